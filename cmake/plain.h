@@ -1,0 +1,11 @@
+#pragma once
+#include <QDate>
+#include <QHash>
+#include <QSqlQuery>
+#include <QString>
+#include <QStringList>
+#include <QVariant>
+#include <algorithm>
+#include <functional>
+#include <memory>
+#include <vector>

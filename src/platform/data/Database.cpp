@@ -1,0 +1,256 @@
+#include "platform/data/Database.h"
+#include "platform/data/NewDatabase.h"
+#include "platform/data/RecordSet.h"
+#include "platform/data/Schema.h"
+#include "platform/data/SqlFunctions.h"
+#include <QDateTime>
+#include <QDir>
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <QSqlDriver>
+#include <QSqlError>
+
+namespace {
+Database* opened = nullptr;
+
+// The driver's error in words for the user, with the column it speaks of.
+DatabaseError Explained(const QSqlError& error)
+{
+    const QString text = error.databaseText().trimmed(), code = error.nativeErrorCode();
+    static const QRegularExpression sqliteColumn("(UNIQUE|NOT NULL) constraint failed: \\w+\\.(\\w+)"), key("Key \\((\\w+)"), nullColumn("null value in column \"(\\w+)\"");
+    if (const auto hit = sqliteColumn.match(text); hit.hasMatch())
+        return hit.captured(1) == "UNIQUE" ? DatabaseError{ColumnCaption(hit.captured(2)) + " exists already", hit.captured(2)}
+                                           : DatabaseError{ColumnCaption(hit.captured(2)) + " must have a value", hit.captured(2)};
+    if (const auto hit = key.match(text); code == "23505" && hit.hasMatch()) return {ColumnCaption(hit.captured(1)) + " exists already", hit.captured(1)};
+    if (const auto hit = nullColumn.match(text); hit.hasMatch()) return {ColumnCaption(hit.captured(1)) + " must have a value", hit.captured(1)};
+    if (text.contains("database or disk is full") || code == "53100") return {"The disk is full. Nothing was saved."};
+    if (text.contains("database is locked")) return {"Another program is writing to the database. Please try again."};
+    if (text.contains("readonly database")) return {"The database can only be read. Nothing was saved."};
+    if (text.contains("disk I/O error")) return {"The disk with the database can't be read or written. Nothing was saved."};
+    return {text.isEmpty() ? error.text() : text};
+}
+
+const QString lost = "The connection to the database was lost. Please try again.";
+}
+
+Database& Db()
+{
+    if (!opened) throw DatabaseError{"No database is open"};
+    return *opened;
+}
+
+QVariant Bound(const QVariant& value, bool server)
+{
+    if (value.isNull()) return QVariant(QMetaType(QMetaType::QString));
+    switch (value.typeId()) {
+    case QMetaType::Bool: return int(value.toBool());
+    case QMetaType::QDate: return value.toDate().toString(Qt::ISODate);
+    case QMetaType::QDateTime: return value.toDateTime().toString("yyyy-MM-dd HH:mm:ss");
+    case QMetaType::QString: return Normal(Type::Text, value);
+    default: break;
+    }
+    if (value.typeId() != qMetaTypeId<Money>()) return value;
+    return server ? QVariant(value.value<Money>().ToText()) : QVariant(value.value<Money>().ToDouble());
+}
+
+Database::Database(const DatabasePlace& where) : place(where)
+{
+    static int count = 0;
+    connection = "database" + QString::number(++count);
+    handle = QSqlDatabase::addDatabase(IsServer() ? "QPSQL" : "QSQLITE", connection);
+    try {
+        Open();
+        if (!HasTables(*this)) MakeNewDatabase(*this);
+        CheckVersion();
+    } catch (...) {
+        failed.reset();
+        handle = {};
+        QSqlDatabase::removeDatabase(connection);
+        throw;
+    }
+    before = opened;
+    opened = this;
+}
+
+Database::~Database()
+{
+    for (Database** d = &opened; *d; d = &(*d)->before)
+        if (*d == this) {
+            *d = before;
+            break;
+        }
+    failed.reset();
+    handle.close();
+    handle = {};
+    QSqlDatabase::removeDatabase(connection);
+}
+
+void Database::Open()
+{
+    if (!IsServer()) {
+        QDir().mkpath(QFileInfo(place.file).path());
+        handle.setDatabaseName(place.file);
+        handle.setConnectOptions("QSQLITE_BUSY_TIMEOUT=5000");
+        if (!handle.open()) throw DatabaseError{"The database " + place.file + " can't be opened"};
+        QSqlQuery query(handle);
+        if (!query.exec("pragma journal_mode = wal") || !query.exec("pragma synchronous = normal")) {
+            if (query.lastError().databaseText().contains("not a database")) throw DatabaseError{place.file + " is no database of this program"};
+            throw Explained(query.lastError());
+        }
+        AddSqlFunctions(handle);
+        return;
+    }
+    handle.setHostName(place.server);
+    handle.setPort(place.port);
+    handle.setUserName(place.user);
+    handle.setPassword(place.password);
+    handle.setDatabaseName(place.name);
+    handle.setConnectOptions("connect_timeout=10;application_name=Trivenska");
+    if (handle.open()) return;
+    const QSqlError first = handle.lastError();
+    if (!first.databaseText().contains("\"" + place.name + "\" does not exist")) throw DatabaseError{first.databaseText().trimmed()};
+    handle.setDatabaseName("postgres");
+    if (!handle.open()) throw DatabaseError{first.databaseText().trimmed()};
+    Execute("create database \"" + QString(place.name).replace('"', "\"\"") + '"');
+    handle.close();
+    handle.setDatabaseName(place.name);
+    if (!handle.open()) throw DatabaseError{handle.lastError().databaseText().trimmed()};
+}
+
+void Database::CheckVersion()
+{
+    Money version;
+    try {
+        version = Amount("select Version from Setting");
+    } catch (const DatabaseError&) {
+        throw DatabaseError{(IsServer() ? place.name : place.file) + " is no database of this program"};
+    }
+    if (version != Money::FromText(Version))
+        throw DatabaseError{QString("Your Database is from Ver %1 whereas EXE file is from Ver %2. Please Restore the Database of version %2 to run Trivenska Properly")
+                                .arg(version.ToText(), Version)};
+}
+
+void Database::Reconnect()
+{
+    if (depth || handle.isOpen()) return;
+    handle.close();
+    if (!handle.open()) throw DatabaseError{lost};
+}
+
+void Database::Execute(const QString& sql)
+{
+    QSqlQuery query(handle);
+    if (!query.exec(sql)) Fail(query);
+}
+
+void Database::Fail(QSqlQuery& query)
+{
+    const DatabaseError told = IsServer() && !handle.isOpen() ? DatabaseError{lost} : Explained(query.lastError());
+    if (depth) failed = std::move(query);
+    throw told;
+}
+
+QSqlQuery Database::Prepared(const QString& sql)
+{
+    Reconnect();
+    QSqlQuery query(handle);
+    query.setForwardOnly(!IsServer());    // on the server it would end an outer query that is still being read
+    if (!query.prepare(sql)) Fail(query);
+    return query;
+}
+
+QSqlQuery Database::Run(const QString& sql, const Values& values)
+{
+    QSqlQuery query = Prepared(sql);
+    for (const auto& [name, value] : values) query.bindValue(':' + name, Bound(value, IsServer()));
+    if (!query.exec()) Fail(query);
+    return query;
+}
+
+QVariant Database::Value(const QString& sql, const Values& values)
+{
+    QSqlQuery query = Run(sql, values);
+    return query.next() ? query.value(0) : QVariant();
+}
+
+Money Database::Amount(const QString& sql, const Values& values)
+{
+    return Normal(Type::Money, Value(sql, values)).value<Money>();
+}
+
+QDate Database::Date(const QString& sql, const Values& values)
+{
+    return Normal(Type::Date, Value(sql, values)).toDate();
+}
+
+void Database::RunEach(const QString& sql, const std::vector<QVariantList>& rows)
+{
+    if (rows.empty()) return;
+    QSqlQuery query = Prepared(sql);
+    for (const QVariantList& row : rows) {
+        for (int i = 0; i < row.size(); ++i) query.bindValue(i, Bound(row[i], IsServer()));
+        if (!query.exec()) Fail(query);
+    }
+}
+
+void Database::Transaction(const std::function<void()>& work)
+{
+    if (depth) return work();
+    Reconnect();
+    Execute(IsServer() ? "begin" : "begin immediate");
+    depth = 1;
+    try {
+        work();
+        Execute("commit");
+        depth = 0;
+    } catch (...) {
+        QSqlQuery(handle).exec("rollback");
+        depth = 0;
+        failed.reset();
+        throw;
+    }
+}
+
+int Database::GetNextId(const QString& table, int count)
+{
+    int last = 0;
+    Transaction([&] {
+        last = Int("update IdGenerator set Id = Id + :count where TableName = :name returning Id", {{"count", count}, {"name", table}});
+    });
+    if (!last) throw DatabaseError{"Invalid Table Name passed"};
+    return last - count + 1;
+}
+
+int Database::GetNextTransactionNo(const QString& type)
+{
+    if (type.isEmpty()) throw DatabaseError{"Invalid Transaction Type"};
+    return Int("select TransactionLastNo from LastTranNo where Type = :type", {{"type", type}}) + 1;
+}
+
+int Database::TakeTransactionNo(const QString& type)
+{
+    if (type.isEmpty()) throw DatabaseError{"Invalid Transaction Type"};
+    int number = 0;
+    Transaction([&] {
+        Run("insert into LastTranNo (Type, TransactionTempNo, TransactionLastNo) values (:type, 0, 0) on conflict do nothing", {{"type", type}});
+        number = Int("update LastTranNo set TransactionLastNo = TransactionLastNo + 1, TransactionTempNo = TransactionLastNo + 1 "
+                     "where Type = :type returning TransactionLastNo", {{"type", type}});
+    });
+    return number;
+}
+
+void Database::ApplyUpdatesInTransaction(const std::vector<RecordSet*>& sets, const std::function<void()>& first)
+{
+    for (RecordSet* set : sets) set->PostAll();
+    std::vector<Row> written;
+    Transaction([&] {
+        if (first) first();
+        for (RecordSet* set : sets) set->Write(written);
+        for (const auto& service : inSave) service(written);
+    });
+    QSet<QString> tables;
+    for (const Row& row : written) tables.insert(row.Table());
+    written.clear();
+    for (RecordSet* set : sets) set->Written();
+    for (const auto& list : saved) list(tables);
+}

@@ -1,0 +1,101 @@
+#pragma once
+#include "platform/data/Money.h"
+#include <QObject>
+#include <QSet>
+#include <QSqlDatabase>
+#include <QSqlQuery>
+#include <QVariant>
+#include <exception>
+#include <functional>
+#include <optional>
+#include <vector>
+
+class RecordSet;
+class Row;
+
+// What went wrong, in words for the user; shown once, at the border to the screen. `field` gets the focus.
+struct DatabaseError : std::exception {
+    DatabaseError(const QString& message, const QString& field = {}) : message(message), field(field), utf8(message.toUtf8()) {}
+    const char* what() const noexcept override { return utf8.constData(); }
+    QString message, field;
+
+private:
+    QByteArray utf8;
+};
+// Ends a step silently: the user has been told, or said No.
+struct Abort {};
+
+using Values = std::vector<std::pair<QString, QVariant>>;
+
+// Where a database is: a file of the built-in engine, or a server.
+struct DatabasePlace {
+    QString file{};
+    QString server{}, name{}, user{}, password{};
+    int port = 5432;
+};
+
+// The one connection of a program, over the built-in SQLite or an office's PostgreSQL. The same SQL text runs on both when it
+// binds its values (":name", given by name), joins texts with ||, takes the first rows with limit and writes `as` before every alias.
+class Database : public QObject {
+    Q_OBJECT
+public:
+    static constexpr auto Version = "2.133";
+    // Opens it; one without tables is made complete first. Throws DatabaseError.
+    explicit Database(const DatabasePlace& place);
+    ~Database() override;
+
+    bool IsServer() const { return !place.server.isEmpty(); }
+    const DatabasePlace& Place() const { return place; }
+
+    // Runs one statement; throws DatabaseError.
+    QSqlQuery Run(const QString& sql, const Values& values = {});
+    // The first column of the first row; null when there is none.
+    QVariant Value(const QString& sql, const Values& values = {});
+    int Int(const QString& sql, const Values& values = {}) { return Value(sql, values).toInt(); }
+    Money Amount(const QString& sql, const Values& values = {});
+    QDate Date(const QString& sql, const Values& values = {});
+    // Statements that can't be prepared: those that create, change or drop something.
+    void Execute(const QString& sql);
+    // The same statement for many rows, its values by position ("?").
+    void RunEach(const QString& sql, const std::vector<QVariantList>& rows);
+
+    // All or nothing. Called inside another transaction it becomes part of that.
+    void Transaction(const std::function<void()>& work);
+
+    // The first of `count` new keys of a table, never given out again.
+    int GetNextId(const QString& table, int count = 1);
+    // Proposes the next number of a document type; the save takes the final one with TakeTransactionNo.
+    int GetNextTransactionNo(const QString& type);
+    int TakeTransactionNo(const QString& type);
+
+    // Posts what is being edited, then writes all sets in their order in one transaction, `first` before them and the ledger after
+    // them. A refusal leaves the database and every pending change as they were.
+    void ApplyUpdatesInTransaction(const std::vector<RecordSet*>& sets, const std::function<void()>& first = {});
+
+    // The ledger: called inside the save with each row written or deleted, which still knows its values as read.
+    std::vector<std::function<void(const std::vector<Row>& written)>> inSave;
+    // Look-up lists: called after the save with the tables written.
+    std::vector<std::function<void(const QSet<QString>& tables)>> saved;
+
+private:
+    void Open();
+    void Create();
+    void CheckVersion();
+    [[noreturn]] void Fail(QSqlQuery& query);
+    void Reconnect();
+    QSqlQuery Prepared(const QString& sql);
+    friend RecordSet;
+
+    DatabasePlace place;
+    QString connection;
+    QSqlDatabase handle;
+    Database* before = nullptr;    // the open one before this
+    int depth = 0;
+    std::optional<QSqlQuery> failed;    // PostgreSQL wants a failed statement to live until the rollback
+};
+
+// The open one, for look-ups and services that are given none.
+Database& Db();
+
+// A value as the drivers take it: bits as 0 and 1, dates as text, amounts exact, texts without trailing blanks.
+QVariant Bound(const QVariant& value, bool server);

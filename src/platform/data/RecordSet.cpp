@@ -1,0 +1,387 @@
+#include "platform/data/RecordSet.h"
+#include <QDateTime>
+#include <QSqlField>
+#include <QSqlRecord>
+
+struct Row::Record {
+    enum State { Stored, New, Removed };
+    std::vector<QVariant> values;
+    std::unique_ptr<std::vector<QVariant>> asRead, asPosted;    // kept from the first change on
+    State state = Stored;
+    bool editing = false, touched = false;
+};
+
+// ---- Row
+
+const QVariant& Row::Value(Name column) const
+{
+    static const QVariant nothing;
+    if (!record) return nothing;
+    const int index = set->ColumnIndex(column);
+    if (index < 0) throw DatabaseError{"There is no column " + column.toString() + " in " + set->table};
+    return record->values[size_t(index)];
+}
+
+const QVariant& Row::Before(Name column) const
+{
+    static const QVariant nothing;
+    const int index = set->ColumnIndex(column);
+    if (record->state == Record::New || index < 0) return nothing;
+    return record->asRead ? (*record->asRead)[size_t(index)] : record->values[size_t(index)];
+}
+
+bool Row::Has(Name column) const
+{
+    const QVariant& value = Value(column);
+    if (value.isNull()) return false;
+    switch (value.typeId()) {
+    case QMetaType::QString: return !value.toString().isEmpty();
+    case QMetaType::QByteArray: return !value.toByteArray().isEmpty();
+    case QMetaType::QDate:
+    case QMetaType::QDateTime: return true;
+    default: return value.typeId() == qMetaTypeId<Money>() ? value.value<Money>() != 0 : value.toDouble() != 0;
+    }
+}
+
+void Row::Set(Name column, const QVariant& value) const
+{
+    const int index = set->ColumnIndex(column);
+    if (index < 0) throw DatabaseError{"There is no column " + column.toString() + " in " + set->table};
+    set->Set(*this, index, value);
+}
+
+QString Row::Table() const
+{
+    return set->table;
+}
+
+bool Row::IsNew() const
+{
+    return record && record->state == Record::New;
+}
+
+bool Row::IsRemoved() const
+{
+    return record && record->state == Record::Removed;
+}
+
+bool Row::IsChanged() const
+{
+    return record && (record->state != Record::Stored || (record->asRead && *record->asRead != record->values));
+}
+
+Row Row::In(const QString& other) const
+{
+    return set->host ? set->host->RowOf(other) : Row();
+}
+
+bool Row::Woke(const QString& field) const
+{
+    return set->host && set->host->Woke(*this, field);
+}
+
+void Row::Offer(const QString& field, const Codes& choices) const
+{
+    if (set->host) set->host->Offer(*this, field, choices);
+}
+
+// ---- RecordSet
+
+RecordSet::RecordSet(Database& db, const QString& sql, const QString& table, Match match)
+    : db(db), sql(sql), table(table), info(Schema::Get().Find(table)), match(match)
+{
+    if (!table.isEmpty() && !info) throw DatabaseError{"There is no table " + table};
+}
+
+RecordSet::~RecordSet() = default;
+
+void RecordSet::AddColumn(const QString& name, Type type, const QVariant& start)
+{
+    beginResetModel();
+    columns.push_back({name, type, nullptr, true, Normal(type, start)});
+    for (auto& record : rows) {
+        record->values.push_back(columns.back().start);
+        if (record->asRead) record->asRead->push_back(columns.back().start);
+        if (record->asPosted) record->asPosted->push_back(columns.back().start);
+    }
+    endResetModel();
+}
+
+void RecordSet::FindColumns(const QSqlRecord& result)
+{
+    std::vector<SetColumn> extra;
+    for (SetColumn& c : columns)
+        if (c.extra) extra.push_back(std::move(c));
+    columns.clear();
+    for (int i = 0; i < result.count(); ++i) {
+        SetColumn c{result.fieldName(i), Type::Text};
+        const bool again = std::any_of(columns.begin(), columns.end(), [&](const SetColumn& o) { return o.name.compare(c.name, Qt::CaseInsensitive) == 0; });
+        if (info && !again) c.stored = info->Find(c.name);
+        if (c.stored) {
+            c.name = c.stored->name;
+            c.type = c.stored->type;
+        } else if (!Schema::Get().TypeOf(c.name, c.type)) {
+            switch (result.field(i).metaType().id()) {
+            case QMetaType::Int:
+            case QMetaType::LongLong: c.type = Type::Int; break;
+            case QMetaType::Double: c.type = Type::Money; break;
+            case QMetaType::QDate: c.type = Type::Date; break;
+            case QMetaType::QDateTime: c.type = Type::DateTime; break;
+            case QMetaType::QByteArray: c.type = Type::Blob; break;
+            default: break;
+            }
+        }
+        columns.push_back(std::move(c));
+    }
+    for (SetColumn& c : extra) columns.push_back(std::move(c));
+}
+
+void RecordSet::Open(const Values& values)
+{
+    QSqlQuery query = db.Run(sql, values);
+    opensWith = values;
+    beginResetModel();
+    rows.clear();
+    removed.clear();
+    gone.clear();
+    FindColumns(query.record());
+    const size_t read = size_t(query.record().count());
+    while (query.next()) {
+        auto record = std::make_unique<Row::Record>();
+        record->values.reserve(columns.size());
+        for (size_t i = 0; i < read; ++i) record->values.push_back(Normal(columns[i].type, query.value(int(i))));
+        for (size_t i = read; i < columns.size(); ++i) record->values.push_back(columns[i].start);
+        rows.push_back(std::move(record));
+    }
+    current = rows.empty() ? -1 : 0;
+    endResetModel();
+}
+
+void RecordSet::Reopen()
+{
+    const int stood = current;
+    Open(Values(opensWith));
+    current = std::min(stood, Count() - 1);
+}
+
+int RecordSet::ColumnIndex(Name column) const
+{
+    for (size_t i = 0; i < columns.size(); ++i)
+        if (columns[i].name.size() == column.size() && QAnyStringView::equal(columns[i].name, column)) return int(i);
+    for (size_t i = 0; i < columns.size(); ++i)
+        if (columns[i].name.size() == column.size() && QAnyStringView::compare(columns[i].name, column, Qt::CaseInsensitive) == 0) return int(i);
+    return -1;
+}
+
+int RecordSet::IndexOf(Row row) const
+{
+    const auto found = std::find_if(rows.begin(), rows.end(), [&](const auto& r) { return r.get() == row.record; });
+    return found == rows.end() ? -1 : int(found - rows.begin());
+}
+
+Row RecordSet::Find(const Values& values)
+{
+    std::vector<std::pair<int, QVariant>> wanted;
+    for (const auto& [name, value] : values) {
+        const int column = ColumnIndex(name);
+        if (column < 0) throw DatabaseError{"There is no column " + name + " in " + table};
+        wanted.push_back({column, Normal(columns[size_t(column)].type, value)});
+    }
+    const auto same = [](const QVariant& a, const QVariant& b) {
+        return a.typeId() == QMetaType::QString && b.typeId() == QMetaType::QString ? a.toString().compare(b.toString(), Qt::CaseInsensitive) == 0 : a == b;
+    };
+    for (auto& record : rows)
+        if (std::all_of(wanted.begin(), wanted.end(), [&](const auto& w) { return same(record->values[size_t(w.first)], w.second); })) return {this, record.get()};
+    return {};
+}
+
+Row RecordSet::Add()
+{
+    if (columns.empty() && info) {    // never opened: the table's own columns
+        for (const Column& c : info->columns) columns.push_back({c.name, c.type, &c});
+    }
+    auto record = std::make_unique<Row::Record>();
+    record->state = Row::Record::New;
+    record->editing = true;
+    for (const SetColumn& c : columns) record->values.push_back(c.stored ? c.stored->start : c.start);
+    const Row row{this, record.get()};
+    beginInsertRows({}, Count(), Count());
+    rows.push_back(std::move(record));
+    current = Count() - 1;
+    endInsertRows();
+    if (newRow) newRow(row);
+    row.record->touched = false;
+    return row;
+}
+
+void RecordSet::Set(Row row, int column, const QVariant& value)
+{
+    const SetColumn& c = columns[size_t(column)];
+    QVariant now = Normal(c.type, value);
+    QVariant& place = row.record->values[size_t(column)];
+    if (now == place && now.isNull() == place.isNull()) return;
+    if (!c.extra) {
+        if (!row.record->asRead && row.record->state == Row::Record::Stored) row.record->asRead = std::make_unique<std::vector<QVariant>>(row.record->values);
+        if (!row.record->editing) row.record->asPosted = std::make_unique<std::vector<QVariant>>(row.record->values);
+        row.record->editing = row.record->touched = true;
+    }
+    const QVariant old = std::exchange(place, std::move(now));
+    if (const int line = rows.size() < 50 ? IndexOf(row) : -1; line >= 0) emit dataChanged(index(line, column), index(line, column));
+    if (changed) changed(row, c.name, old);
+}
+
+void RecordSet::CheckValues(Row row) const
+{
+    for (size_t i = 0; i < columns.size(); ++i) {
+        const Column* c = columns[i].stored;
+        if (!c) continue;
+        const QVariant& value = row.record->values[i];
+        const QString text = value.typeId() == QMetaType::QString ? value.toString() : QString();
+        if (c->required && (value.isNull() || (c->type == Type::Text && text.isEmpty() && !c->start.isValid())))
+            throw DatabaseError{ColumnCaption(c->name) + " must have a value", c->name};
+        if (c->length && text.size() > c->length)
+            throw DatabaseError{ColumnCaption(c->name) + QString(" may have at most %1 characters").arg(c->length), c->name};
+    }
+}
+
+void RecordSet::Post(Row row)
+{
+    if (!row || !row.record->editing) return;
+    if (beforePost) beforePost(row);
+    CheckValues(row);
+    row.record->editing = false;
+    row.record->asPosted.reset();
+    if (afterPost) afterPost(row);
+}
+
+void RecordSet::Cancel(Row row)
+{
+    if (!row || !row.record->editing) return;
+    if (!row.record->asPosted) return row.IsNew() ? Remove(row) : void(row.record->editing = false);
+    row.record->values = *row.record->asPosted;
+    row.record->asPosted.reset();
+    row.record->editing = false;
+    if (const int line = IndexOf(row); line >= 0) emit dataChanged(index(line, 0), index(line, columnCount() - 1));
+}
+
+void RecordSet::Remove(Row row)
+{
+    const int line = IndexOf(row);
+    if (line < 0) return;
+    if (beforeRemove) beforeRemove(row);
+    beginRemoveRows({}, line, line);
+    auto record = std::move(rows[size_t(line)]);
+    rows.erase(rows.begin() + line);
+    const bool stored = record->state == Row::Record::Stored;
+    record->state = Row::Record::Removed;
+    record->editing = false;
+    (stored ? removed : gone).push_back(std::move(record));
+    current = std::min(current, Count() - 1);
+    endRemoveRows();
+    if (afterRemove) afterRemove(row);
+}
+
+bool RecordSet::IsEditing(Row row) const
+{
+    return row && row.record->editing;
+}
+
+bool RecordSet::IsChanged() const
+{
+    return !removed.empty() || std::any_of(rows.begin(), rows.end(), [](const auto& r) {
+        return r->state == Row::Record::New ? r->touched : r->asRead && *r->asRead != r->values;
+    });
+}
+
+void RecordSet::PostAll()
+{
+    for (int i = Count() - 1; i >= 0; --i)
+        if (const Row row = At(i); row.IsNew() && !row.record->touched && !writesUntouched) Remove(row);
+    for (int i = 0; i < Count(); ++i) Post(At(i));
+}
+
+// The condition that finds a stored row, and its values.
+QString RecordSet::Identity(const Row::Record& record, QVariantList& values) const
+{
+    const std::vector<QVariant>& read = record.asRead ? *record.asRead : record.values;
+    QStringList terms;
+    for (size_t i = 0; i < columns.size(); ++i) {
+        const Column* c = columns[i].stored;
+        if (!c || (!c->key && (match == ByKey || c->type == Type::Blob))) continue;
+        const QString name = Schema::Sql(c->name);
+        if (read[i].isNull()) {
+            terms << name + " is null";
+        } else {
+            terms << name + " = ?";
+            values << read[i];
+        }
+    }
+    return " where " + terms.join(" and ");
+}
+
+void RecordSet::Write(std::vector<Row>& written)
+{
+    if (!info) return;
+    QString prepared;
+    std::optional<QSqlQuery> query;
+    const auto run = [&](const QString& statement, const QVariantList& values) {
+        if (statement != prepared) query.emplace(db.Prepared(prepared = statement));
+        for (int i = 0; i < values.size(); ++i) query->bindValue(i, Bound(values[i], db.IsServer()));
+        if (!query->exec()) db.Fail(*query);
+        if (query->numRowsAffected() == 0) throw DatabaseError{"Another user has changed or deleted this record (" + table + "). Please open it again."};
+    };
+    for (auto& record : removed) {
+        QVariantList values;
+        const QString where = Identity(*record, values);
+        run("delete from " + table + where, values);
+        written.push_back({this, record.get()});
+    }
+    for (auto& record : rows) {
+        const Row row{this, record.get()};
+        if (!row.IsChanged()) continue;
+        QStringList names;
+        QVariantList values;
+        for (size_t i = 0; i < columns.size(); ++i) {
+            const Column* c = columns[i].stored;
+            if (!c || (row.IsNew() ? record->values[i].isNull() && !c->start.isValid() : record->values[i] == (*record->asRead)[i])) continue;
+            names << Schema::Sql(c->name);
+            values << record->values[i];
+        }
+        if (names.isEmpty()) continue;
+        if (row.IsNew()) {
+            run("insert into " + table + " (" + names.join(", ") + ") values (" + QStringList(names.size(), "?").join(", ") + ')', values);
+        } else {
+            const QString where = Identity(*record, values);
+            run("update " + table + " set " + names.join(" = ?, ") + " = ?" + where, values);
+        }
+        written.push_back(row);
+    }
+}
+
+void RecordSet::Written()
+{
+    removed.clear();
+    gone.clear();
+    for (auto& record : rows) {
+        record->state = Row::Record::Stored;
+        record->asRead.reset();
+        record->touched = false;
+    }
+    try {
+        if (!sql.isEmpty()) Reopen();    // the ledger may have changed them
+    } catch (const DatabaseError&) {
+        // The save has succeeded; the rows are as they were written.
+    }
+}
+
+QVariant RecordSet::data(const QModelIndex& index, int role) const
+{
+    if (role != Qt::DisplayRole && role != Qt::EditRole) return {};
+    const QVariant& value = rows[size_t(index.row())]->values[size_t(index.column())];
+    return role == Qt::DisplayRole && value.typeId() == qMetaTypeId<Money>() ? QVariant(value.value<Money>().ToText()) : value;
+}
+
+QVariant RecordSet::headerData(int section, Qt::Orientation orientation, int role) const
+{
+    return orientation == Qt::Horizontal && role == Qt::DisplayRole ? QVariant(ColumnCaption(ColumnName(section))) : QVariant();
+}

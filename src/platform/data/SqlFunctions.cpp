@@ -1,0 +1,56 @@
+#include "platform/data/SqlFunctions.h"
+#include <QDate>
+#include <QSqlDatabase>
+#include <QSqlDriver>
+#include <QVariant>
+#include <sqlite3.h>
+
+namespace {
+using Context = sqlite3_context*;
+using Value = sqlite3_value**;
+
+QDate Date(sqlite3_value* value)
+{
+    const auto text = reinterpret_cast<const char*>(sqlite3_value_text(value));
+    return text ? QDate::fromString(QString::fromLatin1(text).left(10), Qt::ISODate) : QDate();
+}
+
+// Adds a function that answers with a number, or with null for a missing date.
+template<class F> void Add(sqlite3* db, const char* name, int arguments, F)
+{
+    sqlite3_create_function_v2(
+        db, name, arguments, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr,
+        [](Context context, int count, Value values) {
+            const QDate first = Date(values[0]);
+            if (!first.isValid() || (count > 1 && sqlite3_value_type(values[1]) == SQLITE_NULL)) return sqlite3_result_null(context);
+            F()(context, first, values + 1);
+        },
+        nullptr, nullptr, nullptr);
+}
+}
+
+void AddSqlFunctions(const QSqlDatabase& sqlite)
+{
+    const QVariant handle = sqlite.driver()->handle();
+    auto* const db = *static_cast<sqlite3* const*>(handle.constData());
+    Add(db, "YearOf", 1, [](Context c, QDate d, Value) { sqlite3_result_int(c, d.year()); });
+    Add(db, "MonthOf", 1, [](Context c, QDate d, Value) { sqlite3_result_int(c, d.month()); });
+    Add(db, "AddMonths", 2, [](Context c, QDate d, Value v) {
+        const QByteArray text = d.addMonths(sqlite3_value_int(v[0])).toString(Qt::ISODate).toLatin1();
+        sqlite3_result_text(c, text.constData(), int(text.size()), SQLITE_TRANSIENT);
+    });
+    Add(db, "MonthsBetween", 2, [](Context c, QDate a, Value v) {
+        const QDate b = Date(v[0]);
+        sqlite3_result_int(c, (b.year() - a.year()) * 12 + b.month() - a.month());
+    });
+    Add(db, "DaysBetween", 2, [](Context c, QDate a, Value v) { sqlite3_result_int64(c, a.daysTo(Date(v[0]))); });
+}
+
+const char* const serverFunctions = R"(
+create or replace function YearOf(d date) returns integer immutable language sql as 'select extract(year from d)::integer';
+create or replace function MonthOf(d date) returns integer immutable language sql as 'select extract(month from d)::integer';
+create or replace function AddMonths(d date, n integer) returns date immutable language sql as 'select (d + make_interval(months => n))::date';
+create or replace function MonthsBetween(a date, b date) returns integer immutable language sql
+    as 'select ((extract(year from b) - extract(year from a)) * 12 + extract(month from b) - extract(month from a))::integer';
+create or replace function DaysBetween(a date, b date) returns integer immutable language sql as 'select b - a';
+)";

@@ -1,0 +1,15 @@
+#pragma once
+#include <QString>
+
+// Messages and questions of rules that know no screen. The programs show boxes; tests answer.
+struct Ask {
+    enum Kind { Information, Warning, Error };
+    virtual ~Ask() = default;
+    virtual void Say(const QString& message, Kind kind = Information) = 0;
+    virtual bool Yes(const QString& question) = 0;
+    // The text typed, or a null text when cancelled.
+    virtual QString Text(const QString& title, const QString& prompt, const QString& start) = 0;
+};
+
+// Never null: until a program or a test puts its own here, messages go to the log and questions are answered No.
+extern Ask* ask;

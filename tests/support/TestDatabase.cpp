@@ -1,0 +1,84 @@
+#include "support/TestDatabase.h"
+#include <QCoreApplication>
+#include <QDir>
+#include <QFile>
+#include <QLockFile>
+
+namespace {
+DatabasePlace Server(const QString& name)
+{
+    return {.server = qEnvironmentVariable("PGHOST"), .name = name, .user = qEnvironmentVariable("PGUSER", "postgres"), .password = qEnvironmentVariable("PGPASSWORD"),
+            .port = qEnvironmentVariable("PGPORT", "5432").toInt()};
+}
+
+// Connections to the maintenance database, which is none of the program's.
+void OnServer(const QString& statement)
+{
+    {
+        auto handle = QSqlDatabase::addDatabase("QPSQL", "maintenance");
+        const DatabasePlace place = Server("postgres");
+        handle.setHostName(place.server);
+        handle.setPort(place.port);
+        handle.setUserName(place.user);
+        handle.setPassword(place.password);
+        handle.setDatabaseName(place.name);
+        if (!handle.open()) qFatal("The test server can't be reached");
+        QSqlQuery(handle).exec(statement);
+    }
+    QSqlDatabase::removeDatabase("maintenance");
+}
+
+// The program's file tells whether the template is of this build.
+QString Stamp()
+{
+    return QString::number(QFileInfo(QCoreApplication::applicationFilePath()).lastModified().toSecsSinceEpoch());
+}
+
+// Made by the first test that needs it; tests of other programs wait.
+QString Template(Engine engine)
+{
+    static QHash<int, QString> made;
+    QString& name = made[int(engine)];
+    if (!name.isEmpty()) return name;
+    const QString folder = QCoreApplication::applicationDirPath(), base = QCoreApplication::applicationName();
+    QLockFile lock(folder + '/' + base + ".lock");
+    lock.lock();
+    if (engine == Engine::BuiltIn) {
+        name = folder + '/' + base + "-" + Stamp() + ".db";
+        if (!QFile::exists(name)) {
+            for (const QString& old : QDir(folder).entryList({base + "-*.db*"})) QFile::remove(folder + '/' + old);
+            { Database fresh({.file = name + ".new"}); }
+            QFile::rename(name + ".new", name);
+        }
+    } else {
+        name = "template_" + base.toLower() + '_' + Stamp();
+        { Database fresh(Server(name)); }
+    }
+    return name;
+}
+}
+
+std::vector<Engine> Engines()
+{
+    return qEnvironmentVariableIsEmpty("PGHOST") ? std::vector{Engine::BuiltIn} : std::vector{Engine::BuiltIn, Engine::Server};
+}
+
+TestDatabase::TestDatabase(Engine engine)
+{
+    static int count = 0;
+    if (engine == Engine::BuiltIn) {
+        place.file = folder.filePath("test.db");
+        QFile::copy(Template(engine), place.file);
+    } else {
+        const QString from = Template(engine);
+        place = Server("test_" + QString::number(QCoreApplication::applicationPid()) + '_' + QString::number(++count));
+        OnServer("create database " + place.name + " template " + from);
+    }
+    Open();
+}
+
+TestDatabase::~TestDatabase()
+{
+    Close();
+    if (!place.server.isEmpty()) OnServer("drop database " + place.name + " with (force)");
+}

@@ -1,0 +1,38 @@
+#pragma once
+#include "platform/data/Database.h"
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+#include <memory>
+
+enum class Engine { BuiltIn, Server };
+
+// A new, complete database of its own for one test: a copy of one that is made once a run.
+class TestDatabase {
+public:
+    explicit TestDatabase(Engine engine);
+    ~TestDatabase();
+    Database& operator*() { return *db; }
+    Database* operator->() { return db.get(); }
+    const DatabasePlace& Place() const { return place; }
+    void Close() { db.reset(); }
+    void Open() { db = std::make_unique<Database>(place); }
+
+private:
+    QTemporaryDir folder;
+    DatabasePlace place;
+    std::unique_ptr<Database> db;
+};
+
+// Tests that run on both engines:
+//     class Save : public DatabaseTest {};
+//     BOTH_ENGINES(Save);
+//     TEST_P(Save, WritesAllSets) { ... db->Run(...) ... }
+class DatabaseTest : public testing::TestWithParam<Engine> {
+protected:
+    TestDatabase db{GetParam()};
+};
+std::vector<Engine> Engines();    // the server only where ./test (or PGHOST) brings one
+
+#define BOTH_ENGINES(suite)                                                                                                                          \
+    INSTANTIATE_TEST_SUITE_P(On, suite, testing::ValuesIn(Engines()),                                                                                \
+                             [](const auto& info) { return info.param == Engine::Server ? "PostgreSQL" : "SQLite"; })
