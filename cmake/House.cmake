@@ -7,7 +7,7 @@
 
 add_library(house_plain INTERFACE)
 target_compile_options(house_plain INTERFACE -Wall -Wextra -Werror -Wno-missing-field-initializers)
-target_compile_definitions(house_plain INTERFACE QT_NO_CAST_TO_ASCII QT_USE_QSTRINGBUILDER)
+target_compile_definitions(house_plain INTERFACE QT_NO_CAST_TO_ASCII)
 target_include_directories(house_plain INTERFACE ${PROJECT_SOURCE_DIR}/src)
 target_link_libraries(house_plain INTERFACE Qt6::Core Qt6::Gui Qt6::Sql Qt6::Network)
 

@@ -7,7 +7,10 @@
 namespace {
 DatabasePlace Server(const QString& name)
 {
-    return {.server = qEnvironmentVariable("PGHOST"), .name = name, .user = qEnvironmentVariable("PGUSER", "postgres"), .password = qEnvironmentVariable("PGPASSWORD"),
+    return {.server = qEnvironmentVariable("PGHOST"),
+            .name = name,
+            .user = qEnvironmentVariable("PGUSER", "postgres"),
+            .password = qEnvironmentVariable("PGPASSWORD"),
             .port = qEnvironmentVariable("PGPORT", "5432").toInt()};
 }
 
@@ -29,10 +32,7 @@ void OnServer(const QString& statement)
 }
 
 // The program's file tells whether the template is of this build.
-QString Stamp()
-{
-    return QString::number(QFileInfo(QCoreApplication::applicationFilePath()).lastModified().toSecsSinceEpoch());
-}
+QString Stamp() { return QString::number(QFileInfo(QCoreApplication::applicationFilePath()).lastModified().toSecsSinceEpoch()); }
 
 // Made by the first test that needs it; tests of other programs wait.
 QString Template(Engine engine)
@@ -47,12 +47,16 @@ QString Template(Engine engine)
         name = folder + '/' + base + "-" + Stamp() + ".db";
         if (!QFile::exists(name)) {
             for (const QString& old : QDir(folder).entryList({base + "-*.db*"})) QFile::remove(folder + '/' + old);
-            { Database fresh({.file = name + ".new"}); }
+            {
+                Database fresh({.file = name + ".new"});
+            }
             QFile::rename(name + ".new", name);
         }
     } else {
         name = "template_" + base.toLower() + '_' + Stamp();
-        { Database fresh(Server(name)); }
+        {
+            Database fresh(Server(name));
+        }
     }
     return name;
 }

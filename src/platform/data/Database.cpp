@@ -17,11 +17,13 @@ Database* opened = nullptr;
 DatabaseError Explained(const QSqlError& error)
 {
     const QString text = error.databaseText().trimmed(), code = error.nativeErrorCode();
-    static const QRegularExpression sqliteColumn("(UNIQUE|NOT NULL) constraint failed: \\w+\\.(\\w+)"), key("Key \\((\\w+)"), nullColumn("null value in column \"(\\w+)\"");
+    static const QRegularExpression sqliteColumn("(UNIQUE|NOT NULL) constraint failed: \\w+\\.(\\w+)"), key("Key \\((\\w+)"),
+        nullColumn("null value in column \"(\\w+)\"");
     if (const auto hit = sqliteColumn.match(text); hit.hasMatch())
         return hit.captured(1) == "UNIQUE" ? DatabaseError{ColumnCaption(hit.captured(2)) + " exists already", hit.captured(2)}
                                            : DatabaseError{ColumnCaption(hit.captured(2)) + " must have a value", hit.captured(2)};
-    if (const auto hit = key.match(text); code == "23505" && hit.hasMatch()) return {ColumnCaption(hit.captured(1)) + " exists already", hit.captured(1)};
+    if (const auto hit = key.match(text); code == "23505" && hit.hasMatch())
+        return {ColumnCaption(hit.captured(1)) + " exists already", hit.captured(1)};
     if (const auto hit = nullColumn.match(text); hit.hasMatch()) return {ColumnCaption(hit.captured(1)) + " must have a value", hit.captured(1)};
     if (text.contains("database or disk is full") || code == "53100") return {"The disk is full. Nothing was saved."};
     if (text.contains("database is locked")) return {"Another program is writing to the database. Please try again."};
@@ -126,8 +128,10 @@ void Database::CheckVersion()
         throw DatabaseError{(IsServer() ? place.name : place.file) + " is no database of this program"};
     }
     if (version != Money::FromText(Version))
-        throw DatabaseError{QString("Your Database is from Ver %1 whereas EXE file is from Ver %2. Please Restore the Database of version %2 to run Trivenska Properly")
-                                .arg(version.ToText(), Version)};
+        throw DatabaseError{
+            QString(
+                "Your Database is from Ver %1 whereas EXE file is from Ver %2. Please Restore the Database of version %2 to run Trivenska Properly")
+                .arg(version.ToText(), Version)};
 }
 
 void Database::Reconnect()
@@ -154,7 +158,7 @@ QSqlQuery Database::Prepared(const QString& sql)
 {
     Reconnect();
     QSqlQuery query(handle);
-    query.setForwardOnly(!IsServer());    // on the server it would end an outer query that is still being read
+    query.setForwardOnly(!IsServer()); // on the server it would end an outer query that is still being read
     if (!query.prepare(sql)) Fail(query);
     return query;
 }
@@ -173,15 +177,9 @@ QVariant Database::Value(const QString& sql, const Values& values)
     return query.next() ? query.value(0) : QVariant();
 }
 
-Money Database::Amount(const QString& sql, const Values& values)
-{
-    return Normal(Type::Money, Value(sql, values)).value<Money>();
-}
+Money Database::Amount(const QString& sql, const Values& values) { return Normal(Type::Money, Value(sql, values)).value<Money>(); }
 
-QDate Database::Date(const QString& sql, const Values& values)
-{
-    return Normal(Type::Date, Value(sql, values)).toDate();
-}
+QDate Database::Date(const QString& sql, const Values& values) { return Normal(Type::Date, Value(sql, values)).toDate(); }
 
 void Database::RunEach(const QString& sql, const std::vector<QVariantList>& rows)
 {
@@ -234,7 +232,8 @@ int Database::TakeTransactionNo(const QString& type)
     Transaction([&] {
         Run("insert into LastTranNo (Type, TransactionTempNo, TransactionLastNo) values (:type, 0, 0) on conflict do nothing", {{"type", type}});
         number = Int("update LastTranNo set TransactionLastNo = TransactionLastNo + 1, TransactionTempNo = TransactionLastNo + 1 "
-                     "where Type = :type returning TransactionLastNo", {{"type", type}});
+                     "where Type = :type returning TransactionLastNo",
+                     {{"type", type}});
     });
     return number;
 }
@@ -252,5 +251,11 @@ void Database::ApplyUpdatesInTransaction(const std::vector<RecordSet*>& sets, co
     for (const Row& row : written) tables.insert(row.Table());
     written.clear();
     for (RecordSet* set : sets) set->Written();
-    for (const auto& list : saved) list(tables);
+    Tell(tables);
+}
+
+void Database::Tell(const QSet<QString>& tables)
+{
+    const auto lists = saved; // one may add another
+    for (const auto& list : lists) list(tables);
 }

@@ -76,6 +76,8 @@ public:
     std::vector<std::function<void(const std::vector<Row>& written)>> inSave;
     // Look-up lists: called after the save with the tables written.
     std::vector<std::function<void(const QSet<QString>& tables)>> saved;
+    // For a service that wrote them past the save.
+    void Tell(const QSet<QString>& tables);
 
 private:
     void Open();
@@ -89,9 +91,9 @@ private:
     DatabasePlace place;
     QString connection;
     QSqlDatabase handle;
-    Database* before = nullptr;    // the open one before this
+    Database* before = nullptr; // the open one before this
     int depth = 0;
-    std::optional<QSqlQuery> failed;    // PostgreSQL wants a failed statement to live until the rollback
+    std::optional<QSqlQuery> failed; // PostgreSQL wants a failed statement to live until the rollback
 };
 
 // The open one, for look-ups and services that are given none.

@@ -2,6 +2,7 @@
 #include "platform/data/RecordSet.h"
 #include <QColor>
 #include <any>
+#include <map>
 #include <optional>
 #include <set>
 
@@ -12,26 +13,51 @@
 class Screens;
 
 enum Trait {
-    OwnName,       // the record's own name: a stored one opens that record
-    Earlier,       // free text that offers what was entered before
-    Words,         // each word begins with a capital
-    Secret, Memo, Radio, Ticks, ReadOnly, Hidden,
-    Wide,          // takes the whole line
-    Link,          // the caption opens the record chosen
-    Picture, Count, Sum, GroupCount, GroupSum
+    OwnName, // the record's own name: a stored one opens that record
+    Earlier, // free text that offers what was entered before
+    Words,   // each word begins with a capital
+    Secret,
+    Memo,
+    Radio,
+    Ticks,
+    ReadOnly,
+    Hidden,
+    Wide, // takes the whole line
+    Link, // the caption opens the record chosen
+    Picture,
+    Count,
+    Sum,
+    GroupCount,
+    GroupSum
 };
 // Chooses a record of another entity. A text that names none offers to create it: question + text + " does not exist. Do You want to create ?"
 struct Pick {
-    QString entity, question{}, sql{};    // sql: key and shown text first; without it the entity's own names
+    QString entity, question{}, sql{}; // sql: key and shown text first; without it the entity's own names
     std::function<void(Row, Screens&)> chosen{};
 };
-struct Tree { std::vector<QString> levels; QString unticked{}; };    // key and text per level; its value: the ticked keys
-struct Press { std::function<void(Row, Screens&)> run; };            // a button in the box or cell
-struct If { std::function<bool(Row)> holds; bool hide = false; };    // else the field is off; hidden only where another takes its place
-struct Colour { std::function<QColor(Row)> of; };
-struct Where { QString sql; };                                       // limits the names that a box offers
-struct Start { QVariant value; };
-struct Format { QString text; };                                     // as FormatAmount takes it: "#,0"
+struct Tree {
+    std::vector<QString> levels;
+    QString unticked{};
+}; // key and text per level; its value: the ticked keys
+struct Press {
+    std::function<void(Row, Screens&)> run;
+}; // a button in the box or cell
+struct If {
+    std::function<bool(Row)> holds;
+    bool hide = false;
+}; // else the field is off; hidden only where another takes its place
+struct Colour {
+    std::function<QColor(Row)> of;
+};
+struct Where {
+    QString sql;
+}; // limits the names that a box offers
+struct Start {
+    QVariant value;
+};
+struct Format {
+    QString text;
+}; // as FormatAmount takes it: "#,0"
 
 // A caption, a column and what is special about it: on a page, in a grid, in a setting panel.
 struct Field {
@@ -40,11 +66,11 @@ struct Field {
         (Take(special), ...);
     }
 
-    QString caption;    // in a list "Units|Sale" stands under a common heading
-    QString column;     // "Address.City" for another set than the main one
+    QString caption; // in a list "Units|Sale" stands under a common heading
+    QString column;  // "Address.City" for another set than the main one
     std::set<Trait> traits{};
     Codes codes{};
-    std::vector<Field> fields{};    // a box of fields, or the columns of a grid over the set that `column` names
+    std::vector<Field> fields{}; // a box of fields, or the columns of a grid over the set that `column` names
     std::optional<Pick> pick{};
     std::optional<Tree> tree{};
     std::optional<Press> press{};
@@ -70,34 +96,50 @@ private:
 };
 using Fields = std::vector<Field>;
 
-struct Page { QString caption; Fields fields; std::optional<If> shown{}; };
+struct Page {
+    QString caption;
+    Fields fields;
+    std::optional<If> shown{};
+};
 // via: the main row's column that refers to this row, where the dictionary leaves a choice; as: the set's name, where a table comes twice.
-struct Table { QString name, where{}; Match match = ByKey; QString via{}, as{}; };
+struct Table {
+    QString name, where{};
+    Match match = ByKey;
+    QString via{}, as{};
+};
 // When one of these changes, this follows: "Term" of the main set, "Address.City" of another, "SubAgency" for any line of a set.
 // It gets each row changed in the set of its first name, else that set's current row.
-struct Rule { QStringList when; std::function<void(Row)> then; };
-struct Button { QString caption; std::function<void(Row, Screens&)> press; };
+struct Rule {
+    QStringList when;
+    std::function<void(Row)> then;
+};
+struct Button {
+    QString caption;
+    std::function<void(Row, Screens&)> press;
+};
 struct List {
-    QString title{};    // "Short Caption": what the letters filter by
-    QString sql{};      // with the parameter :sprmName it has letters
+    QString caption{}; // of the register; without it the entity's own
+    QString title{};   // "Short Caption": what the letters filter by
+    QString all{};     // "Short Captions": all of them
+    QString sql{};     // with the parameter :sprmName it has letters
     Fields columns{};
     std::vector<Button> buttons{};
     QStringList favourites{};
-    QString question{};    // before deleting, in place of the usual one
+    QString question{}; // before deleting, in place of the usual one
 };
 
 struct Entity {
     QString name, caption, menu{};
     // In the order of the save. The main one bears the entity's name or begins with it; else it is the first that is no address.
     std::vector<Table> tables{};
-    QString document{};         // "POL": a numbered document with its InsuranceTransaction row
-    QStringList same{};         // a stored record with these values opens instead: policy and date
+    QString document{}; // "POL": a numbered document with its InsuranceTransaction row
+    QStringList same{}; // a stored record with these values opens instead: policy and date
     std::function<void(Row)> newRow{}, check{};
     std::vector<Rule> rules{};
     std::function<void(Database&, const QVariant& key)> remove{};
     std::vector<Page> pages{};
     List list{};
-    std::any report{};          // no tables but a report: a setting panel
+    std::any report{}; // no tables but a report: a setting panel
 };
 
 // Stops a save or a rule with a message.
@@ -112,15 +154,17 @@ public:
     EntityModule(Database& db, Entity entity);
     ~EntityModule() override;
 
-    void FormRefresh();                           // a new record
+    void FormRefresh(); // a new record
     void FormShowRecord(const QVariant& key);
     void FormSave();
     void FormDelete();
+    // The user named another stored record: shows it, after a question when this one has other changes than in `column`. False: No.
+    bool ShowOther(const QVariant& other, const QString& column);
 
-    const QVariant& Key() const { return key; }   // of the stored record on show; null for a new one
+    const QVariant& Key() const { return key; } // of the stored record on show; null for a new one
     bool IsNew() const { return key.isNull(); }
-    bool Changed() const;                         // by the user, since the record was shown
-    RecordSet& Set(const QString& name = {}) const;    // the main one without a name
+    bool Changed() const;                           // by the user, since the record was shown
+    RecordSet& Set(const QString& name = {}) const; // the main one without a name
     // The set and the column that a field's "Address.City" means.
     RecordSet& SetOf(const QString& column) const;
     static QString ColumnOf(const QString& column) { return column.section('.', -1); }
@@ -131,8 +175,8 @@ public:
     Entity entity;
 
 signals:
-    void Shown();      // another record
-    void Waved();      // a change and all that followed it are done: the screen follows the record
+    void Shown(); // another record
+    void Waved(); // a change and all that followed it are done: the screen follows the record
 
 protected:
     Row RowOf(const QString& set) override;
@@ -142,15 +186,20 @@ protected:
 private:
     struct Part;
     struct Wave;
-    void Bind(Part& part);
+    Part* Find(const QString& name) const;
+    void Link(Part& part);
+    void StartRow(Part& part, Row row);
+    void Open(Part& part, const QVariant& of);
     void Change(Row row, const QString& column, const QVariant& old);
-    void RunRules(Wave& wave, size_t from);
+    void RunRules();
     void ShowRules();
+    void OpenSame(const QString& column);
 
     Database& db;
-    std::vector<std::unique_ptr<Part>> parts;
+    std::vector<std::unique_ptr<Part>> parts; // in the order of the save
     Part* main = nullptr;
     QVariant key;
     std::unique_ptr<Wave> wave;
-    QHash<QString, Codes> offers;
+    bool quiet = false; // rows are being opened or started: nothing wakes
+    std::map<std::pair<const void*, QString>, Codes> offers;
 };

@@ -8,7 +8,8 @@
 class Money {
 public:
     constexpr Money() = default;
-    template<std::integral T> requires(!std::same_as<T, bool>) constexpr Money(T whole) : units(qint64(whole) * Scale) {}
+    template<std::integral T>
+    requires(!std::same_as<T, bool>) constexpr Money(T whole) : units(qint64(whole) * Scale) {}
     constexpr Money(double value) : units(Nearest(value * Scale)) {}
     static constexpr Money OfUnits(qint64 units)
     {
@@ -65,7 +66,4 @@ private:
 Q_DECLARE_METATYPE(Money)
 
 // `percent` percent of an amount, rounded once.
-constexpr Money Percent(Money amount, Money percent)
-{
-    return Money::MulDiv(amount, percent, 100);
-}
+constexpr Money Percent(Money amount, Money percent) { return Money::MulDiv(amount, percent, 100); }

@@ -12,8 +12,10 @@ QString Unescaped(const QString& cell)
     if (!cell.contains('\\')) return cell;
     QString text;
     for (qsizetype i = 0; i < cell.size(); ++i) {
-        if (cell[i] != '\\' || i + 1 == cell.size()) text += cell[i];
-        else text += cell[++i] == 'n' ? QChar('\n') : cell[i];
+        if (cell[i] != '\\' || i + 1 == cell.size())
+            text += cell[i];
+        else
+            text += cell[++i] == 'n' ? QChar('\n') : cell[i];
     }
     return text;
 }
@@ -77,7 +79,7 @@ void MakeNewDatabase(Database& db)
 {
     db.Transaction([&] {
         if (db.IsServer()) db.Run("select pg_advisory_xact_lock(2133)");
-        if (HasTables(db)) return;    // another desk was faster
+        if (HasTables(db)) return; // another desk was faster
         for (const QString& statement : Schema::Get().Statements(db.IsServer())) db.Execute(statement);
         if (db.IsServer()) db.Execute(serverFunctions);
         for (const QString folder : {"data", "tariff"})

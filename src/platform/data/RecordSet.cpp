@@ -6,7 +6,7 @@
 struct Row::Record {
     enum State { Stored, New, Removed };
     std::vector<QVariant> values;
-    std::unique_ptr<std::vector<QVariant>> asRead, asPosted;    // kept from the first change on
+    std::unique_ptr<std::vector<QVariant>> asRead, asPosted; // kept from the first change on
     State state = Stored;
     bool editing = false, touched = false;
 };
@@ -50,35 +50,17 @@ void Row::Set(Name column, const QVariant& value) const
     set->Set(*this, index, value);
 }
 
-QString Row::Table() const
-{
-    return set->table;
-}
+QString Row::Table() const { return set->table; }
 
-bool Row::IsNew() const
-{
-    return record && record->state == Record::New;
-}
+bool Row::IsNew() const { return record && record->state == Record::New; }
 
-bool Row::IsRemoved() const
-{
-    return record && record->state == Record::Removed;
-}
+bool Row::IsRemoved() const { return record && record->state == Record::Removed; }
 
-bool Row::IsChanged() const
-{
-    return record && (record->state != Record::Stored || (record->asRead && *record->asRead != record->values));
-}
+bool Row::IsChanged() const { return record && (record->state != Record::Stored || (record->asRead && *record->asRead != record->values)); }
 
-Row Row::In(const QString& other) const
-{
-    return set->host ? set->host->RowOf(other) : Row();
-}
+Row Row::In(const QString& other) const { return set->host ? set->host->RowOf(other) : Row(); }
 
-bool Row::Woke(const QString& field) const
-{
-    return set->host && set->host->Woke(*this, field);
-}
+bool Row::Woke(const QString& field) const { return set->host && set->host->Woke(*this, field); }
 
 void Row::Offer(const QString& field, const Codes& choices) const
 {
@@ -115,7 +97,8 @@ void RecordSet::FindColumns(const QSqlRecord& result)
     columns.clear();
     for (int i = 0; i < result.count(); ++i) {
         SetColumn c{result.fieldName(i), Type::Text};
-        const bool again = std::any_of(columns.begin(), columns.end(), [&](const SetColumn& o) { return o.name.compare(c.name, Qt::CaseInsensitive) == 0; });
+        const bool again =
+            std::any_of(columns.begin(), columns.end(), [&](const SetColumn& o) { return o.name.compare(c.name, Qt::CaseInsensitive) == 0; });
         if (info && !again) c.stored = info->Find(c.name);
         if (c.stored) {
             c.name = c.stored->name;
@@ -188,16 +171,18 @@ Row RecordSet::Find(const Values& values)
         wanted.push_back({column, Normal(columns[size_t(column)].type, value)});
     }
     const auto same = [](const QVariant& a, const QVariant& b) {
-        return a.typeId() == QMetaType::QString && b.typeId() == QMetaType::QString ? a.toString().compare(b.toString(), Qt::CaseInsensitive) == 0 : a == b;
+        return a.typeId() == QMetaType::QString && b.typeId() == QMetaType::QString ? a.toString().compare(b.toString(), Qt::CaseInsensitive) == 0
+                                                                                    : a == b;
     };
     for (auto& record : rows)
-        if (std::all_of(wanted.begin(), wanted.end(), [&](const auto& w) { return same(record->values[size_t(w.first)], w.second); })) return {this, record.get()};
+        if (std::all_of(wanted.begin(), wanted.end(), [&](const auto& w) { return same(record->values[size_t(w.first)], w.second); }))
+            return {this, record.get()};
     return {};
 }
 
 Row RecordSet::Add()
 {
-    if (columns.empty() && info) {    // never opened: the table's own columns
+    if (info && std::none_of(columns.begin(), columns.end(), [](const SetColumn& c) { return c.stored; })) { // never opened: the table's own columns
         for (const Column& c : info->columns) columns.push_back({c.name, c.type, &c});
     }
     auto record = std::make_unique<Row::Record>();
@@ -217,11 +202,13 @@ Row RecordSet::Add()
 void RecordSet::Set(Row row, int column, const QVariant& value)
 {
     const SetColumn& c = columns[size_t(column)];
+    if (onlyFigures && !c.extra) return;
     QVariant now = Normal(c.type, value);
     QVariant& place = row.record->values[size_t(column)];
     if (now == place && now.isNull() == place.isNull()) return;
     if (!c.extra) {
-        if (!row.record->asRead && row.record->state == Row::Record::Stored) row.record->asRead = std::make_unique<std::vector<QVariant>>(row.record->values);
+        if (!row.record->asRead && row.record->state == Row::Record::Stored)
+            row.record->asRead = std::make_unique<std::vector<QVariant>>(row.record->values);
         if (!row.record->editing) row.record->asPosted = std::make_unique<std::vector<QVariant>>(row.record->values);
         row.record->editing = row.record->touched = true;
     }
@@ -281,10 +268,7 @@ void RecordSet::Remove(Row row)
     if (afterRemove) afterRemove(row);
 }
 
-bool RecordSet::IsEditing(Row row) const
-{
-    return row && row.record->editing;
-}
+bool RecordSet::IsEditing(Row row) const { return row && row.record->editing; }
 
 bool RecordSet::IsChanged() const
 {
@@ -328,7 +312,8 @@ void RecordSet::Write(std::vector<Row>& written)
         if (statement != prepared) query.emplace(db.Prepared(prepared = statement));
         for (int i = 0; i < values.size(); ++i) query->bindValue(i, Bound(values[i], db.IsServer()));
         if (!query->exec()) db.Fail(*query);
-        if (query->numRowsAffected() == 0) throw DatabaseError{"Another user has changed or deleted this record (" + table + "). Please open it again."};
+        if (query->numRowsAffected() == 0)
+            throw DatabaseError{"Another user has changed or deleted this record (" + table + "). Please open it again."};
     };
     for (auto& record : removed) {
         QVariantList values;
@@ -368,7 +353,7 @@ void RecordSet::Written()
         record->touched = false;
     }
     try {
-        if (!sql.isEmpty()) Reopen();    // the ledger may have changed them
+        if (!sql.isEmpty()) Reopen(); // the ledger may have changed them
     } catch (const DatabaseError&) {
         // The save has succeeded; the rows are as they were written.
     }

@@ -6,7 +6,7 @@
 
 class RecordSet;
 using Name = QAnyStringView;
-using Codes = Values;    // shown text, stored code
+using Codes = Values; // shown text, stored code
 
 // One record of a set: a light handle. Walking the rows moves nobody's current row; only the screen has one.
 class Row {
@@ -18,9 +18,12 @@ public:
         Slot(const Row& row, Name column) : row(row), column(column) {}
         template<class T> const Slot& operator=(const T& value) const
         {
-            if constexpr (std::is_same_v<T, Money>) row.Set(column, QVariant::fromValue(value));
-            else if constexpr (std::is_convertible_v<T, const char*>) row.Set(column, QString::fromUtf8(value));
-            else row.Set(column, QVariant(value));
+            if constexpr (std::is_same_v<T, Money>)
+                row.Set(column, QVariant::fromValue(value));
+            else if constexpr (std::is_convertible_v<T, const char*>)
+                row.Set(column, QString::fromUtf8(value));
+            else
+                row.Set(column, QVariant(value));
             return *this;
         }
         const Slot& operator=(const Slot& other) const { return row.Set(column, QVariant(other)), *this; }
@@ -41,23 +44,24 @@ public:
     Money Amount(Name column) const { return Value(column).value<Money>(); }
     QDate Date(Name column) const { return Value(column).toDate(); }
     QString Text(Name column) const { return Value(column).toString(); }
-    bool Has(Name column) const;                    // neither null nor 0 nor empty
+    bool Has(Name column) const; // neither null nor 0 nor empty
     const QVariant& Value(Name column) const;
-    const QVariant& Before(Name column) const;      // as it was read; null in a new row
+    const QVariant& Before(Name column) const; // as it was read; null in a new row
     bool Changed(Name column) const { return Value(column) != Before(column); }
     Slot operator[](Name column) const { return {*this, column}; }
     void Set(Name column, const QVariant& value) const;
 
     QString Table() const;
     RecordSet& In() const { return *set; }
+    const void* Id() const { return record; }
     bool IsNew() const;
     bool IsRemoved() const;
-    bool IsChanged() const;                         // new, removed or with a change that is not stored yet
+    bool IsChanged() const; // new, removed or with a change that is not stored yet
 
     // Inside the rules of an entity module:
-    Row In(const QString& other) const;             // the current row of another set of the module
-    bool Woke(const QString& field) const;          // did this change in the running wave
-    void Offer(const QString& field, const Codes& choices) const;    // the choices a rule finds; a single one selects itself
+    Row In(const QString& other) const;                           // the current row of another set of the module
+    bool Woke(const QString& field) const;                        // did this change in the running wave
+    void Offer(const QString& field, const Codes& choices) const; // the choices a rule finds; a single one selects itself
 
 private:
     friend RecordSet;
@@ -65,7 +69,7 @@ private:
     Record* record = nullptr;
 };
 
-enum Match { ByKey, ByAll };    // what an update compares with the values as read
+enum Match { ByKey, ByAll }; // what an update compares with the values as read
 
 // Cached rows with a change log. Forms and grids bind to it as it is.
 class RecordSet : public QAbstractTableModel {
@@ -75,9 +79,9 @@ public:
     RecordSet(Database& db, const QString& sql, const QString& table = {}, Match match = ByKey);
     ~RecordSet() override;
 
-    void AddColumn(const QString& name, Type type, const QVariant& start = {});    // not stored: ticks, figures
+    void AddColumn(const QString& name, Type type, const QVariant& start = {}); // not stored: ticks, figures
     void Open(const Values& values = {});
-    void Reopen();                                  // with the values of the last time
+    void Reopen(); // with the values of the last time
     void OpensWith(const Values& values) { opensWith = values; }
     void SetSql(const QString& text) { sql = text; }
     const QString& Sql() const { return sql; }
@@ -86,18 +90,18 @@ public:
     int Count() const { return int(rows.size()); }
     Row At(int index) { return {this, rows[size_t(index)].get()}; }
     int IndexOf(Row row) const;
-    Row Find(const Values& values);                 // the first row with these values, texts without regard to case
+    Row Find(const Values& values); // the first row with these values, texts without regard to case
     Row Current() { return current >= 0 && current < Count() ? At(current) : Row(); }
     void SetCurrent(int index) { current = index; }
     Row Add();
-    void Post(Row row);                             // the row leaves editing: its checks run
-    void Cancel(Row row);                           // back to what was posted last; a new row goes
+    void Post(Row row);   // the row leaves editing: its checks run
+    void Cancel(Row row); // back to what was posted last; a new row goes
     void Remove(Row row);
     bool IsEditing(Row row) const;
     bool IsChanged() const;
 
     // Columns
-    int ColumnIndex(Name column) const;             // -1: none
+    int ColumnIndex(Name column) const; // -1: none
     const QString& ColumnName(int column) const { return columns[size_t(column)].name; }
     Type ColumnType(int column) const { return columns[size_t(column)].type; }
     const Column* Stored(int column) const { return columns[size_t(column)].stored; }
@@ -105,7 +109,8 @@ public:
 
     std::function<void(Row)> newRow, beforePost, afterPost, beforeRemove, afterRemove;
     std::function<void(Row, const QString& column, const QVariant& old)> changed;
-    bool writesUntouched = false;                   // a new row nobody typed into is written too
+    bool writesUntouched = false; // a new row nobody typed into is written too
+    bool onlyFigures = false;     // while a record is being shown: only columns that are not stored take a value
     // The module whose rules run over this set.
     struct Host {
         virtual ~Host() = default;
@@ -146,6 +151,6 @@ private:
     Match match;
     Values opensWith;
     std::vector<SetColumn> columns;
-    Records rows, removed, gone;    // gone: handles to them may still be about
+    Records rows, removed, gone; // gone: handles to them may still be about
     int current = 0;
 };

@@ -6,9 +6,9 @@
 namespace {
 Type TypeOfKind(const QString& kind)
 {
-    static const QHash<QString, Type> types{{"int", Type::Int},   {"smallint", Type::Int},     {"bit", Type::Bit},   {"money", Type::Money},
-                                            {"text", Type::Text}, {"image", Type::Blob},       {"date", Type::Date}, {"datetime", Type::DateTime},
-                                            {"float", Type::Number}};
+    static const QHash<QString, Type> types{{"int", Type::Int},     {"smallint", Type::Int},      {"bit", Type::Bit},
+                                            {"money", Type::Money}, {"text", Type::Text},         {"image", Type::Blob},
+                                            {"date", Type::Date},   {"datetime", Type::DateTime}, {"float", Type::Number}};
     if (kind.startsWith("varchar")) return Type::Text;
     if (kind.startsWith("numeric")) return kind.endsWith(",0)") ? Type::Int : Type::Money;
     const auto found = types.find(kind);
@@ -20,10 +20,18 @@ QString SqlType(const Column& column, bool server)
 {
     const QString& kind = column.kind;
     if (column.type == Type::Text) return kind == "text" ? "text" : server ? "citext" : "text collate nocase";
-    if (!server) return column.type == Type::Int || column.type == Type::Bit ? "integer" : column.type == Type::Blob ? "blob"
-                      : column.type == Type::Date || column.type == Type::DateTime ? "text" : "real";
-    return kind == "int" ? "integer" : kind == "bit" ? "smallint" : kind == "money" ? "numeric(19,4)" : kind == "float" ? "double precision"
-         : kind == "datetime" ? "timestamp" : kind == "image" ? "bytea" : kind;
+    if (!server)
+        return column.type == Type::Int || column.type == Type::Bit         ? "integer"
+               : column.type == Type::Blob                                  ? "blob"
+               : column.type == Type::Date || column.type == Type::DateTime ? "text"
+                                                                            : "real";
+    return kind == "int"        ? "integer"
+           : kind == "bit"      ? "smallint"
+           : kind == "money"    ? "numeric(19,4)"
+           : kind == "float"    ? "double precision"
+           : kind == "datetime" ? "timestamp"
+           : kind == "image"    ? "bytea"
+                                : kind;
 }
 
 // "2024-06-10", with or without a time behind it; Qt's own reader is slower than the query that brings the text.
@@ -40,8 +48,9 @@ QDate IsoDate(const QString& text)
 
 QString Literal(const QVariant& value)
 {
-    return value.typeId() == QMetaType::QString ? '\'' + value.toString().replace('\'', "''") + '\'' : value.typeId() == qMetaTypeId<Money>()
-         ? value.value<Money>().ToText() : QString::number(value.toInt());
+    return value.typeId() == QMetaType::QString     ? '\'' + value.toString().replace('\'', "''") + '\''
+           : value.typeId() == qMetaTypeId<Money>() ? value.value<Money>().ToText()
+                                                    : QString::number(value.toInt());
 }
 }
 
@@ -68,7 +77,7 @@ const Schema& Schema::Get()
 
 Schema::Schema()
 {
-    QSet<QString> differing;    // a name that means one type here and another there says nothing by itself
+    QSet<QString> differing; // a name that means one type here and another there says nothing by itself
     for (const QString& line : ResourceLines("schema/tables.tsv")) {
         const QStringList cells = line.split('\t');
         if (tables.empty() || tables.back().name != cells[0]) tables.push_back({cells[0], {}});
@@ -76,13 +85,20 @@ Schema::Schema()
         if (c.kind.startsWith("varchar(")) c.length = c.kind.mid(8).chopped(1).toInt();
         for (const QString& flag : cells[3].split(',', Qt::SkipEmptyParts)) {
             const QString value = flag.section('=', 1);
-            if (flag == "key") c.key = c.required = true;
-            else if (flag == "required") c.required = true;
-            else if (flag == "unique") c.unique = true;
-            else if (flag == "index") c.index = true;
-            else if (flag.startsWith("default=")) c.start = value.toLower() == "null" ? QVariant() : Normal(c.type, value);
-            else if (flag.startsWith("ref=")) c.refTable = value.section('.', 0, 0), c.refColumn = value.section('.', 1);
-            else qFatal("Unknown flag %s", qPrintable(flag));
+            if (flag == "key")
+                c.key = c.required = true;
+            else if (flag == "required")
+                c.required = true;
+            else if (flag == "unique")
+                c.unique = true;
+            else if (flag == "index")
+                c.index = true;
+            else if (flag.startsWith("default="))
+                c.start = value.toLower() == "null" ? QVariant() : Normal(c.type, value);
+            else if (flag.startsWith("ref="))
+                c.refTable = value.section('.', 0, 0), c.refColumn = value.section('.', 1);
+            else
+                qFatal("Unknown flag %s", qPrintable(flag));
         }
         const QString name = c.name.toLower();
         if (const auto known = types.constFind(name); known != types.cend() && *known != c.type) differing.insert(name);
@@ -91,7 +107,8 @@ Schema::Schema()
     }
     for (const QString& name : differing) types.remove(name);
     for (qsizetype i = 0; i < qsizetype(tables.size()); ++i) byName.insert(tables[i].name.toLower(), i);
-    for (const QString& line : ResourceLines("schema/words.tsv")) types.insert(line.section('\t', 0, 0).toLower(), TypeOfKind(line.section('\t', 1, 1)));
+    for (const QString& line : ResourceLines("schema/words.tsv"))
+        types.insert(line.section('\t', 0, 0).toLower(), TypeOfKind(line.section('\t', 1, 1)));
 }
 
 const TableInfo* Schema::Find(QAnyStringView table) const
@@ -117,10 +134,7 @@ std::vector<std::pair<const TableInfo*, const Column*>> Schema::ReferencesTo(QAn
     return found;
 }
 
-QString Schema::Sql(const QString& name)
-{
-    return name.compare("limit", Qt::CaseInsensitive) == 0 ? "\"limit\"" : name;
-}
+QString Schema::Sql(const QString& name) { return name.compare("limit", Qt::CaseInsensitive) == 0 ? "\"limit\"" : name; }
 
 QStringList Schema::Statements(bool server) const
 {
@@ -139,7 +153,8 @@ QStringList Schema::Statements(bool server) const
             lines << name + ' ' + SqlType(c, server) + (c.required ? " not null" : "") +
                          (c.start.isValid() ? " default " + Literal(c.start) : QString()) + (c.unique ? " unique" : "");
             if (c.key) keys << name;
-            if (c.index && !joint.contains(t.name + '.' + c.name)) indexes << "create index ix_" + t.name + '_' + c.name + " on " + t.name + " (" + name + ')';
+            if (c.index && !joint.contains(t.name + '.' + c.name))
+                indexes << "create index ix_" + t.name + '_' + c.name + " on " + t.name + " (" + name + ')';
         }
         all << "create table " + t.name + " (" + lines.join(", ") + ", primary key (" + keys.join(", ") + "))";
     }
@@ -194,8 +209,9 @@ QVariant Normal(Type type, const QVariant& value)
         return date.isValid() ? QVariant(date) : QVariant();
     }
     case Type::DateTime: {
-        QDateTime moment = is == QMetaType::QDateTime ? value.toDateTime() : is == QMetaType::QDate ? value.toDate().startOfDay()
-                         : QDateTime::fromString(value.toString().replace(' ', 'T'), Qt::ISODate);
+        QDateTime moment = is == QMetaType::QDateTime ? value.toDateTime()
+                           : is == QMetaType::QDate   ? value.toDate().startOfDay()
+                                                      : QDateTime::fromString(value.toString().replace(' ', 'T'), Qt::ISODate);
         return moment.isValid() ? QVariant(moment) : QVariant();
     }
     case Type::Blob: return is == QMetaType::QByteArray ? value : QVariant(value.toString().toUtf8());

@@ -12,10 +12,7 @@ QByteArray Resource(const QString& name)
     return file.readAll();
 }
 
-QStringList ResourceLines(const QString& name)
-{
-    return QString::fromUtf8(Resource(name)).split('\n', Qt::SkipEmptyParts);
-}
+QStringList ResourceLines(const QString& name) { return QString::fromUtf8(Resource(name)).split('\n', Qt::SkipEmptyParts); }
 
 QStringList ResourceNames(const QString& folder)
 {

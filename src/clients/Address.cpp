@@ -1,0 +1,39 @@
+#include "clients/Address.h"
+
+Field AddressFields(const QString& s)
+{
+    return {"", "",
+            Fields{{"Address 1 :", s + ".Add1", Words, Wide},
+                   {"Address 2 :", s + ".Add2", Words, Wide},
+                   {"Address 3 :", s + ".Add3", Words, Wide},
+                   {"City :", s + ".City", Earlier},
+                   {"District :", s + ".District", Earlier},
+                   {"State :", s + ".State", Earlier},
+                   {"Pin :", s + ".Zip"},
+                   {"Phone 1 :", s + ".Phone1"},
+                   {"Phone 2 :", s + ".Phone2"},
+                   {"Cellular :", s + ".Cellular"},
+                   {"Pager :", s + ".Pager"},
+                   {"Fax :", s + ".Fax"},
+                   {"e-mail :", s + ".Email"}}};
+}
+
+Rule Pins(const QString& set)
+{
+    return {{set + ".City"}, [](Row address) {
+                if (!address.Has("City")) return address.Offer("Zip", {});
+                QSqlQuery known =
+                    Db().Run("select distinct Zip, State, District from Address where City = :city and Zip is not null and Zip <> '' order by Zip",
+                             {{"city", address.Value("City")}});
+                Codes pins;
+                while (known.next()) {
+                    if (pins.empty() && address.Woke("City")) {
+                        address["State"] = known.value(1);
+                        address["District"] = known.value(2);
+                    }
+                    const QString pin = known.value(0).toString();
+                    if (pins.empty() || pins.back().first != pin) pins.push_back({pin, pin});
+                }
+                address.Offer("Zip", pins);
+            }};
+}

@@ -1,0 +1,7 @@
+#pragma once
+#include "platform/data/Entity.h"
+
+// The fields of an address in a box of their own, with the captions that most dialogs share.
+Field AddressFields(const QString& set);
+// A city offers its pins and brings its district and state along.
+Rule Pins(const QString& set);

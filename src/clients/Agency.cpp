@@ -1,0 +1,68 @@
+#include "clients/Address.h"
+#include "clients/Masters.h"
+#include "platform/system/Today.h"
+
+namespace {
+const Codes clubs{{"Branch Manager", "B"}, {"Chairman", "C"}, {"Distinguished Agent", "A"}, {"Divisional Manager", "D"}, {"Zonal Manager", "Z"}};
+}
+
+Entity Agency()
+{
+    return {.name = "Agency",
+            .caption = "Agency Registration",
+            .menu = "File/&Agency...",
+            .tables = {{"Address", {}, ByAll}, {"Agency"}, {"SubAgency", "IsAgency = 0"}},
+            .check =
+                [](Row agency) {
+                    Refuse(Taken(agency, "AgencyCode"), "Agency Code already defined", "AgencyCode");
+                    Refuse(agency.Bit("InUse") && !agency.Has("LicenceDate"), "You cannot Leave \"Licence Date\" blank!", "LicenceDate");
+                    Refuse(agency.Bit("InUse") && agency.Date("LicenceDate") > Today(), "Licence Date <= Today", "LicenceDate");
+                },
+            .rules = {Pins("Address")},
+            .pages = {{"Agency Information",
+                       {{"Agency Name :", "AgencyName", OwnName, Where{"AgencyName <> 'Others'"}},
+                        {"Agency Code :", "AgencyCode"},
+                        {"Licence No :", "LicenceNo"},
+                        {"D. O. Code :", "DOCode"},
+                        {"Licence Date :", "LicenceDate"},
+                        {"Renew Date :", "LicenceRenewalDate"},
+                        {"Agent Since :", "AgentSince"},
+                        {"Birth Date :", "BirthDate"},
+                        {"Club Member :", "Club", clubs},
+                        {"Branch Code :", "BranchInternalNo", Pick{"Branch", "This Branch Number "}},
+                        {"Reg Under :", "CompanyShortName", Pick{"Company", "The Company Record of "}, Link},
+                        {"Portal User ID :", "PortalUserName"},
+                        {"Password :", "PortalPassword", Secret},
+                        {"Merchant ID :", "MerchantUserName"},
+                        {"Password :", "MerchantPassword", Secret},
+                        {"This Merchant Id is applicable for SBA Portal", "IsSba", Wide},
+                        AddressFields("Address")}},
+                      {"Sub Agency", {{"", "SubAgency", Fields{{"Name", "Name", Earlier}, {"Licence No", "LicenceNo"}}}}}},
+            .list = {.caption = "Agency Register",
+                     .sql =
+                         "select AgencyInternalNo, AgencyName, AgencyCode, DOCode, LicenceNo, LicenceDate, Club, LicenceRenewalDate, BranchNo, "
+                         "Agency.BirthDate, "
+                         "Add1, Add2, Add3, City, District, State, Zip, Phone1, Phone2, Cellular, Email from Agency "
+                         "left join Branch on Agency.BranchInternalNo = Branch.BranchInternalNo "
+                         "left join Address on Agency.AddressInternalNo = Address.AddressInternalNo where AgencyName <> 'Others' order by AgencyName",
+                     .columns = {{"Agency Name", "AgencyName"},
+                                 {"Agency Code", "AgencyCode"},
+                                 {"Branch No", "BranchNo"},
+                                 {"Licence No", "LicenceNo"},
+                                 {"Licence Dt", "LicenceDate"},
+                                 {"Renewal Dt", "LicenceRenewalDate"},
+                                 {"D.O. Code", "DOCode"},
+                                 {"Club", "Club", clubs},
+                                 {"Birth Date", "BirthDate"},
+                                 {"Mobile", "Cellular"},
+                                 {"Email", "Email"},
+                                 {"Address1", "Add1", Hidden},
+                                 {"Address2", "Add2", Hidden},
+                                 {"Address3", "Add3", Hidden},
+                                 {"City", "City", Hidden},
+                                 {"District", "District", Hidden},
+                                 {"State", "State", Hidden},
+                                 {"Pin", "Zip", Hidden},
+                                 {"Phone 1", "Phone1", Hidden},
+                                 {"Phone 2", "Phone2", Hidden}}}};
+}

@@ -1,0 +1,38 @@
+#include "clients/Masters.h"
+
+namespace {
+const Codes companyTypes{{"GIC", "G"}, {"Others", "O"}, {"Post", "P"}};
+}
+
+Entity Company()
+{
+    return {
+        .name = "Company",
+        .caption = "Company",
+        .menu = "File/Company...",
+        .tables = {{"Company"}},
+        .pages = {{"Main",
+                   {{"Name :", "CompanyName", OwnName},
+                    {"Short Name :", "CompanyShortName", OwnName},
+                    {"Order No. :", "OrderNo"},
+                    {"Type :", "CompanyType", companyTypes}}}},
+        .list = {.sql = "select CompanyShortName, CompanyName, OrderNo, CompanyType from Company order by CompanyName",
+                 .columns = {
+                     {"Name", "CompanyName"}, {"Short Name", "CompanyShortName"}, {"Order No.", "OrderNo"}, {"Type", "CompanyType", companyTypes}}}};
+}
+
+Entity CompanyPACode()
+{
+    return {.name = "CompanyPACode",
+            .caption = "Company PA Code Master",
+            .menu = "Go/&Masters/Company P A Code",
+            .tables = {{"CompanyPACode"}},
+            .pages = {{"Main", {{"Company Name :", "CompanyName", OwnName}, {"P A Code :", "PACode", OwnName}}}},
+            .list = {
+                .caption = "Company P A Code Register",
+                .title = "Company Name",
+                .all = "Companies",
+                .sql = "select CompanyPACodeInternalNo, CompanyName, PACode from CompanyPACode where CompanyName like :sprmName order by CompanyName",
+                .columns = {{"Company Name", "CompanyName"}, {"Company PA Code", "PACode"}},
+                .question = "Do you Really want to delete this record"}};
+}

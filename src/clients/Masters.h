@@ -1,0 +1,9 @@
+#pragma once
+#include "platform/data/Entity.h"
+
+// The masters: what the business documents refer to.
+Entity Agency();
+Entity Branch();
+Entity Caption();
+Entity Company();
+Entity CompanyPACode();

@@ -1,0 +1,367 @@
+#include "platform/data/Entity.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Today.h"
+
+// A set of the module and how it hangs together with the others: rows before the main one are referred to (an address, the
+// document's header), rows after it refer to it or to each other.
+struct EntityModule::Part {
+    Table table;
+    std::unique_ptr<RecordSet> set;
+    Part* other = nullptr;  // the one that refers to it, or that it refers to
+    QString link{};         // by this column
+    bool companion = false; // it is referred to
+    QString Name() const { return table.as.isEmpty() ? table.name : table.as; }
+    QString KeyColumn() const { return Schema::Get().Find(table.name)->Keys()[0]->name; }
+};
+
+// One change and all that follows it.
+struct EntityModule::Wave {
+    struct Step {
+        Row row;
+        QString set, column;
+        QVariant old;
+    };
+    std::vector<Step> steps;
+    bool showing = false;
+
+    static bool Names(const QString& name, const QString& mainSet, const Step& step)
+    {
+        const QString set = name.section('.', 0, 0), column = name.section('.', 1);
+        if (!column.isEmpty()) return set.compare(step.set, Qt::CaseInsensitive) == 0 && column.compare(step.column, Qt::CaseInsensitive) == 0;
+        return name.compare(step.set, Qt::CaseInsensitive) == 0 || (step.set == mainSet && name.compare(step.column, Qt::CaseInsensitive) == 0);
+    }
+};
+
+void Refuse(bool when, const QString& message, const QString& field)
+{
+    if (when) throw DatabaseError{message, field};
+}
+
+bool Taken(Row row, const QString& column)
+{
+    if (!row.Has(column)) return false;
+    Values values{{"value", row.Value(column)}};
+    QString sql = "select count(*) from " + row.Table() + " where " + column + " = :value";
+    if (!row.IsNew()) {
+        const QString key = Schema::Get().Find(row.Table())->Keys()[0]->name;
+        sql += " and " + key + " <> :key";
+        values.push_back({"key", row.Before(key)});
+    }
+    return row.In().Base().Int(sql, values) > 0;
+}
+
+EntityModule::EntityModule(Database& db, Entity declared) : entity(std::move(declared)), db(db)
+{
+    std::vector<Table> tables = entity.tables;
+    if (!entity.document.isEmpty() && (tables.empty() || tables[0].name != "InsuranceTransaction"))
+        tables.insert(tables.begin(), Table{"InsuranceTransaction"});
+    for (const Table& table : tables) {
+        parts.push_back(std::make_unique<Part>());
+        parts.back()->table = table;
+        const auto bears = [&](const Part* p) { return p && p->table.name.startsWith(entity.name, Qt::CaseInsensitive); };
+        if (table.name != "Address" && table.name != "InsuranceTransaction" && (!main || (!bears(main) && bears(parts.back().get()))))
+            main = parts.back().get();
+    }
+    if (!main) throw DatabaseError{entity.name + " has no tables"};
+    for (auto& part : parts) Link(*part);
+}
+
+EntityModule::~EntityModule() = default;
+
+// Finds how the set hangs together with the others and makes it.
+void EntityModule::Link(Part& part)
+{
+    const auto refers = [](const Part& from, const Part& to, const QString& via) {
+        for (const Column& c : Schema::Get().Find(from.table.name)->columns)
+            if (via.isEmpty() ? c.refTable == to.table.name : c.name == via) return c.name;
+        return QString();
+    };
+    const auto at = std::find_if(parts.begin(), parts.end(), [&](const auto& p) { return p.get() == &part; });
+    const auto middle = std::find_if(parts.begin(), parts.end(), [&](const auto& p) { return p.get() == main; });
+    part.companion = at < middle;
+    std::vector<Part*> others{main};
+    for (const auto& p : parts)
+        if (p.get() != main && p.get() != &part) others.push_back(p.get());
+    for (Part* other : others) {
+        if (&part == main || part.other) break;
+        part.link = part.companion ? refers(*other, part, part.table.via) : refers(part, *other, part.table.via);
+        if (!part.link.isEmpty()) part.other = other;
+    }
+    if (&part != main && !part.other) throw DatabaseError{"Nothing links " + part.table.name + " to " + entity.name};
+
+    // A row of a row of the main one is found through the row between.
+    const std::function<QString(const Part&)> condition = [&](const Part& p) {
+        if (&p == main || p.companion || p.other == main) return (p.companion || &p == main ? p.KeyColumn() : p.link) + " = :key";
+        return p.link + " in (select " + p.other->KeyColumn() + " from " + p.other->table.name + " where " + condition(*p.other) + ')';
+    };
+    part.set = std::make_unique<RecordSet>(db, QString(), part.table.name, part.table.match);
+    part.set->SetSql("select * from " + part.table.name + " where " + condition(part) +
+                     (part.table.where.isEmpty() ? QString() : " and " + part.table.where) +
+                     (part.companion || &part == main ? QString() : " order by " + part.KeyColumn()));
+    part.set->writesUntouched = part.companion || &part == main;
+    part.set->host = this;
+    part.set->newRow = [this, &part](Row row) {
+        const bool was = std::exchange(quiet, true);
+        StartRow(part, row);
+        quiet = was;
+        if (!quiet) Change(row, {}, {});
+    };
+    part.set->afterRemove = [this](Row row) { Change(row, {}, {}); };
+    part.set->changed = [this](Row row, const QString& column, const QVariant& old) { Change(row, column, old); };
+}
+
+void EntityModule::StartRow(Part& part, Row row)
+{
+    for (auto& companion : parts)
+        if (companion->companion && companion->other == &part) {
+            companion->set->Open({{"key", {}}});
+            row[companion->link] = companion->set->Add().Value(companion->KeyColumn());
+        }
+    for (const Column* c : Schema::Get().Find(part.table.name)->Keys())
+        if (c->type == Type::Int && c->refTable.isEmpty() && !row.Has(c->name)) row[c->name] = db.GetNextId(part.table.name);
+    if (part.table.name == "InsuranceTransaction") {
+        row["Type"] = entity.document;
+        row["No"] = QString::number(db.GetNextTransactionNo(entity.document));
+        row["Date"] = Today();
+    }
+    if (!part.companion && part.other) row[part.link] = part.other->set->Current().Value(part.other->KeyColumn());
+    if (&part == main && entity.newRow) entity.newRow(row);
+}
+
+// Opens the set for the row that it belongs to.
+void EntityModule::Open(Part& part, const QVariant& of)
+{
+    part.set->Open({{"key", of}});
+    if (part.companion && part.set->Count() == 0 && part.other->set->Count() > 0) part.set->Add(); // linked when saved
+}
+
+EntityModule::Part* EntityModule::Find(const QString& name) const
+{
+    for (const auto& part : parts)
+        if (part->Name().compare(name, Qt::CaseInsensitive) == 0) return part.get();
+    return nullptr;
+}
+
+RecordSet& EntityModule::Set(const QString& name) const
+{
+    const Part* part = name.isEmpty() ? main : Find(name);
+    if (!part) throw DatabaseError{"There is no set " + name + " in " + entity.name};
+    return *part->set;
+}
+
+RecordSet& EntityModule::SetOf(const QString& column) const { return Set(column.contains('.') ? column.section('.', 0, 0) : QString()); }
+
+bool EntityModule::Changed() const
+{
+    return std::any_of(parts.begin(), parts.end(), [](const auto& part) { return part->set->IsChanged(); });
+}
+
+void EntityModule::FormRefresh()
+{
+    quiet = true;
+    offers.clear();
+    key = {};
+    for (auto& part : parts) part->set->Open({{"key", {}}});
+    main->set->Add();
+    quiet = false;
+    ShowRules();
+    emit Shown();
+}
+
+void EntityModule::FormShowRecord(const QVariant& wanted)
+{
+    quiet = true;
+    offers.clear();
+    main->set->Open({{"key", wanted}});
+    if (main->set->Count() == 0) {
+        quiet = false;
+        FormRefresh();
+        throw DatabaseError{"This " + entity.caption + " does not exist any more"};
+    }
+    key = main->set->At(0).Value(main->KeyColumn());
+    for (auto& part : parts)
+        if (!part->companion && part.get() != main) Open(*part, key);
+    for (auto& part : parts)
+        if (part->companion) Open(*part, part->other->set->Current().Value(part->link));
+    quiet = false;
+    ShowRules();
+    emit Shown();
+}
+
+void EntityModule::FormSave()
+{
+    const Row row = main->set->Current();
+    if (entity.check) entity.check(row);
+    quiet = true;
+    for (auto& part : parts) // a companion that was missing
+        if (part->companion && part->other->set->Count() > 0 && part->set->Count() > 0)
+            part->other->set->Current()[part->link] = part->set->At(0).Value(part->KeyColumn());
+    quiet = false;
+    const QVariant saved = row.Value(main->KeyColumn());
+    std::vector<RecordSet*> sets;
+    for (auto& part : parts) {
+        part->set->OpensWith({{"key", part->companion ? part->set->Current().Value(part->KeyColumn()) : saved}});
+        sets.push_back(part->set.get());
+    }
+    const Row header = entity.document.isEmpty() || !IsNew() ? Row() : Set("InsuranceTransaction").Current();
+    const QVariant proposed = header ? header.Value("No") : QVariant();
+    try {
+        db.ApplyUpdatesInTransaction(sets, [&] {
+            if (header) header["No"] = QString::number(db.TakeTransactionNo(entity.document));
+        });
+    } catch (...) {
+        if (header) header["No"] = proposed;
+        throw;
+    }
+    key = saved;
+}
+
+void EntityModule::FormDelete()
+{
+    if (IsNew()) return;
+    const QVariant deleted = key;
+    try {
+        if (entity.remove) {
+            entity.remove(db, deleted);
+            db.Tell({main->table.name});
+        } else {
+            main->set->Remove(main->set->Current());
+            db.ApplyUpdatesInTransaction({main->set.get()});
+        }
+    } catch (...) {
+        FormShowRecord(deleted);
+        throw;
+    }
+}
+
+bool EntityModule::ShowOther(const QVariant& other, const QString& column)
+{
+    if (other == key) return true;
+    bool otherChanges = false;
+    for (const auto& part : parts)
+        for (int i = 0; i < part->set->Count(); ++i)
+            for (int c = 0; c < part->set->columnCount(); ++c) {
+                const QString& name = part->set->ColumnName(c);
+                const Row row = part->set->At(i);
+                otherChanges |= !row.IsNew() && part->set->Stored(c) && row.Changed(name) && !(part.get() == main && name == column);
+            }
+    if (!IsNew() && otherChanges && !ask->Yes("Changes were made. Do you really want to open the other record")) return false;
+    FormShowRecord(other);
+    return true;
+}
+
+// ---- Rules
+
+void EntityModule::Change(Row row, const QString& column, const QVariant& old)
+{
+    if (quiet) return;
+    const auto part = std::find_if(parts.begin(), parts.end(), [&](const auto& p) { return p->set.get() == &row.In(); });
+    const Wave::Step step{row, (*part)->Name(), column, old};
+    if (wave) return wave->steps.push_back(step);
+    wave = std::make_unique<Wave>();
+    wave->steps.push_back(step);
+    try {
+        RunRules();
+    } catch (...) {
+        quiet = true;
+        for (auto s = wave->steps.rbegin(); s != wave->steps.rend(); ++s)
+            if (!s->column.isEmpty()) s->row[s->column] = s->old;
+        quiet = false;
+        wave.reset();
+        emit Waved();
+        throw;
+    }
+    wave.reset();
+    OpenSame(column);
+    emit Waved();
+}
+
+// From top to bottom, each rule once for every changed row; what it writes wakes only the rules below.
+void EntityModule::RunRules()
+{
+    const QString mainSet = main->Name();
+    for (const Rule& rule : entity.rules) {
+        const QString first = rule.when[0].section('.', 0, 0);
+        Part* part = Find(first);
+        if (!part) part = main;
+        std::vector<Row> rows;
+        bool woken = false;
+        for (const Wave::Step& step : wave->steps)
+            for (const QString& name : rule.when)
+                if (Wave::Names(name, mainSet, step)) {
+                    woken = true;
+                    if (&step.row.In() == part->set.get() && !step.row.IsRemoved() && std::find(rows.begin(), rows.end(), step.row) == rows.end())
+                        rows.push_back(step.row);
+                }
+        if (woken && rows.empty() && part->set->Current()) rows.push_back(part->set->Current());
+        for (const Row& row : rows) rule.then(row);
+    }
+}
+
+// When a record is shown the same rules run, but nothing has changed: they offer choices and fill columns that are not stored.
+void EntityModule::ShowRules()
+{
+    wave = std::make_unique<Wave>();
+    wave->showing = true;
+    for (auto& part : parts) part->set->onlyFigures = true;
+    const auto end = [&] {
+        for (auto& part : parts) part->set->onlyFigures = false;
+        wave.reset();
+    };
+    try {
+        for (const Rule& rule : entity.rules) {
+            Part* part = Find(rule.when[0].section('.', 0, 0));
+            if (!part) part = main;
+            for (int i = 0; i < part->set->Count(); ++i) rule.then(part->set->At(i));
+        }
+    } catch (...) {
+        end();
+        throw;
+    }
+    end();
+}
+
+// A stored record with the same policy and date opens in place of a new one.
+void EntityModule::OpenSame(const QString& column)
+{
+    if (!IsNew() || !std::any_of(entity.same.begin(), entity.same.end(), [&](const QString& s) { return ColumnOf(s) == column; })) return;
+    QStringList terms;
+    Values values;
+    for (const QString& name : entity.same) {
+        const QVariant value = SetOf(name).Current().Value(ColumnOf(name));
+        if (value.isNull()) return;
+        values.push_back({"value" + QString::number(values.size()), value});
+        terms << (name.contains('.') ? name : main->table.name + '.' + name) + " = :" + values.back().first;
+    }
+    QString joins;
+    for (const auto& part : parts)
+        if (part->companion && part->other == main && part->table.as.isEmpty())
+            joins += " join " + part->table.name + " on " + part->table.name + '.' + part->KeyColumn() + " = " + main->table.name + '.' + part->link;
+    const QVariant found = db.Value(
+        "select " + main->table.name + '.' + main->KeyColumn() + " from " + main->table.name + joins + " where " + terms.join(" and "), values);
+    if (!found.isNull()) FormShowRecord(found);
+}
+
+Row EntityModule::RowOf(const QString& set) { return Set(set).Current(); }
+
+bool EntityModule::Woke(Row row, const QString& field)
+{
+    if (!wave || wave->showing) return false;
+    const auto part = std::find_if(parts.begin(), parts.end(), [&](const auto& p) { return p->set.get() == &row.In(); });
+    const QString name = field.contains('.') || Find(field) ? field : (*part)->Name() + '.' + field;
+    return std::any_of(wave->steps.begin(), wave->steps.end(), [&](const Wave::Step& step) {
+        return Wave::Names(name, main->Name(), step) && (&step.row.In() != &row.In() || step.row == row);
+    });
+}
+
+void EntityModule::Offer(Row row, const QString& field, const Codes& choices)
+{
+    offers[{row.Id(), field.toLower()}] = choices;
+    if (choices.size() == 1 && wave && !wave->showing) row.Set(field, choices[0].second);
+}
+
+const Codes* EntityModule::Offered(Row row, const QString& column) const
+{
+    const auto found = offers.find({row.Id(), ColumnOf(column).toLower()});
+    return found == offers.end() ? nullptr : &found->second;
+}

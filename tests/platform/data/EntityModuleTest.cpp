@@ -1,0 +1,173 @@
+#include "platform/data/Entity.h"
+#include "platform/system/Ask.h"
+#include "support/TestDatabase.h"
+
+namespace {
+// A branch with its address and contacts, and whatever rules a test wants to watch.
+Entity BranchWith(std::vector<Rule> rules = {})
+{
+    return {.name = "Branch",
+            .caption = "Branch",
+            .tables = {{"Address"}, {"Branch"}, {"BranchDetail"}},
+            .check = [](Row branch) { Refuse(Taken(branch, "BranchNo"), "Branch No already defined", "BranchNo"); },
+            .rules = std::move(rules)};
+}
+
+QVariant Save(EntityModule& module, const QString& number)
+{
+    module.FormRefresh();
+    module.Set().Current()["BranchNo"] = number;
+    module.FormSave();
+    return module.Key();
+}
+}
+
+class EntityModuleSave : public DatabaseTest {};
+BOTH_ENGINES(EntityModuleSave);
+
+TEST_P(EntityModuleSave, WritesCompanionMainAndTouchedChildrenOnly)
+{
+    EntityModule module(*db, BranchWith());
+    module.FormRefresh();
+    module.Set().Current()["BranchNo"] = "962";
+    module.Set("BranchDetail").Add()["ContactPerson"] = "Meena Joshi";
+    module.Set("BranchDetail").Add(); // never typed into
+    module.FormSave();
+    EXPECT_EQ(db->Int("select count(*) from Branch join Address on Address.AddressInternalNo = Branch.AddressInternalNo"), 1);
+    EXPECT_EQ(db->Int("select count(*) from BranchDetail"), 1);
+    EXPECT_EQ(db->Int("select BranchInternalNo from BranchDetail"), module.Key().toInt());
+
+    EntityModule again(*db, BranchWith());
+    again.FormShowRecord(module.Key());
+    EXPECT_FALSE(again.Changed());
+    again.Set("Address").Current()["City"] = "Nashik";
+    EXPECT_TRUE(again.Changed());
+    again.FormSave();
+    EXPECT_EQ(db->Value("select City from Address"), "Nashik");
+}
+
+TEST_P(EntityModuleSave, RefusalsKeepEverythingTyped)
+{
+    EntityModule module(*db, BranchWith());
+    Save(module, "962");
+    module.FormRefresh();
+    module.Set().Current()["BranchNo"] = "962";
+    module.Set("Address").Current()["City"] = "Pune";
+    EXPECT_THROW(module.FormSave(), DatabaseError);
+    EXPECT_EQ(module.Set("Address").Current().Text("City"), "Pune");
+    module.Set().Current()["BranchNo"] = "96F";
+    module.FormSave();
+    EXPECT_EQ(db->Int("select count(*) from Branch"), 2);
+}
+
+TEST_P(EntityModuleSave, DeleteAppliesAndAFailedOneShowsTheRecordAgain)
+{
+    Entity refusing = BranchWith();
+    refusing.remove = [](Database&, const QVariant&) { throw DatabaseError{"Agency Details exists for this Branch. Can't delete"}; };
+    EntityModule module(*db, refusing);
+    Save(module, "962");
+    EXPECT_THROW(module.FormDelete(), DatabaseError);
+    EXPECT_EQ(module.Set().Current().Text("BranchNo"), "962");
+    module.entity.remove = nullptr;
+    module.FormDelete();
+    EXPECT_EQ(db->Int("select count(*) from Branch"), 0);
+}
+
+class EntityModuleDocument : public DatabaseTest {};
+BOTH_ENGINES(EntityModuleDocument);
+
+TEST_P(EntityModuleDocument, TakesItsNumberInTheSave)
+{
+    const Entity loan{.name = "AgencyAdvance", .caption = "Agency Loan", .tables = {{"AgencyAdvance"}}, .document = "AGL"};
+    EntityModule first(*db, loan), second(*db, loan);
+    for (EntityModule* module : {&first, &second}) {
+        module->FormRefresh();
+        EXPECT_EQ(module->Set("InsuranceTransaction").Current().Text("No"), "1"); // both propose the same
+        for (const Column* c : Schema::Get().Find("AgencyAdvance")->Keys()) ASSERT_TRUE(module->Set().Current().Has(c->name));
+        for (const Column& c : Schema::Get().Find("AgencyAdvance")->columns)
+            if (c.required && !module->Set().Current().Has(c.name))
+                module->Set().Current().Set(c.name, c.type == Type::Date ? QVariant(QDate(2024, 6, 10)) : QVariant(1));
+    }
+    first.FormSave();
+    second.FormSave();
+    EXPECT_EQ(first.Set("InsuranceTransaction").Current().Text("No"), "1");
+    EXPECT_EQ(second.Set("InsuranceTransaction").Current().Text("No"), "2");
+    EXPECT_EQ(db->GetNextTransactionNo("AGL"), 3);
+}
+
+class EntityModuleRules : public DatabaseTest {};
+BOTH_ENGINES(EntityModuleRules);
+
+TEST_P(EntityModuleRules, RunDownwardsOnceAndARefusalUndoesTheWave)
+{
+    QStringList ran;
+    EntityModule module(*db, BranchWith({
+                                 {{"Division"},
+                                  [&](Row b) {
+                                      ran << "division";
+                                      b["Manager"] = "of " + b.Text("Division");
+                                  }},
+                                 {{"BranchNo"},
+                                  [&](Row b) {
+                                      if (b.Woke("BranchNo")) ran << "number", b["Division"] = "Nashik";
+                                  }}, // wakes nothing above
+                                 {{"Division", "BranchNo"},
+                                  [&](Row b) {
+                                      ran << "both";
+                                      Refuse(b.Text("BranchNo") == "13", "No such branch");
+                                  }},
+                             }));
+    module.FormRefresh();
+    const Row branch = module.Set().Current();
+    EXPECT_FALSE(module.Changed()) << "showing a record changes nothing";
+    ran.clear();
+    branch["BranchNo"] = "962";
+    EXPECT_EQ(ran, QStringList({"number", "both"}));
+    EXPECT_FALSE(branch.Has("Manager"));
+    EXPECT_THROW(branch["BranchNo"] = "13", DatabaseError);
+    EXPECT_EQ(branch.Text("BranchNo"), "962");
+    ran.clear();
+    branch["Division"] = "Pune";
+    EXPECT_EQ(ran, QStringList({"division", "both"}));
+    EXPECT_EQ(branch.Text("Manager"), "of Pune");
+}
+
+TEST_P(EntityModuleRules, ASingleChoiceSelectsItself)
+{
+    EntityModule module(
+        *db,
+        BranchWith({{{"Address.City"}, [](Row a) {
+                         a.Offer("Zip", a.Text("City") == "Satana" ? Codes{{"423301", "423301"}} : Codes{{"422001", "422001"}, {"422002", "422002"}});
+                     }}}));
+    module.FormRefresh();
+    const Row address = module.Set("Address").Current();
+    EXPECT_EQ(module.Offered(address, "Address.Zip")->size(), 2u);
+    EXPECT_FALSE(address.Has("Zip"));
+    address["City"] = "Satana";
+    EXPECT_EQ(address.Text("Zip"), "423301");
+}
+
+TEST_P(EntityModuleRules, AnotherRecordOpensOnlyAfterAQuestion)
+{
+    struct : Ask {
+        bool answer = false;
+        int asked = 0;
+        void Say(const QString&, Kind) override {}
+        bool Yes(const QString&) override { return ++asked, answer; }
+        QString Text(const QString&, const QString&, const QString&) override { return {}; }
+    } answers;
+    Ask* const before = std::exchange(ask, &answers);
+    EntityModule module(*db, BranchWith());
+    const QVariant first = Save(module, "962"), second = Save(module, "963");
+    module.FormShowRecord(second);
+    module.Set().Current()["BranchNo"] = "962";
+    EXPECT_TRUE(module.ShowOther(first, "BranchNo")); // only the name itself was changed
+    EXPECT_EQ(answers.asked, 0);
+    module.Set().Current()["Manager"] = "Anil Rao";
+    EXPECT_FALSE(module.ShowOther(second, "BranchNo"));
+    EXPECT_EQ(module.Key(), first);
+    answers.answer = true;
+    EXPECT_TRUE(module.ShowOther(second, "BranchNo"));
+    EXPECT_EQ(module.Key(), second);
+    ask = before;
+}
