@@ -1,0 +1,61 @@
+#include "platform/forms/Controls.h"
+#include "platform/forms/Look.h"
+#include <QButtonGroup>
+#include <QPushButton>
+
+Segments::Segments(const QStringList& choices, QWidget* parent) : QWidget(parent), buttons(new QButtonGroup(this))
+{
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins(1, 1, 1, 1);
+    row->setSpacing(0);
+    for (const QString& choice : choices) {
+        QPushButton* button = look::Button(choice, {}, look::Segment);
+        button->setCheckable(true);
+        buttons->addButton(button, int(buttons->buttons().size()));
+        row->addWidget(button);
+    }
+    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    connect(buttons, &QButtonGroup::idToggled, this, [this](int index, bool on) {
+        if (on) emit Changed(index);
+    });
+}
+
+int Segments::Chosen() const { return buttons->checkedId(); }
+
+void Segments::Choose(int index)
+{
+    const QSignalBlocker quiet(buttons);
+    if (QAbstractButton* button = buttons->button(index)) button->setChecked(true);
+}
+
+void Segments::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
+    look::PaintBox(painter, rect(), look::paper, look::edge);
+}
+
+Link::Link(const QString& text, QWidget* parent) : QLabel(text, parent)
+{
+    setFont(look::Font(13, true));
+    QPalette colours = palette();
+    colours.setColor(QPalette::Active, QPalette::WindowText, look::leaf);
+    colours.setColor(QPalette::Inactive, QPalette::WindowText, look::leaf);
+    setPalette(colours);
+    setCursor(Qt::PointingHandCursor);
+}
+
+void Link::enterEvent(QEnterEvent*) { Underline(true); }
+
+void Link::leaveEvent(QEvent*) { Underline(false); }
+
+void Link::mouseReleaseEvent(QMouseEvent* event)
+{
+    if (event->button() == Qt::LeftButton && rect().contains(event->position().toPoint())) emit Clicked();
+}
+
+void Link::Underline(bool on)
+{
+    QFont underlined = font();
+    underlined.setUnderline(on);
+    setFont(underlined);
+}

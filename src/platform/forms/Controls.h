@@ -1,0 +1,40 @@
+#pragma once
+#include <QLabel>
+#include <QWidget>
+class QButtonGroup;
+
+// One of a few: joined buttons, the chosen one on marigold.
+class Segments : public QWidget {
+    Q_OBJECT
+public:
+    explicit Segments(const QStringList& choices, QWidget* parent = nullptr);
+    int Chosen() const;
+    void Choose(int index); // tells nobody
+
+signals:
+    void Changed(int index);
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+
+private:
+    QButtonGroup* buttons;
+};
+
+// A caption that opens something: leaf and semibold, underlined under the mouse.
+class Link : public QLabel {
+    Q_OBJECT
+public:
+    explicit Link(const QString& text, QWidget* parent = nullptr);
+
+signals:
+    void Clicked();
+
+protected:
+    void enterEvent(QEnterEvent*) override;
+    void leaveEvent(QEvent*) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+
+private:
+    void Underline(bool on);
+};
