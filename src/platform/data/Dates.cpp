@@ -1,0 +1,72 @@
+#include "platform/data/Dates.h"
+#include <algorithm>
+
+namespace {
+int MonthOf(QDate date) { return date.year() * 12 + date.month(); }
+// Month and day as one number that compares.
+int DayInYear(QDate date) { return date.month() * 100 + date.day(); }
+}
+
+int WholeMonthsApart(QDate later, QDate earlier)
+{
+    if (!earlier.isValid() || later < earlier) return -1;
+    return MonthOf(later) - MonthOf(earlier) - (later.day() < earlier.day());
+}
+
+int WholeYearsApart(QDate later, QDate earlier)
+{
+    if (!earlier.isValid() || later < earlier) return -1;
+    return later.year() - earlier.year() - (DayInYear(later) < DayInYear(earlier));
+}
+
+QDate BirthdayInYear(int year, QDate birthDate)
+{
+    const QDate day(year, birthDate.month(), birthDate.day());
+    return day.isValid() || !birthDate.isValid() ? day : QDate(year, 3, 1);
+}
+
+int GetAgeOnDate(bool nearBirthday, QDate birthDate, QDate asOnDate)
+{
+    if (!birthDate.isValid() || asOnDate < birthDate) return 0;
+    if (!nearBirthday) return WholeYearsApart(asOnDate, birthDate);
+
+    // Half a year is counted in calendar months, then days; exactly half a year is already the next age.
+    const QDate birthday = BirthdayInYear(asOnDate.year(), birthDate);
+    const int age = asOnDate.year() - birthDate.year();
+    const int months = asOnDate.month() - birthday.month();
+    const bool reached = asOnDate.day() >= birthday.day();
+    if (birthday > asOnDate) return months < -6 || (months == -6 && !reached) ? age - 1 : age;
+    return months > 6 || (months == 6 && reached) ? age + 1 : age;
+}
+
+int GetMonthsBetween(bool roundUp, QDate fromDate, QDate toDate)
+{
+    const int months = WholeMonthsApart(toDate, fromDate);
+    if (months < 0) return 0;
+    return months + (roundUp && DateAddMonths(months, fromDate).daysTo(toDate) > 14);
+}
+
+Money GetYearsRoundedToHalf(QDate fromDate, QDate toDate)
+{
+    const int months = std::max(0, WholeMonthsApart(toDate, fromDate));
+    return Money((months + 3) / 6) / 2;
+}
+
+Period GetFinancialYear(QDate date)
+{
+    if (!date.isValid()) return {};
+    const int year = date.month() >= 4 ? date.year() : date.year() - 1;
+    return {QDate(year, 4, 1), QDate(year + 1, 3, 31)};
+}
+
+QDate GetNextHalfYearlyDate(QDate anniversary, QDate date)
+{
+    if (!anniversary.isValid() || !date.isValid()) return {};
+    const QDate thisYear = DateAddYears(date.year() - anniversary.year(), anniversary);
+    if (thisYear > date) {
+        const QDate before = DateAddMonths(-6, thisYear);
+        return before >= date ? before : thisYear;
+    }
+    const QDate after = DateAddMonths(6, thisYear);
+    return after > date ? after : DateAddMonths(12, thisYear);
+}

@@ -1,0 +1,35 @@
+#pragma once
+#include "platform/data/Money.h"
+#include <QDate>
+
+// Calendar rules that every reckoning shares. An invalid date means that none is known: it lies before all others, and what is
+// added to it gives none.
+
+// A day that the month reached doesn't have becomes its last day.
+inline QDate DateAddMonths(int months, QDate date) { return date.addMonths(months); }
+inline QDate DateAddYears(int years, QDate date) { return date.addYears(years); }
+inline QDate DateAddDays(int days, QDate date) { return date.addDays(days); }
+
+// -1 when the later date lies before the earlier one, or when one is missing.
+int WholeMonthsApart(QDate later, QDate earlier);
+int WholeYearsApart(QDate later, QDate earlier);
+// Who was born on 29 February has his birthday on 1 March in other years.
+QDate BirthdayInYear(int year, QDate birthDate);
+
+// The age on the last or on the nearest birthday; 0 before birth and without a birth date.
+int GetAgeOnDate(bool nearBirthday, QDate birthDate, QDate asOnDate);
+
+// Whole months, never below 0. Rounded up, more than 14 days left over count as one more.
+int GetMonthsBetween(bool roundUp, QDate fromDate, QDate toDate);
+// 5 years and 3 to 8 months are 5.5, with 9 months they are 6.
+Money GetYearsRoundedToHalf(QDate fromDate, QDate toDate);
+
+struct Period {
+    QDate StartDate, EndDate;
+    bool operator==(const Period&) const = default;
+};
+// 1 April to 31 March.
+Period GetFinancialYear(QDate date);
+// Half-yearly dates are an anniversary and the day six months from it. Up to six months before this year's anniversary that day
+// itself counts, from then on only a date after the given one.
+QDate GetNextHalfYearlyDate(QDate anniversary, QDate date);
