@@ -40,15 +40,29 @@ TEST(Dates, WholeMonthsAndYears)
 
 TEST(Dates, Age)
 {
-    struct Case { bool nearBirthday; const char *born, *on; int age; };
+    struct Case {
+        bool nearBirthday;
+        const char *born, *on;
+        int age;
+    };
     const Case cases[] = {
-        {false, "15.3.1980", "14.3.2020", 39}, {false, "15.3.1980", "15.3.2020", 40}, {true, "15.3.1980", "14.9.2019", 39},
-        {true, "15.3.1980", "15.9.2019", 40},  {true, "15.3.1980", "15.9.2020", 41},  {true, "15.3.1980", "14.9.2020", 40},
-        {false, "29.2.1980", "28.2.2021", 40}, {false, "29.2.1980", "1.3.2021", 41},
+        {false, "15.3.1980", "14.3.2020", 39},
+        {false, "15.3.1980", "15.3.2020", 40},
+        {true, "15.3.1980", "14.9.2019", 39},
+        {true, "15.3.1980", "15.9.2019", 40},
+        {true, "15.3.1980", "15.9.2020", 41},
+        {true, "15.3.1980", "14.9.2020", 40},
+        {false, "29.2.1980", "28.2.2021", 40},
+        {false, "29.2.1980", "1.3.2021", 41},
         // the birthday of the year is still to come
-        {true, "20.11.1980", "19.5.2020", 39}, {true, "20.11.1980", "20.5.2020", 40}, {true, "20.11.1980", "30.4.2020", 39},
-        {true, "29.2.1980", "31.8.2021", 41},  {true, "29.2.1980", "1.9.2021", 42},
-        {true, "1.2.2020", "1.1.2020", 0},     {false, "1.2.2020", "1.1.2010", 0},    {true, "", "1.1.2010", 0},
+        {true, "20.11.1980", "19.5.2020", 39},
+        {true, "20.11.1980", "20.5.2020", 40},
+        {true, "20.11.1980", "30.4.2020", 39},
+        {true, "29.2.1980", "31.8.2021", 41},
+        {true, "29.2.1980", "1.9.2021", 42},
+        {true, "1.2.2020", "1.1.2020", 0},
+        {false, "1.2.2020", "1.1.2010", 0},
+        {true, "", "1.1.2010", 0},
     };
     for (const Case& c : cases) EXPECT_EQ(GetAgeOnDate(c.nearBirthday, D(c.born), D(c.on)), c.age) << c.born << " on " << c.on;
 }
@@ -61,15 +75,14 @@ TEST(Dates, FinancialYear)
 
 TEST(Dates, NextHalfYearlyDate)
 {
-    struct Case { const char *anniversary, *date, *next; };
+    struct Case {
+        const char *anniversary, *date, *next;
+    };
     const Case cases[] = {
-        {"10.9.2000", "9.3.2021", "10.3.2021"},   // before both dates of the year
-        {"10.9.2000", "10.3.2021", "10.3.2021"},  // the earlier one itself
-        {"10.9.2000", "11.3.2021", "10.9.2021"},
-        {"10.9.2000", "10.9.2021", "10.3.2022"},  // the anniversary itself
-        {"10.2.2000", "11.8.2021", "10.2.2022"},
-        {"29.2.2000", "1.1.2021", "28.2.2021"},
-        {"31.3.2000", "5.11.2021", "31.3.2022"},
+        {"10.9.2000", "9.3.2021", "10.3.2021"},                                           // before both dates of the year
+        {"10.9.2000", "10.3.2021", "10.3.2021"},                                          // the earlier one itself
+        {"10.9.2000", "11.3.2021", "10.9.2021"}, {"10.9.2000", "10.9.2021", "10.3.2022"}, // the anniversary itself
+        {"10.2.2000", "11.8.2021", "10.2.2022"}, {"29.2.2000", "1.1.2021", "28.2.2021"},  {"31.3.2000", "5.11.2021", "31.3.2022"},
     };
     for (const Case& c : cases) EXPECT_EQ(GetNextHalfYearlyDate(D(c.anniversary), D(c.date)), D(c.next)) << c.anniversary << " " << c.date;
 }

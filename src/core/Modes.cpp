@@ -1,0 +1,119 @@
+#include "core/Modes.h"
+#include "platform/data/Database.h"
+#include "platform/data/Dates.h"
+#include <algorithm>
+
+namespace {
+char16_t Letter(QAnyStringView mode) { return mode.size() == 1 ? mode.front().unicode() : u'\0'; }
+
+int InstalmentsAYear(char16_t letter)
+{
+    switch (letter) {
+    case 'Y':
+    case 'P': return 1;
+    case 'H': return 2;
+    case 'Q': return 4;
+    case 'M':
+    case 'S':
+    case 'E': return 12;
+    default: return 0;
+    }
+}
+}
+
+int GetModeMonths(QAnyStringView mode)
+{
+    const char16_t letter = QChar::toUpper(Letter(mode));
+    const int aYear = InstalmentsAYear(letter);
+    return letter == 'P' ? 1 : aYear ? 12 / aYear : 0;
+}
+
+QString GetModeFromMonths(int months)
+{
+    switch (months) {
+    case 12: return "Y";
+    case 6: return "H";
+    case 3: return "Q";
+    case 1: return "M";
+    case 0: return "P";
+    default: return {};
+    }
+}
+
+bool IsYearlyOrHalfYearly(QAnyStringView mode) { return mode == u"Y" || mode == u"H"; }
+Money GetAnnualisedAmount(QAnyStringView mode, Money amount) { return amount * InstalmentsAYear(Letter(mode)); }
+int GetInstalmentsInYears(QAnyStringView mode, int years) { return mode == u"P" ? 1 : years * InstalmentsAYear(Letter(mode)); }
+
+QDate AddOneInstalment(QAnyStringView mode, QDate date) { return DateAddMonths(GetModeMonths(mode), date); }
+QDate SubtractOneInstalment(QAnyStringView mode, QDate date) { return DateAddMonths(-GetModeMonths(mode), date); }
+
+QDate GetFinalDueDate(QAnyStringView mode, int years, QDate date)
+{
+    return mode == u"P" ? date : SubtractOneInstalment(mode, DateAddYears(years, date));
+}
+
+QDate GetLastPremiumDate(int years, QAnyStringView mode, QDate startDate)
+{
+    const int aYear = InstalmentsAYear(Letter(mode));
+    const QDate last = DateAddMonths(12 * years - (aYear ? 12 / aYear : 0), startDate);
+    return startDate.day() > 28 && last.daysInMonth() < 30 ? DateAddDays(30 - last.daysInMonth(), last) : last;
+}
+
+QDate GetNextDueDate(QAnyStringView mode, QDate startDate, QDate date)
+{
+    const int months = GetModeMonths(mode);
+    if (!months || !startDate.isValid()) return startDate;
+    int instalments = std::max(1, WholeMonthsApart(date, startDate) / months);
+    while (DateAddMonths(instalments * months, startDate) <= date) ++instalments;
+    return DateAddMonths(instalments * months, startDate);
+}
+
+bool IsPremiumDueDate(QAnyStringView mode, int years, QDate startDate, QDate date)
+{
+    if (!startDate.isValid() || !GetModeMonths(mode)) return false;
+    if (date == startDate) return true;
+    return mode != u"P" && date <= DateAddYears(years, startDate) && date == GetNextDueDate(mode, startDate, date.addDays(-1));
+}
+
+int GetNoofPremiumPaid(QAnyStringView mode, QDate fromDate, QDate toDate)
+{
+    if (mode.isEmpty()) return 0;
+    if (mode == u"P") return 1;
+    const int months = GetModeMonths(mode);
+    if (!months) throw DatabaseError("Invalid Mode " + mode.toString() + " Passed in function GetNoofPremiumPaid");
+    int paid = 0;
+    for (QDate due = fromDate; due.isValid() && due < toDate; due = DateAddMonths(months, due)) ++paid;
+    return paid;
+}
+
+int GetDueInstalmentCount(QAnyStringView mode, QDate fromDate, QDate toDate)
+{
+    const int months = GetModeMonths(mode);
+    if (!months || mode == u"P" || !fromDate.isValid() || fromDate > toDate) return 0;
+    return GetMonthsBetween(false, fromDate, toDate) / months + 1;
+}
+
+Money SumPremiumsDue(QAnyStringView mode, QDate fromDate, QDate toDate, QDate changeDate, Money premium, Money newPremium)
+{
+    const int count = GetDueInstalmentCount(mode, fromDate, std::max(fromDate, toDate));
+    const bool changes = changeDate.isValid() && newPremium != 0;
+    Money sum;
+    for (int i = 0; i < count; ++i) sum += changes && DateAddMonths(i * GetModeMonths(mode), fromDate) >= changeDate ? newPremium : premium;
+    return sum;
+}
+
+QDate RoundToReminderDay(QDate date)
+{
+    if (date.day() > 28) date = date.addDays(7); // into the next month's first week
+    return {date.year(), date.month(), date.day() <= 7 ? 7 : date.day() <= 15 ? 15 : 28};
+}
+
+int GetMonthsElapsedRounded(QDate fromDate, QDate toDate) { return GetMonthsBetween(true, fromDate, toDate); }
+int GetMonthsElapsedLessOne(QDate fromDate, QDate toDate) { return std::max(0, GetMonthsElapsedRounded(fromDate, toDate) - 1); }
+
+int GetMonthsElapsedSeasonal(QDate fromDate, QDate toDate)
+{
+    const int month = fromDate.month();
+    const bool seasonal = month == 4 || month == 5 || month == 7 || month == 8;
+    return std::max(0, GetMonthsElapsedRounded(fromDate, toDate) - (seasonal ? 3 : 1));
+}

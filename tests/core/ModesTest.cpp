@@ -1,0 +1,111 @@
+#include "core/Modes.h"
+#include "platform/data/Database.h"
+#include <gtest/gtest.h>
+
+namespace {
+QDate D(const char* text) { return QDate::fromString(text, "d.M.yyyy"); }
+}
+
+TEST(Modes, Conversions)
+{
+    struct Case {
+        const char* mode;
+        int months, aYear, inTenYears;
+    };
+    const Case cases[] = {{"Y", 12, 1, 10}, {"H", 6, 2, 20}, {"Q", 3, 4, 40}, {"M", 1, 12, 120}, {"S", 1, 12, 120}, {"E", 1, 12, 120},
+                          {"P", 1, 1, 1},   {"X", 0, 0, 0},  {"", 0, 0, 0},   {"y", 12, 0, 0},   {"YY", 0, 0, 0}};
+    for (const Case& c : cases) {
+        EXPECT_EQ(GetModeMonths(c.mode), c.months) << c.mode;
+        EXPECT_EQ(GetAnnualisedAmount(c.mode, 100.5), Money(100.5) * c.aYear) << c.mode;
+        EXPECT_EQ(GetInstalmentsInYears(c.mode, 10), c.inTenYears) << c.mode;
+    }
+    EXPECT_EQ(GetModeFromMonths(3), "Q");
+    EXPECT_EQ(GetModeFromMonths(0), "P");
+    EXPECT_EQ(GetModeFromMonths(2), "");
+}
+
+TEST(Modes, NextDueDate)
+{
+    struct Case {
+        const char *mode, *start, *date, *next;
+    };
+    const Case cases[] = {
+        {"Y", "31.3.2010", "1.4.2015", "31.3.2016"},  {"M", "31.1.2021", "10.2.2021", "28.2.2021"}, {"Q", "15.1.2021", "15.4.2021", "15.7.2021"},
+        {"M", "15.1.2021", "1.1.2020", "15.2.2021"},  {"Y", "31.3.2010", "30.3.2015", "31.3.2015"}, // the last days of a month don't skip a due
+        {"H", "31.8.2020", "28.2.2021", "31.8.2021"}, {"", "31.8.2020", "28.2.2021", "31.8.2020"},  {"X", "31.8.2020", "28.2.2021", "31.8.2020"},
+    };
+    for (const Case& c : cases) EXPECT_EQ(GetNextDueDate(c.mode, D(c.start), D(c.date)), D(c.next)) << c.mode << " after " << c.date;
+}
+
+TEST(Modes, LastDueDate)
+{
+    EXPECT_EQ(GetFinalDueDate("Q", 20, D("28.3.2000")), D("28.12.2019"));
+    EXPECT_EQ(GetFinalDueDate("P", 20, D("28.3.2000")), D("28.3.2000"));
+    EXPECT_EQ(GetLastPremiumDate(1, "M", D("31.3.2000")), D("2.3.2001"));
+    EXPECT_EQ(GetLastPremiumDate(1, "M", D("28.3.2000")), D("28.2.2001"));
+    EXPECT_EQ(GetLastPremiumDate(10, "H", D("31.8.2000")), D("2.3.2010"));
+    EXPECT_EQ(GetLastPremiumDate(1, "P", D("5.3.2000")), D("5.3.2000"));
+}
+
+TEST(Modes, PremiumDueDate)
+{
+    EXPECT_TRUE(IsPremiumDueDate("Q", 1, D("31.1.2021"), D("31.1.2021")));
+    EXPECT_TRUE(IsPremiumDueDate("Q", 1, D("31.1.2021"), D("30.4.2021")));
+    EXPECT_TRUE(IsPremiumDueDate("Q", 1, D("31.1.2021"), D("31.1.2022")));
+    EXPECT_FALSE(IsPremiumDueDate("Q", 1, D("31.1.2021"), D("30.4.2022")));
+    EXPECT_FALSE(IsPremiumDueDate("Q", 1, D("31.1.2021"), D("28.2.2021")));
+    EXPECT_FALSE(IsPremiumDueDate("Q", 1, D("31.1.2021"), D("31.10.2020")));
+    EXPECT_FALSE(IsPremiumDueDate("X", 1, D("31.1.2021"), D("31.1.2021")));
+}
+
+TEST(Modes, CountsOfInstalments)
+{
+    EXPECT_EQ(GetNoofPremiumPaid("Q", D("1.1.2021"), D("1.7.2021")), 2);
+    EXPECT_EQ(GetNoofPremiumPaid("Q", D("1.1.2021"), D("2.7.2021")), 3);
+    EXPECT_EQ(GetNoofPremiumPaid("M", D("31.1.2021"), D("29.3.2021")), 3); // 28 March: the day stays cut
+    EXPECT_EQ(GetNoofPremiumPaid("P", D("1.1.2021"), D("1.1.2001")), 1);
+    EXPECT_EQ(GetNoofPremiumPaid("", D("1.1.2021"), D("1.1.2031")), 0);
+    EXPECT_EQ(GetNoofPremiumPaid("Y", QDate(), D("1.1.2031")), 0);
+    try {
+        GetNoofPremiumPaid("X", D("1.1.2021"), D("1.1.2031"));
+        FAIL();
+    } catch (const DatabaseError& e) {
+        EXPECT_EQ(e.message, "Invalid Mode X Passed in function GetNoofPremiumPaid");
+    }
+
+    EXPECT_EQ(GetDueInstalmentCount("H", D("15.1.2021"), D("14.7.2021")), 1);
+    EXPECT_EQ(GetDueInstalmentCount("H", D("15.1.2021"), D("15.7.2021")), 2);
+    EXPECT_EQ(GetDueInstalmentCount("H", D("15.1.2021"), D("14.1.2021")), 0);
+    EXPECT_EQ(GetDueInstalmentCount("X", D("15.1.2021"), D("15.1.2022")), 0);
+}
+
+TEST(Modes, SumOfPremiumsDue)
+{
+    const auto sum = [](const char* mode, const char* to, const char* change, Money changed) {
+        return SumPremiumsDue(mode, D("10.1.2021"), D(to), D(change), 100, changed);
+    };
+    EXPECT_EQ(sum("Q", "10.7.2021", "", 0), Money(300));
+    EXPECT_EQ(sum("Q", "10.7.2021", "10.4.2021", 150), Money(400));
+    EXPECT_EQ(sum("Q", "10.7.2021", "11.4.2021", 150), Money(350));
+    EXPECT_EQ(sum("Q", "10.7.2021", "10.4.2021", 0), Money(300));
+    EXPECT_EQ(sum("Q", "1.1.2020", "", 0), Money(100)); // the first is always due
+    EXPECT_EQ(sum("P", "10.7.2021", "", 0), Money(0));
+}
+
+TEST(Modes, ReminderDay)
+{
+    EXPECT_EQ(RoundToReminderDay(D("7.5.2021")), D("7.5.2021"));
+    EXPECT_EQ(RoundToReminderDay(D("8.5.2021")), D("15.5.2021"));
+    EXPECT_EQ(RoundToReminderDay(D("16.5.2021")), D("28.5.2021"));
+    EXPECT_EQ(RoundToReminderDay(D("29.2.2020")), D("7.3.2020"));
+    EXPECT_EQ(RoundToReminderDay(D("30.12.2021")), D("7.1.2022"));
+}
+
+TEST(Modes, MonthsOfBackdating)
+{
+    EXPECT_EQ(GetMonthsElapsedRounded(D("1.6.2021"), D("16.8.2021")), 3);
+    EXPECT_EQ(GetMonthsElapsedLessOne(D("1.6.2021"), D("16.8.2021")), 2);
+    EXPECT_EQ(GetMonthsElapsedSeasonal(D("1.6.2021"), D("16.8.2021")), 2);
+    EXPECT_EQ(GetMonthsElapsedSeasonal(D("1.5.2021"), D("16.9.2021")), 2);
+    EXPECT_EQ(GetMonthsElapsedSeasonal(D("1.5.2021"), D("1.6.2021")), 0);
+}
