@@ -10,6 +10,7 @@
 // screen; the dialog and the register of platform/forms are built from the same declaration. What the data dictionary says (types,
 // lengths, required columns, defaults, how tables hang together) is not repeated here.
 
+class EntityModule;
 class Screens;
 
 enum Trait {
@@ -139,7 +140,8 @@ struct Entity {
     std::function<void(Database&, const QVariant& key)> remove{};
     std::vector<Page> pages{};
     List list{};
-    std::any report{}; // no tables but a report: a setting panel
+    std::any report{};                                                // no tables but a report: a setting panel
+    std::function<std::unique_ptr<EntityModule>(Database&)> module{}; // where it has a class of its own
 };
 
 // Stops a save or a rule with a message.
@@ -203,3 +205,5 @@ private:
     bool quiet = false; // rows are being opened or started: nothing wakes
     std::map<std::pair<const void*, QString>, Codes> offers;
 };
+
+std::unique_ptr<EntityModule> MakeModule(Database& db, const Entity& entity);

@@ -365,3 +365,8 @@ const Codes* EntityModule::Offered(Row row, const QString& column) const
     const auto found = offers.find({row.Id(), ColumnOf(column).toLower()});
     return found == offers.end() ? nullptr : &found->second;
 }
+
+std::unique_ptr<EntityModule> MakeModule(Database& db, const Entity& entity)
+{
+    return entity.module ? entity.module(db) : std::make_unique<EntityModule>(db, entity);
+}
