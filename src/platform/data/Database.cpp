@@ -165,8 +165,22 @@ QSqlQuery Database::Prepared(const QString& sql)
 
 QSqlQuery Database::Run(const QString& sql, const Values& values)
 {
-    QSqlQuery query = Prepared(sql);
-    for (const auto& [name, value] : values) query.bindValue(':' + name, Bound(value, IsServer()));
+    QString text = sql;
+    Values single;
+    for (const auto& [name, value] : values) {
+        if (value.typeId() != QMetaType::QVariantList && value.typeId() != QMetaType::QStringList) {
+            single.push_back({name, value});
+            continue;
+        }
+        QStringList places;
+        for (const QVariant& item : value.toList()) {
+            places << ':' + name + '_' + QString::number(places.size());
+            single.push_back({places.back().mid(1), item});
+        }
+        text.replace(QRegularExpression(':' + name + "\\b"), places.isEmpty() ? QString("null") : places.join(", "));
+    }
+    QSqlQuery query = Prepared(text);
+    for (const auto& [name, value] : single) query.bindValue(':' + name, Bound(value, IsServer()));
     if (!query.exec()) Fail(query);
     return query;
 }

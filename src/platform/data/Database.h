@@ -47,7 +47,7 @@ public:
     bool IsServer() const { return !place.server.isEmpty(); }
     const DatabasePlace& Place() const { return place; }
 
-    // Runs one statement; throws DatabaseError.
+    // Runs one statement; throws DatabaseError. A list is bound item by item: "where AgencyInternalNo in (:ticked)".
     QSqlQuery Run(const QString& sql, const Values& values = {});
     // The first column of the first row; null when there is none.
     QVariant Value(const QString& sql, const Values& values = {});
