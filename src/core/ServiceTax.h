@@ -1,0 +1,21 @@
+#pragma once
+#include "platform/data/Money.h"
+#include <QDate>
+
+// The tax on premiums: service tax, since July 2017 goods and services tax.
+
+// By date alone, as a fraction: 0.18.
+Money GetServiceTaxRate(QDate date);
+
+// The tariff has a percentage for each plan, by policy year, premium-paying term and date.
+struct TaxTerms {
+    int PlanInternalNo, Duration, PremiumPayingTerm; // Duration: the policy year
+    QDate Date;
+};
+Money GetPlanServiceTax(const TaxTerms& terms); // percent; 0 when nothing fits
+// In whole rupees. Without tax an amount to add to stays as it is.
+Money AddServiceTax(const TaxTerms& terms, Money amount);
+Money RemoveServiceTax(const TaxTerms& terms, Money amount);
+
+// A client may be free of it.
+bool IsServiceTaxApplicable(int memberInternalNo);

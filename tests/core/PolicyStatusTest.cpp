@@ -1,0 +1,79 @@
+#include "core/PolicyStatus.h"
+#include "platform/data/Dates.h"
+#include <gtest/gtest.h>
+
+namespace {
+QDate D(const char* text) { return QDate::fromString(text, "d.M.yyyy"); }
+
+struct Case {
+    int plan;
+    const char *mode, *doc, *fup, *on, *status;
+    int term = 20, ppt = 20;
+    const char* born = "";
+};
+}
+
+TEST(PolicyStatus, OnADate)
+{
+    const Case cases[] = {
+        // single premium: fully paid until the maturity date, whatever the FUP
+        {14, "P", "1.6.2000", "1.1.2001", "31.5.2020", "F"},
+        {14, "P", "1.6.2000", "1.1.2001", "1.6.2020", "M"},
+        // all premiums paid, or no unpaid one known
+        {14, "Y", "1.6.2000", "1.6.2010", "1.6.2015", "F", 20, 10},
+        {14, "Y", "1.6.2000", "1.6.2010", "1.6.2020", "M", 20, 10},
+        {14, "Y", "1.6.2000", "", "1.6.2015", "F"},
+        // the grace of a first unpaid date: a month or 30 days
+        {14, "Y", "31.1.2020", "31.1.2021", "2.3.2021", "I"},
+        {14, "Y", "31.1.2020", "31.1.2021", "3.3.2021", "L"},
+        {14, "Y", "31.1.2019", "31.1.2020", "1.3.2020", "I"},
+        {14, "Q", "15.3.2020", "15.3.2021", "15.4.2021", "I"},
+        {14, "Q", "15.3.2020", "15.3.2021", "16.4.2021", "L"},
+        {14, "E", "15.3.2020", "15.3.2021", "30.3.2021", "I"},
+        {14, "E", "15.3.2020", "15.3.2021", "31.3.2021", "L"},
+        {14, "X", "15.3.2020", "15.3.2021", "16.3.2021", "L"},
+        // three years paid: six months more, then paid up instead of lapsed
+        {14, "Y", "10.1.2017", "10.1.2020", "10.7.2020", "I"},
+        {14, "Y", "10.1.2017", "10.1.2020", "11.7.2020", "R"},
+        {14, "Y", "10.1.2015", "10.1.2020", "9.1.2021", "E"},
+        {14, "Y", "10.1.2015", "10.1.2020", "10.1.2021", "R"},
+        // plans of their own
+        {153, "Y", "10.1.2010", "10.1.2020", "25.1.2020", "I"},
+        {153, "Y", "10.1.2010", "10.1.2020", "26.1.2020", "L"},
+        {172, "Y", "10.1.2010", "10.1.2013", "1.1.2029", "I"},
+        {172, "Y", "10.1.2010", "10.1.2012", "11.7.2012", "L"},
+        {91, "Y", "10.1.2010", "10.1.2012", "10.1.2015", "I"},
+        {165, "Y", "10.1.2010", "10.1.2013", "10.1.2014", "I"},
+        {184, "Y", "10.1.2010", "10.1.2012", "10.1.2014", "I"},
+        {187, "Y", "10.1.2010", "10.1.2012", "11.2.2012", "L"},
+        {187, "Y", "10.1.2010", "10.1.2013", "10.1.2015", "I"},
+        {847, "Y", "10.1.2018", "10.1.2019", "10.3.2019", "R"},
+        {848, "Y", "10.1.2018", "10.1.2019", "10.3.2019", "L"},
+        {848, "Y", "10.1.2018", "10.1.2020", "10.3.2020", "R"},
+        // a child entered at 3: until 1.6.2014 there is only the ordinary grace, even with three years paid
+        {102, "Y", "1.6.2010", "1.6.2013", "1.9.2013", "R", 20, 20, "1.1.2007"},
+        {102, "Y", "1.6.2010", "1.6.2014", "1.9.2014", "I", 20, 20, "1.1.2007"},
+        {102, "Y", "1.6.2010", "1.6.2013", "1.9.2013", "I"},
+        // before April 1973 two years were enough
+        {14, "Y", "31.3.1973", "31.3.1975", "31.5.1975", "R"},
+        {14, "Y", "1.4.1973", "1.4.1975", "31.5.1975", "L"},
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(GetPolicyStatus({c.plan, c.mode, c.term, c.ppt, D(c.doc), D(c.fup), D(c.born), D(c.on)}), c.status)
+            << "plan " << c.plan << c.mode << " from " << c.doc << " unpaid " << c.fup << " on " << c.on;
+}
+
+TEST(PolicyStatus, GraceOfADueDate)
+{
+    EXPECT_EQ(GetGracePeriodEnd("Y", D("31.1.2021")), D("28.2.2021"));
+    EXPECT_EQ(GetGracePeriodEnd("S", D("31.1.2021")), D("15.2.2021"));
+    EXPECT_EQ(GetGracePeriodEnd("P", D("31.1.2021")), D("31.1.2021"));
+    EXPECT_EQ(GetGracePeriodEnd("X", D("31.1.2021")), D("31.1.2021"));
+}
+
+TEST(PolicyStatus, Text)
+{
+    EXPECT_EQ(GetPolicyStatusText("E"), "Reduced Paidup");
+    EXPECT_EQ(GetPolicyStatusText("S"), "Surrendered");
+    EXPECT_EQ(GetPolicyStatusText("Z"), "");
+}
