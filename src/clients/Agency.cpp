@@ -1,10 +1,7 @@
 #include "clients/Address.h"
 #include "clients/Masters.h"
+#include "core/Codes.h"
 #include "platform/system/Today.h"
-
-namespace {
-const Codes clubs{{"Branch Manager", "B"}, {"Chairman", "C"}, {"Distinguished Agent", "A"}, {"Divisional Manager", "D"}, {"Zonal Manager", "Z"}};
-}
 
 Entity Agency()
 {
@@ -28,7 +25,7 @@ Entity Agency()
                         {"Renew Date :", "LicenceRenewalDate"},
                         {"Agent Since :", "AgentSince"},
                         {"Birth Date :", "BirthDate"},
-                        {"Club Member :", "Club", clubs},
+                        {"Club Member :", "Club", codes::clubs},
                         {"Branch Code :", "BranchInternalNo", Pick{"Branch", "This Branch Number "}},
                         {"Reg Under :", "CompanyShortName", Pick{"Company", "The Company Record of "}, Link},
                         {"Portal User ID :", "PortalUserName"},
@@ -52,7 +49,7 @@ Entity Agency()
                                  {"Licence Dt", "LicenceDate"},
                                  {"Renewal Dt", "LicenceRenewalDate"},
                                  {"D.O. Code", "DOCode"},
-                                 {"Club", "Club", clubs},
+                                 {"Club", "Club", codes::clubs},
                                  {"Birth Date", "BirthDate"},
                                  {"Mobile", "Cellular"},
                                  {"Email", "Email"},

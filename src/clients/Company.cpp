@@ -1,24 +1,22 @@
 #include "clients/Masters.h"
-
-namespace {
-const Codes companyTypes{{"GIC", "G"}, {"Others", "O"}, {"Post", "P"}};
-}
+#include "core/Codes.h"
 
 Entity Company()
 {
-    return {
-        .name = "Company",
-        .caption = "Company",
-        .menu = "File/Company...",
-        .tables = {{"Company"}},
-        .pages = {{"Main",
-                   {{"Name :", "CompanyName", OwnName},
-                    {"Short Name :", "CompanyShortName", OwnName},
-                    {"Order No. :", "OrderNo"},
-                    {"Type :", "CompanyType", companyTypes}}}},
-        .list = {.sql = "select CompanyShortName, CompanyName, OrderNo, CompanyType from Company order by CompanyName",
-                 .columns = {
-                     {"Name", "CompanyName"}, {"Short Name", "CompanyShortName"}, {"Order No.", "OrderNo"}, {"Type", "CompanyType", companyTypes}}}};
+    return {.name = "Company",
+            .caption = "Company",
+            .menu = "File/Company...",
+            .tables = {{"Company"}},
+            .pages = {{"Main",
+                       {{"Name :", "CompanyName", OwnName},
+                        {"Short Name :", "CompanyShortName", OwnName},
+                        {"Order No. :", "OrderNo"},
+                        {"Type :", "CompanyType", codes::companyTypes}}}},
+            .list = {.sql = "select CompanyShortName, CompanyName, OrderNo, CompanyType from Company order by CompanyName",
+                     .columns = {{"Name", "CompanyName"},
+                                 {"Short Name", "CompanyShortName"},
+                                 {"Order No.", "OrderNo"},
+                                 {"Type", "CompanyType", codes::companyTypes}}}};
 }
 
 Entity CompanyPACode()
