@@ -219,8 +219,18 @@ void Database::Transaction(const std::function<void()>& work)
         QSqlQuery(handle).exec("rollback");
         depth = 0;
         failed.reset();
+        afterCommit.clear();
         throw;
     }
+    for (const auto& waiting : std::exchange(afterCommit, {})) waiting();
+}
+
+void Database::AfterCommit(const std::function<void()>& work)
+{
+    if (depth)
+        afterCommit.push_back(work);
+    else
+        work();
 }
 
 int Database::GetNextId(const QString& table, int count)
@@ -266,6 +276,13 @@ void Database::ApplyUpdatesInTransaction(const std::vector<RecordSet*>& sets, co
     written.clear();
     for (RecordSet* set : sets) set->Written();
     Tell(tables);
+}
+
+std::vector<Row> Database::Write(RecordSet& set)
+{
+    std::vector<Row> written;
+    set.Write(written);
+    return written;
 }
 
 void Database::Tell(const QSet<QString>& tables)

@@ -61,6 +61,8 @@ public:
 
     // All or nothing. Called inside another transaction it becomes part of that.
     void Transaction(const std::function<void()>& work);
+    // Runs once everything is in the database for good: removing the files of deleted records.
+    void AfterCommit(const std::function<void()>& work);
 
     // The first of `count` new keys of a table, never given out again.
     int GetNextId(const QString& table, int count = 1);
@@ -71,6 +73,9 @@ public:
     // Posts what is being edited, then writes all sets in their order in one transaction, `first` before them and the ledger after
     // them. A refusal leaves the database and every pending change as they were.
     void ApplyUpdatesInTransaction(const std::vector<RecordSet*>& sets, const std::function<void()>& first = {});
+
+    // For services inside a transaction: writes what changed in a set past the ledger. Their handles live as long as the set.
+    std::vector<Row> Write(RecordSet& set);
 
     // The ledger: called inside the save with each row written or deleted, which still knows its values as read.
     std::vector<std::function<void(const std::vector<Row>& written)>> inSave;
@@ -93,6 +98,7 @@ private:
     QSqlDatabase handle;
     Database* before = nullptr; // the open one before this
     int depth = 0;
+    std::vector<std::function<void()>> afterCommit;
     std::optional<QSqlQuery> failed; // PostgreSQL wants a failed statement to live until the rollback
 };
 

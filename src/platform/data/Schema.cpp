@@ -204,8 +204,7 @@ QVariant Normal(Type type, const QVariant& value)
         return text;
     }
     case Type::Date: {
-        if (is == QMetaType::QDate) return value;
-        const QDate date = is == QMetaType::QDateTime ? value.toDateTime().date() : IsoDate(value.toString());
+        const QDate date = is == QMetaType::QDate || is == QMetaType::QDateTime ? value.toDate() : IsoDate(value.toString());
         return date.isValid() ? QVariant(date) : QVariant();
     }
     case Type::DateTime: {
