@@ -1,6 +1,7 @@
 #include "core/ServiceTax.h"
 #include "core/Amounts.h"
 #include "platform/data/Database.h"
+#include "platform/data/Schema.h"
 
 Money GetServiceTaxRate(QDate date)
 {
@@ -11,13 +12,28 @@ Money GetServiceTaxRate(QDate date)
     return 0.1224;
 }
 
-Money GetPlanServiceTax(const TaxTerms& terms)
+PlanTariff::PlanTariff(int planInternalNo)
 {
-    return Db().Amount("select Tax from PlanServiceTax where PlanInternalNo = :plan and StartDate <= :date and coalesce(EndDate, :date) >= :date "
-                       "and :year between FromDuration and ToDuration and :ppt between FromPremiumPayingTerm and ToPremiumPayingTerm "
-                       "order by PlanServiceTaxInternalNo limit 1",
-                       {{"plan", terms.PlanInternalNo}, {"date", terms.Date}, {"year", terms.Duration}, {"ppt", terms.PremiumPayingTerm}});
+    QSqlQuery row =
+        Db().Run("select StartDate, EndDate, FromDuration, ToDuration, FromPremiumPayingTerm, ToPremiumPayingTerm, Tax from PlanServiceTax "
+                 "where PlanInternalNo = :plan order by PlanServiceTaxInternalNo",
+                 {{"plan", planInternalNo}});
+    const auto date = [&](int column) { return Normal(Type::Date, row.value(column)).toDate(); };
+    const auto number = [&](int column) { return row.value(column).toInt(); };
+    while (row.next())
+        rates.push_back({date(0), date(1), number(2), number(3), number(4), number(5), Normal(Type::Money, row.value(6)).value<Money>()});
 }
+
+Money PlanTariff::On(const TaxTerms& t) const
+{
+    for (const Rate& r : rates)
+        if (r.start <= t.Date && (r.end.isNull() || r.end >= t.Date) && r.fromYear <= t.Duration && t.Duration <= r.toYear &&
+            r.fromPpt <= t.PremiumPayingTerm && t.PremiumPayingTerm <= r.toPpt)
+            return r.tax;
+    return 0;
+}
+
+Money GetPlanServiceTax(const TaxTerms& terms) { return PlanTariff(terms.PlanInternalNo).On(terms); }
 
 Money AddServiceTax(const TaxTerms& terms, Money amount)
 {

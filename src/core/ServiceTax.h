@@ -1,6 +1,7 @@
 #pragma once
 #include "platform/data/Money.h"
 #include <QDate>
+#include <vector>
 
 // The tax on premiums: service tax, since July 2017 goods and services tax.
 
@@ -13,6 +14,20 @@ struct TaxTerms {
     QDate Date;
 };
 Money GetPlanServiceTax(const TaxTerms& terms); // percent; 0 when nothing fits
+// The same for many premiums of one plan, with its tariff read once.
+class PlanTariff {
+public:
+    explicit PlanTariff(int planInternalNo);
+    Money On(const TaxTerms& terms) const;
+
+private:
+    struct Rate {
+        QDate start, end;
+        int fromYear, toYear, fromPpt, toPpt;
+        Money tax;
+    };
+    std::vector<Rate> rates;
+};
 // In whole rupees. Without tax an amount to add to stays as it is.
 Money AddServiceTax(const TaxTerms& terms, Money amount);
 Money RemoveServiceTax(const TaxTerms& terms, Money amount);
