@@ -1,5 +1,6 @@
 #pragma once
 #include "platform/data/Database.h"
+#include "support/Print.h"
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 #include <memory>
