@@ -1,0 +1,75 @@
+#include "platform/system/Files.h"
+#include "platform/system/Errors.h"
+#include <QDir>
+#include <QTemporaryDir>
+#include <QTemporaryFile>
+#include <QUuid>
+#include <filesystem>
+#include <unistd.h>
+
+void ReplaceFile(const QString& name, const std::function<void(const QString& temporary)>& write)
+{
+    // A linked file is replaced where it really lies.
+    const QFileInfo target(QFileInfo::exists(name) ? QFileInfo(name).canonicalFilePath() : name);
+    const QString temporary = target.path() + "/." + QUuid::createUuid().toString(QUuid::Id128).left(8) + '.' + target.fileName();
+    struct Remove {
+        QString file;
+        ~Remove() { QFile::remove(file); }
+    } remove{temporary};
+
+    write(temporary);
+    QFile written(temporary);
+    std::error_code failed;
+    if (!written.open(QIODevice::ReadWrite))
+        failed = std::make_error_code(std::errc::no_such_file_or_directory);
+    else if (fsync(written.handle()) != 0)
+        failed = {errno, std::system_category()};
+    written.close();
+    if (!failed && target.exists()) written.setPermissions(target.permissions());
+    if (!failed) std::filesystem::rename(temporary.toStdString(), target.filePath().toStdString(), failed);
+    if (failed) throw DatabaseError{name + " can't be written: " + QString::fromLocal8Bit(failed.message().c_str())};
+}
+
+void ReplaceFile(const QString& name, const QByteArray& content)
+{
+    ReplaceFile(name, [&](const QString& temporary) {
+        QFile file(temporary);
+        if (!file.open(QIODevice::WriteOnly) || file.write(content) != content.size() || !file.flush())
+            throw DatabaseError{name + " can't be written: " + file.errorString()};
+    });
+}
+
+QString CreateTempFile(const QString& extension)
+{
+    static const QTemporaryDir folder(QDir::tempPath() + "/Trivenska-XXXXXX");
+    QTemporaryFile file(folder.path() + "/TMPXXXXXX" + (extension.startsWith('.') ? "" : ".") + extension);
+    file.setAutoRemove(false);
+    if (!folder.isValid() || !file.open()) throw DatabaseError{"Cannot create Temprory file"};
+    return file.fileName();
+}
+
+QString CopyToTempFile(const QString& source)
+{
+    if (!QFile::exists(source)) return {};
+    const QString copy = CreateTempFile(QFileInfo(source).suffix());
+    QFile::remove(copy);
+    if (!QFile::copy(source, copy)) throw DatabaseError{"Cannot create Temprory file"};
+    return copy;
+}
+
+QString MakeSafeFileName(const QString& text)
+{
+    QString name = text;
+    for (QChar& c : name)
+        if (c < ' ' || QStringView(u"\"*/:<>?\\|").contains(c)) c = ' ';
+    name = name.trimmed();
+    if (QStringView(u"..").startsWith(name)) throw DatabaseError{"Resulting FileName was empty Input string was: " + text}; // nothing, or a folder
+    return name;
+}
+
+QString FileInFolder(const QString& folder, const QString& name)
+{
+    const QString inner = QString(name).replace('\\', '/'), within = QDir::cleanPath(folder) + '/';
+    const QString file = QDir::cleanPath(within + inner);
+    return !inner.startsWith('/') && inner.indexOf(':') != 1 && file.startsWith(within) ? file : QString();
+}

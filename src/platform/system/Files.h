@@ -1,0 +1,18 @@
+#pragma once
+#include <QString>
+#include <functional>
+
+// Writes a file anew, or not at all: `write` gets a temporary name in the same folder and checks what it wrote; only then the file
+// takes its own name. When `write` throws, what stood there before stays.
+void ReplaceFile(const QString& name, const std::function<void(const QString& temporary)>& write);
+void ReplaceFile(const QString& name, const QByteArray& content);
+
+// A new, empty file with this extension, readable by its user only. All of them vanish when the program ends.
+QString CreateTempFile(const QString& extension);
+// A copy to show or send; an empty name when there is no such file.
+QString CopyToTempFile(const QString& source);
+
+// A typed text as a file's name, without folder and extension. Throws when nothing is left of it.
+QString MakeSafeFileName(const QString& text);
+// The full name of a stored name or an archive entry; empty when it leads out of the folder.
+QString FileInFolder(const QString& folder, const QString& name);

@@ -1,0 +1,73 @@
+#include "platform/system/Settings.h"
+#include "platform/system/Errors.h"
+#include "platform/system/Files.h"
+#include "platform/system/IniText.h"
+#include <QDir>
+#include <QSettings>
+#include <QStandardPaths>
+
+namespace {
+QString Home(QStandardPaths::StandardLocation kind) { return QStandardPaths::writableLocation(kind) + "/Korvell/Trivenska"; }
+
+// Opened anew each time: the other programs write it too.
+QSettings Open() { return QSettings(Home(QStandardPaths::GenericConfigLocation) + ".conf", QSettings::IniFormat); }
+
+QString InData(const QString& file) { return file.contains('/') ? file : DataFolder() + '/' + file; }
+
+IniText Read(const QString& file)
+{
+    QFile f(InData(file));
+    if (!f.exists()) return IniText();
+    if (!f.open(QIODevice::ReadOnly)) throw DatabaseError{f.fileName() + " can't be read"};
+    return IniText(QString::fromUtf8(f.readAll()));
+}
+}
+
+QVariant ReadRegValue(const QString& name, const QVariant& start)
+{
+    QSettings settings = Open();
+    if (!settings.contains(name)) {
+        settings.setValue(name, start);
+        return start;
+    }
+    QVariant value = settings.value(name);
+    return value.convert(start.metaType()) ? value : start;
+}
+
+void WriteRegValue(const QString& name, const QVariant& value) { Open().setValue(name, value); }
+
+QString DataFolder(const QString& inner)
+{
+    const QString folder = QDir::cleanPath(Home(QStandardPaths::GenericDataLocation) + '/' + inner);
+    if (!QDir().mkpath(folder)) throw DatabaseError{"The folder " + folder + " can't be made"};
+    return folder;
+}
+
+QString ReadIniString(const QString& file, const QString& section, const QString& key, const QString& start)
+{
+    const IniText ini = Read(file);
+    if (!ini.Has(section)) {
+        try {
+            WriteIniString(file, section, key, start);
+        } catch (const DatabaseError&) { // a file that can only be read serves as well
+        }
+    }
+    return ini.Value(section, key, start);
+}
+
+void WriteIniString(const QString& file, const QString& section, const QString& key, const QString& value)
+{
+    IniText ini = Read(file);
+    ini.Set(section, key, value);
+    ReplaceFile(InData(file), ini.ToText().toUtf8());
+}
+
+QString GetConnectionFileName() { return ReadRegValue("ConnectionFile1", "").toString(); }
+
+QString ConnectionValue(const QString& key, const QString& start)
+{
+    const QString file = GetConnectionFileName();
+    return QFile::exists(file) ? ReadIniString(file, "General", key, start) : start;
+}
+
+bool IsShowPresentationOnSave() { return ConnectionValue("ShowPresentationOnSave", "False") == "True"; }

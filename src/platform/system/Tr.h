@@ -1,0 +1,34 @@
+#pragma once
+#include <QString>
+
+// The texts of the program in English, Marathi, Gujarati and Hindi: resources/translations/texts.tsv.
+//
+// Tr takes a caption or a message in English, or the key of a text that has one:
+//   IDS_n                 modes and notes on plans
+//   Newsletter.IDS_n      the newsletter report
+//   Presentation.IDS_n    the settings of the multi-plan presentation
+//   Illustration.IDS_n    the illustration engine
+// The table holds captions bare: mnemonic, colon, dots and blanks around them are kept ("Sa&ve" finds "Save"). A row with %1 and %2
+// answers for every message built that way. What has no translation comes back as it is.
+QString Tr(const QString& text);
+
+// "ENG", "MAR", "GUJ" or "HIN", as the columns named Language hold it.
+QString LanguageCode();
+// Turns the whole program over: every widget gets a QEvent::LanguageChange and Qt's own texts follow. An unknown code changes nothing.
+void SetLanguage(const QString& code);
+
+// Speaks another language while it lives and leaves the screens as they are: for a letter or a presentation printed in it.
+class InLanguage {
+public:
+    explicit InLanguage(const QString& code);
+    ~InLanguage();
+    InLanguage(const InLanguage&) = delete;
+    InLanguage& operator=(const InLanguage&) = delete;
+
+private:
+    int before;
+};
+
+// How dates and amounts are shown, the same in all languages.
+inline constexpr auto DisplayDateFormat = "dd/MM/yyyy";
+inline constexpr auto DisplayThousandSeparator = ',', DisplayDecimalSeparator = '.';

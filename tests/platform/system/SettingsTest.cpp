@@ -1,0 +1,81 @@
+#include "platform/system/Settings.h"
+#include "platform/system/Errors.h"
+#include "platform/system/IniText.h"
+#include "support/Print.h"
+#include <QFile>
+#include <QSettings>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+namespace {
+void Write(const QString& name, const QByteArray& content)
+{
+    QFile file(name);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(content);
+}
+QByteArray Content(const QString& name)
+{
+    QFile file(name);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray("cannot be opened");
+}
+}
+
+TEST(Settings, MissingValuesAreCreatedWithTheirType)
+{
+    EXPECT_EQ(ReadRegValue("ExcludeOthers", false), QVariant(false));
+    EXPECT_EQ(ReadRegValue("MobileSetting/Port", 25), QVariant(25));
+    const QSettings file(qEnvironmentVariable("XDG_CONFIG_HOME") + "/Korvell/Trivenska.conf", QSettings::IniFormat);
+    EXPECT_EQ(file.value("ExcludeOthers").toString(), "false");
+    EXPECT_EQ(file.value("MobileSetting/Port").toString(), "25");
+
+    WriteRegValue("ExcludeOthers", true);
+    EXPECT_EQ(ReadRegValue("ExcludeOthers", false), QVariant(true));
+    WriteRegValue("MobileSetting/Port", "none");
+    EXPECT_EQ(ReadRegValue("MobileSetting/Port", 25), QVariant(25));
+}
+
+TEST(Settings, TextsComeBackAsTheyWere)
+{
+    for (const QString text : {"", "C:\\Data\\a.ini", "a, b; \"c\"=d", "शाह", "true", " x "}) {
+        WriteRegValue("LIC v/s PPF", text);
+        EXPECT_EQ(ReadRegValue("LIC v/s PPF", "").toString(), text);
+    }
+}
+
+TEST(Settings, IniTextKeepsWhatItDoesNotChange)
+{
+    IniText ini("; ours\r\n[General]\r\nServerName = desk1 \r\n\r\n[Other]\r\nServerName=x=y\r\n");
+    EXPECT_EQ(ini.Value("GENERAL", "servername"), "desk1");
+    EXPECT_EQ(ini.Value("Other", "ServerName"), "x=y");
+    EXPECT_EQ(ini.Value("General", "Missing", "start"), "start");
+    EXPECT_EQ(ini.Value("Missing", "ServerName", "start"), "start");
+    ini.Set("general", "DatabaseName", "book");
+    ini.Set("Other", "servername", "two\nlines");
+    ini.Set("New", "Key", "1");
+    EXPECT_EQ(ini.ToText(), "; ours\n[General]\nServerName = desk1 \nDatabaseName=book\n\n[Other]\nservername=two lines\n[New]\nKey=1\n");
+}
+
+TEST(Settings, IniFilesAreCompletedOnlyByMissingSections)
+{
+    EXPECT_EQ(ReadIniString("Trivenska.ini", "LicPortal", "DelayExecBy", "5"), "5");
+    const QString file = DataFolder() + "/Trivenska.ini";
+    EXPECT_EQ(Content(file), "[LicPortal]\nDelayExecBy=5\n");
+    EXPECT_EQ(ReadIniString("Trivenska.ini", "LicPortal", "Other", "7"), "7");
+    EXPECT_EQ(Content(file), "[LicPortal]\nDelayExecBy=5\n");
+}
+
+TEST(Settings, ConnectionFile)
+{
+    EXPECT_EQ(GetConnectionFileName(), "");
+    EXPECT_EQ(ConnectionValue("PremiumDueOnStartUp", "True"), "True");
+    const QTemporaryDir folder;
+    const QString name = folder.filePath("office.ini");
+    WriteRegValue("ConnectionFile1", name);
+    EXPECT_EQ(ConnectionValue("ServerName", "none"), "none"); // chosen, but gone
+    for (const auto& [value, shows] : {std::pair{"True", true}, {"true", false}, {"", false}}) {
+        Write(name, QByteArray("[General]\nServerName=desk1\nShowPresentationOnSave=") + value);
+        EXPECT_EQ(IsShowPresentationOnSave(), shows) << value;
+        EXPECT_EQ(ConnectionValue("ServerName"), "desk1");
+    }
+}
