@@ -63,7 +63,7 @@ QString MakeSafeFileName(const QString& text)
     for (QChar& c : name)
         if (c < ' ' || QStringView(u"\"*/:<>?\\|").contains(c)) c = ' ';
     name = name.trimmed();
-    if (QStringView(u"..").startsWith(name)) throw DatabaseError{"Resulting FileName was empty Input string was: " + text}; // nothing, or a folder
+    if (QStringView(u"..").startsWith(name)) throw DatabaseError{"Resulting FileName was empty Input string was: " + text};    // nothing, or a folder
     return name;
 }
 

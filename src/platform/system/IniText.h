@@ -14,7 +14,7 @@ public:
 private:
     struct Place {
         qsizetype section = -1, key = -1, end = 0;
-    }; // line numbers; end: where a new key goes
+    };    // line numbers; end: where a new key goes
     Place Find(const QString& section, const QString& key) const;
 
     QStringList lines;

@@ -49,7 +49,7 @@ QString ReadIniString(const QString& file, const QString& section, const QString
     if (!ini.Has(section)) {
         try {
             WriteIniString(file, section, key, start);
-        } catch (const DatabaseError&) { // a file that can only be read serves as well
+        } catch (const DatabaseError&) {    // a file that can only be read serves as well
         }
     }
     return ini.Value(section, key, start);

@@ -25,7 +25,7 @@ struct Signal {
 
     QString name, text{};
     int number = 0;
-    QObject* object = nullptr; // most often the sending window
+    QObject* object = nullptr;    // most often the sending window
 };
 
 // Listens and sends for its owner until it is destroyed. Names are the same in any case.

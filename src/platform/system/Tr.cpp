@@ -49,7 +49,7 @@ private:
         QRegularExpression english;
         QStringList row;
     };
-    QHash<QString, QStringList> rows; // by key and by English text
+    QHash<QString, QStringList> rows;    // by key and by English text
     std::vector<Pattern> patterns;
 };
 
@@ -103,7 +103,7 @@ void SetLanguage(const QString& code)
     active = number;
     static QtTexts texts;
     QCoreApplication::removeTranslator(&texts);
-    QCoreApplication::installTranslator(&texts); // which tells every widget
+    QCoreApplication::installTranslator(&texts);    // which tells every widget
 }
 
 InLanguage::InLanguage(const QString& code) : before(active) { active = NumberOf(code); }

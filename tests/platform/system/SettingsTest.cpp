@@ -72,7 +72,7 @@ TEST(Settings, ConnectionFile)
     const QTemporaryDir folder;
     const QString name = folder.filePath("office.ini");
     WriteRegValue("ConnectionFile1", name);
-    EXPECT_EQ(ConnectionValue("ServerName", "none"), "none"); // chosen, but gone
+    EXPECT_EQ(ConnectionValue("ServerName", "none"), "none");    // chosen, but gone
     for (const auto& [value, shows] : {std::pair{"True", true}, {"true", false}, {"", false}}) {
         Write(name, QByteArray("[General]\nServerName=desk1\nShowPresentationOnSave=") + value);
         EXPECT_EQ(IsShowPresentationOnSave(), shows) << value;

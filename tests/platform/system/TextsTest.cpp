@@ -2,9 +2,9 @@
 #include "platform/system/Tr.h"
 #include "support/Print.h"
 #include <QCoreApplication>
-#include <QWidget>
 #include <QRegularExpression>
 #include <QSet>
+#include <QWidget>
 #include <gtest/gtest.h>
 
 namespace {
@@ -94,7 +94,7 @@ TEST_F(Texts, TableIsWhole)
         for (const QString& text : cells.mid(2)) {
             EXPECT_FALSE(text.isEmpty()) << qPrintable(name);
             EXPECT_EQ(places(text), places(cells[1])) << qPrintable(name);
-            if (cells[1].size() > 2) { // "1st" has no like
+            if (cells[1].size() > 2) {    // "1st" has no like
                 EXPECT_EQ(ends(text), ends(cells[1])) << qPrintable(name);
             }
         }
