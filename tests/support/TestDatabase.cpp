@@ -1,4 +1,5 @@
 #include "support/TestDatabase.h"
+#include "platform/data/Schema.h"
 #include <QCoreApplication>
 #include <QDir>
 #include <QFile>
@@ -85,4 +86,17 @@ TestDatabase::~TestDatabase()
 {
     Close();
     if (!place.server.isEmpty()) OnServer("drop database " + place.name + " with (force)");
+}
+
+void Put(Database& db, const QString& table, Values values)
+{
+    for (const Column& column : Schema::Get().Find(table)->columns) {
+        const bool given = std::any_of(values.begin(), values.end(), [&](const auto& v) { return v.first == column.name; });
+        if (given || !column.required || column.start.isValid()) continue;
+        const bool date = column.type == Type::Date || column.type == Type::DateTime;
+        values.emplace_back(column.name, date ? QVariant(QDate(2020, 1, 1)) : column.type == Type::Text ? QVariant("") : QVariant(0));
+    }
+    QStringList names, parameters;
+    for (const auto& [name, value] : values) names << Schema::Sql(name), parameters << ':' + name;
+    db.Run("insert into " + table + " (" + names.join(", ") + ") values (" + parameters.join(", ") + ')', values);
 }

@@ -24,6 +24,9 @@ private:
     std::unique_ptr<Database> db;
 };
 
+// Inserts one row. Required columns that are not given hold 0, "" or 1 January 2020.
+void Put(Database& db, const QString& table, Values values);
+
 // Tests that run on both engines:
 //     class Save : public DatabaseTest {};
 //     BOTH_ENGINES(Save);

@@ -1,0 +1,96 @@
+#include "core/LookUps.h"
+#include "core/Codes.h"
+#include "core/Modes.h"
+#include "platform/data/Dates.h"
+#include <QRegularExpression>
+
+QVariant FirstValue(const char* sql, const QVariantList& keys)
+{
+    static const QRegularExpression parameter(":(\\w+)");
+    const QString text = QString::fromUtf8(sql);
+    Values values;
+    for (auto names = parameter.globalMatch(text); names.hasNext() && values.size() < size_t(keys.size());) {
+        const QString name = names.next().captured(1);
+        const bool known = std::any_of(values.begin(), values.end(), [&](const auto& v) { return v.first == name; });
+        if (!known) values.emplace_back(name, keys[qsizetype(values.size())]);
+    }
+    return Db().Value(text, values);
+}
+
+int GetMemberAge(bool nearBirthday, int memberInternalNo, QDate asOnDate)
+{
+    QSqlQuery member = Db().Run("select BirthDate, Age from Member where MemberInternalNo = :member", {{"member", memberInternalNo}});
+    if (!member.next()) return 0;
+    const QDate birthDate = Normal(Type::Date, member.value(0)).toDate();
+    return birthDate.isValid() ? GetAgeOnDate(nearBirthday, birthDate, asOnDate) : member.value(1).toInt();
+}
+
+QDate GetOtherPolicyFirstUnpaidDueDate(int otherPolicyInternalNo)
+{
+    const Values key{{"policy", otherPolicyInternalNo}};
+    const QDate due = Db().Date("select min(DueDate) from OtherPolicyPremium where OtherPolicyInternalNo = :policy "
+                                "and OtherPremiumDepositInternalNo is null",
+                                key);
+    if (due.isValid()) return due;
+    QSqlQuery policy = Db().Run("select Date, PremiumPayiTerm, Mode from OtherPolicy "
+                                "join InsuranceTransaction on TransactionInternalNo = OtherPolicyInternalNo where OtherPolicyInternalNo = :policy",
+                                key);
+    if (!policy.next()) return {};
+    return AddOneInstalment(policy.value(2).toString(), DateAddYears(policy.value(1).toInt(), Normal(Type::Date, policy.value(0)).toDate()));
+}
+
+PendingInterest GetPendingLoanInterest(int policyPropInternalNo, QDate date)
+{
+    QSqlQuery dues =
+        Db().Run("select count(*), min(DueDate), sum(d.Amount) from LoanInterestDue d join Loan on Loan.LoanInternalNo = d.LoanInternalNo "
+                 "where PolicyPropInternalNo = :policy and d.InterestPaymentInternalNo is null and DueDate <= :date",
+                 {{"policy", policyPropInternalNo}, {"date", date}});
+    dues.next();
+    return {dues.value(0).toInt(), Normal(Type::Date, dues.value(1)).toDate(), Normal(Type::Money, dues.value(2)).value<Money>()};
+}
+
+std::optional<TProspectiveClientDetail> GetProspectiveClientDetail(int prospectiveClientInternalNo)
+{
+    QSqlQuery client = Db().Run("select AddressInternalNo, WeddingAnniversary, Cellular, Pager, Email from ProspectiveClient "
+                                "where ProspectiveClientInternalNo = :client",
+                                {{"client", prospectiveClientInternalNo}});
+    if (!client.next()) return {};
+    return TProspectiveClientDetail{client.value(0).toInt(), Normal(Type::Date, client.value(1)).toDate(), client.value(2).toString(),
+                                    client.value(3).toString(), client.value(4).toString()};
+}
+
+int FindInternalNo(const QString& kind, const QString& text)
+{
+    if (kind == "MemberName") return Db().Int("select MemberInternalNo from Member where Name = :name", {{"name", text}});
+    if (kind == "PolicyNo") return Db().Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :number", {{"number", text}});
+    throw DatabaseError("Nothing is found by " + kind);
+}
+
+int GetRegisterRecordNo(const QString& registerName, int memberInternalNo, int policyPropInternalNo)
+{
+    const QString name = registerName.toUpper();
+    if (name == "FAMILY MEMBER" || name == "PROSPECTIVE CLIENT") return memberInternalNo;
+    if (name == "FAMILY") return Db().Int("select FamilyInternalNo from Member where MemberInternalNo = :member", {{"member", memberInternalNo}});
+    if (name == "POLICY" || name == "POLICY CONFIRMATION" || name == "MATURITY / CLAIM") return policyPropInternalNo;
+
+    const auto ofPolicy = [&](const QString& sql) { return Db().Int(sql, {{"policy", policyPropInternalNo}}); };
+    if (name == "PROPOSAL") return ofPolicy("select ProposalInternalNo from Proposal where PolicyPropInternalNo = :policy");
+    // What a loan deposit left of a loan has no record of its own.
+    if (name == "POLICY LOAN")
+        return ofPolicy("select LoanInternalNo from Loan join InsuranceTransaction on TransactionInternalNo = LoanInternalNo "
+                        "where PolicyPropInternalNo = :policy and Type = 'PLN' order by Date desc, LoanInternalNo desc limit 1");
+    if (name == "PREMIUM DEPOSIT")
+        return ofPolicy(
+            "select TransactionInternalNo from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
+            "where PolicyPropInternalNo = :policy order by Date desc, TransactionInternalNo desc limit 1");
+    return 0;
+}
+
+QString GetRelationText(const QString& code) { return codes::Text(codes::relations, code); }
+QString GetOccupationText(const QString& code) { return codes::Text(codes::printedOccupations, code.toUpper()); }
+
+QString GetAgeProofText(const QString& code)
+{
+    const QString older = codes::Text(codes::olderAgeProofs, code.toUpper());
+    return older.isEmpty() ? codes::Text(codes::ageProofs, code.toUpper()) : older;
+}

@@ -1,0 +1,146 @@
+#pragma once
+#include "platform/data/Database.h"
+#include "platform/data/Schema.h"
+
+// One value of one record, by a question to the open database: GetMemberName(key). Each look-up is its own statement; the arguments
+// are its parameters in the order in which they stand there. When nothing is found the answer is 0, empty or no date.
+template<class Result, class... Keys> struct LookUp {
+    const char* sql;
+    Result operator()(const Keys&... keys) const;
+};
+
+// clang-format off
+
+// Members
+inline constexpr LookUp<QString, int>
+    GetMemberName        {"select Name from Member where MemberInternalNo = :member"},
+    GetMemberPrintName   {"select PrintName from Member where MemberInternalNo = :member"},
+    GetMemberDisplayName {"select coalesce(nullif(PrintName, ''), Name) from Member where MemberInternalNo = :member"},
+    GetMemberSex         {"select Sex from Member where MemberInternalNo = :member"},
+    GetMemberMobileNo    {"select coalesce(nullif(o.Cellular, ''), nullif(f.Cellular, ''), p.Cellular) from Client c "
+                          "join Member m on m.MemberInternalNo = c.MemberInternalNo "
+                          "left join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo "
+                          "left join Family on Family.FamilyInternalNo = m.FamilyInternalNo "
+                          "left join Address f on f.AddressInternalNo = Family.AddressInternalNo "
+                          "left join Address p on p.AddressInternalNo = c.PermanentAddressInternalNo where c.MemberInternalNo = :member"};
+inline constexpr LookUp<QDate, int>
+    GetMemberBirthDate   {"select BirthDate from Member where MemberInternalNo = :member"};
+
+// Policies
+inline constexpr LookUp<int, int>
+    GetPolicyHolder      {"select HolderInternalNo from PolicyProposal where PolicyPropInternalNo = :policy"};
+inline constexpr LookUp<bool, QString>
+    IsPolicyECS          {"select case when Mode = 'E' then 1 else ECS end from PolicyProposal where PolicyNo = :number"};
+inline constexpr LookUp<QDate, int>
+    // The end of the premium-paying term when all premiums are paid.
+    GetFirstUnpaidDueDate{"select coalesce((select min(DueDate) from PremiumDue where PolicyPropInternalNo = :policy and PremiumAmount > AdjustAmount), "
+                          "AddMonths(Date, 12 * PremiumPayiTerm)) from PolicyProposal "
+                          "join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo where PolicyPropInternalNo = :policy"};
+
+// Claims other than survival benefits
+inline constexpr LookUp<Money, int>
+    GetClaimAmount       {"select Amount from Maturity where PolicyPropInternalNo = :policy and MaturityType <> 'SB' order by MaturityInternalNo limit 1"};
+inline constexpr LookUp<QDate, int>
+    GetClaimDate         {"select Date from Maturity join InsuranceTransaction on TransactionInternalNo = MaturityInternalNo "
+                          "where PolicyPropInternalNo = :policy and MaturityType <> 'SB' order by MaturityInternalNo limit 1"};
+
+// Loans: the latest one, the one running when the date began, and the one that begins on it or before
+inline constexpr LookUp<Money, int>
+    GetLastLoanAmount    {"select Amount from Loan join InsuranceTransaction on TransactionInternalNo = LoanInternalNo "
+                          "where PolicyPropInternalNo = :policy order by Date desc, LoanInternalNo desc limit 1"};
+inline constexpr LookUp<Money, int, QDate>
+    GetLoanAmountOnDate  {"select Amount from Loan join InsuranceTransaction on TransactionInternalNo = LoanInternalNo "
+                          "where PolicyPropInternalNo = :policy and Date < :date order by Date desc, LoanInternalNo desc limit 1"};
+inline constexpr LookUp<QDate, int, QDate>
+    GetLoanDateOnDate    {"select max(Date) from Loan join InsuranceTransaction on TransactionInternalNo = LoanInternalNo "
+                          "where PolicyPropInternalNo = :policy and Date <= :date"};
+// Interest dues that are unpaid or were paid by this payment
+inline constexpr LookUp<QDate, int, int>
+    GetFirstUnpaidLoanInterestDate{"select min(DueDate) from LoanInterestDue d join Loan on Loan.LoanInternalNo = d.LoanInternalNo "
+                          "where PolicyPropInternalNo = :policy and (d.InterestPaymentInternalNo is null or d.InterestPaymentInternalNo = :payment)"};
+inline constexpr LookUp<int, int, int, QDate>
+    CountLoanInterestDue {"select count(*) from LoanInterestDue d join Loan on Loan.LoanInternalNo = d.LoanInternalNo "
+                          "where PolicyPropInternalNo = :policy and (d.InterestPaymentInternalNo is null or d.InterestPaymentInternalNo = :payment) "
+                          "and DueDate <= :date"};
+
+// Commission, by plan, mode, term and policy year: the share as a fraction, the bonus rate as it is stored
+inline constexpr LookUp<Money, int, QString, int, int>
+    GetCommissionPercent {"select Percentage / 100 from CommissionRate where PlanInternalNo = :plan and Mode = :mode "
+                          "and :term between FromTerm and ToTerm and :year between FromPolicyYear and ToPolicyYear limit 1"},
+    GetCommissionBonusRate{"select BonusRate from CommissionRate where PlanInternalNo = :plan and Mode = :mode "
+                          "and :term between FromTerm and ToTerm and :year between FromPolicyYear and ToPolicyYear limit 1"};
+
+// Plans, funds and riders
+inline constexpr LookUp<Money, int, int>
+    GetFundNAV           {"select NAV from PlanNAVReturn where PlanInternalNo = :plan and FundInternalNo = :fund"},
+    GetFundAnnualReturn  {"select AnnualReturn from PlanNAVReturn where PlanInternalNo = :plan and FundInternalNo = :fund"},
+    GetLatestNAV         {"select NAV from InsurancePlanNAV where PlanInternalNo = :plan and FundInternalNo = :fund order by Date desc limit 1"};
+inline constexpr LookUp<QDate>
+    GetLastBonusValuationDate{"select max(ValuationOn) from Bonus"};
+inline constexpr LookUp<QString, int>
+    GetAnnuityOptionName {"select Name from AnnuityOption where AnnuityOptionInternalNo = :option"},
+    GetRiderName         {"select Name from Rider where RiderInternalNo = :rider"},
+    GetUnderwritingRemark{"select LongRemark from Underwritting where IndexNo = :number"};
+
+// Messages: a summary message replaces many of its kind
+inline constexpr LookUp<int, QString>
+    GetSMSTemplateNo     {"select SMSInternalNo from SMS where Name = :name"};
+inline constexpr LookUp<QString, int>
+    GetSummarySMSMessage {"select Message from SMS where SummarySMSOfSMSID = :sms"};
+inline constexpr LookUp<QString, QString>
+    GetSummarySMSByName  {"select s.Message from SMS s join SMS o on o.SMSInternalNo = s.SummarySMSOfSMSID where o.Name = :name"};
+
+// The database itself
+inline constexpr LookUp<int>
+    GetLetterHeadCount   {"select count(*) from LetterHead"};
+inline constexpr LookUp<QString>
+    GetLetterHeadName    {"select Name from LetterHead order by LetterHeadInternalNo limit 1"};
+inline constexpr LookUp<Money>
+    GetDatabaseVersion   {"select Version from Setting"};
+
+// clang-format on
+
+// By the birth date, else the age that was entered.
+int GetMemberAge(bool nearBirthday, int memberInternalNo, QDate asOnDate);
+// Another insurer's policy. One instalment after the end of the premium-paying term when all premiums are paid.
+QDate GetOtherPolicyFirstUnpaidDueDate(int otherPolicyInternalNo);
+
+struct PendingInterest {
+    int Count = 0;
+    QDate FULI{}; // the first one's date
+    Money Amount{};
+};
+PendingInterest GetPendingLoanInterest(int policyPropInternalNo, QDate date);
+
+struct TProspectiveClientDetail {
+    int AddressInternalNo = 0;
+    QDate WeddingAnniversary{};
+    QString Cellular{}, Pager{}, Email{};
+};
+std::optional<TProspectiveClientDetail> GetProspectiveClientDetail(int prospectiveClientInternalNo);
+
+// The key of a "MemberName" or a "PolicyNo".
+int FindInternalNo(const QString& kind, const QString& text);
+// The record that a register opens for a member and a policy.
+int GetRegisterRecordNo(const QString& registerName, int memberInternalNo, int policyPropInternalNo);
+
+// What is printed for a stored code. Relations are found by their exact code, the others in any case.
+QString GetRelationText(const QString& code);
+QString GetOccupationText(const QString& code);
+QString GetAgeProofText(const QString& code);
+
+// ---- how a look-up asks ----
+QVariant FirstValue(const char* sql, const QVariantList& keys);
+
+template<class Result, class... Keys> Result LookUp<Result, Keys...>::operator()(const Keys&... keys) const
+{
+    const QVariant value = FirstValue(sql, {QVariant::fromValue(keys)...});
+    if constexpr (std::is_same_v<Result, Money>)
+        return Normal(Type::Money, value).template value<Money>();
+    else if constexpr (std::is_same_v<Result, QDate>)
+        return Normal(Type::Date, value).toDate();
+    else if constexpr (std::is_same_v<Result, QString>)
+        return Normal(Type::Text, value).toString();
+    else
+        return value.value<Result>();
+}

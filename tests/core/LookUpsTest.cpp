@@ -1,0 +1,241 @@
+#include "core/LookUps.h"
+#include "support/TestDatabase.h"
+
+// Member 1 heads family 1 and owns policy 10, which has a loan, its balance after a part repayment, dues and claims.
+class LookUps : public DatabaseTest {
+protected:
+    void SetUp() override
+    {
+        Put(*db, "Family", {{"FamilyInternalNo", 1}, {"AddressInternalNo", 1}});
+        Put(*db, "Member",
+            {{"MemberInternalNo", 1},
+             {"FamilyInternalNo", 1},
+             {"Name", "D'Souza, Maria"},
+             {"PrintName", "Smt. Maria D'Souza"},
+             {"BirthDate", QDate(1980, 3, 15)},
+             {"Sex", "F"}});
+        Put(*db, "Member", {{"MemberInternalNo", 2}, {"Name", "Old Uncle"}, {"Age", 71}});
+        Put(*db, "Member", {{"MemberInternalNo", 3}, {"Name", "Young Aunt"}});
+        Document(10, "POL", {2000, 2, 29});
+        Policy(10, "123456789", "Q");
+    }
+    void Document(int key, const char* type, QDate date)
+    {
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Type", type}, {"Date", date}});
+    }
+    void Policy(int key, const char* number, const char* mode, bool ecs = false)
+    {
+        Put(*db, "PolicyProposal",
+            {{"PolicyPropInternalNo", key}, {"PolicyNo", number}, {"HolderInternalNo", 1}, {"Mode", mode}, {"PremiumPayiTerm", 15}, {"ECS", ecs}});
+    }
+    void Due(int number, QDate date, int adjusted)
+    {
+        Put(*db, "PremiumDue",
+            {{"PolicyPropInternalNo", 10}, {"PremiumDueInternalNo", number}, {"DueDate", date}, {"PremiumAmount", 500}, {"AdjustAmount", adjusted}});
+    }
+};
+BOTH_ENGINES(LookUps);
+
+TEST_P(LookUps, Members)
+{
+    EXPECT_EQ(GetPolicyHolder(10), 1);
+    EXPECT_EQ(GetPolicyHolder(11), 0);
+    EXPECT_EQ(GetMemberName(1), "D'Souza, Maria");
+    EXPECT_EQ(GetMemberName(9), "");
+    EXPECT_EQ(GetMemberPrintName(1), "Smt. Maria D'Souza");
+    EXPECT_EQ(GetMemberDisplayName(1), "Smt. Maria D'Souza");
+    EXPECT_EQ(GetMemberDisplayName(2), "Old Uncle");
+    EXPECT_EQ(GetMemberDisplayName(9), "");
+    EXPECT_EQ(GetMemberSex(1), "F");
+    EXPECT_EQ(GetMemberBirthDate(1), QDate(1980, 3, 15));
+    EXPECT_FALSE(GetMemberBirthDate(2).isValid());
+    EXPECT_EQ(GetMemberAge(false, 1, {2020, 3, 14}), 39);
+    EXPECT_EQ(GetMemberAge(true, 1, {2020, 3, 14}), 40);
+    EXPECT_EQ(GetMemberAge(true, 2, {2020, 3, 14}), 71);
+    EXPECT_EQ(GetMemberAge(true, 3, {2020, 3, 14}), 0);
+    EXPECT_EQ(FindInternalNo("MemberName", "d'souza, maria"), 1);
+    EXPECT_EQ(FindInternalNo("PolicyNo", "123456789"), 10);
+    EXPECT_EQ(FindInternalNo("PolicyNo", "1"), 0);
+    EXPECT_THROW(FindInternalNo("Colour", "1"), DatabaseError);
+}
+
+TEST_P(LookUps, MobileOfTheOfficeThenTheFamilyThenThePermanentAddress)
+{
+    EXPECT_EQ(GetMemberMobileNo(1), ""); // no client yet
+    Put(*db, "Client", {{"MemberInternalNo", 1}, {"OfficeAddressInternalNo", 2}, {"PermanentAddressInternalNo", 3}, {"CommunicateAt", "P"}});
+    Put(*db, "Address", {{"AddressInternalNo", 3}, {"Cellular", "333"}});
+    EXPECT_EQ(GetMemberMobileNo(1), "333");
+    Put(*db, "Address", {{"AddressInternalNo", 1}, {"Cellular", "111"}});
+    Put(*db, "Address", {{"AddressInternalNo", 2}, {"Cellular", ""}});
+    EXPECT_EQ(GetMemberMobileNo(1), "111");
+    db->Run("update Address set Cellular = '222' where AddressInternalNo = 2");
+    EXPECT_EQ(GetMemberMobileNo(1), "222");
+}
+
+TEST_P(LookUps, FirstUnpaidDue)
+{
+    EXPECT_FALSE(GetFirstUnpaidDueDate(11).isValid());
+    EXPECT_EQ(GetFirstUnpaidDueDate(10), QDate(2015, 2, 28));
+    Due(1, {2010, 5, 29}, 500);
+    Due(3, {2010, 11, 29}, 0);
+    Due(2, {2010, 8, 29}, 0);
+    EXPECT_EQ(GetFirstUnpaidDueDate(10), QDate(2010, 8, 29));
+
+    Document(20, "OTP", {2000, 2, 29});
+    Put(*db, "OtherPolicy", {{"OtherPolicyInternalNo", 20}, {"PremiumPayiTerm", 15}, {"Mode", "H"}});
+    EXPECT_EQ(GetOtherPolicyFirstUnpaidDueDate(20), QDate(2015, 8, 28));
+    const auto other = [&](int number, QDate date, QVariant deposit) {
+        Put(*db, "OtherPolicyPremium",
+            {{"OtherPolicyInternalNo", 20}, {"OtherPolicyPremiumInternalNo", number}, {"DueDate", date}, {"OtherPremiumDepositInternalNo", deposit}});
+    };
+    other(1, {2001, 1, 1}, 7);
+    other(2, {2001, 7, 1}, {});
+    EXPECT_EQ(GetOtherPolicyFirstUnpaidDueDate(20), QDate(2001, 7, 1));
+    EXPECT_FALSE(GetOtherPolicyFirstUnpaidDueDate(21).isValid());
+}
+
+TEST_P(LookUps, Loans)
+{
+    EXPECT_EQ(GetLastLoanAmount(10), Money(0));
+    Document(30, "PLN", {2022, 9, 20});
+    Document(31, "PLD", {2023, 9, 20});
+    Put(*db, "Loan", {{"LoanInternalNo", 30}, {"PolicyPropInternalNo", 10}, {"Amount", 50000}, {"InterestPaymentInternalNo", 31}});
+    Put(*db, "Loan", {{"LoanInternalNo", 31}, {"PolicyPropInternalNo", 10}, {"Amount", 30000}});
+    EXPECT_EQ(GetLastLoanAmount(10), Money(30'000));
+    EXPECT_EQ(GetLoanAmountOnDate(10, {2022, 9, 20}), Money(0)); // a loan of the day itself doesn't count, but its date does
+    EXPECT_EQ(GetLoanDateOnDate(10, {2022, 9, 20}), QDate(2022, 9, 20));
+    EXPECT_EQ(GetLoanAmountOnDate(10, {2023, 9, 20}), Money(50'000));
+    EXPECT_EQ(GetLoanDateOnDate(10, {2030, 1, 1}), QDate(2023, 9, 20));
+    EXPECT_FALSE(GetLoanDateOnDate(10, {2022, 9, 19}).isValid());
+
+    const auto due = [&](int key, int loan, QDate date, QVariant payment) {
+        Put(*db, "LoanInterestDue",
+            {{"LoanInterestDueInternalNo", key},
+             {"LoanInternalNo", loan},
+             {"DueDate", date},
+             {"Amount", 1350.25},
+             {"InterestPaymentInternalNo", payment}});
+    };
+    due(1, 30, {2023, 3, 15}, 40);
+    due(2, 30, {2023, 9, 15}, 31);
+    due(3, 31, {2024, 3, 15}, {});
+    due(4, 31, {2024, 9, 15}, {});
+    EXPECT_EQ(GetFirstUnpaidLoanInterestDate(10, 0), QDate(2024, 3, 15));
+    EXPECT_EQ(GetFirstUnpaidLoanInterestDate(10, 31), QDate(2023, 9, 15));
+    EXPECT_EQ(CountLoanInterestDue(10, 31, {2024, 3, 15}), 2);
+    const PendingInterest pending = GetPendingLoanInterest(10, {2024, 9, 15});
+    EXPECT_EQ(pending.Count, 2);
+    EXPECT_EQ(pending.FULI, QDate(2024, 3, 15));
+    EXPECT_EQ(pending.Amount, Money(2700.5));
+    EXPECT_EQ(GetPendingLoanInterest(10, {2024, 3, 14}).Amount, Money(0));
+}
+
+TEST_P(LookUps, Claims)
+{
+    Document(50, "CLA", {2010, 1, 1});
+    Document(51, "CLA", {2015, 1, 1});
+    Put(*db, "Maturity", {{"MaturityInternalNo", 50}, {"PolicyPropInternalNo", 10}, {"Amount", 10}, {"MaturityType", "SB"}});
+    EXPECT_EQ(GetClaimAmount(10), Money(0));
+    Put(*db, "Maturity", {{"MaturityInternalNo", 51}, {"PolicyPropInternalNo", 10}, {"Amount", 99.5}, {"MaturityType", "MA"}});
+    EXPECT_EQ(GetClaimAmount(10), Money(99.5));
+    EXPECT_EQ(GetClaimDate(10), QDate(2015, 1, 1));
+}
+
+TEST_P(LookUps, Tariff)
+{
+    db->Run("delete from CommissionRate");
+    Put(*db, "CommissionRate",
+        {{"CommissionRateInternalNo", 1},
+         {"PlanInternalNo", 14},
+         {"Mode", "Y"},
+         {"FromTerm", 15},
+         {"ToTerm", 99},
+         {"FromPolicyYear", 1},
+         {"ToPolicyYear", 1},
+         {"Percentage", 25},
+         {"BonusRate", 40}});
+    EXPECT_EQ(GetCommissionPercent(14, "Y", 15, 1), Money(0.25));
+    EXPECT_EQ(GetCommissionBonusRate(14, "Y", 15, 1), Money(40));
+    EXPECT_EQ(GetCommissionPercent(14, "Y", 14, 1), Money(0));
+    EXPECT_EQ(GetCommissionPercent(14, "H", 15, 1), Money(0));
+
+    for (const auto& [day, nav] : {std::pair{1, 10.5}, {3, 12.25}, {2, 11.0}})
+        Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 801}, {"FundInternalNo", 1}, {"Date", QDate(2024, 1, day)}, {"NAV", nav}});
+    EXPECT_EQ(GetLatestNAV(801, 1), Money(12.25));
+    EXPECT_EQ(GetLatestNAV(801, 2), Money(0));
+}
+
+TEST_P(LookUps, Messages)
+{
+    Put(*db, "SMS", {{"SMSInternalNo", 9001}, {"Name", "Due of one"}, {"Message", "One is due"}});
+    Put(*db, "SMS", {{"SMSInternalNo", 9002}, {"Name", "Dues of all"}, {"Message", "Some are due"}, {"SummarySMSOfSMSID", 9001}});
+    EXPECT_EQ(GetSMSTemplateNo("Due of one"), 9001);
+    EXPECT_EQ(GetSummarySMSMessage(9001), "Some are due");
+    EXPECT_EQ(GetSummarySMSByName("Due of one"), "Some are due");
+    EXPECT_EQ(GetSummarySMSByName("Nobody"), "");
+}
+
+TEST_P(LookUps, ECS)
+{
+    Policy(11, "1", "E");
+    Policy(12, "2", "Y", true);
+    EXPECT_TRUE(IsPolicyECS("1"));
+    EXPECT_TRUE(IsPolicyECS("2"));
+    EXPECT_FALSE(IsPolicyECS("123456789"));
+    EXPECT_FALSE(IsPolicyECS("no such number"));
+}
+
+TEST_P(LookUps, RecordsOfRegisters)
+{
+    Document(30, "PLN", {2022, 9, 20});
+    Document(31, "PLD", {2023, 9, 20});
+    Document(41, "PDP", {2021, 9, 20});
+    Document(42, "PDP", {2020, 9, 20});
+    Document(60, "PRO", {2000, 1, 1});
+    for (int loan : {30, 31}) Put(*db, "Loan", {{"LoanInternalNo", loan}, {"PolicyPropInternalNo", 10}});
+    for (int deposit : {41, 42})
+        Put(*db, "PremiumDeposit", {{"PremiumDepositInternalNo", deposit}, {"PremiumDepositDetailInternalNo", 1}, {"PolicyPropInternalNo", 10}});
+    Put(*db, "Proposal", {{"ProposalInternalNo", 60}, {"PolicyPropInternalNo", 10}});
+
+    struct Case {
+        const char* name;
+        int policy, found;
+    };
+    for (const Case& c : {Case{"Policy", 10, 10},
+                          {"Maturity / Claim", 10, 10},
+                          {"policy loan", 10, 30},
+                          {"policy loan", 0, 0},
+                          {"PREMIUM DEPOSIT", 10, 41},
+                          {"Proposal", 10, 60},
+                          {"Family Member", 10, 1},
+                          {"Family", 10, 1},
+                          {"Letters", 10, 0}})
+        EXPECT_EQ(GetRegisterRecordNo(c.name, 1, c.policy), c.found) << c.name;
+}
+
+// Every look-up is a statement that both engines take.
+TEST_P(LookUps, AnswerWithNothing)
+{
+    EXPECT_EQ(GetFundNAV(1, -1), Money(0));
+    EXPECT_EQ(GetFundAnnualReturn(1, -1), Money(0));
+    EXPECT_EQ(GetAnnuityOptionName(-1), "");
+    EXPECT_EQ(GetRiderName(-1), "");
+    EXPECT_EQ(GetUnderwritingRemark(-1), "");
+    EXPECT_FALSE(GetProspectiveClientDetail(-1));
+    EXPECT_EQ(GetDatabaseVersion(), Money(2.133));
+    EXPECT_EQ(GetLetterHeadCount(), 1);
+    EXPECT_EQ(GetLetterHeadName(), db->Value("select Name from LetterHead").toString());
+    db->Run("delete from Bonus");
+    EXPECT_FALSE(GetLastBonusValuationDate().isValid());
+}
+
+TEST(CodeTexts, OfStoredCodes)
+{
+    EXPECT_EQ(GetRelationText("W"), "Spouse");
+    EXPECT_EQ(GetRelationText("b"), "");
+    EXPECT_EQ(GetOccupationText("emg"), "Government");
+    EXPECT_EQ(GetOccupationText("SEL"), "Self");
+    EXPECT_EQ(GetAgeProofText("pass"), "Passport");
+    EXPECT_EQ(GetAgeProofText("AADHR"), "Aadhaar Card");
+    EXPECT_EQ(GetAgeProofText("?"), "");
+}
