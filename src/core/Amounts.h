@@ -19,7 +19,7 @@ Money CompoundAmount(QDate fromDate, QDate toDate, Money amount, Money rate);
 
 struct Payment {
     Money Amount;
-    int Years; // that it grows
+    int Years;    // that it grows
 };
 // The yearly rate at which the payments grow to the target, in steps of 0.01 from -100 to 100.
 Money CalcReturnRate(const std::vector<Payment>& payments, Money target);

@@ -9,8 +9,8 @@ QString Text(const Codes& list, const QVariant& code);
 // Policies
 extern const Codes modes, longModes, annuityModes, targetModes;
 extern const Codes statuses, registerStatuses;
-extern const Codes relations;    // of the life assured with the proposer
-extern const Codes insuredLives; // covered by one policy
+extern const Codes relations;       // of the life assured with the proposer
+extern const Codes insuredLives;    // covered by one policy
 extern const Codes loyaltyBases;
 extern const Codes survivalBenefitOptions, cancerCoverOptions;
 extern const Codes planCategories, planMixBases, planMixHolders;
@@ -19,7 +19,7 @@ extern const Codes planCategories, planMixBases, planMixHolders;
 extern const Codes sexes;
 extern const Codes familyRelations;
 extern const Codes occupations, printedOccupations;
-extern const Codes ageProofs, olderAgeProofs; // the older ones are no longer offered
+extern const Codes ageProofs, olderAgeProofs;    // the older ones are no longer offered
 extern const Codes letterAddresses;
 extern const Codes bankAccounts;
 extern const Codes taxSlabs;

@@ -107,7 +107,7 @@ QDate GetOtherPolicyFirstUnpaidDueDate(int otherPolicyInternalNo);
 
 struct PendingInterest {
     int Count = 0;
-    QDate FULI{}; // the first one's date
+    QDate FULI{};    // the first one's date
     Money Amount{};
 };
 PendingInterest GetPendingLoanInterest(int policyPropInternalNo, QDate date);

@@ -1,31 +1,40 @@
 #include "core/Modes.h"
 #include "platform/data/Database.h"
 #include "platform/data/Dates.h"
+#include "platform/system/Tr.h"
 #include <algorithm>
 
 namespace {
-char16_t Letter(QAnyStringView mode) { return mode.size() == 1 ? mode.front().unicode() : u'\0'; }
+struct Mode {
+    char16_t letter;
+    int aYear;    // instalments
+    const char *name, *longName, *ecsName, *ecsLongName;
+};
+// clang-format off
+constexpr Mode modes[] = {
+    {'Y',  1, "IDS_3",  "IDS_6",  "IDS_14", "IDS_17"},
+    {'H',  2, "IDS_1",  "IDS_7",  "IDS_15", "IDS_18"},
+    {'Q',  4, "IDS_0",  "IDS_8",  "IDS_16", "IDS_19"},
+    {'M', 12, "IDS_2",  "IDS_9",  "IDS_2",  "IDS_9"},
+    {'S', 12, "IDS_4",  "IDS_4",  "IDS_4",  "IDS_4"},
+    {'E', 12, "IDS_12", "IDS_13", "IDS_12", "IDS_13"},
+    {'P',  1, "IDS_5",  "IDS_11", "IDS_5",  "IDS_11"},
+};
+// clang-format on
 
-int InstalmentsAYear(char16_t letter)
+const Mode& Find(QAnyStringView mode, Qt::CaseSensitivity sensitivity = Qt::CaseSensitive)
 {
-    switch (letter) {
-    case 'Y':
-    case 'P': return 1;
-    case 'H': return 2;
-    case 'Q': return 4;
-    case 'M':
-    case 'S':
-    case 'E': return 12;
-    default: return 0;
-    }
+    static constexpr Mode none{u'\0', 0, "", "", "", ""};
+    for (const Mode& m : modes)
+        if (mode.size() == 1 && m.letter == (sensitivity ? mode.front() : mode.front().toUpper())) return m;
+    return none;
 }
 }
 
 int GetModeMonths(QAnyStringView mode)
 {
-    const char16_t letter = QChar::toUpper(Letter(mode));
-    const int aYear = InstalmentsAYear(letter);
-    return letter == 'P' ? 1 : aYear ? 12 / aYear : 0;
+    const Mode& m = Find(mode, Qt::CaseInsensitive);
+    return m.letter == 'P' ? 1 : m.aYear ? 12 / m.aYear : 0;
 }
 
 QString GetModeFromMonths(int months)
@@ -41,8 +50,11 @@ QString GetModeFromMonths(int months)
 }
 
 bool IsYearlyOrHalfYearly(QAnyStringView mode) { return mode == u"Y" || mode == u"H"; }
-Money GetAnnualisedAmount(QAnyStringView mode, Money amount) { return amount * InstalmentsAYear(Letter(mode)); }
-int GetInstalmentsInYears(QAnyStringView mode, int years) { return mode == u"P" ? 1 : years * InstalmentsAYear(Letter(mode)); }
+Money GetAnnualisedAmount(QAnyStringView mode, Money amount) { return amount * Find(mode).aYear; }
+int GetInstalmentsInYears(QAnyStringView mode, int years) { return mode == u"P" ? 1 : years * Find(mode).aYear; }
+
+QString GetModeName(QAnyStringView mode, bool ecs) { return Tr(ecs ? Find(mode).ecsName : Find(mode).name); }
+QString GetModeLongName(QAnyStringView mode, bool ecs) { return Tr(ecs ? Find(mode).ecsLongName : Find(mode).longName); }
 
 QDate AddOneInstalment(QAnyStringView mode, QDate date) { return DateAddMonths(GetModeMonths(mode), date); }
 QDate SubtractOneInstalment(QAnyStringView mode, QDate date) { return DateAddMonths(-GetModeMonths(mode), date); }
@@ -54,7 +66,7 @@ QDate GetFinalDueDate(QAnyStringView mode, int years, QDate date)
 
 QDate GetLastPremiumDate(int years, QAnyStringView mode, QDate startDate)
 {
-    const int aYear = InstalmentsAYear(Letter(mode));
+    const int aYear = Find(mode).aYear;
     const QDate last = DateAddMonths(12 * years - (aYear ? 12 / aYear : 0), startDate);
     return startDate.day() > 28 && last.daysInMonth() < 30 ? DateAddDays(30 - last.daysInMonth(), last) : last;
 }
@@ -104,7 +116,7 @@ Money SumPremiumsDue(QAnyStringView mode, QDate fromDate, QDate toDate, QDate ch
 
 QDate RoundToReminderDay(QDate date)
 {
-    if (date.day() > 28) date = date.addDays(7); // into the next month's first week
+    if (date.day() > 28) date = date.addDays(7);    // into the next month's first week
     return {date.year(), date.month(), date.day() <= 7 ? 7 : date.day() <= 15 ? 15 : 28};
 }
 

@@ -5,11 +5,15 @@
 // How often a premium falls due: Y yearly, H half-yearly, Q quarterly, M monthly, S salary savings and E ECS (both monthly),
 // P single. Any other letter has no instalments: it adds no months and counts 0.
 
-int GetModeMonths(QAnyStringView mode); // from one instalment to the next; also finds small letters
+int GetModeMonths(QAnyStringView mode);    // from one instalment to the next; also finds small letters
 QString GetModeFromMonths(int months);
 bool IsYearlyOrHalfYearly(QAnyStringView mode);
 Money GetAnnualisedAmount(QAnyStringView mode, Money amount);
-int GetInstalmentsInYears(QAnyStringView mode, int years); // a single premium is one, whatever the years
+int GetInstalmentsInYears(QAnyStringView mode, int years);    // a single premium is one, whatever the years
+
+// In the language of the program; an ECS policy's modes from a quarter on say so: "Qly(E)".
+QString GetModeName(QAnyStringView mode, bool ecs = false);        // Yly, Hly, SSS, One
+QString GetModeLongName(QAnyStringView mode, bool ecs = false);    // Yearly, Half Yearly, Single Premium
 
 // Due dates
 QDate AddOneInstalment(QAnyStringView mode, QDate date);
@@ -22,7 +26,7 @@ QDate GetNextDueDate(QAnyStringView mode, QDate startDate, QDate date);
 bool IsPremiumDueDate(QAnyStringView mode, int years, QDate startDate, QDate date);
 
 // Instalments from the first date on: before the second, or up to and including it.
-int GetNoofPremiumPaid(QAnyStringView mode, QDate fromDate, QDate toDate); // throws for an unknown mode
+int GetNoofPremiumPaid(QAnyStringView mode, QDate fromDate, QDate toDate);    // throws for an unknown mode
 int GetDueInstalmentCount(QAnyStringView mode, QDate fromDate, QDate toDate);
 // The instalment at fromDate and all up to toDate; those from changeDate on at the new premium, if there is one.
 Money SumPremiumsDue(QAnyStringView mode, QDate fromDate, QDate toDate, QDate changeDate, Money premium, Money newPremium);
@@ -33,4 +37,4 @@ QDate RoundToReminderDay(QDate date);
 // The months that backdating a policy costs interest for, as the plans count them.
 int GetMonthsElapsedRounded(QDate fromDate, QDate toDate);
 int GetMonthsElapsedLessOne(QDate fromDate, QDate toDate);
-int GetMonthsElapsedSeasonal(QDate fromDate, QDate toDate); // 3 less when it begins in April, May, July or August
+int GetMonthsElapsedSeasonal(QDate fromDate, QDate toDate);    // 3 less when it begins in April, May, July or August

@@ -25,8 +25,8 @@ TEST(Amounts, Compound)
 {
     const auto grown = [](QDate to, Money rate) { return CompoundAmount({2020, 1, 10}, to, 1'000, rate); };
     EXPECT_EQ(grown({2021, 7, 10}, 10), Money(1'155));
-    EXPECT_EQ(grown({2022, 1, 9}, 10), Money(1'201));    // 1100 and 11 months of 110: 100.83
-    EXPECT_EQ(grown({2022, 1, 10}, 7.25), Money(1'150)); // 72.5 to the even 72, then 77.72
+    EXPECT_EQ(grown({2022, 1, 9}, 10), Money(1'201));       // 1100 and 11 months of 110: 100.83
+    EXPECT_EQ(grown({2022, 1, 10}, 7.25), Money(1'150));    // 72.5 to the even 72, then 77.72
     EXPECT_EQ(grown({2020, 2, 9}, 10), Money(1'000));
     EXPECT_EQ(grown({2019, 2, 9}, 10), Money(1'000));
 }

@@ -61,7 +61,7 @@ TEST_P(LookUps, Members)
 
 TEST_P(LookUps, MobileOfTheOfficeThenTheFamilyThenThePermanentAddress)
 {
-    EXPECT_EQ(GetMemberMobileNo(1), ""); // no client yet
+    EXPECT_EQ(GetMemberMobileNo(1), "");    // no client yet
     Put(*db, "Client", {{"MemberInternalNo", 1}, {"OfficeAddressInternalNo", 2}, {"PermanentAddressInternalNo", 3}, {"CommunicateAt", "P"}});
     Put(*db, "Address", {{"AddressInternalNo", 3}, {"Cellular", "333"}});
     EXPECT_EQ(GetMemberMobileNo(1), "333");
@@ -102,7 +102,7 @@ TEST_P(LookUps, Loans)
     Put(*db, "Loan", {{"LoanInternalNo", 30}, {"PolicyPropInternalNo", 10}, {"Amount", 50000}, {"InterestPaymentInternalNo", 31}});
     Put(*db, "Loan", {{"LoanInternalNo", 31}, {"PolicyPropInternalNo", 10}, {"Amount", 30000}});
     EXPECT_EQ(GetLastLoanAmount(10), Money(30'000));
-    EXPECT_EQ(GetLoanAmountOnDate(10, {2022, 9, 20}), Money(0)); // a loan of the day itself doesn't count, but its date does
+    EXPECT_EQ(GetLoanAmountOnDate(10, {2022, 9, 20}), Money(0));    // a loan of the day itself doesn't count, but its date does
     EXPECT_EQ(GetLoanDateOnDate(10, {2022, 9, 20}), QDate(2022, 9, 20));
     EXPECT_EQ(GetLoanAmountOnDate(10, {2023, 9, 20}), Money(50'000));
     EXPECT_EQ(GetLoanDateOnDate(10, {2030, 1, 1}), QDate(2023, 9, 20));

@@ -24,6 +24,29 @@ TEST(Modes, Conversions)
     EXPECT_EQ(GetModeFromMonths(2), "");
 }
 
+TEST(Modes, Names)
+{
+    struct Case {
+        const char *mode, *name, *ecsName, *longName, *ecsLongName;
+    };
+    const Case cases[] = {
+        {"Y", "Yly", "Yly(E)", "Yearly", "Yearly(E)"},
+        {"H", "Hly", "Hly(E)", "Half Yearly", "Half Yearly(E)"},
+        {"Q", "Qly", "Qly(E)", "Quarterly", "Quarterly(E)"},
+        {"M", "Mly", "Mly", "Monthly", "Monthly"},
+        {"S", "SSS", "SSS", "SSS", "SSS"},
+        {"E", "ECS(M)", "ECS(M)", "Monthly (ECS)", "Monthly (ECS)"},
+        {"P", "One", "One", "Single Premium", "Single Premium"},
+        {"y", "", "", "", ""},
+    };
+    for (const Case& c : cases) {
+        EXPECT_EQ(GetModeName(c.mode), c.name);
+        EXPECT_EQ(GetModeName(c.mode, true), c.ecsName);
+        EXPECT_EQ(GetModeLongName(c.mode), c.longName);
+        EXPECT_EQ(GetModeLongName(c.mode, true), c.ecsLongName);
+    }
+}
+
 TEST(Modes, NextDueDate)
 {
     struct Case {
@@ -31,7 +54,7 @@ TEST(Modes, NextDueDate)
     };
     const Case cases[] = {
         {"Y", "31.3.2010", "1.4.2015", "31.3.2016"},  {"M", "31.1.2021", "10.2.2021", "28.2.2021"}, {"Q", "15.1.2021", "15.4.2021", "15.7.2021"},
-        {"M", "15.1.2021", "1.1.2020", "15.2.2021"},  {"Y", "31.3.2010", "30.3.2015", "31.3.2015"}, // the last days of a month don't skip a due
+        {"M", "15.1.2021", "1.1.2020", "15.2.2021"},  {"Y", "31.3.2010", "30.3.2015", "31.3.2015"},    // the last days of a month don't skip a due
         {"H", "31.8.2020", "28.2.2021", "31.8.2021"}, {"", "31.8.2020", "28.2.2021", "31.8.2020"},  {"X", "31.8.2020", "28.2.2021", "31.8.2020"},
     };
     for (const Case& c : cases) EXPECT_EQ(GetNextDueDate(c.mode, D(c.start), D(c.date)), D(c.next)) << c.mode << " after " << c.date;
@@ -62,7 +85,7 @@ TEST(Modes, CountsOfInstalments)
 {
     EXPECT_EQ(GetNoofPremiumPaid("Q", D("1.1.2021"), D("1.7.2021")), 2);
     EXPECT_EQ(GetNoofPremiumPaid("Q", D("1.1.2021"), D("2.7.2021")), 3);
-    EXPECT_EQ(GetNoofPremiumPaid("M", D("31.1.2021"), D("29.3.2021")), 3); // 28 March: the day stays cut
+    EXPECT_EQ(GetNoofPremiumPaid("M", D("31.1.2021"), D("29.3.2021")), 3);    // 28 March: the day stays cut
     EXPECT_EQ(GetNoofPremiumPaid("P", D("1.1.2021"), D("1.1.2001")), 1);
     EXPECT_EQ(GetNoofPremiumPaid("", D("1.1.2021"), D("1.1.2031")), 0);
     EXPECT_EQ(GetNoofPremiumPaid("Y", QDate(), D("1.1.2031")), 0);
@@ -88,7 +111,7 @@ TEST(Modes, SumOfPremiumsDue)
     EXPECT_EQ(sum("Q", "10.7.2021", "10.4.2021", 150), Money(400));
     EXPECT_EQ(sum("Q", "10.7.2021", "11.4.2021", 150), Money(350));
     EXPECT_EQ(sum("Q", "10.7.2021", "10.4.2021", 0), Money(300));
-    EXPECT_EQ(sum("Q", "1.1.2020", "", 0), Money(100)); // the first is always due
+    EXPECT_EQ(sum("Q", "1.1.2020", "", 0), Money(100));    // the first is always due
     EXPECT_EQ(sum("P", "10.7.2021", "", 0), Money(0));
 }
 

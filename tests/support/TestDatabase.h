@@ -35,7 +35,7 @@ class DatabaseTest : public testing::TestWithParam<Engine> {
 protected:
     TestDatabase db{GetParam()};
 };
-std::vector<Engine> Engines(); // the server only where ./test (or PGHOST) brings one
+std::vector<Engine> Engines();    // the server only where ./test (or PGHOST) brings one
 
 #define BOTH_ENGINES(suite)                                           \
     INSTANTIATE_TEST_SUITE_P(On, suite, testing::ValuesIn(Engines()), \

@@ -1,5 +1,6 @@
 #include "platform/data/Show.h"
 #include "platform/data/Dates.h"
+#include "platform/system/Tr.h"
 #include <QRegularExpression>
 
 namespace {
@@ -41,7 +42,7 @@ QString FormatAmount(const QString& format, Money amount)
     return (amount < 0 && rounded ? "-" : "") + before.remove('"') + digits + (rest.isEmpty() ? "" : "." + rest) + after.remove('"');
 }
 
-QString FormatDate(QDate date) { return date.toString("dd/MM/yyyy"); }
+QString FormatDate(QDate date) { return date.toString(DisplayDateFormat); }
 QString FormatDateAfterYears(int years, QDate date) { return years ? FormatDate(DateAddYears(years, date)) : "---"; }
 
 std::optional<Money> ParseAmount(const QString& text)

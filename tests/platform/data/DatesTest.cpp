@@ -79,9 +79,9 @@ TEST(Dates, NextHalfYearlyDate)
         const char *anniversary, *date, *next;
     };
     const Case cases[] = {
-        {"10.9.2000", "9.3.2021", "10.3.2021"},                                           // before both dates of the year
-        {"10.9.2000", "10.3.2021", "10.3.2021"},                                          // the earlier one itself
-        {"10.9.2000", "11.3.2021", "10.9.2021"}, {"10.9.2000", "10.9.2021", "10.3.2022"}, // the anniversary itself
+        {"10.9.2000", "9.3.2021", "10.3.2021"},                                              // before both dates of the year
+        {"10.9.2000", "10.3.2021", "10.3.2021"},                                             // the earlier one itself
+        {"10.9.2000", "11.3.2021", "10.9.2021"}, {"10.9.2000", "10.9.2021", "10.3.2022"},    // the anniversary itself
         {"10.2.2000", "11.8.2021", "10.2.2022"}, {"29.2.2000", "1.1.2021", "28.2.2021"},  {"31.3.2000", "5.11.2021", "31.3.2022"},
     };
     for (const Case& c : cases) EXPECT_EQ(GetNextHalfYearlyDate(D(c.anniversary), D(c.date)), D(c.next)) << c.anniversary << " " << c.date;
