@@ -1,6 +1,7 @@
 #include "platform/system/Files.h"
 #include "platform/system/Errors.h"
 #include <QDir>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 #include <QTemporaryFile>
 #include <QUuid>
@@ -12,15 +13,12 @@ void ReplaceFile(const QString& name, const std::function<void(const QString& te
     // A linked file is replaced where it really lies.
     const QFileInfo target(QFileInfo::exists(name) ? QFileInfo(name).canonicalFilePath() : name);
     const QString temporary = target.path() + "/." + QUuid::createUuid().toString(QUuid::Id128).left(8) + '.' + target.fileName();
-    struct Remove {
-        QString file;
-        ~Remove() { QFile::remove(file); }
-    } remove{temporary};
+    const auto clean = qScopeGuard([&] { QFile::remove(temporary); });
 
     write(temporary);
     QFile written(temporary);
     std::error_code failed;
-    if (!written.open(QIODevice::ReadWrite))
+    if (!written.open(QIODevice::ReadOnly))
         failed = std::make_error_code(std::errc::no_such_file_or_directory);
     else if (fsync(written.handle()) != 0)
         failed = {errno, std::system_category()};

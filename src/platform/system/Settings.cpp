@@ -43,6 +43,11 @@ QString DataFolder(const QString& inner)
     return folder;
 }
 
+QString GetDocumentsFolder()
+{
+    return ReadRegValue("DocumentsFolder", DataFolder("Documents")).toString();
+}
+
 QString ReadIniString(const QString& file, const QString& section, const QString& key, const QString& start)
 {
     const IniText ini = Read(file);

@@ -8,6 +8,8 @@ void WriteRegValue(const QString& name, const QVariant& value);
 
 // Where the programs keep their files: ~/.local/share/Korvell/Trivenska, or a folder in it. Made when missing.
 QString DataFolder(const QString& inner = {});
+// Documents in there, unless an office chose a folder that its desks share.
+QString GetDocumentsFolder();
 
 // An INI file; a name without a folder ("Trivenska.ini") lies in the data folder. Reading from a missing section stores the start value.
 QString ReadIniString(const QString& file, const QString& section, const QString& key, const QString& start = {});

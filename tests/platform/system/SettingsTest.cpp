@@ -65,6 +65,14 @@ TEST(Settings, IniFilesAreCompletedOnlyByMissingSections)
     EXPECT_EQ(Content(file), "[LicPortal]\nDelayExecBy=5\n");
 }
 
+TEST(Settings, AnOfficeChoosesItsDocumentsFolder)
+{
+    EXPECT_EQ(GetDocumentsFolder(), qEnvironmentVariable("XDG_DATA_HOME") + "/Korvell/Trivenska/Documents");
+    EXPECT_TRUE(QFile::exists(GetDocumentsFolder()));
+    WriteRegValue("DocumentsFolder", "/srv/office");
+    EXPECT_EQ(GetDocumentsFolder(), "/srv/office");
+}
+
 TEST(Settings, ConnectionFile)
 {
     EXPECT_EQ(GetConnectionFileName(), "");

@@ -1,0 +1,50 @@
+#include "platform/system/Programs.h"
+#include "platform/system/Ask.h"
+#include <QLocalSocket>
+#include <QNetworkInterface>
+#include <QProcess>
+#include <QSysInfo>
+#include <QTcpSocket>
+
+namespace {
+constexpr int Patience = 3'000, Start = 60'000;    // milliseconds; the system may ask for a password before it starts a service
+
+bool IsHere(const QString& server)
+{
+    return server.startsWith('/') || server.compare("localhost", Qt::CaseInsensitive) == 0 ||
+           server.compare(QSysInfo::machineHostName(), Qt::CaseInsensitive) == 0 || QNetworkInterface::allAddresses().contains(QHostAddress(server));
+}
+
+bool Answers(const QString& server, int port)
+{
+    if (server.startsWith('/')) {    // the folder of its socket
+        QLocalSocket socket;
+        socket.connectToServer(server + "/.s.PGSQL." + QString::number(port));
+        return socket.waitForConnected(Patience);
+    }
+    QTcpSocket socket;
+    socket.connectToHost(server, quint16(port));
+    return socket.waitForConnected(Patience);
+}
+}
+
+bool StartProgramFile(const QString& program, const QString& folder, const QStringList& options)
+{
+    QProcess process;
+    process.setProgram(folder + '/' + program);
+    process.setArguments(options);
+    process.setWorkingDirectory(folder);
+    if (process.startDetached()) return true;
+    ask->Say("Can't Run ProgramReason: " + process.errorString() + "\n\nFile: \"" + program + "\"\nPath: \"" + folder + "\"\nOpts: \"" +
+                 options.join(' ') + '"',
+             Ask::Error);
+    return false;
+}
+
+void StartLocalServer(const QString& server, int port)
+{
+    if (!IsHere(server) || Answers(server, port)) return;
+    QProcess service;
+    service.start("systemctl", {"start", "postgresql"});
+    service.waitForFinished(Start);
+}
