@@ -1,0 +1,119 @@
+#include "fixtures/SampleBook.h"
+#include "fixtures/Tariff.h"
+#include "platform/data/Schema.h"
+#include "platform/system/Today.h"
+#include "support/TestDatabase.h"
+#include <QCryptographicHash>
+#include <QSqlRecord>
+#include <gmock/gmock.h>
+
+namespace {
+
+const QDate day(2026, 12, 26);
+
+// One book for all tests that only read it.
+Database& Book(Engine engine)
+{
+    static std::map<Engine, std::unique_ptr<TestDatabase>> books;
+    auto& book = books[engine];
+    if (!book) {
+        const ClockAt clock(day);
+        book = std::make_unique<TestDatabase>(engine);
+        sample::FillSampleBook(**book, 60);
+    }
+    return **book;
+}
+
+QByteArray Contents(Database& db)
+{
+    QCryptographicHash hash(QCryptographicHash::Sha1);
+    for (const TableInfo& table : Schema::Get().Tables()) {
+        QStringList keys;
+        for (const Column* c : table.Keys()) keys << Schema::Sql(c->name);
+        QSqlQuery query = db.Run("select * from " + table.name + " order by " + keys.join(", "));
+        const int columns = query.record().count();
+        while (query.next())
+            for (int i = 0; i < columns; ++i) hash.addData(query.value(i).toString().toUtf8() + '\t');
+    }
+    return hash.result();
+}
+
+QStringList Texts(Database& db, const QString& sql)
+{
+    QStringList all;
+    for (QSqlQuery query = db.Run(sql); query.next();) all << query.value(0).toString();
+    return all;
+}
+
+}
+
+class SampleBook : public testing::TestWithParam<Engine> {
+protected:
+    Database& db = Book(GetParam());
+};
+BOTH_ENGINES(SampleBook);
+
+TEST_P(SampleBook, EveryReferencePointsToARow)
+{
+    for (const TableInfo& table : Schema::Get().Tables())
+        for (const Column& c : table.columns) {
+            if (c.refTable.isEmpty()) continue;
+            const QString name = Schema::Sql(c.name);
+            EXPECT_EQ(Texts(db, "select distinct " + name + " from " + table.name + " where " + name + " is not null and " + name +
+                                    " not in (select " + c.refColumn + " from " + c.refTable + " where " + c.refColumn + " is not null)"),
+                      QStringList())
+                << qPrintable(table.name + '.' + c.name);
+        }
+}
+
+TEST_P(SampleBook, HasEveryKindOfPolicyAndDocument)
+{
+    using testing::IsSupersetOf;
+    EXPECT_THAT(Texts(db, "select distinct Mode from PolicyProposal"), IsSupersetOf({"Y", "H", "Q", "M", "S", "E", "P"}));
+    EXPECT_THAT(Texts(db, "select distinct MaturityType from Maturity"), IsSupersetOf({"SB", "MA", "SU"}));
+    EXPECT_THAT(Texts(db, "select distinct Type from InsuranceTransaction"), IsSupersetOf({"POL", "PDP", "CLA", "CON"}));
+    EXPECT_GT(db.Int("select count(*) from ProspectiveClient"), 10);
+    EXPECT_GT(db.Int("select count(*) from Member where BirthDate is null and Age is not null"), 0);
+    EXPECT_GT(db.Int("select count(distinct PlanInternalNo) from PolicyProposal"), 30);
+}
+
+TEST_P(SampleBook, DatesAreInOrder)
+{
+    const auto none = [&](const QString& condition) {
+        EXPECT_EQ(Texts(db, "select PolicyNo from PolicyProposal p join InsuranceTransaction d on d.TransactionInternalNo = p.PolicyPropInternalNo "
+                            "join Member m on m.MemberInternalNo = p.HolderInternalNo where " +
+                                condition),
+                  QStringList())
+            << qPrintable(condition);
+    };
+    none("d.Date <= m.BirthDate");
+    none("m.BirthDate is null");
+    none("LastUnPaidPremium < d.Date");
+    none("exists (select 1 from PremiumDeposit x join InsuranceTransaction t on t.TransactionInternalNo = x.PremiumDepositInternalNo "
+         "where x.PolicyPropInternalNo = p.PolicyPropInternalNo and (t.Date < d.Date or t.Date > '2026-12-26' or x.BounceDate < t.Date))");
+    none("exists (select 1 from Maturity x join InsuranceTransaction t on t.TransactionInternalNo = x.MaturityInternalNo "
+         "where x.PolicyPropInternalNo = p.PolicyPropInternalNo and (t.Date < d.Date or t.Date > '2026-12-26'))");
+    EXPECT_EQ(db.Int("select count(*) from Member where BirthDate > '2026-12-26'"), 0);
+}
+
+TEST(SampleBookSeed, GivesTheSameBookAgain)
+{
+    const ClockAt clock(day);
+    TestDatabase one(Engine::BuiltIn), two(Engine::BuiltIn);
+    sample::FillSampleBook(*one, 8, 5);
+    sample::FillSampleBook(*two, 8, 5);
+    const QByteArray contents = Contents(*one);
+    EXPECT_EQ(contents, Contents(*two));
+    sample::FillSampleBook(*two, 8, 6); // an earlier sample book may be replaced
+    EXPECT_NE(contents, Contents(*two));
+    sample::FillSampleBook(*two, 8, 5);
+    EXPECT_EQ(contents, Contents(*two));
+}
+
+TEST(SampleBookRefuses, ADatabaseWithSomebodysData)
+{
+    TestDatabase db(Engine::BuiltIn);
+    db->Run("insert into Caption (CaptionInternalNo, ShortCaption, Caption1) values (900, 'Mine', 'Mine')");
+    EXPECT_THROW(sample::FillSampleBook(*db, 1), DatabaseError);
+    EXPECT_EQ(db->Int("select count(*) from Family"), 0);
+}
