@@ -76,7 +76,8 @@ inline constexpr LookUp<Money, int, int>
     GetFundAnnualReturn  {"select AnnualReturn from PlanNAVReturn where PlanInternalNo = :plan and FundInternalNo = :fund"},
     GetLatestNAV         {"select NAV from InsurancePlanNAV where PlanInternalNo = :plan and FundInternalNo = :fund order by Date desc limit 1"};
 inline constexpr LookUp<QDate>
-    GetLastBonusValuationDate{"select max(ValuationOn) from Bonus"};
+    GetLastBonusValuationDate{"select max(ValuationOn) from Bonus"},
+    GetBonusVestedUpto   {"select BonusVestedUpto from Company where CompanyShortName = 'LIC'"};
 inline constexpr LookUp<QString, int>
     GetAnnuityOptionName {"select Name from AnnuityOption where AnnuityOptionInternalNo = :option"},
     GetRiderName         {"select Name from Rider where RiderInternalNo = :rider"},

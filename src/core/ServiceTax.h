@@ -10,10 +10,10 @@ Money GetServiceTaxRate(QDate date);
 
 // The tariff has a percentage for each plan, by policy year, premium-paying term and date.
 struct TaxTerms {
-    int PlanInternalNo, Duration, PremiumPayingTerm; // Duration: the policy year
+    int PlanInternalNo, Duration, PremiumPayingTerm;    // Duration: the policy year
     QDate Date;
 };
-Money GetPlanServiceTax(const TaxTerms& terms); // percent; 0 when nothing fits
+Money GetPlanServiceTax(const TaxTerms& terms);    // percent; 0 when nothing fits
 // The same for many premiums of one plan, with its tariff read once.
 class PlanTariff {
 public:

@@ -165,6 +165,13 @@ TEST_P(LookUps, Tariff)
     EXPECT_EQ(GetLatestNAV(801, 2), Money(0));
 }
 
+TEST_P(LookUps, Bonus)
+{
+    EXPECT_FALSE(GetBonusVestedUpto().isValid());
+    db->Run("update Company set BonusVestedUpto = :date where CompanyShortName = 'LIC'", {{"date", QDate(2024, 3, 31)}});
+    EXPECT_EQ(GetBonusVestedUpto(), QDate(2024, 3, 31));
+}
+
 TEST_P(LookUps, Messages)
 {
     Put(*db, "SMS", {{"SMSInternalNo", 9001}, {"Name", "Due of one"}, {"Message", "One is due"}});
@@ -229,7 +236,7 @@ TEST_P(LookUps, AnswerWithNothing)
     EXPECT_FALSE(GetLastBonusValuationDate().isValid());
 }
 
-TEST(CodeTexts, OfStoredCodes)
+TEST(LookUpsTexts, OfStoredCodes)
 {
     EXPECT_EQ(GetRelationText("W"), "Spouse");
     EXPECT_EQ(GetRelationText("b"), "");

@@ -1,5 +1,5 @@
 #include "platform/data/Entity.h"
-#include "platform/system/Ask.h"
+#include "support/Answers.h"
 #include "support/TestDatabase.h"
 
 namespace {
@@ -31,7 +31,7 @@ TEST_P(EntityModuleSave, WritesCompanionMainAndTouchedChildrenOnly)
     module.FormRefresh();
     module.Set().Current()["BranchNo"] = "962";
     module.Set("BranchDetail").Add()["ContactPerson"] = "Meena Joshi";
-    module.Set("BranchDetail").Add(); // never typed into
+    module.Set("BranchDetail").Add();    // never typed into
     module.FormSave();
     EXPECT_EQ(db->Int("select count(*) from Branch join Address on Address.AddressInternalNo = Branch.AddressInternalNo"), 1);
     EXPECT_EQ(db->Int("select count(*) from BranchDetail"), 1);
@@ -82,7 +82,7 @@ TEST_P(EntityModuleDocument, TakesItsNumberInTheSave)
     EntityModule first(*db, loan), second(*db, loan);
     for (EntityModule* module : {&first, &second}) {
         module->FormRefresh();
-        EXPECT_EQ(module->Set("InsuranceTransaction").Current().Text("No"), "1"); // both propose the same
+        EXPECT_EQ(module->Set("InsuranceTransaction").Current().Text("No"), "1");    // both propose the same
         for (const Column* c : Schema::Get().Find("AgencyAdvance")->Keys()) ASSERT_TRUE(module->Set().Current().Has(c->name));
         for (const Column& c : Schema::Get().Find("AgencyAdvance")->columns)
             if (c.required && !module->Set().Current().Has(c.name))
@@ -110,7 +110,7 @@ TEST_P(EntityModuleRules, RunDownwardsOnceAndARefusalUndoesTheWave)
                                  {{"BranchNo"},
                                   [&](Row b) {
                                       if (b.Woke("BranchNo")) ran << "number", b["Division"] = "Nashik";
-                                  }}, // wakes nothing above
+                                  }},    // wakes nothing above
                                  {{"Division", "BranchNo"},
                                   [&](Row b) {
                                       ran << "both";
@@ -149,25 +149,18 @@ TEST_P(EntityModuleRules, ASingleChoiceSelectsItself)
 
 TEST_P(EntityModuleRules, AnotherRecordOpensOnlyAfterAQuestion)
 {
-    struct : Ask {
-        bool answer = false;
-        int asked = 0;
-        void Say(const QString&, Kind) override {}
-        bool Yes(const QString&) override { return ++asked, answer; }
-        QString Text(const QString&, const QString&, const QString&) override { return {}; }
-    } answers;
-    Ask* const before = std::exchange(ask, &answers);
+    Answers user;
     EntityModule module(*db, BranchWith());
     const QVariant first = Save(module, "962"), second = Save(module, "963");
     module.FormShowRecord(second);
     module.Set().Current()["BranchNo"] = "962";
-    EXPECT_TRUE(module.ShowOther(first, "BranchNo")); // only the name itself was changed
-    EXPECT_EQ(answers.asked, 0);
+    EXPECT_TRUE(module.ShowOther(first, "BranchNo"));    // only the name itself was changed
+    EXPECT_EQ(user.said, QStringList());
+    user.yes = false;
     module.Set().Current()["Manager"] = "Anil Rao";
     EXPECT_FALSE(module.ShowOther(second, "BranchNo"));
     EXPECT_EQ(module.Key(), first);
-    answers.answer = true;
+    user.yes = true;
     EXPECT_TRUE(module.ShowOther(second, "BranchNo"));
     EXPECT_EQ(module.Key(), second);
-    ask = before;
 }

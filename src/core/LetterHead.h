@@ -1,0 +1,8 @@
+#pragma once
+#include "platform/data/Entity.h"
+
+// The letterhead that reports and letters print: the default one, else the first. Throws when there is none.
+int GetDefaultLetterHead();
+
+// Its record; the editor adds the pages.
+Entity LetterHead();

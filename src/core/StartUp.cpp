@@ -1,0 +1,43 @@
+#include "core/StartUp.h"
+#include "core/LookUps.h"
+#include "core/Setting.h"
+#include "platform/data/Show.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Settings.h"
+#include "platform/system/Today.h"
+#include <QFile>
+
+std::function<void(const QString& archive)> restoreArchive;
+
+namespace {
+void WarnOfLicences()
+{
+    QSqlQuery agency = Db().Run("select AgencyName, LicenceRenewalDate from Agency where MonthsBetween(:today, LicenceRenewalDate) <= 3 "
+                                "order by LicenceRenewalDate, AgencyName",
+                                {{"today", Today()}});
+    QStringList lines;
+    while (agency.next()) lines << agency.value(0).toString() + " on " + FormatDate(Normal(Type::Date, agency.value(1)).toDate());
+    if (!lines.isEmpty()) ask->Say("Licence of the following Agent(s)  is about to expire : \n" + lines.join('\n'), Ask::Warning);
+}
+}
+
+void OpenSettings(const std::function<void()>& setStatus)
+{
+    if (!GetLetterHeadCount()) ask->Say("Letter head information does not exists");
+    if (!IsDataProper() &&
+        ask->Yes("The database seems to be corrupt while importing data. Would you like to restore from an earlier taken backup ?"))
+        RestoreSafetyArchive();
+    setStatus();
+    SetDatabaseSetting("StatusChangeDate", QString::number(QDate(1899, 12, 30).daysTo(Today())));
+    WarnOfLicences();
+}
+
+void RestoreSafetyArchive()
+{
+    QString archive = ReadRegValue("DataImportBackup", "").toString();
+    if (!QFile::exists(archive)) archive = DataFolder("Backup") + "/TrivenskaBack.bak";
+    if (!QFile::exists(archive)) return ask->Say("Could not find Backup file " + archive, Ask::Error);
+    if (!restoreArchive) return ask->Say("This version can't restore backups yet. Nothing was changed; the backup stays in " + archive, Ask::Error);
+    restoreArchive(archive);
+    SetDataProper(true);
+}
