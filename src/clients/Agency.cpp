@@ -28,6 +28,7 @@ Entity Agency()
                         {"Club Member :", "Club", codes::clubs},
                         {"Branch Code :", "BranchInternalNo", Pick{"Branch", "This Branch Number "}},
                         {"Reg Under :", "CompanyShortName", Pick{"Company", "The Company Record of "}, Link},
+                        {"", ""},
                         {"Portal User ID :", "PortalUserName"},
                         {"Password :", "PortalPassword", Secret},
                         {"Merchant ID :", "MerchantUserName"},

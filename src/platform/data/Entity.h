@@ -142,6 +142,8 @@ struct Entity {
     List list{};
     std::any report{};                                                // no tables but a report: a setting panel
     std::function<std::unique_ptr<EntityModule>(Database&)> module{}; // where it has a class of its own
+
+    const Table* MainTable() const;
 };
 
 // Stops a save or a rule with a message.

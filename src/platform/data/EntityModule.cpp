@@ -32,6 +32,15 @@ struct EntityModule::Wave {
     }
 };
 
+const Table* Entity::MainTable() const
+{
+    const Table* main = nullptr;
+    const auto bears = [this](const Table& t) { return t.name.startsWith(name, Qt::CaseInsensitive); };
+    for (const Table& t : tables)
+        if (t.name != "Address" && t.name != "InsuranceTransaction" && (!main || (!bears(*main) && bears(t)))) main = &t;
+    return main;
+}
+
 void Refuse(bool when, const QString& message, const QString& field)
 {
     if (when) throw DatabaseError{message, field};
@@ -55,14 +64,13 @@ EntityModule::EntityModule(Database& db, Entity declared) : entity(std::move(dec
     std::vector<Table> tables = entity.tables;
     if (!entity.document.isEmpty() && (tables.empty() || tables[0].name != "InsuranceTransaction"))
         tables.insert(tables.begin(), Table{"InsuranceTransaction"});
+    const Table* mainTable = entity.MainTable();
+    if (!mainTable) throw DatabaseError{entity.name + " has no tables"};
     for (const Table& table : tables) {
         parts.push_back(std::make_unique<Part>());
         parts.back()->table = table;
-        const auto bears = [&](const Part* p) { return p && p->table.name.startsWith(entity.name, Qt::CaseInsensitive); };
-        if (table.name != "Address" && table.name != "InsuranceTransaction" && (!main || (!bears(main) && bears(parts.back().get()))))
-            main = parts.back().get();
+        if (!main && table.name == mainTable->name && table.as == mainTable->as) main = parts.back().get();
     }
-    if (!main) throw DatabaseError{entity.name + " has no tables"};
     for (auto& part : parts) Link(*part);
 }
 

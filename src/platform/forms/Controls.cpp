@@ -2,6 +2,7 @@
 #include "platform/forms/Look.h"
 #include <QButtonGroup>
 #include <QPushButton>
+#include <QScreen>
 
 Segments::Segments(const QStringList& choices, QWidget* parent) : QWidget(parent), buttons(new QButtonGroup(this))
 {
@@ -34,7 +35,7 @@ void Segments::paintEvent(QPaintEvent*)
     look::PaintBox(painter, rect(), look::paper, look::edge);
 }
 
-Link::Link(const QString& text, QWidget* parent) : QLabel(text, parent)
+LinkLabel::LinkLabel(const QString& text, QWidget* parent) : QLabel(text, parent)
 {
     setFont(look::Font(13, true));
     QPalette colours = palette();
@@ -44,18 +45,27 @@ Link::Link(const QString& text, QWidget* parent) : QLabel(text, parent)
     setCursor(Qt::PointingHandCursor);
 }
 
-void Link::enterEvent(QEnterEvent*) { Underline(true); }
+void LinkLabel::enterEvent(QEnterEvent*) { Underline(true); }
 
-void Link::leaveEvent(QEvent*) { Underline(false); }
+void LinkLabel::leaveEvent(QEvent*) { Underline(false); }
 
-void Link::mouseReleaseEvent(QMouseEvent* event)
+void LinkLabel::mouseReleaseEvent(QMouseEvent* event)
 {
     if (event->button() == Qt::LeftButton && rect().contains(event->position().toPoint())) emit Clicked();
 }
 
-void Link::Underline(bool on)
+void LinkLabel::Underline(bool on)
 {
     QFont underlined = font();
     underlined.setUnderline(on);
     setFont(underlined);
+}
+
+QRect PlaceBelow(const QWidget& field, const QSize& size)
+{
+    const QRect screen = field.screen()->availableGeometry();
+    QRect place(field.mapToGlobal(QPoint(0, field.height() + 1)), size);
+    if (place.bottom() > screen.bottom()) place.moveBottom(field.mapToGlobal(QPoint(0, -2)).y());
+    if (place.right() > screen.right()) place.moveRight(screen.right());
+    return place;
 }

@@ -9,7 +9,7 @@ class Segments : public QWidget {
 public:
     explicit Segments(const QStringList& choices, QWidget* parent = nullptr);
     int Chosen() const;
-    void Choose(int index); // tells nobody
+    void Choose(int index);    // tells nobody
 
 signals:
     void Changed(int index);
@@ -22,10 +22,10 @@ private:
 };
 
 // A caption that opens something: leaf and semibold, underlined under the mouse.
-class Link : public QLabel {
+class LinkLabel : public QLabel {
     Q_OBJECT
 public:
-    explicit Link(const QString& text, QWidget* parent = nullptr);
+    explicit LinkLabel(const QString& text, QWidget* parent = nullptr);
 
 signals:
     void Clicked();
@@ -38,3 +38,6 @@ protected:
 private:
     void Underline(bool on);
 };
+
+// Where a list or calendar of this size opens: below its field, or above where the screen ends.
+QRect PlaceBelow(const QWidget& field, const QSize& size);

@@ -35,7 +35,7 @@ private:
     {
         QByteArray drawing = svg;
         drawing.replace("#241c14", Colour(mode).name().toLatin1());
-        if (shownSize >= 28) drawing.replace("stroke-width=\"1.5\"", "stroke-width=\"1.25\""); // 2 at the size of messages
+        if (shownSize >= 28) drawing.replace("stroke-width=\"1.5\"", "stroke-width=\"1.25\"");    // 2 at the size of messages
         painter->save();
         painter->setRenderHint(QPainter::Antialiasing);
         QSvgRenderer(drawing).render(painter, rect);

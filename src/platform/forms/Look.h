@@ -19,7 +19,7 @@ inline constexpr QColor leaf{0x1D, 0x5B, 0x43}, leafDark{0x15, 0x45, 0x32}, leaf
 inline constexpr QColor marigold{0xF2, 0xA7, 0x1B}, marigoldPale{0xFD, 0xEB, 0xC3};
 inline constexpr QColor red{0xB3, 0x26, 0x1E}, blue{0x1B, 0x4D, 0xB1}, ochre{0x7F, 0x4F, 0x00};
 
-inline constexpr int margin = 16; // of a page: titles, first columns and footers start here
+inline constexpr int margin = 16;    // of a page: titles, first columns and footers start here
 
 QFont Font(int size = 13, bool semibold = false);
 int LineHeight();

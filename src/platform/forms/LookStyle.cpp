@@ -257,7 +257,7 @@ QSize LookStyle::sizeFromContents(ContentsType type, const QStyleOption* option,
         const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option);
         const Kind kind = KindOf(widget);
         QFont font = ButtonFont(*button, widget);
-        if (kind == Segment) font.setWeight(QFont::DemiBold); // room for being chosen
+        if (kind == Segment) font.setWeight(QFont::DemiBold);    // room for being chosen
         const int beside = button->text.isEmpty() || button->text == "..." ? 9 : kind == Flat ? 10 : 14;
         return {ButtonContents(*button, font).width() + 2 * beside, kind == Flat || kind == Segment ? FieldHeight() - 2 : FieldHeight()};
     }

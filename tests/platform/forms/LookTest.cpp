@@ -89,7 +89,7 @@ TEST_F(Look, PartsSheet)
     auto* offTick = new QCheckBox("Cash Option");
     offTick->setEnabled(false);
     for (QWidget* w : std::initializer_list<QWidget*>{tick, new QCheckBox("NEFT Submitted"), offTick, radio, new QRadioButton("Page Saving"),
-                                                      new Link("Suggested Premium :")})
+                                                      new LinkLabel("Suggested Premium :")})
         row->addWidget(w);
     row->addStretch();
 

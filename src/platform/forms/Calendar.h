@@ -1,0 +1,7 @@
+#pragma once
+#include <QDate>
+#include <functional>
+class QWidget;
+
+// A calendar below a field. Arrows and Page keys walk it, Enter or a click picks, Escape leaves the date as it was.
+void PickDate(QWidget* field, const QDate& start, const std::function<void(const QDate&)>& picked);

@@ -1,0 +1,259 @@
+#include "platform/forms/Editors.h"
+#include "platform/forms/Calendar.h"
+#include "platform/forms/ListBox.h"
+#include "platform/forms/Look.h"
+#include "platform/forms/Values.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Tr.h"
+#include <QAction>
+#include <QButtonGroup>
+#include <QCheckBox>
+#include <QPlainTextEdit>
+#include <QRadioButton>
+#include <QValidator>
+
+namespace {
+// Each word begins with a capital while one types.
+class Capitals : public QValidator {
+public:
+    using QValidator::QValidator;
+    State validate(QString& text, int&) const override
+    {
+        for (qsizetype i = 0; i < text.size(); ++i)
+            if (i == 0 || !text[i - 1].isLetter()) text[i] = text[i].toUpper();
+        return Acceptable;
+    }
+};
+
+ListBox::Kind KindOf(const Field& field)
+{
+    return field.pick || field.Is(OwnName) ? ListBox::Names : !field.codes.empty() ? ListBox::Closed : ListBox::Free;
+}
+
+constexpr int longestSecret = 20;
+}
+
+// ---- Typed fields
+
+TextEditor::TextEditor(const Field& field, const Place& place, QWidget* parent) : Editor(field, place, new ListBox(::KindOf(field)), parent)
+{
+    box = static_cast<ListBox*>(control);
+    box->setFrame(!place.inCell);
+    connect(box, &QLineEdit::textEdited, this, [this] {
+        typed = true;
+        look::SetRefused(box, false);
+    });
+    connect(box, &ListBox::Picked, this, [this] {
+        typed = true;
+        TakeOver();
+    });
+    if (field.Is(Words)) box->setValidator(new Capitals(box));
+    if (field.Is(Secret)) box->setEchoMode(QLineEdit::Password);
+}
+
+// What depends on the column's type, which is known only after the editor was made.
+void TextEditor::Prepare()
+{
+    prepared = true;
+    if (type == Type::Money) box->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    if (type == Type::Date) {
+        auto* calendar = box->addAction(Icon("date", look::softInk), QLineEdit::TrailingPosition);
+        connect(calendar, &QAction::triggered, this, &TextEditor::OpenCalendar);
+    }
+    const bool ownText = !field.pick && field.codes.empty() && type == Type::Text;
+    if (field.Is(Secret))
+        box->setMaxLength(longestSecret);
+    else if (ownText && stored && stored->length)
+        box->setMaxLength(stored->length);
+}
+
+void TextEditor::SetOn(bool on)
+{
+    const bool readOnly = field.Is(ReadOnly);
+    box->setReadOnly(readOnly);
+    box->setEnabled(on || readOnly);
+}
+
+QString TextEditor::PickSql() const
+{
+    if (!field.pick->sql.isEmpty()) return field.pick->sql;
+    const Entity* other = place.screens.Find(field.pick->entity);
+    const Field* name = other ? NameLists::OwnName(*other) : nullptr;
+    if (!name) throw DatabaseError{"There are no names of " + field.pick->entity};
+    return NameLists::SqlOfNames(*other, *name);
+}
+
+NameLists::List& TextEditor::Names() const
+{
+    NameLists& lists = NameLists::Of(place.module.Base());
+    return lists.Get(field.pick          ? PickSql()
+                     : field.Is(OwnName) ? NameLists::SqlOfNames(place.module.entity, field)
+                                         : NameLists::SqlOfEarlier(row.Table(), field));
+}
+
+// A record may have a name that its list leaves out.
+QString TextEditor::NameOf(const QVariant& key) const
+{
+    const Entity* other = key.isNull() ? nullptr : place.screens.Find(field.pick->entity);
+    const Field* name = other ? NameLists::OwnName(*other) : nullptr;
+    if (!name) return {};
+    const QString table = other->MainTable()->name;
+    return place.module.Base()
+        .Value("select " + name->column + " from " + table + " where " + Schema::Get().Find(table)->Keys()[0]->name + " = :key", {{"key", key}})
+        .toString();
+}
+
+void TextEditor::ShowValue()
+{
+    if (!prepared) Prepare();
+    const QVariant value = Value();
+    const Codes& choices = Choices();
+    if (field.pick) {
+        const NameLists::List& names = Names();
+        const int line = names.Find(value);
+        box->SetList(names.texts);
+        box->Choose(line, line >= 0 ? names.texts[line] : NameOf(value));
+    } else if (field.Is(OwnName) || field.Is(Earlier)) {
+        box->SetList(Names().texts);
+        box->Choose(-1, value.toString());
+    } else {
+        QStringList texts;
+        int line = -1;
+        for (const auto& [text, code] : choices) {
+            if (line < 0 && Normal(type, code) == value) line = int(texts.size());
+            texts << Tr(text);
+        }
+        box->SetList(texts);
+        box->Choose(line, line >= 0 ? texts[line] : ShownText(field, value));
+    }
+}
+
+void TextEditor::Enter()
+{
+    const QString typed = box->text().trimmed();
+    if (field.pick) return EnterPick(typed);
+    if (field.Is(OwnName)) return EnterName(typed);
+    const int line = box->Chosen();
+    if (typed.isEmpty()) return row.Set(ColumnName(), {});
+    if (line >= 0 && !field.Is(Earlier)) return row.Set(ColumnName(), Choices()[size_t(line)].second);
+    if (!field.codes.empty()) throw DatabaseError{Tr("\"%1\" is not in the list").arg(typed), field.column};
+    row.Set(ColumnName(), TypedValue(type, typed));
+}
+
+// The name of a stored record opens it.
+void TextEditor::EnterName(const QString& typed)
+{
+    NameLists::List& names = Names();
+    const int line = typed.isEmpty() ? -1 : box->Chosen();
+    const QVariant key = line >= 0 ? names.Key(line) : QVariant();
+    if (key.isNull() || key == place.module.Key()) return row.Set(ColumnName(), typed);
+    place.module.ShowOther(key, ColumnName());
+}
+
+void TextEditor::EnterPick(const QString& typed)
+{
+    if (typed.isEmpty()) return row.Set(ColumnName(), {});
+    NameLists::List* names = &Names();
+    const int line = box->Chosen();
+    QVariant key = line >= 0 ? names->Key(line) : QVariant();
+    if (key.isNull()) {
+        if (field.pick->question.isEmpty()) throw DatabaseError{Tr("\"%1\" is not in the list").arg(typed), field.column};
+        if (!ask->Yes(Tr(field.pick->question) + typed + Tr(" does not exist. Do You want to create ?"))) throw Abort{};
+        if (!place.screens.Edit(field.pick->entity, {}, typed)) throw Abort{};
+        key = place.screens.Saved();
+        names = &Names();
+    }
+    if (const int found = names->Find(key); field.pick->chosen && found >= 0 && key != Value())
+        field.pick->chosen(names->set.At(found), place.screens);
+    row.Set(ColumnName(), key);
+}
+
+void TextEditor::OpenCalendar()
+{
+    if (!IsOn()) return;
+    PickDate(box, Value().toDate(), [this](const QDate& date) {
+        box->setText(ShownText(field, date));
+        typed = true;
+        TakeOver();
+    });
+}
+
+bool TextEditor::eventFilter(QObject* watched, QEvent* event)
+{
+    if (type == Type::Date && event->type() == QEvent::KeyPress)
+        if (const int key = static_cast<QKeyEvent*>(event)->key(); key == Qt::Key_F4 || key == Qt::Key_Down) return OpenCalendar(), true;
+    return Editor::eventFilter(watched, event);
+}
+
+// ---- Ticks, choices, memos
+
+TickEditor::TickEditor(const Field& field, const Place& place, QWidget* parent) : Editor(field, place, new QCheckBox(Tr(field.caption)), parent)
+{
+    box = static_cast<QCheckBox*>(control);
+    connect(box, &QCheckBox::clicked, this, [this] {
+        typed = true;
+        if (TakeOver()) return;
+        typed = false;
+        ShowValue();
+    });
+}
+
+void TickEditor::ShowValue() { box->setChecked(Value().toBool()); }
+void TickEditor::Enter() { row.Set(ColumnName(), box->isChecked()); }
+
+RadioEditor::RadioEditor(const Field& field, const Place& place, QWidget* parent)
+    : Editor(field, place, new QWidget, parent), buttons(new QButtonGroup(this))
+{
+    auto* line = new QHBoxLayout(control);
+    line->setContentsMargins(0, 0, 0, 0);
+    line->setSpacing(18);
+    for (const auto& [text, code] : field.codes) {
+        auto* button = new QRadioButton(Tr(text));
+        buttons->addButton(button, int(buttons->buttons().size()));
+        line->addWidget(button);
+    }
+    line->addStretch();
+    if (!buttons->buttons().isEmpty()) control->setFocusProxy(buttons->button(0));
+    connect(buttons, &QButtonGroup::idClicked, this, [this] {
+        typed = true;
+        if (TakeOver()) return;
+        typed = false;
+        ShowValue();
+    });
+}
+
+void RadioEditor::ShowValue()
+{
+    for (size_t i = 0; i < field.codes.size(); ++i)
+        if (Normal(type, field.codes[i].second) == Value()) {
+            buttons->button(int(i))->setChecked(true);
+            control->setFocusProxy(buttons->button(int(i)));
+        }
+}
+
+void RadioEditor::Enter() { row.Set(ColumnName(), field.codes[size_t(buttons->checkedId())].second); }
+
+MemoEditor::MemoEditor(const Field& field, const Place& place, QWidget* parent) : Editor(field, place, new QPlainTextEdit, parent)
+{
+    box = static_cast<QPlainTextEdit*>(control);
+    box->setTabChangesFocus(true);
+    connect(box, &QPlainTextEdit::textChanged, this, [this] {
+        if (!box->hasFocus()) return;
+        typed = true;
+        look::SetRefused(box, false);
+    });
+}
+
+void MemoEditor::SetOn(bool on)
+{
+    box->setReadOnly(field.Is(ReadOnly));
+    box->setEnabled(on || field.Is(ReadOnly));
+}
+
+void MemoEditor::ShowValue()
+{
+    const QSignalBlocker quiet(box);
+    if (box->toPlainText() != Value().toString()) box->setPlainText(Value().toString());
+}
+
+void MemoEditor::Enter() { row.Set(ColumnName(), box->toPlainText()); }

@@ -1,0 +1,72 @@
+#pragma once
+#include "platform/forms/Editor.h"
+#include "platform/forms/NameLists.h"
+class ListBox;
+class QButtonGroup;
+class QCheckBox;
+class QPlainTextEdit;
+
+// All that is typed: texts, numbers, amounts, dates, and names or codes with their list.
+class TextEditor : public Editor {
+    Q_OBJECT
+public:
+    TextEditor(const Field& field, const Place& place, QWidget* parent);
+
+protected:
+    void ShowValue() override;
+    void Enter() override;
+    void SetOn(bool on) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    void Prepare();
+    void EnterName(const QString& typed);
+    void EnterPick(const QString& typed);
+    QString PickSql() const;
+    NameLists::List& Names() const;
+    QString NameOf(const QVariant& key) const;
+    void OpenCalendar();
+
+    ListBox* box;
+    bool prepared = false;
+};
+
+class TickEditor : public Editor {
+    Q_OBJECT
+public:
+    TickEditor(const Field& field, const Place& place, QWidget* parent);
+
+protected:
+    void ShowValue() override;
+    void Enter() override;
+
+private:
+    QCheckBox* box;
+};
+
+class RadioEditor : public Editor {
+    Q_OBJECT
+public:
+    RadioEditor(const Field& field, const Place& place, QWidget* parent);
+
+protected:
+    void ShowValue() override;
+    void Enter() override;
+
+private:
+    QButtonGroup* buttons;
+};
+
+class MemoEditor : public Editor {
+    Q_OBJECT
+public:
+    MemoEditor(const Field& field, const Place& place, QWidget* parent);
+
+protected:
+    void ShowValue() override;
+    void Enter() override;
+    void SetOn(bool on) override;
+
+private:
+    QPlainTextEdit* box;
+};

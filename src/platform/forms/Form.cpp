@@ -1,0 +1,259 @@
+#include "platform/forms/Form.h"
+#include "platform/forms/Controls.h"
+#include "platform/forms/Look.h"
+#include "platform/forms/Messages.h"
+#include "platform/forms/Values.h"
+#include "platform/system/Tr.h"
+#include <QGridLayout>
+#include <QPushButton>
+
+namespace {
+QWidget* Hairline()
+{
+    auto* line = new QWidget;
+    line->setFixedHeight(1);
+    line->setAutoFillBackground(true);
+    line->setPalette(QPalette(look::line));
+    return line;
+}
+
+QLabel* Heading(const QString& text)
+{
+    auto* heading = new QLabel(text);
+    heading->setFont(look::Font(13, true));
+    return heading;
+}
+
+constexpr int narrowest = 208;      // of a field
+constexpr int widestTicks = 720;    // what fits in one line of ticks
+}
+
+Form::Form(const Fields& declared, const Editor::Place& place, QWidget* parent)
+    : QWidget(parent), fields(declared), place(place), grid(new QGridLayout(this))
+{
+    grid->setContentsMargins(24, 18, 24, 18);
+    grid->setHorizontalSpacing(8);
+    grid->setVerticalSpacing(8);
+    grid->setColumnMinimumWidth(2, 24);
+    for (int column : {1, 4}) {
+        grid->setColumnStretch(column, 1);
+        grid->setColumnMinimumWidth(column, narrowest);
+    }
+    Add(fields);
+    Arrange();
+}
+
+void Form::Add(const Fields& all)
+{
+    for (const Field& field : all) {
+        if (field.Is(Hidden)) continue;
+        if (field.fields.empty() || !field.column.isEmpty()) {
+            AddField(field);
+            continue;
+        }
+        // A box: a hairline or a heading, and one more line when something follows.
+        if (!items.empty()) items.push_back({Full, nullptr, Hairline(), {}});
+        if (!field.caption.isEmpty()) items.push_back({Full, nullptr, Heading(Tr(field.caption)), {}});
+        Add(field.fields);
+        if (&field != &all.back()) items.push_back({Full, nullptr, Hairline(), {}});
+    }
+}
+
+void Form::AddField(const Field& field)
+{
+    if (!field.fields.empty()) return;
+    if (field.column.isEmpty()) {
+        if (field.press) {
+            items.push_back({Half, nullptr, PressButton(field), {&field}});
+        } else if (field.caption.isEmpty()) {
+            items.push_back({Full, nullptr, Hairline(), {}});
+        } else {
+            auto* note = new QLabel(Tr(field.caption));
+            note->setFont(look::Font(12));
+            note->setForegroundRole(QPalette::PlaceholderText);
+            items.push_back({field.Is(Wide) ? Line : Half, nullptr, note, {&field}});
+        }
+        return;
+    }
+    const Type type = Editor::TypeOf(field, place.module);
+    if (type == Type::Bit) return AddTick(field);
+    const bool isFigure = field.Is(ReadOnly) && type == Type::Money && !Editor::StoredOf(field, place.module);
+    if (isFigure) {    // worked out by the program
+        auto* figure = new QLabel;
+        figure->setFont(look::Font(18, true));
+        figure->setObjectName(EntityModule::ColumnOf(field.column));
+        figures.push_back({&field, figure});
+        items.push_back({Half, Caption(field, figure), figure, {&field}});
+        return;
+    }
+    Editor* editor = MakeEditor(field);
+    QWidget* content = editor;
+    if (field.press && !field.Is(Link)) {
+        content = new QWidget;
+        auto* row = new QHBoxLayout(content);
+        row->setContentsMargins(0, 0, 0, 0);
+        row->setSpacing(4);
+        row->addWidget(editor, 1);
+        row->addWidget(PressButton(field));
+    }
+    items.push_back({field.Is(Wide) || field.Is(Memo) || field.Is(Radio) ? Line : Half, Caption(field, editor), content, {&field}});
+}
+
+// Ticks that follow each other share a line as far as it goes.
+void Form::AddTick(const Field& field)
+{
+    Editor* editor = MakeEditor(field);
+    Item* line = items.empty() || items.back().shape != Ticks || field.Is(Wide) || items.back().fields.back()->Is(Wide) ? nullptr : &items.back();
+    if (!line || line->content->sizeHint().width() + editor->sizeHint().width() > widestTicks) {
+        items.push_back({Ticks, nullptr, new QWidget, {}});
+        line = &items.back();
+        auto* row = new QHBoxLayout(line->content);
+        row->setContentsMargins(0, 4, 0, 4);
+        row->setSpacing(14);
+        row->addStretch();
+    }
+    auto* row = static_cast<QHBoxLayout*>(line->content->layout());
+    row->insertWidget(row->count() - 1, editor);
+    line->fields.push_back(&field);
+}
+
+Editor* Form::MakeEditor(const Field& field)
+{
+    Editor* editor = Editor::Make(field, place, this);
+    editors.push_back(editor);
+    stops.push_back(editor);
+    connect(editor, &Editor::Refused, this, [this, editor] { emit Refused(editor); });
+    return editor;
+}
+
+// Links open the record chosen, or show a working.
+QWidget* Form::Caption(const Field& field, QWidget* of)
+{
+    QLabel* caption;
+    if (field.Is(Link)) {
+        auto* link = new LinkLabel(Tr(field.caption));
+        connect(link, &LinkLabel::Clicked, this, [this, &field] {
+            Run([&] {
+                const Row row = RowOf(field);
+                if (field.press)
+                    field.press->run(row, place.screens);
+                else if (field.pick)
+                    place.screens.Open(field.pick->entity, row.Value(EntityModule::ColumnOf(field.column)));
+            });
+        });
+        caption = link;
+    } else {
+        caption = new QLabel(Tr(field.caption));
+        caption->setForegroundRole(QPalette::PlaceholderText);
+    }
+    caption->setBuddy(of);
+    caption->setAlignment(Qt::AlignRight | (field.Is(Memo) ? Qt::AlignTop : Qt::AlignVCenter));
+    return caption;
+}
+
+QWidget* Form::PressButton(const Field& field)
+{
+    QPushButton* button = look::Button(field.column.isEmpty() ? Tr(field.caption) : QString("..."));
+    stops.push_back(button);
+    connect(button, &QPushButton::clicked, this, [this, &field] {
+        if (TakeOver()) Run([&] { field.press->run(RowOf(field), place.screens); });
+    });
+    return button;
+}
+
+void Form::Run(const std::function<void()>& work)
+{
+    Try(work);
+    Follow();
+}
+
+Row Form::RowOf(const Field& field) const { return place.module.SetOf(field.column).Current(); }
+
+void Form::Arrange()
+{
+    while (QLayoutItem* old = grid->takeAt(0)) delete old;
+    int row = 0;
+    bool right = false;
+    const auto line = [&] {
+        if (right) ++row;
+        right = false;
+    };
+    for (const Item& item : items) {
+        if (!item.shown) continue;
+        if (item.shape != Half) line();
+        const int first = right ? 3 : 0;
+        if (item.caption) grid->addWidget(item.caption, row, first);
+        switch (item.shape) {
+        case Half:
+            grid->addWidget(item.content, row, first + 1);
+            if (right) ++row;
+            right = !right;
+            break;
+        case Line: grid->addWidget(item.content, row++, 1, 1, 4); break;
+        case Ticks: {
+            const bool alone = item.fields.size() == 1;
+            grid->addWidget(item.content, row++, alone ? 1 : 0, 1, alone ? 4 : 5);
+            break;
+        }
+        case Full: grid->addWidget(item.content, row++, 0, 1, 5); break;
+        }
+    }
+    line();
+    grid->setRowStretch(row, 1);
+}
+
+void Form::Follow()
+{
+    for (Editor* editor : editors) editor->Show(RowOf(editor->field));
+    for (const auto& [field, figure] : figures) figure->setText(ShownText(*field, RowOf(*field).Value(EntityModule::ColumnOf(field->column))));
+    bool moved = false;
+    for (Item& item : items) {
+        bool shown = item.fields.empty(), on = shown;
+        for (const Field* field : item.fields) {
+            const bool holds = !field->only || field->only->holds(RowOf(*field));
+            shown |= holds || !field->only->hide;
+            on |= holds;
+        }
+        if (item.caption) item.caption->setEnabled(on);
+        if (item.shown == shown) continue;
+        item.shown = shown;
+        item.content->setVisible(shown);
+        if (item.caption) item.caption->setVisible(shown);
+        moved = true;
+    }
+    if (moved) Arrange();
+}
+
+bool Form::TakeOver()
+{
+    for (Editor* editor : editors)
+        if (!editor->TakeOver()) return editor->setFocus(Qt::OtherFocusReason), false;
+    return true;
+}
+
+void Form::Forget()
+{
+    for (Editor* editor : editors) editor->Forget();
+}
+
+bool Form::IsTyped() const
+{
+    return std::any_of(editors.begin(), editors.end(), [](const Editor* e) { return e->IsTyped(); });
+}
+
+std::vector<QWidget*> Form::Stops() const
+{
+    std::vector<QWidget*> open;
+    for (QWidget* stop : stops) {
+        const auto* editor = qobject_cast<const Editor*>(stop);
+        if (stop->isVisibleTo(this) && (editor ? editor->IsOn() : stop->isEnabled())) open.push_back(stop);
+    }
+    return open;
+}
+
+Editor* Form::Find(const QString& column) const
+{
+    for (Editor* editor : editors)
+        if (EntityModule::ColumnOf(editor->field.column).compare(EntityModule::ColumnOf(column), Qt::CaseInsensitive) == 0) return editor;
+    return nullptr;
+}

@@ -1,0 +1,51 @@
+#pragma once
+#include <QLineEdit>
+#include <QPointer>
+class QFrame;
+class QListView;
+class QStringListModel;
+
+// A text box with a list below it. Typing narrows the list to texts with a word that begins so; Down, F4 or the arrow open all of it.
+// Enter, Tab or a click take a line over. The focus never leaves the box.
+class ListBox : public QLineEdit {
+    Q_OBJECT
+public:
+    enum Kind {
+        Free,     // any text may be typed, the list only helps
+        Names,    // a name of the list, or a new one that the form deals with
+        Closed    // a line of the list, nothing else
+    };
+    explicit ListBox(Kind kind, QWidget* parent = nullptr);
+    ~ListBox() override;
+
+    void SetList(const QStringList& texts);
+    // Shows a line of the list, or a text that is none of its lines.
+    void Choose(int line, const QString& text);
+    // The line that was chosen or whose text was typed; -1: none.
+    int Chosen() const;
+    bool IsOpen() const;
+
+signals:
+    void Picked();    // with the mouse: what a key picks is taken over when the key moves on
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
+    bool event(QEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    void Open(const QString& typed);
+    void Close();
+    void Take(const QModelIndex& line);
+    std::vector<int> Matches(const QString& typed) const;
+
+    Kind kind;
+    QAction* arrow;
+    QStringList texts;
+    int chosen = -1;
+    std::vector<int> shown;    // lines of the list in the popup
+    QPointer<QListView> popup;
+    QStringListModel* lines = nullptr;
+};

@@ -1,0 +1,25 @@
+#pragma once
+#include "platform/system/Ask.h"
+#include <functional>
+
+// The program's messages and questions. Main functions put one into `ask`.
+class MessageBoxes : public Ask {
+public:
+    void Say(const QString& message, Kind kind = Information) override;
+    bool Yes(const QString& question) override;
+    QString Text(const QString& title, const QString& prompt, const QString& start) override;
+};
+
+// The border to Qt, which no exception may pass: every click, key and model call that can fail goes through here. What went wrong is
+// shown once; a silent Abort shows nothing. False: it failed; `refused` then hears which field is to blame, if any.
+bool Try(const std::function<void()>& work, const std::function<void(const QString& field)>& refused = {});
+
+// The busy cursor for as long as the result lives; they nest.
+class BusyCursor {
+public:
+    BusyCursor();
+    ~BusyCursor();
+    BusyCursor(const BusyCursor&) = delete;
+    BusyCursor& operator=(const BusyCursor&) = delete;
+};
+[[nodiscard]] inline BusyCursor ShowBusyCursor() { return {}; }

@@ -1,0 +1,37 @@
+#pragma once
+#include "platform/data/RecordSet.h"
+#include <map>
+struct Entity;
+struct Field;
+
+// The names that look-ups offer: read once, shared by all boxes that ask for the same, read anew after a save that touched their tables.
+class NameLists : public QObject {
+    Q_OBJECT
+public:
+    struct List {
+        List(Database& db, const QString& sql) : set(db, sql) {}
+        RecordSet set;    // key and shown text first, or the text alone
+        QStringList texts;
+        QHash<QString, int> byKey;
+        bool old = true;
+
+        QVariant Key(int line) const { return set.data(set.index(line, 0)); }
+        int Find(const QVariant& key) const { return key.isNull() ? -1 : byKey.value(key.toString(), -1); }
+    };
+
+    static NameLists& Of(Database& db);
+    List& Get(const QString& sql);
+
+    // The names under which the records of an entity are known, or the values that a column had so far.
+    static QString SqlOfNames(const Entity& entity, const Field& name);
+    static QString SqlOfEarlier(const QString& table, const Field& field);
+    static const Field* OwnName(const Entity& entity);
+
+signals:
+    void Changed();
+
+private:
+    explicit NameLists(Database& db);
+    Database& db;
+    std::map<QString, std::unique_ptr<List>> lists;
+};

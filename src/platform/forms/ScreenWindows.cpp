@@ -1,0 +1,55 @@
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/EntityDialog.h"
+#include "platform/forms/Messages.h"
+#include "platform/system/Tr.h"
+#include <QApplication>
+#include <QMenu>
+
+void ScreenWindows::Show(const QString& name)
+{
+    if (const Tool* tool = FindTool(name)) return tool->open(*this);
+    if (const Entity* entity = Find(name); entity && showPage) showPage(*entity);
+}
+
+void ScreenWindows::Open(const QString& name, const QVariant& key)
+{
+    const Entity* entity = Find(name);
+    if (!entity) return Show(name);
+    EntityDialog dialog(*this, *entity, QApplication::activeWindow());
+    key.isNull() ? dialog.FormRefresh() : dialog.FormShowRecord(key);
+    dialog.exec();
+}
+
+bool ScreenWindows::Edit(const QString& name, const QVariant& key, const QString& typed)
+{
+    const Entity* entity = Find(name);
+    if (!entity) throw DatabaseError{"There is no screen " + name};
+    EntityDialog dialog(*this, *entity, QApplication::activeWindow());
+    dialog.closeOnSave = true;
+    key.isNull() ? dialog.FormRefresh() : dialog.FormShowRecord(key);
+    if (key.isNull()) dialog.SetName(typed);
+    if (dialog.exec() != QDialog::Accepted) return false;
+    saved = dialog.Module().Key();
+    return true;
+}
+
+void AddScreens(QMenu& menu, const Screens& screens, const QString& place, const std::function<void(const QString&)>& chosen)
+{
+    std::map<QString, QMenu*> inner;
+    for (const auto& [name, path] : screens.Places()) {
+        QStringList steps = Screens::MenuPath(path);
+        const QString text = steps.takeLast();
+        if (steps.isEmpty() || steps.takeFirst().remove('&') != place) continue;
+        QMenu* at = &menu;
+        QString way;
+        for (const QString& step : steps) {
+            way += '/' + QString(step).remove('&');
+            QMenu*& next = inner[way];
+            if (!next) next = at->addMenu(Tr(step));
+            at = next;
+        }
+        QAction* entry = at->addAction(Tr(text));
+        entry->setData(name);
+        QObject::connect(entry, &QAction::triggered, &menu, [chosen, name = name] { chosen(name); });
+    }
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include "platform/data/Screens.h"
+class QMenu;
+class QWidget;
+
+// Opens the dialogs of all entities; where registers, reports and tools appear is up to the main window.
+class ScreenWindows : public Screens {
+public:
+    void Show(const QString& name) override;
+    void Open(const QString& entity, const QVariant& key = {}) override;
+    bool Edit(const QString& entity, const QVariant& key = {}, const QString& typed = {}) override;
+
+    std::function<void(const Entity&)> showPage;
+};
+
+// Adds what lies at a place of the menus ("Go"), with its inner menus, in the order of the registry. Each action carries its name.
+void AddScreens(QMenu& menu, const Screens& screens, const QString& place, const std::function<void(const QString& name)>& chosen);

@@ -1,0 +1,67 @@
+#pragma once
+#include "platform/system/Ask.h"
+#include <QApplication>
+#include <QPointer>
+#include <QTest>
+#include <QTimer>
+#include <QWindow>
+
+// Types as a user does: into the window that is on top.
+inline QWidget* TopWindow()
+{
+    QWidget* top = QApplication::activeModalWidget();
+    return top ? top : QApplication::activeWindow();
+}
+inline void Press(int key, Qt::KeyboardModifiers with = Qt::NoModifier)
+{
+    const QPointer<QWidget> window = TopWindow();
+    QTest::keyClick(window->windowHandle(), Qt::Key(key), with);
+    QApplication::processEvents();
+    // Without a window manager nobody activates a window again when the one over it has closed.
+    if (!TopWindow() && window) window->activateWindow();
+    QApplication::processEvents();
+}
+inline void Type(const QString& text)
+{
+    for (const QChar c : text) QTest::keyClick(TopWindow()->windowHandle(), c.toLatin1());
+    QApplication::processEvents();
+}
+inline void Enter(const QString& text)
+{
+    Type(text);
+    Press(Qt::Key_Return);
+}
+inline QString Focused() { return QApplication::focusWidget() ? QApplication::focusWidget()->objectName() : QString(); }
+
+// What the user does in the next window that opens over this one.
+inline void InNextWindow(const std::function<void()>& work)
+{
+    const QWidget* now = TopWindow();
+    auto* waiting = new QTimer(qApp);
+    QObject::connect(waiting, &QTimer::timeout, [=] {
+        if (TopWindow() == now || !TopWindow() || !TopWindow()->windowHandle()) return;
+        waiting->stop();
+        waiting->deleteLater();
+        work();
+    });
+    waiting->start(5);
+}
+
+// Answers messages and questions in place of the user, and remembers them.
+struct Answers : Ask {
+    Answers() : before(std::exchange(ask, this)) {}
+    ~Answers() override { ask = before; }
+    void Say(const QString& message, Kind) override { said << message; }
+    bool Yes(const QString& question) override
+    {
+        said << question;
+        return yes;
+    }
+    QString Text(const QString&, const QString&, const QString&) override { return {}; }
+
+    QStringList said;
+    bool yes = true;
+
+private:
+    Ask* before;
+};
