@@ -4,6 +4,7 @@
 #include "platform/forms/Look.h"
 #include "platform/forms/Values.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Secrets.h"
 #include "platform/system/Tr.h"
 #include <QAction>
 #include <QButtonGroup>
@@ -108,7 +109,9 @@ void TextEditor::ShowValue()
     if (!prepared) Prepare();
     const QVariant value = Value();
     const Codes& choices = Choices();
-    if (field.pick) {
+    if (field.Is(Secret)) {
+        box->setText(Unseal(value.toString()).value_or(QString()));
+    } else if (field.pick) {
         const NameLists::List& names = Names();
         const int line = names.Find(value);
         box->SetList(names.texts);
@@ -131,6 +134,7 @@ void TextEditor::ShowValue()
 void TextEditor::Enter()
 {
     const QString typed = box->text().trimmed();
+    if (field.Is(Secret)) return row.Set(ColumnName(), Seal(box->text()));
     if (field.pick) return EnterPick(typed);
     if (field.Is(OwnName)) return EnterName(typed);
     const int line = box->Chosen();

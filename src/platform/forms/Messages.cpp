@@ -39,6 +39,7 @@ public:
         all->setSizeConstraint(QLayout::SetFixedSize);
         all->addLayout(top);
         all->addLayout(row);
+        row->setSpacing(8);
         row->addStretch();
     }
     void AddButton(const QString& text, int result, bool main = false)
