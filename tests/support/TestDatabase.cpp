@@ -88,7 +88,7 @@ TestDatabase::~TestDatabase()
     if (!place.server.isEmpty()) OnServer("drop database " + place.name + " with (force)");
 }
 
-void Put(Database& db, const QString& table, Values values)
+Values WithRequired(const QString& table, Values values)
 {
     for (const Column& column : Schema::Get().Find(table)->columns) {
         const bool given = std::any_of(values.begin(), values.end(), [&](const auto& v) { return v.first == column.name; });
@@ -96,6 +96,12 @@ void Put(Database& db, const QString& table, Values values)
         const bool date = column.type == Type::Date || column.type == Type::DateTime;
         values.emplace_back(column.name, date ? QVariant(QDate(2020, 1, 1)) : column.type == Type::Text ? QVariant("") : QVariant(0));
     }
+    return values;
+}
+
+void Put(Database& db, const QString& table, const Values& given)
+{
+    const Values values = WithRequired(table, given);
     QStringList names, parameters;
     for (const auto& [name, value] : values) names << Schema::Sql(name), parameters << ':' + name;
     db.Run("insert into " + table + " (" + names.join(", ") + ") values (" + parameters.join(", ") + ')', values);

@@ -25,7 +25,8 @@ private:
 };
 
 // Inserts one row. Required columns that are not given hold 0, "" or 1 January 2020.
-void Put(Database& db, const QString& table, Values values);
+void Put(Database& db, const QString& table, const Values& values);
+Values WithRequired(const QString& table, Values values);
 
 // Tests that run on both engines:
 //     class Save : public DatabaseTest {};

@@ -1,0 +1,104 @@
+#include "ledger/Deletes.h"
+#include "ledger/Removal.h"
+#include "platform/system/Tr.h"
+
+namespace ledger {
+namespace {
+Keys Ints(QSqlQuery row)
+{
+    Keys keys;
+    while (row.next()) keys.insert(row.value(0).toInt());
+    return keys;
+}
+}
+
+void Delete::operator()(Database& db, const QVariant& key) const
+{
+    db.Transaction([&] {
+        Removal removal(db);
+        removal.Take(table, column ? column : Schema::Get().Find(table)->Keys()[0]->name, {key});
+        removal.Finish();
+    });
+}
+
+void spdProposal(Database& db, const QVariant& key)
+{
+    db.Transaction([&] {
+        const QVariant policy = db.Value("select PolicyPropInternalNo from Proposal where ProposalInternalNo = :key", {{"key", key}});
+        if (!policy.isNull()) spdPolicyProposal(db, policy);
+        Delete{"Proposal"}(db, key);
+    });
+}
+
+void spdMember(Database& db, const QVariant& key)
+{
+    // Documents of several members stay while one is left.
+    static const std::pair<QString, QString> shared[]{
+        {"Planner", "PlannerMember"}, {"GroupPresentation", "GroupPresentationMember"}, {"BestCombination", "BestCombinationMember"}};
+    db.Transaction([&] {
+        std::map<QString, Keys> documents;
+        for (const auto& [document, members] : shared)
+            documents[document] =
+                Ints(db.Run("select " + document + "InternalNo from " + members + " where MemberInternalNo = :key", {{"key", key}}));
+        db.Run("delete from SMSQueue where MemberInternalNo = :key and SentOn is null", {{"key", key}});
+        Removal removal(db);
+        removal.Take("Member", "MemberInternalNo", {key});
+        for (const auto& [document, members] : shared) {
+            const QString column = document + "InternalNo";
+            Keys& left = documents[document];
+            for (const int other : Ints(db.Run("select " + column + " from " + members + " where " + column + " in (:keys)", {{"keys", List(left)}})))
+                left.erase(other);
+            removal.Take(document, column, List(left));
+        }
+        removal.Finish();
+    });
+}
+
+void spdProspectiveClient(Database& db, const QVariant& key)
+{
+    db.Transaction([&] {
+        const bool client = db.Int("select count(*) from Client where MemberInternalNo = :key", {{"key", key}});
+        client ? Delete{"ProspectiveClient"}(db, key) : spdMember(db, key);
+    });
+}
+
+void spdFamily(Database& db, const QVariant& key)
+{
+    db.Transaction([&] {
+        for (const int member : Ints(db.Run("select MemberInternalNo from Member where FamilyInternalNo = :key", {{"key", key}})))
+            spdMember(db, member);
+        Delete{"Family"}(db, key);
+    });
+}
+
+void spdTargetGroup(Database& db, const QVariant& key)
+{
+    const Values group{{"key", key}};
+    db.Transaction([&] {
+        if (db.Int("select IsSystem from TargetGroup where TargetGroupInternalNo = :key", group))
+            throw DatabaseError{"Target Group can not be deleted as it is a system level group"};
+        if (db.Int("select count(*) from Target where TargetGroupInternalNo = :key and IsSystem = 1", group))
+            throw DatabaseError{"This Group contains a system target. Can not delete"};
+        RecordSet used(
+            db, "select Target.Title, c.StartDate, c.EndDate from Target join TargetCriteria c on c.TargetInternalNo = Target.TargetInternalNo "
+                "where Target.TargetGroupInternalNo = :key order by Target.DisplayOrder, Target.TargetInternalNo, c.StartDate");
+        used.Open(group);
+        QStringList periods;
+        for (int i = 0; i < used.Count() && used.At(i).Text("Title") == used.At(0).Text("Title"); ++i)
+            periods << used.At(i).Date("StartDate").toString(DisplayDateFormat) + '-' + used.At(i).Date("EndDate").toString(DisplayDateFormat);
+        if (!periods.isEmpty())
+            throw DatabaseError{"Target Name " + used.At(0).Text("Title") + " is being used in criteria date range " + periods.join(", ")};
+        Delete{"TargetGroup"}(db, key);
+    });
+}
+
+void spdTarget(Database& db, const QVariant& key)
+{
+    db.Transaction([&] {
+        if (db.Int("select IsSystem from TargetCriteria where TargetCriteriaInternalNo = :key", {{"key", key}}))
+            throw DatabaseError{"Target Can not be deleted as it is system Target"};
+        Delete{"TargetCriteria", "TargetCriteriaInternalNo"}(db, key);
+    });
+}
+
+}

@@ -1,0 +1,34 @@
+#pragma once
+#include "platform/data/Database.h"
+
+// The deletes: each removes a record with all that belongs to it, in one transaction, and lets the services follow. A missing key
+// does nothing; a refusal says what stands in the way. What belongs to what is told by the data dictionary and one table of exceptions.
+namespace ledger {
+
+struct Delete {
+    const char* table;
+    const char* column = nullptr;    // else the table's key
+    void operator()(Database& db, const QVariant& key) const;
+};
+
+inline constexpr Delete
+    // policies and their documents
+    spdPolicyProposal{"PolicyProposal"},
+    spdpremiumdeposit{"PremiumDeposit"}, spdPremiumDepositDetail{"PremiumDeposit", "PremiumDepositDetailInternalNo"}, spdLoan{"Loan"},
+    spdInterestPayment{"InterestPayment"}, spdMaturity{"Maturity"}, spdConversion{"Conversion"}, spdOtherPolicy{"OtherPolicy"},
+    spdOtherPremiumDeposit{"OtherPremiumDeposit"}, spdcommissionreceipt{"Commission"}, spdAgencyLoan{"AgencyAdvance"},
+    // quotations and plans of the future
+    spdQuotation{"Quotation"}, spdKeymanQuotation{"KeymanQuotation"}, spdBestCombination{"BestCombination"}, spdCombination{"Combination"},
+    spdPlanMix{"PlanMix"},
+    // masters
+    spdAgency{"Agency"}, spdBranch{"Branch"}, spdCompany{"Company"}, spdEmailSMSMember{"EmailSMSQuery"},
+    spdInsurancePlanNAV{"InsurancePlanNAV", "Date"};    // all values of a day
+
+void spdProposal(Database& db, const QVariant& key);    // with the policy it was confirmed into
+void spdMember(Database& db, const QVariant& key);
+void spdProspectiveClient(Database& db, const QVariant& key);    // who is a client already stays one
+void spdFamily(Database& db, const QVariant& key);
+void spdTargetGroup(Database& db, const QVariant& key);
+void spdTarget(Database& db, const QVariant& key);    // a criteria set
+
+}

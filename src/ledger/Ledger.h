@@ -1,0 +1,26 @@
+#pragma once
+#include "ledger/Records.h"
+#include <QDate>
+
+// What the database keeps in step by itself: premium dues, deposits, fund units, loans and their interest, claims, conversions,
+// other insurers' premiums, statuses. Every service reads the documents as they stand, works out what the kept rows must be and
+// writes the differences, so that the order of calls plays no part and a second one changes nothing.
+namespace ledger {
+
+// From now on every save of this database runs the services for the records it touched. Once for each database.
+void Attach(Database& db);
+
+// Dues, fund units, terms in force, first unpaid premium date and status of policies.
+void spPostPremiumDue(Database& db, const Keys& policies);
+void spRepostServiceTax(Database& db, int plan);    // of all policies of a plan whose tax tariff changed
+// Loans of policies, what closes them, and their interest dues.
+void PostLoans(Database& db, const Keys& policies);
+// The dues that the deposits of other insurers' policies pay.
+void PostOtherPremiums(Database& db, const Keys& otherPolicies);
+
+// The status letter: a closing claim's, else by dates. Written for all policies, or for some.
+void SetStatus(Database& db);
+void SetStatus(Database& db, const Keys& policies);
+QString GetStatus(Database& db, int policy, QDate date);
+
+}

@@ -1,0 +1,117 @@
+#include "ledger/Ledger.h"
+#include "platform/data/Dates.h"
+
+namespace ledger {
+namespace {
+using Rows = std::vector<Row>;
+
+// What is left of a loan after a deposit that repays principal: a loan under the deposit's own key.
+void KeepBalance(Row balance, Row deposit, Row loan)
+{
+    const QDate first = deposit.Date("FirstUnpaidLoanInstallmentDate");
+    balance["LoanInternalNo"] = deposit.Value("InterestPaymentInternalNo");
+    balance["PolicyPropInternalNo"] = deposit.Value("PolicyPropInternalNo");
+    balance["Date"] = deposit.Date("Date");
+    balance["Amount"] = loan.Amount("Amount") - deposit.Amount("Principal");
+    balance["FirstUnpaidLoanInstallmentDate"] = first.isValid() ? first : deposit.Date("Date");
+    balance["FirstInstallment"] = deposit.Amount("FirstInstallment");
+    balance["RemainingInstallment"] = deposit.Amount("RemainingInstallment");
+    balance["ToDate"] = loan.Date("ToDate");
+}
+
+// The loans of a policy by date, each closed by the document that followed it: a newer loan, which includes it, or a deposit
+// that repays principal.
+Rows Chain(RecordSet& loans, const Rows& stored, const Rows& deposits)
+{
+    std::map<int, Row> balances;
+    std::map<std::pair<QDate, int>, Row> documents;
+    for (const Row loan : stored) {
+        const int key = loan.Int("LoanInternalNo");
+        if (loan.Text("Type") == "PLN")
+            documents[{loan.Date("Date"), key}] = loan;
+        else
+            balances[key] = loan;
+    }
+    for (const Row deposit : deposits)
+        if (deposit.Amount("Principal") > 0) documents[{deposit.Date("Date"), deposit.Int("InterestPaymentInternalNo")}] = deposit;
+    Rows chain;
+    for (const auto& [place, document] : documents) {
+        Row loan = document;
+        if (document.Table() == "InterestPayment") {
+            if (chain.empty()) continue;
+            const auto known = balances.extract(place.second);
+            loan = known ? known.mapped() : loans.Add();
+            KeepBalance(loan, document, chain.back());
+        }
+        if (!chain.empty()) chain.back()["InterestPaymentInternalNo"] = place.second;
+        chain.push_back(loan);
+    }
+    for (const auto& [key, balance] : balances) loans.Remove(balance);
+    if (!chain.empty()) {    // one repaid in full closes itself
+        const Row last = chain.back();
+        last["InterestPaymentInternalNo"] = last.Amount("Amount") > 0 ? QVariant() : last.Value("LoanInternalNo");
+    }
+    return chain;
+}
+
+// Paid dues stay; of the others only those of the running loan.
+void KeepInterest(Database& db, RecordSet& dues, const Rows& stored, const Rows& chain, const Rows& deposits)
+{
+    if (chain.empty()) return std::for_each(stored.begin(), stored.end(), [&](Row due) { dues.Remove(due); }), void();
+    std::set<QDate> paid;
+    std::map<QDate, Row> open;
+    for (const Row due : stored) {
+        const QDate date = due.Date("DueDate");
+        if (std::any_of(deposits.begin(), deposits.end(),
+                        [&](Row d) { return d.Int("InterestPaymentInternalNo") == due.Int("InterestPaymentInternalNo"); })) {
+            const auto later = std::find_if(chain.begin(), chain.end(), [&](Row loan) { return loan.Date("Date") >= date; });
+            due["LoanInternalNo"] = (later == chain.begin() ? *later : *(later - 1)).Value("LoanInternalNo");
+            paid.insert(date);
+        } else if (open.try_emplace(date, due).second) {
+            due["InterestPaymentInternalNo"] = due["InterestPaymentDetailInternalNo"] = QVariant();
+        } else {
+            dues.Remove(due);
+        }
+    }
+    const Row latest = chain.back();
+    const QDate first = latest.Date("FirstUnpaidLoanInstallmentDate");
+    const bool runs = first.isValid() && !latest.Has("InterestPaymentInternalNo");
+    for (int i = 0; runs && DateAddMonths(6 * i, first) <= latest.Date("ToDate"); ++i) {
+        const QDate date = DateAddMonths(6 * i, first);
+        if (paid.contains(date)) continue;
+        const auto known = open.extract(date);
+        const Row due = known ? known.mapped() : dues.Add();
+        if (!known) due["LoanInterestDueInternalNo"] = db.GetNextId("LoanInterestDue");
+        due["LoanInternalNo"] = latest.Value("LoanInternalNo");
+        due["DueDate"] = date;
+        due["Amount"] = latest.Amount(i ? "RemainingInstallment" : "FirstInstallment");
+    }
+    for (const auto& [date, due] : open) dues.Remove(due);
+}
+}
+
+void PostLoans(Database& db, const Keys& policies)
+{
+    db.Transaction([&] {
+        Hold(db, "PolicyProposal", policies);
+        for (const Keys& some : InParts(policies, 200)) {
+            Belongings loans(db, "Loan", "PolicyPropInternalNo", some), deposits(db, "InterestPayment", "PolicyPropInternalNo", some);
+            Keys keys;
+            for (int i = 0; i < loans.Count(); ++i) keys.insert(loans.At(i).Int("LoanInternalNo"));
+            Belongings dues(db, "LoanInterestDue", "LoanInternalNo", keys);
+            for (const int policy : some) {
+                Rows stored;
+                for (const Row loan : loans.Of(policy)) {
+                    const Rows& its = dues.Of(loan.Int("LoanInternalNo"));
+                    stored.insert(stored.end(), its.begin(), its.end());
+                }
+                const Rows chain = Chain(loans, loans.Of(policy), deposits.Of(policy));
+                KeepInterest(db, dues, stored, chain, deposits.Of(policy));
+            }
+            db.Write(loans);
+            db.Write(dues);
+        }
+    });
+}
+
+}

@@ -1,0 +1,231 @@
+#include "core/ServiceTax.h"
+#include "ledger/Follow.h"
+#include "ledger/Ledger.h"
+#include "ledger/Schedule.h"
+#include "platform/data/Dates.h"
+
+namespace ledger {
+namespace {
+using Rows = std::vector<Row>;
+
+// A number of policies with all that their premiums depend on and all that follows from them.
+struct Book {
+    Book(Database& db, const Keys& keys)
+        : policies(db, "PolicyProposal", "PolicyPropInternalNo", keys), deposits(db, "PremiumDeposit", "PolicyPropInternalNo", keys),
+          conversions(db, "Conversion", "PolicyPropInternalNo", keys), history(db, "ConversionHistory", "PolicyPropInternalNo", keys),
+          dues(db, "PremiumDue", "PolicyPropInternalNo", keys), units(db, "PolicyProposalUnit", "PolicyPropInternalNo", keys)
+    {
+    }
+    Belongings policies, deposits, conversions, history, dues, units;
+};
+
+template<class T> std::optional<T> Given(Row row, Name column, bool mayBeZero = false)
+{
+    const bool given = mayBeZero ? !row.Value(column).isNull() : row.Has(column);
+    return given ? std::optional(row.Value(column).value<T>()) : std::nullopt;
+}
+
+std::vector<Entry> Entries(const Rows& deposits, const Rows& conversions)
+{
+    std::vector<Entry> entries;
+    for (const Row d : deposits)
+        if (d.Text("DepositType") == "P" && !d.Has("BounceDate"))
+            entries.push_back({.key = d.Int("PremiumDepositInternalNo"),
+                               .detail = d.Int("PremiumDepositDetailInternalNo"),
+                               .instalments = d.Int("NoOfInstallment")});
+    for (const Row c : conversions)
+        entries.push_back({.key = c.Int("ConversionInternalNo"),
+                           .from = c.Date("ApplicableFrom"),
+                           .plan = Given<int>(c, "PlanInternalNo"),
+                           .term = Given<int>(c, "Term", true),
+                           .payingYears = Given<int>(c, "PremiumPayingTerm"),
+                           .mode = Given<QString>(c, "Mode"),
+                           .sumAssured = Given<Money>(c, "SumAssured", true),
+                           .accidentAmount = Given<Money>(c, "AccidentAmount", true),
+                           .premium = Given<Money>(c, "Premium")});
+    std::stable_sort(entries.begin(), entries.end(), [](const Entry& a, const Entry& b) { return a.key < b.key; });
+    return entries;
+}
+
+// The policy's own, as they were before its first conversion.
+Terms OpeningTerms(Row policy, const Rows& history)
+{
+    Terms terms{.plan = policy.Int("PlanInternalNo"),
+                .term = policy.Int("Term"),
+                .payingYears = policy.Int("PremiumPayiTerm"),
+                .mode = policy.Text("Mode"),
+                .sumAssured = policy.Amount("SumAssured"),
+                .accidentAmount = policy.Amount("AccidentAmount"),
+                .premium = policy.Amount("Premium"),
+                .premium2 = policy.Amount("Premium2"),
+                .premium2From = policy.Date("Premium2DOC")};
+    for (auto before = history.rbegin(); before != history.rend(); ++before) {
+        terms.plan = before->Int("PlanInternalNo");
+        terms.term = before->Int("Term");
+        terms.payingYears = before->Int("PremiumPayingTerm");
+        terms.mode = before->Text("Mode");
+        terms.sumAssured = before->Amount("SumAssured");
+        terms.accidentAmount = before->Amount("AccidentAmount");
+        terms.PremiumOn(before->Date("ApplicableTo").addDays(1)) = before->Amount("Premium");
+    }
+    return terms;
+}
+
+std::vector<Due> Stored(const Rows& rows)
+{
+    std::vector<Due> dues;
+    for (const Row due : rows)
+        dues.push_back({.date = due.Date("DueDate"),
+                        .amount = due.Amount("PremiumAmount"),
+                        .paid = due.Amount("AdjustAmount"),
+                        .deposit = due.Int("PremiumDepositInternalNo")});
+    return dues;
+}
+
+// Rows keep their numbers; an import may have begun higher than 1.
+void KeepDues(RecordSet& set, int policy, const Rows& stored, const std::vector<Due>& dues)
+{
+    int number = 0;
+    for (size_t i = 0; i < dues.size(); ++i) {
+        const Row row = i < stored.size() ? stored[i] : set.Add();
+        if (row.IsNew()) {
+            row["PolicyPropInternalNo"] = policy;
+            row["PremiumDueInternalNo"] = number + 1;
+        }
+        number = row.Int("PremiumDueInternalNo");
+        row["DueDate"] = dues[i].date;
+        row["PremiumAmount"] = dues[i].amount;
+        row["AdjustAmount"] = dues[i].paid;
+        row["PremiumDepositInternalNo"] = OrNull(dues[i].deposit);
+        row["PremiumDepositDetailInternalNo"] = OrNull(dues[i].depositDetail);
+        row["ServiceTax"] = dues[i].tax;
+    }
+    for (size_t i = stored.size(); i > dues.size(); --i) set.Remove(stored[i - 1]);
+}
+
+// One row a conversion: the terms before it.
+void KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Rows& conversions, std::vector<Terms> before)
+{
+    std::map<int, Row> left;
+    for (const Row row : stored) left[row.Int("ConversionInternalNo")] = row;
+    for (size_t i = 0; i < conversions.size(); ++i) {
+        const QVariant key = conversions[i].Value("ConversionInternalNo");
+        const auto known = left.extract(key.toInt());
+        const Row row = known ? known.mapped() : set.Add();
+        if (!known) {
+            row["ConversionInternalNo"] = key;
+            row["PolicyPropInternalNo"] = policy.Value("PolicyPropInternalNo");
+            TakeNominee(policy, row, conversions[i]);
+        }
+        const QDate from = conversions[i].Date("ApplicableFrom");
+        row["PlanInternalNo"] = before[i].plan;
+        row["Term"] = before[i].term;
+        row["PremiumPayingTerm"] = before[i].payingYears;
+        row["Mode"] = before[i].mode;
+        row["SumAssured"] = before[i].sumAssured;
+        row["AccidentAmount"] = before[i].accidentAmount;
+        row["Premium"] = before[i].PremiumOn(from);
+        row["ApplicableTo"] = from.addDays(-1);
+    }
+    for (const auto& [key, row] : left) set.Remove(row);
+}
+
+// A deposit that bought units owns one row.
+void KeepUnits(Database& db, RecordSet& set, Row policy, const Rows& stored, const Rows& deposits)
+{
+    std::map<int, Row> left;
+    Money sum;
+    for (const Row row : stored) {
+        if (row.Has("PremiumDepositInternalNo"))
+            left[row.Int("PremiumDepositInternalNo")] = row;
+        else
+            sum += row.Amount("Purchase") - row.Amount("Sale");
+    }
+    bool any = !stored.empty();
+    for (const Row deposit : deposits) {
+        if (deposit.Amount("Unit") <= 0 || deposit.Has("BounceDate")) continue;
+        const QVariant fund = policy.Has("FundInternalNo")
+                                  ? policy.Value("FundInternalNo")
+                                  : db.Value("select FundInternalNo from PlanNAVReturn where PlanInternalNo = :plan and DefaultFund = 1 "
+                                             "order by PlanNAVReturnInternalNo limit 1",
+                                             {{"plan", policy.Value("PlanInternalNo")}});
+        if (fund.isNull()) continue;
+        const auto known = left.extract(deposit.Int("PremiumDepositInternalNo"));
+        const Row row = known ? known.mapped() : set.Add();
+        if (!known) {
+            row["PolicyPropInternalNo"] = policy.Value("PolicyPropInternalNo");
+            row["PolicyProposalUnitInternalNo"] = db.GetNextId("PolicyProposalUnit");
+            row["PremiumDepositInternalNo"] = deposit.Value("PremiumDepositInternalNo");
+        }
+        row["Date"] = deposit.Date("Date");
+        row["FundInternalNo"] = fund;
+        row["Purchase"] = deposit.Amount("Unit");
+        row["Sale"] = 0;
+        sum += deposit.Amount("Unit");
+        any = true;
+    }
+    for (const auto& [key, row] : left) set.Remove(row);
+    if (any) policy["Unit"] = sum;
+}
+
+void Post(Database& db, Book& book, Row policy, const TaxRate& tax)
+{
+    const int key = policy.Int("PolicyPropInternalNo");
+    const Rows &deposits = book.deposits.Of(key), &conversions = book.conversions.Of(key), &history = book.history.Of(key), &rows = book.dues.Of(key);
+    KeepUnits(db, book.units, policy, book.units.Of(key), deposits);
+    const QDate commencement = policy.Date("Date");
+    if (!commencement.isValid()) return;
+    const Terms terms = OpeningTerms(policy, history);
+    const Schedule made =
+        MakeSchedule({.commencement = commencement,
+                      .opening = OpeningDate(Stored(rows), !deposits.empty(), policy.Date("LastUnPaidPremium"), commencement, terms.mode),
+                      .terms = terms,
+                      .entries = Entries(deposits, conversions)},
+                     tax);
+    KeepDues(book.dues, key, rows, made.dues);
+    KeepHistory(book.history, policy, history, conversions, made.before);
+    policy["PlanInternalNo"] = made.terms.plan;
+    policy["Term"] = made.terms.term;
+    policy["PremiumPayiTerm"] = made.terms.payingYears;
+    policy["Mode"] = made.terms.mode;
+    policy["SumAssured"] = made.terms.sumAssured;
+    policy["AccidentAmount"] = made.terms.accidentAmount;
+    policy["Premium"] = made.terms.premium;
+    if (policy.Amount("Premium2") != made.terms.premium2) policy["Premium2"] = made.terms.premium2;
+    policy["LastUnPaidPremium"] = made.firstUnpaid;
+}
+}
+
+void spPostPremiumDue(Database& db, const Keys& policies)
+{
+    std::map<int, PlanTariff> tariffs;
+    const auto rate = [&](const Terms& terms, QDate commencement, QDate due) {
+        const auto tariff = tariffs.try_emplace(terms.plan, terms.plan).first;
+        return tariff->second.On({terms.plan, WholeYearsApart(due, commencement) + 1, terms.payingYears, due});
+    };
+    db.Transaction([&] {
+        Hold(db, "PolicyProposal", policies);
+        for (const Keys& some : InParts(policies, 200)) {
+            Book book(db, some);
+            for (int i = 0; i < book.policies.Count(); ++i) {
+                const Row policy = book.policies.At(i);
+                Post(db, book, policy, [&](const Terms& terms, QDate due) { return rate(terms, policy.Date("Date"), due); });
+            }
+            for (RecordSet* set : {&book.history, &book.dues, &book.units, &book.policies}) db.Write(*set);
+        }
+        SetStatus(db, policies);
+    });
+}
+
+void spRepostServiceTax(Database& db, int plan)
+{
+    Keys policies;
+    QSqlQuery row = db.Run("select PolicyPropInternalNo from PolicyProposal where PlanInternalNo = :plan union "
+                           "select PolicyPropInternalNo from Conversion where PlanInternalNo = :plan union "
+                           "select PolicyPropInternalNo from ConversionHistory where PlanInternalNo = :plan",
+                           {{"plan", plan}});
+    while (row.next()) policies.insert(row.value(0).toInt());
+    spPostPremiumDue(db, policies);
+}
+
+}

@@ -1,0 +1,43 @@
+#include "ledger/Records.h"
+
+namespace ledger {
+namespace {
+QString Statement(const QString& table, const QString& owner)
+{
+    const TableInfo& info = *Schema::Get().Find(table);
+    QString order;
+    for (const Column* key : info.Keys()) order += ", r." + key->name;
+    const QString key = info.Keys()[0]->name;
+    const QString header = " left join InsuranceTransaction t on t.TransactionInternalNo = r." + key;
+    return "select r.*" + QString(IsDocument(info) ? ", t.Date, t.Type" : "") + " from " + table + " r" + (IsDocument(info) ? header : QString()) +
+           " where r." + owner + " in (:keys) order by r." + owner + order;
+}
+}
+
+std::vector<Keys> InParts(const Keys& keys, size_t size)
+{
+    std::vector<Keys> parts;
+    for (const int key : keys) {
+        if (parts.empty() || parts.back().size() == size) parts.emplace_back();
+        parts.back().insert(parts.back().end(), key);
+    }
+    return parts;
+}
+
+void Hold(Database& db, const QString& table, const Keys& keys)
+{
+    if (!db.IsServer()) return;
+    const QString key = Schema::Get().Find(table)->Keys()[0]->name;
+    db.Run("select " + key + " from " + table + " where " + key + " in (:keys) order by " + key + " for update", {{"keys", List(keys)}});
+}
+
+Belongings::Belongings(Database& db, const QString& table, const QString& owner, const Keys& keys) : RecordSet(db, Statement(table, owner), table)
+{
+    Open({{"keys", List(keys)}});
+    const int column = ColumnIndex(owner);
+    for (int i = 0; i < Count(); ++i) rows[data(index(i, column), Qt::EditRole).toInt()].push_back(At(i));
+}
+
+bool IsDocument(const TableInfo& table) { return table.Keys()[0]->refTable == "InsuranceTransaction" && table.name != "TransactionAttachment"; }
+
+}

@@ -1,0 +1,34 @@
+#pragma once
+#include "platform/data/RecordSet.h"
+#include <map>
+#include <set>
+
+// What the services share: they work on several records together, always in order of key.
+namespace ledger {
+
+using Keys = std::set<int>;
+
+inline QVariantList List(const Keys& keys) { return {keys.begin(), keys.end()}; }
+inline QVariant OrNull(int key) { return key ? QVariant(key) : QVariant(); }
+
+// So many at a time that neither memory nor a statement grows too large.
+std::vector<Keys> InParts(const Keys& keys, size_t size);
+
+// Holds these records until the end of the transaction: a second desk waits here and then reads what the first one wrote.
+// The built-in database lets only one write anyway.
+void Hold(Database& db, const QString& table, const Keys& keys);
+
+// The rows of a table that belong to certain records, in order of key. Documents bring date and type of their header.
+class Belongings : public RecordSet {
+public:
+    Belongings(Database& db, const QString& table, const QString& owner, const Keys& keys);
+    const std::vector<Row>& Of(int key) { return rows[key]; }
+
+private:
+    std::map<int, std::vector<Row>> rows;
+};
+
+// Does the header of this table's rows carry the same key?
+bool IsDocument(const TableInfo& table);
+
+}

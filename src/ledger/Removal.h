@@ -1,0 +1,24 @@
+#pragma once
+#include "ledger/Records.h"
+#include <memory>
+
+namespace ledger {
+
+// Takes records out of the database with their parts, headers, and the addresses and attachments that nobody else uses.
+class Removal {
+public:
+    explicit Removal(Database& db) : db(db) {}
+    void Take(const QString& table, const QString& column, const QVariantList& keys);
+    // Lets the services follow, as after a save that had deleted these rows.
+    void Finish();
+
+private:
+    void Refuse(RecordSet& rows, const QString& name) const;
+
+    Database& db;
+    std::vector<std::unique_ptr<RecordSet>> sets;    // the rows live as long
+    std::vector<Row> gone;
+    std::map<QString, QVariantList> shared;    // addresses and attachments that these rows named
+};
+
+}

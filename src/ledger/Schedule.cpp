@@ -1,0 +1,125 @@
+#include "ledger/Schedule.h"
+#include "core/Modes.h"
+#include "platform/data/Dates.h"
+
+namespace ledger {
+namespace {
+// Walks along the instalments of a policy. Its entries pay them or change what comes.
+class Walk {
+public:
+    Walk(const Policy& policy, const TaxRate& tax) : policy(policy), tax(tax), parts{{policy.opening, policy.terms}}
+    {
+        if (policy.terms.mode == "P") {
+            Add(policy.commencement, {});
+            made.dues.back().paid = made.dues.back().amount;
+        } else {
+            MoveTo(policy.opening);
+        }
+    }
+
+    Schedule Result()
+    {
+        for (const Entry& entry : policy.entries) entry.IsConversion() ? Convert(entry) : Pay(entry);
+        made.firstUnpaid = FirstUnpaid();
+        made.terms = Now();
+        while (open.isValid()) Take({});
+        return made;
+    }
+
+private:
+    struct Part {
+        QDate from;
+        Terms terms;
+    };
+    const Terms& Now() const { return parts[at].terms; }
+
+    QDate FirstUnpaid() const
+    {
+        if (open.isValid() || Now().mode == "P") return open;
+        return GetModeMonths(Now().mode) ? DateAddYears(Now().payingYears, policy.commencement) : policy.opening;
+    }
+
+    // The next instalment falls on a date, or where other terms begin before it. A change within the month of an instalment
+    // takes that one along, as days cut at a month's end would else leave two in one month.
+    void MoveTo(QDate next)
+    {
+        const auto together = [](QDate a, QDate b) { return a.year() == b.year() && a.month() == b.month(); };
+        while (at + 1 < parts.size()) {
+            const QDate change = parts[at + 1].from;
+            if (next.isValid() && !Ended(next) && next < change && !together(next, change)) break;
+            if (!next.isValid() || Ended(next) || !together(next, change)) next = change;
+            ++at;
+        }
+        open = next.isValid() && !Ended(next) ? next : QDate();
+    }
+
+    // A first date some days off the policy's own is forgiven.
+    bool Ended(QDate date) const
+    {
+        const int months = GetModeMonths(Now().mode);
+        return !months || (Now().mode != "P" && date > DateAddYears(Now().payingYears, policy.commencement).addDays(-15 * months));
+    }
+
+    void Add(QDate date, const Entry& deposit)
+    {
+        Terms terms = Now();
+        const Money amount = terms.PremiumOn(date);
+        made.dues.push_back({date, amount, deposit.key ? amount : Money(), deposit.key, deposit.detail, tax(terms, date)});
+    }
+
+    void Take(const Entry& deposit)
+    {
+        Add(open, deposit);
+        MoveTo(Now().mode == "P" ? QDate() : AddOneInstalment(Now().mode, open));
+    }
+
+    void Pay(const Entry& deposit)
+    {
+        if (deposit.instalments < 1) return;
+        const QDate last = DateAddMonths(GetModeMonths(Now().mode) * (deposit.instalments - 1), open);
+        while (open.isValid() && open <= last) Take(deposit);
+    }
+
+    // What is paid stays as it is.
+    void Convert(const Entry& entry)
+    {
+        const QDate from = std::max(entry.from, FirstUnpaid());
+        auto part = std::find_if(parts.begin() + qsizetype(at) + 1, parts.end(), [&](const Part& p) { return p.from > from; });
+        part = parts.insert(part, {from, (part - 1)->terms});
+        made.before.push_back(part->terms);
+        for (; part != parts.end(); ++part) {
+            Terms& t = part->terms;
+            t.plan = entry.plan.value_or(t.plan);
+            t.term = entry.term.value_or(t.term);
+            t.payingYears = entry.payingYears.value_or(t.payingYears);
+            t.mode = entry.mode.value_or(t.mode);
+            t.sumAssured = entry.sumAssured.value_or(t.sumAssured);
+            t.accidentAmount = entry.accidentAmount.value_or(t.accidentAmount);
+            if (entry.premium) t.PremiumOn(entry.from) = *entry.premium;
+        }
+        MoveTo(open);
+    }
+
+    const Policy& policy;
+    const TaxRate& tax;
+    std::vector<Part> parts;    // each holds until the next one begins
+    size_t at = 0;
+    QDate open;    // the first unpaid instalment
+    Schedule made;
+};
+}
+
+Schedule MakeSchedule(const Policy& policy, const TaxRate& tax) { return Walk(policy, tax).Result(); }
+
+QDate OpeningDate(const std::vector<Due>& stored, bool hasDeposits, QDate entered, QDate commencement, const QString& mode)
+{
+    const auto counts = [](const Due& due) { return due.deposit || due.paid < due.amount; };    // a single premium doesn't
+    const auto first = std::find_if(stored.begin(), stored.end(), counts);
+    // Nobody can enter another date once there are deposits; after the last one is deleted its dues still tell that it was there.
+    const bool typed = entered.isValid() && !hasDeposits && std::none_of(stored.begin(), stored.end(), [](const Due& due) { return due.deposit; });
+    if (typed) return entered;
+    if (first != stored.end()) return first->date;
+    return entered.isValid() ? entered : AddOneInstalment(mode, commencement);
+}
+
+}

@@ -1,0 +1,64 @@
+#pragma once
+#include "platform/data/Money.h"
+#include <QDate>
+#include <functional>
+#include <optional>
+#include <vector>
+
+// How the premiums of a policy fall due and what pays them: rules without a database.
+namespace ledger {
+
+// What a premium is reckoned from. A conversion may change any of it.
+struct Terms {
+    int plan = 0, term = 0, payingYears = 0;
+    QString mode;
+    Money sumAssured, accidentAmount, premium, premium2;
+    QDate premium2From;
+
+    bool HasSecondPremium(QDate on) const { return premium2 != 0 && premium2From.isValid() && on >= premium2From; }
+    Money& PremiumOn(QDate on) { return HasSecondPremium(on) ? premium2 : premium; }
+    bool operator==(const Terms&) const = default;
+};
+
+// A premium deposit or a conversion. Their keys grow in the order of entry, and so they take effect.
+struct Entry {
+    int key = 0;
+    // deposit
+    int detail = 0, instalments = 0;
+    // conversion
+    QDate from;
+    std::optional<int> plan, term, payingYears;
+    std::optional<QString> mode;
+    std::optional<Money> sumAssured, accidentAmount, premium;
+
+    bool IsConversion() const { return from.isValid(); }
+};
+
+struct Due {
+    QDate date;
+    Money amount, paid;                    // paid in whole or not at all
+    int deposit = 0, depositDetail = 0;    // what paid it
+    Money tax;                             // percent
+    bool operator==(const Due&) const = default;
+};
+
+struct Policy {
+    QDate commencement, opening;    // opening: the first instalment that has a row; earlier ones count as paid
+    Terms terms;                    // those it was opened with
+    std::vector<Entry> entries;     // in order of key
+};
+
+struct Schedule {
+    std::vector<Due> dues;
+    QDate firstUnpaid;            // the day the premiums end when all are paid; none for a single premium
+    Terms terms;                  // in force on it
+    std::vector<Terms> before;    // what held before each conversion
+};
+
+using TaxRate = std::function<Money(const Terms& terms, QDate due)>;
+Schedule MakeSchedule(const Policy& policy, const TaxRate& tax);
+
+// Where the rows of a policy begin, by those it has, or by the first unpaid date that somebody entered.
+QDate OpeningDate(const std::vector<Due>& stored, bool hasDeposits, QDate entered, QDate commencement, const QString& mode);
+
+}
