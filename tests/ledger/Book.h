@@ -6,6 +6,25 @@
 inline QDate D(const char* text) { return QDate::fromString(text, "d.M.yyyy"); }
 inline QString Shown(QDate date) { return date.isValid() ? date.toString("d.M.yyyy") : "none"; }
 
+// What a refusal says, or "done".
+inline QString Refused(const std::function<void()>& work)
+{
+    try {
+        work();
+    } catch (const DatabaseError& e) {
+        return e.message;
+    }
+    return "done";
+}
+
+// The values, and the standard ones for what they don't give.
+inline Values Or(Values given, const Values& standard)
+{
+    for (const auto& value : standard)
+        if (std::none_of(given.begin(), given.end(), [&](const auto& g) { return g.first == value.first; })) given.push_back(value);
+    return given;
+}
+
 // A small book whose documents go through the one save, so that the ledger follows. Today is 10 June 2024.
 class LedgerTest : public DatabaseTest {
 protected:
@@ -33,24 +52,22 @@ protected:
         RecordSet header(*db, "select * from InsuranceTransaction where 1 = 0", "InsuranceTransaction");
         RecordSet document(*db, "select * from " + table + " where 1 = 0", table);
         values.emplace_back(Schema::Get().Find(table)->Keys()[0]->name, key);
-        Add(header, {{"TransactionInternalNo", key}, {"Date", date}, {"No", QString::number(key)}, {"Type", type}});
-        Add(document, WithRequired(table, values));
+        Fill(header, {{"TransactionInternalNo", key}, {"Date", date}, {"No", QString::number(key)}, {"Type", type}});
+        Fill(document, WithRequired(table, values));
         db->ApplyUpdatesInTransaction({&header, &document});
         return key;
     }
     int Policy(const char* mode, QDate commencement, int years, Money premium, QDate firstUnpaid, Values more = {})
     {
-        const Values terms{{"PolicyNo", "1"},
-                           {"HolderInternalNo", 1},
-                           {"PlanInternalNo", 14},
-                           {"Term", 20},
-                           {"PremiumPayiTerm", years},
-                           {"Mode", mode},
-                           {"SumAssured", 100'000},
-                           {"Premium", QVariant::fromValue(premium)},
-                           {"LastUnPaidPremium", firstUnpaid}};
-        for (const auto& value : terms)
-            if (std::none_of(more.begin(), more.end(), [&](const auto& m) { return m.first == value.first; })) more.push_back(value);
+        more = Or(more, {{"PolicyNo", "1"},
+                         {"HolderInternalNo", 1},
+                         {"PlanInternalNo", 14},
+                         {"Term", 20},
+                         {"PremiumPayiTerm", years},
+                         {"Mode", mode},
+                         {"SumAssured", 100'000},
+                         {"Premium", QVariant::fromValue(premium)},
+                         {"LastUnPaidPremium", firstUnpaid}});
         return Enter("PolicyProposal", "POL", commencement, more);
     }
     int Deposit(int policy, QDate date, int instalments, Values more = {})
@@ -98,13 +115,19 @@ protected:
                db->Value("select PolicyStatus from PolicyProposal where PolicyPropInternalNo = :key", key).toString();
     }
 
-    std::unique_ptr<ClockAt> clock = std::make_unique<ClockAt>(QDate(2024, 6, 10));
+    void TodayIs(QDate date)
+    {
+        clock.reset();
+        clock = std::make_unique<ClockAt>(date);
+    }
 
-private:
-    static void Add(RecordSet& set, const Values& values)
+    static void Fill(RecordSet& set, const Values& values)
     {
         set.Open();
         const Row row = set.Add();
         for (const auto& [column, value] : values) row[column] = value;
     }
+
+private:
+    std::unique_ptr<ClockAt> clock = std::make_unique<ClockAt>(QDate(2024, 6, 10));
 };

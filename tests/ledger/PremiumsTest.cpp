@@ -32,3 +32,107 @@ TEST_P(Premiums, DuesBeginWhereTheAgentSaysSo)
         EXPECT_EQ(Standing(policy), c.standing);
     }
 }
+
+TEST_P(Premiums, ASecondPremiumAndTheTaxOfEachYear)
+{
+    const int policy = Policy("H", D("1.4.2023"), 15, 2'000, D("1.10.2023"), {{"Premium2", 2'500}, {"Premium2DOC", D("1.4.2024")}});
+    EXPECT_EQ(Dues(policy).mid(0, 3), (QStringList{"1.10.2023 2000", "1.4.2024 2500", "1.10.2024 2500"}));
+    const auto tax = [&](int due) {
+        return db->Amount("select ServiceTax from PremiumDue where PolicyPropInternalNo = :policy and PremiumDueInternalNo = :due",
+                          {{"policy", policy}, {"due", due}});
+    };
+    EXPECT_EQ(tax(1), Money(4.5));
+    EXPECT_EQ(tax(2), Money(2.25));
+
+    RecordSet tariff(*db, "select * from PlanServiceTax where PlanInternalNo = 14 and FromDuration = 2", "PlanServiceTax");
+    tariff.Open();
+    tariff.At(0)["Tax"] = 3;
+    db->ApplyUpdatesInTransaction({&tariff});
+    EXPECT_EQ(tax(1), Money(4.5));
+    EXPECT_EQ(tax(2), Money(3));
+}
+
+TEST_P(Premiums, DepositsSettleChequesReturnAndGo)
+{
+    const int policy = Policy("Q", D("15.3.2014"), 20, 3'000, D("15.9.2023"));
+    const QStringList untouched = Dues(policy);
+    const auto by = [](int deposit) { return " 3000 by " + QString::number(deposit); };
+
+    const int first = Deposit(policy, D("10.6.2024"), 3);
+    const QStringList afterFirst{"15.9.2023" + by(first), "15.12.2023" + by(first), "15.3.2024" + by(first)};
+    EXPECT_EQ(Settled(policy), afterFirst);
+    EXPECT_EQ(Standing(policy), "15.6.2024 I");
+
+    const int second = Deposit(policy, D("12.6.2024"), 1);
+    EXPECT_EQ(Settled(policy), afterFirst + QStringList{"15.6.2024" + by(second)});
+    EXPECT_EQ(Standing(policy), "15.9.2024 I");
+
+    TodayIs(D("20.6.2024"));
+    Change("PremiumDeposit", first, {{"BounceDate", D("20.6.2024")}});
+    EXPECT_EQ(Settled(policy), QStringList{"15.9.2023" + by(second)});
+    EXPECT_EQ(Standing(policy), "15.12.2023 E");
+
+    Change("PremiumDeposit", first, {{"BounceDate", QVariant()}});
+    ledger::spdpremiumdeposit(*db, second);
+    EXPECT_EQ(Settled(policy), afterFirst);
+    EXPECT_EQ(Standing(policy), "15.6.2024 I");
+
+    ledger::spdpremiumdeposit(*db, first);
+    EXPECT_EQ(Dues(policy), untouched);
+    EXPECT_EQ(Standing(policy), "15.9.2023 E");
+    EXPECT_EQ(db->Int("select count(*) from InsuranceTransaction"), 1);
+}
+
+TEST_P(Premiums, ADepositMovesToAnotherPolicy)
+{
+    const int one = Policy("Y", D("15.3.2020"), 20, 5'000, D("15.3.2022")), other = Policy("Y", D("1.2.2020"), 20, 7'000, D("1.2.2022"));
+    const QStringList untouched = Dues(one);
+    const int deposit = Deposit(one, D("10.6.2024"), 2);
+    Change("PremiumDeposit", deposit, {{"PolicyPropInternalNo", other}, {"NoOfInstallment", 40}});
+    EXPECT_EQ(Dues(one), untouched);
+    EXPECT_EQ(Settled(other).size(), 18);    // fewer are left
+    EXPECT_EQ(Standing(other), "1.2.2040 F");
+    // A top-up settles nothing.
+    Change("PremiumDeposit", deposit, {{"DepositType", "T"}});
+    EXPECT_EQ(Standing(other), "1.2.2022 L");
+}
+
+TEST_P(Premiums, ANewFirstUnpaidDateBeginsTheDuesAnew)
+{
+    const int policy = Policy("M", D("5.1.2024"), 10, 1'000, D("5.3.2024"));
+    const int rows = int(Dues(policy).size());
+    Change("PolicyProposal", policy, {{"LastUnPaidPremium", D("5.6.2024")}});
+    EXPECT_EQ(Dues(policy).size(), rows - 3);
+    EXPECT_EQ(Dues(policy).value(0), "5.6.2024 1000");
+    Change("PolicyProposal", policy, {{"Mode", "P"}});
+    EXPECT_EQ(Dues(policy), QStringList{"5.1.2024 1000 by 0"});
+    EXPECT_EQ(Standing(policy), "none F");
+    Change("PolicyProposal", policy, {{"Mode", "Y"}});
+    EXPECT_EQ(Dues(policy).value(0), "5.1.2025 1000");
+    EXPECT_EQ(Dues(policy).size(), 9);
+    // A later commencement ends them later.
+    Change("InsuranceTransaction", policy, {{"Date", D("5.1.2025")}});
+    EXPECT_EQ(Dues(policy).size(), 10);
+}
+
+TEST_P(Premiums, FundUnitsFollowTheirDeposit)
+{
+    db->Run("update PlanNAVReturn set DefaultFund = 0 where PlanInternalNo = 14");
+    const int policy = Policy("Y", D("15.3.2020"), 20, 5'000, D("15.3.2024"), {{"FundInternalNo", 2}, {"Unit", 7}});
+    const auto units = [&] { return db->Amount("select Unit from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}}); };
+    const auto bought = [&](const QString& column) { return db->Value("select " + column + " from PolicyProposalUnit"); };
+    EXPECT_EQ(units(), Money(7));    // as typed
+
+    const int deposit = Deposit(policy, D("10.6.2024"), 0, {{"DepositType", "T"}, {"Unit", 12.3456}});
+    EXPECT_EQ(units(), Money(12.3456));
+    EXPECT_EQ(bought("FundInternalNo").toInt(), 2);
+    const int row = bought("PolicyProposalUnitInternalNo").toInt();
+    Change("InsuranceTransaction", deposit, {{"Date", D("9.6.2024")}});
+    Change("PremiumDeposit", deposit, {{"Unit", 20}});
+    EXPECT_EQ(units(), Money(20));
+    EXPECT_EQ(Normal(Type::Date, bought("Date")).toDate(), D("9.6.2024"));
+    EXPECT_EQ(bought("PolicyProposalUnitInternalNo").toInt(), row);
+    Change("PremiumDeposit", deposit, {{"BounceDate", D("10.6.2024")}});
+    EXPECT_EQ(db->Int("select count(*) from PolicyProposalUnit"), 0);
+    EXPECT_EQ(units(), Money(0));
+}

@@ -1,0 +1,137 @@
+#include "Book.h"
+#include "ledger/Deletes.h"
+
+class Conversions : public LedgerTest {
+protected:
+    // Commenced on 1 January 2020 with a paying term of 20 years.
+    int Old(const char* mode, Money premium, const char* firstUnpaid) { return Policy(mode, D("1.1.2020"), 20, premium, D(firstUnpaid)); }
+    QString History()
+    {
+        RecordSet set(*db, "select * from ConversionHistory order by ConversionInternalNo");
+        set.Open();
+        QStringList lines;
+        for (int i = 0; i < set.Count(); ++i)
+            lines << set.At(i).Text("Mode") + ' ' + set.At(i).Amount("Premium").ToText() + " to " + Shown(set.At(i).Date("ApplicableTo"));
+        return lines.join(", ");
+    }
+    QString Mode(int policy) { return db->Value("select Mode from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy}}).toString(); }
+    QString Nominee(int policy)
+    {
+        return db->Value("select Nominee from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy}}).toString();
+    }
+};
+BOTH_ENGINES(Conversions);
+
+TEST_P(Conversions, WhatIsPaidStaysAndCoversItsWholePeriod)
+{
+    const Values monthly{{"Mode", "M"}, {"Premium", 1'050}};
+    for (const char* from : {"1.7.2022", "1.1.2022"}) {    // from the first unpaid premium on, or from one already paid
+        const int policy = Old("H", 6'000, "1.1.2021");
+        const int deposit = Deposit(policy, D("5.1.2022"), 3);
+        const QStringList open = Open(policy);
+        const int conversion = Convert(policy, D(from), monthly);
+        EXPECT_EQ(Settled(policy).value(2), "1.1.2022 6000 by " + QString::number(deposit));
+        EXPECT_EQ(Open(policy).mid(0, 2), (QStringList{"1.7.2022 1050", "1.8.2022 1050"}));
+        EXPECT_EQ(Open(policy).size(), 17 * 12 + 6);
+        EXPECT_EQ(Mode(policy), "M");
+        EXPECT_EQ(History(), "H 6000 to " + Shown(D(from).addDays(-1)));
+
+        ledger::spdConversion(*db, conversion);
+        EXPECT_EQ(Open(policy), open);
+        EXPECT_EQ(Mode(policy), "H");
+        EXPECT_EQ(History(), "");
+    }
+}
+
+TEST_P(Conversions, AChangeAheadShowsOnceThePremiumsBeforeItArePaid)
+{
+    const int policy = Old("M", 1'000, "1.7.2022");
+    Convert(policy, D("1.1.2023"), {{"Mode", "Y"}, {"Premium", 11'500}});
+    EXPECT_EQ(Open(policy).mid(4, 4), (QStringList{"1.11.2022 1000", "1.12.2022 1000", "1.1.2023 11500", "1.1.2024 11500"}));
+    EXPECT_EQ(Mode(policy), "M");
+    Deposit(policy, D("1.12.2022"), 5);
+    EXPECT_EQ(Mode(policy), "M");
+    const int last = Deposit(policy, D("2.12.2022"), 1);
+    EXPECT_EQ(Mode(policy), "Y");
+    EXPECT_EQ(Standing(policy), "1.1.2023 R");
+    ledger::spdpremiumdeposit(*db, last);
+    EXPECT_EQ(Mode(policy), "M");
+}
+
+TEST_P(Conversions, SeveralOfThemAndTheirUndoing)
+{
+    const int policy = Policy("H", D("1.1.2020"), 20, 2'000, D("1.1.2021"), {{"Premium2", 2'500}, {"Premium2DOC", D("1.1.2022")}});
+    const QStringList untouched = Dues(policy);
+    const int longer = Convert(policy, D("1.1.2021"), {{"PremiumPayingTerm", 25}, {"Premium", 1'800}});
+    EXPECT_EQ(Dues(policy).mid(0, 3), (QStringList{"1.1.2021 1800", "1.7.2021 1800", "1.1.2022 2500"}));
+    Deposit(policy, D("1.1.2022"), 3);
+    const int dearer = Convert(policy, D("1.7.2022"), {{"Premium", 3'000}});
+    EXPECT_EQ(Open(policy).value(0), "1.7.2022 3000");
+    const int single = Convert(policy, D("1.7.2022"), {{"Mode", "P"}, {"Premium", 40'000}});
+    EXPECT_EQ(Open(policy), QStringList{"1.7.2022 40000"});
+    EXPECT_EQ(History(), "H 2000 to 31.12.2020, H 2500 to 30.6.2022, H 3000 to 30.6.2022");
+
+    const int paid = Deposit(policy, D("1.7.2022"), 1);
+    EXPECT_EQ(Standing(policy), "none F");
+    ledger::spdpremiumdeposit(*db, paid);
+    ledger::spdConversion(*db, single);
+    EXPECT_EQ(Open(policy).value(0), "1.7.2022 3000");
+    ledger::spdConversion(*db, dearer);
+    EXPECT_EQ(Open(policy).value(0), "1.7.2022 2500");
+    EXPECT_EQ(Open(policy).size(), 45);
+    db->Run("delete from PremiumDeposit");
+    ledger::spdConversion(*db, longer);
+    EXPECT_EQ(Dues(policy), untouched);
+    EXPECT_EQ(db->Amount("select Premium from PolicyProposal"), Money(2'000));
+    EXPECT_EQ(db->Amount("select Premium2 from PolicyProposal"), Money(2'500));
+}
+
+TEST_P(Conversions, TheMonthOfAnInstalmentIsChargedOnce)
+{
+    // Commenced on the 31st, its dues have come to stand on the 30th; the conversion counts from commencement.
+    const int policy = Policy("Q", D("31.1.2022"), 10, 3'000, D("30.4.2022"));
+    Convert(policy, D("31.7.2022"), {{"Premium", 3'300}});
+    EXPECT_EQ(Dues(policy).mid(0, 3), (QStringList{"30.4.2022 3000", "30.7.2022 3300", "30.10.2022 3300"}));
+}
+
+TEST_P(Conversions, TheNomineeGoesInAtOnceAndBack)
+{
+    const int policy = Policy("Y", D("1.1.2020"), 20, 5'000, D("1.1.2025"), {{"Nominee", "Ravi"}});
+    int conversion = Convert(policy, D("1.6.2024"), {{"Nominee", "Meera"}, {"AgeOfNominee", 7}});
+    EXPECT_EQ(Nominee(policy), "Meera");
+    Change("Conversion", conversion, {{"Nominee", "Kiran"}});
+    EXPECT_EQ(Nominee(policy), "Kiran");
+    ledger::spdConversion(*db, conversion);
+    EXPECT_EQ(Nominee(policy), "Ravi");
+    EXPECT_TRUE(db->Value("select AgeOfNominee from PolicyProposal").isNull());
+
+    conversion = Convert(policy, D("1.6.2024"), {{"Nominee", "Meera"}});
+    Change("PolicyProposal", policy, {{"Nominee", "Anil"}});
+    Change("Conversion", conversion, {{"SumAssured", 200'000}});
+    EXPECT_EQ(Nominee(policy), "Anil");    // the policy has had another one since
+    ledger::spdConversion(*db, conversion);
+    EXPECT_EQ(Nominee(policy), "Anil");
+}
+
+TEST_P(Conversions, NothingChangesBeforePremiumsPaidInAnotherMode)
+{
+    const int policy = Old("Q", 3'000, "1.1.2024");
+    const int deposit = Deposit(policy, D("2.1.2024"), 1), returned = Deposit(policy, D("3.1.2024"), 1, {{"BounceDate", D("9.1.2024")}});
+    const int conversion = Convert(policy, D("1.4.2024"), {{"Mode", "M"}, {"Premium", 1'050}});
+    const int later = Deposit(policy, D("2.4.2024"), 2);
+    const QStringList dues = Dues(policy);
+
+    const QString premiums = "More Premiums have been entered after this Date. So this ";
+    EXPECT_EQ(Refused([&] { ledger::spdpremiumdeposit(*db, deposit); }), premiums + "Premium Deposit cannot be deleted");
+    EXPECT_EQ(Refused([&] { Change("PremiumDeposit", deposit, {{"BounceDate", D("9.4.2024")}}); }), premiums + "Premium Deposit cannot be changed");
+    EXPECT_EQ(Refused([&] { ledger::spdConversion(*db, conversion); }), premiums + "Conversion cannot be deleted");
+    EXPECT_EQ(Refused([&] { Change("Conversion", conversion, {{"Premium", 1'100}}); }), premiums + "Conversion cannot be saved");
+    EXPECT_EQ(Dues(policy), dues);
+
+    EXPECT_EQ(Refused([&] { Change("PremiumDeposit", deposit, {{"LateFee", 20}}); }), "done");
+    EXPECT_EQ(Refused([&] { ledger::spdpremiumdeposit(*db, returned); }), "done");
+    EXPECT_EQ(Refused([&] { ledger::spdpremiumdeposit(*db, later); }), "done");
+    EXPECT_EQ(Refused([&] { ledger::spdConversion(*db, conversion); }), "done");
+    EXPECT_EQ(Refused([&] { ledger::spdpremiumdeposit(*db, deposit); }), "done");
+    EXPECT_EQ(Dues(policy).value(0), "1.1.2024 3000");
+}

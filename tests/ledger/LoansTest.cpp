@@ -1,0 +1,110 @@
+#include "Book.h"
+#include "ledger/Deletes.h"
+
+class Loans : public LedgerTest {
+protected:
+    int Loan(QDate date, Money amount, Values more = {})
+    {
+        more = Or(more, {{"PolicyPropInternalNo", policy},
+                         {"Amount", QVariant::fromValue(amount)},
+                         {"FirstUnpaidLoanInstallmentDate", D("15.3.2023")},
+                         {"FirstInstallment", 2'100},
+                         {"RemainingInstallment", 2'300},
+                         {"ToDate", D("15.3.2034")}});
+        return Enter("Loan", "PLN", date, more);
+    }
+    // As its screen does, it takes the first unpaid dues itself, in the same save.
+    int Repay(QDate date, int dues, Money principal = 0, Values more = {})
+    {
+        const int key = db->GetNextId("InsuranceTransaction");
+        RecordSet header(*db, "select * from InsuranceTransaction where 1 = 0", "InsuranceTransaction");
+        RecordSet deposit(*db, "select * from InterestPayment where 1 = 0", "InterestPayment");
+        RecordSet taken(*db, "select * from LoanInterestDue where InterestPaymentInternalNo is null order by DueDate", "LoanInterestDue");
+        taken.Open();
+        for (int i = 0; i < dues; ++i) taken.At(i)["InterestPaymentInternalNo"] = taken.At(i)["InterestPaymentDetailInternalNo"] = key;
+        more.insert(more.end(), {{"InterestPaymentInternalNo", key},
+                                 {"InterestPaymentDetailInternalNo", key},
+                                 {"PolicyPropInternalNo", policy},
+                                 {"NoOfInstallment", dues},
+                                 {"Principal", QVariant::fromValue(principal)}});
+        Fill(header, {{"TransactionInternalNo", key}, {"Date", date}, {"No", "1"}, {"Type", "PLD"}});
+        Fill(deposit, WithRequired("InterestPayment", more));
+        db->ApplyUpdatesInTransaction({&header, &deposit, &taken});
+        return key;
+    }
+    // "50000: 23 dues from 15.3.2023 of 2100, 2300" for each loan that runs or has paid dues.
+    QStringList Book()
+    {
+        QStringList lines;
+        RecordSet loans(*db, "select * from Loan order by LoanInternalNo");
+        RecordSet dues(*db, "select * from LoanInterestDue where LoanInternalNo = :loan order by DueDate");
+        loans.Open();
+        for (int i = 0; i < loans.Count(); ++i) {
+            dues.Open({{"loan", loans.At(i).Value("LoanInternalNo")}});
+            QString line = loans.At(i).Amount("Amount").ToText() + (loans.At(i).Has("InterestPaymentInternalNo") ? " closed" : "");
+            int paid = 0;
+            while (paid < dues.Count() && dues.At(paid).Has("InterestPaymentInternalNo")) ++paid;
+            if (paid) line += ", " + QString::number(paid) + " paid";
+            if (paid < dues.Count()) {
+                const Row first = dues.At(paid), last = dues.At(dues.Count() - 1);
+                line += ", " + QString::number(dues.Count() - paid) + " open from " + Shown(first.Date("DueDate")) + " of " +
+                        first.Amount("Amount").ToText() + ", " + last.Amount("Amount").ToText();
+            }
+            lines << line;
+        }
+        return lines;
+    }
+    int policy = Policy("Y", D("15.3.2014"), 20, 12'000, D("15.3.2025"));
+    const Values balance{{"FirstUnpaidLoanInstallmentDate", D("15.3.2024")}, {"FirstInstallment", 1'350}, {"RemainingInstallment", 1'380}};
+};
+BOTH_ENGINES(Loans);
+
+TEST_P(Loans, DepositsAndNewerLoansCloseThem)
+{
+    Loan(D("1.10.2022"), 50'000);
+    EXPECT_EQ(Book(), QStringList{"50000, 23 open from 15.3.2023 of 2100, 2300"});
+    const int due = db->Int("select max(LoanInterestDueInternalNo) from LoanInterestDue");
+    Repay(D("20.3.2023"), 1);
+    EXPECT_EQ(Book(), QStringList{"50000, 1 paid, 22 open from 15.9.2023 of 2300, 2300"});
+    EXPECT_EQ(db->Int("select max(LoanInterestDueInternalNo) from LoanInterestDue"), due);
+
+    const int deposit = Repay(D("20.9.2023"), 1, 20'000, balance);
+    EXPECT_EQ(Book(), (QStringList{"50000 closed, 2 paid", "30000, 21 open from 15.3.2024 of 1350, 1380"}));
+    EXPECT_EQ(db->Int("select InterestPaymentInternalNo from Loan where Amount = 50000"), deposit);
+
+    ledger::spdInterestPayment(*db, deposit);
+    EXPECT_EQ(Book(), QStringList{"50000, 1 paid, 22 open from 15.9.2023 of 2300, 2300"});
+
+    const int newer = Loan(D("1.12.2023"), 80'000, {{"FirstUnpaidLoanInstallmentDate", D("15.3.2024")}});
+    EXPECT_EQ(Book(), (QStringList{"50000 closed, 1 paid", "80000, 21 open from 15.3.2024 of 2100, 2300"}));
+    ledger::spdLoan(*db, newer);
+    EXPECT_EQ(Book(), QStringList{"50000, 1 paid, 22 open from 15.9.2023 of 2300, 2300"});
+
+    Repay(D("20.9.2023"), 1, 50'000);
+    EXPECT_EQ(Book(), (QStringList{"50000 closed, 2 paid", "0 closed"}));
+    EXPECT_EQ(db->Int("select count(*) from LoanInterestDue where InterestPaymentInternalNo is null"), 0);
+}
+
+TEST_P(Loans, NothingChangesBeforePrincipalWasRepaid)
+{
+    const int loan = Loan(D("1.10.2022"), 50'000);
+    const int first = Repay(D("20.9.2023"), 2, 10'000, balance);
+    const int second = Repay(D("20.3.2024"), 1, 5'000, balance);
+    const QStringList book = Book();
+    const QString entered = "Loan Deposit details have been entered after this Date. So this ";
+    const QString through = "This record is entered through Loan Deposit and therefore can be changed through Loan Deposit only.";
+    EXPECT_EQ(Refused([&] { ledger::spdLoan(*db, loan); }), entered + "Loan cannot be deleted");
+    EXPECT_EQ(Refused([&] { Change("Loan", loan, {{"Amount", 60'000}}); }), entered + "Loan cannot be changed");
+    EXPECT_EQ(Refused([&] { Change("InsuranceTransaction", loan, {{"Date", D("1.4.2024")}}); }), entered + "Loan cannot be changed");
+    EXPECT_EQ(Refused([&] { Loan(D("20.3.2024"), 90'000); }), entered + "Loan cannot be entered");
+    EXPECT_EQ(Refused([&] { ledger::spdInterestPayment(*db, first); }), entered + "Loan Deposit cannot be deleted");
+    EXPECT_EQ(Refused([&] { Repay(D("1.1.2024"), 0, 1'000, balance); }), entered + "Loan Deposit cannot be entered");
+    EXPECT_EQ(Refused([&] { ledger::spdLoan(*db, first); }), through);
+    EXPECT_EQ(Refused([&] { Change("Loan", second, {{"Amount", 1}}); }), through);
+    EXPECT_EQ(Book(), book);
+    EXPECT_EQ(Refused([&] { Change("Loan", loan, {{"xCharge", 100}}); }), "done");
+    EXPECT_EQ(Refused([&] { ledger::spdInterestPayment(*db, second); }), "done");
+    EXPECT_EQ(Refused([&] { ledger::spdInterestPayment(*db, first); }), "done");
+    EXPECT_EQ(Refused([&] { ledger::spdLoan(*db, loan); }), "done");
+    EXPECT_EQ(db->Int("select count(*) from Loan") + db->Int("select count(*) from LoanInterestDue"), 0);
+}

@@ -1,0 +1,56 @@
+#include "Book.h"
+#include "ledger/Deletes.h"
+
+class Status : public LedgerTest {
+protected:
+    int Claim(int policy, QDate date, const char* type)
+    {
+        return Enter("Maturity", "CLA", date, {{"PolicyPropInternalNo", policy}, {"MaturityType", type}});
+    }
+    QString Letter(int policy) { return Standing(policy).right(1); }
+};
+BOTH_ENGINES(Status);
+
+TEST_P(Status, FollowsTheDates)
+{
+    const int yearly = Policy("Y", D("10.6.2019"), 20, 5'000, D("10.6.2024")), monthly = Policy("M", D("26.5.2022"), 20, 500, D("26.5.2024")),
+              quarterly = Policy("Q", D("15.3.2014"), 20, 3'000, D("15.9.2023")), single = Policy("P", D("10.6.2014"), 1, 50'000, {}, {{"Term", 10}});
+    const struct {
+        int policy;
+        const char *on, *letter;
+    } cases[]{{yearly, "10.12.2024", "I"},   {yearly, "11.12.2024", "E"},   {monthly, "10.6.2024", "I"}, {monthly, "11.6.2024", "L"},
+              {quarterly, "14.9.2024", "E"}, {quarterly, "15.9.2024", "R"}, {single, "9.6.2024", "F"},   {single, "10.6.2024", "M"}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(ledger::GetStatus(*db, c.policy, D(c.on)), c.letter) << c.on;
+        TodayIs(D(c.on));
+        ledger::SetStatus(*db);
+        EXPECT_EQ(Letter(c.policy), c.letter) << c.on;
+    }
+    EXPECT_EQ(ledger::GetStatus(*db, 0, D("1.1.2024")), "");
+}
+
+TEST_P(Status, TheEarliestClosingClaimDecides)
+{
+    const int policy = Policy("Y", D("10.6.2019"), 20, 5'000, D("10.6.2024"));
+    Claim(policy, D("1.1.2022"), "SB");
+    EXPECT_EQ(Letter(policy), "I");
+    const int death = Claim(policy, D("3.6.2024"), "DT"), surrender = Claim(policy, D("2.6.2024"), "SU");
+    EXPECT_EQ(Letter(policy), "S");
+    Change("InsuranceTransaction", surrender, {{"Date", D("4.6.2024")}});
+    EXPECT_EQ(Letter(policy), "C");
+    Change("Maturity", death, {{"MaturityType", "MA"}});
+    EXPECT_EQ(Letter(policy), "M");
+    ledger::SetStatus(*db);
+    EXPECT_EQ(Letter(policy), "M");
+    ledger::spdMaturity(*db, death);
+    ledger::spdMaturity(*db, surrender);
+    EXPECT_EQ(Letter(policy), "I");
+}
+
+TEST_P(Status, AWholeLifePolicyRunsToTheAgeOf100)
+{
+    const int policy = Policy("Y", D("1.6.2000"), 15, 5'000, D("1.6.2015"), {{"Term", 0}});    // the holder was 20
+    EXPECT_EQ(Letter(policy), "F");
+    EXPECT_EQ(ledger::GetStatus(*db, policy, D("31.5.2080")), "F");
+    EXPECT_EQ(ledger::GetStatus(*db, policy, D("1.6.2080")), "M");
+}
