@@ -55,7 +55,7 @@ EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* pare
     for (const Page& page : module->entity.pages) {
         auto* form = new Form(page.fields, {*module, screens});
         forms.push_back(form);
-        tabs->addTab(Tr(page.caption));
+        tabs->addTab(Tr(page.caption).replace("& ", "&& "));
         stack->addWidget(new PageArea(form));
         connect(form, &Form::Refused, this, [this, form](QWidget* field) {
             TurnTo(int(std::find(forms.begin(), forms.end(), form) - forms.begin()));
@@ -67,6 +67,8 @@ EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* pare
     save = look::Button({}, {}, look::Main);
     cancel = look::Button(Tr("&Cancel"));
     go = look::Button(Tr("&Go"), "down", look::Flat);
+    save->setObjectName("pbSave");
+    cancel->setObjectName("pbCancel");
     for (QPushButton* button : {save, cancel}) button->setMinimumWidth(96);
     connect(save, &QPushButton::clicked, this, &EntityDialog::FormSave);
     connect(cancel, &QPushButton::clicked, this, &EntityDialog::reject);

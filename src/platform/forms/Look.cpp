@@ -73,7 +73,7 @@ void ApplyLook(QApplication& app)
     colours.setColor(QPalette::Link, leaf);
     colours.setColor(QPalette::ToolTipBase, paper);
     colours.setColor(QPalette::ToolTipText, ink);
-    for (auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::HighlightedText})
+    for (auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::HighlightedText, QPalette::PlaceholderText})
         colours.setColor(QPalette::Disabled, role, off);
     app.setPalette(colours);
     QToolTip::setPalette(colours);

@@ -31,6 +31,8 @@ void PaintField(QPainter& painter, const QRect& rect, QStyle::State state, const
     PaintBox(painter, rect, paper, edge);
 }
 
+bool IsMemo(const QWidget* widget) { return widget && (widget->inherits("QPlainTextEdit") || widget->inherits("QTextEdit")); }
+
 void PaintButton(QPainter& painter, const QStyleOptionButton& o, const QWidget* widget)
 {
     const bool on = o.state & QStyle::State_Enabled, down = o.state & QStyle::State_Sunken, over = o.state & QStyle::State_MouseOver;
@@ -183,6 +185,20 @@ void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
     case PE_IndicatorCheckBox:
     case PE_IndicatorItemViewItemCheck: return PaintTick(*painter, option->rect, option->state);
     case PE_IndicatorRadioButton: return PaintDot(*painter, option->rect, option->state);
+    case PE_Frame:
+        if (IsMemo(widget)) {
+            PaintField(*painter, option->rect, option->state, widget, widget->property("readOnly").toBool());
+        } else {
+            painter->setPen(edge);
+            painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
+        }
+        return;
+    case PE_IndicatorArrowRight:
+    case PE_IndicatorArrowLeft:
+    case PE_IndicatorArrowDown: {
+        const QString name = element == PE_IndicatorArrowRight ? "right" : element == PE_IndicatorArrowLeft ? "left" : "down";
+        return PaintIcon(*painter, Icon(name, softInk), option->rect, 16, option->state & State_Enabled);
+    }
     case PE_FrameMenu: return;
     case PE_PanelMenu:
     case PE_PanelTipLabel:
@@ -342,6 +358,7 @@ int LookStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const
     case PM_LayoutHorizontalSpacing:
     case PM_LayoutVerticalSpacing: return 8;
     case PM_ScrollBarExtent: return 12;
+    case PM_DefaultFrameWidth: return IsMemo(widget) ? 3 : 1;
     case PM_ScrollView_ScrollBarSpacing:
     case PM_ScrollView_ScrollBarOverlap:
     case PM_TabBarTabShiftVertical:

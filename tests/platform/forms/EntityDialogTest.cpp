@@ -7,6 +7,7 @@
 #include "platform/system/Today.h"
 #include "support/TestDatabase.h"
 #include <QLineEdit>
+#include <QPushButton>
 
 namespace {
 class EntityDialogKeys : public testing::Test {
@@ -39,19 +40,19 @@ TEST_F(EntityDialogKeys, EnterMovesOnAndSaves)
     auto dialog = Open(Caption());
     KeepPicture(*dialog, "Caption");
     EXPECT_EQ(Focused(), "ShortCaption");
-    Enter("New year");
+    EnterText("New year");
     EXPECT_EQ(Focused(), "Caption1");
-    Enter("happy new year");
-    Enter("from all of us");
+    EnterText("happy new year");
+    EnterText("from all of us");
     EXPECT_EQ(Text(*dialog, "Caption1"), "Happy New Year");
-    Press(Qt::Key_Return);    // on the button
+    PressKey(Qt::Key_Return);    // on the button
     EXPECT_EQ(db->Value("select Caption2 from Caption where ShortCaption = 'New year'"), "From All Of Us");
     // Ready for the next one.
     EXPECT_EQ(Focused(), "ShortCaption");
     EXPECT_EQ(Text(*dialog, "Caption1"), "");
 
     // The name of a stored caption opens it.
-    Enter("NEW YEAR");
+    EnterText("NEW YEAR");
     EXPECT_EQ(Text(*dialog, "Caption1"), "Happy New Year");
     EXPECT_FALSE(dialog->Module().IsNew());
     EXPECT_EQ(answers.said, QStringList());
@@ -60,31 +61,106 @@ TEST_F(EntityDialogKeys, EnterMovesOnAndSaves)
 TEST_F(EntityDialogKeys, AnAgencyByKeysAlone)
 {
     auto dialog = Open(Agency());
-    for (auto* text : {"Sunil Kulkarni", "0123A", "L-77", "D12"}) Enter(text);
-    Enter("31/2/26");
+    for (auto* text : {"Sunil Kulkarni", "0123A", "L-77", "D12"}) EnterText(text);
+    EnterText("31/2/26");
     EXPECT_EQ(answers.said, QStringList("\"31/2/26\" is not a date"));
     EXPECT_EQ(Focused(), "LicenceDate");
     KeepPicture(*dialog, "Agency-refused");
-    Enter("10.6.24");    // the refused text was selected
+    EnterText("10.6.24");    // the refused text was selected
     EXPECT_EQ(Text(*dialog, "LicenceDate"), "10/06/2024");
-    for (int i = 0; i < 3; ++i) Press(Qt::Key_Return);
+    for (int i = 0; i < 3; ++i) PressKey(Qt::Key_Return);
     EXPECT_EQ(Focused(), "Club");
-    Enter("ch");
+    EnterText("ch");
     EXPECT_EQ(Text(*dialog, "Club"), "Chairman");
 
     // A branch that does not exist is created on the way.
     InNextWindow([&] {
         EXPECT_EQ(Text(*TopWindow(), "BranchNo"), "962");
-        Press(Qt::Key_Return);
-        Enter("Meena Joshi");
-        Press(Qt::Key_A, Qt::AltModifier);
+        PressKey(Qt::Key_Return);
+        EnterText("Meena Joshi");
+        PressKey(Qt::Key_A, Qt::AltModifier);
     });
-    Enter("962");
+    EnterText("962");
     EXPECT_EQ(answers.said.last(), "This Branch Number 962 does not exist. Do You want to create ?");
     EXPECT_EQ(Text(*dialog, "BranchInternalNo"), "962");
     EXPECT_EQ(Focused(), "CompanyShortName");
     KeepPicture(*dialog, "Agency");
-    Press(Qt::Key_A, Qt::AltModifier);
+    PressKey(Qt::Key_A, Qt::AltModifier);
     QTest::qWait(150);
     EXPECT_EQ(db->Value("select Manager from Agency join Branch on Branch.BranchInternalNo = Agency.BranchInternalNo"), "Meena Joshi");
+}
+
+TEST_F(EntityDialogKeys, TheScreenFollowsTheRecord)
+{
+    Entity branch = Branch();
+    branch.pages[0].fields = {{"Branch No :", "BranchNo", OwnName},
+                              {"Manager :", "Manager", Words},
+                              {"Division :", "Division", If{[](Row b) { return b.Has("Manager"); }}},
+                              {"Phone 3:", "Phone3", If{[](Row b) { return !b.Has("Manager"); }, true}},
+                              {"City :", "Address.City", Earlier},
+                              {"Zip :", "Address.Zip"}};
+    db->Run("insert into Address (AddressInternalNo, City, District, State, Zip) values (900, 'Satana', 'Nashik', 'Maharashtra', '423301')");
+    auto dialog = Open(branch);
+    const auto* division = dialog->findChild<QLineEdit*>("Division");
+    const auto* phone = dialog->findChild<QLineEdit*>("Phone3");
+    EXPECT_FALSE(division->isEnabled());
+    EXPECT_TRUE(phone->isVisible());
+    EnterText("962");
+    EnterText("meena joshi");
+    EXPECT_TRUE(division->isEnabled());
+    EXPECT_FALSE(phone->isVisible());
+    EXPECT_EQ(Focused(), "Division");
+    PressKey(Qt::Key_Return);
+    TypeText("sat");
+    PressKey(Qt::Key_Down);
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(Text(*dialog, "City"), "Satana");
+    EXPECT_EQ(Text(*dialog, "Zip"), "423301");
+}
+
+TEST_F(EntityDialogKeys, TheMouseMayLeaveAFieldAtAnyTime)
+{
+    auto dialog = Open(Agency());
+    const auto click = [&](const QString& name) { QTest::mouseClick(dialog->findChild<QWidget*>(name), Qt::LeftButton); };
+    click("LicenceDate");
+    TypeText("1/13/26");
+    click("DOCode");
+    QTest::qWait(50);
+    EXPECT_EQ(answers.said, QStringList("\"1/13/26\" is not a date"));
+    EXPECT_EQ(Focused(), "LicenceDate");
+    TypeText("1/12/26");
+    click("DOCode");
+    QTest::qWait(50);
+    EXPECT_EQ(Text(*dialog, "LicenceDate"), "01/12/2026");
+    EXPECT_EQ(Focused(), "DOCode");
+
+    // Cancel works whatever was typed, after one question.
+    click("BirthDate");
+    TypeText("nonsense");
+    answers.said.clear();
+    answers.yes = false;
+    PressKey(Qt::Key_Escape);
+    EXPECT_TRUE(dialog->isVisible());
+    answers.yes = true;
+    QTest::mouseClick(dialog->findChild<QPushButton*>("pbCancel"), Qt::LeftButton);
+    QTest::qWait(50);
+    EXPECT_FALSE(dialog->isVisible());
+    EXPECT_EQ(answers.said, QStringList(2, "Changes were made. Do you really want to close"));
+}
+
+TEST_F(EntityDialogKeys, ARefusedSaveGoesToItsField)
+{
+    auto dialog = Open(Agency());
+    for (auto* text : {"Sunil Kulkarni", "0123A", "L-77", "D12"}) EnterText(text);
+    PressKey(Qt::Key_PageDown, Qt::ControlModifier);
+    PressKey(Qt::Key_A, Qt::AltModifier);
+    QTest::qWait(150);
+    EXPECT_EQ(answers.said, QStringList("You cannot Leave \"Licence Date\" blank!"));
+    EXPECT_EQ(Focused(), "LicenceDate");
+    EXPECT_EQ(db->Int("select count(*) from Agency"), 0);
+    EnterText("27/12/26");
+    PressKey(Qt::Key_A, Qt::AltModifier);
+    QTest::qWait(150);
+    EXPECT_EQ(answers.said.last(), "Licence Date <= Today");
+    EXPECT_EQ(Text(*dialog, "AgencyCode"), "0123A");
 }

@@ -12,7 +12,7 @@ inline QWidget* TopWindow()
     QWidget* top = QApplication::activeModalWidget();
     return top ? top : QApplication::activeWindow();
 }
-inline void Press(int key, Qt::KeyboardModifiers with = Qt::NoModifier)
+inline void PressKey(int key, Qt::KeyboardModifiers with = Qt::NoModifier)
 {
     const QPointer<QWidget> window = TopWindow();
     QTest::keyClick(window->windowHandle(), Qt::Key(key), with);
@@ -21,15 +21,15 @@ inline void Press(int key, Qt::KeyboardModifiers with = Qt::NoModifier)
     if (!TopWindow() && window) window->activateWindow();
     QApplication::processEvents();
 }
-inline void Type(const QString& text)
+inline void TypeText(const QString& text)
 {
     for (const QChar c : text) QTest::keyClick(TopWindow()->windowHandle(), c.toLatin1());
     QApplication::processEvents();
 }
-inline void Enter(const QString& text)
+inline void EnterText(const QString& text)
 {
-    Type(text);
-    Press(Qt::Key_Return);
+    TypeText(text);
+    PressKey(Qt::Key_Return);
 }
 inline QString Focused() { return QApplication::focusWidget() ? QApplication::focusWidget()->objectName() : QString(); }
 

@@ -13,7 +13,7 @@ struct Messages : testing::Test {
     {
         InNextWindow([=] {
             KeepPicture(*TopWindow(), picture);
-            Press(key);
+            PressKey(key);
         });
     }
     MessageBoxes boxes;
@@ -33,7 +33,7 @@ TEST_F(Messages, QuestionsAnswerToKeys)
               Ask::Warning);
     InNextWindow([] {
         KeepPicture(*TopWindow(), "prompt");
-        Enter("Yearly");
+        EnterText("Yearly");
     });
     EXPECT_EQ(boxes.Text("Save as", "Name of the new layout", "Layout 1"), "Yearly");
 }
