@@ -1,0 +1,75 @@
+# What ./run, ./test and bench/run share; they source it. Works in the checkout, builds in $BUILD (default: build).
+set -euo pipefail
+cd "$(dirname "${BASH_SOURCE[0]}")/.."
+build=$(realpath -m "${BUILD:-build}")
+
+packages=(g++ cmake ninja-build ccache mold libgtest-dev libgmock-dev
+    qt6-base-dev qt6-svg-dev qt6-charts-dev qt6-pdf-dev libqt6sql6-sqlite libqt6sql6-psql
+    libsqlite3-dev libssl-dev zlib1g-dev libtiff-dev fonts-open-sans fonts-noto-core)
+
+AsRoot() {
+    if ((EUID == 0)); then bash -c "$1"
+    elif command -v sudo >/dev/null && sudo true; then sudo bash -c "$1"
+    else su - -c "$1"
+    fi
+}
+
+# Installs the packages that are missing.
+Need() {
+    local installed package missing=()
+    installed=$(dpkg-query -W -f '${Package} ${db:Status-Status}\n' "$@" 2>/dev/null || true)
+    for package; do grep -qx "$package installed" <<<"$installed" || missing+=("$package"); done
+    ((${#missing[@]})) || return 0
+    echo "Installing ${missing[*]}"
+    local install='apt-get install -y -q --no-install-recommends -o DPkg::Lock::Timeout=600'
+    local steps="set -e; export DEBIAN_FRONTEND=noninteractive; apt-get update -q"
+    # The tests start a server of their own; none should stay behind on the machine.
+    [[ " ${missing[*]} " == *" postgresql "* ]] && steps+="; if ! [ -e /etc/postgresql-common/createcluster.conf ]; then
+        $install postgresql-common; echo 'create_main_cluster = false' >> /etc/postgresql-common/createcluster.conf; fi"
+    AsRoot "$steps; $install ${missing[*]}"
+}
+
+Configure() {
+    [ -f "$build/build.ninja" ] || cmake -G Ninja -S . -B "$build"
+}
+
+Build() {
+    cmake --build "$build" --target "$@"
+}
+
+# A folder that goes when the script ends, however that ends; so do the commands started in it.
+Scratch() {
+    scratch=$(mktemp -d /tmp/trivenska.XXXXXX)
+    trap Finish EXIT
+}
+
+# Start NAME USER COMMAND...: in the background, its output in $scratch/NAME. Ends with this script, even if that is killed.
+started=()
+Start() {
+    local name=$1 as=()
+    ((EUID == 0)) && as=(--reuid "$2" --regid "$2" --init-groups)
+    setpriv "${as[@]}" --pdeathsig INT env --default-signal "${@:3}" >"$scratch/$name" 2>&1 &
+    started+=($!)
+}
+
+Finish() {
+    kill -INT "${started[@]}" 2>/dev/null || true
+    wait
+    rm -rf "$scratch"
+}
+
+# A private PostgreSQL, reached by a socket in $scratch only. It refuses to run as root.
+StartServer() {
+    local bin
+    bin=$(printf '%s\n' /usr/lib/postgresql/*/bin | sort -V | tail -n 1)
+    ((EUID == 0)) && chown postgres "$scratch"
+    export PGHOST=$scratch PGPORT=5432 PGUSER=postgres PGDATABASE=postgres
+    unset PGPASSWORD
+    # Its data need not outlive it, so it never waits for the disk.
+    Start server postgres sh -c 'cd "$2" && "$1/initdb" -D data -U postgres -A trust -E UTF8 --locale C.UTF-8 --no-sync &&
+        exec "$1/postgres" -D data -k "$2" -c listen_addresses= -c max_connections=200 -c fsync=off -c full_page_writes=off' sh "$bin" "$scratch"
+    until "$bin/pg_isready" -q; do
+        kill -0 $! 2>/dev/null || { cat "$scratch/server"; exit 1; }
+        sleep 0.05
+    done
+}
