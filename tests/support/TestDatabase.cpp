@@ -1,6 +1,7 @@
 #include "support/TestDatabase.h"
 #include "platform/data/Schema.h"
 #include <QCoreApplication>
+#include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
 #include <QLockFile>
@@ -32,32 +33,37 @@ void OnServer(const QString& statement)
     QSqlDatabase::removeDatabase("maintenance");
 }
 
-// The program's file tells whether the template is of this build.
-QString Stamp() { return QString::number(QFileInfo(QCoreApplication::applicationFilePath()).lastModified().toSecsSinceEpoch()); }
+// Names the template after this build and its state: several builds may share one server.
+QString TemplateName()
+{
+    QString makers;
+    for (const QString& file : QString(TEMPLATE_MAKERS).split(':')) makers += file + QFileInfo(file).lastModified().toString(Qt::ISODateWithMs);
+    return "template_" + QCryptographicHash::hash(makers.toUtf8(), QCryptographicHash::Md5).toHex().left(12);
+}
 
-// Made by the first test that needs it; tests of other programs wait.
+// Made by the first test of a run that needs it; other programs wait.
 QString Template(Engine engine)
 {
     static QHash<int, QString> made;
     QString& name = made[int(engine)];
     if (!name.isEmpty()) return name;
-    const QString folder = QCoreApplication::applicationDirPath(), base = QCoreApplication::applicationName();
-    QLockFile lock(folder + '/' + base + ".lock");
+    const QDir folder = QFileInfo(QString(TEMPLATE_MAKERS).section(':', 0, 0)).dir();
+    QLockFile lock(folder.filePath("template.lock"));
     lock.lock();
-    if (engine == Engine::BuiltIn) {
-        name = folder + '/' + base + "-" + Stamp() + ".db";
-        if (!QFile::exists(name)) {
-            for (const QString& old : QDir(folder).entryList({base + "-*.db*"})) QFile::remove(folder + '/' + old);
-            {
-                Database fresh({.file = name + ".new"});
-            }
-            QFile::rename(name + ".new", name);
-        }
-    } else {
-        name = "template_" + base.toLower() + '_' + Stamp();
+    name = TemplateName();
+    if (engine == Engine::Server) {
         {
             Database fresh(Server(name));
         }
+        return name;
+    }
+    name = folder.filePath(name + ".db");
+    if (!QFile::exists(name)) {
+        for (const QString& old : folder.entryList({"template_*"})) QFile::remove(folder.filePath(old));
+        {
+            Database fresh({.file = name + ".new"});
+        }
+        QFile::rename(name + ".new", name);
     }
     return name;
 }

@@ -2,14 +2,32 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
+namespace {
+// The tests that stand in one source file, as a filter of GoogleTest.
+std::string TestsOf(const char* file)
+{
+    std::string names;
+    const testing::UnitTest& all = *testing::UnitTest::GetInstance();
+    for (int i = 0; i < all.total_test_suite_count(); ++i)
+        for (int j = 0; j < all.GetTestSuite(i)->total_test_count(); ++j) {
+            const testing::TestInfo* test = all.GetTestSuite(i)->GetTestInfo(j);
+            if (QString::fromUtf8(test->file()).endsWith('/' + QString::fromUtf8(file)))
+                names += std::string(test->test_suite_name()) + '.' + test->name() + ':';
+        }
+    return names;
+}
+}
+
+// Without arguments all tests run, with the name of a source file those in it.
 int main(int argc, char** argv)
 {
     testing::InitGoogleTest(&argc, argv);
+    if (argc > 1) GTEST_FLAG_SET(filter, TestsOf(argv[1]));
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
-    // Settings and files of their own, gone when they end.
-    const QTemporaryDir home;
-    qputenv("XDG_CONFIG_HOME", home.filePath("config").toUtf8());
-    qputenv("XDG_DATA_HOME", home.filePath("data").toUtf8());
+    const QTemporaryDir home;    // settings and files of the programs, apart from the user's and from other tests'
+    for (const char* folder : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"}) qputenv(folder, home.filePath(folder).toUtf8());
     QApplication app(argc, argv);
-    return RUN_ALL_TESTS();
+    const int result = RUN_ALL_TESTS();
+    if (testing::UnitTest::GetInstance()->test_to_run_count() == 0) qFatal("There is no such test");
+    return result;
 }
