@@ -5,6 +5,16 @@
 #
 # Two precompiled headers serve them all, one without and one with widgets; what a library may include is what it USES.
 
+# ccache takes files with a precompiled header only when told so; relative paths let build folders and checkouts share its copies.
+find_program(CCACHE ccache)
+if(CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
+  set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
+endif()
+find_program(MOLD mold)
+if(MOLD)
+  add_link_options(-fuse-ld=mold)
+endif()
+
 add_library(house_plain INTERFACE)
 target_compile_options(house_plain INTERFACE -Wall -Wextra -Werror -Wno-missing-field-initializers)
 target_compile_definitions(house_plain INTERFACE QT_NO_CAST_TO_ASCII)
