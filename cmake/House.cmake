@@ -29,8 +29,10 @@ foreach(kind plain widgets)
   add_library(pch_${kind} OBJECT ${PROJECT_BINARY_DIR}/pch_${kind}.cpp)
   target_link_libraries(pch_${kind} PRIVATE house_${kind})
 endforeach()
-target_precompile_headers(pch_plain PRIVATE ${PROJECT_SOURCE_DIR}/cmake/plain.h)
-target_precompile_headers(pch_widgets PRIVATE ${PROJECT_SOURCE_DIR}/cmake/widgets.h)
+# Only what most files need: each header here costs every one of them.
+set(plain <QDate> <QHash> <QSqlQuery> <QString> <QStringList> <QVariant> <algorithm> <functional> <memory> <vector>)
+target_precompile_headers(pch_plain PRIVATE ${plain})
+target_precompile_headers(pch_widgets PRIVATE ${plain} <QBoxLayout> <QDialog> <QKeyEvent> <QPainter> <QWidget>)
 
 function(house_target target kind)
   target_link_libraries(${target} PUBLIC house_${kind})
