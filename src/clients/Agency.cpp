@@ -7,7 +7,6 @@ Entity Agency()
 {
     return {.name = "Agency",
             .caption = "Agency Registration",
-            .menu = "File/&Agency...",
             .tables = {{"Address", {}, ByAll}, {"Agency"}, {"SubAgency", "IsAgency = 0"}},
             .check =
                 [](Row agency) {

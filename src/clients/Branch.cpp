@@ -5,7 +5,6 @@ Entity Branch()
 {
     return {.name = "Branch",
             .caption = "Branch",
-            .menu = "Go/&Masters/Branch",
             .tables = {{"Address"}, {"Branch"}, {"BranchDetail"}},
             .check = [](Row branch) { Refuse(Taken(branch, "BranchNo"), "Branch No already defined", "BranchNo"); },
             .rules = {Pins("Address")},

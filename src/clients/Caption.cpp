@@ -5,7 +5,6 @@ Entity Caption()
     return {
         .name = "Caption",
         .caption = "Caption",
-        .menu = "Go/Masters/Caption",
         .tables = {{"Caption"}},
         .pages = {{"Main", {{"Short Caption:", "ShortCaption", OwnName}, {"Line1:", "Caption1", Words, Wide}, {"Line2:", "Caption2", Words, Wide}}}},
         .list = {

@@ -5,7 +5,6 @@ Entity Company()
 {
     return {.name = "Company",
             .caption = "Company",
-            .menu = "File/Company...",
             .tables = {{"Company"}},
             .pages = {{"Main",
                        {{"Name :", "CompanyName", OwnName},
@@ -23,7 +22,6 @@ Entity CompanyPACode()
 {
     return {.name = "CompanyPACode",
             .caption = "Company PA Code Master",
-            .menu = "Go/&Masters/Company P A Code",
             .tables = {{"CompanyPACode"}},
             .pages = {{"Main", {{"Company Name :", "CompanyName", OwnName}, {"P A Code :", "PACode", OwnName}}}},
             .list = {

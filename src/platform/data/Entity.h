@@ -130,7 +130,7 @@ struct List {
 };
 
 struct Entity {
-    QString name, caption, menu{};
+    QString name, caption;
     // In the order of the save. The main one bears the entity's name or begins with it; else it is the first that is no address.
     std::vector<Table> tables{};
     QString document{}; // "POL": a numbered document with its InsuranceTransaction row

@@ -1,31 +1,50 @@
 #include "platform/data/Screens.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Resource.h"
+#include "platform/system/Settings.h"
 #include <QRegularExpression>
 
 namespace {
+bool Same(const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
+
 template<class T> const T* In(const std::vector<std::unique_ptr<const T>>& all, const QString& name)
 {
     for (const auto& one : all)
-        if (one->name.compare(name, Qt::CaseInsensitive) == 0) return one.get();
-    for (const auto& one : all)
-        if (Screens::MenuText(one->menu).compare(name, Qt::CaseInsensitive) == 0) return one.get();
+        if (Same(one->name, name)) return one.get();
     return nullptr;
 }
 }
 
-void Screens::Add(Entity entity)
+Screens::Screens()
 {
-    places.push_back({entity.name, entity.menu});
-    entities.push_back(std::make_unique<const Entity>(std::move(entity)));
+    for (const QString& line : ResourceLines("menus.tsv").mid(1)) {
+        const QStringList cells = line.split('\t');
+        // Few desks have use for these.
+        if (const QString setting = cells.value(3); !setting.isEmpty() && !ReadRegValue(setting, false).toBool()) continue;
+        places.push_back({cells[0], cells[1], cells.value(2)});
+    }
 }
 
-void Screens::Add(Tool tool)
+void Screens::Add(Entity entity) { entities.push_back(std::make_unique<const Entity>(std::move(entity))); }
+void Screens::Add(Tool tool) { tools.push_back(std::make_unique<const Tool>(std::move(tool))); }
+
+const Screens::Place* Screens::FindPlace(const QString& name) const
 {
-    places.push_back({tool.name, tool.menu});
-    tools.push_back(std::make_unique<const Tool>(std::move(tool)));
+    for (const Place& place : places)
+        if (!place.name.isEmpty() && Same(place.name, name)) return &place;
+    for (const Place& place : places)
+        if (!place.name.isEmpty() && Same(MenuText(place.menu), name)) return &place;
+    return nullptr;
 }
 
-const Entity* Screens::Find(const QString& name) const { return In(entities, name); }
-const Screens::Tool* Screens::FindTool(const QString& name) const { return In(tools, name); }
+QString Screens::NameOf(const QString& text) const
+{
+    const Place* place = FindPlace(text);
+    return place ? place->name : text;
+}
+
+const Entity* Screens::Find(const QString& name) const { return In(entities, NameOf(name)); }
+const Screens::Tool* Screens::FindTool(const QString& name) const { return In(tools, NameOf(name)); }
 
 QStringList Screens::MenuPath(const QString& menu)
 {
@@ -36,6 +55,13 @@ QStringList Screens::MenuPath(const QString& menu)
 QString Screens::MenuText(const QString& menu)
 {
     QString text = MenuPath(menu).last().remove('&');
-    while (text.endsWith('.')) text.chop(1);
+    while (text.endsWith('.') || text.endsWith(' ')) text.chop(1);
     return text;
+}
+
+void Screens::ShowReport(const QString& name, const QVariant&) { ask->Say(name + " is not there yet"); }
+
+void Screens::SayNotThere(const QString& name) const
+{
+    if (const Place* place = FindPlace(name)) ask->Say(MenuText(place->menu) + " is not there yet");
 }

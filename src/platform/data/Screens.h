@@ -1,16 +1,22 @@
 #pragma once
 #include "platform/data/Entity.h"
 
-// Whatever can be opened, by name and place in the menus. Menus, favourites, popups, signals and rules all read this one registry.
+// Whatever can be opened. Menus, tool bar, favourites, popups, signals and rules all read this one registry. Its menus are a table,
+// resources/menus.tsv; entities and tools take their place in it by name, and those that are still to come say so.
 // platform/forms opens the windows (ScreenWindows); a test may answer in their place.
 class Screens {
 public:
     // Something that is no entity: its own window opens it.
     struct Tool {
-        QString name, menu;
+        QString name;
         std::function<void(Screens&)> open;
     };
+    // An entry of the menus; a separator has no name.
+    struct Place {
+        QString name, menu, keys{};
+    };
 
+    Screens();
     virtual ~Screens() = default;
 
     void Add(Entity entity);
@@ -18,15 +24,17 @@ public:
     // By its name or by its menu entry ("Family Member"), in any case.
     const Entity* Find(const QString& name) const;
     const Tool* FindTool(const QString& name) const;
-    // Name and menu place of all of them, in the order they were added.
-    const std::vector<std::pair<QString, QString>>& Places() const { return places; }
+    const Place* FindPlace(const QString& name) const;
+    const std::vector<Place>& Places() const { return places; }
     // "Go/&Masters/Family Member" gives Go, &Masters and Family Member; "Maturity / Claim" is one entry.
     static QStringList MenuPath(const QString& menu);
     // The entry without its mnemonic and dots.
     static QString MenuText(const QString& menu);
 
-    // Its register, its settings and pages when it is a report, or the tool.
+    // Its register, or the tool.
     virtual void Show(const QString& name) = 0;
+    // Reports have names of their own: "Letters" is one, too. `record`: what it reports on, when that was chosen already.
+    virtual void ShowReport(const QString& name, const QVariant& record = {});
     // Its dialog, which stands ready for the next new record after a save.
     virtual void Open(const QString& entity, const QVariant& key = {}) = 0;
     // Its dialog for this one record; `typed` is the name of a new one. True: saved, and `Saved()` is its key.
@@ -37,10 +45,15 @@ public:
     std::function<QVariant(const QString& entity, Row shown)> related;
 
 protected:
+    // What was asked for is in the menus but has no screen. Names that nobody knows open nothing.
+    void SayNotThere(const QString& name) const;
+
     QVariant saved;
 
 private:
+    QString NameOf(const QString& text) const;
+
     std::vector<std::unique_ptr<const Entity>> entities;
     std::vector<std::unique_ptr<const Tool>> tools;
-    std::vector<std::pair<QString, QString>> places;
+    std::vector<Place> places;
 };

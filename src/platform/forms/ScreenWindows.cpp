@@ -8,7 +8,8 @@
 void ScreenWindows::Show(const QString& name)
 {
     if (const Tool* tool = FindTool(name)) return tool->open(*this);
-    if (const Entity* entity = Find(name); entity && showPage) showPage(*entity);
+    if (const Entity* entity = Find(name); entity && showPage) return showPage(*entity);
+    SayNotThere(name);
 }
 
 void ScreenWindows::Open(const QString& name, const QVariant& key)
@@ -36,8 +37,8 @@ bool ScreenWindows::Edit(const QString& name, const QVariant& key, const QString
 void AddScreens(QMenu& menu, const Screens& screens, const QString& place, const std::function<void(const QString&)>& chosen)
 {
     std::map<QString, QMenu*> inner;
-    for (const auto& [name, path] : screens.Places()) {
-        QStringList steps = Screens::MenuPath(path);
+    for (const Screens::Place& entry : screens.Places()) {
+        QStringList steps = Screens::MenuPath(entry.menu);
         const QString text = steps.takeLast();
         if (steps.isEmpty() || steps.takeFirst().remove('&') != place) continue;
         QMenu* at = &menu;
@@ -48,8 +49,12 @@ void AddScreens(QMenu& menu, const Screens& screens, const QString& place, const
             if (!next) next = at->addMenu(Tr(step));
             at = next;
         }
-        QAction* entry = at->addAction(Tr(text));
-        entry->setData(name);
-        QObject::connect(entry, &QAction::triggered, &menu, [chosen, name = name] { chosen(name); });
+        if (entry.name.isEmpty()) {
+            at->addSeparator();
+            continue;
+        }
+        QAction* action = at->addAction(Tr(text), QKeySequence(entry.keys));
+        action->setData(entry.name);
+        QObject::connect(action, &QAction::triggered, &menu, [chosen, name = entry.name] { chosen(name); });
     }
 }
