@@ -191,6 +191,7 @@ private:
     struct Part;
     struct Wave;
     Part* Find(const QString& name) const;
+    void MakeSettings();
     void Link(Part& part);
     void StartRow(Part& part, Row row);
     void Open(Part& part, const QVariant& of);

@@ -7,9 +7,9 @@
 struct EntityModule::Part {
     Table table;
     std::unique_ptr<RecordSet> set;
-    Part* other = nullptr;  // the one that refers to it, or that it refers to
-    QString link{};         // by this column
-    bool companion = false; // it is referred to
+    Part* other = nullptr;     // the one that refers to it, or that it refers to
+    QString link{};            // by this column
+    bool companion = false;    // it is referred to
     QString Name() const { return table.as.isEmpty() ? table.name : table.as; }
     QString KeyColumn() const { return Schema::Get().Find(table.name)->Keys()[0]->name; }
 };
@@ -61,6 +61,10 @@ bool Taken(Row row, const QString& column)
 
 EntityModule::EntityModule(Database& db, Entity declared) : entity(std::move(declared)), db(db)
 {
+    if (entity.tables.empty()) {
+        MakeSettings();
+        return;
+    }
     std::vector<Table> tables = entity.tables;
     if (!entity.document.isEmpty() && (tables.empty() || tables[0].name != "InsuranceTransaction"))
         tables.insert(tables.begin(), Table{"InsuranceTransaction"});
@@ -75,6 +79,31 @@ EntityModule::EntityModule(Database& db, Entity declared) : entity(std::move(dec
 }
 
 EntityModule::~EntityModule() = default;
+
+// Without tables there is one row that is never stored, with a column for each field.
+void EntityModule::MakeSettings()
+{
+    parts.push_back(std::make_unique<Part>());
+    main = parts.back().get();
+    main->set = std::make_unique<RecordSet>(db, QString());
+    main->set->host = this;
+    main->set->changed = [this](Row row, const QString& column, const QVariant& old) { Change(row, column, old); };
+    const std::function<void(const Fields&)> add = [&](const Fields& fields) {
+        for (const Field& f : fields) {
+            add(f.fields);
+            if (f.column.isEmpty() || main->set->ColumnIndex(f.column) >= 0) continue;
+            const int start = f.start.typeId();
+            main->set->AddColumn(f.column,
+                                 start == QMetaType::Bool        ? Type::Bit
+                                 : start == QMetaType::QDate     ? Type::Date
+                                 : start == QMetaType::Int       ? Type::Int
+                                 : start == qMetaTypeId<Money>() ? Type::Money
+                                                                 : Type::Text,
+                                 f.start);
+        }
+    };
+    for (const Page& page : entity.pages) add(page.fields);
+}
 
 // Finds how the set hangs together with the others and makes it.
 void EntityModule::Link(Part& part)
@@ -140,7 +169,7 @@ void EntityModule::StartRow(Part& part, Row row)
 void EntityModule::Open(Part& part, const QVariant& of)
 {
     part.set->Open({{"key", of}});
-    if (part.companion && part.set->Count() == 0 && part.other->set->Count() > 0) part.set->Add(); // linked when saved
+    if (part.companion && part.set->Count() == 0 && part.other->set->Count() > 0) part.set->Add();    // linked when saved
 }
 
 EntityModule::Part* EntityModule::Find(const QString& name) const
@@ -201,7 +230,7 @@ void EntityModule::FormSave()
     const Row row = main->set->Current();
     if (entity.check) entity.check(row);
     quiet = true;
-    for (auto& part : parts) // a companion that was missing
+    for (auto& part : parts)    // a companion that was missing
         if (part->companion && part->other->set->Count() > 0 && part->set->Count() > 0)
             part->other->set->Current()[part->link] = part->set->At(0).Value(part->KeyColumn());
     quiet = false;

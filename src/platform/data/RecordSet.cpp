@@ -6,7 +6,7 @@
 struct Row::Record {
     enum State { Stored, New, Removed };
     std::vector<QVariant> values;
-    std::unique_ptr<std::vector<QVariant>> asRead, asPosted; // kept from the first change on
+    std::unique_ptr<std::vector<QVariant>> asRead, asPosted;    // kept from the first change on
     State state = Stored;
     bool editing = false, touched = false;
 };
@@ -121,7 +121,7 @@ void RecordSet::FindColumns(const QSqlRecord& result)
 
 void RecordSet::Open(const Values& values)
 {
-    QSqlQuery query = db.Run(sql, values);
+    QSqlQuery query = sql.isEmpty() ? QSqlQuery() : db.Run(sql, values);    // rows that are never stored
     opensWith = values;
     beginResetModel();
     rows.clear();
@@ -182,7 +182,8 @@ Row RecordSet::Find(const Values& values)
 
 Row RecordSet::Add()
 {
-    if (info && std::none_of(columns.begin(), columns.end(), [](const SetColumn& c) { return c.stored; })) { // never opened: the table's own columns
+    if (info &&
+        std::none_of(columns.begin(), columns.end(), [](const SetColumn& c) { return c.stored; })) {    // never opened: the table's own columns
         for (const Column& c : info->columns) columns.push_back({c.name, c.type, &c});
     }
     auto record = std::make_unique<Row::Record>();
@@ -353,7 +354,7 @@ void RecordSet::Written()
         record->touched = false;
     }
     try {
-        if (!sql.isEmpty()) Reopen(); // the ledger may have changed them
+        if (!sql.isEmpty()) Reopen();    // the ledger may have changed them
     } catch (const DatabaseError&) {
         // The save has succeeded; the rows are as they were written.
     }

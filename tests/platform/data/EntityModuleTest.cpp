@@ -164,3 +164,21 @@ TEST_P(EntityModuleRules, AnotherRecordOpensOnlyAfterAQuestion)
     EXPECT_TRUE(module.ShowOther(second, "BranchNo"));
     EXPECT_EQ(module.Key(), second);
 }
+
+TEST_P(EntityModuleRules, SettingsAreARowWithoutATable)
+{
+    EntityModule settings(*db, {.name = "Premium Due",
+                                .rules = {{{"order"}, [](Row s) { s["address"] = s.Text("order") == "F"; }}},
+                                .pages = {{"Main",
+                                           {{"From :", "from", Start{QDate(2026, 12, 1)}},
+                                            {"", "", Fields{{"Sorting Option", "order", Start{"F"}}, {"Show Address", "address", Start{true}}}}}}}});
+    settings.FormRefresh();
+    const Row row = settings.Set().Current();
+    EXPECT_EQ(row.Date("from"), QDate(2026, 12, 1));
+    EXPECT_TRUE(row.Bit("address"));
+    row["order"] = "P";
+    EXPECT_FALSE(row.Bit("address"));
+    settings.FormRefresh();
+    EXPECT_TRUE(settings.Set().Current().Bit("address"));
+    EXPECT_EQ(settings.Set().Count(), 1);
+}
