@@ -1,0 +1,1 @@
+#include "plans/AnnuityPlan.h"

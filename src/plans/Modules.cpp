@@ -1,0 +1,18 @@
+#include "plans/Modules.h"
+#include <QHash>
+
+namespace plans {
+
+std::unique_ptr<TDMPlan> MakePlan(int planNo)
+{
+    static const auto all = [] {
+        QHash<int, std::unique_ptr<TDMPlan> (*)()> makers;
+        for (const auto& family : {EndowmentPlans})
+            for (const Module& module : family()) makers.insert(module.planNo, module.make);
+        return makers;
+    }();
+    const auto make = all.value(planNo);
+    return make ? make() : nullptr;
+}
+
+}

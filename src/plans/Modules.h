@@ -1,0 +1,19 @@
+#pragma once
+#include "plans/Plan.h"
+
+namespace plans {
+
+// The plans of one file in modules/: {14, Data<Plan14>} for one that is a row of data, {189, Data<Plan189, TdmAnnuityPlan>} for one
+// of another kind, {137, New<TDMPlan137>} for one with functions of its own.
+struct Module {
+    int planNo;
+    std::unique_ptr<TDMPlan> (*make)();
+};
+using Modules = std::vector<Module>;
+
+template<PlanTraits (*traits)(), class Kind = TDMPlan> std::unique_ptr<TDMPlan> Data() { return std::make_unique<Kind>(traits()); }
+template<class Plan> std::unique_ptr<TDMPlan> New() { return std::make_unique<Plan>(); }
+
+Modules EndowmentPlans();
+
+}

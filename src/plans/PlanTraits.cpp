@@ -1,0 +1,154 @@
+#include "plans/PlanTraits.h"
+
+namespace plans {
+namespace {
+
+const QDate April1973(1973, 4, 1), April2003(2003, 4, 1), June2004(2004, 6, 1);
+
+// What each premium must reach, by era and mode.
+Checks LeastPremiums()
+{
+    const struct {
+        Dates doc;
+        int message[4];
+        int least[4];
+    } eras[] = {{Before({1999, 1, 15}), {22, 22, 22, 23}, {50, 50, 50, 30}},
+                {{{1999, 1, 15}, June2004.addDays(-1)}, {24, 25, 26, 27}, {800, 400, 200, 50}},
+                {Since(June2004), {107, 108, 109, 110}, {1'200, 600, 300, 75}}};
+    const unsigned modes[] = {Y, H, Q, M | S | E};
+    Checks checks;
+    for (const auto& era : eras)
+        for (int i = 0; i < 4; ++i) checks.push_back({era.message[i], Of::Premium, Is::Below, {era.least[i]}, {.modes = modes[i], .doc = era.doc}});
+    return checks;
+}
+
+// ‰ on the annuity rate, by deferment, annuity mode and price. Between the bands, below a rupee, there is none.
+Rates LargeSumIncentive()
+{
+    const Range<Money> prices[] = {{50'000, 99'999}, {1'00'000, 1'99'999}, {2'00'000, Most}};
+    const struct {
+        Years deferment;
+        Modes mode;
+        double rates[3];
+    } lines[] = {{{0, 5}, Y, {0.9, 1.3, 1.5}},    {{0, 5}, H, {0.9, 1.4, 1.6}},    {{0, 5}, Q, {1.3, 1.9, 2.2}},    {{0, 5}, M, {2.6, 3.9, 4.6}},
+                 {{6, 10}, Y, {0.9, 1.4, 1.6}},   {{6, 10}, H, {1.1, 1.7, 2.0}},   {{6, 10}, Q, {1.5, 2.3, 2.6}},   {{6, 10}, M, {3.0, 4.5, 5.3}},
+                 {{11, 999}, Y, {1.1, 1.7, 1.9}}, {{11, 999}, H, {1.3, 1.9, 2.3}}, {{11, 999}, Q, {1.7, 2.6, 3.0}}, {{11, 999}, M, {3.5, 5.3, 6.2}}};
+    Rates rates;
+    for (const auto& line : lines)
+        for (int i = 0; i < 3; ++i) rates.push_back({{.modes = line.mode, .count = line.deferment, .sum = prices[i]}, line.rates[i]});
+    return rates;
+}
+}
+
+PlanTraits Traditional(int planNo)
+{
+    PlanTraits t;
+    t.planNo = t.tariffPlan = t.annuityPlan = t.pricePlan = t.incentivePlan = t.mortalityPlan = t.riderChargePlan = planNo;
+
+    t.modeRebate = {{{.modes = Y}, -3}, {{.modes = H}, -1.5}, {{.modes = M}, 5}};
+    t.sumRebate = {{{.modes = Regular, .sum = {50'000, Most}}, -2}, {{.modes = Regular, .sum = {25'000, Below(50'000)}}, -1}};
+    t.accidentRate = {{{.ppt = Only(1)}, 0}, {{}, 1}};
+    t.accidentEndAge = {{{}, 70}};
+    for (int i = 0; const int factor : {0, 1, 2, 3, 4, 6, 8, 10, 12, 16}) t.classFactor.push_back({{.count = Only(i++)}, factor});
+    t.classFactor.push_back({{}, 20});
+    t.graceDays = {{{.modes = M | S | E}, 15}, {{}, 30}};
+
+    t.terms = t.ppts = {{Offer::RateRows}};
+    // The step's message stands for the minimum's.
+    t.sumChecks = {{112, Of::SumAssured, Is::NotMultiple, {1'000}, {.doc = Before(June2004)}},
+                   {111, Of::SumAssured, Is::NotMultiple, {5'000}, {.doc = Since(June2004)}},
+                   {3, Of::SumAssured, Is::Below, {20'000}, {.doc = Before(April2003)}},
+                   {17, Of::SumAssured, Is::Below, {30'000}, {.doc = {April2003, June2004.addDays(-1)}}},
+                   {5, Of::SumAssured, Is::Below, {50'000}, {.doc = Since(June2004)}}};
+    t.modeChecks = LeastPremiums();
+    t.policyChecks = {{Ask::Sum}, {Ask::Mode}, {Ask::AnnuityMode}};
+    t.leastSum = {{{.doc = Before(April2003)}, {20'000}}, {{.doc = Before(June2004)}, {30'000}}, {{}, {50'000, Base::RupeesOrPlanMinSA}}};
+    t.sumChoices = "50000,105000";
+    t.leastPremium = {{{.modes = Y}, 1'200}, {{.modes = H}, 600}, {{.modes = Q}, 300}, {{.modes = M | S | E}, 75}};
+    t.premiumStep = {{{}, 1}};
+
+    t.acquired = {{{.doc = Before(April1973), .term = {20, INT_MAX}}, {2, 0}},
+                  {{.doc = Before(April1973), .term = {INT_MIN, 10}}, {1, 0}},
+                  {{.doc = Before(April1973)}, {.yearsPaid = 0, .yearsGone = 0, .tenthPaid = true}},
+                  {{.modes = P}, {0, 3}},
+                  {{}, {3, 3}}};
+    t.gsv.percent = {{{}, 30}};
+    t.gsv.single = {{{}, 90}};
+    t.gsv.leftOut = {{{}, 1}};
+    t.loan.percent = {{{}, 90}};
+    t.loan.percentInArrears = {{{}, 85}};
+    t.loan.interest = {{{.doc = Before({1970, 8, 1})}, 6},  {{.doc = Before({1974, 8, 1})}, 7.5},
+                       {{.doc = Before({1987, 1, 1})}, 9},  {{.doc = Before({2005, 4, 1})}, 10.5},
+                       {{.doc = Before({2012, 5, 1})}, 9},  {{.doc = Before({2013, 5, 1})}, 9.5},
+                       {{.doc = Before({2017, 6, 9})}, 10}, {{}, 9.5}};
+    t.revival = {{{.doc = Before({1972, 9, 15})}, 6}, {{.doc = Before({1987, 1, 1})}, 7.5}, {{}, 9.5}};
+    return t;
+}
+
+PlanTraits Annuity(int planNo)
+{
+    PlanTraits t = Traditional(planNo);
+    t.hasSum = false;
+    t.periodicPayouts = true;
+    t.modeRebate = {{{.modes = Y}, -5}, {{.modes = H}, -2.3}, {{.modes = Q}, -1}};
+    t.sumRebate = {};
+    t.terms = {{Offer::AnnuityRows}};
+    t.ppts = {{Offer::SingleIfMode}, {Offer::PolicyTerm}};
+    t.sumChecks = {{29, Of::SumAssured, Is::Below, {1, Base::PlanMinSA}}};
+    t.acquired = {{{.modes = P}, {0, 3}}, {{}, {3, 0}}};
+    t.ssv.form = SpecialValue::None;
+    t.loan.percent = t.loan.percentInArrears = {};
+    t.vesting.form = Vesting::EndOfTerm;
+    t.afterTerm.form = AfterTerm::ToAge100;
+    t.incentive = LargeSumIncentive();
+    t.growing = {155};
+    t.priceBack = {6, 12, 24, 30, 39, 47, 55, 90, 98, 106, 114, 131, 140, 149, 158, 159};
+    t.priceAt100 = {149, 158, 159};
+    return t;
+}
+
+PlanTraits UnitLinked(int planNo)
+{
+    PlanTraits t = Traditional(planNo);
+    t.unitLinked = true;
+    t.sumFromMaturity = t.accidentInPremium = false;
+    t.mortalityPlan = t.riderChargePlan = 180;
+    t.modeRebate = t.sumRebate = t.revival = {};
+    t.paidUp.form = PaidUp::Fund;
+    t.gsv.form = GuaranteedValue::None;
+    t.ssv.form = SpecialValue::None;
+    t.surrender = ValueTraits::FundValue;
+
+    Unit& u = t.unit;
+    u.allocated = {{{.modes = P}, 96.7}, {{.count = {INT_MIN, 0}}, 92.5}, {{.count = {1, 4}}, 95}, {{}, 97}};
+    u.admin = {{{}, 30}};
+    u.adminGrowth = 3;
+    u.fundCharge = {{{.option = 1}, 0.6}, {{.option = 2}, 0.7}, {{.option = 4}, 0.5}, {{.option = 6}, 0.8}};
+    u.graceDays = {{{.modes = E}, 45}, {{.modes = Regular}, 60}};
+    u.frozenGrowth = 3.5;
+    const Range<Money> small{-Most, 25'000};
+    u.surrenderCharge = {{{.modes = P}, {}},
+                         {{.count = Only(1), .sum = small}, {10, 2'500}},
+                         {{.count = Only(1)}, {6, 6'000}},
+                         {{.count = Only(2), .sum = small}, {7, 1'750}},
+                         {{.count = Only(2)}, {4, 5'000}},
+                         {{.count = Only(3), .sum = small}, {5, 1'250}},
+                         {{.count = Only(3)}, {3, 4'000}},
+                         {{.count = Only(4), .sum = small}, {3, 750}},
+                         {{.count = Only(4)}, {2, 2'000}}};
+    u.withdrawal.percent = 75;
+    return t;
+}
+
+PlanTraits Sister(PlanTraits of, int planNo)
+{
+    const int first = of.planNo;
+    std::vector<int*> owners{&of.planNo,        &of.tariffPlan,      &of.annuityPlan, &of.pricePlan,   &of.incentivePlan,
+                             &of.mortalityPlan, &of.riderChargePlan, &of.gsvPlan,     &of.gsvBonusPlan};
+    for (RiderRow& rider : of.riders) owners.push_back(&rider.ratePlan);
+    for (int* owner : owners)
+        if (*owner == first) *owner = planNo;
+    return of;
+}
+
+}

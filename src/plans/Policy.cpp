@@ -1,0 +1,49 @@
+#include "plans/Policy.h"
+#include "platform/data/Database.h"
+#include "platform/data/Schema.h"
+
+namespace plans {
+
+void LoadLives(TPolicyDetail& policy)
+{
+    struct Life {
+        QDate birthDate;
+        QString sex;
+    };
+    QHash<int, Life> lives{{0, {}}};
+    const auto life = [&](int key) -> const Life& {
+        if (const auto known = lives.constFind(key); known != lives.constEnd()) return *known;
+        QSqlQuery query = Db().Run("select BirthDate, Sex from Member where MemberInternalNo = :member", {{"member", key}});
+        Life& found = lives[key];
+        if (query.next()) found = {Normal(Type::Date, query.value(0)).toDate(), query.value(1).toString().trimmed()};
+        return found;
+    };
+    policy.HolderBirthDate = life(policy.HolderInternalNo).birthDate;
+    policy.HolderSex = policy.HolderInternalNo > 0 ? life(policy.HolderInternalNo).sex : "M";
+    policy.JointHolderBirthDate = life(policy.JointHolderInternalNo).birthDate;
+    policy.ProposerBirthDate = life(policy.ProposerInternalNo).birthDate;
+    for (TRider& rider : policy.Riders) {
+        rider.HolderBirthDate = life(rider.HolderInternalNo).birthDate;
+        rider.HolderSex = life(rider.HolderInternalNo).sex;
+    }
+    for (THolderDetail& member : policy.Members) {
+        member.BirthDate = life(member.HolderInternalNo).birthDate;
+        member.Sex = life(member.HolderInternalNo).sex;
+    }
+}
+
+Facts FactsOf(const TPolicyDetail& policy, int age)
+{
+    unsigned riders = 0;
+    for (const TRider& rider : policy.Riders) riders |= 1u << rider.RiderInternalNo;
+    return {.mode = ModeOf(policy.Mode),
+            .doc = policy.DOC,
+            .age = age,
+            .term = policy.Term,
+            .ppt = policy.PremiumPayingTerm,
+            .sum = policy.SumAssured,
+            .option = policy.AnnuityOptionInternalNo,
+            .riders = riders};
+}
+
+}

@@ -1,0 +1,218 @@
+#include "core/Amounts.h"
+#include "core/Modes.h"
+#include "core/ServiceTax.h"
+#include "plans/Plan.h"
+#include "platform/data/Dates.h"
+#include <set>
+
+namespace plans {
+namespace {
+
+Money PerThousand(Money rate, Money sum) { return Money::MulDiv(rate, sum, 1000); }
+}
+
+// The tariff's row for a policy; `term` is the one that the rows are kept by.
+const tariff::BasicPremium* TDMPlan::RateRow(const TPolicyDetail& policy, int age, int term, int fromYear) const
+{
+    using Row = tariff::BasicPremium;
+    const RateKey& key = traits.rate;
+    const int keyAge = key.age == RateKey::Ageless ? 0 : age;
+    const Money sum = key.bySum ? policy.SumAssured : Money();
+    const auto fits = [&](const Row& row) {
+        return row.ApplicableFromYear == fromYear && (key.age == RateKey::AnyAge || row.Age == keyAge) && row.Start_End.Has(policy.DOC) &&
+               row.SumAssured.Has(sum);
+    };
+    const auto rows = key.anyPpt ? Rows<Row>(traits.tariffPlan, term) : Rows<Row>(traits.tariffPlan, term, policy.PremiumPayingTerm);
+    const auto found = std::ranges::find_if(rows, fits);
+    return found == rows.end() ? nullptr : &*found;
+}
+
+Money TDMPlan::GetBasicPremiumRate(const TPolicyDetail& policy, int age, int fromYear) const
+{
+    if (!traits.allowedSum.Has(policy.SumAssured)) return {};
+    if (traits.fixedRate) return *traits.fixedRate;
+    const auto* row = RateRow(policy, age, traits.rate.TermOf(policy.Term, age), fromYear);
+    return row ? row->Amount : Money();
+}
+
+Money TDMPlan::GetOccupationExtraRate(const TPolicyDetail& policy, int age, int fromYear) const
+{
+    const auto* row = RateRow(policy, age, traits.rate.termForExtra ? traits.rate.TermOf(policy.Term, age) : policy.Term, fromYear);
+    Facts facts = FactsOf(policy, age);
+    facts.count = policy.ClassType;
+    return row ? row->Class1 * Answer(traits.classFactor, facts) : Money();
+}
+
+Money TDMPlan::CalcModeRebate(const QString& mode, Money rate) const
+{
+    return Percent(rate, Answer(traits.modeRebate, {.mode = ModeOf(mode, traits.modeExact)}));
+}
+
+Money TDMPlan::GetSARebate(const TPolicyDetail& policy, Money rate, int fromYear) const
+{
+    Facts facts = FactsOf(policy, GetAge(policy.HolderBirthDate, policy.DOC));
+    facts.count = fromYear;
+    if (traits.sumRebateOf == PremiumTraits::OfMaturitySum) {
+        facts.sum = CalcMaturitySA(policy, policy.SumAssured);
+        return Money::MulDiv(Answer(traits.sumRebate, facts), facts.sum, policy.SumAssured);
+    }
+    const Money rebate = Answer(traits.sumRebate, facts);
+    return traits.sumRebateOf == PremiumTraits::OfRate ? Percent(rate, rebate) : rebate;
+}
+
+Money TDMPlan::GetDABRate(const TPolicyDetail& policy, int age) const { return Answer(traits.accidentRate, FactsOf(policy, age)); }
+
+int TDMPlan::GetAccidentCoverEndAge(const TPolicyDetail& policy) const { return Answer(traits.accidentEndAge, FactsOf(policy, 0)); }
+
+int TDMPlan::GetJointLifeAge(int age, int jointAge) const
+{
+    const int* years = Find(traits.jointAge, {.count = std::abs(age - jointAge)});
+    return years ? std::min(age, jointAge) + *years : age;
+}
+
+std::vector<int> TDMPlan::GetApplicableYearList() const
+{
+    std::set<int> years;
+    if (traits.switches.FUsesRatePeriods)
+        for (const auto& row : Rows<tariff::BasicPremium>(traits.tariffPlan)) years.insert(row.ApplicableFromYear);
+    return {years.begin(), years.end()};
+}
+
+Money TDMPlan::CalcPremiumWithWorking(const TPolicyDetail& policy, int year, Working& working) const
+{
+    working.Clear();
+    const tariff::InsurancePlan& plan = Row();
+    if (!plan.PlanInternalNo || policy.Term == -1 || policy.SumAssured == 0) return {};
+    int age = 0;
+    if (policy.DOC.isValid()) {
+        const int holder = age = GetAge(policy.HolderBirthDate, policy.DOC);
+        if (plan.JointLife) {
+            const int joint = policy.JointHolderBirthDate.isValid() ? GetAge(policy.JointHolderBirthDate, policy.DOC) : holder;
+            age = GetJointLifeAge(holder, joint);
+            working.Add("Age : ", age, ", Holder : ", holder, ", Joint : ", joint);
+        } else {
+            working.Add("Age : ", age);
+        }
+    }
+    working.Add("Plan : ", plan.PlanNo, ", Term : ", policy.Term, ", PPT : ", policy.PremiumPayingTerm, ", S A : ", policy.SumAssured,
+                ", Mode : ", policy.Mode);
+
+    Money result;
+    bool first = true;
+    for (const int fromYear : traits.switches.FUsesRatePeriods ? GetApplicableYearList() : std::vector{0}) {
+        const Money rate = GetBasicPremiumRate(policy, age, fromYear);
+        if (!first) working.Add("------------------Premium from Year ", fromYear);
+        first = false;
+        const Money premium = CalcPremiumBreakup(policy, fromYear, rate, working);
+        if (fromYear <= year) result = premium;
+    }
+    return result;
+}
+
+Money TDMPlan::CalcPremiumBreakup(const TPolicyDetail& policy, int fromYear, Money rate, Working& working) const
+{
+    const tariff::InsurancePlan& plan = Row();
+    if (!plan.PlanInternalNo) return {};
+    int age = GetAge(policy.HolderBirthDate, policy.DOC);
+    if (const int joint = plan.JointLife ? GetAge(policy.JointHolderBirthDate, policy.DOC) : 0; joint > 0) {
+        const int holder = age;
+        age = GetJointLifeAge(holder, joint);
+        working.Clear();
+        working.Add("Age : ", age, ", Holder : ", holder, ", Joint : ", joint);
+    }
+    if (rate == 0) return {};
+    const Money sum = policy.SumAssured;
+
+    working.Add("T P : ", rate);
+    Money tabular = rate;
+    if (!policy.Mode.isEmpty())
+        if (const Money rebate = CalcModeRebate(policy.Mode, rate); rebate != 0) {
+            tabular += rebate;
+            working.More(", Mode Rebate : ", rebate);
+        }
+    if (sum != 0)
+        if (const Money rebate = GetSARebate(policy, rate, fromYear); rebate != 0) {
+            tabular += rebate;
+            working.More(", S A Rebate : ", rebate);
+        }
+    working.Add("T P After Rebate : ", tabular);
+    Money annual = PerThousand(tabular, sum);
+    working.Add("Annual Premium (", tabular, " * ", sum, " / 1000) : ", annual);
+
+    if (policy.AccidentAmount > 0 && !plan.InBuiltAccident) {
+        const Money accidentRate = GetDABRate(policy, age), accident = PerThousand(accidentRate, policy.AccidentAmount);
+        working.Add("DAB (", policy.AccidentAmount, " * ", accidentRate, " / 1000) : ", accident);
+        working.Add("Annual Premium After DAB (", annual, "+", accident, ") : ", annual + accident);
+        annual += accident;
+    }
+
+    const Facts facts = FactsOf(policy, age);
+    const Money tabularPremium = PerThousand(rate, sum);
+    Money high;
+    for (const Tier& tier : traits.highPremium)
+        if (tabularPremium > tier.above) {
+            high = tier.plus + Percent(tabularPremium - tier.above, tier.percent);
+            break;
+        }
+    if (high > 0) {
+        annual -= high;
+        working.Add("High Premium Rebate : ", high);
+    }
+    if (const Money special = PerThousand(Percent(rate, Answer(traits.ageRebate, facts)), sum); special != 0) {
+        annual += RoundAmount(special);
+        if (high <= 0) working.Add("");
+        working.More(", Special Rebate : ", special);
+    }
+    const Money uncovered = std::max(sum - policy.AccidentAmount, Money());
+    if (const Money rebate = PerThousand(Answer(traits.uncoveredRebate, facts), uncovered); rebate != 0) {
+        annual += rebate;
+        working.Add(", Accidental Rebate : ", rebate);
+    }
+    if (policy.ClassType > 0)
+        if (const Money extraRate = GetOccupationExtraRate(policy, age, fromYear); extraRate > 0) {
+            const Money extra = PerThousand(extraRate, sum);
+            working.Add("Class ", policy.ClassType, " Extra : (", extraRate, " * ", sum, " / 1000) = ", extra);
+            annual += extra;
+            working.Add("Annual Premium With Class", policy.ClassType, " Extra = ", annual);
+        }
+
+    const int months = facts.mode == P ? 0 : GetModeMonths(policy.Mode);
+    const int instalments = months ? 12 / months : 1;
+    Money premium = annual / instalments;
+    if (instalments == 1)
+        working.Add("Yly Premium : ", premium);
+    else
+        working.Add(instalments == 12 ? "M" : instalments == 4 ? "Q" : "H", "ly Premium ( ", annual, "/", instalments, " ) : ", premium);
+
+    for (const TRider& rider : policy.Riders) premium += CalcRiderPremium(policy, rider, working);
+    premium = RoundAmountHalfDown(premium);
+    working.Add("Premium + Rider Premiums : ", premium);
+    return premium;
+}
+
+Money TDMPlan::CalcPremiumWithoutRiders(const TPolicyDetail& policy, int year) const
+{
+    TPolicyDetail bare = policy;
+    bare.AccidentAmount = 0;
+    bare.Riders.clear();
+    return CalcPremiumWithWorking(bare, year);
+}
+
+Money TDMPlan::CalcPremiumWithoutDAB(const TPolicyDetail& policy, Money premium) const
+{
+    const int instalments = GetInstalmentsInYears(policy.Mode, 1);
+    if (policy.Mode == "P" || !instalments) return premium;
+    const Money rate = traits.accidentPartAtRate ? GetDABRate(policy, GetAge(policy.HolderBirthDate, policy.DOC)) : 1;
+    return RoundAmount(premium - PerThousand(rate, policy.AccidentAmount) / instalments);
+}
+
+Money TDMPlan::GetPlanTaxPercent(int policyYear, int premiumPayingTerm, QDate date) const
+{
+    return IsServiceTaxApplicable(date) ? GetPlanServiceTax({traits.planNo, policyYear, premiumPayingTerm, date}) : Money();
+}
+
+Money TDMPlan::GetGSTRate(QDate onDate) { return onDate >= QDate(2018, 6, 1) ? 0.18 : 0; }
+
+int TDMPlan::GetGraceDays(const QString& mode) const { return Answer(traits.graceDays, {.mode = ModeOf(mode)}); }
+
+}

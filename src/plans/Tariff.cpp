@@ -1,0 +1,187 @@
+#include "plans/Tariff.h"
+#include "platform/data/RecordSet.h"
+#include <QPointer>
+#include <unordered_map>
+
+namespace plans {
+namespace {
+
+// Reads a row's values one after the other, in the order of its columns.
+class Cells {
+public:
+    explicit Cells(QSqlQuery& query) : query(query) {}
+    Cells& operator>>(int& x) { return x = Next().toInt(), *this; }
+    Cells& operator>>(bool& x) { return x = Next().toBool(), *this; }
+    Cells& operator>>(QString& x) { return x = Normal(Type::Text, Next()).toString(), *this; }
+    Cells& operator>>(QDate& x) { return x = Normal(Type::Date, Next()).toDate(), *this; }
+    Cells& operator>>(Money& x) { return x = Normal(Type::Money, Next()).value<Money>(), *this; }
+    Cells& operator>>(Years& x) { return Ends(x, Any); }
+    Cells& operator>>(Dates& x) { return Ends(x, {{}, {9999, 12, 31}}); }
+    Cells& operator>>(Range<Money>& x) { return Ends(x, {-Most, Most}); }
+
+private:
+    QVariant Next() { return query.value(at++); }
+    template<class T> Cells& Ends(Range<T>& x, const Range<T>& open)
+    {
+        const bool noFrom = query.isNull(at), noTo = query.isNull(at + 1);
+        *this >> x.from >> x.to;
+        if (noFrom) x.from = open.from;
+        if (noTo) x.to = open.to;
+        return *this;
+    }
+    QSqlQuery& query;
+    int at = 0;
+};
+
+// Where the rows come from: table, the column that says whose they are, columns, and how these fill a row.
+template<class Row> struct Source {
+    const char *table, *owner, *columns;
+    void (*read)(Cells& c, Row& r);
+};
+template<class Row> const Source<Row> from{};
+
+using namespace tariff;
+
+template<> const Source<InsurancePlan> from<InsurancePlan>{
+    "InsurancePlan", "PlanInternalNo",
+    "PlanInternalNo, PlanNo, PlanName, PlanType, WithProfit, NearBirthday, JointLife, InBuiltAccident, MinimumTerm, MaximumTerm, "
+    "MinVestingAge, MaxVestingAge, MinSA, MaxSA, MultipleOf, StartDate, GuranteedAddition, NormalDeathBenefit, AccidentDeathBenefit, "
+    "BonusType, FinalAdditionalBonusType, LoyaltyAdditionType, SurrenderTable, TermRider, ChildTermRider, PremiumWaiver, FemaleIllness, "
+    "CongenitalDisability, CashOption, LoanGeneral, LoanHousing, DeductLoanFromReturn, NonMedicalGeneral, NonMedicalSpecial",
+    [](Cells& c, InsurancePlan& r) {
+        c >> r.PlanInternalNo >> r.PlanNo >> r.PlanName >> r.PlanType >> r.WithProfit >> r.NearBirthday >> r.JointLife >> r.InBuiltAccident >>
+            r.MinimumTerm >> r.MaximumTerm >> r.MinVestingAge >> r.MaxVestingAge >> r.MinSA >> r.MaxSA >> r.MultipleOf >> r.StartDate >>
+            r.GuranteedAddition >> r.NormalDeathBenefit >> r.AccidentDeathBenefit >> r.BonusType >> r.FinalAdditionalBonusType >>
+            r.LoyaltyAdditionType >> r.SurrenderTable >> r.TermRider >> r.ChildTermRider >> r.PremiumWaiver >> r.FemaleIllness >>
+            r.CongenitalDisability >> r.CashOption >> r.LoanGeneral >> r.LoanHousing >> r.DeductLoanFromReturn >> r.NonMedicalGeneral >>
+            r.NonMedicalSpecial;
+    }};
+template<> const Source<Mode> from<Mode>{"Mode", "PlanInternalNo", "Mode", [](Cells& c, Mode& r) { c >> r.Letter; }};
+template<> const Source<BasicPremium> from<BasicPremium>{
+    "BasicPremium", "PlanInternalNo",
+    "Term, PremiumPayingTerm, Age, ApplicableFromYear, StartDate, EndDate, FromSumAssured, ToSumAssured, Amount, Class1",
+    [](Cells& c, BasicPremium& r) {
+        c >> r.Term >> r.PremiumPayingTerm >> r.Age >> r.ApplicableFromYear >> r.Start_End >> r.SumAssured >> r.Amount >> r.Class1;
+    }};
+template<> const Source<BasicPremiumAnnuity> from<BasicPremiumAnnuity>{
+    "BasicPremiumAnnuity", "PlanInternalNo", "Age, AnnuityOptionInternalNo, Mode, FromDefermentPeriod, ToDefermentPeriod, ApplicableDate, Rate",
+    [](Cells& c, BasicPremiumAnnuity& r) { c >> r.Age >> r.AnnuityOptionInternalNo >> r.Mode >> r.DefermentPeriod >> r.ApplicableDate >> r.Rate; }};
+template<>
+const Source<AnnuityOption> from<AnnuityOption>{"AnnuityOption", "PlanInternalNo", "AnnuityOptionInternalNo, Name, DefaultOption",
+                                                [](Cells& c, AnnuityOption& r) { c >> r.AnnuityOptionInternalNo >> r.Name >> r.DefaultOption; }};
+template<> const Source<AnnuityCashOption> from<AnnuityCashOption>{
+    "AnnuityCashOption", "PlanInternalNo", "Mode, DefermentPeriod, Age, FromCashOptionGroup, ToCashOptionGroup, Rate",
+    [](Cells& c, AnnuityCashOption& r) { c >> r.Mode >> r.DefermentPeriod >> r.Age >> r.CashOptionGroup >> r.Rate; }};
+template<> const Source<Bonus> from<Bonus>{"Bonus", "BonusType",
+                                           "coalesce(Revision, 0), ValuationOn, FromTerm, ToTerm, SumAssuredFrom, SumAssuredTo, DocFrom, DocTo, Rate",
+                                           [](Cells& c, Bonus& r) { c >> r.Revision >> r.ValuationOn >> r.Term >> r.SumAssured >> r.Doc >> r.Rate; }};
+template<> const Source<FinalAdditionalBonus> from<FinalAdditionalBonus>{
+    "FinalAdditionalBonus", "FinalAdditionalBonusType", "PremiumPaidFrom, PremiumPaidTo, SumAssuredFrom, SumAssuredTo, Rate",
+    [](Cells& c, FinalAdditionalBonus& r) { c >> r.PremiumPaid >> r.SumAssured >> r.Rate; }};
+template<> const Source<IllustrationBonus> from<IllustrationBonus>{
+    "IllustrationBonus", "PlanInternalNo", "FromTerm, ToTerm, FromSA, ToSA, Option4Percent, Option8Percent",
+    [](Cells& c, IllustrationBonus& r) { c >> r.Term >> r.Sa >> r.Option4Percent >> r.Option8Percent; }};
+template<> const Source<Loyalty> from<Loyalty>{
+    "Loyalty", "PlanInternalNo", "MinimumSumAssured, MaximumSumAssured, MinimumAge, MaximumAge, MinimumYear, MaximumYear, FromTerm, ToTerm, Rate",
+    [](Cells& c, Loyalty& r) { c >> r.SumAssured >> r.Age >> r.Year >> r.Term >> r.Rate; }};
+template<> const Source<PlanDefaultValue> from<PlanDefaultValue>{
+    "PlanDefaultValue", "PlanInternalNo", "LoyaltyAmount, LoyaltyBasedOn, BonusAsPerIllustration",
+    [](Cells& c, PlanDefaultValue& r) { c >> r.LoyaltyAmount >> r.LoyaltyBasedOn >> r.BonusAsPerIllustration; }};
+template<> const Source<RiderPremium> from<RiderPremium>{
+    "RiderPremium", "coalesce(PlanInternalNo, 0)",
+    "RiderInternalNo, Term, PremiumPayingTerm, Age, ApplicableFrom, ApplicableTo, Rate, FemaleRate, Relationship", [](Cells& c, RiderPremium& r) {
+        c >> r.RiderInternalNo >> r.Term >> r.PremiumPayingTerm >> r.Age >> r.Applicable >> r.Rate >> r.FemaleRate >> r.Relationship;
+    }};
+template<> const Source<ChildRiderPremium> from<ChildRiderPremium>{
+    "ChildRiderPremium", "coalesce(PlanInternalNo, 0)", "RiderInternalNo, DefermentPeriod, ProposerAge, Age, ApplicableFrom, ApplicableTo, Rate",
+    [](Cells& c, ChildRiderPremium& r) { c >> r.RiderInternalNo >> r.DefermentPeriod >> r.ProposerAge >> r.Age >> r.Applicable >> r.Rate; }};
+template<> const Source<Surrender> from<Surrender>{"Surrender", "FactorTable", "PolicyTerm, Duration, SurrenderFactor",
+                                                   [](Cells& c, Surrender& r) { c >> r.PolicyTerm >> r.Duration >> r.SurrenderFactor; }};
+template<> const Source<SurrenderGsv> from<SurrenderGsv>{"SurrenderGsv", "PlanInternalNo", "Term, Year, Rate",
+                                                         [](Cells& c, SurrenderGsv& r) { c >> r.Term >> r.Year >> r.Rate; }};
+template<> const Source<SurrenderGsvBonus> from<SurrenderGsvBonus>{"SurrenderGsvBonus", "PlanInternalNo", "Term, Year, Rate",
+                                                                   [](Cells& c, SurrenderGsvBonus& r) { c >> r.Term >> r.Year >> r.Rate; }};
+template<> const Source<SurvivalBenefit> from<SurvivalBenefit>{"SurvivalBenefit", "PlanInternalNo",
+                                                               "coalesce(Term, 0), coalesce(PremiumPayingTerm, 0), Month",
+                                                               [](Cells& c, SurvivalBenefit& r) { c >> r.Term >> r.PremiumPayingTerm >> r.Month; }};
+template<> const Source<Mortality> from<Mortality>{"Mortality", "PlanInternalNo", "Age, YlyPremium, HlyPremium",
+                                                   [](Cells& c, Mortality& r) { c >> r.Age >> r.YlyPremium >> r.HlyPremium; }};
+template<> const Source<PlanNAVReturn> from<PlanNAVReturn>{
+    "PlanNAVReturn", "PlanInternalNo", "FundInternalNo, NAV, AnnualReturn, DefaultFund",
+    [](Cells& c, PlanNAVReturn& r) { c >> r.FundInternalNo >> r.NAV >> r.AnnualReturn >> r.DefaultFund; }};
+template<> const Source<Revival> from<Revival>{"Revival", "Mode", "ExtraMonth, Percent6, Percent75",
+                                               [](Cells& c, Revival& r) { c >> r.ExtraMonth >> r.Percent6 >> r.Percent75; }};
+
+int reads = 0;
+QPointer<Database> source;                    // what was read belongs to this one
+QHash<QString, std::function<void()>> forget; // by table
+
+// Another database, or none yet: begins anew.
+void Follow(Database& db)
+{
+    if (source == &db) return;
+    ForgetTariff();
+    source = &db;
+    db.saved.push_back([](const QSet<QString>& tables) {
+        for (const QString& table : tables)
+            if (const auto kept = forget.find(table.toLower()); kept != forget.end()) (*kept)();
+    });
+}
+}
+
+template<class Row> const std::vector<Row>& Rows(const typename Row::Owner& owner)
+{
+    Follow(Db());
+    static std::unordered_map<typename Row::Owner, std::vector<Row>> kept;
+    if (const auto found = kept.find(owner); found != kept.end()) return found->second;
+    const auto& [table, whose, columns, read] = from<Row>;
+    forget.insert(QString(table).toLower(), [] { kept.clear(); });
+    ++reads;
+    QSqlQuery query = Db().Run(QString("select %1 from %2 where %3 = :owner").arg(columns, Schema::Sql(table), whose), {{"owner", owner}});
+    std::vector<Row> rows;
+    while (query.next()) {
+        Row row{};
+        Cells cells(query);
+        read(cells, row);
+        rows.push_back(std::move(row));
+    }
+    std::ranges::stable_sort(rows, [](const Row& a, const Row& b) { return a.Key() < b.Key(); });
+    return kept.emplace(owner, std::move(rows)).first->second;
+}
+
+template const std::vector<InsurancePlan>& Rows(const int&);
+template const std::vector<Mode>& Rows(const int&);
+template const std::vector<BasicPremium>& Rows(const int&);
+template const std::vector<BasicPremiumAnnuity>& Rows(const int&);
+template const std::vector<AnnuityOption>& Rows(const int&);
+template const std::vector<AnnuityCashOption>& Rows(const int&);
+template const std::vector<Bonus>& Rows(const QString&);
+template const std::vector<FinalAdditionalBonus>& Rows(const QString&);
+template const std::vector<IllustrationBonus>& Rows(const int&);
+template const std::vector<Loyalty>& Rows(const int&);
+template const std::vector<PlanDefaultValue>& Rows(const int&);
+template const std::vector<RiderPremium>& Rows(const int&);
+template const std::vector<ChildRiderPremium>& Rows(const int&);
+template const std::vector<Surrender>& Rows(const QString&);
+template const std::vector<SurrenderGsv>& Rows(const int&);
+template const std::vector<SurrenderGsvBonus>& Rows(const int&);
+template const std::vector<SurvivalBenefit>& Rows(const int&);
+template const std::vector<Mortality>& Rows(const int&);
+template const std::vector<PlanNAVReturn>& Rows(const int&);
+template const std::vector<Revival>& Rows(const QString&);
+
+const InsurancePlan& PlanRow(int plan)
+{
+    static const InsurancePlan none;
+    const auto& rows = Rows<InsurancePlan>(plan);
+    return rows.empty() ? none : rows.front();
+}
+
+void ForgetTariff()
+{
+    for (const auto& clear : std::as_const(forget)) clear();
+}
+
+int TariffReads() { return reads; }
+
+}

@@ -1,0 +1,43 @@
+#include "plans/Timeline.h"
+#include "core/PolicyStatus.h"
+#include "platform/data/Dates.h"
+
+namespace plans {
+
+Timeline::Timeline(const TPolicyDetail& policy, const PlanTraits& traits)
+{
+    const QDate doc = policy.DOC, asOn = policy.AsOnDate;
+    const auto completed = [&](QDate date) { return GetAgeOnDate(false, doc, date); };
+    status = GetPolicyStatus({.PlanInternalNo = traits.planNo,
+                              .Mode = policy.Mode,
+                              .Term = policy.Term,
+                              .PremiumPayingTerm = policy.PremiumPayingTerm,
+                              .DOC = doc,
+                              .FUP = policy.FUP,
+                              .HolderBirthDate = policy.HolderBirthDate,
+                              .AsOnDate = asOn});
+    premiumsEnd = DateAddYears(policy.PremiumPayingTerm, doc);
+    maturity = DateAddYears(policy.Term, doc);
+    paidTo = status == "F" || status == "M" ? premiumsEnd : policy.FUP;
+    stopped = premiumsEnd > paidTo;
+    years = completed(asOn);
+    months = GetMonthsBetween(false, doc, asOn);
+    yearsPaid = completed(policy.FUP);
+    factorDate = premiumsEnd > policy.FUP ? policy.FUP : asOn;
+
+    if (stopped) {
+        const QDate last = std::max(asOn, paidTo);
+        bonusYears = completed(paidTo);
+        payoutYears = completed(std::min(asOn, paidTo));
+        deathYears = completed(last);
+        if (last > DateAddYears(deathYears, doc)) ++deathYears;
+    } else if (traits.forFullTerm) {
+        bonusYears = policy.Term;
+        payoutYears = years;
+        deathYears = years + 1;
+    } else {
+        bonusYears = payoutYears = deathYears = policy.PremiumPayingTerm;
+    }
+}
+
+}

@@ -1,0 +1,20 @@
+#include "plans/When.h"
+
+namespace plans {
+
+Modes ModeOf(QAnyStringView mode, bool exact)
+{
+    const QString text = mode.toString();
+    static const QString letters = "YHQMSEP";
+    const qsizetype at = text.size() == 1 ? letters.indexOf(exact ? text : text.toUpper()) : -1;
+    return at < 0 ? OtherMode : Modes(1 << at);
+}
+
+bool Holds(const When& when, const Facts& facts)
+{
+    return (when.modes & facts.mode) && when.doc.Has(facts.doc) && when.age.Has(facts.age) && when.term.Has(facts.term) && when.ppt.Has(facts.ppt) &&
+           when.endAge.Has(facts.age + facts.term) && when.count.Has(facts.count) && when.sum.Has(facts.sum) &&
+           (!when.option || when.option == facts.option) && (!when.rider || facts.riders >> when.rider & 1);
+}
+
+}

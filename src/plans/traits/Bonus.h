@@ -1,0 +1,76 @@
+#pragma once
+#include "plans/When.h"
+#include <QString>
+
+namespace plans {
+
+// What is added to a sum, to be joined with |.
+enum Parts : unsigned {
+    WithBonus = 1,
+    WithFinalBonus = 2,
+    WithAdditions = 4,
+    WithLoyalty = 8,
+    WithAccident = 16,
+    WithTermRider = 32,
+    WithNewTermRider = 64
+};
+
+// A payout before the end, or at it where `maturity` speaks of the rest.
+struct Payout {
+    enum Clock { MonthsFromStart, MonthsBeforeEnd, ChildsAge, OddAnniversaries };
+    Clock clock = MonthsFromStart;
+    int at = 0;
+    Money percent{}; // of the sum assured, or of the maturity sum in plans that have one
+    Years term = Any;
+};
+struct Maturity {
+    enum Of { Sum, MaturitySum, Premiums };
+    Money percent = 100;
+    Of of = Sum;
+    unsigned parts = WithBonus | WithFinalBonus | WithAdditions | WithLoyalty;
+};
+// What a lapsed policy (L) and a reduced one (R, E) get when a payout falls due, and at the end.
+struct WhenPaidUp {
+    enum Pay { Nothing, PaidUpValue, ProRata, Full };
+    Pay lapsed = Nothing, reduced = Nothing, lapsedAtEnd = PaidUpValue, reducedAtEnd = PaidUpValue;
+};
+
+struct Bonus {
+    int startsAfter = 0;                               // years without bonus
+    int vestsAfter = 0;                                // years that must be counted; 0: IsBonusVested
+    enum { ByTerm, ByPpt, FromVesting } band = ByTerm; // what the rate rows' term means
+    int stopsBeforeEnd = 0;                            // years
+};
+struct Additions {
+    enum Form { PlanRow, Simple, Compound };
+    Form form = PlanRow;
+    Rates percent{};   // of the sum, by term and policy year (count)
+    Money ofSum = 100; // percent of the sum assured that earns them
+    int mostYears = INT_MAX;
+    bool startedYearCounts = false;
+    bool withProfitToo = false; // else plans with profit have none
+    Table<QString> text{};      // GetGuaranteedAdditionText by term; none: the plan row's rate
+};
+struct Loyalty {
+    int yearsLess = 0, leastYears = 0, mostYears = INT_MAX;
+    int beforeEnd = 0; // at most the term less so many years
+    bool onlyAtMaturity = false;
+    Rates ofPremiums{};               // percent of the premiums paid, by term and years paid (count); none: rate rows
+    QString basisCodes = "S, Y, P";   // GetLoyaltyBasisCodes
+    Rates at4Percent{}, at8Percent{}; // ‰ in illustrations, by years (count) and term
+    enum { PaidTo, AsOn, Either } countsTo = PaidTo;
+};
+
+struct BonusTraits {
+    bool periodicPayouts = false; // HasPeriodicPayouts
+    bool forFullTerm = true;      // BonusForFullTerm; false: to the end of the premium paying term
+    std::vector<Payout> payouts{};
+    Maturity maturity{};
+    WhenPaidUp whenPaidUp{};
+    Bonus bonus{};
+    Additions additions{};
+    Loyalty loyalty{};
+    Rates finalBonusAt8{}; // ‰ of the sum in the 8 % illustration, by years (count): GetIllustrationFABRate
+};
+
+}

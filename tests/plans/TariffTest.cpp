@@ -1,0 +1,81 @@
+#include "plans/Tariff.h"
+#include "platform/data/RecordSet.h"
+#include "support/TestDatabase.h"
+
+namespace plans {
+namespace {
+
+class TariffTest : public DatabaseTest {};
+BOTH_ENGINES(TariffTest);
+
+TEST_P(TariffTest, ReadsEveryTable)
+{
+    using namespace tariff;
+    EXPECT_EQ(PlanRow(836).PlanNo, "836");
+    EXPECT_EQ(PlanRow(836).MinSA, 2'00'000);
+    EXPECT_TRUE(PlanRow(836).NearBirthday);
+    EXPECT_EQ(PlanRow(9'999).PlanInternalNo, 0);
+    EXPECT_EQ(Rows<Mode>(14, QString("H")).size(), 1u);
+    EXPECT_EQ(Rows<BasicPremium>(836, 16, 10, 8).front().Amount, 84.8);
+    EXPECT_EQ(Rows<SurrenderGsv>(814, 12, 3).front().Rate, 30);
+    EXPECT_EQ(Rows<SurrenderGsvBonus>(814, 12, 3).front().Rate, 18.6);
+    EXPECT_EQ(Rows<RiderPremium>(814, 11, 20, 10, 10).front().Rate, 1.61);
+    EXPECT_EQ(Rows<SurvivalBenefit>(73).front().Month, 48);
+    const auto bonus = Rows<Bonus>("2", 0);
+    EXPECT_EQ(bonus.front().Rate, 95);
+    EXPECT_TRUE(std::ranges::is_sorted(bonus, {}, &Bonus::ValuationOn));
+    EXPECT_FALSE(Rows<AnnuityOption>(145).empty());
+    EXPECT_FALSE(Rows<PlanNAVReturn>(140).empty());
+    EXPECT_FALSE(Rows<PlanDefaultValue>(14).empty());
+    // These come with the insurer's full tariff.
+    EXPECT_TRUE(Rows<BasicPremiumAnnuity>(189).empty());
+    EXPECT_TRUE(Rows<AnnuityCashOption>(189).empty());
+    EXPECT_TRUE(Rows<FinalAdditionalBonus>("14").empty());
+    EXPECT_TRUE(Rows<IllustrationBonus>(14).empty());
+    EXPECT_TRUE(Rows<Loyalty>(14).empty());
+    EXPECT_TRUE(Rows<ChildRiderPremium>(0).empty());
+    EXPECT_TRUE(Rows<Surrender>("1A").empty());
+    EXPECT_TRUE(Rows<Mortality>(180).empty());
+    EXPECT_TRUE(Rows<Revival>("Y").empty());
+}
+
+TEST_P(TariffTest, IsReadOnceAndAnewAfterASave)
+{
+    const auto rate = [] { return Rows<tariff::BasicPremium>(836, 16, 10, 8).front().Amount; };
+    EXPECT_EQ(rate(), 84.8);
+    const int reads = TariffReads();
+    for (int i = 0; i < 100; ++i) rate();
+    EXPECT_EQ(TariffReads(), reads);
+
+    RecordSet set(*db, "select * from BasicPremium where PlanInternalNo = 836 and Age = 8", "BasicPremium");
+    set.Open();
+    set.At(0)["Amount"] = Money(90);
+    db->ApplyUpdatesInTransaction({&set});
+    EXPECT_EQ(rate(), 90);
+
+    db->Run("update BasicPremium set Amount = 95 where PlanInternalNo = 836");
+    EXPECT_EQ(rate(), 90);
+    ForgetTariff();
+    EXPECT_EQ(rate(), 95);
+}
+
+TEST_P(TariffTest, OpenEndsHoldEverything)
+{
+    db->Run("insert into FinalAdditionalBonus (FinalAdditionalBonusInternalNo, FinalAdditionalBonusType, PremiumPaidFrom, SumAssuredFrom, Rate) "
+            "values (1, 'X', 15, 50000, 20)");
+    const tariff::FinalAdditionalBonus row = Rows<tariff::FinalAdditionalBonus>("X").front();
+    EXPECT_TRUE(row.PremiumPaid.Has(99));
+    EXPECT_FALSE(row.PremiumPaid.Has(14));
+    EXPECT_TRUE(row.SumAssured.Has(99'00'00'000));
+}
+
+TEST_P(TariffTest, FollowsTheOpenDatabase)
+{
+    db->Run("update BasicPremium set Amount = 50 where PlanInternalNo = 836");
+    EXPECT_EQ(Rows<tariff::BasicPremium>(836, 16, 10, 8).front().Amount, 50);
+    TestDatabase other(GetParam());
+    EXPECT_EQ(Rows<tariff::BasicPremium>(836, 16, 10, 8).front().Amount, 84.8);
+}
+
+}
+}
