@@ -1,5 +1,5 @@
 #include "fixtures/SampleBook.h"
-#include "fixtures/Tariff.h"
+#include "ledger/Ledger.h"
 #include "platform/data/Schema.h"
 #include "platform/system/Today.h"
 #include "support/TestDatabase.h"
@@ -70,11 +70,62 @@ TEST_P(SampleBook, HasEveryKindOfPolicyAndDocument)
 {
     using testing::IsSupersetOf;
     EXPECT_THAT(Texts(db, "select distinct Mode from PolicyProposal"), IsSupersetOf({"Y", "H", "Q", "M", "S", "E", "P"}));
-    EXPECT_THAT(Texts(db, "select distinct MaturityType from Maturity"), IsSupersetOf({"SB", "MA", "SU"}));
-    EXPECT_THAT(Texts(db, "select distinct Type from InsuranceTransaction"), IsSupersetOf({"POL", "PDP", "CLA", "CON"}));
+    EXPECT_THAT(Texts(db, "select distinct PolicyStatus from PolicyProposal"), IsSupersetOf({"I", "L", "R", "E", "F", "M", "C", "S"}));
+    EXPECT_THAT(Texts(db, "select distinct MaturityType from Maturity"), IsSupersetOf({"SB", "MA", "SU", "DT"}));
+    EXPECT_THAT(Texts(db, "select distinct Type from InsuranceTransaction"),
+                IsSupersetOf({"POL", "PDP", "CLA", "CON", "PLN", "PLD", "OTP", "OPD", "QUO", "PRO", "COM", "AGL"}));
+    EXPECT_GT(db.Int("select count(*) from PremiumDeposit where BounceDate is not null"), 0);
     EXPECT_GT(db.Int("select count(*) from ProspectiveClient"), 10);
     EXPECT_GT(db.Int("select count(*) from Member where BirthDate is null and Age is not null"), 0);
     EXPECT_GT(db.Int("select count(distinct PlanInternalNo) from PolicyProposal"), 30);
+}
+
+// What the home page lists.
+TEST_P(SampleBook, HasDuesOfTheLastMonthsAndTheNextWeeks)
+{
+    const auto dues = [&](int from, int to) {
+        return db.Int("select count(distinct d.PolicyPropInternalNo) from PremiumDue d join PolicyProposal p on p.PolicyPropInternalNo = "
+                      "d.PolicyPropInternalNo "
+                      "where AdjustAmount < PremiumAmount and PolicyStatus = 'I' and DueDate between :from and :to",
+                      {{"from", day.addDays(from)}, {"to", day.addDays(to)}});
+    };
+    const int policies = db.Int("select count(*) from PolicyProposal");
+    EXPECT_GT(dues(1, 45), policies / 10);
+    EXPECT_GT(dues(-180, 0), policies / 10);
+    EXPECT_GT(db.Int("select count(*) from LoanInterestDue where InterestPaymentInternalNo is null and DueDate <= :to", {{"to", day.addDays(45)}}),
+              0);
+    EXPECT_GT(
+        db.Int("select count(*) from OtherPolicyPremium where OtherPremiumDepositInternalNo is null and DueDate <= :to", {{"to", day.addDays(45)}}),
+        0);
+}
+
+TEST_P(SampleBook, IsWhatTheLedgerMakesOfItsDocuments)
+{
+    const ClockAt clock(day);
+    const auto keys = [&](const QString& sql) {
+        ledger::Keys all;
+        for (const QString& key : Texts(db, sql)) all.insert(key.toInt());
+        return all;
+    };
+    const QByteArray contents = Contents(db);
+    const ledger::Keys policies = keys("select PolicyPropInternalNo from PolicyProposal");
+    ledger::spPostPremiumDue(db, policies);
+    ledger::PostLoans(db, policies);
+    ledger::PostOtherPremiums(db, keys("select OtherPolicyInternalNo from OtherPolicy"));
+    ledger::SetStatus(db);
+    EXPECT_EQ(contents, Contents(db));
+}
+
+TEST_P(SampleBook, DepositsPayTheDuesTheySay)
+{
+    EXPECT_EQ(Texts(db, "select ReceiptNo from PremiumDeposit d where BounceDate is null and not exists (select 1 from PremiumDue "
+                        "where PremiumDepositInternalNo = d.PremiumDepositInternalNo having count(*) = d.NoOfInstallment and "
+                        "round(sum(PremiumAmount) - d.PremiumAmount, 2) = 0)"),
+              QStringList());
+    EXPECT_EQ(Texts(db,
+                    "select DueDate from CommissionDetail c where not exists (select 1 from PremiumDue d "
+                    "where d.PolicyPropInternalNo = c.PolicyPropInternalNo and d.DueDate = c.DueDate and d.PremiumDepositInternalNo is not null)"),
+              QStringList());
 }
 
 TEST_P(SampleBook, DatesAreInOrder)
@@ -104,7 +155,7 @@ TEST(SampleBookSeed, GivesTheSameBookAgain)
     sample::FillSampleBook(*two, 8, 5);
     const QByteArray contents = Contents(*one);
     EXPECT_EQ(contents, Contents(*two));
-    sample::FillSampleBook(*two, 8, 6); // an earlier sample book may be replaced
+    sample::FillSampleBook(*two, 8, 6);    // an earlier sample book may be replaced
     EXPECT_NE(contents, Contents(*two));
     sample::FillSampleBook(*two, 8, 5);
     EXPECT_EQ(contents, Contents(*two));

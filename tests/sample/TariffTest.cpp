@@ -20,8 +20,8 @@ TEST(Tariff, PremiumsLookLikeLife)
     EXPECT_NEAR(Rate(14, 30), 49, 3);
     EXPECT_GT(Rate(14, 50), Rate(14, 30));
     EXPECT_LT(Rate(14, 30, 25), Rate(14, 30));
-    EXPECT_GT(Rate(75, 30), Rate(14, 30)); // survival benefits cost more
-    EXPECT_LT(Rate(822, 30), 5);           // only death is insured
+    EXPECT_GT(Rate(75, 30), Rate(14, 30));    // survival benefits cost more
+    EXPECT_LT(Rate(822, 30), 5);              // only death is insured
 }
 
 TEST(Tariff, NamesColumnsThatTheTablesHave)
