@@ -118,13 +118,12 @@ TEST_P(SampleBook, IsWhatTheLedgerMakesOfItsDocuments)
 
 TEST_P(SampleBook, DepositsPayTheDuesTheySay)
 {
-    EXPECT_EQ(Texts(db, "select ReceiptNo from PremiumDeposit d where BounceDate is null and not exists (select 1 from PremiumDue "
-                        "where PremiumDepositInternalNo = d.PremiumDepositInternalNo having count(*) = d.NoOfInstallment and "
-                        "round(sum(PremiumAmount) - d.PremiumAmount, 2) = 0)"),
+    const QString dues = " from PremiumDue where PremiumDepositInternalNo = d.PremiumDepositInternalNo)";
+    EXPECT_EQ(Texts(db, "select ReceiptNo from PremiumDeposit d where BounceDate is null and (NoOfInstallment <> (select count(*)" + dues +
+                            " or round(PremiumAmount - (select sum(PremiumAmount)" + dues + ", 2) <> 0)"),
               QStringList());
-    EXPECT_EQ(Texts(db,
-                    "select DueDate from CommissionDetail c where not exists (select 1 from PremiumDue d "
-                    "where d.PolicyPropInternalNo = c.PolicyPropInternalNo and d.DueDate = c.DueDate and d.PremiumDepositInternalNo is not null)"),
+    EXPECT_EQ(Texts(db, "select DueDate from CommissionDetail c where not exists (select 1 from PremiumDue d where d.DueDate = c.DueDate "
+                        "and d.PolicyPropInternalNo = c.PolicyPropInternalNo and d.PremiumDepositInternalNo is not null)"),
               QStringList());
 }
 
