@@ -148,6 +148,9 @@ struct Entity {
 
 // Stops a save or a rule with a message.
 void Refuse(bool when, const QString& message, const QString& field = {});
+// The codes or keys ticked in a check list or a tree of settings; none when all of a tree are meant: its value is then `everything`.
+inline constexpr auto everything = "*";
+QVariantList Ticked(Row row, Name column);
 // Another stored record has this value.
 bool Taken(Row row, const QString& column);
 

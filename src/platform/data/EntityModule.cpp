@@ -46,6 +46,19 @@ void Refuse(bool when, const QString& message, const QString& field)
     if (when) throw DatabaseError{message, field};
 }
 
+QVariantList Ticked(Row row, Name column)
+{
+    QVariantList ticked;
+    const QString value = row.Text(column);
+    if (value != everything)
+        for (const QString& one : value.split(',', Qt::SkipEmptyParts)) {
+            bool isKey = false;
+            const int key = one.toInt(&isKey);
+            ticked << (isKey ? QVariant(key) : QVariant(one));
+        }
+    return ticked;
+}
+
 bool Taken(Row row, const QString& column)
 {
     if (!row.Has(column)) return false;

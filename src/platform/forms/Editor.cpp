@@ -1,4 +1,5 @@
 #include "platform/forms/Editor.h"
+#include "platform/forms/ChoiceEditors.h"
 #include "platform/forms/Editors.h"
 #include "platform/forms/Look.h"
 #include "platform/forms/Messages.h"
@@ -36,8 +37,10 @@ Editor* Editor::Make(const Field& field, const Place& place, QWidget* parent)
     Editor* editor;
     if (type == Type::Bit)
         editor = new TickEditor(field, place, parent);
-    else if (field.Is(Radio))
-        editor = new RadioEditor(field, place, parent);
+    else if (field.tree)
+        editor = new TreeEditor(field, place, parent);
+    else if (field.Is(Radio) || field.Is(Ticks))
+        editor = new ChoicesEditor(field, place, parent);
     else if (field.Is(Memo))
         editor = new MemoEditor(field, place, parent);
     else

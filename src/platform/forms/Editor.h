@@ -11,6 +11,7 @@ public:
     struct Place {
         EntityModule& module;
         Screens& screens;
+        int room = 560;         // for choices that stand beside each other
         bool inCell = false;    // no border of its own
     };
     // The column of the data dictionary behind a field; none for a figure.

@@ -7,10 +7,8 @@
 #include "platform/system/Secrets.h"
 #include "platform/system/Tr.h"
 #include <QAction>
-#include <QButtonGroup>
 #include <QCheckBox>
 #include <QPlainTextEdit>
-#include <QRadioButton>
 #include <QValidator>
 
 namespace {
@@ -32,6 +30,23 @@ ListBox::Kind KindOf(const Field& field)
 }
 
 constexpr int longestSecret = 20;
+
+// Tick boxes don't break their captions.
+QString Broken(const QString& caption, int room)
+{
+    const QFontMetrics metrics(look::Font());
+    if (metrics.size(Qt::TextShowMnemonic, caption).width() <= room) return caption;
+    QString lines, line;
+    for (const QString& word : caption.split(' ')) {
+        if (!line.isEmpty() && metrics.horizontalAdvance(line + ' ' + word) > room) {
+            lines += line + '\n';
+            line = word;
+        } else {
+            line += (line.isEmpty() ? "" : " ") + word;
+        }
+    }
+    return lines + line;
+}
 }
 
 // ---- Typed fields
@@ -189,9 +204,10 @@ bool TextEditor::eventFilter(QObject* watched, QEvent* event)
     return Editor::eventFilter(watched, event);
 }
 
-// ---- Ticks, choices, memos
+// ---- Ticks and memos
 
-TickEditor::TickEditor(const Field& field, const Place& place, QWidget* parent) : Editor(field, place, new QCheckBox(Tr(field.caption)), parent)
+TickEditor::TickEditor(const Field& field, const Place& place, QWidget* parent)
+    : Editor(field, place, new QCheckBox(Broken(Tr(field.caption), place.room - 30)), parent)
 {
     box = static_cast<QCheckBox*>(control);
     connect(box, &QCheckBox::clicked, this, [this] {
@@ -204,38 +220,6 @@ TickEditor::TickEditor(const Field& field, const Place& place, QWidget* parent) 
 
 void TickEditor::ShowValue() { box->setChecked(Value().toBool()); }
 void TickEditor::Enter() { row.Set(ColumnName(), box->isChecked()); }
-
-RadioEditor::RadioEditor(const Field& field, const Place& place, QWidget* parent)
-    : Editor(field, place, new QWidget, parent), buttons(new QButtonGroup(this))
-{
-    auto* line = new QHBoxLayout(control);
-    line->setContentsMargins(0, 0, 0, 0);
-    line->setSpacing(18);
-    for (const auto& [text, code] : field.codes) {
-        auto* button = new QRadioButton(Tr(text));
-        buttons->addButton(button, int(buttons->buttons().size()));
-        line->addWidget(button);
-    }
-    line->addStretch();
-    if (!buttons->buttons().isEmpty()) control->setFocusProxy(buttons->button(0));
-    connect(buttons, &QButtonGroup::idClicked, this, [this] {
-        typed = true;
-        if (TakeOver()) return;
-        typed = false;
-        ShowValue();
-    });
-}
-
-void RadioEditor::ShowValue()
-{
-    for (size_t i = 0; i < field.codes.size(); ++i)
-        if (Normal(type, field.codes[i].second) == Value()) {
-            buttons->button(int(i))->setChecked(true);
-            control->setFocusProxy(buttons->button(int(i)));
-        }
-}
-
-void RadioEditor::Enter() { row.Set(ColumnName(), field.codes[size_t(buttons->checkedId())].second); }
 
 MemoEditor::MemoEditor(const Field& field, const Place& place, QWidget* parent) : Editor(field, place, new QPlainTextEdit, parent)
 {

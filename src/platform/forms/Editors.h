@@ -2,7 +2,6 @@
 #include "platform/forms/Editor.h"
 #include "platform/forms/NameLists.h"
 class ListBox;
-class QButtonGroup;
 class QCheckBox;
 class QPlainTextEdit;
 
@@ -42,19 +41,6 @@ protected:
 
 private:
     QCheckBox* box;
-};
-
-class RadioEditor : public Editor {
-    Q_OBJECT
-public:
-    RadioEditor(const Field& field, const Place& place, QWidget* parent);
-
-protected:
-    void ShowValue() override;
-    void Enter() override;
-
-private:
-    QButtonGroup* buttons;
 };
 
 class MemoEditor : public Editor {

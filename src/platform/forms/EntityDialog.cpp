@@ -264,6 +264,8 @@ void EntityDialog::FillGoMenu(QMenu& menu)
     AddScreens(menu, screens, "Go", [this](const QString& name) {
         if (TakeOver()) Try([&] { screens.Open(name, screens.related ? screens.related(name, module->Set().Current()) : QVariant()); });
     });
-    for (QAction* entry : menu.findChildren<QAction*>())
+    for (QAction* entry : menu.findChildren<QAction*>()) {
         if (entry->data().toString() == module->entity.name) entry->setEnabled(false);
+        if (entry->data().toString() == "Reports") entry->setVisible(false);
+    }
 }

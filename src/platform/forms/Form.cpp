@@ -21,23 +21,27 @@ QLabel* Heading(const QString& text)
 {
     auto* heading = new QLabel(text);
     heading->setFont(look::Font(13, true));
+    heading->setContentsMargins(0, 8, 0, 0);
     return heading;
 }
 
-constexpr int narrowest = 208;      // of a field
+constexpr int narrowest = 208;    // of a field
+constexpr int narrowRoom = 324;
 constexpr int widestTicks = 720;    // what fits in one line of ticks
 }
 
-Form::Form(const Fields& declared, const Editor::Place& place, QWidget* parent)
-    : QWidget(parent), fields(declared), place(place), grid(new QGridLayout(this))
+Form::Form(const Fields& declared, const Editor::Place& shared, Width width, QWidget* parent)
+    : QWidget(parent), fields(declared), place{shared.module, shared.screens, width == Narrow ? narrowRoom : shared.room}, narrow(width == Narrow),
+      grid(new QGridLayout(this))
 {
-    grid->setContentsMargins(24, 18, 24, 18);
+    const int side = narrow ? 20 : 24;
+    grid->setContentsMargins(side, 18, side, 18);
     grid->setHorizontalSpacing(8);
     grid->setVerticalSpacing(8);
-    grid->setColumnMinimumWidth(2, 24);
+    grid->setColumnMinimumWidth(2, narrow ? 0 : 24);
     for (int column : {1, 4}) {
         grid->setColumnStretch(column, 1);
-        grid->setColumnMinimumWidth(column, narrowest);
+        if (!narrow) grid->setColumnMinimumWidth(column, narrowest);
     }
     Add(fields);
     Arrange();
@@ -51,11 +55,14 @@ void Form::Add(const Fields& all)
             AddField(field);
             continue;
         }
-        // A box: a hairline or a heading, and one more line when something follows.
-        if (!items.empty()) items.push_back({Full, nullptr, Hairline(), {}});
-        if (!field.caption.isEmpty()) items.push_back({Full, nullptr, Heading(Tr(field.caption)), {}});
+        // A box: under its heading, or between hairlines.
+        const bool isNamed = !field.caption.isEmpty();
+        if (isNamed)
+            items.push_back({Full, nullptr, Heading(Tr(field.caption)), {}});
+        else if (!items.empty())
+            items.push_back({Full, nullptr, Hairline(), {}});
         Add(field.fields);
-        if (&field != &all.back()) items.push_back({Full, nullptr, Hairline(), {}});
+        if (!isNamed && &field != &all.back()) items.push_back({Full, nullptr, Hairline(), {}});
     }
 }
 
@@ -71,7 +78,7 @@ void Form::AddField(const Field& field)
             auto* note = new QLabel(Tr(field.caption));
             note->setFont(look::Font(12));
             note->setForegroundRole(QPalette::PlaceholderText);
-            items.push_back({field.Is(Wide) ? Line : Half, nullptr, note, {&field}});
+            items.push_back({field.Is(::Wide) ? Line : Half, nullptr, note, {&field}});
         }
         return;
     }
@@ -87,6 +94,11 @@ void Form::AddField(const Field& field)
         return;
     }
     Editor* editor = MakeEditor(field);
+    if (field.tree || field.Is(::Ticks) || (narrow && field.Is(Radio))) {
+        if (!field.tree && !field.caption.isEmpty()) items.push_back({Full, nullptr, Heading(Tr(field.caption)), {&field}});
+        items.push_back({Full, nullptr, editor, {&field}});
+        return;
+    }
     QWidget* content = editor;
     if (field.press && !field.Is(Link)) {
         content = new QWidget;
@@ -96,19 +108,22 @@ void Form::AddField(const Field& field)
         row->addWidget(editor, 1);
         row->addWidget(PressButton(field));
     }
-    items.push_back({field.Is(Wide) || field.Is(Memo) || field.Is(Radio) ? Line : Half, Caption(field, editor), content, {&field}});
+    items.push_back({field.Is(::Wide) || field.Is(Memo) || field.Is(Radio) || (narrow && type != Type::Date) ? Line : Half,
+                     Caption(field, editor),
+                     content,
+                     {&field}});
 }
 
 // Ticks that follow each other share a line as far as it goes.
 void Form::AddTick(const Field& field)
 {
     Editor* editor = MakeEditor(field);
-    Item* line = items.empty() || items.back().shape != Ticks || field.Is(Wide) || items.back().fields.back()->Is(Wide) ? nullptr : &items.back();
-    if (!line || line->content->sizeHint().width() + editor->sizeHint().width() > widestTicks) {
+    Item* line = items.empty() || items.back().shape != Ticks || field.Is(::Wide) || items.back().fields.back()->Is(::Wide) ? nullptr : &items.back();
+    if (!line || line->content->sizeHint().width() + editor->sizeHint().width() > (narrow ? 0 : widestTicks)) {
         items.push_back({Ticks, nullptr, new QWidget, {}});
         line = &items.back();
         auto* row = new QHBoxLayout(line->content);
-        row->setContentsMargins(0, 4, 0, 4);
+        row->setContentsMargins(0, narrow ? 0 : 4, 0, narrow ? 0 : 4);
         row->setSpacing(14);
         row->addStretch();
     }
@@ -191,7 +206,7 @@ void Form::Arrange()
             break;
         case Line: grid->addWidget(item.content, row++, 1, 1, 4); break;
         case Ticks: {
-            const bool alone = item.fields.size() == 1;
+            const bool alone = item.fields.size() == 1 && !narrow;
             grid->addWidget(item.content, row++, alone ? 1 : 0, 1, alone ? 4 : 5);
             break;
         }

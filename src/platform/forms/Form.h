@@ -8,7 +8,8 @@ class QLabel;
 class Form : public QWidget {
     Q_OBJECT
 public:
-    Form(const Fields& fields, const Editor::Place& place, QWidget* parent = nullptr);
+    enum Width { Wide, Narrow };    // narrow: the panel beside a report's pages
+    Form(const Fields& fields, const Editor::Place& place, Width width = Wide, QWidget* parent = nullptr);
 
     void Follow();
     // What was typed goes into the record. False: a field was refused, and it has the focus.
@@ -43,6 +44,7 @@ private:
 
     const Fields fields;
     const Editor::Place place;
+    const bool narrow;
     std::vector<Item> items;
     std::vector<Editor*> editors;
     std::vector<std::pair<const Field*, QLabel*>> figures;

@@ -1,5 +1,6 @@
 #include "platform/forms/LookStyle.h"
 #include "platform/forms/Look.h"
+#include <QAction>
 #include <QPainterPath>
 #include <QPushButton>
 #include <QStyleFactory>
@@ -303,7 +304,10 @@ QRect LookStyle::subElementRect(SubElement element, const QStyleOption* option, 
 {
     if (element == SE_LineEditContents) {
         const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option);
-        return frame && frame->lineWidth > 0 ? option->rect.adjusted(8, 1, -8, -1) : option->rect;
+        if (!frame || frame->lineWidth == 0) return option->rect;
+        const QList<QAction*> icons = widget ? widget->actions() : QList<QAction*>();
+        const bool hasIcon = std::any_of(icons.begin(), icons.end(), [](const QAction* a) { return a->isVisible(); });
+        return option->rect.adjusted(8, 1, hasIcon ? -1 : -8, -1);
     }
     if (element == SE_CheckBoxFocusRect || element == SE_RadioButtonFocusRect) return option->rect;
     if (element == SE_CheckBoxIndicator || element == SE_RadioButtonIndicator)

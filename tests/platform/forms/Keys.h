@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/system/Ask.h"
+#include "support/Answers.h"
 #include <QApplication>
 #include <QPointer>
 #include <QTest>
@@ -46,22 +46,3 @@ inline void InNextWindow(const std::function<void()>& work)
     });
     waiting->start(5);
 }
-
-// Answers messages and questions in place of the user, and remembers them.
-struct Answers : Ask {
-    Answers() : before(std::exchange(ask, this)) {}
-    ~Answers() override { ask = before; }
-    void Say(const QString& message, Kind) override { said << message; }
-    bool Yes(const QString& question) override
-    {
-        said << question;
-        return yes;
-    }
-    QString Text(const QString&, const QString&, const QString&) override { return {}; }
-
-    QStringList said;
-    bool yes = true;
-
-private:
-    Ask* before;
-};
