@@ -9,7 +9,7 @@ packages=(g++ cmake ninja-build ccache mold libgtest-dev libgmock-dev
 
 AsRoot() {
     if ((EUID == 0)); then bash -c "$1"
-    elif command -v sudo >/dev/null && sudo true; then sudo bash -c "$1"
+    elif sudo -n true 2>/dev/null || [[ " $(id -nG) " == *" sudo "* ]]; then sudo bash -c "$1"
     else su - -c "$1"
     fi
 }
