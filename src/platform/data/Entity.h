@@ -49,6 +49,7 @@ struct If {
 }; // else the field is off; hidden only where another takes its place
 struct Colour {
     std::function<QColor(Row)> of;
+    bool strong = false; // semibold as well, so that colour is not the only sign
 };
 struct Where {
     QString sql;
@@ -117,6 +118,8 @@ struct Rule {
 struct Button {
     QString caption;
     std::function<void(Row, Screens&)> press;
+    QString icon{};
+    bool always = false;    // also while the list is empty
 };
 struct List {
     QString caption{}; // of the register; without it the entity's own

@@ -119,7 +119,10 @@ void RecordSet::FindColumns(const QSqlRecord& result)
     for (SetColumn& c : extra) columns.push_back(std::move(c));
 }
 
-void RecordSet::Open(const Values& values)
+void RecordSet::Open(const Values& values) { Read(values, 0); }
+void RecordSet::Reopen() { Read(Values(opensWith), current); }
+
+void RecordSet::Read(const Values& values, int stood)
 {
     QSqlQuery query = sql.isEmpty() ? QSqlQuery() : db.Run(sql, values);    // rows that are never stored
     opensWith = values;
@@ -136,15 +139,8 @@ void RecordSet::Open(const Values& values)
         for (size_t i = read; i < columns.size(); ++i) record->values.push_back(columns[i].start);
         rows.push_back(std::move(record));
     }
-    current = rows.empty() ? -1 : 0;
-    endResetModel();
-}
-
-void RecordSet::Reopen()
-{
-    const int stood = current;
-    Open(Values(opensWith));
-    current = std::min(stood, Count() - 1);
+    current = std::min(std::max(stood, 0), Count() - 1);
+    endResetModel(); // a screen may choose another one now
 }
 
 int RecordSet::ColumnIndex(Name column) const
@@ -359,6 +355,8 @@ void RecordSet::Written()
         // The save has succeeded; the rows are as they were written.
     }
 }
+
+const QVariant& RecordSet::Value(int row, int column) const { return rows[size_t(row)]->values[size_t(column)]; }
 
 QVariant RecordSet::data(const QModelIndex& index, int role) const
 {

@@ -104,6 +104,7 @@ public:
     int ColumnIndex(Name column) const; // -1: none
     const QString& ColumnName(int column) const { return columns[size_t(column)].name; }
     Type ColumnType(int column) const { return columns[size_t(column)].type; }
+    const QVariant& Value(int row, int column) const; // for lists, which read them by the thousand
     const Column* Stored(int column) const { return columns[size_t(column)].stored; }
     const QString& Table() const { return table; }
 
@@ -137,6 +138,7 @@ private:
     };
     using Records = std::vector<std::unique_ptr<Row::Record>>;
 
+    void Read(const Values& values, int stood);
     void FindColumns(const class QSqlRecord& result);
     void Set(Row row, int column, const QVariant& value);
     void CheckValues(Row row) const;
