@@ -1,0 +1,15 @@
+#pragma once
+#include <QVariant>
+#include <vector>
+
+// A sheet of typed values: amounts and numbers stay numbers with their Indian grouping, dates stay dates, texts (policy numbers,
+// telephone numbers) stay texts.
+struct XlsSheet {
+    QString name;
+    std::vector<QVariantList> rows{};
+    int headings = 1;       // of the rows, semibold and always in sight
+    bool totals = false;    // the last row is semibold too
+};
+
+// The bytes of an Excel workbook, .xls as all versions read it. A sheet with more rows than Excel takes goes on in the next one.
+QByteArray XlsWorkbook(const std::vector<XlsSheet>& sheets);
