@@ -1,0 +1,114 @@
+#include "platform/forms/Export.h"
+#include "platform/data/Xls.h"
+#include "platform/forms/Grid.h"
+#include "platform/system/Files.h"
+#include <QFileInfo>
+#include <QXmlStreamWriter>
+
+namespace {
+// The columns with texts, in their order.
+std::vector<int> Written(const Grid& grid)
+{
+    std::vector<int> columns = grid.Columns().Shown();
+    std::erase_if(columns, [&](int c) {
+        const Field& field = grid.Shown().Columns()[size_t(c)];
+        return field.Is(Ticks) || field.Is(Picture);
+    });
+    return columns;
+}
+
+// Amounts and dates keep their type; what stands for something else (codes, ticks) is written as it reads.
+QVariant Typed(const Lines& lines, int row, int column)
+{
+    const QVariant& value = lines.Value(row, column);
+    return value.typeId() == QMetaType::Bool || !lines.Columns()[size_t(column)].codes.empty() ? lines.Text(row, column) : value;
+}
+
+// Whole rupees stay so where the list shows no paise.
+QVariant Rounded(const QVariant& value, const QString& format)
+{
+    const qint64 units = value.typeId() == qMetaTypeId<Money>() ? value.value<Money>().Units() : 1, one = Money(1).Units();
+    return format.isEmpty() || format.contains('.') || units % one ? value : QVariant(units / one);
+}
+
+QByteArray Excel(const Lines& lines, const std::vector<int>& columns, const QString& title)
+{
+    XlsSheet sheet{title};
+    const auto add = [&](const std::function<QVariant(int)>& cell) {
+        QVariantList row;
+        for (int c : columns) row << Rounded(cell(c), lines.Columns()[size_t(c)].format);
+        sheet.rows.push_back(row);
+    };
+    add([&](int c) { return lines.Caption(c); });
+    for (int line = 0; line < lines.Count(); ++line) {
+        const Lines::Line& shown = lines.At(line);
+        if (shown.kind == Lines::Head)
+            sheet.rows.push_back({lines.HeadText(line)});
+        else
+            add([&](int c) { return shown.kind == Lines::Foot ? lines.FootValue(line, c) : Typed(lines, shown.index, c); });
+    }
+    sheet.totals = lines.Has(Count) || lines.Has(Sum);
+    if (sheet.totals) add([&](int c) { return lines.TotalValue(c); });
+    return XlsWorkbook({sheet});
+}
+
+QByteArray WebPage(const Lines& lines, const std::vector<int>& columns, const QString& title)
+{
+    QString page = "<!DOCTYPE html>\n<html><head><meta charset=\"utf-8\"><title>" + title.toHtmlEscaped() +
+                   "</title>\n<style>\n"
+                   "body { font: 13px 'Open Sans', 'Noto Sans', sans-serif; color: #241c14; margin: 16px }\n"
+                   "h1 { font-size: 18px; font-weight: 600 }\n"
+                   "table { border-collapse: collapse }\n"
+                   "td, th { padding: 4px 7px; text-align: left; white-space: nowrap; border-bottom: 1px solid #e4d9c6 }\n"
+                   "th, .head td { background: #f7f3e9 }\n"
+                   "th, .head td, .foot td { font-weight: 600 }\n"
+                   ".r { text-align: right }\n"
+                   "</style></head>\n<body><h1>" +
+                   title.toHtmlEscaped() + "</h1>\n<table>\n<thead>";
+    const auto add = [&](const QString& kind, const QString& tag, const std::function<QString(int)>& cell) {
+        page += kind.isEmpty() ? "<tr>" : "<tr class=\"" + kind + "\">";
+        for (int c : columns) page += '<' + tag + (lines.IsRight(c) ? " class=\"r\">" : ">") + cell(c).toHtmlEscaped() + "</" + tag + '>';
+        page += "</tr>\n";
+    };
+    add({}, "th", [&](int c) { return lines.Caption(c); });
+    page += "</thead>\n";
+    for (int line = 0; line < lines.Count(); ++line) {
+        const Lines::Line& shown = lines.At(line);
+        if (shown.kind == Lines::Head)
+            page += QString("<tr class=\"head\"><td colspan=\"%1\">%2</td></tr>\n").arg(columns.size()).arg(lines.HeadText(line).toHtmlEscaped());
+        else if (shown.kind == Lines::Foot)
+            add("foot", "td", [&](int c) { return lines.FootText(line, c); });
+        else
+            add({}, "td", [&](int c) { return lines.Text(shown.index, c); });
+    }
+    if (lines.Has(Count) || lines.Has(Sum)) add("foot", "td", [&](int c) { return lines.Total(c); });
+    return (page + "</table></body></html>\n").toUtf8();
+}
+
+QByteArray Xml(const Lines& lines, const std::vector<int>& columns, const QString& title)
+{
+    QByteArray content;
+    QXmlStreamWriter xml(&content);
+    xml.setAutoFormatting(true);
+    xml.writeStartDocument();
+    xml.writeStartElement("List");
+    xml.writeAttribute("name", title);
+    for (int row : lines.Rows()) {
+        xml.writeStartElement("Row");
+        for (int c : columns)
+            if (const QString text = lines.Text(row, c); !text.isEmpty()) xml.writeTextElement(lines.Columns()[size_t(c)].column, text);
+        xml.writeEndElement();
+    }
+    xml.writeEndDocument();
+    return content;
+}
+}
+
+void Export(const Grid& grid, const QString& title, const QString& file)
+{
+    const std::vector<int> columns = Written(grid);
+    const QString ending = QFileInfo(file).suffix().toUpper();
+    const auto write = ending == "XLS" ? Excel : ending == "HTML" || ending == "HTM" ? WebPage : ending == "XML" ? Xml : nullptr;
+    if (!write) throw DatabaseError{"A list can be exported to .xls, .xml and .html"};
+    ReplaceFile(file, write(grid.Shown(), columns, title));
+}

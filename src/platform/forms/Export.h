@@ -1,0 +1,6 @@
+#pragma once
+#include <QString>
+class Grid;
+
+// Writes a list as it is shown, by the file's ending: .xls for Excel, .html or .htm as a web page, .xml with the rows alone.
+void Export(const Grid& grid, const QString& title, const QString& file);

@@ -1,0 +1,212 @@
+#include "platform/forms/GridColumns.h"
+#include "platform/forms/GridHeader.h"
+#include "platform/forms/Lines.h"
+#include "platform/forms/Look.h"
+#include "platform/system/Settings.h"
+#include "platform/system/Tr.h"
+#include <QDialogButtonBox>
+#include <QListWidget>
+#include <QPushButton>
+#include <array>
+
+namespace {
+constexpr int beside = 14;               // the room left and right of a text
+constexpr int name = 110, most = 300;    // from here on a text counts as a name, which may be cut; none asks for more
+
+// Adding up the widths of letters is never too small and much faster than measuring every text.
+class Ruler {
+public:
+    Ruler() : metrics(look::Font(13, true))
+    {
+        for (size_t i = 0; i < letters.size(); ++i) letters[i] = metrics.horizontalAdvance(QChar(char16_t(i)));
+    }
+    double Width(const QString& text) const
+    {
+        double width = 0;
+        for (const QChar c : text) {
+            if (c.unicode() >= letters.size()) return metrics.horizontalAdvance(text);
+            width += letters[c.unicode()];
+        }
+        return width;
+    }
+
+private:
+    QFontMetricsF metrics;
+    std::array<double, 0x180> letters;
+};
+}
+
+GridColumns::GridColumns(Lines& lines, GridHeader& header) : lines(lines), header(header), content(lines.Columns().size()), own(content) {}
+
+void GridColumns::Measure()
+{
+    static const Ruler ruler;
+    const Fields& columns = lines.Columns();
+    const int count = lines.Set() ? lines.Set()->Count() : 0;
+    for (int c = 0; c < int(columns.size()); ++c) {
+        double widest = 0;
+        if (columns[size_t(c)].Is(Picture) || columns[size_t(c)].Is(Ticks)) {
+            widest = columns[size_t(c)].Is(Ticks) ? 16 : 13;
+        } else if (lines.ColumnType(c) == Type::Date) {
+            widest = count ? ruler.Width("28/08/2028") : 0;
+        } else if (lines.IsRight(c) && lines.ColumnType(c) != Type::Number) {    // the largest and the smallest need most
+            std::pair<double, int> least{0, -1}, largest{0, -1};
+            for (int row = 0; row < count; ++row) {
+                const QVariant value = lines.Value(row, c);
+                const double number = value.typeId() == qMetaTypeId<Money>() ? value.value<Money>().ToDouble() : value.toDouble();
+                if (row == 0 || number < least.first) least = {number, row};
+                if (row == 0 || number > largest.first) largest = {number, row};
+            }
+            for (int row : {least.second, largest.second})
+                if (row >= 0) widest = std::max(widest, ruler.Width(lines.Text(row, c)));
+            widest = std::max(widest, ruler.Width(lines.Total(c)));
+        } else {
+            for (int row = 0; row < count; ++row) widest = std::max(widest, ruler.Width(lines.Text(row, c)));
+        }
+        content[size_t(c)] = std::max(content[size_t(c)], int(widest + 0.999) + beside);
+    }
+}
+
+bool GridColumns::IsName(int c) const
+{
+    return !own[size_t(c)] && content[size_t(c)] >= name && !lines.IsRight(c) && lines.ColumnType(c) == Type::Text;
+}
+
+void GridColumns::Share(int room)
+{
+    const std::vector<int> shown = Shown();
+    std::vector<int> wanted;
+    int all = 0, names = 0;
+    for (int c : shown) {
+        const int text = IsName(c) ? std::min(content[size_t(c)], most) : content[size_t(c)];
+        wanted.push_back(own[size_t(c)] ? own[size_t(c)] : std::max(header.CaptionWidth(c), text) + header.Lead(c));
+        all += wanted.back();
+        if (IsName(c)) names += wanted.back();
+    }
+    int left = std::min(room - all, names);    // no name gets more than twice its room
+    if (left < -names / 8) left = 0;           // it has to be scrolled anyway
+    for (size_t i = 0; i < shown.size(); ++i) {
+        if (IsName(shown[i]) && left) {
+            const int part = int(qint64(left) * wanted[i] / names);
+            names -= wanted[i];
+            wanted[i] += part;
+            left -= part;
+        }
+        header.resizeSection(shown[i], wanted[i]);
+    }
+}
+
+void GridColumns::SetWidth(int column, int width) { own[size_t(column)] = width; }
+
+void GridColumns::Move(int column, int before)
+{
+    const int from = header.visualIndex(column), to = before < 0 ? header.count() : header.visualIndex(before);
+    header.moveSection(from, to > from ? to - 1 : to);
+}
+
+void GridColumns::SetShown(int column, bool shown)
+{
+    if (lines.Chosen().hidden[size_t(column)] == !shown) return;
+    Lines::Choice choice = lines.Chosen();
+    choice.hidden[size_t(column)] = !shown;
+    header.setSectionHidden(column, !shown);
+    lines.Choose(choice);
+}
+
+std::vector<int> GridColumns::Shown() const
+{
+    std::vector<int> shown;
+    for (int v = 0; v < header.count(); ++v)
+        if (const int column = header.logicalIndex(v); !header.isSectionHidden(column)) shown.push_back(column);
+    return shown;
+}
+
+void GridColumns::Choose(QWidget* parent)
+{
+    QDialog dialog(parent);
+    dialog.setWindowTitle(Tr("Customize"));
+    auto* all = new QVBoxLayout(&dialog);
+    auto* list = new QListWidget;
+    list->setDragDropMode(QAbstractItemView::InternalMove);
+    for (int v = 0; v < header.count(); ++v) {
+        const int column = header.logicalIndex(v);
+        const Field& field = lines.Columns()[size_t(column)];
+        if (field.Is(Ticks) || field.caption.trimmed().isEmpty()) continue;
+        auto* item = new QListWidgetItem(lines.Caption(column), list);
+        item->setData(Qt::UserRole, column);
+        item->setCheckState(lines.Chosen().hidden[size_t(column)] ? Qt::Unchecked : Qt::Checked);
+        item->setFlags(item->flags() & ~Qt::ItemIsDropEnabled);
+    }
+    auto* buttons = new QHBoxLayout;
+    auto *ok = look::Button(Tr("&OK"), {}, look::Main), *cancel = look::Button(Tr("&Cancel"));
+    buttons->addStretch();
+    buttons->addWidget(ok);
+    buttons->addWidget(cancel);
+    all->addWidget(list);
+    all->addLayout(buttons);
+    QObject::connect(ok, &QPushButton::clicked, &dialog, &QDialog::accept);
+    QObject::connect(cancel, &QPushButton::clicked, &dialog, &QDialog::reject);
+    dialog.resize(320, 520);
+    if (dialog.exec() != QDialog::Accepted) return;
+    Lines::Choice choice = lines.Chosen();
+    for (int i = 0; i < list->count(); ++i) {
+        const int column = list->item(i)->data(Qt::UserRole).toInt();
+        Move(column, -1);
+        choice.hidden[size_t(column)] = list->item(i)->checkState() != Qt::Checked;
+        header.setSectionHidden(column, choice.hidden[size_t(column)]);
+    }
+    lines.Choose(choice);
+}
+
+// ---- kept for the user: "Name:186", "-City" (hidden), "-DOC" (falling)
+
+QStringList GridColumns::Orders(bool groups) const
+{
+    QStringList texts;
+    for (const auto& [column, falling] : groups ? lines.Chosen().groups : lines.Chosen().sorts)
+        texts << (falling ? "-" : "") + lines.Columns()[size_t(column)].column;
+    return texts;
+}
+
+void GridColumns::Keep(const QString& name) const
+{
+    QStringList columns;
+    for (int v = 0; v < header.count(); ++v) {
+        const size_t c = size_t(header.logicalIndex(v));
+        columns << (lines.Chosen().hidden[c] ? "-" : "") + lines.Columns()[c].column + (own[c] ? ':' + QString::number(own[c]) : QString());
+    }
+    WriteRegValue("Grid/" + name + "Columns", columns);
+    WriteRegValue("Grid/" + name + "Sorting", Orders(false));
+    WriteRegValue("Grid/" + name + "Groups", Orders(true));
+}
+
+void GridColumns::Restore(const QString& name)
+{
+    const Fields& fields = lines.Columns();
+    Lines::Choice choice = lines.Chosen();
+    std::vector<int> order;
+    const auto find = [&](const QString& column) {
+        for (int c = 0; c < int(fields.size()); ++c)
+            if (fields[size_t(c)].column == column && std::find(order.begin(), order.end(), c) == order.end()) return c;
+        return -1;
+    };
+    for (const QString& kept : ReadRegValue("Grid/" + name + "Columns", QStringList()).toStringList()) {
+        const bool hidden = kept.startsWith('-');
+        const int c = find(kept.mid(hidden).section(':', 0, 0));
+        if (c < 0) continue;
+        order.push_back(c);
+        choice.hidden[size_t(c)] = hidden;
+        own[size_t(c)] = kept.section(':', 1).toInt();
+    }
+    for (int c = 0; c < int(fields.size()); ++c)    // a new one stands behind the one it was declared behind
+        if (std::find(order.begin(), order.end(), c) == order.end())
+            order.insert(c ? std::find(order.begin(), order.end(), c - 1) + 1 : order.begin(), c);
+    for (int c : order) Move(c, -1);
+    order.clear();
+    for (bool groups : {false, true})
+        for (const QString& kept : ReadRegValue("Grid/" + name + (groups ? "Groups" : "Sorting"), QStringList()).toStringList())
+            if (const int c = find(kept.mid(kept.startsWith('-'))); c >= 0)
+                (groups ? choice.groups : choice.sorts).push_back({c, kept.startsWith('-')});
+    for (int c = 0; c < int(fields.size()); ++c) header.setSectionHidden(c, choice.hidden[size_t(c)]);
+    lines.Choose(choice);
+}

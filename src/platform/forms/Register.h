@@ -1,0 +1,56 @@
+#pragma once
+#include "platform/data/Screens.h"
+#include "platform/forms/Find.h"
+#include <QWidget>
+class Grid;
+class QLabel;
+class QLineEdit;
+class QPushButton;
+class RegisterFilter;
+
+// The list of all records of an entity: a page of the main window, built from the entity's List.
+class Register : public QWidget {
+    Q_OBJECT
+public:
+    Register(Database& db, const Entity& entity, Screens& screens, QWidget* parent = nullptr);
+
+    void Add();
+    void Modify();
+    void Delete();    // the ticked rows, or the current one
+    void Reload();
+    void FormSearch(bool again);    // Edit > Find and Find Next
+    void ExportTo();
+    // The screens offered beside the list; F1 and F2 open the first two.
+    QStringList Favorites() const;
+    // The name under which the user's own are kept.
+    QString FormName() const { return "frm" + entity.name; }
+
+    RecordSet& Set() { return set; }
+
+protected:
+    bool event(QEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+
+private:
+    QWidget* MakeHead();
+    QPushButton* AddButton(class QHBoxLayout& row, QPushButton* button, const std::function<void()>& press, bool needsRow);
+    void Read();
+    void Search();
+    void FollowList();
+    bool TakesKey(const QKeyEvent& event);
+
+    Database& db;
+    const Entity& entity;
+    Screens& screens;
+    RecordSet set;
+    QString key;
+    Grid* grid;
+    Find find;
+    RegisterFilter* filter;
+    QLabel* title;
+    QLineEdit* search;
+    std::vector<QPushButton*> forRows, withoutText;
+    bool old = false;    // records were saved while another page was in sight
+};
