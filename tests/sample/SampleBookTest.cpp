@@ -1,28 +1,11 @@
-#include "fixtures/SampleBook.h"
+#include "fixtures/SampleTest.h"
 #include "ledger/Ledger.h"
 #include "platform/data/Schema.h"
-#include "platform/system/Today.h"
-#include "support/TestDatabase.h"
 #include <QCryptographicHash>
 #include <QSqlRecord>
 #include <gmock/gmock.h>
 
 namespace {
-
-const QDate day(2026, 12, 26);
-
-// One book for all tests that only read it.
-Database& Book(Engine engine)
-{
-    static std::map<Engine, std::unique_ptr<TestDatabase>> books;
-    auto& book = books[engine];
-    if (!book) {
-        const ClockAt clock(day);
-        book = std::make_unique<TestDatabase>(engine);
-        sample::FillSampleBook(**book, 60);
-    }
-    return **book;
-}
 
 QByteArray Contents(Database& db)
 {
@@ -47,10 +30,7 @@ QStringList Texts(Database& db, const QString& sql)
 
 }
 
-class SampleBook : public testing::TestWithParam<Engine> {
-protected:
-    Database& db = Book(GetParam());
-};
+class SampleBook : public sample::SampleTest {};
 BOTH_ENGINES(SampleBook);
 
 TEST_P(SampleBook, EveryReferencePointsToARow)
@@ -101,7 +81,6 @@ TEST_P(SampleBook, HasDuesOfTheLastMonthsAndTheNextWeeks)
 
 TEST_P(SampleBook, IsWhatTheLedgerMakesOfItsDocuments)
 {
-    const ClockAt clock(day);
     const auto keys = [&](const QString& sql) {
         ledger::Keys all;
         for (const QString& key : Texts(db, sql)) all.insert(key.toInt());
@@ -140,15 +119,16 @@ TEST_P(SampleBook, DatesAreInOrder)
     none("m.BirthDate is null");
     none("LastUnPaidPremium < d.Date");
     none("exists (select 1 from PremiumDeposit x join InsuranceTransaction t on t.TransactionInternalNo = x.PremiumDepositInternalNo "
-         "where x.PolicyPropInternalNo = p.PolicyPropInternalNo and (t.Date < d.Date or t.Date > '2026-12-26' or x.BounceDate < t.Date))");
+         "where x.PolicyPropInternalNo = p.PolicyPropInternalNo and (t.Date < d.Date or x.BounceDate < t.Date))");
     none("exists (select 1 from Maturity x join InsuranceTransaction t on t.TransactionInternalNo = x.MaturityInternalNo "
-         "where x.PolicyPropInternalNo = p.PolicyPropInternalNo and (t.Date < d.Date or t.Date > '2026-12-26'))");
-    EXPECT_EQ(db.Int("select count(*) from Member where BirthDate > '2026-12-26'"), 0);
+         "where x.PolicyPropInternalNo = p.PolicyPropInternalNo and t.Date < d.Date)");
+    EXPECT_EQ(db.Int("select count(*) from Member where BirthDate > :today", {{"today", day}}), 0);
+    EXPECT_EQ(db.Int("select count(*) from InsuranceTransaction where Date > :today and Type <> 'CON'", {{"today", day}}), 0);
 }
 
 TEST(SampleBookSeed, GivesTheSameBookAgain)
 {
-    const ClockAt clock(day);
+    const ClockAt clock(QDate(2024, 2, 29));
     TestDatabase one(Engine::BuiltIn), two(Engine::BuiltIn);
     sample::FillSampleBook(*one, 8, 5);
     sample::FillSampleBook(*two, 8, 5);
