@@ -129,14 +129,13 @@ TEST_P(SampleBook, DatesAreInOrder)
 TEST(SampleBookSeed, GivesTheSameBookAgain)
 {
     const ClockAt clock(QDate(2024, 2, 29));
-    TestDatabase one(Engine::BuiltIn), two(Engine::BuiltIn);
+    TestDatabase one(Engine::BuiltIn);
     sample::FillSampleBook(*one, 8, 5);
-    sample::FillSampleBook(*two, 8, 5);
     const QByteArray contents = Contents(*one);
-    EXPECT_EQ(contents, Contents(*two));
-    sample::FillSampleBook(*two, 8, 6);    // an earlier sample book may be replaced
+    TestDatabase two(Engine::BuiltIn);
+    sample::FillSampleBook(*two, 8, 6);
     EXPECT_NE(contents, Contents(*two));
-    sample::FillSampleBook(*two, 8, 5);
+    sample::FillSampleBook(*two, 8, 5);    // an earlier sample book may be replaced
     EXPECT_EQ(contents, Contents(*two));
 }
 
