@@ -15,15 +15,15 @@ enum class Of {
     Annuity,
     Term,
     Ppt,
-    LastBirthday, // the holder's age at commencement
+    LastBirthday,    // the holder's age at commencement
     NearestBirthday,
-    PlanBirthday, // by the plan's own rule
-    EndAge,       // that and the term
+    PlanBirthday,    // by the plan's own rule
+    EndAge,          // that and the term
     MonthsOld,
     DaysOld,
     VestingAge,
     Deferment,
-    SumOfSisters // of the holder's policies of the plans in `sisters`, with this sum
+    SumOfSisters    // of the holder's policies of the plans in `sisters`, with this sum
 };
 enum class Is { Below, Above, NotMultiple, Different };
 enum class Base {
@@ -33,28 +33,28 @@ enum class Base {
     PlanStep,
     PlanMinVestingAge,
     PlanMaxVestingAge,
-    RupeesOrPlanMinSA, // the larger of both
+    RupeesOrPlanMinSA,    // the larger of both
     Premium,
     AnnualPremium,
     AnnualTimesTerm,
     AnnualTimesTermPlus1
 };
 struct Amount {
-    Money value{}; // times what `of` says
+    Money value{};    // times what `of` says
     Base of = Base::Rupees;
-    Money raisedTo{}; // up to the next multiple
+    Money raisedTo{};    // up to the next multiple
 };
 
 struct Check {
-    int message; // the number in table Underwritting
+    int message;    // the number in table Underwritting
     Of what;
     Is test;
     Amount limit{};
     When when{};
 };
 using Checks = std::vector<Check>;
-using Messages = std::vector<int>;      // message numbers, in the order of their checks
-QString Join(const Messages& messages); // "5,107"
+using Messages = std::vector<int>;         // message numbers, in the order of their checks
+QString Join(const Messages& messages);    // "5,107"
 
 // A check that objects in words; without a text it only says no. %1 and %2 are the plan row's least and highest vesting age.
 struct Refusal {
@@ -70,7 +70,7 @@ enum class Ask { Lines, Sum, Mode, AnnuityMode, Members };
 struct Group {
     Ask ask = Ask::Lines;
     Checks lines{};
-    bool onlyIfClean = false; // asked only while nothing has objected
+    bool onlyIfClean = false;    // asked only while nothing has objected
 };
 
 }

@@ -50,7 +50,7 @@ std::optional<Money> TDMPlan::ValueOf(Of what, const TPolicyDetail& policy) cons
 
 Money TDMPlan::LimitOf(const Amount& limit, const TPolicyDetail& policy) const
 {
-    const auto most = [](Money stored) { return stored > 0 ? stored : Most; }; // none stands in the plan row
+    const auto most = [](Money stored) { return stored > 0 ? stored : Most; };    // none stands in the plan row
     const tariff::InsurancePlan& plan = Row();
     const Money annual = GetAnnualisedAmount(policy.Mode, policy.Premium);
     Money base = 1;

@@ -8,8 +8,8 @@
 namespace plans {
 
 struct Found {
-    Money value;    // the sum assured; in unit-linked plans the premium
-    Money achieved; // what it yields
+    Money value;       // the sum assured; in unit-linked plans the premium
+    Money achieved;    // what it yields
 };
 struct TCashFlow {
     int Year;
@@ -19,7 +19,7 @@ struct TCashFlow {
 struct IllustrationRow {
     Money payout, premium, death, secondDeath;
 };
-struct Growth { // of a fund, in percent a year
+struct Growth {    // of a fund, in percent a year
     Money AnnualReturn;
     QDate FromDate, ToDate;
 };
@@ -30,7 +30,7 @@ struct FundPayment {
 };
 struct HospitalBenefit {
     enum { IntensiveCare, Ward, DayCare, OtherSurgery } type;
-    bool mostOfAYear; // else of a day
+    bool mostOfAYear;    // else of a day
 };
 
 // The calculations of one plan. Its `traits` say in what it differs; where data can't, a class of its own overrides a function.
@@ -42,15 +42,15 @@ public:
 
     const PlanTraits traits;
     const tariff::InsurancePlan& Row() const { return PlanRow(traits.planNo); }
-    int GetAge(QDate birthDate, QDate onDate) const; // by the plan's birthday rule
-    Money GetMultipleOf() const;                     // the step of sums assured
+    int GetAge(QDate birthDate, QDate onDate) const;    // by the plan's birthday rule
+    Money GetMultipleOf() const;                        // the step of sums assured
 
     // Premium.cpp
-    virtual Money CalcPremiumWithWorking(const TPolicyDetail& policy, int year = 0, Working& working = NoWorking) const; // one instalment
+    virtual Money CalcPremiumWithWorking(const TPolicyDetail& policy, int year = 0, Working& working = NoWorking) const;    // one instalment
     Money CalcPremiumBreakup(const TPolicyDetail& policy, int fromYear, Money rate, Working& working = NoWorking) const;
     Money CalcPremiumWithoutRiders(const TPolicyDetail& policy, int year = 0) const;
-    Money CalcPremiumWithoutDAB(const TPolicyDetail& policy, Money premium) const; // after the accident cover has ended
-    std::vector<int> GetApplicableYearList() const;                                // policy years from which the tabular rate changes
+    Money CalcPremiumWithoutDAB(const TPolicyDetail& policy, Money premium) const;    // after the accident cover has ended
+    std::vector<int> GetApplicableYearList() const;                                   // policy years from which the tabular rate changes
     // Rates of the tariff and what changes them
     virtual Money GetBasicPremiumRate(const TPolicyDetail& policy, int age, int fromYear = 0) const;
     Money GetOccupationExtraRate(const TPolicyDetail& policy, int age, int fromYear = 0) const;
@@ -61,7 +61,7 @@ public:
     int GetJointLifeAge(int age, int jointAge) const;
     bool IsServiceTaxApplicable(QDate date) const { return traits.serviceTax.Has(date); }
     Money GetPlanTaxPercent(int policyYear, int premiumPayingTerm, QDate date) const;
-    static Money GetGSTRate(QDate onDate); // on late fees, as a fraction
+    static Money GetGSTRate(QDate onDate);    // on late fees, as a fraction
     int GetGraceDays(const QString& mode) const;
 
     // Limits.cpp
@@ -69,22 +69,22 @@ public:
     std::vector<int> GetEntryTermList(int age, int childAge, QDate doc) const;
     std::vector<int> GetPPTList(int age, int term, QDate doc) const;
     bool HasPPT(int age, int term, int premiumPayingTerm) const;
-    Years GetEntryAges() const; // GetMinEntryAge, GetMaxEntryAge
+    Years GetEntryAges() const;    // GetMinEntryAge, GetMaxEntryAge
     Money GetSAStep() const;
     Money GetMinSA(const TPolicyDetail& policy) const;
-    virtual std::optional<Money> GetSALimitForPremium(const TPolicyDetail& policy) const; // none: no limit
+    virtual std::optional<Money> GetSALimitForPremium(const TPolicyDetail& policy) const;    // none: no limit
     Money GetMinPremium(const QString& mode) const;
-    Money GetMinTopUpByMode(const QString& mode) const; // the step of the premium
+    Money GetMinTopUpByMode(const QString& mode) const;    // the step of the premium
     // Cover.cpp. otherCover: plan and accident sum of lines that are not stored yet
     Money GetMaxAccidentSA(const TPolicyDetail& policy, const std::vector<std::pair<int, Money>>& otherCover = {}) const;
 
     // Checks.cpp
     virtual Messages ValidatePolicy(const TPolicyDetail& policy) const;
-    int CheckSumAssured(const TPolicyDetail& policy) const; // a message number; 0: no objection
+    int CheckSumAssured(const TPolicyDetail& policy) const;    // a message number; 0: no objection
     int CheckMode(const TPolicyDetail& policy) const;
     int CheckModeForDOC(const TPolicyDetail& policy) const;
     virtual Messages GetPlanMessage(const TPolicyDetail& policy) const;
-    bool CheckEntryAge(const TPolicyDetail& policy) const; // throws with the plan's text, where it has one
+    bool CheckEntryAge(const TPolicyDetail& policy) const;    // throws with the plan's text, where it has one
     bool CheckPensionAge(const TPolicyDetail& policy, QStringList& messages) const;
     virtual bool IsModeAllowed(const TPolicyDetail& policy) const;
     virtual bool IsTermAllowed(const TPolicyDetail& policy, bool nonMedicalGeneral, bool standardAgeProof) const;
@@ -95,32 +95,32 @@ public:
     Found FindSAForTargetClaim(const BenefitArgs& args, Money target) const;
     Money CalcPremiumAfterWithdrawals(const BenefitArgs& args) const;
     bool AreWithdrawalsCovered(const BenefitArgs& args) const;
-    virtual Money CalcMaturitySA(const TPolicyDetail& policy, Money sum) const;     // the maturity sum of a policy sum: ConvertSAToPremium
-    Money ConvertPremiumToSA(const TPolicyDetail& policy, Money maturitySum) const; // and back
+    virtual Money CalcMaturitySA(const TPolicyDetail& policy, Money sum) const;        // the maturity sum of a policy sum: ConvertSAToPremium
+    Money ConvertPremiumToSA(const TPolicyDetail& policy, Money maturitySum) const;    // and back
 
     // Bonus.cpp
     virtual Money CalcAccruedBonus(const BenefitArgs& args, QDate bonusDate) const;
     virtual Money CalcVestedBonus(const BenefitArgs& args) const;
     virtual Money CalcInterimBonus(const BenefitArgs& args) const;
-    virtual Money CalcFinalAdditionalBonus(const BenefitArgs& args) const; // for args.Years
+    virtual Money CalcFinalAdditionalBonus(const BenefitArgs& args) const;    // for args.Years
     virtual Money CalcGuaranteedAddition(const BenefitArgs& args, QDate upTo) const;
-    virtual Money CalcLoyaltyAddition(const BenefitArgs& args) const; // for args.Years
-    virtual Money GetBonusRate(const TPolicyDetail& policy) const;    // ‰, the latest declared
+    virtual Money CalcLoyaltyAddition(const BenefitArgs& args) const;    // for args.Years
+    virtual Money GetBonusRate(const TPolicyDetail& policy) const;       // ‰, the latest declared
     virtual Money GetBonusRateAfterPPT(const TPolicyDetail&) const { return {}; }
     bool IsBonusVested(QDate doc, QDate onDate) const;
     QString GetGuaranteedAdditionText(int term) const;
     void LoadLoyaltyDefaults(Assumptions& assumptions) const;
     void AddLoyaltyNote(const Assumptions& assumptions, QStringList& notes) const;
     void AddPlanNotes(QStringList& notes) const;
-    QDate GetBonusCalcDate(const TPolicyDetail& policy) const; // when the risk starts
-    QDate GetMaturityDate(const TPolicyDetail& policy) const;  // of vesting; none in most plans
+    QDate GetBonusCalcDate(const TPolicyDetail& policy) const;    // when the risk starts
+    QDate GetMaturityDate(const TPolicyDetail& policy) const;     // of vesting; none in most plans
     int GetVestingAge(const TPolicyDetail& policy) const;
-    int GetExtendedCoverYears(const TPolicyDetail& policy) const; // after the term
+    int GetExtendedCoverYears(const TPolicyDetail& policy) const;    // after the term
 
     // Maturity.cpp
-    virtual Money CalcMaturityValue(const BenefitArgs& args) const;   // or the payout due on the as-on date
-    virtual Money CalcSurvivalBenefit(const BenefitArgs& args) const; // all payouts up to it
-    std::vector<int> FillSurvivalBenefitMonths(int term) const;       // the policy years of the payouts
+    virtual Money CalcMaturityValue(const BenefitArgs& args) const;      // or the payout due on the as-on date
+    virtual Money CalcSurvivalBenefit(const BenefitArgs& args) const;    // all payouts up to it
+    std::vector<int> FillSurvivalBenefitMonths(int term) const;          // the policy years of the payouts
 
     // PaidUp.cpp, Surrender.cpp
     virtual Money CalcPaidUpValue(const BenefitArgs& args) const;
@@ -128,14 +128,14 @@ public:
     virtual Money CalcSurrenderValue(const BenefitArgs& args, Working& working = NoWorking) const;
     virtual Money CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& working = NoWorking) const;
     virtual Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working& working = NoWorking) const;
-    virtual Money GetSpecialSurrenderFactor(const TPolicyDetail& policy, QDate factorDate) const; // percent
-    Money GetGSVRate(const TPolicyDetail& policy) const;                                          // percent of the premiums
-    Money GetGSVBonusRate(const TPolicyDetail& policy) const;                                     // and of the vested bonus
+    virtual Money GetSpecialSurrenderFactor(const TPolicyDetail& policy, QDate factorDate) const;    // percent
+    Money GetGSVRate(const TPolicyDetail& policy) const;                                             // percent of the premiums
+    Money GetGSVBonusRate(const TPolicyDetail& policy) const;                                        // and of the vested bonus
 
     // Death.cpp
     virtual Money CalcDeathClaimValue(const BenefitArgs& args) const;
-    virtual Money CalcDeathClaimValueAlt(const BenefitArgs& args) const;         // the second figure of illustrations
-    virtual Money CalcClaimValueOnDate(const BenefitArgs& args, int kind) const; // 1 to 4
+    virtual Money CalcDeathClaimValueAlt(const BenefitArgs& args) const;            // the second figure of illustrations
+    virtual Money CalcClaimValueOnDate(const BenefitArgs& args, int kind) const;    // 1 to 4
     Money GetBenefitSA(const TPolicyDetail& policy) const;
     Money GetBenefitSATotal(const TPolicyDetail& policy) const;
 
@@ -143,19 +143,19 @@ public:
     virtual Money CalcLoanAmount(const BenefitArgs& args, Working& working = NoWorking) const;
     Money GetLoanPercent(const TPolicyDetail& policy) const;
     Money GetLoanInterestRate(QDate loanDate) const;
-    Dates GetLoanDates(const TPolicyDetail& policy) const; // GetLoanFromDate, GetLoanToDate
+    Dates GetLoanDates(const TPolicyDetail& policy) const;    // GetLoanFromDate, GetLoanToDate
     Money CalcLoanInterest(QDate doc, QDate loanDate, QDate firstUnpaidDue, QDate toDate, Money amount) const;
 
     // Revival.cpp, Backdating.cpp
     int CalcMonthsInArrears(const QString& mode, QDate dueDate, QDate onDate) const;
     Money GetRevivalInterestRate(QDate doc) const;
-    Money CalcRevivalLateFee(const TPolicyDetail& policy, int count) const; // for `count` instalments from the FUP on, paid on AsOnDate
-    Money CalcLateFeeWithTax(const TPolicyDetail& policy, int count) const; // only the tax on it
+    Money CalcRevivalLateFee(const TPolicyDetail& policy, int count) const;    // for `count` instalments from the FUP on, paid on AsOnDate
+    Money CalcLateFeeWithTax(const TPolicyDetail& policy, int count) const;    // only the tax on it
     bool AllowsBackdating() const { return traits.backdating != Backdating::None; }
     int CalcBackdatingMonths(QDate fromDate, QDate toDate) const;
     QDate CalcSuggestedBackdate(const TPolicyDetail& policy) const;
-    bool FindBackdatedTermAndPPT(TPolicyDetail& policy, QDate backDate) const; // false: no valid term
-    Money CalcBackdatingInterest(const TPolicyDetail& policy) const;           // up to AsOnDate
+    bool FindBackdatedTermAndPPT(TPolicyDetail& policy, QDate backDate) const;    // false: no valid term
+    Money CalcBackdatingInterest(const TPolicyDetail& policy) const;              // up to AsOnDate
 
     // Schedules.cpp, Illustration.cpp
     std::vector<Money> FillPayoutSchedule(const BenefitArgs& args) const;
@@ -170,24 +170,24 @@ public:
     virtual Money CalcRiderPremium(const TPolicyDetail& policy, const TRider& rider, Working& working = NoWorking) const;
     Money GetRiderMaxSA(const TPolicyDetail& policy, const TRider& rider, const std::vector<std::pair<int, Money>>& inHand = {}) const;
     int GetRiderMaxEntryAge(const TPolicyDetail& policy, int no) const;
-    int GetRiderDefaultTerm(const TPolicyDetail& policy, const TRider& rider) const; // 0: can't be offered
+    int GetRiderDefaultTerm(const TPolicyDetail& policy, const TRider& rider) const;    // 0: can't be offered
     int GetRiderDefaultPPT(const TPolicyDetail& policy, const TRider& rider) const;
     int CheckRiderSA(const TPolicyDetail& policy, const TRider& rider) const;
     Messages ValidateRider(const TPolicyDetail& policy, const TRider& rider, const QString& relationship, bool requireIllnessRider) const;
 
     // Annuity.cpp
-    virtual Money CalcAnnuityAmount(const BenefitArgs& args, Working& working = NoWorking) const; // the purchase price
+    virtual Money CalcAnnuityAmount(const BenefitArgs& args, Working& working = NoWorking) const;    // the purchase price
     virtual Money GetCashOptionRate(const TPolicyDetail& policy, int age, Money amount, bool isPremium) const;
     virtual Money CalcVestedAmount(const BenefitArgs&) const { return {}; }
-    Money CalcAnnuityWithWorking(const BenefitArgs& args, Working& working = NoWorking) const; // one instalment
+    Money CalcAnnuityWithWorking(const BenefitArgs& args, Working& working = NoWorking) const;    // one instalment
     Money CalcAnnuityByMode(const TPolicyDetail& policy, Money price) const;
     Money GetAnnuityRate(const TPolicyDetail& policy, int age) const;
     Money GetAnnuityLargeSumIncentive(int deferment, const QString& annuityMode, Money price, QDate date) const;
-    Money GetAnnuityLargeSumRebate(const TPolicyDetail& policy, int age) const; // the rate with the incentive
-    QDate CalcAnnuityInstalment(const TPolicyDetail& policy) const;             // the end of the guaranteed years
+    Money GetAnnuityLargeSumRebate(const TPolicyDetail& policy, int age) const;    // the rate with the incentive
+    QDate CalcAnnuityInstalment(const TPolicyDetail& policy) const;                // the end of the guaranteed years
     static QDate AddModeMonths(const QString& annuityMode, QDate date);
     std::vector<std::pair<int, QString>> FillAnnuityOptionList(int vestingAge) const;
-    QStringList FillAnnuityModeList(const TPolicyDetail& policy) const; // mode letters
+    QStringList FillAnnuityModeList(const TPolicyDetail& policy) const;    // mode letters
     int GetDefaultAnnuityOption() const;
     int GetAnnuityOptionNo(const QString& name) const;
 
@@ -196,23 +196,26 @@ public:
     int GetDefaultFund() const;
     Money GetNAV(int fund) const;
     Money GetAnnualReturn(int fund) const;
-    virtual Money ProjectFundValue(const BenefitArgs&, const Growth&) const { return {}; }        // UNITS held on ToDate
-    virtual Money ProjectFundGrowth(const BenefitArgs&, const Growth&) const { return {}; }       // the PRICE on ToDate
-    virtual Money CalcUnitsAllocated(const BenefitArgs&, const FundPayment&) const { return {}; } // that a premium or top-up buys
+    virtual Money ProjectFundValue(const BenefitArgs&, const Growth&) const { return {}; }           // UNITS held on ToDate
+    virtual Money ProjectFundGrowth(const BenefitArgs&, const Growth&) const { return {}; }          // the PRICE on ToDate
+    virtual Money CalcUnitsAllocated(const BenefitArgs&, const FundPayment&) const { return {}; }    // that a premium or top-up buys
     // A year's charge by its type, 0 to 11.
     virtual Money GetULIPMaturityAddition(const BenefitArgs&, int, const FundPayment&) const { return {}; }
-    virtual std::optional<Money> GetULIPSurrenderCharge(const BenefitArgs&, const Growth&) const { return {}; } // the withdrawal allowed on AsOnDate
-    virtual Money GetFundValueAdjustment(const BenefitArgs&) const { return {}; }                               // the most that top-ups may total
-    virtual bool IsPastLockIn(const BenefitArgs&, QDate) const { return false; }                                // discontinued on that date
+    virtual std::optional<Money> GetULIPSurrenderCharge(const BenefitArgs&, const Growth&) const
+    {
+        return {};
+    }                                                                                // the withdrawal allowed on AsOnDate
+    virtual Money GetFundValueAdjustment(const BenefitArgs&) const { return {}; }    // the most that top-ups may total
+    virtual bool IsPastLockIn(const BenefitArgs&, QDate) const { return false; }     // discontinued on that date
     virtual QDate GetLockInEndDate(const BenefitArgs&, QDate) const { return {}; }
 
     // Members.cpp
-    Money GetIDBFromSA(Money sum) const; // the daily benefit
+    Money GetIDBFromSA(Money sum) const;    // the daily benefit
     Money GetSAFromIDB(Money dailyBenefit) const;
-    Money GetProposerPremiumPart(const TPolicyDetail& policy) const; // the policy's sum assured, from its members
+    Money GetProposerPremiumPart(const TPolicyDetail& policy) const;    // the policy's sum assured, from its members
     virtual Messages ValidateMembers(const TPolicyDetail&) const { return {}; }
-    virtual Money CalcHealthCharge(const TPolicyDetail&, const THolderDetail&, const HospitalBenefit&) const { return {}; } // what the member gets
-    virtual Money CalcHealthChargeB(const TPolicyDetail&, const THolderDetail&, int) const { return {}; }                   // for surgery, by group
+    virtual Money CalcHealthCharge(const TPolicyDetail&, const THolderDetail&, const HospitalBenefit&) const { return {}; }    // what the member gets
+    virtual Money CalcHealthChargeB(const TPolicyDetail&, const THolderDetail&, int) const { return {}; }    // for surgery, by group
 
 protected:
     const tariff::BasicPremium* RateRow(const TPolicyDetail& policy, int age, int term, int fromYear = 0) const;
@@ -223,7 +226,7 @@ protected:
     int FirstHit(const Checks& checks, const TPolicyDetail& policy, const QString& mode) const;
 
 private:
-    std::vector<int> Offered(const Offers& offers, int age, int term, QDate doc) const; // term 0: the terms themselves
+    std::vector<int> Offered(const Offers& offers, int age, int term, QDate doc) const;    // term 0: the terms themselves
 };
 
 // The module of a plan; none for a number without one.

@@ -14,27 +14,27 @@ namespace plans {
 
 // What only the entry screens and presentations ask.
 struct Switches {
-    bool FAnnuityRatesByAge = true;         // annuity rates depend on the age
-    bool FUsesRatePeriods = false;          // the tabular rate changes with the policy year
-    bool FWithdrawalsReduceSA = false;      // planned withdrawals reduce the sum assured, and so the premium
-    bool FTargetIsSurrenderValue = false;   // a target amount is met by the surrender value, not at maturity
-    bool FNeedsDependantAge = false;        // the age of a dependant is asked for
-    bool FRebindOnChildAge = false;         // terms and premium follow the child's age
-    bool FMultiMember = false;              // several members are insured
-    bool FMemberDailyBenefit = false;       // each with a sum and a daily benefit of his own
-    bool FOffersClassExtra = false;         // the occupation class can be chosen
-    bool FQuotedByMaturitySA = false;       // the user enters the maturity sum
-    bool FMaturityAmountMarked = false;     // the maturity amount holds for yearly premiums only
-    bool FPWBModeRebate = true;             // the waiver premium gets a mode rebate
-    bool FSurrenderOnPurchasePrice = false; // the sum assured is the purchase price
-    bool FAccruedBonusRule = false;         // after the premium paying term the bonus has its own rate
-    bool FReadsIllustrationBonus = false;   // the user may choose the illustrated bonus
-    bool FAccidentUpToTwiceSA = false;      // else the accident sum is the sum assured at most
-    bool FAgeBasisForMinors = false;        // the plan's birthday rule holds for minors too
-    bool FNoSABreakup = false;              // presentations leave the break-up of the sum out
-    bool FNoRiders = false;                 // riders go when the sum assured is cleared
-    bool FVestingByAge = false;             // the annuity starts at the end of the lock-in
-    bool FAllowsSBPostpone = false;         // survival benefits may be taken later
+    bool FAnnuityRatesByAge = true;            // annuity rates depend on the age
+    bool FUsesRatePeriods = false;             // the tabular rate changes with the policy year
+    bool FWithdrawalsReduceSA = false;         // planned withdrawals reduce the sum assured, and so the premium
+    bool FTargetIsSurrenderValue = false;      // a target amount is met by the surrender value, not at maturity
+    bool FNeedsDependantAge = false;           // the age of a dependant is asked for
+    bool FRebindOnChildAge = false;            // terms and premium follow the child's age
+    bool FMultiMember = false;                 // several members are insured
+    bool FMemberDailyBenefit = false;          // each with a sum and a daily benefit of his own
+    bool FOffersClassExtra = false;            // the occupation class can be chosen
+    bool FQuotedByMaturitySA = false;          // the user enters the maturity sum
+    bool FMaturityAmountMarked = false;        // the maturity amount holds for yearly premiums only
+    bool FPWBModeRebate = true;                // the waiver premium gets a mode rebate
+    bool FSurrenderOnPurchasePrice = false;    // the sum assured is the purchase price
+    bool FAccruedBonusRule = false;            // after the premium paying term the bonus has its own rate
+    bool FReadsIllustrationBonus = false;      // the user may choose the illustrated bonus
+    bool FAccidentUpToTwiceSA = false;         // else the accident sum is the sum assured at most
+    bool FAgeBasisForMinors = false;           // the plan's birthday rule holds for minors too
+    bool FNoSABreakup = false;                 // presentations leave the break-up of the sum out
+    bool FNoRiders = false;                    // riders go when the sum assured is cleared
+    bool FVestingByAge = false;                // the annuity starts at the end of the lock-in
+    bool FAllowsSBPostpone = false;            // survival benefits may be taken later
     bool FHasBenefitIllustration = false;
 };
 
@@ -51,10 +51,10 @@ struct PlanTraits : PremiumTraits,
                     ListTraits {
     int planNo = 0;
     Switches switches{};
-    bool hasSum = true;          // HasSumAssured
-    bool sumFromMaturity = true; // AllowsSAFromMaturityAmount
-    bool advance = false;        // AllowsAdvanceInstalments
-    bool variant = false;        // GetPlanVariantFlag: a conversion may choose another plan
+    bool hasSum = true;             // HasSumAssured
+    bool sumFromMaturity = true;    // AllowsSAFromMaturityAmount
+    bool advance = false;           // AllowsAdvanceInstalments
+    bool variant = false;           // GetPlanVariantFlag: a conversion may choose another plan
     MaturitySum maturitySum{};
 };
 

@@ -7,26 +7,26 @@ namespace plans {
 // What every plan rule is told. No rule changes it or looks up a life: LoadLives fills in what the keys stand for.
 
 struct TRider {
-    int HolderInternalNo = 0; // the life it covers
+    int HolderInternalNo = 0;    // the life it covers
     int RiderInternalNo = 0;
     int RiderTerm = 0, RiderPremiumPayingTerm = 0;
-    Money RiderSumAssured{}, RiderPremium{}; // of a waiver: the yearly premium that it waives
+    Money RiderSumAssured{}, RiderPremium{};    // of a waiver: the yearly premium that it waives
     QDate HolderBirthDate{};
     QString HolderSex{};
 };
 
-struct THolderDetail { // one of several insured members
+struct THolderDetail {    // one of several insured members
     int HolderInternalNo = 0;
     QDate BirthDate{};
-    QString Relationship{}; // P principal, S spouse, C child, L parent or parent-in-law
+    QString Relationship{};    // P principal, S spouse, C child, L parent or parent-in-law
     Money SumAssured{};
     QString Sex{}, Name{};
 };
 
-struct TSBPostpone {    // a survival benefit taken later
-    QDate Date{};       // when it fell due
-    int Topup = 0;      // its policy year
-    int Withdrawal = 0; // years later
+struct TSBPostpone {       // a survival benefit taken later
+    QDate Date{};          // when it fell due
+    int Topup = 0;         // its policy year
+    int Withdrawal = 0;    // years later
 };
 
 struct TPolicyDetail {
@@ -34,23 +34,23 @@ struct TPolicyDetail {
     int HolderInternalNo = 0, JointHolderInternalNo = 0, ProposerInternalNo = 0;
     QDate HolderBirthDate{}, JointHolderBirthDate{}, ProposerBirthDate{};
     QString HolderSex = "M";
-    QDate DOC{}, AsOnDate{}, FUP{}; // commencement, the day of the calculation, first unpaid premium
+    QDate DOC{}, AsOnDate{}, FUP{};    // commencement, the day of the calculation, first unpaid premium
     int Term = 0, PremiumPayingTerm = 0;
-    QString Mode{}; // Y H Q M S E P
+    QString Mode{};    // Y H Q M S E P
     Money SumAssured{}, AccidentAmount{};
-    Money Premium{};   // one instalment; 0: to be worked out
-    int ClassType = 0; // occupation class, 0 to 10
+    Money Premium{};      // one instalment; 0: to be worked out
+    int ClassType = 0;    // occupation class, 0 to 10
     int CancerCoverOption = 0;
     Money SurvivalBenefitOption{};
-    int NomineeAge = 0; // or a dependant's
+    int NomineeAge = 0;    // or a dependant's
     int FundInternalNo = 0;
-    int StopPremiumPayment = 0; // the year after which premiums stop
+    int StopPremiumPayment = 0;    // the year after which premiums stop
     // Pensions
     QString AnnuityMode{};
-    Money Annuity{}; // one instalment
+    Money Annuity{};    // one instalment
     int AnnuityOptionInternalNo = 0;
-    int MaturityAge = 0; // the age at vesting
-    Money NCO{};         // the purchase price, where it is known
+    int MaturityAge = 0;    // the age at vesting
+    Money NCO{};            // the purchase price, where it is known
     bool CashOption = false;
     // A benefit paid in instalments: over so many years; below 2 at once
     int InstallmentPeriod = 0;
@@ -65,28 +65,28 @@ void LoadLives(TPolicyDetail& policy);
 // What the tables of a plan are asked with; a rule sets what else its table speaks of.
 Facts FactsOf(const TPolicyDetail& policy, int age);
 
-struct Flow { // a top-up, a withdrawal or a fund's price on its date
+struct Flow {    // a top-up, a withdrawal or a fund's price on its date
     QDate Date{};
     Money Amount{};
 };
 
 // What the figures of the future rest on.
 struct Assumptions {
-    enum Basis { At4Percent, At8Percent, Declared }; // Declared: declared rates, or those entered
+    enum Basis { At4Percent, At8Percent, Declared };    // Declared: declared rates, or those entered
     Basis IllustrationBasis = Declared;
-    Money BonusRate{}, BonusIncreaseRate{}, BonusRateAfterPPT{}; // ‰ of the sum assured
-    Money LoyaltyRate{};                                         // ‰, or percent with basis P
-    QString LoyaltyBasis{};         // S once, Y yearly on the sum assured; M, N the same on the maturity sum; P on premiums
-    bool HasLoyaltyAddition = true; // false: reports leave it out
+    Money BonusRate{}, BonusIncreaseRate{}, BonusRateAfterPPT{};    // ‰ of the sum assured
+    Money LoyaltyRate{};                                            // ‰, or percent with basis P
+    QString LoyaltyBasis{};            // S once, Y yearly on the sum assured; M, N the same on the maturity sum; P on premiums
+    bool HasLoyaltyAddition = true;    // false: reports leave it out
     std::vector<Flow> TopUps{}, Withdrawals{}, NAVHistory{};
 };
 
 // What a benefit is worked out from: BenefitArgs{policy, assumptions}.
 struct BenefitArgs : TPolicyDetail, Assumptions {
-    Money Units{}, NAV{};        // of the fund; units have three decimals
-    bool NoInterimBonus = false; // for loans
+    Money Units{}, NAV{};           // of the fund; units have three decimals
+    bool NoInterimBonus = false;    // for loans
     bool OnDeath = false;
-    int Years = 0; // policy years that count, where a rule is asked for them
+    int Years = 0;    // policy years that count, where a rule is asked for them
 };
 
 }

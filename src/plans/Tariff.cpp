@@ -113,8 +113,8 @@ template<> const Source<Revival> from<Revival>{"Revival", "Mode", "ExtraMonth, P
                                                [](Cells& c, Revival& r) { c >> r.ExtraMonth >> r.Percent6 >> r.Percent75; }};
 
 int reads = 0;
-QPointer<Database> source;                    // what was read belongs to this one
-QHash<QString, std::function<void()>> forget; // by table
+QPointer<Database> source;                       // what was read belongs to this one
+QHash<QString, std::function<void()>> forget;    // by table
 
 // Another database, or none yet: begins anew.
 void Follow(Database& db)

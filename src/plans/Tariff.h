@@ -17,10 +17,10 @@ namespace tariff {
 struct InsurancePlan {
     using Owner = int;
     int PlanInternalNo = 0;
-    QString PlanNo{}, PlanName{}, PlanType{}; // type A: annuity plan
+    QString PlanNo{}, PlanName{}, PlanType{};    // type A: annuity plan
     bool WithProfit = false, NearBirthday = false, JointLife = false, InBuiltAccident = false;
-    int MinimumTerm = 0, MaximumTerm = 0;     // 0: no limit
-    int MinVestingAge = 0, MaxVestingAge = 0; // 0: no limit
+    int MinimumTerm = 0, MaximumTerm = 0;        // 0: no limit
+    int MinVestingAge = 0, MaxVestingAge = 0;    // 0: no limit
     Money MinSA{}, MaxSA{}, MultipleOf{};
     QDate StartDate{};
     Money GuranteedAddition{}, NormalDeathBenefit{}, AccidentDeathBenefit{};
@@ -68,17 +68,17 @@ struct AnnuityCashOption {
     auto Key() const { return std::tie(Mode, DefermentPeriod, CashOptionGroup.from); }
 };
 struct Bonus {
-    using Owner = QString; // BonusType
-    int Revision;          // 0 declared, 1 revisionary
+    using Owner = QString;    // BonusType
+    int Revision;             // 0 declared, 1 revisionary
     QDate ValuationOn;
     Years Term;
     Range<Money> SumAssured;
-    Dates Doc; // to 9999: the rate in force
+    Dates Doc;    // to 9999: the rate in force
     Money Rate;
     auto Key() const { return std::tie(Revision, ValuationOn); }
 };
 struct FinalAdditionalBonus {
-    using Owner = QString; // FinalAdditionalBonusType
+    using Owner = QString;    // FinalAdditionalBonusType
     Years PremiumPaid;
     Range<Money> SumAssured;
     Money Rate;
@@ -106,7 +106,7 @@ struct PlanDefaultValue {
     auto Key() const { return std::tie(LoyaltyBasedOn); }
 };
 struct RiderPremium {
-    using Owner = int; // 0: for every plan
+    using Owner = int;    // 0: for every plan
     int RiderInternalNo, Term, PremiumPayingTerm, Age;
     Dates Applicable;
     Money Rate, FemaleRate;
@@ -114,14 +114,14 @@ struct RiderPremium {
     auto Key() const { return std::tie(RiderInternalNo, Age, Term, PremiumPayingTerm, Applicable.from); }
 };
 struct ChildRiderPremium {
-    using Owner = int; // 0: for every other plan
+    using Owner = int;    // 0: for every other plan
     int RiderInternalNo, DefermentPeriod, ProposerAge, Age;
     Dates Applicable;
     Money Rate;
     auto Key() const { return std::tie(RiderInternalNo, DefermentPeriod, ProposerAge, Age); }
 };
 struct Surrender {
-    using Owner = QString; // FactorTable
+    using Owner = QString;    // FactorTable
     int PolicyTerm;
     Money Duration, SurrenderFactor;
     auto Key() const { return std::tie(PolicyTerm, Duration); }
@@ -135,7 +135,7 @@ struct SurrenderGsv {
 struct SurrenderGsvBonus : SurrenderGsv {};
 struct SurvivalBenefit {
     using Owner = int;
-    int Term, PremiumPayingTerm, Month; // 0: every term
+    int Term, PremiumPayingTerm, Month;    // 0: every term
     auto Key() const { return std::tie(Term, PremiumPayingTerm, Month); }
 };
 struct Mortality {
@@ -152,7 +152,7 @@ struct PlanNAVReturn {
     auto Key() const { return std::tie(FundInternalNo); }
 };
 struct Revival {
-    using Owner = QString; // Mode
+    using Owner = QString;    // Mode
     int ExtraMonth;
     Money Percent6, Percent75;
     auto Key() const { return std::tie(ExtraMonth); }
@@ -162,7 +162,7 @@ struct Revival {
 
 template<class Row> const std::vector<Row>& Rows(const typename Row::Owner& owner);
 
-template<class Row, class Wanted> struct KeyOrder { // by as many leading values as are wanted
+template<class Row, class Wanted> struct KeyOrder {    // by as many leading values as are wanted
     template<size_t... I> static auto Leading(std::index_sequence<I...>, const auto& key) { return std::tie(std::get<I>(key)...); }
     static auto Of(const Row& row) { return Leading(std::make_index_sequence<std::tuple_size_v<Wanted>>(), row.Key()); }
     bool operator()(const Row& row, const Wanted& wanted) const { return Of(row) < wanted; }
@@ -180,6 +180,6 @@ template<class Row, class First, class... More> std::span<const Row> Rows(const 
 const tariff::InsurancePlan& PlanRow(int plan);
 
 void ForgetTariff();
-int TariffReads(); // SQL statements run for it so far
+int TariffReads();    // SQL statements run for it so far
 
 }

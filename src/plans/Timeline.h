@@ -8,17 +8,17 @@ namespace plans {
 struct Timeline {
     Timeline(const TPolicyDetail& policy, const PlanTraits& traits);
 
-    QString status;    // GetPolicyStatus: I L R E F M
-    QDate premiumsEnd; // commencement and the premium paying term
-    QDate maturity;    // and the term
-    QDate paidTo;      // the first unpaid premium; of fully paid policies (F, M) the end of premiums
-    bool stopped;      // premiums ended before their time
-    int years, months; // completed since commencement
-    int yearsPaid;     // completed from commencement to the first unpaid premium
-    int bonusYears;    // that count at maturity
-    int payoutYears;   // that count for payouts so far
-    int deathYears;    // that count on death: the running year in full
-    QDate factorDate;  // at which surrender factors are looked up
+    QString status;       // GetPolicyStatus: I L R E F M
+    QDate premiumsEnd;    // commencement and the premium paying term
+    QDate maturity;       // and the term
+    QDate paidTo;         // the first unpaid premium; of fully paid policies (F, M) the end of premiums
+    bool stopped;         // premiums ended before their time
+    int years, months;    // completed since commencement
+    int yearsPaid;        // completed from commencement to the first unpaid premium
+    int bonusYears;       // that count at maturity
+    int payoutYears;      // that count for payouts so far
+    int deathYears;       // that count on death: the running year in full
+    QDate factorDate;     // at which surrender factors are looked up
 
     bool IsInForce() const { return status != "L" && status != "R" && status != "E"; }
 };

@@ -23,7 +23,7 @@ public:
     Money CalcLoanAmount(const BenefitArgs& args, Working& working) const override;
 
 protected:
-    virtual Money CalcMonthCharges(const BenefitArgs& args, QDate month) const; // with tax, on args.Units at args.NAV
+    virtual Money CalcMonthCharges(const BenefitArgs& args, QDate month) const;    // with tax, on args.Units at args.NAV
 };
 
 }

@@ -18,7 +18,7 @@ using Dates = Range<QDate>;
 constexpr Years Any{INT_MIN, INT_MAX};
 constexpr Years Only(int x) { return {x, x}; }
 constexpr Money Most = Money::OfUnits(LLONG_MAX);
-constexpr Money Below(Money x) // the last amount below: bands are written as the insurer prints them, gaps included
+constexpr Money Below(Money x)    // the last amount below: bands are written as the insurer prints them, gaps included
 {
     return x - Money::OfUnits(1);
 }
@@ -29,18 +29,18 @@ inline Dates Since(QDate day) { return {day, Always.to}; }
 
 // Premium and annuity modes, to be joined with |.
 enum Modes : unsigned { Y = 1, H = 2, Q = 4, M = 8, S = 16, E = 32, P = 64, OtherMode = 128, AnyMode = 255, Regular = AnyMode - P };
-Modes ModeOf(QAnyStringView mode, bool exact = false); // exact: small letters are none
+Modes ModeOf(QAnyStringView mode, bool exact = false);    // exact: small letters are none
 
 // What a line of a table asks for. The start values ask for nothing.
 struct When {
     unsigned modes = AnyMode;
     Dates doc = Always;
     Years age = Any, term = Any, ppt = Any;
-    Years endAge = Any; // age + term
-    Years count = Any;  // policy year, years paid, months or a class, as the table says
+    Years endAge = Any;    // age + term
+    Years count = Any;     // policy year, years paid, months or a class, as the table says
     Range<Money> sum{-Most, Most};
-    int option = 0; // annuity option, fund or benefit option, as the table says
-    int rider = 0;  // the policy holds this rider
+    int option = 0;    // annuity option, fund or benefit option, as the table says
+    int rider = 0;     // the policy holds this rider
 };
 
 // What a table is asked with. A rule starts from FactsOf(policy, age) and sets what its table speaks of.
@@ -50,7 +50,7 @@ struct Facts {
     int age = 0, term = 0, ppt = 0, count = 0;
     Money sum{};
     int option = 0;
-    unsigned riders = 0; // a bit for each rider number
+    unsigned riders = 0;    // a bit for each rider number
 };
 bool Holds(const When& when, const Facts& facts);
 
@@ -68,7 +68,7 @@ template<class V> const V* Find(const Table<V>& table, const Facts& facts)
         if (Holds(line.when, facts)) return &line.value;
     return nullptr;
 }
-template<class V> V Answer(const Table<V>& table, const Facts& facts) // no line holds: 0
+template<class V> V Answer(const Table<V>& table, const Facts& facts)    // no line holds: 0
 {
     const V* found = Find(table, facts);
     return found ? *found : V();

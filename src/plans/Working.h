@@ -20,11 +20,11 @@ class Working {
 public:
     explicit Working(bool on = true) : on(on) {}
 
-    template<class... Part> void Add(const Part&... part) // a line
+    template<class... Part> void Add(const Part&... part)    // a line
     {
         if (on) lines.append((Text(part) + ...));
     }
-    template<class... Part> void More(const Part&... part) // on the last line
+    template<class... Part> void More(const Part&... part)    // on the last line
     {
         if (on) lines.last() += (Text(part) + ...);
     }
@@ -35,6 +35,6 @@ private:
     QStringList lines;
     bool on;
 };
-extern Working NoWorking; // keeps nothing, for searches that price thousands of policies
+extern Working NoWorking;    // keeps nothing, for searches that price thousands of policies
 
 }

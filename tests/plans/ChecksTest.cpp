@@ -48,7 +48,7 @@ TEST_F(Checking, APolicyGetsOneNumberForEachGroup)
     TPolicyDetail child = Policy(7, 20, 45'000);
     child.Premium = 1'000;
     EXPECT_EQ(Join(plan.ValidatePolicy(child)), "5,107,226");
-    child.HolderBirthDate = {}; // no age is held against somebody whose birth date isn't known
+    child.HolderBirthDate = {};    // no age is held against somebody whose birth date isn't known
     EXPECT_EQ(Join(plan.ValidatePolicy(child)), "5,107");
     child = Policy(7, 10, 50'000);
     child.Mode.clear();
@@ -65,7 +65,7 @@ TEST_F(Checking, LimitsThatFollowThePremium)
     const TDMPlan plan(traits);
     for (const auto& [sum, message] : {std::pair(2'25'000, 212), {2'30'000, 0}, {2'32'000, 165}, {6'15'000, 0}, {6'20'000, 166}}) {
         TPolicyDetail policy = Policy(30, 10, sum, "H");
-        policy.Premium = 10'300; // 11 x 20,600 = 2,26,600
+        policy.Premium = 10'300;    // 11 x 20,600 = 2,26,600
         EXPECT_EQ(plan.CheckSumAssured(policy), message) << sum;
     }
 }

@@ -49,7 +49,7 @@ TEST_F(Limits, PremiumPayingTermsOfAPlansOwn)
     const TDMPlan plan(traits);
     EXPECT_EQ(plan.GetPPTList(30, 14, doc), List{1});
     EXPECT_EQ(plan.GetPPTList(30, 15, doc), (List{1, 15}));
-    EXPECT_EQ(TDMPlan(Annuity(189)).GetPPTList(30, 0, doc), List{1}); // the plan has mode P
+    EXPECT_EQ(TDMPlan(Annuity(189)).GetPPTList(30, 0, doc), List{1});    // the plan has mode P
 }
 
 TEST_F(Limits, LeastSums)
@@ -57,10 +57,10 @@ TEST_F(Limits, LeastSums)
     const TDMPlan plan(Traditional(836));
     EXPECT_EQ(plan.GetMinSA(Policy(30, 20, 0, "Y", {2003, 3, 31})), 20'000);
     EXPECT_EQ(plan.GetMinSA(Policy(30, 20, 0, "Y", {2004, 5, 31})), 30'000);
-    EXPECT_EQ(plan.GetMinSA(Policy(30, 20, 0, "Y", {2004, 6, 1})), 2'00'000); // its plan row
+    EXPECT_EQ(plan.GetMinSA(Policy(30, 20, 0, "Y", {2004, 6, 1})), 2'00'000);    // its plan row
     EXPECT_EQ(plan.GetSALimitForPremium(Policy(30, 20, 0)), std::nullopt);
     EXPECT_EQ(plan.GetSAStep(), 10'000);
-    EXPECT_EQ(TDMPlan(Traditional(1)).GetSAStep(), 1'000); // none in its plan row
+    EXPECT_EQ(TDMPlan(Traditional(1)).GetSAStep(), 1'000);    // none in its plan row
 }
 
 }

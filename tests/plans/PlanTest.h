@@ -18,7 +18,7 @@ protected:
         return Money(100 * fromYear + age) + Money(term) / 100 + Money(ppt) / 10'000;
     }
     struct MadeUp {
-        std::vector<int> ages, terms, ppts{}; // without ppts: those of the terms
+        std::vector<int> ages, terms, ppts{};    // without ppts: those of the terms
         std::vector<int> fromYears{0};
         Dates dates = Always;
         Money classExtra = 0.3;

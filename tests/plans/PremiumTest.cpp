@@ -48,12 +48,12 @@ TEST_F(Premium, DependsOnTheMode)
         const char* mode;
         int ppt;
         const char* line;
-    } cases[] = {{"H", 20, "Hly Premium ( 5549.8/2 ) : 2774.9"}, // -1.5 %
+    } cases[] = {{"H", 20, "Hly Premium ( 5549.8/2 ) : 2774.9"},    // -1.5 %
                  {"Q", 20, "Qly Premium ( 5640.4/4 ) : 1410.1"},
-                 {"M", 20, "Mly Premium ( 5942.42/12 ) : 495.2017"}, // +5 %
+                 {"M", 20, "Mly Premium ( 5942.42/12 ) : 495.2017"},    // +5 %
                  {"S", 20, "Mly Premium ( 5640.4/12 ) : 470.0333"},
                  {"E", 20, "Mly Premium ( 5640.4/12 ) : 470.0333"},
-                 {"P", 1, "Yly Premium : 6040.02"}}; // and no rebate on the sum
+                 {"P", 1, "Yly Premium : 6040.02"}};    // and no rebate on the sum
     for (const auto& c : cases) {
         TPolicyDetail policy = Policy(30, 20, 2'00'000, c.mode);
         policy.PremiumPayingTerm = c.ppt;
@@ -160,7 +160,7 @@ TEST_F(Premium, RidersComeAfterTheModeInTheirOrder)
     policy.Riders = {{.RiderInternalNo = 3}, {.RiderInternalNo = 1}};
     const WithRiders plan(MakePlan(14)->traits);
     Working working;
-    EXPECT_EQ(plan.CalcPremiumWithWorking(policy, 0, working), 1'611); // 1,410.1 + 2 x 100.4
+    EXPECT_EQ(plan.CalcPremiumWithWorking(policy, 0, working), 1'611);    // 1,410.1 + 2 x 100.4
     EXPECT_EQ(working.Lines().mid(5).join('|'), "Qly Premium ( 5640.4/4 ) : 1410.1|Rider 3|Rider 1|Premium + Rider Premiums : 1611");
     EXPECT_EQ(plan.CalcPremiumWithoutRiders(policy), 1'410);
 }

@@ -22,9 +22,9 @@ Timeline At(QDate asOn, QDate fup, bool forFullTerm = true)
 TEST(TimelineTest, CountsTheRunningYearOnDeath)
 {
     EXPECT_EQ(At({2003, 5, 31}, {2003, 6, 1}).deathYears, 3);
-    EXPECT_EQ(At({2003, 6, 1}, {2003, 6, 1}).deathYears, 3); // premiums still due: the anniversary begins no year
+    EXPECT_EQ(At({2003, 6, 1}, {2003, 6, 1}).deathYears, 3);    // premiums still due: the anniversary begins no year
     EXPECT_EQ(At({2003, 6, 2}, {2004, 6, 1}).deathYears, 4);
-    EXPECT_EQ(At({2012, 6, 1}, {2010, 6, 1}).deathYears, 13); // all paid: it does
+    EXPECT_EQ(At({2012, 6, 1}, {2010, 6, 1}).deathYears, 13);    // all paid: it does
     EXPECT_EQ(At({2012, 6, 1}, {2010, 6, 1}, false).deathYears, 10);
 }
 

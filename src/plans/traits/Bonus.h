@@ -20,7 +20,7 @@ struct Payout {
     enum Clock { MonthsFromStart, MonthsBeforeEnd, ChildsAge, OddAnniversaries };
     Clock clock = MonthsFromStart;
     int at = 0;
-    Money percent{}; // of the sum assured, or of the maturity sum in plans that have one
+    Money percent{};    // of the sum assured, or of the maturity sum in plans that have one
     Years term = Any;
 };
 struct Maturity {
@@ -36,41 +36,41 @@ struct WhenPaidUp {
 };
 
 struct Bonus {
-    int startsAfter = 0;                               // years without bonus
-    int vestsAfter = 0;                                // years that must be counted; 0: IsBonusVested
-    enum { ByTerm, ByPpt, FromVesting } band = ByTerm; // what the rate rows' term means
-    int stopsBeforeEnd = 0;                            // years
+    int startsAfter = 0;                                  // years without bonus
+    int vestsAfter = 0;                                   // years that must be counted; 0: IsBonusVested
+    enum { ByTerm, ByPpt, FromVesting } band = ByTerm;    // what the rate rows' term means
+    int stopsBeforeEnd = 0;                               // years
 };
 struct Additions {
     enum Form { PlanRow, Simple, Compound };
     Form form = PlanRow;
-    Rates percent{};   // of the sum, by term and policy year (count)
-    Money ofSum = 100; // percent of the sum assured that earns them
+    Rates percent{};      // of the sum, by term and policy year (count)
+    Money ofSum = 100;    // percent of the sum assured that earns them
     int mostYears = INT_MAX;
     bool startedYearCounts = false;
-    bool withProfitToo = false; // else plans with profit have none
-    Table<QString> text{};      // GetGuaranteedAdditionText by term; none: the plan row's rate
+    bool withProfitToo = false;    // else plans with profit have none
+    Table<QString> text{};         // GetGuaranteedAdditionText by term; none: the plan row's rate
 };
 struct Loyalty {
     int yearsLess = 0, leastYears = 0, mostYears = INT_MAX;
-    int beforeEnd = 0; // at most the term less so many years
+    int beforeEnd = 0;    // at most the term less so many years
     bool onlyAtMaturity = false;
-    Rates ofPremiums{};               // percent of the premiums paid, by term and years paid (count); none: rate rows
-    QString basisCodes = "S, Y, P";   // GetLoyaltyBasisCodes
-    Rates at4Percent{}, at8Percent{}; // ‰ in illustrations, by years (count) and term
+    Rates ofPremiums{};                  // percent of the premiums paid, by term and years paid (count); none: rate rows
+    QString basisCodes = "S, Y, P";      // GetLoyaltyBasisCodes
+    Rates at4Percent{}, at8Percent{};    // ‰ in illustrations, by years (count) and term
     enum { PaidTo, AsOn, Either } countsTo = PaidTo;
 };
 
 struct BonusTraits {
-    bool periodicPayouts = false; // HasPeriodicPayouts
-    bool forFullTerm = true;      // BonusForFullTerm; false: to the end of the premium paying term
+    bool periodicPayouts = false;    // HasPeriodicPayouts
+    bool forFullTerm = true;         // BonusForFullTerm; false: to the end of the premium paying term
     std::vector<Payout> payouts{};
     Maturity maturity{};
     WhenPaidUp whenPaidUp{};
     Bonus bonus{};
     Additions additions{};
     Loyalty loyalty{};
-    Rates finalBonusAt8{}; // ‰ of the sum in the 8 % illustration, by years (count): GetIllustrationFABRate
+    Rates finalBonusAt8{};    // ‰ of the sum in the 8 % illustration, by years (count): GetIllustrationFABRate
 };
 
 }

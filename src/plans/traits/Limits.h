@@ -7,52 +7,52 @@ namespace plans {
 // Terms or premium paying terms offered: each line that holds adds its years.
 struct Offer {
     enum Of {
-        RateRows,       // what the tariff has for the age and date
-        AnnuityRows,    // the deferments of its annuity rates
-        PriceRows,      // and of its premium rates
-        Fixed,          // from and to as they are
-        PlanRow,        // from the plan row's shortest to its longest term
-        ToPlanAge,      // years up to an age that stands as the plan row's longest term
-        ToAge,          // years up to an age: 80 is one term, 81 to 100 are twenty
-        AfterRowsToAge, // every year after the longest so far, up to an age
-        PolicyTerm,     // the term and so many years: 0, -1
-        SingleIfMode    // 1 where the plan has mode P
+        RateRows,          // what the tariff has for the age and date
+        AnnuityRows,       // the deferments of its annuity rates
+        PriceRows,         // and of its premium rates
+        Fixed,             // from and to as they are
+        PlanRow,           // from the plan row's shortest to its longest term
+        ToPlanAge,         // years up to an age that stands as the plan row's longest term
+        ToAge,             // years up to an age: 80 is one term, 81 to 100 are twenty
+        AfterRowsToAge,    // every year after the longest so far, up to an age
+        PolicyTerm,        // the term and so many years: 0, -1
+        SingleIfMode       // 1 where the plan has mode P
     };
     Of of = RateRows;
     int from = 0, to = from;
-    When when{}; // also of the year offered: endAge {18, 70}
+    When when{};    // also of the year offered: endAge {18, 70}
 };
 using Offers = std::vector<Offer>;
 
 struct AccidentLimit {
-    Money ceiling = 50'00'000; // of a life over all its policies
-    Money ownCeiling = Most;   // over those of this plan and its sisters
-    bool countsOthers = true;  // false: the ceiling holds whatever is held
+    Money ceiling = 50'00'000;    // of a life over all its policies
+    Money ownCeiling = Most;      // over those of this plan and its sisters
+    bool countsOthers = true;     // false: the ceiling holds whatever is held
     bool equalsSum = false;
-    Money step{};             // cut down to a multiple
-    int topAge = 0;           // nearest birthday; 0: any
-    unsigned modes = AnyMode; // without it in others
+    Money step{};                // cut down to a multiple
+    int topAge = 0;              // nearest birthday; 0: any
+    unsigned modes = AnyMode;    // without it in others
 };
 
 struct LimitTraits {
     Offers terms{}, ppts{};
-    Years childEndAge = Any;           // the dependant's age at the end of a term offered: GetEntryTermList
-    std::vector<Refusal> entryAge{};   // CheckEntryAge
-    std::optional<Years> entryAges{};  // GetMinEntryAge, GetMaxEntryAge; none: what the rate rows hold
-    std::vector<Refusal> pensionAge{}; // CheckPensionAge
+    Years childEndAge = Any;              // the dependant's age at the end of a term offered: GetEntryTermList
+    std::vector<Refusal> entryAge{};      // CheckEntryAge
+    std::optional<Years> entryAges{};     // GetMinEntryAge, GetMaxEntryAge; none: what the rate rows hold
+    std::vector<Refusal> pensionAge{};    // CheckPensionAge
 
-    Checks sumChecks{}, modeChecks{};  // CheckSumAssured, CheckMode
-    Checks annuityChecks{};            // CheckModeForDOC, by the annuity mode
-    std::vector<Group> policyChecks{}; // ValidatePolicy
-    Checks messageChecks{};            // GetPlanMessage
-    std::vector<int> sisters{};        // plans whose policies count towards the same limits
+    Checks sumChecks{}, modeChecks{};     // CheckSumAssured, CheckMode
+    Checks annuityChecks{};               // CheckModeForDOC, by the annuity mode
+    std::vector<Group> policyChecks{};    // ValidatePolicy
+    Checks messageChecks{};               // GetPlanMessage
+    std::vector<int> sisters{};           // plans whose policies count towards the same limits
 
-    Table<Amount> leastSum{}, mostSum{}; // GetMinSA, GetSALimitForPremium; mostSum empty: no limit
-    QString sumChoices{};                // GetSAChoices: "50000,105000"
-    std::optional<Money> sumStep{};      // GetSAStep; none: the plan row's
-    Rates leastPremium{}, premiumStep{}; // GetMinPremium, GetMinTopUpByMode
-    Money leastAccident{};               // GetMinTopUp: the least accident sum of a policy, no top-up at all
-    AccidentLimit accident{};            // GetMaxAccidentSA
+    Table<Amount> leastSum{}, mostSum{};    // GetMinSA, GetSALimitForPremium; mostSum empty: no limit
+    QString sumChoices{};                   // GetSAChoices: "50000,105000"
+    std::optional<Money> sumStep{};         // GetSAStep; none: the plan row's
+    Rates leastPremium{}, premiumStep{};    // GetMinPremium, GetMinTopUpByMode
+    Money leastAccident{};                  // GetMinTopUp: the least accident sum of a policy, no top-up at all
+    AccidentLimit accident{};               // GetMaxAccidentSA
 };
 
 }

@@ -14,17 +14,17 @@ struct Option {
 struct ListTraits {
     enum Payouts { NoPayouts, YearlyPayouts, YearlyBenefits, IncomeAfterDeath };
     enum Illustration { NoRows, DepositRows, NewDepositRows, AnnuityRows };
-    Payouts payoutList = NoPayouts;                                // FillPayoutSchedule
-    Illustration illustration = NoRows;                            // FillIllustrationSchedule
-    QStringList notes{};                                           // AddPlanNotes: translation ids
-    QStringList loyaltyNotes{};                                    // AddLoyaltyNote: after the loyalty rate's own line
-    bool loyaltyRateNote = true;                                   // that line
-    bool notesWithBonusRateOnly = false;                           // loyaltyNotes only when a bonus rate was entered
-    std::vector<Option> options{};                                 // GetSurvivalBenefitOptions or GetCancerCoverOptions
-    Money defaultOption{};                                         // GetDefaultSurvivalBenefitOption
-    int benefitInstalments = 10;                                   // GetMaxBenefitInstalments
-    QStringList settlementModes{"Y", "H"}, settlementOptions{"A"}; // FillSettlementModes, FillSettlementOptions
-    int picture = 0;                                               // LoadPlanImage: its number
+    Payouts payoutList = NoPayouts;                                   // FillPayoutSchedule
+    Illustration illustration = NoRows;                               // FillIllustrationSchedule
+    QStringList notes{};                                              // AddPlanNotes: translation ids
+    QStringList loyaltyNotes{};                                       // AddLoyaltyNote: after the loyalty rate's own line
+    bool loyaltyRateNote = true;                                      // that line
+    bool notesWithBonusRateOnly = false;                              // loyaltyNotes only when a bonus rate was entered
+    std::vector<Option> options{};                                    // GetSurvivalBenefitOptions or GetCancerCoverOptions
+    Money defaultOption{};                                            // GetDefaultSurvivalBenefitOption
+    int benefitInstalments = 10;                                      // GetMaxBenefitInstalments
+    QStringList settlementModes{"Y", "H"}, settlementOptions{"A"};    // FillSettlementModes, FillSettlementOptions
+    int picture = 0;                                                  // LoadPlanImage: its number
 };
 
 }

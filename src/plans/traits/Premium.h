@@ -6,14 +6,14 @@ namespace plans {
 
 // Which row of the tariff holds a policy's rate.
 struct RateKey {
-    enum Term { OwnTerm, WholeLife, UpToAge80 }; // WholeLife: to age 80, but 40 years at least
-    enum Age { OwnAge, Ageless, AnyAge };        // Ageless rows have age 0
+    enum Term { OwnTerm, WholeLife, UpToAge80 };    // WholeLife: to age 80, but 40 years at least
+    enum Age { OwnAge, Ageless, AnyAge };           // Ageless rows have age 0
     Term term = OwnTerm;
-    bool termForExtra = false; // the occupation extra is found by the same term
+    bool termForExtra = false;    // the occupation extra is found by the same term
     Age age = OwnAge;
     bool anyPpt = false, bySum = false;
 
-    int TermOf(int policyTerm, int entryAge) const // that the row is kept by
+    int TermOf(int policyTerm, int entryAge) const    // that the row is kept by
     {
         if (term == WholeLife) return std::max(40, 80 - entryAge);
         return term == UpToAge80 ? std::min(policyTerm, 80 - entryAge) : policyTerm;
@@ -26,28 +26,28 @@ struct Tier {
 };
 
 struct PremiumTraits {
-    int tariffPlan = 0; // whose tabular rates
+    int tariffPlan = 0;    // whose tabular rates
     RateKey rate{};
-    std::optional<Money> fixedRate{};     // ‰ in place of the tariff's
-    Range<Money> allowedSum{-Most, Most}; // outside it the rate is 0
+    std::optional<Money> fixedRate{};        // ‰ in place of the tariff's
+    Range<Money> allowedSum{-Most, Most};    // outside it the rate is 0
 
-    Rates modeRebate{};                                        // percent of the tabular rate, by mode
-    bool modeExact = false;                                    // small letters get none
-    Rates sumRebate{};                                         // by sum, term, mode, date and rate period (count: its first year)
-    enum { OfSum, OfRate, OfMaturitySum } sumRebateOf = OfSum; // ‰ of the sum; percent of the rate; ‰ of the maturity sum
-    std::vector<Tier> highPremium{};                           // taken off the yearly tabular premium; the highest tier first
-    Rates ageRebate{};                                         // percent of the tabular rate, by age
-    Rates uncoveredRebate{};                                   // ‰ of the sum above the accident sum, by premium paying term
+    Rates modeRebate{};                                           // percent of the tabular rate, by mode
+    bool modeExact = false;                                       // small letters get none
+    Rates sumRebate{};                                            // by sum, term, mode, date and rate period (count: its first year)
+    enum { OfSum, OfRate, OfMaturitySum } sumRebateOf = OfSum;    // ‰ of the sum; percent of the rate; ‰ of the maturity sum
+    std::vector<Tier> highPremium{};                              // taken off the yearly tabular premium; the highest tier first
+    Rates ageRebate{};                                            // percent of the tabular rate, by age
+    Rates uncoveredRebate{};                                      // ‰ of the sum above the accident sum, by premium paying term
 
-    bool accidentInPremium = true;   // HasDABInPremium
-    Rates accidentRate{};            // ‰ by age, term and premium paying term
-    bool accidentPartAtRate = false; // CalcPremiumWithoutDAB takes that rate off, not 1 ‰
-    Table<int> accidentEndAge{};     // after it the accident part of the premium stops
-    Rates classFactor{};             // of the occupation extra, by class (count), term and premium paying term
-    Table<int> jointAge{};           // years on the younger life's age, by the difference (count); none: the first life's age
+    bool accidentInPremium = true;      // HasDABInPremium
+    Rates accidentRate{};               // ‰ by age, term and premium paying term
+    bool accidentPartAtRate = false;    // CalcPremiumWithoutDAB takes that rate off, not 1 ‰
+    Table<int> accidentEndAge{};        // after it the accident part of the premium stops
+    Rates classFactor{};                // of the occupation extra, by class (count), term and premium paying term
+    Table<int> jointAge{};              // years on the younger life's age, by the difference (count); none: the first life's age
 
-    Dates serviceTax = Never; // when premiums carry it: IsServiceTaxApplicable
-    Table<int> graceDays{};   // by mode
+    Dates serviceTax = Never;    // when premiums carry it: IsServiceTaxApplicable
+    Table<int> graceDays{};      // by mode
 };
 
 }

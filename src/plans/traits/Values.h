@@ -6,71 +6,71 @@ namespace plans {
 // When a policy has a surrender value: IsSurrenderValueAcquired.
 struct Acquired {
     int yearsPaid = 3, yearsGone = 3;
-    bool beforeMaturity = true; // and none from the maturity date on
-    bool tenthPaid = false;     // more than a tenth of the instalments, whatever the years
+    bool beforeMaturity = true;    // and none from the maturity date on
+    bool tenthPaid = false;        // more than a tenth of the instalments, whatever the years
 };
 
-struct PaidUpShare { // percent of the sum, when the payout of that anniversary is due already and when not
+struct PaidUpShare {    // percent of the sum, when the payout of that anniversary is due already and when not
     Money due{}, notDue{};
 };
 struct PaidUp {
     enum Form { Proportion, Shares, PremiumsPaid, OnePremium, Fund, None };
     Form form = Proportion;
-    Table<PaidUpShare> shares{}; // by years paid (count) and term
-    Rates monthly{};             // ‰ of the sum a year for the months after the last full year, by term
+    Table<PaidUpShare> shares{};    // by years paid (count) and term
+    Rates monthly{};                // ‰ of the sum a year for the months after the last full year, by term
     bool lessBenefits = false, notBelowZero = true;
-    bool leastValues = true; // those of 1973 and 1976
-    bool afterTenth = false; // 0 before a tenth of the instalments
+    bool leastValues = true;    // those of 1973 and 1976
+    bool afterTenth = false;    // 0 before a tenth of the instalments
 };
 
 struct GuaranteedValue {
-    enum Form { ByLaunch, RateRows, ShareOfPremiums, TwoPhases, None }; // ByLaunch: rate rows for plans from 2014 on
+    enum Form { ByLaunch, RateRows, ShareOfPremiums, TwoPhases, None };    // ByLaunch: rate rows for plans from 2014 on
     enum Lines { Full, Old, NoLines };
     Form form = ByLaunch;
-    Rates percent{}, single{}; // of the premiums that count; of a single premium: by term and years
-    Rates beforeRisk{};        // TwoPhases: of the premiums before the risk starts
-    Table<int> leftOut{};      // years whose premiums don't count, by years paid (count)
+    Rates percent{}, single{};    // of the premiums that count; of a single premium: by term and years
+    Rates beforeRisk{};           // TwoPhases: of the premiums before the risk starts
+    Table<int> leftOut{};         // years whose premiums don't count, by years paid (count)
     bool lessBenefits = false, notBelowZero = true, rounded = true;
     Lines lines = Full;
 };
 
 struct SpecialValue {
     enum Form { OfPaidUp, ByMonths, OfPremiums, OfMaturitySum, None };
-    Form form = OfPaidUp;     // times GetSpecialSurrenderFactor, but ByMonths
-    Rates byMonths{};         // percent of the sum with its additions, by months gone (count) and term
-    Rates ofPremium{};        // percent of the instalment premium in the months before
-    Rates early{};            // percent in place of the factor, by half years gone (count)
-    unsigned modes = AnyMode; // others have none
+    Form form = OfPaidUp;        // times GetSpecialSurrenderFactor, but ByMonths
+    Rates byMonths{};            // percent of the sum with its additions, by months gone (count) and term
+    Rates ofPremium{};           // percent of the instalment premium in the months before
+    Rates early{};               // percent in place of the factor, by half years gone (count)
+    unsigned modes = AnyMode;    // others have none
     bool afterTenth = false;
 };
 
 struct Loan {
     enum Of { SurrenderValue, Fund, SumAssured };
     Of of = SurrenderValue;
-    Rates percent{}, percentInArrears{}; // GetLoanPercent, by term, policy year (count) or entry age
-    Money step = 250, least = 1'000;     // rounded to the step; up to `least` none
-    int fromYear = 0;                    // GetLoanFromDate: years after commencement
-    int toAge = 0;                       // GetLoanToDate: 0 = the end of the term
-    bool inExtendedCover = false;        // and of the cover after it
-    Rates interest{};                    // percent a year by the loan's date (doc): GetLoanInterestRate
+    Rates percent{}, percentInArrears{};    // GetLoanPercent, by term, policy year (count) or entry age
+    Money step = 250, least = 1'000;        // rounded to the step; up to `least` none
+    int fromYear = 0;                       // GetLoanFromDate: years after commencement
+    int toAge = 0;                          // GetLoanToDate: 0 = the end of the term
+    bool inExtendedCover = false;           // and of the cover after it
+    Rates interest{};                       // percent a year by the loan's date (doc): GetLoanInterestRate
 };
 
-enum class Backdating { None, LessOne, Rounded, Seasonal, Zero }; // how its months are counted
+enum class Backdating { None, LessOne, Rounded, Seasonal, Zero };    // how its months are counted
 
 struct ValueTraits {
-    int gsvPlan = 814, gsvBonusPlan = 814; // whose rates of guaranteed values
-    Table<Acquired> acquired{};            // no line holds: never
+    int gsvPlan = 814, gsvBonusPlan = 814;    // whose rates of guaranteed values
+    Table<Acquired> acquired{};               // no line holds: never
     PaidUp paidUp{};
     GuaranteedValue gsv{};
     SpecialValue ssv{};
     enum Surrender { Larger, SpecialOnly, FundValue, PurchasePrice, NoValue };
     Surrender surrender = Larger;
-    int surrenderToAge = 0; // 0: to the maturity date
+    int surrenderToAge = 0;    // 0: to the maturity date
     Loan loan{};
-    Rates revival{};            // percent a year by commencement date: GetRevivalInterestRate
-    bool arrearsFrom15 = false; // 15 days of grace in every mode, not only monthly ones
+    Rates revival{};               // percent a year by commencement date: GetRevivalInterestRate
+    bool arrearsFrom15 = false;    // 15 days of grace in every mode, not only monthly ones
     Backdating backdating = Backdating::None;
-    Money backdatingInterest = 9.5; // percent
+    Money backdatingInterest = 9.5;    // percent
 };
 
 }
