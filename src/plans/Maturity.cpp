@@ -1,10 +1,84 @@
-#include "plans/NotYet.h"
+#include "core/Amounts.h"
+#include "core/Modes.h"
 #include "plans/Plan.h"
+#include "plans/Timeline.h"
+#include "platform/data/Dates.h"
 
 namespace plans {
 
-Money TDMPlan::CalcMaturityValue(const BenefitArgs&) const { NotYet(); }
+// The payout due on the as-on date, before the end.
+const Payout* TDMPlan::DuePayout(const BenefitArgs& args, const Timeline& t) const
+{
+    const bool anniversary = t.years > 0 && DateAddYears(t.years, args.DOC) == args.AsOnDate;
+    const int age = anniversary ? GetAgeOnDate(false, args.HolderBirthDate, args.AsOnDate) : 0;
+    for (const Payout& payout : traits.payouts) {
+        bool due = false;
+        switch (payout.clock) {
+        case Payout::MonthsFromStart: due = t.months == payout.at; break;
+        case Payout::MonthsBeforeEnd: due = t.months == 12 * args.Term - payout.at; break;
+        case Payout::ChildsAge: due = anniversary && age == payout.at; break;
+        case Payout::OddAnniversaries: due = anniversary && t.years >= payout.at && t.years % 2 != 0; break;
+        }
+        if (due && payout.term.Has(args.Term) && t.months < 12 * args.Term) return &payout;
+    }
+    return nullptr;
+}
 
-Money TDMPlan::CalcSurvivalBenefit(const BenefitArgs&) const { NotYet(); }
+Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
+{
+    const Timeline t(args, traits);
+    const bool isEnd = args.Term && (traits.payouts.empty() ? t.years == args.Term : t.months == 12 * args.Term);
+    const Payout* payout = isEnd ? nullptr : DuePayout(args, t);
+    if (!isEnd && !payout) return {};
+
+    const Maturity& maturity = traits.maturity;
+    BenefitArgs paid = args;
+    paid.FUP = t.paidTo;
+    paid.Years = maturity.unpaidYearsToo ? t.years : t.bonusYears;
+    const WhenPaidUp& rule = traits.whenPaidUp;
+    WhenPaidUp::Pay pay = WhenPaidUp::Full;
+    if (t.status == "L")
+        pay = isEnd ? rule.lapsedAtEnd : rule.lapsed;
+    else if (!t.IsInForce())
+        pay = isEnd ? rule.reducedAtEnd : rule.reduced;
+    if (pay == WhenPaidUp::Nothing) return {};
+    if (pay == WhenPaidUp::PaidUpValue) return CalcPaidUpValue(paid);
+
+    const Money sum = maturity.of == Maturity::MaturitySum ? CalcMaturitySA(args, args.SumAssured) : args.SumAssured;
+    if (payout) {
+        const Money full = Percent(sum, payout->percent);
+        if (pay == WhenPaidUp::Full) return RoundAmount(full);
+        return RoundAmount(
+            Money::MulDiv(full, GetNoofPremiumPaid(args.Mode, args.DOC, t.fup), GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm)));
+    }
+
+    Money value = maturity.of == Maturity::Premiums ? CalcBasicInstalment(args) * GetNoofPremiumPaid(args.Mode, args.DOC, t.paidTo)
+                                                    : RoundAmount(Percent(sum, maturity.percent));
+    if (maturity.parts & WithBonus) value += CalcVestedBonus(paid);
+    if (maturity.parts & WithAdditions) value += CalcGuaranteedAddition(paid, t.paidTo);
+    if (maturity.parts & WithFinalBonus) value += CalcFinalAdditionalBonus(paid);
+    if (maturity.parts & WithLoyalty) value += CalcLoyaltyAddition(paid);
+    return maturity.lessPayouts ? value - CalcSurvivalBenefit(paid) : value;
+}
+
+Money TDMPlan::CalcSurvivalBenefit(const BenefitArgs& args) const
+{
+    const int years = Timeline(args, traits).payoutYears;
+    Money total;
+    BenefitArgs then = args;
+    for (const auto& row : Rows<tariff::SurvivalBenefit>(traits.planNo, args.Term)) {
+        if (row.Month > 12 * years || row.Month >= 12 * args.Term) continue;    // what falls due at the end is the maturity value
+        then.AsOnDate = DateAddMonths(row.Month, args.DOC);
+        total += CalcMaturityValue(then);
+    }
+    return total;
+}
+
+std::vector<int> TDMPlan::FillSurvivalBenefitMonths(int term) const
+{
+    std::vector<int> years;
+    for (const auto& row : Rows<tariff::SurvivalBenefit>(traits.planNo, term)) years.push_back(row.Month / 12);
+    return years;
+}
 
 }

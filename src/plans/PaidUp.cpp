@@ -1,8 +1,60 @@
-#include "plans/NotYet.h"
+#include "core/Amounts.h"
+#include "core/Modes.h"
 #include "plans/Plan.h"
+#include "plans/Timeline.h"
+#include "platform/data/Dates.h"
 
 namespace plans {
 
-Money TDMPlan::CalcPaidUpValue(const BenefitArgs&) const { NotYet(); }
+// What is left of the sum assured when premiums stop, before anything is added.
+Money TDMPlan::CalcPaidUpSum(const BenefitArgs& args) const
+{
+    const PaidUp& rule = traits.paidUp;
+    const Timeline t(args, traits);
+    const Money sum = args.SumAssured;
+    Facts facts = FactsOf(args, 0);
+    facts.count = t.yearsPaid;
+    Money left;
+    if (rule.form == PaidUp::Shares) {
+        const PaidUpShare share = Answer(rule.shares, facts);
+        left = Percent(sum, t.fup <= args.AsOnDate ? share.due : share.notDue);
+    } else {
+        left = Money::MulDiv(sum, GetNoofPremiumPaid(args.Mode, args.DOC, t.fup), GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm));
+    }
+    if (args.NoInterimBonus && !rule.monthlyOnLoans) return left;
+    const int months = std::max(0, WholeMonthsApart(t.fup, args.DOC)) % 12;
+    return left + RoundAmount(Money::MulDiv(Answer(rule.monthly, facts) * months, sum, 12'000));
+}
+
+Money TDMPlan::CalcPaidUpValue(const BenefitArgs& args) const
+{
+    const PaidUp& rule = traits.paidUp;
+    const Timeline t(args, traits);
+    const int paid = GetNoofPremiumPaid(args.Mode, args.DOC, t.fup);
+    Money value;
+    switch (rule.form) {
+    case PaidUp::None:
+    case PaidUp::Fund: return {};
+    case PaidUp::OnePremium: return CalcBasicInstalment(args);
+    case PaidUp::PremiumsPaid: value = CalcBasicInstalment(args) * paid; break;
+    case PaidUp::Proportion:
+    case PaidUp::Shares:
+        const bool before1973 = args.DOC < QDate(1973, 4, 1);
+        if (t.yearsPaid < (!rule.leastValues ? Answer(rule.leastYears, FactsOf(args, 0)) : before1973 ? 2 : 3)) return {};
+        if (rule.afterTenth && paid * 10 < GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm)) return {};
+        const Money sum = CalcPaidUpSum(args), bonus = CalcVestedBonus(args), additions = CalcGuaranteedAddition(args, t.fup);
+        const bool large = args.SumAssured >= 1'000;
+        value = sum + bonus + additions;
+        if (rule.leastValues && args.DOC < QDate(1976, 1, 1))
+            value = value < (large ? 100 : 50) ? Money() : value;
+        else if (rule.leastValues && sum < (large ? 250 : 100))
+            value = rule.bonusStays ? bonus + additions : additions;
+    }
+    if (rule.lessBenefits) {
+        value -= CalcSurvivalBenefit(args);
+        if (rule.notBelowZero) value = std::max(value, Money());
+    }
+    return rule.rounded ? RoundAmount(value) : value;
+}
 
 }

@@ -7,6 +7,8 @@
 
 namespace plans {
 
+struct Timeline;
+
 struct Found {
     Money value;       // the sum assured; in unit-linked plans the premium
     Money achieved;    // what it yields
@@ -49,6 +51,7 @@ public:
     virtual Money CalcPremiumWithWorking(const TPolicyDetail& policy, int year = 0, Working& working = NoWorking) const;    // one instalment
     Money CalcPremiumBreakup(const TPolicyDetail& policy, int fromYear, Money rate, Working& working = NoWorking) const;
     Money CalcPremiumWithoutRiders(const TPolicyDetail& policy, int year = 0) const;
+    Money CalcBasicInstalment(const TPolicyDetail& policy) const;                     // of the sum assured alone: what values are worked out from
     Money CalcPremiumWithoutDAB(const TPolicyDetail& policy, Money premium) const;    // after the accident cover has ended
     std::vector<int> GetApplicableYearList() const;                                   // policy years from which the tabular rate changes
     // Rates of the tariff and what changes them
@@ -104,14 +107,17 @@ public:
     virtual Money CalcInterimBonus(const BenefitArgs& args) const;
     virtual Money CalcFinalAdditionalBonus(const BenefitArgs& args) const;    // for args.Years
     virtual Money CalcGuaranteedAddition(const BenefitArgs& args, QDate upTo) const;
-    virtual Money CalcLoyaltyAddition(const BenefitArgs& args) const;    // for args.Years
-    virtual Money GetBonusRate(const TPolicyDetail& policy) const;       // ‰, the latest declared
+    virtual Money GetBonusRate(const TPolicyDetail& policy) const;    // ‰, the latest declared
     virtual Money GetBonusRateAfterPPT(const TPolicyDetail&) const { return {}; }
     bool IsBonusVested(QDate doc, QDate onDate) const;
+    Money GetIllustrationRate(const BenefitArgs& args) const;    // ‰ of the illustration, or the one entered
     QString GetGuaranteedAdditionText(int term) const;
+    // Loyalty.cpp
+    virtual Money CalcLoyaltyAddition(const BenefitArgs& args) const;    // for args.Years
     void LoadLoyaltyDefaults(Assumptions& assumptions) const;
     void AddLoyaltyNote(const Assumptions& assumptions, QStringList& notes) const;
     void AddPlanNotes(QStringList& notes) const;
+    // Vesting.cpp
     QDate GetBonusCalcDate(const TPolicyDetail& policy) const;    // when the risk starts
     QDate GetMaturityDate(const TPolicyDetail& policy) const;     // of vesting; none in most plans
     int GetVestingAge(const TPolicyDetail& policy) const;
@@ -226,6 +232,15 @@ protected:
     int FirstHit(const Checks& checks, const TPolicyDetail& policy, const QString& mode) const;
 
 private:
+    int BonusTerm(const TPolicyDetail& policy, QDate upTo) const;
+    int AdditionMonths(const BenefitArgs& args, QDate upTo) const;
+    Money GrowthOfPremiums(const BenefitArgs& args, Money rate) const;
+    const Payout* DuePayout(const BenefitArgs& args, const Timeline& t) const;
+    Money CalcPaidUpSum(const BenefitArgs& args) const;
+    bool HasGSVRates() const;
+    Money CalcGuaranteedPremiums(const BenefitArgs& args, const Timeline& t, Working& working) const;
+    Money CalcCashValueOfBonus(const BenefitArgs& args, const Timeline& t, Working& working) const;
+    Money LoyaltyShare(const BenefitArgs& args, const Timeline& t, Money value) const;
     std::vector<int> Offered(const Offers& offers, int age, int term, QDate doc) const;    // term 0: the terms themselves
 };
 

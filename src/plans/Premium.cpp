@@ -198,6 +198,15 @@ Money TDMPlan::CalcPremiumWithoutRiders(const TPolicyDetail& policy, int year) c
     return CalcPremiumWithWorking(bare, year);
 }
 
+Money TDMPlan::CalcBasicInstalment(const TPolicyDetail& policy) const
+{
+    TPolicyDetail basic = policy;
+    basic.ClassType = 0;
+    basic.MaturityAge = GetAge(policy.HolderBirthDate, policy.DOC) + policy.Term;
+    if (traits.switches.FSurrenderOnPurchasePrice) basic.NCO = policy.SumAssured;
+    return CalcPremiumWithoutRiders(basic);
+}
+
 Money TDMPlan::CalcPremiumWithoutDAB(const TPolicyDetail& policy, Money premium) const
 {
     const int instalments = GetInstalmentsInYears(policy.Mode, 1);

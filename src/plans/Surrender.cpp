@@ -1,14 +1,238 @@
-#include "plans/NotYet.h"
+#include "core/Amounts.h"
+#include "core/Modes.h"
 #include "plans/Plan.h"
+#include "plans/Timeline.h"
+#include "platform/data/Dates.h"
 
 namespace plans {
+namespace {
 
-Money TDMPlan::CalcSurrenderValue(const BenefitArgs&, Working&) const { NotYet(); }
+const QString Separator(42, '_');
+const QDate January2014(2014, 1, 1), July1988(1988, 7, 1);
 
-Money TDMPlan::CalcGuaranteedSurrenderValue(const BenefitArgs&, Working&) const { NotYet(); }
+// With the rules of 1988 the factor tables came in two forms, by the commencement of the policy.
+QString FactorTable(const tariff::InsurancePlan& plan, QDate doc, QDate asOn)
+{
+    const QString table = plan.SurrenderTable;
+    if (asOn < July1988 || (table != "1" && table != "2")) return table;
+    const bool old = plan.WithProfit ? doc > QDate(1986, 7, 1) && doc < QDate(1986, 9, 1) : doc <= QDate(1986, 8, 1);
+    return old ? table : table + "A";
+}
+}
 
-Money TDMPlan::CalcSpecialSurrenderValue(const BenefitArgs&, Working&) const { NotYet(); }
+bool TDMPlan::IsSurrenderValueAcquired(const TPolicyDetail& policy) const
+{
+    const Acquired* rule = Find(traits.acquired, FactsOf(policy, 0));
+    if (!rule) return false;
+    const Timeline t(policy, traits);
+    if (rule->beforeMaturity && policy.AsOnDate >= t.maturity) return false;
+    if (rule->tenthPaid && GetNoofPremiumPaid(policy.Mode, policy.DOC, t.fup) * 10 <= GetInstalmentsInYears(policy.Mode, policy.PremiumPayingTerm))
+        return false;
+    return policy.AsOnDate >= policy.DOC && t.yearsPaid >= rule->yearsPaid && t.years >= rule->yearsGone;
+}
 
-Money TDMPlan::GetSpecialSurrenderFactor(const TPolicyDetail&, QDate) const { NotYet(); }
+Money TDMPlan::CalcSurrenderValue(const BenefitArgs& args, Working& working) const
+{
+    working.Clear();
+    if (traits.surrender == ValueTraits::NoValue || !IsSurrenderValueAcquired(args)) return {};
+    const Timeline t(args, traits);
+    if (traits.surrenderToAge) {
+        if (GetAge(args.HolderBirthDate, args.DOC) + t.years > traits.surrenderToAge) return {};
+    } else if (std::max(t.fup, args.AsOnDate) > t.maturity) {
+        return {};
+    }
+    if (traits.surrender == ValueTraits::PurchasePrice) return args.Premium;
+    BenefitArgs full = args;
+    full.NoInterimBonus = false;
+    if (traits.surrender == ValueTraits::SpecialOnly) return std::max(CalcSpecialSurrenderValue(full, working), Money());
+    const Money guaranteed = CalcGuaranteedSurrenderValue(full, working);
+    return std::max(guaranteed, CalcSpecialSurrenderValue(full, working));
+}
+
+Money TDMPlan::GetSpecialSurrenderFactor(const TPolicyDetail& policy, QDate) const
+{
+    const QString table = FactorTable(Row(), policy.DOC, policy.AsOnDate);
+    const Money duration = GetYearsRoundedToHalf(policy.DOC, policy.AsOnDate);
+    const bool byAge = table.startsWith('2');
+    const auto rows = byAge ? Rows<tariff::Surrender>(table, GetAge(policy.HolderBirthDate, policy.AsOnDate), std::min(duration, Money(10)))
+                            : Rows<tariff::Surrender>(table, policy.Term, duration);
+    return rows.empty() ? Money() : rows.front().SurrenderFactor;
+}
+
+Money TDMPlan::GetGSVRate(const TPolicyDetail& policy) const
+{
+    const int year = GetAgeOnDate(false, policy.DOC, policy.AsOnDate);
+    Facts facts = FactsOf(policy, 0);
+    facts.count = year;
+    if (const Money* own = Find(traits.gsv.rate, facts)) return *own;
+    const auto rows = Rows<tariff::SurrenderGsv>(traits.gsvPlan, policy.Term, year + 1);
+    return rows.empty() ? Money() : rows.front().Rate;
+}
+
+Money TDMPlan::GetGSVBonusRate(const TPolicyDetail& policy) const
+{
+    const auto rows = Rows<tariff::SurrenderGsvBonus>(traits.gsvBonusPlan, policy.Term, GetAgeOnDate(false, policy.DOC, policy.AsOnDate) + 1);
+    return rows.empty() ? Money() : rows.front().Rate;
+}
+
+bool TDMPlan::HasGSVRates() const
+{
+    const GuaranteedValue::Form form = traits.gsv.form;
+    return form == GuaranteedValue::RateRows || (form == GuaranteedValue::ByLaunch && Row().StartDate >= January2014);
+}
+
+// The part of the premiums paid that is guaranteed.
+Money TDMPlan::CalcGuaranteedPremiums(const BenefitArgs& args, const Timeline& t, Working& working) const
+{
+    const GuaranteedValue& gsv = traits.gsv;
+    const Money premium = args.Premium != 0 ? args.Premium : CalcBasicInstalment(args), annual = GetAnnualisedAmount(args.Mode, premium);
+    int paid = std::min(GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm), GetNoofPremiumPaid(args.Mode, args.DOC, t.fup));
+    const bool single = args.Mode == "P";
+    Facts facts = FactsOf(args, 0);
+
+    if (gsv.form == GuaranteedValue::TwoPhases) {
+        facts.count = t.years;
+        if (single || args.PremiumPayingTerm < 2) return Percent(annual, Answer(gsv.single, facts));
+        const QDate risk = GetBonusCalcDate(args);
+        const int before = GetNoofPremiumPaid(args.Mode, args.DOC, std::min(risk, t.fup));
+        const Money early = Percent(premium * before - annual, Answer(gsv.beforeRisk, facts));
+        return early + (t.fup > risk ? Percent(premium * GetNoofPremiumPaid(args.Mode, risk, t.fup), Answer(gsv.percent, facts)) : Money());
+    }
+
+    const bool byRates = HasGSVRates(), full = gsv.lines == GuaranteedValue::Full;
+    facts.count = t.yearsPaid;
+    const int leftOut = byRates ? 0 : Answer(gsv.leftOut, facts);
+    if (leftOut > 1) paid -= GetInstalmentsInYears(args.Mode, leftOut);
+    Money total = premium * paid - (leftOut == 1 ? annual : Money());
+    facts.count = t.years;
+    Money rate = byRates ? GetGSVRate(args) : Answer(single ? gsv.single : gsv.percent, facts);
+
+    if (full && !working.Lines().isEmpty()) working.Add(Separator);
+    working.Add("Annual Premium :", Fixed{annual});
+    working.Add("No. Of Premium Paid :", paid);
+    if (leftOut > 1)
+        working.Add("Total Premium : ", Fixed{premium}, "*", paid);
+    else
+        working.Add("Total Premium : (", Fixed{premium}, "*", paid, ")");
+    if (leftOut == 1 && !(single && full)) working.More(" - ", Fixed{annual});
+    if (single && !byRates) total = annual;
+    const Money value = Percent(total, rate);
+    if (full)
+        working.Add("Guranteed Value :", Fixed{total}, " * ", rate / 100, " = ", value);
+    else if (!single || rate == 90)    // other shares of a single premium have no line
+        working.Add("Guranteed Value :", Fixed{total}, "* ", rate / 100);
+    return value;
+}
+
+// What the bonus and the guaranteed additions are worth today.
+Money TDMPlan::CalcCashValueOfBonus(const BenefitArgs& args, const Timeline& t, Working& working) const
+{
+    const GuaranteedValue& gsv = traits.gsv;
+    const bool full = gsv.lines == GuaranteedValue::Full;
+    if (gsv.form == GuaranteedValue::TwoPhases && args.AsOnDate < GetBonusCalcDate(args)) return {};
+    const Money additions = gsv.additions ? CalcGuaranteedAddition(args, args.PremiumPayingTerm == 1 ? t.maturity : t.fup) : Money();
+    const Money bonus = CalcVestedBonus(args);
+    if (full && additions > 0) working.Add("Guaranteed Addition : ", additions);
+    if (full || bonus + additions == 0) working.Add("Vested Bonus : ", Fixed{bonus});
+    if (!full && bonus + additions == 0) return {};
+
+    const Money factor = HasGSVRates() ? GetGSVBonusRate(args) : GetSpecialSurrenderFactor(args, t.factorDate);
+    working.Add("Surr. Factor :", Fixed{factor});
+    const Money interim = args.NoInterimBonus || !gsv.interim ? Money() : CalcInterimBonus(args), total = interim + bonus + additions;
+    if (interim > 0) {
+        working.Add("Interim Bonus : ", Fixed{interim});
+        working.Add("Total Bonus : ", Fixed{total});
+    }
+    const Money value = Percent(total, factor);
+    working.Add(full ? "Cash Value of Bonus/GA : " : "Cash Value of Bonus : ", Fixed{total}, "*", Fixed{factor}, "/100");
+    if (full) working.More(" = ", value);
+    return value;
+}
+
+Money TDMPlan::CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& working) const
+{
+    const GuaranteedValue& gsv = traits.gsv;
+    const bool old = gsv.lines == GuaranteedValue::Old, ofMaturitySum = traits.maturitySum.term;
+    if (gsv.form == GuaranteedValue::None) {
+        if (old) working.Add("GSV = 0"), working.Add(Separator);
+        return {};
+    }
+    const Timeline t(args, traits);
+    if (args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity) return {};
+    Working& lines = gsv.lines == GuaranteedValue::NoLines ? NoWorking : working;
+    const Money premiums = CalcGuaranteedPremiums(args, t, lines), bonus = CalcCashValueOfBonus(args, t, lines);
+    Money value = gsv.rounded && !ofMaturitySum ? RoundAmount(premiums + bonus) : premiums + bonus;
+    lines.Add("GSV =", Fixed{premiums}, " + ", Fixed{bonus});
+    if (old)
+        lines.Add(Separator);
+    else
+        lines.More("=", Fixed{value});
+
+    if (gsv.benefits != 0) {
+        const Money benefits = Percent(CalcSurvivalBenefit(args), gsv.benefits), left = value - benefits;
+        if (gsv.notBelowZero) lines.Add("Less Survival Benefit (", Fixed{value}, "-", Fixed{benefits, 0}, ") = ", Fixed{left, 0});
+        value = left;
+    }
+    if (ofMaturitySum) value = RoundAmount(value + LoyaltyShare(args, t, value));
+    return gsv.notBelowZero ? std::max(value, Money()) : value;
+}
+
+// What a value of the maturity sum gains by the loyalty addition due on that sum.
+Money TDMPlan::LoyaltyShare(const BenefitArgs& args, const Timeline& t, Money value) const
+{
+    if (t.years < traits.maturitySum.loyaltyAfter) return {};
+    BenefitArgs loyal = args;
+    loyal.Years = t.stopped ? t.yearsPaid : t.years;
+    return Money::MulDiv(value, CalcLoyaltyAddition(loyal), CalcMaturitySA(args, args.SumAssured));
+}
+
+Money TDMPlan::CalcSpecialSurrenderValue(const BenefitArgs& args, Working& working) const
+{
+    const SpecialValue& ssv = traits.ssv;
+    const Timeline t(args, traits);
+    const int paid = GetNoofPremiumPaid(args.Mode, args.DOC, t.fup);
+    if (ssv.form == SpecialValue::None || !(ssv.modes & ModeOf(args.Mode))) return {};
+    if (ssv.afterTenth && (!t.yearsPaid || paid * 10 <= GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm))) return {};
+    const auto rounded = [&](Money value) { return ssv.rounded ? RoundAmount(value) : value; };
+
+    Facts facts = FactsOf(args, 0);
+    if (ssv.form == SpecialValue::ByMonths) {
+        facts.count = t.months;
+        const Money ofPremium = Answer(ssv.ofPremium, facts), ofSum = Answer(ssv.byMonths, facts);
+        Money value = ofPremium != 0 ? Percent(CalcBasicInstalment(args), ofPremium) : Money();
+        if (ofSum != 0) value += Percent(args.SumAssured + CalcGuaranteedAddition(args, t.fup), ofSum);
+        return rounded(value);
+    }
+
+    facts.count = int((GetYearsRoundedToHalf(args.DOC, args.AsOnDate) * 2).ToDouble());
+    const Money* early = Find(ssv.early, facts);
+    const Money factor = early ? *early : GetSpecialSurrenderFactor(args, t.factorDate);
+    if (ssv.form == SpecialValue::OfMaturitySum) {
+        Money value = Percent(CalcMaturitySA(args, args.SumAssured), factor);
+        if (ssv.lessBenefits) value -= CalcSurvivalBenefit(args);
+        return rounded(value + std::max(LoyaltyShare(args, t, value), Money()));
+    }
+    if (ssv.form == SpecialValue::OfPremiums) {
+        const Money premium = CalcBasicInstalment(args), total = premium * paid;
+        working.Add("Basic Premium :", Fixed{premium});
+        working.Add("Total Premium Paid :", Fixed{paid});
+        working.Add("Paidup Value :", Fixed{paid}, "*", Fixed{premium});
+        working.Add("Surr.Value Factor :", Fixed{factor});
+        working.Add("SSV = ", Fixed{total}, "*", Fixed{factor}, "/100");
+        working.Add(Separator);
+        return rounded(Percent(total, factor));
+    }
+
+    Money base = CalcPaidUpValue(args);
+    if (ssv.interim && !args.NoInterimBonus && std::max(args.AsOnDate, t.fup) >= July1988) base += CalcInterimBonus(args);
+    const Money value = rounded(Percent(base, factor));
+    if (!ssv.oldLines && !working.Lines().isEmpty()) working.Add(Separator);
+    working.Add("Surr.Value Factor :", Fixed{factor});
+    working.Add("PaidUp Value :", Fixed{base});
+    working.Add("SSV = ", Fixed{base}, "*", Fixed{factor}, "/100");
+    if (!ssv.oldLines) working.More(" = ", Fixed{value});
+    working.Add(Separator);
+    return value;
+}
 
 }

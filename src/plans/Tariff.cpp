@@ -109,6 +109,8 @@ template<> const Source<Mortality> from<Mortality>{"Mortality", "PlanInternalNo"
 template<> const Source<PlanNAVReturn> from<PlanNAVReturn>{
     "PlanNAVReturn", "PlanInternalNo", "FundInternalNo, NAV, AnnualReturn, DefaultFund",
     [](Cells& c, PlanNAVReturn& r) { c >> r.FundInternalNo >> r.NAV >> r.AnnualReturn >> r.DefaultFund; }};
+template<>
+const Source<Company> from<Company>{"Company", "CompanyShortName", "BonusVestedUpto", [](Cells& c, Company& r) { c >> r.BonusVestedUpto; }};
 template<> const Source<Revival> from<Revival>{"Revival", "Mode", "ExtraMonth, Percent6, Percent75",
                                                [](Cells& c, Revival& r) { c >> r.ExtraMonth >> r.Percent6 >> r.Percent75; }};
 
@@ -168,6 +170,7 @@ template const std::vector<SurrenderGsvBonus>& Rows(const int&);
 template const std::vector<SurvivalBenefit>& Rows(const int&);
 template const std::vector<Mortality>& Rows(const int&);
 template const std::vector<PlanNAVReturn>& Rows(const int&);
+template const std::vector<Company>& Rows(const QString&);
 template const std::vector<Revival>& Rows(const QString&);
 
 const InsurancePlan& PlanRow(int plan)

@@ -151,6 +151,11 @@ struct PlanNAVReturn {
     bool DefaultFund;
     auto Key() const { return std::tie(FundInternalNo); }
 };
+struct Company {
+    using Owner = QString;    // CompanyShortName
+    QDate BonusVestedUpto;
+    auto Key() const { return std::tie(BonusVestedUpto); }
+};
 struct Revival {
     using Owner = QString;    // Mode
     int ExtraMonth;

@@ -18,12 +18,13 @@ Timeline::Timeline(const TPolicyDetail& policy, const PlanTraits& traits)
                               .AsOnDate = asOn});
     premiumsEnd = DateAddYears(policy.PremiumPayingTerm, doc);
     maturity = DateAddYears(policy.Term, doc);
-    paidTo = status == "F" || status == "M" ? premiumsEnd : policy.FUP;
+    fup = policy.FUP.isValid() ? policy.FUP : premiumsEnd;
+    paidTo = status == "F" || status == "M" ? premiumsEnd : fup;
     stopped = premiumsEnd > paidTo;
     years = completed(asOn);
     months = GetMonthsBetween(false, doc, asOn);
-    yearsPaid = completed(policy.FUP);
-    factorDate = premiumsEnd > policy.FUP ? policy.FUP : asOn;
+    yearsPaid = completed(fup);
+    factorDate = premiumsEnd > fup ? fup : asOn;
 
     if (stopped) {
         const QDate last = std::max(asOn, paidTo);

@@ -9,6 +9,7 @@ struct Timeline {
     Timeline(const TPolicyDetail& policy, const PlanTraits& traits);
 
     QString status;       // GetPolicyStatus: I L R E F M
+    QDate fup;            // the first unpaid premium; none is known: the end of premiums
     QDate premiumsEnd;    // commencement and the premium paying term
     QDate maturity;       // and the term
     QDate paidTo;         // the first unpaid premium; of fully paid policies (F, M) the end of premiums

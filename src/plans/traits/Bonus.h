@@ -28,6 +28,8 @@ struct Maturity {
     Money percent = 100;
     Of of = Sum;
     unsigned parts = WithBonus | WithFinalBonus | WithAdditions | WithLoyalty;
+    bool lessPayouts = false;       // those paid before are taken off
+    bool unpaidYearsToo = false;    // earn loyalty and final bonus, when the last premium is still due at the end
 };
 // What a lapsed policy (L) and a reduced one (R, E) get when a payout falls due, and at the end.
 struct WhenPaidUp {
@@ -38,27 +40,31 @@ struct WhenPaidUp {
 struct Bonus {
     int startsAfter = 0;                                  // years without bonus
     int vestsAfter = 0;                                   // years that must be counted; 0: IsBonusVested
-    enum { ByTerm, ByPpt, FromVesting } band = ByTerm;    // what the rate rows' term means
+    enum { ByTerm, ByPpt, FromVesting } band = ByTerm;    // what the rate rows' term means; FromVesting: bonus begins there too
     int stopsBeforeEnd = 0;                               // years
+    bool final = true;                                    // whether there is a final additional bonus
 };
 struct Additions {
     enum Form { PlanRow, Simple, Compound };
+    enum Until { WhilePaying, AsOnDate, Earlier };            // Earlier: of both; once all premiums are paid, the as-on date
+    enum LastYear { ByMonths, NotCounted, Begun, Always };    // what a year that isn't complete earns; Always: on an anniversary too
     Form form = PlanRow;
-    Rates percent{};      // of the sum, by term and policy year (count)
-    Money ofSum = 100;    // percent of the sum assured that earns them
-    int mostYears = INT_MAX;
-    bool startedYearCounts = false;
+    Rates percent{};            // of the sum, by term and policy year (count)
+    int dividedBy = 1;          // the part of the sum assured that earns them
+    int mostYears = INT_MAX;    // that earn them
+    Until until = WhilePaying;
+    LastYear lastYear = ByMonths;
     bool withProfitToo = false;    // else plans with profit have none
+    bool interim = true;           // CalcInterimBonus gives the months of the running year
     Table<QString> text{};         // GetGuaranteedAdditionText by term; none: the plan row's rate
 };
 struct Loyalty {
     int yearsLess = 0, leastYears = 0, mostYears = INT_MAX;
-    int beforeEnd = 0;    // at most the term less so many years
-    bool onlyAtMaturity = false;
+    int beforeEnd = 0;                   // at most the term less so many years
+    bool onlyAtMaturity = false;         // on death: in the last year
     Rates ofPremiums{};                  // percent of the premiums paid, by term and years paid (count); none: rate rows
     QString basisCodes = "S, Y, P";      // GetLoyaltyBasisCodes
     Rates at4Percent{}, at8Percent{};    // ‰ in illustrations, by years (count) and term
-    enum { PaidTo, AsOn, Either } countsTo = PaidTo;
 };
 
 struct BonusTraits {

@@ -53,7 +53,7 @@ struct DeathTraits {
     Death death{};
     AfterTerm afterTerm{};
     Table<RiskStart> riskStart{};    // no line holds: at commencement
-    bool riskByNearBirthday = false;
+    enum { LastBirthday, NearestBirthday, PlanBirthday } riskAge = LastBirthday;
     Vesting vesting{};    // GetMaturityDate, GetVestingAge
     BenefitSum benefitSum{};
 };

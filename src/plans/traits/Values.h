@@ -18,8 +18,11 @@ struct PaidUp {
     Form form = Proportion;
     Table<PaidUpShare> shares{};    // by years paid (count) and term
     Rates monthly{};                // ‰ of the sum a year for the months after the last full year, by term
-    bool lessBenefits = false, notBelowZero = true;
-    bool leastValues = true;    // those of 1973 and 1976
+    bool monthlyOnLoans = false;    // these count for loans too
+    bool lessBenefits = false, notBelowZero = true, rounded = false;
+    bool leastValues = true;    // those of 1973 and 1976, from two or three years paid on
+    bool bonusStays = false;    // when the paid-up sum is below them; else only guaranteed additions do
+    Table<int> leastYears{};    // paid, in plans without them
     bool afterTenth = false;    // 0 before a tenth of the instalments
 };
 
@@ -29,17 +32,26 @@ struct GuaranteedValue {
     Form form = ByLaunch;
     Rates percent{}, single{};    // of the premiums that count; of a single premium: by term and years
     Rates beforeRisk{};           // TwoPhases: of the premiums before the risk starts
-    Table<int> leftOut{};         // years whose premiums don't count, by years paid (count)
-    bool lessBenefits = false, notBelowZero = true, rounded = true;
+    Rates rate{};                 // GetGSVRate by premium paying term and years (count), in place of the rate rows
+    Table<int> leftOut{};         // years whose premiums don't count, by years paid (count): 1 the first year, more those paid back
+    bool additions = true;        // guaranteed additions have a cash value, as the bonus has
+    bool interim = true;          // and the bonus of the running year
+    Money benefits{};             // percent of the survival benefits taken off
+    bool notBelowZero = true;     // and a line says what was taken off
+    bool rounded = true;
     Lines lines = Full;
 };
 
 struct SpecialValue {
     enum Form { OfPaidUp, ByMonths, OfPremiums, OfMaturitySum, None };
-    Form form = OfPaidUp;        // times GetSpecialSurrenderFactor, but ByMonths
-    Rates byMonths{};            // percent of the sum with its additions, by months gone (count) and term
-    Rates ofPremium{};           // percent of the instalment premium in the months before
-    Rates early{};               // percent in place of the factor, by half years gone (count)
+    Form form = OfPaidUp;         // times GetSpecialSurrenderFactor, but ByMonths
+    Rates byMonths{};             // percent of the sum with its additions, by months gone (count) and term
+    Rates ofPremium{};            // percent of the instalment premium in the months before
+    Rates early{};                // percent in place of the factor, by half years gone (count)
+    bool lessBenefits = false;    // OfMaturitySum
+    bool interim = true;          // the bonus of the running year counts
+    bool rounded = true;
+    bool oldLines = false;
     unsigned modes = AnyMode;    // others have none
     bool afterTenth = false;
 };

@@ -1,0 +1,50 @@
+#include "plans/Plan.h"
+#include "platform/data/Dates.h"
+
+namespace plans {
+
+QDate TDMPlan::GetBonusCalcDate(const TPolicyDetail& policy) const
+{
+    if (traits.bonus.band == Bonus::FromVesting) return GetMaturityDate(policy);
+    const bool byPlan = traits.riskAge == DeathTraits::PlanBirthday;
+    const int age = GetAgeOnDate(byPlan ? Row().NearBirthday : traits.riskAge == DeathTraits::NearestBirthday, policy.HolderBirthDate, policy.DOC);
+    const RiskStart* start = policy.HolderBirthDate.isValid() ? Find(traits.riskStart, FactsOf(policy, age)) : nullptr;
+    if (!start) return policy.DOC;
+    const int untilAge = start->untilAge - age;
+    const int years = !start->untilAge ? start->years : !start->years ? untilAge : std::min(start->years, untilAge);
+    return years > 0 ? DateAddDays(-start->daysLess, DateAddYears(years, policy.DOC)) : policy.DOC;
+}
+
+QDate TDMPlan::GetMaturityDate(const TPolicyDetail& policy) const
+{
+    const Vesting& rule = traits.vesting;
+    switch (rule.form) {
+    case Vesting::None: break;
+    case Vesting::Start: return policy.DOC;
+    case Vesting::EndOfTerm: return DateAddYears(std::max(policy.Term, rule.leastYears), policy.DOC);
+    case Vesting::AtAge:
+        if (rule.onBirthday) return DateAddYears(rule.age, policy.HolderBirthDate);
+        return DateAddYears(std::max(0, rule.age - GetAgeOnDate(rule.nearBirthday, policy.HolderBirthDate, policy.DOC)), policy.DOC);
+    }
+    return {};
+}
+
+int TDMPlan::GetVestingAge(const TPolicyDetail& policy) const
+{
+    const Vesting::Form form = traits.vesting.form;
+    if (form != Vesting::Start && form != Vesting::EndOfTerm) return 0;
+    return GetAge(policy.HolderBirthDate, policy.DOC) + (form == Vesting::EndOfTerm ? policy.Term : 0);
+}
+
+int TDMPlan::GetExtendedCoverYears(const TPolicyDetail& policy) const
+{
+    switch (traits.afterTerm.form) {
+    case AfterTerm::None: break;
+    case AfterTerm::Years: return traits.afterTerm.years;
+    case AfterTerm::HalfTerm: return policy.Term / 2;
+    case AfterTerm::ToAge100: return std::max(0, 100 - policy.Term - GetAge(policy.HolderBirthDate, policy.DOC));
+    }
+    return 0;
+}
+
+}
