@@ -39,7 +39,7 @@ inline void InNextWindow(const std::function<void()>& work)
     const QWidget* now = TopWindow();
     auto* waiting = new QTimer(qApp);
     QObject::connect(waiting, &QTimer::timeout, [=] {
-        if (TopWindow() == now || !TopWindow() || !TopWindow()->windowHandle()) return;
+        if (TopWindow() == now || !TopWindow() || !TopWindow()->isActiveWindow()) return;
         waiting->stop();
         waiting->deleteLater();
         work();
