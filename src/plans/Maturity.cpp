@@ -52,8 +52,10 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
             Money::MulDiv(full, GetNoofPremiumPaid(args.Mode, args.DOC, t.fup), GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm)));
     }
 
-    Money value = maturity.of == Maturity::Premiums ? CalcBasicInstalment(args) * GetNoofPremiumPaid(args.Mode, args.DOC, t.paidTo)
-                                                    : RoundAmount(Percent(sum, maturity.percent));
+    const int premiums = GetNoofPremiumPaid(args.Mode, args.DOC, t.paidTo);
+    Money value = maturity.of == Maturity::Premiums        ? CalcPremiumWithWorking(args) * premiums
+                  : maturity.of == Maturity::BasicPremiums ? CalcBasicInstalment(args) * premiums
+                                                           : RoundAmount(Percent(sum, maturity.percent));
     if (maturity.parts & WithBonus) value += CalcVestedBonus(paid);
     if (maturity.parts & WithAdditions) value += CalcGuaranteedAddition(paid, t.paidTo);
     if (maturity.parts & WithFinalBonus) value += CalcFinalAdditionalBonus(paid);

@@ -1,4 +1,6 @@
 #pragma once
+#include "core/Amounts.h"
+#include "core/Modes.h"
 #include "plans/Plan.h"
 #include "platform/data/NewDatabase.h"
 #include "platform/data/Schema.h"

@@ -1,18 +1,10 @@
 #include "plans/Modules.h"
+#include "plans/modules/Rebates.h"
 
 namespace plans {
 namespace {
 
-const QDate November2003(2003, 11, 1), June2004(2004, 6, 1);
-
-// Of the sum assured in ‰; single premiums have none.
-Rates SumRebateB()
-{
-    return {{{.modes = Regular, .doc = Before(November2003), .sum = {25'000, 49'999}}, -1},
-            {{.modes = Regular, .doc = Before(November2003), .sum = {50'000, Most}}, -2},
-            {{.modes = Regular, .doc = Since(November2003), .sum = {Above(50'000), 1'00'000}}, -1},
-            {{.modes = Regular, .doc = Since(November2003), .sum = {Above(1'00'000), Most}}, -2}};
-}
+const QDate June2004(2004, 6, 1);
 
 PlanTraits Plan14()
 {

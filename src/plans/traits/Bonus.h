@@ -24,7 +24,7 @@ struct Payout {
     Years term = Any;
 };
 struct Maturity {
-    enum Of { Sum, MaturitySum, Premiums };
+    enum Of { Sum, MaturitySum, Premiums, BasicPremiums };    // those paid, or only what they cost without accident cover and riders
     Money percent = 100;
     Of of = Sum;
     unsigned parts = WithBonus | WithFinalBonus | WithAdditions | WithLoyalty;

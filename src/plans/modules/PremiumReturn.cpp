@@ -1,0 +1,52 @@
+#include "plans/Modules.h"
+
+namespace plans {
+namespace {
+
+// Percent of the premiums paid: most for who has paid them all.
+Rates Loyalty150()
+{
+    Rates rates{{{.term = Only(13), .count = Only(13)}, 25},
+                {{.term = Only(14), .count = Only(14)}, 30},
+                {{.term = Only(15), .count = Only(15)}, 35},
+                {{.term = Only(16), .count = Only(16)}, 40},
+                {{.term = Only(17), .count = Only(17)}, 45}};
+    for (int term = 18; term <= 50; ++term) rates.push_back({{.term = Only(term), .count = Only(term)}, 50});
+    rates.push_back({{.term = {14, INT_MAX}, .count = {13, 15}}, 7});
+    rates.push_back({{.term = {17, INT_MAX}, .count = {16, 18}}, 8});
+    return rates;
+}
+
+PlanTraits Plan150()
+{
+    PlanTraits t = Traditional(150);
+    t.switches.FMaturityAmountMarked = true;
+    t.modeRebate = {{{.modes = Y}, -3}, {{.modes = H}, -1.5}};
+    t.sumRebate = {{{.sum = {5'00'000, Most}}, -1.2}, {{.sum = {3'00'000, Below(5'00'000)}}, -1}};
+    t.uncoveredRebate = {{{}, -1}};
+    t.sumChecks = {
+        {42, Of::SumAssured, Is::Below, {1'00'000}}, {43, Of::SumAssured, Is::Above, {10'00'000}}, {8, Of::SumAssured, Is::NotMultiple, {10'000}}};
+    t.entryAge = {{"Minimum age for Plan 150 is 18 years completed ", Of::LastBirthday, Is::Below, {18}}};
+    t.accident.ownCeiling = 5'00'000;
+    t.sisters = {111};
+
+    t.maturity = {.of = Maturity::Premiums, .parts = WithLoyalty};
+    t.loyalty.ofPremiums = Loyalty150();
+    t.death.parts = WithLoyalty | WithAccident;
+    t.death.lapsed = t.death.reduced = Death::Nothing;
+    t.afterTerm = {.form = AfterTerm::Years, .years = 10, .lastDayCounts = true};
+    t.afterTerm.percent = {
+        {{.term = {10, 14}}, 20}, {{.term = {15, 19}}, 30}, {{.term = {20, 24}}, 40}, {{.term = {25, 29}}, 50}, {{.term = Only(30)}, 60}};
+
+    t.acquired = {{{}, {.yearsPaid = 5, .yearsGone = 0, .beforeMaturity = false}}};
+    t.paidUp.form = PaidUp::None;
+    t.gsv.form = GuaranteedValue::None;
+    t.gsv.lines = GuaranteedValue::Old;
+    t.ssv.form = SpecialValue::OfPremiums;
+    return t;
+}
+}
+
+Modules PremiumReturnPlans() { return {{150, Data<Plan150>}}; }
+
+}

@@ -1,0 +1,12 @@
+#pragma once
+#include "plans/When.h"
+
+namespace plans {
+
+// Rebates on the sum assured that many plans share, in ‰ of it. Single premiums have none.
+Rates SumRebateA();    // from 25,000 and 50,000
+Rates SumRebateB();    // the same until October 2003, then above 50,000 and 1,00,000
+Rates SumRebateC();    // in five steps from 1,00,000 to 50,00,000
+Rates SumRebateD();    // from 5,00,000, 20,00,000 and 50,00,000
+
+}

@@ -1,0 +1,85 @@
+#include "PlanTest.h"
+
+namespace plans {
+namespace {
+
+class PremiumReturn : public PlanTest {
+protected:
+    // 3,00,000 over 20 years cost 8,189 a year: (30.202 - 3 % - 1) x 300 - 300.
+    PremiumReturn() { AddRates(150, {.ages = {30}, .terms = {12, 14, 17, 20}}); }
+    static BenefitArgs Paid(int years, int gone, int term = 20)
+    {
+        BenefitArgs args{Policy(30, term, 3'00'000)};
+        args.FUP = args.DOC.addYears(years);
+        args.AsOnDate = args.DOC.addYears(gone);
+        return args;
+    }
+    const std::unique_ptr<TDMPlan> plan = MakePlan(150);
+};
+
+TEST_F(PremiumReturn, Plan150Premium)
+{
+    const struct {
+        const char* mode;
+        Money sum, accident, premium;
+        const char* line;
+    } cases[] = {{"Y", 3'00'000, 0, 8'189, ", Accidental Rebate : -300"},
+                 {"Y", 3'00'000, 3'00'000, 8'789, "DAB (300000 * 1 / 1000) : 300"},
+                 {"Y", 5'00'000, 2'00'000, 13'948, "T P : 30.202, Mode Rebate : -0.9061, S A Rebate : -1.2"},
+                 {"H", 3'00'000, 0, 4'162, "Hly Premium ( 8324.7/2 ) : 4162.35"},
+                 {"Q", 3'00'000, 0, 2'115, "Qly Premium ( 8460.6/4 ) : 2115.15"},
+                 {"M", 3'00'000, 0, 705, "Mly Premium ( 8460.6/12 ) : 705.05"},
+                 {"P", 2'00'000, 0, 5'840, "Annual Premium (30.202 * 200000 / 1000) : 6040.4"}};
+    for (const auto& c : cases) {
+        TPolicyDetail policy = Policy(30, 20, c.sum, c.mode);
+        policy.AccidentAmount = c.accident;
+        Working working;
+        EXPECT_EQ(plan->CalcPremiumWithWorking(policy, 0, working), c.premium) << c.mode << ' ' << c.sum;
+        EXPECT_TRUE(working.Lines().contains(c.line)) << working.Lines().join('\n').toStdString();
+    }
+}
+
+TEST_F(PremiumReturn, Plan150Checks)
+{
+    for (const auto& [sum, message] : {std::pair(99'000, 42), {10'10'000, 43}, {1'05'000, 8}, {3'00'000, 0}})
+        EXPECT_EQ(plan->CheckSumAssured(Policy(30, 20, sum)), message) << sum;
+    EXPECT_TRUE(plan->CheckEntryAge(Policy(18, 20, 0)));
+    EXPECT_THROW(plan->CheckEntryAge(Policy(17, 20, 0)), DatabaseError);
+}
+
+TEST_F(PremiumReturn, Plan150LoyaltyIsAShareOfThePremiums)
+{
+    const struct {
+        int term, years;
+        Money percent;
+    } cases[] = {{20, 12, 0}, {20, 13, 7},  {20, 16, 8}, {20, 19, 0},  {20, 20, 50}, {17, 15, 7},
+                 {17, 16, 8}, {17, 17, 45}, {14, 13, 7}, {14, 14, 30}, {12, 12, 0}};
+    for (const auto& c : cases) {
+        const BenefitArgs args = Paid(c.years, c.years, c.term);
+        const Money premiums = plan->CalcPremiumWithWorking(args) * c.years;
+        EXPECT_EQ(plan->CalcLoyaltyAddition(args), RoundAmount(Percent(premiums, c.percent))) << c.term << ' ' << c.years;
+    }
+    EXPECT_EQ(plan->CalcLoyaltyAddition(Paid(13, 13)), 7'452);
+}
+
+TEST_F(PremiumReturn, Plan150GivesThePremiumsBack)
+{
+    EXPECT_EQ(plan->CalcMaturityValue(Paid(20, 20)), 1'63'780 + 81'890);
+    EXPECT_EQ(plan->CalcMaturityValue(Paid(20, 19)), 0);
+    EXPECT_EQ(plan->CalcMaturityValue(Paid(15, 20)), 0);    // paid up
+}
+
+TEST_F(PremiumReturn, Plan150Surrenders)
+{
+    db->Run("update InsurancePlan set SurrenderTable = '1' where PlanInternalNo = 150");
+    AddRows("Surrender", {"FactorTable\tPolicyTerm\tDuration\tSurrenderFactor", "1A\t20\t10\t25", "1A\t20\t4\t25"});
+    Working working;
+    const QString line(42, '_');
+    EXPECT_EQ(plan->CalcSurrenderValue(Paid(10, 10), working), 20'472);    // a quarter of 81,890
+    EXPECT_EQ(working.Lines(), (QStringList{"GSV = 0", line, "Basic Premium :8189.00", "Total Premium Paid :10.00", "Paidup Value :10.00*8189.00",
+                                            "Surr.Value Factor :25.00", "SSV = 81890.00*25.00/100", line}));
+    EXPECT_EQ(plan->CalcSurrenderValue(Paid(4, 4)), 0);
+}
+
+}
+}

@@ -1,0 +1,121 @@
+#include "PlanTest.h"
+
+namespace plans {
+namespace {
+
+class SinglePremium : public PlanTest {
+protected:
+    static BenefitArgs After(int months, int term = 5, const char* mode = "Y", Money sum = 1'00'000)
+    {
+        BenefitArgs args{Policy(30, term, sum, mode, {2006, 6, 1})};
+        args.AsOnDate = args.DOC.addMonths(months);
+        args.FUP = mode == QString("P") ? args.DOC.addYears(1) : args.AsOnDate;
+        if (mode == QString("P")) args.PremiumPayingTerm = 1;
+        return args;
+    }
+    const std::unique_ptr<TDMPlan> plan = MakePlan(171);
+};
+
+TEST_F(SinglePremium, Plan171ChecksItsSum)
+{
+    for (const auto& [sum, message] : {std::pair(20'000, 1), {27'500, 111}, {25'000, 0}, {30'000, 0}})
+        EXPECT_EQ(plan->CheckSumAssured(Policy(30, 5, sum)), message) << sum;
+    EXPECT_EQ(plan->GetMinSA(Policy(30, 5, 0)), 25'000);
+}
+
+TEST_F(SinglePremium, Plan171RebatesLargePremiums)
+{
+    AddRows("BasicPremium",
+            {"PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tApplicableFromYear\tStartDate\tEndDate\tFromSumAssured\tToSumAssured\tAmount\tClass1",
+             "171\t30\t5\t5\t0\t1900-01-01\t9999-12-31\t0\t999999999\t100\t0"});
+    const struct {
+        Money sum;
+        const char* mode;
+        Money premium;
+        const char* line;
+    } cases[] = {{5'00'000, "Y", 48'500, "Annual Premium (97 * 500000 / 1000) : 48500"},
+                 {8'00'000, "Y", 77'300, "High Premium Rebate : 300"},
+                 {12'00'000, "Y", 1'15'600, "High Premium Rebate : 800"},
+                 {8'00'000, "H", 39'250, "Hly Premium ( 78500/2 ) : 39250"},
+                 {8'00'000, "Q", 19'925, "Qly Premium ( 79700/4 ) : 19925"},
+                 {8'00'000, "M", 6'975, "Mly Premium ( 83700/12 ) : 6975"},
+                 {8'00'000, "S", 6'642, "Mly Premium ( 79700/12 ) : 6641.6667"}};
+    for (const auto& c : cases) {
+        Working working;
+        EXPECT_EQ(plan->CalcPremiumWithWorking(Policy(30, 5, c.sum, c.mode), 0, working), c.premium) << c.sum << c.mode;
+        EXPECT_TRUE(working.Lines().contains(c.line)) << working.Lines().join('\n').toStdString();
+    }
+}
+
+TEST_F(SinglePremium, Plan171CompoundsItsAdditions)
+{
+    const struct {
+        int term, months;
+        Money additions;
+    } cases[] = {{5, 24, 10'250}, {5, 25, 15'762}, {5, 49, 27'628}, {5, 96, 27'628}, {10, 12, 5'500}, {10, 120, 70'814}, {7, 24, 0}};
+    for (const auto& c : cases) EXPECT_EQ(plan->CalcGuaranteedAddition(After(c.months, c.term), {}), c.additions) << c.term << ' ' << c.months;
+    EXPECT_EQ(plan->GetGuaranteedAdditionText(5), "50");
+    EXPECT_EQ(plan->GetGuaranteedAdditionText(10), "55");
+    EXPECT_EQ(plan->CalcMaturityValue(After(60)), 1'27'628);
+    EXPECT_EQ(plan->CalcMaturityValue(After(120, 10)), 1'70'814);
+}
+
+TEST_F(SinglePremium, Plan171Surrenders)
+{
+    AddRates(171, {.ages = {30}, .terms = {5, 10}});    // 2,915 and 2,922 for 1,00,000 yearly
+    const struct {
+        int term, months;
+        Money value;
+    } cases[] = {{5, 0, 2'040}, {5, 11, 2'040},   {5, 12, 95'025},    {5, 15, 1'00'328},  {5, 59, 1'26'830},
+                 {5, 60, 0},    {10, 12, 85'455}, {10, 60, 1'16'319}, {10, 98, 1'53'814}, {10, 119, 1'69'746}};
+    for (const auto& c : cases) {
+        Working working;
+        EXPECT_EQ(plan->CalcSurrenderValue(After(c.months, c.term), working), c.value) << c.term << ' ' << c.months;
+        EXPECT_TRUE(working.Lines().isEmpty());
+    }
+}
+
+TEST_F(SinglePremium, Plan171GuaranteesItsPremiums)
+{
+    const QString line(42, '_');
+    const struct {
+        int term;
+        const char* mode;
+        Money value;
+        QStringList lines;
+    } cases[] = {{5,
+                  "Y",
+                  9'000,
+                  {"Annual Premium :10000.00", "No. Of Premium Paid :4", "Total Premium : (10000.00*4) - 10000.00", "Guranteed Value :30000.00* 0.3",
+                   "Vested Bonus : 0.00", "GSV =9000.00 + 0.00", line}},
+                 {5,
+                  "P",
+                  9'000,
+                  {"Annual Premium :10000.00", "No. Of Premium Paid :1", "Total Premium : (10000.00*1) - 10000.00", "Guranteed Value :10000.00* 0.9",
+                   "Vested Bonus : 0.00", "GSV =9000.00 + 0.00", line}},
+                 {10,
+                  "P",
+                  8'000,
+                  {"Annual Premium :10000.00", "No. Of Premium Paid :1", "Total Premium : (10000.00*1) - 10000.00", "Vested Bonus : 0.00",
+                   "GSV =8000.00 + 0.00", line}}};
+    for (const auto& c : cases) {
+        BenefitArgs args = After(48, c.term, c.mode);
+        args.Premium = 10'000;
+        Working working;
+        EXPECT_EQ(plan->CalcGuaranteedSurrenderValue(args, working), c.value);
+        EXPECT_EQ(working.Lines(), c.lines);
+    }
+}
+
+TEST_F(SinglePremium, Plan171SaysThatLoyaltyIsLeftOut)
+{
+    QStringList notes;
+    plan->AddLoyaltyNote({}, notes);
+    EXPECT_EQ(
+        notes,
+        QStringList{"The above maturity amount does not include Loyalty Addition. The loyalty addition will be paid at the maturity of the policy "
+                    "at rates & terms that may be declared."});
+}
+
+}
+}
