@@ -23,4 +23,11 @@ void SetStatus(Database& db);
 void SetStatus(Database& db, const Keys& policies);
 QString GetStatus(Database& db, int policy, QDate date);
 
+// A member with what is kept of him as a client: one row, or none.
+std::unique_ptr<RecordSet> splMember(Database& db, int member);
+// Members and plans of one family go to another.
+void spTransferFamily(Database& db, int oldFamily, int newFamily, bool deleteOld);
+// Everything recorded against one member goes to another, but for what describes him.
+void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool deleteOld);
+
 }

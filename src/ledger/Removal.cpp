@@ -87,6 +87,7 @@ void Removal::Refuse(RecordSet& rows, const QString& name) const
 
 void Removal::Finish()
 {
+    if (gone.empty()) return;
     QStringList files;
     for (auto& [table, keys] : shared) {
         const QString key = Schema::Get().Find(table)->Keys()[0]->name;

@@ -1,0 +1,140 @@
+#include "ledger/AgencyPerformance.h"
+#include "core/Modes.h"
+#include "platform/data/Dates.h"
+#include "platform/data/RecordSet.h"
+#include "platform/system/Today.h"
+#include <map>
+#include <set>
+
+namespace ledger {
+namespace {
+constexpr int shown = 7;
+
+struct Record {
+    QDate start;    // of the first year
+    AgencyYear years[shown];
+    std::set<int> lives[shown];
+};
+
+class Performance {
+public:
+    Performance(Database& db, int agency, bool financialYearWise) : db(db)
+    {
+        RecordSet agencies(db, "select * from Agency where " +
+                                   QString(agency ? "AgencyInternalNo = :agency" : "InUse = 1 and AgencyName <> 'Others'") +
+                                   " order by AgencyName, AgencyInternalNo");
+        agencies.Open(agency ? Values{{"agency", agency}} : Values());
+        for (int i = 0; i < agencies.Count(); ++i) {
+            const Row row = agencies.At(i);
+            QDate begin = row.Date(row.Has("AgentSince") ? "AgentSince" : "LicenceDate");
+            if (financialYearWise || !begin.isValid()) begin = GetFinancialYear(Today()).StartDate;
+            Record& record = records[row.Int("AgencyInternalNo")];
+            order.push_back(&record);
+            record.start = DateAddYears(WholeYearsApart(Today(), begin) - (shown - 1), begin);
+            from = from.isValid() ? std::min(from, record.start) : record.start;
+            for (int y = 0; y < shown; ++y) {
+                const int year = record.start.year() + y;
+                record.years[y].YearNo = QString("%1-%2").arg(year).arg((year + 1) % 100, 2, 10, QChar('0'));
+                record.years[y].AgencyName = row.Text("AgencyName");
+            }
+        }
+    }
+
+    std::vector<AgencyYear> Rows()
+    {
+        AddPolicies();
+        AddPremiums();
+        AddCommission();
+        std::vector<AgencyYear> rows;
+        for (int y = 0; y < shown; ++y)
+            for (const Record* record : order) rows.push_back(record->years[y]);
+        return rows;
+    }
+
+private:
+    template<class F> void Each(const QString& sql, F add)
+    {
+        RecordSet rows(db, sql);
+        rows.Open({{"from", from}});
+        for (int i = 0; i < rows.Count(); ++i)
+            if (const auto found = records.find(rows.At(i).Int("AgencyInternalNo")); found != records.end()) add(found->second, rows.At(i));
+    }
+    // The year a day lies in.
+    AgencyYear* Year(Record& record, QDate date)
+    {
+        const int y = WholeYearsApart(date, record.start);
+        return y >= 0 && y < shown ? &record.years[y] : nullptr;
+    }
+
+    void AddPolicies()
+    {
+        Each("select p.AgencyInternalNo, t.Date, p.HolderInternalNo, p.SumAssured, p.Premium from PolicyProposal p "
+             "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo where t.Date >= :from",
+             [&](Record& record, Row policy) {
+                 AgencyYear* const year = Year(record, policy.Date("Date"));
+                 if (!year) return;
+                 auto& lives = record.lives[year - record.years];
+                 lives.insert(policy.Int("HolderInternalNo"));
+                 year->NoOfLives = int(lives.size());
+                 ++year->NoOfPolicy;
+                 year->TotalSumAssured += policy.Amount("SumAssured");
+                 year->FPI += policy.Amount("Premium");
+             });
+    }
+
+    void AddPremiums()
+    {
+        const auto add = [&](Record& record, QDate date, Money amount) {
+            if (AgencyYear* const year = Year(record, date)) year->TotalPremium += amount;
+        };
+        Each("select p.AgencyInternalNo, coalesce(t.Date, d.DueDate) as Date, d.PremiumAmount from PremiumDue d "
+             "join PolicyProposal p on p.PolicyPropInternalNo = d.PolicyPropInternalNo "
+             "left join InsuranceTransaction t on t.TransactionInternalNo = d.PremiumDepositInternalNo "
+             "where d.AdjustAmount > 0 and coalesce(t.Date, d.DueDate) >= :from",
+             [&](Record& record, Row due) { add(record, due.Date("Date"), due.Amount("PremiumAmount")); });
+        // Instalments before the first row were paid when they fell due.
+        Each("select p.AgencyInternalNo, t.Date, p.Mode, p.Premium, p.PremiumPayiTerm, d.DueDate from PolicyProposal p "
+             "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
+             "left join (select PolicyPropInternalNo, min(DueDate) as DueDate from PremiumDue group by PolicyPropInternalNo) d "
+             "on d.PolicyPropInternalNo = p.PolicyPropInternalNo where p.Mode <> 'P' and coalesce(d.DueDate, :from) >= :from",
+             [&](Record& record, Row policy) {
+                 const int months = GetModeMonths(policy.Text("Mode"));
+                 const QDate commencement = policy.Date("Date"), first = policy.Date("DueDate");
+                 const QDate end = first.isValid() ? first : DateAddYears(policy.Int("PremiumPayiTerm"), commencement);
+                 if (!months) return;
+                 for (int i = GetMonthsBetween(false, commencement, record.start) / months;; ++i) {
+                     const QDate date = DateAddMonths(i * months, commencement);
+                     if (date >= end) return;
+                     add(record, date, policy.Amount("Premium"));
+                 }
+             });
+    }
+
+    // A bill counts on the first day of its month.
+    void AddCommission()
+    {
+        Each("select c.AgencyInternalNo, c.Month, c.Year, d.DueDate, d.CommissionAmount, t.Date from CommissionDetail d "
+             "join Commission c on c.CommissionInternalNo = d.CommissionInternalNo "
+             "join InsuranceTransaction t on t.TransactionInternalNo = d.PolicyPropInternalNo where c.Year >= YearOf(:from)",
+             [&](Record& record, Row line) {
+                 const int month = int(QString("JANFEBMARAPRMAYJUNJULAUGSEPOCTNOVDEC").indexOf(line.Text("Month").toUpper())) / 3 + 1;
+                 AgencyYear* const year = Year(record, QDate(line.Int("Year"), month, 1));
+                 const QDate due = line.Date("DueDate"), commencement = line.Date("Date");
+                 const bool firstYear = (due.year() - commencement.year()) * 12 + due.month() - commencement.month() < 12;
+                 if (year) (firstYear ? year->SumComm1 : year->SumComm2) += line.Amount("CommissionAmount");
+             });
+    }
+
+    Database& db;
+    std::map<int, Record> records;
+    std::vector<Record*> order;
+    QDate from;
+};
+}
+
+std::vector<AgencyYear> spAgencyPerformance(Database& db, int agency, bool financialYearWise)
+{
+    return Performance(db, agency, financialYearWise).Rows();
+}
+
+}

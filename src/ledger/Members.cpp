@@ -1,0 +1,83 @@
+#include "ledger/Deletes.h"
+#include "ledger/Follow.h"
+#include "ledger/Ledger.h"
+
+namespace ledger {
+namespace {
+// Lists in which a member stands once, and what each belongs to.
+const std::map<QString, QString> lists{{"PolicyProposalHolder", "PolicyPropInternalNo"},
+                                       {"ProposalHolder", "ProposalInternalNo"},
+                                       {"QuotationDetailHolder", "QuotationDetailInternalNo"},
+                                       {"PlannerMember", "PlannerInternalNo"},
+                                       {"GroupPresentationMember", "GroupPresentationInternalNo"},
+                                       {"BestCombinationMember", "BestCombinationInternalNo"},
+                                       {"EmailSMSExcludeMember", "EmailSMSInternalNo"},
+                                       {"MemberAttachment", "AttachmentInternalNo"}};
+const QStringList ownData{"Client", "ClientBankDetail", "FamilyHistory", "ProspectiveClient"};
+
+// Whatever names the old record names the new one.
+void Rename(Database& db, const QString& table, int before, int now, const QStringList& butNot = {})
+{
+    QSet<QString> tables{table};
+    const Values keys{{"before", before}, {"now", now}};
+    for (const auto& [other, named] : Schema::Get().ReferencesTo(table)) {
+        if (butNot.contains(other->name)) continue;
+        if (const auto list = lists.find(other->name); list != lists.end())
+            db.Run("delete from " + other->name + " where " + named->name + " = :before and " + list->second + " in (select " + list->second +
+                       " from " + other->name + " where " + named->name + " = :now)",
+                   keys);
+        db.Run("update " + other->name + " set " + named->name + " = :now where " + named->name + " = :before", keys);
+        tables.insert(other->name);
+    }
+    db.AfterCommit([&db, tables] { db.Tell(tables); });
+}
+
+// The lists of policies show clients only.
+void MakeClient(Database& db, int member)
+{
+    RecordSet clients(db, "select * from Client where MemberInternalNo = :member", "Client");
+    clients.Open({{"member", member}});
+    if (clients.Count()) return;
+    const int address = db.GetNextId("Address", 2);
+    db.RunEach("insert into Address (AddressInternalNo) values (?)", {{address}, {address + 1}});
+    const Row client = clients.Add();
+    client["MemberInternalNo"] = member;
+    client["OfficeAddressInternalNo"] = address;
+    client["PermanentAddressInternalNo"] = address + 1;
+    Follow(db, db.Write(clients));
+}
+}
+
+std::unique_ptr<RecordSet> splMember(Database& db, int member)
+{
+    auto row = std::make_unique<RecordSet>(db, "select Client.EmploymentType, Member.*, Client.* from Member "
+                                               "left join Client on Client.MemberInternalNo = Member.MemberInternalNo "
+                                               "where Member.MemberInternalNo = :member");
+    row->Open({{"member", member}});
+    return row;
+}
+
+void spTransferFamily(Database& db, int oldFamily, int newFamily, bool deleteOld)
+{
+    if (oldFamily == newFamily) return;
+    db.Transaction([&] {
+        Rename(db, "Family", oldFamily, newFamily);
+        if (deleteOld) spdFamily(db, oldFamily);
+    });
+}
+
+void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool deleteOld)
+{
+    if (oldMember == newMember) return;
+    db.Transaction([&] {
+        Keys policies;
+        QSqlQuery policy = db.Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :old", {{"old", oldMember}});
+        while (policy.next()) policies.insert(policy.value(0).toInt());
+        MakeClient(db, newMember);
+        Rename(db, "Member", oldMember, newMember, ownData);
+        SetStatus(db, policies);
+        if (deleteOld) spdMember(db, oldMember);
+    });
+}
+
+}
