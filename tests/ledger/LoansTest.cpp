@@ -83,6 +83,10 @@ TEST_P(Loans, DepositsAndNewerLoansCloseThem)
     Repay(D("20.9.2023"), 1, 50'000);
     EXPECT_EQ(Book(), (QStringList{"50000 closed, 2 paid", "0 closed"}));
     EXPECT_EQ(db->Int("select count(*) from LoanInterestDue where InterestPaymentInternalNo is null"), 0);
+
+    ledger::spdPolicyProposal(*db, policy);
+    for (const QString table : {"PremiumDue", "Loan", "LoanInterestDue", "InterestPayment", "InsuranceTransaction"})
+        EXPECT_EQ(db->Int("select count(*) from " + table), 0) << qPrintable(table);
 }
 
 TEST_P(Loans, NothingChangesBeforePrincipalWasRepaid)
