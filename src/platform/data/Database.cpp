@@ -6,6 +6,8 @@
 #include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
+#include <QJsonArray>
+#include <QJsonDocument>
 #include <QRegularExpression>
 #include <QSqlDriver>
 #include <QSqlError>
@@ -158,7 +160,7 @@ QSqlQuery Database::Prepared(const QString& sql)
 {
     Reconnect();
     QSqlQuery query(handle);
-    query.setForwardOnly(!IsServer()); // on the server it would end an outer query that is still being read
+    query.setForwardOnly(!IsServer());    // on the server it would end an outer query that is still being read
     if (!query.prepare(sql)) Fail(query);
     return query;
 }
@@ -172,12 +174,21 @@ QSqlQuery Database::Run(const QString& sql, const Values& values)
             single.push_back({name, value});
             continue;
         }
-        QStringList places;
-        for (const QVariant& item : value.toList()) {
-            places << ':' + name + '_' + QString::number(places.size());
-            single.push_back({places.back().mid(1), item});
+        QVariantList items = value.toList();
+        for (QVariant& item : items) item = Bound(item, IsServer());
+        QString list = "null";
+        if (!items.isEmpty() && !IsServer()) {    // SQLite is slow with many parameters, but reads a list in one
+            list = "select value from json_each(:" + name + ')';
+            single.push_back({name, QString::fromUtf8(QJsonDocument(QJsonArray::fromVariantList(items)).toJson(QJsonDocument::Compact))});
+        } else if (!items.isEmpty()) {
+            QStringList places;
+            for (const QVariant& item : items) {
+                single.push_back({name + '_' + QString::number(places.size()), item});
+                places << ':' + single.back().first;
+            }
+            list = places.join(", ");
         }
-        text.replace(QRegularExpression(':' + name + "\\b"), places.isEmpty() ? QString("null") : places.join(", "));
+        text.replace(QRegularExpression(':' + name + "\\b"), list);
     }
     QSqlQuery query = Prepared(text);
     for (const auto& [name, value] : single) query.bindValue(':' + name, Bound(value, IsServer()));
@@ -287,6 +298,6 @@ std::vector<Row> Database::Write(RecordSet& set)
 
 void Database::Tell(const QSet<QString>& tables)
 {
-    const auto lists = saved; // one may add another
+    const auto lists = saved;    // one may add another
     for (const auto& list : lists) list(tables);
 }

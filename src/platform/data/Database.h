@@ -35,7 +35,8 @@ public:
     bool IsServer() const { return !place.server.isEmpty(); }
     const DatabasePlace& Place() const { return place; }
 
-    // Runs one statement; throws DatabaseError. A list is bound item by item: "where AgencyInternalNo in (:ticked)".
+    // Runs one statement; throws DatabaseError. A list is bound whole: "where AgencyInternalNo in (:ticked)";
+    // an empty one finds nothing.
     QSqlQuery Run(const QString& sql, const Values& values = {});
     // The first column of the first row; null when there is none.
     QVariant Value(const QString& sql, const Values& values = {});
@@ -84,10 +85,10 @@ private:
     DatabasePlace place;
     QString connection;
     QSqlDatabase handle;
-    Database* before = nullptr; // the open one before this
+    Database* before = nullptr;    // the open one before this
     int depth = 0;
     std::vector<std::function<void()>> afterCommit;
-    std::optional<QSqlQuery> failed; // PostgreSQL wants a failed statement to live until the rollback
+    std::optional<QSqlQuery> failed;    // PostgreSQL wants a failed statement to live until the rollback
 };
 
 // The open one, for look-ups and services that are given none.

@@ -4,11 +4,14 @@
 class DatabaseRun : public DatabaseTest {};
 BOTH_ENGINES(DatabaseRun);
 
-TEST_P(DatabaseRun, BindsListsItemByItem)
+TEST_P(DatabaseRun, TakesLists)
 {
     const QString sql = "select count(*) from LastTranNo where Type in (:types) and Type <> :typesNot";
     EXPECT_EQ(db->Int(sql, {{"types", QStringList{"POL", "PDP", "it's none"}}, {"typesNot", "PDP"}}), 1);
+    EXPECT_EQ(db->Int(sql, {{"types", QStringList{"pol"}}, {"typesNot", "PDP"}}), 1);
     EXPECT_EQ(db->Int(sql, {{"types", QStringList()}, {"typesNot", ""}}), 0);
+    const QVariantList days{QDate(2014, 1, 1), QDate(2017, 7, 1)};
+    EXPECT_EQ(db->Int("select count(distinct StartDate) from PlanServiceTax where StartDate in (:days)", {{"days", days}}), 2);
     QVariantList keys;
     for (int i = 0; i < 20'000; ++i) keys << i;
     EXPECT_GT(db->Int("select count(*) from InsurancePlan where PlanInternalNo in (:keys)", {{"keys", keys}}), 100);
