@@ -2,6 +2,7 @@
 #include <QDateTime>
 #include <QSqlField>
 #include <QSqlRecord>
+#include <map>
 
 struct Row::Record {
     enum State { Stored, New, Removed };
@@ -140,7 +141,7 @@ void RecordSet::Read(const Values& values, int stood)
         rows.push_back(std::move(record));
     }
     current = std::min(std::max(stood, 0), Count() - 1);
-    endResetModel(); // a screen may choose another one now
+    endResetModel();    // a screen may choose another one now
 }
 
 int RecordSet::ColumnIndex(Name column) const
@@ -303,13 +304,14 @@ QString RecordSet::Identity(const Row::Record& record, QVariantList& values) con
 void RecordSet::Write(std::vector<Row>& written)
 {
     if (!info) return;
-    QString prepared;
-    std::optional<QSqlQuery> query;
+    std::map<QString, QSqlQuery> prepared;    // rows differ in the columns they fill
     const auto run = [&](const QString& statement, const QVariantList& values) {
-        if (statement != prepared) query.emplace(db.Prepared(prepared = statement));
-        for (int i = 0; i < values.size(); ++i) query->bindValue(i, Bound(values[i], db.IsServer()));
-        if (!query->exec()) db.Fail(*query);
-        if (query->numRowsAffected() == 0)
+        auto found = prepared.find(statement);
+        if (found == prepared.end()) found = prepared.emplace(statement, db.Prepared(statement)).first;
+        QSqlQuery& query = found->second;
+        for (int i = 0; i < values.size(); ++i) query.bindValue(i, Bound(values[i], db.IsServer()));
+        if (!query.exec()) db.Fail(query);
+        if (query.numRowsAffected() == 0)
             throw DatabaseError{"Another user has changed or deleted this record (" + table + "). Please open it again."};
     };
     for (auto& record : removed) {
