@@ -55,6 +55,8 @@ QString Row::Table() const { return set->table; }
 
 bool Row::IsNew() const { return record && record->state == Record::New; }
 
+bool Row::IsUntouched() const { return IsNew() && !record->touched; }
+
 bool Row::IsRemoved() const { return record && record->state == Record::Removed; }
 
 bool Row::IsChanged() const { return record && (record->state != Record::Stored || (record->asRead && *record->asRead != record->values)); }

@@ -55,6 +55,7 @@ public:
     RecordSet& In() const { return *set; }
     const void* Id() const { return record; }
     bool IsNew() const;
+    bool IsUntouched() const;    // new, and nobody typed into it
     bool IsRemoved() const;
     bool IsChanged() const; // new, removed or with a change that is not stored yet
 

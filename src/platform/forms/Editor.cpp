@@ -1,6 +1,7 @@
 #include "platform/forms/Editor.h"
 #include "platform/forms/ChoiceEditors.h"
 #include "platform/forms/Editors.h"
+#include "platform/forms/GridCells.h"
 #include "platform/forms/Look.h"
 #include "platform/forms/Messages.h"
 #include <QGuiApplication>
@@ -35,7 +36,9 @@ Editor* Editor::Make(const Field& field, const Place& place, QWidget* parent)
 {
     const Type type = TypeOf(field, place.module);
     Editor* editor;
-    if (type == Type::Bit)
+    if (!field.fields.empty())
+        editor = new LinesEditor(field, place, parent);
+    else if (type == Type::Bit)
         editor = new TickEditor(field, place, parent);
     else if (field.tree)
         editor = new TreeEditor(field, place, parent);

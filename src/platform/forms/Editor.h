@@ -12,7 +12,6 @@ public:
         EntityModule& module;
         Screens& screens;
         int room = 560;         // for choices that stand beside each other
-        bool inCell = false;    // no border of its own
     };
     // The column of the data dictionary behind a field; none for a figure.
     static const Column* StoredOf(const Field& field, const EntityModule& module);
@@ -22,9 +21,9 @@ public:
     // The row's value, its choices and whether it may be changed. What is being typed stays.
     void Show(Row row);
     // Writes what was typed into the record. False: refused; it stays in the box, marked red, until it is changed.
-    bool TakeOver();
-    bool IsTyped() const { return typed; }
-    void Forget() { typed = false; }    // what was typed: another record comes
+    virtual bool TakeOver();
+    virtual bool IsTyped() const { return typed; }
+    virtual void Forget() { typed = false; }    // what was typed: another record comes
     // The field may be changed as the record stands.
     bool IsOn() const { return on; }
 

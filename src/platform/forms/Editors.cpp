@@ -31,6 +31,29 @@ ListBox::Kind KindOf(const Field& field)
 
 constexpr int longestSecret = 20;
 
+QString PickSql(const Field& field, const Editor::Place& place)
+{
+    if (!field.pick->sql.isEmpty()) return field.pick->sql;
+    const Entity* other = place.screens.Find(field.pick->entity);
+    const Field* name = other ? NameLists::OwnName(*other) : nullptr;
+    if (!name) throw DatabaseError{"There are no names of " + field.pick->entity};
+    return NameLists::SqlOfNames(*other, *name);
+}
+
+// A record may have a name that its list leaves out.
+QString NameOf(const Field& field, const Editor::Place& place, const QVariant& key)
+{
+    const NameLists::List& names = NameLists::Of(place.module.Base()).Get(PickSql(field, place));
+    if (const int line = names.Find(key); line >= 0) return names.texts[line];
+    const Entity* other = key.isNull() ? nullptr : place.screens.Find(field.pick->entity);
+    const Field* name = other ? NameLists::OwnName(*other) : nullptr;
+    if (!name) return {};
+    const QString table = other->MainTable()->name;
+    return place.module.Base()
+        .Value("select " + name->column + " from " + table + " where " + Schema::Get().Find(table)->Keys()[0]->name + " = :key", {{"key", key}})
+        .toString();
+}
+
 // Tick boxes don't break their captions.
 QString Broken(const QString& caption, int room)
 {
@@ -49,12 +72,22 @@ QString Broken(const QString& caption, int room)
 }
 }
 
+QString ShownText(const Field& field, const Editor::Place& place, Row row)
+{
+    const QString column = EntityModule::ColumnOf(field.column);
+    const QVariant& value = row.Value(column);
+    if (field.pick) return NameOf(field, place, value);
+    if (const Codes* offered = place.module.Offered(row, column))
+        for (const auto& [text, code] : *offered)
+            if (code == value) return Tr(text);
+    return ShownText(field, value);
+}
+
 // ---- Typed fields
 
 TextEditor::TextEditor(const Field& field, const Place& place, QWidget* parent) : Editor(field, place, new ListBox(::KindOf(field)), parent)
 {
     box = static_cast<ListBox*>(control);
-    box->setFrame(!place.inCell);
     connect(box, &QLineEdit::textEdited, this, [this] {
         typed = true;
         look::SetRefused(box, false);
@@ -90,33 +123,12 @@ void TextEditor::SetOn(bool on)
     box->setEnabled(on || readOnly);
 }
 
-QString TextEditor::PickSql() const
-{
-    if (!field.pick->sql.isEmpty()) return field.pick->sql;
-    const Entity* other = place.screens.Find(field.pick->entity);
-    const Field* name = other ? NameLists::OwnName(*other) : nullptr;
-    if (!name) throw DatabaseError{"There are no names of " + field.pick->entity};
-    return NameLists::SqlOfNames(*other, *name);
-}
-
 NameLists::List& TextEditor::Names() const
 {
     NameLists& lists = NameLists::Of(place.module.Base());
-    return lists.Get(field.pick          ? PickSql()
+    return lists.Get(field.pick          ? PickSql(field, place)
                      : field.Is(OwnName) ? NameLists::SqlOfNames(place.module.entity, field)
                                          : NameLists::SqlOfEarlier(row.Table(), field));
-}
-
-// A record may have a name that its list leaves out.
-QString TextEditor::NameOf(const QVariant& key) const
-{
-    const Entity* other = key.isNull() ? nullptr : place.screens.Find(field.pick->entity);
-    const Field* name = other ? NameLists::OwnName(*other) : nullptr;
-    if (!name) return {};
-    const QString table = other->MainTable()->name;
-    return place.module.Base()
-        .Value("select " + name->column + " from " + table + " where " + Schema::Get().Find(table)->Keys()[0]->name + " = :key", {{"key", key}})
-        .toString();
 }
 
 void TextEditor::ShowValue()
@@ -130,7 +142,7 @@ void TextEditor::ShowValue()
         const NameLists::List& names = Names();
         const int line = names.Find(value);
         box->SetList(names.texts);
-        box->Choose(line, line >= 0 ? names.texts[line] : NameOf(value));
+        box->Choose(line, NameOf(field, place, value));
     } else if (field.Is(OwnName) || field.Is(Earlier)) {
         box->SetList(Names().texts);
         box->Choose(-1, value.toString());

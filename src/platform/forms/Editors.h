@@ -5,6 +5,9 @@ class ListBox;
 class QCheckBox;
 class QPlainTextEdit;
 
+// What a row shows in a field: as the record says, but for a record chosen its name, and for an offered choice its text.
+QString ShownText(const Field& field, const Editor::Place& place, Row row);
+
 // All that is typed: texts, numbers, amounts, dates, and names or codes with their list.
 class TextEditor : public Editor {
     Q_OBJECT
@@ -21,9 +24,7 @@ private:
     void Prepare();
     void EnterName(const QString& typed);
     void EnterPick(const QString& typed);
-    QString PickSql() const;
     NameLists::List& Names() const;
-    QString NameOf(const QVariant& key) const;
     void OpenCalendar();
 
     ListBox* box;

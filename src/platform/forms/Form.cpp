@@ -68,7 +68,11 @@ void Form::Add(const Fields& all)
 
 void Form::AddField(const Field& field)
 {
-    if (!field.fields.empty()) return;
+    if (!field.fields.empty()) {    // lines, under their name
+        if (!field.caption.isEmpty()) items.push_back({Full, nullptr, Heading(Tr(field.caption)), {&field}});
+        items.push_back({Full, nullptr, MakeEditor(field), {&field}});
+        return;
+    }
     if (field.column.isEmpty()) {
         if (field.press) {
             items.push_back({Half, nullptr, PressButton(field), {&field}});
@@ -214,7 +218,11 @@ void Form::Arrange()
         }
     }
     line();
-    grid->setRowStretch(row, 1);
+    // Lines take what is left of the page.
+    const bool filled = std::any_of(items.begin(), items.end(), [](const Item& item) {
+        return item.shown && item.content->sizePolicy().verticalPolicy() == QSizePolicy::Expanding;
+    });
+    grid->setRowStretch(row, !filled);
 }
 
 void Form::Follow()

@@ -35,9 +35,11 @@ private:
     const GridHeader& header;
 };
 
-Grid::Grid(const Fields& fields, QWidget* parent)
-    : QWidget(parent), lines(new Lines(fields, this)), table(new GridTable(*lines)), header(table->Header()), columns(*lines, header),
-      groups(new GridGroups(*lines, this)), footer(new Footer(*lines, header, this))
+Grid::Grid(const Fields& fields, QWidget* parent) : Grid(new GridTable(fields), parent) {}
+
+Grid::Grid(GridTable* made, QWidget* parent)
+    : QWidget(parent), table(made), lines(&table->Shown()), header(table->Header()), columns(*lines, header), groups(new GridGroups(*lines, this)),
+      footer(new Footer(*lines, header, this))
 {
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
@@ -62,7 +64,6 @@ Grid::Grid(const Fields& fields, QWidget* parent)
     connect(table, &GridTable::TicksChanged, this, &Grid::TicksChanged);
     connect(table->horizontalScrollBar(), &QScrollBar::valueChanged, footer, qOverload<>(&QWidget::update));
 
-    connect(&header, &GridHeader::Sort, this, &Grid::Sort);
     connect(&header, &GridHeader::TickAll, this, [this] { TickAll(Ticked().size() < lines->Rows().size()); });
     connect(&header, &GridHeader::Done, table, qOverload<>(&QWidget::setFocus));
     connect(&header, &GridHeader::Resized, this, [this](int column, bool back) {
@@ -70,6 +71,8 @@ Grid::Grid(const Fields& fields, QWidget* parent)
         ShareWidth();
         Keep();
     });
+    if (table->IsTypedInto()) return;
+    connect(&header, &GridHeader::Sort, this, &Grid::Sort);
     const auto levelAt = [this](const QPoint& at) {
         const QPoint inside = groups->mapFromGlobal(at);
         return groups->isVisible() && groups->rect().contains(inside) ? groups->LevelAt(inside) : -1;
@@ -129,7 +132,6 @@ bool Grid::eventFilter(QObject* watched, QEvent* event)
     return QWidget::eventFilter(watched, event);
 }
 
-void Grid::TypeInto(QAbstractItemDelegate* editors) { table->TypeInto(editors); }
 void Grid::SetEmptyIcon(const QString& icon) { table->SetEmptyIcon(icon); }
 
 // ---- the chosen row, which stays where it stood on the screen whatever is read anew, sorted or filtered

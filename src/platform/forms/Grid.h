@@ -5,7 +5,6 @@
 class GridGroups;
 class GridHeader;
 class GridTable;
-class QAbstractItemDelegate;
 
 // A list over a record set: its columns are the fields declared, what it shows of them is up to the user (order, widths, sorting,
 // groups, filters), and kept for him.
@@ -13,12 +12,12 @@ class Grid : public QWidget {
     Q_OBJECT
 public:
     explicit Grid(const Fields& columns, QWidget* parent = nullptr);
+    explicit Grid(GridTable* table, QWidget* parent = nullptr);
     ~Grid() override;
 
     // The key is the column by which the chosen row is found again when the set was read anew.
     void Show(RecordSet* set, const QString& key = {});
-    void KeepAs(const QString& name);                 // what the user chooses is kept under this name
-    void TypeInto(QAbstractItemDelegate* editors);    // for the lines of a dialog: see GridTable
+    void KeepAs(const QString& name);    // what the user chooses is kept under this name
     void SetEmptyIcon(const QString& icon);
 
     Row Current() const;
@@ -61,8 +60,8 @@ private:
     void ShareWidth();
     void Keep() const;
 
-    Lines* lines;
     GridTable* table;
+    Lines* lines;
     GridHeader& header;
     GridColumns columns;
     GridGroups* groups;

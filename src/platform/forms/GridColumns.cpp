@@ -34,13 +34,19 @@ private:
     QFontMetricsF metrics;
     std::array<double, 0x180> letters;
 };
+
+const Ruler& TheRuler()
+{
+    static const Ruler ruler;
+    return ruler;
+}
 }
 
 GridColumns::GridColumns(Lines& lines, GridHeader& header) : lines(lines), header(header), content(lines.Columns().size()), own(content) {}
 
 void GridColumns::Measure()
 {
-    static const Ruler ruler;
+    const Ruler& ruler = TheRuler();
     const Fields& columns = lines.Columns();
     const int count = lines.Set() ? lines.Set()->Count() : 0;
     for (int c = 0; c < int(columns.size()); ++c) {
@@ -63,14 +69,31 @@ void GridColumns::Measure()
         } else {
             for (int row = 0; row < count; ++row) widest = std::max(widest, ruler.Width(lines.Text(row, c)));
         }
-        content[size_t(c)] = std::max(content[size_t(c)], int(widest + 0.999) + beside);
+        content[size_t(c)] = std::max({content[size_t(c)], int(widest + 0.999) + beside, RoomToType(c)});
     }
 }
 
-bool GridColumns::IsName(int c) const
+// Where records are typed in, a column is as wide as what may come.
+int GridColumns::RoomToType(int c) const
 {
-    return !own[size_t(c)] && content[size_t(c)] >= name && !lines.IsRight(c) && lines.ColumnType(c) == Type::Text;
+    const Field& field = lines.Columns()[size_t(c)];
+    const int index = lines.Set() ? lines.Set()->ColumnIndex(field.column) : -1;
+    const Column* stored = index < 0 ? nullptr : lines.Set()->Stored(index);
+    if (!stored) return 0;
+    const double letter = TheRuler().Width("n");
+    double widest = 0;
+    for (const auto& [text, code] : field.codes) widest = std::max(widest, TheRuler().Width(text));
+    if (field.pick) return int(20 * letter);
+    if (!field.codes.empty()) return int(widest) + 40;
+    switch (stored->type) {
+    case Type::Text: return int(std::min(stored->length ? stored->length : 24, 24) * letter * 0.8) + beside;
+    case Type::Money: return int(TheRuler().Width("99,99,999.00")) + beside;
+    case Type::Date: return int(TheRuler().Width("28/08/2028")) + 40;
+    default: return 0;
+    }
 }
+
+bool GridColumns::IsName(int c) const { return !own[size_t(c)] && content[size_t(c)] >= name && !lines.IsRight(c); }
 
 void GridColumns::Share(int room)
 {

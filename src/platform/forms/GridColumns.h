@@ -26,6 +26,7 @@ public:
     void Restore(const QString& name);
 
 private:
+    int RoomToType(int column) const;
     bool IsName(int column) const;
     QStringList Orders(bool groups) const;
 

@@ -26,7 +26,8 @@ void PaintPicture(QPainter& painter, const QPixmap& picture, const QRect& place)
 }
 }
 
-GridTable::GridTable(Lines& lines, QWidget* parent) : QTableView(parent), lines(lines), header(new GridHeader(lines, this))
+GridTable::GridTable(const Fields& columns, QWidget* parent)
+    : QTableView(parent), lines(*new Lines(columns, this)), header(new GridHeader(lines, this))
 {
     setModel(&lines);
     setHorizontalHeader(header);
@@ -46,13 +47,6 @@ GridTable::GridTable(Lines& lines, QWidget* parent) : QTableView(parent), lines(
     verticalHeader()->setMinimumSectionSize(RowHeight());
     verticalHeader()->setDefaultSectionSize(RowHeight());
     verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
-}
-
-void GridTable::TypeInto(QAbstractItemDelegate* editors)
-{
-    setItemDelegate(editors);
-    setEditTriggers(AnyKeyPressed | DoubleClicked | SelectedClicked | EditKeyPressed);
-    lines.SetEditable(true);
 }
 
 void GridTable::GoTo(int line, int column)
@@ -87,6 +81,7 @@ void GridTable::paintEvent(QPaintEvent* event)
     QPainter painter(viewport());
     const QRect wanted = event->rect();
     if (!lines.Count()) {
+        if (emptyIcon.isEmpty()) return;
         const QPoint middle = viewport()->rect().center();
         PaintPicture(painter, Icon(emptyIcon, edge).pixmap({32, 32}, devicePixelRatioF()), QRect(middle.x() - 16, middle.y() - 34, 32, 32));
         painter.setFont(CellFont(false));
@@ -131,13 +126,14 @@ void GridTable::PaintCell(QPainter& painter, int line, int column, const QRect& 
 {
     const Field& field = lines.Columns()[size_t(column)];
     const Lines::Line& shown = lines.At(line);
-    const bool isFoot = shown.kind == Lines::Foot;
+    const bool isFoot = shown.kind == Lines::Foot, isCurrent = line == Current() && column == currentIndex().column();
+    if (isCurrent && (marked == column || (IsTypedInto() && hasFocus()))) PaintBox(painter, place.adjusted(0, 0, 0, -1), Qt::transparent, leaf, 2);
     if (!isFoot && (field.Is(Ticks) || lines.ColumnType(column) == Type::Bit)) {
         const bool on = lines.Value(shown.index, column).toBool();
-        if (field.Is(Ticks)) {
+        if (field.Is(Ticks) || IsTypedInto()) {
             QStyleOption tick;
             tick.state = QStyle::State_Enabled | (on ? QStyle::State_On : QStyle::State_Off);
-            tick.rect = QRect(place.right() - 15 - gap, place.center().y() - 7, 16, 16);
+            tick.rect = QRect(field.Is(Ticks) ? place.right() - 15 - gap : place.left() + gap, place.center().y() - 7, 16, 16);
             style()->drawPrimitive(QStyle::PE_IndicatorItemViewItemCheck, &tick, &painter, this);
         } else if (on) {
             static const QIcon tick = Icon("tick", leaf);
@@ -150,13 +146,12 @@ void GridTable::PaintCell(QPainter& painter, int line, int column, const QRect& 
             PaintPicture(painter, Icon(field.format.isEmpty() ? "clip" : field.format, softInk).pixmap({15, 15}, devicePixelRatioF()), place);
         return;
     }
-    const QColor own = !isFoot && field.colour ? field.colour->of(lines.RowAt(line)) : QColor();
-    painter.setFont(CellFont(isFoot || (own.isValid() && field.colour->strong)));
+    QColor own = !isFoot && field.colour ? field.colour->of(lines.RowAt(line)) : QColor();
+    const bool strong = isFoot || field.press || (own.isValid() && field.colour->strong);
+    if (!isFoot && field.press) own = leaf;    // it can be pressed
+    painter.setFont(CellFont(strong));
     painter.setPen(own.isValid() ? own : rowInk);
     PaintText(painter, place, isFoot ? lines.FootText(line, column) : lines.Text(shown.index, column), lines.IsRight(column));
-    const bool isCurrent = line == Current() && column == currentIndex().column();
-    if (isCurrent && (marked == column || (lines.IsEditable() && hasFocus())))
-        PaintBox(painter, place.adjusted(0, 0, 0, -1), Qt::transparent, leaf, 2);
 }
 
 void GridTable::PaintText(QPainter& painter, const QRect& cell, const QString& text, bool right)
@@ -182,7 +177,7 @@ void GridTable::scrollTo(const QModelIndex& index, ScrollHint hint)
 {
     const int x = horizontalScrollBar()->value();
     QTableView::scrollTo(index, hint);
-    if (!lines.IsEditable() && marked < 0) horizontalScrollBar()->setValue(x);
+    if (!IsTypedInto() && marked < 0) horizontalScrollBar()->setValue(x);
 }
 
 bool GridTable::viewportEvent(QEvent* event)
@@ -202,12 +197,6 @@ void GridTable::keyPressEvent(QKeyEvent* event)
 {
     const int line = Current();
     const bool onHead = line >= 0 && lines.At(line).kind == Lines::Head;
-    if (lines.IsEditable()) {
-        const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-        if (enter || event->key() == Qt::Key_Tab) return Next(1);
-        if (event->key() == Qt::Key_Backtab) return Next(-1);
-        return QTableView::keyPressEvent(event);
-    }
     const auto scroll = [&](int step) { horizontalScrollBar()->setValue(horizontalScrollBar()->value() + step); };
     if (!(event->modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier))) {
         switch (event->key()) {
@@ -257,26 +246,6 @@ void GridTable::mousePressEvent(QMouseEvent* event)
 void GridTable::mouseDoubleClickEvent(QMouseEvent* event)
 {
     const QModelIndex at = indexAt(event->position().toPoint());
-    if (lines.IsEditable()) return QTableView::mouseDoubleClickEvent(event);
     if (!at.isValid() || lines.Columns()[size_t(at.column())].Is(Ticks) || !lines.RowAt(at.row())) return mousePressEvent(event);
     emit Opened();
-}
-
-// ---- typing into cells
-
-void GridTable::Next(int step)
-{
-    int line = Current(), at = header->visualIndex(currentIndex().column());
-    QModelIndex next;
-    do {
-        at += step;
-        if (at < 0 || at >= header->count()) {
-            line += step;
-            at = step > 0 ? 0 : header->count() - 1;
-            if (line < 0 || line >= lines.Count()) return;
-        }
-        next = lines.index(line, header->logicalIndex(at));
-    } while (isColumnHidden(next.column()) || !(next.flags() & Qt::ItemIsEditable));
-    setCurrentIndex(next);
-    edit(next);
 }

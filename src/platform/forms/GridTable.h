@@ -3,15 +3,14 @@
 #include "platform/forms/Lines.h"
 #include <QTableView>
 
-// Paints the lines of a list, line by line instead of cell by cell, and gives it the keys of a list. With a delegate of its own its
-// cells can be typed into; then it has the keys of a form.
+// Paints the lines of a list, line by line instead of cell by cell, and gives it the keys of a list.
 class GridTable : public QTableView {
     Q_OBJECT
 public:
-    explicit GridTable(Lines& lines, QWidget* parent = nullptr);
+    explicit GridTable(const Fields& columns, QWidget* parent = nullptr);
+    Lines& Shown() { return lines; }
     GridHeader& Header() { return *header; }
-    // The delegate makes the editors: for an index of the Lines it finds the row and the field there.
-    void TypeInto(QAbstractItemDelegate* editors);
+    virtual bool IsTypedInto() const { return false; }    // its lines stay in their order
     void SetEmptyIcon(const QString& icon) { emptyIcon = icon; }
     int Current() const { return currentIndex().row(); }
     int TickColumn() const;                  // -1: none
@@ -35,14 +34,13 @@ protected:
     void scrollContentsBy(int dx, int dy) override;
     void scrollTo(const QModelIndex& index, ScrollHint hint) override;
 
+    Lines& lines;
+    GridHeader* header;
+
 private:
     void PaintLine(QPainter& painter, int line, const QRect& place, const QRect& wanted);
     void PaintCell(QPainter& painter, int line, int column, const QRect& place, const QColor& rowInk);
 
-    void Next(int step);    // in a form: the next cell, after the last one a new line
-
-    Lines& lines;
-    GridHeader* header;
     QString emptyIcon = "search";
     int marked = -1;
     QString typed;

@@ -90,7 +90,8 @@ QString Lines::Caption(int column) const { return QString(columns[size_t(column)
 bool Lines::IsRight(int column) const
 {
     const Type type = ColumnType(column);
-    return columns[size_t(column)].codes.empty() && (type == Type::Money || type == Type::Number || type == Type::Int);
+    return columns[size_t(column)].codes.empty() && !columns[size_t(column)].pick &&
+           (type == Type::Money || type == Type::Number || type == Type::Int);
 }
 
 void Lines::Choose(const Choice& wanted)
@@ -219,6 +220,8 @@ QString Lines::Text(int row, int column) const
 {
     const Field& field = columns[size_t(column)];
     if (field.Is(Picture) || field.Is(Ticks)) return {};
+    if (sources[size_t(column)] < 0) return field.press ? "..." : QString();
+    if (textOf) return textOf(field, set->At(row));
     const QVariant& value = Value(row, column);
     return value.typeId() == QMetaType::Bool ? value.toBool() ? Tr("Yes") : QString() : ShownText(field, value);
 }
@@ -288,11 +291,8 @@ QVariant Lines::headerData(int section, Qt::Orientation orientation, int role) c
     return orientation == Qt::Horizontal && role == Qt::DisplayRole ? QVariant(columns[size_t(section)].caption) : QVariant();
 }
 
+// The keys pass over the foot of a group.
 Qt::ItemFlags Lines::flags(const QModelIndex& index) const
 {
-    const Line& line = At(index.row());
-    if (line.kind == Foot) return Qt::NoItemFlags;    // the keys pass over it
-    const Field& field = columns[size_t(index.column())];
-    const bool open = editable && line.kind == Record && !field.Is(ReadOnly) && (!field.only || field.only->holds(set->At(line.index)));
-    return Qt::ItemIsEnabled | Qt::ItemIsSelectable | (open ? Qt::ItemIsEditable : Qt::NoItemFlags);
+    return At(index.row()).kind == Foot ? Qt::NoItemFlags : Qt::ItemIsEnabled | Qt::ItemIsSelectable;
 }

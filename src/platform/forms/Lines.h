@@ -44,6 +44,9 @@ public:
     const std::vector<int>& Rows() const { return rows; }    // of the set, all that pass the filters, in their order
     bool IsOpen(int line) const;
 
+    // For cells that need more than the field to tell what stands in them.
+    std::function<QString(const Field&, Row)> textOf;
+
     const QVariant& Value(int row, int column) const;
     QVariant FootValue(int line, int column) const;
     QVariant TotalValue(int column) const;
@@ -61,8 +64,6 @@ public:
     QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
     QVariant headerData(int section, Qt::Orientation orientation, int role = Qt::DisplayRole) const override;
     Qt::ItemFlags flags(const QModelIndex& index) const override;
-    void SetEditable(bool on) { editable = on; }
-    bool IsEditable() const { return editable; }
 
 private:
     struct Group {
@@ -83,7 +84,6 @@ private:
 
     Fields columns;
     RecordSet* set = nullptr;
-    bool editable = false;
     std::vector<int> sources;    // the set's columns
     std::vector<Type> types;
     Choice choice;
