@@ -1,7 +1,23 @@
+#include "platform/forms/Look.h"
+#include "platform/forms/Messages.h"
+#include "shell/TfrmMain.h"
+#include "shell/TfrmSplash.h"
 #include <QApplication>
+#include <QTimer>
 
 int main(int argc, char** argv)
 {
     QApplication app(argc, argv);
-    return 0;
+    QCoreApplication::setApplicationName("Trivenska Online");
+    ApplyLook(app);
+    MessageBoxes boxes;
+    ask = &boxes;
+
+    TfrmSplash splash;
+    splash.show();
+    QCoreApplication::processEvents();
+    TfrmMain window;
+    QObject::connect(&window, &TfrmMain::Appeared, &splash, &QWidget::close);
+    QTimer::singleShot(0, &window, &TfrmMain::Start);
+    return app.exec();
 }

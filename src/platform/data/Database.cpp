@@ -112,13 +112,13 @@ void Database::Open()
     handle.setConnectOptions("connect_timeout=10;application_name=Trivenska");
     if (handle.open()) return;
     const QSqlError first = handle.lastError();
-    if (!first.databaseText().contains("\"" + place.name + "\" does not exist")) throw DatabaseError{first.databaseText().trimmed()};
+    if (!first.databaseText().contains("\"" + place.name + "\" does not exist")) throw LoginRefused{first.databaseText().trimmed()};
     handle.setDatabaseName("postgres");
-    if (!handle.open()) throw DatabaseError{first.databaseText().trimmed()};
+    if (!handle.open()) throw LoginRefused{first.databaseText().trimmed()};
     Execute("create database \"" + QString(place.name).replace('"', "\"\"") + '"');
     handle.close();
     handle.setDatabaseName(place.name);
-    if (!handle.open()) throw DatabaseError{handle.lastError().databaseText().trimmed()};
+    if (!handle.open()) throw LoginRefused{handle.lastError().databaseText().trimmed()};
 }
 
 void Database::CheckVersion()

@@ -22,6 +22,11 @@ struct DatabasePlace {
     int port = 5432;
 };
 
+// The server doesn't answer, or doesn't let this user in.
+struct LoginRefused : DatabaseError {
+    using DatabaseError::DatabaseError;
+};
+
 // The one connection of a program, over the built-in SQLite or an office's PostgreSQL. The same SQL text runs on both when it
 // binds its values (":name", given by name), joins texts with ||, takes the first rows with limit and writes `as` before every alias.
 class Database : public QObject {

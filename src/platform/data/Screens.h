@@ -35,6 +35,8 @@ public:
     virtual void Show(const QString& name) = 0;
     // Reports have names of their own: "Letters" is one, too. `record`: what it reports on, when that was chosen already.
     virtual void ShowReport(const QString& name, const QVariant& record = {});
+    // A favourite: the text of a menu entry, else the name of a report.
+    void ShowFavorite(const QString& text) { FindPlace(text) ? Show(text) : ShowReport(text); }
     // Its dialog, which stands ready for the next new record after a save.
     virtual void Open(const QString& entity, const QVariant& key = {}) = 0;
     // Its dialog for this one record; `typed` is the name of a new one. True: saved, and `Saved()` is its key.

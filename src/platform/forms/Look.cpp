@@ -36,6 +36,14 @@ QPushButton* Button(const QString& text, const QString& icon, Kind kind, QWidget
     return button;
 }
 
+void SetGround(QWidget* widget, const QColor& ground)
+{
+    QPalette colours = widget->palette();
+    colours.setColor(QPalette::Window, ground);
+    widget->setPalette(colours);
+    widget->setAutoFillBackground(true);
+}
+
 void SetRefused(QWidget* field, bool refused)
 {
     if (field->property("refused").toBool() == refused) return;

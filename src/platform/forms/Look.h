@@ -34,6 +34,9 @@ void SetKind(QPushButton* button, Kind kind);
 Kind KindOf(const QWidget* button);
 QPushButton* Button(const QString& text, const QString& icon = {}, Kind kind = Plain, QWidget* parent = nullptr);
 
+// Fills a widget with one colour; what stands on it keeps its own colours.
+void SetGround(QWidget* widget, const QColor& ground);
+
 // A field with a red border until its value is changed.
 void SetRefused(QWidget* field, bool refused);
 

@@ -287,7 +287,7 @@ QSize LookStyle::sizeFromContents(ContentsType type, const QStyleOption* option,
         const auto* tab = qstyleoption_cast<const QStyleOptionTab*>(option);
         return {QFontMetrics(Font(13, true)).size(Qt::TextShowMnemonic, tab->text).width() + 32, TabHeight() - 4};
     }
-    case CT_MenuBarItem: return {size.width() + 20, std::max(size.height(), LineHeight() + 26)};
+    case CT_MenuBarItem: return {size.width() + 22, std::max(size.height(), LineHeight() + 26)};
     case CT_MenuItem: {
         const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
         const QSize given = QProxyStyle::sizeFromContents(type, option, size, widget);

@@ -1,0 +1,17 @@
+#include "platform/forms/TfrmBase.h"
+#include "platform/system/Settings.h"
+
+QString TfrmBase::FavoriteValue(int number) const { return objectName() + "Favorite " + QString::number(number); }
+
+QStringList TfrmBase::Favorites() const
+{
+    QStringList names;
+    for (int i = 1; i <= MaxFavorites; ++i)
+        if (const QString name = ReadRegValue(FavoriteValue(i), "").toString(); !name.isEmpty()) names << name;
+    return names.isEmpty() ? defaultFavorites : names;
+}
+
+void TfrmBase::SetFavorites(const QStringList& names)
+{
+    for (int i = 1; i <= MaxFavorites; ++i) WriteRegValue(FavoriteValue(i), names.value(i - 1));
+}

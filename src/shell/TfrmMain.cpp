@@ -1,0 +1,218 @@
+#include "shell/TfrmMain.h"
+#include "clients/Masters.h"
+#include "core/StartUp.h"
+#include "platform/forms/Look.h"
+#include "platform/forms/Messages.h"
+#include "platform/forms/TfrmBase.h"
+#include "platform/system/Programs.h"
+#include "platform/system/Settings.h"
+#include "platform/system/Tr.h"
+#include "shell/HomePage.h"
+#include "shell/Login.h"
+#include "shell/LoginPanel.h"
+#include "shell/PageStack.h"
+#include "shell/SidePanel.h"
+#include "shell/StatusBar.h"
+#include "shell/TopBar.h"
+#include <QApplication>
+#include <QCloseEvent>
+#include <QFileDialog>
+#include <QScreen>
+
+namespace {
+constexpr int WideEnough = 1500;    // for the favourites to stand beside the page
+
+std::vector<Entity> Entities() { return {Agency(), Branch(), Caption(), Company(), CompanyPACode()}; }
+
+// What Cut, Copy and Paste do is up to the box with the cursor.
+void TellFocused(const char* slot)
+{
+    if (QWidget* focused = QApplication::focusWidget(); focused && focused->metaObject()->indexOfSlot(QByteArray(slot) + "()") >= 0)
+        QMetaObject::invokeMethod(focused, slot);
+}
+}
+
+TfrmMain::TfrmMain()
+{
+    setWindowTitle("Trivenska");
+    setObjectName("frmMain");
+    for (Entity& entity : Entities()) screens.Add(std::move(entity));
+    AddCommands();
+    Subscribe();
+
+    bar = new TopBar(screens, this);
+    side = new SidePanel(screens, this);
+    pages = new PageStack;
+    door = new LoginPanel;
+    status = new StatusBar;
+    pages->addWidget(door);
+    auto* all = new QVBoxLayout(this);
+    all->setContentsMargins(0, 0, 0, 0);
+    all->setSpacing(0);
+    auto* middle = new QHBoxLayout;
+    middle->setSpacing(0);
+    middle->addWidget(side);
+    middle->addWidget(pages, 1);
+    all->addWidget(bar);
+    all->addLayout(middle, 1);
+    all->addWidget(status);
+    connect(door, &LoginPanel::Login, this, [this](const QString& user, const QString& password) { Try([&] { Login(user, password); }); });
+    connect(pages, &PageStack::Turned, this, &TfrmMain::FollowPage);
+    bar->EnableMainMenu(false);
+    FollowPage();
+}
+
+TfrmMain::~TfrmMain() { Logout(); }
+
+// ---- commands and signals
+
+void TfrmMain::AddCommands()
+{
+    const auto onPage = [this](void (*run)(TfrmBase&)) {
+        return [this, run](Screens&) {
+            if (TfrmBase* page = pages->Active()) run(*page);
+        };
+    };
+    const std::vector<Screens::Tool> commands = {
+        {"Home", [this](auto&) { pages->Home(); }},
+        {"Back", [this](auto&) { pages->Back(); }},
+        {"Print", onPage([](TfrmBase& page) { page.FormPrint(); })},
+        {"Find", onPage([](TfrmBase& page) { page.FormSearch(false); })},
+        {"FindNext", onPage([](TfrmBase& page) { page.FormSearch(true); })},
+        {"Refresh", onPage([](TfrmBase& page) { page.Reload(); })},
+        {"ExportTo", onPage([](TfrmBase& page) { page.ExportTo(); })},
+        {"Cut", [](auto&) { TellFocused("cut"); }},
+        {"Copy", [](auto&) { TellFocused("copy"); }},
+        {"Paste", [](auto&) { TellFocused("paste"); }},
+        {"ConnectionFile", [this](auto&) { ChooseConnectionFile(); }},
+        {"Exit", [this](auto&) { ExitProgram(); }},
+        {"TrivenskaPlus", [](auto&) { StartProgramFile("TrivenskaPlus", QCoreApplication::applicationDirPath()); }},
+    };
+    for (const Screens::Tool& command : commands) screens.Add(command);
+}
+
+void TfrmMain::Subscribe()
+{
+    const auto on = [this](const QString& name, const TSignalClient::Handler& handler) {
+        bus.Subscribe(name, [handler](const Signal& signal) { Try([&] { handler(signal); }); });
+    };
+    on(Signal::DisplayHint, [this](const Signal& s) { status->DisplayHint(s.text); });
+    on(Signal::ShowProgress, [this](const Signal& s) { status->ShowProgress(s.number, s.text); });
+    on(Signal::ShowRegister, [this](const Signal& s) { screens.Show(s.text); });
+    on(Signal::ShowReport, [this](const Signal& s) { screens.ShowReport(s.text, s.number ? s.number : QVariant()); });
+    on(Signal::SystemMenuClick, [this](const Signal& s) { screens.Open(s.text, s.number ? s.number : QVariant()); });
+    on(Signal::Search, [this](const Signal& s) { screens.Show(s.number == 1 ? "Find" : "FindNext"); });
+    on(Signal::OpenExe, [this](const Signal& s) {
+        if (s.text.compare("TrivenskaPlus", Qt::CaseInsensitive) == 0) screens.Show("TrivenskaPlus");
+    });
+    on(Signal::DisplayFavoriteScreen, [this](const Signal&) { screens.Show("FavoriteScreen"); });
+    for (const QString name : {Signal::Home, Signal::Back, Signal::Print, Signal::ExportTo, Signal::ImmediateSMS})
+        on(name, [this, name](const Signal&) { screens.Show(name); });
+    for (const QString name : {Signal::UpdateFavorite, Signal::UpdateRegisterFavorite, Signal::UpdateReportFavorite})
+        on(name, [this](const Signal&) { FollowPage(); });
+}
+
+// ---- login
+
+void TfrmMain::Start()
+{
+    QString refused;
+    Try([&] {
+        try {
+            Login({}, {});
+        } catch (const LoginRefused& error) {    // it takes a name and a password
+            refused = error.message;
+        }
+    });
+    if (!refused.isEmpty()) status->DisplayHint(refused);
+}
+
+void TfrmMain::Login(const QString& user, const QString& password)
+{
+    Logout();
+    status->DisplayHint(Tr("Connecting to database..."));
+    status->repaint();
+    try {
+        const BusyCursor busy;
+        db = OpenDatabase(user, password);
+    } catch (...) {
+        status->DisplayHint({});
+        door->AskForUser(true);
+        Appear();
+        throw;
+    }
+    status->DisplayHint(Tr("Connected..."));
+    door->AskForUser(false);
+    Appear();
+    CompleteLogin();
+}
+
+void TfrmMain::Logout()
+{
+    pages->Clear();
+    db.reset();
+    bar->EnableMainMenu(false);
+}
+
+void TfrmMain::CompleteLogin()
+{
+    OpenSettings([] {});
+    bar->EnableMainMenu(true);
+    bus.Send(Signal::AfterLogin);
+    if (!CheckAgencyExists()) return ExitProgram();
+    pages->Show("frmMainChild", [this] { return new HomePage(*db, screens); });
+}
+
+bool TfrmMain::CheckAgencyExists()
+{
+    return db->Int("select count(*) from Agency") ||
+           (ask->Yes("There is no Agency Registered in the software.\nWould you like to register a new Agency?") && screens.Edit("Agency"));
+}
+
+void TfrmMain::ChooseConnectionFile()
+{
+    const QString file =
+        QFileDialog::getOpenFileName(this, Tr("Please specify connection file name"), GetConnectionFileName(), "Ini Files (*.ini);;All Files (*)");
+    if (file.isEmpty()) return;
+    WriteRegValue("ConnectionFile1", file);
+    Start();
+}
+
+// ---- the window
+
+void TfrmMain::Appear()
+{
+    if (isVisible()) return;
+    setGeometry(screen()->availableGeometry());    // also where no window manager maximises it
+    showMaximized();
+    emit Appeared();
+}
+
+// The favourites are those of the page in sight.
+void TfrmMain::FollowPage()
+{
+    const TfrmBase* page = pages->Active();
+    const bool shown = page && page->hasFavorites, wide = width() >= WideEnough;
+    const QStringList names = shown ? page->Favorites() : QStringList();
+    side->setVisible(shown && wide);
+    side->Show(names);
+    bar->ShowFavorites(shown && !wide, names);
+}
+
+void TfrmMain::resizeEvent(QResizeEvent* event)
+{
+    QWidget::resizeEvent(event);
+    if ((event->size().width() >= WideEnough) != (event->oldSize().width() >= WideEnough)) FollowPage();
+}
+
+void TfrmMain::closeEvent(QCloseEvent* event)
+{
+    event->ignore();
+    if (ask->Yes("Do you really want to exit")) ExitProgram();
+}
+
+void TfrmMain::ExitProgram()
+{
+    pages->Clear();
+    QCoreApplication::quit();
+}

@@ -1,0 +1,27 @@
+#include "shell/TfrmSplash.h"
+#include "platform/data/Database.h"
+#include "platform/forms/Look.h"
+#include "platform/system/Tr.h"
+#include "shell/Garland.h"
+#include <QLabel>
+
+TfrmSplash::TfrmSplash() : QWidget(nullptr, Qt::SplashScreen | Qt::WindowStaysOnTopHint | Qt::FramelessWindowHint)
+{
+    setFixedSize(424, 282);
+    auto* version = new QLabel(Tr("Version : ") + Database::Version);
+    version->setObjectName("lblVersion");
+    auto* all = new QVBoxLayout(this);
+    all->setContentsMargins(0, 90, 0, 0);
+    all->setSpacing(8);
+    all->addStretch();
+    all->addWidget(MakeTitle(), 0, Qt::AlignHCenter);
+    all->addWidget(version, 0, Qt::AlignHCenter);
+    all->addStretch();
+}
+
+void TfrmSplash::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
+    look::PaintBox(painter, rect(), look::canvas, look::edge, 1, 0);
+    PaintGarland(painter, rect().adjusted(1, 1, -1, -1));
+}

@@ -1,0 +1,119 @@
+#include "shell/TopBar.h"
+#include "platform/forms/Look.h"
+#include "platform/forms/Messages.h"
+#include "platform/forms/ScreenWindows.h"
+#include "platform/system/Tr.h"
+#include <QLabel>
+#include <QMenu>
+#include <QMenuBar>
+#include <QPushButton>
+
+namespace {
+QPalette OnBar(const QColor& text)
+{
+    QPalette colours;
+    colours.setColor(QPalette::Window, look::bar);
+    colours.setColor(QPalette::Midlight, look::barHover);
+    colours.setColor(QPalette::WindowText, look::barText);
+    colours.setColor(QPalette::ButtonText, text);
+    colours.setColor(QPalette::Disabled, QPalette::ButtonText, look::barOff);
+    return colours;
+}
+}
+
+TopBar::TopBar(Screens& screens, QWidget* parent) : QWidget(parent), screens(screens), menus(new QMenuBar)
+{
+    setPalette(OnBar(look::barTool));
+    setFixedHeight(look::LineHeight() + 26);
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins(15, 0, 7, 0);
+    row->setSpacing(1);
+
+    auto *mark = new QLabel, *name = new QLabel("Trivenska");
+    mark->setPixmap(Icon("mark", look::marigold).pixmap(QSize(19, 19), devicePixelRatio()));
+    name->setFont(look::Font(15, true));
+    row->addWidget(mark);
+    row->addSpacing(8);
+    row->addWidget(name);
+    row->addSpacing(17);
+    menus->setPalette(OnBar(look::barText));
+    menus->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    for (const QString menu : {"&File", "&Edit", "&Go", "&Tools", "&Help"})
+        AddScreens(*menus->addMenu(Tr(menu)), screens, QString(menu).remove('&'),
+                   [&screens](const QString& chosen) { Try([&] { screens.Show(chosen); }); });
+    row->addWidget(menus);
+    row->addStretch(1);
+    line = AddLine();
+    favorites = AddTool("My Favorite", "star", {});
+    row->addStretch(1);
+    AddTool("Home", "home", "Home");
+    AddTool("Back", "back", "Back");
+    AddTool("Print", "print", "Print");
+    AddTool("Search", "search", "Find");
+    AddTool("SMS", "sms", "ImmediateSMS");
+    AddLine();
+    AddTool("Check New Ver", "update", "CheckNewVersion");
+    AddTool("Start TrivenskaPlus", "companion", "TrivenskaPlus");
+    connect(favorites, &QPushButton::clicked, this, &TopBar::DropFavorites);
+    ShowFavorites(false, {});
+}
+
+QPushButton* TopBar::AddTool(const QString& text, const QString& icon, const QString& name)
+{
+    QPushButton* tool = look::Button(Tr(text), {}, look::Flat);
+    tool->setIcon(Icon(icon, name.isEmpty() ? look::barText : look::barTool, look::barOff));
+    tool->setIconSize({18, 18});
+    tool->setFocusPolicy(Qt::NoFocus);
+    if (name.isEmpty())
+        tool->setPalette(OnBar(look::barText));
+    else
+        connect(tool, &QPushButton::clicked, this, [this, name] { Try([&] { screens.Show(name); }); });
+    tools.push_back(tool);
+    layout()->addWidget(tool);
+    return tool;
+}
+
+QWidget* TopBar::AddLine()
+{
+    auto* holder = new QWidget;
+    auto* inner = new QHBoxLayout(holder);
+    inner->setContentsMargins(8, 0, 6, 0);
+    auto* hair = new QWidget;
+    hair->setFixedSize(1, 20);
+    look::SetGround(hair, {0x4A, 0x6A, 0x57});
+    inner->addWidget(hair);
+    layout()->addWidget(holder);
+    return holder;
+}
+
+void TopBar::EnableMainMenu(bool on)
+{
+    for (QAction* menu : menus->actions()) {
+        const bool file = menu == menus->actions().first();
+        menu->setEnabled(on || file);
+        if (!file) continue;
+        for (QAction* entry : menu->menu()->actions()) entry->setEnabled(on || entry->data() == "ConnectionFile" || entry->data() == "Exit");
+    }
+    for (QPushButton* tool : tools) tool->setEnabled(on);
+}
+
+void TopBar::ShowFavorites(bool shown, const QStringList& names)
+{
+    favorites->setVisible(shown);
+    line->setVisible(shown);
+    favoriteNames = names;
+}
+
+void TopBar::DropFavorites()
+{
+    QMenu menu;
+    for (const QString& name : favoriteNames) menu.addAction(Tr(name))->setData(name);
+    menu.addSeparator();
+    menu.addAction(Tr("Favorite Screen") + "...");
+    const QAction* chosen = menu.exec(favorites->mapToGlobal(QPoint(0, favorites->height() + 7)));
+    if (!chosen) return;
+    const QString name = chosen->data().toString();
+    Try([&] { name.isEmpty() ? screens.Show("FavoriteScreen") : screens.ShowFavorite(name); });
+}
+
+void TopBar::paintEvent(QPaintEvent*) { QPainter(this).fillRect(rect(), look::bar); }

@@ -1,0 +1,32 @@
+#pragma once
+#include <QWidget>
+class QMenuBar;
+class QPushButton;
+class Screens;
+
+// The one bar of the window: mark and name, menus, the favourites where the window is too narrow for their panel, tools.
+class TopBar : public QWidget {
+    Q_OBJECT
+public:
+    TopBar(Screens& screens, QWidget* parent);
+
+    // Before the login only another connection file can be chosen, and the program be left.
+    void EnableMainMenu(bool on);
+    // "My Favorite" and the screens in it.
+    void ShowFavorites(bool shown, const QStringList& names);
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+
+private:
+    QPushButton* AddTool(const QString& text, const QString& icon, const QString& name);
+    QWidget* AddLine();
+    void DropFavorites();
+
+    Screens& screens;
+    QMenuBar* menus;
+    QWidget* line;
+    QPushButton* favorites;
+    std::vector<QPushButton*> tools;
+    QStringList favoriteNames;
+};
