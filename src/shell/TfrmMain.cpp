@@ -1,6 +1,7 @@
 #include "shell/TfrmMain.h"
 #include "clients/Masters.h"
 #include "core/StartUp.h"
+#include "ledger/Ledger.h"
 #include "platform/forms/Look.h"
 #include "platform/forms/Messages.h"
 #include "platform/forms/TfrmBase.h"
@@ -37,6 +38,7 @@ TfrmMain::TfrmMain()
     setWindowTitle("Trivenska");
     setObjectName("frmMain");
     for (Entity& entity : Entities()) screens.Add(std::move(entity));
+    screens.showPage = [this](const Entity& entity) { screens.Open(entity.name); };
     AddCommands();
     Subscribe();
 
@@ -156,7 +158,8 @@ void TfrmMain::Logout()
 
 void TfrmMain::CompleteLogin()
 {
-    OpenSettings([] {});
+    ledger::Attach(*db);
+    OpenSettings([this] { ledger::SetStatus(*db); });
     bar->EnableMainMenu(true);
     bus.Send(Signal::AfterLogin);
     if (!CheckAgencyExists()) return ExitProgram();
