@@ -44,8 +44,9 @@ void CheckDeposit(Database& db, Row deposit, Row)
     };
     const bool gone = deposit.IsRemoved();
     const int before = paid(deposit.Before("DepositType"), deposit.Before("BounceDate"), deposit.Before("NoOfInstallment"));
+    if (!before) return;
     const int now = gone ? 0 : paid(deposit.Value("DepositType"), deposit.Value("BounceDate"), deposit.Value("NoOfInstallment"));
-    if (!before || (now == before && !deposit.Changed("PolicyPropInternalNo"))) return;
+    if (now == before && !deposit.Changed("PolicyPropInternalNo")) return;
     RefuseLaterPremiums(db.Int("select count(*) from Conversion c join ConversionHistory h on h.ConversionInternalNo = c.ConversionInternalNo "
                                "join PremiumDeposit d on d.PolicyPropInternalNo = c.PolicyPropInternalNo and d.DepositType = 'P' "
                                "where c.PolicyPropInternalNo in (:policies) and c.Mode <> h.Mode and c.Mode <> '' "
@@ -78,8 +79,7 @@ void CheckConversion(Database& db, Row conversion, Row)
     if (!policies.Count()) return;
     GiveBackNominee(policies.At(0), before, conversion);
     if (!moved) TakeNominee(policies.At(0), before, conversion);
-    db.Write(policies);
-    db.Write(history);
+    Write(db, {&policies, &history});
 }
 
 // A deposit that repays principal was reckoned from the loan before it: from then on nothing before it can change.

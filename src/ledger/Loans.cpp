@@ -108,8 +108,7 @@ void PostLoans(Database& db, const Keys& policies)
                 const Rows chain = Chain(loans, loans.Of(policy), deposits.Of(policy));
                 KeepInterest(db, dues, stored, chain, deposits.Of(policy));
             }
-            db.Write(loans);
-            db.Write(dues);
+            Write(db, {&loans, &dues});
         }
     });
 }

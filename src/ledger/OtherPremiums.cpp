@@ -27,8 +27,7 @@ void PostOtherPremiums(Database& db, const Keys& otherPolicies)
                         due != rows.end() ? due->Date("DueDate") : AddOneInstalment(policy.Text("Mode"), rows.back().Date("DueDate"));
                 for (; due != rows.end(); ++due) (*due)["OtherPremiumDepositInternalNo"] = QVariant();
             }
-            db.Write(*dues);
-            db.Write(*policies);
+            Write(db, {dues.get(), policies.get()});
         }
     });
 }

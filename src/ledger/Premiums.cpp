@@ -211,7 +211,7 @@ void spPostPremiumDue(Database& db, const Keys& policies)
                 const Row policy = book.policies.At(i);
                 Post(db, book, policy, [&](const Terms& terms, QDate due) { return rate(terms, policy.Date("Date"), due); });
             }
-            for (RecordSet* set : {&book.history, &book.dues, &book.units, &book.policies}) db.Write(*set);
+            Write(db, {&book.history, &book.dues, &book.units, &book.policies});
         }
         SetStatus(db, policies);
     });

@@ -38,6 +38,14 @@ Belongings::Belongings(Database& db, const QString& table, const QString& owner,
     for (int i = 0; i < Count(); ++i) rows[data(index(i, column), Qt::EditRole).toInt()].push_back(At(i));
 }
 
+void Write(Database& db, std::initializer_list<RecordSet*> sets)
+{
+    QSet<QString> tables;
+    for (RecordSet* set : sets)
+        if (!db.Write(*set).empty()) tables.insert(set->Table());
+    if (!tables.isEmpty()) db.AfterCommit([&db, tables] { db.Tell(tables); });
+}
+
 bool IsDocument(const TableInfo& table) { return table.Keys()[0]->refTable == "InsuranceTransaction" && table.name != "TransactionAttachment"; }
 
 }

@@ -28,6 +28,9 @@ private:
     std::map<int, std::vector<Row>> rows;
 };
 
+// Writes what changed in these sets, in their order, and tells the lists that show it.
+void Write(Database& db, std::initializer_list<RecordSet*> sets);
+
 // Does the header of this table's rows carry the same key?
 bool IsDocument(const TableInfo& table);
 

@@ -68,10 +68,11 @@ std::map<QString, Keys> Outdated(Database& db, const QString& which = {}, const 
     return policies;
 }
 
-void Write(Database& db, const std::map<QString, Keys>& policies)
+void WriteLetters(Database& db, const std::map<QString, Keys>& policies)
 {
     for (const auto& [letter, keys] : policies)
         db.Run("update PolicyProposal set PolicyStatus = :letter where PolicyPropInternalNo in (:keys)", {{"letter", letter}, {"keys", List(keys)}});
+    if (!policies.empty()) db.AfterCommit([&db] { db.Tell({"PolicyProposal"}); });
 }
 }
 
@@ -87,7 +88,7 @@ void SetStatus(Database& db, const Keys& policies)
     db.Transaction([&] {
         for (const Keys& some : InParts(policies, 5000)) {
             Hold(db, "PolicyProposal", some);
-            Write(db, Outdated(db, " and p.PolicyPropInternalNo in (:keys)", {{"keys", List(some)}}));
+            WriteLetters(db, Outdated(db, " and p.PolicyPropInternalNo in (:keys)", {{"keys", List(some)}}));
         }
     });
 }
@@ -96,7 +97,7 @@ void SetStatus(Database& db)
 {
     db.Transaction([&] {
         const std::map<QString, Keys> outdated = Outdated(db);
-        if (!db.IsServer()) return Write(db, outdated);
+        if (!db.IsServer()) return WriteLetters(db, outdated);
         Keys policies;    // another desk may be at work on some: these are held and read again
         for (const auto& [letter, keys] : outdated) policies.insert(keys.begin(), keys.end());
         SetStatus(db, policies);

@@ -102,6 +102,7 @@ TEST_P(Deletes, LeaveNothingBehind)
          "BestCombination BestCombinationMember BestCombinationNeed BestCombinationPlan BestCombinationRider BestCombinationWithdrawal"},
         {"Combination", ledger::spdCombination, "Children ChildrenDetail Combination CombinationDetail CombinationRider Retirement"},
         {"PlanMix", ledger::spdPlanMix, "PlanMix PlanMixDetail PlanMixNeed PlanMixNeedDetail"},
+        {"InsurancePlanNAV", [](Database& db, const QVariant&) { ledger::spdInsurancePlanNAV(db, D("1.1.2020")); }, "InsurancePlanNAV"},
         {"EmailSMSQuery", ledger::spdEmailSMSMember, "EmailSMSExcludeMember EmailSMSQuery"},
         {"ProspectiveClient", ledger::spdProspectiveClient, "ProspectiveClient", 1},
         {"Family", ledger::spdFamily,

@@ -117,7 +117,6 @@ TEST_P(Premiums, ANewFirstUnpaidDateBeginsTheDuesAnew)
 
 TEST_P(Premiums, FundUnitsFollowTheirDeposit)
 {
-    db->Run("update PlanNAVReturn set DefaultFund = 0 where PlanInternalNo = 14");
     const int policy = Policy("Y", D("15.3.2020"), 20, 5'000, D("15.3.2024"), {{"FundInternalNo", 2}, {"Unit", 7}});
     const auto units = [&] { return db->Amount("select Unit from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}}); };
     const auto bought = [&](const QString& column) { return db->Value("select " + column + " from PolicyProposalUnit"); };
@@ -135,4 +134,69 @@ TEST_P(Premiums, FundUnitsFollowTheirDeposit)
     Change("PremiumDeposit", deposit, {{"BounceDate", D("10.6.2024")}});
     EXPECT_EQ(db->Int("select count(*) from PolicyProposalUnit"), 0);
     EXPECT_EQ(units(), Money(0));
+
+    // Without a fund of its own the policy has the plan's; without any there are no units.
+    Change("PolicyProposal", policy, {{"FundInternalNo", QVariant()}});
+    Change("PremiumDeposit", deposit, {{"BounceDate", QVariant()}});
+    EXPECT_EQ(units(), Money(0));
+    Put(*db, "PlanNAVReturn", {{"PlanNAVReturnInternalNo", 9'999}, {"PlanInternalNo", 14}, {"FundInternalNo", 3}, {"DefaultFund", 1}});
+    ledger::spPostPremiumDue(*db, {policy});
+    EXPECT_EQ(bought("FundInternalNo").toInt(), 3);
+    EXPECT_EQ(units(), Money(20));
+}
+
+TEST_P(Premiums, AnImportWritesDocumentsOnly)
+{
+    const int policy = db->GetNextId("InsuranceTransaction", 4), first = policy + 1, second = policy + 2;
+    const auto document = [&](int key, QDate date) { Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Date", date}}); };
+    document(policy, D("1.1.2021"));
+    Put(*db, "PolicyProposal",
+        {{"PolicyPropInternalNo", policy},
+         {"PlanInternalNo", 14},
+         {"Mode", "Q"},
+         {"Premium", 1'000},
+         {"PremiumPayiTerm", 10},
+         {"LastUnPaidPremium", D("1.1.2021")}});
+    Put(*db, "PremiumDue", {{"PolicyPropInternalNo", policy}, {"PremiumDueInternalNo", 70}, {"DueDate", D("1.1.2021")}, {"PremiumAmount", 1'000}});
+    const auto deposit = [&](int key, int instalments) {
+        document(key, D("10.6.2024"));
+        Put(*db, "PremiumDeposit",
+            {{"PremiumDepositInternalNo", key},
+             {"PremiumDepositDetailInternalNo", key},
+             {"PolicyPropInternalNo", policy},
+             {"NoOfInstallment", instalments}});
+    };
+    deposit(first, 3);
+    ledger::spPostPremiumDue(*db, {policy});
+    EXPECT_EQ(Standing(policy), "1.10.2021 L");
+    EXPECT_EQ(db->Int("select max(PremiumDueInternalNo) from PremiumDue"), 109);    // it began with 70
+
+    db->Run("update PremiumDeposit set BounceDate = :today", {{"today", Today()}});
+    deposit(second, 1);
+    ledger::spPostPremiumDue(*db, {policy});
+    EXPECT_EQ(Settled(policy), QStringList{"1.1.2021 1000 by " + QString::number(second)});
+    EXPECT_EQ(Standing(policy), "1.4.2021 L");
+}
+
+TEST_P(Premiums, ASecondDeskWaitsForTheFirst)
+{
+    if (GetParam() == Engine::BuiltIn) GTEST_SKIP() << "The built-in database lets only one write.";
+    const int policy = Policy("Y", D("15.3.2020"), 20, 5'000, D("15.3.2024"));
+    Database other(db.Place());
+    other.Execute("set lock_timeout = 100");
+    db->Transaction([&] {
+        Deposit(policy, D("10.6.2024"), 1);
+        EXPECT_THROW(ledger::spPostPremiumDue(other, {policy}), DatabaseError);
+    });
+    ledger::spPostPremiumDue(other, {policy});
+    EXPECT_EQ(Standing(policy), "15.3.2025 I");
+}
+
+TEST_P(Premiums, ListsHearOfWhatFollowed)
+{
+    const int policy = Policy("Y", D("15.3.2020"), 20, 5'000, D("15.3.2024"));
+    QSet<QString> told;
+    db->saved.push_back([&](const QSet<QString>& tables) { told |= tables; });
+    Deposit(policy, D("10.6.2024"), 1);
+    EXPECT_TRUE(told.contains("PolicyProposal") && told.contains("PremiumDue"));
 }

@@ -233,7 +233,13 @@ void Database::Transaction(const std::function<void()>& work)
         afterCommit.clear();
         throw;
     }
-    for (const auto& waiting : std::exchange(afterCommit, {})) waiting();
+    for (const auto& waiting : std::exchange(afterCommit, {})) {
+        try {
+            waiting();
+        } catch (const DatabaseError&) {
+            // What was written stays written; nothing is refused any more.
+        }
+    }
 }
 
 void Database::AfterCommit(const std::function<void()>& work)
