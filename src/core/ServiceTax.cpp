@@ -12,12 +12,11 @@ Money GetServiceTaxRate(QDate date)
     return 0.1224;
 }
 
-PlanTariff::PlanTariff(int planInternalNo)
+PlanTariff::PlanTariff(Database& db, int planInternalNo)
 {
-    QSqlQuery row =
-        Db().Run("select StartDate, EndDate, FromDuration, ToDuration, FromPremiumPayingTerm, ToPremiumPayingTerm, Tax from PlanServiceTax "
-                 "where PlanInternalNo = :plan order by PlanServiceTaxInternalNo",
-                 {{"plan", planInternalNo}});
+    QSqlQuery row = db.Run("select StartDate, EndDate, FromDuration, ToDuration, FromPremiumPayingTerm, ToPremiumPayingTerm, Tax from PlanServiceTax "
+                           "where PlanInternalNo = :plan order by PlanServiceTaxInternalNo",
+                           {{"plan", planInternalNo}});
     const auto date = [&](int column) { return Normal(Type::Date, row.value(column)).toDate(); };
     const auto number = [&](int column) { return row.value(column).toInt(); };
     while (row.next())
@@ -33,7 +32,7 @@ Money PlanTariff::On(const TaxTerms& t) const
     return 0;
 }
 
-Money GetPlanServiceTax(const TaxTerms& terms) { return PlanTariff(terms.PlanInternalNo).On(terms); }
+Money GetPlanServiceTax(const TaxTerms& terms) { return PlanTariff(Db(), terms.PlanInternalNo).On(terms); }
 
 Money AddServiceTax(const TaxTerms& terms, Money amount)
 {

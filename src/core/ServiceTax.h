@@ -8,6 +8,8 @@
 // By date alone, as a fraction: 0.18.
 Money GetServiceTaxRate(QDate date);
 
+class Database;
+
 // The tariff has a percentage for each plan, by policy year, premium-paying term and date.
 struct TaxTerms {
     int PlanInternalNo, Duration, PremiumPayingTerm;    // Duration: the policy year
@@ -17,7 +19,7 @@ Money GetPlanServiceTax(const TaxTerms& terms);    // percent; 0 when nothing fi
 // The same for many premiums of one plan, with its tariff read once.
 class PlanTariff {
 public:
-    explicit PlanTariff(int planInternalNo);
+    PlanTariff(Database& db, int planInternalNo);
     Money On(const TaxTerms& terms) const;
 
 private:

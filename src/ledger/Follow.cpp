@@ -102,8 +102,9 @@ void Follow(Database& db, const std::vector<Row>& written)
     Keys policies;
     for (const Service service : {Service(spPostPremiumDue), Service(SetStatus), Service(PostLoans)})
         policies.insert(work[service].begin(), work[service].end());
-    Hold(db, "PolicyProposal", policies);
-    Hold(db, "OtherPolicy", work[PostOtherPremiums]);
+    const Keys& others = work[PostOtherPremiums];
+    if (Hold(db, "PolicyProposal", policies) + Hold(db, "OtherPolicy", others) < policies.size() + others.size())
+        throw DatabaseError{"Another user has deleted this policy"};
 
     for (const auto& [watch, row] : rows)
         if (watch->check) watch->check(db, row, headers[row.Int(KeyOf(watch->table))]);

@@ -200,7 +200,7 @@ void spPostPremiumDue(Database& db, const Keys& policies)
 {
     std::map<int, PlanTariff> tariffs;
     const auto rate = [&](const Terms& terms, QDate commencement, QDate due) {
-        const auto tariff = tariffs.try_emplace(terms.plan, terms.plan).first;
+        const auto tariff = tariffs.try_emplace(terms.plan, db, terms.plan).first;
         return tariff->second.On({terms.plan, WholeYearsApart(due, commencement) + 1, terms.payingYears, due});
     };
     db.Transaction([&] {

@@ -15,8 +15,8 @@ inline QVariant OrNull(int key) { return key ? QVariant(key) : QVariant(); }
 std::vector<Keys> InParts(const Keys& keys, size_t size);
 
 // Holds these records until the end of the transaction: a second desk waits here and then reads what the first one wrote.
-// The built-in database lets only one write anyway.
-void Hold(Database& db, const QString& table, const Keys& keys);
+// How many there are: it may have deleted some.
+size_t Hold(Database& db, const QString& table, const Keys& keys);
 
 // The rows of a table that belong to certain records, in order of key. Documents bring date and type of their header.
 class Belongings : public RecordSet {

@@ -192,6 +192,14 @@ TEST_P(Premiums, ASecondDeskWaitsForTheFirst)
     EXPECT_EQ(Standing(policy), "15.3.2025 I");
 }
 
+TEST_P(Premiums, NothingIsPaidOnADeletedPolicy)
+{
+    const int policy = Policy("Y", D("15.3.2020"), 20, 5'000, D("15.3.2024"));
+    ledger::spdPolicyProposal(*db, policy);
+    EXPECT_EQ(Refused([&] { Deposit(policy, D("10.6.2024"), 1); }), "Another user has deleted this policy");
+    EXPECT_EQ(db->Int("select count(*) from PremiumDeposit"), 0);
+}
+
 TEST_P(Premiums, ListsHearOfWhatFollowed)
 {
     const int policy = Policy("Y", D("15.3.2020"), 20, 5'000, D("15.3.2024"));
