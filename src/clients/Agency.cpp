@@ -1,5 +1,6 @@
 #include "clients/Address.h"
 #include "clients/Masters.h"
+#include "ledger/Deletes.h"
 #include "core/Codes.h"
 #include "platform/system/Today.h"
 
@@ -15,6 +16,7 @@ Entity Agency()
                     Refuse(agency.Bit("InUse") && agency.Date("LicenceDate") > Today(), "Licence Date <= Today", "LicenceDate");
                 },
             .rules = {Pins("Address")},
+            .remove = ledger::spdAgency,
             .pages = {{"Agency Information",
                        {{"Agency Name :", "AgencyName", OwnName, Where{"AgencyName <> 'Others'"}},
                         {"Agency Code :", "AgencyCode"},

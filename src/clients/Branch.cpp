@@ -1,5 +1,6 @@
 #include "clients/Address.h"
 #include "clients/Masters.h"
+#include "ledger/Deletes.h"
 
 Entity Branch()
 {
@@ -8,6 +9,7 @@ Entity Branch()
             .tables = {{"Address"}, {"Branch"}, {"BranchDetail"}},
             .check = [](Row branch) { Refuse(Taken(branch, "BranchNo"), "Branch No already defined", "BranchNo"); },
             .rules = {Pins("Address")},
+            .remove = ledger::spdBranch,
             .pages = {{"Main",
                        {{"Branch No :", "BranchNo", OwnName},
                         {"Manager :", "Manager", Words},

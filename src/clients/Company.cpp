@@ -1,4 +1,5 @@
 #include "clients/Masters.h"
+#include "ledger/Deletes.h"
 #include "core/Codes.h"
 
 Entity Company()
@@ -6,6 +7,7 @@ Entity Company()
     return {.name = "Company",
             .caption = "Company",
             .tables = {{"Company"}},
+            .remove = ledger::spdCompany,
             .pages = {{"Main",
                        {{"Name :", "CompanyName", OwnName},
                         {"Short Name :", "CompanyShortName", OwnName},
