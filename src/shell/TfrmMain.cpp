@@ -4,7 +4,7 @@
 #include "ledger/Ledger.h"
 #include "platform/forms/Look.h"
 #include "platform/forms/Messages.h"
-#include "platform/forms/TfrmBase.h"
+#include "platform/forms/Register.h"
 #include "platform/system/Programs.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
@@ -38,7 +38,10 @@ TfrmMain::TfrmMain()
     setWindowTitle("Trivenska");
     setObjectName("frmMain");
     for (Entity& entity : Entities()) screens.Add(std::move(entity));
-    screens.showPage = [this](const Entity& entity) { screens.Open(entity.name); };
+    screens.showPage = [this](const Entity& entity) {
+        const BusyCursor busy;
+        pages->Show("frm" + entity.name, [&] { return new Register(*db, entity, screens); });
+    };
     AddCommands();
     Subscribe();
 
@@ -200,6 +203,7 @@ void TfrmMain::FollowPage()
     side->setVisible(shown && wide);
     side->Show(names);
     bar->ShowFavorites(shown && !wide, names);
+    if (page) status->DisplayHint(page->Hint());
 }
 
 void TfrmMain::resizeEvent(QResizeEvent* event)

@@ -37,10 +37,7 @@ public:
 QWidget* Canvas()
 {
     auto* area = new QWidget;
-    area->setAutoFillBackground(true);
-    QPalette ground = area->palette();
-    ground.setColor(QPalette::Window, look::canvas);
-    area->setPalette(ground);
+    look::SetGround(area, look::canvas);
     return area;
 }
 }

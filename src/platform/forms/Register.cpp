@@ -4,7 +4,6 @@
 #include "platform/forms/Look.h"
 #include "platform/forms/Messages.h"
 #include "platform/forms/RegisterFilter.h"
-#include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
 #include <QAction>
 #include <QApplication>
@@ -25,12 +24,13 @@ Fields WithTicks(const Fields& columns)
 }
 
 Register::Register(Database& db, const Entity& entity, Screens& screens, QWidget* parent)
-    : QWidget(parent), db(db), entity(entity), screens(screens), set(db, entity.list.sql),
+    : TfrmBase(parent), db(db), entity(entity), screens(screens), set(db, entity.list.sql),
       key(Schema::Get().Find(entity.MainTable()->name)->Keys()[0]->name), grid(new Grid(WithTicks(entity.list.columns), this)), find(*grid),
       filter(new RegisterFilter(entity.list, this)), title(new QLabel), search(new QLineEdit)
 {
     setWindowTitle(Tr(entity.list.caption.isEmpty() ? entity.caption : entity.list.caption));
-    setObjectName(FormName());
+    setObjectName("frm" + entity.name);
+    defaultFavorites = entity.list.favourites;
     set.AddColumn("Delete", Type::Bit, false);
 
     auto* all = new QVBoxLayout(this);
@@ -39,8 +39,7 @@ Register::Register(Database& db, const Entity& entity, Screens& screens, QWidget
     all->addWidget(MakeHead());
     auto* line = new QWidget;
     line->setFixedHeight(1);
-    line->setAutoFillBackground(true);
-    line->setPalette(look::line);
+    look::SetGround(line, look::line);
     all->addWidget(line);
     all->addWidget(grid);
     setFocusProxy(grid);
@@ -216,14 +215,6 @@ void Register::ExportTo()
     if (!file.isEmpty()) Try([&] { Export(*grid, windowTitle(), file); });
 }
 
-QStringList Register::Favorites() const
-{
-    QStringList own;
-    for (int i = 1; i <= 9; ++i)
-        if (const QString name = ReadRegValue(FormName() + "Favorite " + QString::number(i), "").toString(); !name.isEmpty()) own << name;
-    return own.isEmpty() ? entity.list.favourites : own;
-}
-
 // ---- keys
 
 // The list takes Ctrl with a letter before the menu does; a text box leaves it to the menu.
@@ -237,24 +228,23 @@ bool Register::TakesKey(const QKeyEvent& event)
 bool Register::eventFilter(QObject* watched, QEvent* event)
 {
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
-    return isKey && TakesKey(*static_cast<QKeyEvent*>(event)) ? this->event(event) : QWidget::eventFilter(watched, event);
+    return isKey && TakesKey(*static_cast<QKeyEvent*>(event)) ? this->event(event) : TfrmBase::eventFilter(watched, event);
 }
 
 bool Register::event(QEvent* event)
 {
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
-    if (!isKey || !TakesKey(*static_cast<QKeyEvent*>(event))) return QWidget::event(event);
+    if (!isKey || !TakesKey(*static_cast<QKeyEvent*>(event))) return TfrmBase::event(event);
     const int key = static_cast<QKeyEvent*>(event)->key();
     const bool typing = qobject_cast<QLineEdit*>(QApplication::focusWidget());
-    if (typing && key >= Qt::Key_A && key <= Qt::Key_Z) return QWidget::event(event);
+    if (typing && key >= Qt::Key_A && key <= Qt::Key_Z) return TfrmBase::event(event);
     event->accept();
     if (event->type() == QEvent::ShortcutOverride) return true;
     const QStringList favorites = Favorites();
     switch (key) {
     case Qt::Key_F1:
     case Qt::Key_F2:
-        if (const int i = key - Qt::Key_F1; i < favorites.size())
-            Try([&] { screens.FindPlace(favorites[i]) ? screens.Show(favorites[i]) : screens.ShowReport(favorites[i]); });
+        if (const int i = key - Qt::Key_F1; i < favorites.size()) Try([&] { screens.ShowFavorite(favorites[i]); });
         break;
     case Qt::Key_F3: FormSearch(true); break;
     default: filter->Takes(QChar(key)) ? filter->Choose(QChar(key)) : FormSearch(false);
@@ -265,7 +255,7 @@ bool Register::event(QEvent* event)
 // Below this width the buttons beside the search show their icon only.
 void Register::resizeEvent(QResizeEvent* event)
 {
-    QWidget::resizeEvent(event);
+    TfrmBase::resizeEvent(event);
     for (QPushButton* button : withoutText) {
         const bool narrow = window()->width() < 1500;
         if (narrow == button->text().isEmpty()) continue;
@@ -276,6 +266,6 @@ void Register::resizeEvent(QResizeEvent* event)
 
 void Register::showEvent(QShowEvent* event)
 {
-    QWidget::showEvent(event);
+    TfrmBase::showEvent(event);
     if (old) Reload();
 }

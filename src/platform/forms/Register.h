@@ -1,7 +1,7 @@
 #pragma once
 #include "platform/data/Screens.h"
 #include "platform/forms/Find.h"
-#include <QWidget>
+#include "platform/forms/TfrmBase.h"
 class Grid;
 class QLabel;
 class QLineEdit;
@@ -9,7 +9,7 @@ class QPushButton;
 class RegisterFilter;
 
 // The list of all records of an entity: a page of the main window, built from the entity's List.
-class Register : public QWidget {
+class Register : public TfrmBase {
     Q_OBJECT
 public:
     Register(Database& db, const Entity& entity, Screens& screens, QWidget* parent = nullptr);
@@ -17,13 +17,9 @@ public:
     void Add();
     void Modify();
     void Delete();    // the ticked rows, or the current one
-    void Reload();
-    void FormSearch(bool again);    // Edit > Find and Find Next
-    void ExportTo();
-    // The screens offered beside the list; F1 and F2 open the first two.
-    QStringList Favorites() const;
-    // The name under which the user's own are kept.
-    QString FormName() const { return "frm" + entity.name; }
+    void Reload() override;
+    void FormSearch(bool again) override;
+    void ExportTo() override;
 
     RecordSet& Set() { return set; }
 

@@ -188,7 +188,7 @@ TEST_F(RegisterPage, FavouritesHaveKeys)
     caption.list.favourites = {"Policy", "Proposal"};
     auto page = Open(caption);
     PressKey(Qt::Key_F2);
-    WriteRegValue(page->FormName() + "Favorite 1", "agency");
+    WriteRegValue(page->objectName() + "Favorite 1", "agency");
     PressKey(Qt::Key_F1);
     EXPECT_EQ(shown, (QStringList{"Proposal", "Agency"}));
 }
