@@ -171,15 +171,16 @@ public:
     static std::vector<int> FillInstalmentPattern(const TPolicyDetail& policy, const QString& pattern);
     virtual Money CalcPlanSpecificValue(const BenefitArgs&) const { return {}; }
 
-    // Riders.cpp, Waivers.cpp. The rider's life, term and sum stand in `rider`; riders in hand are those of the policy
-    const RiderRow* Rider(int no) const;
+    // Riders.cpp, Waivers.cpp. The rider's life, term and sum stand in `rider`; inHand: rider and sum of lines that are not stored yet
     virtual Money CalcRiderPremium(const TPolicyDetail& policy, const TRider& rider, Working& working = NoWorking) const;
+    // Of a waiver the premium that it covers.
     Money GetRiderMaxSA(const TPolicyDetail& policy, const TRider& rider, const std::vector<std::pair<int, Money>>& inHand = {}) const;
     int GetRiderMaxEntryAge(const TPolicyDetail& policy, int no) const;
     int GetRiderDefaultTerm(const TPolicyDetail& policy, const TRider& rider) const;    // 0: can't be offered
     int GetRiderDefaultPPT(const TPolicyDetail& policy, const TRider& rider) const;
     int CheckRiderSA(const TPolicyDetail& policy, const TRider& rider) const;
-    Messages ValidateRider(const TPolicyDetail& policy, const TRider& rider, const QString& relationship, bool requireIllnessRider) const;
+    // requireIllnessRider: a waiver for critical illness needs that rider on the policy.
+    Messages ValidateRider(const TPolicyDetail& policy, const TRider& rider, bool requireIllnessRider = false) const;
 
     // Annuity.cpp
     virtual Money CalcAnnuityAmount(const BenefitArgs& args, Working& working = NoWorking) const;    // the purchase price
@@ -230,6 +231,8 @@ protected:
     Money LimitOf(const Amount& limit, const TPolicyDetail& policy) const;
     bool Objects(Of what, Is test, const Amount& limit, const TPolicyDetail& policy) const;
     int FirstHit(const Checks& checks, const TPolicyDetail& policy, const QString& mode) const;
+    const RiderRow* Rider(int no, QDate doc) const;    // none: the plan knows no such rider
+    std::optional<Money> GetRiderRate(const TPolicyDetail& policy, const TRider& rider, const RiderRow& row) const;
 
 private:
     int BonusTerm(const TPolicyDetail& policy, QDate upTo) const;
@@ -241,6 +244,11 @@ private:
     Money CalcGuaranteedPremiums(const BenefitArgs& args, const Timeline& t, Working& working) const;
     Money CalcCashValueOfBonus(const BenefitArgs& args, const Timeline& t, Working& working) const;
     Money LoyaltyShare(const BenefitArgs& args, const Timeline& t, Money value) const;
+    RiderYears YearsOf(const TPolicyDetail& policy, const TRider& rider) const;
+    Money RiderStep(const RiderRow& row) const;
+    int CheckRiderAge(const TPolicyDetail& policy, const RiderRow& row, const RiderYears& years) const;
+    Money CalcWaiverPremium(const TPolicyDetail& policy, const TRider& rider, const RiderRow& row, Working& working) const;
+    Money CalcWaivedPremium(const TPolicyDetail& policy, const TRider& rider, const std::vector<std::pair<int, Money>>& inHand) const;
     std::vector<int> Offered(const Offers& offers, int age, int term, QDate doc) const;    // term 0: the terms themselves
 };
 

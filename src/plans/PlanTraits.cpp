@@ -81,6 +81,7 @@ PlanTraits Traditional(int planNo)
                        {{.doc = Before({1987, 1, 1})}, 9},  {{.doc = Before({2005, 4, 1})}, 10.5},
                        {{.doc = Before({2012, 5, 1})}, 9},  {{.doc = Before({2013, 5, 1})}, 9.5},
                        {{.doc = Before({2017, 6, 9})}, 10}, {{}, 9.5}};
+    t.riders = CommonRiders();
     t.revival = {{{.doc = Before({1972, 9, 15})}, 6}, {{.doc = Before({1987, 1, 1})}, 7.5}, {{}, 9.5}};
     return t;
 }

@@ -1,8 +1,196 @@
-#include "plans/NotYet.h"
+#include "core/Modes.h"
 #include "plans/Plan.h"
+#include "platform/data/Database.h"
+#include "platform/data/Dates.h"
 
 namespace plans {
+namespace {
 
-Money TDMPlan::CalcRiderPremium(const TPolicyDetail&, const TRider&, Working&) const { NotYet(); }
+const THolderDetail* MemberOf(const TPolicyDetail& policy, const TRider& rider)
+{
+    const auto found = std::ranges::find(policy.Members, rider.HolderInternalNo, &THolderDetail::HolderInternalNo);
+    return found == policy.Members.end() ? nullptr : &*found;
+}
+
+// Of the life that the rider covers: a member may have a sum of his own.
+Money BasicSum(const TPolicyDetail& policy, const TRider& rider)
+{
+    const THolderDetail* member = MemberOf(policy, rider);
+    return member && member->SumAssured > 0 ? member->SumAssured : policy.SumAssured;
+}
+
+Money Cover(const RiderRow& row, int life)
+{
+    QVariantList riders, closed;
+    for (const int no : row.counted) riders.append(no);
+    for (const QChar status : row.closed) closed.append(QString(status));
+    Money cover = Db().Amount(QString("select sum(r.SumAssured) from PolicyProposalRider r "
+                                      "join PolicyProposal p on p.PolicyPropInternalNo = r.PolicyPropInternalNo "
+                                      "where %1.HolderInternalNo = :life and r.RiderInternalNo in (:riders) and p.PolicyStatus not in (:closed)")
+                                  .arg(row.byPolicy ? "p" : "r"),
+                              {{"life", life}, {"riders", riders}, {"closed", closed}});
+    if (row.countsAccident)
+        cover += Db().Amount("select sum(AccidentAmount) from PolicyProposal where (HolderInternalNo = :life or JointHolderInternalNo = :life) "
+                             "and PolicyStatus not in (:closed)",
+                             {{"life", life}, {"closed", closed}});
+    return cover;
+}
+}
+
+const RiderRow* TDMPlan::Rider(int no, QDate doc) const
+{
+    const auto found = std::ranges::find_if(traits.riders, [&](const RiderRow& row) { return row.no == no && row.doc.Has(doc); });
+    return found == traits.riders.end() ? nullptr : &*found;
+}
+
+RiderYears TDMPlan::YearsOf(const TPolicyDetail& policy, const TRider& rider) const
+{
+    const auto age = [&](bool nearest, QDate birthDate) { return GetAgeOnDate(nearest, birthDate, policy.DOC); };
+    RiderYears years{.policyTerm = policy.Term,
+                     .policyPpt = policy.PremiumPayingTerm,
+                     .term = rider.RiderTerm,
+                     .ppt = rider.RiderPremiumPayingTerm,
+                     .age = GetAge(rider.HolderBirthDate, policy.DOC),
+                     .lastBirthday = age(false, rider.HolderBirthDate),
+                     .nearestBirthday = age(true, rider.HolderBirthDate),
+                     .proposerAge = age(true, policy.ProposerBirthDate),
+                     .mode = ModeOf(policy.Mode)};
+    if (years.proposerAge <= 18) years.proposerAge = age(false, policy.ProposerBirthDate);
+    return years;
+}
+
+// ‰, or percent of a waived premium; none where the tariff has no row.
+std::optional<Money> TDMPlan::GetRiderRate(const TPolicyDetail& policy, const TRider& rider, const RiderRow& row) const
+{
+    const int age = row.byAgeAlone ? GetAgeOnDate(true, rider.HolderBirthDate, policy.DOC) : GetAge(rider.HolderBirthDate, policy.DOC);
+    if (!row.rate.empty()) return Answer(row.rate, {.age = age, .term = rider.RiderTerm});
+    using Premium = tariff::RiderPremium;
+    const auto rows = row.byAgeAlone               ? Rows<Premium>(row.ratePlan, row.no, age)
+                      : row.anyPpt.Has(policy.DOC) ? Rows<Premium>(row.ratePlan, row.no, age, rider.RiderTerm)
+                                                   : Rows<Premium>(row.ratePlan, row.no, age, rider.RiderTerm, rider.RiderPremiumPayingTerm);
+    const auto found = std::ranges::find_if(rows, [&](const Premium& premium) { return premium.Applicable.Has(policy.DOC); });
+    if (found == rows.end()) return {};
+    return row.femaleRate && rider.HolderSex == "F" ? found->FemaleRate : found->Rate;
+}
+
+Money TDMPlan::CalcRiderPremium(const TPolicyDetail& policy, const TRider& rider, Working& working) const
+{
+    const RiderRow* row = Rider(rider.RiderInternalNo, policy.DOC);
+    if (!row) return {};
+    if (row->kind == RiderRow::PremiumWaiver) return CalcWaiverPremium(policy, rider, *row, working);
+    const std::optional<Money> found = GetRiderRate(policy, rider, *row);
+    if (!found && row->quietWithoutRate) return {};
+
+    const Money sum = rider.RiderSumAssured;
+    const auto annual = [&](Money rate) { return Money::MulDiv(rate, sum, row->kind == RiderRow::IllnessWaiver ? 100 : 1'000); };
+    const Facts facts{.mode = ModeOf(policy.Mode), .sum = sum};
+    Money rate = found.value_or(Money());
+    const Money forMode = row->planModeRebate ? CalcModeRebate(policy.Mode, rate) : Percent(rate, Answer(row->modeRebate, facts));
+    const Money forSum = Answer(row->sumRebate, facts);
+    if (row->rebateInRate) rate += forMode;
+    working.Add(row->title, rider.RiderTerm, ", ", rider.RiderPremiumPayingTerm, ", ", sum, ") : ", Fixed{rate, 3}, " * ", sum, " = ",
+                Fixed{annual(rate)});
+    if (!row->rebateInRate) {
+        if (forMode != 0) working.Add("Mode Rebate : ", forMode);
+        if (forSum != 0) working.Add("Large Sum Rebate : ", forSum);
+        rate += forMode + forSum;
+    }
+    const Money premium = annual(rate) / std::max(GetInstalmentsInYears(policy.Mode, 1), 1);
+    working.Add(row->instalmentTitle, Fixed{premium});
+    return premium;
+}
+
+Money TDMPlan::GetRiderMaxSA(const TPolicyDetail& policy, const TRider& rider, const std::vector<std::pair<int, Money>>& inHand) const
+{
+    const RiderRow* row = Rider(rider.RiderInternalNo, policy.DOC);
+    if (!row) return {};
+    if (row->kind != RiderRow::OwnSum) return CalcWaivedPremium(policy, rider, inHand);
+    if (row->ifPlanOffers && (!Row().TermRider || Row().ChildTermRider)) return {};
+    const int life = rider.HolderInternalNo;
+    if (life <= 0 && row->countsAccident) return {};
+    Money cover;
+    if (life > 0) {
+        cover = Cover(*row, life);
+        for (const auto& [no, sum] : inHand)
+            if (row->byPolicy || std::ranges::find(row->counted, no) != row->counted.end()) cover += sum;
+    }
+    const Money allowed = std::min(std::max(row->most - cover, Money()), Percent(BasicSum(policy, rider), row->ofBasic));
+    return row->byPolicy ? allowed : allowed - Money::OfUnits(allowed.Units() % RiderStep(*row).Units());
+}
+
+Money TDMPlan::RiderStep(const RiderRow& row) const { return row.step > 0 ? row.step : GetMultipleOf(); }
+
+int TDMPlan::GetRiderMaxEntryAge(const TPolicyDetail& policy, int no) const
+{
+    const RiderRow* row = Rider(no, policy.DOC);
+    return row ? Answer(row->oldest, FactsOf(policy, 0)) : 0;
+}
+
+int TDMPlan::GetRiderDefaultTerm(const TPolicyDetail& policy, const TRider& rider) const
+{
+    const RiderRow* row = Rider(rider.RiderInternalNo, policy.DOC);
+    return row ? row->offeredTerm(YearsOf(policy, rider)) : 0;
+}
+
+int TDMPlan::GetRiderDefaultPPT(const TPolicyDetail& policy, const TRider& rider) const
+{
+    const RiderRow* row = Rider(rider.RiderInternalNo, policy.DOC);
+    return row ? row->offeredPpt(YearsOf(policy, rider)) : 0;
+}
+
+int TDMPlan::CheckRiderSA(const TPolicyDetail& policy, const TRider& rider) const
+{
+    const RiderRow* row = Rider(rider.RiderInternalNo, policy.DOC);
+    const Money sum = rider.RiderSumAssured, basic = BasicSum(policy, rider);
+    if (!row || row->kind == RiderRow::IllnessWaiver) return 0;
+    if (row->kind == RiderRow::PremiumWaiver) return sum == CalcWaivedPremium(policy, rider, {}) ? 0 : 86;
+
+    const Money ofBasic = Percent(basic, row->ofBasic);
+    if (sum < row->least) return row->tooSmall;
+    if (sum > row->most) return row->tooLarge;
+    if (basic < row->leastBasic) return row->basicTooSmall;
+    if (row->exact && sum != std::min(ofBasic, row->most)) return ofBasic > row->most ? row->tooLarge : row->aboveBasic;
+    if (row->aboveBasic && sum > ofBasic) return row->aboveBasic;
+    if (row->aboveAllowed && sum > GetRiderMaxSA(policy, rider)) return row->aboveAllowed;
+    return row->notMultiple && sum.Units() % RiderStep(*row).Units() ? row->notMultiple : 0;
+}
+
+int TDMPlan::CheckRiderAge(const TPolicyDetail& policy, const RiderRow& row, const RiderYears& years) const
+{
+    if (row.kind == RiderRow::PremiumWaiver) return row.checkProposer ? row.checkProposer(years) : 0;
+    if ((row.byPlanAge ? years.age : years.nearestBirthday) > Answer(row.oldest, FactsOf(policy, 0))) return row.tooOld;
+    return (row.byPlanAge ? years.age : years.lastBirthday) < row.youngest ? row.tooYoung : 0;
+}
+
+Messages TDMPlan::ValidateRider(const TPolicyDetail& policy, const TRider& rider, bool requireIllnessRider) const
+{
+    const RiderRow* row = Rider(rider.RiderInternalNo, policy.DOC);
+    if (!row || !row->validated) return {};
+    if (!row->offered.Has(policy.DOC)) return {83};
+
+    Messages messages;
+    const auto add = [&](int message) {
+        if (message) messages.push_back(message);
+    };
+    const auto has = [&](std::initializer_list<int> riders, bool onSameLife) {
+        return std::ranges::any_of(policy.Riders, [&](const TRider& other) {
+            return std::ranges::find(riders, other.RiderInternalNo) != riders.end() &&
+                   (!onSameLife || other.HolderInternalNo == rider.HolderInternalNo);
+        });
+    };
+    const RiderYears years = YearsOf(policy, rider);
+    if (row->kind == RiderRow::IllnessWaiver) {
+        if (requireIllnessRider && !has({3}, false)) add(244);
+        if (rider.RiderSumAssured <= 0) add(86);
+    }
+    add(CheckRiderAge(policy, *row, years));
+    add(row->checkTerm(years));
+    add(row->checkPpt(years));
+    add(CheckRiderSA(policy, rider));
+    if (row->withTermRider && !has({1, 11}, true)) add(243);
+    const THolderDetail* member = MemberOf(policy, rider);
+    if (!row->lives.isEmpty() && !row->lives.contains(member ? member->Relationship : "P")) add(239);
+    return messages;
+}
 
 }
