@@ -1,4 +1,5 @@
 #include "ledger/Ledger.h"
+#include "platform/data/RecordSet.h"
 #include "support/TestDatabase.h"
 #include <QElapsedTimer>
 

@@ -1,5 +1,4 @@
 #include "ledger/Follow.h"
-#include "ledger/Ledger.h"
 #include "ledger/Removal.h"
 
 namespace ledger {

@@ -1,11 +1,17 @@
 #pragma once
-#include "ledger/Records.h"
 #include <QDate>
+#include <memory>
+#include <set>
+
+class Database;
+class RecordSet;
 
 // What the database keeps in step by itself: premium dues, deposits, fund units, loans and their interest, claims, conversions,
 // other insurers' premiums, statuses. Every service reads the documents as they stand, works out what the kept rows must be and
 // writes the differences, so that the order of calls plays no part and a second one changes nothing.
 namespace ledger {
+
+using Keys = std::set<int>;
 
 // From now on every save of this database runs the services for the records it touched. Once for each database.
 void Attach(Database& db);

@@ -1,4 +1,4 @@
-#include "ledger/Ledger.h"
+#include "ledger/Records.h"
 #include "platform/data/Dates.h"
 
 namespace ledger {

@@ -1,6 +1,5 @@
 #include "ledger/Deletes.h"
 #include "ledger/Follow.h"
-#include "ledger/Ledger.h"
 
 namespace ledger {
 namespace {

@@ -1,5 +1,5 @@
 #include "core/Modes.h"
-#include "ledger/Ledger.h"
+#include "ledger/Records.h"
 
 namespace ledger {
 

@@ -1,6 +1,5 @@
 #include "core/ServiceTax.h"
 #include "ledger/Follow.h"
-#include "ledger/Ledger.h"
 #include "ledger/Schedule.h"
 #include "platform/data/Dates.h"
 

@@ -1,12 +1,10 @@
 #pragma once
+#include "ledger/Ledger.h"
 #include "platform/data/RecordSet.h"
 #include <map>
-#include <set>
 
 // What the services share: they work on several records together, always in order of key.
 namespace ledger {
-
-using Keys = std::set<int>;
 
 inline QVariantList List(const Keys& keys) { return {keys.begin(), keys.end()}; }
 inline QVariant OrNull(int key) { return key ? QVariant(key) : QVariant(); }

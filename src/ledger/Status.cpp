@@ -1,5 +1,5 @@
 #include "core/PolicyStatus.h"
-#include "ledger/Ledger.h"
+#include "ledger/Records.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 

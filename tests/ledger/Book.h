@@ -1,5 +1,6 @@
 #pragma once
 #include "ledger/Ledger.h"
+#include "platform/data/RecordSet.h"
 #include "platform/system/Today.h"
 #include "support/TestDatabase.h"
 
