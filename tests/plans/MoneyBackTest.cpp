@@ -61,6 +61,15 @@ TEST_F(MoneyBack, RebateAndChecksBySum)
     EXPECT_EQ(plan->CheckSumAssured(Policy(30, 12, 30'500, "Y", {2003, 6, 1})), 112);
 }
 
+TEST_F(MoneyBack, TermRiderForAWhile)
+{
+    const TRider rider{
+        .RiderInternalNo = 1, .RiderTerm = 15, .RiderPremiumPayingTerm = 15, .RiderSumAssured = 1'00'000, .HolderBirthDate = {1975, 1, 1}};
+    for (const auto& [doc, offered] : {std::pair(QDate(2002, 1, 15), false), {{2002, 1, 16}, true}, {{2003, 10, 31}, true}, {{2003, 11, 1}, false}})
+        EXPECT_EQ(MakePlan(155)->ValidateRider(Policy(30, 15, 1'00'000, "Y", doc), rider, false) == Messages{83}, !offered)
+            << doc.toString().toStdString();
+}
+
 TEST_F(MoneyBack, PaysBackDuringTheTerm)
 {
     const struct {
