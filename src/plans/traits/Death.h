@@ -45,8 +45,10 @@ struct BenefitSum {    // GetBenefitSA, GetBenefitSATotal: the cover that medica
     enum Of { Sum, Premium, SumLessPremium };
     Of of = Sum;
     Money percent = 100;
-    bool withRiders = true;    // GetBenefitSATotal adds the term riders
     bool rounded = false;
+    // GetBenefitSATotal
+    bool lessPremium = true;    // where it is paid for five years at most
+    bool withRiders = true;     // plus the term riders
 };
 
 struct DeathTraits {

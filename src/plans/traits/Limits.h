@@ -30,6 +30,7 @@ struct AccidentLimit {
     bool countsOthers = true;     // false: the ceiling holds whatever is held
     bool equalsSum = false;
     Money step{};                // cut down to a multiple
+    int fromAge = 18;            // 0: any
     int topAge = 0;              // nearest birthday; 0: any
     unsigned modes = AnyMode;    // without it in others
 };
