@@ -11,18 +11,21 @@ struct Delete {
     void operator()(Database& db, const QVariant& key) const;
 };
 
+// clang-format off
 inline constexpr Delete
     // policies and their documents
-    spdPolicyProposal{"PolicyProposal"},
-    spdpremiumdeposit{"PremiumDeposit"}, spdPremiumDepositDetail{"PremiumDeposit", "PremiumDepositDetailInternalNo"}, spdLoan{"Loan"},
-    spdInterestPayment{"InterestPayment"}, spdMaturity{"Maturity"}, spdConversion{"Conversion"}, spdOtherPolicy{"OtherPolicy"},
-    spdOtherPremiumDeposit{"OtherPremiumDeposit"}, spdcommissionreceipt{"Commission"}, spdAgencyLoan{"AgencyAdvance"},
-    // quotations and plans of the future
-    spdQuotation{"Quotation"}, spdKeymanQuotation{"KeymanQuotation"}, spdBestCombination{"BestCombination"}, spdCombination{"Combination"},
-    spdPlanMix{"PlanMix"},
+    spdPolicyProposal{"PolicyProposal"}, spdLoan{"Loan"}, spdInterestPayment{"InterestPayment"}, spdMaturity{"Maturity"},
+    spdConversion{"Conversion"}, spdpremiumdeposit{"PremiumDeposit"},
+    spdPremiumDepositDetail{"PremiumDeposit", "PremiumDepositDetailInternalNo"},    // one row of a deposit on several policies
+    spdOtherPolicy{"OtherPolicy"}, spdOtherPremiumDeposit{"OtherPremiumDeposit"},
+    spdcommissionreceipt{"Commission"}, spdAgencyLoan{"AgencyAdvance"},
+    // quotations and combinations
+    spdQuotation{"Quotation"}, spdKeymanQuotation{"KeymanQuotation"}, spdBestCombination{"BestCombination"},
+    spdCombination{"Combination"}, spdPlanMix{"PlanMix"},
     // masters
     spdAgency{"Agency"}, spdBranch{"Branch"}, spdCompany{"Company"}, spdEmailSMSMember{"EmailSMSQuery"},
     spdInsurancePlanNAV{"InsurancePlanNAV", "Date"};    // all values of a day
+// clang-format on
 
 void spdProposal(Database& db, const QVariant& key);    // with the policy it was confirmed into
 void spdMember(Database& db, const QVariant& key);

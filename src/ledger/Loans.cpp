@@ -57,7 +57,10 @@ Rows Chain(RecordSet& loans, const Rows& stored, const Rows& deposits)
 // Paid dues stay; of the others only those of the running loan.
 void KeepInterest(Database& db, RecordSet& dues, const Rows& stored, const Rows& chain, const Rows& deposits)
 {
-    if (chain.empty()) return std::for_each(stored.begin(), stored.end(), [&](Row due) { dues.Remove(due); }), void();
+    if (chain.empty()) {
+        for (const Row due : stored) dues.Remove(due);
+        return;
+    }
     std::set<QDate> paid;
     std::map<QDate, Row> open;
     for (const Row due : stored) {

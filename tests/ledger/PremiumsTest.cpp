@@ -97,6 +97,25 @@ TEST_P(Premiums, ADepositMovesToAnotherPolicy)
     EXPECT_EQ(Standing(other), "1.2.2022 L");
 }
 
+TEST_P(Premiums, OneDepositOnTwoPoliciesGoesRowByRow)
+{
+    const int one = Policy("Y", D("15.3.2020"), 20, 5'000, D("15.3.2024")), other = Policy("Y", D("1.2.2020"), 20, 7'000, D("1.2.2024"));
+    const int deposit = Deposit(one, D("10.6.2024"), 1), detail = db->Int("select max(PremiumDepositDetailInternalNo) from PremiumDeposit");
+    Put(*db, "PremiumDeposit",
+        {{"PremiumDepositInternalNo", deposit},
+         {"PremiumDepositDetailInternalNo", detail + 1},
+         {"PolicyPropInternalNo", other},
+         {"NoOfInstallment", 1}});
+    ledger::spPostPremiumDue(*db, {other});
+    ledger::spdPremiumDepositDetail(*db, detail);
+    EXPECT_EQ(Standing(one), "15.3.2024 I");
+    EXPECT_EQ(Settled(other), QStringList{"1.2.2024 7000 by " + QString::number(deposit)});
+    EXPECT_EQ(db->Int("select count(*) from InsuranceTransaction"), 3);
+    ledger::spdPremiumDepositDetail(*db, detail + 1);
+    EXPECT_EQ(Settled(other), QStringList());
+    EXPECT_EQ(db->Int("select count(*) from InsuranceTransaction"), 2);
+}
+
 TEST_P(Premiums, ANewFirstUnpaidDateBeginsTheDuesAnew)
 {
     const int policy = Policy("M", D("5.1.2024"), 10, 1'000, D("5.3.2024"));
