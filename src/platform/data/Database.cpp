@@ -3,6 +3,7 @@
 #include "platform/data/RecordSet.h"
 #include "platform/data/Schema.h"
 #include "platform/data/SqlFunctions.h"
+#include "platform/system/Ask.h"
 #include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
@@ -28,13 +29,29 @@ DatabaseError Explained(const QSqlError& error)
         return {ColumnCaption(hit.captured(1)) + " exists already", hit.captured(1)};
     if (const auto hit = nullColumn.match(text); hit.hasMatch()) return {ColumnCaption(hit.captured(1)) + " must have a value", hit.captured(1)};
     if (text.contains("database or disk is full") || code == "53100") return {"The disk is full. Nothing was saved."};
-    if (text.contains("database is locked")) return {"Another program is writing to the database. Please try again."};
-    if (text.contains("readonly database")) return {"The database can only be read. Nothing was saved."};
+    if (text.contains("database is locked") || code == "40P01" || code == "55P03")    // deadlock, waited too long
+        return {"Somebody else is writing to the database. Please try again."};
+    if (text.contains("readonly database")) return {"The database can only be read."};
     if (text.contains("disk I/O error")) return {"The disk with the database can't be read or written. Nothing was saved."};
     return {text.isEmpty() ? error.text() : text};
 }
 
 const QString lost = "The connection to the database was lost. Please try again.";
+
+// The data is in the database: what fails from here on is told, but must not look like a refused save.
+void FollowUp(const std::vector<std::function<void()>>& steps)
+{
+    QString told;
+    for (const auto& step : steps) {
+        try {
+            step();
+        } catch (const DatabaseError& error) {
+            if (told.isEmpty()) told = error.message;
+        } catch (const Abort&) {
+        }
+    }
+    if (!told.isEmpty()) ask->Say(told, Ask::Warning);
+}
 }
 
 Database& Db()
@@ -66,6 +83,7 @@ Database::Database(const DatabasePlace& where) : place(where)
         Open();
         if (!HasTables(*this)) MakeNewDatabase(*this);
         CheckVersion();
+        if (!IsServer()) QSqlQuery(handle).exec("pragma journal_mode = wal");    // readers and a writer don't wait for each other
     } catch (...) {
         failed.reset();
         handle = {};
@@ -96,11 +114,6 @@ void Database::Open()
         handle.setDatabaseName(place.file);
         handle.setConnectOptions("QSQLITE_BUSY_TIMEOUT=5000");
         if (!handle.open()) throw DatabaseError{"The database " + place.file + " can't be opened"};
-        QSqlQuery query(handle);
-        if (!query.exec("pragma journal_mode = wal") || !query.exec("pragma synchronous = normal")) {
-            if (query.lastError().databaseText().contains("not a database")) throw DatabaseError{place.file + " is no database of this program"};
-            throw Explained(query.lastError());
-        }
         AddSqlFunctions(handle);
         return;
     }
@@ -109,31 +122,34 @@ void Database::Open()
     handle.setUserName(place.user);
     handle.setPassword(place.password);
     handle.setDatabaseName(place.name);
-    handle.setConnectOptions("connect_timeout=10;application_name=Trivenska");
+    // A desk that lost its power must not keep the others waiting for the rows it held.
+    handle.setConnectOptions("connect_timeout=10;application_name=Trivenska;options='-c lock_timeout=10s -c idle_in_transaction_session_timeout=5min "
+                             "-c tcp_keepalives_idle=30 -c tcp_keepalives_interval=10 -c tcp_keepalives_count=3'");
     if (handle.open()) return;
-    const QSqlError first = handle.lastError();
-    if (!first.databaseText().contains("\"" + place.name + "\" does not exist")) throw LoginRefused{first.databaseText().trimmed()};
+    const LoginRefused refused{handle.lastError().databaseText().trimmed()};
+    if (!refused.message.contains("\"" + place.name + "\" does not exist")) throw refused;
     handle.setDatabaseName("postgres");
-    if (!handle.open()) throw LoginRefused{first.databaseText().trimmed()};
-    Execute("create database \"" + QString(place.name).replace('"', "\"\"") + '"');
+    if (!handle.open()) throw refused;
+    // Sorts as the built-in engine does. Another desk may be faster.
+    QSqlQuery(handle).exec("create database \"" + QString(place.name).replace('"', "\"\"") +
+                           "\" template template0 encoding 'UTF8' locale 'C.UTF-8'");
     handle.close();
     handle.setDatabaseName(place.name);
     if (!handle.open()) throw LoginRefused{handle.lastError().databaseText().trimmed()};
 }
 
+QString Database::NotOurs() const { return (IsServer() ? place.name : place.file) + " is no database of this program"; }
+
 void Database::CheckVersion()
 {
-    Money version;
-    try {
-        version = Amount("select Version from Setting");
-    } catch (const DatabaseError&) {
-        throw DatabaseError{(IsServer() ? place.name : place.file) + " is no database of this program"};
-    }
-    if (version != Money::FromText(Version))
-        throw DatabaseError{
-            QString(
-                "Your Database is from Ver %1 whereas EXE file is from Ver %2. Please Restore the Database of version %2 to run Trivenska Properly")
-                .arg(version.ToText(), Version)};
+    if (!Int(IsServer() ? "select count(*) from information_schema.columns where table_name = 'setting' and column_name = 'version'"
+                        : "select count(*) from pragma_table_info('Setting') where name = 'Version'"))
+        throw DatabaseError{NotOurs()};
+    const Money version = Amount("select Version from Setting");
+    if (version == Money::FromText(Version)) return;
+    throw DatabaseError{
+        QString("Your Database is from Ver %1 whereas EXE file is from Ver %2. Please Restore the Database of version %2 to run Trivenska Properly")
+            .arg(version.ToText(), Version)};
 }
 
 void Database::Reconnect()
@@ -151,18 +167,24 @@ void Database::Execute(const QString& sql)
 
 void Database::Fail(QSqlQuery& query)
 {
-    const DatabaseError told = IsServer() && !handle.isOpen() ? DatabaseError{lost} : Explained(query.lastError());
-    if (depth) failed = std::move(query);
+    const bool strange = query.lastError().databaseText().contains("not a database");
+    const DatabaseError told = strange ? DatabaseError{NotOurs()} : !handle.isOpen() ? DatabaseError{lost} : Explained(query.lastError());
+    if (depth) {
+        failed = std::move(query);
+        broken = std::make_exception_ptr(told);
+    }
     throw told;
 }
 
 QSqlQuery Database::Prepared(const QString& sql)
 {
-    Reconnect();
-    QSqlQuery query(handle);
-    query.setForwardOnly(!IsServer());    // on the server it would end an outer query that is still being read
-    if (!query.prepare(sql)) Fail(query);
-    return query;
+    for (bool first = true;; first = false) {
+        Reconnect();
+        QSqlQuery query(handle);
+        query.setForwardOnly(!IsServer());    // on the server it would end an outer query that is still being read
+        if (query.prepare(sql)) return query;
+        if (!first || depth || handle.isOpen()) Fail(query);    // else the connection was lost before anything ran
+    }
 }
 
 QSqlQuery Database::Run(const QString& sql, const Values& values)
@@ -216,30 +238,42 @@ void Database::RunEach(const QString& sql, const std::vector<QVariantList>& rows
     }
 }
 
+void Database::Begin()
+{
+    const QString begin = IsServer() ? "begin" : "begin immediate";
+    Reconnect();
+    if (QSqlQuery query(handle); !query.exec(begin) && handle.isOpen()) Fail(query);
+    if (handle.isOpen()) return;
+    Reconnect();
+    Execute(begin);
+}
+
 void Database::Transaction(const std::function<void()>& work)
 {
-    if (depth) return work();
-    Reconnect();
-    Execute(IsServer() ? "begin" : "begin immediate");
+    if (depth) {
+        try {
+            return work();
+        } catch (...) {
+            broken = std::current_exception();
+            throw;
+        }
+    }
+    Begin();
     depth = 1;
     try {
         work();
+        if (broken) std::rethrow_exception(broken);    // the server would undo everything and call it a success
         Execute("commit");
         depth = 0;
     } catch (...) {
         QSqlQuery(handle).exec("rollback");
         depth = 0;
         failed.reset();
+        broken = nullptr;
         afterCommit.clear();
         throw;
     }
-    for (const auto& waiting : std::exchange(afterCommit, {})) {
-        try {
-            waiting();
-        } catch (const DatabaseError&) {
-            // What was written stays written; nothing is refused any more.
-        }
-    }
+    FollowUp(std::exchange(afterCommit, {}));
 }
 
 void Database::AfterCommit(const std::function<void()>& work)
@@ -304,6 +338,7 @@ std::vector<Row> Database::Write(RecordSet& set)
 
 void Database::Tell(const QSet<QString>& tables)
 {
-    const auto lists = saved;    // one may add another
-    for (const auto& list : lists) list(tables);
+    std::vector<std::function<void()>> lists;    // one may add another
+    for (const auto& list : saved) lists.push_back([=] { list(tables); });
+    FollowUp(lists);
 }

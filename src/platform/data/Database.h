@@ -6,6 +6,7 @@
 #include <QSqlDatabase>
 #include <QSqlQuery>
 #include <QVariant>
+#include <exception>
 #include <functional>
 #include <optional>
 #include <vector>
@@ -53,7 +54,7 @@ public:
     // The same statement for many rows, its values by position ("?").
     void RunEach(const QString& sql, const std::vector<QVariantList>& rows);
 
-    // All or nothing. Called inside another transaction it becomes part of that.
+    // All or nothing, also when `work` passes over an error. Called inside another transaction it becomes part of that.
     void Transaction(const std::function<void()>& work);
     // Runs once everything is in the database for good: removing the files of deleted records.
     void AfterCommit(const std::function<void()>& work);
@@ -80,8 +81,9 @@ public:
 
 private:
     void Open();
-    void Create();
+    void Begin();
     void CheckVersion();
+    QString NotOurs() const;
     [[noreturn]] void Fail(QSqlQuery& query);
     void Reconnect();
     QSqlQuery Prepared(const QString& sql);
@@ -93,6 +95,7 @@ private:
     Database* before = nullptr;    // the open one before this
     int depth = 0;
     std::vector<std::function<void()>> afterCommit;
+    std::exception_ptr broken;          // why the running transaction can't be committed any more
     std::optional<QSqlQuery> failed;    // PostgreSQL wants a failed statement to live until the rollback
 };
 

@@ -13,20 +13,20 @@ QString Money::ToText() const
 
 Money Money::FromText(const QString& text)
 {
+    constexpr Wide most = 1'000'000'000'000'000'000;
     const QString plain = text.trimmed();
     const bool negative = plain.startsWith('-');
-    const QStringList halves = plain.mid(negative || plain.startsWith('+')).split('.');
-    if (halves.size() > 2) return {};
-    bool good = true;
-    const qint64 whole = halves[0].isEmpty() ? 0 : halves[0].toLongLong(&good);
-    if (!good) return {};
-    qint64 units = whole * Scale;
-    if (halves.size() == 2 && !halves[1].isEmpty()) {
-        const Wide part = halves[1].left(17).toLongLong(&good);
-        if (!good) return {};
-        Wide below = 1;
-        for (int i = 0; i < std::min<int>(halves[1].size(), 17); ++i) below *= 10;
-        units += Quotient(part * Scale, below).units;
+    Wide digits = 0, below = 1;
+    bool whole = true;
+    for (const QChar c : QStringView(plain).mid(negative || plain.startsWith('+'))) {
+        if (c == '.' && whole)
+            whole = false;
+        else if (c < '0' || c > '9')
+            return {};
+        else if (whole)
+            digits = std::min(digits * 10 + c.digitValue(), most);
+        else if (below < most)
+            digits = digits * 10 + c.digitValue(), below *= 10;
     }
-    return OfUnits(negative ? -units : units);
+    return Quotient((negative ? -digits : digits) * Scale, below);
 }

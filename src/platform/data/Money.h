@@ -1,10 +1,13 @@
 #pragma once
 #include <QMetaType>
 #include <QString>
+#include <algorithm>
 #include <compare>
 #include <concepts>
+#include <limits>
 
 // An amount or a rate, exact to a ten-thousandth. Products and quotients round half to even; dividing by nothing gives nothing.
+// What is too large stops at the largest amount, some 9,00,00,000 crore.
 class Money {
 public:
     constexpr Money() = default;
@@ -41,10 +44,12 @@ public:
 
 private:
     using Wide = __int128;
-    static constexpr qint64 Scale = 10'000;
+    static constexpr qint64 Scale = 10'000, Largest = std::numeric_limits<qint64>::max();
 
+    static constexpr qint64 Clipped(Wide units) { return qint64(std::clamp<Wide>(units, -Largest, Largest)); }
     static constexpr qint64 Nearest(double value)
     {
+        if (!(value > -double(Largest) && value < double(Largest))) return value > 0 ? Largest : value < 0 ? -Largest : 0;
         const auto whole = qint64(value);
         const double rest = value < 0 ? whole - value : value - whole;
         if (rest < 0.5 || (rest == 0.5 && whole % 2 == 0)) return whole;
@@ -58,7 +63,7 @@ private:
         Wide whole = above / below;
         const Wide twice = above % below * 2;
         if (twice > below || (twice == below && whole % 2 != 0)) ++whole;
-        return OfUnits(qint64(negative ? -whole : whole));
+        return OfUnits(Clipped(negative ? -whole : whole));
     }
 
     qint64 units = 0;

@@ -16,22 +16,20 @@ Type TypeOfKind(const QString& kind)
     return *found;
 }
 
+// Wide enough on the server for all that the built-in engine takes, so that both refuse the same.
 QString SqlType(const Column& column, bool server)
 {
-    const QString& kind = column.kind;
-    if (column.type == Type::Text) return kind == "text" ? "text" : server ? "citext" : "text collate nocase";
-    if (!server)
-        return column.type == Type::Int || column.type == Type::Bit         ? "integer"
-               : column.type == Type::Blob                                  ? "blob"
-               : column.type == Type::Date || column.type == Type::DateTime ? "text"
-                                                                            : "real";
-    return kind == "int"        ? "integer"
-           : kind == "bit"      ? "smallint"
-           : kind == "money"    ? "numeric(19,4)"
-           : kind == "float"    ? "double precision"
-           : kind == "datetime" ? "timestamp"
-           : kind == "image"    ? "bytea"
-                                : kind;
+    switch (column.type) {
+    case Type::Int: return "integer";
+    case Type::Bit: return server ? "smallint" : "integer";
+    case Type::Money: return server ? "numeric(19,4)" : "real";
+    case Type::Number: return server ? "double precision" : "real";
+    case Type::Text: return column.kind == "text" ? "text" : server ? "citext" : "text collate nocase";
+    case Type::Date: return server ? "date" : "text";
+    case Type::DateTime: return server ? "timestamp" : "text";
+    case Type::Blob: return server ? "bytea" : "blob";
+    }
+    return {};
 }
 
 // "2024-06-10", with or without a time behind it; Qt's own reader is slower than the query that brings the text.
@@ -77,7 +75,7 @@ const Schema& Schema::Get()
 
 Schema::Schema()
 {
-    QSet<QString> differing; // a name that means one type here and another there says nothing by itself
+    QSet<QString> differing;    // a name that means one type here and another there says nothing by itself
     for (const QString& line : ResourceLines("schema/tables.tsv")) {
         const QStringList cells = line.split('\t');
         if (tables.empty() || tables.back().name != cells[0]) tables.push_back({cells[0], {}});

@@ -12,12 +12,12 @@ enum class Type { Int, Bit, Money, Number, Text, Date, DateTime, Blob };
 struct Column {
     QString name;
     Type type = Type::Text;
-    int length = 0; // of a text; 0: no limit
+    int length = 0;    // of a text; 0: no limit
     bool key = false, required = false, unique = false;
-    QVariant start{};                // its default
-    QString refTable{}, refColumn{}; // the column it points to
+    QVariant start{};                   // its default
+    QString refTable{}, refColumn{};    // the column it points to
     QString meaning{};
-    QString kind{}; // as the dictionary writes it: money, varchar(50)
+    QString kind{};    // as the dictionary writes it: money, varchar(50)
     bool index = false;
 };
 
