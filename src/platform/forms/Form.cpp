@@ -25,7 +25,7 @@ QLabel* Heading(const QString& text)
     return heading;
 }
 
-constexpr int narrowest = 208;    // of a field
+constexpr int narrowest = 223;    // of a field
 constexpr int narrowRoom = 324;
 constexpr int widestTicks = 720;    // what fits in one line of ticks
 }

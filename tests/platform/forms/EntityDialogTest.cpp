@@ -7,6 +7,7 @@
 #include "platform/system/Today.h"
 #include "support/TestDatabase.h"
 #include <QLineEdit>
+#include <QMenu>
 #include <QPushButton>
 
 namespace {
@@ -163,4 +164,53 @@ TEST_F(EntityDialogKeys, ARefusedSaveGoesToItsField)
     QTest::qWait(150);
     EXPECT_EQ(answers.said.last(), "Licence Date <= Today");
     EXPECT_EQ(Text(*dialog, "AgencyCode"), "0123A");
+}
+
+TEST_F(EntityDialogKeys, AMissingCompanyIsCreatedUnderItsTypedKey)
+{
+    auto dialog = Open(Agency());
+    dialog->findChild<QWidget*>("CompanyShortName")->setFocus(Qt::TabFocusReason);
+    answers.yes = false;
+    EnterText("Bharat General");
+    EXPECT_EQ(answers.said, QStringList("The Company Record of Bharat General does not exist. Do You want to create ?"));
+    EXPECT_EQ(Focused(), "CompanyShortName");    // refused, with its text selected
+    EXPECT_EQ(dialog->Module().Set().Current().Text("CompanyShortName"), "LIC");
+    answers.yes = true;
+    InNextWindow([&] {
+        for (auto* text : {"", "bgi", "7", "gic"}) EnterText(text);
+        EXPECT_EQ(Focused(), "pbSave");
+        PressKey(Qt::Key_Return);
+    });
+    EnterText("Bharat General");
+    EXPECT_EQ(dialog->Module().Set().Current().Text("CompanyShortName"), "bgi");
+    EXPECT_EQ(Text(*dialog, "CompanyShortName"), "Bharat General");
+    EXPECT_EQ(db->Value("select CompanyType from Company where CompanyShortName = 'bgi'"), "G");
+}
+
+TEST_F(EntityDialogKeys, TheGoMenuOpensWhatBelongsToTheRecord)
+{
+    const QVariant branch = db->GetNextId("Branch");
+    db->Run("insert into Address (AddressInternalNo) values (900)");
+    db->Run("insert into Branch (BranchInternalNo, BranchNo, AddressInternalNo) values (:key, '962', 900)", {{"key", branch}});
+    screens.related = [&](const QString& name, Row) { return name == "Branch" ? branch : QVariant(); };
+    auto dialog = Open(Caption());
+    InNextWindow([&] {
+        EXPECT_EQ(Text(*TopWindow(), "BranchNo"), "962");
+        PressKey(Qt::Key_Escape);
+    });
+    QTimer::singleShot(250, [] {
+        auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        ASSERT_TRUE(menu);
+        const auto entry = [&](const QString& name) {
+            const QList<QAction*> all = menu->findChildren<QAction*>();
+            return *std::find_if(all.begin(), all.end(), [&](const QAction* a) { return a->data() == name; });
+        };
+        EXPECT_FALSE(entry("Caption")->isEnabled());    // this dialog
+        QAction* other = entry("Branch");
+        menu->close();
+        other->trigger();
+    });
+    PressKey(Qt::Key_G, Qt::AltModifier);
+    QTest::qWait(400);
+    EXPECT_EQ(answers.said, QStringList());
 }
