@@ -11,7 +11,7 @@ public:
     struct Place {
         EntityModule& module;
         Screens& screens;
-        int room = 560;         // for choices that stand beside each other
+        int room = 560;    // for choices that stand beside each other
     };
     // The column of the data dictionary behind a field; none for a figure.
     static const Column* StoredOf(const Field& field, const EntityModule& module);

@@ -124,6 +124,7 @@ void GridCells::RemoveLine()
 {
     const Row row = lines.RowAt(Current());
     if (!row || field.Is(Ticks) || field.Is(ReadOnly)) return;
+    if (!row.IsUntouched() && !ask->Yes("Delete record?")) return;
     Forget();
     Try([&] { set.Remove(row); });
 }

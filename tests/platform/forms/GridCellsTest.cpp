@@ -85,6 +85,7 @@ TEST_F(GridCellsKeys, ALineIsCheckedWhenItIsLeft)
 
     QTest::mouseClick(Cells().viewport(), Qt::LeftButton, {}, cell(0, 0));
     PressKey(Qt::Key_Delete, Qt::ControlModifier);
+    EXPECT_EQ(answers.said.last(), "Delete record?");
     EXPECT_EQ(Lines(), QStringList("M. K. Sonar|"));
 }
 
