@@ -95,9 +95,15 @@ bool Editor::TakeOver()
         Show(row);
         return true;
     }
-    look::SetRefused(control, true);
-    if (auto* text = qobject_cast<QLineEdit*>(control)) text->selectAll();
+    Refuse();
     return false;
+}
+
+void Editor::Refuse()
+{
+    look::SetRefused(control, true);
+    setFocus(Qt::TabFocusReason);
+    if (auto* text = qobject_cast<QLineEdit*>(control)) text->selectAll();
 }
 
 bool Editor::eventFilter(QObject* watched, QEvent* event)

@@ -22,6 +22,7 @@ public:
     void Show(Row row);
     // Writes what was typed into the record. False: refused; it stays in the box, marked red, until it is changed.
     virtual bool TakeOver();
+    void Refuse();    // marks it, and the user goes on here
     virtual bool IsTyped() const { return typed; }
     virtual void Forget() { typed = false; }    // what was typed: another record comes
     // The field may be changed as the record stands.

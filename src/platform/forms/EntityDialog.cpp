@@ -33,13 +33,6 @@ public:
     }
     QSize sizeHint() const override { return widget()->sizeHint(); }
 };
-
-QWidget* Canvas()
-{
-    auto* area = new QWidget;
-    look::SetGround(area, look::canvas);
-    return area;
-}
 }
 
 EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* parent)
@@ -75,7 +68,8 @@ EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* pare
         menu.exec(go->mapToGlobal(QPoint(0, -menu.sizeHint().height())));
     });
 
-    QWidget *strip = Canvas(), *bottom = Canvas();
+    auto *strip = new QWidget, *bottom = new QWidget;
+    for (QWidget* area : {strip, bottom}) look::SetGround(area, look::canvas);
     auto* inStrip = new QHBoxLayout(strip);
     inStrip->setContentsMargins(12, 4, 12, 0);
     inStrip->addWidget(tabs);
@@ -119,9 +113,13 @@ void EntityDialog::Begin()
         resize(QSize(wanted.width() + (wanted.height() > room.height() ? style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0), wanted.height())
                    .boundedTo(room));
     }
-    TurnTo(PageAfter(-1, 1));
-    const std::vector<QWidget*> stops = forms[size_t(stack->currentIndex())]->Stops();
-    if (!stops.empty()) stops[0]->setFocus(Qt::TabFocusReason);
+    BeginPage(PageAfter(-1, 1));
+}
+
+void EntityDialog::BeginPage(int page)
+{
+    TurnTo(page);
+    if (const std::vector<QWidget*> stops = forms[size_t(page)]->Stops(); !stops.empty()) stops[0]->setFocus(Qt::TabFocusReason);
 }
 
 void EntityDialog::Follow()
@@ -176,21 +174,17 @@ void EntityDialog::closeEvent(QCloseEvent* event)
 
 void EntityDialog::keyPressEvent(QKeyEvent* event)
 {
-    const bool control = event->modifiers() & Qt::ControlModifier;
-    switch (event->key()) {
-    case Qt::Key_Return:
-    case Qt::Key_Enter:
+    const int key = event->key();
+    if (key == Qt::Key_Return || key == Qt::Key_Enter) {
         if (auto* button = qobject_cast<QPushButton*>(focusWidget())) return button->click();
         return MoveOn(true);
-    case Qt::Key_PageDown:
-    case Qt::Key_PageUp:
-        if (const int page = PageAfter(stack->currentIndex(), event->key() == Qt::Key_PageDown ? 1 : -1); control && page >= 0 && TakeOver()) {
-            TurnTo(page);
-            if (const auto stops = forms[size_t(page)]->Stops(); !stops.empty()) stops[0]->setFocus(Qt::TabFocusReason);
-        }
-        return;
-    default: QDialog::keyPressEvent(event);
     }
+    if ((key == Qt::Key_PageDown || key == Qt::Key_PageUp) && event->modifiers() & Qt::ControlModifier) {
+        const int page = PageAfter(stack->currentIndex(), key == Qt::Key_PageDown ? 1 : -1);
+        if (page >= 0 && TakeOver()) BeginPage(page);
+        return;
+    }
+    QDialog::keyPressEvent(event);
 }
 
 bool EntityDialog::focusNextPrevChild(bool next)
@@ -237,8 +231,7 @@ void EntityDialog::GoTo(const QString& field)
     for (size_t i = 0; i < forms.size() && !field.isEmpty(); ++i)
         if (Editor* editor = forms[i]->Find(field)) {
             TurnTo(int(i));
-            editor->setFocus(Qt::TabFocusReason);
-            return;
+            return editor->Refuse();
         }
 }
 

@@ -37,6 +37,7 @@ private:
     bool MayLeave(const QString& question) const;
     void MoveOn(bool next);
     void TurnTo(int page);
+    void BeginPage(int page);
     int PageAfter(int page, int step) const;    // the next one shown; -1: none
     void GoTo(const QString& field);
     void FillGoMenu(class QMenu& menu);

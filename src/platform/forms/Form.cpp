@@ -237,6 +237,10 @@ void Form::Follow()
             shown |= holds || !field->only->hide;
             on |= holds;
         }
+        if (item.shape == Ticks)    // each for itself
+            for (Editor* tick : item.content->findChildren<Editor*>()) tick->setVisible(tick->IsOn() || !tick->field.only || !tick->field.only->hide);
+        if (item.shape == Ticks)    // each for itself
+            for (Editor* tick : item.content->findChildren<Editor*>()) tick->setVisible(tick->IsOn() || !tick->field.only || !tick->field.only->hide);
         if (item.caption) item.caption->setEnabled(on);
         if (item.shown == shown) continue;
         item.shown = shown;
@@ -249,9 +253,7 @@ void Form::Follow()
 
 bool Form::TakeOver()
 {
-    for (Editor* editor : editors)
-        if (!editor->TakeOver()) return editor->setFocus(Qt::OtherFocusReason), false;
-    return true;
+    return std::all_of(editors.begin(), editors.end(), [](Editor* editor) { return editor->TakeOver(); });
 }
 
 void Form::Forget()

@@ -15,7 +15,7 @@ void ScreenWindows::Show(const QString& name)
 void ScreenWindows::Open(const QString& name, const QVariant& key)
 {
     const Entity* entity = Find(name);
-    if (!entity) return Show(name);
+    if (!entity || entity->pages.empty()) return Show(name);
     EntityDialog dialog(*this, *entity, QApplication::activeWindow());
     key.isNull() ? dialog.FormRefresh() : dialog.FormShowRecord(key);
     dialog.exec();
