@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "core/LookUps.h"
 #include "plans/Plan.h"
+#include "plans/Rounds.h"
 #include "platform/data/Database.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Ask.h"
@@ -38,7 +39,7 @@ Money TDMPlan::GetMaxAccidentSA(const TPolicyDetail& policy, const std::vector<s
             if (!PlanRow(plan).InBuiltAccident) add(plan, sum);
     }
     const Money allowed = std::max(std::min(limit.ceiling - all, limit.ownCeiling - own), Money());
-    return limit.step > 0 ? allowed - Money::OfUnits(allowed.Units() % limit.step.Units()) : allowed;
+    return limit.step > 0 ? CutTo(allowed, limit.step) : allowed;
 }
 
 Money TDMPlan::GetBenefitSA(const TPolicyDetail& policy) const

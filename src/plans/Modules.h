@@ -15,6 +15,8 @@ template<PlanTraits (*traits)(), class Kind = TDMPlan> std::unique_ptr<TDMPlan> 
 template<class Plan> std::unique_ptr<TDMPlan> New() { return std::make_unique<Plan>(); }
 
 Modules EndowmentPlans();
+Modules HealthPlans();
+Modules MaturitySumPlans();
 Modules MoneyBackPlans();
 Modules PremiumReturnPlans();
 Modules SinglePremiumPlans();

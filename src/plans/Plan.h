@@ -53,7 +53,7 @@ public:
     Money CalcPremiumWithoutRiders(const TPolicyDetail& policy, int year = 0) const;
     Money CalcBasicInstalment(const TPolicyDetail& policy) const;                     // of the sum assured alone: what values are worked out from
     Money CalcPremiumWithoutDAB(const TPolicyDetail& policy, Money premium) const;    // after the accident cover has ended
-    std::vector<int> GetApplicableYearList() const;                                   // policy years from which the tabular rate changes
+    virtual std::vector<int> GetApplicableYearList() const;                           // policy years from which the tabular rate changes
     // Rates of the tariff and what changes them
     virtual Money GetBasicPremiumRate(const TPolicyDetail& policy, int age, int fromYear = 0) const;
     Money GetOccupationExtraRate(const TPolicyDetail& policy, int age, int fromYear = 0) const;
@@ -83,7 +83,7 @@ public:
 
     // Checks.cpp
     virtual Messages ValidatePolicy(const TPolicyDetail& policy) const;
-    int CheckSumAssured(const TPolicyDetail& policy) const;    // a message number; 0: no objection
+    virtual int CheckSumAssured(const TPolicyDetail& policy) const;    // a message number; 0: no objection
     int CheckMode(const TPolicyDetail& policy) const;
     int CheckModeForDOC(const TPolicyDetail& policy) const;
     virtual Messages GetPlanMessage(const TPolicyDetail& policy) const;
@@ -93,7 +93,7 @@ public:
     virtual bool IsTermAllowed(const TPolicyDetail& policy, bool nonMedicalGeneral, bool standardAgeProof) const;
 
     // Search.cpp: the sum for an amount of money
-    Found CalcSAFromPremium(const TPolicyDetail& policy, Money premium, bool withAccident) const;
+    virtual Found CalcSAFromPremium(const TPolicyDetail& policy, Money premium, bool withAccident) const;
     virtual Found CalcSAForTargetAmount(const BenefitArgs& args, Money target) const;
     Found FindSAForTargetClaim(const BenefitArgs& args, Money target) const;
     Money CalcPremiumAfterWithdrawals(const BenefitArgs& args) const;
@@ -244,6 +244,9 @@ private:
     Money CalcGuaranteedPremiums(const BenefitArgs& args, const Timeline& t, Working& working) const;
     Money CalcCashValueOfBonus(const BenefitArgs& args, const Timeline& t, Working& working) const;
     Money LoyaltyShare(const BenefitArgs& args, const Timeline& t, Money value) const;
+    Money MaturitySumRate(const TPolicyDetail& policy) const;
+    Money SumForPremium(const TPolicyDetail& policy, Money premium) const;    // of plans sold by the maturity sum; 0 in others
+    std::optional<Found> ApproachMaturitySum(BenefitArgs tried, Money target) const;
     RiderYears YearsOf(const TPolicyDetail& policy, const TRider& rider) const;
     Money RiderStep(const RiderRow& row) const;
     int CheckRiderAge(const TPolicyDetail& policy, const RiderRow& row, const RiderYears& years) const;

@@ -8,14 +8,15 @@ void LoadLives(TPolicyDetail& policy)
 {
     struct Life {
         QDate birthDate;
-        QString sex;
+        QString sex, name;
     };
     QHash<int, Life> lives{{0, {}}};
     const auto life = [&](int key) -> const Life& {
         if (const auto known = lives.constFind(key); known != lives.constEnd()) return *known;
-        QSqlQuery query = Db().Run("select BirthDate, Sex from Member where MemberInternalNo = :member", {{"member", key}});
+        QSqlQuery query =
+            Db().Run("select BirthDate, Sex, coalesce(nullif(PrintName, ''), Name) from Member where MemberInternalNo = :member", {{"member", key}});
         Life& found = lives[key];
-        if (query.next()) found = {Normal(Type::Date, query.value(0)).toDate(), query.value(1).toString().trimmed()};
+        if (query.next()) found = {Normal(Type::Date, query.value(0)).toDate(), query.value(1).toString().trimmed(), query.value(2).toString()};
         return found;
     };
     policy.HolderBirthDate = life(policy.HolderInternalNo).birthDate;
@@ -29,7 +30,25 @@ void LoadLives(TPolicyDetail& policy)
     for (THolderDetail& member : policy.Members) {
         member.BirthDate = life(member.HolderInternalNo).birthDate;
         member.Sex = life(member.HolderInternalNo).sex;
+        member.Name = life(member.HolderInternalNo).name;
     }
+}
+
+TPolicyDetail Bare(const TPolicyDetail& policy)
+{
+    return {.PlanInternalNo = policy.PlanInternalNo,
+            .HolderInternalNo = policy.HolderInternalNo,
+            .ProposerInternalNo = policy.ProposerInternalNo,
+            .HolderBirthDate = policy.HolderBirthDate,
+            .ProposerBirthDate = policy.ProposerBirthDate,
+            .HolderSex = policy.HolderSex,
+            .DOC = policy.DOC,
+            .AsOnDate = policy.DOC,
+            .Term = policy.Term,
+            .PremiumPayingTerm = policy.PremiumPayingTerm,
+            .Mode = policy.Mode,
+            .SumAssured = policy.SumAssured,
+            .SurvivalBenefitOption = policy.SurvivalBenefitOption};
 }
 
 Facts FactsOf(const TPolicyDetail& policy, int age)

@@ -60,8 +60,10 @@ struct TPolicyDetail {
     std::vector<THolderDetail> Members{};
     std::vector<TSBPostpone> SBPostpones{};
 };
-// Reads birth dates and sex of all lives of a policy from their Member rows.
+// Reads birth dates, sex and names of all lives of a policy from their Member rows.
 void LoadLives(TPolicyDetail& policy);
+// The policy on its first life alone, without riders, accident cover and occupation class.
+TPolicyDetail Bare(const TPolicyDetail& policy);
 // What the tables of a plan are asked with; a rule sets what else its table speaks of.
 Facts FactsOf(const TPolicyDetail& policy, int age);
 

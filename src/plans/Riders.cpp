@@ -1,5 +1,6 @@
 #include "core/Modes.h"
 #include "plans/Plan.h"
+#include "plans/Rounds.h"
 #include "platform/data/Database.h"
 #include "platform/data/Dates.h"
 
@@ -115,7 +116,7 @@ Money TDMPlan::GetRiderMaxSA(const TPolicyDetail& policy, const TRider& rider, c
             if (row->byPolicy || std::ranges::find(row->counted, no) != row->counted.end()) cover += sum;
     }
     const Money allowed = std::min(std::max(row->most - cover, Money()), Percent(BasicSum(policy, rider), row->ofBasic));
-    return row->byPolicy ? allowed : allowed - Money::OfUnits(allowed.Units() % RiderStep(*row).Units());
+    return row->byPolicy ? allowed : CutTo(allowed, RiderStep(*row));
 }
 
 Money TDMPlan::RiderStep(const RiderRow& row) const { return row.step > 0 ? row.step : GetMultipleOf(); }

@@ -1,14 +1,110 @@
-#include "plans/NotYet.h"
+#include "core/Amounts.h"
+#include "core/Modes.h"
 #include "plans/Plan.h"
+#include "plans/Rounds.h"
+#include <functional>
 
 namespace plans {
+namespace {
 
-Found TDMPlan::CalcSAForTargetAmount(const BenefitArgs&, Money) const { NotYet(); }
-
-Money TDMPlan::CalcMaturitySA(const TPolicyDetail&, Money sum) const
+// The sum whose yield comes nearest to a target, then the first from there on that reaches it. None: it never does.
+std::optional<Found> Approach(Money start, Money step, Money target, const std::function<Money(Money)>& yieldOf)
 {
-    if (!traits.maturitySum.term) return sum;
-    NotYet();
+    Found now{start, yieldOf(start)}, best = now;
+    Money bestDistance = now.achieved, last;
+    for (int round = 0, equal = 0; round < 51; ++round) {
+        const Money distance = now.achieved > target ? now.achieved - target : target - now.achieved;
+        if (distance > bestDistance || (distance == bestDistance && ++equal > 10)) break;
+        if (distance < bestDistance) {
+            best = now;
+            bestDistance = distance;
+            equal = 0;
+        }
+        now.value = ToNearest(target * (now.value / now.achieved), step);
+        if (now.value == last) now.value -= step;
+        last = now.value;
+        now.achieved = yieldOf(now.value);
+    }
+    for (Rounds rounds; best.achieved < target; best.achieved = yieldOf(best.value += step))
+        if (!rounds.Go(best.achieved)) return {};
+    return best;
+}
+}
+
+Found TDMPlan::CalcSAFromPremium(const TPolicyDetail& policy, Money target, bool withAccident) const
+{
+    if (target <= 0) return {};
+    TPolicyDetail tried = Bare(policy);
+    tried.SumAssured = Most;
+    const Money mostAccident = withAccident ? GetMaxAccidentSA(tried) : Money(), step = GetMultipleOf();
+    const auto price = [&](Money sum) {
+        tried.SumAssured = sum;
+        tried.AccidentAmount = std::min(sum, mostAccident);
+        return tried.Premium = CalcPremiumWithWorking(tried);
+    };
+    Found found{SumForPremium(policy, target)};
+    if (found.value != 0) return {found.value, price(found.value)};
+
+    found.value = std::max(CutTo(target, step), Row().MinSA);
+    Money last;
+    for (Rounds rounds;;) {
+        if (found.value == last) found.value += step;
+        last = found.value;
+        found.achieved = price(found.value);
+        if (found.achieved == 0 || !rounds.Go(found.achieved)) return {};
+        if (found.achieved >= target) break;
+        found.value = CutTo(target * (found.value / found.achieved), step);
+    }
+    if (const auto limit = GetSALimitForPremium(tried); limit && found.value >= *limit) found = {*limit, price(*limit)};
+    return found;
+}
+
+Found TDMPlan::CalcSAForTargetAmount(const BenefitArgs& args, Money target) const
+{
+    BenefitArgs tried = args;
+    tried.AccidentAmount = 0;
+    const auto yieldOf = [&](Money sum) {
+        tried.SumAssured = sum;
+        return CalcMaturityValue(tried);
+    };
+    const auto found =
+        traits.maturitySum.term ? ApproachMaturitySum(tried, target) : Approach(CutTo(target, GetMultipleOf()), GetMultipleOf(), target, yieldOf);
+    if (!found) return {};
+    tried.SumAssured = found->value;
+    Money sum = std::max(found->value, Row().MinSA);
+    if (const Money least = GetMinPremium(args.Mode); CalcPremiumWithWorking(tried) < least) sum = CalcSAFromPremium(args, least, false).value;
+    return {sum, yieldOf(sum)};
+}
+
+Found TDMPlan::FindSAForTargetClaim(const BenefitArgs& args, Money target) const
+{
+    BenefitArgs tried = args;
+    tried.AccidentAmount = 0;
+    tried.Riders.clear();
+    tried.AsOnDate = args.AsOnDate.addDays(-1);
+    tried.FUP = GetNextDueDate(args.Mode, args.DOC, args.AsOnDate);
+    const Money step = GetMultipleOf();
+    const auto found = Approach(ToNearest(target, step), step, target, [&](Money sum) {
+        tried.SumAssured = sum;
+        return CalcDeathClaimValue(tried);
+    });
+    return found ? Found{std::max(found->value, Row().MinSA), found->achieved} : Found();
+}
+
+Money TDMPlan::CalcPremiumAfterWithdrawals(const BenefitArgs& args) const
+{
+    if (!traits.switches.FWithdrawalsReduceSA || args.Withdrawals.empty()) return {};
+    TPolicyDetail left = args;
+    for (const Flow& withdrawal : args.Withdrawals)
+        if (withdrawal.Amount > 0) {
+            BenefitArgs then = args;
+            then.AsOnDate = then.FUP = withdrawal.Date;
+            left.SumAssured -= CalcSAForTargetAmount(then, withdrawal.Amount).value;
+        }
+    left.AccidentAmount = std::min(left.AccidentAmount, left.SumAssured);
+    const auto termRider = std::ranges::find(left.Riders, 1, &TRider::RiderInternalNo);
+    if (termRider != left.Riders.end()) termRider->RiderSumAssured = std::min(termRider->RiderSumAssured, left.SumAssured);
+    return CalcPremiumWithWorking(left);
 }
 
 }

@@ -25,17 +25,10 @@ Money TDMPlan::CalcWaiverPremium(const TPolicyDetail& policy, const TRider& ride
 // The yearly premium that a waiver covers: that of the bare policy, or of as much of it as the life may have critical illness cover.
 Money TDMPlan::CalcWaivedPremium(const TPolicyDetail& policy, const TRider& rider, const std::vector<std::pair<int, Money>>& inHand) const
 {
-    TPolicyDetail bare{.PlanInternalNo = policy.PlanInternalNo,
-                       .HolderInternalNo = rider.HolderInternalNo,
-                       .ProposerInternalNo = policy.ProposerInternalNo,
-                       .HolderBirthDate = rider.HolderBirthDate,
-                       .ProposerBirthDate = policy.ProposerBirthDate,
-                       .DOC = policy.DOC,
-                       .Term = policy.Term,
-                       .PremiumPayingTerm = policy.PremiumPayingTerm,
-                       .Mode = policy.Mode,
-                       .SumAssured = policy.SumAssured,
-                       .SurvivalBenefitOption = policy.SurvivalBenefitOption};
+    TPolicyDetail bare = Bare(policy);
+    bare.HolderInternalNo = rider.HolderInternalNo;
+    bare.HolderBirthDate = rider.HolderBirthDate;
+    bare.HolderSex = rider.HolderSex;
     if (Rider(rider.RiderInternalNo, policy.DOC)->kind == RiderRow::IllnessWaiver) {
         TRider illness = rider;
         illness.RiderInternalNo = 3;
