@@ -83,7 +83,7 @@ TestDatabase::TestDatabase(Engine engine)
     } else {
         const QString from = Template(engine);
         place = Server("test_" + QString::number(QCoreApplication::applicationPid()) + '_' + QString::number(++count));
-        OnServer("create database " + place.name + " template " + from);
+        OnServer("create database " + place.name + " template " + from + " strategy file_copy");
     }
     Open();
 }
@@ -91,8 +91,17 @@ TestDatabase::TestDatabase(Engine engine)
 TestDatabase::~TestDatabase()
 {
     Close();
-    if (!place.server.isEmpty()) OnServer("drop database " + place.name + " with (force)");
+    if (!place.server.isEmpty()) DropOnServer(place.name);
 }
+
+std::unique_ptr<Database> TestDatabase::Connect() const
+{
+    auto opened = std::make_unique<Database>(place);
+    if (!opened->IsServer()) opened->Execute("pragma synchronous = off");    // no test survives a power cut
+    return opened;
+}
+
+void DropOnServer(const QString& name) { OnServer("drop database " + name + " with (force)"); }
 
 Values WithRequired(const QString& table, Values values)
 {

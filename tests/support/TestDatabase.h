@@ -16,13 +16,16 @@ public:
     Database* operator->() { return db.get(); }
     const DatabasePlace& Place() const { return place; }
     void Close() { db.reset(); }
-    void Open() { db = std::make_unique<Database>(place); }
+    void Open() { db = Connect(); }
+    std::unique_ptr<Database> Connect() const;    // another desk's
 
 private:
     QTemporaryDir folder;
     DatabasePlace place;
     std::unique_ptr<Database> db;
 };
+
+void DropOnServer(const QString& name);
 
 // Inserts one row. Required columns that are not given hold 0, "" or 1 January 2020.
 void Put(Database& db, const QString& table, const Values& values);

@@ -1,6 +1,19 @@
 #include "platform/data/RecordSet.h"
 #include "support/TestDatabase.h"
 
+namespace {
+// The message of a refusal.
+QString Told(const std::function<void()>& work)
+{
+    try {
+        work();
+    } catch (const DatabaseError& error) {
+        return error.message;
+    }
+    return "none";
+}
+}
+
 class DatabaseRun : public DatabaseTest {};
 BOTH_ENGINES(DatabaseRun);
 
@@ -43,4 +56,66 @@ TEST_P(DatabaseRun, WritesADateThatIsNoneAsNull)
         EXPECT_EQ(plans.At(0).Date("ExpiryDate"), date);
     }
     EXPECT_FALSE(plans.At(0).Has("ExpiryDate"));
+}
+
+TEST_P(DatabaseRun, HandsOutKeysAndProposesNumbers)
+{
+    const int key = db->GetNextId("Caption");
+    EXPECT_EQ(db->GetNextId("Caption", 5), key + 1);
+    EXPECT_EQ(db->GetNextId("Caption"), key + 6);
+    EXPECT_EQ(db->Int("select Id from IdGenerator where TableName = 'Caption'"), key + 6);
+    EXPECT_EQ(Told([&] { db->GetNextId("Nothing"); }), "Invalid Table Name passed");
+
+    db->Run("update LastTranNo set TransactionLastNo = 41 where Type = 'POL'");
+    for (const int number : {db->GetNextTransactionNo("POL"), db->GetNextTransactionNo("POL"), db->TakeTransactionNo("POL")}) EXPECT_EQ(number, 42);
+    EXPECT_EQ(db->GetNextTransactionNo("POL"), 43);
+    EXPECT_EQ(db->GetNextTransactionNo("NEW"), 1);
+    EXPECT_EQ(db->TakeTransactionNo("NEW"), 1);
+    EXPECT_EQ(db->TakeTransactionNo("NEW"), 2);
+    EXPECT_EQ(Told([&] { db->GetNextTransactionNo(""); }), "Invalid Transaction Type");
+}
+
+TEST_P(DatabaseRun, ASaveStaysASuccessWhenWhatFollowsItFails)
+{
+    RecordSet set(*db, "select * from Setting", "Setting");
+    set.Open();
+    set.At(0)["Value"] = "kept";
+    db->saved.push_back([](const auto&) { throw DatabaseError{"a list can't be read"}; });
+    EXPECT_NO_THROW(db->ApplyUpdatesInTransaction({&set}, [&] { db->AfterCommit([] { throw DatabaseError{"a file can't be deleted"}; }); }));
+    EXPECT_FALSE(set.IsChanged());
+    EXPECT_EQ(db->Value("select Value from Setting"), "kept");
+}
+
+TEST_P(DatabaseRun, ServerLostBetweenTwoStepsIsFoundAgainInSilence)
+{
+    if (!db->IsServer()) return;
+    const auto lose = [&, other = db.Connect()] { other->Run("select pg_terminate_backend(:id)", {{"id", db->Int("select pg_backend_pid()")}}); };
+    lose();
+    EXPECT_EQ(db->Int("select 7"), 7);
+    lose();
+    db->Transaction([&] { db->Run("update Setting set Value = 'kept'"); });
+    EXPECT_EQ(db->Value("select Value from Setting"), "kept");
+}
+
+TEST_P(DatabaseRun, OtherDatabasesAreRefusedAndLeftAlone)
+{
+    db->Run("update Setting set Version = 2.121");
+    EXPECT_EQ(Told([&] { db.Connect(); }), "Your Database is from Ver 2.121 whereas EXE file is from Ver 2.133. "
+                                           "Please Restore the Database of version 2.133 to run Trivenska Properly");
+    db->Execute("alter table Setting rename to Settings");
+    EXPECT_EQ(Told([&] { db.Connect(); }), (db->IsServer() ? db.Place().name : db.Place().file) + " is no database of this program");
+}
+
+TEST(DatabaseFile, ThatIsNoneIsRefusedAndLeftAlone)
+{
+    const QTemporaryDir folder;
+    const QString name = folder.filePath("letter.txt"), text = QString("Dear Sir, ").repeated(500);
+    QFile file(name);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    file.write(text.toUtf8());
+    file.flush();
+    EXPECT_EQ(Told([&] { Database({.file = name}); }), name + " is no database of this program");
+    file.seek(0);
+    EXPECT_EQ(file.readAll(), text);
+    EXPECT_EQ(Told([&] { Database({.file = folder.path()}); }), "The database " + folder.path() + " can't be opened");
 }

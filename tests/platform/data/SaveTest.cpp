@@ -98,7 +98,7 @@ TEST_P(Save, WritesAllSetsAndTellsTheLedgerWhatTheyHeld)
 // Whatever goes wrong: the database stays as it was, every edit is still there, one message says why, and the next try goes through.
 TEST_P(Save, RefusedAnywhereLeavesEverythingAndCanBeRepeated)
 {
-    Database second(db.Place());    // ends the first one's connection
+    const auto second = db.Connect();    // ends the first one's connection
     int pages = 0;
     const struct {
         const char* what;
@@ -138,7 +138,7 @@ TEST_P(Save, RefusedAnywhereLeavesEverythingAndCanBeRepeated)
         {"a lost server",
          "The connection to the database was lost. Please try again.",
          [&](Sets& s) {
-             second.Run("select pg_terminate_backend(:id)", {{"id", s.db.Int("select pg_backend_pid()")}});
+             second->Run("select pg_terminate_backend(:id)", {{"id", s.db.Int("select pg_backend_pid()")}});
              s.db.Run("select 1");
          },
          {},
@@ -147,7 +147,7 @@ TEST_P(Save, RefusedAnywhereLeavesEverythingAndCanBeRepeated)
         {"a server lost at the commit",
          "The connection to the database was lost. Please try again.",
          [&](Sets& s) {
-             second.Run("select pg_terminate_backend(:id)", {{"id", s.db.Int("select pg_backend_pid()")}});
+             second->Run("select pg_terminate_backend(:id)", {{"id", s.db.Int("select pg_backend_pid()")}});
          },
          {},
          {},
@@ -163,11 +163,11 @@ TEST_P(Save, RefusedAnywhereLeavesEverythingAndCanBeRepeated)
         if (obstacle.inHook) db->inSave.push_back([&](const auto&) { obstacle.inHook(sets); });
         EXPECT_EQ(Refusal([&] { sets.Save(); }), obstacle.message);
         EXPECT_EQ(sets.Shown(), typed);
-        EXPECT_EQ(Stored(second), before);
+        EXPECT_EQ(Stored(*second), before);
         db->inSave.clear();
         if (obstacle.mended) obstacle.mended(sets);
         EXPECT_EQ(Refusal([&] { sets.Save(); }), "none");
-        EXPECT_EQ(Stored(second), after);
+        EXPECT_EQ(Stored(*second), after);
 
         Sets back(*db);    // for the next obstacle
         back.address.At(0)["City"] = "Pune";
