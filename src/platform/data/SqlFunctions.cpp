@@ -9,10 +9,12 @@ namespace {
 using Context = sqlite3_context*;
 using Value = sqlite3_value**;
 
+// Called for every row of a query: no detour over QString.
 QDate Date(sqlite3_value* value)
 {
     const auto text = reinterpret_cast<const char*>(sqlite3_value_text(value));
-    return text ? QDate::fromString(QString::fromLatin1(text).left(10), Qt::ISODate) : QDate();
+    int year = 0, month = 0, day = 0;
+    return text && std::sscanf(text, "%4d-%2d-%2d", &year, &month, &day) == 3 ? QDate(year, month, day) : QDate();
 }
 
 // Adds a function that answers with a number, or with null for a missing date.
@@ -36,8 +38,10 @@ void AddSqlFunctions(const QSqlDatabase& sqlite)
     Add(db, "YearOf", 1, [](Context c, QDate d, Value) { sqlite3_result_int(c, d.year()); });
     Add(db, "MonthOf", 1, [](Context c, QDate d, Value) { sqlite3_result_int(c, d.month()); });
     Add(db, "AddMonths", 2, [](Context c, QDate d, Value v) {
-        const QByteArray text = d.addMonths(sqlite3_value_int(v[0])).toString(Qt::ISODate).toLatin1();
-        sqlite3_result_text(c, text.constData(), int(text.size()), SQLITE_TRANSIENT);
+        int year, month, day;
+        d.addMonths(sqlite3_value_int(v[0])).getDate(&year, &month, &day);
+        char text[32];
+        sqlite3_result_text(c, text, std::snprintf(text, sizeof text, "%04d-%02d-%02d", year, month, day), SQLITE_TRANSIENT);
     });
     Add(db, "MonthsBetween", 2, [](Context c, QDate a, Value v) {
         const QDate b = Date(v[0]);
