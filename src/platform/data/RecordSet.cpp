@@ -140,6 +140,7 @@ void RecordSet::Read(const Values& values, int stood)
         record->values.reserve(columns.size());
         for (size_t i = 0; i < read; ++i) record->values.push_back(Normal(columns[i].type, query.value(int(i))));
         for (size_t i = read; i < columns.size(); ++i) record->values.push_back(columns[i].start);
+        if (readRow) readRow({this, record.get()});
         rows.push_back(std::move(record));
     }
     current = std::min(std::max(stood, 0), Count() - 1);

@@ -110,6 +110,7 @@ public:
     const QString& Table() const { return table; }
 
     std::function<void(Row)> newRow, beforePost, afterPost, beforeRemove, afterRemove;
+    std::function<void(Row)> readRow;    // each one as it is read: works out the columns that are not stored
     std::function<void(Row, const QString& column, const QVariant& old)> changed;
     bool writesUntouched = false; // a new row nobody typed into is written too
     bool onlyFigures = false;     // while a record is being shown: only columns that are not stored take a value
