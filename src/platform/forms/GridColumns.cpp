@@ -107,7 +107,7 @@ void GridColumns::Share(int room)
         if (IsName(c)) names += wanted.back();
     }
     int left = std::min(room - all, names);    // no name gets more than twice its room
-    if (left < -names / 8) left = 0;           // it has to be scrolled anyway
+    if (left < -names / 4) left = 0;           // it has to be scrolled anyway
     for (size_t i = 0; i < shown.size(); ++i) {
         if (IsName(shown[i]) && left) {
             const int part = int(qint64(left) * wanted[i] / names);

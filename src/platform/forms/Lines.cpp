@@ -35,7 +35,12 @@ SortKey KeyOf(const QVariant& value)
 Lines::Lines(const Fields& columns, QObject* parent) : QAbstractTableModel(parent), columns(columns)
 {
     choice.filters.resize(columns.size());
-    for (const Field& f : columns) choice.hidden.push_back(f.Is(Hidden));
+    for (Field& f : this->columns) {
+        choice.hidden.push_back(f.Is(Hidden));
+        QStringList parts = f.caption.split('|');
+        for (QString& part : parts) part = Tr(part);
+        f.caption = parts.join('|');
+    }
     FindColumns();
 }
 

@@ -146,7 +146,12 @@ void PaintTabLabel(QPainter& painter, const QStyleOptionTab& o)
     painter.save();
     painter.setFont(Font(13, chosen));
     painter.setPen(!(o.state & QStyle::State_Enabled) ? off : chosen || (o.state & QStyle::State_MouseOver) ? ink : softInk);
-    painter.drawText(o.rect, Qt::AlignCenter | Qt::TextShowMnemonic, o.text);
+    QRect place = o.rect;
+    if (!o.icon.isNull()) {
+        PaintIcon(painter, o.icon, {place.left() + 16, place.top(), 18, place.height()}, 18, o.state & QStyle::State_Enabled);
+        place.setLeft(place.left() + 25);
+    }
+    painter.drawText(place, Qt::AlignCenter | Qt::TextShowMnemonic, o.text);
     painter.restore();
     if (o.state & QStyle::State_HasFocus) PaintBox(painter, QRectF(o.rect).adjusted(6, 8, -6, -6), Qt::transparent, leaf, 1.5);
 }
@@ -285,7 +290,8 @@ QSize LookStyle::sizeFromContents(ContentsType type, const QStyleOption* option,
     case CT_ComboBox: return {size.width() + 40, FieldHeight()};
     case CT_TabBarTab: {
         const auto* tab = qstyleoption_cast<const QStyleOptionTab*>(option);
-        return {QFontMetrics(Font(13, true)).size(Qt::TextShowMnemonic, tab->text).width() + 32, TabHeight() - 4};
+        const int text = QFontMetrics(Font(13, true)).size(Qt::TextShowMnemonic, tab->text).width();
+        return tab->icon.isNull() ? QSize(text + 32, TabHeight() - 4) : QSize(text + 57, TabHeight());    // of a page, or of a dialog
     }
     case CT_MenuBarItem: return {size.width() + 22, std::max(size.height(), LineHeight() + 26)};
     case CT_MenuItem: {
