@@ -1,14 +1,68 @@
 #include "shell/HomePage.h"
 #include "platform/forms/Look.h"
+#include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
-#include <QLabel>
+#include "shell/HomeView.h"
+#include <QPointer>
+#include <QTabBar>
 
-HomePage::HomePage(Database&, Screens&, QWidget* parent) : TfrmBase(parent)
+HomePage::HomePage(Database& db, Screens& screens, QWidget* parent) : TfrmBase(parent), db(db), screens(screens), tabs(new QTabBar)
 {
     setWindowTitle(Tr("Home Page"));
-    auto* title = new QLabel(windowTitle());
-    title->setFont(look::Font(18, true));
+    for (const HomeList& list : lists) tabs->addTab(Tr(list.caption));
+    tabs->setDrawBase(false);
+    tabs->setExpanding(false);
+    auto* strip = new QWidget;
+    look::SetGround(strip, look::canvas);
+    auto* row = new QHBoxLayout(strip);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->addWidget(tabs);
+    row->addStretch();
     auto* all = new QVBoxLayout(this);
-    all->setContentsMargins(look::margin, 14, look::margin, 10);
-    all->addWidget(title, 0, Qt::AlignTop);
+    all->setContentsMargins(0, 0, 0, 0);
+    all->setSpacing(0);
+    all->addWidget(strip);
+
+    defaultFavorites = {"Policy",      "Proposal",         "Premium Deposit",      "Family Member",
+                        "Premium Due", "Premium Reminder", "Insurance Calculator", "Family at a Glance",
+                        "Letters"};
+
+    if (ConnectionValue("PremiumDueOnStartUp", "True") != "True") tabs->setCurrentIndex(1);
+    ShowList(tabs->currentIndex());
+    connect(tabs, &QTabBar::currentChanged, this, &HomePage::ShowList);
+    db.saved.push_back([self = QPointer(this)](const QSet<QString>& tables) {
+        if (!self) return;
+        const QString& sql = self->lists[size_t(self->tabs->currentIndex())].sql;
+        self->old |= std::any_of(tables.begin(), tables.end(), [&](const QString& table) { return sql.contains(table, Qt::CaseInsensitive); });
+    });
+}
+
+void HomePage::ShowList(int tab)
+{
+    for (int i = 0; i < tabs->count(); ++i) tabs->setTabIcon(i, Icon(lists[size_t(i)].icon, i == tab ? look::ink : look::softInk));
+    delete view;
+    old = false;
+    view = new HomeView(db, screens, lists[size_t(tab)]);
+    layout()->addWidget(view);
+    connect(view, &HomeView::Done, this, [this] {
+        if (old) Reload();
+    });
+    setFocusProxy(view);
+    if (!tabs->hasFocus()) view->setFocus();
+}
+
+void HomePage::FormSearch(bool again) { view->FormSearch(again); }
+void HomePage::ExportTo() { view->ExportTo(); }
+
+void HomePage::Reload()
+{
+    old = false;
+    view->Read();
+}
+
+// Premiums may have been deposited in another window.
+bool HomePage::event(QEvent* event)
+{
+    if (old && (event->type() == QEvent::Show || event->type() == QEvent::WindowActivate)) Reload();
+    return TfrmBase::event(event);
 }

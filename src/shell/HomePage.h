@@ -1,11 +1,30 @@
 #pragma once
 #include "platform/forms/TfrmBase.h"
+#include "shell/HomeList.h"
 class Database;
-class Screens;
+class HomeView;
+class QTabBar;
 
-// What the agent sees first.
+// What the agent sees first: what falls due, whom to wish or to meet, and how business goes. One list at a time.
 class HomePage : public TfrmBase {
     Q_OBJECT
 public:
     HomePage(Database& db, Screens& screens, QWidget* parent = nullptr);
+
+    void FormSearch(bool again) override;
+    void ExportTo() override;
+    void Reload() override;
+
+protected:
+    bool event(QEvent* event) override;
+
+private:
+    void ShowList(int tab);
+
+    Database& db;
+    Screens& screens;
+    const std::vector<HomeList> lists = HomeLists();
+    QTabBar* tabs;
+    HomeView* view = nullptr;
+    bool old = false;    // something that the list shows was saved
 };
