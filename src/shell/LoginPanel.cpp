@@ -2,6 +2,7 @@
 #include "platform/forms/Look.h"
 #include "platform/system/Tr.h"
 #include "shell/Garland.h"
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -23,6 +24,7 @@ LoginPanel::LoginPanel(QWidget* parent) : QWidget(parent), form(new QWidget(this
     user->setObjectName("edtUser");
     password->setObjectName("edtPassword");
     password->setEchoMode(QLineEdit::Password);
+    password->installEventFilter(this);
     auto* go = look::Button({}, "go", look::Main);
     go->setObjectName("imgGo");
     go->setToolTip(Tr("Login"));
@@ -65,10 +67,10 @@ void LoginPanel::AskForUser(bool on)
 
 void LoginPanel::Go() { emit Login(user->text().trimmed(), password->text()); }
 
-// The password ends the form, however one leaves it by keys.
-bool LoginPanel::focusNextPrevChild(bool next)
+// The password ends the form: Tab is as good as Enter.
+bool LoginPanel::eventFilter(QObject* watched, QEvent* event)
 {
-    if (!next || !password->hasFocus()) return QWidget::focusNextPrevChild(next);
+    if (event->type() != QEvent::KeyPress || static_cast<QKeyEvent*>(event)->key() != Qt::Key_Tab) return QWidget::eventFilter(watched, event);
     Go();
     return true;
 }

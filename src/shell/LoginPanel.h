@@ -15,7 +15,7 @@ signals:
 
 protected:
     void paintEvent(QPaintEvent*) override;
-    bool focusNextPrevChild(bool next) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     void Go();

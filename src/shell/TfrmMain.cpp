@@ -8,13 +8,21 @@
 #include "platform/system/Programs.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
+#include "shell/ExitBackup.h"
 #include "shell/HomePage.h"
 #include "shell/Login.h"
 #include "shell/LoginPanel.h"
+#include "shell/NewVersion.h"
 #include "shell/PageStack.h"
 #include "shell/SidePanel.h"
 #include "shell/StatusBar.h"
+#include "shell/TfrmAboutScreen.h"
+#include "shell/TfrmFavoriteScreen.h"
+#include "shell/TfrmLicenseAgreement.h"
+#include "shell/TfrmReport.h"
+#include "shell/TfrmUser.h"
 #include "shell/TopBar.h"
+#include "shell/Users.h"
 #include <QApplication>
 #include <QCloseEvent>
 #include <QFileDialog>
@@ -91,6 +99,17 @@ void TfrmMain::AddCommands()
         {"Paste", [](auto&) { TellFocused("paste"); }},
         {"ConnectionFile", [this](auto&) { ChooseConnectionFile(); }},
         {"Exit", [this](auto&) { ExitProgram(); }},
+        {"Reports", [this](auto&) { pages->Show("frmReport", [this] { return new TfrmReport(*db, screens); }); }},
+        {"User", [this](auto&) { pages->Show("frmUser", [this] { return new TfrmUser(*db); }); }},
+        {"FavoriteScreen",
+         [this](auto&) {
+             if (TfrmBase* page = pages->Active(); page && TfrmFavoriteScreen(screens, *page, this).exec()) FollowPage();
+         }},
+        {"About", [this](auto&) { TfrmAboutScreen(CurrentUser(*db), this).exec(); }},
+        {"CheckNewVersion",
+         [this](auto&) {
+             if (CheckNewVersion(false)) QCoreApplication::quit();
+         }},
         {"TrivenskaPlus", [](auto&) { StartProgramFile("TrivenskaPlus", QCoreApplication::applicationDirPath()); }},
     };
     for (const Screens::Tool& command : commands) screens.Add(command);
@@ -113,8 +132,6 @@ void TfrmMain::Subscribe()
     on(Signal::DisplayFavoriteScreen, [this](const Signal&) { screens.Show("FavoriteScreen"); });
     for (const QString name : {Signal::Home, Signal::Back, Signal::Print, Signal::ExportTo, Signal::ImmediateSMS})
         on(name, [this, name](const Signal&) { screens.Show(name); });
-    for (const QString name : {Signal::UpdateFavorite, Signal::UpdateRegisterFavorite, Signal::UpdateReportFavorite})
-        on(name, [this](const Signal&) { FollowPage(); });
 }
 
 // ---- login
@@ -167,6 +184,12 @@ void TfrmMain::CompleteLogin()
     bus.Send(Signal::AfterLogin);
     if (!CheckAgencyExists()) return ExitProgram();
     pages->Show("frmMainChild", [this] { return new HomePage(*db, screens); });
+    StartUpdateAgent();
+    if (CheckNewVersion(true)) return QCoreApplication::quit();
+    if (!TfrmLicenseAgreement::IsDue()) return;
+    auto* history = new TfrmLicenseAgreement(this);
+    history->setAttribute(Qt::WA_DeleteOnClose);
+    history->show();
 }
 
 bool TfrmMain::CheckAgencyExists()
@@ -220,6 +243,7 @@ void TfrmMain::closeEvent(QCloseEvent* event)
 
 void TfrmMain::ExitProgram()
 {
+    if (db) RunExitBackup();
     pages->Clear();
     QCoreApplication::quit();
 }

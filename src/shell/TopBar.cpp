@@ -41,6 +41,7 @@ TopBar::TopBar(Screens& screens, QWidget* parent) : QWidget(parent), screens(scr
     for (const QString menu : {"&File", "&Edit", "&Go", "&Tools", "&Help"})
         AddScreens(*menus->addMenu(Tr(menu)), screens, QString(menu).remove('&'),
                    [&screens](const QString& chosen) { Try([&] { screens.Show(chosen); }); });
+    menus->setMinimumWidth(menus->sizeHint().width());    // all of them stay in sight
     row->addWidget(menus);
     row->addStretch(1);
     line = AddLine();

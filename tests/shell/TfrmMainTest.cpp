@@ -5,30 +5,73 @@
 #include "platform/forms/Messages.h"
 #include "platform/forms/Pictures.h"
 #include "platform/forms/TfrmBase.h"
+#include "platform/system/Files.h"
 #include "platform/system/Settings.h"
-#include "support/Print.h"
-#include <gtest/gtest.h>
+#include "shell/PageStack.h"
+#include "shell/Users.h"
+#include "support/TestDatabase.h"
+#include <QLabel>
 
 namespace {
-// Keys alone, on a desk that has just been set up.
+// A desk that has just been set up, worked with keys alone.
 class MainWindow : public testing::Test {
 protected:
     MainWindow() : before(std::exchange(ask, &boxes))
     {
-        ApplyLook(*qApp);
         stuck.setSingleShot(true);
-        QObject::connect(&stuck, &QTimer::timeout, [] { qFatal("Stuck in %s", qPrintable(TopWindow() ? TopWindow()->windowTitle() : "no window")); });
-        stuck.start(20'000);
+        QObject::connect(&stuck, &QTimer::timeout, [] { qFatal("Stuck in a window: %s", TopWindow() ? qPrintable(Text()) : "none"); });
+        stuck.start(30'000);
+        WriteRegValue("ConnectionFile1", "");
+        WriteRegValue("LastVersionUsed", "2.133");
+        QFile::remove(database);
+        QFile::copy(TestDatabase(Engine::BuiltIn).Place().file, database);
     }
     ~MainWindow() override { ask = before; }
 
-    void Start()
+    void AddAgency()
+    {
+        Database db({.file = database});
+        Put(db, "Agency", {{"AgencyName", "Sunil Kulkarni"}});
+    }
+    void Start(const QSize& size = {1280, 720})
     {
         window.Start();
+        window.showNormal();
+        window.resize(size);
         window.activateWindow();    // as a window manager does once the dialogs have closed
         QApplication::processEvents();
     }
+    // Opens an entry of a menu by the letters underlined.
+    static void Choose(int menu, const QStringList& entries)
+    {
+        PressKey(menu, Qt::AltModifier);
+        for (const QString& text : entries) {
+            QWidget* open = QApplication::activePopupWidget();
+            ASSERT_TRUE(open) << qPrintable(text);
+            for (const QAction* entry : open->actions())
+                if (const QString shown = entry->text(); QString(shown).remove('&') == text) {
+                    QTest::keyClick(open, shown[shown.indexOf('&') + 1].toLatin1());
+                    break;
+                }
+        }
+        QApplication::processEvents();
+    }
+    QString Page() const
+    {
+        const TfrmBase* page = window.findChild<PageStack*>()->Active();
+        return page ? page->objectName() : QString();
+    }
+    static QString Value(const QString& sql) { return Db().Value(sql).toString(); }
+    static QString Text()
+    {
+        const QLabel* message = TopWindow()->findChild<QLabel*>("message");
+        return message ? message->text() : TopWindow()->windowTitle();
+    }
+    void Home() { TSignalClient().Send(Signal::Home); }
+    QString Hint() const { return window.findChild<QLabel*>("msgPanel")->text(); }
 
+    const bool looks = (ApplyLook(*qApp), true);
+    const QString database = DataFolder() + "/Trivenska.db";
     MessageBoxes boxes;
     Ask* before;
     TfrmMain window;
@@ -39,7 +82,7 @@ protected:
 TEST_F(MainWindow, FromTheFirstStartToTheExit)
 {
     InNextWindow([&] {
-        EXPECT_TRUE(window.isVisible());
+        window.resize(1280, 720);
         KeepPicture(window, "first-start");
         InNextWindow([] {
             for (const char* text : {"Sunil Kulkarni", "0123A", "L-77", "D12", "10/6/24"}) EnterText(text);
@@ -48,7 +91,131 @@ TEST_F(MainWindow, FromTheFirstStartToTheExit)
         PressKey(Qt::Key_Y);
     });
     Start();
-    EXPECT_EQ(Db().Value("select AgencyName from Agency"), "Sunil Kulkarni");
-    EXPECT_EQ(TopWindow(), &window);
+    EXPECT_EQ(Value("select AgencyName from Agency"), "Sunil Kulkarni");
+    EXPECT_EQ(Page(), "frmMainChild");
     KeepPicture(window, "home");
+
+    // Finds a caption and changes it.
+    Db().Run("insert into Caption (CaptionInternalNo, ShortCaption, Caption1) values (900, 'Monsoon', 'Stay Dry')");
+    Choose(Qt::Key_G, {"Masters", "Caption"});
+    EXPECT_EQ(Page(), "frmCaption");
+    PressKey(Qt::Key_M, Qt::ControlModifier);
+    InNextWindow([] {
+        KeepPicture(*TopWindow(), "caption");
+        PressKey(Qt::Key_Return);
+        EnterText("Stay Dry, Stay Well");
+        PressKey(Qt::Key_A, Qt::AltModifier);
+        QTest::qWait(150);
+        PressKey(Qt::Key_Escape);
+    });
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(Value("select Caption1 from Caption where ShortCaption = 'Monsoon'"), "Stay Dry, Stay Well");
+    KeepPicture(window, "captions");
+
+    // Goes back home, closes the program.
+    Choose(Qt::Key_G, {"Masters", "Branch"});
+    Choose(Qt::Key_G, {"Masters", "Caption"});
+    EXPECT_EQ(Page(), "frmCaption");    // the one that was there
+    InNextWindow([] { PressKey(Qt::Key_N); });
+    EXPECT_FALSE(window.close());
+    QTimer::singleShot(0, [this] {
+        Home();
+        EXPECT_EQ(Page(), "frmMainChild");
+        InNextWindow([] { PressKey(Qt::Key_Y); });
+        window.close();
+    });
+    EXPECT_EQ(QApplication::exec(), 0);
+}
+
+TEST_F(MainWindow, PagesAndFavourites)
+{
+    AddAgency();
+    Start({1600, 900});
+    Choose(Qt::Key_G, {"Reports"});
+    EXPECT_EQ(Page(), "frmReport");
+    PressKey(Qt::Key_L, Qt::ControlModifier);
+    KeepPicture(window, "reports");
+    InNextWindow([] {
+        EXPECT_EQ(Text(), "Loan Reminder is not there yet");
+        PressKey(Qt::Key_Return);
+    });
+    PressKey(Qt::Key_S, Qt::ControlModifier);
+}
+
+// Whatever is wrong, it is told and the panel waits for the next try.
+TEST_F(MainWindow, RefusedLogins)
+{
+    Answers answers;
+    const QString file = DataFolder() + "/office.ini";
+    struct Case {
+        QString content, told, hint{};
+    };
+    const std::vector<Case> cases = {
+        {"", "Connection File " + file + " has no section General"},
+        {"[General]\nServerName=somewhere\n", "Connection File " + file + " names no database"},
+        {"[General]\nServerName=/nowhere\nDatabaseName=office\n", "", "/nowhere"},
+    };
+    WriteRegValue("ConnectionFile1", file);
+    Start();
+    EXPECT_EQ(answers.said, QStringList("Connection File " + file + " does not exist"));
+    for (const Case& c : cases) {
+        answers.said.clear();
+        ReplaceFile(file, c.content.toUtf8());
+        Start();
+        EXPECT_EQ(answers.said.join('|'), c.told);
+        EXPECT_TRUE(Hint().contains(c.hint)) << qPrintable(Hint());
+        EXPECT_EQ(Focused(), "edtUser");
+        EXPECT_EQ(Page(), "");
+    }
+    KeepPicture(window, "login");
+    // From now on a refusal is told in a message.
+    EnterText("suresh");
+    EnterText("monsoon");
+    ASSERT_EQ(answers.said.size(), 1);
+    EXPECT_TRUE(answers.said[0].contains("/nowhere")) << qPrintable(answers.said[0]);
+}
+
+TEST_F(MainWindow, UsersOfTheBuiltInDatabase)
+{
+    Answers answers;
+    AddAgency();
+    Start();
+    AddUser(Db(), "Suresh", "monsoon");
+    Start();
+    EXPECT_EQ(answers.said, QStringList());
+    EXPECT_EQ(Focused(), "edtUser");
+    EnterText("suresh");
+    EnterText("summer");
+    EXPECT_EQ(answers.said, QStringList("Login failed for user suresh"));
+    EXPECT_EQ(Page(), "");
+    EnterText("suresh");
+    EnterText("monsoon");
+    EXPECT_EQ(Page(), "frmMainChild");
+
+    Db().Run("delete from DatabaseUser");
+    Db().Run("update Setting set Version = 2.121");
+    answers.said.clear();
+    Start();
+    EXPECT_EQ(answers.said, QStringList("Your Database is from Ver 2.121 whereas EXE file is from Ver 2.133. Please Restore the Database of "
+                                        "version 2.133 to run Trivenska Properly"));
+    EXPECT_EQ(Page(), "");
+}
+
+TEST_F(MainWindow, ANewOfficeServer)
+{
+    if (Engines().size() < 2) GTEST_SKIP() << "no server";
+    Answers answers;
+    answers.yes = false;
+    const QString file = DataFolder() + "/office.ini", name = "office_" + QString::number(QCoreApplication::applicationPid());
+    ReplaceFile(file, ("[General]\nServerName=" + qEnvironmentVariable("PGHOST") + "\nDatabaseName=" + name + '\n').toUtf8());
+    WriteRegValue("ConnectionFile1", file);
+    Start();
+    EXPECT_TRUE(Db().IsServer());
+    EXPECT_GT(Db().Int("select count(*) from InsurancePlan"), 0);
+    EXPECT_EQ(answers.said, QStringList("There is no Agency Registered in the software.\nWould you like to register a new Agency?"));
+    EXPECT_EQ(Page(), "");    // and the program ends
+
+    WriteRegValue("ConnectionFile1", "");
+    Start();
+    TestDatabase(Engine::Server)->Execute("drop database " + name);
 }

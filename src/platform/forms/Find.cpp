@@ -1,19 +1,17 @@
 #include "platform/forms/Find.h"
+#include "platform/forms/Dialog.h"
 #include "platform/forms/Grid.h"
-#include "platform/forms/Look.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Tr.h"
 #include <QCheckBox>
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
-#include <QPushButton>
 
 void Find::First()
 {
-    QDialog dialog(&grid);
+    Dialog dialog("Find", &grid);
     dialog.setObjectName("frmFind");
-    dialog.setWindowTitle(Tr("Find"));
     auto* typed = new QLineEdit(text);
     typed->setObjectName("sleFind");
     typed->setMinimumWidth(280);
@@ -23,22 +21,14 @@ void Find::First()
     inside->setChecked(true);
     auto* caption = new QLabel(Tr("Find :"));
     caption->setBuddy(typed);
-    auto *find = look::Button(Tr("Find"), {}, look::Main), *cancel = look::Button(Tr("Cancel"));
-    find->setDefault(true);
-    QObject::connect(find, &QPushButton::clicked, &dialog, &QDialog::accept);
-    QObject::connect(cancel, &QPushButton::clicked, &dialog, &QDialog::reject);
-
-    auto* all = new QGridLayout(&dialog);
-    all->setContentsMargins(24, 24, 24, 16);
-    all->setVerticalSpacing(12);
-    all->addWidget(caption, 0, 0);
-    all->addWidget(typed, 0, 1);
-    all->addWidget(inside, 1, 1);
-    auto* buttons = new QHBoxLayout;
-    buttons->addStretch();
-    buttons->addWidget(find);
-    buttons->addWidget(cancel);
-    all->addLayout(buttons, 2, 0, 1, 2);
+    auto* fields = new QGridLayout;
+    fields->setVerticalSpacing(12);
+    fields->addWidget(caption, 0, 0);
+    fields->addWidget(typed, 0, 1);
+    fields->addWidget(inside, 1, 1);
+    dialog.content->addLayout(fields);
+    dialog.AddButton("Find", QDialog::Accepted, true);
+    dialog.AddButton("Cancel", QDialog::Rejected);
     if (dialog.exec() != QDialog::Accepted || typed->text().isEmpty()) return;
     text = typed->text();
     anywhere = inside->isChecked();

@@ -1,12 +1,10 @@
 #include "platform/forms/GridColumns.h"
+#include "platform/forms/Dialog.h"
 #include "platform/forms/GridHeader.h"
 #include "platform/forms/Lines.h"
 #include "platform/forms/Look.h"
 #include "platform/system/Settings.h"
-#include "platform/system/Tr.h"
-#include <QDialogButtonBox>
 #include <QListWidget>
-#include <QPushButton>
 #include <array>
 
 namespace {
@@ -146,9 +144,7 @@ std::vector<int> GridColumns::Shown() const
 
 void GridColumns::Choose(QWidget* parent)
 {
-    QDialog dialog(parent);
-    dialog.setWindowTitle(Tr("Customize"));
-    auto* all = new QVBoxLayout(&dialog);
+    Dialog dialog("Customize", parent);
     auto* list = new QListWidget;
     list->setDragDropMode(QAbstractItemView::InternalMove);
     for (int v = 0; v < header.count(); ++v) {
@@ -160,15 +156,9 @@ void GridColumns::Choose(QWidget* parent)
         item->setCheckState(lines.Chosen().hidden[size_t(column)] ? Qt::Unchecked : Qt::Checked);
         item->setFlags(item->flags() & ~Qt::ItemIsDropEnabled);
     }
-    auto* buttons = new QHBoxLayout;
-    auto *ok = look::Button(Tr("&OK"), {}, look::Main), *cancel = look::Button(Tr("&Cancel"));
-    buttons->addStretch();
-    buttons->addWidget(ok);
-    buttons->addWidget(cancel);
-    all->addWidget(list);
-    all->addLayout(buttons);
-    QObject::connect(ok, &QPushButton::clicked, &dialog, &QDialog::accept);
-    QObject::connect(cancel, &QPushButton::clicked, &dialog, &QDialog::reject);
+    dialog.content->addWidget(list);
+    dialog.AddButton("&OK", QDialog::Accepted, true);
+    dialog.AddButton("&Cancel", QDialog::Rejected);
     dialog.resize(320, 520);
     if (dialog.exec() != QDialog::Accepted) return;
     Lines::Choice choice = lines.Chosen();

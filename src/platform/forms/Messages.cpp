@@ -1,55 +1,37 @@
 #include "platform/forms/Messages.h"
 #include "platform/data/Database.h"
+#include "platform/forms/Dialog.h"
 #include "platform/forms/Look.h"
 #include "platform/system/Tr.h"
 #include <QApplication>
 #include <QLabel>
 #include <QLineEdit>
-#include <QPushButton>
 
 namespace {
-// Icon, text and buttons. A button also answers to its letter without Alt.
-class Box : public QDialog {
+// Icon, text and buttons.
+class Box : public Dialog {
 public:
-    Box(const QString& title, const QString& text, const QString& icon, const QColor& colour)
-        : QDialog(QApplication::activeWindow()), content(new QVBoxLayout), row(new QHBoxLayout)
+    Box(const QString& title, const QString& text, const QString& icon, const QColor& colour) : Dialog(title, QApplication::activeWindow())
     {
-        setWindowTitle(title);
         auto* message = new QLabel(text);
+        message->setObjectName("message");
         message->setTextFormat(Qt::PlainText);
         message->setTextInteractionFlags(Qt::TextSelectableByMouse);
         const int width = fontMetrics().boundingRect(QRect(0, 0, 10'000, 10'000), 0, text).width() + 2;
         message->setWordWrap(width > widest);
         message->setMinimumWidth(std::min(width, widest));
-        content->addWidget(message);
-        content->addStretch();
-        auto* top = new QHBoxLayout;
-        top->setSpacing(16);
+        auto* line = new QHBoxLayout;
+        line->setSpacing(16);
         if (!icon.isEmpty()) {
             auto* picture = new QLabel;
             picture->setPixmap(Icon(icon, colour).pixmap(QSize(32, 32), devicePixelRatio()));
-            top->addWidget(picture, 0, Qt::AlignTop);
+            line->addWidget(picture, 0, Qt::AlignTop);
             message->setMinimumHeight(32);
             message->setAlignment(Qt::AlignVCenter | Qt::AlignLeft);
         }
-        top->addLayout(content, 1);
-        auto* all = new QVBoxLayout(this);
-        all->setContentsMargins(24, 24, 24, 16);
-        all->setSpacing(24);
-        all->setSizeConstraint(QLayout::SetFixedSize);
-        all->addLayout(top);
-        all->addLayout(row);
-        row->setSpacing(8);
-        row->addStretch();
-    }
-    void AddButton(const QString& text, int result, bool main = false)
-    {
-        QPushButton* button = look::Button(text, {}, main ? look::Main : look::Plain);
-        button->setMinimumWidth(84);
-        button->setAutoDefault(true);
-        button->setDefault(main);
-        connect(button, &QPushButton::clicked, this, [this, result] { done(result); });
-        row->addWidget(button);
+        line->addWidget(message, 1);
+        content->addLayout(line);
+        layout()->setSizeConstraint(QLayout::SetFixedSize);
     }
     bool Run()
     {
@@ -59,50 +41,38 @@ public:
         return result == Accepted;
     }
 
-    QVBoxLayout* content;
-
-protected:
-    void keyPressEvent(QKeyEvent* event) override
-    {
-        if (event->modifiers() == Qt::NoModifier && !event->text().isEmpty() && !qobject_cast<QLineEdit*>(focusWidget()))
-            for (QPushButton* button : findChildren<QPushButton*>())
-                if (button->text().contains('&' + event->text(), Qt::CaseInsensitive)) return button->click();
-        QDialog::keyPressEvent(event);
-    }
-
 private:
     static constexpr int widest = 440;
-    QHBoxLayout* row;
 };
 }
 
 void MessageBoxes::Say(const QString& message, Kind kind)
 {
-    Box box = kind == Error     ? Box(Tr("Error"), Tr(message), "error", look::red)
-              : kind == Warning ? Box(Tr("Warning"), Tr(message), "warning", look::ochre)
-                                : Box(Tr("Information"), Tr(message), "info", look::leaf);
-    box.AddButton(Tr("OK"), QDialog::Accepted, true);
+    Box box = kind == Error     ? Box("Error", Tr(message), "error", look::red)
+              : kind == Warning ? Box("Warning", Tr(message), "warning", look::ochre)
+                                : Box("Information", Tr(message), "info", look::leaf);
+    box.AddButton("OK", QDialog::Accepted, true);
     box.Run();
 }
 
 bool MessageBoxes::Yes(const QString& question)
 {
-    Box box(Tr("Confirm"), Tr(question), "question", look::leaf);
-    box.AddButton(Tr("&Yes"), QDialog::Accepted, true);
-    box.AddButton(Tr("&No"), QDialog::Rejected);
+    Box box("Confirm", Tr(question), "question", look::leaf);
+    box.AddButton("&Yes", QDialog::Accepted, true);
+    box.AddButton("&No", QDialog::Rejected);
     return box.Run();
 }
 
 QString MessageBoxes::Text(const QString& title, const QString& prompt, const QString& start)
 {
-    Box box(Tr(title), Tr(prompt), {}, {});
+    Box box(title, Tr(prompt), {}, {});
     auto* text = new QLineEdit(start);
     text->setMinimumWidth(320);
     box.content->addWidget(text);
     text->selectAll();
     text->setFocus();
-    box.AddButton(Tr("OK"), QDialog::Accepted, true);
-    box.AddButton(Tr("Cancel"), QDialog::Rejected);
+    box.AddButton("OK", QDialog::Accepted, true);
+    box.AddButton("Cancel", QDialog::Rejected);
     if (!box.Run()) return {};
     return text->text().isNull() ? QString("") : text->text();
 }

@@ -34,6 +34,27 @@ bool ScreenWindows::Edit(const QString& name, const QVariant& key, const QString
     return true;
 }
 
+namespace {
+// Entries without a letter of their own get one that is free, their first if possible.
+void GiveLetters(QMenu& menu)
+{
+    QString taken;
+    for (const QAction* entry : menu.actions())
+        if (const qsizetype at = entry->text().indexOf('&'); at >= 0) taken += entry->text().mid(at + 1, 1).toLower();
+    for (const qsizetype reach : {1, 99})
+        for (QAction* entry : menu.actions()) {
+            const QString text = entry->text();
+            for (qsizetype i = 0; i < std::min(reach, text.size()) && !text.contains('&'); ++i) {
+                const QChar letter = text[i].toLower();
+                if (letter < 'a' || letter > 'z' || taken.contains(letter)) continue;
+                taken += letter;
+                entry->setText(QString(text).insert(i, '&'));
+                break;
+            }
+        }
+}
+}
+
 void AddScreens(QMenu& menu, const Screens& screens, const QString& place, const std::function<void(const QString&)>& chosen)
 {
     std::map<QString, QMenu*> inner;
@@ -57,4 +78,6 @@ void AddScreens(QMenu& menu, const Screens& screens, const QString& place, const
         action->setData(entry.name);
         QObject::connect(action, &QAction::triggered, &menu, [chosen, name = entry.name] { chosen(name); });
     }
+    GiveLetters(menu);
+    for (const auto& [way, within] : inner) GiveLetters(*within);
 }

@@ -1,0 +1,104 @@
+#include "shell/NewVersion.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Programs.h"
+#include "platform/system/Settings.h"
+#include <QCoreApplication>
+#include <QDir>
+#include <QProcess>
+#include <QRegularExpression>
+#include <QVersionNumber>
+#include <memory>
+#include <openssl/evp.h>
+#include <openssl/x509.h>
+
+namespace {
+// What GetFileVersion looks for in a program's file.
+[[gnu::used]] const char fileVersion[] = "Trivenska file version 2.133.0.0";
+constexpr auto agent = "Vellmoor2",
+               notEnabled = "Trivenska Vellmoor feature could not be enabled. Please consult customer support to resolve the issue.";
+
+QString Beside(const QString& name) { return QCoreApplication::applicationDirPath() + '/' + name; }
+
+QByteArray Content(const QString& name)
+{
+    QFile file(name);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+bool IsAgentRunning()
+{
+    for (const QString& process : QDir("/proc").entryList(QDir::Dirs))
+        if (process[0].isDigit() && Content("/proc/" + process + "/comm").trimmed() == agent) return true;
+    return false;
+}
+
+bool StartAgent() { return QFile::exists(Beside(agent)) && QProcess::startDetached(Beside(agent), {}) && IsAgentRunning(); }
+
+// An office says in its connection file whether its desks look for new versions by themselves.
+bool WarnVellmoorError() { return !GetConnectionFileName().isEmpty() && ConnectionValue("WarnVellmoorError", "True") == "True"; }
+
+bool Install(const QString& installer)
+{
+    const QFileInfo file(installer);
+    if (!file.isFile())
+        ask->Say("The installer " + installer + " does not exist", Ask::Error);
+    else if (!IsSigned(installer))
+        ask->Say("The installer " + installer + " is not signed by the publisher and was not started", Ask::Error);
+    else
+        return StartProgramFile(file.fileName(), file.path());
+    return false;
+}
+}
+
+QString GetFileVersion(const QString& file)
+{
+    static const QRegularExpression version("Trivenska file version (\\d+\\.\\d+\\.\\d+\\.\\d+)");
+    return version.match(QString::fromLatin1(Content(file))).captured(1);
+}
+
+bool IsNewer(const QString& version, const QString& than) { return QVersionNumber::fromString(version) > QVersionNumber::fromString(than); }
+
+bool IsSigned(const QString& file)
+{
+    // As a PEM file has it, with or without its first and last line.
+    static const QRegularExpression frame("-----[^-]*-----|\\s");
+    const QByteArray key = QByteArray::fromBase64(ReadRegValue("PublisherKey", "").toString().remove(frame).toLatin1()), content = Content(file),
+                     signature = Content(file + ".sig");
+    const auto bytes = [](const QByteArray& data) { return reinterpret_cast<const uchar*>(data.constData()); };
+    const uchar* at = bytes(key);
+    const std::unique_ptr<EVP_PKEY, void (*)(EVP_PKEY*)> publisher(d2i_PUBKEY(nullptr, &at, key.size()), EVP_PKEY_free);
+    const std::unique_ptr<EVP_MD_CTX, void (*)(EVP_MD_CTX*)> context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+    if (!publisher || signature.isEmpty()) return false;
+    const EVP_MD* digest = EVP_PKEY_id(publisher.get()) == EVP_PKEY_ED25519 ? nullptr : EVP_sha256();
+    return EVP_DigestVerifyInit(context.get(), nullptr, digest, nullptr, publisher.get()) == 1 &&
+           EVP_DigestVerify(context.get(), bytes(signature), size_t(signature.size()), bytes(content), size_t(content.size())) == 1;
+}
+
+void StartUpdateAgent()
+{
+    if (WarnVellmoorError() && QFile::exists(Beside(agent)) && !IsAgentRunning() && !StartAgent()) ask->Say(notEnabled);
+}
+
+bool CheckNewVersion(bool silent)
+{
+    QString offered = ReadRegValue("VersionOnNet", "").toString(), installer = ReadRegValue("NewVersionPath", "").toString();
+    if (offered.isEmpty()) {
+        offered = GetFileVersion(Beside("Update/Trivenska2"));
+        installer = Beside("Update/Schemawright");
+    }
+    if (!offered.isEmpty()) {
+        if (IsNewer(offered, QString(fileVersion).section(' ', -1))) {
+            ask->Say("Net Ver " + offered + " is available for installation. Click Ok to close this application && start updation process.");
+            return Install(installer);
+        }
+        if (!silent) ask->Say("You are currently running the latest version of Trivenska");
+        return false;
+    }
+    if (silent && !WarnVellmoorError()) return false;
+    if (IsAgentRunning())
+        ask->Say("Unable to determine new version information. Make sure Internet is working and Vellmoor is able to connect to " +
+                 ReadRegValue("PublisherSite", "https://korvell.example").toString());
+    else if (ask->Yes("Unable to determine latest version available on website. Trivenska Vellmoor feature is not enabled. Do you want to enable"))
+        ask->Say(StartAgent() ? "Trivenska Vellmoor feature enabled. Please check for new ver after few minutes." : notEnabled);
+    return false;
+}

@@ -1,0 +1,25 @@
+#include "shell/TfrmLicenseAgreement.h"
+#include "platform/data/Database.h"
+#include "platform/forms/Look.h"
+#include "platform/system/Resource.h"
+#include "platform/system/Settings.h"
+#include <QTextBrowser>
+
+namespace {
+constexpr auto seen = "LastVersionUsed";
+}
+
+TfrmLicenseAgreement::TfrmLicenseAgreement(QWidget* parent) : Dialog("Version History", parent)
+{
+    setObjectName("frmLicenseAgreement");
+    auto* text = new QTextBrowser;
+    text->setObjectName("rftMainFeature");
+    text->setFrameShape(QFrame::NoFrame);
+    text->setHtml(QString::fromUtf8(Resource("version-history.html")));
+    content->addWidget(text);
+    AddButton("&OK", Accepted, true);
+    resize(560, 420);
+    connect(this, &QDialog::finished, this, [] { WriteRegValue(seen, Database::Version); });
+}
+
+bool TfrmLicenseAgreement::IsDue() { return Money::FromText(ReadRegValue(seen, "0").toString()) < Money::FromText(Database::Version); }

@@ -1,0 +1,38 @@
+#pragma once
+#include "platform/data/RecordSet.h"
+#include "platform/forms/Dialog.h"
+#include "platform/forms/TfrmBase.h"
+class Grid;
+class ListBox;
+class QLineEdit;
+
+// The register of those who may log in.
+class TfrmUser : public TfrmBase {
+    Q_OBJECT
+public:
+    explicit TfrmUser(Database& db, QWidget* parent = nullptr);
+    void Reload() override;
+
+private:
+    void Add();
+    void Delete();
+
+    Database& db;
+    RecordSet users;
+    Grid* grid;
+};
+
+// Enters one after the other.
+class TfrmUserDlg : public Dialog {
+    Q_OBJECT
+public:
+    explicit TfrmUserDlg(Database& db, QWidget* parent = nullptr);
+
+private:
+    void FormSave();
+    void FormRefresh();
+
+    Database& db;
+    ListBox* name;
+    QLineEdit *password, *confirm;
+};

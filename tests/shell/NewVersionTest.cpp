@@ -1,0 +1,79 @@
+#include "shell/NewVersion.h"
+#include "platform/system/Files.h"
+#include "platform/system/Settings.h"
+#include "support/Answers.h"
+#include "support/Print.h"
+#include <QCoreApplication>
+#include <QFileInfo>
+#include <QTest>
+#include <gtest/gtest.h>
+#include <openssl/evp.h>
+#include <openssl/x509.h>
+
+TEST(NewVersion, IsComparedNumberByNumber)
+{
+    EXPECT_TRUE(IsNewer("2.133.0.12", "2.133.0.9"));
+    EXPECT_FALSE(IsNewer("2.133.0.9", "2.133.0.12"));
+    EXPECT_FALSE(IsNewer("2.133.0.0", "2.133.0.0"));
+    EXPECT_EQ(GetFileVersion(QCoreApplication::applicationFilePath()), "2.133.0.0");
+    EXPECT_EQ(GetFileVersion("/bin/sh"), "");
+}
+
+TEST(NewVersion, OnlyASignedInstallerStarts)
+{
+    const QString installer = CreateTempFile("sh"), started = CreateTempFile("txt");
+    const QByteArray script = "#!/bin/sh\necho yes > " + started.toUtf8() + "\n";
+    ReplaceFile(installer, script);
+    QFile::setPermissions(installer, QFile::ReadOwner | QFile::ExeOwner);
+    WriteRegValue("VersionOnNet", "2.133.0.12");
+    WriteRegValue("NewVersionPath", installer);
+    Answers answers;
+    const QString offer = "Net Ver 2.133.0.12 is available for installation. Click Ok to close this application && start updation process.";
+    EXPECT_FALSE(CheckNewVersion(true));
+    EXPECT_EQ(answers.said, QStringList({offer, "The installer " + installer + " is not signed by the publisher and was not started"}));
+
+    EVP_PKEY* key = EVP_PKEY_Q_keygen(nullptr, nullptr, "ED25519");
+    uchar* publicKey = nullptr;
+    const int length = i2d_PUBKEY(key, &publicKey);
+    WriteRegValue("PublisherKey", "-----BEGIN PUBLIC KEY-----\n" + QByteArray(reinterpret_cast<char*>(publicKey), length).toBase64() +
+                                      "\n-----END PUBLIC KEY-----\n");
+    QByteArray signature(64, 0);
+    size_t size = 64;
+    EVP_MD_CTX* context = EVP_MD_CTX_new();
+    EVP_DigestSignInit(context, nullptr, nullptr, nullptr, key);
+    EVP_DigestSign(context, reinterpret_cast<uchar*>(signature.data()), &size, reinterpret_cast<const uchar*>(script.constData()),
+                   size_t(script.size()));
+    EVP_MD_CTX_free(context);
+    EVP_PKEY_free(key);
+    OPENSSL_free(publicKey);
+    ReplaceFile(installer + ".sig", signature);
+    EXPECT_TRUE(IsSigned(installer));
+    EXPECT_TRUE(CheckNewVersion(true));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return QFileInfo(started).size() > 0; }));
+    signature[3] = char(signature[3] + 1);
+    ReplaceFile(installer + ".sig", signature);
+    EXPECT_FALSE(IsSigned(installer));
+
+    WriteRegValue("NewVersionPath", "/nowhere/install");
+    EXPECT_FALSE(CheckNewVersion(true));
+    EXPECT_EQ(answers.said.last(), "The installer /nowhere/install does not exist");
+}
+
+TEST(NewVersion, SaysNothingUnasked)
+{
+    Answers answers;
+    WriteRegValue("VersionOnNet", "2.133.0.0");
+    EXPECT_FALSE(CheckNewVersion(true));
+    EXPECT_EQ(answers.said, QStringList());
+    EXPECT_FALSE(CheckNewVersion(false));
+    EXPECT_EQ(answers.said, QStringList("You are currently running the latest version of Trivenska"));
+
+    // No offer, no agent: a desk of its own isn't asked at every start.
+    WriteRegValue("VersionOnNet", "");
+    answers.said.clear();
+    answers.yes = false;
+    EXPECT_FALSE(CheckNewVersion(true));
+    EXPECT_EQ(answers.said, QStringList());
+    EXPECT_FALSE(CheckNewVersion(false));
+    EXPECT_EQ(answers.said.size(), 1);
+}
