@@ -1,25 +1,9 @@
 #include "ledger/Ledger.h"
+#include "bench/Measure.h"
 #include "platform/data/RecordSet.h"
-#include "support/TestDatabase.h"
-#include <QElapsedTimer>
 
-// What the ledger costs, as ratios to writing the same rows bare in the same run.
-class LedgerBench : public DatabaseTest {
+class Ledger : public Bench {
 protected:
-    static double Milliseconds(const std::function<void()>& work)
-    {
-        QElapsedTimer timer;
-        timer.start();
-        work();
-        return double(timer.nsecsElapsed()) / 1e6;
-    }
-    // The least of several runs: other programs only add to it.
-    static double Least(int runs, const std::function<void(int)>& work)
-    {
-        double least = 1e9;
-        for (int i = 0; i < runs; ++i) least = std::min(least, Milliseconds([&] { work(i); }));
-        return least;
-    }
     static Values Policy(int key, const char* mode, QDate firstUnpaid)
     {
         return WithRequired("PolicyProposal", {{"PolicyPropInternalNo", key},
@@ -36,16 +20,10 @@ protected:
     {
         return {{"TransactionInternalNo", key}, {"Date", commencement}, {"No", QString::number(key)}, {"Type", "POL"}};
     }
-    void Report(const char* what, double ledger, double bare, double limit)
-    {
-        printf("%-10s %-44s %8.2f ms, bare %8.2f ms: %.1f times (limit %.0f)\n", GetParam() == Engine::Server ? "PostgreSQL" : "SQLite", what, ledger,
-               bare, ledger / bare, limit);
-        EXPECT_LT(ledger / bare, limit);
-    }
 };
-BOTH_ENGINES(LedgerBench);
+BOTH_ENGINES(Ledger);
 
-TEST_P(LedgerBench, TenThousandPolicies)
+TEST_P(Ledger, TenThousandPolicies)
 {
     constexpr int count = 10'000, first = 1'000'000;
     const QDate commencement = QDate(2019, 6, 1), today = QDate::currentDate();
@@ -58,20 +36,20 @@ TEST_P(LedgerBench, TenThousandPolicies)
             keys.insert(key);
         }
     });
-    printf("%d policies posted in %.0f ms\n", count, Milliseconds([&] { ledger::spPostPremiumDue(*db, keys); }));
+    ledger::spPostPremiumDue(*db, keys);
 
     // Statuses: all of them out of date.
     const auto spoil = [&](int run) { db->Run("update PolicyProposal set PolicyStatus = :letter", {{"letter", run % 2 ? "S" : "C"}}); };
     double status = 1e9, current = 1e9;
     for (int run = 0; run < 5; ++run) {
         spoil(run);
-        status = std::min(status, Milliseconds([&] { ledger::SetStatus(*db); }));
-        current = std::min(current, Milliseconds([&] { ledger::SetStatus(*db); }));
+        status = std::min(status, Least(1, [&](int) { ledger::SetStatus(*db); }));
+        current = std::min(current, Least(1, [&](int) { ledger::SetStatus(*db); }));
     }
     const double bare = Least(6, spoil);
 
-    Report("SetStatus, all to be changed", status, bare, 5);
-    Report("SetStatus, none to be changed", current, bare, 5);
+    Measure("status run over 10,000 policies, all to be changed", status, bare, 5);
+    Measure("status run over 10,000 policies, none to be changed", current, bare, 5);
 
     // One monthly policy of 20 years with its 240 dues.
     ledger::Attach(*db);
@@ -105,5 +83,5 @@ TEST_P(LedgerBench, TenThousandPolicies)
             db->RunEach("insert into PremiumDue (" + names.join(", ") + ") values (" + QStringList(names.size(), "?").join(", ") + ')', rows);
         });
     });
-    Report("saving a monthly policy with its 240 dues", save, insert, 3);
+    Measure("saving a monthly policy with its 240 dues", save, insert, 3);
 }
