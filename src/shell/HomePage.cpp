@@ -6,6 +6,22 @@
 #include <QPointer>
 #include <QTabBar>
 
+namespace {
+// "Red - with expired Grace Period." with its colour word in its colour.
+QString Coloured(const QString& hint)
+{
+    if (hint.isEmpty()) return hint;
+    QStringList parts;
+    const QColor colours[] = {look::red, look::blue, look::ink};
+    for (const QString& part : Tr(hint).split("  ", Qt::SkipEmptyParts)) {
+        const QString text = part.trimmed().toHtmlEscaped();
+        parts << "<b style=\"font-weight:600;color:" + colours[std::min<qsizetype>(parts.size(), 2)].name() + "\">" + text.section(" - ", 0, 0) +
+                     "</b> - " + text.section(" - ", 1);
+    }
+    return parts.join("&nbsp;&nbsp;&nbsp; ");
+}
+}
+
 HomePage::HomePage(Database& db, Screens& screens, QWidget* parent) : TfrmBase(parent), db(db), screens(screens), tabs(new QTabBar)
 {
     setWindowTitle(Tr("Home Page"));
@@ -49,6 +65,7 @@ void HomePage::ShowList(int tab)
     });
     setFocusProxy(view);
     if (!tabs->hasFocus()) view->setFocus();
+    SetHint(Coloured(lists[size_t(tab)].hint));
 }
 
 void HomePage::FormSearch(bool again) { view->FormSearch(again); }

@@ -5,7 +5,6 @@
 #include "platform/forms/Look.h"
 #include "platform/forms/Messages.h"
 #include "platform/system/Settings.h"
-#include "platform/system/Signals.h"
 #include "platform/system/Tr.h"
 #include "shell/Charts.h"
 #include <QCheckBox>
@@ -43,20 +42,6 @@ protected:
 private:
     const QString caption;
 };
-
-// "Red - with expired Grace Period." with its colour word in its colour.
-QString Coloured(const QString& hint)
-{
-    if (hint.isEmpty()) return hint;
-    QStringList parts;
-    const QColor colours[] = {look::red, look::blue, look::ink};
-    for (const QString& part : Tr(hint).split("  ", Qt::SkipEmptyParts)) {
-        const QString text = part.trimmed().toHtmlEscaped();
-        parts << "<b style=\"font-weight:600;color:" + colours[std::min<qsizetype>(parts.size(), 2)].name() + "\">" + text.section(" - ", 0, 0) +
-                     "</b> - " + text.section(" - ", 1);
-    }
-    return parts.join("&nbsp;&nbsp;&nbsp; ");
-}
 }
 
 HomeView::HomeView(Database& db, Screens& screens, const HomeList& list, QWidget* parent)
@@ -185,12 +170,6 @@ void HomeView::Read()
     if (grid->Shown().Set()) Follow();
 }
 
-void HomeView::showEvent(QShowEvent* event)
-{
-    QWidget::showEvent(event);
-    TSignalClient().Send(Signal::DisplayHint, Coloured(list.hint));
-}
-
 // ---- the rows
 
 void HomeView::Search()
@@ -208,7 +187,7 @@ void HomeView::FormSearch(bool again)
 void HomeView::ExportTo()
 {
     if (!grid->isVisible()) return;
-    const QString file = QFileDialog::getSaveFileName(this, Tr("Export To"), list.caption + ".xls",
+    const QString file = QFileDialog::getSaveFileName(this, Tr("Export To"), Tr(list.caption) + ".xls",
                                                       "Microsoft Office Excel Workbook (*.xls);;xml Data (*.xml);;Web Page (*.htm *.html)");
     if (!file.isEmpty()) Try([&] { Export(*grid, title->text(), file); });
 }

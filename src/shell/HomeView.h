@@ -25,7 +25,6 @@ signals:
     void Done();    // an action, which may have saved something
 
 protected:
-    void showEvent(QShowEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
