@@ -15,6 +15,7 @@ Money TDMPlan::GetMaxAccidentSA(const TPolicyDetail& policy, const std::vector<s
     if (limit.equalsSum) return policy.SumAssured;
 
     const int holder = policy.HolderInternalNo;
+    if (limit.holderOnly && holder <= 0) return {};
     const QDate birthDate = policy.HolderBirthDate;
     const auto age = [&](bool nearest) {
         return birthDate.isValid() ? GetAgeOnDate(nearest, birthDate, policy.DOC) : GetMemberAge(nearest, holder, policy.DOC);

@@ -36,6 +36,7 @@ TEST_F(CoverTest, AccidentCoverStillAllowed)
     EXPECT_EQ(usual.GetMaxAccidentSA(policy, {{2, 90'00'000}}), 0);
     EXPECT_EQ(TDMPlan(Traditional(88)).GetMaxAccidentSA(policy), 0);
     EXPECT_EQ(MakePlan(150)->GetMaxAccidentSA(policy), 2'00'000);    // 5 lakh over plans 150 and 111
+    EXPECT_EQ(MakePlan(150)->GetMaxAccidentSA(Policy(30, 20, 3'00'000)), 0);
     EXPECT_EQ(With(846, [](PlanTraits& t) { t.accident = {.ceiling = 1'00'00'000, .step = 50'000}; }).GetMaxAccidentSA(policy, {{14, 20'000}}),
               76'50'000);
     EXPECT_EQ(With(111, [](PlanTraits& t) { t.accident.countsOthers = false; }).GetMaxAccidentSA(policy), 50'00'000);

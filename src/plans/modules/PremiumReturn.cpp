@@ -28,6 +28,7 @@ PlanTraits Plan150()
         {42, Of::SumAssured, Is::Below, {1'00'000}}, {43, Of::SumAssured, Is::Above, {10'00'000}}, {8, Of::SumAssured, Is::NotMultiple, {10'000}}};
     t.entryAge = {{"Minimum age for Plan 150 is 18 years completed ", Of::LastBirthday, Is::Below, {18}}};
     t.accident.ownCeiling = 5'00'000;
+    t.accident.holderOnly = true;
     t.sisters = {111};
 
     t.maturity = {.of = Maturity::Premiums, .parts = WithLoyalty};

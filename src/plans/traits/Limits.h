@@ -33,6 +33,7 @@ struct AccidentLimit {
     int fromAge = 18;            // 0: any
     int topAge = 0;              // nearest birthday; 0: any
     unsigned modes = AnyMode;    // without it in others
+    bool holderOnly = false;     // none for a mere birth date
 };
 
 struct LimitTraits {
