@@ -4,7 +4,9 @@
 #include "platform/forms/Lines.h"
 #include "platform/forms/Look.h"
 #include "platform/system/Settings.h"
+#include "platform/system/Tr.h"
 #include <QListWidget>
+#include <QPushButton>
 #include <array>
 
 namespace {
@@ -156,11 +158,25 @@ void GridColumns::Choose(QWidget* parent)
         item->setCheckState(lines.Chosen().hidden[size_t(column)] ? Qt::Unchecked : Qt::Checked);
         item->setFlags(item->flags() & ~Qt::ItemIsDropEnabled);
     }
+    list->setCurrentRow(0);
     dialog.content->addWidget(list);
+    auto* moves = new QHBoxLayout;
+    for (int by : {-1, 1}) {
+        QPushButton* move = look::Button(Tr(by < 0 ? "Move Up" : "Move Down"), by < 0 ? "rising" : "falling", look::Flat);
+        QObject::connect(move, &QPushButton::clicked, list, [list, by] {
+            const int row = list->currentRow(), to = std::clamp(row + by, 0, list->count() - 1);
+            list->insertItem(to, list->takeItem(row));
+            list->setCurrentRow(to);
+        });
+        moves->addWidget(move);
+    }
+    moves->addStretch();
+    dialog.content->addLayout(moves);
     dialog.AddButton("&OK", QDialog::Accepted, true);
     dialog.AddButton("&Cancel", QDialog::Rejected);
-    dialog.resize(320, 520);
+    dialog.resize(340, 620);
     if (dialog.exec() != QDialog::Accepted) return;
+
     Lines::Choice choice = lines.Chosen();
     for (int i = 0; i < list->count(); ++i) {
         const int column = list->item(i)->data(Qt::UserRole).toInt();

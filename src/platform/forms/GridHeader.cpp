@@ -113,6 +113,7 @@ void GridHeader::paintSection(QPainter* painter, const QRect& rect, int column) 
         tick.rect = QRect(place.right() - 15 - gap, place.center().y() - 7, 16, 16);
         return style()->drawPrimitive(QStyle::PE_IndicatorItemViewItemCheck, &tick, painter, this);
     }
+    if (column == target) painter->fillRect(rect.left(), rect.top(), 2, rect.height(), leaf);
     painter->setFont(font());
     painter->setPen(softInk);
     if (const QString shared = Shared(field.caption); !shared.isEmpty()) {
@@ -158,7 +159,9 @@ void GridHeader::mouseMoveEvent(QMouseEvent* event)
     if (resizing >= 0) {
         resizeSection(resizing, std::max(minimumSectionSize(), at.x() - sectionViewportPosition(resizing)));
     } else if (event->buttons() & Qt::LeftButton && drag.Column() >= 0 && !lines.Columns()[size_t(drag.Column())].Is(Ticks)) {
-        drag.Move(window(), lines.Columns()[size_t(drag.Column())].caption.section('|', -1), event->globalPosition().toPoint());
+        const bool moves = drag.Move(window(), lines.Columns()[size_t(drag.Column())].caption.section('|', -1), event->globalPosition().toPoint());
+        target = moves && rect().contains(at) ? logicalIndexAt(at) : -1;
+        viewport()->update();
     } else {
         viewport()->setCursor(EdgeAt(at.x()) >= 0 ? Qt::SplitHCursor : Qt::ArrowCursor);
     }
@@ -168,6 +171,7 @@ void GridHeader::mouseReleaseEvent(QMouseEvent* event)
 {
     if (resizing >= 0) return emit Resized(std::exchange(resizing, -1), false);
     const int pressed = drag.Column();
+    target = -1;
     if (const int dropped = drag.Drop(); dropped >= 0) return emit Dropped(dropped, event->globalPosition().toPoint());
     if (pressed < 0 || event->button() != Qt::LeftButton || pressed != logicalIndexAt(event->position().toPoint())) return;
     lines.Columns()[size_t(pressed)].Is(Ticks) ? emit TickAll() : emit Sort(pressed);

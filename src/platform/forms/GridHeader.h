@@ -55,5 +55,5 @@ private:
     Lines& lines;
     QHash<int, QLineEdit*> filters;
     CaptionDrag drag;
-    int resizing = -1;
+    int resizing = -1, target = -1;
 };

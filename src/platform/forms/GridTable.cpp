@@ -39,10 +39,7 @@ GridTable::GridTable(const Fields& columns, QWidget* parent)
     setVerticalScrollMode(ScrollPerPixel);
     setTabKeyNavigation(false);
     setCornerWidget(new QWidget);
-    for (QWidget* edge : std::initializer_list<QWidget*>{horizontalScrollBar(), verticalScrollBar(), cornerWidget()}) {
-        edge->setAutoFillBackground(true);
-        edge->setPalette(canvas);
-    }
+    for (QWidget* edge : std::initializer_list<QWidget*>{horizontalScrollBar(), verticalScrollBar(), cornerWidget()}) SetGround(edge, canvas);
     verticalHeader()->hide();
     verticalHeader()->setMinimumSectionSize(RowHeight());
     verticalHeader()->setDefaultSectionSize(RowHeight());

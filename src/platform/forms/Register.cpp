@@ -10,6 +10,7 @@
 #include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMenu>
 #include <QPointer>
 #include <QPushButton>
 #include <QRegularExpression>
@@ -87,16 +88,12 @@ QWidget* Register::MakeHead()
     first->addSpacing(8);
     first->addWidget(title, 1);
 
-    AddButton(
-        *first, look::Button(Tr("&Add"), "add", look::Main), [this] { Add(); }, false);
-    AddButton(
-        *first, look::Button(Tr("&Modify"), "edit"), [this] { Modify(); }, true);
-    AddButton(
-        *first, look::Button(Tr("&Delete"), "delete"), [this] { Delete(); }, true);
+    AddButton(*first, look::Button(Tr("&Add"), "add", look::Main), false, [this] { Add(); });
+    AddButton(*first, look::Button(Tr("&Modify"), "edit"), true, [this] { Modify(); });
+    AddButton(*first, look::Button(Tr("&Delete"), "delete"), true, [this] { Delete(); });
     for (const Button& button : entity.list.buttons)
-        AddButton(
-            *first, look::Button(Tr(button.caption), button.icon, look::Flat), [this, &button] { button.press(grid->Current(), screens); },
-            !button.always);
+        AddButton(*first, look::Button(Tr(button.caption), button.icon, look::Flat), !button.always,
+                  [this, &button] { button.press(grid->Current(), screens); });
 
     second->addWidget(filter);
     second->addStretch();
@@ -104,7 +101,8 @@ QWidget* Register::MakeHead()
          *customize = look::Button({}, "sliders", look::Flat);
     for (QPushButton* toggle : {groups, filters}) {
         toggle->setCheckable(true);
-        withoutText.push_back(toggle);
+        toggle->setToolTip(toggle->text());
+        toggles.push_back(toggle);
     }
     customize->setToolTip(Tr("Customize Register..."));
     for (QPushButton* button : {groups, filters, customize}) second->addWidget(button);
@@ -124,12 +122,11 @@ QWidget* Register::MakeHead()
     return head;
 }
 
-QPushButton* Register::AddButton(QHBoxLayout& row, QPushButton* button, const std::function<void()>& press, bool needsRow)
+void Register::AddButton(QHBoxLayout& row, QPushButton* button, bool needsRow, const std::function<void()>& press)
 {
     row.addWidget(button);
     connect(button, &QPushButton::clicked, this, [press] { Try(press); });
     if (needsRow) forRows.push_back(button);
-    return button;
 }
 
 // ---- the list
@@ -256,12 +253,24 @@ bool Register::event(QEvent* event)
 void Register::resizeEvent(QResizeEvent* event)
 {
     TfrmBase::resizeEvent(event);
-    for (QPushButton* button : withoutText) {
-        const bool narrow = window()->width() < 1500;
-        if (narrow == button->text().isEmpty()) continue;
-        button->setText(narrow ? QString() : button->toolTip());
-        if (narrow) button->setToolTip(button->text());
+    for (QPushButton* toggle : toggles) toggle->setText(window()->width() < 1500 ? QString() : toggle->toolTip());
+}
+
+void Register::contextMenuEvent(QContextMenuEvent* event)
+{
+    if (!grid->geometry().contains(event->pos())) return;
+    auto* menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->addAction(Tr("Customize Register..."), grid, &Grid::Customize);
+    for (QPushButton* toggle : toggles) {
+        QAction* entry = menu->addAction(toggle->toolTip(), toggle, &QPushButton::toggle);
+        entry->setCheckable(true);
+        entry->setChecked(toggle->isChecked());
     }
+    menu->addSeparator();
+    const bool all = grid->Ticked().size() == grid->Shown().Rows().size();
+    menu->addAction(Tr(all ? "Unmark All" : "Mark All"), grid, [this, all] { grid->TickAll(!all); });
+    menu->popup(event->globalPos());
 }
 
 void Register::showEvent(QShowEvent* event)

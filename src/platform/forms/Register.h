@@ -27,11 +27,12 @@ protected:
     bool event(QEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
     void showEvent(QShowEvent* event) override;
 
 private:
     QWidget* MakeHead();
-    QPushButton* AddButton(class QHBoxLayout& row, QPushButton* button, const std::function<void()>& press, bool needsRow);
+    void AddButton(class QHBoxLayout& row, QPushButton* button, bool needsRow, const std::function<void()>& press);
     void Read();
     void Search();
     void FollowList();
@@ -47,6 +48,6 @@ private:
     RegisterFilter* filter;
     QLabel* title;
     QLineEdit* search;
-    std::vector<QPushButton*> forRows, withoutText;
+    std::vector<QPushButton*> forRows, toggles;
     bool old = false;    // records were saved while another page was in sight
 };

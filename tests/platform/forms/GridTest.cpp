@@ -9,6 +9,7 @@
 #include "support/Print.h"
 #include "support/TestDatabase.h"
 #include <QLineEdit>
+#include <QListWidget>
 #include <QMenu>
 #include <QScrollBar>
 
@@ -216,4 +217,21 @@ TEST_F(GridList, FindGoesFromHitToHit)
     EXPECT_EQ(Name(), "Aditya Ramesh Patil");
     EXPECT_FALSE(grid.Find("patil", true, true));
     EXPECT_EQ(Name(), "Aditya Ramesh Patil") << "without a hit the row stays";
+}
+
+TEST_F(GridList, ColumnsAreChosenInADialog)
+{
+    InNextWindow([this] {
+        KeepPicture(*TopWindow(), "customize");
+        auto* list = TopWindow()->findChild<QListWidget*>();
+        EXPECT_EQ(list->item(1)->text(), "Name");
+        list->item(1)->setCheckState(Qt::Unchecked);
+        list->insertItem(0, list->takeItem(10));
+        PressKey(Qt::Key_Return);
+    });
+    grid.Customize();
+    QStringList order;
+    for (int column : grid.Columns().Shown()) order << grid.Shown().Caption(column);
+    EXPECT_EQ(order.mid(0, 5), (QStringList{"", " ", "Premium", "Policy No", "Family Head"}));
+    EXPECT_EQ(order.size(), 17);
 }

@@ -180,6 +180,20 @@ TEST_F(RegisterPage, ParametersOfTheListMakeItsFilter)
     }
 }
 
+TEST_F(RegisterPage, ReadsAnewWhatWasSavedMeanwhile)
+{
+    const Entity caption = Caption();
+    auto page = Open(caption);
+    page->hide();
+    const std::unique_ptr<EntityModule> module = MakeModule(*db, caption);
+    module->FormRefresh();
+    module->Set().Current()["ShortCaption"] = "Advice";
+    module->Set().Current()["Caption1"] = "Call us";
+    module->FormSave();
+    page->show();
+    EXPECT_EQ(Names(*page), (QStringList{"Advice", "Anniversary", "Appreciation"}));
+}
+
 TEST_F(RegisterPage, FavouritesHaveKeys)
 {
     QStringList shown;
