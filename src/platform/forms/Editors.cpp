@@ -12,14 +12,18 @@
 #include <QValidator>
 
 namespace {
-// Each word begins with a capital while one types.
+// Each word begins with a capital while one types: the letter before the cursor tells. After an apostrophe it takes two letters, so that
+// D'Souza gets his and St. Anne's does not.
 class Capitals : public QValidator {
 public:
     using QValidator::QValidator;
-    State validate(QString& text, int&) const override
+    State validate(QString& text, int& cursor) const override
     {
-        for (qsizetype i = 0; i < text.size(); ++i)
-            if (i == 0 || !text[i - 1].isLetter()) text[i] = text[i].toUpper();
+        const auto isLetter = [&](int at) { return at >= 0 && at < text.size() && text[at].isLetter(); };
+        const auto isApostrophe = [&](int at) { return at > 0 && (text[at] == '\'' || text[at] == u'\u2019') && isLetter(at - 1); };
+        const int last = cursor - 1;
+        if (isLetter(last) && !isLetter(last - 1) && !isApostrophe(last - 1)) text[last] = text[last].toUpper();
+        if (isLetter(last) && isLetter(last - 1) && isApostrophe(last - 2)) text[last - 1] = text[last - 1].toUpper();
         return Acceptable;
     }
 };
@@ -141,7 +145,7 @@ void TextEditor::ShowValue()
     } else if (field.pick) {
         const NameLists::List& names = Names();
         const int line = names.Find(value);
-        box->SetList(names.texts);
+        box->SetList(names.texts, names.dates);
         box->Choose(line, NameOf(field, place, value));
     } else if (field.Is(OwnName) || field.Is(Earlier)) {
         box->SetList(Names().texts);

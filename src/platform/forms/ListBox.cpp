@@ -5,8 +5,43 @@
 #include <QApplication>
 #include <QListView>
 #include <QScrollBar>
-#include <QStringListModel>
 #include <QStyledItemDelegate>
+
+// The lines of the list that are offered.
+class ListBox::Lines : public QAbstractListModel {
+public:
+    explicit Lines(const ListBox& box, QObject* parent) : QAbstractListModel(parent), box(box) {}
+    void Show(std::vector<int> lines)
+    {
+        beginResetModel();
+        shown = std::move(lines);
+        endResetModel();
+    }
+    int At(int row) const { return shown[size_t(row)]; }
+    int rowCount(const QModelIndex& = {}) const override { return int(shown.size()); }
+    QVariant data(const QModelIndex& index, int role) const override
+    {
+        if (role == Qt::DisplayRole) return box.texts[At(index.row())];
+        return role == Qt::UserRole ? QVariant(box.beside.value(At(index.row()))) : QVariant();
+    }
+
+private:
+    const ListBox& box;
+    std::vector<int> shown;
+};
+
+namespace {
+class LineDelegate : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+    void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override
+    {
+        QStyledItemDelegate::paint(painter, option, index);
+        painter->setPen(look::softInk);
+        painter->drawText(option.rect.adjusted(0, 0, -8, 0), Qt::AlignRight | Qt::AlignVCenter, index.data(Qt::UserRole).toString());
+    }
+};
+}
 
 ListBox::ListBox(Kind kind, QWidget* parent) : QLineEdit(parent), kind(kind)
 {
@@ -25,9 +60,10 @@ ListBox::ListBox(Kind kind, QWidget* parent) : QLineEdit(parent), kind(kind)
 
 ListBox::~ListBox() { delete popup; }
 
-void ListBox::SetList(const QStringList& list)
+void ListBox::SetList(const QStringList& list, const QStringList& more)
 {
     texts = list;
+    beside = more;
     arrow->setVisible(kind != Free || !texts.isEmpty());
     if (chosen >= texts.size()) chosen = -1;
 }
@@ -36,7 +72,10 @@ void ListBox::Choose(int line, const QString& text)
 {
     chosen = line;
     if (this->text() == text) return;
+    const QValidator* rule = validator();    // only for what is typed
+    setValidator(nullptr);
     setText(text);
+    setValidator(rule);
     setCursorPosition(0);    // what is too long shows its beginning
 }
 
@@ -75,31 +114,28 @@ std::vector<int> ListBox::Matches(const QString& typed) const
 
 void ListBox::Open(const QString& typed)
 {
-    shown = Matches(typed);
+    const std::vector<int> shown = Matches(typed);
     if (shown.empty()) return Close();
     if (!popup) {
         popup = new QListView(this);
         popup->setWindowFlags(Qt::ToolTip);    // takes neither focus nor keys
         popup->setFocusPolicy(Qt::NoFocus);
         popup->setUniformItemSizes(true);
-        popup->setItemDelegate(new QStyledItemDelegate(popup));
+        popup->setItemDelegate(new LineDelegate(popup));
         popup->setEditTriggers(QAbstractItemView::NoEditTriggers);
         popup->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         popup->setMouseTracking(true);
-        popup->setModel(lines = new QStringListModel(popup));
+        popup->setModel(lines = new Lines(*this, popup));
         connect(popup, &QListView::entered, popup, &QListView::setCurrentIndex);
         connect(popup, &QListView::clicked, this, [this](const QModelIndex& line) {
             Take(line);
             emit Picked();
         });
     }
-    QStringList found;
+    lines->Show(shown);
     int widest = 0;
-    for (int i : shown) {
-        found << texts[i];
-        if (found.size() <= 200) widest = std::max(widest, fontMetrics().horizontalAdvance(texts[i]));
-    }
-    lines->setStringList(found);
+    for (size_t i = 0; i < std::min<size_t>(shown.size(), 200); ++i)
+        widest = std::max(widest, fontMetrics().horizontalAdvance(texts[shown[i]] + "    " + beside.value(shown[i])));
     // Free texts are only offered. Of names the first match stands ready.
     const auto current = std::find(shown.begin(), shown.end(), typed.isEmpty() ? Chosen() : -1);
     popup->setCurrentIndex(current != shown.end()            ? lines->index(int(current - shown.begin()))
@@ -124,7 +160,7 @@ void ListBox::Close()
 void ListBox::Take(const QModelIndex& line)
 {
     if (line.isValid()) {
-        const int index = shown[size_t(line.row())];
+        const int index = lines->At(line.row());
         setText(texts[index]);
         chosen = index;
         setModified(true);
@@ -136,8 +172,8 @@ void ListBox::keyPressEvent(QKeyEvent* event)
 {
     const bool alt = event->modifiers() & Qt::AltModifier;
     const auto step = [&](int by) {
-        const int at = popup->currentIndex().isValid() ? popup->currentIndex().row() : by > 0 ? -1 : int(shown.size());
-        popup->setCurrentIndex(lines->index(std::clamp(at + by, 0, int(shown.size()) - 1)));
+        const int count = lines->rowCount(), at = popup->currentIndex().isValid() ? popup->currentIndex().row() : by > 0 ? -1 : count;
+        popup->setCurrentIndex(lines->index(std::clamp(at + by, 0, count - 1)));
     };
     if (isReadOnly()) return QLineEdit::keyPressEvent(event);
     if (IsOpen()) switch (event->key()) {

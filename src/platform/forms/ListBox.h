@@ -3,7 +3,6 @@
 #include <QPointer>
 class QFrame;
 class QListView;
-class QStringListModel;
 
 // A text box with a list below it. Typing narrows the list to texts with a word that begins so; Down, F4 or the arrow open all of it.
 // Enter, Tab or a click take a line over. The focus never leaves the box.
@@ -18,7 +17,8 @@ public:
     explicit ListBox(Kind kind, QWidget* parent = nullptr);
     ~ListBox() override;
 
-    void SetList(const QStringList& texts);
+    // `beside`: what tells equal texts apart, line by line; it is only shown.
+    void SetList(const QStringList& texts, const QStringList& beside = {});
     // Shows a line of the list, or a text that is none of its lines.
     void Choose(int line, const QString& text);
     // The line that was chosen or whose text was typed; -1: none.
@@ -43,9 +43,9 @@ private:
 
     Kind kind;
     QAction* arrow;
-    QStringList texts;
+    QStringList texts, beside;
     int chosen = -1;
-    std::vector<int> shown;    // lines of the list in the popup
     QPointer<QListView> popup;
-    QStringListModel* lines = nullptr;
+    class Lines;
+    Lines* lines = nullptr;
 };

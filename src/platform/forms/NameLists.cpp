@@ -1,5 +1,6 @@
 #include "platform/forms/NameLists.h"
 #include "platform/data/Entity.h"
+#include "platform/data/Show.h"
 
 NameLists::NameLists(Database& db) : QObject(&db), db(db)
 {
@@ -23,9 +24,12 @@ NameLists::List& NameLists::Get(const QString& sql)
     if (!list->old) return *list;
     list->set.Open();
     list->texts.clear();
+    list->dates.clear();
     list->byKey.clear();
     const int text = list->set.columnCount() > 1 ? 1 : 0;
+    const bool dated = list->set.columnCount() > 2 && list->set.ColumnType(2) == Type::Date;
     for (int i = 0; i < list->set.Count(); ++i) {
+        if (dated) list->dates << FormatDate(list->set.Value(i, 2).toDate());
         list->texts << list->set.data(list->set.index(i, text)).toString();
         list->byKey.insert(list->Key(i).toString(), i);
     }

@@ -44,15 +44,20 @@ TEST_F(EntityDialogKeys, EnterMovesOnAndSaves)
     EnterText("New year");
     EXPECT_EQ(Focused(), "Caption1");
     EnterText("happy new year");
-    EnterText("from all of us");
+    EnterText("d'souza & co, st. anne's");
     EXPECT_EQ(Text(*dialog, "Caption1"), "Happy New Year");
     PressKey(Qt::Key_Return);    // on the button
-    EXPECT_EQ(db->Value("select Caption2 from Caption where ShortCaption = 'New year'"), "From All Of Us");
+    EXPECT_EQ(db->Value("select Caption2 from Caption where ShortCaption = 'New year'"), "D'Souza & Co, St. Anne's");
     // Ready for the next one.
     EXPECT_EQ(Focused(), "ShortCaption");
     EXPECT_EQ(Text(*dialog, "Caption1"), "");
 
-    // The name of a stored caption opens it.
+    // The name of a stored caption opens it, with its texts as they are.
+    db->Run("insert into Caption (CaptionInternalNo, ShortCaption, Caption1) values (900, 'Door', 'wing b')");
+    db->Tell({"Caption"});
+    EnterText("door");
+    EXPECT_EQ(Text(*dialog, "Caption1"), "wing b");
+    dialog->FormRefresh();
     EnterText("NEW YEAR");
     EXPECT_EQ(Text(*dialog, "Caption1"), "Happy New Year");
     EXPECT_FALSE(dialog->Module().IsNew());
