@@ -31,7 +31,7 @@ HomePage::HomePage(Database& db, Screens& screens, QWidget* parent) : TfrmBase(p
     auto* strip = new QWidget;
     look::SetGround(strip, look::canvas);
     auto* row = new QHBoxLayout(strip);
-    row->setContentsMargins(0, 0, 0, 0);
+    row->setContentsMargins(0, 4, 0, 0);
     row->addWidget(tabs);
     row->addStretch();
     auto* all = new QVBoxLayout(this);

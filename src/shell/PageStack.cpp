@@ -1,5 +1,6 @@
 #include "shell/PageStack.h"
 #include "platform/forms/TfrmBase.h"
+#include "platform/system/Signals.h"
 
 void PageStack::Show(const QString& name, const std::function<TfrmBase*()>& make)
 {
@@ -14,6 +15,12 @@ void PageStack::Show(const QString& name, const std::function<TfrmBase*()>& make
     } else {
         return Home();
     }
+    Turn();
+}
+
+void PageStack::Turn()
+{
+    TSignalClient().Send(Signal::DisplayHint);    // what the page has to say it says when it is shown
     setCurrentWidget(pages.back());
     pages.back()->setFocus();
     emit Turned();
@@ -44,7 +51,5 @@ void PageStack::Drop(size_t count)
         pages.back()->deleteLater();    // the key or click that closed it may be its own
         pages.pop_back();
     }
-    setCurrentWidget(pages.back());
-    pages.back()->setFocus();
-    emit Turned();
+    Turn();
 }

@@ -20,6 +20,7 @@ signals:
     void Turned();
 
 private:
+    void Turn();
     void Drop(size_t count);
 
     std::vector<TfrmBase*> pages;    // the one in sight last

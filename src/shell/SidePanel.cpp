@@ -12,7 +12,7 @@ public:
     {
         setText(Tr(text));
         if (heading) setIcon(Icon(icon, look::leaf));
-        setFixedHeight(look::RowHeight() + (heading ? 8 : 0));
+        setFixedHeight(look::RowHeight() + (heading ? 9 : 0));
         setFocusPolicy(Qt::TabFocus);
         setAttribute(Qt::WA_Hover);
         setCursor(Qt::PointingHandCursor);

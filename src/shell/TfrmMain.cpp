@@ -226,7 +226,6 @@ void TfrmMain::FollowPage()
     side->setVisible(shown && wide);
     side->Show(names);
     bar->ShowFavorites(shown && !wide, names);
-    if (page) status->DisplayHint(page->Hint());
 }
 
 void TfrmMain::resizeEvent(QResizeEvent* event)

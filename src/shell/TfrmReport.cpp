@@ -50,7 +50,7 @@ TfrmReport::TfrmReport(Database& db, Screens& screens, QWidget* parent)
     auto *strip = new QWidget, *head = new QWidget;
     look::SetGround(strip, look::canvas);
     auto* tabs = new QHBoxLayout(strip);
-    tabs->setContentsMargins(0, 0, 0, 0);
+    tabs->setContentsMargins(0, 4, 0, 0);
     tabs->addWidget(groups);
     tabs->addStretch();
     groups->setDrawBase(false);

@@ -19,6 +19,7 @@ TfrmUser::TfrmUser(Database& db, QWidget* parent)
     QPushButton *add = look::Button(Tr("&Add"), "add", look::Main), *remove = look::Button(Tr("&Delete"), "delete");
     auto* row = new QHBoxLayout;
     row->setContentsMargins(look::margin, 14, look::margin, 14);
+    row->setSpacing(8);
     row->addWidget(title, 1);
     row->addWidget(add);
     row->addWidget(remove);
@@ -28,6 +29,7 @@ TfrmUser::TfrmUser(Database& db, QWidget* parent)
     all->addLayout(row);
     all->addWidget(grid, 1);
     setFocusProxy(grid);
+    grid->SetEmptyIcon("family");
     connect(add, &QPushButton::clicked, this, &TfrmUser::Add);
     connect(remove, &QPushButton::clicked, this, &TfrmUser::Delete);
     Reload();

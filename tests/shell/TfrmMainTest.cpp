@@ -8,9 +8,12 @@
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
 #include "shell/PageStack.h"
+#include "shell/SidePanel.h"
 #include "shell/Users.h"
 #include "support/TestDatabase.h"
+#include <QAbstractButton>
 #include <QLabel>
+#include <QListWidget>
 
 namespace {
 // A desk that has just been set up, worked with keys alone.
@@ -68,6 +71,14 @@ protected:
         return message ? message->text() : TopWindow()->windowTitle();
     }
     void Home() { TSignalClient().Send(Signal::Home); }
+    QStringList Favorites() const
+    {
+        QApplication::processEvents();
+        QStringList shown;
+        for (const QAbstractButton* link : window.findChild<SidePanel*>()->findChildren<QAbstractButton*>())
+            if (link->isVisible()) shown << link->text();
+        return shown;
+    }
     QString Hint() const { return window.findChild<QLabel*>("msgPanel")->text(); }
 
     const bool looks = (ApplyLook(*qApp), true);
@@ -127,19 +138,38 @@ TEST_F(MainWindow, FromTheFirstStartToTheExit)
     EXPECT_EQ(QApplication::exec(), 0);
 }
 
-TEST_F(MainWindow, PagesAndFavourites)
+TEST_F(MainWindow, ReportsAndFavourites)
 {
     AddAgency();
     Start({1600, 900});
     Choose(Qt::Key_G, {"Reports"});
     EXPECT_EQ(Page(), "frmReport");
+    const auto* reports = window.findChild<QListWidget*>("grdReport");
+    EXPECT_EQ(reports->item(0)->text(), "Multi-Plan Presentation");
+    PressKey(Qt::Key_M, Qt::AltModifier);
+    EXPECT_EQ(reports->item(0)->text(), "Premium Due");
     PressKey(Qt::Key_L, Qt::ControlModifier);
-    KeepPicture(window, "reports");
+    EXPECT_EQ(reports->item(0)->text(), "Loan Reminder");
     InNextWindow([] {
         EXPECT_EQ(Text(), "Loan Reminder is not there yet");
         PressKey(Qt::Key_Return);
     });
     PressKey(Qt::Key_S, Qt::ControlModifier);
+
+    // Favourites stand beside the page for which they were chosen.
+    InNextWindow([] {
+        KeepPicture(*TopWindow(), "favourites");
+        for (const int key : {Qt::Key_Down, Qt::Key_Space, Qt::Key_Down, Qt::Key_Space}) PressKey(key);
+        PressKey(Qt::Key_S, Qt::AltModifier);
+    });
+    TSignalClient().Send(Signal::DisplayFavoriteScreen);
+    EXPECT_EQ(Favorites(), QStringList({"My Favorite", "Policy", "Proposal"}));
+    KeepPicture(window, "reports");
+    TSignalClient().Send(Signal::Back);
+    EXPECT_EQ(Page(), "frmMainChild");
+    EXPECT_TRUE(Favorites().contains("Premium Deposit"));
+    TSignalClient().Send(Signal::Back);
+    EXPECT_EQ(Page(), "frmMainChild");
 }
 
 // Whatever is wrong, it is told and the panel waits for the next try.

@@ -291,7 +291,7 @@ QSize LookStyle::sizeFromContents(ContentsType type, const QStyleOption* option,
     case CT_TabBarTab: {
         const auto* tab = qstyleoption_cast<const QStyleOptionTab*>(option);
         const int text = QFontMetrics(Font(13, true)).size(Qt::TextShowMnemonic, tab->text).width();
-        return tab->icon.isNull() ? QSize(text + 32, TabHeight() - 4) : QSize(text + 57, TabHeight());    // of a page, or of a dialog
+        return {text + (tab->icon.isNull() ? 32 : 57), TabHeight() - 4};
     }
     case CT_MenuBarItem: return {size.width() + 22, std::max(size.height(), LineHeight() + 26)};
     case CT_MenuItem: {
