@@ -23,11 +23,20 @@ bool CaptionDrag::Move(QWidget* window, const QString& caption, const QPoint& at
 {
     if (column < 0 || (!label && (at - from).manhattanLength() < QApplication::startDragDistance())) return false;
     if (!label) {
-        label = new QLabel(caption, window);
-        label->setFont(look::Font(12, true));
-        label->setAutoFillBackground(true);
-        label->setMargin(6);
-        label->setFrameShape(QFrame::Box);
+        const QFont font = look::Font(12, true);
+        const qreal scale = window->devicePixelRatioF();
+        QPixmap chip(QSize(QFontMetrics(font).horizontalAdvance(caption) + 24, look::RowHeight()) * scale);
+        chip.setDevicePixelRatio(scale);
+        chip.fill(Qt::transparent);
+        QPainter painter(&chip);
+        const QRect all(QPoint(), chip.deviceIndependentSize().toSize());
+        look::PaintBox(painter, all, look::paper, look::edge);
+        painter.setFont(font);
+        painter.setPen(look::ink);
+        painter.drawText(all, Qt::AlignCenter, caption);
+        painter.end();
+        label = new QLabel(window);
+        label->setPixmap(chip);
         label->adjustSize();
         label->show();
     }

@@ -124,7 +124,7 @@ void GridTable::PaintCell(QPainter& painter, int line, int column, const QRect& 
     const Field& field = lines.Columns()[size_t(column)];
     const Lines::Line& shown = lines.At(line);
     const bool isFoot = shown.kind == Lines::Foot, isCurrent = line == Current() && column == currentIndex().column();
-    if (isCurrent && (marked == column || (IsTypedInto() && hasFocus()))) PaintBox(painter, place.adjusted(0, 0, 0, -1), Qt::transparent, leaf, 2);
+    if (isCurrent && (IsTypedInto() ? hasFocus() : marked == column)) PaintBox(painter, place.adjusted(0, 0, 0, -1), Qt::transparent, leaf, 2);
     if (!isFoot && (field.Is(Ticks) || lines.ColumnType(column) == Type::Bit)) {
         const bool on = lines.Value(shown.index, column).toBool();
         if (field.Is(Ticks) || IsTypedInto()) {

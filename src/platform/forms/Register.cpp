@@ -207,9 +207,12 @@ void Register::Delete()
 
 void Register::ExportTo()
 {
-    const QString file = QFileDialog::getSaveFileName(this, Tr("Export To"), windowTitle() + ".xls",
-                                                      "Microsoft Office Excel Workbook (*.xls);;xml Data (*.xml);;Web Page (*.htm *.html)");
-    if (!file.isEmpty()) Try([&] { Export(*grid, windowTitle(), file); });
+    QString kind;
+    QString file = QFileDialog::getSaveFileName(this, Tr("Export To"), windowTitle() + ".xls",
+                                                "Microsoft Office Excel Workbook (*.xls);;xml Data (*.xml);;Web Page (*.html *.htm)", &kind);
+    if (file.isEmpty()) return;
+    if (QFileInfo(file).suffix().isEmpty()) file += kind.section('*', 1).section(QRegularExpression("[ )]"), 0, 0);
+    Try([&] { Export(*grid, windowTitle(), file); });
 }
 
 // ---- keys
