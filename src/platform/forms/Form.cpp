@@ -239,8 +239,6 @@ void Form::Follow()
         }
         if (item.shape == Ticks)    // each for itself
             for (Editor* tick : item.content->findChildren<Editor*>()) tick->setVisible(tick->IsOn() || !tick->field.only || !tick->field.only->hide);
-        if (item.shape == Ticks)    // each for itself
-            for (Editor* tick : item.content->findChildren<Editor*>()) tick->setVisible(tick->IsOn() || !tick->field.only || !tick->field.only->hide);
         if (item.caption) item.caption->setEnabled(on);
         if (item.shown == shown) continue;
         item.shown = shown;

@@ -235,3 +235,33 @@ TEST_F(GridList, ColumnsAreChosenInADialog)
     EXPECT_EQ(order.mid(0, 5), (QStringList{"", " ", "Premium", "Policy No", "Family Head"}));
     EXPECT_EQ(order.size(), 17);
 }
+
+TEST_F(GridList, ColumnsUnderOneHeading)
+{
+    const auto red = [](Row row) { return row.Text("BranchNo") == "96F" ? look::red : QColor(); };
+    Grid dues({{"Name", "Name"},
+               {"Due|Date", "FUP", Colour{red, true}},
+               {"Due|Premium", "Premium", Colour{red}, Sum},
+               {"Term", "Term"},
+               {"Policy|No", "PolicyNo"},
+               {"Policy|Plan", "PlanNo"}});
+    dues.Show(&set);
+    dues.resize(700, 260);
+    dues.show();
+    QApplication::processEvents();
+    KeepPicture(dues, "grid-headings");
+    GridHeader& header = dues.findChild<GridTable*>()->Header();
+    EXPECT_GT(header.height(), Header().height());
+
+    // The heading stands in the middle over its columns, whatever stands between them.
+    const auto inked = [&](int column) {
+        const QImage image = header.viewport()->grab().toImage();
+        const qreal scale = image.devicePixelRatio();
+        for (int x = header.sectionViewportPosition(column); x < header.sectionViewportPosition(column) + header.sectionSize(column); ++x)
+            for (int y = 6; y < 20; ++y)
+                if (image.pixelColor(int(x * scale), int(y * scale)).lightness() < 128) return true;
+        return false;
+    };
+    EXPECT_TRUE(inked(1) || inked(2));
+    EXPECT_FALSE(inked(0) || inked(3));
+}
