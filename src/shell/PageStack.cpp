@@ -1,6 +1,5 @@
 #include "shell/PageStack.h"
 #include "platform/forms/TfrmBase.h"
-#include "platform/system/Signals.h"
 
 void PageStack::Show(const QString& name, const std::function<TfrmBase*()>& make)
 {
@@ -20,7 +19,6 @@ void PageStack::Show(const QString& name, const std::function<TfrmBase*()>& make
 
 void PageStack::Turn()
 {
-    TSignalClient().Send(Signal::DisplayHint);    // what the page has to say it says when it is shown
     setCurrentWidget(pages.back());
     pages.back()->setFocus();
     emit Turned();

@@ -70,7 +70,10 @@ TfrmMain::TfrmMain()
     all->addLayout(middle, 1);
     all->addWidget(status);
     connect(door, &LoginPanel::Login, this, [this](const QString& user, const QString& password) { Try([&] { Login(user, password); }); });
-    connect(pages, &PageStack::Turned, this, &TfrmMain::FollowPage);
+    connect(pages, &PageStack::Turned, this, [this] {
+        FollowPage();
+        if (const TfrmBase* page = pages->Active()) status->DisplayHint(page->Hint());
+    });
     bar->EnableMainMenu(false);
     FollowPage();
 }

@@ -1,5 +1,6 @@
 #include "platform/forms/TfrmBase.h"
 #include "platform/system/Settings.h"
+#include "platform/system/Signals.h"
 
 QString TfrmBase::FavoriteValue(int number) const { return objectName() + "Favorite " + QString::number(number); }
 
@@ -14,4 +15,10 @@ QStringList TfrmBase::Favorites() const
 void TfrmBase::SetFavorites(const QStringList& names)
 {
     for (int i = 1; i <= MaxFavorites; ++i) WriteRegValue(FavoriteValue(i), names.value(i - 1));
+}
+
+void TfrmBase::SetHint(const QString& text)
+{
+    hint = text;
+    if (isVisible()) TSignalClient().Send(Signal::DisplayHint, hint, 0, this);
 }

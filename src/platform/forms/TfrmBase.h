@@ -20,9 +20,15 @@ public:
 
     bool hasFavorites = true;
 
+    // What the status bar says while the page is in sight.
+    void SetHint(const QString& text);
+    const QString& Hint() const { return hint; }
+
 protected:
     QStringList defaultFavorites;
 
 private:
     QString FavoriteValue(int number) const;
+
+    QString hint;
 };
