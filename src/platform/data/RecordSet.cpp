@@ -1,5 +1,6 @@
 #include "platform/data/RecordSet.h"
 #include <QDateTime>
+#include <QSqlError>
 #include <QSqlField>
 #include <QSqlRecord>
 #include <map>
@@ -92,16 +93,13 @@ void RecordSet::AddColumn(const QString& name, Type type, const QVariant& start)
     endResetModel();
 }
 
-void RecordSet::FindColumns(const QSqlRecord& result)
+std::vector<RecordSet::SetColumn> RecordSet::ColumnsOf(const QSqlRecord& result) const
 {
-    std::vector<SetColumn> extra;
-    for (SetColumn& c : columns)
-        if (c.extra) extra.push_back(std::move(c));
-    columns.clear();
+    std::vector<SetColumn> found;
     for (int i = 0; i < result.count(); ++i) {
         SetColumn c{result.fieldName(i), Type::Text};
         const bool again =
-            std::any_of(columns.begin(), columns.end(), [&](const SetColumn& o) { return o.name.compare(c.name, Qt::CaseInsensitive) == 0; });
+            std::any_of(found.begin(), found.end(), [&](const SetColumn& o) { return o.name.compare(c.name, Qt::CaseInsensitive) == 0; });
         if (info && !again) c.stored = info->Find(c.name);
         if (c.stored) {
             c.name = c.stored->name;
@@ -117,9 +115,11 @@ void RecordSet::FindColumns(const QSqlRecord& result)
             default: break;
             }
         }
-        columns.push_back(std::move(c));
+        found.push_back(std::move(c));
     }
-    for (SetColumn& c : extra) columns.push_back(std::move(c));
+    for (const SetColumn& c : columns)
+        if (c.extra) found.push_back(c);
+    return found;
 }
 
 void RecordSet::Open(const Values& values) { Read(values, 0); }
@@ -128,21 +128,23 @@ void RecordSet::Reopen() { Read(Values(opensWith), current); }
 void RecordSet::Read(const Values& values, int stood)
 {
     QSqlQuery query = sql.isEmpty() ? QSqlQuery() : db.Run(sql, values);    // rows that are never stored
-    opensWith = values;
-    beginResetModel();
-    rows.clear();
-    removed.clear();
-    gone.clear();
-    FindColumns(query.record());
+    const std::vector<SetColumn> found = ColumnsOf(query.record());
     const size_t read = size_t(query.record().count());
+    Records fresh;
     while (query.next()) {
         auto record = std::make_unique<Row::Record>();
-        record->values.reserve(columns.size());
-        for (size_t i = 0; i < read; ++i) record->values.push_back(Normal(columns[i].type, query.value(int(i))));
-        for (size_t i = read; i < columns.size(); ++i) record->values.push_back(columns[i].start);
-        if (readRow) readRow({this, record.get()});
-        rows.push_back(std::move(record));
+        record->values.reserve(found.size());
+        for (size_t i = 0; i < read; ++i) record->values.push_back(Normal(found[i].type, query.value(int(i))));
+        for (size_t i = read; i < found.size(); ++i) record->values.push_back(found[i].start);
+        fresh.push_back(std::move(record));
     }
+    if (query.lastError().isValid()) db.Fail(query);    // half a list must not pass for a whole one
+    opensWith = values;
+    beginResetModel();
+    columns = found;
+    rows = std::move(fresh);
+    removed.clear();
+    gone.clear();
     current = std::min(std::max(stood, 0), Count() - 1);
     endResetModel();    // a screen may choose another one now
 }

@@ -6,7 +6,7 @@
 
 class RecordSet;
 using Name = QAnyStringView;
-using Codes = Values; // shown text, stored code
+using Codes = Values;    // shown text, stored code
 
 // One record of a set: a light handle. Walking the rows moves nobody's current row; only the screen has one.
 class Row {
@@ -44,9 +44,9 @@ public:
     Money Amount(Name column) const { return Value(column).value<Money>(); }
     QDate Date(Name column) const { return Value(column).toDate(); }
     QString Text(Name column) const { return Value(column).toString(); }
-    bool Has(Name column) const; // neither null nor 0 nor empty
+    bool Has(Name column) const;    // neither null nor 0 nor empty
     const QVariant& Value(Name column) const;
-    const QVariant& Before(Name column) const; // as it was read; null in a new row
+    const QVariant& Before(Name column) const;    // as it was read; null in a new row
     bool Changed(Name column) const { return Value(column) != Before(column); }
     Slot operator[](Name column) const { return {*this, column}; }
     void Set(Name column, const QVariant& value) const;
@@ -57,12 +57,12 @@ public:
     bool IsNew() const;
     bool IsUntouched() const;    // new, and nobody typed into it
     bool IsRemoved() const;
-    bool IsChanged() const; // new, removed or with a change that is not stored yet
+    bool IsChanged() const;    // new, removed or with a change that is not stored yet
 
     // Inside the rules of an entity module:
-    Row In(const QString& other) const;                           // the current row of another set of the module
-    bool Woke(const QString& field) const;                        // did this change in the running wave
-    void Offer(const QString& field, const Codes& choices) const; // the choices a rule finds; a single one selects itself
+    Row In(const QString& other) const;                              // the current row of another set of the module
+    bool Woke(const QString& field) const;                           // did this change in the running wave
+    void Offer(const QString& field, const Codes& choices) const;    // the choices a rule finds; a single one selects itself
 
 private:
     friend RecordSet;
@@ -70,7 +70,7 @@ private:
     Record* record = nullptr;
 };
 
-enum Match { ByKey, ByAll }; // what an update compares with the values as read
+enum Match { ByKey, ByAll };    // what an update compares with the values as read
 
 // Cached rows with a change log. Forms and grids bind to it as it is.
 class RecordSet : public QAbstractTableModel {
@@ -80,9 +80,9 @@ public:
     RecordSet(Database& db, const QString& sql, const QString& table = {}, Match match = ByKey);
     ~RecordSet() override;
 
-    void AddColumn(const QString& name, Type type, const QVariant& start = {}); // not stored: ticks, figures
+    void AddColumn(const QString& name, Type type, const QVariant& start = {});    // not stored: ticks, figures
     void Open(const Values& values = {});
-    void Reopen(); // with the values of the last time
+    void Reopen();    // with the values of the last time
     void OpensWith(const Values& values) { opensWith = values; }
     void SetSql(const QString& text) { sql = text; }
     const QString& Sql() const { return sql; }
@@ -91,29 +91,29 @@ public:
     int Count() const { return int(rows.size()); }
     Row At(int index) { return {this, rows[size_t(index)].get()}; }
     int IndexOf(Row row) const;
-    Row Find(const Values& values); // the first row with these values, texts without regard to case
+    Row Find(const Values& values);    // the first row with these values, texts without regard to case
     Row Current() { return current >= 0 && current < Count() ? At(current) : Row(); }
     void SetCurrent(int index) { current = index; }
     Row Add();
-    void Post(Row row);   // the row leaves editing: its checks run
-    void Cancel(Row row); // back to what was posted last; a new row goes
+    void Post(Row row);      // the row leaves editing: its checks run
+    void Cancel(Row row);    // back to what was posted last; a new row goes
     void Remove(Row row);
     bool IsEditing(Row row) const;
     bool IsChanged() const;
 
     // Columns
-    int ColumnIndex(Name column) const; // -1: none
+    int ColumnIndex(Name column) const;    // -1: none
     const QString& ColumnName(int column) const { return columns[size_t(column)].name; }
     Type ColumnType(int column) const { return columns[size_t(column)].type; }
-    const QVariant& Value(int row, int column) const; // for lists, which read them by the thousand
+    const QVariant& Value(int row, int column) const;    // for lists, which read them by the thousand
     const Column* Stored(int column) const { return columns[size_t(column)].stored; }
     const QString& Table() const { return table; }
 
     std::function<void(Row)> newRow, beforePost, afterPost, beforeRemove, afterRemove;
     std::function<void(Row)> readRow;    // each one as it is read: works out the columns that are not stored
     std::function<void(Row, const QString& column, const QVariant& old)> changed;
-    bool writesUntouched = false; // a new row nobody typed into is written too
-    bool onlyFigures = false;     // while a record is being shown: only columns that are not stored take a value
+    bool writesUntouched = false;    // a new row nobody typed into is written too
+    bool onlyFigures = false;        // while a record is being shown: only columns that are not stored take a value
     // The module whose rules run over this set.
     struct Host {
         virtual ~Host() = default;
@@ -141,7 +141,7 @@ private:
     using Records = std::vector<std::unique_ptr<Row::Record>>;
 
     void Read(const Values& values, int stood);
-    void FindColumns(const class QSqlRecord& result);
+    std::vector<SetColumn> ColumnsOf(const class QSqlRecord& result) const;
     void Set(Row row, int column, const QVariant& value);
     void CheckValues(Row row) const;
     void PostAll();
@@ -155,6 +155,6 @@ private:
     Match match;
     Values opensWith;
     std::vector<SetColumn> columns;
-    Records rows, removed, gone; // gone: handles to them may still be about
+    Records rows, removed, gone;    // gone: handles to them may still be about
     int current = 0;
 };

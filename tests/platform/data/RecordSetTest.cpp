@@ -126,3 +126,12 @@ TEST_P(RecordSets, KnowWhatWasReadAndWhatWasPosted)
     EXPECT_EQ(set->Find({{"ShortCaption", "NAME 3"}}).Int("CaptionInternalNo"), 3);
     EXPECT_FALSE(set->Find({{"ShortCaption", "Name 4"}}));
 }
+
+TEST_P(RecordSets, KeepTheirRowsWhenReadingFails)
+{
+    const auto set = Captions(*db);
+    set->SetSql("select CaptionInternalNo, case when CaptionInternalNo = 3 then abs(-9223372036854775807 - 1) end as Figure from Caption");
+    EXPECT_THROW(set->Reopen(), DatabaseError);
+    EXPECT_EQ(set->Count(), 3);
+    EXPECT_EQ(set->At(2).Text("ShortCaption"), "Name 3");
+}
