@@ -138,13 +138,17 @@ void RecordSet::Read(const Values& values, int stood)
         for (size_t i = read; i < found.size(); ++i) record->values.push_back(found[i].start);
         fresh.push_back(std::move(record));
     }
-    if (query.lastError().isValid()) db.Fail(query);    // half a list must not pass for a whole one
+    if (!sql.isEmpty() && query.lastError().isValid()) db.Fail(query);    // half a list must not pass for a whole one
     opensWith = values;
     beginResetModel();
     columns = found;
-    rows = std::move(fresh);
+    rows.clear();
     removed.clear();
     gone.clear();
+    for (auto& record : fresh) {
+        if (readRow) readRow({this, record.get()});
+        rows.push_back(std::move(record));
+    }
     current = std::min(std::max(stood, 0), Count() - 1);
     endResetModel();    // a screen may choose another one now
 }
