@@ -54,6 +54,16 @@ void LinkLabel::mouseReleaseEvent(QMouseEvent* event)
     if (event->button() == Qt::LeftButton && rect().contains(event->position().toPoint())) emit Clicked();
 }
 
+void LinkLabel::keyPressEvent(QKeyEvent* event) { event->key() == Qt::Key_Space ? emit Clicked() : QLabel::keyPressEvent(event); }
+
+void LinkLabel::paintEvent(QPaintEvent* event)
+{
+    QLabel::paintEvent(event);
+    if (!hasFocus()) return;
+    QPainter painter(this);
+    look::PaintBox(painter, rect(), Qt::transparent, look::leaf, 1.5);
+}
+
 void LinkLabel::Underline(bool on)
 {
     QFont underlined = font();

@@ -1,4 +1,5 @@
 #include "platform/forms/EntityDialog.h"
+#include "platform/forms/Controls.h"
 #include "platform/forms/Form.h"
 #include "platform/forms/Look.h"
 #include "platform/forms/Messages.h"
@@ -177,7 +178,7 @@ void EntityDialog::keyPressEvent(QKeyEvent* event)
     const int key = event->key();
     if (key == Qt::Key_Return || key == Qt::Key_Enter) {
         if (auto* button = qobject_cast<QPushButton*>(focusWidget())) return button->click();
-        return MoveOn(true);
+        return MoveOn(true, false);
     }
     if ((key == Qt::Key_PageDown || key == Qt::Key_PageUp) && event->modifiers() & Qt::ControlModifier) {
         const int page = PageAfter(stack->currentIndex(), key == Qt::Key_PageDown ? 1 : -1);
@@ -189,12 +190,12 @@ void EntityDialog::keyPressEvent(QKeyEvent* event)
 
 bool EntityDialog::focusNextPrevChild(bool next)
 {
-    MoveOn(next);
+    MoveOn(next, true);
     return true;
 }
 
-// Through the fields of the page, on to the next page, and after the last one to the buttons.
-void EntityDialog::MoveOn(bool next)
+// Through the fields of the page, on to the next page, and after the last one to the buttons. Enter passes over links, Tab does not.
+void EntityDialog::MoveOn(bool next, bool withLinks)
 {
     const int step = next ? 1 : -1;
     Form* form = forms[size_t(stack->currentIndex())];
@@ -207,6 +208,7 @@ void EntityDialog::MoveOn(bool next)
     const auto at = std::find_if(stops.begin(), stops.end(), [&](const QWidget* stop) { return stop == focused || stop->isAncestorOf(focused); });
     const int from = at == stops.end() ? -1 : int(at - stops.begin());
     int to = from + step;
+    while (!withLinks && to >= 0 && to < int(fields) && qobject_cast<LinkLabel*>(stops[size_t(to)])) to += step;
     const bool leavesFields = from >= 0 && from < int(fields) && (to < 0 || to >= int(fields));
     if (const int page = leavesFields ? PageAfter(stack->currentIndex(), step) : -1; page >= 0) {
         TurnTo(page);

@@ -35,7 +35,7 @@ private:
     void Begin();
     bool TakeOver();
     bool MayLeave(const QString& question) const;
-    void MoveOn(bool next);
+    void MoveOn(bool next, bool withLinks);
     void TurnTo(int page);
     void BeginPage(int page);
     int PageAfter(int page, int step) const;    // the next one shown; -1: none

@@ -219,3 +219,21 @@ TEST_F(EntityDialogKeys, TheGoMenuOpensWhatBelongsToTheRecord)
     QTest::qWait(400);
     EXPECT_EQ(answers.said, QStringList());
 }
+
+TEST_F(EntityDialogKeys, TabReachesTheWorkingsThatEnterPassesOver)
+{
+    int shown = 0;
+    Entity branch = Branch();
+    branch.pages[0].fields = {{"Branch No :", "BranchNo", OwnName},
+                              {"Manager :", "Manager", Link, Press{[&](Row b, Screens&) { shown += b.Text("BranchNo") == "962"; }}},
+                              {"Division :", "Division"}};
+    auto dialog = Open(branch);
+    EnterText("962");
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(Focused(), "Division");
+    PressKey(Qt::Key_Tab, Qt::ShiftModifier);
+    PressKey(Qt::Key_Space);
+    EXPECT_EQ(shown, 1);
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(Focused(), "Division");
+}
