@@ -33,7 +33,7 @@ enum Trait {
 };
 // Chooses a record of another entity. A text that names none offers to create it: question + text + " does not exist. Do You want to create ?"
 struct Pick {
-    QString entity, question{}, sql{}; // sql: key and shown text first; without it the entity's own names
+    QString entity, question{}, sql{}; // sql: key, shown text and, to tell people apart, a date; without it the entity's own names
     std::function<void(Row, Screens&)> chosen{};
 };
 struct Tree {
@@ -61,7 +61,8 @@ struct Format {
     QString text;
 }; // as FormatAmount takes it: "#,0"
 
-// A caption, a column and what is special about it: on a page, in a grid, in a setting panel.
+// A caption, a column and what is special about it: on a page, in a grid, in a setting panel. Without a column it is a button (Press), a
+// note (its caption) or a hairline (neither). A figure that is worked out is ReadOnly money that no table has.
 struct Field {
     template<class... T> Field(const QString& caption, const QString& column, const T&... special) : caption(caption), column(column)
     {
