@@ -1,0 +1,42 @@
+#include "platform/print/Look.h"
+
+namespace print {
+
+QFont PaperFont(double points, bool bold)
+{
+    QFont font;
+    font.setFamilies({"Open Sans", "Noto Sans Devanagari", "Noto Sans Gujarati", "Noto Sans"});
+    font.setPixelSize(qRound(points * unitsPerPoint));
+    font.setWeight(bold ? QFont::DemiBold : QFont::Normal);
+    font.setHintingPreference(QFont::PreferNoHinting);
+    return font;
+}
+
+Look::Look()
+{
+    const QColor soft(0x55, 0x55, 0x55), pale(0xEC, 0xEC, 0xEC);
+    roles = {{Role::Title, {PaperFont(11, true)}},  {Role::Heading, {PaperFont(7.5, true), Qt::black, pale}},
+             {Role::Group, {PaperFont(9, true)}},   {Role::Data, {PaperFont(8)}},
+             {Role::Total, {PaperFont(8, true)}},   {Role::Text, {PaperFont(10)}},
+             {Role::Note, {PaperFont(7.5), soft}},  {Role::Letterhead, {PaperFont(8), soft}},
+             {Role::Footer, {PaperFont(7.5), soft}}};
+}
+
+Style Look::Of(Role role, Place place) const
+{
+    const auto own = changed.find({place, role});
+    return own != changed.end() ? own->second : roles.at(role);
+}
+
+const QImage& Look::PictureOf(const Block& block, Place place) const
+{
+    const auto own = pictures.find(place);
+    return own != pictures.end() ? own->second : block.picture;
+}
+
+QPageLayout A4(QPageLayout::Orientation orientation)
+{
+    return {QPageSize(QPageSize::A4), orientation, QMarginsF(8, 8, 8, 8), QPageLayout::Millimeter};
+}
+
+}

@@ -1,0 +1,32 @@
+#pragma once
+#include "platform/print/Report.h"
+#include <QFont>
+#include <map>
+
+// How reports look: a style for each role, and what the user changed in one of them by clicks.
+namespace print {
+
+constexpr double unitsPerPoint = 20, unitsPerMm = 1440 / 25.4;    // pages are laid out in 1/1440 inch, the same for every device
+
+struct Style {
+    QFont font{};
+    QColor ink = Qt::black, ground{};
+};
+// Open Sans, and the Noto fonts where it has no letters.
+QFont PaperFont(double points, bool bold = false);
+
+// What a click hits: blocks at the same place of the report share it, as the letters to all holders do.
+using Place = size_t;
+
+struct Look {
+    Look();
+    Style Of(Role role, Place place) const;
+    const QImage& PictureOf(const Block& block, Place place) const;
+
+    std::map<Role, Style> roles;
+    std::map<std::pair<Place, Role>, Style> changed;
+    std::map<std::pair<Place, int>, QString> texts;    // of a block, or with its number of a table's column
+    std::map<Place, QImage> pictures;
+};
+
+}

@@ -1,0 +1,50 @@
+#pragma once
+#include "platform/print/Look.h"
+#include <QRect>
+
+// The pages of a report: everything on them has its place, its style and a mark that says where it comes from. Screen, printer and
+// PDF paint them, the other writers and the search read them.
+namespace print {
+
+struct Item {
+    enum Kind : quint8 { Text, Fill, Picture, Drawing };
+    Kind kind = Text;
+    Role role = Role::Text;
+    bool repeats = false;    // the value of the row above
+    quint8 align = Qt::AlignLeft;
+    int style = 0;                 // of Pages::styles
+    int source = 0;                // of Pages::sources
+    int line = -1, column = -1;    // of a table: its row, or none in headings and totals
+    QRect box{};
+    QString text{};    // one printed line
+};
+
+struct Page {
+    std::vector<Item> items;
+    int number = 1, of = 1;
+};
+
+struct Pages {
+    struct Source {
+        const Block* block;
+        Place place;
+    };
+    struct Face : Style {
+        int ascent, height;
+    };
+    const Block& BlockOf(const Item& item) const { return *sources[size_t(item.source)].block; }
+    const QImage& PictureOf(const Item& item) const { return look.PictureOf(BlockOf(item), sources[size_t(item.source)].place); }
+
+    std::shared_ptr<const Report> report;
+    Look look;
+    QSize paper;    // like all places in 1/1440 inch
+    std::vector<Page> pages;
+    std::vector<Face> styles;
+    std::vector<Source> sources;
+};
+
+Pages LayOut(std::shared_ptr<const Report> report, const Look& look = {});
+// One page, in units of 1/1440 inch from its top left corner: the painter is scaled to the device.
+void Paint(QPainter& painter, const Pages& pages, int page);
+
+}

@@ -1,0 +1,48 @@
+#include "platform/print/Pages.h"
+#include <QFontMetricsF>
+#include <QPainter>
+
+namespace print {
+namespace {
+
+void PaintText(QPainter& painter, const Item& item, const Pages::Face& style)
+{
+    qreal x = item.box.left();
+    if (item.align & (Qt::AlignRight | Qt::AlignHCenter)) {
+        const qreal rest = item.box.width() - QFontMetricsF(style.font).horizontalAdvance(item.text);
+        x += item.align & Qt::AlignRight ? rest : rest / 2;
+    }
+    painter.setFont(style.font);
+    painter.setPen(style.ink);
+    painter.drawText(QPointF(x, item.box.top() + style.ascent), item.text);    // on the line, where every script sits right
+}
+
+// Thin ones are lines: they never vanish between two dots of a screen.
+void PaintFill(QPainter& painter, const QRect& box, const QColor& colour)
+{
+    if (!colour.isValid()) return;
+    const int thin = std::min(box.width(), box.height());
+    if (thin > 30) return painter.fillRect(box, colour);
+    painter.setPen(QPen(colour, thin, Qt::SolidLine, Qt::FlatCap));
+    const QPointF half = QPointF(box.width() > thin ? 0 : thin, box.height() > thin ? 0 : thin) / 2;
+    painter.drawLine(QPointF(box.topLeft()) + half, QPointF(box.left() + box.width(), box.top() + box.height()) - half);
+}
+
+}
+
+void Paint(QPainter& painter, const Pages& pages, int number)
+{
+    for (const Item& item : pages.pages[size_t(number)].items) {
+        switch (item.kind) {
+        case Item::Text: PaintText(painter, item, pages.styles[size_t(item.style)]); break;
+        case Item::Fill: PaintFill(painter, item.box, pages.styles[size_t(item.style)].ground); break;
+        case Item::Picture: painter.drawImage(item.box, pages.PictureOf(item)); break;
+        case Item::Drawing:
+            painter.save();
+            pages.BlockOf(item).drawing(painter, item.box);
+            painter.restore();
+        }
+    }
+}
+
+}

@@ -1,0 +1,79 @@
+#pragma once
+#include "platform/data/Money.h"
+#include <QDate>
+#include <QImage>
+#include <QPageLayout>
+#include <QVariant>
+#include <functional>
+#include <memory>
+#include <vector>
+class QPainter;
+
+// A report is data: blocks that ordinary code puts together in the order in which they stand on paper. All figures are there before
+// LayOut makes pages of it. Lengths are in mm.
+namespace print {
+
+struct Sheet;
+struct Block;
+using Blocks = std::vector<Block>;
+
+// What something on paper is. Its look goes by this, and so do the changes that the user makes by clicks.
+enum class Role : quint8 { Title, Heading, Group, Data, Total, Text, Note, Letterhead, Footer };
+enum class Begin : quint8 { Flow, NewPage, NewRun };    // NewRun: page numbers start again, below the first header
+
+// A typed value; its look only where it differs from its role's.
+struct Cell {
+    QVariant value{};
+    QString under{};    // smaller, below it: an address below the name
+    QColor ink{};
+    bool bold = false, strike = false;
+
+    Cell() = default;
+    template<class T>
+    requires(!std::same_as<T, Cell>) Cell(const T& v, const QColor& ink = {}) : ink(ink)
+    {
+        if constexpr (std::is_convertible_v<T, QString>)
+            value = QString(v);
+        else if constexpr (std::floating_point<T>)
+            value = QVariant::fromValue(Money(v));
+        else
+            value = QVariant::fromValue(v);
+    }
+};
+
+// One thing on paper: exactly one of text, fields, table, picture, drawing and blocks is set.
+struct Block {
+    QString name{};    // option trees, clicks and tests find it by this
+
+    QString text{};
+    Role role = Role::Text;
+    Qt::Alignment align = Qt::AlignLeft;
+    std::vector<std::pair<QString, Cell>> fields{};    // "Policy No :" with its value
+    int across = 1;                                    // so many of them in a line
+    std::shared_ptr<const Sheet> table{};              // MakeTable makes it
+    QImage picture{};
+    std::function<void(QPainter&, const QRectF&)> drawing{};    // a chart
+
+    Blocks blocks{};                 // a section, a letter, a label, a cover
+    std::vector<double> tracks{};    // its blocks run in columns that start here, from top to bottom
+    bool rowByRow = false;           // or from left to right
+
+    QRectF place{};                      // a fixed place in the block around it; 0 wide: to the right margin
+    double height = 0, space = 0;        // 0: as high as it needs; space before it
+    bool frame = false, rule = false;    // a box around it, a line below it
+    Begin start = Begin::Flow;
+    bool keep = false, hidden = false;    // keep: together on a page if it fits on one
+};
+
+struct Report {
+    QString name;
+    QPageLayout page;
+    // {page}, {pages} and {caption} are filled in on each page.
+    Blocks firstHeader{}, header{}, footer{}, body{};
+    std::function<QString(int page)> caption{};
+};
+
+// With the narrow margins that reports have.
+QPageLayout A4(QPageLayout::Orientation orientation = QPageLayout::Portrait);
+
+}

@@ -1,0 +1,104 @@
+#pragma once
+#include "platform/print/Report.h"
+#include <span>
+
+// Tables: rows are plain structs that a query and the calculations have filled; columns and groups are declared over them.
+//
+//     MakeTable<DueRow>(rows, {{"Policy No", &DueRow::policyNo}, {"Due Amount", &DueRow::amount, "#,0", Add::EachRow}},
+//                       {{.key = &DueRow::family, .name = &DueRow::familyName, .total = "Family Total"}}, "Grand Total")
+namespace print {
+
+enum class Add : quint8 { No, EachRow, OncePerKey };    // OncePerKey: what belongs to the policy counts once, as its last row has it
+enum class Foot : quint8 { Never, Always, SeveralRows, SeveralGroups };
+
+template<class Row> struct Column {
+    QString caption;    // "G.S.T.|Prem." stands below a common heading
+    std::function<Cell(const Row&)> value;
+    QString format{};    // of numbers, as FormatAmount takes it; "#,0;-#,0;" leaves 0 out
+    Add sum = Add::No;
+    bool hideRepeats = false;                  // printed once, and again on a new page
+    std::function<Cell(const Row&)> adds{};    // where the total adds up something else
+};
+
+template<class Row> struct Group {
+    std::function<QVariant(const Row&)> key;      // it ends when this changes, whatever name is printed
+    QString caption{};                            // heads its names in Excel
+    std::function<QString(const Row&)> name{};    // the headline
+    QString total{};                              // stands before its sums
+    Foot foot = Foot::SeveralRows;
+    Begin start = Begin::Flow;    // of the second group and all after it
+    bool keep = false;
+    double room = 0;    // mm that must be left on the page
+    std::function<Blocks(std::span<const Row>)> header{}, footer{};
+};
+
+// What a table holds: typed cells, and over its rows the groups with their totals. Tests of figures read it, Excel writes it.
+struct Sheet {
+    struct Column {
+        QString caption, format;
+        Add sum;
+        bool hideRepeats;
+    };
+    struct Level {
+        QString caption, total;
+        Foot foot;
+        Begin start;
+        bool keep;
+        double room;
+    };
+    struct Group {
+        int level, first, last;    // rows
+        bool hasFoot;
+        QString name{};
+        QVariantList totals{};    // one for each column, null where nothing is added up
+        Blocks header{}, footer{};
+    };
+    std::vector<Column> columns;
+    std::vector<Level> levels;
+    std::vector<std::vector<Cell>> rows;
+    std::vector<Group> groups;    // in the order of their first rows, outer ones first
+    QString grandTotal;
+    QVariantList totals;    // of all rows
+};
+
+// A value as it is printed.
+QString ShownText(const QVariant& value, const QString& format);
+
+// How MakeTable tells the rest its rows.
+struct SheetKeys {
+    std::function<QVariant(int level, int row)> group;
+    std::function<QVariant(int row)> once;    // what Add::OncePerKey counts once
+    std::function<QVariant(int row, int column)> addend;
+};
+void Complete(Sheet& sheet, const SheetKeys& keys);
+
+template<class Row> Block MakeTable(const std::vector<Row>& rows, const std::vector<Column<Row>>& columns, const std::vector<Group<Row>>& groups = {},
+                                    const QString& grandTotal = {}, const std::function<QVariant(const Row&)>& key = {})
+{
+    auto sheet = std::make_shared<Sheet>();
+    sheet->grandTotal = grandTotal;
+    for (const Column<Row>& c : columns) sheet->columns.push_back({c.caption, c.format, c.sum, c.hideRepeats});
+    for (const Group<Row>& g : groups) sheet->levels.push_back({g.caption, g.total, g.foot, g.start, g.keep, g.room});
+    sheet->rows.reserve(rows.size());
+    for (const Row& row : rows) {
+        std::vector<Cell>& cells = sheet->rows.emplace_back();
+        cells.reserve(columns.size());
+        for (const Column<Row>& c : columns) cells.push_back(c.value(row));
+    }
+    Complete(*sheet, {[&](int level, int row) { return groups[size_t(level)].key(rows[size_t(row)]); },
+                      [&](int row) { return key ? key(rows[size_t(row)]) : QVariant(row); },
+                      [&](int row, int column) {
+                          const auto& adds = columns[size_t(column)].adds;
+                          return adds ? adds(rows[size_t(row)]).value : sheet->rows[size_t(row)][size_t(column)].value;
+                      }});
+    for (Sheet::Group& group : sheet->groups) {
+        const Group<Row>& declared = groups[size_t(group.level)];
+        const std::span<const Row> within(&rows[size_t(group.first)], size_t(group.last - group.first + 1));
+        if (declared.name) group.name = declared.name(within.front());
+        if (declared.header) group.header = declared.header(within);
+        if (declared.footer) group.footer = declared.footer(within);
+    }
+    return {.table = std::move(sheet)};
+}
+
+}

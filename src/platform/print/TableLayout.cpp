@@ -1,0 +1,309 @@
+#include "platform/print/TableLayout.h"
+
+namespace print {
+namespace {
+constexpr int side = 55, above = 25;    // around the texts of a cell
+const QColor pale(0xCC, 0xCC, 0xCC);
+}
+
+TableLayout::TableLayout(Composer& to, const Sheet& sheet, int source, Place place, int left, int width)
+    : to(to), ruler(to.ruler), sheet(sheet), source(source), left(left), room(width), place(place), columns(sheet.columns.size())
+{
+}
+
+void TableLayout::Lay()
+{
+    FindTexts();
+    FindStyles(1);
+    Measure();
+    if (Needed(&Column::width) > room) {
+        MeasureWords();
+        for (double scale = 1; Needed(&Column::least) > room && scale > 0.2;) {
+            scale *= std::min(0.98, double(room) / Needed(&Column::least));
+            FindStyles(scale);
+            Measure();
+            MeasureWords();
+        }
+    }
+    Share();
+
+    std::shared_ptr<const Strip> headings;
+    if (Strip strip = Headings(); strip.height) {
+        headings = std::make_shared<const Strip>(strip);
+        to.Emit(std::move(strip));
+        to.next.tied = true;
+    }
+    const auto around = std::exchange(to.headings, headings);
+    size_t group = 0;
+    std::vector<size_t> open;
+    for (int row = 0; row < int(sheet.rows.size()); ++row) {
+        bool isFirst = row == 0;
+        for (; group < sheet.groups.size() && sheet.groups[group].first == row; ++group) {
+            open.push_back(group);
+            Open(sheet.groups[group]);
+            isFirst = true;
+        }
+        to.Emit(RowOf(row, isFirst));
+        for (; !open.empty() && sheet.groups[open.back()].last == row; open.pop_back()) Close(sheet.groups[open.back()]);
+    }
+    if (!sheet.grandTotal.isEmpty() && !sheet.rows.empty()) {
+        to.next.space += 60;
+        LayTotals(sheet.grandTotal, sheet.totals);
+    }
+    to.headings = around;
+}
+
+// ---- widths
+
+void TableLayout::FindTexts()
+{
+    texts.reserve(sheet.rows.size() * columns.size());
+    for (const std::vector<Cell>& row : sheet.rows)
+        for (size_t c = 0; c < columns.size(); ++c) {
+            texts.push_back(ShownText(row[c].value, sheet.columns[c].format));
+            const int type = row[c].value.typeId();
+            columns[c].isText |= type == QMetaType::QString;
+            columns[c].isRight |= type == QMetaType::Int || type == QMetaType::LongLong || type == qMetaTypeId<Money>();
+        }
+}
+
+void TableLayout::FindStyles(double scale)
+{
+    const auto find = [&](Role role) {
+        Style style = to.pages.look.Of(role, place);
+        style.font.setPixelSize(int(style.font.pixelSize() * scale));
+        if (role == Role::Data) data = style;
+        return ruler.Add(style);
+    };
+    dataStyle = find(Role::Data);
+    headingStyle = find(Role::Heading);
+    totalStyle = find(Role::Total);
+    noteStyle = find(Role::Note);
+}
+
+int TableLayout::StyleOf(const Cell& cell)
+{
+    if (!cell.bold && !cell.strike && !cell.ink.isValid()) return dataStyle;
+    Style own = data;
+    if (cell.bold) own.font.setWeight(QFont::DemiBold);
+    own.font.setStrikeOut(cell.strike);
+    if (cell.ink.isValid()) own.ink = cell.ink;
+    return ruler.Add(own);
+}
+
+QString TableLayout::Caption(int column) const
+{
+    const auto edited = to.pages.look.texts.find({place, column});
+    return edited != to.pages.look.texts.end() ? edited->second : sheet.columns[size_t(column)].caption.section('|', -1).simplified();
+}
+
+QString TableLayout::Total(const QVariantList& totals, int column) const
+{
+    return totals.isEmpty() ? QString() : ShownText(totals[column], sheet.columns[size_t(column)].format);
+}
+
+void TableLayout::Measure()
+{
+    const int count = int(columns.size());
+    for (int c = 0; c < count; ++c) {
+        Column& column = columns[size_t(c)];
+        int widest = 0;
+        for (int row = 0; row < int(sheet.rows.size()); ++row) {
+            const Cell& cell = sheet.rows[size_t(row)][size_t(c)];
+            widest = std::max(widest, ruler.Width(StyleOf(cell), Text(row, c)));
+            if (!cell.under.isEmpty()) widest = std::max(widest, ruler.Width(noteStyle, cell.under));
+        }
+        for (const Sheet::Group& group : sheet.groups) widest = std::max(widest, ruler.Width(totalStyle, Total(group.totals, c)));
+        widest = std::max(widest, ruler.Width(totalStyle, Total(sheet.totals, c)));
+        // A caption takes two lines where that makes the column narrower.
+        const QString caption = Caption(c);
+        column.least = ruler.WidestWord(headingStyle, caption);
+        column.width = std::max(column.least, widest);
+        while (ruler.Lines(headingStyle, caption, column.width).size() > 2) column.width += 20;
+        column.width += 2 * side;
+        column.least = column.isText ? column.least + 2 * side : column.width;
+    }
+    // Together the columns below a common heading are at least as wide as that.
+    for (int first = 0, last; first < count; first = last + 1) {
+        const QString common = Common(first);
+        int more = ruler.Width(headingStyle, common) + 2 * side - columns[size_t(first)].width;
+        for (last = first; last + 1 < count && !common.isEmpty() && Common(last + 1) == common;) more -= columns[size_t(++last)].width;
+        if (more > 0) columns[size_t(last)].width += more;
+    }
+}
+
+// How far names can give way.
+void TableLayout::MeasureWords()
+{
+    for (int c = 0; c < int(columns.size()); ++c)
+        for (int row = 0; row < int(sheet.rows.size()) && columns[size_t(c)].isText; ++row) {
+            int& least = columns[size_t(c)].least;
+            if (ruler.Width(dataStyle, Text(row, c)) + 2 * side > least)
+                least = std::max(least, ruler.WidestWord(dataStyle, Text(row, c)) + 2 * side);
+        }
+}
+
+int TableLayout::Needed(int Column::*width) const
+{
+    int sum = 0;
+    for (const Column& column : columns) sum += column.*width;
+    return sum;
+}
+
+void TableLayout::Share()
+{
+    const int wanted = Needed(&Column::width), least = Needed(&Column::least), gaps = std::max(1, int(columns.size()) - 1);
+    int x = left;
+    for (Column& column : columns) {
+        if (wanted > room && wanted > least) {
+            column.wraps = column.width > column.least;
+            column.width = column.least + int(qint64(column.width - column.least) * std::max(0, room - least) / (wanted - least));
+        }
+        column.x = x;
+        x += column.width + std::max(0, room - wanted) / gaps;
+    }
+}
+
+// ---- strips
+
+void TableLayout::Write(Strip& strip, const Item& like, int column, int top, const QStringList& lines)
+{
+    const Column& at = columns[size_t(column)];
+    for (const QString& line : lines) {
+        Item& item = strip.items.emplace_back(like);
+        item.align = at.isRight ? Qt::AlignRight : Qt::AlignLeft;
+        item.source = source;
+        item.column = column;
+        item.box = {at.x + side, top, at.width - 2 * side, ruler.Height(like.style)};
+        item.text = line;
+        top += item.box.height();
+    }
+    strip.height = std::max(strip.height, top + above);
+}
+
+void TableLayout::DrawRule(Strip& strip, int from, int top, const QColor& ink)
+{
+    strip.items.push_back(FillItem({from, top, left + room - from, hairline}, ruler.Add({.ground = ink}), source));
+}
+
+// All captions stand on the last line, a common one above its columns.
+Strip TableLayout::Headings()
+{
+    const int count = int(columns.size()), height = ruler.Height(headingStyle);
+    std::vector<QStringList> captions;
+    int lines = 0;
+    bool hasCommon = false;
+    for (int c = 0; c < count; ++c) {
+        captions.push_back(ruler.Lines(headingStyle, Caption(c), columns[size_t(c)].width - 2 * side));
+        if (captions.back() == QStringList("")) captions.back().clear();
+        lines = std::max(lines, int(captions.back().size()) + !Common(c).isEmpty());
+        hasCommon |= !Common(c).isEmpty();
+    }
+    Strip strip;
+    if (!lines) return strip;
+    const int bottom = above + lines * height;
+    strip.items.push_back(FillItem({left, 0, room, bottom + above}, headingStyle, source));
+    const Item like{.role = Role::Heading, .style = headingStyle};
+    for (int c = 0; c < count; ++c) Write(strip, like, c, bottom - int(captions[size_t(c)].size()) * height, captions[size_t(c)]);
+    for (int first = 0, last; first < count && hasCommon; first = last + 1) {
+        const QString common = Common(first);
+        for (last = first; last + 1 < count && Common(last + 1) == common;) ++last;
+        if (common.isEmpty()) continue;
+        int own = 0;
+        for (int c = first; c <= last; ++c) own = std::max(own, int(captions[size_t(c)].size()));
+        Write(strip, like, first, bottom - (own + 1) * height, {common});
+        Item& item = strip.items.back();
+        item.align = Qt::AlignHCenter;
+        item.box.setRight(columns[size_t(last)].x + columns[size_t(last)].width - side);
+    }
+    strip.height = bottom + above;
+    return strip;
+}
+
+Strip TableLayout::RowOf(int row, bool isFirst)
+{
+    Strip strip;
+    strip.items.reserve(columns.size());
+    for (int c = 0; c < int(columns.size()); ++c) {
+        const Cell& cell = sheet.rows[size_t(row)][size_t(c)];
+        const QString& text = Text(row, c);
+        if (text.isEmpty() && cell.under.isEmpty()) continue;
+        const Column& at = columns[size_t(c)];
+        const bool repeats = !isFirst && sheet.columns[size_t(c)].hideRepeats && text == Text(row - 1, c);
+        const Item like{.role = Role::Data, .repeats = repeats, .style = StyleOf(cell), .line = row};
+        Write(strip, like, c, above, at.wraps || text.contains('\n') ? ruler.Lines(like.style, text, at.width - 2 * side) : QStringList(text));
+        if (cell.under.isEmpty()) continue;
+        const int below = strip.items.back().box.bottom() + 1;
+        Write(strip, {.role = Role::Note, .repeats = repeats, .style = noteStyle, .line = row}, c, below,
+              ruler.Lines(noteStyle, cell.under, at.width - 2 * side));
+    }
+    strip.height = std::max(strip.height, 2 * above + ruler.Height(dataStyle));
+    return strip;
+}
+
+void TableLayout::Open(const Sheet::Group& group)
+{
+    const Sheet::Level& level = sheet.levels[size_t(group.level)];
+    if (group.first > 0) to.next.start = std::max(to.next.start, level.start);
+    to.next.room = std::max(to.next.room, Units(level.room));
+    to.keeping += level.keep;
+    if (group.name.isEmpty() && group.header.empty()) return;
+    if (!group.name.isEmpty()) {
+        to.next.space += 80;
+        const int style = ruler.Add(to.pages.look.Of(Role::Group, place));
+        for (const QString& line : ruler.Lines(style, group.name, room - 2 * side)) {
+            Strip strip{.height = ruler.Height(style)};
+            strip.items.push_back(
+                {.role = Role::Group, .style = style, .source = source, .box = {left + side, 0, room - 2 * side, strip.height}, .text = line});
+            to.Emit(std::move(strip));
+            to.next.tied = true;
+        }
+    }
+    ++to.keeping;
+    to.Lay(group.header, qHashMulti(place, 'h', group.level), left + side, room - 2 * side);
+    --to.keeping;
+    to.next.tied = true;
+}
+
+void TableLayout::Close(const Sheet::Group& group)
+{
+    const Sheet::Level& level = sheet.levels[size_t(group.level)];
+    if (group.hasFoot) LayTotals(level.total, group.totals);
+    if (!group.footer.empty()) {
+        to.next.tied = true;
+        to.Lay(group.footer, qHashMulti(place, 'f', group.level), left + side, room - 2 * side);
+    }
+    if (group.level == 0 && !group.name.isEmpty() && group.last + 1 < int(sheet.rows.size())) {
+        to.next.tied = true;
+        Strip strip{.height = 60};
+        DrawRule(strip, left, 50, pale);
+        to.Emit(std::move(strip));
+    }
+    to.keeping -= level.keep;
+    to.next.tied = to.keeping > 0;
+}
+
+void TableLayout::LayTotals(const QString& caption, const QVariantList& totals)
+{
+    int first = 0;    // the first sum: the caption stands before it
+    while (first < int(columns.size()) && totals[first].isNull()) ++first;
+    if (first == int(columns.size()) && caption.isEmpty()) return;
+    Strip strip;
+    const Item like{.role = Role::Total, .style = totalStyle};
+    const int width = ruler.Width(totalStyle, caption), end = first < int(columns.size()) ? columns[size_t(first)].x : left + room;
+    const bool fits = end - side - width >= left;
+    const int from = fits ? end - side - width : left, top = above + 25;
+    for (int c = 0; c < int(columns.size()); ++c)
+        if (const QString text = Total(totals, c); !text.isEmpty()) Write(strip, like, c, top + (fits ? 0 : ruler.Height(totalStyle)), {text});
+    if (!caption.isEmpty()) {
+        Write(strip, like, 0, top, {caption});
+        strip.items.back().box.setLeft(from);
+        strip.items.back().box.setWidth(width);
+        strip.items.back().align = Qt::AlignLeft;
+    }
+    DrawRule(strip, from - side, 20, Qt::black);
+    to.next.tied = true;
+    to.Emit(std::move(strip));
+}
+
+}

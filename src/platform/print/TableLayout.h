@@ -1,0 +1,51 @@
+#pragma once
+#include "platform/print/Composer.h"
+#include "platform/print/Table.h"
+
+namespace print {
+
+// Lays out one table. Columns are as wide as their longest text and share what is left. When there is too little, names wrap first,
+// then all letters become smaller; amounts, dates and numbers are never broken.
+class TableLayout {
+public:
+    TableLayout(Composer& to, const Sheet& sheet, int source, Place place, int left, int width);
+    void Lay();
+
+private:
+    struct Column {
+        bool isRight = false, isText = false, wraps = false;
+        int width = 0, least = 0, x = 0;
+    };
+    void FindTexts();
+    void FindStyles(double scale);
+    void Measure();
+    void MeasureWords();
+    int Needed(int Column::*width) const;
+    void Share();
+
+    Strip Headings();
+    Strip RowOf(int row, bool isFirst);
+    void Open(const Sheet::Group& group);
+    void Close(const Sheet::Group& group);
+    void LayTotals(const QString& caption, const QVariantList& totals);
+
+    QString Caption(int column) const;
+    QString Common(int column) const { return sheet.columns[size_t(column)].caption.section('|', 0, -2); }
+    const QString& Text(int row, int column) const { return texts[size_t(row) * columns.size() + size_t(column)]; }
+    QString Total(const QVariantList& totals, int column) const;
+    int StyleOf(const Cell& cell);
+    void Write(Strip& strip, const Item& like, int column, int top, const QStringList& lines);
+    void DrawRule(Strip& strip, int from, int top, const QColor& ink);
+
+    Composer& to;
+    Ruler& ruler;
+    const Sheet& sheet;
+    const int source, left, room;
+    const Place place;
+    std::vector<Column> columns;
+    std::vector<QString> texts;
+    Style data;
+    int dataStyle = 0, headingStyle = 0, totalStyle = 0, noteStyle = 0;
+};
+
+}
