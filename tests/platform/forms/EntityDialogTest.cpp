@@ -4,6 +4,7 @@
 #include "clients/Masters.h"
 #include "platform/forms/Look.h"
 #include "platform/forms/ScreenWindows.h"
+#include "platform/system/Secrets.h"
 #include "platform/system/Today.h"
 #include "support/TestDatabase.h"
 #include <QLineEdit>
@@ -90,10 +91,14 @@ TEST_F(EntityDialogKeys, AnAgencyByKeysAlone)
     EXPECT_EQ(answers.said.last(), "This Branch Number 962 does not exist. Do You want to create ?");
     EXPECT_EQ(Text(*dialog, "BranchInternalNo"), "962");
     EXPECT_EQ(Focused(), "CompanyShortName");
+    for (auto* text : {"", "suresh", "green mango"}) EnterText(text);
     KeepPicture(*dialog, "Agency");
     PressKey(Qt::Key_A, Qt::AltModifier);
     QTest::qWait(150);
     EXPECT_EQ(db->Value("select Manager from Agency join Branch on Branch.BranchInternalNo = Agency.BranchInternalNo"), "Meena Joshi");
+    const QString password = db->Value("select PortalPassword from Agency").toString();
+    EXPECT_FALSE(password.contains("mango"));
+    EXPECT_EQ(Unseal(password), "green mango");
 }
 
 TEST_F(EntityDialogKeys, TheScreenFollowsTheRecord)
