@@ -141,15 +141,12 @@ void TfrmMain::Subscribe()
 
 void TfrmMain::Start()
 {
-    QString refused;
-    Try([&] {
+    Try([this] {
         try {
             Login({}, {});
-        } catch (const LoginRefused& error) {    // it takes a name and a password
-            refused = error.message;
+        } catch (const LoginRefused&) {    // it takes a name and a password
         }
     });
-    if (!refused.isEmpty()) status->DisplayHint(refused);
 }
 
 void TfrmMain::Login(const QString& user, const QString& password)

@@ -51,6 +51,7 @@ protected:
         for (const QString& text : entries) {
             QWidget* open = QApplication::activePopupWidget();
             ASSERT_TRUE(open) << qPrintable(text);
+            KeepPicture(*open, "menu-" + text);
             for (const QAction* entry : open->actions())
                 if (const QString shown = entry->text(); QString(shown).remove('&') == text) {
                     QTest::keyClick(open, shown[shown.indexOf('&') + 1].toLatin1());
@@ -79,7 +80,6 @@ protected:
             if (link->isVisible()) shown << link->text();
         return shown;
     }
-    QString Hint() const { return window.findChild<QLabel*>("msgPanel")->text(); }
 
     const bool looks = (ApplyLook(*qApp), true);
     const QString database = DataFolder() + "/Trivenska.db";
@@ -178,12 +178,12 @@ TEST_F(MainWindow, RefusedLogins)
     Answers answers;
     const QString file = DataFolder() + "/office.ini";
     struct Case {
-        QString content, told, hint{};
+        QString content, told;
     };
     const std::vector<Case> cases = {
         {"", "Connection File " + file + " has no section General"},
         {"[General]\nServerName=somewhere\n", "Connection File " + file + " names no database"},
-        {"[General]\nServerName=/nowhere\nDatabaseName=office\n", "", "/nowhere"},
+        {"[General]\nServerName=/nowhere\nDatabaseName=office\n", ""},
     };
     WriteRegValue("ConnectionFile1", file);
     Start();
@@ -193,11 +193,19 @@ TEST_F(MainWindow, RefusedLogins)
         ReplaceFile(file, c.content.toUtf8());
         Start();
         EXPECT_EQ(answers.said.join('|'), c.told);
-        EXPECT_TRUE(Hint().contains(c.hint)) << qPrintable(Hint());
         EXPECT_EQ(Focused(), "edtUser");
         EXPECT_EQ(Page(), "");
     }
     KeepPicture(window, "login");
+    // Another file can be chosen; all else waits.
+    PressKey(Qt::Key_F, Qt::AltModifier);
+    QStringList offered;
+    for (const QAction* entry : QApplication::activePopupWidget()->actions())
+        if (entry->isEnabled() && !entry->isSeparator()) offered << entry->data().toString();
+    EXPECT_EQ(offered, QStringList({"ConnectionFile", "Exit"}));
+    PressKey(Qt::Key_Escape);
+    PressKey(Qt::Key_Escape);
+
     // From now on a refusal is told in a message.
     EnterText("suresh");
     EnterText("monsoon");

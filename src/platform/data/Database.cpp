@@ -36,6 +36,9 @@ DatabaseError Explained(const QSqlError& error)
     return {text.isEmpty() ? error.text() : text};
 }
 
+// Without the address that the driver puts before the server's own words.
+LoginRefused Refused(const QSqlError& error) { return {error.databaseText().section("FATAL:", -1).trimmed()}; }
+
 const QString lost = "The connection to the database was lost. Please try again.";
 
 // The data is in the database: what fails from here on is told, but must not look like a refused save.
@@ -126,7 +129,7 @@ void Database::Open()
     handle.setConnectOptions("connect_timeout=10;application_name=Trivenska;options='-c lock_timeout=10s -c idle_in_transaction_session_timeout=5min "
                              "-c tcp_keepalives_idle=30 -c tcp_keepalives_interval=10 -c tcp_keepalives_count=3'");
     if (handle.open()) return;
-    const LoginRefused refused{handle.lastError().databaseText().trimmed()};
+    const LoginRefused refused = Refused(handle.lastError());
     if (!refused.message.contains("\"" + place.name + "\" does not exist")) throw refused;
     handle.setDatabaseName("postgres");
     if (!handle.open()) throw refused;
@@ -135,7 +138,7 @@ void Database::Open()
                            "\" template template0 encoding 'UTF8' locale 'C.UTF-8'");
     handle.close();
     handle.setDatabaseName(place.name);
-    if (!handle.open()) throw LoginRefused{handle.lastError().databaseText().trimmed()};
+    if (!handle.open()) throw Refused(handle.lastError());
 }
 
 QString Database::NotOurs() const { return (IsServer() ? place.name : place.file) + " is no database of this program"; }

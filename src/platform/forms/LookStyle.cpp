@@ -249,7 +249,9 @@ void LookStyle::drawControl(ControlElement element, const QStyleOption* option, 
     }
     case CE_MenuItem: {
         auto item = *qstyleoption_cast<const QStyleOptionMenuItem*>(option);
-        if (item.state & State_Selected && item.menuItemType != QStyleOptionMenuItem::Separator) painter->fillRect(item.rect, marigoldPale);
+        if (item.menuItemType == QStyleOptionMenuItem::Separator)
+            return painter->fillRect(QRect(item.rect.left(), item.rect.center().y(), item.rect.width(), 1), line);
+        if (item.state & State_Selected) painter->fillRect(item.rect, marigoldPale);
         item.state &= ~State_Selected;
         return QProxyStyle::drawControl(element, &item, painter, widget);
     }
