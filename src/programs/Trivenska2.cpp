@@ -1,5 +1,6 @@
 #include "platform/forms/Look.h"
 #include "platform/forms/Messages.h"
+#include "platform/system/Log.h"
 #include "shell/TfrmMain.h"
 #include "shell/TfrmSplash.h"
 #include <QApplication>
@@ -12,6 +13,7 @@ int main(int argc, char** argv)
     ApplyLook(app);
     MessageBoxes boxes;
     ask = &boxes;
+    Try(KeepLog);
 
     TfrmSplash splash;
     splash.show();

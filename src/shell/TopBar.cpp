@@ -7,6 +7,7 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QPushButton>
+#include <QShortcut>
 
 namespace {
 QPalette OnBar(const QColor& text)
@@ -47,8 +48,8 @@ TopBar::TopBar(Screens& screens, QWidget* parent) : QWidget(parent), screens(scr
     line = AddLine();
     favorites = AddTool("My Favorite", "star", {});
     row->addStretch(1);
-    AddTool("Home", "home", "Home");
-    AddTool("Back", "back", "Back");
+    AddTool("Home", "home", "Home", "Alt+Home");
+    AddTool("Back", "back", "Back", "Alt+Left");
     AddTool("Print", "print", "Print");
     AddTool("Search", "search", "Find");
     AddTool("SMS", "sms", "ImmediateSMS");
@@ -59,16 +60,19 @@ TopBar::TopBar(Screens& screens, QWidget* parent) : QWidget(parent), screens(scr
     ShowFavorites(false, {});
 }
 
-QPushButton* TopBar::AddTool(const QString& text, const QString& icon, const QString& name)
+QPushButton* TopBar::AddTool(const QString& text, const QString& icon, const QString& name, const QString& keys)
 {
     QPushButton* tool = look::Button(Tr(text), {}, look::Flat);
     tool->setIcon(Icon(icon, name.isEmpty() ? look::barText : look::barTool, look::barOff));
     tool->setIconSize({18, 18});
     tool->setFocusPolicy(Qt::NoFocus);
+    tool->setToolTip(tool->text());
+    const auto open = [this, name] { Try([&] { screens.Show(name); }); };
     if (name.isEmpty())
         tool->setPalette(OnBar(look::barText));
     else
-        connect(tool, &QPushButton::clicked, this, [this, name] { Try([&] { screens.Show(name); }); });
+        connect(tool, &QPushButton::clicked, this, open);
+    if (!keys.isEmpty()) new QShortcut(QKeySequence(keys), this, open);
     tools.push_back(tool);
     layout()->addWidget(tool);
     return tool;
@@ -103,6 +107,7 @@ void TopBar::ShowFavorites(bool shown, const QStringList& names)
     favorites->setVisible(shown);
     line->setVisible(shown);
     favoriteNames = names;
+    Fit();
 }
 
 void TopBar::DropFavorites()
@@ -118,3 +123,23 @@ void TopBar::DropFavorites()
 }
 
 void TopBar::paintEvent(QPaintEvent*) { QPainter(this).fillRect(rect(), look::bar); }
+
+// Where the texts have no room some tools show their icon only.
+void TopBar::Fit()
+{
+    for (const int withoutText : {0, 5, 7}) {
+        for (int i = 0; i < int(tools.size()); ++i) {
+            const bool bare = tools[size_t(i)] != favorites && i <= withoutText;
+            tools[size_t(i)]->setText(bare ? QString() : tools[size_t(i)]->toolTip());
+        }
+        if (layout()->sizeHint().width() <= width()) return;
+    }
+}
+
+QSize TopBar::minimumSizeHint() const { return {0, height()}; }
+
+void TopBar::resizeEvent(QResizeEvent* event)
+{
+    QWidget::resizeEvent(event);
+    Fit();
+}

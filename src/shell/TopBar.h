@@ -15,13 +15,17 @@ public:
     // "My Favorite" and the screens in it.
     void ShowFavorites(bool shown, const QStringList& names);
 
+    QSize minimumSizeHint() const override;
+
 protected:
     void paintEvent(QPaintEvent*) override;
+    void resizeEvent(QResizeEvent* event) override;
 
 private:
-    QPushButton* AddTool(const QString& text, const QString& icon, const QString& name);
+    QPushButton* AddTool(const QString& text, const QString& icon, const QString& name, const QString& keys = {});
     QWidget* AddLine();
     void DropFavorites();
+    void Fit();
 
     Screens& screens;
     QMenuBar* menus;

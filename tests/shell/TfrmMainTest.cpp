@@ -7,6 +7,7 @@
 #include "platform/forms/TfrmBase.h"
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
+#include "platform/system/Tr.h"
 #include "shell/PageStack.h"
 #include "shell/SidePanel.h"
 #include "shell/Users.h"
@@ -71,7 +72,6 @@ protected:
         const QLabel* message = TopWindow()->findChild<QLabel*>("message");
         return message ? message->text() : TopWindow()->windowTitle();
     }
-    void Home() { TSignalClient().Send(Signal::Home); }
     QStringList Favorites() const
     {
         QApplication::processEvents();
@@ -127,11 +127,11 @@ TEST_F(MainWindow, FromTheFirstStartToTheExit)
     Choose(Qt::Key_G, {"Masters", "Branch"});
     Choose(Qt::Key_G, {"Masters", "Caption"});
     EXPECT_EQ(Page(), "frmCaption");    // the one that was there
+    PressKey(Qt::Key_Home, Qt::AltModifier);
+    EXPECT_EQ(Page(), "frmMainChild");
     InNextWindow([] { PressKey(Qt::Key_N); });
     EXPECT_FALSE(window.close());
     QTimer::singleShot(0, [this] {
-        Home();
-        EXPECT_EQ(Page(), "frmMainChild");
         InNextWindow([] { PressKey(Qt::Key_Y); });
         window.close();
     });
@@ -163,12 +163,13 @@ TEST_F(MainWindow, ReportsAndFavourites)
         PressKey(Qt::Key_S, Qt::AltModifier);
     });
     TSignalClient().Send(Signal::DisplayFavoriteScreen);
+    window.activateWindow();
     EXPECT_EQ(Favorites(), QStringList({"My Favorite", "Policy", "Proposal"}));
     KeepPicture(window, "reports");
-    TSignalClient().Send(Signal::Back);
+    PressKey(Qt::Key_Left, Qt::AltModifier);
     EXPECT_EQ(Page(), "frmMainChild");
     EXPECT_TRUE(Favorites().contains("Premium Deposit"));
-    TSignalClient().Send(Signal::Back);
+    PressKey(Qt::Key_Left, Qt::AltModifier);
     EXPECT_EQ(Page(), "frmMainChild");
 }
 
@@ -256,4 +257,18 @@ TEST_F(MainWindow, ANewOfficeServer)
     WriteRegValue("ConnectionFile1", "");
     Start();
     TestDatabase(Engine::Server)->Execute("drop database " + name);
+}
+
+TEST_F(MainWindow, InMarathi)
+{
+    SetLanguage("MAR");
+    TfrmMain own;
+    AddAgency();
+    own.Start();
+    own.showNormal();
+    own.resize(1280, 720);
+    QApplication::processEvents();
+    KeepPicture(own, "marathi");
+    EXPECT_EQ(own.width(), 1280);
+    SetLanguage("ENG");
 }

@@ -20,7 +20,7 @@ Dialog::Dialog(const QString& title, QWidget* parent) : QDialog(parent), content
     content->setContentsMargins(24, 24, 24, 24);
     content->setSpacing(8);
     auto* all = new QVBoxLayout(this);
-    all->setContentsMargins(0, 0, 0, 0);
+    all->setContentsMargins(1, 1, 1, 1);
     all->setSpacing(0);
     all->addLayout(content, 1);
     all->addWidget(line);
@@ -36,6 +36,15 @@ QPushButton* Dialog::AddButton(const QString& text, int result, bool main)
     if (result >= 0) connect(button, &QPushButton::clicked, this, [this, result] { done(result); });
     row->addWidget(button);
     return button;
+}
+
+// Without a window manager nobody else draws a frame.
+void Dialog::paintEvent(QPaintEvent* event)
+{
+    QDialog::paintEvent(event);
+    if (frameGeometry() != geometry()) return;
+    QPainter painter(this);
+    look::PaintBox(painter, rect(), look::paper, look::edge, 1, 0);
 }
 
 void Dialog::keyPressEvent(QKeyEvent* event)

@@ -15,6 +15,7 @@ public:
     QVBoxLayout* content;
 
 protected:
+    void paintEvent(QPaintEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
