@@ -80,7 +80,7 @@ TEST_P(Ledger, TenThousandPolicies)
         db->Transaction([&] {
             Put(*db, "InsuranceTransaction", Header(key, commencement));
             Put(*db, "PolicyProposal", Policy(key, "M", commencement));
-            db->RunEach("insert into PremiumDue (" + names.join(", ") + ") values (" + QStringList(names.size(), "?").join(", ") + ')', rows);
+            db->Insert("PremiumDue", names, rows);
         });
     });
     Measure("saving a monthly policy with its 240 dues", save, insert, 3);

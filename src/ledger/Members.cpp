@@ -38,7 +38,7 @@ void MakeClient(Database& db, int member)
     clients.Open({{"member", member}});
     if (clients.Count()) return;
     const int address = db.GetNextId("Address", 2);
-    db.RunEach("insert into Address (AddressInternalNo) values (?)", {{address}, {address + 1}});
+    db.Insert("Address", {"AddressInternalNo"}, {{address}, {address + 1}});
     const Row client = clients.Add();
     client["MemberInternalNo"] = member;
     client["OfficeAddressInternalNo"] = address;

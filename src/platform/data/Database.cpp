@@ -231,12 +231,20 @@ Money Database::Amount(const QString& sql, const Values& values) { return Normal
 
 QDate Database::Date(const QString& sql, const Values& values) { return Normal(Type::Date, Value(sql, values)).toDate(); }
 
-void Database::RunEach(const QString& sql, const std::vector<QVariantList>& rows)
+void Database::Insert(const QString& table, const QStringList& columns, const std::vector<QVariantList>& rows)
 {
-    if (rows.empty()) return;
-    QSqlQuery query = Prepared(sql);
-    for (const QVariantList& row : rows) {
-        for (int i = 0; i < row.size(); ++i) query.bindValue(i, Bound(row[i], IsServer()));
+    const size_t most = IsServer() ? std::max<size_t>(1, 1000 / size_t(columns.size())) : 1;    // each statement is a journey to the server
+    QStringList names;
+    for (const QString& column : columns) names << Schema::Sql(column);
+    const QString places = '(' + QStringList(names.size(), "?").join(", ") + ')';
+    QSqlQuery query;
+    for (size_t from = 0, count = 0; from < rows.size(); from += count) {
+        const size_t next = std::min(most, rows.size() - from);
+        if (next != count) query = Prepared("insert into " + table + " (" + names.join(", ") + ") values " + QStringList(next, places).join(", "));
+        count = next;
+        int place = 0;
+        for (size_t i = from; i < from + count; ++i)
+            for (const QVariant& value : rows[i]) query.bindValue(place++, Bound(value, IsServer()));
         if (!query.exec()) Fail(query);
     }
 }

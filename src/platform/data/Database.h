@@ -51,8 +51,8 @@ public:
     QDate Date(const QString& sql, const Values& values = {});
     // Statements that can't be prepared: those that create, change or drop something.
     void Execute(const QString& sql);
-    // The same statement for many rows, its values by position ("?").
-    void RunEach(const QString& sql, const std::vector<QVariantList>& rows);
+    // New rows, as many as there are at a time.
+    void Insert(const QString& table, const QStringList& columns, const std::vector<QVariantList>& rows);
 
     // All or nothing, also when `work` passes over an error. Called inside another transaction it becomes part of that.
     void Transaction(const std::function<void()>& work);

@@ -59,8 +59,7 @@ int LoadRows(Database& db, const QString& table, const QStringList& lines, int k
         if (counted) row << key++;
         rows.push_back(row);
     }
-    for (QString& name : names) name = Schema::Sql(name);
-    db.RunEach("insert into " + table + " (" + names.join(", ") + ") values (" + QStringList(names.size(), "?").join(", ") + ')', rows);
+    db.Insert(table, names, rows);
     return key;
 }
 
@@ -79,7 +78,7 @@ void MakeNewDatabase(Database& db)
 {
     db.Transaction([&] {
         if (db.IsServer()) db.Run("select pg_advisory_xact_lock(2133)");
-        if (HasTables(db)) return; // another desk was faster
+        if (HasTables(db)) return;    // another desk was faster
         for (const QString& statement : Schema::Get().Statements(db.IsServer())) db.Execute(statement);
         if (db.IsServer()) db.Execute(serverFunctions);
         for (const QString folder : {"data", "tariff"})

@@ -329,6 +329,7 @@ void RecordSet::Write(std::vector<Row>& written)
         run("delete from " + table + where, values);
         written.push_back({this, record.get()});
     }
+    std::map<QStringList, std::vector<QVariantList>> fresh;    // by the columns they fill
     for (auto& record : rows) {
         const Row row{this, record.get()};
         if (!row.IsChanged()) continue;
@@ -337,18 +338,20 @@ void RecordSet::Write(std::vector<Row>& written)
         for (size_t i = 0; i < columns.size(); ++i) {
             const Column* c = columns[i].stored;
             if (!c || (row.IsNew() ? record->values[i].isNull() && !c->start.isValid() : record->values[i] == (*record->asRead)[i])) continue;
-            names << Schema::Sql(c->name);
+            names << c->name;
             values << record->values[i];
         }
         if (names.isEmpty()) continue;
         if (row.IsNew()) {
-            run("insert into " + table + " (" + names.join(", ") + ") values (" + QStringList(names.size(), "?").join(", ") + ')', values);
+            fresh[names].push_back(values);
         } else {
             const QString where = Identity(*record, values);
+            for (QString& name : names) name = Schema::Sql(name);
             run("update " + table + " set " + names.join(" = ?, ") + " = ?" + where, values);
         }
         written.push_back(row);
     }
+    for (const auto& [names, values] : fresh) db.Insert(table, names, values);
 }
 
 void RecordSet::Written()
