@@ -32,13 +32,15 @@ Money PlanTariff::On(const TaxTerms& t) const
     return 0;
 }
 
-Money GetPlanServiceTax(const TaxTerms& terms) { return PlanTariff(Db(), terms.PlanInternalNo).On(terms); }
-
-Money AddServiceTax(const TaxTerms& terms, Money amount)
+Money PlanTariff::Add(const TaxTerms& t, Money amount) const
 {
-    const Money tax = GetPlanServiceTax(terms);
+    const Money tax = On(t);
     return tax > 0 ? RoundAmount(Percent(amount, 100 + tax)) : amount;
 }
+
+Money GetPlanServiceTax(const TaxTerms& terms) { return PlanTariff(Db(), terms.PlanInternalNo).On(terms); }
+
+Money AddServiceTax(const TaxTerms& terms, Money amount) { return PlanTariff(Db(), terms.PlanInternalNo).Add(terms, amount); }
 
 Money RemoveServiceTax(const TaxTerms& terms, Money amount) { return RoundAmount(Money::MulDiv(amount, 100, 100 + GetPlanServiceTax(terms))); }
 

@@ -21,6 +21,7 @@ class PlanTariff {
 public:
     PlanTariff(Database& db, int planInternalNo);
     Money On(const TaxTerms& terms) const;
+    Money Add(const TaxTerms& terms, Money amount) const;    // AddServiceTax
 
 private:
     struct Rate {
