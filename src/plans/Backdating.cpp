@@ -1,3 +1,4 @@
+#include "core/Amounts.h"
 #include "core/Modes.h"
 #include "plans/Plan.h"
 #include "platform/data/Dates.h"
@@ -12,6 +13,64 @@ int TDMPlan::CalcBackdatingMonths(QDate fromDate, QDate toDate) const
     case Backdating::Zero: return 0;
     default: return GetMonthsElapsedLessOne(fromDate, toDate);
     }
+}
+
+// The age that a policy would be priced for if it began on a date.
+int TDMPlan::AgeIfBegunOn(const TPolicyDetail& policy, QDate date) const
+{
+    const int age = GetAge(policy.HolderBirthDate, date);
+    return Row().JointLife ? GetJointLifeAge(age, GetAge(policy.JointHolderBirthDate, date)) : age;
+}
+
+QDate TDMPlan::CalcSuggestedBackdate(const TPolicyDetail& policy) const
+{
+    const QDate doc = policy.DOC, yearStart = GetFinancialYear(doc).StartDate, birthDate = policy.HolderBirthDate;
+    const int age = AgeIfBegunOn(policy, doc);
+    // The last day before `from` on which the lives are young enough.
+    const auto lastDay = [&](QDate from, QDate to, int youngEnough) {
+        for (QDate day = from.addDays(-1); day >= to; day = day.addDays(-1))
+            if (AgeIfBegunOn(policy, day) <= youngEnough) return day;
+        return from;
+    };
+
+    QDate date = doc;
+    if (Row().JointLife) {
+        if (const int youngest = AgeIfBegunOn(policy, yearStart); youngest < age) date = lastDay(doc, yearStart, youngest);
+    } else {
+        // Back to the month in which the age changed: that of the birthday, or half a year from it.
+        const bool nearest = Row().NearBirthday;
+        const int change = nearest ? 6 : 0, months = GetMonthsBetween(nearest, birthDate, doc) % 12;
+        date = DateAddMonths(-((months - change + 12) % 12), doc);
+        if (GetMonthsBetween(nearest, birthDate, date) % 12 == change) date = lastDay(date, date.addDays(-31), age - 1);
+        if (date < yearStart) return doc;
+    }
+    if (date.day() > 28) date = {date.year(), date.month(), 28};
+
+    const int younger = AgeIfBegunOn(policy, date), endAge = age + policy.Term;
+    const auto fits = [&](int term) { return term == policy.Term || younger + term == endAge; };
+    return younger < age && std::ranges::any_of(GetTermList(younger, date), fits) ? date : doc;
+}
+
+int TDMPlan::FindBackdatedTermAndPPT(const TPolicyDetail& policy, QDate backDate) const
+{
+    if (backDate >= policy.DOC) return policy.Term;
+    const int age = AgeIfBegunOn(policy, backDate), sameEnd = AgeIfBegunOn(policy, policy.DOC) + policy.Term - age;
+    const auto has = [](const std::vector<int>& years, int wanted) { return std::ranges::find(years, wanted) != years.end(); };
+    const std::vector<int> terms = GetTermList(age, backDate);
+    if (has(terms, policy.Term)) return policy.Term;
+    return has(terms, sameEnd) && has(GetPPTList(age, sameEnd, backDate), policy.PremiumPayingTerm) ? sameEnd : 0;
+}
+
+Money TDMPlan::CalcBackdatingInterest(const TPolicyDetail& policy) const
+{
+    const int instalments = policy.Mode == "P" ? 1 : GetDueInstalmentCount(policy.Mode, policy.DOC, policy.AsOnDate);
+    int months = 0;
+    for (int i = 0; i < instalments; ++i) {
+        const QDate due = DateAddMonths(i * GetModeMonths(policy.Mode), policy.DOC);
+        months += i ? GetMonthsBetween(true, due, policy.AsOnDate) : CalcBackdatingMonths(due, policy.AsOnDate);
+    }
+    const Money interest = RoundAmount(Money::MulDiv(policy.Premium * months, traits.backdatingInterest, 1'200));
+    return interest < 5 ? Money() : interest;
 }
 
 }

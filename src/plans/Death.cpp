@@ -1,12 +1,127 @@
-#include "plans/NotYet.h"
+#include "core/Amounts.h"
+#include "core/Modes.h"
 #include "plans/Plan.h"
+#include "plans/Timeline.h"
+#include "platform/data/Dates.h"
 
 namespace plans {
+namespace {
 
-Money TDMPlan::CalcDeathClaimValue(const BenefitArgs&) const { NotYet(); }
+// Of the first term rider that still runs.
+Money RiderCover(const TPolicyDetail& policy, const Death& rule, int years)
+{
+    for (const TRider& rider : policy.Riders) {
+        const unsigned part = rider.RiderInternalNo == 1 ? WithTermRider : rider.RiderInternalNo == 11 ? WithNewTermRider : Parts();
+        const bool ofHolder = rule.riderOfAnyLife || rider.HolderInternalNo == policy.HolderInternalNo;
+        if (rule.parts & part && ofHolder && rider.RiderTerm >= years) return rider.RiderSumAssured;
+    }
+    return {};
+}
+}
 
-Money TDMPlan::CalcDeathClaimValueAlt(const BenefitArgs&) const { NotYet(); }
+Money TDMPlan::CalcDeathClaimValue(const BenefitArgs& args) const
+{
+    const Death& rule = traits.death;
+    const Timeline t(args, traits);
+    if (args.AsOnDate < args.DOC) return {};
+    if (args.AsOnDate >= t.maturity) return CalcCoverAfterTerm(args, t);
 
-Money TDMPlan::CalcClaimValueOnDate(const BenefitArgs&, int) const { NotYet(); }
+    const QDate riskStart = GetBonusCalcDate(args);
+    const Death::Pay pay = t.status == "L" ? rule.lapsed : t.status == "R" ? rule.reduced : Death::Full;
+    BenefitArgs then = args;
+    switch (pay) {
+    case Death::Nothing: return {};
+    case Death::PaidUpValue: return CalcPaidUpValue(args);
+    case Death::PaidUpAndLoyalty: then.Years = t.years; return CalcPaidUpValue(args) + CalcLoyaltyAddition(then);
+    case Death::SurrenderValue:
+        then.Premium = 0;
+        return t.years < 3 ? Money() : riskStart > t.fup ? CalcGuaranteedSurrenderValue(then) : CalcPaidUpValue(args);
+    case Death::ProRata:
+    case Death::Full: break;
+    }
+    if (riskStart > args.AsOnDate) return CalcPremiumsBack(args, t);
+
+    const int paid = GetNoofPremiumPaid(args.Mode, args.DOC, t.fup);
+    const Money premium = rule.timesAnnual != 0 || rule.premiumsPercent != 0 ? CalcBasicInstalment(args) : Money();
+    const Money sum = CalcSumOnDeath(args, t, premium), additions = CalcDeathAdditions(args, t, rule);
+    if (pay == Death::ProRata) return Money::MulDiv(sum, paid, GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm)) + additions;
+
+    Money claim = std::max(sum + additions, Percent(premium * paid, rule.premiumsPercent)) + RiderCover(args, rule, t.years);
+    if (rule.parts & WithAccident && (rule.accident != Death::WhilePaying || args.AsOnDate < t.premiumsEnd)) claim += args.AccidentAmount;
+    return rule.rounded ? RoundAmount(claim) : claim;
+}
+
+Money TDMPlan::CalcSumOnDeath(const BenefitArgs& args, const Timeline& t, Money premium) const
+{
+    const Death& rule = traits.death;
+    const Money factor = Row().NormalDeathBenefit;
+    Money sum = Percent(args.SumAssured, rule.sumPercent);
+    if (rule.planFactor == Death::OnSum) sum *= factor;
+    sum = std::max(sum, GetAnnualisedAmount(args.Mode, premium) * rule.timesAnnual);
+    if (rule.planFactor == Death::OnLarger) sum *= factor;
+    if (rule.yearly.empty()) return sum;
+    if (rule.yearlyIs == Death::Factor) return Percent(sum, Answer(rule.yearly, {.count = t.years + 1}));
+    return sum + Percent(args.SumAssured, Answer(rule.yearly, {.count = t.deathYears}));
+}
+
+// What the policy has earned; the year of death counts in full.
+Money TDMPlan::CalcDeathAdditions(const BenefitArgs& args, const Timeline& t, const Death& rule) const
+{
+    BenefitArgs then = args;
+    then.FUP = t.paidTo;
+    then.OnDeath = true;
+    then.Years = t.deathYears;
+    if (traits.bonus.band == Bonus::FromVesting) then.Years -= WholeYearsApart(GetMaturityDate(args), args.DOC);
+    Money value;
+    if (rule.parts & WithBonus) value += CalcAccruedBonus(then, DateAddYears(t.deathYears, args.DOC));
+    if (rule.parts & WithFinalBonus && Row().WithProfit) value += CalcFinalAdditionalBonus(then);
+    if (rule.parts & WithAdditions) value += CalcGuaranteedAddition(then, t.paidTo);
+    if (rule.parts & WithLoyalty && (!traits.maturitySum.term || t.years >= traits.maturitySum.loyaltyAfter)) {
+        then.Years = t.deathYears - (rule.loyaltyYears == Death::Completed);
+        if (rule.loyaltyYears == Death::Paid && t.stopped) then.Years = t.yearsPaid + (t.fup > DateAddYears(t.yearsPaid, args.DOC));
+        value += CalcLoyaltyAddition(then);
+    }
+    return value;
+}
+
+Money TDMPlan::CalcPremiumsBack(const BenefitArgs& args, const Timeline& t) const
+{
+    const Death& rule = traits.death;
+    const bool waived = std::ranges::find(args.Riders, 2, &TRider::RiderInternalNo) != args.Riders.end();    // its premium isn't given back
+    const Money premium = rule.premiumsAsPaid && args.Premium != 0 && !waived ? args.Premium : CalcBasicInstalment(args);
+    const int paid = GetNoofPremiumPaid(args.Mode, args.DOC, t.paidTo);
+    if (rule.interestBeforeRisk == 0) return RoundAmount(premium * paid);
+    Money total;
+    for (int i = 0; i < paid; ++i)
+        total += CompoundAmount(DateAddMonths(i * GetModeMonths(args.Mode), args.DOC), args.AsOnDate, premium, rule.interestBeforeRisk);
+    return total;
+}
+
+Money TDMPlan::CalcCoverAfterTerm(const BenefitArgs& args, const Timeline& t) const
+{
+    const AfterTerm& rule = traits.afterTerm;
+    const QDate end = DateAddYears(args.Term + GetExtendedCoverYears(args), args.DOC);
+    const bool covered = rule.coveredTo == AfterTerm::DayBefore ? args.AsOnDate < end
+                         : rule.coveredTo == AfterTerm::LastDay ? args.AsOnDate <= end
+                                                                : args.AsOnDate <= DateAddYears(-1, end);
+    return covered && end > t.maturity ? Percent(args.SumAssured, Answer(rule.percent, FactsOf(args, 0))) : Money();
+}
+
+Money TDMPlan::CalcDeathClaimValueAlt(const BenefitArgs& args) const
+{
+    BenefitArgs then = args;
+    if (traits.death.accident == Death::InFirst && args.AsOnDate >= DateAddYears(args.PremiumPayingTerm, args.DOC)) then.AccidentAmount = 0;
+    return CalcDeathClaimValue(then);
+}
+
+// By the common rules, whatever the plan changes in its death claim.
+Money TDMPlan::CalcClaimValueOnDate(const BenefitArgs& args, int kind) const
+{
+    const Timeline t(args, traits);
+    if (args.AsOnDate >= t.maturity) return {};
+    if (t.status == "L" || t.status == "R") return CalcPaidUpValue(args);
+    const Money claim = Row().NormalDeathBenefit * args.SumAssured + CalcDeathAdditions(args, t, Death()) + args.AccidentAmount;
+    return kind == 1 || kind == 3 ? claim : kind == 4 ? claim + args.SumAssured : args.SumAssured;
+}
 
 }

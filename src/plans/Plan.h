@@ -151,6 +151,7 @@ public:
     Money GetLoanInterestRate(QDate loanDate) const;
     Dates GetLoanDates(const TPolicyDetail& policy) const;    // GetLoanFromDate, GetLoanToDate
     Money CalcLoanInterest(QDate doc, QDate loanDate, QDate firstUnpaidDue, QDate toDate, Money amount) const;
+    static Money AddMonthlyInterest(Money amount, QDate fromDate, QDate toDate);    // 0.45 % a month
 
     // Revival.cpp, Backdating.cpp
     int CalcMonthsInArrears(const QString& mode, QDate dueDate, QDate onDate) const;
@@ -159,13 +160,14 @@ public:
     Money CalcLateFeeWithTax(const TPolicyDetail& policy, int count) const;    // only the tax on it
     bool AllowsBackdating() const { return traits.backdating != Backdating::None; }
     int CalcBackdatingMonths(QDate fromDate, QDate toDate) const;
-    QDate CalcSuggestedBackdate(const TPolicyDetail& policy) const;
-    bool FindBackdatedTermAndPPT(TPolicyDetail& policy, QDate backDate) const;    // false: no valid term
-    Money CalcBackdatingInterest(const TPolicyDetail& policy) const;              // up to AsOnDate
+    QDate CalcSuggestedBackdate(const TPolicyDetail& policy) const;                    // DOC itself: no earlier one makes the holder younger
+    int FindBackdatedTermAndPPT(const TPolicyDetail& policy, QDate backDate) const;    // the term to the same age and PPT; 0: none is valid
+    Money CalcBackdatingInterest(const TPolicyDetail& policy) const;                   // up to AsOnDate
 
     // Schedules.cpp, Illustration.cpp
-    std::vector<Money> FillPayoutSchedule(const BenefitArgs& args) const;
+    std::vector<Money> FillPayoutSchedule(const BenefitArgs& args) const;    // by policy year, when the holder dies on AsOnDate
     std::vector<IllustrationRow> FillIllustrationSchedule(const BenefitArgs& args) const;
+    // By instalment. pattern: how many are paid at once, "3,0,0,1"; empty or "0": each on its day.
     std::vector<Money> FillPremiumSchedule(const BenefitArgs& args, const QString& pattern) const;
     std::vector<TCashFlow> FillPlanSummary(const BenefitArgs& args) const;
     static std::vector<int> FillInstalmentPattern(const TPolicyDetail& policy, const QString& pattern);
@@ -247,6 +249,18 @@ private:
     Money MaturitySumRate(const TPolicyDetail& policy) const;
     Money SumForPremium(const TPolicyDetail& policy, Money premium) const;    // of plans sold by the maturity sum; 0 in others
     std::optional<Found> ApproachMaturitySum(BenefitArgs tried, Money target) const;
+    Money CalcSumOnDeath(const BenefitArgs& args, const Timeline& t, Money premium) const;
+    Money CalcDeathAdditions(const BenefitArgs& args, const Timeline& t, const Death& rule) const;
+    Money CalcPremiumsBack(const BenefitArgs& args, const Timeline& t) const;
+    Money CalcCoverAfterTerm(const BenefitArgs& args, const Timeline& t) const;
+    Money ValueForLoan(const BenefitArgs& args, Working& working) const;
+    int AgeIfBegunOn(const TPolicyDetail& policy, QDate date) const;
+    static BenefitArgs AtAnniversary(const BenefitArgs& args, int year);
+    std::vector<Money> YearlyPayouts(const BenefitArgs& args) const;
+    std::vector<Money> IncomeAfterDeath(const BenefitArgs& args) const;
+    std::vector<Money> YearlyBenefits(const BenefitArgs& args) const;
+    Money InstalmentOfYear(const BenefitArgs& args, int year, QDate paidOn) const;
+    Money AnnuityOfYear(const BenefitArgs& args, QDate begins) const;
     RiderYears YearsOf(const TPolicyDetail& policy, const TRider& rider) const;
     Money RiderStep(const RiderRow& row) const;
     int CheckRiderAge(const TPolicyDetail& policy, const RiderRow& row, const RiderYears& years) const;

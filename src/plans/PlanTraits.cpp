@@ -86,6 +86,31 @@ PlanTraits Traditional(int planNo)
     return t;
 }
 
+PlanTraits From2014(int planNo)
+{
+    PlanTraits t = Traditional(planNo);
+    t.switches.FOffersClassExtra = true;
+    t.serviceTax = Always;
+    t.notes = {"IDS_40"};
+    t.modeRebate = {{{.modes = Y}, -2}, {{.modes = H}, -1}};
+    t.sumRebate = {{{.sum = {5'00'000, Most}}, -3}, {{.sum = {2'00'000, Most}}, -2}};
+    t.sumChecks = {{42, Of::SumAssured, Is::Below, {1, Base::PlanMinSA}}, {111, Of::SumAssured, Is::NotMultiple, {5'000}}};
+    t.accident.ceiling = 1'00'00'000;
+    t.backdating = Backdating::Seasonal;
+
+    t.acquired = {{{}, {.yearsPaid = 3, .yearsGone = 0, .beforeMaturity = false}}};
+    t.loan.percentInArrears = {{{}, 80}};
+    t.death.timesAnnual = 10;
+    t.death.premiumsPercent = 105;
+    t.death.parts = WithBonus | WithFinalBonus | WithAccident | WithNewTermRider;
+    t.death.rounded = true;
+    for (int year = 15; const int rate : {5, 5, 10, 15, 20, 25, 30, 45, 65, 75, 100, 125, 150, 175, 200, 240, 280, 320, 360, 400, 440})
+        t.finalBonusAt8.push_back({{.count = Only(year++)}, rate});
+    t.payoutList = ListTraits::YearlyPayouts;
+    t.illustration = ListTraits::DepositRows;
+    return t;
+}
+
 PlanTraits Annuity(int planNo)
 {
     PlanTraits t = Traditional(planNo);

@@ -58,8 +58,9 @@ struct PlanTraits : PremiumTraits,
     MaturitySum maturitySum{};
 };
 
-// Where every plan starts from: the common rules of the older plans, of pensions and of unit-linked plans.
+// Where every plan starts from: the common rules of the older plans, of those sold from 2014 on, of pensions and of unit-linked plans.
 PlanTraits Traditional(int planNo);
+PlanTraits From2014(int planNo);
 PlanTraits Annuity(int planNo);
 PlanTraits UnitLinked(int planNo);
 // The same rules for another plan, which reads rows of its own where the first one does.

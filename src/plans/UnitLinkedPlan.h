@@ -20,7 +20,6 @@ public:
     Money CalcDeathClaimValue(const BenefitArgs& args) const override;
     Money CalcPaidUpValue(const BenefitArgs& args) const override;
     Money CalcSurrenderValue(const BenefitArgs& args, Working& working) const override;
-    Money CalcLoanAmount(const BenefitArgs& args, Working& working) const override;
 
 protected:
     virtual Money CalcMonthCharges(const BenefitArgs& args, QDate month) const;    // with tax, on args.Units at args.NAV

@@ -35,7 +35,7 @@ PlanTraits Plan150()
     t.loyalty.ofPremiums = Loyalty150();
     t.death.parts = WithLoyalty | WithAccident;
     t.death.lapsed = t.death.reduced = Death::Nothing;
-    t.afterTerm = {.form = AfterTerm::Years, .years = 10, .lastDayCounts = true};
+    t.afterTerm = {.form = AfterTerm::Years, .years = 10, .coveredTo = AfterTerm::LastDay};
     t.afterTerm.percent = {
         {{.term = {10, 14}}, 20}, {{.term = {15, 19}}, 30}, {{.term = {20, 24}}, 40}, {{.term = {25, 29}}, 50}, {{.term = Only(30)}, 60}};
 

@@ -8,14 +8,18 @@ struct Death {
     Money premiumsPercent{};                                   // at least so much of the premiums paid
     enum { OnLarger, OnSum, Unused } planFactor = OnLarger;    // what the plan row's death factor multiplies
     unsigned parts = WithBonus | WithFinalBonus | WithAdditions | WithLoyalty | WithAccident | WithTermRider | WithNewTermRider;
+    enum { Completed, Begun, Paid } loyaltyYears = Completed;           // Paid: begun ones, up to the first unpaid premium
+    enum { Throughout, InFirst, WhilePaying } accident = Throughout;    // once premiums end: in both figures, not in the second, in none
+    bool riderOfAnyLife = false;                                        // else of the holder's only
+    Rates yearly{};                                                     // percent by policy year (count)
+    enum { Added, Factor } yearlyIs = Added;                            // of the sum assured; what the sum on death is multiplied by
     bool rounded = false;
-    Rates yearly{};    // percent of the sum by policy year (count)
-    enum { Added, Factor } yearlyIs = Added;
-    bool accidentWhilePaying = false;    // CalcDeathClaimValueAlt: no accident sum after the premium paying term
-    Money interestBeforeRisk{};          // percent on the premiums given back when death comes before the risk starts
-    bool premiumsBeforeRisk = false;     // whether they are given back
-    enum Pay { PaidUpValue, Nothing, SurrenderValue, PaidUpAndLoyalty, ProRata };
+    // What a lapsed policy (L) and a reduced one (R) pay. SurrenderValue: from the third year on; once the risk had started, the paid-up value.
+    enum Pay { PaidUpValue, PaidUpAndLoyalty, SurrenderValue, ProRata, Full, Nothing };
     Pay lapsed = PaidUpValue, reduced = PaidUpValue;
+    // Before the risk starts the premiums come back.
+    Money interestBeforeRisk{};     // percent a year
+    bool premiumsAsPaid = false;    // the policy's own, else what the sum assured alone costs
 };
 
 // Cover after the end: GetExtendedCoverYears.
@@ -23,8 +27,8 @@ struct AfterTerm {
     enum Form { None, Years, HalfTerm, ToAge100 };
     Form form = None;
     int years = 0;
-    Rates percent{};    // of the sum, by term
-    bool lastDayCounts = false;
+    Rates percent{};                                                  // of the sum, by term
+    enum { DayBefore, LastDay, YearBefore } coveredTo = DayBefore;    // of the last anniversary
 };
 
 // When the risk of a child's life starts (GetBonusCalcDate): by entry age, to an age or after so many years.

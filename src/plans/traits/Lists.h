@@ -15,6 +15,7 @@ struct ListTraits {
     enum Payouts { NoPayouts, YearlyPayouts, YearlyBenefits, IncomeAfterDeath };
     enum Illustration { NoRows, DepositRows, NewDepositRows, AnnuityRows };
     Payouts payoutList = NoPayouts;                                   // FillPayoutSchedule
+    bool incomeAtEnd = false;                                         // IncomeAfterDeath: with the maturity value too
     Illustration illustration = NoRows;                               // FillIllustrationSchedule
     QStringList notes{};                                              // AddPlanNotes: translation ids
     QStringList loyaltyNotes{};                                       // AddLoyaltyNote: after the loyalty rate's own line

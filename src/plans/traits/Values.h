@@ -57,14 +57,19 @@ struct SpecialValue {
 };
 
 struct Loan {
-    enum Of { SurrenderValue, Fund, SumAssured };
-    Of of = SurrenderValue;
-    Rates percent{}, percentInArrears{};    // GetLoanPercent, by term, policy year (count) or entry age
-    Money step = 250, least = 1'000;        // rounded to the step; up to `least` none
-    int fromYear = 0;                       // GetLoanFromDate: years after commencement
-    int toAge = 0;                          // GetLoanToDate: 0 = the end of the term
-    bool inExtendedCover = false;           // and of the cover after it
-    Rates interest{};                       // percent a year by the loan's date (doc): GetLoanInterestRate
+    // The first two without the bonus of the running year. LargerValue: of the guaranteed and the special surrender value.
+    enum Of { LargerValue, SpecialValue, SurrenderValue, Fund, SumAssured };
+    Of of = LargerValue;
+    bool ifRowAllows = true;                // else whatever the plan row says
+    Rates percent{}, percentInArrears{};    // GetLoanPercent, by term, entry age or policy year (count, from 1); none in arrears: the same
+    bool wholeRupees = true;                // before it is rounded to the step
+    Money step = 250, least = 1'000;        // up to `least` none
+    int ninths = 9;                         // of that loan, rounded once more
+    Money ninthsStep = 1;
+    int fromMonth = 0;                                                          // GetLoanFromDate: months after commencement
+    bool fromVesting = false;                                                   // or the date of vesting
+    enum { EndOfTerm, EndOfPremiums, EndOfCover, Age100 } until = EndOfTerm;    // GetLoanToDate: the day before
+    Rates interest{};                                                           // percent a year by the loan's date (doc): GetLoanInterestRate
 };
 
 enum class Backdating { None, LessOne, Rounded, Seasonal, Zero };    // how its months are counted

@@ -1,0 +1,74 @@
+#include "core/Amounts.h"
+#include "core/Modes.h"
+#include "core/ServiceTax.h"
+#include "plans/Plan.h"
+#include "plans/Timeline.h"
+#include "platform/data/Database.h"
+#include "platform/data/Dates.h"
+
+namespace plans {
+
+// What a policy brings after an accident that disables its holder on the as-on date: the accident sum pays the premiums to come, and is
+// itself paid out in ten yearly parts.
+std::vector<IllustrationRow> TDMPlan::FillIllustrationSchedule(const BenefitArgs& args) const
+{
+    const Money deposit = args.AccidentAmount;
+    if (traits.illustration == ListTraits::NoRows || deposit <= 0) return {};
+    const bool isPension = traits.illustration == ListTraits::AnnuityRows;
+    const Timeline t(args, traits);
+    const QDate start = args.AsOnDate, lastPart = std::min(DateAddYears(10, start), t.maturity);
+    const int entryAge = GetAge(args.HolderBirthDate, args.DOC);
+    const PlanTariff tax(Db(), traits.planNo);
+    const Money before = GetAnnualisedAmount(args.Mode, CalcPremiumWithWorking(args));
+    const Money after = GetAnnualisedAmount(args.Mode, CalcPremiumWithoutRiders(args));
+    Money left = deposit, forPremiums = deposit;
+
+    std::vector<IllustrationRow> rows;
+    for (int year = 0; year <= (isPension ? 100 - entryAge : args.Term); ++year) {
+        BenefitArgs then = AtAnniversary(args, year);
+        const QDate day = then.AsOnDate;
+        const bool paysPremium = day < t.premiumsEnd;
+        IllustrationRow row;
+        row.secondDeath = CalcDeathClaimValueAlt(then);
+        then.AccidentAmount = 0;
+        row.death = CalcDeathClaimValue(then);
+
+        if (paysPremium && day <= start) row.premium = before;
+        if (paysPremium && day > start) {
+            forPremiums -= after;
+            row.premium = std::max(-forPremiums, Money());
+            forPremiums = std::max(forPremiums, Money());
+            for (const TRider& rider : args.Riders)
+                if (rider.RiderPremiumPayingTerm > year) row.premium += GetAnnualisedAmount(args.Mode, rider.RiderPremium);
+        }
+        row.premium = tax.Add({traits.planNo, year + 1, args.PremiumPayingTerm, day}, row.premium);
+
+        if (day >= start && day < lastPart && left > 0) {
+            row.payout = RoundAmount(deposit / 10);
+            left -= row.payout;
+        }
+        if (paysPremium || !isPension) row.secondDeath -= deposit - left;
+        row.secondDeath = std::max(row.secondDeath, Money());
+
+        if (day == t.maturity) {
+            row.payout += left;
+            if (isPension) left = 0;
+        }
+        if (isPension)
+            row.payout = entryAge + year == 100 ? CalcMaturityValue(then) : row.payout + AnnuityOfYear(args, day);
+        else if (day == t.maturity || traits.illustration == ListTraits::NewDepositRows)
+            row.payout += CalcMaturityValue(then);
+        rows.push_back(row);
+    }
+    return rows;
+}
+
+Money TDMPlan::AnnuityOfYear(const BenefitArgs& args, QDate begins) const
+{
+    const QDate vesting = GetMaturityDate(args), from = std::max(begins, AddModeMonths(args.AnnuityMode, vesting));
+    const int months = GetModeMonths(args.AnnuityMode);
+    if (begins < vesting || !months) return {};
+    return CalcAnnuityWithWorking(args) * (WholeMonthsApart(DateAddYears(1, begins).addDays(-1), from) / months + 1);
+}
+
+}

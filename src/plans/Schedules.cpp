@@ -1,0 +1,172 @@
+#include "core/Amounts.h"
+#include "core/Modes.h"
+#include "core/ServiceTax.h"
+#include "plans/Plan.h"
+#include "plans/Timeline.h"
+#include "platform/data/Database.h"
+#include "platform/data/Dates.h"
+
+namespace plans {
+namespace {
+
+// The policy years that have begun before a date.
+int BegunYears(QDate doc, QDate date)
+{
+    const int years = WholeYearsApart(date, doc);
+    return years < 0 ? 0 : years + (DateAddYears(years, doc) < date);
+}
+}
+
+// The policy on an anniversary, with all premiums paid so far.
+BenefitArgs TDMPlan::AtAnniversary(const BenefitArgs& args, int year)
+{
+    BenefitArgs then = args;
+    then.AsOnDate = DateAddYears(year, args.DOC);
+    then.FUP = GetNextDueDate(args.Mode, args.DOC, then.AsOnDate);
+    return then;
+}
+
+std::vector<Money> TDMPlan::FillPayoutSchedule(const BenefitArgs& args) const
+{
+    switch (traits.payoutList) {
+    case ListTraits::NoPayouts: break;
+    case ListTraits::YearlyPayouts: return YearlyPayouts(args);
+    case ListTraits::YearlyBenefits: return YearlyBenefits(args);
+    case ListTraits::IncomeAfterDeath: return IncomeAfterDeath(args);
+    }
+    return {};
+}
+
+std::vector<Money> TDMPlan::YearlyPayouts(const BenefitArgs& args) const
+{
+    std::vector<Money> payouts;
+    for (int year = 0, years = BegunYears(args.DOC, args.AsOnDate); year < years; ++year) {
+        BenefitArgs then = AtAnniversary(args, year);
+        then.FUP = std::min(then.FUP, args.FUP);
+        payouts.push_back(CalcMaturityValue(then));
+    }
+    payouts.push_back(CalcDeathClaimValue(args));
+    return payouts;
+}
+
+std::vector<Money> TDMPlan::IncomeAfterDeath(const BenefitArgs& args) const
+{
+    const int years = BegunYears(args.DOC, args.AsOnDate);
+    const Timeline t(args, traits);
+    const Money income = args.SumAssured / 10;
+    std::vector<Money> payouts(years);
+    payouts.push_back(CalcDeathClaimValue(args));
+    if (t.status != "I" && t.status != "E" && t.status != "F") return payouts;
+    payouts.insert(payouts.end(), std::max(0, args.Term - 1 - years), income);
+    BenefitArgs end = args;
+    end.AsOnDate = t.maturity;
+    end.FUP = t.premiumsEnd;
+    payouts.push_back(CalcMaturityValue(end) + (traits.incomeAtEnd ? RoundAmount(income) : Money()));
+    return payouts;
+}
+
+// Of a pension: what falls due in each policy year, and the claim in the year of death.
+std::vector<Money> TDMPlan::YearlyBenefits(const BenefitArgs& args) const
+{
+    const QDate vesting = GetMaturityDate(args), firstAnnuity = AddModeMonths(args.AnnuityMode, vesting), death = args.AsOnDate;
+    const Money claim = CalcDeathClaimValue(args);
+    const int deferment = WholeYearsApart(vesting, args.DOC);
+    const QDate lastDay = std::max(CalcAnnuityInstalment(args), death);
+    int last = WholeYearsApart(lastDay, args.DOC);
+    if (DateAddYears(last, args.DOC) < death) ++last;
+
+    std::vector<Money> benefits;
+    for (int year = 0; year <= last; ++year) {
+        const QDate begins = DateAddYears(year, args.DOC);
+        if (begins < vesting) {
+            benefits.push_back(begins <= death && death < DateAddYears(year + 1, args.DOC) ? claim : Money());
+            continue;
+        }
+        const QDate from = std::max(begins, firstAnnuity);
+        const QDate to = std::min(DateAddYears(last, args.DOC), DateAddYears(1, from).addDays(-5));
+        BenefitArgs then = args;
+        then.AsOnDate = DateAddYears(year - deferment, firstAnnuity);
+        Money benefit = CalcMaturityValue(then) * GetDueInstalmentCount(args.AnnuityMode, from, to);
+        if (from <= death && death <= to) benefit += claim;
+        benefits.push_back(benefit);
+    }
+    return benefits;
+}
+
+std::vector<int> TDMPlan::FillInstalmentPattern(const TPolicyDetail& policy, const QString& pattern)
+{
+    std::vector<int> counts;
+    if (!pattern.isEmpty() && pattern != "0")
+        for (const QString& count : pattern.split(',')) counts.push_back(count.toInt());
+    counts.resize(GetInstalmentsInYears(policy.Mode, policy.PremiumPayingTerm), 1);
+    return counts;
+}
+
+// One instalment of a policy year, without the covers that have ended by then.
+Money TDMPlan::InstalmentOfYear(const BenefitArgs& args, int year, QDate paidOn) const
+{
+    Money premium = traits.switches.FUsesRatePeriods || args.Premium == 0 ? CalcPremiumWithWorking(args, year) : args.Premium;
+    if (traits.switches.FWithdrawalsReduceSA && !args.Withdrawals.empty() && args.Withdrawals.front().Date <= paidOn)
+        premium = CalcPremiumAfterWithdrawals(args);
+    if (!traits.accidentInPremium) return premium;
+    if (!Row().InBuiltAccident && GetAge(args.HolderBirthDate, args.DOC) + year - 1 > GetAccidentCoverEndAge(args))
+        premium = CalcPremiumWithoutDAB(args, premium);
+    for (const TRider& rider : args.Riders)
+        if (rider.RiderPremiumPayingTerm < year) premium -= rider.RiderPremium;
+    return premium;
+}
+
+std::vector<Money> TDMPlan::FillPremiumSchedule(const BenefitArgs& args, const QString& pattern) const
+{
+    const std::vector<int> counts = FillInstalmentPattern(args, pattern);
+    const QDate last = GetLastPremiumDate(args.PremiumPayingTerm, args.Mode, args.DOC);
+    std::vector<Money> amounts;
+    int unpaid = 0;    // the first instalment that wasn't paid with an earlier one
+    for (int slot = 0; slot < int(counts.size()); ++slot) {
+        Money amount;
+        if (slot == unpaid) {
+            const QDate paidOn = DateAddMonths(slot * GetModeMonths(args.Mode), args.DOC);
+            unpaid += std::max(1, counts[slot]);
+            for (int i = slot; i < slot + counts[slot]; ++i) {
+                const int months = i * GetModeMonths(args.Mode);
+                if (DateAddMonths(months, args.DOC) <= last) amount += InstalmentOfYear(args, months / 12 + 1, paidOn);
+            }
+        }
+        amounts.push_back(RoundAmount(amount));
+    }
+    return amounts;
+}
+
+std::vector<TCashFlow> TDMPlan::FillPlanSummary(const BenefitArgs& args) const
+{
+    const QDate lastPremium = GetLastPremiumDate(args.PremiumPayingTerm, args.Mode, args.DOC);
+    const std::vector<int> newRates = GetApplicableYearList();
+    const PlanTariff tax(Db(), traits.planNo);
+    Money premium = args.Premium != 0 ? args.Premium : CalcPremiumWithWorking(args);
+    std::vector<TCashFlow> flows;
+    for (int year = 0; year <= args.Term; ++year) {
+        if (year > 0 && std::ranges::find(newRates, year + 1) != newRates.end()) premium = CalcPremiumWithWorking(args, year + 1);
+        const BenefitArgs then = AtAnniversary(args, year);
+        TCashFlow flow{.Year = year, .Date = then.AsOnDate};
+        if (flow.Date <= lastPremium) {
+            flow.Premium = GetAnnualisedAmount(args.Mode, premium);
+            if (IsServiceTaxApplicable(flow.Date)) flow.Premium = tax.Add({traits.planNo, year + 1, args.PremiumPayingTerm, flow.Date}, flow.Premium);
+        }
+        if (traits.periodicPayouts || year == args.Term) flow.Benefit = CalcMaturityValue(then);
+        flows.push_back(flow);
+    }
+    if (args.InstallmentPeriod < 2) return flows;
+
+    TCashFlow instalment = flows.back();
+    instalment.Benefit =
+        RoundAmount(Money::MulDiv(instalment.Benefit, GetInstalmentFactor(args.InstallmentPeriod, args.InstallmentMode, u"A"), 1'000));
+    flows.back().Benefit = instalment.Benefit;
+    instalment.Premium = 0;
+    for (int i = 1; i < args.InstallmentPeriod; ++i) {
+        instalment.Date = DateAddYears(i, flows[args.Term].Date);
+        flows.push_back(instalment);
+    }
+    return flows;
+}
+
+}
