@@ -7,7 +7,15 @@ std::unique_ptr<TDMPlan> MakePlan(int planNo)
 {
     static const auto all = [] {
         QHash<int, std::unique_ptr<TDMPlan> (*)()> makers;
-        for (const auto& family : {EndowmentPlans, HealthPlans, MaturitySumPlans, MoneyBackPlans, PremiumReturnPlans, SinglePremiumPlans})
+        for (const auto& family : {
+                 ChildrenPlans,
+                 EndowmentPlans,
+                 HealthPlans,
+                 MaturitySumPlans,
+                 MoneyBackPlans,
+                 PremiumReturnPlans,
+                 SinglePremiumPlans,
+             })
             for (const Module& module : family()) makers.insert(module.planNo, module.make);
         return makers;
     }();

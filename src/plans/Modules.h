@@ -14,6 +14,7 @@ using Modules = std::vector<Module>;
 template<PlanTraits (*traits)(), class Kind = TDMPlan> std::unique_ptr<TDMPlan> Data() { return std::make_unique<Kind>(traits()); }
 template<class Plan> std::unique_ptr<TDMPlan> New() { return std::make_unique<Plan>(); }
 
+Modules ChildrenPlans();
 Modules EndowmentPlans();
 Modules HealthPlans();
 Modules MaturitySumPlans();

@@ -1,4 +1,5 @@
 #include "PlanTest.h"
+#include "platform/system/Today.h"
 
 namespace plans {
 namespace {
@@ -138,6 +139,146 @@ TEST_F(MoneyBack, SurrenderValue)
               (QStringList{line, "Surr.Value Factor :30.00", "PaidUp Value :14000.00", "SSV = 14000.00*30.00/100 = 4200.00", line}));
     EXPECT_EQ(plan->CalcSurrenderValue(At(156, 108, 108)), 14'000);    // 50 % of 28,000
     EXPECT_EQ(plan->CalcSurrenderValue(At(156, 24, 84)), 0);
+}
+
+TEST_F(MoneyBack, DeathPaysTheSumInFull)
+{
+    EXPECT_EQ(MakePlan(156)->CalcDeathClaimValue(At(156, 192, 190)), 1'00'000);
+    EXPECT_EQ(MakePlan(156)->CalcDeathClaimValue(At(156, 240, 240)), 0);
+    EXPECT_EQ(MakePlan(156)->CalcDeathClaimValue(At(156, 84, 120)), 14'000);    // paid up
+    db->Run("update InsurancePlan set SurrenderTable = '1' where PlanInternalNo = 156");
+    AddRows("Surrender", {"FactorTable\tPolicyTerm\tDuration\tSurrenderFactor", "1A\t20\t9\t50"});
+    EXPECT_EQ(MakePlan(156)->CalcLoanAmount(At(156, 108, 108)), 12'500);    // 90 % of 14,000
+}
+
+// The money-back plans of 2014, for 2,00,000.
+class MoneyBack2014 : public PlanTest {
+protected:
+    MoneyBack2014()
+    {
+        for (const char* table : {"Bonus", "BasicPremium"}) db->Run(QString("delete from ") + table);
+        db->Run("update InsurancePlan set FinalAdditionalBonusType = 'FAB' where PlanInternalNo in (820, 821)");
+        AddRates(820, {.ages = {30}, .terms = {20}, .ppts = {15}});
+        AddRates(821, {.ages = {30}, .terms = {25}, .ppts = {20}});
+    }
+    static BenefitArgs At(int plan, int paid, int gone, Money bonusRate = 0, const char* mode = "Y")
+    {
+        BenefitArgs args{Policy(30, plan == 820 ? 20 : 25, 2'00'000, mode, {2015, 6, 1}), Assumptions{.BonusRate = bonusRate}};
+        args.PremiumPayingTerm = args.Term - 5;
+        args.FUP = args.DOC.addMonths(paid);
+        args.AsOnDate = args.DOC.addMonths(gone);
+        return args;
+    }
+    const ClockAt clock{QDate(2045, 1, 1)};
+};
+
+TEST_F(MoneyBack2014, Premium)
+{
+    const struct {
+        int plan;
+        const char* mode;
+        Money accident, premium;
+        const char* line;
+    } cases[] = {{821, "Y", 0, 5'529, "T P : 30.252, Mode Rebate : -0.605, S A Rebate : -2"},
+                 {821, "Y", 1'00'000, 5'644, "DAB (100000 * 1.15 / 1000) : 115"},
+                 {821, "H", 0, 2'795, "Hly Premium ( 5589.9/2 ) : 2794.95"},
+                 {821, "Q", 0, 1'413, "Qly Premium ( 5650.4/4 ) : 1412.6"},
+                 {821, "S", 0, 471, "Mly Premium ( 5650.4/12 ) : 470.8667"},
+                 {820, "Y", 0, 5'519, "T P : 30.2015, Mode Rebate : -0.604, S A Rebate : -2"},
+                 {820, "Y", 1'00'000, 5'639, "DAB (100000 * 1.2 / 1000) : 120"}};
+    for (const auto& c : cases) {
+        BenefitArgs args = At(c.plan, 0, 0, 0, c.mode);
+        args.AccidentAmount = c.accident;
+        Working working;
+        EXPECT_EQ(MakePlan(c.plan)->CalcPremiumWithWorking(args, 0, working), c.premium) << c.plan << c.mode;
+        EXPECT_TRUE(working.Lines().contains(c.line)) << working.Lines().join('\n').toStdString();
+    }
+    // Each has critical illness rates of its own.
+    AddRows("RiderPremium", {"PlanInternalNo\tRiderInternalNo\tAge\tTerm\tPremiumPayingTerm\tRate\tFemaleRate\tApplicableFrom\tApplicableTo",
+                             "820\t12\t30\t15\t15\t7\t5\t1900-01-01\t9999-12-31", "821\t12\t30\t15\t15\t8\t6\t1900-01-01\t9999-12-31"});
+    TRider illness{.RiderInternalNo = 12,
+                   .RiderTerm = 15,
+                   .RiderPremiumPayingTerm = 15,
+                   .RiderSumAssured = 1'00'000,
+                   .HolderBirthDate = {1985, 6, 1},
+                   .HolderSex = "M"};
+    EXPECT_EQ(MakePlan(820)->CalcRiderPremium(At(820, 0, 0), illness), 686);
+    illness.HolderSex = "F";
+    EXPECT_EQ(MakePlan(821)->CalcRiderPremium(At(821, 0, 0), illness), 588);
+}
+
+TEST_F(MoneyBack2014, Checks)
+{
+    const struct {
+        int age;
+        Money sum;
+        Messages messages;
+    } cases[] = {{13, 2'00'000, {}}, {12, 2'00'000, {271}}, {30, 2'02'500, {111}}, {30, 97'500, {42}}, {12, 97'500, {42, 271}}};
+    for (const int plan : {820, 821})
+        for (const auto& c : cases) {
+            TPolicyDetail policy = Policy(c.age, 20, c.sum, "Y", {2015, 6, 1});
+            policy.Premium = 5'000;
+            EXPECT_EQ(MakePlan(plan)->ValidatePolicy(policy), c.messages) << plan << ' ' << c.age << ' ' << c.sum;
+        }
+    EXPECT_EQ(MakePlan(821)->GetBenefitSA(At(821, 0, 0)), 2'50'000);
+}
+
+TEST_F(MoneyBack2014, PayoutsAndMaturity)
+{
+    const struct {
+        int plan, paid, gone;
+        Money value;
+    } cases[] = {{821, 72, 60, 30'000},     {821, 72, 61, 0},          {821, 240, 240, 30'000}, {821, 24, 60, 0},   {821, 240, 300, 3'30'000},
+                 {820, 192, 180, 40'000},   {820, 180, 240, 2'80'000}, {820, 180, 300, 0},      {820, 111, 120, 0},    // E
+                 {820, 120, 240, 1'53'333},    // ten of fifteen premiums and ten years of bonus, less two payouts
+                 {820, 24, 240, 0}};
+    for (const auto& c : cases)
+        EXPECT_EQ(MakePlan(c.plan)->CalcMaturityValue(At(c.plan, c.paid, c.gone, 50)), c.value) << c.plan << ' ' << c.paid << ' ' << c.gone;
+    BenefitArgs args = At(820, 180, 240);
+    args.IllustrationBasis = Assumptions::At8Percent;
+    EXPECT_EQ(MakePlan(820)->CalcMaturityValue(args), 80'000 + 5'000);
+    for (const auto& [plan, years, rate] : {std::tuple(820, 20, 25), {820, 21, 0}, {821, 21, 30}, {821, 25, 100}, {821, 26, 0}}) {
+        args.Years = years;
+        EXPECT_EQ(MakePlan(plan)->CalcFinalAdditionalBonus(args), 200 * rate) << plan << ' ' << years;
+    }
+}
+
+TEST_F(MoneyBack2014, DeathClaims)
+{
+    BenefitArgs args = At(820, 180, 190, 50);    // nothing is taken off for the payouts
+    args.AccidentAmount = 1'00'000;
+    EXPECT_EQ(MakePlan(820)->CalcDeathClaimValue(args), 2'50'000 + 1'60'000 + 1'00'000);
+    EXPECT_EQ(MakePlan(821)->CalcDeathClaimValue(At(821, 240, 299, 50)), 5'00'000);
+    EXPECT_EQ(MakePlan(821)->CalcDeathClaimValue(At(821, 240, 300, 50)), 0);
+    EXPECT_EQ(MakePlan(820)->CalcDeathClaimValue(At(820, 60, 100)), 26'667);    // a third of the sum, less a payout
+}
+
+TEST_F(MoneyBack2014, PayoutsAreTakenOffTheSurrenderValue)
+{
+    // Fourteen years: 70 % of 77,266 and 21.99 % of the bonus, less two payouts.
+    Working working;
+    EXPECT_EQ(MakePlan(820)->CalcSurrenderValue(At(820, 168, 168, 50), working), 4'872);
+    EXPECT_TRUE(working.Lines().contains("Less Survival Benefit (84872.00-80000) = 4872")) << working.Lines().join('\n').toStdString();
+    EXPECT_EQ(MakePlan(820)->CalcLoanAmount(At(820, 168, 168, 50)), 4'500);
+    EXPECT_EQ(MakePlan(820)->CalcLoanAmount(At(820, 168, 170, 50)), 4'000);    // in arrears 80 %, 3,898
+    EXPECT_EQ(MakePlan(820)->CalcGuaranteedSurrenderValue(At(820, 120, 120, 50), working), 0);
+    EXPECT_EQ(working.Lines().last(), "Less Survival Benefit (51714.00-80000) = -28286");
+}
+
+TEST_F(MoneyBack2014, ListsAndOtherAnswers)
+{
+    const auto plan = MakePlan(820);
+    BenefitArgs args = At(820, 72, 66);
+    EXPECT_EQ(plan->FillPayoutSchedule(args), (std::vector<Money>{0, 0, 0, 0, 0, 40'000, 2'50'000}));
+    args.AccidentAmount = 1'00'000;
+    const auto rows = plan->FillIllustrationSchedule(args);
+    EXPECT_EQ(rows[10].payout, 10'000 + 40'000);
+    EXPECT_EQ(rows[20].payout, 80'000);
+    EXPECT_EQ(plan->CalcBackdatingMonths({2015, 4, 10}, {2015, 7, 30}), 1);
+    EXPECT_TRUE(plan->IsServiceTaxApplicable({2015, 6, 1}));
+    args.Premium = 10'000;
+    args.AsOnDate = args.FUP.addMonths(4);
+    EXPECT_EQ(plan->CalcRevivalLateFee(args, 1), 317);    // 316.67
 }
 
 }

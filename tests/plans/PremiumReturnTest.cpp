@@ -69,6 +69,17 @@ TEST_F(PremiumReturn, Plan150GivesThePremiumsBack)
     EXPECT_EQ(plan->CalcMaturityValue(Paid(15, 20)), 0);    // paid up
 }
 
+TEST_F(PremiumReturn, Plan150PaysOnDeath)
+{
+    BenefitArgs args = Paid(13, 13);
+    args.AccidentAmount = 1'00'000;
+    EXPECT_EQ(plan->CalcDeathClaimValue(args), 4'07'452);    // 7 % of the premiums
+    EXPECT_EQ(plan->CalcDeathClaimValue(Paid(4, 6)), 0);
+    EXPECT_EQ(plan->CalcDeathClaimValue(Paid(20, 20)), 1'20'000);    // for ten years more
+    EXPECT_EQ(plan->CalcDeathClaimValue(Paid(20, 30)), 1'20'000);
+    EXPECT_EQ(plan->CalcDeathClaimValue(Paid(20, 31)), 0);
+}
+
 TEST_F(PremiumReturn, Plan150Surrenders)
 {
     db->Run("update InsurancePlan set SurrenderTable = '1' where PlanInternalNo = 150");

@@ -75,6 +75,17 @@ TEST_F(SinglePremium, Plan171Surrenders)
     }
 }
 
+TEST_F(SinglePremium, Plan171PaysOnDeathAndLends)
+{
+    AddRates(171, {.ages = {30}, .terms = {5}});
+    BenefitArgs args = After(25);
+    EXPECT_EQ(plan->CalcDeathClaimValue(args), 1'15'762);    // three years of additions
+    args.Riders = {{.RiderInternalNo = 1, .RiderTerm = 5, .RiderSumAssured = 50'000}, {.RiderInternalNo = 11, .RiderTerm = 5}};
+    EXPECT_EQ(plan->CalcDeathClaimValue(args), 1'65'762);
+    EXPECT_EQ(plan->CalcDeathClaimValue(After(60)), 0);
+    EXPECT_EQ(plan->CalcLoanAmount(After(25)), 96'250);    // 90 % of 1,07,080
+}
+
 TEST_F(SinglePremium, Plan171GuaranteesItsPremiums)
 {
     const QString line(42, '_');

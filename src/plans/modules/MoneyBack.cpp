@@ -54,6 +54,36 @@ template<int planNo, int term> PlanTraits Plan154To157()
     t.ForRider(1, [](RiderRow& r) { r.offered = {{2002, 1, 16}, {2003, 10, 31}}; });
     return t;
 }
+
+PlanTraits Plan821()
+{
+    PlanTraits t = From2014(821);
+    t.switches.FHasBenefitIllustration = true;
+    t.policyChecks.push_back({.lines = {{271, Of::LastBirthday, Is::Below, {13}}}});
+    t.accidentRate = {{{}, 1.15}};
+    t.ForRider(12, [](RiderRow& r) { r.ratePlan = 821; });
+
+    t.periodicPayouts = true;
+    for (const int month : {60, 120, 180, 240}) t.payouts.push_back({Payout::MonthsFromStart, month, 15});
+    t.maturity = {.percent = 40, .parts = WithBonus | WithFinalBonus, .unpaidYearsToo = true};
+    t.finalBonusAt8.resize(11);    // up to 25 years
+    t.paidUp.lessBenefits = t.paidUp.rounded = true;
+    t.gsv.benefits = 100;
+    t.death.sumPercent = t.benefitSum.percent = 125;
+    t.death.premiumsPercent = 0;
+    t.illustration = ListTraits::NewDepositRows;
+    return t;
+}
+
+PlanTraits Plan820()
+{
+    PlanTraits t = Sister(Plan821(), 820);
+    t.accidentRate = {{{}, 1.2}};
+    t.payouts.pop_back();
+    for (Payout& payout : t.payouts) payout.percent = 20;
+    t.finalBonusAt8.resize(6);
+    return t;
+}
 }
 
 Modules MoneyBackPlans()
@@ -61,7 +91,9 @@ Modules MoneyBackPlans()
     return {{154, Data<Plan154To157<154, 12>>},
             {155, Data<Plan154To157<155, 15>>},
             {156, Data<Plan154To157<156, 20>>},
-            {157, Data<Plan154To157<157, 25>>}};
+            {157, Data<Plan154To157<157, 25>>},
+            {820, Data<Plan820>},
+            {821, Data<Plan821>}};
 }
 
 }
