@@ -277,7 +277,7 @@ void Database::Transaction(const std::function<void()>& work)
         Execute("commit");
         depth = 0;
     } catch (...) {
-        QSqlQuery(handle).exec("rollback");
+        if (handle.isOpen()) QSqlQuery(handle).exec("rollback");
         depth = 0;
         failed.reset();
         broken = nullptr;

@@ -76,7 +76,7 @@ TEST_P(Desks, KilledWhileSavingLoseNothingThatWasSaved)
         });
         for (int i = 0; *said == before && i < 10'000; ++i) Wait(1);    // it is at work
         ASSERT_GT(*said, before);
-        Wait(std::uniform_real_distribution(0.0, 60.0)(dice));
+        Wait(std::uniform_real_distribution(0.0, 15.0)(dice));
         desk.Kill();
         db.Open();
         const int found = Documents(*db);
@@ -105,7 +105,7 @@ TEST_P(Desks, KilledAtTheFirstStartLeaveADatabaseThatTheNextOneCompletes)
         (server ? place.name : place.file) = (server ? db.Place().name : folder.filePath("new")) + '_' + QString::number(round);
         {
             Desk desk([&] { Database first(place); });
-            Wait(std::uniform_real_distribution(0.0, server ? 1500.0 : 150.0)(dice));
+            Wait(std::uniform_real_distribution(0.0, server ? 700.0 : 200.0)(dice));
         }
         {
             Database next(place);

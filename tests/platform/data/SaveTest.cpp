@@ -179,3 +179,18 @@ TEST_P(Save, RefusedAnywhereLeavesEverythingAndCanBeRepeated)
         ASSERT_EQ(Stored(*db), before);
     }
 }
+
+// No desk waits for another for ever.
+TEST_P(Save, TellsWhenAnotherDeskHoldsTheRows)
+{
+    const auto second = db.Connect();
+    second->Execute(second->IsServer() ? "set lock_timeout = '50ms'" : "pragma busy_timeout = 50");
+    Sets sets(*second);
+    Edit(sets);
+    db->Transaction([&] {
+        db->Run("update Address set State = 'MH' where AddressInternalNo = 900");
+        EXPECT_EQ(Refusal([&] { sets.Save(); }), "Somebody else is writing to the database. Please try again.");
+    });
+    sets.Save();
+    EXPECT_EQ(Stored(*db), after);
+}
