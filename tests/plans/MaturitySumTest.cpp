@@ -97,5 +97,16 @@ TEST_F(MaturitySumTest, Plan826SurrenderValues)
     EXPECT_EQ(plan->CalcSpecialSurrenderValue(After(24)), 90'000);
 }
 
+TEST_F(MaturitySumTest, Plan826PaysOnDeathAndLends)
+{
+    for (const auto& [months, claim] : {std::pair(-1, 0), {0, 10'00'000}, {59, 10'00'000}, {60, 10'20'000}, {143, 10'20'000}, {144, 0}}) {
+        BenefitArgs args = After(months);
+        args.LoyaltyRate = 100;
+        args.LoyaltyBasis = "M";
+        EXPECT_EQ(plan->CalcDeathClaimValue(args), claim) << months;
+    }
+    for (const auto& [months, loan] : {std::pair(6, 0), {12, 43'750}, {48, 52'500}}) EXPECT_EQ(plan->CalcLoanAmount(After(months)), loan) << months;
+}
+
 }
 }

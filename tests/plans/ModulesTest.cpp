@@ -24,6 +24,12 @@ QStringList Answers(const TDMPlan& plan, const BenefitArgs& args)
     add([&] { return plan.CalcDeathClaimValue(args); });
     add([&] { return plan.CalcLoanAmount(args, working); });
     add([&] { return plan.CalcSurrenderValue(args, working); });
+    add([&] {
+        Money total;
+        for (const TCashFlow& flow : plan.FillPlanSummary(args)) total += flow.Benefit - flow.Premium;
+        for (const Money payout : plan.FillPayoutSchedule(args)) total += payout;
+        return total;
+    });
     return answers;
 }
 

@@ -33,7 +33,10 @@ PlanTraits SoldByMaturitySum(int planNo)
     t.gsv.notBelowZero = false;
     t.ssv.form = SpecialValue::OfMaturitySum;
     t.ssv.rounded = false;
+    t.loan.of = Loan::SurrenderValue;
+    t.loan.ifRowAllows = t.loan.wholeRupees = false;
     t.loan.least = 0;
+    t.loan.percentInArrears = {};
     t.loan.interest = {{{.doc = {{2013, 4, 1}, {2017, 6, 8}}}, 10.5}, {{}, 10}};
     return t;
 }
@@ -48,8 +51,8 @@ PlanTraits Plan826()
     t.maturity.percent = 65;
     t.ssv.early = {{{.count = Only(1)}, 20.31}, {{.count = Only(2)}, 40.64}, {{.count = Only(3)}, 42.23}};
     t.ssv.lessBenefits = true;
-    t.loan.percent = t.loan.percentInArrears = {{{.count = {INT_MIN, 1}}, 0}, {{.count = {2, 3}}, 50},   {{.count = {4, 6}}, 60},
-                                                {{.count = {7, 9}}, 70},      {{.count = {10, 12}}, 90}, {{}, 100}};
+    t.loan.percent = {{{.count = Only(1)}, 0}, {{.count = {2, 3}}, 50},   {{.count = {4, 6}}, 60},
+                      {{.count = {7, 9}}, 70}, {{.count = {10, 12}}, 90}, {{}, 100}};
     return t;
 }
 }
