@@ -141,14 +141,34 @@ TEST_F(MoneyBack, SurrenderValue)
     EXPECT_EQ(plan->CalcSurrenderValue(At(156, 24, 84)), 0);
 }
 
-TEST_F(MoneyBack, DeathPaysTheSumInFull)
+TEST_F(MoneyBack, DeathLoanAndLateFee)
 {
-    EXPECT_EQ(MakePlan(156)->CalcDeathClaimValue(At(156, 192, 190)), 1'00'000);
-    EXPECT_EQ(MakePlan(156)->CalcDeathClaimValue(At(156, 240, 240)), 0);
-    EXPECT_EQ(MakePlan(156)->CalcDeathClaimValue(At(156, 84, 120)), 14'000);    // paid up
+    const auto plan = MakePlan(156);
+    const auto death = [&](int paid, int gone, int days) {
+        BenefitArgs args = At(156, paid, gone);
+        args.AsOnDate = args.AsOnDate.addDays(days);
+        args.AccidentAmount = 1'00'000;
+        args.Riders = {{.RiderInternalNo = 1, .RiderTerm = 15, .RiderSumAssured = 50'000}};
+        return plan->CalcDeathClaimValue(args);
+    };
+    EXPECT_EQ(death(48, 36, 1), 2'50'000);
+    EXPECT_EQ(death(240, 192, 0), 2'00'000);    // the rider has ended
+    EXPECT_EQ(death(240, 240, -1), 2'00'000);
+    EXPECT_EQ(death(240, 240, 0), 0);
+    EXPECT_EQ(death(24, 120, 0), 0);
+    EXPECT_EQ(death(84, 120, 0), 14'000);    // paid up
+
     db->Run("update InsurancePlan set SurrenderTable = '1' where PlanInternalNo = 156");
     AddRows("Surrender", {"FactorTable\tPolicyTerm\tDuration\tSurrenderFactor", "1A\t20\t9\t50"});
-    EXPECT_EQ(MakePlan(156)->CalcLoanAmount(At(156, 108, 108)), 12'500);    // 90 % of 14,000
+    EXPECT_EQ(plan->CalcLoanAmount(At(156, 84, 84)), 5'500);       // 90 % of 6,000, to the next 250
+    EXPECT_EQ(plan->CalcLoanAmount(At(156, 108, 108)), 12'500);    // of 14,000
+    EXPECT_EQ(plan->CalcLoanAmount(At(156, 108, 110)), 12'000);    // 85 % in arrears
+    EXPECT_EQ(plan->CalcLoanAmount(At(156, 24, 24)), 0);
+
+    // Paid 3 1/2 months late: four months at 9.5 %.
+    BenefitArgs late = At(156, 96, 99);
+    late.AsOnDate = late.AsOnDate.addDays(15);
+    EXPECT_EQ(plan->CalcRevivalLateFee(late, 1), 317);
 }
 
 // The money-back plans of 2014, for 2,00,000.
@@ -280,6 +300,5 @@ TEST_F(MoneyBack2014, ListsAndOtherAnswers)
     args.AsOnDate = args.FUP.addMonths(4);
     EXPECT_EQ(plan->CalcRevivalLateFee(args, 1), 317);    // 316.67
 }
-
 }
 }

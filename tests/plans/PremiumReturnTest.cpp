@@ -92,5 +92,21 @@ TEST_F(PremiumReturn, Plan150Surrenders)
     EXPECT_EQ(plan->CalcSurrenderValue(Paid(4, 4)), 0);
 }
 
+TEST_F(PremiumReturn, Plan150CoversTenYearsMore)
+{
+    const struct {
+        int paid, gone, days, term;
+        Money claim;
+    } cases[] = {{13, 13, 0, 20, 4'07'452},    // with 7 % of the premiums
+                 {20, 20, -1, 20, 4'81'890}, {20, 20, 0, 20, 1'20'000}, {20, 30, 0, 20, 1'20'000}, {20, 30, 1, 20, 0},
+                 {14, 14, 0, 14, 60'000},    {3, 10, 0, 20, 0},         {0, 0, -1, 20, 0}};
+    for (const auto& c : cases) {
+        BenefitArgs args = Paid(c.paid, c.gone, c.term);
+        args.AsOnDate = args.AsOnDate.addDays(c.days);
+        args.AccidentAmount = 1'00'000;
+        EXPECT_EQ(plan->CalcDeathClaimValue(args), c.claim) << c.paid << ' ' << c.gone << ' ' << c.days;
+    }
+}
+
 }
 }

@@ -128,5 +128,23 @@ TEST_F(SinglePremium, Plan171SaysThatLoyaltyIsLeftOut)
                     "at rates & terms that may be declared."});
 }
 
+TEST_F(SinglePremium, Plan171DeathAndLoan)
+{
+    AddRates(171, {.ages = {30}, .terms = {5}});
+    const auto death = [&](int months, int days, int rider) {
+        BenefitArgs args = After(months);
+        args.AsOnDate = args.AsOnDate.addDays(days);
+        args.AccidentAmount = 50'000;
+        args.Riders = {{.RiderInternalNo = rider, .RiderTerm = 5, .RiderSumAssured = 1'00'000}};
+        return plan->CalcDeathClaimValue(args);
+    };
+    EXPECT_EQ(death(25, 0, 1), 2'65'762);    // three years of additions
+    EXPECT_EQ(death(25, 0, 11), 1'65'762);
+    EXPECT_EQ(death(60, -1, 1), 2'77'628);
+    EXPECT_EQ(death(60, 0, 1), 0);
+    // 90 % of 92.5 % of 1,10,250, to the nearest 250
+    EXPECT_EQ(plan->CalcLoanAmount(After(24)), 91'750);
+}
+
 }
 }
