@@ -18,7 +18,7 @@ TfrmLicenseAgreement::TfrmLicenseAgreement(QWidget* parent) : Dialog("Version Hi
     text->setHtml(QString::fromUtf8(Resource("version-history.html")));
     content->addWidget(text);
     AddButton("&OK", Accepted, true);
-    resize(560, 420);
+    resize(560, 330);
     connect(this, &QDialog::finished, this, [] { WriteRegValue(seen, Database::Version); });
 }
 
