@@ -12,6 +12,9 @@ StatusBar::StatusBar(QWidget* parent) : QWidget(parent), hint(new QLabel), progr
     setFixedHeight(hint->fontMetrics().height() + 9);
     progress->setTextVisible(false);
     progress->setFixedSize(210, 6);
+    QSizePolicy kept = progress->sizePolicy();
+    kept.setRetainSizeWhenHidden(true);    // long work lets no layout run
+    progress->setSizePolicy(kept);
     progress->hide();
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(look::margin, 0, look::margin, 0);

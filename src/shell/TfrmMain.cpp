@@ -155,18 +155,21 @@ void TfrmMain::Login(const QString& user, const QString& password)
     status->DisplayHint(Tr("Connecting to database..."));
     status->repaint();
     try {
-        const BusyCursor busy;
-        db = OpenDatabase(user, password);
+        {
+            const BusyCursor busy;
+            db = OpenDatabase(user, password);
+        }
+        status->DisplayHint(Tr("Connected..."));
+        door->AskForUser(false);
+        Appear();
+        CompleteLogin();
     } catch (...) {
+        Logout();
         status->DisplayHint({});
         door->AskForUser(true);
         Appear();
         throw;
     }
-    status->DisplayHint(Tr("Connected..."));
-    door->AskForUser(false);
-    Appear();
-    CompleteLogin();
 }
 
 void TfrmMain::Logout()

@@ -15,6 +15,7 @@
 #include <QAbstractButton>
 #include <QLabel>
 #include <QListWidget>
+#include <QProgressBar>
 
 namespace {
 // A desk that has just been set up, worked with keys alone.
@@ -165,7 +166,12 @@ TEST_F(MainWindow, ReportsAndFavourites)
     TSignalClient().Send(Signal::DisplayFavoriteScreen);
     window.activateWindow();
     EXPECT_EQ(Favorites(), QStringList({"My Favorite", "Policy", "Proposal"}));
+    TSignalClient().Send(Signal::ShowProgress, "Printing Page No 3", 42);
+    const auto* progress = window.findChild<QProgressBar*>();
+    EXPECT_TRUE(progress->isVisible());
     KeepPicture(window, "reports");
+    TSignalClient().Send(Signal::ShowProgress, {}, 100);
+    EXPECT_FALSE(progress->isVisible());
     PressKey(Qt::Key_Left, Qt::AltModifier);
     EXPECT_EQ(Page(), "frmMainChild");
     EXPECT_TRUE(Favorites().contains("Premium Deposit"));
@@ -212,6 +218,14 @@ TEST_F(MainWindow, RefusedLogins)
     EnterText("monsoon");
     ASSERT_EQ(answers.said.size(), 1);
     EXPECT_TRUE(answers.said[0].contains("/nowhere")) << qPrintable(answers.said[0]);
+
+    // Also when the database fails after it was opened.
+    Database({.file = database}).Execute("drop table LetterHead");
+    WriteRegValue("ConnectionFile1", "");
+    answers.said.clear();
+    Start();
+    EXPECT_EQ(answers.said.size(), 1);
+    EXPECT_EQ(Focused(), "edtUser");
 }
 
 TEST_F(MainWindow, UsersOfTheBuiltInDatabase)

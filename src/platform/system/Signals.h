@@ -17,8 +17,7 @@ struct Signal {
         ExportTo = "ExportTo",
         OpenExe = "OpenExe",                    // text: the program
         ImmediateSMS = "ImmediateSMS",
-        DisplayFavoriteScreen = "DisplayFavoriteScreen", UpdateFavorite = "UpdateFavorite",
-        UpdateRegisterFavorite = "UpdateRegisterFavorite", UpdateReportFavorite = "UpdateReportFavorite";
+        DisplayFavoriteScreen = "DisplayFavoriteScreen";
     // clang-format on
     // "fmPolicy": a policy was saved; number: its key.
     static QString Saved(const QString& entity) { return "fm" + entity; }
