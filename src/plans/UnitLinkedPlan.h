@@ -16,6 +16,7 @@ public:
     bool IsPastLockIn(const BenefitArgs& args, QDate date) const override;
     QDate GetLockInEndDate(const BenefitArgs& args, QDate date) const override;
 
+    Found CalcSAForTargetAmount(const BenefitArgs& args, Money target) const override;
     Money CalcMaturityValue(const BenefitArgs& args) const override;
     Money CalcDeathClaimValue(const BenefitArgs& args) const override;
     Money CalcPaidUpValue(const BenefitArgs& args) const override;

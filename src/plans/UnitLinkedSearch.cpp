@@ -1,0 +1,48 @@
+#include "plans/UnitLinkedPlan.h"
+
+namespace plans {
+
+// Each on its day, with what the premiums until then have bought.
+bool TDMPlan::AreWithdrawalsCovered(const BenefitArgs& args) const
+{
+    return std::ranges::all_of(args.Withdrawals, [&](const Flow& withdrawal) {
+        BenefitArgs then = args;
+        then.AsOnDate = then.FUP = withdrawal.Date;
+        const auto allowed = GetULIPSurrenderCharge(then, {GetAnnualReturn(args.FundInternalNo), args.DOC, withdrawal.Date});
+        return allowed && *allowed >= withdrawal.Amount;
+    });
+}
+
+// The least premium that yields the target.
+Found UnitLinkedPlan::CalcSAForTargetAmount(const BenefitArgs& args, Money target) const
+{
+    const Money step = std::max(GetMinTopUpByMode(args.Mode), Money(1)), least = GetMinPremium(args.Mode);
+    const Growth growth{GetAnnualReturn(args.FundInternalNo), args.DOC, args.AsOnDate};
+    const auto yieldOf = [&](Money premium) {
+        BenefitArgs tried = args;
+        tried.Premium = premium;
+        tried.SumAssured = GetMinSA(tried);
+        tried.NAV = GetNAV(args.FundInternalNo);
+        if (!AreWithdrawalsCovered(tried)) return Money();
+        const Money units = ProjectFundValue(tried, growth), price = ProjectFundGrowth(tried, growth);
+        tried.Units = units;
+        tried.NAV = price;
+        if (!traits.switches.FTargetIsSurrenderValue) return CalcMaturityValue(tried);
+        tried.AsOnDate = args.AsOnDate.addDays(-1);
+        return CalcSurrenderValue(tried, NoWorking);
+    };
+
+    const auto premium = [&](qint64 steps) { return std::max(step * steps, least); };
+    qint64 tooLittle = least.Units() / step.Units() - 1, enough = std::max(target.Units() / step.Units(), tooLittle) + 1;
+    for (int doubled = 0; yieldOf(premium(enough)) < target; enough *= 2) {
+        if (++doubled > 20) return {};
+        tooLittle = enough;
+    }
+    while (enough - tooLittle > 1) {
+        const qint64 middle = (enough + tooLittle) / 2;
+        (yieldOf(premium(middle)) < target ? tooLittle : enough) = middle;
+    }
+    return {premium(enough), yieldOf(premium(enough))};
+}
+
+}
