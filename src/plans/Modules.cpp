@@ -11,6 +11,7 @@ std::unique_ptr<TDMPlan> MakePlan(int planNo)
                  ChildrenPlans,
                  EndowmentPlans,
                  HealthPlans,
+                 LimitedPremiumPlans,
                  MaturitySumPlans,
                  MoneyBackPlans,
                  PremiumReturnPlans,

@@ -17,6 +17,7 @@ template<class Plan> std::unique_ptr<TDMPlan> New() { return std::make_unique<Pl
 Modules ChildrenPlans();
 Modules EndowmentPlans();
 Modules HealthPlans();
+Modules LimitedPremiumPlans();
 Modules MaturitySumPlans();
 Modules MoneyBackPlans();
 Modules PremiumReturnPlans();
