@@ -27,6 +27,7 @@ protected:
     const std::unique_ptr<TDMPlan> plan = MakePlan(836);
 };
 
+// The insurer's own example: 1,00,000 at the tabular rate 84.80, yearly, is 8,310.40 before tax.
 TEST_F(LimitedPremium, Plan836MatchesThePublishedFigure)
 {
     TPolicyDetail policy = Policy(8, 16, 1'00'000, "Y", {2020, 1, 1});
@@ -111,8 +112,9 @@ TEST_F(LimitedPremium, Plan836Values)
     EXPECT_EQ(plan->CalcPaidUpValue(After(5, 5)), 3'12'500);
     EXPECT_EQ(plan->CalcPaidUpValue(After(5, 2)), 0);
     EXPECT_EQ(plan->CalcMaturityValue(After(25, 16)), 10'00'000);
-    AddRows("SurrenderGsv", {"PlanInternalNo\tTerm\tYear\tRate", "836\t25\t6\t55"});
-    EXPECT_EQ(plan->CalcGuaranteedSurrenderValue(After(5, 5)), 1'30'625);    // 55 % of 5 x 47,500
+    db->Run("delete from SurrenderGsv where PlanInternalNo = 814");
+    ForgetTariff();
+    EXPECT_EQ(plan->CalcGuaranteedSurrenderValue(After(5, 5)), 1'18'750);    // 50 % of 5 x 47,500
 }
 
 TEST_F(LimitedPremium, Plan836OnDeath)

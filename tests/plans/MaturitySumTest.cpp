@@ -97,15 +97,28 @@ TEST_F(MaturitySumTest, Plan826SurrenderValues)
     EXPECT_EQ(plan->CalcSpecialSurrenderValue(After(24)), 90'000);
 }
 
-TEST_F(MaturitySumTest, Plan826PaysOnDeathAndLends)
+TEST_F(MaturitySumTest, Plan826AddsLoyaltyOnDeathFromTheSixthYear)
 {
-    for (const auto& [months, claim] : {std::pair(-1, 0), {0, 10'00'000}, {59, 10'00'000}, {60, 10'20'000}, {143, 10'20'000}, {144, 0}}) {
-        BenefitArgs args = After(months);
+    const struct {
+        int months;
+        const char* basis;
+        Money claim;
+    } cases[] = {{-1, "M", 0},         {0, "M", 10'00'000},  {59, "M", 10'00'000},  {60, "M", 10'20'000},
+                 {60, "N", 10'20'000}, {96, "N", 10'80'000}, {143, "M", 10'20'000}, {144, "M", 0}};
+    for (const auto& c : cases) {
+        BenefitArgs args = After(c.months);
         args.LoyaltyRate = 100;
-        args.LoyaltyBasis = "M";
-        EXPECT_EQ(plan->CalcDeathClaimValue(args), claim) << months;
+        args.LoyaltyBasis = c.basis;
+        EXPECT_EQ(plan->CalcDeathClaimValue(args), c.claim) << c.months << c.basis;
     }
-    for (const auto& [months, loan] : {std::pair(6, 0), {12, 43'750}, {48, 52'500}}) EXPECT_EQ(plan->CalcLoanAmount(After(months)), loan) << months;
+}
+
+TEST_F(MaturitySumTest, Plan826Loans)
+{
+    for (const auto& [months, loan] : {std::pair(11, 0), {12, 43'750}, {36, 52'500}, {72, 61'000}})    // of a surrender value of 87,300
+        EXPECT_EQ(plan->CalcLoanAmount(After(months)), loan) << months;
+    for (const auto& [day, rate] : {std::pair(QDate(2013, 3, 31), 10.0), {{2013, 4, 1}, 10.5}, {{2017, 6, 8}, 10.5}, {{2017, 6, 9}, 10.0}})
+        EXPECT_EQ(plan->GetLoanInterestRate(day), Money(rate)) << day.toString().toStdString();
 }
 
 }

@@ -28,19 +28,6 @@ TEST_F(Premium, ShowsEveryStep)
                               "Premium + Rider Premiums : 2990");
 }
 
-// The insurer's published example of plan 836: 1,00,000 at the tabular rate 84.80, yearly, is 8,310.40 before tax.
-TEST_F(Premium, MatchesThePublishedFigure)
-{
-    PlanTraits traits = Traditional(836);
-    traits.modeRebate = {{{.modes = Y}, -2}, {{.modes = H}, -1}};
-    traits.sumRebate = {{{.sum = {5'00'000, Most}}, -1.25}};
-    TPolicyDetail policy = Policy(8, 16, 1'00'000, "Y", {2020, 1, 1});
-    policy.PremiumPayingTerm = 10;
-    Working working;
-    EXPECT_EQ(TDMPlan(traits).CalcPremiumWithWorking(policy, 0, working), 8'310);
-    EXPECT_TRUE(working.Lines().contains("Annual Premium (83.104 * 100000 / 1000) : 8310.4")) << Lines(working).toStdString();
-}
-
 TEST_F(Premium, DependsOnTheMode)
 {
     AddRates(14, {.ages = {30}, .terms = {20}, .ppts = {1, 20}});

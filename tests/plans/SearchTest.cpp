@@ -62,6 +62,22 @@ TEST_F(SearchTest, SumForATarget)
     EXPECT_EQ(cheap.CalcSAForTargetAmount(AtTheEnd(), 50'000).value, 1'20'000);
 }
 
+TEST_F(SearchTest, SumForAClaim)
+{
+    const auto plan = MakePlan(14);
+    BenefitArgs args = AtTheEnd();
+    args.AsOnDate = args.DOC.addYears(8);
+    const Found found = plan->FindSAForTargetClaim(args, 10'00'000);
+    args.SumAssured = found.value;
+    args.AsOnDate = args.AsOnDate.addDays(-1);
+    args.FUP = args.DOC.addYears(9);
+    EXPECT_EQ(plan->CalcDeathClaimValue(args), found.achieved);
+    EXPECT_GE(found.achieved, 10'00'000);
+    args.SumAssured -= 5'000;
+    EXPECT_LT(plan->CalcDeathClaimValue(args), 10'00'000);
+    EXPECT_EQ(plan->FindSAForTargetClaim(args, 10'000).value, 50'000);    // the least the plan sells
+}
+
 TEST_F(SearchTest, WithdrawalsReduceThePremium)
 {
     BenefitArgs args = AtTheEnd();
