@@ -26,12 +26,22 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QFileDialog>
+#include <QProcess>
 #include <QScreen>
+#include <QStandardPaths>
 
 namespace {
 constexpr int WideEnough = 1500;    // for the favourites to stand beside the page
 
 std::vector<Entity> Entities() { return {Agency(), Branch(), Caption(), Company(), CompanyPACode()}; }
+
+// The desktop's own.
+void StartCalculator()
+{
+    for (const char* name : {"gnome-calculator", "kcalc", "mate-calc", "galculator", "qalculate-gtk", "xcalc"})
+        if (const QString program = QStandardPaths::findExecutable(name); !program.isEmpty() && QProcess::startDetached(program, {})) return;
+    throw DatabaseError{"There is no calculator on this computer"};
+}
 
 // What Cut, Copy and Paste do is up to the box with the cursor.
 void TellFocused(const char* slot)
@@ -113,6 +123,7 @@ void TfrmMain::AddCommands()
          [this](auto&) {
              if (CheckNewVersion(false)) QCoreApplication::quit();
          }},
+        {"Calculator", [](auto&) { StartCalculator(); }},
         {"TrivenskaPlus", [](auto&) { StartProgramFile("TrivenskaPlus", QCoreApplication::applicationDirPath()); }},
     };
     for (const Screens::Tool& command : commands) screens.Add(command);
