@@ -1,7 +1,6 @@
 #pragma once
 #include "platform/data/RecordSet.h"
 #include <QColor>
-#include <any>
 #include <map>
 #include <optional>
 #include <set>
@@ -12,6 +11,9 @@
 
 class EntityModule;
 class Screens;
+namespace print {
+struct Report;
+}
 
 enum Trait {
     OwnName, // the record's own name: a stored one opens that record
@@ -144,7 +146,7 @@ struct Entity {
     std::function<void(Database&, const QVariant& key)> remove{};
     std::vector<Page> pages{};
     List list{};
-    std::any report{};                                                // no tables but a report: a setting panel
+    std::function<print::Report(Row)> report{};                       // no tables but a report: a setting panel
     std::function<std::unique_ptr<EntityModule>(Database&)> module{}; // where it has a class of its own
 
     const Table* MainTable() const;

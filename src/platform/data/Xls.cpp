@@ -220,6 +220,12 @@ QString SheetName(QString name, const QStringList& taken)
 }
 }
 
+QVariant XlsValue(const QVariant& value, const QString& format)
+{
+    const qint64 units = value.typeId() == qMetaTypeId<Money>() ? value.value<Money>().Units() : 1, one = Money(1).Units();
+    return format.isEmpty() || format.contains('.') || units % one ? value : QVariant(units / one);
+}
+
 QByteArray XlsWorkbook(const std::vector<XlsSheet>& sheets)
 {
     Texts texts;

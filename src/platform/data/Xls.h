@@ -11,5 +11,8 @@ struct XlsSheet {
     bool totals = false;    // the last row is semibold too
 };
 
+// An amount whose format shows no paise is a whole number where it has none.
+QVariant XlsValue(const QVariant& value, const QString& format);
+
 // The bytes of an Excel workbook, .xls as all versions read it. A sheet with more rows than Excel takes goes on in the next one.
 QByteArray XlsWorkbook(const std::vector<XlsSheet>& sheets);

@@ -24,19 +24,12 @@ QVariant Typed(const Lines& lines, int row, int column)
     return value.typeId() == QMetaType::Bool || !lines.Columns()[size_t(column)].codes.empty() ? lines.Text(row, column) : value;
 }
 
-// Whole rupees stay so where the list shows no paise.
-QVariant Rounded(const QVariant& value, const QString& format)
-{
-    const qint64 units = value.typeId() == qMetaTypeId<Money>() ? value.value<Money>().Units() : 1, one = Money(1).Units();
-    return format.isEmpty() || format.contains('.') || units % one ? value : QVariant(units / one);
-}
-
 QByteArray Excel(const Lines& lines, const std::vector<int>& columns, const QString& title)
 {
     XlsSheet sheet{title};
     const auto add = [&](const std::function<QVariant(int)>& cell) {
         QVariantList row;
-        for (int c : columns) row << Rounded(cell(c), lines.Columns()[size_t(c)].format);
+        for (int c : columns) row << XlsValue(cell(c), lines.Columns()[size_t(c)].format);
         sheet.rows.push_back(row);
     };
     add([&](int c) { return lines.Caption(c); });

@@ -73,7 +73,7 @@ void Composer::Lay(const Block& block, Place place, int left, int width)
             LayPicture(block, source, place, x, room);
         else if (!block.tracks.empty())
             LayTracks(block, place, x, room);
-        else if (std::any_of(block.blocks.begin(), block.blocks.end(), [](const Block& b) { return !b.place.isNull(); }))
+        else if (std::any_of(block.blocks.begin(), block.blocks.end(), [](const Block& b) { return b.place != QRectF(); }))
             LayPlaced(block, place, x, room);
         else if (!block.blocks.empty())
             Lay(block.blocks, place, x, room);
@@ -97,7 +97,7 @@ void Composer::Lay(const Block& block, Place place, int left, int width)
     }
     if (block.rule) {
         next.tied = true;
-        Strip strip{.height = 80};
+        Strip strip{.height = 120};
         strip.items.push_back(FillItem({left, 60, width, 2 * hairline}, ruler.Add({.ground = Qt::black}), source));
         Emit(std::move(strip));
     }

@@ -15,10 +15,11 @@ QFont PaperFont(double points, bool bold)
 Look::Look()
 {
     const QColor soft(0x55, 0x55, 0x55), pale(0xEC, 0xEC, 0xEC);
-    roles = {{Role::Title, {PaperFont(11, true)}},  {Role::Heading, {PaperFont(7.5, true), Qt::black, pale}},
-             {Role::Group, {PaperFont(9, true)}},   {Role::Data, {PaperFont(8)}},
-             {Role::Total, {PaperFont(8, true)}},   {Role::Text, {PaperFont(10)}},
-             {Role::Note, {PaperFont(7.5), soft}},  {Role::Letterhead, {PaperFont(8), soft}},
+    roles = {{Role::Title, {PaperFont(11, true)}},          {Role::Heading, {PaperFont(7.5, true), Qt::black, pale}},
+             {Role::Group, {PaperFont(9, true)}},           {Role::Data, {PaperFont(8)}},
+             {Role::Total, {PaperFont(8, true)}},           {Role::Text, {PaperFont(10)}},
+             {Role::Note, {PaperFont(7.5), soft}},          {Role::Letterhead, {PaperFont(8), soft}},
+             {Role::LetterheadName, {PaperFont(15, true)}}, {Role::Caption, {PaperFont(7.5, true), Qt::blue}},
              {Role::Footer, {PaperFont(7.5), soft}}};
 }
 

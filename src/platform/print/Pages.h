@@ -28,6 +28,7 @@ struct Pages {
     struct Source {
         const Block* block;
         Place place;
+        std::vector<int> columns{};    // of a table: where they end
     };
     struct Face : Style {
         int ascent, height;

@@ -18,7 +18,7 @@ struct Block;
 using Blocks = std::vector<Block>;
 
 // What something on paper is. Its look goes by this, and so do the changes that the user makes by clicks.
-enum class Role : quint8 { Title, Heading, Group, Data, Total, Text, Note, Letterhead, Footer };
+enum class Role : quint8 { Title, Heading, Group, Data, Total, Text, Note, LetterheadName, Letterhead, Caption, Footer };
 enum class Begin : quint8 { Flow, NewPage, NewRun };    // NewRun: page numbers start again, below the first header
 
 // A typed value; its look only where it differs from its role's.
@@ -36,6 +36,8 @@ struct Cell {
             value = QString(v);
         else if constexpr (std::floating_point<T>)
             value = QVariant::fromValue(Money(v));
+        else if constexpr (std::same_as<T, QDate>)
+            value = v.isValid() ? QVariant(v) : QVariant();
         else
             value = QVariant::fromValue(v);
     }

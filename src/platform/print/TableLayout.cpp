@@ -161,6 +161,7 @@ void TableLayout::Share()
         }
         column.x = x;
         x += column.width + std::max(0, room - wanted) / gaps;
+        to.pages.sources[size_t(source)].columns.push_back(column.x + column.width);
     }
 }
 

@@ -2,6 +2,7 @@
 #include "platform/system/Errors.h"
 #include "platform/system/Files.h"
 #include <QFileInfo>
+#include <map>
 
 namespace print {
 namespace {
@@ -25,11 +26,24 @@ Chosen PagesOf(const QString& range, int count)
 
 QStringList Write(const Pages& pages, const QString& file, const QString& range)
 {
+    const std::map<QString, QByteArray (*)(const Pages&, const Chosen&)> documents = {{"PDF", Pdf}, {"HTM", Html}, {"RTF", Rtf}, {"XLS", Xls}};
+    const std::map<QString, QByteArray (*)(const Pages&, int)> pictures = {{"GIF", Gif}, {"JPG", Jpeg}, {"BMP", Bmp}, {"EMF", Emf}, {"WMF", Wmf}};
+    const QFileInfo info(file);
+    const QString ending = info.suffix().toUpper();
     const Chosen chosen = PagesOf(range, int(pages.pages.size()));
-    const QString ending = QFileInfo(file).suffix().toUpper();
-    if (ending != "PDF") throw DatabaseError{"Reports can't be exported to ." + QFileInfo(file).suffix()};
-    ReplaceFile(file, Pdf(pages, chosen));
-    return {file};
+    if (const auto document = documents.find(ending); document != documents.end()) {
+        ReplaceFile(file, document->second(pages, chosen));
+        return {file};
+    }
+    const auto picture = pictures.find(ending);
+    if (picture == pictures.end()) throw DatabaseError{"A report can be exported to .pdf, .htm, .rtf, .xls, .gif, .jpg, .bmp, .emf and .wmf"};
+    QStringList made;
+    for (size_t i = 0; i < chosen.size(); ++i) {
+        const QString number = chosen.size() > 1 ? '-' + QString::number(i + 1) : QString();
+        made << info.path() + '/' + info.completeBaseName() + number + '.' + info.suffix();
+        ReplaceFile(made.back(), picture->second(pages, chosen[i]));
+    }
+    return made;
 }
 
 }

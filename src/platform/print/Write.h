@@ -7,8 +7,19 @@ namespace print {
 // pictures of several pages are name-1.gif, name-2.gif and so on. What stood there before stays when writing fails.
 QStringList Write(const Pages& pages, const QString& file, const QString& range = {});
 
-// The bytes of one kind, for the pages chosen.
+// The kinds. Numbers of pages count from 0.
 using Chosen = std::vector<int>;
 QByteArray Pdf(const Pages& pages, const Chosen& chosen);
+QByteArray Html(const Pages& pages, const Chosen& chosen);
+QByteArray Rtf(const Pages& pages, const Chosen& chosen);
+QByteArray Xls(const Pages& pages, const Chosen& chosen);    // the lists alone, as rows and columns
+QByteArray Gif(const Pages& pages, int page);
+QByteArray Jpeg(const Pages& pages, int page);
+QByteArray Bmp(const Pages& pages, int page);
+QByteArray Emf(const Pages& pages, int page);
+QByteArray Wmf(const Pages& pages, int page);
+
+QImage PictureOf(const Pages& pages, int page);
+QImage PictureOf(const Pages& pages, const Item& item);    // a picture, or a drawing as one
 
 }

@@ -1,0 +1,27 @@
+#pragma once
+#include "platform/data/Entity.h"
+
+// What most reports let the user choose: fields for their settings, and the ticks as conditions of a query.
+namespace reports {
+
+Field Agencies();
+Field Modes();
+Field Statuses();
+Field Policies();    // by family and holder
+Field DueDates();    // from and to
+Field FiveYears();
+
+// The conditions of a query, with their values. Where nothing is ticked there is none.
+class Conditions {
+public:
+    Conditions& Add(const QString& condition, const Values& bound = {});
+    Conditions& In(const QString& column, Row settings, const QString& field);
+    QString Where() const { return all.isEmpty() ? QString() : " where " + all.join(" and "); }
+
+    Values values;
+
+private:
+    QStringList all;
+};
+
+}

@@ -1,0 +1,135 @@
+#include "reports/Dues.h"
+#include "core/Modes.h"
+#include "platform/system/Today.h"
+#include "reports/Address.h"
+#include "reports/Criteria.h"
+
+namespace reports {
+namespace {
+
+const QString unpaid = "PremiumAmount > AdjustAmount";
+
+// The unpaid premiums between two dates: of each policy the last one, or all.
+QString Query(bool eachDue)
+{
+    const QString dues = eachDue ? "select PolicyPropInternalNo, DueDate from PremiumDue where %1 and DueDate between :from and :to"
+                                 : "select PolicyPropInternalNo, max(DueDate) as DueDate from PremiumDue where %1 and DueDate between :from and :to "
+                                   "group by PolicyPropInternalNo";
+    return ("select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo, p.PlanInternalNo, p.Term, p.PremiumPayiTerm, p.Mode, p.ECS, "
+            "p.SumAssured, p.Premium, p.Premium2, p.Premium2DOC, p.AgencyCode, t.Date as DOC, d.DueDate, u.FUP, i.PlanNo, b.BranchNo, "
+            "h.PrintName as HolderName, f.FamilyInternalNo, f.PrintName as FamilyName, c.IsServiceTaxApplicable, "
+            "coalesce(nullif(o.Cellular, ''), a.Cellular) as Mobile, " +
+            AddressColumns("a", "Family") + ", " + AddressColumns("l", "Letter") + " from (" + dues +
+            ") as d join (select PolicyPropInternalNo, min(DueDate) as FUP from PremiumDue where %1 group by PolicyPropInternalNo) as u "
+            "on u.PolicyPropInternalNo = d.PolicyPropInternalNo "
+            "join PolicyProposal as p on p.PolicyPropInternalNo = d.PolicyPropInternalNo "
+            "join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo "
+            "join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo "
+            "join Member as h on h.MemberInternalNo = p.HolderInternalNo "
+            "join Family as f on f.FamilyInternalNo = h.FamilyInternalNo "
+            "left join Branch as b on b.BranchInternalNo = p.BranchInternalNo "
+            "left join Client as c on c.MemberInternalNo = h.MemberInternalNo "
+            "left join Address as a on a.AddressInternalNo = f.AddressInternalNo "
+            "left join Address as o on o.AddressInternalNo = c.OfficeAddressInternalNo "
+            "left join Address as l on l.AddressInternalNo = case c.CommunicateAt when 'R' then f.AddressInternalNo "
+            "when 'O' then c.OfficeAddressInternalNo else c.PermanentAddressInternalNo end")
+        .arg(unpaid);
+}
+
+// By name, then by key: two people of one name stay apart.
+QString OrderOf(const QString& order)
+{
+    const QString holder = "h.Name, h.MemberInternalNo, p.PolicyNo";
+    if (order == "F") return "f.Name, f.FamilyInternalNo, " + holder;
+    if (order == "P") return "p.PolicyNo, h.Name";
+    if (order == "A") return "coalesce(nullif(l.City, ''), 'Unknown'), " + holder;
+    if (order == "D") return "d.DueDate, h.Name, p.PolicyNo";
+    return holder;
+}
+
+// What the tax is charged on, by policy.
+QHash<int, std::vector<plans::Flow>> DuesOf(Database& db, const Values& range)
+{
+    RecordSet dues(db, "select PolicyPropInternalNo, DueDate, PremiumAmount from PremiumDue where DueDate <= :to and PolicyPropInternalNo in "
+                       "(select PolicyPropInternalNo from PremiumDue where " +
+                           unpaid +
+                           " and DueDate between :from and :to) "
+                           "and DueDate >= (select min(DueDate) from PremiumDue where " +
+                           unpaid + ") order by DueDate");
+    dues.Open(range);
+    QHash<int, std::vector<plans::Flow>> all;
+    for (int i = 0; i < dues.Count(); ++i) {
+        const Row due = dues.At(i);
+        all[due.Int("PolicyPropInternalNo")].push_back({due.Date("DueDate"), due.Amount("PremiumAmount")});
+    }
+    return all;
+}
+
+plans::UnpaidPolicy PolicyOf(Row row, const std::vector<plans::Flow>& dues)
+{
+    plans::UnpaidPolicy policy;
+    policy.PlanInternalNo = row.Int("PlanInternalNo");
+    policy.DOC = row.Date("DOC");
+    policy.FUP = row.Date("FUP");
+    policy.AsOnDate = Today();
+    policy.Term = row.Int("Term");
+    policy.PremiumPayingTerm = row.Int("PremiumPayiTerm");
+    policy.Mode = row.Text("Mode");
+    policy.Premium = row.Amount("Premium");
+    policy.Premium2 = row.Amount("Premium2");
+    policy.Premium2DOC = row.Date("Premium2DOC");
+    policy.IsTaxed = row.Bit("IsServiceTaxApplicable");
+    policy.Dues = dues;
+    return policy;
+}
+
+}
+
+std::vector<DueRow> DueRows(Row settings)
+{
+    const QString order = settings.Text("order");
+    const QDate to = settings.Date("to");
+    const Values range{{"from", settings.Date("from")}, {"to", to}};
+    Conditions conditions;
+    conditions.values = range;
+    conditions.In("p.AgencyInternalNo", settings, "agencies").In("p.Mode", settings, "modes").In("p.PolicyStatus", settings, "statuses");
+    conditions.In("p.PolicyPropInternalNo", settings, "policies");
+    if (order == "A" && settings.Text("policies").isEmpty()) conditions.Add("1 = 0");
+    if (settings.Bit("fiveYears")) conditions.Add("u.FUP >= :fiveYears", {{"fiveYears", Today().addYears(-5)}});
+
+    Database& db = settings.In().Base();
+    RecordSet found(db, Query(order == "D") + conditions.Where() + " order by " + OrderOf(order));
+    found.Open(conditions.values);
+    const auto dues = DuesOf(db, range);
+    plans::ArrearsBook arrears(db);
+    std::vector<DueRow> rows;
+    rows.reserve(size_t(found.Count()));
+    for (int i = 0; i < found.Count(); ++i) {
+        const Row row = found.At(i);
+        const plans::UnpaidPolicy policy = PolicyOf(row, dues.value(row.Int("PolicyPropInternalNo")));
+        const bool changed = policy.Premium2 > 0 && policy.Premium2DOC.isValid() && policy.FUP >= policy.Premium2DOC;
+        const QString city = row.Text("LetterCity"), branch = row.Text("BranchNo"), agency = row.Text("AgencyCode").trimmed();
+        rows.push_back({.policy = row.Int("PolicyPropInternalNo"),
+                        .holder = row.Int("HolderInternalNo"),
+                        .family = row.Int("FamilyInternalNo"),
+                        .policyNo = row.Text("PolicyNo"),
+                        .holderName = row.Text("HolderName"),
+                        .familyName = row.Text("FamilyName"),
+                        .area = city.isEmpty() ? "Unknown" : city,
+                        .familyAddress = AddressLines(row, "Family"),
+                        .letterAddress = AddressLines(row, "Letter"),
+                        .planText = QStringList{row.Text("PlanNo"), row.Text("Term"), row.Text("PremiumPayiTerm")}.join('/'),
+                        .mode = GetModeName(policy.Mode, row.Bit("ECS")),
+                        .agent = (branch.isEmpty() ? "" : branch + '/') + (agency.isEmpty() ? "OTHERS" : agency),
+                        .mobile = row.Text("Mobile"),
+                        .commencement = policy.DOC,
+                        .fup = policy.FUP,
+                        .due = row.Date("DueDate"),
+                        .sumAssured = row.Amount("SumAssured"),
+                        .premium = changed ? policy.Premium2 : policy.Premium,
+                        .owed = arrears.Of(policy, row.Date("DueDate"), to)});
+    }
+    return rows;
+}
+
+}

@@ -1,0 +1,18 @@
+#pragma once
+#include "platform/print/Table.h"
+class Database;
+
+namespace reports {
+
+// The words that reports are declared with.
+using print::Add, print::Begin, print::Block, print::Blocks, print::Cell, print::Column, print::Foot, print::Group, print::MakeTable, print::Report,
+    print::Role;
+
+// A report with what stands around each of them: the letterhead on the first page, the captions and page numbers at the foot.
+// Throws when there is no letterhead.
+Report Framed(const QString& name, QPageLayout::Orientation orientation = QPageLayout::Portrait);
+
+Block LetterheadBlock(Database& db);
+QString LetterheadName(Database& db);
+
+}

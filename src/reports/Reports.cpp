@@ -1,0 +1,7 @@
+#include "reports/Reports.h"
+
+namespace reports {
+
+std::vector<Entity> All() { return {PremiumDue()}; }
+
+}
