@@ -13,7 +13,7 @@ public:
     QByteArray Text(const Chosen& chosen)
     {
         for (size_t i = 0; i < chosen.size(); ++i) {
-            if (i) body += "\\pard\\fs2\\page\\par\n";
+            if (i) body += "\\pard\\pagebb\\par\n";
             for (const Passage& passage : Read(pages, chosen[i])) Add(passage);
         }
         const int left = paint.left() * 20, top = paint.top() * 20;
@@ -27,7 +27,7 @@ public:
         if (pages.paper.width() > pages.paper.height()) head += "\\landscape";
         for (const char* side : {"\\margl", "\\margr"}) head += side + QByteArray::number(left);
         for (const char* side : {"\\margt", "\\margb"}) head += side + QByteArray::number(top);
-        return head + '\n' + body + '}';
+        return head + "\\fs2\n" + body + '}';
     }
 
 private:
@@ -63,6 +63,7 @@ private:
     {
         const Pages::Face& face = pages.styles[size_t(part.like->style)];
         body += QByteArray("\\pard") + kind + (part.like->align & Qt::AlignRight ? "\\qr" : part.like->align & Qt::AlignHCenter ? "\\qc" : "\\ql");
+        if (part.like->role == Role::Group) body += "\\sb80";
         body += "{\\f" + QByteArray::number(FontOf(face.font)) + "\\fs" + QByteArray::number(qRound(face.font.pixelSize() / unitsPerPoint * 2));
         body += "\\cf" + QByteArray::number(ColourOf(face.ink));
         if (face.font.weight() > QFont::Medium) body += "\\b";
