@@ -1,1 +1,90 @@
 #include "plans/AnnuityPlan.h"
+#include "core/Amounts.h"
+#include "core/Modes.h"
+#include "plans/Timeline.h"
+#include "platform/data/Dates.h"
+
+namespace plans {
+
+Money TdmAnnuityPlan::CalcPremiumWithWorking(const TPolicyDetail& policy, int year, Working& working) const
+{
+    working.Clear();
+    const int age = GetAge(policy.HolderBirthDate, policy.DOC);
+    TPolicyDetail priced = policy;
+    priced.SumAssured = PurchasePrice({policy});
+    const Money price = priced.SumAssured;
+    if (price == 0) return {};
+    working.Add("Holder Age : ", age);
+    working.Add("Plan : ", Row().PlanNo, ", Term : ", policy.Term, ", PPT : ", policy.PremiumPayingTerm, ", NCO : ", Fixed{policy.NCO},
+                ", Mode : ", GetModeName(policy.Mode));
+
+    const Money tabular = GetCashOptionRate(policy, age, price, false);
+    const Money forMode = CalcModeRebate(policy.Mode, tabular), forSum = GetSARebate(priced, tabular, year);
+    working.Add("T.P : ", Fixed{tabular});
+    if (forMode != 0) working.More(", Mode Rebate : ", Fixed{forMode});
+    if (forSum != 0) working.More(", S.A Rebate : ", Fixed{forSum});
+    const Money rate = tabular + forMode + forSum;
+    Money annual = Money::MulDiv(rate, price, 1000);
+    working.Add("T P After Rebate : ", Fixed{rate});
+    working.Add("Annual Premium : (", rate, " * ", price, " / 1000) = ", annual);
+    annual = AddAccidentCover(policy, age, annual, working);
+
+    Money premium = annual / std::max(GetInstalmentsInYears(policy.Mode, 1), 1);
+    working.Add(GetModeName(policy.Mode), " Premium :", Fixed{premium});
+    for (const TRider& rider : policy.Riders) premium += CalcRiderPremium(policy, rider, working);
+    premium = RoundAmount(premium);
+    working.Add("Premium + Rider Premiums : ", Fixed{premium});
+    return premium;
+}
+
+Money TdmAnnuityPlan::CalcMaturityValue(const BenefitArgs& args) const
+{
+    const Timeline t(args, traits);
+    if (t.status == "E") return {};
+    // Who stopped paying gets the paid-up value and no annuity.
+    if (args.AsOnDate == t.maturity && (args.CashOption || !t.IsInForce())) return TDMPlan::CalcMaturityValue(args);
+    return t.IsInForce() ? CalcAnnuityDue(args) : Money();
+}
+
+Money TdmAnnuityPlan::CalcDeathClaimValue(const BenefitArgs& args) const
+{
+    if (args.AsOnDate < args.DOC) return {};
+    if (args.AsOnDate >= DateAddYears(args.Term, args.DOC)) return CalcPriceBack(args);
+    return traits.insured ? TDMPlan::CalcDeathClaimValue(args) : CalcPriceSoFar(args);
+}
+
+// What the premiums have built up when the holder dies before vesting.
+Money TdmAnnuityPlan::CalcPriceSoFar(const BenefitArgs& args) const
+{
+    const Timeline t(args, traits);
+    if (t.status == "L" || t.status == "R") return CalcPaidUpValue(args);
+    int years = t.deathYears;
+    if (t.stopped) {
+        const QDate last = std::min(args.AsOnDate, t.paidTo);
+        years = GetAgeOnDate(false, args.DOC, last);
+        if (last > DateAddYears(years, args.DOC)) ++years;
+    }
+    Money value = args.NCO;
+    if (years <= 1) {
+        value = args.Premium * GetNoofPremiumPaid(args.Mode, args.DOC, t.paidTo);
+    } else if (years < args.Term) {
+        BenefitArgs shorter = args;
+        shorter.Term = years;
+        shorter.Annuity = 0;
+        shorter.MaturityAge = GetAge(args.HolderBirthDate, args.DOC) + years;
+        value = CalcAnnuityAmount(shorter);
+    }
+    const auto rider = std::ranges::find_if(args.Riders, [&](const TRider& r) { return r.RiderInternalNo == 1 && r.RiderTerm >= t.years; });
+    return rider == args.Riders.end() ? value : value + rider->RiderSumAssured;
+}
+
+Money TdmAnnuityPlan::CalcVestedAmount(const BenefitArgs& args) const
+{
+    const Timeline t(args, traits);
+    BenefitArgs then = args;
+    then.SumAssured = PurchasePrice(args);
+    then.Years = t.bonusYears;
+    return then.SumAssured + CalcGuaranteedAddition(then, t.paidTo) + CalcVestedBonus(then) + CalcFinalAdditionalBonus(then);
+}
+
+}

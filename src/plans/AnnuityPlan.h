@@ -11,6 +11,9 @@ public:
     Money CalcMaturityValue(const BenefitArgs& args) const override;
     Money CalcDeathClaimValue(const BenefitArgs& args) const override;
     Money CalcVestedAmount(const BenefitArgs& args) const override;
+
+private:
+    Money CalcPriceSoFar(const BenefitArgs& args) const;
 };
 
 }

@@ -35,8 +35,8 @@ std::optional<Money> TDMPlan::ValueOf(Of what, const TPolicyDetail& policy) cons
     case Of::EndAge: return ifBorn(GetAge(birthDate, policy.DOC) + policy.Term);
     case Of::MonthsOld: return ifBorn(WholeMonthsApart(policy.DOC, birthDate));
     case Of::DaysOld: return ifBorn(int(birthDate.daysTo(policy.DOC)));
-    case Of::VestingAge: return policy.MaturityAge;
-    case Of::Deferment: return ifBorn(policy.MaturityAge - GetAge(birthDate, policy.DOC));
+    case Of::VestingAge: return VestingAgeOf(policy);
+    case Of::Deferment: return ifBorn(VestingAgeOf(policy) - GetAge(birthDate, policy.DOC));
     case Of::SumOfSisters: {
         QVariantList sisters;
         for (const int plan : traits.sisters) sisters.append(plan);

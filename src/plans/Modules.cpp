@@ -14,8 +14,10 @@ std::unique_ptr<TDMPlan> MakePlan(int planNo)
                  LimitedPremiumPlans,
                  MaturitySumPlans,
                  MoneyBackPlans,
+                 PensionPlans,
                  PremiumReturnPlans,
                  SinglePremiumPlans,
+                 UnitLinkedPlans,
              })
             for (const Module& module : family()) makers.insert(module.planNo, module.make);
         return makers;

@@ -20,7 +20,9 @@ Modules HealthPlans();
 Modules LimitedPremiumPlans();
 Modules MaturitySumPlans();
 Modules MoneyBackPlans();
+Modules PensionPlans();
 Modules PremiumReturnPlans();
 Modules SinglePremiumPlans();
+Modules UnitLinkedPlans();
 
 }

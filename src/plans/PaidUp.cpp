@@ -33,8 +33,7 @@ Money TDMPlan::CalcPaidUpValue(const BenefitArgs& args) const
     const int paid = GetNoofPremiumPaid(args.Mode, args.DOC, t.fup);
     Money value;
     switch (rule.form) {
-    case PaidUp::None:
-    case PaidUp::Fund: return {};
+    case PaidUp::None: return {};
     case PaidUp::OnePremium: return CalcBasicInstalment(args);
     case PaidUp::PremiumsPaid: value = CalcBasicInstalment(args) * paid; break;
     case PaidUp::Proportion:

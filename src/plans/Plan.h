@@ -121,6 +121,7 @@ public:
     QDate GetBonusCalcDate(const TPolicyDetail& policy) const;    // when the risk starts
     QDate GetMaturityDate(const TPolicyDetail& policy) const;     // of vesting; none in most plans
     int GetVestingAge(const TPolicyDetail& policy) const;
+    bool IsAnnuity() const { return traits.vesting.form == Vesting::EndOfTerm || traits.vesting.form == Vesting::Start; }
     int GetExtendedCoverYears(const TPolicyDetail& policy) const;    // after the term
 
     // Maturity.cpp
@@ -235,6 +236,13 @@ protected:
     int FirstHit(const Checks& checks, const TPolicyDetail& policy, const QString& mode) const;
     const RiderRow* Rider(int no, QDate doc) const;    // none: the plan knows no such rider
     std::optional<Money> GetRiderRate(const TPolicyDetail& policy, const TRider& rider, const RiderRow& row) const;
+    Money AddAccidentCover(const TPolicyDetail& policy, int age, Money annual, Working& working) const;    // to a yearly premium
+    // Of pensions: the price at vesting, and what it earns until then.
+    Money PurchasePrice(const BenefitArgs& args) const;
+    Money EarnedAtVesting(const BenefitArgs& args, Money price, Working& working = NoWorking) const;
+    Money CashOption(const BenefitArgs& args, Working& working = NoWorking) const;    // both
+    Money CalcAnnuityDue(const BenefitArgs& args) const;                              // on the as-on date, after vesting
+    Money CalcPriceBack(const BenefitArgs& args) const;                               // on death after vesting
 
 private:
     int BonusTerm(const TPolicyDetail& policy, QDate upTo) const;
@@ -266,6 +274,11 @@ private:
     int CheckRiderAge(const TPolicyDetail& policy, const RiderRow& row, const RiderYears& years) const;
     Money CalcWaiverPremium(const TPolicyDetail& policy, const TRider& rider, const RiderRow& row, Working& working) const;
     Money CalcWaivedPremium(const TPolicyDetail& policy, const TRider& rider, const std::vector<std::pair<int, Money>>& inHand) const;
+    int VestingAgeOf(const TPolicyDetail& policy) const;
+    Money PriceForPremium(const TPolicyDetail& policy, int age) const;
+    Money PriceForAnnuity(const BenefitArgs& args, int age) const;
+    std::span<const tariff::BasicPremiumAnnuity> AnnuityRows(int vestingAge, int option) const;
+    Money AnnuityRate(const TPolicyDetail& policy, int vestingAge, int deferment) const;
     std::vector<int> Offered(const Offers& offers, int age, int term, QDate doc) const;    // term 0: the terms themselves
 };
 

@@ -38,12 +38,24 @@ Rates LargeSumIncentive()
         for (int i = 0; i < 3; ++i) rates.push_back({{.modes = line.mode, .count = line.deferment, .sum = prices[i]}, line.rates[i]});
     return rates;
 }
+
+PlanTraits WithAnnuity(PlanTraits t)
+{
+    t.periodicPayouts = true;
+    t.terms = {{Offer::AnnuityRows}};
+    t.ppts = {{Offer::SingleIfMode}, {Offer::PolicyTerm}};
+    t.vesting.form = Vesting::EndOfTerm;
+    t.afterTerm.form = AfterTerm::ToAge100;
+    t.incentive = LargeSumIncentive();
+    t.growing = {155};
+    return t;
+}
 }
 
 PlanTraits Traditional(int planNo)
 {
     PlanTraits t;
-    t.planNo = t.tariffPlan = t.annuityPlan = t.pricePlan = t.incentivePlan = t.mortalityPlan = t.riderChargePlan = planNo;
+    t.planNo = t.tariffPlan = t.annuityPlan = t.pricePlan = t.mortalityPlan = t.riderChargePlan = planNo;
 
     t.modeRebate = {{{.modes = Y}, -3}, {{.modes = H}, -1.5}, {{.modes = M}, 5}};
     t.sumRebate = {{{.modes = Regular, .sum = {50'000, Most}}, -2}, {{.modes = Regular, .sum = {25'000, Below(50'000)}}, -1}};
@@ -113,21 +125,14 @@ PlanTraits From2014(int planNo)
 
 PlanTraits Annuity(int planNo)
 {
-    PlanTraits t = Traditional(planNo);
+    PlanTraits t = WithAnnuity(Traditional(planNo));
     t.hasSum = false;
-    t.periodicPayouts = true;
     t.modeRebate = {{{.modes = Y}, -5}, {{.modes = H}, -2.3}, {{.modes = Q}, -1}};
     t.sumRebate = {};
-    t.terms = {{Offer::AnnuityRows}};
-    t.ppts = {{Offer::SingleIfMode}, {Offer::PolicyTerm}};
     t.sumChecks = {{29, Of::SumAssured, Is::Below, {1, Base::PlanMinSA}}};
     t.acquired = {{{.modes = P}, {0, 3}}, {{}, {3, 0}}};
     t.ssv.form = SpecialValue::None;
     t.loan.percent = t.loan.percentInArrears = {};
-    t.vesting.form = Vesting::EndOfTerm;
-    t.afterTerm.form = AfterTerm::ToAge100;
-    t.incentive = LargeSumIncentive();
-    t.growing = {155};
     t.priceBack = {6, 12, 24, 30, 39, 47, 55, 90, 98, 106, 114, 131, 140, 149, 158, 159};
     t.priceAt100 = {149, 158, 159};
     return t;
@@ -140,17 +145,18 @@ PlanTraits UnitLinked(int planNo)
     t.sumFromMaturity = t.accidentInPremium = false;
     t.mortalityPlan = t.riderChargePlan = 180;
     t.modeRebate = t.sumRebate = t.revival = {};
-    t.paidUp.form = PaidUp::Fund;
+    t.accidentRate = {{{}, 0.5}};
+    t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 5}}};
     t.gsv.form = GuaranteedValue::None;
     t.ssv.form = SpecialValue::None;
-    t.surrender = ValueTraits::FundValue;
+    t.death.lapsed = Death::SurrenderValue;
 
     Unit& u = t.unit;
     u.allocated = {{{.modes = P}, 96.7}, {{.count = {INT_MIN, 0}}, 92.5}, {{.count = {1, 4}}, 95}, {{}, 97}};
     u.admin = {{{}, 30}};
     u.adminGrowth = 3;
     u.fundCharge = {{{.option = 1}, 0.6}, {{.option = 2}, 0.7}, {{.option = 4}, 0.5}, {{.option = 6}, 0.8}};
-    u.graceDays = {{{.modes = E}, 45}, {{.modes = Regular}, 60}};
+    u.lapse = u.discontinued = {{{.modes = E}, {.days = 45}}, {{.modes = Regular}, {.days = 60}}};
     u.frozenGrowth = 3.5;
     const Range<Money> small{-Most, 25'000};
     u.surrenderCharge = {{{.modes = P}, {}},
@@ -162,14 +168,26 @@ PlanTraits UnitLinked(int planNo)
                          {{.count = Only(3)}, {3, 4'000}},
                          {{.count = Only(4), .sum = small}, {3, 750}},
                          {{.count = Only(4)}, {2, 2'000}}};
-    u.withdrawal.percent = 75;
+    u.withdrawal.stays = {{{.modes = Regular}, {2, Base::AnnualPremium}}};
+    u.withdrawal.singlePercent = 75;
+    return t;
+}
+
+PlanTraits LinkedPension(int planNo)
+{
+    PlanTraits t = WithAnnuity(UnitLinked(planNo));
+    t.unit.risk = Unit::WholeSum;
+    t.rateAge = AnnuityTraits::VestingAge;
+    t.priceBack = {149};
+    t.lastAge = INT_MAX;
+    t.commutation = 33.3333;
     return t;
 }
 
 PlanTraits Sister(PlanTraits of, int planNo)
 {
     const int first = of.planNo;
-    std::vector<int*> owners{&of.planNo,        &of.tariffPlan,      &of.annuityPlan, &of.pricePlan,   &of.incentivePlan,
+    std::vector<int*> owners{&of.planNo,        &of.tariffPlan,      &of.annuityPlan, &of.pricePlan,
                              &of.mortalityPlan, &of.riderChargePlan, &of.gsvPlan,     &of.gsvBonusPlan};
     for (RiderRow& rider : of.riders) owners.push_back(&rider.ratePlan);
     for (int* owner : owners)

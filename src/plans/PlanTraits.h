@@ -63,6 +63,7 @@ PlanTraits Traditional(int planNo);
 PlanTraits From2014(int planNo);
 PlanTraits Annuity(int planNo);
 PlanTraits UnitLinked(int planNo);
+PlanTraits LinkedPension(int planNo);
 // The same rules for another plan, which reads rows of its own where the first one does.
 PlanTraits Sister(PlanTraits of, int planNo);
 

@@ -1,5 +1,6 @@
 #include "plans/Policy.h"
 #include "platform/data/Database.h"
+#include "platform/data/Dates.h"
 #include "platform/data/Schema.h"
 
 namespace plans {
@@ -50,6 +51,8 @@ TPolicyDetail Bare(const TPolicyDetail& policy)
             .SumAssured = policy.SumAssured,
             .SurvivalBenefitOption = policy.SurvivalBenefitOption};
 }
+
+QDate PaidTo(const TPolicyDetail& policy) { return policy.FUP.isValid() ? policy.FUP : DateAddYears(policy.PremiumPayingTerm, policy.DOC); }
 
 Facts FactsOf(const TPolicyDetail& policy, int age)
 {

@@ -64,6 +64,8 @@ struct TPolicyDetail {
 void LoadLives(TPolicyDetail& policy);
 // The policy on its first life alone, without riders, accident cover and occupation class.
 TPolicyDetail Bare(const TPolicyDetail& policy);
+// The first unpaid premium; once all are paid, the end of premiums.
+QDate PaidTo(const TPolicyDetail& policy);
 // What the tables of a plan are asked with; a rule sets what else its table speaks of.
 Facts FactsOf(const TPolicyDetail& policy, int age);
 

@@ -109,6 +109,15 @@ Money TDMPlan::CalcPremiumWithWorking(const TPolicyDetail& policy, int year, Wor
     return result;
 }
 
+Money TDMPlan::AddAccidentCover(const TPolicyDetail& policy, int age, Money annual, Working& working) const
+{
+    if (policy.AccidentAmount <= 0 || Row().InBuiltAccident) return annual;
+    const Money rate = GetDABRate(policy, age), accident = PerThousand(rate, policy.AccidentAmount);
+    working.Add("DAB (", policy.AccidentAmount, " * ", rate, " / 1000) : ", accident);
+    working.Add("Annual Premium After DAB (", annual, "+", accident, ") : ", annual + accident);
+    return annual + accident;
+}
+
 Money TDMPlan::CalcPremiumBreakup(const TPolicyDetail& policy, int fromYear, Money rate, Working& working) const
 {
     const tariff::InsurancePlan& plan = Row();
@@ -139,12 +148,7 @@ Money TDMPlan::CalcPremiumBreakup(const TPolicyDetail& policy, int fromYear, Mon
     Money annual = PerThousand(tabular, sum);
     working.Add("Annual Premium (", tabular, " * ", sum, " / 1000) : ", annual);
 
-    if (policy.AccidentAmount > 0 && !plan.InBuiltAccident) {
-        const Money accidentRate = GetDABRate(policy, age), accident = PerThousand(accidentRate, policy.AccidentAmount);
-        working.Add("DAB (", policy.AccidentAmount, " * ", accidentRate, " / 1000) : ", accident);
-        working.Add("Annual Premium After DAB (", annual, "+", accident, ") : ", annual + accident);
-        annual += accident;
-    }
+    annual = AddAccidentCover(policy, age, annual, working);
 
     const Facts facts = FactsOf(policy, age);
     const Money tabularPremium = PerThousand(rate, sum);
@@ -202,8 +206,6 @@ Money TDMPlan::CalcBasicInstalment(const TPolicyDetail& policy) const
 {
     TPolicyDetail basic = policy;
     basic.ClassType = 0;
-    basic.MaturityAge = GetAge(policy.HolderBirthDate, policy.DOC) + policy.Term;
-    if (traits.switches.FSurrenderOnPurchasePrice) basic.NCO = policy.SumAssured;
     return CalcPremiumWithoutRiders(basic);
 }
 

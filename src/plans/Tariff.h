@@ -146,9 +146,9 @@ struct Mortality {
 };
 struct PlanNAVReturn {
     using Owner = int;
-    int FundInternalNo;
-    Money NAV, AnnualReturn;
-    bool DefaultFund;
+    int FundInternalNo = 0;
+    Money NAV{}, AnnualReturn{};
+    bool DefaultFund = false;
     auto Key() const { return std::tie(FundInternalNo); }
 };
 struct Company {

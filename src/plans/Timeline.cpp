@@ -18,7 +18,7 @@ Timeline::Timeline(const TPolicyDetail& policy, const PlanTraits& traits)
                               .AsOnDate = asOn});
     premiumsEnd = DateAddYears(policy.PremiumPayingTerm, doc);
     maturity = DateAddYears(policy.Term, doc);
-    fup = policy.FUP.isValid() ? policy.FUP : premiumsEnd;
+    fup = PaidTo(policy);
     paidTo = status == "F" || status == "M" ? premiumsEnd : fup;
     stopped = premiumsEnd > paidTo;
     years = completed(asOn);

@@ -1,1 +1,85 @@
 #include "plans/UnitLinkedPlan.h"
+#include "core/Amounts.h"
+#include "core/Modes.h"
+#include "plans/Timeline.h"
+#include "platform/data/Dates.h"
+
+namespace plans {
+
+Money UnitLinkedPlan::CalcPremiumWithWorking(const TPolicyDetail& policy, int, Working& working) const
+{
+    working.Clear();
+    return policy.Premium;
+}
+
+Money UnitLinkedPlan::CalcMaturityValue(const BenefitArgs& args) const
+{
+    const Timeline t(args, traits);
+    if (t.years != args.Term) return {};
+    if (t.status == "L" || t.status == "R") return CalcPaidUpValue(args);
+    Money price = args.NAV;
+    if (traits.unit.bestOfFirstSeven && args.NAVHistory.size() > 1)
+        for (size_t i = 0; i < std::min<size_t>(7, args.NAVHistory.size()); ++i) price = std::max(price, args.NAVHistory[i].Amount);
+    return RoundAmount(args.Units * price);
+}
+
+Money UnitLinkedPlan::CalcSurrenderValue(const BenefitArgs& args, Working& working) const
+{
+    working.Clear();
+    return IsSurrenderValueAcquired(args) ? FundLessCharge(args) : Money();
+}
+
+Money UnitLinkedPlan::CalcPaidUpValue(const BenefitArgs& args) const
+{
+    BenefitArgs free = args;    // of the surrender charge, which is a part of the premium
+    free.Premium = 0;
+    return CalcSurrenderValue(free, NoWorking);
+}
+
+Money UnitLinkedPlan::FundLessCharge(const BenefitArgs& args) const
+{
+    const Unit& rule = traits.unit;
+    Money value = RoundAmount(args.Units * args.NAV);
+    Facts facts = FactsOf(args, 0);
+    facts.count = WholeYearsApart(std::min(args.AsOnDate, PaidTo(args)), args.DOC) + 1;    // the policy year in which premiums stopped
+    facts.sum = GetAnnualisedAmount(args.Mode, args.Premium);
+    const Unit::Charge charge = Answer(rule.surrenderCharge, facts);
+    value -= std::min(Percent(std::min(facts.sum, value), charge.percent), charge.most);
+
+    if (!IsPastLockIn(args, args.AsOnDate)) return value;
+    for (int year = facts.count; year <= 5 && DateAddYears(year, args.DOC) <= args.AsOnDate; ++year) value += Percent(value, rule.frozenGrowth);
+    const QDate paidOut = GetLockInEndDate(args, args.AsOnDate);
+    return paidOut.isValid() && paidOut < args.AsOnDate ? Money() : value;
+}
+
+Money UnitLinkedPlan::CalcDeathClaimValue(const BenefitArgs& args) const
+{
+    if (args.AsOnDate < args.DOC || args.AsOnDate >= DateAddYears(args.Term, args.DOC)) return {};
+    if (IsLapsed(args, args.AsOnDate)) return traits.death.lapsed == Death::PaidUpValue ? CalcPaidUpValue(args) : FundLessCharge(args);
+    const Money fund = args.Units * args.NAV;
+    if (GetBonusCalcDate(args) > args.AsOnDate) return RoundAmount(fund);
+    if (fund <= 0) return {};
+    const Money claim =
+        traits.unit.risk == Unit::WholeSum ? fund + args.SumAssured : std::max(fund, args.SumAssured - RecentWithdrawals(args, args.AsOnDate));
+    return RoundAmount(claim + args.AccidentAmount);
+}
+
+std::optional<Money> UnitLinkedPlan::GetULIPSurrenderCharge(const BenefitArgs& args, const Growth& growth) const
+{
+    const auto& rule = traits.unit.withdrawal;
+    const bool single = args.Mode == "P";
+    if (!traits.withdrawal || GetAgeOnDate(false, args.HolderBirthDate, args.AsOnDate) < rule.fromAge ||
+        WholeYearsApart(args.AsOnDate, args.DOC) < rule.afterYears)
+        return {};
+    if (!single && WholeYearsApart(PaidTo(args), args.DOC) < rule.afterYears) return Money();
+
+    BenefitArgs then = args;
+    then.Premium = 0;
+    then.Units = ProjectFundValue(args, {growth.AnnualReturn, args.DOC, args.AsOnDate});
+    then.NAV = ProjectFundGrowth(args, {growth.AnnualReturn, growth.FromDate, args.AsOnDate});
+    const Money value = CalcSurrenderValue(then, NoWorking), stays = LimitOf(Answer(rule.stays, FactsOf(args, 0)), args);
+    const Money allowed = (single ? Percent(value, rule.singlePercent) : value) - stays;
+    return allowed < rule.least ? Money() : std::max(allowed, Money());
+}
+
+}

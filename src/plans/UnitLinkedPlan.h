@@ -7,23 +7,47 @@ namespace plans {
 class UnitLinkedPlan : public TDMPlan {
 public:
     using TDMPlan::TDMPlan;
+
+    // UnitAccount.cpp. args.NAV is the price of a unit at commencement, or on growth.FromDate.
     Money ProjectFundValue(const BenefitArgs& args, const Growth& growth) const override;
     Money ProjectFundGrowth(const BenefitArgs& args, const Growth& growth) const override;
     Money CalcUnitsAllocated(const BenefitArgs& args, const FundPayment& payment) const override;
-    Money GetULIPMaturityAddition(const BenefitArgs& args, int type, const FundPayment& payment) const override;
-    std::optional<Money> GetULIPSurrenderCharge(const BenefitArgs& args, const Growth& growth) const override;
     Money GetFundValueAdjustment(const BenefitArgs& args) const override;
     bool IsPastLockIn(const BenefitArgs& args, QDate date) const override;
     QDate GetLockInEndDate(const BenefitArgs& args, QDate date) const override;
 
+    // UnitCharges.cpp
+    Money GetULIPMaturityAddition(const BenefitArgs& args, int type, const FundPayment& payment) const override;
+
+    // UnitLinkedSearch.cpp
+    Found CalcSAFromPremium(const TPolicyDetail& policy, Money premium, bool withAccident) const override;
     Found CalcSAForTargetAmount(const BenefitArgs& args, Money target) const override;
+
+    Money CalcPremiumWithWorking(const TPolicyDetail& policy, int year, Working& working) const override;    // what the holder chose to pay
     Money CalcMaturityValue(const BenefitArgs& args) const override;
     Money CalcDeathClaimValue(const BenefitArgs& args) const override;
     Money CalcPaidUpValue(const BenefitArgs& args) const override;
     Money CalcSurrenderValue(const BenefitArgs& args, Working& working) const override;
+    std::optional<Money> GetULIPSurrenderCharge(const BenefitArgs& args, const Growth& growth) const override;
 
 protected:
+    struct Charges {    // of a month, or added up for a year
+        Money admin, accident, illness, fund, guarantee, mortality;
+    };
     virtual Money CalcMonthCharges(const BenefitArgs& args, QDate month) const;    // with tax, on args.Units at args.NAV
+    bool IsLapsed(const BenefitArgs& args, QDate date) const;
+    Money GetAllocationRate(const BenefitArgs& args, const FundPayment& payment) const;    // percent that buys units
+    Money CalcAllocationCharge(const BenefitArgs& args, const FundPayment& payment) const;
+    Money FundLessCharge(const BenefitArgs& args) const;    // what a surrender brings, whether it can be paid out yet or not
+
+private:
+    double AdminCharge(const BenefitArgs& args, int year) const;
+    Money FundCharge(const BenefitArgs& args) const;
+    int ChargedAge(const BenefitArgs& args, int year) const;
+    Charges RiderCharges(const BenefitArgs& args, int year) const;
+    Money MortalityCharge(const BenefitArgs& args, QDate date, Money fund, Money otherCharges) const;
+    static Money RecentWithdrawals(const BenefitArgs& args, QDate date);
+    Charges YearCharges(const BenefitArgs& args, QDate start) const;
 };
 
 }

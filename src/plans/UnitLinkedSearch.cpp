@@ -1,3 +1,5 @@
+#include "core/Modes.h"
+#include "plans/Rounds.h"
 #include "plans/UnitLinkedPlan.h"
 
 namespace plans {
@@ -11,6 +13,17 @@ bool TDMPlan::AreWithdrawalsCovered(const BenefitArgs& args) const
         const auto allowed = GetULIPSurrenderCharge(then, {GetAnnualReturn(args.FundInternalNo), args.DOC, withdrawal.Date});
         return allowed && *allowed >= withdrawal.Amount;
     });
+}
+
+// The least sum assured that a premium may have, and the premium cut to what the plan takes.
+Found UnitLinkedPlan::CalcSAFromPremium(const TPolicyDetail& policy, Money premium, bool) const
+{
+    if (premium <= 0) return {};
+    const int instalments = traits.unit.stepOfYear && policy.Mode != "E" ? std::max(GetInstalmentsInYears(policy.Mode, 1), 1) : 1;
+    TPolicyDetail paid = policy;
+    paid.Premium = CutTo(std::max(premium, GetMinPremium(policy.Mode)) * instalments, GetMinTopUpByMode(policy.Mode)) / instalments;
+    const std::optional<Money> most = GetSALimitForPremium(paid);
+    return {most ? std::min(GetMinSA(paid), *most) : GetMinSA(paid), paid.Premium};
 }
 
 // The least premium that yields the target.

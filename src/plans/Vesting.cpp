@@ -31,9 +31,8 @@ QDate TDMPlan::GetMaturityDate(const TPolicyDetail& policy) const
 
 int TDMPlan::GetVestingAge(const TPolicyDetail& policy) const
 {
-    const Vesting::Form form = traits.vesting.form;
-    if (form != Vesting::Start && form != Vesting::EndOfTerm) return 0;
-    return GetAge(policy.HolderBirthDate, policy.DOC) + (form == Vesting::EndOfTerm ? policy.Term : 0);
+    if (!IsAnnuity()) return 0;
+    return GetAge(policy.HolderBirthDate, policy.DOC) + (traits.vesting.form == Vesting::EndOfTerm ? policy.Term : 0);
 }
 
 int TDMPlan::GetExtendedCoverYears(const TPolicyDetail& policy) const

@@ -14,7 +14,8 @@ bool Holds(const When& when, const Facts& facts)
 {
     return (when.modes & facts.mode) && when.doc.Has(facts.doc) && when.age.Has(facts.age) && when.term.Has(facts.term) && when.ppt.Has(facts.ppt) &&
            when.endAge.Has(facts.age + facts.term) && when.count.Has(facts.count) && when.sum.Has(facts.sum) &&
-           (!when.option || when.option == facts.option) && (!when.rider || facts.riders >> when.rider & 1);
+           (when.option > 0 ? when.option == facts.option : !when.option || -when.option != facts.option) &&
+           (!when.rider || facts.riders >> when.rider & 1);
 }
 
 }

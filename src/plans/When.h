@@ -39,7 +39,7 @@ struct When {
     Years endAge = Any;    // age + term
     Years count = Any;     // policy year, years paid, months or a class, as the table says
     Range<Money> sum{-Most, Most};
-    int option = 0;    // annuity option, fund or benefit option, as the table says
+    int option = 0;    // annuity option, fund or benefit option, as the table says; -158: any but 158
     int rider = 0;     // the policy holds this rider
 };
 

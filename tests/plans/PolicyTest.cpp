@@ -28,11 +28,11 @@ TEST_F(PolicyTest, LoadsAllItsLives)
 TEST(PlanTraitsTest, ASisterReadsItsOwnRows)
 {
     PlanTraits first = Traditional(821);
-    first.incentivePlan = 189;
+    first.pricePlan = 812;
     const PlanTraits sister = Sister(first, 820);
     EXPECT_EQ(sister.planNo, 820);
     EXPECT_EQ(sister.tariffPlan, 820);
-    EXPECT_EQ(sister.incentivePlan, 189);
+    EXPECT_EQ(sister.pricePlan, 812);
     EXPECT_EQ(sister.gsvPlan, 814);
 }
 

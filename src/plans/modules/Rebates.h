@@ -9,4 +9,7 @@ Rates SumRebateB();    // the same until October 2003, then above 50,000 and 1,0
 Rates SumRebateC();    // in five steps from 1,00,000 to 50,00,000
 Rates SumRebateD();    // from 5,00,000, 20,00,000 and 50,00,000
 
+// ‰ on the annuity rate of a large purchase price, by annuity mode: that of plan 189, which most pensions borrow at vesting.
+Rates AnnuityIncentive();
+
 }

@@ -1,49 +1,70 @@
 #pragma once
-#include "plans/When.h"
+#include "plans/Check.h"
 
 namespace plans {
 
-// The account of a unit-linked plan: premiums buy units, charges cancel them month by month.
+struct Grace {    // after the first unpaid premium
+    int days = 0, months = 0;
+};
+
+// The account of a unit-linked plan: premiums buy units, charges cancel them month by month. Policy years count from 0 here.
 struct Unit {
-    Rates allocated{}, topUp{};    // percent that buys units, by policy year (count), mode and premium (sum)
-    Rates admin{};                 // rupees a month by policy year (count)
-    Money adminGrowth{};           // percent a year from the second year on
-    enum Risk { AtRisk, WholeSum, DeathBenefit };
-    Risk risk = AtRisk;             // what mortality is charged on
-    bool premiumsToCome = false;    // which are part of the sum at risk
-    bool mortalityAtEntryAge = false;
-    Rates fundCharge{};         // percent a year by fund (option)
-    Money guaranteeCharge{};    // percent a year on top
-    enum Price { Yearly, Monthly, History };
-    Price price = Yearly;             // how the price grows; History: as recorded, then yearly
-    Money growthStopped{};            // percent a year after premiums stop; 0: as before
-    bool bestOfFirstSeven = false;    // at maturity
-    int growthBeforeStart = 0;        // power of the growth for a date before the start: 0 or -1
-    Table<int> graceDays{};           // until discontinued, by mode; no line holds: never
-    int graceYears = 0;               // counted in years instead
-    Money frozenGrowth{};             // percent a year of a discontinued fund
-    int lockInYears = 5;
+    enum Order { MonthByMonth, LockInFirst, PremiumsFirst } order = MonthByMonth;    // PremiumsFirst: and charges change once a year
+
+    // What buys units, in percent, by policy year (count), mode, premium paying term and premium (sum)
+    Rates allocated{}, topUp{};
+    bool byInstalment = false;      // the bands speak of the instalment, else of the yearly premium
+    bool stepOfYear = true;         // premiumStep too, but in mode E
+    bool allocationTaxed = true;    // tax on the part that buys none cancels units
+
+    // Charges
+    Rates admin{};          // rupees a month by policy year (count)
+    Money adminGrowth{};    // percent a year, from the year on in which the line begins
+    bool adminTaxed = true;
+    Rates fundCharge{};                                            // percent a year by fund (option)
+    Money guaranteeCharge{};                                       // percent a year on top
+    enum Risk { AtRisk, WholeSum, DeathBenefit } risk = AtRisk;    // what mortality is charged on. WholeSum: paid beside the fund
+    bool allChargesAtRisk = false;                                 // the sum at risk counts the tax on all charges, else on riders alone
+    bool premiumsToCome = false;                                   // are part of the whole sum
+    bool atEntryAge = false;                                       // riders and mortality, whatever the age has become
+    enum Idle { NoCharges, AdminOnly, AllCharges } whenLapsed = NoCharges;
+
+    // The price of a unit
+    enum Price { Yearly, Monthly, History } price = Yearly;    // how it grows; History: as recorded, then yearly
+    Money growthStopped{};                                     // percent a year, two months after premiums stop; 0: as before
+    bool bestOfFirstSeven = false;                             // of the recorded prices, at maturity
+    int growthBeforeStart = 0;                                 // years for a date before the start: 0 or -1
+
+    // When premiums stop: by mode and years paid (count)
+    Table<Grace> lapse{};           // no line: never; a death claim then goes by the status that all plans share
+    Table<Grace> discontinued{};    // no line: never, or when the fund falls below...
+    Amount leastFund{};
+    int lockInYears = 5;               // a discontinued fund is paid out after them
+    bool discontinuedAfterLockIn{};    // not before
+    Money frozenGrowth{};              // percent a year until then
+
     struct Charge {
         Money percent{}, most{};
     };
-    Table<Charge> surrenderCharge{};    // by policy year (count) and yearly premium (sum)
+    Table<Charge> surrenderCharge{};    // by policy year (count, from 1) and yearly premium (sum); percent of that premium
+
     struct {
         int fromAge = 18, afterYears = 5;
-        Money stays{}, staysAnnual = 2, percent{};
-    } withdrawal{};    // rupees or yearly premiums stay; P: percent
-    enum MostTopUp { NoTopUp, AnyTopUp, ShareOfPremiums, PremiumsOfTerm };
-    MostTopUp mostTopUp = NoTopUp;    // GetFundValueAdjustment
-    Money topUpPercent = 100;
-    int topUpEndsBefore = 0;    // years before the end
-    enum Order { MonthByMonth, PremiumsFirst, LockInFirst };
-    Order order = MonthByMonth;
+        Table<Amount> stays{};        // in the fund
+        Money singlePercent = 100;    // of the value, for a single premium
+        Money least{};                // below it none
+    } withdrawal{};
+
+    enum MostTopUp { NoTopUp, AnyTopUp, ShareOfPremiums, PremiumsOfTerm } mostTopUp = NoTopUp;    // GetFundValueAdjustment
+    Money topUpPercent = 100;                                                                     // that share of the premiums paid
+    int topUpEndsBefore = 0;                                                                      // years before the end
 };
 
 struct UnitTraits {
     bool unitLinked = false;                                        // IsUnitLinked
     bool fundDetails = true;                                        // RequiresFundDetails: a fund can be chosen
     bool stopPremium = false, topUp = false, withdrawal = false;    // AllowsStopPremium, AllowsTopUp, AllowsPartialWithdrawal
-    int mortalityPlan = 0, riderChargePlan = 0;                     // whose rates the monthly charges take
+    int mortalityPlan = 0, riderChargePlan = 0;                     // whose rates the monthly charges take; 0: riders have none
     Unit unit{};
 };
 

@@ -14,7 +14,7 @@ struct PaidUpShare {    // percent of the sum, when the payout of that anniversa
     Money due{}, notDue{};
 };
 struct PaidUp {
-    enum Form { Proportion, Shares, PremiumsPaid, OnePremium, Fund, None };
+    enum Form { Proportion, Shares, PremiumsPaid, OnePremium, None };
     Form form = Proportion;
     Table<PaidUpShare> shares{};    // by years paid (count) and term
     Rates monthly{};                // ‰ of the sum a year for the months after the last full year, by term
@@ -80,7 +80,7 @@ struct ValueTraits {
     PaidUp paidUp{};
     GuaranteedValue gsv{};
     SpecialValue ssv{};
-    enum Surrender { Larger, SpecialOnly, FundValue, PurchasePrice, NoValue };
+    enum Surrender { Larger, SpecialOnly, PurchasePrice, NoValue };
     Surrender surrender = Larger;
     int surrenderToAge = 0;    // 0: to the maturity date
     Loan loan{};

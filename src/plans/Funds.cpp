@@ -1,0 +1,35 @@
+#include "plans/Plan.h"
+#include "platform/data/Database.h"
+#include "platform/system/Tr.h"
+
+namespace plans {
+namespace {
+
+tariff::PlanNAVReturn FundOf(int plan, int fund)
+{
+    const auto rows = Rows<tariff::PlanNAVReturn>(plan, fund);
+    return rows.empty() ? tariff::PlanNAVReturn() : rows.front();
+}
+}
+
+QString TDMPlan::GetFundName(int fund) const
+{
+    return Db()
+        .Value("select coalesce(d.Name, f.Name) from Fund f left join FundDescription d on d.FundInternalNo = f.FundInternalNo "
+               "and d.Language = :language where f.FundInternalNo = :fund",
+               {{"language", LanguageCode()}, {"fund", fund}})
+        .toString();
+}
+
+int TDMPlan::GetDefaultFund() const
+{
+    const auto& funds = Rows<tariff::PlanNAVReturn>(traits.planNo);
+    const auto found = std::ranges::find(funds, true, &tariff::PlanNAVReturn::DefaultFund);
+    return found == funds.end() ? 0 : found->FundInternalNo;
+}
+
+Money TDMPlan::GetNAV(int fund) const { return FundOf(traits.planNo, fund).NAV; }
+
+Money TDMPlan::GetAnnualReturn(int fund) const { return FundOf(traits.planNo, fund).AnnualReturn; }
+
+}
