@@ -1,13 +1,10 @@
 #pragma once
 #include "platform/data/Screens.h"
 #include <QDialog>
-class Form;
+class FormPages;
 class QPushButton;
-class QStackedWidget;
-class QTabBar;
 
-// Enters and changes the records of an entity. Made for the keyboard: Enter takes a value over and moves on, from the last field of a
-// page to the next page and from the last page to Save, which then makes room for the next record.
+// Enters and changes the records of an entity. After the last field Enter stands on Save, which then makes room for the next record.
 class EntityDialog : public QDialog {
     Q_OBJECT
 public:
@@ -31,21 +28,12 @@ protected:
 
 private:
     void FormSave();
-    void Follow();
     void Begin();
-    bool TakeOver();
     bool MayLeave(const QString& question) const;
-    void MoveOn(bool next, bool withLinks);
-    void TurnTo(int page);
-    void BeginPage(int page);
-    int PageAfter(int page, int step) const;    // the next one shown; -1: none
-    void GoTo(const QString& field);
     void FillGoMenu(class QMenu& menu);
 
     Screens& screens;
     std::unique_ptr<EntityModule> module;
-    std::vector<Form*> forms;
-    QTabBar* tabs;
-    QStackedWidget* stack;
+    FormPages* pages;
     QPushButton *save, *cancel, *go;
 };

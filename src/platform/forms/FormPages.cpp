@@ -1,0 +1,147 @@
+#include "platform/forms/FormPages.h"
+#include "platform/forms/Controls.h"
+#include "platform/forms/Look.h"
+#include "platform/system/Tr.h"
+#include <QApplication>
+#include <QPushButton>
+#include <QScrollArea>
+#include <QStackedWidget>
+#include <QTabBar>
+
+namespace {
+// As large as what it holds; it scrolls where the screen is smaller.
+class PageArea : public QScrollArea {
+public:
+    explicit PageArea(QWidget* page)
+    {
+        setWidget(page);
+        setWidgetResizable(true);
+        setFrameShape(NoFrame);
+        setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        setFocusPolicy(Qt::NoFocus);
+        connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
+            if (now && isAncestorOf(now)) ensureWidgetVisible(now, 24, 24);
+        });
+    }
+    QSize sizeHint() const override { return widget()->sizeHint(); }
+};
+}
+
+FormPages::FormPages(const Editor::Place& place, Form::Width width, QWidget* parent)
+    : QWidget(parent), module(place.module), tabs(new QTabBar), stack(new QStackedWidget)
+{
+    tabs->setDrawBase(false);
+    tabs->setExpanding(false);
+    tabs->setFocusPolicy(Qt::NoFocus);
+    for (const ::Page& page : module.entity.pages) {
+        auto* form = new Form(page.fields, place, width);
+        forms.push_back(form);
+        tabs->addTab(Tr(page.caption).replace("& ", "&& "));
+        stack->addWidget(new PageArea(form));
+        connect(form, &Form::Refused, this, [this, index = int(forms.size()) - 1](QWidget* field) {
+            tabs->setCurrentIndex(index);
+            field->setFocus(Qt::TabFocusReason);
+        });
+    }
+    connect(tabs, &QTabBar::currentChanged, stack, &QStackedWidget::setCurrentIndex);
+
+    auto* strip = new QWidget;
+    look::SetGround(strip, look::canvas);
+    auto* inStrip = new QHBoxLayout(strip);
+    inStrip->setContentsMargins(12, 4, 12, 0);
+    inStrip->addWidget(tabs);
+    strip->setVisible(forms.size() > 1);
+    auto* all = new QVBoxLayout(this);
+    all->setContentsMargins(0, 0, 0, 0);
+    all->setSpacing(0);
+    all->addWidget(strip);
+    all->addWidget(stack, 1);
+}
+
+Form* FormPages::Page() const { return forms[size_t(stack->currentIndex())]; }
+
+void FormPages::Follow()
+{
+    for (size_t i = 0; i < forms.size(); ++i) {
+        forms[i]->Follow();
+        if (const auto& shown = module.entity.pages[i].shown) tabs->setTabVisible(int(i), shown->holds(module.Set().Current()));
+    }
+}
+
+bool FormPages::TakeOver()
+{
+    return std::all_of(forms.begin(), forms.end(), [](Form* form) { return form->TakeOver(); });
+}
+
+void FormPages::Forget()
+{
+    for (Form* form : forms) form->Forget();
+}
+
+bool FormPages::IsTyped() const
+{
+    return std::any_of(forms.begin(), forms.end(), [](const Form* form) { return form->IsTyped(); });
+}
+
+void FormPages::Begin() { BeginPage(PageAfter(-1, 1)); }
+
+void FormPages::BeginPage(int page)
+{
+    tabs->setCurrentIndex(page);
+    if (const std::vector<QWidget*> stops = Page()->Stops(); !stops.empty()) stops[0]->setFocus(Qt::TabFocusReason);
+}
+
+int FormPages::PageAfter(int page, int step) const
+{
+    for (page += step; page >= 0 && page < int(forms.size()); page += step)
+        if (tabs->isTabVisible(page)) return page;
+    return -1;
+}
+
+void FormPages::GoTo(const QString& column)
+{
+    for (size_t i = 0; i < forms.size() && !column.isEmpty(); ++i)
+        if (Editor* editor = forms[i]->Find(column)) {
+            tabs->setCurrentIndex(int(i));
+            return editor->Refuse();
+        }
+}
+
+bool FormPages::Takes(QKeyEvent& event)
+{
+    const int key = event.key();
+    if (key == Qt::Key_Return || key == Qt::Key_Enter) {
+        auto* button = qobject_cast<QPushButton*>(window()->focusWidget());
+        button ? button->click() : Move(true, false);
+        return true;
+    }
+    if ((key != Qt::Key_PageDown && key != Qt::Key_PageUp) || !(event.modifiers() & Qt::ControlModifier)) return false;
+    const int page = PageAfter(stack->currentIndex(), key == Qt::Key_PageDown ? 1 : -1);
+    if (page >= 0 && TakeOver()) BeginPage(page);
+    return true;
+}
+
+void FormPages::MoveOn(bool next) { Move(next, true); }
+
+// Through the fields of the page, on to the next page, and after the last one to the buttons. Enter passes over links, Tab does not.
+void FormPages::Move(bool next, bool withLinks)
+{
+    const int step = next ? 1 : -1;
+    if (!Page()->TakeOver()) return;
+    std::vector<QWidget*> stops = Page()->Stops();    // of the record on show now: it may have opened another one
+    const size_t fields = stops.size();
+    stops.insert(stops.end(), buttons.begin(), buttons.end());
+    const QWidget* focused = window()->focusWidget();
+    const auto at = std::find_if(stops.begin(), stops.end(), [&](const QWidget* stop) { return stop == focused || stop->isAncestorOf(focused); });
+    const int from = at == stops.end() ? -1 : int(at - stops.begin());
+    int to = from + step;
+    while (!withLinks && to >= 0 && to < int(fields) && qobject_cast<LinkLabel*>(stops[size_t(to)])) to += step;
+    const bool leavesFields = from >= 0 && from < int(fields) && (to < 0 || to >= int(fields));
+    if (const int page = leavesFields ? PageAfter(stack->currentIndex(), step) : -1; page >= 0) {
+        tabs->setCurrentIndex(page);
+        stops = Page()->Stops();
+        if (stops.empty()) stops = {buttons[0]};
+        to = next ? 0 : int(stops.size()) - 1;
+    }
+    stops[size_t((to + int(stops.size())) % int(stops.size()))]->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+}
