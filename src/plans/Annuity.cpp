@@ -4,7 +4,6 @@
 #include "plans/Rounds.h"
 #include "platform/data/Database.h"
 #include "platform/data/Dates.h"
-#include <set>
 
 namespace plans {
 namespace {
@@ -65,6 +64,7 @@ Money TDMPlan::PriceForPremium(const TPolicyDetail& policy, int age) const
     const Money annual = GetAnnualisedAmount(policy.Mode, policy.Premium);
     const auto priceAt = [&](Money rate) { return RoundAmount(Money::MulDiv(annual, 1000, rate)); };
     Money rate = GetCashOptionRate(policy, age, policy.Premium, true);
+    if (rate == 0) return {};
     rate += CalcModeRebate(policy.Mode, rate);
     TPolicyDetail priced = policy;
     priced.SumAssured = priceAt(rate);

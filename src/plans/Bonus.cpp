@@ -213,7 +213,8 @@ Money TDMPlan::CalcGuaranteedAddition(const BenefitArgs& args, QDate upTo) const
     const bool byPlanRow = rule.form == Additions::PlanRow;
     if (byPlanRow && ((plan.WithProfit && !rule.withProfitToo) || plan.GuranteedAddition <= 0)) return {};
 
-    const Money planRate = args.IllustrationBasis == Assumptions::Declared ? plan.GuranteedAddition : GetIllustrationRate(args);
+    // In illustrations of plans with profit the rate is that of the bonus.
+    const Money planRate = args.IllustrationBasis == Assumptions::Declared || plan.WithProfit ? plan.GuranteedAddition : GetIllustrationRate(args);
     const Money sum = rule.dividedBy == 1 ? args.SumAssured : RoundAmount(args.SumAssured / rule.dividedBy);
     Facts facts = FactsOf(args, 0);
     Money grown = sum, shares;    // shares: ‰, a month each

@@ -121,6 +121,7 @@ public:
     QDate GetBonusCalcDate(const TPolicyDetail& policy) const;    // when the risk starts
     QDate GetMaturityDate(const TPolicyDetail& policy) const;     // of vesting; none in most plans
     int GetVestingAge(const TPolicyDetail& policy) const;
+    // Whether the policy pays an annuity from vesting on, as pensions do.
     bool IsAnnuity() const { return traits.vesting.form == Vesting::EndOfTerm || traits.vesting.form == Vesting::Start; }
     int GetExtendedCoverYears(const TPolicyDetail& policy) const;    // after the term
 
@@ -209,12 +210,10 @@ public:
     virtual Money ProjectFundValue(const BenefitArgs&, const Growth&) const { return {}; }           // UNITS held on ToDate
     virtual Money ProjectFundGrowth(const BenefitArgs&, const Growth&) const { return {}; }          // the PRICE on ToDate
     virtual Money CalcUnitsAllocated(const BenefitArgs&, const FundPayment&) const { return {}; }    // that a premium or top-up buys
-    // A year's charge by its type, 0 to 11.
+    // A year's charge: 0 mortality, 1 accident, 2 illness, 3 tax, 4 allocation, 6 administration, 10 guarantee, 11 fund.
     virtual Money GetULIPMaturityAddition(const BenefitArgs&, int, const FundPayment&) const { return {}; }
-    virtual std::optional<Money> GetULIPSurrenderCharge(const BenefitArgs&, const Growth&) const
-    {
-        return {};
-    }                                                                                // the withdrawal allowed on AsOnDate
+    // What may be withdrawn on AsOnDate; none: nothing yet. The NAV is that of growth.FromDate.
+    virtual std::optional<Money> GetULIPSurrenderCharge(const BenefitArgs&, const Growth&) const { return {}; }
     virtual Money GetFundValueAdjustment(const BenefitArgs&) const { return {}; }    // the most that top-ups may total
     virtual bool IsPastLockIn(const BenefitArgs&, QDate) const { return false; }     // discontinued on that date
     virtual QDate GetLockInEndDate(const BenefitArgs&, QDate) const { return {}; }

@@ -15,7 +15,15 @@ Money UnitsFor(Money amount, Money price)
     return Money::OfUnits(qint64(thousandths) * 10);
 }
 
-QDate After(QDate fup, Grace grace) { return DateAddDays(grace.days, DateAddMonths(grace.months, fup)); }
+// The end of the grace that a table gives; none: it gives none.
+QDate GraceEnd(const Table<Grace>& table, const BenefitArgs& args)
+{
+    const QDate fup = PaidTo(args);
+    Facts facts = FactsOf(args, 0);
+    facts.count = WholeYearsApart(fup, args.DOC);
+    const Grace* grace = args.Mode == "P" ? nullptr : Find(table, facts);
+    return grace ? DateAddDays(grace->days, DateAddMonths(grace->months, fup)) : QDate();
+}
 
 // Those that fell due since the last month.
 template<class Use> void ForEach(const std::vector<Flow>& flows, Dates within, Use use)
@@ -141,35 +149,25 @@ Money UnitLinkedPlan::GetFundValueAdjustment(const BenefitArgs& args) const
 
 bool UnitLinkedPlan::IsLapsed(const BenefitArgs& args, QDate date) const
 {
-    if (args.Mode == "P" || PaidTo(args) >= DateAddYears(args.Term, args.DOC)) return false;
-    Facts facts = FactsOf(args, 0);
-    facts.count = WholeYearsApart(PaidTo(args), args.DOC);
-    const Grace* grace = Find(traits.unit.lapse, facts);
-    return grace && date > After(PaidTo(args), *grace);
+    const QDate end = GraceEnd(traits.unit.lapse, args);
+    return end.isValid() && date > end && PaidTo(args) < DateAddYears(args.Term, args.DOC);
 }
 
 bool UnitLinkedPlan::IsPastLockIn(const BenefitArgs& args, QDate date) const
 {
     const Unit& rule = traits.unit;
     if (args.Mode == "P" || date <= PaidTo(args) || date > DateAddYears(args.Term, args.DOC)) return false;
-    Facts facts = FactsOf(args, 0);
-    facts.count = WholeYearsApart(PaidTo(args), args.DOC);
-    if (const Grace* grace = Find(rule.discontinued, facts))
-        return date > After(PaidTo(args), *grace) && (!rule.discontinuedAfterLockIn || date > DateAddYears(rule.lockInYears, args.DOC));
+    if (const QDate end = GraceEnd(rule.discontinued, args); end.isValid())
+        return date > end && (!rule.discontinuedAfterLockIn || date > DateAddYears(rule.lockInYears, args.DOC));
     return rule.leastFund.value != 0 && args.Units * args.NAV < LimitOf(rule.leastFund, args);
 }
 
 // When the fund of a policy that was discontinued by a date is paid out.
 QDate UnitLinkedPlan::GetLockInEndDate(const BenefitArgs& args, QDate date) const
 {
-    Facts facts = FactsOf(args, 0);
-    facts.count = WholeYearsApart(PaidTo(args), args.DOC);
-    const Grace* grace = Find(traits.unit.discontinued, facts);
-    if (args.Mode == "P" || !grace || !traits.unit.lockInYears) return {};
-    const QDate discontinued = After(PaidTo(args), *grace);
-    const bool atEnd = date > DateAddYears(args.Term, args.DOC);
-    if (atEnd ? GetLastPremiumDate(args.Term, args.Mode, args.DOC) <= PaidTo(args) : date <= discontinued) return {};
-    return std::max(discontinued, DateAddYears(traits.unit.lockInYears, args.DOC));
+    const QDate end = GraceEnd(traits.unit.discontinued, args);
+    const bool paid = date > DateAddYears(args.Term, args.DOC) ? GetLastPremiumDate(args.Term, args.Mode, args.DOC) <= PaidTo(args) : date <= end;
+    return !end.isValid() || !traits.unit.lockInYears || paid ? QDate() : std::max(end, DateAddYears(traits.unit.lockInYears, args.DOC));
 }
 
 }

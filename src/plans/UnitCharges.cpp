@@ -145,7 +145,7 @@ Money UnitLinkedPlan::GetULIPMaturityAddition(const BenefitArgs& args, int type,
     case 6: return year.admin;
     case 10: return year.guarantee;
     case 11: return year.fund;
-    default: return {};    // what only other insurers' plans charge
+    default: return {};
     }
 }
 

@@ -55,7 +55,9 @@ Money UnitLinkedPlan::FundLessCharge(const BenefitArgs& args) const
 Money UnitLinkedPlan::CalcDeathClaimValue(const BenefitArgs& args) const
 {
     if (args.AsOnDate < args.DOC || args.AsOnDate >= DateAddYears(args.Term, args.DOC)) return {};
-    if (IsLapsed(args, args.AsOnDate)) return traits.death.lapsed == Death::PaidUpValue ? CalcPaidUpValue(args) : FundLessCharge(args);
+    const QString status = traits.unit.lapse.empty() ? Timeline(args, traits).status : QString();
+    if (status == "L" || status == "R" || IsLapsed(args, args.AsOnDate))
+        return traits.death.lapsed == Death::PaidUpValue ? CalcPaidUpValue(args) : FundLessCharge(args);
     const Money fund = args.Units * args.NAV;
     if (GetBonusCalcDate(args) > args.AsOnDate) return RoundAmount(fund);
     if (fund <= 0) return {};

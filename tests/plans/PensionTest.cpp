@@ -216,6 +216,8 @@ TEST_F(PensionTest, Plan812BuysAnAnnuityAtVesting)
     args.AsOnDate = args.DOC.addMonths(12 * 21 + 38);
     EXPECT_EQ(plan812->CalcAnnuityWithWorking(args), 50'816) << "9 % more in the fourth year";
     EXPECT_EQ(plan812->GetMaturityDate(args), QDate(2033, 6, 1));
+    args.IllustrationBasis = Assumptions::At8Percent;
+    EXPECT_EQ(plan812->CalcGuaranteedAddition(args, args.DOC.addYears(20)), 75'000) << "whatever the bonus";
     EXPECT_EQ(plan812->traits.commutation, 33.3333);
 }
 

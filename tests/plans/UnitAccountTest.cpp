@@ -184,6 +184,15 @@ TEST_F(UnitAccountTest, FundsThatEndAfterARevivalPeriod)
 
 TEST_F(UnitAccountTest, ChargesOfALapsedPolicy)
 {
+    // Without a grace of its own the plan follows the common status: lapsed, and before five years nothing is paid.
+    PlanTraits common = Bare();
+    common.unit.lapse = common.unit.discontinued = {};
+    BenefitArgs lapsed = Args(36, 12);
+    lapsed.Units = 1'000;
+    EXPECT_EQ(UnitLinkedPlan(common).CalcDeathClaimValue(lapsed), 9'600);
+    common.death.lapsed = Death::PaidUpValue;
+    EXPECT_EQ(UnitLinkedPlan(common).CalcDeathClaimValue(lapsed), 0);
+
     // The last premium on 1 June 2012; 61 days later the policy is discontinued.
     const struct {
         Unit::Idle charged;
