@@ -25,6 +25,8 @@ inline constexpr LookUp<QString, int>
                           "left join Address p on p.AddressInternalNo = c.PermanentAddressInternalNo where c.MemberInternalNo = :member"};
 inline constexpr LookUp<QDate, int>
     GetMemberBirthDate   {"select BirthDate from Member where MemberInternalNo = :member"};
+inline constexpr LookUp<bool, int>
+    IsClient             {"select count(*) from Client where MemberInternalNo = :member"};
 
 // Policies
 inline constexpr LookUp<int, int>

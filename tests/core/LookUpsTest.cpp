@@ -49,6 +49,9 @@ TEST_P(LookUps, Members)
     EXPECT_EQ(GetMemberSex(1), "F");
     EXPECT_EQ(GetMemberBirthDate(1), QDate(1980, 3, 15));
     EXPECT_FALSE(GetMemberBirthDate(2).isValid());
+    EXPECT_FALSE(IsClient(1));
+    Put(*db, "Client", {{"MemberInternalNo", 1}});
+    EXPECT_TRUE(IsClient(1));
     EXPECT_EQ(GetMemberAge(false, 1, {2020, 3, 14}), 39);
     EXPECT_EQ(GetMemberAge(true, 1, {2020, 3, 14}), 40);
     EXPECT_EQ(GetMemberAge(true, 2, {2020, 3, 14}), 71);
