@@ -4,15 +4,18 @@
 
 namespace plans {
 
-// Each on its day, with what the premiums until then have bought.
+// Each on its day, with what the premiums until then have bought and the withdrawals before it have left.
 bool TDMPlan::AreWithdrawalsCovered(const BenefitArgs& args) const
 {
-    return std::ranges::all_of(args.Withdrawals, [&](const Flow& withdrawal) {
-        BenefitArgs then = args;
+    BenefitArgs then = args;
+    then.Withdrawals.clear();
+    for (const Flow& withdrawal : args.Withdrawals) {
         then.AsOnDate = then.FUP = withdrawal.Date;
         const auto allowed = GetULIPSurrenderCharge(then, {GetAnnualReturn(args.FundInternalNo), args.DOC, withdrawal.Date});
-        return allowed && *allowed >= withdrawal.Amount;
-    });
+        if (!allowed || *allowed < withdrawal.Amount) return false;
+        then.Withdrawals.push_back(withdrawal);
+    }
+    return true;
 }
 
 // The least sum assured that a premium may have, and the premium cut to what the plan takes.

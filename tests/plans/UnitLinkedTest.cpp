@@ -294,6 +294,26 @@ TEST_F(UnitLinkedTest, Plan802FindsThePremiumForATarget)
     EXPECT_EQ(found.achieved, valueFor(found.value));
 }
 
+TEST_F(UnitLinkedTest, Plan802CoversPlannedWithdrawals)
+{
+    BenefitArgs args = Args(120, 120);
+    EXPECT_TRUE(plan->AreWithdrawalsCovered(args));
+    BenefitArgs then = Args(72, 72);
+    const Money allowed = *plan->GetULIPSurrenderCharge(then, Until(then, plan->GetAnnualReturn(args.FundInternalNo)));
+    ASSERT_GT(allowed, 10'000);
+    const struct {
+        std::vector<Flow> withdrawals;
+        bool covered;
+    } cases[] = {{{{then.AsOnDate, allowed}}, true},
+                 {{{then.AsOnDate, allowed + 1}}, false},
+                 {{{then.AsOnDate, allowed}, {then.AsOnDate.addMonths(1), allowed}}, false},
+                 {{{args.DOC.addMonths(48), 1'000}}, false}};    // not before the fifth year is over
+    for (const auto& c : cases) {
+        args.Withdrawals = c.withdrawals;
+        EXPECT_EQ(plan->AreWithdrawalsCovered(args), c.covered);
+    }
+}
+
 TEST_F(UnitLinkedTest, Plan802Offers)
 {
     const QDate doc(2011, 6, 1);
