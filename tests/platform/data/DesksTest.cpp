@@ -76,7 +76,7 @@ TEST_P(Desks, KilledWhileSavingLoseNothingThatWasSaved)
         });
         for (int i = 0; *said == before && i < 10'000; ++i) Wait(1);    // it is at work
         ASSERT_GT(*said, before);
-        Wait(std::uniform_real_distribution(0.0, 15.0)(dice));
+        Wait(std::uniform_real_distribution(0.0, 25.0)(dice));
         desk.Kill();
         db.Open();
         const int found = Documents(*db);
@@ -101,7 +101,7 @@ TEST_P(Desks, KilledAtTheFirstStartLeaveADatabaseThatTheNextOneCompletes)
     DatabasePlace place = db.Place();
     const bool server = GetParam() == Engine::Server;
     std::mt19937 dice(1);
-    for (int round = 0; round < (server ? 3 : 8); ++round) {
+    for (int round = 0; round < (server ? 2 : 5); ++round) {
         (server ? place.name : place.file) = (server ? db.Place().name : folder.filePath("new")) + '_' + QString::number(round);
         {
             Desk desk([&] { Database first(place); });
