@@ -22,7 +22,10 @@ std::string TestsOf(const char* file)
 int main(int argc, char** argv)
 {
     testing::InitGoogleTest(&argc, argv);
-    if (argc > 1) GTEST_FLAG_SET(filter, TestsOf(argv[1]));
+    if (argc > 1) {
+        GTEST_FLAG_SET(filter, TestsOf(argv[1]));
+        GTEST_FLAG_SET(brief, true);    // failures only
+    }
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
     const QTemporaryDir home;    // settings and files of the programs, apart from the user's and from other tests'
     for (const char* folder : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"}) qputenv(folder, home.filePath(folder).toUtf8());

@@ -32,6 +32,7 @@ DatabaseError Explained(const QSqlError& error)
     if (text.contains("database is locked") || code == "40P01" || code == "55P03")    // deadlock, waited too long
         return {"Somebody else is writing to the database. Please try again."};
     if (text.contains("readonly database")) return {"The database can only be read."};
+    if (text.contains("malformed")) return {"The database is damaged. Please restore a backup."};
     if (text.contains("disk I/O error")) return {"The disk with the database can't be read or written. Nothing was saved."};
     return {text.isEmpty() ? error.text() : text};
 }

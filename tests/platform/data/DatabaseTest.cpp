@@ -119,3 +119,15 @@ TEST(DatabaseFile, ThatIsNoneIsRefusedAndLeftAlone)
     EXPECT_EQ(file.readAll(), text);
     EXPECT_EQ(Told([&] { Database({.file = folder.path()}); }), "The database " + folder.path() + " can't be opened");
 }
+
+TEST(DatabaseFile, ThatIsDamagedSaysSo)
+{
+    TestDatabase db(Engine::BuiltIn);
+    db.Close();
+    QFile file(db.Place().file);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    file.seek(4096);
+    file.write(QByteArray(int(file.size()) - 4096, 'x'));
+    file.close();
+    EXPECT_EQ(Told([&] { db.Connect(); }), "The database is damaged. Please restore a backup.");
+}
