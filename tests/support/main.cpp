@@ -21,11 +21,9 @@ std::string TestsOf(const char* file)
 // Without arguments all tests run, with the name of a source file those in it.
 int main(int argc, char** argv)
 {
+    GTEST_FLAG_SET(brief, argc > 1 && *argv[1] != '-');    // failures only
     testing::InitGoogleTest(&argc, argv);
-    if (argc > 1) {
-        GTEST_FLAG_SET(filter, TestsOf(argv[1]));
-        GTEST_FLAG_SET(brief, true);    // failures only
-    }
+    if (argc > 1) GTEST_FLAG_SET(filter, TestsOf(argv[1]));
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
     const QTemporaryDir home;    // settings and files of the programs, apart from the user's and from other tests'
     for (const char* folder : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"}) qputenv(folder, home.filePath(folder).toUtf8());
