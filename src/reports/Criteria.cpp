@@ -19,10 +19,12 @@ Field Agencies()
 Field Modes() { return {"Mode OF Payment", "modes", Ticks, modes, Start{"Y,H,Q,M,P"}}; }
 Field Statuses() { return {"Types Of Policies", "statuses", Ticks, statuses, Start{"I,L,R,E,F"}}; }
 Field Policies() { return {"Select All", "policies", Tree{policies}, Start{everything}}; }
-Field DueDates()
+Field DueDates() { return {"Due. Date Range", "", Fields{{"From :", "from", Start{QDate()}}, {"To :", "to", Start{QDate()}}}}; }
+void ThisMonth(Row settings)
 {
     const QDate today = Today();
-    return {"Due. Date Range", "", Fields{{"From :", "from", Start{QDate(today.year(), today.month(), 1)}}, {"To :", "to", Start{today}}}};
+    settings["from"] = QDate(today.year(), today.month(), 1);
+    settings["to"] = today;
 }
 Field FiveYears() { return {"Do not print policies with premium pending for more than  5 years", "fiveYears", Wide, Start{true}}; }
 

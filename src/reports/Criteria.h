@@ -7,8 +7,9 @@ namespace reports {
 Field Agencies();
 Field Modes();
 Field Statuses();
-Field Policies();    // by family and holder
-Field DueDates();    // from and to
+Field Policies();                // by family and holder
+Field DueDates();                // from and to
+void ThisMonth(Row settings);    // up to today, as a report starts
 Field FiveYears();
 
 // The conditions of a query, with their values. Where nothing is ticked there is none.

@@ -1,4 +1,5 @@
 #include "reports/Dues.h"
+#include "core/LookUps.h"
 #include "core/Modes.h"
 #include "platform/system/Today.h"
 #include "reports/Address.h"
@@ -130,6 +131,19 @@ std::vector<DueRow> DueRows(Row settings)
                         .owed = arrears.Of(policy, row.Date("DueDate"), to)});
     }
     return rows;
+}
+
+std::vector<DueRow> DuePolicies(std::vector<DueRow> rows)
+{
+    std::map<int, size_t> last;    // it has all instalments
+    for (size_t i = 0; i < rows.size(); ++i) last[rows[i].policy] = i;
+    std::vector<DueRow> policies;
+    for (size_t i = 0; i < rows.size(); ++i) {
+        if (last[rows[i].policy] != i) continue;
+        policies.push_back(std::move(rows[i]));
+        policies.back().mobile = GetMemberMobileNo(policies.back().holder);
+    }
+    return policies;
 }
 
 }

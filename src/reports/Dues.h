@@ -18,4 +18,7 @@ struct DueRow {
 // For the settings of PremiumDue. In the order of due dates each unpaid premium has a line, else each policy.
 std::vector<DueRow> DueRows(Row settings);
 
+// Whom reminders go to: one row for each policy, with all that is owed on it.
+std::vector<DueRow> DuePolicies(std::vector<DueRow> rows);
+
 }

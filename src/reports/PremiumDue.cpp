@@ -1,4 +1,6 @@
+#include "platform/data/Screens.h"
 #include "platform/data/Show.h"
+#include "platform/system/Ask.h"
 #include "reports/Criteria.h"
 #include "reports/Dues.h"
 #include "reports/Frame.h"
@@ -6,46 +8,141 @@
 
 namespace reports {
 namespace {
+
+// What the columns show; each order has them in its own row, under its own captions.
+enum What { Area, Holder, Policy, Doc, Plan, Mode, Sum, Premium, Fup, Due, Pending, Fee, Upto, Tax, FeeTax, Taxes, Amount, Agent, Mobile };
+using Captions = std::vector<std::pair<What, QString>>;
+
+struct Order {
+    QString title;
+    Captions detailed, saving;
+    std::set<What> once;    // values that are not repeated
+};
+
+// clang-format off
+const std::map<QString, Order> orders = {
+    {"F", {"Family Wise Premium Due",
+        {{Holder, "Name Of Policy Holder"}, {Policy, "Policy No"}, {Doc, "Comm  Date"}, {Plan, "P/T/PT"}, {Mode, "Md"}, {Sum, "Sum Assured"},
+         {Premium, "Premium"}, {Fup, "FUP Date"}, {Due, "Due Date"}, {Pending, "Prem Pend"}, {Fee, "Late Fee"}, {Upto, "Late Fee  Valid Upto"},
+         {Tax, "G.S.T.|Prem."}, {FeeTax, "G.S.T.|Late F."}, {Amount, "  Due   Amount"}, {Agent, "Br-Ag"}, {Mobile, "Mobile No"}},
+        {{Holder, "Name Of Policy Holder"}, {Policy, "Policy No"}, {Doc, "Date of Comm."}, {Plan, "P/T/PT"}, {Mode, "Mode"}, {Premium, "Premium"},
+         {Fup, "FUP Date"}, {Due, "Due Date"}, {Fee, "Late Fee"}, {Taxes, "G.S.T. Pr+L.Fee"}, {Upto, "Late Fee  Valid Upto"}},
+        {Holder}}},
+    {"H", {"Holder Wise Premium Due",
+        {{Holder, "Name Of Policy Holder"}, {Policy, "Policy No"}, {Doc, "Comm  Date"}, {Plan, "P/T/PT"}, {Mode, "Md"}, {Sum, "Sum Assured"},
+         {Premium, "Premium"}, {Fup, "Next Due"}, {Due, "Due Date"}, {Pending, "Prem Pend"}, {Fee, "Late Fee"}, {Upto, "Late Fee  Valid  Upto"},
+         {Tax, "G.S.T.|Prem."}, {FeeTax, "G.S.T.|Late F."}, {Amount, "Due Amount"}, {Agent, "Br-Ag"}, {Mobile, "Mobile"}},
+        {{Holder, "Name Of Policy Holder"}, {Doc, "Date of Comm."}, {Policy, "Policy No"}, {Plan, "P/T/PT"}, {Mode, "Mode"}, {Premium, "Premium"},
+         {Fup, "Next Due"}, {Due, "Due Date"}, {Fee, "Late Fee"}, {Taxes, "G.S.T. Pr+L.Fee"}, {Upto, "Late Fee  Valid  Upto"}},
+        {Holder}}},
+    {"P", {"Policy No Wise Premium Due",
+        {{Policy, "Policy No"}, {Holder, "Name Of Policy Holder"}, {Doc, "Comm  Date"}, {Plan, "P/T/PT"}, {Mode, "Md"}, {Sum, "Sum Assured"},
+         {Premium, "Premium"}, {Fup, "FUP Date"}, {Due, "Due Date"}, {Pending, "Prem  Pend"}, {Fee, "Late Fee"}, {Upto, "Late Fee Upto"},
+         {Tax, "G.S.T.|Prem."}, {FeeTax, "G.S.T.|Late F."}, {Amount, "Due Amount"}, {Agent, "Br-Ag"}, {Mobile, "Mobile No"}},
+        {{Policy, "Policy No"}, {Holder, "Name Of Policy Holder"}, {Doc, "Date of Comm."}, {Plan, "P/T/PT"}, {Mode, "Mode"}, {Premium, "Premium"},
+         {Fup, "FUP Date"}, {Due, "Due Date"}, {Fee, "Late Fee"}, {Taxes, "G.S.T."}, {Upto, "Late Fee Upto"}},
+        {Policy}}},
+    {"A", {"Area Wise Premium Due",
+        {{Holder, "Name Of Policy Holder"}, {Policy, "Policy No"}, {Doc, "Comm  Date"}, {Plan, "P/T/PT"}, {Mode, "Mode"}, {Sum, "Sum Assured"},
+         {Premium, "Premium"}, {Fup, "FUP Date"}, {Due, "Due Date"}, {Pending, "Pend Prem"}, {Fee, "Late Fee"}, {Upto, "Late Fee Valid Upto"},
+         {Tax, "G.S.T.|Premium"}, {FeeTax, "G.S.T.|L.Fee"}, {Amount, "Due  Amount"}, {Agent, "Agency "}, {Mobile, "Mobile No"}},
+        {{Area, "Area"}, {Holder, "Name Of Policy Holder"}, {Policy, "Policy No"}, {Plan, "P/T/PT"}, {Mode, "Mode"}, {Premium, "Premium"},
+         {Fup, "FUP Date"}, {Due, "Due Date"}, {Fee, "Late Fee"}, {Taxes, "G.S.T."}, {Upto, "Late Fee Valid Upto"}},
+        {Area, Holder}}},
+    {"D", {"Date Wise Premium Due",
+        {{Due, "Due Date"}, {Policy, "Policy No"}, {Holder, "Name Of Policy Holder"}, {Doc, "Comm. Date"}, {Plan, "P/T/PT"}, {Mode, "Md"},
+         {Sum, "Sum Assured"}, {Premium, "Premium"}, {Fup, "FUP Date"}, {Pending, "Prem  Pend"}, {Fee, "Late Fee"}, {Upto, "Late Fee Upto"},
+         {Tax, "G.S.T.|Prem."}, {FeeTax, "G.S.T.|L.Fee"}, {Amount, "Due Amount"}, {Agent, "Br-Agency"}, {Mobile, "Mobile"}},
+        {{Due, "Due Date"}, {Policy, "Policy No"}, {Holder, "Policy Holder"}, {Doc, "Comm. Date"}, {Plan, "P/T/PT"}, {Mode, "Mode"},
+         {Premium, "Premium"}, {Fup, "FUP Date"}, {Pending, "Prem  Pend"}, {Fee, "Late Fee"}, {Taxes, "G.S.T."}, {Upto, "Late Fee valid upto"}},
+        {Due, Policy}}}};
+// clang-format on
+
+// What belongs to the policy counts once in each total, however many lines it has.
+Column<DueRow> ColumnOf(What what)
+{
+    const auto owed = [](auto figure) {
+        return Column<DueRow>{{}, [figure](const DueRow& r) { return Cell(std::invoke(figure, r.owed)); }, "#,0", Add::OncePerKey};
+    };
+    switch (what) {
+    case Area: return {{}, &DueRow::area};
+    case Holder: return {{}, &DueRow::holderName};
+    case Policy: return {{}, &DueRow::policyNo};
+    case Doc: return {{}, &DueRow::commencement};
+    case Plan: return {{}, &DueRow::planText};
+    case Mode: return {{}, &DueRow::mode};
+    case Sum: return {{}, &DueRow::sumAssured, "#,0"};
+    case Premium: return {{}, &DueRow::premium, "#,0.00"};
+    case Fup: return {{}, &DueRow::fup};
+    case Due: return {{}, &DueRow::due};
+    case Pending: return {{}, [](const DueRow& r) { return r.owed.Count; }};
+    case Fee: return owed(&plans::Arrears::LateFee);
+    case Upto: return {{}, [](const DueRow& r) { return r.owed.ValidUpto; }};
+    case Tax: return owed(&plans::Arrears::ServiceTax);
+    case FeeTax: return owed(&plans::Arrears::LateFeeServiceTax);
+    case Taxes: return owed([](const plans::Arrears& a) { return a.ServiceTax + a.LateFeeServiceTax; });
+    case Amount: return owed(&plans::Arrears::Total);
+    case Agent: return {{}, &DueRow::agent};
+    case Mobile: return {{}, &DueRow::mobile};
+    }
+    return {};
+}
+
+std::vector<Group<DueRow>> GroupsOf(const QString& order, bool withAddress, bool saving, Begin start)
+{
+    const auto address = [withAddress](std::span<const DueRow> family) {
+        return withAddress ? Blocks{{.text = family[0].familyAddress.join(", "), .role = Role::Note}} : Blocks();
+    };
+    const Group<DueRow> holder{.key = &DueRow::holder};
+    if (order == "F")
+        return {{.key = &DueRow::family,
+                 .caption = "Family",
+                 .name = &DueRow::familyName,
+                 .total = " Family Total",
+                 .foot = Foot::SeveralGroups,
+                 .start = start,
+                 .header = address},
+                holder};
+    if (order == "H") return {{.key = &DueRow::holder, .total = "Holder Total", .start = start}};
+    if (order == "D") return {{.key = &DueRow::due, .keep = true}};
+    if (order == "P") return {};
+    Group<DueRow> area{.key = &DueRow::area, .total = "Area Total", .start = start};
+    if (!saving) {    // else it has a column
+        area.caption = "Area";
+        area.name = &DueRow::area;
+    }
+    return {area, {.key = &DueRow::holder, .foot = Foot::Never}};
+}
+
 Report Make(Row settings)
 {
     const std::vector<DueRow> rows = DueRows(settings);
-    const bool saving = settings.Text("layout") == "S";
-    const std::vector<Column<DueRow>> detailed{{"Name Of Policy Holder", &DueRow::holderName, {}, Add::No, true},
-                                               {"Policy No", &DueRow::policyNo},
-                                               {"Comm  Date", &DueRow::commencement},
-                                               {"P/T/PT", &DueRow::planText},
-                                               {"Md", &DueRow::mode},
-                                               {"Sum Assured", &DueRow::sumAssured, "#,0"},
-                                               {"Premium", &DueRow::premium, "#,0.00"},
-                                               {"FUP Date", &DueRow::fup},
-                                               {"Due Date", &DueRow::due},
-                                               {"Prem Pend", [](const DueRow& r) { return r.owed.Count; }},
-                                               {"Late Fee", [](const DueRow& r) { return r.owed.LateFee; }, "#,0", Add::OncePerKey},
-                                               {"Late Fee  Valid Upto", [](const DueRow& r) { return r.owed.ValidUpto; }},
-                                               {"G.S.T.|Prem.", [](const DueRow& r) { return r.owed.ServiceTax; }, "#,0", Add::OncePerKey},
-                                               {"G.S.T.|Late F.", [](const DueRow& r) { return r.owed.LateFeeServiceTax; }, "#,0", Add::OncePerKey},
-                                               {"  Due   Amount", [](const DueRow& r) { return r.owed.Total(); }, "#,0", Add::OncePerKey},
-                                               {"Br-Ag", &DueRow::agent},
-                                               {"Mobile No", &DueRow::mobile}};
+    const QString letter = settings.Text("order");
+    if (rows.empty() && letter == "A") ask->Say("No records to print");
+    const bool saving = settings.Text("layout") == "S", address = settings.Bit("address");
+    const Order& order = orders.at(letter);
+
+    std::vector<Column<DueRow>> columns;
+    for (const auto& [what, caption] : saving ? order.saving : order.detailed) {
+        columns.push_back(ColumnOf(what));
+        columns.back().caption = caption;
+        columns.back().hideRepeats = order.once.count(what) > 0;
+        if (what != Holder || !address || letter == "F") continue;
+        columns.back().value = [bold = letter == "H"](const DueRow& r) {
+            Cell cell(r.holderName);
+            cell.bold = bold;
+            cell.under = r.letterAddress.join(", ");
+            return cell;
+        };
+    }
     Report report = Framed("Premium Due", saving ? QPageLayout::Portrait : QPageLayout::Landscape);
-    const QString range = FormatDate(settings.Date("from")) + " - " + FormatDate(settings.Date("to"));
-    report.body = {{.text = "Family Wise Premium Due (" + range + ")", .role = Role::Title, .align = Qt::AlignHCenter},
-                   MakeTable<DueRow>(rows, detailed,
-                                     {{.key = &DueRow::family,
-                                       .caption = "Family",
-                                       .name = &DueRow::familyName,
-                                       .total = " Family Total",
-                                       .foot = Foot::SeveralRows,
-                                       .start = settings.Bit("newPage") ? Begin::NewRun : Begin::Flow,
-                                       .header =
-                                           [&](std::span<const DueRow> family) {
-                                               return settings.Bit("address")
-                                                          ? Blocks{{.text = family[0].familyAddress.join(", "), .role = Role::Note}}
-                                                          : Blocks{};
-                                           }}},
+    const QString range = " (" + FormatDate(settings.Date("from")) + " - " + FormatDate(settings.Date("to")) + ')';
+    report.body = {{.text = order.title + range, .role = Role::Title, .align = Qt::AlignHCenter},
+                   MakeTable<DueRow>(rows, columns, GroupsOf(letter, address, saving, settings.Bit("newPage") ? Begin::NewRun : Begin::Flow),
                                      "Grand Total", &DueRow::policy)};
     return report;
 }
+
 }
 
 Entity PremiumDue()
@@ -53,6 +150,11 @@ Entity PremiumDue()
     return {
         .name = "Premium Due",
         .caption = "Premium Due",
+        .newRow = ThisMonth,
+        .rules = {{{"order"},
+                   [](Row settings) {
+                       if (!QString("FH").contains(settings.Text("order"))) settings["address"] = false;
+                   }}},
         .pages = {{"Main",
                    {DueDates(),
                     {"Sorting Option", "order",
@@ -62,10 +164,11 @@ Entity PremiumDue()
                     Modes(),
                     Statuses(),
                     Agencies(),
-                    {"Show Address", "address", Start{true}},
+                    {"Show Address", "address", Start{true}, If{[](Row settings) { return settings.Text("order") != "P"; }}},
                     {"Start new page for  each group", "newPage", Start{false}},
                     FiveYears()}},
                   {"Family", {Policies()}}},
+        .list = {.buttons = {{"&SMS", [](Row, Screens& screens) { screens.Show("ImmediateSMS"); }, "sms"}}},
         .report = Make};
 }
 

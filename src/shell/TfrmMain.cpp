@@ -4,10 +4,13 @@
 #include "ledger/Ledger.h"
 #include "platform/forms/Look.h"
 #include "platform/forms/Messages.h"
+#include "platform/forms/Preview.h"
+#include "platform/forms/Printing.h"
 #include "platform/forms/Register.h"
 #include "platform/system/Programs.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
+#include "reports/Reports.h"
 #include "shell/ExitBackup.h"
 #include "shell/HomePage.h"
 #include "shell/Login.h"
@@ -60,6 +63,11 @@ TfrmMain::TfrmMain()
         const BusyCursor busy;
         pages->Show("frm" + entity.name, [&] { return new Register(*db, entity, screens); });
     };
+    for (Entity& report : reports::All()) screens.AddReport(std::move(report));
+    screens.showReport = [this](const Entity& report, const QVariant& record) {
+        const BusyCursor busy;
+        pages->Show("frmBasePreview" + QString::number(++previews), [&] { return new Preview(*db, report, screens, record); });
+    };
     AddCommands();
     Subscribe();
 
@@ -107,6 +115,8 @@ void TfrmMain::AddCommands()
         {"FindNext", onPage([](TfrmBase& page) { page.FormSearch(true); })},
         {"Refresh", onPage([](TfrmBase& page) { page.Reload(); })},
         {"ExportTo", onPage([](TfrmBase& page) { page.ExportTo(); })},
+        {"ExportToPDF", onPage([](TfrmBase& page) { page.ExportToPDF(); })},
+        {"PageSetup", [this](auto&) { AskForPageSetup(this); }},
         {"Cut", [](auto&) { TellFocused("cut"); }},
         {"Copy", [](auto&) { TellFocused("copy"); }},
         {"Paste", [](auto&) { TellFocused("paste"); }},

@@ -49,4 +49,5 @@ private:
     PageStack* pages;
     LoginPanel* door;
     StatusBar* status;
+    int previews = 0;    // each run has its own
 };

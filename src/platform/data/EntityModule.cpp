@@ -116,6 +116,7 @@ void EntityModule::MakeSettings()
         }
     };
     for (const Page& page : entity.pages) add(page.fields);
+    main->set->newRow = entity.newRow;
 }
 
 // Finds how the set hangs together with the others and makes it.

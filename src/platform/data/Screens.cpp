@@ -26,6 +26,7 @@ Screens::Screens()
 }
 
 void Screens::Add(Entity entity) { entities.push_back(std::make_unique<const Entity>(std::move(entity))); }
+void Screens::AddReport(Entity settings) { reports.push_back(std::make_unique<const Entity>(std::move(settings))); }
 void Screens::Add(Tool tool) { tools.push_back(std::make_unique<const Tool>(std::move(tool))); }
 
 const Screens::Place* Screens::FindPlace(const QString& name) const
@@ -45,6 +46,7 @@ QString Screens::NameOf(const QString& text) const
 
 const Entity* Screens::Find(const QString& name) const { return In(entities, NameOf(name)); }
 const Screens::Tool* Screens::FindTool(const QString& name) const { return In(tools, NameOf(name)); }
+const Entity* Screens::FindReport(const QString& name) const { return In(reports, name); }
 
 QStringList Screens::MenuPath(const QString& menu)
 {

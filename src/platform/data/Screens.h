@@ -21,9 +21,11 @@ public:
 
     void Add(Entity entity);
     void Add(Tool tool);
+    void AddReport(Entity settings);    // reports have names of their own: "Letters" is one, too
     // By its name or by its menu entry ("Family Member"), in any case.
     const Entity* Find(const QString& name) const;
     const Tool* FindTool(const QString& name) const;
+    const Entity* FindReport(const QString& name) const;
     const Place* FindPlace(const QString& name) const;
     const std::vector<Place>& Places() const { return places; }
     // "Go/&Masters/Family Member" gives Go, &Masters and Family Member; "Maturity / Claim" is one entry.
@@ -33,7 +35,7 @@ public:
 
     // Its register, or the tool.
     virtual void Show(const QString& name) = 0;
-    // Reports have names of their own: "Letters" is one, too. `record`: what it reports on, when that was chosen already.
+    // `record`: what it reports on, when that was chosen already.
     virtual void ShowReport(const QString& name, const QVariant& record = {});
     // A favourite: the text of a menu entry, else the name of a report.
     void ShowFavorite(const QString& text) { FindPlace(text) ? Show(text) : ShowReport(text); }
@@ -55,7 +57,7 @@ protected:
 private:
     QString NameOf(const QString& text) const;
 
-    std::vector<std::unique_ptr<const Entity>> entities;
+    std::vector<std::unique_ptr<const Entity>> entities, reports;
     std::vector<std::unique_ptr<const Tool>> tools;
     std::vector<Place> places;
 };

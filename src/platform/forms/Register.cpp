@@ -1,5 +1,6 @@
 #include "platform/forms/Register.h"
 #include "platform/forms/Export.h"
+#include "platform/forms/ExportDialog.h"
 #include "platform/forms/Grid.h"
 #include "platform/forms/Look.h"
 #include "platform/forms/Messages.h"
@@ -7,7 +8,6 @@
 #include "platform/system/Tr.h"
 #include <QAction>
 #include <QApplication>
-#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
@@ -207,12 +207,9 @@ void Register::Delete()
 
 void Register::ExportTo()
 {
-    QString kind;
-    QString file = QFileDialog::getSaveFileName(this, Tr("Export To"), windowTitle() + ".xls",
-                                                "Microsoft Office Excel Workbook (*.xls);;xml Data (*.xml);;Web Page (*.html *.htm)", &kind);
-    if (file.isEmpty()) return;
-    if (QFileInfo(file).suffix().isEmpty()) file += kind.section('*', 1).section(QRegularExpression("[ )]"), 0, 0);
-    Try([&] { Export(*grid, windowTitle(), file); });
+    const QString file =
+        AskForFile(this, windowTitle() + ".xls", "Microsoft Office Excel Workbook (*.xls);;xml Data (*.xml);;Web Page (*.html *.htm)");
+    if (!file.isEmpty()) Try([&] { Export(*grid, windowTitle(), file); });
 }
 
 // ---- keys

@@ -12,6 +12,12 @@ void ScreenWindows::Show(const QString& name)
     SayNotThere(name);
 }
 
+void ScreenWindows::ShowReport(const QString& name, const QVariant& record)
+{
+    const Entity* report = FindReport(name);
+    report && showReport ? showReport(*report, record) : Screens::ShowReport(name, record);
+}
+
 void ScreenWindows::Open(const QString& name, const QVariant& key)
 {
     const Entity* entity = Find(name);

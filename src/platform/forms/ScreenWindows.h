@@ -8,9 +8,11 @@ class ScreenWindows : public Screens {
 public:
     void Show(const QString& name) override;
     void Open(const QString& entity, const QVariant& key = {}) override;
+    void ShowReport(const QString& name, const QVariant& record = {}) override;
     bool Edit(const QString& entity, const QVariant& key = {}, const QString& typed = {}) override;
 
     std::function<void(const Entity&)> showPage;
+    std::function<void(const Entity&, const QVariant& record)> showReport;
 };
 
 // Adds what lies at a place of the menus ("Go"), with its inner menus, in the order of the registry. Each action carries its name.

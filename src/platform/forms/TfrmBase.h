@@ -11,6 +11,7 @@ public:
     virtual void FormPrint() {}
     virtual void FormSearch(bool /*again*/) {}
     virtual void ExportTo() {}
+    virtual void ExportToPDF() {}
     virtual void Reload() {}
 
     // The screens offered beside it: those the user chose, else its own.

@@ -7,6 +7,7 @@ namespace print {
 struct Strip {
     int height = 0;
     std::vector<Item> items{};
+    int whole = 0;    // its height where repeated values show, if that is more
     int space = 0;    // before it, but not at the top of a page
     int room = 0;     // that must be left on the page
     Begin start = Begin::Flow;

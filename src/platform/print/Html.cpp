@@ -24,7 +24,8 @@ QString Element(const QString& tag, const Passage::Part& part)
     QString start = '<' + tag;
     if (part.like) {
         start += QString(" class=\"s%1\"").arg(part.like->style);
-        if (part.like->align != Qt::AlignLeft) start += part.like->align & Qt::AlignRight ? " style=\"text-align:right\"" : " style=\"text-align:center\"";
+        if (part.like->align != Qt::AlignLeft)
+            start += part.like->align & Qt::AlignRight ? " style=\"text-align:right\"" : " style=\"text-align:center\"";
     }
     return start + '>' + part.text.toHtmlEscaped().replace('\n', "<br>") + "</" + tag + '>';
 }

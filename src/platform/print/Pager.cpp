@@ -64,7 +64,7 @@ void Pager::Put(Strip&& strip)
         }
     }
     y += strip.space;
-    const int height = strip.height;
+    const int height = hasRow ? strip.height : std::max(strip.height, strip.whole);
     Draw(std::move(strip), tracks ? (*tracks)[track] : 0, y);
     y += height;
     trackEnd = std::max(trackEnd, y);

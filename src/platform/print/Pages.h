@@ -34,6 +34,7 @@ struct Pages {
         int ascent, height;
     };
     const Block& BlockOf(const Item& item) const { return *sources[size_t(item.source)].block; }
+    QRectF InkOf(const Item& text) const;    // where its letters stand in its box
     const QImage& PictureOf(const Item& item) const { return look.PictureOf(BlockOf(item), sources[size_t(item.source)].place); }
 
     std::shared_ptr<const Report> report;

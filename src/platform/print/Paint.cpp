@@ -5,18 +5,6 @@
 namespace print {
 namespace {
 
-void PaintText(QPainter& painter, const Item& item, const Pages::Face& style)
-{
-    qreal x = item.box.left();
-    if (item.align & (Qt::AlignRight | Qt::AlignHCenter)) {
-        const qreal rest = item.box.width() - QFontMetricsF(style.font).horizontalAdvance(item.text);
-        x += item.align & Qt::AlignRight ? rest : rest / 2;
-    }
-    painter.setFont(style.font);
-    painter.setPen(style.ink);
-    painter.drawText(QPointF(x, item.box.top() + style.ascent), item.text);    // on the line, where every script sits right
-}
-
 // Thin ones are lines: they never vanish between two dots of a screen.
 void PaintFill(QPainter& painter, const QRect& box, const QColor& colour)
 {
@@ -30,11 +18,25 @@ void PaintFill(QPainter& painter, const QRect& box, const QColor& colour)
 
 }
 
+QRectF Pages::InkOf(const Item& text) const
+{
+    QRectF ink = text.box;
+    if (text.align == Qt::AlignLeft) return ink;
+    const qreal rest = ink.width() - QFontMetricsF(styles[size_t(text.style)].font).horizontalAdvance(text.text);
+    return ink.adjusted(text.align & Qt::AlignRight ? rest : rest / 2, 0, text.align & Qt::AlignRight ? 0 : -rest / 2, 0);
+}
+
 void Paint(QPainter& painter, const Pages& pages, int number)
 {
     for (const Item& item : pages.pages[size_t(number)].items) {
         switch (item.kind) {
-        case Item::Text: PaintText(painter, item, pages.styles[size_t(item.style)]); break;
+        case Item::Text: {
+            const Pages::Face& style = pages.styles[size_t(item.style)];
+            painter.setFont(style.font);
+            painter.setPen(style.ink);
+            painter.drawText(pages.InkOf(item).topLeft() + QPointF(0, style.ascent), item.text);    // on the line, where every script sits right
+            break;
+        }
         case Item::Fill: PaintFill(painter, item.box, pages.styles[size_t(item.style)].ground); break;
         case Item::Picture: painter.drawImage(item.box, pages.PictureOf(item)); break;
         case Item::Drawing:

@@ -73,6 +73,7 @@ struct Report {
     // {page}, {pages} and {caption} are filled in on each page.
     Blocks firstHeader{}, header{}, footer{}, body{};
     std::function<QString(int page)> caption{};
+    bool ownPaper = false;    // labels and forms fit no other
 };
 
 // With the narrow margins that reports have.

@@ -48,6 +48,8 @@ private:
 
 }
 
+QString CaptionOf(const Sheet& sheet, int column) { return sheet.columns[size_t(column)].caption.section('|', -1).simplified(); }
+
 QString ShownText(const QVariant& value, const QString& format)
 {
     const auto number = [&](Money amount) {

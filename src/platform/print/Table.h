@@ -61,6 +61,8 @@ struct Sheet {
     QVariantList totals;    // of all rows
 };
 
+// What stands above a column, without the common heading.
+QString CaptionOf(const Sheet& sheet, int column);
 // A value as it is printed.
 QString ShownText(const QVariant& value, const QString& format);
 

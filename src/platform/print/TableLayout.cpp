@@ -37,13 +37,13 @@ void TableLayout::Lay()
     size_t group = 0;
     std::vector<size_t> open;
     for (int row = 0; row < int(sheet.rows.size()); ++row) {
-        bool isFirst = row == 0;
+        int opened = int(sheet.levels.size());    // the outermost group that begins here
         for (; group < sheet.groups.size() && sheet.groups[group].first == row; ++group) {
             open.push_back(group);
             Open(sheet.groups[group]);
-            isFirst = true;
+            opened = std::min(opened, sheet.groups[group].level);
         }
-        to.Emit(RowOf(row, isFirst));
+        to.Emit(RowOf(row, opened));
         for (; !open.empty() && sheet.groups[open.back()].last == row; open.pop_back()) Close(sheet.groups[open.back()]);
     }
     if (!sheet.grandTotal.isEmpty() && !sheet.rows.empty()) {
@@ -65,6 +65,10 @@ void TableLayout::FindTexts()
             columns[c].isText |= type == QMetaType::QString;
             columns[c].isRight |= type == QMetaType::Int || type == QMetaType::LongLong || type == qMetaTypeId<Money>();
         }
+    // The last value that is not repeated belongs to the innermost group, the one before it to the group around that.
+    int level = int(sheet.levels.size());
+    for (size_t c = columns.size(); c-- > 0;)
+        if (sheet.columns[c].hideRepeats) columns[c].restart = level--;
 }
 
 void TableLayout::FindStyles(double scale)
@@ -94,7 +98,7 @@ int TableLayout::StyleOf(const Cell& cell)
 QString TableLayout::Caption(int column) const
 {
     const auto edited = to.pages.look.texts.find({place, column});
-    return edited != to.pages.look.texts.end() ? edited->second : sheet.columns[size_t(column)].caption.section('|', -1).simplified();
+    return edited != to.pages.look.texts.end() ? edited->second : CaptionOf(sheet, column);
 }
 
 QString TableLayout::Total(const QVariantList& totals, int column) const
@@ -108,11 +112,8 @@ void TableLayout::Measure()
     for (int c = 0; c < count; ++c) {
         Column& column = columns[size_t(c)];
         int widest = 0;
-        for (int row = 0; row < int(sheet.rows.size()); ++row) {
-            const Cell& cell = sheet.rows[size_t(row)][size_t(c)];
-            widest = std::max(widest, ruler.Width(StyleOf(cell), Text(row, c)));
-            if (!cell.under.isEmpty()) widest = std::max(widest, ruler.Width(noteStyle, cell.under));
-        }
+        for (int row = 0; row < int(sheet.rows.size()); ++row)
+            widest = std::max(widest, ruler.Width(StyleOf(sheet.rows[size_t(row)][size_t(c)]), Text(row, c)));
         for (const Sheet::Group& group : sheet.groups) widest = std::max(widest, ruler.Width(totalStyle, Total(group.totals, c)));
         widest = std::max(widest, ruler.Width(totalStyle, Total(sheet.totals, c)));
         // A caption takes two lines where that makes the column narrower.
@@ -221,24 +222,28 @@ Strip TableLayout::Headings()
     return strip;
 }
 
-Strip TableLayout::RowOf(int row, bool isFirst)
+Strip TableLayout::RowOf(int row, int opened)
 {
-    Strip strip;
+    Strip strip{.height = 2 * above + ruler.Height(dataStyle)};
     strip.items.reserve(columns.size());
     for (int c = 0; c < int(columns.size()); ++c) {
         const Cell& cell = sheet.rows[size_t(row)][size_t(c)];
         const QString& text = Text(row, c);
         if (text.isEmpty() && cell.under.isEmpty()) continue;
         const Column& at = columns[size_t(c)];
-        const bool repeats = !isFirst && sheet.columns[size_t(c)].hideRepeats && text == Text(row - 1, c);
+        const bool repeats = row > 0 && sheet.columns[size_t(c)].hideRepeats && opened >= at.restart && text == Text(row - 1, c);
+        const int height = strip.height, room = at.width - 2 * side;
         const Item like{.role = Role::Data, .repeats = repeats, .style = StyleOf(cell), .line = row};
-        Write(strip, like, c, above, at.wraps || text.contains('\n') ? ruler.Lines(like.style, text, at.width - 2 * side) : QStringList(text));
-        if (cell.under.isEmpty()) continue;
-        const int below = strip.items.back().box.bottom() + 1;
-        Write(strip, {.role = Role::Note, .repeats = repeats, .style = noteStyle, .line = row}, c, below,
-              ruler.Lines(noteStyle, cell.under, at.width - 2 * side));
+        Write(strip, like, c, above, at.wraps || text.contains('\n') ? ruler.Lines(like.style, text, room) : QStringList(text));
+        if (!cell.under.isEmpty()) {
+            const int below = strip.items.back().box.bottom() + 1;
+            Write(strip, {.role = Role::Note, .repeats = repeats, .style = noteStyle, .line = row}, c, below,
+                  ruler.Lines(noteStyle, cell.under, room));
+        }
+        if (!repeats) continue;
+        strip.whole = std::max(strip.whole, strip.height);
+        strip.height = height;
     }
-    strip.height = std::max(strip.height, 2 * above + ruler.Height(dataStyle));
     return strip;
 }
 
@@ -306,5 +311,4 @@ void TableLayout::LayTotals(const QString& caption, const QVariantList& totals)
     to.next.tied = true;
     to.Emit(std::move(strip));
 }
-
 }

@@ -15,6 +15,7 @@ private:
     struct Column {
         bool isRight = false, isText = false, wraps = false;
         int width = 0, least = 0, x = 0;
+        int restart = 0;    // up to this level a new group shows its value again
     };
     void FindTexts();
     void FindStyles(double scale);
@@ -24,7 +25,7 @@ private:
     void Share();
 
     Strip Headings();
-    Strip RowOf(int row, bool isFirst);
+    Strip RowOf(int row, int opened);
     void Open(const Sheet::Group& group);
     void Close(const Sheet::Group& group);
     void LayTotals(const QString& caption, const QVariantList& totals);

@@ -1,0 +1,255 @@
+#include "platform/forms/Preview.h"
+#include "platform/forms/Controls.h"
+#include "platform/forms/ExportDialog.h"
+#include "platform/forms/Look.h"
+#include "platform/forms/Messages.h"
+#include "platform/forms/PageView.h"
+#include "platform/forms/Printing.h"
+#include "platform/forms/ReportSettings.h"
+#include "platform/print/Table.h"
+#include "platform/print/Write.h"
+#include "platform/system/Tr.h"
+#include <QColorDialog>
+#include <QFileDialog>
+#include <QFontDialog>
+#include <QImageReader>
+#include <QLabel>
+#include <QMenu>
+#include <QPushButton>
+
+Preview::Preview(Database& db, const Entity& entity, Screens& screens, const QVariant& record, QWidget* parent)
+    : TfrmBase(parent), view(new PageView), settings(new ReportSettings(db, entity, screens))
+{
+    setWindowTitle(Tr(entity.caption));
+    setObjectName("frmBasePreview");
+    hasFavorites = false;
+    auto* line = new QWidget;
+    line->setFixedHeight(1);
+    look::SetGround(line, look::line);
+    auto* row = new QHBoxLayout;
+    row->setSpacing(0);
+    auto* all = new QVBoxLayout(this);
+    all->setContentsMargins(0, 0, 0, 0);
+    all->setSpacing(0);
+    all->addWidget(MakeHead(windowTitle()));
+    all->addWidget(line);
+    all->addLayout(row, 1);
+    row->addWidget(view, 1);
+    row->addWidget(settings);
+    setFocusProxy(settings);
+
+    connect(settings, &ReportSettings::Wanted, this, &Preview::Make);
+    connect(settings, &ReportSettings::Closed, this, [this] { ShowSettings(false); });
+    connect(view, &PageView::Turned, this, &Preview::Turned);
+    connect(view, &PageView::Clicked, this, &Preview::Change);
+    Turned();
+    if (record.isNull()) return;
+    settings->Chosen()["record"] = record;
+    Make();
+}
+
+QWidget* Preview::MakeHead(const QString& title)
+{
+    auto* head = new QWidget;
+    auto* row = new QHBoxLayout(head);
+    row->setContentsMargins(look::margin, 10, 12, 10);
+    row->setSpacing(4);
+    auto* name = new QLabel(title);
+    name->setFont(look::Font(18, true));
+    row->addWidget(name);
+    row->addSpacing(16);
+    const auto add = [&](const char* text, const char* icon, const std::function<void()>& press) {
+        QPushButton* button = look::Button(Tr(text), icon, look::Flat);
+        connect(button, &QPushButton::clicked, this, press);
+        row->addWidget(button);
+        return button;
+    };
+    back = {add("First page", "first", [this] { view->GoTo(0); }), add("Prev page", "left", [this] { view->GoTo(view->Current() - 1); })};
+    on = {add("Next page", "right", [this] { view->GoTo(view->Current() + 1); }),
+          add("Last page", "last", [this] { view->GoTo(view->Count() - 1); })};
+    add("Goto Page", "goto", [this] { GoToPage(); });
+    row->addStretch();
+
+    auto* zoom = new Segments({Tr("Whole Page"), Tr("Actual Size"), Tr("Page Width")});
+    zoom->Choose(view->Zoomed());
+    connect(zoom, &Segments::Changed, view, [this](int chosen) { view->SetZoom(PageView::Zoom(chosen)); });
+    connect(view, &PageView::ZoomChanged, zoom, [this, zoom] { zoom->Choose(view->Zoomed()); });
+    row->addWidget(zoom);
+    row->addSpacing(4);
+    customize = add("Customize...", "sliders", [this] { ShowSettings(customize->isChecked()); });
+    customize->setCheckable(true);
+    customize->setChecked(true);
+    return head;
+}
+
+void Preview::ShowSettings(bool shown)
+{
+    settings->setVisible(shown);
+    customize->setChecked(shown);
+    if (!shown) view->setFocus();
+}
+
+void Preview::Make()
+{
+    Try([&] {
+        const BusyCursor busy;
+        report = std::make_shared<const print::Report>(WithPageSetup(settings->Make()));
+        changes = {};
+        LayOut();
+        view->GoTo(0);
+        SetHint(Tr("Printing Page No ") + QString::number(view->Count()));
+    });
+}
+
+void Preview::LayOut()
+{
+    const BusyCursor busy;
+    view->Show(print::LayOut(report, changes));
+    search = {search.text};
+}
+
+void Preview::Turned()
+{
+    for (QPushButton* button : back) button->setEnabled(view->Current() > 0);
+    for (QPushButton* button : on) button->setEnabled(view->Current() + 1 < view->Count());
+}
+
+void Preview::GoToPage()
+{
+    const QString typed = ask->Text("Goto Page", "Page No", {});
+    bool isNumber = false;
+    const int page = typed.toInt(&isNumber);
+    if (!isNumber) return ask->Say("Invalid Page No", Ask::Error);
+    if (page > 0) view->GoTo(std::min(page, view->Count()) - 1);
+}
+
+// ---- what leaves it
+
+void Preview::FormPrint()
+{
+    if (report) Try([&] { PrintPages(view->Pages(), this); });
+}
+
+void Preview::ExportTo()
+{
+    if (report) ExportDialog(view->Pages(), view->Current(), this).exec();
+}
+
+void Preview::ExportToPDF()
+{
+    const QString file = report ? AskForFile(this, "Print Preview.pdf", "PDF Files (*.pdf)") : QString();
+    if (!file.isEmpty()) Try([&] { OpenFiles(print::Write(view->Pages(), file)); });
+}
+
+// ---- searching
+
+void Preview::FormSearch(bool again)
+{
+    if (again) {
+        if (search.text.isEmpty()) return;
+        const bool goesOn = search.page >= 0 && search.sight == view->Current();    // else from where the user reads now
+        goesOn ? Search(search.page, search.next) : Search(view->Current(), 0);
+        return;
+    }
+    const QString text = ask->Text("Search Report", "Search for", search.text);
+    if (text.isNull()) return;
+    if (text.isEmpty()) return ask->Say("Please enter some text to search for.", Ask::Warning);
+    search.text = text.toLower();
+    if (!Search(0, 0)) ask->Say("No matches were found.");
+}
+
+bool Preview::Search(int page, size_t first)
+{
+    for (; page < view->Count(); ++page, first = 0) {
+        const std::vector<print::Item>& items = view->Pages().pages[size_t(page)].items;
+        for (; first < items.size(); ++first) {
+            if (items[first].kind != print::Item::Text || !items[first].text.contains(search.text, Qt::CaseInsensitive)) continue;
+            view->Frame(page, view->Pages().InkOf(items[first]));
+            search = {search.text, page, view->Current(), first + 1};
+            return true;
+        }
+    }
+    search.page = -1;
+    return false;
+}
+
+// ---- changes by clicks
+
+namespace {
+// Fonts on paper are as large on every device; dialogs speak of points.
+QFont Shown(QFont font)
+{
+    font.setPointSizeF(font.pixelSize() / print::unitsPerPoint);
+    return font;
+}
+QFont OnPaper(const QFont& chosen)
+{
+    QFont font = print::PaperFont(chosen.pointSizeF());
+    font.setFamilies(QStringList(chosen.family()) + font.families());
+    font.setWeight(chosen.weight());
+    font.setItalic(chosen.italic());
+    font.setStrikeOut(chosen.strikeOut());
+    font.setUnderline(chosen.underline());
+    return font;
+}
+}
+
+void Preview::Change(const print::Item& item, const QPoint& at)
+{
+    const print::Pages& pages = view->Pages();
+    const print::Block& block = pages.BlockOf(item);
+    const print::Role role = item.role;
+    const print::Place place = pages.sources[size_t(item.source)].place;
+    const bool isPicture = item.kind == print::Item::Picture;
+    const int column = role == print::Role::Heading ? item.column : -1;
+    const QString text = column >= 0 ? print::CaptionOf(*block.table, column) : block.text;
+    const auto apply = [this](const std::function<void()>& change) {
+        Try([&] {
+            change();
+            LayOut();
+        });
+    };
+
+    QMenu menu;
+    const print::Style style = changes.Of(role, place);
+    if (!isPicture) {
+        menu.addAction(Tr("Font"), [&] {
+            bool chosen = false;
+            const QFont font = QFontDialog::getFont(&chosen, Shown(style.font), this);
+            if (chosen) apply([&] { changes.changed[{place, role}] = {OnPaper(font), style.ink, style.ground}; });
+        });
+        menu.addAction(Tr("Color"), [&] {
+            const QColor colour = QColorDialog::getColor(style.ground.isValid() ? style.ground : Qt::white, this);
+            if (colour.isValid()) apply([&] { changes.changed[{place, role}] = {style.font, style.ink, colour}; });
+        });
+    }
+    if (isPicture)
+        menu.addAction(Tr("Edit..."), [&] {
+            const QString file =
+                QFileDialog::getOpenFileName(this, Tr("Please select the Image File"), {}, "JPEG Image (*.jpg);;JPEG Image (*.jpeg)");
+            if (file.isEmpty()) return;
+            apply([&] {
+                QImageReader reader(file);
+                const QImage picture = reader.read();
+                if (picture.isNull()) throw DatabaseError{file + " can't be read: " + reader.errorString()};
+                changes.pictures[place] = picture;
+            });
+        });
+    else if (!text.isEmpty())
+        menu.addAction(Tr("Edit..."), [&] {
+            const auto edited = changes.texts.find({place, column});
+            const QString typed = ask->Text("New Value", "New Value : ", edited != changes.texts.end() ? edited->second : text);
+            if (!typed.isNull()) apply([&] { changes.texts[{place, column}] = typed; });
+        });
+    if (!isPicture) {
+        menu.addSeparator();
+        menu.addAction(Tr("Apply to All"), [&] {
+            apply([&] {
+                for (auto& [at, changed] : changes.changed)
+                    if (at.second == print::Role::Data) changed.font = style.font;
+                changes.roles[print::Role::Data].font = style.font;
+            });
+        });
+    }
+    menu.exec(at);
+}
