@@ -16,17 +16,17 @@ struct Report;
 }
 
 enum Trait {
-    OwnName, // the record's own name: a stored one opens that record
-    Earlier, // free text that offers what was entered before
-    Words,   // each word begins with a capital
+    OwnName,    // the record's own name: a stored one opens that record
+    Earlier,    // free text that offers what was entered before
+    Words,      // each word begins with a capital
     Secret,
     Memo,
     Radio,
     Ticks,
     ReadOnly,
     Hidden,
-    Wide, // takes the whole line
-    Link, // the caption opens the record chosen
+    Wide,    // takes the whole line
+    Link,    // the caption opens the record chosen
     Picture,
     Count,
     Sum,
@@ -35,33 +35,36 @@ enum Trait {
 };
 // Chooses a record of another entity. A text that names none offers to create it: question + text + " does not exist. Do You want to create ?"
 struct Pick {
-    QString entity, question{}, sql{}; // sql: key, shown text and, to tell people apart, a date; without it the entity's own names
+    QString entity, question{}, sql{};    // sql: key, shown text and, to tell people apart, a date; without it the entity's own names
     std::function<void(Row, Screens&)> chosen{};
 };
 struct Tree {
     std::vector<QString> levels;
     QString unticked{};
-}; // key and text per level; its value: the ticked keys
+};    // key and text per level; its value: the ticked keys
 struct Press {
     std::function<void(Row, Screens&)> run;
-}; // a button in the box or cell
+};    // a button in the box or cell
+struct Then {
+    std::function<void(Row, Screens&)> run;
+};    // once the user has entered a value and its rules ran: asks for what else it takes
 struct If {
     std::function<bool(Row)> holds;
     bool hide = false;
-}; // else the field is off; hidden only where another takes its place
+};    // else the field is off; hidden only where another takes its place
 struct Colour {
     std::function<QColor(Row)> of;
-    bool strong = false; // semibold as well, so that colour is not the only sign
+    bool strong = false;    // semibold as well, so that colour is not the only sign
 };
 struct Where {
     QString sql;
-}; // limits the names that a box offers
+};    // limits the names that a box offers
 struct Start {
     QVariant value;
 };
 struct Format {
     QString text;
-}; // as FormatAmount takes it: "#,0"
+};    // as FormatAmount takes it: "#,0"
 
 // A caption, a column and what is special about it: on a page, in a grid, in a setting panel. Without a column it is a button (Press), a
 // note (its caption) or a hairline (neither). A figure that is worked out is ReadOnly money that no table has.
@@ -71,14 +74,15 @@ struct Field {
         (Take(special), ...);
     }
 
-    QString caption; // in a list "Units|Sale" stands under a common heading
-    QString column;  // "Address.City" for another set than the main one
+    QString caption;    // in a list "Units|Sale" stands under a common heading
+    QString column;     // "Address.City" for another set than the main one
     std::set<Trait> traits{};
     Codes codes{};
-    std::vector<Field> fields{}; // a box of fields, or the columns of a grid over the set that `column` names
+    std::vector<Field> fields{};    // a box of fields, or the columns of a grid over the set that `column` names
     std::optional<Pick> pick{};
     std::optional<Tree> tree{};
     std::optional<Press> press{};
+    std::optional<Then> then{};
     std::optional<If> only{};
     std::optional<Colour> colour{};
     QString where{}, format{};
@@ -93,6 +97,7 @@ private:
     void Take(const Pick& p) { pick = p; }
     void Take(const Tree& t) { tree = t; }
     void Take(const Press& p) { press = p; }
+    void Take(const Then& t) { then = t; }
     void Take(const If& i) { only = i; }
     void Take(const Colour& c) { colour = c; }
     void Take(const Where& w) { where = w.sql; }
@@ -106,11 +111,13 @@ struct Page {
     Fields fields;
     std::optional<If> shown{};
 };
-// via: the main row's column that refers to this row, where the dictionary leaves a choice; as: the set's name, where a table comes twice.
+// via: the main row's column that refers to this row, where the dictionary leaves a choice; as: the set's name, where a table comes twice;
+// figures: columns that rules fill and that are never stored.
 struct Table {
     QString name, where{};
     Match match = ByKey;
     QString via{}, as{};
+    std::vector<std::pair<QString, Type>> figures{};
 };
 // When one of these changes, this follows: "Term" of the main set, "Address.City" of another, "SubAgency" for any line of a set.
 // It gets each row changed in the set of its first name, else that set's current row.
@@ -125,29 +132,30 @@ struct Button {
     bool always = false;    // also while the list is empty
 };
 struct List {
-    QString caption{}; // of the register; without it the entity's own
-    QString title{};   // "Short Caption": what the letters filter by
-    QString all{};     // "Short Captions": all of them
-    QString sql{};     // with the parameter :sprmName it has letters
+    QString caption{};    // of the register; without it the entity's own
+    QString title{};      // "Short Caption": what the letters filter by
+    QString all{};        // "Short Captions": all of them
+    QString sql{};        // with the parameter :sprmName it has letters
     Fields columns{};
     std::vector<Button> buttons{};
     QStringList favourites{};
-    QString question{}; // before deleting, in place of the usual one
+    QString question{};    // before deleting, in place of the usual one
 };
 
 struct Entity {
     QString name, caption;
     // In the order of the save. The main one bears the entity's name or begins with it; else it is the first that is no address.
     std::vector<Table> tables{};
-    QString document{}; // "POL": a numbered document with its InsuranceTransaction row
-    QStringList same{}; // a stored record with these values opens instead: policy and date
+    QString document{};    // "POL": a numbered document with its InsuranceTransaction row
+    QStringList same{};    // a stored record with these values opens instead: policy and date
     std::function<void(Row)> newRow{}, check{};
     std::vector<Rule> rules{};
     std::function<void(Database&, const QVariant& key)> remove{};
+    std::function<void(Row)> saved{};    // tells the user what followed
     std::vector<Page> pages{};
     List list{};
-    std::function<print::Report(Row)> report{};                       // no tables but a report: a setting panel
-    std::function<std::unique_ptr<EntityModule>(Database&)> module{}; // where it has a class of its own
+    std::function<print::Report(Row)> report{};                          // no tables but a report: a setting panel
+    std::function<std::unique_ptr<EntityModule>(Database&)> module{};    // where it has a class of its own
 
     const Table* MainTable() const;
 };
@@ -167,34 +175,34 @@ public:
     EntityModule(Database& db, Entity entity);
     ~EntityModule() override;
 
-    void FormRefresh(); // a new record
+    void FormRefresh();    // a new record
     void FormShowRecord(const QVariant& key);
     void FormSave();
     void FormDelete();
     // The user named another stored record: shows it, after a question when this one has other changes than in `column`. False: No.
     bool ShowOther(const QVariant& other, const QString& column);
 
-    const QVariant& Key() const { return key; } // of the stored record on show; null for a new one
+    const QVariant& Key() const { return key; }    // of the stored record on show; null for a new one
     bool IsNew() const { return key.isNull(); }
-    bool Changed() const;                           // by the user, since the record was shown
-    RecordSet& Set(const QString& name = {}) const; // the main one without a name
+    bool Changed() const;                              // by the user, since the record was shown
+    RecordSet& Set(const QString& name = {}) const;    // the main one without a name
     // The set and the column that a field's "Address.City" means.
     RecordSet& SetOf(const QString& column) const;
     static QString ColumnOf(const QString& column) { return column.section('.', -1); }
     // What a rule offered for this field of this row; without an offer its own codes.
-    const Codes* Offered(Row row, const QString& column) const;
+    const Codes* Offered(Row row, const QString& column) const override;
     Database& Base() const { return db; }
 
     Entity entity;
 
 signals:
-    void Shown(); // another record
-    void Waved(); // a change and all that followed it are done: the screen follows the record
+    void Shown();    // another record
+    void Waved();    // a change and all that followed it are done: the screen follows the record
 
 protected:
-    Row RowOf(const QString& set) override;
+    RecordSet& SetOfHost(const QString& set) override { return Set(set); }
     bool Woke(Row row, const QString& field) override;
-    void Offer(Row row, const QString& field, const Codes& choices) override;
+    void Offer(Row row, const QString& field, const Codes& choices, bool select) override;
 
 private:
     struct Part;
@@ -210,11 +218,11 @@ private:
     void OpenSame(const QString& column);
 
     Database& db;
-    std::vector<std::unique_ptr<Part>> parts; // in the order of the save
+    std::vector<std::unique_ptr<Part>> parts;    // in the order of the save
     Part* main = nullptr;
     QVariant key;
     std::unique_ptr<Wave> wave;
-    bool quiet = false; // rows are being opened or started: nothing wakes
+    bool quiet = false;    // rows are being opened or started: nothing wakes
     std::map<std::pair<const void*, QString>, Codes> offers;
 };
 

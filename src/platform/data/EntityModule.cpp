@@ -72,6 +72,24 @@ bool Taken(Row row, const QString& column)
     return row.In().Base().Int(sql, values) > 0;
 }
 
+namespace {
+// As the screen names a column: "Premium* :" is Premium. Empty when it doesn't show it.
+QString CaptionIn(const Fields& fields, const QString& set, const QString& column, bool isMain)
+{
+    for (const Field& f : fields) {
+        const bool isHere = f.column.contains('.') ? f.column.section('.', 0, 0) == set : isMain;
+        if (isHere && EntityModule::ColumnOf(f.column) == column && f.fields.empty()) {
+            QString caption = f.caption.section('|', -1);
+            while (!caption.isEmpty() && QString(" :*").contains(caption.back())) caption.chop(1);
+            return caption;
+        }
+        const QString caption = CaptionIn(f.fields, set, column, f.column.isEmpty() ? isMain : f.column == set);
+        if (!caption.isEmpty()) return caption;
+    }
+    return {};
+}
+}
+
 EntityModule::EntityModule(Database& db, Entity declared) : entity(std::move(declared)), db(db)
 {
     if (entity.tables.empty()) {
@@ -149,8 +167,14 @@ void EntityModule::Link(Part& part)
     part.set->SetSql("select * from " + part.table.name + " where " + condition(part) +
                      (part.table.where.isEmpty() ? QString() : " and " + part.table.where) +
                      (part.companion || &part == main ? QString() : " order by " + part.KeyColumn()));
+    for (const auto& [name, type] : part.table.figures) part.set->AddColumn(name, type);
     part.set->writesUntouched = part.companion || &part == main;
     part.set->host = this;
+    part.set->captionOf = [this, &part](const QString& column) {
+        for (const Page& page : entity.pages)
+            if (const QString caption = CaptionIn(page.fields, part.Name(), column, &part == main); !caption.isEmpty()) return caption;
+        return ColumnCaption(column);
+    };
     part.set->newRow = [this, &part](Row row) {
         const bool was = std::exchange(quiet, true);
         StartRow(part, row);
@@ -393,8 +417,6 @@ void EntityModule::OpenSame(const QString& column)
     if (!found.isNull()) FormShowRecord(found);
 }
 
-Row EntityModule::RowOf(const QString& set) { return Set(set).Current(); }
-
 bool EntityModule::Woke(Row row, const QString& field)
 {
     if (!wave || wave->showing) return false;
@@ -405,10 +427,10 @@ bool EntityModule::Woke(Row row, const QString& field)
     });
 }
 
-void EntityModule::Offer(Row row, const QString& field, const Codes& choices)
+void EntityModule::Offer(Row row, const QString& field, const Codes& choices, bool select)
 {
     offers[{row.Id(), field.toLower()}] = choices;
-    if (choices.size() == 1 && wave && !wave->showing) row.Set(field, choices[0].second);
+    if (select && choices.size() == 1 && wave && !wave->showing) row.Set(field, choices[0].second);
 }
 
 const Codes* EntityModule::Offered(Row row, const QString& column) const

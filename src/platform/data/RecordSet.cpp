@@ -62,13 +62,26 @@ bool Row::IsRemoved() const { return record && record->state == Record::Removed;
 
 bool Row::IsChanged() const { return record && (record->state != Record::Stored || (record->asRead && *record->asRead != record->values)); }
 
-Row Row::In(const QString& other) const { return set->host ? set->host->RowOf(other) : Row(); }
+Row Row::In(const QString& other) const { return set->host ? set->host->SetOfHost(other).Current() : Row(); }
+
+RecordSet& Row::Lines(const QString& other) const { return set->host->SetOfHost(other); }
 
 bool Row::Woke(const QString& field) const { return set->host && set->host->Woke(*this, field); }
 
 void Row::Offer(const QString& field, const Codes& choices) const
 {
-    if (set->host) set->host->Offer(*this, field, choices);
+    if (set->host) set->host->Offer(*this, field, choices, true);
+}
+
+void Row::Suggest(const QString& field, const Codes& choices) const
+{
+    if (set->host) set->host->Offer(*this, field, choices, false);
+}
+
+bool Row::IsSettled(const QString& field) const
+{
+    const Codes* offered = set->host ? set->host->Offered(*this, field) : nullptr;
+    return offered && offered->size() == 1 && offered->front().second == Value(field);
 }
 
 // ---- RecordSet
@@ -162,6 +175,13 @@ int RecordSet::ColumnIndex(Name column) const
     return -1;
 }
 
+std::vector<Row> RecordSet::Rows()
+{
+    std::vector<Row> all;
+    for (auto& record : rows) all.push_back({this, record.get()});
+    return all;
+}
+
 int RecordSet::IndexOf(Row row) const
 {
     const auto found = std::find_if(rows.begin(), rows.end(), [&](const auto& r) { return r.get() == row.record; });
@@ -232,9 +252,9 @@ void RecordSet::CheckValues(Row row) const
         const QVariant& value = row.record->values[i];
         const QString text = value.typeId() == QMetaType::QString ? value.toString() : QString();
         if (c->required && (value.isNull() || (c->type == Type::Text && text.isEmpty() && !c->start.isValid())))
-            throw DatabaseError{ColumnCaption(c->name) + " must have a value", c->name};
+            throw DatabaseError{captionOf(c->name) + " must have a value", c->name};
         if (c->length && text.size() > c->length)
-            throw DatabaseError{ColumnCaption(c->name) + QString(" may have at most %1 characters").arg(c->length), c->name};
+            throw DatabaseError{captionOf(c->name) + QString(" may have at most %1 characters").arg(c->length), c->name};
     }
 }
 

@@ -60,9 +60,12 @@ public:
     bool IsChanged() const;    // new, removed or with a change that is not stored yet
 
     // Inside the rules of an entity module:
-    Row In(const QString& other) const;                              // the current row of another set of the module
-    bool Woke(const QString& field) const;                           // did this change in the running wave
-    void Offer(const QString& field, const Codes& choices) const;    // the choices a rule finds; a single one selects itself
+    Row In(const QString& other) const;                                // the current row of another set of the module
+    RecordSet& Lines(const QString& other) const;                      // and all of them
+    bool Woke(const QString& field) const;                             // did this change in the running wave
+    void Offer(const QString& field, const Codes& choices) const;      // the choices a rule finds; a single one selects itself
+    void Suggest(const QString& field, const Codes& choices) const;    // the same, but the user selects
+    bool IsSettled(const QString& field) const;                        // a single choice was offered, and it stands there
 
 private:
     friend RecordSet;
@@ -90,6 +93,7 @@ public:
 
     int Count() const { return int(rows.size()); }
     Row At(int index) { return {this, rows[size_t(index)].get()}; }
+    std::vector<Row> Rows();
     int IndexOf(Row row) const;
     Row Find(const Values& values);    // the first row with these values, texts without regard to case
     Row Current() { return current >= 0 && current < Count() ? At(current) : Row(); }
@@ -112,14 +116,16 @@ public:
     std::function<void(Row)> newRow, beforePost, afterPost, beforeRemove, afterRemove;
     std::function<void(Row)> readRow;    // each one as it is read: works out the columns that are not stored
     std::function<void(Row, const QString& column, const QVariant& old)> changed;
-    bool writesUntouched = false;    // a new row nobody typed into is written too
-    bool onlyFigures = false;        // while a record is being shown: only columns that are not stored take a value
+    std::function<QString(const QString& column)> captionOf = ColumnCaption;    // for messages
+    bool writesUntouched = false;                                               // a new row nobody typed into is written too
+    bool onlyFigures = false;    // while a record is being shown: only columns that are not stored take a value
     // The module whose rules run over this set.
     struct Host {
         virtual ~Host() = default;
-        virtual Row RowOf(const QString& set) = 0;
+        virtual RecordSet& SetOfHost(const QString& set) = 0;
         virtual bool Woke(Row row, const QString& field) = 0;
-        virtual void Offer(Row row, const QString& field, const Codes& choices) = 0;
+        virtual void Offer(Row row, const QString& field, const Codes& choices, bool select) = 0;
+        virtual const Codes* Offered(Row row, const QString& field) const = 0;
     };
     Host* host = nullptr;
 

@@ -147,6 +147,43 @@ TEST_P(EntityModuleRules, ASingleChoiceSelectsItself)
     EXPECT_EQ(address.Text("Zip"), "423301");
 }
 
+TEST_P(EntityModuleRules, FiguresAreFilledAlsoWhileARecordIsShown)
+{
+    Entity branch = BranchWith({{{"Division", "BranchDetail"}, [](Row b) {
+                                     b["Contacts"] = int(b.Lines("BranchDetail").Rows().size());
+                                     b.Suggest("Manager", {{"Meena Joshi", "Meena Joshi"}});
+                                     b.Offer("Phone3", {{"None", "0"}});
+                                 }}});
+    branch.tables[1].figures = {{"Contacts", Type::Int}};
+    branch.pages = {{"Main", {{"Branch No :", "BranchNo"}, {"", "BranchDetail", Fields{{"Dept.", "ContactPerson"}}}}}};
+    EntityModule module(*db, branch);
+    module.FormRefresh();
+    const Row row = module.Set().Current();
+    EXPECT_FALSE(row.IsSettled("Phone3"));
+    module.Set("BranchDetail").Add()["ContactPerson"] = QString(60, 'x');
+    EXPECT_EQ(row.Int("Contacts"), 1);
+    EXPECT_FALSE(row.Has("Manager")) << "only suggested";
+    EXPECT_TRUE(row.IsSettled("Phone3"));
+
+    // What is missing is called what the screen calls it.
+    const auto refusal = [&] {
+        try {
+            module.FormSave();
+        } catch (const DatabaseError& error) {
+            return error.message;
+        }
+        return QString();
+    };
+    EXPECT_EQ(refusal(), "Branch No must have a value");
+    row["BranchNo"] = "962";
+    EXPECT_EQ(refusal(), "Dept. may have at most 50 characters");
+    module.Set("BranchDetail").Current()["ContactPerson"] = "Anil Rao";
+    module.FormSave();
+    module.FormShowRecord(module.Key());
+    EXPECT_EQ(module.Set().Current().Int("Contacts"), 1);
+    EXPECT_FALSE(module.Changed());
+}
+
 TEST_P(EntityModuleRules, AnotherRecordOpensOnlyAfterAQuestion)
 {
     Answers user;
