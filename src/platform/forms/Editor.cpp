@@ -87,7 +87,9 @@ bool Editor::TakeOver()
     if (taking || !row || !typed) return true;
     taking = true;
     const QPointer<Editor> here = this;
+    const QVariant before = Value();
     const bool taken = Try([this] { Enter(); });
+    if (here && taken && field.then && Value() != before) Try([this] { field.then->run(row, place.screens); });
     if (!here) return true;
     taking = false;
     typed = !taken;

@@ -135,6 +135,14 @@ NameLists::List& TextEditor::Names() const
                                          : NameLists::SqlOfEarlier(row.Table(), field));
 }
 
+// What is stored under a code can't be typed freely; a number that a rule only offers can.
+bool TextEditor::IsClosed() const
+{
+    const Codes& choices = Choices();
+    return !field.codes.empty() ||
+           std::any_of(choices.begin(), choices.end(), [](const auto& choice) { return choice.first != choice.second.toString(); });
+}
+
 void TextEditor::ShowValue()
 {
     if (!prepared) Prepare();
@@ -157,6 +165,7 @@ void TextEditor::ShowValue()
             if (line < 0 && Normal(type, code) == value) line = int(texts.size());
             texts << Tr(text);
         }
+        box->SetKind(IsClosed() ? ListBox::Closed : ListBox::Free);
         box->SetList(texts);
         box->Choose(line, line >= 0 ? texts[line] : ShownText(field, value));
     }
@@ -171,7 +180,7 @@ void TextEditor::Enter()
     const int line = box->Chosen();
     if (typed.isEmpty()) return row.Set(ColumnName(), {});
     if (line >= 0 && !field.Is(Earlier)) return row.Set(ColumnName(), Choices()[size_t(line)].second);
-    if (!field.codes.empty()) throw DatabaseError{Tr("\"%1\" is not in the list").arg(typed), field.column};
+    if (IsClosed()) throw DatabaseError{Tr("\"%1\" is not in the list").arg(typed), field.column};
     row.Set(ColumnName(), TypedValue(type, typed));
 }
 

@@ -25,6 +25,7 @@ private:
     void EnterName(const QString& typed);
     void EnterPick(const QString& typed);
     NameLists::List& Names() const;
+    bool IsClosed() const;
     void OpenCalendar();
 
     ListBox* box;

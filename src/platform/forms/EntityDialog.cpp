@@ -90,6 +90,7 @@ void EntityDialog::FormSave()
     save->setEnabled(true);
     if (!saved) return;
     TSignalClient().Send(Signal::Saved(module->entity.name), {}, module->Key().toInt(), this);
+    if (module->entity.saved) Try([this] { module->entity.saved(module->Set().Current()); });
     if (closeOnSave) return accept();
     Try([this] { FormRefresh(); });
 }

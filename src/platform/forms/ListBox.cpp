@@ -92,14 +92,17 @@ int ListBox::Chosen() const
 
 bool ListBox::IsOpen() const { return popup && popup->isVisible(); }
 
-// Texts that begin with what was typed come before those with another word that does.
+// Texts that begin with what was typed come before those with another word that does, and a first word typed in full before all:
+// plan 14 before 149.
 std::vector<int> ListBox::Matches(const QString& typed) const
 {
     std::vector<int> begin, within;
+    size_t whole = 0;
     for (int i = 0; i < texts.size(); ++i) {
         const QString& text = texts[i];
         if (text.startsWith(typed, Qt::CaseInsensitive)) {
-            begin.push_back(i);
+            const bool isWhole = text.size() == typed.size() || text[typed.size()].isSpace();
+            begin.insert(isWhole ? begin.begin() + long(whole++) : begin.end(), i);
             continue;
         }
         for (qsizetype at = text.indexOf(typed, 1, Qt::CaseInsensitive); at > 0; at = text.indexOf(typed, at + 1, Qt::CaseInsensitive))

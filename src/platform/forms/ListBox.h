@@ -17,6 +17,7 @@ public:
     explicit ListBox(Kind kind, QWidget* parent = nullptr);
     ~ListBox() override;
 
+    void SetKind(Kind now) { kind = now; }
     // `beside`: what tells equal texts apart, line by line; it is only shown.
     void SetList(const QStringList& texts, const QStringList& beside = {});
     // Shows a line of the list, or a text that is none of its lines.

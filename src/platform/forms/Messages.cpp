@@ -6,6 +6,9 @@
 #include <QApplication>
 #include <QLabel>
 #include <QLineEdit>
+#include <QListWidget>
+#include <QPlainTextEdit>
+#include <QPushButton>
 
 namespace {
 // Icon, text and buttons.
@@ -44,6 +47,14 @@ public:
 private:
     static constexpr int widest = 440;
 };
+
+QPlainTextEdit* Reader()
+{
+    auto* text = new QPlainTextEdit;
+    text->setReadOnly(true);
+    text->setFrameShape(QFrame::NoFrame);
+    return text;
+}
 }
 
 void MessageBoxes::Say(const QString& message, Kind kind)
@@ -75,6 +86,46 @@ QString MessageBoxes::Text(const QString& title, const QString& prompt, const QS
     box.AddButton("Cancel", QDialog::Rejected);
     if (!box.Run()) return {};
     return text->text().isNull() ? QString("") : text->text();
+}
+
+void MessageBoxes::Show(const QString& title, const QStringList& lines)
+{
+    Dialog box(title, QApplication::activeWindow());
+    QPlainTextEdit* text = Reader();
+    text->setPlainText(lines.join('\n'));
+    text->setWordWrapMode(QTextOption::NoWrap);
+    const QSize all = text->fontMetrics().size(0, text->toPlainText());
+    text->setMinimumSize(QSize(std::clamp(all.width() + 40, 360, 760), std::clamp(all.height() + 40, 120, 480)));
+    box.content->addWidget(text);
+    box.AddButton("&Close", QDialog::Accepted, true)->setFocus();
+    box.exec();
+}
+
+// Enter and Escape both stop the save.
+bool MessageBoxes::PassesOver(const std::vector<Objection>& objections)
+{
+    Dialog box("Underwriting Warning", QApplication::activeWindow());
+    auto* list = new QListWidget;
+    QPlainTextEdit* full = Reader();
+    for (const Objection& objection : objections) list->addItem(objection.brief);
+    QObject::connect(list, &QListWidget::currentRowChanged, full,
+                     [&](int row) { full->setPlainText(row < 0 ? QString() : objections[size_t(row)].full); });
+    list->setCurrentRow(0);
+    list->setWordWrap(true);
+    list->setFrameShape(QFrame::NoFrame);
+    list->setFixedWidth(250);
+    full->setMinimumSize(360, 160);
+    auto* line = new QHBoxLayout;
+    line->setSpacing(16);
+    line->addWidget(list);
+    line->addWidget(full, 1);
+    box.content->addLayout(line);
+    box.AddButton("Continue &Saving", QDialog::Accepted);
+    box.AddButton("&Cancel Saving", QDialog::Rejected, true)->setFocus();
+    QApplication::setOverrideCursor(Qt::ArrowCursor);
+    const bool passed = box.exec() == QDialog::Accepted;
+    QApplication::restoreOverrideCursor();
+    return passed;
 }
 
 bool Try(const std::function<void()>& work, const std::function<void(const QString&)>& refused)

@@ -8,6 +8,8 @@ public:
     void Say(const QString& message, Kind kind = Information) override;
     bool Yes(const QString& question) override;
     QString Text(const QString& title, const QString& prompt, const QString& start) override;
+    void Show(const QString& title, const QStringList& lines) override;
+    bool PassesOver(const std::vector<Objection>& objections) override;
 };
 
 // The border to Qt, which no exception may pass: every click, key and model call that can fail goes through here. What went wrong is

@@ -14,3 +14,12 @@ struct Quiet : Ask {
 }
 
 Ask* ask = &quiet;
+
+void Ask::Show(const QString&, const QStringList& lines) { Say(lines.join('\n')); }
+
+bool Ask::PassesOver(const std::vector<Objection>& objections)
+{
+    QStringList lines;
+    for (const Objection& objection : objections) lines << objection.brief;
+    return Yes(lines.join('\n'));
+}

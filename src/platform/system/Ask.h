@@ -1,5 +1,6 @@
 #pragma once
-#include <QString>
+#include <QStringList>
+#include <vector>
 
 // Messages and questions of rules that know no screen. The programs show boxes; tests answer.
 struct Ask {
@@ -9,6 +10,13 @@ struct Ask {
     virtual bool Yes(const QString& question) = 0;
     // The text typed, or a null text when cancelled.
     virtual QString Text(const QString& title, const QString& prompt, const QString& start) = 0;
+    // A longer text to read, such as the steps of a calculation.
+    virtual void Show(const QString& title, const QStringList& lines);
+    // What speaks against a save, in brief and in full. True: the user saves all the same.
+    struct Objection {
+        QString brief, full;
+    };
+    virtual bool PassesOver(const std::vector<Objection>& objections);
 };
 
 // Never null: until a program or a test puts its own here, messages go to the log and questions are answered No.

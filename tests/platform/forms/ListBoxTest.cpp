@@ -22,6 +22,17 @@ struct ListBoxKeys : testing::Test {
 };
 }
 
+TEST_F(ListBoxKeys, ANumberTypedInFullIsThatPlan)
+{
+    ListBox box(ListBox::Closed);
+    Show(box);
+    box.SetList({"149   Jeevan Anand", "14   Endowment", "814   New Endowment"});
+    TypeText("14");
+    EXPECT_EQ(box.Chosen(), 1);
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(box.text(), "14   Endowment");
+}
+
 TEST_F(ListBoxKeys, TypingFindsAndEnterTakes)
 {
     struct Case {

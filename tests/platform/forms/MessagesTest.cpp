@@ -38,6 +38,16 @@ TEST_F(Messages, QuestionsAnswerToKeys)
     EXPECT_EQ(boxes.Text("Save as", "Name of the new layout", "Layout 1"), "Yearly");
 }
 
+TEST_F(Messages, OnlyTheButtonPassesOverObjections)
+{
+    const std::vector<Ask::Objection> objections{{"Sum assured too small", "The least sum assured of this plan is 1,00,000."},
+                                                 {"Too old", "Nobody over 55 can take this plan."}};
+    for (const auto& [key, passed] : std::vector<std::pair<int, bool>>{{Qt::Key_Return, false}, {Qt::Key_Escape, false}, {Qt::Key_S, true}}) {
+        Answer("underwriting", key);
+        EXPECT_EQ(boxes.PassesOver(objections), passed) << key;
+    }
+}
+
 TEST_F(Messages, TryShowsOnceAndLetsNothingPass)
 {
     Answers answers;
