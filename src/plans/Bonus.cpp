@@ -65,7 +65,8 @@ int TDMPlan::BonusTerm(const TPolicyDetail& policy, QDate upTo) const
 
 Money TDMPlan::GetBonusRate(const TPolicyDetail& policy) const
 {
-    int term = BonusTerm(policy, DateAddYears(policy.Term, policy.DOC));
+    const QDate end = DateAddYears(policy.Term, policy.DOC);
+    int term = traits.bonus.band == Bonus::FromVesting ? GetAgeOnDate(false, GetMaturityDate(policy), end) : BonusTerm(policy, end);
     if (traits.bonus.band == Bonus::ByPpt && !policy.PremiumPayingTerm) term = 80 - GetAge(policy.HolderBirthDate, policy.DOC);
     std::vector<const Rate*> rates = Declared(Row().BonusType, 0, term, policy.SumAssured);
     std::erase_if(rates, [&](const Rate* row) { return !row->Doc.Has(policy.DOC); });

@@ -29,9 +29,9 @@ Money TDMPlan::GetMaxAccidentSA(const TPolicyDetail& policy, const std::vector<s
     Money all, own;
     const auto add = [&](int plan, Money sum) {
         all += sum;
-        if (plan == traits.planNo || std::ranges::find(traits.sisters, plan) != traits.sisters.end()) own += sum;
+        if (plan == traits.planNo || (limit.withSisters && std::ranges::find(traits.sisters, plan) != traits.sisters.end())) own += sum;
     };
-    if (holder > 0 && limit.countsOthers) {
+    if (holder > 0 && limit.countsOthers && age(false) >= limit.countedFromAge) {
         QSqlQuery held = Db().Run("select PlanInternalNo, sum(AccidentAmount) from PolicyProposal "
                                   "where HolderInternalNo = :holder and PolicyStatus not in ('M', 'L') group by PlanInternalNo",
                                   {{"holder", holder}});

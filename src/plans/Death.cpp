@@ -70,14 +70,13 @@ Money TDMPlan::CalcDeathAdditions(const BenefitArgs& args, const Timeline& t, co
     BenefitArgs then = args;
     then.FUP = t.paidTo;
     then.OnDeath = true;
-    then.Years = t.deathYears;
-    if (traits.bonus.band == Bonus::FromVesting) then.Years -= WholeYearsApart(GetMaturityDate(args), args.DOC);
+    then.Years = t.deathYears - YearsBeforeRisk(args);
     Money value;
     if (rule.parts & WithBonus) value += CalcAccruedBonus(then, DateAddYears(t.deathYears, args.DOC));
     if (rule.parts & WithFinalBonus && Row().WithProfit) value += CalcFinalAdditionalBonus(then);
     if (rule.parts & WithAdditions) value += CalcGuaranteedAddition(then, t.paidTo);
     if (rule.parts & WithLoyalty && (!traits.maturitySum.term || t.years >= traits.maturitySum.loyaltyAfter)) {
-        then.Years = t.deathYears - (rule.loyaltyYears == Death::Completed);
+        then.Years = t.deathYears - YearsBeforeRisk(args) - (rule.loyaltyYears == Death::Completed);
         if (rule.loyaltyYears == Death::Paid && t.stopped) then.Years = t.yearsPaid + (t.fup > DateAddYears(t.yearsPaid, args.DOC));
         value += CalcLoyaltyAddition(then);
     }

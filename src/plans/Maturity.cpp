@@ -34,7 +34,7 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
     const Maturity& maturity = traits.maturity;
     BenefitArgs paid = args;
     paid.FUP = t.paidTo;
-    paid.Years = maturity.unpaidYearsToo ? t.years : t.bonusYears;
+    paid.Years = (maturity.unpaidYearsToo ? t.years : t.bonusYears) - YearsBeforeRisk(args);
     const WhenPaidUp& rule = traits.whenPaidUp;
     WhenPaidUp::Pay pay = WhenPaidUp::Full;
     if (t.status == "L")
@@ -60,7 +60,8 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
     if (maturity.parts & WithAdditions) value += CalcGuaranteedAddition(paid, t.paidTo);
     if (maturity.parts & WithFinalBonus) value += CalcFinalAdditionalBonus(paid);
     if (maturity.parts & WithLoyalty) value += CalcLoyaltyAddition(paid);
-    return maturity.lessPayouts ? value - CalcSurvivalBenefit(paid) : value;
+    if (maturity.lessPayouts) value -= CalcSurvivalBenefit(paid);
+    return maturity.rounded ? RoundAmount(value) : value;
 }
 
 Money TDMPlan::CalcSurvivalBenefit(const BenefitArgs& args) const

@@ -50,7 +50,9 @@ Money TDMPlan::CalcPaidUpValue(const BenefitArgs& args) const
             value = rule.bonusStays ? bonus + additions : additions;
     }
     if (rule.lessBenefits) {
-        value -= CalcSurvivalBenefit(args);
+        BenefitArgs due = args;
+        if (rule.unpaidBenefitsToo) due.FUP = {};
+        value -= CalcSurvivalBenefit(due);
         if (rule.notBelowZero) value = std::max(value, Money());
     }
     return rule.rounded ? RoundAmount(value) : value;

@@ -242,16 +242,18 @@ protected:
     Money CashOption(const BenefitArgs& args, Working& working = NoWorking) const;    // both
     Money CalcAnnuityDue(const BenefitArgs& args) const;                              // on the as-on date, after vesting
     Money CalcPriceBack(const BenefitArgs& args) const;                               // on death after vesting
+    // The two parts of a guaranteed value.
+    Money CalcGuaranteedPremiums(const BenefitArgs& args, const Timeline& t, Working& working = NoWorking) const;
+    Money CalcCashValueOfBonus(const BenefitArgs& args, const Timeline& t, Working& working = NoWorking) const;
 
 private:
     int BonusTerm(const TPolicyDetail& policy, QDate upTo) const;
+    int YearsBeforeRisk(const TPolicyDetail& policy) const;
     int AdditionMonths(const BenefitArgs& args, QDate upTo) const;
     Money GrowthOfPremiums(const BenefitArgs& args, Money rate) const;
     const Payout* DuePayout(const BenefitArgs& args, const Timeline& t) const;
     Money CalcPaidUpSum(const BenefitArgs& args) const;
     bool HasGSVRates() const;
-    Money CalcGuaranteedPremiums(const BenefitArgs& args, const Timeline& t, Working& working) const;
-    Money CalcCashValueOfBonus(const BenefitArgs& args, const Timeline& t, Working& working) const;
     Money LoyaltyShare(const BenefitArgs& args, const Timeline& t, Money value) const;
     Money MaturitySumRate(const TPolicyDetail& policy) const;
     Money SumForPremium(const TPolicyDetail& policy, Money premium) const;    // of plans sold by the maturity sum; 0 in others

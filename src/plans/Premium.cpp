@@ -20,7 +20,7 @@ const tariff::BasicPremium* TDMPlan::RateRow(const TPolicyDetail& policy, int ag
     const Money sum = key.bySum ? policy.SumAssured : Money();
     const auto fits = [&](const Row& row) {
         return row.ApplicableFromYear == fromYear && (key.age == RateKey::AnyAge || row.Age == keyAge) && row.Start_End.Has(policy.DOC) &&
-               row.SumAssured.Has(sum);
+               row.SumAssured.Has(sum) && row.DependantAge.Has(policy.NomineeAge);
     };
     const auto rows = key.anyPpt ? Rows<Row>(traits.tariffPlan, term) : Rows<Row>(traits.tariffPlan, term, policy.PremiumPayingTerm);
     const auto found = std::ranges::find_if(rows, fits);
@@ -184,9 +184,15 @@ Money TDMPlan::CalcPremiumBreakup(const TPolicyDetail& policy, int fromYear, Mon
     const int instalments = months ? 12 / months : 1;
     Money premium = annual / instalments;
     if (instalments == 1)
-        working.Add("Yly Premium : ", premium);
+        working.Add("Yly Premium : ");
     else
-        working.Add(instalments == 12 ? "M" : instalments == 4 ? "Q" : "H", "ly Premium ( ", annual, "/", instalments, " ) : ", premium);
+        working.Add(instalments == 12 ? "M" : instalments == 4 ? "Q" : "H", "ly Premium ( ", annual, "/", instalments, " ) : ");
+    if (!traits.ridersInPremium) {
+        premium = RoundAmount(premium);
+        working.More(Fixed{premium});
+        return premium;
+    }
+    working.More(premium);
 
     for (const TRider& rider : policy.Riders) premium += CalcRiderPremium(policy, rider, working);
     premium = RoundAmountHalfDown(premium);

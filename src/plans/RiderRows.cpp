@@ -238,6 +238,7 @@ RiderRow IllnessWaiver()
     r.kind = RiderRow::IllnessWaiver;
     r.title = "CI PWB (";
     r.instalmentTitle = " CI PWB Rider As per mode : ";
+    r.tooSmall = 86;
     r.quietWithoutRate = true;
     r.modeRebate = r.sumRebate = {};
     r.checkPpt = CheckIllnessWaiverPpt;

@@ -144,7 +144,8 @@ int TDMPlan::CheckRiderSA(const TPolicyDetail& policy, const TRider& rider) cons
     const RiderRow* row = Rider(rider.RiderInternalNo, policy.DOC);
     const Money sum = rider.RiderSumAssured, basic = BasicSum(policy, rider);
     if (!row || row->kind == RiderRow::IllnessWaiver) return 0;
-    if (row->kind == RiderRow::PremiumWaiver) return sum == CalcWaivedPremium(policy, rider, {}) ? 0 : 86;
+    if (row->kind == RiderRow::PremiumWaiver)
+        return sum != CalcWaivedPremium(policy, rider, {}) ? 86 : basic > row->mostBasic ? row->basicTooLarge : 0;
 
     const Money ofBasic = Percent(basic, row->ofBasic);
     if (sum < row->least) return row->tooSmall;
@@ -182,7 +183,7 @@ Messages TDMPlan::ValidateRider(const TPolicyDetail& policy, const TRider& rider
     const RiderYears years = YearsOf(policy, rider);
     if (row->kind == RiderRow::IllnessWaiver) {
         if (requireIllnessRider && !has({3}, false)) add(244);
-        if (rider.RiderSumAssured <= 0) add(86);
+        if (rider.RiderSumAssured <= 0) add(row->tooSmall);
     }
     add(CheckRiderAge(policy, *row, years));
     add(row->checkTerm(years));

@@ -7,7 +7,6 @@
 namespace plans {
 namespace {
 
-const QString Separator(42, '_');
 const QDate January2014(2014, 1, 1), July1988(1988, 7, 1);
 
 // With the rules of 1988 the factor tables came in two forms, by the commencement of the policy.
@@ -87,7 +86,7 @@ Money TDMPlan::CalcGuaranteedPremiums(const BenefitArgs& args, const Timeline& t
     const GuaranteedValue& gsv = traits.gsv;
     const Money premium = args.Premium != 0 ? args.Premium : CalcBasicInstalment(args), annual = GetAnnualisedAmount(args.Mode, premium);
     int paid = std::min(GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm), GetNoofPremiumPaid(args.Mode, args.DOC, t.fup));
-    const bool single = args.Mode == "P";
+    const bool single = args.Mode == "P" && !gsv.single.empty();
     Facts facts = FactsOf(args, 0);
 
     if (gsv.form == GuaranteedValue::TwoPhases) {

@@ -39,6 +39,7 @@ template<class Row> struct Source {
     void (*read)(Cells& c, Row& r);
 };
 template<class Row> const Source<Row> from{};
+template<class Row> const Source<Row>& SourceOf(const typename Row::Owner&) { return from<Row>; }
 
 using namespace tariff;
 
@@ -57,12 +58,30 @@ template<> const Source<InsurancePlan> from<InsurancePlan>{
             r.NonMedicalSpecial;
     }};
 template<> const Source<Mode> from<Mode>{"Mode", "PlanInternalNo", "Mode", [](Cells& c, Mode& r) { c >> r.Letter; }};
+void ReadPremium(Cells& c, BasicPremium& r)
+{
+    c >> r.Term >> r.PremiumPayingTerm >> r.Age >> r.ApplicableFromYear >> r.Start_End >> r.SumAssured >> r.Amount >> r.Class1;
+}
+void ReadPremiumOfTwo(Cells& c, BasicPremium& r)
+{
+    ReadPremium(c, r);
+    c >> r.DependantAge;
+}
 template<> const Source<BasicPremium> from<BasicPremium>{
     "BasicPremium", "PlanInternalNo",
-    "Term, PremiumPayingTerm, Age, ApplicableFromYear, StartDate, EndDate, FromSumAssured, ToSumAssured, Amount, Class1",
-    [](Cells& c, BasicPremium& r) {
-        c >> r.Term >> r.PremiumPayingTerm >> r.Age >> r.ApplicableFromYear >> r.Start_End >> r.SumAssured >> r.Amount >> r.Class1;
-    }};
+    "Term, PremiumPayingTerm, Age, ApplicableFromYear, StartDate, EndDate, FromSumAssured, ToSumAssured, Amount, Class1", ReadPremium};
+// Plans priced on two lives have tables of their own. Those of plan 135 are for the proposer's age and two classes of the sum assured.
+const Source<BasicPremium> premiums114{"BasicPremium114", "PlanInternalNo",
+                                       "Term, PremiumPayingTerm, Age, 0, StartDate, EndDate, null, null, Amount, Class1, ChildAgeFrom, ChildAgeTo",
+                                       ReadPremiumOfTwo};
+const Source<BasicPremium> premiums135{
+    "BasicPremium135", "135",
+    "0, 1, ProposerAge, 0, StartDate, EndDate, SumAssured, case when SumAssured < 50000 then 49999.9999 end, Amount, 0, ChildAge, ChildAge",
+    ReadPremiumOfTwo};
+template<> const Source<BasicPremium>& SourceOf<BasicPremium>(const int& plan)
+{
+    return plan == 114 ? premiums114 : plan == 135 ? premiums135 : from<BasicPremium>;
+}
 template<> const Source<BasicPremiumAnnuity> from<BasicPremiumAnnuity>{
     "BasicPremiumAnnuity", "PlanInternalNo", "Age, AnnuityOptionInternalNo, Mode, FromDefermentPeriod, ToDefermentPeriod, ApplicableDate, Rate",
     [](Cells& c, BasicPremiumAnnuity& r) { c >> r.Age >> r.AnnuityOptionInternalNo >> r.Mode >> r.DefermentPeriod >> r.ApplicableDate >> r.Rate; }};
@@ -92,6 +111,8 @@ template<> const Source<RiderPremium> from<RiderPremium>{
     "RiderInternalNo, Term, PremiumPayingTerm, Age, ApplicableFrom, ApplicableTo, Rate, FemaleRate, Relationship", [](Cells& c, RiderPremium& r) {
         c >> r.RiderInternalNo >> r.Term >> r.PremiumPayingTerm >> r.Age >> r.Applicable >> r.Rate >> r.FemaleRate >> r.Relationship;
     }};
+template<> const Source<TermRider> from<TermRider>{"TermRider", "PlanInternalNo", "Term, MinimumAge, MaximumAge, TermRiderRate",
+                                                   [](Cells& c, TermRider& r) { c >> r.Term >> r.Age >> r.TermRiderRate; }};
 template<> const Source<ChildRiderPremium> from<ChildRiderPremium>{
     "ChildRiderPremium", "coalesce(PlanInternalNo, 0)", "RiderInternalNo, DefermentPeriod, ProposerAge, Age, ApplicableFrom, ApplicableTo, Rate",
     [](Cells& c, ChildRiderPremium& r) { c >> r.RiderInternalNo >> r.DefermentPeriod >> r.ProposerAge >> r.Age >> r.Applicable >> r.Rate; }};
@@ -136,7 +157,7 @@ template<class Row> const std::vector<Row>& Rows(const typename Row::Owner& owne
     Follow(Db());
     static std::unordered_map<typename Row::Owner, std::vector<Row>> kept;
     if (const auto found = kept.find(owner); found != kept.end()) return found->second;
-    const auto& [table, whose, columns, read] = from<Row>;
+    const auto& [table, whose, columns, read] = SourceOf<Row>(owner);
     forget.insert(QString(table).toLower(), [] { kept.clear(); });
     ++reads;
     QSqlQuery query = Db().Run(QString("select %1 from %2 where %3 = :owner").arg(columns, Schema::Sql(table), whose), {{"owner", owner}});
@@ -163,6 +184,7 @@ template const std::vector<IllustrationBonus>& Rows(const int&);
 template const std::vector<Loyalty>& Rows(const int&);
 template const std::vector<PlanDefaultValue>& Rows(const int&);
 template const std::vector<RiderPremium>& Rows(const int&);
+template const std::vector<TermRider>& Rows(const int&);
 template const std::vector<ChildRiderPremium>& Rows(const int&);
 template const std::vector<Surrender>& Rows(const QString&);
 template const std::vector<SurrenderGsv>& Rows(const int&);

@@ -41,6 +41,7 @@ struct BasicPremium {
     Dates Start_End;
     Range<Money> SumAssured;
     Money Amount, Class1;
+    Years DependantAge = Any;    // in plans priced on two lives
     auto Key() const { return std::tie(Term, PremiumPayingTerm, Age, ApplicableFromYear, Start_End.from, SumAssured.from); }
 };
 struct BasicPremiumAnnuity {
@@ -112,6 +113,13 @@ struct RiderPremium {
     Money Rate, FemaleRate;
     QString Relationship;
     auto Key() const { return std::tie(RiderInternalNo, Age, Term, PremiumPayingTerm, Applicable.from); }
+};
+struct TermRider {    // on the proposer's life
+    using Owner = int;
+    int Term;
+    Years Age;
+    Money TermRiderRate;
+    auto Key() const { return std::tie(Term, Age.from); }
 };
 struct ChildRiderPremium {
     using Owner = int;    // 0: for every other plan

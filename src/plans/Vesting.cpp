@@ -15,6 +15,12 @@ QDate TDMPlan::GetBonusCalcDate(const TPolicyDetail& policy) const
     return years > 0 ? DateAddDays(-start->daysLess, DateAddYears(years, policy.DOC)) : policy.DOC;
 }
 
+// Those that final bonus and loyalty leave out.
+int TDMPlan::YearsBeforeRisk(const TPolicyDetail& policy) const
+{
+    return traits.yearsFromRisk ? WholeYearsApart(GetBonusCalcDate(policy), policy.DOC) : 0;
+}
+
 QDate TDMPlan::GetMaturityDate(const TPolicyDetail& policy) const
 {
     const Vesting& rule = traits.vesting;
@@ -22,9 +28,13 @@ QDate TDMPlan::GetMaturityDate(const TPolicyDetail& policy) const
     case Vesting::None: break;
     case Vesting::Start: return policy.DOC;
     case Vesting::EndOfTerm: return DateAddYears(std::max(policy.Term, rule.leastYears), policy.DOC);
-    case Vesting::AtAge:
+    case Vesting::AtAge: {
         if (rule.onBirthday) return DateAddYears(rule.age, policy.HolderBirthDate);
-        return DateAddYears(std::max(0, rule.age - GetAgeOnDate(rule.nearBirthday, policy.HolderBirthDate, policy.DOC)), policy.DOC);
+        const int years = std::max(0, rule.age - GetAgeOnDate(rule.nearBirthday, policy.HolderBirthDate, policy.DOC));
+        const QDate date = DateAddYears(years, policy.DOC);
+        const bool late = rule.nearBirthday && date.year() > policy.HolderBirthDate.year() + rule.age;    // than the year of that birthday
+        return late ? DateAddYears(years - 1, policy.DOC) : date;
+    }
     }
     return {};
 }

@@ -35,6 +35,7 @@ private:
     QStringList lines;
     bool on;
 };
-extern Working NoWorking;    // keeps nothing, for searches that price thousands of policies
+inline const QString Separator(42, '_');    // the line between two values
+extern Working NoWorking;                   // keeps nothing, for searches that price thousands of policies
 
 }

@@ -39,6 +39,28 @@ TEST_P(TariffTest, ReadsEveryTable)
     EXPECT_TRUE(Rows<Revival>("Y").empty());
 }
 
+// Plans on two lives have tables of their own.
+TEST_P(TariffTest, RatesOfTwoLives)
+{
+    db->Run("insert into BasicPremium114 (BasicPremiumInternalNo, PlanInternalNo, Term, PremiumPayingTerm, Age, ChildAgeFrom, ChildAgeTo, "
+            "StartDate, EndDate, Amount, Class1) values (1, 114, 20, 15, 40, 5, 9, '1990-01-01', '9999-12-31', 52.5, 1.5)");
+    for (const int sum : {25'000, 50'000})
+        db->Run("insert into BasicPremium135 (BasicPremium135InternalNo, ProposerAge, ChildAge, SumAssured, StartDate, EndDate, Amount) "
+                "values (:sum, 35, 4, :sum, '1990-01-01', '9999-12-31', 700)",
+                {{"sum", sum}});
+    db->Run(
+        "insert into TermRider (TermRiderInternalNo, PlanInternalNo, Term, MinimumAge, MaximumAge, TermRiderRate) values (1, 113, 12, 30, 34, 2.5)");
+    const tariff::BasicPremium rate = Rows<tariff::BasicPremium>(114, 20, 15, 40).front();
+    EXPECT_EQ(rate.Amount, 52.5);
+    EXPECT_EQ(rate.DependantAge, (Years{5, 9}));
+    const auto both = Rows<tariff::BasicPremium>(135, 0, 1, 35);
+    ASSERT_EQ(both.size(), 2u);
+    EXPECT_FALSE(both[0].SumAssured.Has(50'000));
+    EXPECT_TRUE(both[1].SumAssured.Has(5'00'000));
+    EXPECT_EQ(both[1].DependantAge, Only(4));
+    EXPECT_EQ(Rows<tariff::TermRider>(113, 12).front().Age, (Years{30, 34}));
+}
+
 TEST_P(TariffTest, IsReadOnceAndAnewAfterASave)
 {
     const auto rate = [] { return Rows<tariff::BasicPremium>(836, 16, 10, 8).front().Amount; };

@@ -30,6 +30,20 @@ Rates SumRebateD()
             {{.modes = Regular, .sum = {50'00'000, Most}}, -2}};
 }
 
+Rates InEveryMode(Rates rebate)
+{
+    for (auto& line : rebate) line.when.modes = AnyMode;
+    return rebate;
+}
+
+Rates Halved(Rates rebate)
+{
+    for (auto& line : rebate) line.value = line.value / 2;
+    return rebate;
+}
+
+Rates LowModeRebate() { return {{{.modes = Y}, -2}, {{.modes = H}, -1}, {{.modes = M}, 5}}; }
+
 Rates AnnuityIncentive()
 {
     const QDate change(2012, 5, 16);

@@ -28,7 +28,8 @@ struct Maturity {
     Money percent = 100;
     Of of = Sum;
     unsigned parts = WithBonus | WithFinalBonus | WithAdditions | WithLoyalty;
-    bool lessPayouts = false;       // those paid before are taken off
+    bool lessPayouts = false;    // those paid before are taken off
+    bool rounded = false;
     bool unpaidYearsToo = false;    // earn loyalty and final bonus, when the last premium is still due at the end
 };
 // What a lapsed policy (L) and a reduced one (R, E) get when a payout falls due, and at the end.
@@ -70,6 +71,7 @@ struct Loyalty {
 struct BonusTraits {
     bool periodicPayouts = false;    // HasPeriodicPayouts
     bool forFullTerm = true;         // BonusForFullTerm; false: to the end of the premium paying term
+    bool yearsFromRisk = false;      // final bonus and loyalty count from the start of the risk
     std::vector<Payout> payouts{};
     Maturity maturity{};
     WhenPaidUp whenPaidUp{};

@@ -29,8 +29,10 @@ struct AccidentLimit {
     Money ownCeiling = Most;      // over those of this plan and its sisters
     bool countsOthers = true;     // false: the ceiling holds whatever is held
     bool equalsSum = false;
+    bool withSisters = true;     // ownCeiling speaks of their policies too
     Money step{};                // cut down to a multiple
     int fromAge = 18;            // 0: any
+    int countedFromAge = 0;      // what younger lives hold already doesn't count
     int topAge = 0;              // nearest birthday; 0: any
     unsigned modes = AnyMode;    // without it in others
     bool holderOnly = false;     // none for a mere birth date

@@ -41,7 +41,9 @@ struct RiderRow {
 
     // Sum. A message of 0 leaves its check out.
     Money least = 1'00'000, most = 25'00'000, leastBasic = 1'00'000;
-    int tooSmall = 44, tooLarge = 45, basicTooSmall = 47;
+    int tooSmall = 44, tooLarge = 45, basicTooSmall = 47;    // of a waiver: when there is no premium to waive
+    Money mostBasic = Most;                                  // for a waiver
+    int basicTooLarge = 0;
     Money ofBasic = 100;    // percent of the basic sum assured at most
     int aboveBasic = 81;
     bool exact = false;      // neither less than that

@@ -20,17 +20,18 @@ struct PaidUp {
     Rates monthly{};                // ‰ of the sum a year for the months after the last full year, by term
     bool monthlyOnLoans = false;    // these count for loans too
     bool lessBenefits = false, notBelowZero = true, rounded = false;
-    bool leastValues = true;    // those of 1973 and 1976, from two or three years paid on
-    bool bonusStays = false;    // when the paid-up sum is below them; else only guaranteed additions do
-    Table<int> leastYears{};    // paid, in plans without them
-    bool afterTenth = false;    // 0 before a tenth of the instalments
+    bool unpaidBenefitsToo = false;    // less those that the policy missed since its premiums stopped
+    bool leastValues = true;           // those of 1973 and 1976, from two or three years paid on
+    bool bonusStays = false;           // when the paid-up sum is below them; else only guaranteed additions do
+    Table<int> leastYears{};           // paid, in plans without them
+    bool afterTenth = false;           // 0 before a tenth of the instalments
 };
 
 struct GuaranteedValue {
     enum Form { ByLaunch, RateRows, ShareOfPremiums, TwoPhases, None };    // ByLaunch: rate rows for plans from 2014 on
     enum Lines { Full, Old, NoLines };
     Form form = ByLaunch;
-    Rates percent{}, single{};    // of the premiums that count; of a single premium: by term and years
+    Rates percent{}, single{};    // of the premiums that count; of a single premium: by term and years; empty: as of others
     Rates beforeRisk{};           // TwoPhases: of the premiums before the risk starts
     Rates rate{};                 // GetGSVRate by premium paying term and years (count), in place of the rate rows
     Table<int> leftOut{};         // years whose premiums don't count, by years paid (count): 1 the first year, more those paid back
