@@ -1,4 +1,5 @@
 #include "core/Amounts.h"
+#include "plans/BonusRates.h"
 #include "plans/Plan.h"
 #include "plans/Timeline.h"
 #include "platform/data/Dates.h"
@@ -10,26 +11,6 @@ namespace {
 using Rate = tariff::Bonus;
 
 const QDate April1973(1973, 4, 1), April2002(2002, 4, 1);
-
-// The rates declared for a term and a sum, by valuation.
-std::vector<const Rate*> Declared(const QString& type, int revision, int term, Money sum)
-{
-    std::vector<const Rate*> found;
-    for (const Rate& row : Rows<Rate>(type, revision))
-        if (row.Term.Has(term) && row.SumAssured.Has(sum)) found.push_back(&row);
-    return found;
-}
-
-// Rates are declared for the months in which policies began, whatever the year.
-bool HasMonth(const Rate* row, QDate start) { return row->Doc.from.month() <= start.month() && start.month() <= row->Doc.to.month(); }
-
-const Rate* Latest(const std::vector<const Rate*>& rates)
-{
-    const Rate* latest = nullptr;
-    for (const Rate* row : rates)
-        if (!latest || row->ValuationOn > latest->ValuationOn) latest = row;
-    return latest;
-}
 
 QDate VestedUpTo()    // by the insurer's last declaration
 {
@@ -68,9 +49,9 @@ Money TDMPlan::GetBonusRate(const TPolicyDetail& policy) const
     const QDate end = DateAddYears(policy.Term, policy.DOC);
     int term = traits.bonus.band == Bonus::FromVesting ? GetAgeOnDate(false, GetMaturityDate(policy), end) : BonusTerm(policy, end);
     if (traits.bonus.band == Bonus::ByPpt && !policy.PremiumPayingTerm) term = 80 - GetAge(policy.HolderBirthDate, policy.DOC);
-    std::vector<const Rate*> rates = Declared(Row().BonusType, 0, term, policy.SumAssured);
+    BonusRates::Rows rates = BonusRates::Declared(Row().BonusType, 0, term, policy.SumAssured);
     std::erase_if(rates, [&](const Rate* row) { return !row->Doc.Has(policy.DOC); });
-    const Rate* latest = Latest(rates);
+    const Rate* latest = BonusRates::Latest(rates);
     return latest ? latest->Rate : Money();
 }
 
@@ -85,15 +66,10 @@ Money TDMPlan::CalcAccruedBonus(const BenefitArgs& args, QDate bonusDate) const
     const int years = months / 12, rest = months % 12;
 
     const int term = BonusTerm(args, args.OnDeath ? DateAddYears(args.Term, args.DOC) : args.AsOnDate);
-    std::vector<const Rate*> rates = Declared(plan.BonusType, 0, term, args.SumAssured);
-    std::erase_if(rates, [&](const Rate* row) { return !HasMonth(row, start); });
-    const auto ofYear = [&](int year) -> const Rate* {
-        const auto found = std::ranges::find(rates, start.year() + year, [](const Rate* row) { return row->ValuationOn.year(); });
-        return found == rates.end() ? nullptr : *found;
-    };
+    const BonusRates rates(plan.BonusType, term, args.SumAssured, start);
 
     // Years without a declared rate take the one of the illustration or the one entered, else the latest declared.
-    const Rate* latest = Latest(rates);
+    const Rate* latest = rates.Latest();
     QDate declaredUpTo = VestedUpTo();
     if (!declaredUpTo.isValid() && latest) declaredUpTo = DateAddMonths(3, latest->ValuationOn);
     const Money assumed = GetIllustrationRate(args);
@@ -102,17 +78,15 @@ Money TDMPlan::CalcAccruedBonus(const BenefitArgs& args, QDate bonusDate) const
 
     Money total;
     for (int year = 0; year < years; ++year) {
-        if (const Rate* declared = start < declaredUpTo ? ofYear(year) : nullptr) {
+        if (const Rate* declared = start < declaredUpTo ? rates.OfYear(year) : nullptr) {
             total += declared->Rate;
             continue;
         }
         const bool afterPremiums = traits.switches.FAccruedBonusRule && DateAddYears(year, args.DOC) >= premiumsEnd;
         total += std::max(Money(), (afterPremiums ? args.BonusRateAfterPPT : future) + args.BonusIncreaseRate * year);
     }
-    if (const Rate* declared = rest ? ofYear(years) : nullptr) total += declared->Rate / 12 * rest;
-    if (assumed == 0 || start < declaredUpTo)
-        for (const Rate* row : Declared(plan.BonusType, 1, term, args.SumAssured))
-            if (row->Doc.Has(start) && row->ValuationOn.year() >= start.year() && row->ValuationOn.year() <= bonusDate.year()) total += row->Rate;
+    if (const Rate* declared = rest ? rates.OfYear(years) : nullptr) total += declared->Rate / 12 * rest;
+    if (assumed == 0 || start < declaredUpTo) total += rates.Revisionary(bonusDate);
     return RoundAmount(Money::MulDiv(total, args.SumAssured, 1000));
 }
 

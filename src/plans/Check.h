@@ -25,7 +25,7 @@ enum class Of {
     Deferment,
     SumOfSisters    // of the holder's policies of the plans in `sisters`, with this sum
 };
-enum class Is { Below, Above, NotMultiple, Different };
+enum class Is { Below, Above, NotMultiple, Different, Equal };
 enum class Base {
     Rupees,
     PlanMinSA,

@@ -81,6 +81,7 @@ bool TDMPlan::Objects(Of what, Is test, const Amount& limit, const TPolicyDetail
     case Is::Above: return *value > against;
     case Is::NotMultiple: return !IsMultiple(*value, against);
     case Is::Different: return *value != against;
+    case Is::Equal: return *value == against;
     }
     return false;
 }

@@ -49,7 +49,7 @@ Money TDMPlan::GetBenefitSA(const TPolicyDetail& policy) const
     const Money base = benefit.of == BenefitSum::Sum       ? policy.SumAssured
                        : benefit.of == BenefitSum::Premium ? policy.Premium
                                                            : std::max(policy.SumAssured - policy.Premium, Money());
-    const Money sum = Percent(base, benefit.percent);
+    const Money sum = Percent(base, benefit.percent) / benefit.dividedBy;
     return benefit.rounded ? RoundAmount(sum) : sum;
 }
 

@@ -52,7 +52,7 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
             Money::MulDiv(full, GetNoofPremiumPaid(args.Mode, args.DOC, t.fup), GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm)));
     }
 
-    const int premiums = GetNoofPremiumPaid(args.Mode, args.DOC, t.paidTo);
+    const int premiums = GetNoofPremiumPaid(args.Mode, args.DOC, maturity.unpaidYearsToo ? t.premiumsEnd : t.paidTo);
     Money value = maturity.of == Maturity::Premiums        ? CalcPremiumWithWorking(args) * premiums
                   : maturity.of == Maturity::BasicPremiums ? CalcBasicInstalment(args) * premiums
                                                            : RoundAmount(Percent(sum, maturity.percent));

@@ -235,7 +235,9 @@ protected:
     int FirstHit(const Checks& checks, const TPolicyDetail& policy, const QString& mode) const;
     const RiderRow* Rider(int no, QDate doc) const;    // none: the plan knows no such rider
     std::optional<Money> GetRiderRate(const TPolicyDetail& policy, const TRider& rider, const RiderRow& row) const;
+    void AddPolicyLine(const TPolicyDetail& policy, Working& working) const;    // plan, term, sum and mode, before a breakup
     Money AddAccidentCover(const TPolicyDetail& policy, int age, Money annual, Working& working) const;    // to a yearly premium
+    QString FactorTable(const QString& table, const TPolicyDetail& policy) const;                          // the form of "1" or "2" that holds for it
     // Of pensions: the price at vesting, and what it earns until then.
     Money PurchasePrice(const BenefitArgs& args) const;
     Money EarnedAtVesting(const BenefitArgs& args, Money price, Working& working = NoWorking) const;

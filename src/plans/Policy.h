@@ -90,7 +90,8 @@ struct BenefitArgs : TPolicyDetail, Assumptions {
     Money Units{}, NAV{};           // of the fund; units have three decimals
     bool NoInterimBonus = false;    // for loans
     bool OnDeath = false;
-    int Years = 0;    // policy years that count, where a rule is asked for them
+    bool IgnoreSALimits = false;    // for a part of the sum assured, which may be smaller than a policy
+    int Years = 0;                  // policy years that count, where a rule is asked for them
 };
 
 }

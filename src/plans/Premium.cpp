@@ -78,6 +78,12 @@ std::vector<int> TDMPlan::GetApplicableYearList() const
     return {years.begin(), years.end()};
 }
 
+void TDMPlan::AddPolicyLine(const TPolicyDetail& policy, Working& working) const
+{
+    working.Add("Plan : ", Row().PlanNo, ", Term : ", policy.Term, ", PPT : ", policy.PremiumPayingTerm, ", S A : ", policy.SumAssured,
+                ", Mode : ", policy.Mode);
+}
+
 Money TDMPlan::CalcPremiumWithWorking(const TPolicyDetail& policy, int year, Working& working) const
 {
     working.Clear();
@@ -94,8 +100,7 @@ Money TDMPlan::CalcPremiumWithWorking(const TPolicyDetail& policy, int year, Wor
             working.Add("Age : ", age);
         }
     }
-    working.Add("Plan : ", plan.PlanNo, ", Term : ", policy.Term, ", PPT : ", policy.PremiumPayingTerm, ", S A : ", policy.SumAssured,
-                ", Mode : ", policy.Mode);
+    AddPolicyLine(policy, working);
 
     Money result;
     bool first = true;

@@ -159,7 +159,8 @@ int TDMPlan::CheckRiderSA(const TPolicyDetail& policy, const TRider& rider) cons
 
 int TDMPlan::CheckRiderAge(const TPolicyDetail& policy, const RiderRow& row, const RiderYears& years) const
 {
-    if (row.kind == RiderRow::PremiumWaiver) return row.checkProposer ? row.checkProposer(years) : 0;
+    if (row.checkAge) return row.checkAge(years);
+    if (row.kind == RiderRow::PremiumWaiver) return 0;
     if ((row.byPlanAge ? years.age : years.nearestBirthday) > Answer(row.oldest, FactsOf(policy, 0))) return row.tooOld;
     return (row.byPlanAge ? years.age : years.lastBirthday) < row.youngest ? row.tooYoung : 0;
 }

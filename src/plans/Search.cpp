@@ -99,6 +99,7 @@ Money TDMPlan::CalcPremiumAfterWithdrawals(const BenefitArgs& args) const
         if (withdrawal.Amount > 0) {
             BenefitArgs then = args;
             then.AsOnDate = then.FUP = withdrawal.Date;
+            then.IgnoreSALimits = true;
             left.SumAssured -= CalcSAForTargetAmount(then, withdrawal.Amount).value;
         }
     left.AccidentAmount = std::min(left.AccidentAmount, left.SumAssured);

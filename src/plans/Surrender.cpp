@@ -8,15 +8,6 @@ namespace plans {
 namespace {
 
 const QDate January2014(2014, 1, 1), July1988(1988, 7, 1);
-
-// With the rules of 1988 the factor tables came in two forms, by the commencement of the policy.
-QString FactorTable(const tariff::InsurancePlan& plan, QDate doc, QDate asOn)
-{
-    const QString table = plan.SurrenderTable;
-    if (asOn < July1988 || (table != "1" && table != "2")) return table;
-    const bool old = plan.WithProfit ? doc > QDate(1986, 7, 1) && doc < QDate(1986, 9, 1) : doc <= QDate(1986, 8, 1);
-    return old ? table : table + "A";
-}
 }
 
 bool TDMPlan::IsSurrenderValueAcquired(const TPolicyDetail& policy) const
@@ -27,6 +18,7 @@ bool TDMPlan::IsSurrenderValueAcquired(const TPolicyDetail& policy) const
     if (rule->beforeMaturity && policy.AsOnDate >= t.maturity) return false;
     if (rule->tenthPaid && GetNoofPremiumPaid(policy.Mode, policy.DOC, t.fup) * 10 <= GetInstalmentsInYears(policy.Mode, policy.PremiumPayingTerm))
         return false;
+    if (rule->andMore && t.fup <= DateAddYears(rule->yearsPaid, policy.DOC)) return false;
     return policy.AsOnDate >= policy.DOC && t.yearsPaid >= rule->yearsPaid && t.years >= rule->yearsGone;
 }
 
@@ -48,9 +40,18 @@ Money TDMPlan::CalcSurrenderValue(const BenefitArgs& args, Working& working) con
     return std::max(guaranteed, CalcSpecialSurrenderValue(full, working));
 }
 
+// With the rules of 1988 the factor tables came in two forms, by the commencement of the policy.
+QString TDMPlan::FactorTable(const QString& table, const TPolicyDetail& policy) const
+{
+    if (policy.AsOnDate < July1988 || (table != "1" && table != "2")) return table;
+    const QDate doc = policy.DOC;
+    const bool old = Row().WithProfit ? doc > QDate(1986, 7, 1) && doc < QDate(1986, 9, 1) : doc <= QDate(1986, 8, 1);
+    return old ? table : table + "A";
+}
+
 Money TDMPlan::GetSpecialSurrenderFactor(const TPolicyDetail& policy, QDate) const
 {
-    const QString table = FactorTable(Row(), policy.DOC, policy.AsOnDate);
+    const QString table = FactorTable(Row().SurrenderTable, policy);
     const Money duration = GetYearsRoundedToHalf(policy.DOC, policy.AsOnDate);
     const bool byAge = table.startsWith('2');
     const auto rows = byAge ? Rows<tariff::Surrender>(table, GetAge(policy.HolderBirthDate, policy.AsOnDate), std::min(duration, Money(10)))
@@ -108,12 +109,14 @@ Money TDMPlan::CalcGuaranteedPremiums(const BenefitArgs& args, const Timeline& t
 
     if (full && !working.Lines().isEmpty()) working.Add(Separator);
     working.Add("Annual Premium :", Fixed{annual});
-    working.Add("No. Of Premium Paid :", paid);
-    if (leftOut > 1)
-        working.Add("Total Premium : ", Fixed{premium}, "*", paid);
-    else
-        working.Add("Total Premium : (", Fixed{premium}, "*", paid, ")");
-    if (leftOut == 1 && !(single && full)) working.More(" - ", Fixed{annual});
+    if (!single || gsv.singleCounted) {
+        working.Add("No. Of Premium Paid :", paid);
+        if (leftOut > 1)
+            working.Add("Total Premium : ", Fixed{premium}, "*", paid);
+        else
+            working.Add("Total Premium : (", Fixed{premium}, "*", paid, ")");
+        if (leftOut == 1 && !(single && full)) working.More(" - ", Fixed{annual});
+    }
     if (single && !byRates) total = annual;
     const Money value = Percent(total, rate);
     if (full)
@@ -157,7 +160,7 @@ Money TDMPlan::CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& wo
         return {};
     }
     const Timeline t(args, traits);
-    if (args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity) return {};
+    if (args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity || (args.Mode == "P" ? t.years : t.yearsPaid) < gsv.leastYears) return {};
     Working& lines = gsv.lines == GuaranteedValue::NoLines ? NoWorking : working;
     const Money premiums = CalcGuaranteedPremiums(args, t, lines), bonus = CalcCashValueOfBonus(args, t, lines);
     Money value = gsv.rounded && !ofMaturitySum ? RoundAmount(premiums + bonus) : premiums + bonus;
@@ -195,12 +198,11 @@ Money TDMPlan::CalcSpecialSurrenderValue(const BenefitArgs& args, Working& worki
     const auto rounded = [&](Money value) { return ssv.rounded ? RoundAmount(value) : value; };
 
     Facts facts = FactsOf(args, 0);
+    facts.count = t.months;
+    if (const Money* ofPremium = Find(ssv.ofPremium, facts)) return rounded(Percent(CalcBasicInstalment(args), *ofPremium));
     if (ssv.form == SpecialValue::ByMonths) {
-        facts.count = t.months;
-        const Money ofPremium = Answer(ssv.ofPremium, facts), ofSum = Answer(ssv.byMonths, facts);
-        Money value = ofPremium != 0 ? Percent(CalcBasicInstalment(args), ofPremium) : Money();
-        if (ofSum != 0) value += Percent(args.SumAssured + CalcGuaranteedAddition(args, t.fup), ofSum);
-        return rounded(value);
+        const Money ofSum = Answer(ssv.byMonths, facts);
+        return ofSum != 0 ? rounded(Percent(args.SumAssured + CalcGuaranteedAddition(args, t.fup), ofSum)) : Money();
     }
 
     facts.count = int((GetYearsRoundedToHalf(args.DOC, args.AsOnDate) * 2).ToDouble());

@@ -44,6 +44,17 @@ Rates Halved(Rates rebate)
 
 Rates LowModeRebate() { return {{{.modes = Y}, -2}, {{.modes = H}, -1}, {{.modes = M}, 5}}; }
 
+Rates ByPptAndTerm(const std::vector<PptRates>& lines)
+{
+    Rates table;
+    for (const PptRates& line : lines)
+        for (int term = line.firstTerm; const double rate : line.rates) {
+            table.push_back({{.term = Only(term), .ppt = Only(line.ppt)}, rate});
+            term += 5;
+        }
+    return table;
+}
+
 Rates AnnuityIncentive()
 {
     const QDate change(2012, 5, 16);

@@ -14,6 +14,13 @@ Rates Halved(Rates rebate);
 // Percent of the tabular rate: yearly -2, half-yearly -1, monthly 5.
 Rates LowModeRebate();
 
+// Rates by premium paying term, for every fifth term from the first one on.
+struct PptRates {
+    int ppt, firstTerm;
+    std::vector<double> rates;
+};
+Rates ByPptAndTerm(const std::vector<PptRates>& lines);
+
 // ‰ on the annuity rate of a large purchase price, by annuity mode: that of plan 189, which most pensions borrow at vesting.
 Rates AnnuityIncentive();
 

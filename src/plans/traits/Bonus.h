@@ -30,7 +30,7 @@ struct Maturity {
     unsigned parts = WithBonus | WithFinalBonus | WithAdditions | WithLoyalty;
     bool lessPayouts = false;    // those paid before are taken off
     bool rounded = false;
-    bool unpaidYearsToo = false;    // earn loyalty and final bonus, when the last premium is still due at the end
+    bool unpaidYearsToo = false;    // count for premiums, loyalty and final bonus, when the last premium is still due at the end
 };
 // What a lapsed policy (L) and a reduced one (R, E) get when a payout falls due, and at the end.
 struct WhenPaidUp {

@@ -49,6 +49,7 @@ struct BenefitSum {    // GetBenefitSA, GetBenefitSATotal: the cover that medica
     enum Of { Sum, Premium, SumLessPremium };
     Of of = Sum;
     Money percent = 100;
+    int dividedBy = 1;
     bool rounded = false;
     // GetBenefitSATotal
     bool lessPremium = true;    // where it is paid for five years at most

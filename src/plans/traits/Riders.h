@@ -60,8 +60,8 @@ struct RiderRow {
     int youngest = 18, tooYoung = 52;
     Table<int> oldest{{{}, 50}};    // by term and premium paying term of the policy: GetRiderMaxEntryAge
     int tooOld = 53;
-    bool byPlanAge = false;               // else youngest on the last, oldest on the nearest birthday
-    YearsRule checkProposer = nullptr;    // in place of these for the waiver on a proposer's life
+    bool byPlanAge = false;          // else youngest on the last, oldest on the nearest birthday
+    YearsRule checkAge = nullptr;    // in place of these, as on a proposer's life
 
     YearsRule offeredTerm = nullptr, offeredPpt = nullptr;    // 0: can't be offered
     YearsRule checkTerm = nullptr, checkPpt = nullptr;

@@ -6,6 +6,7 @@ namespace plans {
 // When a policy has a surrender value: IsSurrenderValueAcquired.
 struct Acquired {
     int yearsPaid = 3, yearsGone = 3;
+    bool andMore = false;          // paid than those years
     bool beforeMaturity = true;    // and none from the maturity date on
     bool tenthPaid = false;        // more than a tenth of the instalments, whatever the years
 };
@@ -34,6 +35,7 @@ struct GuaranteedValue {
     Rates percent{}, single{};    // of the premiums that count; of a single premium: by term and years; empty: as of others
     Rates beforeRisk{};           // TwoPhases: of the premiums before the risk starts
     Rates rate{};                 // GetGSVRate by premium paying term and years (count), in place of the rate rows
+    int leastYears = 0;           // paid, or gone after a single premium
     Table<int> leftOut{};         // years whose premiums don't count, by years paid (count): 1 the first year, more those paid back
     bool additions = true;        // guaranteed additions have a cash value, as the bonus has
     bool interim = true;          // and the bonus of the running year
@@ -41,13 +43,14 @@ struct GuaranteedValue {
     bool notBelowZero = true;     // and a line says what was taken off
     bool rounded = true;
     Lines lines = Full;
+    bool singleCounted = true;    // a single premium has lines for its count too
 };
 
 struct SpecialValue {
     enum Form { OfPaidUp, ByMonths, OfPremiums, OfMaturitySum, None };
     Form form = OfPaidUp;         // times GetSpecialSurrenderFactor, but ByMonths
     Rates byMonths{};             // percent of the sum with its additions, by months gone (count) and term
-    Rates ofPremium{};            // percent of the instalment premium in the months before
+    Rates ofPremium{};            // in place of all that: percent of the instalment premium, by months gone (count)
     Rates early{};                // percent in place of the factor, by half years gone (count)
     bool lessBenefits = false;    // OfMaturitySum
     bool interim = true;          // the bonus of the running year counts

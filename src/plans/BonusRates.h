@@ -1,0 +1,23 @@
+#pragma once
+#include "plans/Tariff.h"
+
+namespace plans {
+
+// The bonus rates, ‰ a year, for policies of a term and a sum that began on a date.
+class BonusRates {
+public:
+    BonusRates(const QString& type, int term, Money sum, QDate start);
+    const tariff::Bonus* OfYear(int year) const;    // counted from the start; none: not declared yet
+    const tariff::Bonus* Latest() const;
+    Money Revisionary(QDate upTo) const;    // all of them together
+
+    using Rows = std::vector<const tariff::Bonus*>;
+    static Rows Declared(const QString& type, int revision, int term, Money sum);
+    static const tariff::Bonus* Latest(const Rows& rates);
+
+private:
+    QDate start;
+    Rows declared, revisionary;
+};
+
+}
