@@ -8,7 +8,7 @@ namespace {
 struct Desk : Screens {
     void Show(const QString&) override {}
     void Open(const QString&, const QVariant&) override {}
-    bool Edit(const QString& entity, const QVariant& key, const QString&) override { return edit(entity, key.toInt()); }
+    bool Edit(const QString& entity, const QVariant& key, const QString&, const Begin&) override { return edit(entity, key.toInt()); }
     std::function<bool(const QString& entity, int key)> edit = [](const QString&, int) { return false; };
 };
 const QString noBirthDate = "Birth date of Anu Patil is not entered in Member record. Do you want to enter it ?";

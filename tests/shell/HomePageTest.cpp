@@ -20,7 +20,7 @@ namespace {
 struct Opened : Screens {
     void Show(const QString& name) override { names << name; }
     void Open(const QString& name, const QVariant& key) override { names << name + ' ' + key.toString(); }
-    bool Edit(const QString&, const QVariant&, const QString&) override { return false; }
+    bool Edit(const QString&, const QVariant&, const QString&, const Begin&) override { return false; }
     QStringList names;
 };
 

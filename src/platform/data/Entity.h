@@ -37,6 +37,7 @@ enum Trait {
 struct Pick {
     QString entity, question{}, sql{};    // sql: key, shown text and, to tell people apart, a date; without it the entity's own names
     std::function<void(Row, Screens&)> chosen{};
+    std::function<void(Row, EntityModule& created)> begin{};    // what the record created takes over from this one
 };
 struct Tree {
     std::vector<QString> levels;
@@ -59,6 +60,9 @@ struct Colour {
 struct Where {
     QString sql;
 };    // limits the names that a box offers
+struct Names {
+    QString sql;
+};    // or says them all, as Pick's sql does
 struct Start {
     QVariant value;
 };
@@ -85,7 +89,7 @@ struct Field {
     std::optional<Then> then{};
     std::optional<If> only{};
     std::optional<Colour> colour{};
-    QString where{}, format{};
+    QString where{}, names{}, format{};
     QVariant start{};
 
     bool Is(Trait trait) const { return traits.count(trait) > 0; }
@@ -101,6 +105,7 @@ private:
     void Take(const If& i) { only = i; }
     void Take(const Colour& c) { colour = c; }
     void Take(const Where& w) { where = w.sql; }
+    void Take(const Names& n) { names = n.sql; }
     void Take(const Start& s) { start = s.value; }
     void Take(const Format& f) { format = f.text; }
 };
@@ -112,12 +117,15 @@ struct Page {
     std::optional<If> shown{};
 };
 // via: the main row's column that refers to this row, where the dictionary leaves a choice; as: the set's name, where a table comes twice;
-// figures: columns that rules fill and that are never stored.
+// figures: columns that rules fill and that are never stored. check: what each line must pass when it is left. always: new lines are
+// written although nobody typed into them.
 struct Table {
     QString name, where{};
     Match match = ByKey;
     QString via{}, as{};
     std::vector<std::pair<QString, Type>> figures{};
+    std::function<void(Row)> check{};
+    bool always = false;
 };
 // When one of these changes, this follows: "Term" of the main set, "Address.City" of another, "SubAgency" for any line of a set.
 // It gets each row changed in the set of its first name, else that set's current row.
@@ -129,7 +137,8 @@ struct Button {
     QString caption;
     std::function<void(Row, Screens&)> press;
     QString icon{};
-    bool always = false;    // also while the list is empty
+    bool always = false;                                                // also while the list is empty
+    std::function<void(const std::vector<Row>&, Screens&)> ticked{};    // in place of press: gets the ticked rows
 };
 struct List {
     QString caption{};    // of the register; without it the entity's own
@@ -149,9 +158,11 @@ struct Entity {
     QString document{};    // "POL": a numbered document with its InsuranceTransaction row
     QStringList same{};    // a stored record with these values opens instead: policy and date
     std::function<void(Row)> newRow{}, check{};
+    std::function<void(Row)> complete{};    // adds what every record has: to a new one, and to a stored one that lacks it
     std::vector<Rule> rules{};
     std::function<void(Database&, const QVariant& key)> remove{};
     std::function<void(Row)> saved{};    // tells the user what followed
+    std::function<void(Row)> save{};     // without tables: what Save does
     std::vector<Page> pages{};
     List list{};
     std::function<print::Report(Row)> report{};                          // no tables but a report: a setting panel
@@ -186,6 +197,8 @@ public:
     bool IsNew() const { return key.isNull(); }
     bool Changed() const;                              // by the user, since the record was shown
     RecordSet& Set(const QString& name = {}) const;    // the main one without a name
+    // Takes a row that another record has already, such as its address, in place of its own: both share it.
+    void Share(const QString& set, const QVariant& key);
     // The set and the column that a field's "Address.City" means.
     RecordSet& SetOf(const QString& column) const;
     static QString ColumnOf(const QString& column) { return column.section('.', -1); }
@@ -203,6 +216,7 @@ protected:
     RecordSet& SetOfHost(const QString& set) override { return Set(set); }
     bool Woke(Row row, const QString& field) override;
     void Offer(Row row, const QString& field, const Codes& choices, bool select) override;
+    void OpenOther(const QVariant& other) override;
 
 private:
     struct Part;
@@ -212,6 +226,8 @@ private:
     void Link(Part& part);
     void StartRow(Part& part, Row row);
     void Open(Part& part, const QVariant& of);
+    void Complete();
+    bool MayLeave(const QString& column) const;
     void Change(Row row, const QString& column, const QVariant& old);
     void RunRules();
     void ShowRules();

@@ -3,13 +3,14 @@
 #include "platform/system/Today.h"
 
 // A set of the module and how it hangs together with the others: rows before the main one are referred to (an address, the
-// document's header), rows after it refer to it or to each other.
+// document's header), rows after it refer to it, to each other, or are referred to by one that does (a client's office).
 struct EntityModule::Part {
     Table table;
     std::unique_ptr<RecordSet> set;
     Part* other = nullptr;     // the one that refers to it, or that it refers to
     QString link{};            // by this column
     bool companion = false;    // it is referred to
+    bool single = false;       // it has the other one's key: each record has exactly one
     QString Name() const { return table.as.isEmpty() ? table.name : table.as; }
     QString KeyColumn() const { return Schema::Get().Find(table.name)->Keys()[0]->name; }
 };
@@ -22,6 +23,7 @@ struct EntityModule::Wave {
         QVariant old;
     };
     std::vector<Step> steps;
+    QVariant other{};    // the record to open in place of this one
     bool showing = false;
 
     static bool Names(const QString& name, const QString& mainSet, const Step& step)
@@ -147,7 +149,9 @@ void EntityModule::Link(Part& part)
     };
     const auto at = std::find_if(parts.begin(), parts.end(), [&](const auto& p) { return p.get() == &part; });
     const auto middle = std::find_if(parts.begin(), parts.end(), [&](const auto& p) { return p.get() == main; });
-    part.companion = at < middle;
+    part.companion = at < middle || (&part != main && std::none_of(parts.begin(), parts.end(), [&](const auto& p) {
+                         return p.get() != &part && !refers(part, *p, part.table.via).isEmpty();
+                     }));
     std::vector<Part*> others{main};
     for (const auto& p : parts)
         if (p.get() != main && p.get() != &part) others.push_back(p.get());
@@ -157,6 +161,10 @@ void EntityModule::Link(Part& part)
         if (!part.link.isEmpty()) part.other = other;
     }
     if (&part != main && !part.other) throw DatabaseError{"Nothing links " + part.table.name + " to " + entity.name};
+    const std::vector<const Column*> keys = Schema::Get().Find(part.table.name)->Keys();
+    part.single = part.other && !part.companion && keys.size() == 1 && keys[0]->name == part.link;
+    QStringList order;
+    for (const Column* key : keys) order << key->name;
 
     // A row of a row of the main one is found through the row between.
     const std::function<QString(const Part&)> condition = [&](const Part& p) {
@@ -166,9 +174,10 @@ void EntityModule::Link(Part& part)
     part.set = std::make_unique<RecordSet>(db, QString(), part.table.name, part.table.match);
     part.set->SetSql("select * from " + part.table.name + " where " + condition(part) +
                      (part.table.where.isEmpty() ? QString() : " and " + part.table.where) +
-                     (part.companion || &part == main ? QString() : " order by " + part.KeyColumn()));
+                     (part.companion || &part == main ? QString() : " order by " + order.join(", ")));
     for (const auto& [name, type] : part.table.figures) part.set->AddColumn(name, type);
-    part.set->writesUntouched = part.companion || &part == main;
+    part.set->writesUntouched = part.companion || &part == main || part.table.always;
+    part.set->beforePost = part.table.check;
     part.set->host = this;
     part.set->captionOf = [this, &part](const QString& column) {
         for (const Page& page : entity.pages)
@@ -210,6 +219,24 @@ void EntityModule::Open(Part& part, const QVariant& of)
     if (part.companion && part.set->Count() == 0 && part.other->set->Count() > 0) part.set->Add();    // linked when saved
 }
 
+// What every record has, whatever was stored.
+void EntityModule::Complete()
+{
+    for (auto& part : parts)
+        if (part->single && part->set->Count() == 0 && part->other->set->Count() > 0) part->set->Add();
+    if (entity.complete) entity.complete(main->set->Current());
+}
+
+void EntityModule::Share(const QString& set, const QVariant& wanted)
+{
+    Part& part = *Find(set);
+    const bool was = std::exchange(quiet, true);
+    Open(part, wanted);
+    part.other->set->Current()[part.link] = part.set->Current().Value(part.KeyColumn());
+    quiet = was;
+    emit Waved();
+}
+
 EntityModule::Part* EntityModule::Find(const QString& name) const
 {
     for (const auto& part : parts)
@@ -238,6 +265,7 @@ void EntityModule::FormRefresh()
     key = {};
     for (auto& part : parts) part->set->Open({{"key", {}}});
     main->set->Add();
+    Complete();
     quiet = false;
     ShowRules();
     emit Shown();
@@ -258,6 +286,7 @@ void EntityModule::FormShowRecord(const QVariant& wanted)
         if (!part->companion && part.get() != main) Open(*part, key);
     for (auto& part : parts)
         if (part->companion) Open(*part, part->other->set->Current().Value(part->link));
+    Complete();
     quiet = false;
     ShowRules();
     emit Shown();
@@ -267,6 +296,7 @@ void EntityModule::FormSave()
 {
     const Row row = main->set->Current();
     if (entity.check) entity.check(row);
+    if (entity.tables.empty()) return entity.save(row);
     quiet = true;
     for (auto& part : parts)    // a companion that was missing
         if (part->companion && part->other->set->Count() > 0 && part->set->Count() > 0)
@@ -309,18 +339,23 @@ void EntityModule::FormDelete()
     }
 }
 
+// Asks when the stored record on show has other changes than in this column of the main set.
+bool EntityModule::MayLeave(const QString& column) const
+{
+    bool otherChanges = false;
+    for (const auto& part : parts)
+        for (const Row row : part->set->Rows())
+            for (int c = 0; c < part->set->columnCount(); ++c) {
+                const QString& name = part->set->ColumnName(c);
+                otherChanges |= !row.IsNew() && part->set->Stored(c) && row.Changed(name) && !(part.get() == main && name == column);
+            }
+    return IsNew() || !otherChanges || ask->Yes("Changes were made. Do you really want to open the other record");
+}
+
 bool EntityModule::ShowOther(const QVariant& other, const QString& column)
 {
     if (other == key) return true;
-    bool otherChanges = false;
-    for (const auto& part : parts)
-        for (int i = 0; i < part->set->Count(); ++i)
-            for (int c = 0; c < part->set->columnCount(); ++c) {
-                const QString& name = part->set->ColumnName(c);
-                const Row row = part->set->At(i);
-                otherChanges |= !row.IsNew() && part->set->Stored(c) && row.Changed(name) && !(part.get() == main && name == column);
-            }
-    if (!IsNew() && otherChanges && !ask->Yes("Changes were made. Do you really want to open the other record")) return false;
+    if (!MayLeave(column)) return false;
     FormShowRecord(other);
     return true;
 }
@@ -346,8 +381,9 @@ void EntityModule::Change(Row row, const QString& column, const QVariant& old)
         emit Waved();
         throw;
     }
+    const QVariant other = wave->other;
     wave.reset();
-    OpenSame(column);
+    other.isNull() ? OpenSame(column) : FormShowRecord(other);
     emit Waved();
 }
 
@@ -415,6 +451,13 @@ void EntityModule::OpenSame(const QString& column)
     const QVariant found = db.Value(
         "select " + main->table.name + '.' + main->KeyColumn() + " from " + main->table.name + joins + " where " + terms.join(" and "), values);
     if (!found.isNull()) FormShowRecord(found);
+}
+
+void EntityModule::OpenOther(const QVariant& other)
+{
+    if (!wave || wave->showing || other == key) return;
+    if (!MayLeave(wave->steps.front().column)) throw Abort{};
+    wave->other = other;
 }
 
 bool EntityModule::Woke(Row row, const QString& field)

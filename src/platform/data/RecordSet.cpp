@@ -84,6 +84,11 @@ bool Row::IsSettled(const QString& field) const
     return offered && offered->size() == 1 && offered->front().second == Value(field);
 }
 
+void Row::OpenOther(const QVariant& key) const
+{
+    if (set->host) set->host->OpenOther(key);
+}
+
 // ---- RecordSet
 
 RecordSet::RecordSet(Database& db, const QString& sql, const QString& table, Match match)
@@ -206,7 +211,7 @@ Row RecordSet::Find(const Values& values)
     return {};
 }
 
-Row RecordSet::Add()
+Row RecordSet::Add(const Values& start)
 {
     if (info &&
         std::none_of(columns.begin(), columns.end(), [](const SetColumn& c) { return c.stored; })) {    // never opened: the table's own columns
@@ -216,6 +221,8 @@ Row RecordSet::Add()
     record->state = Row::Record::New;
     record->editing = true;
     for (const SetColumn& c : columns) record->values.push_back(c.stored ? c.stored->start : c.start);
+    for (const auto& [name, value] : start)
+        if (const int column = ColumnIndex(name); column >= 0) record->values[size_t(column)] = Normal(columns[size_t(column)].type, value);
     const Row row{this, record.get()};
     beginInsertRows({}, Count(), Count());
     rows.push_back(std::move(record));

@@ -66,6 +66,7 @@ public:
     void Offer(const QString& field, const Codes& choices) const;      // the choices a rule finds; a single one selects itself
     void Suggest(const QString& field, const Codes& choices) const;    // the same, but the user selects
     bool IsSettled(const QString& field) const;                        // a single choice was offered, and it stands there
+    void OpenOther(const QVariant& key) const;                         // a stored record opens in place of this one
 
 private:
     friend RecordSet;
@@ -98,7 +99,7 @@ public:
     Row Find(const Values& values);    // the first row with these values, texts without regard to case
     Row Current() { return current >= 0 && current < Count() ? At(current) : Row(); }
     void SetCurrent(int index) { current = index; }
-    Row Add();
+    Row Add(const Values& start = {});
     void Post(Row row);      // the row leaves editing: its checks run
     void Cancel(Row row);    // back to what was posted last; a new row goes
     void Remove(Row row);
@@ -126,6 +127,7 @@ public:
         virtual bool Woke(Row row, const QString& field) = 0;
         virtual void Offer(Row row, const QString& field, const Codes& choices, bool select) = 0;
         virtual const Codes* Offered(Row row, const QString& field) const = 0;
+        virtual void OpenOther(const QVariant& key) = 0;
     };
     Host* host = nullptr;
 

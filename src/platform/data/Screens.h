@@ -41,8 +41,14 @@ public:
     void ShowFavorite(const QString& text) { FindPlace(text) ? Show(text) : ShowReport(text); }
     // Its dialog, which stands ready for the next new record after a save.
     virtual void Open(const QString& entity, const QVariant& key = {}) = 0;
-    // Its dialog for this one record; `typed` is the name of a new one. True: saved, and `Saved()` is its key.
-    virtual bool Edit(const QString& entity, const QVariant& key = {}, const QString& typed = {}) = 0;
+    // Its dialog for this one record; `typed` is the name of a new one, and `begin` fills it before the user does. True: saved, and
+    // `Saved()` is its key.
+    using Begin = std::function<void(EntityModule&)>;
+    virtual bool Edit(const QString& entity, const QVariant& key = {}, const QString& typed = {}, const Begin& begin = {}) = 0;
+    // A small dialog without a record, which does what its entity's `save` says. It closes then, or stays for the next time.
+    virtual void Fill(const Entity&, bool /*stays*/ = false) {}
+    // A menu at the mouse. The line chosen, or -1.
+    virtual int Choose(const QStringList&) { return -1; }
     const QVariant& Saved() const { return saved; }
 
     // The record of another entity that belongs to the one on show: what a dialog's Go menu opens. Null: a new one.

@@ -38,7 +38,7 @@ Editor* Editor::Make(const Field& field, const Place& place, QWidget* parent)
     Editor* editor;
     if (!field.fields.empty())
         editor = new LinesEditor(field, place, parent);
-    else if (type == Type::Bit)
+    else if (type == Type::Bit && field.codes.empty())
         editor = new TickEditor(field, place, parent);
     else if (field.tree)
         editor = new TreeEditor(field, place, parent);

@@ -51,7 +51,7 @@ QString NameOf(const Field& field, const Editor::Place& place, const QVariant& k
     if (const int line = names.Find(key); line >= 0) return names.texts[line];
     const Entity* other = key.isNull() ? nullptr : place.screens.Find(field.pick->entity);
     const Field* name = other ? NameLists::OwnName(*other) : nullptr;
-    if (!name) return {};
+    if (!name || name->column.contains('.')) return {};
     const QString table = other->MainTable()->name;
     return place.module.Base()
         .Value("select " + name->column + " from " + table + " where " + Schema::Get().Find(table)->Keys()[0]->name + " = :key", {{"key", key}})
@@ -156,7 +156,7 @@ void TextEditor::ShowValue()
         box->SetList(names.texts, names.dates);
         box->Choose(line, NameOf(field, place, value));
     } else if (field.Is(OwnName) || field.Is(Earlier)) {
-        box->SetList(Names().texts);
+        box->SetList(Names().texts, Names().dates);
         box->Choose(-1, value.toString());
     } else {
         QStringList texts;
@@ -203,7 +203,10 @@ void TextEditor::EnterPick(const QString& typed)
     if (key.isNull()) {
         if (field.pick->question.isEmpty()) throw DatabaseError{Tr("\"%1\" is not in the list").arg(typed), field.column};
         if (!ask->Yes(Tr(field.pick->question) + typed + Tr(" does not exist. Do You want to create ?"))) throw Abort{};
-        if (!place.screens.Edit(field.pick->entity, {}, typed)) throw Abort{};
+        const Screens::Begin begin = [this](EntityModule& created) {
+            if (field.pick->begin) field.pick->begin(row, created);
+        };
+        if (!place.screens.Edit(field.pick->entity, {}, typed, begin)) throw Abort{};
         key = place.screens.Saved();
         names = &Names();
     }

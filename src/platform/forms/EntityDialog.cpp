@@ -31,7 +31,9 @@ EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* pare
         menu.exec(go->mapToGlobal(QPoint(0, -menu.sizeHint().height())));
     });
 
-    pages->SetButtons({save, cancel, go});
+    const bool hasRecord = !entity.tables.empty();
+    go->setVisible(hasRecord);
+    pages->SetButtons(hasRecord ? std::vector<QWidget*>{save, cancel, go} : std::vector<QWidget*>{save, cancel});
 
     auto* bottom = new QWidget;
     look::SetGround(bottom, look::canvas);
@@ -59,14 +61,15 @@ void EntityDialog::FormShowRecord(const QVariant& key) { module->FormShowRecord(
 
 void EntityDialog::SetName(const QString& typed)
 {
-    if (const Field* name = NameLists::OwnName(module->entity); name && !typed.isEmpty()) module->Set().Current()[name->column] = typed;
+    if (const Field* name = NameLists::OwnName(module->entity); name && !typed.isEmpty())
+        module->SetOf(name->column).Current()[EntityModule::ColumnOf(name->column)] = typed;
 }
 
 // Another record is on show: from its first field on.
 void EntityDialog::Begin()
 {
     pages->Forget();
-    save->setText(module->IsNew() ? Tr("&Add") : Tr("S&ave"));
+    save->setText(Tr(module->entity.tables.empty() ? "&Save" : module->IsNew() ? "&Add" : "S&ave"));
     pages->Follow();
     if (!isVisible()) {
         const QSize room = screen()->availableSize() - QSize(40, 60), wanted = sizeHint();
@@ -123,6 +126,7 @@ bool EntityDialog::focusNextPrevChild(bool next)
 
 void EntityDialog::contextMenuEvent(QContextMenuEvent* event)
 {
+    if (module->entity.tables.empty()) return;
     QMenu menu;
     FillGoMenu(menu);
     menu.exec(event->globalPos());

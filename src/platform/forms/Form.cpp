@@ -87,7 +87,7 @@ void Form::AddField(const Field& field)
         return;
     }
     const Type type = Editor::TypeOf(field, place.module);
-    if (type == Type::Bit) return AddTick(field);
+    if (type == Type::Bit && field.codes.empty()) return AddTick(field);
     const bool isFigure = field.Is(ReadOnly) && type == Type::Money && !Editor::StoredOf(field, place.module);
     if (isFigure) {    // worked out by the program
         auto* figure = new QLabel;

@@ -47,6 +47,7 @@ const Field* NameLists::OwnName(const Entity& entity)
 
 QString NameLists::SqlOfNames(const Entity& entity, const Field& name)
 {
+    if (!name.names.isEmpty()) return name.names;
     const QString table = entity.MainTable()->name, key = Schema::Get().Find(table)->Keys()[0]->name;
     return "select " + key + ", " + name.column + " from " + table + (name.where.isEmpty() ? QString() : " where " + name.where) + " order by " +
            name.column;

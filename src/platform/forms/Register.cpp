@@ -93,7 +93,7 @@ QWidget* Register::MakeHead()
     AddButton(*first, look::Button(Tr("&Delete"), "delete"), true, [this] { Delete(); });
     for (const Button& button : entity.list.buttons)
         AddButton(*first, look::Button(Tr(button.caption), button.icon, look::Flat), !button.always,
-                  [this, &button] { button.press(grid->Current(), screens); });
+                  [this, &button] { button.ticked ? button.ticked(grid->Ticked(), screens) : button.press(grid->Current(), screens); });
 
     second->addWidget(filter);
     second->addStretch();
@@ -125,7 +125,10 @@ QWidget* Register::MakeHead()
 void Register::AddButton(QHBoxLayout& row, QPushButton* button, bool needsRow, const std::function<void()>& press)
 {
     row.addWidget(button);
-    connect(button, &QPushButton::clicked, this, [press] { Try(press); });
+    connect(button, &QPushButton::clicked, this, [this, press] {
+        Try(press);
+        if (old) Reload();    // it changed the list
+    });
     if (needsRow) forRows.push_back(button);
 }
 

@@ -27,17 +27,33 @@ void ScreenWindows::Open(const QString& name, const QVariant& key)
     dialog.exec();
 }
 
-bool ScreenWindows::Edit(const QString& name, const QVariant& key, const QString& typed)
+bool ScreenWindows::Edit(const QString& name, const QVariant& key, const QString& typed, const Begin& begin)
 {
     const Entity* entity = Find(name);
     if (!entity) throw DatabaseError{"There is no screen " + name};
     EntityDialog dialog(*this, *entity, QApplication::activeWindow());
     dialog.closeOnSave = true;
     key.isNull() ? dialog.FormRefresh() : dialog.FormShowRecord(key);
+    if (begin) begin(dialog.Module());
     if (key.isNull()) dialog.SetName(typed);
     if (dialog.exec() != QDialog::Accepted) return false;
     saved = dialog.Module().Key();
     return true;
+}
+
+void ScreenWindows::Fill(const Entity& form, bool stays)
+{
+    EntityDialog dialog(*this, form, QApplication::activeWindow());
+    dialog.closeOnSave = !stays;
+    dialog.FormRefresh();
+    dialog.exec();
+}
+
+int ScreenWindows::Choose(const QStringList& lines)
+{
+    QMenu menu;
+    for (const QString& line : lines) menu.addAction(QString(line).replace('&', "&&"));
+    return int(menu.actions().indexOf(menu.exec(QCursor::pos())));
 }
 
 namespace {

@@ -8,7 +8,7 @@ class Registry : public Screens {
 public:
     void Show(const QString& name) override { SayNotThere(name); }
     void Open(const QString&, const QVariant&) override {}
-    bool Edit(const QString&, const QVariant&, const QString&) override { return false; }
+    bool Edit(const QString&, const QVariant&, const QString&, const Begin&) override { return false; }
 };
 }
 

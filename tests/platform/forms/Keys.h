@@ -18,7 +18,7 @@ inline void PressKey(int key, Qt::KeyboardModifiers with = Qt::NoModifier)
     QTest::keyClick(window->windowHandle(), Qt::Key(key), with);
     QApplication::processEvents();
     // Without a window manager nobody activates a window again when the one over it has closed.
-    if (!TopWindow() && window) window->activateWindow();
+    if (!QApplication::activeWindow() && window) window->activateWindow();
     QApplication::processEvents();
 }
 inline void TypeText(const QString& text)
