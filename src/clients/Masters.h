@@ -7,3 +7,5 @@ Entity Branch();
 Entity Caption();
 Entity Company();
 Entity CompanyPACode();
+Entity Family();
+Entity Member();

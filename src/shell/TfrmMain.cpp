@@ -36,7 +36,7 @@
 namespace {
 constexpr int WideEnough = 1500;    // for the favourites to stand beside the page
 
-std::vector<Entity> Entities() { return {Agency(), Branch(), Caption(), Company(), CompanyPACode()}; }
+std::vector<Entity> Entities() { return {Agency(), Branch(), Caption(), Company(), CompanyPACode(), Family(), Member()}; }
 
 // The desktop's own.
 void StartCalculator()

@@ -1,0 +1,140 @@
+#include "clients/MemberRules.h"
+#include "clients/Address.h"
+#include "core/LookUps.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Today.h"
+
+namespace {
+constexpr int fullAge = 18;
+
+bool IsAdult(const QVariant& birthDate) { return GetAgeOnDate(false, birthDate.toDate(), Today()) >= fullAge; }
+
+// As many lines as there are brothers, sisters or children: "Brother 1", "Brother 2".
+void RelationChange(RecordSet& history, const QString& word, int count)
+{
+    int found = 0;
+    QString last;
+    for (const Row relative : history.Rows()) {
+        const QString name = relative.Text("Relationship");
+        if (!name.startsWith(word, Qt::CaseInsensitive)) continue;
+        if (++found > count && name != last)
+            history.Remove(relative);
+        else
+            last = name;
+    }
+    while (found < count) history.Add({{"Relationship", word + QString::number(++found).rightJustified(2)}});
+}
+
+// A line for the wife or husband of who is married.
+void SyncSpouseHistory(Row member)
+{
+    RecordSet& history = member.Lines("FamilyHistory");
+    Row spouse;
+    for (const Row relative : history.Rows())
+        if (const QString name = relative.Text("Relationship").toUpper(); !spouse && (name.startsWith("WIFE") || name.startsWith("HUSBAND")))
+            spouse = relative;
+    const QString name = member.Text("Sex") == "M" ? "Wife" : "Husband";
+    if (!member.In("Client").Bit("Married")) {
+        if (spouse) history.Remove(spouse);
+    } else if (spouse) {
+        spouse["Relationship"] = name;
+    } else {
+        history.Add({{"Relationship", name}});
+    }
+}
+
+void TakeFromProspect(Row member)
+{
+    const auto prospect = GetProspectiveClientDetail(member.Int("MemberInternalNo"));
+    if (!prospect) return;
+    const Row client = member.In("Client"), office = member.In("Office");
+    const bool isMarried = prospect->WeddingAnniversary.year() >= 1900;
+    client["Married"] = isMarried;
+    if (isMarried) client["WeddingAnniversary"] = prospect->WeddingAnniversary;
+    for (const auto& [column, value] : {std::pair("Cellular", prospect->Cellular), {"Pager", prospect->Pager}, {"Email", prospect->Email}})
+        if (!value.isEmpty()) office[column] = value;
+}
+
+void FollowName(Row member)
+{
+    if (!member.Woke("Name") || !member.Has("Name")) return;
+    // The name of a prospect: he becomes a client.
+    const QVariant prospect = member.In().Base().Value("select MemberInternalNo from Member "
+                                                       "join ProspectiveClient on ProspectiveClientInternalNo = MemberInternalNo "
+                                                       "where Name = :name and MemberInternalNo not in (select MemberInternalNo from Client) "
+                                                       "order by MemberInternalNo limit 1",
+                                                       {{"name", member.Value("Name")}});
+    if (!prospect.isNull() && prospect != member.Value("MemberInternalNo")) {
+        if (!ask->Yes(member.Text("Name") + " is not a client. Do You want to convert to client ?")) throw Abort{};
+        return member.OpenOther(prospect);
+    }
+    if (!member.Has("PrintName")) member["PrintName"] = (member.Text("Salutation") + ' ' + member.Text("Name")).trimmed();
+}
+
+void FollowBirthDate(Row member)
+{
+    if (!member.Woke("BirthDate")) return;
+    member["ActualBirthDate"] = member.Value("BirthDate");
+    const Row client = member.In("Client");
+    if (!IsAdult(member.Value("BirthDate")))
+        client["Married"] = false;
+    else if (!IsAdult(member.Before("BirthDate")))    // a date that is corrected divorces nobody
+        client["Married"] = QVariant();
+}
+}
+
+void CompleteMember(Row member)
+{
+    RecordSet& history = member.Lines("FamilyHistory");
+    for (const char* parent : {"Father", "Mother"})
+        if (!history.Find({{"Relationship", parent}})) history.Add({{"Relationship", parent}});
+    if (!member.IsNew() && member.In("Client").IsNew()) TakeFromProspect(member);
+    SyncSpouseHistory(member);
+}
+
+std::vector<Rule> MemberRules()
+{
+    const auto counts = [](const QString& column, const QString& word) {
+        return Rule{{"Client." + column}, [column, word](Row client) {
+                        if (client.Woke(column)) RelationChange(client.Lines("FamilyHistory"), word, client.Int(column));
+                    }};
+    };
+    return {{{"Name"}, FollowName},
+            {{"Salutation"},
+             [](Row member) {
+                 if (member.Woke("Salutation")) member["PrintName"] = (member.Text("Salutation") + ' ' + member.Text("Name")).trimmed();
+             }},
+            {{"BirthDate"}, FollowBirthDate},
+            {{"Client.Married"},
+             [](Row client) {
+                 if (client.Woke("Married") && !client.Value("Married").isNull() && !client.Bit("Married")) client["WeddingAnniversary"] = QVariant();
+             }},
+            {{"Sex", "Client.Married"},
+             [](Row member) {
+                 if (member.Woke("Sex") || member.Woke("Client.Married")) SyncSpouseHistory(member);
+             }},
+            counts("Brother", "Brother"),
+            counts("Sister", "Sister"),
+            counts("Children", "Child"),
+            {{"ClientBankDetail"},    // one account is the usual one
+             [](Row bank) {
+                 if (!bank.Woke("ClientBankDetail") || !bank.Bit("IsDefault") || !bank.Has("BankName")) return;
+                 for (const Row other : bank.In().Rows())
+                     if (other != bank) other["IsDefault"] = false;
+             }},
+            Pins("Office"),
+            Pins("Permanent")};
+}
+
+void CheckMember(Row member)
+{
+    Refuse(!member.Has("PrintName"), "Print Name cannot be blank", member.Has("Name") ? "PrintName" : "Name");
+    Refuse(!member.Has("FamilyInternalNo"), "Family is compulsory", "FamilyInternalNo");
+    Refuse(member.Date("BirthDate") > Today(), "Invalid Birth Date", "BirthDate");
+    Refuse(!member.Has("Sex"), "Gender cannot be blank", "Sex");
+    // A prospect does without.
+    Refuse(!member.Has("BirthDate"), "Birth Date must have a value", "BirthDate");
+    if (!member.Has("ActualBirthDate")) member["ActualBirthDate"] = member.Value("BirthDate");
+    if (!IsAdult(member.Value("BirthDate"))) member["AnnualIncome"] = Money();
+}
