@@ -17,6 +17,7 @@ std::unique_ptr<TDMPlan> MakePlan(int planNo)
                  PensionPlans,
                  PremiumReturnPlans,
                  SinglePremiumPlans,
+                 SurvivalBenefitPlans,
                  UnitLinkedPlans,
              })
             for (const Module& module : family()) makers.insert(module.planNo, module.make);

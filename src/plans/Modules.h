@@ -23,6 +23,7 @@ Modules MoneyBackPlans();
 Modules PensionPlans();
 Modules PremiumReturnPlans();
 Modules SinglePremiumPlans();
+Modules SurvivalBenefitPlans();
 Modules UnitLinkedPlans();
 
 }

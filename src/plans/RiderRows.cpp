@@ -7,7 +7,6 @@ using namespace years;
 
 const QDate November2003(2003, 11, 1);    // new rules for the Term Rider
 
-bool IsRegular(const RiderYears& y) { return y.mode & Regular & ~OtherMode; }
 bool PaysShorter(const RiderYears& y) { return y.term > y.ppt; }
 
 int CheckTermRiderTerm(const RiderYears& y)
@@ -15,7 +14,7 @@ int CheckTermRiderTerm(const RiderYears& y)
     const bool allowed = !IsRegular(y)     ? Within(y.term, 5, 35)
                          : !PaysShorter(y) ? Within(y.term, 10, 35)
                                            : y.term == 15 || y.term == 20 || y.term == 25 || y.term == y.ppt + 3;
-    return !allowed ? 82 : FitsPolicy(y) ? 0 : 84;
+    return allowed ? CheckFitsPolicy(y) : 82;
 }
 
 int CheckIllnessTerm(const RiderYears& y)
@@ -23,13 +22,13 @@ int CheckIllnessTerm(const RiderYears& y)
     const bool allowed = !IsRegular(y)     ? Within(y.term, 5, 35)
                          : !PaysShorter(y) ? Within(y.term, 10, 35)
                                            : y.term == 15 || y.term == 20 || y.term == 25;
-    return !allowed ? 82 : FitsPolicy(y) ? 0 : 84;
+    return allowed ? CheckFitsPolicy(y) : 82;
 }
 
 int CheckNewTermRiderTerm(const RiderYears& y)
 {
     const int least = y.term == y.ppt || y.ppt == 1 ? 5 : 10;
-    return !Within(y.term, least, 35) ? 82 : FitsPolicy(y) ? 0 : 84;
+    return Within(y.term, least, 35) ? CheckFitsPolicy(y) : 82;
 }
 
 int CheckNewIllnessTerm(const RiderYears& y)

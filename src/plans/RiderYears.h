@@ -7,6 +7,8 @@ namespace plans::years {
 
 inline bool IsAdult(const RiderYears& y) { return y.lastBirthday >= 18; }
 inline bool FitsPolicy(const RiderYears& y) { return y.term == y.policyTerm || y.ppt == y.policyPpt; }
+inline int CheckFitsPolicy(const RiderYears& y) { return FitsPolicy(y) ? 0 : 84; }
+inline bool IsRegular(const RiderYears& y) { return y.mode & Regular & ~OtherMode; }    // not a single premium
 inline bool Within(int years, int from, int to) { return from <= years && years <= to; }
 
 // Offered as long as the policy runs, to lives that are no older than `endAge` at its end.

@@ -6,11 +6,18 @@ namespace {
 
 class MoneyBack : public PlanTest {
 protected:
+    MoneyBack() { db->Run("delete from Bonus"); }    // none but what a test assumes
+
+    static int TermOf(int plan)
+    {
+        for (const auto& [term, plans] : {std::pair(12, std::vector{73, 123, 154}), {15, {74, 106, 124, 155, 160, 168}}, {25, {93, 108, 126, 157}}})
+            if (std::ranges::find(plans, plan) != plans.end()) return term;
+        return 20;
+    }
     // A policy of 1 June 2002 for 1,00,000, at 10,000 a year; paid and gone in months.
     static BenefitArgs At(int plan, int paid, int gone, const char* mode = "Y")
     {
-        const int term = plan == 154 ? 12 : plan == 155 ? 15 : plan == 156 ? 20 : 25;
-        BenefitArgs args{Policy(30, term, 1'00'000, mode, {2002, 6, 1})};
+        BenefitArgs args{Policy(30, TermOf(plan), 1'00'000, mode, {2002, 6, 1})};
         args.FUP = args.DOC.addMonths(paid);
         args.AsOnDate = args.DOC.addMonths(gone);
         args.Premium = 10'000 / GetInstalmentsInYears(mode, 1);
@@ -62,13 +69,118 @@ TEST_F(MoneyBack, RebateAndChecksBySum)
     EXPECT_EQ(plan->CheckSumAssured(Policy(30, 12, 30'500, "Y", {2003, 6, 1})), 112);
 }
 
+TEST_F(MoneyBack, RebatesOfEachPlan)
+{
+    const QDate old(2003, 10, 31), later(2003, 11, 1);
+    const struct {
+        int plan;
+        QDate doc;
+        const char* mode;
+        Money sum, rebate;
+    } cases[] = {
+        {73, old, "Y", 49'999, -1},        {73, old, "Y", 49'999.5, 0},        {74, old, "Y", 49'999.5, -1},    {74, old, "P", 50'000, 0},
+        {75, old, "Y", 50'000, -2},        {75, later, "Y", 50'000, 0},        {76, later, "H", 25'000, -1},    {93, later, "Y", 1'00'000, -1},
+        {103, later, "Y", 1'00'001, -2},   {107, old, "Y", 25'000, -1},        {126, later, "Q", 50'000, -2},   {152, later, "Y", 2'99'999, 0},
+        {152, later, "Y", 3'00'000, -0.2}, {152, later, "Y", 10'00'000, -0.5}, {152, later, "P", 10'00'000, 0}, {160, later, "Y", 1'99'999, -1},
+        {160, later, "Y", 1'99'999.5, 0},  {160, later, "Y", 2'00'000, -2},    {168, later, "Y", 1'00'000, 0},  {168, later, "P", 1'05'000, -2},
+        {192, later, "Y", 4'99'999, -2},   {192, later, "Y", 5'00'000, -4}};
+    for (const auto& c : cases)
+        EXPECT_EQ(MakePlan(c.plan)->GetSARebate(Policy(30, 20, c.sum, c.mode, c.doc), 50), c.rebate) << c.plan << ' ' << c.mode << ' ' << c.sum;
+    for (const auto& [plan, mode, rebate] : {std::tuple(75, "H", -1.5), {128, "Y", 0}, {160, "M", 0}, {168, "Y", -2}, {168, "M", 5}, {192, "Y", 0}})
+        EXPECT_EQ(MakePlan(plan)->CalcModeRebate(mode, 100), rebate) << plan;
+}
+
+TEST_F(MoneyBack, SumsOfEachPlan)
+{
+    const QDate old(2000, 6, 30), later(2000, 7, 1);
+    const struct {
+        int plan;
+        QDate doc;
+        Money sum;
+        int message;
+    } cases[] = {{123, old, 24'000, 13},     {123, old, 25'000, 0},     {128, later, 39'000, 4},     {124, later, 40'500, 0},
+                 {152, later, 1'99'000, 57}, {152, later, 2'05'000, 8}, {160, later, 1'02'500, 111}, {160, later, 25'05'000, 59},
+                 {192, later, 45'000, 5},    {192, later, 50'000, 0}};
+    for (const auto& c : cases) EXPECT_EQ(MakePlan(c.plan)->CheckSumAssured(Policy(30, 20, c.sum, "Y", c.doc)), c.message) << c.plan << ' ' << c.sum;
+    const TPolicyDetail policy = Policy(30, 20, 3'00'000);
+    EXPECT_EQ(MakePlan(128)->GetMaxAccidentSA(policy), 3'00'000);
+    EXPECT_EQ(MakePlan(103)->GetBenefitSA(policy), 4'50'000);
+}
+
+TEST_F(MoneyBack, EntryAges)
+{
+    const struct {
+        int plan;
+        QDate born;
+        const char* text;
+    } cases[] = {{160, {1987, 6, 2}, "Minimum age allowed is 18 years completed"},
+                 {160, {1987, 6, 1}, ""},
+                 {160, {1954, 6, 2}, ""},
+                 {160, {1954, 6, 1}, "Max age allowed is 50 years completed "},
+                 {192, {1987, 6, 2}, "Minimum age allowed is 18 years completed"},
+                 {192, {1949, 11, 1}, "Max age allowed is 55 years Near Birthday"},
+                 {192, {1950, 2, 1}, ""}};
+    for (const auto& c : cases) {
+        TPolicyDetail policy = Policy(30, 15, 1'00'000);
+        policy.HolderBirthDate = c.born;
+        QString text;
+        try {
+            EXPECT_TRUE(MakePlan(c.plan)->CheckEntryAge(policy));
+        } catch (const DatabaseError& error) {
+            text = error.message;
+        }
+        EXPECT_EQ(text, c.text) << c.plan << ' ' << c.born.toString().toStdString();
+    }
+}
+
+// Plan 75 looks at who pays and how old he is when he stops.
+TEST_F(MoneyBack, Plan75AllowsModesAndTerms)
+{
+    db->Run("insert into Member (MemberInternalNo, Name, PrintName, BirthDate, Sex) values (901, 'Asha', 'Asha', '1957-06-01', 'F')");
+    const auto plan = MakePlan(75);
+    const auto refusal = [&](auto ask) {
+        try {
+            return ask() ? QString() : QString("no");
+        } catch (const DatabaseError& error) {
+            return error.message;
+        }
+    };
+    TPolicyDetail policy = Policy(48, 20, 1'00'000, "S");
+    policy.HolderInternalNo = policy.ProposerInternalNo = 901;
+    EXPECT_EQ(refusal([&] { return plan->IsModeAllowed(policy); }), "");
+    policy.ProposerInternalNo = 902;
+    EXPECT_EQ(refusal([&] { return plan->IsModeAllowed(policy); }), "SSS can be allowed only if both proposer and holder are same");
+    policy.Mode = "P";
+    EXPECT_EQ(refusal([&] { return plan->IsModeAllowed(policy); }), "no");
+
+    const QString text = "This plan does not allow Premium ceasing Age more than ";
+    const QString female = " years if the holder is female and policy is Non-Medical General and non standard age proof is submitted";
+    const struct {
+        int ppt;
+        bool nonMedical, proof;
+        QString text;
+    } cases[] = {{20, false, false, ""},
+                 {25, false, false, text + "70"},
+                 {20, true, true, text + "65 years if Policy is Non Medical General"},
+                 {17, true, true, ""},
+                 {10, true, false, text + "55" + female}};
+    for (const auto& c : cases) {
+        policy.PremiumPayingTerm = c.ppt;
+        EXPECT_EQ(refusal([&] { return plan->IsTermAllowed(policy, c.nonMedical, c.proof); }), c.text);
+    }
+    db->Run("update Member set EmploymentType = 'PRO' where MemberInternalNo = 901");
+    EXPECT_EQ(refusal([&] { return plan->IsTermAllowed(policy, true, false); }), "");
+}
+
 TEST_F(MoneyBack, TermRiderForAWhile)
 {
     const TRider rider{
         .RiderInternalNo = 1, .RiderTerm = 15, .RiderPremiumPayingTerm = 15, .RiderSumAssured = 1'00'000, .HolderBirthDate = {1975, 1, 1}};
-    for (const auto& [doc, offered] : {std::pair(QDate(2002, 1, 15), false), {{2002, 1, 16}, true}, {{2003, 10, 31}, true}, {{2003, 11, 1}, false}})
-        EXPECT_EQ(MakePlan(155)->ValidateRider(Policy(30, 15, 1'00'000, "Y", doc), rider, false) == Messages{83}, !offered)
-            << doc.toString().toStdString();
+    for (const int plan : {103, 155})
+        for (const auto& [doc, offered] :
+             {std::pair(QDate(2002, 1, 15), false), {{2002, 1, 16}, true}, {{2003, 10, 31}, true}, {{2003, 11, 1}, false}})
+            EXPECT_EQ(MakePlan(plan)->ValidateRider(Policy(30, 15, 1'00'000, "Y", doc), rider, false) == Messages{83}, !offered)
+                << doc.toString().toStdString();
 }
 
 TEST_F(MoneyBack, PaysBackDuringTheTerm)
@@ -76,13 +188,20 @@ TEST_F(MoneyBack, PaysBackDuringTheTerm)
     const struct {
         int plan, month;
         Money value;
-    } cases[] = {{154, 48, 20'000},  {154, 96, 20'000}, {154, 144, 60'000}, {155, 60, 25'000},  {155, 120, 25'000},
-                 {155, 180, 50'000}, {156, 60, 20'000}, {156, 61, 0},       {156, 120, 20'000}, {156, 180, 20'000},
-                 {156, 240, 40'000}, {156, 241, 0},     {157, 60, 15'000},  {157, 240, 15'000}, {157, 300, 40'000}};
+    } cases[] = {{154, 48, 20'000},  {154, 96, 20'000},  {154, 144, 60'000},   {155, 60, 25'000},  {155, 120, 25'000}, {155, 180, 50'000},
+                 {156, 60, 20'000},  {156, 61, 0},       {156, 120, 20'000},   {156, 180, 20'000}, {156, 240, 40'000}, {156, 241, 0},
+                 {157, 60, 15'000},  {157, 240, 15'000}, {157, 300, 40'000},   {73, 48, 20'000},   {73, 47, 0},        {73, 144, 60'000},
+                 {74, 60, 25'000},   {74, 180, 50'000},  {75, 180, 20'000},    {75, 240, 40'000},  {93, 240, 15'000},  {93, 300, 40'000},
+                 {123, 96, 20'000},  {123, 144, 60'000}, {124, 120, 25'000},   {125, 240, 40'000}, {126, 300, 40'000}, {128, 60, 20'000},
+                 {106, 96, 30'000},  {106, 144, 40'000}, {106, 180, 0},        {107, 180, 25'000}, {107, 192, 0},      {108, 216, 20'000},
+                 {108, 300, 0},      {103, 192, 0},      {103, 204, 25'000},   {103, 240, 25'000}, {168, 143, 0},      {168, 156, 20'000},
+                 {168, 180, 40'000}, {152, 180, 10'000}, {152, 240, 1'00'000}, {192, 180, 20'000}, {192, 240, 40'000}, {160, 120, 20'000},
+                 {160, 180, 85'000}};    // with five years of additions
     for (const auto& c : cases) {
         const auto plan = MakePlan(c.plan);
         EXPECT_EQ(plan->CalcMaturityValue(At(c.plan, 400, c.month)), c.value) << c.plan << ' ' << c.month;
-        EXPECT_EQ(plan->CalcMaturityValue(At(c.plan, 24, c.month)), 0) << c.plan << ' ' << c.month;    // lapsed
+        EXPECT_EQ(plan->CalcMaturityValue(At(c.plan, 12, c.month)), c.plan == 160 && c.month == 180 ? 5'000 : 0)
+            << c.plan << ' ' << c.month;    // lapsed
     }
     BenefitArgs args = At(156, 240, 240);
     args.LoyaltyRate = 100;
@@ -90,6 +209,28 @@ TEST_F(MoneyBack, PaysBackDuringTheTerm)
     EXPECT_EQ(MakePlan(156)->CalcMaturityValue(args), 50'000);
     EXPECT_EQ(MakePlan(156)->CalcMaturityValue(At(156, 84, 240, "M")), 14'000);    // paid up
     EXPECT_EQ(MakePlan(156)->CalcSurvivalBenefit(At(156, 150, 150)), 40'000);
+
+    // Once it is paid up only plan 73 pays anything before the end.
+    EXPECT_EQ(MakePlan(73)->CalcMaturityValue(At(73, 36, 48)), 30'000);
+    EXPECT_EQ(MakePlan(74)->CalcMaturityValue(At(74, 48, 60)), 0);
+    EXPECT_EQ(MakePlan(152)->CalcSurvivalBenefit(At(152, 240, 130)), 20'000);
+    EXPECT_EQ(MakePlan(152)->CalcSurvivalBenefit(At(152, 84, 130)), 0);    // not even what was paid before
+}
+
+TEST_F(MoneyBack, BonusComesWithTheLastPayout)
+{
+    const ClockAt clock{QDate(2045, 1, 1)};
+    const struct {
+        int plan;
+        Money value;
+    } cases[] = {
+        {73, 1'20'000},  {74, 1'25'000}, {75, 1'40'000},  {76, 2'00'000},  {93, 1'65'000},  {103, 1'25'000}, {106, 75'000}, {107, 1'00'000},
+        {108, 1'25'000}, {126, 40'000},  {152, 2'00'000}, {168, 1'15'000}, {192, 1'40'000}, {160, 1'35'000}};    // bonus begins after five years
+    for (const auto& c : cases) {
+        BenefitArgs args = At(c.plan, 12 * TermOf(c.plan), 12 * TermOf(c.plan));
+        args.BonusRate = 50;
+        EXPECT_EQ(MakePlan(c.plan)->CalcMaturityValue(args), c.value) << c.plan;
+    }
 }
 
 TEST_F(MoneyBack, PaidUpValueByYearsPaid)
@@ -97,10 +238,15 @@ TEST_F(MoneyBack, PaidUpValueByYearsPaid)
     const struct {
         int plan, paid, gone;
         Money value;
-    } cases[] = {{154, 24, 130, 0},       {154, 35, 130, 0},       {154, 36, 130, 30'000},  {154, 48, 130, 5'000},  {154, 48, 40, 30'000},
-                 {154, 60, 130, 15'000},  {154, 96, 130, 20'000},  {154, 144, 143, 50'000}, {155, 60, 130, 0},      {155, 120, 130, 7'500},
-                 {155, 120, 119, 34'000}, {155, 168, 170, 41'500}, {156, 89, 130, 16'917},  {156, 180, 190, 5'000}, {156, 228, 230, 33'000},
-                 {157, 72, 130, 6'200},   {157, 240, 250, 9'000},  {157, 240, 239, 24'800}, {157, 288, 290, 33'800}};
+    } cases[] = {{154, 24, 130, 0},       {154, 35, 130, 0},       {154, 36, 130, 30'000},      {154, 48, 130, 5'000},   {154, 48, 40, 30'000},
+                 {154, 60, 130, 15'000},  {154, 96, 130, 20'000},  {154, 144, 143, 50'000},     {155, 60, 130, 0},       {155, 120, 130, 7'500},
+                 {155, 120, 119, 34'000}, {155, 168, 170, 41'500}, {156, 89, 130, 16'917},      {156, 180, 190, 5'000},  {156, 228, 230, 33'000},
+                 {157, 72, 130, 6'200},   {157, 240, 250, 9'000},  {157, 240, 239, 24'800},     {157, 288, 290, 33'800}, {73, 48, 40, 5'000},
+                 {73, 108, 130, 30'000},  {74, 120, 130, 7'500},   {74, 120, 119, 34'000},      {75, 120, 130, 0},       {75, 120, 119, 28'000},
+                 {76, 126, 130, 55'600},  {93, 60, 70, 0},         {93, 252, 260, 15'200},      {123, 60, 70, 15'000},   {124, 120, 119, 34'000},
+                 {125, 36, 50, 21'000},   {126, 300, 299, 33'800}, {128, 126, 130, 55'600},     {106, 48, 50, 0},        {106, 72, 80, 26'000},
+                 {106, 156, 150, 39'000}, {107, 84, 90, 33'000},   {107, 168, 170, 24'000},     {107, 192, 200, 0},      {108, 96, 90, 30'000},
+                 {108, 204, 210, 22'000}, {103, 120, 130, 50'000}, {103, 206, 210, 60'833.3333}};
     for (const auto& c : cases) EXPECT_EQ(MakePlan(c.plan)->CalcPaidUpValue(At(c.plan, c.paid, c.gone, "M")), c.value) << c.plan << ' ' << c.paid;
     BenefitArgs loan = At(156, 89, 130, "M");    // seven years and five months
     loan.NoInterimBonus = true;
@@ -118,7 +264,14 @@ TEST_F(MoneyBack, GuaranteedValueWithoutTheYearsPaidBack)
                  {156, 84, "H", {"No. Of Premium Paid :4", "Total Premium : 5000.00*4", "Guranteed Value :20000.00* 0.3"}, 6'000},
                  {155, 120, "Y", {"No. Of Premium Paid :0", "Total Premium : 10000.00*0", "Guranteed Value :0.00* 0.3"}, 0},
                  {154, 108, "Q", {"No. Of Premium Paid :4", "Total Premium : 2500.00*4", "Guranteed Value :10000.00* 0.3"}, 3'000},
-                 {157, 276, "Y", {"No. Of Premium Paid :3", "Total Premium : 10000.00*3", "Guranteed Value :30000.00* 0.3"}, 9'000}};
+                 {157, 276, "Y", {"No. Of Premium Paid :3", "Total Premium : 10000.00*3", "Guranteed Value :30000.00* 0.3"}, 9'000},
+                 {73, 108, "Y", {"No. Of Premium Paid :1", "Total Premium : 10000.00*1", "Guranteed Value :10000.00* 0.3"}, 3'000},
+                 {75, 48, "Y", {"No. Of Premium Paid :4", "Total Premium : (10000.00*4) - 10000.00", "Guranteed Value :30000.00* 0.3"}, 9'000},
+                 {76, 204, "Y", {"No. Of Premium Paid :2", "Total Premium : 10000.00*2", "Guranteed Value :20000.00* 0.3"}, 6'000},
+                 {93, 276, "Y", {"No. Of Premium Paid :8", "Total Premium : 10000.00*8", "Guranteed Value :80000.00* 0.3"}, 24'000},
+                 {107, 156, "H", {"No. Of Premium Paid :2", "Total Premium : 5000.00*2", "Guranteed Value :10000.00* 0.3"}, 3'000},
+                 {108, 192, "Y", {"No. Of Premium Paid :1", "Total Premium : 10000.00*1", "Guranteed Value :10000.00* 0.3"}, 3'000},
+                 {126, 276, "Y", {"No. Of Premium Paid :8", "Total Premium : 10000.00*8", "Guranteed Value :80000.00* 0.3"}, 24'000}};
     for (const auto& c : cases) {
         Working working;
         EXPECT_EQ(MakePlan(c.plan)->CalcGuaranteedSurrenderValue(At(c.plan, c.paid, c.paid, c.mode), working), c.value) << c.plan;

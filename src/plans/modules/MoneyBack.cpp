@@ -1,7 +1,25 @@
+#include "plans/modules/MoneyBack.h"
+#include "core/LookUps.h"
 #include "plans/Modules.h"
 #include "plans/modules/Rebates.h"
+#include "platform/data/Database.h"
 
 namespace plans {
+
+void Pays(PlanTraits& t, Money percent, std::initializer_list<int> months, Years term)
+{
+    t.periodicPayouts = true;
+    for (const int month : months) t.payouts.push_back({Payout::MonthsFromStart, month, percent, term});
+}
+
+Table<int> YearsPaidBack(std::initializer_list<int> years)
+{
+    Table<int> table;
+    for (const int year : years) table.push_back({{.count = {year, INT_MAX}}, year});
+    table.push_back({{}, 1});
+    return table;
+}
+
 namespace {
 
 // The four designs of money-back plans, by term. A paid-up policy keeps what its premiums have earned since the last payout: `shares`
@@ -37,13 +55,122 @@ PlanTraits MoneyBack(int planNo, int term)
     for (int year = 3; const Money share : design.shares) t.paidUp.shares.push_back({{.count = Only(year++)}, {share, share}});
     for (const auto& [year, left] : design.paidOut) t.paidUp.shares[year - 3].value.due = left;
 
-    // Premiums of the years that were paid back have no guaranteed value.
     t.gsv.lines = GuaranteedValue::Old;
     t.gsv.additions = false;
     for (int year = design.payoutEvery; year < term; year += design.payoutEvery) {
         t.payouts.push_back({Payout::MonthsFromStart, 12 * year, design.payout});
         t.gsv.leftOut.insert(t.gsv.leftOut.begin(), {{.count = {year, INT_MAX}}, year});
     }
+    return t;
+}
+
+// The first plans of these designs.
+PlanTraits EarlyMoneyBack(int planNo, int term)
+{
+    PlanTraits t = MoneyBack(planNo, term);
+    t.maturity.parts = WithBonus | WithFinalBonus;
+    t.paidUp.bonusStays = true;
+    t.gsv.leftOut = YearsPaidBack({15, 10, 5});
+    return t;
+}
+
+PlanTraits Plan73()
+{
+    PlanTraits t = EarlyMoneyBack(73, 12);
+    t.sumRebate = SumRebateA();
+    t.whenPaidUp.lapsed = t.whenPaidUp.reduced = WhenPaidUp::PaidUpValue;
+    t.gsv.leftOut = YearsPaidBack({12, 8, 4});
+    for (auto& share : t.paidUp.shares) share.value.notDue = share.value.due;
+    return t;
+}
+
+PlanTraits Plan74()
+{
+    PlanTraits t = EarlyMoneyBack(74, 15);
+    t.sumRebate = {{{.modes = Regular, .sum = {25'000, Below(50'000)}}, -1}, {{.modes = Regular, .sum = {50'000, Most}}, -2}};
+    return t;
+}
+
+PlanTraits Plan75()
+{
+    PlanTraits t = EarlyMoneyBack(75, 20);
+    t.switches.FOffersClassExtra = true;
+    t.backdating = Backdating::Seasonal;
+    t.sumRebate = SumRebateB();
+    t.vesting = {.form = Vesting::AtAge, .age = 18};
+    return t;
+}
+
+class TDMPlan75 : public TDMPlan {
+public:
+    TDMPlan75() : TDMPlan(Plan75()) {}
+
+    bool IsModeAllowed(const TPolicyDetail& policy) const override
+    {
+        if (policy.Mode == "S" && policy.ProposerInternalNo && policy.ProposerInternalNo != policy.HolderInternalNo)
+            throw DatabaseError("SSS can be allowed only if both proposer and holder are same", "Mode");
+        return !Rows<tariff::Mode>(75, policy.Mode).empty();
+    }
+    // Premiums must end by an age that depends on how the life was examined.
+    bool IsTermAllowed(const TPolicyDetail& policy, bool nonMedicalGeneral, bool standardAgeProof) const override
+    {
+        QSqlQuery member = Db().Run("select m.Sex, coalesce(m.EmploymentType, c.EmploymentType) from Member m "
+                                    "left join Client c on c.MemberInternalNo = m.MemberInternalNo where m.MemberInternalNo = :holder",
+                                    {{"holder", policy.HolderInternalNo}});
+        if (!member.next()) throw DatabaseError("Invalid Member internal No");
+        const bool isMale = member.value(0).toString() == "M", isProfessional = member.value(1).toString() == "PRO";
+        if (nonMedicalGeneral && isProfessional) return true;
+        const int most = !nonMedicalGeneral ? 70 : standardAgeProof ? 65 : isMale ? 60 : 55;
+        if (GetMemberAge(true, policy.HolderInternalNo, policy.DOC) + policy.PremiumPayingTerm <= most) return true;
+        QString text = "This plan does not allow Premium ceasing Age more than " + QString::number(most);
+        if (most == 65) text += " years if Policy is Non Medical General";
+        if (most < 65)
+            text += QString(" years if the holder is %1 and policy is Non-Medical General and non standard age proof is submitted")
+                        .arg(isMale ? "male" : "female");
+        throw DatabaseError(text, "Term");
+    }
+};
+
+PlanTraits Plan76()
+{
+    PlanTraits t = Traditional(76);
+    t.sumRebate = SumRebateA();
+    t.paidUp.monthly = {{{}, 62}};
+    t.paidUp.monthlyOnLoans = true;
+    t.gsv.lines = GuaranteedValue::Old;
+    t.gsv.additions = false;
+    t.gsv.leftOut = YearsPaidBack({15, 10, 5});
+    return t;
+}
+
+PlanTraits Plan93()
+{
+    PlanTraits t = EarlyMoneyBack(93, 25);
+    t.switches.FAgeBasisForMinors = t.switches.FOffersClassExtra = true;
+    t.backdating = Backdating::Seasonal;
+    t.sumRebate = SumRebateB();
+    return t;
+}
+
+template<int planNo, int term> PlanTraits Plan123To126()
+{
+    const QDate change(2000, 7, 1);
+    PlanTraits t = MoneyBack(planNo, term);
+    t.sumRebate = SumRebateA();
+    t.sumChecks = {{13, Of::SumAssured, Is::Below, {25'000}, {.doc = Before(change)}},
+                   {4, Of::SumAssured, Is::Below, {40'000}, {.doc = Since(change)}}};
+    t.maturity.parts = WithAdditions | WithLoyalty;
+    if (planNo != 123) t.gsv.leftOut = YearsPaidBack({15, 10, 5});
+    t.gsv.additions = planNo == 124;
+    return t;
+}
+
+PlanTraits Plan128()
+{
+    PlanTraits t = Plan123To126<128, 20>();
+    t.modeRebate = {};
+    t.accident.equalsSum = true;
+    t.paidUp = {.monthly = {{{}, 62}}, .monthlyOnLoans = true};
     return t;
 }
 
@@ -88,7 +215,17 @@ PlanTraits Plan820()
 
 Modules MoneyBackPlans()
 {
-    return {{154, Data<Plan154To157<154, 12>>},
+    return {{73, Data<Plan73>},
+            {74, Data<Plan74>},
+            {75, New<TDMPlan75>},
+            {76, Data<Plan76>},
+            {93, Data<Plan93>},
+            {123, Data<Plan123To126<123, 12>>},
+            {124, Data<Plan123To126<124, 15>>},
+            {125, Data<Plan123To126<125, 20>>},
+            {126, Data<Plan123To126<126, 25>>},
+            {128, Data<Plan128>},
+            {154, Data<Plan154To157<154, 12>>},
             {155, Data<Plan154To157<155, 15>>},
             {156, Data<Plan154To157<156, 20>>},
             {157, Data<Plan154To157<157, 25>>},
