@@ -9,16 +9,23 @@ std::unique_ptr<TDMPlan> MakePlan(int planNo)
         QHash<int, std::unique_ptr<TDMPlan> (*)()> makers;
         for (const auto& family : {
                  ChildrenPlans,
+                 ConvertiblePlans,
                  EndowmentPlans,
+                 GuaranteedAdditionPlans,
+                 GuaranteedMaturityPlans,
                  HealthPlans,
+                 JointLifePlans,
                  LimitedPremiumPlans,
                  MaturitySumPlans,
                  MoneyBackPlans,
+                 MultipleCoverPlans,
                  PensionPlans,
                  PremiumReturnPlans,
+                 ProtectionPlans,
                  SinglePremiumPlans,
                  SurvivalBenefitPlans,
                  UnitLinkedPlans,
+                 WholeLifePlans,
              })
             for (const Module& module : family()) makers.insert(module.planNo, module.make);
         return makers;

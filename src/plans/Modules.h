@@ -12,18 +12,26 @@ struct Module {
 using Modules = std::vector<Module>;
 
 template<PlanTraits (*traits)(), class Kind = TDMPlan> std::unique_ptr<TDMPlan> Data() { return std::make_unique<Kind>(traits()); }
+template<int planNo> std::unique_ptr<TDMPlan> Common() { return std::make_unique<TDMPlan>(Traditional(planNo)); }    // nothing of its own
 template<class Plan> std::unique_ptr<TDMPlan> New() { return std::make_unique<Plan>(); }
 
 Modules ChildrenPlans();
+Modules ConvertiblePlans();
 Modules EndowmentPlans();
+Modules GuaranteedAdditionPlans();
+Modules GuaranteedMaturityPlans();
 Modules HealthPlans();
+Modules JointLifePlans();
 Modules LimitedPremiumPlans();
 Modules MaturitySumPlans();
 Modules MoneyBackPlans();
+Modules MultipleCoverPlans();
 Modules PensionPlans();
 Modules PremiumReturnPlans();
+Modules ProtectionPlans();
 Modules SinglePremiumPlans();
 Modules SurvivalBenefitPlans();
 Modules UnitLinkedPlans();
+Modules WholeLifePlans();
 
 }

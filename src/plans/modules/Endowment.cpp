@@ -1,10 +1,33 @@
+#include "core/Amounts.h"
+#include "core/Modes.h"
 #include "plans/Modules.h"
+#include "plans/Timeline.h"
 #include "plans/modules/Rebates.h"
+#include "platform/data/Dates.h"
 
 namespace plans {
 namespace {
 
-const QDate June2004(2004, 6, 1);
+const QDate April2003(2003, 4, 1), June2004(2004, 6, 1);
+
+template<int planNo> PlanTraits WithRebateA()
+{
+    PlanTraits t = Traditional(planNo);
+    t.sumRebate = SumRebateA();
+    return t;
+}
+
+PlanTraits Plan11()
+{
+    const QDate change(2000, 7, 1);
+    PlanTraits t = Traditional(11);
+    t.switches.FAgeBasisForMinors = true;
+    t.sumRebate = SumRebateC();
+    t.sumChecks = {{9, Of::SumAssured, Is::Below, {25'000}, {.age = {61, 65}}},
+                   {11, Of::SumAssured, Is::Below, {10'000}, {.doc = Before(change)}},
+                   {12, Of::SumAssured, Is::Below, {20'000}, {.doc = Since(change)}}};
+    return t;
+}
 
 PlanTraits Plan14()
 {
@@ -15,6 +38,188 @@ PlanTraits Plan14()
     t.sumChecks.front() = {113, Of::SumAssured, Is::NotMultiple, {500}, {.doc = Before(June2004)}};
     return t;
 }
+
+PlanTraits Plan17()
+{
+    PlanTraits t = Traditional(17);
+    t.accidentRate = {{{}, 2}};
+    t.sumRebate = SumRebateD();
+    t.sumChecks = {{2, Of::SumAssured, Is::Below, {10'000}}};
+    return t;
+}
+
+// Pays twice the sum assured at the end.
+PlanTraits Plan18()
+{
+    PlanTraits t = Traditional(18);
+    t.rate.age = RateKey::AnyAge;
+    t.rate.anyPpt = true;
+    t.terms = {{.of = Offer::PlanRow, .when = {.endAge = {INT_MIN, 65}}}};
+    t.ppts = {{Offer::PolicyTerm}};
+    t.sumRebate = SumRebateC();
+    t.sumChecks = {{5, Of::SumAssured, Is::Below, {50'000}}};
+    t.maturity = {.percent = 200, .parts = 0};
+    return t;
+}
+
+PlanTraits Plan47()
+{
+    PlanTraits t = Traditional(47);
+    t.sumRebate = SumRebateC();
+    for (auto line : SumRebateD()) {
+        line.when.modes = P;
+        t.sumRebate.push_back(line);
+    }
+    t.sumChecks = {{2, Of::SumAssured, Is::Below, {50'000}}};
+    t.gsv.additions = t.gsv.singleCounted = false;
+    t.gsv.lines = GuaranteedValue::Old;
+    return t;
+}
+
+// Premiums may end before the term does. Occupation extras are then higher, by term and premium paying term.
+PlanTraits Plan48()
+{
+    PlanTraits t = Plan14();
+    t = Sister(t, 48);
+    t.sumRebate = InEveryMode(SumRebateB());
+    t.sumChecks.back().when.modes = Regular;
+    t.sumChecks.push_back({265, Of::SumAssured, Is::Below, {30'000}, {.modes = P, .doc = Since(June2004)}});
+    t.leastSum = {{{.modes = P}, {30'000, Base::RupeesOrPlanMinSA}}, {{}, {50'000, Base::RupeesOrPlanMinSA}}};
+    t.accident.modes = Regular;
+    t.death.accident = Death::InFirst;
+
+    const Rates extras = ByPptAndTerm({{1, 5, {4.7, 8.3, 11.15, 13.35, 15.05, 16.4, 17.4, 18.1, 18.65, 19}},
+                                       {5, 15, {2.6, 3.1, 3.5}},
+                                       {10, 15, {1.5, 1.8, 2}},
+                                       {15, 20, {1.35, 1.5}},
+                                       {20, 25, {1.25}}});
+    Rates classFactor;
+    for (const auto& extra : extras)
+        for (const auto& line : t.classFactor)
+            classFactor.push_back({{.term = extra.when.term, .ppt = extra.when.ppt, .count = line.when.count}, line.value * extra.value});
+    t.classFactor.insert(t.classFactor.begin(), classFactor.begin(), classFactor.end());
+
+    t.acquired.resize(3);    // before April 1973
+    t.acquired.push_back({{.modes = P}, {0, 0}});
+    t.acquired.push_back({{}, {3, 0}});
+    t.gsv.leastYears = 3;
+    t.gsv.additions = t.gsv.singleCounted = false;
+    t.gsv.lines = GuaranteedValue::Old;
+    t.ssv.ofPremium = {{{.modes = P, .count = {0, 11}}, 70}, {{.modes = P, .count = {12, 23}}, 75}, {{.modes = P, .count = {24, 35}}, 85}};
+    return t;
+}
+
+PlanTraits Plan51()
+{
+    PlanTraits t = Traditional(51);
+    t.rate.age = RateKey::Ageless;
+    t.modeRebate = {{{.modes = Y}, -1.5}};
+    t.sumRebate = {};
+    t.sumChecks = {{5, Of::SumAssured, Is::Below, {50'000}}};
+    t.accident.ceiling = 0;
+    return t;
+}
+
+PlanTraits Plan52()
+{
+    PlanTraits t = Traditional(52);
+    t.backdating = Backdating::Seasonal;
+    t.sumChecks = {{1, Of::SumAssured, Is::Below, {25'000}}};
+    t.paidUp.form = PaidUp::None;
+    return t;
+}
+
+PlanTraits Plan84()
+{
+    PlanTraits t = Traditional(84);
+    t.sumRebate = {{{.modes = Regular, .sum = {25'000, 49'999}}, -0.5}, {{.modes = Regular, .sum = {50'000, Most}}, -0.75}};
+    return t;
+}
+
+PlanTraits Plan87()
+{
+    PlanTraits t = Traditional(87);
+    t.sumRebate = {{{.modes = Regular, .sum = {25'000, 49'999}}, -1}};
+    return t;
+}
+
+// The sum assured is kept for the end; death pays the cover beside it.
+PlanTraits Plan90()
+{
+    PlanTraits t = Traditional(90);
+    t.switches.FOffersClassExtra = true;
+    t.backdating = Backdating::Seasonal;
+    t.sumRebate = SumRebateB();
+    t.sumChecks = Plan14().sumChecks;
+    t.death.sumPercent = 0;
+    t.death.parts = WithAccident | WithTermRider;
+    t.death.riderOfAnyLife = true;
+    t.death.lapsed = t.death.reduced = Death::Full;
+    return t;
+}
+
+PlanTraits Plan91()
+{
+    const QDate change(2009, 9, 10);
+    PlanTraits t = Traditional(91);
+    t.switches.FOffersClassExtra = true;
+    t.backdating = Backdating::Seasonal;
+    t.sumRebate = SumRebateB();
+    t.sumChecks = {{111, Of::SumAssured, Is::Below, {20'000}, {.doc = Before(April2003)}},
+                   {110, Of::SumAssured, Is::Below, {30'000}, {.doc = {April2003, change.addDays(-1)}}},
+                   {5, Of::SumAssured, Is::Below, {50'000}, {.doc = Since(change)}},
+                   {39, Of::SumAssured, Is::Above, {10'00'000}, {.doc = Since(change)}}};
+    t.leastSum = {{{.doc = Before(April2003)}, {20'000}}, {{}, {30'000}}};
+    t.mostSum = {{{}, {10'00'000}}};
+    t.sumChoices = "30000,55000,105000";
+    t.accident.holderOnly = true;
+    return t;
+}
+
+PlanTraits Plan95()
+{
+    PlanTraits t = Traditional(95);
+    t.switches.FUsesRatePeriods = true;
+    t.sumRebate = SumRebateB();
+    t.ForRider(1, [](RiderRow& r) { r.offered = {{2002, 1, 16}, {2003, 10, 31}}; });
+    return t;
+}
+
+// Its premium changes after five years.
+class TDMPlan95 : public TDMPlan {
+public:
+    TDMPlan95() : TDMPlan(Plan95()) {}
+
+    Money CalcPaidUpValue(const BenefitArgs& args) const override
+    {
+        const QDate fup = PaidTo(args), change = DateAddYears(5, args.DOC);
+        TPolicyDetail basic = args;
+        basic.ClassType = 0;
+        const Money first = CalcPremiumWithoutRiders(basic, 0), later = CalcPremiumWithoutRiders(basic, 6);
+        const Money firstYears = GetAnnualisedAmount(args.Mode, first) * 5;
+        const Money payable = firstYears + GetAnnualisedAmount(args.Mode, later) * (args.PremiumPayingTerm - 5);
+        const Money paid =
+            fup <= change ? first * GetNoofPremiumPaid(args.Mode, args.DOC, fup) : firstYears + later * GetNoofPremiumPaid(args.Mode, change, fup);
+        return RoundAmount(Money::MulDiv(args.SumAssured, paid, payable));
+    }
+};
+
+PlanTraits Plan137()
+{
+    PlanTraits t = Traditional(137);
+    t.sumRebate = {{{.modes = Regular, .sum = {5'00'000, 19'99'999}}, -1}, {{.modes = Regular, .sum = {20'00'000, Most}}, -1.5}};
+    return t;
+}
+
+class TDMPlan137 : public TDMPlan {
+public:
+    TDMPlan137() : TDMPlan(Plan137()) {}
+
+    Money CalcLoyaltyAddition(const BenefitArgs& args) const override
+    {
+        return args.OnDeath ? Percent(args.SumAssured, 6.5) : TDMPlan::CalcLoyaltyAddition(args);
+    }
+};
 
 PlanTraits Plan814()
 {
@@ -27,6 +232,43 @@ PlanTraits Plan814()
 }
 }
 
-Modules EndowmentPlans() { return {{14, Data<Plan14>}, {814, Data<Plan814>}}; }
+Modules EndowmentPlans()
+{
+    return {{11, Data<Plan11>},
+            {12, Common<12>},
+            {13, Common<13>},
+            {14, Data<Plan14>},
+            {17, Data<Plan17>},
+            {18, Data<Plan18>},
+            {19, Common<19>},
+            {20, Common<20>},
+            {21, Data<WithRebateA<21>>},
+            {22, Common<22>},
+            {23, Common<23>},
+            {24, Common<24>},
+            {25, Common<25>},
+            {26, Data<WithRebateA<26>>},
+            {28, Common<28>},
+            {34, Data<WithRebateA<34>>},
+            {39, Common<39>},
+            {44, Common<44>},
+            {45, Common<45>},
+            {47, Data<Plan47>},
+            {48, Data<Plan48>},
+            {51, Data<Plan51>},
+            {52, Data<Plan52>},
+            {53, Common<53>},
+            {79, Data<WithRebateA<79>>},
+            {84, Data<Plan84>},
+            {87, Data<Plan87>},
+            {90, Data<Plan90>},
+            {91, Data<Plan91>},
+            {95, New<TDMPlan95>},
+            {97, Common<97>},
+            {115, Common<115>},
+            {116, Common<116>},
+            {137, New<TDMPlan137>},
+            {814, Data<Plan814>}};
+}
 
 }

@@ -182,6 +182,73 @@ template<int planNo, int term> PlanTraits Plan154To157()
     return t;
 }
 
+// For a single premium, which comes back at the end.
+PlanTraits Plan175()
+{
+    PlanTraits t = Traditional(175);
+    t.switches.FMaturityAmountMarked = t.switches.FOffersClassExtra = true;
+    t.backdating = Backdating::LessOne;
+    t.modeRebate = {};
+    t.sumRebate = {{{.sum = {50'000, 99'999}}, -5}, {{.sum = {1'00'000, 1'99'999}}, -7}, {{.sum = {2'00'000, Most}}, -8}};
+    t.sumRebateOf = PremiumTraits::OfRate;
+    t.sumChecks = {{16, Of::SumAssured, Is::Below, {20'000}}, {111, Of::SumAssured, Is::NotMultiple, {5'000}}};
+    t.leastSum = {{{}, {20'000}}};
+    t.sumChoices = "20000,50000,100000,200000";
+    t.accident.ceiling = 0;
+    t.benefitSum.percent = 0;
+
+    t.periodicPayouts = true;
+    for (const int month : {36, 72, 108, 144}) t.payouts.push_back({Payout::MonthsFromStart, month, 15});
+    t.maturity = {.of = Maturity::BasicPremiums, .parts = WithLoyalty, .unpaidYearsToo = true};
+    t.death.parts = WithAccident;
+    t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 0}}};
+    t.paidUp.form = PaidUp::OnePremium;
+    t.gsv.leastYears = 1;
+    t.gsv.benefits = 100;
+    t.gsv.notBelowZero = false;
+    t.ssv.rounded = false;
+    // Percent of the premium, in steps of three months. A payout takes its part.
+    const std::vector<double> quarters{70,    70,    70,    70,    90.25, 91.5,  92.75, 94,   95.25, 96.5, 97.75, 99,   84,    85.25, 86.5,
+                                       87.75, 89,    90.25, 91.5,  92.75, 94,    95.25, 96.5, 97.75, 83,   84.25, 85.5, 86.75, 88,    89.25,
+                                       90.5,  91.75, 93,    94.25, 95.5,  96.75, 82,    83,   84,    85,   86,    87,   88,    89,    90.25,
+                                       91.5,  92.75, 94,    81,    82.5,  84,    85.5,  87,   88.5,  90,   91.5,  93,   94.5,  96,    97.5};
+    for (int month = 0; const double percent : quarters) {
+        t.ssv.ofPremium.push_back({{.count = {month, month + 2}}, percent});
+        month += 3;
+    }
+    t.ssv.ofPremium.push_back({{}, 0});
+    return t;
+}
+
+PlanTraits Plan196()
+{
+    PlanTraits t = Traditional(196);
+    t.modeRebate = {{{.modes = Y}, -2}, {{.modes = H}, -1}};
+    t.sumRebate = {{{.sum = {1'00'000, Below(2'00'000)}}, -2}, {{.sum = {2'00'000, Below(5'00'000)}}, -3.5}, {{.sum = {5'00'000, Most}}, -5}};
+    t.sumChecks = {{111, Of::SumAssured, Is::NotMultiple, {5'000}},
+                   {182, Of::SumAssured, Is::Below, {75'000}, {.modes = E}},
+                   {5, Of::SumAssured, Is::Below, {50'000}, {.modes = AnyMode - E}}};
+    t.messageChecks = {{183, Of::LastBirthday, Is::Equal, {14}}};
+    t.accident.ceiling = 0;
+
+    t.additions.form = Additions::Simple;
+    t.additions.percent = {{{.term = Only(9)}, 6.5}, {{}, 7}};
+    t.additions.text = {{{.term = Only(9)}, "65"}, {{.term = Only(12)}, "70"}};
+    t.loyalty.onlyAtMaturity = true;
+    t.periodicPayouts = true;
+    t.payouts = {{Payout::MonthsFromStart, 36, 15, Only(9)},
+                 {Payout::MonthsFromStart, 36, 10},
+                 {Payout::MonthsFromStart, 72, 25, Only(9)},
+                 {Payout::MonthsFromStart, 72, 20},
+                 {Payout::MonthsFromStart, 108, 30}};
+    t.maturity = {.parts = WithAdditions | WithLoyalty, .lessPayouts = true, .unpaidYearsToo = true};
+    t.paidUp.lessBenefits = true;
+    t.paidUp.notBelowZero = false;
+    t.gsv.benefits = 30;
+    t.gsv.notBelowZero = false;
+    return t;
+}
+
 PlanTraits Plan821()
 {
     PlanTraits t = From2014(821);
@@ -229,6 +296,8 @@ Modules MoneyBackPlans()
             {155, Data<Plan154To157<155, 15>>},
             {156, Data<Plan154To157<156, 20>>},
             {157, Data<Plan154To157<157, 25>>},
+            {175, Data<Plan175>},
+            {196, Data<Plan196>},
             {820, Data<Plan820>},
             {821, Data<Plan821>}};
 }

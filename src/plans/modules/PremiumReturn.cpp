@@ -1,7 +1,47 @@
 #include "plans/Modules.h"
+#include "plans/modules/Rebates.h"
 
 namespace plans {
 namespace {
+
+PlanTraits Plan94()
+{
+    PlanTraits t = Traditional(94);
+    t.switches.FMaturityAmountMarked = true;
+    t.sumRebate = SumRebateD();
+    t.sumChecks = {{2, Of::SumAssured, Is::Below, {10'000}}};
+    t.benefitSum.percent = 200;
+    t.maturity = {.of = Maturity::Premiums, .parts = 0, .unpaidYearsToo = true};
+    t.acquired = {{{}, {.yearsPaid = 5, .yearsGone = 0, .beforeMaturity = false}}};
+    t.paidUp.form = PaidUp::None;
+    return t;
+}
+
+// Part of the sum assured stays covered for ten years.
+PlanTraits Plan111()
+{
+    PlanTraits t = Traditional(111);
+    t.switches.FMaturityAmountMarked = true;
+    t.sumRebate = {};
+    t.sumChecks = {
+        {5, Of::SumAssured, Is::Below, {50'000}}, {7, Of::SumAssured, Is::Above, {3'00'000}}, {8, Of::SumAssured, Is::NotMultiple, {10'000}}};
+    t.accident.countsOthers = false;
+    t.accident.fromAge = 0;
+
+    t.maturity = {.of = Maturity::Premiums, .parts = WithLoyalty};
+    t.loyalty.ofPremiums = {{{.count = {15, 19}}, 25}, {{.count = {20, INT_MAX}}, 35}};
+    t.death.parts = WithLoyalty | WithAccident;
+    t.death.lapsed = t.death.reduced = Death::Nothing;
+    t.afterTerm = {.form = AfterTerm::Years, .years = 10, .coveredTo = AfterTerm::YearBefore};
+    t.afterTerm.percent = {{{.term = {15, 19}}, 30}, {{.term = {20, 24}}, 40}, {{.term = {25, 29}}, 50}, {{.term = Only(30)}, 60}};
+
+    t.acquired = {{{}, {.yearsPaid = 5, .yearsGone = 0, .beforeMaturity = false}}};
+    t.paidUp.form = PaidUp::None;
+    t.gsv.form = GuaranteedValue::None;
+    t.gsv.lines = GuaranteedValue::Old;
+    t.ssv.form = SpecialValue::OfPremiums;
+    return t;
+}
 
 // Percent of the premiums paid: most for who has paid them all.
 Rates Loyalty150()
@@ -48,6 +88,6 @@ PlanTraits Plan150()
 }
 }
 
-Modules PremiumReturnPlans() { return {{150, Data<Plan150>}}; }
+Modules PremiumReturnPlans() { return {{94, Data<Plan94>}, {111, Data<Plan111>}, {150, Data<Plan150>}}; }
 
 }

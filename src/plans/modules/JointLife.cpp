@@ -1,0 +1,58 @@
+#include "plans/Modules.h"
+#include "plans/modules/Rebates.h"
+
+namespace plans {
+namespace {
+
+PlanTraits Plan89()
+{
+    PlanTraits t = Traditional(89);
+    t.switches.FOffersClassExtra = true;
+    t.backdating = Backdating::Seasonal;
+    t.sumRebate = SumRebateB();
+    t.accidentRate = {{{}, 2}};
+    t.loyaltyNotes = {"IDS_20"};
+    t.death.planFactor = Death::Unused;
+    t.death.parts = WithAccident;
+    // The smallest differences of age that add 1, 2, 3 ... years to the younger one.
+    for (int years = 1; const int from : {1, 3, 5, 7, 8, 10, 11, 12, 14, 15, 16, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30})
+        t.jointAge.insert(t.jointAge.begin(), {{.count = {from, INT_MAX}}, years++});
+    t.jointAge.push_back({{}, 0});
+    return t;
+}
+
+PlanTraits Plan117()
+{
+    PlanTraits t = Traditional(117);
+    t.accidentRate = {{{}, 2}};
+    t.sumChecks = {{56, Of::SumAssured, Is::Below, {37'500}}, {55, Of::SumAssured, Is::NotMultiple, {7'500}}};
+    t.ridersInPremium = false;
+    t.maturity = {.of = Maturity::MaturitySum, .parts = WithFinalBonus};
+    return t;
+}
+
+class TDMPlan117 : public TDMPlan {
+public:
+    TDMPlan117() : TDMPlan(Plan117()) {}
+
+    Money CalcMaturitySA(const TPolicyDetail&, Money sum) const override { return sum / 3; }
+    Money CalcPremiumWithWorking(const TPolicyDetail& policy, int, Working& working) const override    // by the elder life
+    {
+        working.Clear();
+        if (!Row().PlanInternalNo || policy.Term == -1) return {};
+        TPolicyDetail elder = policy;
+        elder.ClassType = 0;
+        elder.JointHolderBirthDate = {};
+        const bool joint = Row().JointLife && policy.JointHolderBirthDate.isValid();
+        if (joint) elder.HolderBirthDate = std::min(policy.HolderBirthDate, policy.JointHolderBirthDate);
+        const int age = GetAge(elder.HolderBirthDate, policy.DOC);
+        if (joint) working.Add("Elder Holder Age : ", age);
+        AddPolicyLine(policy, working);
+        return CalcPremiumBreakup(elder, 0, GetBasicPremiumRate(policy, age), working);
+    }
+};
+}
+
+Modules JointLifePlans() { return {{89, Data<Plan89>}, {117, New<TDMPlan117>}}; }
+
+}

@@ -1,0 +1,107 @@
+#include "plans/Modules.h"
+#include "plans/modules/Rebates.h"
+
+namespace plans {
+namespace {
+
+// Only death pays.
+PlanTraits Protection(int planNo)
+{
+    PlanTraits t = Traditional(planNo);
+    t.switches.FNoSABreakup = true;
+    t.sumRebate = {};
+    t.accident.ceiling = 0;
+    t.maturity = {.percent = 0, .parts = 0};
+    t.paidUp.form = PaidUp::None;
+    t.gsv.form = GuaranteedValue::None;
+    t.ssv.form = SpecialValue::None;
+    return t;
+}
+
+PlanTraits Plan43()
+{
+    PlanTraits t = Protection(43);
+    t.backdating = Backdating::Seasonal;
+    t.sumRebate = InEveryMode(SumRebateD());
+    t.sumChecks = {{5, Of::SumAssured, Is::Below, {50'000}}};
+    t.sumChoices = "50000,500000,2000000,5000000";
+    return t;
+}
+
+PlanTraits Plan58()
+{
+    PlanTraits t = Protection(58);
+    t.backdating = Backdating::Seasonal;
+    t.modeRebate = {{{.modes = Y}, -1.5}};
+    t.sumChecks = {{5, Of::SumAssured, Is::Below, {50'000}}};
+    t.modeChecks = {};
+    return t;
+}
+
+// The later ones never have a surrender value, and a late premium costs interest from the 16th day on.
+PlanTraits LaterProtection(int planNo)
+{
+    PlanTraits t = Protection(planNo);
+    t.acquired = {};
+    t.arrearsFrom15 = true;
+    return t;
+}
+
+PlanTraits Plan153()
+{
+    PlanTraits t = LaterProtection(153);
+    t.rate.bySum = true;
+    t.sumChecks = {{58, Of::SumAssured, Is::Different, {5'00'000}, {.sum = {-Most, 5'00'000}}},
+                   {58, Of::SumAssured, Is::Different, {10'00'000}, {.sum = {Above(5'00'000), Most}}}};
+    return t;
+}
+
+PlanTraits Plan164()
+{
+    const QDate change(2006, 2, 27);
+    PlanTraits t = LaterProtection(164);
+    t.switches.FOffersClassExtra = true;
+    t.backdating = Backdating::Zero;
+    t.graceDays = {{{}, 15}};
+    t.allowedSum = {5'00'000, 24'00'000};
+    t.modeRebate = {{{.modes = Y}, -1}};
+    t.sumRebate = {{{.modes = P, .sum = {25'00'000, Most}}, -1}};
+    t.sumChecks = {{10, Of::SumAssured, Is::Below, {5'00'000}},
+                   {129, Of::SumAssured, Is::Above, {Below(25'00'000)}, {.doc = Since(change)}},
+                   {63, Of::SumAssured, Is::Above, {3'00'00'000}},
+                   {69, Of::SumAssured, Is::NotMultiple, {1'00'000}}};
+    t.mostSum = {{{.doc = Before(change)}, {3'00'00'000}}, {{}, {24'00'000}}};
+    t.sumChoices = "500000,2500000";
+    t.entryAge = {{"", Of::LastBirthday, Is::Below, {18}}, {"", Of::NearestBirthday, Is::Above, {55}}};
+    return t;
+}
+
+PlanTraits Plan177()
+{
+    PlanTraits t = LaterProtection(177);
+    t.modeRebate = {{{.modes = H}, 2}};
+    t.sumRebate = {{{.modes = P, .sum = {1'00'00'000, Most}}, -0.25}};
+    t.sumChecks = {{128, Of::SumAssured, Is::Below, {25'00'000}}, {69, Of::SumAssured, Is::NotMultiple, {1'00'000}}};
+    t.sumChoices = "2500000";
+    t.entryAge = {{"", Of::LastBirthday, Is::Below, {18}}, {"", Of::NearestBirthday, Is::Above, {60}}};
+    return t;
+}
+
+PlanTraits Plan190()
+{
+    PlanTraits t = Sister(Plan177(), 190);
+    t.switches.FOffersClassExtra = true;
+    t.backdating = Backdating::Zero;
+    t.graceDays = {{{}, 15}};
+    t.allowedSum = {25'00'000, Most};
+    t.sumRebate = {{{.modes = P, .sum = {1'00'00'000, Most}}, -0.5}};
+    return t;
+}
+}
+
+Modules ProtectionPlans()
+{
+    return {{43, Data<Plan43>}, {58, Data<Plan58>}, {153, Data<Plan153>}, {164, Data<Plan164>}, {177, Data<Plan177>}, {190, Data<Plan190>}};
+}
+
+}
