@@ -76,6 +76,19 @@ PlanTraits Plan47()
     return t;
 }
 
+// The working shows the yearly premium of a regular one twice.
+class TDMPlan47 : public TDMPlan {
+public:
+    TDMPlan47() : TDMPlan(Plan47()) {}
+
+    Money CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& working) const override
+    {
+        if (args.Mode != "P")
+            working.Add("Annual Premium :", Fixed{GetAnnualisedAmount(args.Mode, args.Premium != 0 ? args.Premium : CalcBasicInstalment(args))});
+        return TDMPlan::CalcGuaranteedSurrenderValue(args, working);
+    }
+};
+
 // Premiums may end before the term does. Occupation extras are then higher, by term and premium paying term.
 PlanTraits Plan48()
 {
@@ -253,7 +266,7 @@ Modules EndowmentPlans()
             {39, Common<39>},
             {44, Common<44>},
             {45, Common<45>},
-            {47, Data<Plan47>},
+            {47, New<TDMPlan47>},
             {48, Data<Plan48>},
             {51, Data<Plan51>},
             {52, Data<Plan52>},
