@@ -453,5 +453,57 @@ TEST_F(MoneyBack2014, ListsAndOtherAnswers)
     args.AsOnDate = args.FUP.addMonths(4);
     EXPECT_EQ(plan->CalcRevivalLateFee(args, 1), 317);    // 316.67
 }
+class ShortMoneyBack : public PlanTest {
+protected:
+    static BenefitArgs At(int term, int paid, int gone, Money sum, const char* mode)
+    {
+        BenefitArgs args{Policy(30, term, sum, mode, {2009, 2, 16})};
+        if (args.Mode == "P") args.PremiumPayingTerm = 1;
+        args.FUP = args.DOC.addMonths(paid);
+        args.AsOnDate = args.DOC.addMonths(gone);
+        return args;
+    }
+};
+
+// 50,000 cost 1,429 at once: 30.0901 less 5 %.
+TEST_F(ShortMoneyBack, Plan175)
+{
+    AddRates(175, {.ages = {30}, .terms = {9}, .ppts = {1}});
+    const auto plan = MakePlan(175);
+    const auto at = [](int months) { return At(9, 12, months, 50'000, "P"); };
+    for (const auto& [months, value] : {std::pair(36, 7'500), {37, 0}, {72, 7'500}, {108, 1'429}})
+        EXPECT_EQ(plan->CalcMaturityValue(at(months)), value) << months;
+    for (const auto& [months, value] :
+         {std::pair(0, 1'000.3), {11, 1'000.3}, {12, 1'289.6725}, {35, 1'414.71}, {36, 1'200.36}, {72, 1'186.07}, {107, 1'382.5575}})
+        EXPECT_EQ(plan->CalcSpecialSurrenderValue(at(months), NoWorking), value) << months;
+    for (const auto& [months, value] : {std::pair(11, 0), {12, 1'286}, {36, 1'286 - 7'500}})
+        EXPECT_EQ(plan->CalcGuaranteedSurrenderValue(at(months), NoWorking), value) << months;
+    EXPECT_EQ(plan->CalcDeathClaimValue(at(40)), 50'000);
+    EXPECT_EQ(plan->CalcPaidUpValue(at(40)), 1'429);
+}
+
+TEST_F(ShortMoneyBack, Plan196)
+{
+    const auto plan = MakePlan(196);
+    const struct {
+        int term, paid, gone;
+        Money value;
+    } cases[] = {{9, 36, 36, 15'000},      {9, 72, 72, 25'000},      {9, 108, 108, 1'18'500}, {12, 36, 36, 10'000},
+                 {12, 72, 72, 20'000},     {12, 108, 108, 30'000},   {12, 108, 107, 0},       {12, 48, 108, 0},
+                 {12, 144, 144, 1'24'000}, {12, 48, 144, 1'333.3333}};    // 61,333.3333 less three payouts
+    for (const auto& c : cases) EXPECT_EQ(plan->CalcMaturityValue(At(c.term, c.paid, c.gone, 1'00'000, "Y")), c.value) << c.term << ' ' << c.gone;
+    EXPECT_EQ(plan->CalcGuaranteedAddition(At(9, 30, 30, 1'00'000, "H"), QDate(2011, 8, 16)), 16'250);
+
+    // 30 % of the premiums after the first year and of the payouts.
+    BenefitArgs args = At(9, 48, 48, 1'00'000, "Y");
+    args.Premium = 12'000;
+    EXPECT_EQ(plan->CalcGuaranteedSurrenderValue(args, NoWorking), 10'800 - 4'500);
+    args.LoyaltyRate = 50;
+    args.LoyaltyBasis = "S";
+    EXPECT_EQ(plan->CalcDeathClaimValue(args), 1'26'000);    // additions of the years paid
+    args.FUP = args.AsOnDate = args.DOC.addMonths(96);
+    EXPECT_EQ(plan->CalcDeathClaimValue(args), 1'00'000 + 52'000 + 5'000);
+}
+
 }
 }

@@ -108,5 +108,40 @@ TEST_F(PremiumReturn, Plan150CoversTenYearsMore)
     }
 }
 
+// 8,789 a year: (30.202 - 3 %) x 300.
+TEST_F(PremiumReturn, Plans94And111GivePremiumsBack)
+{
+    for (const int no : {94, 111}) {
+        AddRates(no, {.ages = {30}, .terms = {20}});
+        const auto other = MakePlan(no);
+        EXPECT_EQ(other->CalcPremiumWithWorking(Paid(0, 0)), 8'789);
+        EXPECT_EQ(other->CalcMaturityValue(Paid(20, 20)), no == 94 ? 1'75'780 : 1'75'780 + 61'523);    // 35 % of loyalty
+        EXPECT_EQ(other->CalcMaturityValue(Paid(10, 20)), 0);
+        EXPECT_EQ(other->CalcSurrenderValue(Paid(4, 4)), 0);
+        EXPECT_EQ(other->CalcSurrenderValue(Paid(5, 5)), no == 94 ? 10'547 : 0);
+    }
+    BenefitArgs monthly = Paid(20, 20);    // the last premium is due still
+    monthly.Mode = "M";
+    monthly.FUP = monthly.DOC.addMonths(239);
+    EXPECT_EQ(MakePlan(94)->CalcMaturityValue(monthly), 240 * 793);
+    EXPECT_EQ(MakePlan(94)->CalcDeathClaimValue(Paid(5, 5)), 6'00'000);
+}
+
+TEST_F(PremiumReturn, Plan111CoversTenMoreYears)
+{
+    AddRates(111, {.ages = {30}, .terms = {20}});
+    const auto other = MakePlan(111);
+    const struct {
+        int paid, gone, days;
+        Money claim;
+    } cases[] = {{10, 10, 0, 3'00'000}, {15, 15, 0, 3'32'959}, {10, 12, 0, 0}, {20, 20, 0, 1'20'000},
+                 {20, 22, 0, 1'20'000}, {20, 29, 0, 1'20'000}, {20, 29, 1, 0}};
+    for (const auto& c : cases) {
+        BenefitArgs args = Paid(c.paid, c.gone);
+        args.AsOnDate = args.AsOnDate.addDays(c.days);
+        EXPECT_EQ(other->CalcDeathClaimValue(args), c.claim) << c.gone << ' ' << c.days;
+    }
+}
+
 }
 }

@@ -1,4 +1,5 @@
 #include "PlanTest.h"
+#include <QRegularExpression>
 
 namespace plans {
 namespace {
@@ -144,6 +145,108 @@ TEST_F(SinglePremium, Plan171DeathAndLoan)
     EXPECT_EQ(death(60, 0, 1), 0);
     // 90 % of 92.5 % of 1,10,250, to the nearest 250
     EXPECT_EQ(plan->CalcLoanAmount(After(24)), 91'750);
+}
+
+// For five, ten and other years, by completed ones.
+TEST_F(SinglePremium, CompoundAdditions)
+{
+    const struct {
+        int plan, term, months;
+        Money additions;
+    } cases[] = {{132, 5, 120, 50'366}, {132, 10, 84, 78'649}, {132, 7, 36, 0},      {141, 5, 12, 7'500},   {141, 10, 84, 67'452},
+                 {141, 10, 95, 67'452}, {142, 5, 24, 12'360},  {142, 10, 12, 6'500}, {143, 10, 36, 19'102}, {143, 15, 36, 0},
+                 {158, 5, 36, 19'102},  {158, 10, 36, 19'102}, {166, 5, 36, 12'486}, {166, 10, 12, 4'500},  {166, 7, 36, 0}};
+    for (const auto& c : cases) {
+        const auto plan = MakePlan(c.plan);
+        EXPECT_EQ(plan->CalcGuaranteedAddition(After(c.months, c.term), After(c.months, c.term).FUP), c.additions)
+            << c.plan << ' ' << c.term << ' ' << c.months;
+    }
+    const struct {
+        int plan;
+        const char *five, *ten;
+    } texts[] = {{132, "85", "90"}, {141, "75", "75"}, {142, "60", "65"}, {143, "", "60"}, {158, "60", "60"}, {166, "40", "45"}};
+    for (const auto& c : texts) {
+        EXPECT_EQ(MakePlan(c.plan)->GetGuaranteedAdditionText(5), c.five) << c.plan;
+        EXPECT_EQ(MakePlan(c.plan)->GetGuaranteedAdditionText(10), c.ten) << c.plan;
+    }
+}
+
+TEST_F(SinglePremium, SurrendersByMonths)
+{
+    const struct {
+        int plan, term, months;
+        Money value;
+    } cases[] = {{132, 5, 11, 0},       {132, 5, 12, 99'820},      {132, 5, 59, 1'37'893.07},   {132, 10, 117, 2'11'722.3675}, {141, 5, 11, 0},
+                 {141, 5, 17, 98'362},  {141, 5, 60, 0},           {141, 10, 12, 88'150},       {142, 5, 17, 93'280},          {142, 5, 18, 94'870},
+                 {142, 10, 12, 82'538}, {143, 10, 11, 0},          {143, 10, 12, 85'860},       {143, 10, 119, 1'66'413.78},   {143, 15, 24, 0},
+                 {158, 5, 12, 96'460},  {158, 5, 59, 1'24'354.28}, {158, 10, 96, 1'52'212.675}, {166, 5, 12, 94'640},          {166, 10, 12, 84'645},
+                 {166, 7, 24, 0}};
+    for (const auto& c : cases) {
+        const auto plan = MakePlan(c.plan);
+        EXPECT_EQ(plan->CalcSpecialSurrenderValue(After(c.months, c.term), NoWorking), c.value) << c.plan << ' ' << c.term << ' ' << c.months;
+    }
+    AddRates(166, {.ages = {30}, .terms = {5}});    // 2,915 a year
+    EXPECT_EQ(MakePlan(166)->CalcSurrenderValue(After(11)), 2'040.5);
+    EXPECT_EQ(MakePlan(141)->CalcSurrenderValue(After(59)), 1'31'544);
+}
+
+TEST_F(SinglePremium, Plan132GuaranteesPremiumAndAdditions)
+{
+    const auto plan = MakePlan(132);
+    BenefitArgs args = After(12, 5, "P");
+    args.Premium = 80'000;
+    Working working;
+    EXPECT_EQ(plan->CalcGuaranteedSurrenderValue(args, working), 79'650);
+    EXPECT_EQ(working.Lines(), (QStringList{"Premium :80000.00", "Guranteed Value :80000.00* 0.9", "GSV =72000.00 + 7650.00", QString(42, '_')}));
+    EXPECT_EQ(plan->CalcSurrenderValue(args), 99'820);
+    args.AsOnDate = args.AsOnDate.addDays(-1);
+    EXPECT_EQ(plan->CalcSurrenderValue(args), 0);
+}
+
+TEST_F(SinglePremium, OthersPayOnDeath)
+{
+    const struct {
+        int plan, months;
+        Money claim;    // with 20,000 for accidents and a Term Rider of 50,000
+    } cases[] = {{132, 5, 9'500},     {132, 6, 10'000},    {132, 11, 10'000},   {132, 24, 1'37'722}, {132, 60, 0},
+                 {141, 24, 1'35'562}, {142, 24, 1'32'360}, {143, 24, 3'00'000}, {158, 24, 1'82'360}, {166, 24, 1'78'160}};
+    for (const auto& c : cases) {
+        BenefitArgs args = After(c.months, 5, "P");
+        args.Premium = 10'000;
+        args.AccidentAmount = 20'000;
+        args.Riders = {{.RiderInternalNo = 1, .RiderTerm = 5, .RiderSumAssured = 50'000}};
+        EXPECT_EQ(MakePlan(c.plan)->CalcDeathClaimValue(args), c.claim) << c.plan << ' ' << c.months;
+    }
+}
+
+// At 100 ‰.
+TEST_F(SinglePremium, OthersRebateLargePremiums)
+{
+    const struct {
+        int plan, age;
+        Money sum;
+        const char* line;
+    } cases[] = {{132, 30, 2'50'000, ""},
+                 {132, 30, 5'00'000, "High Premium Rebate : 500"},
+                 {141, 30, 2'50'000, ""},
+                 {141, 30, 5'00'000, "High Premium Rebate : 250"},
+                 {142, 30, 30'00'000, "High Premium Rebate : 4500"},
+                 {143, 30, 6'00'000, "High Premium Rebate : 400"},
+                 {158, 60, 20'00'000, "High Premium Rebate : 2500, Special Rebate : -1000"},
+                 {158, 60, 1'00'000, ", Special Rebate : -50"},
+                 {166, 30, 5'00'000, ""},
+                 {166, 30, 7'50'000, "High Premium Rebate : 250"}};
+    for (const int plan : {132, 141, 142, 143, 158, 166})
+        for (const int age : {30, 60})
+            AddRows(
+                "BasicPremium",
+                {"PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tApplicableFromYear\tStartDate\tEndDate\tFromSumAssured\tToSumAssured\tAmount\tClass1",
+                 QString("%1\t%2\t5\t5\t0\t1900-01-01\t9999-12-31\t0\t999999999\t100\t0").arg(plan).arg(age)});
+    for (const auto& c : cases) {
+        Working working;
+        MakePlan(c.plan)->CalcPremiumWithWorking(Policy(c.age, 5, c.sum, "Q"), 0, working);
+        EXPECT_EQ(working.Lines().filter(QRegularExpression("(High Premium|Special) Rebate")).join("|"), c.line) << c.plan << ' ' << c.sum;
+    }
 }
 
 }
