@@ -208,7 +208,7 @@ public:
     }
 };
 
-// Additions and bonus have a value together. Premiums and, in plan 167, both count from the fourth year on.
+// Additions and bonus have a value together. After four years only premiums have one in plan 162, additions and bonus in plan 167.
 class AdditionsThenBonusPlan : public AdditionsPlan {
 public:
     using AdditionsPlan::AdditionsPlan;

@@ -40,12 +40,15 @@ public:
     {
         working.Clear();
         if (!Row().PlanInternalNo || policy.Term == -1) return {};
+        const bool joint = Row().JointLife && policy.JointHolderBirthDate.isValid();
         TPolicyDetail elder = policy;
         elder.ClassType = 0;
         elder.JointHolderBirthDate = {};
-        const bool joint = Row().JointLife && policy.JointHolderBirthDate.isValid();
-        if (joint) elder.HolderBirthDate = std::min(policy.HolderBirthDate, policy.JointHolderBirthDate);
-        const int age = GetAge(elder.HolderBirthDate, policy.DOC);
+        int age = GetAge(policy.HolderBirthDate, policy.DOC);
+        if (const int jointAge = joint ? GetAge(policy.JointHolderBirthDate, policy.DOC) : 0; jointAge > age) {
+            elder.HolderBirthDate = policy.JointHolderBirthDate;
+            age = jointAge;
+        }
         if (joint) working.Add("Elder Holder Age : ", age);
         AddPolicyLine(policy, working);
         return CalcPremiumBreakup(elder, 0, GetBasicPremiumRate(policy, age), working);
