@@ -23,7 +23,8 @@ enum class Of {
     DaysOld,
     VestingAge,
     Deferment,
-    SumOfSisters    // of the holder's policies of the plans in `sisters`, with this sum
+    DaysSinceLaunch,    // of the plan
+    SumOfSisters        // of the holder's policies of the plans in `sisters`, with this sum
 };
 enum class Is { Below, Above, NotMultiple, Different, Equal };
 enum class Base {
@@ -36,6 +37,7 @@ enum class Base {
     RupeesOrPlanMinSA,    // the larger of both
     Premium,
     AnnualPremium,
+    MembersSum,    // what the members have together
     AnnualTimesTerm,
     AnnualTimesTermPlus1
 };

@@ -37,6 +37,7 @@ std::optional<Money> TDMPlan::ValueOf(Of what, const TPolicyDetail& policy) cons
     case Of::DaysOld: return ifBorn(int(birthDate.daysTo(policy.DOC)));
     case Of::VestingAge: return VestingAgeOf(policy);
     case Of::Deferment: return ifBorn(VestingAgeOf(policy) - GetAge(birthDate, policy.DOC));
+    case Of::DaysSinceLaunch: return int(Row().StartDate.daysTo(policy.DOC));
     case Of::SumOfSisters: {
         QVariantList sisters;
         for (const int plan : traits.sisters) sisters.append(plan);
@@ -64,6 +65,7 @@ Money TDMPlan::LimitOf(const Amount& limit, const TPolicyDetail& policy) const
     case Base::RupeesOrPlanMinSA: return std::max(limit.value, plan.MinSA);
     case Base::Premium: base = policy.Premium; break;
     case Base::AnnualPremium: base = annual; break;
+    case Base::MembersSum: base = GetProposerPremiumPart(policy); break;
     case Base::AnnualTimesTerm: base = annual * policy.Term; break;
     case Base::AnnualTimesTermPlus1: base = annual * (policy.Term + 1); break;
     }

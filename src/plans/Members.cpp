@@ -1,4 +1,5 @@
 #include "plans/Plan.h"
+#include "platform/data/Dates.h"
 
 namespace plans {
 
@@ -16,6 +17,37 @@ Money TDMPlan::GetProposerPremiumPart(const TPolicyDetail& policy) const
         if (traits.policySum == MemberTraits::LastPrincipal) sum = member.SumAssured;
     }
     return sum;
+}
+
+// By the member's age on the last anniversary.
+bool TDMPlan::IsCovered(const TPolicyDetail& policy, const THolderDetail& member, bool forSurgery) const
+{
+    const QDate anniversary = DateAddYears(WholeYearsApart(policy.AsOnDate, policy.DOC), policy.DOC);
+    int age = GetAge(member.BirthDate, anniversary);
+    if (member.Relationship != "C") return traits.adults.contains(member.Relationship) && age < traits.coverEndAge;
+    if (forSurgery && age == 18) age = GetAgeOnDate(false, member.BirthDate, anniversary);
+    return age < 25 && (!forSurgery || age >= traits.childSurgeryFrom);
+}
+
+// 5 % more for each year gone, up to ten of them.
+Money TDMPlan::DailyBenefit(const TPolicyDetail& policy, const THolderDetail& member) const
+{
+    const int gone = WholeYearsApart(policy.AsOnDate, policy.DOC);
+    return Percent(GetIDBFromSA(member.SumAssured), 100 + std::min(5 * gone, 50) + (traits.risesEveryThirdYear ? 5 * (gone / 3) : 0));
+}
+
+Money TDMPlan::CalcHealthCharge(const TPolicyDetail& policy, const THolderDetail& member, const HospitalBenefit& benefit) const
+{
+    if (!IsCovered(policy, member, false)) return {};
+    const HospitalDays& days = traits.hospital[benefit.type];
+    const bool firstYear = WholeYearsApart(policy.AsOnDate, policy.DOC) <= 0;
+    return DailyBenefit(policy, member) * (days.times * (!benefit.mostOfAYear ? 1 : firstYear ? days.firstYear : days.later));
+}
+
+Money TDMPlan::CalcHealthChargeB(const TPolicyDetail& policy, const THolderDetail& member, int group) const
+{
+    if (group < 0 || group >= int(traits.surgery.size()) || !IsCovered(policy, member, true)) return {};
+    return Percent(traits.surgeryRises ? GetSAFromIDB(DailyBenefit(policy, member)) : member.SumAssured, traits.surgery[group]);
 }
 
 }

@@ -16,6 +16,7 @@ std::unique_ptr<TDMPlan> MakePlan(int planNo)
                  HealthPlans,
                  JointLifePlans,
                  LimitedPremiumPlans,
+                 LinkedHealthPlans,
                  MaturitySumPlans,
                  MoneyBackPlans,
                  MultipleCoverPlans,

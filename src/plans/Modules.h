@@ -23,6 +23,7 @@ Modules GuaranteedMaturityPlans();
 Modules HealthPlans();
 Modules JointLifePlans();
 Modules LimitedPremiumPlans();
+Modules LinkedHealthPlans();
 Modules MaturitySumPlans();
 Modules MoneyBackPlans();
 Modules MultipleCoverPlans();

@@ -84,7 +84,7 @@ public:
     // Checks.cpp
     virtual Messages ValidatePolicy(const TPolicyDetail& policy) const;
     virtual int CheckSumAssured(const TPolicyDetail& policy) const;    // a message number; 0: no objection
-    int CheckMode(const TPolicyDetail& policy) const;
+    virtual int CheckMode(const TPolicyDetail& policy) const;
     int CheckModeForDOC(const TPolicyDetail& policy) const;
     virtual Messages GetPlanMessage(const TPolicyDetail& policy) const;
     bool CheckEntryAge(const TPolicyDetail& policy) const;    // throws with the plan's text, where it has one
@@ -223,10 +223,12 @@ public:
     Money GetSAFromIDB(Money dailyBenefit) const;
     Money GetProposerPremiumPart(const TPolicyDetail& policy) const;    // the policy's sum assured, from its members
     virtual Messages ValidateMembers(const TPolicyDetail&) const { return {}; }
-    virtual Money CalcHealthCharge(const TPolicyDetail&, const THolderDetail&, const HospitalBenefit&) const { return {}; }    // what the member gets
-    virtual Money CalcHealthChargeB(const TPolicyDetail&, const THolderDetail&, int) const { return {}; }    // for surgery, by group
+    // What a member gets in the policy year of the as-on date: for days in hospital, and for an operation by its group.
+    Money CalcHealthCharge(const TPolicyDetail& policy, const THolderDetail& member, const HospitalBenefit& benefit) const;
+    Money CalcHealthChargeB(const TPolicyDetail& policy, const THolderDetail& member, int group) const;
 
 protected:
+    bool IsCovered(const TPolicyDetail& policy, const THolderDetail& member, bool forSurgery) const;
     const tariff::BasicPremium* RateRow(const TPolicyDetail& policy, int age, int term, int fromYear = 0) const;
     // What a check looks at (none: not known), and what it is compared with.
     std::optional<Money> ValueOf(Of what, const TPolicyDetail& policy) const;
@@ -244,11 +246,13 @@ protected:
     Money CashOption(const BenefitArgs& args, Working& working = NoWorking) const;    // both
     Money CalcAnnuityDue(const BenefitArgs& args) const;                              // on the as-on date, after vesting
     Money CalcPriceBack(const BenefitArgs& args) const;                               // on death after vesting
+    Money CalcCoverAfterTerm(const BenefitArgs& args, const Timeline& t) const;
     // The two parts of a guaranteed value.
     Money CalcGuaranteedPremiums(const BenefitArgs& args, const Timeline& t, Working& working = NoWorking) const;
     Money CalcCashValueOfBonus(const BenefitArgs& args, const Timeline& t, Working& working = NoWorking) const;
 
 private:
+    Money DailyBenefit(const TPolicyDetail& policy, const THolderDetail& member) const;
     int BonusTerm(const TPolicyDetail& policy, QDate upTo) const;
     int YearsBeforeRisk(const TPolicyDetail& policy) const;
     int AdditionMonths(const BenefitArgs& args, QDate upTo) const;
@@ -263,7 +267,6 @@ private:
     Money CalcSumOnDeath(const BenefitArgs& args, const Timeline& t, Money premium) const;
     Money CalcDeathAdditions(const BenefitArgs& args, const Timeline& t, const Death& rule) const;
     Money CalcPremiumsBack(const BenefitArgs& args, const Timeline& t) const;
-    Money CalcCoverAfterTerm(const BenefitArgs& args, const Timeline& t) const;
     Money ValueForLoan(const BenefitArgs& args, Working& working) const;
     int AgeIfBegunOn(const TPolicyDetail& policy, QDate date) const;
     static BenefitArgs AtAnniversary(const BenefitArgs& args, int year);

@@ -123,6 +123,25 @@ PlanTraits From2014(int planNo)
     return t;
 }
 
+PlanTraits Treatment(int planNo)
+{
+    PlanTraits t = Traditional(planNo);
+    t.switches.FNoSABreakup = true;
+    t.payoutList = ListTraits::YearlyPayouts;
+    t.sumRebate = t.accidentRate = {};
+    t.accident.ceiling = 0;
+    t.maturity = {.percent = 0, .parts = 0};
+    t.death.sumPercent = 0;
+    t.death.parts = 0;
+    t.paidUp.form = PaidUp::None;
+    t.gsv.form = GuaranteedValue::None;
+    t.gsv.lines = GuaranteedValue::NoLines;
+    t.ssv.form = SpecialValue::None;
+    t.surrender = ValueTraits::NoValue;
+    t.acquired = {};
+    return t;
+}
+
 PlanTraits Annuity(int planNo)
 {
     PlanTraits t = WithAnnuity(Traditional(planNo));
@@ -136,6 +155,16 @@ PlanTraits Annuity(int planNo)
     t.priceBack = {6, 12, 24, 30, 39, 47, 55, 90, 98, 106, 114, 131, 140, 149, 158, 159};
     t.priceAt100 = {149, 158, 159};
     return t;
+}
+
+Table<Unit::Charge> SurrenderCharges(const std::array<Unit::Charge, 4>& small, const std::array<Unit::Charge, 4>& large)
+{
+    Table<Unit::Charge> charges{{{.modes = P}, {}}};
+    for (int i = 0; i < 4; ++i) {
+        charges.push_back({{.count = Only(i + 1), .sum = {-Most, 25'000}}, small[i]});
+        charges.push_back({{.count = Only(i + 1)}, large[i]});
+    }
+    return charges;
 }
 
 PlanTraits UnitLinked(int planNo)
@@ -158,18 +187,9 @@ PlanTraits UnitLinked(int planNo)
     u.fundCharge = {{{.option = 1}, 0.6}, {{.option = 2}, 0.7}, {{.option = 4}, 0.5}, {{.option = 6}, 0.8}};
     u.lapse = u.discontinued = {{{.modes = E}, {.days = 45}}, {{.modes = Regular}, {.days = 60}}};
     u.frozenGrowth = 3.5;
-    const Range<Money> small{-Most, 25'000};
-    u.surrenderCharge = {{{.modes = P}, {}},
-                         {{.count = Only(1), .sum = small}, {10, 2'500}},
-                         {{.count = Only(1)}, {6, 6'000}},
-                         {{.count = Only(2), .sum = small}, {7, 1'750}},
-                         {{.count = Only(2)}, {4, 5'000}},
-                         {{.count = Only(3), .sum = small}, {5, 1'250}},
-                         {{.count = Only(3)}, {3, 4'000}},
-                         {{.count = Only(4), .sum = small}, {3, 750}},
-                         {{.count = Only(4)}, {2, 2'000}}};
+    u.surrenderCharge = SurrenderCharges({{{10, 2'500}, {7, 1'750}, {5, 1'250}, {3, 750}}}, {{{6, 6'000}, {4, 5'000}, {3, 4'000}, {2, 2'000}}});
     u.withdrawal.stays = {{{.modes = Regular}, {2, Base::AnnualPremium}}};
-    u.withdrawal.singlePercent = 75;
+    u.withdrawal.staysPercent = {{{.modes = P}, 25}};
     return t;
 }
 

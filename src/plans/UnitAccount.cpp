@@ -22,7 +22,7 @@ QDate GraceEnd(const Table<Grace>& table, const BenefitArgs& args)
     Facts facts = FactsOf(args, 0);
     facts.count = WholeYearsApart(fup, args.DOC);
     const Grace* grace = args.Mode == "P" ? nullptr : Find(table, facts);
-    return grace ? DateAddDays(grace->days, DateAddMonths(grace->months, fup)) : QDate();
+    return grace ? DateAddDays(grace->days, std::max(DateAddMonths(grace->months, fup), DateAddDays(grace->leastDays, fup))) : QDate();
 }
 
 // Those that fell due since the last month.
@@ -62,7 +62,8 @@ Money UnitLinkedPlan::GetAllocationRate(const BenefitArgs& args, const FundPayme
     Facts facts = FactsOf(args, 0);
     facts.count = WholeYearsApart(payment.date, args.DOC);
     facts.sum = traits.unit.byInstalment ? args.Premium : GetAnnualisedAmount(args.Mode, args.Premium);
-    return Answer(payment.isTopUp ? traits.unit.topUp : traits.unit.allocated, facts);
+    const Money rate = Answer(payment.isTopUp ? traits.unit.topUp : traits.unit.allocated, facts);
+    return traits.unit.allocationTax == Unit::KeptBack ? rate - (100 - rate) * GetServiceTaxRate(payment.date) : rate;
 }
 
 Money UnitLinkedPlan::CalcUnitsAllocated(const BenefitArgs& args, const FundPayment& payment) const
@@ -90,7 +91,8 @@ Money UnitLinkedPlan::ProjectFundValue(const BenefitArgs& args, const Growth& gr
     const auto buy = [&](const FundPayment& payment) {
         then.NAV = priceOn(payment.date);
         then.Units += CalcUnitsAllocated(then, payment);
-        if (rule.allocationTaxed) then.Units -= UnitsFor(CalcAllocationCharge(then, payment) * GetServiceTaxRate(payment.date), then.NAV);
+        if (rule.allocationTax == Unit::CancelsUnits)
+            then.Units -= UnitsFor(CalcAllocationCharge(then, payment) * GetServiceTaxRate(payment.date), then.NAV);
     };
     const auto topUp = [&](Dates within) {
         if (traits.topUp) ForEach(args.TopUps, within, [&](const Flow& paid) { buy({paid.Date, paid.Amount, true}); });
@@ -115,13 +117,20 @@ Money UnitLinkedPlan::ProjectFundValue(const BenefitArgs& args, const Growth& gr
                 if (!single) due = std::min(PaidTo(args), GetNextDueDate(args.Mode, args.DOC, due));
             }
             then.FUP = priced.FUP = due;
-            topUp({i ? before : before.addDays(-1), month});
+            if (rule.order != Unit::TopUpsLast) topUp({i ? before : before.addDays(-1), month});
         }
         then.NAV = priceOn(month);
         if (counts && month < end) {
             if (!premiumsFirst || i % 12 == 0 || charges == 0) charges = CalcMonthCharges(then, month);
             then.Units -= UnitsFor(charges, then.NAV);
-            ForEach(args.Withdrawals, {before, month}, [&](const Flow& taken) { then.Units -= UnitsFor(taken.Amount, priceOn(taken.Date)); });
+            ForEach(args.Withdrawals, {before, month}, [&](const Flow& taken) {
+                const Money price = priceOn(taken.Date), charge = rule.withdrawal.charge;
+                then.Units -= UnitsFor(taken.Amount, price) + UnitsFor(charge + charge * GetServiceTaxRate(taken.Date), price);
+            });
+        }
+        if (rule.order == Unit::TopUpsLast) {
+            then.Units = std::max(then.Units, Money());
+            topUp({i ? before : before.addDays(-1), month});
         }
         if (then.Units <= 0) return {};
         if (rule.order == Unit::MonthByMonth && IsPastLockIn(then, month)) break;
@@ -150,13 +159,13 @@ Money UnitLinkedPlan::GetFundValueAdjustment(const BenefitArgs& args) const
 bool UnitLinkedPlan::IsLapsed(const BenefitArgs& args, QDate date) const
 {
     const QDate end = GraceEnd(traits.unit.lapse, args);
-    return end.isValid() && date > end && PaidTo(args) < DateAddYears(args.Term, args.DOC);
+    return end.isValid() && date > end && PaidTo(args) < DateAddYears(args.PremiumPayingTerm, args.DOC);
 }
 
 bool UnitLinkedPlan::IsPastLockIn(const BenefitArgs& args, QDate date) const
 {
     const Unit& rule = traits.unit;
-    if (args.Mode == "P" || date <= PaidTo(args) || date > DateAddYears(args.Term, args.DOC)) return false;
+    if (args.Mode == "P" || date <= PaidTo(args) || date > DateAddYears(args.PremiumPayingTerm, args.DOC)) return false;
     if (const QDate end = GraceEnd(rule.discontinued, args); end.isValid())
         return date > end && (!rule.discontinuedAfterLockIn || date > DateAddYears(rule.lockInYears, args.DOC));
     return rule.leastFund.value != 0 && args.Units * args.NAV < LimitOf(rule.leastFund, args);

@@ -15,7 +15,6 @@ Money Rounded(double amount, int decimals)    // a half counts as one more
 }
 }
 
-// Rupees a month.
 double UnitLinkedPlan::AdminCharge(const BenefitArgs& args, int year) const
 {
     Facts facts = FactsOf(args, 0);
@@ -44,7 +43,6 @@ UnitLinkedPlan::Charges UnitLinkedPlan::RiderCharges(const BenefitArgs& args, in
     return month;
 }
 
-// A month's, on the sum assured or on what a fund doesn't cover of it and of the other charges.
 Money UnitLinkedPlan::MortalityCharge(const BenefitArgs& args, QDate date, Money fund, Money otherCharges) const
 {
     const auto rows = Rows<tariff::Mortality>(traits.mortalityPlan, ChargedAge(args, WholeYearsApart(date, args.DOC)));
@@ -74,7 +72,8 @@ Money UnitLinkedPlan::CalcMonthCharges(const BenefitArgs& args, QDate month) con
     const Unit& rule = traits.unit;
     const int year = WholeYearsApart(month, args.DOC);
     const Money tax = GetServiceTaxRate(month), admin = Rounded(AdminCharge(args, year), 2);
-    if (rule.whenLapsed != Unit::AllCharges && (IsLapsed(args, month) || IsPastLockIn(args, month)))
+    const bool covered = rule.coverStaysYears && PaidTo(args) <= DateAddYears(rule.coverStaysYears, args.DOC);
+    if (rule.whenLapsed != Unit::AllCharges && ((!covered && IsLapsed(args, month)) || IsPastLockIn(args, month)))
         return rule.whenLapsed == Unit::NoCharges ? Money() : rule.adminTaxed ? admin + admin * tax : admin;
 
     const double fund = args.Units.ToDouble() * args.NAV.ToDouble();
@@ -98,12 +97,13 @@ UnitLinkedPlan::Charges UnitLinkedPlan::YearCharges(const BenefitArgs& args, QDa
     const bool lapsed = IsLapsed(args, start);
     const Money fund = args.Units * args.NAV;
     Charges sum;
-    if (!IsPastLockIn(args, start)) sum.admin = RoundAmount(12 * AdminCharge(args, year));
+    const auto ended = [&](QDate date) { return rule.whenLapsed != Unit::AllCharges && IsPastLockIn(args, date); };
+    if (!ended(start)) sum.admin = RoundAmount(12 * AdminCharge(args, year));
     std::vector<QDate> charged;
     Money left = fund;
     for (int i = 0; i < 12; ++i) {
         const QDate date = DateAddMonths(i, start);
-        if (IsPastLockIn(args, date)) continue;
+        if (ended(date)) continue;
         if (!lapsed) {
             sum.fund += Money::MulDiv(left, FundCharge(args), 1200);
             sum.guarantee += Money::MulDiv(left, rule.guaranteeCharge, 1200);
@@ -120,7 +120,7 @@ UnitLinkedPlan::Charges UnitLinkedPlan::YearCharges(const BenefitArgs& args, QDa
     const Money taxes = (others + ofFund) * tax;
     left = fund;
     for (const QDate date : charged) {
-        if (rule.allocationTaxed) left -= CalcAllocationCharge(args, {date, args.Premium}) * tax;
+        if (rule.allocationTax == Unit::CancelsUnits) left -= CalcAllocationCharge(args, {date, args.Premium}) * tax;
         const Money mortality = MortalityCharge(args, date, left, others + taxes + (rule.allChargesAtRisk ? ofFund : Money()));
         left -= mortality + mortality * GetServiceTaxRate(date) + others + ofFund + taxes;
         sum.mortality += mortality;
@@ -139,7 +139,8 @@ Money UnitLinkedPlan::GetULIPMaturityAddition(const BenefitArgs& args, int type,
     case 3: {
         Money taxed = year.mortality + year.accident + year.illness + year.fund + year.guarantee;
         if (traits.unit.adminTaxed) taxed += year.admin;
-        if (traits.unit.allocationTaxed) taxed += CalcAllocationCharge(args, {payment.date, args.Premium});
+        if (traits.unit.allocationTax == Unit::CancelsUnits || traits.unit.allocationTax == Unit::OnlyListed)
+            taxed += CalcAllocationCharge(args, {payment.date, args.Premium});
         return taxed * GetServiceTaxRate(payment.date);
     }
     case 6: return year.admin;

@@ -46,7 +46,7 @@ Money UnitLinkedPlan::FundLessCharge(const BenefitArgs& args) const
     const Unit::Charge charge = Answer(rule.surrenderCharge, facts);
     value -= std::min(Percent(std::min(facts.sum, value), charge.percent), charge.most);
 
-    if (!IsPastLockIn(args, args.AsOnDate)) return value;
+    if (rule.frozenGrowth == 0 || !IsPastLockIn(args, args.AsOnDate)) return value;
     for (int year = facts.count; year <= 5 && DateAddYears(year, args.DOC) <= args.AsOnDate; ++year) value += Percent(value, rule.frozenGrowth);
     const QDate paidOut = GetLockInEndDate(args, args.AsOnDate);
     return paidOut.isValid() && paidOut < args.AsOnDate ? Money() : value;
@@ -54,33 +54,42 @@ Money UnitLinkedPlan::FundLessCharge(const BenefitArgs& args) const
 
 Money UnitLinkedPlan::CalcDeathClaimValue(const BenefitArgs& args) const
 {
-    if (args.AsOnDate < args.DOC || args.AsOnDate >= DateAddYears(args.Term, args.DOC)) return {};
-    const QString status = traits.unit.lapse.empty() ? Timeline(args, traits).status : QString();
+    if (args.AsOnDate < args.DOC) return {};
+    const Timeline t(args, traits);
+    if (args.AsOnDate >= t.maturity) return CalcCoverAfterTerm(args, t);
+    const QString status = traits.unit.lapse.empty() ? t.status : QString();
     if (status == "L" || status == "R" || IsLapsed(args, args.AsOnDate))
         return traits.death.lapsed == Death::PaidUpValue ? CalcPaidUpValue(args) : FundLessCharge(args);
     const Money fund = args.Units * args.NAV;
     if (GetBonusCalcDate(args) > args.AsOnDate) return RoundAmount(fund);
-    if (fund <= 0) return {};
+    if (fund <= 0 && !traits.unit.sumWithoutFund) return {};
     const Money claim =
         traits.unit.risk == Unit::WholeSum ? fund + args.SumAssured : std::max(fund, args.SumAssured - RecentWithdrawals(args, args.AsOnDate));
     return RoundAmount(claim + args.AccidentAmount);
 }
 
-std::optional<Money> UnitLinkedPlan::GetULIPSurrenderCharge(const BenefitArgs& args, const Growth& growth) const
+// What a surrender on the as-on date would bring without its charge.
+Money UnitLinkedPlan::CalcValueToWithdraw(const BenefitArgs& args, const Growth& growth) const
 {
-    const auto& rule = traits.unit.withdrawal;
-    const bool single = args.Mode == "P";
-    if (!traits.withdrawal || GetAgeOnDate(false, args.HolderBirthDate, args.AsOnDate) < rule.fromAge ||
-        WholeYearsApart(args.AsOnDate, args.DOC) < rule.afterYears)
-        return {};
-    if (!single && WholeYearsApart(PaidTo(args), args.DOC) < rule.afterYears) return Money();
-
     BenefitArgs then = args;
     then.Premium = 0;
     then.Units = ProjectFundValue(args, {growth.AnnualReturn, args.DOC, args.AsOnDate});
     then.NAV = ProjectFundGrowth(args, {growth.AnnualReturn, growth.FromDate, args.AsOnDate});
-    const Money value = CalcSurrenderValue(then, NoWorking), stays = LimitOf(Answer(rule.stays, FactsOf(args, 0)), args);
-    const Money allowed = (single ? Percent(value, rule.singlePercent) : value) - stays;
+    return CalcSurrenderValue(then, NoWorking);
+}
+
+std::optional<Money> UnitLinkedPlan::GetULIPSurrenderCharge(const BenefitArgs& args, const Growth& growth) const
+{
+    const auto& rule = traits.unit.withdrawal;
+    if (!traits.withdrawal || GetAgeOnDate(false, args.HolderBirthDate, args.AsOnDate) < rule.fromAge ||
+        WholeYearsApart(args.AsOnDate, args.DOC) < rule.afterYears)
+        return {};
+    Facts facts = FactsOf(args, 0);
+    facts.count = WholeYearsApart(PaidTo(args), args.DOC);
+    if (facts.mode != P && facts.count < rule.yearsPaid) return Money();
+
+    const Money value = CalcValueToWithdraw(args, growth);
+    const Money allowed = value - std::max(LimitOf(Answer(rule.stays, facts), args), Percent(value, Answer(rule.staysPercent, facts)));
     return allowed < rule.least ? Money() : std::max(allowed, Money());
 }
 

@@ -35,17 +35,19 @@ protected:
         Money admin, accident, illness, fund, guarantee, mortality;
     };
     virtual Money CalcMonthCharges(const BenefitArgs& args, QDate month) const;    // with tax, on args.Units at args.NAV
+    virtual double AdminCharge(const BenefitArgs& args, int year) const;           // rupees a month
+    // A month's, for a life on the sum assured or on what a fund doesn't cover of it and of the other charges.
+    virtual Money MortalityCharge(const BenefitArgs& args, QDate date, Money fund, Money otherCharges) const;
     bool IsLapsed(const BenefitArgs& args, QDate date) const;
-    Money GetAllocationRate(const BenefitArgs& args, const FundPayment& payment) const;    // percent that buys units
+    virtual Money GetAllocationRate(const BenefitArgs& args, const FundPayment& payment) const;    // percent that buys units
     Money CalcAllocationCharge(const BenefitArgs& args, const FundPayment& payment) const;
+    Money CalcValueToWithdraw(const BenefitArgs& args, const Growth& growth) const;
     Money FundLessCharge(const BenefitArgs& args) const;    // what a surrender brings, whether it can be paid out yet or not
 
 private:
-    double AdminCharge(const BenefitArgs& args, int year) const;
     Money FundCharge(const BenefitArgs& args) const;
     int ChargedAge(const BenefitArgs& args, int year) const;
     Charges RiderCharges(const BenefitArgs& args, int year) const;
-    Money MortalityCharge(const BenefitArgs& args, QDate date, Money fund, Money otherCharges) const;
     static Money RecentWithdrawals(const BenefitArgs& args, QDate date);
     Charges YearCharges(const BenefitArgs& args, QDate start) const;
 };

@@ -13,6 +13,8 @@ protected:
         AddRows("RiderPremium",
                 {"PlanInternalNo\tRiderInternalNo\tAge\tTerm\tPremiumPayingTerm\tRate\tFemaleRate\tRelationship\tApplicableFrom\tApplicableTo",
                  "903\t9\t30\t0\t0\t2500\t2000\tP\t1900-01-01\t9999-12-31", "903\t9\t30\t0\t0\t2400\t1800\tS\t1900-01-01\t9999-12-31",
+                 "901\t9\t30\t0\t0\t100\t120\t\t1900-01-01\t9999-12-31", "901\t10\t30\t0\t0\t24\t36\t\t1900-01-01\t9999-12-31",
+                 "901\t9\t17\t0\t0\t50\t50\t\t1900-01-01\t9999-12-31", "901\t10\t18\t0\t0\t10\t10\t\t1900-01-01\t9999-12-31",
                  "903\t9\t60\t0\t0\t5000\t4000\tS\t1900-01-01\t9999-12-31", "903\t9\t5\t0\t0\t700\t600\tC\t1900-01-01\t9999-12-31"});
     }
     static THolderDetail Member(const char* relationship, int age, Money sum, const char* sex = "M", int no = 1)
@@ -165,6 +167,234 @@ TEST_F(HealthTest, Plan903RidersAreForTheParents)
     EXPECT_EQ(messages(6, "P", {{.HolderInternalNo = 2, .RiderInternalNo = 11}}), "243");
     for (const auto& [rider, term] : {std::pair(1, 30), {11, 35}})
         EXPECT_EQ(plan->GetRiderDefaultTerm(Family({}), {.RiderInternalNo = rider, .HolderBirthDate = June2012.addYears(-30)}), term);
+}
+
+TEST_F(HealthTest, Plan904HasATermRiderOfItsOwn)
+{
+    const auto plan904 = MakePlan(904);
+    const BenefitArgs family = Family({Member("P", 30, 2'00'000)});
+    EXPECT_EQ(plan904->CalcPremiumWithWorking(family), 4'400) << "the members pay as in plan 903";
+    EXPECT_TRUE(plan904->IsServiceTaxApplicable(June2012));
+
+    const auto rider = [](int age, int term) {
+        return TRider{.HolderInternalNo = 1,
+                      .RiderInternalNo = 11,
+                      .RiderTerm = term,
+                      .RiderPremiumPayingTerm = term,
+                      .RiderSumAssured = 1'00'000,
+                      .HolderBirthDate = June2012.addYears(-age)};
+    };
+    const struct {
+        int age, term;
+        Money premium;    // 2 % less than the rate
+        const char* messages;
+        int offered;
+    } cases[] = {{18, 35, 211.68, "", 35}, {25, 35, 300.86, "", 35}, {30, 30, 422.38, "", 30}, {30, 25, 0, "", 30},      {50, 10, 1'109.36, "", 10},
+                 {51, 10, 0, "53", 0},     {17, 35, 0, "52", 0},     {50, 9, 0, "48", 10},     {20, 36, 0, "49,235", 35}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(plan904->CalcRiderPremium(family, rider(c.age, c.term)), c.premium) << c.age << ' ' << c.term;
+        EXPECT_EQ(Join(plan904->ValidateRider(family, rider(c.age, c.term))), c.messages) << c.age << ' ' << c.term;
+        EXPECT_EQ(plan904->GetRiderDefaultTerm(family, rider(c.age, c.term)), c.offered) << c.age;
+    }
+    TPolicyDetail shorter = family;
+    shorter.PremiumPayingTerm = 9;
+    EXPECT_EQ(plan904->GetRiderDefaultTerm(shorter, rider(40, 0)), 20);
+    EXPECT_EQ(plan904->GetRiderDefaultPPT(shorter, rider(40, 0)), 0);
+    EXPECT_EQ(plan904->GetMaxAccidentSA(family), 1'00'00'000);
+}
+
+// ---- Plans 901 and 902: a fund pays for the cover
+
+TEST_F(HealthTest, Plan901CostsWhatItsDailyBenefitsDo)
+{
+    const auto plan901 = MakePlan(901);
+    const struct {
+        std::vector<Money> sums;    // the principal's first
+        const char* mode;
+        Money premium;
+        const char* tooLow;                                                                                                            // a rupee less
+    } cases[] = {{{1'00'000}, "Y", 5'000, "160"},           {{1'00'000}, "M", 417, "160"},         {{2'30'000}, "Y", 7'000, "160"},    // 6,900
+                 {{2'00'000, 2'00'000}, "Y", 9'000, "161"}, {{50'000, 50'000}, "H", 3'750, "161"}, {{50'000, 50'000, 50'000}, "Y", 10'000, "162"}};
+    for (const auto& c : cases) {
+        std::vector<THolderDetail> members;
+        for (const Money sum : c.sums) members.push_back(Member(members.empty() ? "P" : "S", 30, sum));
+        BenefitArgs args = Family(members, c.mode);
+        args.Premium = plan901->CalcPremiumWithWorking(args);
+        EXPECT_EQ(args.Premium, c.premium) << c.mode << c.premium;
+        EXPECT_EQ(Join(plan901->ValidatePolicy(args)), "") << c.mode << c.premium;
+        args.Premium -= 1;
+        EXPECT_EQ(Join(plan901->ValidatePolicy(args)), c.tooLow) << c.mode << c.premium;
+    }
+    EXPECT_EQ(plan901->CalcPremiumWithWorking(Family({Member("S", 30, 1'00'000)})), 0);
+    EXPECT_EQ(plan901->GetMinSA(Family({Member("P", 30, 1'00'000), Member("C", 10, 50'000)})), 1'50'000);
+    EXPECT_EQ(plan901->GetTermList(30, June2012), std::vector{35});
+}
+
+TEST_F(HealthTest, Plan901ChecksItsMembers)
+{
+    const auto plan901 = MakePlan(901);
+    const struct {
+        const char* what;
+        std::vector<THolderDetail> members;
+        const char* messages;
+    } cases[] = {{"nobody", {}, "156"},
+                 {"55", {Member("P", 55, 5'00'000)}, ""},
+                 {"56", {Member("P", 56, 5'10'000)}, "153,156"},
+                 {"17", {Member("P", 30, 1'00'000), Member("S", 17, 1'00'000)}, "154"},
+                 {"children", {Member("P", 30, 1'00'000), Member("C", 17, 50'000), Member("C", 18, 50'000)}, "155"},
+                 {"more than the principal", {Member("P", 30, 1'00'000), Member("S", 30, 2'00'000), Member("C", 5, 2'10'000)}, "158,159"},
+                 {"too little", {Member("P", 30, 1'00'000), Member("S", 30, 40'000)}, "157"},
+                 {"daily benefit of 525", {Member("P", 30, 1'05'000)}, "163"}};
+    for (const auto& c : cases) EXPECT_EQ(Join(plan901->ValidateMembers(Family(c.members))), c.messages) << c.what;
+}
+
+// By hand: of 6,000, 70 % buy 420 units at 10. The month costs 83.3333 for the hospital, 400 for surgery, 4.375 for the fund and 75, with tax
+// of 10.3 % 620.6673. A top-up buys units after the charges of its month.
+TEST_F(HealthTest, Plan901KeepsAnAccount)
+{
+    const auto plan901 = MakePlan(901);
+    BenefitArgs args = Family({Member("P", 30, 2'00'000)});
+    args.Term = args.PremiumPayingTerm = 35;
+    args.FUP = June2012.addYears(10);
+    args.Premium = 6'000;
+    args.NAV = 10;
+    args.TopUps = {{June2012.addMonths(1), 5'000}};
+    for (const auto& [months, units] : {std::pair(0, Money(357.933)), {1, 645.938}}) {
+        args.AsOnDate = June2012.addMonths(months);
+        EXPECT_EQ(plan901->ProjectFundValue(args, {0.0001, June2012, args.AsOnDate}), units) << months;
+    }
+
+    args.AsOnDate = June2012;
+    args.Units = 4'200;
+    const Money charges[] = {0, 0, 0, 924.8723, 1'800, 0, 900, 0, 1'000, 4'800, 0, 479.3433, 0};
+    for (int type = 0; const Money charge : charges) {
+        EXPECT_NEAR(plan901->GetULIPMaturityAddition(args, type, {June2012, 6'000}).ToDouble(), charge.ToDouble(), 0.001) << type;
+        ++type;
+    }
+
+    // Children are covered for surgery from their 18th birthday on, for the hospital until 25. Parents aren't covered.
+    args.Members = {Member("C", 17, 1'00'000), Member("C", 18, 1'00'000), Member("L", 30, 1'00'000)};
+    EXPECT_EQ(plan901->GetULIPMaturityAddition(args, 8, {June2012, 0}), 250);
+    EXPECT_EQ(plan901->GetULIPMaturityAddition(args, 9, {June2012, 0}), 1'000);
+}
+
+TEST_F(HealthTest, Plan901PaysItsFund)
+{
+    const auto plan901 = MakePlan(901);
+    BenefitArgs args = Family({Member("P", 40, 2'00'000)}, "Y", 10);    // who has no rates
+    args.Term = args.PremiumPayingTerm = 35;
+    args.Premium = 6'000;
+    args.Units = 5'000;
+    args.NAV = 12;
+    EXPECT_EQ(plan901->CalcDeathClaimValue(args), 60'000);
+    EXPECT_EQ(plan901->CalcSurrenderValue(args), 60'000);
+    EXPECT_EQ(plan901->CalcMaturityValue(args), 0);
+
+    // Half of the value stays, and a year's premium at least; in the last year nothing.
+    const struct {
+        int years, paid;
+        Money taken;
+        std::optional<Money> (*allowed)(Money value);
+    } cases[] = {{2, 2, 0, [](Money) { return std::optional<Money>(); }},
+                 {6, 2, 0, [](Money) { return std::optional<Money>(0); }},
+                 {3, 3, 9'000, [](Money value) { return std::optional(value - 6'000); }},
+                 {20, 20, 0, [](Money value) { return std::optional(RoundAmount(value / 2)); }},
+                 {34, 34, 0, [](Money value) { return std::optional(value); }}};
+    for (const auto& c : cases) {
+        BenefitArgs then = args;
+        then.AsOnDate = June2012.addYears(c.years);
+        then.FUP = June2012.addYears(c.paid);
+        then.Withdrawals = {{June2012.addMonths(30), c.taken}};
+        const Growth growth{8, June2012, then.AsOnDate};
+        const Money value = RoundAmount(plan901->ProjectFundValue(then, growth) * plan901->ProjectFundGrowth(then, growth));
+        EXPECT_EQ(plan901->GetULIPSurrenderCharge(then, growth), c.allowed(value)) << c.years;
+    }
+
+    args.AsOnDate = June2012.addYears(35);
+    args.FUP = args.AsOnDate;
+    EXPECT_EQ(plan901->CalcMaturityValue(args), 60'000);
+    EXPECT_EQ(plan901->CalcDeathClaimValue(args), 0);
+    EXPECT_EQ(plan901->CalcSurrenderValue(args), 0);
+}
+
+TEST_F(HealthTest, Plan901EndsWhenItCanNoLongerBeRevived)
+{
+    const auto plan901 = MakePlan(901);
+    const struct {
+        int paid, months, days;
+        Money fund;
+        bool ended;
+    } cases[] = {{12, 36, 0, 1, false},     {12, 36, 1, 1, true},     {24, 47, 0, 1, false},    {24, 48, 0, 1, true},
+                 {48, 60, 0, 6'000, false}, {48, 60, 0, 5'999, true}, {48, 72, 0, 6'000, true}, {48, 48, 0, 1, false}};
+    for (const auto& c : cases) {
+        BenefitArgs args = Family({Member("P", 30, 2'00'000)});
+        args.FUP = June2012.addMonths(c.paid);
+        args.Premium = 6'000;
+        args.Units = c.fund;
+        args.NAV = 1;
+        EXPECT_EQ(plan901->IsPastLockIn(args, June2012.addMonths(c.months).addDays(c.days)), c.ended) << c.paid << ' ' << c.months << ' ' << c.days;
+    }
+}
+
+TEST_F(HealthTest, Plan901Benefits)
+{
+    const auto plan901 = MakePlan(901);
+    const THolderDetail member = Member("P", 30, 2'00'000);    // 1,000 a day
+    const struct {
+        decltype(HospitalBenefit::type) type;
+        int years;
+        Money once, year;
+    } cases[] = {{HospitalBenefit::Ward, 0, 1'000, 18'000},
+                 {HospitalBenefit::Ward, 3, 1'150, 69'000},
+                 {HospitalBenefit::Ward, 20, 1'500, 90'000},
+                 {HospitalBenefit::IntensiveCare, 0, 2'000, 18'000},
+                 {HospitalBenefit::IntensiveCare, 3, 2'300, 69'000},
+                 {HospitalBenefit::DayCare, 3, 0, 0},
+                 {HospitalBenefit::Ward, 35, 0, 0}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(plan901->CalcHealthCharge(Family({}, "Y", c.years), member, {c.type, false}), c.once) << c.type << ' ' << c.years;
+        EXPECT_EQ(plan901->CalcHealthCharge(Family({}, "Y", c.years), member, {c.type, true}), c.year) << c.type << ' ' << c.years;
+    }
+    EXPECT_GT(MakePlan(902)->CalcHealthCharge(Family({}, "Y", 35), member, {HospitalBenefit::Ward, false}), 0) << "until 75";
+    for (const auto& [group, amount] : {std::pair(0, 2'00'000), {1, 1'20'000}, {2, 80'000}, {3, 0}})
+        EXPECT_EQ(plan901->CalcHealthChargeB(Family({}, "Y", 3), member, group), amount) << group;
+    EXPECT_EQ(plan901->CalcHealthChargeB(Family({}), Member("C", 17, 1'00'000), 0), 0);
+    EXPECT_EQ(plan901->CalcHealthChargeB(Family({}), Member("C", 18, 1'00'000), 0), 1'00'000);
+}
+
+TEST_F(HealthTest, Plan902PaysNothingBack)
+{
+    const auto plan902 = MakePlan(902);
+    EXPECT_EQ(plan902->GetTermList(30, June2012), std::vector{0});
+    EXPECT_EQ(plan902->GetPPTList(30, 0, June2012), std::vector{35});
+    BenefitArgs args = Family({Member("P", 30, 2'00'000)}, "Y", 5);
+    args.Term = 0;
+    args.PremiumPayingTerm = 35;
+    args.Premium = 6'000;
+    args.Units = 5'000;
+    args.NAV = 10;
+    for (const int years : {0, 5, 35}) {
+        args.AsOnDate = June2012.addYears(years);
+        EXPECT_EQ(plan902->CalcSurrenderValue(args), 0);
+        EXPECT_EQ(plan902->CalcPaidUpValue(args), 0);
+        EXPECT_EQ(plan902->CalcMaturityValue(args), 0);
+        EXPECT_EQ(plan902->GetULIPSurrenderCharge(args, {8, June2012, args.AsOnDate}), std::nullopt);
+    }
+    // The tax is a part of what is kept back, in hundredths of a percent.
+    EXPECT_EQ(plan902->CalcUnitsAllocated(args, {June2012, 10'000}), 669.1);
+    args.DOC = QDate(2018, 6, 1);
+    EXPECT_EQ(plan902->CalcUnitsAllocated(args, {args.DOC, 10'000}), 646);
+    EXPECT_EQ(plan902->GetULIPMaturityAddition(args, 4, {args.DOC, 10'000}), 3'540);
+
+    // It ends when the fund can't carry a month's charges: 25 with tax, but in the first year.
+    args = Family({}, "Y", 5);
+    args.FUP = June2012.addYears(4);
+    args.NAV = 1;
+    for (const auto& [fund, ended] : {std::pair(28, true), {30, false}}) {
+        args.Units = fund;
+        EXPECT_EQ(plan902->IsPastLockIn(args, args.AsOnDate), ended) << fund;
+        EXPECT_FALSE(plan902->IsPastLockIn(args, args.FUP));
+    }
 }
 
 TEST_F(HealthTest, MedicalTestsForDailyBenefits)

@@ -48,7 +48,7 @@ TEST_F(UnitAccountTest, Charges)
          2'669.1},
         {"no tax on it", 0,
          [](PlanTraits& t) {
-             t.unit.allocated = {{{}, 90}}, t.unit.allocationTaxed = false;
+             t.unit.allocated = {{{}, 90}}, t.unit.allocationTax = Unit::NoTax;
          },
          2'700},
         {"bands by the yearly premium", 0,

@@ -10,15 +10,18 @@ namespace {
 
 PlanTraits Plan903()
 {
-    PlanTraits t = Traditional(903);
-    t.switches.FMultiMember = t.switches.FMemberDailyBenefit = t.switches.FUsesRatePeriods = t.switches.FNoSABreakup = true;
+    PlanTraits t = Treatment(903);
+    t.switches.FMultiMember = t.switches.FMemberDailyBenefit = t.switches.FUsesRatePeriods = true;
     t.sumFromMaturity = false;
     t.picture = 60;
-    t.payoutList = ListTraits::YearlyPayouts;
 
     t.dailyBenefit = 1;
-    t.hospitalEndAge = t.surgeryEndAge = 80;
     t.policySum = MemberTraits::LastPrincipal;
+    t.adults = {"P", "S", "L"};
+    t.coverEndAge = 80;
+    t.hospital = {{{2, 15, 45}, {1, 30, 90}, {5, 3, 3}, {2, 15, 45}}};
+    t.surgery = {100, 60, 40, 20};
+    t.surgeryRises = t.risesEveryThirdYear = true;
     t.terms = {{Offer::ToAge, 80}};
     t.ppts = {{Offer::PolicyTerm}};
     t.entryAges = {18, 65};
@@ -28,20 +31,9 @@ PlanTraits Plan903()
     t.policyChecks = {{Ask::Members}, {Ask::Sum}, {Ask::Mode}};
     t.leastSum = {{{}, {1'00'000}}};
     t.sumChoices = "100000";
-    t.accident.ceiling = 0;
     t.benefitSum.lessPremium = t.benefitSum.withRiders = false;
 
     t.modeRebate = {{{.modes = Y}, -2}, {{.modes = H}, -1}};
-    t.sumRebate = t.accidentRate = {};
-
-    // It pays for treatment, never back.
-    t.maturity = {.percent = 0, .parts = 0};
-    t.paidUp.form = PaidUp::None;
-    t.gsv.form = GuaranteedValue::None;
-    t.gsv.lines = GuaranteedValue::NoLines;
-    t.ssv.form = SpecialValue::None;
-    t.surrender = ValueTraits::NoValue;
-    t.acquired = {};
 
     for (RiderRow& r : t.riders) {
         if (r.no != 1 && r.no != 6 && r.no != 11) continue;
@@ -53,6 +45,36 @@ PlanTraits Plan903()
         r.checkTerm = years::CheckUntil60<0>;
         r.checkPpt = years::CheckPptIsTerm;
     }
+    return t;
+}
+
+// Until 60, for 35 years at most and 10 at least.
+int NewTermRiderYears(const RiderYears& y, int paid)
+{
+    const int term = std::min({35, 60 - y.age, paid});
+    return y.lastBirthday >= 18 && y.nearestBirthday <= 50 && term >= 10 ? term : 0;
+}
+
+PlanTraits Plan904()
+{
+    PlanTraits t = Sister(Plan903(), 904);
+    t.tariffPlan = 903;    // prices its members
+    t.serviceTax = Always;
+    t.notes = {"IDS_45"};
+    t.accident.ceiling = 1'00'00'000;
+    t.ForRider(11, [](RiderRow& r) {
+        for (int age = 18;
+             const double rate : {2.16, 2.25, 2.36, 2.47, 2.60, 2.74, 2.90, 3.07, 3.27, 3.49, 3.74, 4.01, 4.31, 4.49,  4.68,  4.89, 5.11,
+                                  5.35, 5.61, 5.88, 6.17, 6.48, 6.80, 7.15, 7.51, 7.90, 8.33, 8.78, 9.11, 9.62, 10.15, 10.72, 11.32}) {
+            r.rate.push_back({{.age = Only(age), .term = Only(std::min(35, 60 - age))}, rate});
+            ++age;
+        }
+        r.oldest = {{{}, 50}};
+        r.tooOld = 53;
+        r.offeredTerm = [](const RiderYears& y) { return NewTermRiderYears(y, y.policyTerm); };
+        r.offeredPpt = [](const RiderYears& y) { return NewTermRiderYears(y, y.policyPpt); };
+        r.checkTerm = [](const RiderYears& y) { return y.term < 10 ? 48 : y.term > 35 ? 49 : 0; };
+    });
     return t;
 }
 
@@ -69,13 +91,10 @@ public:
     Messages ValidateMembers(const TPolicyDetail& policy) const override;
     Money CalcDeathClaimValue(const BenefitArgs& args) const override;
     Money CalcDeathClaimValueAlt(const BenefitArgs& args) const override;
-    Money CalcHealthCharge(const TPolicyDetail& policy, const THolderDetail& member, const HospitalBenefit& benefit) const override;
-    Money CalcHealthChargeB(const TPolicyDetail& policy, const THolderDetail& member, int group) const override;
 
 private:
     Money MemberRate(const THolderDetail& member, QDate doc) const;
     Money MemberRebate(const THolderDetail& member) const;
-    Money DailyBenefit(const TPolicyDetail& policy, const THolderDetail& member, int adultEndAge) const;
     Money RiderCover(const BenefitArgs& args, std::initializer_list<int> riders) const;
 };
 
@@ -227,39 +246,8 @@ Money HealthPlan::CalcDeathClaimValueAlt(const BenefitArgs& args) const    // by
             accident.AccidentAmount += rider.RiderSumAssured;
     return CalcDeathClaimValue(accident);
 }
-
-// In the policy year of the as-on date: 5 % more for each year gone, up to ten of them, and as much again for every third.
-Money HealthPlan::DailyBenefit(const TPolicyDetail& policy, const THolderDetail& member, int adultEndAge) const
-{
-    const int gone = WholeYearsApart(policy.AsOnDate, policy.DOC);
-    const int age = GetAge(member.BirthDate, DateAddYears(gone, policy.DOC));
-    const bool adult = member.Relationship == "P" || member.Relationship == "S" || member.Relationship == "L";
-    if (age >= (adult ? adultEndAge : member.Relationship == "C" ? 25 : 0)) return {};
-    return Percent(GetIDBFromSA(member.SumAssured), 100 + std::min(5 * gone, 50) + 5 * (gone / 3));
 }
 
-Money HealthPlan::CalcHealthCharge(const TPolicyDetail& policy, const THolderDetail& member, const HospitalBenefit& benefit) const
-{
-    const bool firstYear = WholeYearsApart(policy.AsOnDate, policy.DOC) <= 0;
-    const auto daily = [&](int times, int daysOfFirstYear, int days) {
-        return DailyBenefit(policy, member, traits.hospitalEndAge) * (times * (!benefit.mostOfAYear ? 1 : firstYear ? daysOfFirstYear : days));
-    };
-    switch (benefit.type) {
-    case HospitalBenefit::Ward: return daily(1, 30, 90);
-    case HospitalBenefit::DayCare: return daily(5, 3, 3);
-    case HospitalBenefit::IntensiveCare:
-    case HospitalBenefit::OtherSurgery: return daily(2, 15, 45);
-    }
-    return {};
-}
-
-Money HealthPlan::CalcHealthChargeB(const TPolicyDetail& policy, const THolderDetail& member, int group) const
-{
-    static constexpr int percent[] = {100, 60, 40, 20};
-    return group < 0 || group > 3 ? Money() : DailyBenefit(policy, member, traits.surgeryEndAge) * percent[group];
-}
-}
-
-Modules HealthPlans() { return {{903, Data<Plan903, HealthPlan>}}; }
+Modules HealthPlans() { return {{903, Data<Plan903, HealthPlan>}, {904, Data<Plan904, HealthPlan>}}; }
 
 }

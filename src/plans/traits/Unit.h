@@ -1,21 +1,24 @@
 #pragma once
 #include "plans/Check.h"
+#include <array>
 
 namespace plans {
 
-struct Grace {    // after the first unpaid premium
-    int days = 0, months = 0;
+struct Grace {    // after the first unpaid premium: the months, for as many days at least, and then the days
+    int days = 0, months = 0, leastDays = 0;
 };
 
 // The account of a unit-linked plan: premiums buy units, charges cancel them month by month. Policy years count from 0 here.
 struct Unit {
-    enum Order { MonthByMonth, LockInFirst, PremiumsFirst } order = MonthByMonth;    // PremiumsFirst: and charges change once a year
+    // PremiumsFirst: and charges change once a year. TopUpsLast: after the month's charges, which go on while there are units
+    enum Order { MonthByMonth, LockInFirst, PremiumsFirst, TopUpsLast } order = MonthByMonth;
 
     // What buys units, in percent, by policy year (count), mode, premium paying term and premium (sum)
     Rates allocated{}, topUp{};
-    bool byInstalment = false;      // the bands speak of the instalment, else of the yearly premium
-    bool stepOfYear = true;         // premiumStep too, but in mode E
-    bool allocationTaxed = true;    // tax on the part that buys none cancels units
+    bool byInstalment = false;    // the bands speak of the instalment, else of the yearly premium
+    bool stepOfYear = true;       // premiumStep too, but in mode E
+    // The tax on the part that buys none cancels units, is kept back with it, or is only listed.
+    enum AllocationTax { CancelsUnits, KeptBack, OnlyListed, NoTax } allocationTax = CancelsUnits;
 
     // Charges
     Rates admin{};          // rupees a month by policy year (count)
@@ -28,6 +31,7 @@ struct Unit {
     bool premiumsToCome = false;                                   // are part of the whole sum
     bool atEntryAge = false;                                       // riders and mortality, whatever the age has become
     enum Idle { NoCharges, AdminOnly, AllCharges } whenLapsed = NoCharges;
+    int coverStaysYears = 0;    // while premiums stopped within these years, the policy is charged until it is discontinued
 
     // The price of a unit
     enum Price { Yearly, Monthly, History } price = Yearly;    // how it grows; History: as recorded, then yearly
@@ -47,18 +51,22 @@ struct Unit {
         Money percent{}, most{};
     };
     Table<Charge> surrenderCharge{};    // by policy year (count, from 1) and yearly premium (sum); percent of that premium
+    bool sumWithoutFund = false;        // is paid on death too when the fund is empty
 
     struct {
-        int fromAge = 18, afterYears = 5;
-        Table<Amount> stays{};        // in the fund
-        Money singlePercent = 100;    // of the value, for a single premium
-        Money least{};                // below it none
+        int fromAge = 18, afterYears = 5, yearsPaid = 5;
+        Table<Amount> stays{};      // in the fund at least, and...
+        Rates staysPercent{};       // of its value, by years paid (count)
+        Money least{}, charge{};    // below it none; rupees for each, before tax
     } withdrawal{};
 
     enum MostTopUp { NoTopUp, AnyTopUp, ShareOfPremiums, PremiumsOfTerm } mostTopUp = NoTopUp;    // GetFundValueAdjustment
     Money topUpPercent = 100;                                                                     // that share of the premiums paid
     int topUpEndsBefore = 0;                                                                      // years before the end
 };
+
+// In the first four policy years, for yearly premiums up to 25,000 and for others.
+Table<Unit::Charge> SurrenderCharges(const std::array<Unit::Charge, 4>& small, const std::array<Unit::Charge, 4>& large);
 
 struct UnitTraits {
     bool unitLinked = false;                                        // IsUnitLinked
