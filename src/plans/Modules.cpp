@@ -8,6 +8,7 @@ std::unique_ptr<TDMPlan> MakePlan(int planNo)
     static const auto all = [] {
         QHash<int, std::unique_ptr<TDMPlan> (*)()> makers;
         for (const auto& family : {
+                 AlternateYearPlans,
                  ChildrenPlans,
                  ConvertiblePlans,
                  EndowmentPlans,

@@ -15,6 +15,7 @@ template<PlanTraits (*traits)(), class Kind = TDMPlan> std::unique_ptr<TDMPlan> 
 template<int planNo> std::unique_ptr<TDMPlan> Common() { return std::make_unique<TDMPlan>(Traditional(planNo)); }    // nothing of its own
 template<class Plan> std::unique_ptr<TDMPlan> New() { return std::make_unique<Plan>(); }
 
+Modules AlternateYearPlans();
 Modules ChildrenPlans();
 Modules ConvertiblePlans();
 Modules EndowmentPlans();

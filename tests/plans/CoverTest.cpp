@@ -5,13 +5,6 @@ namespace {
 
 class CoverTest : public PlanTest {
 protected:
-    void AddPolicy(int plan, const char* status, Money accident)
-    {
-        AddRows("PolicyProposal",
-                {"HolderInternalNo\tPlanInternalNo\tPolicyStatus\tAccidentAmount\tAgencyInternalNo\tPolicyNo\tTerm\tPremiumPayiTerm\tMode\t"
-                 "SumAssured\tPremium",
-                 QString("1\t%1\t%2\t%3\t1\t1\t20\t20\tY\t100000\t5000").arg(plan).arg(status, accident.ToText())});
-    }
     static TDMPlan With(int plan, const std::function<void(PlanTraits&)>& change)
     {
         PlanTraits traits = Traditional(plan);

@@ -51,6 +51,14 @@ protected:
         db->Transaction([&] { LoadRows(*db, table, rows, key.isEmpty() ? 1 : db->Int("select max(" + key + ") from " + table) + 1); });
         ForgetTariff();
     }
+    // A policy that holder 1 has already.
+    void AddPolicy(int plan, const char* status, Money accident, Money sum = 1'00'000)
+    {
+        AddRows("PolicyProposal",
+                {"HolderInternalNo\tPlanInternalNo\tPolicyStatus\tAccidentAmount\tSumAssured\tAgencyInternalNo\tPolicyNo\tTerm\tPremiumPayiTerm\t"
+                 "Mode\tPremium",
+                 QString("1\t%1\t%2\t%3\t%4\t1\t1\t20\t20\tY\t5000").arg(plan).arg(status, accident.ToText(), sum.ToText())});
+    }
 
     // A policy to start from: born 1 January of the year that makes the holder so old at commencement.
     static TPolicyDetail Policy(int age, int term, Money sum, const QString& mode = "Y", QDate doc = {2005, 6, 1})

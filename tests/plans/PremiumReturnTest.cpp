@@ -143,5 +143,70 @@ TEST_F(PremiumReturn, Plan111CoversTenMoreYears)
     }
 }
 
+// 2,00,000 of plan 174 cost 11,744 a year (70.1212 less 2 % and 10 ‰), of plan 179 12,244. Over 12 years 15 % come back after the fourth
+// and the eighth, over 20 years 10 %.
+class PremiumsLessPayouts : public PlanTest {
+protected:
+    PremiumsLessPayouts()
+    {
+        for (const int plan : {174, 179}) AddRates(plan, {.ages = {70}, .terms = {12, 16, 20}});
+    }
+    static BenefitArgs At(int term, int paid, int gone)
+    {
+        BenefitArgs args{Policy(70, term, 2'00'000)};
+        args.FUP = args.DOC.addMonths(paid);
+        args.AsOnDate = args.DOC.addMonths(gone);
+        return args;
+    }
+};
+
+TEST_F(PremiumsLessPayouts, PayoutsAndMaturity)
+{
+    const struct {
+        int plan, term, paid, gone;
+        Money value;
+    } cases[] = {{174, 12, 144, 48, 30'000},
+                 {174, 12, 144, 47, 0},
+                 {174, 12, 144, 144, 1'40'928 - 60'000},
+                 {179, 12, 144, 144, 1'46'928 - 60'000},
+                 {174, 16, 192, 144, 30'000},
+                 {179, 20, 240, 192, 20'000},
+                 {179, 12, 12, 48, 0},
+                 {174, 12, 72, 144, 70'464 - 60'000}};
+    for (const auto& c : cases) EXPECT_EQ(MakePlan(c.plan)->CalcMaturityValue(At(c.term, c.paid, c.gone)), c.value) << c.plan << ' ' << c.gone;
+    BenefitArgs args = At(12, 144, 144);
+    args.LoyaltyRate = 100;
+    args.LoyaltyBasis = "S";
+    EXPECT_EQ(MakePlan(174)->CalcMaturityValue(args), 1'00'928);
+}
+
+TEST_F(PremiumsLessPayouts, ValuesOnTheWay)
+{
+    EXPECT_EQ(MakePlan(174)->CalcPaidUpValue(At(12, 72, 80)), 40'464);
+    EXPECT_EQ(MakePlan(174)->CalcPaidUpValue(At(12, 36, 110)), 35'232 - 60'000);    // a payout that it missed counts too
+    EXPECT_EQ(MakePlan(179)->CalcPaidUpValue(At(12, 36, 110)), 0);
+    EXPECT_EQ(MakePlan(174)->CalcGuaranteedSurrenderValue(At(12, 72, 72)), 8'616);    // 30 % of five premiums less a payout
+    const struct {
+        int plan, gone;
+        Money claim;
+    } cases[] = {{174, 239, 2'00'000}, {174, 240, 0}, {179, 240, 1'00'000}, {179, 348, 1'00'000}, {179, 349, 0}};
+    for (const auto& c : cases) EXPECT_EQ(MakePlan(c.plan)->CalcDeathClaimValue(At(20, 240, c.gone)), c.claim) << c.plan << ' ' << c.gone;
+}
+
+TEST_F(PremiumsLessPayouts, RebatesAndChecks)
+{
+    const struct {
+        int plan;
+        Money sum, rebate;
+        int message;
+    } cases[] = {{174, 39'000, 0, 4},     {174, 42'500, 0, 111}, {174, 49'999, 0, 111}, {174, 50'000, -2.5, 0}, {174, 1'00'000, -7.5, 0},
+                 {174, 2'00'000, -10, 0}, {179, 45'000, 0, 5},   {179, 95'000, 0, 0},   {179, 1'00'000, -5, 0}, {179, 2'00'000, -7.5, 0}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(MakePlan(c.plan)->GetSARebate(Policy(30, 12, c.sum, "P"), 50), c.rebate) << c.plan << ' ' << c.sum;
+        EXPECT_EQ(MakePlan(c.plan)->CheckSumAssured(Policy(30, 12, c.sum)), c.message) << c.plan << ' ' << c.sum;
+    }
+    EXPECT_EQ(MakePlan(174)->GetMinSA(Policy(30, 12, 0)), 40'000);
+    EXPECT_EQ(MakePlan(179)->GetMinSA(Policy(30, 12, 0)), 50'000);
+}
 }
 }

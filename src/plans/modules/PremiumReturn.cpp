@@ -1,4 +1,5 @@
 #include "plans/Modules.h"
+#include "plans/modules/MoneyBack.h"
 #include "plans/modules/Rebates.h"
 
 namespace plans {
@@ -86,8 +87,45 @@ PlanTraits Plan150()
     t.ssv.form = SpecialValue::OfPremiums;
     return t;
 }
+
+// Parts of the sum are paid during the term, the premiums less these parts at its end.
+PlanTraits Plan174()
+{
+    PlanTraits t = Traditional(174);
+    t.switches.FMaturityAmountMarked = true;
+    t.backdating = Backdating::LessOne;
+    t.modeRebate = LowModeRebate();
+    t.sumRebate = {{{.sum = {50'000, 99'999}}, -2.5}, {{.sum = {1'00'000, 1'99'999}}, -7.5}, {{.sum = {2'00'000, Most}}, -10}};
+    t.sumChecks = {{4, Of::SumAssured, Is::Below, {40'000}}, {111, Of::SumAssured, Is::NotMultiple, {5'000}}};
+    t.leastSum = {{{}, {40'000}}};
+
+    Pays(t, 15, {48, 96}, {12, 16});
+    Pays(t, 15, {144}, Only(16));
+    Pays(t, 10, {48, 96, 144, 192}, Only(20));
+    t.maturity = {.of = Maturity::BasicPremiums, .parts = WithLoyalty, .lessPayouts = true, .rounded = true};
+    t.death.parts = WithBonus | WithFinalBonus | WithAdditions | WithAccident | WithTermRider;
+    t.death.riderOfAnyLife = true;
+
+    t.paidUp = {.form = PaidUp::PremiumsPaid, .lessBenefits = true, .notBelowZero = false, .rounded = true, .unpaidBenefitsToo = true};
+    t.gsv.benefits = 30;
+    t.gsv.notBelowZero = false;
+    return t;
 }
 
-Modules PremiumReturnPlans() { return {{94, Data<Plan94>}, {111, Data<Plan111>}, {150, Data<Plan150>}}; }
+PlanTraits Plan179()
+{
+    PlanTraits t = Sister(Plan174(), 179);
+    t.switches.FOffersClassExtra = true;
+    t.sumRebate = {{{.sum = {1'00'000, 1'99'999}}, -5}, {{.sum = {2'00'000, Most}}, -7.5}};
+    t.sumChecks.front() = {5, Of::SumAssured, Is::Below, {50'000}};
+    t.leastSum = Traditional(179).leastSum;
+    t.sumChoices = "50000,100000,200000";
+    t.paidUp.notBelowZero = true;
+    t.afterTerm = {.form = AfterTerm::HalfTerm, .percent = {{{}, 50}}, .coveredTo = AfterTerm::YearBefore};
+    return t;
+}
+}
+
+Modules PremiumReturnPlans() { return {{94, Data<Plan94>}, {111, Data<Plan111>}, {150, Data<Plan150>}, {174, Data<Plan174>}, {179, Data<Plan179>}}; }
 
 }
