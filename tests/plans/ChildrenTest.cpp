@@ -8,7 +8,7 @@ protected:
     Children()
     {
         AddRates(159, {.ages = {3}, .terms = {23}});
-        AddRates(159, {.ages = {5}, .terms = {21}});    // 5.2121 ‰: 2,00,000 cost 811 a year
+        AddRates(159, {.ages = {5}, .terms = {21}});    // 5.2121 ‰: 2,00,000 cost 822 a year
     }
     // For 2,00,000 from 1 June 2005 until the child is 26.
     static BenefitArgs Aged(int age, QDate fup = {}, QDate asOn = {}, const char* mode = "Y")
@@ -32,9 +32,9 @@ TEST_F(Children, Plan159Premium)
         const char* mode;
         Money sum, premium;
         const char* line;
-    } cases[] = {{"Y", 2'00'000, 811, "T P : 5.2121, Mode Rebate : -0.1564, S A Rebate : -1"},
-                 {"Y", 1'75'000, 885, "T P : 5.2121, Mode Rebate : -0.1564"},
-                 {"H", 2'00'000, 413, "Hly Premium ( 826.78/2 ) : 413.39"},
+    } cases[] = {{"Y", 2'00'000, 822, "T P : 5.2121, Mode Rebate : -0.1042, S A Rebate : -1"},
+                 {"Y", 1'75'000, 894, "T P : 5.2121, Mode Rebate : -0.1042"},
+                 {"H", 2'00'000, 416, "Hly Premium ( 832/2 ) : 416"},
                  {"Q", 2'00'000, 211, "Qly Premium ( 842.42/4 ) : 210.605"},
                  {"M", 2'00'000, 75, "Mly Premium ( 894.54/12 ) : 74.545"},
                  {"S", 2'00'000, 70, "Mly Premium ( 842.42/12 ) : 70.2017"},
@@ -86,10 +86,10 @@ TEST_F(Children, Plan159PaysOnDeath)
         int age;
         QDate fup, asOn;
         Money claim;
-    } cases[] = {{5, {2007, 6, 1}, {2007, 5, 31}, 1'622},      // two premiums
+    } cases[] = {{5, {2007, 6, 1}, {2007, 5, 31}, 1'644},      // two premiums
                  {5, {2008, 6, 1}, {2007, 6, 1}, 2'45'000},    // three years of additions
                  {5, {2026, 6, 1}, {2026, 6, 1}, 0},
-                 {3, {2007, 6, 1}, {2008, 7, 1}, 384},    // lapsed before the risk began: 90 % of the second premium
+                 {3, {2007, 6, 1}, {2008, 7, 1}, 391},    // lapsed before the risk began: 90 % of the second premium
                  {3, {2007, 6, 1}, {2008, 5, 1}, 0},
                  {5, {2007, 6, 1}, {2008, 7, 1}, 0},
                  {5, {2015, 6, 1}, {2017, 6, 1}, 2'45'238.0952}};    // paid up
@@ -104,7 +104,7 @@ TEST_F(Children, Plan159Surrenders)
     const QDate tenYears(2015, 6, 1);
     Working working;
     // 90 % of the second premium and 30 % of eight; 30 % of the paid-up value are more.
-    EXPECT_EQ(plan->CalcGuaranteedSurrenderValue(Aged(5, tenYears, tenYears), working), 2'676);
+    EXPECT_EQ(plan->CalcGuaranteedSurrenderValue(Aged(5, tenYears, tenYears), working), 2'713);
     EXPECT_EQ(plan->CalcSurrenderValue(Aged(5, tenYears, tenYears), working), 28'571);
     EXPECT_TRUE(working.Lines().isEmpty());
     EXPECT_EQ(plan->CalcLoanAmount(Aged(5, tenYears, tenYears)), 25'750);
@@ -144,7 +144,7 @@ TEST_F(Children, Plan159RidersOnTheProposer)
     EXPECT_EQ(plan->CheckRiderSA(policy, rider), 106);
 
     const TRider waiver{.RiderInternalNo = 2, .RiderTerm = 13, .RiderPremiumPayingTerm = 13, .RiderSumAssured = 1'000};
-    EXPECT_EQ(plan->CalcRiderPremium(policy, waiver), 38.8);    // 4 % less 3 % of it
+    EXPECT_EQ(plan->CalcRiderPremium(policy, waiver), 39.2);    // 4 % less 2 % of it
 }
 
 TEST_F(Children, Plan159LatePremiumsAndEarlyStart)

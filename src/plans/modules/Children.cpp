@@ -2,6 +2,7 @@
 #include "plans/Modules.h"
 #include "plans/RiderYears.h"
 #include "plans/Timeline.h"
+#include "plans/modules/Rebates.h"
 #include "platform/data/Dates.h"
 #include <cmath>
 
@@ -12,6 +13,7 @@ namespace {
 PlanTraits Plan159()
 {
     PlanTraits t = Traditional(159);
+    t.modeRebate = LowModeRebate();
     t.sumRebate = {{{.sum = {2'00'000, Most}}, -1}};
     t.sumChecks = {
         {114, Of::SumAssured, Is::NotMultiple, {25'000}}, {42, Of::SumAssured, Is::Below, {1'00'000}}, {59, Of::SumAssured, Is::Above, {25'00'000}}};
