@@ -117,14 +117,14 @@ struct Page {
     std::optional<If> shown{};
 };
 // via: the main row's column that refers to this row, where the dictionary leaves a choice; as: the set's name, where a table comes twice;
-// figures: columns that rules fill and that are never stored. check: what each line must pass when it is left. always: new lines are
-// written although nobody typed into them.
+// figures: columns that rules fill and that are never stored. check, checkRemove: may refuse a line that is left, or is to go. always: new
+// lines are written although nobody typed into them.
 struct Table {
     QString name, where{};
     Match match = ByKey;
     QString via{}, as{};
     std::vector<std::pair<QString, Type>> figures{};
-    std::function<void(Row)> check{};
+    std::function<void(Row)> check{}, checkRemove{};
     bool always = false;
 };
 // When one of these changes, this follows: "Term" of the main set, "Address.City" of another, "SubAgency" for any line of a set.

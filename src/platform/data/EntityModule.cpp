@@ -178,6 +178,7 @@ void EntityModule::Link(Part& part)
     for (const auto& [name, type] : part.table.figures) part.set->AddColumn(name, type);
     part.set->writesUntouched = part.companion || &part == main || part.table.always;
     part.set->beforePost = part.table.check;
+    part.set->beforeRemove = part.table.checkRemove;
     part.set->host = this;
     part.set->captionOf = [this, &part](const QString& column) {
         for (const Page& page : entity.pages)

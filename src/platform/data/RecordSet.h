@@ -100,8 +100,9 @@ public:
     Row Current() { return current >= 0 && current < Count() ? At(current) : Row(); }
     void SetCurrent(int index) { current = index; }
     Row Add(const Values& start = {});
-    void Post(Row row);      // the row leaves editing: its checks run
-    void Cancel(Row row);    // back to what was posted last; a new row goes
+    void Post(Row row);                 // the row leaves editing: its checks run
+    void CheckValues(Row row) const;    // refuses what is missing or too long
+    void Cancel(Row row);               // back to what was posted last; a new row goes
     void Remove(Row row);
     bool IsEditing(Row row) const;
     bool IsChanged() const;
@@ -151,7 +152,6 @@ private:
     void Read(const Values& values, int stood);
     std::vector<SetColumn> ColumnsOf(const class QSqlRecord& result) const;
     void Set(Row row, int column, const QVariant& value);
-    void CheckValues(Row row) const;
     void PostAll();
     void Write(std::vector<Row>& written);
     void Written();

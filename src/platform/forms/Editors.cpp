@@ -113,11 +113,14 @@ void TextEditor::Prepare()
         auto* calendar = box->addAction(Icon("date", look::softInk), QLineEdit::TrailingPosition);
         connect(calendar, &QAction::triggered, this, &TextEditor::OpenCalendar);
     }
-    const bool ownText = !field.pick && field.codes.empty() && type == Type::Text;
-    if (field.Is(Secret))
-        box->setMaxLength(longestSecret);
-    else if (ownText && stored && stored->length)
-        box->setMaxLength(stored->length);
+    if (field.Is(Secret)) box->setMaxLength(longestSecret);
+}
+
+// Of what is stored as it is typed: a code is shorter than its text.
+void TextEditor::LimitLength()
+{
+    constexpr int none = 32'767;
+    box->setMaxLength(type == Type::Text && stored && stored->length && !IsClosed() ? stored->length : none);
 }
 
 void TextEditor::SetOn(bool on)
@@ -135,11 +138,11 @@ NameLists::List& TextEditor::Names() const
                                          : NameLists::SqlOfEarlier(row.Table(), field));
 }
 
-// What is stored under a code can't be typed freely; a number that a rule only offers can.
+// What is stored under a code or key can't be typed freely; a number that a rule only offers can.
 bool TextEditor::IsClosed() const
 {
     const Codes& choices = Choices();
-    return !field.codes.empty() ||
+    return !field.codes.empty() || (stored && !stored->refTable.isEmpty()) ||
            std::any_of(choices.begin(), choices.end(), [](const auto& choice) { return choice.first != choice.second.toString(); });
 }
 
@@ -156,6 +159,7 @@ void TextEditor::ShowValue()
         box->SetList(names.texts, names.dates);
         box->Choose(line, NameOf(field, place, value));
     } else if (field.Is(OwnName) || field.Is(Earlier)) {
+        LimitLength();
         box->SetList(Names().texts, Names().dates);
         box->Choose(-1, value.toString());
     } else {
@@ -166,6 +170,7 @@ void TextEditor::ShowValue()
             texts << Tr(text);
         }
         box->SetKind(IsClosed() ? ListBox::Closed : ListBox::Free);
+        LimitLength();
         box->SetList(texts);
         box->Choose(line, line >= 0 ? texts[line] : ShownText(field, value));
     }

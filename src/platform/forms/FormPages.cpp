@@ -121,9 +121,18 @@ bool FormPages::Takes(QKeyEvent& event)
     return true;
 }
 
+namespace {
+bool IsAside(const QWidget* stop)
+{
+    const auto* button = qobject_cast<const QPushButton*>(stop);
+    return qobject_cast<const LinkLabel*>(stop) || (button && button->text() == "...");
+}
+}
+
 void FormPages::MoveOn(bool next) { Move(next, true); }
 
-// Through the fields of the page, on to the next page, and after the last one to the buttons. Enter passes over links, Tab does not.
+// Through the fields of the page, on to the next page, and after the last one to the buttons. Enter passes over links and what else
+// stands beside a field, Tab does not.
 void FormPages::Move(bool next, bool withLinks)
 {
     const int step = next ? 1 : -1;
@@ -135,7 +144,7 @@ void FormPages::Move(bool next, bool withLinks)
     const auto at = std::find_if(stops.begin(), stops.end(), [&](const QWidget* stop) { return stop == focused || stop->isAncestorOf(focused); });
     const int from = at == stops.end() ? -1 : int(at - stops.begin());
     int to = from + step;
-    while (!withLinks && to >= 0 && to < int(fields) && qobject_cast<LinkLabel*>(stops[size_t(to)])) to += step;
+    while (!withLinks && to >= 0 && to < int(fields) && IsAside(stops[size_t(to)])) to += step;
     const bool leavesFields = from >= 0 && from < int(fields) && (to < 0 || to >= int(fields));
     if (const int page = leavesFields ? PageAfter(stack->currentIndex(), step) : -1; page >= 0) {
         tabs->setCurrentIndex(page);

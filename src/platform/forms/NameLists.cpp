@@ -55,6 +55,7 @@ QString NameLists::SqlOfNames(const Entity& entity, const Field& name)
 
 QString NameLists::SqlOfEarlier(const QString& table, const Field& field)
 {
+    if (!field.names.isEmpty()) return field.names;
     const QString column = EntityModule::ColumnOf(field.column);
     return "select distinct " + column + " from " + table + " where " + column + " is not null and " + column + " <> ''" +
            (field.where.isEmpty() ? QString() : " and " + field.where) + " order by " + column;
