@@ -1,5 +1,6 @@
 #include "plans/Modules.h"
 #include <QHash>
+#include <map>
 
 namespace plans {
 
@@ -34,6 +35,14 @@ std::unique_ptr<TDMPlan> MakePlan(int planNo)
     }();
     const auto make = all.value(planNo);
     return make ? make() : nullptr;
+}
+
+const TDMPlan* FindPlan(int planNo)
+{
+    static std::map<int, std::unique_ptr<TDMPlan>> known;
+    const auto [plan, isNew] = known.try_emplace(planNo);
+    if (isNew) plan->second = MakePlan(planNo);
+    return plan->second.get();
 }
 
 }

@@ -290,5 +290,7 @@ private:
 
 // The module of a plan; none for a number without one.
 std::unique_ptr<TDMPlan> MakePlan(int planNo);
+// The same, one for all who ask: modules keep nothing.
+const TDMPlan* FindPlan(int planNo);
 
 }

@@ -82,7 +82,7 @@ void CompleteClaim(Row row)
     args.CashOption = row.Bit("CashOption");
     try {
         plans::LoadLives(args);
-        const auto plan = plans::MakePlan(args.PlanInternalNo);
+        const auto* plan = plans::FindPlan(args.PlanInternalNo);
         row["MaturityAmount"] = plan ? plan->CalcMaturityValue(args) : Money();
     } catch (const DatabaseError&) {
     }
