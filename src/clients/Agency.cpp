@@ -1,7 +1,7 @@
 #include "clients/Address.h"
 #include "clients/Masters.h"
-#include "ledger/Deletes.h"
 #include "core/Codes.h"
+#include "ledger/Deletes.h"
 #include "platform/system/Today.h"
 
 Entity Agency()

@@ -1,6 +1,6 @@
 #include "clients/Masters.h"
-#include "ledger/Deletes.h"
 #include "core/Codes.h"
+#include "ledger/Deletes.h"
 
 Entity Company()
 {

@@ -1,5 +1,6 @@
 #include "shell/TfrmMain.h"
 #include "clients/Masters.h"
+#include "clients/Policy.h"
 #include "core/StartUp.h"
 #include "ledger/Ledger.h"
 #include "platform/forms/Look.h"
@@ -36,7 +37,7 @@
 namespace {
 constexpr int WideEnough = 1500;    // for the favourites to stand beside the page
 
-std::vector<Entity> Entities() { return {Agency(), Branch(), Caption(), Company(), CompanyPACode(), Family(), Member()}; }
+std::vector<Entity> Entities() { return {Agency(), Branch(), Caption(), Company(), CompanyPACode(), Family(), Member(), Policy()}; }
 
 // The desktop's own.
 void StartCalculator()

@@ -1,0 +1,105 @@
+#include "clients/PolicyRules.h"
+#include "clients/UnderwritingWarning.h"
+#include "core/LookUps.h"
+#include "ledger/Deletes.h"
+#include "platform/system/Ask.h"
+
+namespace {
+// What other documents were reckoned from: a conversion changes these.
+const std::vector<const char*> keyTerms{"PolicyNo",   "Term",        "PremiumPayiTerm",         "Mode",    "SumAssured", "AccidentAmount",
+                                        "CashOption", "AnnuityMode", "AnnuityOptionInternalNo", "Annuity", "Premium2",   "Premium"};
+
+// The column whose change matters to dependent records; none in a new policy. What was empty may be filled in.
+QString ChangedKeyTerm(Row p)
+{
+    const auto changed = [&](const char* column) { return !p.Before(column).isNull() && p.Changed(column); };
+    if (p.IsNew()) return {};
+    const QVariant key = p.Value("PolicyPropInternalNo");
+    if (changed("LastUnPaidPremium") && Db().Int("select count(*) from PremiumDeposit where PolicyPropInternalNo = :key", {{"key", key}}))
+        return "LastUnPaidPremium";
+    const auto found = std::find_if(keyTerms.begin(), keyTerms.end(), changed);
+    return found == keyTerms.end() ? QString() : QString(*found);
+}
+
+// The kinds of records that rest on a policy. Its deposits don't count for a single premium, nor when it becomes one.
+QStringList Dependents(Database& db, const QVariant& key, const QString& mode)
+{
+    const QString stored = db.Value("select Mode from PolicyProposal where PolicyPropInternalNo = :key", {{"key", key}}).toString();
+    QStringList kinds;
+    for (const auto& [table, kind] : {std::pair{"Maturity", "Maturity"},
+                                      {"Conversion", "Conversion"},
+                                      {"Loan", "Loan"},
+                                      {"PremiumDeposit", "Premium Deposit"},
+                                      {"Proposal", "Policy Confirmation"}}) {
+        if (QString(table) == "PremiumDeposit" && stored == "P") continue;
+        if (db.Int(QString("select count(*) from %1 where PolicyPropInternalNo = :key").arg(table), {{"key", key}})) kinds << kind;
+    }
+    return kinds == QStringList("Premium Deposit") && mode == "P" ? QStringList() : kinds;
+}
+
+void CheckLifeAssured(Row p)
+{
+    const int holder = p.Int("HolderInternalNo");
+    Refuse(!holder, "Life Assured must be entered", "HolderInternalNo");
+    QSqlQuery member = Db().Run("select BirthDate from Member where MemberInternalNo = :holder", {{"holder", holder}});
+    Refuse(!member.next(), "Invalid Life Assured Name ", "HolderInternalNo");
+    Refuse(member.value(0).isNull(), "Life Assured Birth date not entered. Please make sure Birth date of Life Assured is entered in Family member",
+           "HolderInternalNo");
+}
+
+// Where there is nothing to choose, the units are those of the plan's own fund.
+void CheckFund(Row p, const plans::TDMPlan& plan)
+{
+    RecordSet& units = p.Lines("PolicyProposalUnit");
+    if (!plan.traits.unitLinked || units.Count()) return;
+    Refuse(plan.traits.fundDetails, "For Unit Linked Plans, Fund Details must be entered", "PolicyProposalUnit");
+    const Row unit = units.Add();
+    unit["Date"] = p.In("InsuranceTransaction").Value("Date");
+    unit["FundInternalNo"] = plan.GetDefaultFund();
+}
+}
+
+void CheckPolicy(Row p)
+{
+    if (const QString changed = ChangedKeyTerm(p); !changed.isEmpty())
+        Refuse(!Dependents(Db(), p.Value("PolicyPropInternalNo"), p.Text("Mode")).isEmpty(),
+               "Policy can't be Saved. To Edit the policy, Use Policy Conversion", changed);
+    const plans::TDMPlan* plan = PlanOf(p);
+    Refuse(!plan, "Please select plan no", "PlanInternalNo");
+
+    const plans::TPolicyDetail policy = PolicyInput(p);
+    if (plan->Row().InBuiltAccident && !p.Value("AccidentAmount").isNull()) {
+        const Money step = plan->GetSAStep(), most = std::min(policy.SumAssured, plan->GetMaxAccidentSA(policy));
+        const Money allowed =
+            (step > 0 ? step * (most.Units() / step.Units()) : most) + (p.IsNew() ? Money() : p.Before("AccidentAmount").value<Money>());
+        Refuse(policy.AccidentAmount > allowed, "This Plan has InBuilt Accident Benefit. Accident Amount should be equal to " + allowed.ToText(),
+               "AccidentAmount");
+    }
+    Refuse(plans::Rows<plans::tariff::Mode>(policy.PlanInternalNo, policy.Mode).empty(),
+           "Please enter correct Mode. This plan does not allow the selected mode", "Mode");
+    Refuse(policy.Mode != "P" && (!policy.FUP.isValid() || policy.DOC > policy.FUP),
+           "Policy commencement date must be greater than or equal to First Unpaid Premium date", "LastUnPaidPremium");
+    CheckLifeAssured(p);
+    p.In().CheckValues(p);    // what is missing, before objections to the rest
+    WarnOfUnderwriting(plan->ValidatePolicy(policy));
+    Refuse(policy.Premium <= 0, "Invalid Premium Amount", "Premium");
+    Refuse(IsPension(*plan) && policy.Annuity <= 0, "Invalid Annuity Amount", "Annuity");
+    CheckFund(p, *plan);
+}
+
+void CheckUnitRemoval(Row unit)
+{
+    Refuse(unit.Has("PremiumDepositInternalNo"),
+           "This record is entered through Premium Deposit and therefore can be deleted by deleting Premium Deposit entry.");
+}
+
+void DeletePolicy(Database& db, const QVariant& key)
+{
+    const QString mode = db.Value("select Mode from PolicyProposal where PolicyPropInternalNo = :key", {{"key", key}}).toString(),
+                  number = db.Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", key}}).toString();
+    const QStringList kinds = Dependents(db, key, mode);
+    if (!kinds.isEmpty() && !ask->Yes(kinds.join(",\n") + ", Details exists for Policy No : " + number +
+                                      "\nContinuing deletion will delete all the related records also.\nDo you want to Continue deletion ?"))
+        throw Abort{};
+    ledger::spdPolicyProposal(db, key);
+}

@@ -1,0 +1,189 @@
+#include "PolicyBook.h"
+#include "platform/data/RecordSet.h"
+
+class PolicyEntry : public PolicyBook {};
+BOTH_ENGINES(PolicyEntry);
+
+TEST_P(PolicyEntry, FollowsThePlan)
+{
+    EntityModule module(*db, Policy());
+    module.FormRefresh();
+    const Row p = module.Set().Current();
+    EXPECT_EQ(p.Text("AgencyCode"), "0123A") << "the only agency";
+    EXPECT_EQ(p.Date("CompletionDate"), Today());
+
+    Enter(module, "958999001", {2016, 12, 26});
+    const Row entered = module.Set().Current();
+    EXPECT_EQ(entered.Int("ProposerInternalNo"), client);
+    EXPECT_EQ(entered.Text("AgeProof"), "PANCA");
+    EXPECT_EQ(module.Offered(entered, "Term")->size(), 2u);
+    EXPECT_EQ(entered.Int("PremiumPayiTerm"), 20) << "the only one";
+    EXPECT_TRUE(entered.IsSettled("PremiumPayiTerm"));
+    EXPECT_EQ(entered.Date("LastUnPaidPremium"), QDate(2017, 12, 26));
+    EXPECT_EQ(entered.Amount("AccidentAmount"), Money(2'00'000));
+    // 50 for a thousand, a little less for the year and the sum, and 1 for accidents
+    EXPECT_GT(entered.Amount("Premium"), Money(9'000));
+    EXPECT_LT(entered.Amount("Premium"), Money(10'200));
+    EXPECT_EQ(entered.Amount("SuggestedPremium"), entered.Amount("Premium"));
+
+    // The first unpaid date follows the commencement until it is typed.
+    const Row header = module.Set("InsuranceTransaction").Current();
+    header["Date"] = QDate(2016, 8, 31);
+    EXPECT_EQ(entered.Date("LastUnPaidPremium"), QDate(2017, 8, 31));
+    entered["LastUnPaidPremium"] = QDate(2025, 8, 31);
+    header["Date"] = QDate(2016, 9, 30);
+    EXPECT_EQ(entered.Date("LastUnPaidPremium"), QDate(2025, 8, 31));
+    entered["Mode"] = "Q";
+    EXPECT_EQ(entered.Date("LastUnPaidPremium"), QDate(2016, 12, 30));
+    entered["Mode"] = "E";
+    EXPECT_TRUE(entered.Bit("ECS"));
+
+    // Another life may have other terms.
+    entered["HolderInternalNo"] = wife;
+    EXPECT_TRUE(entered.Value("Term").isNull());
+    EXPECT_EQ(answers.said, QStringList());
+    AddMember(13, "Old Patil", {1940, 1, 1});
+    entered["HolderInternalNo"] = 13;
+    EXPECT_EQ(answers.said, QStringList("Plan 814 is not applicable for members of age 77"));
+}
+
+TEST_P(PolicyEntry, ATypedPremiumStaysOnAStoredPolicy)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2026, 6, 1});
+    Row p = module.Set().Current();
+    const Money suggested = p.Amount("Premium");
+    p["Premium"] = Money(9'000);
+    EXPECT_EQ(p.Amount("Premium"), Money(9'000));
+    p["Term"] = 15;
+    EXPECT_EQ(p.Amount("Premium"), suggested) << "it follows while the policy is new";
+    p["Premium"] = Money(9'000);
+    module.FormSave();
+
+    module.FormShowRecord(module.Key());
+    p = module.Set().Current();
+    EXPECT_FALSE(module.Changed());
+    EXPECT_EQ(p.Amount("SuggestedPremium"), suggested);
+    p["Term"] = 20;
+    EXPECT_EQ(p.Amount("Premium"), Money(9'000));
+}
+
+TEST_P(PolicyEntry, IsSavedWithItsDues)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26}, {2024, 12, 26});
+    module.FormSave();
+    const Values key{{"key", module.Key()}};
+    EXPECT_EQ(db->Int("select count(*) from PremiumDue where PolicyPropInternalNo = :key", key), 12);    // 2024 to 2035
+    EXPECT_EQ(db->Value("select PolicyStatus from PolicyProposal where PolicyPropInternalNo = :key", key), "R");
+    EXPECT_EQ(db->Value("select Type || No from InsuranceTransaction where TransactionInternalNo = :key", key), "POL1");
+}
+
+TEST_P(PolicyEntry, RefusesInWordsThatHelp)
+{
+    struct Case {
+        std::function<void(Row)> change;
+        QString message, field;
+    };
+    const std::vector<Case> cases{
+        {[](Row p) { p["PlanInternalNo"] = QVariant(); }, "Please select plan no", "PlanInternalNo"},
+        {[](Row p) { p["Mode"] = "P"; }, "Please enter correct Mode. This plan does not allow the selected mode", "Mode"},
+        {[](Row p) { p["LastUnPaidPremium"] = QDate(2016, 12, 25); },
+         "Policy commencement date must be greater than or equal to First Unpaid Premium date", "LastUnPaidPremium"},
+        {[](Row p) { p["LastUnPaidPremium"] = QVariant(); }, "Policy commencement date must be greater than or equal to First Unpaid Premium date",
+         "LastUnPaidPremium"},
+        {[](Row p) { p["HolderInternalNo"] = QVariant(); }, "Life Assured must be entered", "HolderInternalNo"},
+        {[](Row p) { p["PolicyNo"] = QVariant(); }, "Policy No must have a value", "PolicyNo"},
+        {[](Row p) { p["AgencyInternalNo"] = QVariant(); }, "Agency Name must have a value", "AgencyInternalNo"},
+        {[](Row p) { p["Premium"] = Money(); }, "Invalid Premium Amount", "Premium"},
+    };
+    EntityModule module(*db, Policy());
+    for (const Case& c : cases) {
+        Enter(module, "958999001", {2016, 12, 26});
+        c.change(module.Set().Current());
+        QString field;
+        const QString message = Refusal([&] {
+            try {
+                module.FormSave();
+            } catch (const DatabaseError& error) {
+                field = error.field;
+                throw;
+            }
+        });
+        EXPECT_EQ(message, c.message);
+        EXPECT_EQ(field, c.field) << c.message.toStdString();
+    }
+    EXPECT_EQ(db->Int("select count(*) from PolicyProposal"), 0);
+
+    // A life without a birth date.
+    Enter(module, "958999001", {2016, 12, 26});
+    db->Run("update Member set BirthDate = null where MemberInternalNo = 11");
+    EXPECT_EQ(Refusal([&] { module.FormSave(); }),
+              "Life Assured Birth date not entered. Please make sure Birth date of Life Assured is entered in Family member");
+    // A plan that nothing is known of can't be chosen.
+    EXPECT_EQ(Refusal([&] { module.Set().Current()["PlanInternalNo"] = 999; }), "Please select plan no");
+    EXPECT_EQ(module.Set().Current().Int("PlanInternalNo"), 814);
+}
+
+TEST_P(PolicyEntry, WarnsOfUnderwriting)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26});
+    module.Set().Current()["SumAssured"] = Money(50'000);    // the least is a lakh
+    answers.yes = false;
+    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "stopped");
+    ASSERT_EQ(answers.said.size(), 1);
+    EXPECT_EQ(module.Set().Current().Amount("SumAssured"), Money(50'000));
+    answers.yes = true;
+    module.FormSave();
+    EXPECT_EQ(db->Int("select count(*) from PolicyProposal"), 1);
+}
+
+TEST_P(PolicyEntry, KeyTermsStayOnceOtherRecordsRestOnThem)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26}, {2024, 12, 26});
+    module.FormSave();
+    const QVariant policy = module.Key();
+    const auto change = [&](const char* column, const QVariant& value) {
+        module.FormShowRecord(policy);
+        module.Set().Current()[column] = value;
+        return Refusal([&] { module.FormSave(); });
+    };
+    const QString refused = "Policy can't be Saved. To Edit the policy, Use Policy Conversion";
+    EXPECT_EQ(change("LastUnPaidPremium", QDate(2025, 12, 26)), "");
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "PLN"}, {"No", "1"}});
+    Put(*db, "Loan", {{"LoanInternalNo", 900}, {"PolicyPropInternalNo", policy}});
+    EXPECT_EQ(change("Nominee", "Sunita Patil"), "");
+    EXPECT_EQ(module.Set().Current().Int("AgeOfNominee"), 38);
+    EXPECT_EQ(change("SumAssured", QVariant::fromValue(Money(3'00'000))), refused);
+    EXPECT_EQ(change("LastUnPaidPremium", QDate(2024, 12, 26)), "") << "only deposits hold it";
+    Put(*db, "Maturity", {{"MaturityInternalNo", 901}, {"PolicyPropInternalNo", policy}, {"MaturityType", "SB"}});
+
+    answers.said.clear();
+    answers.yes = false;
+    module.FormShowRecord(policy);
+    EXPECT_EQ(Refusal([&] { module.FormDelete(); }), "stopped");
+    EXPECT_EQ(answers.said, QStringList("Maturity,\nLoan, Details exists for Policy No : 958999001\n"
+                                        "Continuing deletion will delete all the related records also.\nDo you want to Continue deletion ?"));
+    answers.yes = true;
+    module.FormDelete();
+    EXPECT_EQ(db->Int("select count(*) from PolicyProposal") + db->Int("select count(*) from Loan"), 0);
+}
+
+TEST_P(PolicyEntry, ListsHowItStands)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26}, {2024, 12, 26});
+    module.Set().Current()["ECS"] = true;
+    module.FormSave();
+    RecordSet list(*db, Policy().list.sql);
+    list.Open({{"sprmName", "r%"}});
+    ASSERT_EQ(list.Count(), 1);
+    const Row row = list.At(0);
+    EXPECT_EQ(row.Text("ShownMode"), "YE");
+    EXPECT_EQ(row.Date("FUP"), QDate(2024, 12, 26));
+    EXPECT_EQ(row.Int("PremiumPaid"), 8);
+    EXPECT_EQ(row.Int("DocumentAttached"), 0);
+    for (const Field& column : Policy().list.columns) EXPECT_GE(list.ColumnIndex(column.column), 0) << column.column.toStdString();
+}
