@@ -37,12 +37,6 @@ protected:
         for (int row : lines.Rows()) names << lines.Text(row, 1);
         return names;
     }
-    // A button by its letter; the click comes a moment after the key.
-    static void Press(Qt::Key letter)
-    {
-        PressKey(letter, Qt::AltModifier);
-        QTest::qWait(150);
-    }
     static QString Shown(const QString& column) { return TopWindow()->findChild<QLineEdit*>(column)->text(); }
     // Types into one field after the other; an empty text leaves it as it is.
     static void Enter(const QStringList& texts)
@@ -67,7 +61,7 @@ TEST_P(FamilyBook, ByKeysAlone)
             EXPECT_EQ(Focused(), "Name");
             Enter({"", "Shri", "", "", "12 station road", "", "", "satana", "423301"});
             KeepPicture(*TopWindow(), "Family-new");
-            Press(Qt::Key_A);
+            PressButton(Qt::Key_A);
         });
         Enter({"anu ramesh patil", "Patil Wadi"});
         EXPECT_EQ(answers.said, QStringList("The Family Recored of Patil Wadi does not exist. Do You want to create ?"));
@@ -76,16 +70,91 @@ TEST_P(FamilyBook, ByKeysAlone)
         EXPECT_EQ(Focused(), "Relation");
         KeepPicture(*TopWindow(), "Member");
         PressKey(Qt::Key_PageDown, Qt::ControlModifier);
+        Enter({"2"});
+        EXPECT_EQ(Shown("Brother"), "2") << "what is typed replaces what stood there";
         KeepPicture(*TopWindow(), "Member-history");
         PressKey(Qt::Key_PageDown, Qt::ControlModifier);
         KeepPicture(*TopWindow(), "Member-address");
         PressKey(Qt::Key_PageDown, Qt::ControlModifier);
         KeepPicture(*TopWindow(), "Member-bank");
-        Press(Qt::Key_A);
+        PressButton(Qt::Key_A);
         EXPECT_EQ(Shown("Name"), "") << "ready for the next one";
         PressKey(Qt::Key_Escape);
     });
-    Press(Qt::Key_A);
+    PressButton(Qt::Key_A);
     EXPECT_EQ(Names(*members), QStringList("Anu Ramesh Patil"));
     KeepPicture(*members, "Member-register");
+}
+
+TEST_P(FamilyBook, AMemberIsFoundChangedAndMoved)
+{
+    Put(*db, "Family", {{"FamilyInternalNo", 1}, {"Name", "Patil"}, {"AddressInternalNo", 1}});
+    Put(*db, "Family", {{"FamilyInternalNo", 2}, {"Name", "More"}, {"AddressInternalNo", 1}});
+    for (int key : {1, 2, 3, 4}) Put(*db, "Address", {{"AddressInternalNo", key}, {"City", "City " + QString::number(key)}});
+    int key = 10;
+    for (const char* name : {"Sunita", "Suresh", "Vijay"}) {
+        Put(*db, "Member",
+            {{"MemberInternalNo", ++key},
+             {"Name", name},
+             {"PrintName", name},
+             {"Sex", "M"},
+             {"BirthDate", QDate(1980, 3, 15)},
+             {"FamilyInternalNo", 1}});
+        Put(*db, "Client",
+            {{"MemberInternalNo", key}, {"OfficeAddressInternalNo", 2}, {"PermanentAddressInternalNo", 3}, {"CommunicateAt", key == 11 ? "O" : "R"}});
+    }
+    const auto city = [](const Register& page, int line) { return page.findChild<Grid*>()->Shown().RowAt(line).Text("City"); };
+    const auto familyOf = [&](int member) {
+        return db->Value("select f.Name from Member m join Family f on f.FamilyInternalNo = m.FamilyInternalNo where MemberInternalNo = :key",
+                         {{"key", member}});
+    };
+    auto members = Open("Member");
+    PressKey(Qt::Key_S, Qt::ControlModifier);
+    EXPECT_EQ(Names(*members), (QStringList{"Sunita", "Suresh"}));
+    EXPECT_EQ(city(*members, 0) + ", " + city(*members, 1), "City 2, City 1") << "letters reach her at the office";
+
+    PressKey(Qt::Key_Down);
+    InNextWindow([&] {
+        EXPECT_EQ(Shown("Name"), "Suresh");
+        EnterText("Suresh Rao");
+        PressButton(Qt::Key_A);    // Save
+        EXPECT_EQ(Shown("Name"), "");
+        PressKey(Qt::Key_Escape);
+    });
+    PressButton(Qt::Key_M);
+    EXPECT_EQ(Names(*members), (QStringList{"Sunita", "Suresh Rao"}));
+
+    // Nobody is ticked yet.
+    PressButton(Qt::Key_C);
+    EXPECT_EQ(answers.said, QStringList("Select family member(s) to change family"));
+    members->findChild<Grid*>()->TickAll(true);
+    InNextWindow([&] {
+        KeepPicture(*TopWindow(), "SelectFamily");
+        EnterText("more");
+        PressKey(Qt::Key_Return);
+    });
+    PressButton(Qt::Key_C);
+    for (int member : {11, 12, 13}) EXPECT_EQ(familyOf(member), member == 13 ? "Patil" : "More");
+
+    // The rest of the family follows, and the empty one goes.
+    auto families = Open("Family");
+    PressKey(Qt::Key_P, Qt::ControlModifier);
+    EXPECT_EQ(Names(*families), QStringList("Patil"));
+    answers.said.clear();
+    InNextWindow([&] {
+        PressButton(Qt::Key_S);
+        EnterText("Patil");
+        EnterText("Patil");    // not into itself
+        EnterText("More");
+        KeepPicture(*TopWindow(), "FamilyTransfer");
+        PressButton(Qt::Key_S);
+        EXPECT_EQ(Shown("from"), "") << "ready for the next one";
+        PressKey(Qt::Key_Escape);
+    });
+    PressButton(Qt::Key_L);
+    EXPECT_EQ(answers.said,
+              (QStringList{"Cannot transfer. From family is not selected.", "\"Patil\" is not in the list", "Successfully transfered"}));
+    EXPECT_EQ(familyOf(13), "More");
+    EXPECT_EQ(Names(*families), QStringList());
+    KeepPicture(*families, "Family-register");
 }

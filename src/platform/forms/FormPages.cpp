@@ -43,7 +43,7 @@ FormPages::FormPages(const Editor::Place& place, Form::Width width, QWidget* par
             field->setFocus(Qt::TabFocusReason);
         });
     }
-    connect(tabs, &QTabBar::currentChanged, stack, &QStackedWidget::setCurrentIndex);
+    connect(tabs, &QTabBar::currentChanged, this, &FormPages::Turn);
 
     auto* strip = new QWidget;
     look::SetGround(strip, look::canvas);
@@ -81,6 +81,16 @@ void FormPages::Forget()
 bool FormPages::IsTyped() const
 {
     return std::any_of(forms.begin(), forms.end(), [](const Form* form) { return form->IsTyped(); });
+}
+
+// The page gets the focus at its first field, with its text selected. Left to itself it would take the focus without that.
+void FormPages::Turn(int page)
+{
+    QWidget* focused = window()->focusWidget();
+    const bool typing = focused && stack->isAncestorOf(focused);
+    if (typing) focused->clearFocus();
+    stack->setCurrentIndex(page);
+    if (const std::vector<QWidget*> stops = Page()->Stops(); typing && !stops.empty()) stops[0]->setFocus(Qt::TabFocusReason);
 }
 
 void FormPages::Begin() { BeginPage(PageAfter(-1, 1)); }

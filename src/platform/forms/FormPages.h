@@ -24,6 +24,7 @@ public:
 
 private:
     void Move(bool next, bool withLinks);
+    void Turn(int page);
     void BeginPage(int page);
     int PageAfter(int page, int step) const;    // the next one shown; -1: none
     Form* Page() const;

@@ -12,15 +12,17 @@ inline QWidget* TopWindow()
     QWidget* top = QApplication::activeModalWidget();
     return top ? top : QApplication::activeWindow();
 }
-inline void PressKey(int key, Qt::KeyboardModifiers with = Qt::NoModifier)
+inline void PressKey(int key, Qt::KeyboardModifiers with = Qt::NoModifier, int wait = 0)
 {
     const QPointer<QWidget> window = TopWindow();
     QTest::keyClick(window->windowHandle(), Qt::Key(key), with);
-    QApplication::processEvents();
+    wait ? QTest::qWait(wait) : QApplication::processEvents();
     // Without a window manager nobody activates a window again when the one over it has closed.
     if (!QApplication::activeWindow() && window) window->activateWindow();
     QApplication::processEvents();
 }
+// A button by its letter; the click comes a moment after the key.
+inline void PressButton(Qt::Key letter) { PressKey(letter, Qt::AltModifier, 150); }
 inline void TypeText(const QString& text)
 {
     for (const QChar c : text) QTest::keyClick(TopWindow()->windowHandle(), c.toLatin1());
