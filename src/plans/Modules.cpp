@@ -12,6 +12,7 @@ std::unique_ptr<TDMPlan> MakePlan(int planNo)
                  AlternateYearPlans,
                  ChildrenPlans,
                  ConvertiblePlans,
+                 DeferredRiskPlans,
                  EndowmentPlans,
                  GuaranteedAdditionPlans,
                  GuaranteedMaturityPlans,

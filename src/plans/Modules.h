@@ -18,6 +18,7 @@ template<class Plan> std::unique_ptr<TDMPlan> New() { return std::make_unique<Pl
 Modules AlternateYearPlans();
 Modules ChildrenPlans();
 Modules ConvertiblePlans();
+Modules DeferredRiskPlans();
 Modules EndowmentPlans();
 Modules GuaranteedAdditionPlans();
 Modules GuaranteedMaturityPlans();
