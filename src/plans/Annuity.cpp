@@ -32,6 +32,11 @@ QDate TDMPlan::AddModeMonths(const QString& annuityMode, QDate date)
 
 Money TDMPlan::GetCashOptionRate(const TPolicyDetail& policy, int age, Money amount, bool isPremium) const
 {
+    return RateOfBand(policy, age, amount, isPremium);
+}
+
+Money TDMPlan::RateOfBand(const TPolicyDetail& policy, int age, Money amount, bool isPremium, Money basic) const
+{
     using Row = tariff::AnnuityCashOption;
     if (!age || policy.Mode.isEmpty() || amount == 0) return {};
     const auto& key = traits.priceKey;
@@ -40,10 +45,11 @@ Money TDMPlan::GetCashOptionRate(const TPolicyDetail& policy, int age, Money amo
     Money rate;
     for (const Row& row : key.deferment ? Rows<Row>(traits.pricePlan, mode, VestingAgeOf(policy) - age) : Rows<Row>(traits.pricePlan, mode)) {
         if (key.entryAge && row.Age != age) continue;
-        if (!key.band) return row.Rate;
-        const Money price = isPremium ? Money::MulDiv(annual, 1000, row.Rate + CalcModeRebate(policy.Mode, row.Rate)) : amount;
+        const Money found = basic + row.Rate;
+        if (!key.band) return found;
+        const Money price = isPremium ? Money::MulDiv(annual, 1000, found + CalcModeRebate(policy.Mode, found)) : amount;
         if (!row.CashOptionGroup.Has(price)) continue;
-        rate = row.Rate;
+        rate = found;
         if (!isPremium) break;    // a premium gets the rate of the highest band that it reaches
     }
     return rate;
@@ -75,7 +81,7 @@ Money TDMPlan::PriceForPremium(const TPolicyDetail& policy, int age) const
 Money TDMPlan::PriceForAnnuity(const BenefitArgs& args, int age) const
 {
     const Money annual = GetAnnualisedAmount(args.AnnuityMode, args.Annuity);
-    const Money price = RoundAmount(Money::MulDiv(annual, 1000, GetAnnuityLargeSumRebate(args, age)));
+    const Money price = RoundAmount(Money::MulDiv(annual, traits.divisor, GetAnnuityLargeSumRebate(args, age)));
     return RoundAmount(Money::MulDiv(price, 1000, 1000 + EarnedAtVesting(args, 1000)));
 }
 
@@ -98,8 +104,8 @@ Money TDMPlan::EarnedAtVesting(const BenefitArgs& args, Money price, Working& wo
     working.Add("Guranteed Addition Amt : ", Fixed{additions});
     if (Row().BonusType.isEmpty()) return additions;
     const Money bonus = CalcAccruedBonus(then, then.AsOnDate), final = CalcFinalAdditionalBonus(then);
-    working.Add("Bonus : ", Fixed{bonus});
-    working.Add("Final Additonal Bonus : ", Fixed{final});
+    working.Add(traits.bonusAmountLine ? "Bonus Amt : " : "Bonus : ", Fixed{bonus});
+    if (!traits.bonusAmountLine) working.Add("Final Additonal Bonus : ", Fixed{final});
     return additions + bonus + final;
 }
 
@@ -186,7 +192,7 @@ Money TDMPlan::CalcAnnuityWithWorking(const BenefitArgs& args, Working& working)
 
     Money instalment = RoundAmount(annuity / InstalmentsOf(args.AnnuityMode));
     working.Add("Annuity Mode : ", args.AnnuityMode);
-    working.Add("Annuity Mode : ", Fixed{instalment});
+    working.Add(traits.bonusAmountLine ? "Annuity      : " : "Annuity Mode : ", Fixed{instalment});
     const Money* most = Find(traits.mostInstalment, facts);
     return most ? std::min(instalment, *most) : instalment;
 }
@@ -201,8 +207,9 @@ Money TDMPlan::CalcAnnuityDue(const BenefitArgs& args) const
 
 Money TDMPlan::CalcPriceBack(const BenefitArgs& args) const
 {
-    const bool back = Among(traits.priceBack, args.AnnuityOptionInternalNo) && GetAge(args.HolderBirthDate, args.AsOnDate) < 100;
-    return back ? CashOption(args) : Money();
+    const int age = GetAge(args.HolderBirthDate, args.AsOnDate);
+    if (age > traits.priceBackToAge || !Among(traits.priceBack, args.AnnuityOptionInternalNo)) return {};
+    return traits.fixedAnnuity.empty() ? CashOption(args) : args.Premium;    // without rates by price the premium is the price
 }
 
 QDate TDMPlan::CalcAnnuityInstalment(const TPolicyDetail& policy) const

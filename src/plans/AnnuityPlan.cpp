@@ -46,14 +46,45 @@ Money TdmAnnuityPlan::CalcMaturityValue(const BenefitArgs& args) const
     return t.IsInForce() ? CalcAnnuityDue(args) : Money();
 }
 
+Money TdmAnnuityPlan::CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& working) const
+{
+    const GuaranteedValue& gsv = traits.gsv;
+    if (gsv.form != GuaranteedValue::PremiumsOnly) return TDMPlan::CalcGuaranteedSurrenderValue(args, working);
+    const Timeline t(args, traits);
+    BenefitArgs priced = args;
+    if (priced.NCO == 0) priced.NCO = args.SumAssured;
+    const Money premium = args.Premium != 0 ? args.Premium : CalcBasicInstalment(priced), annual = GetAnnualisedAmount(args.Mode, premium);
+    const int paid = GetNoofPremiumPaid(args.Mode, args.DOC, t.fup);
+    working.Add("Annual Premium :", Fixed{annual});
+    working.Add("No. Of Premium Paid :", paid);
+
+    const bool single = ModeOf(args.Mode) == P;
+    Facts facts = FactsOf(args, 0);
+    facts.count = single ? t.years : std::min(t.years, t.yearsPaid);
+    Money value;
+    if (const Money* percent = Find(single ? gsv.single : gsv.percent, facts)) {
+        const Money total = single ? annual : premium * paid - annual;    // the first year's premiums don't count
+        value = Percent(total, *percent);
+        working.Add("Total Premium : (", Fixed{premium}, "*", paid, ")");
+        if (!single) working.More(" - ", Fixed{annual});
+        working.Add("Guranteed Value :", Fixed{total}, "* ", Fixed{*percent / 100, single ? 1 : 2});
+    }
+    working.Add("GSV =", Fixed{value});
+    if (Row().WithProfit) working.More(" + ", Fixed{0});    // the bonus has no guaranteed value
+    working.Add(QString(42, '_'));
+    return std::max(RoundAmount(value), Money());
+}
+
 Money TdmAnnuityPlan::CalcDeathClaimValue(const BenefitArgs& args) const
 {
     if (args.AsOnDate < args.DOC) return {};
     if (args.AsOnDate >= DateAddYears(args.Term, args.DOC)) return CalcPriceBack(args);
-    return traits.insured ? TDMPlan::CalcDeathClaimValue(args) : CalcPriceSoFar(args);
+    if (!traits.insured) return CalcPriceSoFar(args);
+    BenefitArgs priced = args;
+    if (!traits.hasSum) priced.SumAssured = PurchasePrice(args);
+    return TDMPlan::CalcDeathClaimValue(priced);
 }
 
-// What the premiums have built up when the holder dies before vesting.
 Money TdmAnnuityPlan::CalcPriceSoFar(const BenefitArgs& args) const
 {
     const Timeline t(args, traits);
@@ -64,18 +95,24 @@ Money TdmAnnuityPlan::CalcPriceSoFar(const BenefitArgs& args) const
         years = GetAgeOnDate(false, args.DOC, last);
         if (last > DateAddYears(years, args.DOC)) ++years;
     }
-    Money value = args.NCO;
-    if (years <= 1) {
-        value = args.Premium * GetNoofPremiumPaid(args.Mode, args.DOC, t.paidTo);
-    } else if (years < args.Term) {
-        BenefitArgs shorter = args;
-        shorter.Term = years;
-        shorter.Annuity = 0;
-        shorter.MaturityAge = GetAge(args.HolderBirthDate, args.DOC) + years;
-        value = CalcAnnuityAmount(shorter);
-    }
-    const auto rider = std::ranges::find_if(args.Riders, [&](const TRider& r) { return r.RiderInternalNo == 1 && r.RiderTerm >= t.years; });
-    return rider == args.Riders.end() ? value : value + rider->RiderSumAssured;
+    return PriceAfter(args, years, years) + TermRiderCover(args, t.years);
+}
+
+Money TdmAnnuityPlan::PriceAfter(const BenefitArgs& args, int years, int deferment) const
+{
+    if (years <= 1) return args.Premium * GetNoofPremiumPaid(args.Mode, args.DOC, Timeline(args, traits).paidTo);
+    if (years >= args.Term) return PurchasePrice(args);
+    BenefitArgs shorter = args;
+    shorter.Term = years;
+    shorter.Annuity = 0;
+    shorter.MaturityAge = GetAge(args.HolderBirthDate, args.DOC) + deferment;
+    return CalcAnnuityAmount(shorter);
+}
+
+Money TdmAnnuityPlan::TermRiderCover(const TPolicyDetail& policy, int years)
+{
+    const auto rider = std::ranges::find_if(policy.Riders, [&](const TRider& r) { return r.RiderInternalNo == 1 && r.RiderTerm >= years; });
+    return rider == policy.Riders.end() ? Money() : rider->RiderSumAssured;
 }
 
 Money TdmAnnuityPlan::CalcVestedAmount(const BenefitArgs& args) const

@@ -9,11 +9,14 @@ public:
     using TDMPlan::TDMPlan;
     Money CalcPremiumWithWorking(const TPolicyDetail& policy, int year, Working& working) const override;
     Money CalcMaturityValue(const BenefitArgs& args) const override;
+    Money CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& working) const override;
     Money CalcDeathClaimValue(const BenefitArgs& args) const override;
     Money CalcVestedAmount(const BenefitArgs& args) const override;
 
-private:
-    Money CalcPriceSoFar(const BenefitArgs& args) const;
+protected:
+    virtual Money CalcPriceSoFar(const BenefitArgs& args) const;                  // what death before vesting pays, if no sum is insured
+    Money PriceAfter(const BenefitArgs& args, int years, int deferment) const;    // of premiums for so many years
+    static Money TermRiderCover(const TPolicyDetail& policy, int years);
 };
 
 }

@@ -68,7 +68,7 @@ struct Refusal {
 };
 
 // ValidatePolicy goes through groups, each of which adds one number at most.
-enum class Ask { Lines, Sum, Mode, AnnuityMode, Members };
+enum class Ask { Lines, LinesOfAnnuity, Sum, Mode, AnnuityMode, Members };    // LinesOfAnnuity: by the annuity mode
 struct Group {
     Ask ask = Ask::Lines;
     Checks lines{};

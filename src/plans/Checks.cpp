@@ -111,6 +111,7 @@ Messages TDMPlan::ValidatePolicy(const TPolicyDetail& policy) const
         int hit = 0;
         switch (group.ask) {
         case Ask::Lines: hit = FirstHit(group.lines, policy, policy.Mode); break;
+        case Ask::LinesOfAnnuity: hit = FirstHit(group.lines, policy, policy.AnnuityMode); break;
         case Ask::Sum: hit = CheckSumAssured(policy); break;
         case Ask::Mode: hit = policy.Mode.isEmpty() ? 0 : CheckMode(policy); break;
         case Ask::AnnuityMode: hit = Row().PlanType == "A" ? CheckModeForDOC(policy) : 0; break;

@@ -10,6 +10,8 @@ std::unique_ptr<TDMPlan> MakePlan(int planNo)
         QHash<int, std::unique_ptr<TDMPlan> (*)()> makers;
         for (const auto& family : {
                  AlternateYearPlans,
+                 AnnuityPlans,
+                 BonusPensionPlans,
                  ChildrenPlans,
                  ConvertiblePlans,
                  DeferredRiskPlans,

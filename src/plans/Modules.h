@@ -16,6 +16,8 @@ template<int planNo> std::unique_ptr<TDMPlan> Common() { return std::make_unique
 template<class Plan> std::unique_ptr<TDMPlan> New() { return std::make_unique<Plan>(); }
 
 Modules AlternateYearPlans();
+Modules AnnuityPlans();
+Modules BonusPensionPlans();
 Modules ChildrenPlans();
 Modules ConvertiblePlans();
 Modules DeferredRiskPlans();

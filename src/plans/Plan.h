@@ -242,6 +242,7 @@ protected:
     QString FactorTable(const QString& table, const TPolicyDetail& policy) const;                          // the form of "1" or "2" that holds for it
     // Of pensions: the price at vesting, and what it earns until then.
     Money PurchasePrice(const BenefitArgs& args) const;
+    int VestingAgeOf(const TPolicyDetail& policy) const;
     Money EarnedAtVesting(const BenefitArgs& args, Money price, Working& working = NoWorking) const;
     Money CashOption(const BenefitArgs& args, Working& working = NoWorking) const;    // both
     Money CalcAnnuityDue(const BenefitArgs& args) const;                              // on the as-on date, after vesting
@@ -250,6 +251,10 @@ protected:
     // The two parts of a guaranteed value.
     Money CalcGuaranteedPremiums(const BenefitArgs& args, const Timeline& t, Working& working = NoWorking) const;
     Money CalcCashValueOfBonus(const BenefitArgs& args, const Timeline& t, Working& working = NoWorking) const;
+    virtual Money PriceForPremium(const TPolicyDetail& policy, int age) const;
+    // GetCashOptionRate from the plan's rows, on top of a basic rate
+    Money RateOfBand(const TPolicyDetail& policy, int age, Money amount, bool isPremium, Money basic = 0) const;
+    Money CalcPremiumsBack(const BenefitArgs& args, const Timeline& t) const;
 
 private:
     Money DailyBenefit(const TPolicyDetail& policy, const THolderDetail& member) const;
@@ -266,7 +271,6 @@ private:
     std::optional<Found> ApproachMaturitySum(BenefitArgs tried, Money target) const;
     Money CalcSumOnDeath(const BenefitArgs& args, const Timeline& t, Money premium) const;
     Money CalcDeathAdditions(const BenefitArgs& args, const Timeline& t, const Death& rule) const;
-    Money CalcPremiumsBack(const BenefitArgs& args, const Timeline& t) const;
     Money ValueForLoan(const BenefitArgs& args, Working& working) const;
     int AgeIfBegunOn(const TPolicyDetail& policy, QDate date) const;
     static BenefitArgs AtAnniversary(const BenefitArgs& args, int year);
@@ -280,8 +284,6 @@ private:
     int CheckRiderAge(const TPolicyDetail& policy, const RiderRow& row, const RiderYears& years) const;
     Money CalcWaiverPremium(const TPolicyDetail& policy, const TRider& rider, const RiderRow& row, Working& working) const;
     Money CalcWaivedPremium(const TPolicyDetail& policy, const TRider& rider, const std::vector<std::pair<int, Money>>& inHand) const;
-    int VestingAgeOf(const TPolicyDetail& policy) const;
-    Money PriceForPremium(const TPolicyDetail& policy, int age) const;
     Money PriceForAnnuity(const BenefitArgs& args, int age) const;
     std::span<const tariff::BasicPremiumAnnuity> AnnuityRows(int vestingAge, int option) const;
     Money AnnuityRate(const TPolicyDetail& policy, int vestingAge, int deferment) const;

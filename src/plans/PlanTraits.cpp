@@ -25,18 +25,17 @@ Checks LeastPremiums()
 // ‰ on the annuity rate, by deferment, annuity mode and price. Between the bands, below a rupee, there is none.
 Rates LargeSumIncentive()
 {
-    const Range<Money> prices[] = {{50'000, 99'999}, {1'00'000, 1'99'999}, {2'00'000, Most}};
-    const struct {
-        Years deferment;
-        Modes mode;
-        double rates[3];
-    } lines[] = {{{0, 5}, Y, {0.9, 1.3, 1.5}},    {{0, 5}, H, {0.9, 1.4, 1.6}},    {{0, 5}, Q, {1.3, 1.9, 2.2}},    {{0, 5}, M, {2.6, 3.9, 4.6}},
-                 {{6, 10}, Y, {0.9, 1.4, 1.6}},   {{6, 10}, H, {1.1, 1.7, 2.0}},   {{6, 10}, Q, {1.5, 2.3, 2.6}},   {{6, 10}, M, {3.0, 4.5, 5.3}},
-                 {{11, 999}, Y, {1.1, 1.7, 1.9}}, {{11, 999}, H, {1.3, 1.9, 2.3}}, {{11, 999}, Q, {1.7, 2.6, 3.0}}, {{11, 999}, M, {3.5, 5.3, 6.2}}};
-    Rates rates;
-    for (const auto& line : lines)
-        for (int i = 0; i < 3; ++i) rates.push_back({{.modes = line.mode, .count = line.deferment, .sum = prices[i]}, line.rates[i]});
-    return rates;
+    const Years near{0, 5}, later{6, 10}, late{11, 999};
+    const Range<Money> first{50'000, 99'999}, second{1'00'000, 1'99'999}, third{2'00'000, Most};
+    return ForModes({{{.count = near, .sum = first}, 0.9, 0.9, 1.3, 2.6},
+                     {{.count = near, .sum = second}, 1.3, 1.4, 1.9, 3.9},
+                     {{.count = near, .sum = third}, 1.5, 1.6, 2.2, 4.6},
+                     {{.count = later, .sum = first}, 0.9, 1.1, 1.5, 3},
+                     {{.count = later, .sum = second}, 1.4, 1.7, 2.3, 4.5},
+                     {{.count = later, .sum = third}, 1.6, 2, 2.6, 5.3},
+                     {{.count = late, .sum = first}, 1.1, 1.3, 1.7, 3.5},
+                     {{.count = late, .sum = second}, 1.7, 1.9, 2.6, 5.3},
+                     {{.count = late, .sum = third}, 1.9, 2.3, 3, 6.2}});
 }
 
 PlanTraits WithAnnuity(PlanTraits t)

@@ -20,6 +20,8 @@ template<int endAge, int most = 99> int CutPpt(const RiderYears& y)
     return std::max(std::min({most, endAge - y.age, y.policyTerm, y.policyPpt}), 0);
 }
 template<int endAge, int most = 99> int CutTerm(const RiderYears& y) { return IsAdult(y) ? CutPpt<endAge, most>(y) : 0; }
+// The same whatever the premium paying term, by the nearest birthday.
+template<int most = 99> int TermUntil60(const RiderYears& y) { return IsAdult(y) ? std::min({most, 60 - y.nearestBirthday, y.policyTerm}) : 0; }
 // Ends when the life covered reaches an age.
 template<int endAge> int Until(const RiderYears& y) { return std::max(endAge - y.age, 0); }
 

@@ -227,7 +227,7 @@ Money TDMPlan::CalcSpecialSurrenderValue(const BenefitArgs& args, Working& worki
     Money base = CalcPaidUpValue(args);
     if (ssv.interim && !args.NoInterimBonus && std::max(args.AsOnDate, t.fup) >= July1988) base += CalcInterimBonus(args);
     const Money value = rounded(Percent(base, factor));
-    if (!ssv.oldLines && !working.Lines().isEmpty()) working.Add(Separator);
+    if (!ssv.oldLines && traits.gsv.form != GuaranteedValue::PremiumsOnly && !working.Lines().isEmpty()) working.Add(Separator);
     working.Add("Surr.Value Factor :", Fixed{factor});
     working.Add("PaidUp Value :", Fixed{base});
     working.Add("SSV = ", Fixed{base}, "*", Fixed{factor}, "/100");

@@ -18,4 +18,15 @@ bool Holds(const When& when, const Facts& facts)
            (!when.rider || facts.riders >> when.rider & 1);
 }
 
+Rates ForModes(const std::vector<ByMode>& lines)
+{
+    Rates rates;
+    for (const ByMode& line : lines)
+        for (const auto& [mode, rate] : {std::pair(Y, line.yearly), {H, line.halfYearly}, {Q, line.quarterly}, {M, line.monthly}}) {
+            rates.push_back({line.when, rate});
+            rates.back().when.modes = mode;
+        }
+    return rates;
+}
+
 }

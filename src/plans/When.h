@@ -62,6 +62,13 @@ template<class V> struct Line {
 template<class V> using Table = std::vector<Line<V>>;
 using Rates = Table<Money>;
 
+// A line for each of the modes that annuities are paid in.
+struct ByMode {
+    When when{};
+    double yearly, halfYearly, quarterly, monthly;
+};
+Rates ForModes(const std::vector<ByMode>& lines);
+
 template<class V> const V* Find(const Table<V>& table, const Facts& facts)
 {
     for (const auto& line : table)

@@ -55,22 +55,4 @@ Rates ByPptAndTerm(const std::vector<PptRates>& lines)
     return table;
 }
 
-Rates AnnuityIncentive()
-{
-    const QDate change(2012, 5, 16);
-    const struct {
-        Dates doc;
-        Range<Money> price;
-        double rates[4];    // Y H Q M
-    } lines[] = {
-        {Before(change), {1'50'000, Below(3'00'000)}, {3, 2.5, 2.5, 2}},  {Before(change), {3'00'000, Below(5'00'000)}, {3.75, 3.5, 3.5, 3.25}},
-        {Before(change), {5'00'000, Most}, {4, 3.75, 3.75, 3.5}},         {Since(change), {2'50'000, Below(5'00'000)}, {3.75, 3.45, 3.35, 2.9}},
-        {Since(change), {5'00'000, Below(7'50'000)}, {4, 3.7, 3.6, 3.5}}, {Since(change), {7'50'000, Below(10'00'000)}, {4.3, 4, 3.9, 3.8}},
-        {Since(change), {10'00'000, Most}, {4.35, 4.05, 3.95, 3.9}}};
-    Rates rates;
-    for (const auto& line : lines)
-        for (int i = 0; const Modes mode : {Y, H, Q, M}) rates.push_back({{.modes = mode, .doc = line.doc, .sum = line.price}, line.rates[i++]});
-    return rates;
-}
-
 }

@@ -21,7 +21,4 @@ struct PptRates {
 };
 Rates ByPptAndTerm(const std::vector<PptRates>& lines);
 
-// ‰ on the annuity rate of a large purchase price, by annuity mode: that of plan 189, which most pensions borrow at vesting.
-Rates AnnuityIncentive();
-
 }

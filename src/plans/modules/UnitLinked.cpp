@@ -7,9 +7,6 @@ namespace {
 
 using namespace years;
 
-// For a number of years at most, up to the age of 60.
-template<int most> int Offered(const RiderYears& y) { return IsAdult(y) ? std::min({most, 60 - y.nearestBirthday, y.policyTerm}) : 0; }
-
 PlanTraits Plan802()
 {
     PlanTraits t = UnitLinked(802);
@@ -58,8 +55,8 @@ PlanTraits Plan802()
         r.modeRebate = r.sumRebate = {};
         r.most = 10'00'000;
         r.tooLarge = 215;
-        r.offeredTerm = Offered<20>;
-        r.offeredPpt = Offered<30>;
+        r.offeredTerm = TermUntil60<20>;
+        r.offeredPpt = TermUntil60<30>;
         r.checkTerm = [](const RiderYears& y) { return Within(y.term, 10, 20) ? 0 : 135; };
         r.checkPpt = [](const RiderYears& y) { return y.ppt > y.policyTerm ? 84 : 0; };
     });

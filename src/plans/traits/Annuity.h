@@ -21,6 +21,7 @@ struct AnnuityTraits {
     std::optional<Rates> borrowedIncentive{};    // what CalcAnnuityWithWorking adds in place of it
     bool borrowsByMode = false;                  // and CalcAnnuityByMode
     Money divisor = 1000;                        // the working line prints 1000 all the same
+    bool bonusAmountLine = false;                // the working has one line for the bonus, and names the annuity
     Rates mostInstalment{};                      // by annuity mode
     Money commutation{};                         // percent: GetMaxCommutationPercent
 
@@ -29,8 +30,9 @@ struct AnnuityTraits {
     bool guaranteedFromFirst = true;    // counted from the first instalment, else from vesting
     std::vector<int> growing{};         // by 3 % of the first annuity a year
     std::vector<int> priceBack{};       // on death
-    std::vector<int> priceAt100{};      // at age 100, when they end
-    int lastAge = 99;                   // of the others
+    int priceBackToAge = 99;
+    std::vector<int> priceAt100{};    // at age 100, when they end
+    int lastAge = 99;                 // of the others
 };
 
 inline bool Among(const std::vector<int>& options, int option)

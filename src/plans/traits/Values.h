@@ -29,7 +29,8 @@ struct PaidUp {
 };
 
 struct GuaranteedValue {
-    enum Form { ByLaunch, RateRows, ShareOfPremiums, TwoPhases, None };    // ByLaunch: rate rows for plans from 2014 on
+    // ByLaunch: rate rows for plans from 2014 on. PremiumsOnly: of pensions, whatever they have earned; shares by years paid and gone
+    enum Form { ByLaunch, RateRows, ShareOfPremiums, TwoPhases, PremiumsOnly, None };
     enum Lines { Full, Old, NoLines };
     Form form = ByLaunch;
     Rates percent{}, single{};    // of the premiums that count; of a single premium: by term and years; empty: as of others
