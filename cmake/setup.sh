@@ -58,6 +58,31 @@ Finish() {
     rm -rf "$scratch"
 }
 
+# The program opens the sample book from now on: a database made once a day, apart from the user's own.
+OpenSampleBook() {
+    Build SampleBook
+    local maker=$build/tests/fixtures/SampleBook folder=$build/sample edition
+    export XDG_CONFIG_HOME=$folder/config XDG_DATA_HOME=$folder/data
+    edition="$(date +%F) $(stat -c %Y "$maker")"
+    [ "$(cat "$folder/edition" 2>/dev/null)" != "$edition" ] || return 0
+    rm -rf "$folder"
+    mkdir -p "$folder/config/Korvell"
+    printf '[General]\nLastVersionUsed=2.133\n' >"$folder/config/Korvell/Trivenska.conf"    # no news on top of the book
+    "$maker" "$folder/data/Korvell/Trivenska/Trivenska.db"
+    echo "$edition" >"$folder/edition"
+}
+
+# StartDisplay WIDTHxHEIGHT: a screen that nobody sees.
+StartDisplay() {
+    local number
+    Start display "$(id -un)" Xvfb -displayfd 1 -screen 0 "$1x24" -nolisten tcp
+    until number=$(grep -xm 1 '[0-9]*' "$scratch/display"); do
+        kill -0 $! 2>/dev/null || { cat "$scratch/display"; exit 1; }
+        sleep 0.05
+    done
+    export DISPLAY=:$number LC_ALL=C.UTF-8 XDG_RUNTIME_DIR=$scratch
+}
+
 # A private PostgreSQL, reached by a socket in $scratch only. It refuses to run as root.
 StartServer() {
     local bin
