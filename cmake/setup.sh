@@ -83,6 +83,23 @@ StartDisplay() {
     export DISPLAY=:$number LC_ALL=C.UTF-8 XDG_RUNTIME_DIR=$scratch
 }
 
+# KeepScreen FILE: a picture of the screen once it shows something and has come to rest. For the program last started.
+KeepScreen() {
+    local i before shown=
+    for ((i = 0; i < 120; ++i)); do
+        sleep 0.5
+        kill -0 $! 2>/dev/null || { cat "$scratch/program"; echo "The program ended without showing a window."; exit 1; }
+        import -window root "$scratch/window.png"
+        before=$shown shown=$(identify -format '%k %#' "$scratch/window.png")
+        [[ $shown != 1\ * && $shown == "$before" ]] || continue
+        mv "$scratch/window.png" "$1"
+        return
+    done
+    cat "$scratch/program"
+    echo "The program showed no window within a minute."
+    exit 1
+}
+
 # A private PostgreSQL, reached by a socket in $scratch only. It refuses to run as root.
 StartServer() {
     local bin
