@@ -108,6 +108,15 @@ Money TDMPlan::CalcVestedBonus(const BenefitArgs& args) const
     return IsBonusVested(args.DOC, args.AsOnDate) ? CalcAccruedBonus(args, date) : Money();
 }
 
+Money TDMPlan::GetInterimBonusRate(const BenefitArgs& args) const
+{
+    if (args.IllustrationBasis != Assumptions::Declared) return GetIllustrationRate(args);
+    Money rate;
+    for (const Rate& row : Rows<Rate>(Row().BonusType, 0))
+        if (row.Doc.to.year() == 9999 && row.Term.Has(args.Term) && row.SumAssured.Has(args.SumAssured)) rate = row.Rate;
+    return rate;
+}
+
 Money TDMPlan::CalcInterimBonus(const BenefitArgs& args) const
 {
     const Timeline t(args, traits);
@@ -119,13 +128,7 @@ Money TDMPlan::CalcInterimBonus(const BenefitArgs& args) const
         return RoundAmount(Money::MulDiv(Money::FromText(GetGuaranteedAdditionText(args.Term)) * months, sum, 12'000));
     }
 
-    Money rate;
-    if (args.IllustrationBasis == Assumptions::Declared) {
-        for (const Rate& row : Rows<Rate>(Row().BonusType, 0))
-            if (row.Doc.to.year() == 9999 && row.Term.Has(args.Term) && row.SumAssured.Has(sum)) rate = row.Rate;
-    } else {
-        rate = GetIllustrationRate(args);
-    }
+    const Money rate = GetInterimBonusRate(args);
     QDate from;
     if (Today() >= args.AsOnDate) {
         from = DateAddYears(GetAgeOnDate(false, args.DOC, std::min(t.fup, args.AsOnDate)), args.DOC);

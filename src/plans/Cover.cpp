@@ -28,8 +28,10 @@ Money TDMPlan::GetMaxAccidentSA(const TPolicyDetail& policy, const std::vector<s
 
     Money all, own;
     const auto add = [&](int plan, Money sum) {
-        all += sum;
-        if (plan == traits.planNo || (limit.withSisters && std::ranges::find(traits.sisters, plan) != traits.sisters.end())) own += sum;
+        const bool isSister = limit.withSisters && std::ranges::find(traits.sisters, plan) != traits.sisters.end();
+        const bool isOwn = limit.ownPlan ? plan == limit.ownPlan : plan == traits.planNo || isSister;
+        if (isOwn) own += sum;
+        if (!isOwn || !limit.ownPlan) all += sum;
     };
     if (holder > 0 && limit.countsOthers && age(false) >= limit.countedFromAge) {
         QSqlQuery held = Db().Run("select PlanInternalNo, sum(AccidentAmount) from PolicyProposal "

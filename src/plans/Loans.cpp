@@ -23,6 +23,7 @@ Money TDMPlan::GetLoanPercent(const TPolicyDetail& policy) const
 {
     const Loan& rule = traits.loan;
     const Timeline t(policy, traits);
+    if (rule.whilePaying && policy.AsOnDate >= t.premiumsEnd) return {};
     const bool upToDate = policy.AsOnDate < GetGracePeriodEnd(policy.Mode, t.fup) || t.fup >= t.premiumsEnd;
     Facts facts = FactsOf(policy, GetAge(policy.HolderBirthDate, policy.DOC));
     facts.count = t.years + 1;

@@ -43,7 +43,7 @@ Money TDMPlan::CalcLoyaltyAddition(const BenefitArgs& args) const
     const bool ofMaturitySum = traits.maturitySum.term && basis != "S" && basis != "P";
     const Money sum = ofMaturitySum ? CalcMaturitySA(args, args.SumAssured) : args.SumAssured;
     const int years =
-        traits.maturitySum.term && !ofMaturitySum
+        !basis.isEmpty() && rule.firstYearFor.contains(basis)
             ? 1
             : std::max(0, std::min({args.Years - rule.yearsLess, rule.mostYears, rule.beforeEnd ? args.Term - rule.beforeEnd : INT_MAX}));
 

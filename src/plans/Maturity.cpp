@@ -27,7 +27,7 @@ const Payout* TDMPlan::DuePayout(const BenefitArgs& args, const Timeline& t) con
 Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
 {
     const Timeline t(args, traits);
-    const bool isEnd = args.Term && (traits.payouts.empty() ? t.years == args.Term : t.months == 12 * args.Term);
+    const bool isEnd = args.Term && (traits.payouts.empty() && !traits.maturity.onlyThatMonth ? t.years == args.Term : t.months == 12 * args.Term);
     const Payout* payout = isEnd ? nullptr : DuePayout(args, t);
     if (!isEnd && !payout) return {};
 
@@ -41,6 +41,7 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
         pay = isEnd ? rule.lapsedAtEnd : rule.lapsed;
     else if (!t.IsInForce())
         pay = isEnd ? rule.reducedAtEnd : rule.reduced;
+    if (t.status == "E") pay = (isEnd ? rule.extendedAtEnd : rule.extended).value_or(pay);
     if (pay == WhenPaidUp::Nothing) return {};
     if (pay == WhenPaidUp::PaidUpValue) return CalcPaidUpValue(paid);
 
@@ -53,9 +54,10 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
     }
 
     const int premiums = GetNoofPremiumPaid(args.Mode, args.DOC, maturity.unpaidYearsToo ? t.premiumsEnd : t.paidTo);
+    const Money* share = Find(maturity.percentOfTerm, FactsOf(args, 0));
     Money value = maturity.of == Maturity::Premiums        ? CalcPremiumWithWorking(args) * premiums
                   : maturity.of == Maturity::BasicPremiums ? CalcBasicInstalment(args) * premiums
-                                                           : RoundAmount(Percent(sum, maturity.percent));
+                                                           : RoundAmount(Percent(sum, share ? *share : maturity.percent));
     if (maturity.parts & WithBonus) value += CalcVestedBonus(paid);
     if (maturity.parts & WithAdditions) value += CalcGuaranteedAddition(paid, t.paidTo);
     if (maturity.parts & WithFinalBonus) value += CalcFinalAdditionalBonus(paid);

@@ -41,8 +41,8 @@ Money TDMPlan::SumForPremium(const TPolicyDetail& policy, Money premium) const
     if (rate == 0) return {};
     const auto rebate = [&](Money sum) { return Answer(traits.sumRebate, {.sum = sum}); };
     const auto sumAt = [&](Money price) { return ToStep(Money::MulDiv(premium, 1'000, price), rule, rule.forPremium); };
-    const Money first = rebate(sumAt(rate)), sum = sumAt(rate + first), second = rebate(sum);
-    return ConvertPremiumToSA(policy, second == first ? sum : sumAt(rate + second));
+    const Money first = rebate(sumAt(rate)), sum = ToNearest(sumAt(rate + first), rule.step), second = rebate(sum);
+    return ConvertPremiumToSA(policy, second == first ? sum : ToNearest(sumAt(rate + second), rule.step));
 }
 
 std::optional<Found> TDMPlan::ApproachMaturitySum(BenefitArgs tried, Money target) const

@@ -107,7 +107,8 @@ public:
     virtual Money CalcInterimBonus(const BenefitArgs& args) const;
     virtual Money CalcFinalAdditionalBonus(const BenefitArgs& args) const;    // for args.Years
     virtual Money CalcGuaranteedAddition(const BenefitArgs& args, QDate upTo) const;
-    virtual Money GetBonusRate(const TPolicyDetail& policy) const;    // ‰, the latest declared
+    virtual Money GetBonusRate(const TPolicyDetail& policy) const;       // ‰, the latest declared
+    virtual Money GetInterimBonusRate(const BenefitArgs& args) const;    // ‰, of the running year
     virtual Money GetBonusRateAfterPPT(const TPolicyDetail&) const { return {}; }
     bool IsBonusVested(QDate doc, QDate onDate) const;
     Money GetIllustrationRate(const BenefitArgs& args) const;    // ‰ of the illustration, or the one entered
@@ -144,7 +145,7 @@ public:
     virtual Money CalcDeathClaimValue(const BenefitArgs& args) const;
     virtual Money CalcDeathClaimValueAlt(const BenefitArgs& args) const;            // the second figure of illustrations
     virtual Money CalcClaimValueOnDate(const BenefitArgs& args, int kind) const;    // 1 to 4
-    Money GetBenefitSA(const TPolicyDetail& policy) const;
+    virtual Money GetBenefitSA(const TPolicyDetail& policy) const;
     Money GetBenefitSATotal(const TPolicyDetail& policy) const;
 
     // Loans.cpp
@@ -178,7 +179,7 @@ public:
     // Riders.cpp, Waivers.cpp. The rider's life, term and sum stand in `rider`; inHand: rider and sum of lines that are not stored yet
     virtual Money CalcRiderPremium(const TPolicyDetail& policy, const TRider& rider, Working& working = NoWorking) const;
     // Of a waiver the premium that it covers.
-    Money GetRiderMaxSA(const TPolicyDetail& policy, const TRider& rider, const std::vector<std::pair<int, Money>>& inHand = {}) const;
+    virtual Money GetRiderMaxSA(const TPolicyDetail& policy, const TRider& rider, const std::vector<std::pair<int, Money>>& inHand = {}) const;
     int GetRiderMaxEntryAge(const TPolicyDetail& policy, int no) const;
     int GetRiderDefaultTerm(const TPolicyDetail& policy, const TRider& rider) const;    // 0: can't be offered
     int GetRiderDefaultPPT(const TPolicyDetail& policy, const TRider& rider) const;

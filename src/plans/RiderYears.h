@@ -29,6 +29,12 @@ template<int endAge> int Until(const RiderYears& y) { return std::max(endAge - y
 template<int endAge> int WaivedUntil(const RiderYears& y) { return y.policyPpt > 1 ? Until<endAge>(y) : 0; }
 template<int endAge> int CheckWaivedUntil(const RiderYears& y) { return y.policyPpt <= 1 ? 87 : y.term > 0 && y.term == endAge - y.age ? 0 : 85; }
 
+// Premiums of a child's policy are waived for as long as they are paid, if child and proposer have the ages for it.
+inline bool IsProposer(const RiderYears& y) { return Within(y.proposerAge, 18, 55) && y.proposerAge + y.policyTerm <= 70; }
+template<int from, int to> int WaivedWhilePaying(const RiderYears& y) { return Within(y.lastBirthday, from, to) && IsProposer(y) ? y.policyPpt : 0; }
+inline int CheckProposer(const RiderYears& y) { return IsProposer(y) ? 0 : 145; }
+inline int CheckWaivedWhilePaying(const RiderYears& y) { return y.term > 0 && y.term == y.policyPpt ? 0 : 84; }
+
 // The years that are left until 60: 48 for fewer than ten, 49 for more than 35. From `least` down nobody objects.
 template<int least> int CheckUntil60(const RiderYears& y)
 {

@@ -97,8 +97,149 @@ private:
         return payouts;
     }
 };
+
+// On the proposer's life for a child: a tenth of the sum assured is paid every year after his death.
+PlanTraits Plan807()
+{
+    PlanTraits t = Traditional(807);
+    t.switches.FOffersClassExtra = t.switches.FNeedsDependantAge = true;
+    t.backdating = Backdating::LessOne;
+    t.serviceTax = Always;
+    t.notes = {"IDS_40"};
+    t.loyaltyNotes = {"IDS_33"};
+    t.childEndAge = {18, 25};
+    t.modeRebate = {{{.modes = Y}, -2}, {{.modes = H}, -1}};
+    t.sumRebate = {{{.modes = P, .sum = {5'00'000, Most}}, -6},
+                   {{.modes = P, .sum = {2'00'000, Most}}, -4},
+                   {{.sum = {5'00'000, Most}}, -3},
+                   {{.sum = {2'00'000, Most}}, -2}};
+    t.accidentRate = {{{.ppt = {2, INT_MAX}}, 0.5}};
+    t.accident.modes = Regular;
+    t.benefitSum.percent = 175;
+    t.maturity = {.parts = WithLoyalty, .rounded = true};
+    t.death.parts = WithAccident;
+    t.payoutList = ListTraits::IncomeAfterDeath;
+    t.acquired = {{{.modes = P}, {0, 1}}, {{}, {3, 0}}};
+    t.gsv.form = GuaranteedValue::ShareOfPremiums;
+    t.gsv.lines = GuaranteedValue::Old;
+    t.gsv.additions = false;
+    return t;
 }
 
-Modules ChildrenPlans() { return {{159, New<TDMPlan159>}}; }
+// The child's policy ends when he is 25; the proposer may have its premiums waived on his death.
+PlanTraits EndsAt25(int planNo)
+{
+    PlanTraits t = From2014(planNo);
+    t.periodicPayouts = true;
+    t.illustration = ListTraits::NoRows;
+    t.finalBonusAt8 = {};
+    t.accident.ceiling = 50'00'000;
+    t.riskStart = {{{.age = {0, 7}}, {.untilAge = 8, .years = 2}}};
+    t.vesting = {.form = Vesting::AtAge, .age = 18, .onBirthday = true};
+    t.death = {
+        .timesAnnual = 10, .planFactor = Death::Unused, .parts = WithBonus | WithFinalBonus, .lapsed = Death::ProRata, .reduced = Death::ProRata};
+    t.paidUp.lessBenefits = t.paidUp.rounded = true;
+    t.gsv.benefits = 100;
+    t.loan.percentInArrears = {{{}, 85}};
+    t.ForRider(2, [](RiderRow& r) {
+        r.ratePlan = 832;
+        r.checkProposer = years::CheckProposer;
+        r.checkTerm = r.checkPpt = years::CheckWaivedWhilePaying;
+        r.offeredTerm = r.offeredPpt = years::WaivedWhilePaying<0, 12>;
+    });
+    return t;
+}
+
+PlanTraits Plan832()
+{
+    PlanTraits t = EndsAt25(832);
+    t.switches.FAllowsSBPostpone = true;
+    t.sumChecks = {{42, Of::SumAssured, Is::Below, {1, Base::PlanMinSA}}, {8, Of::SumAssured, Is::NotMultiple, {10'000}}};
+    for (const int age : {18, 20, 22}) t.payouts.push_back({Payout::ChildsAge, age, 20});
+    t.maturity = {.percent = 40, .parts = WithBonus | WithFinalBonus};
+    return t;
+}
+
+// A payout may be taken some years later, with interest.
+class TDMPlan832 : public TDMPlan {
+public:
+    TDMPlan832() : TDMPlan(Plan832()) {}
+
+    Money CalcMaturityValue(const BenefitArgs& args) const override
+    {
+        Money value;
+        bool postponed = false;
+        for (const TSBPostpone& payout : args.SBPostpones) {
+            if (payout.Withdrawal <= 0) continue;
+            postponed |= payout.Date == args.AsOnDate;
+            if (DateAddYears(payout.Withdrawal, payout.Date) != args.AsOnDate) continue;
+            BenefitArgs then = args;
+            then.AsOnDate = payout.Date;
+            value += AddMonthlyInterest(TDMPlan::CalcMaturityValue(then), payout.Date, args.AsOnDate);
+        }
+        return RoundAmount(postponed ? value : value + TDMPlan::CalcMaturityValue(args));
+    }
+};
+
+PlanTraits Plan834()
+{
+    PlanTraits t = EndsAt25(834);
+    t.sumChecks = {{98, Of::SumAssured, Is::Below, {1, Base::PlanMinSA}},
+                   {287, Of::SumAssured, Is::NotMultiple, {10'000}, {.sum = {Above(1'00'000), Most}}},
+                   {287, Of::SumAssured, Is::NotMultiple, {5'000}}};
+    t.policyChecks.push_back({.lines = {{270, Of::DaysOld, Is::Below, {90}}}});
+    t.death.sumPercent = t.benefitSum.percent = 125;
+    t.acquired = {{{.ppt = {0, 9}}, {.yearsPaid = 2, .yearsGone = 0, .beforeMaturity = false}},
+                  {{}, {.yearsPaid = 3, .yearsGone = 0, .beforeMaturity = false}}};
+    t.paidUp.leastValues = false;
+    t.paidUp.leastYears = {{{.ppt = {0, 9}}, 2}, {{}, 3}};
+    t.options = {{"Option 1 - No Survival Benefit", 1},
+                 {"Option 2 - 5% of SA every year for 5 years", 2},
+                 {"Option 3 - 10% of SA every year for 5 years", 3},
+                 {"Option 4 - 15% of SA every year for 5 years", 4}};
+    t.defaultOption = 4;
+    return t;
+}
+
+// The option chosen says how much of the sum is paid from the age of 20 to 24; the rest follows at 25.
+class TDMPlan834 : public TDMPlan {
+public:
+    TDMPlan834() : TDMPlan(Plan834()) {}
+
+    Money GetBasicPremiumRate(const TPolicyDetail& policy, int age, int fromYear) const override
+    {
+        static const double rates[][3] = {{45.8, 46.8, 47.8},    {48.1, 49.2, 50.3},   {50.8, 52.05, 53.25}, {53.9, 55.3, 56.65},
+                                          {57.5, 59, 60.55},     {61.6, 63.35, 65.05}, {65.5, 67.4, 69.3},   {71.25, 73.4, 75.5},
+                                          {78, 80.4, 82.75},     {85.9, 88.55, 91.25}, {95.4, 98.5, 101.55}, {102.9, 106.3, 109.7},
+                                          {116.65, 120.6, 124.6}};
+        const int option = Option(policy);
+        if (option == 1) return TDMPlan::GetBasicPremiumRate(policy, age, fromYear);
+        return option && age <= 12 ? Money(rates[age][option - 2]) : Money();
+    }
+    Money CalcMaturityValue(const BenefitArgs& args) const override
+    {
+        const Timeline t(args, traits);
+        const int age = GetAgeOnDate(false, args.HolderBirthDate, args.AsOnDate);
+        if (DateAddYears(t.years, args.DOC) != args.AsOnDate) return {};
+        const Money yearly = 5 * std::max(Option(args) - 1, 0);
+        if (args.AsOnDate < t.maturity) return years::Within(age, 20, 24) && t.IsInForce() ? RoundAmount(Percent(args.SumAssured, yearly)) : Money();
+        if (args.AsOnDate > t.maturity) return {};
+        if (!t.IsInForce()) return CalcPaidUpValue(args);
+        BenefitArgs paid = args;
+        paid.FUP = t.paidTo;
+        paid.Years = t.bonusYears;
+        return RoundAmount(Percent(args.SumAssured, 100 - yearly * 5)) + CalcVestedBonus(paid) + CalcFinalAdditionalBonus(paid);
+    }
+
+private:
+    static int Option(const TPolicyDetail& policy)    // 1 to 4; 0: none of them
+    {
+        const int option = int(policy.SurvivalBenefitOption.ToDouble());
+        return years::Within(option, 1, 4) ? option : 0;
+    }
+};
+}
+
+Modules ChildrenPlans() { return {{159, New<TDMPlan159>}, {807, Data<Plan807>}, {832, New<TDMPlan832>}, {834, New<TDMPlan834>}}; }
 
 }

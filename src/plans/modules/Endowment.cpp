@@ -233,16 +233,6 @@ public:
         return args.OnDeath ? Percent(args.SumAssured, 6.5) : TDMPlan::CalcLoyaltyAddition(args);
     }
 };
-
-PlanTraits Plan814()
-{
-    PlanTraits t = From2014(814);
-    t.switches.FHasBenefitIllustration = true;
-    t.policyChecks.push_back({.lines = {{226, Of::LastBirthday, Is::Below, {8}}}});
-    t.loan.percent = {{{.term = {0, 23}}, 90}, {{.term = {24, 27}}, 80}, {{.term = {28, 31}}, 70}, {{}, 60}};
-    t.loan.percentInArrears = {{{.term = {0, 23}}, 80}, {{.term = {24, 27}}, 70}, {{.term = {28, 31}}, 60}, {{}, 50}};
-    return t;
-}
 }
 
 Modules EndowmentPlans()
@@ -280,8 +270,7 @@ Modules EndowmentPlans()
             {97, Common<97>},
             {115, Common<115>},
             {116, Common<116>},
-            {137, New<TDMPlan137>},
-            {814, Data<Plan814>}};
+            {137, New<TDMPlan137>}};
 }
 
 }

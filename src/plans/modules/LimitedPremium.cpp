@@ -3,8 +3,8 @@
 namespace plans {
 namespace {
 
-// Accident cover that goes on when premiums have ended costs more, ‰ a year: by premium paying term, for each term from there to 25.
-Rates AccidentRates836()
+// Accident cover that goes on when premiums have ended costs more, ‰ a year: by premium paying term, for each term from there on.
+Rates AccidentRates(Years ppts, int lastTerm)
 {
     const std::vector<double> rates[] = {
         {1, 1.2, 1.35, 1.5, 1.65, 1.8, 1.9, 2.05, 2.15, 2.25, 2.35, 2.45, 2.55, 2.65, 2.75, 2.8, 2.9, 2.95, 3.05, 3.1, 3.15},    // 5 years
@@ -22,17 +22,46 @@ Rates AccidentRates836()
     };
     Rates table;
     for (int ppt = 5; const auto& row : rates) {
-        for (int term = ppt; const double rate : row) table.push_back({{.term = Only(term++), .ppt = Only(ppt)}, rate});
+        for (int term = ppt; const double rate : row) {
+            if (ppts.Has(ppt) && term <= lastTerm) table.push_back({{.term = Only(term), .ppt = Only(ppt)}, rate});
+            ++term;
+        }
         ++ppt;
     }
     return table;
+}
+
+PlanTraits Plan830()
+{
+    PlanTraits t = From2014(830);
+    t.accidentRate = AccidentRates({8, 9}, 21);
+    t.accidentEndAge = {{{.term = Only(12), .ppt = Only(9)}, 69}, {{}, 70}};
+    t.sumRebate = {{{.sum = {10'00'000, Most}}, -0.75}, {{.sum = {5'00'000, Most}}, -0.5}};
+    t.sumChecks = {{282, Of::SumAssured, Is::Below, {1, Base::PlanMinSA}}, {8, Of::SumAssured, Is::NotMultiple, {10'000}}};
+    t.policyChecks.push_back({.lines = {{261, Of::LastBirthday, Is::Below, {18}}}});
+    t.policyChecks.push_back({.lines = {{283, Of::PlanBirthday, Is::Above, {57}, {.term = Only(12), .ppt = Only(8)}},
+                                        {283, Of::PlanBirthday, Is::Above, {62}, {.term = Only(12), .ppt = Only(9)}},
+                                        {283, Of::PlanBirthday, Is::Above, {59}, {.term = Only(16)}},
+                                        {283, Of::PlanBirthday, Is::Above, {54}, {.term = Only(21)}}}});
+    t.acquired = {{{}, {.yearsPaid = 2, .yearsGone = 0, .beforeMaturity = false}}};
+    t.paidUp.leastValues = false;
+    t.paidUp.leastYears = {{{}, 2}};
+    t.finalBonusAt8 = {};
+    t.death.sumPercent = t.benefitSum.percent = 125;
+    t.ForRider(11, [](RiderRow& r) {
+        r.oldest = {
+            {{.term = Only(12), .ppt = Only(8)}, 57}, {{.term = Only(12), .ppt = Only(9)}, 60}, {{.term = Only(16)}, 59}, {{.term = Only(21)}, 54}};
+        r.tooOld = 284;
+    });
+    t.ForRider(12, [](RiderRow& r) { r.ratePlan = 830; });
+    return t;
 }
 
 PlanTraits Plan836()
 {
     PlanTraits t = From2014(836);
     t.gsvPlan = 836;
-    t.accidentRate = AccidentRates836();
+    t.accidentRate = AccidentRates({5, 16}, 25);
     t.sumRebate = {{{.sum = {15'00'000, Most}}, -1.75}, {{.sum = {10'00'000, Most}}, -1.5}, {{.sum = {5'00'000, Most}}, -1.25}};
     t.sumChecks = {{57, Of::SumAssured, Is::Below, {1, Base::PlanMinSA}}, {8, Of::SumAssured, Is::NotMultiple, {10'000}}};
     t.policyChecks.push_back({.lines = {{226, Of::LastBirthday, Is::Below, {8}}}});
@@ -50,6 +79,6 @@ PlanTraits Plan836()
 }
 }
 
-Modules LimitedPremiumPlans() { return {{836, Data<Plan836>}}; }
+Modules LimitedPremiumPlans() { return {{830, Data<Plan830>}, {836, Data<Plan836>}}; }
 
 }

@@ -278,6 +278,62 @@ PlanTraits Plan820()
     t.finalBonusAt8.resize(6);
     return t;
 }
+
+// A single premium that comes back at the end; surrender values are shares of it.
+PlanTraits Plan816()
+{
+    PlanTraits t = Traditional(816);
+    t.switches.FMaturityAmountMarked = t.switches.FOffersClassExtra = t.switches.FHasBenefitIllustration = true;
+    t.backdating = Backdating::Rounded;
+    t.serviceTax = Always;
+    t.notes = {"IDS_40"};
+    t.payoutList = ListTraits::YearlyPayouts;
+    t.modeRebate = {};
+    t.sumRebateOf = PremiumTraits::OfRate;
+    t.sumRebate = {{{.term = Only(9), .sum = {1'50'000, Most}}, -8},  {{.term = Only(9), .sum = {75'000, Most}}, -6},
+                   {{.term = Only(12), .sum = {2'00'000, Most}}, -6}, {{.term = Only(12), .sum = {1'00'000, Most}}, -4},
+                   {{.term = Only(15), .sum = {3'00'000, Most}}, -5}, {{.term = Only(15), .sum = {1'50'000, Most}}, -3}};
+    t.leastSum = {{{.term = Only(9)}, {35'000}}, {{.term = Only(12)}, {50'000}}, {{.term = Only(15)}, {70'000}}};
+    t.sumChecks = {{111, Of::SumAssured, Is::NotMultiple, {5'000}},
+                   {272, Of::SumAssured, Is::Below, {35'000}, {.term = Only(9)}},
+                   {95, Of::SumAssured, Is::Below, {50'000}, {.term = Only(12)}},
+                   {273, Of::SumAssured, Is::Below, {70'000}, {.term = Only(15)}}};
+    t.sumChoices = "75000,100000,150000,200000,300000";
+    t.policyChecks.push_back({.lines = {{183, Of::LastBirthday, Is::Below, {15}}}});
+    t.accident.ceiling = 0;
+    t.benefitSum.percent = 0;
+
+    t.periodicPayouts = true;
+    for (const int month : {36, 72, 108, 144}) t.payouts.push_back({Payout::MonthsFromStart, month, 15});
+    t.maturity = {.of = Maturity::BasicPremiums, .parts = WithLoyalty, .rounded = true};
+    t.loyalty.at8Percent = {
+        {{.term = Only(9), .count = Only(9)}, 100}, {{.term = Only(12), .count = Only(12)}, 150}, {{.term = Only(15), .count = Only(15)}, 210}};
+    for (int year = 5; const int rate : {50, 60, 70, 100, 110, 120, 150, 160, 170, 210})
+        t.loyalty.at8Percent.push_back({{.count = Only(year++)}, rate});
+    t.loyalty.leastYears = 5;
+    t.death.parts = WithLoyalty | WithAccident;
+
+    t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 0}}};
+    t.paidUp.form = PaidUp::OnePremium;
+    t.gsv.rate = {{{.count = {INT_MIN, 0}}, 70}, {{}, 90}};
+    t.gsv.benefits = 100;
+    t.gsv.notBelowZero = false;
+    t.ssv.form = SpecialValue::ByMonths;
+    t.ssv.rounded = false;
+    t.ssv.ofPremium = {{{.count = {0, 11}}, 70}};
+    for (int month = 12; const double percent :
+                         {90.25, 91.5,  92.75, 94.0,  95.25, 96.5,  97.75, 99.0,                               // up to the first payout
+                          84.0,  85.25, 86.5,  87.75, 89.0,  90.25, 91.5,  92.75, 94.0, 95.25, 96.5, 97.75,    // and the next ones
+                          83.0,  84.25, 85.5,  86.75, 88.0,  89.25, 90.5,  91.75, 93.0, 94.25, 95.5, 96.75, 82.0, 83.0, 84.0, 85.0, 86.0, 87.0,
+                          88.0,  89.0,  90.25, 91.5,  92.75, 94.0,  81.0,  82.5,  84.0, 85.5,  87.0, 88.5,  90.0, 91.5, 93.0, 94.5, 96.0, 97.5}) {
+        t.ssv.ofPremium.push_back({{.count = {month, month + 2}}, percent});
+        month += 3;
+    }
+    t.loan.fromMonth = 12;
+    t.loan.percent = {{{}, 60}};
+    t.loan.percentInArrears = {};
+    return t;
+}
 }
 
 Modules MoneyBackPlans()
@@ -298,6 +354,7 @@ Modules MoneyBackPlans()
             {157, Data<Plan154To157<157, 25>>},
             {175, Data<Plan175>},
             {196, Data<Plan196>},
+            {816, Data<Plan816>},
             {820, Data<Plan820>},
             {821, Data<Plan821>}};
 }

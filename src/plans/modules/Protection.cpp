@@ -97,11 +97,46 @@ PlanTraits Plan190()
     t.sumRebate = {{{.modes = P, .sum = {1'00'00'000, Most}}, -0.5}};
     return t;
 }
+
+PlanTraits Plan822()
+{
+    PlanTraits t = Protection(822);
+    t.switches.FOffersClassExtra = t.switches.FHasBenefitIllustration = true;
+    t.backdating = Backdating::Zero;
+    t.serviceTax = Always;
+    t.notes = {"IDS_45"};
+    t.payoutList = ListTraits::YearlyPayouts;
+    t.acquired = {};
+    t.allowedSum = {6'00'000, 24'00'000};
+    t.mostSum = {{{}, {24'00'000}}};
+    t.modeRebate = {{{.modes = H}, 2}};
+    t.modeExact = true;
+    t.sumChecks = {{274, Of::SumAssured, Is::Below, {6'00'000}},
+                   {129, Of::SumAssured, Is::Above, {Below(25'00'000)}},
+                   {69, Of::SumAssured, Is::NotMultiple, {1'00'000}}};
+    t.sumChoices = "600000,2500000";
+    t.entryAge = {{"", Of::LastBirthday, Is::Below, {18}}, {"", Of::NearestBirthday, Is::Above, {55}}};
+    t.policyChecks.push_back({.lines = {{261, Of::LastBirthday, Is::Below, {18}}, {261, Of::NearestBirthday, Is::Above, {55}}}});
+    return t;
+}
+
+PlanTraits Plan823()
+{
+    PlanTraits t = Sister(Plan822(), 823);
+    t.allowedSum = {25'00'000, Most};
+    t.mostSum = {};
+    t.sumChecks = {{128, Of::SumAssured, Is::Below, {25'00'000}}, {69, Of::SumAssured, Is::NotMultiple, {1'00'000}}};
+    t.sumChoices = "2500000";
+    t.entryAge.back().limit = 60;
+    t.policyChecks.back().lines = {{146, Of::LastBirthday, Is::Below, {18}}, {146, Of::NearestBirthday, Is::Above, {60}}};
+    return t;
+}
 }
 
 Modules ProtectionPlans()
 {
-    return {{43, Data<Plan43>}, {58, Data<Plan58>}, {153, Data<Plan153>}, {164, Data<Plan164>}, {177, Data<Plan177>}, {190, Data<Plan190>}};
+    return {{43, Data<Plan43>},   {58, Data<Plan58>},   {153, Data<Plan153>}, {164, Data<Plan164>},
+            {177, Data<Plan177>}, {190, Data<Plan190>}, {822, Data<Plan822>}, {823, Data<Plan823>}};
 }
 
 }

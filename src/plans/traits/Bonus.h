@@ -1,6 +1,7 @@
 #pragma once
 #include "plans/When.h"
 #include <QString>
+#include <optional>
 
 namespace plans {
 
@@ -26,16 +27,19 @@ struct Payout {
 struct Maturity {
     enum Of { Sum, MaturitySum, Premiums, BasicPremiums };    // those paid, or only what they cost without accident cover and riders
     Money percent = 100;
+    Rates percentOfTerm{};    // in place of it
     Of of = Sum;
     unsigned parts = WithBonus | WithFinalBonus | WithAdditions | WithLoyalty;
     bool lessPayouts = false;    // those paid before are taken off
     bool rounded = false;
     bool unpaidYearsToo = false;    // count for premiums, loyalty and final bonus, when the last premium is still due at the end
+    bool onlyThatMonth = false;     // else for the whole year from the end on, unless there are payouts
 };
 // What a lapsed policy (L) and a reduced one (R, E) get when a payout falls due, and at the end.
 struct WhenPaidUp {
     enum Pay { Nothing, PaidUpValue, ProRata, Full };
     Pay lapsed = Nothing, reduced = Nothing, lapsedAtEnd = PaidUpValue, reducedAtEnd = PaidUpValue;
+    std::optional<Pay> extended{}, extendedAtEnd{};    // E, where it isn't as reduced
 };
 
 struct Bonus {
@@ -63,6 +67,7 @@ struct Loyalty {
     int yearsLess = 0, leastYears = 0, mostYears = INT_MAX;
     int beforeEnd = 0;                   // at most the term less so many years
     bool onlyAtMaturity = false;         // on death: in the last year
+    QString firstYearFor{};              // basis codes that always count one year
     Rates ofPremiums{};                  // percent of the premiums paid, by term and years paid (count); none: rate rows
     QString basisCodes = "S, Y, P";      // GetLoyaltyBasisCodes
     Rates at4Percent{}, at8Percent{};    // ‰ in illustrations, by years (count) and term

@@ -27,6 +27,7 @@ using Offers = std::vector<Offer>;
 struct AccidentLimit {
     Money ceiling = 50'00'000;    // of a life over all its policies
     Money ownCeiling = Most;      // over those of this plan and its sisters
+    int ownPlan = 0;              // counts towards ownCeiling alone, all other plans towards the ceiling
     bool countsOthers = true;     // false: the ceiling holds whatever is held
     bool equalsSum = false;
     bool withSisters = true;     // ownCeiling speaks of their policies too

@@ -71,6 +71,7 @@ struct Loan {
     Money step = 250, least = 1'000;        // up to `least` none
     int ninths = 9;                         // of that loan, rounded once more
     Money ninthsStep = 1;
+    bool whilePaying = false;                                                   // GetLoanPercent is 0 once premiums have ended
     int fromMonth = 0;                                                          // GetLoanFromDate: months after commencement
     bool fromVesting = false;                                                   // or the date of vesting
     enum { EndOfTerm, EndOfPremiums, EndOfCover, Age100 } until = EndOfTerm;    // GetLoanToDate: the day before

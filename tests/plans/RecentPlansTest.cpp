@@ -1,0 +1,297 @@
+#include "PlanTest.h"
+#include "platform/data/Dates.h"
+
+namespace plans {
+namespace {
+
+// The plans sold since 2012, each line worked out by hand from tabular rates of 50 ‰; the sum at maturity costs 500 ‰.
+class RecentPlans : public PlanTest {
+protected:
+    void SetUp() override
+    {
+        for (const char* table : {"BasicPremium", "Bonus"}) db->Run(QString("delete from ") + table);
+        QStringList rows{
+            "PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tApplicableFromYear\tStartDate\tEndDate\tFromSumAssured\tToSumAssured\tAmount\tClass1"};
+        const auto add = [&](int plan, int age, int term, int ppt, int rate = 50) {
+            rows.append(QString("%1\t%2\t%3\t%4\t0\t1900-01-01\t9999-12-31\t0\t\t%5\t0").arg(plan).arg(age).arg(term).arg(ppt).arg(rate));
+        };
+        for (const auto& [plan, term, ppt] :
+             {std::tuple(807, 15, 1), {807, 15, 15}, {809, 10, 1}, {815, 20, 20}, {816, 9, 1},   {816, 12, 1},  {817, 15, 1},  {822, 20, 20},
+              {823, 20, 20},          {827, 20, 20}, {830, 12, 8}, {832, 20, 20}, {833, 20, 20}, {838, 16, 16}, {841, 16, 10}, {841, 24, 15},
+              {843, 20, 20},          {844, 20, 20}, {846, 12, 1}, {847, 14, 10}, {848, 14, 10}, {845, 70, 15}})
+            for (const int age : {3, 5, 6, 30}) add(plan, age, term, ppt);
+        for (const auto& [plan, term] : {std::pair(808, 10), {813, 10}, {831, 12}, {837, 15}})
+            for (const int age : {5, 30, 46}) add(plan, age, term, 1, 500);
+        AddRows("BasicPremium", rows);
+    }
+
+    struct Sold {
+        int plan, age, term, ppt;
+        const char* mode;
+        Money sum;
+        int option = 4;
+    };
+    // Paid up to and including the running year, for `paid` years at most.
+    static BenefitArgs After(const Sold& sold, int months, int paid = 99)
+    {
+        BenefitArgs args{Policy(sold.age, sold.term, sold.sum, sold.mode, {2018, 6, 1})};
+        args.HolderInternalNo = 1;
+        args.PremiumPayingTerm = sold.ppt;
+        args.SurvivalBenefitOption = sold.option;
+        args.AsOnDate = DateAddMonths(months, args.DOC);
+        args.FUP = DateAddYears(std::min({sold.ppt, months / 12 + 1, paid}), args.DOC);
+        return args;
+    }
+};
+
+TEST_F(RecentPlans, Premiums)
+{
+    const struct {
+        Sold sold;
+        Money accident, premium;
+    } cases[] = {
+        {{827, 30, 20, 20, "Y", 1'50'000}, 1'00'000, 7'175},  {{827, 30, 20, 20, "Y", 1'45'000}, 0, 7'105},
+        {{843, 30, 20, 20, "H", 2'00'000}, 0, 4'800},         {{844, 30, 20, 20, "Y", 3'00'000}, 0, 14'100},
+        {{830, 30, 12, 8, "Y", 5'00'000}, 5'00'000, 24'950},  {{833, 30, 20, 20, "Y", 2'00'000}, 2'00'000, 9'620},
+        {{838, 30, 16, 16, "Y", 3'00'000}, 0, 14'250},        {{817, 30, 15, 1, "P", 1'00'000}, 0, 3'200},
+        {{846, 30, 12, 1, "P", 1'50'000}, 1'00'000, 6'160},   {{807, 30, 15, 1, "P", 2'00'000}, 0, 9'200},
+        {{807, 30, 15, 15, "Y", 5'00'000}, 5'00'000, 23'250}, {{816, 30, 9, 1, "P", 75'000}, 0, 3'525},
+        {{832, 5, 20, 20, "Y", 2'00'000}, 0, 9'400},          {{834, 5, 20, 15, "Y", 1'00'000, 4}, 0, 6'375},
+        {{834, 5, 20, 15, "Q", 1'00'000, 2}, 0, 1'540},       {{834, 13, 20, 15, "Y", 1'00'000, 2}, 0, 0},
+        {{841, 30, 16, 10, "Y", 2'00'000}, 2'00'000, 9'580},  {{845, 30, 70, 15, "Y", 5'00'000}, 5'00'000, 24'675},
+        {{847, 30, 14, 10, "Y", 2'00'00'000}, 0, 9'79'400},   {{848, 30, 14, 10, "Y", 20'00'000}, 0, 97'940},
+        {{809, 30, 10, 1, "P", 4'00'000}, 0, 19'200},         {{808, 30, 10, 1, "P", 2'50'000}, 0, 25'000},
+        {{813, 30, 10, 1, "P", 10'00'000}, 0, 1'00'000},      {{831, 30, 12, 1, "P", 10'00'000}, 0, 97'000},
+        {{837, 30, 15, 1, "P", 25'00'000}, 0, 2'40'000},
+    };
+    for (const auto& c : cases) {
+        TPolicyDetail policy = After(c.sold, 0);
+        policy.AccidentAmount = c.accident;
+        Working working;
+        EXPECT_EQ(MakePlan(c.sold.plan)->CalcPremiumWithWorking(policy, 0, working), c.premium)
+            << c.sold.plan << ' ' << working.Lines().join('\n').toStdString();
+    }
+}
+
+TEST_F(RecentPlans, Objections)
+{
+    const struct {
+        Sold sold;
+        const char* messages;
+    } cases[] = {
+        {{827, 8, 20, 20, "Y", 1'00'000}, ""},         {{827, 7, 20, 20, "Y", 70'000}, "42,226"},
+        {{827, 30, 20, 20, "Y", 2'05'000}, "275"},     {{827, 30, 20, 20, "Y", 1'02'500}, "111"},
+        {{843, 30, 20, 20, "Y", 1'45'000}, ""},        {{843, 30, 20, 20, "Y", 1'55'000}, "302"},
+        {{844, 30, 20, 20, "Y", 3'10'000}, "303"},     {{830, 57, 12, 8, "Y", 5'00'000}, ""},
+        {{830, 58, 12, 8, "Y", 5'05'000}, "8,283"},    {{830, 62, 12, 9, "Y", 5'00'000}, ""},
+        {{830, 17, 16, 9, "Y", 2'00'000}, "282,261"},  {{833, 50, 20, 20, "Y", 2'00'000}, ""},
+        {{833, 51, 20, 20, "Y", 2'05'000}, "8,77"},    {{833, 17, 20, 20, "Y", 2'00'000}, "261"},
+        {{838, 11, 16, 16, "Y", 1'40'000}, "180,258"}, {{817, 30, 15, 1, "P", 1'02'500}, "111"},
+        {{817, 0, 15, 1, "P", 1'00'000}, "270"},       {{846, 30, 12, 1, "P", 2'95'000}, ""},
+        {{846, 30, 12, 1, "P", 3'10'000}, "295"},      {{816, 14, 9, 1, "P", 32'500}, "111,183"},
+        {{816, 30, 9, 1, "P", 30'000}, "272"},         {{841, 30, 16, 10, "Y", 5'20'000}, "296"},
+        {{841, 30, 16, 10, "Y", 1'10'000}, "295"},     {{845, 0, 99, 25, "Y", 2'10'000}, "114,270"},
+        {{847, 30, 14, 10, "Y", 95'00'000}, "315"},    {{847, 56, 14, 10, "Y", 1'02'50'000}, "111,261"},
+        {{848, 7, 14, 10, "Y", 10'50'000}, "69,226"},  {{809, 30, 10, 1, "P", 2'05'000}, "8"},
+        {{808, 30, 10, 1, "P", 1'52'000}, "111"},      {{832, 5, 20, 20, "Y", 1'05'000}, "8"},
+        {{834, 5, 20, 15, "Y", 95'000}, ""},           {{834, 5, 20, 15, "Y", 1'05'000}, "287"},
+        {{813, 30, 10, 1, "P", 2'50'000}, "268"},      {{831, 30, 12, 1, "P", 3'00'000}, "285"},
+        {{837, 30, 15, 1, "P", 4'00'000}, "293"},
+    };
+    for (const auto& c : cases) {
+        TPolicyDetail policy = After(c.sold, 0);
+        policy.Premium = 50'000;
+        EXPECT_EQ(Join(MakePlan(c.sold.plan)->ValidatePolicy(policy)), c.messages) << c.sold.plan << ' ' << c.sold.age << ' ' << c.sold.sum;
+    }
+}
+
+TEST_F(RecentPlans, OnDeath)
+{
+    const struct {
+        Sold sold;
+        int months;
+        Money accident, claim;
+        const char* basis = "";
+        Money loyalty{};
+        int paid = 99;
+    } cases[] = {
+        {{827, 30, 20, 20, "Y", 2'00'000}, 87, 1'00'000, 3'06'000, "Y", 10},
+        {{827, 30, 20, 20, "Y", 2'00'000}, 87, 1'00'000, 44'000, "Y", 10, 4},    // paid up
+        {{843, 30, 20, 20, "Y", 2'00'000}, 47, 0, 2'00'000, "Y", 10},
+        {{844, 30, 20, 20, "Y", 2'00'000}, 87, 0, 2'26'000, "Y", 10},
+        {{833, 30, 20, 20, "Y", 2'00'000}, 87, 1'00'000, 1'00'000},
+        {{838, 30, 16, 16, "Y", 2'00'000}, 59, 0, 2'00'000},
+        {{838, 30, 16, 16, "Y", 2'00'000}, 60, 0, 2'50'000},
+        {{838, 30, 16, 16, "Y", 2'00'000}, 180, 0, 4'00'000},
+        {{830, 30, 12, 8, "Y", 5'00'000}, 10, 0, 6'25'000},
+        {{841, 30, 16, 10, "Y", 2'00'000}, 100, 0, 2'00'000},
+        {{841, 30, 16, 10, "Y", 2'00'000}, 276, 0, 1'00'000},    // half the sum up to the year before the cover's end
+        {{841, 30, 16, 10, "Y", 2'00'000}, 277, 0, 0},
+        {{847, 30, 14, 10, "Y", 1'00'00'000}, 75, 0, 1'36'00'000},
+        {{845, 30, 70, 15, "Y", 5'00'000}, 75, 1'00'000, 7'82'000},
+        {{845, 6, 70, 15, "Y", 5'00'000}, 23, 1'00'000, 47'750},
+        {{846, 30, 12, 1, "P", 1'50'000}, 87, 0, 1'56'000, "Y", 10},
+        {{831, 30, 12, 1, "P", 10'00'000}, 59, 0, 10'00'000, "N", 10},
+        {{831, 30, 12, 1, "P", 10'00'000}, 87, 0, 10'06'000, "N", 10},
+        {{837, 5, 15, 1, "P", 10'00'000}, 35, 0, 97'000, "N", 10},
+        {{813, 30, 10, 1, "P", 10'00'000}, 87, 0, 10'14'000, "M", 100},
+        {{808, 30, 10, 1, "P", 2'50'000}, 119, 0, 2'50'000, "S", 10},
+        {{809, 30, 10, 1, "P", 2'00'000}, 107, 0, 2'00'000, "S", 10},
+        {{809, 30, 10, 1, "P", 2'00'000}, 108, 0, 2'02'000, "S", 10},
+        {{807, 30, 15, 15, "Y", 2'00'000}, 87, 1'00'000, 3'00'000},
+        {{817, 6, 15, 1, "P", 1'00'000}, 23, 0, 3'200},
+        {{817, 6, 15, 1, "P", 1'00'000}, 24, 0, 1'00'000},
+        {{832, 3, 20, 20, "Y", 2'00'000}, 12, 0, 18'800},
+        {{832, 3, 20, 20, "Y", 2'00'000}, 24, 0, 2'00'000},
+        {{834, 5, 20, 15, "Y", 1'00'000}, 18, 0, 12'750},
+        {{834, 5, 20, 15, "Y", 1'00'000}, 24, 0, 1'25'000},
+        {{834, 5, 20, 15, "Y", 1'00'000}, 120, 0, 41'666.6667, "", 0, 5},    // a third
+    };
+    for (const auto& c : cases) {
+        BenefitArgs args = After(c.sold, c.months, c.paid);
+        args.AccidentAmount = c.accident;
+        args.LoyaltyBasis = c.basis;
+        args.LoyaltyRate = c.loyalty;
+        EXPECT_EQ(MakePlan(c.sold.plan)->CalcDeathClaimValue(args), c.claim) << c.sold.plan << " after " << c.months;
+    }
+    BenefitArgs loyal = After({816, 30, 12, 1, "P", 1'00'000}, 60);
+    loyal.IllustrationBasis = Assumptions::At8Percent;
+    EXPECT_EQ(MakePlan(816)->CalcDeathClaimValue(loyal), 1'05'000);
+}
+
+TEST_F(RecentPlans, Payouts)
+{
+    const struct {
+        Sold sold;
+        int months;
+        Money value;
+        const char* basis = "";
+        Money loyalty{};
+        int paid = 99;
+    } cases[] = {
+        {{827, 30, 20, 20, "Y", 2'00'000}, 240, 2'30'000, "Y", 10},
+        {{841, 30, 16, 10, "Y", 2'00'000}, 48, 30'000},
+        {{841, 30, 16, 10, "Y", 2'00'000}, 49, 0},
+        {{841, 30, 16, 10, "Y", 2'00'000}, 96, 0, "", 0, 4},
+        {{841, 30, 16, 10, "Y", 2'00'000}, 192, 1'12'000, "S", 10},
+        {{841, 30, 24, 15, "Y", 2'00'000}, 240, 24'000},
+        {{847, 30, 14, 10, "Y", 1'00'00'000}, 120, 30'00'000},
+        {{847, 30, 14, 10, "Y", 1'00'00'000}, 144, 15'00'000, "", 0, 5},
+        {{847, 30, 14, 10, "Y", 1'00'00'000}, 168, 1'01'50'000, "Y", 10},
+        {{848, 30, 14, 10, "Y", 10'00'000}, 144, 3'00'000},
+        {{845, 30, 70, 15, "Y", 5'00'000}, 168, 0},
+        {{845, 30, 70, 15, "Y", 5'00'000}, 180, 40'000},
+        {{845, 30, 70, 15, "Y", 5'00'000}, 181, 0},
+        {{832, 5, 20, 20, "Y", 2'00'000}, 156, 40'000},
+        {{832, 5, 20, 20, "Y", 2'00'000}, 168, 0},
+        {{832, 5, 20, 20, "Y", 2'00'000}, 240, 80'000},
+        {{834, 5, 20, 15, "Y", 1'00'000, 4}, 180, 15'000},
+        {{834, 5, 20, 15, "Y", 1'00'000, 4}, 240, 25'000},
+        {{834, 5, 20, 15, "Y", 1'00'000, 1}, 180, 0},
+        {{834, 5, 20, 15, "Y", 1'00'000, 1}, 240, 1'00'000},
+        {{816, 30, 12, 1, "P", 1'00'000}, 36, 15'000},
+        {{816, 30, 12, 1, "P", 1'00'000}, 144, 5'800, "S", 10},
+        {{831, 30, 12, 1, "P", 10'00'000}, 144, 2'14'000, "N", 10},
+        {{831, 30, 12, 1, "P", 10'00'000}, 145, 0, "N", 10},
+        {{837, 30, 15, 1, "P", 10'00'000}, 180, 2'20'000, "N", 10},
+        {{813, 30, 10, 1, "P", 10'00'000}, 120, 2'27'000, "M", 100},
+        {{808, 30, 10, 1, "P", 5'00'000}, 120, 52'015, "M", 10},
+        {{809, 30, 10, 1, "P", 2'00'000}, 120, 2'02'000, "S", 10},
+        {{846, 30, 12, 1, "P", 1'50'000}, 144, 1'60'500, "Y", 10},
+    };
+    for (const auto& c : cases) {
+        BenefitArgs args = After(c.sold, c.months, c.paid);
+        args.LoyaltyBasis = c.basis;
+        args.LoyaltyRate = c.loyalty;
+        EXPECT_EQ(MakePlan(c.sold.plan)->CalcMaturityValue(args), c.value) << c.sold.plan << " after " << c.months;
+    }
+    // Taken two years later, with 24 months of interest, beside the one that is due then.
+    BenefitArgs later = After({832, 5, 20, 20, "Y", 2'00'000}, 156);
+    later.SBPostpones = {{later.AsOnDate, 13, 2}};
+    EXPECT_EQ(MakePlan(832)->CalcMaturityValue(later), 0);
+    later.AsOnDate = DateAddYears(2, later.AsOnDate);
+    later.FUP = DateAddYears(1, later.AsOnDate);
+    EXPECT_EQ(MakePlan(832)->CalcMaturityValue(later), 84'320);
+}
+
+TEST_F(RecentPlans, SurrendersAndLoans)
+{
+    const struct {
+        Sold sold;
+        int months;
+        Money surrender, loan;
+    } cases[] = {
+        {{846, 30, 12, 1, "P", 1'50'000}, 11, 73'050, 65'750},    // 48.7 % of the sum assured; 90 % of that
+        {{846, 30, 12, 1, "P", 1'50'000}, 2, 3'675, 0},         {{831, 46, 12, 1, "P", 10'00'000}, 15, 87'300, 35'000},
+        {{837, 46, 15, 1, "P", 10'00'000}, 2, 67'900, 0},       {{837, 46, 15, 1, "P", 10'00'000}, 3, 67'900, 23'750},
+        {{816, 30, 12, 1, "P", 1'00'000}, 12, 4'332, 2'500},    {{816, 30, 12, 1, "P", 1'00'000}, 36, 4'032, 2'500},
+        {{817, 30, 15, 1, "P", 3'00'000}, 11, 4'200, 0},        {{817, 30, 15, 1, "P", 3'00'000}, 12, 5'400, 3'000},
+        {{841, 30, 16, 10, "Y", 2'00'000}, 60, 29'485, 26'500}, {{813, 30, 10, 1, "P", 10'00'000}, 11, 70'000, 42'000},
+        {{809, 30, 10, 1, "P", 4'00'000}, 12, 17'280, 12'000},  {{808, 30, 10, 1, "P", 2'50'000}, 12, 22'500, 15'750},
+        {{807, 30, 15, 15, "Y", 2'00'000}, 48, 11'280, 10'250},
+    };
+    for (const auto& c : cases) {
+        const auto plan = MakePlan(c.sold.plan);
+        const BenefitArgs args = After(c.sold, c.months);
+        EXPECT_EQ(plan->CalcSurrenderValue(args), c.surrender) << c.sold.plan << " after " << c.months;
+        EXPECT_EQ(plan->CalcLoanAmount(args), c.loan) << c.sold.plan << " after " << c.months;
+    }
+    // Once its premiums have ended, half of the 40,000 paid every year covers the interest of 9.5 %.
+    EXPECT_EQ(MakePlan(845)->CalcLoanAmount(After({845, 30, 70, 15, "Y", 5'00'000}, 185)), 2'10'500);
+}
+
+TEST_F(RecentPlans, BonusOfPlan845)
+{
+    const auto plan = MakePlan(845);
+    BenefitArgs args = After({845, 30, 70, 15, "Y", 5'00'000}, 17 * 12);
+    EXPECT_EQ(plan->GetBonusRate(args), 52);
+    EXPECT_EQ(plan->GetBonusRateAfterPPT(args), 26);
+    EXPECT_EQ(plan->CalcAccruedBonus(args, args.AsOnDate), 3'90'000);    // 15 years of 52 ‰
+    args.BonusRateAfterPPT = 26;
+    EXPECT_EQ(plan->CalcAccruedBonus(args, args.AsOnDate), 4'16'000);
+    args.BonusRate = 40;
+    EXPECT_EQ(plan->CalcAccruedBonus(args, args.AsOnDate), 3'26'000);
+}
+
+TEST_F(RecentPlans, AccidentCover)
+{
+    const struct {
+        int plan, other;
+        Money held, allowed;
+    } cases[] = {{846, 814, 12'34'567, 87'60'000},   {848, 814, 90'00'000, 10'00'000}, {848, 847, 1'95'00'000, 5'00'000},
+                 {847, 814, 1'50'00'000, 50'00'000}, {847, 814, 2'10'00'000, 0},       {847, 847, 95'00'000, 5'00'000}};
+    for (const auto& c : cases)
+        EXPECT_EQ(MakePlan(c.plan)->GetMaxAccidentSA(After({c.plan, 30, 14, 10, "Y", 1'00'00'000}, 0), {{c.other, c.held}}), c.allowed)
+            << c.plan << " with " << c.held << " of " << c.other;
+}
+
+TEST_F(RecentPlans, Riders)
+{
+    const struct {
+        int plan, rider, age, term, ppt, riderTerm, riderPpt;
+        Money sum;
+        const char* messages;
+    } cases[] = {{845, 11, 30, 70, 20, 35, 20, 1'25'000, ""},       {845, 11, 51, 49, 20, 24, 20, 1'25'000, "309"},
+                 {845, 11, 30, 70, 20, 20, 20, 1'30'000, "311,80"}, {845, 6, 30, 70, 20, 20, 20, 15'000, "8"},
+                 {830, 11, 58, 12, 8, 12, 8, 1'00'000, "284"},      {848, 12, 56, 14, 10, 14, 10, 1'30'000, "320,318"},
+                 {833, 11, 30, 20, 20, 20, 20, 1'00'000, ""}};
+    for (const auto& c : cases) {
+        const TPolicyDetail policy = After({c.plan, c.age, c.term, c.ppt, "Y", 20'00'000}, 0);
+        const TRider rider{1, c.rider, c.riderTerm, c.riderPpt, c.sum, 0, policy.HolderBirthDate, "M"};
+        EXPECT_EQ(Join(MakePlan(c.plan)->ValidateRider(policy, rider)), c.messages) << c.plan << ' ' << c.rider << ' ' << c.age;
+    }
+    for (const auto& [age, term] : {std::pair(30, 35), {45, 30}, {60, 15}}) {
+        const TPolicyDetail policy = After({845, age, 100 - age, 15, "Y", 20'00'000}, 0);
+        EXPECT_EQ(MakePlan(845)->GetRiderDefaultTerm(policy, {.RiderInternalNo = 11, .HolderBirthDate = policy.HolderBirthDate}), term);
+    }
+    // Premiums of a child up to twelve may be waived, by a proposer up to 55.
+    for (const auto& [child, proposer, ppt] : {std::tuple(12, 50, 13), {13, 50, 0}, {5, 56, 0}, {5, 17, 0}, {5, 51, 0}}) {
+        TPolicyDetail policy = After({832, child, 25 - child, 25 - child, "Y", 2'00'000}, 0);
+        policy.ProposerBirthDate = policy.DOC.addYears(-proposer);
+        EXPECT_EQ(MakePlan(832)->GetRiderDefaultTerm(policy, {.RiderInternalNo = 2, .HolderBirthDate = policy.HolderBirthDate}), ppt)
+            << child << ' ' << proposer;
+    }
+}
+
+}
+}
