@@ -143,7 +143,7 @@ PlanTraits EndsAt25(int planNo)
     t.loan.percentInArrears = {{{}, 85}};
     t.ForRider(2, [](RiderRow& r) {
         r.ratePlan = 832;
-        r.checkProposer = years::CheckProposer;
+        r.checkAge = years::CheckProposer;
         r.checkTerm = r.checkPpt = years::CheckWaivedWhilePaying;
         r.offeredTerm = r.offeredPpt = years::WaivedWhilePaying<0, 12>;
     });

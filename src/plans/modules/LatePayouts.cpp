@@ -91,7 +91,7 @@ PlanTraits Plan848()
     t.whenPaidUp.extendedAtEnd = WhenPaidUp::Full;
     t.ForRider(2, [](RiderRow& r) {
         r.ratePlan = 848;
-        r.checkProposer = years::CheckProposer;
+        r.checkAge = years::CheckProposer;
         r.checkTerm = r.checkPpt = years::CheckWaivedWhilePaying;
         r.offeredTerm = r.offeredPpt = years::WaivedWhilePaying<8, 17>;
     });

@@ -127,7 +127,7 @@ PlanTraits Plan823()
     t.mostSum = {};
     t.sumChecks = {{128, Of::SumAssured, Is::Below, {25'00'000}}, {69, Of::SumAssured, Is::NotMultiple, {1'00'000}}};
     t.sumChoices = "2500000";
-    t.entryAge.back().limit = 60;
+    t.entryAge.back().limit.value = 60;
     t.policyChecks.back().lines = {{146, Of::LastBirthday, Is::Below, {18}}, {146, Of::NearestBirthday, Is::Above, {60}}};
     return t;
 }
