@@ -57,6 +57,7 @@ Money TDMPlan::GetBenefitSA(const TPolicyDetail& policy) const
 
 Money TDMPlan::GetBenefitSATotal(const TPolicyDetail& policy) const
 {
+    if (!traits.benefitSum.inTotal) return {};
     Money sum = GetBenefitSA(policy);
     if (traits.benefitSum.lessPremium && policy.PremiumPayingTerm <= 5) sum = std::max(sum - policy.Premium, Money());
     if (traits.benefitSum.withRiders)

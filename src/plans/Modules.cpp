@@ -12,6 +12,7 @@ std::unique_ptr<TDMPlan> MakePlan(int planNo)
                  AlternateYearPlans,
                  AnnuityPlans,
                  BonusPensionPlans,
+                 CancerCoverPlans,
                  ChildrenPlans,
                  ConvertiblePlans,
                  CoverAfterMaturityPlans,

@@ -18,6 +18,7 @@ template<class Plan> std::unique_ptr<TDMPlan> New() { return std::make_unique<Pl
 Modules AlternateYearPlans();
 Modules AnnuityPlans();
 Modules BonusPensionPlans();
+Modules CancerCoverPlans();
 Modules ChildrenPlans();
 Modules ConvertiblePlans();
 Modules CoverAfterMaturityPlans();

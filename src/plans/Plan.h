@@ -228,6 +228,9 @@ public:
     Money CalcHealthCharge(const TPolicyDetail& policy, const THolderDetail& member, const HospitalBenefit& benefit) const;
     Money CalcHealthChargeB(const TPolicyDetail& policy, const THolderDetail& member, int group) const;
 
+    // By policy year, when an illness is found at stage 1 or 2.
+    virtual std::vector<TCashFlow> FillBenefitTable(const TPolicyDetail&, int, QDate) const { return {}; }
+
 protected:
     bool IsCovered(const TPolicyDetail& policy, const THolderDetail& member, bool forSurgery) const;
     const tariff::BasicPremium* RateRow(const TPolicyDetail& policy, int age, int term, int fromYear = 0) const;

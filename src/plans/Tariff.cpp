@@ -82,6 +82,9 @@ template<> const Source<BasicPremium>& SourceOf<BasicPremium>(const int& plan)
 {
     return plan == 114 ? premiums114 : plan == 135 ? premiums135 : from<BasicPremium>;
 }
+template<> const Source<CancerCoverPremium> from<CancerCoverPremium>{
+    "BasicPremium905", "905", "CancerCoverOption, Term, Age, Rate, FemaleRate",
+    [](Cells& c, CancerCoverPremium& r) { c >> r.CancerCoverOption >> r.Term >> r.Age >> r.Rate >> r.FemaleRate; }};
 template<> const Source<BasicPremiumAnnuity> from<BasicPremiumAnnuity>{
     "BasicPremiumAnnuity", "PlanInternalNo", "Age, AnnuityOptionInternalNo, Mode, FromDefermentPeriod, ToDefermentPeriod, ApplicableDate, Rate",
     [](Cells& c, BasicPremiumAnnuity& r) { c >> r.Age >> r.AnnuityOptionInternalNo >> r.Mode >> r.DefermentPeriod >> r.ApplicableDate >> r.Rate; }};
@@ -175,6 +178,7 @@ template<class Row> const std::vector<Row>& Rows(const typename Row::Owner& owne
 template const std::vector<InsurancePlan>& Rows(const int&);
 template const std::vector<Mode>& Rows(const int&);
 template const std::vector<BasicPremium>& Rows(const int&);
+template const std::vector<CancerCoverPremium>& Rows(const int&);
 template const std::vector<BasicPremiumAnnuity>& Rows(const int&);
 template const std::vector<AnnuityOption>& Rows(const int&);
 template const std::vector<AnnuityCashOption>& Rows(const int&);

@@ -44,6 +44,12 @@ struct BasicPremium {
     Years DependantAge = Any;    // in plans priced on two lives
     auto Key() const { return std::tie(Term, PremiumPayingTerm, Age, ApplicableFromYear, Start_End.from, SumAssured.from); }
 };
+struct CancerCoverPremium {
+    using Owner = int;
+    int CancerCoverOption, Term, Age;
+    Money Rate, FemaleRate;
+    auto Key() const { return std::tie(CancerCoverOption, Term, Age); }
+};
 struct BasicPremiumAnnuity {
     using Owner = int;
     int Age, AnnuityOptionInternalNo;

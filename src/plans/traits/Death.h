@@ -52,6 +52,7 @@ struct BenefitSum {    // GetBenefitSA, GetBenefitSATotal: the cover that medica
     int dividedBy = 1;
     bool rounded = false;
     // GetBenefitSATotal
+    bool inTotal = true;        // false: nothing
     bool lessPremium = true;    // where it is paid for five years at most
     bool withRiders = true;     // plus the term riders
 };
