@@ -13,13 +13,14 @@ QDate GetLateFeeValidity(QDate fup, QDate asOnDate)
 
 Money GetServiceTaxOnDues(const TDMPlan& plan, const PlanTariff& tariff, const UnpaidPolicy& policy, int count)
 {
-    if (!policy.IsTaxed || !plan.IsServiceTaxApplicable(policy.AsOnDate)) return {};
+    const QDate taxDate = policy.TaxDate.isValid() ? policy.TaxDate : policy.AsOnDate;
+    if (!policy.IsTaxed || !plan.IsServiceTaxApplicable(taxDate)) return {};
     const QDate last = DateAddMonths(GetModeMonths(policy.Mode) * std::max(0, count - 1), policy.FUP);
     Money tax;
     for (const Flow& due : policy.Dues) {
         if (due.Date < policy.FUP || due.Date > last) continue;
         const int year = WholeYearsApart(due.Date, policy.DOC) + 1;
-        tax += Percent(due.Amount, tariff.On({policy.PlanInternalNo, year, policy.PremiumPayingTerm, policy.AsOnDate}));
+        tax += Percent(due.Amount, tariff.On({policy.PlanInternalNo, year, policy.PremiumPayingTerm, taxDate}));
     }
     return RoundAmount(tax);
 }
@@ -33,6 +34,7 @@ Arrears ArrearsBook::Of(const UnpaidPolicy& policy, QDate lastDue, QDate upTo)
     Arrears owed;
     owed.Count = GetDueInstalmentCount(policy.Mode, policy.FUP, lastDue);
     if (const auto& plan = found->second.plan) {
+        owed.GraceDays = plan->GetGraceDays(policy.Mode);
         owed.LateFee = plan->CalcRevivalLateFee(policy, owed.Count);
         owed.LateFeeServiceTax = plan->CalcLateFeeWithTax(policy, owed.Count);
         owed.ServiceTax = GetServiceTaxOnDues(*plan, found->second.tax, policy, owed.Count);

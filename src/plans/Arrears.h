@@ -8,6 +8,7 @@ namespace plans {
 // What is owed on a policy with unpaid premiums.
 struct Arrears {
     int Count = 0;    // instalments
+    int GraceDays = 0;
     Money Premiums{}, LateFee{}, ServiceTax{}, LateFeeServiceTax{};
     QDate ValidUpto{};    // until when the late fee holds; none without one
     Money Total() const { return Premiums + LateFee + ServiceTax + LateFeeServiceTax; }
@@ -18,6 +19,7 @@ struct UnpaidPolicy : TPolicyDetail {
     Money Premium2{};    // from Premium2DOC on
     QDate Premium2DOC{};
     bool IsTaxed = false;        // the client's premiums carry tax
+    QDate TaxDate{};             // whose tariff holds, where that is not the day of payment
     std::vector<Flow> Dues{};    // from the FUP on, by date
 };
 

@@ -19,6 +19,7 @@ Field Agencies()
 Field Modes() { return {"Mode OF Payment", "modes", Ticks, modes, Start{"Y,H,Q,M,P"}}; }
 Field Statuses() { return {"Types Of Policies", "statuses", Ticks, statuses, Start{"I,L,R,E,F"}}; }
 Field Policies() { return {"Select All", "policies", Tree{policies}, Start{everything}}; }
+Field Members() { return {"Select All", "members", Tree{{policies[0], policies[1]}}, Start{everything}}; }
 Field DueDates() { return {"Due. Date Range", "", Fields{{"From :", "from", Start{QDate()}}, {"To :", "to", Start{QDate()}}}}; }
 void ThisMonth(Row settings)
 {
@@ -39,6 +40,11 @@ Conditions& Conditions::In(const QString& column, Row settings, const QString& f
 {
     const QVariantList ticked = Ticked(settings, field);
     return ticked.isEmpty() ? *this : Add(column + " in (:" + field + ")", {{field, ticked}});
+}
+
+Conditions& Conditions::NotOlder(const QString& column, Row settings)
+{
+    return settings.Bit("fiveYears") ? Add(column + " >= :fiveYears", {{"fiveYears", Today().addYears(-5)}}) : *this;
 }
 
 }

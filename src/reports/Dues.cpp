@@ -1,9 +1,7 @@
 #include "reports/Dues.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
-#include "platform/system/Today.h"
 #include "reports/Address.h"
-#include "reports/Criteria.h"
 
 namespace reports {
 namespace {
@@ -11,14 +9,14 @@ namespace {
 const QString unpaid = "PremiumAmount > AdjustAmount";
 
 // The unpaid premiums between two dates: of each policy the last one, or all.
-QString Query(bool eachDue)
+QString Query(bool each)
 {
-    const QString dues = eachDue ? "select PolicyPropInternalNo, DueDate from PremiumDue where %1 and DueDate between :from and :to"
-                                 : "select PolicyPropInternalNo, max(DueDate) as DueDate from PremiumDue where %1 and DueDate between :from and :to "
-                                   "group by PolicyPropInternalNo";
+    const QString dues = each ? "select PolicyPropInternalNo, DueDate, PremiumAmount from PremiumDue where %1 and DueDate between :from and :to"
+                              : "select PolicyPropInternalNo, max(DueDate) as DueDate, max(PremiumAmount) as PremiumAmount from PremiumDue "
+                                "where %1 and DueDate between :from and :to group by PolicyPropInternalNo";
     return ("select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo, p.PlanInternalNo, p.Term, p.PremiumPayiTerm, p.Mode, p.ECS, "
-            "p.SumAssured, p.Premium, p.Premium2, p.Premium2DOC, p.AgencyCode, t.Date as DOC, d.DueDate, u.FUP, i.PlanNo, b.BranchNo, "
-            "h.PrintName as HolderName, f.FamilyInternalNo, f.PrintName as FamilyName, c.IsServiceTaxApplicable, "
+            "p.SumAssured, p.Premium, p.Premium2, p.Premium2DOC, p.AgencyCode, t.Date as DOC, d.DueDate, d.PremiumAmount, u.FUP, i.PlanNo, "
+            "b.BranchNo, h.PrintName as HolderName, f.FamilyInternalNo, f.PrintName as FamilyName, c.IsServiceTaxApplicable, "
             "coalesce(nullif(o.Cellular, ''), a.Cellular) as Mobile, " +
             AddressColumns("a", "Family") + ", " + AddressColumns("l", "Letter") + " from (" + dues +
             ") as d join (select PolicyPropInternalNo, min(DueDate) as FUP from PremiumDue where %1 group by PolicyPropInternalNo) as u "
@@ -40,7 +38,7 @@ QString Query(bool eachDue)
 // By name, then by key: two people of one name stay apart.
 QString OrderOf(const QString& order)
 {
-    const QString holder = "h.Name, h.MemberInternalNo, p.PolicyNo";
+    const QString holder = "h.Name, h.MemberInternalNo, p.PolicyNo, d.DueDate";
     if (order == "F") return "f.Name, f.FamilyInternalNo, " + holder;
     if (order == "P") return "p.PolicyNo, h.Name";
     if (order == "A") return "coalesce(nullif(l.City, ''), 'Unknown'), " + holder;
@@ -66,13 +64,13 @@ QHash<int, std::vector<plans::Flow>> DuesOf(Database& db, const Values& range)
     return all;
 }
 
-plans::UnpaidPolicy PolicyOf(Row row, const std::vector<plans::Flow>& dues)
+plans::UnpaidPolicy PolicyOf(Row row, const DueChoice& choice)
 {
     plans::UnpaidPolicy policy;
     policy.PlanInternalNo = row.Int("PlanInternalNo");
     policy.DOC = row.Date("DOC");
     policy.FUP = row.Date("FUP");
-    policy.AsOnDate = Today();
+    policy.AsOnDate = choice.asOn;
     policy.Term = row.Int("Term");
     policy.PremiumPayingTerm = row.Int("PremiumPayiTerm");
     policy.Mode = row.Text("Mode");
@@ -80,34 +78,27 @@ plans::UnpaidPolicy PolicyOf(Row row, const std::vector<plans::Flow>& dues)
     policy.Premium2 = row.Amount("Premium2");
     policy.Premium2DOC = row.Date("Premium2DOC");
     policy.IsTaxed = row.Bit("IsServiceTaxApplicable");
-    policy.Dues = dues;
+    policy.TaxDate = choice.taxedWhenDue ? row.Date("DueDate") : choice.taxedOn;
     return policy;
 }
 
 }
 
-std::vector<DueRow> DueRows(Row settings)
+std::vector<DueRow> FindDues(Database& db, const DueChoice& choice)
 {
-    const QString order = settings.Text("order");
-    const QDate to = settings.Date("to");
-    const Values range{{"from", settings.Date("from")}, {"to", to}};
-    Conditions conditions;
-    conditions.values = range;
-    conditions.In("p.AgencyInternalNo", settings, "agencies").In("p.Mode", settings, "modes").In("p.PolicyStatus", settings, "statuses");
-    conditions.In("p.PolicyPropInternalNo", settings, "policies");
-    if (order == "A" && settings.Text("policies").isEmpty()) conditions.Add("1 = 0");
-    if (settings.Bit("fiveYears")) conditions.Add("u.FUP >= :fiveYears", {{"fiveYears", Today().addYears(-5)}});
-
-    Database& db = settings.In().Base();
-    RecordSet found(db, Query(order == "D") + conditions.Where() + " order by " + OrderOf(order));
-    found.Open(conditions.values);
+    const Values range{{"from", choice.from}, {"to", choice.to}};
+    Values values = choice.conditions.values;
+    values.insert(values.end(), range.begin(), range.end());
+    RecordSet found(db, Query(choice.each) + choice.conditions.Where() + " order by " + OrderOf(choice.order));
+    found.Open(values);
     const auto dues = DuesOf(db, range);
     plans::ArrearsBook arrears(db);
     std::vector<DueRow> rows;
     rows.reserve(size_t(found.Count()));
     for (int i = 0; i < found.Count(); ++i) {
         const Row row = found.At(i);
-        const plans::UnpaidPolicy policy = PolicyOf(row, dues.value(row.Int("PolicyPropInternalNo")));
+        plans::UnpaidPolicy policy = PolicyOf(row, choice);
+        policy.Dues = dues.value(row.Int("PolicyPropInternalNo"));
         const bool changed = policy.Premium2 > 0 && policy.Premium2DOC.isValid() && policy.FUP >= policy.Premium2DOC;
         const QString city = row.Text("LetterCity"), branch = row.Text("BranchNo"), agency = row.Text("AgencyCode").trimmed();
         rows.push_back({.policy = row.Int("PolicyPropInternalNo"),
@@ -128,7 +119,8 @@ std::vector<DueRow> DueRows(Row settings)
                         .due = row.Date("DueDate"),
                         .sumAssured = row.Amount("SumAssured"),
                         .premium = changed ? policy.Premium2 : policy.Premium,
-                        .owed = arrears.Of(policy, row.Date("DueDate"), to)});
+                        .dueAmount = row.Amount("PremiumAmount"),
+                        .owed = arrears.Of(policy, choice.chargesAll ? choice.upTo : row.Date("DueDate"), choice.upTo)});
     }
     return rows;
 }

@@ -1,7 +1,7 @@
 #include "platform/data/Screens.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
-#include "reports/Criteria.h"
+#include "platform/system/Today.h"
 #include "reports/Dues.h"
 #include "reports/Frame.h"
 #include "reports/Reports.h"
@@ -143,6 +143,17 @@ Report Make(Row settings)
     return report;
 }
 
+}
+
+std::vector<DueRow> DueRows(Row settings)
+{
+    const QString order = settings.Text("order");
+    DueChoice choice{.from = settings.Date("from"), .to = settings.Date("to"), .each = order == "D", .order = order, .asOn = Today()};
+    choice.upTo = choice.to;
+    choice.conditions.In("p.AgencyInternalNo", settings, "agencies").In("p.Mode", settings, "modes").In("p.PolicyStatus", settings, "statuses");
+    choice.conditions.In("p.PolicyPropInternalNo", settings, "policies").NotOlder("u.FUP", settings);
+    if (order == "A" && settings.Text("policies").isEmpty()) choice.conditions.Add("1 = 0");
+    return FindDues(settings.In().Base(), choice);
 }
 
 Entity PremiumDue()

@@ -2,6 +2,6 @@
 
 namespace reports {
 
-std::vector<Entity> All() { return {PremiumDue()}; }
+std::vector<Entity> All() { return {PremiumDue(), PremiumReminder(), PremiumCertificate()}; }
 
 }

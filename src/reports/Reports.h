@@ -5,7 +5,14 @@
 namespace reports {
 
 Entity PremiumDue();
+Entity PremiumReminder();
+Entity PremiumCertificate();
 
 std::vector<Entity> All();
+
+// The reminder of one client: of all that is unpaid up to today, or of the premiums due on one day as a temporary PDF file, whose name
+// comes back. Nothing due gives a letter without lines.
+print::Report MemberReminder(int member);
+QString ExportMemberReminderPdf(int member, QDate dueDate);
 
 }

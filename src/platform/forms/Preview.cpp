@@ -91,14 +91,15 @@ void Preview::ShowSettings(bool shown)
 
 void Preview::Make()
 {
-    Try([&] {
+    const auto make = [this] {
         const BusyCursor busy;
         report = std::make_shared<const print::Report>(WithPageSetup(settings->Make()));
         changes = {};
         LayOut();
         view->GoTo(0);
         SetHint(Tr("Printing Page No ") + QString::number(view->Count()));
-    });
+    };
+    Try(make, [this](const QString& field) { settings->GoTo(field); });
 }
 
 void Preview::LayOut()

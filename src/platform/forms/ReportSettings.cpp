@@ -56,6 +56,8 @@ ReportSettings::~ReportSettings() = default;
 Row ReportSettings::Chosen() const { return module->Set().Current(); }
 print::Report ReportSettings::Make() const { return module->entity.report(Chosen()); }
 
+void ReportSettings::GoTo(const QString& field) { pages->GoTo(field); }
+
 void ReportSettings::showEvent(QShowEvent* event)
 {
     QWidget::showEvent(event);

@@ -13,6 +13,7 @@ public:
     Row Chosen() const;
     // The report as chosen; throws.
     print::Report Make() const;
+    void GoTo(const QString& field);    // which was refused
 
 signals:
     void Wanted();    // OK

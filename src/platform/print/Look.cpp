@@ -35,9 +35,9 @@ const QImage& Look::PictureOf(const Block& block, Place place) const
     return own != pictures.end() ? own->second : block.picture;
 }
 
-QPageLayout A4(QPageLayout::Orientation orientation)
+QPageLayout A4(QPageLayout::Orientation orientation, double margin)
 {
-    return {QPageSize(QPageSize::A4), orientation, QMarginsF(8, 8, 8, 8), QPageLayout::Millimeter};
+    return {QPageSize(QPageSize::A4), orientation, QMarginsF(margin, margin, margin, margin), QPageLayout::Millimeter};
 }
 
 }

@@ -76,7 +76,7 @@ struct Report {
     bool ownPaper = false;    // labels and forms fit no other
 };
 
-// With the narrow margins that reports have.
-QPageLayout A4(QPageLayout::Orientation orientation = QPageLayout::Portrait);
+// With the narrow margins that lists want.
+QPageLayout A4(QPageLayout::Orientation orientation = QPageLayout::Portrait, double margin = 8);
 
 }
