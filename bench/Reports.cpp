@@ -32,7 +32,19 @@ BOTH_ENGINES(Reports);
 TEST_P(Reports, TenThousandRows)
 {
     const auto large = Make(10'000), small = Make(1'000);
-    const double layout = Least(5, [&](int) { LayOut(large); }), tenth = Least(10, [&](int) { LayOut(small); });
+    // In turn, for as long and with as much kept as each other, so that a busy computer slows both alike.
+    std::vector<print::Pages> kept;
+    const auto time = [&](const std::shared_ptr<print::Report>& report, int times) {
+        kept.clear();
+        return Least(1, [&](int) {
+            for (int i = 0; i < times; ++i) kept.push_back(LayOut(report));
+        });
+    };
+    double layout = 1e9, ten = 1e9;
+    for (int run = 0; run < 10; ++run) {
+        layout = std::min(layout, time(large, 1));
+        ten = std::min(ten, time(small, 10));
+    }
     const print::Sheet& sheet = *large->body[0].table;
     qsizetype letters = 0;
     const double texts = Least(5, [&](int) {
@@ -41,5 +53,5 @@ TEST_P(Reports, TenThousandRows)
     });
     ASSERT_GT(letters, 0);
     Measure("pages of 10,000 rows, against their texts", layout, texts, 8);
-    Measure("pages of 10,000 rows, against 1,000 rows", layout, tenth, 12);
+    Measure("pages of 10,000 rows, against 1,000 rows", layout, ten / 10, 12);
 }

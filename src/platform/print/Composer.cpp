@@ -4,7 +4,7 @@
 
 namespace print {
 
-Item FillItem(const QRect& box, int style, int source)
+Item FillItem(const QRect& box, StyleNo style, int source)
 {
     Item item;
     item.kind = Item::Fill;
@@ -86,7 +86,8 @@ void Composer::Lay(const Block& block, Place place, int left, int width)
         for (Item& item : strip.items) item.box.translate(0, inset);
         strip.height = std::max(strip.height + 2 * inset, Units(block.height));
         if (block.frame) {
-            const int ink = ruler.Add({.ground = Qt::black}), below = strip.height - hairline, right = left + width - hairline;
+            const StyleNo ink = ruler.Add({.ground = Qt::black});
+            const int below = strip.height - hairline, right = left + width - hairline;
             for (const QRect& side : {QRect(left, 0, width, hairline), QRect(left, below, width, hairline), QRect(left, 0, hairline, strip.height),
                                       QRect(right, 0, hairline, strip.height)})
                 strip.items.push_back(FillItem(side, ink, source));
@@ -110,7 +111,8 @@ void Composer::LayText(const Block& block, int source, Place place, int left, in
     const auto edited = pages.look.texts.find({place, -1});
     const QString text = edited != pages.look.texts.end() ? edited->second : fill ? fill(block.text) : block.text;
     if (text.isEmpty()) return;
-    const int style = ruler.Add(pages.look.Of(block.role, place)), height = ruler.Height(style);
+    const StyleNo style = ruler.Add(pages.look.Of(block.role, place));
+    const int height = ruler.Height(style);
     for (const QString& line : ruler.Lines(style, text, width)) {
         Strip strip{.height = height};
         strip.items.push_back(
@@ -122,7 +124,8 @@ void Composer::LayText(const Block& block, int source, Place place, int left, in
 void Composer::LayFields(const Block& block, int source, Place place, int left, int width)
 {
     const int across = std::max(1, block.across), share = width / across, count = int(block.fields.size());
-    const int caption = ruler.Add(pages.look.Of(Role::Note, place)), data = ruler.Add(pages.look.Of(Role::Data, place)), gap = 120;
+    const StyleNo caption = ruler.Add(pages.look.Of(Role::Note, place)), data = ruler.Add(pages.look.Of(Role::Data, place));
+    constexpr int gap = 120;
     std::vector<int> captions(size_t(across), 0);    // their widths
     for (int i = 0; i < count; ++i) {
         int& widest = captions[size_t(i % across)];
@@ -133,7 +136,7 @@ void Composer::LayFields(const Block& block, int source, Place place, int left, 
         for (int i = first; i < std::min(count, first + across); ++i) {
             const auto& [name, cell] = block.fields[size_t(i)];
             const int x = left + (i - first) * share, room = captions[size_t(i - first)];
-            const auto add = [&](Role role, int style, int at, int wide, const QString& text) {
+            const auto add = [&](Role role, StyleNo style, int at, int wide, const QString& text) {
                 int top = 0;
                 for (const QString& line : ruler.Lines(style, text, wide)) {
                     strip.items.push_back(

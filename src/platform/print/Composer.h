@@ -56,6 +56,6 @@ private:
 inline int Units(double mm) { return qRound(mm * unitsPerMm); }
 inline constexpr int hairline = 8;
 
-Item FillItem(const QRect& box, int style, int source = 0);
+Item FillItem(const QRect& box, StyleNo style, int source = 0);
 
 }

@@ -96,7 +96,10 @@ void Pager::Turn(bool newRun)
         for (size_t i = runStart; i < pages.pages.size(); ++i) pages.pages[i].of = int(pages.pages.size() - runStart);
         runStart = pages.pages.size();
     }
-    pages.pages.emplace_back().number = int(pages.pages.size() - runStart);
+    const size_t usual = pages.pages.empty() ? 0 : pages.pages.back().items.size();
+    Page& page = pages.pages.emplace_back();
+    page.number = int(pages.pages.size() - runStart);
+    page.items.reserve(usual + usual / 8);
     const bool hasFirst = newRun && !report.firstHeader.empty();
     Strip header = Frame(hasFirst ? report.firstHeader : report.header, hasFirst ? 1 : 2);
     if (pages.pages.size() == 1) footer = Frame(report.footer, 3).height;

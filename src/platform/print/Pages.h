@@ -6,15 +6,18 @@
 // PDF paint them, the other writers and the search read them.
 namespace print {
 
+using StyleNo = quint16;    // of Pages::styles
+
 struct Item {
     enum Kind : quint8 { Text, Fill, Picture, Drawing };
     Kind kind = Text;
     Role role = Role::Text;
     bool repeats = false;    // the value of the row above
     quint8 align = Qt::AlignLeft;
-    int style = 0;                 // of Pages::styles
-    int source = 0;                // of Pages::sources
-    int line = -1, column = -1;    // of a table: its row, or none in headings and totals
+    StyleNo style = 0;
+    qint16 column = -1;    // of a table
+    int source = 0;        // of Pages::sources
+    int line = -1;         // a row of the table; none in headings and totals
     QRect box{};
     QString text{};    // one printed line
 };

@@ -25,12 +25,12 @@ enum class Begin : quint8 { Flow, NewPage, NewRun };    // NewRun: page numbers 
 struct Cell {
     QVariant value{};
     QString under{};    // smaller, below it: an address below the name
-    QColor ink{};
+    QRgb ink = 0;       // 0: its role's
     bool bold = false, strike = false;
 
     Cell() = default;
     template<class T>
-    requires(!std::same_as<T, Cell>) Cell(const T& v, const QColor& ink = {}) : ink(ink)
+    requires(!std::same_as<T, Cell>) Cell(const T& v, const QColor& colour = {}) : ink(colour.isValid() ? colour.rgb() : 0)
     {
         if constexpr (std::is_convertible_v<T, QString>)
             value = QString(v);

@@ -4,15 +4,15 @@
 
 namespace print {
 
-int Ruler::Add(const Style& style)
+StyleNo Ruler::Add(const Style& style)
 {
     for (size_t i = 0; i < styles.size(); ++i)
-        if (styles[i].ink == style.ink && styles[i].ground == style.ground && styles[i].font == style.font) return int(i);
+        if (styles[i].ink == style.ink && styles[i].ground == style.ground && styles[i].font == style.font) return StyleNo(i);
     Metrics measured{QFontMetricsF(style.font), {}};
     for (size_t c = ' '; c < measured.latin.size(); ++c) measured.latin[c] = float(measured.font.horizontalAdvance(QChar(char16_t(c))));
     styles.push_back({style, int(std::ceil(measured.font.ascent())), int(std::ceil(measured.font.height()))});
     metrics.push_back(std::move(measured));
-    return int(styles.size()) - 1;
+    return StyleNo(styles.size() - 1);
 }
 
 int Ruler::Width(int style, QStringView text)

@@ -10,7 +10,7 @@ class Ruler {
 public:
     explicit Ruler(std::vector<Pages::Face>& styles) : styles(styles) {}
 
-    int Add(const Style& style);    // its number among the styles
+    StyleNo Add(const Style& style);
     int Height(int style) const { return styles[size_t(style)].height; }
     int Width(int style, QStringView text);    // of one line; never too small
     int WidestWord(int style, const QString& text);

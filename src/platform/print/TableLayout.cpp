@@ -9,22 +9,16 @@ const QColor pale(0xCC, 0xCC, 0xCC);
 TableLayout::TableLayout(Composer& to, const Sheet& sheet, int source, Place place, int left, int width)
     : to(to), ruler(to.ruler), sheet(sheet), source(source), left(left), room(width), place(place), columns(sheet.columns.size())
 {
+    // The last value that is not repeated belongs to the innermost group, the one before it to the group around that.
+    int level = int(sheet.levels.size());
+    for (size_t c = columns.size(); c-- > 0;)
+        if (sheet.columns[c].hideRepeats) columns[c].restart = level--;
 }
 
 void TableLayout::Lay()
 {
-    FindTexts();
     FindStyles(1);
     Measure();
-    if (Needed(&Column::width) > room) {
-        MeasureWords();
-        for (double scale = 1; Needed(&Column::least) > room && scale > 0.2;) {
-            scale *= std::min(0.98, double(room) / Needed(&Column::least));
-            FindStyles(scale);
-            Measure();
-            MeasureWords();
-        }
-    }
     Share();
 
     std::shared_ptr<const Strip> headings;
@@ -55,22 +49,6 @@ void TableLayout::Lay()
 
 // ---- widths
 
-void TableLayout::FindTexts()
-{
-    texts.reserve(sheet.rows.size() * columns.size());
-    for (const std::vector<Cell>& row : sheet.rows)
-        for (size_t c = 0; c < columns.size(); ++c) {
-            texts.push_back(ShownText(row[c].value, sheet.columns[c].format));
-            const int type = row[c].value.typeId();
-            columns[c].isText |= type == QMetaType::QString;
-            columns[c].isRight |= type == QMetaType::Int || type == QMetaType::LongLong || type == qMetaTypeId<Money>();
-        }
-    // The last value that is not repeated belongs to the innermost group, the one before it to the group around that.
-    int level = int(sheet.levels.size());
-    for (size_t c = columns.size(); c-- > 0;)
-        if (sheet.columns[c].hideRepeats) columns[c].restart = level--;
-}
-
 void TableLayout::FindStyles(double scale)
 {
     const auto find = [&](Role role) {
@@ -85,13 +63,13 @@ void TableLayout::FindStyles(double scale)
     noteStyle = find(Role::Note);
 }
 
-int TableLayout::StyleOf(const Cell& cell)
+StyleNo TableLayout::StyleOf(const Cell& cell)
 {
-    if (!cell.bold && !cell.strike && !cell.ink.isValid()) return dataStyle;
+    if (!cell.bold && !cell.strike && !cell.ink) return dataStyle;
     Style own = data;
     if (cell.bold) own.font.setWeight(QFont::DemiBold);
     own.font.setStrikeOut(cell.strike);
-    if (cell.ink.isValid()) own.ink = cell.ink;
+    if (cell.ink) own.ink = QColor(cell.ink);
     return ruler.Add(own);
 }
 
@@ -106,41 +84,67 @@ QString TableLayout::Total(const QVariantList& totals, int column) const
     return totals.isEmpty() ? QString() : ShownText(totals[column], sheet.columns[size_t(column)].format);
 }
 
+// What the texts of each column need. Rows are gone through once: long tables fit in no cache.
 void TableLayout::Measure()
 {
-    const int count = int(columns.size());
-    for (int c = 0; c < count; ++c) {
-        Column& column = columns[size_t(c)];
-        int widest = 0;
-        for (int row = 0; row < int(sheet.rows.size()); ++row)
-            widest = std::max(widest, ruler.Width(StyleOf(sheet.rows[size_t(row)][size_t(c)]), Text(row, c)));
-        for (const Sheet::Group& group : sheet.groups) widest = std::max(widest, ruler.Width(totalStyle, Total(group.totals, c)));
-        widest = std::max(widest, ruler.Width(totalStyle, Total(sheet.totals, c)));
-        // A caption takes two lines where that makes the column narrower.
-        const QString caption = Caption(c);
+    const size_t count = columns.size();
+    texts.reserve(sheet.rows.size() * count);
+    for (const std::vector<Cell>& row : sheet.rows)
+        for (size_t c = 0; c < count; ++c) {
+            Column& column = columns[c];
+            texts.push_back(ShownText(row[c].value, sheet.columns[c].format));
+            column.width = std::max(column.width, ruler.Width(StyleOf(row[c]), texts.back()));
+            const int type = row[c].value.typeId();
+            column.isText |= type == QMetaType::QString;
+            column.isRight |= type == QMetaType::Int || type == QMetaType::LongLong || type == qMetaTypeId<Money>();
+        }
+    MeasureTotals();
+    for (size_t c = 0; c < count; ++c) {
+        Column& column = columns[c];
+        const QString caption = Caption(int(c));
         column.least = ruler.WidestWord(headingStyle, caption);
-        column.width = std::max(column.least, widest);
-        while (ruler.Lines(headingStyle, caption, column.width).size() > 2) column.width += 20;
-        column.width += 2 * side;
-        column.least = column.isText ? column.least + 2 * side : column.width;
+        column.width = std::max(column.least, column.width);
+        while (ruler.Lines(headingStyle, caption, column.width).size() > 2) column.width += 20;    // two lines are enough for a caption
     }
     // Together the columns below a common heading are at least as wide as that.
-    for (int first = 0, last; first < count; first = last + 1) {
-        const QString common = Common(first);
-        int more = ruler.Width(headingStyle, common) + 2 * side - columns[size_t(first)].width;
-        for (last = first; last + 1 < count && !common.isEmpty() && Common(last + 1) == common;) more -= columns[size_t(++last)].width;
-        if (more > 0) columns[size_t(last)].width += more;
+    for (size_t first = 0, last; first < count; first = last + 1) {
+        const QString common = Common(int(first));
+        int more = ruler.Width(headingStyle, common) - columns[first].width;
+        for (last = first; last + 1 < count && !common.isEmpty() && Common(int(last) + 1) == common;) more -= columns[++last].width + 2 * side;
+        columns[last].width += std::max(0, more);
     }
+    for (Column& column : columns)
+        if (!column.isText) column.least = column.width;
+}
+
+// All digits are equally wide: of the totals of a column only the largest needs to be measured.
+void TableLayout::MeasureTotals()
+{
+    std::vector<std::pair<double, QVariant>> largest(columns.size());
+    const auto see = [&](const QVariantList& totals) {
+        for (qsizetype c = 0; c < totals.size(); ++c) {
+            const QVariant& total = totals[c];
+            if (total.isNull()) continue;
+            const double size = total.typeId() == QMetaType::LongLong ? double(total.toLongLong()) : total.value<Money>().ToDouble();
+            const double room = size < 0 ? -10 * size : size;    // a sign takes less than a digit
+            if (auto& widest = largest[size_t(c)]; widest.second.isNull() || room > widest.first) widest = {room, total};
+        }
+    };
+    for (const Sheet::Group& group : sheet.groups) see(group.totals);
+    see(sheet.totals);
+    for (size_t c = 0; c < columns.size(); ++c)
+        columns[c].width = std::max(columns[c].width, ruler.Width(totalStyle, ShownText(largest[c].second, sheet.columns[c].format)));
 }
 
 // How far names can give way.
 void TableLayout::MeasureWords()
 {
-    for (int c = 0; c < int(columns.size()); ++c)
-        for (int row = 0; row < int(sheet.rows.size()) && columns[size_t(c)].isText; ++row) {
-            int& least = columns[size_t(c)].least;
-            if (ruler.Width(dataStyle, Text(row, c)) + 2 * side > least)
-                least = std::max(least, ruler.WidestWord(dataStyle, Text(row, c)) + 2 * side);
+    for (int row = 0; row < int(sheet.rows.size()); ++row)
+        for (int c = 0; c < int(columns.size()); ++c) {
+            Column& column = columns[size_t(c)];
+            if (!column.isText) continue;
+            const StyleNo style = StyleOf(sheet.rows[size_t(row)][size_t(c)]);
+            if (ruler.Width(style, Text(row, c)) > column.least) column.least = std::max(column.least, ruler.WidestWord(style, Text(row, c)));
         }
 }
 
@@ -153,34 +157,53 @@ int TableLayout::Needed(int Column::*width) const
 
 void TableLayout::Share()
 {
-    const int wanted = Needed(&Column::width), least = Needed(&Column::least), gaps = std::max(1, int(columns.size()) - 1);
+    const int count = int(columns.size()), letters = room - 2 * side * count, wanted = Needed(&Column::width);
+    if (wanted > letters) {
+        MeasureWords();
+        if (const int least = Needed(&Column::least); least > letters) {
+            const double scale = std::max(0.05, 0.99 * letters / least);
+            FindStyles(scale);
+            for (Column& column : columns) {
+                column.width = int(column.width * scale) + 1;
+                column.least = int(column.least * scale) + 1;
+            }
+        }
+    }
+    const int width = Needed(&Column::width), least = Needed(&Column::least);
     int x = left;
     for (Column& column : columns) {
-        if (wanted > room && wanted > least) {
+        if (width > letters && width > least) {
             column.wraps = column.width > column.least;
-            column.width = column.least + int(qint64(column.width - column.least) * std::max(0, room - least) / (wanted - least));
+            column.width = column.least + int(qint64(column.width - column.least) * std::max(0, letters - least) / (width - least));
         }
+        column.width += 2 * side;
         column.x = x;
-        x += column.width + std::max(0, room - wanted) / gaps;
+        x += column.width + std::max(0, letters - width) / std::max(1, count - 1);
         to.pages.sources[size_t(source)].columns.push_back(column.x + column.width);
     }
 }
 
 // ---- strips
 
-void TableLayout::Write(Strip& strip, const Item& like, int column, int top, const QStringList& lines)
+void TableLayout::Write(Strip& strip, const Item& like, int column, int top, const QString& line)
 {
     const Column& at = columns[size_t(column)];
+    const int height = ruler.Height(like.style);
+    Item& item = strip.items.emplace_back(like);
+    item.align = at.isRight ? Qt::AlignRight : Qt::AlignLeft;
+    item.source = source;
+    item.column = qint16(column);
+    item.box = {at.x + side, top, at.width - 2 * side, height};
+    item.text = line;
+    strip.height = std::max(strip.height, top + height + above);
+}
+
+void TableLayout::WriteLines(Strip& strip, const Item& like, int column, int top, const QStringList& lines)
+{
     for (const QString& line : lines) {
-        Item& item = strip.items.emplace_back(like);
-        item.align = at.isRight ? Qt::AlignRight : Qt::AlignLeft;
-        item.source = source;
-        item.column = column;
-        item.box = {at.x + side, top, at.width - 2 * side, ruler.Height(like.style)};
-        item.text = line;
-        top += item.box.height();
+        Write(strip, like, column, top, line);
+        top += ruler.Height(like.style);
     }
-    strip.height = std::max(strip.height, top + above);
 }
 
 void TableLayout::DrawRule(Strip& strip, int from, int top, const QColor& ink)
@@ -206,14 +229,14 @@ Strip TableLayout::Headings()
     const int bottom = above + lines * height;
     strip.items.push_back(FillItem({left, 0, room, bottom + above}, headingStyle, source));
     const Item like{.role = Role::Heading, .style = headingStyle};
-    for (int c = 0; c < count; ++c) Write(strip, like, c, bottom - int(captions[size_t(c)].size()) * height, captions[size_t(c)]);
+    for (int c = 0; c < count; ++c) WriteLines(strip, like, c, bottom - int(captions[size_t(c)].size()) * height, captions[size_t(c)]);
     for (int first = 0, last; first < count && hasCommon; first = last + 1) {
         const QString common = Common(first);
         for (last = first; last + 1 < count && Common(last + 1) == common;) ++last;
         if (common.isEmpty()) continue;
         int own = 0;
         for (int c = first; c <= last; ++c) own = std::max(own, int(captions[size_t(c)].size()));
-        Write(strip, like, first, bottom - (own + 1) * height, {common});
+        Write(strip, like, first, bottom - (own + 1) * height, common);
         Item& item = strip.items.back();
         item.align = Qt::AlignHCenter;
         item.box.setRight(columns[size_t(last)].x + columns[size_t(last)].width - side);
@@ -234,11 +257,14 @@ Strip TableLayout::RowOf(int row, int opened)
         const bool repeats = row > 0 && sheet.columns[size_t(c)].hideRepeats && opened >= at.restart && text == Text(row - 1, c);
         const int height = strip.height, room = at.width - 2 * side;
         const Item like{.role = Role::Data, .repeats = repeats, .style = StyleOf(cell), .line = row};
-        Write(strip, like, c, above, at.wraps || text.contains('\n') ? ruler.Lines(like.style, text, room) : QStringList(text));
+        if (at.wraps || text.contains('\n'))
+            WriteLines(strip, like, c, above, ruler.Lines(like.style, text, room));
+        else
+            Write(strip, like, c, above, text);
         if (!cell.under.isEmpty()) {
             const int below = strip.items.back().box.bottom() + 1;
-            Write(strip, {.role = Role::Note, .repeats = repeats, .style = noteStyle, .line = row}, c, below,
-                  ruler.Lines(noteStyle, cell.under, room));
+            WriteLines(strip, {.role = Role::Note, .repeats = repeats, .style = noteStyle, .line = row}, c, below,
+                       ruler.Lines(noteStyle, cell.under, room));
         }
         if (!repeats) continue;
         strip.whole = std::max(strip.whole, strip.height);
@@ -256,7 +282,7 @@ void TableLayout::Open(const Sheet::Group& group)
     if (group.name.isEmpty() && group.header.empty()) return;
     if (!group.name.isEmpty()) {
         to.next.space += 80;
-        const int style = ruler.Add(to.pages.look.Of(Role::Group, place));
+        const StyleNo style = ruler.Add(to.pages.look.Of(Role::Group, place));
         for (const QString& line : ruler.Lines(style, group.name, room - 2 * side)) {
             Strip strip{.height = ruler.Height(style)};
             strip.items.push_back(
@@ -300,9 +326,9 @@ void TableLayout::LayTotals(const QString& caption, const QVariantList& totals)
     const bool fits = end - side - width >= left;
     const int from = fits ? end - side - width : left, top = above + 25;
     for (int c = 0; c < int(columns.size()); ++c)
-        if (const QString text = Total(totals, c); !text.isEmpty()) Write(strip, like, c, top + (fits ? 0 : ruler.Height(totalStyle)), {text});
+        if (const QString text = Total(totals, c); !text.isEmpty()) Write(strip, like, c, top + (fits ? 0 : ruler.Height(totalStyle)), text);
     if (!caption.isEmpty()) {
-        Write(strip, like, 0, top, {caption});
+        Write(strip, like, 0, top, caption);
         strip.items.back().box.setLeft(from);
         strip.items.back().box.setWidth(width);
         strip.items.back().align = Qt::AlignLeft;

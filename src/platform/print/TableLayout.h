@@ -14,12 +14,12 @@ public:
 private:
     struct Column {
         bool isRight = false, isText = false, wraps = false;
-        int width = 0, least = 0, x = 0;
-        int restart = 0;    // up to this level a new group shows its value again
+        int width = 0, least = 0, x = 0;    // least: with names on several lines
+        int restart = 0;                    // up to this level a new group shows its value again
     };
-    void FindTexts();
     void FindStyles(double scale);
     void Measure();
+    void MeasureTotals();
     void MeasureWords();
     int Needed(int Column::*width) const;
     void Share();
@@ -34,8 +34,9 @@ private:
     QString Common(int column) const { return sheet.columns[size_t(column)].caption.section('|', 0, -2); }
     const QString& Text(int row, int column) const { return texts[size_t(row) * columns.size() + size_t(column)]; }
     QString Total(const QVariantList& totals, int column) const;
-    int StyleOf(const Cell& cell);
-    void Write(Strip& strip, const Item& like, int column, int top, const QStringList& lines);
+    StyleNo StyleOf(const Cell& cell);
+    void Write(Strip& strip, const Item& like, int column, int top, const QString& line);
+    void WriteLines(Strip& strip, const Item& like, int column, int top, const QStringList& lines);
     void DrawRule(Strip& strip, int from, int top, const QColor& ink);
 
     Composer& to;
@@ -46,7 +47,7 @@ private:
     std::vector<Column> columns;
     std::vector<QString> texts;
     Style data;
-    int dataStyle = 0, headingStyle = 0, totalStyle = 0, noteStyle = 0;
+    StyleNo dataStyle = 0, headingStyle = 0, totalStyle = 0, noteStyle = 0;
 };
 
 }
