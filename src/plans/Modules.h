@@ -17,13 +17,16 @@ template<class Plan> std::unique_ptr<TDMPlan> New() { return std::make_unique<Pl
 
 Modules AlternateYearPlans();
 Modules AnnuityPlans();
+Modules BestPricePlans();
 Modules BonusPensionPlans();
 Modules CancerCoverPlans();
 Modules ChildrenPlans();
 Modules ConvertiblePlans();
 Modules CoverAfterMaturityPlans();
 Modules DeferredRiskPlans();
+Modules EarlyFundPlans();
 Modules EndowmentPlans();
+Modules FundAccountPlans();
 Modules GuaranteedAdditionPlans();
 Modules GuaranteedMaturityPlans();
 Modules HealthPlans();
@@ -31,6 +34,7 @@ Modules IncomeForLifePlans();
 Modules JointLifePlans();
 Modules LatePayoutPlans();
 Modules LimitedPremiumPlans();
+Modules LinkedEndowmentPlans();
 Modules LinkedHealthPlans();
 Modules MaturitySumPlans();
 Modules MoneyBackPlans();

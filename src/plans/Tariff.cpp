@@ -130,6 +130,8 @@ template<> const Source<SurvivalBenefit> from<SurvivalBenefit>{"SurvivalBenefit"
                                                                [](Cells& c, SurvivalBenefit& r) { c >> r.Term >> r.PremiumPayingTerm >> r.Month; }};
 template<> const Source<Mortality> from<Mortality>{"Mortality", "PlanInternalNo", "Age, YlyPremium, HlyPremium",
                                                    [](Cells& c, Mortality& r) { c >> r.Age >> r.YlyPremium >> r.HlyPremium; }};
+template<> const Source<Expense> from<Expense>{"Expense", "PlanInternalNo", "Mode, SumAssured, TotalCharge",
+                                               [](Cells& c, Expense& r) { c >> r.Mode >> r.SumAssured >> r.TotalCharge; }};
 template<> const Source<PlanNAVReturn> from<PlanNAVReturn>{
     "PlanNAVReturn", "PlanInternalNo", "FundInternalNo, NAV, AnnualReturn, DefaultFund",
     [](Cells& c, PlanNAVReturn& r) { c >> r.FundInternalNo >> r.NAV >> r.AnnualReturn >> r.DefaultFund; }};
@@ -195,6 +197,7 @@ template const std::vector<SurrenderGsv>& Rows(const int&);
 template const std::vector<SurrenderGsvBonus>& Rows(const int&);
 template const std::vector<SurvivalBenefit>& Rows(const int&);
 template const std::vector<Mortality>& Rows(const int&);
+template const std::vector<Expense>& Rows(const int&);
 template const std::vector<PlanNAVReturn>& Rows(const int&);
 template const std::vector<Company>& Rows(const QString&);
 template const std::vector<Revival>& Rows(const QString&);

@@ -158,6 +158,12 @@ struct Mortality {
     Money YlyPremium, HlyPremium;
     auto Key() const { return std::tie(Age); }
 };
+struct Expense {    // of plan 140, for each premium
+    using Owner = int;
+    QString Mode;
+    Money SumAssured, TotalCharge;
+    auto Key() const { return std::tie(Mode, SumAssured); }
+};
 struct PlanNAVReturn {
     using Owner = int;
     int FundInternalNo = 0;

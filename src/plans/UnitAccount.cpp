@@ -1,19 +1,12 @@
 #include "core/Modes.h"
 #include "core/ServiceTax.h"
+#include "plans/Rounds.h"
 #include "plans/UnitLinkedPlan.h"
 #include "platform/data/Dates.h"
 #include <cmath>
 
 namespace plans {
 namespace {
-
-// Units have three decimals; a half counts as one more.
-Money UnitsFor(Money amount, Money price)
-{
-    if (price == 0) return {};
-    const auto thousandths = (__int128(amount.Units()) * 2000 / price.Units() + 1) / 2;
-    return Money::OfUnits(qint64(thousandths) * 10);
-}
 
 // The end of the grace that a table gives; none: it gives none.
 QDate GraceEnd(const Table<Grace>& table, const BenefitArgs& args)

@@ -27,11 +27,11 @@ std::vector<Refusal> BetweenVestingAges()
     return {{text, Of::VestingAge, Is::Below, {1, Base::PlanMinVestingAge}}, {text, Of::VestingAge, Is::Above, {1, Base::PlanMaxVestingAge}}};
 }
 
-Checks ForModes(Of what, const std::vector<LimitByMode>& limits)
+Checks ForModes(Of what, const std::vector<LimitByMode>& limits, Modes monthly)
 {
     Checks checks;
     for (const LimitByMode& limit : limits)
-        for (const auto& [mode, amount] : {std::pair(Y, limit.yearly), {H, limit.halfYearly}, {Q, limit.quarterly}, {M, limit.monthly}})
+        for (const auto& [mode, amount] : {std::pair(Y, limit.yearly), {H, limit.halfYearly}, {Q, limit.quarterly}, {monthly, limit.monthly}})
             checks.push_back({limit.message, what, limit.test, {amount}, {.modes = mode, .doc = limit.doc}});
     return checks;
 }

@@ -18,6 +18,6 @@ struct LimitByMode {
     Money yearly, halfYearly, quarterly, monthly;
     Dates doc = Always;
 };
-Checks ForModes(Of what, const std::vector<LimitByMode>& limits);
+Checks ForModes(Of what, const std::vector<LimitByMode>& limits, Modes monthly = M);
 
 }

@@ -1,0 +1,131 @@
+#include "core/Amounts.h"
+#include "core/Modes.h"
+#include "plans/Modules.h"
+#include "plans/Rounds.h"
+#include "plans/Timeline.h"
+#include "platform/data/Dates.h"
+
+namespace plans {
+namespace {
+
+PlanTraits Plan140()
+{
+    PlanTraits t = Traditional(140);
+    t.unitLinked = t.topUp = true;
+    t.modeRebate = t.sumRebate = t.accidentRate = {};
+    t.rate.age = RateKey::Ageless;
+    t.terms = {{Offer::Fixed, 10}};
+    t.entryAge = {{"Minimum age for Plan is 12 years last birthday", Of::LastBirthday, Is::Below, {12}},
+                  {"Maximum age for Plan is 55 years Near Birthday", Of::NearestBirthday, Is::Above, {55}}};
+    const unsigned others = AnyMode & ~(P | H);
+    t.sumChecks = {{5, Of::SumAssured, Is::Below, {50'000}, {.modes = Y | H}},
+                   {16, Of::SumAssured, Is::Below, {20'000}, {.modes = AnyMode & ~(Y | H)}},
+                   {39, Of::SumAssured, Is::Above, {10'00'000}}};
+    t.modeChecks = {{31, Of::Premium, Is::Below, {20'000}, {.modes = P}},        {67, Of::Premium, Is::Above, {10'00'000}, {.modes = P}},
+                    {68, Of::Premium, Is::NotMultiple, {5'000}, {.modes = P}},   {67, Of::Premium, Is::Below, {2'500}, {.modes = H}},
+                    {67, Of::Premium, Is::Above, {50'000}, {.modes = H}},        {68, Of::Premium, Is::NotMultiple, {250}, {.modes = H}},
+                    {67, Of::Premium, Is::Below, {5'000}, {.modes = others}},    {67, Of::Premium, Is::Above, {1'00'000}, {.modes = others}},
+                    {68, Of::Premium, Is::NotMultiple, {500}, {.modes = others}}};
+    t.accident = {.ceiling = Most, .ownCeiling = 10'00'000, .fromAge = 0, .countedFromAge = 18};
+    return t;
+}
+
+// The first plan with a fund: charges are taken off each premium, and units are sold 5 % below their price.
+class TdmPlan140 : public TDMPlan {
+public:
+    TdmPlan140() : TDMPlan(Plan140()) {}
+
+    Money ProjectFundGrowth(const BenefitArgs& args, const Growth& growth) const override
+    {
+        const bool yearly = IsYearly(args);
+        const Money earned = growth.AnnualReturn / (yearly ? 1 : 2), charged = yearly ? 1 : 0.5;
+        Money price = args.NAV;
+        for (int i = GetDueInstalmentCount(DueMode(args), args.DOC, growth.ToDate); i > 0; --i) {
+            price += Percent(price, earned);
+            price -= Percent(price, charged);
+        }
+        return price;
+    }
+
+    // A single premium's charges of later years, and its top-ups, are reckoned at the price for which units are sold.
+    Money CalcUnitsAllocated(const BenefitArgs& args, const FundPayment& payment) const override
+    {
+        const bool later = args.Mode == "P" && args.Premium == 0;
+        const Money price = later ? BidPrice(args.NAV) : args.NAV;
+        if (payment.isTopUp) return later ? UnitsFor(payment.amount, price) : Money();
+        return UnitsFor(payment.amount - Charges(args), price);
+    }
+
+    Money ProjectFundValue(const BenefitArgs& args, const Growth& growth) const override
+    {
+        if (args.NAV == 0 && growth.AnnualReturn == 0) return {};
+        BenefitArgs then = args;
+        Money units;
+        const auto buy = [&](const FundPayment& payment) {
+            then.NAV = ProjectFundGrowth(args, {growth.AnnualReturn, growth.FromDate, payment.date});
+            units += CalcUnitsAllocated(then, payment);
+        };
+        const int months = GetModeMonths(DueMode(args));
+        for (int i = 0, count = GetNoofPremiumPaid(DueMode(args), growth.FromDate, growth.ToDate); i < count; ++i) {
+            buy({DateAddMonths(i * months, growth.FromDate), then.Premium});
+            if (args.Mode == "P") then.Premium = 0;
+        }
+        for (const Flow& topUp : args.TopUps)
+            if (growth.FromDate <= topUp.Date && topUp.Date <= growth.ToDate) buy({topUp.Date, topUp.Amount, true});
+        return units;
+    }
+
+    Money CalcMaturityValue(const BenefitArgs& args) const override
+    {
+        const Timeline t(args, traits);
+        return t.years == args.Term && t.IsInForce() ? RoundAmount(Fund(args) + Percent(args.SumAssured, 5)) : Money();
+    }
+
+    Money CalcDeathClaimValue(const BenefitArgs& args) const override
+    {
+        const Timeline t(args, traits);
+        if (args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity || t.status == "L" || t.status == "R") return {};
+        const bool allPaid = args.Mode == "P" || args.FUP >= t.maturity;
+        const int percent = t.months < 7 ? 30 : t.months < 12 ? 60 : t.years >= 9 && allPaid ? 105 : 100;
+        return RoundAmount(Fund(args) + Percent(args.SumAssured, percent) + args.AccidentAmount);
+    }
+
+    Money CalcPaidUpValue(const BenefitArgs&) const override { return {}; }
+
+    Money CalcSurrenderValue(const BenefitArgs& args, Working& working) const override
+    {
+        working.Clear();
+        static const Rates charges{
+            {{.modes = P, .count = {0, 11}}, 30},        {{.modes = P, .count = {12, 17}}, 4},         {{.modes = P, .count = {18, 23}}, 3.5},
+            {{.modes = P, .count = {24, 29}}, 3},        {{.modes = P, .count = {30, 35}}, 2.5},       {{.modes = P, .count = {36, 41}}, 2},
+            {{.modes = P, .count = {42, 47}}, 1.5},      {{.modes = P, .count = Only(48)}, 1},         {{.modes = Regular, .count = {6, 11}}, 16},
+            {{.modes = Regular, .count = {12, 17}}, 10}, {{.modes = Regular, .count = {18, 23}}, 7},   {{.modes = Regular, .count = {24, 29}}, 6},
+            {{.modes = Regular, .count = {30, 35}}, 5},  {{.modes = Regular, .count = {36, 41}}, 4.5}, {{.modes = Regular, .count = {42, 47}}, 4},
+            {{.modes = Regular, .count = Only(48)}, 3}};
+        Facts facts = FactsOf(args, 0);
+        facts.count = WholeMonthsApart(facts.mode == P ? args.AsOnDate : args.FUP, args.DOC);
+        return RoundAmount(Percent(Fund(args), 100 - Answer(charges, facts)));
+    }
+
+private:
+    static bool IsYearly(const TPolicyDetail& policy) { return policy.Mode == "Y" || policy.Mode == "P"; }
+    // A single premium pays its charges once a year.
+    static QString DueMode(const TPolicyDetail& policy) { return IsYearly(policy) ? QString("Y") : policy.Mode; }
+    static Money BidPrice(Money price) { return ToThousandths(Percent(price, 95)); }
+    static Money Fund(const BenefitArgs& args) { return args.Units * BidPrice(args.NAV); }
+
+    // Of one instalment, or of a year after a single premium.
+    Money Charges(const BenefitArgs& args) const
+    {
+        Money charge = Percent(args.AccidentAmount, args.Mode == "H" ? 0.025 : 0.05);
+        for (const auto& row : Rows<tariff::Expense>(140, args.Mode, args.SumAssured)) charge += row.TotalCharge;
+        for (const auto& row : Rows<tariff::Mortality>(traits.mortalityPlan, GetAge(args.HolderBirthDate, args.DOC)))
+            charge += IsYearly(args) ? row.YlyPremium : row.HlyPremium;
+        return charge;
+    }
+};
+}
+
+Modules EarlyFundPlans() { return {{140, New<TdmPlan140>}}; }
+
+}
