@@ -1,4 +1,5 @@
 #include "shell/TfrmUser.h"
+#include "platform/forms/Controls.h"
 #include "platform/forms/Grid.h"
 #include "platform/forms/ListBox.h"
 #include "platform/forms/Look.h"
@@ -6,6 +7,7 @@
 #include "platform/system/Tr.h"
 #include "shell/Users.h"
 #include <QFormLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -58,6 +60,7 @@ TfrmUserDlg::TfrmUserDlg(Database& db, QWidget* parent)
     : Dialog("User", parent), db(db), name(new ListBox(ListBox::Free)), password(new QLineEdit), confirm(new QLineEdit)
 {
     name->setObjectName("cbUser");
+    name->setValidator(new Capitals(name));
     password->setObjectName("edtPassword");
     confirm->setObjectName("edtConfirm");
     for (QLineEdit* secret : {password, confirm}) secret->setEchoMode(QLineEdit::Password);
@@ -71,6 +74,16 @@ TfrmUserDlg::TfrmUserDlg(Database& db, QWidget* parent)
     FormRefresh();
     connect(AddButton("&Add", -1, true), &QPushButton::clicked, this, &TfrmUserDlg::FormSave);
     AddButton("&Cancel", Rejected);
+}
+
+// Enter moves on; after the last field it adds the user.
+void TfrmUserDlg::keyPressEvent(QKeyEvent* event)
+{
+    const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (enter && (name->hasFocus() || password->hasFocus()))
+        focusNextChild();
+    else
+        Dialog::keyPressEvent(event);
 }
 
 void TfrmUserDlg::FormSave()

@@ -28,6 +28,9 @@ class TfrmUserDlg : public Dialog {
 public:
     explicit TfrmUserDlg(Database& db, QWidget* parent = nullptr);
 
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
     void FormSave();
     void FormRefresh();

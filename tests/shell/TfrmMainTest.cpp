@@ -10,7 +10,6 @@
 #include "platform/system/Tr.h"
 #include "shell/PageStack.h"
 #include "shell/SidePanel.h"
-#include "shell/Users.h"
 #include "support/TestDatabase.h"
 #include <QAbstractButton>
 #include <QLabel>
@@ -233,7 +232,13 @@ TEST_F(MainWindow, UsersOfTheBuiltInDatabase)
     Answers answers;
     AddAgency();
     Start();
-    AddUser(Db(), "Suresh", "monsoon");
+    Choose(Qt::Key_G, {"Masters", "Users"});
+    InNextWindow([] {
+        for (const char* text : {"suresh", "monsoon", "monsoon"}) EnterText(text);
+        PressKey(Qt::Key_Escape);
+    });
+    PressKey(Qt::Key_A, Qt::AltModifier);
+    EXPECT_EQ(Value("select UserName from DatabaseUser"), "Suresh");
     Start();
     EXPECT_EQ(answers.said, QStringList());
     EXPECT_EQ(Focused(), "edtUser");

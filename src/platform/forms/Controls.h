@@ -1,5 +1,6 @@
 #pragma once
 #include <QLabel>
+#include <QValidator>
 #include <QWidget>
 class QButtonGroup;
 
@@ -39,6 +40,13 @@ protected:
 
 private:
     void Underline(bool on);
+};
+
+// Each word begins with a capital while one types.
+class Capitals : public QValidator {
+public:
+    using QValidator::QValidator;
+    State validate(QString& text, int& cursor) const override;
 };
 
 // Where a list or calendar of this size opens: below its field, or above where the screen ends.

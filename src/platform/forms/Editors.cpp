@@ -1,5 +1,6 @@
 #include "platform/forms/Editors.h"
 #include "platform/forms/Calendar.h"
+#include "platform/forms/Controls.h"
 #include "platform/forms/ListBox.h"
 #include "platform/forms/Look.h"
 #include "platform/forms/Values.h"
@@ -9,25 +10,8 @@
 #include <QAction>
 #include <QCheckBox>
 #include <QPlainTextEdit>
-#include <QValidator>
 
 namespace {
-// Each word begins with a capital while one types: the letter before the cursor tells. After an apostrophe it takes two letters, so that
-// D'Souza gets his and St. Anne's does not.
-class Capitals : public QValidator {
-public:
-    using QValidator::QValidator;
-    State validate(QString& text, int& cursor) const override
-    {
-        const auto isLetter = [&](int at) { return at >= 0 && at < text.size() && text[at].isLetter(); };
-        const auto isApostrophe = [&](int at) { return at > 0 && (text[at] == '\'' || text[at] == u'\u2019') && isLetter(at - 1); };
-        const int last = cursor - 1;
-        if (isLetter(last) && !isLetter(last - 1) && !isApostrophe(last - 1)) text[last] = text[last].toUpper();
-        if (isLetter(last) && isLetter(last - 1) && isApostrophe(last - 2)) text[last - 1] = text[last - 1].toUpper();
-        return Acceptable;
-    }
-};
-
 ListBox::Kind KindOf(const Field& field)
 {
     return field.pick || field.Is(OwnName) ? ListBox::Names : !field.codes.empty() ? ListBox::Closed : ListBox::Free;

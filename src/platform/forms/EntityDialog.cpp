@@ -91,6 +91,7 @@ void EntityDialog::FormSave()
         },
         [this](const QString& field) { pages->GoTo(field); });
     save->setEnabled(true);
+    if (!saved && focusWidget() == cancel) save->setFocus();    // it lost the focus while it was off
     if (!saved) return;
     TSignalClient().Send(Signal::Saved(module->entity.name), {}, module->Key().toInt(), this);
     if (module->entity.saved) Try([this] { module->entity.saved(module->Set().Current()); });
