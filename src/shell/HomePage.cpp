@@ -68,6 +68,7 @@ void HomePage::ShowList(int tab)
     SetHint(Coloured(lists[size_t(tab)].hint));
 }
 
+void HomePage::FormPrint() { view->FormPrint(); }
 void HomePage::FormSearch(bool again) { view->FormSearch(again); }
 void HomePage::ExportTo() { view->ExportTo(); }
 

@@ -11,6 +11,7 @@ class HomePage : public TfrmBase {
 public:
     HomePage(Database& db, Screens& screens, QWidget* parent = nullptr);
 
+    void FormPrint() override;
     void FormSearch(bool again) override;
     void ExportTo() override;
     void Reload() override;

@@ -4,6 +4,7 @@
 #include "platform/forms/Grid.h"
 #include "platform/forms/Look.h"
 #include "platform/forms/Messages.h"
+#include "platform/print/Report.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
 #include "shell/Charts.h"
@@ -13,6 +14,7 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMenu>
+#include <QPainter>
 #include <QPushButton>
 #include <QStylePainter>
 
@@ -182,6 +184,21 @@ void HomeView::Search()
 void HomeView::FormSearch(bool again)
 {
     if (grid->isVisible()) again ? find.Next() : find.First();
+}
+
+void HomeView::FormPrint()
+{
+    if (grid->isVisible()) return void(Try([&] { PrintGrid(*grid, title->text(), screens); }));
+    constexpr int sharp = 3;
+    QImage picture(chart->size() * sharp, QImage::Format_RGB32);
+    picture.fill(Qt::white);
+    QPainter painter(&picture);
+    painter.scale(sharp, sharp);
+    chart->Paint(painter, chart->rect());
+    const print::Report report{.name = title->text(),
+                               .page = print::A4(QPageLayout::Landscape),
+                               .body = {{.text = title->text(), .role = print::Role::Title}, {.picture = picture, .space = 4}}};
+    screens.Preview({.name = "Chart", .caption = title->text(), .report = [report](Row) { return report; }});
 }
 
 void HomeView::ExportTo()

@@ -18,6 +18,7 @@ public:
     ~HomeView() override;
 
     void Read();
+    void FormPrint();
     void FormSearch(bool again);
     void ExportTo();
 

@@ -251,6 +251,7 @@ void TfrmMain::FollowPage()
     side->setVisible(shown && wide);
     side->Show(names);
     bar->ShowFavorites(shown && !wide, names);
+    bar->EnableEntry("ExportToPDF", qobject_cast<const Preview*>(page));
 }
 
 void TfrmMain::resizeEvent(QResizeEvent* event)

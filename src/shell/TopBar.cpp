@@ -102,6 +102,13 @@ void TopBar::EnableMainMenu(bool on)
     for (QPushButton* tool : tools) tool->setEnabled(on);
 }
 
+void TopBar::EnableEntry(const QString& name, bool on)
+{
+    for (QAction* menu : menus->actions())
+        for (QAction* entry : menu->menu()->actions())
+            if (entry->data() == name) entry->setEnabled(on);
+}
+
 void TopBar::ShowFavorites(bool shown, const QStringList& names)
 {
     favorites->setVisible(shown);

@@ -12,6 +12,7 @@ public:
 
     // Before the login only another connection file can be chosen, and the program be left.
     void EnableMainMenu(bool on);
+    void EnableEntry(const QString& name, bool on);
     // "My Favorite" and the screens in it.
     void ShowFavorites(bool shown, const QStringList& names);
 

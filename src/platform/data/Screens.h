@@ -37,6 +37,8 @@ public:
     virtual void Show(const QString& name) = 0;
     // `record`: what it reports on, when that was chosen already.
     virtual void ShowReport(const QString& name, const QVariant& record = {});
+    // The pages of a report that stands in no list: a register as it is on show.
+    virtual void Preview(const Entity&) {}
     // A favourite: the text of a menu entry, else the name of a report.
     void ShowFavorite(const QString& text) { FindPlace(text) ? Show(text) : ShowReport(text); }
     // Its dialog, which stands ready for the next new record after a save.

@@ -1,7 +1,10 @@
 #include "platform/forms/Export.h"
+#include "platform/data/Screens.h"
 #include "platform/data/Xls.h"
 #include "platform/forms/Grid.h"
+#include "platform/print/Table.h"
 #include "platform/system/Files.h"
+#include "platform/system/Tr.h"
 #include <QFileInfo>
 #include <QXmlStreamWriter>
 
@@ -104,4 +107,43 @@ void Export(const Grid& grid, const QString& title, const QString& file)
     const auto write = ending == "XLS" ? Excel : ending == "HTML" || ending == "HTM" ? WebPage : ending == "XML" ? Xml : nullptr;
     if (!write) throw DatabaseError{"A list can be exported to .xls, .xml and .html"};
     ReplaceFile(file, write(grid.Shown(), columns, title));
+}
+
+void PrintGrid(const Grid& grid, const QString& title, Screens& screens)
+{
+    const Lines& lines = grid.Shown();
+    const std::vector<int> written = Written(grid);
+    std::vector<print::Column<int>> columns;
+    for (const int c : written) {
+        const Field& field = lines.Columns()[size_t(c)];
+        print::Column<int> column{.caption = field.caption, .format = field.format};
+        if (field.Is(GroupCount) || field.Is(GroupSum)) column.sum = print::Add::EachRow;
+        if (field.Is(GroupCount)) column.adds = [](int) { return 1; };
+        column.value = [&lines, &field, c](int row) {
+            print::Cell cell;
+            cell.value = Typed(lines, row, c);
+            if (field.colour) cell.ink = field.colour->of(lines.Set()->At(row));
+            return cell;
+        };
+        columns.push_back(column);
+    }
+    std::vector<print::Group<int>> groups;
+    for (const Lines::Order& by : lines.Chosen().groups) {
+        const auto text = [&lines, c = by.column](int row) { return lines.Text(row, c); };
+        groups.push_back({.key = text,
+                          .caption = lines.Caption(by.column),
+                          .name = [&lines, text, c = by.column](int row) { return lines.Caption(c) + " : " + text(row); },
+                          .total = Tr("Total"),
+                          .foot = lines.Has(GroupSum) || lines.Has(GroupCount) ? print::Foot::Always : print::Foot::Never});
+    }
+    print::Block table = print::MakeTable<int>(lines.Rows(), columns, groups, lines.Has(Count) || lines.Has(Sum) ? Tr("Grand Total") : QString());
+    auto sheet = std::make_shared<print::Sheet>(*table.table);
+    sheet->totals.clear();    // those of all rows are other ones than a group's
+    for (const int c : written) sheet->totals << lines.TotalValue(c);
+    table.table = sheet;
+    const print::Report report{.name = title,
+                               .page = print::A4(QPageLayout::Landscape),
+                               .footer = {{.text = "Page {page} of {pages}", .role = print::Role::Footer, .align = Qt::AlignRight}},
+                               .body = {{.text = title, .role = print::Role::Title}, table}};
+    screens.Preview({.name = "List", .caption = title, .report = [report](Row) { return report; }});
 }

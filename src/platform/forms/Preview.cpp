@@ -43,8 +43,14 @@ Preview::Preview(Database& db, const Entity& entity, Screens& screens, const QVa
     connect(view, &PageView::Turned, this, &Preview::Turned);
     connect(view, &PageView::Clicked, this, &Preview::Change);
     Turned();
-    if (record.isNull()) return;
-    settings->Chosen()["record"] = record;
+    const bool asks = !entity.pages.empty();
+    if (!asks) {
+        ShowSettings(false);
+        customize->hide();
+        setFocusProxy(view);
+    }
+    if (record.isNull() && asks) return;
+    if (!record.isNull()) settings->Chosen()["record"] = record;
     Make();
 }
 

@@ -11,7 +11,7 @@ class ReportSettings;
 class Preview : public TfrmBase {
     Q_OBJECT
 public:
-    // record: what to report on, where it was chosen already; the report is there at once then.
+    // record: what to report on, where it was chosen already; the report is there at once then, or when there is nothing to choose.
     Preview(Database& db, const Entity& report, Screens& screens, const QVariant& record = {}, QWidget* parent = nullptr);
 
     void FormPrint() override;

@@ -208,6 +208,11 @@ void Register::Delete()
     Reload();
 }
 
+void Register::FormPrint()
+{
+    Try([&] { PrintGrid(*grid, windowTitle(), screens); });
+}
+
 void Register::ExportTo()
 {
     const QString file =

@@ -18,6 +18,7 @@ public:
     void Modify();
     void Delete();    // the ticked rows, or the current one
     void Reload() override;
+    void FormPrint() override;
     void FormSearch(bool again) override;
     void ExportTo() override;
 

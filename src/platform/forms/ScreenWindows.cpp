@@ -18,6 +18,11 @@ void ScreenWindows::ShowReport(const QString& name, const QVariant& record)
     report && showReport ? showReport(*report, record) : Screens::ShowReport(name, record);
 }
 
+void ScreenWindows::Preview(const Entity& report)
+{
+    if (showReport) showReport(report, {});
+}
+
 void ScreenWindows::Open(const QString& name, const QVariant& key)
 {
     const Entity* entity = Find(name);

@@ -9,6 +9,7 @@ public:
     void Show(const QString& name) override;
     void Open(const QString& entity, const QVariant& key = {}) override;
     void ShowReport(const QString& name, const QVariant& record = {}) override;
+    void Preview(const Entity& report) override;
     bool Edit(const QString& entity, const QVariant& key = {}, const QString& typed = {}, const Begin& begin = {}) override;
     void Fill(const Entity& form, bool stays = false) override;
     int Choose(const QStringList& lines) override;

@@ -1,6 +1,8 @@
 #include "platform/forms/Export.h"
 #include "PolicyList.h"
 #include "platform/forms/Grid.h"
+#include "platform/forms/ScreenWindows.h"
+#include "platform/print/Table.h"
 #include "platform/system/Settings.h"
 #include "support/Print.h"
 #include "support/TestDatabase.h"
@@ -67,4 +69,24 @@ TEST_F(ExportOf, WebPageAndXml)
 
     EXPECT_THROW(Write("a.txt"), DatabaseError);
     EXPECT_FALSE(QFile::exists(folder.filePath("a.txt")));
+}
+
+TEST_F(ExportOf, PagesAsShown)
+{
+    ScreenWindows screens;
+    std::shared_ptr<const print::Sheet> sheet;
+    screens.showReport = [&](const Entity& list, const QVariant&) { sheet = list.report({}).body.back().table; };
+    PrintGrid(grid, "Policies", screens);
+    ASSERT_TRUE(sheet);
+    const auto texts = [&](const QVariantList& totals) {
+        QStringList shown;
+        for (qsizetype c = 0; c < totals.size(); ++c) shown << print::ShownText(totals[c], sheet->columns[size_t(c)].format);
+        return shown.mid(0, 9);
+    };
+    ASSERT_EQ(sheet->rows.size(), 4);
+    EXPECT_EQ(sheet->rows[1][1].value, "956301177");
+    ASSERT_EQ(sheet->groups.size(), 2);
+    EXPECT_EQ(sheet->groups[0].name, "Agency Name : S. V. Kulkarni");
+    EXPECT_EQ(texts(sheet->groups[0].totals), QStringList({"", "", "", "2", "", "", "", "11,00,000", "56,935"}));
+    EXPECT_EQ(texts(sheet->totals), QStringList({"", "4", "", "", "", "", "", "23,00,000", ""}));
 }
