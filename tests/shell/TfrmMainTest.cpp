@@ -238,6 +238,7 @@ TEST_F(MainWindow, UsersOfTheBuiltInDatabase)
         PressKey(Qt::Key_Escape);
     });
     PressKey(Qt::Key_A, Qt::AltModifier);
+    QTest::qWait(150);
     EXPECT_EQ(Value("select UserName from DatabaseUser"), "Suresh");
     Start();
     EXPECT_EQ(answers.said, QStringList());
