@@ -120,10 +120,7 @@ void PrintGrid(const Grid& grid, const QString& title, Screens& screens)
         if (field.Is(GroupCount) || field.Is(GroupSum)) column.sum = print::Add::EachRow;
         if (field.Is(GroupCount)) column.adds = [](int) { return 1; };
         column.value = [&lines, &field, c](int row) {
-            print::Cell cell;
-            cell.value = Typed(lines, row, c);
-            if (field.colour) cell.ink = field.colour->of(lines.Set()->At(row));
-            return cell;
+            return print::Cell(Typed(lines, row, c), field.colour ? field.colour->of(lines.Set()->At(row)) : QColor());
         };
         columns.push_back(column);
     }
