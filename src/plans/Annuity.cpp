@@ -179,7 +179,9 @@ Money TDMPlan::CalcAnnuityWithWorking(const BenefitArgs& args, Working& working)
     working.Add("Cash Option : ", Fixed{price});
     if (price == 0) return {};
 
-    const int rateAge = traits.rateAge == AnnuityTraits::LastBirthday ? GetAgeOnDate(false, args.HolderBirthDate, vesting) : vestingAge;
+    const int rateAge = traits.rateAge == AnnuityTraits::LastBirthday   ? GetAgeOnDate(false, args.HolderBirthDate, vesting)
+                        : traits.rateAge == AnnuityTraits::NearestRated ? std::clamp(vestingAge, traits.rateAges.from, traits.rateAges.to)
+                                                                        : vestingAge;
     Money rate = AnnuityRate(args, rateAge, deferment);
     if (rate == 0) return {};
     const Facts facts{.mode = ModeOf(args.AnnuityMode), .doc = vesting, .count = deferment, .sum = price};

@@ -54,7 +54,12 @@ std::vector<int> TDMPlan::Offered(const Offers& offers, int age, int term, QDate
     return list;
 }
 
-std::vector<int> TDMPlan::GetTermList(int age, QDate doc) const { return Offered(traits.terms, age, 0, doc); }
+std::vector<int> TDMPlan::GetTermList(int age, QDate doc) const
+{
+    std::vector<int> terms = Offered(traits.terms, age, 0, doc);
+    std::ranges::sort(terms);
+    return terms;
+}
 
 std::vector<int> TDMPlan::GetEntryTermList(int age, int childAge, QDate doc) const
 {

@@ -40,6 +40,11 @@ std::unique_ptr<TDMPlan> MakePlan(int planNo)
                  SinglePremiumPlans,
                  SurvivalBenefitPlans,
                  UnitLinkedPlans,
+                 AlternateYearPlans, AnnuityPlans,        BonusPensionPlans,       ChildrenPlans,           ConvertiblePlans,
+                 DeferredRiskPlans,  EndowmentPlans,      GuaranteedAdditionPlans, GuaranteedMaturityPlans, HealthPlans,
+                 JointLifePlans,     LimitedPremiumPlans, LinkedHealthPlans,       LinkedFamilyPlans,       LinkedPensionPlans,
+                 MaturitySumPlans,   MoneyBackPlans,      MultipleCoverPlans,      OlderUnitLinkedPlans,    PensionPlans,
+                 PremiumReturnPlans, ProtectionPlans,     SinglePremiumPlans,      SurvivalBenefitPlans,    UnitLinkedPlans,
                  WholeLifePlans,
              })
             for (const Module& module : family()) makers.insert(module.planNo, module.make);

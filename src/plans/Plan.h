@@ -69,7 +69,7 @@ public:
 
     // Limits.cpp
     std::vector<int> GetTermList(int age, QDate doc) const;
-    std::vector<int> GetEntryTermList(int age, int childAge, QDate doc) const;
+    virtual std::vector<int> GetEntryTermList(int age, int childAge, QDate doc) const;
     std::vector<int> GetPPTList(int age, int term, QDate doc) const;
     bool HasPPT(int age, int term, int premiumPayingTerm) const;
     Years GetEntryAges() const;    // GetMinEntryAge, GetMaxEntryAge

@@ -84,7 +84,7 @@ Money UnitLinkedPlan::ProjectFundValue(const BenefitArgs& args, const Growth& gr
     const auto buy = [&](const FundPayment& payment) {
         then.NAV = priceOn(payment.date);
         then.Units += CalcUnitsAllocated(then, payment);
-        if (rule.allocationTax == Unit::CancelsUnits)
+        if (rule.allocationTax == Unit::CancelsUnits && (rule.topUpTaxed || !payment.isTopUp))
             then.Units -= UnitsFor(CalcAllocationCharge(then, payment) * GetServiceTaxRate(payment.date), then.NAV);
     };
     const auto topUp = [&](Dates within) {
@@ -93,7 +93,8 @@ Money UnitLinkedPlan::ProjectFundValue(const BenefitArgs& args, const Growth& gr
     if (premiumsFirst) {
         const int paid = GetNoofPremiumPaid(args.Mode, args.DOC, std::min(PaidTo(args), DateAddYears(args.PremiumPayingTerm, args.DOC)));
         for (int i = 0; i < paid; ++i)
-            if (const QDate date = DateAddMonths(i * GetModeMonths(args.Mode), args.DOC); date >= growth.FromDate) buy({date, args.Premium});
+            if (const QDate date = DateAddMonths(i * GetModeMonths(args.Mode), args.DOC); date >= growth.FromDate)
+                buy({date, InstalmentOn(args, date)});
         topUp({{}, growth.ToDate});
     }
 
@@ -106,7 +107,7 @@ Money UnitLinkedPlan::ProjectFundValue(const BenefitArgs& args, const Growth& gr
         if (rule.order == Unit::LockInFirst && IsPastLockIn(then, month)) break;
         if (!premiumsFirst) {
             if (month == due && counts && month <= lastPremium) {
-                buy({month, args.Premium});
+                buy({month, InstalmentOn(args, month)});
                 if (!single) due = std::min(PaidTo(args), GetNextDueDate(args.Mode, args.DOC, due));
             }
             then.FUP = priced.FUP = due;
@@ -115,10 +116,12 @@ Money UnitLinkedPlan::ProjectFundValue(const BenefitArgs& args, const Growth& gr
         then.NAV = priceOn(month);
         if (counts && month < end) {
             if (!premiumsFirst || i % 12 == 0 || charges == 0) charges = CalcMonthCharges(then, month);
-            then.Units -= UnitsFor(charges, then.NAV);
+            then.Units -= UnitsFor(charges + (premiumsFirst && i % 12 == 0 ? YearlyCharge(then, i / 12) : Money()), then.NAV);
             ForEach(args.Withdrawals, {before, month}, [&](const Flow& taken) {
                 const Money price = priceOn(taken.Date), charge = rule.withdrawal.charge;
-                then.Units -= UnitsFor(taken.Amount, price) + UnitsFor(charge + charge * GetServiceTaxRate(taken.Date), price);
+                const Money kept = 100 - SurrenderedPercent(args, taken.Date, GetNextDueDate(args.Mode, args.DOC, taken.Date));
+                then.Units -=
+                    UnitsFor(taken.Amount + Percent(taken.Amount, kept), price) + UnitsFor(charge + charge * GetServiceTaxRate(taken.Date), price);
             });
         }
         if (rule.order == Unit::TopUpsLast) {
@@ -159,9 +162,10 @@ bool UnitLinkedPlan::IsPastLockIn(const BenefitArgs& args, QDate date) const
 {
     const Unit& rule = traits.unit;
     if (args.Mode == "P" || date <= PaidTo(args) || date > DateAddYears(args.PremiumPayingTerm, args.DOC)) return false;
-    if (const QDate end = GraceEnd(rule.discontinued, args); end.isValid())
-        return date > end && (!rule.discontinuedAfterLockIn || date > DateAddYears(rule.lockInYears, args.DOC));
-    return rule.leastFund.value != 0 && args.Units * args.NAV < LimitOf(rule.leastFund, args);
+    const QDate end = GraceEnd(rule.discontinued, args);
+    if (end.isValid() && date > end && (!rule.discontinuedAfterLockIn || date > DateAddYears(rule.lockInYears, args.DOC))) return true;
+    const Amount* least = Find(rule.leastFund, {.count = WholeYearsApart(PaidTo(args), args.DOC)});
+    return least && args.Units * args.NAV < LimitOf(*least, args);
 }
 
 // When the fund of a policy that was discontinued by a date is paid out.

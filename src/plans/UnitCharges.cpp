@@ -52,10 +52,14 @@ Money UnitLinkedPlan::MortalityCharge(const BenefitArgs& args, QDate date, Money
     case Unit::AtRisk: sum += otherCharges - fund; break;
     case Unit::DeathBenefit: sum = CalcDeathClaimValue(args); break;
     case Unit::WholeSum:
-        if (traits.unit.premiumsToCome)
-            sum += args.Premium * (GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm) - GetNoofPremiumPaid(args.Mode, args.DOC, PaidTo(args)));
+        if (traits.unit.premiumsToCome) sum += PremiumsToCome(args);
     }
     return Money::MulDiv(std::max(sum, Money()), rows.front().YlyPremium, 12'000);
+}
+
+Money UnitLinkedPlan::PremiumsToCome(const BenefitArgs& args)
+{
+    return args.Premium * (GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm) - GetNoofPremiumPaid(args.Mode, args.DOC, PaidTo(args)));
 }
 
 // Withdrawals lower the cover for two years.
@@ -143,7 +147,8 @@ Money UnitLinkedPlan::GetULIPMaturityAddition(const BenefitArgs& args, int type,
             taxed += CalcAllocationCharge(args, {payment.date, args.Premium});
         return taxed * GetServiceTaxRate(payment.date);
     }
-    case 6: return year.admin;
+    case 5: return traits.unit.order == Unit::PremiumsFirst ? year.admin : Money();
+    case 6: return traits.unit.order == Unit::PremiumsFirst ? Money() : year.admin;
     case 10: return year.guarantee;
     case 11: return year.fund;
     default: return {};

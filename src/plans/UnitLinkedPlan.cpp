@@ -36,10 +36,18 @@ Money UnitLinkedPlan::CalcPaidUpValue(const BenefitArgs& args) const
     return CalcSurrenderValue(free, NoWorking);
 }
 
+Money UnitLinkedPlan::SurrenderedPercent(const BenefitArgs& args, QDate date, QDate paidTo) const
+{
+    Facts facts = FactsOf(args, 0);
+    facts.count = WholeMonthsApart(facts.mode == P ? date : paidTo, args.DOC);
+    const Money* percent = Find(traits.unit.surrendered, facts);
+    return percent ? *percent : 100;
+}
+
 Money UnitLinkedPlan::FundLessCharge(const BenefitArgs& args) const
 {
     const Unit& rule = traits.unit;
-    Money value = RoundAmount(args.Units * args.NAV);
+    Money value = RoundAmount(Percent(args.Units * args.NAV, SurrenderedPercent(args, args.AsOnDate, PaidTo(args))));
     Facts facts = FactsOf(args, 0);
     facts.count = WholeYearsApart(std::min(args.AsOnDate, PaidTo(args)), args.DOC) + 1;    // the policy year in which premiums stopped
     facts.sum = GetAnnualisedAmount(args.Mode, args.Premium);
@@ -62,6 +70,7 @@ Money UnitLinkedPlan::CalcDeathClaimValue(const BenefitArgs& args) const
         return traits.death.lapsed == Death::PaidUpValue ? CalcPaidUpValue(args) : FundLessCharge(args);
     const Money fund = args.Units * args.NAV;
     if (GetBonusCalcDate(args) > args.AsOnDate) return RoundAmount(fund);
+    if (traits.unit.premiumsToCome) return args.SumAssured + PremiumsToCome(args);
     if (fund <= 0 && !traits.unit.sumWithoutFund) return {};
     const Money claim =
         traits.unit.risk == Unit::WholeSum ? fund + args.SumAssured : std::max(fund, args.SumAssured - RecentWithdrawals(args, args.AsOnDate));
@@ -86,6 +95,7 @@ std::optional<Money> UnitLinkedPlan::GetULIPSurrenderCharge(const BenefitArgs& a
         return {};
     Facts facts = FactsOf(args, 0);
     facts.count = WholeYearsApart(PaidTo(args), args.DOC);
+    facts.sum = args.Premium;
     if (facts.mode != P && facts.count < rule.yearsPaid) return Money();
 
     const Money value = CalcValueToWithdraw(args, growth);

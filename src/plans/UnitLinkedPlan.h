@@ -38,6 +38,12 @@ protected:
     virtual double AdminCharge(const BenefitArgs& args, int year) const;           // rupees a month
     // A month's, for a life on the sum assured or on what a fund doesn't cover of it and of the other charges.
     virtual Money MortalityCharge(const BenefitArgs& args, QDate date, Money fund, Money otherCharges) const;
+    virtual Money YearlyCharge(const BenefitArgs&, int) const
+    {
+        return {};
+    }    // at the start of a policy year, on top, where charges change once a year
+    virtual Money InstalmentOn(const BenefitArgs& args, QDate) const { return args.Premium; }
+    static Money PremiumsToCome(const BenefitArgs& args);
     bool IsLapsed(const BenefitArgs& args, QDate date) const;
     virtual Money GetAllocationRate(const BenefitArgs& args, const FundPayment& payment) const;    // percent that buys units
     Money CalcAllocationCharge(const BenefitArgs& args, const FundPayment& payment) const;
@@ -48,6 +54,7 @@ private:
     Money FundCharge(const BenefitArgs& args) const;
     int ChargedAge(const BenefitArgs& args, int year) const;
     Charges RiderCharges(const BenefitArgs& args, int year) const;
+    Money SurrenderedPercent(const BenefitArgs& args, QDate date, QDate paidTo) const;
     static Money RecentWithdrawals(const BenefitArgs& args, QDate date);
     Charges YearCharges(const BenefitArgs& args, QDate start) const;
 };

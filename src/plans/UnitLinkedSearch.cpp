@@ -22,9 +22,14 @@ bool TDMPlan::AreWithdrawalsCovered(const BenefitArgs& args) const
 Found UnitLinkedPlan::CalcSAFromPremium(const TPolicyDetail& policy, Money premium, bool) const
 {
     if (premium <= 0) return {};
-    const int instalments = traits.unit.stepOfYear && policy.Mode != "E" ? std::max(GetInstalmentsInYears(policy.Mode, 1), 1) : 1;
+    const Facts facts = FactsOf(policy, GetAge(policy.HolderBirthDate, policy.DOC));
+    const int instalments = traits.unit.stepOfYear & facts.mode ? std::max(GetInstalmentsInYears(policy.Mode, 1), 1) : 1;
+    const Sought& sought = traits.sought;
+    const Money *least = Find(sought.least, facts), *step = Find(sought.step, facts);
+    const Money raised = std::max(premium * instalments, least ? *least : GetMinPremium(policy.Mode) * instalments);
     TPolicyDetail paid = policy;
-    paid.Premium = CutTo(std::max(premium, GetMinPremium(policy.Mode)) * instalments, GetMinTopUpByMode(policy.Mode)) / instalments;
+    paid.Premium = CutTo(raised, step ? *step : GetMinTopUpByMode(policy.Mode)) / instalments;
+    if (const Amount* sum = Find(sought.sum, facts)) return {LimitOf(*sum, paid), paid.Premium};
     const std::optional<Money> most = GetSALimitForPremium(paid);
     return {most ? std::min(GetMinSA(paid), *most) : GetMinSA(paid), paid.Premium};
 }

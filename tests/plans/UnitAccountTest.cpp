@@ -167,7 +167,7 @@ TEST_F(UnitAccountTest, FundsThatEndAfterARevivalPeriod)
     t.unit.discontinued = {{{.count = {0, 2}}, {.days = -1, .months = 24}}};
     t.unit.lockInYears = 3;
     t.unit.discontinuedAfterLockIn = true;
-    t.unit.leastFund = {1, Base::AnnualPremium};
+    t.unit.leastFund = {{{.count = {3, 99}}, {1, Base::AnnualPremium}}};
     const UnitLinkedPlan plan(t);
     const struct {
         int paid, months;

@@ -1,6 +1,7 @@
 #include "plans/Modules.h"
 #include "plans/RiderYears.h"
 #include "plans/UnitLinkedPlan.h"
+#include "plans/modules/UnitRules.h"
 
 namespace plans {
 namespace {
@@ -15,7 +16,7 @@ PlanTraits Plan802()
     t.terms = {{.of = Offer::Fixed, .from = 10, .to = 20, .when = {.endAge = {18, 70}}}};
     t.ppts = {{Offer::Fixed, 1}, {Offer::PolicyTerm}};
     t.entryAges = {7, 60};
-    t.entryAge = {{"Maximum age for Plan is 60 years Near Birthday", Of::NearestBirthday, Is::Above, {60}}};
+    t.entryAge = OldestAtEntry(60);
     t.sumChoices = "5000";
     t.leastAccident = 25'000;
     t.accident.topAge = 60;
@@ -49,16 +50,13 @@ PlanTraits Plan802()
     t.premiumStep = {{{.modes = E}, 250}, {{.modes = Y | H | Q | P}, 1'000}};
 
     t.loan = {.of = Loan::Fund, .percent = {{{}, 30}}, .step = 0, .least = 0, .fromMonth = 36, .interest = t.loan.interest};
+    ChargeIllness(t, 180);
     t.ForRider(3, [](RiderRow& r) {
-        r.ratePlan = 180;
-        r.byAgeAlone = true;
-        r.modeRebate = r.sumRebate = {};
         r.most = 10'00'000;
         r.tooLarge = 215;
         r.offeredTerm = TermUntil60<20>;
         r.offeredPpt = TermUntil60<30>;
         r.checkTerm = [](const RiderYears& y) { return Within(y.term, 10, 20) ? 0 : 135; };
-        r.checkPpt = [](const RiderYears& y) { return y.ppt > y.policyTerm ? 84 : 0; };
     });
     return t;
 }

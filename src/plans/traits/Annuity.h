@@ -12,11 +12,15 @@ struct AnnuityTraits {
     } priceKey{};            // what their rows are found by
     bool insured = false;    // death before vesting pays the sum assured as in other plans; else the price built up so far
 
-    int annuityPlan = 0;                                         // FRatePlanNo: whose annuity rates, options and modes
-    Rates fixedAnnuity{};                                        // ‰ by annuity mode, in place of the tariff's
-    unsigned annuityModes = AnyMode;                             // offered of those
-    enum { LastBirthday, VestingAge } rateAge = LastBirthday;    // at vesting, by which CalcAnnuityWithWorking finds the rate
-    Years rateAges{40, 79};                                      // that CalcAnnuityByMode has rates for; others take the nearest
+    int annuityPlan = 0;                // FRatePlanNo: whose annuity rates, options and modes
+    Rates fixedAnnuity{};               // ‰ by annuity mode, in place of the tariff's
+    unsigned annuityModes = AnyMode;    // offered of those
+    enum {
+        LastBirthday,
+        VestingAge,
+        NearestRated
+    } rateAge = LastBirthday;                    // at vesting, by which CalcAnnuityWithWorking finds the rate; NearestRated: of `rateAges`
+    Years rateAges{40, 79};                      // that CalcAnnuityByMode has rates for; others take the nearest
     Rates incentive{};                           // ‰ by deferment (count), date, annuity mode and price: GetAnnuityLargeSumIncentive
     std::optional<Rates> borrowedIncentive{};    // what CalcAnnuityWithWorking adds in place of it
     bool borrowsByMode = false;                  // and CalcAnnuityByMode

@@ -39,6 +39,12 @@ struct AccidentLimit {
     bool holderOnly = false;     // none for a mere birth date
 };
 
+// What CalcSAFromPremium makes of a premium where that isn't the plan's least one, its step and the least sum.
+struct Sought {
+    Rates least{}, step{};
+    Table<Amount> sum{};
+};
+
 struct LimitTraits {
     Offers terms{}, ppts{};
     Years childEndAge = Any;              // the dependant's age at the end of a term offered: GetEntryTermList
@@ -56,8 +62,9 @@ struct LimitTraits {
     QString sumChoices{};                   // GetSAChoices: "50000,105000"
     std::optional<Money> sumStep{};         // GetSAStep; none: the plan row's
     Rates leastPremium{}, premiumStep{};    // GetMinPremium, GetMinTopUpByMode
-    Money leastAccident{};                  // GetMinTopUp: the least accident sum of a policy, no top-up at all
-    AccidentLimit accident{};               // GetMaxAccidentSA
+    Sought sought{};
+    Money leastAccident{};       // GetMinTopUp: the least accident sum of a policy, no top-up at all
+    AccidentLimit accident{};    // GetMaxAccidentSA
 };
 
 }

@@ -15,8 +15,9 @@ struct Unit {
 
     // What buys units, in percent, by policy year (count), mode, premium paying term and premium (sum)
     Rates allocated{}, topUp{};
-    bool byInstalment = false;    // the bands speak of the instalment, else of the yearly premium
-    bool stepOfYear = true;       // premiumStep too, but in mode E
+    bool byInstalment = false;             // the bands speak of the instalment, else of the yearly premium
+    unsigned stepOfYear = AnyMode & ~E;    // modes whose premiumStep and `sought` speak of it too
+    bool topUpTaxed = true;
     // The tax on the part that buys none cancels units, is kept back with it, or is only listed.
     enum AllocationTax { CancelsUnits, KeptBack, OnlyListed, NoTax } allocationTax = CancelsUnits;
 
@@ -28,7 +29,7 @@ struct Unit {
     Money guaranteeCharge{};                                       // percent a year on top
     enum Risk { AtRisk, WholeSum, DeathBenefit } risk = AtRisk;    // what mortality is charged on. WholeSum: paid beside the fund
     bool allChargesAtRisk = false;                                 // the sum at risk counts the tax on all charges, else on riders alone
-    bool premiumsToCome = false;                                   // are part of the whole sum
+    bool premiumsToCome = false;                                   // are part of the whole sum; death pays both, and the fund goes on
     bool atEntryAge = false;                                       // riders and mortality, whatever the age has become
     enum Idle { NoCharges, AdminOnly, AllCharges } whenLapsed = NoCharges;
     int coverStaysYears = 0;    // while premiums stopped within these years, the policy is charged until it is discontinued
@@ -40,9 +41,9 @@ struct Unit {
     int growthBeforeStart = 0;                                 // years for a date before the start: 0 or -1
 
     // When premiums stop: by mode and years paid (count)
-    Table<Grace> lapse{};           // no line: never; a death claim then goes by the status that all plans share
-    Table<Grace> discontinued{};    // no line: never, or when the fund falls below...
-    Amount leastFund{};
+    Table<Grace> lapse{};              // no line: never; a death claim then goes by the status that all plans share
+    Table<Grace> discontinued{};       // no line: never, or when the fund falls below...
+    Table<Amount> leastFund{};         // by years paid (count)
     int lockInYears = 5;               // a discontinued fund is paid out after them
     bool discontinuedAfterLockIn{};    // not before
     Money frozenGrowth{};              // percent a year until then
@@ -51,11 +52,12 @@ struct Unit {
         Money percent{}, most{};
     };
     Table<Charge> surrenderCharge{};    // by policy year (count, from 1) and yearly premium (sum); percent of that premium
+    Rates surrendered{};                // percent of the fund by months paid (count), of a single premium by months gone; none: all
     bool sumWithoutFund = false;        // is paid on death too when the fund is empty
 
     struct {
         int fromAge = 18, afterYears = 5, yearsPaid = 5;
-        Table<Amount> stays{};      // in the fund at least, and...
+        Table<Amount> stays{};      // in the fund at least, by premium (sum) and years paid (count), and...
         Rates staysPercent{};       // of its value, by years paid (count)
         Money least{}, charge{};    // below it none; rupees for each, before tax
     } withdrawal{};

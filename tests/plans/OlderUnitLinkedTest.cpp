@@ -1,0 +1,191 @@
+#include "PlanTest.h"
+
+namespace plans {
+namespace {
+
+const QDate doc(2009, 6, 1), changed(2010, 1, 1);
+
+// Dying costs 1.2 ‰ a year at every age.
+class OlderUnitLinked : public PlanTest {
+protected:
+    OlderUnitLinked()
+    {
+        QStringList deaths{"PlanInternalNo\tAge\tYlyPremium"};
+        for (const int plan : {172, 173, 180, 194})
+            for (int age = 30; age < 45; ++age) deaths.append(QString("%1\t%2\t1.2").arg(plan).arg(age));
+        AddRows("Mortality", deaths);
+    }
+    // 30,000 a year for ten years, by a holder of 30, at a price of 10.
+    static BenefitArgs Args(int monthsOn, int monthsPaid, Money sum = 0, const QString& mode = "Y")
+    {
+        BenefitArgs args{Policy(30, 10, sum, mode, doc)};
+        args.AsOnDate = doc.addMonths(monthsOn);
+        args.FUP = doc.addMonths(monthsPaid);
+        args.Premium = 30'000;
+        args.NAV = 10;
+        if (sum > 0) args.Members = {{1, args.HolderBirthDate, "P", sum}, {2, args.HolderBirthDate, "S", 1'00'000}};
+        return args;
+    }
+    static Money Units(int plan, const BenefitArgs& args) { return MakePlan(plan)->ProjectFundValue(args, {0, args.DOC, args.AsOnDate}); }
+};
+
+// Premiums less what is kept back and its tax of 10.3 %, thirteen fees of 60 and then 20, taxed in some plans.
+TEST_F(OlderUnitLinked, AccountsAfterAYear)
+{
+    const struct {
+        int plan;
+        Money units;
+    } cases[] = {{180, 2'205 - 72 + 2'850 - 2},
+                 {187, 2'550 - 72 + 731.25 - 2},    // the second premium is a quarter
+                 {188, 2'205.84 - 79.416 + 2'867.64 - 2.206},
+                 {193, 2'123.115 - 79.416 + 2'834.55 - 2.206},
+                 {173, 5'100 - 13 * 1.5},
+                 {172, 5'445 - 13 * 1.5 - 2 * 3},    // and a tenth ‰ of all premiums twice
+                 {181, 2'505 + 2'925 - 72 - 2},
+                 {191, 2'454.015 - 79.416 + 2'917.275 - 2.206},
+                 {194, 2'040.39 - 79.416 + 2'834.55 - 2.206},
+                 {197, 2'040.39 - 79.416 + 2'834.55 - 2.206}};
+    for (const auto& c : cases) EXPECT_EQ(Units(c.plan, Args(12, 24)), c.units) << c.plan;
+}
+
+TEST_F(OlderUnitLinked, RiskOfTheFirstMonth)
+{
+    const struct {
+        int plan;
+        Money units;
+        const char* on;
+    } cases[] = {{180, 2'205 - 7.412, "the sum less the fund"},
+                 {188, 2'205.84 - 8.03, "the same, with taxed fees"},
+                 {193, 2'123.115 - 8.039, "the same"},
+                 {173, 2'550 - 3.155 - 16.5, "the whole sum, and 1.1 ‰ of it in the first years"},
+                 {191, 2'454.015 - 8.273, "the whole sum"},
+                 {194, 2'040.39 - 11.251, "the sum and nine premiums"},
+                 {197, 2'040.39 - 12.354, "both sums and nine premiums"}};
+    for (const auto& c : cases) EXPECT_EQ(Units(c.plan, Args(0, 12, 1'50'000)), c.units) << c.plan << ": " << c.on;
+}
+
+TEST_F(OlderUnitLinked, DeathClaims)
+{
+    const struct {
+        int plan, months, paid;
+        Money claim;
+    } cases[] = {{180, 30, 36, 3'50'000}, {193, 30, 36, 3'50'000}, {173, 30, 36, 4'50'000}, {172, 30, 36, 4'50'000},
+                 {194, 30, 36, 5'10'000}, {197, 30, 36, 5'10'000}, {180, 40, 12, 1'00'000}, {193, 20, 12, 0}};    // 193 has lapsed
+    for (const auto& c : cases) {
+        BenefitArgs args = Args(c.months, c.paid, 3'00'000);
+        args.AccidentAmount = 50'000;
+        args.Units = 10'000;
+        EXPECT_EQ(MakePlan(c.plan)->CalcDeathClaimValue(args), c.claim) << c.plan << ' ' << c.months;
+    }
+}
+
+TEST_F(OlderUnitLinked, Surrenders)
+{
+    const struct {
+        int plan;
+        const char* mode;
+        int months;    // gone and paid
+        int percent;
+    } cases[] = {{180, "Y", 35, 0},   {180, "Y", 36, 100}, {180, "Y", 120, 0}, {172, "M", 12, 40},  {172, "M", 13, 60},
+                 {172, "M", 24, 100}, {172, "P", 11, 96},  {172, "P", 12, 98}, {172, "P", 24, 100}, {173, "M", 3, 0},
+                 {173, "M", 4, 100},  {173, "M", 6, 40},   {173, "M", 17, 85}, {173, "P", 12, 99},  {173, "P", 13, 100}};
+    for (const auto& c : cases) {
+        BenefitArgs args = Args(c.months, c.months, 0, c.mode);
+        args.Units = 10'000;
+        EXPECT_EQ(MakePlan(c.plan)->CalcSurrenderValue(args), 1'000 * c.percent) << c.plan << c.mode << c.months;
+    }
+}
+
+TEST_F(OlderUnitLinked, Checks)
+{
+    const struct {
+        int plan;
+        QDate from;
+        const char* mode;
+        Money premium;
+        int age, term, ppt;
+        Money sum;
+        const char* messages;
+    } cases[] = {{180, doc, "Y", 20'000, 30, 15, 15, 1'50'000, ""},
+                 {180, doc, "Y", 20'000, 30, 15, 15, 1'45'000, "136"},
+                 {180, doc, "Y", 20'000, 56, 10, 10, 2'05'000, "142"},
+                 {180, doc, "P", 9'000, 66, 5, 1, 11'250, "124,28"},
+                 {187, doc, "Y", 30'000, 30, 15, 5, 2'25'000, ""},
+                 {187, doc, "Y", 19'000, 61, 5, 5, 1'00'000, "146,147,136"},
+                 {188, changed.addDays(-1), "Y", 10'000, 30, 10, 5, 50'000, ""},
+                 {188, changed, "Y", 10'000, 30, 20, 5, 55'000, "192"},
+                 {188, changed.addDays(1), "Y", 15'000, 30, 20, 5, 80'000, "165"},
+                 {188, doc, "Y", 10'000, 55, 20, 3, 1'00'000, "150"},
+                 {193, changed, "E", 1'200, 30, 15, 15, 75'000, ""},
+                 {193, changed, "E", 1'200, 30, 14, 14, 75'000, "190"},
+                 {193, doc, "E", 1'200, 30, 15, 15, 75'000, "169"},
+                 {193, changed, "Y", 12'500, 30, 12, 12, 65'000, "119"},
+                 {193, doc, "Y", 10'000, 45, 20, 20, 3'10'000, "166"},
+                 {173, doc, "Y", 9'500, 30, 70, 70, 50'000, "119"},
+                 {173, doc, "P", 25'000, 30, 70, 1, 10'000, "1"},
+                 {172, doc, "Y", 10'000, 30, 10, 10, 1'20'000, "121"},
+                 {172, doc, "Y", 10'000, 30, 10, 10, 1'00'000, ""},
+                 {181, doc, "Y", 10'000, 68, 5, 5, 0, ""},
+                 {181, doc, "Y", 10'000, 68, 5, 5, 50'000, "134"},
+                 {191, changed, "Y", 9'000, 30, 15, 15, 0, "194"},
+                 {191, changed, "Y", 10'500, 30, 15, 15, 0, "119"},
+                 {191, changed, "Y", 15'000, 78, 5, 5, 0, "197"},
+                 {191, changed, "P", 30'000, 78, 5, 1, 0, ""},
+                 {191, doc, "P", 20'000, 70, 5, 1, 25'000, "33,120"},
+                 {194, changed, "Y", 10'000, 30, 12, 12, 50'000, "199"},
+                 {194, doc, "P", 1'00'000, 46, 10, 1, 1'30'000, "178"}};
+    for (const auto& c : cases) {
+        TPolicyDetail policy = Policy(c.age, c.term, c.sum, c.mode, c.from);
+        policy.PremiumPayingTerm = c.ppt;
+        policy.Premium = c.premium;
+        EXPECT_EQ(Join(MakePlan(c.plan)->ValidatePolicy(policy)), c.messages) << c.plan << c.mode << ' ' << c.premium << ' ' << c.age << ' ' << c.sum;
+    }
+    BenefitArgs couple = Args(0, 12, 1'50'000);
+    const auto plan197 = MakePlan(197);
+    EXPECT_EQ(Join(plan197->ValidatePolicy(couple)), "165") << "the wife's sum";
+    couple.Members[1].SumAssured = 2'00'000;
+    couple.Term = couple.PremiumPayingTerm = 15;
+    EXPECT_EQ(Join(plan197->ValidatePolicy(couple)), "187");
+    couple.Members.pop_back();
+    EXPECT_EQ(Join(plan197->ValidatePolicy(couple)), "188");
+}
+
+TEST_F(OlderUnitLinked, Terms)
+{
+    const auto ends = [](const std::vector<int>& terms) {
+        return terms.empty() ? std::tuple(0, 0, 0) : std::tuple(terms.front(), terms.back(), int(terms.size()));
+    };
+    const struct {
+        int plan, age;
+        QDate from;
+        std::tuple<int, int, int> terms;    // the shortest, the longest and how many
+    } cases[] = {{180, 10, doc, {8, 20, 13}}, {180, 66, doc, {0, 0, 0}},        {187, 50, doc, {5, 15, 11}}, {188, 60, changed, {10, 15, 6}},
+                 {193, 20, doc, {5, 30, 26}}, {193, 20, changed, {10, 30, 17}}, {173, 30, doc, {70, 70, 1}}, {197, 55, doc, {10, 15, 6}}};
+    for (const auto& c : cases) EXPECT_EQ(ends(MakePlan(c.plan)->GetTermList(c.age, c.from)), c.terms) << c.plan << ' ' << c.age;
+
+    const auto plan = MakePlan(194);
+    EXPECT_EQ(plan->GetEntryTermList(40, 17, doc), std::vector{8});
+    EXPECT_EQ(plan->GetEntryTermList(55, 1, doc), std::vector{20});
+    EXPECT_THROW(plan->GetEntryTermList(40, 18, doc), DatabaseError);
+    EXPECT_EQ(MakePlan(188)->GetPPTList(55, 20, doc), (std::vector{1, 4, 5}));
+    EXPECT_EQ(MakePlan(188)->GetPPTList(30, 12, changed), (std::vector{1, 3, 4}));
+    EXPECT_EQ(MakePlan(191)->GetPPTList(50, 7, changed), std::vector{1});
+}
+
+TEST_F(OlderUnitLinked, SumsForAPremium)
+{
+    const struct {
+        int plan;
+        const char* mode;
+        Money premium, cut, sum;
+    } cases[] = {{180, "Y", 4'000, 5'000, 25'000},     {180, "H", 5'700, 5'500, 55'000},     {180, "P", 45'500, 45'000, 2'25'000},
+                 {187, "Y", 45'000, 40'000, 2'00'000}, {188, "P", 15'000, 20'000, 1'00'000}, {193, "E", 1'130, 1'000, 60'000}};
+    for (const auto& c : cases) {
+        const Found found = MakePlan(c.plan)->CalcSAFromPremium(Policy(30, 10, 0, c.mode, doc), c.premium, false);
+        EXPECT_EQ(found.achieved, c.cut) << c.plan << c.mode;
+        EXPECT_EQ(found.value, c.sum) << c.plan << c.mode;
+    }
+}
+
+}
+}
