@@ -21,6 +21,7 @@ Modules BestPricePlans();
 Modules BonusPensionPlans();
 Modules CancerCoverPlans();
 Modules ChildrenPlans();
+Modules ChildrensIncomePlans();
 Modules ConvertiblePlans();
 Modules CoverAfterMaturityPlans();
 Modules DeferredRiskPlans();
@@ -48,6 +49,7 @@ Modules ProtectionPlans();
 Modules RecentEndowmentPlans();
 Modules SinglePremiumPlans();
 Modules SurvivalBenefitPlans();
+Modules TwoLifePlans();
 Modules UnitLinkedPlans();
 Modules WholeLifePlans();
 

@@ -1,4 +1,5 @@
 #include "PlanTest.h"
+#include "platform/system/Today.h"
 
 namespace plans {
 namespace {
@@ -154,6 +155,148 @@ TEST_F(Children, Plan159LatePremiumsAndEarlyStart)
     EXPECT_EQ(plan->CalcRevivalLateFee(args, 1), 19);    // three months
     EXPECT_EQ(plan->CalcBackdatingMonths({2015, 4, 10}, {2015, 7, 30}), 3);
     EXPECT_EQ(plan->FillPayoutSchedule(args), std::vector<Money>{});
+}
+
+// Policies for 1,00,000 from 1 June 2005; paid and gone in months.
+class ChildrensIncome : public PlanTest {
+protected:
+    ChildrensIncome() { db->Run("delete from Bonus"); }
+    static BenefitArgs At(int age, int term, int paid, int gone)
+    {
+        BenefitArgs args{Policy(age, term, 1'00'000), Assumptions{.BonusRate = 40, .LoyaltyRate = 100, .LoyaltyBasis = "S"}};
+        args.FUP = args.DOC.addMonths(paid);
+        args.AsOnDate = args.DOC.addMonths(gone);
+        return args;
+    }
+    const ClockAt clock{QDate(2045, 1, 1)};
+};
+
+TEST_F(ChildrensIncome, Payouts)
+{
+    const struct {
+        int plan, age, term, paid, gone;
+        Money value;
+    } cases[] = {{178, 5, 15, 180, 179, 0},
+                 {178, 5, 15, 180, 180, 60'000},
+                 {178, 5, 15, 180, 192, 5'500},
+                 {178, 5, 15, 180, 198, 0},
+                 {178, 5, 15, 180, 1140, 1'10'000},
+                 {178, 5, 15, 180, 1152, 0},
+                 {178, 5, 15, 60, 180, 33'333.3333 + 20'000},
+                 {178, 5, 15, 60, 192, 0},
+                 {184, 3, 15, 180, 120, 70'000},
+                 {184, 3, 15, 180, 121, 0},
+                 {184, 3, 15, 180, 132, 15'000},
+                 {184, 3, 15, 180, 180, 15'000},
+                 {185, 3, 15, 180, 120, 25'000},
+                 {185, 3, 15, 180, 168, 10'000},
+                 {185, 3, 15, 180, 180, 1'10'000},
+                 {185, 3, 15, 12, 120, 0},
+                 {113, 5, 21, 252, 156, 20'000},
+                 {113, 5, 21, 252, 204, 30'000}};
+    for (const auto& c : cases)
+        EXPECT_EQ(MakePlan(c.plan)->CalcMaturityValue(At(c.age, c.term, c.paid, c.gone)), c.value) << c.plan << ' ' << c.paid << ' ' << c.gone;
+    BenefitArgs args = At(5, 21, 252, 252);
+    args.LoyaltyBasis = "Y";
+    args.LoyaltyRate = 10;
+    EXPECT_EQ(MakePlan(113)->CalcMaturityValue(args), 19'000);    // the risk began after two years
+}
+
+TEST_F(ChildrensIncome, DeathClaims)
+{
+    AddRates(178, {.ages = {5}, .terms = {15}});    // 5.1515 less 2 %: 505
+    AddRates(184, {.ages = {3}, .terms = {15}});    // 3.1515: 309
+    const struct {
+        int plan, age, term, paid, gone, days;
+        Money claim;
+    } cases[] = {{178, 5, 15, 24, 12, 0, 1'010},       {178, 5, 15, 36, 24, 0, 1'12'000},   {178, 5, 15, 180, 181, 0, 1'10'000},
+                 {178, 5, 15, 180, 1140, 0, 0},        {184, 3, 15, 24, 12, 0, 627},    // with a year's interest on the first premium
+                 {184, 3, 15, 108, 100, 0, 1'36'000},  {184, 3, 15, 132, 130, 0, 1'00'000}, {185, 3, 15, 132, 130, 0, 1'44'000},
+                 {184, 3, 15, 180, 180, -1, 1'00'000}, {185, 3, 15, 180, 180, -1, 0},       {185, 3, 15, 180, 263, 0, 1'00'000},
+                 {185, 3, 15, 180, 264, 0, 0},         {185, 3, 15, 12, 30, 0, 0},          {184, 3, 15, 12, 200, 0, 0}};
+    for (const auto& c : cases) {
+        BenefitArgs args = At(c.age, c.term, c.paid, c.gone);
+        args.AsOnDate = args.AsOnDate.addDays(c.days);
+        EXPECT_EQ(MakePlan(c.plan)->CalcDeathClaimValue(args), c.claim) << c.plan << ' ' << c.gone << ' ' << c.days;
+    }
+    BenefitArgs args = At(5, 21, 120, 119);
+    args.LoyaltyBasis = "Y";
+    args.LoyaltyRate = 10;
+    EXPECT_EQ(MakePlan(113)->CalcDeathClaimValue(args), 1'08'000);
+}
+
+TEST_F(ChildrensIncome, Surrenders)
+{
+    db->Run("update InsurancePlan set SurrenderTable = '1' where PlanInternalNo in (113, 185)");
+    AddRows("Surrender", {"FactorTable\tPolicyTerm\tDuration\tSurrenderFactor", "1A\t15\t6\t30", "1A\t21\t13.5\t60"});
+    const struct {
+        int plan, age, term, paid, gone;
+        Money guaranteed, special;
+    } cases[] = {{178, 5, 15, 36, 36, 6'000, 0},    // 90 % of the second premium, 30 % of the third
+                 {178, 13, 15, 36, 36, 3'000, 0},      {178, 13, 15, 24, 36, 0, 0},  {178, 5, 15, 180, 200, 85'000, 90'000},
+                 {185, 3, 15, 72, 72, 17'700, 19'200}, {185, 3, 15, 132, 126, 0, 0},    // less than was paid back
+                 {113, 5, 21, 168, 162, 2'500, 18'800}};                                // the payout has grown by 6 % in half a year
+    for (const auto& c : cases) {
+        BenefitArgs args = At(c.age, c.term, c.paid, c.gone);
+        args.Premium = 5'000;
+        EXPECT_EQ(MakePlan(c.plan)->CalcGuaranteedSurrenderValue(args), c.guaranteed) << c.plan << ' ' << c.gone;
+        EXPECT_EQ(MakePlan(c.plan)->CalcSpecialSurrenderValue(args), c.special) << c.plan << ' ' << c.gone;
+    }
+    EXPECT_EQ(MakePlan(178)->CalcLoanAmount(At(5, 15, 180, 200)), 81'000);
+    EXPECT_EQ(MakePlan(178)->CalcSurrenderValue(At(5, 15, 180, 1140)), 0);    // at 100
+}
+
+TEST_F(ChildrensIncome, RebatesAndChecks)
+{
+    const struct {
+        int plan;
+        const char* mode;
+        Money sum, rebate;
+        int message;
+    } cases[] = {{178, "Y", 99'000, 0, 42}, {178, "Y", 1'02'500, 0, 111}, {178, "Y", 2'00'000, -1.25, 0}, {178, "P", 5'00'000, -12.5, 0},
+                 {184, "Y", 95'000, 0, 42}, {185, "Y", 2'95'000, 0, 0},   {185, "P", 3'00'000, -1.5, 0},  {184, "Y", 1'00'05'000, -2, 97},
+                 {113, "Y", 24'000, 0, 1},  {113, "Y", 25'500, -1, 0}};
+    for (const auto& c : cases) {
+        const TPolicyDetail policy = Policy(5, 15, c.sum, c.mode);
+        EXPECT_EQ(MakePlan(c.plan)->GetSARebate(policy, 50), c.rebate) << c.plan << ' ' << c.sum;
+        EXPECT_EQ(MakePlan(c.plan)->CheckSumAssured(policy), c.message) << c.plan << ' ' << c.sum;
+    }
+    TPolicyDetail policy = Policy(3, 14, 1'00'000, "S");
+    policy.Premium = 5'000;
+    EXPECT_EQ(MakePlan(178)->ValidatePolicy(policy), (Messages{132, 263}));
+    policy.PremiumPayingTerm = 6;
+    policy.Term = 15;
+    EXPECT_EQ(MakePlan(178)->GetDABRate(policy, 3), 2.05);
+    for (const auto& [age, years] : {std::pair(0, 5), {3, 2}, {4, 2}, {10, 2}, {11, 1}, {12, 0}})
+        EXPECT_EQ(MakePlan(184)->GetBonusCalcDate(Policy(age, 15, 0)), QDate(2005 + years, 6, 1)) << age;
+}
+
+TEST_F(ChildrensIncome, Waivers)
+{
+    const struct {
+        int plan, child, proposer, term, offered;    // paid for ten years of fifteen
+        Messages messages;
+    } cases[] = {{178, 5, 35, 10, 10, {}},   {178, 5, 35, 9, 10, {84, 84}}, {178, 18, 35, 10, 0, {143, 143, 143}},
+                 {178, 5, 56, 10, 0, {145}}, {184, 5, 60, 10, 10, {}},      {185, 5, 35, 12, 10, {84, 84}}};
+    for (const auto& c : cases) {
+        TPolicyDetail policy = Policy(c.child, 15, 1'00'000);
+        policy.PremiumPayingTerm = 10;
+        policy.ProposerBirthDate = policy.DOC.addYears(-c.proposer);
+        const TRider waiver{.RiderInternalNo = 2, .RiderTerm = c.term, .RiderPremiumPayingTerm = c.term, .HolderBirthDate = policy.HolderBirthDate};
+        EXPECT_EQ(MakePlan(c.plan)->GetRiderDefaultTerm(policy, waiver), c.offered) << c.plan << ' ' << c.proposer;
+        EXPECT_EQ(MakePlan(c.plan)->ValidateRider(policy, waiver), c.messages) << c.plan << ' ' << c.proposer;
+    }
+    TPolicyDetail policy = Policy(5, 15, 1'00'05'000);
+    policy.ProposerBirthDate = policy.DOC.addYears(-35);
+    EXPECT_EQ(MakePlan(178)->CheckRiderSA(policy, {.RiderInternalNo = 2, .HolderBirthDate = policy.HolderBirthDate}), 144);
+
+    db->Run(
+        "insert into TermRider (TermRiderInternalNo, PlanInternalNo, Term, MinimumAge, MaximumAge, TermRiderRate) values (1, 113, 13, 30, 35, 2.5)");
+    ForgetTariff();
+    policy.SumAssured = 2'00'000;
+    EXPECT_EQ(MakePlan(113)->CalcRiderPremium(policy, {.RiderInternalNo = 1}), 57);    // 2.5 less 3 % and 1 ‰, on 40,000
+    policy.ProposerBirthDate = {};
+    EXPECT_EQ(MakePlan(113)->CalcRiderPremium(policy, {.RiderInternalNo = 1}), 0);
 }
 
 }

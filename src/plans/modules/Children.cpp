@@ -1,7 +1,9 @@
 #include "core/Amounts.h"
+#include "core/Modes.h"
 #include "plans/Modules.h"
 #include "plans/RiderYears.h"
 #include "plans/Timeline.h"
+#include "plans/modules/Children.h"
 #include "plans/modules/Rebates.h"
 #include "platform/data/Dates.h"
 #include <cmath>
@@ -9,17 +11,10 @@
 namespace plans {
 namespace {
 
-// The life insured is a child, the proposer a parent.
-PlanTraits Plan159()
+// Pays while the child studies; the risk begins some years after entry.
+PlanTraits ForStudies(int planNo)
 {
-    PlanTraits t = Traditional(159);
-    t.modeRebate = LowModeRebate();
-    t.sumRebate = {{{.sum = {2'00'000, Most}}, -1}};
-    t.sumChecks = {
-        {114, Of::SumAssured, Is::NotMultiple, {25'000}}, {42, Of::SumAssured, Is::Below, {1'00'000}}, {59, Of::SumAssured, Is::Above, {25'00'000}}};
-    t.sumChoices = "100000,200000";
-    t.backdating = Backdating::LessOne;
-
+    PlanTraits t = Traditional(planNo);
     t.riskStart = {{{.age = {0, 4}}, {.untilAge = 7}}, {{.age = {5, 10}}, {.years = 2}}};
     t.vesting = {.form = Vesting::AtAge, .age = 18, .onBirthday = true};
     t.periodicPayouts = true;
@@ -27,14 +22,31 @@ PlanTraits Plan159()
     t.maturity = {.percent = 0, .parts = WithAdditions | WithLoyalty};
     t.death.parts = WithAdditions | WithLoyalty;
     t.death.lapsed = Death::SurrenderValue;
-    t.gsv = {.form = GuaranteedValue::TwoPhases,
-             .percent = {{{}, 30}},
-             .single = {{{}, 90}},
-             .beforeRisk = {{{}, 90}},
-             .interim = false,
-             .benefits = 100,
-             .lines = GuaranteedValue::NoLines};
+    t.gsv = ByPhases();
+    t.gsv.interim = false;
+    t.gsv.benefits = 100;
+    t.ForRider(2, [&](RiderRow& r) { r.ratePlan = planNo; });
+    return t;
+}
 
+PlanTraits Plan113()
+{
+    PlanTraits t = ForStudies(113);
+    t.sumChecks = {{1, Of::SumAssured, Is::Below, {25'000}}};
+    t.yearsFromRisk = true;
+    t.death.loyaltyYears = Death::Begun;
+    return t;
+}
+
+PlanTraits Plan159()
+{
+    PlanTraits t = ForStudies(159);
+    t.modeRebate = LowModeRebate();
+    t.sumRebate = {{{.sum = {2'00'000, Most}}, -1}};
+    t.sumChecks = {
+        {114, Of::SumAssured, Is::NotMultiple, {25'000}}, {42, Of::SumAssured, Is::Below, {1'00'000}}, {59, Of::SumAssured, Is::Above, {25'00'000}}};
+    t.sumChoices = "100000,200000";
+    t.backdating = Backdating::LessOne;
     t.ForRider(1, [](RiderRow& r) {    // on the proposer's life, until the child is 18
         r.ratePlan = 159;
         r.anyPpt = Never;
@@ -53,13 +65,12 @@ PlanTraits Plan159()
         r.offeredPpt = [](const RiderYears& y) { return y.policyPpt; };
         r.checkTerm = [](const RiderYears& y) { return y.term == 18 - y.age ? 0 : 85; };
     });
-    t.ForRider(2, [](RiderRow& r) { r.ratePlan = 159; });
     return t;
 }
 
 class TDMPlan159 : public TDMPlan {
 public:
-    TDMPlan159() : TDMPlan(Plan159()) {}
+    explicit TDMPlan159(PlanTraits traits = Plan159()) : TDMPlan(std::move(traits)) {}
 
     Money CalcSurvivalBenefit(const BenefitArgs& args) const override
     {
@@ -73,7 +84,7 @@ public:
         if (args.AsOnDate < GetBonusCalcDate(args)) return {};
         const Timeline t(args, traits);
         Money value = RoundAmount(Percent(CalcPaidUpValue(args), GetSpecialSurrenderFactor(args, t.factorDate)));
-        for (const Flow& payout : Payouts(args)) value -= payout.Amount.ToDouble() * std::pow(1.05, payout.Date.daysTo(args.AsOnDate) / 180.0);
+        for (const Flow& payout : Payouts(args)) value -= payout.Amount.ToDouble() * Growth(payout.Date, args.AsOnDate);
         return std::max(value, Money());
     }
     Money CalcRiderPremium(const TPolicyDetail& policy, const TRider& rider, Working& working) const override
@@ -83,6 +94,9 @@ public:
         onProposer.HolderBirthDate = policy.ProposerBirthDate;
         return policy.ProposerBirthDate.isValid() ? TDMPlan::CalcRiderPremium(policy, onProposer, working) : Money();
     }
+
+protected:
+    virtual double Growth(QDate from, QDate to) const { return std::pow(1.05, from.daysTo(to) / 180.0); }
 
 private:
     // Up to the as-on date, as long as premiums were paid.
@@ -96,6 +110,28 @@ private:
         }
         return payouts;
     }
+};
+
+class TDMPlan113 : public TDMPlan159 {
+public:
+    TDMPlan113() : TDMPlan159(Plan113()) {}
+
+    // The Term Rider is a fifth of the sum on the proposer's life, until the child is 18.
+    Money CalcRiderPremium(const TPolicyDetail& policy, const TRider& rider, Working& working) const override
+    {
+        if (rider.RiderInternalNo != 1) return TDMPlan159::CalcRiderPremium(policy, rider, working);
+        const int age = GetAgeOnDate(true, policy.ProposerBirthDate, policy.DOC), term = 18 - GetAgeOnDate(false, policy.HolderBirthDate, policy.DOC);
+        const auto rows = Rows<tariff::TermRider>(113, term);
+        const auto found = std::ranges::find_if(rows, [&](const auto& row) { return row.Age.Has(age); });
+        if (!age || found == rows.end()) return {};
+        TPolicyDetail covered = policy;
+        covered.SumAssured = Percent(policy.SumAssured, 20);
+        const Money rate = found->TermRiderRate, rebate = CalcModeRebate(policy.Mode, rate) + GetSARebate(covered, rate);
+        return Money::MulDiv(rate + rebate, covered.SumAssured, 1'000) / std::max(GetInstalmentsInYears(policy.Mode, 1), 1);
+    }
+
+protected:
+    double Growth(QDate from, QDate to) const override { return std::pow(1.06, WholeMonthsApart(to, from) / 6.0); }
 };
 
 // On the proposer's life for a child: a tenth of the sum assured is paid every year after his death.
@@ -240,6 +276,9 @@ private:
 };
 }
 
-Modules ChildrenPlans() { return {{159, New<TDMPlan159>}, {807, Data<Plan807>}, {832, New<TDMPlan832>}, {834, New<TDMPlan834>}}; }
+Modules ChildrenPlans()
+{
+    return {{113, New<TDMPlan113>}, {159, New<TDMPlan159>}, {807, Data<Plan807>}, {832, New<TDMPlan832>}, {834, New<TDMPlan834>}};
+}
 
 }
