@@ -12,12 +12,6 @@ using Rate = tariff::Bonus;
 
 const QDate April1973(1973, 4, 1), April2002(2002, 4, 1);
 
-QDate VestedUpTo()    // by the insurer's last declaration
-{
-    const auto& company = Rows<tariff::Company>("LIC");
-    return company.empty() ? QDate() : company.front().BonusVestedUpto;
-}
-
 QDate InYear(QDate date, int year) { return date.addYears(year - date.year()); }
 }
 

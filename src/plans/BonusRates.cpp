@@ -2,6 +2,12 @@
 
 namespace plans {
 
+QDate VestedUpTo()
+{
+    const auto& company = Rows<tariff::Company>("LIC");
+    return company.empty() ? QDate() : company.front().BonusVestedUpto;
+}
+
 BonusRates::Rows BonusRates::Declared(const QString& type, int revision, int term, Money sum)
 {
     Rows found;

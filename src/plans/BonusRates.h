@@ -3,6 +3,8 @@
 
 namespace plans {
 
+QDate VestedUpTo();    // by the insurer's last declaration
+
 // The bonus rates, ‰ a year, for policies of a term and a sum that began on a date.
 class BonusRates {
 public:

@@ -14,6 +14,7 @@ std::unique_ptr<TDMPlan> MakePlan(int planNo)
                  BestPricePlans,
                  BonusPensionPlans,
                  CancerCoverPlans,
+                 BonusOnPremiumPlans,
                  ChildrenPlans,
                  ChildrensIncomePlans,
                  ConvertiblePlans,

@@ -20,6 +20,7 @@ Modules AnnuityPlans();
 Modules BestPricePlans();
 Modules BonusPensionPlans();
 Modules CancerCoverPlans();
+Modules BonusOnPremiumPlans();
 Modules ChildrenPlans();
 Modules ChildrensIncomePlans();
 Modules ConvertiblePlans();
