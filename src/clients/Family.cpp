@@ -1,6 +1,7 @@
 #include "clients/Family.h"
 #include "clients/Address.h"
 #include "clients/Masters.h"
+#include "clients/Person.h"
 #include "core/LookUps.h"
 #include "ledger/Deletes.h"
 #include "ledger/Ledger.h"
@@ -65,13 +66,9 @@ Entity Family()
             .check = [](Row family) { Refuse(!family.Has("PrintName"), "Print Name cannot be blank", family.Has("Name") ? "PrintName" : "Name"); },
             .rules = {{{"Name"},
                        [](Row family) {
-                           if (!family.Woke("Name") || family.Has("PrintName")) return;
-                           family["PrintName"] = family["ContactPerson"] = family.Value("Name");
+                           if (family.Woke("Name") && !family.Has("PrintName")) family["ContactPerson"] = family.Value("Name");
                        }},
-                      {{"Salutation"},
-                       [](Row family) {
-                           if (family.Woke("Salutation")) family["PrintName"] = (family.Text("Salutation") + ' ' + family.Text("Name")).trimmed();
-                       }},
+                      PrintedName("Family"),
                       Pins("Address")},
             .remove = ledger::spdFamily,
             .pages = {{"Family Information",

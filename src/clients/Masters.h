@@ -9,3 +9,4 @@ Entity Company();
 Entity CompanyPACode();
 Entity Family();
 Entity Member();
+Entity ProspectiveClient();

@@ -1,5 +1,6 @@
 #include "clients/MemberRules.h"
 #include "clients/Address.h"
+#include "clients/Person.h"
 #include "core/LookUps.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Ask.h"
@@ -67,9 +68,8 @@ void FollowName(Row member)
                                                        {{"name", member.Value("Name")}});
     if (!prospect.isNull() && prospect != member.Value("MemberInternalNo")) {
         if (!ask->Yes(member.Text("Name") + " is not a client. Do You want to convert to client ?")) throw Abort{};
-        return member.OpenOther(prospect);
+        member.OpenOther(prospect);
     }
-    if (!member.Has("PrintName")) member["PrintName"] = (member.Text("Salutation") + ' ' + member.Text("Name")).trimmed();
 }
 
 void FollowBirthDate(Row member)
@@ -101,10 +101,7 @@ std::vector<Rule> MemberRules()
                     }};
     };
     return {{{"Name"}, FollowName},
-            {{"Salutation"},
-             [](Row member) {
-                 if (member.Woke("Salutation")) member["PrintName"] = (member.Text("Salutation") + ' ' + member.Text("Name")).trimmed();
-             }},
+            PrintedName("Member"),
             {{"BirthDate"}, FollowBirthDate},
             {{"Client.Married"},
              [](Row client) {

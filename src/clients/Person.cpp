@@ -3,6 +3,14 @@
 #include "platform/data/Screens.h"
 #include "platform/system/Ask.h"
 
+Rule PrintedName(const QString& set)
+{
+    return {{set + ".Name", set + ".Salutation"}, [](Row person) {
+                if (person.Has("Name") && (person.Woke("Salutation") || (person.Woke("Name") && !person.Has("PrintName"))))
+                    person["PrintName"] = (person.Text("Salutation") + ' ' + person.Text("Name")).trimmed();
+            }};
+}
+
 Pick Person(const QString& question, bool clientsOnly)
 {
     return {"Member", question, "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name",

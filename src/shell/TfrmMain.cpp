@@ -37,7 +37,10 @@
 namespace {
 constexpr int WideEnough = 1500;    // for the favourites to stand beside the page
 
-std::vector<Entity> Entities() { return {Agency(), Branch(), Caption(), Company(), CompanyPACode(), Family(), Member(), Policy()}; }
+std::vector<Entity> Entities()
+{
+    return {Agency(), Branch(), Caption(), Company(), CompanyPACode(), Family(), Member(), ProspectiveClient(), Policy()};
+}
 
 // The desktop's own.
 void StartCalculator()

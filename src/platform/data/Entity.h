@@ -144,7 +144,7 @@ struct List {
     QString caption{};    // of the register; without it the entity's own
     QString title{};      // "Short Caption": what the letters filter by
     QString all{};        // "Short Captions": all of them
-    QString sql{};        // with the parameter :sprmName it has letters
+    QString sql{};        // with the parameter :sprmName it has letters; :today is today
     Fields columns{};
     std::vector<Button> buttons{};
     QStringList favourites{};
@@ -190,8 +190,8 @@ public:
     void FormShowRecord(const QVariant& key);
     void FormSave();
     void FormDelete();
-    // The user named another stored record: shows it, after a question when this one has other changes than in `column`. False: No.
-    bool ShowOther(const QVariant& other, const QString& column);
+    // The user named another stored record: shows it, after a question when this one has other changes than in `field`. False: No.
+    bool ShowOther(const QVariant& other, const QString& field);
 
     const QVariant& Key() const { return key; }    // of the stored record on show; null for a new one
     bool IsNew() const { return key.isNull(); }
@@ -227,7 +227,7 @@ private:
     void StartRow(Part& part, Row row);
     void Open(Part& part, const QVariant& of);
     void Complete();
-    bool MayLeave(const QString& column) const;
+    bool MayLeave(const QString& field) const;
     void Change(Row row, const QString& column, const QVariant& old);
     void RunRules();
     void ShowRules();

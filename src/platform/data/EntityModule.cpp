@@ -340,23 +340,24 @@ void EntityModule::FormDelete()
     }
 }
 
-// Asks when the stored record on show has other changes than in this column of the main set.
-bool EntityModule::MayLeave(const QString& column) const
+// Asks when the stored record on show has other changes than in this field.
+bool EntityModule::MayLeave(const QString& field) const
 {
     bool otherChanges = false;
     for (const auto& part : parts)
         for (const Row row : part->set->Rows())
             for (int c = 0; c < part->set->columnCount(); ++c) {
                 const QString& name = part->set->ColumnName(c);
-                otherChanges |= !row.IsNew() && part->set->Stored(c) && row.Changed(name) && !(part.get() == main && name == column);
+                const bool isField = part->set.get() == &SetOf(field) && name == ColumnOf(field);
+                otherChanges |= !row.IsNew() && part->set->Stored(c) && row.Changed(name) && !isField;
             }
     return IsNew() || !otherChanges || ask->Yes("Changes were made. Do you really want to open the other record");
 }
 
-bool EntityModule::ShowOther(const QVariant& other, const QString& column)
+bool EntityModule::ShowOther(const QVariant& other, const QString& field)
 {
     if (other == key) return true;
-    if (!MayLeave(column)) return false;
+    if (!MayLeave(field)) return false;
     FormShowRecord(other);
     return true;
 }
@@ -457,7 +458,8 @@ void EntityModule::OpenSame(const QString& column)
 void EntityModule::OpenOther(const QVariant& other)
 {
     if (!wave || wave->showing || other == key) return;
-    if (!MayLeave(wave->steps.front().column)) throw Abort{};
+    const Wave::Step& typed = wave->steps.front();
+    if (!MayLeave(typed.set + '.' + typed.column)) throw Abort{};
     wave->other = other;
 }
 

@@ -180,7 +180,7 @@ void TextEditor::EnterName(const QString& typed)
     const int line = typed.isEmpty() ? -1 : box->Chosen();
     const QVariant key = line >= 0 ? names.Key(line) : QVariant();
     if (key.isNull() || key == place.module.Key()) return row.Set(ColumnName(), typed);
-    place.module.ShowOther(key, ColumnName());
+    place.module.ShowOther(key, field.column);
 }
 
 void TextEditor::EnterPick(const QString& typed)

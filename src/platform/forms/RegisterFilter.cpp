@@ -31,6 +31,13 @@ QDate RegisterFilter::First() const { return by == Month ? QDate(year, chosen - 
 
 Values RegisterFilter::Parameters() const
 {
+    Values values = Chosen();
+    if (list.sql.contains(":today")) values.push_back({"today", Today()});
+    return values;
+}
+
+Values RegisterFilter::Chosen() const
+{
     const QDate first = by == Month || by == Year ? First() : QDate();
     switch (by) {
     case Letter: return {{"sprmName", chosen ? texts[chosen] + '%' : QString("%")}};

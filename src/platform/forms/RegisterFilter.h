@@ -33,6 +33,7 @@ private:
     enum By { Nothing, Letter, Digit, Month, Year };
     std::vector<QRect> Places() const;
     int At(const QPoint& at) const;
+    Values Chosen() const;
     QDate First() const;
 
     const List list;
