@@ -2,6 +2,7 @@
 #include "clients/Family.h"
 #include "clients/Masters.h"
 #include "clients/MemberRules.h"
+#include "clients/MemberTools.h"
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
 #include "platform/data/Screens.h"
@@ -166,5 +167,7 @@ Entity Member()
                              {"Email", "Email"},
                              {"Annual Income", "AnnualIncome"},
                              {"Aadhar", "AadharNo", Hidden}},
-                 .buttons = {{.caption = "&Change Family", .icon = "family", .ticked = ChangeFamily}}}};
+                 .buttons = {{.caption = "&Transfer", .press = TransferMember, .icon = "right"},
+                             {.caption = "&Swap First,Last Name", .press = SwapNames, .icon = "update"},
+                             {.caption = "&Change Family", .icon = "family", .ticked = ChangeFamily}}}};
 }

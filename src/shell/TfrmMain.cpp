@@ -1,5 +1,6 @@
 #include "shell/TfrmMain.h"
 #include "clients/Masters.h"
+#include "clients/Related.h"
 #include "clients/Policy.h"
 #include "core/StartUp.h"
 #include "ledger/Ledger.h"
@@ -63,6 +64,7 @@ TfrmMain::TfrmMain()
     setWindowTitle("Trivenska");
     setObjectName("frmMain");
     for (Entity& entity : Entities()) screens.Add(std::move(entity));
+    screens.related = [this](const QString& entity, Row shown) { return RelatedRecord(screens, entity, shown); };
     screens.showPage = [this](const Entity& entity) {
         const BusyCursor busy;
         pages->Show("frm" + entity.name, [&] { return new Register(*db, entity, screens); });

@@ -1,4 +1,5 @@
 #include "clients/Masters.h"
+#include "clients/Related.h"
 #include "ledger/Ledger.h"
 #include "platform/forms/Grid.h"
 #include "platform/forms/Keys.h"
@@ -18,7 +19,7 @@ protected:
     {
         ApplyLook(*qApp);
         ledger::Attach(*db);
-        for (auto entity : {Family, Member}) screens.Add(entity());
+        for (auto entity : {Family, Member, ProspectiveClient}) screens.Add(entity());
     }
     std::unique_ptr<Register> Open(const QString& entity)
     {
@@ -157,4 +158,34 @@ TEST_P(FamilyBook, AMemberIsFoundChangedAndMoved)
     EXPECT_EQ(familyOf(13), "More");
     EXPECT_EQ(Names(*families), QStringList());
     KeepPicture(*families, "Family-register");
+}
+
+TEST_P(FamilyBook, ARefusedNameIsTypedWhereItStands)
+{
+    Put(*db, "Family", {{"FamilyInternalNo", 1}, {"Name", "Patil"}, {"AddressInternalNo", 1}});
+    Put(*db, "Address", {{"AddressInternalNo", 1}});
+    for (int key : {11, 12, 13}) {
+        const QString name = key == 11 ? "Anu Patil" : "Vijay Patil";
+        Put(*db, "Member", {{"MemberInternalNo", key}, {"Name", name}, {"PrintName", name}, {"FamilyInternalNo", 1}});
+        Put(*db, "Client", {{"MemberInternalNo", key}, {"OfficeAddressInternalNo", 1}, {"PermanentAddressInternalNo", 1}});
+    }
+    auto members = Open("Member");
+    InNextWindow([&] {
+        PressKey(Qt::Key_Space);
+        PressButton(Qt::Key_S);
+        EXPECT_EQ(answers.said.last(), "New Name : Patil Vijay has become duplicate");
+        EXPECT_EQ(Focused(), "NewName");
+        PressKey(Qt::Key_End);
+        TypeText(" B.");
+        PressButton(Qt::Key_S);
+    });
+    PressButton(Qt::Key_S);
+    EXPECT_EQ(answers.said.last(), "Name changed Successfully");
+    PressKey(Qt::Key_P, Qt::ControlModifier);
+    EXPECT_EQ(Names(*members), (QStringList{"Patil Anu", "Patil Vijay", "Patil Vijay B."})) << "the register has read the new names";
+
+    // What the Go menu of the member's dialog opens.
+    const Row member = members->findChild<Grid*>()->Current();
+    EXPECT_EQ(RelatedRecord(screens, "Family", member), 1);
+    EXPECT_TRUE(RelatedRecord(screens, "ProspectiveClient", member).isNull());
 }

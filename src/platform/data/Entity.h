@@ -162,13 +162,14 @@ struct Entity {
     std::vector<Rule> rules{};
     std::function<void(Database&, const QVariant& key)> remove{};
     std::function<void(Row)> saved{};    // tells the user what followed
-    std::function<void(Row)> save{};     // without tables: what Save does
+    std::function<void(Row)> save{};     // no record is edited: what Save does with the fields, and with all the rows of the tables
     std::vector<Page> pages{};
     List list{};
     std::function<print::Report(Row)> report{};                          // no tables but a report: a setting panel
     std::function<std::unique_ptr<EntityModule>(Database&)> module{};    // where it has a class of its own
 
     const Table* MainTable() const;
+    bool HasRecord() const { return !tables.empty() && !save; }
 };
 
 // Stops a save or a rule with a message.
@@ -223,6 +224,7 @@ private:
     struct Wave;
     Part* Find(const QString& name) const;
     void MakeSettings();
+    void MakeSet(Part& part, const QString& sql);
     void Link(Part& part);
     void StartRow(Part& part, Row row);
     void Open(Part& part, const QVariant& of);

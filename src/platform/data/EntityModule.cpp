@@ -1,6 +1,7 @@
 #include "platform/data/Entity.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
+#include <QScopedValueRollback>
 
 // A set of the module and how it hangs together with the others: rows before the main one are referred to (an address, the
 // document's header), rows after it refer to it, to each other, or are referred to by one that does (a client's office).
@@ -94,7 +95,7 @@ QString CaptionIn(const Fields& fields, const QString& set, const QString& colum
 
 EntityModule::EntityModule(Database& db, Entity declared) : entity(std::move(declared)), db(db)
 {
-    if (entity.tables.empty()) {
+    if (!entity.HasRecord()) {
         MakeSettings();
         return;
     }
@@ -137,6 +138,11 @@ void EntityModule::MakeSettings()
     };
     for (const Page& page : entity.pages) add(page.fields);
     main->set->newRow = entity.newRow;
+    for (const Table& table : entity.tables) {
+        parts.push_back(std::make_unique<Part>());
+        parts.back()->table = table;
+        MakeSet(*parts.back(), "select * from " + table.name + (table.where.isEmpty() ? QString() : " where " + table.where));
+    }
 }
 
 // Finds how the set hangs together with the others and makes it.
@@ -171,12 +177,22 @@ void EntityModule::Link(Part& part)
         if (&p == main || p.companion || p.other == main) return (p.companion || &p == main ? p.KeyColumn() : p.link) + " = :key";
         return p.link + " in (select " + p.other->KeyColumn() + " from " + p.other->table.name + " where " + condition(*p.other) + ')';
     };
-    part.set = std::make_unique<RecordSet>(db, QString(), part.table.name, part.table.match);
-    part.set->SetSql("select * from " + part.table.name + " where " + condition(part) +
-                     (part.table.where.isEmpty() ? QString() : " and " + part.table.where) +
-                     (part.companion || &part == main ? QString() : " order by " + order.join(", ")));
-    for (const auto& [name, type] : part.table.figures) part.set->AddColumn(name, type);
+    MakeSet(part, "select * from " + part.table.name + " where " + condition(part) +
+                      (part.table.where.isEmpty() ? QString() : " and " + part.table.where) +
+                      (part.companion || &part == main ? QString() : " order by " + order.join(", ")));
     part.set->writesUntouched = part.companion || &part == main || part.table.always;
+    part.set->newRow = [this, &part](Row row) {
+        const bool was = std::exchange(quiet, true);
+        StartRow(part, row);
+        quiet = was;
+        if (!quiet) Change(row, {}, {});
+    };
+}
+
+void EntityModule::MakeSet(Part& part, const QString& sql)
+{
+    part.set = std::make_unique<RecordSet>(db, sql, part.table.name, part.table.match);
+    for (const auto& [name, type] : part.table.figures) part.set->AddColumn(name, type);
     part.set->beforePost = part.table.check;
     part.set->beforeRemove = part.table.checkRemove;
     part.set->host = this;
@@ -184,12 +200,6 @@ void EntityModule::Link(Part& part)
         for (const Page& page : entity.pages)
             if (const QString caption = CaptionIn(page.fields, part.Name(), column, &part == main); !caption.isEmpty()) return caption;
         return ColumnCaption(column);
-    };
-    part.set->newRow = [this, &part](Row row) {
-        const bool was = std::exchange(quiet, true);
-        StartRow(part, row);
-        quiet = was;
-        if (!quiet) Change(row, {}, {});
     };
     part.set->afterRemove = [this](Row row) { Change(row, {}, {}); };
     part.set->changed = [this](Row row, const QString& column, const QVariant& old) { Change(row, column, old); };
@@ -297,7 +307,10 @@ void EntityModule::FormSave()
 {
     const Row row = main->set->Current();
     if (entity.check) entity.check(row);
-    if (entity.tables.empty()) return entity.save(row);
+    if (!entity.HasRecord()) {
+        const QScopedValueRollback silent(quiet, true);
+        return entity.save(row);
+    }
     quiet = true;
     for (auto& part : parts)    // a companion that was missing
         if (part->companion && part->other->set->Count() > 0 && part->set->Count() > 0)

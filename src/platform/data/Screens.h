@@ -47,8 +47,8 @@ public:
     // `Saved()` is its key.
     using Begin = std::function<void(EntityModule&)>;
     virtual bool Edit(const QString& entity, const QVariant& key = {}, const QString& typed = {}, const Begin& begin = {}) = 0;
-    // A small dialog without a record, which does what its entity's `save` says. It closes then, or stays for the next time.
-    virtual void Fill(const Entity&, bool /*stays*/ = false) {}
+    // A dialog without a record, which does what its entity's `save` says. It closes then, or stays for the next time.
+    virtual void Fill(const Entity&, bool /*stays*/ = false, const Begin& = {}) {}
     // A menu at the mouse. The line chosen, or -1.
     virtual int Choose(const QStringList&) { return -1; }
     const QVariant& Saved() const { return saved; }

@@ -101,7 +101,7 @@ bool Editor::TakeOver()
     return false;
 }
 
-void Editor::Refuse()
+void Editor::Refuse(const QString&)
 {
     look::SetRefused(control, true);
     setFocus(Qt::TabFocusReason);

@@ -22,7 +22,7 @@ public:
     void Show(Row row);
     // Writes what was typed into the record. False: refused; it stays in the box, marked red, until it is changed.
     virtual bool TakeOver();
-    void Refuse();    // marks it, and the user goes on here
+    virtual void Refuse(const QString& cell = {});    // marks it, and the user goes on here; `cell`: in this column of the current line
     virtual bool IsTyped() const { return typed; }
     virtual void Forget() { typed = false; }    // what was typed: another record comes
     // The field may be changed as the record stands.

@@ -31,7 +31,7 @@ EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* pare
         menu.exec(go->mapToGlobal(QPoint(0, -menu.sizeHint().height())));
     });
 
-    const bool hasRecord = !entity.tables.empty();
+    const bool hasRecord = entity.HasRecord();
     go->setVisible(hasRecord);
     pages->SetButtons(hasRecord ? std::vector<QWidget*>{save, cancel, go} : std::vector<QWidget*>{save, cancel});
 
@@ -69,7 +69,7 @@ void EntityDialog::SetName(const QString& typed)
 void EntityDialog::Begin()
 {
     pages->Forget();
-    save->setText(Tr(module->entity.tables.empty() ? "&Save" : module->IsNew() ? "&Add" : "S&ave"));
+    save->setText(Tr(!module->entity.HasRecord() ? "&Save" : module->IsNew() ? "&Add" : "S&ave"));
     pages->Follow();
     if (!isVisible()) {
         const QSize room = screen()->availableSize() - QSize(40, 60), wanted = sizeHint();
@@ -127,7 +127,7 @@ bool EntityDialog::focusNextPrevChild(bool next)
 
 void EntityDialog::contextMenuEvent(QContextMenuEvent* event)
 {
-    if (module->entity.tables.empty()) return;
+    if (!module->entity.HasRecord()) return;
     QMenu menu;
     FillGoMenu(menu);
     menu.exec(event->globalPos());

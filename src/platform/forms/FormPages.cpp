@@ -110,11 +110,13 @@ int FormPages::PageAfter(int page, int step) const
 
 void FormPages::GoTo(const QString& column)
 {
-    for (size_t i = 0; i < forms.size() && !column.isEmpty(); ++i)
-        if (Editor* editor = forms[i]->Find(column)) {
-            tabs->setCurrentIndex(int(i));
-            return editor->Refuse();
-        }
+    if (column.isEmpty()) return;
+    for (const QString& name : {column, column.section('.', 0, 0)})    // else a column of lines: "SubAgency.Name"
+        for (size_t i = 0; i < forms.size(); ++i)
+            if (Editor* editor = forms[i]->Find(name)) {
+                tabs->setCurrentIndex(int(i));
+                return editor->Refuse(EntityModule::ColumnOf(column));
+            }
 }
 
 bool FormPages::Takes(QKeyEvent& event)

@@ -106,12 +106,14 @@ bool GridCells::LeaveLine()
         Close();
         return Try([&] { set.Remove(row); });
     }
-    return Try([&] { set.Post(row); },
-               [&](const QString& name) {
-                   const Fields& columns = lines.Columns();
-                   const auto at = std::find_if(columns.begin(), columns.end(), [&](const Field& f) { return f.column == name; });
-                   Open(line, at == columns.end() ? std::max(0, currentIndex().column()) : int(at - columns.begin()));
-               });
+    return Try([&] { set.Post(row); }, [&](const QString& name) { OpenCell(row, name); });
+}
+
+void GridCells::OpenCell(Row row, const QString& column)
+{
+    const Fields& columns = lines.Columns();
+    const auto at = std::find_if(columns.begin(), columns.end(), [&](const Field& f) { return f.column == column; });
+    Open(lines.LineOf(set.IndexOf(row)), at == columns.end() ? std::max(0, currentIndex().column()) : int(at - columns.begin()));
 }
 
 bool GridCells::AddLine()
@@ -245,7 +247,17 @@ LinesEditor::LinesEditor(const Field& field, const Place& place, GridCells* cell
     connect(cells, &GridCells::Refused, this, &Editor::Refused);
 }
 
-QSize LinesEditor::sizeHint() const { return {std::min(cells->Header().length() + 2, 880), minimumHeight()}; }
+void LinesEditor::Refuse(const QString& cell)
+{
+    if (const Row row = place.module.Set(field.column).Current()) cells->OpenCell(row, cell);
+}
+
+QSize LinesEditor::sizeHint() const
+{
+    const int most = 14;
+    return {std::min(cells->Header().length() + 2, 880),
+            std::max(minimumHeight(), look::HeaderHeight() + std::min(place.module.Set(field.column).Count(), most) * look::RowHeight())};
+}
 
 void LinesEditor::paintEvent(QPaintEvent*)
 {

@@ -14,6 +14,7 @@ public:
 
     void Follow();      // after a change of the record
     bool TakeOver();    // what is being typed, and its line. False: refused, and the cell is open
+    void OpenCell(Row row, const QString& column);
     void Forget();
     bool IsTyped() const { return editor && editor->IsTyped(); }
 
@@ -52,6 +53,7 @@ class LinesEditor : public Editor {
 public:
     LinesEditor(const Field& field, const Place& place, QWidget* parent);
     bool TakeOver() override { return cells->TakeOver(); }
+    void Refuse(const QString& cell) override;
     bool IsTyped() const override { return cells->IsTyped(); }
     void Forget() override { cells->Forget(); }
     QSize sizeHint() const override;

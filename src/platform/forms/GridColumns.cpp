@@ -79,14 +79,15 @@ int GridColumns::RoomToType(int c) const
     const Field& field = lines.Columns()[size_t(c)];
     const int index = lines.Set() ? lines.Set()->ColumnIndex(field.column) : -1;
     const Column* stored = index < 0 ? nullptr : lines.Set()->Stored(index);
-    if (!stored) return 0;
     const double letter = TheRuler().Width("n");
+    const auto textOf = [&](int length) { return int(std::min(length ? length : 24, 24) * letter * 0.8) + beside; };
+    if (!stored) return index < 0 || lines.Set()->Table().isEmpty() || lines.ColumnType(c) != Type::Text ? 0 : textOf(0);    // a figure of its own
     double widest = 0;
     for (const auto& [text, code] : field.codes) widest = std::max(widest, TheRuler().Width(text));
     if (field.pick) return int(20 * letter);
     if (!field.codes.empty()) return int(widest) + 40;
     switch (stored->type) {
-    case Type::Text: return int(std::min(stored->length ? stored->length : 24, 24) * letter * 0.8) + beside;
+    case Type::Text: return textOf(stored->length);
     case Type::Money: return int(TheRuler().Width("99,99,999.00")) + beside;
     case Type::Date: return int(TheRuler().Width("28/08/2028")) + 40;
     default: return 0;

@@ -46,11 +46,12 @@ bool ScreenWindows::Edit(const QString& name, const QVariant& key, const QString
     return true;
 }
 
-void ScreenWindows::Fill(const Entity& form, bool stays)
+void ScreenWindows::Fill(const Entity& form, bool stays, const Begin& begin)
 {
     EntityDialog dialog(*this, form, QApplication::activeWindow());
     dialog.closeOnSave = !stays;
     dialog.FormRefresh();
+    if (begin) begin(dialog.Module());
     dialog.exec();
 }
 

@@ -11,7 +11,7 @@ public:
     void ShowReport(const QString& name, const QVariant& record = {}) override;
     void Preview(const Entity& report) override;
     bool Edit(const QString& entity, const QVariant& key = {}, const QString& typed = {}, const Begin& begin = {}) override;
-    void Fill(const Entity& form, bool stays = false) override;
+    void Fill(const Entity& form, bool stays = false, const Begin& begin = {}) override;
     int Choose(const QStringList& lines) override;
 
     std::function<void(const Entity&)> showPage;
