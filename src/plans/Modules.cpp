@@ -25,6 +25,7 @@ std::unique_ptr<TDMPlan> MakePlan(int planNo)
                  FundAccountPlans,
                  GuaranteedAdditionPlans,
                  GuaranteedMaturityPlans,
+                 GuaranteedPensionPlans,
                  HealthPlans,
                  IncomeForLifePlans,
                  JointLifePlans,

@@ -31,6 +31,7 @@ Modules EndowmentPlans();
 Modules FundAccountPlans();
 Modules GuaranteedAdditionPlans();
 Modules GuaranteedMaturityPlans();
+Modules GuaranteedPensionPlans();
 Modules HealthPlans();
 Modules IncomeForLifePlans();
 Modules JointLifePlans();
