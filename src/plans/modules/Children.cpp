@@ -1,9 +1,9 @@
+#include "plans/modules/Children.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
 #include "plans/Modules.h"
 #include "plans/RiderYears.h"
 #include "plans/Timeline.h"
-#include "plans/modules/Children.h"
 #include "plans/modules/Rebates.h"
 #include "platform/data/Dates.h"
 #include <cmath>
