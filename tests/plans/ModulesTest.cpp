@@ -52,6 +52,10 @@ protected:
             for (const int age : {5, 30, 50}) members << row(plan, 9, age, 0, 0, 2500, "P") + "\t1900-01-01\t9999-12-31";
         AddRows("RiderPremium", members);
         AddRows("BasicPremium905", {"CancerCoverOption\tTerm\tAge\tRate\tFemaleRate", row(1, LivesOf(*MakePlan(905))[1].term, 30, 2, 3)});
+        QStringList withDependant{"PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tChildAgeFrom\tChildAgeTo\tAmount\tClass1\tStartDate\tEndDate"};
+        for (const auto& [age, term] : LivesOf(*MakePlan(114))) withDependant << row(114, 35, term, term, 0, 99, 50, 1) + "\t1900-01-01\t9999-12-31";
+        AddRows("BasicPremium114", withDependant);
+        AddRows("BasicPremium135", {"ProposerAge\tChildAge\tSumAssured\tAmount\tStartDate\tEndDate", "35\t5\t50000\t650\t1900-01-01\t9999-12-31"});
         for (const auto& [plan, term, ppt] : {std::tuple(813, 10, 1), {826, 12, 1}, {831, 12, 1}, {837, 15, 1}})
             for (const int age : {5, 30, 50}) premiums << row(plan, age, term, ppt) + '\t' + always + "0\t\t500\t1";
         for (int term = 5; term <= 35; ++term)
@@ -77,6 +81,7 @@ protected:
                 args.SurvivalBenefitOption = plan.traits.defaultOption;
                 args.CancerCoverOption = 1;
                 args.NomineeAge = 10;
+                args.ProposerBirthDate = args.DOC.addYears(-35);
                 args.Members = {
                     {.HolderInternalNo = 1, .BirthDate = args.HolderBirthDate, .Relationship = "P", .SumAssured = args.SumAssured, .Sex = "M"}};
                 args.FundInternalNo = plan.GetDefaultFund();
