@@ -163,6 +163,7 @@ struct Entity {
     std::function<void(Database&, const QVariant& key)> remove{};
     std::function<void(Row)> saved{};    // tells the user what followed
     std::function<void(Row)> save{};     // no record is edited: what Save does with the fields, and with all the rows of the tables
+    QString button = "&Save";            // and what it is called
     std::vector<Page> pages{};
     List list{};
     std::function<print::Report(Row)> report{};                          // no tables but a report: a setting panel
@@ -208,6 +209,7 @@ public:
     Database& Base() const { return db; }
 
     Entity entity;
+    QString beginAt;    // the field that a screen begins with, in place of the first
 
 signals:
     void Shown();    // another record

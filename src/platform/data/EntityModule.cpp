@@ -114,29 +114,39 @@ EntityModule::EntityModule(Database& db, Entity declared) : entity(std::move(dec
 
 EntityModule::~EntityModule() = default;
 
-// Without tables there is one row that is never stored, with a column for each field.
+// Without tables nothing is stored: there is one row with a column for each field, and a set for each grid.
 void EntityModule::MakeSettings()
 {
-    parts.push_back(std::make_unique<Part>());
-    main = parts.back().get();
-    main->set = std::make_unique<RecordSet>(db, QString());
-    main->set->host = this;
-    main->set->changed = [this](Row row, const QString& column, const QVariant& old) { Change(row, column, old); };
-    const std::function<void(const Fields&)> add = [&](const Fields& fields) {
+    const auto make = [this](const QString& name) {
+        parts.push_back(std::make_unique<Part>());
+        parts.back()->table.name = name;
+        RecordSet& set = *(parts.back()->set = std::make_unique<RecordSet>(db, QString()));
+        set.host = this;
+        set.changed = [this](Row row, const QString& column, const QVariant& old) { Change(row, column, old); };
+        return parts.back().get();
+    };
+    const std::function<void(Part&, const Fields&)> add = [&](Part& part, const Fields& fields) {
         for (const Field& f : fields) {
-            add(f.fields);
-            if (f.column.isEmpty() || main->set->ColumnIndex(f.column) >= 0) continue;
+            if (!f.fields.empty() && !f.column.isEmpty()) {
+                Part& lines = *make(f.column);
+                lines.set->newRow = lines.set->afterRemove = [this](Row row) { Change(row, {}, {}); };
+                add(lines, f.fields);
+                continue;
+            }
+            add(part, f.fields);
+            if (f.column.isEmpty() || part.set->ColumnIndex(f.column) >= 0) continue;
             const int start = f.start.typeId();
-            main->set->AddColumn(f.column,
-                                 start == QMetaType::Bool        ? Type::Bit
-                                 : start == QMetaType::QDate     ? Type::Date
-                                 : start == QMetaType::Int       ? Type::Int
-                                 : start == qMetaTypeId<Money>() ? Type::Money
-                                                                 : Type::Text,
-                                 f.start);
+            Type type = start == QMetaType::Bool        ? Type::Bit
+                        : start == QMetaType::QDate     ? Type::Date
+                        : start == QMetaType::Int       ? Type::Int
+                        : start == qMetaTypeId<Money>() ? Type::Money
+                                                        : Type::Text;
+            if (&part != main && !f.start.isValid()) Schema::Get().TypeOf(f.column, type);
+            part.set->AddColumn(f.column, type, f.start);
         }
     };
-    for (const Page& page : entity.pages) add(page.fields);
+    main = make({});
+    for (const Page& page : entity.pages) add(*main, page.fields);
     main->set->newRow = entity.newRow;
     for (const Table& table : entity.tables) {
         parts.push_back(std::make_unique<Part>());

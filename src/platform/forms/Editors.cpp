@@ -140,11 +140,11 @@ void TextEditor::ShowValue()
     } else if (field.pick) {
         const NameLists::List& names = Names();
         const int line = names.Find(value);
-        box->SetList(names.texts, names.dates);
+        box->SetList(names.texts, names.beside);
         box->Choose(line, NameOf(field, place, value));
     } else if (field.Is(OwnName) || field.Is(Earlier)) {
         LimitLength();
-        box->SetList(Names().texts, Names().dates);
+        box->SetList(Names().texts, Names().beside);
         box->Choose(-1, value.toString());
     } else {
         QStringList texts;

@@ -65,11 +65,13 @@ void EntityDialog::SetName(const QString& typed)
         module->SetOf(name->column).Current()[EntityModule::ColumnOf(name->column)] = typed;
 }
 
+void EntityDialog::BeginAt(const QString& column) { pages->BeginAt(column); }
+
 // Another record is on show: from its first field on.
 void EntityDialog::Begin()
 {
     pages->Forget();
-    save->setText(Tr(!module->entity.HasRecord() ? "&Save" : module->IsNew() ? "&Add" : "S&ave"));
+    save->setText(Tr(!module->entity.HasRecord() ? module->entity.button : module->IsNew() ? "&Add" : "S&ave"));
     pages->Follow();
     if (!isVisible()) {
         const QSize room = screen()->availableSize() - QSize(40, 60), wanted = sizeHint();

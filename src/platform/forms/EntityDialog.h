@@ -14,6 +14,7 @@ public:
     void FormRefresh();    // a new record
     void FormShowRecord(const QVariant& key);
     void SetName(const QString& typed);    // of a new record
+    void BeginAt(const QString& column);
     EntityModule& Module() const { return *module; }
 
     bool closeOnSave = false;    // one record, and no question when it is cancelled

@@ -1,5 +1,6 @@
 #include "platform/forms/Form.h"
 #include "platform/forms/Controls.h"
+#include "platform/forms/Editors.h"
 #include "platform/forms/Look.h"
 #include "platform/forms/Messages.h"
 #include "platform/forms/Values.h"
@@ -88,10 +89,11 @@ void Form::AddField(const Field& field)
     }
     const Type type = Editor::TypeOf(field, place.module);
     if (type == Type::Bit && field.codes.empty()) return AddTick(field);
-    const bool isFigure = field.Is(ReadOnly) && type == Type::Money && !Editor::StoredOf(field, place.module);
-    if (isFigure) {    // worked out by the program
+    const bool isFigure = field.Is(ReadOnly) && !Editor::StoredOf(field, place.module) && (!field.press || field.Is(Link));
+    if (isFigure) {    // worked out by the program: an amount is a result, the rest is to be read along the way
         auto* figure = new QLabel;
-        figure->setFont(look::Font(18, true));
+        if (type == Type::Money) figure->setFont(look::Font(18, true));
+        figure->setMinimumHeight(look::RowHeight() - 4);
         figure->setObjectName(EntityModule::ColumnOf(field.column));
         figures.push_back({&field, figure});
         items.push_back({Half, Caption(field, figure), figure, {&field}});
@@ -229,7 +231,7 @@ void Form::Arrange()
 void Form::Follow()
 {
     for (Editor* editor : editors) editor->Show(RowOf(editor->field));
-    for (const auto& [field, figure] : figures) figure->setText(ShownText(*field, RowOf(*field).Value(EntityModule::ColumnOf(field->column))));
+    for (const auto& [field, figure] : figures) figure->setText(ShownText(*field, place, RowOf(*field)));
     bool moved = false;
     for (Item& item : items) {
         bool shown = item.fields.empty(), on = shown;

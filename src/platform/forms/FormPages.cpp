@@ -108,15 +108,26 @@ int FormPages::PageAfter(int page, int step) const
     return -1;
 }
 
-void FormPages::GoTo(const QString& column)
+Editor* FormPages::Find(const QString& column)
 {
-    if (column.isEmpty()) return;
+    if (column.isEmpty()) return nullptr;
     for (const QString& name : {column, column.section('.', 0, 0)})    // else a column of lines: "SubAgency.Name"
         for (size_t i = 0; i < forms.size(); ++i)
             if (Editor* editor = forms[i]->Find(name)) {
                 tabs->setCurrentIndex(int(i));
-                return editor->Refuse(EntityModule::ColumnOf(column));
+                return editor;
             }
+    return nullptr;
+}
+
+void FormPages::BeginAt(const QString& column)
+{
+    if (Editor* editor = Find(column)) editor->setFocus(Qt::TabFocusReason);
+}
+
+void FormPages::GoTo(const QString& column)
+{
+    if (Editor* editor = Find(column)) editor->Refuse(EntityModule::ColumnOf(column));
 }
 
 bool FormPages::Takes(QKeyEvent& event)

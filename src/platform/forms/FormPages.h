@@ -15,7 +15,8 @@ public:
     void Forget();
     bool IsTyped() const;
 
-    void Begin();                        // at the first field
+    void Begin();    // at the first field
+    void BeginAt(const QString& column);
     void GoTo(const QString& column);    // which was refused
     // What the keyboard reaches after the last page.
     void SetButtons(const std::vector<QWidget*>& after) { buttons = after; }
@@ -28,6 +29,7 @@ private:
     void BeginPage(int page);
     int PageAfter(int page, int step) const;    // the next one shown; -1: none
     Form* Page() const;
+    Editor* Find(const QString& column);    // and turns to its page
 
     const EntityModule& module;
     std::vector<Form*> forms;

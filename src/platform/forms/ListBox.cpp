@@ -93,11 +93,16 @@ int ListBox::Chosen() const
 bool ListBox::IsOpen() const { return popup && popup->isVisible(); }
 
 // Texts that begin with what was typed come before those with another word that does, and a first word typed in full before all:
-// plan 14 before 149.
+// plan 14 before 149. What stands beside is found last.
 std::vector<int> ListBox::Matches(const QString& typed) const
 {
-    std::vector<int> begin, within;
+    std::vector<int> begin, within, others;
     size_t whole = 0;
+    const auto hasWord = [&](const QString& text) {
+        for (qsizetype at = text.indexOf(typed, 0, Qt::CaseInsensitive); at >= 0; at = text.indexOf(typed, at + 1, Qt::CaseInsensitive))
+            if (at == 0 || !text[at - 1].isLetterOrNumber()) return true;
+        return false;
+    };
     for (int i = 0; i < texts.size(); ++i) {
         const QString& text = texts[i];
         if (text.startsWith(typed, Qt::CaseInsensitive)) {
@@ -105,13 +110,13 @@ std::vector<int> ListBox::Matches(const QString& typed) const
             begin.insert(isWhole ? begin.begin() + long(whole++) : begin.end(), i);
             continue;
         }
-        for (qsizetype at = text.indexOf(typed, 1, Qt::CaseInsensitive); at > 0; at = text.indexOf(typed, at + 1, Qt::CaseInsensitive))
-            if (!text[at - 1].isLetterOrNumber()) {
-                within.push_back(i);
-                break;
-            }
+        if (hasWord(text))
+            within.push_back(i);
+        else if (i < beside.size() && hasWord(beside[i]))
+            others.push_back(i);
     }
     begin.insert(begin.end(), within.begin(), within.end());
+    begin.insert(begin.end(), others.begin(), others.end());
     return begin;
 }
 

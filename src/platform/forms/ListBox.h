@@ -18,7 +18,7 @@ public:
     ~ListBox() override;
 
     void SetKind(Kind now) { kind = now; }
-    // `beside`: what tells equal texts apart, line by line; it is only shown.
+    // `beside`: what tells equal texts apart, line by line; it is found as well.
     void SetList(const QStringList& texts, const QStringList& beside = {});
     // Shows a line of the list, or a text that is none of its lines.
     void Choose(int line, const QString& text);

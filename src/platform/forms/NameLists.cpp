@@ -24,12 +24,13 @@ NameLists::List& NameLists::Get(const QString& sql)
     if (!list->old) return *list;
     list->set.Open();
     list->texts.clear();
-    list->dates.clear();
+    list->beside.clear();
     list->byKey.clear();
     const int text = list->set.columnCount() > 1 ? 1 : 0;
-    const bool dated = list->set.columnCount() > 2 && list->set.ColumnType(2) == Type::Date;
+    const Type third = list->set.columnCount() > 2 ? list->set.ColumnType(2) : Type::Blob;
     for (int i = 0; i < list->set.Count(); ++i) {
-        if (dated) list->dates << FormatDate(list->set.Value(i, 2).toDate());
+        if (third == Type::Date) list->beside << FormatDate(list->set.Value(i, 2).toDate());
+        if (third == Type::Text) list->beside << list->set.Value(i, 2).toString();
         list->texts << list->set.data(list->set.index(i, text)).toString();
         list->byKey.insert(list->Key(i).toString(), i);
     }

@@ -10,8 +10,8 @@ class NameLists : public QObject {
 public:
     struct List {
         List(Database& db, const QString& sql) : set(db, sql) {}
-        RecordSet set;               // key and shown text first, or the text alone
-        QStringList texts, dates;    // a date read as well tells people of one name apart
+        RecordSet set;                // key and shown text first, or the text alone
+        QStringList texts, beside;    // a date or name read as well: tells people of one name apart, and whose policy it is
         QHash<QString, int> byKey;
         bool old = true;
 

@@ -15,7 +15,7 @@ void ScreenWindows::Show(const QString& name)
 void ScreenWindows::ShowReport(const QString& name, const QVariant& record)
 {
     const Entity* report = FindReport(name);
-    report && showReport ? showReport(*report, record) : Screens::ShowReport(name, record);
+    report&& showReport ? showReport(*report, record) : Screens::ShowReport(name, record);
 }
 
 void ScreenWindows::Preview(const Entity& report)
@@ -40,6 +40,7 @@ bool ScreenWindows::Edit(const QString& name, const QVariant& key, const QString
     dialog.closeOnSave = true;
     key.isNull() ? dialog.FormRefresh() : dialog.FormShowRecord(key);
     if (begin) begin(dialog.Module());
+    dialog.BeginAt(dialog.Module().beginAt);
     if (key.isNull()) dialog.SetName(typed);
     if (dialog.exec() != QDialog::Accepted) return false;
     saved = dialog.Module().Key();
