@@ -5,6 +5,7 @@
 // The policies of the agent's book.
 Entity Policy();
 
-// What a policy's row is to the plan engine. Both need the row of a module, or of a list that has its columns.
-const plans::TDMPlan* PlanOf(Row policy);    // none: no plan is chosen yet
-plans::TPolicyDetail PolicyInput(Row policy);
+// What a policy is to the plan engine.
+const plans::TDMPlan* PlanOf(Row policy);        // none: no plan is chosen yet
+plans::TPolicyDetail PolicyInput(Row policy);    // on the screen
+plans::TPolicyDetail PolicyInput(Row policy, QDate doc, RecordSet& riders, RecordSet& members);

@@ -11,11 +11,16 @@ const TDMPlan* PlanOf(Row policy) { return plans::FindPlan(policy.Int("PlanInter
 
 TPolicyDetail PolicyInput(Row p)
 {
+    return PolicyInput(p, p.In("InsuranceTransaction").Date("Date"), p.Lines("PolicyProposalRider"), p.Lines("PolicyProposalHolder"));
+}
+
+TPolicyDetail PolicyInput(Row p, QDate doc, RecordSet& riders, RecordSet& members)
+{
     TPolicyDetail input{.PlanInternalNo = p.Int("PlanInternalNo"),
                         .HolderInternalNo = p.Int("HolderInternalNo"),
                         .JointHolderInternalNo = p.Int("JointHolderInternalNo"),
                         .ProposerInternalNo = p.Int("ProposerInternalNo"),
-                        .DOC = p.In("InsuranceTransaction").Date("Date"),
+                        .DOC = doc,
                         .AsOnDate = Today(),
                         .FUP = p.Date("LastUnPaidPremium"),
                         .Term = p.Int("Term"),
@@ -32,14 +37,14 @@ TPolicyDetail PolicyInput(Row p)
                         .Annuity = p.Amount("Annuity"),
                         .AnnuityOptionInternalNo = p.Int("AnnuityOptionInternalNo"),
                         .CashOption = p.Bit("CashOption")};
-    for (const Row r : p.Lines("PolicyProposalRider").Rows())
+    for (const Row r : riders.Rows())
         input.Riders.push_back({.HolderInternalNo = r.Int("HolderInternalNo"),
                                 .RiderInternalNo = r.Int("RiderInternalNo"),
                                 .RiderTerm = r.Int("Term"),
                                 .RiderPremiumPayingTerm = r.Int("PremiumPayingTerm"),
                                 .RiderSumAssured = r.Amount("SumAssured"),
                                 .RiderPremium = r.Amount("Premium")});
-    for (const Row m : p.Lines("PolicyProposalHolder").Rows())
+    for (const Row m : members.Rows())
         input.Members.push_back(
             {.HolderInternalNo = m.Int("HolderInternalNo"), .Relationship = m.Text("Relationship"), .SumAssured = m.Amount("SumAssured")});
     plans::LoadLives(input);

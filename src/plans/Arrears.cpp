@@ -16,11 +16,19 @@ Money GetServiceTaxOnDues(const TDMPlan& plan, const PlanTariff& tariff, const U
     const QDate taxDate = policy.TaxDate.isValid() ? policy.TaxDate : policy.AsOnDate;
     if (!policy.IsTaxed || !plan.IsServiceTaxApplicable(taxDate)) return {};
     const QDate last = DateAddMonths(GetModeMonths(policy.Mode) * std::max(0, count - 1), policy.FUP);
-    Money tax;
+    Money tax, before;
+    TPolicyDetail one = policy;
     for (const Flow& due : policy.Dues) {
         if (due.Date < policy.FUP || due.Date > last) continue;
         const int year = WholeYearsApart(due.Date, policy.DOC) + 1;
-        tax += Percent(due.Amount, tariff.On({policy.PlanInternalNo, year, policy.PremiumPayingTerm, taxDate}));
+        Money taxed = due.Amount;
+        if (due.Date > policy.AsOnDate) {    // paid ahead: what it changes the price by is taxed, too
+            one.FUP = due.Date;
+            one.Premium = due.Amount;
+            const Money fee = plan.CalcRevivalLateFee(one, GetDueInstalmentCount(policy.Mode, policy.AsOnDate, due.Date));
+            taxed += fee - std::exchange(before, fee);
+        }
+        tax += Percent(taxed, tariff.On({policy.PlanInternalNo, year, policy.PremiumPayingTerm, taxDate}));
     }
     return RoundAmount(tax);
 }

@@ -1,5 +1,6 @@
 #include "platform/system/Ask.h"
 #include "shell/HomeList.h"
+#include "transactions/PremiumDeposit.h"
 
 // What can be done with a row of the home page's lists.
 
@@ -22,7 +23,8 @@ Run NotThere(const QString& what)
 void DepositPremium(Row row, Screens& screens, const QString&)
 {
     const bool other = row.In().ColumnIndex("CompanyShortName") >= 0 && row.Text("CompanyShortName") != "LIC";
-    screens.Open(other ? "OtherPremiumDeposit" : "PremiumDeposit");
+    if (other) return screens.Open("OtherPremiumDeposit");
+    screens.Edit("PremiumDeposit", {}, {}, [&](EntityModule& deposit) { BeginDeposit(deposit, row.Int("PolicyPropInternalNo")); });
 }
 
 const HomeAction mail{"Send E-mail", "mail", NotThere("Send E-mail")}, fax{"Fax", "fax", NotThere("Fax")}, sms{"SMS", "sms", NotThere("SMS")},

@@ -1,7 +1,7 @@
 #include "shell/TfrmMain.h"
 #include "clients/Masters.h"
-#include "clients/Related.h"
 #include "clients/Policy.h"
+#include "clients/Related.h"
 #include "core/StartUp.h"
 #include "ledger/Ledger.h"
 #include "platform/forms/Look.h"
@@ -28,6 +28,7 @@
 #include "shell/TfrmUser.h"
 #include "shell/TopBar.h"
 #include "shell/Users.h"
+#include "transactions/PremiumDeposit.h"
 #include <QApplication>
 #include <QCloseEvent>
 #include <QFileDialog>
@@ -40,7 +41,8 @@ constexpr int WideEnough = 1500;    // for the favourites to stand beside the pa
 
 std::vector<Entity> Entities()
 {
-    return {Agency(), Branch(), Caption(), Company(), CompanyPACode(), Family(), Member(), ProspectiveClient(), Policy()};
+    return {Agency(), Branch(),         Caption(),     Company(), CompanyPACode(), Family(), Member(), ProspectiveClient(),
+            Policy(), PremiumDeposit(), ChequeReturn()};
 }
 
 // The desktop's own.

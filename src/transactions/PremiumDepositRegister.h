@@ -1,0 +1,4 @@
+#pragma once
+#include "platform/data/Entity.h"
+
+List PremiumDepositRegister();
