@@ -1,6 +1,8 @@
+#include "clients/PlanOptions.h"
 #include "clients/PolicyRules.h"
 #include "core/Amounts.h"
 #include "platform/system/Ask.h"
+#include <map>
 
 namespace {
 int WholeNumber(const QString& text)
@@ -10,15 +12,65 @@ int WholeNumber(const QString& text)
     Refuse(!ok, "\"" + text + "\" is not a whole number");
     return number;
 }
+
+// Riders and lives as the user left them; what is no longer there goes.
+void Store(Row p, const PlanOptions& options)
+{
+    RecordSet &riders = p.Lines("PolicyProposalRider"), &members = p.Lines("PolicyProposalHolder");
+    for (const Row old : members.Rows())
+        if (std::ranges::find(options.Members, old.Int("HolderInternalNo"), &plans::THolderDetail::HolderInternalNo) == options.Members.end())
+            members.Remove(old);
+    for (const plans::THolderDetail& member : options.Members) {
+        Row row = members.Find({{"HolderInternalNo", member.HolderInternalNo}});
+        if (!row) row = members.Add();
+        row["HolderInternalNo"] = member.HolderInternalNo;
+        row["Relationship"] = member.Relationship;
+        row["SumAssured"] = member.SumAssured;
+    }
+    const auto keyOf = [](int life, int rider) { return std::pair(life, rider); };
+    std::map<std::pair<int, int>, Row> stored;
+    for (const Row old : riders.Rows()) stored[keyOf(old.Int("HolderInternalNo"), old.Int("RiderInternalNo"))] = old;
+    for (const plans::TRider& rider : options.Riders) {
+        const auto known = stored.extract(keyOf(rider.HolderInternalNo, rider.RiderInternalNo));
+        const Row row = known ? known.mapped() : riders.Add();
+        row["HolderInternalNo"] = rider.HolderInternalNo;
+        row["RiderInternalNo"] = rider.RiderInternalNo;
+        row["Term"] = rider.RiderTerm;
+        row["PremiumPayingTerm"] = rider.RiderPremiumPayingTerm;
+        row["SumAssured"] = RoundAmount(rider.RiderSumAssured);
+        row["Premium"] = RoundAmount(rider.RiderPremium);
+    }
+    for (const auto& [key, row] : stored) riders.Remove(row);
+}
+}
+
+void EditRiders(Row p, Screens& screens)
+{
+    const plans::TDMPlan* plan = PlanOf(p);
+    Refuse(!plan, "Please select plan no", "PlanInternalNo");
+    PlanOptions options{{PolicyInput(p), {}}};
+    options.NomineeAge = p.Int("HandicapChildAge");
+    options.LoyaltyRate = p.Amount("LoyaltyAddition");
+    options.LoyaltyBasis = p.Text("LoyaltyBasedOn");
+    options.BonusRateAfterPPT = p.Amount("BonusRateAfterPPT");
+    if (!EditPlanOptions(options, screens)) return;
+    if (!options.LoyaltyBasis.isEmpty()) p["LoyaltyBasedOn"] = options.LoyaltyBasis;
+    p["LoyaltyAddition"] = options.LoyaltyRate;
+    p["BonusRateAfterPPT"] = options.BonusRateAfterPPT;
+    if (options.NomineeAge) p["HandicapChildAge"] = options.NomineeAge;
+    p["SurvivalBenefitOption"] = options.SurvivalBenefitOption;
+    p["CancerCoverOption"] = options.CancerCoverOption;
+    Store(p, options);
+    if (plan->traits.switches.FMultiMember) p["SumAssured"] = options.SumAssured;
 }
 
 void AskPlanOptions(Row p, Screens& screens)
 {
     const plans::TDMPlan* plan = PlanOf(p);
     if (!plan) return;
-    if (plan->traits.switches.FNeedsDependantAge && !p.Has("HandicapChildAge"))
-        p["HandicapChildAge"] = WholeNumber(ask->Text("Enter Child Age", "Child Age :", {}));
-    if (plan->traits.switches.FQuotedByMaturitySA) {
+    const plans::Switches& has = plan->traits.switches;
+    if (has.FNeedsDependantAge && !p.Has("HandicapChildAge")) p["HandicapChildAge"] = WholeNumber(ask->Text("Enter Child Age", "Child Age :", {}));
+    if (has.FQuotedByMaturitySA) {
         const QString typed = ask->Text("Enter MSA", "MSA :", RoundAmount(p.Amount("MSA")).ToText());
         if (typed.isNull()) return;
         try {
@@ -28,7 +80,6 @@ void AskPlanOptions(Row p, Screens& screens)
             throw;
         }
     }
-    Q_UNUSED(screens);
+    const bool choosesOption = !plan->traits.options.empty() && !p.Has("SurvivalBenefitOption") && !p.Has("CancerCoverOption");
+    if ((has.FMultiMember && p.Has("HolderInternalNo")) || choosesOption) EditRiders(p, screens);
 }
-
-void EditRiders(Row, Screens&) {}

@@ -20,7 +20,11 @@ namespace {
 struct Opened : Screens {
     void Show(const QString& name) override { names << name; }
     void Open(const QString& name, const QVariant& key) override { names << name + ' ' + key.toString(); }
-    bool Edit(const QString&, const QVariant&, const QString&, const Begin&) override { return false; }
+    bool Edit(const QString& name, const QVariant& key, const QString&, const Begin&) override
+    {
+        Open(name, key);
+        return false;
+    }
     QStringList names;
 };
 

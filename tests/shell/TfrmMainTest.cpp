@@ -45,22 +45,6 @@ protected:
         window.activateWindow();    // as a window manager does once the dialogs have closed
         QApplication::processEvents();
     }
-    // Opens an entry of a menu by the letters underlined.
-    static void Choose(int menu, const QStringList& entries)
-    {
-        PressKey(menu, Qt::AltModifier);
-        for (const QString& text : entries) {
-            QWidget* open = QApplication::activePopupWidget();
-            ASSERT_TRUE(open) << qPrintable(text);
-            KeepPicture(*open, "menu-" + text);
-            for (const QAction* entry : open->actions())
-                if (const QString shown = entry->text(); QString(shown).remove('&') == text) {
-                    QTest::keyClick(open, shown[shown.indexOf('&') + 1].toLatin1());
-                    break;
-                }
-        }
-        QApplication::processEvents();
-    }
     QString Page() const
     {
         const TfrmBase* page = window.findChild<PageStack*>()->Active();
@@ -108,7 +92,7 @@ TEST_F(MainWindow, FromTheFirstStartToTheExit)
 
     // Finds a caption and changes it.
     Db().Run("insert into Caption (CaptionInternalNo, ShortCaption, Caption1) values (900, 'Monsoon', 'Stay Dry')");
-    Choose(Qt::Key_G, {"Masters", "Caption"});
+    ChooseEntry(Qt::Key_G, {"Masters", "Caption"});
     EXPECT_EQ(Page(), "frmCaption");
     PressKey(Qt::Key_M, Qt::ControlModifier);
     InNextWindow([] {
@@ -124,8 +108,8 @@ TEST_F(MainWindow, FromTheFirstStartToTheExit)
     KeepPicture(window, "captions");
 
     // Goes back home, closes the program.
-    Choose(Qt::Key_G, {"Masters", "Branch"});
-    Choose(Qt::Key_G, {"Masters", "Caption"});
+    ChooseEntry(Qt::Key_G, {"Masters", "Branch"});
+    ChooseEntry(Qt::Key_G, {"Masters", "Caption"});
     EXPECT_EQ(Page(), "frmCaption");    // the one that was there
     PressKey(Qt::Key_Home, Qt::AltModifier);
     EXPECT_EQ(Page(), "frmMainChild");
@@ -142,7 +126,7 @@ TEST_F(MainWindow, ReportsAndFavourites)
 {
     AddAgency();
     Start({1600, 900});
-    Choose(Qt::Key_G, {"Reports"});
+    ChooseEntry(Qt::Key_G, {"Reports"});
     EXPECT_EQ(Page(), "frmReport");
     const auto* reports = window.findChild<QListWidget*>("grdReport");
     EXPECT_EQ(reports->item(0)->text(), "Multi-Plan Presentation");

@@ -318,6 +318,8 @@ void EntityModule::FormSave()
     const Row row = main->set->Current();
     if (entity.check) entity.check(row);
     if (!entity.HasRecord()) {
+        for (auto& part : parts)
+            for (const Row line : part->set->Rows()) part->set->Post(line);
         const QScopedValueRollback silent(quiet, true);
         return entity.save(row);
     }

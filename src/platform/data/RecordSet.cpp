@@ -240,7 +240,7 @@ void RecordSet::Set(Row row, int column, const QVariant& value)
     QVariant now = Normal(c.type, value);
     QVariant& place = row.record->values[size_t(column)];
     if (now == place && now.isNull() == place.isNull()) return;
-    if (!c.extra) {
+    if (!c.extra || !info) {    // what no table has is typed all the same
         if (!row.record->asRead && row.record->state == Row::Record::Stored)
             row.record->asRead = std::make_unique<std::vector<QVariant>>(row.record->values);
         if (!row.record->editing) row.record->asPosted = std::make_unique<std::vector<QVariant>>(row.record->values);

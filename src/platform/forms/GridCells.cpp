@@ -102,7 +102,7 @@ bool GridCells::LeaveLine()
     const int line = Current();
     const Row row = lines.RowAt(line);
     if (!row) return true;
-    if (row.IsUntouched()) {
+    if (IsSpare(row)) {
         Close();
         return Try([&] { set.Remove(row); });
     }
@@ -137,14 +137,14 @@ bool GridCells::Step(int by)
     if (editor && !editor->TakeOver()) return true;
     int line = Current(), column = Next(line, header->visualIndex(currentIndex().column()), by);
     const bool isFirst = Next(line, -1, 1) == currentIndex().column();
-    if (by > 0 && isFirst && !typed && lines.RowAt(line).IsUntouched()) column = -1;
+    if (by > 0 && isFirst && !typed && IsSpare(lines.RowAt(line))) column = -1;
     while (column < 0) {
-        const bool goes = lines.RowAt(line).IsUntouched();
+        const bool goes = IsSpare(lines.RowAt(line));
         if (!LeaveLine()) return true;
         line += by;
         if (line < 0 || (by > 0 && goes) || (line >= lines.Count() && !AddLine())) return false;
         column = Next(line, by > 0 ? -1 : header->count(), by);
-        if (column < 0 && lines.RowAt(line).IsNew()) return false;
+        if (column < 0 && !field.Is(Ticks) && lines.RowAt(line).IsNew()) return false;
     }
     Open(line, column);
     return true;

@@ -35,6 +35,7 @@ private:
     void Close();
     bool Step(int by);    // false: out of the table
     bool LeaveLine();
+    bool IsSpare(Row row) const { return row.IsUntouched() && !field.Is(Ticks); }    // a new line that nobody wanted
     bool AddLine();
     void RemoveLine();
     void Press(int line, int column);    // a tick or a button

@@ -1,5 +1,7 @@
 #pragma once
+#include "Pictures.h"
 #include "support/Answers.h"
+#include <QAction>
 #include <QApplication>
 #include <QPointer>
 #include <QTest>
@@ -32,6 +34,22 @@ inline void EnterText(const QString& text)
 {
     TypeText(text);
     PressKey(Qt::Key_Return);
+}
+// An entry of a menu by the letters underlined.
+inline void ChooseEntry(int menu, const QStringList& entries)
+{
+    PressKey(menu, Qt::AltModifier);
+    for (const QString& text : entries) {
+        QWidget* open = QApplication::activePopupWidget();
+        if (!open) qFatal("There is no menu with %s", qPrintable(text));
+        KeepPicture(*open, "menu-" + text);
+        for (const QAction* entry : open->actions())
+            if (const QString shown = entry->text(); QString(shown).remove('&') == text) {
+                QTest::keyClick(open, shown[shown.indexOf('&') + 1].toLatin1());
+                break;
+            }
+    }
+    QApplication::processEvents();
 }
 inline QString Focused() { return QApplication::focusWidget() ? QApplication::focusWidget()->objectName() : QString(); }
 
