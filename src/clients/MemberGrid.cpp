@@ -17,11 +17,12 @@ void Take(Line& line, Row o)
 
 void Fill(const Line& line, Row o)
 {
-    for (const plans::THolderDetail& member : line.of.Members)
-        o.Lines("Member").Add({{"HolderInternalNo", member.HolderInternalNo},
-                               {"Relationship", member.Relationship},
-                               {"IDB", QVariant::fromValue(line.plan->GetIDBFromSA(member.SumAssured))},
-                               {"SumAssured", QVariant::fromValue(member.SumAssured)}});
+    for (const plans::THolderDetail& member : line.of.Members) {
+        const Row m = o.Lines("Member").Add({{"Relationship", member.Relationship},
+                                             {"IDB", QVariant::fromValue(line.plan->GetIDBFromSA(member.SumAssured))},
+                                             {"SumAssured", QVariant::fromValue(member.SumAssured)}});
+        m["HolderInternalNo"] = member.HolderInternalNo;    // afterwards: a line that nobody typed into would go again
+    }
 }
 
 // The daily benefit and the sum assured tell each other.

@@ -127,6 +127,7 @@ void EntityModule::MakeSettings()
     };
     const std::function<void(Part&, const Fields&)> add = [&](Part& part, const Fields& fields) {
         for (const Field& f : fields) {
+            if (std::any_of(entity.tables.begin(), entity.tables.end(), [&](const Table& t) { return t.name == f.column; })) continue;
             if (!f.fields.empty() && !f.column.isEmpty()) {
                 Part& lines = *make(f.column);
                 lines.set->newRow = lines.set->afterRemove = [this](Row row) { Change(row, {}, {}); };

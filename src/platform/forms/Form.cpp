@@ -178,7 +178,9 @@ QWidget* Form::PressButton(const Field& field)
     QPushButton* button = look::Button(field.column.isEmpty() ? Tr(field.caption) : QString("..."));
     stops.push_back(button);
     connect(button, &QPushButton::clicked, this, [this, &field] {
-        if (TakeOver()) Run([&] { field.press->run(RowOf(field), place.screens); });
+        if (!TakeOver()) return;
+        Run([&] { field.press->run(RowOf(field), place.screens); });
+        if (!field.column.isEmpty()) focusNextChild();    // its field is done
     });
     return button;
 }

@@ -105,6 +105,7 @@ void Grid::Show(RecordSet* set, const QString& key)
     };
     if (!set) return;
     connect(set, &QAbstractItemModel::modelReset, this, read);
+    if (table->IsTypedInto()) connect(set, &QAbstractItemModel::rowsInserted, this, read);
     read();
 }
 

@@ -51,8 +51,8 @@ void GridColumns::Measure()
     const int count = lines.Set() ? lines.Set()->Count() : 0;
     for (int c = 0; c < int(columns.size()); ++c) {
         double widest = 0;
-        if (columns[size_t(c)].Is(Picture) || columns[size_t(c)].Is(Ticks)) {
-            widest = columns[size_t(c)].Is(Ticks) ? 16 : 13;
+        if (columns[size_t(c)].Is(Picture) || columns[size_t(c)].Is(Ticks) || lines.ColumnType(c) == Type::Bit) {
+            widest = columns[size_t(c)].Is(Picture) ? 13 : 16;
         } else if (lines.ColumnType(c) == Type::Date) {
             widest = count ? ruler.Width("28/08/2028") : 0;
         } else if (lines.IsRight(c) && lines.ColumnType(c) != Type::Number) {    // the largest and the smallest need most
@@ -77,17 +77,18 @@ void GridColumns::Measure()
 int GridColumns::RoomToType(int c) const
 {
     const Field& field = lines.Columns()[size_t(c)];
-    const int index = lines.Set() ? lines.Set()->ColumnIndex(field.column) : -1;
-    const Column* stored = index < 0 ? nullptr : lines.Set()->Stored(index);
+    RecordSet* set = lines.Set();
+    const int index = set ? set->ColumnIndex(field.column) : -1;
+    if (index < 0 || (set->Table().isEmpty() && !set->Sql().isEmpty())) return 0;    // a list that is only read
     const double letter = TheRuler().Width("n");
-    const auto textOf = [&](int length) { return int(std::min(length ? length : 24, 24) * letter * 0.8) + beside; };
-    if (!stored) return index < 0 || lines.Set()->Table().isEmpty() || lines.ColumnType(c) != Type::Text ? 0 : textOf(0);    // a figure of its own
     double widest = 0;
     for (const auto& [text, code] : field.codes) widest = std::max(widest, TheRuler().Width(text));
     if (field.pick) return int(20 * letter);
     if (!field.codes.empty()) return int(widest) + 40;
-    switch (stored->type) {
-    case Type::Text: return textOf(stored->length);
+    const Column* stored = set->Stored(index);
+    const int length = stored && stored->length ? stored->length : 24;
+    switch (lines.ColumnType(c)) {
+    case Type::Text: return int(std::min(length, 24) * letter * 0.8) + beside;
     case Type::Money: return int(TheRuler().Width("99,99,999.00")) + beside;
     case Type::Date: return int(TheRuler().Width("28/08/2028")) + 40;
     default: return 0;

@@ -33,6 +33,16 @@ TEST_F(ListBoxKeys, ANumberTypedInFullIsThatPlan)
     EXPECT_EQ(box.text(), "14   Endowment");
 }
 
+TEST_F(ListBoxKeys, APolicyIsFoundByItsHolder)
+{
+    ListBox box(ListBox::Names);
+    Show(box);
+    box.SetList({"953352311", "958612340"}, {"Krishnan Iyengar", "Sunita Ramesh Patil"});
+    TypeText("ramesh");
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(box.text(), "958612340");
+}
+
 TEST_F(ListBoxKeys, TypingFindsAndEnterTakes)
 {
     struct Case {

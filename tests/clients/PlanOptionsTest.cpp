@@ -1,0 +1,172 @@
+#include "clients/PlanOptions.h"
+#include "PolicyBook.h"
+#include "clients/AdvanceInstalments.h"
+
+namespace {
+// Stands for the dialog: what the user does in it, and OK.
+struct Desk : Screens {
+    void Show(const QString&) override {}
+    void Open(const QString&, const QVariant&) override {}
+    bool Edit(const QString&, const QVariant&, const QString&, const Begin&) override { return false; }
+    void Fill(const Entity& entity, bool) override
+    {
+        EntityModule module(Db(), entity);
+        module.FormRefresh();
+        if (user(module)) module.FormSave();
+    }
+    std::function<bool(EntityModule&)> user;    // false: Cancel
+};
+}
+
+class Options : public PolicyBook {
+protected:
+    // Plan 14 of 2004 has the Term Rider and the one for critical illness.
+    PlanOptions Line(int plan = 14)
+    {
+        return {{plans::TPolicyDetail{.PlanInternalNo = plan,
+                                      .HolderInternalNo = client,
+                                      .ProposerInternalNo = client,
+                                      .DOC = {2014, 4, 1},
+                                      .AsOnDate = {2014, 4, 1},
+                                      .Term = 20,
+                                      .PremiumPayingTerm = 20,
+                                      .Mode = "Y",
+                                      .SumAssured = 5'00'000},
+                 {}}};
+    }
+    static Row Rider(EntityModule& module, int life, int no)
+    {
+        return module.Set("Rider").Find({{"HolderInternalNo", life}, {"RiderInternalNo", no}});
+    }
+    Desk desk;
+};
+BOTH_ENGINES(Options);
+
+TEST_P(Options, RidersAreTickedPricedAndChecked)
+{
+    PlanOptions line = Line();
+    desk.user = [&](EntityModule& module) {
+        const Row rider = Rider(module, client, 1);
+        EXPECT_TRUE(rider);
+        EXPECT_EQ(rider.Amount("SumAssured"), Money(5'00'000)) << "the most there can be";
+        rider["Selected"] = true;
+        EXPECT_EQ(rider.Int("Term"), 20);
+        EXPECT_EQ(rider.Amount("SumAssured"), Money());
+        answers.yes = false;
+        EXPECT_EQ(Refusal([&] { module.FormSave(); }), "stopped") << "no sum: underwriting objects";
+        rider["Term"] = 15;
+        EXPECT_EQ(rider.Int("PremiumPayingTerm"), 15);
+        rider["Term"] = 20;
+        rider["PremiumPayingTerm"] = 20;
+        rider["SumAssured"] = Money(3'00'000);
+        answers.said.clear();
+        return true;
+    };
+    ASSERT_TRUE(EditPlanOptions(line, desk));
+    EXPECT_EQ(answers.said, QStringList());
+    ASSERT_EQ(line.Riders.size(), 1u);
+    EXPECT_EQ(line.Riders[0].RiderSumAssured, Money(3'00'000));
+
+    // It stands there the next time, and goes when it is unticked. Cancel changes nothing.
+    for (const bool ok : {false, true}) {
+        desk.user = [&](EntityModule& module) {
+            const Row rider = Rider(module, client, 1);
+            EXPECT_TRUE(rider.Bit("Selected"));
+            rider["Selected"] = false;
+            EXPECT_EQ(rider.Amount("SumAssured"), Money());
+            return ok;
+        };
+        EXPECT_EQ(EditPlanOptions(line, desk), ok);
+        EXPECT_EQ(line.Riders.size(), ok ? 0u : 1u);
+    }
+}
+
+TEST_P(Options, LivesThatAreCoveredTogether)
+{
+    PlanOptions line = Line(904);
+    line.Members = {{.HolderInternalNo = client, .Relationship = "P"}};
+    desk.user = [&](EntityModule& module) {
+        RecordSet& members = module.Set("Member");
+        EXPECT_EQ(Refusal([&] { members.Remove(members.At(0)); }), "Principal Insured Can't be deleted");
+        members.At(0)["IDB"] = Money(2'000);
+        EXPECT_EQ(members.At(0).Amount("SumAssured"), Money(2'00'000));
+        const Row other = members.Add();
+        other["SumAssured"] = Money(1'00'000);
+        EXPECT_EQ(other.Amount("IDB"), Money(1'000));
+        other["HolderInternalNo"] = client;
+        EXPECT_EQ(Refusal([&] { members.Post(other); }), "Duplicate Holder");
+        other["HolderInternalNo"] = wife;
+        other["Relationship"] = "P";
+        EXPECT_EQ(Refusal([&] { members.Post(other); }), "Only one holder can be Principle Holder");
+        other["Relationship"] = "S";
+        return true;
+    };
+    ASSERT_TRUE(EditPlanOptions(line, desk));
+    ASSERT_EQ(line.Members.size(), 2u);
+    EXPECT_EQ(line.Members[1].Relationship, "S");
+}
+
+TEST_P(Options, APolicyTakesThemOver)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26});
+    const Row p = module.Set().Current();
+    const Money before = p.Amount("Premium");
+    const Field* riders = nullptr;
+    for (const Field& f : module.entity.pages[0].fields)
+        if (f.column == "OptionDetail") riders = &f;
+    ASSERT_TRUE(riders);
+    desk.user = [&](EntityModule& options) {
+        RecordSet& offered = options.Set("Rider");
+        EXPECT_GT(offered.Count(), 0);
+        offered.At(0)["Selected"] = true;
+        offered.At(0)["SumAssured"] = Money(1'00'000);
+        offered.At(0)["Premium"] = Money(250);
+        return true;
+    };
+    riders->press->run(p, desk);
+    EXPECT_TRUE(p.Text("OptionDetail").contains("100000)")) << p.Text("OptionDetail").toStdString();
+    EXPECT_GE(p.Amount("Premium"), before);
+    module.FormSave();
+    EXPECT_EQ(db->Int("select count(*) from PolicyProposalRider where SumAssured = 100000"), 1);
+    module.FormShowRecord(module.Key());
+    EXPECT_FALSE(module.Changed());
+}
+
+TEST_P(Options, PremiumsPaidAhead)
+{
+    // A plan that takes them: every rule but that is the one of plan 814.
+    plans::PlanTraits traits = plans::FindPlan(814)->traits;
+    traits.advance = true;
+    const plans::TDMPlan plan(traits);
+    plans::BenefitArgs line = Line(814);
+    line.PremiumPayingTerm = line.Term = 10;
+    line.Premium = 1'000;
+    plans::LoadLives(line);
+
+    struct Case {
+        QString mode;
+        int row, count;
+        QString message, list;
+    };
+    const std::vector<Case> cases{
+        {"Y", 0, 3, "", "3,0,0,1,1,1,1,1,1,1"},
+        {"Y", 0, 7, "Max Installment Allowed is 6", "6,0,0,0,0,0,1,1,1,1"},
+        {"Y", 9, 2, "Max Installment Allowed is 1", "1,1,1,1,1,1,1,1,1,1"},
+        {"Y", 4, 0, "", "1,1,1,1,1,1,1,1,1,1"},
+        {"H", 0, 2, "Min Installment Allowed is 3", "3,0,0,1,1,1,1,1,1,1,1,1,1,1,1,1,1,1,1,1"},
+        {"H", 0, 12, "Max Installment Allowed is 11", "11,0,0,0,0,0,0,0,0,0,0,1,1,1,1,1,1,1,1,1"},
+        {"H", 19, 3, "Max Installment Allowed is 1", "1,1,1,1,1,1,1,1,1,1,1,1,1,1,1,1,1,1,1,1"},
+    };
+    for (const Case& c : cases) {
+        line.Mode = c.mode;
+        AdvanceInstalments schedule(plan, line, {});
+        EXPECT_EQ(schedule.Pay(c.row, c.count), c.message);
+        EXPECT_EQ(schedule.List(), c.list) << c.count;
+    }
+    line.Mode = "Y";
+    EXPECT_EQ(AdvanceInstalments(plan, line, "1,3,0,0,1,1,1,1,1,1").List(), "1,3,0,0,1,1,1,1,1,1");
+    EXPECT_EQ(AdvanceInstalments(plan, line, "1,3,x").DateOf(4), QDate(2018, 4, 1));
+    line.Mode = "Q";
+    EXPECT_EQ(AdvanceInstalments(plan, line, {}).Count(), 0);
+}
