@@ -8,7 +8,7 @@ struct Desk : Screens {
     void Show(const QString&) override {}
     void Open(const QString&, const QVariant&) override {}
     bool Edit(const QString&, const QVariant&, const QString&, const Begin&) override { return false; }
-    void Fill(const Entity& entity, bool) override
+    void Fill(const Entity& entity, bool, const Begin&) override
     {
         EntityModule module(Db(), entity);
         module.FormRefresh();

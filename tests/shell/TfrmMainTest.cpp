@@ -216,7 +216,7 @@ TEST_F(MainWindow, UsersOfTheBuiltInDatabase)
     Answers answers;
     AddAgency();
     Start();
-    Choose(Qt::Key_G, {"Masters", "Users"});
+    ChooseEntry(Qt::Key_G, {"Masters", "Users"});
     InNextWindow([] {
         for (const char* text : {"suresh", "monsoon", "monsoon"}) EnterText(text);
         PressKey(Qt::Key_Escape);
