@@ -9,6 +9,7 @@ protected:
     {
         for (const char* table : {"Bonus", "BasicPremium"}) db->Run(QString("delete from ") + table);
         db->Run("update InsurancePlan set SurrenderTable = '1'");
+        db->Run("update InsurancePlan set GuranteedAddition = 75 where PlanInternalNo = 151");    // the insurer's tariff brings it
         AddRows("Surrender", {"FactorTable\tPolicyTerm\tDuration\tSurrenderFactor", "1A\t20\t4\t30", "1A\t20\t2\t30"});
     }
     // 5,00,000 over 20 years from 1 September 2003, at 10,000 a year.
