@@ -1,6 +1,6 @@
 #pragma once
 #include "platform/print/Table.h"
-class Database;
+#include "reports/Letterhead.h"
 
 namespace reports {
 
@@ -11,8 +11,5 @@ using print::Add, print::Begin, print::Block, print::Blocks, print::Cell, print:
 // A report with what stands around each of them: the letterhead on the first page, the captions and page numbers at the foot.
 // Throws when there is no letterhead.
 Report Framed(const QString& name, QPageLayout::Orientation orientation = QPageLayout::Portrait);
-
-Block LetterheadBlock(Database& db);
-QString LetterheadName(Database& db);
 
 }

@@ -92,7 +92,7 @@ void Preview::ShowSettings(bool shown)
 {
     settings->setVisible(shown);
     customize->setChecked(shown);
-    if (!shown) view->setFocus();
+    shown ? settings->setFocus() : view->setFocus();
 }
 
 void Preview::Make()
@@ -103,6 +103,7 @@ void Preview::Make()
         changes = {};
         LayOut();
         view->GoTo(0);
+        view->setFocus();
         SetHint(Tr("Printing Page No ") + QString::number(view->Count()));
     };
     Try(make, [this](const QString& field) { settings->GoTo(field); });

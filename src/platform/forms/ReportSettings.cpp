@@ -58,11 +58,7 @@ print::Report ReportSettings::Make() const { return module->entity.report(Chosen
 
 void ReportSettings::GoTo(const QString& field) { pages->GoTo(field); }
 
-void ReportSettings::showEvent(QShowEvent* event)
-{
-    QWidget::showEvent(event);
-    pages->Begin();
-}
+void ReportSettings::focusInEvent(QFocusEvent*) { pages->Begin(); }
 
 void ReportSettings::keyPressEvent(QKeyEvent* event)
 {

@@ -22,7 +22,7 @@ signals:
 protected:
     void keyPressEvent(QKeyEvent* event) override;
     bool focusNextPrevChild(bool next) override;
-    void showEvent(QShowEvent* event) override;
+    void focusInEvent(QFocusEvent*) override;
 
 private:
     std::unique_ptr<EntityModule> module;

@@ -111,7 +111,7 @@ void Composer::LayText(const Block& block, int source, Place place, int left, in
     const auto edited = pages.look.texts.find({place, -1});
     const QString text = edited != pages.look.texts.end() ? edited->second : fill ? fill(block.text) : block.text;
     if (text.isEmpty()) return;
-    const StyleNo style = ruler.Add(pages.look.Of(block.role, place));
+    const StyleNo style = ruler.Add(block.style ? *block.style : pages.look.Of(block.role, place));
     const int height = ruler.Height(style);
     for (const QString& line : ruler.Lines(style, text, width)) {
         Strip strip{.height = height};

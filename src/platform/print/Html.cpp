@@ -19,14 +19,15 @@ QString StyleOf(const Pages::Face& face)
 }
 
 // One element with its text, in the style and at the side that it has on paper.
-QString Element(const QString& tag, const Passage::Part& part)
+QString Element(const QString& tag, const Passage::Part& part, int space)
 {
-    QString start = '<' + tag;
+    QString start = '<' + tag, place;
     if (part.like) {
         start += QString(" class=\"s%1\"").arg(part.like->style);
-        if (part.like->align != Qt::AlignLeft)
-            start += part.like->align & Qt::AlignRight ? " style=\"text-align:right\"" : " style=\"text-align:center\"";
+        if (part.like->align != Qt::AlignLeft) place = part.like->align & Qt::AlignRight ? "text-align:right;" : "text-align:center;";
     }
+    if (space) place += QString("margin-top:%1pt").arg(space / unitsPerPoint);
+    if (!place.isEmpty()) start += " style=\"" + place + '"';
     return start + '>' + part.text.toHtmlEscaped().replace('\n', "<br>") + "</" + tag + '>';
 }
 
@@ -59,7 +60,7 @@ QByteArray Html(const Pages& pages, const Chosen& chosen)
     QString html = "<!DOCTYPE html>\n<html><head><meta charset=\"utf-8\"><title>" + pages.report->name.toHtmlEscaped() + "</title>\n<style>\n";
     const QRect paint = pages.report->page.paintRectPoints();
     html += QString("section{width:%1pt;margin:16pt auto}\n").arg(paint.width()) +
-            "p{margin:2pt 0}table{width:100%;table-layout:fixed;border-collapse:collapse}td,th{padding:2pt 2.75pt;vertical-align:bottom}\n"
+            "p{margin:0}table{width:100%;table-layout:fixed;border-collapse:collapse}td,th{padding:2pt 2.75pt;vertical-align:bottom}\n"
             "th{text-align:left}.line{display:flex}.line p{flex:1}\n";
     for (size_t i = 0; i < pages.styles.size(); ++i) html += QString(".s%1{%2}\n").arg(i).arg(StyleOf(pages.styles[i]));
     html += "</style></head>\n<body>\n";
@@ -80,7 +81,7 @@ QByteArray Html(const Pages& pages, const Chosen& chosen)
             const bool isRow = passage.kind == Passage::Row, isLine = !isRow && passage.parts.size() > 1;
             html += isRow ? "<tr>" : isLine ? "<div class=\"line\">" : "";
             for (const Passage::Part& part : passage.parts)
-                html += Element(!isRow ? "p" : part.like && part.like->role == Role::Heading ? "th" : "td", part);
+                html += Element(!isRow ? "p" : part.like && part.like->role == Role::Heading ? "th" : "td", part, passage.space);
             html += isRow ? "</tr>\n" : isLine ? "</div>\n" : "\n";
         }
         end(-1);

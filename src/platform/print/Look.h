@@ -1,6 +1,5 @@
 #pragma once
 #include "platform/print/Report.h"
-#include <QFont>
 #include <map>
 
 // How reports look: a style for each role, and what the user changed in one of them by clicks.
@@ -8,10 +7,6 @@ namespace print {
 
 constexpr double unitsPerPoint = 20, unitsPerMm = 1440 / 25.4;    // pages are laid out in 1/1440 inch, the same for every device
 
-struct Style {
-    QFont font{};
-    QColor ink = Qt::black, ground{};
-};
 // Open Sans, and the Noto fonts where it has no letters.
 QFont PaperFont(double points, bool bold = false);
 

@@ -20,10 +20,9 @@ void PaintFill(QPainter& painter, const QRect& box, const QColor& colour)
 
 QRectF Pages::InkOf(const Item& text) const
 {
-    QRectF ink = text.box;
-    if (text.align == Qt::AlignLeft) return ink;
-    const qreal rest = ink.width() - QFontMetricsF(styles[size_t(text.style)].font).horizontalAdvance(text.text);
-    return ink.adjusted(text.align & Qt::AlignRight ? rest : rest / 2, 0, text.align & Qt::AlignRight ? 0 : -rest / 2, 0);
+    const qreal width = QFontMetricsF(styles[size_t(text.style)].font).horizontalAdvance(text.text), rest = text.box.width() - width;
+    const qreal left = text.align & Qt::AlignRight ? rest : text.align & Qt::AlignHCenter ? rest / 2 : 0;
+    return {text.box.left() + left, qreal(text.box.top()), width, qreal(text.box.height())};
 }
 
 void Paint(QPainter& painter, const Pages& pages, int number)
@@ -34,7 +33,8 @@ void Paint(QPainter& painter, const Pages& pages, int number)
             const Pages::Face& style = pages.styles[size_t(item.style)];
             painter.setFont(style.font);
             painter.setPen(style.ink);
-            painter.drawText(pages.InkOf(item).topLeft() + QPointF(0, style.ascent), item.text);    // on the line, where every script sits right
+            const QPointF start = item.align == Qt::AlignLeft ? QPointF(item.box.topLeft()) : pages.InkOf(item).topLeft();
+            painter.drawText(start + QPointF(0, style.ascent), item.text);    // on the line, where every script sits right
             break;
         }
         case Item::Fill: PaintFill(painter, item.box, pages.styles[size_t(item.style)].ground); break;

@@ -57,7 +57,11 @@ std::vector<Passage> Read(const Pages& pages, int number)
         } else if (isText && last && item.box.top() < bottom) {
             all.back().parts.push_back({item.text, &item});
         } else {
-            all.push_back({isText ? Passage::Text : Passage::Picture, {{item.text, &item}}, item.source});
+            constexpr int most = 400;    // running text has no foot of the page
+            all.push_back({isText ? Passage::Text : Passage::Picture,
+                           {{item.text, &item}},
+                           item.source,
+                           all.empty() ? 0 : std::clamp(item.box.top() - bottom, 0, most)});
             bottom = 0;
         }
         if (!isCell) row.reset();

@@ -12,6 +12,7 @@ struct Passage {
     };
     std::vector<Part> parts;    // texts beside each other; of a row one for each column, without `like` where the cell is empty
     int source = 0;             // rows of one source are a table
+    int space = 0;              // above it
 };
 std::vector<Passage> Read(const Pages& pages, int page);
 

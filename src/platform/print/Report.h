@@ -1,11 +1,13 @@
 #pragma once
 #include "platform/data/Money.h"
 #include <QDate>
+#include <QFont>
 #include <QImage>
 #include <QPageLayout>
 #include <QVariant>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 class QPainter;
 
@@ -20,6 +22,11 @@ using Blocks = std::vector<Block>;
 // What something on paper is. Its look goes by this, and so do the changes that the user makes by clicks.
 enum class Role : quint8 { Title, Heading, Group, Data, Total, Text, Note, LetterheadName, Letterhead, Caption, Footer };
 enum class Begin : quint8 { Flow, NewPage, NewRun };    // NewRun: page numbers start again, below the first header
+
+struct Style {
+    QFont font{};
+    QColor ink = Qt::black, ground{};
+};
 
 // A typed value; its look only where it differs from its role's.
 struct Cell {
@@ -50,6 +57,7 @@ struct Block {
     QString text{};
     Role role = Role::Text;
     Qt::Alignment align = Qt::AlignLeft;
+    std::optional<Style> style{};                      // of what the user designed: letterheads, letters
     std::vector<std::pair<QString, Cell>> fields{};    // "Policy No :" with its value
     int across = 1;                                    // so many of them in a line
     std::shared_ptr<const Sheet> table{};              // MakeTable makes it

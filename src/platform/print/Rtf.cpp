@@ -37,7 +37,7 @@ private:
         case Passage::Picture: return AddPicture(*passage.parts[0].like);
         case Passage::Row: return AddRow(passage, pages.sources[size_t(passage.source)].columns);
         case Passage::Text:
-            if (passage.parts.size() == 1) return AddText(passage.parts[0], "\\par\n");
+            if (passage.parts.size() == 1) return AddText(passage.parts[0], "\\par\n", "", passage.space);
             std::vector<int> ends;
             for (const auto& [text, like] : passage.parts) ends.push_back(like->box.right());
             // Centred between the margins and right of them at once: each gets its share.
@@ -48,7 +48,7 @@ private:
     }
     void AddRow(const Passage& row, const std::vector<int>& ends)
     {
-        body += "\\trowd\\trgaph55";
+        body += "\\trowd\\trgaph45";
         for (size_t i = 0; i < ends.size(); ++i) {
             const Item* like = row.parts[i].like;
             if (like && pages.styles[size_t(like->style)].ground.isValid())
@@ -59,14 +59,16 @@ private:
         for (const Passage::Part& part : row.parts) part.like ? AddText(part, "\\cell\n", "\\intbl") : void(body += "\\pard\\intbl\\cell\n");
         body += "\\row\n";
     }
-    void AddText(const Passage::Part& part, const char* end, const char* kind = "")
+    void AddText(const Passage::Part& part, const char* end, const char* kind, int space = 0)
     {
         const Pages::Face& face = pages.styles[size_t(part.like->style)];
         body += QByteArray("\\pard") + kind + (part.like->align & Qt::AlignRight ? "\\qr" : part.like->align & Qt::AlignHCenter ? "\\qc" : "\\ql");
-        if (part.like->role == Role::Group) body += "\\sb80";
-        body += "{\\f" + QByteArray::number(FontOf(face.font)) + "\\fs" + QByteArray::number(qRound(face.font.pixelSize() / unitsPerPoint * 2));
+        if (space) body += "\\sb" + QByteArray::number(space);
+        // Said twice: Indian scripts have a font and a size of their own.
+        const QByteArray font = QByteArray::number(FontOf(face.font)), size = QByteArray::number(qRound(face.font.pixelSize() / unitsPerPoint * 2));
+        const bool isBold = face.font.weight() > QFont::Medium;
+        body += "{\\rtlch\\af" + font + "\\afs" + size + (isBold ? "\\ab" : "") + "\\ltrch\\f" + font + "\\fs" + size + (isBold ? "\\b" : "");
         body += "\\cf" + QByteArray::number(ColourOf(face.ink));
-        if (face.font.weight() > QFont::Medium) body += "\\b";
         if (face.font.italic()) body += "\\i";
         if (face.font.strikeOut()) body += "\\strike";
         body += ' ';

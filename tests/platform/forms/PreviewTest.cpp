@@ -45,6 +45,7 @@ struct PreviewTest : testing::Test {
         preview.resize(1280, 650);
         preview.show();
         preview.activateWindow();
+        preview.setFocus();
         QApplication::processEvents();
     }
     void Press(const QString& text)
