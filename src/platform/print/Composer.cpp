@@ -14,6 +14,11 @@ Item FillItem(const QRect& box, StyleNo style, int source)
     return item;
 }
 
+void AddGround(Strip& strip, const Style& style, const Item& fill)
+{
+    if (style.ground.isValid()) strip.items.insert(strip.items.begin(), fill);
+}
+
 void Composer::Emit(Strip&& strip)
 {
     strip.start = std::max(strip.start, next.start);
@@ -117,6 +122,7 @@ void Composer::LayText(const Block& block, int source, Place place, int left, in
         Strip strip{.height = height};
         strip.items.push_back(
             {.role = block.role, .align = quint8(block.align), .style = style, .source = source, .box = {left, 0, width, height}, .text = line});
+        AddGround(strip, pages.styles[style], FillItem({left, 0, width, height}, style, source));
         Emit(std::move(strip));
     }
 }

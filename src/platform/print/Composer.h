@@ -53,6 +53,9 @@ private:
     friend class TableLayout;
 };
 
+// What a style paints behind its texts, over the whole width.
+void AddGround(Strip& strip, const Style& style, const Item& fill);
+
 inline int Units(double mm) { return qRound(mm * unitsPerMm); }
 inline constexpr int hairline = 8;
 

@@ -33,7 +33,11 @@ void Pager::Flush()
     for (const Strip& strip : run) height += strip.space + strip.height;
     const int left = bottom - y, whole = bottom - body.top() - (first.headings ? first.headings->height : 0);
     const bool wanted = first.start != Begin::Flow, wider = height > left && height <= whole;
-    if (!isEmpty && !first.tracks && (wanted || wider || first.room > left)) Turn(first.start == Begin::NewRun);
+    if (first.tracks && first.tracks == tracks) {
+        if (height > left && height <= bottom - trackTop) Advance();
+    } else if (!isEmpty && (wanted || wider || first.room > left)) {
+        Turn(first.start == Begin::NewRun);
+    }
     for (Strip& strip : run) Put(std::move(strip));
     run.clear();
 }
@@ -48,12 +52,7 @@ void Pager::Put(Strip&& strip)
     }
     const bool isTop = isEmpty || (tracks && y == trackTop);
     if (!isTop && y + strip.space + strip.height > bottom) {
-        if (tracks && track + 1 < tracks->size()) {
-            ++track;
-            y = trackTop;
-        } else {
-            Turn(false);
-        }
+        Advance();
         strip.space = 0;
     }
     if (isEmpty) {
@@ -69,6 +68,18 @@ void Pager::Put(Strip&& strip)
     y += height;
     trackEnd = std::max(trackEnd, y);
     isEmpty = false;
+}
+
+void Pager::Advance()
+{
+    if (!tracks || track + 1 == tracks->size()) {
+        const auto running = tracks;
+        Turn(false);
+        tracks = running;
+        return;
+    }
+    ++track;
+    y = trackTop;
 }
 
 void Pager::Draw(Strip&& strip, int x, int top)

@@ -15,6 +15,7 @@ public:
 private:
     void Flush();
     void Turn(bool newRun);
+    void Advance();    // to the next column of the page, or the next page
     void EndPage();
     void Put(Strip&& strip);
     void Draw(Strip&& strip, int x, int top);

@@ -270,6 +270,7 @@ Strip TableLayout::RowOf(int row, int opened)
         strip.whole = std::max(strip.whole, strip.height);
         strip.height = height;
     }
+    AddGround(strip, data, FillItem({left, 0, room, strip.height}, dataStyle, source));
     return strip;
 }
 
@@ -287,6 +288,7 @@ void TableLayout::Open(const Sheet::Group& group)
             Strip strip{.height = ruler.Height(style)};
             strip.items.push_back(
                 {.role = Role::Group, .style = style, .source = source, .box = {left + side, 0, room - 2 * side, strip.height}, .text = line});
+            AddGround(strip, to.pages.styles[style], FillItem({left, 0, room, strip.height}, style, source));
             to.Emit(std::move(strip));
             to.next.tied = true;
         }
@@ -334,6 +336,7 @@ void TableLayout::LayTotals(const QString& caption, const QVariantList& totals)
         strip.items.back().align = Qt::AlignLeft;
     }
     DrawRule(strip, from - side, 20, Qt::black);
+    AddGround(strip, to.pages.styles[totalStyle], FillItem({left, 0, room, strip.height}, totalStyle, source));
     to.next.tied = true;
     to.Emit(std::move(strip));
 }

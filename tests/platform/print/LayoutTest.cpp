@@ -206,6 +206,30 @@ TEST(Layout, LabelsRunInRowsAndColumns)
     }
 }
 
+TEST(Layout, WhatBelongsTogetherStaysInOneColumn)
+{
+    Blocks entries;
+    for (int i = 0; i < 12; ++i) entries.push_back({.text = QString("line\n").repeated(17) + "end", .space = 3, .keep = true});
+    const Pages pages = LayOut({{.blocks = entries, .tracks = {0, 100}}});
+    ASSERT_EQ(pages.pages.size(), 2u) << "three of them in each column";
+    std::map<int, int> ends;
+    for (const Item& item : pages.pages[0].items) ends[item.box.left()] += item.text == "end";
+    EXPECT_THAT(ends, ElementsAre(testing::Pair(testing::_, 3), testing::Pair(testing::_, 3)));
+}
+
+TEST(Layout, ColoursBehindWholeLines)
+{
+    Look look;
+    look.roles[Role::Data].ground = Qt::yellow;
+    auto report = std::make_shared<Report>(Report{"Dues", A4()});
+    report->body = {MakeTable<Due>(Dues(5), columns)};
+    const Pages pages = print::LayOut(report, look);
+    int yellow = 0;
+    for (const Item& item : pages.pages[0].items)
+        yellow += item.kind == Item::Fill && pages.styles[item.style].ground == Qt::yellow && item.box.width() > pages.paper.width() * 0.9;
+    EXPECT_EQ(yellow, 5);
+}
+
 TEST(Layout, NothingOfAnEmptyReport)
 {
     const Pages pages = LayOut({MakeTable<Due>({}, columns, Families(), "Grand Total"), {.text = "hidden", .hidden = true}});
