@@ -76,10 +76,12 @@ QString ShownText(const Field& field, const Editor::Place& place, Row row)
 TextEditor::TextEditor(const Field& field, const Place& place, QWidget* parent) : Editor(field, place, new ListBox(::KindOf(field)), parent)
 {
     box = static_cast<ListBox*>(control);
-    connect(box, &QLineEdit::textEdited, this, [this] {
+    const auto type = [this] {
         typed = true;
         look::SetRefused(box, false);
-    });
+    };
+    connect(box, &QLineEdit::textEdited, this, type);
+    connect(box, &ListBox::Taken, this, type);
     connect(box, &ListBox::Picked, this, [this] {
         typed = true;
         TakeOver();

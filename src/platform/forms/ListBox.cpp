@@ -172,6 +172,7 @@ void ListBox::Take(const QModelIndex& line)
         setText(texts[index]);
         chosen = index;
         setModified(true);
+        emit Taken();
     }
     Close();
 }

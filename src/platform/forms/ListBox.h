@@ -27,6 +27,7 @@ public:
     bool IsOpen() const;
 
 signals:
+    void Taken();     // a line, with a key or the mouse
     void Picked();    // with the mouse: what a key picks is taken over when the key moves on
 
 protected:

@@ -134,6 +134,14 @@ TEST_F(EntityDialogKeys, TheScreenFollowsTheRecord)
     EXPECT_EQ(Text(*dialog, "Zip"), "423301");
 }
 
+TEST_F(EntityDialogKeys, ALineOfAListIsTakenWithArrowsAlone)
+{
+    auto dialog = Open(Agency());
+    dialog->findChild<QWidget*>("Club")->setFocus(Qt::TabFocusReason);
+    for (const int key : {Qt::Key_F4, Qt::Key_Down, Qt::Key_Return}) PressKey(key);
+    EXPECT_TRUE(dialog->Module().Set().Current().Has("Club"));
+}
+
 TEST_F(EntityDialogKeys, TheMouseMayLeaveAFieldAtAnyTime)
 {
     auto dialog = Open(Agency());
