@@ -211,15 +211,13 @@ void OfferAnnuities(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
     const bool pension = plan && IsPension(*plan) && p.Has("HolderInternalNo");
-    const TPolicyDetail policy = pension ? PolicyInput(p) : TPolicyDetail();
     Codes options, modes;
-    if (pension) {
-        for (const auto& [key, name] : plan->FillAnnuityOptionList(policy.MaturityAge)) options.push_back({name, key});
-        const QStringList letters = plan->FillAnnuityModeList(policy);
-        for (const auto& mode : codes::annuityModes)
-            if (letters.contains(mode.second.toString())) modes.push_back(mode);
-    }
+    if (pension)
+        for (const auto& [key, name] : plan->FillAnnuityOptionList(PolicyInput(p).MaturityAge)) options.push_back({name, key});
     p.Offer("AnnuityOptionInternalNo", options);
+    const QStringList letters = pension ? plan->FillAnnuityModeList(PolicyInput(p)) : QStringList();    // of the option chosen now
+    for (const auto& mode : codes::annuityModes)
+        if (letters.contains(mode.second.toString())) modes.push_back(mode);
     p.Offer("AnnuityMode", modes);
 }
 

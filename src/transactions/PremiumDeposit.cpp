@@ -144,12 +144,11 @@ Fields Payment()
     const If premium{[](Row d) { return !IsTopUp(d); }}, linked{[](Row d) { return d.Bit("IsUnitLinked"); }};
     return {
         {"Policy No. :", "PolicyPropInternalNo",
-         Pick{
-             "Policy", "",
-             "select PolicyPropInternalNo, PolicyNo, Name from PolicyProposal join Member on MemberInternalNo = HolderInternalNo order by PolicyNo"},
-             Then{[](Row d, Screens&) {
-                 if (!IsPayable(d)) ask->Say("No payment pending");
-             }}},
+         Pick{"Policy", "",
+              "select PolicyPropInternalNo, PolicyNo, Name from PolicyProposal join Member on MemberInternalNo = HolderInternalNo order by PolicyNo"},
+         Then{[](Row d, Screens&) {
+             if (!IsPayable(d)) ask->Say("No payment pending");
+         }}},
         {"Deposit Date :", depositDate},
         {"No of Installments :", "NoOfInstallment", premium},
         {"Premium Amount :", "PremiumAmount", ReadOnly, premium},

@@ -187,3 +187,36 @@ TEST_P(PolicyEntry, ListsHowItStands)
     EXPECT_EQ(row.Int("DocumentAttached"), 0);
     for (const Field& column : Policy().list.columns) EXPECT_GE(list.ColumnIndex(column.column), 0) << column.column.toStdString();
 }
+
+TEST_P(PolicyEntry, PensionsAreEnteredByTheirPriceOrPremium)
+{
+    const int option = db->Int("select min(AnnuityOptionInternalNo) from AnnuityOption where PlanInternalNo = 810");
+    QStringList rates{"PlanInternalNo\tAge\tAnnuityOptionInternalNo\tMode\tFromDefermentPeriod\tToDefermentPeriod\tRate\tApplicableDate"};
+    for (int age = 30; age <= 40; ++age)
+        for (const int one : {option, option + 1})
+            for (const char* mode : {"Y", "M"}) rates << QString("810\t%1\t%2\t%3\t0\t99\t70\t2000-01-01").arg(age).arg(one).arg(mode);
+    const QStringList prices{"PlanInternalNo\tMode\tDefermentPeriod\tAge\tFromCashOptionGroup\tToCashOptionGroup\tRate",
+                             "189\tP\t0\t0\t0\t999999999\t1000"};
+    db->Transaction([&] {
+        LoadRows(*db, "BasicPremiumAnnuity", rates, 1'000'000);
+        LoadRows(*db, "AnnuityCashOption", prices, 1'000'000);
+    });
+    plans::ForgetTariff();
+
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26});
+    const Row p = module.Set().Current();
+    p["PlanInternalNo"] = 189;
+    EXPECT_EQ(p.Text("Mode"), "P") << "paid at once";
+    EXPECT_TRUE(p.Value("LastUnPaidPremium").isNull());
+    EXPECT_EQ(module.Offered(p, "AnnuityOptionInternalNo")->size(), 2u);
+    p["AnnuityOptionInternalNo"] = option;
+    EXPECT_EQ(module.Offered(p, "AnnuityMode")->size(), 2u);
+    p["AnnuityMode"] = "Y";
+    p["SumAssured"] = Money(5'00'000);
+    EXPECT_EQ(p.Amount("Premium"), Money(5'00'000));
+    EXPECT_GT(p.Amount("Annuity"), Money(35'000));
+    EXPECT_EQ(p.Amount("Annuity"), p.Amount("SuggestedAnnuity"));
+    p["Annuity"] = Money();
+    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "Invalid Annuity Amount");
+}
