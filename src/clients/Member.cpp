@@ -1,4 +1,5 @@
 #include "clients/Address.h"
+#include "clients/Attachment.h"
 #include "clients/Family.h"
 #include "clients/Masters.h"
 #include "clients/MemberRules.h"
@@ -145,14 +146,16 @@ Entity Member()
                   Bank()},
         .list = {.caption = "Family Member Register",
                  .sql = "select Member.MemberInternalNo, Member.Name, Sex, Family.Name as FamilyName, BirthDate, AnnualIncome, AadharNo, "
-                        "o.Cellular, o.Email, a.Phone1, a.Phone2, a.Add1, a.Add2, a.Add3, a.City, a.Zip "
+                        "o.Cellular, o.Email, a.Phone1, a.Phone2, a.Add1, a.Add2, a.Add3, a.City, a.Zip, "
+                        "(select count(*) from MemberAttachment x where x.MemberInternalNo = Member.MemberInternalNo) as DocumentAttached "
                         "from Member join Client on Client.MemberInternalNo = Member.MemberInternalNo "
                         "join Family on Family.FamilyInternalNo = Member.FamilyInternalNo "
                         "join Address o on o.AddressInternalNo = OfficeAddressInternalNo "
                         "join Address a on a.AddressInternalNo = case CommunicateAt when 'R' then Family.AddressInternalNo "
                         "when 'O' then OfficeAddressInternalNo else PermanentAddressInternalNo end "
                         "where Member.Name like :sprmName order by Member.Name, Family.Name",
-                 .columns = {{"Name", "Name", Count},
+                 .columns = {DocumentAttached(DocumentsOf::Member, "MemberInternalNo"),
+                             {"Name", "Name", Count},
                              {"Sex", "Sex", codes::sexes},
                              {"Family Name", "FamilyName"},
                              {"Birth Date", "BirthDate"},
@@ -167,7 +170,8 @@ Entity Member()
                              {"Email", "Email"},
                              {"Annual Income", "AnnualIncome"},
                              {"Aadhar", "AadharNo", Hidden}},
-                 .buttons = {{.caption = "&Transfer", .press = TransferMember, .icon = "right"},
+                 .buttons = {AttachDocument(DocumentsOf::Member, "MemberInternalNo"),
+                             {.caption = "&Transfer", .press = TransferMember, .icon = "right"},
                              {.caption = "&Swap First,Last Name", .press = SwapNames, .icon = "update"},
                              {.caption = "&Change Family", .icon = "family", .ticked = ChangeFamily}}}};
 }

@@ -1,3 +1,4 @@
+#include "clients/Attachment.h"
 #include "clients/PolicyRules.h"
 #include "core/Codes.h"
 #include "platform/system/Ask.h"
@@ -48,7 +49,7 @@ List PolicyRegister()
 {
     return {.caption = "Policy Register",
             .sql = policies,
-            .columns = {{" ", "DocumentAttached", Picture},
+            .columns = {DocumentAttached(DocumentsOf::Transaction, "PolicyPropInternalNo"),
                         {"Policy No", "PolicyNo", Count},
                         {"Name", "Name"},
                         {"Family Head", "FamilyName"},
@@ -85,5 +86,5 @@ List PolicyRegister()
                         {"Email", "Email", Hidden},
                         {"Nominee", "Nominee", Hidden},
                         {"Paid Yrs", "PremiumPaid", Hidden}},
-            .buttons = {NotThere("Attach Document...", "clip"), NotThere("Send Sms...", "sms")}};
+            .buttons = {AttachDocument(DocumentsOf::Transaction, "PolicyPropInternalNo"), NotThere("Send Sms...", "sms")}};
 }

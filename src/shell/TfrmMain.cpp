@@ -24,6 +24,7 @@
 #include "shell/TfrmAboutScreen.h"
 #include "shell/TfrmFavoriteScreen.h"
 #include "shell/TfrmLicenseAgreement.h"
+#include "shell/TfrmPolicyAttachmentDlg.h"
 #include "shell/TfrmReport.h"
 #include "shell/TfrmUser.h"
 #include "shell/TopBar.h"
@@ -131,6 +132,8 @@ void TfrmMain::AddCommands()
         {"ConnectionFile", [this](auto&) { ChooseConnectionFile(); }},
         {"Exit", [this](auto&) { ExitProgram(); }},
         {"Reports", [this](auto&) { pages->Show("frmReport", [this] { return new TfrmReport(*db, screens); }); }},
+        {"MemberAttachment", {}, [this](auto&, auto& key) { TfrmPolicyAttachmentDlg(*db, DocumentsOf::Member, key.toInt(), this).exec(); }},
+        {"TransactionAttachment", {}, [this](auto&, auto& key) { TfrmPolicyAttachmentDlg(*db, DocumentsOf::Transaction, key.toInt(), this).exec(); }},
         {"User", [this](auto&) { pages->Show("frmUser", [this] { return new TfrmUser(*db); }); }},
         {"FavoriteScreen",
          [this](auto&) {

@@ -10,6 +10,7 @@ public:
     struct Tool {
         QString name;
         std::function<void(Screens&)> open;
+        std::function<void(Screens&, const QVariant& key)> openFor{};    // a record
     };
     // An entry of the menus; a separator has no name.
     struct Place {

@@ -25,6 +25,7 @@ void ScreenWindows::Preview(const Entity& report)
 
 void ScreenWindows::Open(const QString& name, const QVariant& key)
 {
+    if (const Tool* tool = FindTool(name); tool && tool->openFor) return tool->openFor(*this, key);
     const Entity* entity = Find(name);
     if (!entity || entity->pages.empty()) return Show(name);
     EntityDialog dialog(*this, *entity, QApplication::activeWindow());

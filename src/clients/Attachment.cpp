@@ -1,0 +1,124 @@
+#include "clients/Attachment.h"
+#include "ledger/Deletes.h"
+#include "platform/data/Screens.h"
+#include "platform/system/Files.h"
+#include "platform/system/Settings.h"
+#include "platform/system/Today.h"
+#include <QDir>
+#include <QFileInfo>
+
+namespace {
+constexpr int longestDescription = 30;
+
+const char* LinkTable(DocumentsOf kind) { return kind == DocumentsOf::Member ? "MemberAttachment" : "TransactionAttachment"; }
+const char* OwnerColumn(DocumentsOf kind) { return kind == DocumentsOf::Member ? "MemberInternalNo" : "TransactionInternalNo"; }
+
+// "policy.pdf" with the key 57 is stored as policy-57.pdf.
+QString FileNameOf(const Document& document, int key)
+{
+    QString name = document.description;
+    for (const QString& extension : {QFileInfo(name).suffix(), document.extension})
+        if (!extension.isEmpty()) name.remove('.' + extension, Qt::CaseInsensitive);
+    try {
+        name = MakeSafeFileName(name);
+    } catch (const DatabaseError&) {    // nothing is left of it
+        name.clear();
+    }
+    while (name.startsWith('.') || name.startsWith(' ')) name.remove(0, 1);    // it would be hidden
+    return (name.isEmpty() ? "document" : name) + '-' + QString::number(key) + '.' + document.extension;
+}
+}
+
+Document Document::FromFile(const QString& name)
+{
+    QFile file(name);
+    if (!file.open(QIODevice::ReadOnly)) throw DatabaseError{name + " can't be read: " + file.errorString()};
+    const QString extension = QFileInfo(name).suffix();
+    return {.description = QFileInfo(name).completeBaseName().left(longestDescription - 1 - int(extension.size())) + '.' + extension,
+            .extension = extension,
+            .lastModify = Today(),
+            .content = file.readAll()};
+}
+
+QByteArray Document::Read() const
+{
+    if (!key) return content;
+    QFile file(FileInFolder(GetDocumentsFolder(), savedAs));
+    return !savedAs.isEmpty() && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+QString DocumentsFolder()
+{
+    const QString folder = GetDocumentsFolder();
+    if (!QDir().mkpath(folder)) throw DatabaseError{"Attachment path '" + folder + "' does not exists"};
+    return folder;
+}
+
+std::vector<Document> ReadDocuments(Database& db, DocumentsOf kind, int owner)
+{
+    std::vector<Document> documents;
+    QSqlQuery row = db.Run(QString("select a.AttachmentInternalNo, Description, Extension, SavedAs, LastModify from Attachment a "
+                                   "join %1 o on o.AttachmentInternalNo = a.AttachmentInternalNo where o.%2 = :owner order by a.AttachmentInternalNo")
+                               .arg(LinkTable(kind), OwnerColumn(kind)),
+                           {{"owner", owner}});
+    while (row.next())
+        documents.push_back({row.value(0).toInt(), row.value(1).toString(), row.value(2).toString(), row.value(3).toString(),
+                             Normal(Type::Date, row.value(4)).toDate()});
+    return documents;
+}
+
+void SaveDocuments(Database& db, DocumentsOf kind, int owner, const std::vector<Document>& documents)
+{
+    const QString folder = DocumentsFolder();
+    std::vector<Document> gone = ReadDocuments(db, kind, owner), fresh, renamed;
+    for (const Document& document : documents) {
+        const auto stored = std::find_if(gone.begin(), gone.end(), [&](const Document& d) { return d.key == document.key; });
+        const bool isStored = stored != gone.end(), isSame = isStored && stored->description == document.description;
+        const QByteArray content = isSame ? QByteArray() : document.Read();
+        if (isSame || (isStored && content.isEmpty())) {    // its file may only be out of reach
+            if (!isSame) renamed.push_back(document);
+            gone.erase(stored);
+        } else {
+            fresh.push_back(document);
+            fresh.back().content = content;
+        }
+    }
+    QStringList written;
+    try {
+        for (Document& document : fresh) {
+            document.key = db.GetNextId("Attachment");
+            document.savedAs = FileNameOf(document, document.key);
+            written << folder + '/' + document.savedAs;
+            ReplaceFile(written.back(), document.content);
+        }
+        db.Transaction([&] {
+            for (const Document& document : gone) ledger::Delete{LinkTable(kind), "AttachmentInternalNo"}(db, document.key);
+            for (const Document& document : renamed)
+                db.Run("update Attachment set Description = :text where AttachmentInternalNo = :key",
+                       {{"text", document.description}, {"key", document.key}});
+            for (const Document& d : fresh) {
+                db.Insert("Attachment", {"AttachmentInternalNo", "ImageType", "Description", "LastModify", "Extension", "SavedAs"},
+                          {{d.key, "O", d.description, d.lastModify, d.extension, d.savedAs}});
+                db.Insert(LinkTable(kind), {"AttachmentInternalNo", OwnerColumn(kind)}, {{d.key, owner}});
+            }
+        });
+    } catch (...) {
+        for (const QString& file : written) QFile::remove(file);
+        throw;
+    }
+    db.Tell({"Attachment", LinkTable(kind)});
+}
+
+Field DocumentAttached(DocumentsOf kind, const QString& key)
+{
+    return {" ", "DocumentAttached", Picture, Press{[kind, key](Row row, Screens& screens) {
+                QStringList descriptions;
+                for (const Document& document : ReadDocuments(row.In().Base(), kind, row.Int(key))) descriptions << document.description;
+                screens.Choose(descriptions);
+            }}};
+}
+
+Button AttachDocument(DocumentsOf kind, const QString& key)
+{
+    return {"Attach Document...", [kind, key](Row row, Screens& screens) { screens.Open(LinkTable(kind), row.Value(key)); }, "clip"};
+}

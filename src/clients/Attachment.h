@@ -1,0 +1,27 @@
+#pragma once
+#include "platform/data/Entity.h"
+
+// Scans and PDF files that belong to a member or to a transaction. Their contents are files in the documents folder.
+
+enum class DocumentsOf { Member, Transaction };
+
+struct Document {
+    int key = 0;    // none: it is new
+    QString description, extension, savedAs{};
+    QDate lastModify{};
+    QByteArray content{};    // of a new one
+
+    static Document FromFile(const QString& file);
+    QByteArray Read() const;    // nothing when the file is gone
+    bool IsPicture() const { return extension.startsWith("jp", Qt::CaseInsensitive); }
+};
+
+// The folder; makes it when it is missing, and throws when it can't.
+QString DocumentsFolder();
+std::vector<Document> ReadDocuments(Database& db, DocumentsOf kind, int owner);
+// From now on the owner has these. What was stored before goes only when the new ones are safe.
+void SaveDocuments(Database& db, DocumentsOf kind, int owner, const std::vector<Document>& documents);
+
+// For registers, whose rows bring the count as DocumentAttached: the column, which tells what there is, and the button that opens them.
+Field DocumentAttached(DocumentsOf kind, const QString& key);
+Button AttachDocument(DocumentsOf kind, const QString& key);

@@ -1,0 +1,34 @@
+#pragma once
+#include "clients/Attachment.h"
+#include <QScrollArea>
+#include <memory>
+class QLabel;
+class QPdfDocument;
+class QPrinter;
+
+// Shows a scan or the pages of a PDF file, as wide as the room there is or in their own size.
+class DocumentView : public QScrollArea {
+    Q_OBJECT
+public:
+    explicit DocumentView(QWidget* parent = nullptr);
+    ~DocumentView() override;
+
+    void Show(const Document* document);
+    void SetFit(bool on);
+    bool IsEmpty() const { return !PageCount(); }
+    void Print(QPrinter& printer) const;
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    class Pages;
+    int PageCount() const;
+    QSizeF PageSize(int page) const;    // in points
+    QImage Page(int page, QSize size) const;
+
+    std::unique_ptr<QPdfDocument> pdf;
+    QImage picture;
+    bool fit = true;
+    Pages* pages;
+};

@@ -1,0 +1,63 @@
+#include "shell/TfrmPolicyAttachmentDlg.h"
+#include "platform/forms/Keys.h"
+#include "platform/forms/Look.h"
+#include "platform/forms/Pictures.h"
+#include "platform/system/Settings.h"
+#include "shell/DocumentView.h"
+#include "support/TestDatabase.h"
+#include <QPdfWriter>
+#include <QPrinter>
+
+TEST(AttachedDocuments, AreShownRenamedAndStoredByOk)
+{
+    ApplyLook(*qApp);
+    TestDatabase db(Engine::BuiltIn);
+    const QTemporaryDir folder;
+    WriteRegValue("DocumentsFolder", folder.filePath("Documents"));
+    Put(*db, "Member", {{"MemberInternalNo", 7}});
+    EXPECT_THROW(TfrmPolicyAttachmentDlg(*db, DocumentsOf::Member, 0), DatabaseError);
+
+    QImage scan(600, 800, QImage::Format_RGB32);
+    scan.fill(Qt::red);
+    scan.save(folder.filePath("scan.jpeg"));
+    {
+        QPdfWriter file(folder.filePath("policy.pdf"));
+        QPainter painter(&file);
+        file.newPage();
+        painter.fillRect(0, 0, 5000, 5000, Qt::blue);
+    }
+    Answers answers;
+    {
+        TfrmPolicyAttachmentDlg dialog(*db, DocumentsOf::Member, 7);
+        dialog.show();
+        dialog.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+        dialog.Add(folder.filePath("scan.jpeg"));
+        dialog.Add(folder.filePath("policy.pdf"));
+        KeepPicture(dialog, "Documents");
+        const auto* view = dialog.findChild<DocumentView*>();
+        EXPECT_FALSE(view->IsEmpty());
+        QPrinter printer;
+        printer.setOutputFileName(folder.filePath("printed.pdf"));
+        view->Print(printer);
+        EXPECT_GT(QFileInfo(folder.filePath("printed.pdf")).size(), 1000);
+
+        dialog.findChild<QWidget*>("sleDescription")->setFocus(Qt::TabFocusReason);
+        TypeText("Bond");
+        PressButton(Qt::Key_O);
+    }
+    const std::vector<Document> stored = ReadDocuments(*db, DocumentsOf::Member, 7);
+    ASSERT_EQ(stored.size(), 2u);
+    EXPECT_EQ(stored[0].description + ' ' + stored[1].description, "scan.jpeg Bond");
+
+    TfrmPolicyAttachmentDlg dialog(*db, DocumentsOf::Member, 7);
+    dialog.show();
+    dialog.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    KeepPicture(dialog, "Documents-scan");
+    PressButton(Qt::Key_D);
+    EXPECT_EQ(answers.said, QStringList("Do you want to delete Desc : scan.jpeg"));
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(ReadDocuments(*db, DocumentsOf::Member, 7).size(), 2u) << "cancelled";
+    WriteRegValue("DocumentsFolder", {});
+}
