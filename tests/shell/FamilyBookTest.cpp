@@ -35,7 +35,7 @@ protected:
     {
         const Lines& lines = page.findChild<Grid*>()->Shown();
         QStringList names;
-        for (int row : lines.Rows()) names << lines.Text(row, 1);
+        for (int line = 0; line < lines.Count(); ++line) names << lines.RowAt(line).Text("Name");
         return names;
     }
     static QString Shown(const QString& column) { return TopWindow()->findChild<QLineEdit*>(column)->text(); }
