@@ -2,6 +2,7 @@
 #include "clients/PolicyBook.h"
 #include "clients/TdmPolicy.h"
 #include "core/LookUps.h"
+#include "transactions/FupUpdates.h"
 
 class Deposits : public PolicyBook {
 protected:
@@ -172,4 +173,19 @@ TEST_P(Deposits, KnowTheirPolicy)
     db->Run("update Client set IsServiceTaxApplicable = 0");
     EXPECT_EQ(TdmPolicy(quarterly).GetPrice(2, Today()).ServiceTax, Money());
     EXPECT_EQ(TdmPolicy(-1).PolicyPropInternalNo, 0);
+}
+
+TEST_P(Deposits, FollowWhatTheInsurerTells)
+{
+    const int behind = AddPolicy(), paidToday = AddPolicy(), notDue = AddPolicy({2026, 12, 26}), noNews = AddPolicy();
+    EntityModule deposit(*db, PremiumDeposit());
+    Begin(deposit, paidToday)["NoOfInstallment"] = 1;
+    deposit.FormSave();
+    SaveFupUpdates({{behind, {2026, 12, 26}}, {paidToday, {2027, 12, 26}}, {notDue, {2027, 12, 26}}, {noNews, {2024, 12, 26}}});
+    EXPECT_EQ(GetFirstUnpaidDueDate(behind), QDate(2026, 12, 26));
+    EXPECT_EQ(GetFirstUnpaidDueDate(paidToday), QDate(2025, 12, 26));
+    EXPECT_EQ(GetFirstUnpaidDueDate(notDue), QDate(2026, 12, 26));
+    EXPECT_EQ(GetFirstUnpaidDueDate(noNews), QDate(2024, 12, 26));
+    EXPECT_EQ(db->Int("select count(*) from PremiumDeposit"), 2);
+    EXPECT_EQ(answers.said, QStringList());
 }
