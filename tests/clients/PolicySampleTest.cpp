@@ -1,0 +1,30 @@
+#include "clients/Policy.h"
+#include "clients/TdmPolicy.h"
+#include "fixtures/SampleTest.h"
+#include "support/Answers.h"
+
+class PolicySample : public sample::SampleTest {};
+BOTH_ENGINES(PolicySample);
+
+// Policies of all plans and states: looking at one neither fails nor asks nor changes it.
+TEST_P(PolicySample, EveryPolicyOpensAsItIs)
+{
+    Answers answers;
+    EntityModule module(db, Policy());
+    RecordSet all(db, "select PolicyPropInternalNo, PolicyNo, PlanInternalNo, PolicyStatus, Mode from PolicyProposal");
+    all.Open();
+    EXPECT_GT(all.Count(), 100);
+    for (const Row p : all.Rows()) {
+        const std::string name = (p.Text("PolicyNo") + " of plan " + p.Text("PlanInternalNo")).toStdString();
+        try {
+            module.FormShowRecord(p.Value("PolicyPropInternalNo"));
+            EXPECT_FALSE(module.Changed()) << name;
+            const TdmPolicy policy(p.Int("PolicyPropInternalNo"));
+            EXPECT_EQ(policy.GetCurrentStatus(), p.Text("PolicyStatus")) << name;
+            policy.GetPrice(policy.GetDueInstalmentCount(Today()), Today());
+        } catch (const DatabaseError& error) {
+            ADD_FAILURE() << name << ": " << error.what();
+        }
+    }
+    EXPECT_EQ(answers.said, QStringList());
+}
