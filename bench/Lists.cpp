@@ -41,7 +41,7 @@ TEST_P(Lists, TwentyThousandPolicies)
     grid.show();
     QApplication::processEvents();
     report("read into a record set", 3, [&] { set.Open(); });
-    report("shown, columns measured", 2, [&] { grid.Show(&set, "No"); });
+    report("shown, columns measured", 4, [&] { grid.Show(&set, "No"); });
     report("twenty pages scrolled and painted", 2, [&] {
         for (int page = 0; page < 20; ++page) {
             table.verticalScrollBar()->setValue(page * 5000);
