@@ -11,7 +11,6 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QContextMenuEvent>
-#include <QFileDialog>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPainter>
@@ -48,7 +47,7 @@ private:
 
 HomeView::HomeView(Database& db, Screens& screens, const HomeList& list, QWidget* parent)
     : QWidget(parent), db(db), screens(screens), list(list), actions(HomeActions(list.name)), set(list.MakeSet(db)), grid(new Grid(list.columns)),
-      find(*grid), chart(new ChartView), title(new QLabel), search(new QLineEdit)
+      find(*grid), chart(new ChartView), title(new QLabel), search(new SearchBox)
 {
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
@@ -77,12 +76,6 @@ HomeView::HomeView(Database& db, Screens& screens, const HomeList& list, QWidget
         if (on && grid->Ticked().size() == grid->Shown().Rows().size()) grid->TickAll(false);
         grid->ShowFilters(on);
     });
-    search->setPlaceholderText(Tr("Search"));
-    search->setObjectName("edtSearch");
-    search->setFixedWidth(220);
-    QAction* look = search->addAction(Icon("search", look::softInk), QLineEdit::TrailingPosition);
-    look->setToolTip(Tr("Search"));
-    connect(look, &QAction::triggered, this, &HomeView::Search);
     connect(search, &QLineEdit::returnPressed, this, &HomeView::Search);
     first->addWidget(search);
 
@@ -203,10 +196,7 @@ void HomeView::FormPrint()
 
 void HomeView::ExportTo()
 {
-    if (!grid->isVisible()) return;
-    const QString file = QFileDialog::getSaveFileName(this, Tr("Export To"), Tr(list.caption) + ".xls",
-                                                      "Microsoft Office Excel Workbook (*.xls);;xml Data (*.xml);;Web Page (*.htm *.html)");
-    if (!file.isEmpty()) Try([&] { Export(*grid, title->text(), file); });
+    if (grid->isVisible()) Try([&] { AskAndExport(*grid, title->text(), Tr(list.caption)); });
 }
 
 void HomeView::AddActions(QBoxLayout& all)

@@ -1,5 +1,7 @@
 #include "platform/forms/Controls.h"
 #include "platform/forms/Look.h"
+#include "platform/system/Tr.h"
+#include <QAction>
 #include <QButtonGroup>
 #include <QPushButton>
 #include <QScreen>
@@ -72,6 +74,16 @@ void LinkLabel::Underline(bool on)
 }
 
 // The letter before the cursor tells. After an apostrophe it takes two letters, so that D'Souza gets his and St. Anne's does not.
+SearchBox::SearchBox(QWidget* parent) : QLineEdit(parent)
+{
+    setObjectName("edtSearch");
+    setPlaceholderText(Tr("Search"));
+    setFixedWidth(200);
+    QAction* magnifier = addAction(Icon("search", look::softInk), TrailingPosition);
+    magnifier->setToolTip(Tr("Search"));
+    connect(magnifier, &QAction::triggered, this, &QLineEdit::returnPressed);
+}
+
 QValidator::State Capitals::validate(QString& text, int& cursor) const
 {
     const auto isLetter = [&](int at) { return at >= 0 && at < text.size() && text[at].isLetter(); };

@@ -1,5 +1,6 @@
 #pragma once
 #include <QLabel>
+#include <QLineEdit>
 #include <QValidator>
 #include <QWidget>
 class QButtonGroup;
@@ -40,6 +41,12 @@ protected:
 
 private:
     void Underline(bool on);
+};
+
+// The box above a list. Its magnifier does what Enter does.
+class SearchBox : public QLineEdit {
+public:
+    explicit SearchBox(QWidget* parent = nullptr);
 };
 
 // Each word begins with a capital while one types.

@@ -1,6 +1,7 @@
 #include "platform/forms/Export.h"
 #include "platform/data/Screens.h"
 #include "platform/data/Xls.h"
+#include "platform/forms/ExportDialog.h"
 #include "platform/forms/Grid.h"
 #include "platform/print/Table.h"
 #include "platform/system/Files.h"
@@ -107,6 +108,13 @@ void Export(const Grid& grid, const QString& title, const QString& file)
     const auto write = ending == "XLS" ? Excel : ending == "HTML" || ending == "HTM" ? WebPage : ending == "XML" ? Xml : nullptr;
     if (!write) throw DatabaseError{"A list can be exported to .xls, .xml and .html"};
     ReplaceFile(file, write(grid.Shown(), columns, title));
+}
+
+void AskAndExport(Grid& grid, const QString& title, const QString& name)
+{
+    const QString file =
+        AskForFile(&grid, MakeSafeFileName(name) + ".xls", "Microsoft Office Excel Workbook (*.xls);;xml Data (*.xml);;Web Page (*.html *.htm)");
+    if (!file.isEmpty()) Export(grid, title, file);
 }
 
 void PrintGrid(const Grid& grid, const QString& title, Screens& screens)

@@ -16,23 +16,21 @@ constexpr int name = 110, most = 300;    // from here on a text counts as a name
 // Adding up the widths of letters is never too small and much faster than measuring every text.
 class Ruler {
 public:
-    Ruler() : metrics(look::Font(13, true))
-    {
-        for (size_t i = 0; i < letters.size(); ++i) letters[i] = metrics.horizontalAdvance(QChar(char16_t(i)));
-    }
     double Width(const QString& text) const
     {
         double width = 0;
         for (const QChar c : text) {
             if (c.unicode() >= letters.size()) return metrics.horizontalAdvance(text);
-            width += letters[c.unicode()];
+            double& letter = letters[c.unicode()];
+            if (letter == 0) letter = metrics.horizontalAdvance(c);
+            width += letter;
         }
         return width;
     }
 
 private:
-    QFontMetricsF metrics;
-    std::array<double, 0x180> letters;
+    QFontMetricsF metrics{look::Font(13, true)};
+    mutable std::array<double, 0x180> letters{};    // measured when first met: one that the font lacks has all other fonts searched
 };
 
 const Ruler& TheRuler()

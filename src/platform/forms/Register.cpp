@@ -1,6 +1,6 @@
 #include "platform/forms/Register.h"
+#include "platform/forms/Controls.h"
 #include "platform/forms/Export.h"
-#include "platform/forms/ExportDialog.h"
 #include "platform/forms/Grid.h"
 #include "platform/forms/Look.h"
 #include "platform/forms/Messages.h"
@@ -27,7 +27,7 @@ Fields WithTicks(const Fields& columns)
 Register::Register(Database& db, const Entity& entity, Screens& screens, QWidget* parent)
     : TfrmBase(parent), db(db), entity(entity), screens(screens), set(db, entity.list.sql),
       key(Schema::Get().Find(entity.MainTable()->name)->Keys()[0]->name), grid(new Grid(WithTicks(entity.list.columns), this)), find(*grid),
-      filter(new RegisterFilter(entity.list, this)), title(new QLabel), search(new QLineEdit)
+      filter(new RegisterFilter(entity.list, this)), title(new QLabel), search(new SearchBox)
 {
     setWindowTitle(Tr(entity.list.caption.isEmpty() ? entity.caption : entity.list.caption));
     setObjectName("frm" + entity.name);
@@ -111,12 +111,6 @@ QWidget* Register::MakeHead()
     connect(filters, &QPushButton::toggled, grid, &Grid::ShowFilters);
     connect(customize, &QPushButton::clicked, grid, &Grid::Customize);
 
-    search->setPlaceholderText(Tr("Search"));
-    search->setObjectName("edtSearch");
-    search->setFixedWidth(200);
-    QAction* look = search->addAction(Icon("search", look::softInk), QLineEdit::TrailingPosition);
-    look->setToolTip(Tr("Search"));
-    connect(look, &QAction::triggered, this, &Register::Search);
     connect(search, &QLineEdit::returnPressed, this, &Register::Search);
     second->addWidget(search);
     return head;
@@ -215,9 +209,7 @@ void Register::FormPrint()
 
 void Register::ExportTo()
 {
-    const QString file =
-        AskForFile(this, windowTitle() + ".xls", "Microsoft Office Excel Workbook (*.xls);;xml Data (*.xml);;Web Page (*.html *.htm)");
-    if (!file.isEmpty()) Try([&] { Export(*grid, windowTitle(), file); });
+    Try([&] { AskAndExport(*grid, windowTitle(), windowTitle()); });
 }
 
 // ---- keys
