@@ -1,4 +1,6 @@
+#include "core/Amounts.h"
 #include "core/Modes.h"
+#include "plans/Plan.h"
 #include "platform/forms/Look.h"
 #include "platform/system/Today.h"
 #include "shell/HomeList.h"
@@ -45,10 +47,9 @@ const QString premiums = WithHolders(R"(
     union all
     select o.OtherPolicyInternalNo, o.PolicyNo, o.HolderInternalNo, o.AgencyInternalNo, o.BranchInternalNo, null,
         o.CompanyShortName, o.Mode, o.ECS, o.PremiumPayiTerm, o.LastUnPaidPremium, u.DueDate, u.Premium, null
-    from (select OtherPolicyInternalNo, max(DueDate) as DueDate from OtherPolicyPremium
-          where OtherPremiumDepositInternalNo is null and DueDate between :from and :to group by OtherPolicyInternalNo) g
-    join OtherPolicy o on o.OtherPolicyInternalNo = g.OtherPolicyInternalNo
-    join OtherPolicyPremium u on u.OtherPolicyInternalNo = g.OtherPolicyInternalNo and u.DueDate = g.DueDate
+    from OtherPolicy o join OtherPolicyPremium u on u.OtherPolicyInternalNo = o.OtherPolicyInternalNo and u.DueDate =
+        (select max(DueDate) from OtherPolicyPremium
+         where OtherPolicyInternalNo = o.OtherPolicyInternalNo and OtherPremiumDepositInternalNo is null and DueDate between :from and :to)
     where :onlyLic = 0 and o.LastUnPaidPremium between :floor and :to and o.Mode <> 'S')",
                                      "where (:ownAgencies = 0 or a.AgencyName <> 'Others') and (:noEcs = 0 or d.ECS = 0)" + latestFirst,
                                      R"(, c.IsServiceTaxApplicable,
@@ -92,7 +93,24 @@ const QString interest = WithHolders(R"(
     join InsuranceTransaction h on h.TransactionInternalNo = l.LoanInternalNo
     join PolicyProposal p on p.PolicyPropInternalNo = l.PolicyPropInternalNo
     where p.PolicyStatus not in ('M', 'C', 'S'))",
-                                     "where :ownAgencies = 0 or a.AgencyName <> 'Others'" + latestFirst);
+                                     "where :ownAgencies = 0 or a.AgencyName <> 'Others'" + latestFirst, ", t.Date as DOC");
+
+// The late fee is what the plan's interest up to the due date has grown beyond the instalments.
+void CompleteInterest(Row row)
+{
+    const QDate due = row.Date("DueDate"), firstUnpaid = row.Date("FUP");
+    const Money pending = row.Amount("InterestAmount");
+    Money principal, lateFee;
+    if (const auto plan = plans::MakePlan(row.Int("PlanInternalNo"))) {
+        principal = row.Amount("PrincipalAmount");
+        const auto since = [&](QDate from) { return plan->CalcLoanInterest(row.Date("DOC"), row.Date("LoanDate"), from, due, principal); };
+        lateFee = std::max(Money(), RoundAmount(since(firstUnpaid) - since(firstUnpaid.addMonths(6 * row.Int("NoOfInterestPending"))) - pending));
+    }
+    row["PrincipalAmount"] = principal;
+    row["LateFee"] = lateFee;
+    row["NetDueAmount"] = pending + lateFee + principal;
+    row["ExpiryDate"] = due.addDays(30);
+}
 }
 
 HomeList PremiumDueList()
@@ -150,8 +168,8 @@ HomeList LoanInterestList()
         values.push_back({"ownAgencies", chosen["ExcludeOthers"]});
         set.Open(values);
     };
-    list.figures = {{"ExpiryDate", Type::Date}};
-    list.complete = [](Row row) { row["ExpiryDate"] = row.Date("DueDate").addDays(30); };
+    list.figures = {{"LateFee", Type::Money}, {"NetDueAmount", Type::Money}, {"ExpiryDate", Type::Date}};
+    list.complete = CompleteInterest;
     list.columns = {{"", "Selected", Ticks},
                     {"Family Name", "FamilyName"},
                     {"Holder Name", "MemberName"},

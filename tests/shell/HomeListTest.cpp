@@ -218,13 +218,14 @@ TEST_P(HomeRows, LoanInterest)
          {"ToDate", QDate(2034, 3, 15)}});
     ledger::PostLoans(*db, {policy});
     const auto shown = [&](int days) {
-        return Rows(*db, LoanInterestList(), {"DueDate", "FUP", "Amount", "NoOfInterestPending", "InterestAmount", "PrincipalAmount", "ExpiryDate"},
+        return Rows(*db, LoanInterestList(),
+                    {"DueDate", "FUP", "Amount", "NoOfInterestPending", "InterestAmount", "PrincipalAmount", "ExpiryDate", "LateFee", "NetDueAmount"},
                     {{"Loan", days}});
     };
-    EXPECT_EQ(shown(0), QStringList("15/3/24 15/9/23 1380 2 2730 30000 14/4/24"));
+    EXPECT_EQ(shown(0), QStringList("15/3/24 15/9/23 1380 2 2730 30000 14/4/24 120 32850"));    // a year at 9.5 % is 2,850
     const ClockAt earlier(QDate(2023, 9, 10));
     EXPECT_EQ(shown(0), QStringList());
-    EXPECT_EQ(shown(7), QStringList("15/9/23 15/9/23 1350 1 1350 30000 15/10/23"));
+    EXPECT_EQ(shown(7), QStringList("15/9/23 15/9/23 1350 1 1350 30000 15/10/23 75 31425"));
 }
 
 TEST_P(HomeRows, Wishes)

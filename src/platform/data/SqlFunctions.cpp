@@ -3,6 +3,7 @@
 #include <QSqlDatabase>
 #include <QSqlDriver>
 #include <QVariant>
+#include <charconv>
 #include <sqlite3.h>
 
 namespace {
@@ -13,8 +14,13 @@ using Value = sqlite3_value**;
 QDate Date(sqlite3_value* value)
 {
     const auto text = reinterpret_cast<const char*>(sqlite3_value_text(value));
-    int year = 0, month = 0, day = 0;
-    return text && std::sscanf(text, "%4d-%2d-%2d", &year, &month, &day) == 3 ? QDate(year, month, day) : QDate();
+    if (sqlite3_value_bytes(value) < 10) return {};
+    const auto number = [text](int from, int to) {
+        int n = 0;
+        std::from_chars(text + from, text + to, n);
+        return n;
+    };
+    return {number(0, 4), number(5, 7), number(8, 10)};
 }
 
 // Adds a function that answers with a number, or with null for a missing date.
