@@ -1,28 +1,42 @@
 #include "bench/Measure.h"
 #include "clients/Policy.h"
+#include "core/Setting.h"
 #include "fixtures/SampleBook.h"
+#include "ledger/Ledger.h"
 #include "platform/forms/Look.h"
 #include "platform/forms/Register.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/system/Settings.h"
+#include "platform/system/Today.h"
 #include "shell/TfrmMain.h"
 #include "shell/TfrmSplash.h"
 #include <QApplication>
 #include <QFile>
 #include <QProcess>
 
-// How the window takes a book of 10,000 policies.
+// How the window takes a large book.
 class Window : public Bench {
 protected:
-    // A program started over a new book, until its home page can be used.
-    double Start(const QString& book, int families)
+    static QString Book(int families)
+    {
+        const QString file = DataFolder() + "/Book" + QString::number(families) + ".db";
+        Database db({.file = file});
+        sample::FillSampleBook(db, families);
+        return file;
+    }
+    // The first start of a day, until the home page can be used.
+    static double Start(const QString& book)
     {
         {
-            Database db({.file = book});
-            sample::FillSampleBook(db, families);
+            const Database db({.file = book});
+            const ClockAt yesterday(Today().addDays(-1));
+            ledger::SetStatus(Db());
+            SetDatabaseSetting("StatusChangeDate", QString::number(QDate(1899, 12, 30).daysTo(Today())));
         }
         qputenv("BOOK", book.toUtf8());
-        return Least(7, [](int) { QProcess::execute(QApplication::applicationFilePath(), {"--gtest_brief=1", "--gtest_filter=Program.Starts"}); });
+        return Least(1, [](int) {
+            EXPECT_EQ(QProcess::execute(QApplication::applicationFilePath(), {"--gtest_brief=1", "--gtest_filter=Program.Starts"}), 0);
+        });
     }
 };
 INSTANTIATE_TEST_SUITE_P(On, Window, testing::Values(Engine::BuiltIn), [](const auto&) { return "SQLite"; });
@@ -42,15 +56,23 @@ TEST(Program, Starts)
     QApplication::processEvents();
 }
 
-TEST_P(Window, OverTenThousandPolicies)
+TEST_P(Window, StartOverTenThousandPolicies)
 {
-    const QString book = DataFolder() + "/Book.db";
-    const double few = Start(DataFolder() + "/Few.db", 22), many = Start(book, 2'200);
+    const QString small = Book(23), large = Book(2'300);
+    ASSERT_GE(Database({.file = large}).Int("select count(*) from PolicyProposal"), 10'000);
+    double few = 1e9, many = 1e9;
+    for (int run = 0; run < 10; ++run) {    // in turn, so that a busy computer slows both alike
+        few = std::min(few, Start(small));
+        many = std::min(many, Start(large));
+    }
     Measure("start to the home page, 10,000 policies against 100", many, few, 2);
+}
 
+TEST_P(Window, ALetterOfTwentyThousandPolicies)
+{
     ApplyLook(*qApp);
-    Database db({.file = book});
-    ASSERT_GT(db.Int("select count(*) from PolicyProposal"), 9'000);
+    Database db({.file = Book(4'600)});
+    ASSERT_GE(db.Int("select count(*) from PolicyProposal"), 20'000);
     const Entity policies = Policy();
     ScreenWindows screens;
     Register page(db, policies, screens);
@@ -68,5 +90,5 @@ TEST_P(Window, OverTenThousandPolicies)
         while (query.next())
             for (int c = 0; c < page.Set().columnCount() - 1; ++c) query.value(c);
     });
-    Measure("a letter of the policy register", letter, bare, 3);
+    Measure("a letter of the register of 20,000 policies", letter, bare, 3);
 }

@@ -27,7 +27,7 @@ QDate CoverEnd(const StatusTerms& t, int yearsPaid)
     const int plan = t.PlanInternalNo;
     if (plan == 153) return DateAddDays(15, t.FUP);
     if (plan == 172) return yearsPaid >= 3 ? t.AsOnDate : DateAddMonths(6, t.FUP);
-    if (In(plan, {102, 109, 113}) && RiskDate(t) > t.AsOnDate) return OrdinaryGraceEnd(t);
+    if (std::ranges::count(plansOfLaterRisk, plan) && RiskDate(t) > t.AsOnDate) return OrdinaryGraceEnd(t);
 
     // Once so many years are paid, the cover goes on for so many months.
     int years = 3, months = 6;

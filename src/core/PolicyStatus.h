@@ -1,5 +1,6 @@
 #pragma once
 #include <QDate>
+#include <array>
 
 // What a policy's status depends on. FUP is the first unpaid premium date.
 struct StatusTerms {
@@ -16,3 +17,6 @@ QString GetPolicyStatusText(const QString& status);
 
 // Up to when a premium can be paid without a late fee. The status is more patient: there a month has at least 30 days.
 QDate GetGracePeriodEnd(QAnyStringView mode, QDate dueDate);
+
+// Children's plans whose cover outlasts the grace only once the risk has begun.
+inline constexpr std::array plansOfLaterRisk{102, 109, 113};

@@ -1,10 +1,11 @@
 #pragma once
+#include <QDate>
 #include <QString>
 #include <functional>
 
 // What every start does once the database is open: offers to restore a damaged one, brings the policies' statuses up to date
-// (`setStatus`) and warns of licences that are about to expire.
-void OpenSettings(const std::function<void()>& setStatus);
+// (`setStatus`, told the day on which that was last done, if any) and warns of licences that are about to expire.
+void OpenSettings(const std::function<void(QDate lastRun)>& setStatus);
 
 // Puts back the archive that an import or an upgrade wrote before it began.
 void RestoreSafetyArchive();

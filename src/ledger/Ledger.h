@@ -27,6 +27,8 @@ void PostOtherPremiums(Database& db, const Keys& otherPolicies);
 // The status letter: a closing claim's, else by dates. Written for all policies, or for some.
 void SetStatus(Database& db);
 void SetStatus(Database& db, const Keys& policies);
+// The same for all, when nothing but days passed since the last run: saves keep the letters in step, so only few can be out of date.
+void SetStatusSince(Database& db, QDate lastRun);
 QString GetStatus(Database& db, int policy, QDate date);
 
 // A member with what is kept of him as a client: one row, or none.

@@ -9,9 +9,11 @@ namespace {
 std::map<int, QString> ClosingClaims(Database& db, const QString& which, const Values& values)
 {
     std::map<int, QString> letters;
-    QSqlQuery claim = db.Run("select p.PolicyPropInternalNo, p.MaturityType from Maturity p join InsuranceTransaction t on t.TransactionInternalNo = "
-                             "p.MaturityInternalNo where p.MaturityType in ('SU', 'DT', 'ND', 'AD', 'MA')" +
-                                 which + " order by t.Date, p.MaturityInternalNo",
+    QSqlQuery claim = db.Run("select c.PolicyPropInternalNo, c.MaturityType from Maturity c "
+                             "join InsuranceTransaction t on t.TransactionInternalNo = c.MaturityInternalNo "
+                             "join PolicyProposal p on p.PolicyPropInternalNo = c.PolicyPropInternalNo "
+                             "where c.MaturityType in ('SU', 'DT', 'ND', 'AD', 'MA') and (" +
+                                 which + ") order by t.Date, c.MaturityInternalNo",
                              values);
     while (claim.next()) {
         const QString type = claim.value(1).toString();
@@ -25,7 +27,7 @@ struct Standing {
     QString stored, letter;
 };
 
-// `which` narrows the policies down: " and p.PolicyPropInternalNo = :policy".
+// `which` narrows the policies down: "p.PolicyPropInternalNo = :policy".
 void ForEach(Database& db, QDate asOn, const QString& which, const Values& values, const std::function<void(const Standing&)>& take)
 {
     const std::map<int, QString> claims = ClosingClaims(db, which, values);
@@ -33,7 +35,7 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
                            "p.LastUnPaidPremium, m.BirthDate, m.Age, i.NearBirthday from PolicyProposal p "
                            "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
                            "left join Member m on m.MemberInternalNo = p.HolderInternalNo "
-                           "left join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo where 1 = 1" +
+                           "left join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo where " +
                                which,
                            values);
     const auto date = [&](int column) { return Normal(Type::Date, row.value(column)).toDate(); };
@@ -59,7 +61,7 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
 }
 
 // The policies whose stored letter is out of date, by the right one.
-std::map<QString, Keys> Outdated(Database& db, const QString& which = {}, const Values& values = {})
+std::map<QString, Keys> Outdated(Database& db, const QString& which, const Values& values)
 {
     std::map<QString, Keys> policies;
     ForEach(db, Today(), which, values, [&](const Standing& s) {
@@ -74,12 +76,23 @@ void WriteLetters(Database& db, const std::map<QString, Keys>& policies)
         db.Run("update PolicyProposal set PolicyStatus = :letter where PolicyPropInternalNo in (:keys)", {{"letter", letter}, {"keys", List(keys)}});
     if (!policies.empty()) db.AfterCommit([&db] { db.Tell({"PolicyProposal"}); });
 }
+
+void Renew(Database& db, const QString& which = "1 = 1", const Values& values = {})
+{
+    db.Transaction([&] {
+        const std::map<QString, Keys> outdated = Outdated(db, which, values);
+        if (!db.IsServer()) return WriteLetters(db, outdated);
+        Keys policies;    // another desk may be at work on some: these are held and read again
+        for (const auto& [letter, keys] : outdated) policies.insert(keys.begin(), keys.end());
+        SetStatus(db, policies);
+    });
+}
 }
 
 QString GetStatus(Database& db, int policy, QDate date)
 {
     QString letter;
-    ForEach(db, date, " and p.PolicyPropInternalNo = :policy", {{"policy", policy}}, [&](const Standing& s) { letter = s.letter; });
+    ForEach(db, date, "p.PolicyPropInternalNo = :policy", {{"policy", policy}}, [&](const Standing& s) { letter = s.letter; });
     return letter;
 }
 
@@ -88,20 +101,19 @@ void SetStatus(Database& db, const Keys& policies)
     db.Transaction([&] {
         for (const Keys& some : InParts(policies, 5000)) {
             Hold(db, "PolicyProposal", some);
-            WriteLetters(db, Outdated(db, " and p.PolicyPropInternalNo in (:keys)", {{"keys", List(some)}}));
+            WriteLetters(db, Outdated(db, "p.PolicyPropInternalNo in (:keys)", {{"keys", List(some)}}));
         }
     });
 }
 
-void SetStatus(Database& db)
+void SetStatus(Database& db) { Renew(db); }
+
+void SetStatusSince(Database& db, QDate lastRun)
 {
-    db.Transaction([&] {
-        const std::map<QString, Keys> outdated = Outdated(db);
-        if (!db.IsServer()) return WriteLetters(db, outdated);
-        Keys policies;    // another desk may be at work on some: these are held and read again
-        for (const auto& [letter, keys] : outdated) policies.insert(keys.begin(), keys.end());
-        SetStatus(db, policies);
-    });
+    if (!lastRun.isValid() || lastRun > Today()) return SetStatus(db);
+    // Time ends a term, a grace or an extended cover; it begins only the risk of a child.
+    Renew(db, "p.PolicyStatus in ('E', 'F') or (p.LastUnPaidPremium < :today and (p.PolicyStatus = 'I' or p.PlanInternalNo in (:children)))",
+          {{"today", Today()}, {"children", List({plansOfLaterRisk.begin(), plansOfLaterRisk.end()})}});
 }
 
 }

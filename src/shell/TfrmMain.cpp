@@ -1,7 +1,5 @@
 #include "shell/TfrmMain.h"
-#include "clients/Masters.h"
-#include "clients/Policy.h"
-#include "clients/Related.h"
+#include "clients/screens.h"
 #include "core/StartUp.h"
 #include "ledger/Ledger.h"
 #include "platform/forms/Look.h"
@@ -29,7 +27,7 @@
 #include "shell/TfrmUser.h"
 #include "shell/TopBar.h"
 #include "shell/Users.h"
-#include "transactions/PremiumDeposit.h"
+#include "transactions/screens.h"
 #include <QApplication>
 #include <QCloseEvent>
 #include <QFileDialog>
@@ -39,12 +37,6 @@
 
 namespace {
 constexpr int WideEnough = 1500;    // for the favourites to stand beside the page
-
-std::vector<Entity> Entities()
-{
-    return {Agency(), Branch(),         Caption(),     Company(), CompanyPACode(), Family(), Member(), ProspectiveClient(),
-            Policy(), PremiumDeposit(), ChequeReturn()};
-}
 
 // The desktop's own.
 void StartCalculator()
@@ -66,8 +58,8 @@ TfrmMain::TfrmMain()
 {
     setWindowTitle("Trivenska");
     setObjectName("frmMain");
-    for (Entity& entity : Entities()) screens.Add(std::move(entity));
-    screens.related = [this](const QString& entity, Row shown) { return RelatedRecord(screens, entity, shown); };
+    AddClientScreens(screens);
+    AddTransactionScreens(screens);
     screens.showPage = [this](const Entity& entity) {
         const BusyCursor busy;
         pages->Show("frm" + entity.name, [&] { return new Register(*db, entity, screens); });
@@ -214,7 +206,7 @@ void TfrmMain::Logout()
 void TfrmMain::CompleteLogin()
 {
     ledger::Attach(*db);
-    OpenSettings([this] { ledger::SetStatus(*db); });
+    OpenSettings([this](QDate lastRun) { ledger::SetStatusSince(*db, lastRun); });
     bar->EnableMainMenu(true);
     bus.Send(Signal::AfterLogin);
     if (!CheckAgencyExists()) return ExitProgram();

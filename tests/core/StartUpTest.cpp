@@ -12,10 +12,10 @@ protected:
     ~StartUp() override { restoreArchive = nullptr; }
     Answers user;
     const ClockAt today{QDate(2024, 11, 5)};
-    int runs = 0;
+    QList<QDate> runs;    // what each was told of the one before
     void Start()
     {
-        OpenSettings([this] { ++runs; });
+        OpenSettings([this](QDate lastRun) { runs << lastRun; });
     }
 };
 BOTH_ENGINES(StartUp);
@@ -40,7 +40,7 @@ TEST_P(StartUp, SaysNothingWhenAllIsWell)
 {
     Start();
     Start();
-    EXPECT_EQ(runs, 2);
+    EXPECT_EQ(runs, (QList{QDate(), QDate(2024, 11, 5)}));
     EXPECT_EQ(DatabaseSetting("StatusChangeDate"), "45601");
     EXPECT_EQ(user.said, QStringList());
 }
@@ -75,7 +75,7 @@ TEST_P(StartUp, RestoresADamagedDatabaseWhenAsked)
     const QString usual = DataFolder("Backup") + "/TrivenskaBack.bak";
     Start();
     EXPECT_EQ(user.said.last(), "Could not find Backup file " + usual);
-    EXPECT_EQ(runs, 2);
+    EXPECT_EQ(runs.size(), 2);
 
     const QString chosen = DataFolder() + "/before import.bak";
     for (const QString& name : {usual, chosen}) {

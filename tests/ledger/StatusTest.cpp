@@ -29,6 +29,23 @@ TEST_P(Status, FollowsTheDates)
     EXPECT_EQ(ledger::GetStatus(*db, 0, D("1.1.2024")), "");
 }
 
+TEST_P(Status, TheDailyRunMissesNoChange)
+{
+    Change("Member", 1, {{"BirthDate", D("1.1.2019")}});
+    const int policies[]{Policy("Y", D("10.6.2019"), 20, 5'000, D("10.6.2024")), Policy("M", D("26.5.2022"), 20, 500, D("26.7.2024")),
+                         Policy("P", D("10.6.2015"), 1, 50'000, {}, {{"Term", 10}}),
+                         Policy("Q", D("1.6.2021"), 20, 5'000, D("1.3.2026"), {{"PlanInternalNo", 113}})};
+    QString letters;
+    QDate lastRun;
+    for (const char* day : {"1.6.2024", "1.9.2024", "1.1.2025", "1.7.2025", "1.5.2026", "1.7.2026", "1.6.2024"}) {    // at last the clock is put back
+        TodayIs(D(day));
+        ledger::SetStatusSince(*db, std::exchange(lastRun, D(day)));
+        for (const int policy : policies) letters += Letter(policy);
+        letters += ' ';
+    }
+    EXPECT_EQ(letters, "IIFI ILFI ELFI RLMI RLMR RLMI IIFI ");
+}
+
 TEST_P(Status, TheEarliestClosingClaimDecides)
 {
     const int policy = Policy("Y", D("10.6.2019"), 20, 5'000, D("10.6.2024"));

@@ -1,0 +1,10 @@
+#include "clients/screens.h"
+#include "clients/Masters.h"
+#include "clients/Policy.h"
+#include "clients/Related.h"
+
+void AddClientScreens(Screens& screens)
+{
+    for (const auto entity : {Agency, Branch, Caption, Company, CompanyPACode, Family, Member, ProspectiveClient, Policy}) screens.Add(entity());
+    screens.related = [&screens](const QString& entity, Row shown) { return RelatedRecord(screens, entity, shown); };
+}

@@ -1,0 +1,5 @@
+#pragma once
+class Screens;
+
+// The masters, families and policies.
+void AddClientScreens(Screens& screens);

@@ -1,0 +1,5 @@
+#pragma once
+class Screens;
+
+// What happens to a policy.
+void AddTransactionScreens(Screens& screens);
