@@ -212,9 +212,14 @@ TEST_F(HealthTest, Plan901CostsWhatItsDailyBenefitsDo)
         std::vector<Money> sums;    // the principal's first
         const char* mode;
         Money premium;
-        const char* tooLow;                                                                                                            // a rupee less
-    } cases[] = {{{1'00'000}, "Y", 5'000, "160"},           {{1'00'000}, "M", 417, "160"},         {{2'30'000}, "Y", 7'000, "160"},    // 6,900
-                 {{2'00'000, 2'00'000}, "Y", 9'000, "161"}, {{50'000, 50'000}, "H", 3'750, "161"}, {{50'000, 50'000, 50'000}, "Y", 10'000, "162"}};
+        const char* tooLow;    // a rupee less
+    } cases[] = {{{1'00'000}, "Y", 5'000, "160"},
+                 {{1'00'000}, "M", 417, "160"},
+                 {{2'30'000}, "Y", 7'000, "160"},    // 6,900
+                 {{2'00'000, 2'00'000}, "Y", 9'000, "161"},
+                 {{50'000, 50'000}, "H", 3'750, "161"},
+                 {{50'000, 50'000, 50'000}, "Y", 10'000, "162"},
+                 {{2'30'000}, "E", 583, "160"}};    // twelve of them are less than 7,000
     for (const auto& c : cases) {
         std::vector<THolderDetail> members;
         for (const Money sum : c.sums) members.push_back(Member(members.empty() ? "P" : "S", 30, sum));
@@ -289,13 +294,17 @@ TEST_F(HealthTest, Plan901PaysItsFund)
     EXPECT_EQ(plan901->CalcDeathClaimValue(args), 60'000);
     EXPECT_EQ(plan901->CalcSurrenderValue(args), 60'000);
     EXPECT_EQ(plan901->CalcMaturityValue(args), 0);
+    BenefitArgs paidUp = args;
+    paidUp.FUP = June2012.addYears(4);
+    EXPECT_EQ(plan901->CalcMaturityValue(paidUp), 60'000);
 
     // Half of the value stays, and a year's premium at least; in the last year nothing.
     const struct {
         int years, paid;
         Money taken;
         std::optional<Money> (*allowed)(Money value);
-    } cases[] = {{2, 2, 0, [](Money) { return std::optional<Money>(); }},
+    } cases[] = {{2, 2, 0, [](Money) { return std::optional<Money>(0); }},
+                 {2, 3, 0, [](Money value) { return std::optional(RoundAmount(value / 2)); }},
                  {6, 2, 0, [](Money) { return std::optional<Money>(0); }},
                  {3, 3, 9'000, [](Money value) { return std::optional(value - 6'000); }},
                  {20, 20, 0, [](Money value) { return std::optional(RoundAmount(value / 2)); }},
@@ -385,6 +394,13 @@ TEST_F(HealthTest, Plan902PaysNothingBack)
     args.DOC = QDate(2018, 6, 1);
     EXPECT_EQ(plan902->CalcUnitsAllocated(args, {args.DOC, 10'000}), 646);
     EXPECT_EQ(plan902->GetULIPMaturityAddition(args, 4, {args.DOC, 10'000}), 3'540);
+
+    // 18 % of 1,000 for the hospital, 4,800 for surgery and 900, though the policy has no term. What is kept back has its tax already.
+    AddRows("RiderPremium", {"PlanInternalNo\tRiderInternalNo\tAge\tTerm\tPremiumPayingTerm\tRate\tApplicableFrom\tApplicableTo",
+                             "902\t9\t36\t0\t0\t100\t1900-01-01\t9999-12-31", "902\t10\t36\t0\t0\t24\t1900-01-01\t9999-12-31"});
+    args.Units = 0;
+    const Money fundCharge = plan902->GetULIPMaturityAddition(args, 11, {args.DOC, 6'000});
+    EXPECT_EQ(plan902->GetULIPMaturityAddition(args, 3, {args.DOC, 6'000}), (6'700 + fundCharge) * 0.18);
 
     // It ends when the fund can't carry a month's charges: 25 with tax, but in the first year.
     args = Family({}, "Y", 5);

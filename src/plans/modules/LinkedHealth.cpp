@@ -3,12 +3,14 @@
 #include "core/ServiceTax.h"
 #include "plans/Modules.h"
 #include "plans/Rounds.h"
+#include "plans/Timeline.h"
 #include "plans/UnitLinkedPlan.h"
 #include "platform/data/Dates.h"
 
 namespace plans {
 namespace {
 
+// A member's daily benefit in hospital is a two-hundredth of his sum assured, which is what an operation may cost.
 PlanTraits Plan901()
 {
     PlanTraits t = UnitLinked(901);
@@ -48,8 +50,6 @@ PlanTraits Plan901()
     u.lapse = u.discontinued = {};
     u.surrenderCharge = {};
     u.mostTopUp = Unit::AnyTopUp;
-    u.withdrawal = {
-        .fromAge = 0, .afterYears = 3, .yearsPaid = 3, .stays = {{{}, {1, Base::AnnualPremium}}}, .staysPercent = {{{}, 50}}, .least = 2'500};
     return t;
 }
 
@@ -80,6 +80,7 @@ public:
     Found CalcSAFromPremium(const TPolicyDetail&, Money, bool) const override { return {}; }
     Found CalcSAForTargetAmount(const BenefitArgs&, Money) const override { return {}; }
     bool IsPastLockIn(const BenefitArgs& args, QDate date) const override;
+    Money CalcMaturityValue(const BenefitArgs& args) const override;
     Money CalcDeathClaimValue(const BenefitArgs& args) const override;
     std::optional<Money> GetULIPSurrenderCharge(const BenefitArgs& args, const Growth& growth) const override;
     Money GetULIPMaturityAddition(const BenefitArgs& args, int type, const FundPayment& payment) const override;
@@ -89,17 +90,17 @@ protected:
 
 private:
     enum Cover { HospitalCash = 9, Surgery = 10 };    // the riders whose rates they have
-    static Money InstalmentFor(const TPolicyDetail& policy);
+    Money InstalmentFor(const TPolicyDetail& policy) const;
     Money MemberCharges(const BenefitArgs& args, Cover cover, QDate date, int partsOfYear) const;
 };
 
 // What the members' daily benefits cost.
-Money LinkedHealthPlan::InstalmentFor(const TPolicyDetail& policy)
+Money LinkedHealthPlan::InstalmentFor(const TPolicyDetail& policy) const
 {
     const auto& members = policy.Members;
     if (members.empty() || (members.size() == 1 && members[0].Relationship != "P")) return {};
     Money daily;
-    for (const THolderDetail& member : members) daily += member.SumAssured / 200 * (member.Relationship == "P" ? 6 : 3);
+    for (const THolderDetail& member : members) daily += GetIDBFromSA(member.SumAssured) * (member.Relationship == "P" ? 6 : 3);
     const Money least = members.size() == 1 ? 5'000 : members.size() == 2 ? 7'500 : 10'000;
     return RoundAmount(std::max(ToNearest(daily, 500), least) / std::max(GetInstalmentsInYears(policy.Mode, 1), 1));
 }
@@ -111,9 +112,11 @@ Money LinkedHealthPlan::CalcPremiumWithWorking(const TPolicyDetail& policy, int,
     return known ? InstalmentFor(policy) : Money();
 }
 
+// By the instalment, so that one which was rounded down isn't refused.
 int LinkedHealthPlan::CheckMode(const TPolicyDetail& policy) const
 {
-    return policy.Premium < InstalmentFor(policy) ? 159 + std::min<int>(3, policy.Members.size()) : 0;
+    if (policy.Premium >= InstalmentFor(policy)) return 0;
+    return policy.Members.size() == 1 ? 160 : policy.Members.size() == 2 ? 161 : 162;
 }
 
 Messages LinkedHealthPlan::ValidateMembers(const TPolicyDetail& policy) const
@@ -175,10 +178,17 @@ Money LinkedHealthPlan::MortalityCharge(const BenefitArgs& args, QDate date, Mon
     return MemberCharges(args, HospitalCash, date, 12) + MemberCharges(args, Surgery, date, 12);
 }
 
+// In place of mortality (0) it has the charges for hospital cash (8) and for surgery (9).
 Money LinkedHealthPlan::GetULIPMaturityAddition(const BenefitArgs& args, int type, const FundPayment& payment) const
 {
     switch (type) {
     case 0: return {};
+    case 3: {
+        Money taxed = traits.unit.allocationTax == Unit::KeptBack ? Money() : GetULIPMaturityAddition(args, 4, {payment.date, args.Premium});
+        for (const int charge : {6, 8, 9, 11}) taxed += GetULIPMaturityAddition(args, charge, payment);
+        return taxed * GetServiceTaxRate(payment.date);
+    }
+    case 4: return Percent(payment.amount, 100 - GetAllocationRate(args, payment));
     case 8: return MemberCharges(args, HospitalCash, payment.date, 1);
     case 9: return MemberCharges(args, Surgery, payment.date, 1);
     default: return UnitLinkedPlan::GetULIPMaturityAddition(args, type, payment);
@@ -194,19 +204,30 @@ bool LinkedHealthPlan::IsPastLockIn(const BenefitArgs& args, QDate date) const
     return date > revivable || args.Units * args.NAV < GetAnnualisedAmount(args.Mode, args.Premium);
 }
 
+// What is lapsed or paid up is worth its fund on any day.
+Money LinkedHealthPlan::CalcMaturityValue(const BenefitArgs& args) const
+{
+    const QString status = Timeline(args, traits).status;
+    return status == "L" || status == "R" ? CalcPaidUpValue(args) : UnitLinkedPlan::CalcMaturityValue(args);
+}
+
 Money LinkedHealthPlan::CalcDeathClaimValue(const BenefitArgs& args) const
 {
     BenefitArgs fundOnly = args;
-    fundOnly.SumAssured = 0;
+    fundOnly.SumAssured = fundOnly.AccidentAmount = 0;
     return UnitLinkedPlan::CalcDeathClaimValue(fundOnly);
 }
 
+// Once three years are paid: half of the fund, as long as a year's premium stays; in the last year all of it.
 std::optional<Money> LinkedHealthPlan::GetULIPSurrenderCharge(const BenefitArgs& args, const Growth& growth) const
 {
-    const auto allowed = UnitLinkedPlan::GetULIPSurrenderCharge(args, growth);
-    if (!allowed || WholeYearsApart(PaidTo(args), args.DOC) < 3) return allowed;
-    const bool lastYear = WholeYearsApart(args.AsOnDate, args.DOC) + 1 == args.Term;
-    return lastYear ? CalcValueToWithdraw(args, growth) : RoundAmount(*allowed);
+    if (!traits.withdrawal) return {};
+    const Timeline t(args, traits);
+    if (t.yearsPaid < 3) return Money();
+    const Money value = CalcValueToWithdraw(args, growth);
+    if (t.years + 1 == args.Term) return value;
+    const Money allowed = std::min(RoundAmount(value / 2), value - GetAnnualisedAmount(args.Mode, args.Premium));
+    return allowed < 2'500 ? Money() : allowed;
 }
 
 class TdmPlan902 : public LinkedHealthPlan {
