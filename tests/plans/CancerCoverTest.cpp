@@ -35,6 +35,20 @@ TEST_F(CancerCoverTest, PriceByOptionAndSex)
                            "Premium + Rider Premiums : 4034"}));
 }
 
+TEST_F(CancerCoverTest, StarterTariffHasThePublishedRates)
+{
+    const struct {
+        int term, age;
+        double rates[4];    // men and women under option 1, then under option 2
+    } cases[] = {{10, 40, {1.69, 3.72, 2.18, 4.93}}, {10, 50, {5.04, 6.93, 6.69, 9.10}},  {10, 65, {23.77, 13.92, 32.06, 18.49}},
+                 {20, 30, {1.19, 2.42, 1.58, 3.35}}, {20, 40, {2.58, 4.70, 3.58, 6.57}},  {20, 55, {13.81, 10.50, 19.72, 14.59}},
+                 {30, 20, {0.92, 1.54, 1.18, 2.11}}, {30, 45, {7.91, 7.66, 11.33, 10.76}}};
+    for (const auto& c : cases)
+        for (int i = 0; i < 4; ++i)
+            EXPECT_EQ(plan->GetBasicPremiumRate(Cover(c.age, c.term, 1 + i / 2, i % 2 ? "F" : "M"), c.age), c.rates[i])
+                << c.term << ' ' << c.age << ' ' << i;
+}
+
 // The starter tariff knows only some of the rates.
 TEST_F(CancerCoverTest, SaysWhatRateIsMissing)
 {
@@ -43,6 +57,9 @@ TEST_F(CancerCoverTest, SaysWhatRateIsMissing)
     EXPECT_EQ(plan->CalcPremiumWithWorking(policy, 0, working), 0);
     EXPECT_EQ(working.Lines().last(), "The tariff has no premium rate for this option, sex, age and term");
     EXPECT_EQ(Join(plan->ValidatePolicy(policy)), "323");
+    policy.Premium = 2'400;
+    EXPECT_EQ(Join(plan->ValidatePolicy(policy)), "") << "typed in from the policy";
+    policy.Premium = 0;
     policy.CancerCoverOption = 0;
     EXPECT_EQ(Join(plan->ValidatePolicy(policy)), "314") << "none was asked for yet";
 

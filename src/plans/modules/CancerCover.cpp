@@ -54,7 +54,11 @@ public:
         return CalcPremiumBreakup(policy, 0, GetBasicPremiumRate(policy, age, 0), working);
     }
 
-    int CheckMode(const TPolicyDetail& policy) const override { return IsRateMissing(policy) ? 323 : TDMPlan::CheckMode(policy); }
+    // A premium that was typed in from the policy needs no rate.
+    int CheckMode(const TPolicyDetail& policy) const override
+    {
+        return policy.Premium == 0 && IsRateMissing(policy) ? 323 : TDMPlan::CheckMode(policy);
+    }
 
     Found CalcSAFromPremium(const TPolicyDetail&, Money, bool) const override { return {}; }
 
