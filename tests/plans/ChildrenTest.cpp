@@ -228,20 +228,28 @@ TEST_F(ChildrensIncome, DeathClaims)
 TEST_F(ChildrensIncome, Surrenders)
 {
     db->Run("update InsurancePlan set SurrenderTable = '1' where PlanInternalNo in (113, 185)");
-    AddRows("Surrender", {"FactorTable\tPolicyTerm\tDuration\tSurrenderFactor", "1A\t15\t6\t30", "1A\t21\t13.5\t60"});
+    AddRows("Surrender",
+            {"FactorTable\tPolicyTerm\tDuration\tSurrenderFactor", "1A\t15\t6\t30", "1A\t21\t13.5\t60", "1A\t15\t9.5\t50", "1A\t10\t6\t30"});
     const struct {
         int plan, age, term, paid, gone;
         Money guaranteed, special;
     } cases[] = {{178, 5, 15, 36, 36, 6'000, 0},    // 90 % of the second premium, 30 % of the third
                  {178, 13, 15, 36, 36, 3'000, 0},      {178, 13, 15, 24, 36, 0, 0},  {178, 5, 15, 180, 200, 85'000, 90'000},
                  {185, 3, 15, 72, 72, 17'700, 19'200}, {185, 3, 15, 132, 126, 0, 0},    // less than was paid back
-                 {113, 5, 21, 168, 162, 2'500, 18'800}};                                // the payout has grown by 6 % in half a year
+                 {185, 3, 15, 120, 114, 0, 38'833},         // half of 66,666.67 and 36,000 less the payout due with the next premium
+                 {185, 8, 10, 72, 72, 0, 14'700},           // 30 % of 84,000 less two payouts
+                 {113, 5, 21, 168, 162, 2'500, 18'800}};    // the payout has grown by 6 % in half a year
     for (const auto& c : cases) {
         BenefitArgs args = At(c.age, c.term, c.paid, c.gone);
         args.Premium = 5'000;
         EXPECT_EQ(MakePlan(c.plan)->CalcGuaranteedSurrenderValue(args), c.guaranteed) << c.plan << ' ' << c.gone;
         EXPECT_EQ(MakePlan(c.plan)->CalcSpecialSurrenderValue(args), c.special) << c.plan << ' ' << c.gone;
     }
+    BenefitArgs single = At(5, 15, 12, 36);
+    single.Mode = "P";
+    single.PremiumPayingTerm = 1;
+    single.Premium = 50'000;
+    EXPECT_EQ(MakePlan(178)->CalcGuaranteedSurrenderValue(single), 45'000) << "as much for a child as for others";
     EXPECT_EQ(MakePlan(178)->CalcLoanAmount(At(5, 15, 180, 200)), 81'000);
     EXPECT_EQ(MakePlan(178)->CalcSurrenderValue(At(5, 15, 180, 1140)), 0);    // at 100
 }

@@ -55,7 +55,7 @@ PlanTraits Plan178()
     return t;
 }
 
-// As long as the risk begins later, premiums count by phases.
+// The guaranteed value of a child below 13, whose risk begins later: premiums count by phases.
 PlanTraits Young178()
 {
     PlanTraits t = Plan178();
@@ -166,13 +166,13 @@ PlanTraits Plan184()
     return t;
 }
 
-class TDMPlan185 : public TDMPlan {
+class PaysBackToChild : public TDMPlan {
 public:
-    explicit TDMPlan185(PlanTraits traits = Plan185()) : TDMPlan(std::move(traits)) {}
+    using TDMPlan::TDMPlan;
 
     Money CalcPaidUpValue(const BenefitArgs& args) const override
     {
-        return Timeline(args, traits).fup <= GetBonusCalcDate(args) ? Money() : TDMPlan::CalcPaidUpValue(args);
+        return PaidTo(args) <= GetBonusCalcDate(args) ? Money() : TDMPlan::CalcPaidUpValue(args);
     }
     // What lapsed or was paid up has no cover after the term either.
     Money CalcDeathClaimValue(const BenefitArgs& args) const override
@@ -180,39 +180,66 @@ public:
         const Timeline t(args, traits);
         if (args.AsOnDate >= t.maturity && t.status == "L") return {};
         if (args.AsOnDate >= t.maturity && t.status == "R") return CalcPaidUpValue(args);
-        const bool lastDay = args.AsOnDate == t.maturity.addDays(-1) && t.status != "L" && t.status != "R";
-        return lastDay && traits.planNo == 185 ? Money() : TDMPlan::CalcDeathClaimValue(args);
+        return TDMPlan::CalcDeathClaimValue(args);
     }
     Money CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working&) const override
     {
         const Timeline t(args, traits);
         Money value = CalcGuaranteedPremiums(args, t);
-        if (t.payoutYears < args.Term - 5) value += CalcCashValueOfBonus(args, t);
-        return std::max(RoundAmount(value) - CalcSurvivalBenefit(args), Money());
+        if (YearsReached(t) < args.Term - 5) value += CalcCashValueOfBonus(args, t);
+        return std::max(RoundAmount(value - PaidBack(args, t)), Money());
     }
     Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working&) const override
     {
         if (args.AsOnDate < GetBonusCalcDate(args)) return {};
-        const Money left = std::max(CalcPaidUpValue(args) - CalcSurvivalBenefit(args), Money());
-        return RoundAmount(Percent(left, GetSpecialSurrenderFactor(args, Timeline(args, traits).factorDate)));
+        const Timeline t(args, traits);
+        const Money left = std::max(CalcPaidUpValue(args) - PaidBack(args, t), Money());
+        return RoundAmount(Percent(left, GetSpecialSurrenderFactor(args, t.factorDate)));
+    }
+
+private:
+    static int YearsReached(const Timeline& t) { return t.stopped ? t.yearsPaid : t.years; }
+    // With the payout that falls due together with the next premium.
+    Money PaidBack(const BenefitArgs& args, const Timeline& t) const
+    {
+        BenefitArgs then = args;
+        Money total;
+        for (int year = std::max(args.Term - 5, 0); year <= YearsReached(t); ++year) {
+            then.AsOnDate = then.FUP = DateAddYears(year, args.DOC);
+            total += CalcMaturityValue(then);
+        }
+        return total;
+    }
+};
+
+// The last day of its term has no cover.
+class TDMPlan185 : public PaysBackToChild {
+public:
+    TDMPlan185() : PaysBackToChild(Plan185()) {}
+
+    Money CalcDeathClaimValue(const BenefitArgs& args) const override
+    {
+        const Timeline t(args, traits);
+        const bool lastDay = args.AsOnDate == t.maturity.addDays(-1);
+        return lastDay && t.status != "R" ? Money() : PaysBackToChild::CalcDeathClaimValue(args);
     }
 };
 
 // Its bonus is paid with the first part of the sum.
-class TDMPlan184 : public TDMPlan185 {
+class TDMPlan184 : public PaysBackToChild {
 public:
-    TDMPlan184() : TDMPlan185(Plan184()) {}
+    TDMPlan184() : PaysBackToChild(Plan184()) {}
 
     Money CalcMaturityValue(const BenefitArgs& args) const override
     {
         const Timeline t(args, traits);
-        const Money value = TDMPlan185::CalcMaturityValue(args);
+        const Money value = PaysBackToChild::CalcMaturityValue(args);
         return value > 0 && t.months == 12 * (args.Term - 5) ? value + CalcVestedBonus(args) : value;
     }
     Money CalcDeathClaimValue(const BenefitArgs& args) const override
     {
         const Timeline t(args, traits);
-        const Money claim = TDMPlan185::CalcDeathClaimValue(args);
+        const Money claim = PaysBackToChild::CalcDeathClaimValue(args);
         const bool paidBonus = args.AsOnDate >= DateAddYears(args.Term - 5, args.DOC) && args.AsOnDate < t.maturity;
         if (!paidBonus || t.status == "L" || t.status == "R") return claim;
         return claim - CalcAccruedBonus(args, DateAddYears(t.deathYears, args.DOC));
