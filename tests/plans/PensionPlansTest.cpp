@@ -290,7 +290,6 @@ TEST_F(PensionPlans, AnnuitiesAtVesting)
     vested.AsOnDate = vested.FUP = doc.addYears(20);
     EXPECT_EQ(MakePlan(148)->CalcVestedAmount(vested), 3'59'400) << "32 and 5 were declared for one of the twenty years";
     EXPECT_EQ(MakePlan(145)->CalcAnnuityWithWorking(Deferred(1'00'000)), 8'170) << "its own incentive";
-    EXPECT_EQ(MakePlan(169)->CalcAnnuityWithWorking(args), 30'988) << "2,00,000, 50,000 of additions and 15 years of bonus";
 
     BenefitArgs wanted = Deferred(0);
     wanted.Annuity = 10'000;
@@ -379,6 +378,27 @@ TEST_F(PensionPlans, Plan818PaysMoreThanThePremiums)
     for (const auto& [years, bonus] : {std::pair(14, 0), {15, 19'500}, {35, 45'500}, {36, 0}}) {
         args.Years = years;
         EXPECT_EQ(plan->CalcFinalAdditionalBonus(args), bonus) << years;
+    }
+}
+
+// 2,00,000, five years of additions and fifteen of bonus at the 40 ‰ declared last.
+TEST_F(PensionPlans, Plan169KeepsToDeclaredBonus)
+{
+    db->Run("delete from Bonus");
+    AddRows("Bonus", {"BonusType\tFromTerm\tToTerm\tSumAssuredFrom\tSumAssuredTo\tDocFrom\tDocTo\tValuationOn\tRate\tRevision",
+                      "169\t1\t35\t0\t999999999\t2000-01-01\t9999-12-31\t2012-03-31\t40\t0"});
+    const auto plan = MakePlan(169);
+    BenefitArgs args = Deferred(2'00'000);
+    args.BonusRate = 60;
+    Working working;
+    EXPECT_EQ(plan->CalcAnnuityWithWorking(args, working), 30'988);
+    EXPECT_EQ(working.Lines(), (QStringList{"Age : 40", "Guranteed Addition Amt : 50000.00", "Bonus : 120000.00", "Final Additonal Bonus : 0.00",
+                                            "Cash Option : 370000.00", "Annuity Basic Rate + Annuity LargeSum Rebate: 83.75",
+                                            "Annuity : 83.75/ 1000 * 370000.00", "Annuity Mode : Y", "Annuity Mode : 30988.00"}));
+    args.AsOnDate = doc.addYears(61);
+    for (const auto& [option, claim] : {std::pair(149, 3'70'000), {141, 0}}) {
+        args.AnnuityOptionInternalNo = option;
+        EXPECT_EQ(plan->CalcDeathClaimValue(args), claim) << "at 101, option " << option;
     }
 }
 

@@ -190,6 +190,7 @@ PlanTraits Plan169()
     t.growing = {155};
     t.guaranteedYears = SureFrom(142);
     t.priceBack = {149};
+    t.priceBackToAge = INT_MAX;
     for (const int rider : {1, 3})
         t.ForRider(rider, [](RiderRow& r) {
             r.offeredTerm = TermUntil60<>;
@@ -203,6 +204,20 @@ PlanTraits Plan169()
     });
     return t;
 }
+
+class TDMPlan169 : public TdmAnnuityPlan {
+public:
+    TDMPlan169() : TdmAnnuityPlan(Plan169()) {}
+
+    // Years without a declared rate take the latest one, whatever rate was entered.
+    Money CalcAccruedBonus(const BenefitArgs& args, QDate bonusDate) const override
+    {
+        BenefitArgs declared = args;
+        declared.IllustrationBasis = Assumptions::Declared;
+        declared.BonusRate = 0;
+        return TdmAnnuityPlan::CalcAccruedBonus(declared, bonusDate);
+    }
+};
 
 PlanTraits Plan818()
 {
@@ -253,7 +268,7 @@ Modules BonusPensionPlans()
 {
     return {{147, Data<Plan147, TDMPlan147>},
             {148, Data<Plan148, TDMPlan147>},
-            {169, Data<Plan169, TdmAnnuityPlan>},
+            {169, New<TDMPlan169>},
             {812, Data<Plan812, TdmAnnuityPlan>},
             {818, New<TDMPlan818>}};
 }
