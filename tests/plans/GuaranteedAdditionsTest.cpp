@@ -104,6 +104,17 @@ TEST_F(GuaranteedAdditions, Plan151WorksOutThePremiumAnew)
     EXPECT_EQ(MakePlan(151)->CalcSurrenderValue(args), 8'789);
 }
 
+TEST_F(GuaranteedAdditions, Plan167HasNoLoyalty)
+{
+    db->Run("update InsurancePlan set LoyaltyAdditionType = 'LOY'");
+    ForgetTariff();
+    BenefitArgs args = Paid(20, 20);
+    args.LoyaltyRate = 100;
+    args.LoyaltyBasis = "S";
+    EXPECT_EQ(MakePlan(162)->CalcMaturityValue(args), 5'00'000 + 1'25'000 + 50'000);
+    EXPECT_EQ(MakePlan(167)->CalcMaturityValue(args), 5'00'000 + 1'25'000);
+}
+
 TEST_F(GuaranteedAdditions, EndAfterFiveYears)
 {
     const struct {

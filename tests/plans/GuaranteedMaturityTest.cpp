@@ -185,6 +185,8 @@ TEST_F(GuaranteedMaturity, Plan199)
     args.LoyaltyRate = 50;
     args.LoyaltyBasis = "M";
     EXPECT_EQ(plan->CalcMaturityValue(args), 72'800 + 3'640);
+    args.LoyaltyRate = 51;
+    EXPECT_EQ(plan->CalcMaturityValue(args), 72'800 + 3'713) << "in whole rupees";
     args.AsOnDate = args.AsOnDate.addDays(-1);
     EXPECT_EQ(plan->CalcMaturityValue(args), 0);
 

@@ -114,6 +114,7 @@ PlanTraits Plan167()
     t.sumChoices = "1000000,5000000";
     t.acquired = {{{}, {.yearsPaid = 1, .yearsGone = 0, .andMore = true}}};
     t.paidUp.afterTenth = t.ssv.afterTenth = false;
+    t.loyalty.leastYears = INT_MAX;    // never, whatever the plan row says
     return t;
 }
 
@@ -208,7 +209,7 @@ public:
     }
 };
 
-// Additions and bonus have a value together. After four years only premiums have one in plan 162, additions and bonus in plan 167.
+// Additions and bonus have a value together. What has one only from the fifth year on: premiums in plan 162, these two in plan 167.
 class AdditionsThenBonusPlan : public AdditionsPlan {
 public:
     using AdditionsPlan::AdditionsPlan;

@@ -1,6 +1,5 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
-#include "core/PolicyStatus.h"
 #include "plans/Modules.h"
 #include "plans/Rounds.h"
 #include "plans/Timeline.h"
@@ -48,7 +47,7 @@ PlanTraits Plan165()
     t.fixedRate = 48;
     t.modeRebate = {{{.modes = Y}, -2}, {{.modes = H}, -1}};
     t.sumRebate = {};
-    for (auto& line : t.classFactor) line.value /= 25;
+    for (auto& line : t.classFactor) line.value /= 25;    // the tariff's extras are for 100 of monthly premium: 25,000 of the sum
     const Years old{50, INT_MAX};
     t.sumChecks = {{115, Of::SumAssured, Is::NotMultiple, {12'500}},
                    {104, Of::SumAssured, Is::Below, {1'00'000}, {.age = old}},
@@ -221,7 +220,7 @@ PlanTraits Plan195()
                    .until = Additions::AsOnDate,
                    .lastYear = Additions::NotCounted,
                    .text = {{{.term = five}, "90"}, {{.term = Only(10)}, "100"}}};
-    t.maturity = {.of = Maturity::MaturitySum, .parts = WithAdditions | WithLoyalty};
+    t.maturity = {.of = Maturity::MaturitySum, .parts = WithAdditions | WithLoyalty, .rounded = true};
     t.whenPaidUp = {WhenPaidUp::Full, WhenPaidUp::Full, WhenPaidUp::Full, WhenPaidUp::Full};
     t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 1}}};
     return t;
@@ -232,7 +231,6 @@ public:
     TDMPlan195() : TDMPlan(Plan195()) {}
 
     Money CalcMaturitySA(const TPolicyDetail&, Money sum) const override { return RoundAmount(sum / 6); }
-    Money CalcMaturityValue(const BenefitArgs& args) const override { return RoundAmount(TDMPlan::CalcMaturityValue(args)); }
     Money CalcLoyaltyAddition(const BenefitArgs& args) const override;
     Money CalcDeathClaimValue(const BenefitArgs& args) const override;
     Money CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& working) const override;
@@ -307,7 +305,7 @@ PlanTraits Plan199()
     t.benefitSum = {.of = BenefitSum::Premium, .percent = 125, .rounded = true};
     t.loyalty.basisCodes = "P, M, N";
     t.loyaltyNotes = {"IDS_28"};
-    t.maturity = {.of = Maturity::MaturitySum, .parts = WithLoyalty};
+    t.maturity = {.of = Maturity::MaturitySum, .parts = WithLoyalty, .rounded = true};
     t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 1}}};
     t.ssv.form = SpecialValue::OfMaturitySum;
     return t;
