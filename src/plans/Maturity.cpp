@@ -32,6 +32,7 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
     if (!isEnd && !payout) return {};
 
     const Maturity& maturity = traits.maturity;
+    if (isEnd && !maturity.onlyTerms.empty() && !std::ranges::count(maturity.onlyTerms, args.Term)) return {};
     BenefitArgs paid = args;
     paid.FUP = t.paidTo;
     paid.Years = (maturity.unpaidYearsToo ? t.years : t.bonusYears) - YearsBeforeRisk(args);
@@ -53,9 +54,10 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
             Money::MulDiv(full, GetNoofPremiumPaid(args.Mode, args.DOC, t.fup), GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm)));
     }
 
-    const int premiums = GetNoofPremiumPaid(args.Mode, args.DOC, maturity.unpaidYearsToo ? t.premiumsEnd : t.paidTo);
+    const int premiums = GetNoofPremiumPaid(args.Mode, args.DOC, maturity.of == Maturity::PremiumsOfTerm ? t.premiumsEnd : t.paidTo);
     const Money* share = Find(maturity.percentOfTerm, FactsOf(args, 0));
-    Money value = maturity.of == Maturity::Premiums        ? CalcPremiumWithWorking(args) * premiums
+    const bool inFull = maturity.of == Maturity::Premiums || maturity.of == Maturity::PremiumsOfTerm;
+    Money value = inFull                                   ? CalcPremiumWithWorking(args) * premiums
                   : maturity.of == Maturity::BasicPremiums ? CalcBasicInstalment(args) * premiums
                                                            : RoundAmount(Percent(sum, share ? *share : maturity.percent));
     if (maturity.parts & WithBonus) value += CalcVestedBonus(paid);

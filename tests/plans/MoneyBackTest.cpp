@@ -480,6 +480,23 @@ TEST_F(ShortMoneyBack, Plan175)
         EXPECT_EQ(plan->CalcGuaranteedSurrenderValue(at(months), NoWorking), value) << months;
     EXPECT_EQ(plan->CalcDeathClaimValue(at(40)), 50'000);
     EXPECT_EQ(plan->CalcPaidUpValue(at(40)), 1'429);
+    BenefitArgs loyal = at(108);
+    loyal.LoyaltyRate = 10.015;    // 500.75
+    loyal.LoyaltyBasis = "S";
+    EXPECT_EQ(plan->CalcMaturityValue(loyal), 1'930);
+}
+
+TEST_F(ShortMoneyBack, TermsThatWereNotSoldPayNothing)
+{
+    const struct {
+        int plan, term, month;
+        Money value{};
+    } cases[] = {{174, 15, 48},  {179, 15, 180}, {175, 10, 36},  {175, 10, 120},        {192, 18, 60},
+                 {192, 18, 216}, {847, 15, 180}, {196, 15, 180}, {196, 15, 108, 30'000}};
+    for (const auto& c : cases) {
+        AddRates(c.plan, {.ages = {30}, .terms = {c.term}});
+        EXPECT_EQ(MakePlan(c.plan)->CalcMaturityValue(At(c.term, 12 * c.term, c.month, 1'00'000, "Y")), c.value) << c.plan << ' ' << c.month;
+    }
 }
 
 TEST_F(ShortMoneyBack, Plan196)
@@ -493,6 +510,17 @@ TEST_F(ShortMoneyBack, Plan196)
                  {12, 144, 144, 1'24'000}, {12, 48, 144, 1'333.3333}};    // 61,333.3333 less three payouts
     for (const auto& c : cases) EXPECT_EQ(plan->CalcMaturityValue(At(c.term, c.paid, c.gone, 1'00'000, "Y")), c.value) << c.term << ' ' << c.gone;
     EXPECT_EQ(plan->CalcGuaranteedAddition(At(9, 30, 30, 1'00'000, "H"), QDate(2011, 8, 16)), 16'250);
+    // Paid for nine years of twelve: additions go as far as premiums do, and once all are paid with the time.
+    for (const auto& [paid, gone, forLoan, additions] : {std::tuple(48, 41, false, 28'000),
+                                                         {48, 41, true, 28'000},
+                                                         {108, 102, false, 59'500},
+                                                         {108, 126, false, 73'500},
+                                                         {108, 126, true, 70'000}}) {
+        BenefitArgs limited = At(12, paid, gone, 1'00'000, "Y");
+        limited.PremiumPayingTerm = 9;
+        limited.NoInterimBonus = forLoan;
+        EXPECT_EQ(plan->CalcGuaranteedAddition(limited, limited.FUP), additions) << paid << ' ' << gone << ' ' << forLoan;
+    }
 
     // 30 % of the premiums after the first year and of the payouts.
     BenefitArgs args = At(9, 48, 48, 1'00'000, "Y");

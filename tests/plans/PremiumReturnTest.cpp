@@ -178,6 +178,12 @@ TEST_F(PremiumsLessPayouts, PayoutsAndMaturity)
     args.LoyaltyRate = 100;
     args.LoyaltyBasis = "S";
     EXPECT_EQ(MakePlan(174)->CalcMaturityValue(args), 1'00'928);
+    // The last of 144 premiums of 1,060 is due still: it doesn't come back, but its year earns loyalty.
+    args = At(12, 143, 144);
+    args.Mode = "M";
+    args.LoyaltyRate = 10;
+    args.LoyaltyBasis = "Y";
+    EXPECT_EQ(MakePlan(174)->CalcMaturityValue(args), 143 * 1'060 + 24'000 - 60'000);
 }
 
 TEST_F(PremiumsLessPayouts, ValuesOnTheWay)

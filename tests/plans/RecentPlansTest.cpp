@@ -173,7 +173,7 @@ TEST_F(RecentPlans, OnDeath)
         {{841, 30, 16, 10, "Y", 2'00'000}, 100, 0, 2'00'000},
         {{841, 30, 16, 10, "Y", 2'00'000}, 276, 0, 1'00'000},    // half the sum up to the year before the cover's end
         {{841, 30, 16, 10, "Y", 2'00'000}, 277, 0, 0},
-        {{847, 30, 14, 10, "Y", 1'00'00'000}, 75, 0, 1'36'00'000},
+        {{847, 30, 14, 10, "Y", 1'00'00'000}, 75, 0, 1'61'00'000},    // 125 %, and seven years of additions
         {{845, 30, 70, 15, "Y", 5'00'000}, 75, 1'00'000, 7'82'000},
         {{845, 6, 70, 15, "Y", 5'00'000}, 23, 1'00'000, 47'750},
         {{846, 30, 12, 1, "P", 1'50'000}, 87, 0, 1'56'000, "Y", 10},
@@ -288,6 +288,44 @@ TEST_F(RecentPlans, SurrendersAndLoans)
     }
     // Once its premiums have ended, half of the 40,000 paid every year covers the interest of 9.5 %.
     EXPECT_EQ(MakePlan(845)->CalcLoanAmount(After({845, 30, 70, 15, "Y", 5'00'000}, 185)), 2'10'500);
+}
+
+// Paid for six years and a half: 13 of 20 premiums, 33,25,000 of additions, and loyalty for two years, of which a surrender gets one.
+TEST_F(RecentPlans, Plan847IsSurrendered)
+{
+    db->Run("update InsurancePlan set SurrenderTable = '1' where PlanInternalNo = 847");
+    AddRows("Surrender", {"FactorTable\tPolicyTerm\tDuration\tSurrenderFactor", "1A\t14\t6.5\t50"});
+    const auto plan = MakePlan(847);
+    BenefitArgs args = After({847, 30, 14, 10, "H", 1'00'00'000}, 75);
+    args.FUP = args.DOC.addMonths(78);
+    args.LoyaltyRate = 10;
+    args.LoyaltyBasis = "Y";
+    EXPECT_EQ(plan->CalcPaidUpValue(args), 26'00'000 + 33'25'000 + 2'00'000);
+    Working working;
+    EXPECT_EQ(plan->CalcSpecialSurrenderValue(args, working), 31'12'500);
+    EXPECT_EQ(working.Lines(),
+              (QStringList{"Surr.Value Factor :50.00", "PaidUp Value :2700000.00", "GA Amount :3325000.00", "PaidUp Value + GA (A):6025000.00",
+                           "Loyalty Addition :100000.00", "Survival Benefit Paid + Due :0.00",
+                           "SSV ((A * Factor) + Loyalty - Survival Benefit) = (6025000.00 * 0.50000) + 100000.00 - 0.00 = 3112500.00", Separator}));
+    EXPECT_EQ(plan->CalcLoanAmount(args), 28'01'250) << "90 % of it, the half year included";
+
+    args.NoInterimBonus = true;
+    EXPECT_EQ(plan->CalcGuaranteedAddition(args, args.DOC.addYears(7)), 30'50'000) << "for a loan's guaranteed value, the years gone";
+}
+
+TEST_F(RecentPlans, Plan847LimitsItsAccidentRider)
+{
+    const auto plan = MakePlan(847);
+    const TPolicyDetail policy = After({847, 30, 14, 10, "Y", 1'00'00'000}, 0);
+    TRider rider{.HolderInternalNo = 1, .RiderInternalNo = 6};
+    EXPECT_EQ(plan->GetRiderMaxSA(policy, rider, {{6, 90'00'000}}), 10'00'000);
+    AddPolicy(814, "I", 1'95'00'000);
+    for (const auto& [sum, message] : {std::pair(15'000, 2), {1'00'05'000, 97}, {5'05'000, 238}, {22'500, 111}, {5'00'000, 0}}) {
+        rider.RiderSumAssured = sum;
+        EXPECT_EQ(plan->CheckRiderSA(policy, rider), message) << sum;
+    }
+    for (const auto& [term, ppt, oldest] : {std::tuple(14, 10, 55), {20, 16, 51}, {16, 12, 0}})
+        EXPECT_EQ(plan->GetRiderMaxEntryAge(After({847, 30, term, ppt, "Y", 1'00'00'000}, 0), 11), oldest) << term;
 }
 
 TEST_F(RecentPlans, BonusOfPlan845)

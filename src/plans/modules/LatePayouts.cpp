@@ -30,6 +30,7 @@ PlanTraits LatePayouts(int planNo)
     }
     t.maturity.parts = WithAdditions | WithLoyalty;
     t.maturity.unpaidYearsToo = true;
+    t.maturity.onlyTerms = {14, 16, 18, 20};
     t.whenPaidUp.reduced = WhenPaidUp::ProRata;
     t.whenPaidUp.extended = WhenPaidUp::Full;
     t.loyalty.leastYears = t.loyalty.yearsLess = 5;
@@ -114,7 +115,7 @@ public:
         const Timeline t(args, traits);
         int months = std::max(0, WholeMonthsApart(std::min(upTo, t.premiumsEnd), args.DOC));
         if (args.OnDeath && t.status != "L" && t.status != "R") months = (months + 11) / 12 * 12;
-        if (args.NoInterimBonus) months -= months % 12;
+        if (args.NoInterimBonus) months = 12 * std::min(months / 12, t.years);
         if (months <= 60) return Money::MulDiv(Row().GuranteedAddition * months, args.SumAssured, 12'000);
         return Money::MulDiv(Money(25 * 12) + Money(5.5) * (months - 60), args.SumAssured, 1'200);
     }
@@ -133,13 +134,13 @@ public:
     {
         const Timeline t(args, traits);
         const Money atEnd = RoundAmount(Percent(args.SumAssured, Answer(traits.maturity.percentOfTerm, FactsOf(args, 0))));
-        return PaidPart(args, t, atEnd) + CalcGuaranteedAddition(args, t.paidTo) + Loyalty(args, LoyaltyYears(args, t));
+        return PaidPart(args, t, atEnd) + AdditionsPaidFor(args, t) + Loyalty(args, LoyaltyYears(args, t));
     }
     // The loyalty addition is worth its full amount; what was paid out is taken off.
     Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working& working) const override
     {
         const Timeline t(args, traits);
-        const Money factor = GetSpecialSurrenderFactor(args, t.factorDate), additions = CalcGuaranteedAddition(args, t.fup);
+        const Money factor = GetSpecialSurrenderFactor(args, t.factorDate), additions = AdditionsPaidFor(args, t);
         const Money loyalty = Loyalty(args, YearsForSurrender(args, t)), benefits = CalcSurvivalBenefit(args);
         const Money left = SumForSurrender(args, t, loyalty);
         const Money value = RoundAmount(Percent(left, factor) + loyalty - benefits);
@@ -150,8 +151,8 @@ public:
         working.Add("PaidUp Value + GA (A):", Fixed{left});
         working.Add("Loyalty Addition :", Fixed{loyalty});
         working.Add("Survival Benefit Paid + Due :", Fixed{benefits});
-        working.Add("SSV ((A * Factor) + Loyalty - Survival Benefit) = (", Fixed{left}, " * ", Fixed{factor / 100, 5}, ") + ", Fixed{loyalty}, " - ",
-                    Fixed{benefits}, " = ", Fixed{value});
+        working.Add("SSV ((A * Factor) + Loyalty - Survival Benefit) = (", Fixed{left}, " * ", QString::number(factor.ToDouble() / 100, 'f', 5),
+                    ") + ", Fixed{loyalty}, " - ", Fixed{benefits}, " = ", Fixed{value});
         working.Add(Separator);
         return value;
     }
@@ -190,6 +191,11 @@ protected:
     {
         return Money::MulDiv(sum, GetNoofPremiumPaid(args.Mode, args.DOC, t.fup), GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm));
     }
+    Money AdditionsPaidFor(BenefitArgs args, const Timeline& t) const    // to the month, for a loan too
+    {
+        args.NoInterimBonus = false;
+        return CalcGuaranteedAddition(args, t.paidTo);
+    }
     static int LoyaltyYears(const BenefitArgs& args, const Timeline& t)    // a year that has begun counts
     {
         return t.stopped ? t.yearsPaid + (t.fup > DateAddYears(t.yearsPaid, args.DOC)) : t.years + 1;
@@ -216,7 +222,7 @@ protected:
     int YearsForSurrender(const BenefitArgs& args, const Timeline& t) const override { return LoyaltyYears(args, t) - (t.status != "R"); }
     Money SumForSurrender(const BenefitArgs& args, const Timeline& t, Money) const override
     {
-        return PaidPart(args, t, args.SumAssured) + CalcGuaranteedAddition(args, t.fup);
+        return PaidPart(args, t, args.SumAssured) + AdditionsPaidFor(args, t);
     }
 };
 }

@@ -3,6 +3,7 @@
 #include "plans/Modules.h"
 #include "plans/modules/Rebates.h"
 #include "platform/data/Database.h"
+#include "platform/data/Dates.h"
 
 namespace plans {
 
@@ -197,9 +198,10 @@ PlanTraits Plan175()
     t.accident.ceiling = 0;
     t.benefitSum.percent = 0;
 
-    t.periodicPayouts = true;
-    for (const int month : {36, 72, 108, 144}) t.payouts.push_back({Payout::MonthsFromStart, month, 15});
-    t.maturity = {.of = Maturity::BasicPremiums, .parts = WithLoyalty, .unpaidYearsToo = true};
+    Pays(t, 15, {36, 72}, Only(9));
+    Pays(t, 15, {36, 72, 108}, Only(12));
+    Pays(t, 15, {36, 72, 108, 144}, Only(15));
+    t.maturity = {.of = Maturity::BasicPremiums, .parts = WithLoyalty, .rounded = true, .onlyTerms = {9, 12, 15}};
     t.death.parts = WithAccident;
     t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 0}}};
     t.paidUp.form = PaidUp::OnePremium;
@@ -220,6 +222,7 @@ PlanTraits Plan175()
     return t;
 }
 
+// Payouts that rise every third year, and guaranteed additions in place of bonus.
 PlanTraits Plan196()
 {
     PlanTraits t = Traditional(196);
@@ -232,6 +235,7 @@ PlanTraits Plan196()
     t.accident.ceiling = 0;
 
     t.additions.form = Additions::Simple;
+    t.additions.until = Additions::AsOnDate;
     t.additions.percent = {{{.term = Only(9)}, 6.5}, {{}, 7}};
     t.additions.text = {{{.term = Only(9)}, "65"}, {{.term = Only(12)}, "70"}};
     t.loyalty.onlyAtMaturity = true;
@@ -241,13 +245,26 @@ PlanTraits Plan196()
                  {Payout::MonthsFromStart, 72, 25, Only(9)},
                  {Payout::MonthsFromStart, 72, 20},
                  {Payout::MonthsFromStart, 108, 30}};
-    t.maturity = {.parts = WithAdditions | WithLoyalty, .lessPayouts = true, .unpaidYearsToo = true};
+    t.maturity = {.parts = WithAdditions | WithLoyalty, .lessPayouts = true, .unpaidYearsToo = true, .onlyTerms = {9, 12}};
     t.paidUp.lessBenefits = t.paidUp.unpaidBenefitsToo = true;
     t.paidUp.notBelowZero = false;
     t.gsv.benefits = 30;
     t.gsv.notBelowZero = false;
     return t;
 }
+
+class TDMPlan196 : public TDMPlan {
+public:
+    TDMPlan196() : TDMPlan(Plan196()) {}
+
+    // As far as premiums are paid; once all are, as far as time has gone.
+    Money CalcGuaranteedAddition(const BenefitArgs& args, QDate upTo) const override
+    {
+        BenefitArgs then = args;
+        if (upTo < DateAddYears(args.PremiumPayingTerm, args.DOC)) then.AsOnDate = upTo;
+        return TDMPlan::CalcGuaranteedAddition(then, upTo);
+    }
+};
 
 PlanTraits Plan821()
 {
@@ -353,7 +370,7 @@ Modules MoneyBackPlans()
             {156, Data<Plan154To157<156, 20>>},
             {157, Data<Plan154To157<157, 25>>},
             {175, Data<Plan175>},
-            {196, Data<Plan196>},
+            {196, New<TDMPlan196>},
             {816, Data<Plan816>},
             {820, Data<Plan820>},
             {821, Data<Plan821>}};

@@ -12,7 +12,7 @@ PlanTraits Plan94()
     t.sumRebate = SumRebateD();
     t.sumChecks = {{2, Of::SumAssured, Is::Below, {10'000}}};
     t.benefitSum.percent = 200;
-    t.maturity = {.of = Maturity::Premiums, .parts = 0, .unpaidYearsToo = true};
+    t.maturity = {.of = Maturity::PremiumsOfTerm, .parts = 0};
     t.acquired = {{{}, {.yearsPaid = 5, .yearsGone = 0, .beforeMaturity = false}}};
     t.paidUp.form = PaidUp::None;
     return t;
@@ -99,10 +99,11 @@ PlanTraits Plan174()
     t.sumChecks = {{4, Of::SumAssured, Is::Below, {40'000}}, {111, Of::SumAssured, Is::NotMultiple, {5'000}}};
     t.leastSum = {{{}, {40'000}}};
 
-    Pays(t, 15, {48, 96}, {12, 16});
-    Pays(t, 15, {144}, Only(16));
+    Pays(t, 15, {48, 96}, Only(12));
+    Pays(t, 15, {48, 96, 144}, Only(16));
     Pays(t, 10, {48, 96, 144, 192}, Only(20));
-    t.maturity = {.of = Maturity::BasicPremiums, .parts = WithLoyalty, .lessPayouts = true, .rounded = true};
+    t.maturity = {.of = Maturity::BasicPremiums, .parts = WithLoyalty, .lessPayouts = true, .rounded = true, .unpaidYearsToo = true};
+    t.maturity.onlyTerms = {12, 16, 20};
     t.death.parts = WithBonus | WithFinalBonus | WithAdditions | WithAccident | WithTermRider;
     t.death.riderOfAnyLife = true;
 
@@ -112,6 +113,7 @@ PlanTraits Plan174()
     return t;
 }
 
+// Half of the sum stays covered for half as long again.
 PlanTraits Plan179()
 {
     PlanTraits t = Sister(Plan174(), 179);

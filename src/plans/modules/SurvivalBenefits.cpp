@@ -200,8 +200,9 @@ PlanTraits Bharati(int planNo)
     t.sumChecks = {
         {111, Of::SumAssured, Is::NotMultiple, {5'000}}, {59, Of::SumAssured, Is::Above, {25'00'000}}, {5, Of::SumAssured, Is::Below, {50'000}}};
     t.entryAge = {{"Minimum age allowed is 18 years completed", Of::LastBirthday, Is::Below, {18}}};
-    Pays(t, 20, {60, 120});
-    Pays(t, 20, {180}, Only(20));
+    Pays(t, 20, {60, 120}, Only(15));
+    Pays(t, 20, {60, 120, 180}, Only(20));
+    t.maturity.onlyTerms = {15, 20};
     t.maturity.lessPayouts = t.maturity.unpaidYearsToo = true;
     return t;
 }

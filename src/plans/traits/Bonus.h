@@ -25,15 +25,17 @@ struct Payout {
     Years term = Any;
 };
 struct Maturity {
-    enum Of { Sum, MaturitySum, Premiums, BasicPremiums };    // those paid, or only what they cost without accident cover and riders
+    // Premiums: those paid. PremiumsOfTerm: the last ones too, when they are still due. BasicPremiums: without accident cover and riders
+    enum Of { Sum, MaturitySum, Premiums, PremiumsOfTerm, BasicPremiums };
     Money percent = 100;
     Rates percentOfTerm{};    // in place of it
     Of of = Sum;
     unsigned parts = WithBonus | WithFinalBonus | WithAdditions | WithLoyalty;
     bool lessPayouts = false;    // those paid before are taken off
     bool rounded = false;
-    bool unpaidYearsToo = false;    // count for premiums, loyalty and final bonus, when the last premium is still due at the end
-    bool onlyThatMonth = false;     // else for the whole year from the end on, unless there are payouts
+    bool unpaidYearsToo = false;     // count for loyalty and final bonus, when the last premium is still due at the end
+    bool onlyThatMonth = false;      // else for the whole year from the end on, unless there are payouts
+    std::vector<int> onlyTerms{};    // policies of other terms get nothing at the end; empty: all do
 };
 // What a lapsed policy (L) and a reduced one (R, E) get when a payout falls due, and at the end.
 struct WhenPaidUp {
