@@ -18,6 +18,18 @@ Field AddressFields(const QString& s)
                    {"e-mail :", s + ".Email"}}};
 }
 
+Field PostalFields(const QString& s)
+{
+    return {"", "",
+            Fields{{"Address1 :", s + ".Add1", Words, Wide},
+                   {"Address2 :", s + ".Add2", Words, Wide},
+                   {"Address 3:", s + ".Add3", Words, Wide},
+                   {"City :", s + ".City", Earlier, Words},
+                   {"Pin :", s + ".Zip"},
+                   {"District :", s + ".District", Earlier, Words},
+                   {"State :", s + ".State", Earlier, Words}}};
+}
+
 Rule Pins(const QString& set)
 {
     return {{set + ".City"}, [](Row address) {

@@ -35,13 +35,18 @@ Entity FamilyTransfer()
                    [](Row transfer) {
                        transfer.Suggest("to", FamiliesBut(transfer.In().Base(), transfer.Value("from")));
                        if (transfer.Value("to") == transfer.Value("from")) transfer["to"] = QVariant();
+                   }},
+                  {{"to"},
+                   [](Row transfer) {
+                       Refuse(transfer.Has("to") && transfer.Value("to") == transfer.Value("from"), "A family can't be transferred into itself",
+                              "to");
                    }}},
         .saved = [](Row) { ask->Say("Successfully transfered"); },
         .save =
             [](Row transfer) { ledger::spTransferFamily(transfer.In().Base(), transfer.Int("from"), transfer.Int("to"), transfer.Bit("deleteOld")); },
         .pages = {{"Main",
                    {{"From Family", "from", nobody, Pick{"Family"}, Wide},
-                    {"To Family", "to", nobody, Wide},
+                    {"To Family", "to", nobody, Pick{"Family"}, Wide},
                     {"Delete from Family after transfer", "deleteOld", Start{true}, Wide}}}}};
 }
 }
@@ -76,15 +81,7 @@ Entity Family()
                         {"Salutation :", "Salutation", Earlier},
                         {"Print Name :", "PrintName"},
                         {"Contact :", "ContactPerson"},
-                        {"", ""},
-                        {"Address1 :", "Address.Add1", Words, Wide},
-                        {"Address2 :", "Address.Add2", Words, Wide},
-                        {"Address 3:", "Address.Add3", Words, Wide},
-                        {"City :", "Address.City", Earlier, Words},
-                        {"Pin :", "Address.Zip"},
-                        {"District :", "Address.District", Earlier, Words},
-                        {"State :", "Address.State", Earlier, Words},
-                        {"", ""},
+                        PostalFields("Address"),
                         {"Cellular :", "Address.Cellular"},
                         {"e-mail :", "Address.Email"},
                         {"Phone :", "Address.Phone1"},
@@ -92,6 +89,8 @@ Entity Family()
                         {"Fax :", "Address.Fax"}}},
                       {"Remark", {{"", "Remark", Memo}}}},
             .list = {.caption = "Family Register",
+                     .title = "Family Name",
+                     .all = "Families",
                      .sql =
                          "select FamilyInternalNo, Name, Rating, ContactPerson, InUse, Add1, Add2, Add3, City, Zip, Phone1, Cellular, Pager, Email "
                          "from Family left join Address on Address.AddressInternalNo = Family.AddressInternalNo "

@@ -4,7 +4,7 @@
 
 namespace {
 const Start nobody{QVariant(QMetaType(QMetaType::Int))};
-const QString people = "select MemberInternalNo, Name, BirthDate from Member order by Name";
+const Pick anybody{.entity = "Member", .sql = "select MemberInternalNo, Name, BirthDate from Member order by Name"};
 
 Codes SameBirthDate(Database& db, int from)
 {
@@ -16,25 +16,45 @@ Codes SameBirthDate(Database& db, int from)
     return names;
 }
 
+QVariant BirthDate(Row transfer, Name member)
+{
+    return transfer.In().Base().Value("select BirthDate from Member where MemberInternalNo = :key", {{"key", transfer.Value(member)}});
+}
+
+void CheckBirthDates(Row transfer)
+{
+    if (!transfer.Has("from")) return;
+    const QVariant born = BirthDate(transfer, "from");
+    Refuse(born.isNull(), "From Member Birth Date is not entered. Can't transfer", "from");
+    if (!transfer.Has("to")) return;
+    Refuse(transfer.Value("to") == transfer.Value("from"), "A member can't be transferred to himself", "to");
+    Refuse(BirthDate(transfer, "to").isNull(), "To Member Birth Date is not entered. Can't transfer", "to");
+    Refuse(BirthDate(transfer, "to") != born, "Select a member with same date of birth as that of from member", "to");
+}
+
 void Check(Row transfer)
 {
     Refuse(!transfer.Has("from"), "From Member Name not  entered. Can't transfer", "from");
-    const QVariant born = transfer.In().Base().Value("select BirthDate from Member where MemberInternalNo = :key", {{"key", transfer.Value("from")}});
-    Refuse(born.isNull(), "From Member Birth Date is not entered. Can't transfer", "from");
+    CheckBirthDates(transfer);
     Refuse(!transfer.Has("to"), "To Member Name not  entered. Can't transfer", "to");
 }
 }
 
 void TransferMember(Row member, Screens& screens)
 {
-    const QVariant from = member.Value("MemberInternalNo");
+    QVariant first = member.Value("MemberInternalNo");    // only the first transfer begins with him
     const Entity form{.name = "MemberTransfer",
                       .caption = "Policy Transfer",
+                      .newRow = [first](Row transfer) mutable { transfer["from"] = std::exchange(first, {}); },
                       .check = Check,
                       .rules = {{{"from"},
                                  [](Row transfer) {
                                      if (transfer.Woke("from")) transfer["to"] = QVariant();
                                      transfer.Suggest("to", SameBirthDate(transfer.In().Base(), transfer.Int("from")));
+                                 }},
+                                {{"to"},
+                                 [](Row transfer) {
+                                     if (transfer.Has("to")) CheckBirthDates(transfer);
                                  }}},
                       .save =
                           [](Row transfer) {
@@ -42,8 +62,8 @@ void TransferMember(Row member, Screens& screens)
                                                               transfer.Bit("deleteOld"));
                           },
                       .pages = {{"Main",
-                                 {{"From Member", "from", nobody, Pick{.entity = "Member", .sql = people}, Wide},
-                                  {"To Member", "to", nobody, Wide},
+                                 {{"From Member", "from", nobody, anybody, Wide},
+                                  {"To Member", "to", nobody, anybody, Wide},
                                   {"Delete from Member after transfer", "deleteOld", Start{false}, Wide}}}}};
-    screens.Fill(form, true, [from](EntityModule& module) { module.Set().Current()["from"] = from; });
+    screens.Fill(form, true);
 }

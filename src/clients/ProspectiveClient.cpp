@@ -6,8 +6,11 @@
 #include "platform/data/Dates.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 
 namespace {
+constexpr int oldest = 120;
+
 void CheckName(Row member)
 {
     if (!member.Woke("Name") || !member.Has("Name")) return;
@@ -22,6 +25,7 @@ void FollowAge(Row member)
     const auto age = [&] { return GetAgeOnDate(false, member.Date("BirthDate"), Today()); };
     if (!member.Woke("BirthDate")) {
         if (!member.Woke("Age") || member.Value("Age").isNull()) return;
+        Refuse(member.Int("Age") < 0 || member.Int("Age") > oldest, "Invalid Age", "Age");
         if (!member.Has("BirthDate") || age() != member.Int("Age")) member["BirthDate"] = DateAddYears(-member.Int("Age"), Today());
     }
     member["Age"] = age();
@@ -33,15 +37,16 @@ void Check(Row prospect)
     const Row member = prospect.In("Member");
     Refuse(!member.Has("PrintName"), "Print Name cannot be blank", member.Has("Name") ? "PrintName" : "Name");
     Refuse(!member.Has("BirthDate") && member.Value("Age").isNull(), "Either Birth Date or Age is compulsory", "BirthDate");
+    Refuse(member.Date("BirthDate") > Today(), "Invalid Birth Date", "BirthDate");
     Refuse(!member.Has("Sex"), "Sex cannot be blank", "Sex");
 }
 
 void Remove(Database& db, const QVariant& key)
 {
     QString related;
-    if (db.Int("select count(*) from Appointment where MemberInternalNo = :key", {{"key", key}})) related += "Appointment, ";
+    if (db.Int("select count(*) from Appointment where MemberInternalNo = :key", {{"key", key}})) related += Tr("Appointment") + ", ";
     if (db.Int("select count(*) from Quotation where :key in (HolderInternalNo, ProposerInternalNo, JointHolderInternalNo)", {{"key", key}}))
-        related += "Presentation, ";
+        related += Tr("Presentation") + ", ";
     if (!related.isEmpty() && !ask->Yes(related.trimmed() + "\ndetails for this Prospective Client exists.\n"
                                                             "Continuing deletion will delete all the related records also.\n"
                                                             "Do you want to Continue deletion ?"))
@@ -72,15 +77,9 @@ Entity ProspectiveClient()
                         {"e-mail :", "Email"},
                         {"Phone :", "Address.Phone1"},
                         {"Wedding Date :", "WeddingAnniversary"},
-                        {"", ""},
-                        {"Address1 :", "Address.Add1", Words, Wide},
-                        {"Address2 :", "Address.Add2", Words, Wide},
-                        {"Address 3:", "Address.Add3", Words, Wide},
-                        {"City :", "Address.City", Earlier, Words},
-                        {"Pin :", "Address.Zip"},
-                        {"District :", "Address.District", Earlier, Words},
-                        {"State :", "Address.State", Earlier, Words}}}},
+                        PostalFields("Address")}}},
             .list = {.caption = "Prospective Client Register",
+                     .all = "Prospective Clients",
                      .sql =
                          "select ProspectiveClientInternalNo, Member.Name, Sex, BirthDate, YearOf(:today) - YearOf(BirthDate) as Age, AnnualIncome, "
                          "Family.Name as FamilyName, Add1, Add2, Add3, City, Zip, Phone1, p.Cellular, p.Pager, p.Email from ProspectiveClient p "

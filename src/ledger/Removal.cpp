@@ -2,6 +2,7 @@
 #include "ledger/Follow.h"
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
+#include "platform/system/Tr.h"
 #include <QFile>
 
 namespace ledger {
@@ -82,6 +83,7 @@ void Removal::Refuse(RecordSet& rows, const QString& name) const
             if (!found.contains(kind) && tables.contains(other->name) &&
                 db.Int("select count(*) from " + other->name + " where " + named->name + " in (:keys)", {{"keys", ValuesOf(rows, named->refColumn)}}))
                 found << kind;
+    for (QString& kind : found) kind = Tr(kind);
     if (!found.isEmpty()) throw DatabaseError{found.join(", ") + " Details exists for this " + name + ". Can't delete"};
 }
 

@@ -27,6 +27,9 @@ TEST_P(ProspectRecord, IsAMemberWithFewDetails)
 {
     member()["Name"] = "Vijay More";
     EXPECT_EQ(Refusal(), "Either Birth Date or Age is compulsory");
+    for (const int age : {-3, 1980}) EXPECT_THROW(member()["Age"] = age, DatabaseError);
+    member()["BirthDate"] = QDate(2026, 12, 27);
+    EXPECT_EQ(Refusal(), "Invalid Birth Date");
     member()["Age"] = 30;
     EXPECT_EQ(Refusal(), "Sex cannot be blank");
     member()["Sex"] = "M";

@@ -10,12 +10,11 @@
 #include <QAction>
 #include <QCheckBox>
 #include <QPlainTextEdit>
+#include <QRegularExpression>
 
 namespace {
-ListBox::Kind KindOf(const Field& field)
-{
-    return field.pick || field.Is(OwnName) ? ListBox::Names : !field.codes.empty() ? ListBox::Closed : ListBox::Free;
-}
+// A record's own name is free: "Patil" is a new family, though "Ramesh Patil" is offered.
+ListBox::Kind KindOf(const Field& field) { return field.pick ? ListBox::Names : !field.codes.empty() ? ListBox::Closed : ListBox::Free; }
 
 constexpr int longestSecret = 20;
 
@@ -128,7 +127,7 @@ NameLists::List& TextEditor::Names() const
 bool TextEditor::IsClosed() const
 {
     const Codes& choices = Choices();
-    return !field.codes.empty() || (stored && !stored->refTable.isEmpty()) ||
+    return field.pick || !field.codes.empty() || (stored && !stored->refTable.isEmpty()) ||
            std::any_of(choices.begin(), choices.end(), [](const auto& choice) { return choice.first != choice.second.toString(); });
 }
 
@@ -139,7 +138,7 @@ void TextEditor::ShowValue()
     const Codes& choices = Choices();
     if (field.Is(Secret)) {
         box->setText(Unseal(value.toString()).value_or(QString()));
-    } else if (field.pick) {
+    } else if (field.pick && !place.module.Offered(row, ColumnName())) {
         const NameLists::List& names = Names();
         const int line = names.Find(value);
         box->SetList(names.texts, names.beside);
@@ -189,11 +188,15 @@ void TextEditor::EnterPick(const QString& typed)
 {
     if (typed.isEmpty()) return row.Set(ColumnName(), {});
     NameLists::List* names = &Names();
-    const int line = box->Chosen();
+    int line = box->Chosen();
+    if (const Codes* offered = place.module.Offered(row, ColumnName())) {    // a name beyond them is for the rules to refuse, who know why
+        if (line >= 0) return row.Set(ColumnName(), (*offered)[size_t(line)].second);
+        line = int(names->texts.indexOf(QRegularExpression(QRegularExpression::escape(typed), QRegularExpression::CaseInsensitiveOption)));
+    }
     QVariant key = line >= 0 ? names->Key(line) : QVariant();
     if (key.isNull()) {
         if (field.pick->question.isEmpty()) throw DatabaseError{Tr("\"%1\" is not in the list").arg(typed), field.column};
-        if (!ask->Yes(Tr(field.pick->question) + typed + Tr(" does not exist. Do You want to create ?"))) throw Abort{};
+        if (!ask->Yes(field.pick->question + typed + " does not exist. Do You want to create ?")) throw Abort{};
         const Screens::Begin begin = [this](EntityModule& created) {
             if (field.pick->begin) field.pick->begin(row, created);
         };
