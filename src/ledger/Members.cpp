@@ -31,16 +31,26 @@ void Rename(Database& db, const QString& table, int before, int now, const QStri
     db.AfterCommit([&db, tables] { db.Tell(tables); });
 }
 
-// The lists of policies show clients only.
-void MakeClient(Database& db, int member)
+// The lists of policies show clients only, each in a family. A prospect keeps what is known of him and joins the family of `beside`.
+void MakeClient(Database& db, int member, int beside)
 {
     RecordSet clients(db, "select * from Client where MemberInternalNo = :member", "Client");
     clients.Open({{"member", member}});
     if (clients.Count()) return;
+    db.Run("update Member set FamilyInternalNo = (select FamilyInternalNo from Member where MemberInternalNo = :beside) "
+           "where MemberInternalNo = :member and FamilyInternalNo is null",
+           {{"member", member}, {"beside", beside}});
+    RecordSet prospects(db, "select * from ProspectiveClient where ProspectiveClientInternalNo = :member");
+    prospects.Open({{"member", member}});
+    const Row prospect = prospects.Current();
     const int address = db.GetNextId("Address", 2);
-    db.Insert("Address", {"AddressInternalNo"}, {{address}, {address + 1}});
+    db.Insert("Address", {"AddressInternalNo", "Cellular", "Pager", "Email"},
+              {{address, prospect.Value("Cellular"), prospect.Value("Pager"), prospect.Value("Email")}});
+    db.Insert("Address", {"AddressInternalNo"}, {QVariantList{address + 1}});
     const Row client = clients.Add();
     client["MemberInternalNo"] = member;
+    client["Married"] = prospect.Has("WeddingAnniversary");
+    client["WeddingAnniversary"] = prospect.Value("WeddingAnniversary");
     client["OfficeAddressInternalNo"] = address;
     client["PermanentAddressInternalNo"] = address + 1;
     Follow(db, db.Write(clients));
@@ -72,7 +82,9 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
         Keys policies;
         QSqlQuery policy = db.Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :old", {{"old", oldMember}});
         while (policy.next()) policies.insert(policy.value(0).toInt());
-        MakeClient(db, newMember);
+        // Of two prospects a prospect remains: a client without a family would stand in no register.
+        if (!policies.empty() || db.Int("select count(*) from Client where MemberInternalNo = :old", {{"old", oldMember}}))
+            MakeClient(db, newMember, oldMember);
         Rename(db, "Member", oldMember, newMember, ownData);
         SetStatus(db, policies);
         if (deleteOld) spdMember(db, oldMember);

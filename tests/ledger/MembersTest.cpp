@@ -39,6 +39,23 @@ TEST_P(Members, EverythingGoesToAnotherMember)
               2);
 }
 
+TEST_P(Members, AProspectWhoTakesOverStaysInSight)
+{
+    db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");
+    const int client = Member("Asha R.", {{"FamilyInternalNo", 7}}), prospect = Member("Asha Rao"), twice = Member("A. Rao");
+    Put(*db, "Client", {{"MemberInternalNo", client}});
+    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", prospect}, {"Cellular", "5767"}, {"WeddingAnniversary", D("3.2.2015")}});
+    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", twice}});
+
+    ledger::spuPolicyProposalHolder(*db, twice, prospect, true);
+    EXPECT_EQ(db->Int("select ProspectiveClientInternalNo from ProspectiveClient"), prospect);
+
+    ledger::spuPolicyProposalHolder(*db, client, prospect, true);
+    EXPECT_EQ(db->Value("select Cellular from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo "
+                        "join Address on AddressInternalNo = OfficeAddressInternalNo where FamilyInternalNo = 7 and Married = 1"),
+              "5767");
+}
+
 TEST_P(Members, OneRowWithWhatIsKeptOfTheClient)
 {
     db->Run("update Member set EmploymentType = 'SEL'");
