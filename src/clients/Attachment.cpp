@@ -34,6 +34,7 @@ Document Document::FromFile(const QString& name)
     QFile file(name);
     if (!file.open(QIODevice::ReadOnly)) throw DatabaseError{name + " can't be read: " + file.errorString()};
     const QString extension = QFileInfo(name).suffix();
+    Refuse(!QStringList{"jpg", "jpeg", "pdf"}.contains(extension, Qt::CaseInsensitive), "Only .jpg, .jpeg and .pdf files can be attached");
     return {.description = QFileInfo(name).completeBaseName().left(longestDescription - 1 - int(extension.size())) + '.' + extension,
             .extension = extension,
             .lastModify = Today(),

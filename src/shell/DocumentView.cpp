@@ -1,10 +1,13 @@
 #include "shell/DocumentView.h"
 #include "platform/forms/Look.h"
 #include "platform/system/Errors.h"
+#include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
 #include <QBuffer>
+#include <QLabel>
 #include <QPdfDocument>
 #include <QPrinter>
+#include <QVBoxLayout>
 
 namespace {
 constexpr int gap = 12;    // between pages
@@ -55,8 +58,14 @@ private:
     std::map<int, QImage> drawn;
 };
 
-DocumentView::DocumentView(QWidget* parent) : QScrollArea(parent), pages(new Pages(*this))
+DocumentView::DocumentView(QWidget* parent) : QScrollArea(parent), pages(new Pages(*this)), note(new QLabel)
 {
+    note->setObjectName("note");
+    note->setAlignment(Qt::AlignCenter);
+    note->setWordWrap(true);
+    note->setTextFormat(Qt::PlainText);
+    note->setForegroundRole(QPalette::PlaceholderText);
+    (new QVBoxLayout(viewport()))->addWidget(note);
     setWidget(pages);
     setFrameShape(NoFrame);
     setAlignment(Qt::AlignHCenter);
@@ -70,7 +79,8 @@ void DocumentView::Show(const Document* document)
 {
     pdf.reset();
     picture = {};
-    if (const QByteArray content = document ? document->Read() : QByteArray(); !content.isEmpty()) {
+    const QByteArray content = document ? document->Read() : QByteArray();
+    if (!content.isEmpty()) {
         if (document->IsPicture()) {
             picture = QImage::fromData(content);
         } else {
@@ -81,6 +91,11 @@ void DocumentView::Show(const Document* document)
             pdf->load(buffer);
         }
     }
+    const bool isMissing = document && document->key && content.isEmpty();
+    note->setText(Tr(!document   ? "No records"
+                     : isMissing ? "The file " + document->savedAs + " is not in the folder " + GetDocumentsFolder()
+                                 : document->description + " can't be read"));
+    note->setVisible(IsEmpty());
     pages->Arrange(viewport()->width());
     ensureVisible(0, 0);
 }

@@ -31,4 +31,5 @@ private:
     QImage picture;
     bool fit = true;
     Pages* pages;
+    QLabel* note;    // why there are none
 };

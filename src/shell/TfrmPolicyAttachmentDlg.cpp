@@ -126,6 +126,11 @@ void TfrmPolicyAttachmentDlg::Print()
 
 void TfrmPolicyAttachmentDlg::Save()
 {
+    if (const auto unnamed = std::ranges::find(documents, QString(), &Document::description); unnamed != documents.end()) {
+        list->setCurrentRow(int(unnamed - documents.begin()));
+        description->setFocus();
+        throw DatabaseError{"Description must have a value"};
+    }
     const BusyCursor busy;
     SaveDocuments(db, kind, owner, documents);
     accept();

@@ -5,6 +5,7 @@
 #include "platform/system/Settings.h"
 #include "shell/DocumentView.h"
 #include "support/TestDatabase.h"
+#include <QLabel>
 #include <QPdfWriter>
 #include <QPrinter>
 
@@ -34,6 +35,8 @@ TEST(AttachedDocuments, AreShownRenamedAndStoredByOk)
         ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
         dialog.Add(folder.filePath("scan.jpeg"));
         dialog.Add(folder.filePath("policy.pdf"));
+        QFile::copy(folder.filePath("policy.pdf"), folder.filePath("letter.docx"));
+        EXPECT_THROW(dialog.Add(folder.filePath("letter.docx")), DatabaseError);
         KeepPicture(dialog, "Documents");
         const auto* view = dialog.findChild<DocumentView*>();
         EXPECT_FALSE(view->IsEmpty());
@@ -43,6 +46,9 @@ TEST(AttachedDocuments, AreShownRenamedAndStoredByOk)
         EXPECT_GT(QFileInfo(folder.filePath("printed.pdf")).size(), 1000);
 
         dialog.findChild<QWidget*>("sleDescription")->setFocus(Qt::TabFocusReason);
+        PressKey(Qt::Key_Delete);
+        PressButton(Qt::Key_O);
+        EXPECT_EQ(std::exchange(answers.said, {}), QStringList("Description must have a value"));
         TypeText("Bond");
         PressButton(Qt::Key_O);
     }
@@ -55,6 +61,13 @@ TEST(AttachedDocuments, AreShownRenamedAndStoredByOk)
     dialog.activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
     KeepPicture(dialog, "Documents-scan");
+    const auto* note = dialog.findChild<QLabel*>("note");
+    EXPECT_FALSE(note->isVisible());
+    QFile::remove(folder.filePath("Documents/" + stored[1].savedAs));
+    PressKey(Qt::Key_Down);
+    EXPECT_TRUE(note->isVisible());
+    EXPECT_EQ(note->text(), "The file " + stored[1].savedAs + " is not in the folder " + folder.filePath("Documents"));
+    PressKey(Qt::Key_Up);
     PressButton(Qt::Key_D);
     EXPECT_EQ(answers.said, QStringList("Do you want to delete Desc : scan.jpeg"));
     PressKey(Qt::Key_Escape);
