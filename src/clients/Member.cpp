@@ -11,14 +11,15 @@
 
 namespace {
 const Codes yesNo{{"Yes", true}, {"No", false}};
+const Format noZero{"#"};
 const auto isMarried = [](Row client) { return client.Bit("Married"); };
 
 Field AddressBlock(const QString& caption, const QString& set)
 {
     return {caption, "",
-            Fields{{"Address1 :", set + ".Add1", Words, Wide},
-                   {"Address2 :", set + ".Add2", Words, Wide},
-                   {"Address3 :", set + ".Add3", Words, Wide},
+            Fields{{"Address1 :", set + ".Add1", Words},
+                   {"Address2 :", set + ".Add2", Words},
+                   {"Address3 :", set + ".Add3", Words},
                    {"City :", set + ".City", Earlier, Words},
                    {"Pin :", set + ".Zip"},
                    {"District :", set + ".District", Earlier, Words},
@@ -66,16 +67,17 @@ Page History()
             {{"No Of Brothers :", "Client.Brother"},
              {"No Of Sisters :", "Client.Sister"},
              {"No of Children :", "Client.Children", If{isMarried}},
-             {"Father Name : ", "Client.Father", Words},
              {"Age On Date :", "Client.RelativeAgeAsOnDate"},
              {"", "FamilyHistory", Ticks,
               Fields{{"Relationship", "Relationship", ReadOnly},
-                     {"Age", "Age"},
+                     {"Age", "Age", noZero},
                      {"State Of Health", "HealthStage", Earlier},
-                     {"Death Year", "DeathYear"},
-                     {"Death Age", "DeathAge"},
+                     {"Death Year", "DeathYear", noZero},
+                     {"Death Age", "DeathAge", noZero},
                      {"Duration of illness", "IllnessDuration"},
                      {"Cause of Death", "DeathCause"}}},
+             {"Father Name : ", "Client.Father", Words},
+             {"ID Mark :", "Client.IdMark"},
              {"Height :", "Client.Height"},
              {"Weight :", "Client.Weight"},
              {"Chest :", "Client.Chest"},
@@ -85,20 +87,19 @@ Page History()
              {"Left Eye No:", "Client.SpectacleNoL"},
              {"Right Eye No.:", "Client.SpectacleNoR"},
              {"Blood Group :", "Client.BloodGroup"},
-             {"B. P. :", "Client.BP"},
-             {"ID Mark :", "Client.IdMark"}}};
+             {"B. P. :", "Client.BP"}}};
 }
 
 Page Bank()
 {
     return {"Bank Details",
             {{"", "ClientBankDetail",
-              Fields{{"Default", "IsDefault"},
-                     {"Bank Name", "BankName", Earlier, Words},
+              Fields{{"Bank Name", "BankName", Earlier, Words},
                      {"Branch Address", "BranchAddress", Earlier, Words},
                      {"Account No", "AccountNo"},
                      {"Account Type", "AccountType", codes::bankAccounts},
-                     {"IFSC Code", "IFSCCode"}}},
+                     {"IFSC Code", "IFSCCode"},
+                     {"Default", "IsDefault"}}},
              {"Remark :", "Remark", Memo}}};
 }
 
@@ -171,7 +172,7 @@ Entity Member()
                              {"Annual Income", "AnnualIncome"},
                              {"Aadhar", "AadharNo", Hidden}},
                  .buttons = {AttachDocument(DocumentsOf::Member, "MemberInternalNo"),
-                             {.caption = "&Transfer", .press = TransferMember, .icon = "right"},
+                             {.caption = "T&ransfer", .press = TransferMember, .icon = "right"},
                              {.caption = "&Swap First,Last Name", .press = SwapNames, .icon = "update"},
                              {.caption = "&Change Family", .icon = "family", .ticked = ChangeFamily}}}};
 }

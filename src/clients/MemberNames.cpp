@@ -19,6 +19,13 @@ bool IsTakenByAnother(const QMultiHash<QString, int>& names, const QString& name
     return std::any_of(keys.begin(), keys.end(), [&](int key) { return key != member; });
 }
 
+void Propose(Row member, const QString& name)
+{
+    member["NewName"] = name;
+    member["NewPrintName"] = (member.Text("Salutation") + ' ' + name).trimmed();
+    member["Selected"] = true;
+}
+
 void PrepareSwap(RecordSet& members, bool lastWordIsSurname)
 {
     static const QRegularExpression letter("[\\p{L}\\p{N}]");
@@ -26,9 +33,7 @@ void PrepareSwap(RecordSet& members, bool lastWordIsSurname)
     for (const Row member : members.Rows()) {
         const QString name = SwappedName(member.Text("Name"), lastWordIsSurname);
         if (!name.contains(letter) || IsTakenByAnother(inUse, name, member.Int("MemberInternalNo"))) continue;
-        member["NewName"] = name;
-        member["NewPrintName"] = (member.Text("Salutation") + ' ' + name).trimmed();
-        member["Selected"] = true;
+        Propose(member, name);
     }
 }
 
@@ -45,16 +50,28 @@ void CheckNewNames(RecordSet& members)
     }
 }
 
+// The list on show keeps its old names, whatever is refused.
 void ApplySwap(Row form)
 {
     RecordSet& members = form.Lines("Member");
     CheckNewNames(members);
+    RecordSet stored(members.Base(), "select MemberInternalNo, Name, PrintName from Member", "Member");
+    stored.Open();
+    QHash<int, Row> byKey;
+    for (const Row member : stored.Rows()) byKey.insert(member.Int("MemberInternalNo"), member);
     for (const Row member : members.Rows()) {
-        if (!member.Bit("Selected")) continue;
-        member["Name"] = member.Value("NewName");
-        member["PrintName"] = member.Value("NewPrintName");
+        const Row renamed = byKey.value(member.Int("MemberInternalNo"));
+        if (!renamed || !member.Bit("Selected")) continue;
+        renamed["Name"] = member.Value("NewName");
+        renamed["PrintName"] = member.Value("NewPrintName");
+        try {
+            stored.Post(renamed);
+        } catch (const DatabaseError& error) {
+            members.SetCurrent(members.IndexOf(member));
+            throw DatabaseError{error.message, "Member.New" + error.field};
+        }
     }
-    members.Base().ApplyUpdatesInTransaction({&members});
+    stored.Base().ApplyUpdatesInTransaction({&stored});
 }
 }
 
@@ -75,7 +92,7 @@ void SwapNames(Row, Screens& screens)
                               .figures = {{"NewName", Type::Text}, {"NewPrintName", Type::Text}, {"Selected", Type::Bit}}}},
                   .rules = {{{"Member.NewName"},    // who types a name wants it
                              [](Row member) {
-                                 if (member.Woke("NewName")) member["Selected"] = true;
+                                 if (member.Woke("NewName")) Propose(member, member.Text("NewName"));
                              }},
                             {{"order"},
                              [](Row form) {

@@ -5,15 +5,19 @@
 #include "platform/data/Dates.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
+#include <QRegularExpression>
 
 namespace {
 constexpr int fullAge = 18;
+constexpr int mostRelatives = 99;    // of one kind
 
 bool IsAdult(const QVariant& birthDate) { return GetAgeOnDate(false, birthDate.toDate(), Today()) >= fullAge; }
 
 // As many lines as there are brothers, sisters or children: "Brother 1", "Brother 2".
 void RelationChange(RecordSet& history, const QString& word, int count)
 {
+    Refuse(count < 0 || count > mostRelatives, "A number from 0 to 99 is needed here");
     int found = 0;
     QString last;
     for (const Row relative : history.Rows()) {
@@ -77,10 +81,32 @@ void FollowBirthDate(Row member)
     if (!member.Woke("BirthDate")) return;
     member["ActualBirthDate"] = member.Value("BirthDate");
     const Row client = member.In("Client");
+    if (!member.Has("BirthDate")) return;
+    // A date that is corrected divorces nobody, nor does a slip of the finger on the way there.
+    const bool slipped = client.Before("Married").toBool() && !client.Bit("Married");
     if (!IsAdult(member.Value("BirthDate")))
         client["Married"] = false;
-    else if (!IsAdult(member.Before("BirthDate")))    // a date that is corrected divorces nobody
+    else if (!IsAdult(member.Before("BirthDate")) || slipped)
         client["Married"] = QVariant();
+}
+
+void FollowMarried(Row client)
+{
+    if (!client.Woke("Married") || client.Value("Married").isNull()) return;
+    if (!client.Bit("Married"))
+        client["WeddingAnniversary"] = QVariant();
+    else if (!client.Has("WeddingAnniversary"))
+        client["WeddingAnniversary"] = client.Before("WeddingAnniversary");
+}
+
+// "Brother 1" is stored in English and shown in the user's language. An age that is taken away is 0.
+void FollowRelative(Row relative)
+{
+    static const QRegularExpression numbered("^(\\D+?) ?(\\d+)$");
+    const QString name = relative.Text("Relationship");
+    const auto parts = numbered.match(name);
+    relative.Suggest("Relationship", {{parts.hasMatch() ? Tr(parts.captured(1)) + ' ' + parts.captured(2) : name, name}});
+    for (const char* column : {"Age", "DeathYear", "DeathAge"}) relative[column] = relative.Int(column);
 }
 }
 
@@ -97,16 +123,15 @@ std::vector<Rule> MemberRules()
 {
     const auto counts = [](const QString& column, const QString& word) {
         return Rule{{"Client." + column}, [column, word](Row client) {
-                        if (client.Woke(column)) RelationChange(client.Lines("FamilyHistory"), word, client.Int(column));
+                        if (!client.Woke(column)) return;
+                        RelationChange(client.Lines("FamilyHistory"), word, client.Int(column));
+                        client[column] = client.Int(column);    // an empty box means none
                     }};
     };
     return {{{"Name"}, FollowName},
             PrintedName("Member"),
             {{"BirthDate"}, FollowBirthDate},
-            {{"Client.Married"},
-             [](Row client) {
-                 if (client.Woke("Married") && !client.Value("Married").isNull() && !client.Bit("Married")) client["WeddingAnniversary"] = QVariant();
-             }},
+            {{"Client.Married"}, FollowMarried},
             {{"Sex", "Client.Married"},
              [](Row member) {
                  if (member.Woke("Sex") || member.Woke("Client.Married")) SyncSpouseHistory(member);
@@ -114,6 +139,7 @@ std::vector<Rule> MemberRules()
             counts("Brother", "Brother"),
             counts("Sister", "Sister"),
             counts("Children", "Child"),
+            {{"FamilyHistory"}, FollowRelative},
             {{"ClientBankDetail"},    // one account is the usual one
              [](Row bank) {
                  if (!bank.Woke("ClientBankDetail") || !bank.Bit("IsDefault") || !bank.Has("BankName")) return;

@@ -142,6 +142,44 @@ TEST_P(MemberRecord, AnAdultMustSayWhetherMarried)
     EXPECT_EQ(member().Amount("AnnualIncome"), Money()) << "a child earns nothing";
 }
 
+TEST_P(MemberRecord, AMistypedBirthDateLosesNoMarriage)
+{
+    Fill();
+    client()["Married"] = true;
+    client()["WeddingAnniversary"] = QDate(2005, 5, 4);
+    module.FormSave();
+    member()["BirthDate"] = QVariant();
+    EXPECT_TRUE(client().Bit("Married"));
+    member()["BirthDate"] = QDate(2018, 3, 15);
+    member()["BirthDate"] = QDate(1981, 3, 15);
+    EXPECT_THROW(module.FormSave(), DatabaseError) << "she is not stored as single without a word";
+    client()["Married"] = true;
+    EXPECT_EQ(client().Date("WeddingAnniversary"), QDate(2005, 5, 4));
+}
+
+TEST_P(MemberRecord, NumbersOfTheHistoryMayBeEmptyButNotAbsurd)
+{
+    Fill();
+    client()["Sister"] = 2;
+    for (const int count : {-1, 100, 422001}) EXPECT_THROW(client()["Sister"] = count, DatabaseError);
+    EXPECT_EQ(Relatives().size(), 4);
+    client()["Sister"] = QVariant();
+    module.Set("FamilyHistory").At(0)["DeathAge"] = QVariant();
+    module.FormSave();
+    EXPECT_EQ(Relatives().size(), 2);
+}
+
+TEST_P(MemberRecord, ANewBankAccountIsNotLeftWithoutAQuestion)
+{
+    Fill();
+    module.FormSave();
+    Put(*db, "Member", {{"MemberInternalNo", 77}});
+    module.Set("ClientBankDetail").Add()["BankName"] = "Bank of Satana";
+    answers.yes = false;
+    EXPECT_FALSE(module.ShowOther(77, "Name"));
+    EXPECT_EQ(answers.said, QStringList("Changes were made. Do you really want to open the other record"));
+}
+
 TEST_P(MemberRecord, OneBankAccountIsTheUsualOne)
 {
     Fill();

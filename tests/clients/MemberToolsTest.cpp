@@ -63,6 +63,7 @@ TEST_P(MemberTools, RecordsGoToAMemberOfTheSameBirthDate)
     members.Open();
     TransferMember(members.At(0), desk);
     EXPECT_EQ(Form().Int("from"), 1) << "the one in the register";
+    EXPECT_FALSE(desk.module->Changed()) << "whoever only looks may leave without a question";
     const Codes* others = desk.module->Offered(Form(), "to");
     ASSERT_TRUE(others && others->size() == 1);
     EXPECT_EQ(others->front().first, "Anuradha Patil");
@@ -105,7 +106,11 @@ TEST_P(MemberTools, SurnamesChangePlaces)
     taken["NewName"] = "Sunil Rao";
     EXPECT_EQ(Save(), "New Name : Sunil Rao is already existing in the database.");
     EXPECT_EQ(NameOf(3), "Anu Patil/Anu Patil");
+    taken["NewName"] = QString(51, 'x');
+    EXPECT_EQ(Save(), "Name may have at most 50 characters");
+    EXPECT_EQ(also.Text("Name"), "Revev Vivera") << "a refused save has renamed nobody";
     taken["NewName"] = "Revev Vivera Z.";
+    EXPECT_EQ(taken.Text("NewPrintName"), "Revev Vivera Z.");
     taken["NewPrintName"] = "Revev V. Z.";
     also["Selected"] = false;
     EXPECT_EQ(Save(), "");

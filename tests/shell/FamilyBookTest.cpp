@@ -77,6 +77,7 @@ TEST_P(FamilyBook, ByKeysAlone)
         PressKey(Qt::Key_PageDown, Qt::ControlModifier);
         KeepPicture(*TopWindow(), "Member-address");
         PressKey(Qt::Key_PageDown, Qt::ControlModifier);
+        Enter({"bank of satana", "", "301", "s"});
         KeepPicture(*TopWindow(), "Member-bank");
         PressButton(Qt::Key_A);
         EXPECT_EQ(Shown("Name"), "") << "ready for the next one";
@@ -84,7 +85,48 @@ TEST_P(FamilyBook, ByKeysAlone)
     });
     PressButton(Qt::Key_A);
     EXPECT_EQ(Names(*members), QStringList("Anu Ramesh Patil"));
+    EXPECT_EQ(db->Value("select BankName || AccountNo || AccountType from ClientBankDetail where IsDefault = 1"), "Bank Of Satana301S");
     KeepPicture(*members, "Member-register");
+
+    // A name that only begins like another is a new family; the whole name opens the stored one.
+    auto families = Open("Family");
+    InNextWindow([&] {
+        EnterText("patil");
+        EXPECT_EQ(Shown("Name") + '/' + Shown("City"), "Patil/");
+        PressButton(Qt::Key_A);
+        EnterText("patil wadi");
+        EXPECT_EQ(Shown("City"), "Satana");
+        PressKey(Qt::Key_Escape);
+    });
+    PressButton(Qt::Key_A);
+    EXPECT_EQ(db->Int("select count(*) from Family"), 2);
+}
+
+TEST_P(FamilyBook, ATransferSaysWhyAMemberWontDo)
+{
+    Put(*db, "Family", {{"FamilyInternalNo", 1}, {"Name", "Patil"}, {"AddressInternalNo", 1}});
+    Put(*db, "Address", {{"AddressInternalNo", 1}});
+    int key = 10;
+    for (const auto& [name, born] :
+         Values{{"Anu Patil", QDate(1980, 3, 15)}, {"Mrs Patil", QDate(1980, 3, 15)}, {"Om", QDate(2001, 1, 1)}, {"Vijay", {}}}) {
+        Put(*db, "Member", {{"MemberInternalNo", ++key}, {"Name", name}, {"BirthDate", born}, {"FamilyInternalNo", 1}});
+        Put(*db, "Client", {{"MemberInternalNo", key}, {"OfficeAddressInternalNo", 1}, {"PermanentAddressInternalNo", 1}});
+    }
+    auto members = Open("Member");
+    InNextWindow([&] {
+        EXPECT_EQ(Shown("from"), "Anu Patil");
+        Enter({"", "om", "Vijay", "Anu Patil", "Nobody", "mr"});
+        EXPECT_EQ(Shown("to"), "Mrs Patil");
+        PressKey(Qt::Key_Space);
+        PressButton(Qt::Key_S);
+        EXPECT_EQ(Shown("from"), "");
+        PressKey(Qt::Key_Escape);
+    });
+    PressButton(Qt::Key_R);
+    EXPECT_EQ(answers.said,
+              (QStringList{"Select a member with same date of birth as that of from member", "To Member Birth Date is not entered. Can't transfer",
+                           "A member can't be transferred to himself", "\"Nobody\" is not in the list"}));
+    EXPECT_EQ(Names(*members), QStringList()) << "she has gone from under A";
 }
 
 TEST_P(FamilyBook, AMemberIsFoundChangedAndMoved)
@@ -154,7 +196,7 @@ TEST_P(FamilyBook, AMemberIsFoundChangedAndMoved)
     });
     PressButton(Qt::Key_L);
     EXPECT_EQ(answers.said,
-              (QStringList{"Cannot transfer. From family is not selected.", "\"Patil\" is not in the list", "Successfully transfered"}));
+              (QStringList{"Cannot transfer. From family is not selected.", "A family can't be transferred into itself", "Successfully transfered"}));
     EXPECT_EQ(familyOf(13), "More");
     EXPECT_EQ(Names(*families), QStringList());
     KeepPicture(*families, "Family-register");

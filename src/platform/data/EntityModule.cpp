@@ -370,13 +370,16 @@ void EntityModule::FormDelete()
 bool EntityModule::MayLeave(const QString& field) const
 {
     bool otherChanges = false;
-    for (const auto& part : parts)
-        for (const Row row : part->set->Rows())
-            for (int c = 0; c < part->set->columnCount(); ++c) {
-                const QString& name = part->set->ColumnName(c);
-                const bool isField = part->set.get() == &SetOf(field) && name == ColumnOf(field);
-                otherChanges |= !row.IsNew() && part->set->Stored(c) && row.Changed(name) && !isField;
-            }
+    for (const auto& part : parts) {
+        RecordSet& set = *part->set;
+        if (&set != &SetOf(field)) {
+            otherChanges |= set.IsChanged();
+            continue;
+        }
+        for (const Row row : set.Rows())
+            for (int c = 0; c < set.columnCount(); ++c)
+                otherChanges |= !row.IsNew() && set.Stored(c) && set.ColumnName(c) != ColumnOf(field) && row.Changed(set.ColumnName(c));
+    }
     return IsNew() || !otherChanges || ask->Yes("Changes were made. Do you really want to open the other record");
 }
 

@@ -11,6 +11,7 @@ QString ShownText(const Field& field, const QVariant& value)
     switch (value.typeId()) {
     case QMetaType::QByteArray:
     case QMetaType::Bool: return {};
+    case QMetaType::Int: return field.format.isEmpty() ? value.toString() : FormatAmount(field.format, Money(value.toInt()));
     case QMetaType::QDate: return FormatDate(value.toDate());
     case QMetaType::QDateTime: return FormatDate(value.toDate()) + value.toTime().toString(" hh:mm");
     default: return value.typeId() == qMetaTypeId<Money>() ? FormatAmount(field.format, value.value<Money>()) : value.toString();
