@@ -45,6 +45,7 @@ INSTANTIATE_TEST_SUITE_P(On, Window, testing::Values(Engine::BuiltIn), [](const 
 TEST(Program, Starts)
 {
     if (qEnvironmentVariableIsEmpty("BOOK")) GTEST_SKIP() << "started by Window";
+    qputenv("XDG_CONFIG_HOME", qgetenv("BOOK") + ".settings");    // kept from start to start, as a user's are
     ApplyLook(*qApp);
     WriteRegValue("LastVersionUsed", "2.133");
     QFile::link(qEnvironmentVariable("BOOK"), DataFolder() + "/Trivenska.db");

@@ -55,7 +55,7 @@ const QString premiums = WithHolders(R"(
                                      R"(, c.IsServiceTaxApplicable,
     (select max(x.Percentage) from CommissionRate x where x.PlanInternalNo = d.PlanInternalNo and x.Mode = d.ShortMode
      and d.PremiumPayiTerm between x.FromTerm and x.ToTerm
-     and case when MonthsBetween(t.Date, d.DueDate) < 12 then 1 when MonthsBetween(t.Date, d.DueDate) < 24 then 2 else 4 end
+     and case MonthsBetween(t.Date, d.DueDate) / 12 when 0 then 1 when 1 then 2 else 4 end
          between x.FromPolicyYear and x.ToPolicyYear) as Percentage)");
 
 // This list has a patience of its own: a month, and at least 30 days; none with other insurers.

@@ -283,7 +283,7 @@ HomeList AgencyStatusList()
     list.figures = {{"YearNo", Type::Text},    {"AgencyName", Type::Text},       {"NoOfLives", Type::Int},
                     {"NoOfPolicy", Type::Int}, {"TotalSumAssured", Type::Money}, {"TotalPremium", Type::Money},
                     {"FPI", Type::Money},      {"SumComm1", Type::Money},        {"SumComm2", Type::Money}};
-    list.columns = {{"Year", "YearNo"},
+    list.columns = {{"Year", "YearNo", ReadOnly},
                     {"Agency Name", "AgencyName"},
                     {"Live(s)", "NoOfLives"},
                     {"Policy(s)", "NoOfPolicy"},
