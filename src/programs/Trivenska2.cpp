@@ -1,6 +1,8 @@
 #include "platform/forms/Look.h"
 #include "platform/forms/Messages.h"
 #include "platform/system/Log.h"
+#include "platform/system/Settings.h"
+#include "platform/system/Tr.h"
 #include "shell/TfrmMain.h"
 #include "shell/TfrmSplash.h"
 #include <QApplication>
@@ -11,6 +13,8 @@ int main(int argc, char** argv)
     QApplication app(argc, argv);
     QCoreApplication::setApplicationName("Trivenska Online");
     ApplyLook(app);
+    QGuiApplication::setWindowIcon(Icon("mark", look::marigold));
+    SetLanguage(ReadRegValue("Language", "ENG").toString());
     MessageBoxes boxes;
     ask = &boxes;
     Try(KeepLog);

@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QProcess>
 #include <QRegularExpression>
+#include <QStandardPaths>
 #include <QVersionNumber>
 #include <memory>
 #include <openssl/evp.h>
@@ -23,6 +24,16 @@ QByteArray Content(const QString& name)
 {
     QFile file(name);
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+// The desktop starts what stands in its autostart folder whenever the user logs on.
+void SetAutoRun(const QString& program)
+{
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/autostart";
+    QDir().mkpath(folder);
+    QFile entry(folder + "/TrivenskaAutoUpdate.desktop");
+    const QString text = "[Desktop Entry]\nType=Application\nName=TrivenskaAutoUpdate\nExec=\"" + program + "\"\n";
+    if (!entry.open(QIODevice::WriteOnly) || entry.write(text.toUtf8()) < 0) qWarning() << "Can't write" << entry.fileName();
 }
 
 bool IsAgentRunning()
@@ -76,7 +87,9 @@ bool IsSigned(const QString& file)
 
 void StartUpdateAgent()
 {
-    if (WarnVellmoorError() && QFile::exists(Beside(agent)) && !IsAgentRunning() && !StartAgent()) ask->Say(notEnabled);
+    if (!WarnVellmoorError() || !QFile::exists(Beside(agent))) return;
+    if (ReadRegValue("VersionOnNet", "").toString().isEmpty()) SetAutoRun(Beside(agent));
+    if (!IsAgentRunning() && !StartAgent()) ask->Say(notEnabled);
 }
 
 bool CheckNewVersion(bool silent)
@@ -88,7 +101,7 @@ bool CheckNewVersion(bool silent)
     }
     if (!offered.isEmpty()) {
         if (IsNewer(offered, QString(fileVersion).section(' ', -1))) {
-            ask->Say("Net Ver " + offered + " is available for installation. Click Ok to close this application && start updation process.");
+            ask->Say("Net Ver " + offered + " is available for installation. Click Ok to close this application & start updation process.");
             return Install(installer);
         }
         if (!silent) ask->Say("You are currently running the latest version of Trivenska");

@@ -34,6 +34,7 @@
 #include <QProcess>
 #include <QScreen>
 #include <QStandardPaths>
+#include <QTimer>
 
 namespace {
 constexpr int WideEnough = 1500;    // for the favourites to stand beside the page
@@ -44,6 +45,13 @@ void StartCalculator()
     for (const char* name : {"gnome-calculator", "kcalc", "mate-calc", "galculator", "qalculate-gtk", "xcalc"})
         if (const QString program = QStandardPaths::findExecutable(name); !program.isEmpty() && QProcess::startDetached(program, {})) return;
     throw DatabaseError{"There is no calculator on this computer"};
+}
+
+void StartCompanion()
+{
+    const QFileInfo program(QCoreApplication::applicationDirPath() + "/TrivenskaPlus");
+    if (!program.exists()) return ask->Say(program.filePath() + " does not exists.", Ask::Error);
+    StartProgramFile(program.fileName(), program.path());
 }
 
 // What Cut, Copy and Paste do is up to the box with the cursor.
@@ -72,29 +80,50 @@ TfrmMain::TfrmMain()
     AddCommands();
     Subscribe();
 
-    bar = new TopBar(screens, this);
-    side = new SidePanel(screens, this);
     pages = new PageStack;
-    door = new LoginPanel;
     status = new StatusBar;
-    pages->addWidget(door);
-    auto* all = new QVBoxLayout(this);
+    auto* all = new QGridLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
     all->setSpacing(0);
-    auto* middle = new QHBoxLayout;
-    middle->setSpacing(0);
-    middle->addWidget(side);
-    middle->addWidget(pages, 1);
-    all->addWidget(bar);
-    all->addLayout(middle, 1);
-    all->addWidget(status);
-    connect(door, &LoginPanel::Login, this, [this](const QString& user, const QString& password) { Try([&] { Login(user, password); }); });
+    all->addWidget(pages, 1, 1);
+    all->addWidget(status, 2, 0, 1, 2);
+    all->setRowStretch(1, 1);
+    all->setColumnStretch(1, 1);
+    Furnish();
     connect(pages, &PageStack::Turned, this, [this] {
         FollowPage();
         if (const TfrmBase* page = pages->Active()) status->DisplayHint(page->Hint());
     });
-    bar->EnableMainMenu(false);
+}
+
+// What stands around the pages, in the language of the moment.
+void TfrmMain::Furnish()
+{
+    for (QWidget* old : std::initializer_list<QWidget*>{bar, side, door}) delete old;
+    bar = new TopBar(screens, this);
+    side = new SidePanel(screens, this);
+    door = new LoginPanel;
+    auto* all = static_cast<QGridLayout*>(layout());
+    all->addWidget(bar, 0, 0, 1, 2);
+    all->addWidget(side, 1, 0);
+    pages->addWidget(door);
+    connect(door, &LoginPanel::Login, this, [this](const QString& user, const QString& password) { Try([&] { Login(user, password); }); });
+    bar->EnableMainMenu(db != nullptr);
     FollowPage();
+}
+
+void TfrmMain::Speak(const QString& language)
+{
+    WriteRegValue("Language", language);
+    SetLanguage(language);
+    pages->Clear();
+    Furnish();
+    ShowHomePage();
+}
+
+void TfrmMain::ShowHomePage()
+{
+    pages->Show("frmMainChild", [this] { return new HomePage(*db, screens); });
 }
 
 TfrmMain::~TfrmMain() { Logout(); }
@@ -137,9 +166,12 @@ void TfrmMain::AddCommands()
              if (CheckNewVersion(false)) QCoreApplication::quit();
          }},
         {"Calculator", [](auto&) { StartCalculator(); }},
-        {"TrivenskaPlus", [](auto&) { StartProgramFile("TrivenskaPlus", QCoreApplication::applicationDirPath()); }},
+        {"TrivenskaPlus", [](auto&) { StartCompanion(); }},
     };
     for (const Screens::Tool& command : commands) screens.Add(command);
+    // Not before the key or click is over: the page that got it is about to go.
+    for (const QString code : {"ENG", "MAR", "GUJ", "HIN"})
+        screens.Add({"Language" + code, [this, code](auto&) { QTimer::singleShot(0, this, [this, code] { Try([&] { Speak(code); }); }); }});
 }
 
 void TfrmMain::Subscribe()
@@ -210,7 +242,7 @@ void TfrmMain::CompleteLogin()
     bar->EnableMainMenu(true);
     bus.Send(Signal::AfterLogin);
     if (!CheckAgencyExists()) return ExitProgram();
-    pages->Show("frmMainChild", [this] { return new HomePage(*db, screens); });
+    ShowHomePage();
     StartUpdateAgent();
     if (CheckNewVersion(true)) return QCoreApplication::quit();
     if (!TfrmLicenseAgreement::IsDue()) return;

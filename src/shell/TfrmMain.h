@@ -31,6 +31,9 @@ protected:
     void closeEvent(QCloseEvent* event) override;
 
 private:
+    void Furnish();
+    void Speak(const QString& language);
+    void ShowHomePage();
     void AddCommands();
     void Subscribe();
     void CompleteLogin();
@@ -44,10 +47,10 @@ private:
     ScreenWindows screens;
     TSignalClient bus;
     std::unique_ptr<Database> db;
-    TopBar* bar;
-    SidePanel* side;
+    TopBar* bar = nullptr;
+    SidePanel* side = nullptr;
     PageStack* pages;
-    LoginPanel* door;
+    LoginPanel* door = nullptr;
     StatusBar* status;
     int previews = 0;    // each run has its own
 };

@@ -28,7 +28,7 @@ TEST(NewVersion, OnlyASignedInstallerStarts)
     WriteRegValue("VersionOnNet", "2.133.0.12");
     WriteRegValue("NewVersionPath", installer);
     Answers answers;
-    const QString offer = "Net Ver 2.133.0.12 is available for installation. Click Ok to close this application && start updation process.";
+    const QString offer = "Net Ver 2.133.0.12 is available for installation. Click Ok to close this application & start updation process.";
     EXPECT_FALSE(CheckNewVersion(true));
     EXPECT_EQ(answers.said, QStringList({offer, "The installer " + installer + " is not signed by the publisher and was not started"}));
 

@@ -14,7 +14,9 @@
 #include <QAbstractButton>
 #include <QLabel>
 #include <QListWidget>
+#include <QMenuBar>
 #include <QProgressBar>
+#include <QTabBar>
 
 namespace {
 // A desk that has just been set up, worked with keys alone.
@@ -263,16 +265,22 @@ TEST_F(MainWindow, ANewOfficeServer)
     TestDatabase(Engine::Server)->Execute("drop database " + name);
 }
 
-TEST_F(MainWindow, InMarathi)
+TEST_F(MainWindow, SpeaksTheLanguageChosen)
 {
-    SetLanguage("MAR");
-    TfrmMain own;
     AddAgency();
-    own.Start();
-    own.showNormal();
-    own.resize(1280, 720);
-    QApplication::processEvents();
-    KeepPicture(own, "marathi");
-    EXPECT_EQ(own.width(), 1280);
-    SetLanguage("ENG");
+    Start();
+    const auto choose = [this](const QString& language) {
+        TSignalClient().Send(Signal::ShowRegister, "Policy");
+        TSignalClient().Send(Signal::SystemMenuClick, language);
+        QApplication::processEvents();
+        EXPECT_EQ(Page(), "frmMainChild");
+        return window.findChild<QMenuBar*>()->actions()[2]->text() + '|' + window.findChild<QTabBar*>()->tabText(4);
+    };
+    const QString marathi = choose("मराठी");
+    EXPECT_EQ(marathi, Tr("&Go") + '|' + Tr("Maturity"));
+    EXPECT_EQ(ReadRegValue("Language", ""), "MAR");
+    KeepPicture(window, "marathi");
+    EXPECT_EQ(window.width(), 1280);
+    EXPECT_EQ(choose("English"), "&Go|Maturity");
+    EXPECT_NE(marathi, "&Go|Maturity");
 }

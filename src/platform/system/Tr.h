@@ -14,7 +14,7 @@ QString Tr(const QString& text);
 
 // "ENG", "MAR", "GUJ" or "HIN", as the columns named Language hold it.
 QString LanguageCode();
-// Turns the whole program over: every widget gets a QEvent::LanguageChange and Qt's own texts follow. An unknown code changes nothing.
+// For all windows made from now on; Qt's own texts follow. An unknown code changes nothing.
 void SetLanguage(const QString& code);
 
 // Speaks another language while it lives and leaves the screens as they are: for a letter or a presentation printed in it.
