@@ -1,4 +1,5 @@
 #include "PlanTest.h"
+#include "platform/system/Tr.h"
 
 namespace plans {
 namespace {
@@ -91,6 +92,18 @@ TEST_F(Checking, EntryAndPensionAges)
     EXPECT_EQ(messages, QStringList{"Pension Age Must be between 30 and 85"});
     policy.MaturityAge = 85;
     EXPECT_TRUE(plan.CheckPensionAge(policy, messages));
+}
+
+TEST(Refusals, AreTranslated)
+{
+    const InLanguage marathi("MAR");
+    for (int planNo = 1; planNo < 1400; ++planNo) {
+        const TDMPlan* plan = FindPlan(planNo);
+        if (!plan) continue;
+        for (const auto* refusals : {&plan->traits.entryAge, &plan->traits.pensionAge})
+            for (const Refusal& refusal : *refusals)
+                EXPECT_TRUE(refusal.text.isEmpty() || Tr(refusal.text) != refusal.text) << planNo << ": " << refusal.text.toStdString();
+    }
 }
 
 }
