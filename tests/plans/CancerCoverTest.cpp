@@ -57,8 +57,10 @@ TEST_F(CancerCoverTest, SaysWhatRateIsMissing)
     EXPECT_EQ(plan->CalcPremiumWithWorking(policy, 0, working), 0);
     EXPECT_EQ(working.Lines().last(), "The tariff has no premium rate for this option, sex, age and term");
     EXPECT_EQ(Join(plan->ValidatePolicy(policy)), "323");
-    policy.Premium = 2'400;
-    EXPECT_EQ(Join(plan->ValidatePolicy(policy)), "") << "typed in from the policy";
+    for (const auto& [typed, message] : {std::pair(2'399, "314"), {2'400, "323"}}) {
+        policy.Premium = typed;
+        EXPECT_EQ(Join(plan->ValidatePolicy(policy)), message) << typed;
+    }
     policy.Premium = 0;
     policy.CancerCoverOption = 0;
     EXPECT_EQ(Join(plan->ValidatePolicy(policy)), "314") << "none was asked for yet";

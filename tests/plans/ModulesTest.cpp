@@ -141,6 +141,14 @@ QStringList Answers(const TDMPlan& plan, const BenefitArgs& args)
     return answers;
 }
 
+TEST_F(ModulesTest, OptionsStartWithOneOfThem)
+{
+    for (const auto& plan : plans) {
+        const std::vector<Option>& options = plan->traits.options;
+        EXPECT_TRUE(options.empty() || std::ranges::count(options, plan->traits.defaultOption, &Option::value)) << plan->traits.planNo;
+    }
+}
+
 // No figure below 0, no search without an end, and the same answers whatever was asked before, by this module or another.
 TEST_F(ModulesTest, EveryPlanAnswers)
 {

@@ -11,6 +11,7 @@ PlanTraits Plan905()
 {
     PlanTraits t = Treatment(905);
     t.options = {{"Option 1 - Level Sum Insured", 1}, {"Option II - Increasing Sum Insured", 2}};
+    t.defaultOption = 1;
     t.terms = {{.of = Offer::Fixed, .from = 10, .to = 30, .when = {.endAge = {50, 75}}}};
     t.ppts = {{Offer::PolicyTerm}};
     t.entryAges = {20, 65};
@@ -54,10 +55,11 @@ public:
         return CalcPremiumBreakup(policy, 0, GetBasicPremiumRate(policy, age, 0), working);
     }
 
-    // A premium that was typed in from the policy needs no rate.
     int CheckMode(const TPolicyDetail& policy) const override
     {
-        return policy.Premium == 0 && IsRateMissing(policy) ? 323 : TDMPlan::CheckMode(policy);
+        const int tooLow = TDMPlan::CheckMode(policy);
+        if (tooLow && policy.Premium > 0) return tooLow;    // one that was typed in
+        return IsRateMissing(policy) ? 323 : tooLow;
     }
 
     Found CalcSAFromPremium(const TPolicyDetail&, Money, bool) const override { return {}; }

@@ -22,7 +22,7 @@ struct ListTraits {
     bool loyaltyRateNote = true;                                      // that line
     bool notesWithBonusRateOnly = false;                              // loyaltyNotes only when a bonus rate was entered
     std::vector<Option> options{};                                    // GetSurvivalBenefitOptions or GetCancerCoverOptions
-    Money defaultOption{};                                            // GetDefaultSurvivalBenefitOption
+    Money defaultOption{};                                            // of these: GetDefaultSurvivalBenefitOption
     int benefitInstalments = 10;                                      // GetMaxBenefitInstalments
     QStringList settlementModes{"Y", "H"}, settlementOptions{"A"};    // FillSettlementModes, FillSettlementOptions
     int picture = 0;                                                  // LoadPlanImage: its number
