@@ -22,6 +22,7 @@ public:
     void Start();
     // Closes what was open. The window comes into sight when the database is open or was refused.
     void Login(const QString& user, const QString& password);
+    const Screens& AllScreens() const { return screens; }
 
 signals:
     void Appeared();

@@ -48,6 +48,14 @@ const Entity* Screens::Find(const QString& name) const { return In(entities, Nam
 const Screens::Tool* Screens::FindTool(const QString& name) const { return In(tools, NameOf(name)); }
 const Entity* Screens::FindReport(const QString& name) const { return In(reports, name); }
 
+std::vector<const Entity*> Screens::Entities() const
+{
+    std::vector<const Entity*> all;
+    for (const auto* kind : {&entities, &reports})
+        for (const auto& entity : *kind) all.push_back(entity.get());
+    return all;
+}
+
 QStringList Screens::MenuPath(const QString& menu)
 {
     static const QRegularExpression slash("(?<! )/(?! )");

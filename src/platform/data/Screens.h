@@ -27,6 +27,7 @@ public:
     const Entity* Find(const QString& name) const;
     const Tool* FindTool(const QString& name) const;
     const Entity* FindReport(const QString& name) const;
+    std::vector<const Entity*> Entities() const;    // all of them, the reports too
     const Place* FindPlace(const QString& name) const;
     const std::vector<Place>& Places() const { return places; }
     // "Go/&Masters/Family Member" gives Go, &Masters and Family Member; "Maturity / Claim" is one entry.
