@@ -8,6 +8,7 @@
 #include "platform/forms/Register.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 #include "support/TestDatabase.h"
 #include <QLineEdit>
 #include <QPushButton>
@@ -100,6 +101,20 @@ TEST_P(FamilyBook, ByKeysAlone)
     });
     PressButton(Qt::Key_A);
     EXPECT_EQ(db->Int("select count(*) from Family"), 2);
+}
+
+TEST_P(FamilyBook, InMarathiChoicesAreStillTypedInEnglishLetters)
+{
+    const InLanguage marathi("MAR");
+    auto prospects = Open("ProspectiveClient");
+    InNextWindow([&] {
+        Enter({"anu", "f", "", "", "", "30"});
+        EXPECT_EQ(Shown("Sex"), "स्त्री");
+        PressButton(Qt::Key_A);
+        PressKey(Qt::Key_Escape);
+    });
+    PressButton(Qt::Key_A);
+    EXPECT_EQ(db->Value("select Sex from Member"), "F");
 }
 
 TEST_P(FamilyBook, ATransferSaysWhyAMemberWontDo)

@@ -148,15 +148,16 @@ void TextEditor::ShowValue()
         box->SetList(Names().texts, Names().beside);
         box->Choose(-1, value.toString());
     } else {
-        QStringList texts;
+        QStringList texts, english;    // beside a translation, since most keyboards have English letters
         int line = -1;
         for (const auto& [text, code] : choices) {
             if (line < 0 && Normal(type, code) == value) line = int(texts.size());
             texts << Tr(text);
+            english << (texts.last() == text ? QString() : text);
         }
         box->SetKind(IsClosed() ? ListBox::Closed : ListBox::Free);
         LimitLength();
-        box->SetList(texts);
+        box->SetList(texts, english);
         box->Choose(line, line >= 0 ? texts[line] : ShownText(field, value));
     }
 }
