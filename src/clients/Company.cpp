@@ -9,7 +9,7 @@ Entity Company()
             .tables = {{"Company"}},
             .remove = ledger::spdCompany,
             .pages = {{"Main",
-                       {{"Name :", "CompanyName", OwnName},
+                       {{"Name :", "CompanyName", OwnName, Wide},
                         {"Short Name :", "CompanyShortName", OwnName},
                         {"Order No. :", "OrderNo"},
                         {"Type :", "CompanyType", codes::companyTypes}}}},

@@ -80,13 +80,13 @@ Entity ProspectiveClient()
                         PostalFields("Address")}}},
             .list = {.caption = "Prospective Client Register",
                      .all = "Prospective Clients",
-                     .sql =
-                         "select ProspectiveClientInternalNo, Member.Name, Sex, BirthDate, YearOf(:today) - YearOf(BirthDate) as Age, AnnualIncome, "
-                         "Family.Name as FamilyName, Add1, Add2, Add3, City, Zip, Phone1, p.Cellular, p.Pager, p.Email from ProspectiveClient p "
-                         "join Member on Member.MemberInternalNo = ProspectiveClientInternalNo "
-                         "join Address on Address.AddressInternalNo = p.AddressInternalNo "
-                         "left join Family on Family.FamilyInternalNo = Member.FamilyInternalNo "
-                         "where Member.Name like :sprmName order by Member.Name",
+                     .sql = "select ProspectiveClientInternalNo, Member.Name, Sex, BirthDate, AnnualIncome, "
+                            "coalesce(YearOf(:today) - YearOf(BirthDate), Age) as Age, "
+                            "Family.Name as FamilyName, Add1, Add2, Add3, City, Zip, Phone1, p.Cellular, p.Pager, p.Email from ProspectiveClient p "
+                            "join Member on Member.MemberInternalNo = ProspectiveClientInternalNo "
+                            "join Address on Address.AddressInternalNo = p.AddressInternalNo "
+                            "left join Family on Family.FamilyInternalNo = Member.FamilyInternalNo "
+                            "where Member.Name like :sprmName order by Member.Name",
                      .columns = {{"Name", "Name"},
                                  {"Sex", "Sex", codes::sexes},
                                  {"Birth Date", "BirthDate"},

@@ -21,6 +21,10 @@ protected:
         dialog.activateWindow();
         EXPECT_TRUE(QTest::qWaitForWindowActive(&dialog));
     }
+    static void TurnToSubAgencies()
+    {
+        for (int page = 0; page < 2; ++page) PressKey(Qt::Key_PageDown, Qt::ControlModifier);
+    }
     GridCells& Cells() { return *dialog.findChild<GridCells*>(); }
     QStringList Lines()
     {
@@ -42,7 +46,7 @@ protected:
 TEST_F(GridCellsKeys, LinesAreTypedOneAfterTheOther)
 {
     for (auto* text : {"S. V. Kulkarni", "0123A", "L-77", "D12", "1/4/20"}) EnterText(text);
-    PressKey(Qt::Key_PageDown, Qt::ControlModifier);
+    TurnToSubAgencies();
     EXPECT_EQ(Focused(), "Name");
     for (auto* text : {"R. D. Ahire", "77/1", "M. K. Sonar", "77/2"}) EnterText(text);
     KeepPicture(dialog, "lines");
@@ -58,7 +62,7 @@ TEST_F(GridCellsKeys, LinesAreTypedOneAfterTheOther)
 
 TEST_F(GridCellsKeys, ALineIsCheckedWhenItIsLeft)
 {
-    PressKey(Qt::Key_PageDown, Qt::ControlModifier);
+    TurnToSubAgencies();
     PressKey(Qt::Key_Tab);    // an empty line: on to the buttons
     ASSERT_TRUE(qobject_cast<QPushButton*>(QApplication::focusWidget()));
     EXPECT_EQ(Lines(), QStringList());
