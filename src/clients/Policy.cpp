@@ -2,10 +2,10 @@
 #include "clients/Person.h"
 #include "clients/PolicyRules.h"
 #include "core/Codes.h"
+#include "core/LookUps.h"
 #include "core/Modes.h"
-#include "platform/system/Ask.h"
+#include "platform/data/Screens.h"
 #include "platform/system/Signals.h"
-#include "platform/system/Today.h"
 
 namespace {
 If Plan(bool (*holds)(Row policy, const plans::TDMPlan& plan))
@@ -30,7 +30,7 @@ Page MainPage()
                      {"Live Assured :", "HolderInternalNo", Person("The Record of "), Link},
                      {"Proposer :", "ProposerInternalNo", Person("The Proposer Record of "), Link},
                      {"Joint Live :", "JointHolderInternalNo", Person("The Record of "), Link}}},
-             {"Plan No :", "PlanInternalNo", Then{AskPlanOptions}},
+             {"Plan No :", "PlanInternalNo", Then{AskPlanOptions}, Unlisted{WhyPlanIsNotOffered}},
              {"Term :", "Term", Choice("Term")},
              {"Sum Assured :", "SumAssured", Format{"#,0"}},
              {"PPT :", "PremiumPayiTerm", Choice("PremiumPayiTerm")},
@@ -54,6 +54,15 @@ Page MainPage()
              {"NEFT Submitted", "NEFTFormSubmitted"}}};
 }
 
+// A person who is kept by name may be a member all the same.
+Press OpenMember(const char* column)
+{
+    return {[column](Row p, Screens& screens) {
+        const int member = FindInternalNo("MemberName", p.Text(column));
+        screens.Open("Member", member ? QVariant(member) : QVariant());
+    }};
+}
+
 Page AgencyPage()
 {
     const If outside{[](Row p) { return p.Bit("IsOutsideAgent"); }};
@@ -68,12 +77,12 @@ Page AgencyPage()
                      {"Agency Code :", "AgencyCode", outside},
                      {"D O Code :", "DOCode", outside},
                      {"Sub Agency :", "SubAgencyInternalNo"}}},
-             {"Nominee :", "Nominee", Earlier, Words, clients},
+             {"Nominee :", "Nominee", Earlier, Words, clients, Link, OpenMember("Nominee")},
              {"Age :", "AgeOfNominee"},
              {"Relation :", "RelationWithNominee", Earlier},
-             {"Appointee :", "Appointee", Earlier, Words, clients,
+             {"Appointee :", "Appointee", Earlier, Words, clients, Link, OpenMember("Appointee"),
               If{[](Row p) { return !p.Value("AgeOfNominee").isNull() && p.Int("AgeOfNominee") < 18; }}},
-             {"Tax Benefit To :", "TaxBenefitTo"},
+             {"Tax Benefit To :", "TaxBenefitTo", Link, OpenMember("TaxBenefitTo")},
              {"Age Proof :", "AgeProof", codes::ageProofs},
              {"", "",
               Fields{{"Paysheet Code :", "PaysheetCode"},
@@ -98,21 +107,6 @@ Page UnitPage()
                      {"Units|Close Bal.", "ClosingBalance", Format{"#,0.0000"}, ReadOnly}}}},
             Plan([](Row, const plans::TDMPlan& plan) { return plan.traits.unitLinked && plan.traits.fundDetails; })};
 }
-
-void StartPolicy(Row p)
-{
-    p["CompletionDate"] = p.In("InsuranceTransaction").Value("Date");
-    // Who has one agency needn't name it.
-    QSqlQuery own = Db().Run("select AgencyInternalNo, AgencyCode, DOCode, BranchInternalNo from Agency where InUse = 1 and AgencyName <> 'Others' "
-                             "and coalesce(CompanyShortName, 'LIC') = 'LIC' limit 2");
-    if (!own.next()) return;
-    const QVariantList agency{own.value(0), own.value(1), own.value(2), own.value(3)};
-    if (own.next()) return;
-    p["AgencyInternalNo"] = agency[0];
-    p["AgencyCode"] = agency[1];
-    p["DOCode"] = agency[2];
-    p["BranchInternalNo"] = agency[3];
-}
 }
 
 Entity Policy()
@@ -122,6 +116,7 @@ Entity Policy()
             .tables = {{.name = "PolicyProposal",
                         .figures = {{"SuggestedPremium", Type::Money},
                                     {"SuggestedAnnuity", Type::Money},
+                                    {"SuggestedNCO", Type::Money},
                                     {"OptionDetail", Type::Text},
                                     {"MSA", Type::Money},
                                     {"ProposedFUP", Type::Date},

@@ -2,7 +2,7 @@
 #include "clients/UnderwritingWarning.h"
 #include "core/LookUps.h"
 #include "ledger/Deletes.h"
-#include "platform/system/Ask.h"
+#include "platform/system/Tr.h"
 
 namespace {
 // What other documents were reckoned from: a conversion changes these.
@@ -47,12 +47,34 @@ void CheckLifeAssured(Row p)
            "HolderInternalNo");
 }
 
+// What is still empty is asked for before any objection to the rest: the plan's own fields as they stand on the page, then the others.
+void CheckFilled(Row p, const plans::TDMPlan& plan)
+{
+    if (!p.Has("CompletionDate")) p["CompletionDate"] = p.In("InsuranceTransaction").Value("Date");
+    Refuse(plan.Row().JointLife && !p.Has("JointHolderInternalNo") && p.IsNew(), "Joint Live must have a value", "JointHolderInternalNo");
+    for (const char* column : {"Term", "SumAssured", "PremiumPayiTerm", "Mode", "Premium"})
+        Refuse(p.Value(column).isNull(), p.In().captionOf(column) + " must have a value", column);
+    if (IsPension(plan) && p.Value("Annuity").isNull()) {
+        const char* next = !p.Has("AnnuityOptionInternalNo") ? "AnnuityOptionInternalNo" : !p.Has("AnnuityMode") ? "AnnuityMode" : "Annuity";
+        Refuse(true, "Invalid Annuity Amount", next);
+    }
+    p.In().CheckValues(p);
+}
+
+// Terms can be typed, since the policy in hand is right whatever the tariff says; but a slip of the finger would make wrong dues.
+std::vector<Ask::Objection> ObjectionsToTerms(Row p)
+{
+    if ((!p.Changed("PlanInternalNo") && !p.Changed("Term") && !p.Changed("PremiumPayiTerm")) || AreTermsOffered(p)) return {};
+    return {{"Term not offered", "The plan does not offer this term and premium paying term at this age. Please compare them with the policy."}};
+}
+
 // Where there is nothing to choose, the units are those of the plan's own fund.
 void CheckFund(Row p, const plans::TDMPlan& plan)
 {
     RecordSet& units = p.Lines("PolicyProposalUnit");
-    if (!plan.traits.unitLinked || units.Count()) return;
-    Refuse(plan.traits.fundDetails, "For Unit Linked Plans, Fund Details must be entered", "PolicyProposalUnit");
+    if (!plan.traits.unitLinked || !std::ranges::all_of(units.Rows(), &Row::IsUntouched)) return;
+    Refuse(plan.traits.fundDetails, "For Unit Linked Plans, Fund Details must be entered",
+           p.Has("FundInternalNo") ? "PolicyProposalUnit" : "FundInternalNo");
     const Row unit = units.Add();
     unit["Date"] = p.In("InsuranceTransaction").Value("Date");
     unit["FundInternalNo"] = plan.GetDefaultFund();
@@ -75,13 +97,18 @@ void CheckPolicy(Row p)
         Refuse(policy.AccidentAmount > allowed, "This Plan has InBuilt Accident Benefit. Accident Amount should be equal to " + allowed.ToText(),
                "AccidentAmount");
     }
-    Refuse(plans::Rows<plans::tariff::Mode>(policy.PlanInternalNo, policy.Mode).empty(),
+    Refuse(!policy.DOC.isValid(), "Comm. Date must have a value", "InsuranceTransaction.Date");
+    const bool hasMode = p.Has("Mode");    // else the terms that it follows from may be missing as well
+    Refuse(hasMode && plans::Rows<plans::tariff::Mode>(policy.PlanInternalNo, policy.Mode).empty(),
            "Please enter correct Mode. This plan does not allow the selected mode", "Mode");
-    Refuse(policy.Mode != "P" && (!policy.FUP.isValid() || policy.DOC > policy.FUP),
+    Refuse(hasMode && policy.Mode != "P" && (!policy.FUP.isValid() || policy.DOC > policy.FUP),
            "Policy commencement date must be greater than or equal to First Unpaid Premium date", "LastUnPaidPremium");
     CheckLifeAssured(p);
-    p.In().CheckValues(p);    // what is missing, before objections to the rest
-    WarnOfUnderwriting(plan->ValidatePolicy(policy));
+    CheckFilled(p, *plan);
+    Refuse(policy.SumAssured < 0, "Sum Assured can't be less than 0", "SumAssured");
+    Refuse(policy.AccidentAmount < 0, "Accident  Amt can't be less than 0", "AccidentAmount");
+    Refuse(policy.PremiumPayingTerm < 0 || policy.PremiumPayingTerm > 100, "PPT must be between 0 and 100 years", "PremiumPayiTerm");
+    WarnOfUnderwriting(plan->ValidatePolicy(policy), ObjectionsToTerms(p));
     Refuse(policy.Premium <= 0, "Invalid Premium Amount", "Premium");
     Refuse(IsPension(*plan) && policy.Annuity <= 0, "Invalid Annuity Amount", "Annuity");
     CheckFund(p, *plan);
@@ -97,7 +124,8 @@ void DeletePolicy(Database& db, const QVariant& key)
 {
     const QString mode = db.Value("select Mode from PolicyProposal where PolicyPropInternalNo = :key", {{"key", key}}).toString(),
                   number = db.Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", key}}).toString();
-    const QStringList kinds = Dependents(db, key, mode);
+    QStringList kinds = Dependents(db, key, mode);
+    for (QString& kind : kinds) kind = Tr(kind);
     if (!kinds.isEmpty() && !ask->Yes(kinds.join(",\n") + ", Details exists for Policy No : " + number +
                                       "\nContinuing deletion will delete all the related records also.\nDo you want to Continue deletion ?"))
         throw Abort{};

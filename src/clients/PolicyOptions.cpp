@@ -9,7 +9,7 @@ int WholeNumber(const QString& text)
 {
     bool ok = false;
     const int number = QString(text).remove(',').trimmed().toInt(&ok);
-    Refuse(!ok, "\"" + text + "\" is not a whole number");
+    Refuse(!ok || number < 0, "\"" + text + "\" is not a whole number");
     return number;
 }
 
@@ -55,11 +55,11 @@ void EditRiders(Row p, Screens& screens)
     options.BonusRateAfterPPT = p.Amount("BonusRateAfterPPT");
     if (!EditPlanOptions(options, screens)) return;
     if (!options.LoyaltyBasis.isEmpty()) p["LoyaltyBasedOn"] = options.LoyaltyBasis;
-    p["LoyaltyAddition"] = options.LoyaltyRate;
+    if (options.LoyaltyRate != p.Amount("LoyaltyAddition")) p["LoyaltyAddition"] = options.LoyaltyRate;
     p["BonusRateAfterPPT"] = options.BonusRateAfterPPT;
-    if (options.NomineeAge) p["HandicapChildAge"] = options.NomineeAge;
-    p["SurvivalBenefitOption"] = options.SurvivalBenefitOption;
-    p["CancerCoverOption"] = options.CancerCoverOption;
+    if (plan->traits.switches.FNeedsDependantAge) p["HandicapChildAge"] = options.NomineeAge;
+    if (options.SurvivalBenefitOption != 0) p["SurvivalBenefitOption"] = options.SurvivalBenefitOption;
+    if (options.CancerCoverOption) p["CancerCoverOption"] = options.CancerCoverOption;
     Store(p, options);
     if (plan->traits.switches.FMultiMember) p["SumAssured"] = options.SumAssured;
 }
@@ -69,8 +69,12 @@ void AskPlanOptions(Row p, Screens& screens)
     const plans::TDMPlan* plan = PlanOf(p);
     if (!plan) return;
     const plans::Switches& has = plan->traits.switches;
-    if (has.FNeedsDependantAge && !p.Has("HandicapChildAge")) p["HandicapChildAge"] = WholeNumber(ask->Text("Enter Child Age", "Child Age :", {}));
-    if (has.FQuotedByMaturitySA) {
+    if (has.FNeedsDependantAge && p.Value("HandicapChildAge").isNull()) {
+        const QString typed = ask->Text("Enter Child Age", "Child Age :", {});
+        Refuse(typed.trimmed().isEmpty(), "This plan needs the Child Age. Please enter it under Riders");
+        p["HandicapChildAge"] = WholeNumber(typed);
+    }
+    if (has.FQuotedByMaturitySA && HasRates(*plan)) {    // without them no sum assured follows from it
         const QString typed = ask->Text("Enter MSA", "MSA :", RoundAmount(p.Amount("MSA")).ToText());
         if (typed.isNull()) return;
         try {

@@ -1,8 +1,10 @@
 #include "clients/PolicyRules.h"
+#include "core/Amounts.h"
 #include "core/Modes.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 
 using plans::TDMPlan;
 using plans::TPolicyDetail;
@@ -31,7 +33,7 @@ TPolicyDetail PolicyInput(Row p, QDate doc, RecordSet& riders, RecordSet& member
                         .Premium = p.Amount("Premium"),
                         .CancerCoverOption = p.Int("CancerCoverOption"),
                         .SurvivalBenefitOption = p.Amount("SurvivalBenefitOption"),
-                        .NomineeAge = p.Has("HandicapChildAge") ? p.Int("HandicapChildAge") : p.Int("AgeOfNominee"),
+                        .NomineeAge = p.Int(p.Value("HandicapChildAge").isNull() ? "AgeOfNominee" : "HandicapChildAge"),
                         .FundInternalNo = p.Int("FundInternalNo"),
                         .AnnuityMode = p.Text("AnnuityMode"),
                         .Annuity = p.Amount("Annuity"),
@@ -73,13 +75,30 @@ void FollowMaturitySum(Row p)
         p["MSA"] = p.Has("SumAssured") ? plan->CalcMaturitySA(policy, policy.SumAssured) : Money();
 }
 
+// As much accident cover as the life can still take. Another mode or date may allow less, but leaves a smaller amount as it was typed.
 void FollowSum(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
-    if (!plan || !p.Has("SumAssured") || !WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo"})) return;
-    // Its own cover is among what the life has already.
-    const Money own = p.IsNew() ? Money() : p.Before("AccidentAmount").value<Money>();
-    p["AccidentAmount"] = std::min(p.Amount("SumAssured"), plan->GetMaxAccidentSA(PolicyInput(p)) + own);
+    const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo"});
+    if (!plan || !p.Has("HolderInternalNo") || (!anew && !(p.IsNew() && WokeAny(p, {"Mode", "InsuranceTransaction.Date"})))) return;
+    constexpr int accidentRider = 6;
+    if (plan->Row().AccidentDeathBenefit < 1 || p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", accidentRider}})) {
+        p["AccidentAmount"] = Money();
+    } else if (p.Has("SumAssured")) {
+        const Money own = p.IsNew() ? Money() : p.Before("AccidentAmount").value<Money>();    // among what the life has already
+        p["AccidentAmount"] = std::min(p.Amount(anew ? "SumAssured" : "AccidentAmount"), plan->GetMaxAccidentSA(PolicyInput(p)) + own);
+    }
+}
+
+// A rider's premium is one instalment, like the policy's.
+void PriceRiders(Row p)
+{
+    const TDMPlan* plan = PlanOf(p);
+    if (!plan || !p.Has("Mode") || !p.Woke("Mode")) return;
+    const TPolicyDetail policy = PolicyInput(p);
+    const std::vector<Row> riders = p.Lines("PolicyProposalRider").Rows();
+    for (size_t i = 0; i < riders.size(); ++i)
+        if (const Money premium = plan->CalcRiderPremium(policy, policy.Riders[i]); premium > 0) riders[i]["Premium"] = RoundAmount(premium);
 }
 
 void DescribeRiders(Row p)
@@ -93,7 +112,9 @@ void DescribeRiders(Row p)
     p["OptionDetail"] = texts.join(", ");
 }
 
-// A pension is entered by its price, its premium or the annuity wanted: whatever was typed last leads.
+bool HasTypedSum(Row p) { return p.Has("SumAssured") && p.Value("SumAssured") != p.Value("SuggestedNCO"); }
+
+// A pension is worked out from its price; without one from its premium, else from the annuity wanted.
 plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan)
 {
     plans::BenefitArgs args{PolicyInput(p)};
@@ -103,14 +124,10 @@ plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan)
         args.NAV = plan.GetNAV(fund);
         args.NAV = plan.ProjectFundGrowth(args, {plan.GetAnnualReturn(fund), Today(), DateAddYears(args.Term, args.DOC)});
     }
-    const bool byAnnuity = p.Woke("Annuity") && args.Annuity > 0 && !plan.traits.hasSum, byPremium = p.Woke("Premium") && args.Premium > 0;
-    if (args.SumAssured > 0 && plan.traits.sumFromMaturity && !byAnnuity && !byPremium) {
+    if (HasTypedSum(p) && plan.traits.sumFromMaturity) {
         args.NCO = args.SumAssured;
     } else {
-        if (args.Premium > 0 && !byAnnuity)
-            args.Annuity = 0;
-        else
-            args.Premium = 0;
+        if (args.Premium > 0) args.Annuity = 0;
         args.NCO = plan.CalcAnnuityAmount(args);
     }
     if (plan.traits.sumFromMaturity) {
@@ -120,30 +137,59 @@ plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan)
     return args;
 }
 
+plans::BenefitArgs PricedInput(Row p, const TDMPlan& plan) { return IsPension(plan) ? PensionInput(p, plan) : plans::BenefitArgs{PolicyInput(p)}; }
+
+bool CanPrice(Row p) { return !p.Value("Term").isNull() && p.Has("Mode") && p.Has("HolderInternalNo") && p.In("InsuranceTransaction").Has("Date"); }
+
+// Accident cover and riders alone are no premium.
+bool HasRate(const TDMPlan& plan, const TPolicyDetail& policy) { return plan.CalcPremiumWithoutRiders(policy) > 0; }
+
+// An amount follows its suggestion while it is empty or, in a new policy, was not typed. 0: no suggestion.
+void SuggestAmount(Row p, const QString& column, Money amount, bool overTyped)
+{
+    const QString suggested = "Suggested" + column;
+    const bool followed = p.IsNew() && p.Has(suggested) && p.Value(suggested) == p.Value(column);
+    p[suggested] = amount > 0 ? QVariant::fromValue(amount) : QVariant();
+    if (!p.Woke(column) && (followed || (amount > 0 && (overTyped || !p.Has(column))))) p[column] = p.Value(suggested);
+}
+
+// What a premium depends on, and what only an annuity does.
+const QStringList ofPremium{"PlanInternalNo",
+                            "HolderInternalNo",
+                            "ProposerInternalNo",
+                            "JointHolderInternalNo",
+                            "InsuranceTransaction.Date",
+                            "Term",
+                            "PremiumPayiTerm",
+                            "Mode",
+                            "SumAssured",
+                            "AccidentAmount",
+                            "HandicapChildAge",
+                            "SurvivalBenefitOption",
+                            "CancerCoverOption",
+                            "PolicyProposalRider",
+                            "PolicyProposalHolder"};
+const QStringList ofAnnuity{"Premium", "Annuity", "AnnuityOptionInternalNo", "AnnuityMode", "CashOption", "Unit", "FundInternalNo"};
+
 void Price(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
-    p["SuggestedPremium"] = QVariant();
-    p["SuggestedAnnuity"] = QVariant();
-    if (!plan || p.Value("Term").isNull() || !p.Has("HolderInternalNo") || !p.In("InsuranceTransaction").Has("Date")) return;
-    const bool entered = p.IsNew();
-    Money premium;
-    if (IsPension(*plan)) {
-        if (!p.Has("Mode")) return;
-        plans::BenefitArgs args = PensionInput(p, *plan);
-        if (entered && args.NCO > 0 && plan->traits.sumFromMaturity) p["SumAssured"] = args.NCO;
-        premium = plan->CalcPremiumWithWorking(args);
-        args.Premium = premium;
-        if (p.Has("AnnuityMode") && p.Has("AnnuityOptionInternalNo")) {
-            const Money annuity = plan->CalcAnnuityWithWorking(args);
-            p["SuggestedAnnuity"] = annuity;
-            if (annuity > 0 && !p.Woke("Annuity") && (entered || !p.Has("Annuity"))) p["Annuity"] = annuity;
+    // What was typed for other terms is no longer right; what is filled in after it must not undo it.
+    const bool anew = p.IsNew() && std::ranges::any_of(ofPremium, [&](const QString& field) { return p.Woke(field); });
+    Money premium, annuity;
+    if (plan && CanPrice(p)) {
+        plans::BenefitArgs args = PricedInput(p, *plan);
+        if (p.IsNew() && args.NCO > 0 && plan->traits.sumFromMaturity && !HasTypedSum(p)) {
+            p["SuggestedNCO"] = args.NCO;
+            p["SumAssured"] = args.NCO;
         }
-    } else {
-        premium = plan->CalcPremiumWithWorking(PolicyInput(p));
+        TPolicyDetail open = args;
+        if (plan->traits.unitLinked) open.Premium = 0;    // the client chooses it, and his choice is no suggestion
+        if (HasRate(*plan, open)) args.Premium = premium = plan->CalcPremiumWithWorking(open);
+        if (IsPension(*plan) && p.Has("AnnuityMode") && p.Has("AnnuityOptionInternalNo")) annuity = plan->CalcAnnuityWithWorking(args);
     }
-    p["SuggestedPremium"] = premium;
-    if (premium > 0 && !p.Woke("Premium") && (entered || !p.Has("Premium"))) p["Premium"] = premium;
+    SuggestAmount(p, "Premium", premium, anew);
+    SuggestAmount(p, "Annuity", annuity, anew);
 }
 
 // Some plans change their premium after a number of years.
@@ -151,19 +197,21 @@ void FollowPremium(Row p)
 {
     if (!WokeAny(p, {"PlanInternalNo", "InsuranceTransaction.Date", "Premium"})) return;
     const TDMPlan* plan = PlanOf(p);
-    if (!plan || !plan->traits.switches.FUsesRatePeriods || plan->traits.switches.FMemberDailyBenefit) {
+    const bool changes = plan && plan->traits.switches.FUsesRatePeriods && !plan->traits.switches.FMemberDailyBenefit;
+    if (!changes || p.Woke("PlanInternalNo")) {
         p["Premium2"] = QVariant();
         p["Premium2DOC"] = QVariant();
-        return;
     }
+    if (!changes) return;
     const std::vector<int> years = plan->GetApplicableYearList();
+    if (years.empty()) return;    // its rates aren't loaded
     const int year = years.size() > 1 ? years[1] : 0;
     Refuse(year < 1, "Unable to calculate Premium Change Date");
     const TPolicyDetail policy = PolicyInput(p);
-    p["Premium2DOC"] = DateAddYears(year - 1, policy.DOC);
-    p["Premium2"] = plan->CalcPremiumWithWorking(policy, year);
+    const Money premium = plan->CalcPremiumWithWorking(policy, year);    // 0 would make dues of nothing
+    p["Premium2DOC"] = premium > 0 ? DateAddYears(year - 1, policy.DOC) : QDate();
+    p["Premium2"] = premium > 0 ? QVariant::fromValue(premium) : QVariant();
 }
-
 }
 
 std::vector<Rule> PriceRules()
@@ -171,31 +219,10 @@ std::vector<Rule> PriceRules()
     const QString date = "InsuranceTransaction.Date";
     return {
         {{"MSA", "SumAssured", "PlanInternalNo", "HolderInternalNo", date}, FollowMaturitySum},
-        {{"SumAssured", "PlanInternalNo", "HolderInternalNo"}, FollowSum},
+        {{"SumAssured", "PlanInternalNo", "HolderInternalNo", "Mode", date}, FollowSum},
+        {{"Mode"}, PriceRiders},
         {{"PlanInternalNo", "PolicyProposalRider"}, DescribeRiders},
-        {{"PlanInternalNo",
-          "HolderInternalNo",
-          "ProposerInternalNo",
-          "JointHolderInternalNo",
-          date,
-          "Term",
-          "PremiumPayiTerm",
-          "Mode",
-          "SumAssured",
-          "AccidentAmount",
-          "CashOption",
-          "HandicapChildAge",
-          "SurvivalBenefitOption",
-          "CancerCoverOption",
-          "AnnuityOptionInternalNo",
-          "AnnuityMode",
-          "Annuity",
-          "Premium",
-          "Unit",
-          "FundInternalNo",
-          "PolicyProposalRider",
-          "PolicyProposalHolder"},
-         Price},
+        {ofPremium + ofAnnuity, Price},
         {{"PlanInternalNo", "Premium", date}, FollowPremium},
     };
 }
@@ -205,11 +232,16 @@ void ShowPremiumWorking(Row policy, Screens&)
     const TDMPlan* plan = PlanOf(policy);
     if (!plan) return;
     plans::Working working;
-    if (IsPension(*plan))
-        plan->CalcPremiumWithWorking(PensionInput(policy, *plan), 0, working);
-    else
-        plan->CalcPremiumWithWorking(PolicyInput(policy), 0, working);
-    ask->Show("Premium Calculation", working.Lines());
+    const TPolicyDetail input = PricedInput(policy, *plan);
+    plan->CalcPremiumWithWorking(input, 0, working);
+    QStringList lines = working.Lines();
+    if (plan->traits.unitLinked)
+        lines << Tr("In this plan the client chooses the premium.");
+    else if (!CanPrice(policy) || !policy.Has("SumAssured"))
+        lines << Tr("Please enter Life Assured, Term, Sum Assured and Mode first.");
+    else if (!HasRate(*plan, input))
+        lines << Tr("The tariff has no rate for this plan, age and term. Please enter the premium from the policy.");
+    ask->Show("Premium Calculation", lines);
 }
 
 void ShowAnnuityWorking(Row policy, Screens&)

@@ -1,13 +1,15 @@
 #include "clients/UnderwritingWarning.h"
 #include "platform/data/Database.h"
-#include "platform/system/Ask.h"
 
-void WarnOfUnderwriting(const plans::Messages& messages)
+void WarnOfUnderwriting(const plans::Messages& messages, std::vector<Ask::Objection> objections)
 {
-    if (messages.empty()) return;
-    QSqlQuery remarks = Db().Run("select ShortRemark, LongRemark from Underwritting where IndexNo in (:numbers) order by IndexNo",
-                                 {{"numbers", QVariantList(messages.begin(), messages.end())}});
-    std::vector<Ask::Objection> objections;
-    while (remarks.next()) objections.push_back({remarks.value(0).toString(), remarks.value(1).toString()});
-    if (!ask->PassesOver(objections)) throw Abort{};
+    for (const int number : messages) {
+        QSqlQuery remark = Db().Run("select ShortRemark, LongRemark from Underwritting where IndexNo = :number", {{"number", number}});
+        const QString unknown = "The plan objects with message " + QString::number(number);
+        const Ask::Objection objection =
+            remark.next() ? Ask::Objection{remark.value(0).toString(), remark.value(1).toString()} : Ask::Objection{unknown, unknown};
+        // Several numbers share their words.
+        if (!std::ranges::count(objections, objection.full, &Ask::Objection::full)) objections.push_back(objection);
+    }
+    if (!objections.empty() && !ask->PassesOver(objections)) throw Abort{};
 }

@@ -1,4 +1,4 @@
-#include "clients/Policy.h"
+#include "clients/PolicyRules.h"
 #include "clients/TdmPolicy.h"
 #include "fixtures/SampleTest.h"
 #include "support/Answers.h"
@@ -25,6 +25,28 @@ TEST_P(PolicySample, EveryPolicyOpensAsItIs)
         } catch (const DatabaseError& error) {
             ADD_FAILURE() << name << ": " << error.what();
         }
+    }
+    EXPECT_EQ(answers.said, QStringList());
+}
+
+// With the whole tariff, whoever types plan, term, sum and mode of a policy is offered the rest and gets its premium.
+TEST_P(PolicySample, WhatWasSoldIsOfferedAndPriced)
+{
+    Answers answers;
+    EntityModule module(db, Policy());
+    RecordSet all(db, "select p.*, Date from PolicyProposal p join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo "
+                      "where PolicyPropInternalNo in (select min(PolicyPropInternalNo) from PolicyProposal group by PlanInternalNo)");
+    all.Open();
+    EXPECT_GT(all.Count(), 25);
+    for (const Row sold : all.Rows()) {
+        SCOPED_TRACE(sold.Int("PlanInternalNo"));
+        module.FormRefresh();
+        const Row p = module.Set().Current();
+        p.In("InsuranceTransaction")["Date"] = sold.Value("Date");
+        for (const char* column : {"HolderInternalNo", "JointHolderInternalNo", "PlanInternalNo", "Term", "SumAssured", "PremiumPayiTerm", "Mode"})
+            p[column] = sold.Value(column);
+        EXPECT_TRUE(AreTermsOffered(p));
+        EXPECT_EQ(p.Has("Premium"), !PlanOf(p)->traits.unitLinked);
     }
     EXPECT_EQ(answers.said, QStringList());
 }

@@ -217,6 +217,21 @@ TEST_P(PolicyEntry, PensionsAreEnteredByTheirPriceOrPremium)
     EXPECT_EQ(p.Amount("Premium"), Money(5'00'000));
     EXPECT_GT(p.Amount("Annuity"), Money(35'000));
     EXPECT_EQ(p.Amount("Annuity"), p.Amount("SuggestedAnnuity"));
+
+    // The figures of the paper stay as they are typed, one after the other.
+    p["Premium"] = Money(5'00'100);
+    p["AnnuityMode"] = "M";
+    p["Annuity"] = Money(3'001);
+    EXPECT_EQ(p.Amount("SumAssured"), Money(5'00'000));
+    EXPECT_EQ(p.Amount("Premium"), Money(5'00'100));
+    EXPECT_EQ(p.Amount("Annuity"), Money(3'001));
+
+    // Without a price it follows from the premium.
+    p["SumAssured"] = Money();
+    for (const int premium : {2'00'000, 3'00'000}) {
+        p["Premium"] = Money(premium);
+        EXPECT_EQ(p.Amount("SumAssured"), Money(premium));
+    }
     p["Annuity"] = Money();
     EXPECT_EQ(Refusal([&] { module.FormSave(); }), "Invalid Annuity Amount");
 }

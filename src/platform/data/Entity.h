@@ -49,6 +49,9 @@ struct Press {
 struct Then {
     std::function<void(Row, Screens&)> run;
 };    // once the user has entered a value and its rules ran: asks for what else it takes
+struct Unlisted {
+    std::function<QString(Row, const QString& typed)> why;
+};    // tells why a text is not among the choices, where there is a reason
 struct If {
     std::function<bool(Row)> holds;
     bool hide = false;
@@ -87,6 +90,7 @@ struct Field {
     std::optional<Tree> tree{};
     std::optional<Press> press{};
     std::optional<Then> then{};
+    std::optional<Unlisted> unlisted{};
     std::optional<If> only{};
     std::optional<Colour> colour{};
     QString where{}, names{}, format{};
@@ -102,6 +106,7 @@ private:
     void Take(const Tree& t) { tree = t; }
     void Take(const Press& p) { press = p; }
     void Take(const Then& t) { then = t; }
+    void Take(const Unlisted& u) { unlisted = u; }
     void Take(const If& i) { only = i; }
     void Take(const Colour& c) { colour = c; }
     void Take(const Where& w) { where = w.sql; }

@@ -171,6 +171,7 @@ void TextEditor::Enter()
     const int line = box->Chosen();
     if (typed.isEmpty()) return row.Set(ColumnName(), {});
     if (line >= 0 && !field.Is(Earlier)) return row.Set(ColumnName(), Choices()[size_t(line)].second);
+    if (const QString why = field.unlisted ? field.unlisted->why(row, typed) : QString(); !why.isEmpty()) throw DatabaseError{why, field.column};
     if (IsClosed()) throw DatabaseError{Tr("\"%1\" is not in the list").arg(typed), field.column};
     row.Set(ColumnName(), TypedValue(type, typed));
 }

@@ -162,7 +162,7 @@ QWidget* Form::Caption(const Field& field, QWidget* of)
                     place.screens.Open(field.pick->entity, row.Value(EntityModule::ColumnOf(field.column)));
             });
         });
-        if (field.press) stops.push_back(link);    // records are in the Go menu as well
+        if (field.Is(ReadOnly) && field.press) stops.push_back(link);    // records are in the Go menu as well
         caption = link;
     } else {
         caption = new QLabel(Tr(field.caption));

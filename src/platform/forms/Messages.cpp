@@ -107,9 +107,9 @@ bool MessageBoxes::PassesOver(const std::vector<Objection>& objections)
     Dialog box("Underwriting Warning", QApplication::activeWindow());
     auto* list = new QListWidget;
     QPlainTextEdit* full = Reader();
-    for (const Objection& objection : objections) list->addItem(objection.brief);
+    for (const Objection& objection : objections) list->addItem(Tr(objection.brief));
     QObject::connect(list, &QListWidget::currentRowChanged, full,
-                     [&](int row) { full->setPlainText(row < 0 ? QString() : objections[size_t(row)].full); });
+                     [&](int row) { full->setPlainText(row < 0 ? QString() : Tr(objections[size_t(row)].full)); });
     list->setCurrentRow(0);
     list->setWordWrap(true);
     list->setFrameShape(QFrame::NoFrame);
