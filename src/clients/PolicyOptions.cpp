@@ -64,6 +64,8 @@ void EditRiders(Row p, Screens& screens)
     if (plan->traits.switches.FMultiMember) p["SumAssured"] = options.SumAssured;
 }
 
+bool LacksOption(Row p) { return !PlanOf(p)->traits.options.empty() && !p.Has("SurvivalBenefitOption") && !p.Has("CancerCoverOption"); }
+
 void AskPlanOptions(Row p, Screens& screens)
 {
     const plans::TDMPlan* plan = PlanOf(p);
@@ -84,6 +86,5 @@ void AskPlanOptions(Row p, Screens& screens)
             throw;
         }
     }
-    const bool choosesOption = !plan->traits.options.empty() && !p.Has("SurvivalBenefitOption") && !p.Has("CancerCoverOption");
-    if ((has.FMultiMember && p.Has("HolderInternalNo")) || choosesOption) EditRiders(p, screens);
+    if ((has.FMultiMember && p.Has("HolderInternalNo")) || LacksOption(p)) EditRiders(p, screens);
 }

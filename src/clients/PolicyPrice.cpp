@@ -239,6 +239,8 @@ void ShowPremiumWorking(Row policy, Screens&)
         lines << Tr("In this plan the client chooses the premium.");
     else if (!CanPrice(policy) || !policy.Has("SumAssured"))
         lines << Tr("Please enter Life Assured, Term, Sum Assured and Mode first.");
+    else if (LacksOption(policy))
+        lines << Tr("Please choose the option of the plan under Riders first.");
     else if (!HasRate(*plan, input))
         lines << Tr("The tariff has no rate for this plan, age and term. Please enter the premium from the policy.");
     ask->Show("Premium Calculation", lines);

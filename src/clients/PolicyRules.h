@@ -21,6 +21,7 @@ bool HasRates(const plans::TDMPlan& plan);
 bool WokeAny(Row row, std::initializer_list<const char*> fields);
 // Once a plan was chosen: what it needs to know besides.
 void AskPlanOptions(Row policy, Screens& screens);
+bool LacksOption(Row policy);    // its plan is sold with one of several
 void EditRiders(Row policy, Screens& screens);
 void ShowPremiumWorking(Row policy, Screens&);
 void ShowAnnuityWorking(Row policy, Screens&);

@@ -43,7 +43,8 @@ TEST_P(PolicySample, WhatWasSoldIsOfferedAndPriced)
         module.FormRefresh();
         const Row p = module.Set().Current();
         p.In("InsuranceTransaction")["Date"] = sold.Value("Date");
-        for (const char* column : {"HolderInternalNo", "JointHolderInternalNo", "PlanInternalNo", "Term", "SumAssured", "PremiumPayiTerm", "Mode"})
+        for (const char* column : {"HolderInternalNo", "JointHolderInternalNo", "PlanInternalNo", "Term", "SumAssured", "PremiumPayiTerm", "Mode",
+                                   "SurvivalBenefitOption"})
             p[column] = sold.Value(column);
         EXPECT_TRUE(AreTermsOffered(p));
         EXPECT_EQ(p.Has("Premium"), !PlanOf(p)->traits.unitLinked);
