@@ -1,8 +1,8 @@
 #pragma once
 #include "plans/Plan.h"
 
-// Some plans take several yearly or half-yearly instalments at once, at a rebate. For each due date stands how many are paid on it: 1, none
-// when an earlier payment covers it, or more.
+// Some plans take several yearly or half-yearly instalments at once. For each due date stands how many are paid on it: 1, none when an
+// earlier payment covers it, or more.
 struct AdvanceInstalments {
     AdvanceInstalments(const plans::TDMPlan& plan, const plans::BenefitArgs& line, const QString& list);
 
@@ -10,7 +10,8 @@ struct AdvanceInstalments {
     QDate DateOf(int row) const;
     int AgeOf(int row) const;
     int Paid(int row) const { return counts[size_t(row)]; }
-    Money Price(int row) const;    // after the rebate
+    // A rebate would be a negative late fee of the plan. No tariff has a rate for one, so nothing is saved at present.
+    Money Price(int row) const;
     Money Saving(int row) const;
 
     // Sets how many are paid, as near as it is allowed; what follows is covered or due again. A message when it was not.

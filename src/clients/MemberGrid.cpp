@@ -58,7 +58,8 @@ std::optional<Grid> MemberGrid(Line& line)
     Codes relationships = codes::insuredLives;
     if (!has.FMemberDailyBenefit) relationships.resize(2);    // principal and spouse
     Fields columns{{"Holder Name", "HolderInternalNo",
-                    Pick{"Member", "The Record of ", "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name"}},
+                    Pick{line.of.IsQuoted ? "ProspectiveClient" : "Member", "The Record of ",
+                         "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name"}},
                    {"RelationShip", "Relationship", relationships}};
     if (has.FMemberDailyBenefit) columns.push_back({"Daily Benefit", "IDB", Start{QVariant::fromValue(Money())}});
     columns.push_back({"Surgical Benefit", "SumAssured"});

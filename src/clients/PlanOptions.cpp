@@ -5,10 +5,14 @@
 namespace {
 using namespace options;
 
-Codes Choices(const std::vector<plans::Option>& offered)
+constexpr int cancerCover = 905, oldestAtVesting = 85;
+
+bool IsQuotedAnnuity(const Line& line) { return line.of.IsQuoted && line.plan->Row().PlanType == "A"; }
+
+Codes Choices(const plans::TDMPlan& plan)
 {
     Codes choices;
-    for (const plans::Option& option : offered) choices.push_back({option.text, option.value.Units() / 10'000});
+    for (const plans::Option& option : plan.traits.options) choices.push_back({option.text, QVariant::fromValue(option.value)});
     return choices;
 }
 
@@ -20,75 +24,87 @@ Codes LoyaltyBases(const plans::TDMPlan& plan)
     return bases;
 }
 
-template<class T> Start With(const T& value) { return {QVariant::fromValue(value)}; }
-
-// Only what the plan knows and the line keeps.
-Fields General(const Line& line)
+Codes AnnuityOptions(const Line& line)
 {
-    const plans::TDMPlan& plan = *line.plan;
-    const PlanOptions& of = line.of;
-    const auto& row = plan.Row();
-    const plans::Switches& has = plan.traits.switches;
-    Fields fields;
-    if (!plan.traits.options.empty()) {
-        const bool cancer = row.PlanInternalNo == 905;
-        const Money chosen = cancer ? Money(of.CancerCoverOption) : of.SurvivalBenefitOption;
-        fields.push_back({cancer ? "Cancer Cover Option :" : "Survival Benefit Option :", "Option", Choices(plan.traits.options), Wide,
-                          With(int((chosen > 0 ? chosen : plan.traits.defaultOption).Units() / 10'000))});
-    }
-    if (row.PlanInternalNo == 845) fields.push_back({"Bonus Rate After PPT :", "BonusRateAfterPPT", With(of.BonusRateAfterPPT)});
-    if (of.IsQuoted && row.PlanType == "A") {
-        Codes options, modes;
-        for (const auto& [key, name] : plan.FillAnnuityOptionList(std::min(85, of.MaturityAge))) options.push_back({name, key});
-        for (const auto& mode : codes::annuityModes)
-            if (plan.FillAnnuityModeList(of).contains(mode.second.toString())) modes.push_back(mode);
-        fields.push_back({"Annuity Option : ", "AnnuityOptionInternalNo", options, With(of.AnnuityOptionInternalNo)});
-        fields.push_back({"Annuity Mode :", "AnnuityMode", modes, With(of.AnnuityMode)});
-    }
-    if (!row.LoyaltyAdditionType.isEmpty()) {
-        fields.push_back({"Loyalty Addition :", "LoyaltyAddition", With(of.LoyaltyRate)});
-        fields.push_back({"", "LoyaltyBasedOn", LoyaltyBases(plan), With(of.LoyaltyBasis)});
-    }
-    if (has.FNeedsDependantAge) fields.push_back({"Child Age :", "HandicapChildAge", With(of.NomineeAge)});
-    if (of.IsQuoted) {
-        if (!row.BonusType.isEmpty()) fields.push_back({"Change Bonus every Year By :", "BonusIncreaseRate", With(of.BonusIncreaseRate)});
-        if (has.FOffersClassExtra) {
-            Codes classes;
-            for (int i = 1; i <= 10; ++i) classes.push_back({"Class " + QString::number(i), i});
-            fields.push_back({"Class Type :", "ClassType", classes, With(of.ClassType)});
-        }
-        fields.push_back({"Extra Premium :", "ExtraPremium", With(of.ExtraPremium)});
-    }
-    return fields;
+    Codes options;
+    for (const auto& [key, name] : line.plan->FillAnnuityOptionList(std::min(oldestAtVesting, line.of.MaturityAge))) options.push_back({name, key});
+    return options;
 }
 
-void Take(Line& line, Row o)
+// The modes are those in which the option chosen is paid.
+void OfferAnnuityModes(const Line& line, Row o)
 {
-    PlanOptions& to = line.of;
-    const auto has = [&](const char* column) { return o.In().ColumnIndex(column) >= 0; };
-    if (has("Option"))
-        (line.plan->Row().PlanInternalNo == 905 ? void(to.CancerCoverOption = o.Int("Option")) : void(to.SurvivalBenefitOption = o.Int("Option")));
-    if (has("BonusRateAfterPPT")) to.BonusRateAfterPPT = o.Amount("BonusRateAfterPPT");
-    if (has("AnnuityMode")) {
-        to.AnnuityOptionInternalNo = o.Int("AnnuityOptionInternalNo");
-        to.AnnuityMode = o.Text("AnnuityMode");
+    plans::TPolicyDetail policy = line.of;
+    policy.MaturityAge = std::min(oldestAtVesting, policy.MaturityAge);
+    policy.AnnuityOptionInternalNo = o.Int("AnnuityOptionInternalNo");
+    const QStringList paid = line.plan->FillAnnuityModeList(policy);
+    Codes modes;
+    for (const auto& mode : codes::annuityModes)
+        if (paid.contains(mode.second.toString())) modes.push_back(mode);
+    if (o.Woke("AnnuityOptionInternalNo") && !paid.contains(o.Text("AnnuityMode"))) o["AnnuityMode"] = QVariant();
+    o.Offer("AnnuityMode", modes);
+}
+
+// A field of the page "General" and the way back of its value into the line.
+struct Setting {
+    Field field;
+    std::function<void(Row options)> take;
+};
+template<class T, class... Special> Setting Keeps(T& value, const QString& caption, const QString& column, const Special&... special)
+{
+    Field field{caption, column, Start{QVariant::fromValue(value)}, special...};
+    if (!field.codes.empty() && value == T()) field.start = QVariant(QMetaType::fromType<T>());    // nothing is chosen
+    return {field, [&value, column](Row o) { value = o.Value(column).value<T>(); }};
+}
+
+// Only what the plan knows and the line keeps.
+std::vector<Setting> General(Line& line)
+{
+    const plans::TDMPlan& plan = *line.plan;
+    const plans::Switches& has = plan.traits.switches;
+    const auto& row = plan.Row();
+    PlanOptions& of = line.of;
+    std::vector<Setting> all;
+    if (!of.People.empty()) {
+        all.push_back(Keeps(of.ProposerInternalNo, "Proposer : ", "ProposerInternalNo", of.People));
+        all.push_back(Keeps(of.JointHolderInternalNo, "Joint Holder :", "JointHolderInternalNo", of.People,
+                            If{[joint = row.JointLife](Row) { return joint; }}));
     }
-    if (has("LoyaltyAddition")) {
-        to.LoyaltyRate = o.Amount("LoyaltyAddition");
-        to.LoyaltyBasis = o.Text("LoyaltyBasedOn");
+    if (row.PlanInternalNo == cancerCover) {
+        of.CancerCoverOption = std::max(of.CancerCoverOption, 1);
+        all.push_back(Keeps(of.CancerCoverOption, "Cancer Cover Option :", "CancerCoverOption", Choices(plan), Wide));
+    } else if (!plan.traits.options.empty()) {
+        if (of.SurvivalBenefitOption <= 0) of.SurvivalBenefitOption = plan.traits.defaultOption;
+        all.push_back(Keeps(of.SurvivalBenefitOption, "Survival Benefit Option :", "SurvivalBenefitOption", Choices(plan), Wide));
     }
-    if (has("HandicapChildAge")) to.NomineeAge = o.Int("HandicapChildAge");
-    if (has("BonusIncreaseRate")) to.BonusIncreaseRate = o.Amount("BonusIncreaseRate");
-    if (has("ClassType")) to.ClassType = o.Int("ClassType");
-    if (has("ExtraPremium")) to.ExtraPremium = o.Amount("ExtraPremium");
+    if (has.FAccruedBonusRule) all.push_back(Keeps(of.BonusRateAfterPPT, "Bonus Rate After PPT :", "BonusRateAfterPPT"));
+    if (IsQuotedAnnuity(line)) {
+        all.push_back(Keeps(of.AnnuityOptionInternalNo, "Annuity Option : ", "AnnuityOptionInternalNo", AnnuityOptions(line), Wide));
+        all.push_back(Keeps(of.AnnuityMode, "Annuity Mode :", "AnnuityMode", codes::annuityModes, Wide));
+    }
+    if (!row.LoyaltyAdditionType.isEmpty()) {
+        all.push_back(Keeps(of.LoyaltyRate, "Loyalty Addition :", "LoyaltyAddition"));
+        all.push_back(Keeps(of.LoyaltyBasis, "Based On :", "LoyaltyBasedOn", LoyaltyBases(plan)));
+    }
+    if (has.FNeedsDependantAge) all.push_back(Keeps(of.NomineeAge, "Child Age :", "HandicapChildAge"));
+    if (!of.IsQuoted) return all;
+    if (!row.BonusType.isEmpty()) all.push_back(Keeps(of.BonusIncreaseRate, "Change Bonus every Year By :", "BonusIncreaseRate"));
+    if (has.FOffersClassExtra) {
+        Codes classes;
+        for (int i = 1; i <= 10; ++i) classes.push_back({"Class " + QString::number(i), i});
+        all.push_back(Keeps(of.ClassType, "Class Type :", "ClassType", classes));
+    }
+    all.push_back(Keeps(of.ExtraPremium, "Extra Premium :", "ExtraPremium"));
+    return all;
 }
 }
 
 bool EditPlanOptions(PlanOptions& options, Screens& screens)
 {
     Line line{options, plans::FindPlan(options.PlanInternalNo)};
-    if (!line.plan) return false;
+    Refuse(!line.plan, "Please select plan no");
     plans::LoadLives(line.of);
+    line.of.MaturityAge = line.plan->GetAge(line.of.HolderBirthDate, line.of.DOC) + line.of.Term;
 
     Entity dialog{.name = "PlanOptions", .caption = "Rider Options", .button = "&OK"};
     std::vector<Grid> grids;
@@ -106,12 +122,12 @@ bool EditPlanOptions(PlanOptions& options, Screens& screens)
                                     take(o);
                                     fill(o);
                                 }});
-    const Fields general = General(line);
-    if (riders || !general.empty() || grids.empty()) {
-        add("General", riders ? riders : Grid{.field = {"Rider Options :", "Rider", Ticks, Fields{{"Rider Name", "RiderName", ReadOnly}}}});
-        Fields& fields = dialog.pages.back().fields;
-        fields.insert(fields.end(), general.begin(), general.end());
-    }
+    const std::vector<Setting> settings = General(line);
+    add("General", riders);
+    if (!riders && (!settings.empty() || grids.empty()))
+        dialog.pages.push_back({"General", {{"", "", Fields{{"This plan has no riders", "", Wide}}}}});
+    for (const Setting& setting : settings) dialog.pages.back().fields.push_back(setting.field);
+    if (IsQuotedAnnuity(line)) dialog.rules.push_back({{"AnnuityOptionInternalNo"}, [&](Row o) { OfferAnnuityModes(line, o); }});
     if (options.IsQuoted) {
         add(line.plan->traits.fundDetails ? "Fund Details" : "Growth Details", FundGrid(line));
         add("Advance Installment", AdvanceGrid(line));
@@ -123,14 +139,13 @@ bool EditPlanOptions(PlanOptions& options, Screens& screens)
             RecordSet& set = o.Lines(grid.field.column);
             set.beforePost = grid.check;
             set.beforeRemove = grid.checkRemove;
-            if (grid.fill) grid.fill(o);
+            grid.fill(o);
         }
     };
     bool done = false;
     dialog.save = [&](Row o) {
-        Take(line, o);
-        for (const Grid& grid : grids)
-            if (grid.take) grid.take(o);
+        for (const Setting& setting : settings) setting.take(o);
+        for (const Grid& grid : grids) grid.take(o);
         done = true;
     };
     screens.Fill(dialog);

@@ -6,6 +6,7 @@
 // plan engine takes it and gets it back as the user left it.
 struct PlanOptions : plans::BenefitArgs {
     std::vector<std::pair<int, Money>> InHand{};    // rider and sum on other lines that are not stored yet
+    Codes People{};    // name and key of those who can be chosen here as proposer or joint holder; none: that is done elsewhere
 
     // What only a quotation keeps.
     bool IsQuoted = false;

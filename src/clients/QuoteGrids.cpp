@@ -50,7 +50,7 @@ std::optional<Grid> FundGrid(Line& line)
                             if (f.Selected) line.of.FundInternalNo = f.FundInternalNo;
                             any |= f.Selected;
                         }
-                        Refuse(!any, "Fund Name must be selected");
+                        Refuse(!any, "Fund Name must be selected", "Fund");
                     }};
 }
 
@@ -84,7 +84,7 @@ std::optional<Grid> AdvanceGrid(Line& line)
                                if (!r.Woke("NoOfInstallment")) return;
                                const QString corrected = schedule->Pay(r.In().IndexOf(r), r.Int("NoOfInstallment"));
                                show(r.In());
-                               if (!corrected.isEmpty()) ask->Say(corrected);
+                               if (!corrected.isEmpty()) ask->Say(corrected, Ask::Warning);
                            }}},
                 .take = [&line, schedule](Row) { line.of.AdvanceInstallment = schedule->List(); }};
 }

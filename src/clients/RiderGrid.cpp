@@ -2,10 +2,11 @@
 #include "clients/UnderwritingWarning.h"
 #include "core/Amounts.h"
 #include "core/LookUps.h"
+#include "platform/system/Tr.h"
 
 namespace options {
 namespace {
-constexpr int accidentBenefit = 6, inAccidentAmount = 313;
+constexpr int termRider = 1, premiumWaiver = 2, accidentBenefit = 6, illnessWaiver = 7;
 
 plans::TRider RiderOf(Row r)
 {
@@ -38,17 +39,40 @@ struct Seen {
     plans::TRider rider;
 };
 
-// What a life may have at most, if the plan has no objection to that.
-std::optional<plans::TRider> Offer(const Line& line, int life, int no)
+// The most that a life may have of a rider.
+plans::TRider Largest(const Line& line, int life, int no)
 {
     Seen seen(line, {.HolderInternalNo = life, .RiderInternalNo = no});
     plans::TRider& rider = seen.rider;
     rider.RiderTerm = line.plan->GetRiderDefaultTerm(seen.policy, rider);
     rider.RiderPremiumPayingTerm = line.plan->GetRiderDefaultPPT(seen.policy, rider);
     rider.RiderSumAssured = line.plan->GetRiderMaxSA(seen.policy, rider, line.of.InHand);
-    if (no == accidentBenefit && line.of.AccidentAmount >= 1) return {};
-    seen.policy.Riders = {{.HolderInternalNo = life, .RiderInternalNo = 1}};    // others may rest on a Term Rider
-    return line.plan->ValidateRider(seen.policy, rider).empty() ? std::optional(rider) : std::nullopt;
+    return rider;
+}
+
+bool IsOffered(const Line& line, const plans::TRider& largest)
+{
+    if (largest.RiderInternalNo == accidentBenefit && line.of.AccidentAmount >= 1) return false;
+    Seen seen(line, largest);
+    seen.policy.Riders = {{.HolderInternalNo = largest.HolderInternalNo, .RiderInternalNo = termRider}};    // others may rest on it
+    return line.plan->ValidateRider(seen.policy, seen.rider).empty();
+}
+
+Money PremiumOf(const Line& line, const Seen& seen)
+{
+    return seen.rider.RiderSumAssured > 0 ? RoundAmount(line.plan->CalcRiderPremium(seen.policy, seen.rider)) : Money();
+}
+
+std::vector<int> Lives(const Line& line)
+{
+    std::vector<int> lives;
+    const auto add = [&](int life) {
+        if (life > 0 && std::ranges::find(lives, life) == lives.end()) lives.push_back(life);
+    };
+    add(line.of.HolderInternalNo);
+    if (line.plan->traits.switches.FMultiMember)
+        for (const plans::THolderDetail& member : line.of.Members) add(member.HolderInternalNo);
+    return lives;
 }
 
 void Take(Line& line, Row o)
@@ -58,58 +82,61 @@ void Take(Line& line, Row o)
         std::erase_if(line.of.Riders, [&](const auto& old) { return IsSame(old, rider); });
         if (r.Bit("Selected")) line.of.Riders.push_back(rider);
     }
+    // A life that is no longer covered takes its riders along.
+    const std::vector<int> lives = Lives(line);
+    if (line.plan->traits.switches.FMultiMember)
+        std::erase_if(line.of.Riders, [&](const auto& rider) { return std::ranges::find(lives, rider.HolderInternalNo) == lives.end(); });
 }
 
+// What the line has, also when it couldn't be taken anew, and what else it can have, at the most and with its price.
 void Fill(Line& line, Row o)
 {
     RecordSet& set = o.Lines("Rider");
     Take(line, o);
     for (const Row r : set.Rows()) set.Remove(r);
-    std::vector<int> lives{line.of.HolderInternalNo};
-    for (const plans::THolderDetail& member : line.of.Members)
-        if (line.plan->traits.switches.FMultiMember && std::ranges::find(lives, member.HolderInternalNo) == lives.end())
-            lives.push_back(member.HolderInternalNo);
-    for (const int life : lives) {
-        QSqlQuery riders =
-            Db().Run("select r.RiderInternalNo, r.Name from InsurancePlanRider p join Rider r on r.RiderInternalNo = p.RiderInternalNo "
-                     "where p.PlanInternalNo = :plan order by r.RiderInternalNo",
-                     {{"plan", line.plan->traits.planNo}});
-        while (life > 0 && riders.next()) {
-            std::optional<plans::TRider> rider = Offer(line, life, riders.value(0).toInt());
-            if (!rider) continue;
-            const auto chosen = std::ranges::find_if(line.of.Riders, [&](const auto& r) { return IsSame(r, *rider); });
-            if (chosen != line.of.Riders.end()) rider = *chosen;
-            set.Add({{"Selected", chosen != line.of.Riders.end()},
+    RecordSet ofPlan(Db(), "select r.RiderInternalNo, r.Name from InsurancePlanRider p join Rider r on r.RiderInternalNo = p.RiderInternalNo "
+                           "where p.PlanInternalNo = :plan order by r.RiderInternalNo");
+    ofPlan.Open({{"plan", line.plan->traits.planNo}});
+    for (const int life : Lives(line))
+        for (const Row kind : ofPlan.Rows()) {
+            plans::TRider rider = Largest(line, life, kind.Int("RiderInternalNo"));
+            const auto chosen = std::ranges::find_if(line.of.Riders, [&](const auto& r) { return IsSame(r, rider); });
+            const bool isChosen = chosen != line.of.Riders.end();
+            if (isChosen)
+                rider = *chosen;
+            else if (IsOffered(line, rider))
+                rider.RiderPremium = PremiumOf(line, Seen(line, rider));
+            else
+                continue;
+            set.Add({{"Selected", isChosen},
                      {"HolderName", GetMemberDisplayName(life)},
-                     {"RiderName", riders.value(1)},
-                     {"Term", rider->RiderTerm},
-                     {"PremiumPayingTerm", rider->RiderPremiumPayingTerm},
-                     {"SumAssured", QVariant::fromValue(rider->RiderSumAssured)},
-                     {"Premium", QVariant::fromValue(rider->RiderPremium)},
+                     {"RiderName", Tr(kind.Text("Name"))},
+                     {"Term", rider.RiderTerm},
+                     {"PremiumPayingTerm", rider.RiderPremiumPayingTerm},
+                     {"SumAssured", QVariant::fromValue(rider.RiderSumAssured)},
+                     {"Premium", QVariant::fromValue(rider.RiderPremium)},
                      {"HolderInternalNo", life},
-                     {"RiderInternalNo", rider->RiderInternalNo}});
+                     {"RiderInternalNo", rider.RiderInternalNo}});
         }
-    }
 }
-
-bool IsWaiver(int no) { return no == 2 || no == 7; }    // its sum is the premium waived: there is nothing to choose
 
 void FollowTick(const Line& line, Row r)
 {
     if (!r.Woke("Selected")) return;
-    const bool ticked = r.Bit("Selected");
-    const std::optional<plans::TRider> offer = ticked ? Offer(line, r.Int("HolderInternalNo"), r.Int("RiderInternalNo")) : std::nullopt;
-    r["Term"] = offer ? offer->RiderTerm : 0;
-    r["PremiumPayingTerm"] = offer ? offer->RiderPremiumPayingTerm : 0;
-    r["SumAssured"] = offer && IsWaiver(offer->RiderInternalNo) ? offer->RiderSumAssured : Money();
+    const int no = r.Int("RiderInternalNo");
+    const plans::TRider rider = r.Bit("Selected") ? Largest(line, r.Int("HolderInternalNo"), no) : plans::TRider{};
+    r["Term"] = rider.RiderTerm;
+    r["PremiumPayingTerm"] = rider.RiderPremiumPayingTerm;
+    // The sum of a waiver is the premium waived: there is nothing to choose.
+    r["SumAssured"] = no == premiumWaiver || no == illnessWaiver ? rider.RiderSumAssured : Money();
 }
 
 void Price(const Line& line, Row r)
 {
     if (!r.Woke("Selected") && !r.Woke("Term") && !r.Woke("PremiumPayingTerm") && !r.Woke("SumAssured")) return;
     if (r.Int("PremiumPayingTerm") > r.Int("Term")) r["PremiumPayingTerm"] = r.Int("Term");
-    const Seen seen(line, RiderOf(r), &r.In());
-    r["Premium"] = seen.rider.RiderSumAssured > 0 ? RoundAmount(line.plan->CalcRiderPremium(seen.policy, seen.rider)) : Money();
+    if (r.Amount("SumAssured") <= 0) r["SumAssured"] = Money();
+    r["Premium"] = PremiumOf(line, Seen(line, RiderOf(r), &r.In()));
 }
 
 void Check(const Line& line, Row r)

@@ -58,6 +58,8 @@ TEST_P(Options, RidersAreTickedPricedAndChecked)
         EXPECT_EQ(rider.Int("PremiumPayingTerm"), 15);
         rider["Term"] = 20;
         rider["PremiumPayingTerm"] = 20;
+        rider["SumAssured"] = Money(-5);
+        EXPECT_EQ(rider.Amount("SumAssured"), Money());
         rider["SumAssured"] = Money(3'00'000);
         answers.said.clear();
         return true;
@@ -79,6 +81,123 @@ TEST_P(Options, RidersAreTickedPricedAndChecked)
         EXPECT_EQ(EditPlanOptions(line, desk), ok);
         EXPECT_EQ(line.Riders.size(), ok ? 0u : 1u);
     }
+}
+
+TEST_P(Options, ARiderThatIsNoLongerOfferedCanStillBeSeenAndDropped)
+{
+    PlanOptions line = Line(845);
+    line.DOC = {2018, 4, 1};
+    line.AccidentAmount = 1'00'000;    // in place of the accident rider
+    desk.user = [&](EntityModule& module) {
+        const Row rider = Rider(module, client, 6);
+        EXPECT_EQ(bool(rider), !line.Riders.empty());
+        if (rider) rider["Selected"] = false;
+        return true;
+    };
+    EditPlanOptions(line, desk);
+    line.Riders = {{.HolderInternalNo = client, .RiderInternalNo = 6, .RiderSumAssured = 1'00'000}};
+    EditPlanOptions(line, desk);
+    EXPECT_TRUE(line.Riders.empty());
+}
+
+TEST_P(Options, EachPlanShowsWhatItKnows)
+{
+    struct Case {
+        int plan;
+        bool isQuoted;
+        QString mode, page, column;
+        bool isThere;
+    };
+    const Case cases[] = {{834, false, "Y", "General", "SurvivalBenefitOption", true},
+                          {905, false, "Y", "General", "CancerCoverOption", true},
+                          {845, false, "Y", "General", "BonusRateAfterPPT", true},
+                          {814, false, "Y", "General", "BonusRateAfterPPT", false},
+                          {814, false, "Y", "General", "ClassType", false},
+                          {814, true, "Y", "General", "ClassType", true},
+                          {814, true, "Y", "General", "ProposerInternalNo", false},
+                          {818, true, "Y", "General", "AnnuityMode", true},
+                          {197, true, "Y", "Holder Details", "Member", true},
+                          {802, true, "Y", "Fund Details", "Fund", true},
+                          {805, true, "Y", "Growth Details", "Fund", true},
+                          {805, true, "H", "Advance Installment", "AdvanceInstallment", true},
+                          {805, true, "Q", "Advance Installment", "AdvanceInstallment", false},
+                          {814, true, "Y", "Advance Installment", "AdvanceInstallment", false},
+                          {832, true, "Y", "S.B. Postpone", "SBPostpone", true}};
+    for (const Case& c : cases) {
+        PlanOptions line = Line(c.plan);
+        line.IsQuoted = c.isQuoted;
+        line.Mode = c.mode;
+        bool isThere = false;
+        desk.user = [&](EntityModule& module) {
+            for (const Page& page : module.entity.pages)
+                for (const Field& field : page.fields) isThere |= page.caption == c.page && field.column == c.column;
+            return false;
+        };
+        EditPlanOptions(line, desk);
+        EXPECT_EQ(isThere, c.isThere) << c.plan << ' ' << c.column.toStdString();
+    }
+}
+
+TEST_P(Options, ChoicesGoBackIntoTheLine)
+{
+    PlanOptions line = Line(834);
+    line.IsQuoted = true;
+    line.People = {{"Ramesh Patil", client}, {"Sunita Patil", wife}};
+    desk.user = [&](EntityModule& module) {
+        const Row o = module.Set().Current();
+        EXPECT_EQ(o.Int("ProposerInternalNo"), client);
+        EXPECT_EQ(o.Amount("SurvivalBenefitOption"), Money(4));
+        EXPECT_TRUE(o.Value("ClassType").isNull());
+        o["ProposerInternalNo"] = wife;
+        o["SurvivalBenefitOption"] = 2;
+        o["ClassType"] = 3;
+        o["ExtraPremium"] = Money(120);
+        return true;
+    };
+    ASSERT_TRUE(EditPlanOptions(line, desk));
+    EXPECT_EQ(std::tuple(line.ProposerInternalNo, line.SurvivalBenefitOption, line.ClassType, line.ExtraPremium),
+              std::tuple(int(wife), Money(2), 3, Money(120)));
+}
+
+TEST_P(Options, OneFundIsChosen)
+{
+    PlanOptions line = Line(802);
+    line.IsQuoted = true;
+    line.Funds = {{.FundInternalNo = 1, .FundName = "Bond"}, {.FundInternalNo = 2, .FundName = "Growth"}};
+    desk.user = [&](EntityModule& module) {
+        EXPECT_EQ(Refusal([&] { module.FormSave(); }), "Fund Name must be selected");
+        for (const Row fund : module.Set("Fund").Rows()) fund["Selected"] = true;
+        module.Set("Fund").At(1)["AnnualReturn2"] = Money(8);
+        return true;
+    };
+    ASSERT_TRUE(EditPlanOptions(line, desk));
+    EXPECT_EQ(line.FundInternalNo, 2);
+    EXPECT_FALSE(line.Funds[0].Selected);
+    EXPECT_EQ(line.Funds[1].AnnualReturn2, Money(8));
+}
+
+TEST_P(Options, ASurvivalBenefitIsTakenLater)
+{
+    // Five years old at the start: the first benefit falls due at 18, the policy ends at 25.
+    AddMember(13, "Anu Patil", {2010, 1, 1});
+    PlanOptions line = Line(832);
+    line.IsQuoted = true;
+    line.HolderInternalNo = 13;
+    line.DOC = {2015, 4, 1};
+    desk.user = [&](EntityModule& module) {
+        RecordSet& benefits = module.Set("SBPostpone");
+        const Row first = benefits.At(0);
+        for (const int age : {18, 26}) {
+            first["ReceiveAtAge"] = age;
+            EXPECT_EQ(Refusal([&] { benefits.Post(first); }), "Max allowed value is between 19 and 25");
+        }
+        first["ReceiveAtAge"] = 25;
+        return true;
+    };
+    ASSERT_TRUE(EditPlanOptions(line, desk));
+    ASSERT_EQ(line.SBPostpones.size(), 1u);
+    EXPECT_EQ(line.SBPostpones[0].Date, QDate(2028, 4, 1));
+    EXPECT_EQ(line.SBPostpones[0].Withdrawal, 7);
 }
 
 TEST_P(Options, LivesThatAreCoveredTogether)
@@ -104,6 +223,15 @@ TEST_P(Options, LivesThatAreCoveredTogether)
     ASSERT_TRUE(EditPlanOptions(line, desk));
     ASSERT_EQ(line.Members.size(), 2u);
     EXPECT_EQ(line.Members[1].Relationship, "S");
+
+    // Who leaves the policy takes his riders along.
+    line.Riders = {{.HolderInternalNo = wife, .RiderInternalNo = 11, .RiderSumAssured = 1'00'000}};
+    desk.user = [&](EntityModule& module) {
+        module.Set("Member").Remove(module.Set("Member").At(1));
+        return true;
+    };
+    ASSERT_TRUE(EditPlanOptions(line, desk));
+    EXPECT_TRUE(line.Riders.empty());
 }
 
 TEST_P(Options, APolicyTakesThemOver)
@@ -135,11 +263,8 @@ TEST_P(Options, APolicyTakesThemOver)
 
 TEST_P(Options, PremiumsPaidAhead)
 {
-    // A plan that takes them: every rule but that is the one of plan 814.
-    plans::PlanTraits traits = plans::FindPlan(814)->traits;
-    traits.advance = true;
-    const plans::TDMPlan plan(traits);
-    plans::BenefitArgs line = Line(814);
+    const plans::TDMPlan& plan = *plans::FindPlan(806);
+    plans::BenefitArgs line = Line(806);
     line.PremiumPayingTerm = line.Term = 10;
     line.Premium = 1'000;
     plans::LoadLives(line);
@@ -167,6 +292,9 @@ TEST_P(Options, PremiumsPaidAhead)
     line.Mode = "Y";
     EXPECT_EQ(AdvanceInstalments(plan, line, "1,3,0,0,1,1,1,1,1,1").List(), "1,3,0,0,1,1,1,1,1,1");
     EXPECT_EQ(AdvanceInstalments(plan, line, "1,3,x").DateOf(4), QDate(2018, 4, 1));
+    const AdvanceInstalments ahead(plan, line, "1,3");
+    EXPECT_EQ(std::tuple(ahead.Price(0), ahead.Price(1), ahead.Price(2)), std::tuple(Money(1'000), Money(3'000), Money()));
+    EXPECT_EQ(ahead.Saving(1), Money()) << "the late fee of a premium that isn't due yet is 0";
     line.Mode = "Q";
     EXPECT_EQ(AdvanceInstalments(plan, line, {}).Count(), 0);
 }
