@@ -29,8 +29,8 @@ TdmPolicy::TdmPolicy(int key, int exceptDeposit)
     plan = PlanOf(p);
 
     QSqlQuery dues = Db().Run("select DueDate, PremiumAmount from PremiumDue where PolicyPropInternalNo = :policy "
-                              "and (PremiumAmount > AdjustAmount or PremiumDepositInternalNo = :deposit) order by DueDate",
-                              {{"policy", key}, {"deposit", exceptDeposit}});
+                              "and (PremiumAmount > AdjustAmount or PremiumDepositInternalNo >= :deposit) order by DueDate",
+                              {{"policy", key}, {"deposit", exceptDeposit ? exceptDeposit : INT_MAX}});
     while (dues.next()) Dues.push_back({Normal(Type::Date, dues.value(0)).toDate(), Normal(Type::Money, dues.value(1)).value<Money>()});
     FUP = Dues.empty() ? DateAddYears(PremiumPayingTerm, DOC) : Dues[0].Date;
 }

@@ -4,7 +4,7 @@
 // A stored policy for whoever deals with its money: deposits, loans, claims, reports and letters. It is what the plan engine takes, with
 // what else they ask about it. FUP is its first unpaid premium, or the end of the premium-paying term once all are paid.
 struct TdmPolicy : plans::UnpaidPolicy {
-    // With a premium deposit named, as if that one had not been made. An unknown key gives an empty policy.
+    // With a premium deposit named, as it stood before that one was entered. An unknown key gives an empty policy.
     explicit TdmPolicy(int policyPropInternalNo, int exceptDeposit = 0);
 
     int PolicyPropInternalNo = 0, BranchInternalNo = 0;

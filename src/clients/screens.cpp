@@ -6,5 +6,5 @@
 void AddClientScreens(Screens& screens)
 {
     for (const auto entity : {Agency, Branch, Caption, Company, CompanyPACode, Family, Member, ProspectiveClient, Policy}) screens.Add(entity());
-    screens.related = [&screens](const QString& entity, Row shown) { return RelatedRecord(screens, entity, shown); };
+    screens.openRelated = [&screens](const QString& entity, Row shown) { screens.Open(entity, RelatedRecord(screens, entity, shown)); };
 }

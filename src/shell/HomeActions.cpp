@@ -24,7 +24,7 @@ void DepositPremium(Row row, Screens& screens, const QString&)
 {
     const bool other = row.In().ColumnIndex("CompanyShortName") >= 0 && row.Text("CompanyShortName") != "LIC";
     if (other) return screens.Open("OtherPremiumDeposit");
-    screens.Edit("PremiumDeposit", {}, {}, [&](EntityModule& deposit) { BeginDeposit(deposit, row.Int("PolicyPropInternalNo")); });
+    DepositPremiums(screens, row.Int("PolicyPropInternalNo"));
 }
 
 const HomeAction mail{"Send E-mail", "mail", NotThere("Send E-mail")}, fax{"Fax", "fax", NotThere("Fax")}, sms{"SMS", "sms", NotThere("SMS")},

@@ -3,8 +3,13 @@
 
 // Premiums received for policies of the agent's book.
 Entity PremiumDeposit();
-// The same, opened to enter on which day the cheque came back unpaid.
-Entity ChequeReturn();
 
 // Begins the deposit of a policy's premiums that are due today.
-void BeginDeposit(EntityModule& deposit, int policyPropInternalNo);
+void BeginDeposit(EntityModule& module, int policyPropInternalNo);
+// The dialog for that.
+void DepositPremiums(Screens& screens, int policyPropInternalNo);
+// The dialog of a stored deposit, to enter on which day its cheque came back unpaid.
+void ReturnCheque(Screens& screens, int premiumDepositInternalNo);
+
+// The policy that a record belongs to, while a premium can be paid for it; else 0.
+int PolicyWithPremiumsDue(Row shown);

@@ -2,13 +2,15 @@
 #include "core/Codes.h"
 #include "platform/data/Screens.h"
 #include "platform/system/Ask.h"
+#include "transactions/PremiumDeposit.h"
 
 namespace {
 // Those of a month, and those whose cheque came back in it.
 const auto deposits = R"(
     select d.PremiumDepositInternalNo, d.PremiumDepositDetailInternalNo, m.MemberInternalNo, p.PolicyNo, t.Date, m.Name, r.Name as ProposerName,
         a.AgencyName, d.NoOfInstallment, d.ChequeNo, d.BankName, d.ReceiptNo, d.BounceDate,
-        d.PremiumAmount + d.AdjustmentInDeposit + d.LateFee + d.OtherAmount + coalesce(d.ServiceTax, 0) as NetAmount,
+        d.PremiumAmount + d.AdjustmentInDeposit + d.LateFee + d.OtherAmount + coalesce(d.ServiceTax, 0) + coalesce(d.LateFeeServiceTax, 0)
+            as NetAmount,
         coalesce(nullif(o.Cellular, ''), h.Cellular) as Mobile
     from PremiumDeposit d
     join InsuranceTransaction t on t.TransactionInternalNo = d.PremiumDepositInternalNo
@@ -40,7 +42,7 @@ List PremiumDepositRegister()
                         {"Chq Bounce Date", "BounceDate"},
                         {"Receipt No", "ReceiptNo"},
                         {"Mobile", "Mobile"}},
-            .buttons = {{"Chq Return", [](Row d, Screens& screens) { screens.Edit("ChequeReturn", d.Value("PremiumDepositInternalNo")); }, "back"},
+            .buttons = {{"Chq Return", [](Row d, Screens& screens) { ReturnCheque(screens, d.Int("PremiumDepositInternalNo")); }, "back"},
                         {"Send Sms...", [](Row, Screens&) { ask->Say("Send Sms is not there yet"); }, "sms"}},
             .question = "Do you Really want to delete this record"};
 }

@@ -4,5 +4,10 @@
 
 void AddTransactionScreens(Screens& screens)
 {
-    for (const auto entity : {PremiumDeposit, ChequeReturn}) screens.Add(entity());
+    screens.Add(PremiumDeposit());
+    // Who goes from a policy to its deposits wants to pay what is due; only when nothing is, he sees the last one.
+    screens.openRelated = [&screens, open = screens.openRelated](const QString& entity, Row shown) {
+        const int policy = entity == "PremiumDeposit" ? PolicyWithPremiumsDue(shown) : 0;
+        policy ? DepositPremiums(screens, policy) : open(entity, shown);
+    };
 }

@@ -1,5 +1,5 @@
 #pragma once
 class Screens;
 
-// What happens to a policy.
+// What happens to a policy. After the screens of clients, on which these build.
 void AddTransactionScreens(Screens& screens);

@@ -402,7 +402,8 @@ void EntityModule::Change(Row row, const QString& column, const QVariant& old)
     wave = std::make_unique<Wave>();
     wave->steps.push_back(step);
     try {
-        RunRules();
+        OpenSame(column);
+        if (wave->other.isNull()) RunRules();
     } catch (...) {
         quiet = true;
         for (auto s = wave->steps.rbegin(); s != wave->steps.rend(); ++s)
@@ -414,7 +415,7 @@ void EntityModule::Change(Row row, const QString& column, const QVariant& old)
     }
     const QVariant other = wave->other;
     wave.reset();
-    other.isNull() ? OpenSame(column) : FormShowRecord(other);
+    if (!other.isNull()) FormShowRecord(other);
     emit Waved();
 }
 
@@ -463,10 +464,10 @@ void EntityModule::ShowRules()
     end();
 }
 
-// A stored record with the same policy and date opens in place of a new one.
+// A stored record with the same policy and date opens in place of the one on show, so that there never are two.
 void EntityModule::OpenSame(const QString& column)
 {
-    if (!IsNew() || !std::any_of(entity.same.begin(), entity.same.end(), [&](const QString& s) { return ColumnOf(s) == column; })) return;
+    if (!std::any_of(entity.same.begin(), entity.same.end(), [&](const QString& s) { return ColumnOf(s) == column; })) return;
     QStringList terms;
     Values values;
     for (const QString& name : entity.same) {
@@ -481,7 +482,7 @@ void EntityModule::OpenSame(const QString& column)
             joins += " join " + part->table.name + " on " + part->table.name + '.' + part->KeyColumn() + " = " + main->table.name + '.' + part->link;
     const QVariant found = db.Value(
         "select " + main->table.name + '.' + main->KeyColumn() + " from " + main->table.name + joins + " where " + terms.join(" and "), values);
-    if (!found.isNull()) FormShowRecord(found);
+    if (!found.isNull()) OpenOther(found);
 }
 
 void EntityModule::OpenOther(const QVariant& other)

@@ -55,8 +55,8 @@ public:
     virtual int Choose(const QStringList&) { return -1; }
     const QVariant& Saved() const { return saved; }
 
-    // The record of another entity that belongs to the one on show: what a dialog's Go menu opens. Null: a new one.
-    std::function<QVariant(const QString& entity, Row shown)> related;
+    // What a dialog's Go menu does: opens the record of another entity that belongs to the one on show.
+    std::function<void(const QString& entity, Row shown)> openRelated;
 
 protected:
     // What was asked for is in the menus but has no screen. Names that nobody knows open nothing.

@@ -54,10 +54,20 @@ EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* pare
     connect(&NameLists::Of(module->Base()), &NameLists::Changed, pages, &FormPages::Follow);
 }
 
-EntityDialog::~EntityDialog() = default;
+// When a message and the dialog under it close at once, a window manager may leave the keyboard to nobody.
+EntityDialog::~EntityDialog()
+{
+    if (parentWidget()) parentWidget()->activateWindow();
+}
 
 void EntityDialog::FormRefresh() { module->FormRefresh(); }
 void EntityDialog::FormShowRecord(const QVariant& key) { module->FormShowRecord(key); }
+
+// A stored record as it stands now, unless the user has changed it.
+void EntityDialog::ShowAnew()
+{
+    if (const QVariant key = module->Key(); !key.isNull() && !module->Changed()) FormShowRecord(key);
+}
 
 void EntityDialog::SetName(const QString& typed)
 {
@@ -65,7 +75,11 @@ void EntityDialog::SetName(const QString& typed)
         module->SetOf(name->column).Current()[EntityModule::ColumnOf(name->column)] = typed;
 }
 
-void EntityDialog::BeginAt(const QString& column) { pages->BeginAt(column); }
+void EntityDialog::BeginAt(const QString& column)
+{
+    Begin();    // what was filled in may have brought up more fields
+    pages->BeginAt(column);
+}
 
 // Another record is on show: from its first field on.
 void EntityDialog::Begin()
@@ -96,7 +110,11 @@ void EntityDialog::FormSave()
     if (!saved && focusWidget() == cancel) save->setFocus();    // it lost the focus while it was off
     if (!saved) return;
     TSignalClient().Send(Signal::Saved(module->entity.name), {}, module->Key().toInt(), this);
-    if (module->entity.saved) Try([this] { module->entity.saved(module->Set().Current()); });
+    if (module->entity.saved)
+        Try([this] {
+            ShowAnew();    // it stands behind the message
+            module->entity.saved(module->Set().Current());
+        });
     if (closeOnSave) return accept();
     Try([this] { FormRefresh(); });
 }
@@ -143,7 +161,11 @@ void EntityDialog::FillGoMenu(QMenu& menu)
     });
     menu.addSeparator();
     AddScreens(menu, screens, "Go", [this](const QString& name) {
-        if (pages->TakeOver()) Try([&] { screens.Open(name, screens.related ? screens.related(name, module->Set().Current()) : QVariant()); });
+        if (!pages->TakeOver()) return;
+        Try([&] {
+            screens.openRelated ? screens.openRelated(name, module->Set().Current()) : screens.Open(name);
+            ShowAnew();    // a deposit made there has moved its policy's first unpaid premium
+        });
     });
     for (QAction* entry : menu.findChildren<QAction*>()) {
         if (entry->data().toString() == module->entity.name) entry->setEnabled(false);

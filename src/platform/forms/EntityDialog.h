@@ -30,6 +30,7 @@ protected:
 private:
     void FormSave();
     void Begin();
+    void ShowAnew();
     bool MayLeave(const QString& question) const;
     void FillGoMenu(class QMenu& menu);
 

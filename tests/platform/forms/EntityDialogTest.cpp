@@ -215,7 +215,7 @@ TEST_F(EntityDialogKeys, TheGoMenuOpensWhatBelongsToTheRecord)
     const QVariant branch = db->GetNextId("Branch");
     db->Run("insert into Address (AddressInternalNo) values (900)");
     db->Run("insert into Branch (BranchInternalNo, BranchNo, AddressInternalNo) values (:key, '962', 900)", {{"key", branch}});
-    screens.related = [&](const QString& name, Row) { return name == "Branch" ? branch : QVariant(); };
+    screens.openRelated = [&](const QString& name, Row) { screens.Open(name, name == "Branch" ? branch : QVariant()); };
     auto dialog = Open(Caption());
     InNextWindow([&] {
         EXPECT_EQ(Text(*TopWindow(), "BranchNo"), "962");
