@@ -4,7 +4,8 @@
 
 namespace plans {
 
-// Everything that objects is a list of checks; the first hit answers. A check of an age passes while no birth date is known.
+// Everything that objects is a list of checks; the first hit answers. A check of an age passes while no birth date is known, but for
+// BelowOrUnknown.
 
 enum class Of {
     SumAssured,
@@ -26,7 +27,7 @@ enum class Of {
     DaysSinceLaunch,    // of the plan
     SumOfSisters        // of the holder's policies of the plans in `sisters`, with this sum
 };
-enum class Is { Below, Above, NotMultiple, Different, Equal };
+enum class Is { Below, BelowOrUnknown, Above, NotMultiple, Different, Equal };
 enum class Base {
     Rupees,
     PlanMinSA,

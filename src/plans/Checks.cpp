@@ -76,10 +76,11 @@ Money TDMPlan::LimitOf(const Amount& limit, const TPolicyDetail& policy) const
 bool TDMPlan::Objects(Of what, Is test, const Amount& limit, const TPolicyDetail& policy) const
 {
     const std::optional<Money> value = ValueOf(what, policy);
-    if (!value) return false;
+    if (!value) return test == Is::BelowOrUnknown;
     const Money against = LimitOf(limit, policy);
     switch (test) {
-    case Is::Below: return *value < against;
+    case Is::Below:
+    case Is::BelowOrUnknown: return *value < against;
     case Is::Above: return *value > against;
     case Is::NotMultiple: return !IsMultiple(*value, against);
     case Is::Different: return *value != against;

@@ -44,7 +44,7 @@ Money TDMPlan::CalcDeathClaimValue(const BenefitArgs& args) const
     const int paid = GetNoofPremiumPaid(args.Mode, args.DOC, t.fup);
     const Money premium = rule.timesAnnual != 0 || rule.premiumsPercent != 0 ? CalcBasicInstalment(args) : Money();
     const Money sum = CalcSumOnDeath(args, t, premium), additions = CalcDeathAdditions(args, t, rule);
-    if (pay == Death::ProRata) return Money::MulDiv(sum, paid, GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm)) + additions;
+    if (pay == Death::ProRata) return PaidShare(args, sum) + additions;
 
     Money claim = std::max(sum + additions, Percent(premium * paid, rule.premiumsPercent)) + RiderCover(args, rule, t.years);
     if (rule.parts & WithAccident && (rule.accident != Death::WhilePaying || args.AsOnDate < t.premiumsEnd)) claim += args.AccidentAmount;

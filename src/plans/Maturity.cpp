@@ -10,13 +10,14 @@ namespace plans {
 const Payout* TDMPlan::DuePayout(const BenefitArgs& args, const Timeline& t) const
 {
     const bool anniversary = t.years > 0 && DateAddYears(t.years, args.DOC) == args.AsOnDate;
-    const int age = anniversary ? GetAgeOnDate(false, args.HolderBirthDate, args.AsOnDate) : 0;
+    const int age = GetAgeOnDate(false, args.HolderBirthDate, args.AsOnDate);
     for (const Payout& payout : traits.payouts) {
         bool due = false;
         switch (payout.clock) {
         case Payout::MonthsFromStart: due = t.months == payout.at; break;
         case Payout::MonthsBeforeEnd: due = t.months == 12 * args.Term - payout.at; break;
         case Payout::ChildsAge: due = anniversary && age == payout.at; break;
+        case Payout::ChildsYear: due = age == payout.at; break;
         case Payout::OddAnniversaries: due = anniversary && t.years >= payout.at && t.years % 2 != 0; break;
         }
         if (due && payout.term.Has(args.Term) && t.months < 12 * args.Term) return &payout;
@@ -49,9 +50,7 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
     const Money sum = maturity.of == Maturity::MaturitySum ? CalcMaturitySA(args, args.SumAssured) : args.SumAssured;
     if (payout) {
         const Money full = Percent(sum, payout->percent);
-        if (pay == WhenPaidUp::Full) return RoundAmount(full);
-        return RoundAmount(
-            Money::MulDiv(full, GetNoofPremiumPaid(args.Mode, args.DOC, t.fup), GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm)));
+        return RoundAmount(pay == WhenPaidUp::Full ? full : PaidShare(args, full));
     }
 
     const int premiums = GetNoofPremiumPaid(args.Mode, args.DOC, maturity.of == Maturity::PremiumsOfTerm ? t.premiumsEnd : t.paidTo);

@@ -8,7 +8,7 @@ namespace {
 
 Money ToStep(Money amount, const MaturitySum& rule, MaturitySum::Rounding rounding)
 {
-    if (amount <= rule.freeUpTo) return RoundAmountHalfDown(amount);
+    if (const Money rupees = RoundAmountHalfDown(amount); rupees <= rule.freeUpTo) return rupees;
     return rounding == MaturitySum::Nearest ? ToNearest(amount, rule.step) : RoundAmountHalfDown(amount / rule.step) * rule.step;
 }
 }
@@ -16,8 +16,7 @@ Money ToStep(Money amount, const MaturitySum& rule, MaturitySum::Rounding roundi
 // What 1,000 of it cost at once.
 Money TDMPlan::MaturitySumRate(const TPolicyDetail& policy) const
 {
-    const auto* row = RateRow({.DOC = policy.DOC, .PremiumPayingTerm = traits.maturitySum.ppt}, GetAge(policy.HolderBirthDate, policy.DOC),
-                              traits.maturitySum.term);
+    const auto* row = RateRow({.DOC = policy.DOC, .PremiumPayingTerm = 1}, GetAge(policy.HolderBirthDate, policy.DOC), traits.maturitySum.term);
     return row ? row->Amount : Money();
 }
 
@@ -37,10 +36,10 @@ Money TDMPlan::ConvertPremiumToSA(const TPolicyDetail& policy, Money maturitySum
 Money TDMPlan::SumForPremium(const TPolicyDetail& policy, Money premium) const
 {
     const MaturitySum& rule = traits.maturitySum;
-    const Money rate = rule.term ? MaturitySumRate(policy) : Money();
+    const Money rate = MaturitySumRate(policy);
     if (rate == 0) return {};
     const auto rebate = [&](Money sum) { return Answer(traits.sumRebate, {.sum = sum}); };
-    const auto sumAt = [&](Money price) { return ToStep(Money::MulDiv(premium, 1'000, price), rule, rule.forPremium); };
+    const auto sumAt = [&](Money price) { return ToStep(Money::MulDiv(premium, 1'000, price), rule, MaturitySum::Nearest); };
     const Money first = rebate(sumAt(rate)), sum = ToNearest(sumAt(rate + first), rule.step), second = rebate(sum);
     return ConvertPremiumToSA(policy, second == first ? sum : ToNearest(sumAt(rate + second), rule.step));
 }

@@ -19,7 +19,7 @@ Money TDMPlan::CalcPaidUpSum(const BenefitArgs& args) const
         const PaidUpShare share = Answer(rule.shares, facts);
         left = Percent(sum, t.fup <= args.AsOnDate ? share.due : share.notDue);
     } else {
-        left = Money::MulDiv(sum, GetNoofPremiumPaid(args.Mode, args.DOC, t.fup), GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm));
+        left = PaidShare(args, sum);
     }
     if (args.NoInterimBonus && !rule.monthlyOnLoans) return left;
     const int months = std::max(0, WholeMonthsApart(t.fup, args.DOC)) % 12;

@@ -98,8 +98,8 @@ public:
     Found FindSAForTargetClaim(const BenefitArgs& args, Money target) const;
     Money CalcPremiumAfterWithdrawals(const BenefitArgs& args) const;
     bool AreWithdrawalsCovered(const BenefitArgs& args) const;
-    virtual Money CalcMaturitySA(const TPolicyDetail& policy, Money sum) const;        // the maturity sum of a policy sum: ConvertSAToPremium
-    Money ConvertPremiumToSA(const TPolicyDetail& policy, Money maturitySum) const;    // and back
+    virtual Money CalcMaturitySA(const TPolicyDetail& policy, Money sum) const;                // the maturity sum of a policy sum: ConvertSAToPremium
+    virtual Money ConvertPremiumToSA(const TPolicyDetail& policy, Money maturitySum) const;    // and back
 
     // Bonus.cpp
     virtual Money CalcAccruedBonus(const BenefitArgs& args, QDate bonusDate) const;
@@ -252,6 +252,7 @@ protected:
     Money CalcAnnuityDue(const BenefitArgs& args) const;                              // on the as-on date, after vesting
     Money CalcPriceBack(const BenefitArgs& args) const;                               // on death after vesting
     Money CalcCoverAfterTerm(const BenefitArgs& args, const Timeline& t) const;
+    Money MaturitySumRate(const TPolicyDetail& policy) const;
     // The two parts of a guaranteed value.
     Money CalcGuaranteedPremiums(const BenefitArgs& args, const Timeline& t, Working& working = NoWorking) const;
     Money CalcCashValueOfBonus(const BenefitArgs& args, const Timeline& t, Working& working = NoWorking) const;
@@ -270,8 +271,7 @@ private:
     Money CalcPaidUpSum(const BenefitArgs& args) const;
     bool HasGSVRates() const;
     Money LoyaltyShare(const BenefitArgs& args, const Timeline& t, Money value) const;
-    Money MaturitySumRate(const TPolicyDetail& policy) const;
-    Money SumForPremium(const TPolicyDetail& policy, Money premium) const;    // of plans sold by the maturity sum; 0 in others
+    Money SumForPremium(const TPolicyDetail& policy, Money premium) const;    // of plans sold by the maturity sum
     std::optional<Found> ApproachMaturitySum(BenefitArgs tried, Money target) const;
     Money CalcSumOnDeath(const BenefitArgs& args, const Timeline& t, Money premium) const;
     Money CalcDeathAdditions(const BenefitArgs& args, const Timeline& t, const Death& rule) const;

@@ -115,8 +115,6 @@ PlanTraits From2014(int planNo)
     t.death.premiumsPercent = 105;
     t.death.parts = WithBonus | WithFinalBonus | WithAccident | WithNewTermRider;
     t.death.rounded = true;
-    for (int year = 15; const int rate : {5, 5, 10, 15, 20, 25, 30, 45, 65, 75, 100, 125, 150, 175, 200, 240, 280, 320, 360, 400, 440})
-        t.finalBonusAt8.push_back({{.count = Only(year++)}, rate});
     t.payoutList = ListTraits::YearlyPayouts;
     t.illustration = ListTraits::DepositRows;
     return t;

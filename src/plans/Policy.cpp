@@ -1,4 +1,5 @@
 #include "plans/Policy.h"
+#include "core/Modes.h"
 #include "platform/data/Database.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Schema.h"
@@ -53,6 +54,12 @@ TPolicyDetail Bare(const TPolicyDetail& policy)
 }
 
 QDate PaidTo(const TPolicyDetail& policy) { return policy.FUP.isValid() ? policy.FUP : DateAddYears(policy.PremiumPayingTerm, policy.DOC); }
+
+Money PaidShare(const TPolicyDetail& policy, Money amount)
+{
+    return Money::MulDiv(amount, GetNoofPremiumPaid(policy.Mode, policy.DOC, PaidTo(policy)),
+                         GetInstalmentsInYears(policy.Mode, policy.PremiumPayingTerm));
+}
 
 Facts FactsOf(const TPolicyDetail& policy, int age)
 {

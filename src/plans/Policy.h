@@ -66,6 +66,8 @@ void LoadLives(TPolicyDetail& policy);
 TPolicyDetail Bare(const TPolicyDetail& policy);
 // The first unpaid premium; once all are paid, the end of premiums.
 QDate PaidTo(const TPolicyDetail& policy);
+// So much of an amount as the premiums paid are of all premiums.
+Money PaidShare(const TPolicyDetail& policy, Money amount);
 // What the tables of a plan are asked with; a rule sets what else its table speaks of.
 Facts FactsOf(const TPolicyDetail& policy, int age);
 

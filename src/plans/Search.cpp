@@ -42,10 +42,12 @@ Found TDMPlan::CalcSAFromPremium(const TPolicyDetail& policy, Money target, bool
         tried.AccidentAmount = std::min(sum, mostAccident);
         return tried.Premium = CalcPremiumWithWorking(tried);
     };
-    Found found{SumForPremium(policy, target)};
-    if (found.value != 0) return {found.value, price(found.value)};
+    if (traits.maturitySum.term) {
+        const Money sum = SumForPremium(policy, target);
+        return {sum, price(sum)};
+    }
 
-    found.value = std::max(CutTo(target, step), Row().MinSA);
+    Found found{std::max(CutTo(target, step), Row().MinSA)};
     Money last;
     for (Rounds rounds;;) {
         if (found.value == last) found.value += step;

@@ -85,7 +85,9 @@ bool TDMPlan::HasGSVRates() const
 Money TDMPlan::CalcGuaranteedPremiums(const BenefitArgs& args, const Timeline& t, Working& working) const
 {
     const GuaranteedValue& gsv = traits.gsv;
-    const Money premium = args.Premium != 0 ? args.Premium : CalcBasicInstalment(args), annual = GetAnnualisedAmount(args.Mode, premium);
+    Money premium = gsv.pricedAnew || args.Premium == 0 ? CalcBasicInstalment(args) : Money();
+    if (premium == 0) premium = args.Premium;    // also where the tariff has no rate
+    const Money annual = GetAnnualisedAmount(args.Mode, premium);
     int paid = std::min(GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm), GetNoofPremiumPaid(args.Mode, args.DOC, t.fup));
     const bool single = args.Mode == "P" && !gsv.single.empty();
     Facts facts = FactsOf(args, 0);
@@ -227,7 +229,7 @@ Money TDMPlan::CalcSpecialSurrenderValue(const BenefitArgs& args, Working& worki
     Money base = CalcPaidUpValue(args);
     if (ssv.interim && !args.NoInterimBonus && std::max(args.AsOnDate, t.fup) >= July1988) base += CalcInterimBonus(args);
     const Money value = rounded(Percent(base, factor));
-    if (!ssv.oldLines && traits.gsv.form != GuaranteedValue::PremiumsOnly && !working.Lines().isEmpty()) working.Add(Separator);
+    if (!ssv.oldLines && !IsAnnuity() && !working.Lines().isEmpty()) working.Add(Separator);
     working.Add("Surr.Value Factor :", Fixed{factor});
     working.Add("PaidUp Value :", Fixed{base});
     working.Add("SSV = ", Fixed{base}, "*", Fixed{factor}, "/100");

@@ -8,7 +8,7 @@ QDate TDMPlan::GetBonusCalcDate(const TPolicyDetail& policy) const
     if (traits.bonus.band == Bonus::FromVesting) return GetMaturityDate(policy);
     const bool byPlan = traits.riskAge == DeathTraits::PlanBirthday;
     const int age = GetAgeOnDate(byPlan ? Row().NearBirthday : traits.riskAge == DeathTraits::NearestBirthday, policy.HolderBirthDate, policy.DOC);
-    const RiskStart* start = policy.HolderBirthDate.isValid() ? Find(traits.riskStart, FactsOf(policy, age)) : nullptr;
+    const RiskStart* start = Find(traits.riskStart, FactsOf(policy, age));
     if (!start) return policy.DOC;
     const int untilAge = start->untilAge - age;
     const int years = !start->untilAge ? start->years : !start->years ? untilAge : std::min(start->years, untilAge);

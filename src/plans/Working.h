@@ -8,7 +8,7 @@ namespace plans {
 // a line fixes their decimals.
 struct Fixed {
     Money amount;
-    int decimals = 2;
+    int decimals = 2;    // 4 at most
 };
 QString Text(Fixed amount);
 inline QString Text(Money amount) { return amount.ToText(); }

@@ -368,6 +368,9 @@ TEST_F(PensionPlans, Plan818PaysMoreThanThePremiums)
     EXPECT_EQ(plan->CalcDeathClaimValue(args), 1'52'806.5) << "105 % of fifteen premiums of 9,702";
     args.AccidentAmount = 50'000;
     EXPECT_EQ(plan->CalcDeathClaimValue(args), 1'75'000) << "the sum, its additions and the accident sum";
+    BenefitArgs paidUp = args;
+    paidUp.AsOnDate = doc.addYears(20);
+    EXPECT_EQ(plan->CalcMaturityValue(paidUp), 1'00'000) << "at vesting three quarters of the sum and its additions aren't lost";
 
     for (const auto& [days, percent] : {std::pair(-1, 70), {0, 90}}) {
         BenefitArgs single = Deferred(2'00'000, "P");

@@ -304,7 +304,10 @@ TEST_F(PensionTest, Plan812Surrenders)
     Working working;
     EXPECT_EQ(plan812->CalcGuaranteedSurrenderValue(args, working), 32'011) << "30 % of four premiums and of the additions";
     EXPECT_EQ(plan812->CalcSpecialSurrenderValue(args), 45'000);
-    EXPECT_EQ(plan812->CalcSurrenderValue(args), 45'000);
+    EXPECT_EQ(plan812->CalcSurrenderValue(args, working), 45'000);
+    EXPECT_EQ(working.Lines().last(4),
+              QStringList({"Surr.Value Factor :30.00", "PaidUp Value :150000.00", "SSV = 150000.00*30.00/100 = 45000.00", Separator}));
+    EXPECT_EQ(working.Lines().count(Separator), 1) << "none between the two values";
 }
 
 }

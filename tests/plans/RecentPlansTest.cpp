@@ -1,48 +1,7 @@
-#include "PlanTest.h"
-#include "platform/data/Dates.h"
+#include "RecentPlans.h"
 
 namespace plans {
 namespace {
-
-// The plans sold since 2012, each line worked out by hand from tabular rates of 50 ‰; the sum at maturity costs 500 ‰.
-class RecentPlans : public PlanTest {
-protected:
-    void SetUp() override
-    {
-        for (const char* table : {"BasicPremium", "Bonus"}) db->Run(QString("delete from ") + table);
-        QStringList rows{
-            "PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tApplicableFromYear\tStartDate\tEndDate\tFromSumAssured\tToSumAssured\tAmount\tClass1"};
-        const auto add = [&](int plan, int age, int term, int ppt, int rate = 50) {
-            rows.append(QString("%1\t%2\t%3\t%4\t0\t1900-01-01\t9999-12-31\t0\t\t%5\t0").arg(plan).arg(age).arg(term).arg(ppt).arg(rate));
-        };
-        for (const auto& [plan, term, ppt] :
-             {std::tuple(807, 15, 1), {807, 15, 15}, {809, 10, 1}, {815, 20, 20}, {816, 9, 1},   {816, 12, 1},  {817, 15, 1},  {822, 20, 20},
-              {823, 20, 20},          {827, 20, 20}, {830, 12, 8}, {832, 20, 20}, {833, 20, 20}, {838, 16, 16}, {841, 16, 10}, {841, 24, 15},
-              {843, 20, 20},          {844, 20, 20}, {846, 12, 1}, {847, 14, 10}, {848, 14, 10}, {845, 70, 15}})
-            for (const int age : {3, 5, 6, 30}) add(plan, age, term, ppt);
-        for (const auto& [plan, term] : {std::pair(808, 10), {813, 10}, {831, 12}, {837, 15}})
-            for (const int age : {5, 30, 46}) add(plan, age, term, 1, 500);
-        AddRows("BasicPremium", rows);
-    }
-
-    struct Sold {
-        int plan, age, term, ppt;
-        const char* mode;
-        Money sum;
-        int option = 4;
-    };
-    // Paid up to and including the running year, for `paid` years at most.
-    static BenefitArgs After(const Sold& sold, int months, int paid = 99)
-    {
-        BenefitArgs args{Policy(sold.age, sold.term, sold.sum, sold.mode, {2018, 6, 1})};
-        args.HolderInternalNo = 1;
-        args.PremiumPayingTerm = sold.ppt;
-        args.SurvivalBenefitOption = sold.option;
-        args.AsOnDate = DateAddMonths(months, args.DOC);
-        args.FUP = DateAddYears(std::min({sold.ppt, months / 12 + 1, paid}), args.DOC);
-        return args;
-    }
-};
 
 TEST_F(RecentPlans, Premiums)
 {
@@ -77,6 +36,8 @@ TEST_F(RecentPlans, Premiums)
         {{847, 30, 14, 10, "Y", 2'00'00'000}, 0, 9'79'400},
         {{848, 30, 14, 10, "Y", 20'00'000}, 0, 97'940},
         {{809, 30, 10, 1, "P", 4'00'000}, 0, 19'200},
+        {{809, 30, 10, 1, "P", 5'90'000}, 0, 28'320},
+        {{809, 30, 10, 1, "P", 6'00'000}, 0, 28'200},
         {{808, 30, 10, 1, "P", 2'50'000}, 0, 25'000},
         {{813, 30, 10, 1, "P", 10'00'000}, 0, 1'00'000},
         {{831, 30, 12, 1, "P", 10'00'000}, 0, 97'000},
@@ -173,7 +134,9 @@ TEST_F(RecentPlans, OnDeath)
         {{841, 30, 16, 10, "Y", 2'00'000}, 100, 0, 2'00'000},
         {{841, 30, 16, 10, "Y", 2'00'000}, 276, 0, 1'00'000},    // half the sum up to the year before the cover's end
         {{841, 30, 16, 10, "Y", 2'00'000}, 277, 0, 0},
-        {{847, 30, 14, 10, "Y", 1'00'00'000}, 75, 0, 1'61'00'000},    // 125 %, and seven years of additions
+        {{847, 30, 14, 10, "Y", 1'00'00'000}, 75, 0, 1'61'00'000},          // 125 %, and seven years of additions
+        {{848, 30, 14, 10, "Y", 10'00'000}, 75, 0, 16'10'000},              // 125 % and seven years of additions
+        {{848, 30, 14, 10, "Y", 10'00'000}, 100, 0, 8'75'000, "", 0, 5},    // half of it and five years
         {{845, 30, 70, 15, "Y", 5'00'000}, 75, 1'00'000, 7'82'000},
         {{845, 6, 70, 15, "Y", 5'00'000}, 23, 1'00'000, 47'750},
         {{846, 30, 12, 1, "P", 1'50'000}, 87, 0, 1'56'000, "Y", 10},
@@ -232,11 +195,24 @@ TEST_F(RecentPlans, Payouts)
         {{845, 30, 70, 15, "Y", 5'00'000}, 168, 0},
         {{845, 30, 70, 15, "Y", 5'00'000}, 180, 40'000},
         {{845, 30, 70, 15, "Y", 5'00'000}, 181, 0},
+        {{845, 30, 70, 15, "Y", 6'00'000}, 180, 16'000, "", 0, 5},    // 8 % of a paid-up sum of 2,00,000
+        {{845, 30, 70, 15, "Y", 5'75'000}, 180, 0, "", 0, 5},
+        {{845, 30, 70, 15, "Y", 5'00'000}, 828, 40'000},
+        {{845, 30, 70, 15, "Y", 5'00'000}, 840, 8'90'000},    // with 15 years of 52 ‰
+        {{848, 30, 14, 10, "Y", 10'00'000}, 168, 9'25'000},
+        {{848, 30, 14, 10, "Y", 10'00'000}, 168, 0, "", 0, 1},
         {{832, 5, 20, 20, "Y", 2'00'000}, 156, 40'000},
+        {{832, 5, 20, 20, "Y", 2'00'000}, 167, 40'000},    // still 18
         {{832, 5, 20, 20, "Y", 2'00'000}, 168, 0},
+        {{832, 5, 20, 20, "Y", 2'00'000}, 180, 0, "", 0, 10},
         {{832, 5, 20, 20, "Y", 2'00'000}, 240, 80'000},
         {{834, 5, 20, 15, "Y", 1'00'000, 4}, 180, 15'000},
         {{834, 5, 20, 15, "Y", 1'00'000, 4}, 240, 25'000},
+        {{834, 5, 20, 15, "Y", 1'00'000, 2}, 179, 0},
+        {{834, 5, 20, 15, "Y", 1'00'000, 2}, 239, 5'000},
+        {{834, 5, 20, 15, "Y", 1'00'000, 3}, 240, 50'000},
+        {{834, 5, 20, 15, "Y", 1'50'000, 4}, 180, 0, "", 0, 5},
+        {{834, 5, 20, 15, "Y", 1'50'000, 4}, 240, 50'000, "", 0, 5},    // the paid-up sum isn't lost at maturity
         {{834, 5, 20, 15, "Y", 1'00'000, 1}, 180, 0},
         {{834, 5, 20, 15, "Y", 1'00'000, 1}, 240, 1'00'000},
         {{816, 30, 12, 1, "P", 1'00'000}, 36, 15'000},
@@ -247,6 +223,7 @@ TEST_F(RecentPlans, Payouts)
         {{813, 30, 10, 1, "P", 10'00'000}, 120, 2'27'000, "M", 100},
         {{808, 30, 10, 1, "P", 5'00'000}, 120, 52'015, "M", 10},
         {{809, 30, 10, 1, "P", 2'00'000}, 120, 2'02'000, "S", 10},
+        {{809, 30, 10, 1, "P", 2'00'000}, 121, 2'02'000, "S", 10},
         {{846, 30, 12, 1, "P", 1'50'000}, 144, 1'60'500, "Y", 10},
     };
     for (const auto& c : cases) {
@@ -262,6 +239,10 @@ TEST_F(RecentPlans, Payouts)
     later.AsOnDate = DateAddYears(2, later.AsOnDate);
     later.FUP = DateAddYears(1, later.AsOnDate);
     EXPECT_EQ(MakePlan(832)->CalcMaturityValue(later), 84'320);
+    // A payout that waits to be drawn is taken off all the same: 14 of 20 premiums, less 40,000.
+    later.AsOnDate = DateAddMonths(162, later.DOC);
+    later.FUP = DateAddYears(14, later.DOC);
+    EXPECT_EQ(MakePlan(832)->CalcPaidUpValue(later), 1'00'000);
 }
 
 TEST_F(RecentPlans, SurrendersAndLoans)
@@ -346,11 +327,15 @@ TEST_F(RecentPlans, AccidentCover)
     const struct {
         int plan, other;
         Money held, allowed;
-    } cases[] = {{846, 814, 12'34'567, 87'60'000},   {848, 814, 90'00'000, 10'00'000}, {848, 847, 1'95'00'000, 5'00'000},
+    } cases[] = {{846, 814, 12'34'567, 87'60'000},   {848, 814, 90'00'000, 10'00'000}, {848, 847, 1'95'00'000, 5'00'000}, {848, 814, 1'20'00'000, 0},
                  {847, 814, 1'50'00'000, 50'00'000}, {847, 814, 2'10'00'000, 0},       {847, 847, 95'00'000, 5'00'000}};
     for (const auto& c : cases)
         EXPECT_EQ(MakePlan(c.plan)->GetMaxAccidentSA(After({c.plan, 30, 14, 10, "Y", 1'00'00'000}, 0), {{c.other, c.held}}), c.allowed)
             << c.plan << " with " << c.held << " of " << c.other;
+    for (const auto& [plan, inHand, allowed] :
+         {std::tuple(845, 95'00'000, 5'00'000), {845, 99'95'000, 0}, {848, 99'95'000, 5'000}, {848, 1'20'00'000, 0}})
+        EXPECT_EQ(MakePlan(plan)->GetRiderMaxSA(After({plan, 30, 14, 10, "Y", 20'00'000}, 0), {1, 6}, {{6, inHand}}), allowed)
+            << plan << " with " << inHand;
 }
 
 TEST_F(RecentPlans, Riders)
@@ -359,10 +344,13 @@ TEST_F(RecentPlans, Riders)
         int plan, rider, age, term, ppt, riderTerm, riderPpt;
         Money sum;
         const char* messages;
-    } cases[] = {{845, 11, 30, 70, 20, 35, 20, 1'25'000, ""},       {845, 11, 51, 49, 20, 24, 20, 1'25'000, "309"},
-                 {845, 11, 30, 70, 20, 20, 20, 1'30'000, "311,80"}, {845, 6, 30, 70, 20, 20, 20, 15'000, "8"},
-                 {830, 11, 58, 12, 8, 12, 8, 1'00'000, "284"},      {848, 12, 56, 14, 10, 14, 10, 1'30'000, "320,318"},
-                 {833, 11, 30, 20, 20, 20, 20, 1'00'000, ""}};
+    } cases[] = {{845, 11, 30, 70, 20, 35, 20, 1'25'000, ""},         {845, 11, 51, 49, 20, 24, 20, 1'25'000, "309"},
+                 {845, 11, 30, 70, 20, 20, 20, 1'30'000, "311,80"},   {845, 6, 30, 70, 20, 20, 20, 15'000, "8"},
+                 {830, 11, 58, 12, 8, 12, 8, 1'00'000, "284"},        {848, 12, 56, 14, 10, 14, 10, 1'30'000, "320,318"},
+                 {833, 11, 30, 20, 20, 20, 20, 1'00'000, ""},         {830, 11, 30, 15, 8, 15, 8, 1'00'000, "284"},
+                 {848, 11, 51, 20, 16, 20, 16, 1'00'000, ""},         {848, 11, 52, 20, 16, 20, 16, 1'00'000, "280"},
+                 {848, 11, 30, 15, 11, 15, 11, 1'00'000, "280"},      {848, 6, 30, 14, 10, 10, 10, 4'000, "2"},
+                 {845, 6, 51, 49, 20, 15, 15, 9'999, "309,310,256,2"}};
     for (const auto& c : cases) {
         const TPolicyDetail policy = After({c.plan, c.age, c.term, c.ppt, "Y", 20'00'000}, 0);
         const TRider rider{1, c.rider, c.riderTerm, c.riderPpt, c.sum, 0, policy.HolderBirthDate, "M"};

@@ -105,7 +105,7 @@ PlanTraits Plan810()
     t.modeChecks = {{264, Of::AnnualPremium, Is::Below, {1'00'000}}};
     t.annuityChecks = ForModes(Of::Annuity, {{152, Is::Below, 3'000, 2'000, 1'000, 500}});
     t.leastPremium = {{{.modes = H}, 50'000}, {{.modes = Q}, 25'000}, {{.modes = M | S | E}, 8'333}, {{}, 1'00'000}};
-    t.entryAge = {{"", Of::LastBirthday, Is::Below, {30}}, {"", Of::LastBirthday, Is::Above, {85}}};
+    t.entryAge = {{"", Of::LastBirthday, Is::BelowOrUnknown, {30}}, {"", Of::LastBirthday, Is::Above, {85}}};
     t.incentive = AnnuityIncentive();
     t.guaranteedYears = SureFrom(151);
     t.priceAt100 = {158, 159};

@@ -137,9 +137,9 @@ PlanTraits Plan812()
                    {180, Of::SumAssured, Is::Below, {1'50'000}, {.modes = P}},
                    {42, Of::SumAssured, Is::Below, {1'00'000}, {.modes = Regular}}};
     t.modeChecks = {{28, Of::Premium, Is::Below, {10'000}, {.modes = P}}, {117, Of::AnnualPremium, Is::Below, {3'000}, {.modes = Regular}}};
-    const Checks ages{{266, Of::NearestBirthday, Is::Below, {20}}, {266, Of::NearestBirthday, Is::Above, {60}}};
+    const Checks ages{{266, Of::NearestBirthday, Is::BelowOrUnknown, {20}}, {266, Of::NearestBirthday, Is::Above, {60}}};
     t.policyChecks = {{.lines = ages}, {Ask::Sum}, {Ask::Mode}, {Ask::AnnuityMode}, {.lines = {t.sumChecks[0]}}};
-    t.entryAge = {{"", Of::NearestBirthday, Is::Below, {20}}, {"", Of::NearestBirthday, Is::Above, {60}}};
+    t.entryAge = {{"", Of::NearestBirthday, Is::BelowOrUnknown, {20}}, {"", Of::NearestBirthday, Is::Above, {60}}};
     t.pensionAge = VestingAfter(6, 5);
 
     t.additions.withProfitToo = true;

@@ -5,6 +5,7 @@
 #include "plans/RiderYears.h"
 #include "plans/Timeline.h"
 #include "plans/modules/Rebates.h"
+#include "plans/modules/RecentRules.h"
 #include "platform/data/Dates.h"
 #include <cmath>
 
@@ -159,6 +160,7 @@ PlanTraits Plan807()
     t.gsv.form = GuaranteedValue::ShareOfPremiums;
     t.gsv.lines = GuaranteedValue::Old;
     t.gsv.additions = false;
+    t.gsv.pricedAnew = true;
     return t;
 }
 
@@ -168,21 +170,15 @@ PlanTraits EndsAt25(int planNo)
     PlanTraits t = From2014(planNo);
     t.periodicPayouts = true;
     t.illustration = ListTraits::NoRows;
-    t.finalBonusAt8 = {};
     t.accident.ceiling = 50'00'000;
-    t.riskStart = {{{.age = {0, 7}}, {.untilAge = 8, .years = 2}}};
+    t.riskStart = RiskAfterTwoYears();
     t.vesting = {.form = Vesting::AtAge, .age = 18, .onBirthday = true};
     t.death = {
         .timesAnnual = 10, .planFactor = Death::Unused, .parts = WithBonus | WithFinalBonus, .lapsed = Death::ProRata, .reduced = Death::ProRata};
     t.paidUp.lessBenefits = t.paidUp.rounded = true;
     t.gsv.benefits = 100;
     t.loan.percentInArrears = {{{}, 85}};
-    t.ForRider(2, [](RiderRow& r) {
-        r.ratePlan = 832;
-        r.checkAge = years::CheckProposer;
-        r.checkTerm = r.checkPpt = years::CheckWaivedWhilePaying;
-        r.offeredTerm = r.offeredPpt = years::WaivedWhilePaying<0, 12>;
-    });
+    WaivesPremiums(t, 832, years::WaivedWhilePaying<0, 12>);
     return t;
 }
 
@@ -191,7 +187,7 @@ PlanTraits Plan832()
     PlanTraits t = EndsAt25(832);
     t.switches.FAllowsSBPostpone = true;
     t.sumChecks = {{42, Of::SumAssured, Is::Below, {1, Base::PlanMinSA}}, {8, Of::SumAssured, Is::NotMultiple, {10'000}}};
-    for (const int age : {18, 20, 22}) t.payouts.push_back({Payout::ChildsAge, age, 20});
+    for (const int age : {18, 20, 22}) t.payouts.push_back({Payout::ChildsYear, age, 20});
     t.maturity = {.percent = 40, .parts = WithBonus | WithFinalBonus};
     return t;
 }
@@ -215,6 +211,13 @@ public:
         }
         return RoundAmount(postponed ? value : value + TDMPlan::CalcMaturityValue(args));
     }
+    // What fell due is taken off paid-up and surrender values, whenever it is drawn.
+    Money CalcSurvivalBenefit(const BenefitArgs& args) const override
+    {
+        BenefitArgs onTime = args;
+        onTime.SBPostpones.clear();
+        return TDMPlan::CalcSurvivalBenefit(onTime);
+    }
 };
 
 PlanTraits Plan834()
@@ -234,6 +237,7 @@ PlanTraits Plan834()
                  {"Option 3 - 10% of SA every year for 5 years", 3},
                  {"Option 4 - 15% of SA every year for 5 years", 4}};
     t.defaultOption = 4;
+    t.maturity = {.percent = 0, .parts = WithBonus | WithFinalBonus};    // the share of the sum follows the option
     return t;
 }
 
@@ -244,6 +248,7 @@ public:
 
     Money GetBasicPremiumRate(const TPolicyDetail& policy, int age, int fromYear) const override
     {
+        // ‰ of options 2 to 4, by the age at entry.
         static const double rates[][3] = {{45.8, 46.8, 47.8},    {48.1, 49.2, 50.3},   {50.8, 52.05, 53.25}, {53.9, 55.3, 56.65},
                                           {57.5, 59, 60.55},     {61.6, 63.35, 65.05}, {65.5, 67.4, 69.3},   {71.25, 73.4, 75.5},
                                           {78, 80.4, 82.75},     {85.9, 88.55, 91.25}, {95.4, 98.5, 101.55}, {102.9, 106.3, 109.7},
@@ -255,16 +260,11 @@ public:
     Money CalcMaturityValue(const BenefitArgs& args) const override
     {
         const Timeline t(args, traits);
+        if (!t.IsInForce()) return TDMPlan::CalcMaturityValue(args);
+        const Money yearly = Percent(args.SumAssured, 5 * std::max(Option(args) - 1, 0));
+        if (t.years == args.Term) return RoundAmount(args.SumAssured - yearly * 5) + TDMPlan::CalcMaturityValue(args);
         const int age = GetAgeOnDate(false, args.HolderBirthDate, args.AsOnDate);
-        if (DateAddYears(t.years, args.DOC) != args.AsOnDate) return {};
-        const Money yearly = 5 * std::max(Option(args) - 1, 0);
-        if (args.AsOnDate < t.maturity) return years::Within(age, 20, 24) && t.IsInForce() ? RoundAmount(Percent(args.SumAssured, yearly)) : Money();
-        if (args.AsOnDate > t.maturity) return {};
-        if (!t.IsInForce()) return CalcPaidUpValue(args);
-        BenefitArgs paid = args;
-        paid.FUP = t.paidTo;
-        paid.Years = t.bonusYears;
-        return RoundAmount(Percent(args.SumAssured, 100 - yearly * 5)) + CalcVestedBonus(paid) + CalcFinalAdditionalBonus(paid);
+        return t.years < args.Term && years::Within(age, 20, 24) ? RoundAmount(yearly) : Money();
     }
 
 private:

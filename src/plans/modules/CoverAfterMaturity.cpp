@@ -1,5 +1,4 @@
 #include "core/Amounts.h"
-#include "core/Modes.h"
 #include "plans/Modules.h"
 #include "plans/Timeline.h"
 #include "platform/data/Dates.h"
@@ -15,7 +14,6 @@ PlanTraits Plan841()
     t.backdating = Backdating::LessOne;
     t.periodicPayouts = true;
     t.illustration = ListTraits::NewDepositRows;
-    t.finalBonusAt8 = {};
     t.accidentRate = {{{.term = Only(16)}, 1.4}, {{.term = Only(20)}, 1.4}, {{}, 1.35}};
     t.sumRebate = {{{.sum = {2'00'000, 4'80'000}}, -2.5}, {{.sum = {5'00'000, Most}}, -3}};
     t.sumChecks = {
@@ -27,7 +25,7 @@ PlanTraits Plan841()
         t.payouts.push_back({Payout::MonthsFromStart, month, 15, {16, 20}});
         t.payouts.push_back({Payout::MonthsFromStart, month, 12, Only(24)});
     }
-    t.maturity = {.percent = 40, .percentOfTerm = {{{.term = Only(16)}, 55}}, .parts = WithLoyalty, .rounded = true, .unpaidYearsToo = true};
+    t.maturity = {.percentOfTerm = {{{.term = Only(16)}, 55}, {{}, 40}}, .parts = WithLoyalty, .rounded = true, .unpaidYearsToo = true};
     t.loyalty.leastYears = 5;
     t.death = {};
     t.afterTerm = {.form = AfterTerm::HalfTerm, .percent = {{{}, 50}}, .coveredTo = AfterTerm::YearBefore};
@@ -86,6 +84,7 @@ public:
         return At((table == std::end(tables) ? tables[2] : *table).factors, halfYears - 4);
     }
 
+    // The paid-up sum less payouts (in the last year: the maturity value), and the cover after maturity discounted at 9 % a year.
     Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working&) const override
     {
         const Timeline t(args, traits);
@@ -101,12 +100,11 @@ public:
         const Money loyalty = t.fup < t.premiumsEnd ? Money() : CalcLoyaltyAddition(then);
         const Money discounted = later / Money(std::pow(1.09, args.Term - t.years));
         if (years == args.Term - 1) {
-            const Money atEnd = Percent(args.SumAssured, args.Term == 16 ? 55 : 40) + loyalty;
+            const Money atEnd = Percent(args.SumAssured, Answer(traits.maturity.percentOfTerm, FactsOf(args, 0))) + loyalty;
             return RoundAmount(discounted + atEnd * DiscountToMaturity(t.maturity, args.AsOnDate));
         }
-        const int paid = GetNoofPremiumPaid(args.Mode, args.DOC, t.fup), payable = GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm);
-        const Money left = Percent(Money::MulDiv(args.SumAssured, paid, payable), GetSpecialSurrenderFactor(args, t.factorDate));
-        return RoundAmount(std::max(left - CalcSurvivalBenefit(args) + loyalty, Money()) + Money::MulDiv(discounted, paid, payable));
+        const Money left = Percent(PaidShare(args, args.SumAssured), GetSpecialSurrenderFactor(args, t.factorDate));
+        return RoundAmount(std::max(left - CalcSurvivalBenefit(args) + loyalty, Money()) + PaidShare(args, discounted));
     }
 
 private:

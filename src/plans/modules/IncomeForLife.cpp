@@ -3,44 +3,43 @@
 #include "plans/Modules.h"
 #include "plans/Rounds.h"
 #include "plans/Timeline.h"
+#include "plans/modules/RecentRules.h"
 #include "platform/data/Dates.h"
 
 namespace plans {
 namespace {
 
-struct RateByAge {
-    int ppt, fromAge;    // up to the next line's age
-    double rate;
+// Rates of a premium paying term by the age at entry: each holds from its age up to the next one's.
+struct RatesByAge {
+    int ppt;
+    std::vector<std::pair<int, double>> fromAge;
 };
-
-Rates ByAge(std::initializer_list<RateByAge> lines, int lastAge)
+Rates ByPptAndAge(const std::vector<RatesByAge>& lines)
 {
     Rates rates;
-    for (const RateByAge* line = lines.begin(); line != lines.end(); ++line) {
-        const RateByAge* next = line + 1;
-        const bool isLast = next == lines.end() || next->ppt != line->ppt;
-        rates.push_back({{.age = {line->fromAge, isLast ? lastAge : next->fromAge - 1}, .ppt = Only(line->ppt)}, line->rate});
-    }
+    for (const auto& [ppt, fromAge] : lines)
+        for (auto step = fromAge.rbegin(); step != fromAge.rend(); ++step)
+            rates.push_back({{.age = {step->first, INT_MAX}, .ppt = Only(ppt)}, step->second});
     return rates;
 }
 
 // ‰ of the sum assured that the insurer illustrates while premiums are paid; half of it afterwards.
-const Rates illustrated = ByAge({{15, 15, 60},
-                                 {15, 30, 52},
-                                 {15, 45, 45},
-                                 {20, 0, 60},
-                                 {20, 15, 53},
-                                 {20, 30, 47},
-                                 {20, 45, 41},
-                                 {25, 0, 53},
-                                 {25, 15, 47},
-                                 {25, 30, 43},
-                                 {25, 45, 38},
-                                 {30, 0, 49},
-                                 {30, 15, 43},
-                                 {30, 30, 38},
-                                 {30, 45, 0}},
-                                INT_MAX);
+const Rates illustrated = ByPptAndAge({{15, {{15, 60}, {30, 52}, {45, 45}}},
+                                       {20, {{0, 60}, {15, 53}, {30, 47}, {45, 41}}},
+                                       {25, {{0, 53}, {15, 47}, {30, 43}, {45, 38}}},
+                                       {30, {{0, 49}, {15, 43}, {30, 38}, {45, 0}}}});
+
+// clang-format off
+const Rates accidentRates = ByPptAndAge({
+    {15, {{18, 1.7}, {25, 1.65}, {30, 1.6}, {34, 1.55}, {37, 1.5}, {40, 1.45}, {43, 1.4}, {45, 1.35}, {47, 1.3}, {48, 1.25}, {50, 1.2},
+          {52, 1.15}, {53, 1.1}, {54, 1.05}, {55, 1}, {56, 0}}},
+    {20, {{18, 1.45}, {22, 1.4}, {29, 1.35}, {34, 1.3}, {38, 1.25}, {41, 1.2}, {44, 1.15}, {46, 1.1}, {48, 1.05}, {50, 1}, {51, 0}}},
+    {25, {{18, 1.3}, {22, 1.25}, {29, 1.2}, {35, 1.15}, {39, 1.1}, {42, 1.05}, {45, 1}, {46, 0}}},
+    {30, {{18, 1.2}, {23, 1.15}, {30, 1.1}, {36, 1.05}, {40, 1}, {41, 0}}}});
+// clang-format on
+
+// A paid-up policy needs this sum to go on getting payouts and bonus.
+constexpr Money LeastForIncome = 2'00'000;
 
 int YearsTo75(const RiderYears& y) { return std::min(35, 75 - y.age); }
 int PolicyPpt(const RiderYears& y) { return y.policyPpt; }
@@ -53,20 +52,14 @@ PlanTraits Plan845()
     t.switches.FAgeBasisForMinors = t.switches.FAccruedBonusRule = t.switches.FReadsIllustrationBonus = true;
     t.periodicPayouts = t.stopPremium = true;
     t.illustration = ListTraits::NewDepositRows;
-    t.accidentRate = ByAge({{15, 18, 1.7},  {15, 25, 1.65}, {15, 30, 1.6},  {15, 34, 1.55}, {15, 37, 1.5},  {15, 40, 1.45}, {15, 43, 1.4},
-                            {15, 45, 1.35}, {15, 47, 1.3},  {15, 48, 1.25}, {15, 50, 1.2},  {15, 52, 1.15}, {15, 53, 1.1},  {15, 54, 1.05},
-                            {15, 55, 1},    {15, 56, 0},    {20, 18, 1.45}, {20, 22, 1.4},  {20, 29, 1.35}, {20, 34, 1.3},  {20, 38, 1.25},
-                            {20, 41, 1.2},  {20, 44, 1.15}, {20, 46, 1.1},  {20, 48, 1.05}, {20, 50, 1},    {20, 51, 0},    {25, 18, 1.3},
-                            {25, 22, 1.25}, {25, 29, 1.2},  {25, 35, 1.15}, {25, 39, 1.1},  {25, 42, 1.05}, {25, 45, 1},    {25, 46, 0},
-                            {30, 18, 1.2},  {30, 23, 1.15}, {30, 30, 1.1},  {30, 36, 1.05}, {30, 40, 1},    {30, 41, 0}},
-                           INT_MAX);
+    t.accidentRate = accidentRates;
     t.sumRebate = {{{.sum = {25'00'000, Most}}, -2}, {{.sum = {10'00'000, Most}}, -1.75}, {{.sum = {5'00'000, Most}}, -1.25}};
     t.sumChecks = {{57, Of::SumAssured, Is::Below, {2'00'000}}, {114, Of::SumAssured, Is::NotMultiple, {25'000}}};
     t.sumChoices = "200000,500000,1000000,2500000";
     t.policyChecks.push_back({.lines = {{270, Of::DaysOld, Is::Below, {90}}}});
-    t.riskStart = {{{.age = {0, 7}}, {.untilAge = 8, .years = 2}}};
+    t.riskStart = RiskAfterTwoYears();
+    t.maturity.parts = WithBonus | WithFinalBonus;
     t.acquired = {{{}, {.yearsPaid = 3, .yearsGone = 0}}};
-    t.finalBonusAt8 = {};
 
     const Table<int> oldest{{{.ppt = Only(15)}, 55}, {{.ppt = Only(20)}, 50}, {{.ppt = Only(25)}, 45}, {{.ppt = Only(30)}, 40}};
     t.ForRider(6, [&](RiderRow& r) {
@@ -134,8 +127,8 @@ public:
     Money CalcVestedBonus(const BenefitArgs& args) const override
     {
         const Timeline t(args, traits);
-        const Money vested = TDMPlan::CalcVestedBonus(args), left = PaidUpSum(args, t);
-        if (t.status != "R" || t.premiumsEnd > args.AsOnDate || left < 2'00'000) return vested;
+        const Money vested = TDMPlan::CalcVestedBonus(args), left = PaidShare(args, args.SumAssured);
+        if (t.status != "R" || t.premiumsEnd > args.AsOnDate || left < LeastForIncome) return vested;
         return RoundAmount(vested + Money::MulDiv(args.BonusRateAfterPPT * (t.years - args.PremiumPayingTerm), left, 1'000));
     }
 
@@ -144,9 +137,9 @@ public:
         const Timeline t(args, traits);
         if (t.yearsPaid < 3) return {};
         BenefitArgs left = args;
-        left.SumAssured = PaidUpSum(args, t);
+        left.SumAssured = PaidShare(args, args.SumAssured);
         left.Years = t.years;
-        const bool hasFinalBonus = t.premiumsEnd <= args.AsOnDate && left.SumAssured >= 2'00'000;
+        const bool hasFinalBonus = t.premiumsEnd <= args.AsOnDate && left.SumAssured >= LeastForIncome;
         return left.SumAssured + CalcVestedBonus(args) + (hasFinalBonus ? CalcFinalAdditionalBonus(left) : Money());
     }
     Money GetSpecialSurrenderFactor(const TPolicyDetail& policy, QDate) const override
@@ -163,19 +156,12 @@ public:
     Money CalcMaturityValue(const BenefitArgs& args) const override
     {
         const Timeline t(args, traits);
-        const bool isEnd = args.Term && t.years == args.Term;
+        if (t.years == args.Term) return TDMPlan::CalcMaturityValue(args);
         const int age = GetAge(args.HolderBirthDate, args.DOC) + t.years;
-        const bool isPayout = t.years >= args.PremiumPayingTerm && t.months % 12 == 0;
-        if (!t.IsInForce()) {
-            const Money left = PaidUpSum(args, t);
-            if (isEnd) return CalcPaidUpValue(args);
-            return isPayout && age < 100 && left >= 2'00'000 ? RoundAmount(Percent(left, 8)) : Money();
-        }
-        if (!isEnd) return !isPayout || age > 100 ? Money() : age == 100 ? args.SumAssured : Percent(args.SumAssured, 8);
-        BenefitArgs paid = args;
-        paid.FUP = t.paidTo;
-        paid.Years = t.bonusYears;
-        return args.SumAssured + CalcVestedBonus(paid) + CalcFinalAdditionalBonus(paid);
+        if (t.years < args.PremiumPayingTerm || t.months % 12 || age > 100) return {};
+        if (t.IsInForce()) return age == 100 ? args.SumAssured : Percent(args.SumAssured, 8);
+        const Money left = PaidShare(args, args.SumAssured);
+        return age < 100 && left >= LeastForIncome ? RoundAmount(Percent(left, 8)) : Money();
     }
     // Before the risk starts a child's premiums come back even when they had stopped.
     Money CalcDeathClaimValue(const BenefitArgs& args) const override
@@ -206,11 +192,6 @@ private:
         return !defaults.empty() && defaults.front().BonusAsPerIllustration;
     }
     Money Illustrated(const TPolicyDetail& policy) const { return Answer(illustrated, FactsOf(policy, GetAge(policy.HolderBirthDate, policy.DOC))); }
-    static Money PaidUpSum(const TPolicyDetail& policy, const Timeline& t)
-    {
-        return Money::MulDiv(policy.SumAssured, GetNoofPremiumPaid(policy.Mode, policy.DOC, t.fup),
-                             GetInstalmentsInYears(policy.Mode, policy.PremiumPayingTerm));
-    }
 };
 }
 

@@ -1,9 +1,9 @@
 #include "core/Amounts.h"
-#include "core/Modes.h"
 #include "plans/Modules.h"
 #include "plans/RiderYears.h"
 #include "plans/Rounds.h"
 #include "plans/Timeline.h"
+#include "plans/modules/RecentRules.h"
 #include "platform/data/Database.h"
 #include "platform/data/Dates.h"
 
@@ -18,7 +18,6 @@ PlanTraits LatePayouts(int planNo)
     t.gsvPlan = t.gsvBonusPlan = planNo;
     t.periodicPayouts = t.stopPremium = true;
     t.illustration = ListTraits::NewDepositRows;
-    t.finalBonusAt8 = {};
     t.accidentRate = {{{.term = Only(14)}, 1.3}, {{.term = Only(16)}, 1.25}, {{.term = Only(18)}, 1.2}, {{.term = Only(20)}, 1.15}};
     t.sumStep = 10'000;
     t.benefitSum.percent = 125;
@@ -82,20 +81,14 @@ PlanTraits Plan848()
     PlanTraits t = LatePayouts(848);
     t.sumRebate = {{{.sum = {50'00'000, Most}}, -0.05}, {{.sum = {20'00'000, Most}}, -0.03}};
     t.sumChecks = {{116, Of::SumAssured, Is::Below, {1, Base::PlanMinSA}}, {69, Of::SumAssured, Is::NotMultiple, {1'00'000}}};
-    t.entryAge = {{"", Of::LastBirthday, Is::Below, {8}}, {"", Of::NearestBirthday, Is::Above, {55}}};
-    t.policyChecks.push_back({.lines = {{226, Of::LastBirthday, Is::Below, {8}}, {226, Of::NearestBirthday, Is::Above, {55}}}});
+    TakesAges(t, {8, 55}, 226);
     t.messageChecks = {{319, Of::SumAssured, Is::NotMultiple, {1, Base::PlanStep}}};
     t.accident.ownCeiling = 2'00'00'000;
     t.accident.ownPlan = 847;
     t.acquired = {{{}, {.yearsPaid = 2, .yearsGone = 0}}};
     t.whenPaidUp.lapsedAtEnd = WhenPaidUp::Nothing;
     t.whenPaidUp.extendedAtEnd = WhenPaidUp::Full;
-    t.ForRider(2, [](RiderRow& r) {
-        r.ratePlan = 848;
-        r.checkAge = years::CheckProposer;
-        r.checkTerm = r.checkPpt = years::CheckWaivedWhilePaying;
-        r.offeredTerm = r.offeredPpt = years::WaivedWhilePaying<8, 17>;
-    });
+    WaivesPremiums(t, 848, years::WaivedWhilePaying<8, 17>);
     t.ForRider(6, [](RiderRow& r) { r.least = 5'000; });
     t.ForRider(12, [](RiderRow& r) {
         r.validated = true;
@@ -134,7 +127,7 @@ public:
     {
         const Timeline t(args, traits);
         const Money atEnd = RoundAmount(Percent(args.SumAssured, Answer(traits.maturity.percentOfTerm, FactsOf(args, 0))));
-        return PaidPart(args, t, atEnd) + AdditionsPaidFor(args, t) + Loyalty(args, LoyaltyYears(args, t));
+        return PaidShare(args, atEnd) + AdditionsPaidFor(args, t) + Loyalty(args, LoyaltyYears(args, t));
     }
     // The loyalty addition is worth its full amount; what was paid out is taken off.
     Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working& working) const override
@@ -187,10 +180,6 @@ protected:
     }
     virtual Money MostOfBasic(const TPolicyDetail& policy) const { return policy.SumAssured; }
 
-    static Money PaidPart(const BenefitArgs& args, const Timeline& t, Money sum)
-    {
-        return Money::MulDiv(sum, GetNoofPremiumPaid(args.Mode, args.DOC, t.fup), GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm));
-    }
     Money AdditionsPaidFor(BenefitArgs args, const Timeline& t) const    // to the month, for a loan too
     {
         args.NoInterimBonus = false;
@@ -222,7 +211,7 @@ protected:
     int YearsForSurrender(const BenefitArgs& args, const Timeline& t) const override { return LoyaltyYears(args, t) - (t.status != "R"); }
     Money SumForSurrender(const BenefitArgs& args, const Timeline& t, Money) const override
     {
-        return PaidPart(args, t, args.SumAssured) + AdditionsPaidFor(args, t);
+        return PaidShare(args, args.SumAssured) + AdditionsPaidFor(args, t);
     }
 };
 }

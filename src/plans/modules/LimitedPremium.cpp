@@ -46,7 +46,6 @@ PlanTraits Plan830()
     t.acquired = {{{}, {.yearsPaid = 2, .yearsGone = 0, .beforeMaturity = false}}};
     t.paidUp.leastValues = false;
     t.paidUp.leastYears = {{{}, 2}};
-    t.finalBonusAt8 = {};
     t.death.sumPercent = t.benefitSum.percent = 125;
     t.ForRider(11, [](RiderRow& r) {
         r.oldest = {
@@ -64,11 +63,10 @@ PlanTraits Plan836()
     t.accidentRate = AccidentRates({5, 16}, 25);
     t.sumRebate = {{{.sum = {15'00'000, Most}}, -1.75}, {{.sum = {10'00'000, Most}}, -1.5}, {{.sum = {5'00'000, Most}}, -1.25}};
     t.sumChecks = {{57, Of::SumAssured, Is::Below, {1, Base::PlanMinSA}}, {8, Of::SumAssured, Is::NotMultiple, {10'000}}};
-    t.policyChecks.push_back({.lines = {{226, Of::LastBirthday, Is::Below, {8}}}});
+    t.policyChecks.push_back({.lines = {{226, Of::LastBirthday, Is::BelowOrUnknown, {8}}}});
     t.policyChecks.push_back({.lines = {{291, Of::EndAge, Is::Above, {75}}}});
     t.paidUp.leastValues = false;
     t.paidUp.leastYears = {{{}, 3}};
-    t.finalBonusAt8 = {};
     t.ForRider(11, [](RiderRow& r) {
         r.ratePlan = 836;
         r.oldest = {{{.term = Only(16)}, 59}, {{.term = Only(21)}, 54}, {{.term = Only(25)}, 50}};

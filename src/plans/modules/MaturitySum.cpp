@@ -3,6 +3,7 @@
 #include "plans/Timeline.h"
 #include "platform/data/Dates.h"
 
+// Single premiums without bonus that earn a loyalty addition; most are sold by the sum paid at maturity.
 namespace plans {
 namespace {
 
@@ -33,6 +34,7 @@ PlanTraits WithLoyaltyAfterFive(int planNo)
     t.gsv.form = GuaranteedValue::ShareOfPremiums;
     t.gsv.single = {{{.count = Only(0)}, 70}, {{}, 90}};
     t.gsv.lines = GuaranteedValue::NoLines;
+    t.gsv.pricedAnew = true;
     t.ssv.form = SpecialValue::OfMaturitySum;
     t.ssv.rounded = false;
     t.loan = LoanOfSurrenderValue();
@@ -63,7 +65,7 @@ PlanTraits SoldByMaturitySum(int planNo)
 PlanTraits Plan826()
 {
     PlanTraits t = SoldByMaturitySum(826);
-    t.maturitySum = {.term = 12, .ppt = 1, .step = 5'000, .least = 60'000};
+    t.maturitySum = {.term = 12, .step = 5'000, .least = 60'000};
     t.sumRebate = {{{.sum = {1'50'000, Below(4'00'000)}}, -15}, {{.sum = {4'00'000, Most}}, -20}};
     t.sumChecks = {{268, Of::MaturitySum, Is::Below, {60'000}}, {269, Of::MaturitySum, Is::NotMultiple, {5'000}}};
     t.payouts = {{Payout::MonthsFromStart, 120, 15}, {Payout::MonthsFromStart, 132, 20}};
@@ -90,7 +92,7 @@ PlanTraits WithoutPayouts(int planNo)
 PlanTraits Plan831()
 {
     PlanTraits t = WithoutPayouts(831);
-    t.maturitySum = {.term = 12, .ppt = 1, .step = 10'000, .least = 75'000, .freeUpTo = 75'000};
+    t.maturitySum = {.term = 12, .step = 10'000, .least = 75'000, .freeUpTo = 75'000};
     t.sumRebate = {{{.sum = {2'00'000, Below(4'00'000)}}, -15}, {{.sum = {4'00'000, Most}}, -20}};
     t.sumChecks = {{285, Of::MaturitySum, Is::Below, {75'000}}};
     t.benefitSum = {};
@@ -111,7 +113,7 @@ PlanTraits Plan831()
 PlanTraits Plan837()
 {
     PlanTraits t = WithoutPayouts(837);
-    t.maturitySum = {.term = 15, .ppt = 1, .step = 20'000, .least = 1'00'000};
+    t.maturitySum = {.term = 15, .step = 20'000, .least = 1'00'000};
     t.sumRebate = {{{.sum = {2'00'000, 4'99'999}}, -15}, {{.sum = {5'00'000, 9'99'999}}, -20}, {{.sum = {10'00'000, Most}}, -25}};
     t.sumChecks = {{293, Of::MaturitySum, Is::Below, {1'00'000}}, {294, Of::MaturitySum, Is::NotMultiple, {20'000}}};
     t.ssv.early = {{{.count = Only(1)}, 17.29}, {{.count = Only(2)}, 34.57}, {{.count = Only(3)}, 35.92}};
@@ -201,8 +203,22 @@ PlanTraits LoyalAtTheEnd(int planNo)
     t.gsv.form = GuaranteedValue::ShareOfPremiums;
     t.gsv.lines = GuaranteedValue::Old;
     t.gsv.additions = false;
+    t.gsv.pricedAnew = true;
     return t;
 }
+
+// Once due, the loyalty addition stays due.
+class LoyalAtTheEndPlan : public TDMPlan {
+public:
+    using TDMPlan::TDMPlan;
+
+    Money CalcLoyaltyAddition(const BenefitArgs& args) const override
+    {
+        BenefitArgs then = args;
+        then.AsOnDate = std::min(args.AsOnDate, DateAddYears(args.Term, args.DOC));
+        return TDMPlan::CalcLoyaltyAddition(then);
+    }
+};
 
 PlanTraits Plan808()
 {
@@ -220,9 +236,9 @@ PlanTraits Plan808()
 }
 
 // A fifth of the sum assured, at a rate of its own, is paid at maturity.
-class TDMPlan808 : public TDMPlan {
+class TDMPlan808 : public LoyalAtTheEndPlan {
 public:
-    TDMPlan808() : TDMPlan(Plan808()) {}
+    TDMPlan808() : LoyalAtTheEndPlan(Plan808()) {}
 
     Money CalcLoyaltyAddition(const BenefitArgs& args) const override
     {
@@ -230,14 +246,12 @@ public:
         if (basis.LoyaltyBasis.isEmpty()) LoadLoyaltyDefaults(basis);
         BenefitArgs of = args;
         if (!QString("SPY").contains(basis.LoyaltyBasis)) of.SumAssured = CalcBasicMaturityAmount(args);
-        return TDMPlan::CalcLoyaltyAddition(of);
+        return LoyalAtTheEndPlan::CalcLoyaltyAddition(of);
     }
     Money CalcMaturityValue(const BenefitArgs& args) const override
     {
         if (!args.Term || Timeline(args, traits).years != args.Term) return {};
-        BenefitArgs then = args;
-        then.AsOnDate = DateAddYears(args.Term, args.DOC);
-        return RoundAmount(CalcBasicMaturityAmount(args) + CalcLoyaltyAddition(then));
+        return RoundAmount(CalcBasicMaturityAmount(args) + CalcLoyaltyAddition(args));
     }
     Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working&) const override
     {
@@ -270,7 +284,7 @@ PlanTraits Plan809()
 PlanTraits Plan813()
 {
     PlanTraits t = SoldByMaturitySum(813);
-    t.maturitySum = {.term = 10, .ppt = 1, .step = 5'000, .least = 60'000, .rounding = MaturitySum::Nearest};
+    t.maturitySum = {.term = 10, .step = 5'000, .least = 60'000, .rounding = MaturitySum::Nearest};
     t.sumRebate = {};
     t.sumChecks = {{268, Of::MaturitySum, Is::Below, {60'000}}, {269, Of::MaturitySum, Is::NotMultiple, {5'000}}};
     t.backdatingInterest = 10;
@@ -306,6 +320,10 @@ public:
     {
         return RoundAmount(Percent(RaisedSum(args), GetSpecialSurrenderFactor(args, Timeline(args, traits).factorDate)) + LateLoyalty(args));
     }
+    Money ConvertPremiumToSA(const TPolicyDetail& policy, Money maturitySum) const override    // ten premiums of whole rupees
+    {
+        return RoundAmount(Money::MulDiv(maturitySum, MaturitySumRate(policy), 1'000)) * 10;
+    }
     Found CalcSAFromPremium(const TPolicyDetail& policy, Money premium, bool) const override
     {
         TPolicyDetail tried = Bare(policy);
@@ -325,8 +343,10 @@ private:
 
 Modules MaturitySumPlans()
 {
-    return {{808, New<TDMPlan808>}, {809, Data<Plan809>}, {813, New<TDMPlan813>}, {826, Data<Plan826>},
-            {831, Data<Plan831>},   {837, Data<Plan837>}, {846, New<TDMPlan846>}};
+    return {{808, New<TDMPlan808>}, {809, Data<Plan809, LoyalAtTheEndPlan>},
+            {813, New<TDMPlan813>}, {826, Data<Plan826>},
+            {831, Data<Plan831>},   {837, Data<Plan837>},
+            {846, New<TDMPlan846>}};
 }
 
 }

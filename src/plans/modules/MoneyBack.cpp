@@ -2,6 +2,7 @@
 #include "core/LookUps.h"
 #include "plans/Modules.h"
 #include "plans/modules/Rebates.h"
+#include "plans/modules/RecentRules.h"
 #include "platform/data/Database.h"
 #include "platform/data/Dates.h"
 
@@ -266,18 +267,15 @@ public:
     }
 };
 
-PlanTraits Plan821()
+// 60 % of the sum come back on the way, and are taken off paid-up and surrender values but not off a death claim.
+PlanTraits RecentMoneyBack(int planNo)
 {
-    PlanTraits t = From2014(821);
+    PlanTraits t = From2014(planNo);
     t.switches.FHasBenefitIllustration = true;
     t.policyChecks.push_back({.lines = {{271, Of::LastBirthday, Is::Below, {13}}}});
-    t.accidentRate = {{{}, 1.15}};
-    t.ForRider(12, [](RiderRow& r) { r.ratePlan = 821; });
+    t.ForRider(12, [&](RiderRow& r) { r.ratePlan = planNo; });
 
-    t.periodicPayouts = true;
-    for (const int month : {60, 120, 180, 240}) t.payouts.push_back({Payout::MonthsFromStart, month, 15});
     t.maturity = {.percent = 40, .parts = WithBonus | WithFinalBonus, .unpaidYearsToo = true};
-    t.finalBonusAt8.resize(11);    // up to 25 years
     t.paidUp.lessBenefits = t.paidUp.rounded = true;
     t.gsv.benefits = 100;
     t.death.sumPercent = t.benefitSum.percent = 125;
@@ -288,11 +286,19 @@ PlanTraits Plan821()
 
 PlanTraits Plan820()
 {
-    PlanTraits t = Sister(Plan821(), 820);
+    PlanTraits t = RecentMoneyBack(820);
     t.accidentRate = {{{}, 1.2}};
-    t.payouts.pop_back();
-    for (Payout& payout : t.payouts) payout.percent = 20;
-    t.finalBonusAt8.resize(6);
+    Pays(t, 20, {60, 120, 180});
+    t.finalBonusAt8 = IllustratedFinalBonus(20);
+    return t;
+}
+
+PlanTraits Plan821()
+{
+    PlanTraits t = RecentMoneyBack(821);
+    t.accidentRate = {{{}, 1.15}};
+    Pays(t, 15, {60, 120, 180, 240});
+    t.finalBonusAt8 = IllustratedFinalBonus(25);
     return t;
 }
 
@@ -320,9 +326,9 @@ PlanTraits Plan816()
     t.accident.ceiling = 0;
     t.benefitSum.percent = 0;
 
-    t.periodicPayouts = true;
-    for (const int month : {36, 72, 108, 144}) t.payouts.push_back({Payout::MonthsFromStart, month, 15});
+    Pays(t, 15, {36, 72, 108, 144});
     t.maturity = {.of = Maturity::BasicPremiums, .parts = WithLoyalty, .rounded = true};
+    // By the policy year that runs, or that has just ended at maturity.
     t.loyalty.at8Percent = {
         {{.term = Only(9), .count = Only(9)}, 100}, {{.term = Only(12), .count = Only(12)}, 150}, {{.term = Only(15), .count = Only(15)}, 210}};
     for (int year = 5; const int rate : {50, 60, 70, 100, 110, 120, 150, 160, 170, 210})
@@ -335,17 +341,7 @@ PlanTraits Plan816()
     t.gsv.rate = {{{.count = {INT_MIN, 0}}, 70}, {{}, 90}};
     t.gsv.benefits = 100;
     t.gsv.notBelowZero = false;
-    t.ssv.form = SpecialValue::ByMonths;
-    t.ssv.rounded = false;
-    t.ssv.ofPremium = {{{.count = {0, 11}}, 70}};
-    for (int month = 12; const double percent :
-                         {90.25, 91.5,  92.75, 94.0,  95.25, 96.5,  97.75, 99.0,                               // up to the first payout
-                          84.0,  85.25, 86.5,  87.75, 89.0,  90.25, 91.5,  92.75, 94.0, 95.25, 96.5, 97.75,    // and the next ones
-                          83.0,  84.25, 85.5,  86.75, 88.0,  89.25, 90.5,  91.75, 93.0, 94.25, 95.5, 96.75, 82.0, 83.0, 84.0, 85.0, 86.0, 87.0,
-                          88.0,  89.0,  90.25, 91.5,  92.75, 94.0,  81.0,  82.5,  84.0, 85.5,  87.0, 88.5,  90.0, 91.5, 93.0, 94.5, 96.0, 97.5}) {
-        t.ssv.ofPremium.push_back({{.count = {month, month + 2}}, percent});
-        month += 3;
-    }
+    t.ssv = Plan175().ssv;    // its forerunner's
     t.loan.fromMonth = 12;
     t.loan.percent = {{{}, 60}};
     t.loan.percentInArrears = {};

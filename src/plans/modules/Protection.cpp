@@ -1,5 +1,6 @@
 #include "plans/Modules.h"
 #include "plans/modules/Rebates.h"
+#include "plans/modules/RecentRules.h"
 
 namespace plans {
 namespace {
@@ -98,37 +99,41 @@ PlanTraits Plan190()
     return t;
 }
 
-PlanTraits Plan822()
+// From 2014 on; the two plans divide the sums between them.
+PlanTraits RecentProtection(int planNo)
 {
-    PlanTraits t = Protection(822);
+    PlanTraits t = Protection(planNo);
     t.switches.FOffersClassExtra = t.switches.FHasBenefitIllustration = true;
     t.backdating = Backdating::Zero;
     t.serviceTax = Always;
     t.notes = {"IDS_45"};
     t.payoutList = ListTraits::YearlyPayouts;
     t.acquired = {};
-    t.allowedSum = {6'00'000, 24'00'000};
-    t.mostSum = {{{}, {24'00'000}}};
     t.modeRebate = {{{.modes = H}, 2}};
     t.modeExact = true;
+    return t;
+}
+
+PlanTraits Plan822()
+{
+    PlanTraits t = RecentProtection(822);
+    t.allowedSum = {6'00'000, 24'00'000};
+    t.mostSum = {{{}, {24'00'000}}};
     t.sumChecks = {{274, Of::SumAssured, Is::Below, {6'00'000}},
                    {129, Of::SumAssured, Is::Above, {Below(25'00'000)}},
                    {69, Of::SumAssured, Is::NotMultiple, {1'00'000}}};
     t.sumChoices = "600000,2500000";
-    t.entryAge = {{"", Of::LastBirthday, Is::Below, {18}}, {"", Of::NearestBirthday, Is::Above, {55}}};
-    t.policyChecks.push_back({.lines = {{261, Of::LastBirthday, Is::Below, {18}}, {261, Of::NearestBirthday, Is::Above, {55}}}});
+    TakesAges(t, {18, 55}, 261);
     return t;
 }
 
 PlanTraits Plan823()
 {
-    PlanTraits t = Sister(Plan822(), 823);
+    PlanTraits t = RecentProtection(823);
     t.allowedSum = {25'00'000, Most};
-    t.mostSum = {};
     t.sumChecks = {{128, Of::SumAssured, Is::Below, {25'00'000}}, {69, Of::SumAssured, Is::NotMultiple, {1'00'000}}};
     t.sumChoices = "2500000";
-    t.entryAge.back().limit.value = 60;
-    t.policyChecks.back().lines = {{146, Of::LastBirthday, Is::Below, {18}}, {146, Of::NearestBirthday, Is::Above, {60}}};
+    TakesAges(t, {18, 60}, 146);
     return t;
 }
 }

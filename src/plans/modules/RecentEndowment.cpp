@@ -1,7 +1,7 @@
-#include "core/Amounts.h"
 #include "plans/Modules.h"
 #include "plans/RiderYears.h"
 #include "plans/Timeline.h"
+#include "plans/modules/RecentRules.h"
 #include "plans/modules/WholeLifeEndowment.h"
 #include "platform/data/Dates.h"
 
@@ -14,6 +14,7 @@ PlanTraits Plan814()
     PlanTraits t = From2014(814);
     t.switches.FHasBenefitIllustration = true;
     t.policyChecks.push_back({.lines = {{226, Of::LastBirthday, Is::Below, {8}}}});
+    t.finalBonusAt8 = IllustratedFinalBonus(35);
     t.loan.percent = {{{.term = {0, 23}}, 90}, {{.term = {24, 27}}, 80}, {{.term = {28, 31}}, 70}, {{}, 60}};
     t.loan.percentInArrears = {{{.term = {0, 23}}, 80}, {{.term = {24, 27}}, 70}, {{.term = {28, 31}}, 60}, {{}, 50}};
     return t;
@@ -63,7 +64,7 @@ PlanTraits Plan844()
     return t;
 }
 
-// A tenth of the sum assured is paid every year after a death.
+// A death pays only accident cover and rider at once; a tenth of the sum assured follows every year, and the sum at maturity.
 PlanTraits Plan833()
 {
     PlanTraits t = From2014(833);
@@ -74,14 +75,13 @@ PlanTraits Plan833()
     t.policyChecks.push_back({.lines = {{77, Of::NearestBirthday, Is::Above, {50}}}});
     t.entryAge = {{"Minimum age for Plan is 18 years Last Birthday", Of::LastBirthday, Is::Below, {18}},
                   {"Maximum age for Plan is 50 years Near Birthday", Of::NearestBirthday, Is::Above, {50}}};
-    t.finalBonusAt8 = {};
     t.death = {.sumPercent = 0, .parts = WithAccident | WithNewTermRider, .rounded = true, .lapsed = Death::Full, .reduced = Death::Full};
     t.payoutList = ListTraits::IncomeAfterDeath;
     t.incomeAtEnd = true;
     t.loyaltyNotes = {"IDS_47"};
     t.ForRider(1, [](RiderRow& r) {
         r.youngest = 0;
-        r.checkTerm = [](const RiderYears& y) { return years::FitsPolicy(y) ? 0 : 84; };
+        r.checkTerm = years::CheckFitsPolicy;
     });
     t.ForRider(11, [](RiderRow& r) { r.ratePlan = 833; });
     return t;
@@ -94,7 +94,6 @@ PlanTraits Plan838()
     t.sumRebate = {{{.sum = {10'00'000, Most}}, -2.25}, {{.sum = {5'00'000, Most}}, -2}, {{.sum = {3'00'000, Most}}, -1.5}};
     t.sumChecks = {{180, Of::SumAssured, Is::Below, {1, Base::PlanMinSA}}, {8, Of::SumAssured, Is::NotMultiple, {10'000}}};
     t.policyChecks.push_back({.lines = {{258, Of::LastBirthday, Is::Below, {12}}}});
-    t.finalBonusAt8 = {};
     t.death.planFactor = Death::Unused;
     t.death.yearlyIs = Death::Factor;
     t.death.yearly = {{{.count = {INT_MIN, 5}}, 100}, {{.count = {6, 10}}, 125}, {{.count = {11, 15}}, 150}, {{}, 200}};
@@ -103,6 +102,7 @@ PlanTraits Plan838()
     return t;
 }
 
+// The sum assured is paid when premiums end, and the life stays covered for it up to the age of 100.
 PlanTraits Plan815()
 {
     PlanTraits t = From2014(815);
@@ -113,6 +113,7 @@ PlanTraits Plan815()
     t.sumChoices = "100000,200000,500000,1000000";
     t.policyChecks.push_back({.lines = {{261, Of::LastBirthday, Is::Below, {18}}}});
     t.loyaltyNotes = {"IDS_48"};
+    t.finalBonusAt8 = IllustratedFinalBonus(35);
 
     t.death.sumPercent = t.benefitSum.percent = 125;
     t.death.accident = Death::WhilePaying;
@@ -163,6 +164,7 @@ Rates Loans817()
     return rates;
 }
 
+// For a single premium.
 PlanTraits Plan817()
 {
     PlanTraits t = Traditional(817);
@@ -175,12 +177,11 @@ PlanTraits Plan817()
     t.sumChecks = {{5, Of::SumAssured, Is::Below, {1, Base::PlanMinSA}}, {111, Of::SumAssured, Is::NotMultiple, {5'000}}};
     t.policyChecks.push_back({.lines = {{270, Of::DaysOld, Is::Below, {90}}}});
     t.accident.ceiling = 0;
-    t.riskStart = {{{.age = {0, 7}}, {.untilAge = 8, .years = 2}}};
+    t.riskStart = RiskAfterTwoYears();
     t.riskAge = DeathTraits::PlanBirthday;
 
-    t.finalBonusAt8 = From2014(817).finalBonusAt8;
-    t.finalBonusAt8.resize(11);    // up to 25 years
-    t.finalBonusAt8[8].value = 60;
+    t.finalBonusAt8 = IllustratedFinalBonus(25);
+    t.finalBonusAt8.insert(t.finalBonusAt8.begin(), {{.count = Only(23)}, 60});
     t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 0}}};
     t.paidUp.leastValues = false;
     t.gsv.rate = {{{.count = {INT_MIN, 0}}, 70}, {{}, 90}};

@@ -18,7 +18,8 @@ enum Parts : unsigned {
 
 // A payout before the end, or at it where `maturity` speaks of the rest.
 struct Payout {
-    enum Clock { MonthsFromStart, MonthsBeforeEnd, ChildsAge, OddAnniversaries };
+    // ChildsAge: on the anniversary at that age. ChildsYear: on every day of it.
+    enum Clock { MonthsFromStart, MonthsBeforeEnd, ChildsAge, ChildsYear, OddAnniversaries };
     Clock clock = MonthsFromStart;
     int at = 0;
     Money percent{};    // of the sum assured, or of the maturity sum in plans that have one

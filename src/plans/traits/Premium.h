@@ -25,6 +25,15 @@ struct Tier {
     Money above{}, plus{}, percent{};
 };
 
+// Plans that are sold by the sum paid at maturity; the policy's sum follows from it.
+struct MaturitySum {
+    int term = 0;                               // of the single premium's rate between them
+    Money step = 5'000, least{}, freeUpTo{};    // sums up to there are any whole rupees
+    enum Rounding { Nearest, HalfDown };
+    Rounding rounding = HalfDown;    // to the step, of a policy's sum
+    int loyaltyAfter = 5;            // death in the years before pays the sum alone
+};
+
 struct PremiumTraits {
     int tariffPlan = 0;    // whose tabular rates
     RateKey rate{};

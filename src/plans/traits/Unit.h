@@ -78,13 +78,4 @@ struct UnitTraits {
     Unit unit{};
 };
 
-// Plans that are sold by the sum paid at maturity; the policy's sum follows from it.
-struct MaturitySum {
-    int term = 0, ppt = 0;                      // of the rate row between them
-    Money step = 5'000, least{}, freeUpTo{};    // sums up to there are any whole rupees
-    enum Rounding { Nearest, HalfDown };
-    Rounding rounding = HalfDown, forPremium = Nearest;
-    int loyaltyAfter = 5;    // death in the years before pays the sum alone
-};
-
 }

@@ -42,6 +42,7 @@ struct GuaranteedValue {
     bool interim = true;          // and the bonus of the running year
     Money benefits{};             // percent of the survival benefits taken off
     bool notBelowZero = true;     // and a line says what was taken off
+    bool pricedAnew = false;      // of what the sum assured alone costs, not of the policy's own premium
     bool rounded = true;
     Lines lines = Full;
     bool singleCounted = true;    // a single premium has lines for its count too

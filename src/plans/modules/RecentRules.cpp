@@ -1,0 +1,33 @@
+#include "plans/modules/RecentRules.h"
+#include "plans/RiderYears.h"
+
+namespace plans {
+
+Rates IllustratedFinalBonus(int lastYear)
+{
+    Rates rates;
+    for (int year = 15; const int rate : {5, 5, 10, 15, 20, 25, 30, 45, 65, 75, 100, 125, 150, 175, 200, 240, 280, 320, 360, 400, 440})
+        if (year <= lastYear) rates.push_back({{.count = Only(year++)}, rate});
+    return rates;
+}
+
+void TakesAges(PlanTraits& t, Years ages, int message)
+{
+    t.entryAge = {{"", Of::LastBirthday, Is::BelowOrUnknown, {ages.from}}, {"", Of::NearestBirthday, Is::Above, {ages.to}}};
+    t.policyChecks.push_back(
+        {.lines = {{message, Of::LastBirthday, Is::BelowOrUnknown, {ages.from}}, {message, Of::NearestBirthday, Is::Above, {ages.to}}}});
+}
+
+Table<RiskStart> RiskAfterTwoYears() { return {{{.age = {0, 7}}, {.untilAge = 8, .years = 2}}}; }
+
+void WaivesPremiums(PlanTraits& t, int ratePlan, YearsRule offered)
+{
+    t.ForRider(2, [&](RiderRow& r) {
+        r.ratePlan = ratePlan;
+        r.checkAge = years::CheckProposer;
+        r.checkTerm = r.checkPpt = years::CheckWaivedWhilePaying;
+        r.offeredTerm = r.offeredPpt = offered;
+    });
+}
+
+}
