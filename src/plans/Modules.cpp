@@ -43,6 +43,7 @@ std::unique_ptr<TDMPlan> MakePlan(int planNo)
                  PremiumReturnPlans,
                  ProtectionPlans,
                  RecentEndowmentPlans,
+                 RecentMoneyBackPlans,
                  SinglePremiumPlans,
                  SurvivalBenefitPlans,
                  TwoLifePlans,

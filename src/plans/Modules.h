@@ -49,6 +49,7 @@ Modules PensionPlans();
 Modules PremiumReturnPlans();
 Modules ProtectionPlans();
 Modules RecentEndowmentPlans();
+Modules RecentMoneyBackPlans();
 Modules SinglePremiumPlans();
 Modules SurvivalBenefitPlans();
 Modules TwoLifePlans();

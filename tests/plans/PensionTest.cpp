@@ -227,13 +227,11 @@ TEST_F(PensionTest, Plan812PaysWhenItFallsDue)
         int option, months, paid;
         bool cash;
         Money value, onDeath;
-    } cases[] = {{141, 239, 240, true, 0, 5'55'000},
-                 {141, 240, 240, true, 5'55'000, 0},
-                 {141, 240, 240, false, 0, 0},
-                 {141, 252, 240, false, 46'620, 0},
-                 {149, 252, 240, false, 46'620, 5'55'000},
-                 {141, 240, 120, true, 2'85'000, 0},    // paid up: 1,50,000, additions and five years of bonus
-                 {141, 252, 120, false, 0, 0}};
+    } cases[] = {
+        {141, 239, 240, true, 0, 5'55'000}, {141, 240, 240, true, 5'55'000, 0},       {141, 240, 240, false, 0, 0},
+        {141, 252, 240, false, 46'620, 0},  {149, 252, 240, false, 46'620, 5'55'000}, {149, 732, 240, false, 0, 5'55'000},    // at the age of 101
+        {141, 240, 120, true, 2'85'000, 0},    // paid up: 1,50,000, additions and five years of bonus
+        {141, 252, 120, false, 0, 0}};
     for (const auto& c : cases) {
         BenefitArgs args = Deferred();
         args.AnnuityOptionInternalNo = c.option;
@@ -255,6 +253,7 @@ TEST_F(PensionTest, Plan812InsuresTheHolderUntilVesting)
                    {.RiderInternalNo = 1, .RiderTerm = 3, .RiderSumAssured = 50'000},
                    {.RiderInternalNo = 1, .RiderTerm = 9, .RiderSumAssured = 70'000}};
     EXPECT_EQ(plan812->CalcDeathClaimValue(args), 5'10'000) << "the sum, four years of additions, accident and the second rider";
+    args.BonusRate = 55;    // only declared rates count
     for (const auto& [years, bonus] : {std::pair(5, 0), {6, 12'000}, {10, 60'000}}) {
         args.AsOnDate = args.FUP = args.DOC.addYears(years);
         EXPECT_EQ(plan812->CalcVestedBonus(args), bonus) << years;

@@ -158,6 +158,8 @@ PlanTraits Plan812()
     t.borrowedIncentive = AnnuityIncentive();
     t.rateAge = AnnuityTraits::VestingAge;
     t.growing = {146, 155};
+    t.priceBack = {149, 158, 159};
+    t.priceBackToAge = INT_MAX;
     t.guaranteedYears = SureFrom(151);
     t.commutation = 33.3333;
     return t;
@@ -190,7 +192,6 @@ PlanTraits Plan169()
     t.growing = {155};
     t.guaranteedYears = SureFrom(142);
     t.priceBack = {149};
-    t.priceBackToAge = INT_MAX;
     for (const int rider : {1, 3})
         t.ForRider(rider, [](RiderRow& r) {
             r.offeredTerm = TermUntil60<>;
@@ -205,9 +206,9 @@ PlanTraits Plan169()
     return t;
 }
 
-class TDMPlan169 : public TdmAnnuityPlan {
+class DeclaredBonusPension : public TdmAnnuityPlan {
 public:
-    TDMPlan169() : TdmAnnuityPlan(Plan169()) {}
+    using TdmAnnuityPlan::TdmAnnuityPlan;
 
     // Years without a declared rate take the latest one, whatever rate was entered.
     Money CalcAccruedBonus(const BenefitArgs& args, QDate bonusDate) const override
@@ -268,8 +269,8 @@ Modules BonusPensionPlans()
 {
     return {{147, Data<Plan147, TDMPlan147>},
             {148, Data<Plan148, TDMPlan147>},
-            {169, New<TDMPlan169>},
-            {812, Data<Plan812, TdmAnnuityPlan>},
+            {169, Data<Plan169, DeclaredBonusPension>},
+            {812, Data<Plan812, DeclaredBonusPension>},
             {818, New<TDMPlan818>}};
 }
 

@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "plans/Modules.h"
 #include "plans/Timeline.h"
+#include "plans/modules/MoneyBack.h"
 #include "platform/data/Dates.h"
 #include <cmath>
 
@@ -12,7 +13,6 @@ PlanTraits Plan841()
 {
     PlanTraits t = From2014(841);
     t.backdating = Backdating::LessOne;
-    t.periodicPayouts = true;
     t.illustration = ListTraits::NewDepositRows;
     t.accidentRate = {{{.term = Only(16)}, 1.4}, {{.term = Only(20)}, 1.4}, {{}, 1.35}};
     t.sumRebate = {{{.sum = {2'00'000, 4'80'000}}, -2.5}, {{.sum = {5'00'000, Most}}, -3}};
@@ -21,11 +21,11 @@ PlanTraits Plan841()
     t.sumChoices = "100000,200000,500000";
     t.ForRider(11, [](RiderRow& r) { r.ratePlan = 841; });
 
-    for (int month = 48; month <= 240; month += 48) {
-        t.payouts.push_back({Payout::MonthsFromStart, month, 15, {16, 20}});
-        t.payouts.push_back({Payout::MonthsFromStart, month, 12, Only(24)});
-    }
+    Pays(t, 15, {48, 96, 144}, Only(16));
+    Pays(t, 15, {48, 96, 144, 192}, Only(20));
+    Pays(t, 12, {48, 96, 144, 192, 240}, Only(24));
     t.maturity = {.percentOfTerm = {{{.term = Only(16)}, 55}, {{}, 40}}, .parts = WithLoyalty, .rounded = true, .unpaidYearsToo = true};
+    t.maturity.onlyTerms = {16, 20, 24};
     t.loyalty.leastYears = 5;
     t.death = {};
     t.afterTerm = {.form = AfterTerm::HalfTerm, .percent = {{{}, 50}}, .coveredTo = AfterTerm::YearBefore};

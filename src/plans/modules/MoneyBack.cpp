@@ -2,7 +2,6 @@
 #include "core/LookUps.h"
 #include "plans/Modules.h"
 #include "plans/modules/Rebates.h"
-#include "plans/modules/RecentRules.h"
 #include "platform/data/Database.h"
 #include "platform/data/Dates.h"
 
@@ -267,41 +266,6 @@ public:
     }
 };
 
-// 60 % of the sum come back on the way, and are taken off paid-up and surrender values but not off a death claim.
-PlanTraits RecentMoneyBack(int planNo)
-{
-    PlanTraits t = From2014(planNo);
-    t.switches.FHasBenefitIllustration = true;
-    t.policyChecks.push_back({.lines = {{271, Of::LastBirthday, Is::Below, {13}}}});
-    t.ForRider(12, [&](RiderRow& r) { r.ratePlan = planNo; });
-
-    t.maturity = {.percent = 40, .parts = WithBonus | WithFinalBonus, .unpaidYearsToo = true};
-    t.paidUp.lessBenefits = t.paidUp.rounded = true;
-    t.gsv.benefits = 100;
-    t.death.sumPercent = t.benefitSum.percent = 125;
-    t.death.premiumsPercent = 0;
-    t.illustration = ListTraits::NewDepositRows;
-    return t;
-}
-
-PlanTraits Plan820()
-{
-    PlanTraits t = RecentMoneyBack(820);
-    t.accidentRate = {{{}, 1.2}};
-    Pays(t, 20, {60, 120, 180});
-    t.finalBonusAt8 = IllustratedFinalBonus(20);
-    return t;
-}
-
-PlanTraits Plan821()
-{
-    PlanTraits t = RecentMoneyBack(821);
-    t.accidentRate = {{{}, 1.15}};
-    Pays(t, 15, {60, 120, 180, 240});
-    t.finalBonusAt8 = IllustratedFinalBonus(25);
-    return t;
-}
-
 // A single premium that comes back at the end; surrender values are shares of it.
 PlanTraits Plan816()
 {
@@ -326,8 +290,10 @@ PlanTraits Plan816()
     t.accident.ceiling = 0;
     t.benefitSum.percent = 0;
 
-    Pays(t, 15, {36, 72, 108, 144});
-    t.maturity = {.of = Maturity::BasicPremiums, .parts = WithLoyalty, .rounded = true};
+    const PlanTraits forerunner = Plan175();
+    t.periodicPayouts = true;
+    t.payouts = forerunner.payouts;
+    t.maturity = forerunner.maturity;
     // By the policy year that runs, or that has just ended at maturity.
     t.loyalty.at8Percent = {
         {{.term = Only(9), .count = Only(9)}, 100}, {{.term = Only(12), .count = Only(12)}, 150}, {{.term = Only(15), .count = Only(15)}, 210}};
@@ -341,7 +307,7 @@ PlanTraits Plan816()
     t.gsv.rate = {{{.count = {INT_MIN, 0}}, 70}, {{}, 90}};
     t.gsv.benefits = 100;
     t.gsv.notBelowZero = false;
-    t.ssv = Plan175().ssv;    // its forerunner's
+    t.ssv = forerunner.ssv;
     t.loan.fromMonth = 12;
     t.loan.percent = {{{}, 60}};
     t.loan.percentInArrears = {};
@@ -367,9 +333,7 @@ Modules MoneyBackPlans()
             {157, Data<Plan154To157<157, 25>>},
             {175, Data<Plan175>},
             {196, New<TDMPlan196>},
-            {816, Data<Plan816>},
-            {820, Data<Plan820>},
-            {821, Data<Plan821>}};
+            {816, Data<Plan816>}};
 }
 
 }
