@@ -24,6 +24,8 @@ protected:
         AddRows("AnnuityCashOption",
                 {"PlanInternalNo\tMode\tDefermentPeriod\tAge\tFromCashOptionGroup\tToCashOptionGroup\tRate", "189\tP\t0\t60\t0\t\t1000",
                  "812\tY\t20\t40\t0\t299999.9999\t30", "812\tY\t20\t40\t300000\t\t29", "812\tP\t20\t40\t0\t\t400", "812\tY\t20\t41\t0\t\t99"});
+        AddRows("Bonus", {"BonusType\tFromTerm\tToTerm\tSumAssuredFrom\tSumAssuredTo\tDocFrom\tDocTo\tValuationOn\tRate\tRevision",
+                          "812\t1\t35\t0\t999999999\t2000-01-01\t9999-12-31\t2013-03-31\t40\t0"});
     }
     static BenefitArgs Immediate(Money price, const QString& mode = "Y", int option = 150, QDate doc = {2013, 6, 1})
     {
@@ -39,7 +41,6 @@ protected:
         BenefitArgs args{Policy(40, 20, sum, mode, {2013, 6, 1})};
         args.AnnuityMode = "Y";
         args.AnnuityOptionInternalNo = 141;
-        args.BonusRate = 40;
         return args;
     }
     const std::unique_ptr<TDMPlan> plan189 = MakePlan(189), plan812 = MakePlan(812);
