@@ -18,7 +18,7 @@ Pick Person(const QString& question, bool clientsOnly)
                 const int key = member.Int("MemberInternalNo");
                 const QString name = member.Text("Name");
                 if (!member.Has("BirthDate") && ask->Yes("Birth date of " + name + " is not entered in Member record. Do you want to enter it ?") &&
-                    !screens.Edit("Member", key))
+                    !(screens.Edit("Member", key) && GetMemberBirthDate(key).isValid()))
                     throw Abort{};
                 if (IsClient(key)) return;
                 const bool converts = ask->Yes(name + " is not a client. Do You want to convert to client ?") && screens.Edit("Member", key);

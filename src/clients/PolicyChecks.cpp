@@ -2,6 +2,7 @@
 #include "clients/UnderwritingWarning.h"
 #include "core/LookUps.h"
 #include "ledger/Deletes.h"
+#include "platform/data/Show.h"
 #include "platform/system/Tr.h"
 
 namespace {
@@ -62,10 +63,18 @@ void CheckFilled(Row p, const plans::TDMPlan& plan)
 }
 
 // Terms can be typed, since the policy in hand is right whatever the tariff says; but a slip of the finger would make wrong dues.
-std::vector<Ask::Objection> ObjectionsToTerms(Row p)
+// The plan's own remarks name no figures, so the least sum is told with them.
+std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, const plans::TPolicyDetail& policy, bool planObjects)
 {
-    if ((!p.Changed("PlanInternalNo") && !p.Changed("Term") && !p.Changed("PremiumPayiTerm")) || AreTermsOffered(p)) return {};
-    return {{"Term not offered", "The plan does not offer this term and premium paying term at this age. Please compare them with the policy."}};
+    std::vector<Ask::Objection> objections;
+    if ((p.Changed("PlanInternalNo") || p.Changed("Term") || p.Changed("PremiumPayiTerm")) && !AreTermsOffered(p))
+        objections.push_back(
+            {"Term not offered", "The plan does not offer this term and premium paying term at this age. Please compare them with the policy."});
+    if (policy.DOC < policy.HolderBirthDate || policy.DOC < policy.JointHolderBirthDate)    // priced as a child of 0
+        objections.push_back({"Born after the Comm. Date", "A life of this policy was born after its Comm. Date. Please check name and dates."});
+    if (const Money least = plan.GetMinSA(policy); planObjects && policy.SumAssured < least && !plan.traits.switches.FQuotedByMaturitySA)
+        objections.push_back({"Lowest sum assured : " + FormatAmount("#,0", least), "This is the lowest sum assured that the plan allows here."});
+    return objections;
 }
 
 // Where there is nothing to choose, the units are those of the plan's own fund.
@@ -105,10 +114,8 @@ void CheckPolicy(Row p)
            "Policy commencement date must be greater than or equal to First Unpaid Premium date", "LastUnPaidPremium");
     CheckLifeAssured(p);
     CheckFilled(p, *plan);
-    Refuse(policy.SumAssured < 0, "Sum Assured can't be less than 0", "SumAssured");
-    Refuse(policy.AccidentAmount < 0, "Accident  Amt can't be less than 0", "AccidentAmount");
-    Refuse(policy.PremiumPayingTerm < 0 || policy.PremiumPayingTerm > 100, "PPT must be between 0 and 100 years", "PremiumPayiTerm");
-    WarnOfUnderwriting(plan->ValidatePolicy(policy), ObjectionsToTerms(p));
+    const plans::Messages messages = plan->ValidatePolicy(policy);
+    WarnOfUnderwriting(messages, OwnObjections(p, *plan, policy, !messages.empty()));
     Refuse(policy.Premium <= 0, "Invalid Premium Amount", "Premium");
     Refuse(IsPension(*plan) && policy.Annuity <= 0, "Invalid Annuity Amount", "Annuity");
     CheckFund(p, *plan);

@@ -14,6 +14,15 @@ Codes NamesOf(const QString& sql, const QVariant& of)
     return names;
 }
 
+// Before anything is worked out from them: a sum typed into the box of the term is a slip that comes easily.
+void CheckNumbers(Row p)
+{
+    const auto refuse = [&](bool wrong, const char* column, const char* why) { Refuse(wrong && p.Woke(column), p.In().captionOf(column) + why); };
+    for (const char* years : {"Term", "PremiumPayiTerm", "AgeOfNominee"})
+        refuse(p.Int(years) < 0 || p.Int(years) > 120, years, " must be between 0 and 120 years");
+    for (const char* amount : {"SumAssured", "AccidentAmount"}) refuse(p.Amount(amount) < 0, amount, " can't be less than 0");
+}
+
 // ---- who
 
 void FollowLifeAssured(Row p)
@@ -144,7 +153,8 @@ void StartPolicy(Row p)
 
 std::vector<Rule> PolicyRules()
 {
-    const std::vector<Rule> people{
+    const std::vector<Rule> first{
+        {{"Term", "PremiumPayiTerm", "AgeOfNominee", "SumAssured", "AccidentAmount"}, CheckNumbers},
         {{"HolderInternalNo"}, FollowLifeAssured},
         {{"JointHolderInternalNo", "HolderInternalNo"}, CheckJointLife},
         {{"Nominee"}, FollowNominee},
@@ -159,6 +169,6 @@ std::vector<Rule> PolicyRules()
         {{"PlanInternalNo", "PolicyProposalUnit"}, BalanceUnits},
     };
     std::vector<Rule> rules;
-    for (const std::vector<Rule>& some : {people, TermRules(), funds, PriceRules()}) rules.insert(rules.end(), some.begin(), some.end());
+    for (const std::vector<Rule>& some : {first, TermRules(), funds, PriceRules()}) rules.insert(rules.end(), some.begin(), some.end());
     return rules;
 }

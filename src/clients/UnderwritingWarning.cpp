@@ -1,8 +1,9 @@
 #include "clients/UnderwritingWarning.h"
 #include "platform/data/Database.h"
 
-void WarnOfUnderwriting(const plans::Messages& messages, std::vector<Ask::Objection> objections)
+void WarnOfUnderwriting(const plans::Messages& messages, const std::vector<Ask::Objection>& more)
 {
+    std::vector<Ask::Objection> objections;
     for (const int number : messages) {
         QSqlQuery remark = Db().Run("select ShortRemark, LongRemark from Underwritting where IndexNo = :number", {{"number", number}});
         const QString unknown = "The plan objects with message " + QString::number(number);
@@ -11,5 +12,6 @@ void WarnOfUnderwriting(const plans::Messages& messages, std::vector<Ask::Object
         // Several numbers share their words.
         if (!std::ranges::count(objections, objection.full, &Ask::Objection::full)) objections.push_back(objection);
     }
+    objections.insert(objections.end(), more.begin(), more.end());
     if (!objections.empty() && !ask->PassesOver(objections)) throw Abort{};
 }

@@ -49,6 +49,9 @@ TEST_P(PersonChosen, NeedsABirthDateAndIsMadeAClient)
     EXPECT_FALSE(Choose(false));
     EXPECT_EQ(answers.said, QStringList(noBirthDate));
 
+    desk.edit = [](const QString&, int) { return true; };    // or saved without the date
+    EXPECT_FALSE(Choose(false));
+
     desk.edit = [&](const QString& entity, int key) {
         EXPECT_EQ(entity, "Member");
         db->Run("update Member set BirthDate = :date where MemberInternalNo = :key", {{"date", QDate(1980, 3, 15)}, {"key", key}});

@@ -122,6 +122,7 @@ TEST_P(PolicyPlans, TellsWhatDoesNotFit)
     p["JointHolderInternalNo"] = wife;
     EXPECT_EQ(WhyPlanIsNotOffered(p, "820"), "Plan 820 covers one life. Please clear the Joint Live first");
     EXPECT_EQ(Refusal([&] { p["HolderInternalNo"] = wife; }), "Joint Live must be another person than the Life Assured");
+    EXPECT_EQ(Refusal([&] { p["Term"] = 3'00'000; }), "Term must be between 0 and 120 years");
 
     // A term that the plan hasn't is worth one warning.
     Enter(module, "958999001", {2016, 12, 26});
@@ -136,6 +137,9 @@ TEST_P(PolicyPlans, TellsWhatDoesNotFit)
     module.Set().Current()["Nominee"] = "Sunita Patil";
     EXPECT_EQ(Save(), "");
     EXPECT_EQ(answers.said.size(), 1);
+    db->Run("update Member set BirthDate = :born where MemberInternalNo = 11", {{"born", QDate(2017, 1, 1)}});
+    EXPECT_EQ(Save(), "");
+    EXPECT_TRUE(answers.said.last().contains("Born after the Comm. Date"));
 }
 
 TEST_P(PolicyPlans, AnotherPlanLeavesNothingOfTheOneBefore)

@@ -133,6 +133,7 @@ TEST_P(PolicyEntry, WarnsOfUnderwriting)
     answers.yes = false;
     EXPECT_EQ(Refusal([&] { module.FormSave(); }), "stopped");
     ASSERT_EQ(answers.said.size(), 1);
+    for (const char* words : {"Sum assured too low", "Lowest sum assured : 1,00,000"}) EXPECT_TRUE(answers.said[0].contains(words)) << words;
     EXPECT_EQ(module.Set().Current().Amount("SumAssured"), Money(50'000));
     answers.yes = true;
     module.FormSave();
