@@ -4,6 +4,7 @@
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
 #include <QBuffer>
+#include <QImageReader>
 #include <QLabel>
 #include <QPdfDocument>
 #include <QPrinter>
@@ -82,7 +83,11 @@ void DocumentView::Show(const Document* document)
     const QByteArray content = document ? document->Read() : QByteArray();
     if (!content.isEmpty()) {
         if (document->IsPicture()) {
-            picture = QImage::fromData(content);
+            QBuffer buffer;
+            buffer.setData(content);
+            QImageReader reader(&buffer);
+            reader.setAutoTransform(true);    // a phone stores its photos lying and notes how they stand
+            picture = reader.read();
         } else {
             pdf = std::make_unique<QPdfDocument>();
             auto* buffer = new QBuffer(pdf.get());

@@ -103,6 +103,27 @@ TEST_P(FamilyBook, ByKeysAlone)
     EXPECT_EQ(db->Int("select count(*) from Family"), 2);
 }
 
+TEST_P(FamilyBook, AProspectBringsHisAddressIntoHisNewFamily)
+{
+    Put(*db, "Address", {{"AddressInternalNo", 70}, {"City", "Satana"}});
+    Put(*db, "Member", {{"MemberInternalNo", 77}, {"Name", "Anil More"}, {"PrintName", "Anil More"}, {"Sex", "M"}, {"BirthDate", QDate(1990, 1, 2)}});
+    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", 77}, {"AddressInternalNo", 70}});
+    auto members = Open("Member");
+    InNextWindow([&] {
+        EnterText("anil more");
+        InNextWindow([&] {
+            EXPECT_EQ(Shown("City"), "Satana");
+            PressButton(Qt::Key_A);
+        });
+        EnterText("More");
+        PressButton(Qt::Key_A);
+        PressKey(Qt::Key_Escape);
+    });
+    PressButton(Qt::Key_A);
+    ASSERT_EQ(Names(*members), QStringList("Anil More"));
+    EXPECT_EQ(members->findChild<Grid*>()->Current().Text("City"), "Satana") << "the address outlives the prospect";
+}
+
 TEST_P(FamilyBook, InMarathiChoicesAreStillTypedInEnglishLetters)
 {
     const InLanguage marathi("MAR");

@@ -5,9 +5,25 @@
 #include "platform/system/Settings.h"
 #include "shell/DocumentView.h"
 #include "support/TestDatabase.h"
+#include <QBuffer>
+#include <QImageWriter>
 #include <QLabel>
 #include <QPdfWriter>
 #include <QPrinter>
+
+TEST(AttachedDocuments, APhotoFromAPhoneStandsUpright)
+{
+    QImage lying(400, 200, QImage::Format_RGB32);
+    lying.fill(Qt::red);
+    Document photo{.extension = "JPG"};
+    QBuffer file(&photo.content);
+    QImageWriter writer(&file, "jpeg");
+    writer.setTransformation(QImageIOHandler::TransformationRotate90);
+    ASSERT_TRUE(writer.write(lying));
+    DocumentView view;
+    view.Show(&photo);
+    EXPECT_EQ(view.widget()->height(), 2 * view.widget()->width());
+}
 
 TEST(AttachedDocuments, AreShownRenamedAndStoredByOk)
 {

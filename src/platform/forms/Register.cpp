@@ -16,6 +16,14 @@
 #include <QRegularExpression>
 
 namespace {
+// Left out where many buttons would cut it: the letters below tell the same.
+struct WholeLabel : QLabel {
+    void paintEvent(QPaintEvent* event) override
+    {
+        if (sizeHint().width() <= width()) QLabel::paintEvent(event);
+    }
+};
+
 Fields WithTicks(const Fields& columns)
 {
     Fields all{{"", "Delete", Ticks}};
@@ -27,7 +35,7 @@ Fields WithTicks(const Fields& columns)
 Register::Register(Database& db, const Entity& entity, Screens& screens, QWidget* parent)
     : TfrmBase(parent), db(db), entity(entity), screens(screens), set(db, entity.list.sql),
       key(Schema::Get().Find(entity.MainTable()->name)->Keys()[0]->name), grid(new Grid(WithTicks(entity.list.columns), this)), find(*grid),
-      filter(new RegisterFilter(entity.list, this)), title(new QLabel), search(new SearchBox)
+      filter(new RegisterFilter(entity.list, this)), title(new WholeLabel), search(new SearchBox)
 {
     setWindowTitle(Tr(entity.list.caption.isEmpty() ? entity.caption : entity.list.caption));
     setObjectName("frm" + entity.name);
