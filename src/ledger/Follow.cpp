@@ -32,6 +32,13 @@ void FollowClient(Database& db, Row client, Row)
     prospect.Finish();
 }
 
+// Only one letterhead is the default one.
+void FollowLetterHead(Database& db, Row letterHead, Row)
+{
+    if (letterHead.IsRemoved() || !letterHead.Bit("IsDefault")) return;
+    db.Run("update LetterHead set IsDefault = 0 where LetterHeadInternalNo <> :key", {{"key", letterHead.Value("LetterHeadInternalNo")}});
+}
+
 using Service = void (*)(Database&, const Keys&);
 
 // The tables that matter: the column that names the record a row belongs to, the service that runs for it, and what the row itself
@@ -55,6 +62,7 @@ const struct Watch {
     {"OtherPremiumDeposit", "OPD", "OtherPolicyInternalNo", PostOtherPremiums, nullptr},
     {"PlanServiceTax",      "-",   "PlanInternalNo",        FollowTariff,      nullptr},
     {"Client",              "-",   "MemberInternalNo",      nullptr,           FollowClient},
+    {"LetterHead",          "-",   "LetterHeadInternalNo",  nullptr,           FollowLetterHead},
     // clang-format on
 };
 

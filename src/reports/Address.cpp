@@ -27,4 +27,17 @@ QStringList AddressLines(Row row, const QString& prefix, bool withPhones)
     return lines;
 }
 
+Codes AddressBook(Database& db)
+{
+    QSqlQuery people = db.Run(R"(select Name, Email from (
+        select g.AgencyName as Name, a.Email from Agency as g join Address as a on a.AddressInternalNo = g.AddressInternalNo
+        union select m.Name, a.Email from Member as m join Client as c on c.MemberInternalNo = m.MemberInternalNo
+            join Address as a on a.AddressInternalNo = c.OfficeAddressInternalNo
+        union select m.Name, p.Email from Member as m join ProspectiveClient as p on p.ProspectiveClientInternalNo = m.MemberInternalNo
+        ) as people order by lower(Name), Email nulls first)");
+    Codes book;
+    while (people.next()) book.push_back({people.value(0).toString(), people.value(1).toString()});
+    return book;
+}
+
 }

@@ -1,5 +1,5 @@
 #include "reports/Criteria.h"
-#include "platform/data/Dates.h"
+#include "platform/data/Show.h"
 #include "platform/system/Today.h"
 
 namespace reports {
@@ -16,35 +16,27 @@ Field Agencies()
 {
     return {"Select All Agency", "agencies", Tree{{"select AgencyInternalNo, AgencyName from Agency order by AgencyName"}, "Others"}};
 }
-Field Modes() { return {"Mode OF Payment", "modes", Ticks, modes, Start{"Y,H,Q,M,P"}}; }
-Field Statuses() { return {"Types Of Policies", "statuses", Ticks, statuses, Start{"I,L,R,E,F"}}; }
+Field Modes(const QString& caption) { return {caption, "modes", Ticks, modes, Start{"Y,H,Q,M,P"}}; }
+Field Statuses(const QString& caption) { return {caption, "statuses", Ticks, statuses, Start{"I,L,R,E,F"}}; }
 Field Policies() { return {"Select All", "policies", Tree{policies}, Start{everything}}; }
 Field Members() { return {"Select All", "members", Tree{{policies[0], policies[1]}}, Start{everything}}; }
-Field DueDates() { return {"Due. Date Range", "", Fields{{"From :", "from", Start{QDate()}}, {"To :", "to", Start{QDate()}}}}; }
+Field Dates(const QString& caption) { return {caption, "", Fields{{"From :", "from", Start{QDate()}}, {"To :", "to", Start{QDate()}}}}; }
+Field FiveYears(const QString& years)
+{
+    return {"Do not print policies with premium pending for more than  " + years, "fiveYears", Wide, Start{true}};
+}
+
 void ThisMonth(Row settings)
 {
     const QDate today = Today();
     settings["from"] = QDate(today.year(), today.month(), 1);
     settings["to"] = today;
 }
-Field FiveYears() { return {"Do not print policies with premium pending for more than  5 years", "fiveYears", Wide, Start{true}}; }
 
-Conditions& Conditions::Add(const QString& condition, const Values& bound)
+QString Period(Row settings)
 {
-    all << condition;
-    values.insert(values.end(), bound.begin(), bound.end());
-    return *this;
-}
-
-Conditions& Conditions::In(const QString& column, Row settings, const QString& field)
-{
-    const QVariantList ticked = Ticked(settings, field);
-    return ticked.isEmpty() ? *this : Add(column + " in (:" + field + ")", {{field, ticked}});
-}
-
-Conditions& Conditions::NotOlder(const QString& column, Row settings)
-{
-    return settings.Bit("fiveYears") ? Add(column + " >= :fiveYears", {{"fiveYears", Today().addYears(-5)}}) : *this;
+    if (!settings.Has("from") || !settings.Has("to")) return {};
+    return " (" + FormatDate(settings.Date("from")) + " - " + FormatDate(settings.Date("to")) + ')';
 }
 
 }

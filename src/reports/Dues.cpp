@@ -1,39 +1,14 @@
 #include "reports/Dues.h"
 #include "core/LookUps.h"
-#include "core/Modes.h"
 #include "reports/Address.h"
+#include "reports/PolicyRows.h"
 
 namespace reports {
 namespace {
 
-const QString unpaid = "PremiumAmount > AdjustAmount";
-
-// The unpaid premiums between two dates: of each policy the last one, or all.
-QString Query(bool each)
-{
-    const QString dues = each ? "select PolicyPropInternalNo, DueDate, PremiumAmount from PremiumDue where %1 and DueDate between :from and :to"
-                              : "select PolicyPropInternalNo, max(DueDate) as DueDate, max(PremiumAmount) as PremiumAmount from PremiumDue "
-                                "where %1 and DueDate between :from and :to group by PolicyPropInternalNo";
-    return ("select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo, p.PlanInternalNo, p.Term, p.PremiumPayiTerm, p.Mode, p.ECS, "
-            "p.SumAssured, p.Premium, p.Premium2, p.Premium2DOC, p.AgencyCode, t.Date as DOC, d.DueDate, d.PremiumAmount, u.FUP, i.PlanNo, "
-            "b.BranchNo, h.PrintName as HolderName, f.FamilyInternalNo, f.PrintName as FamilyName, c.IsServiceTaxApplicable, "
-            "coalesce(nullif(o.Cellular, ''), a.Cellular) as Mobile, " +
-            AddressColumns("a", "Family") + ", " + AddressColumns("l", "Letter") + " from (" + dues +
-            ") as d join (select PolicyPropInternalNo, min(DueDate) as FUP from PremiumDue where %1 group by PolicyPropInternalNo) as u "
-            "on u.PolicyPropInternalNo = d.PolicyPropInternalNo "
-            "join PolicyProposal as p on p.PolicyPropInternalNo = d.PolicyPropInternalNo "
-            "join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo "
-            "join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo "
-            "join Member as h on h.MemberInternalNo = p.HolderInternalNo "
-            "join Family as f on f.FamilyInternalNo = h.FamilyInternalNo "
-            "left join Branch as b on b.BranchInternalNo = p.BranchInternalNo "
-            "left join Client as c on c.MemberInternalNo = h.MemberInternalNo "
-            "left join Address as a on a.AddressInternalNo = f.AddressInternalNo "
-            "left join Address as o on o.AddressInternalNo = c.OfficeAddressInternalNo "
-            "left join Address as l on l.AddressInternalNo = case c.CommunicateAt when 'R' then f.AddressInternalNo "
-            "when 'O' then c.OfficeAddressInternalNo else c.PermanentAddressInternalNo end")
-        .arg(unpaid);
-}
+const QString inRange = "from PremiumDue where PremiumAmount > AdjustAmount and DueDate between :from and :to";
+const QString firstUnpaid =
+    "(select PolicyPropInternalNo, min(DueDate) as FUP from PremiumDue where PremiumAmount > AdjustAmount group by PolicyPropInternalNo) as u";
 
 // By name, then by key: two people of one name stay apart.
 QString OrderOf(const QString& order)
@@ -41,26 +16,33 @@ QString OrderOf(const QString& order)
     const QString holder = "h.Name, h.MemberInternalNo, p.PolicyNo, d.DueDate";
     if (order == "F") return "f.Name, f.FamilyInternalNo, " + holder;
     if (order == "P") return "p.PolicyNo, h.Name";
-    if (order == "A") return "coalesce(nullif(l.City, ''), 'Unknown'), " + holder;
+    if (order == "A") return "lower(coalesce(nullif(l.City, ''), 'Unknown')), " + holder;
     if (order == "D") return "d.DueDate, h.Name, p.PolicyNo";
     return holder;
 }
 
-// What the tax is charged on, by policy.
-QHash<int, std::vector<plans::Flow>> DuesOf(Database& db, const Values& range)
+QString Sql(const DueChoice& choice)
 {
-    RecordSet dues(db, "select PolicyPropInternalNo, DueDate, PremiumAmount from PremiumDue where DueDate <= :to and PolicyPropInternalNo in "
-                       "(select PolicyPropInternalNo from PremiumDue where " +
-                           unpaid +
-                           " and DueDate between :from and :to) "
-                           "and DueDate >= (select min(DueDate) from PremiumDue where " +
-                           unpaid + ") order by DueDate");
-    dues.Open(range);
+    const QString dues = choice.each ? "select PolicyPropInternalNo, DueDate, PremiumAmount " + inRange
+                                     : "select PolicyPropInternalNo, max(DueDate) as DueDate, max(PremiumAmount) as PremiumAmount " + inRange +
+                                           " group by PolicyPropInternalNo";
+    return "select d.DueDate, d.PremiumAmount, u.FUP, c.IsServiceTaxApplicable, " + PolicyColumns() + ", " + AddressColumns("a", "Family") + ", " +
+           AddressColumns("l", "Letter") + " from (" + dues + ") as d join " + firstUnpaid + " on u.PolicyPropInternalNo = d.PolicyPropInternalNo" +
+           JoinPolicy("d") + "{where} order by " + OrderOf(choice.order);
+}
+
+// What the tax is charged on, by policy: the premiums from the first unpaid one to the last that is charged.
+QHash<int, std::vector<plans::Flow>> DuesOf(Values range, QDate last)
+{
+    range.push_back({"last", last});
+    Query query;
     QHash<int, std::vector<plans::Flow>> all;
-    for (int i = 0; i < dues.Count(); ++i) {
-        const Row due = dues.At(i);
+    for (const Row due : query.Rows("select d.PolicyPropInternalNo, DueDate, PremiumAmount from " + firstUnpaid +
+                                        " join PremiumDue as d on d.PolicyPropInternalNo = u.PolicyPropInternalNo "
+                                        "where DueDate between u.FUP and :last and u.PolicyPropInternalNo in (select PolicyPropInternalNo " +
+                                        inRange + ") order by DueDate",
+                                    range))
         all[due.Int("PolicyPropInternalNo")].push_back({due.Date("DueDate"), due.Amount("PremiumAmount")});
-    }
     return all;
 }
 
@@ -84,35 +66,29 @@ plans::UnpaidPolicy PolicyOf(Row row, const DueChoice& choice)
 
 }
 
-std::vector<DueRow> FindDues(Database& db, const DueChoice& choice)
+std::vector<DueRow> FindDues(Query query, const DueChoice& choice)
 {
-    const Values range{{"from", choice.from}, {"to", choice.to}};
-    Values values = choice.conditions.values;
-    values.insert(values.end(), range.begin(), range.end());
-    RecordSet found(db, Query(choice.each) + choice.conditions.Where() + " order by " + OrderOf(choice.order));
-    found.Open(values);
-    const auto dues = DuesOf(db, range);
-    plans::ArrearsBook arrears(db);
+    const Values range{{"from", choice.from.isValid() ? choice.from : QDate(1900, 1, 1)}, {"to", choice.to}};
+    const auto dues = DuesOf(range, std::max(choice.to, choice.upTo));
+    plans::ArrearsBook arrears(Db());
     std::vector<DueRow> rows;
-    rows.reserve(size_t(found.Count()));
-    for (int i = 0; i < found.Count(); ++i) {
-        const Row row = found.At(i);
+    for (const Row row : query.Rows(Sql(choice), range)) {
         plans::UnpaidPolicy policy = PolicyOf(row, choice);
         policy.Dues = dues.value(row.Int("PolicyPropInternalNo"));
         const bool changed = policy.Premium2 > 0 && policy.Premium2DOC.isValid() && policy.FUP >= policy.Premium2DOC;
-        const QString city = row.Text("LetterCity"), branch = row.Text("BranchNo"), agency = row.Text("AgencyCode").trimmed();
         rows.push_back({.policy = row.Int("PolicyPropInternalNo"),
                         .holder = row.Int("HolderInternalNo"),
                         .family = row.Int("FamilyInternalNo"),
                         .policyNo = row.Text("PolicyNo"),
                         .holderName = row.Text("HolderName"),
                         .familyName = row.Text("FamilyName"),
-                        .area = city.isEmpty() ? "Unknown" : city,
+                        .area = row.Has("LetterCity") ? row.Text("LetterCity") : "Unknown",
                         .familyAddress = AddressLines(row, "Family"),
                         .letterAddress = AddressLines(row, "Letter"),
-                        .planText = QStringList{row.Text("PlanNo"), row.Text("Term"), row.Text("PremiumPayiTerm")}.join('/'),
-                        .mode = GetModeName(policy.Mode, row.Bit("ECS")),
-                        .agent = (branch.isEmpty() ? "" : branch + '/') + (agency.isEmpty() ? "OTHERS" : agency),
+                        .planText = PlanText(row),
+                        .mode = ModeText(row),
+                        .agency = AgencyText(row),
+                        .branchAgency = BranchAgencyText(row),
                         .mobile = row.Text("Mobile"),
                         .commencement = policy.DOC,
                         .fup = policy.FUP,
@@ -125,17 +101,60 @@ std::vector<DueRow> FindDues(Database& db, const DueChoice& choice)
     return rows;
 }
 
-std::vector<DueRow> DuePolicies(std::vector<DueRow> rows)
+QVariantList HolderList(const std::vector<DueRow>& rows, QDate DueRow::*dueDate)
 {
-    std::map<int, size_t> last;    // it has all instalments
-    for (size_t i = 0; i < rows.size(); ++i) last[rows[i].policy] = i;
-    std::vector<DueRow> policies;
-    for (size_t i = 0; i < rows.size(); ++i) {
-        if (last[rows[i].policy] != i) continue;
-        policies.push_back(std::move(rows[i]));
-        policies.back().mobile = GetMemberMobileNo(policies.back().holder);
+    QHash<int, const DueRow*> last;    // it has all instalments
+    for (const DueRow& row : rows) last[row.policy] = &row;
+    const auto amount = [](Money money) { return QVariant::fromValue(money); };
+    QVariantList holders;
+    for (const DueRow& row : rows) {
+        if (last[row.policy] != &row) continue;
+        holders << QVariantMap{{"MemberInternalNo", row.holder},
+                               {"HolderName", row.holderName},
+                               {"MobileNo", GetMemberMobileNo(row.holder)},
+                               {"PolicyPropInternalNo", row.policy},
+                               {"PolicyNo", row.policyNo},
+                               {"DueDate", row.*dueDate},
+                               {"Premium", amount(row.premium)},
+                               {"TotalPremiumWithoutTax", amount(row.owed.Premiums)},
+                               {"LateFee", amount(row.owed.LateFee)},
+                               {"ServiceTax", amount(row.owed.ServiceTax)},
+                               {"LateFeeServiceTax", amount(row.owed.LateFeeServiceTax)},
+                               {"TotalGST", amount(row.owed.ServiceTax + row.owed.LateFeeServiceTax)},
+                               {"NetAmount", amount(row.owed.Total())}};
     }
-    return policies;
+    return holders;
+}
+
+namespace due {
+namespace {
+Column Owed(const QString& caption, const std::function<Money(const plans::Arrears&)>& figure)
+{
+    return {caption, [figure](const DueRow& row) { return figure(row.owed); }, "#,0", print::Add::OncePerKey};
+}
+}
+
+const Column area{"Area", &DueRow::area};
+const Column holder{"Name Of Policy Holder", &DueRow::holderName};
+const Column policyNo{"Policy No", &DueRow::policyNo};
+const Column commencement{"Comm Date", &DueRow::commencement};
+const Column plan{"P/T/PT", &DueRow::planText};
+const Column mode{"Md", &DueRow::mode};
+const Column sumAssured{"Sum Assured", &DueRow::sumAssured, "#,0"};
+const Column premium{"Premium", &DueRow::premium, "#,0"};
+const Column fup{"FUP Date", &DueRow::fup};
+const Column date{"Due Date", &DueRow::due};
+const Column pending{"Prem Pend", [](const DueRow& row) { return row.owed.Count; }};
+const Column graceDays{"Grace Days", [](const DueRow& row) { return row.owed.GraceDays; }};
+const Column lateFee = Owed("Late Fee", &plans::Arrears::LateFee);
+const Column validUpto{"Late Fee Valid Upto", [](const DueRow& row) { return row.owed.ValidUpto; }};
+const Column tax = Owed("G.S.T.|Prem.", &plans::Arrears::ServiceTax);
+const Column feeTax = Owed("G.S.T.|Late F.", &plans::Arrears::LateFeeServiceTax);
+const Column taxes = Owed("G.S.T.", [](const plans::Arrears& owed) { return owed.ServiceTax + owed.LateFeeServiceTax; });
+const Column amount = Owed("Due Amount", &plans::Arrears::Total);
+const Column agency{"Agency", &DueRow::agency};
+const Column branchAgency{"Br-Ag", &DueRow::branchAgency};
+const Column mobile{"Mobile No", &DueRow::mobile};
 }
 
 }

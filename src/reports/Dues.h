@@ -1,6 +1,7 @@
 #pragma once
 #include "plans/Arrears.h"
-#include "reports/Criteria.h"
+#include "platform/print/Table.h"
+#include "reports/Query.h"
 
 namespace reports {
 
@@ -9,7 +10,7 @@ struct DueRow {
     int policy = 0, holder = 0, family = 0;
     QString policyNo{}, holderName{}, familyName{}, area{};
     QStringList familyAddress{}, letterAddress{};    // the second is where the client gets letters
-    QString planText{}, mode{}, agent{}, mobile{};
+    QString planText{}, mode{}, agency{}, branchAgency{}, mobile{};
     QDate commencement{}, fup{}, due{};
     Money sumAssured{}, premium{};    // the premium that holds at the FUP
     Money dueAmount{};                // of the premium due on that date
@@ -18,9 +19,8 @@ struct DueRow {
 
 // Which unpaid premiums, and how they are reckoned.
 struct DueChoice {
-    QDate from, to;
-    bool each = false;    // a row for each of them, else one for each policy: of the last
-    Conditions conditions{};
+    QDate from{}, to{};           // without the first: however long ago
+    bool each = false;            // a row for each of them, else one for each policy: of the last
     QString order{};              // by family, holder, policy number, area or due date: F, H, P, A, D
     QDate asOn{};                 // the day of payment
     QDate upTo{};                 // premiums are added up to here
@@ -28,12 +28,17 @@ struct DueChoice {
     QDate taxedOn{};              // the day whose tax holds, if that is another
     bool taxedWhenDue = false;    // or that of each due date
 };
-std::vector<DueRow> FindDues(Database& db, const DueChoice& choice);
+// The query's conditions may name what JoinPolicy joins, and the first unpaid premium u.FUP.
+std::vector<DueRow> FindDues(Query query, const DueChoice& choice);
 
-// Those of the premium due report with these settings.
-std::vector<DueRow> DueRows(Row settings);
+// Whom reminders by SMS go to: each policy once, with all that is owed on it under the names that messages know.
+QVariantList HolderList(const std::vector<DueRow>& rows, QDate DueRow::*dueDate);
 
-// Whom reminders go to: one row for each policy, with all that is owed on it.
-std::vector<DueRow> DuePolicies(std::vector<DueRow> rows);
+// The columns of these rows. What is owed belongs to the policy: it counts once in each total, however many lines the policy has.
+namespace due {
+using Column = print::Column<DueRow>;
+extern const Column area, holder, policyNo, commencement, plan, mode, sumAssured, premium, fup, date, pending, graceDays, lateFee, validUpto, tax,
+    feeTax, taxes, amount, agency, branchAgency, mobile;
+}
 
 }

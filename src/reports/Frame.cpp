@@ -1,5 +1,7 @@
 #include "reports/Frame.h"
 #include "platform/data/Database.h"
+#include "platform/data/Show.h"
+#include "platform/system/Today.h"
 
 namespace reports {
 namespace {
@@ -16,16 +18,40 @@ std::function<QString(int)> Captions(Database& db)
         return texts[(first + page) % texts.size()];
     };
 }
-}
 
-Report Framed(const QString& name, QPageLayout::Orientation orientation)
+Report WithFoot(Report report)
 {
-    Report report{name, print::A4(orientation)};
-    report.firstHeader = {LetterheadBlock(Db(), orientation)};
-    report.footer = {{.blocks = {{.text = "{caption}", .role = Role::Caption, .align = Qt::AlignHCenter, .place = {0, 2, 0, 0}},
-                                 {.text = "Page {page} of {pages}", .role = Role::Footer, .align = Qt::AlignRight, .place = {0, 2, 0, 0}}}}};
+    report.footer = {{.space = 1, .rule = true},
+                     {.blocks = {{.text = "{caption}", .role = Role::Caption, .align = Qt::AlignHCenter, .place = {0, 0.1, 0, 0}},
+                                 {.text = "Page {page} of {pages}", .role = Role::Footer, .align = Qt::AlignRight, .place = {0, 0.1, 0, 0}}}}};
     report.caption = Captions(Db());
     return report;
+}
+
+QString DateText() { return "Date : " + FormatDate(Today()); }
+}
+
+Report ListReport(const QString& title, QPageLayout::Orientation orientation, Blocks body)
+{
+    const Block heading{.blocks = {{.text = title, .role = Role::Title, .align = Qt::AlignHCenter, .place = {0, 1, 0, 8}},
+                                   {.text = DateText(), .role = Role::Note, .align = Qt::AlignRight, .place = {0, 2.3, 0, 0}}}};
+    return WithFoot({.name = title.section(" (", 0, 0),
+                     .page = print::A4(orientation),
+                     .firstHeader = {LetterheadBlock(Db(), orientation), heading},
+                     .body = std::move(body)});
+}
+
+Report LetterReport(const QString& name, Blocks letters)
+{
+    return WithFoot({.name = name, .page = print::A4(Portrait, 12), .body = std::move(letters)});
+}
+
+Block Boxed(const QString& title) { return {.text = title, .role = Role::Title, .align = Qt::AlignHCenter, .space = 3, .frame = true}; }
+Block Dated() { return {.text = DateText(), .align = Qt::AlignRight}; }
+
+Block Addressed(const QString& name, const QStringList& address)
+{
+    return {.blocks = {{.text = name, .role = Role::Strong}, {.text = address.join('\n')}}};
 }
 
 }

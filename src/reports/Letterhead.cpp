@@ -149,6 +149,12 @@ Block LetterheadBlock(Database& db, QPageLayout::Orientation orientation)
             .rule = true};
 }
 
-QString LetterheadName(Database& db) { return ReadHeading(db).name; }
+QString LetterheadName(Database& db)
+{
+    const Heading heading = ReadHeading(db);
+    for (const LetterheadObject& o : ReadLetterhead(heading.design))
+        if (Is(o, {"rplblName"})) return o.text.trimmed();
+    return heading.name;
+}
 
 }

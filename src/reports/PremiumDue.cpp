@@ -1,186 +1,151 @@
 #include "platform/data/Screens.h"
-#include "platform/data/Show.h"
-#include "platform/system/Ask.h"
 #include "platform/system/Today.h"
+#include "reports/Criteria.h"
 #include "reports/Dues.h"
 #include "reports/Frame.h"
 #include "reports/Reports.h"
 
 namespace reports {
 namespace {
+using namespace due;
+using due::Column;
 
-// What the columns show; each order has them in its own row, under its own captions.
-enum What { Area, Holder, Policy, Doc, Plan, Mode, Sum, Premium, Fup, Due, Pending, Fee, Upto, Tax, FeeTax, Taxes, Amount, Agent, Mobile };
-using Captions = std::vector<std::pair<What, QString>>;
-
+struct Options {
+    bool saving, address;
+    Begin start;    // of each group
+};
 struct Order {
     QString title;
-    Captions detailed, saving;
-    std::set<What> once;    // values that are not repeated
+    std::vector<Column> detailed, saving;
+    std::vector<Group<DueRow>> groups{};
 };
 
-// clang-format off
-const std::map<QString, Order> orders = {
-    {"F", {"Family Wise Premium Due",
-        {{Holder, "Name Of Policy Holder"}, {Policy, "Policy No"}, {Doc, "Comm  Date"}, {Plan, "P/T/PT"}, {Mode, "Md"}, {Sum, "Sum Assured"},
-         {Premium, "Premium"}, {Fup, "FUP Date"}, {Due, "Due Date"}, {Pending, "Prem Pend"}, {Fee, "Late Fee"}, {Upto, "Late Fee  Valid Upto"},
-         {Tax, "G.S.T.|Prem."}, {FeeTax, "G.S.T.|Late F."}, {Amount, "  Due   Amount"}, {Agent, "Br-Ag"}, {Mobile, "Mobile No"}},
-        {{Holder, "Name Of Policy Holder"}, {Policy, "Policy No"}, {Doc, "Date of Comm."}, {Plan, "P/T/PT"}, {Mode, "Mode"}, {Premium, "Premium"},
-         {Fup, "FUP Date"}, {Due, "Due Date"}, {Fee, "Late Fee"}, {Taxes, "G.S.T. Pr+L.Fee"}, {Upto, "Late Fee  Valid Upto"}},
-        {Holder}}},
-    {"H", {"Holder Wise Premium Due",
-        {{Holder, "Name Of Policy Holder"}, {Policy, "Policy No"}, {Doc, "Comm  Date"}, {Plan, "P/T/PT"}, {Mode, "Md"}, {Sum, "Sum Assured"},
-         {Premium, "Premium"}, {Fup, "Next Due"}, {Due, "Due Date"}, {Pending, "Prem Pend"}, {Fee, "Late Fee"}, {Upto, "Late Fee  Valid  Upto"},
-         {Tax, "G.S.T.|Prem."}, {FeeTax, "G.S.T.|Late F."}, {Amount, "Due Amount"}, {Agent, "Br-Ag"}, {Mobile, "Mobile"}},
-        {{Holder, "Name Of Policy Holder"}, {Doc, "Date of Comm."}, {Policy, "Policy No"}, {Plan, "P/T/PT"}, {Mode, "Mode"}, {Premium, "Premium"},
-         {Fup, "Next Due"}, {Due, "Due Date"}, {Fee, "Late Fee"}, {Taxes, "G.S.T. Pr+L.Fee"}, {Upto, "Late Fee  Valid  Upto"}},
-        {Holder}}},
-    {"P", {"Policy No Wise Premium Due",
-        {{Policy, "Policy No"}, {Holder, "Name Of Policy Holder"}, {Doc, "Comm  Date"}, {Plan, "P/T/PT"}, {Mode, "Md"}, {Sum, "Sum Assured"},
-         {Premium, "Premium"}, {Fup, "FUP Date"}, {Due, "Due Date"}, {Pending, "Prem  Pend"}, {Fee, "Late Fee"}, {Upto, "Late Fee Upto"},
-         {Tax, "G.S.T.|Prem."}, {FeeTax, "G.S.T.|Late F."}, {Amount, "Due Amount"}, {Agent, "Br-Ag"}, {Mobile, "Mobile No"}},
-        {{Policy, "Policy No"}, {Holder, "Name Of Policy Holder"}, {Doc, "Date of Comm."}, {Plan, "P/T/PT"}, {Mode, "Mode"}, {Premium, "Premium"},
-         {Fup, "FUP Date"}, {Due, "Due Date"}, {Fee, "Late Fee"}, {Taxes, "G.S.T."}, {Upto, "Late Fee Upto"}},
-        {Policy}}},
-    {"A", {"Area Wise Premium Due",
-        {{Holder, "Name Of Policy Holder"}, {Policy, "Policy No"}, {Doc, "Comm  Date"}, {Plan, "P/T/PT"}, {Mode, "Mode"}, {Sum, "Sum Assured"},
-         {Premium, "Premium"}, {Fup, "FUP Date"}, {Due, "Due Date"}, {Pending, "Pend Prem"}, {Fee, "Late Fee"}, {Upto, "Late Fee Valid Upto"},
-         {Tax, "G.S.T.|Premium"}, {FeeTax, "G.S.T.|L.Fee"}, {Amount, "Due  Amount"}, {Agent, "Agency "}, {Mobile, "Mobile No"}},
-        {{Area, "Area"}, {Holder, "Name Of Policy Holder"}, {Policy, "Policy No"}, {Plan, "P/T/PT"}, {Mode, "Mode"}, {Premium, "Premium"},
-         {Fup, "FUP Date"}, {Due, "Due Date"}, {Fee, "Late Fee"}, {Taxes, "G.S.T."}, {Upto, "Late Fee Valid Upto"}},
-        {Area, Holder}}},
-    {"D", {"Date Wise Premium Due",
-        {{Due, "Due Date"}, {Policy, "Policy No"}, {Holder, "Name Of Policy Holder"}, {Doc, "Comm. Date"}, {Plan, "P/T/PT"}, {Mode, "Md"},
-         {Sum, "Sum Assured"}, {Premium, "Premium"}, {Fup, "FUP Date"}, {Pending, "Prem  Pend"}, {Fee, "Late Fee"}, {Upto, "Late Fee Upto"},
-         {Tax, "G.S.T.|Prem."}, {FeeTax, "G.S.T.|L.Fee"}, {Amount, "Due Amount"}, {Agent, "Br-Agency"}, {Mobile, "Mobile"}},
-        {{Due, "Due Date"}, {Policy, "Policy No"}, {Holder, "Policy Holder"}, {Doc, "Comm. Date"}, {Plan, "P/T/PT"}, {Mode, "Mode"},
-         {Premium, "Premium"}, {Fup, "FUP Date"}, {Pending, "Prem  Pend"}, {Fee, "Late Fee"}, {Taxes, "G.S.T."}, {Upto, "Late Fee valid upto"}},
-        {Due, Policy}}}};
-// clang-format on
-
-// What belongs to the policy counts once in each total, however many lines it has.
-Column<DueRow> ColumnOf(What what)
+// The holder's name, with the address where he gets letters below it.
+Column Holder(const Options& options, bool bold)
 {
-    const auto owed = [](auto figure) {
-        return Column<DueRow>{{}, [figure](const DueRow& r) { return Cell(std::invoke(figure, r.owed)); }, "#,0", Add::OncePerKey};
+    if (!options.address) return holder.Once();
+    const auto addressed = [bold](const DueRow& row) {
+        Cell cell(row.holderName);
+        cell.bold = bold;
+        cell.under = row.letterAddress.join(", ");
+        return cell;
     };
-    switch (what) {
-    case Area: return {{}, &DueRow::area};
-    case Holder: return {{}, &DueRow::holderName};
-    case Policy: return {{}, &DueRow::policyNo};
-    case Doc: return {{}, &DueRow::commencement};
-    case Plan: return {{}, &DueRow::planText};
-    case Mode: return {{}, &DueRow::mode};
-    case Sum: return {{}, &DueRow::sumAssured, "#,0"};
-    case Premium: return {{}, &DueRow::premium, "#,0.00"};
-    case Fup: return {{}, &DueRow::fup};
-    case Due: return {{}, &DueRow::due};
-    case Pending: return {{}, [](const DueRow& r) { return r.owed.Count; }};
-    case Fee: return owed(&plans::Arrears::LateFee);
-    case Upto: return {{}, [](const DueRow& r) { return r.owed.ValidUpto; }};
-    case Tax: return owed(&plans::Arrears::ServiceTax);
-    case FeeTax: return owed(&plans::Arrears::LateFeeServiceTax);
-    case Taxes: return owed([](const plans::Arrears& a) { return a.ServiceTax + a.LateFeeServiceTax; });
-    case Amount: return owed(&plans::Arrears::Total);
-    case Agent: return {{}, &DueRow::agent};
-    case Mobile: return {{}, &DueRow::mobile};
-    }
-    return {};
+    return Column{holder.caption, addressed}.Once();
 }
 
-std::vector<Group<DueRow>> GroupsOf(const QString& order, bool withAddress, bool saving, Begin start)
+Order FamilyWise(const Options& options)
 {
-    const auto address = [withAddress](std::span<const DueRow> family) {
-        return withAddress ? Blocks{{.text = family[0].familyAddress.join(", "), .role = Role::Note}} : Blocks();
+    const auto address = [shown = options.address](std::span<const DueRow> family) {
+        return Blocks{{.text = family[0].familyAddress.join(", "), .role = Role::Note, .hidden = !shown}};
     };
-    const Group<DueRow> holder{.key = &DueRow::holder};
-    if (order == "F")
-        return {{.key = &DueRow::family,
-                 .caption = "Family",
-                 .name = &DueRow::familyName,
-                 .total = " Family Total",
-                 .foot = Foot::SeveralGroups,
-                 .start = start,
-                 .header = address},
-                holder};
-    if (order == "H") return {{.key = &DueRow::holder, .total = "Holder Total", .start = start}};
-    if (order == "D") return {{.key = &DueRow::due, .keep = true}};
-    if (order == "P") return {};
-    Group<DueRow> area{.key = &DueRow::area, .total = "Area Total", .start = start};
-    if (!saving) {    // else it has a column
-        area.caption = "Area";
-        area.name = &DueRow::area;
-    }
-    return {area, {.key = &DueRow::holder, .foot = Foot::Never}};
+    return {"Family Wise Premium Due",
+            {holder.Once(), policyNo, commencement, plan, mode, sumAssured, premium.In("#,0.00"), fup, date, pending, lateFee, validUpto, tax, feeTax,
+             amount, branchAgency, mobile},
+            {holder.Once(), policyNo, commencement.As("Date of Comm."), plan, mode.As("Mode"), premium, fup, date, lateFee,
+             taxes.As("G.S.T. Pr+L.Fee"), validUpto},
+            {{.key = &DueRow::family,
+              .caption = "Family",
+              .name = &DueRow::familyName,
+              .total = " Family Total",
+              .foot = Foot::SeveralGroups,
+              .start = options.start,
+              .rule = true,
+              .header = address},
+             {.key = &DueRow::holder, .keep = true}}};
+}
+
+Order HolderWise(const Options& options)
+{
+    return {"Holder Wise Premium Due",
+            {Holder(options, true), policyNo, commencement, plan, mode, sumAssured, premium, fup.As("Next Due"), date, pending, lateFee, validUpto,
+             tax, feeTax, amount, branchAgency, mobile.As("Mobile")},
+            {Holder(options, true), commencement.As("Date of Comm."), policyNo, plan, mode.As("Mode"), premium, fup.As("Next Due"), date, lateFee,
+             taxes.As("G.S.T. Pr+L.Fee"), validUpto},
+            {{.key = &DueRow::holder, .total = "Holder Total", .start = options.start, .keep = true, .rule = options.address}}};
+}
+
+Order PolicyNoWise(const Options&)
+{
+    return {"Policy No Wise Premium Due",
+            {policyNo, holder, commencement, plan, mode, sumAssured, premium, fup, date, pending, lateFee, validUpto.As("Late Fee Upto"), tax, feeTax,
+             amount, branchAgency, mobile},
+            {policyNo, holder, commencement.As("Date of Comm."), plan, mode.As("Mode"), premium, fup, date, lateFee, taxes,
+             validUpto.As("Late Fee Upto")}};
+}
+
+Order AreaWise(const Options& options)
+{
+    const auto city = [](const DueRow& row) { return row.area.toLower(); };
+    return {"Area Wise Premium Due",
+            {Holder(options, false), policyNo, commencement, plan, mode.As("Mode"), sumAssured, premium, fup, date, pending.As("Pend Prem"), lateFee,
+             validUpto, tax.As("G.S.T.|Premium"), feeTax.As("G.S.T.|L.Fee"), amount, agency, mobile},
+            {area.Once(), Holder(options, false), policyNo, plan, mode.As("Mode"), premium, fup, date, lateFee, taxes, validUpto},
+            {{.key = city,
+              .caption = options.saving ? "" : "Area",
+              .name = &DueRow::area,
+              .total = "Area Total",
+              .start = options.start,
+              .rule = true,
+              .headline = !options.saving},
+             {.key = &DueRow::holder, .foot = Foot::Never}}};
+}
+
+Order DateWise(const Options&)
+{
+    const Column day = date.In("MMM dd").Once(), begun = commencement.As("Comm. Date");
+    return {"Date Wise Premium Due",
+            {day, policyNo, holder, begun, plan, mode, sumAssured, premium, fup, pending, lateFee, validUpto.As("Late Fee Upto"), tax,
+             feeTax.As("G.S.T.|L.Fee"), amount, branchAgency.As("Br-Agency"), mobile.As("Mobile")},
+            {day, policyNo, holder.As("Policy Holder"), begun, plan, mode.As("Mode"), premium, fup, pending, lateFee, taxes,
+             validUpto.As("Late Fee valid upto")},
+            {{.key = &DueRow::due, .keep = true, .rule = true}}};
 }
 
 Report Make(Row settings)
 {
-    const std::vector<DueRow> rows = DueRows(settings);
-    const QString letter = settings.Text("order");
-    if (rows.empty() && letter == "A") ask->Say("No records to print");
-    const bool saving = settings.Text("layout") == "S", address = settings.Bit("address");
-    const Order& order = orders.at(letter);
+    const QString by = settings.Text("order");
+    Query query(settings);
+    query.In("p.AgencyInternalNo", "agencies").In("p.Mode", "modes").In("p.PolicyStatus", "statuses").NotOlder("u.FUP");
+    by == "A" ? query.Only("p.PolicyPropInternalNo", "policies") : query.In("p.PolicyPropInternalNo", "policies");
+    const QDate from = settings.Date("from"), to = settings.Date("to");
+    const std::vector<DueRow> rows = FindDues(query, {.from = from, .to = to, .each = by == "D", .order = by, .asOn = Today(), .upTo = to});
 
-    std::vector<Column<DueRow>> columns;
-    for (const auto& [what, caption] : saving ? order.saving : order.detailed) {
-        columns.push_back(ColumnOf(what));
-        columns.back().caption = caption;
-        columns.back().hideRepeats = order.once.count(what) > 0;
-        if (what != Holder || !address || letter == "F") continue;
-        columns.back().value = [bold = letter == "H"](const DueRow& r) {
-            Cell cell(r.holderName);
-            cell.bold = bold;
-            cell.under = r.letterAddress.join(", ");
-            return cell;
-        };
-    }
-    Report report = Framed("Premium Due", saving ? QPageLayout::Portrait : QPageLayout::Landscape);
-    const QString range = " (" + FormatDate(settings.Date("from")) + " - " + FormatDate(settings.Date("to")) + ')';
-    report.body = {{.text = order.title + range, .role = Role::Title, .align = Qt::AlignHCenter},
-                   MakeTable<DueRow>(rows, columns, GroupsOf(letter, address, saving, settings.Bit("newPage") ? Begin::NewRun : Begin::Flow),
-                                     "Grand Total", &DueRow::policy)};
+    const Options options{settings.Text("layout") == "S", settings.Bit("address"), settings.Bit("newPage") ? Begin::NewRun : Begin::Flow};
+    const QHash<QString, Order (*)(const Options&)> orders{
+        {"F", FamilyWise}, {"H", HolderWise}, {"P", PolicyNoWise}, {"A", AreaWise}, {"D", DateWise}};
+    const Order order = orders[by](options);
+    const Block list = MakeTable<DueRow>(rows, options.saving ? order.saving : order.detailed, order.groups, "Grand Total", &DueRow::policy);
+    Report report = options.saving ? ListReport(order.title, Portrait, {list}) : ListReport(order.title + Period(settings), Landscape, {list});
+    report.recipients = [rows, by] { return HolderList(rows, by == "D" ? &DueRow::fup : &DueRow::due); };
     return report;
 }
 
 }
 
-std::vector<DueRow> DueRows(Row settings)
-{
-    const QString order = settings.Text("order");
-    DueChoice choice{.from = settings.Date("from"), .to = settings.Date("to"), .each = order == "D", .order = order, .asOn = Today()};
-    choice.upTo = choice.to;
-    choice.conditions.In("p.AgencyInternalNo", settings, "agencies").In("p.Mode", settings, "modes").In("p.PolicyStatus", settings, "statuses");
-    choice.conditions.In("p.PolicyPropInternalNo", settings, "policies").NotOlder("u.FUP", settings);
-    if (order == "A" && settings.Text("policies").isEmpty()) choice.conditions.Add("1 = 0");
-    return FindDues(settings.In().Base(), choice);
-}
-
 Entity PremiumDue()
 {
-    return {
-        .name = "Premium Due",
-        .caption = "Premium Due",
-        .newRow = ThisMonth,
-        .rules = {{{"order"},
-                   [](Row settings) {
-                       if (!QString("FH").contains(settings.Text("order"))) settings["address"] = false;
-                   }}},
-        .pages = {{"Main",
-                   {DueDates(),
-                    {"Sorting Option", "order",
-                     Codes{{"Family wise", "F"}, {"Policy Holder wise", "H"}, {"Policy No wise", "P"}, {"Area wise", "A"}, {"Due Date wise", "D"}},
-                     Radio, Start{"F"}},
-                    {"Report Type", "layout", Codes{{"Page Saving", "S"}, {"Detailed", "D"}}, Radio, Start{"D"}},
-                    Modes(),
-                    Statuses(),
-                    Agencies(),
-                    {"Show Address", "address", Start{true}, If{[](Row settings) { return settings.Text("order") != "P"; }}},
-                    {"Start new page for  each group", "newPage", Start{false}},
-                    FiveYears()}},
-                  {"Family", {Policies()}}},
-        .list = {.buttons = {{"&SMS", [](Row, Screens& screens) { screens.Show("ImmediateSMS"); }, "sms"}}},
-        .report = Make};
+    const Codes orders{{"Family wise", "F"}, {"Policy Holder wise", "H"}, {"Policy No wise", "P"}, {"Area wise", "A"}, {"Due Date wise", "D"}};
+    const auto dropAddress = [](Row settings) {
+        if (!QString("FH").contains(settings.Text("order"))) settings["address"] = false;
+    };
+    return {.name = "Premium Due",
+            .caption = "Premium Due",
+            .newRow = ThisMonth,
+            .rules = {{{"order"}, dropAddress}},
+            .pages = {{"Main",
+                       {Dates("Due. Date Range"),
+                        {"Sorting Option", "order", orders, Radio, Start{"F"}},
+                        {"Report Type", "layout", Codes{{"Page Saving", "S"}, {"Detailed", "D"}}, Radio, Start{"D"}},
+                        Modes(),
+                        Statuses(),
+                        Agencies(),
+                        {"", ""},
+                        {"Show Address", "address", Start{true}, If{[](Row settings) { return settings.Text("order") != "P"; }}},
+                        {"Start new page for  each group", "newPage", Start{false}},
+                        FiveYears()}},
+                      {"Family", {Policies()}}},
+            .list = {.buttons = {{"&SMS", [](Row, Screens& screens) { screens.Show("ImmediateSMS"); }, "sms"}}},
+            .report = Make};
 }
 
 }

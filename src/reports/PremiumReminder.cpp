@@ -1,7 +1,8 @@
-#include "platform/data/Show.h"
 #include "platform/print/Write.h"
 #include "platform/system/Files.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
+#include "reports/Criteria.h"
 #include "reports/Dues.h"
 #include "reports/Frame.h"
 #include "reports/Reports.h"
@@ -9,138 +10,104 @@
 namespace reports {
 namespace {
 
-// What the four kinds of letters say: to a family or a holder, each on a page of its own or two on a page.
-struct Kind {
-    QString opening;
-    std::vector<QString> closing;    // the second of three stands out
-    QString begun, unpaid, total;    // captions
-    bool sincerely = true;
-};
-const QString notice = "This is to bring to your kind notice that the following premiums of your life insurance policy are due on the below "
-                       "mentioned dates.";
-const QString informed = "Please inform us if the above premium(s) have already been paid.";
-const Kind toFamily{notice,
-                    {"Please issue the cheque in favour of", "L.I.C. of India",
-                     "at the earliest. If you have already deposited the premium(s) kindly inform us immediately."},
-                    "Comm  Date",
-                    "Unpaid  Since",
-                    "Total Due"};
-const Kind toHolder{
-    notice, {"Kindly send your Cheque(s) alongwith this Intimation, at the earliest.  " + informed}, "Comm Date", "Unpaid From", "Due Amount"};
-const Kind twoToFamily{"This is to inform you that the following premiums of your life insurance policy are due on the below mentioned dates.",
-                       {"Kindly send your Cheque(s) along with this reminder, at the earliest.  " + informed},
-                       "Comm  Date",
-                       "Unpaid  Since",
-                       "Due Amount",
-                       false};
-const Kind twoToHolder{"This is to inform you  that the following premiums of your life insurance policy are due on the below mentioned dates.",
-                       {"Kindly send your Cheque(s) alongwith this Intimation, at the earliest.  " + informed},
-                       "Comm Date",
-                       "Unpaid From",
-                       "Due Amount"};
-
+// The four kinds of letters: to a family or a holder, each on a page of its own or two on a page.
 struct Letters {
-    bool toFamilies = false, two = false;
-    Blocks letterhead{};
+    bool toFamily = false, two = false;
+    Block letterhead{};
     QString signature{};
 
-    const Kind& What() const { return two ? toFamilies ? twoToFamily : twoToHolder : toFamilies ? toFamily : toHolder; }
+    Report Written(const std::vector<DueRow>& dues) const;
     Block Letter(const std::vector<DueRow>& dues) const;
     Block List(const std::vector<DueRow>& dues) const;
+    QString Opening() const;
+    Blocks Closing() const;
 };
 
-Block Letters::List(const std::vector<DueRow>& dues) const
+Report Letters::Written(const std::vector<DueRow>& dues) const
 {
-    const Kind& kind = What();
-    const auto owed = [](const QString& caption, auto figure) {
-        return Column<DueRow>{caption, [figure](const DueRow& r) { return Cell(std::invoke(figure, r.owed)); }, "#,0", Add::EachRow};
-    };
-    const bool single = !two && !toFamilies;
-    const std::vector<Column<DueRow>> columns{{"PolicyNo", &DueRow::policyNo},
-                                              {kind.begun, &DueRow::commencement},
-                                              {"P/T/PT", &DueRow::planText},
-                                              {"Md", &DueRow::mode},
-                                              {"Sum Assured", &DueRow::sumAssured, "#,0"},
-                                              {"Premium", single ? &DueRow::premium : &DueRow::dueAmount, two ? "#,0.00" : "#,0"},
-                                              {kind.unpaid, &DueRow::fup},
-                                              {"Due Date", &DueRow::due},
-                                              {"Grace Days", [](const DueRow& r) { return r.owed.GraceDays; }},
-                                              owed("Late Fee", &plans::Arrears::LateFee),
-                                              {"Late Fee Valid Upto", [](const DueRow& r) { return r.owed.ValidUpto; }},
-                                              owed("G.S.T.|Prem.", &plans::Arrears::ServiceTax),
-                                              owed("G.S.T.|L.Fee", &plans::Arrears::LateFeeServiceTax),
-                                              owed(kind.total, &plans::Arrears::Total)};
-    if (!toFamilies) return MakeTable<DueRow>(dues, columns, {}, dues.size() > 1 ? "Total : " : "");
-    const bool several = dues.front().holder != dues.back().holder;
-    return MakeTable<DueRow>(dues, columns, {{.key = &DueRow::holder, .name = &DueRow::holderName, .total = "Total : "}},
-                             several ? "Grand Total : " : "");
+    const auto letter = [this](const std::vector<DueRow>& own) { return Letter(own); };
+    Report report = LetterReport("Premium Reminder", OnePer(dues, toFamily ? &DueRow::family : &DueRow::holder, letter));
+    if (two) report.scheme = print::Sized({Role::Text, Role::Strong}, 8.5);
+    return report;
 }
 
 Block Letters::Letter(const std::vector<DueRow>& dues) const
 {
-    const Kind& kind = What();
     const DueRow& first = dues.front();
-    Blocks letter = letterhead;
-    letter.push_back(
-        {.blocks = {{.text = "Premium Reminder", .role = Role::Title, .align = Qt::AlignHCenter, .place = {62, 3, 62, 0}, .frame = true}}});
-    letter.push_back({.text = "Date : " + FormatDate(Today()), .align = Qt::AlignRight, .space = 2});
-    letter.push_back({.text = toFamilies ? first.familyName : first.holderName});
-    letter.push_back({.text = first.familyAddress.mid(0, two ? 2 : 4).join('\n')});
-    letter.push_back({.text = "Dear Sir/Madam,", .space = 4});
-    letter.push_back({.text = kind.opening, .space = 2});
-    Block list = List(dues);
-    list.space = 3;
-    letter.push_back(list);
-    for (size_t i = 0; i < kind.closing.size(); ++i)
-        letter.push_back({.text = kind.closing[i], .role = i == 1 ? Role::Title : Role::Text, .space = i ? 0. : 4.});
-    letter.push_back({.text = kind.sincerely ? "Thanking you,\nSincerely" : "Thanking you,", .space = 3});
-    letter.push_back({.text = signature, .space = two ? 6. : 12.});
-    return {.name = "Letter", .blocks = letter, .space = two ? 10. : 0., .start = two ? Begin::Flow : Begin::NewRun, .keep = two};
+    return {.blocks = {letterhead,
+                       Boxed("Premium Reminder"),
+                       Dated(),
+                       Addressed(toFamily ? first.familyName : first.holderName, first.familyAddress.mid(0, two ? 2 : 4)),
+                       {.text = "Dear Sir/Madam,", .space = 4},
+                       {.text = Opening(), .space = 2},
+                       List(dues),
+                       {.blocks = Closing(), .space = 4},
+                       {.blocks = {{.text = two && toFamily ? "Thanking you," : "Thanking you,\nSincerely"},
+                                   {.text = signature, .space = two ? 6. : 12.}},
+                        .space = 3,
+                        .keep = true}},
+            .space = 10,
+            .start = two ? Begin::Flow : Begin::NewRun,
+            .keep = two};
 }
 
-Report Written(const std::vector<DueRow>& dues, const Letters& letters)
+Block Letters::List(const std::vector<DueRow>& dues) const
 {
-    Report report = Framed("Premium Reminder");
-    report.page = print::A4(QPageLayout::Portrait, 12);
-    report.firstHeader.clear();    // each letter has its own
-    std::vector<DueRow> one;
-    for (size_t i = 0; i < dues.size(); ++i) {
-        one.push_back(dues[i]);
-        const bool goesOn = i + 1 < dues.size() && (letters.toFamilies ? dues[i].family == dues[i + 1].family : dues[i].holder == dues[i + 1].holder);
-        if (!goesOn) report.body.push_back(letters.Letter(std::exchange(one, {})));
-    }
-    return report;
+    using namespace due;
+    const due::Column instalment{"Premium", &DueRow::dueAmount, two ? "#,0.00" : "#,0"};
+    return MakeTable<DueRow>(
+        dues,
+        {policyNo.As("PolicyNo"), commencement, plan, mode, sumAssured, two || toFamily ? instalment : premium,
+         fup.As(toFamily ? "Unpaid Since" : "Unpaid From"), date, graceDays, lateFee, validUpto, tax, feeTax.As("G.S.T.|L.Fee"),
+         toFamily && !two ? amount.As("Total Due") : amount},
+        {{.key = &DueRow::holder, .caption = "Policy Holder", .name = &DueRow::holderName, .total = "Total : ", .headline = toFamily}},
+        dues.front().holder != dues.back().holder ? "Grand Total : " : "", &DueRow::policy);
+}
+
+QString Letters::Opening() const
+{
+    const QString start = !two ? "This is to bring to your kind notice" : toFamily ? "This is to inform you" : "This is to inform you ";
+    return start + " that the following premiums of your life insurance policy are due on the below mentioned dates.";
+}
+
+Blocks Letters::Closing() const
+{
+    if (toFamily && !two)
+        return {{.text = "Please issue the cheque in favour of"},
+                {.text = "L.I.C. of India", .role = Role::Strong},
+                {.text = "at the earliest. If you have already deposited the premium(s) kindly inform us immediately."}};
+    return {{.text = QString("Kindly send your Cheque(s) %1, at the earliest.  Please inform us if the above premium(s) have already been paid.")
+                         .arg(toFamily ? "along with this reminder" : "alongwith this Intimation")}};
 }
 
 Report Make(Row settings)
 {
     for (const auto& [field, name] : {std::pair{"modes", "Mode"}, {"statuses", "Status"}, {"agencies", "Agency"}})
         Refuse(Ticked(settings, field).isEmpty(), QString("Atleast one ") + name + " should be selected", field);
-    Database& db = settings.In().Base();
-    Letters letters{.toFamilies = settings.Text("order") == "F", .two = settings.Bit("two")};
-    if (settings.Bit("letterhead")) letters.letterhead = {LetterheadBlock(db)};
-    letters.signature = settings.Bit("signatory") ? "Authorised Signatory" : LetterheadName(db);
+    Letters letters{settings.Text("order") == "F", settings.Bit("two"), LetterheadBlock(Db()),
+                    settings.Bit("signatory") ? "Authorised Signatory" : LetterheadName(Db())};
+    letters.letterhead.hidden = !settings.Bit("letterhead");
 
-    const QDate today = Today(), last = std::max(today, settings.Date("to"));
-    DueChoice choice{
-        .from = settings.Date("from"), .to = settings.Date("to"), .each = letters.two, .order = settings.Text("order"), .asOn = last, .upTo = last};
-    if (letters.toFamilies && !letters.two) {    // costed as of today, with all that falls due until then
-        choice.asOn = today;
+    const QDate from = settings.Date("from"), to = settings.Date("to"), last = std::max(Today(), to);
+    DueChoice choice{.from = from, .to = to, .each = letters.two, .order = settings.Text("order"), .asOn = last, .upTo = last};
+    if (letters.toFamily && !letters.two) {    // costed as of today, with all that falls due until then
+        choice.asOn = Today();
         choice.taxedOn = last;
         choice.chargesAll = true;
     }
-    choice.taxedWhenDue = letters.toFamilies && letters.two;
-    choice.conditions.In("p.Mode", settings, "modes").In("p.PolicyStatus", settings, "statuses").In("p.AgencyInternalNo", settings, "agencies");
-    if (settings.Text("members").isEmpty()) choice.conditions.Add("1 = 0");
-    choice.conditions.In("p.HolderInternalNo", settings, "members").NotOlder("u.FUP", settings);
-    return Written(FindDues(db, choice), letters);
+    choice.taxedWhenDue = letters.toFamily && letters.two;
+    Query query(settings);
+    query.In("p.Mode", "modes").In("p.PolicyStatus", "statuses").In("p.AgencyInternalNo", "agencies");
+    return letters.Written(FindDues(query.Only("p.HolderInternalNo", "members").NotOlder("u.FUP"), choice));
 }
 
 Report Reminder(int member, QDate from, QDate to)
 {
-    DueChoice choice{.from = from, .to = to, .order = "H", .asOn = Today(), .upTo = Today()};
-    choice.conditions.Add("p.HolderInternalNo = :member", {{"member", member}});
-    return Written(FindDues(Db(), choice), {.letterhead = {LetterheadBlock(Db())}, .signature = LetterheadName(Db())});
+    const InLanguage english("ENG");
+    const std::vector<DueRow> dues = FindDues(Query().Where("p.HolderInternalNo = :member", {{"member", member}}),
+                                              {.from = from, .to = to, .order = "H", .asOn = Today(), .upTo = Today()});
+    Refuse(dues.empty(), "No records to print");
+    return Letters{.letterhead = LetterheadBlock(Db()), .signature = LetterheadName(Db())}.Written(dues);
 }
 
 }
@@ -155,26 +122,26 @@ Entity PremiumReminder()
             .caption = "Premium Reminder",
             .newRow = thisMonth,
             .pages = {{"Main",
-                       {DueDates(),
+                       {Dates("Due Date Range"),
                         {"Sorting Option", "order", Codes{{"Family wise", "F"}, {"Policy Holder wise", "H"}}, Radio, Start{"F"}},
-                        Modes(),
-                        Statuses(),
+                        Modes("Mode of Payment :"),
+                        Statuses("Types of Policies :"),
                         Agencies(),
+                        {"", ""},
                         {"Print two letters in one page", "two", Start{false}},
                         {"Print Authorised Signatory Instead of Agency", "signatory", Wide, Start{false}},
                         {"Print Letter Head", "letterhead", Start{true}},
-                        FiveYears()}},
+                        FiveYears("5 Yrs")}},
                       {"Family", {Members()}}},
             .report = Make};
 }
 
-Report MemberReminder(int member) { return Reminder(member, QDate(1900, 1, 1), Today()); }
+Report MemberReminder(int member) { return Reminder(member, {}, Today()); }
 
 QString ExportMemberReminderPdf(int member, QDate dueDate)
 {
-    const QString file = CreateTempFile("pdf");
-    print::Write(print::LayOut(std::make_shared<Report>(Reminder(member, dueDate, dueDate))), file);
-    return file;
+    const print::Pages pages = print::LayOut(std::make_shared<Report>(Reminder(member, dueDate, dueDate)));
+    return print::Write(pages, CreateTempFile("pdf")).first();
 }
 
 }

@@ -11,7 +11,7 @@ Entity PremiumCertificate();
 std::vector<Entity> All();
 
 // The reminder of one client: of all that is unpaid up to today, or of the premiums due on one day as a temporary PDF file, whose name
-// comes back. Nothing due gives a letter without lines.
+// comes back. Both throw when nothing is due.
 print::Report MemberReminder(int member);
 QString ExportMemberReminderPdf(int member, QDate dueDate);
 

@@ -10,6 +10,7 @@
 #include "platform/system/Programs.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
+#include "reports/Address.h"
 #include "reports/Reports.h"
 #include "shell/ExitBackup.h"
 #include "shell/HomePage.h"
@@ -146,6 +147,16 @@ void TfrmMain::AddCommands()
         {"Refresh", onPage([](TfrmBase& page) { page.Reload(); })},
         {"ExportTo", onPage([](TfrmBase& page) { page.ExportTo(); })},
         {"ExportToPDF", onPage([](TfrmBase& page) { page.ExportToPDF(); })},
+        {"Email",
+         [this](auto&) {
+             auto* preview = qobject_cast<Preview*>(pages->Active());
+             preview ? preview->Email(reports::AddressBook(*db)) : screens.Show("ExportTo");
+         }},
+        {"ImmediateSMS",
+         [this](auto&) {
+             const auto* preview = qobject_cast<const Preview*>(pages->Active());
+             screens.Hand("Send SMS", preview ? preview->Recipients() : QVariant());
+         }},
         {"PageSetup", [this](auto&) { AskForPageSetup(this); }},
         {"Cut", [](auto&) { TellFocused("cut"); }},
         {"Copy", [](auto&) { TellFocused("copy"); }},

@@ -1,4 +1,5 @@
 #pragma once
+#include "Settings.h"
 #include "platform/system/Today.h"
 #include "support/TestDatabase.h"
 

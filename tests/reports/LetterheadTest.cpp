@@ -1,3 +1,5 @@
+#include "core/LetterHead.h"
+#include "ledger/Ledger.h"
 #include "platform/print/Pages.h"
 #include "reports/Frame.h"
 #include "support/TestDatabase.h"
@@ -7,7 +9,7 @@ namespace {
 // Where a text starts on the first page, in mm from the margin.
 double LeftOf(const QString& text, QPageLayout::Orientation orientation)
 {
-    const print::Pages pages = print::LayOut(std::make_shared<print::Report>(reports::Framed("Test", orientation)));
+    const print::Pages pages = print::LayOut(std::make_shared<print::Report>(reports::ListReport("Test", orientation, {})));
     for (const print::Item& item : pages.pages[0].items)
         if (item.text == text) return item.box.left() / print::unitsPerMm - 8;
     ADD_FAILURE() << qPrintable(text) << " is missing";
@@ -24,7 +26,19 @@ TEST_P(Letterheads, AnEmptyOneShowsTheAgency)
     EXPECT_EQ(reports::LetterheadName(*db), "S. V. Kulkarni");
     EXPECT_NEAR(LeftOf("S. V. Kulkarni", QPageLayout::Portrait), 0, 0.5);
     db->Run("delete from LetterHead");
-    EXPECT_THROW(reports::Framed("Test"), DatabaseError);
+    EXPECT_THROW(reports::ListReport("Test", QPageLayout::Portrait, {}), DatabaseError);
+}
+
+TEST_P(Letterheads, ANewDefaultOneHoldsAtOnce)
+{
+    ledger::Attach(*db);
+    EntityModule letterhead(*db, LetterHead());
+    letterhead.FormRefresh();
+    letterhead.Set().Current()["LetterHeadName"] = "Festive";
+    letterhead.Set().Current()["Name"] = "Kulkarni & Sons";
+    letterhead.FormSave();
+    EXPECT_EQ(reports::LetterheadName(*db), "Kulkarni & Sons");
+    EXPECT_EQ(db->Int("select count(*) from LetterHead where IsDefault = 1"), 1);
 }
 
 TEST_P(Letterheads, ADesignedOneStaysWhereItWasPut)

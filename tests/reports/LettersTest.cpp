@@ -1,33 +1,13 @@
 #include "DueBook.h"
 #include "platform/data/Entity.h"
 #include "platform/print/Table.h"
+#include "reports/Address.h"
 #include "reports/Reports.h"
 #include <QFile>
 #include <gmock/gmock.h>
 using testing::ElementsAre;
 
 namespace {
-
-const print::Sheet* ListIn(const print::Block& letter)
-{
-    for (const print::Block& block : letter.blocks)
-        if (block.table) return block.table.get();
-    return nullptr;
-}
-
-// A column of the list in a letter, as printed; the total last, if there is one.
-QStringList Printed(const print::Block& letter, const QString& caption)
-{
-    const print::Sheet& list = *ListIn(letter);
-    QStringList texts;
-    for (size_t c = 0; c < list.columns.size(); ++c) {
-        const print::Sheet::Column& column = list.columns[c];
-        if (column.caption != caption) continue;
-        for (const auto& row : list.rows) texts << print::ShownText(row[c].value, column.format);
-        if (!list.grandTotal.isEmpty()) texts << print::ShownText(list.totals[qsizetype(c)], column.format);
-    }
-    return texts;
-}
 
 bool Says(const print::Block& letter, const QString& text)
 {
@@ -36,14 +16,6 @@ bool Says(const print::Block& letter, const QString& text)
 
 class Letters : public DueBook {
 protected:
-    print::Report Make(const Entity& entity, const Values& chosen)
-    {
-        EntityModule settings(*db, entity);
-        settings.FormRefresh();
-        Row row = settings.Set().Current();
-        for (const auto& [field, value] : chosen) row[field] = value;
-        return settings.entity.report(row);
-    }
     void Deposit(int key, int policy, QDate date, double premium, double other = 0, QDate bounced = {})
     {
         Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Date", date}, {"No", QString::number(key)}, {"Type", "PDP"}});
@@ -66,12 +38,12 @@ TEST_P(Letters, TheReminderOfOneClient)
     ASSERT_EQ(report.body.size(), 1u);
     const print::Block& letter = report.body[0];
     EXPECT_TRUE(Says(letter, "Anil Shah"));
-    EXPECT_THAT(Printed(letter, "PolicyNo"), ElementsAre("101", "102", ""));
+    EXPECT_THAT(Printed(letter, "PolicyNo"), ElementsAre("101", "102"));
     EXPECT_THAT(Printed(letter, "Late Fee"), ElementsAre("380", testing::_, testing::_));
     EXPECT_EQ(Printed(letter, "Due Amount")[0], "12,718");
     EXPECT_EQ(reports::MemberReminder(3).body[0].blocks.size(), letter.blocks.size());
-    EXPECT_THAT(Printed(reports::MemberReminder(3).body[0], "PolicyNo"), ElementsAre("104")) << "one line needs no total";
-    EXPECT_TRUE(reports::MemberReminder(77).body.empty());
+    EXPECT_THAT(Printed(reports::MemberReminder(3).body[0], "Late Fee"), ElementsAre("0")) << "one line needs no total";
+    EXPECT_THROW(reports::ExportMemberReminderPdf(1, {2026, 12, 11}), DatabaseError) << "nobody is sent an empty page";
 
     // The mail goes out for the premiums of one day.
     const QString file = reports::ExportMemberReminderPdf(1, {2026, 12, 10});
@@ -92,9 +64,12 @@ TEST_P(Letters, ToFamiliesAndHolders)
     const print::Report families = make("F", false);
     ASSERT_EQ(families.body.size(), 2u);
     EXPECT_TRUE(Says(families.body[1], "Shah Family"));
-    EXPECT_THAT(Printed(families.body[1], "PolicyNo"), ElementsAre("101", "102", "103", ""));
+    EXPECT_THAT(Printed(families.body[1], "PolicyNo"), ElementsAre("101", "102", "103"));
     EXPECT_EQ(make("H", false).body.size(), 3u) << "two holders of one name get two letters";
-    EXPECT_THAT(Printed(make("F", true).body[1], "PolicyNo"), ElementsAre("101", "102", "102", "103", "")) << "a line for each premium";
+    EXPECT_THAT(Printed(make("F", true).body[1], "PolicyNo"), ElementsAre("101", "102", "102", "103")) << "a line for each premium";
+    const QStringList amounts = Printed(make("H", true).body[0], "Due Amount");
+    ASSERT_EQ(amounts.size(), 4);
+    EXPECT_EQ(amounts[3], Printed(make("H", false).body[0], "Due Amount").last()) << "what a policy owes counts once, however many lines it has";
 
     try {
         Make(reports::PremiumReminder(), {{"modes", ""}});
@@ -102,6 +77,16 @@ TEST_P(Letters, ToFamiliesAndHolders)
     } catch (const DatabaseError& error) {
         EXPECT_EQ(error.message, "Atleast one Mode should be selected");
     }
+}
+
+TEST_P(Letters, WhomReportsCanBeMailedTo)
+{
+    db->Run("update Address set Email = 'bela@example.com' where AddressInternalNo = 13");
+    db->Run("update Address set Email = 'agent@example.com' where AddressInternalNo = 3");
+    db->Run("update Agency set AddressInternalNo = 3 where AgencyInternalNo = 1");
+    QStringList book;
+    for (const auto& [name, address] : reports::AddressBook(*db)) book << name + ' ' + address.toString();
+    EXPECT_THAT(book, ElementsAre("Anil Shah ", "Bela Patil bela@example.com", "S. V. Kulkarni agent@example.com"));
 }
 
 TEST_P(Letters, CertificatesOfAYear)
@@ -114,7 +99,7 @@ TEST_P(Letters, CertificatesOfAYear)
     Deposit(506, 103, {2025, 9, 1}, 7'000.5);
     const print::Report report = Make(reports::PremiumCertificate(), {{"year", 2025}});
     ASSERT_EQ(report.body.size(), 2u);
-    EXPECT_THAT(Printed(report.body[0], "Policy No"), ElementsAre("101", "102", ""));
+    EXPECT_THAT(Printed(report.body[0], "Policy No"), ElementsAre("101", "102"));
     EXPECT_THAT(Printed(report.body[0], "Premium Paid"), ElementsAre("12,150.00", "5,000.00", "17,150.00"));
     EXPECT_THAT(Printed(report.body[1], "Premium Paid"), ElementsAre("7,000.50")) << "one policy needs no total";
     EXPECT_TRUE(Says(report.body[1], "This is to certify that  Anil Shah  has paid the premiums as detailed below during the period  01/04/2025 to "

@@ -71,6 +71,13 @@ QString Screens::MenuText(const QString& menu)
 
 void Screens::ShowReport(const QString& name, const QVariant&) { ask->Say(name + " is not there yet"); }
 
+bool Screens::Hand(const QString& name, const QVariant& what)
+{
+    const Tool* tool = FindTool(name);
+    tool ? tool->openFor(*this, what) : ask->Say(name + " is not there yet");
+    return tool;
+}
+
 void Screens::SayNotThere(const QString& name) const
 {
     if (const Place* place = FindPlace(name)) ask->Say(MenuText(place->menu) + " is not there yet");

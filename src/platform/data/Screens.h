@@ -51,6 +51,8 @@ public:
     virtual bool Edit(const QString& entity, const QVariant& key = {}, const QString& typed = {}, const Begin& begin = {}) = 0;
     // A dialog without a record, which does what its entity's `save` says. It closes then, or stays for the next time.
     virtual void Fill(const Entity&, bool /*stays*/ = false, const Begin& = {}) {}
+    // Gives a tool what it is to work on: a mail to send, the people to write to. False: it is not there yet, and the user was told.
+    bool Hand(const QString& tool, const QVariant& what);
     // A menu at the mouse. The line chosen, or -1.
     virtual int Choose(const QStringList&) { return -1; }
     const QVariant& Saved() const { return saved; }

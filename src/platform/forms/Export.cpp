@@ -139,7 +139,8 @@ void PrintGrid(const Grid& grid, const QString& title, Screens& screens)
                           .caption = lines.Caption(by.column),
                           .name = [&lines, text, c = by.column](int row) { return lines.Caption(c) + " : " + text(row); },
                           .total = Tr("Total"),
-                          .foot = lines.Has(GroupSum) || lines.Has(GroupCount) ? print::Foot::Always : print::Foot::Never});
+                          .foot = lines.Has(GroupSum) || lines.Has(GroupCount) ? print::Foot::Always : print::Foot::Never,
+                          .rule = groups.empty()});
     }
     print::Block table = print::MakeTable<int>(lines.Rows(), columns, groups, lines.Has(Count) || lines.Has(Sum) ? Tr("Grand Total") : QString());
     auto sheet = std::make_shared<print::Sheet>(*table.table);

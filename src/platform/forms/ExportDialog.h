@@ -1,27 +1,13 @@
 #pragma once
-#include "platform/forms/Dialog.h"
+#include "platform/data/Screens.h"
 #include "platform/print/Pages.h"
-class QCheckBox;
-class QLineEdit;
-class QRadioButton;
 
-// Writes a report, or some of its pages, to a file of one of nine kinds.
-class ExportDialog : public Dialog {
-    Q_OBJECT
-public:
-    ExportDialog(const print::Pages& pages, int current, QWidget* parent);
-
-private:
-    void Generate();
-
-    const print::Pages& pages;
-    const int current;
-    QRadioButton *all, *one, *some;
-    QLineEdit *range, *file;
-    QCheckBox* open;
-};
+// Asks where to, and writes a report or some of its pages to a file of one of nine kinds. `current`: the page in sight.
+void ExportReport(const print::Pages& pages, int current, Screens& screens);
+// The same, and the files go out as an e-mail. The address book has names with their addresses.
+void EmailReport(const print::Pages& pages, int current, Screens& screens, const Codes& addressBook);
 
 // Asks where to write; a name without an ending gets that of the kind chosen.
 QString AskForFile(QWidget* parent, const QString& name, const QString& kinds);
-// With the programs that the system has for them.
-void OpenFiles(const QStringList& files);
+// With the program that the system has for it.
+void OpenFile(const QString& file);

@@ -32,20 +32,22 @@ qreal PageView::Scale() const
     return std::max(0.01, zoom == ActualSize ? logicalDpiX() / 1440. : zoom == PageWidth ? wide : std::min(wide, high));
 }
 
-int PageView::Step() const { return qRound(pages.paper.height() * Scale()) + between; }
+int PageView::TopOf(int page) const { return page ? around + page * step - between / 2 : 0; }
 
 QRect PageView::PlaceOf(int page) const
 {
     const QSize size = (QSizeF(pages.paper) * Scale()).toSize();
     const int left = std::max(around, (viewport()->width() - size.width()) / 2);
-    return {QPoint(left - horizontalScrollBar()->value(), around + page * Step() - verticalScrollBar()->value()), size};
+    return {QPoint(left - horizontalScrollBar()->value(), around + page * step - verticalScrollBar()->value()), size};
 }
 
 void PageView::Fit()
 {
     if (!Count()) return;
     const QSize room = viewport()->size();
-    verticalScrollBar()->setRange(0, std::max(0, 2 * around - between + Count() * Step() - room.height()));
+    step = qRound(pages.paper.height() * Scale()) + between;
+    // Each page can stand at the top, also the last of several that are in sight together.
+    verticalScrollBar()->setRange(0, std::max(TopOf(Count() - 1), 2 * around - between + Count() * step - room.height()));
     verticalScrollBar()->setPageStep(room.height());
     verticalScrollBar()->setSingleStep(40);
     horizontalScrollBar()->setRange(0, std::max(0, qRound(pages.paper.width() * Scale()) + 2 * around - room.width()));
@@ -57,14 +59,12 @@ void PageView::Fit()
 int PageView::Current() const
 {
     if (!Count()) return 0;
-    const QScrollBar& bar = *verticalScrollBar();
-    if (bar.value() == bar.maximum() && bar.maximum() > 0) return Count() - 1;
-    return std::clamp((bar.value() + viewport()->height() / 3 - around) / Step(), 0, Count() - 1);
+    return std::clamp((verticalScrollBar()->value() + std::min(viewport()->height(), step) / 3 - around) / step, 0, Count() - 1);
 }
 
 void PageView::GoTo(int page)
 {
-    if (page >= 0 && page < Count()) verticalScrollBar()->setValue(page ? around + page * Step() - between / 2 : 0);
+    if (page >= 0 && page < Count()) verticalScrollBar()->setValue(TopOf(page));
     emit Turned();
 }
 
@@ -94,9 +94,9 @@ void PageView::Frame(int page, const QRectF& box)
 
 void PageView::resizeEvent(QResizeEvent*)
 {
-    const int page = Current();
+    const qreal way = verticalScrollBar()->value() / qreal(step);    // in pages
     Fit();
-    if (zoom != ActualSize) GoTo(page);
+    verticalScrollBar()->setValue(qRound(way * step));
 }
 
 void PageView::scrollContentsBy(int, int)

@@ -36,12 +36,13 @@ protected:
 private:
     qreal Scale() const;              // of the units of the pages
     QRect PlaceOf(int page) const;    // in the view
-    int Step() const;
+    int TopOf(int page) const;        // as the scroll bar counts
     void Fit();
     const print::Item* ItemAt(const QPoint& at) const;
 
     print::Pages pages;
     Zoom zoom = PageWidth;
+    int step = 1;    // from one page to the next
     int framedPage = -1;
     QRectF frame;
 };

@@ -6,7 +6,6 @@
 #include "platform/forms/PageView.h"
 #include "platform/forms/Printing.h"
 #include "platform/forms/ReportSettings.h"
-#include "platform/print/Table.h"
 #include "platform/print/Write.h"
 #include "platform/system/Tr.h"
 #include <QColorDialog>
@@ -18,7 +17,7 @@
 #include <QPushButton>
 
 Preview::Preview(Database& db, const Entity& entity, Screens& screens, const QVariant& record, QWidget* parent)
-    : TfrmBase(parent), view(new PageView), settings(new ReportSettings(db, entity, screens))
+    : TfrmBase(parent), screens(screens), view(new PageView), settings(new ReportSettings(db, entity, screens))
 {
     setWindowTitle(Tr(entity.caption));
     setObjectName("frmBasePreview");
@@ -38,7 +37,7 @@ Preview::Preview(Database& db, const Entity& entity, Screens& screens, const QVa
     row->addWidget(settings);
     setFocusProxy(settings);
 
-    connect(settings, &ReportSettings::Wanted, this, &Preview::Make);
+    settings->showReport = [this] { return Make(); };
     connect(settings, &ReportSettings::Closed, this, [this] { ShowSettings(false); });
     connect(view, &PageView::Turned, this, &Preview::Turned);
     connect(view, &PageView::Clicked, this, &Preview::Change);
@@ -95,18 +94,24 @@ void Preview::ShowSettings(bool shown)
     shown ? settings->setFocus() : view->setFocus();
 }
 
-void Preview::Make()
+bool Preview::Make()
 {
     const auto make = [this] {
         const BusyCursor busy;
+        const InLanguage english("ENG");    // unless the report chooses another
         report = std::make_shared<const print::Report>(WithPageSetup(settings->Make()));
-        changes = {};
+        changes = print::Look(report->scheme);
         LayOut();
-        view->GoTo(0);
-        view->setFocus();
-        SetHint(Tr("Printing Page No ") + QString::number(view->Count()));
     };
-    Try(make, [this](const QString& field) { settings->GoTo(field); });
+    if (!Try(make, [this](const QString& field) { settings->GoTo(field); })) return false;
+    view->GoTo(0);
+    SetHint(Tr("Printing Page No ") + QString::number(view->Count()));
+    if (print::IsEmpty(*report)) {
+        ask->Say("No records to print");
+        return false;
+    }
+    view->setFocus();
+    return true;
 }
 
 void Preview::LayOut()
@@ -120,10 +125,12 @@ void Preview::Turned()
 {
     for (QPushButton* button : back) button->setEnabled(view->Current() > 0);
     for (QPushButton* button : on) button->setEnabled(view->Current() + 1 < view->Count());
+    if (view->Count() && isVisible()) SetHint(Tr("Page %1 of %2").arg(view->Current() + 1).arg(view->Count()));
 }
 
 void Preview::GoToPage()
 {
+    if (!report) return;
     const QString typed = ask->Text("Goto Page", "Page No", {});
     bool isNumber = false;
     const int page = typed.toInt(&isNumber);
@@ -140,13 +147,24 @@ void Preview::FormPrint()
 
 void Preview::ExportTo()
 {
-    if (report) ExportDialog(view->Pages(), view->Current(), this).exec();
+    if (report) ExportReport(view->Pages(), view->Current(), screens);
 }
+
+void Preview::Email(const Codes& addressBook)
+{
+    if (report) EmailReport(view->Pages(), view->Current(), screens, addressBook);
+}
+
+QVariant Preview::Recipients() const { return report && report->recipients ? report->recipients() : QVariant(); }
 
 void Preview::ExportToPDF()
 {
     const QString file = report ? AskForFile(this, "Print Preview.pdf", "PDF Files (*.pdf)") : QString();
-    if (!file.isEmpty()) Try([&] { OpenFiles(print::Write(view->Pages(), file)); });
+    if (!file.isEmpty())
+        Try([&] {
+            const BusyCursor busy;
+            OpenFile(print::Write(view->Pages(), file).first());
+        });
 }
 
 // ---- searching
@@ -185,13 +203,12 @@ bool Preview::Search(int page, size_t first)
 
 namespace {
 // Fonts on paper are as large on every device; dialogs speak of points.
-QFont Shown(QFont font)
+QFont AskForFont(QFont start, QWidget* parent)
 {
-    font.setPointSizeF(font.pixelSize() / print::unitsPerPoint);
-    return font;
-}
-QFont OnPaper(const QFont& chosen)
-{
+    start.setPointSizeF(start.pixelSize() / print::unitsPerPoint);
+    bool isChosen = false;
+    const QFont chosen = QFontDialog::getFont(&isChosen, start, parent, Tr("Font"));
+    if (!isChosen) throw Abort{};
     QFont font = print::PaperFont(chosen.pointSizeF());
     font.setFamilies(QStringList(chosen.family()) + font.families());
     font.setWeight(chosen.weight());
@@ -200,64 +217,55 @@ QFont OnPaper(const QFont& chosen)
     font.setUnderline(chosen.underline());
     return font;
 }
+
+QImage AskForPicture(QWidget* parent)
+{
+    const QString file = QFileDialog::getOpenFileName(parent, Tr("Please select the Image File"), {}, "JPEG Image (*.jpg);;JPEG Image (*.jpeg)");
+    if (file.isEmpty()) throw Abort{};
+    QImageReader reader(file);
+    reader.setAutoTransform(true);    // a phone's photo stands upright
+    const QImage picture = reader.read();
+    if (picture.isNull()) throw DatabaseError{file + " can't be read"};
+    return picture;
+}
 }
 
 void Preview::Change(const print::Item& item, const QPoint& at)
 {
-    const print::Pages& pages = view->Pages();
-    const print::Block& block = pages.BlockOf(item);
     const print::Role role = item.role;
-    const print::Place place = pages.sources[size_t(item.source)].place;
-    const bool isPicture = item.kind == print::Item::Picture;
-    const int column = role == print::Role::Heading ? item.column : -1;
-    const QString text = column >= 0 ? print::CaptionOf(*block.table, column) : block.text;
-    const auto apply = [this](const std::function<void()>& change) {
-        Try([&] {
-            change();
-            LayOut();
+    const print::Place place = view->Pages().PlaceOf(item);
+    const print::Style style = changes.Of(role, place);
+    const QString wording = view->Pages().WordingOf(item);
+    QMenu menu;
+    const auto offer = [&](const char* text, const std::function<void()>& change) {
+        return menu.addAction(Tr(text), [this, change] {
+            Try([&] {
+                change();
+                LayOut();
+            });
         });
     };
-
-    QMenu menu;
-    const print::Style style = changes.Of(role, place);
-    if (!isPicture) {
-        menu.addAction(Tr("Font"), [&] {
-            bool chosen = false;
-            const QFont font = QFontDialog::getFont(&chosen, Shown(style.font), this);
-            if (chosen) apply([&] { changes.changed[{place, role}] = {OnPaper(font), style.ink, style.ground}; });
-        });
-        menu.addAction(Tr("Color"), [&] {
-            const QColor colour = QColorDialog::getColor(style.ground.isValid() ? style.ground : Qt::white, this);
-            if (colour.isValid()) apply([&] { changes.changed[{place, role}] = {style.font, style.ink, colour}; });
-        });
+    if (item.kind == print::Item::Picture) {
+        offer("Edit...", [&] { changes.pictures[place] = AskForPicture(this); });
+        menu.exec(at);
+        return;
     }
-    if (isPicture)
-        menu.addAction(Tr("Edit..."), [&] {
-            const QString file =
-                QFileDialog::getOpenFileName(this, Tr("Please select the Image File"), {}, "JPEG Image (*.jpg);;JPEG Image (*.jpeg)");
-            if (file.isEmpty()) return;
-            apply([&] {
-                QImageReader reader(file);
-                const QImage picture = reader.read();
-                if (picture.isNull()) throw DatabaseError{file + " can't be read: " + reader.errorString()};
-                changes.pictures[place] = picture;
-            });
-        });
-    else if (!text.isEmpty())
-        menu.addAction(Tr("Edit..."), [&] {
-            const auto edited = changes.texts.find({place, column});
-            const QString typed = ask->Text("New Value", "New Value : ", edited != changes.texts.end() ? edited->second : text);
-            if (!typed.isNull()) apply([&] { changes.texts[{place, column}] = typed; });
-        });
-    if (!isPicture) {
-        menu.addSeparator();
-        menu.addAction(Tr("Apply to All"), [&] {
-            apply([&] {
-                for (auto& [at, changed] : changes.changed)
-                    if (at.second == print::Role::Data) changed.font = style.font;
-                changes.roles[print::Role::Data].font = style.font;
-            });
-        });
-    }
+    offer("Font", [&] { changes.changed[{place, role}] = {AskForFont(style.font, this), style.ink, style.ground}; });
+    offer("Color", [&] {
+        const QColor ground = QColorDialog::getColor(style.ground.isValid() ? style.ground : Qt::white, this, Tr("Color"));
+        if (!ground.isValid()) throw Abort{};
+        changes.changed[{place, role}] = {style.font, style.ink, ground};
+    });
+    offer("Edit...", [&] {
+        const QString typed = ask->Text("New Value", "New Value : ", changes.TextOf(wording, place));
+        if (typed.isNull()) throw Abort{};
+        changes.texts[{place, wording}] = typed;
+    })->setEnabled(!wording.isEmpty());
+    menu.addSeparator();
+    offer("Apply to All", [&] {
+        for (auto& [where, changed] : changes.changed)
+            if (where.second == print::Role::Data) changed.font = style.font;
+        changes.roles[print::Role::Data].font = style.font;
+    });
     menu.exec(at);
 }

@@ -18,10 +18,13 @@ public:
     void FormSearch(bool again) override;
     void ExportTo() override;
     void ExportToPDF() override;
+    void Email(const Codes& addressBook);
+    // Whom the report on show lists for messages; null when it is of another kind.
+    QVariant Recipients() const;
 
 private:
     QWidget* MakeHead(const QString& title);
-    void Make();
+    bool Make();    // false: there is nothing to print
     void LayOut();
     void ShowSettings(bool on);
     void GoToPage();
@@ -30,6 +33,7 @@ private:
     bool Search(int page, size_t item);
     void Change(const print::Item& item, const QPoint& at);
 
+    Screens& screens;
     PageView* view;
     ReportSettings* settings;
     QPushButton* customize;

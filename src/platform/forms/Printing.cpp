@@ -1,10 +1,13 @@
 #include "platform/forms/Printing.h"
 #include "platform/forms/Messages.h"
+#include "platform/print/Write.h"
 #include "platform/system/Errors.h"
+#include "platform/system/Files.h"
 #include <QPageSetupDialog>
 #include <QPainter>
 #include <QPrintDialog>
 #include <QPrinter>
+#include <QPrinterInfo>
 #include <optional>
 
 namespace {
@@ -13,6 +16,17 @@ struct Setup {
     QPageLayout page;
 };
 std::optional<Setup> setup;
+
+print::Chosen PagesFor(const QPrinter& printer, int count)
+{
+    const QPageRanges ranges = printer.pageRanges();
+    print::Chosen chosen;
+    for (int page = 0; page < count; ++page)
+        if (ranges.isEmpty() || ranges.contains(page + 1)) chosen.push_back(page);
+    if (chosen.empty()) throw DatabaseError{"Invalid Page No"};
+    if (printer.pageOrder() == QPrinter::LastPageFirst) std::reverse(chosen.begin(), chosen.end());
+    return chosen;
+}
 }
 
 void AskForPageSetup(QWidget* parent)
@@ -52,22 +66,23 @@ void PrintPages(const print::Pages& pages, QWidget* parent)
 
 void PrintPages(const print::Pages& pages, QPrinter& printer)
 {
+    const print::Chosen chosen = PagesFor(printer, int(pages.pages.size()));
+    // Qt would leave half a file on a full disk, and tell nobody.
+    if (!printer.outputFileName().isEmpty()) return ReplaceFile(printer.outputFileName(), print::Pdf(pages, chosen));
+
     const auto refuse = [&] {
         throw DatabaseError{"The printer " + printer.printerName() + " doesn't take the report. Please check that it is there and switched on"};
     };
     printer.setFullPage(true);
     printer.setPageOrientation(pages.report->page.orientation());
     QPainter painter;
-    if (!printer.isValid() || !painter.begin(&printer)) refuse();
+    // Nor does it notice that a printer has gone since it was chosen.
+    if (!QPrinterInfo::availablePrinterNames().contains(printer.printerName()) || !painter.begin(&printer)) refuse();
     painter.scale(printer.resolution() / 1440., printer.resolution() / 1440.);
-    const int count = int(pages.pages.size()), first = printer.fromPage() ? printer.fromPage() : 1,
-              last = printer.toPage() ? printer.toPage() : count;
     const int copies = printer.supportsMultipleCopies() ? 1 : printer.copyCount();
-    bool isFirst = true;
-    for (int copy = 0; copy < copies; ++copy)
-        for (int page = first; page <= std::min(last, count); ++page) {
-            if (!std::exchange(isFirst, false) && !printer.newPage()) refuse();
-            Paint(painter, pages, page - 1);
-        }
+    for (size_t i = 0; i < chosen.size() * size_t(copies); ++i) {
+        if (i && !printer.newPage()) refuse();
+        Paint(painter, pages, chosen[i % chosen.size()]);
+    }
     if (!painter.end() || printer.printerState() == QPrinter::Error) refuse();
 }

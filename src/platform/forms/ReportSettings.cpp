@@ -30,12 +30,11 @@ ReportSettings::ReportSettings(Database& db, const Entity& report, Screens& scre
     // These work on the report as it is chosen now.
     for (const Button& button : module->entity.list.buttons)
         add(button.caption, button.icon, look::Plain, [this, &button, &screens] {
-            if (pages->TakeOver()) emit Wanted();
-            Try([&] { button.press(Chosen(), screens); });
+            if (pages->TakeOver() && showReport()) Try([&] { button.press(Chosen(), screens); });
         });
     row->addStretch();
     add("&OK", {}, look::Main, [this] {
-        if (pages->TakeOver()) emit Wanted();
+        if (pages->TakeOver()) showReport();
     });
     add("&Cancel", {}, look::Plain, [this] { emit Closed(); });
     std::rotate(buttons.begin(), buttons.end() - 2, buttons.end());

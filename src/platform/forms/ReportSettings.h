@@ -15,8 +15,9 @@ public:
     print::Report Make() const;
     void GoTo(const QString& field);    // which was refused
 
+    std::function<bool()> showReport;    // OK; false: no report came of it
+
 signals:
-    void Wanted();    // OK
     void Closed();
 
 protected:

@@ -3,6 +3,9 @@
 #include "platform/print/TableLayout.h"
 
 namespace print {
+namespace {
+int Indent(Qt::Alignment align, int rest) { return align & Qt::AlignRight ? rest : align & Qt::AlignHCenter ? rest / 2 : 0; }
+}
 
 Item FillItem(const QRect& box, StyleNo style, int source)
 {
@@ -12,6 +15,14 @@ Item FillItem(const QRect& box, StyleNo style, int source)
     item.source = source;
     item.box = box;
     return item;
+}
+
+Style Restyled(Style style, const Cell& cell)
+{
+    if (cell.bold) style.font.setWeight(QFont::DemiBold);
+    if (cell.strike) style.font.setStrikeOut(true);
+    if (cell.ink) style.ink = QColor(cell.ink);
+    return style;
 }
 
 void AddGround(Strip& strip, const Style& style, const Item& fill)
@@ -85,6 +96,12 @@ void Composer::Lay(const Block& block, Place place, int left, int width)
         else
             LayText(block, source, place, x, room);
     };
+    if (block.frame && !block.text.isEmpty()) {
+        constexpr int sides = 700;
+        const int rest = std::max(0, width - sides - ruler.Width(StyleOf(block, place), TextOf(block, place)));
+        left += Indent(block.align, rest);
+        width -= rest;
+    }
     if (block.frame || block.height > 0) {
         const int inset = block.frame ? 100 : 0;
         Strip strip = Joined([&] { lay(left + inset, width - 2 * inset); });
@@ -111,12 +128,19 @@ void Composer::Lay(const Block& block, Place place, int left, int width)
     if (!keeping) next.tied = false;
 }
 
+QString Composer::TextOf(const Block& block, Place place) const
+{
+    const QString& text = pages.look.TextOf(block.text, place);
+    return fill ? fill(text) : text;
+}
+
+StyleNo Composer::StyleOf(const Block& block, Place place) { return ruler.Add(block.style ? *block.style : pages.look.Of(block.role, place)); }
+
 void Composer::LayText(const Block& block, int source, Place place, int left, int width)
 {
-    const auto edited = pages.look.texts.find({place, -1});
-    const QString text = edited != pages.look.texts.end() ? edited->second : fill ? fill(block.text) : block.text;
+    const QString text = TextOf(block, place);
     if (text.isEmpty()) return;
-    const StyleNo style = ruler.Add(block.style ? *block.style : pages.look.Of(block.role, place));
+    const StyleNo style = StyleOf(block, place);
     const int height = ruler.Height(style);
     for (const QString& line : ruler.Lines(style, text, width)) {
         Strip strip{.height = height};
@@ -130,7 +154,8 @@ void Composer::LayText(const Block& block, int source, Place place, int left, in
 void Composer::LayFields(const Block& block, int source, Place place, int left, int width)
 {
     const int across = std::max(1, block.across), share = width / across, count = int(block.fields.size());
-    const StyleNo caption = ruler.Add(pages.look.Of(Role::Note, place)), data = ruler.Add(pages.look.Of(Role::Data, place));
+    const Style plain = pages.look.Of(Role::Data, place);
+    const StyleNo caption = ruler.Add(pages.look.Of(Role::Note, place)), data = ruler.Add(plain);
     constexpr int gap = 120;
     std::vector<int> captions(size_t(across), 0);    // their widths
     for (int i = 0; i < count; ++i) {
@@ -152,7 +177,7 @@ void Composer::LayFields(const Block& block, int source, Place place, int left, 
                 strip.height = std::max(strip.height, top);
             };
             add(Role::Note, caption, x, room, name);
-            add(Role::Data, data, x + room + gap, share - room - 2 * gap, ShownText(cell.value, {}));
+            add(Role::Data, ruler.Add(Restyled(plain, cell)), x + room + gap, share - room - 2 * gap, ShownText(cell.value, {}));
         }
         Emit(std::move(strip));
     }
@@ -168,8 +193,7 @@ void Composer::LayPicture(const Block& block, int source, Place place, int left,
     int height = Units(block.height);
     if (item.kind == Item::Picture) {
         const QSize fits = pages.look.PictureOf(block, place).size().scaled(width, height ? height : width * 10, Qt::KeepAspectRatio);
-        const int rest = width - fits.width();
-        left += block.align & Qt::AlignRight ? rest : block.align & Qt::AlignHCenter ? rest / 2 : 0;
+        left += Indent(block.align, width - fits.width());
         width = fits.width();
         height = fits.height();
     }

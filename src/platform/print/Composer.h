@@ -40,6 +40,8 @@ public:
 
 private:
     void Lay(const Block& block, Place place, int left, int width);
+    QString TextOf(const Block& block, Place place) const;
+    StyleNo StyleOf(const Block& block, Place place);
     void LayText(const Block& block, int source, Place place, int left, int width);
     void LayFields(const Block& block, int source, Place place, int left, int width);
     void LayPicture(const Block& block, int source, Place place, int left, int width);
@@ -53,6 +55,7 @@ private:
     friend class TableLayout;
 };
 
+Style Restyled(Style ofRole, const Cell& cell);
 // What a style paints behind its texts, over the whole width.
 void AddGround(Strip& strip, const Style& style, const Item& fill);
 

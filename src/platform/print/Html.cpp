@@ -10,7 +10,7 @@ QString StyleOf(const Pages::Face& face)
     QString style = QString("font:%1 %2pt '%3','Noto Sans',sans-serif")
                         .arg(face.font.weight())
                         .arg(face.font.pixelSize() / unitsPerPoint)
-                        .arg(face.font.families().value(0));
+                        .arg(face.font.families().value(0).remove('<').remove('\''));
     if (face.ink != Qt::black) style += ";color:" + face.ink.name();
     if (face.ground.isValid()) style += ";background:" + face.ground.name();
     if (face.font.italic()) style += ";font-style:italic";
@@ -18,27 +18,28 @@ QString StyleOf(const Pages::Face& face)
     return style;
 }
 
-// One element with its text, in the style and at the side that it has on paper.
-QString Element(const QString& tag, const Passage::Part& part, int space)
+// A cell in the style and at the side that it has on paper.
+QString CellTag(const Passage& row, const Passage::Part& part)
 {
-    QString start = '<' + tag, place;
-    if (part.like) {
-        start += QString(" class=\"s%1\"").arg(part.like->style);
-        if (part.like->align != Qt::AlignLeft) place = part.like->align & Qt::AlignRight ? "text-align:right;" : "text-align:center;";
-    }
-    if (space) place += QString("margin-top:%1pt").arg(space / unitsPerPoint);
-    if (!place.isEmpty()) start += " style=\"" + place + '"';
+    const QString tag = part.like && part.like->role == Role::Heading ? "th" : "td";
+    QString start = '<' + tag, style;
+    if (part.like) start += QString(" class=\"s%1\"").arg(part.like->style);
+    if (part.span > 1) start += QString(" colspan=\"%1\"").arg(part.span);
+    if (part.like)
+        start += part.align & Qt::AlignRight ? " align=\"right\"" : part.align & Qt::AlignHCenter ? " align=\"center\"" : " align=\"left\"";
+    if (row.space) style += QString("padding-top:%1pt;").arg(row.space / unitsPerPoint);
+    if (row.rule.isValid()) style += "border-top:0.5pt solid " + row.rule.name();
+    if (!style.isEmpty()) start += " style=\"" + style + '"';
     return start + '>' + part.text.toHtmlEscaped().replace('\n', "<br>") + "</" + tag + '>';
 }
 
-// All tables of a list have the same columns, whatever stands between them.
-QString TableWith(const std::vector<int>& ends, int left)
+// Widths in dots, as attributes: word processors, too, then keep the columns.
+QString TableTag(const std::vector<int>& ends, const QRect& paint)
 {
-    QString table = "<table><colgroup>";
-    for (int at = left; const int end : ends) {
-        table += QString("<col style=\"width:%1pt\">").arg((end - at) / unitsPerPoint);
-        at = end;
-    }
+    constexpr int unitsPerDot = 15;
+    QString table = R"(<table width="100%" cellspacing="0" cellpadding="2"><colgroup>)";
+    for (int at = paint.left() * int(unitsPerPoint); const int end : ends)
+        table += QString("<col width=\"%1\">").arg((end - std::exchange(at, end)) / unitsPerDot);
     return table + "</colgroup>\n";
 }
 
@@ -52,6 +53,27 @@ QString ImageTag(const Pages& pages, const Item& item)
         .arg(QString::fromLatin1(png.toBase64()));
 }
 
+QString PageTag(const Pages& pages, int page, const QRect& paint)
+{
+    QString html;
+    const std::vector<Passage> passages = Read(pages, page);
+    for (size_t i = 0; i < passages.size(); ++i) {
+        const Passage& passage = passages[i];
+        if (passage.IsPicture()) {
+            html += ImageTag(pages, *passage.parts[0].like);
+            continue;
+        }
+        const auto goesOn = [&](size_t other) { return passage.table >= 0 && other < passages.size() && passages[other].table == passage.table; };
+        std::vector<int> ends;
+        for (const Passage::Part& part : passage.parts) ends.push_back(part.end);
+        if (!goesOn(i - 1)) html += TableTag(passage.table >= 0 ? pages.sources[size_t(passage.table)].columns : ends, paint);
+        html += "<tr valign=\"top\">";
+        for (const Passage::Part& part : passage.parts) html += CellTag(passage, part);
+        html += goesOn(i + 1) ? "</tr>\n" : "</tr></table>\n";
+    }
+    return "<div>\n" + html + "</div>\n";
+}
+
 }
 
 // One file, whatever is in it: texts, lists as tables, and pictures.
@@ -59,34 +81,15 @@ QByteArray Html(const Pages& pages, const Chosen& chosen)
 {
     QString html = "<!DOCTYPE html>\n<html><head><meta charset=\"utf-8\"><title>" + pages.report->name.toHtmlEscaped() + "</title>\n<style>\n";
     const QRect paint = pages.report->page.paintRectPoints();
-    html += QString("section{width:%1pt;margin:16pt auto}\n").arg(paint.width()) +
-            "p{margin:0}table{width:100%;table-layout:fixed;border-collapse:collapse}td,th{padding:2pt 2.75pt;vertical-align:bottom}\n"
-            "th{text-align:left}.line{display:flex}.line p{flex:1}\n";
+    html += QString("@page{size:%1pt %2pt;margin:%3pt}\n@media screen{div{width:%4pt;margin:24pt auto}}\n")
+                .arg(pages.paper.width() / unitsPerPoint)
+                .arg(pages.paper.height() / unitsPerPoint)
+                .arg(paint.left())
+                .arg(paint.width());
+    html += "div+div{page-break-before:always}p{margin:0}td p{margin:0}th p{margin:0}table{border-collapse:collapse}\n";
     for (size_t i = 0; i < pages.styles.size(); ++i) html += QString(".s%1{%2}\n").arg(i).arg(StyleOf(pages.styles[i]));
     html += "</style></head>\n<body>\n";
-    for (const int page : chosen) {
-        html += "<section>\n";
-        int table = -1;
-        const auto end = [&](int next) {
-            if (table >= 0 && table != next) html += "</table>\n";
-            if (next >= 0 && table != next) html += TableWith(pages.sources[size_t(next)].columns, paint.left() * int(unitsPerPoint));
-            table = next;
-        };
-        for (const Passage& passage : Read(pages, page)) {
-            end(passage.kind == Passage::Row ? passage.source : -1);
-            if (passage.kind == Passage::Picture) {
-                html += ImageTag(pages, *passage.parts[0].like);
-                continue;
-            }
-            const bool isRow = passage.kind == Passage::Row, isLine = !isRow && passage.parts.size() > 1;
-            html += isRow ? "<tr>" : isLine ? "<div class=\"line\">" : "";
-            for (const Passage::Part& part : passage.parts)
-                html += Element(!isRow ? "p" : part.like && part.like->role == Role::Heading ? "th" : "td", part, passage.space);
-            html += isRow ? "</tr>\n" : isLine ? "</div>\n" : "\n";
-        }
-        end(-1);
-        html += "</section>\n";
-    }
+    for (const int page : chosen) html += PageTag(pages, page, paint);
     return (html + "</body></html>\n").toUtf8();
 }
 

@@ -12,15 +12,22 @@ QFont PaperFont(double points, bool bold)
     return font;
 }
 
-Look::Look()
+Look::Look(const std::map<Role, Style>& scheme)
 {
     const QColor soft(0x55, 0x55, 0x55), pale(0xEC, 0xEC, 0xEC);
-    roles = {{Role::Title, {PaperFont(11, true)}},          {Role::Heading, {PaperFont(7.5, true), Qt::black, pale}},
-             {Role::Group, {PaperFont(9, true)}},           {Role::Data, {PaperFont(8)}},
-             {Role::Total, {PaperFont(8, true)}},           {Role::Text, {PaperFont(10)}},
-             {Role::Note, {PaperFont(7.5), soft}},          {Role::Letterhead, {PaperFont(8), soft}},
-             {Role::LetterheadName, {PaperFont(15, true)}}, {Role::Caption, {PaperFont(7.5, true), Qt::blue}},
+    roles = {{Role::Title, {PaperFont(11, true)}},
+             {Role::Heading, {PaperFont(7.5, true), Qt::black, pale}},
+             {Role::Group, {PaperFont(9, true)}},
+             {Role::Data, {PaperFont(7.5)}},
+             {Role::Total, {PaperFont(7.5, true)}},
+             {Role::Text, {PaperFont(10)}},
+             {Role::Note, {PaperFont(7), soft}},
+             {Role::Letterhead, {PaperFont(8), soft}},
+             {Role::LetterheadName, {PaperFont(15, true)}},
+             {Role::Caption, {PaperFont(7.5, true), Qt::blue}},
+             {Role::Strong, {PaperFont(10, true)}},
              {Role::Footer, {PaperFont(7.5), soft}}};
+    for (const auto& [role, style] : scheme) roles[role] = style;
 }
 
 Style Look::Of(Role role, Place place) const
@@ -29,10 +36,24 @@ Style Look::Of(Role role, Place place) const
     return own != changed.end() ? own->second : roles.at(role);
 }
 
+const QString& Look::TextOf(const QString& wording, Place place) const
+{
+    const auto own = texts.empty() ? texts.end() : texts.find({place, wording});
+    return own != texts.end() ? own->second : wording;
+}
+
 const QImage& Look::PictureOf(const Block& block, Place place) const
 {
     const auto own = pictures.find(place);
     return own != pictures.end() ? own->second : block.picture;
+}
+
+std::map<Role, Style> Sized(std::initializer_list<Role> roles, double points)
+{
+    const Look usual;
+    std::map<Role, Style> scheme;
+    for (const Role role : roles) (scheme[role] = usual.roles.at(role)).font.setPixelSize(qRound(points * unitsPerPoint));
+    return scheme;
 }
 
 QPageLayout A4(QPageLayout::Orientation orientation, double margin)

@@ -14,13 +14,14 @@ QFont PaperFont(double points, bool bold = false);
 using Place = size_t;
 
 struct Look {
-    Look();
+    explicit Look(const std::map<Role, Style>& scheme = {});
     Style Of(Role role, Place place) const;
+    const QString& TextOf(const QString& wording, Place place) const;
     const QImage& PictureOf(const Block& block, Place place) const;
 
     std::map<Role, Style> roles;
     std::map<std::pair<Place, Role>, Style> changed;
-    std::map<std::pair<Place, int>, QString> texts;    // of a block, or with its number of a table's column
+    std::map<std::pair<Place, QString>, QString> texts;    // by their wording: a sentence changes in all letters, a name only in its own
     std::map<Place, QImage> pictures;
 };
 

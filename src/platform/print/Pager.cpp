@@ -153,4 +153,6 @@ Pages LayOut(std::shared_ptr<const Report> report, const Look& look)
     return pages;
 }
 
+Pages LayOut(std::shared_ptr<const Report> report) { return LayOut(report, Look(report->scheme)); }
+
 }

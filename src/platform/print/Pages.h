@@ -37,18 +37,21 @@ struct Pages {
         int ascent, height;
     };
     const Block& BlockOf(const Item& item) const { return *sources[size_t(item.source)].block; }
-    QRectF InkOf(const Item& text) const;    // where its letters stand in its box
-    const QImage& PictureOf(const Item& item) const { return look.PictureOf(BlockOf(item), sources[size_t(item.source)].place); }
+    Place PlaceOf(const Item& item) const { return sources[size_t(item.source)].place; }
+    QString WordingOf(const Item& text) const;    // as the report has it, of a text that may be edited; empty of figures and the page's foot
+    QRectF InkOf(const Item& text) const;         // where its letters stand in its box
+    const QImage& PictureOf(const Item& item) const { return look.PictureOf(BlockOf(item), PlaceOf(item)); }
 
     std::shared_ptr<const Report> report;
-    Look look;
+    Look look{};
     QSize paper;    // like all places in 1/1440 inch
     std::vector<Page> pages;
     std::vector<Face> styles;
     std::vector<Source> sources;
 };
 
-Pages LayOut(std::shared_ptr<const Report> report, const Look& look = {});
+Pages LayOut(std::shared_ptr<const Report> report);
+Pages LayOut(std::shared_ptr<const Report> report, const Look& look);    // as the user changed it
 // One page, in units of 1/1440 inch from its top left corner: the painter is scaled to the device.
 void Paint(QPainter& painter, const Pages& pages, int page);
 

@@ -1,5 +1,4 @@
 #include "platform/print/Pages.h"
-#include <QFontMetricsF>
 #include <QPainter>
 
 namespace print {
@@ -16,13 +15,6 @@ void PaintFill(QPainter& painter, const QRect& box, const QColor& colour)
     painter.drawLine(QPointF(box.topLeft()) + half, QPointF(box.left() + box.width(), box.top() + box.height()) - half);
 }
 
-}
-
-QRectF Pages::InkOf(const Item& text) const
-{
-    const qreal width = QFontMetricsF(styles[size_t(text.style)].font).horizontalAdvance(text.text), rest = text.box.width() - width;
-    const qreal left = text.align & Qt::AlignRight ? rest : text.align & Qt::AlignHCenter ? rest / 2 : 0;
-    return {text.box.left() + left, qreal(text.box.top()), width, qreal(text.box.height())};
 }
 
 void Paint(QPainter& painter, const Pages& pages, int number)

@@ -14,61 +14,141 @@ void Append(QString& text, const QString& line, const QString& whole)
 // What all texts of one row of a table have in common.
 struct RowMark {
     int source, line, top;
+    bool isUnder;
     explicit RowMark(const Item& item)
-        : source(item.source), line(item.role == Role::Heading ? -2 : item.line), top(item.role == Role::Total ? item.box.top() : 0)
+        : source(item.source), line(item.role == Role::Heading ? -2 : item.line), top(item.role == Role::Total ? item.box.top() : 0),
+          isUnder(item.role == Role::Note)
     {
     }
     bool operator==(const RowMark&) const = default;
 };
 
-void AddCell(Passage& row, const Item& cell)
-{
-    // A common heading belongs to each of its columns.
-    if (cell.role == Role::Heading && cell.align == Qt::AlignHCenter) {
-        for (Passage::Part& part : row.parts)
-            if (part.like && part.like->box.left() >= cell.box.left() && part.like->box.right() <= cell.box.right())
-                part.text = cell.text + ' ' + part.text;
-        return;
-    }
-    Passage::Part& part = row.parts[size_t(cell.column)];
-    Append(part.text, cell.text, {});
-    if (!part.like) part.like = &cell;
-}
+class Reader {
+public:
+    explicit Reader(const Pages& pages) : pages(pages), paint(pages.report->page.paintRectPoints()) {}
 
-}
-
-std::vector<Passage> Read(const Pages& pages, int number)
-{
-    std::vector<Passage> all;
-    std::optional<RowMark> row;
-    const Item* last = nullptr;    // the text before
-    int bottom = 0;                // of the passage
-    for (const Item& item : pages.pages[size_t(number)].items) {
-        if (item.kind == Item::Fill) continue;
+    void Take(const Item& item)
+    {
+        if (item.kind == Item::Fill) return TakeRule(item);
         const bool isCell = item.kind == Item::Text && item.column >= 0, isText = item.kind == Item::Text && !isCell;
         if (isCell) {
-            if (row != RowMark(item)) {
-                row.emplace(item);
-                all.push_back({Passage::Row, std::vector<Passage::Part>(pages.sources[size_t(item.source)].columns.size()), item.source});
-            }
-            AddCell(all.back(), item);
+            if (row != RowMark(item)) BeginRow(item);
+            TakeCell(item);
         } else if (isText && last && last->source == item.source && last->role == item.role && last->box.left() == item.box.left()) {
             Append(all.back().parts.back().text, item.text, pages.BlockOf(item).text);
-        } else if (isText && last && item.box.top() < bottom) {
-            all.back().parts.push_back({item.text, &item});
         } else {
-            constexpr int most = 400;    // running text has no foot of the page
-            all.push_back({isText ? Passage::Text : Passage::Picture,
-                           {{item.text, &item}},
-                           item.source,
-                           all.empty() ? 0 : std::clamp(item.box.top() - bottom, 0, most)});
-            bottom = 0;
+            if (!isText || !last || item.box.top() >= bottom) Begin(item);
+            all.back().parts.push_back({item.text, &item, item.align});
         }
         if (!isCell) row.reset();
         last = isText ? &item : nullptr;
         bottom = std::max(bottom, item.box.bottom());
     }
-    return all;
+    std::vector<Passage> All()
+    {
+        for (Passage& passage : all) passage.table < 0 ? Share(passage) : Span(passage);
+        // Headlines and notes of groups stay within their table, so that its columns go on below them.
+        auto above = all.end();
+        for (auto passage = all.begin(); passage != all.end(); ++passage) {
+            if (passage->table < 0) continue;
+            for (auto between = above; above != all.end() && above->table == passage->table && ++between != passage;) {
+                if (between->parts.size() > 1 || between->IsPicture()) continue;
+                between->table = passage->table;
+                between->parts[0].span = int(pages.sources[size_t(passage->table)].columns.size());
+            }
+            above = passage;
+        }
+        return std::move(all);
+    }
+
+private:
+    void Begin(const Item& item)
+    {
+        constexpr int most = 400;    // running text has no foot of the page
+        all.push_back({.parts = {}, .space = all.empty() ? 0 : std::clamp(item.box.top() - bottom, 0, most), .rule = std::exchange(rule, {})});
+        bottom = 0;
+    }
+    void BeginRow(const Item& cell)
+    {
+        row.emplace(cell);
+        Begin(cell);
+        all.back().table = cell.source;
+        if (cell.role == Role::Heading) all.back().space = std::min(all.back().space, 100);    // its first caption may stand on its last line
+        for (const int end : pages.sources[size_t(cell.source)].columns) all.back().parts.push_back({.end = end});
+    }
+    void TakeCell(const Item& cell)
+    {
+        std::vector<Passage::Part>& parts = all.back().parts;
+        // A common heading belongs to each of its columns.
+        if (cell.role == Role::Heading && cell.align == Qt::AlignHCenter) {
+            for (Passage::Part& part : parts)
+                if (part.like && part.like->box.left() >= cell.box.left() && part.like->box.right() <= cell.box.right())
+                    part.text = cell.text + ' ' + part.text;
+            return;
+        }
+        Passage::Part& part = parts[size_t(cell.column)];
+        Append(part.text, cell.text, {});
+        part.align = cell.align;
+        if (!part.like) part.like = &cell;
+    }
+    // That of a total is drawn after its texts.
+    void TakeRule(const Item& fill)
+    {
+        if (fill.box.height() > 30 || pages.BlockOf(fill).frame) return;
+        (!all.empty() && fill.box.top() < bottom ? all.back().rule : rule) = pages.styles[size_t(fill.style)].ground;
+    }
+
+    // An address below its name and the caption of a total take the empty cells after them.
+    static void Span(Passage& row)
+    {
+        std::vector<Passage::Part> parts;
+        for (const Passage::Part& part : row.parts) {
+            const Item* before = parts.empty() ? nullptr : parts.back().like;
+            const bool isCaption = before && before->role == Role::Total && before->align == Qt::AlignLeft;
+            if (part.like || !before || (before->role != Role::Note && !isCaption)) {
+                parts.push_back(part);
+                continue;
+            }
+            parts.back().end = part.end;
+            ++parts.back().span;
+            if (isCaption) parts.back().align = Qt::AlignRight;
+        }
+        row.parts = std::move(parts);
+    }
+    void Share(Passage& line) const
+    {
+        std::vector<Passage::Part>& parts = line.parts;
+        const int left = paint.left() * int(unitsPerPoint), width = paint.width() * int(unitsPerPoint);
+        // A title in the middle with a date at its right stays in the middle.
+        if (parts.size() == 2 && parts[0].align == Qt::AlignHCenter && parts[0].like->box.right() >= parts[1].like->box.right()) {
+            parts[0].end = left + width - width / 6;
+            parts.insert(parts.begin(), {.end = left + width / 6});
+        } else {
+            std::ranges::stable_sort(parts, {}, [](const Passage::Part& part) { return part.like->box.left(); });
+            for (size_t i = 0; i + 1 < parts.size(); ++i) {
+                const int next = parts[i + 1].like->box.left();
+                parts[i].end = next > parts[i].like->box.left() ? next : left + width * int(i + 1) / int(parts.size());
+            }
+        }
+        parts.back().end = left + width;
+    }
+
+    const Pages& pages;
+    const QRect paint;
+    std::vector<Passage> all;
+    std::optional<RowMark> row;
+    const Item* last = nullptr;    // the text before
+    int bottom = 0;                // of the passage
+    QColor rule;                   // above the next one
+};
+
+}
+
+std::vector<Passage> Read(const Pages& pages, int page)
+{
+    Reader reader(pages);
+    for (const Item& item : pages.pages[size_t(page)].items) reader.Take(item);
+    return reader.All();
 }
 
 }

@@ -3,16 +3,21 @@
 
 namespace print {
 
-// What writers of running text read of a page, from top to bottom.
+// What writers of running text read of a page, from top to bottom: texts beside each other, or a picture.
 struct Passage {
-    enum Kind { Text, Row, Picture } kind;
     struct Part {
         QString text{};
-        const Item* like = nullptr;    // its style and place
+        const Item* like = nullptr;    // its style and place; none: empty
+        quint8 align = Qt::AlignLeft;
+        int end = 0;     // its right edge
+        int span = 1;    // columns of its table
     };
-    std::vector<Part> parts;    // texts beside each other; of a row one for each column, without `like` where the cell is empty
-    int source = 0;             // rows of one source are a table
-    int space = 0;              // above it
+    std::vector<Part> parts;
+    int table = -1;    // the source whose row it is, or between whose rows it stands
+    int space = 0;     // above it
+    QColor rule{};     // the line above it
+
+    bool IsPicture() const { return parts[0].like && parts[0].like->kind != Item::Text; }
 };
 std::vector<Passage> Read(const Pages& pages, int page);
 

@@ -6,6 +6,7 @@
 #include <QPageLayout>
 #include <QVariant>
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -20,7 +21,7 @@ struct Block;
 using Blocks = std::vector<Block>;
 
 // What something on paper is. Its look goes by this, and so do the changes that the user makes by clicks.
-enum class Role : quint8 { Title, Heading, Group, Data, Total, Text, Note, LetterheadName, Letterhead, Caption, Footer };
+enum class Role : quint8 { Title, Heading, Group, Data, Total, Text, Strong, Note, LetterheadName, Letterhead, Caption, Footer };
 enum class Begin : quint8 { Flow, NewPage, NewRun };    // NewRun: page numbers start again, below the first header
 
 struct Style {
@@ -70,7 +71,7 @@ struct Block {
 
     QRectF place{};                      // a fixed place in the block around it; 0 wide: to the right margin
     double height = 0, space = 0;        // 0: as high as it needs; space before it
-    bool frame = false, rule = false;    // a box around it, a line below it
+    bool frame = false, rule = false;    // a box around it, which a text fills; a line below it
     Begin start = Begin::Flow;
     bool keep = false, hidden = false;    // keep: together on a page if it fits on one
 };
@@ -81,9 +82,16 @@ struct Report {
     // {page}, {pages} and {caption} are filled in on each page.
     Blocks firstHeader{}, header{}, footer{}, body{};
     std::function<QString(int page)> caption{};
-    bool ownPaper = false;    // labels and forms fit no other
+    std::map<Role, Style> scheme{};                // the roles that look otherwise than usual
+    bool ownPaper = false;                         // labels and forms fit no other
+    std::function<QVariantList()> recipients{};    // whom it lists, for messages to them: each a map of what a message may say
 };
 
+// It has no body, or only lists without rows.
+bool IsEmpty(const Report& report);
+
+// A scheme in which these roles are as usual, but of another size.
+std::map<Role, Style> Sized(std::initializer_list<Role> roles, double points);
 // With the narrow margins that lists want.
 QPageLayout A4(QPageLayout::Orientation orientation = QPageLayout::Portrait, double margin = 8);
 

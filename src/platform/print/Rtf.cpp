@@ -33,37 +33,28 @@ public:
 private:
     void Add(const Passage& passage)
     {
-        switch (passage.kind) {
-        case Passage::Picture: return AddPicture(*passage.parts[0].like);
-        case Passage::Row: return AddRow(passage, pages.sources[size_t(passage.source)].columns);
-        case Passage::Text:
-            if (passage.parts.size() == 1) return AddText(passage.parts[0], "\\par\n", "", passage.space);
-            std::vector<int> ends;
-            for (const auto& [text, like] : passage.parts) ends.push_back(like->box.right());
-            // Centred between the margins and right of them at once: each gets its share.
-            if (!std::is_sorted(ends.begin(), ends.end()) || std::adjacent_find(ends.begin(), ends.end()) != ends.end())
-                for (size_t i = 0; i < ends.size(); ++i) ends[i] = (paint.left() + paint.width() * int(i + 1) / int(ends.size())) * 20;
-            AddRow(passage, ends);
-        }
-    }
-    void AddRow(const Passage& row, const std::vector<int>& ends)
-    {
+        if (passage.IsPicture()) return AddPicture(*passage.parts[0].like);
+        const QByteArray rule = passage.rule.isValid() ? "\\brdrs\\brdrw10\\brdrcf" + QByteArray::number(ColourOf(passage.rule)) : QByteArray();
+        if (passage.parts.size() == 1 && passage.table < 0)
+            return AddText(passage.parts[0], "\\par\n", rule.isEmpty() ? rule : "\\brdrt" + rule, passage.space);
         body += "\\trowd\\trgaph45";
-        for (size_t i = 0; i < ends.size(); ++i) {
-            const Item* like = row.parts[i].like;
-            if (like && pages.styles[size_t(like->style)].ground.isValid())
-                body += "\\clcbpat" + QByteArray::number(ColourOf(pages.styles[size_t(like->style)].ground));
-            body += "\\cellx" + QByteArray::number(ends[i] - paint.left() * 20);
+        for (const Passage::Part& part : passage.parts) {
+            if (!rule.isEmpty()) body += "\\clbrdrt" + rule;
+            if (part.like && pages.styles[size_t(part.like->style)].ground.isValid())
+                body += "\\clcbpat" + QByteArray::number(ColourOf(pages.styles[size_t(part.like->style)].ground));
+            body += "\\cellx" + QByteArray::number(part.end - paint.left() * 20);
         }
         body += '\n';
-        for (const Passage::Part& part : row.parts) part.like ? AddText(part, "\\cell\n", "\\intbl") : void(body += "\\pard\\intbl\\cell\n");
+        for (const Passage::Part& part : passage.parts)
+            part.like ? AddText(part, "\\cell\n", "\\intbl", passage.space) : void(body += "\\pard\\intbl\\fs2\\cell\n");
         body += "\\row\n";
     }
-    void AddText(const Passage::Part& part, const char* end, const char* kind, int space = 0)
+    void AddText(const Passage::Part& part, const char* end, const QByteArray& kind, int space)
     {
         const Pages::Face& face = pages.styles[size_t(part.like->style)];
-        body += QByteArray("\\pard") + kind + (part.like->align & Qt::AlignRight ? "\\qr" : part.like->align & Qt::AlignHCenter ? "\\qc" : "\\ql");
-        if (space) body += "\\sb" + QByteArray::number(space);
+        body += QByteArray("\\pard") + kind + (part.align & Qt::AlignRight ? "\\qr" : part.align & Qt::AlignHCenter ? "\\qc" : "\\ql");
+        // Lines as high as on paper, whichever font steps in: a page then stays one page.
+        body += "\\sb" + QByteArray::number(space * 3 / 4) + "\\sl-" + QByteArray::number(face.height);
         // Said twice: Indian scripts have a font and a size of their own.
         const QByteArray font = QByteArray::number(FontOf(face.font)), size = QByteArray::number(qRound(face.font.pixelSize() / unitsPerPoint * 2));
         const bool isBold = face.font.weight() > QFont::Medium;

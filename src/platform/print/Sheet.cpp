@@ -49,6 +49,7 @@ private:
 }
 
 QString CaptionOf(const Sheet& sheet, int column) { return sheet.columns[size_t(column)].caption.section('|', -1).simplified(); }
+QString CommonOf(const Sheet& sheet, int column) { return sheet.columns[size_t(column)].caption.section('|', 0, -2); }
 
 QString ShownText(const QVariant& value, const QString& format)
 {
@@ -59,7 +60,7 @@ QString ShownText(const QVariant& value, const QString& format)
     switch (value.typeId()) {
     case QMetaType::UnknownType: return {};
     case QMetaType::QString: return value.toString();
-    case QMetaType::QDate: return FormatDate(value.toDate());
+    case QMetaType::QDate: return format.contains("MM") ? value.toDate().toString(format) : FormatDate(value.toDate());
     case QMetaType::Int:
     case QMetaType::LongLong: return format.isEmpty() ? QString::number(value.toLongLong()) : number(value.toLongLong());
     default: return value.typeId() == qMetaTypeId<Money>() ? number(value.value<Money>()) : value.toString();

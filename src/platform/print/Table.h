@@ -14,10 +14,15 @@ enum class Foot : quint8 { Never, Always, SeveralRows, SeveralGroups };
 template<class Row> struct Column {
     QString caption;    // "G.S.T.|Prem." stands below a common heading
     std::function<Cell(const Row&)> value;
-    QString format{};    // of numbers, as FormatAmount takes it; "#,0;-#,0;" leaves 0 out
+    QString format{};    // of numbers, as FormatAmount takes it; "#,0;-#,0;" leaves 0 out; of dates "MMM dd"
     Add sum = Add::No;
     bool hideRepeats = false;                  // printed once, and again on a new page
     std::function<Cell(const Row&)> adds{};    // where the total adds up something else
+
+    // A column that several reports share, as one of them has it.
+    Column As(const QString& other) const { return {other, value, format, sum, hideRepeats, adds}; }
+    Column In(const QString& other) const { return {caption, value, other, sum, hideRepeats, adds}; }
+    Column Once() const { return {caption, value, format, sum, true, adds}; }
 };
 
 template<class Row> struct Group {
@@ -28,7 +33,9 @@ template<class Row> struct Group {
     Foot foot = Foot::SeveralRows;
     Begin start = Begin::Flow;    // of the second group and all after it
     bool keep = false;
-    double room = 0;    // mm that must be left on the page
+    bool rule = false;       // a line between two of them
+    bool headline = true;    // else the paper names it elsewhere, and only Excel wants its name
+    double room = 0;         // mm that must be left on the page
     std::function<Blocks(std::span<const Row>)> header{}, footer{};
 };
 
@@ -43,7 +50,7 @@ struct Sheet {
         QString caption, total;
         Foot foot;
         Begin start;
-        bool keep;
+        bool keep, rule, headline;
         double room;
     };
     struct Group {
@@ -61,8 +68,9 @@ struct Sheet {
     QVariantList totals;    // of all rows
 };
 
-// What stands above a column, without the common heading.
+// What stands above a column, and the common heading above that.
 QString CaptionOf(const Sheet& sheet, int column);
+QString CommonOf(const Sheet& sheet, int column);
 // A value as it is printed.
 QString ShownText(const QVariant& value, const QString& format);
 
@@ -80,7 +88,7 @@ template<class Row> Block MakeTable(const std::vector<Row>& rows, const std::vec
     auto sheet = std::make_shared<Sheet>();
     sheet->grandTotal = grandTotal;
     for (const Column<Row>& c : columns) sheet->columns.push_back({c.caption, c.format, c.sum, c.hideRepeats});
-    for (const Group<Row>& g : groups) sheet->levels.push_back({g.caption, g.total, g.foot, g.start, g.keep, g.room});
+    for (const Group<Row>& g : groups) sheet->levels.push_back({g.caption, g.total, g.foot, g.start, g.keep, g.rule, g.headline, g.room});
     sheet->rows.reserve(rows.size());
     for (const Row& row : rows) {
         std::vector<Cell>& cells = sheet->rows.emplace_back();
@@ -100,7 +108,18 @@ template<class Row> Block MakeTable(const std::vector<Row>& rows, const std::vec
         if (declared.header) group.header = declared.header(within);
         if (declared.footer) group.footer = declared.footer(within);
     }
-    return {.table = std::move(sheet)};
+    return {.table = std::move(sheet), .space = 3};
+}
+
+// A letter, a certificate, a data sheet: one block of each run of rows that have the same key.
+template<class Row, class Key, class Make> Blocks OnePer(const std::vector<Row>& rows, const Key& key, const Make& make)
+{
+    Blocks blocks;
+    for (auto first = rows.begin(), end = first; first != rows.end(); first = end) {
+        end = std::find_if(first, rows.end(), [&](const Row& row) { return std::invoke(key, row) != std::invoke(key, *first); });
+        blocks.push_back(make(std::vector<Row>(first, end)));
+    }
+    return blocks;
 }
 
 }

@@ -3,6 +3,7 @@
 namespace print {
 namespace {
 constexpr int side = 55, above = 25;    // around the texts of a cell
+constexpr int mostAir = 70;             // more between columns, as far as names can spare it
 const QColor pale(0xCC, 0xCC, 0xCC);
 }
 
@@ -42,7 +43,7 @@ void TableLayout::Lay()
     }
     if (!sheet.grandTotal.isEmpty() && !sheet.rows.empty()) {
         to.next.space += 60;
-        LayTotals(sheet.grandTotal, sheet.totals);
+        LayTotals(Edited(sheet.grandTotal), sheet.totals);
     }
     to.headings = around;
 }
@@ -63,21 +64,7 @@ void TableLayout::FindStyles(double scale)
     noteStyle = find(Role::Note);
 }
 
-StyleNo TableLayout::StyleOf(const Cell& cell)
-{
-    if (!cell.bold && !cell.strike && !cell.ink) return dataStyle;
-    Style own = data;
-    if (cell.bold) own.font.setWeight(QFont::DemiBold);
-    own.font.setStrikeOut(cell.strike);
-    if (cell.ink) own.ink = QColor(cell.ink);
-    return ruler.Add(own);
-}
-
-QString TableLayout::Caption(int column) const
-{
-    const auto edited = to.pages.look.texts.find({place, column});
-    return edited != to.pages.look.texts.end() ? edited->second : CaptionOf(sheet, column);
-}
+StyleNo TableLayout::StyleOf(const Cell& cell) { return cell.bold || cell.strike || cell.ink ? ruler.Add(Restyled(data, cell)) : dataStyle; }
 
 QString TableLayout::Total(const QVariantList& totals, int column) const
 {
@@ -104,7 +91,8 @@ void TableLayout::Measure()
         const QString caption = Caption(int(c));
         column.least = ruler.WidestWord(headingStyle, caption);
         column.width = std::max(column.least, column.width);
-        while (ruler.Lines(headingStyle, caption, column.width).size() > 2) column.width += 20;    // two lines are enough for a caption
+        const int lines = Common(int(c)).isEmpty() ? 2 : 1;    // two are enough, with a common heading
+        while (ruler.Lines(headingStyle, caption, column.width).size() > lines) column.width += 20;
     }
     // Together the columns below a common heading are at least as wide as that.
     for (size_t first = 0, last; first < count; first = last + 1) {
@@ -113,8 +101,11 @@ void TableLayout::Measure()
         for (last = first; last + 1 < count && !common.isEmpty() && Common(int(last) + 1) == common;) more -= columns[++last].width + 2 * side;
         columns[last].width += std::max(0, more);
     }
-    for (Column& column : columns)
+    for (size_t c = 0; c < count; ++c) {
+        Column& column = columns[c];
         if (!column.isText) column.least = column.width;
+        column.ample = std::max(column.width, ruler.Width(headingStyle, Caption(int(c))));
+    }
 }
 
 // All digits are equally wide: of the totals of a column only the largest needs to be measured.
@@ -157,8 +148,10 @@ int TableLayout::Needed(int Column::*width) const
 
 void TableLayout::Share()
 {
-    const int count = int(columns.size()), letters = room - 2 * side * count, wanted = Needed(&Column::width);
-    if (wanted > letters) {
+    const int count = int(columns.size()), gaps = std::max(1, count - 1), letters = room - 2 * side * count;
+    if (Needed(&Column::ample) + mostAir * gaps <= letters)
+        for (Column& column : columns) column.width = column.ample;
+    if (Needed(&Column::width) + mostAir * gaps > letters) {
         MeasureWords();
         if (const int least = Needed(&Column::least); least > letters) {
             const double scale = std::max(0.05, 0.99 * letters / least);
@@ -170,15 +163,16 @@ void TableLayout::Share()
         }
     }
     const int width = Needed(&Column::width), least = Needed(&Column::least);
+    const int spare = std::max(0, letters - least), air = std::max(letters - width, std::min(spare / 3, mostAir * gaps));
     int x = left;
     for (Column& column : columns) {
-        if (width > letters && width > least) {
+        if (width + air > letters && width > least) {
             column.wraps = column.width > column.least;
-            column.width = column.least + int(qint64(column.width - column.least) * std::max(0, letters - least) / (width - least));
+            column.width = column.least + int(qint64(column.width - column.least) * (spare - air) / (width - least));
         }
         column.width += 2 * side;
         column.x = x;
-        x += column.width + std::max(0, letters - width) / std::max(1, count - 1);
+        x += column.width + air / gaps;
         to.pages.sources[size_t(source)].columns.push_back(column.x + column.width);
     }
 }
@@ -252,26 +246,46 @@ Strip TableLayout::RowOf(int row, int opened)
     for (int c = 0; c < int(columns.size()); ++c) {
         const Cell& cell = sheet.rows[size_t(row)][size_t(c)];
         const QString& text = Text(row, c);
-        if (text.isEmpty() && cell.under.isEmpty()) continue;
+        if (text.isEmpty()) continue;
         const Column& at = columns[size_t(c)];
-        const bool repeats = row > 0 && sheet.columns[size_t(c)].hideRepeats && opened >= at.restart && text == Text(row - 1, c);
+        const bool repeats = Repeats(row, c, opened);
         const int height = strip.height, room = at.width - 2 * side;
         const Item like{.role = Role::Data, .repeats = repeats, .style = StyleOf(cell), .line = row};
         if (at.wraps || text.contains('\n'))
             WriteLines(strip, like, c, above, ruler.Lines(like.style, text, room));
         else
             Write(strip, like, c, above, text);
-        if (!cell.under.isEmpty()) {
-            const int below = strip.items.back().box.bottom() + 1;
-            WriteLines(strip, {.role = Role::Note, .repeats = repeats, .style = noteStyle, .line = row}, c, below,
-                       ruler.Lines(noteStyle, cell.under, room));
-        }
         if (!repeats) continue;
         strip.whole = std::max(strip.whole, strip.height);
         strip.height = height;
     }
+    WriteUnder(strip, row, opened);
     AddGround(strip, data, FillItem({left, 0, room, strip.height}, dataStyle, source));
     return strip;
+}
+
+bool TableLayout::Repeats(int row, int column, int opened) const
+{
+    return row > 0 && sheet.columns[size_t(column)].hideRepeats && opened >= columns[size_t(column)].restart &&
+           Text(row, column) == Text(row - 1, column);
+}
+
+// Below the whole row, from its column on as far as there is room: an address then takes one line in place of four.
+void TableLayout::WriteUnder(Strip& strip, int row, int opened)
+{
+    const int plain = strip.height, whole = std::max(strip.whole, plain);
+    int end = left + room;
+    for (int c = int(columns.size()) - 1; c >= 0; --c) {
+        const QString& under = sheet.rows[size_t(row)][size_t(c)].under;
+        if (under.isEmpty()) continue;
+        const bool repeats = Repeats(row, c, opened);
+        const int height = strip.height, start = columns[size_t(c)].x, width = std::exchange(end, start) - start - 2 * side;
+        const size_t first = strip.items.size();
+        WriteLines(strip, {.role = Role::Note, .repeats = repeats, .style = noteStyle, .line = row}, c, (repeats ? whole : plain) - above,
+                   ruler.Lines(noteStyle, under, width));
+        for (size_t i = first; i < strip.items.size(); ++i) strip.items[i].box.setWidth(width);
+        if (repeats) strip.whole = std::max(strip.whole, std::exchange(strip.height, height));
+    }
 }
 
 void TableLayout::Open(const Sheet::Group& group)
@@ -280,8 +294,9 @@ void TableLayout::Open(const Sheet::Group& group)
     if (group.first > 0) to.next.start = std::max(to.next.start, level.start);
     to.next.room = std::max(to.next.room, Units(level.room));
     to.keeping += level.keep;
-    if (group.name.isEmpty() && group.header.empty()) return;
-    if (!group.name.isEmpty()) {
+    const bool isNamed = level.headline && !group.name.isEmpty();
+    if (!isNamed && group.header.empty()) return;
+    if (isNamed) {
         to.next.space += 80;
         const StyleNo style = ruler.Add(to.pages.look.Of(Role::Group, place));
         for (const QString& line : ruler.Lines(style, group.name, room - 2 * side)) {
@@ -302,12 +317,12 @@ void TableLayout::Open(const Sheet::Group& group)
 void TableLayout::Close(const Sheet::Group& group)
 {
     const Sheet::Level& level = sheet.levels[size_t(group.level)];
-    if (group.hasFoot) LayTotals(level.total, group.totals);
+    if (group.hasFoot) LayTotals(Edited(level.total), group.totals);
     if (!group.footer.empty()) {
         to.next.tied = true;
         to.Lay(group.footer, qHashMulti(place, 'f', group.level), left + side, room - 2 * side);
     }
-    if (group.level == 0 && !group.name.isEmpty() && group.last + 1 < int(sheet.rows.size())) {
+    if (level.rule && group.last + 1 < int(sheet.rows.size())) {
         to.next.tied = true;
         Strip strip{.height = 60};
         DrawRule(strip, left, 50, pale);

@@ -14,8 +14,9 @@ public:
 private:
     struct Column {
         bool isRight = false, isText = false, wraps = false;
-        int width = 0, least = 0, x = 0;    // least: with names on several lines
-        int restart = 0;                    // up to this level a new group shows its value again
+        int width = 0, x = 0;
+        int least = 0, ample = 0;    // with names on several lines, with its caption on one
+        int restart = 0;             // up to this level a new group shows its value again
     };
     void FindStyles(double scale);
     void Measure();
@@ -26,12 +27,15 @@ private:
 
     Strip Headings();
     Strip RowOf(int row, int opened);
+    bool Repeats(int row, int column, int opened) const;
+    void WriteUnder(Strip& strip, int row, int opened);
     void Open(const Sheet::Group& group);
     void Close(const Sheet::Group& group);
     void LayTotals(const QString& caption, const QVariantList& totals);
 
-    QString Caption(int column) const;
-    QString Common(int column) const { return sheet.columns[size_t(column)].caption.section('|', 0, -2); }
+    QString Edited(const QString& wording) const { return to.pages.look.TextOf(wording, place); }
+    QString Caption(int column) const { return Edited(CaptionOf(sheet, column)).simplified(); }
+    QString Common(int column) const { return Edited(CommonOf(sheet, column)); }
     const QString& Text(int row, int column) const { return texts[size_t(row) * columns.size() + size_t(column)]; }
     QString Total(const QVariantList& totals, int column) const;
     StyleNo StyleOf(const Cell& cell);

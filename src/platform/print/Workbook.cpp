@@ -15,6 +15,7 @@ public:
         for (const int page : chosen)
             for (const Item& item : pages.pages[size_t(page)].items)
                 if (item.line >= 0) shown.insert({&pages.BlockOf(item), item.line});
+        Add(pages.report->firstHeader);
         Add(pages.report->body);
     }
     std::vector<XlsSheet> Sheets()

@@ -15,10 +15,10 @@ Chosen PagesOf(const QString& range, int count)
         const QStringList ends = part.split('-');
         bool isFirst = false, isLast = false;
         const int first = ends.first().trimmed().toInt(&isFirst), last = ends.last().trimmed().toInt(&isLast);
-        if (!isFirst || !isLast || ends.size() > 2 || first < 1) throw DatabaseError{"Invalid Page No"};
+        if (!isFirst || !isLast || ends.size() > 2 || first < 1) throw DatabaseError{"Invalid Page No", "pages"};
         for (int page = first; page <= std::min(last, count); ++page) chosen.push_back(page - 1);
     }
-    if (chosen.empty()) throw DatabaseError{"Invalid Page No"};
+    if (chosen.empty()) throw DatabaseError{"Invalid Page No", "pages"};
     return chosen;
 }
 
@@ -36,7 +36,8 @@ QStringList Write(const Pages& pages, const QString& file, const QString& range)
         return {file};
     }
     const auto picture = pictures.find(ending);
-    if (picture == pictures.end()) throw DatabaseError{"A report can be exported to .pdf, .htm, .rtf, .xls, .gif, .jpg, .bmp, .emf and .wmf"};
+    if (picture == pictures.end())
+        throw DatabaseError{'"' + info.fileName() + "\" is not a .pdf, .htm, .rtf, .xls, .gif, .jpg, .bmp, .emf or .wmf file", "file"};
     QStringList made;
     for (size_t i = 0; i < chosen.size(); ++i) {
         const QString number = chosen.size() > 1 ? '-' + QString::number(i + 1) : QString();

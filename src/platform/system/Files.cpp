@@ -37,12 +37,18 @@ void ReplaceFile(const QString& name, const QByteArray& content)
     });
 }
 
-QString CreateTempFile(const QString& extension)
+QString TempFolder()
 {
     static const QTemporaryDir folder(QDir::tempPath() + "/Trivenska-XXXXXX");
-    QTemporaryFile file(folder.path() + "/TMPXXXXXX" + (extension.startsWith('.') ? "" : ".") + extension);
+    if (!folder.isValid()) throw DatabaseError{"Cannot create Temprory file"};
+    return folder.path();
+}
+
+QString CreateTempFile(const QString& extension)
+{
+    QTemporaryFile file(TempFolder() + "/TMPXXXXXX" + (extension.startsWith('.') ? "" : ".") + extension);
     file.setAutoRemove(false);
-    if (!folder.isValid() || !file.open()) throw DatabaseError{"Cannot create Temprory file"};
+    if (!file.open()) throw DatabaseError{"Cannot create Temprory file"};
     return file.fileName();
 }
 

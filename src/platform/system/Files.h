@@ -7,7 +7,8 @@
 void ReplaceFile(const QString& name, const std::function<void(const QString& temporary)>& write);
 void ReplaceFile(const QString& name, const QByteArray& content);
 
-// A new, empty file with this extension, readable by its user only. All of them vanish when the program ends.
+// A folder of this run, readable by its user only, and a new, empty file with this extension in it. All vanish when the program ends.
+QString TempFolder();
 QString CreateTempFile(const QString& extension);
 // A copy to show or send; an empty name when there is no such file.
 QString CopyToTempFile(const QString& source);

@@ -1,12 +1,12 @@
 #include "platform/forms/Preview.h"
 #include "Keys.h"
 #include "Pictures.h"
-#include "platform/forms/ExportDialog.h"
 #include "platform/forms/Look.h"
 #include "platform/forms/PageView.h"
 #include "platform/forms/Printing.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/print/Table.h"
+#include "platform/system/Mail.h"
 #include "support/Print.h"
 #include "support/TestDatabase.h"
 #include <QCheckBox>
@@ -36,7 +36,11 @@ print::Report Make(Row settings)
         {},      {},
         {},      {{.text = "All Lines", .role = print::Role::Title}, print::MakeTable<Line>(lines, {{"Name", &Line::name}, {"No", &Line::number}})}};
 }
-const Entity lines{.name = "Lines", .caption = "Lines", .pages = {{"Main", {{"Lines :", "lines", Start{200}}}}}, .report = Make};
+const Entity lines{.name = "Lines",
+                   .caption = "Lines",
+                   .pages = {{"Main", {{"Lines :", "lines", Start{200}}}}},
+                   .list = {.buttons = {{"Count", [](Row, Screens& screens) { screens.Show("Count"); }}}},
+                   .report = Make};
 
 struct PreviewTest : testing::Test {
     PreviewTest()
@@ -125,6 +129,11 @@ TEST_F(PreviewTest, TurningPages)
     }
     Press("Last page");
     EXPECT_EQ(view.Current(), view.Count() - 1);
+    preview.resize(640, 2'000);    // several pages are in sight together
+    view.SetZoom(PageView::PageWidth);
+    Press("Last page");
+    Press("Prev page");
+    EXPECT_EQ(view.Current(), view.Count() - 2);
     Press("First page");
     EXPECT_EQ(view.Current(), 0);
     const struct {
@@ -198,19 +207,71 @@ TEST_F(PreviewTest, ExportOfOnePage)
         TypeText(file);
     };
     InNextWindow([&] {
-        EXPECT_EQ(Focused(), "edtExportTo");
+        EXPECT_EQ(Focused(), "file");
         type(folder.filePath("lines.html"));
-        TopWindow()->findChild<QCheckBox*>()->setChecked(false);    // not opened afterwards
-        PressKey(Qt::Key_Return);
+        TopWindow()->findChild<QCheckBox*>()->click();    // not opened afterwards
+        PressButton(Qt::Key_G);
         ASSERT_EQ(answers.said.size(), 1);
-        EXPECT_TRUE(answers.said[0].startsWith("A report can be exported to"));
+        EXPECT_TRUE(answers.said[0].startsWith("\"lines.html\" is not a .pdf"));
+        EXPECT_EQ(Focused(), "file");
         type(folder.filePath("lines.gif"));
         for (QRadioButton* which : TopWindow()->findChildren<QRadioButton*>())
             if (which->text() == "C&urrent") which->click();
-        PressKey(Qt::Key_Return);
+        KeepPicture(*TopWindow(), "export");
+        PressButton(Qt::Key_G);
     });
     preview.ExportTo();
     EXPECT_TRUE(QFileInfo::exists(folder.filePath("lines.gif")));
+}
+
+TEST_F(PreviewTest, EmailHandsOverTheFiles)
+{
+    Press("&OK");
+    const auto write = [&] {
+        TopWindow()->findChild<QCheckBox*>()->click();    // not opened afterwards
+        TopWindow()->findChild<QLineEdit*>("person")->setFocus();
+        EnterText("Bela");
+        TopWindow()->findChild<QLineEdit*>("subject")->setFocus();
+        EnterText("Your dues");
+        KeepPicture(*TopWindow(), "email");
+        PressButton(Qt::Key_E);
+    };
+    const Codes addressBook{{"Anil", "anil@example.com"}, {"Bela", "bela@example.com"}};
+    InNextWindow(write);
+    preview.Email(addressBook);
+    EXPECT_THAT(std::exchange(answers.said, {}), testing::ElementsAre("Send E-mail is not there yet"));
+
+    std::vector<Mail> tried;
+    screens.Add(Screens::Tool{Mail::Sender, {}, [&](Screens&, const QVariant& mail) {
+                                  tried.push_back(mail.value<Mail>());
+                                  Refuse(tried.size() == 1, "No connection");
+                              }});
+    InNextWindow([&] {
+        write();
+        PressButton(Qt::Key_E);    // nothing has to be typed again
+    });
+    preview.Email(addressBook);
+    EXPECT_THAT(answers.said, testing::ElementsAre("Email Failed", "Successfully Mailed"));
+    ASSERT_EQ(tried.size(), 2u);
+    EXPECT_EQ(tried[1].to, "bela@example.com");
+    EXPECT_EQ(tried[1].subject, "Your dues");
+    ASSERT_THAT(tried[1].attachments, testing::SizeIs(1));
+    EXPECT_EQ(QFileInfo(tried[1].attachments[0]).fileName(), "Lines.pdf");
+    EXPECT_GT(QFileInfo(tried[1].attachments[0]).size(), 1'000);
+}
+
+TEST_F(PreviewTest, ButtonsWorkOnlyOnAReportThatWasMade)
+{
+    int pressed = 0;
+    screens.Add(Screens::Tool{"Count", [&](Screens&) { ++pressed; }});
+    for (const char* count : {"2000", "0", "x", "5"}) {
+        preview.findChild<QLineEdit*>("lines")->setFocus();
+        PressKey(Qt::Key_A, Qt::ControlModifier);
+        TypeText(count);
+        Press("Count");
+    }
+    EXPECT_EQ(pressed, 1);
+    EXPECT_THAT(answers.said, testing::ElementsAre("Too many lines", "No records to print", "\"x\" is not a number"));
 }
 
 TEST_F(PreviewTest, APrinterThatIsGone)
@@ -224,4 +285,7 @@ TEST_F(PreviewTest, APrinterThatIsGone)
     EXPECT_GT(QFileInfo(folder.filePath("lines.pdf")).size(), 1'000);
     printer.setOutputFileName("/no such folder/lines.pdf");
     EXPECT_THROW(PrintPages(view.Pages(), printer), DatabaseError);
+    QPrinter gone;
+    gone.setPrinterName("Sold last year");
+    EXPECT_THROW(PrintPages(view.Pages(), gone), DatabaseError);
 }

@@ -230,6 +230,39 @@ TEST(Layout, ColoursBehindWholeLines)
     EXPECT_EQ(yellow, 5);
 }
 
+TEST(Layout, AnEditedSentenceChangesInAllLettersANameInOne)
+{
+    auto report = std::make_shared<Report>(Report{"Letters", A4()});
+    for (const char* name : {"Anil", "Bela"})
+        report->body.push_back({.name = "Letter",
+                                .blocks = {{.text = name}, {.text = "Dear Sir"}, MakeTable<Due>(Dues(1), columns, {}, "Total")},
+                                .start = Begin::NewRun});
+    const Pages before = print::LayOut(report);
+    Look look;
+    for (const Item& item : before.pages[0].items)
+        if (const QString wording = before.WordingOf(item); item.kind == Item::Text && !wording.isEmpty())
+            look.texts[{before.PlaceOf(item), wording}] = wording.toUpper().remove('.');
+    const QList<QStringList> after = TextsOf(print::LayOut(report, look));
+    EXPECT_THAT(after[0], testing::Contains("ANIL"));
+    EXPECT_THAT(after[1], testing::IsSupersetOf({"Bela", "DEAR SIR", "GST", "PREMIUM", "TOTAL", "01/01/2026"}));
+}
+
+TEST(Layout, AddressesStandBelowTheirRowAndAgainOnANewPage)
+{
+    std::vector<Column<Due>> addressed = columns;
+    addressed[0].value = [](const Due&) {
+        Cell name("Anil");
+        name.under = "Flat 19, Krishna Kunj, Near Water Tank, Subhash Nagar, Indore 452001";
+        return name;
+    };
+    const QList<QStringList> pages = TextsOf(LayOut({MakeTable<Due>(Dues(100), addressed)}));
+    ASSERT_EQ(pages.size(), 2);
+    for (const QStringList& texts : pages) {
+        EXPECT_EQ(texts.filter("Indore").size(), 1);
+        EXPECT_EQ(texts.indexOf(addressed[0].value({}).under), texts.indexOf("Anil") + 5) << "in one line, after the figures of its row";
+    }
+}
+
 TEST(Layout, NothingOfAnEmptyReport)
 {
     const Pages pages = LayOut({MakeTable<Due>({}, columns, Families(), "Grand Total"), {.text = "hidden", .hidden = true}});

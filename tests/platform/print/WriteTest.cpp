@@ -88,6 +88,8 @@ TEST_F(Written, TextsOfAllScriptsAndSigns)
     EXPECT_EQ(html.count("लता संजय भोसले"), 1);
     EXPECT_TRUE(html.contains("A &amp; {B}"));
     EXPECT_TRUE(html.contains(">Due Amount</th>"));
+    EXPECT_THAT(html.toStdString(), testing::ContainsRegex("colspan=\"4\"[^>]*>Family 1<")) << "a headline doesn't end its table";
+    EXPECT_EQ(html.count("<table"), html.count("</table>"));
     EXPECT_TRUE(html.contains("Thanking you,<br>Sincerely"));
     EXPECT_TRUE(html.contains("data:image/png;base64,"));
 
