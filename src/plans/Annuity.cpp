@@ -211,7 +211,8 @@ Money TDMPlan::CalcPriceBack(const BenefitArgs& args) const
 {
     const int age = GetAge(args.HolderBirthDate, args.AsOnDate);
     if (age > traits.priceBackToAge || !Among(traits.priceBack, args.AnnuityOptionInternalNo)) return {};
-    return traits.fixedAnnuity.empty() ? CashOption(args) : args.Premium;    // without rates by price the premium is the price
+    if (!traits.fixedAnnuity.empty()) return args.Premium;    // without rates by price the premium is the price
+    return traits.priceBackAlone ? PurchasePrice(args) : CashOption(args);
 }
 
 QDate TDMPlan::CalcAnnuityInstalment(const TPolicyDetail& policy) const

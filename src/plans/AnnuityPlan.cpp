@@ -19,6 +19,7 @@ Money TdmAnnuityPlan::CalcPremiumWithWorking(const TPolicyDetail& policy, int ye
                 ", Mode : ", GetModeName(policy.Mode));
 
     const Money tabular = GetCashOptionRate(policy, age, price, false);
+    if (tabular == 0) return {};
     const Money forMode = CalcModeRebate(policy.Mode, tabular), forSum = GetSARebate(priced, tabular, year);
     working.Add("T.P : ", Fixed{tabular});
     if (forMode != 0) working.More(", Mode Rebate : ", Fixed{forMode});

@@ -23,7 +23,7 @@ bool TDMPlan::IsBonusVested(QDate doc, QDate onDate) const
 Money TDMPlan::GetIllustrationRate(const BenefitArgs& args) const
 {
     if (args.IllustrationBasis == Assumptions::Declared) return std::max(args.BonusRate, Money());
-    for (const auto& row : Rows<tariff::IllustrationBonus>(traits.planNo))
+    for (const auto& row : Rows<tariff::IllustrationBonus>(traits.rowPlan))
         if (row.Term.Has(args.Term) && row.Sa.Has(args.SumAssured))
             return args.IllustrationBasis == Assumptions::At4Percent ? row.Option4Percent : row.Option8Percent;
     return {};

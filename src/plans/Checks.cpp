@@ -39,11 +39,10 @@ std::optional<Money> TDMPlan::ValueOf(Of what, const TPolicyDetail& policy) cons
     case Of::Deferment: return ifBorn(VestingAgeOf(policy) - GetAge(birthDate, policy.DOC));
     case Of::DaysSinceLaunch: return int(Row().StartDate.daysTo(policy.DOC));
     case Of::SumOfSisters: {
-        QVariantList sisters;
-        for (const int plan : traits.sisters) sisters.append(plan);
-        return policy.SumAssured +
-               Db().Amount("select sum(SumAssured) from PolicyProposal where HolderInternalNo = :holder and PlanInternalNo in (:plans)",
-                           {{"holder", policy.HolderInternalNo}, {"plans", sisters}});
+        Money sum = policy.SumAssured;
+        for (const HeldPolicy& held : HeldPolicies(policy))
+            if (std::ranges::find(traits.sisters, held.PlanInternalNo) != traits.sisters.end()) sum += held.SumAssured;
+        return sum;
     }
     }
     return {};

@@ -2,7 +2,6 @@
 #include "core/LookUps.h"
 #include "plans/Plan.h"
 #include "plans/Rounds.h"
-#include "platform/data/Database.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Ask.h"
 
@@ -28,16 +27,14 @@ Money TDMPlan::GetMaxAccidentSA(const TPolicyDetail& policy, const std::vector<s
 
     Money all, own;
     const auto add = [&](int plan, Money sum) {
-        const bool isSister = limit.withSisters && std::ranges::find(traits.sisters, plan) != traits.sisters.end();
+        const bool isSister = std::ranges::find(traits.sisters, plan) != traits.sisters.end();
         const bool isOwn = limit.ownPlan ? plan == limit.ownPlan : plan == traits.planNo || isSister;
         if (isOwn) own += sum;
         if (!isOwn || !limit.ownPlan) all += sum;
     };
     if (holder > 0 && limit.countsOthers && age(false) >= limit.countedFromAge) {
-        QSqlQuery held = Db().Run("select PlanInternalNo, sum(AccidentAmount) from PolicyProposal "
-                                  "where HolderInternalNo = :holder and PolicyStatus not in ('M', 'L') group by PlanInternalNo",
-                                  {{"holder", holder}});
-        while (held.next()) add(held.value(0).toInt(), Normal(Type::Money, held.value(1)).value<Money>());
+        for (const HeldPolicy& held : HeldPolicies(policy))
+            if (!held.Ended || limit.countsEnded) add(held.PlanInternalNo, held.AccidentAmount);
         for (const auto& [plan, sum] : otherCover)
             if (!PlanRow(plan).InBuiltAccident) add(plan, sum);
     }

@@ -47,7 +47,8 @@ Money TDMPlan::CalcDeathClaimValue(const BenefitArgs& args) const
     if (pay == Death::ProRata) return PaidShare(args, sum) + additions;
 
     Money claim = std::max(sum + additions, Percent(premium * paid, rule.premiumsPercent)) + RiderCover(args, rule, t.years);
-    if (rule.parts & WithAccident && (rule.accident != Death::WhilePaying || args.AsOnDate < t.premiumsEnd)) claim += args.AccidentAmount;
+    if (rule.parts & WithAccident && (rule.accident != Death::WhilePaying || args.AsOnDate < t.premiumsEnd))
+        claim += args.AccidentAmount * (rule.accidentFactor ? Row().AccidentDeathBenefit : Money(1));
     return rule.rounded ? RoundAmount(claim) : claim;
 }
 

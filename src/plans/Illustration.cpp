@@ -3,7 +3,6 @@
 #include "core/ServiceTax.h"
 #include "plans/Plan.h"
 #include "plans/Timeline.h"
-#include "platform/data/Database.h"
 #include "platform/data/Dates.h"
 
 namespace plans {
@@ -18,7 +17,7 @@ std::vector<IllustrationRow> TDMPlan::FillIllustrationSchedule(const BenefitArgs
     const Timeline t(args, traits);
     const QDate start = args.AsOnDate, lastPart = std::min(DateAddYears(10, start), t.maturity);
     const int entryAge = GetAge(args.HolderBirthDate, args.DOC);
-    const PlanTariff tax(Db(), traits.planNo);
+    const PlanTariff& tax = TaxOf(traits.planNo);
     const Money before = GetAnnualisedAmount(args.Mode, CalcPremiumWithWorking(args));
     const Money after = GetAnnualisedAmount(args.Mode, CalcPremiumWithoutRiders(args));
     Money left = deposit, forPremiums = deposit;

@@ -10,7 +10,7 @@ namespace plans {
 
 void TDMPlan::LoadLoyaltyDefaults(Assumptions& assumptions) const
 {
-    const auto& rows = Rows<tariff::PlanDefaultValue>(traits.planNo);
+    const auto& rows = Rows<tariff::PlanDefaultValue>(traits.rowPlan);
     if (Row().LoyaltyAdditionType.isEmpty() || rows.empty()) return;
     assumptions.LoyaltyRate = rows.front().LoyaltyAmount;
     assumptions.LoyaltyBasis = rows.front().LoyaltyBasedOn;
@@ -53,7 +53,7 @@ Money TDMPlan::CalcLoyaltyAddition(const BenefitArgs& args) const
         return Money::MulDiv(sum, Answer(args.IllustrationBasis == Assumptions::At4Percent ? rule.at4Percent : rule.at8Percent, facts), 1000);
     }
     const int age = GetAge(args.HolderBirthDate, args.DOC);
-    for (const auto& row : Rows<tariff::Loyalty>(traits.planNo))
+    for (const auto& row : Rows<tariff::Loyalty>(traits.rowPlan))
         if (row.SumAssured.Has(sum) && row.Age.Has(age) && row.Year.Has(years) && row.Term.Has(args.Term)) return Money::MulDiv(sum, row.Rate, 1000);
 
     const Money rate = entered.LoyaltyRate;

@@ -30,7 +30,7 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
     const Timeline t(args, traits);
     const bool isEnd = args.Term && (traits.payouts.empty() && !traits.maturity.onlyThatMonth ? t.years == args.Term : t.months == 12 * args.Term);
     const Payout* payout = isEnd ? nullptr : DuePayout(args, t);
-    if (!isEnd && !payout) return {};
+    if (isEnd ? traits.maturity.onlyThatDay && args.AsOnDate != t.maturity : !payout) return {};
 
     const Maturity& maturity = traits.maturity;
     if (isEnd && !maturity.onlyTerms.empty() && !std::ranges::count(maturity.onlyTerms, args.Term)) return {};

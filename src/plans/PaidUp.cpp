@@ -41,7 +41,9 @@ Money TDMPlan::CalcPaidUpValue(const BenefitArgs& args) const
         const bool before1973 = args.DOC < QDate(1973, 4, 1);
         if (t.yearsPaid < (!rule.leastValues ? Answer(rule.leastYears, FactsOf(args, 0)) : before1973 ? 2 : 3)) return {};
         if (rule.afterTenth && paid * 10 < GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm)) return {};
-        const Money sum = CalcPaidUpSum(args), bonus = CalcVestedBonus(args), additions = CalcGuaranteedAddition(args, t.fup);
+        BenefitArgs earning = args;
+        if (rule.additionsByMonths) earning.NoInterimBonus = false;
+        const Money sum = CalcPaidUpSum(args), bonus = CalcVestedBonus(args), additions = CalcGuaranteedAddition(earning, t.fup);
         const bool large = args.SumAssured >= 1'000;
         value = sum + bonus + additions;
         if (rule.leastValues && args.DOC < QDate(1976, 1, 1))

@@ -43,7 +43,7 @@ public:
     virtual ~TDMPlan() = default;
 
     const PlanTraits traits;
-    const tariff::InsurancePlan& Row() const { return PlanRow(traits.planNo); }
+    const tariff::InsurancePlan& Row() const { return PlanRow(traits.rowPlan); }
     int GetAge(QDate birthDate, QDate onDate) const;    // by the plan's birthday rule
     Money GetMultipleOf() const;                        // the step of sums assured
 
@@ -52,6 +52,7 @@ public:
     Money CalcPremiumBreakup(const TPolicyDetail& policy, int fromYear, Money rate, Working& working = NoWorking) const;
     Money CalcPremiumWithoutRiders(const TPolicyDetail& policy, int year = 0) const;
     Money CalcBasicInstalment(const TPolicyDetail& policy) const;                     // of the sum assured alone: what values are worked out from
+    Money InstalmentOf(const TPolicyDetail& policy) const;                            // the policy's own; that one where it has none
     Money CalcPremiumWithoutDAB(const TPolicyDetail& policy, Money premium) const;    // after the accident cover has ended
     virtual std::vector<int> GetApplicableYearList() const;                           // policy years from which the tabular rate changes
     // Rates of the tariff and what changes them

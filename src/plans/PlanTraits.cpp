@@ -54,7 +54,7 @@ PlanTraits WithAnnuity(PlanTraits t)
 PlanTraits Traditional(int planNo)
 {
     PlanTraits t;
-    t.planNo = t.tariffPlan = t.annuityPlan = t.pricePlan = t.mortalityPlan = t.riderChargePlan = planNo;
+    t.planNo = t.rowPlan = t.tariffPlan = t.annuityPlan = t.pricePlan = t.mortalityPlan = t.riderChargePlan = planNo;
 
     t.modeRebate = {{{.modes = Y}, -3}, {{.modes = H}, -1.5}, {{.modes = M}, 5}};
     t.sumRebate = {{{.modes = Regular, .sum = {50'000, Most}}, -2}, {{.modes = Regular, .sum = {25'000, Below(50'000)}}, -1}};
@@ -204,8 +204,8 @@ PlanTraits LinkedPension(int planNo)
 PlanTraits Sister(PlanTraits of, int planNo)
 {
     const int first = of.planNo;
-    std::vector<int*> owners{&of.planNo,        &of.tariffPlan,      &of.annuityPlan, &of.pricePlan,
-                             &of.mortalityPlan, &of.riderChargePlan, &of.gsvPlan,     &of.gsvBonusPlan};
+    std::vector<int*> owners{&of.planNo,        &of.rowPlan,         &of.tariffPlan, &of.annuityPlan, &of.pricePlan,
+                             &of.mortalityPlan, &of.riderChargePlan, &of.gsvPlan,    &of.gsvBonusPlan};
     for (RiderRow& rider : of.riders) owners.push_back(&rider.ratePlan);
     for (int* owner : owners)
         if (*owner == first) *owner = planNo;

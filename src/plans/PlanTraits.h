@@ -50,6 +50,7 @@ struct PlanTraits : PremiumTraits,
                     MemberTraits,
                     ListTraits {
     int planNo = 0;
+    int rowPlan = 0;    // whose plan row and loyalty rates
     Switches switches{};
     bool hasSum = true;             // HasSumAssured
     bool sumFromMaturity = true;    // AllowsSAFromMaturityAmount

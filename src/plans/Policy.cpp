@@ -36,6 +36,19 @@ void LoadLives(TPolicyDetail& policy)
     }
 }
 
+std::vector<HeldPolicy> HeldPolicies(const TPolicyDetail& policy)
+{
+    if (policy.Held) return *policy.Held;
+    if (policy.HolderInternalNo <= 0) return {};
+    QSqlQuery row = Db().Run("select PlanInternalNo, SumAssured, AccidentAmount, case when PolicyStatus not in ('M', 'L') then 0 else 1 end "
+                             "from PolicyProposal where HolderInternalNo = :holder",
+                             {{"holder", policy.HolderInternalNo}});
+    const auto amount = [&](int column) { return Normal(Type::Money, row.value(column)).value<Money>(); };
+    std::vector<HeldPolicy> held;
+    while (row.next()) held.push_back({row.value(0).toInt(), amount(1), amount(2), row.value(3).toBool()});
+    return held;
+}
+
 TPolicyDetail Bare(const TPolicyDetail& policy)
 {
     return {.PlanInternalNo = policy.PlanInternalNo,
@@ -50,7 +63,8 @@ TPolicyDetail Bare(const TPolicyDetail& policy)
             .PremiumPayingTerm = policy.PremiumPayingTerm,
             .Mode = policy.Mode,
             .SumAssured = policy.SumAssured,
-            .SurvivalBenefitOption = policy.SurvivalBenefitOption};
+            .SurvivalBenefitOption = policy.SurvivalBenefitOption,
+            .Held = policy.Held};
 }
 
 QDate PaidTo(const TPolicyDetail& policy) { return policy.FUP.isValid() ? policy.FUP : DateAddYears(policy.PremiumPayingTerm, policy.DOC); }

@@ -1,6 +1,7 @@
 #pragma once
 #include "plans/When.h"
 #include <QString>
+#include <optional>
 
 namespace plans {
 
@@ -27,6 +28,12 @@ struct TSBPostpone {       // a survival benefit taken later
     QDate Date{};          // when it fell due
     int Topup = 0;         // its policy year
     int Withdrawal = 0;    // years later
+};
+
+struct HeldPolicy {    // one that the holder has already
+    int PlanInternalNo = 0;
+    Money SumAssured{}, AccidentAmount{};
+    bool Ended = false;    // matured or lapsed
 };
 
 struct TPolicyDetail {
@@ -59,9 +66,12 @@ struct TPolicyDetail {
     std::vector<TRider> Riders{};
     std::vector<THolderDetail> Members{};
     std::vector<TSBPostpone> SBPostpones{};
+    std::optional<std::vector<HeldPolicy>> Held{};    // none: a limit that counts them reads them itself
 };
 // Reads birth dates, sex and names of all lives of a policy from their Member rows.
 void LoadLives(TPolicyDetail& policy);
+// The holder's stored policies. A search over many plans reads them once, into `Held`.
+std::vector<HeldPolicy> HeldPolicies(const TPolicyDetail& policy);
 // The policy on its first life alone, without riders, accident cover and occupation class.
 TPolicyDetail Bare(const TPolicyDetail& policy);
 // The first unpaid premium; once all are paid, the end of premiums.

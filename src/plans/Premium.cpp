@@ -179,7 +179,7 @@ Money TDMPlan::CalcPremiumBreakup(const TPolicyDetail& policy, int fromYear, Mon
     }
     if (policy.ClassType > 0)
         if (const Money extraRate = GetOccupationExtraRate(policy, age, fromYear); extraRate > 0) {
-            const Money extra = PerThousand(extraRate, sum);
+            const Money exact = PerThousand(extraRate, sum), extra = traits.ridersInPremium ? exact : RoundAmount(exact);
             working.Add("Class ", policy.ClassType, " Extra : (", extraRate, " * ", sum, " / 1000) = ", extra);
             annual += extra;
             working.Add("Annual Premium With Class", policy.ClassType, " Extra = ", annual);
@@ -220,6 +220,8 @@ Money TDMPlan::CalcBasicInstalment(const TPolicyDetail& policy) const
     return CalcPremiumWithoutRiders(basic);
 }
 
+Money TDMPlan::InstalmentOf(const TPolicyDetail& policy) const { return policy.Premium != 0 ? policy.Premium : CalcBasicInstalment(policy); }
+
 Money TDMPlan::CalcPremiumWithoutDAB(const TPolicyDetail& policy, Money premium) const
 {
     const int instalments = GetInstalmentsInYears(policy.Mode, 1);
@@ -230,7 +232,7 @@ Money TDMPlan::CalcPremiumWithoutDAB(const TPolicyDetail& policy, Money premium)
 
 Money TDMPlan::GetPlanTaxPercent(int policyYear, int premiumPayingTerm, QDate date) const
 {
-    return IsServiceTaxApplicable(date) ? GetPlanServiceTax({traits.planNo, policyYear, premiumPayingTerm, date}) : Money();
+    return IsServiceTaxApplicable(date) ? TaxOf(traits.planNo).On({traits.planNo, policyYear, premiumPayingTerm, date}) : Money();
 }
 
 Money TDMPlan::GetGSTRate(QDate onDate) { return onDate >= QDate(2018, 6, 1) ? 0.18 : 0; }

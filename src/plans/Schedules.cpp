@@ -3,7 +3,6 @@
 #include "core/ServiceTax.h"
 #include "plans/Plan.h"
 #include "plans/Timeline.h"
-#include "platform/data/Database.h"
 #include "platform/data/Dates.h"
 
 namespace plans {
@@ -141,7 +140,7 @@ std::vector<TCashFlow> TDMPlan::FillPlanSummary(const BenefitArgs& args) const
 {
     const QDate lastPremium = GetLastPremiumDate(args.PremiumPayingTerm, args.Mode, args.DOC);
     const std::vector<int> newRates = GetApplicableYearList();
-    const PlanTariff tax(Db(), traits.planNo);
+    const PlanTariff& tax = TaxOf(traits.planNo);
     Money premium = args.Premium != 0 ? args.Premium : CalcPremiumWithWorking(args);
     std::vector<TCashFlow> flows;
     for (int year = 0; year <= args.Term; ++year) {

@@ -1,4 +1,5 @@
 #include "plans/Tariff.h"
+#include "core/ServiceTax.h"
 #include "platform/data/RecordSet.h"
 #include <QPointer>
 #include <unordered_map>
@@ -207,6 +208,16 @@ const InsurancePlan& PlanRow(int plan)
     static const InsurancePlan none;
     const auto& rows = Rows<InsurancePlan>(plan);
     return rows.empty() ? none : rows.front();
+}
+
+const PlanTariff& TaxOf(int plan)
+{
+    Follow(Db());
+    static std::unordered_map<int, PlanTariff> kept;
+    if (const auto found = kept.find(plan); found != kept.end()) return found->second;
+    forget.insert("planservicetax", [] { kept.clear(); });
+    ++reads;
+    return kept.emplace(plan, PlanTariff(Db(), plan)).first->second;
 }
 
 void ForgetTariff()

@@ -5,6 +5,8 @@
 #include <span>
 #include <tuple>
 
+class PlanTariff;
+
 namespace plans {
 
 // The insurer's tariff in memory. Rows<Table>(owner) are all rows of one plan (or of one code, where the table is kept by code), read
@@ -203,6 +205,7 @@ template<class Row, class First, class... More> std::span<const Row> Rows(const 
 
 // The plan's master row; one with PlanInternalNo 0 when it is missing.
 const tariff::InsurancePlan& PlanRow(int plan);
+const PlanTariff& TaxOf(int plan);    // on its premiums
 
 void ForgetTariff();
 int TariffReads();    // SQL statements run for it so far

@@ -20,9 +20,9 @@ TEST_F(AlternateYears, Payouts)
         int term;
         QDate asOn;
         Money value, of1311;
-    } cases[] = {{20, {2008, 6, 1}, 2'000, 0}, {20, {2016, 6, 1}, 2'000, 0},         {20, {2016, 6, 2}, 0, 0},
-                 {20, {2015, 6, 1}, 0, 0},     {15, {2018, 6, 1}, 2'000, 0},         {15, {2020, 6, 1}, 98'000, 1'10'000},
-                 {16, {2008, 6, 1}, 0, 0},     {25, {2030, 6, 1}, 88'000, 1'10'000}, {20, {2025, 5, 31}, 0, 0}};
+    } cases[] = {{20, {2008, 6, 1}, 2'000, 0}, {20, {2016, 6, 1}, 2'000, 0},         {20, {2016, 6, 2}, 0, 0}, {20, {2015, 6, 1}, 0, 0},
+                 {15, {2018, 6, 1}, 2'000, 0}, {15, {2020, 6, 1}, 98'000, 1'10'000}, {16, {2008, 6, 1}, 0, 0}, {25, {2030, 6, 1}, 88'000, 1'10'000},
+                 {20, {2025, 5, 31}, 0, 0},    {20, {2025, 6, 2}, 0, 1'10'000}};
     for (const auto& c : cases) {
         BenefitArgs args = At(c.term, c.asOn);
         args.LoyaltyRate = 100;
@@ -62,13 +62,25 @@ TEST_F(AlternateYears, PaidUpValues)
     }
 }
 
+// 70 ‰ a year.
+TEST_F(AlternateYears, Additions)
+{
+    db->Run("update InsurancePlan set GuranteedAddition = 70 where PlanInternalNo in (129, 131)");
+    EXPECT_EQ(MakePlan(1311)->CalcMaturityValue(At(15, {2020, 6, 1})), 2'05'000) << "by the row of plan 131";
+    BenefitArgs forLoan = At(15, {2010, 12, 1});
+    forLoan.Mode = "H";
+    forLoan.NoInterimBonus = true;
+    EXPECT_EQ(MakePlan(129)->CalcPaidUpValue(forLoan), 23'800 + 38'500);
+    EXPECT_EQ(MakePlan(131)->CalcPaidUpValue(forLoan), 36'666.6667 + 35'000);
+}
+
 TEST_F(AlternateYears, LimitsCountOtherPolicies)
 {
     const auto plan = MakePlan(131);
     TPolicyDetail policy = Policy(30, 20, 50'000);
     policy.HolderInternalNo = 1;
     AddPolicy(129, "I", 3'00'000, 2'00'000);
-    AddPolicy(131, "I", 4'00'000, 2'50'000);
+    AddPolicy(131, "L", 4'00'000, 2'50'000);
     AddPolicy(14, "I", 9'00'000, 9'00'000);
     EXPECT_EQ(plan->CheckSumAssured(policy), 0);
     policy.SumAssured = 60'000;
@@ -78,7 +90,14 @@ TEST_F(AlternateYears, LimitsCountOtherPolicies)
     EXPECT_EQ(plan->CheckSumAssured(policy), 5);
 
     policy.HolderInternalNo = 1;
-    EXPECT_EQ(plan->GetMaxAccidentSA(policy, {{131, 1'00'000}, {129, 2'00'000}}), 5'00'000);
+    for (const int no : {131, 1311}) EXPECT_EQ(MakePlan(no)->GetMaxAccidentSA(policy, {{131, 1'00'000}, {129, 2'00'000}}), 5'00'000) << no;
+
+    // A search reads them once, beforehand.
+    policy.Held = HeldPolicies(policy);
+    db->Run("delete from PolicyProposal");
+    policy.SumAssured = 60'000;
+    EXPECT_EQ(plan->CheckSumAssured(policy), 38);
+    EXPECT_EQ(plan->GetMaxAccidentSA(Bare(policy)), 6'00'000);
     policy.HolderBirthDate = policy.DOC.addYears(-17);
     EXPECT_EQ(plan->GetMaxAccidentSA(policy), 10'00'000);
 }

@@ -62,7 +62,6 @@ TEST_F(Children, Plan159RisksBeginLater)
 
 TEST_F(Children, Plan159PaysForStudies)
 {
-    Set("GuranteedAddition = 75, LoyaltyAdditionType = 'LOY'");
     const QDate end(2026, 6, 1);
     const struct {
         QDate fup, asOn;
@@ -78,11 +77,18 @@ TEST_F(Children, Plan159PaysForStudies)
         EXPECT_EQ(plan->CalcMaturityValue(args), c.value) << c.asOn.toString().toStdString();
     }
     EXPECT_EQ(plan->CalcSurvivalBenefit(Aged(5, end, {2023, 6, 1})), 1'40'000);
+    EXPECT_EQ(plan->CalcMaturityValue(Aged(5, end, end.addDays(1))), 0);
+
+    // The child's age decides, not the term.
+    BenefitArgs until18 = Aged(5, {2018, 6, 1}, {2018, 6, 1});
+    until18.Term = until18.PremiumPayingTerm = 13;
+    EXPECT_EQ(plan->CalcMaturityValue(until18), 40'000);
+    until18.AsOnDate = end;
+    EXPECT_EQ(plan->CalcMaturityValue(until18), 3'15'000);    // 21 years at 75 ‰
 }
 
 TEST_F(Children, Plan159PaysOnDeath)
 {
-    Set("GuranteedAddition = 75");
     const struct {
         int age;
         QDate fup, asOn;
@@ -100,7 +106,7 @@ TEST_F(Children, Plan159PaysOnDeath)
 
 TEST_F(Children, Plan159Surrenders)
 {
-    Set("SurrenderTable = '1'");
+    Set("SurrenderTable = '1', GuranteedAddition = 0");
     AddRows("Surrender", {"FactorTable\tPolicyTerm\tDuration\tSurrenderFactor", "1A\t21\t10\t30", "1A\t21\t13.5\t60", "1A\t21\t14\t60"});
     const QDate tenYears(2015, 6, 1);
     Working working;
@@ -114,6 +120,27 @@ TEST_F(Children, Plan159Surrenders)
     EXPECT_EQ(plan->CalcGuaranteedSurrenderValue(later), 0);
     EXPECT_EQ(plan->CalcSpecialSurrenderValue(later), 80'000 - 42'000);
     EXPECT_EQ(plan->CalcSpecialSurrenderValue(Aged(5, {2007, 6, 1}, {2007, 5, 31})), 0);
+}
+
+// At 5,000 a year or once, with additions of 15,000 a year that are worth 30 %.
+TEST_F(Children, GuaranteedValuesAroundTheStartOfTheRisk)
+{
+    db->Run("update InsurancePlan set SurrenderTable = '1', GuranteedAddition = 75 where PlanInternalNo in (113, 159)");
+    AddRows("Surrender", {"FactorTable\tPolicyTerm\tDuration\tSurrenderFactor", "1A\t26\t8\t30", "1A\t15\t8\t30"});
+    const struct {
+        int age, ppt, paid;
+        Money of113, of159;                                                       // after eight years
+    } cases[] = {{0, 18, 8, 27'000 + 1'500 + 36'000, 27'000 + 1'500 + 36'000},    // the risk began after seven
+                 {0, 18, 4, 13'500, 13'500 + 18'000},
+                 {0, 1, 1, 4'500, 4'500 + 40'500},
+                 {11, 7, 4, 6'000 - 4'500 + 18'000, 6'000 - 4'500 + 18'000}};    // at once
+    for (const auto& c : cases) {
+        BenefitArgs args = Aged(c.age, QDate(2005 + c.paid, 6, 1), {2013, 6, 1}, c.ppt == 1 ? "P" : "Y");
+        args.PremiumPayingTerm = c.ppt;
+        args.Premium = 5'000;
+        EXPECT_EQ(MakePlan(113)->CalcGuaranteedSurrenderValue(args), c.of113) << c.age << ' ' << c.paid;
+        EXPECT_EQ(plan->CalcGuaranteedSurrenderValue(args), c.of159) << c.age << ' ' << c.paid;
+    }
 }
 
 TEST_F(Children, Plan159RidersOnTheProposer)
@@ -131,6 +158,9 @@ TEST_F(Children, Plan159RidersOnTheProposer)
     policy.ProposerBirthDate = policy.DOC.addYears(-35);
     EXPECT_EQ(plan->CalcRiderPremium(policy, rider, working), 100);
     EXPECT_EQ(working.Lines(), (QStringList{"Term Rider (13, 13, 40000) : 2.500 * 40000 = 100.00", " Term Rider As per mode : 100.00"}));
+    TPolicyDetail monthly = Aged(5, {}, {}, "E");
+    monthly.ProposerBirthDate = policy.DOC.addMonths(-12 * 34 - 7);    // nearer 35, while the child counts by the last birthday
+    EXPECT_EQ(plan->CalcRiderPremium(monthly, rider), 8.3333);
 
     EXPECT_EQ(plan->GetRiderMaxSA(policy, rider), 40'000);
     EXPECT_EQ(plan->GetRiderDefaultTerm(policy, rider), 13);

@@ -100,7 +100,8 @@ TEST_F(DeferredRisk, DeathClaims)
     AddRates(50, {.ages = {5}, .terms = {25}});
     BenefitArgs args = At(5, 96, 95);
     args.Riders = {{.RiderInternalNo = 2}};
-    EXPECT_EQ(MakePlan(50)->CalcDeathClaimValue(args), 8 * 417);    // 5.2525 less 1.5 % and 1 ‰
+    EXPECT_EQ(MakePlan(50)->CalcDeathClaimValue(args), 8 * 417);       // 5.2525 less 1.5 % and 1 ‰
+    EXPECT_EQ(MakePlan(101)->CalcDeathClaimValue(args), 8 * 5'000);    // but in this plan
 
     const auto second = [&](int age, int gone) { return MakePlan(102)->CalcDeathClaimValueAlt(At(age, 300, gone)); };
     EXPECT_EQ(second(10, 168), 1'00'000);
@@ -156,6 +157,9 @@ TEST_F(DeferredRisk, BonusVestsByYearsPaid)
         EXPECT_EQ(vested(plan, {1995, 6, 1}, {1999, 6, 1}, {2002, 4, 1}), 20'000) << plan;
         EXPECT_EQ(vested(plan, {1995, 6, 1}, {1997, 6, 1}, {2010, 6, 1}), 0) << plan;
     }
+    // In the 18th year, which is paid for: two plans count it already. Plans 41 and 101 earn bonus from the 17th on.
+    for (const auto& [plan, bonus] : {std::pair(41, 5'000), {101, 10'000}, {102, 85'000}, {109, 90'000}})
+        EXPECT_EQ(MakePlan(plan)->CalcVestedBonus(At(5, 216, 205, 50)), bonus) << plan;
     EXPECT_EQ(MakePlan(102)->CalcPaidUpValue(At(3, 48, 48)), 0);    // not after the risk has begun
     EXPECT_EQ(MakePlan(102)->CalcPaidUpValue(At(3, 48, 49)), 16'000);
 }

@@ -72,6 +72,7 @@ TEST_F(MaturityTest, PayoutsByEachClock)
 
 TEST_F(MaturityTest, WhatAPaidUpPolicyGets)
 {
+    db->Run("update InsurancePlan set GuranteedAddition = 0");
     const auto value = [&](WhenPaidUp::Pay pay, QDate fup, QDate asOn) {
         return With(156,
                     [&](PlanTraits& t) {

@@ -6,7 +6,11 @@ namespace {
 
 class MoneyBack : public PlanTest {
 protected:
-    MoneyBack() { db->Run("delete from Bonus"); }    // none but what a test assumes
+    MoneyBack()    // no bonus and no additions but what a test assumes
+    {
+        db->Run("delete from Bonus");
+        db->Run("update InsurancePlan set GuranteedAddition = 0 where PlanInternalNo between 154 and 157");
+    }
 
     static int TermOf(int plan)
     {

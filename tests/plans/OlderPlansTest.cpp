@@ -29,6 +29,29 @@ protected:
     const QString line = QString(42, '_');
 };
 
+// 30.202 ‰ less 3 % and the rebate on the sum. After five years a quarter is paid up, and 30 % of four premiums are guaranteed.
+TEST_F(OlderPlans, PlainEndowments)
+{
+    const struct {
+        std::vector<int> plans;
+        Money premium, guaranteed, paidUp = 25'000;
+    } cases[] = {{{1, 12, 13, 19, 20, 21, 22, 23, 24, 25, 26, 28, 34, 39, 44, 45, 53, 77, 78, 79, 85, 86, 97, 110, 115, 116}, 2'730, 3'276},
+                 {{3, 11, 14, 27, 88, 90, 91, 104, 105, 121, 133}, 2'830, 3'396},
+                 {{17, 87, 137}, 2'930, 3'516},
+                 {{80, 81, 92}, 2'830, 3'396},
+                 {{84}, 2'855, 3'426},
+                 {{52}, 2'730, 3'276, 0}};
+    for (const auto& c : cases)
+        for (const int no : c.plans) {
+            AddRates(no, {.ages = {30}, .terms = {20}});
+            const auto plan = MakePlan(no);
+            EXPECT_EQ(plan->CalcPremiumWithWorking(After(0, 0)), c.premium) << no;
+            EXPECT_EQ(plan->CalcPaidUpValue(After(60, 60)), c.paidUp) << no;
+            EXPECT_EQ(plan->CalcSurrenderValue(After(60, 60)), c.guaranteed) << no;
+            EXPECT_EQ(plan->CalcMaturityValue(After(240, 240)), 1'00'000) << no;
+        }
+}
+
 TEST_F(OlderPlans, Plan18PaysTwiceAtTheEnd)
 {
     const auto plan = MakePlan(18);

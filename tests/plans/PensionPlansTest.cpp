@@ -111,7 +111,7 @@ TEST_F(PensionPlans, ChecksOfPriceAndAnnuity)
         QDate from = doc;
     } cases[] = {{60, 1, "M", 249.99, "40"},
                  {60, 1, "M", 250, ""},
-                 {144, 24'999, "M", 1, "33"},
+                 {144, 24'999, "M", 1, "33,33"},
                  {146, 25'000, "Y", 249, "40"},
                  {163, 49'999.99, "Y", 3'000, "70,70"},
                  {183, 50'000, "M", 249.99, "65"},
@@ -267,6 +267,9 @@ TEST_F(PensionPlans, PremiumsForAPrice)
                  {169, "Y", 3'00'000, 8'520}, {169, "P", 3'05'000, 1'18'950}, {818, "Y", 3'00'000, 8'220}};
     for (const auto& c : cases)
         EXPECT_EQ(MakePlan(c.plan)->CalcPremiumWithWorking(Deferred(c.price, c.mode)), c.premium) << c.plan << c.mode << ' ' << c.price;
+    BenefitArgs withoutRate = Deferred(2'50'000);
+    withoutRate.Term = 19;
+    EXPECT_EQ(MakePlan(1222)->CalcPremiumWithWorking(withoutRate), 0) << "not its rebate";
     // And back: the rebate of a larger price helps to reach it.
     for (const auto& [plan, premium, price] :
          {std::tuple(147, 5'400, 1'96'937), {148, 5'429, 2'00'184}, {122, 5'510, 2'00'000}, {122, 5'400, 1'89'474}}) {
@@ -298,6 +301,47 @@ TEST_F(PensionPlans, AnnuitiesAtVesting)
     wanted = Deferred(3'00'000);
     wanted.AnnuityMode = "M";
     EXPECT_EQ(MakePlan(136)->CalcAnnuityWithWorking(wanted), 1'972);
+}
+
+// A price of 1,00,000 that has earned as much again: additions of 50 ‰ a year, or in plans 147 and 148 bonus.
+TEST_F(PensionPlans, WhatVestsAndWhatComesBack)
+{
+    db->Run("update InsurancePlan set GuranteedAddition = 50");
+    db->Run("delete from Bonus");
+    const struct {
+        int plan, option, age;
+        Money vested, onDeath;
+    } cases[] = {{122, 12, 70, 1'00'000, 1'00'000},  {122, 7, 70, 1'00'000, 0},           {1221, 18, 101, 1'00'000, 1'00'000},
+                 {1222, 24, 70, 2'00'000, 2'00'000}, {136, 149, 70, 2'00'000, 0},         {145, 149, 99, 2'00'000, 1'00'000},
+                 {145, 149, 100, 2'00'000, 0},       {147, 149, 101, 2'00'000, 2'00'000}, {148, 141, 70, 2'00'000, 0}};
+    for (const auto& c : cases) {
+        BenefitArgs args = Deferred(1'00'000);
+        args.AnnuityOptionInternalNo = c.option;
+        args.BonusRate = 50;
+        args.AsOnDate = args.FUP = doc.addYears(20);
+        EXPECT_EQ(MakePlan(c.plan)->CalcVestedAmount(args), c.vested) << c.plan;
+        args.AsOnDate = doc.addYears(c.age - 40);
+        EXPECT_EQ(MakePlan(c.plan)->CalcDeathClaimValue(args), c.onDeath) << c.plan << ' ' << c.age;
+    }
+}
+
+TEST_F(PensionPlans, Plan145PaysCashOrAnAnnuityWithoutEnd)
+{
+    AddRows("BasicPremiumAnnuity",
+            {"PlanInternalNo\tAge\tAnnuityOptionInternalNo\tMode\tFromDefermentPeriod\tToDefermentPeriod\tRate", "189\t60\t149\tY\t0\t99\t70"});
+    const struct {
+        bool cash;
+        int paid, gone;    // months
+        Money value;
+    } cases[] = {{true, 240, 240, 1'00'000}, {true, 231, 240, 96'250}, {false, 240, 240, 0}, {false, 240, 252, 7'170}, {false, 240, 720, 7'170}};
+    for (const auto& c : cases) {
+        BenefitArgs args = Deferred(1'00'000, "Q");
+        args.AnnuityOptionInternalNo = 149;
+        args.CashOption = c.cash;
+        args.FUP = doc.addMonths(c.paid);
+        args.AsOnDate = doc.addMonths(c.gone);
+        EXPECT_EQ(MakePlan(145)->CalcMaturityValue(args), c.value) << c.paid << ' ' << c.gone;
+    }
 }
 
 TEST_F(PensionPlans, GuaranteedSurrenderValues)

@@ -37,6 +37,18 @@ TEST_F(SurvivalBenefits, DeathClaims)
     args.PremiumPayingTerm = 10;
     args.AccidentAmount = 50'000;
     EXPECT_EQ(MakePlan(106)->CalcDeathClaimValue(args), 2'00'000);
+
+    db->Run("update InsurancePlan set AccidentDeathBenefit = 2");
+    ForgetTariff();
+    args.AsOnDate = args.DOC.addYears(2);
+    for (const auto& [plan, claim] : {std::pair(106, 2'00'000), {108, 2'00'000}, {103, 1'50'000}})
+        EXPECT_EQ(MakePlan(plan)->CalcDeathClaimValue(args), claim) << plan;
+}
+
+TEST_F(SurvivalBenefits, Plan152PaysEveryFifthYearOfAnyTerm)
+{
+    for (const auto& [term, years, paid] : {std::tuple(20, 4, 0), {20, 20, 30'000}, {70, 45, 90'000}})
+        EXPECT_EQ(MakePlan(152)->CalcSurvivalBenefit(At(term, 12 * years, 12 * years)), paid) << term << ' ' << years;
 }
 
 TEST_F(SurvivalBenefits, AccidentRates)
@@ -119,6 +131,9 @@ TEST_F(SurvivalBenefits, Plan160AddsForFiveYears)
     EXPECT_EQ(plan->CalcGuaranteedAddition(args, args.FUP), 22'500);
     EXPECT_EQ(plan->CalcInterimBonus(args), 2'500);    // of six months
     EXPECT_EQ(plan->CalcPaidUpValue(args), 30'000 + 22'500);
+    BenefitArgs forLoan = args;
+    forLoan.NoInterimBonus = true;
+    EXPECT_EQ(plan->CalcPaidUpValue(forLoan), 30'000 + 22'500);
     Working working;
     EXPECT_EQ(plan->CalcGuaranteedSurrenderValue(args, working), 15'500);
     EXPECT_EQ(working.Lines(),

@@ -1,4 +1,5 @@
 #include "plans/Tariff.h"
+#include "core/ServiceTax.h"
 #include "platform/data/RecordSet.h"
 #include "support/TestDatabase.h"
 
@@ -79,6 +80,16 @@ TEST_P(TariffTest, IsReadOnceAndAnewAfterASave)
     EXPECT_EQ(rate(), 90);
     ForgetTariff();
     EXPECT_EQ(rate(), 95);
+}
+
+TEST_P(TariffTest, SoIsTheTax)
+{
+    const auto tax = [] { return TaxOf(814).On({814, 1, 20, {2020, 1, 1}}); };
+    EXPECT_EQ(tax(), 4.5);
+    db->Run("update PlanServiceTax set Tax = 7");
+    EXPECT_EQ(tax(), 4.5);
+    db->Tell({"PlanServiceTax"});
+    EXPECT_EQ(tax(), 7);
 }
 
 TEST_P(TariffTest, OpenEndsHoldEverything)

@@ -31,6 +31,9 @@ TEST_F(TwoLives, Plan114Premium)
                            "T P After Rebate : 47.25", "Annual Premium (47.25 * 100000 / 1000) : 4725", "DAB (50000 * 1 / 1000) : 50",
                            "Annual Premium After DAB (4725+50) : 4775", "Class 2 Extra : (3 * 100000 / 1000) = 300",
                            "Annual Premium With Class2 Extra = 5075", "Hly Premium ( 5075/2 ) : 2538.00"}));
+    policy.SumAssured = 50'100;
+    plan->CalcPremiumWithWorking(policy, 0, working);
+    EXPECT_TRUE(working.Lines().contains("Class 2 Extra : (3 * 50100 / 1000) = 150"));
     policy.NomineeAge = 12;
     EXPECT_EQ(plan->GetBasicPremiumRate(policy, 40), 60);
     policy.NomineeAge = 7;
@@ -53,6 +56,7 @@ TEST_F(TwoLives, Plan114Values)
         args.FUP = args.DOC.addYears(std::min(years, 18));
         args.AsOnDate = args.DOC.addYears(years).addDays(days);
         args.AccidentAmount = 50'000;
+        args.BonusRate = 45;    // is not the rate of additions
         return args;
     };
     EXPECT_EQ(plan->CalcGuaranteedAddition(at(10), at(10).FUP), 1'00'000);

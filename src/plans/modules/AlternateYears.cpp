@@ -12,7 +12,7 @@ PlanTraits AlternateYears(int planNo)
     PlanTraits t = Traditional(planNo);
     t.periodicPayouts = true;
     for (const int term : {15, 20, 25}) t.payouts.push_back({Payout::OddAnniversaries, 3, 2, Only(term)});
-    t.maturity = {.parts = WithAdditions | WithLoyalty, .lessPayouts = true};
+    t.maturity = {.parts = WithAdditions | WithLoyalty, .lessPayouts = true, .onlyThatDay = true};
     return t;
 }
 
@@ -21,15 +21,10 @@ PlanTraits Plan129()
     PlanTraits t = AlternateYears(129);
     t.sumRebate = {{{.modes = Regular, .sum = {50'000, 3'00'000}}, -2}};
     t.sumChecks = {{5, Of::SumAssured, Is::Below, {50'000}}};
-    t.paidUp.form = PaidUp::Shares;
-    const struct {
-        int term;
-        std::vector<double> shares;    // from the third year on
-    } terms[] = {{15, {14.3, 21.4, 23.8, 30.9, 34.8, 41.9, 46.2, 53.3, 57.9, 65, 69.9, 77}},
-                 {20, {6.6, 12.3, 11, 16.7, 16.3, 22, 23.4, 29.1, 31, 36.7, 39, 44.7, 47.4, 53.1, 56.1, 61.8, 65.1}},
-                 {25, {0.5, 5.5, 0.5, 5.5, 1.1, 6.1, 3.2, 8.2, 8.7, 13.7, 14.7, 19.7, 21.1, 26.1, 27.9, 32.9, 35.1, 40.1, 42.6, 47.6, 50.4, 55.4}}};
-    for (const auto& [term, shares] : terms)
-        for (int year = 3; const double share : shares) t.paidUp.shares.push_back({{.term = Only(term), .count = Only(year++)}, {share, share}});
+    Keeps(t, {{14.3, 21.4, 23.8, 30.9, 34.8, 41.9, 46.2, 53.3, 57.9, 65, 69.9, 77}}, Only(15));
+    Keeps(t, {{6.6, 12.3, 11, 16.7, 16.3, 22, 23.4, 29.1, 31, 36.7, 39, 44.7, 47.4, 53.1, 56.1, 61.8, 65.1}}, Only(20));
+    Keeps(t, {{0.5, 5.5, 0.5, 5.5, 1.1, 6.1, 3.2, 8.2, 8.7, 13.7, 14.7, 19.7, 21.1, 26.1, 27.9, 32.9, 35.1, 40.1, 42.6, 47.6, 50.4, 55.4}}, Only(25));
+    t.paidUp.additionsByMonths = true;
     return t;
 }
 
@@ -40,7 +35,7 @@ PlanTraits Plan131()
     t.sumRebate = {{{.modes = Regular, .sum = {1'00'000, 2'49'999}}, -1}, {{.modes = Regular, .sum = {2'50'000, Most}}, -2}};
     t.sisters = {129, 131};
     t.sumChecks = {{38, Of::SumOfSisters, Is::Above, {5'00'000}}, {5, Of::SumAssured, Is::Below, {50'000}}};
-    t.accident = {.ceiling = Most, .ownCeiling = 10'00'000, .withSisters = false, .fromAge = 0, .countedFromAge = 18};
+    t.accident = {.ceiling = Most, .ownCeiling = 10'00'000, .ownPlan = 131, .countsEnded = true, .fromAge = 0, .countedFromAge = 18};
     t.paidUp.monthly = {{{}, 62}};
     t.gsv.lines = GuaranteedValue::Old;
     t.gsv.additions = false;
@@ -84,7 +79,7 @@ const int grown[] = {
 
 class TDMPlan131 : public TDMPlan {
 public:
-    explicit TDMPlan131(PlanTraits traits = Plan131()) : TDMPlan(std::move(traits)) {}
+    using TDMPlan::TDMPlan;
 
     // The payouts so far, each grown since it fell due.
     Money CalcPlanSpecificValue(const BenefitArgs& args) const override
@@ -106,18 +101,13 @@ public:
 PlanTraits Plan1311()
 {
     PlanTraits t = Sister(Plan131(), 1311);
-    t.tariffPlan = 131;
+    t.rowPlan = t.tariffPlan = 131;
     t.payouts.clear();
-    t.maturity.lessPayouts = false;
+    t.maturity = {.parts = WithAdditions | WithLoyalty};
     return t;
 }
-
-class TDMPlan1311 : public TDMPlan131 {
-public:
-    TDMPlan1311() : TDMPlan131(Plan1311()) {}
-};
 }
 
-Modules AlternateYearPlans() { return {{129, Data<Plan129>}, {131, New<TDMPlan131>}, {1311, New<TDMPlan1311>}}; }
+Modules AlternateYearPlans() { return {{129, Data<Plan129>}, {131, Data<Plan131, TDMPlan131>}, {1311, Data<Plan1311, TDMPlan131>}}; }
 
 }

@@ -26,6 +26,7 @@ PlanTraits Plan60()
     PlanTraits t = Immediate(60);
     t.switches.FAnnuityRatesByAge = false;
     t.revival = Traditional(60).revival;
+    t.pensionAge = {};
     t.annuityChecks = {{40, Of::Annuity, Is::Below, {250}}};
     t.guaranteedYears = {{{.option = 57}, 5}, {{.option = 62}, 10}, {{.option = 67}, 15}, {{.option = 72}, 20}};
     t.guaranteedFromFirst = false;

@@ -47,6 +47,7 @@ PlanTraits Plan147()
     t.bonusAmountLine = true;
     t.guaranteedYears = SureFrom(142);
     t.priceBack = {149};
+    t.priceBackToAge = INT_MAX;
     t.commutation = 25;
 
     t.gsv.form = GuaranteedValue::PremiumsOnly;

@@ -20,7 +20,7 @@ PlanTraits ForStudies(int planNo)
     t.vesting = {.form = Vesting::AtAge, .age = 18, .onBirthday = true};
     t.periodicPayouts = true;
     t.payouts = {{Payout::ChildsAge, 18, 20}, {Payout::ChildsAge, 20, 20}, {Payout::ChildsAge, 22, 30}, {Payout::ChildsAge, 24, 30}};
-    t.maturity = {.percent = 0, .parts = WithAdditions | WithLoyalty};
+    t.maturity = {.percent = 0, .parts = WithAdditions | WithLoyalty, .onlyThatDay = true};
     t.death.parts = WithAdditions | WithLoyalty;
     t.death.lapsed = Death::SurrenderValue;
     t.gsv = ByPhases();
@@ -49,11 +49,8 @@ PlanTraits Plan159()
     t.sumChoices = "100000,200000";
     t.backdating = Backdating::LessOne;
     t.ForRider(1, [](RiderRow& r) {    // on the proposer's life, until the child is 18
-        r.ratePlan = 159;
-        r.anyPpt = Never;
         r.ifPlanOffers = false;
-        r.quietWithoutRate = r.exact = true;
-        r.sumRebate = {{{.sum = {2'00'000, Most}}, -1}};
+        r.exact = true;
         r.ofBasic = 20;
         r.most = 1'00'000;
         r.least = r.leastBasic = 0;
@@ -69,10 +66,17 @@ PlanTraits Plan159()
     return t;
 }
 
-class TDMPlan159 : public TDMPlan {
+class StudiesPlan : public TDMPlan {
 public:
-    explicit TDMPlan159(PlanTraits traits = Plan159()) : TDMPlan(std::move(traits)) {}
+    using TDMPlan::TDMPlan;
 
+    // The additions are paid when the child is 26, whatever term the policy names.
+    Money CalcMaturityValue(const BenefitArgs& args) const override
+    {
+        BenefitArgs until26 = args;
+        until26.Term = 26 - GetAgeOnDate(false, args.HolderBirthDate, args.DOC);
+        return TDMPlan::CalcMaturityValue(until26);
+    }
     Money CalcSurvivalBenefit(const BenefitArgs& args) const override
     {
         Money total;
@@ -88,16 +92,9 @@ public:
         for (const Flow& payout : Payouts(args)) value -= payout.Amount.ToDouble() * Growth(payout.Date, args.AsOnDate);
         return std::max(value, Money());
     }
-    Money CalcRiderPremium(const TPolicyDetail& policy, const TRider& rider, Working& working) const override
-    {
-        if (rider.RiderInternalNo != 1) return TDMPlan::CalcRiderPremium(policy, rider, working);
-        TRider onProposer = rider;
-        onProposer.HolderBirthDate = policy.ProposerBirthDate;
-        return policy.ProposerBirthDate.isValid() ? TDMPlan::CalcRiderPremium(policy, onProposer, working) : Money();
-    }
 
 protected:
-    virtual double Growth(QDate from, QDate to) const { return std::pow(1.05, from.daysTo(to) / 180.0); }
+    virtual double Growth(QDate from, QDate to) const = 0;    // of a rupee that was paid out
 
 private:
     // Up to the as-on date, as long as premiums were paid.
@@ -113,14 +110,49 @@ private:
     }
 };
 
-class TDMPlan113 : public TDMPlan159 {
+class TDMPlan159 : public StudiesPlan {
 public:
-    TDMPlan113() : TDMPlan159(Plan113()) {}
+    TDMPlan159() : StudiesPlan(Plan159()) {}
 
+    // The Term Rider is priced by the proposer's nearest birthday.
+    Money CalcRiderPremium(const TPolicyDetail& policy, const TRider& rider, Working& working) const override
+    {
+        if (rider.RiderInternalNo != 1) return TDMPlan::CalcRiderPremium(policy, rider, working);
+        const int age = GetAgeOnDate(true, policy.ProposerBirthDate, policy.DOC);
+        const auto rows = Rows<tariff::RiderPremium>(159, 1, age, rider.RiderTerm, rider.RiderPremiumPayingTerm);
+        const auto found = std::ranges::find_if(rows, [&](const auto& row) { return row.Applicable.Has(policy.DOC); });
+        if (!age || found == rows.end()) return {};
+        TPolicyDetail covered = policy;
+        const Money sum = covered.SumAssured = rider.RiderSumAssured;
+        const Money annual = Money::MulDiv(found->Rate + GetSARebate(covered, found->Rate), sum, 1'000);
+        const Money premium = annual / std::max(GetInstalmentsInYears(policy.Mode, 1), 1);
+        working.Add("Term Rider (", rider.RiderTerm, ", ", rider.RiderPremiumPayingTerm, ", ", sum, ") : ", Fixed{found->Rate, 3}, " * ", sum, " = ",
+                    Fixed{annual});
+        working.Add(" Term Rider As per mode : ", Fixed{premium});
+        return premium;
+    }
+
+protected:
+    double Growth(QDate from, QDate to) const override { return std::pow(1.05, from.daysTo(to) / 180.0); }
+};
+
+class TDMPlan113 : public StudiesPlan {
+public:
+    TDMPlan113() : StudiesPlan(Plan113()) {}
+
+    // Additions have a value only where premiums were paid until the risk began, and none after a single one.
+    Money CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working&) const override
+    {
+        BenefitArgs counted = args;
+        if (const QDate paidTo = std::min(PaidTo(args), args.AsOnDate); paidTo < GetBonusCalcDate(args)) counted.FUP = counted.AsOnDate = paidTo;
+        const Timeline t(counted, traits);
+        const Money additions = args.PremiumPayingTerm < 2 ? Money() : CalcCashValueOfBonus(counted, t);
+        return std::max(RoundAmount(CalcGuaranteedPremiums(counted, t) + additions - CalcSurvivalBenefit(args)), Money());
+    }
     // The Term Rider is a fifth of the sum on the proposer's life, until the child is 18.
     Money CalcRiderPremium(const TPolicyDetail& policy, const TRider& rider, Working& working) const override
     {
-        if (rider.RiderInternalNo != 1) return TDMPlan159::CalcRiderPremium(policy, rider, working);
+        if (rider.RiderInternalNo != 1) return TDMPlan::CalcRiderPremium(policy, rider, working);
         const int age = GetAgeOnDate(true, policy.ProposerBirthDate, policy.DOC), term = 18 - GetAgeOnDate(false, policy.HolderBirthDate, policy.DOC);
         const auto rows = Rows<tariff::TermRider>(113, term);
         const auto found = std::ranges::find_if(rows, [&](const auto& row) { return row.Age.Has(age); });

@@ -1,5 +1,4 @@
 #include "core/Amounts.h"
-#include "core/Modes.h"
 #include "plans/Modules.h"
 #include "plans/RiderYears.h"
 #include "plans/Timeline.h"
@@ -51,7 +50,7 @@ PlanTraits Plan50()
     t.backdating = Backdating::Seasonal;
     t.modeRebate = {{{.modes = Y}, -1.5}};
     t.sumRebate = SumRebateB();
-    t.death.lapsed = Death::Nothing;
+    t.death.lapsed = Death::Nothing;    // it lapses only before it has a value
     return t;
 }
 
@@ -75,6 +74,26 @@ PlanTraits Plan101()
     t.ForRider(2, WaivedTo<21>);
     return t;
 }
+
+// While premiums are due, the bonus counts up to the first unpaid one, though that lies ahead.
+QDate BonusPaidFor(const TPolicyDetail& policy, const Timeline& t)
+{
+    return t.stopped ? t.fup : DateAddYears(std::min(t.years, policy.Term), policy.DOC);
+}
+
+class TDMPlan101 : public TDMPlan {
+public:
+    TDMPlan101() : TDMPlan(Plan101()) {}
+
+    Money CalcVestedBonus(const BenefitArgs& args) const override { return CalcAccruedBonus(args, BonusPaidFor(args, Timeline(args, traits))); }
+    // Before vesting the premiums come back as they were paid, the waiver's too.
+    Money CalcDeathClaimValue(const BenefitArgs& args) const override
+    {
+        BenefitArgs asPaid = args;
+        asPaid.Riders.clear();
+        return TDMPlan::CalcDeathClaimValue(asPaid);
+    }
+};
 
 // Ordinary endowments but for loans, which begin at vesting.
 PlanTraits LoansFromVesting(int planNo, const Vesting& vesting)
@@ -119,30 +138,26 @@ PlanTraits Plan109()
     t.sisters = {102};
     t.sumChecks = {{5, Of::SumAssured, Is::Below, {50'000}}, {6, Of::SumOfSisters, Is::Above, {5'00'000}}};
     t.riskStart = {{{.age = {1, 3}}, {.untilAge = 6}}, {{}, {.years = 2}}};
-    t.bonus.vestsAfter = 3;
     t.ForRider(2, WaivedTo<20>);
     return t;
 }
 
-// Bonus vests by the years that were paid for.
-class VestedByYearsPaid : public TDMPlan {
+// Their bonus vests by the years that were paid for, not by those that have gone.
+int YearsToVest(QDate asOnDate) { return asOnDate < QDate(2002, 4, 1) ? 5 : 3; }
+
+class TDMPlan102 : public TDMPlan {
 public:
-    using TDMPlan::TDMPlan;
+    TDMPlan102() : TDMPlan(Plan102()) {}
+
     Money CalcVestedBonus(const BenefitArgs& args) const override
     {
-        const int least = args.DOC < QDate(1973, 4, 1) ? 2 : args.AsOnDate < QDate(2002, 4, 1) ? 5 : 3;
+        const int least = args.DOC < QDate(1973, 4, 1) ? 2 : YearsToVest(args.AsOnDate);
         return Timeline(args, traits).payoutYears < least ? Money() : TDMPlan::CalcVestedBonus(args);
     }
-};
-
-class TDMPlan102 : public VestedByYearsPaid {
-public:
-    TDMPlan102() : VestedByYearsPaid(Plan102()) {}
-
     Money CalcPaidUpValue(const BenefitArgs& args) const override
     {
         const bool tooEarly = args.AsOnDate <= GetBonusCalcDate(args) || Timeline(args, traits).yearsPaid < 3;
-        return tooEarly ? Money() : VestedByYearsPaid::CalcPaidUpValue(args);
+        return tooEarly ? Money() : TDMPlan::CalcPaidUpValue(args);
     }
     // Accident cover up to a lakh comes with the plan from the age of 25 on.
     Money CalcDeathClaimValueAlt(const BenefitArgs& args) const override
@@ -155,10 +170,15 @@ public:
 };
 
 // Pays the sum when premiums end and the bonus when the cover does.
-class TDMPlan109 : public VestedByYearsPaid {
+class TDMPlan109 : public TDMPlan {
 public:
-    TDMPlan109() : VestedByYearsPaid(Plan109()) {}
+    TDMPlan109() : TDMPlan(Plan109()) {}
 
+    Money CalcVestedBonus(const BenefitArgs& args) const override
+    {
+        const QDate upTo = BonusPaidFor(args, Timeline(args, traits));
+        return GetAgeOnDate(false, args.DOC, upTo) < YearsToVest(args.AsOnDate) ? Money() : CalcAccruedBonus(args, upTo);
+    }
     Money CalcMaturityValue(const BenefitArgs& args) const override
     {
         const Timeline t(args, traits);
@@ -178,8 +198,7 @@ public:
             BenefitArgs whilePaying = args;
             whilePaying.Term = args.PremiumPayingTerm;
             const Money ofSum = GetSpecialSurrenderFactor(whilePaying, t.factorDate);
-            const Money sum = Money::MulDiv(args.SumAssured, GetNoofPremiumPaid(args.Mode, args.DOC, t.fup),
-                                            GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm));
+            const Money sum = PaidShare(args, args.SumAssured);
             working.Add("Surr.Value Factor A :", Fixed{ofSum});
             working.Add("Surr.Value Factor B :", Fixed{ofBonus});
             working.Add("PaidUp Sum Assured :", Fixed{sum});
@@ -218,8 +237,8 @@ private:
 
 Modules DeferredRiskPlans()
 {
-    return {{41, Data<Plan41>}, {50, Data<Plan50>},   {80, Data<Plan80>},     {81, Data<Plan81>},
-            {92, Data<Plan92>}, {101, Data<Plan101>}, {102, New<TDMPlan102>}, {109, New<TDMPlan109>}};
+    return {{41, Data<Plan41>}, {50, Data<Plan50>},     {80, Data<Plan80>},     {81, Data<Plan81>},
+            {92, Data<Plan92>}, {101, New<TDMPlan101>}, {102, New<TDMPlan102>}, {109, New<TDMPlan109>}};
 }
 
 }

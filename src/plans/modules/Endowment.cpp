@@ -8,14 +8,7 @@
 namespace plans {
 namespace {
 
-const QDate April2003(2003, 4, 1), June2004(2004, 6, 1);
-
-template<int planNo> PlanTraits WithRebateA()
-{
-    PlanTraits t = Traditional(planNo);
-    t.sumRebate = SumRebateA();
-    return t;
-}
+const QDate April1973(1973, 4, 1), April2003(2003, 4, 1), June2004(2004, 6, 1);
 
 PlanTraits Plan11()
 {
@@ -83,8 +76,7 @@ public:
 
     Money CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& working) const override
     {
-        if (args.Mode != "P")
-            working.Add("Annual Premium :", Fixed{GetAnnualisedAmount(args.Mode, args.Premium != 0 ? args.Premium : CalcBasicInstalment(args))});
+        if (args.Mode != "P") working.Add("Annual Premium :", Fixed{GetAnnualisedAmount(args.Mode, InstalmentOf(args))});
         return TDMPlan::CalcGuaranteedSurrenderValue(args, working);
     }
 };
@@ -92,8 +84,7 @@ public:
 // Premiums may end before the term does. Occupation extras are then higher, by term and premium paying term.
 PlanTraits Plan48()
 {
-    PlanTraits t = Plan14();
-    t = Sister(t, 48);
+    PlanTraits t = Sister(Plan14(), 48);
     t.sumRebate = InEveryMode(SumRebateB());
     t.sumChecks.back().when.modes = Regular;
     t.sumChecks.push_back({265, Of::SumAssured, Is::Below, {30'000}, {.modes = P, .doc = Since(June2004)}});
@@ -112,9 +103,8 @@ PlanTraits Plan48()
             classFactor.push_back({{.term = extra.when.term, .ppt = extra.when.ppt, .count = line.when.count}, line.value * extra.value});
     t.classFactor.insert(t.classFactor.begin(), classFactor.begin(), classFactor.end());
 
-    t.acquired.resize(3);    // before April 1973
-    t.acquired.push_back({{.modes = P}, {0, 0}});
-    t.acquired.push_back({{}, {3, 0}});
+    t.acquired.insert(t.acquired.begin(), {{{.modes = P, .doc = Since(April1973)}, {.yearsPaid = 0, .yearsGone = 0}},
+                                           {{.doc = Since(April1973)}, {.yearsPaid = 3, .yearsGone = 0}}});
     t.gsv.leastYears = 3;
     t.gsv.additions = t.gsv.singleCounted = false;
     t.gsv.lines = GuaranteedValue::Old;
@@ -156,7 +146,7 @@ PlanTraits Plan87()
     return t;
 }
 
-// The sum assured is kept for the end; death pays the cover beside it.
+// The sum assured is paid at the end whatever happens; death itself pays only the accident sum and the Term Rider.
 PlanTraits Plan90()
 {
     PlanTraits t = Traditional(90);
@@ -224,6 +214,7 @@ PlanTraits Plan137()
     return t;
 }
 
+// On death its loyalty addition is fixed.
 class TDMPlan137 : public TDMPlan {
 public:
     TDMPlan137() : TDMPlan(Plan137()) {}

@@ -138,7 +138,7 @@ protected:
 
 Money AdditionsPlan::CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& working) const
 {
-    const Money instalment = args.Premium != 0 ? args.Premium : CalcBasicInstalment(args);
+    const Money instalment = InstalmentOf(args);
     const Premiums premiums{instalment, GetAnnualisedAmount(args.Mode, instalment), GetNoofPremiumPaid(args.Mode, args.DOC, PaidTo(args))};
     working.Add("Annual Premium :", Fixed{premiums.annual});
     Money value;

@@ -21,28 +21,32 @@ Table<int> YearsPaidBack(std::initializer_list<int> years)
     return table;
 }
 
+void Keeps(PlanTraits& t, const Kept& kept, Years term)
+{
+    t.paidUp.form = PaidUp::Shares;
+    for (int year = 3; const Money share : kept.byYear) {
+        const auto paidOut = std::ranges::find(kept.paidOut, year, &std::pair<int, Money>::first);
+        t.paidUp.shares.push_back({{.term = term, .count = Only(year++)}, {paidOut == kept.paidOut.end() ? share : paidOut->second, share}});
+    }
+}
+
 namespace {
 
-// The four designs of money-back plans, by term. A paid-up policy keeps what its premiums have earned since the last payout: `shares`
-// are percent of the sum assured from the third year on, `paidOut` what is left when the payout of that year was due already.
+// The four designs of money-back plans, by term. A paid-up policy keeps what its premiums have earned since the last payout.
 struct Design {
     int term, payoutEvery;
     Money payout, atEnd, yearly;    // percent; yearly: ‰ for months of a year
-    std::vector<Money> shares;
-    std::vector<std::pair<int, Money>> paidOut;
+    Kept kept;
 };
+// clang-format off
 const Design designs[] = {
-    {12, 4, 20, 60, 100, {30, 30, 15, 25, 35, 35, 30, 40, 50, 50}, {{4, 5}, {8, 20}, {12, 0}}},
-    {15, 5, 25, 50, 85, {25.5, 34, 34, 8.5, 17, 25.5, 34, 34, 16, 24.5, 33, 41.5, 41.5}, {{5, 0}, {10, 7.5}, {15, 0}}},
-    {20, 5, 20, 40, 70, {21, 28, 28, 7, 14, 21, 28, 28, 7, 14, 21, 28, 28, 12, 19, 26, 33, 33}, {{5, 0}, {10, 0}, {15, 5}, {20, 0}}},
-    {25,
-     5,
-     15,
-     40,
-     62,
-     {18.6, 24.8, 24.8, 6.2, 12.4, 18.6, 24.8, 24.8, 6.2, 12.4, 18.6, 24.8, 24.8, 6.2, 12.4, 18.6, 24.8, 24.8, 15.2, 21.4, 27.6, 33.8, 33.8},
-     {{5, 0}, {10, 0}, {15, 0}, {20, 9}, {25, 0}}},
+    {12, 4, 20, 60, 100, {{30, 30, 15, 25, 35, 35, 30, 40, 50, 50}, {{4, 5}, {8, 20}, {12, 0}}}},
+    {15, 5, 25, 50, 85, {{25.5, 34, 34, 8.5, 17, 25.5, 34, 34, 16, 24.5, 33, 41.5, 41.5}, {{5, 0}, {10, 7.5}, {15, 0}}}},
+    {20, 5, 20, 40, 70, {{21, 28, 28, 7, 14, 21, 28, 28, 7, 14, 21, 28, 28, 12, 19, 26, 33, 33}, {{5, 0}, {10, 0}, {15, 5}, {20, 0}}}},
+    {25, 5, 15, 40, 62, {{18.6, 24.8, 24.8, 6.2, 12.4, 18.6, 24.8, 24.8, 6.2, 12.4, 18.6, 24.8, 24.8, 6.2, 12.4, 18.6, 24.8, 24.8,
+                          15.2, 21.4, 27.6, 33.8, 33.8}, {{5, 0}, {10, 0}, {15, 0}, {20, 9}, {25, 0}}}},
 };
+// clang-format on
 
 PlanTraits MoneyBack(int planNo, int term)
 {
@@ -51,10 +55,8 @@ PlanTraits MoneyBack(int planNo, int term)
     t.periodicPayouts = true;
     t.maturity.percent = design.atEnd;
     t.maturity.unpaidYearsToo = true;
-    t.paidUp.form = PaidUp::Shares;
+    Keeps(t, design.kept);
     t.paidUp.monthly = {{{}, design.yearly}};
-    for (int year = 3; const Money share : design.shares) t.paidUp.shares.push_back({{.count = Only(year++)}, {share, share}});
-    for (const auto& [year, left] : design.paidOut) t.paidUp.shares[year - 3].value.due = left;
 
     t.gsv.lines = GuaranteedValue::Old;
     t.gsv.additions = false;
@@ -81,7 +83,7 @@ PlanTraits Plan73()
     t.sumRebate = SumRebateA();
     t.whenPaidUp.lapsed = t.whenPaidUp.reduced = WhenPaidUp::PaidUpValue;
     t.gsv.leftOut = YearsPaidBack({12, 8, 4});
-    for (auto& share : t.paidUp.shares) share.value.notDue = share.value.due;
+    for (auto& share : t.paidUp.shares) share.value.notDue = share.value.due;    // the payout is gone once its year is paid
     return t;
 }
 
@@ -153,22 +155,45 @@ PlanTraits Plan93()
     return t;
 }
 
-template<int planNo, int term> PlanTraits Plan123To126()
+// The later plans of these designs earn guaranteed additions in place of a bonus.
+PlanTraits LaterMoneyBack(int planNo, int term)
 {
-    const QDate change(2000, 7, 1);
     PlanTraits t = MoneyBack(planNo, term);
-    t.sumRebate = SumRebateA();
-    t.sumChecks = {{13, Of::SumAssured, Is::Below, {25'000}, {.doc = Before(change)}},
-                   {4, Of::SumAssured, Is::Below, {40'000}, {.doc = Since(change)}}};
     t.maturity.parts = WithAdditions | WithLoyalty;
-    if (planNo != 123) t.gsv.leftOut = YearsPaidBack({15, 10, 5});
-    t.gsv.additions = planNo == 124;
     return t;
 }
 
+PlanTraits Like125(int planNo, int term)
+{
+    const QDate change(2000, 7, 1);
+    PlanTraits t = LaterMoneyBack(planNo, term);
+    t.sumRebate = SumRebateA();
+    t.sumChecks = {{13, Of::SumAssured, Is::Below, {25'000}, {.doc = Before(change)}},
+                   {4, Of::SumAssured, Is::Below, {40'000}, {.doc = Since(change)}}};
+    t.gsv.leftOut = YearsPaidBack({15, 10, 5});
+    return t;
+}
+
+PlanTraits Plan123()
+{
+    PlanTraits t = Like125(123, 12);
+    t.gsv.leftOut = YearsPaidBack({8, 4});
+    return t;
+}
+
+PlanTraits Plan124()
+{
+    PlanTraits t = Like125(124, 15);
+    t.gsv.additions = true;
+    return t;
+}
+
+PlanTraits Plan125() { return Like125(125, 20); }
+PlanTraits Plan126() { return Like125(126, 25); }
+
 PlanTraits Plan128()
 {
-    PlanTraits t = Plan123To126<128, 20>();
+    PlanTraits t = Like125(128, 20);
     t.modeRebate = {};
     t.accident.equalsSum = true;
     t.paidUp = {.monthly = {{{}, 62}}, .monthlyOnLoans = true};
@@ -177,7 +202,7 @@ PlanTraits Plan128()
 
 template<int planNo, int term> PlanTraits Plan154To157()
 {
-    PlanTraits t = MoneyBack(planNo, term);
+    PlanTraits t = LaterMoneyBack(planNo, term);
     t.sumRebate = SumRebateC();
     t.ForRider(1, [](RiderRow& r) { r.offered = {{2002, 1, 16}, {2003, 10, 31}}; });
     return t;
@@ -322,10 +347,10 @@ Modules MoneyBackPlans()
             {75, New<TDMPlan75>},
             {76, Data<Plan76>},
             {93, Data<Plan93>},
-            {123, Data<Plan123To126<123, 12>>},
-            {124, Data<Plan123To126<124, 15>>},
-            {125, Data<Plan123To126<125, 20>>},
-            {126, Data<Plan123To126<126, 25>>},
+            {123, Data<Plan123>},
+            {124, Data<Plan124>},
+            {125, Data<Plan125>},
+            {126, Data<Plan126>},
             {128, Data<Plan128>},
             {154, Data<Plan154To157<154, 12>>},
             {155, Data<Plan154To157<155, 15>>},

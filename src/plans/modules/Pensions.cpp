@@ -17,7 +17,7 @@ PlanTraits Deferred(int planNo)
     PlanTraits t = Annuity(planNo);
     t.bonus.final = false;
     t.accident.ceiling = 0;
-    t.pensionAge = BetweenVestingAges();
+    t.priceBackAlone = true;
     return t;
 }
 
@@ -55,6 +55,7 @@ PlanTraits Plan122()
     t.loyaltyNotes = {"IDS_29"};
     t.loyaltyRateNote = false;
     t.modeChecks = {{31, Of::Premium, Is::Below, {5'000}, {.modes = P}}, {30, Of::AnnualPremium, Is::Below, {1'800}, {.modes = Regular}}};
+    t.pensionAge = BetweenVestingAges();
     const QString regular = "Min Premium Paying term must be between 5 - 35 Years";
     t.pensionAge.push_back({regular, Of::Deferment, Is::Below, {5}, {.modes = Regular}});
     t.pensionAge.push_back({regular, Of::Deferment, Is::Above, {35}, {.modes = Regular}});
@@ -73,6 +74,7 @@ PlanTraits Plan122()
 class TDMPlan122 : public TdmAnnuityPlan {
 public:
     TDMPlan122() : TdmAnnuityPlan(Plan122()) {}
+    Money CalcVestedAmount(const BenefitArgs& args) const override { return PurchasePrice(args); }
     // A rate by age, and what plan 1221 charges for the price on top.
     Money GetCashOptionRate(const TPolicyDetail& policy, int age, Money amount, bool isPremium) const override
     {
@@ -107,6 +109,7 @@ PlanTraits Plan1221()
 class TDMPlan1221 : public TdmAnnuityPlan {
 public:
     TDMPlan1221() : TdmAnnuityPlan(Plan1221()) {}
+    Money CalcVestedAmount(const BenefitArgs& args) const override { return PurchasePrice(args); }
 
 protected:
     Money CalcPriceSoFar(const BenefitArgs& args) const override
@@ -139,6 +142,7 @@ PlanTraits Plan1222()
     t.loyaltyNotes = {"IDS_34"};
     t.guaranteedYears = SureFrom(20, 3);
     t.priceBack = {6, 12, 24};
+    t.priceBackAlone = false;
     t.insured = true;
     t.death.parts = WithBonus | WithAdditions | WithFinalBonus | WithLoyalty | WithAccident;
     t.gsv = Traditional(1222).gsv;
@@ -183,22 +187,39 @@ PlanTraits Plan145()
     t.switches.FSurrenderOnPurchasePrice = true;
     t.hasSum = true;
     t.modeChecks = {{28, Of::Premium, Is::Below, {10'000}, {.modes = P}}, {41, Of::AnnualPremium, Is::Below, {2'500}, {.modes = Regular}}};
+    t.pensionAge = BetweenVestingAges();
     const QString ppt = "Premium Paying Term must be between 2 and 25 Years";
     t.pensionAge.push_back({ppt, Of::Deferment, Is::Below, {2}, {.modes = Regular}});
     t.pensionAge.push_back({ppt, Of::Deferment, Is::Above, {25}, {.modes = Regular}});
     t.annuityPlan = 189;
     t.guaranteedYears = SureFrom(2);
     t.lastAge = INT_MAX;
+    t.priceAt100 = {};
     t.gsv.form = GuaranteedValue::PremiumsOnly;
     t.gsv.percent = {{{}, 95}};
     return t;
 }
+
+// Cash can be taken at vesting though the last premiums weren't paid.
+class TDMPlan145 : public TdmAnnuityPlan {
+public:
+    TDMPlan145() : TdmAnnuityPlan(Plan145()) {}
+    Money CalcMaturityValue(const BenefitArgs& args) const override
+    {
+        const bool takesCash = args.CashOption && args.AsOnDate == GetMaturityDate(args);
+        return takesCash ? TDMPlan::CalcMaturityValue(args) : TdmAnnuityPlan::CalcMaturityValue(args);
+    }
+};
 }
 
 Modules PensionPlans()
 {
-    return {{61, Data<Plan61, TdmAnnuityPlan>},    {96, Data<Plan96, TdmAnnuityPlan>},   {122, New<TDMPlan122>},
-            {136, Data<Plan136, TdmAnnuityPlan>},  {145, Data<Plan145, TdmAnnuityPlan>}, {1221, New<TDMPlan1221>},
+    return {{61, Data<Plan61, TdmAnnuityPlan>},
+            {96, Data<Plan96, TdmAnnuityPlan>},
+            {122, New<TDMPlan122>},
+            {136, Data<Plan136, TdmAnnuityPlan>},
+            {145, New<TDMPlan145>},
+            {1221, New<TDMPlan1221>},
             {1222, Data<Plan1222, TdmAnnuityPlan>}};
 }
 

@@ -19,21 +19,14 @@ PlanTraits Plan94()
 }
 
 // Part of the sum assured stays covered for ten years.
-PlanTraits Plan111()
+PlanTraits CoveredTenYearsMore(int planNo)
 {
-    PlanTraits t = Traditional(111);
+    PlanTraits t = Traditional(planNo);
     t.switches.FMaturityAmountMarked = true;
-    t.sumRebate = {};
-    t.sumChecks = {
-        {5, Of::SumAssured, Is::Below, {50'000}}, {7, Of::SumAssured, Is::Above, {3'00'000}}, {8, Of::SumAssured, Is::NotMultiple, {10'000}}};
-    t.accident.countsOthers = false;
-    t.accident.fromAge = 0;
-
     t.maturity = {.of = Maturity::Premiums, .parts = WithLoyalty};
-    t.loyalty.ofPremiums = {{{.count = {15, 19}}, 25}, {{.count = {20, INT_MAX}}, 35}};
     t.death.parts = WithLoyalty | WithAccident;
     t.death.lapsed = t.death.reduced = Death::Nothing;
-    t.afterTerm = {.form = AfterTerm::Years, .years = 10, .coveredTo = AfterTerm::YearBefore};
+    t.afterTerm = {.form = AfterTerm::Years, .years = 10};
     t.afterTerm.percent = {{{.term = {15, 19}}, 30}, {{.term = {20, 24}}, 40}, {{.term = {25, 29}}, 50}, {{.term = Only(30)}, 60}};
 
     t.acquired = {{{}, {.yearsPaid = 5, .yearsGone = 0, .beforeMaturity = false}}};
@@ -41,6 +34,19 @@ PlanTraits Plan111()
     t.gsv.form = GuaranteedValue::None;
     t.gsv.lines = GuaranteedValue::Old;
     t.ssv.form = SpecialValue::OfPremiums;
+    return t;
+}
+
+PlanTraits Plan111()
+{
+    PlanTraits t = CoveredTenYearsMore(111);
+    t.sumRebate = {};
+    t.sumChecks = {
+        {5, Of::SumAssured, Is::Below, {50'000}}, {7, Of::SumAssured, Is::Above, {3'00'000}}, {8, Of::SumAssured, Is::NotMultiple, {10'000}}};
+    t.accident.countsOthers = false;
+    t.accident.fromAge = 0;
+    t.loyalty.ofPremiums = {{{.count = {15, 19}}, 25}, {{.count = {20, INT_MAX}}, 35}};
+    t.afterTerm.coveredTo = AfterTerm::YearBefore;
     return t;
 }
 
@@ -60,8 +66,7 @@ Rates Loyalty150()
 
 PlanTraits Plan150()
 {
-    PlanTraits t = Traditional(150);
-    t.switches.FMaturityAmountMarked = true;
+    PlanTraits t = CoveredTenYearsMore(150);
     t.modeRebate = {{{.modes = Y}, -3}, {{.modes = H}, -1.5}};
     t.sumRebate = {{{.sum = {5'00'000, Most}}, -1.2}, {{.sum = {3'00'000, Below(5'00'000)}}, -1}};
     t.uncoveredRebate = {{{}, -1}};
@@ -71,20 +76,9 @@ PlanTraits Plan150()
     t.accident.ownCeiling = 5'00'000;
     t.accident.holderOnly = true;
     t.sisters = {111};
-
-    t.maturity = {.of = Maturity::Premiums, .parts = WithLoyalty};
     t.loyalty.ofPremiums = Loyalty150();
-    t.death.parts = WithLoyalty | WithAccident;
-    t.death.lapsed = t.death.reduced = Death::Nothing;
-    t.afterTerm = {.form = AfterTerm::Years, .years = 10, .coveredTo = AfterTerm::LastDay};
-    t.afterTerm.percent = {
-        {{.term = {10, 14}}, 20}, {{.term = {15, 19}}, 30}, {{.term = {20, 24}}, 40}, {{.term = {25, 29}}, 50}, {{.term = Only(30)}, 60}};
-
-    t.acquired = {{{}, {.yearsPaid = 5, .yearsGone = 0, .beforeMaturity = false}}};
-    t.paidUp.form = PaidUp::None;
-    t.gsv.form = GuaranteedValue::None;
-    t.gsv.lines = GuaranteedValue::Old;
-    t.ssv.form = SpecialValue::OfPremiums;
+    t.afterTerm.coveredTo = AfterTerm::LastDay;
+    t.afterTerm.percent.push_back({{.term = {10, 14}}, 20});
     return t;
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "plans/When.h"
+#include "plans/PlanTraits.h"
 
 namespace plans {
 
@@ -10,6 +10,13 @@ Rates SumRebateC();                 // in five steps from 1,00,000 to 50,00,000
 Rates SumRebateD();                 // from 5,00,000, 20,00,000 and 50,00,000
 Rates InEveryMode(Rates rebate);    // for single premiums too
 Rates Halved(Rates rebate);
+
+template<int planNo> PlanTraits WithRebateA()    // and nothing else of its own
+{
+    PlanTraits t = Traditional(planNo);
+    t.sumRebate = SumRebateA();
+    return t;
+}
 
 // Percent of the tabular rate: yearly -2, half-yearly -1, monthly 5.
 Rates LowModeRebate();

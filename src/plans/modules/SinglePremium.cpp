@@ -44,7 +44,7 @@ public:
 
     Money CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& working) const override
     {
-        const Money premium = args.Premium != 0 ? args.Premium : CalcBasicInstalment(args), annual = GetAnnualisedAmount(args.Mode, premium);
+        const Money premium = InstalmentOf(args), annual = GetAnnualisedAmount(args.Mode, premium);
         const int paid = GetNoofPremiumPaid(args.Mode, args.DOC, PaidTo(args));
         working.Add("Annual Premium :", Fixed{annual});
         working.Add("No. Of Premium Paid :", paid);
@@ -86,7 +86,7 @@ PlanTraits Growing(int planNo, Rates percent)
     return t;
 }
 
-// Its Term Rider may be twice the sum assured.
+// The Term Rider may be twice the sum assured.
 void AllowTermRider(PlanTraits& t)
 {
     t.ForRider(1, [](RiderRow& r) {
@@ -200,12 +200,12 @@ public:
     {
         const int months = GetMonthsBetween(false, args.DOC, args.AsOnDate);
         if (args.AsOnDate < args.DOC || months >= 12) return TDMPlan::CalcDeathClaimValue(args);
-        return Percent(PremiumOf(args), months < 6 ? 95 : 100);
+        return Percent(InstalmentOf(args), months < 6 ? 95 : 100);
     }
     Money CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& working) const override
     {
         if (Timeline(args, traits).years < 1) return {};
-        const Money annual = GetAnnualisedAmount(args.Mode, PremiumOf(args)), value = Percent(annual, 90);
+        const Money annual = GetAnnualisedAmount(args.Mode, InstalmentOf(args)), value = Percent(annual, 90);
         const Money additions = Percent(CalcGuaranteedAddition(args, PaidTo(args)), 90);
         working.Add("Premium :", Fixed{annual});
         working.Add("Guranteed Value :", Fixed{annual}, "* 0.9");
@@ -213,9 +213,6 @@ public:
         working.Add(Separator);
         return RoundAmount(value + additions);
     }
-
-private:
-    Money PremiumOf(const BenefitArgs& args) const { return args.Premium != 0 ? args.Premium : CalcBasicInstalment(args); }
 };
 
 // A year that has begun earns its addition, and what a surrender pays rises every three months.

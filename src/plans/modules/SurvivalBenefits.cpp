@@ -78,48 +78,42 @@ PlanTraits Plan168()
 }
 
 // All of the sum is paid back during the term. Cover grows by half of it every five years.
-PlanTraits Surabhi(int planNo, Money yearly, Money third)
+PlanTraits Surabhi(int planNo)
 {
     PlanTraits t = Traditional(planNo);
     t.switches.FOffersClassExtra = true;
     t.backdating = Backdating::Seasonal;
     t.sumRebate = SumRebateB();
     t.maturity = {.percent = 0, .parts = WithBonus | WithFinalBonus, .unpaidYearsToo = true};
-
-    // A third more each year, until the payout of every fourth takes it all.
-    t.paidUp.form = PaidUp::Shares;
-    t.paidUp.monthly = {{{}, yearly}};
     t.paidUp.bonusStays = true;
-    for (int year = 3; year <= 12; ++year) {
-        const Money share = third * (year % 4 ? year % 4 : 3);
-        t.paidUp.shares.push_back({{.count = Only(year)}, {year % 4 ? share : Money(), share}});
-    }
     t.gsv.lines = GuaranteedValue::Old;
     t.gsv.additions = false;
 
     t.death.parts = WithBonus | WithFinalBonus | WithAdditions | WithLoyalty | WithAccident;
     t.death.accident = Death::WhilePaying;
+    t.death.accidentFactor = true;
     t.death.yearly = {{{.count = {6, 10}}, 50}, {{.count = {11, 15}}, 100}};
     return t;
 }
 
 PlanTraits Plan106()
 {
-    PlanTraits t = Surabhi(106, 130, 13);
+    PlanTraits t = Surabhi(106);
     Pays(t, 30, {48, 96});
     Pays(t, 40, {144});
-    t.paidUp.shares.push_back({{}, {0, 39}});
+    Keeps(t, {{39, 39, 13, 26, 39, 39, 13, 26, 39, 39}, {{4, 0}, {8, 0}, {12, 0}}});
+    t.paidUp.shares.push_back({{}, {.due = 0, .notDue = 39}});    // in all later years
+    t.paidUp.monthly = {{{}, 130}};
     t.gsv.leftOut = YearsPaidBack({12, 8, 4});
     return t;
 }
 
 PlanTraits Plan107()
 {
-    PlanTraits t = Surabhi(107, 110, 11);
+    PlanTraits t = Surabhi(107);
     Pays(t, 25, {48, 96, 144, 180});
-    t.paidUp.shares.push_back({{.count = Only(13)}, {12, 12}});
-    t.paidUp.shares.push_back({{.count = Only(14)}, {24, 24}});
-    t.paidUp.shares.push_back({{.count = Only(15)}, {0, 24}});
+    Keeps(t, {{33, 33, 11, 22, 33, 33, 11, 22, 33, 33, 12, 24, 24}, {{4, 0}, {8, 0}, {12, 0}, {15, 0}}});
+    t.paidUp.monthly = {{{}, 110}};
     t.gsv.leftOut = YearsPaidBack({15, 12, 8, 4});
     t.death.yearly.push_back({{.count = {16, 20}}, 150});
     return t;
@@ -127,13 +121,10 @@ PlanTraits Plan107()
 
 PlanTraits Plan108()
 {
-    PlanTraits t = Surabhi(108, 100, 10);
+    PlanTraits t = Surabhi(108);
     Pays(t, 20, {48, 96, 144, 180, 216});
-    for (const int year : {13, 16}) {
-        t.paidUp.shares.push_back({{.count = Only(year)}, {11, 11}});
-        t.paidUp.shares.push_back({{.count = Only(year + 1)}, {22, 22}});
-        t.paidUp.shares.push_back({{.count = Only(year + 2)}, {0, 22}});
-    }
+    Keeps(t, {{30, 30, 10, 20, 30, 30, 10, 20, 30, 30, 11, 22, 22, 11, 22, 22}, {{4, 0}, {8, 0}, {12, 0}, {15, 0}, {18, 0}}});
+    t.paidUp.monthly = {{{}, 100}};
     t.gsv.leftOut = YearsPaidBack({18, 15, 12, 8, 4});
     t.death.yearly.push_back({{.count = {16, 20}}, 150});
     t.death.yearly.push_back({{.count = {21, 25}}, 200});
@@ -182,13 +173,15 @@ class TDMPlan152 : public TDMPlan {
 public:
     TDMPlan152() : TDMPlan(Plan152()) {}
 
+    // Its terms run to any age, beyond those that have rows of survival benefits.
     Money CalcSurvivalBenefit(const BenefitArgs& args) const override
     {
-        const QString status = Timeline(args, traits).status;
-        if (status == "L" || status == "R") return {};
+        const Timeline t(args, traits);
+        if (t.status == "L" || t.status == "R") return {};
         BenefitArgs then = args;
         if (!then.PremiumPayingTerm) then.PremiumPayingTerm = then.Term;    // paid for as long as it runs
-        return TDMPlan::CalcSurvivalBenefit(then);
+        const int years = std::min(Timeline(then, traits).payoutYears, args.Term - 1);
+        return RoundAmount(args.SumAssured / 10) * std::max(years / 5, 0);
     }
 };
 
@@ -223,46 +216,10 @@ PlanTraits Plan160()
     t.bonus.startsAfter = 5;
     t.bonus.vestsAfter = 6;
 
-    t.paidUp.form = PaidUp::Shares;
+    Keeps(t, {{20, 30, 30, 8.5, 17, 25.5, 34, 34, 16, 24.5, 33, 41.5, 41.5}, {{5, 0}, {10, 7.5}, {15, 0}}}, Only(15));
+    Keeps(t, {{20, 28, 28, 7, 14, 21, 28, 28, 7, 14, 21, 28, 28, 12, 19, 26, 33, 33}, {{5, 0}, {10, 0}, {15, 5}, {20, 0}}}, Only(20));
     t.paidUp.leastValues = false;
-    const struct {
-        int term;
-        std::vector<PaidUpShare> shares;    // from the third year on
-    } terms[] = {{15,
-                  {{20, 20},
-                   {30, 30},
-                   {0, 30},
-                   {8.5, 8.5},
-                   {17, 17},
-                   {25.5, 25.5},
-                   {34, 34},
-                   {7.5, 34},
-                   {16, 16},
-                   {24.5, 24.5},
-                   {33, 33},
-                   {41.5, 41.5},
-                   {0, 41.5}}},
-                 {20,
-                  {{20, 20},
-                   {28, 28},
-                   {0, 28},
-                   {7, 7},
-                   {14, 14},
-                   {21, 21},
-                   {28, 28},
-                   {0, 28},
-                   {7, 7},
-                   {14, 14},
-                   {21, 21},
-                   {28, 28},
-                   {5, 28},
-                   {12, 12},
-                   {19, 19},
-                   {26, 26},
-                   {33, 33},
-                   {0, 33}}}};
-    for (const auto& [term, shares] : terms)
-        for (int year = 3; const PaidUpShare& share : shares) t.paidUp.shares.push_back({{.term = Only(term), .count = Only(year++)}, share});
+    t.paidUp.additionsByMonths = true;
     t.gsv.leftOut = YearsPaidBack({15, 10, 5});
     t.gsv.lines = GuaranteedValue::Old;
 

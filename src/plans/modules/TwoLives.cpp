@@ -44,7 +44,7 @@ public:
         int months = std::max(0, WholeMonthsApart(std::min(upTo, args.AsOnDate), args.DOC));
         if (args.NoInterimBonus) months -= months % 12;
         if (GetAge(args.HolderBirthDate, args.AsOnDate) > 65) months = 12 * std::max(0, 65 - GetAge(args.HolderBirthDate, args.DOC));
-        const Money assumed = GetIllustrationRate(args);
+        const Money assumed = args.IllustrationBasis == Assumptions::Declared ? Money() : GetIllustrationRate(args);
         return Money::MulDiv((assumed != 0 ? assumed : plan.GuranteedAddition) * months, args.SumAssured, 12'000);
     }
 };

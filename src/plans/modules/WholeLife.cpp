@@ -1,5 +1,4 @@
 #include "core/Amounts.h"
-#include "core/Modes.h"
 #include "plans/Modules.h"
 #include "plans/Timeline.h"
 #include "plans/modules/Rebates.h"
@@ -51,13 +50,7 @@ PlanTraits Plan5()
     return t;
 }
 
-template<int planNo> PlanTraits Plan85And86()
-{
-    PlanTraits t = Traditional(planNo);
-    t.sumRebate = SumRebateA();
-    return t;
-}
-
+// Pays the sum with its bonus when premiums end, and covers the life for it until 100.
 PlanTraits Plan149()
 {
     PlanTraits t = Traditional(149);
@@ -79,6 +72,7 @@ PlanTraits Plan149()
     t.surrenderToAge = INT_MAX;
     t.gsv.form = GuaranteedValue::None;
     t.loan.of = Loan::SpecialValue;
+    t.loan.ifRowAllows = false;
     t.loan.until = Loan::Age100;
     return t;
 }
@@ -119,8 +113,7 @@ Money WholeLifeEndowment::CalcSpecialSurrenderValue(const BenefitArgs& args, Wor
     const Money duration = GetYearsRoundedToHalf(args.DOC, args.AsOnDate);
     const auto factors = Rows<tariff::Surrender>("2A", GetAge(args.HolderBirthDate, paying ? t.premiumsEnd : args.AsOnDate),
                                                  std::clamp(duration, Money(6), Money(10)));
-    const Money left =
-        Money::MulDiv(args.SumAssured, GetNoofPremiumPaid(args.Mode, args.DOC, t.fup), GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm));
+    const Money left = PaidShare(args, args.SumAssured);
     Money value = factors.empty() ? Money() : Percent(left, factors.front().SurrenderFactor);
     if (paying)
         value = value.ToDouble() * std::pow(1.08, (duration - args.PremiumPayingTerm).ToDouble()) + TDMPlan::CalcSpecialSurrenderValue(args, working);
@@ -135,8 +128,8 @@ Modules WholeLifePlans()
             {5, Data<Plan5>},
             {77, Common<77>},
             {78, Common<78>},
-            {85, Data<Plan85And86<85>>},
-            {86, Data<Plan85And86<86>>},
+            {85, Data<WithRebateA<85>>},
+            {86, Data<WithRebateA<86>>},
             {149, Data<Plan149, WholeLifeEndowment>}};
 }
 

@@ -35,6 +35,7 @@ struct AnnuityTraits {
     std::vector<int> growing{};         // by 3 % of the first annuity a year
     std::vector<int> priceBack{};       // on death
     int priceBackToAge = 99;
+    bool priceBackAlone = false;      // without what it has earned
     std::vector<int> priceAt100{};    // at age 100, when they end
     int lastAge = 99;                 // of the others
 };

@@ -34,8 +34,9 @@ struct Maturity {
     unsigned parts = WithBonus | WithFinalBonus | WithAdditions | WithLoyalty;
     bool lessPayouts = false;    // those paid before are taken off
     bool rounded = false;
-    bool unpaidYearsToo = false;     // count for loyalty and final bonus, when the last premium is still due at the end
-    bool onlyThatMonth = false;      // else for the whole year from the end on, unless there are payouts
+    bool unpaidYearsToo = false;    // count for loyalty and final bonus, when the last premium is still due at the end
+    bool onlyThatMonth = false;     // else for the whole year from the end on, unless there are payouts
+    bool onlyThatDay = false;
     std::vector<int> onlyTerms{};    // policies of other terms get nothing at the end; empty: all do
 };
 // What a lapsed policy (L) and a reduced one (R, E) get when a payout falls due, and at the end.

@@ -10,6 +10,7 @@ struct Death {
     unsigned parts = WithBonus | WithFinalBonus | WithAdditions | WithLoyalty | WithAccident | WithTermRider | WithNewTermRider;
     enum { Completed, Begun, Paid } loyaltyYears = Completed;           // Paid: begun ones, up to the first unpaid premium
     enum { Throughout, InFirst, WhilePaying } accident = Throughout;    // once premiums end: in both figures, not in the second, in none
+    bool accidentFactor = false;                                        // the plan row's multiplies the accident sum
     bool riderOfAnyLife = false;                                        // else of the holder's only
     Rates yearly{};                                                     // percent by policy year (count)
     enum { Added, Factor } yearlyIs = Added;                            // of the sum assured; what the sum on death is multiplied by

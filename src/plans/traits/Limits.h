@@ -29,8 +29,8 @@ struct AccidentLimit {
     Money ownCeiling = Most;      // over those of this plan and its sisters
     int ownPlan = 0;              // counts towards ownCeiling alone, all other plans towards the ceiling
     bool countsOthers = true;     // false: the ceiling holds whatever is held
+    bool countsEnded = false;     // matured and lapsed policies too
     bool equalsSum = false;
-    bool withSisters = true;     // ownCeiling speaks of their policies too
     Money step{};                // cut down to a multiple
     int fromAge = 18;            // 0: any
     int countedFromAge = 0;      // what younger lives hold already doesn't count

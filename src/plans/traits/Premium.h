@@ -48,7 +48,7 @@ struct PremiumTraits {
     Rates ageRebate{};                                            // percent of the tabular rate, by age
     Rates uncoveredRebate{};                                      // ‰ of the sum above the accident sum, by premium paying term
 
-    bool ridersInPremium = true;        // false: the working ends with the instalment in whole rupees
+    bool ridersInPremium = true;        // false: the working ends with the instalment; that and the occupation extra are whole rupees
     bool accidentInPremium = true;      // HasDABInPremium
     Rates accidentRate{};               // ‰ by age, term and premium paying term
     bool accidentPartAtRate = false;    // CalcPremiumWithoutDAB takes that rate off, not 1 ‰

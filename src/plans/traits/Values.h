@@ -17,9 +17,10 @@ struct PaidUpShare {    // percent of the sum, when the payout of that anniversa
 struct PaidUp {
     enum Form { Proportion, Shares, PremiumsPaid, OnePremium, None };
     Form form = Proportion;
-    Table<PaidUpShare> shares{};    // by years paid (count) and term
-    Rates monthly{};                // ‰ of the sum a year for the months after the last full year, by term
-    bool monthlyOnLoans = false;    // these count for loans too
+    Table<PaidUpShare> shares{};       // by years paid (count) and term
+    Rates monthly{};                   // ‰ of the sum a year for the months after the last full year, by term
+    bool monthlyOnLoans = false;       // these count for loans too
+    bool additionsByMonths = false;    // for loans too, which else count whole years
     bool lessBenefits = false, notBelowZero = true, rounded = false;
     bool unpaidBenefitsToo = false;    // less those that the policy missed since its premiums stopped
     bool leastValues = true;           // those of 1973 and 1976, from two or three years paid on
