@@ -68,7 +68,7 @@ Money TDMPlan::CalcRevivalLateFee(const TPolicyDetail& policy, int count) const
         fee -= CalcRevivalLateFee(rest, GetDueInstalmentCount(mode, rest.FUP, policy.AsOnDate));
     }
     fee = RoundAmountHalfDown(fee);
-    return fee > 0 ? std::max(fee, Money(5)) : fee;
+    return fee > 0 ? std::max(fee, Money(5)) : Money();    // below 0 where the tables reach the rest, but not the first ones
 }
 
 Money TDMPlan::CalcLateFeeWithTax(const TPolicyDetail& policy, int count) const

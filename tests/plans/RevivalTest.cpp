@@ -55,6 +55,7 @@ TEST_F(RevivalTest, CompoundInterestFromSevenMonthsOn)
     EXPECT_EQ(Fee("M", {2010, 1, 1}, {2010, 8, 1}, 8, lakh, 8), 18'600);    // 8.186, the latest in time
     EXPECT_EQ(Fee("Y", {2009, 6, 1}, {2011, 8, 1}, 2, lakh), 33'766);       // without 1,583 of the third
     EXPECT_EQ(Fee("H", {2008, 1, 1}, {2014, 2, 1}, 13, lakh), 0);           // no table goes that far
+    EXPECT_EQ(Fee("H", {2008, 1, 1}, {2014, 2, 1}, 1, lakh), 0);
 
     AddRows("Revival", {"ExtraMonth\tMode\tPercent6\tPercent75", "26\tY\t0.2\t0.25"});
     EXPECT_EQ(Fee("Y", {2009, 6, 1}, {2011, 8, 1}, 3, lakh, 7.5), 25'000);
