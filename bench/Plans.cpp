@@ -1,5 +1,9 @@
 #include "bench/Measure.h"
-#include "plans/Plan.h"
+#include "core/Amounts.h"
+#include "core/Modes.h"
+#include "fixtures/EveryPlan.h"
+#include <QSqlDriver>
+#include <sqlite3.h>
 
 // What a premium costs with the tariff in memory, against one look-up by key in the built-in database.
 class Plans : public Bench {};
@@ -47,4 +51,65 @@ TEST_P(Plans, Premium)
     });
     Measure("a premium", quiet, select, 1);
     Measure("a premium with its working", shown, select, 3);
+}
+
+namespace {
+
+// Counts in the engine itself, so that no way of sending a statement is missed.
+int StatementsOf(Database& db, const std::function<void()>& work)
+{
+    sqlite3* engine = *static_cast<sqlite3* const*>(db.Run("select 1").driver()->handle().constData());
+    int count = 0;
+    sqlite3_trace_v2(
+        engine, SQLITE_TRACE_STMT, [](unsigned, void* count, void*, void*) { return ++*static_cast<int*>(count), 0; }, &count);
+    work();
+    sqlite3_trace_v2(engine, 0, nullptr, nullptr);
+    return count;
+}
+
+struct Prices {
+    int lines = 0;
+    Money best = plans::Most;    // a year's premiums with tax, for each thousand of the sum assured
+};
+
+// Prices and checks every plan in its shortest, middle and longest term, with all the accident cover that the holder may still have.
+Prices PricesFor(const plans::TPolicyDetail& holder, int age)
+{
+    Prices prices;
+    for (const plans::TDMPlan* plan : sample::EveryPlan()) {
+        const std::vector<int> terms = sample::TermsFor(*plan, holder.DOC, age);
+        if (terms.empty()) continue;
+        for (const int term : {terms.front(), terms[terms.size() / 2], terms.back()})
+            for (plans::BenefitArgs& line : sample::ProposalsFor(*plan, holder.DOC, age, term)) {
+                line.HolderInternalNo = holder.HolderInternalNo;
+                line.Held = holder.Held;
+                line.AccidentAmount = std::min(line.SumAssured, plan->GetMaxAccidentSA(line));
+                line.Premium = plan->CalcPremiumWithWorking(line);
+                if (line.Premium == 0) continue;
+                ++prices.lines;
+                const Money taxed = Percent(line.Premium, 100 + plan->GetPlanTaxPercent(1, line.PremiumPayingTerm, line.DOC));
+                if (plan->ValidatePolicy(line).empty())
+                    prices.best = std::min(prices.best, Money::MulDiv(GetAnnualisedAmount(line.Mode, taxed), 1'000, line.SumAssured));
+            }
+    }
+    return prices;
+}
+}
+
+TEST_P(Plans, BestPrice)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    plans::TPolicyDetail holder{.HolderInternalNo = 1, .DOC = {2024, 6, 10}};
+    holder.Held = plans::HeldPolicies(holder);
+    Prices prices;
+    const auto search = [&] { prices = PricesFor(holder, 35); };
+    const int cold = StatementsOf(*db, search), warm = StatementsOf(*db, search);
+    ASSERT_GT(prices.lines, 2'000);
+    ASSERT_LT(prices.best, plans::Most);
+    Measure("statements for the best price among all plans, warm against cold", warm, cold, 0);
+
+    const double select = Least(5, [&](int) {
+        for (int i = 0; i < prices.lines; ++i) db->Value("select Amount from BasicPremium where BasicPremiumInternalNo = :key", {{"key", i}});
+    });
+    Measure("the best price among all plans", Least(5, [&](int) { search(); }), select, 1);
 }
