@@ -38,7 +38,7 @@ DatabaseError Explained(const QSqlError& error)
 }
 
 // Without the address that the driver puts before the server's own words.
-LoginRefused Refused(const QSqlError& error) { return {error.databaseText().section("FATAL:", -1).trimmed()}; }
+LoginRefused Refused(const QSqlError& error) { return {error.databaseText().section("FATAL:", -1).remove('\t').trimmed()}; }
 
 const QString lost = "The connection to the database was lost. Please try again.";
 

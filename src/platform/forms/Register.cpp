@@ -113,7 +113,10 @@ QWidget* Register::MakeHead()
         toggles.push_back(toggle);
     }
     customize->setToolTip(Tr("Customize Register..."));
-    for (QPushButton* button : {groups, filters, customize}) second->addWidget(button);
+    for (QPushButton* button : {groups, filters, customize}) {
+        button->setFocusPolicy(Qt::TabFocus);    // a click leaves the list its keys
+        second->addWidget(button);
+    }
     connect(groups, &QPushButton::toggled, grid, &Grid::ShowGroupBox);
     connect(grid, &Grid::GroupBoxShown, groups, &QPushButton::setChecked);
     connect(filters, &QPushButton::toggled, grid, &Grid::ShowFilters);
