@@ -103,6 +103,7 @@ struct BenefitArgs : TPolicyDetail, Assumptions {
     bool NoInterimBonus = false;    // for loans
     bool OnDeath = false;
     bool IgnoreSALimits = false;    // for a part of the sum assured, which may be smaller than a policy
+    Money Requested{};              // of a partial withdrawal; 0: as much as is allowed
     int Years = 0;                  // policy years that count, where a rule is asked for them
 };
 

@@ -100,7 +100,8 @@ std::optional<Money> UnitLinkedPlan::GetULIPSurrenderCharge(const BenefitArgs& a
 
     const Money value = CalcValueToWithdraw(args, growth);
     const Money allowed = value - std::max(LimitOf(Answer(rule.stays, facts), args), Percent(value, Answer(rule.staysPercent, facts)));
-    return allowed < rule.least ? Money() : std::max(allowed, Money());
+    if (allowed < rule.least || allowed < 0) return Money();
+    return args.Requested > 0 ? std::min(allowed, args.Requested) : allowed;
 }
 
 }

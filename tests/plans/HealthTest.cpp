@@ -319,6 +319,12 @@ TEST_F(HealthTest, Plan901PaysItsFund)
         EXPECT_EQ(plan901->GetULIPSurrenderCharge(then, growth), c.allowed(value)) << c.years;
     }
 
+    for (const auto& [requested, allowed] : {std::pair(1'000, 2'500), {3'000, 3'000}}) {
+        BenefitArgs some = args;
+        some.Requested = requested;
+        EXPECT_EQ(plan901->GetULIPSurrenderCharge(some, {8, June2012, args.AsOnDate}), Money(allowed)) << requested;
+    }
+
     args.AsOnDate = June2012.addYears(35);
     args.FUP = args.AsOnDate;
     EXPECT_EQ(plan901->CalcMaturityValue(args), 60'000);
@@ -395,12 +401,12 @@ TEST_F(HealthTest, Plan902PaysNothingBack)
     EXPECT_EQ(plan902->CalcUnitsAllocated(args, {args.DOC, 10'000}), 646);
     EXPECT_EQ(plan902->GetULIPMaturityAddition(args, 4, {args.DOC, 10'000}), 3'540);
 
-    // 18 % of 1,000 for the hospital, 4,800 for surgery and 900, though the policy has no term. What is kept back has its tax already.
+    // 18 % of 1,000 for the hospital, 4,800 for surgery, 900 and 118.0705 for the fund, though the policy has no term. What is kept back
+    // has its tax already.
     AddRows("RiderPremium", {"PlanInternalNo\tRiderInternalNo\tAge\tTerm\tPremiumPayingTerm\tRate\tApplicableFrom\tApplicableTo",
                              "902\t9\t36\t0\t0\t100\t1900-01-01\t9999-12-31", "902\t10\t36\t0\t0\t24\t1900-01-01\t9999-12-31"});
-    args.Units = 0;
-    const Money fundCharge = plan902->GetULIPMaturityAddition(args, 11, {args.DOC, 6'000});
-    EXPECT_EQ(plan902->GetULIPMaturityAddition(args, 3, {args.DOC, 6'000}), (6'700 + fundCharge) * 0.18);
+    args.Units = 1'000;
+    EXPECT_NEAR(plan902->GetULIPMaturityAddition(args, 3, {args.DOC, 6'000}).ToDouble(), 1'227.2527, 0.001);
 
     // It ends when the fund can't carry a month's charges: 25 with tax, but in the first year.
     args = Family({}, "Y", 5);

@@ -168,6 +168,11 @@ TEST_F(UnitLinkedTest, Plan802AllowsWithdrawals)
         }
         EXPECT_EQ(plan->GetULIPSurrenderCharge(args, Until(args)), c.allowed) << c.months << c.mode;
     }
+    for (const auto& [requested, allowed] : {std::pair(5'000, 5'000), {2'00'000, 1'80'144}}) {
+        BenefitArgs some = Args(72, 72);
+        some.Requested = requested;
+        EXPECT_EQ(plan->GetULIPSurrenderCharge(some, Until(some)), Money(allowed)) << requested;
+    }
     BenefitArgs young = Args(72, 72);
     young.HolderBirthDate = young.AsOnDate.addYears(-18).addDays(1);
     EXPECT_FALSE(plan->GetULIPSurrenderCharge(young, Until(young)));

@@ -194,8 +194,16 @@ std::optional<Money> TDMPlan165::GetULIPSurrenderCharge(const BenefitArgs& args,
     if (free <= 1'200) return Money();
     BenefitArgs rest = args;
     rest.Premium = 0;
-    rest.SumAssured = SumFor(CutTo(free, 600));
-    return RoundAmount(CalcSurrenderValue(rest));
+    const auto valueOf = [&](Money yearly) {
+        rest.SumAssured = SumFor(yearly);
+        return CalcSurrenderValue(rest);
+    };
+    const Money most = CutTo(free, 600), all = valueOf(most);
+    // For less than that, the fewest steps of premium that bring what is asked for.
+    if (args.Requested > 0 && args.Requested < all)
+        for (Money yearly = std::max(CutTo(Money::MulDiv(args.Requested, most, all), 600), Money(1'200)); yearly < most; yearly += 600)
+            if (const Money value = valueOf(yearly); value >= args.Requested) return RoundAmount(value);
+    return RoundAmount(all);
 }
 
 // A sixth of the sum assured is paid at the end, with additions on it; a third on death after the first year.

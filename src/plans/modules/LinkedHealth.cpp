@@ -224,10 +224,14 @@ std::optional<Money> LinkedHealthPlan::GetULIPSurrenderCharge(const BenefitArgs&
     if (!traits.withdrawal) return {};
     const Timeline t(args, traits);
     if (t.yearsPaid < 3) return Money();
-    const Money value = CalcValueToWithdraw(args, growth);
-    if (t.years + 1 == args.Term) return value;
-    const Money allowed = std::min(RoundAmount(value / 2), value - GetAnnualisedAmount(args.Mode, args.Premium));
-    return allowed < 2'500 ? Money() : allowed;
+    const Money least = 2'500;
+    Money allowed = CalcValueToWithdraw(args, growth);
+    if (t.years + 1 != args.Term) {
+        allowed = std::min(RoundAmount(allowed / 2), allowed - GetAnnualisedAmount(args.Mode, args.Premium));
+        if (allowed < least) return Money();
+    }
+    if (args.Requested <= 0) return allowed;
+    return std::min(allowed, allowed > least ? std::max(args.Requested, least) : args.Requested);
 }
 
 class TdmPlan902 : public LinkedHealthPlan {
