@@ -111,8 +111,9 @@ Money TDMPlan::EarnedAtVesting(const BenefitArgs& args, Money price, Working& wo
 
 Money TDMPlan::CashOption(const BenefitArgs& args, Working& working) const
 {
+    if (traits.unitLinked) return CalcAnnuityAmount(args);    // the fund, whatever price is on record
     const Money price = PurchasePrice(args);
-    return traits.unitLinked ? price : price + EarnedAtVesting(args, price, working);
+    return price + EarnedAtVesting(args, price, working);
 }
 
 // ---- The annuity that it buys

@@ -45,7 +45,7 @@ enum class Base {
 struct Amount {
     Money value{};    // times what `of` says
     Base of = Base::Rupees;
-    Money raisedTo{};    // up to the next multiple
+    Money raisedTo{}, cutTo{};    // to the next multiple above, or below
 };
 
 struct Check {

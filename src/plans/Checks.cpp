@@ -1,5 +1,6 @@
 #include "core/Modes.h"
 #include "plans/Plan.h"
+#include "plans/Rounds.h"
 #include "platform/data/Database.h"
 #include "platform/data/Dates.h"
 
@@ -69,6 +70,7 @@ Money TDMPlan::LimitOf(const Amount& limit, const TPolicyDetail& policy) const
     case Base::AnnualTimesTermPlus1: base = annual * (policy.Term + 1); break;
     }
     const Money value = limit.value * base;
+    if (limit.cutTo > 0) return CutTo(value, limit.cutTo);
     return IsMultiple(value, limit.raisedTo) ? value : limit.raisedTo * (value.Units() / limit.raisedTo.Units() + 1);
 }
 

@@ -11,6 +11,9 @@ public:
     Money CalcDeathClaimValue(const BenefitArgs& args) const override;
     Money CalcAnnuityAmount(const BenefitArgs& args, Working& working) const override;
     Money CalcVestedAmount(const BenefitArgs& args) const override { return args.Units * args.NAV; }
+
+protected:
+    Money AnnuityFrom(QDate vesting, const BenefitArgs& args) const;    // what is due on the as-on date
 };
 
 }

@@ -30,6 +30,9 @@ struct FundPayment {
     Money amount;
     bool isTopUp = false;
 };
+struct ChargeType {    // the columns of an illustration's table of charges
+    enum { Mortality, Accident, Illness, Tax, Allocation, FlatFee, Admin, PolicyCharge, HospitalCash, Surgery, Guarantee, Fund };
+};
 struct HospitalBenefit {
     enum { IntensiveCare, Ward, DayCare, OtherSurgery } type;
     bool mostOfAYear;    // else of a day
@@ -75,7 +78,7 @@ public:
     bool HasPPT(int age, int term, int premiumPayingTerm) const;
     Years GetEntryAges() const;    // GetMinEntryAge, GetMaxEntryAge
     Money GetSAStep() const;
-    Money GetMinSA(const TPolicyDetail& policy) const;
+    virtual Money GetMinSA(const TPolicyDetail& policy) const;
     virtual std::optional<Money> GetSALimitForPremium(const TPolicyDetail& policy) const;    // none: no limit
     Money GetMinPremium(const QString& mode) const;
     Money GetMinTopUpByMode(const QString& mode) const;    // the step of the premium
@@ -212,7 +215,8 @@ public:
     virtual Money ProjectFundValue(const BenefitArgs&, const Growth&) const { return {}; }           // UNITS held on ToDate
     virtual Money ProjectFundGrowth(const BenefitArgs&, const Growth&) const { return {}; }          // the PRICE on ToDate
     virtual Money CalcUnitsAllocated(const BenefitArgs&, const FundPayment&) const { return {}; }    // that a premium or top-up buys
-    // A year's charge: 0 mortality, 1 accident, 2 illness, 3 tax, 4 allocation, 6 administration, 10 guarantee, 11 fund.
+    virtual Money GetBidPrice(Money) const { return {}; }                                            // for which a unit of that NAV is sold
+    // The charge of a ChargeType in the policy year that begins with the payment.
     virtual Money GetULIPMaturityAddition(const BenefitArgs&, int, const FundPayment&) const { return {}; }
     // What may be withdrawn on AsOnDate; none: nothing yet. The NAV is that of growth.FromDate.
     virtual std::optional<Money> GetULIPSurrenderCharge(const BenefitArgs&, const Growth&) const { return {}; }

@@ -43,6 +43,8 @@ PlanTraits WithAnnuity(PlanTraits t)
     t.periodicPayouts = true;
     t.terms = {{Offer::AnnuityRows}};
     t.ppts = {{Offer::SingleIfMode}, {Offer::PolicyTerm}};
+    t.sumChecks = {{29, Of::SumAssured, Is::Below, {1, Base::PlanMinSA}}};
+    t.loan.percent = t.loan.percentInArrears = {};
     t.vesting.form = Vesting::EndOfTerm;
     t.afterTerm.form = AfterTerm::ToAge100;
     t.incentive = LargeSumIncentive();
@@ -145,59 +147,38 @@ PlanTraits Annuity(int planNo)
     t.hasSum = false;
     t.modeRebate = {{{.modes = Y}, -5}, {{.modes = H}, -2.3}, {{.modes = Q}, -1}};
     t.sumRebate = {};
-    t.sumChecks = {{29, Of::SumAssured, Is::Below, {1, Base::PlanMinSA}}};
     t.acquired = {{{.modes = P}, {0, 3}}, {{}, {3, 0}}};
     t.ssv.form = SpecialValue::None;
-    t.loan.percent = t.loan.percentInArrears = {};
     t.priceBack = {6, 12, 24, 30, 39, 47, 55, 90, 98, 106, 114, 131, 140, 149, 158, 159};
     t.priceAt100 = {149, 158, 159};
     return t;
 }
 
-Table<Unit::Charge> SurrenderCharges(const std::array<Unit::Charge, 4>& small, const std::array<Unit::Charge, 4>& large)
-{
-    Table<Unit::Charge> charges{{{.modes = P}, {}}};
-    for (int i = 0; i < 4; ++i) {
-        charges.push_back({{.count = Only(i + 1), .sum = {-Most, 25'000}}, small[i]});
-        charges.push_back({{.count = Only(i + 1)}, large[i]});
-    }
-    return charges;
-}
-
 PlanTraits UnitLinked(int planNo)
 {
     PlanTraits t = Traditional(planNo);
-    t.unitLinked = true;
+    t.unitLinked = t.stopPremium = true;
     t.sumFromMaturity = t.accidentInPremium = false;
-    t.mortalityPlan = t.riderChargePlan = 180;
+    t.mortalityPlan = 180;
+    t.riderChargePlan = 0;
     t.modeRebate = t.sumRebate = t.revival = {};
     t.accidentRate = {{{}, 0.5}};
-    t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 5}}};
+    t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 3}}};
     t.gsv.form = GuaranteedValue::None;
     t.ssv.form = SpecialValue::None;
-    t.death.lapsed = Death::SurrenderValue;
-
-    Unit& u = t.unit;
-    u.allocated = {{{.modes = P}, 96.7}, {{.count = {INT_MIN, 0}}, 92.5}, {{.count = {1, 4}}, 95}, {{}, 97}};
-    u.admin = {{{}, 30}};
-    u.adminGrowth = 3;
-    u.fundCharge = {{{.option = 1}, 0.6}, {{.option = 2}, 0.7}, {{.option = 4}, 0.5}, {{.option = 6}, 0.8}};
-    u.lapse = u.discontinued = {{{.modes = E}, {.days = 45}}, {{.modes = Regular}, {.days = 60}}};
-    u.frozenGrowth = 3.5;
-    u.surrenderCharge = SurrenderCharges({{{10, 2'500}, {7, 1'750}, {5, 1'250}, {3, 750}}}, {{{6, 6'000}, {4, 5'000}, {3, 4'000}, {2, 2'000}}});
-    u.withdrawal.stays = {{{.modes = Regular}, {2, Base::AnnualPremium}}};
-    u.withdrawal.staysPercent = {{{.modes = P}, 25}};
     return t;
 }
 
 PlanTraits LinkedPension(int planNo)
 {
     PlanTraits t = WithAnnuity(UnitLinked(planNo));
-    t.unit.risk = Unit::WholeSum;
+    t.leastSum = {};
+    t.bonus.final = false;
     t.rateAge = AnnuityTraits::VestingAge;
     t.priceBack = {149};
-    t.lastAge = INT_MAX;
     t.commutation = 33.3333;
+    t.unit.risk = Unit::WholeSum;
+    t.unit.sumWithoutFund = true;
     return t;
 }
 

@@ -13,9 +13,15 @@ Money Rounded(double amount, int decimals)    // a half counts as one more
     const double scale = std::pow(10, decimals);
     return std::round(amount * scale) / scale;
 }
+
+Money Monthly(Money perThousandAYear, Money sum) { return Money::MulDiv(sum, perThousandAYear, 12'000); }
 }
 
-double UnitLinkedPlan::AdminCharge(const BenefitArgs& args, int year) const
+// ---- The charges of a month
+
+Money UnitLinkedPlan::WithTax(Money charge, QDate date) { return charge * (1 + GetServiceTaxRate(date)); }
+
+double UnitLinkedPlan::GrownAdminCharge(const BenefitArgs& args, int year) const
 {
     Facts facts = FactsOf(args, 0);
     facts.count = year;
@@ -24,6 +30,10 @@ double UnitLinkedPlan::AdminCharge(const BenefitArgs& args, int year) const
             return charge.ToDouble() * std::pow(1 + traits.unit.adminGrowth.ToDouble() / 100, std::max(0, year - std::max(0, when.count.from)));
     return 0;
 }
+
+Money UnitLinkedPlan::AdminCharge(const BenefitArgs& args, int year) const { return Rounded(GrownAdminCharge(args, year), 2); }
+
+Money UnitLinkedPlan::FundCharge(const BenefitArgs& args) const { return Answer(traits.unit.fundCharge, {.option = args.FundInternalNo}); }
 
 int UnitLinkedPlan::ChargedAge(const BenefitArgs& args, int year) const
 {
@@ -34,12 +44,11 @@ UnitLinkedPlan::Charges UnitLinkedPlan::RiderCharges(const BenefitArgs& args, in
 {
     const int age = ChargedAge(args, year);
     Charges month;
-    if (args.AccidentAmount > 0 && age <= GetAccidentCoverEndAge(args))
-        month.accident = Money::MulDiv(args.AccidentAmount, GetDABRate(args, age), 12'000);
+    if (args.AccidentAmount > 0 && age <= GetAccidentCoverEndAge(args)) month.accident = Monthly(GetDABRate(args, age), args.AccidentAmount);
     const auto illness = std::ranges::find(args.Riders, 3, &TRider::RiderInternalNo);
     if (!traits.riderChargePlan || illness == args.Riders.end() || year >= illness->RiderTerm) return month;
     if (const auto rows = Rows<tariff::RiderPremium>(traits.riderChargePlan, 3, age); !rows.empty())
-        month.illness = Money::MulDiv(illness->RiderSumAssured, rows.front().Rate, 12'000);
+        month.illness = Monthly(rows.front().Rate, illness->RiderSumAssured);
     return month;
 }
 
@@ -54,12 +63,7 @@ Money UnitLinkedPlan::MortalityCharge(const BenefitArgs& args, QDate date, Money
     case Unit::WholeSum:
         if (traits.unit.premiumsToCome) sum += PremiumsToCome(args);
     }
-    return Money::MulDiv(std::max(sum, Money()), rows.front().YlyPremium, 12'000);
-}
-
-Money UnitLinkedPlan::PremiumsToCome(const BenefitArgs& args)
-{
-    return args.Premium * (GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm) - GetNoofPremiumPaid(args.Mode, args.DOC, PaidTo(args)));
+    return Monthly(rows.front().YlyPremium, std::max(sum, Money()));
 }
 
 // Withdrawals lower the cover for two years.
@@ -75,82 +79,131 @@ Money UnitLinkedPlan::CalcMonthCharges(const BenefitArgs& args, QDate month) con
 {
     const Unit& rule = traits.unit;
     const int year = WholeYearsApart(month, args.DOC);
-    const Money tax = GetServiceTaxRate(month), admin = Rounded(AdminCharge(args, year), 2);
+    const Money admin = AdminCharge(args, year);
+    const auto withAdmin = [&](Money taxed) { return rule.adminTaxed ? WithTax(taxed + admin, month) : WithTax(taxed, month) + admin; };
     const bool covered = rule.coverStaysYears && PaidTo(args) <= DateAddYears(rule.coverStaysYears, args.DOC);
     if (rule.whenLapsed != Unit::AllCharges && ((!covered && IsLapsed(args, month)) || IsPastLockIn(args, month)))
-        return rule.whenLapsed == Unit::NoCharges ? Money() : rule.adminTaxed ? admin + admin * tax : admin;
+        return rule.whenLapsed == Unit::AdminOnly ? withAdmin(0) : Money();
 
     const double fund = args.Units.ToDouble() * args.NAV.ToDouble();
     const Charges riders = RiderCharges(args, year);
     const Money ofRiders = riders.accident + riders.illness;
     const Money ofFund = Rounded(fund * FundCharge(args).ToDouble() / 1200, 3) + Rounded(fund * rule.guaranteeCharge.ToDouble() / 1200, 3);
-    const Money others = ofRiders + ofFund + admin;
-    const Money atRisk = others + (rule.allChargesAtRisk ? others : ofRiders) * tax - RecentWithdrawals(args, month);
-    const Money all = others + MortalityCharge(args, month, fund, atRisk);
-    return all + (rule.adminTaxed ? all : all - admin) * tax;
+    const Money atRisk = rule.allChargesAtRisk ? withAdmin(ofRiders + ofFund) : WithTax(ofRiders, month) + ofFund + admin;
+    return withAdmin(ofRiders + ofFund + MortalityCharge(args, month, fund, atRisk - RecentWithdrawals(args, month)));
 }
 
-Money UnitLinkedPlan::FundCharge(const BenefitArgs& args) const { return Answer(traits.unit.fundCharge, {.option = args.FundInternalNo}); }
+// ---- Those of the first two years, free of tax
 
-// Of the policy year that starts on a date with args.Units at args.NAV.
+Money UnitLinkedPlan::SetUpCharge(const BenefitArgs& args, int year) const
+{
+    return traits.unit.setUpCharges && Years{0, 1}.Has(year) ? std::min(args.SumAssured / 1'000, Money(1'000)) : Money();
+}
+
+Money UnitLinkedPlan::PolicyCharge(const BenefitArgs& args, int year) const
+{
+    const Money sum = args.SumAssured <= 0 && IsAnnuity() ? args.Premium * args.PremiumPayingTerm : args.SumAssured;
+    return traits.unit.setUpCharges && Years{0, 1}.Has(year) ? sum / 10'000 : Money();
+}
+
+Money UnitLinkedPlan::SecondAllocationCharge(const BenefitArgs& args, int year) const
+{
+    const bool again = traits.unit.ofSinglePremium != Unit::Once && args.Mode == "P" && year == 1;
+    return again ? CalcAllocationCharge(args, {args.DOC, args.Premium}) : Money();
+}
+
+Money UnitLinkedPlan::AnniversaryCharges(const BenefitArgs& args, int year) const
+{
+    const Money again = traits.unit.ofSinglePremium == Unit::TakenAgain ? SecondAllocationCharge(args, year) : Money();
+    return SetUpCharge(args, year) + PolicyCharge(args, year) + again;
+}
+
+// ---- The list of a policy year that starts with args.Units at args.NAV: a forecast, not what the account takes
+
+std::vector<QDate> UnitLinkedPlan::ListedMonths(const BenefitArgs& args, QDate start, Unit::Months which) const
+{
+    const Unit& rule = traits.unit;
+    std::vector<QDate> months;
+    for (int i = 0; i < 12; ++i) {
+        const QDate month = DateAddMonths(i, start), asked = which == Unit::UnlessLapsedAtStart ? start : month;
+        const bool lapsed = which != Unit::EvenIfLapsed && (IsLapsed(args, asked) || HasLapsed(rule.listed.lapse, args, asked));
+        if (!lapsed && !HasEnded(args, month)) months.push_back(month);
+    }
+    return months;
+}
+
+Money UnitLinkedPlan::YearAdminCharge(const BenefitArgs& args, QDate start) const
+{
+    return HasEnded(args, start) ? Money() : RoundAmount(12 * GrownAdminCharge(args, WholeYearsApart(start, args.DOC)));
+}
+
 UnitLinkedPlan::Charges UnitLinkedPlan::YearCharges(const BenefitArgs& args, QDate start) const
 {
     const Unit& rule = traits.unit;
     const int year = WholeYearsApart(start, args.DOC);
-    const Charges month = RiderCharges(args, year);
-    const bool lapsed = IsLapsed(args, start);
-    const Money fund = args.Units * args.NAV;
+    const Charges riders = RiderCharges(args, year);
     Charges sum;
-    const auto ended = [&](QDate date) { return rule.whenLapsed != Unit::AllCharges && IsPastLockIn(args, date); };
-    if (!ended(start)) sum.admin = RoundAmount(12 * AdminCharge(args, year));
-    std::vector<QDate> charged;
-    Money left = fund;
-    for (int i = 0; i < 12; ++i) {
-        const QDate date = DateAddMonths(i, start);
-        if (ended(date)) continue;
-        if (!lapsed) {
-            sum.fund += Money::MulDiv(left, FundCharge(args), 1200);
-            sum.guarantee += Money::MulDiv(left, rule.guaranteeCharge, 1200);
-            left -= CalcMonthCharges(args, date);
-        }
-        if (IsLapsed(args, date)) continue;
-        sum.accident += month.accident;
-        sum.illness += month.illness;
-        charged.push_back(date);
+    if (rule.listed.adminAfterTerm || year <= args.Term) sum.admin = YearAdminCharge(args, start);
+    sum.accident = riders.accident * ListedMonths(args, start, rule.listed.accident).size();
+    sum.illness = riders.illness * ListedMonths(args, start, rule.listed.illness).size();
+    Money fund = args.Units * args.NAV;
+    for (const QDate month : ListedMonths(args, start, Unit::UnlessLapsedAtStart)) {
+        sum.fund += Money::MulDiv(fund, FundCharge(args), 1200);
+        sum.guarantee += Money::MulDiv(fund, rule.guaranteeCharge, 1200);
+        fund -= CalcMonthCharges(args, month);
     }
+    sum.mortality = YearMortalityCharge(args, start, sum);
+    return sum;
+}
 
-    const Money tax = GetServiceTaxRate(start);
-    const Money ofFund = sum.fund / 12 + sum.guarantee / 12, others = sum.accident / 12 + sum.illness / 12 + sum.admin / 12;
-    const Money taxes = (others + ofFund) * tax;
-    left = fund;
-    for (const QDate date : charged) {
-        if (rule.allocationTax == Unit::CancelsUnits) left -= CalcAllocationCharge(args, {date, args.Premium}) * tax;
-        const Money mortality = MortalityCharge(args, date, left, others + taxes + (rule.allChargesAtRisk ? ofFund : Money()));
-        left -= mortality + mortality * GetServiceTaxRate(date) + others + ofFund + taxes;
-        sum.mortality += mortality;
+// The sum at risk grows as the other charges, a twelfth each month, eat into the fund.
+Money UnitLinkedPlan::YearMortalityCharge(const BenefitArgs& args, QDate start, const Charges& others) const
+{
+    const Unit& rule = traits.unit;
+    const Money tax = GetServiceTaxRate(start), admin = others.admin / 12;
+    const Money ofRiders = others.accident / 12 + others.illness / 12, ofFund = others.fund / 12 + others.guarantee / 12;
+    const Money monthly = ofRiders + ofFund + admin + (ofRiders + ofFund + (rule.adminTaxed ? admin : Money())) * tax;
+    Money fund = args.Units * args.NAV, sum;
+    for (const QDate month : ListedMonths(args, start, rule.listed.mortality)) {
+        if (rule.allocationTax == Unit::CancelsUnits && (rule.listed.taxOnUnpaid || month < PaidTo(args)))
+            fund -= CalcAllocationCharge(args, {month, args.Premium}) * tax;
+        const Money mortality = MortalityCharge(args, month, fund, rule.allChargesAtRisk ? monthly : monthly - ofFund);
+        fund -= monthly + (rule.adminTaxed ? WithTax(mortality, month) : mortality);
+        sum += mortality;
     }
     return sum;
 }
 
+Money UnitLinkedPlan::YearTax(const BenefitArgs& args, QDate start) const
+{
+    const Unit& rule = traits.unit;
+    const Charges year = YearCharges(args, start);
+    Money taxed = year.mortality + year.accident + year.illness + year.fund + year.guarantee + (rule.adminTaxed ? year.admin : Money());
+    if (rule.allocationTax == Unit::CancelsUnits || rule.allocationTax == Unit::OnlyListed) {
+        taxed += CalcAllocationCharge(args, {start, args.Premium});
+        const auto topUp = std::ranges::find(args.TopUps, start, &Flow::Date);
+        if (traits.topUp && rule.order == Unit::MonthByMonth && topUp != args.TopUps.end())
+            taxed += CalcAllocationCharge(args, {start, topUp->Amount, true});
+    }
+    return taxed * GetServiceTaxRate(start);
+}
+
 Money UnitLinkedPlan::GetULIPMaturityAddition(const BenefitArgs& args, int type, const FundPayment& payment) const
 {
-    if (type == 4) return CalcAllocationCharge(args, payment);
-    const Charges year = YearCharges(args, payment.date);
+    const QDate start = payment.date;
+    const int year = WholeYearsApart(start, args.DOC);
+    const bool flatFee = traits.unit.order == Unit::YearByYear;    // is what these plans call their monthly administration
     switch (type) {
-    case 0: return year.mortality;
-    case 1: return year.accident;
-    case 2: return year.illness;
-    case 3: {
-        Money taxed = year.mortality + year.accident + year.illness + year.fund + year.guarantee;
-        if (traits.unit.adminTaxed) taxed += year.admin;
-        if (traits.unit.allocationTax == Unit::CancelsUnits || traits.unit.allocationTax == Unit::OnlyListed)
-            taxed += CalcAllocationCharge(args, {payment.date, args.Premium});
-        return taxed * GetServiceTaxRate(payment.date);
-    }
-    case 5: return traits.unit.order == Unit::PremiumsFirst ? year.admin : Money();
-    case 6: return traits.unit.order == Unit::PremiumsFirst ? Money() : year.admin;
-    case 10: return year.guarantee;
-    case 11: return year.fund;
+    case ChargeType::Mortality: return YearCharges(args, start).mortality;
+    case ChargeType::Accident: return YearCharges(args, start).accident;
+    case ChargeType::Illness: return YearCharges(args, start).illness;
+    case ChargeType::Tax: return YearTax(args, start);
+    case ChargeType::Allocation: return CalcAllocationCharge(args, payment) + (payment.isTopUp ? Money() : SecondAllocationCharge(args, year));
+    case ChargeType::FlatFee: return flatFee ? YearCharges(args, start).admin : Money();
+    case ChargeType::Admin: return flatFee ? SetUpCharge(args, year) : YearCharges(args, start).admin;
+    case ChargeType::PolicyCharge: return PolicyCharge(args, year);
+    case ChargeType::Guarantee: return YearCharges(args, start).guarantee;
+    case ChargeType::Fund: return YearCharges(args, start).fund;
     default: return {};
     }
 }

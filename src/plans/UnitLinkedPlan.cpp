@@ -55,7 +55,7 @@ Money UnitLinkedPlan::FundLessCharge(const BenefitArgs& args) const
     value -= std::min(Percent(std::min(facts.sum, value), charge.percent), charge.most);
 
     if (rule.frozenGrowth == 0 || !IsPastLockIn(args, args.AsOnDate)) return value;
-    for (int year = facts.count; year <= 5 && DateAddYears(year, args.DOC) <= args.AsOnDate; ++year) value += Percent(value, rule.frozenGrowth);
+    for (int year = facts.count; year <= 5 && DateAddYears(year, args.DOC) <= args.AsOnDate; ++year) value = Percent(value, 100 + rule.frozenGrowth);
     const QDate paidOut = GetLockInEndDate(args, args.AsOnDate);
     return paidOut.isValid() && paidOut < args.AsOnDate ? Money() : value;
 }
@@ -74,7 +74,7 @@ Money UnitLinkedPlan::CalcDeathClaimValue(const BenefitArgs& args) const
     if (fund <= 0 && !traits.unit.sumWithoutFund) return {};
     const Money claim =
         traits.unit.risk == Unit::WholeSum ? fund + args.SumAssured : std::max(fund, args.SumAssured - RecentWithdrawals(args, args.AsOnDate));
-    return RoundAmount(claim + args.AccidentAmount);
+    return RoundAmount(claim + (traits.death.parts & WithAccident ? args.AccidentAmount : Money()));
 }
 
 // What a surrender on the as-on date would bring without its charge.
@@ -96,6 +96,7 @@ std::optional<Money> UnitLinkedPlan::GetULIPSurrenderCharge(const BenefitArgs& a
     Facts facts = FactsOf(args, 0);
     facts.count = WholeYearsApart(PaidTo(args), args.DOC);
     facts.sum = args.Premium;
+    // A single premium has no years paid.
     if (facts.mode != P && facts.count < rule.yearsPaid) return Money();
 
     const Money value = CalcValueToWithdraw(args, growth);

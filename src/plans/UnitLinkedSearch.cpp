@@ -30,8 +30,8 @@ Found UnitLinkedPlan::CalcSAFromPremium(const TPolicyDetail& policy, Money premi
     TPolicyDetail paid = policy;
     paid.Premium = CutTo(raised, step ? *step : GetMinTopUpByMode(policy.Mode)) / instalments;
     if (const Amount* sum = Find(sought.sum, facts)) return {LimitOf(*sum, paid), paid.Premium};
-    const std::optional<Money> most = GetSALimitForPremium(paid);
-    return {most ? std::min(GetMinSA(paid), *most) : GetMinSA(paid), paid.Premium};
+    const Money most = GetSALimitForPremium(paid).value_or(0);    // 0 too for a life that is too old
+    return {most > 0 ? std::min(GetMinSA(paid), most) : GetMinSA(paid), paid.Premium};
 }
 
 // The least premium that yields the target.

@@ -28,6 +28,7 @@ TEST_F(Plan140Test, KeepsAnAccount)
 {
     const BenefitArgs args = Args(30, 36);
     EXPECT_EQ(plan->ProjectFundGrowth(args, {8, args.DOC, args.DOC.addYears(1)}), 11.4319);
+    EXPECT_EQ(plan->GetBidPrice(11.4319), 10.86);
     EXPECT_EQ(plan->ProjectFundValue(args, {8, args.DOC, args.AsOnDate}), 2582.16);
     EXPECT_EQ(plan->CalcUnitsAllocated(Args(0, 6, "H"), {args.DOC, 5'098.50}), 500) << "60, 26 and 12.50";
 

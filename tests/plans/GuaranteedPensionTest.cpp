@@ -80,11 +80,10 @@ TEST_F(GuaranteedPensionTest, PaysAnAnnuity)
                                     "189\t40\t141\tY\t0\t99\t70", "189\t79\t141\tY\t0\t99\t100"});
     BenefitArgs args = Args(132, 120);
     args.Units = 40'000;    // 4,00,000
-    const Money young = plan->CalcMaturityValue(args);
-    EXPECT_GE(young, 28'000);
+    EXPECT_EQ(plan->CalcMaturityValue(args), 29'500) << "with 3.75 ‰ for a large price";
     args.HolderBirthDate = args.DOC.addYears(-72);
     args.MaturityAge = 82;
-    EXPECT_EQ(plan->CalcMaturityValue(args), young + 12'000);
+    EXPECT_EQ(plan->CalcMaturityValue(args), 41'500);
     args.AsOnDate = args.DOC.addMonths(131);
     EXPECT_EQ(plan->CalcMaturityValue(args), 0) << "a year after vesting";
 }
@@ -104,6 +103,18 @@ TEST_F(GuaranteedPensionTest, DiscontinuedFundsAreHeldForFiveYears)
         args.Units = 5'000;
         EXPECT_EQ(plan->CalcSurrenderValue(args), c.surrender) << c.months << ' ' << c.premium;
         EXPECT_EQ(plan->CalcDeathClaimValue(args), c.death) << c.months << ' ' << c.premium;
+    }
+}
+
+// Only the last premium is missing: the fund was set aside 60 days later, and buys its annuity from then on.
+TEST_F(GuaranteedPensionTest, DiscontinuedFundsOutlastTheTerm)
+{
+    AddRows("BasicPremiumAnnuity", {"PlanInternalNo\tAge\tAnnuityOptionInternalNo\tMode\tFromDefermentPeriod\tToDefermentPeriod\tRate",
+                                    "189\t39\t141\tY\t0\t99\t60", "189\t40\t141\tY\t0\t99\t70"});
+    for (const auto& [months, due] : {std::pair(111, 50'000), {121, 50'000}, {122, 3'500}}) {
+        BenefitArgs args = Args(months, 108);
+        args.Units = 5'000;
+        EXPECT_EQ(plan->CalcMaturityValue(args), due) << months;
     }
 }
 

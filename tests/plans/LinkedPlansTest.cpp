@@ -44,7 +44,8 @@ TEST_F(LinkedPlansTest, CheckPremiums)
                  {805, "Y", 7'000, 0},    {805, "Y", 6'999, 218},  {805, "Y", 14'001, 219}, {805, "Y", 7'500, 119},    {805, "E", 650, 224},
                  {805, "E", 600, 0},      {806, "Y", 14'999, 225}, {806, "H", 8'250, 119},  {806, "E", 1'300, 209},    {806, "Q", 4'000, 0},
                  {811, "Y", 15'000, 0},   {811, "Y", 14'999, 267}, {811, "E", 8'000, 0},    {811, "E", 8'250, 267},    {811, "H", 10'500, 0},
-                 {811, "H", 10'250, 119}, {835, "Y", 19'999, 288}, {835, "Y", 20'500, 119}, {835, "E", 3'100, 209},    {835, "H", 13'000, 0}};
+                 {811, "H", 10'250, 119}, {835, "Y", 19'999, 288}, {835, "Y", 20'500, 119}, {835, "E", 3'100, 209},    {835, "H", 13'000, 0},
+                 {804, "E", 8'600, 210},  {802, "P", 29'999, 193}};
     for (const auto& c : cases) EXPECT_EQ(MakePlan(c.plan)->CheckMode(Args(0, 0, c.mode, c.premium, 0)), c.message) << c.plan << c.mode << c.premium;
 }
 
@@ -159,9 +160,9 @@ TEST_F(LinkedPlansTest, ChargeForAdministration)
         int plan, year;
         const char* mode;
         Money premium, charge;    // of twelve months
-    } cases[] = {{801, 0, "Y", 20'000, 720}, {801, 1, "Y", 20'000, 300}, {801, 2, "Y", 20'000, 309}, {804, 1, "Y", 20'000, 371},
-                 {805, 0, "Y", 10'000, 0},   {811, 4, "Y", 20'000, 540}, {811, 5, "Y", 20'000, 417}, {811, 6, "Y", 20'000, 430},
-                 {835, 0, "H", 13'000, 874}, {835, 0, "E", 3'000, 882},  {835, 1, "Y", 20'000, 600}, {835, 2, "Y", 20'000, 618},
+    } cases[] = {{801, 0, "Y", 20'000, 720}, {801, 1, "Y", 20'000, 300},    {801, 2, "Y", 20'000, 309}, {804, 1, "Y", 20'000, 372},
+                 {805, 0, "Y", 10'000, 0},   {811, 4, "Y", 20'000, 540.24}, {811, 5, "Y", 20'000, 420}, {811, 6, "Y", 20'000, 432},
+                 {835, 0, "H", 13'000, 874}, {835, 0, "E", 3'000, 882},     {835, 1, "Y", 20'000, 600}, {835, 2, "Y", 20'000, 618},
                  {835, 5, "Y", 20'000, 626}, {835, 6, "Y", 20'000, 645}};
     for (const auto& c : cases) {
         const BenefitArgs args = Args(0, 120, c.mode, c.premium, 0);
@@ -182,9 +183,9 @@ TEST_F(LinkedPlansTest, PayOnDeath)
                  {801, 120, 36, {8, 3}, "Y", 30'000, 3'000, 0},
                  {804, 95, 60, {10, 5}, "Y", 30'000, 3'000, 3'50'000},    // the larger of both, all premiums paid
                  {804, 95, 60, {10, 5}, "Y", 30'000, 50'000, 5'50'000},
-                 {804, 50, 36, {10, 5}, "Y", 30'000, 3'000, 0},    // lapsed in the first five years
-                 {805, 30, 36, {7, 7}, "Y", 10'000, 3'000, 3'80'000},
-                 {805, 30, 36, {7, 7}, "Y", 10'000, 0, 3'50'000},
+                 {804, 50, 36, {10, 5}, "Y", 30'000, 3'000, 0},          // lapsed in the first five years
+                 {805, 30, 36, {7, 7}, "Y", 10'000, 3'000, 3'30'000},    // no accident cover
+                 {805, 30, 36, {7, 7}, "Y", 10'000, 0, 3'00'000},
                  {805, 37, 36, {7, 7}, "Y", 10'000, 3'000, 30'000},
                  {811, 30, 36, {20, 20}, "Y", 20'000, 3'000, 2'00'000},
                  {811, 132, 144, {20, 20}, "Y", 20'000, 3'000, 2'52'000},    // twelve premiums and 5 %
@@ -261,6 +262,8 @@ TEST_F(LinkedPlansTest, Plan805KeepsItsCoverForAYear)
     EXPECT_FALSE(plan->IsPastLockIn(args, args.DOC.addMonths(30)));
     EXPECT_TRUE(plan->IsPastLockIn(args, args.DOC.addMonths(31)));
     EXPECT_EQ(plan->GetLockInEndDate(args, args.DOC.addMonths(31)), args.DOC.addYears(3));
+    args.FUP = args.DOC.addYears(4);
+    EXPECT_EQ(plan->GetLockInEndDate(args, args.DOC.addMonths(61)), args.DOC.addYears(5));
 }
 
 TEST_F(LinkedPlansTest, LendOnTheFund)
@@ -286,7 +289,7 @@ TEST_F(LinkedPlansTest, AllowWithdrawals)
         {801, 40, 0, {8, 1}, "P", 1'00'000, [](Money value) { return std::optional(value - 25'000); }},
         {804, 59, 60, {10, 5}, "Y", 30'000, [](Money) { return std::optional<Money>(); }},
         {804, 72, 60, {10, 5}, "Y", 30'000, [](Money value) { return std::optional(value - 30'000); }},
-        {805, 72, 72, {7, 7}, "Y", 10'000, [](Money) { return std::optional<Money>(); }},
+        {805, 72, 72, {7, 7}, "Y", 10'000, [](Money) { return std::optional<Money>(0); }},
         {835, 84, 84, {20, 20}, "Y", 20'000, [](Money value) { return std::optional(value / 2); }},
         {835, 60, 60, {20, 20}, "Y", 20'000, [](Money value) { return std::optional(value - 60'000); }},
         {835, 156, 156, {20, 20}, "Y", 20'000, [](Money value) { return std::optional(value - value / 4); }},

@@ -79,6 +79,79 @@ TEST_F(OlderUnitLinked, DeathClaims)
     }
 }
 
+// A month from 31 May is whole on 1 July.
+TEST_F(OlderUnitLinked, LapsesAfterAWholeMonth)
+{
+    BenefitArgs args = Args(0, 0, 3'00'000);
+    args.DOC = {2009, 5, 31};
+    args.FUP = {2010, 5, 31};
+    args.Units = 1'000;
+    for (const auto& [date, claim] : {std::pair(QDate(2010, 6, 30), 3'00'000), {{2010, 7, 1}, 0}}) {
+        args.AsOnDate = date;
+        EXPECT_EQ(MakePlan(193)->CalcDeathClaimValue(args), claim) << date.day();
+    }
+}
+
+TEST_F(OlderUnitLinked, TopUpsAllowed)
+{
+    const struct {
+        int plan, months;
+        Money most;    // with three premiums paid and 5,000 topped up
+    } cases[] = {{173, 30, 3'00'000}, {172, 120, 9'99'99'99'999}, {180, 30, 0}, {194, 30, 17'500}, {194, 47, 17'500},
+                 {194, 48, 0},        {197, 48, 22'500}};
+    for (const auto& c : cases) {
+        BenefitArgs args = Args(c.months, 36);
+        args.TopUps = {{doc.addYears(1), 5'000}};
+        EXPECT_EQ(MakePlan(c.plan)->GetFundValueAdjustment(args), c.most) << c.plan << ' ' << c.months;
+    }
+}
+
+TEST_F(OlderUnitLinked, IllnessRiders)
+{
+    const struct {
+        int plan, age, term, ppt;    // of the policy
+        int offeredTerm, offeredPpt;
+        const char* messages;    // for a rider of nine years that is paid for as long as the policy runs
+    } cases[] = {{172, 30, 40, 1, 30, 1, "82,84"}, {173, 20, 80, 80, 35, 35, "82"},  {180, 30, 15, 1, 15, 20, "135"}, {188, 30, 15, 3, 15, 15, "135"},
+                 {188, 30, 9, 3, 0, 9, "135"},     {193, 25, 30, 30, 30, 30, "135"}, {191, 30, 15, 1, 15, 1, "82,84"}};
+    for (const auto& c : cases) {
+        TPolicyDetail policy = Policy(c.age, c.term, 2'00'000, "Y", doc);
+        policy.PremiumPayingTerm = c.ppt;
+        const TRider rider{0, 3, 9, c.term, 1'00'000, 0, policy.HolderBirthDate};
+        const auto plan = MakePlan(c.plan);
+        EXPECT_EQ(plan->GetRiderDefaultTerm(policy, rider), c.offeredTerm) << c.plan;
+        EXPECT_EQ(plan->GetRiderDefaultPPT(policy, rider), c.offeredPpt) << c.plan;
+        EXPECT_EQ(Join(plan->ValidateRider(policy, rider)), c.messages) << c.plan;
+    }
+}
+
+// A fund of 1,00,000 at 40, and an annuity of 70 ‰ for it.
+TEST_F(OlderUnitLinked, Pensions)
+{
+    AddRows("BasicPremiumAnnuity", {"PlanInternalNo\tAge\tAnnuityOptionInternalNo\tMode\tFromDefermentPeriod\tToDefermentPeriod\tRate",
+                                    "189\t40\t149\tY\t0\t99\t70", "189\t40\t158\tY\t0\t99\t70"});
+    const struct {
+        int plan, option, months;
+        bool cash;
+        Money due, onDeath;
+    } cases[] = {{172, 149, 131, true, 1'00'000, 1'00'000},                                      // in cash throughout the year of vesting
+                 {172, 149, 131, false, 0, 1'00'000},       {172, 158, 132, false, 7'000, 0},    // of the fund, not of the price on record
+                 {181, 158, 132, true, 7'000, 1'00'000},    {181, 158, 840, false, 7'000, 1'00'000},
+                 {191, 158, 840, false, 95'000, 0},    // that price comes back at 100
+                 {191, 149, 852, false, 7'000, 1'00'000}};
+    for (const auto& c : cases) {
+        BenefitArgs args = Args(c.months, 120);
+        args.Units = 10'000;
+        args.NCO = 95'000;
+        args.AnnuityMode = "Y";
+        args.AnnuityOptionInternalNo = c.option;
+        args.CashOption = c.cash;
+        EXPECT_EQ(MakePlan(c.plan)->CalcMaturityValue(args), c.due) << c.plan << ' ' << c.months;
+        EXPECT_EQ(MakePlan(c.plan)->CalcDeathClaimValue(args), c.onDeath) << c.plan << ' ' << c.months;
+    }
+    for (const int plan : {172, 181, 191}) EXPECT_EQ(MakePlan(plan)->CalcDeathClaimValue(Args(6, 12, 50'000)), 50'000) << plan << " without units";
+}
+
 TEST_F(OlderUnitLinked, Surrenders)
 {
     const struct {
@@ -120,6 +193,9 @@ TEST_F(OlderUnitLinked, Checks)
                  {193, changed, "E", 1'200, 30, 14, 14, 75'000, "190"},
                  {193, doc, "E", 1'200, 30, 15, 15, 75'000, "169"},
                  {193, changed, "Y", 12'500, 30, 12, 12, 65'000, "119"},
+                 {193, doc, "Y", 8'000, 30, 15, 15, 40'000, ""},
+                 {193, changed, "Y", 8'000, 30, 15, 15, 40'000, "151"},
+                 {194, doc, "P", 41'000, 40, 10, 1, 1'02'000, "177,111"},    // 2.5 premiums, cut down to the step
                  {193, doc, "Y", 10'000, 45, 20, 20, 3'10'000, "166"},
                  {173, doc, "Y", 9'500, 30, 70, 70, 50'000, "119"},
                  {173, doc, "P", 25'000, 30, 70, 1, 10'000, "1"},
@@ -146,6 +222,9 @@ TEST_F(OlderUnitLinked, Checks)
     couple.Members[1].SumAssured = 2'00'000;
     couple.Term = couple.PremiumPayingTerm = 15;
     EXPECT_EQ(Join(plan197->ValidatePolicy(couple)), "187");
+    couple.Premium = 0;
+    EXPECT_EQ(plan197->GetMinSA(couple), 50'000) << "while the premium isn't known";
+    couple.Premium = 30'000;
     couple.Members.pop_back();
     EXPECT_EQ(Join(plan197->ValidatePolicy(couple)), "188");
 }
@@ -160,7 +239,8 @@ TEST_F(OlderUnitLinked, Terms)
         QDate from;
         std::tuple<int, int, int> terms;    // the shortest, the longest and how many
     } cases[] = {{180, 10, doc, {8, 20, 13}}, {180, 66, doc, {0, 0, 0}},        {187, 50, doc, {5, 15, 11}}, {188, 60, changed, {10, 15, 6}},
-                 {193, 20, doc, {5, 30, 26}}, {193, 20, changed, {10, 30, 17}}, {173, 30, doc, {70, 70, 1}}, {197, 55, doc, {10, 15, 6}}};
+                 {193, 20, doc, {5, 30, 26}}, {193, 20, changed, {10, 30, 17}}, {173, 30, doc, {70, 70, 1}}, {197, 55, doc, {10, 15, 6}},
+                 {191, 50, doc, {5, 35, 31}}, {191, 50, changed, {10, 35, 26}}};
     for (const auto& c : cases) EXPECT_EQ(ends(MakePlan(c.plan)->GetTermList(c.age, c.from)), c.terms) << c.plan << ' ' << c.age;
 
     const auto plan = MakePlan(194);

@@ -1,5 +1,6 @@
 #include "PlanTest.h"
 #include "plans/LinkedPensionPlan.h"
+#include "plans/modules/UnitRules.h"
 
 namespace plans {
 namespace {
@@ -12,8 +13,9 @@ protected:
     static PlanTraits Bare()
     {
         PlanTraits t = UnitLinked(802);
+        LockInForFiveYears(t);
         t.unit.allocated = {{{}, 100}};
-        t.unit.admin = t.unit.fundCharge = {};
+        t.unit.admin = {};
         t.mortalityPlan = 0;
         return t;
     }
@@ -86,7 +88,7 @@ TEST_F(UnitAccountTest, Charges)
 TEST_F(UnitAccountTest, ChargesThatChangeOnceAYear)
 {
     PlanTraits t = Bare();
-    t.unit.order = Unit::PremiumsFirst;
+    t.unit.order = Unit::YearByYear;
     t.mortalityPlan = 180;
     t.unit.risk = Unit::WholeSum;
     t.unit.admin = {{{.count = Only(0)}, 60}, {{}, 20}};
@@ -103,16 +105,23 @@ TEST_F(UnitAccountTest, TopUps)
 {
     PlanTraits t = Bare();
     BenefitArgs args = Args(6, 120);
-    args.TopUps = {{args.DOC, 1'000}, {args.DOC.addDays(40), 1'000}, {args.DOC.addDays(40), 1'000}, {args.DOC.addMonths(7), 5'000}};
+    const QDate month = args.DOC.addMonths(2), day = args.DOC.addDays(40);
+    args.TopUps = {{args.DOC, 1'000}, {day, 2'000}, {day, 4'000}, {month, 8'000}, {args.DOC.addMonths(7), 16'000}};
     EXPECT_EQ(Units(t, args), 3'000) << "none allowed";
     t.topUp = true;
     t.unit.topUp = {{{}, 98}};
-    EXPECT_EQ(Units(t, args), 3'000 + 3 * (98 - 0.206));
+    EXPECT_EQ(Units(t, args), 3'000 + (98 - 0.206) + 784) << "on monthly dates, and taxed on a due date";
+    t.unit.order = Unit::TopUpsLast;
+    EXPECT_EQ(Units(t, args), 3'000 + 196 + 784) << "after commencement, one a day";
 
     const struct {
         Unit::MostTopUp rule;
         Money most;
-    } cases[] = {{Unit::NoTopUp, 0}, {Unit::AnyTopUp, 9'99'99'99'999}, {Unit::PremiumsOfTerm, 3'00'000}, {Unit::ShareOfPremiums, 12'000}};
+    } cases[] = {{Unit::NoTopUp, 0},
+                 {Unit::AnyTopUp, 9'99'99'99'999},
+                 {Unit::PremiumsOfTerm, 3'00'000},
+                 {Unit::ShareOfPremiums, 15'000},
+                 {Unit::RestOfShare, 12'000}};
     args = Args(24, 24);
     args.TopUps = {{args.DOC.addMonths(23), 3'000}, {args.DOC.addMonths(24), 1'000}};
     t.unit.topUpPercent = 25;
@@ -163,18 +172,14 @@ TEST_F(UnitAccountTest, Prices)
 TEST_F(UnitAccountTest, FundsThatEndAfterARevivalPeriod)
 {
     PlanTraits t = Bare();
-    t.unit.lapse = {{{.count = {0, 2}}, {.days = -1, .months = 1}}};
-    t.unit.discontinued = {{{.count = {0, 2}}, {.days = -1, .months = 24}}};
-    t.unit.lockInYears = 3;
-    t.unit.discontinuedAfterLockIn = true;
-    t.unit.leastFund = {{{.count = {3, 99}}, {1, Base::AnnualPremium}}};
+    EndAfterRevivalPeriod(t.unit, Base::AnnualPremium);
     const UnitLinkedPlan plan(t);
     const struct {
         int paid, months;
         Money units;
         bool ended;
     } cases[] = {{12, 36, 1, false},     {12, 37, 1, true},     {24, 47, 1, false}, {24, 48, 1, true},
-                 {48, 60, 3'000, false}, {48, 60, 2'999, true}, {60, 60, 1, false}};
+                 {48, 60, 3'000, false}, {48, 60, 2'999, true}, {60, 60, 1, true}};
     for (const auto& c : cases) {
         BenefitArgs args = Args(c.months, c.paid);
         args.Units = c.units;
@@ -196,19 +201,20 @@ TEST_F(UnitAccountTest, ChargesOfALapsedPolicy)
     // The last premium on 1 June 2012; 61 days later the policy is discontinued.
     const struct {
         Unit::Idle charged;
-        Unit::Order order;
+        Unit::End account;
         int months;    // in which the charge is taken
-    } cases[] = {{Unit::NoCharges, Unit::MonthByMonth, 14},
-                 {Unit::AdminOnly, Unit::MonthByMonth, 15},
-                 {Unit::AllCharges, Unit::MonthByMonth, 15},
-                 {Unit::AllCharges, Unit::LockInFirst, 14}};
+    } cases[] = {{Unit::NoCharges, Unit::AfterMonth, 14},
+                 {Unit::AdminOnly, Unit::AfterMonth, 15},
+                 {Unit::AllCharges, Unit::AfterMonth, 15},
+                 {Unit::AllCharges, Unit::BeforeMonth, 14},
+                 {Unit::AllCharges, Unit::GoesOn, 37}};
     for (const auto& c : cases) {
         PlanTraits t = Bare();
         t.unit.admin = {{{}, 100}};
         t.unit.adminGrowth = 0;
         t.unit.whenLapsed = c.charged;
-        t.unit.order = c.order;
-        EXPECT_EQ(Units(t, Args(36, 12)), 6'000 - c.months * 11.03) << c.charged << c.order;
+        t.unit.account = c.account;
+        EXPECT_EQ(Units(t, Args(36, 12)), 6'000 - c.months * 11.03) << c.charged << c.account;
     }
 }
 

@@ -180,8 +180,6 @@ TEST_F(UnitLinkedTest, Plan802AllowsWithdrawals)
 
 TEST_F(UnitLinkedTest, Plan802LendsOnItsFund)
 {
-    db->Run("update InsurancePlan set LoanGeneral = 1 where PlanInternalNo = 802");
-    ForgetTariff();
     for (const auto& [months, paid, loan] : {std::tuple(35, 36, 0), {36, 36, 15'000}, {60, 24, 0}, {119, 120, 15'000}, {120, 120, 0}}) {
         BenefitArgs args = Args(months, paid);
         args.Units = 3125;

@@ -1,5 +1,8 @@
+#include "core/Amounts.h"
 #include "plans/Modules.h"
 #include "plans/UnitLinkedPlan.h"
+#include "plans/modules/UnitRules.h"
+#include "platform/data/Dates.h"
 
 // Funds that pay the best of their first prices at maturity.
 namespace plans {
@@ -9,18 +12,15 @@ PlanTraits BestPrice(int planNo)
 {
     PlanTraits t = UnitLinked(planNo);
     t.switches.FTargetIsSurrenderValue = t.switches.FAgeBasisForMinors = true;
-    t.stopPremium = t.withdrawal = true;
+    t.withdrawal = true;
+    t.entryAge = OldestAtEntry(65);
     t.sumChoices = "5000";
     t.leastAccident = 25'000;
     t.accident.topAge = 60;
-    t.riderChargePlan = 0;
-    t.death.lapsed = Death::PaidUpValue;
-    t.unit.stepOfYear = false;
+    t.unit.longFebruary = true;
     t.unit.price = Unit::History;
     t.unit.bestOfFirstSeven = true;
-    t.unit.withdrawal.yearsPaid = 3;
     t.unit.withdrawal.stays = {{{.modes = P}, {0.25, Base::Premium}}, {{}, {1, Base::AnnualPremium}}};
-    t.unit.withdrawal.staysPercent = {};
     t.unit.withdrawal.least = 2'000;
     return t;
 }
@@ -31,7 +31,6 @@ PlanTraits Plan801()
     t.terms = {{Offer::Fixed, 8}};
     t.ppts = {{Offer::Fixed, 1}, {Offer::Fixed, 3}};
     t.entryAges = {10, 65};
-    t.entryAge = {{"Maximum age for Plan is 65 years Near Birthday", Of::NearestBirthday, Is::Above, {65}}};
     t.modeChecks = {{184, Of::Premium, Is::Below, {40'000}, {.modes = P}},
                     {205, Of::Premium, Is::NotMultiple, {500}, {.modes = E}},
                     {204, Of::Premium, Is::Below, {2'000}, {.modes = E}},
@@ -52,7 +51,6 @@ PlanTraits Plan801()
     t.leastPremium = {{{.modes = P}, 40'000}, {{.modes = Y}, 20'000}, {{.modes = H}, 10'000}, {{.modes = Q}, 5'000}, {{.modes = E}, 2'000}};
     t.premiumStep = {{{.modes = E}, 500}, {{}, 1'000}};
 
-    t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 3}}};
     t.afterTerm = {.form = AfterTerm::Years, .years = 2, .percent = {{{}, 100}}};
     t.mortalityPlan = 801;
     Unit& u = t.unit;
@@ -64,14 +62,10 @@ PlanTraits Plan801()
                    {{.sum = {0, 7'00'000}}, 88.5},
                    {{}, 88.75}};
     u.admin = {{{.count = {1, INT_MAX}}, 25}, {{}, 60}};
-    u.fundCharge = {};
+    u.adminGrowth = 3;
     u.risk = Unit::WholeSum;
     u.atEntryAge = true;
-    u.whenLapsed = Unit::AllCharges;
-    u.lapse = u.discontinued = {};
-    u.frozenGrowth = 0;
-    u.surrenderCharge = {};
-    u.withdrawal.afterYears = 3;
+    u.listed = {.accident = Unit::EvenIfLapsed, .mortality = Unit::UnlessLapsedAtStart, .lapse = LapseInFirstYears()};
     return t;
 }
 
@@ -81,11 +75,10 @@ PlanTraits Plan804()
     t.terms = {{.of = Offer::Fixed, .from = 10, .to = 10, .when = {.age = {8, 65}}}};
     t.ppts = {{Offer::Fixed, 1}, {Offer::Fixed, 5}};
     t.entryAges = {8, 65};
-    t.entryAge = {{"Maximum age for Plan is 65 years Near Birthday", Of::NearestBirthday, Is::Above, {65}}};
     t.modeChecks = {{193, Of::Premium, Is::Below, {30'000}, {.modes = P}},
-                    {209, Of::Premium, Is::NotMultiple, {250}, {.modes = E}},
                     {119, Of::Premium, Is::NotMultiple, {1'000}, {.modes = AnyMode & ~E}},
                     {210, Of::AnnualPremium, Is::Above, {1'00'000}, {.modes = Regular}},
+                    {209, Of::Premium, Is::NotMultiple, {250}, {.modes = E}},
                     {190, Of::Premium, Is::Below, {1'500}, {.modes = E}},
                     {231, Of::Premium, Is::Below, {15'000}, {.modes = Y}},
                     {231, Of::Premium, Is::Below, {8'000}, {.modes = H}},
@@ -110,13 +103,18 @@ PlanTraits Plan804()
     t.leastPremium = {{{.modes = P}, 30'000}, {{.modes = Y}, 15'000}, {{.modes = H}, 8'000}, {{.modes = Q}, 4'000}, {{.modes = E}, 1'500}};
     t.premiumStep = {{{.modes = E}, 250}, {{}, 1'000}};
 
+    LockInForFiveYears(t);
+    t.death.lapsed = Death::PaidUpValue;
     Unit& u = t.unit;
-    u.order = Unit::LockInFirst;
-    u.allocated = {{{.modes = P}, 96.7}, {{.count = {INT_MIN, 0}}, 94}, {{}, 95.5}};
+    u.account = Unit::BeforeMonth;
+    u.whenLapsed = Unit::AllCharges;
+    u.allocated = {{{.modes = P}, 96.7}, {{.count = FirstYear}, 94}, {{}, 95.5}};
     u.fundCharge = {{{}, 0.9}};
     u.guaranteeCharge = 0.4;
     u.allChargesAtRisk = true;
     u.lockInYears = 0;
+    u.listed.taxOnUnpaid = false;
+    u.withdrawal.yearsPaid = 3;
     return t;
 }
 
@@ -134,6 +132,12 @@ public:
         const Range<Money>* range = Find(offered, {.mode = ModeOf(policy.Mode)});
         const Money kept = range && premium > 0 ? std::clamp(premium, range->from, range->to) : premium;
         return UnitLinkedPlan::CalcSAFromPremium(policy, kept, withAccident);
+    }
+
+protected:
+    Money YearAdminCharge(const BenefitArgs& args, QDate start) const override
+    {
+        return RoundAmount(AdminCharge(args, WholeYearsApart(start, args.DOC))) * ListedMonths(args, start, Unit::EvenIfLapsed).size();
     }
 };
 }

@@ -5,6 +5,7 @@
 #include "plans/Timeline.h"
 #include "platform/data/Dates.h"
 
+// The first plan with a fund: charges are taken off each premium, and units are sold 5 % below their price.
 namespace plans {
 namespace {
 
@@ -30,20 +31,19 @@ PlanTraits Plan140()
     return t;
 }
 
-// The first plan with a fund: charges are taken off each premium, and units are sold 5 % below their price.
 class TdmPlan140 : public TDMPlan {
 public:
     TdmPlan140() : TDMPlan(Plan140()) {}
+
+    Money GetBidPrice(Money nav) const override { return ToThousandths(Percent(nav, 95)); }
 
     Money ProjectFundGrowth(const BenefitArgs& args, const Growth& growth) const override
     {
         const bool yearly = IsYearly(args);
         const Money earned = growth.AnnualReturn / (yearly ? 1 : 2), charged = yearly ? 1 : 0.5;
         Money price = args.NAV;
-        for (int i = GetDueInstalmentCount(DueMode(args), args.DOC, growth.ToDate); i > 0; --i) {
-            price += Percent(price, earned);
-            price -= Percent(price, charged);
-        }
+        for (int i = GetDueInstalmentCount(DueMode(args), args.DOC, growth.ToDate); i > 0; --i)
+            price = Percent(Percent(price, 100 + earned), 100 - charged);
         return price;
     }
 
@@ -51,7 +51,7 @@ public:
     Money CalcUnitsAllocated(const BenefitArgs& args, const FundPayment& payment) const override
     {
         const bool later = args.Mode == "P" && args.Premium == 0;
-        const Money price = later ? BidPrice(args.NAV) : args.NAV;
+        const Money price = later ? GetBidPrice(args.NAV) : args.NAV;
         if (payment.isTopUp) return later ? UnitsFor(payment.amount, price) : Money();
         return UnitsFor(payment.amount - Charges(args), price);
     }
@@ -111,8 +111,7 @@ private:
     static bool IsYearly(const TPolicyDetail& policy) { return policy.Mode == "Y" || policy.Mode == "P"; }
     // A single premium pays its charges once a year.
     static QString DueMode(const TPolicyDetail& policy) { return IsYearly(policy) ? QString("Y") : policy.Mode; }
-    static Money BidPrice(Money price) { return ToThousandths(Percent(price, 95)); }
-    static Money Fund(const BenefitArgs& args) { return args.Units * BidPrice(args.NAV); }
+    Money Fund(const BenefitArgs& args) const { return args.Units * GetBidPrice(args.NAV); }
 
     // Of one instalment, or of a year after a single premium.
     Money Charges(const BenefitArgs& args) const

@@ -1,6 +1,8 @@
 #include "plans/Modules.h"
 #include "plans/UnitLinkedPlan.h"
 #include "plans/modules/PensionRules.h"
+#include "plans/modules/UnitRules.h"
+#include "platform/data/Dates.h"
 
 // Accounts that only pay for the risk: no choice of fund, no other charges, and premiums may be paid in advance.
 namespace plans {
@@ -11,23 +13,19 @@ PlanTraits FundAccount(int planNo)
     PlanTraits t = UnitLinked(planNo);
     t.switches.FTargetIsSurrenderValue = true;
     t.fundDetails = false;
-    t.stopPremium = t.topUp = t.advance = true;
+    t.topUp = t.advance = true;
     t.ppts = {{Offer::PolicyTerm}};
     t.sumChoices = "5000";
     t.leastSum = {{{}, {10, Base::AnnualPremium}}};
-    t.accident.ceiling = 0;
-    t.accidentRate = {};
-    t.revival = {{{}, 9.5}};
+    WithoutAccidentCover(t);
+    t.revival = Traditional(planNo).revival;
 
     t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 0}}};
     t.loan = {.of = Loan::Fund, .percent = {{{}, 60}}, .step = 0, .least = 0, .fromMonth = 12, .interest = t.loan.interest};
-    t.riderChargePlan = 0;
     Unit& u = t.unit;
-    u.allocated = {{{.count = {INT_MIN, 0}}, 72.5}, {{.count = {1, 2}}, 92.5}, {{}, 95}};
+    u.allocated = {{{.count = FirstYear}, 72.5}, {{.count = {1, 2}}, 92.5}, {{}, 95}};
     u.topUp = {{{}, 97.5}};
     u.allocationTax = Unit::NoTax;
-    u.stepOfYear = false;
-    u.admin = u.fundCharge = {};
     u.risk = Unit::WholeSum;
     u.sumWithoutFund = true;
     u.price = Unit::Monthly;
@@ -35,10 +33,7 @@ PlanTraits FundAccount(int planNo)
     u.lapse = {{{}, {.days = -1, .months = 1}}};
     u.coverStaysYears = 2;
     u.discontinued = {{{.count = {INT_MIN, 1}}, {.months = 12}}};
-    u.lockInYears = 3;
-    u.frozenGrowth = 0;
-    u.surrenderCharge = {};
-    u.mostTopUp = Unit::ShareOfPremiums;
+    u.mostTopUp = Unit::RestOfShare;
     return t;
 }
 
@@ -48,7 +43,7 @@ PlanTraits Plan805()
     t.loyaltyNotes = {"IDS_37"};
     t.terms = {{.of = Offer::Fixed, .from = 5, .to = 7, .when = {.endAge = {18, 57}}}};
     t.entryAges = {11, 50};
-    t.entryAge = {{"Maximum age for Plan is 50 years Near Birthday", Of::NearestBirthday, Is::Above, {50}}};
+    t.entryAge = OldestAtEntry(50);
     t.mostSum = {{{.age = {INT_MIN, 35}}, {20, Base::AnnualPremium}},
                  {{.age = {36, 45}}, {14, Base::AnnualPremium}},
                  {{.age = {46, 50}}, {10, Base::AnnualPremium}}};
@@ -72,7 +67,7 @@ PlanTraits Plan806()
     t.loyaltyNotes = {"IDS_36"};
     t.terms = {{.of = Offer::Fixed, .from = 10, .to = 15, .when = {.age = {8, 60}, .endAge = {18, 70}}}};
     t.entryAges = {8, 60};
-    t.entryAge = {{"Maximum age for Plan is 60 years Near Birthday", Of::NearestBirthday, Is::Above, {60}}};
+    t.entryAge = OldestAtEntry(60);
     t.mostSum = {{{.age = {INT_MIN, 35}}, {30, Base::AnnualPremium}},
                  {{.age = {36, 45}}, {20, Base::AnnualPremium}},
                  {{.age = {46, 60}}, {10, Base::AnnualPremium}}};
@@ -89,8 +84,21 @@ PlanTraits Plan806()
         {.lines = {{226, Of::LastBirthday, Is::Below, {8}}}}, {.lines = {{146, Of::NearestBirthday, Is::Above, {60}}}}, {Ask::Mode}, {.lines = sums}};
     return t;
 }
+
+class FundAccountPlan : public UnitLinkedPlan {
+public:
+    using UnitLinkedPlan::UnitLinkedPlan;
+    std::optional<Money> GetULIPSurrenderCharge(const BenefitArgs&, const Growth&) const override { return Money(); }
+
+    // After a year in arrears, whenever they began, and not within the first three years.
+    QDate GetLockInEndDate(const BenefitArgs& args, QDate date) const override
+    {
+        const QDate end = DateAddYears(1, PaidTo(args));
+        return end < date && date <= DateAddYears(args.Term, args.DOC) ? std::max(end, DateAddYears(3, args.DOC)) : QDate();
+    }
+};
 }
 
-Modules FundAccountPlans() { return {{805, Data<Plan805, UnitLinkedPlan>}, {806, Data<Plan806, UnitLinkedPlan>}}; }
+Modules FundAccountPlans() { return {{805, Data<Plan805, FundAccountPlan>}, {806, Data<Plan806, FundAccountPlan>}}; }
 
 }

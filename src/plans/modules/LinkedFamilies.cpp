@@ -1,5 +1,6 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
+#include "core/ServiceTax.h"
 #include "plans/Modules.h"
 #include "plans/Rounds.h"
 #include "plans/UnitLinkedPlan.h"
@@ -11,32 +12,22 @@
 namespace plans {
 namespace {
 
-const QDate January2010(2010, 1, 1);
-
 PlanTraits ForFamily(int planNo)
 {
     PlanTraits t = UnitLinked(planNo);
-    t.stopPremium = t.topUp = t.withdrawal = true;
-    t.riderChargePlan = 0;
+    t.topUp = t.withdrawal = true;
     t.entryAges = {18, 55};
     t.entryAge = OldestAtEntry(55);
     t.sumChoices = "5000";
     t.benefitInstalments = 5;
-    t.accident.ceiling = 0;
-    t.accidentRate = {};
-    t.acquired = {{{}, {0, 3}}};
-    t.death.lapsed = Death::PaidUpValue;
+    WithoutAccidentCover(t);
     Unit& u = t.unit;
-    EndAfterRevivalPeriod(u, Base::AnnualPremium);
+    u.order = Unit::TopUpsLast;
     u.risk = Unit::WholeSum;
     u.premiumsToCome = true;
     u.topUp = {{{}, 98.75}};
-    u.topUpTaxed = false;
-    u.mostTopUp = Unit::ShareOfPremiums;
     u.topUpPercent = 25;
-    u.withdrawal = {.afterYears = 3,
-                    .yearsPaid = 3,
-                    .stays = {{{.modes = P, .sum = {50'000, Most}}, {0.1, Base::Premium}}, {{.modes = P}, {5'000}}, {{}, {2, Base::AnnualPremium}}}};
+    u.withdrawal.stays = {{{.modes = P, .sum = {50'000, Most}}, {0.1, Base::Premium}}, {{.modes = P}, {5'000}}, {{}, {2, Base::AnnualPremium}}};
     return t;
 }
 
@@ -49,43 +40,40 @@ PlanTraits Plan194()
     t.loyaltyNotes = {"IDS_35"};
     t.terms = {};
     t.ppts = {{Offer::Fixed, 1},
-              {.of = Offer::PolicyTerm, .when = {.doc = Before(January2010)}},
-              {.of = Offer::PolicyTerm, .when = {.doc = Since(January2010), .term = {15, 99}}}};
+              {.of = Offer::PolicyTerm, .when = {.doc = Before2010}},
+              {.of = Offer::PolicyTerm, .when = {.doc = Since2010, .term = {15, 99}}}};
     t.entryAge.push_back({"Minimum age for Plan is 18 years Last Birthday", Of::LastBirthday, Is::Below, {18}});
 
     const unsigned yearly = Y | H | Q;
     t.modeChecks = {{119, Of::Premium, Is::NotMultiple, {1'000}, {.modes = P}},
-                    {33, Of::Premium, Is::Below, {25'000}, {.modes = P, .doc = Before(January2010)}},
-                    {184, Of::Premium, Is::Below, {40'000}, {.modes = P, .doc = Since(January2010)}},
+                    {33, Of::Premium, Is::Below, {25'000}, {.modes = P, .doc = Before2010}},
+                    {184, Of::Premium, Is::Below, {40'000}, {.modes = P, .doc = Since2010}},
                     {119, Of::AnnualPremium, Is::NotMultiple, {1'000}, {.modes = yearly}},
                     {151, Of::AnnualPremium, Is::Below, {10'000}, {.modes = yearly}},
                     {169, Of::Premium, Is::NotMultiple, {250}, {.modes = Regular & ~yearly}},
                     {169, Of::Premium, Is::Below, {1'000}, {.modes = Regular & ~yearly}}};
-    t.leastSum = {{{.modes = P}, {1.25, Base::Premium, 5'000}}, {{}, {5, Base::AnnualPremium, 5'000}}};
-    t.mostSum = {{{.modes = P, .age = {0, 35}}, {5, Base::Premium}},
-                 {{.modes = P, .age = {36, 45}}, {2.5, Base::Premium}},
-                 {{.modes = P}, {1.25, Base::Premium, 5'000}},
-                 {{.age = {0, 45}}, {25, Base::AnnualPremium}},
-                 {{}, {15, Base::AnnualPremium}}};
+    const auto upTo = [](Money times, Base premium) { return Amount{.value = times, .of = premium, .cutTo = 5'000}; };
     const Checks tooSmall{{137, Of::SumAssured, Is::Below, {1.25, Base::Premium, 5'000}, {.modes = P}},
                           {165, Of::SumAssured, Is::Below, {5, Base::AnnualPremium, 5'000}, {.modes = Regular}}};
-    // What isn't a multiple of 5,000 has its own message.
-    const Checks tooLarge{{176, Of::SumAssured, Is::Above, {5, Base::Premium}, {.modes = P, .age = {0, 35}}},
-                          {177, Of::SumAssured, Is::Above, {2.5, Base::Premium}, {.modes = P, .age = {36, 45}}},
+    const Checks tooLarge{{176, Of::SumAssured, Is::Above, upTo(5, Base::Premium), {.modes = P, .age = {0, 35}}},
+                          {177, Of::SumAssured, Is::Above, upTo(2.5, Base::Premium), {.modes = P, .age = {36, 45}}},
                           {178, Of::SumAssured, Is::Above, {1.25, Base::Premium, 5'000}, {.modes = P, .age = {46, 999}}},
-                          {174, Of::SumAssured, Is::Above, {25, Base::AnnualPremium}, {.modes = Regular, .age = {0, 45}}},
-                          {175, Of::SumAssured, Is::Above, {15, Base::AnnualPremium}, {.modes = Regular, .age = {46, 999}}}};
+                          {174, Of::SumAssured, Is::Above, upTo(25, Base::AnnualPremium), {.modes = Regular, .age = {0, 45}}},
+                          {175, Of::SumAssured, Is::Above, upTo(15, Base::AnnualPremium), {.modes = Regular, .age = {46, 999}}}};
+    t.leastSum = {};
+    for (const Check& check : tooSmall) t.leastSum.push_back({check.when, check.limit});
+    for (const Check& check : tooLarge) t.mostSum.push_back({check.when, check.limit});
     t.policyChecks = {{.lines = {{153, Of::LastBirthday, Is::Below, {18}}, {153, Of::NearestBirthday, Is::Above, {55}}}},
                       {.lines = {{179, Of::Term, Is::Below, {8}}}},
-                      {.lines = {{199, Of::Term, Is::Below, {15}, {.modes = Regular, .doc = Since(January2010), .term = {8, 14}}}}},
+                      {.lines = {{199, Of::Term, Is::Below, {15}, {.modes = Regular, .doc = Since2010, .term = {8, 14}}}}},
                       {Ask::Mode},
                       {.lines = tooSmall},
                       {.lines = tooLarge},
                       {.lines = {{111, Of::SumAssured, Is::NotMultiple, {5'000}}}}};
     t.leastPremium = {{{.modes = Y}, 10'000}, {{.modes = H}, 5'000}, {{.modes = Q}, 2'500}, {{.modes = E}, 1'000}, {{.modes = P}, 25'000}};
-    t.premiumStep = {{{}, 1}};
 
-    t.unit.leastFund = {{{.count = {3, INT_MAX}}, {1, Base::Premium}}};
+    EndAfterRevivalPeriod(t.unit, Base::Premium);
+    t.unit.mostTopUp = Unit::RestOfShare;
     t.unit.allocated = {{{.modes = P, .sum = {0, 10'00'000}}, 95.75},
                         {{.modes = P}, 96},
                         {{.count = Only(0), .sum = {10'000, 1'00'000}}, 71},
@@ -106,13 +94,31 @@ public:
         if (childAge > 17) throw DatabaseError("Invalid Child Age. Allowed Child Age is less than or equal to 17 years Last birthday");
         return {std::min(75 - age, 25 - childAge)};
     }
-    std::optional<Money> GetSALimitForPremium(const TPolicyDetail& policy) const override
-    {
-        return CutTo(*UnitLinkedPlan::GetSALimitForPremium(policy), 5'000);
-    }
     Money GetFundValueAdjustment(const BenefitArgs& args) const override    // none while more than one premium is overdue
     {
         return GetDueInstalmentCount(args.Mode, PaidTo(args), args.AsOnDate) > 1 ? Money() : UnitLinkedPlan::GetFundValueAdjustment(args);
+    }
+    Money GetULIPMaturityAddition(const BenefitArgs& args, int type, const FundPayment& payment) const override
+    {
+        const QDate start = payment.date;
+        if (type == ChargeType::Mortality) return YearMortality(args, start);
+        if (type != ChargeType::Tax) return UnitLinkedPlan::GetULIPMaturityAddition(args, type, payment);
+        const Money allocation = CalcAllocationCharge(args, {start, GetAnnualisedAmount(args.Mode, args.Premium)});
+        return (YearMortality(args, start) + GetULIPMaturityAddition(args, ChargeType::Admin, payment) + allocation) * GetServiceTaxRate(start);
+    }
+
+private:
+    // Lapsed or not. With each premium of the year there is one less to come.
+    Money YearMortality(const BenefitArgs& args, QDate start) const
+    {
+        const int step = std::max(GetModeMonths(args.Mode), 1);
+        BenefitArgs then = args;
+        Money sum;
+        for (int month = 0; month < 12; ++month) {
+            if (start <= PaidTo(args)) then.FUP = DateAddMonths(month - month % step, PaidTo(args));
+            sum += MortalityCharge(then, start, 0, 0);
+        }
+        return sum;
     }
 };
 
@@ -124,9 +130,9 @@ PlanTraits Plan197()
     t.policySum = MemberTraits::FirstPrincipal;
     t.terms = {{.of = Offer::Fixed, .from = 10, .to = 20, .when = {.age = {18, 55}, .endAge = {0, 70}}}};
     t.ppts = {{Offer::Fixed, 1},
-              {.of = Offer::PolicyTerm, .when = {.doc = Before(January2010)}},
-              {.of = Offer::PolicyTerm, .when = {.doc = Since(January2010), .term = {0, 10}}},
-              {.of = Offer::PolicyTerm, .when = {.doc = Since(January2010), .term = {15, 99}}}};
+              {.of = Offer::PolicyTerm, .when = {.doc = Before2010}},
+              {.of = Offer::PolicyTerm, .when = {.doc = Since2010, .term = {0, 10}}},
+              {.of = Offer::PolicyTerm, .when = {.doc = Since2010, .term = {15, 99}}}};
     const unsigned yearly = Regular & ~E;
     const Years shortTerm{0, 14};
     t.modeChecks = {{184, Of::Premium, Is::Below, {40'000}, {.modes = P}},
@@ -141,6 +147,7 @@ PlanTraits Plan197()
     t.premiumStep = {{{.modes = E}, 250}, {{}, 1'000}};
 
     Unit& u = t.unit;
+    EndAfterRevivalPeriod(u, Base::AnnualPremium);
     u.lapse.insert(u.lapse.begin(), {{.modes = E, .count = {INT_MIN, 2}}, {.days = 14}});
     u.allocated = {{{.modes = P, .count = Only(0), .sum = {Above(15'00'000), Most}}, 96},
                    {{.modes = P, .count = Only(0)}, 95.75},
@@ -152,6 +159,7 @@ PlanTraits Plan197()
                    {{.count = {1, 2}}, 95},
                    {{}, 97.5}};
     u.withdrawal.fromAge = 0;
+    u.mostTopUp = Unit::ShareOfPremiums;
     return t;
 }
 
@@ -160,7 +168,8 @@ public:
     TDMPlan197() : UnitLinkedPlan(Plan197()) {}
     Messages ValidateMembers(const TPolicyDetail& policy) const override;
     Messages ValidatePolicy(const TPolicyDetail& policy) const override;
-    std::optional<Money> GetSALimitForPremium(const TPolicyDetail& policy) const override;
+    Money GetMinSA(const TPolicyDetail& policy) const override { return policy.Premium > 0 ? UnitLinkedPlan::GetMinSA(policy) : 50'000; }
+    std::optional<Money> GetSALimitForPremium(const TPolicyDetail& policy) const override { return LimitOf(MostSum(policy, 5'000), policy); }
     Money CalcClaimValueOnDate(const BenefitArgs& args, int kind) const override;
     Found CalcSAFromPremium(const TPolicyDetail&, Money, bool) const override { return {}; }
 
@@ -180,16 +189,14 @@ private:
         }
         return couple;
     }
-    static Money LeastSum(const TPolicyDetail& policy)
+    static bool OneIsOver40(const TPolicyDetail& policy)
     {
-        return policy.Mode == "P" ? policy.Premium * 1.25 : GetAnnualisedAmount(policy.Mode, policy.Premium) * 5;
+        return std::ranges::any_of(policy.Members, [&](const auto& m) { return GetAgeOnDate(true, m.BirthDate, policy.DOC) > 40; });
     }
-    // Less when one of them is over 40.
-    static Money MostSum(const TPolicyDetail& policy)
+    static Amount MostSum(const TPolicyDetail& policy, Money raisedTo = 0)    // of both together
     {
-        const bool older = std::ranges::any_of(policy.Members, [&](const auto& m) { return GetAgeOnDate(true, m.BirthDate, policy.DOC) > 40; });
-        if (policy.Mode == "P") return policy.Premium * (older ? 2.5 : 5);
-        return GetAnnualisedAmount(policy.Mode, policy.Premium) * (older ? 20 : 30);
+        if (policy.Mode == "P") return {OneIsOver40(policy) ? 2.5 : 5, Base::Premium, raisedTo};
+        return {OneIsOver40(policy) ? 20 : 30, Base::AnnualPremium, raisedTo};
     }
 };
 
@@ -200,16 +207,15 @@ Messages TDMPlan197::ValidateMembers(const TPolicyDetail& policy) const
     if (policy.Members.empty()) messages.push_back(156);
     for (const THolderDetail& member : policy.Members) {
         if (GetAgeOnDate(false, member.BirthDate, policy.DOC) < 18 || GetAgeOnDate(true, member.BirthDate, policy.DOC) > 55) messages.push_back(153);
-        if (policy.Premium <= 0 && member.SumAssured > 0 && member.SumAssured < 50'000) messages.push_back(5);
+        if (policy.Premium <= 0 && member.SumAssured > 0 && member.SumAssured < GetMinSA(policy)) messages.push_back(5);
         if (policy.Premium <= 0) continue;
-        if (member.SumAssured < LeastSum(policy)) messages.push_back(single ? 137 : 165);
+        if (member.SumAssured < GetMinSA(policy)) messages.push_back(single ? 137 : 165);
         if (!single && CutTo(member.SumAssured, 5'000) != member.SumAssured) messages.push_back(165);
     }
     if (const auto [proposer, other] = CoupleOf(policy); proposer && other) {
         const bool adults = std::ranges::all_of(policy.Members, [&](const auto& m) { return GetAgeOnDate(true, m.BirthDate, policy.DOC) > 17; });
-        const bool older = std::ranges::any_of(policy.Members, [&](const auto& m) { return GetAgeOnDate(true, m.BirthDate, policy.DOC) > 40; });
-        if (policy.Premium > 0 && (single || adults) && proposer->SumAssured + other->SumAssured > MostSum(policy))
-            messages.push_back(older ? 186 : 185);
+        if (policy.Premium > 0 && (single || adults) && proposer->SumAssured + other->SumAssured > LimitOf(MostSum(policy), policy))
+            messages.push_back(OneIsOver40(policy) ? 186 : 185);
         if (proposer->SumAssured < other->SumAssured) messages.push_back(187);
     }
     return messages;
@@ -221,12 +227,6 @@ Messages TDMPlan197::ValidatePolicy(const TPolicyDetail& policy) const
     if (policy.Members.size() < 2) messages.push_back(188);
     if (const int hit = policy.Mode.isEmpty() ? 0 : CheckMode(policy)) messages.push_back(hit);
     return messages;
-}
-
-std::optional<Money> TDMPlan197::GetSALimitForPremium(const TPolicyDetail& policy) const
-{
-    const Money most = MostSum(policy), cut = CutTo(most, 5'000);
-    return cut == most ? most : cut + 5'000;
 }
 
 Money TDMPlan197::MortalityCharge(const BenefitArgs& args, QDate date, Money, Money) const

@@ -37,18 +37,16 @@ PlanTraits Plan901()
     t.accidentRate = {};
 
     t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 0}}};
-    t.death.lapsed = Death::PaidUpValue;
     t.mortalityPlan = t.riderChargePlan = 0;
     Unit& u = t.unit;
     u.order = Unit::TopUpsLast;
     u.allocated = u.topUp = {{{.count = {INT_MIN, 0}}, 70}, {{}, 94}};
     u.allocationTax = Unit::OnlyListed;
     u.admin = {{{.count = {INT_MIN, 0}}, 75}, {{}, 25}};
-    u.adminGrowth = u.frozenGrowth = 0;
     u.fundCharge = {{{}, 1.25}};
     u.whenLapsed = Unit::AllCharges;
-    u.lapse = u.discontinued = {};
-    u.surrenderCharge = {};
+    u.account = Unit::GoesOn;
+    u.listed.allocationOnAnyDay = true;
     u.mostTopUp = Unit::AnyTopUp;
     return t;
 }
@@ -178,19 +176,19 @@ Money LinkedHealthPlan::MortalityCharge(const BenefitArgs& args, QDate date, Mon
     return MemberCharges(args, HospitalCash, date, 12) + MemberCharges(args, Surgery, date, 12);
 }
 
-// In place of mortality (0) it has the charges for hospital cash (8) and for surgery (9).
+// In place of mortality it has the charges for hospital cash and for surgery.
 Money LinkedHealthPlan::GetULIPMaturityAddition(const BenefitArgs& args, int type, const FundPayment& payment) const
 {
     switch (type) {
-    case 0: return {};
-    case 3: {
-        Money taxed = traits.unit.allocationTax == Unit::KeptBack ? Money() : GetULIPMaturityAddition(args, 4, {payment.date, args.Premium});
-        for (const int charge : {6, 8, 9, 11}) taxed += GetULIPMaturityAddition(args, charge, payment);
+    case ChargeType::Mortality: return {};
+    case ChargeType::Tax: {
+        Money taxed = traits.unit.allocationTax == Unit::KeptBack ? Money() : CalcAllocationCharge(args, {payment.date, args.Premium});
+        for (const int charge : {ChargeType::Admin, ChargeType::HospitalCash, ChargeType::Surgery, ChargeType::Fund})
+            taxed += GetULIPMaturityAddition(args, charge, payment);
         return taxed * GetServiceTaxRate(payment.date);
     }
-    case 4: return Percent(payment.amount, 100 - GetAllocationRate(args, payment));
-    case 8: return MemberCharges(args, HospitalCash, payment.date, 1);
-    case 9: return MemberCharges(args, Surgery, payment.date, 1);
+    case ChargeType::HospitalCash: return MemberCharges(args, HospitalCash, payment.date, 1);
+    case ChargeType::Surgery: return MemberCharges(args, Surgery, payment.date, 1);
     default: return UnitLinkedPlan::GetULIPMaturityAddition(args, type, payment);
     }
 }

@@ -1,18 +1,16 @@
 #include "plans/Modules.h"
-#include "plans/RiderYears.h"
 #include "plans/UnitLinkedPlan.h"
 #include "plans/modules/UnitRules.h"
 
+// The endowment of 2010, whose unit account the later plans follow.
 namespace plans {
 namespace {
-
-using namespace years;
 
 PlanTraits Plan802()
 {
     PlanTraits t = UnitLinked(802);
-    t.switches.FTargetIsSurrenderValue = true;
-    t.stopPremium = t.withdrawal = true;
+    LockInForFiveYears(t);
+    t.withdrawal = true;
     t.terms = {{.of = Offer::Fixed, .from = 10, .to = 20, .when = {.endAge = {18, 70}}}};
     t.ppts = {{Offer::Fixed, 1}, {Offer::PolicyTerm}};
     t.entryAges = {7, 60};
@@ -21,12 +19,12 @@ PlanTraits Plan802()
     t.leastAccident = 25'000;
     t.accident.topAge = 60;
 
-    t.modeChecks = {{119, Of::AnnualPremium, Is::NotMultiple, {1'000}, {.modes = AnyMode & ~E}},
-                    {193, Of::Premium, Is::Below, {30'000}, {.modes = P}},
-                    {210, Of::AnnualPremium, Is::Above, {1'00'000}, {.modes = Regular}},
-                    {149, Of::AnnualPremium, Is::Below, {20'000}, {.modes = Y | H | Q}},
+    t.modeChecks = {{193, Of::Premium, Is::Below, {30'000}, {.modes = P}},
                     {214, Of::Premium, Is::Below, {1'750}, {.modes = E}},
-                    {209, Of::AnnualPremium, Is::NotMultiple, {250}, {.modes = E}}};
+                    {209, Of::AnnualPremium, Is::NotMultiple, {250}, {.modes = E}},
+                    {119, Of::AnnualPremium, Is::NotMultiple, {1'000}, {.modes = AnyMode & ~E}},
+                    {210, Of::AnnualPremium, Is::Above, {1'00'000}, {.modes = Regular}},
+                    {149, Of::AnnualPremium, Is::Below, {20'000}, {.modes = Y | H | Q}}};
     const Checks sums{{165, Of::SumAssured, Is::NotMultiple, {5'000}},
                       {212, Of::SumAssured, Is::Below, {1, Base::AnnualTimesTermPlus1, 5'000}, {.modes = Regular}},
                       {166, Of::SumAssured, Is::Above, {30, Base::AnnualPremium}, {.modes = Regular, .age = {0, 45}}},
@@ -50,13 +48,18 @@ PlanTraits Plan802()
     t.premiumStep = {{{.modes = E}, 250}, {{.modes = Y | H | Q | P}, 1'000}};
 
     t.loan = {.of = Loan::Fund, .percent = {{{}, 30}}, .step = 0, .least = 0, .fromMonth = 36, .interest = t.loan.interest};
-    ChargeIllness(t, 180);
+    Unit& u = t.unit;
+    u.stepOfYear = Y | H | Q;
+    u.allocated = {{{.modes = P}, 96.7}, {{.count = FirstYear}, 92.5}, {{.count = {1, 4}}, 95}, {{}, 97}};
+    u.fundCharge = {{{.option = 1}, 0.6}, {{.option = 2}, 0.7}, {{.option = 4}, 0.5}, {{.option = 6}, 0.8}};
+    u.withdrawal.stays = {{{.modes = Regular}, {2, Base::AnnualPremium}}};
+    u.withdrawal.staysPercent = {{{.modes = P}, 25}};
+
+    ChargeIllnessUpTo<20>(t);
     t.ForRider(3, [](RiderRow& r) {
         r.most = 10'00'000;
         r.tooLarge = 215;
-        r.offeredTerm = TermUntil60<20>;
-        r.offeredPpt = TermUntil60<30>;
-        r.checkTerm = [](const RiderYears& y) { return Within(y.term, 10, 20) ? 0 : 135; };
+        r.offeredPpt = years::TermUntil60<30>;
     });
     return t;
 }
