@@ -172,7 +172,8 @@ void OfferPayingTerms(Row p)
 {
     const Codes terms = Numbers(AllowedPayingTerms(p).value_or(std::vector<int>()));
     const bool isStale = p.Woke("PlanInternalNo") ? p.IsNew() || !terms.empty() : p.Woke("Term") && !terms.empty();
-    if (isStale && !IsOffered(terms, p.Value("PremiumPayiTerm"))) p["PremiumPayiTerm"] = QVariant();
+    if (isStale && !IsOffered(terms, p.Value("PremiumPayiTerm")))    // most are paid to the end
+        p["PremiumPayiTerm"] = p.IsNew() && IsOffered(terms, p.Value("Term")) ? p.Value("Term") : QVariant();
     p.Offer("PremiumPayiTerm", terms);
 }
 

@@ -193,7 +193,7 @@ TEST_P(PolicyPlans, UnitsAreKeptInTheFundChosen)
     Row p = Begin(835);
     p["Term"] = 15;
     p["SumAssured"] = Money(3'00'000);
-    p["PremiumPayiTerm"] = 15;
+    EXPECT_EQ(p.Int("PremiumPayiTerm"), 15);
     p["Premium"] = Money(30'000);
     EXPECT_TRUE(p.Value("SuggestedPremium").isNull());
     RecordSet& units = p.Lines("PolicyProposalUnit");
@@ -264,6 +264,7 @@ TEST_P(PolicyPlans, SpeaksTheAgentsLanguage)
         texts << page.caption;
         add(page.fields);
     }
+    for (QSqlQuery options = db->Run("select distinct Name from AnnuityOption"); options.next();) texts << options.value(0).toString();
     for (QSqlQuery remarks = db->Run("select ShortRemark, LongRemark from Underwritting"); remarks.next();)
         texts << remarks.value(0).toString() << remarks.value(1).toString();
     for (const char* language : {"MAR", "GUJ", "HIN"}) {

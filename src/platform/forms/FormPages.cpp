@@ -3,6 +3,7 @@
 #include "platform/forms/Look.h"
 #include "platform/system/Tr.h"
 #include <QApplication>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QStackedWidget>
@@ -176,4 +177,6 @@ void FormPages::Move(bool next, bool withLinks)
         to = next ? 0 : int(stops.size()) - 1;
     }
     stops[size_t((to + int(stops.size())) % int(stops.size()))]->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    // Right after a question the window isn't active yet, and the box would get the focus later without selecting its text.
+    if (auto* text = qobject_cast<QLineEdit*>(window()->focusWidget())) text->selectAll();
 }
