@@ -114,11 +114,11 @@ void CheckPolicy(Row p)
            "Policy commencement date must be greater than or equal to First Unpaid Premium date", "LastUnPaidPremium");
     CheckLifeAssured(p);
     CheckFilled(p, *plan);
+    CheckFund(p, *plan);
     const plans::Messages messages = plan->ValidatePolicy(policy);
     WarnOfUnderwriting(messages, OwnObjections(p, *plan, policy, !messages.empty()));
     Refuse(policy.Premium <= 0, "Invalid Premium Amount", "Premium");
     Refuse(IsPension(*plan) && policy.Annuity <= 0, "Invalid Annuity Amount", "Annuity");
-    CheckFund(p, *plan);
 }
 
 void CheckUnitRemoval(Row unit)

@@ -77,7 +77,8 @@ int GridColumns::RoomToType(int c) const
     const Field& field = lines.Columns()[size_t(c)];
     RecordSet* set = lines.Set();
     const int index = set ? set->ColumnIndex(field.column) : -1;
-    if (index < 0 || field.Is(ReadOnly) || (set->Table().isEmpty() && !set->Sql().isEmpty())) return 0;    // only read
+    if (index < 0 || (set->Table().isEmpty() && !set->Sql().isEmpty())) return 0;    // only read
+    if (field.Is(ReadOnly) && lines.ColumnType(c) != Type::Money) return 0;          // an amount grows with what is typed beside it
     const double letter = TheRuler().Width("n");
     double widest = 0;
     for (const auto& [text, code] : field.codes) widest = std::max(widest, TheRuler().Width(text));
