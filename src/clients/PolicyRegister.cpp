@@ -11,7 +11,7 @@ const Codes modes{{"Yly", "Y"},     {"Hly", "H"},     {"Qly", "Q"}, {"Mly", "M"}
 // The address is that where the holder wants his letters; mobile and e-mail are those of his office, else of his family.
 const auto policies = R"(
     select p.PolicyPropInternalNo, p.HolderInternalNo as MemberInternalNo, p.PolicyNo, m.Name, f.Name as FamilyName, m.BirthDate,
-        t.Date as DOC, i.PlanNo, p.Term, p.PremiumPayiTerm, p.SumAssured, p.Premium, p.LastUnPaidPremium as FUP, p.Unit, p.Nominee,
+        t.Date as DOC, i.PlanNo, p.Term, p.PremiumPayiTerm, p.SumAssured, p.Premium, p.LastUnPaidPremium as FUP, nullif(p.Unit, 0) as Unit, p.Nominee,
         p.Mode || case when p.ECS = 1 and p.Mode in ('Y', 'H', 'Q') then 'E' else '' end as ShownMode,
         p.PolicyStatus, p.NEFTFormSubmitted, p.IsAadharVerified, a.AgencyName, s.Name as SubAgencyName, b.BranchNo, u.Name as FundName,
         r.Name as ProposerName, j.Name as JointName,
@@ -38,11 +38,6 @@ const auto policies = R"(
     left join Branch b on b.BranchInternalNo = p.BranchInternalNo
     left join SubAgency s on s.SubAgencyInternalNo = p.SubAgencyInternalNo
     where p.PolicyNo <> '' and m.Name like :sprmName order by m.Name, p.PolicyPropInternalNo)";
-
-Button NotThere(const QString& caption, const QString& icon)
-{
-    return {caption, [caption](Row, Screens&) { ask->Say(caption.chopped(3) + " is not there yet"); }, icon};
-}
 }
 
 List PolicyRegister()
@@ -86,5 +81,6 @@ List PolicyRegister()
                         {"Email", "Email", Hidden},
                         {"Nominee", "Nominee", Hidden},
                         {"Paid Yrs", "PremiumPaid", Hidden}},
-            .buttons = {AttachDocument(DocumentsOf::Transaction, "PolicyPropInternalNo"), NotThere("Send Sms...", "sms")}};
+            .buttons = {AttachDocument(DocumentsOf::Transaction, "PolicyPropInternalNo"),
+                        {"Send Sms...", [](Row, Screens&) { ask->Say("Send Sms is not there yet"); }, "sms"}}};
 }

@@ -159,6 +159,34 @@ TEST_P(Options, ChoicesGoBackIntoTheLine)
               std::tuple(int(wife), Money(2), 3, Money(120)));
 }
 
+TEST_P(Options, AnnuityModesAreThoseOfTheOptionChosen)
+{
+    const int monthly = db->Int("select min(AnnuityOptionInternalNo) from AnnuityOption where PlanInternalNo = 810"),
+              yearly = db->Int("select max(AnnuityOptionInternalNo) from AnnuityOption where PlanInternalNo = 810");
+    QStringList rates{"PlanInternalNo\tAge\tAnnuityOptionInternalNo\tMode\tFromDefermentPeriod\tToDefermentPeriod\tRate\tApplicableDate"};
+    for (const auto& [option, mode] : {std::pair{monthly, "M"}, {monthly, "Q"}, {yearly, "Y"}})
+        for (int age = 30; age <= 50; ++age) rates << QString("810\t%1\t%2\t%3\t0\t99\t70\t1900-01-01").arg(age).arg(option).arg(mode);
+    db->Run("delete from BasicPremiumAnnuity");
+    db->Transaction([&] { LoadRows(*db, "BasicPremiumAnnuity", rates, 1'000'000); });
+    plans::ForgetTariff();
+
+    PlanOptions line = Line(810);
+    line.IsQuoted = true;
+    line.DOC = {2026, 4, 1};
+    line.Term = 0;
+    line.AnnuityOptionInternalNo = monthly;
+    line.AnnuityMode = "M";
+    desk.user = [&](EntityModule& module) {
+        const Row o = module.Set().Current();
+        EXPECT_EQ(module.Offered(o, "AnnuityMode")->size(), 2u);
+        o["AnnuityOptionInternalNo"] = yearly;
+        return true;
+    };
+    ASSERT_TRUE(EditPlanOptions(line, desk));
+    EXPECT_EQ(line.AnnuityOptionInternalNo, yearly);
+    EXPECT_EQ(line.AnnuityMode, "Y");
+}
+
 TEST_P(Options, OneFundIsChosen)
 {
     PlanOptions line = Line(802);

@@ -8,6 +8,10 @@
 
 using namespace look;
 
+namespace {
+QString MonthName(int month) { return QLocale(LanguageCode().toLower()).monthName(month, QLocale::ShortFormat); }
+}
+
 RegisterFilter::RegisterFilter(const List& list, QWidget* parent) : QWidget(parent), list(list), year(Today().year())
 {
     const auto has = [&](const char* parameter) { return list.sql.contains(parameter, Qt::CaseInsensitive); };
@@ -19,7 +23,7 @@ RegisterFilter::RegisterFilter(const List& list, QWidget* parent) : QWidget(pare
         chosen = 1;
     } else if (by == Month || by == Year) {
         texts << "<" << QString::number(year) << ">";
-        for (int m = 1; m <= 12 && by == Month; ++m) texts << QLocale::c().monthName(m, QLocale::ShortFormat);
+        for (int m = 1; m <= 12 && by == Month; ++m) texts << MonthName(m);
         chosen = by == Month ? Today().month() + 2 : 1;
     }
     setVisible(by != Nothing);
@@ -55,7 +59,7 @@ QString RegisterFilter::Title() const
     case Digit:
         if (!chosen) return Tr("View Details: All " + (list.all.isEmpty() ? QString("Clients") : list.all));
         return Tr("View Details: " + (list.title.isEmpty() ? QString("Client Name") : list.title) + " starting with " + texts[chosen]);
-    case Month: return Tr(list.title) + ' ' + QLocale::c().toString(First(), "MMM, yyyy");
+    case Month: return Tr(list.title) + ' ' + MonthName(First().month()) + ", " + QString::number(year);
     case Year: return Tr(list.title) + " From : " + FormatDate(First()) + " To : " + FormatDate(First().addYears(1).addDays(-1));
     default: return {};
     }
