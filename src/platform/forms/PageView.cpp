@@ -12,13 +12,13 @@ PageView::PageView(QWidget* parent) : QAbstractScrollArea(parent)
     setFrameShape(NoFrame);
     viewport()->setMouseTracking(true);
     setFocusPolicy(Qt::StrongFocus);
-    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);    // else the width of a page would depend on itself
 }
 
 void PageView::Show(print::Pages shown)
 {
     const int page = Current();
     pages = std::move(shown);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);    // else the width of a page would depend on itself
     framedPage = -1;
     Fit();
     GoTo(std::min(page, Count() - 1));

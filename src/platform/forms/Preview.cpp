@@ -72,7 +72,7 @@ QWidget* Preview::MakeHead(const QString& title)
     back = {add("First page", "first", [this] { view->GoTo(0); }), add("Prev page", "left", [this] { view->GoTo(view->Current() - 1); })};
     on = {add("Next page", "right", [this] { view->GoTo(view->Current() + 1); }),
           add("Last page", "last", [this] { view->GoTo(view->Count() - 1); })};
-    add("Goto Page", "goto", [this] { GoToPage(); });
+    goTo = add("Goto Page", "goto", [this] { GoToPage(); });
     row->addStretch();
 
     auto* zoom = new Segments({Tr("Whole Page"), Tr("Actual Size"), Tr("Page Width")});
@@ -125,12 +125,12 @@ void Preview::Turned()
 {
     for (QPushButton* button : back) button->setEnabled(view->Current() > 0);
     for (QPushButton* button : on) button->setEnabled(view->Current() + 1 < view->Count());
+    goTo->setEnabled(view->Count() > 0);
     if (view->Count() && isVisible()) SetHint(Tr("Page %1 of %2").arg(view->Current() + 1).arg(view->Count()));
 }
 
 void Preview::GoToPage()
 {
-    if (!report) return;
     const QString typed = ask->Text("Goto Page", "Page No", {});
     bool isNumber = false;
     const int page = typed.toInt(&isNumber);
@@ -206,9 +206,11 @@ namespace {
 QFont AskForFont(QFont start, QWidget* parent)
 {
     start.setPointSizeF(start.pixelSize() / print::unitsPerPoint);
-    bool isChosen = false;
-    const QFont chosen = QFontDialog::getFont(&isChosen, start, parent, Tr("Font"));
-    if (!isChosen) throw Abort{};
+    QFontDialog dialog(start, parent);
+    dialog.setWindowTitle(Tr("Font"));
+    dialog.resize(640, 560);    // its own size shows two fonts
+    if (!dialog.exec()) throw Abort{};
+    const QFont chosen = dialog.selectedFont();
     QFont font = print::PaperFont(chosen.pointSizeF());
     font.setFamilies(QStringList(chosen.family()) + font.families());
     font.setWeight(chosen.weight());

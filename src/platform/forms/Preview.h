@@ -36,7 +36,7 @@ private:
     Screens& screens;
     PageView* view;
     ReportSettings* settings;
-    QPushButton* customize;
+    QPushButton *customize, *goTo;
     std::vector<QPushButton*> back, on;    // off on the first and on the last page
     std::shared_ptr<const print::Report> report;
     print::Look changes;

@@ -59,6 +59,9 @@ void PrintPages(const print::Pages& pages, QWidget* parent)
     QPrintDialog dialog(&printer, parent);
     dialog.setMinMax(1, int(pages.pages.size()));
     dialog.setOption(QPrintDialog::PrintPageRange);
+    // Qt 6.4 refuses whatever is typed into its list of pages; "from" and "to" work.
+    for (const char* name : {"pagesRadioButton", "pagesLineEdit"})
+        if (auto* broken = dialog.findChild<QWidget*>(name)) broken->hide();
     if (dialog.exec() != QDialog::Accepted) return;
     const BusyCursor busy;
     PrintPages(pages, printer);

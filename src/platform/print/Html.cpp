@@ -7,7 +7,7 @@ namespace {
 
 QString StyleOf(const Pages::Face& face)
 {
-    QString style = QString("font:%1 %2pt '%3','Noto Sans',sans-serif")
+    QString style = QString("margin:0 2pt;font:%1 %2pt '%3','Noto Sans',sans-serif")
                         .arg(face.font.weight())
                         .arg(face.font.pixelSize() / unitsPerPoint)
                         .arg(face.font.families().value(0).remove('<').remove('\''));
@@ -18,17 +18,15 @@ QString StyleOf(const Pages::Face& face)
     return style;
 }
 
-// A cell in the style and at the side that it has on paper.
-QString CellTag(const Passage& row, const Passage::Part& part)
+// One element with its text, in the style and at the side that it has on paper.
+QString Element(const QString& tag, const Passage& passage, const Passage::Part& part)
 {
-    const QString tag = part.like && part.like->role == Role::Heading ? "th" : "td";
     QString start = '<' + tag, style;
     if (part.like) start += QString(" class=\"s%1\"").arg(part.like->style);
     if (part.span > 1) start += QString(" colspan=\"%1\"").arg(part.span);
-    if (part.like)
-        start += part.align & Qt::AlignRight ? " align=\"right\"" : part.align & Qt::AlignHCenter ? " align=\"center\"" : " align=\"left\"";
-    if (row.space) style += QString("padding-top:%1pt;").arg(row.space / unitsPerPoint);
-    if (row.rule.isValid()) style += "border-top:0.5pt solid " + row.rule.name();
+    if (part.like) start += QString(" align=\"%1\"").arg(part.align & Qt::AlignRight ? "right" : part.align & Qt::AlignHCenter ? "center" : "left");
+    if (passage.space) style += QString("padding-top:%1pt;").arg(passage.space / unitsPerPoint);
+    if (passage.rule.isValid()) style += "border-top:0.5pt solid " + passage.rule.name();
     if (!style.isEmpty()) start += " style=\"" + style + '"';
     return start + '>' + part.text.toHtmlEscaped().replace('\n', "<br>") + "</" + tag + '>';
 }
@@ -59,8 +57,8 @@ QString PageTag(const Pages& pages, int page, const QRect& paint)
     const std::vector<Passage> passages = Read(pages, page);
     for (size_t i = 0; i < passages.size(); ++i) {
         const Passage& passage = passages[i];
-        if (passage.IsPicture()) {
-            html += ImageTag(pages, *passage.parts[0].like);
+        if (passage.table < 0 && passage.parts.size() == 1) {
+            html += passage.IsPicture() ? ImageTag(pages, *passage.parts[0].like) : Element("p", passage, passage.parts[0]) + '\n';
             continue;
         }
         const auto goesOn = [&](size_t other) { return passage.table >= 0 && other < passages.size() && passages[other].table == passage.table; };
@@ -68,7 +66,7 @@ QString PageTag(const Pages& pages, int page, const QRect& paint)
         for (const Passage::Part& part : passage.parts) ends.push_back(part.end);
         if (!goesOn(i - 1)) html += TableTag(passage.table >= 0 ? pages.sources[size_t(passage.table)].columns : ends, paint);
         html += "<tr valign=\"top\">";
-        for (const Passage::Part& part : passage.parts) html += CellTag(passage, part);
+        for (const Passage::Part& part : passage.parts) html += Element(part.like && part.like->role == Role::Heading ? "th" : "td", passage, part);
         html += goesOn(i + 1) ? "</tr>\n" : "</tr></table>\n";
     }
     return "<div>\n" + html + "</div>\n";
@@ -86,7 +84,7 @@ QByteArray Html(const Pages& pages, const Chosen& chosen)
                 .arg(pages.paper.height() / unitsPerPoint)
                 .arg(paint.left())
                 .arg(paint.width());
-    html += "div+div{page-break-before:always}p{margin:0}td p{margin:0}th p{margin:0}table{border-collapse:collapse}\n";
+    html += "div+div{page-break-before:always}p{margin:0}table{border-collapse:collapse}\n";
     for (size_t i = 0; i < pages.styles.size(); ++i) html += QString(".s%1{%2}\n").arg(i).arg(StyleOf(pages.styles[i]));
     html += "</style></head>\n<body>\n";
     for (const int page : chosen) html += PageTag(pages, page, paint);
