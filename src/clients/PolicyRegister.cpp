@@ -1,7 +1,6 @@
 #include "clients/Attachment.h"
 #include "clients/PolicyRules.h"
 #include "core/Codes.h"
-#include "platform/system/Ask.h"
 
 namespace {
 // Letters of the mode, with an E where its premiums are cleared electronically.
@@ -82,5 +81,5 @@ List PolicyRegister()
                         {"Nominee", "Nominee", Hidden},
                         {"Paid Yrs", "PremiumPaid", Hidden}},
             .buttons = {AttachDocument(DocumentsOf::Transaction, "PolicyPropInternalNo"),
-                        {"Send Sms...", [](Row, Screens&) { ask->Say("Send Sms is not there yet"); }, "sms"}}};
+                        {"Send Sms...", [](Row, Screens& screens) { screens.Hand("Send SMS", {}); }, "sms"}}};
 }

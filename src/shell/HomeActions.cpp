@@ -1,4 +1,3 @@
-#include "platform/system/Ask.h"
 #include "shell/HomeList.h"
 #include "transactions/PremiumDeposit.h"
 
@@ -14,9 +13,9 @@ Run Open(const QString& screen, const QString& key)
     };
 }
 
-Run NotThere(const QString& what)
+Run Hand(const QString& tool)
 {
-    return [=](Row, Screens&, const QString&) { ask->Say(what + " is not there yet"); };
+    return [=](Row, Screens& screens, const QString& chosen) { screens.Hand(tool, chosen); };
 }
 
 // Another insurer's premium has a deposit of its own.
@@ -27,13 +26,13 @@ void DepositPremium(Row row, Screens& screens, const QString&)
     DepositPremiums(screens, row.Int("PolicyPropInternalNo"));
 }
 
-const HomeAction mail{"Send E-mail", "mail", NotThere("Send E-mail")}, fax{"Fax", "fax", NotThere("Fax")}, sms{"SMS", "sms", NotThere("SMS")},
+const HomeAction mail{"Send E-mail", "mail", Hand("Send E-mail")}, fax{"Fax", "fax", Hand("Fax")}, sms{"SMS", "sms", Hand("Send SMS")},
     reminder{"Reminder", "bell", [](Row, Screens&screens, const QString&) { screens.Open("Appointment"); }},
     family{"Family At a Glance", "family", Open("FamilyGlance", "FamilyInternalNo")}, premiumDeposit{"Premium Deposit", "deposit", DepositPremium},
     loanDeposit{"Loan Deposit", "deposit", [](Row, Screens&screens, const QString&) { screens.Open("InterestPayment"); }},
     calculator{"Insurance Calculator", "calc", Open("InsuranceCalculator", "PolicyPropInternalNo")}, line{};
 
-HomeAction DialUp(const std::function<QStringList(Row)>& numbers) { return {"Dial up", "phone", NotThere("Dial up"), numbers}; }
+HomeAction DialUp(const std::function<QStringList(Row)>& numbers) { return {"Dial up", "phone", Hand("Dial up"), numbers}; }
 
 // An empty text parts the places.
 QStringList PhonesOfMember(Row row)

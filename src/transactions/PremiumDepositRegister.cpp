@@ -1,7 +1,6 @@
 #include "transactions/PremiumDepositRegister.h"
 #include "core/Codes.h"
 #include "platform/data/Screens.h"
-#include "platform/system/Ask.h"
 #include "transactions/PremiumDeposit.h"
 
 namespace {
@@ -43,6 +42,6 @@ List PremiumDepositRegister()
                         {"Receipt No", "ReceiptNo"},
                         {"Mobile", "Mobile"}},
             .buttons = {{"Chq Return", [](Row d, Screens& screens) { ReturnCheque(screens, d.Int("PremiumDepositInternalNo")); }, "back"},
-                        {"Send Sms...", [](Row, Screens&) { ask->Say("Send Sms is not there yet"); }, "sms"}},
+                        {"Send Sms...", [](Row, Screens& screens) { screens.Hand("Send SMS", {}); }, "sms"}},
             .question = "Do you Really want to delete this record"};
 }

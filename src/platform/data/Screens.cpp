@@ -69,16 +69,18 @@ QString Screens::MenuText(const QString& menu)
     return text;
 }
 
-void Screens::ShowReport(const QString& name, const QVariant&) { ask->Say(name + " is not there yet"); }
+static void SayStillToCome(const QString& what) { ask->Say(what + " is not there yet"); }
+
+void Screens::ShowReport(const QString& name, const QVariant&) { SayStillToCome(name); }
 
 bool Screens::Hand(const QString& name, const QVariant& what)
 {
     const Tool* tool = FindTool(name);
-    tool ? tool->openFor(*this, what) : ask->Say(name + " is not there yet");
+    tool ? tool->openFor(*this, what) : SayStillToCome(name);
     return tool;
 }
 
 void Screens::SayNotThere(const QString& name) const
 {
-    if (const Place* place = FindPlace(name)) ask->Say(MenuText(place->menu) + " is not there yet");
+    if (const Place* place = FindPlace(name)) SayStillToCome(MenuText(place->menu));
 }
