@@ -1,6 +1,7 @@
 #include "clients/Attachment.h"
 #include "clients/PolicyRules.h"
 #include "core/Codes.h"
+#include "platform/data/Screens.h"
 
 namespace {
 // Letters of the mode, with an E where its premiums are cleared electronically.

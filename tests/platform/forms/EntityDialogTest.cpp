@@ -243,7 +243,7 @@ TEST_F(EntityDialogKeys, TabReachesTheWorkingsThatEnterPassesOver)
     int shown = 0;
     Entity branch = Branch();
     branch.pages[0].fields = {{"Branch No :", "BranchNo", OwnName},
-                              {"Manager :", "Manager", Link, Press{[&](Row b, Screens&) { shown += b.Text("BranchNo") == "962"; }}},
+                              {"Manager :", "Manager", ReadOnly, Link, Press{[&](Row b, Screens&) { shown += b.Text("BranchNo") == "962"; }}},
                               {"Division :", "Division"}};
     auto dialog = Open(branch);
     EnterText("962");
