@@ -247,7 +247,6 @@ TEST_F(EntityDialogKeys, TabReachesTheWorkingsThatEnterPassesOver)
                               {"Division :", "Division"}};
     auto dialog = Open(branch);
     EnterText("962");
-    PressKey(Qt::Key_Return);
     EXPECT_EQ(Focused(), "Division");
     PressKey(Qt::Key_Tab, Qt::ShiftModifier);
     PressKey(Qt::Key_Space);
