@@ -34,7 +34,8 @@ const Colour late{LateColour}, veryLate{LateColour, true};
 
 // ---- premiums
 
-// Of each policy the latest premium due; its FUP tells since when.
+// Of each policy the latest premium due; its FUP tells since when. The policies are taken by key, not by date: so every table is read
+// from front to back, once.
 const QString premiums = WithHolders(R"(
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
         p.PlanInternalNo, 'LIC' as CompanyShortName, p.Mode as ShortMode, p.ECS, p.PremiumPayiTerm, p.LastUnPaidPremium as FUP,
@@ -42,15 +43,16 @@ const QString premiums = WithHolders(R"(
     from PolicyProposal p join PremiumDue u on u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.DueDate =
         (select max(DueDate) from PremiumDue
          where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount and DueDate between :from and :to)
-    where p.LastUnPaidPremium between :floor and :to and p.Mode <> 'S' and p.PolicyStatus not in ('M', 'C', 'S')
-        and (:remark = 'All' or p.SpecialRemark = :remark)
+    where p.PolicyPropInternalNo in (select PolicyPropInternalNo from PolicyProposal where LastUnPaidPremium between :floor and :to)
+        and p.Mode <> 'S' and p.PolicyStatus not in ('M', 'C', 'S') and (:remark = 'All' or p.SpecialRemark = :remark)
     union all
     select o.OtherPolicyInternalNo, o.PolicyNo, o.HolderInternalNo, o.AgencyInternalNo, o.BranchInternalNo, null,
         o.CompanyShortName, o.Mode, o.ECS, o.PremiumPayiTerm, o.LastUnPaidPremium, u.DueDate, u.Premium, null
     from OtherPolicy o join OtherPolicyPremium u on u.OtherPolicyInternalNo = o.OtherPolicyInternalNo and u.DueDate =
         (select max(DueDate) from OtherPolicyPremium
          where OtherPolicyInternalNo = o.OtherPolicyInternalNo and OtherPremiumDepositInternalNo is null and DueDate between :from and :to)
-    where :onlyLic = 0 and o.LastUnPaidPremium between :floor and :to and o.Mode <> 'S')",
+    where o.OtherPolicyInternalNo in (select OtherPolicyInternalNo from OtherPolicy where LastUnPaidPremium between :floor and :to)
+        and :onlyLic = 0 and o.Mode <> 'S')",
                                      "where (:ownAgencies = 0 or a.AgencyName <> 'Others') and (:noEcs = 0 or d.ECS = 0)" + latestFirst,
                                      R"(, c.IsServiceTaxApplicable,
     (select max(x.Percentage) from CommissionRate x where x.PlanInternalNo = d.PlanInternalNo and x.Mode = d.ShortMode
