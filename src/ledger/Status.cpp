@@ -5,22 +5,10 @@
 
 namespace ledger {
 namespace {
-// The letters of closing claims, by policy; of several the earliest decides.
-std::map<int, QString> ClosingClaims(Database& db, const QString& which, const Values& values)
-{
-    std::map<int, QString> letters;
-    QSqlQuery claim = db.Run("select c.PolicyPropInternalNo, c.MaturityType from Maturity c "
-                             "join InsuranceTransaction t on t.TransactionInternalNo = c.MaturityInternalNo "
-                             "join PolicyProposal p on p.PolicyPropInternalNo = c.PolicyPropInternalNo "
-                             "where c.MaturityType in ('SU', 'DT', 'ND', 'AD', 'MA') and (" +
-                                 which + ") order by t.Date, c.MaturityInternalNo",
-                             values);
-    while (claim.next()) {
-        const QString type = claim.value(1).toString();
-        letters.try_emplace(claim.value(0).toInt(), type == "SU" ? "S" : type == "MA" ? "M" : "C");
-    }
-    return letters;
-}
+// Of several claims that close a policy the earliest decides.
+const QString closingClaim = "(select c.MaturityType from Maturity c join InsuranceTransaction h on h.TransactionInternalNo = c.MaturityInternalNo "
+                             "where c.PolicyPropInternalNo = p.PolicyPropInternalNo and c.MaturityType in ('SU', 'DT', 'ND', 'AD', 'MA') "
+                             "order by h.Date, c.MaturityInternalNo limit 1)";
 
 struct Standing {
     int policy;
@@ -30,19 +18,20 @@ struct Standing {
 // `which` narrows the policies down: "p.PolicyPropInternalNo = :policy".
 void ForEach(Database& db, QDate asOn, const QString& which, const Values& values, const std::function<void(const Standing&)>& take)
 {
-    const std::map<int, QString> claims = ClosingClaims(db, which, values);
     QSqlQuery row = db.Run("select p.PolicyPropInternalNo, p.PolicyStatus, p.PlanInternalNo, p.Mode, p.Term, p.PremiumPayiTerm, t.Date, "
-                           "p.LastUnPaidPremium, m.BirthDate, m.Age, i.NearBirthday from PolicyProposal p "
-                           "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
-                           "left join Member m on m.MemberInternalNo = p.HolderInternalNo "
-                           "left join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo where " +
+                           "p.LastUnPaidPremium, m.BirthDate, m.Age, i.NearBirthday, " +
+                               closingClaim +
+                               " from PolicyProposal p "
+                               "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
+                               "left join Member m on m.MemberInternalNo = p.HolderInternalNo "
+                               "left join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo where " +
                                which,
                            values);
     const auto date = [&](int column) { return Normal(Type::Date, row.value(column)).toDate(); };
     while (row.next()) {
         Standing standing{row.value(0).toInt(), row.value(1).toString()};
-        if (const auto claim = claims.find(standing.policy); claim != claims.end()) {
-            standing.letter = claim->second;
+        if (const QString claim = row.value(11).toString(); !claim.isEmpty()) {
+            standing.letter = claim == "SU" ? "S" : claim == "MA" ? "M" : "C";
         } else {
             const QDate commencement = date(6), birth = date(8);
             int term = row.value(4).toInt();
@@ -112,7 +101,10 @@ void SetStatusSince(Database& db, QDate lastRun)
 {
     if (!lastRun.isValid() || lastRun > Today()) return SetStatus(db);
     // Time ends a term, a grace or an extended cover; it begins only the risk of a child.
-    Renew(db, "p.PolicyStatus in ('E', 'F') or (p.LastUnPaidPremium < :today and (p.PolicyStatus = 'I' or p.PlanInternalNo in (:children)))",
+    // Asked as one case, the policies are read once and not for each index in turn.
+    Renew(db,
+          "case when p.PolicyStatus in ('E', 'F') then true "
+          "when p.LastUnPaidPremium < :today then p.PolicyStatus = 'I' or p.PlanInternalNo in (:children) else false end",
           {{"today", Today()}, {"children", List({plansOfLaterRisk.begin(), plansOfLaterRisk.end()})}});
 }
 
