@@ -60,11 +60,13 @@ Strip Composer::Joined(const std::function<void()>& lay)
     return all;
 }
 
+bool Composer::Shows(const Block& block) const { return !block.hidden && (block.role != Role::Ornament || pages.look.showsOrnaments); }
+
 void Composer::Lay(const Blocks& blocks, Place around, int left, int width)
 {
     for (size_t i = 0; i < blocks.size(); ++i) {
         const Block& block = blocks[i];
-        if (block.hidden) continue;
+        if (!Shows(block)) continue;
         Lay(block, block.name.isEmpty() ? qHashMulti(around, i) : qHashMulti(around, block.name), left, width);
         if (block.role != Role::Title || block.text.isEmpty()) continue;
         next.tied = true;    // never stands alone
@@ -179,6 +181,7 @@ void Composer::LayFields(const Block& block, int source, Place place, int left, 
             add(Role::Note, caption, x, room, name);
             add(Role::Data, ruler.Add(Restyled(plain, cell)), x + room + gap, share - room - 2 * gap, ShownText(cell.value, {}));
         }
+        AddGround(strip, plain, FillItem({left, 0, width, strip.height}, data, source));
         Emit(std::move(strip));
     }
 }
@@ -217,7 +220,7 @@ void Composer::LayTracks(const Block& block, Place place, int left, int width)
     }
     std::vector<const Block*> shown;
     for (const Block& b : block.blocks)
-        if (!b.hidden) shown.push_back(&b);
+        if (Shows(b)) shown.push_back(&b);
     for (size_t first = 0; first < shown.size(); first += size_t(count)) {
         Strip row;
         for (size_t i = first; i < std::min(shown.size(), first + size_t(count)); ++i) {
@@ -234,7 +237,7 @@ void Composer::LayPlaced(const Block& block, Place place, int left, int width)
     Strip all;
     for (size_t i = 0; i < block.blocks.size(); ++i) {
         const Block& inner = block.blocks[i];
-        if (inner.hidden) continue;
+        if (!Shows(inner)) continue;
         const int x = Units(inner.place.x()), y = Units(inner.place.y()), wide = Units(inner.place.width());
         Strip one = Joined(
             [&] { Lay(inner, inner.name.isEmpty() ? qHashMulti(place, i) : qHashMulti(place, inner.name), left + x, wide ? wide : width - x); });

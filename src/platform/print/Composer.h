@@ -39,6 +39,7 @@ public:
     std::function<QString(const QString&)> fill;    // what stands in braces
 
 private:
+    bool Shows(const Block& block) const;
     void Lay(const Block& block, Place place, int left, int width);
     QString TextOf(const Block& block, Place place) const;
     StyleNo StyleOf(const Block& block, Place place);

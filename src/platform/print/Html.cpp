@@ -7,7 +7,7 @@ namespace {
 
 QString StyleOf(const Pages::Face& face)
 {
-    QString style = QString("margin:0 2pt;font:%1 %2pt '%3','Noto Sans',sans-serif")
+    QString style = QString("margin:0;font:%1 %2pt '%3','Noto Sans',sans-serif")
                         .arg(face.font.weight())
                         .arg(face.font.pixelSize() / unitsPerPoint)
                         .arg(face.font.families().value(0).remove('<').remove('\''));
@@ -26,6 +26,7 @@ QString Element(const QString& tag, const Passage& passage, const Passage::Part&
     if (part.span > 1) start += QString(" colspan=\"%1\"").arg(part.span);
     if (part.like) start += QString(" align=\"%1\"").arg(part.align & Qt::AlignRight ? "right" : part.align & Qt::AlignHCenter ? "center" : "left");
     if (passage.space) style += QString("padding-top:%1pt;").arg(passage.space / unitsPerPoint);
+    if (part.indent) style += QString("padding-left:%1pt;").arg(part.indent / unitsPerPoint);
     if (passage.rule.isValid()) style += "border-top:0.5pt solid " + passage.rule.name();
     if (!style.isEmpty()) start += " style=\"" + style + '"';
     return start + '>' + part.text.toHtmlEscaped().replace('\n', "<br>") + "</" + tag + '>';
@@ -84,10 +85,13 @@ QByteArray Html(const Pages& pages, const Chosen& chosen)
                 .arg(pages.paper.height() / unitsPerPoint)
                 .arg(paint.left())
                 .arg(paint.width());
-    html += "div+div{page-break-before:always}p{margin:0}table{border-collapse:collapse}\n";
+    html += "p{margin:0}table{border-collapse:collapse}\n";
     for (size_t i = 0; i < pages.styles.size(); ++i) html += QString(".s%1{%2}\n").arg(i).arg(StyleOf(pages.styles[i]));
     html += "</style></head>\n<body>\n";
-    for (const int page : chosen) html += PageTag(pages, page, paint);
+    for (size_t i = 0; i < chosen.size(); ++i) {
+        if (i) html += "<p style=\"page-break-before:always;font-size:1pt\">&nbsp;</p>\n";    // word processors break pages only at paragraphs
+        html += PageTag(pages, chosen[i], paint);
+    }
     return (html + "</body></html>\n").toUtf8();
 }
 

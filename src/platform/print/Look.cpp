@@ -1,6 +1,18 @@
 #include "platform/print/Look.h"
+#include "platform/system/Settings.h"
 
 namespace print {
+namespace {
+const QColor soft(0x55, 0x55, 0x55), pale(0xEC, 0xEC, 0xEC), paler(0xF5, 0xF5, 0xF5);
+
+// A role that has a ground of its own keeps that.
+void Fill(Scheme& scheme, Role role, bool filled, const QColor& ground = {})
+{
+    Style style = Look(scheme).roles.at(role);
+    if (!style.ground.isValid()) style.ground = ground;
+    scheme.roles[role] = filled ? style : Style{style.font};
+}
+}
 
 QFont PaperFont(double points, bool bold)
 {
@@ -12,22 +24,21 @@ QFont PaperFont(double points, bool bold)
     return font;
 }
 
-Look::Look(const std::map<Role, Style>& scheme)
+Look::Look(const Scheme& scheme) : Scheme(scheme)
 {
-    const QColor soft(0x55, 0x55, 0x55), pale(0xEC, 0xEC, 0xEC);
-    roles = {{Role::Title, {PaperFont(11, true)}},
-             {Role::Heading, {PaperFont(7.5, true), Qt::black, pale}},
-             {Role::Group, {PaperFont(9, true)}},
-             {Role::Data, {PaperFont(7.5)}},
-             {Role::Total, {PaperFont(7.5, true)}},
-             {Role::Text, {PaperFont(10)}},
-             {Role::Note, {PaperFont(7), soft}},
-             {Role::Letterhead, {PaperFont(8), soft}},
-             {Role::LetterheadName, {PaperFont(15, true)}},
-             {Role::Caption, {PaperFont(7.5, true), Qt::blue}},
-             {Role::Strong, {PaperFont(10, true)}},
-             {Role::Footer, {PaperFont(7.5), soft}}};
-    for (const auto& [role, style] : scheme) roles[role] = style;
+    roles.insert({{Role::Title, {PaperFont(11, true)}},
+                  {Role::Heading, {PaperFont(7.5, true), Qt::black, pale}},
+                  {Role::Group, {PaperFont(9, true)}},
+                  {Role::Data, {PaperFont(7.5)}},
+                  {Role::Total, {PaperFont(7.5, true)}},
+                  {Role::Text, {PaperFont(10)}},
+                  {Role::Note, {PaperFont(7), soft}},
+                  {Role::Ornament, {}},
+                  {Role::Letterhead, {PaperFont(8), soft}},
+                  {Role::LetterheadName, {PaperFont(15, true)}},
+                  {Role::Caption, {PaperFont(7.5, true), Qt::blue}},
+                  {Role::Strong, {PaperFont(10, true)}},
+                  {Role::Footer, {PaperFont(7.5), soft}}});
 }
 
 Style Look::Of(Role role, Place place) const
@@ -48,11 +59,32 @@ const QImage& Look::PictureOf(const Block& block, Place place) const
     return own != pictures.end() ? own->second : block.picture;
 }
 
-std::map<Role, Style> Sized(std::initializer_list<Role> roles, double points)
+void ApplyTitleTransparency(bool filled, Scheme& scheme)
+{
+    for (const Role role : {Role::Title, Role::Group}) Fill(scheme, role, filled);
+    for (const Role role : {Role::Heading, Role::Total}) Fill(scheme, role, filled, pale);
+    WriteRegValue("TransparentTitle", filled);
+}
+
+void ApplyDataTransparency(bool filled, Scheme& scheme)
+{
+    Fill(scheme, Role::Data, filled, paler);
+    WriteRegValue("TransparentData", filled);
+}
+
+void ApplyShowImages(bool shown, Scheme& scheme)
+{
+    scheme.showsOrnaments = shown;
+    WriteRegValue("ShowImages", shown);
+}
+
+void ApplyChartPatterns(bool filled, Scheme& scheme) { scheme.hasPatterns = !filled; }
+
+Scheme Sized(std::initializer_list<Role> roles, double points)
 {
     const Look usual;
-    std::map<Role, Style> scheme;
-    for (const Role role : roles) (scheme[role] = usual.roles.at(role)).font.setPixelSize(qRound(points * unitsPerPoint));
+    Scheme scheme;
+    for (const Role role : roles) (scheme.roles[role] = usual.roles.at(role)).font.setPixelSize(qRound(points * unitsPerPoint));
     return scheme;
 }
 

@@ -13,16 +13,21 @@ QFont PaperFont(double points, bool bold = false);
 // What a click hits: blocks at the same place of the report share it, as the letters to all holders do.
 using Place = size_t;
 
-struct Look {
-    explicit Look(const std::map<Role, Style>& scheme = {});
+struct Look : Scheme {
+    explicit Look(const Scheme& scheme = {});    // with all roles
     Style Of(Role role, Place place) const;
     const QString& TextOf(const QString& wording, Place place) const;
     const QImage& PictureOf(const Block& block, Place place) const;
 
-    std::map<Role, Style> roles;
     std::map<std::pair<Place, Role>, Style> changed;
     std::map<std::pair<Place, QString>, QString> texts;    // by their wording: a sentence changes in all letters, a name only in its own
     std::map<Place, QImage> pictures;
 };
+
+// Choices that spare ink and ribbons. The first three are kept in the user's settings TransparentTitle, TransparentData and ShowImages.
+void ApplyTitleTransparency(bool filled, Scheme& scheme);    // headings and totals on a ground, or black between lines
+void ApplyDataTransparency(bool filled, Scheme& scheme);
+void ApplyShowImages(bool shown, Scheme& scheme);        // ornaments; letterheads, photos and charts stay
+void ApplyChartPatterns(bool filled, Scheme& scheme);    // pies in colours, or hatched
 
 }

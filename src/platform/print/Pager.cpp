@@ -55,14 +55,11 @@ void Pager::Put(Strip&& strip)
         Advance();
         strip.space = 0;
     }
-    if (isEmpty) {
-        strip.space = 0;
-        if (strip.headings) {
-            Draw(Strip(*strip.headings), 0, y);
-            y += strip.headings->height;
-        }
+    if (isEmpty && strip.headings) {
+        Draw(Strip(*strip.headings), 0, y);
+        y += strip.headings->height;
     }
-    y += strip.space;
+    if (!isEmpty || strip.headings) y += strip.space;
     const int height = hasRow ? strip.height : std::max(strip.height, strip.whole);
     Draw(std::move(strip), tracks ? (*tracks)[track] : 0, y);
     y += height;

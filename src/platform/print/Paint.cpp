@@ -33,7 +33,7 @@ void Paint(QPainter& painter, const Pages& pages, int number)
         case Item::Picture: painter.drawImage(item.box, pages.PictureOf(item)); break;
         case Item::Drawing:
             painter.save();
-            pages.BlockOf(item).drawing(painter, item.box);
+            pages.BlockOf(item).drawing(painter, item.box, pages.look);
             painter.restore();
         }
     }

@@ -64,7 +64,7 @@ public:
 private:
     void Begin(const Item& item)
     {
-        constexpr int most = 400;    // running text has no foot of the page
+        constexpr int most = 800;    // room to sign in; running text has no foot of the page
         all.push_back({.parts = {}, .space = all.empty() ? 0 : std::clamp(item.box.top() - bottom, 0, most), .rule = std::exchange(rule, {})});
         bottom = 0;
     }
@@ -90,6 +90,8 @@ private:
         Append(part.text, cell.text, {});
         part.align = cell.align;
         if (!part.like) part.like = &cell;
+        if (cell.column > 0 && cell.align == Qt::AlignLeft)
+            part.indent = std::max(0, cell.box.left() - parts[size_t(cell.column) - 1].end - 2 * cellMargin);
     }
     // That of a total is drawn after its texts.
     void TakeRule(const Item& fill)

@@ -3,14 +3,17 @@
 
 namespace print {
 
+inline constexpr int cellMargin = 45;    // left and right of the text in a cell
+
 // What writers of running text read of a page, from top to bottom: texts beside each other, or a picture.
 struct Passage {
     struct Part {
         QString text{};
         const Item* like = nullptr;    // its style and place; none: empty
         quint8 align = Qt::AlignLeft;
-        int end = 0;     // its right edge
-        int span = 1;    // columns of its table
+        int end = 0;       // its right edge
+        int span = 1;      // columns of its table
+        int indent = 0;    // the air between its column and the one before
     };
     std::vector<Part> parts;
     int table = -1;    // the source whose row it is, or between whose rows it stands

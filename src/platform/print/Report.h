@@ -16,17 +16,25 @@ class QPainter;
 // LayOut makes pages of it. Lengths are in mm.
 namespace print {
 
+struct Look;
 struct Sheet;
 struct Block;
 using Blocks = std::vector<Block>;
 
 // What something on paper is. Its look goes by this, and so do the changes that the user makes by clicks.
-enum class Role : quint8 { Title, Heading, Group, Data, Total, Text, Strong, Note, LetterheadName, Letterhead, Caption, Footer };
+enum class Role : quint8 { Title, Heading, Group, Data, Total, Text, Strong, Note, Ornament, LetterheadName, Letterhead, Caption, Footer };
 enum class Begin : quint8 { Flow, NewPage, NewRun };    // NewRun: page numbers start again, below the first header
 
 struct Style {
     QFont font{};
     QColor ink = Qt::black, ground{};
+};
+
+// How one report looks.
+struct Scheme {
+    std::map<Role, Style> roles{};    // those that look otherwise than usual
+    bool showsOrnaments = true;
+    bool hasPatterns = false;    // in place of the colours of a pie
 };
 
 // A typed value; its look only where it differs from its role's.
@@ -63,7 +71,7 @@ struct Block {
     int across = 1;                                    // so many of them in a line
     std::shared_ptr<const Sheet> table{};              // MakeTable makes it
     QImage picture{};
-    std::function<void(QPainter&, const QRectF&)> drawing{};    // a chart
+    std::function<void(QPainter&, const QRectF&, const Look&)> drawing{};    // a chart
 
     Blocks blocks{};                 // a section, a letter, a label, a cover
     std::vector<double> tracks{};    // its blocks run in columns that start here, from top to bottom
@@ -82,7 +90,7 @@ struct Report {
     // {page}, {pages} and {caption} are filled in on each page.
     Blocks firstHeader{}, header{}, footer{}, body{};
     std::function<QString(int page)> caption{};
-    std::map<Role, Style> scheme{};                // the roles that look otherwise than usual
+    Scheme scheme{};
     bool ownPaper = false;                         // labels and forms fit no other
     std::function<QVariantList()> recipients{};    // whom it lists, for messages to them: each a map of what a message may say
 };
@@ -91,7 +99,7 @@ struct Report {
 bool IsEmpty(const Report& report);
 
 // A scheme in which these roles are as usual, but of another size.
-std::map<Role, Style> Sized(std::initializer_list<Role> roles, double points);
+Scheme Sized(std::initializer_list<Role> roles, double points);
 // With the narrow margins that lists want.
 QPageLayout A4(QPageLayout::Orientation orientation = QPageLayout::Portrait, double margin = 8);
 

@@ -37,7 +37,7 @@ private:
         const QByteArray rule = passage.rule.isValid() ? "\\brdrs\\brdrw10\\brdrcf" + QByteArray::number(ColourOf(passage.rule)) : QByteArray();
         if (passage.parts.size() == 1 && passage.table < 0)
             return AddText(passage.parts[0], "\\par\n", rule.isEmpty() ? rule : "\\brdrt" + rule, passage.space);
-        body += "\\trowd\\trgaph45";
+        body += "\\trowd\\trgaph" + QByteArray::number(cellMargin);
         for (const Passage::Part& part : passage.parts) {
             if (!rule.isEmpty()) body += "\\clbrdrt" + rule;
             if (part.like && pages.styles[size_t(part.like->style)].ground.isValid())
@@ -53,6 +53,7 @@ private:
     {
         const Pages::Face& face = pages.styles[size_t(part.like->style)];
         body += QByteArray("\\pard") + kind + (part.align & Qt::AlignRight ? "\\qr" : part.align & Qt::AlignHCenter ? "\\qc" : "\\ql");
+        if (part.indent) body += "\\li" + QByteArray::number(part.indent);
         // Lines as high as on paper, whichever font steps in: a page then stays one page.
         body += "\\sb" + QByteArray::number(space * 3 / 4) + "\\sl-" + QByteArray::number(face.height);
         // Said twice: Indian scripts have a font and a size of their own.

@@ -205,6 +205,13 @@ void TableLayout::DrawRule(Strip& strip, int from, int top, const QColor& ink)
     strip.items.push_back(FillItem({from, top, left + room - from, hairline}, ruler.Add({.ground = ink}), source));
 }
 
+// By its ground, or by a line where it has none.
+void TableLayout::SetOff(Strip& strip, StyleNo style, int from, int top)
+{
+    if (!to.pages.styles[style].ground.isValid()) return DrawRule(strip, from, top, Qt::black);
+    AddGround(strip, to.pages.styles[style], FillItem({left, 0, room, strip.height}, style, source));
+}
+
 // All captions stand on the last line, a common one above its columns.
 Strip TableLayout::Headings()
 {
@@ -221,7 +228,6 @@ Strip TableLayout::Headings()
     Strip strip;
     if (!lines) return strip;
     const int bottom = above + lines * height;
-    strip.items.push_back(FillItem({left, 0, room, bottom + above}, headingStyle, source));
     const Item like{.role = Role::Heading, .style = headingStyle};
     for (int c = 0; c < count; ++c) WriteLines(strip, like, c, bottom - int(captions[size_t(c)].size()) * height, captions[size_t(c)]);
     for (int first = 0, last; first < count && hasCommon; first = last + 1) {
@@ -236,6 +242,7 @@ Strip TableLayout::Headings()
         item.box.setRight(columns[size_t(last)].x + columns[size_t(last)].width - side);
     }
     strip.height = bottom + above;
+    SetOff(strip, headingStyle, left, strip.height - hairline);
     return strip;
 }
 
@@ -339,7 +346,7 @@ void TableLayout::LayTotals(const QString& caption, const QVariantList& totals)
     if (first == int(columns.size()) && caption.isEmpty()) return;
     Strip strip;
     const Item like{.role = Role::Total, .style = totalStyle};
-    const int width = ruler.Width(totalStyle, caption), end = first < int(columns.size()) ? columns[size_t(first)].x : left + room;
+    const int width = ruler.Width(totalStyle, caption), end = first < int(columns.size()) ? columns[size_t(first)].x - mostAir : left + room;
     const bool fits = end - side - width >= left;
     const int from = fits ? end - side - width : left, top = above + 25;
     for (int c = 0; c < int(columns.size()); ++c)
@@ -350,8 +357,7 @@ void TableLayout::LayTotals(const QString& caption, const QVariantList& totals)
         strip.items.back().box.setWidth(width);
         strip.items.back().align = Qt::AlignLeft;
     }
-    DrawRule(strip, from - side, 20, Qt::black);
-    AddGround(strip, to.pages.styles[totalStyle], FillItem({left, 0, room, strip.height}, totalStyle, source));
+    SetOff(strip, totalStyle, from - side, 20);
     to.next.tied = true;
     to.Emit(std::move(strip));
 }

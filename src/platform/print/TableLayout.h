@@ -42,6 +42,7 @@ private:
     void Write(Strip& strip, const Item& like, int column, int top, const QString& line);
     void WriteLines(Strip& strip, const Item& like, int column, int top, const QStringList& lines);
     void DrawRule(Strip& strip, int from, int top, const QColor& ink);
+    void SetOff(Strip& strip, StyleNo style, int from, int top);
 
     Composer& to;
     Ruler& ruler;

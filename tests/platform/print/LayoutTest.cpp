@@ -1,5 +1,7 @@
+#include "platform/print/Pie.h"
 #include "platform/print/Table.h"
 #include "platform/print/Write.h"
+#include "platform/system/Settings.h"
 #include "support/Print.h"
 #include <gmock/gmock.h>
 using namespace print;
@@ -228,6 +230,60 @@ TEST(Layout, ColoursBehindWholeLines)
     for (const Item& item : pages.pages[0].items)
         yellow += item.kind == Item::Fill && pages.styles[item.style].ground == Qt::yellow && item.box.width() > pages.paper.width() * 0.9;
     EXPECT_EQ(yellow, 5);
+}
+
+TEST(Layout, LinesTakeThePlaceOfGroundsToSpareInk)
+{
+    const struct {
+        bool titles, data;
+        int grounds, lines;
+    } cases[] = {{true, true, 1 + 3 + 1, 0}, {true, false, 2, 0}, {false, true, 3, 2}, {false, false, 0, 2}};
+    for (const auto& c : cases) {
+        Report frame{"Dues", A4()};
+        frame.scheme.roles[Role::Heading] = {PaperFont(8), Qt::white, Qt::darkBlue};
+        ApplyTitleTransparency(c.titles, frame.scheme);
+        ApplyDataTransparency(c.data, frame.scheme);
+        const Pages pages = LayOut({MakeTable<Due>(Dues(3), columns, {}, "Total")}, frame);
+        int grounds = 0, lines = 0;
+        for (const Item& item : pages.pages[0].items) {
+            if (item.kind == Item::Fill) ++(item.box.height() > 30 ? grounds : lines);
+            if (item.role != Role::Heading) continue;
+            EXPECT_EQ(pages.styles[item.style].ink, c.titles ? Qt::white : Qt::black) << "never white on white";
+        }
+        EXPECT_EQ(std::pair(grounds, lines), std::pair(c.grounds, c.lines)) << "case " << &c - cases;
+        EXPECT_EQ(ReadRegValue("TransparentTitle", !c.titles), c.titles);
+        EXPECT_EQ(ReadRegValue("TransparentData", !c.data), c.data);
+    }
+}
+
+TEST(Layout, OrnamentsCanBeLeftOut)
+{
+    const QImage picture(40, 10, QImage::Format_RGB32);
+    for (const bool shown : {true, false}) {
+        Report frame{"Cover", A4()};
+        ApplyShowImages(shown, frame.scheme);
+        const Pages pages = LayOut({{.role = Role::Ornament, .picture = picture}, {.picture = picture}}, frame);
+        EXPECT_EQ(pages.pages[0].items.size(), shown ? 2u : 1u);
+        EXPECT_EQ(ReadRegValue("ShowImages", !shown), shown);
+    }
+}
+
+TEST(Layout, APieInColoursOrHatched)
+{
+    for (const bool filled : {true, false}) {
+        Report frame{"Returns", A4()};
+        ApplyChartPatterns(filled, frame.scheme);
+        const Pages pages = LayOut({Pie({{"Sum Assured", 3'000, Qt::red}, {"Loan", -500, Qt::green}, {"Bonus", 1'000, Qt::blue}}, 60)}, frame);
+        const QImage painted = PictureOf(pages, pages.pages[0].items[0]);
+        std::map<QRgb, double> dots;
+        for (int y = 0; y < painted.height(); ++y)
+            for (int x = 0; x < painted.height(); ++x) ++dots[painted.pixel(x, y)];
+        const double red = dots[qRgb(255, 0, 0)], blue = dots[qRgb(0, 0, 255)], square = painted.height() * painted.height();
+        EXPECT_EQ(dots[qRgb(0, 255, 0)], 0) << "less than nothing has no slice";
+        EXPECT_NEAR(red / square, filled ? 0.75 * M_PI / 4 : 0, 0.03);
+        EXPECT_NEAR(blue / square, filled ? 0.25 * M_PI / 4 : 0, 0.03);
+        EXPECT_EQ(dots[qRgb(0, 0, 0)] / square > 0.04, !filled);
+    }
 }
 
 TEST(Layout, AnEditedSentenceChangesInAllLettersANameInOne)

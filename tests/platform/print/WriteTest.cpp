@@ -38,7 +38,7 @@ Pages Made()
                                         .name = [](const Due& d) { return "Family " + QString::number(d.family); },
                                         .start = Begin::NewPage}},
                                       "Grand Total");
-    const auto disc = [](QPainter& painter, const QRectF& box) {
+    const auto disc = [](QPainter& painter, const QRectF& box, const Look&) {
         painter.setBrush(Qt::red);
         painter.drawEllipse(box);
     };
