@@ -76,6 +76,8 @@ TreeEditor::TreeEditor(const Field& field, const Place& place, QWidget* parent)
     all->setVisible(!field.caption.isEmpty());
     column->addWidget(all);
     if (Levels() > 1) {
+        setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
+        tree->setMinimumHeight(6 * look::RowHeight());
         auto* search = new QLineEdit;
         search->setPlaceholderText(Tr("Search"));
         column->addWidget(search);
@@ -171,8 +173,7 @@ void TreeEditor::ShowValue()
     if (!loaded) {
         loaded = true;
         Load(nullptr);
-        const int rows = std::clamp(tree->topLevelItemCount(), 1, Levels() == 1 ? 8 : 12);
-        tree->setFixedHeight(rows * look::RowHeight() + 2);
+        if (Levels() == 1) tree->setFixedHeight(std::clamp(tree->topLevelItemCount(), 1, 8) * look::RowHeight() + 2);
         all->setChecked(Levels() > 1 && Value().toString() == everything);
         if (Levels() == 1 && !row.Has(ColumnName())) Enter();
     }

@@ -28,10 +28,15 @@ QStringList Generate(const print::Pages& pages, int current, Row chosen)
     const QString range = chosen.Text("range");
     Refuse(!chosen.Has("file"), "Export Where must have a value", "file");
     Refuse(range == "P" && !chosen.Has("pages"), "Invalid Page No", "pages");
-    const QStringList files =
-        print::Write(pages, InDocuments(chosen.Text("file")), range == "C" ? QString::number(current + 1) : chosen.Text("pages"));
-    if (chosen.Bit("open")) OpenFile(files.first());
-    return files;
+    try {
+        const QStringList files =
+            print::Write(pages, InDocuments(chosen.Text("file")), range == "C" ? QString::number(current + 1) : chosen.Text("pages"));
+        if (chosen.Bit("open")) OpenFile(files.first());
+        return files;
+    } catch (DatabaseError& error) {
+        if (error.field.isEmpty()) error.field = "file";    // another place may do
+        throw;
+    }
 }
 
 Entity ExportForm(const print::Pages& pages, const Fields& more = {})

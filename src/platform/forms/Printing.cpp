@@ -3,6 +3,7 @@
 #include "platform/print/Write.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Files.h"
+#include <QLibrary>
 #include <QPageSetupDialog>
 #include <QPainter>
 #include <QPrintDialog>
@@ -26,6 +27,14 @@ print::Chosen PagesFor(const QPrinter& printer, int count)
     if (chosen.empty()) throw DatabaseError{"Invalid Page No"};
     if (printer.pageOrder() == QPrinter::LastPageFirst) std::reverse(chosen.begin(), chosen.end());
     return chosen;
+}
+
+// Qt hands the job to the system's spooler and never looks at the answer.
+bool SpoolerRefused()
+{
+    constexpr int firstError = 0x400;
+    const auto lastAnswer = reinterpret_cast<int (*)()>(QLibrary::resolve("cups", 2, "cupsLastError"));
+    return lastAnswer && lastAnswer() >= firstError;
 }
 }
 
@@ -87,5 +96,5 @@ void PrintPages(const print::Pages& pages, QPrinter& printer)
         if (i && !printer.newPage()) refuse();
         Paint(painter, pages, chosen[i % chosen.size()]);
     }
-    if (!painter.end() || printer.printerState() == QPrinter::Error) refuse();
+    if (!painter.end() || printer.printerState() == QPrinter::Error || SpoolerRefused()) refuse();
 }

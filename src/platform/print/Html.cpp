@@ -7,14 +7,15 @@ namespace {
 
 QString StyleOf(const Pages::Face& face)
 {
-    QString style = QString("margin:0;font:%1 %2pt '%3','Noto Sans',sans-serif")
+    QString style = QString("margin:0 0 0 2pt;font:%1 %2pt '%3','Noto Sans',sans-serif")
                         .arg(face.font.weight())
                         .arg(face.font.pixelSize() / unitsPerPoint)
                         .arg(face.font.families().value(0).remove('<').remove('\''));
     if (face.ink != Qt::black) style += ";color:" + face.ink.name();
     if (face.ground.isValid()) style += ";background:" + face.ground.name();
     if (face.font.italic()) style += ";font-style:italic";
-    if (face.font.strikeOut()) style += ";text-decoration:line-through";
+    if (face.font.strikeOut() || face.font.underline())
+        style += QString(";text-decoration:") + (face.font.strikeOut() ? " line-through" : "") + (face.font.underline() ? " underline" : "");
     return style;
 }
 

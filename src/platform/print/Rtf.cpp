@@ -62,6 +62,7 @@ private:
         body += "{\\rtlch\\af" + font + "\\afs" + size + (isBold ? "\\ab" : "") + "\\ltrch\\f" + font + "\\fs" + size + (isBold ? "\\b" : "");
         body += "\\cf" + QByteArray::number(ColourOf(face.ink));
         if (face.font.italic()) body += "\\i";
+        if (face.font.underline()) body += "\\ul";
         if (face.font.strikeOut()) body += "\\strike";
         body += ' ';
         for (const QChar c : part.text) {

@@ -214,6 +214,10 @@ TEST_F(PreviewTest, ExportOfOnePage)
         ASSERT_EQ(answers.said.size(), 1);
         EXPECT_TRUE(answers.said[0].startsWith("\"lines.html\" is not a .pdf"));
         EXPECT_EQ(Focused(), "file");
+        type(folder.filePath("no folder/lines.gif"));
+        PressButton(Qt::Key_G);
+        EXPECT_TRUE(answers.said.last().contains("can't be written"));
+        EXPECT_EQ(Focused(), "file");
         type(folder.filePath("lines.gif"));
         for (QRadioButton* which : TopWindow()->findChildren<QRadioButton*>())
             if (which->text() == "C&urrent") which->click();

@@ -90,6 +90,7 @@ TEST_F(Written, TextsOfAllScriptsAndSigns)
     EXPECT_TRUE(html.contains(">Due Amount</th>"));
     EXPECT_THAT(html.toStdString(), testing::ContainsRegex("colspan=\"4\"[^>]*>Family 1<")) << "a headline doesn't end its table";
     EXPECT_EQ(html.count("<table"), html.count("</table>"));
+    EXPECT_EQ(html.count("page-break-before"), 1);
     EXPECT_TRUE(html.contains("Thanking you,<br>Sincerely"));
     EXPECT_TRUE(html.contains("data:image/png;base64,"));
 
@@ -99,6 +100,7 @@ TEST_F(Written, TextsOfAllScriptsAndSigns)
     EXPECT_TRUE(rtf.contains("\\u2354?\\u2340?\\u2366?")) << "लता";
     EXPECT_EQ(rtf.count('{') - rtf.count("\\{"), rtf.count('}') - rtf.count("\\}"));
     EXPECT_EQ(rtf.count("\\pagebb"), 1);
+    EXPECT_THAT(rtf.toStdString(), testing::ContainsRegex(R"(\\li[0-9]{3,}[^ ]* 0950000001)")) << "the air between columns stays";
 }
 
 TEST_F(Written, PicturesOfEachPage)
@@ -151,7 +153,8 @@ TEST_F(Written, AFullDiskLeavesTheOldFile)
     const rlimit small{2'000, old.rlim_max};
     const auto handler = std::signal(SIGXFSZ, SIG_IGN);
     setrlimit(RLIMIT_FSIZE, &small);
-    for (const char* name : {"dues.pdf", "new.gif"}) EXPECT_THROW(Write(pages, File(name)), DatabaseError) << name;
+    for (const char* name : {"dues.pdf", "new.gif", "new.bmp"})
+        EXPECT_THAT([&] { Write(pages, File(name)); }, testing::ThrowsMessage<DatabaseError>(testing::EndsWith("File too large"))) << name;
     setrlimit(RLIMIT_FSIZE, &old);
     std::signal(SIGXFSZ, handler);
     EXPECT_EQ(Read("dues.pdf"), before);
