@@ -33,9 +33,9 @@ void ReplaceFile(const QString& name, const QByteArray& content)
     ReplaceFile(name, [&](const QString& temporary) {
         QFile file(temporary);
         // A disk that fills up takes what fits, and says why only when it is given the rest.
-        bool goesOn = file.open(QIODevice::WriteOnly);
+        bool goesOn = file.open(QIODevice::WriteOnly | QIODevice::Unbuffered);
         while (goesOn && file.pos() < content.size()) goesOn = file.write(content.constData() + file.pos(), content.size() - file.pos()) > 0;
-        if (!goesOn || !file.flush()) throw DatabaseError{name + " can't be written: " + file.errorString()};
+        if (!goesOn) throw DatabaseError{name + " can't be written: " + file.errorString()};
     });
 }
 
