@@ -135,7 +135,8 @@ TEST_F(ModulesTest, OptionsStartWithOneOfThem)
 TEST_F(ModulesTest, SurvivalBenefitRowsAreThePayouts)
 {
     const std::pair<int, int> endAges[] = {{113, 26}, {135, 23}, {159, 26}};    // of children, whose term follows from their age
-    for (const int no : {73, 74, 75, 93, 103, 106, 107, 108, 113, 123, 124, 125, 126, 128, 129, 131, 135, 152, 154, 155, 156, 157, 159, 160}) {
+    for (const int no : {73,  74,  75,  93,  103, 106, 107, 108, 113, 123, 124, 125, 126, 128, 129, 131, 135,
+                         152, 154, 155, 156, 157, 159, 160, 168, 174, 175, 179, 184, 185, 192, 196, 847}) {
         std::map<int, std::vector<int>> listed;
         for (const auto& row : Rows<tariff::SurvivalBenefit>(no)) listed[row.Term].push_back(row.Month);
         EXPECT_FALSE(listed.empty()) << no;
@@ -150,6 +151,16 @@ TEST_F(ModulesTest, SurvivalBenefitRowsAreThePayouts)
             }
             EXPECT_EQ(paid, months) << no << ", term " << term;
         }
+    }
+}
+
+// A term rider that the plan row doesn't allow could be chosen, but would cost nothing.
+TEST_F(ModulesTest, TermRidersAreThoseOfThePlanRows)
+{
+    for (const TDMPlan* plan : sample::EveryPlan()) {
+        const bool listed = db->Int("select count(*) from InsurancePlanRider where PlanInternalNo = :plan and RiderInternalNo in (1, 11)",
+                                    {{"plan", plan->traits.planNo}});
+        EXPECT_EQ(listed, plan->Row().TermRider) << plan->traits.planNo;
     }
 }
 

@@ -125,10 +125,10 @@ PlanTraits Plan189()
     t.notes = {};
     t.payoutList = ListTraits::YearlyBenefits;
 
-    t.sumChecks.insert(t.sumChecks.begin(), {70, Of::SumAssured, Is::Below, {50'000}, {.doc = Before(second)}});
-    t.sumChecks.back().when.doc = Since(second);
-    t.modeChecks.insert(t.modeChecks.begin(), {70, Of::AnnualPremium, Is::Below, {50'000}, {.doc = Before(second)}});
-    t.modeChecks.back().when.doc = Since(second);
+    t.sumChecks = {{70, Of::SumAssured, Is::Below, {50'000}, {.doc = Before(second)}},
+                   {264, Of::SumAssured, Is::Below, {1, Base::PlanMinSA}, {.doc = Since(second)}}};
+    t.modeChecks = {{70, Of::AnnualPremium, Is::Below, {50'000}, {.doc = Before(second)}},
+                    {264, Of::AnnualPremium, Is::Below, {1'00'000}, {.doc = Since(second)}}};
     t.entryAge = {{"", Of::LastBirthday, Is::Below, {40}, {.doc = Before(second)}},
                   {"", Of::LastBirthday, Is::Above, {79}, {.doc = Before(second)}},
                   {"", Of::LastBirthday, Is::Below, {30}},

@@ -166,10 +166,10 @@ PlanTraits Plan812()
     return t;
 }
 
+// Its forerunner: without tax, with a monthly annuity only, and with riders that end at 60.
 PlanTraits Plan169()
 {
     PlanTraits t = Sister(Plan812(), 169);
-    t.annuityPlan = 189;
     t.serviceTax = Never;
     t.backdating = Backdating::LessOne;
     t.notes = {};

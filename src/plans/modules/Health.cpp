@@ -8,6 +8,7 @@
 namespace plans {
 namespace {
 
+// A member's daily benefit in hospital is a hundredth of his sum assured. Principal and spouse may have riders.
 PlanTraits Plan903()
 {
     PlanTraits t = Treatment(903);
