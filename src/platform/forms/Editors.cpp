@@ -93,7 +93,7 @@ TextEditor::TextEditor(const Field& field, const Place& place, QWidget* parent) 
 void TextEditor::Prepare()
 {
     prepared = true;
-    if (type == Type::Money) box->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    if (type == Type::Money && field.codes.empty()) box->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     if (type == Type::Date) {
         auto* calendar = box->addAction(Icon("date", look::softInk), QLineEdit::TrailingPosition);
         connect(calendar, &QAction::triggered, this, &TextEditor::OpenCalendar);
@@ -257,6 +257,8 @@ MemoEditor::MemoEditor(const Field& field, const Place& place, QWidget* parent) 
         look::SetRefused(box, false);
     });
 }
+
+QSize MemoEditor::sizeHint() const { return {Editor::sizeHint().width(), box->minimumHeight()}; }
 
 void MemoEditor::SetOn(bool on)
 {

@@ -50,6 +50,7 @@ class MemoEditor : public Editor {
     Q_OBJECT
 public:
     MemoEditor(const Field& field, const Place& place, QWidget* parent);
+    QSize sizeHint() const override;    // it takes the room that is left, and asks for no more
 
 protected:
     void ShowValue() override;

@@ -5,6 +5,7 @@
 #include "platform/forms/Messages.h"
 #include "platform/system/Tr.h"
 #include <QApplication>
+#include <QLineEdit>
 #include <QMenu>
 
 GridCells::GridCells(const Field& field, const Editor::Place& place)
@@ -48,6 +49,7 @@ void GridCells::Open(int line, int column)
     updateGeometries();
     editor->show();
     editor->setFocus(Qt::TabFocusReason);
+    if (auto* text = qobject_cast<QLineEdit*>(editor->focusProxy())) text->selectAll();    // also right after a message
 }
 
 void GridCells::Close()

@@ -222,6 +222,7 @@ void ListBox::focusOutEvent(QFocusEvent* event)
 {
     Close();
     QLineEdit::focusOutEvent(event);
+    if (window()->focusWidget() != this) setCursorPosition(0);    // as in Choose; not while it only waits for another window
 }
 
 // A press anywhere else closes the list.

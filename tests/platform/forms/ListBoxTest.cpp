@@ -33,6 +33,17 @@ TEST_F(ListBoxKeys, ANumberTypedInFullIsThatPlan)
     EXPECT_EQ(box.text(), "14   Endowment");
 }
 
+TEST_F(ListBoxKeys, ALongLineShowsItsNumberOnceItIsLeft)
+{
+    ListBox box(ListBox::Closed);
+    Show(box);
+    box.SetList({"820   New Money Back Plan 20 Years"});
+    TypeText("820");
+    PressKey(Qt::Key_Return);
+    box.clearFocus();
+    EXPECT_EQ(box.cursorPosition(), 0);
+}
+
 TEST_F(ListBoxKeys, APolicyIsFoundByItsHolder)
 {
     ListBox box(ListBox::Names);
