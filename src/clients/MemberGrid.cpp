@@ -47,6 +47,7 @@ void Check(const Line& line, Row m)
     Refuse(count("Relationship", "P") > 1, "Only one holder can be Principle Holder", "Relationship");
     QStringList objections;
     for (const int message : line.plan->ValidateMembers(PolicyWith(line, {}))) objections << GetUnderwritingRemark(message);
+    objections.removeDuplicates();
     Refuse(!objections.isEmpty(), objections.join('\n'), "SumAssured");
 }
 }

@@ -21,5 +21,8 @@ struct PlanOptions : plans::BenefitArgs {
     std::vector<Fund> Funds{};
 };
 
+// The sum of such a rider is the premium waived: there is nothing to choose.
+bool IsWaiver(int rider);
+
 // False: cancelled, and nothing has changed.
 bool EditPlanOptions(PlanOptions& line, Screens& screens);

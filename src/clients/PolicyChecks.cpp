@@ -1,6 +1,7 @@
 #include "clients/PolicyRules.h"
 #include "clients/UnderwritingWarning.h"
 #include "core/LookUps.h"
+#include "core/Modes.h"
 #include "ledger/Deletes.h"
 #include "platform/data/Show.h"
 #include "platform/system/Tr.h"
@@ -62,6 +63,14 @@ void CheckFilled(Row p, const plans::TDMPlan& plan)
     p.In().CheckValues(p);
 }
 
+// All dues are counted on from the first unpaid one. Its day may differ, as after a short month.
+bool IsDueDate(const plans::TPolicyDetail& policy)
+{
+    const int step = GetModeMonths(policy.Mode);
+    const int months = 12 * (policy.FUP.year() - policy.DOC.year()) + policy.FUP.month() - policy.DOC.month();
+    return !step || (months % step == 0 && months <= 12 * policy.PremiumPayingTerm);
+}
+
 // Terms can be typed, since the policy in hand is right whatever the tariff says; but a slip of the finger would make wrong dues.
 // The plan's own remarks name no figures, so the least sum is told with them.
 std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, const plans::TPolicyDetail& policy, bool planObjects)
@@ -70,6 +79,9 @@ std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, con
     if ((p.Changed("PlanInternalNo") || p.Changed("Term") || p.Changed("PremiumPayiTerm")) && !AreTermsOffered(p))
         objections.push_back(
             {"Term not offered", "The plan does not offer this term and premium paying term at this age. Please compare them with the policy."});
+    if ((p.Changed("LastUnPaidPremium") || p.Changed("Mode")) && policy.FUP.isValid() && !IsDueDate(policy))
+        objections.push_back(
+            {"F. U. P. is no due date", "By Comm. Date and Mode no premium falls due on the F. U. P. Please compare them with the policy."});
     if (policy.DOC < policy.HolderBirthDate || policy.DOC < policy.JointHolderBirthDate)    // priced as a child of 0
         objections.push_back({"Born after the Comm. Date", "A life of this policy was born after its Comm. Date. Please check name and dates."});
     if (const Money least = plan.GetMinSA(policy); planObjects && policy.SumAssured < least && !plan.traits.switches.FQuotedByMaturitySA)

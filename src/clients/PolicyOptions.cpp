@@ -54,13 +54,13 @@ void EditRiders(Row p, Screens& screens)
     options.LoyaltyBasis = p.Text("LoyaltyBasedOn");
     options.BonusRateAfterPPT = p.Amount("BonusRateAfterPPT");
     if (!EditPlanOptions(options, screens)) return;
+    Store(p, options);    // first: a waiver follows the options
     if (!options.LoyaltyBasis.isEmpty()) p["LoyaltyBasedOn"] = options.LoyaltyBasis;
     if (options.LoyaltyRate != p.Amount("LoyaltyAddition")) p["LoyaltyAddition"] = options.LoyaltyRate;
     p["BonusRateAfterPPT"] = options.BonusRateAfterPPT;
     if (plan->traits.switches.FNeedsDependantAge) p["HandicapChildAge"] = options.NomineeAge;
     if (options.SurvivalBenefitOption != 0) p["SurvivalBenefitOption"] = options.SurvivalBenefitOption;
     if (options.CancerCoverOption) p["CancerCoverOption"] = options.CancerCoverOption;
-    Store(p, options);
     if (plan->traits.switches.FMultiMember) p["SumAssured"] = options.SumAssured;
 }
 

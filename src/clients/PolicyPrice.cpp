@@ -1,3 +1,4 @@
+#include "clients/PlanOptions.h"
 #include "clients/PolicyRules.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
@@ -90,15 +91,23 @@ void FollowSum(Row p)
     }
 }
 
-// A rider's premium is one instalment, like the policy's.
+// A rider's premium is one instalment, like the policy's. The sum of a waiver is the policy's premium, and follows it while that is new.
 void PriceRiders(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
-    if (!plan || !p.Has("Mode") || !p.Woke("Mode")) return;
+    if (!plan || !p.Has("Mode")) return;
+    const bool otherRate = p.Woke("Mode") || (p.IsNew() && p.Woke("InsuranceTransaction.Date"));
     const TPolicyDetail policy = PolicyInput(p);
-    const std::vector<Row> riders = p.Lines("PolicyProposalRider").Rows();
-    for (size_t i = 0; i < riders.size(); ++i)
-        if (const Money premium = plan->CalcRiderPremium(policy, policy.Riders[i]); premium > 0) riders[i]["Premium"] = RoundAmount(premium);
+    const std::vector<Row> lines = p.Lines("PolicyProposalRider").Rows();
+    for (size_t i = 0; i < lines.size(); ++i) {
+        plans::TRider rider = policy.Riders[i];
+        const Money waived = p.IsNew() && IsWaiver(rider.RiderInternalNo) ? plan->GetRiderMaxSA(policy, rider) : Money();
+        if (waived > 0)
+            lines[i]["SumAssured"] = rider.RiderSumAssured = RoundAmount(waived);
+        else if (!otherRate)
+            continue;
+        if (const Money premium = plan->CalcRiderPremium(policy, rider); premium > 0) lines[i]["Premium"] = RoundAmount(premium);
+    }
 }
 
 void DescribeRiders(Row p)
@@ -153,22 +162,22 @@ void SuggestAmount(Row p, const QString& column, Money amount, bool overTyped)
     if (!p.Woke(column) && (followed || (amount > 0 && (overTyped || !p.Has(column))))) p[column] = p.Value(suggested);
 }
 
-// What a premium depends on, and what only an annuity does.
-const QStringList ofPremium{"PlanInternalNo",
-                            "HolderInternalNo",
-                            "ProposerInternalNo",
-                            "JointHolderInternalNo",
-                            "InsuranceTransaction.Date",
-                            "Term",
-                            "PremiumPayiTerm",
-                            "Mode",
-                            "SumAssured",
-                            "AccidentAmount",
-                            "HandicapChildAge",
-                            "SurvivalBenefitOption",
-                            "CancerCoverOption",
-                            "PolicyProposalRider",
-                            "PolicyProposalHolder"};
+// What a premium depends on, without and with its riders, and what only an annuity does.
+const QStringList ofBarePremium{"PlanInternalNo",
+                                "HolderInternalNo",
+                                "ProposerInternalNo",
+                                "JointHolderInternalNo",
+                                "InsuranceTransaction.Date",
+                                "Term",
+                                "PremiumPayiTerm",
+                                "Mode",
+                                "SumAssured",
+                                "AccidentAmount",
+                                "HandicapChildAge",
+                                "SurvivalBenefitOption",
+                                "CancerCoverOption",
+                                "PolicyProposalHolder"};
+const QStringList ofPremium = ofBarePremium + QStringList("PolicyProposalRider");
 const QStringList ofAnnuity{"Premium", "Annuity", "AnnuityOptionInternalNo", "AnnuityMode", "CashOption", "Unit", "FundInternalNo"};
 
 void Price(Row p)
@@ -220,7 +229,7 @@ std::vector<Rule> PriceRules()
     return {
         {{"MSA", "SumAssured", "PlanInternalNo", "HolderInternalNo", date}, FollowMaturitySum},
         {{"SumAssured", "PlanInternalNo", "HolderInternalNo", "Mode", date}, FollowSum},
-        {{"Mode"}, PriceRiders},
+        {ofBarePremium, PriceRiders},
         {{"PlanInternalNo", "PolicyProposalRider"}, DescribeRiders},
         {ofPremium + ofAnnuity, Price},
         {{"PlanInternalNo", "Premium", date}, FollowPremium},

@@ -130,6 +130,7 @@ void CheckUnit(Row unit)
 {
     Refuse(unit.Has("PremiumDepositInternalNo") && WokeAny(unit, {"Date", "FundInternalNo", "Purchase", "Sale"}),
            "This record is entered through Premium Deposit and therefore can be changed by through Premium Deposit only.");
+    Refuse(WokeAny(unit, {"Purchase", "Sale"}) && (unit.Amount("Purchase") < 0 || unit.Amount("Sale") < 0), "Units can't be less than 0");
 }
 
 void BalanceUnits(Row p)

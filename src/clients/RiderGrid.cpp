@@ -4,9 +4,15 @@
 #include "core/LookUps.h"
 #include "platform/system/Tr.h"
 
+bool IsWaiver(int rider)
+{
+    constexpr int premiumWaiver = 2, illnessWaiver = 7;
+    return rider == premiumWaiver || rider == illnessWaiver;
+}
+
 namespace options {
 namespace {
-constexpr int termRider = 1, premiumWaiver = 2, accidentBenefit = 6, illnessWaiver = 7;
+constexpr int termRider = 1, accidentBenefit = 6;
 
 plans::TRider RiderOf(Row r)
 {
@@ -127,8 +133,7 @@ void FollowTick(const Line& line, Row r)
     const plans::TRider rider = r.Bit("Selected") ? Largest(line, r.Int("HolderInternalNo"), no) : plans::TRider{};
     r["Term"] = rider.RiderTerm;
     r["PremiumPayingTerm"] = rider.RiderPremiumPayingTerm;
-    // The sum of a waiver is the premium waived: there is nothing to choose.
-    r["SumAssured"] = no == premiumWaiver || no == illnessWaiver ? rider.RiderSumAssured : Money();
+    r["SumAssured"] = IsWaiver(no) ? rider.RiderSumAssured : Money();
 }
 
 void Price(const Line& line, Row r)

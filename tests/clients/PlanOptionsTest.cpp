@@ -245,6 +245,10 @@ TEST_P(Options, LivesThatAreCoveredTogether)
         other["HolderInternalNo"] = wife;
         other["Relationship"] = "P";
         EXPECT_EQ(Refusal([&] { members.Post(other); }), "Only one holder can be Principle Holder");
+        other["Relationship"] = "C";
+        other["IDB"] = Money(3'000);
+        EXPECT_EQ(Refusal([&] { members.Post(other); }).count("not more than that of the principal insured"), 1);
+        other["IDB"] = Money(1'000);
         other["Relationship"] = "S";
         return true;
     };

@@ -176,6 +176,31 @@ TEST_P(PolicyPlans, RidersFollowTheModeAndGoWithTheirLife)
     EXPECT_EQ(p.Text("OptionDetail"), "");
 }
 
+// A plan with options asks for them, and so for its riders, before the sum assured is typed.
+TEST_P(PolicyPlans, AWaiverFollowsThePremiumThatItWaives)
+{
+    AddMember(13, "Little Patil", {2014, 6, 1});
+    Load("ChildRiderPremium", {"RiderInternalNo\tPlanInternalNo\tAge\tProposerAge\tDefermentPeriod\tRate\tApplicableFrom\tApplicableTo",
+                               "2\t832\t2\t30\t20\t5\t1900-01-01\t9999-12-31"});
+    const Row p = Begin(834);
+    p["HolderInternalNo"] = 13;
+    p["SurvivalBenefitOption"] = Money(4);
+    p["Term"] = 23;
+    p["PremiumPayiTerm"] = 18;
+    AddRider(p, 2);
+    const Row waiver = p.Lines("PolicyProposalRider").At(0);
+    waiver["HolderInternalNo"] = 13;
+    waiver["SumAssured"] = Money();
+    for (const int sum : {1'00'000, 3'00'000}) {
+        p["SumAssured"] = Money(sum);
+        const Money bare = PlanOf(p)->CalcPremiumWithoutRiders(PolicyInput(p));
+        ASSERT_GT(bare, Money(sum / 30));
+        EXPECT_EQ(waiver.Amount("SumAssured"), bare);
+        EXPECT_GT(waiver.Amount("Premium"), bare / 25);
+        EXPECT_EQ(p.Amount("Premium"), bare + waiver.Amount("Premium"));
+    }
+}
+
 TEST_P(PolicyPlans, TheSumOfAHealthPolicyIsThePrincipals)
 {
     const Row p = Begin(904);
@@ -211,6 +236,7 @@ TEST_P(PolicyPlans, UnitsAreKeptInTheFundChosen)
         unit[column] = Money(count);
         EXPECT_EQ(unit.Value("FundInternalNo"), fund);
     }
+    EXPECT_EQ(Refusal([&] { units.At(1)["Sale"] = Money(-30); }), "Units can't be less than 0");
     EXPECT_EQ(Save(), "");
     module.FormShowRecord(module.Key());
     QStringList balances;

@@ -1,4 +1,5 @@
 #include "PolicyBook.h"
+#include "clients/TdmPolicy.h"
 #include "platform/data/RecordSet.h"
 
 class PolicyEntry : public PolicyBook {};
@@ -138,6 +139,48 @@ TEST_P(PolicyEntry, WarnsOfUnderwriting)
     answers.yes = true;
     module.FormSave();
     EXPECT_EQ(db->Int("select count(*) from PolicyProposal"), 1);
+}
+
+TEST_P(PolicyEntry, WarnsOfAFirstUnpaidDateOnWhichNothingIsDue)
+{
+    const std::vector<std::tuple<const char*, QDate, bool>> cases{
+        {"Y", {2025, 8, 31}, false}, {"Y", {2025, 8, 28}, false}, {"Y", {2025, 9, 30}, true}, {"Q", {2025, 2, 28}, false},
+        {"H", {2025, 11, 30}, true}, {"Y", {2036, 8, 31}, false}, {"Y", {2052, 8, 31}, true}};
+    EntityModule module(*db, Policy());
+    int number = 958'999'000;
+    for (const auto& [mode, fup, warns] : cases) {
+        Enter(module, QString::number(++number), {2016, 8, 31});
+        module.Set().Current()["Mode"] = mode;
+        module.Set().Current()["LastUnPaidPremium"] = fup;
+        answers.said.clear();
+        module.FormSave();
+        EXPECT_EQ(answers.said.join(' ').contains("F. U. P. is no due date"), warns) << number;
+    }
+}
+
+TEST_P(PolicyEntry, AnInBuiltAccidentBenefitTakesNoAmount)
+{
+    db->Run("update InsurancePlan set InBuiltAccident = 1 where PlanInternalNo = 814");
+    plans::ForgetTariff();
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26});
+    module.Set().Current()["AccidentAmount"] = Money(3'00'000);
+    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "This Plan has InBuilt Accident Benefit. Accident Amount should be equal to 0");
+}
+
+TEST_P(PolicyEntry, TellsItsLatestLoan)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26});
+    module.FormSave();
+    const TdmPolicy policy(module.Key().toInt());
+    EXPECT_EQ(policy.GetLatestLoanAmount(), Money());
+    for (const auto& [key, year] : {std::pair{900, 2021}, {901, 2024}, {902, 2022}}) {
+        Put(*db, "InsuranceTransaction",
+            {{"TransactionInternalNo", key}, {"Type", "PLN"}, {"No", QString::number(key)}, {"Date", QDate(year, 1, 1)}});
+        Put(*db, "Loan", {{"LoanInternalNo", key}, {"PolicyPropInternalNo", module.Key()}, {"Amount", key}});
+    }
+    EXPECT_EQ(policy.GetLatestLoanAmount(), Money(901));
 }
 
 TEST_P(PolicyEntry, KeyTermsStayOnceOtherRecordsRestOnThem)
