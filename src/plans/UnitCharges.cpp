@@ -55,7 +55,8 @@ UnitLinkedPlan::Charges UnitLinkedPlan::RiderCharges(const BenefitArgs& args, in
 Money UnitLinkedPlan::MortalityCharge(const BenefitArgs& args, QDate date, Money fund, Money otherCharges) const
 {
     const auto rows = Rows<tariff::Mortality>(traits.mortalityPlan, ChargedAge(args, WholeYearsApart(date, args.DOC)));
-    if (args.SumAssured <= 0 || date < GetBonusCalcDate(args) || rows.empty()) return {};
+    const bool insured = args.SumAssured > 0 || traits.unit.risk == Unit::DeathBenefit;    // that one goes by the premium
+    if (!insured || date < GetBonusCalcDate(args) || rows.empty()) return {};
     Money sum = args.SumAssured;
     switch (traits.unit.risk) {
     case Unit::AtRisk: sum += otherCharges - fund; break;
@@ -159,6 +160,7 @@ UnitLinkedPlan::Charges UnitLinkedPlan::YearCharges(const BenefitArgs& args, QDa
 // The sum at risk grows as the other charges, a twelfth each month, eat into the fund.
 Money UnitLinkedPlan::YearMortalityCharge(const BenefitArgs& args, QDate start, const Charges& others) const
 {
+    if (args.SumAssured <= 0) return {};
     const Unit& rule = traits.unit;
     const Money tax = GetServiceTaxRate(start), admin = others.admin / 12;
     const Money ofRiders = others.accident / 12 + others.illness / 12, ofFund = others.fund / 12 + others.guarantee / 12;

@@ -48,6 +48,58 @@ TEST_F(OlderUnitLinked, AccountsAfterAYear)
     for (const auto& c : cases) EXPECT_EQ(Units(c.plan, Args(12, 24)), c.units) << c.plan;
 }
 
+// Of a first premium. Between two bands nothing buys units; plans 172 and 181 go by the instalment.
+TEST_F(OlderUnitLinked, AllocationBands)
+{
+    const struct {
+        int plan;
+        const char* mode;
+        Money premium, percent;
+    } cases[] = {{172, "Y", 9'000, 87},      {172, "Y", 9'500, 0},         {172, "H", 5'000, 87},        {172, "Y", 5'00'000, 92},
+                 {172, "P", 15'000, 96},     {173, "H", 5'000, 84},        {173, "Y", 9'500, 0},         {173, "P", 49'000, 95},
+                 {173, "P", 5'00'000, 96.7}, {180, "P", 4'00'000, 95.75},  {180, "P", 4'00'001, 96},     {180, "P", 6'00'001, 96.75},
+                 {180, "Y", 3'00'001, 77},   {181, "M", 6'000, 83.5},      {181, "M", 4'000, 0},         {187, "Y", 19'000, 0},
+                 {187, "Y", 6'00'001, 86.5}, {188, "Y", 1'50'000, 76},     {188, "Y", 1'50'000.50, 0},   {188, "P", 4'00'001, 95.5},
+                 {191, "M", 4'000, 83.5},    {191, "Y", 75'001, 84.25},    {191, "Y", 5'00'000, 85.75},  {191, "Y", 5'00'001, 86.5},
+                 {193, "Y", 75'000.50, 0},   {193, "Y", 75'001, 74.5},     {194, "P", 10'00'000, 95.75}, {194, "P", 10'00'000.01, 96},
+                 {194, "Y", 1'00'001, 71.5}, {197, "P", 15'00'000, 95.75}, {197, "P", 15'00'000.01, 96}, {197, "Y", 1'50'001, 72}};
+    for (const auto& c : cases) {
+        BenefitArgs args = Args(0, 0, 0, c.mode);
+        args.Premium = c.premium;
+        EXPECT_EQ(MakePlan(c.plan)->CalcUnitsAllocated(args, {doc, 1'000}), c.percent) << c.plan << c.mode << c.premium;
+    }
+}
+
+TEST_F(OlderUnitLinked, DeathOfAChildPaysTheFundUntilTheRiskBegins)
+{
+    const struct {
+        int plan, age, years;
+    } cases[] = {{173, 4, 3}, {173, 5, 2}, {173, 12, 2}, {180, 0, 7}, {180, 10, 2}, {180, 11, 1}, {188, 4, 3}, {193, 11, 1}};
+    for (const auto& c : cases) {
+        BenefitArgs args = Args(12 * c.years, 120, 3'00'000);
+        args.HolderBirthDate = doc.addYears(-c.age);
+        args.Units = 1'000;
+        EXPECT_EQ(MakePlan(c.plan)->CalcDeathClaimValue(args), c.plan == 173 ? 3'10'000 : 3'00'000) << c.plan << ' ' << c.age;
+        args.AsOnDate = args.AsOnDate.addDays(-1);
+        EXPECT_EQ(MakePlan(c.plan)->CalcDeathClaimValue(args), 10'000) << c.plan << ' ' << c.age;
+    }
+}
+
+// A fund of 1,00,000, his sum of 3,00,000, hers of 1,00,000 and seven premiums to come.
+TEST_F(OlderUnitLinked, Plan197PaysByWhoDies)
+{
+    const struct {
+        int kind;
+        Money inForce, lapsed;
+    } cases[] = {{1, 2'00'000, 2'00'000}, {2, 1'00'000, 0}, {3, 4'00'000, 1'00'000}, {4, 7'10'000, 1'00'000}, {5, 0, 0}};
+    BenefitArgs inForce = Args(30, 36, 3'00'000), lapsed = Args(40, 12, 3'00'000);
+    inForce.Units = lapsed.Units = 10'000;
+    for (const auto& c : cases) {
+        EXPECT_EQ(MakePlan(197)->CalcClaimValueOnDate(inForce, c.kind), c.inForce) << c.kind;
+        EXPECT_EQ(MakePlan(197)->CalcClaimValueOnDate(lapsed, c.kind), c.lapsed) << c.kind;
+    }
+}
+
 TEST_F(OlderUnitLinked, RiskOfTheFirstMonth)
 {
     const struct {

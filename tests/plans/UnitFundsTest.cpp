@@ -36,6 +36,15 @@ protected:
         args.NAV = 10;
         return args;
     }
+    static BenefitArgs Single(int plan)    // 1,00,000 at once
+    {
+        BenefitArgs args = Args(plan);
+        args.Mode = "P";
+        args.Premium = 1'00'000;
+        args.PremiumPayingTerm = 1;
+        args.FUP = args.DOC.addYears(1);
+        return args;
+    }
     static Money Units(int plan, const BenefitArgs& args) { return FindPlan(plan)->ProjectFundValue(args, {8, args.DOC, args.AsOnDate}); }
 };
 
@@ -59,6 +68,40 @@ TEST_F(UnitFundsTest, UnitsAtTheEndOfTheTerm)
         args.TopUps = {{args.DOC.addYears(1), 10'000}, {args.DOC.addMonths(14), 5'000}};
         if (FindPlan(c.plan)->traits.withdrawal || c.plan == 191 || c.plan == 803) args.Withdrawals = {{args.DOC.addMonths(66), 8'000}};
         EXPECT_EQ(Units(c.plan, args), c.changed) << c.plan;
+    }
+}
+
+TEST_F(UnitFundsTest, UnitsOfASinglePremium)
+{
+    const std::pair<int, Money> cases[] = {{172, 7743.74}, {173, 7737.6},   {180, 8136.563}, {181, 8155.864}, {188, 7975.426}, {191, 7655.381},
+                                           {194, 7964.49}, {197, 7593.024}, {801, 6824},     {802, 7376.982}, {803, 8575.441}, {804, 7230.477}};
+    for (const auto& [plan, units] : cases) EXPECT_EQ(Units(plan, Single(plan)), units) << plan;
+}
+
+TEST_F(UnitFundsTest, Plan811ChargesForItsCoverWithoutASumAssured)
+{
+    BenefitArgs args = Args(811);
+    args.SumAssured = 0;
+    EXPECT_EQ(Units(811, args), Units(811, Args(811)));
+}
+
+TEST_F(UnitFundsTest, MostToWithdrawInTheSixthYear)
+{
+    const struct {
+        int plan;
+        Money paid, stopped, single;    // up to date; with 30 months paid; 0: the plan has no single premium
+    } cases[] = {{173, 1'25'434, 62'053, 1'13'113}, {180, 1'26'518, 0, 1'21'107}, {187, 49'666, 0, 0},
+                 {188, 1'23'500, 0, 1'18'929},      {193, 1'24'264, 0, 0},        {194, 1'15'162, 0, 1'14'867},
+                 {197, 1'11'874, 0, 1'11'344},      {811, 1'12'260, 0, 0}};
+    for (const auto& c : cases) {
+        const auto most = [&](BenefitArgs args, int monthsPaid) {
+            args.AsOnDate = args.DOC.addMonths(70);
+            args.FUP = std::min(args.FUP, args.DOC.addMonths(monthsPaid));
+            return FindPlan(c.plan)->GetULIPSurrenderCharge(args, {8, args.DOC, args.AsOnDate});
+        };
+        EXPECT_EQ(most(Args(c.plan), 72), c.paid) << c.plan;
+        EXPECT_EQ(most(Args(c.plan), 30), c.stopped) << c.plan;
+        EXPECT_TRUE(c.single == 0 || most(Single(c.plan), 72) == c.single) << c.plan;
     }
 }
 
