@@ -127,7 +127,9 @@ void CheckPolicy(Row p)
     CheckLifeAssured(p);
     CheckFilled(p, *plan);
     CheckFund(p, *plan);
-    const plans::Messages messages = plan->ValidatePolicy(policy);
+    plans::TPolicyDetail besideOthers = policy;    // once stored, it must not count twice towards a limit
+    besideOthers.Held = plans::HeldPolicies(policy, p.Int("PolicyPropInternalNo"));
+    const plans::Messages messages = plan->ValidatePolicy(besideOthers);
     WarnOfUnderwriting(messages, OwnObjections(p, *plan, policy, !messages.empty()));
     Refuse(policy.Premium <= 0, "Invalid Premium Amount", "Premium");
     Refuse(IsPension(*plan) && policy.Annuity <= 0, "Invalid Annuity Amount", "Annuity");

@@ -36,13 +36,13 @@ void LoadLives(TPolicyDetail& policy)
     }
 }
 
-std::vector<HeldPolicy> HeldPolicies(const TPolicyDetail& policy)
+std::vector<HeldPolicy> HeldPolicies(const TPolicyDetail& policy, int butKey)
 {
     if (policy.Held) return *policy.Held;
     if (policy.HolderInternalNo <= 0) return {};
     QSqlQuery row = Db().Run("select PlanInternalNo, SumAssured, AccidentAmount, case when PolicyStatus not in ('M', 'L') then 0 else 1 end "
-                             "from PolicyProposal where HolderInternalNo = :holder",
-                             {{"holder", policy.HolderInternalNo}});
+                             "from PolicyProposal where HolderInternalNo = :holder and PolicyPropInternalNo <> :key",
+                             {{"holder", policy.HolderInternalNo}, {"key", butKey}});
     const auto amount = [&](int column) { return Normal(Type::Money, row.value(column)).value<Money>(); };
     std::vector<HeldPolicy> held;
     while (row.next()) held.push_back({row.value(0).toInt(), amount(1), amount(2), row.value(3).toBool()});

@@ -70,8 +70,8 @@ struct TPolicyDetail {
 };
 // Reads birth dates, sex and names of all lives of a policy from their Member rows.
 void LoadLives(TPolicyDetail& policy);
-// The holder's stored policies. A search over many plans reads them once, into `Held`.
-std::vector<HeldPolicy> HeldPolicies(const TPolicyDetail& policy);
+// The holder's stored policies, but for the one of that key. A search over many plans reads them once, into `Held`.
+std::vector<HeldPolicy> HeldPolicies(const TPolicyDetail& policy, int butKey = 0);
 // The policy on its first life alone, without riders, accident cover and occupation class.
 TPolicyDetail Bare(const TPolicyDetail& policy);
 // The first unpaid premium; once all are paid, the end of premiums.

@@ -183,6 +183,35 @@ TEST_P(PolicyEntry, TellsItsLatestLoan)
     EXPECT_EQ(policy.GetLatestLoanAmount(), Money(901));
 }
 
+// Plan 131 gives a life 5,00,000 at most.
+TEST_P(PolicyEntry, AStoredPolicyCountsOnceTowardsALimit)
+{
+    EntityModule module(*db, Policy());
+    const auto enter = [&](const char* number) {
+        Enter(module, number, {2001, 12, 26});
+        const Row p = module.Set().Current();
+        p["PlanInternalNo"] = 131;
+        p["Term"] = 25;
+        p["PremiumPayiTerm"] = 25;
+        p["SumAssured"] = Money(3'00'000);
+        p["Mode"] = "Y";
+        p["Premium"] = Money(15'000);
+    };
+    const auto isTooMuch = [&] {
+        answers.said.clear();
+        module.FormSave();
+        return answers.said.join(' ').contains("Too much cover on this life");
+    };
+    answers.yes = true;
+    enter("958999001");
+    EXPECT_FALSE(isTooMuch());
+    module.FormShowRecord(module.Key());
+    module.Set().Current()["Premium"] = Money(15'100);
+    EXPECT_FALSE(isTooMuch());
+    enter("958999002");
+    EXPECT_TRUE(isTooMuch());
+}
+
 TEST_P(PolicyEntry, KeyTermsStayOnceOtherRecordsRestOnThem)
 {
     EntityModule module(*db, Policy());
