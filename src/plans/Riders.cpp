@@ -87,7 +87,7 @@ Money TDMPlan::CalcRiderPremium(const TPolicyDetail& policy, const TRider& rider
     const Facts facts{.mode = ModeOf(policy.Mode), .sum = sum};
     Money rate = found.value_or(Money());
     const Money forMode = row->planModeRebate ? CalcModeRebate(policy.Mode, rate) : Percent(rate, Answer(row->modeRebate, facts));
-    const Money forSum = Answer(row->sumRebate, facts);
+    const Money forSum = rate > 0 ? Answer(row->sumRebate, facts) : Money();    // nothing comes off a rate that is missing
     if (row->rebateInRate) rate += forMode;
     working.Add(row->title, rider.RiderTerm, ", ", rider.RiderPremiumPayingTerm, ", ", sum, ") : ", Fixed{rate, 3}, " * ", sum, " = ",
                 Fixed{annual(rate)});

@@ -15,7 +15,7 @@ const QDate doc(2014, 6, 1);
 
 struct Trial {
     BenefitArgs proposal;
-    bool withLists;    // and searches, which go through the whole life of the policy many times
+    bool withLists;    // and riders and searches, which go through the whole life of the policy many times
 };
 
 std::vector<Trial> TrialsOf(const TDMPlan& plan)
@@ -55,6 +55,7 @@ public:
         Add("Premium", [&] { return args.Premium = plan.CalcPremiumWithWorking(args, 0, working); });
         Add("Accident cover", [&] { return plan.GetMaxAccidentSA(args); });
         lines.append(Join(plan.ValidatePolicy(args)));
+        if (trial.withLists) AddRiders();
 
         // Soon after the start, in the middle (with premiums paid and with premiums stopped) and at the end.
         const int years = args.Term ? args.Term : 20;
@@ -73,23 +74,45 @@ private:
         Add("Bonus", [&] { return plan.CalcVestedBonus(args); });
         Add("Maturity", [&] { return plan.CalcMaturityValue(args); });
         Add("Death claim", [&] { return plan.CalcDeathClaimValue(args); });
+        Add("Second death claim", [&] { return plan.CalcDeathClaimValueAlt(args); });
+        if (plan.traits.paidUp.notBelowZero) Add("Paid-up value", [&] { return plan.CalcPaidUpValue(args); });
         Add("Surrender value", [&] { return plan.CalcSurrenderValue(args, working); });
         Add("Loan", [&] { return plan.CalcLoanAmount(args, working); });
         if (args.FUP < args.AsOnDate) Add("Late fee", [&] { return plan.CalcRevivalLateFee(args, 1); });
     }
     void AddLists()
     {
-        for (const TCashFlow& flow : plan.FillPlanSummary(args)) lines += {flow.Premium.ToText(), flow.Benefit.ToText()};
-        for (const Money payout : plan.FillPayoutSchedule(args)) lines += payout.ToText();
+        for (const TCashFlow& flow : plan.FillPlanSummary(args)) {
+            Note("A year's premium", flow.Premium);
+            Note("A year's benefit", flow.Benefit);
+        }
+        for (const Money payout : plan.FillPayoutSchedule(args)) Note("Payout", payout);
         Add("Sum for a premium", [&] { return plan.CalcSAFromPremium(args, 25'000, false).value; });
         Add("Sum for a target", [&] { return plan.CalcSAForTargetAmount(args, 5'00'000).value; });
+    }
+    // Each that the plan offers, as a screen would fill it in.
+    void AddRiders()
+    {
+        for (QSqlQuery offered = Db().Run("select RiderInternalNo from InsurancePlanRider where PlanInternalNo = :plan order by RiderInternalNo",
+                                          {{"plan", plan.traits.planNo}});
+             offered.next();) {
+            TRider rider{.RiderInternalNo = offered.value(0).toInt(), .HolderBirthDate = args.HolderBirthDate};
+            rider.RiderTerm = plan.GetRiderDefaultTerm(args, rider);
+            rider.RiderPremiumPayingTerm = plan.GetRiderDefaultPPT(args, rider);
+            Add("Rider's sum", [&] { return rider.RiderSumAssured = plan.GetRiderMaxSA(args, rider); });
+            Add("Rider's premium", [&] { return plan.CalcRiderPremium(args, rider, working); });
+            lines.append(Join(plan.ValidateRider(args, rider)));
+        }
+    }
+    void Note(const char* name, Money value)
+    {
+        if (value < 0) Fail(name, value.ToText());
+        lines.append(value.ToText());
     }
     void Add(const char* name, const std::function<Money()>& ask)
     {
         try {
-            const Money value = ask();
-            if (value < 0) Fail(name, value.ToText());
-            lines.append(value.ToText());
+            Note(name, ask());
         } catch (const DatabaseError& error) {
             Fail(name, error.message);
         }

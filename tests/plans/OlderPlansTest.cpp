@@ -52,6 +52,21 @@ TEST_F(OlderPlans, PlainEndowments)
         }
 }
 
+// 30.0202 ‰ less 3 %, 30.0505 ‰ less 1.5 %; lives of 47 and 40 pay as one of 44: 44.202 ‰ less 3 % and 1 ‰.
+TEST_F(OlderPlans, PremiumsOfProtectionAndJointLives)
+{
+    const struct {
+        int plan, age, jointAge, rateAge, term;
+        Money premium;
+    } cases[] = {{43, 30, 0, 30, 2, 2'912}, {58, 30, 0, 30, 5, 2'960}, {89, 47, 40, 44, 20, 4'188}};
+    for (const auto& c : cases) {
+        AddRates(c.plan, {.ages = {c.rateAge}, .terms = {c.term}});
+        TPolicyDetail policy = Policy(c.age, c.term, 1'00'000);
+        if (c.jointAge) policy.JointHolderBirthDate = policy.DOC.addYears(-c.jointAge);
+        EXPECT_EQ(MakePlan(c.plan)->CalcPremiumWithWorking(policy), c.premium) << c.plan;
+    }
+}
+
 TEST_F(OlderPlans, Plan18PaysTwiceAtTheEnd)
 {
     const auto plan = MakePlan(18);
