@@ -104,6 +104,7 @@ TEST_P(Plans, BestPrice)
     Prices prices;
     const auto search = [&] { prices = PricesFor(holder, 35); };
     const int cold = StatementsOf(*db, search), warm = StatementsOf(*db, search);
+    ASSERT_GT(cold, 0) << "reading the tariff must show in the count";
     ASSERT_GT(prices.lines, 2'000);
     ASSERT_LT(prices.best, plans::Most);
     Measure("statements for the best price among all plans, warm against cold", warm, cold, 0);
