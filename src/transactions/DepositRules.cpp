@@ -33,6 +33,14 @@ void CheckDates(Row d)
     Refuse(d.IsNew() && !IsPayable(d), "No payment pending", date);
 }
 
+// Other charges may be a rebate, but nobody tops up with less than nothing.
+void CheckAmounts(Row d)
+{
+    const auto refuse = [&](const char* column) { Refuse(d.Amount(column) < 0, d.In().captionOf(column) + " can't be less than 0", column); };
+    for (const char* column : {"Unit", "LateFee", "ServiceTax", "LateFeeServiceTax"}) refuse(column);
+    if (IsTopUp(d)) refuse("OtherAmount");
+}
+
 // What the user wants to know of the policy before he takes money for it.
 void Describe(Row d)
 {
@@ -169,6 +177,8 @@ void Check(Row d)
     Refuse(!d.Has(policyKey), "Policy No must have a value", policyKey);
     Refuse(d.Has("BounceDate") && PaidOn(d) > d.Date("BounceDate"), "BounceDate must be >= Deposit Date", "BounceDate");
     Refuse(!IsTopUp(d) && d.Int("NoOfInstallment") <= 0, "Please enter the No of installments", "NoOfInstallment");
+    Refuse(!IsTopUp(d) && d.Changed(policyKey) && TdmPolicy(d.Int(policyKey)).Dues.empty(), "No payment pending", policyKey);
+    CheckAmounts(d);
     if (d.IsNew()) AskOfFutureDues(d);
 }
 

@@ -216,6 +216,9 @@ TEST_P(Deposits, TopUpsStayWithinTheirLimit)
     db->Run("update PremiumDeposit set BounceDate = :today where PremiumDepositInternalNo = :key", {{"today", Today()}, {"key", first}});
     EXPECT_EQ(Refusal([&] { d["OtherAmount"] = Money(80'000); }), "") << "a cheque that came back tops up nothing";
 
+    d["OtherAmount"] = Money(-1);
+    EXPECT_EQ(Refusal([&] { deposit.FormSave(); }), "Others can't be less than 0");
+
     // A policy without units has no top-ups.
     d["Unit"] = Money(12);
     d["PolicyPropInternalNo"] = AddPolicy();
@@ -255,6 +258,15 @@ TEST_P(Deposits, AreRefusedInWordsThatHelp)
     Begin(deposit, AddUnitLinkedPolicy());
     EXPECT_EQ(refusal([](Row d) { d["NoOfInstallment"] = 6; }), "");
     EXPECT_EQ(answers.said, QStringList("Deposits are being made for future due date(s)  starting from 26/12/2027. Continue?"));
+
+    Begin(deposit, AddPolicy());
+    EXPECT_EQ(refusal([](Row d) { d["LateFee"] = Money(-50); }), "Late Fee can't be less than 0");
+
+    // A matured policy gets no receipt that pays nothing.
+    answers.said.clear();
+    deposit::WarnOfPolicy(Begin(deposit, AddPolicy({2026, 2, 1}, "Y", {2006, 2, 1})));
+    EXPECT_EQ(deposit.Set().Current().Text("Status") + ' ' + answers.said.join(' '), "M No payment pending");
+    EXPECT_EQ(refusal([](Row d) { d["NoOfInstallment"] = 1; }), "No payment pending");
 
     // Nothing is paid on a policy that was surrendered.
     Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "CLA"}, {"No", "1"}});
