@@ -110,5 +110,6 @@ Entity Family()
                                  {"email", "Email"}},
                      .buttons = {{.caption = "Fami&ly Transfer",
                                   .press = [](Row, Screens& screens) { screens.Fill(FamilyTransfer(), true); },
-                                  .icon = "family"}}}};
+                                  .icon = "family",
+                                  .always = true}}}};
 }

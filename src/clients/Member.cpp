@@ -173,6 +173,6 @@ Entity Member()
                              {"Aadhar", "AadharNo", Hidden}},
                  .buttons = {AttachDocument(DocumentsOf::Member, "MemberInternalNo"),
                              {.caption = "T&ransfer", .press = TransferMember, .icon = "right"},
-                             {.caption = "&Swap First,Last Name", .press = SwapNames, .icon = "update"},
+                             {.caption = "&Swap First,Last Name", .press = SwapNames, .icon = "update", .always = true},
                              {.caption = "&Change Family", .icon = "family", .ticked = ChangeFamily}}}};
 }

@@ -65,8 +65,8 @@ TEST_P(FamilyBook, ByKeysAlone)
             KeepPicture(*TopWindow(), "Family-new");
             PressButton(Qt::Key_A);
         });
-        Enter({"anu ramesh patil", "Patil Wadi"});
-        EXPECT_EQ(answers.said, QStringList("The Family Recored of Patil Wadi does not exist. Do You want to create ?"));
+        Enter({"anu ramesh patil", "patil wadi"});
+        EXPECT_EQ(answers.said, QStringList("The Family Recored of patil wadi does not exist. Do You want to create ?"));
         EXPECT_EQ(Focused(), "Salutation");
         Enter({"Smt.", "", "15.3.80", "", "f", "y", "4.5.2005"});
         EXPECT_EQ(Focused(), "Relation");
@@ -217,8 +217,7 @@ TEST_P(FamilyBook, AMemberIsFoundChangedAndMoved)
 
     // The rest of the family follows, and the empty one goes.
     auto families = Open("Family");
-    PressKey(Qt::Key_P, Qt::ControlModifier);
-    EXPECT_EQ(Names(*families), QStringList("Patil"));
+    EXPECT_EQ(Names(*families), QStringList()) << "none begins with A, which hinders no transfer";
     answers.said.clear();
     InNextWindow([&] {
         PressButton(Qt::Key_S);
@@ -234,7 +233,9 @@ TEST_P(FamilyBook, AMemberIsFoundChangedAndMoved)
     EXPECT_EQ(answers.said,
               (QStringList{"Cannot transfer. From family is not selected.", "A family can't be transferred into itself", "Successfully transfered"}));
     EXPECT_EQ(familyOf(13), "More");
-    EXPECT_EQ(Names(*families), QStringList());
+    EXPECT_EQ(db->Int("select count(*) from Family"), 1);
+    PressKey(Qt::Key_M, Qt::ControlModifier);
+    EXPECT_EQ(Names(*families), QStringList("More"));
     KeepPicture(*families, "Family-register");
 }
 

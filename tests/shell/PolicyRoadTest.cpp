@@ -10,6 +10,8 @@
 #include "shell/TfrmMain.h"
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScrollArea>
+#include <QScrollBar>
 
 // What an agent does with a policy, from the first entry to its end, by keys and clicks in the main window.
 class PolicyRoad : public PolicyBook {
@@ -32,6 +34,7 @@ protected:
             WriteRegValue("ConnectionFile1", file);
         }
         window.Start();
+        EXPECT_EQ(Db().Place().server, place.server) << "the program works on the engine under test";
         window.showNormal();
         window.resize(1440, 900);
         Activate();
@@ -187,6 +190,7 @@ TEST_P(PolicyRoad, FromTheFirstEntryToTheEnd)
 
     InNextWindow([&] {
         EXPECT_EQ(Focused(), "BounceDate");
+        EXPECT_EQ(TopWindow()->findChild<QScrollArea*>()->verticalScrollBar()->maximum(), 0) << "there is room for it";
         EnterText("26/12/26");
         PressButton(Qt::Key_A);
     });
@@ -216,7 +220,13 @@ TEST_P(PolicyRoad, PremiumsFromTheRegisterAndFromThePolicy)
     const QString dues = StoredDues();
 
     Deposits();
-    Add({{"PolicyPropInternalNo", "958999001"}, {"ChequeNo", "ch"}, {"ReceiptNo", "4711"}});
+    InNextWindow([&] {
+        Type({{"PolicyPropInternalNo", "958999001"}, {"ChequeNo", "ch"}, {"ReceiptNo", "4711"}});
+        PressButton(Qt::Key_A);
+        EXPECT_EQ(Box("Date")->selectedText(), "26/12/2026") << "the day of the next receipt is typed over it";
+        PressKey(Qt::Key_Escape);
+    });
+    PressButton(Qt::Key_A);
     Expect("paid in the register", paid);
     PressButton(Qt::Key_D);
     EXPECT_EQ(answers.said, QStringList("Do you Really want to delete this record"));

@@ -4,6 +4,7 @@
 #include "platform/forms/Messages.h"
 #include "platform/forms/NameLists.h"
 #include "platform/forms/ScreenWindows.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Signals.h"
 #include "platform/system/Tr.h"
 #include <QApplication>
@@ -71,8 +72,10 @@ void EntityDialog::ShowAnew()
 
 void EntityDialog::SetName(const QString& typed)
 {
-    if (const Field* name = NameLists::OwnName(module->entity); name && !typed.isEmpty())
-        module->SetOf(name->column).Current()[EntityModule::ColumnOf(name->column)] = typed;
+    const Field* name = NameLists::OwnName(module->entity);
+    if (!name || typed.isEmpty()) return;
+    // Typed in a box that only looks names up, it has no capitals yet.
+    module->SetOf(name->column).Current()[EntityModule::ColumnOf(name->column)] = name->Is(Words) && typed.isLower() ? ProperCase(typed) : typed;
 }
 
 void EntityDialog::BeginAt(const QString& column)

@@ -26,6 +26,14 @@ public:
     }
     QSize sizeHint() const override { return widget()->sizeHint(); }
 };
+
+// What is typed next replaces the field's text. The focus alone doesn't select it where the field had it already, or right after a
+// message, when the window isn't active yet.
+void Enter(QWidget* stop, Qt::FocusReason reason = Qt::TabFocusReason)
+{
+    stop->setFocus(reason);
+    if (auto* text = qobject_cast<QLineEdit*>(stop->window()->focusWidget())) text->selectAll();
+}
 }
 
 FormPages::FormPages(const Editor::Place& place, Form::Width width, QWidget* parent)
@@ -65,6 +73,8 @@ void FormPages::Follow()
 {
     for (size_t i = 0; i < forms.size(); ++i) {
         forms[i]->Follow();
+        if (!isVisible())    // hidden layouts keep their old size, whatever fields have come up
+            for (QWidget* around = forms[i]; around; around = around->isWindow() ? nullptr : around->parentWidget()) around->updateGeometry();
         if (const auto& shown = module.entity.pages[i].shown) tabs->setTabVisible(int(i), shown->holds(module.Set().Current()));
     }
 }
@@ -99,7 +109,7 @@ void FormPages::Begin() { BeginPage(PageAfter(-1, 1)); }
 void FormPages::BeginPage(int page)
 {
     tabs->setCurrentIndex(page);
-    if (const std::vector<QWidget*> stops = Page()->Stops(); !stops.empty()) stops[0]->setFocus(Qt::TabFocusReason);
+    if (const std::vector<QWidget*> stops = Page()->Stops(); !stops.empty()) Enter(stops[0]);
 }
 
 int FormPages::PageAfter(int page, int step) const
@@ -123,7 +133,7 @@ Editor* FormPages::Find(const QString& column)
 
 void FormPages::BeginAt(const QString& column)
 {
-    if (Editor* editor = Find(column)) editor->setFocus(Qt::TabFocusReason);
+    if (Editor* editor = Find(column)) Enter(editor);
 }
 
 void FormPages::GoTo(const QString& column)
@@ -176,7 +186,5 @@ void FormPages::Move(bool next, bool withLinks)
         if (stops.empty()) stops = {buttons[0]};
         to = next ? 0 : int(stops.size()) - 1;
     }
-    stops[size_t((to + int(stops.size())) % int(stops.size()))]->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
-    // Right after a question the window isn't active yet, and the box would get the focus later without selecting its text.
-    if (auto* text = qobject_cast<QLineEdit*>(window()->focusWidget())) text->selectAll();
+    Enter(stops[size_t((to + int(stops.size())) % int(stops.size()))], next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
 }
