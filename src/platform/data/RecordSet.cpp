@@ -1,6 +1,5 @@
 #include "platform/data/RecordSet.h"
 #include <QDateTime>
-#include <QScopedValueRollback>
 #include <QSqlError>
 #include <QSqlField>
 #include <QSqlRecord>
@@ -164,10 +163,8 @@ void RecordSet::Read(const Values& values, int stood)
     rows.clear();
     removed.clear();
     gone.clear();
-    if (readRow) {
-        const QScopedValueRollback figures(onlyFigures, true);
+    if (readRow)
         for (auto& record : fresh) readRow({this, record.get()});
-    }
     rows = std::move(fresh);
     current = std::min(std::max(stood, 0), Count() - 1);
     endResetModel();    // a screen may choose another one now
@@ -242,7 +239,7 @@ void RecordSet::Set(Row row, int column, const QVariant& value)
     QVariant now = Normal(c.type, value);
     QVariant& place = row.record->values[size_t(column)];
     if (now == place && now.isNull() == place.isNull()) return;
-    if (!c.extra || (!info && !onlyFigures)) {    // what no table has is typed all the same
+    if (!c.extra || sql.isEmpty()) {    // ticks and figures are no change, but rows that are never stored are typed all the same
         if (!row.record->asRead && row.record->state == Row::Record::Stored)
             row.record->asRead = std::make_unique<std::vector<QVariant>>(row.record->values);
         if (!row.record->editing) row.record->asPosted = std::make_unique<std::vector<QVariant>>(row.record->values);
