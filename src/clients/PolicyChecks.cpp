@@ -123,7 +123,9 @@ void CheckPolicy(Row p)
     Refuse(hasMode && plans::Rows<plans::tariff::Mode>(policy.PlanInternalNo, policy.Mode).empty(),
            "Please enter correct Mode. This plan does not allow the selected mode", "Mode");
     Refuse(hasMode && policy.Mode != "P" && (!policy.FUP.isValid() || policy.DOC > policy.FUP),
-           "Policy commencement date must be greater than or equal to First Unpaid Premium date", "LastUnPaidPremium");
+           "Policy commencement date must be greater than or equal to First Unpaid Premium date. "
+           "Please enter an F. U. P. that is not before the Comm. Date",
+           "LastUnPaidPremium");
     CheckLifeAssured(p);
     CheckFilled(p, *plan);
     CheckFund(p, *plan);

@@ -90,8 +90,12 @@ TEST_P(PolicyEntry, RefusesInWordsThatHelp)
         {[](Row p) { p["PlanInternalNo"] = QVariant(); }, "Please select plan no", "PlanInternalNo"},
         {[](Row p) { p["Mode"] = "P"; }, "Please enter correct Mode. This plan does not allow the selected mode", "Mode"},
         {[](Row p) { p["LastUnPaidPremium"] = QDate(2016, 12, 25); },
-         "Policy commencement date must be greater than or equal to First Unpaid Premium date", "LastUnPaidPremium"},
-        {[](Row p) { p["LastUnPaidPremium"] = QVariant(); }, "Policy commencement date must be greater than or equal to First Unpaid Premium date",
+         "Policy commencement date must be greater than or equal to First Unpaid Premium date. Please enter an F. U. P. that is not before the Comm. "
+         "Date",
+         "LastUnPaidPremium"},
+        {[](Row p) { p["LastUnPaidPremium"] = QVariant(); },
+         "Policy commencement date must be greater than or equal to First Unpaid Premium date. Please enter an F. U. P. that is not before the Comm. "
+         "Date",
          "LastUnPaidPremium"},
         {[](Row p) { p["HolderInternalNo"] = QVariant(); }, "Life Assured must be entered", "HolderInternalNo"},
         {[](Row p) { p["PolicyNo"] = QVariant(); }, "Policy No must have a value", "PolicyNo"},
