@@ -1,9 +1,9 @@
 #include "bench/Measure.h"
+#include "home/HomePage.h"
 #include "ledger/Ledger.h"
-#include "platform/forms/Look.h"
 #include "platform/forms/ScreenWindows.h"
+#include "platform/forms/look/Look.h"
 #include "platform/system/Settings.h"
-#include "shell/HomePage.h"
 #include <QApplication>
 
 // What the agent waits for at every start: the home page with the premiums due, against reading the bare rows of its list.

@@ -1,7 +1,7 @@
 #include "bench/Measure.h"
-#include "platform/forms/Grid.h"
-#include "platform/forms/GridTable.h"
-#include "platform/forms/Look.h"
+#include "platform/forms/grid/Grid.h"
+#include "platform/forms/grid/GridTable.h"
+#include "platform/forms/look/Look.h"
 #include "tests/platform/forms/PolicyList.h"
 #include <QApplication>
 #include <QScrollBar>

@@ -1,13 +1,14 @@
 #include "bench/Measure.h"
-#include "clients/Policy.h"
+#include "clients/policies/Policy.h"
 #include "core/Setting.h"
 #include "fixtures/SampleBook.h"
 #include "ledger/Ledger.h"
-#include "platform/forms/Look.h"
-#include "platform/forms/Register.h"
 #include "platform/forms/ScreenWindows.h"
+#include "platform/forms/look/Look.h"
+#include "platform/forms/register/Register.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
+#include "programs/MainScreens.h"
 #include "shell/TfrmMain.h"
 #include "shell/TfrmSplash.h"
 #include <QApplication>
@@ -52,7 +53,7 @@ TEST(Program, Starts)
     TfrmSplash splash;
     splash.show();
     QApplication::processEvents();
-    TfrmMain window;
+    TfrmMain window(AddMainScreens);
     window.Start();
     QApplication::processEvents();
 }

@@ -1,9 +1,11 @@
-# Each folder of src/ is one library, built from all the sources that lie in it.
+# Each folder of src/ is one library, built from all the sources in it and in the folders below it. Only a folder `ui` is a library of its
+# own: it holds the windows of a subsystem whose rules need no widgets.
 #
 #   house_library(platform/data USES platform/system)           without widgets: runs in a test or a batch
 #   house_library(platform/forms WIDGETS USES platform/data)
+#   house_program(Trivenska2 USES programs)                     src/programs/main/Trivenska2.cpp
 #
-# Two precompiled headers serve them all, one without and one with widgets; what a library may include is what it USES.
+# A library may include what it USES, and what those use; the test house/Includes holds it to that. ALSO names libraries of others.
 
 # ccache takes files with a precompiled header only when told so; relative paths let build folders and checkouts share its copies.
 find_program(CCACHE ccache)
@@ -17,6 +19,7 @@ endif()
 
 add_library(house_plain INTERFACE)
 target_compile_options(house_plain INTERFACE -Wall -Wextra -Werror -Wno-missing-field-initializers)
+target_compile_options(house_plain INTERFACE "$<$<CXX_COMPILER_ID:Clang>:SHELL:-Xclang -fno-pch-timestamp -Wno-unused-lambda-capture>")
 target_compile_definitions(house_plain INTERFACE QT_NO_CAST_TO_ASCII)
 target_include_directories(house_plain INTERFACE ${PROJECT_SOURCE_DIR}/src)
 target_link_libraries(house_plain INTERFACE Qt6::Core Qt6::Gui Qt6::Sql Qt6::Network)
@@ -24,38 +27,55 @@ target_link_libraries(house_plain INTERFACE Qt6::Core Qt6::Gui Qt6::Sql Qt6::Net
 add_library(house_widgets INTERFACE)
 target_link_libraries(house_widgets INTERFACE house_plain Qt6::Widgets Qt6::Svg)
 
-foreach(kind plain widgets)
-  file(WRITE ${PROJECT_BINARY_DIR}/pch_${kind}.cpp "// carries the precompiled header\n")
+add_library(house_tests INTERFACE)
+set_property(TARGET Qt6::Test PROPERTY INTERFACE_COMPILE_DEFINITIONS QT_TESTLIB_LIB)    # without its folders, so that checkouts share compiled files
+target_include_directories(house_tests INTERFACE ${PROJECT_SOURCE_DIR}/tests)
+target_link_libraries(house_tests INTERFACE house_widgets Qt6::Test GTest::gtest GTest::gmock)
+
+# Three precompiled headers serve all targets. They hold only what most files need, since each header here costs every one of them.
+foreach(kind plain widgets tests)
+  file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/pch_${kind}.cpp CONTENT "// carries the precompiled header\n")
   add_library(pch_${kind} OBJECT ${PROJECT_BINARY_DIR}/pch_${kind}.cpp)
   target_link_libraries(pch_${kind} PRIVATE house_${kind})
 endforeach()
-# Only what most files need: each header here costs every one of them.
-set(plain <QDate> <QHash> <QSqlQuery> <QString> <QStringList> <QVariant> <algorithm> <functional> <memory> <vector>)
+set(plain <QAbstractTableModel> <QColor> <QDate> <QHash> <QImage> <QRegularExpression> <QSet> <QSqlQuery> <QString> <QStringList> <QVariant>
+  <algorithm> <functional> <map> <memory> <optional> <set> <vector>)
+set(widgets ${plain} <QApplication> <QBoxLayout> <QDialog> <QKeyEvent> <QPainter> <QWidget>)
 target_precompile_headers(pch_plain PRIVATE ${plain})
-target_precompile_headers(pch_widgets PRIVATE ${plain} <QBoxLayout> <QDialog> <QKeyEvent> <QPainter> <QWidget>)
+target_precompile_headers(pch_widgets PRIVATE ${widgets})
+target_precompile_headers(pch_tests PRIVATE ${widgets} <QTest> <gmock/gmock.h> <gtest/gtest.h>)
 
+# house_target(TARGET plain|widgets|tests FOLDER...): compiles it with that header and links the libraries of these folders.
 function(house_target target kind)
-  target_link_libraries(${target} PUBLIC house_${kind})
+  list(TRANSFORM ARGN REPLACE "/" "_" OUTPUT_VARIABLE used)
+  target_link_libraries(${target} PUBLIC house_${kind} ${used})
   target_precompile_headers(${target} REUSE_FROM pch_${kind})
 endfunction()
+
+file(WRITE ${PROJECT_BINARY_DIR}/libraries.txt "")    # each library and what it uses, for the test
 
 function(house_library folder)
   cmake_parse_arguments(ARG "WIDGETS" "" "USES;ALSO" ${ARGN})
   string(REPLACE "/" "_" target ${folder})
-  file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${folder}/*.cpp ${PROJECT_SOURCE_DIR}/src/${folder}/*.h)
-  if(folder STREQUAL "plans")
-    file(GLOB modules CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/plans/modules/*.cpp)
-    list(APPEND sources ${modules})
-  endif()
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR}/src ${folder}/*.cpp ${folder}/*.h)
+  list(FILTER sources EXCLUDE REGEX "^(${folder}/ui|programs/main)/")
   add_library(${target} STATIC ${sources})
   if(ARG_WIDGETS)
-    house_target(${target} widgets)
+    house_target(${target} widgets ${ARG_USES})
   else()
-    house_target(${target} plain)
+    house_target(${target} plain ${ARG_USES})
   endif()
-  foreach(used ${ARG_USES})
-    string(REPLACE "/" "_" used ${used})
-    target_link_libraries(${target} PUBLIC ${used})
-  endforeach()
   target_link_libraries(${target} PUBLIC ${ARG_ALSO})
+  list(JOIN ARG_USES " " uses)
+  file(APPEND ${PROJECT_BINARY_DIR}/libraries.txt "${folder} ${uses}\n")
+endfunction()
+
+add_custom_target(executables)
+
+function(house_program name)
+  cmake_parse_arguments(ARG "" "" "USES" ${ARGN})
+  add_executable(${name} programs/main/${name}.cpp)
+  house_target(${name} widgets ${ARG_USES})
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/bin)
+  add_dependencies(executables ${name})
 endfunction()

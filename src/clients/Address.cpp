@@ -1,14 +1,16 @@
 #include "clients/Address.h"
 
+using namespace entity;
+
 Field AddressFields(const QString& s)
 {
     return {"", "",
             Fields{{"Address 1 :", s + ".Add1", Words, Wide},
                    {"Address 2 :", s + ".Add2", Words, Wide},
                    {"Address 3 :", s + ".Add3", Words, Wide},
-                   {"City :", s + ".City", Earlier},
-                   {"District :", s + ".District", Earlier},
-                   {"State :", s + ".State", Earlier},
+                   {"City :", s + ".City", Recalls},
+                   {"District :", s + ".District", Recalls},
+                   {"State :", s + ".State", Recalls},
                    {"Pin :", s + ".Zip"},
                    {"Phone 1 :", s + ".Phone1"},
                    {"Phone 2 :", s + ".Phone2"},
@@ -24,10 +26,10 @@ Field PostalFields(const QString& s)
             Fields{{"Address1 :", s + ".Add1", Words, Wide},
                    {"Address2 :", s + ".Add2", Words, Wide},
                    {"Address 3:", s + ".Add3", Words, Wide},
-                   {"City :", s + ".City", Earlier, Words},
+                   {"City :", s + ".City", Recalls, Words},
                    {"Pin :", s + ".Zip"},
-                   {"District :", s + ".District", Earlier, Words},
-                   {"State :", s + ".State", Earlier, Words}}};
+                   {"District :", s + ".District", Recalls, Words},
+                   {"State :", s + ".State", Recalls, Words}}};
 }
 
 Rule Pins(const QString& set)

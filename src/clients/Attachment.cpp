@@ -1,11 +1,13 @@
 #include "clients/Attachment.h"
 #include "ledger/Deletes.h"
-#include "platform/data/Screens.h"
+#include "platform/entity/Screens.h"
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
 #include <QDir>
 #include <QFileInfo>
+
+using namespace entity;
 
 namespace {
 constexpr int longestDescription = 30;

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/data/Entity.h"
+#include "platform/entity/Entity.h"
 
 // Scans and PDF files that belong to a member or to a transaction. Their contents are files in the documents folder.
 
@@ -24,4 +24,4 @@ void SaveDocuments(Database& db, DocumentsOf kind, int owner, const std::vector<
 
 // For registers, whose rows bring the count as DocumentAttached: the column, which tells what there is, and the button that opens them.
 Field DocumentAttached(DocumentsOf kind, const QString& key);
-Button AttachDocument(DocumentsOf kind, const QString& key);
+entity::Button AttachDocument(DocumentsOf kind, const QString& key);

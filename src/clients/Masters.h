@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/data/Entity.h"
+#include "platform/entity/Entity.h"
 
 // The masters: what the business documents refer to.
 Entity Agency();

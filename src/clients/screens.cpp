@@ -1,7 +1,7 @@
 #include "clients/screens.h"
 #include "clients/Masters.h"
-#include "clients/Policy.h"
 #include "clients/Related.h"
+#include "clients/policies/Policy.h"
 
 void AddClientScreens(Screens& screens)
 {

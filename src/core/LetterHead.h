@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/data/Entity.h"
+#include "platform/entity/Entity.h"
 
 // The letterhead that reports and letters print: the default one, else the first. Throws when there is none.
 int GetDefaultLetterHead();

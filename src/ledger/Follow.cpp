@@ -86,7 +86,7 @@ void Follow(Database& db, const std::vector<Row>& written)
     std::vector<std::pair<const Watch*, Row>> rows;
     std::map<int, Row> headers;
     Keys gone;
-    for (const Row row : written) {
+    for (const Row& row : written) {
         const QString table = row.Table();
         if (table == "InsuranceTransaction") headers[row.Int("TransactionInternalNo")] = row;
         if (row.IsRemoved() && (table == "PolicyProposal" || table == "OtherPolicy")) gone.insert(row.Int(KeyOf(table)));

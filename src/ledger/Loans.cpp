@@ -25,14 +25,14 @@ Rows Chain(RecordSet& loans, const Rows& stored, const Rows& deposits)
 {
     std::map<int, Row> balances;
     std::map<std::pair<QDate, int>, Row> documents;
-    for (const Row loan : stored) {
+    for (const Row& loan : stored) {
         const int key = loan.Int("LoanInternalNo");
         if (loan.Text("Type") == "PLN")
             documents[{loan.Date("Date"), key}] = loan;
         else
             balances[key] = loan;
     }
-    for (const Row deposit : deposits)
+    for (const Row& deposit : deposits)
         if (deposit.Amount("Principal") > 0) documents[{deposit.Date("Date"), deposit.Int("InterestPaymentInternalNo")}] = deposit;
     Rows chain;
     for (const auto& [place, document] : documents) {
@@ -58,12 +58,12 @@ Rows Chain(RecordSet& loans, const Rows& stored, const Rows& deposits)
 void KeepInterest(Database& db, RecordSet& dues, const Rows& stored, const Rows& chain, const Rows& deposits)
 {
     if (chain.empty()) {
-        for (const Row due : stored) dues.Remove(due);
+        for (const Row& due : stored) dues.Remove(due);
         return;
     }
     std::set<QDate> paid;
     std::map<QDate, Row> open;
-    for (const Row due : stored) {
+    for (const Row& due : stored) {
         const QDate date = due.Date("DueDate");
         if (std::any_of(deposits.begin(), deposits.end(),
                         [&](Row d) { return d.Int("InterestPaymentInternalNo") == due.Int("InterestPaymentInternalNo"); })) {
@@ -104,7 +104,7 @@ void PostLoans(Database& db, const Keys& policies)
             Belongings dues(db, "LoanInterestDue", "LoanInternalNo", keys);
             for (const int policy : some) {
                 Rows stored;
-                for (const Row loan : loans.Of(policy)) {
+                for (const Row& loan : loans.Of(policy)) {
                     const Rows& its = dues.Of(loan.Int("LoanInternalNo"));
                     stored.insert(stored.end(), its.begin(), its.end());
                 }

@@ -19,7 +19,7 @@ void PostOtherPremiums(Database& db, const Keys& otherPolicies)
                 const int key = policy.Int("OtherPolicyInternalNo");
                 const std::vector<Row> rows = byDate(dues->Of(key), "DueDate");
                 auto due = rows.begin();
-                for (const Row deposit : byDate(deposits->Of(key), "Date"))
+                for (const Row& deposit : byDate(deposits->Of(key), "Date"))
                     for (int n = deposit.Int("NoOfInstallment"); n > 0 && due != rows.end(); --n, ++due)
                         (*due)["OtherPremiumDepositInternalNo"] = deposit.Value("OtherPremiumDepositInternalNo");
                 if (!rows.empty())    // a general insurer's renewal date stays as typed

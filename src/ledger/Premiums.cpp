@@ -27,12 +27,12 @@ template<class T> std::optional<T> Given(Row row, Name column, bool mayBeZero = 
 std::vector<Entry> Entries(const Rows& deposits, const Rows& conversions)
 {
     std::vector<Entry> entries;
-    for (const Row d : deposits)
+    for (const Row& d : deposits)
         if (d.Text("DepositType") == "P" && !d.Has("BounceDate"))
             entries.push_back({.key = d.Int("PremiumDepositInternalNo"),
                                .detail = d.Int("PremiumDepositDetailInternalNo"),
                                .instalments = d.Int("NoOfInstallment")});
-    for (const Row c : conversions)
+    for (const Row& c : conversions)
         entries.push_back({.key = c.Int("ConversionInternalNo"),
                            .from = c.Date("ApplicableFrom"),
                            .plan = Given<int>(c, "PlanInternalNo"),
@@ -73,7 +73,7 @@ Terms OpeningTerms(Row policy, const Rows& history)
 std::vector<Due> Stored(const Rows& rows)
 {
     std::vector<Due> dues;
-    for (const Row due : rows)
+    for (const Row& due : rows)
         dues.push_back({.date = due.Date("DueDate"),
                         .amount = due.Amount("PremiumAmount"),
                         .paid = due.Amount("AdjustAmount"),
@@ -106,7 +106,7 @@ void KeepDues(RecordSet& set, int policy, const Rows& stored, const std::vector<
 void KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Rows& conversions, std::vector<Terms> before)
 {
     std::map<int, Row> left;
-    for (const Row row : stored) left[row.Int("ConversionInternalNo")] = row;
+    for (const Row& row : stored) left[row.Int("ConversionInternalNo")] = row;
     for (size_t i = 0; i < conversions.size(); ++i) {
         const QVariant key = conversions[i].Value("ConversionInternalNo");
         const auto known = left.extract(key.toInt());
@@ -134,14 +134,14 @@ void KeepUnits(Database& db, RecordSet& set, Row policy, const Rows& stored, con
 {
     std::map<int, Row> left;
     Money sum;
-    for (const Row row : stored) {
+    for (const Row& row : stored) {
         if (row.Has("PremiumDepositInternalNo"))
             left[row.Int("PremiumDepositInternalNo")] = row;
         else
             sum += row.Amount("Purchase") - row.Amount("Sale");
     }
     bool any = !stored.empty();
-    for (const Row deposit : deposits) {
+    for (const Row& deposit : deposits) {
         if (deposit.Amount("Unit") <= 0 || deposit.Has("BounceDate")) continue;
         const QVariant fund = policy.Has("FundInternalNo")
                                   ? policy.Value("FundInternalNo")

@@ -6,7 +6,7 @@ QString Statement(const QString& table, const QString& owner)
 {
     const TableInfo& info = *Schema::Get().Find(table);
     QString order;
-    for (const Column* key : info.Keys()) order += ", r." + key->name;
+    for (const ColumnInfo* key : info.Keys()) order += ", r." + key->name;
     const QString key = info.Keys()[0]->name;
     const QString header = " left join InsuranceTransaction t on t.TransactionInternalNo = r." + key;
     return "select r.*" + QString(IsDocument(info) ? ", t.Date, t.Type" : "") + " from " + table + " r" + (IsDocument(info) ? header : QString()) +

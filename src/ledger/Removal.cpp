@@ -61,12 +61,12 @@ void Removal::Take(const QString& table, const QString& column, const QVariantLi
         else
             db.Run("update " + other->name + " set " + named->name + " = null where " + named->name + " in (:keys)", {{"keys", values}});
     }
-    for (const Column& c : info.columns)
+    for (const ColumnInfo& c : info.columns)
         if (c.refTable == "Address" || c.refTable == "Attachment") shared[c.refTable] += ValuesOf(rows, c.name);
 
     QVariantList headers = IsDocument(info) ? ValuesOf(rows, info.Keys()[0]->name) : QVariantList();
     while (rows.Count()) rows.Remove(rows.At(rows.Count() - 1));
-    for (const Row row : db.Write(rows)) gone.push_back(row);
+    for (const Row& row : db.Write(rows)) gone.push_back(row);
     if (headers.isEmpty()) return;
     // A document of several rows keeps its header until the last one goes.
     const QString key = info.Keys()[0]->name;
@@ -105,7 +105,7 @@ void Removal::Finish()
     }
     Follow(db, gone);
     QSet<QString> tables;
-    for (const Row row : gone) tables.insert(row.Table());
+    for (const Row& row : gone) tables.insert(row.Table());
     db.AfterCommit([&db = db, files, tables] {
         for (const QString& file : files)
             if (const QString name = FileInFolder(GetDocumentsFolder(), file); !name.isEmpty()) QFile::remove(name);

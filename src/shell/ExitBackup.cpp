@@ -1,5 +1,5 @@
 #include "shell/ExitBackup.h"
-#include "platform/forms/Messages.h"
+#include "platform/forms/dialogs/Messages.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"

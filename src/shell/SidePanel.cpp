@@ -1,7 +1,7 @@
 #include "shell/SidePanel.h"
-#include "platform/data/Screens.h"
-#include "platform/forms/Look.h"
-#include "platform/forms/Messages.h"
+#include "platform/entity/Screens.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
 #include <QAbstractButton>
 

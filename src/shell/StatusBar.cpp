@@ -1,5 +1,5 @@
 #include "shell/StatusBar.h"
-#include "platform/forms/Look.h"
+#include "platform/forms/look/Look.h"
 #include <QLabel>
 #include <QProgressBar>
 

@@ -1,7 +1,7 @@
 #include "shell/TfrmAboutScreen.h"
 #include "platform/data/Database.h"
+#include "platform/forms/look/Garland.h"
 #include "platform/system/Tr.h"
-#include "shell/Garland.h"
 #include "shell/TfrmLicenseAgreement.h"
 #include <QLabel>
 #include <QPushButton>

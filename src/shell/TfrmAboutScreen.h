@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/forms/Dialog.h"
+#include "platform/forms/dialogs/Dialog.h"
 
 class TfrmAboutScreen : public Dialog {
     Q_OBJECT

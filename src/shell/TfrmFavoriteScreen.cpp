@@ -1,8 +1,8 @@
 #include "shell/TfrmFavoriteScreen.h"
 #include "platform/data/Database.h"
-#include "platform/data/Screens.h"
-#include "platform/forms/Messages.h"
+#include "platform/entity/Screens.h"
 #include "platform/forms/TfrmBase.h"
+#include "platform/forms/dialogs/Messages.h"
 #include "platform/system/Tr.h"
 #include <QGridLayout>
 #include <QLabel>

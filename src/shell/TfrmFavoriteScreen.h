@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/forms/Dialog.h"
+#include "platform/forms/dialogs/Dialog.h"
 class QListWidget;
 class QTreeWidget;
 class QTreeWidgetItem;

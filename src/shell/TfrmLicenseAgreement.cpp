@@ -1,6 +1,6 @@
 #include "shell/TfrmLicenseAgreement.h"
 #include "platform/data/Database.h"
-#include "platform/forms/Look.h"
+#include "platform/forms/look/Look.h"
 #include "platform/system/Resource.h"
 #include "platform/system/Settings.h"
 #include <QTextBrowser>

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/forms/Dialog.h"
+#include "platform/forms/dialogs/Dialog.h"
 
 // The Version History: what this version brings. Everybody sees it once, after the first login with it.
 class TfrmLicenseAgreement : public Dialog {

@@ -1,21 +1,15 @@
 #include "shell/TfrmMain.h"
-#include "clients/screens.h"
-#include "core/StartUp.h"
-#include "ledger/Ledger.h"
-#include "platform/forms/Look.h"
-#include "platform/forms/Messages.h"
-#include "platform/forms/Preview.h"
-#include "platform/forms/Printing.h"
-#include "platform/forms/Register.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/look/Look.h"
+#include "platform/forms/preview/Preview.h"
+#include "platform/forms/preview/Printing.h"
 #include "platform/system/Programs.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
-#include "reports/Address.h"
-#include "reports/Reports.h"
+#include "session/Login.h"
+#include "session/LoginPanel.h"
+#include "session/Users.h"
 #include "shell/ExitBackup.h"
-#include "shell/HomePage.h"
-#include "shell/Login.h"
-#include "shell/LoginPanel.h"
 #include "shell/NewVersion.h"
 #include "shell/PageStack.h"
 #include "shell/SidePanel.h"
@@ -23,12 +17,7 @@
 #include "shell/TfrmAboutScreen.h"
 #include "shell/TfrmFavoriteScreen.h"
 #include "shell/TfrmLicenseAgreement.h"
-#include "shell/TfrmPolicyAttachmentDlg.h"
-#include "shell/TfrmReport.h"
-#include "shell/TfrmUser.h"
 #include "shell/TopBar.h"
-#include "shell/Users.h"
-#include "transactions/screens.h"
 #include <QApplication>
 #include <QCloseEvent>
 #include <QFileDialog>
@@ -63,22 +52,21 @@ void TellFocused(const char* slot)
 }
 }
 
-TfrmMain::TfrmMain()
+TfrmMain::TfrmMain(const std::function<void(ScreenWindows&)>& addScreens)
 {
     setWindowTitle("Trivenska");
     setObjectName("frmMain");
-    AddClientScreens(screens);
-    AddTransactionScreens(screens);
-    screens.showPage = [this](const Entity& entity) {
+    screens.activePage = [this] { return pages->Active(); };
+    screens.showPage = [this](const QString& name, const ScreenWindows::MakePage& make) {
         const BusyCursor busy;
-        pages->Show("frm" + entity.name, [&] { return new Register(*db, entity, screens); });
+        pages->Show(name, make);
     };
-    for (Entity& report : reports::All()) screens.AddReport(std::move(report));
     screens.showReport = [this](const Entity& report, const QVariant& record) {
         const BusyCursor busy;
         pages->Show("frmBasePreview" + QString::number(++previews), [&] { return new Preview(*db, report, screens, record); });
     };
     AddCommands();
+    addScreens(screens);
     Subscribe();
 
     pages = new PageStack;
@@ -90,41 +78,36 @@ TfrmMain::TfrmMain()
     all->addWidget(status, 2, 0, 1, 2);
     all->setRowStretch(1, 1);
     all->setColumnStretch(1, 1);
-    Furnish();
+    BuildBars();
     connect(pages, &PageStack::Turned, this, [this] {
         FollowPage();
         if (const TfrmBase* page = pages->Active()) status->DisplayHint(page->Hint());
     });
 }
 
-// What stands around the pages, in the language of the moment.
-void TfrmMain::Furnish()
+// Makes the top bar, the favourites and the login panel anew, in the current language.
+void TfrmMain::BuildBars()
 {
-    for (QWidget* old : std::initializer_list<QWidget*>{bar, side, door}) delete old;
+    for (QWidget* old : std::initializer_list<QWidget*>{bar, side, loginPanel}) delete old;
     bar = new TopBar(screens, this);
     side = new SidePanel(screens, this);
-    door = new LoginPanel;
+    loginPanel = new LoginPanel;
     auto* all = static_cast<QGridLayout*>(layout());
     all->addWidget(bar, 0, 0, 1, 2);
     all->addWidget(side, 1, 0);
-    pages->addWidget(door);
-    connect(door, &LoginPanel::Login, this, [this](const QString& user, const QString& password) { Try([&] { Login(user, password); }); });
+    pages->addWidget(loginPanel);
+    connect(loginPanel, &LoginPanel::Login, this, [this](const QString& user, const QString& password) { Try([&] { Login(user, password); }); });
     bar->EnableMainMenu(db != nullptr);
     FollowPage();
 }
 
-void TfrmMain::Speak(const QString& language)
+void TfrmMain::ChangeLanguage(const QString& language)
 {
     WriteRegValue("Language", language);
     SetLanguage(language);
     pages->Clear();
-    Furnish();
-    ShowHomePage();
-}
-
-void TfrmMain::ShowHomePage()
-{
-    pages->Show("frmMainChild", [this] { return new HomePage(*db, screens); });
+    BuildBars();
+    screens.Show("HomePage");
 }
 
 TfrmMain::~TfrmMain() { Logout(); }
@@ -147,11 +130,6 @@ void TfrmMain::AddCommands()
         {"Refresh", onPage([](TfrmBase& page) { page.Reload(); })},
         {"ExportTo", onPage([](TfrmBase& page) { page.ExportTo(); })},
         {"ExportToPDF", onPage([](TfrmBase& page) { page.ExportToPDF(); })},
-        {"Email",
-         [this](auto&) {
-             auto* preview = qobject_cast<Preview*>(pages->Active());
-             preview ? preview->Email(reports::AddressBook(*db)) : screens.Show("ExportTo");
-         }},
         {"ImmediateSMS",
          [this](auto&) {
              const auto* preview = qobject_cast<const Preview*>(pages->Active());
@@ -163,10 +141,6 @@ void TfrmMain::AddCommands()
         {"Paste", [](auto&) { TellFocused("paste"); }},
         {"ConnectionFile", [this](auto&) { ChooseConnectionFile(); }},
         {"Exit", [this](auto&) { ExitProgram(); }},
-        {"Reports", [this](auto&) { pages->Show("frmReport", [this] { return new TfrmReport(*db, screens); }); }},
-        {"MemberAttachment", {}, [this](auto&, auto& key) { TfrmPolicyAttachmentDlg(*db, DocumentsOf::Member, key.toInt(), this).exec(); }},
-        {"TransactionAttachment", {}, [this](auto&, auto& key) { TfrmPolicyAttachmentDlg(*db, DocumentsOf::Transaction, key.toInt(), this).exec(); }},
-        {"User", [this](auto&) { pages->Show("frmUser", [this] { return new TfrmUser(*db); }); }},
         {"FavoriteScreen",
          [this](auto&) {
              if (TfrmBase* page = pages->Active(); page && TfrmFavoriteScreen(screens, *page, this).exec()) FollowPage();
@@ -182,7 +156,7 @@ void TfrmMain::AddCommands()
     for (const Screens::Tool& command : commands) screens.Add(command);
     // Not before the key or click is over: the page that got it is about to go.
     for (const QString code : {"ENG", "MAR", "GUJ", "HIN"})
-        screens.Add({"Language" + code, [this, code](auto&) { QTimer::singleShot(0, this, [this, code] { Try([&] { Speak(code); }); }); }});
+        screens.Add({"Language" + code, [this, code](auto&) { QTimer::singleShot(0, this, [this, code] { Try([&] { ChangeLanguage(code); }); }); }});
 }
 
 void TfrmMain::Subscribe()
@@ -227,13 +201,13 @@ void TfrmMain::Login(const QString& user, const QString& password)
             db = OpenDatabase(user, password);
         }
         status->DisplayHint(Tr("Connected..."));
-        door->AskForUser(false);
+        loginPanel->AskForUser(false);
         Appear();
         CompleteLogin();
     } catch (...) {
         Logout();
         status->DisplayHint({});
-        door->AskForUser(true);
+        loginPanel->AskForUser(true);
         Appear();
         throw;
     }
@@ -248,12 +222,11 @@ void TfrmMain::Logout()
 
 void TfrmMain::CompleteLogin()
 {
-    ledger::Attach(*db);
-    OpenSettings([this](QDate lastRun) { ledger::SetStatusSince(*db, lastRun); });
+    BeginSession(*db);
     bar->EnableMainMenu(true);
     bus.Send(Signal::AfterLogin);
     if (!CheckAgencyExists()) return ExitProgram();
-    ShowHomePage();
+    screens.Show("HomePage");
     StartUpdateAgent();
     if (CheckNewVersion(true)) return QCoreApplication::quit();
     if (!TfrmLicenseAgreement::IsDue()) return;

@@ -10,19 +10,20 @@ class StatusBar;
 class TfrmBase;
 class TopBar;
 
-// The main window: one bar, the favourites, and pages that fill it. Here names become pages, dialogs and tools, whoever asks for them:
-// menus, favourites, popups or signals.
+// The main window: the top bar, the favourites, the status bar and the pages between them. It owns the database connection and the registry
+// of screens, but knows no subsystem: the program tells it which screens there are.
 class TfrmMain : public QWidget {
     Q_OBJECT
 public:
-    TfrmMain();
+    // `addScreens` fills the registry. The tool "HomePage" among them is shown after the login.
+    explicit TfrmMain(const std::function<void(ScreenWindows&)>& addScreens);
     ~TfrmMain() override;
 
-    // The first login, without a question. A desk that needs a name and a password shows the door.
+    // Tries to log in without a name. If the database wants a name and a password, the login panel shows.
     void Start();
-    // Closes what was open. The window comes into sight when the database is open or was refused.
+    // Closes the open database and logs in. The window appears as soon as the login has succeeded or failed.
     void Login(const QString& user, const QString& password);
-    const Screens& AllScreens() const { return screens; }
+    ScreenWindows& AllScreens() { return screens; }
 
 signals:
     void Appeared();
@@ -32,9 +33,8 @@ protected:
     void closeEvent(QCloseEvent* event) override;
 
 private:
-    void Furnish();
-    void Speak(const QString& language);
-    void ShowHomePage();
+    void BuildBars();
+    void ChangeLanguage(const QString& language);
     void AddCommands();
     void Subscribe();
     void CompleteLogin();
@@ -51,7 +51,7 @@ private:
     TopBar* bar = nullptr;
     SidePanel* side = nullptr;
     PageStack* pages;
-    LoginPanel* door = nullptr;
+    LoginPanel* loginPanel = nullptr;
     StatusBar* status;
-    int previews = 0;    // each run has its own
+    int previews = 0;    // Counts the previews, so that each gets a page of its own.
 };

@@ -1,8 +1,8 @@
 #include "shell/TfrmSplash.h"
 #include "platform/data/Database.h"
-#include "platform/forms/Look.h"
+#include "platform/forms/look/Garland.h"
+#include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
-#include "shell/Garland.h"
 #include <QLabel>
 
 TfrmSplash::TfrmSplash() : QWidget(nullptr, Qt::SplashScreen | Qt::WindowStaysOnTopHint | Qt::FramelessWindowHint)

@@ -1,7 +1,7 @@
 #include "shell/TopBar.h"
-#include "platform/forms/Look.h"
-#include "platform/forms/Messages.h"
 #include "platform/forms/ScreenWindows.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
 #include <QLabel>
 #include <QMenu>

@@ -1,6 +1,6 @@
 #include "transactions/screens.h"
-#include "platform/data/Screens.h"
-#include "transactions/PremiumDeposit.h"
+#include "platform/entity/Screens.h"
+#include "transactions/deposits/PremiumDeposit.h"
 
 void AddTransactionScreens(Screens& screens)
 {

@@ -1,5 +1,6 @@
 #include "core/StartUp.h"
 #include "core/LetterHead.h"
+#include "platform/entity/EntityModule.h"
 #include "core/Setting.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"

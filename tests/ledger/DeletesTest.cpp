@@ -1,5 +1,5 @@
 #include "ledger/Deletes.h"
-#include "Book.h"
+#include "ledger/Book.h"
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
 
@@ -13,7 +13,7 @@ protected:
             if (none.contains(table.name)) continue;
             const bool document = table.Keys()[0]->refTable == "InsuranceTransaction" && table.name != "TransactionAttachment";
             Values row;
-            for (const Column& c : table.columns) {
+            for (const ColumnInfo& c : table.columns) {
                 if (c.refTable == "Address")
                     Put(*db, "Address", {{"AddressInternalNo", ++address}}), row.emplace_back(c.name, address);
                 else if (c.key || c.name.endsWith("InternalNo") || !c.refTable.isEmpty())
@@ -28,7 +28,7 @@ protected:
         db->Run("update ConversionHistory set Mode = 'Y', PremiumPayingTerm = 20");
         db->Run("update PremiumDue set DueDate = :date", {{"date", D("1.1.2020")}});
     }
-    static QVariant Key(const TableInfo& table, const Column& column)
+    static QVariant Key(const TableInfo& table, const ColumnInfo& column)
     {
         const auto& tables = Schema::Get().Tables();
         if (column.refTable == "InsuranceTransaction" && (!column.key || table.name == "TransactionAttachment")) return Key("PolicyProposal");
@@ -51,7 +51,7 @@ protected:
     {
         QStringList gone;
         for (const TableInfo& table : Schema::Get().Tables()) {
-            const Column* key = table.Keys().back();
+            const ColumnInfo* key = table.Keys().back();
             if (none.contains(table.name)) continue;
             if (!db->Int("select count(*) from " + table.name + " where " + key->name + " = :key", {{"key", Key(table, *key)}})) gone << table.name;
         }
@@ -62,7 +62,7 @@ protected:
     {
         QStringList dangling;
         for (const TableInfo& table : Schema::Get().Tables())
-            for (const Column& c : table.columns)
+            for (const ColumnInfo& c : table.columns)
                 if (!c.refTable.isEmpty() && db->Int("select count(*) from " + table.name + " where " + c.name + " is not null and " + c.name +
                                                      " not in (select " + c.refColumn + " from " + c.refTable + ")"))
                     dangling << table.name + '.' + c.name;

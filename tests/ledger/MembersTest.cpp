@@ -1,5 +1,5 @@
-#include "Book.h"
 #include "ledger/AgencyPerformance.h"
+#include "ledger/Book.h"
 #include "ledger/Deletes.h"
 
 class Members : public LedgerTest {

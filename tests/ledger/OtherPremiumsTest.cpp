@@ -1,4 +1,4 @@
-#include "Book.h"
+#include "ledger/Book.h"
 #include "ledger/Deletes.h"
 
 class OtherPremiums : public LedgerTest {

@@ -1,5 +1,5 @@
-#include "Book.h"
 #include "core/Modes.h"
+#include "ledger/Book.h"
 #include "ledger/Deletes.h"
 #include <random>
 

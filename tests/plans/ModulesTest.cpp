@@ -1,5 +1,5 @@
-#include "PlanTest.h"
 #include "fixtures/EveryPlan.h"
+#include "plans/PlanTest.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include <map>

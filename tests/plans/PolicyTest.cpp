@@ -1,4 +1,4 @@
-#include "PlanTest.h"
+#include "plans/PlanTest.h"
 
 namespace plans {
 namespace {

@@ -1,5 +1,5 @@
 #include "plans/Timeline.h"
-#include "PlanTest.h"
+#include "plans/PlanTest.h"
 
 namespace plans {
 namespace {

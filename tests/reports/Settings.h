@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/data/Entity.h"
+#include "platform/entity/EntityModule.h"
 #include "platform/print/Table.h"
 #include "support/Print.h"
 

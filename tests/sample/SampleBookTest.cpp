@@ -12,7 +12,7 @@ QByteArray Contents(Database& db)
     QCryptographicHash hash(QCryptographicHash::Sha1);
     for (const TableInfo& table : Schema::Get().Tables()) {
         QStringList keys;
-        for (const Column* c : table.Keys()) keys << Schema::Sql(c->name);
+        for (const ColumnInfo* c : table.Keys()) keys << Schema::Sql(c->name);
         QSqlQuery query = db.Run("select * from " + table.name + " order by " + keys.join(", "));
         const int columns = query.record().count();
         while (query.next())
@@ -36,7 +36,7 @@ BOTH_ENGINES(SampleBook);
 TEST_P(SampleBook, EveryReferencePointsToARow)
 {
     for (const TableInfo& table : Schema::Get().Tables())
-        for (const Column& c : table.columns) {
+        for (const ColumnInfo& c : table.columns) {
             if (c.refTable.isEmpty()) continue;
             const QString name = Schema::Sql(c.name);
             EXPECT_EQ(Texts(db, "select distinct " + name + " from " + table.name + " where " + name + " is not null and " + name +

@@ -112,7 +112,7 @@ void DropOnServer(const QString& name) { OnServer("drop database " + name + " wi
 
 Values WithRequired(const QString& table, Values values)
 {
-    for (const Column& column : Schema::Get().Find(table)->columns) {
+    for (const ColumnInfo& column : Schema::Get().Find(table)->columns) {
         const bool given = std::any_of(values.begin(), values.end(), [&](const auto& v) { return v.first == column.name; });
         if (given || !column.required || column.start.isValid()) continue;
         const bool date = column.type == Type::Date || column.type == Type::DateTime;

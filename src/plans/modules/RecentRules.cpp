@@ -1,5 +1,5 @@
 #include "plans/modules/RecentRules.h"
-#include "plans/RiderYears.h"
+#include "plans/premium/RiderYears.h"
 
 namespace plans {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "plans/Check.h"
+#include "plans/underwriting/Check.h"
 #include <optional>
 
 namespace plans {

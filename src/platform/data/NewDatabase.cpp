@@ -40,12 +40,12 @@ int LoadRows(Database& db, const QString& table, const QStringList& lines, int k
     const TableInfo* info = Schema::Get().Find(table);
     if (!info) throw DatabaseError{"There is no table " + table};
     QStringList names = lines.value(0).split('\t');
-    std::vector<const Column*> columns;
+    std::vector<const ColumnInfo*> columns;
     for (const QString& name : names) {
         columns.push_back(info->Find(name));
         if (!columns.back()) throw DatabaseError{"There is no column " + name + " in " + table};
     }
-    const Column* counted = info->Keys().size() == 1 && !names.contains(info->Keys()[0]->name, Qt::CaseInsensitive) ? info->Keys()[0] : nullptr;
+    const ColumnInfo* counted = info->Keys().size() == 1 && !names.contains(info->Keys()[0]->name, Qt::CaseInsensitive) ? info->Keys()[0] : nullptr;
     if (counted) names << counted->name;
     std::vector<QVariantList> rows;
     for (const QString& line : lines.mid(1)) {

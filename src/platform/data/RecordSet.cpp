@@ -15,21 +15,36 @@ struct Row::Record {
 
 // ---- Row
 
+Row::Row(RecordSet* set, Record* record) : set(set), record(record), reading(set->reading) {}
+
+Row::Record& Row::Live() const
+{
+    if (!record) throw ProgramFault("There is no row");
+    if (reading.expired()) throw ProgramFault("A row was used after its set had been saved, read anew or destroyed");
+    return *record;
+}
+
+RecordSet& Row::In() const
+{
+    Live();
+    return *set;
+}
+
 const QVariant& Row::Value(Name column) const
 {
     static const QVariant nothing;
     if (!record) return nothing;
-    const int index = set->ColumnIndex(column);
-    if (index < 0) throw DatabaseError{"There is no column " + column.toString() + " in " + set->table};
-    return record->values[size_t(index)];
+    const int index = In().ColumnIndex(column);
+    if (index < 0) throw ProgramFault("There is no column " + column.toString() + " in " + In().Description());
+    return Live().values[size_t(index)];
 }
 
 const QVariant& Row::Before(Name column) const
 {
     static const QVariant nothing;
-    const int index = set->ColumnIndex(column);
-    if (record->state == Record::New || index < 0) return nothing;
-    return record->asRead ? (*record->asRead)[size_t(index)] : record->values[size_t(index)];
+    const int index = In().ColumnIndex(column);
+    if (Live().state == Record::New || index < 0) return nothing;
+    return Live().asRead ? (*Live().asRead)[size_t(index)] : Live().values[size_t(index)];
 }
 
 bool Row::Has(Name column) const
@@ -47,46 +62,46 @@ bool Row::Has(Name column) const
 
 void Row::Set(Name column, const QVariant& value) const
 {
-    const int index = set->ColumnIndex(column);
-    if (index < 0) throw DatabaseError{"There is no column " + column.toString() + " in " + set->table};
-    set->Set(*this, index, value);
+    const int index = In().ColumnIndex(column);
+    if (index < 0) throw ProgramFault("There is no column " + column.toString() + " in " + In().Description());
+    In().Set(*this, index, value);
 }
 
-QString Row::Table() const { return set->table; }
+QString Row::Table() const { return In().table; }
 
-bool Row::IsNew() const { return record && record->state == Record::New; }
+bool Row::IsNew() const { return record && Live().state == Record::New; }
 
-bool Row::IsUntouched() const { return IsNew() && !record->touched; }
+bool Row::IsUntouched() const { return IsNew() && !Live().touched; }
 
-bool Row::IsRemoved() const { return record && record->state == Record::Removed; }
+bool Row::IsRemoved() const { return record && Live().state == Record::Removed; }
 
-bool Row::IsChanged() const { return record && (record->state != Record::Stored || (record->asRead && *record->asRead != record->values)); }
+bool Row::IsChanged() const { return record && (Live().state != Record::Stored || (Live().asRead && *Live().asRead != Live().values)); }
 
-Row Row::In(const QString& other) const { return set->host ? set->host->SetOfHost(other).Current() : Row(); }
+Row Row::In(const QString& other) const { return In().host ? In().host->SetOfHost(other).Current() : Row(); }
 
-RecordSet& Row::Lines(const QString& other) const { return set->host->SetOfHost(other); }
+RecordSet& Row::Lines(const QString& other) const { return In().host->SetOfHost(other); }
 
-bool Row::Woke(const QString& field) const { return set->host && set->host->Woke(*this, field); }
+bool Row::Woke(const QString& field) const { return In().host && In().host->Woke(*this, field); }
 
 void Row::Offer(const QString& field, const Codes& choices) const
 {
-    if (set->host) set->host->Offer(*this, field, choices, true);
+    if (In().host) In().host->Offer(*this, field, choices, true);
 }
 
 void Row::Suggest(const QString& field, const Codes& choices) const
 {
-    if (set->host) set->host->Offer(*this, field, choices, false);
+    if (In().host) In().host->Offer(*this, field, choices, false);
 }
 
 bool Row::IsSettled(const QString& field) const
 {
-    const Codes* offered = set->host ? set->host->Offered(*this, field) : nullptr;
+    const Codes* offered = In().host ? In().host->Offered(*this, field) : nullptr;
     return offered && offered->size() == 1 && offered->front().second == Value(field);
 }
 
 void Row::OpenOther(const QVariant& key) const
 {
-    if (set->host) set->host->OpenOther(key);
+    if (In().host) In().host->OpenOther(key);
 }
 
 // ---- RecordSet
@@ -94,10 +109,12 @@ void Row::OpenOther(const QVariant& key) const
 RecordSet::RecordSet(Database& db, const QString& sql, const QString& table, Match match)
     : db(db), sql(sql), table(table), info(Schema::Get().Find(table)), match(match)
 {
-    if (!table.isEmpty() && !info) throw DatabaseError{"There is no table " + table};
+    if (!table.isEmpty() && !info) throw ProgramFault("There is no table " + table);
 }
 
 RecordSet::~RecordSet() = default;
+
+QString RecordSet::Description() const { return !table.isEmpty() ? table : sql.isEmpty() ? "the fields" : sql; }
 
 void RecordSet::AddColumn(const QString& name, Type type, const QVariant& start)
 {
@@ -163,6 +180,7 @@ void RecordSet::Read(const Values& values, int stood)
     rows.clear();
     removed.clear();
     gone.clear();
+    reading = std::make_shared<char>();
     if (readRow)
         for (auto& record : fresh) readRow({this, record.get()});
     rows = std::move(fresh);
@@ -188,6 +206,7 @@ std::vector<Row> RecordSet::Rows()
 
 int RecordSet::IndexOf(Row row) const
 {
+    if (row.IsStale()) return -1;
     const auto found = std::find_if(rows.begin(), rows.end(), [&](const auto& r) { return r.get() == row.record; });
     return found == rows.end() ? -1 : int(found - rows.begin());
 }
@@ -197,7 +216,7 @@ Row RecordSet::Find(const Values& values)
     std::vector<std::pair<int, QVariant>> wanted;
     for (const auto& [name, value] : values) {
         const int column = ColumnIndex(name);
-        if (column < 0) throw DatabaseError{"There is no column " + name + " in " + table};
+        if (column < 0) throw ProgramFault("There is no column " + name + " in " + Description());
         wanted.push_back({column, Normal(columns[size_t(column)].type, value)});
     }
     const auto same = [](const QVariant& a, const QVariant& b) {
@@ -214,7 +233,7 @@ Row RecordSet::Add(const Values& start)
 {
     if (info &&
         std::none_of(columns.begin(), columns.end(), [](const SetColumn& c) { return c.stored; })) {    // never opened: the table's own columns
-        for (const Column& c : info->columns) columns.push_back({c.name, c.type, &c});
+        for (const ColumnInfo& c : info->columns) columns.push_back({c.name, c.type, &c});
     }
     auto record = std::make_unique<Row::Record>();
     record->state = Row::Record::New;
@@ -228,7 +247,7 @@ Row RecordSet::Add(const Values& start)
     current = Count() - 1;
     endInsertRows();
     if (newRow) newRow(row);
-    row.record->touched = false;
+    row.Live().touched = false;
     return row;
 }
 
@@ -237,13 +256,13 @@ void RecordSet::Set(Row row, int column, const QVariant& value)
     const SetColumn& c = columns[size_t(column)];
     if (onlyFigures && !c.extra) return;
     QVariant now = Normal(c.type, value);
-    QVariant& place = row.record->values[size_t(column)];
+    QVariant& place = row.Live().values[size_t(column)];
     if (now == place && now.isNull() == place.isNull()) return;
     if (!c.extra || sql.isEmpty()) {    // ticks and figures are no change, but rows that are never stored are typed all the same
-        if (!row.record->asRead && row.record->state == Row::Record::Stored)
-            row.record->asRead = std::make_unique<std::vector<QVariant>>(row.record->values);
-        if (!row.record->editing) row.record->asPosted = std::make_unique<std::vector<QVariant>>(row.record->values);
-        row.record->editing = row.record->touched = true;
+        if (!row.Live().asRead && row.Live().state == Row::Record::Stored)
+            row.Live().asRead = std::make_unique<std::vector<QVariant>>(row.Live().values);
+        if (!row.Live().editing) row.Live().asPosted = std::make_unique<std::vector<QVariant>>(row.Live().values);
+        row.Live().editing = row.Live().touched = true;
     }
     const QVariant old = std::exchange(place, std::move(now));
     if (const int line = rows.size() < 50 ? IndexOf(row) : -1; line >= 0) emit dataChanged(index(line, column), index(line, column));
@@ -253,9 +272,9 @@ void RecordSet::Set(Row row, int column, const QVariant& value)
 void RecordSet::CheckValues(Row row) const
 {
     for (size_t i = 0; i < columns.size(); ++i) {
-        const Column* c = columns[i].stored;
+        const ColumnInfo* c = columns[i].stored;
         if (!c) continue;
-        const QVariant& value = row.record->values[i];
+        const QVariant& value = row.Live().values[i];
         const QString text = value.typeId() == QMetaType::QString ? value.toString() : QString();
         if (c->required && (value.isNull() || (c->type == Type::Text && text.isEmpty() && !c->start.isValid())))
             throw DatabaseError{captionOf(c->name) + " must have a value", c->name};
@@ -266,21 +285,21 @@ void RecordSet::CheckValues(Row row) const
 
 void RecordSet::Post(Row row)
 {
-    if (!row || !row.record->editing) return;
+    if (!row || !row.Live().editing) return;
     if (beforePost) beforePost(row);
     CheckValues(row);
-    row.record->editing = false;
-    row.record->asPosted.reset();
+    row.Live().editing = false;
+    row.Live().asPosted.reset();
     if (afterPost) afterPost(row);
 }
 
 void RecordSet::Cancel(Row row)
 {
-    if (!row || !row.record->editing) return;
-    if (!row.record->asPosted) return row.IsNew() ? Remove(row) : void(row.record->editing = false);
-    row.record->values = *row.record->asPosted;
-    row.record->asPosted.reset();
-    row.record->editing = false;
+    if (!row || !row.Live().editing) return;
+    if (!row.Live().asPosted) return row.IsNew() ? Remove(row) : void(row.Live().editing = false);
+    row.Live().values = *row.Live().asPosted;
+    row.Live().asPosted.reset();
+    row.Live().editing = false;
     if (const int line = IndexOf(row); line >= 0) emit dataChanged(index(line, 0), index(line, columnCount() - 1));
 }
 
@@ -301,7 +320,7 @@ void RecordSet::Remove(Row row)
     if (afterRemove) afterRemove(row);
 }
 
-bool RecordSet::IsEditing(Row row) const { return row && row.record->editing; }
+bool RecordSet::IsEditing(Row row) const { return row && row.Live().editing; }
 
 bool RecordSet::IsChanged() const
 {
@@ -313,7 +332,7 @@ bool RecordSet::IsChanged() const
 void RecordSet::PostAll()
 {
     for (int i = Count() - 1; i >= 0; --i)
-        if (const Row row = At(i); row.IsNew() && !row.record->touched && !writesUntouched) Remove(row);
+        if (const Row row = At(i); row.IsNew() && !row.Live().touched && !writesUntouched) Remove(row);
     for (int i = 0; i < Count(); ++i) Post(At(i));
 }
 
@@ -323,7 +342,7 @@ QString RecordSet::Identity(const Row::Record& record, QVariantList& values) con
     const std::vector<QVariant>& read = record.asRead ? *record.asRead : record.values;
     QStringList terms;
     for (size_t i = 0; i < columns.size(); ++i) {
-        const Column* c = columns[i].stored;
+        const ColumnInfo* c = columns[i].stored;
         if (!c || (!c->key && (match == ByKey || c->type == Type::Blob))) continue;
         const QString name = Schema::Sql(c->name);
         if (read[i].isNull()) {
@@ -362,7 +381,7 @@ void RecordSet::Write(std::vector<Row>& written)
         QStringList names;
         QVariantList values;
         for (size_t i = 0; i < columns.size(); ++i) {
-            const Column* c = columns[i].stored;
+            const ColumnInfo* c = columns[i].stored;
             if (!c || (row.IsNew() ? record->values[i].isNull() && !c->start.isValid() : record->values[i] == (*record->asRead)[i])) continue;
             names << c->name;
             values << record->values[i];
@@ -382,8 +401,8 @@ void RecordSet::Write(std::vector<Row>& written)
 
 void RecordSet::Written()
 {
+    std::move(removed.begin(), removed.end(), std::back_inserter(gone));
     removed.clear();
-    gone.clear();
     for (auto& record : rows) {
         record->state = Row::Record::Stored;
         record->asRead.reset();

@@ -6,13 +6,15 @@
 
 class RecordSet;
 using Name = QAnyStringView;
-using Codes = Values;    // shown text, stored code
+using Codes = Values;    // Each choice as its shown text and its stored code.
 
-// One record of a set: a light handle. Walking the rows moves nobody's current row; only the screen has one.
+// A handle to one record of a set. It is cheap to copy, and walking through rows moves nobody's current row.
+// A row is valid until its set is read anew, which a save does too, or is destroyed. After that, any use of it throws a ProgramFault: keep
+// the key of a record that you need later.
 class Row {
 public:
     struct Record;
-    // What row["Premium"] gives: reads as a variant; writing wakes the rules.
+    // What row["Premium"] gives. It reads as a variant; assigning to it sets the column and wakes the rules.
     class Slot {
     public:
         Slot(const Row& row, Name column) : row(row), column(column) {}
@@ -34,59 +36,70 @@ public:
         Name column;
     };
 
-    Row() = default;
-    Row(RecordSet* set, Record* record) : set(set), record(record) {}
+    Row() = default;    // No row: all its columns read as null.
     explicit operator bool() const { return record; }
-    bool operator==(const Row&) const = default;
+    bool operator==(const Row& other) const { return record == other.record; }
 
+    // A column that the set doesn't have is a ProgramFault. Null reads as 0, false, an empty text or an invalid date.
     int Int(Name column) const { return Value(column).toInt(); }
     bool Bit(Name column) const { return Value(column).toBool(); }
     Money Amount(Name column) const { return Value(column).value<Money>(); }
     QDate Date(Name column) const { return Value(column).toDate(); }
     QString Text(Name column) const { return Value(column).toString(); }
-    bool Has(Name column) const;    // neither null nor 0 nor empty
+    bool Has(Name column) const;    // The value is neither null nor 0 nor empty.
     const QVariant& Value(Name column) const;
-    const QVariant& Before(Name column) const;    // as it was read; null in a new row
+    const QVariant& Before(Name column) const;    // The value as it was read; null in a new row.
     bool Changed(Name column) const { return Value(column) != Before(column); }
     Slot operator[](Name column) const { return {*this, column}; }
     void Set(Name column, const QVariant& value) const;
 
     QString Table() const;
-    RecordSet& In() const { return *set; }
+    RecordSet& In() const;    // The set that holds the row.
     const void* Id() const { return record; }
+    bool IsStale() const { return record && reading.expired(); }
     bool IsNew() const;
-    bool IsUntouched() const;    // new, and nobody typed into it
+    bool IsUntouched() const;    // The row is new, and nobody has typed into it.
     bool IsRemoved() const;
-    bool IsChanged() const;    // new, removed or with a change that is not stored yet
+    bool IsChanged() const;    // The row is new, removed, or has a change that is not stored yet.
 
-    // Inside the rules of an entity module:
-    Row In(const QString& other) const;                                // the current row of another set of the module
-    RecordSet& Lines(const QString& other) const;                      // and all of them
-    bool Woke(const QString& field) const;                             // did this change in the running wave
-    void Offer(const QString& field, const Codes& choices) const;      // the choices a rule finds; a single one selects itself
-    void Suggest(const QString& field, const Codes& choices) const;    // the same, but the user selects
-    bool IsSettled(const QString& field) const;                        // a single choice was offered, and it stands there
-    void OpenOther(const QVariant& key) const;                         // a stored record opens in place of this one
+    // The following serve the rules of an entity module.
+    Row In(const QString& other) const;              // The current row of another set of the module.
+    RecordSet& Lines(const QString& other) const;    // Another set of the module.
+    bool Woke(const QString& field) const;           // The field has changed in the running wave.
+    // Sets the choices of a field. Offer selects a single choice by itself; Suggest leaves that to the user.
+    void Offer(const QString& field, const Codes& choices) const;
+    void Suggest(const QString& field, const Codes& choices) const;
+    bool IsSettled(const QString& field) const;    // A single choice was offered, and the field holds it.
+    void OpenOther(const QVariant& key) const;     // Opens a stored record in place of this one when the wave is over.
 
 private:
     friend RecordSet;
+    Row(RecordSet* set, Record* record);
+    Record& Live() const;
+
     RecordSet* set = nullptr;
     Record* record = nullptr;
+    std::weak_ptr<void> reading;    // Expires when the set drops its records.
 };
 
-enum Match { ByKey, ByAll };    // what an update compares with the values as read
+// How an update finds its row: by the key and the columns that it changes, or by all columns. These must still hold what was read, so that
+// no desk overwrites another's change unseen.
+enum Match { ByKey, ByAll };
 
-// Cached rows with a change log. Forms and grids bind to it as it is.
+// The rows of a query, kept in memory with a log of their changes until Database::ApplyUpdatesInTransaction writes them. It is a Qt model,
+// so forms and grids bind to it as it is.
 class RecordSet : public QAbstractTableModel {
     Q_OBJECT
 public:
-    // Only the columns of `table` are written back.
+    // Only the columns of `table` are written back. A set without `sql` holds rows that are never stored.
     RecordSet(Database& db, const QString& sql, const QString& table = {}, Match match = ByKey);
     ~RecordSet() override;
 
-    void AddColumn(const QString& name, Type type, const QVariant& start = {});    // not stored: ticks, figures
+    // Adds a column that is not stored, such as a tick or a figure that is worked out.
+    void AddColumn(const QString& name, Type type, const QVariant& start = {});
     void Open(const Values& values = {});
-    void Reopen();    // with the values of the last time
+    void Reopen();    // Runs the query again with the same values.
+    // Sets the values for the next Reopen.
     void OpensWith(const Values& values) { opensWith = values; }
     void SetSql(const QString& text) { sql = text; }
     const QString& Sql() const { return sql; }
@@ -96,31 +109,32 @@ public:
     Row At(int index) { return {this, rows[size_t(index)].get()}; }
     std::vector<Row> Rows();
     int IndexOf(Row row) const;
-    Row Find(const Values& values);    // the first row with these values, texts without regard to case
+    Row Find(const Values& values);    // The first row with these values; texts compare without regard to case.
     Row Current() { return current >= 0 && current < Count() ? At(current) : Row(); }
     void SetCurrent(int index) { current = index; }
     Row Add(const Values& start = {});
-    void Post(Row row);                 // the row leaves editing: its checks run
-    void CheckValues(Row row) const;    // refuses what is missing or too long
-    void Cancel(Row row);               // back to what was posted last; a new row goes
+    void Post(Row row);                 // Ends the editing of the row; its checks run.
+    void CheckValues(Row row) const;    // Refuses a value that is missing, too long or out of range.
+    void Cancel(Row row);               // Undoes the changes since the row was last posted; a row that never was is removed.
     void Remove(Row row);
     bool IsEditing(Row row) const;
     bool IsChanged() const;
 
-    // Columns
-    int ColumnIndex(Name column) const;    // -1: none
+    int ColumnIndex(Name column) const;    // -1 if there is no such column.
     const QString& ColumnName(int column) const { return columns[size_t(column)].name; }
     Type ColumnType(int column) const { return columns[size_t(column)].type; }
-    const QVariant& Value(int row, int column) const;    // for lists, which read them by the thousand
-    const Column* Stored(int column) const { return columns[size_t(column)].stored; }
+    const QVariant& Value(int row, int column) const;    // The quick way for lists, which read values by the thousand.
+    // What the dictionary says of the column; null if it is not written back.
+    const ColumnInfo* Stored(int column) const { return columns[size_t(column)].stored; }
     const QString& Table() const { return table; }
+    QString Description() const;    // Names the set in the text of a ProgramFault.
 
     std::function<void(Row)> newRow, beforePost, afterPost, beforeRemove, afterRemove;
-    std::function<void(Row)> readRow;    // each one as it is read: works out the columns that are not stored
+    std::function<void(Row)> readRow;    // Gets each row as it is read, to work out the columns that are not stored.
     std::function<void(Row, const QString& column, const QVariant& old)> changed;
-    std::function<QString(const QString& column)> captionOf = ColumnCaption;    // for messages
-    bool writesUntouched = false;                                               // a new row nobody typed into is written too
-    bool onlyFigures = false;    // while a record is being shown: only columns that are not stored take a value
+    std::function<QString(const QString& column)> captionOf = ColumnCaption;    // Names a column in messages.
+    bool writesUntouched = false;                                               // A new row is written although nobody typed into it.
+    bool onlyFigures = false;                                                   // While this is set, only columns that are not stored take a value.
     // The module whose rules run over this set.
     struct Host {
         virtual ~Host() = default;
@@ -143,7 +157,7 @@ private:
     struct SetColumn {
         QString name;
         Type type;
-        const Column* stored = nullptr;
+        const ColumnInfo* stored = nullptr;
         bool extra = false;
         QVariant start{};
     };
@@ -163,6 +177,9 @@ private:
     Match match;
     Values opensWith;
     std::vector<SetColumn> columns;
-    Records rows, removed, gone;    // gone: handles to them may still be about
+    Records rows;
+    Records removed;                                             // These are still to be deleted from the database.
+    Records gone;                                                // These are removed for good, and kept only for the handles that point to them.
+    std::shared_ptr<void> reading = std::make_shared<char>();    // Each Row watches this; it is replaced when the records are dropped.
     int current = 0;
 };

@@ -17,7 +17,7 @@ Type TypeOfKind(const QString& kind)
 }
 
 // Wide enough on the server for all that the built-in engine takes, so that both refuse the same.
-QString SqlType(const Column& column, bool server)
+QString SqlType(const ColumnInfo& column, bool server)
 {
     switch (column.type) {
     case Type::Int: return "integer";
@@ -52,17 +52,17 @@ QString Literal(const QVariant& value)
 }
 }
 
-const Column* TableInfo::Find(QAnyStringView column) const
+const ColumnInfo* TableInfo::Find(QAnyStringView column) const
 {
-    for (const Column& c : columns)
+    for (const ColumnInfo& c : columns)
         if (QAnyStringView::compare(c.name, column, Qt::CaseInsensitive) == 0) return &c;
     return nullptr;
 }
 
-std::vector<const Column*> TableInfo::Keys() const
+std::vector<const ColumnInfo*> TableInfo::Keys() const
 {
-    std::vector<const Column*> keys;
-    for (const Column& c : columns)
+    std::vector<const ColumnInfo*> keys;
+    for (const ColumnInfo& c : columns)
         if (c.key) keys.push_back(&c);
     return keys;
 }
@@ -79,7 +79,7 @@ Schema::Schema()
     for (const QString& line : ResourceLines("schema/tables.tsv")) {
         const QStringList cells = line.split('\t');
         if (tables.empty() || tables.back().name != cells[0]) tables.push_back({cells[0], {}});
-        Column c{.name = cells[1], .type = TypeOfKind(cells[2]), .meaning = cells.value(4), .kind = cells[2]};
+        ColumnInfo c{.name = cells[1], .type = TypeOfKind(cells[2]), .meaning = cells.value(4), .kind = cells[2]};
         if (c.kind.startsWith("varchar(")) c.length = c.kind.mid(8).chopped(1).toInt();
         for (const QString& flag : cells[3].split(',', Qt::SkipEmptyParts)) {
             const QString value = flag.section('=', 1);
@@ -89,6 +89,8 @@ Schema::Schema()
                 c.required = true;
             else if (flag == "unique")
                 c.unique = true;
+            else if (flag == "documentNo")
+                documentHeader = cells[0];
             else if (flag == "index")
                 c.index = true;
             else if (flag.startsWith("default="))
@@ -123,11 +125,11 @@ bool Schema::TypeOf(QAnyStringView column, Type& type) const
     return true;
 }
 
-std::vector<std::pair<const TableInfo*, const Column*>> Schema::ReferencesTo(QAnyStringView table) const
+std::vector<std::pair<const TableInfo*, const ColumnInfo*>> Schema::ReferencesTo(QAnyStringView table) const
 {
-    std::vector<std::pair<const TableInfo*, const Column*>> found;
+    std::vector<std::pair<const TableInfo*, const ColumnInfo*>> found;
     for (const TableInfo& t : tables)
-        for (const Column& c : t.columns)
+        for (const ColumnInfo& c : t.columns)
             if (QAnyStringView::compare(c.refTable, table, Qt::CaseInsensitive) == 0) found.push_back({&t, &c});
     return found;
 }
@@ -146,7 +148,7 @@ QStringList Schema::Statements(bool server) const
     }
     for (const TableInfo& t : tables) {
         QStringList lines, keys;
-        for (const Column& c : t.columns) {
+        for (const ColumnInfo& c : t.columns) {
             const QString name = Sql(c.name);
             lines << name + ' ' + SqlType(c, server) + (c.required ? " not null" : "") +
                          (c.start.isValid() ? " default " + Literal(c.start) : QString()) + (c.unique ? " unique" : "");
@@ -165,7 +167,7 @@ QString ColumnCaption(const QString& column)
     static const QHash<QString, QString> spelled = [] {
         QHash<QString, QString> names;
         for (const TableInfo& t : Schema::Get().Tables())
-            for (const Column& c : t.columns) names.insert(c.name.toLower(), c.name);
+            for (const ColumnInfo& c : t.columns) names.insert(c.name.toLower(), c.name);
         return names;
     }();
     QString words;

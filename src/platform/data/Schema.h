@@ -9,7 +9,7 @@
 
 enum class Type { Int, Bit, Money, Number, Text, Date, DateTime, Blob };
 
-struct Column {
+struct ColumnInfo {
     QString name;
     Type type = Type::Text;
     int length = 0;    // of a text; 0: no limit
@@ -23,10 +23,10 @@ struct Column {
 
 struct TableInfo {
     QString name;
-    std::vector<Column> columns;
+    std::vector<ColumnInfo> columns;
 
-    const Column* Find(QAnyStringView column) const;
-    std::vector<const Column*> Keys() const;
+    const ColumnInfo* Find(QAnyStringView column) const;
+    std::vector<const ColumnInfo*> Keys() const;
 };
 
 class Schema {
@@ -35,10 +35,12 @@ public:
 
     const TableInfo* Find(QAnyStringView table) const;
     const std::vector<TableInfo>& Tables() const { return tables; }
+    // The table that holds type, number and date of every numbered document: the one with a column flagged documentNo.
+    const QString& DocumentHeader() const { return documentHeader; }
     // What a result column of this name holds, whatever its table. False: the name says nothing.
     bool TypeOf(QAnyStringView column, Type& type) const;
     // The columns of all tables that point to this table.
-    std::vector<std::pair<const TableInfo*, const Column*>> ReferencesTo(QAnyStringView table) const;
+    std::vector<std::pair<const TableInfo*, const ColumnInfo*>> ReferencesTo(QAnyStringView table) const;
 
     // The statements that create everything, for the server or for the built-in database.
     QStringList Statements(bool server) const;
@@ -50,6 +52,7 @@ private:
     std::vector<TableInfo> tables;
     QHash<QString, qsizetype> byName;
     QHash<QString, Type> types;
+    QString documentHeader;
 };
 
 // A column's name in words, for messages: "AgencyCode" gives "Agency Code".

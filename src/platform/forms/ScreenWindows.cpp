@@ -1,14 +1,21 @@
 #include "platform/forms/ScreenWindows.h"
-#include "platform/forms/EntityDialog.h"
-#include "platform/forms/Messages.h"
+#include "platform/forms/dialogs/EntityDialog.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/register/Register.h"
 #include "platform/system/Tr.h"
 #include <QApplication>
 #include <QMenu>
 
+void ScreenWindows::AddPage(const QString& name, const QString& page, const MakePage& make)
+{
+    Add({name, [this, page, make](Screens&) { showPage(page, make); }});
+}
+
 void ScreenWindows::Show(const QString& name)
 {
     if (const Tool* tool = FindTool(name)) return tool->open(*this);
-    if (const Entity* entity = Find(name); entity && showPage) return showPage(*entity);
+    if (const Entity* entity = Find(name); entity && showPage)
+        return showPage("frm" + entity->name, [&] { return new Register(Db(), *entity, *this); });
     SayNotThere(name);
 }
 

@@ -1,8 +1,11 @@
 #pragma once
 #include <QString>
 #include <exception>
+#include <stdexcept>
 
-// What went wrong, in words for the user; shown once, at the border to the screen. `field` gets the focus.
+// The three ways in which a step ends early. All are caught in one place, where Qt calls the program (Try, Application).
+
+// A refusal, in words for the user: a wrong value, a full disk, a lost connection. The field gets the focus.
 struct DatabaseError : std::exception {
     DatabaseError(const QString& message, const QString& field = {}) : message(message), field(field), utf8(message.toUtf8()) {}
     const char* what() const noexcept override { return utf8.constData(); }
@@ -11,5 +14,12 @@ struct DatabaseError : std::exception {
 private:
     QByteArray utf8;
 };
-// Ends a step silently: the user has been told, or said No.
+
+// A mistake in the program itself, in words for its developers: an unknown column, a statement that the database doesn't understand. The
+// text goes to the log and must hold no secret; the user sees one plain sentence.
+struct ProgramFault : std::logic_error {
+    explicit ProgramFault(const QString& text) : std::logic_error(text.toStdString()) {}
+};
+
+// Ends a step silently, because the user has been told or has said No.
 struct Abort {};

@@ -43,10 +43,7 @@ QString DataFolder(const QString& inner)
     return folder;
 }
 
-QString GetDocumentsFolder()
-{
-    return ReadRegValue("DocumentsFolder", DataFolder("Documents")).toString();
-}
+QString GetDocumentsFolder() { return ReadRegValue("DocumentsFolder", DataFolder("Documents")).toString(); }
 
 QString ReadIniString(const QString& file, const QString& section, const QString& key, const QString& start)
 {

@@ -67,7 +67,7 @@ TEST_P(Desks, KilledWhileSavingLoseNothingThatWasSaved)
 {
     std::mt19937 dice(20240610);
     auto* const said = static_cast<std::atomic<int>*>(mmap(nullptr, sizeof(int), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
-    for (int kills = 0; *said < 200; ++kills) {
+    while (*said < 200) {
         const int before = *said;
         db.Close();
         Desk desk([&] {

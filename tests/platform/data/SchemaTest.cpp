@@ -7,7 +7,7 @@ BOTH_ENGINES(Tables);
 
 namespace {
 // The hardest value that a column must keep.
-QVariant Sample(const Column& column)
+QVariant Sample(const ColumnInfo& column)
 {
     switch (column.type) {
     case Type::Int: return 2'000'000'000;
@@ -32,11 +32,11 @@ TEST_P(Tables, KeepEveryValueOfEveryColumn)
         RecordSet set(*db, "select * from " + table.name, table.name, ByAll);
         set.Open();
         const Row row = set.Add();
-        for (const Column& c : table.columns) row[c.name] = Sample(c);
+        for (const ColumnInfo& c : table.columns) row[c.name] = Sample(c);
         db->ApplyUpdatesInTransaction({&set});
         ASSERT_EQ(set.Count(), 1);
-        for (const Column& c : table.columns) EXPECT_EQ(set.At(0).Value(c.name), Sample(c)) << c.name.toStdString();
-        const Column& last = table.columns.back();
+        for (const ColumnInfo& c : table.columns) EXPECT_EQ(set.At(0).Value(c.name), Sample(c)) << c.name.toStdString();
+        const ColumnInfo& last = table.columns.back();
         set.At(0)[last.name] = last.type == Type::Text ? QVariant("x") : QVariant(0);
         if (last.type == Type::Date) set.At(0)[last.name] = QDate(2024, 3, 1);
         ASSERT_NO_THROW(db->ApplyUpdatesInTransaction({&set}));

@@ -1,5 +1,7 @@
 #pragma once
-#include "platform/data/Entity.h"
+#include "platform/entity/Entity.h"
+
+using namespace entity;
 
 // A list of policies that needs no tables, with every kind of column that a register has.
 inline QString PolicyRows()
@@ -25,8 +27,9 @@ inline QString PolicyRows()
         "957066701|Archana Eknath Kadam|Datta Kadam|1981-06-15|2015-07-12|814|18|18|Y|200000|12060|2027-07-12|V. S. Kulkarni||96F|5767205518|0",
         "957825520|Anil Suresh Rao|Nandini Rao|1985-03-18|2018-10-27|836|21|15|Y|800000|42780|2027-10-27|V. S. Kulkarni|M. K. Sonar|962|5890230941|0"};
     // clang-format on
-    static const char* names[] = {"PolicyNo",   "Name",    "FamilyName", "BirthDate",  "DOC",           "PlanNo",   "Term",     "PremiumPayiTerm", "Mode",
-                                  "SumAssured", "Premium", "FUP",        "AgencyName", "SubAgencyName", "BranchNo", "Cellular", "Attached"};
+    static const char* names[] = {"PolicyNo",        "Name",     "FamilyName", "BirthDate", "DOC", "PlanNo",     "Term",
+                                  "PremiumPayiTerm", "Mode",     "SumAssured", "Premium",   "FUP", "AgencyName", "SubAgencyName",
+                                  "BranchNo",        "Cellular", "Attached"};
     QStringList all;
     for (const char* row : rows) {
         const QStringList cells = QString(row).split('|');

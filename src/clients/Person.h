@@ -1,9 +1,0 @@
-#pragma once
-#include "platform/data/Entity.h"
-
-// Chooses a member for a policy or a proposal: holder, proposer or joint life. Asks for a birth date that is missing and offers to make
-// a client of who is none; `clientsOnly` takes nobody else. A name that nobody has yet gets a record after the question.
-Pick Person(const QString& question, bool clientsOnly = false);
-
-// The printed name is begun by the name and follows the salutation: "Smt. Sunita Patil".
-Rule PrintedName(const QString& set);

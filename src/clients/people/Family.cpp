@@ -1,0 +1,117 @@
+#include "clients/people/Family.h"
+#include "clients/Address.h"
+#include "clients/Masters.h"
+#include "clients/people/Person.h"
+#include "core/LookUps.h"
+#include "ledger/Deletes.h"
+#include "ledger/Ledger.h"
+#include "platform/entity/Screens.h"
+#include "platform/system/Ask.h"
+
+using namespace entity;
+
+namespace {
+const Start nobody{QVariant(QMetaType(QMetaType::Int))};
+
+Codes FamiliesBut(Database& db, const QVariant& family)
+{
+    Codes names;
+    QSqlQuery row = db.Run("select FamilyInternalNo, Name from Family order by Name");
+    while (row.next())
+        if (row.value(0) != family) names.push_back({row.value(1).toString(), row.value(0).toInt()});
+    return names;
+}
+
+// Moves all members of one family into another.
+Entity FamilyTransfer()
+{
+    return {
+        .name = "FamilyTransfer",
+        .caption = "Family Transfer",
+        .check =
+            [](Row transfer) {
+                Refuse(!transfer.Has("from"), "Cannot transfer. From family is not selected.", "from");
+                Refuse(!transfer.Has("to"), "Cannot transfer. To family is not selected.", "to");
+            },
+        .rules = {{{"from"},
+                   [](Row transfer) {
+                       transfer.Suggest("to", FamiliesBut(transfer.In().Base(), transfer.Value("from")));
+                       if (transfer.Value("to") == transfer.Value("from")) transfer["to"] = QVariant();
+                   }},
+                  {{"to"},
+                   [](Row transfer) {
+                       Refuse(transfer.Has("to") && transfer.Value("to") == transfer.Value("from"), "A family can't be transferred into itself",
+                              "to");
+                   }}},
+        .saved = [](Row) { ask->Say("Successfully transfered"); },
+        .save =
+            [](Row transfer) { ledger::spTransferFamily(transfer.In().Base(), transfer.Int("from"), transfer.Int("to"), transfer.Bit("deleteOld")); },
+        .pages = {{"Main",
+                   {{"From Family", "from", nobody, Pick{"Family"}, Wide},
+                    {"To Family", "to", nobody, Pick{"Family"}, Wide},
+                    {"Delete from Family after transfer", "deleteOld", Start{true}, Wide}}}}};
+}
+}
+
+Pick ChooseFamily()
+{
+    return {.entity = "Family",
+            .question = "The Family Recored of ",
+            .sql = "select FamilyInternalNo, Name from Family where InUse = 1 order by Name",
+            .begin = [](Row member, EntityModule& family) {
+                const auto prospect =
+                    member.In().ColumnIndex("MemberInternalNo") < 0 ? std::nullopt : GetProspectiveClientDetail(member.Int("MemberInternalNo"));
+                if (prospect && prospect->AddressInternalNo) family.Share("Address", prospect->AddressInternalNo);
+            }};
+}
+
+Entity Family()
+{
+    return {.name = "Family",
+            .caption = "Family",
+            .tables = {{"Address", {}, ByAll}, {"Family"}},
+            .check = [](Row family) { Refuse(!family.Has("PrintName"), "Print Name cannot be blank", family.Has("Name") ? "PrintName" : "Name"); },
+            .rules = {{{"Name"},
+                       [](Row family) {
+                           if (family.Woke("Name") && !family.Has("PrintName")) family["ContactPerson"] = family.Value("Name");
+                       }},
+                      PrintedName("Family"),
+                      Pins("Address")},
+            .remove = ledger::spdFamily,
+            .pages = {{"Family Information",
+                       {{"Name :", "Name", OwnName, Words},
+                        {"Salutation :", "Salutation", Recalls},
+                        {"Print Name :", "PrintName"},
+                        {"Contact :", "ContactPerson"},
+                        PostalFields("Address"),
+                        {"Cellular :", "Address.Cellular"},
+                        {"Fax :", "Address.Fax"},
+                        {"Phone :", "Address.Phone1"},
+                        {"Phone :", "Address.Phone2"},
+                        {"e-mail :", "Address.Email", Wide}}},
+                      {"Remark", {{"", "Remark", Memo}}}},
+            .list = {.caption = "Family Register",
+                     .title = "Family Name",
+                     .all = "Families",
+                     .sql =
+                         "select FamilyInternalNo, Name, Rating, ContactPerson, InUse, Add1, Add2, Add3, City, Zip, Phone1, Cellular, Pager, Email "
+                         "from Family left join Address on Address.AddressInternalNo = Family.AddressInternalNo "
+                         "where Name like :sprmName order by Name",
+                     .columns = {{"Name", "Name", Count},
+                                 {"Rating", "Rating"},
+                                 {"Contact Person", "ContactPerson"},
+                                 {"In Use", "InUse"},
+                                 {"Address1", "Add1"},
+                                 {"Address2", "Add2"},
+                                 {"Address3", "Add3"},
+                                 {"City", "City"},
+                                 {"Zip", "Zip"},
+                                 {"Phone1", "Phone1"},
+                                 {"Cellular", "Cellular"},
+                                 {"Pager", "Pager"},
+                                 {"email", "Email"}},
+                     .buttons = {{.caption = "Fami&ly Transfer",
+                                  .press = [](Row, Screens& screens) { screens.Fill(FamilyTransfer(), true); },
+                                  .icon = "family",
+                                  .always = true}}}};
+}

@@ -1,0 +1,180 @@
+#include "clients/Address.h"
+#include "clients/Attachment.h"
+#include "clients/Masters.h"
+#include "clients/people/Family.h"
+#include "clients/people/MemberRules.h"
+#include "clients/people/MemberTools.h"
+#include "core/Codes.h"
+#include "ledger/Deletes.h"
+#include "platform/entity/Screens.h"
+#include "platform/system/Ask.h"
+
+using namespace entity;
+
+namespace {
+const Codes yesNo{{"Yes", true}, {"No", false}};
+const Format noZero{"#"};
+const auto isMarried = [](Row client) { return client.Bit("Married"); };
+
+Field AddressBlock(const QString& caption, const QString& set)
+{
+    return {caption, "",
+            Fields{{"Address1 :", set + ".Add1", Words},
+                   {"Address2 :", set + ".Add2", Words},
+                   {"Address3 :", set + ".Add3", Words},
+                   {"City :", set + ".City", Recalls, Words},
+                   {"Pin :", set + ".Zip"},
+                   {"District :", set + ".District", Recalls, Words},
+                   {"State :", set + ".State", Recalls, Words},
+                   {"Phone 1:", set + ".Phone1"},
+                   {"Phone 2:", set + ".Phone2"},
+                   {"Fax :", set + ".Fax"}}};
+}
+
+Page General()
+{
+    return {"General",
+            {{"Name :", "Name", OwnName, Words,
+              Names{"select Member.MemberInternalNo, Name, BirthDate from Member join Client on Client.MemberInternalNo = Member.MemberInternalNo "
+                    "order by Name"}},
+             {"Family :", "FamilyInternalNo", ChooseFamily(), Link},
+             {"Salutation :", "Salutation", Recalls},
+             {"Print Name :", "PrintName"},
+             {"Birth Date :", "BirthDate"},
+             {" Actual Birth Date :", "ActualBirthDate"},
+             {"Gender :", "Sex", codes::sexes},
+             {"Married :", "Client.Married", yesNo},
+             {"Wedding Date :", "Client.WeddingAnniversary", If{isMarried}},
+             {"Relation With Head:", "Client.Relation", Recalls},
+             {"", ""},
+             {"Cellular :", "Office.Cellular"},
+             {"e-mail :", "Office.Email"},
+             {"Pager :", "Office.Pager"},
+             {"Communicate At :", "Client.CommunicateAt", codes::letterAddresses},
+             {"PAN No. :", "Client.IncomeTaxNo"},
+             {"Aadhar No :", "Client.AadharNo"},
+             {"Age Proof :", "Client.AgeProof", codes::ageProofs},
+             {"Birth Place :", "Client.BirthPlace", Words},
+             {"Education :", "Client.Education"},
+             {"Employer Kind :", "Client.EmploymentType", codes::occupations},
+             {"Empl.Name:", "Client.NameOfEmployer"},
+             {"Nature of Duty :", "Client.NatureOfDuty"},
+             {"Annual Income :", "AnnualIncome"},
+             {"Service Tax Applicable", "Client.IsServiceTaxApplicable"}}};
+}
+
+Page History()
+{
+    return {"Family History",
+            {{"No Of Brothers :", "Client.Brother"},
+             {"No Of Sisters :", "Client.Sister"},
+             {"No of Children :", "Client.Children", If{isMarried}},
+             {"Age On Date :", "Client.RelativeAgeAsOnDate"},
+             {"", "FamilyHistory", Ticks,
+              Fields{{"Relationship", "Relationship", ReadOnly},
+                     {"Age", "Age", noZero},
+                     {"State Of Health", "HealthStage", Recalls},
+                     {"Death Year", "DeathYear", noZero},
+                     {"Death Age", "DeathAge", noZero},
+                     {"Duration of illness", "IllnessDuration"},
+                     {"Cause of Death", "DeathCause"}}},
+             {"Father Name : ", "Client.Father", Words},
+             {"ID Mark :", "Client.IdMark"},
+             {"Height :", "Client.Height"},
+             {"Weight :", "Client.Weight"},
+             {"Chest :", "Client.Chest"},
+             {"Abdomen :", "Client.Abdomen"},
+             {"Teeth :", "Client.Teeth"},
+             {"Denture :", "Client.Denture"},
+             {"Left Eye No:", "Client.SpectacleNoL"},
+             {"Right Eye No.:", "Client.SpectacleNoR"},
+             {"Blood Group :", "Client.BloodGroup"},
+             {"B. P. :", "Client.BP"}}};
+}
+
+Page Bank()
+{
+    return {"Bank Details",
+            {{"", "ClientBankDetail",
+              Fields{{"Bank Name", "BankName", Recalls, Words},
+                     {"Branch Address", "BranchAddress", Recalls, Words},
+                     {"Account No", "AccountNo"},
+                     {"Account Type", "AccountType", codes::bankAccounts},
+                     {"IFSC Code", "IFSCCode"},
+                     {"Default", "IsDefault"}}},
+             {"Remark :", "Remark", Memo}}};
+}
+
+void MoveMembersToFamily(Database& db, int family, const QVariantList& members)
+{
+    if (!family) return;
+    RecordSet member(db, "select MemberInternalNo, FamilyInternalNo from Member where MemberInternalNo = :key", "Member");
+    for (const QVariant& key : members) {
+        member.Open({{"key", key}});
+        if (member.Count()) member.At(0)["FamilyInternalNo"] = family;
+        db.ApplyUpdatesInTransaction({&member});
+    }
+}
+
+void ChangeFamily(const std::vector<Row>& ticked, Screens& screens)
+{
+    if (ticked.empty()) return ask->Say("Select family member(s) to change family", Ask::Warning);
+    QVariantList members;
+    for (const Row& row : ticked) members << row.Value("MemberInternalNo");
+    screens.Fill({.name = "SelectFamily",
+                  .caption = "Family",
+                  .save = [members](Row chosen) { MoveMembersToFamily(chosen.In().Base(), chosen.Int("FamilyInternalNo"), members); },
+                  .pages = {{"", {{"Family :", "FamilyInternalNo", Start{QVariant(QMetaType(QMetaType::Int))}, ChooseFamily(), Wide}}}}});
+}
+}
+
+Entity Member()
+{
+    return {
+        .name = "Member",
+        .caption = "Family Member",
+        .tables = {{"Member"},
+                   {.name = "Address", .via = "OfficeAddressInternalNo", .as = "Office"},
+                   {.name = "Address", .via = "PermanentAddressInternalNo", .as = "Permanent"},
+                   {.name = "Client", .always = true},
+                   {.name = "ClientBankDetail", .check = [](Row bank) { Refuse(!bank.Has("BankName"), "Bank Name must be entered", "BankName"); }},
+                   {.name = "FamilyHistory", .always = true}},
+        .check = CheckMember,
+        .complete = CompleteMember,
+        .rules = MemberRules(),
+        .remove = ledger::spdMember,
+        .pages = {General(),
+                  History(),
+                  {"Address", {AddressBlock("Office Address :", "Office"), AddressBlock("Permanent Address :", "Permanent")}},
+                  Bank()},
+        .list = {.caption = "Family Member Register",
+                 .sql = "select Member.MemberInternalNo, Member.Name, Sex, Family.Name as FamilyName, BirthDate, AnnualIncome, AadharNo, "
+                        "o.Cellular, o.Email, a.Phone1, a.Phone2, a.Add1, a.Add2, a.Add3, a.City, a.Zip, "
+                        "(select count(*) from MemberAttachment x where x.MemberInternalNo = Member.MemberInternalNo) as DocumentAttached "
+                        "from Member join Client on Client.MemberInternalNo = Member.MemberInternalNo "
+                        "join Family on Family.FamilyInternalNo = Member.FamilyInternalNo "
+                        "join Address o on o.AddressInternalNo = OfficeAddressInternalNo "
+                        "join Address a on a.AddressInternalNo = case CommunicateAt when 'R' then Family.AddressInternalNo "
+                        "when 'O' then OfficeAddressInternalNo else PermanentAddressInternalNo end "
+                        "where Member.Name like :sprmName order by Member.Name, Family.Name",
+                 .columns = {DocumentAttached(DocumentsOf::Member, "MemberInternalNo"),
+                             {"Name", "Name", Count},
+                             {"Sex", "Sex", codes::sexes},
+                             {"Family Name", "FamilyName"},
+                             {"Birth Date", "BirthDate"},
+                             {"Cellular", "Cellular"},
+                             {"Phone1", "Phone1"},
+                             {"Phone2", "Phone2"},
+                             {"Address1", "Add1"},
+                             {"Address2", "Add2"},
+                             {"Address3", "Add3"},
+                             {"City", "City"},
+                             {"Zip", "Zip"},
+                             {"Email", "Email"},
+                             {"Annual Income", "AnnualIncome"},
+                             {"Aadhar", "AadharNo", Hidden}},
+                 .buttons = {AttachDocument(DocumentsOf::Member, "MemberInternalNo"),
+                             {.caption = "T&ransfer", .press = TransferMember, .icon = "right"},
+                             {.caption = "&Swap First,Last Name", .press = SwapNames, .icon = "update", .always = true},
+                             {.caption = "&Change Family", .icon = "family", .ticked = ChangeFamily}}}};
+}

@@ -1,0 +1,81 @@
+#include "clients/policies/OptionLines.h"
+#include "core/Codes.h"
+#include "core/LookUps.h"
+
+using namespace entity;
+
+// The lives that a plan covers together. One of them is the life assured, the principal.
+namespace options {
+namespace {
+void Take(Line& line, Row o)
+{
+    line.of.Members.clear();
+    for (const Row& m : o.Lines("Member").Rows())
+        if (m.Has("HolderInternalNo"))
+            line.of.Members.push_back(
+                {.HolderInternalNo = m.Int("HolderInternalNo"), .Relationship = m.Text("Relationship"), .SumAssured = m.Amount("SumAssured")});
+    if (const Money sum = line.plan->GetProposerPremiumPart(line.of); sum > 0) line.of.SumAssured = sum;
+}
+
+void Fill(const Line& line, Row o)
+{
+    for (const plans::THolderDetail& member : line.of.Members) {
+        const Row m = o.Lines("Member").Add({{"Relationship", member.Relationship},
+                                             {"IDB", QVariant::fromValue(line.plan->GetIDBFromSA(member.SumAssured))},
+                                             {"SumAssured", QVariant::fromValue(member.SumAssured)}});
+        m["HolderInternalNo"] = member.HolderInternalNo;    // afterwards: a line that nobody typed into would go again
+    }
+}
+
+// The daily benefit and the sum assured tell each other.
+void FollowBenefit(const Line& line, Row m)
+{
+    if (!line.plan->traits.switches.FMemberDailyBenefit) return;
+    if (m.Woke("IDB"))
+        m["SumAssured"] = line.plan->GetSAFromIDB(m.Amount("IDB"));
+    else if (m.Woke("SumAssured"))
+        m["IDB"] = line.plan->GetIDBFromSA(m.Amount("SumAssured"));
+}
+
+void Check(const Line& line, Row m)
+{
+    const std::vector<Row> all = m.In().Rows();
+    const auto count = [&](const char* column, const QVariant& value) {
+        return std::ranges::count_if(all, [&](Row r) { return r.Value(column) == value; });
+    };
+    Refuse(!m.Has("HolderInternalNo"), "Holder Name must have a value", "HolderInternalNo");
+    Refuse(!count("HolderInternalNo", line.of.HolderInternalNo), "Principal Holder can't be changed", "HolderInternalNo");
+    Refuse(count("HolderInternalNo", m.Value("HolderInternalNo")) > 1, "Duplicate Holder", "HolderInternalNo");
+    Refuse(count("Relationship", "P") > 1, "Only one holder can be Principle Holder", "Relationship");
+    QStringList objections;
+    for (const int message : line.plan->ValidateMembers(PolicyWith(line, {}))) objections << GetUnderwritingRemark(message);
+    objections.removeDuplicates();
+    Refuse(!objections.isEmpty(), objections.join('\n'), "SumAssured");
+}
+}
+
+std::optional<Grid> MemberGrid(Line& line)
+{
+    const plans::Switches& has = line.plan->traits.switches;
+    if (!has.FMultiMember) return {};
+    Codes relationships = codes::insuredLives;
+    if (!has.FMemberDailyBenefit) relationships.resize(2);    // principal and spouse
+    Fields columns{{"Holder Name", "HolderInternalNo",
+                    Pick{line.of.IsQuoted ? "ProspectiveClient" : "Member", "The Record of ",
+                         "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name"}},
+                   {"RelationShip", "Relationship", relationships}};
+    if (has.FMemberDailyBenefit) columns.push_back({"Daily Benefit", "IDB", Start{QVariant::fromValue(Money())}});
+    columns.push_back({"Surgical Benefit", "SumAssured"});
+    return Grid{.field = {"", "Member", columns},
+                .fill = [&line](Row o) { Fill(line, o); },
+                .rules = {{{"Member.IDB", "Member.SumAssured"}, [&line](Row m) { FollowBenefit(line, m); }}},
+                .check =
+                    [&line](Row m) {
+                        Take(line, m.In(""));
+                        Check(line, m);
+                    },
+                .checkRemove = [](Row m) { Refuse(m.Text("Relationship") == "P", "Principal Insured Can't be deleted"); },
+                .take = [&line](Row o) { Take(line, o); }};
+}
+
+}

@@ -1,0 +1,165 @@
+#include "clients/people/MemberRules.h"
+#include "clients/Address.h"
+#include "clients/people/Person.h"
+#include "core/LookUps.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Today.h"
+#include "platform/system/Tr.h"
+#include <QRegularExpression>
+
+using namespace entity;
+
+namespace {
+constexpr int fullAge = 18;
+constexpr int mostRelatives = 99;    // of one kind
+
+bool IsAdult(const QVariant& birthDate) { return GetAgeOnDate(false, birthDate.toDate(), Today()) >= fullAge; }
+
+// As many lines as there are brothers, sisters or children: "Brother 1", "Brother 2".
+void RelationChange(RecordSet& history, const QString& word, int count)
+{
+    Refuse(count < 0 || count > mostRelatives, "A number from 0 to 99 is needed here");
+    int found = 0;
+    QString last;
+    for (const Row& relative : history.Rows()) {
+        const QString name = relative.Text("Relationship");
+        if (!name.startsWith(word, Qt::CaseInsensitive)) continue;
+        if (++found > count && name != last)
+            history.Remove(relative);
+        else
+            last = name;
+    }
+    while (found < count) history.Add({{"Relationship", word + QString::number(++found).rightJustified(2)}});
+}
+
+// A line for the wife or husband of who is married.
+void SyncSpouseHistory(Row member)
+{
+    RecordSet& history = member.Lines("FamilyHistory");
+    Row spouse;
+    for (const Row& relative : history.Rows())
+        if (const QString name = relative.Text("Relationship").toUpper(); !spouse && (name.startsWith("WIFE") || name.startsWith("HUSBAND")))
+            spouse = relative;
+    const QString name = member.Text("Sex") == "M" ? "Wife" : "Husband";
+    if (!member.In("Client").Bit("Married")) {
+        if (spouse) history.Remove(spouse);
+    } else if (spouse) {
+        spouse["Relationship"] = name;
+    } else {
+        history.Add({{"Relationship", name}});
+    }
+}
+
+void TakeFromProspect(Row member)
+{
+    const auto prospect = GetProspectiveClientDetail(member.Int("MemberInternalNo"));
+    if (!prospect) return;
+    const Row client = member.In("Client"), office = member.In("Office");
+    const bool isMarried = prospect->WeddingAnniversary.year() >= 1900;
+    client["Married"] = isMarried;
+    if (isMarried) client["WeddingAnniversary"] = prospect->WeddingAnniversary;
+    for (const auto& [column, value] : {std::pair("Cellular", prospect->Cellular), {"Pager", prospect->Pager}, {"Email", prospect->Email}})
+        if (!value.isEmpty()) office[column] = value;
+}
+
+void FollowName(Row member)
+{
+    if (!member.Woke("Name") || !member.Has("Name")) return;
+    // The name of a prospect: he becomes a client.
+    const QVariant prospect = member.In().Base().Value("select MemberInternalNo from Member "
+                                                       "join ProspectiveClient on ProspectiveClientInternalNo = MemberInternalNo "
+                                                       "where Name = :name and MemberInternalNo not in (select MemberInternalNo from Client) "
+                                                       "order by MemberInternalNo limit 1",
+                                                       {{"name", member.Value("Name")}});
+    if (!prospect.isNull() && prospect != member.Value("MemberInternalNo")) {
+        if (!ask->Yes(member.Text("Name") + " is not a client. Do You want to convert to client ?")) throw Abort{};
+        member.OpenOther(prospect);
+    }
+}
+
+void FollowBirthDate(Row member)
+{
+    if (!member.Woke("BirthDate")) return;
+    member["ActualBirthDate"] = member.Value("BirthDate");
+    const Row client = member.In("Client");
+    if (!member.Has("BirthDate")) return;
+    // A date that is corrected divorces nobody, nor does a slip of the finger on the way there.
+    const bool slipped = client.Before("Married").toBool() && !client.Bit("Married");
+    if (!IsAdult(member.Value("BirthDate")))
+        client["Married"] = false;
+    else if (!IsAdult(member.Before("BirthDate")) || slipped)
+        client["Married"] = QVariant();
+}
+
+void FollowMarried(Row client)
+{
+    if (!client.Woke("Married") || client.Value("Married").isNull()) return;
+    if (!client.Bit("Married"))
+        client["WeddingAnniversary"] = QVariant();
+    else if (!client.Has("WeddingAnniversary"))
+        client["WeddingAnniversary"] = client.Before("WeddingAnniversary");
+}
+
+// "Brother 1" is stored in English and shown in the user's language. An age that is taken away is 0.
+void FollowRelative(Row relative)
+{
+    static const QRegularExpression numbered("^(\\D+?) ?(\\d+)$");
+    const QString name = relative.Text("Relationship");
+    const auto parts = numbered.match(name);
+    relative.Suggest("Relationship", {{parts.hasMatch() ? Tr(parts.captured(1)) + ' ' + parts.captured(2) : name, name}});
+    for (const char* column : {"Age", "DeathYear", "DeathAge"}) relative[column] = relative.Int(column);
+}
+}
+
+void CompleteMember(Row member)
+{
+    RecordSet& history = member.Lines("FamilyHistory");
+    for (const char* parent : {"Father", "Mother"})
+        if (!history.Find({{"Relationship", parent}})) history.Add({{"Relationship", parent}});
+    if (!member.IsNew() && member.In("Client").IsNew()) TakeFromProspect(member);
+    SyncSpouseHistory(member);
+}
+
+std::vector<Rule> MemberRules()
+{
+    const auto counts = [](const QString& column, const QString& word) {
+        return Rule{{"Client." + column}, [column, word](Row client) {
+                        if (!client.Woke(column)) return;
+                        RelationChange(client.Lines("FamilyHistory"), word, client.Int(column));
+                        client[column] = client.Int(column);    // an empty box means none
+                    }};
+    };
+    return {{{"Name"}, FollowName},
+            PrintedName("Member"),
+            {{"BirthDate"}, FollowBirthDate},
+            {{"Client.Married"}, FollowMarried},
+            {{"Sex", "Client.Married"},
+             [](Row member) {
+                 if (member.Woke("Sex") || member.Woke("Client.Married")) SyncSpouseHistory(member);
+             }},
+            counts("Brother", "Brother"),
+            counts("Sister", "Sister"),
+            counts("Children", "Child"),
+            {{"FamilyHistory"}, FollowRelative},
+            {{"ClientBankDetail"},    // one account is the usual one
+             [](Row bank) {
+                 if (!bank.Woke("ClientBankDetail") || !bank.Bit("IsDefault") || !bank.Has("BankName")) return;
+                 for (const Row& other : bank.In().Rows())
+                     if (other != bank) other["IsDefault"] = false;
+             }},
+            Pins("Office"),
+            Pins("Permanent")};
+}
+
+void CheckMember(Row member)
+{
+    Refuse(!member.Has("PrintName"), "Print Name cannot be blank", member.Has("Name") ? "PrintName" : "Name");
+    Refuse(!member.Has("FamilyInternalNo"), "Family is compulsory", "FamilyInternalNo");
+    Refuse(member.Date("BirthDate") > Today(), "Invalid Birth Date", "BirthDate");
+    Refuse(!member.Has("Sex"), "Gender cannot be blank", "Sex");
+    // A prospect does without.
+    Refuse(!member.Has("BirthDate"), "Birth Date must have a value", "BirthDate");
+    if (!member.Has("ActualBirthDate")) member["ActualBirthDate"] = member.Value("BirthDate");
+    if (!IsAdult(member.Value("BirthDate"))) member["AnnualIncome"] = Money();
+}

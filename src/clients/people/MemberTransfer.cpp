@@ -1,0 +1,71 @@
+#include "clients/people/MemberTools.h"
+#include "ledger/Ledger.h"
+#include "platform/entity/Screens.h"
+
+using namespace entity;
+
+namespace {
+const Start nobody{QVariant(QMetaType(QMetaType::Int))};
+const Pick anybody{.entity = "Member", .sql = "select MemberInternalNo, Name, BirthDate from Member order by Name"};
+
+Codes SameBirthDate(Database& db, int from)
+{
+    Codes names;
+    QSqlQuery row = db.Run("select o.Name, o.MemberInternalNo from Member m join Member o on o.BirthDate = m.BirthDate "
+                           "where m.MemberInternalNo = :from and o.MemberInternalNo <> :from order by o.Name",
+                           {{"from", from}});
+    while (row.next()) names.push_back({row.value(0).toString(), row.value(1).toInt()});
+    return names;
+}
+
+QVariant BirthDate(Row transfer, Name member)
+{
+    return transfer.In().Base().Value("select BirthDate from Member where MemberInternalNo = :key", {{"key", transfer.Value(member)}});
+}
+
+void CheckBirthDates(Row transfer)
+{
+    if (!transfer.Has("from")) return;
+    const QVariant born = BirthDate(transfer, "from");
+    Refuse(born.isNull(), "From Member Birth Date is not entered. Can't transfer", "from");
+    if (!transfer.Has("to")) return;
+    Refuse(transfer.Value("to") == transfer.Value("from"), "A member can't be transferred to himself", "to");
+    Refuse(BirthDate(transfer, "to").isNull(), "To Member Birth Date is not entered. Can't transfer", "to");
+    Refuse(BirthDate(transfer, "to") != born, "Select a member with same date of birth as that of from member", "to");
+}
+
+void Check(Row transfer)
+{
+    Refuse(!transfer.Has("from"), "From Member Name not  entered. Can't transfer", "from");
+    CheckBirthDates(transfer);
+    Refuse(!transfer.Has("to"), "To Member Name not  entered. Can't transfer", "to");
+}
+}
+
+void TransferMember(Row member, Screens& screens)
+{
+    QVariant first = member.Value("MemberInternalNo");    // only the first transfer begins with him
+    const Entity form{.name = "MemberTransfer",
+                      .caption = "Policy Transfer",
+                      .newRow = [first](Row transfer) mutable { transfer["from"] = std::exchange(first, {}); },
+                      .check = Check,
+                      .rules = {{{"from"},
+                                 [](Row transfer) {
+                                     if (transfer.Woke("from")) transfer["to"] = QVariant();
+                                     transfer.Suggest("to", SameBirthDate(transfer.In().Base(), transfer.Int("from")));
+                                 }},
+                                {{"to"},
+                                 [](Row transfer) {
+                                     if (transfer.Has("to")) CheckBirthDates(transfer);
+                                 }}},
+                      .save =
+                          [](Row transfer) {
+                              ledger::spuPolicyProposalHolder(transfer.In().Base(), transfer.Int("from"), transfer.Int("to"),
+                                                              transfer.Bit("deleteOld"));
+                          },
+                      .pages = {{"Main",
+                                 {{"From Member", "from", nobody, anybody, Wide},
+                                  {"To Member", "to", nobody, anybody, Wide},
+                                  {"Delete from Member after transfer", "deleteOld", Start{false}, Wide}}}}};
+    screens.Fill(form, true);
+}

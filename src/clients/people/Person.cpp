@@ -1,0 +1,29 @@
+#include "clients/people/Person.h"
+#include "core/LookUps.h"
+#include "platform/entity/Screens.h"
+#include "platform/system/Ask.h"
+
+using namespace entity;
+
+Rule PrintedName(const QString& set)
+{
+    return {{set + ".Name", set + ".Salutation"}, [](Row person) {
+                if (person.Has("Name") && (person.Woke("Salutation") || (person.Woke("Name") && !person.Has("PrintName"))))
+                    person["PrintName"] = (person.Text("Salutation") + ' ' + person.Text("Name")).trimmed();
+            }};
+}
+
+Pick Person(const QString& question, bool clientsOnly)
+{
+    return {"Member", question, "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name",
+            [clientsOnly](Row member, Screens& screens) {
+                const int key = member.Int("MemberInternalNo");
+                const QString name = member.Text("Name");
+                if (!member.Has("BirthDate") && ask->Yes("Birth date of " + name + " is not entered in Member record. Do you want to enter it ?") &&
+                    !(screens.Edit("Member", key) && GetMemberBirthDate(key).isValid()))
+                    throw Abort{};
+                if (IsClient(key)) return;
+                const bool converts = ask->Yes(name + " is not a client. Do You want to convert to client ?") && screens.Edit("Member", key);
+                if (clientsOnly && !converts) throw Abort{};
+            }};
+}

@@ -1,0 +1,107 @@
+#include "clients/Address.h"
+#include "clients/Masters.h"
+#include "clients/people/Person.h"
+#include "core/Codes.h"
+#include "ledger/Deletes.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Today.h"
+#include "platform/system/Tr.h"
+
+using namespace entity;
+
+namespace {
+constexpr int oldest = 120;
+
+void CheckName(Row member)
+{
+    if (!member.Woke("Name") || !member.Has("Name")) return;
+    Refuse(member.In().Base().Int("select count(*) from Member join Client on Client.MemberInternalNo = Member.MemberInternalNo where Name = :name",
+                                  {{"name", member.Value("Name")}}),
+           "Name already defined in Family Member", "Name");
+}
+
+// Whoever knows only the age gets a birth date all the same.
+void FollowAge(Row member)
+{
+    const auto age = [&] { return GetAgeOnDate(false, member.Date("BirthDate"), Today()); };
+    if (!member.Woke("BirthDate")) {
+        if (!member.Woke("Age") || member.Value("Age").isNull()) return;
+        Refuse(member.Int("Age") < 0 || member.Int("Age") > oldest, "Invalid Age", "Age");
+        if (!member.Has("BirthDate") || age() != member.Int("Age")) member["BirthDate"] = DateAddYears(-member.Int("Age"), Today());
+    }
+    member["Age"] = age();
+    member["ActualBirthDate"] = member.Value("BirthDate");
+}
+
+void Check(Row prospect)
+{
+    const Row member = prospect.In("Member");
+    Refuse(!member.Has("PrintName"), "Print Name cannot be blank", member.Has("Name") ? "PrintName" : "Name");
+    Refuse(!member.Has("BirthDate") && member.Value("Age").isNull(), "Either Birth Date or Age is compulsory", "BirthDate");
+    Refuse(member.Date("BirthDate") > Today(), "Invalid Birth Date", "BirthDate");
+    Refuse(!member.Has("Sex"), "Sex cannot be blank", "Sex");
+}
+
+void Remove(Database& db, const QVariant& key)
+{
+    QString related;
+    if (db.Int("select count(*) from Appointment where MemberInternalNo = :key", {{"key", key}})) related += Tr("Appointment") + ", ";
+    if (db.Int("select count(*) from Quotation where :key in (HolderInternalNo, ProposerInternalNo, JointHolderInternalNo)", {{"key", key}}))
+        related += Tr("Presentation") + ", ";
+    if (!related.isEmpty() && !ask->Yes(related.trimmed() + "\ndetails for this Prospective Client exists.\n"
+                                                            "Continuing deletion will delete all the related records also.\n"
+                                                            "Do you want to Continue deletion ?"))
+        throw Abort{};
+    ledger::spdProspectiveClient(db, key);
+}
+}
+
+Entity ProspectiveClient()
+{
+    return {.name = "ProspectiveClient",
+            .caption = "Prospective Client",
+            .tables = {{"Member"}, {"Address", {}, ByAll}, {"ProspectiveClient"}},
+            .check = Check,
+            .rules = {{{"Member.Name"}, CheckName}, PrintedName("Member"), {{"Member.BirthDate", "Member.Age"}, FollowAge}, Pins("Address")},
+            .remove = Remove,
+            .pages = {{"General",
+                       {{"Name :", "Member.Name", OwnName, Words,
+                         Names{"select MemberInternalNo, Name, BirthDate from Member "
+                               "join ProspectiveClient on ProspectiveClientInternalNo = MemberInternalNo order by Name"}},
+                        {"Sex :", "Member.Sex", codes::sexes},
+                        {"Salutation :", "Member.Salutation", Recalls},
+                        {"Print Name :", "Member.PrintName"},
+                        {"Birth Date :", "Member.BirthDate"},
+                        {"Age :", "Member.Age"},
+                        {"", ""},
+                        {"Cellular :", "Cellular"},
+                        {"e-mail :", "Email"},
+                        {"Phone :", "Address.Phone1"},
+                        {"Wedding Date :", "WeddingAnniversary"},
+                        PostalFields("Address")}}},
+            .list = {.caption = "Prospective Client Register",
+                     .all = "Prospective Clients",
+                     .sql = "select ProspectiveClientInternalNo, Member.Name, Sex, BirthDate, AnnualIncome, "
+                            "coalesce(YearOf(:today) - YearOf(BirthDate), Age) as Age, "
+                            "Family.Name as FamilyName, Add1, Add2, Add3, City, Zip, Phone1, p.Cellular, p.Pager, p.Email from ProspectiveClient p "
+                            "join Member on Member.MemberInternalNo = ProspectiveClientInternalNo "
+                            "join Address on Address.AddressInternalNo = p.AddressInternalNo "
+                            "left join Family on Family.FamilyInternalNo = Member.FamilyInternalNo "
+                            "where Member.Name like :sprmName order by Member.Name",
+                     .columns = {{"Name", "Name"},
+                                 {"Sex", "Sex", codes::sexes},
+                                 {"Birth Date", "BirthDate"},
+                                 {"Age", "Age"},
+                                 {"Annual Income", "AnnualIncome"},
+                                 {"Family Name", "FamilyName"},
+                                 {"Address1", "Add1"},
+                                 {"Address2", "Add2"},
+                                 {"Address3", "Add3"},
+                                 {"City", "City"},
+                                 {"Zip", "Zip"},
+                                 {"Phone1", "Phone1"},
+                                 {"Cellular", "Cellular"},
+                                 {"Pager", "Pager"},
+                                 {"email", "Email"}}}};
+}

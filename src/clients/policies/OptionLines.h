@@ -1,0 +1,30 @@
+#pragma once
+#include "clients/policies/PlanOptions.h"
+
+// The grids of the rider and option dialog.
+namespace options {
+
+struct Line {
+    PlanOptions of;
+    const plans::TDMPlan* plan;
+};
+
+// One of them: its columns, its lines, what follows from a value, what a line must pass, and what goes back into the plan line.
+struct Grid {
+    Field field;
+    std::function<void(Row options)> fill;
+    std::vector<entity::Rule> rules{};
+    std::function<void(Row line)> check{}, checkRemove{};
+    std::function<void(Row options)> take;
+};
+// Each may be asked for once; none where the plan has no use for it.
+std::optional<Grid> RiderGrid(Line& line);
+std::optional<Grid> MemberGrid(Line& line);
+std::optional<Grid> FundGrid(Line& line);
+std::optional<Grid> AdvanceGrid(Line& line);
+std::optional<Grid> PostponeGrid(Line& line);
+
+// The policy with the lives that stand in the dialog, and all that is known of them.
+plans::TPolicyDetail PolicyWith(const Line& line, std::vector<plans::TRider> riders);
+
+}

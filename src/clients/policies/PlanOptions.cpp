@@ -1,0 +1,156 @@
+#include "clients/policies/PlanOptions.h"
+#include "clients/policies/OptionLines.h"
+#include "core/Codes.h"
+
+using namespace entity;
+
+namespace {
+using namespace options;
+
+constexpr int cancerCover = 905, oldestAtVesting = 85;
+
+bool IsQuotedAnnuity(const Line& line) { return line.of.IsQuoted && line.plan->Row().PlanType == "A"; }
+
+Codes Choices(const plans::TDMPlan& plan)
+{
+    Codes choices;
+    for (const plans::Option& option : plan.traits.options) choices.push_back({option.text, QVariant::fromValue(option.value)});
+    return choices;
+}
+
+Codes LoyaltyBases(const plans::TDMPlan& plan)
+{
+    Codes bases;
+    for (const auto& basis : codes::loyaltyBases)
+        if (plan.traits.loyalty.basisCodes.contains(basis.second.toString())) bases.push_back(basis);
+    return bases;
+}
+
+Codes AnnuityOptions(const Line& line)
+{
+    Codes options;
+    for (const auto& [key, name] : line.plan->FillAnnuityOptionList(std::min(oldestAtVesting, line.of.MaturityAge))) options.push_back({name, key});
+    return options;
+}
+
+// The modes are those in which the option chosen is paid.
+void OfferAnnuityModes(const Line& line, Row o)
+{
+    plans::TPolicyDetail policy = line.of;
+    policy.MaturityAge = std::min(oldestAtVesting, policy.MaturityAge);
+    policy.AnnuityOptionInternalNo = o.Int("AnnuityOptionInternalNo");
+    const QStringList paid = line.plan->FillAnnuityModeList(policy);
+    Codes modes;
+    for (const auto& mode : codes::annuityModes)
+        if (paid.contains(mode.second.toString())) modes.push_back(mode);
+    if (o.Woke("AnnuityOptionInternalNo") && !paid.contains(o.Text("AnnuityMode"))) o["AnnuityMode"] = QVariant();
+    o.Offer("AnnuityMode", modes);
+}
+
+// A field of the page "General" and the way back of its value into the line.
+struct Setting {
+    Field field;
+    std::function<void(Row options)> take;
+};
+template<class T, class... Special> Setting Keeps(T& value, const QString& caption, const QString& column, const Special&... special)
+{
+    Field field{caption, column, Start{QVariant::fromValue(value)}, special...};
+    if (!field.codes.empty() && value == T()) field.start = QVariant(QMetaType::fromType<T>());    // nothing is chosen
+    return {field, [&value, column](Row o) { value = o.Value(column).value<T>(); }};
+}
+
+// Only what the plan knows and the line keeps.
+std::vector<Setting> General(Line& line)
+{
+    const plans::TDMPlan& plan = *line.plan;
+    const plans::Switches& has = plan.traits.switches;
+    const auto& row = plan.Row();
+    PlanOptions& of = line.of;
+    std::vector<Setting> all;
+    if (!of.People.empty()) {
+        all.push_back(Keeps(of.ProposerInternalNo, "Proposer : ", "ProposerInternalNo", of.People));
+        all.push_back(Keeps(of.JointHolderInternalNo, "Joint Holder :", "JointHolderInternalNo", of.People,
+                            If{[joint = row.JointLife](Row) { return joint; }}));
+    }
+    if (row.PlanInternalNo == cancerCover) {
+        of.CancerCoverOption = std::max(of.CancerCoverOption, 1);
+        all.push_back(Keeps(of.CancerCoverOption, "Cancer Cover Option :", "CancerCoverOption", Choices(plan), Wide));
+    } else if (!plan.traits.options.empty()) {
+        if (of.SurvivalBenefitOption <= 0) of.SurvivalBenefitOption = plan.traits.defaultOption;
+        all.push_back(Keeps(of.SurvivalBenefitOption, "Survival Benefit Option :", "SurvivalBenefitOption", Choices(plan), Wide));
+    }
+    if (has.FAccruedBonusRule) all.push_back(Keeps(of.BonusRateAfterPPT, "Bonus Rate After PPT :", "BonusRateAfterPPT"));
+    if (IsQuotedAnnuity(line)) {
+        all.push_back(Keeps(of.AnnuityOptionInternalNo, "Annuity Option : ", "AnnuityOptionInternalNo", AnnuityOptions(line), Wide));
+        all.push_back(Keeps(of.AnnuityMode, "Annuity Mode :", "AnnuityMode", codes::annuityModes, Wide));
+    }
+    if (!row.LoyaltyAdditionType.isEmpty()) {
+        all.push_back(Keeps(of.LoyaltyRate, "Loyalty Addition :", "LoyaltyAddition"));
+        all.push_back(Keeps(of.LoyaltyBasis, "Based On :", "LoyaltyBasedOn", LoyaltyBases(plan)));
+    }
+    if (has.FNeedsDependantAge) all.push_back(Keeps(of.NomineeAge, "Child Age :", "HandicapChildAge"));
+    if (!of.IsQuoted) return all;
+    if (!row.BonusType.isEmpty()) all.push_back(Keeps(of.BonusIncreaseRate, "Change Bonus every Year By :", "BonusIncreaseRate"));
+    if (has.FOffersClassExtra) {
+        Codes classes;
+        for (int i = 1; i <= 10; ++i) classes.push_back({"Class " + QString::number(i), i});
+        all.push_back(Keeps(of.ClassType, "Class Type :", "ClassType", classes));
+    }
+    all.push_back(Keeps(of.ExtraPremium, "Extra Premium :", "ExtraPremium"));
+    return all;
+}
+}
+
+bool EditPlanOptions(PlanOptions& options, Screens& screens)
+{
+    Line line{options, plans::FindPlan(options.PlanInternalNo)};
+    Refuse(!line.plan, "Please select plan no");
+    plans::LoadLives(line.of);
+    line.of.MaturityAge = line.plan->GetAge(line.of.HolderBirthDate, line.of.DOC) + line.of.Term;
+
+    Entity dialog{.name = "PlanOptions", .caption = "Rider Options", .button = "&OK"};
+    std::vector<Grid> grids;
+    const auto add = [&](const QString& page, std::optional<Grid> grid) {
+        if (!grid) return;
+        dialog.pages.push_back({page, {grid->field}});
+        dialog.rules.insert(dialog.rules.end(), grid->rules.begin(), grid->rules.end());
+        grids.push_back(std::move(*grid));
+    };
+    const std::optional<Grid> riders = RiderGrid(line);
+    add("Holder Details", MemberGrid(line));
+    if (!grids.empty() && riders)    // other lives, other riders; the empty name stands for the dialog's own row
+        dialog.rules.push_back({{"", "Member"}, [take = grids[0].take, fill = riders->fill](Row o) {
+                                    if (!o.Woke("Member")) return;
+                                    take(o);
+                                    fill(o);
+                                }});
+    const std::vector<Setting> settings = General(line);
+    add("General", riders);
+    if (!riders && (!settings.empty() || grids.empty()))
+        dialog.pages.push_back({"General", {{"", "", Fields{{"This plan has no riders", "", Wide}}}}});
+    for (const Setting& setting : settings) dialog.pages.back().fields.push_back(setting.field);
+    if (IsQuotedAnnuity(line)) dialog.rules.push_back({{"AnnuityOptionInternalNo"}, [&](Row o) { OfferAnnuityModes(line, o); }});
+    if (options.IsQuoted) {
+        add(line.plan->traits.fundDetails ? "Fund Details" : "Growth Details", FundGrid(line));
+        add("Advance Installment", AdvanceGrid(line));
+        add("S.B. Postpone", PostponeGrid(line));
+    }
+
+    dialog.complete = [&](Row o) {
+        for (const Grid& grid : grids) {
+            RecordSet& set = o.Lines(grid.field.column);
+            set.beforePost = grid.check;
+            set.beforeRemove = grid.checkRemove;
+            grid.fill(o);
+        }
+    };
+    bool done = false;
+    dialog.save = [&](Row o) {
+        for (const Setting& setting : settings) setting.take(o);
+        for (const Grid& grid : grids) grid.take(o);
+        done = true;
+    };
+    screens.Fill(dialog);
+    if (done) options = line.of;
+    return done;
+}

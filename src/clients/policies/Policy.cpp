@@ -1,0 +1,140 @@
+#include "clients/policies/Policy.h"
+#include "clients/people/Person.h"
+#include "clients/policies/PolicyRules.h"
+#include "core/Codes.h"
+#include "core/LookUps.h"
+#include "core/Modes.h"
+#include "platform/entity/Screens.h"
+#include "platform/system/Signals.h"
+
+using namespace entity;
+
+namespace {
+If Plan(bool (*holds)(Row policy, const plans::TDMPlan& plan))
+{
+    return {[holds](Row p) {
+        const plans::TDMPlan* plan = PlanOf(p);
+        return plan && holds(p, *plan);
+    }};
+}
+If Choice(const QString& field)    // a single one is no choice
+{
+    return {[field](Row p) { return !p.IsSettled(field); }};
+}
+const If pension = Plan([](Row, const plans::TDMPlan& plan) { return IsPension(plan); });
+
+Page MainPage()
+{
+    return {"Main",
+            {{"", "",
+              Fields{{"Policy No :", "PolicyNo", OwnName},
+                     {"Comm. Date :", "InsuranceTransaction.Date"},
+                     {"Live Assured :", "HolderInternalNo", Person("The Record of "), Link},
+                     {"Proposer :", "ProposerInternalNo", Person("The Proposer Record of "), Link},
+                     {"Joint Live :", "JointHolderInternalNo", Person("The Record of "), Link}}},
+             {"Plan No :", "PlanInternalNo", Then{AskPlanOptions}, Unlisted{WhyPlanIsNotOffered}},
+             {"Term :", "Term", Choice("Term")},
+             {"Sum Assured :", "SumAssured", Format{"#,0"}},
+             {"PPT :", "PremiumPayiTerm", Choice("PremiumPayiTerm")},
+             {"Accident  Amt :", "AccidentAmount", Format{"#,0"},
+              Plan([](Row, const plans::TDMPlan& plan) { return plan.Row().AccidentDeathBenefit >= 1; })},
+             {"Mode :", "Mode", Choice("Mode")},
+             {"Riders :", "OptionDetail", ReadOnly, Press{EditRiders}},
+             {"F. U. P. :", "LastUnPaidPremium", If{[](Row p) { return p.Text("Mode") != "P"; }}},
+             {"Premium* :", "Premium"},
+             {"Suggested Premium :", "SuggestedPremium", ReadOnly, Link, Press{ShowPremiumWorking}},
+             {"* Premium Without G.S.T.", ""},
+             {"", "",
+              Fields{{"Annu.Option :", "AnnuityOptionInternalNo", pension},
+                     {"Annu.Mode:", "AnnuityMode", pension},
+                     {"Annuity :", "Annuity", pension},
+                     {"Suggested Annuity :", "SuggestedAnnuity", ReadOnly, Link, Press{ShowAnnuityWorking}, pension}}},
+             {"Cash Option", "CashOption", Plan([](Row, const plans::TDMPlan& plan) { return plan.Row().CashOption; })},
+             {"ECS", "ECS", If{[](Row p) { return GetModeMonths(p.Text("Mode")) > 1; }}},
+             {"Send Premium Due SMS", "SendPremiumDueReminderSMS"},
+             {"Aadhar Verified", "IsAadharVerified"},
+             {"NEFT Submitted", "NEFTFormSubmitted"}}};
+}
+
+// A person who is kept by name may be a member all the same.
+Press OpenMember(const char* column)
+{
+    return {[column](Row p, Screens& screens) {
+        const int member = FindInternalNo("MemberName", p.Text(column));
+        screens.Open("Member", member ? QVariant(member) : QVariant());
+    }};
+}
+
+Page AgencyPage()
+{
+    const If outside{[](Row p) { return p.Bit("IsOutsideAgent"); }};
+    const Names clients{"select Name from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo order by Name"};
+    return {"Agency & Nominee",
+            {{"", "",
+              Fields{{"Agency Name :", "AgencyInternalNo",
+                      Pick{"Agency", "",
+                           "select AgencyInternalNo, AgencyName from Agency where coalesce(CompanyShortName, 'LIC') = 'LIC' order by AgencyName"},
+                      Link},
+                     {"Branch No :", "BranchInternalNo", Pick{"Branch", "The Record of "}},
+                     {"Agency Code :", "AgencyCode", outside},
+                     {"D O Code :", "DOCode", outside},
+                     {"Sub Agency :", "SubAgencyInternalNo"}}},
+             {"Nominee :", "Nominee", Recalls, Words, clients, Link, OpenMember("Nominee")},
+             {"Age :", "AgeOfNominee"},
+             {"Relation :", "RelationWithNominee", Recalls},
+             {"Appointee :", "Appointee", Recalls, Words, clients, Link, OpenMember("Appointee"),
+              If{[](Row p) { return !p.Value("AgeOfNominee").isNull() && p.Int("AgeOfNominee") < 18; }}},
+             {"Tax Benefit To :", "TaxBenefitTo", Link, OpenMember("TaxBenefitTo")},
+             {"Age Proof :", "AgeProof", codes::ageProofs},
+             {"", "",
+              Fields{{"Paysheet Code :", "PaysheetCode"},
+                     {"Employee Code :", "EmployeeCode"},
+                     {"Compl. Date :", "CompletionDate"},
+                     {"Marking :", "SpecialRemark", Recalls},
+                     {"Medical Tests :", "MedicalConducted", Wide},
+                     {"Remark :", "InsuranceTransaction.Remark", Memo}}}}};
+}
+
+Page UnitPage()
+{
+    const auto funds = "select FundInternalNo, Name from Fund order by Name";
+    return {"Unit Details",
+            {{"Fund :", "FundInternalNo"},
+             {"Expected Growth / Annual Return :", "AnnualReturn"},
+             {"", "PolicyProposalUnit",
+              Fields{{"Date", "Date"},
+                     {"Fund", "FundInternalNo", Pick{"Fund", "", funds}},
+                     {"Units|Pur/Top", "Purchase", Format{"#,0.0000"}},
+                     {"Units|Ded/ Withdraw", "Sale", Format{"#,0.0000"}},
+                     {"Units|Close Bal.", "ClosingBalance", Format{"#,0.0000"}, ReadOnly}}}},
+            Plan([](Row, const plans::TDMPlan& plan) { return plan.traits.unitLinked && plan.traits.fundDetails; })};
+}
+}
+
+Entity Policy()
+{
+    return {.name = "Policy",
+            .caption = "Policy",
+            .tables = {{.name = "PolicyProposal",
+                        .figures = {{"SuggestedPremium", Type::Money},
+                                    {"SuggestedAnnuity", Type::Money},
+                                    {"SuggestedNCO", Type::Money},
+                                    {"OptionDetail", Type::Text},
+                                    {"MSA", Type::Money},
+                                    {"ProposedFUP", Type::Date},
+                                    {"IsOutsideAgent", Type::Bit}}},
+                       {.name = "PolicyProposalRider", .match = ByAll},
+                       {.name = "PolicyProposalHolder", .match = ByAll},
+                       {.name = "PolicyProposalUnit",
+                        .match = ByAll,
+                        .figures = {{"OpeningBalance", Type::Money}, {"ClosingBalance", Type::Money}},
+                        .checkRemove = CheckUnitRemoval}},
+            .document = "POL",
+            .newRow = StartPolicy,
+            .check = CheckPolicy,
+            .rules = PolicyRules(),
+            .remove = DeletePolicy,
+            .saved = [](Row) { TSignalClient().Send(Signal::DisplayHint, "Policy Saved"); },
+            .pages = {MainPage(), AgencyPage(), UnitPage()},
+            .list = PolicyRegister()};
+}

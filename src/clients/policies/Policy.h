@@ -1,0 +1,11 @@
+#pragma once
+#include "plans/Plan.h"
+#include "platform/entity/Entity.h"
+
+// The policies of the agent's book.
+Entity Policy();
+
+// What a policy is to the plan engine.
+const plans::TDMPlan* PlanOf(Row policy);        // none: no plan is chosen yet
+plans::TPolicyDetail PolicyInput(Row policy);    // on the screen
+plans::TPolicyDetail PolicyInput(Row policy, QDate doc, RecordSet& riders, RecordSet& members);

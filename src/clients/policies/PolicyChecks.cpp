@@ -1,0 +1,156 @@
+#include "clients/policies/PolicyRules.h"
+#include "clients/policies/UnderwritingWarning.h"
+#include "core/LookUps.h"
+#include "core/Modes.h"
+#include "ledger/Deletes.h"
+#include "platform/data/Show.h"
+#include "platform/system/Tr.h"
+
+namespace {
+// What other documents were reckoned from: a conversion changes these.
+const std::vector<const char*> keyTerms{"PolicyNo",   "Term",        "PremiumPayiTerm",         "Mode",    "SumAssured", "AccidentAmount",
+                                        "CashOption", "AnnuityMode", "AnnuityOptionInternalNo", "Annuity", "Premium2",   "Premium"};
+
+// The column whose change matters to dependent records; none in a new policy. What was empty may be filled in.
+QString ChangedKeyTerm(Row p)
+{
+    const auto changed = [&](const char* column) { return !p.Before(column).isNull() && p.Changed(column); };
+    if (p.IsNew()) return {};
+    const QVariant key = p.Value("PolicyPropInternalNo");
+    if (changed("LastUnPaidPremium") && Db().Int("select count(*) from PremiumDeposit where PolicyPropInternalNo = :key", {{"key", key}}))
+        return "LastUnPaidPremium";
+    const auto found = std::find_if(keyTerms.begin(), keyTerms.end(), changed);
+    return found == keyTerms.end() ? QString() : QString(*found);
+}
+
+// The kinds of records that rest on a policy. Its deposits don't count for a single premium, nor when it becomes one.
+QStringList Dependents(Database& db, const QVariant& key, const QString& mode)
+{
+    const QString stored = db.Value("select Mode from PolicyProposal where PolicyPropInternalNo = :key", {{"key", key}}).toString();
+    QStringList kinds;
+    for (const auto& [table, kind] : {std::pair{"Maturity", "Maturity"},
+                                      {"Conversion", "Conversion"},
+                                      {"Loan", "Loan"},
+                                      {"PremiumDeposit", "Premium Deposit"},
+                                      {"Proposal", "Policy Confirmation"}}) {
+        if (QString(table) == "PremiumDeposit" && stored == "P") continue;
+        if (db.Int(QString("select count(*) from %1 where PolicyPropInternalNo = :key").arg(table), {{"key", key}})) kinds << kind;
+    }
+    return kinds == QStringList("Premium Deposit") && mode == "P" ? QStringList() : kinds;
+}
+
+void CheckLifeAssured(Row p)
+{
+    const int holder = p.Int("HolderInternalNo");
+    Refuse(!holder, "Life Assured must be entered", "HolderInternalNo");
+    QSqlQuery member = Db().Run("select BirthDate from Member where MemberInternalNo = :holder", {{"holder", holder}});
+    Refuse(!member.next(), "Invalid Life Assured Name ", "HolderInternalNo");
+    Refuse(member.value(0).isNull(), "Life Assured Birth date not entered. Please make sure Birth date of Life Assured is entered in Family member",
+           "HolderInternalNo");
+}
+
+// What is still empty is asked for before any objection to the rest: the plan's own fields as they stand on the page, then the others.
+void CheckFilled(Row p, const plans::TDMPlan& plan)
+{
+    if (!p.Has("CompletionDate")) p["CompletionDate"] = p.In("InsuranceTransaction").Value("Date");
+    Refuse(plan.Row().JointLife && !p.Has("JointHolderInternalNo") && p.IsNew(), "Joint Live must have a value", "JointHolderInternalNo");
+    for (const char* column : {"Term", "SumAssured", "PremiumPayiTerm", "Mode", "Premium"})
+        Refuse(p.Value(column).isNull(), p.In().captionOf(column) + " must have a value", column);
+    if (IsPension(plan) && p.Value("Annuity").isNull()) {
+        const char* next = !p.Has("AnnuityOptionInternalNo") ? "AnnuityOptionInternalNo" : !p.Has("AnnuityMode") ? "AnnuityMode" : "Annuity";
+        Refuse(true, "Invalid Annuity Amount", next);
+    }
+    p.In().CheckValues(p);
+}
+
+// All dues are counted on from the first unpaid one. Its day may differ, as after a short month.
+bool IsDueDate(const plans::TPolicyDetail& policy)
+{
+    const int step = GetModeMonths(policy.Mode);
+    const int months = 12 * (policy.FUP.year() - policy.DOC.year()) + policy.FUP.month() - policy.DOC.month();
+    return !step || (months % step == 0 && months <= 12 * policy.PremiumPayingTerm);
+}
+
+// Terms can be typed, since the policy in hand is right whatever the tariff says; but a slip of the finger would make wrong dues.
+// The plan's own remarks name no figures, so the least sum is told with them.
+std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, const plans::TPolicyDetail& policy, bool planObjects)
+{
+    std::vector<Ask::Objection> objections;
+    if ((p.Changed("PlanInternalNo") || p.Changed("Term") || p.Changed("PremiumPayiTerm")) && !AreTermsOffered(p))
+        objections.push_back(
+            {"Term not offered", "The plan does not offer this term and premium paying term at this age. Please compare them with the policy."});
+    if ((p.Changed("LastUnPaidPremium") || p.Changed("Mode")) && policy.FUP.isValid() && !IsDueDate(policy))
+        objections.push_back(
+            {"F. U. P. is no due date", "By Comm. Date and Mode no premium falls due on the F. U. P. Please compare them with the policy."});
+    if (policy.DOC < policy.HolderBirthDate || policy.DOC < policy.JointHolderBirthDate)    // priced as a child of 0
+        objections.push_back({"Born after the Comm. Date", "A life of this policy was born after its Comm. Date. Please check name and dates."});
+    if (const Money least = plan.GetMinSA(policy); planObjects && policy.SumAssured < least && !plan.traits.switches.FQuotedByMaturitySA)
+        objections.push_back({"Lowest sum assured : " + FormatAmount("#,0", least), "This is the lowest sum assured that the plan allows here."});
+    return objections;
+}
+
+// Where there is nothing to choose, the units are those of the plan's own fund.
+void CheckFund(Row p, const plans::TDMPlan& plan)
+{
+    RecordSet& units = p.Lines("PolicyProposalUnit");
+    if (!plan.traits.unitLinked || !std::ranges::all_of(units.Rows(), &Row::IsUntouched)) return;
+    Refuse(plan.traits.fundDetails, "For Unit Linked Plans, Fund Details must be entered",
+           p.Has("FundInternalNo") ? "PolicyProposalUnit" : "FundInternalNo");
+    const Row unit = units.Add();
+    unit["Date"] = p.In("InsuranceTransaction").Value("Date");
+    unit["FundInternalNo"] = plan.GetDefaultFund();
+}
+}
+
+void CheckPolicy(Row p)
+{
+    if (const QString changed = ChangedKeyTerm(p); !changed.isEmpty())
+        Refuse(!Dependents(Db(), p.Value("PolicyPropInternalNo"), p.Text("Mode")).isEmpty(),
+               "Policy can't be Saved. To Edit the policy, Use Policy Conversion", changed);
+    const plans::TDMPlan* plan = PlanOf(p);
+    Refuse(!plan, "Please select plan no", "PlanInternalNo");
+
+    const plans::TPolicyDetail policy = PolicyInput(p);
+    if (plan->Row().InBuiltAccident && !p.Value("AccidentAmount").isNull()) {
+        const Money step = plan->GetSAStep(), most = std::min(policy.SumAssured, plan->GetMaxAccidentSA(policy));
+        const Money allowed =
+            (step > 0 ? step * (most.Units() / step.Units()) : most) + (p.IsNew() ? Money() : p.Before("AccidentAmount").value<Money>());
+        Refuse(policy.AccidentAmount > allowed, "This Plan has InBuilt Accident Benefit. Accident Amount should be equal to " + allowed.ToText(),
+               "AccidentAmount");
+    }
+    Refuse(!policy.DOC.isValid(), "Comm. Date must have a value", "InsuranceTransaction.Date");
+    const bool hasMode = p.Has("Mode");    // else the terms that it follows from may be missing as well
+    Refuse(hasMode && plans::Rows<plans::tariff::Mode>(policy.PlanInternalNo, policy.Mode).empty(),
+           "Please enter correct Mode. This plan does not allow the selected mode", "Mode");
+    Refuse(hasMode && policy.Mode != "P" && (!policy.FUP.isValid() || policy.DOC > policy.FUP),
+           "Policy commencement date must be greater than or equal to First Unpaid Premium date. "
+           "Please enter an F. U. P. that is not before the Comm. Date",
+           "LastUnPaidPremium");
+    CheckLifeAssured(p);
+    CheckFilled(p, *plan);
+    CheckFund(p, *plan);
+    plans::TPolicyDetail besideOthers = policy;    // once stored, it must not count twice towards a limit
+    besideOthers.Held = plans::HeldPolicies(policy, p.Int("PolicyPropInternalNo"));
+    const plans::Messages messages = plan->ValidatePolicy(besideOthers);
+    WarnOfUnderwriting(messages, OwnObjections(p, *plan, policy, !messages.empty()));
+    Refuse(policy.Premium <= 0, "Invalid Premium Amount", "Premium");
+    Refuse(IsPension(*plan) && policy.Annuity <= 0, "Invalid Annuity Amount", "Annuity");
+}
+
+void CheckUnitRemoval(Row unit)
+{
+    Refuse(unit.Has("PremiumDepositInternalNo"),
+           "This record is entered through Premium Deposit and therefore can be deleted by deleting Premium Deposit entry.");
+}
+
+void DeletePolicy(Database& db, const QVariant& key)
+{
+    const QString mode = db.Value("select Mode from PolicyProposal where PolicyPropInternalNo = :key", {{"key", key}}).toString(),
+                  number = db.Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", key}}).toString();
+    QStringList kinds = Dependents(db, key, mode);
+    for (QString& kind : kinds) kind = Tr(kind);
+    if (!kinds.isEmpty() && !ask->Yes(kinds.join(",\n") + ", Details exists for Policy No : " + number +
+                                      "\nContinuing deletion will delete all the related records also.\nDo you want to Continue deletion ?"))
+        throw Abort{};
+    ledger::spdPolicyProposal(db, key);
+}

@@ -1,0 +1,267 @@
+#include "clients/policies/PlanOptions.h"
+#include "clients/policies/PolicyRules.h"
+#include "core/Amounts.h"
+#include "core/Modes.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Today.h"
+#include "platform/system/Tr.h"
+
+using namespace entity;
+
+using plans::TDMPlan;
+using plans::TPolicyDetail;
+
+const TDMPlan* PlanOf(Row policy) { return plans::FindPlan(policy.Int("PlanInternalNo")); }
+
+TPolicyDetail PolicyInput(Row p)
+{
+    return PolicyInput(p, p.In("InsuranceTransaction").Date("Date"), p.Lines("PolicyProposalRider"), p.Lines("PolicyProposalHolder"));
+}
+
+TPolicyDetail PolicyInput(Row p, QDate doc, RecordSet& riders, RecordSet& members)
+{
+    TPolicyDetail input{.PlanInternalNo = p.Int("PlanInternalNo"),
+                        .HolderInternalNo = p.Int("HolderInternalNo"),
+                        .JointHolderInternalNo = p.Int("JointHolderInternalNo"),
+                        .ProposerInternalNo = p.Int("ProposerInternalNo"),
+                        .DOC = doc,
+                        .AsOnDate = Today(),
+                        .FUP = p.Date("LastUnPaidPremium"),
+                        .Term = p.Int("Term"),
+                        .PremiumPayingTerm = p.Int("PremiumPayiTerm"),
+                        .Mode = p.Text("Mode"),
+                        .SumAssured = p.Amount("SumAssured"),
+                        .AccidentAmount = p.Amount("AccidentAmount"),
+                        .Premium = p.Amount("Premium"),
+                        .CancerCoverOption = p.Int("CancerCoverOption"),
+                        .SurvivalBenefitOption = p.Amount("SurvivalBenefitOption"),
+                        .NomineeAge = p.Int(p.Value("HandicapChildAge").isNull() ? "AgeOfNominee" : "HandicapChildAge"),
+                        .FundInternalNo = p.Int("FundInternalNo"),
+                        .AnnuityMode = p.Text("AnnuityMode"),
+                        .Annuity = p.Amount("Annuity"),
+                        .AnnuityOptionInternalNo = p.Int("AnnuityOptionInternalNo"),
+                        .CashOption = p.Bit("CashOption")};
+    for (const Row& r : riders.Rows())
+        input.Riders.push_back({.HolderInternalNo = r.Int("HolderInternalNo"),
+                                .RiderInternalNo = r.Int("RiderInternalNo"),
+                                .RiderTerm = r.Int("Term"),
+                                .RiderPremiumPayingTerm = r.Int("PremiumPayingTerm"),
+                                .RiderSumAssured = r.Amount("SumAssured"),
+                                .RiderPremium = r.Amount("Premium")});
+    for (const Row& m : members.Rows())
+        input.Members.push_back(
+            {.HolderInternalNo = m.Int("HolderInternalNo"), .Relationship = m.Text("Relationship"), .SumAssured = m.Amount("SumAssured")});
+    plans::LoadLives(input);
+    if (const TDMPlan* plan = PlanOf(p); plan && input.HolderBirthDate.isValid())
+        input.MaturityAge = plan->GetAge(input.HolderBirthDate, input.DOC) + input.Term;
+    return input;
+}
+
+bool WokeAny(Row row, std::initializer_list<const char*> fields)
+{
+    return std::any_of(fields.begin(), fields.end(), [&](const char* field) { return row.Woke(field); });
+}
+
+bool IsPension(const TDMPlan& plan) { return plan.Row().PlanType == "A"; }
+
+namespace {
+// Some plans are sold by the sum paid at maturity, from which the sum assured follows.
+void FollowMaturitySum(Row p)
+{
+    const TDMPlan* plan = PlanOf(p);
+    if (!plan || !plan->traits.switches.FQuotedByMaturitySA) return;
+    const TPolicyDetail policy = PolicyInput(p);
+    if (p.Has("MSA") && !p.Woke("SumAssured") && WokeAny(p, {"MSA", "HolderInternalNo", "InsuranceTransaction.Date"}))
+        p["SumAssured"] = plan->ConvertPremiumToSA(policy, p.Amount("MSA"));
+    else if (!p.Woke("MSA"))
+        p["MSA"] = p.Has("SumAssured") ? plan->CalcMaturitySA(policy, policy.SumAssured) : Money();
+}
+
+// As much accident cover as the life can still take. Another mode or date may allow less, but leaves a smaller amount as it was typed.
+void FollowSum(Row p)
+{
+    const TDMPlan* plan = PlanOf(p);
+    const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo"});
+    if (!plan || !p.Has("HolderInternalNo") || (!anew && !(p.IsNew() && WokeAny(p, {"Mode", "InsuranceTransaction.Date"})))) return;
+    constexpr int accidentRider = 6;
+    if (plan->Row().AccidentDeathBenefit < 1 || p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", accidentRider}})) {
+        p["AccidentAmount"] = Money();
+    } else if (p.Has("SumAssured")) {
+        const Money own = p.IsNew() ? Money() : p.Before("AccidentAmount").value<Money>();    // among what the life has already
+        p["AccidentAmount"] = std::min(p.Amount(anew ? "SumAssured" : "AccidentAmount"), plan->GetMaxAccidentSA(PolicyInput(p)) + own);
+    }
+}
+
+// A rider's premium is one instalment, like the policy's. The sum of a waiver is the policy's premium, and follows it while that is new.
+void PriceRiders(Row p)
+{
+    const TDMPlan* plan = PlanOf(p);
+    if (!plan || !p.Has("Mode")) return;
+    const bool otherRate = p.Woke("Mode") || (p.IsNew() && p.Woke("InsuranceTransaction.Date"));
+    const TPolicyDetail policy = PolicyInput(p);
+    const std::vector<Row> lines = p.Lines("PolicyProposalRider").Rows();
+    for (size_t i = 0; i < lines.size(); ++i) {
+        plans::TRider rider = policy.Riders[i];
+        const Money waived = p.IsNew() && IsWaiver(rider.RiderInternalNo) ? plan->GetRiderMaxSA(policy, rider) : Money();
+        if (waived > 0)
+            lines[i]["SumAssured"] = rider.RiderSumAssured = RoundAmount(waived);
+        else if (!otherRate)
+            continue;
+        if (const Money premium = plan->CalcRiderPremium(policy, rider); premium > 0) lines[i]["Premium"] = RoundAmount(premium);
+    }
+}
+
+void DescribeRiders(Row p)
+{
+    QStringList texts;
+    for (const Row& rider : p.Lines("PolicyProposalRider").Rows()) {
+        const QString name =
+            Db().Value("select ShortName from Rider where RiderInternalNo = :rider", {{"rider", rider.Value("RiderInternalNo")}}).toString();
+        texts << name.trimmed() + "( " + rider.Amount("SumAssured").ToText() + ")";
+    }
+    p["OptionDetail"] = texts.join(", ");
+}
+
+bool HasTypedSum(Row p) { return p.Has("SumAssured") && p.Value("SumAssured") != p.Value("SuggestedNCO"); }
+
+// A pension is worked out from its price; without one from its premium, else from the annuity wanted.
+plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan)
+{
+    plans::BenefitArgs args{PolicyInput(p)};
+    args.Units = p.Amount("Unit");
+    const int fund = p.Int("FundInternalNo");
+    if (fund && args.Units != 0) {
+        args.NAV = plan.GetNAV(fund);
+        args.NAV = plan.ProjectFundGrowth(args, {plan.GetAnnualReturn(fund), Today(), DateAddYears(args.Term, args.DOC)});
+    }
+    if (HasTypedSum(p) && plan.traits.sumFromMaturity) {
+        args.NCO = args.SumAssured;
+    } else {
+        if (args.Premium > 0) args.Annuity = 0;
+        args.NCO = plan.CalcAnnuityAmount(args);
+    }
+    if (plan.traits.sumFromMaturity) {
+        args.SumAssured = args.NCO;
+        args.Premium = args.Annuity = 0;
+    }
+    return args;
+}
+
+plans::BenefitArgs PricedInput(Row p, const TDMPlan& plan) { return IsPension(plan) ? PensionInput(p, plan) : plans::BenefitArgs{PolicyInput(p)}; }
+
+bool CanPrice(Row p) { return !p.Value("Term").isNull() && p.Has("Mode") && p.Has("HolderInternalNo") && p.In("InsuranceTransaction").Has("Date"); }
+
+// Accident cover and riders alone are no premium.
+bool HasRate(const TDMPlan& plan, const TPolicyDetail& policy) { return plan.CalcPremiumWithoutRiders(policy) > 0; }
+
+// An amount follows its suggestion while it is empty or, in a new policy, was not typed. 0: no suggestion.
+void SuggestAmount(Row p, const QString& column, Money amount, bool overTyped)
+{
+    const QString suggested = "Suggested" + column;
+    const bool followed = p.IsNew() && p.Has(suggested) && p.Value(suggested) == p.Value(column);
+    p[suggested] = amount > 0 ? QVariant::fromValue(amount) : QVariant();
+    if (!p.Woke(column) && (followed || (amount > 0 && (overTyped || !p.Has(column))))) p[column] = p.Value(suggested);
+}
+
+// What a premium depends on, without and with its riders, and what only an annuity does.
+const QStringList ofBarePremium{"PlanInternalNo",
+                                "HolderInternalNo",
+                                "ProposerInternalNo",
+                                "JointHolderInternalNo",
+                                "InsuranceTransaction.Date",
+                                "Term",
+                                "PremiumPayiTerm",
+                                "Mode",
+                                "SumAssured",
+                                "AccidentAmount",
+                                "HandicapChildAge",
+                                "SurvivalBenefitOption",
+                                "CancerCoverOption",
+                                "PolicyProposalHolder"};
+const QStringList ofPremium = ofBarePremium + QStringList("PolicyProposalRider");
+const QStringList ofAnnuity{"Premium", "Annuity", "AnnuityOptionInternalNo", "AnnuityMode", "CashOption", "Unit", "FundInternalNo"};
+
+void Price(Row p)
+{
+    const TDMPlan* plan = PlanOf(p);
+    // What was typed for other terms is no longer right; what is filled in after it must not undo it.
+    const bool anew = p.IsNew() && std::ranges::any_of(ofPremium, [&](const QString& field) { return p.Woke(field); });
+    Money premium, annuity;
+    if (plan && CanPrice(p)) {
+        plans::BenefitArgs args = PricedInput(p, *plan);
+        if (p.IsNew() && args.NCO > 0 && plan->traits.sumFromMaturity && !HasTypedSum(p)) {
+            p["SuggestedNCO"] = args.NCO;
+            p["SumAssured"] = args.NCO;
+        }
+        TPolicyDetail open = args;
+        if (plan->traits.unitLinked) open.Premium = 0;    // the client chooses it, and his choice is no suggestion
+        if (HasRate(*plan, open)) args.Premium = premium = plan->CalcPremiumWithWorking(open);
+        if (IsPension(*plan) && p.Has("AnnuityMode") && p.Has("AnnuityOptionInternalNo")) annuity = plan->CalcAnnuityWithWorking(args);
+    }
+    SuggestAmount(p, "Premium", premium, anew);
+    SuggestAmount(p, "Annuity", annuity, anew);
+}
+
+// Some plans change their premium after a number of years.
+void FollowPremium(Row p)
+{
+    if (!WokeAny(p, {"PlanInternalNo", "InsuranceTransaction.Date", "Premium"})) return;
+    const TDMPlan* plan = PlanOf(p);
+    const bool changes = plan && plan->traits.switches.FUsesRatePeriods && !plan->traits.switches.FMemberDailyBenefit;
+    if (!changes || p.Woke("PlanInternalNo")) {
+        p["Premium2"] = QVariant();
+        p["Premium2DOC"] = QVariant();
+    }
+    if (!changes) return;
+    const std::vector<int> years = plan->GetApplicableYearList();
+    if (years.empty()) return;    // its rates aren't loaded
+    const int year = years.size() > 1 ? years[1] : 0;
+    Refuse(year < 1, "Unable to calculate Premium Change Date");
+    const TPolicyDetail policy = PolicyInput(p);
+    const Money premium = plan->CalcPremiumWithWorking(policy, year);    // 0 would make dues of nothing
+    p["Premium2DOC"] = premium > 0 ? DateAddYears(year - 1, policy.DOC) : QDate();
+    p["Premium2"] = premium > 0 ? QVariant::fromValue(premium) : QVariant();
+}
+}
+
+std::vector<Rule> PriceRules()
+{
+    const QString date = "InsuranceTransaction.Date";
+    return {
+        {{"MSA", "SumAssured", "PlanInternalNo", "HolderInternalNo", date}, FollowMaturitySum},
+        {{"SumAssured", "PlanInternalNo", "HolderInternalNo", "Mode", date}, FollowSum},
+        {ofBarePremium, PriceRiders},
+        {{"PlanInternalNo", "PolicyProposalRider"}, DescribeRiders},
+        {ofPremium + ofAnnuity, Price},
+        {{"PlanInternalNo", "Premium", date}, FollowPremium},
+    };
+}
+
+void ShowPremiumWorking(Row policy, Screens&)
+{
+    const TDMPlan* plan = PlanOf(policy);
+    if (!plan) return;
+    plans::Working working;
+    const TPolicyDetail input = PricedInput(policy, *plan);
+    plan->CalcPremiumWithWorking(input, 0, working);
+    QStringList lines = working.Lines();
+    if (plan->traits.unitLinked)
+        lines << Tr("In this plan the client chooses the premium.");
+    else if (!CanPrice(policy) || !policy.Has("SumAssured"))
+        lines << Tr("Please enter Life Assured, Term, Sum Assured and Mode first.");
+    else if (LacksOption(policy))
+        lines << Tr("Please choose the option of the plan under Riders first.");
+    else if (!HasRate(*plan, input))
+        lines << Tr("The tariff has no rate for this plan, age and term. Please enter the premium from the policy.");
+    ask->Show("Premium Calculation", lines);
+}
+
+void ShowAnnuityWorking(Row policy, Screens&)
+{
+    const TDMPlan* plan = PlanOf(policy);
+    if (!plan || !IsPension(*plan)) return;
+    plans::Working working;
+    plan->CalcAnnuityWithWorking(PensionInput(policy, *plan), working);
+    ask->Show("Premium Calculation", working.Lines());
+}

@@ -1,0 +1,88 @@
+#include "clients/Attachment.h"
+#include "clients/policies/PolicyRules.h"
+#include "core/Codes.h"
+#include "platform/entity/Screens.h"
+
+using namespace entity;
+
+namespace {
+// Letters of the mode, with an E where its premiums are cleared electronically.
+const Codes modes{{"Yly", "Y"},     {"Hly", "H"},     {"Qly", "Q"}, {"Mly", "M"},    {"Yly(E)", "YE"},
+                  {"Hly(E)", "HE"}, {"Qly(E)", "QE"}, {"SSS", "S"}, {"ECS(M)", "E"}, {"One", "P"}};
+
+// The address is that where the holder wants his letters; mobile and e-mail are those of his office, else of his family.
+const auto policies = R"(
+    select p.PolicyPropInternalNo, p.HolderInternalNo as MemberInternalNo, p.PolicyNo, m.Name, f.Name as FamilyName, m.BirthDate,
+        t.Date as DOC, i.PlanNo, p.Term, p.PremiumPayiTerm, p.SumAssured, p.Premium, p.LastUnPaidPremium as FUP, nullif(p.Unit, 0) as Unit, p.Nominee,
+        p.Mode || case when p.ECS = 1 and p.Mode in ('Y', 'H', 'Q') then 'E' else '' end as ShownMode,
+        p.PolicyStatus, p.NEFTFormSubmitted, p.IsAadharVerified, a.AgencyName, s.Name as SubAgencyName, b.BranchNo, u.Name as FundName,
+        r.Name as ProposerName, j.Name as JointName,
+        l.Add1, l.Add2, l.Add3, l.City, l.District, l.State, l.Zip,
+        coalesce(nullif(o.Cellular, ''), h.Cellular) as Cellular, coalesce(nullif(o.Email, ''), h.Email) as Email,
+        c.IdMark, c.Height, c.Weight, c.Chest, c.Abdomen,
+        case when exists (select 1 from TransactionAttachment x where x.TransactionInternalNo = p.PolicyPropInternalNo) then 1 else 0 end
+            as DocumentAttached,
+        MonthsBetween(t.Date, coalesce(p.LastUnPaidPremium, AddMonths(t.Date, 12 * p.PremiumPayiTerm))) / 12 as PremiumPaid
+    from PolicyProposal p
+    join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
+    join Member m on m.MemberInternalNo = p.HolderInternalNo
+    join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
+    join Agency a on a.AgencyInternalNo = p.AgencyInternalNo
+    left join Client c on c.MemberInternalNo = m.MemberInternalNo
+    left join Family f on f.FamilyInternalNo = m.FamilyInternalNo
+    left join Address h on h.AddressInternalNo = f.AddressInternalNo
+    left join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo
+    left join Address l on l.AddressInternalNo = case c.CommunicateAt when 'R' then f.AddressInternalNo when 'O' then c.OfficeAddressInternalNo
+        else c.PermanentAddressInternalNo end
+    left join Member r on r.MemberInternalNo = p.ProposerInternalNo
+    left join Member j on j.MemberInternalNo = p.JointHolderInternalNo
+    left join Fund u on u.FundInternalNo = p.FundInternalNo
+    left join Branch b on b.BranchInternalNo = p.BranchInternalNo
+    left join SubAgency s on s.SubAgencyInternalNo = p.SubAgencyInternalNo
+    where p.PolicyNo <> '' and m.Name like :sprmName order by m.Name, p.PolicyPropInternalNo)";
+}
+
+List PolicyRegister()
+{
+    return {.caption = "Policy Register",
+            .sql = policies,
+            .columns = {DocumentAttached(DocumentsOf::Transaction, "PolicyPropInternalNo"),
+                        {"Policy No", "PolicyNo", Count},
+                        {"Name", "Name"},
+                        {"Family Head", "FamilyName"},
+                        {"Birth Date", "BirthDate"},
+                        {"DOC", "DOC"},
+                        {"Plan", "PlanNo", GroupCount},
+                        {"Term", "Term"},
+                        {"PPT", "PremiumPayiTerm"},
+                        {"Mode", "ShownMode", modes},
+                        {"SA", "SumAssured", Format{"#,0"}, Sum, GroupSum},
+                        {"Premium", "Premium", Format{"#,0"}, GroupSum},
+                        {"FUP", "FUP"},
+                        {"Agency Name", "AgencyName"},
+                        {"Sub Agency", "SubAgencyName"},
+                        {"Br.", "BranchNo"},
+                        {"Mobile", "Cellular"},
+                        {"Fund Name", "FundName"},
+                        {"Units", "Unit", Format{"#,0.0000"}},
+                        {"NEFT", "NEFTFormSubmitted"},
+                        {"Aadhar", "IsAadharVerified"},
+                        {"Status", "PolicyStatus", codes::registerStatuses},
+                        {"Address1", "Add1", Hidden},
+                        {"Address2", "Add2", Hidden},
+                        {"Address3", "Add3", Hidden},
+                        {"City", "City", Hidden},
+                        {"District", "District", Hidden},
+                        {"State", "State", Hidden},
+                        {"Pin", "Zip", Hidden},
+                        {"Id Mark", "IdMark", Hidden},
+                        {"Height", "Height", Hidden},
+                        {"Weight", "Weight", Hidden},
+                        {"Chest", "Chest", Hidden},
+                        {"Abdomen", "Abdomen", Hidden},
+                        {"Email", "Email", Hidden},
+                        {"Nominee", "Nominee", Hidden},
+                        {"Paid Yrs", "PremiumPaid", Hidden}},
+            .buttons = {AttachDocument(DocumentsOf::Transaction, "PolicyPropInternalNo"),
+                        {"Send Sms...", [](Row, Screens& screens) { screens.Hand("Send SMS", {}); }, "sms"}}};
+}

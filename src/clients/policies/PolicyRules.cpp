@@ -1,0 +1,177 @@
+#include "clients/policies/PolicyRules.h"
+#include "core/LookUps.h"
+#include "core/Modes.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Today.h"
+
+using namespace entity;
+
+namespace {
+// Key and name, read with the value given.
+Codes NamesOf(const QString& sql, const QVariant& of)
+{
+    Codes names;
+    QSqlQuery query = Db().Run(sql, {{"of", of}});
+    while (query.next()) names.push_back({query.value(1).toString().trimmed(), query.value(0)});
+    return names;
+}
+
+// Before anything is worked out from them: a sum typed into the box of the term is a slip that comes easily.
+void CheckNumbers(Row p)
+{
+    const auto refuse = [&](bool wrong, const char* column, const char* why) { Refuse(wrong && p.Woke(column), p.In().captionOf(column) + why); };
+    for (const char* years : {"Term", "PremiumPayiTerm", "AgeOfNominee"})
+        refuse(p.Int(years) < 0 || p.Int(years) > 120, years, " must be between 0 and 120 years");
+    for (const char* amount : {"SumAssured", "AccidentAmount"}) refuse(p.Amount(amount) < 0, amount, " can't be less than 0");
+}
+
+// ---- who
+
+void FollowLifeAssured(Row p)
+{
+    const int holder = p.Int("HolderInternalNo");
+    p.Suggest("TaxBenefitTo", NamesOf("select o.Name, o.Name from Member m join Member o on o.FamilyInternalNo = m.FamilyInternalNo "
+                                      "where m.MemberInternalNo = :of order by o.Name",
+                                      holder));
+    if (!holder || !p.Woke("HolderInternalNo")) return;
+    p["AgeProof"] = Db().Value("select nullif(AgeProof, '') from Client where MemberInternalNo = :holder", {{"holder", holder}});
+    QSqlQuery latest = Db().Run("select EmployeeCode, PaysheetCode from PolicyProposal join InsuranceTransaction "
+                                "on TransactionInternalNo = PolicyPropInternalNo where HolderInternalNo = :holder order by Date desc limit 1",
+                                {{"holder", holder}});
+    if (latest.next()) {
+        p["EmployeeCode"] = latest.value(0);
+        p["PaysheetCode"] = latest.value(1);
+    }
+    if (!p.Has("ProposerInternalNo") && GetMemberAge(false, holder, p.In("InsuranceTransaction").Date("Date")) >= 18)
+        p["ProposerInternalNo"] = holder;
+}
+
+void CheckJointLife(Row p)
+{
+    if (!WokeAny(p, {"JointHolderInternalNo", "HolderInternalNo"})) return;
+    Refuse(p.Has("JointHolderInternalNo") && p.Int("JointHolderInternalNo") == p.Int("HolderInternalNo"),
+           "Joint Live must be another person than the Life Assured");
+}
+
+void FollowNominee(Row p)
+{
+    if (!p.Has("Nominee")) return;
+    const QDate birthDate = Db().Date("select BirthDate from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo where Name = :name",
+                                      {{"name", p.Value("Nominee")}});
+    if (birthDate.isValid()) p["AgeOfNominee"] = GetAgeOnDate(false, birthDate, Today());
+}
+
+void FollowAppointee(Row p)
+{
+    if (!p.Has("HolderInternalNo") || !p.Has("Nominee") || !p.Has("Appointee")) return;
+    const QVariant relation =
+        Db().Value("select RelationWithNominee from PolicyProposal join InsuranceTransaction "
+                   "on TransactionInternalNo = PolicyPropInternalNo "
+                   "where Nominee = :nominee and Appointee = :appointee and RelationWithNominee <> '' order by Date desc limit 1",
+                   {{"nominee", p.Value("Nominee")}, {"appointee", p.Value("Appointee")}});
+    if (!relation.isNull()) p["RelationWithNominee"] = relation;
+}
+
+void TakeAgency(Row p, const QVariant& key)
+{
+    QSqlQuery agency = Db().Run("select AgencyCode, DOCode, BranchInternalNo from Agency where AgencyInternalNo = :agency", {{"agency", key}});
+    if (!agency.next()) return;
+    p["AgencyInternalNo"] = key;
+    p["AgencyCode"] = agency.value(0);
+    p["DOCode"] = agency.value(1);
+    if (!agency.value(2).isNull()) p["BranchInternalNo"] = agency.value(2);
+}
+
+// An outside agent's codes are typed by hand.
+void FollowAgency(Row p)
+{
+    const QVariant key = p.Value("AgencyInternalNo");
+    p.Suggest("SubAgencyInternalNo",
+              NamesOf("select SubAgencyInternalNo, Name from SubAgency where AgencyInternalNo = :of and IsAgency = 0 order by Name", key));
+    const QVariant name = Db().Value("select AgencyName from Agency where AgencyInternalNo = :agency", {{"agency", key}});
+    const bool known = !name.isNull(), outside = name.toString().trimmed().compare("Others", Qt::CaseInsensitive) == 0;
+    p["IsOutsideAgent"] = outside;
+    if (!p.Woke("AgencyInternalNo")) return;
+    p["SubAgencyInternalNo"] = QVariant();
+    if (known && !outside) TakeAgency(p, key);
+    // The codes of an own agency can't be his.
+    if (outside && Db().Int("select count(*) from Agency where AgencyCode = :code", {{"code", p.Text("AgencyCode")}})) {
+        p["AgencyCode"] = QVariant();
+        p["DOCode"] = QVariant();
+    }
+}
+
+// ---- funds
+
+void OfferFunds(Row p)
+{
+    p.Suggest("FundInternalNo",
+              NamesOf("select distinct f.FundInternalNo, f.Name from PlanNAVReturn r join Fund f on f.FundInternalNo = r.FundInternalNo "
+                      "where r.PlanInternalNo = :of order by f.Name",
+                      p.Int("PlanInternalNo")));
+}
+
+// The fund chosen opens the account of units, and it stays with that line while nothing was bought.
+void FollowFund(Row p)
+{
+    if (!p.Woke("FundInternalNo") || !p.Has("FundInternalNo")) return;
+    RecordSet& units = p.Lines("PolicyProposalUnit");
+    const auto isEmpty = [](Row unit) { return unit.IsNew() && !unit.Has("Purchase") && !unit.Has("Sale"); };
+    if (!std::ranges::all_of(units.Rows(), isEmpty)) return;
+    const Row first = units.Count() ? units.At(0) : units.Add();
+    if (!first.Has("Date")) first["Date"] = p.In("InsuranceTransaction").Value("Date");
+    first["FundInternalNo"] = p.Value("FundInternalNo");
+}
+
+void CompleteUnit(Row unit)
+{
+    if (unit.Woke("Date") && !unit.Has("FundInternalNo")) unit["FundInternalNo"] = unit.In("PolicyProposal").Value("FundInternalNo");
+}
+
+void CheckUnit(Row unit)
+{
+    Refuse(unit.Has("PremiumDepositInternalNo") && WokeAny(unit, {"Date", "FundInternalNo", "Purchase", "Sale"}),
+           "This record is entered through Premium Deposit and therefore can be changed by through Premium Deposit only.");
+    Refuse(WokeAny(unit, {"Purchase", "Sale"}) && (unit.Amount("Purchase") < 0 || unit.Amount("Sale") < 0), "Units can't be less than 0");
+}
+
+void BalanceUnits(Row p)
+{
+    Money balance;
+    for (const Row& unit : p.Lines("PolicyProposalUnit").Rows()) {
+        unit["OpeningBalance"] = balance;
+        balance += unit.Amount("Purchase") - unit.Amount("Sale");
+        unit["ClosingBalance"] = balance;
+    }
+}
+}
+
+void StartPolicy(Row p)
+{
+    p["CompletionDate"] = p.In("InsuranceTransaction").Value("Date");
+    // Who has one agency needn't name it.
+    TakeAgency(p, Db().Value("select min(AgencyInternalNo) from Agency where InUse = 1 and AgencyName <> 'Others' "
+                             "and coalesce(CompanyShortName, 'LIC') = 'LIC' having count(*) = 1"));
+}
+
+std::vector<Rule> PolicyRules()
+{
+    const std::vector<Rule> first{
+        {{"Term", "PremiumPayiTerm", "AgeOfNominee", "SumAssured", "AccidentAmount"}, CheckNumbers},
+        {{"HolderInternalNo"}, FollowLifeAssured},
+        {{"JointHolderInternalNo", "HolderInternalNo"}, CheckJointLife},
+        {{"Nominee"}, FollowNominee},
+        {{"Appointee"}, FollowAppointee},
+        {{"AgencyInternalNo"}, FollowAgency},
+    };
+    const std::vector<Rule> funds{
+        {{"PlanInternalNo"}, OfferFunds},
+        {{"PolicyProposalUnit"}, CheckUnit},
+        {{"FundInternalNo"}, FollowFund},
+        {{"PolicyProposalUnit.Date"}, CompleteUnit},
+        {{"PlanInternalNo", "PolicyProposalUnit"}, BalanceUnits},
+    };
+    std::vector<Rule> rules;
+    for (const std::vector<Rule>& some : {first, TermRules(), funds, PriceRules()}) rules.insert(rules.end(), some.begin(), some.end());
+    return rules;
+}

@@ -1,0 +1,130 @@
+#include "clients/policies/AdvanceInstalments.h"
+#include "clients/policies/OptionLines.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Ask.h"
+
+using namespace entity;
+
+// What only a quotation plays with: how funds grow, premiums paid ahead, benefits taken later.
+namespace options {
+
+std::optional<Grid> FundGrid(Line& line)
+{
+    if (!line.plan->traits.unitLinked) return {};
+    const bool named = line.plan->traits.fundDetails;
+    Fields columns{{"", "Selected", Start{false}}};
+    if (named) columns.insert(columns.end(), {{"Fund Name", "FundName", ReadOnly}, {"NAV", "NAV"}});
+    columns.insert(columns.end(), {{"Fund Growth %|Default", "AnnualReturn", Start{QVariant::fromValue(Money())}},
+                                   {"Fund Growth %|Option 2", "AnnualReturn2", Start{QVariant::fromValue(Money())}},
+                                   {"Fund Growth %|Option 3", "AnnualReturn3", Start{QVariant::fromValue(Money())}},
+                                   {"Fund Growth %|Option 4", "AnnualReturn4", Start{QVariant::fromValue(Money())}},
+                                   {"", "FundInternalNo", Hidden}});
+    return Grid{.field = {"", "Fund", Ticks, columns},
+                .fill =
+                    [&line](Row o) {
+                        for (const PlanOptions::Fund& f : line.of.Funds)
+                            o.Lines("Fund").Add({{"Selected", f.Selected},
+                                                 {"FundName", f.FundName},
+                                                 {"NAV", QVariant::fromValue(f.NAV)},
+                                                 {"AnnualReturn", QVariant::fromValue(f.AnnualReturn)},
+                                                 {"AnnualReturn2", QVariant::fromValue(f.AnnualReturn2)},
+                                                 {"AnnualReturn3", QVariant::fromValue(f.AnnualReturn3)},
+                                                 {"AnnualReturn4", QVariant::fromValue(f.AnnualReturn4)},
+                                                 {"FundInternalNo", f.FundInternalNo}});
+                    },
+                .rules = {{{"Fund.Selected"},
+                           [](Row chosen) {    // one at most
+                               if (!chosen.Woke("Selected") || !chosen.Bit("Selected")) return;
+                               for (const Row& other : chosen.In().Rows())
+                                   if (!(other == chosen)) other["Selected"] = false;
+                           }}},
+                .take =
+                    [&line](Row o) {
+                        bool any = false;
+                        for (PlanOptions::Fund& f : line.of.Funds) {
+                            const Row r = o.Lines("Fund").Find({{"FundInternalNo", f.FundInternalNo}});
+                            f.Selected = r.Bit("Selected");
+                            if (line.plan->traits.fundDetails) f.NAV = r.Amount("NAV");
+                            f.AnnualReturn = r.Amount("AnnualReturn");
+                            f.AnnualReturn2 = r.Amount("AnnualReturn2");
+                            f.AnnualReturn3 = r.Amount("AnnualReturn3");
+                            f.AnnualReturn4 = r.Amount("AnnualReturn4");
+                            if (f.Selected) line.of.FundInternalNo = f.FundInternalNo;
+                            any |= f.Selected;
+                        }
+                        Refuse(!any, "Fund Name must be selected", "Fund");
+                    }};
+}
+
+std::optional<Grid> AdvanceGrid(Line& line)
+{
+    const auto schedule = std::make_shared<AdvanceInstalments>(*line.plan, line.of, line.of.AdvanceInstallment);
+    if (!schedule->Count()) return {};
+    const auto show = [schedule](RecordSet& set) {
+        for (int i = 0; i < schedule->Count(); ++i) {
+            const Row r = set.At(i);
+            r["NoOfInstallment"] = schedule->Paid(i);
+            r["ActualPremium"] = schedule->Price(i);
+            r["Saving"] = schedule->Saving(i);
+        }
+    };
+    const Start nothing{QVariant::fromValue(Money())};
+    return Grid{.field = {"", "AdvanceInstallment", Ticks,
+                          Fields{{"Date", "Date", ReadOnly},
+                                 {"Age", "Age", ReadOnly},
+                                 {"No of Installment", "NoOfInstallment"},
+                                 {"Actual Payment", "ActualPremium", ReadOnly, nothing},
+                                 {"Saving", "Saving", ReadOnly, nothing}}},
+                .fill =
+                    [=](Row o) {
+                        RecordSet& set = o.Lines("AdvanceInstallment");
+                        for (int i = 0; i < schedule->Count(); ++i) set.Add({{"Date", schedule->DateOf(i)}, {"Age", schedule->AgeOf(i)}});
+                        show(set);
+                    },
+                .rules = {{{"AdvanceInstallment.NoOfInstallment"},
+                           [=](Row r) {
+                               if (!r.Woke("NoOfInstallment")) return;
+                               const QString corrected = schedule->Pay(r.In().IndexOf(r), r.Int("NoOfInstallment"));
+                               show(r.In());
+                               if (!corrected.isEmpty()) ask->Say(corrected, Ask::Warning);
+                           }}},
+                .take = [&line, schedule](Row) { line.of.AdvanceInstallment = schedule->List(); }};
+}
+
+std::optional<Grid> PostponeGrid(Line& line)
+{
+    if (!line.plan->traits.switches.FAllowsSBPostpone) return {};
+    const int age = line.plan->GetAge(line.of.HolderBirthDate, line.of.DOC);
+    return Grid{.field = {"", "SBPostpone", Ticks,
+                          Fields{{"Date", "Date", ReadOnly},
+                                 {"Age", "Age", ReadOnly},
+                                 {"Survival Benefit|Year", "SBYear", ReadOnly, Start{0}},
+                                 {"Survival Benefit|Receive At Age", "ReceiveAtAge", Start{0}}}},
+                .fill =
+                    [&line, age](Row o) {
+                        for (const int year : line.plan->FillSurvivalBenefitMonths(line.of.Term)) {
+                            const QDate date = DateAddYears(year, line.of.DOC);
+                            const auto later = std::ranges::find(line.of.SBPostpones, date, &plans::TSBPostpone::Date);
+                            o.Lines("SBPostpone")
+                                .Add({{"Date", date},
+                                      {"Age", age + year},
+                                      {"SBYear", year},
+                                      {"ReceiveAtAge", later == line.of.SBPostpones.end() ? 0 : age + year + later->Withdrawal}});
+                        }
+                    },
+                .check =
+                    [&line, age](Row r) {
+                        const int wanted = r.Int("ReceiveAtAge"), year = r.Int("SBYear");
+                        Refuse(wanted > 0 && (wanted - age <= year || wanted - age > line.of.Term),
+                               QString("Max allowed value is between %1 and %2").arg(year + age + 1).arg(age + line.of.Term), "ReceiveAtAge");
+                    },
+                .take =
+                    [&line](Row o) {
+                        line.of.SBPostpones.clear();
+                        for (const Row& r : o.Lines("SBPostpone").Rows())
+                            if (r.Int("ReceiveAtAge") > 0)
+                                line.of.SBPostpones.push_back({r.Date("Date"), r.Int("SBYear"), r.Int("ReceiveAtAge") - r.Int("Age")});
+                    }};
+}
+
+}

@@ -1,0 +1,81 @@
+#include "clients/policies/TdmPolicy.h"
+#include "clients/policies/Policy.h"
+#include "core/Modes.h"
+#include "ledger/Ledger.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Today.h"
+
+TdmPolicy::TdmPolicy(int key, int exceptDeposit)
+{
+    const Values of{{"policy", key}};
+    RecordSet policies(Db(), "select p.*, t.Date as DOC, c.IsServiceTaxApplicable from PolicyProposal p "
+                             "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
+                             "left join Client c on c.MemberInternalNo = p.HolderInternalNo where p.PolicyPropInternalNo = :policy"),
+        riders(Db(), "select * from PolicyProposalRider where PolicyPropInternalNo = :policy"),
+        members(Db(), "select * from PolicyProposalHolder where PolicyPropInternalNo = :policy");
+    policies.Open(of);
+    if (!policies.Count()) return;
+    riders.Open(of);
+    members.Open(of);
+    const Row p = policies.At(0);
+    static_cast<TPolicyDetail&>(*this) = PolicyInput(p, p.Date("DOC"), riders, members);
+    PolicyPropInternalNo = key;
+    BranchInternalNo = p.Int("BranchInternalNo");
+    PolicyNo = p.Text("PolicyNo");
+    ECS = p.Bit("ECS");
+    Premium2 = p.Amount("Premium2");
+    Premium2DOC = p.Date("Premium2DOC");
+    IsTaxed = p.Bit("IsServiceTaxApplicable");
+    plan = PlanOf(p);
+
+    QSqlQuery dues = Db().Run("select DueDate, PremiumAmount from PremiumDue where PolicyPropInternalNo = :policy "
+                              "and (PremiumAmount > AdjustAmount or PremiumDepositInternalNo >= :deposit) order by DueDate",
+                              {{"policy", key}, {"deposit", exceptDeposit ? exceptDeposit : INT_MAX}});
+    while (dues.next()) Dues.push_back({Normal(Type::Date, dues.value(0)).toDate(), Normal(Type::Money, dues.value(1)).value<Money>()});
+    FUP = Dues.empty() ? DateAddYears(PremiumPayingTerm, DOC) : Dues[0].Date;
+}
+
+QString TdmPolicy::GetCurrentStatus() const { return ledger::GetStatus(Db(), PolicyPropInternalNo, Today()); }
+
+QDate TdmPolicy::GetMaturityDate() const
+{
+    const int age = plan ? plan->GetAge(HolderBirthDate, DOC) : GetAgeOnDate(false, HolderBirthDate, DOC);
+    return DateAddYears(Term > 0 ? Term : 100 - age, DOC);
+}
+
+int TdmPolicy::GetDueInstalmentCount(QDate asOn) const
+{
+    if (Mode == "P" || GetLastPremiumDate(PremiumPayingTerm, Mode, DOC) < FUP) return 0;
+    return ::GetDueInstalmentCount(Mode, FUP, asOn);
+}
+
+QDate TdmPolicy::GetLastDueDate(int count) const { return DateAddMonths(GetModeMonths(Mode) * std::max(0, count - 1), FUP); }
+
+Money TdmPolicy::GetTotalPremiumDue(QDate upTo) const
+{
+    Money total;
+    for (const plans::Flow& due : Dues)
+        if (due.Date <= upTo) total += due.Amount;
+    return total;
+}
+
+Money TdmPolicy::GetLatestLoanAmount() const
+{
+    return Db().Amount("select Amount from Loan join InsuranceTransaction on TransactionInternalNo = LoanInternalNo "
+                       "where PolicyPropInternalNo = :policy order by Date desc, LoanInternalNo desc limit 1",
+                       {{"policy", PolicyPropInternalNo}});
+}
+
+plans::Arrears TdmPolicy::GetPrice(int count, QDate paidOn) const
+{
+    plans::Arrears price{.Count = count};
+    if (count <= 0) return price;
+    price.Premiums = GetTotalPremiumDue(GetLastDueDate(count));
+    if (!plan) return price;
+    plans::UnpaidPolicy then = *this;
+    then.AsOnDate = paidOn;
+    price.LateFee = plan->CalcRevivalLateFee(then, count);
+    price.LateFeeServiceTax = plan->CalcLateFeeWithTax(then, count);
+    price.ServiceTax = plans::GetServiceTaxOnDues(*plan, PlanTariff(Db(), PlanInternalNo), then, count);
+    return price;
+}

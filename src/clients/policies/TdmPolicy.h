@@ -1,0 +1,23 @@
+#pragma once
+#include "plans/premium/Arrears.h"
+
+// A stored policy for whoever deals with its money: deposits, loans, claims, reports and letters. It is what the plan engine takes, with
+// what else they ask about it. FUP is its first unpaid premium, or the end of the premium-paying term once all are paid.
+struct TdmPolicy : plans::UnpaidPolicy {
+    // With a premium deposit named, as it stood before that one was entered. An unknown key gives an empty policy.
+    explicit TdmPolicy(int policyPropInternalNo, int exceptDeposit = 0);
+
+    int PolicyPropInternalNo = 0, BranchInternalNo = 0;
+    QString PolicyNo{};
+    bool ECS = false;
+    const plans::TDMPlan* plan = nullptr;    // none: there is no module for it
+
+    QString GetCurrentStatus() const;
+    QDate GetMaturityDate() const;
+    int GetDueInstalmentCount(QDate asOn) const;
+    QDate GetLastDueDate(int count) const;    // of so many instalments from the FUP on
+    Money GetTotalPremiumDue(QDate upTo) const;
+    Money GetLatestLoanAmount() const;    // 0: it has none
+    // What so many instalments cost on a day, with late fee and taxes.
+    plans::Arrears GetPrice(int count, QDate paidOn) const;
+};

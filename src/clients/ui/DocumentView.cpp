@@ -1,0 +1,145 @@
+#include "clients/ui/DocumentView.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Errors.h"
+#include "platform/system/Settings.h"
+#include "platform/system/Tr.h"
+#include <QBuffer>
+#include <QImageReader>
+#include <QLabel>
+#include <QPdfDocument>
+#include <QPrinter>
+#include <QVBoxLayout>
+
+namespace {
+constexpr int gap = 12;    // between pages
+constexpr double pointsPerInch = 72;
+}
+
+// All pages below each other. Only those in sight are drawn, and the last ones stay at hand.
+class DocumentView::Pages : public QWidget {
+public:
+    explicit Pages(const DocumentView& view) : view(view) {}
+
+    void Arrange(int room)
+    {
+        drawn.clear();
+        places.clear();
+        int y = 0, widest = room;
+        for (int page = 0; page < view.PageCount(); ++page) {
+            const QSizeF size = view.PageSize(page);
+            const double scale = view.fit ? room / size.width() : logicalDpiX() / pointsPerInch;
+            places.push_back({QPoint(0, y), (size * scale).toSize()});
+            y += places.back().height() + gap;
+            widest = std::max(widest, places.back().width());
+        }
+        setFixedSize(widest, std::max(0, y - gap));
+        update();
+    }
+
+protected:
+    void paintEvent(QPaintEvent* event) override
+    {
+        QPainter painter(this);
+        if (drawn.size() > 8) drawn.clear();
+        for (int page = 0; page < int(places.size()); ++page) {
+            const QRect& place = places[size_t(page)];
+            if (!place.intersects(event->rect())) continue;
+            QImage& image = drawn[page];
+            if (image.isNull()) image = view.Page(page, place.size() * devicePixelRatio());
+            painter.fillRect(place, Qt::white);
+            painter.drawImage(place, image);
+            painter.setPen(look::line);
+            painter.drawRect(place.adjusted(0, 0, -1, -1));
+        }
+    }
+
+private:
+    const DocumentView& view;
+    std::vector<QRect> places;
+    std::map<int, QImage> drawn;
+};
+
+DocumentView::DocumentView(QWidget* parent) : QScrollArea(parent), pages(new Pages(*this)), note(new QLabel)
+{
+    note->setObjectName("note");
+    note->setAlignment(Qt::AlignCenter);
+    note->setWordWrap(true);
+    note->setTextFormat(Qt::PlainText);
+    note->setForegroundRole(QPalette::PlaceholderText);
+    (new QVBoxLayout(viewport()))->addWidget(note);
+    setWidget(pages);
+    setFrameShape(NoFrame);
+    setAlignment(Qt::AlignHCenter);
+    look::SetGround(viewport(), look::canvas);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);    // else the width would follow the height
+}
+
+DocumentView::~DocumentView() = default;
+
+void DocumentView::Show(const Document* document)
+{
+    pdf.reset();
+    picture = {};
+    const QByteArray content = document ? document->Read() : QByteArray();
+    if (!content.isEmpty()) {
+        if (document->IsPicture()) {
+            QBuffer buffer;
+            buffer.setData(content);
+            QImageReader reader(&buffer);
+            reader.setAutoTransform(true);    // a phone stores its photos lying and notes how they stand
+            picture = reader.read();
+        } else {
+            pdf = std::make_unique<QPdfDocument>();
+            auto* buffer = new QBuffer(pdf.get());
+            buffer->setData(content);
+            buffer->open(QIODevice::ReadOnly);
+            pdf->load(buffer);
+        }
+    }
+    const bool isMissing = document && document->key && content.isEmpty();
+    note->setText(Tr(!document   ? "No records"
+                     : isMissing ? "The file " + document->savedAs + " is not in the folder " + GetDocumentsFolder()
+                                 : document->description + " can't be read"));
+    note->setVisible(IsEmpty());
+    pages->Arrange(viewport()->width());
+    ensureVisible(0, 0);
+}
+
+void DocumentView::SetFit(bool on)
+{
+    fit = on;
+    pages->Arrange(viewport()->width());
+}
+
+void DocumentView::resizeEvent(QResizeEvent* event)
+{
+    QScrollArea::resizeEvent(event);
+    if (fit && event->size().width() != event->oldSize().width()) pages->Arrange(viewport()->width());
+}
+
+int DocumentView::PageCount() const { return pdf ? pdf->pageCount() : !picture.isNull(); }
+
+QSizeF DocumentView::PageSize(int page) const
+{
+    if (pdf) return pdf->pagePointSize(page);
+    const double perInch = picture.dotsPerMeterX() > 0 ? picture.dotsPerMeterX() * 0.0254 : pointsPerInch;
+    return QSizeF(picture.size()) * pointsPerInch / perInch;
+}
+
+QImage DocumentView::Page(int page, QSize size) const
+{
+    return pdf ? pdf->render(page, size) : picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+}
+
+void DocumentView::Print(QPrinter& printer) const
+{
+    QPainter painter;
+    if (!painter.begin(&printer)) throw DatabaseError{"The printer " + printer.printerName() + " doesn't take the document"};
+    const int last = printer.toPage() ? std::min(printer.toPage(), PageCount()) : PageCount();
+    for (int page = std::max(1, printer.fromPage()); page <= last; ++page) {
+        const QSizeF paper = printer.pageRect(QPrinter::DevicePixel).size(), own = PageSize(page - 1) * printer.resolution() / pointsPerInch;
+        const QSizeF size = fit || own.width() > paper.width() || own.height() > paper.height() ? own.scaled(paper, Qt::KeepAspectRatio) : own;
+        painter.drawImage(QRectF(QPointF(), size), Page(page - 1, size.toSize()));
+        if (page < last) printer.newPage();
+    }
+}

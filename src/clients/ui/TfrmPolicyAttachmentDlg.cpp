@@ -1,0 +1,137 @@
+#include "clients/ui/TfrmPolicyAttachmentDlg.h"
+#include "clients/ui/DocumentView.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Tr.h"
+#include <QFileDialog>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPrintDialog>
+#include <QPrintPreviewDialog>
+#include <QPrinter>
+#include <QPushButton>
+#include <QRadioButton>
+
+TfrmPolicyAttachmentDlg::TfrmPolicyAttachmentDlg(Database& db, DocumentsOf kind, int owner, QWidget* parent)
+    : Dialog("Attached Documents", parent), db(db), kind(kind), owner(owner), list(new QListWidget), description(new QLineEdit),
+      view(new DocumentView), actual(new QRadioButton(Tr("Actual Size"))), fit(new QRadioButton(Tr("Fit to Page")))
+{
+    if (!owner) throw DatabaseError{"Invalid TransactionInternalNo"};
+    setObjectName("frmPolicyAttachmentDlg");
+    auto* add = look::Button(Tr("&Add"), "add");
+    remove = look::Button(Tr("&Delete"), "delete");
+    print = look::Button(Tr("&Print"), "print");
+    description->setObjectName("sleDescription");
+    description->setMaxLength(30);
+    auto* caption = new QLabel(Tr("Description :"));
+    caption->setForegroundRole(QPalette::PlaceholderText);
+    fit->setChecked(true);
+
+    auto *left = new QVBoxLayout, *right = new QVBoxLayout;
+    auto *buttons = new QHBoxLayout, *sizes = new QHBoxLayout, *all = new QHBoxLayout;
+    buttons->addWidget(add);
+    buttons->addWidget(remove);
+    left->addWidget(list, 1);
+    left->addWidget(caption);
+    left->addWidget(description);
+    left->addLayout(buttons);
+    list->setFixedWidth(250);
+    sizes->addWidget(fit);
+    sizes->addSpacing(12);
+    sizes->addWidget(actual);
+    sizes->addStretch();
+    sizes->addWidget(print);
+    right->addLayout(sizes);
+    right->addWidget(view, 1);
+    all->setSpacing(16);
+    all->addLayout(left);
+    all->addLayout(right, 1);
+    content->addLayout(all, 1);
+    connect(AddButton("&OK", -1, true), &QPushButton::clicked, this, [this] { Try([this] { Save(); }); });
+    AddButton("&Cancel", Rejected);
+
+    connect(add, &QPushButton::clicked, this, &TfrmPolicyAttachmentDlg::Choose);
+    connect(remove, &QPushButton::clicked, this, &TfrmPolicyAttachmentDlg::Delete);
+    connect(print, &QPushButton::clicked, this, [this] { Try([this] { Print(); }); });
+    connect(fit, &QRadioButton::toggled, view, &DocumentView::SetFit);
+    connect(list, &QListWidget::currentRowChanged, this, &TfrmPolicyAttachmentDlg::Show);
+    connect(description, &QLineEdit::textEdited, this, [this](const QString& text) {
+        const int index = list->currentRow();
+        documents[size_t(index)].description = text.trimmed();
+        list->item(index)->setText(text);
+    });
+    resize(980, 620);
+
+    Try([&] {
+        DocumentsFolder();
+        documents = ReadDocuments(db, kind, owner);
+    });
+    for (const Document& document : documents) list->addItem(document.description);
+    list->setCurrentRow(documents.empty() ? -1 : 0);
+    Show(list->currentRow());
+    list->setFocus();
+}
+
+void TfrmPolicyAttachmentDlg::Show(int index)
+{
+    const Document* document = index >= 0 ? &documents[size_t(index)] : nullptr;
+    const BusyCursor busy;
+    view->Show(document);
+    description->setText(document ? document->description : QString());
+    description->setEnabled(document);
+    remove->setEnabled(document);
+    print->setEnabled(!view->IsEmpty());
+    for (QWidget* size : {actual, fit}) size->setEnabled(document && document->IsPicture());
+}
+
+void TfrmPolicyAttachmentDlg::Choose()
+{
+    const QString file = QFileDialog::getOpenFileName(this, Tr("Please select the Image File"), {},
+                                                      "JPEG Image (*.jpg);;JPEG Image (*.jpeg);;Adobe Acorbat File (*.pdf)");
+    if (!file.isEmpty()) Try([&] { Add(file); });
+}
+
+void TfrmPolicyAttachmentDlg::Add(const QString& file)
+{
+    documents.push_back(Document::FromFile(file));
+    list->addItem(documents.back().description);
+    list->setCurrentRow(list->count() - 1);
+}
+
+void TfrmPolicyAttachmentDlg::Delete()
+{
+    const int index = list->currentRow();
+    if (index < 0 || !ask->Yes("Do you want to delete Desc : " + documents[size_t(index)].description)) return;
+    {
+        const QSignalBlocker quiet(list);
+        documents.erase(documents.begin() + index);
+        delete list->takeItem(index);
+    }
+    Show(list->currentRow());
+}
+
+void TfrmPolicyAttachmentDlg::Print()
+{
+    QPrinter printer(QPrinter::HighResolution);
+    if (documents[size_t(list->currentRow())].IsPicture()) {
+        QPrintPreviewDialog preview(&printer, this);
+        connect(&preview, &QPrintPreviewDialog::paintRequested, view, [this](QPrinter* to) { Try([&] { view->Print(*to); }); });
+        preview.exec();
+    } else if (QPrintDialog(&printer, this).exec() == Accepted) {
+        const BusyCursor busy;
+        view->Print(printer);
+    }
+}
+
+void TfrmPolicyAttachmentDlg::Save()
+{
+    if (const auto unnamed = std::ranges::find(documents, QString(), &Document::description); unnamed != documents.end()) {
+        list->setCurrentRow(int(unnamed - documents.begin()));
+        description->setFocus();
+        throw DatabaseError{"Description must have a value"};
+    }
+    const BusyCursor busy;
+    SaveDocuments(db, kind, owner, documents);
+    accept();
+}

@@ -1,0 +1,33 @@
+#pragma once
+#include "clients/Attachment.h"
+#include "platform/forms/dialogs/Dialog.h"
+class DocumentView;
+class QLineEdit;
+class QListWidget;
+class QRadioButton;
+
+// The documents of a member or a transaction: shows, prints, adds, renames and removes them. Nothing is stored before OK.
+class TfrmPolicyAttachmentDlg : public Dialog {
+    Q_OBJECT
+public:
+    TfrmPolicyAttachmentDlg(Database& db, DocumentsOf kind, int owner, QWidget* parent = nullptr);
+
+    void Add(const QString& file);
+
+private:
+    void Choose();
+    void Delete();
+    void Print();
+    void Show(int index);
+    void Save();
+
+    Database& db;
+    const DocumentsOf kind;
+    const int owner;
+    std::vector<Document> documents;
+    QListWidget* list;
+    QLineEdit* description;
+    DocumentView* view;
+    QRadioButton *actual, *fit;
+    QPushButton *remove, *print;
+};

@@ -1,0 +1,87 @@
+#include "home/HomeList.h"
+#include "transactions/deposits/PremiumDeposit.h"
+
+// What can be done with a row of the home page's lists.
+
+namespace {
+using Run = std::function<void(Row, Screens&, const QString&)>;
+
+Run Open(const QString& screen, const QString& key)
+{
+    return [=](Row row, Screens& screens, const QString&) {
+        if (row.Has(key)) screens.Open(screen, row.Value(key));
+    };
+}
+
+Run Hand(const QString& tool)
+{
+    return [=](Row, Screens& screens, const QString& chosen) { screens.Hand(tool, chosen); };
+}
+
+// Another insurer's premium has a deposit of its own.
+void DepositPremium(Row row, Screens& screens, const QString&)
+{
+    const bool other = row.In().ColumnIndex("CompanyShortName") >= 0 && row.Text("CompanyShortName") != "LIC";
+    if (other) return screens.Open("OtherPremiumDeposit");
+    DepositPremiums(screens, row.Int("PolicyPropInternalNo"));
+}
+
+const HomeAction mail{"Send E-mail", "mail", Hand("Send E-mail")}, fax{"Fax", "fax", Hand("Fax")}, sms{"SMS", "sms", Hand("Send SMS")},
+    reminder{"Reminder", "bell", [](Row, Screens&screens, const QString&) { screens.Open("Appointment"); }},
+    family{"Family At a Glance", "family", Open("FamilyGlance", "FamilyInternalNo")}, premiumDeposit{"Premium Deposit", "deposit", DepositPremium},
+    loanDeposit{"Loan Deposit", "deposit", [](Row, Screens&screens, const QString&) { screens.Open("InterestPayment"); }},
+    calculator{"Insurance Calculator", "calc", Open("InsuranceCalculator", "PolicyPropInternalNo")}, line{};
+
+HomeAction DialUp(const std::function<QStringList(Row)>& numbers) { return {"Dial up", "phone", Hand("Dial up"), numbers}; }
+
+// An empty text parts the places.
+QStringList PhonesOfMember(Row row)
+{
+    RecordSet found(row.In().Base(),
+                    "select r.Phone1 as R1, r.Phone2 as R2, o.Phone1 as O1, o.Phone2 as O2, p.Phone1 as P1, p.Phone2 as P2, o.Cellular from Member m "
+                    "left join Family f on f.FamilyInternalNo = m.FamilyInternalNo left join Address r on r.AddressInternalNo = f.AddressInternalNo "
+                    "left join Client c on c.MemberInternalNo = m.MemberInternalNo "
+                    "left join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo "
+                    "left join Address p on p.AddressInternalNo = c.PermanentAddressInternalNo where m.MemberInternalNo = :member");
+    found.Open({{"member", row.Value("MemberInternalNo")}});
+    QStringList texts;
+    for (const auto& [caption, column] : std::initializer_list<std::pair<const char*, const char*>>{{"Residence 1 (", "R1"},
+                                                                                                    {"Residence 2 (", "R2"},
+                                                                                                    {},
+                                                                                                    {"Office 1    (", "O1"},
+                                                                                                    {"Office 2    (", "O2"},
+                                                                                                    {},
+                                                                                                    {"Permanent 1 (", "P1"},
+                                                                                                    {"Permanent 2 (", "P2"},
+                                                                                                    {},
+                                                                                                    {"Cellular    (", "Cellular"}}) {
+        if (!caption)
+            texts << QString();
+        else if (found.Count() && found.At(0).Has(column))
+            texts << caption + found.At(0).Text(column) + ")";
+    }
+    return texts << "Others     ";
+}
+
+std::function<QStringList(Row)> PhonesIn(const QStringList& columns)
+{
+    return [=](Row row) {
+        QStringList texts;
+        for (const QString& column : columns)
+            if (row.Has(column)) texts << row.Text(column);
+        return texts << "Others     ";
+    };
+}
+}
+
+std::vector<HomeAction> HomeActions(const QString& list)
+{
+    const HomeAction dialMember = DialUp(PhonesOfMember);
+    if (list == "Due") return {dialMember, mail, fax, sms, line, reminder, line, family, premiumDeposit, calculator};
+    if (list == "Loan") return {dialMember, mail, fax, sms, line, reminder, line, family, loanDeposit, calculator};
+    if (list == "Wishing") return {dialMember, fax, sms, line, reminder, line, family};
+    if (list == "Appointment") return {DialUp(PhonesIn({"Phone1", "Phone2"})), line, reminder};
+    if (list == "Claim")
+        return {DialUp(PhonesIn({"Phone1", "Phone2", "MobileNo"})), mail, fax, sms, line, reminder, line, family, premiumDeposit, calculator};
+    return {};
+}

@@ -1,0 +1,171 @@
+#include "home/HomeList.h"
+#include "plans/Plan.h"
+#include "platform/system/Today.h"
+
+using namespace entity;
+
+// Days that ask for a call: birthdays and weddings, appointments, benefits that fall due.
+
+namespace {
+const Codes windows{{"Today's", 0}, {"Next 7 days", 7}, {"Next 15 days", 15}, {"Next 30 days", 30}};
+
+// A birthday comes round again next year; a wedding day counts in its own year only. Nobody is wished who has died.
+const QString wishes = R"(
+select d.Date, d.Description, m.MemberInternalNo, m.Name as MemberName, m.FamilyInternalNo,
+    coalesce(f.Name, 'Prospective Client') as FamilyName, m.ActualBirthDate, YearOf(d.Date) - YearOf(m.ActualBirthDate) as Age,
+    case when c.CommunicateAt is null then a.Phone1 when c.CommunicateAt = 'R' then r.Phone1 when c.CommunicateAt = 'O' then o.Phone1 else p.Phone1 end
+        as Phone1,
+    case c.CommunicateAt when 'R' then r.Phone2 when 'O' then o.Phone2 else p.Phone2 end as Phone2,
+    case when c.CommunicateAt is null then n.Cellular else coalesce(nullif(o.Cellular, ''), r.Cellular) end as Mobile
+from (
+    select MemberInternalNo, 'Birthday' as Description, AddMonths(ActualBirthDate, 12 * (:year - YearOf(ActualBirthDate))) as Date from Member
+    union all
+    select MemberInternalNo, 'Birthday', AddMonths(ActualBirthDate, 12 * (:year + 1 - YearOf(ActualBirthDate))) from Member
+    union all
+    select MemberInternalNo, 'Wedding Anniversary', AddMonths(WeddingAnniversary, 12 * (:year - YearOf(WeddingAnniversary))) from Client
+    union all
+    select ProspectiveClientInternalNo, 'Wedding Anniversary', AddMonths(WeddingAnniversary, 12 * (:year - YearOf(WeddingAnniversary)))
+    from ProspectiveClient) d
+join Member m on m.MemberInternalNo = d.MemberInternalNo
+left join Family f on f.FamilyInternalNo = m.FamilyInternalNo
+left join Client c on c.MemberInternalNo = m.MemberInternalNo
+left join ProspectiveClient n on n.ProspectiveClientInternalNo = m.MemberInternalNo
+left join Address a on a.AddressInternalNo = n.AddressInternalNo
+left join Address r on r.AddressInternalNo = f.AddressInternalNo
+left join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo
+left join Address p on p.AddressInternalNo = c.PermanentAddressInternalNo
+where d.Date between :from and :to and not exists (
+    select 1 from PolicyProposal x join Maturity y on y.PolicyPropInternalNo = x.PolicyPropInternalNo
+    where x.HolderInternalNo = m.MemberInternalNo and y.MaturityType in ('AD', 'DT'))
+order by d.Date, f.Name, m.Name)";
+
+const QString appointments = R"(
+select a.AppointmentInternalNo, coalesce(m.Name, a.Name) as Name, a.AppointmentDate, a.Place, a.Objective, a.Phone1, a.Phone2
+from Appointment a left join Member m on m.MemberInternalNo = a.MemberInternalNo
+where a.AppointmentDate between :from and :to and (:subAgency = 0 or exists (
+    select 1 from PolicyProposal p where p.HolderInternalNo = a.MemberInternalNo and p.SubAgencyInternalNo = :subAgency))
+order by a.AppointmentDate, a.AppointmentTime, 2)";
+
+// Maturities, and the survival benefits of the plan that fall into the window.
+const QString claims = WithHolders(R"(
+    select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
+        p.PlanInternalNo, s.Date as DOC, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.AccidentAmount, p.AnnuityOptionInternalNo, p.CashOption, p.LastUnPaidPremium as FUP,
+        AddMonths(s.Date, 12 * p.Term) as MaturityDate, 'Maturity' as ClaimType
+    from PolicyProposal p join InsuranceTransaction s on s.TransactionInternalNo = p.PolicyPropInternalNo
+    where p.Term <> 0 and p.PolicyStatus not in ('C', 'S', 'L') and AddMonths(s.Date, 12 * p.Term) between :from and :to
+        and not exists (select 1 from Maturity y where y.PolicyPropInternalNo = p.PolicyPropInternalNo and y.MaturityType in ('AD', 'MA', 'DT', 'SU'))
+    union
+    select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
+        p.PlanInternalNo, s.Date, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.AccidentAmount, p.AnnuityOptionInternalNo, p.CashOption, p.LastUnPaidPremium,
+        AddMonths(s.Date, b.Month), 'Survival Benefit'
+    from PolicyProposal p join InsuranceTransaction s on s.TransactionInternalNo = p.PolicyPropInternalNo
+    join SurvivalBenefit b on b.PlanInternalNo = p.PlanInternalNo and b.Term in (0, p.Term)
+        and b.Month between MonthsBetween(s.Date, :from) and MonthsBetween(s.Date, :to)
+    where p.PolicyStatus not in ('M', 'C', 'S', 'L') and AddMonths(s.Date, b.Month) between :from and :to)",
+                                   "order by d.MaturityDate, d.PolicyNo");
+
+// What the plan pays on that day. A plan that can't tell, for want of its rates, leaves it empty and doesn't hold up the list.
+void CompleteClaim(Row row)
+{
+    row["MobileNo"] = row.Text("Mobile").remove(' ');
+    const QDate doc = row.Date("DOC");
+    plans::BenefitArgs args;
+    args.PlanInternalNo = row.Int("PlanInternalNo");
+    args.HolderInternalNo = row.Int("MemberInternalNo");
+    args.DOC = doc;
+    args.AsOnDate = row.Date("MaturityDate");
+    args.FUP = row.Has("FUP") ? row.Date("FUP") : doc.addYears(row.Int("PremiumPayiTerm"));
+    args.Term = row.Int("Term");
+    args.PremiumPayingTerm = row.Int("PremiumPayiTerm");
+    args.Mode = row.Text("Mode");
+    args.SumAssured = row.Amount("SumAssured");
+    args.AccidentAmount = row.Amount("AccidentAmount");
+    args.AnnuityOptionInternalNo = row.Int("AnnuityOptionInternalNo");
+    args.CashOption = row.Bit("CashOption");
+    try {
+        plans::LoadLives(args);
+        const auto* plan = plans::FindPlan(args.PlanInternalNo);
+        row["MaturityAmount"] = plan ? plan->CalcMaturityValue(args) : Money();
+    } catch (const DatabaseError&) {
+    }
+}
+}
+
+HomeList WishingList()
+{
+    HomeList list{.name = "Wishing", .caption = "Wishing List", .icon = "wish"};
+    list.choices = {HomeWindow("Wishing", windows)};
+    list.title = [](const HomeChosen& chosen) {
+        const int days = chosen["Wishing"].toInt();
+        return "Birthday / Wedding Anniversary Wishing List : " + (days ? "During Next " + QString::number(days) + " Days" : QString("Today"));
+    };
+    list.sql = wishes;
+    list.read = [](RecordSet& set, const HomeChosen& chosen) {
+        const QDate today = Today();
+        set.Open({{"year", today.year()}, {"from", today}, {"to", today.addDays(chosen["Wishing"].toInt())}});
+    };
+    list.columns = {{"", "Selected", Ticks},
+                    {"Family Name", "FamilyName"},
+                    {"Member Name", "MemberName"},
+                    {"Date", "Date"},
+                    {"BirthDate", "ActualBirthDate"},
+                    {"Age", "Age"},
+                    {"Description", "Description", Codes{{"Birthday", "Birthday"}, {"Wedding Anniversary", "Wedding Anniversary"}}},
+                    {"Phone1", "Phone1"},
+                    {"Cellular", "Mobile"}};
+    list.key = "MemberInternalNo";
+    return list;
+}
+
+HomeList AppointmentList()
+{
+    HomeList list{.name = "Appointment", .caption = "Appointment", .icon = "date"};
+    list.choices = {
+        HomeWindow("Appointment", windows),
+        HomeNames("AppointmentSelAgent", "Sub Agency", 0, "select Name, SubAgencyInternalNo from SubAgency where Name <> 'Others' order by Name")};
+    list.title = [](const HomeChosen& chosen) {
+        const int days = chosen["Appointment"].toInt();
+        return days ? "Appointment of Next " + QString::number(days) + " Days" : QString("Today's Appointments");
+    };
+    list.sql = appointments;
+    list.read = [](RecordSet& set, const HomeChosen& chosen) {
+        const QDate today = Today();
+        set.Open({{"from", today}, {"to", today.addDays(chosen["Appointment"].toInt())}, {"subAgency", chosen["AppointmentSelAgent"]}});
+    };
+    list.columns = {{"", "Selected", Ticks},         {"Name", "Name"},     {"Objective", "Objective"}, {"Place", "Place"},
+                    {"App.Date", "AppointmentDate"}, {"Phone 1", "Phone1"}};
+    list.key = "AppointmentInternalNo";
+    return list;
+}
+
+HomeList ClaimList()
+{
+    HomeList list{.name = "Claim", .caption = "Maturity", .icon = "mature"};
+    list.choices = {HomeWindow("Claim", {{"Current Month", 30}, {"Upto Next Month", 60}, {"Next 90 days", 90}})};
+    list.title = [](const HomeChosen& chosen) {
+        const int window = chosen["Claim"].toInt();
+        return "Pending Claims during the " + QString(window == 30 ? "current month" : window == 60 ? "current and next month" : "next 90 days");
+    };
+    list.sql = claims;
+    list.read = [](RecordSet& set, const HomeChosen& chosen) {
+        const QDate today = Today(), first(today.year(), today.month(), 1);
+        const int window = chosen["Claim"].toInt();
+        set.Open({{"from", first}, {"to", window == 90 ? today.addDays(90) : first.addDays(window)}});
+    };
+    list.figures = {{"MaturityAmount", Type::Money}, {"MobileNo", Type::Text}};
+    list.complete = CompleteClaim;
+    list.columns = {{"", "Selected", Ticks},
+                    {"Family Name", "FamilyName"},
+                    {"Policy Holder", "MemberName"},
+                    {"Policy No", "PolicyNo"},
+                    {"Date", "MaturityDate"},
+                    {"Claim Type", "ClaimType", Codes{{"Maturity", "Maturity"}, {"Survival Benefit", "Survival Benefit"}}},
+                    {"S.A.", "SumAssured"},
+                    {"Claim Amount", "MaturityAmount"},
+                    {"Phone1", "Phone1"},
+                    {"Cellular", "MobileNo"},
+                    {"Agency", "Agency"},
+                    {"Branch", "BranchNo"}};
+    list.key = "PolicyPropInternalNo";
+    return list;
+}

@@ -1,0 +1,191 @@
+#include "core/Amounts.h"
+#include "core/Modes.h"
+#include "home/HomeList.h"
+#include "plans/Plan.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Today.h"
+
+using namespace entity;
+
+// Money that falls due: premiums and the interest of loans.
+
+namespace {
+const Codes windows{{"Today's", 0}, {"Next 7 days", 7}, {"Next 15 days", 15}, {"Next 30 days", 30}, {"Next 45 days", 45}};
+const HomeChoice excludeOthers{"ExcludeOthers", "Exclude Other Agency"};
+const auto hint = "Red - with expired Grace Period.    Blue - still in Grace Period.     Black - premium is due as on today or in future";
+const QString latestFirst = " order by d.DueDate desc, f.Name, m.Name, d.PolicyNo";
+
+// What has been unpaid for half a year is listed no longer, nor is a policy that has been for five years.
+Values Dates(int days)
+{
+    const QDate today = Today();
+    return {{"from", today.addDays(-180)}, {"to", today.addDays(days)}, {"floor", today.addYears(-5)}};
+}
+
+QString Title(const QString& what, int days)
+{
+    return days ? what + " Pending During the next " + QString::number(days) + " days" : what + " Pending : Today";
+}
+
+QColor LateColour(Row row)
+{
+    const QDate today = Today();
+    return today > row.Date("ExpiryDate") ? look::red : today > row.Date("DueDate") ? look::blue : QColor();
+}
+const Colour late{LateColour}, veryLate{LateColour, true};
+
+// ---- premiums
+
+// Of each policy the latest premium due; its FUP tells since when. The policies are taken by key, not by date: so every table is read
+// from front to back, once.
+const QString premiums = WithHolders(R"(
+    select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
+        p.PlanInternalNo, 'LIC' as CompanyShortName, p.Mode as ShortMode, p.ECS, p.PremiumPayiTerm, p.LastUnPaidPremium as FUP,
+        u.DueDate, u.PremiumAmount as OnlyPremium, u.ServiceTax
+    from PolicyProposal p join PremiumDue u on u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.DueDate =
+        (select max(DueDate) from PremiumDue
+         where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount and DueDate between :from and :to)
+    where p.PolicyPropInternalNo in (select PolicyPropInternalNo from PolicyProposal where LastUnPaidPremium between :floor and :to)
+        and p.Mode <> 'S' and p.PolicyStatus not in ('M', 'C', 'S') and (:remark = 'All' or p.SpecialRemark = :remark)
+    union all
+    select o.OtherPolicyInternalNo, o.PolicyNo, o.HolderInternalNo, o.AgencyInternalNo, o.BranchInternalNo, null,
+        o.CompanyShortName, o.Mode, o.ECS, o.PremiumPayiTerm, o.LastUnPaidPremium, u.DueDate, u.Premium, null
+    from OtherPolicy o join OtherPolicyPremium u on u.OtherPolicyInternalNo = o.OtherPolicyInternalNo and u.DueDate =
+        (select max(DueDate) from OtherPolicyPremium
+         where OtherPolicyInternalNo = o.OtherPolicyInternalNo and OtherPremiumDepositInternalNo is null and DueDate between :from and :to)
+    where o.OtherPolicyInternalNo in (select OtherPolicyInternalNo from OtherPolicy where LastUnPaidPremium between :floor and :to)
+        and :onlyLic = 0 and o.Mode <> 'S')",
+                                     "where (:ownAgencies = 0 or a.AgencyName <> 'Others') and (:noEcs = 0 or d.ECS = 0)" + latestFirst,
+                                     R"(, c.IsServiceTaxApplicable,
+    (select max(x.Percentage) from CommissionRate x where x.PlanInternalNo = d.PlanInternalNo and x.Mode = d.ShortMode
+     and d.PremiumPayiTerm between x.FromTerm and x.ToTerm
+     and case MonthsBetween(t.Date, d.DueDate) / 12 when 0 then 1 when 1 then 2 else 4 end
+         between x.FromPolicyYear and x.ToPolicyYear) as Percentage)");
+
+// This list has a patience of its own: a month, and at least 30 days; none with other insurers.
+QDate GraceEnd(Row row)
+{
+    const QDate due = row.Date("DueDate");
+    const int plan = row.Int("PlanInternalNo");
+    const QString mode = row.Text("ShortMode");
+    if (!plan) return due;
+    if (plan == 153 || plan == 164 || plan == 177 || mode == "M" || mode == "E") return due.addDays(15);
+    return std::max(due.addMonths(1), due.addDays(30));
+}
+
+void CompletePremium(Row row)
+{
+    const Money premium = row.Amount("OnlyPremium"), tax = Percent(premium, row.Amount("ServiceTax"));
+    row["PremiumAmount"] = row.Bit("IsServiceTaxApplicable") ? premium + tax.Units() / 10'000 : premium;    // the tax in whole rupees
+    if (row.Has("Percentage")) row["Commission"] = Percent(premium, row.Amount("Percentage"));
+    const QString mode = row.Text("ShortMode");
+    row["Mode"] = mode == "E" ? "ECS" : GetModeName(mode, row.Bit("ECS"));
+    row["ExpiryDate"] = GraceEnd(row);
+}
+
+// ---- loan interest
+
+// Of each running loan the latest instalment due, and all that is unpaid up to it.
+const QString interest = WithHolders(R"(
+    select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
+        p.PlanInternalNo, u.DueDate, u.Amount, g.FUP, g.NoOfInterestPending, g.InterestAmount, l.Amount as PrincipalAmount, h.Date as LoanDate
+    from (select LoanInternalNo, min(DueDate) as FUP, max(DueDate) as DueDate, count(*) as NoOfInterestPending, sum(Amount) as InterestAmount
+          from LoanInterestDue where InterestPaymentInternalNo is null and DueDate <= :to
+          group by LoanInternalNo having min(DueDate) >= :floor and max(DueDate) >= :from) g
+    join LoanInterestDue u on u.LoanInternalNo = g.LoanInternalNo and u.DueDate = g.DueDate
+    join Loan l on l.LoanInternalNo = g.LoanInternalNo
+    join InsuranceTransaction h on h.TransactionInternalNo = l.LoanInternalNo
+    join PolicyProposal p on p.PolicyPropInternalNo = l.PolicyPropInternalNo
+    where p.PolicyStatus not in ('M', 'C', 'S'))",
+                                     "where :ownAgencies = 0 or a.AgencyName <> 'Others'" + latestFirst, ", t.Date as DOC");
+
+// The late fee is what the plan's interest up to the due date has grown beyond the instalments.
+void CompleteInterest(Row row)
+{
+    const QDate due = row.Date("DueDate"), firstUnpaid = row.Date("FUP");
+    const Money pending = row.Amount("InterestAmount");
+    Money principal, lateFee;
+    if (const auto plan = plans::MakePlan(row.Int("PlanInternalNo"))) {
+        principal = row.Amount("PrincipalAmount");
+        const auto since = [&](QDate from) { return plan->CalcLoanInterest(row.Date("DOC"), row.Date("LoanDate"), from, due, principal); };
+        lateFee = std::max(Money(), RoundAmount(since(firstUnpaid) - since(firstUnpaid.addMonths(6 * row.Int("NoOfInterestPending"))) - pending));
+    }
+    row["PrincipalAmount"] = principal;
+    row["LateFee"] = lateFee;
+    row["NetDueAmount"] = pending + lateFee + principal;
+    row["ExpiryDate"] = due.addDays(30);
+}
+}
+
+HomeList PremiumDueList()
+{
+    HomeList list{.name = "Due", .caption = "Premium Due", .icon = "due", .hint = hint};
+    list.choices = {HomeWindow("Due", windows),
+                    excludeOthers,
+                    {"ExcludeECS", "Exclude ECS"},
+                    {"ExcludeOtherPolicy", "Exclude Other Policy"},
+                    {"CommissionHide", "Hide Commission"},
+                    HomeNames("SpecialRemark", "Marked Policy Only", "All",
+                              "select distinct SpecialRemark, SpecialRemark from PolicyProposal where SpecialRemark <> '' order by 1")};
+    list.title = [](const HomeChosen& chosen) {
+        const QString remark = chosen["SpecialRemark"].toString();
+        return Title("Premium", chosen["Due"].toInt()) + (remark == "All" ? QString() : " with policies marked as " + remark);
+    };
+    list.sql = premiums;
+    list.read = [](RecordSet& set, const HomeChosen& chosen) {
+        Values values = Dates(chosen["Due"].toInt());
+        for (const auto& [name, kept] :
+             {std::pair{"remark", "SpecialRemark"}, {"onlyLic", "ExcludeOtherPolicy"}, {"ownAgencies", "ExcludeOthers"}, {"noEcs", "ExcludeECS"}})
+            values.push_back({name, chosen[kept]});
+        set.Open(values);
+    };
+    list.figures = {{"PremiumAmount", Type::Money}, {"Commission", Type::Money}, {"Mode", Type::Text}, {"ExpiryDate", Type::Date}};
+    list.complete = CompletePremium;
+    list.columns = {{"", "Selected", Ticks},
+                    {"Family Name", "FamilyName"},
+                    {"Holder Name", "MemberName"},
+                    {"Policy No", "PolicyNo"},
+                    {"Company", "CompanyShortName"},
+                    {"Due Date", "DueDate", veryLate},
+                    {"FUP", "FUP", late},
+                    {"Premium", "PremiumAmount", late},
+                    {"Mode", "Mode"},
+                    {"Commission", "Commission"},
+                    {"Phone1", "Phone1"},
+                    {"Cellular", "Mobile"},
+                    {"Expiry Date", "ExpiryDate", Hidden},
+                    {"Agency", "Agency"},
+                    {"Branch", "BranchNo"}};
+    list.key = "PolicyPropInternalNo";
+    list.hidden = {{"ExcludeOtherPolicy", "CompanyShortName"}, {"CommissionHide", "Commission"}};
+    return list;
+}
+
+HomeList LoanInterestList()
+{
+    HomeList list{.name = "Loan", .caption = "Loan Interest", .icon = "percent", .hint = hint};
+    list.choices = {HomeWindow("Loan", windows), excludeOthers};
+    list.title = [](const HomeChosen& chosen) { return Title("Loan Interest", chosen["Loan"].toInt()); };
+    list.sql = interest;
+    list.read = [](RecordSet& set, const HomeChosen& chosen) {
+        Values values = Dates(chosen["Loan"].toInt());
+        values.push_back({"ownAgencies", chosen["ExcludeOthers"]});
+        set.Open(values);
+    };
+    list.figures = {{"LateFee", Type::Money}, {"NetDueAmount", Type::Money}, {"ExpiryDate", Type::Date}};
+    list.complete = CompleteInterest;
+    list.columns = {{"", "Selected", Ticks},
+                    {"Family Name", "FamilyName"},
+                    {"Holder Name", "MemberName"},
+                    {"Policy No", "PolicyNo"},
+                    {"Due Date", "DueDate", veryLate},
+                    {"FULI", "FUP", late},
+                    {"Installment", "Amount", late},
+                    {"Phone1", "Phone1"},
+                    {"Cellular", "Mobile"},
+                    {"Expiry Date", "ExpiryDate", Hidden},
+                    {"Agency", "Agency"},
+                    {"Branch", "BranchNo"}};
+    list.key = "PolicyPropInternalNo";
+    return list;
+}

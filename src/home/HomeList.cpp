@@ -1,0 +1,50 @@
+#include "home/HomeList.h"
+
+std::vector<HomeList> HomeLists()
+{
+    return {PremiumDueList(), WishingList(), AppointmentList(), AgencyStatusList(), ClaimList(), LoanInterestList()};
+}
+
+std::unique_ptr<RecordSet> HomeList::MakeSet(Database& db) const
+{
+    auto set = std::make_unique<RecordSet>(db, sql);
+    set->AddColumn("Selected", Type::Bit, false);
+    for (const auto& [column, type] : figures) set->AddColumn(column, type);
+    set->readRow = complete;
+    return set;
+}
+
+HomeChoice HomeWindow(const QString& list, const Codes& windows)
+{
+    return {.kept = list, .start = windows[0].second, .offers = [windows](Database&) { return windows; }};
+}
+
+HomeChoice HomeNames(const QString& kept, const QString& caption, const QVariant& all, const QString& sql)
+{
+    const auto offers = [=](Database& db) {
+        Codes names{{"All", all}};
+        QSqlQuery found = db.Run(sql);
+        while (found.next()) names.push_back({found.value(0).toString(), found.value(1)});
+        return names;
+    };
+    return {kept, caption, all, offers};
+}
+
+QString WithHolders(const QString& rows, const QString& rest, const QString& columns)
+{
+    return R"(select d.*, m.Name as MemberName, m.FamilyInternalNo, f.Name as FamilyName, a.AgencyName as Agency, b.BranchNo,
+    case c.CommunicateAt when 'R' then r.Phone1 when 'O' then o.Phone1 else p.Phone1 end as Phone1,
+    case c.CommunicateAt when 'R' then r.Phone2 when 'O' then o.Phone2 else p.Phone2 end as Phone2,
+    coalesce(nullif(o.Cellular, ''), r.Cellular) as Mobile)" +
+           columns + " from (" + rows + R"() d
+join InsuranceTransaction t on t.TransactionInternalNo = d.PolicyPropInternalNo
+join Agency a on a.AgencyInternalNo = d.AgencyInternalNo
+left join Branch b on b.BranchInternalNo = d.BranchInternalNo
+join Member m on m.MemberInternalNo = d.MemberInternalNo
+join Family f on f.FamilyInternalNo = m.FamilyInternalNo
+join Client c on c.MemberInternalNo = m.MemberInternalNo
+join Address r on r.AddressInternalNo = f.AddressInternalNo
+join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo
+join Address p on p.AddressInternalNo = c.PermanentAddressInternalNo )" +
+           rest;
+}

@@ -1,0 +1,63 @@
+#pragma once
+#include "platform/entity/Screens.h"
+struct Chart;
+
+// The lists of the home page as data: what can be chosen on each, what it reads, how its rows look and what can be done with them.
+// HomePage shows them all in the same way.
+
+// What is chosen, by the names it is kept under.
+using HomeChosen = QVariantHash;
+
+// Something to choose above a list, kept for the user under a name that lists may share. Up to five offers are joined buttons, more of
+// them or those with a caption a drop-down, which only shows when there is a choice; without offers it is a tick box.
+struct HomeChoice {
+    QString kept, caption{};
+    QVariant start = false;
+    std::function<Codes(Database&)> offers{};
+    std::function<bool(const HomeChosen&)> on{};    // else it has no effect now
+};
+
+struct HomeList {
+    QString name, caption, icon, hint{};    // the hint is for the status bar
+    std::vector<HomeChoice> choices{};      // first the time window or view, kept under the list's name
+    std::function<QString(const HomeChosen&)> title{};
+
+    QString sql{};
+    std::function<void(RecordSet&, const HomeChosen&)> read{};
+    // Columns that `complete` works out for each row as it is read.
+    std::vector<std::pair<QString, Type>> figures{};
+    std::function<void(Row)> complete{};
+    std::unique_ptr<RecordSet> MakeSet(Database& db) const;
+    std::function<std::optional<Chart>(Database&, const HomeChosen&)> chart{};    // a view that is no list
+
+    Fields columns{};
+    std::vector<std::pair<QString, QString>> hidden{};    // a choice and the column that it hides
+    QString key{};                                        // finds a row again when the list was read anew
+};
+
+// What can be done with a row: a flat button below the list and an entry of the row's menu. One with offers opens a menu of them. One
+// without a caption is a line between the others.
+struct HomeAction {
+    QString caption{}, icon{};
+    std::function<void(Row, Screens&, const QString& offer)> run{};
+    std::function<QStringList(Row)> offers{};
+};
+std::vector<HomeAction> HomeActions(const QString& list);
+
+// In the order of their tabs.
+std::vector<HomeList> HomeLists();
+
+HomeList PremiumDueList();
+HomeList LoanInterestList();
+HomeList WishingList();
+HomeList AppointmentList();
+HomeList ClaimList();
+HomeList AgencyStatusList();
+
+// What they share. A time window or view, kept under the list's name:
+HomeChoice HomeWindow(const QString& list, const Codes& windows);
+// All of some names or one of them, by its key; `sql` gives both.
+HomeChoice HomeNames(const QString& kept, const QString& caption, const QVariant& all, const QString& sql);
+// Adds the names and how to reach the holder to `rows` of policies, called `d`, with their member, agency and branch. Who has no family,
+// office or permanent address is left out.
+QString WithHolders(const QString& rows, const QString& rest, const QString& columns = {});

@@ -1,0 +1,86 @@
+#include "home/HomePage.h"
+#include "home/HomeView.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Settings.h"
+#include "platform/system/Tr.h"
+#include <QPointer>
+#include <QTabBar>
+
+namespace {
+// "Red - with expired Grace Period." with its colour word in its colour.
+QString Coloured(const QString& hint)
+{
+    if (hint.isEmpty()) return hint;
+    QStringList parts;
+    const QColor colours[] = {look::red, look::blue, look::ink};
+    for (const QString& part : Tr(hint).split("  ", Qt::SkipEmptyParts)) {
+        const QString text = part.trimmed().toHtmlEscaped();
+        parts << "<b style=\"font-weight:600;color:" + colours[std::min<qsizetype>(parts.size(), 2)].name() + "\">" + text.section(" - ", 0, 0) +
+                     "</b> - " + text.section(" - ", 1);
+    }
+    return parts.join("&nbsp;&nbsp;&nbsp; ");
+}
+}
+
+HomePage::HomePage(Database& db, Screens& screens, QWidget* parent) : TfrmBase(parent), db(db), screens(screens), tabs(new QTabBar)
+{
+    setWindowTitle(Tr("Home Page"));
+    for (const HomeList& list : lists) tabs->addTab(Tr(list.caption));
+    tabs->setDrawBase(false);
+    tabs->setExpanding(false);
+    auto* strip = new QWidget;
+    look::SetGround(strip, look::canvas);
+    auto* row = new QHBoxLayout(strip);
+    row->setContentsMargins(0, 4, 0, 0);
+    row->addWidget(tabs);
+    row->addStretch();
+    auto* all = new QVBoxLayout(this);
+    all->setContentsMargins(0, 0, 0, 0);
+    all->setSpacing(0);
+    all->addWidget(strip);
+
+    defaultFavorites = {"Policy",      "Proposal",         "Premium Deposit",      "Family Member",
+                        "Premium Due", "Premium Reminder", "Insurance Calculator", "Family at a Glance",
+                        "Letters"};
+
+    if (ConnectionValue("PremiumDueOnStartUp", "True") != "True") tabs->setCurrentIndex(1);
+    ShowList(tabs->currentIndex());
+    connect(tabs, &QTabBar::currentChanged, this, &HomePage::ShowList);
+    db.saved.push_back([self = QPointer(this)](const QSet<QString>& tables) {
+        if (!self) return;
+        const QString& sql = self->lists[size_t(self->tabs->currentIndex())].sql;
+        self->outdated |= std::any_of(tables.begin(), tables.end(), [&](const QString& table) { return sql.contains(table, Qt::CaseInsensitive); });
+    });
+}
+
+void HomePage::ShowList(int tab)
+{
+    for (int i = 0; i < tabs->count(); ++i) tabs->setTabIcon(i, Icon(lists[size_t(i)].icon, i == tab ? look::ink : look::softInk));
+    delete view;
+    outdated = false;
+    view = new HomeView(db, screens, lists[size_t(tab)]);
+    layout()->addWidget(view);
+    connect(view, &HomeView::Done, this, [this] {
+        if (outdated) Reload();
+    });
+    setFocusProxy(view);
+    if (!tabs->hasFocus()) view->setFocus();
+    SetHint(Coloured(lists[size_t(tab)].hint));
+}
+
+void HomePage::FormPrint() { view->FormPrint(); }
+void HomePage::FormSearch(bool again) { view->FormSearch(again); }
+void HomePage::ExportTo() { view->ExportTo(); }
+
+void HomePage::Reload()
+{
+    outdated = false;
+    view->Read();
+}
+
+// Premiums may have been deposited in another window.
+bool HomePage::event(QEvent* event)
+{
+    if (outdated && (event->type() == QEvent::Show || event->type() == QEvent::WindowActivate)) Reload();
+    return TfrmBase::event(event);
+}

@@ -1,0 +1,264 @@
+#include "home/HomeView.h"
+#include "home/Charts.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/grid/Export.h"
+#include "platform/forms/grid/Grid.h"
+#include "platform/forms/look/Controls.h"
+#include "platform/forms/look/Look.h"
+#include "platform/print/Report.h"
+#include "platform/system/Settings.h"
+#include "platform/system/Tr.h"
+#include <QCheckBox>
+#include <QComboBox>
+#include <QContextMenuEvent>
+#include <QLineEdit>
+#include <QMenu>
+#include <QPainter>
+#include <QPushButton>
+#include <QStylePainter>
+
+namespace {
+// A drop-down that shows its caption before the value: "Agency:  All".
+class Dropdown : public QComboBox {
+public:
+    Dropdown(const QString& caption, const QStringList& texts) : caption(caption.isEmpty() ? caption : caption + ":  ")
+    {
+        addItems(texts);
+        setSizeAdjustPolicy(AdjustToContents);
+    }
+    QSize sizeHint() const override { return QComboBox::sizeHint() + QSize(fontMetrics().horizontalAdvance(caption), 0); }
+    QSize minimumSizeHint() const override { return sizeHint(); }
+
+protected:
+    void paintEvent(QPaintEvent*) override
+    {
+        QStylePainter painter(this);
+        QStyleOptionComboBox option;
+        initStyleOption(&option);
+        option.currentText = caption + currentText();
+        painter.drawComplexControl(QStyle::CC_ComboBox, option);
+        painter.drawControl(QStyle::CE_ComboBoxLabel, option);
+    }
+
+private:
+    const QString caption;
+};
+}
+
+HomeView::HomeView(Database& db, Screens& screens, const HomeList& list, QWidget* parent)
+    : QWidget(parent), db(db), screens(screens), list(list), actions(HomeActions(list.name)), set(list.MakeSet(db)), grid(new Grid(list.columns)),
+      find(*grid), chart(new ChartView), title(new QLabel), search(new SearchBox)
+{
+    auto* all = new QVBoxLayout(this);
+    all->setContentsMargins(0, 0, 0, 0);
+    all->setSpacing(0);
+    auto* head = new QVBoxLayout;
+    constexpr int flat = 10;    // inside a flat button: its icon or text stands on the margin
+    head->setContentsMargins(look::margin, 12, look::margin - flat, 12);
+    head->setSpacing(10);
+    auto *first = new QHBoxLayout, *second = new QHBoxLayout;
+    title->setFont(look::Font(18, true));
+    title->setObjectName("lblTitle");
+    first->addWidget(title, 1);
+    first->setSpacing(8);
+    first->setContentsMargins(0, 0, flat, 0);
+    second->setSpacing(16);
+    for (const HomeChoice& choice : list.choices) AddChoice(choice, *first, *second);
+    second->addStretch();
+    head->addLayout(first);
+    head->addLayout(second);
+    all->addLayout(head);
+
+    filters = look::Button(Tr("Enable Filter"), "filter", look::Flat);
+    filters->setCheckable(true);
+    second->addWidget(filters);
+    connect(filters, &QPushButton::toggled, this, [this](bool on) {
+        if (on && grid->Ticked().size() == grid->Shown().Rows().size()) grid->TickAll(false);
+        grid->ShowFilters(on);
+    });
+    connect(search, &QLineEdit::returnPressed, this, &HomeView::Search);
+    first->addWidget(search);
+
+    grid->SetEmptyIcon(list.icon);
+    all->addWidget(grid, 1);
+    all->addWidget(chart, 1);
+    AddActions(*all);
+    setFocusProxy(grid);
+    for (auto* button : findChildren<QAbstractButton*>()) button->setFocusPolicy(Qt::TabFocus);    // a click leaves the list its keys
+    connect(grid, &Grid::Opened, this, [this] {
+        for (const HomeAction& action : actions)
+            if (action.icon == "family") Run(action);
+    });
+    Read();
+    grid->Show(set.get(), list.key);
+    grid->KeepAs("Home " + list.name);
+    Follow();
+}
+
+HomeView::~HomeView() = default;
+
+// ---- what is chosen
+
+void HomeView::AddChoice(const HomeChoice& choice, QBoxLayout& beside, QBoxLayout& below)
+{
+    chosen[choice.kept] = ReadRegValue(choice.kept, choice.start);
+    if (!choice.offers) {
+        auto* box = new QCheckBox(Tr(choice.caption));
+        box->setChecked(chosen[choice.kept].toBool());
+        connect(box, &QCheckBox::toggled, this, [this, &choice](bool on) { Choose(choice, on); });
+        below.addWidget(box);
+        controls.push_back({&choice, box});
+        return;
+    }
+    const Codes offers = choice.offers(db);
+    QStringList texts;
+    for (const auto& [text, value] : offers) texts << Tr(text);
+    const auto kept = std::find_if(offers.begin(), offers.end(), [&](const auto& offer) { return offer.second == chosen[choice.kept]; });
+    const int at = kept == offers.end() ? 0 : int(kept - offers.begin());
+    chosen[choice.kept] = offers[size_t(at)].second;
+    if (offers.size() == 1) return;    // nothing to choose
+    const auto choose = [this, &choice, offers](int index) { Choose(choice, offers[size_t(index)].second); };
+    if (choice.caption.isEmpty() && offers.size() <= 5) {
+        auto* few = new Segments(texts);
+        few->Choose(at);
+        connect(few, &Segments::Changed, this, choose);
+        below.addWidget(few);
+        controls.push_back({&choice, few});
+    } else {
+        auto* many = new Dropdown(Tr(choice.caption), texts);
+        many->setCurrentIndex(at);
+        connect(many, &QComboBox::currentIndexChanged, this, choose);
+        (choice.caption.isEmpty() ? below : beside).addWidget(many);
+        controls.push_back({&choice, many});
+    }
+}
+
+void HomeView::Choose(const HomeChoice& choice, const QVariant& value)
+{
+    chosen[choice.kept] = value;
+    WriteRegValue(choice.kept, value);
+    Read();
+}
+
+// Everything around the rows follows what is chosen.
+void HomeView::Follow()
+{
+    title->setText(Tr(list.title(chosen)));
+    for (const auto& [choice, control] : controls)
+        if (choice->on) control->setEnabled(choice->on(chosen));
+    for (const auto& [choice, column] : list.hidden) grid->ShowColumn(column, !chosen[choice].toBool());
+}
+
+void HomeView::Read()
+{
+    const BusyCursor busy;
+    Try([&] {
+        const std::optional<Chart> drawn = list.chart ? list.chart(db, chosen) : std::nullopt;
+        if (drawn)
+            chart->Show(*drawn);
+        else
+            list.read(*set, chosen);
+        chart->setVisible(drawn.has_value());
+        for (QWidget* part : std::initializer_list<QWidget*>{grid, search, filters}) part->setVisible(!drawn);
+    });
+    if (grid->Shown().Set() && list.sql.isEmpty()) grid->Show(set.get(), list.key);    // whose rows came one by one
+    if (grid->Shown().Set()) Follow();
+}
+
+// ---- the rows
+
+void HomeView::Search()
+{
+    grid->TickAll(false);
+    grid->Search(search->text().trimmed().isEmpty() ? QString() : search->text());
+    grid->GoTop();
+}
+
+void HomeView::FormSearch(bool again)
+{
+    if (grid->isVisible()) again ? find.Next() : find.First();
+}
+
+void HomeView::FormPrint()
+{
+    if (grid->isVisible()) return void(Try([&] { PrintGrid(*grid, title->text(), screens); }));
+    constexpr int sharp = 3;
+    QImage picture(chart->size() * sharp, QImage::Format_RGB32);
+    picture.fill(Qt::white);
+    QPainter painter(&picture);
+    painter.scale(sharp, sharp);
+    chart->Paint(painter, chart->rect());
+    const print::Report report{.name = title->text(),
+                               .page = print::A4(QPageLayout::Landscape),
+                               .body = {{.text = title->text(), .role = print::Role::Title}, {.picture = picture, .space = 4}}};
+    screens.Preview({.name = "Chart", .caption = title->text(), .report = [report](Row) { return report; }});
+}
+
+void HomeView::ExportTo()
+{
+    if (grid->isVisible()) Try([&] { AskAndExport(*grid, title->text(), Tr(list.caption)); });
+}
+
+void HomeView::AddActions(QBoxLayout& all)
+{
+    if (actions.empty()) return;
+    auto* strip = new QWidget;
+    look::SetGround(strip, look::canvas);
+    auto* row = new QHBoxLayout(strip);
+    row->setContentsMargins(look::margin - 10, 5, look::margin, 5);
+    row->setSpacing(4);
+    for (const HomeAction& action : actions) {
+        if (action.caption.isEmpty()) {
+            auto* line = new QWidget;
+            line->setFixedSize(1, 20);
+            look::SetGround(line, look::line);
+            row->addSpacing(6);
+            row->addWidget(line);
+            row->addSpacing(6);
+            continue;
+        }
+        QPushButton* button = look::Button(Tr(action.caption), action.icon, look::Flat);
+        connect(button, &QPushButton::clicked, this, [this, &action, button] {
+            if (!action.offers) return Run(action);
+            QMenu menu;
+            FillOffers(menu, action);
+            menu.exec(button->mapToGlobal(QPoint(0, -menu.sizeHint().height())));
+        });
+        row->addWidget(button);
+    }
+    row->addStretch();
+    all.addWidget(strip);
+}
+
+void HomeView::Run(const HomeAction& action, const QString& offer)
+{
+    if (const Row row = grid->Current()) Try([&] { action.run(row, screens, offer); });
+    emit Done();
+}
+
+void HomeView::FillOffers(QMenu& menu, const HomeAction& action)
+{
+    const Row row = grid->Current();
+    if (!row) return;
+    Try([&] {
+        for (const QString& offer : action.offers(row))
+            if (offer.isEmpty())
+                menu.addSeparator();
+            else
+                menu.addAction(offer, this, [=, this, &action] { Run(action, offer); });
+    });
+}
+
+void HomeView::contextMenuEvent(QContextMenuEvent* event)
+{
+    if (actions.empty() || !grid->geometry().contains(event->pos()) || !grid->Current()) return;
+    QMenu menu;
+    for (const HomeAction& action : actions)
+        if (action.caption.isEmpty())
+            menu.addSeparator();
+        else if (action.offers)
+            FillOffers(*menu.addMenu(Icon(action.icon), Tr(action.caption)), action);
+        else
+            menu.addAction(Icon(action.icon), Tr(action.caption), this, [this, &action] { Run(action); });
+    menu.exec(event->globalPos());
+}

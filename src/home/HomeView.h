@@ -1,0 +1,53 @@
+#pragma once
+#include "home/HomeList.h"
+#include "platform/forms/grid/Find.h"
+#include <QWidget>
+class ChartView;
+class Grid;
+class QBoxLayout;
+class QLabel;
+class QLineEdit;
+class QMenu;
+class QPushButton;
+
+// One list of the home page: its title and choices, the rows or a chart, and what can be done with a row.
+class HomeView : public QWidget {
+    Q_OBJECT
+public:
+    HomeView(Database& db, Screens& screens, const HomeList& list, QWidget* parent = nullptr);
+    ~HomeView() override;
+
+    void Read();
+    void FormPrint();
+    void FormSearch(bool again);
+    void ExportTo();
+
+signals:
+    void Done();    // an action, which may have saved something
+
+protected:
+    void contextMenuEvent(QContextMenuEvent* event) override;
+
+private:
+    void AddChoice(const HomeChoice& choice, QBoxLayout& beside, QBoxLayout& below);
+    void Choose(const HomeChoice& choice, const QVariant& value);
+    void Follow();
+    void AddActions(QBoxLayout& all);
+    void Run(const HomeAction& action, const QString& offer = {});
+    void FillOffers(QMenu& menu, const HomeAction& action);
+    void Search();
+
+    Database& db;
+    Screens& screens;
+    const HomeList& list;
+    const std::vector<HomeAction> actions;
+    HomeChosen chosen;
+    std::vector<std::pair<const HomeChoice*, QWidget*>> controls;
+    std::unique_ptr<RecordSet> set;
+    Grid* grid;
+    Find find;
+    ChartView* chart;
+    QLabel* title;
+    QLineEdit* search;
+    QPushButton* filters;
+};

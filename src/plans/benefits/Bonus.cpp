@@ -1,0 +1,202 @@
+#include "core/Amounts.h"
+#include "plans/Plan.h"
+#include "plans/Timeline.h"
+#include "plans/benefits/BonusRates.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Today.h"
+
+namespace plans {
+namespace {
+
+using Rate = tariff::Bonus;
+
+const QDate April1973(1973, 4, 1), April2002(2002, 4, 1);
+
+QDate InYear(QDate date, int year) { return date.addYears(year - date.year()); }
+}
+
+bool TDMPlan::IsBonusVested(QDate doc, QDate onDate) const
+{
+    return Row().WithProfit && WholeYearsApart(onDate, doc) >= (doc < April1973 ? 2 : onDate < April2002 ? 5 : 3);
+}
+
+Money TDMPlan::GetIllustrationRate(const BenefitArgs& args) const
+{
+    if (args.IllustrationBasis == Assumptions::Declared) return std::max(args.BonusRate, Money());
+    for (const auto& row : Rows<tariff::IllustrationBonus>(traits.rowPlan))
+        if (row.Term.Has(args.Term) && row.Sa.Has(args.SumAssured))
+            return args.IllustrationBasis == Assumptions::At4Percent ? row.Option4Percent : row.Option8Percent;
+    return {};
+}
+
+// The term that the bonus rates of a policy are kept by.
+int TDMPlan::BonusTerm(const TPolicyDetail& policy, QDate upTo) const
+{
+    if (traits.bonus.band == Bonus::ByPpt) return policy.PremiumPayingTerm ? policy.PremiumPayingTerm : 25;
+    if (traits.bonus.band == Bonus::ByTerm) return policy.Term;
+    const QDate vesting = GetMaturityDate(policy);
+    return vesting <= QDate(1998, 12, 31) ? policy.Term : GetAgeOnDate(false, vesting, upTo);
+}
+
+Money TDMPlan::GetBonusRate(const TPolicyDetail& policy) const
+{
+    const QDate end = DateAddYears(policy.Term, policy.DOC);
+    int term = traits.bonus.band == Bonus::FromVesting ? GetAgeOnDate(false, GetMaturityDate(policy), end) : BonusTerm(policy, end);
+    if (traits.bonus.band == Bonus::ByPpt && !policy.PremiumPayingTerm) term = 80 - GetAge(policy.HolderBirthDate, policy.DOC);
+    BonusRates::Rows rates = BonusRates::Declared(Row().BonusType, 0, term, policy.SumAssured);
+    std::erase_if(rates, [&](const Rate* row) { return !row->Doc.Has(policy.DOC); });
+    const Rate* latest = BonusRates::Latest(rates);
+    return latest ? latest->Rate : Money();
+}
+
+Money TDMPlan::CalcAccruedBonus(const BenefitArgs& args, QDate bonusDate) const
+{
+    const tariff::InsurancePlan& plan = Row();
+    if (!plan.WithProfit || GetBonusCalcDate(args) > bonusDate) return {};
+    const Bonus& rule = traits.bonus;
+    const QDate start = rule.band == Bonus::FromVesting ? GetMaturityDate(args) : DateAddYears(rule.startsAfter, args.DOC);
+    int months = std::max(0, WholeMonthsApart(bonusDate, start));
+    if (rule.stopsBeforeEnd) months = std::min(months, 12 * (args.Term - rule.stopsBeforeEnd));
+    const int years = months / 12, rest = months % 12;
+
+    const int term = BonusTerm(args, args.OnDeath ? DateAddYears(args.Term, args.DOC) : args.AsOnDate);
+    const BonusRates rates(plan.BonusType, term, args.SumAssured, start);
+
+    // Years without a declared rate take the one of the illustration or the one entered, else the latest declared.
+    const Rate* latest = rates.Latest();
+    QDate declaredUpTo = VestedUpTo();
+    if (!declaredUpTo.isValid() && latest) declaredUpTo = DateAddMonths(3, latest->ValuationOn);
+    const Money assumed = GetIllustrationRate(args);
+    const Money future = assumed != 0 || !latest || args.IllustrationBasis != Assumptions::Declared ? assumed : latest->Rate;
+    const QDate premiumsEnd = DateAddYears(args.PremiumPayingTerm, args.DOC);
+
+    Money total;
+    for (int year = 0; year < years; ++year) {
+        if (const Rate* declared = start < declaredUpTo ? rates.OfYear(year) : nullptr) {
+            total += declared->Rate;
+            continue;
+        }
+        const bool afterPremiums = traits.switches.FAccruedBonusRule && DateAddYears(year, args.DOC) >= premiumsEnd;
+        total += std::max(Money(), (afterPremiums ? args.BonusRateAfterPPT : future) + args.BonusIncreaseRate * year);
+    }
+    if (const Rate* declared = rest ? rates.OfYear(years) : nullptr) total += declared->Rate / 12 * rest;
+    if (assumed == 0 || start < declaredUpTo) total += rates.Revisionary(bonusDate);
+    return RoundAmount(Money::MulDiv(total, args.SumAssured, 1000));
+}
+
+Money TDMPlan::CalcVestedBonus(const BenefitArgs& args) const
+{
+    if (!Row().WithProfit) return {};
+    const Timeline t(args, traits);
+    const QDate paidTo = std::min(t.fup, args.AsOnDate);
+    const int years = t.stopped ? GetAgeOnDate(false, args.DOC, paidTo) : std::min(t.years, traits.forFullTerm ? args.Term : args.PremiumPayingTerm);
+    QDate date = DateAddYears(years, args.DOC);
+    if (traits.bonus.band == Bonus::FromVesting)
+        return args.AsOnDate < GetMaturityDate(args) ? Money() : CalcAccruedBonus(args, t.stopped ? paidTo : date);
+    if (traits.bonus.vestsAfter) return years < traits.bonus.vestsAfter ? Money() : CalcAccruedBonus(args, t.stopped ? paidTo : date);
+
+    // Until the next declaration only what was declared is vested.
+    const QDate declared = VestedUpTo();
+    if (Today() >= args.AsOnDate && declared.isValid() && WholeMonthsApart(date, declared) > 12 && t.status != "M")
+        date = InYear(date, declared.year());
+    return IsBonusVested(args.DOC, args.AsOnDate) ? CalcAccruedBonus(args, date) : Money();
+}
+
+Money TDMPlan::GetInterimBonusRate(const BenefitArgs& args) const
+{
+    if (args.IllustrationBasis != Assumptions::Declared) return GetIllustrationRate(args);
+    Money rate;
+    for (const Rate& row : Rows<Rate>(Row().BonusType, 0))
+        if (row.Doc.to.year() == 9999 && row.Term.Has(args.Term) && row.SumAssured.Has(args.SumAssured)) rate = row.Rate;
+    return rate;
+}
+
+Money TDMPlan::CalcInterimBonus(const BenefitArgs& args) const
+{
+    const Timeline t(args, traits);
+    const Money sum = args.SumAssured;
+    const bool additionsOnly = t.yearsPaid < traits.bonus.startsAfter;
+    if (additionsOnly || !IsBonusVested(args.DOC, args.AsOnDate)) {
+        if (!traits.additions.interim || (!additionsOnly && Row().GuranteedAddition <= 0)) return {};
+        const int months = std::max(0, WholeMonthsApart(t.fup, args.DOC)) % 12;
+        return RoundAmount(Money::MulDiv(Money::FromText(GetGuaranteedAdditionText(args.Term)) * months, sum, 12'000));
+    }
+
+    const Money rate = GetInterimBonusRate(args);
+    QDate from;
+    if (Today() >= args.AsOnDate) {
+        from = DateAddYears(GetAgeOnDate(false, args.DOC, std::min(t.fup, args.AsOnDate)), args.DOC);
+        const QDate declared = VestedUpTo();
+        const int months = WholeMonthsApart(t.fup, from);
+        if (declared.isValid() && from > declared && months > 0 && months < 12) from = InYear(from, declared.year());
+    } else {
+        from = InYear(args.DOC, t.premiumsEnd > t.fup ? std::min(t.fup, args.AsOnDate).year() : std::max(t.fup, args.AsOnDate).year());
+    }
+    if (t.fup > from) return RoundAmount(sum * WholeMonthsApart(t.fup, from) / 1000 * rate / 12);
+    return t.fup == t.premiumsEnd ? RoundAmount(Money::MulDiv(sum, rate, 1000)) : Money();
+}
+
+Money TDMPlan::CalcFinalAdditionalBonus(const BenefitArgs& args) const
+{
+    const QString type = Row().FinalAdditionalBonusType;
+    if (!traits.bonus.final || type.isEmpty()) return {};
+    Money rate;
+    if (args.IllustrationBasis == Assumptions::At8Percent) rate = Answer(traits.finalBonusAt8, {.count = args.Years});
+    if (args.IllustrationBasis == Assumptions::Declared)
+        for (const auto& row : Rows<tariff::FinalAdditionalBonus>(type))
+            if (row.PremiumPaid.Has(args.Years) && row.SumAssured.Has(args.SumAssured)) {
+                rate = row.Rate;
+                break;
+            }
+    return RoundAmount(Money::MulDiv(std::max(rate, Money()), args.SumAssured, 1000));
+}
+
+QString TDMPlan::GetGuaranteedAdditionText(int term) const
+{
+    return traits.additions.text.empty() ? Row().GuranteedAddition.ToText() : Answer(traits.additions.text, {.term = term});
+}
+
+// The months that earn guaranteed additions, up to a date or what follows from the premiums paid.
+int TDMPlan::AdditionMonths(const BenefitArgs& args, QDate upTo) const
+{
+    const Additions& rule = traits.additions;
+    const bool byMonths = rule.lastYear == Additions::ByMonths && rule.form != Additions::Compound && !args.NoInterimBonus;
+    const QDate maturity = DateAddYears(args.Term, args.DOC), premiumsEnd = DateAddYears(args.PremiumPayingTerm, args.DOC);
+    QDate end = upTo;
+    if (rule.until == Additions::AsOnDate || (rule.until == Additions::Earlier && upTo >= premiumsEnd))
+        end = args.AsOnDate;
+    else if (rule.until == Additions::Earlier)
+        end = std::min(upTo, args.AsOnDate);
+    else if (upTo >= premiumsEnd && premiumsEnd <= args.AsOnDate && traits.forFullTerm)
+        end = args.AsOnDate < maturity ? DateAddYears(1, args.AsOnDate) : maturity;
+    if (!byMonths) end = std::min(end, args.AsOnDate);
+
+    int months = std::max(0, WholeMonthsApart(end, args.DOC));
+    const int rest = months % 12;
+    if (!byMonths) months -= rest;
+    if (rule.lastYear == Additions::Always || (rule.lastYear == Additions::Begun && rest)) months += 12;
+    return std::min(months, 12 * std::min(args.Term, rule.mostYears));
+}
+
+Money TDMPlan::CalcGuaranteedAddition(const BenefitArgs& args, QDate upTo) const
+{
+    const Additions& rule = traits.additions;
+    const tariff::InsurancePlan& plan = Row();
+    const bool byPlanRow = rule.form == Additions::PlanRow;
+    if (byPlanRow && ((plan.WithProfit && !rule.withProfitToo) || plan.GuranteedAddition <= 0)) return {};
+
+    // In illustrations of plans with profit the rate is that of the bonus.
+    const Money planRate = args.IllustrationBasis == Assumptions::Declared || plan.WithProfit ? plan.GuranteedAddition : GetIllustrationRate(args);
+    const Money sum = rule.dividedBy == 1 ? args.SumAssured : RoundAmount(args.SumAssured / rule.dividedBy);
+    Facts facts = FactsOf(args, 0);
+    Money grown = sum, shares;    // shares: ‰, a month each
+    for (int left = AdditionMonths(args, upTo); left > 0; left -= 12) {
+        ++facts.count;
+        const Money percent = Answer(rule.percent, facts);
+        grown += Percent(grown, percent);
+        shares += (byPlanRow ? planRate : percent * 10) * std::min(left, 12);
+    }
+    return rule.form == Additions::Compound ? RoundAmount(grown - sum) : Money::MulDiv(shares, sum, 12'000);
+}
+
+}

@@ -1,0 +1,48 @@
+#include "plans/benefits/BonusRates.h"
+
+namespace plans {
+
+QDate VestedUpTo()
+{
+    const auto& company = Rows<tariff::Company>("LIC");
+    return company.empty() ? QDate() : company.front().BonusVestedUpto;
+}
+
+BonusRates::Rows BonusRates::Declared(const QString& type, int revision, int term, Money sum)
+{
+    Rows found;
+    for (const auto& row : plans::Rows<tariff::Bonus>(type, revision))
+        if (row.Term.Has(term) && row.SumAssured.Has(sum)) found.push_back(&row);
+    return found;
+}
+
+const tariff::Bonus* BonusRates::Latest(const Rows& rates)
+{
+    const auto latest = std::ranges::max_element(rates, {}, &tariff::Bonus::ValuationOn);
+    return latest == rates.end() ? nullptr : *latest;
+}
+
+BonusRates::BonusRates(const QString& type, int term, Money sum, QDate start)
+    : start(start), declared(Declared(type, 0, term, sum)), revisionary(Declared(type, 1, term, sum))
+{
+    // Rates are declared for the months in which policies began, whatever the year.
+    std::erase_if(declared, [&](const auto* row) { return start.month() < row->Doc.from.month() || start.month() > row->Doc.to.month(); });
+}
+
+const tariff::Bonus* BonusRates::OfYear(int year) const
+{
+    const auto found = std::ranges::find(declared, start.year() + year, [](const auto* row) { return row->ValuationOn.year(); });
+    return found == declared.end() ? nullptr : *found;
+}
+
+const tariff::Bonus* BonusRates::Latest() const { return Latest(declared); }
+
+Money BonusRates::Revisionary(QDate upTo) const
+{
+    Money total;
+    for (const auto* row : revisionary)
+        if (row->Doc.Has(start) && row->ValuationOn.year() >= start.year() && row->ValuationOn.year() <= upTo.year()) total += row->Rate;
+    return total;
+}
+
+}

@@ -1,0 +1,35 @@
+#include "plans/pensions/LinkedPensionPlan.h"
+#include "core/Amounts.h"
+#include "plans/Timeline.h"
+
+namespace plans {
+
+Money LinkedPensionPlan::CalcAnnuityAmount(const BenefitArgs& args, Working& working) const
+{
+    working.Clear();
+    return RoundAmount(CalcVestedAmount(args));
+}
+
+// The fund in cash in the year of vesting, or an instalment of the annuity that it buys.
+Money LinkedPensionPlan::CalcMaturityValue(const BenefitArgs& args) const
+{
+    const Timeline t(args, traits);
+    const bool cash = t.status == "L" || t.status == "R" || (t.years == args.Term && args.CashOption);
+    return cash ? UnitLinkedPlan::CalcMaturityValue(args) : AnnuityFrom(GetMaturityDate(args), args);
+}
+
+Money LinkedPensionPlan::AnnuityFrom(QDate vesting, const BenefitArgs& args) const
+{
+    if (args.AsOnDate < AddModeMonths(args.AnnuityMode, vesting)) return {};
+    const bool priceBack = Among(traits.priceAt100, args.AnnuityOptionInternalNo) && GetAge(args.HolderBirthDate, args.AsOnDate) == 100;
+    if (priceBack) return args.NCO > 0 ? args.NCO : CalcAnnuityAmount(args, NoWorking);
+    return CalcAnnuityWithWorking(args);
+}
+
+Money LinkedPensionPlan::CalcDeathClaimValue(const BenefitArgs& args) const
+{
+    if (args.AsOnDate < GetMaturityDate(args)) return UnitLinkedPlan::CalcDeathClaimValue(args);
+    return Among(traits.priceBack, args.AnnuityOptionInternalNo) ? CalcAnnuityAmount(args, NoWorking) : Money();
+}
+
+}

@@ -1,0 +1,254 @@
+#include "core/Modes.h"
+#include "core/ServiceTax.h"
+#include "plans/Rounds.h"
+#include "plans/units/UnitLinkedPlan.h"
+#include "platform/data/Dates.h"
+#include <cmath>
+#include <utility>
+
+namespace plans {
+namespace {
+
+// The end of the grace that a table gives; none: it gives none.
+QDate GraceEnd(const Table<Grace>& table, const BenefitArgs& args)
+{
+    const QDate fup = PaidTo(args);
+    Facts facts = FactsOf(args, 0);
+    facts.count = WholeYearsApart(fup, args.DOC);
+    const Grace* grace = args.Mode == "P" ? nullptr : Find(table, facts);
+    if (!grace) return {};
+    QDate end = DateAddMonths(grace->months, fup);
+    if (grace->wholeMonths && end.day() < fup.day()) end = end.addDays(1);
+    return std::max(end, fup.addDays(grace->leastDays)).addDays(grace->days);
+}
+
+// Goes through a list in its own order. What isn't later than the last one taken is left out, so there is one a day at most.
+template<class Use> void TakeUpTo(QDate date, const std::vector<Flow>& flows, QDate& last, Use use)
+{
+    for (const Flow& flow : flows)
+        if (last < flow.Date && flow.Date <= date) {
+            last = flow.Date;
+            use(flow);
+        }
+}
+}
+
+// ---- What buys units, and at which price
+
+Money UnitLinkedPlan::ProjectFundGrowth(const BenefitArgs& args, const Growth& growth) const
+{
+    const Unit& rule = traits.unit;
+    const auto grown = [&](Money price, QDate from) {
+        const int years = std::max(WholeYearsApart(growth.ToDate, from), rule.growthBeforeStart);
+        return Money(price.ToDouble() * std::pow(1 + growth.AnnualReturn.ToDouble() / 100, years));
+    };
+    if (rule.price == Unit::Monthly) {
+        Money price = args.NAV;
+        for (int i = 1, months = WholeMonthsApart(growth.ToDate, growth.FromDate); i <= months; ++i) {
+            const bool stopped = WholeMonthsApart(DateAddMonths(i, growth.FromDate), PaidTo(args)) >= 2;
+            price = Money::MulDiv(price, 1200 + (stopped ? rule.growthStopped : growth.AnnualReturn), 1200);
+        }
+        return price;
+    }
+    if (rule.price == Unit::History && args.NAVHistory.size() > 1) {
+        const Flow* last = nullptr;
+        for (const Flow& price : args.NAVHistory)
+            if (price.Date <= growth.ToDate && (!last || price.Date >= last->Date)) last = &price;
+        if (last) return grown(last->Amount, last->Date);
+    }
+    return grown(args.NAV, growth.FromDate);
+}
+
+Money UnitLinkedPlan::GetAllocationRate(const BenefitArgs& args, const FundPayment& payment) const
+{
+    Facts facts = FactsOf(args, 0);
+    facts.count = WholeYearsApart(payment.date, args.DOC);
+    facts.sum = traits.unit.byInstalment ? args.Premium : GetAnnualisedAmount(args.Mode, args.Premium);
+    const Money rate = Answer(payment.isTopUp ? traits.unit.topUp : traits.unit.allocated, facts);
+    return traits.unit.allocationTax == Unit::KeptBack ? rate - (100 - rate) * GetServiceTaxRate(payment.date) : rate;
+}
+
+Money UnitLinkedPlan::CalcUnitsAllocated(const BenefitArgs& args, const FundPayment& payment) const
+{
+    return UnitsFor(Percent(payment.amount, GetAllocationRate(args, payment)), args.NAV);
+}
+
+// What is kept back of a payment, by the band of its own amount.
+Money UnitLinkedPlan::CalcAllocationCharge(const BenefitArgs& args, const FundPayment& payment) const
+{
+    const Unit& rule = traits.unit;
+    const bool charged = payment.date < DateAddYears(args.PremiumPayingTerm, args.DOC)
+                             ? IsPremiumDueDate(args.Mode, args.PremiumPayingTerm, args.DOC, payment.date)
+                             : payment.isTopUp && rule.order == Unit::MonthByMonth;
+    if (!charged && !rule.listed.allocationOnAnyDay) return {};
+    BenefitArgs paid = args;
+    paid.Premium = payment.amount;
+    return Percent(payment.amount, 100 - GetAllocationRate(paid, payment));
+}
+
+// Every due date is counted from commencement: step by step, those of a policy of the 31st would slip to the 28th and make one too many.
+int UnitLinkedPlan::PremiumsPaid(const BenefitArgs& args, QDate before)
+{
+    if (args.Mode == "P") return 1;
+    const int payable = GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm), months = GetModeMonths(args.Mode);
+    int paid = 0;
+    while (paid < payable && DateAddMonths(paid * months, args.DOC) < before) ++paid;
+    return paid;
+}
+
+Money UnitLinkedPlan::PremiumsToCome(const BenefitArgs& args)
+{
+    return args.Premium * (GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm) - PremiumsPaid(args, PaidTo(args)));
+}
+
+Money UnitLinkedPlan::GetFundValueAdjustment(const BenefitArgs& args) const
+{
+    const Unit& rule = traits.unit;
+    Money share = Percent(args.Premium, rule.topUpPercent) * PremiumsPaid(args, PaidTo(args));
+    switch (rule.mostTopUp) {
+    case Unit::NoTopUp: return {};
+    case Unit::AnyTopUp:
+        return rule.topUpEndsBefore && args.AsOnDate >= DateAddYears(args.Term - rule.topUpEndsBefore, args.DOC) ? 0 : 9'99'99'99'999;
+    case Unit::PremiumsOfTerm: return args.Premium * GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm);
+    case Unit::ShareOfPremiums: break;
+    case Unit::RestOfShare:
+        for (const Flow& topUp : args.TopUps)
+            if (topUp.Date < args.AsOnDate) share -= topUp.Amount;
+    }
+    return std::max(share, Money());
+}
+
+// ---- The account
+
+// The units of one policy, from its commencement on.
+class UnitLinkedPlan::Account {
+public:
+    Account(const UnitLinkedPlan& plan, const BenefitArgs& args, const Growth& growth)
+        : plan(plan), rule(plan.traits.unit), args(args), growth(growth), now(args)
+    {
+        now.Units = 0;
+        if (rule.order != Unit::YearByYear) now.FUP = lastWithdrawal = lastTopUp = args.DOC;
+    }
+
+    Money Units()
+    {
+        if (rule.order == Unit::YearByYear) InvestAll();
+        const QDate end = DateAddYears(args.Term, args.DOC);
+        for (int i = 0, months = WholeMonthsApart(std::min(end, growth.ToDate), args.DOC); i <= months; ++i) {
+            const QDate day = DateAddMonths(i, args.DOC);
+            now.AsOnDate = rule.longFebruary && args.DOC.day() > 28 ? day.addDays(std::max(30 - day.daysInMonth(), 0)) : day;
+            if (rule.account == Unit::BeforeMonth && plan.IsPastLockIn(now, now.AsOnDate)) break;
+            now.NAV = PriceOn(now.AsOnDate);
+            if (rule.order != Unit::YearByYear) InvestDue(day);
+            if (growth.FromDate <= now.AsOnDate && now.AsOnDate < end) {
+                Charge(i);
+                TakeUpTo(now.AsOnDate, args.Withdrawals, lastWithdrawal, [&](const Flow& taken) { Withdraw(taken); });
+                if (rule.order == Unit::TopUpsLast) TakeUpTo(now.AsOnDate, args.TopUps, lastTopUp, [&](const Flow& paid) { TopUp(paid); });
+            }
+            if (now.Units <= 0) return {};
+            if (rule.account == Unit::AfterMonth && plan.IsPastLockIn(now, now.AsOnDate)) break;
+        }
+        return now.Units;
+    }
+
+private:
+    Money PriceOn(QDate date)    // grown from the first price, by the premiums paid so far
+    {
+        const Money current = std::exchange(now.NAV, args.NAV);
+        const Money price = plan.ProjectFundGrowth(now, {growth.AnnualReturn, args.DOC, date});
+        now.NAV = current;
+        return price;
+    }
+
+    void Buy(const FundPayment& payment, Money price, bool taxed = true)
+    {
+        now.Units += UnitsFor(Percent(payment.amount, plan.GetAllocationRate(now, payment)), price);
+        if (taxed && rule.allocationTax == Unit::CancelsUnits)
+            now.Units -= UnitsFor(plan.CalcAllocationCharge(now, payment) * GetServiceTaxRate(payment.date), price);
+    }
+
+    void TopUp(const Flow& paid)
+    {
+        if (plan.traits.topUp) Buy({paid.Date, paid.Amount, true}, PriceOn(paid.Date), rule.order != Unit::TopUpsLast);
+    }
+
+    // All premiums that are paid, even those after the last day of the account.
+    void InvestAll()
+    {
+        for (int i = 0, paid = PremiumsPaid(args, PaidTo(args)); i < paid; ++i)
+            if (const QDate due = DateAddMonths(i * GetModeMonths(args.Mode), args.DOC); due >= growth.FromDate)
+                Buy({due, args.Premium}, PriceOn(due));
+        for (const Flow& paid : args.TopUps)
+            if (paid.Date <= growth.ToDate) TopUp(paid);
+    }
+
+    // The premium that falls due on the first unpaid date still counts.
+    void InvestDue(QDate day)
+    {
+        if (day == now.FUP && day >= growth.FromDate && day <= GetLastPremiumDate(args.PremiumPayingTerm, args.Mode, args.DOC)) {
+            Buy({day, plan.InstalmentOn(args, day)}, now.NAV);
+            if (args.Mode != "P") now.FUP = std::min(PaidTo(args), GetNextDueDate(args.Mode, args.DOC, day));
+        }
+        if (rule.order == Unit::MonthByMonth)
+            for (const Flow& paid : args.TopUps)
+                if (paid.Date == day) TopUp(paid);
+    }
+
+    void Charge(int month)
+    {
+        const bool anniversary = month % 12 == 0;
+        if (rule.order != Unit::YearByYear || anniversary || monthly == 0) monthly = plan.CalcMonthCharges(now, now.AsOnDate);
+        now.Units -= UnitsFor(monthly + (anniversary ? plan.AnniversaryCharges(args, month / 12) : Money()), now.NAV);
+    }
+
+    void Withdraw(const Flow& taken)
+    {
+        if (taken.Amount <= 0) return;
+        const Money price = PriceOn(taken.Date), fee = rule.withdrawal.charge;
+        const Money lost = 100 - plan.SurrenderedPercent(args, taken.Date, GetNextDueDate(args.Mode, args.DOC, taken.Date));
+        now.Units -= UnitsFor(Percent(taken.Amount, 100 + lost), price) + UnitsFor(WithTax(fee, taken.Date), price);
+        now.Units = std::max(now.Units, Money());
+    }
+
+    const UnitLinkedPlan& plan;
+    const Unit& rule;
+    const BenefitArgs& args;
+    const Growth& growth;
+    BenefitArgs now;    // the policy in the month reached: its units, their price and the next premium as its FUP
+    QDate lastWithdrawal, lastTopUp;
+    Money monthly;    // the charges of the last month
+};
+
+Money UnitLinkedPlan::ProjectFundValue(const BenefitArgs& args, const Growth& growth) const
+{
+    return args.NAV == 0 && growth.AnnualReturn == 0 ? Money() : Account(*this, args, growth).Units();
+}
+
+// ---- When premiums stop
+
+bool UnitLinkedPlan::HasLapsed(const Table<Grace>& grace, const BenefitArgs& args, QDate date)
+{
+    const QDate end = GraceEnd(grace, args);
+    return end.isValid() && date > end && PaidTo(args) < DateAddYears(args.PremiumPayingTerm, args.DOC);
+}
+
+bool UnitLinkedPlan::IsPastLockIn(const BenefitArgs& args, QDate date) const
+{
+    const Unit& rule = traits.unit;
+    const bool inArrears = PaidTo(args) < date && date <= DateAddYears(args.PremiumPayingTerm, args.DOC);
+    if (args.Mode == "P" || (!inArrears && !rule.endsAnyTime)) return false;
+    const QDate end = GraceEnd(rule.discontinued, args);
+    if (end.isValid() && date > std::max(end, DateAddYears(rule.keptYears, args.DOC))) return true;
+    const Amount* least = Find(rule.leastFund, {.count = WholeYearsApart(PaidTo(args), args.DOC)});
+    return least && args.Units * args.NAV < LimitOf(*least, args);
+}
+
+// When the fund of a policy that was discontinued by a date is paid out.
+QDate UnitLinkedPlan::GetLockInEndDate(const BenefitArgs& args, QDate date) const
+{
+    const QDate end = GraceEnd(traits.unit.discontinued, args);
+    const bool paid = date > DateAddYears(args.Term, args.DOC) ? GetLastPremiumDate(args.Term, args.Mode, args.DOC) <= PaidTo(args) : date <= end;
+    return !end.isValid() || !traits.unit.lockInYears || paid ? QDate() : std::max(end, DateAddYears(traits.unit.lockInYears, args.DOC));
+}
+
+}

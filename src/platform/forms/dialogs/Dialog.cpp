@@ -1,0 +1,57 @@
+#include "platform/forms/dialogs/Dialog.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Tr.h"
+#include <QAbstractItemView>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QPushButton>
+
+Dialog::Dialog(const QString& title, QWidget* parent) : QDialog(parent), content(new QVBoxLayout), row(new QHBoxLayout)
+{
+    setWindowTitle(Tr(title));
+    auto *line = new QWidget, *bottom = new QWidget;
+    line->setFixedHeight(1);
+    look::SetGround(line, look::line);
+    look::SetGround(bottom, look::canvas);
+    bottom->setLayout(row);
+    row->setContentsMargins(24, 12, 24, 12);
+    row->setSpacing(8);
+    row->addStretch();
+    content->setContentsMargins(24, 24, 24, 24);
+    content->setSpacing(8);
+    auto* all = new QVBoxLayout(this);
+    all->setContentsMargins(1, 1, 1, 1);
+    all->setSpacing(0);
+    all->addLayout(content, 1);
+    all->addWidget(line);
+    all->addWidget(bottom);
+}
+
+QPushButton* Dialog::AddButton(const QString& text, int result, bool main)
+{
+    QPushButton* button = look::Button(Tr(text), {}, main ? look::Main : look::Plain);
+    button->setMinimumWidth(84);
+    button->setAutoDefault(true);
+    button->setDefault(main);
+    if (result >= 0) connect(button, &QPushButton::clicked, this, [this, result] { done(result); });
+    row->addWidget(button);
+    return button;
+}
+
+// Without a window manager nobody else draws a frame.
+void Dialog::paintEvent(QPaintEvent* event)
+{
+    QDialog::paintEvent(event);
+    if (frameGeometry() != geometry()) return;
+    QPainter painter(this);
+    look::PaintBox(painter, rect(), look::paper, look::edge, 1, 0);
+}
+
+void Dialog::keyPressEvent(QKeyEvent* event)
+{
+    const bool typing = qobject_cast<QLineEdit*>(focusWidget()) || qobject_cast<QAbstractItemView*>(focusWidget());
+    if (event->modifiers() == Qt::NoModifier && !event->text().isEmpty() && !typing)
+        for (QPushButton* button : findChildren<QPushButton*>())
+            if (button->text().contains('&' + event->text(), Qt::CaseInsensitive)) return button->click();
+    QDialog::keyPressEvent(event);
+}

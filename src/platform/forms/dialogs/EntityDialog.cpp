@@ -1,0 +1,179 @@
+#include "platform/forms/dialogs/EntityDialog.h"
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/dialogs/FormPages.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/editors/NameLists.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/CleanText.h"
+#include "platform/system/Signals.h"
+#include "platform/system/Tr.h"
+#include <QApplication>
+#include <QContextMenuEvent>
+#include <QMenu>
+#include <QPushButton>
+#include <QScreen>
+#include <QStyle>
+
+using namespace entity;
+
+EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* parent)
+    : QDialog(parent), screens(screens), module(MakeModule(Db(), entity)), pages(new FormPages({*module, screens}))
+{
+    setWindowTitle(Tr(entity.caption));
+    save = look::Button({}, {}, look::Main);
+    cancel = look::Button(Tr("&Cancel"));
+    go = look::Button(Tr("&Go"), "down", look::Flat);
+    save->setObjectName("pbSave");
+    cancel->setObjectName("pbCancel");
+    for (QPushButton* button : {save, cancel}) button->setMinimumWidth(96);
+    connect(save, &QPushButton::clicked, this, &EntityDialog::FormSave);
+    connect(cancel, &QPushButton::clicked, this, &EntityDialog::reject);
+    connect(go, &QPushButton::clicked, this, [this] {
+        QMenu menu;
+        FillGoMenu(menu);
+        menu.exec(go->mapToGlobal(QPoint(0, -menu.sizeHint().height())));
+    });
+
+    const bool hasRecord = entity.HasRecord();
+    go->setVisible(hasRecord);
+    pages->SetButtons(hasRecord ? std::vector<QWidget*>{save, cancel, go} : std::vector<QWidget*>{save, cancel});
+
+    auto* bottom = new QWidget;
+    look::SetGround(bottom, look::canvas);
+    auto* row = new QHBoxLayout(bottom);
+    row->setContentsMargins(look::margin, 12, 24, 12);
+    row->addWidget(go);
+    row->addStretch();
+    row->addWidget(save);
+    row->addWidget(cancel);
+    auto* all = new QVBoxLayout(this);
+    all->setContentsMargins(0, 0, 0, 0);
+    all->setSpacing(0);
+    all->addWidget(pages, 1);
+    all->addWidget(bottom);
+
+    connect(module.get(), &EntityModule::Waved, pages, &FormPages::Follow);
+    connect(module.get(), &EntityModule::Shown, this, &EntityDialog::Begin);
+    connect(&NameLists::Of(module->Base()), &NameLists::Changed, pages, &FormPages::Follow);
+}
+
+// When a message and the dialog under it close at once, a window manager may leave the keyboard to nobody.
+EntityDialog::~EntityDialog()
+{
+    if (parentWidget()) parentWidget()->activateWindow();
+}
+
+void EntityDialog::FormRefresh() { module->FormRefresh(); }
+void EntityDialog::FormShowRecord(const QVariant& key) { module->FormShowRecord(key); }
+
+// A stored record as it stands now, unless the user has changed it.
+void EntityDialog::ShowAnew()
+{
+    if (const QVariant key = module->Key(); !key.isNull() && !module->Changed()) FormShowRecord(key);
+}
+
+void EntityDialog::SetName(const QString& typed)
+{
+    const Field* name = NameLists::OwnName(module->entity);
+    if (!name || typed.isEmpty()) return;
+    // Typed in a box that only looks names up, it has no capitals yet.
+    module->SetOf(name->column).Current()[EntityModule::ColumnOf(name->column)] = name->Is(Words) && typed.isLower() ? ProperCase(typed) : typed;
+}
+
+void EntityDialog::BeginAt(const QString& column)
+{
+    Begin();    // what was filled in may have brought up more fields
+    pages->BeginAt(column);
+}
+
+// Another record is on show: from its first field on.
+void EntityDialog::Begin()
+{
+    pages->Forget();
+    save->setText(Tr(!module->entity.HasRecord() ? module->entity.button : module->IsNew() ? "&Add" : "S&ave"));
+    pages->Follow();
+    if (!isVisible()) {
+        const QSize room = screen()->availableSize() - QSize(40, 60), wanted = sizeHint();
+        resize(QSize(wanted.width() + (wanted.height() > room.height() ? style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0), wanted.height())
+                   .boundedTo(room));
+    }
+    pages->Begin();
+}
+
+void EntityDialog::FormSave()
+{
+    save->setFocus();    // ends what is being typed
+    if (!pages->TakeOver()) return;
+    save->setEnabled(false);
+    const bool saved = Try(
+        [this] {
+            const BusyCursor busy;
+            module->FormSave();
+        },
+        [this](const QString& field) { pages->GoTo(field); });
+    save->setEnabled(true);
+    if (!saved && focusWidget() == cancel) save->setFocus();    // it lost the focus while it was off
+    if (!saved) return;
+    TSignalClient().Send(Signal::Saved(module->entity.name), {}, module->Key().toInt(), this);
+    if (module->entity.saved)
+        Try([this] {
+            ShowAnew();    // it stands behind the message
+            module->entity.saved(module->Set().Current());
+        });
+    if (closeOnSave) return accept();
+    Try([this] { FormRefresh(); });
+}
+
+bool EntityDialog::MayLeave(const QString& question) const { return (!pages->IsTyped() && !module->Changed()) || ask->Yes(question); }
+
+void EntityDialog::reject()
+{
+    if (closeOnSave || MayLeave("Changes were made. Do you really want to close")) QDialog::reject();
+}
+
+void EntityDialog::closeEvent(QCloseEvent* event)
+{
+    event->ignore();
+    reject();
+}
+
+void EntityDialog::keyPressEvent(QKeyEvent* event)
+{
+    if (!pages->Takes(*event)) QDialog::keyPressEvent(event);
+}
+
+bool EntityDialog::focusNextPrevChild(bool next)
+{
+    pages->MoveOn(next);
+    return true;
+}
+
+// ---- The Go menu
+
+void EntityDialog::contextMenuEvent(QContextMenuEvent* event)
+{
+    if (!module->entity.HasRecord()) return;
+    QMenu menu;
+    FillGoMenu(menu);
+    menu.exec(event->globalPos());
+}
+
+// Opens the records that belong to this one.
+void EntityDialog::FillGoMenu(QMenu& menu)
+{
+    menu.addAction(Tr("Refresh"), this, [this] {
+        if (MayLeave("Changes were made. Do you really want to open the other record")) Try([this] { FormRefresh(); });
+    });
+    menu.addSeparator();
+    AddScreens(menu, screens, "Go", [this](const QString& name) {
+        if (!pages->TakeOver()) return;
+        Try([&] {
+            screens.openRelated ? screens.openRelated(name, module->Set().Current()) : screens.Open(name);
+            ShowAnew();    // a deposit made there has moved its policy's first unpaid premium
+        });
+    });
+    for (QAction* entry : menu.findChildren<QAction*>()) {
+        if (entry->data().toString() == module->entity.name) entry->setEnabled(false);
+        if (entry->data().toString() == "Reports") entry->setVisible(false);
+    }
+}

@@ -1,0 +1,289 @@
+#include "platform/forms/dialogs/Form.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/editors/Editors.h"
+#include "platform/forms/editors/Values.h"
+#include "platform/forms/look/Controls.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Tr.h"
+#include <QGridLayout>
+#include <QPushButton>
+
+using namespace entity;
+
+namespace {
+QWidget* Hairline()
+{
+    auto* line = new QWidget;
+    line->setFixedHeight(1);
+    line->setAutoFillBackground(true);
+    line->setPalette(QPalette(look::line));
+    return line;
+}
+
+QLabel* Heading(const QString& text)
+{
+    auto* heading = new QLabel(text);
+    heading->setFont(look::Font(13, true));
+    heading->setContentsMargins(0, 8, 0, 0);
+    return heading;
+}
+
+constexpr int narrowest = 223;    // of a field
+constexpr int narrowRoom = 324;
+constexpr int widestTicks = 720;    // what fits in one line of ticks
+}
+
+Form::Form(const Fields& declared, const Editor::Place& shared, Width width, QWidget* parent)
+    : QWidget(parent), fields(declared), place{shared.module, shared.screens, width == Narrow ? narrowRoom : shared.room}, narrow(width == Narrow),
+      grid(new QGridLayout(this))
+{
+    const int side = narrow ? 20 : 24;
+    grid->setContentsMargins(side, 18, side, 18);
+    grid->setHorizontalSpacing(8);
+    grid->setVerticalSpacing(8);
+    grid->setColumnMinimumWidth(2, narrow ? 0 : 24);
+    for (int column : {1, 4}) {
+        grid->setColumnStretch(column, 1);
+        if (!narrow) grid->setColumnMinimumWidth(column, narrowest);
+    }
+    Add(fields);
+    Arrange();
+}
+
+void Form::Add(const Fields& all)
+{
+    for (const Field& field : all) {
+        if (field.Is(Hidden)) continue;
+        if (field.fields.empty() || !field.column.isEmpty()) {
+            AddField(field);
+            continue;
+        }
+        // A box: under its heading, or between hairlines.
+        const bool isNamed = !field.caption.isEmpty();
+        if (isNamed)
+            items.push_back({Full, nullptr, Heading(Tr(field.caption)), {}});
+        else if (!items.empty())
+            items.push_back({Full, nullptr, Hairline(), {}});
+        Add(field.fields);
+        if (!isNamed && &field != &all.back()) items.push_back({Full, nullptr, Hairline(), {}});
+    }
+}
+
+void Form::AddField(const Field& field)
+{
+    if (!field.fields.empty()) {    // lines, under their name
+        if (!field.caption.isEmpty()) items.push_back({Full, nullptr, Heading(Tr(field.caption)), {&field}});
+        items.push_back({Full, nullptr, MakeEditor(field), {&field}});
+        return;
+    }
+    if (field.column.isEmpty()) {
+        if (field.press) {
+            items.push_back({Half, nullptr, PressButton(field), {&field}});
+        } else if (field.caption.isEmpty()) {
+            items.push_back({Full, nullptr, Hairline(), {}});
+        } else {
+            auto* note = new QLabel(Tr(field.caption));
+            note->setFont(look::Font(12));
+            note->setForegroundRole(QPalette::PlaceholderText);
+            items.push_back({field.Is(::Wide) ? Line : Half, nullptr, note, {&field}});
+        }
+        return;
+    }
+    const Type type = Editor::TypeOf(field, place.module);
+    if (type == Type::Bit && field.codes.empty()) return AddTick(field);
+    const bool isFigure = field.Is(ReadOnly) && !Editor::StoredOf(field, place.module) && (!field.press || field.Is(Link));
+    if (isFigure) {    // worked out by the program: an amount is a result, the rest is to be read along the way
+        auto* figure = new QLabel;
+        if (type == Type::Money) figure->setFont(look::Font(18, true));
+        figure->setMinimumHeight(look::RowHeight() - 4);
+        figure->setObjectName(EntityModule::ColumnOf(field.column));
+        figures.push_back({&field, figure});
+        items.push_back({Half, Caption(field, figure), figure, {&field}});
+        return;
+    }
+    Editor* editor = MakeEditor(field);
+    if (field.tree || field.Is(::Ticks) || (narrow && field.Is(Radio))) {
+        if (!field.tree && !field.caption.isEmpty()) items.push_back({Full, nullptr, Heading(Tr(field.caption)), {&field}});
+        items.push_back({Full, nullptr, editor, {&field}});
+        return;
+    }
+    QWidget* content = editor;
+    if (field.press && !field.Is(Link)) {
+        content = new QWidget;
+        auto* row = new QHBoxLayout(content);
+        row->setContentsMargins(0, 0, 0, 0);
+        row->setSpacing(4);
+        row->addWidget(editor, 1);
+        row->addWidget(PressButton(field));
+    }
+    items.push_back({field.Is(::Wide) || field.Is(Memo) || field.Is(Radio) || (narrow && type != Type::Date) ? Line : Half,
+                     Caption(field, editor),
+                     content,
+                     {&field}});
+}
+
+// Ticks that follow each other share a line as far as it goes.
+void Form::AddTick(const Field& field)
+{
+    Editor* editor = MakeEditor(field);
+    Item* line = items.empty() || items.back().shape != Ticks || field.Is(::Wide) || items.back().fields.back()->Is(::Wide) ? nullptr : &items.back();
+    if (!line || line->content->sizeHint().width() + editor->sizeHint().width() > (narrow ? 0 : widestTicks)) {
+        items.push_back({Ticks, nullptr, new QWidget, {}});
+        line = &items.back();
+        auto* row = new QHBoxLayout(line->content);
+        row->setContentsMargins(0, narrow ? 0 : 4, 0, narrow ? 0 : 4);
+        row->setSpacing(14);
+        row->addStretch();
+    }
+    auto* row = static_cast<QHBoxLayout*>(line->content->layout());
+    row->insertWidget(row->count() - 1, editor);
+    line->fields.push_back(&field);
+}
+
+Editor* Form::MakeEditor(const Field& field)
+{
+    Editor* editor = Editor::Make(field, place, this);
+    editors.push_back(editor);
+    stops.push_back(editor);
+    connect(editor, &Editor::Refused, this, [this, editor] { emit Refused(editor); });
+    return editor;
+}
+
+// Links open the record chosen, or show a working.
+QWidget* Form::Caption(const Field& field, QWidget* of)
+{
+    QLabel* caption;
+    if (field.Is(Link)) {
+        auto* link = new LinkLabel(Tr(field.caption));
+        connect(link, &LinkLabel::Clicked, this, [this, &field] {
+            Run([&] {
+                const Row row = RowOf(field);
+                if (field.press)
+                    field.press->run(row, place.screens);
+                else if (field.pick)
+                    place.screens.Open(field.pick->entity, row.Value(EntityModule::ColumnOf(field.column)));
+            });
+        });
+        if (field.Is(ReadOnly) && field.press) stops.push_back(link);    // records are in the Go menu as well
+        caption = link;
+    } else {
+        caption = new QLabel(Tr(field.caption));
+        caption->setForegroundRole(QPalette::PlaceholderText);
+    }
+    caption->setBuddy(of);
+    caption->setAlignment(Qt::AlignRight | (field.Is(Memo) ? Qt::AlignTop : Qt::AlignVCenter));
+    return caption;
+}
+
+QWidget* Form::PressButton(const Field& field)
+{
+    QPushButton* button = look::Button(field.column.isEmpty() ? Tr(field.caption) : QString("..."));
+    stops.push_back(button);
+    connect(button, &QPushButton::clicked, this, [this, &field] {
+        if (!TakeOver()) return;
+        Run([&] { field.press->run(RowOf(field), place.screens); });
+        if (!field.column.isEmpty()) focusNextChild();    // its field is done
+    });
+    return button;
+}
+
+void Form::Run(const std::function<void()>& work)
+{
+    Try(work);
+    Follow();
+}
+
+Row Form::RowOf(const Field& field) const { return place.module.SetOf(field.column).Current(); }
+
+void Form::Arrange()
+{
+    while (QLayoutItem* old = grid->takeAt(0)) delete old;
+    int row = 0;
+    bool right = false;
+    const auto line = [&] {
+        if (right) ++row;
+        right = false;
+    };
+    for (const Item& item : items) {
+        if (!item.shown) continue;
+        if (item.shape != Half) line();
+        const int first = right ? 3 : 0;
+        if (item.caption) grid->addWidget(item.caption, row, first);
+        switch (item.shape) {
+        case Half:
+            grid->addWidget(item.content, row, first + 1);
+            if (right) ++row;
+            right = !right;
+            break;
+        case Line: grid->addWidget(item.content, row++, 1, 1, 4); break;
+        case Ticks: {
+            const bool alone = item.fields.size() == 1 && !narrow;
+            grid->addWidget(item.content, row++, alone ? 1 : 0, 1, alone ? 4 : 5);
+            break;
+        }
+        case Full: grid->addWidget(item.content, row++, 0, 1, 5); break;
+        }
+    }
+    line();
+    // Lines take what is left of the page.
+    const bool filled = std::any_of(items.begin(), items.end(), [](const Item& item) {
+        return item.shown && item.content->sizePolicy().verticalPolicy() == QSizePolicy::Expanding;
+    });
+    grid->setRowStretch(row, !filled);
+}
+
+void Form::Follow()
+{
+    for (Editor* editor : editors) editor->Show(RowOf(editor->field));
+    for (const auto& [field, figure] : figures) figure->setText(ShownText(*field, place, RowOf(*field)));
+    bool moved = false;
+    for (Item& item : items) {
+        bool shown = item.fields.empty(), on = shown;
+        for (const Field* field : item.fields) {
+            const bool holds = !field->only || field->only->holds(RowOf(*field));
+            shown |= holds || !field->only->hide;
+            on |= holds;
+        }
+        if (item.shape == Ticks)    // each for itself
+            for (Editor* tick : item.content->findChildren<Editor*>()) tick->setVisible(tick->IsOn() || !tick->field.only || !tick->field.only->hide);
+        if (item.caption) item.caption->setEnabled(on);
+        if (item.shown == shown) continue;
+        item.shown = shown;
+        item.content->setVisible(shown);
+        if (item.caption) item.caption->setVisible(shown);
+        moved = true;
+    }
+    if (moved) Arrange();
+}
+
+bool Form::TakeOver()
+{
+    return std::all_of(editors.begin(), editors.end(), [](Editor* editor) { return editor->TakeOver(); });
+}
+
+void Form::Forget()
+{
+    for (Editor* editor : editors) editor->Forget();
+}
+
+bool Form::IsTyped() const
+{
+    return std::any_of(editors.begin(), editors.end(), [](const Editor* e) { return e->IsTyped(); });
+}
+
+std::vector<QWidget*> Form::Stops() const
+{
+    std::vector<QWidget*> open;
+    for (QWidget* stop : stops) {
+        const auto* editor = qobject_cast<const Editor*>(stop);
+        if (stop->isVisibleTo(this) && (editor ? editor->IsOn() : stop->isEnabled())) open.push_back(stop);
+    }
+    return open;
+}
+
+Editor* Form::Find(const QString& column) const
+{
+    for (Editor* editor : editors)
+        if (EntityModule::ColumnOf(editor->field.column).compare(EntityModule::ColumnOf(column), Qt::CaseInsensitive) == 0) return editor;
+    return nullptr;
+}

@@ -1,0 +1,53 @@
+#pragma once
+#include "platform/forms/editors/Editor.h"
+class QGridLayout;
+class QLabel;
+
+// A page of fields over the record of a module, in two columns. It follows the record: values, choices and states are set anew after
+// every change, and no field knows another.
+class Form : public QWidget {
+    Q_OBJECT
+public:
+    enum Width { Wide, Narrow };    // narrow: the panel beside a report's pages
+    Form(const Fields& fields, const Editor::Place& place, Width width = Wide, QWidget* parent = nullptr);
+
+    void Follow();
+    // What was typed goes into the record. False: a field was refused, and it has the focus.
+    bool TakeOver();
+    void Forget();
+    bool IsTyped() const;
+
+    // What the keyboard goes through, in order, as the record stands.
+    std::vector<QWidget*> Stops() const;
+    Editor* Find(const QString& column) const;
+
+signals:
+    void Refused(QWidget* field);    // after the mouse left it
+
+private:
+    enum Shape { Half, Line, Ticks, Full };
+    struct Item {
+        Shape shape;
+        QWidget *caption, *content;
+        std::vector<const Field*> fields;    // several ticks share a line
+        bool shown = true;
+    };
+    void Add(const Fields& fields);
+    void AddField(const Field& field);
+    void AddTick(const Field& field);
+    QWidget* Caption(const Field& field, QWidget* of);
+    Editor* MakeEditor(const Field& field);
+    QWidget* PressButton(const Field& field);
+    void Run(const std::function<void()>& work);
+    void Arrange();
+    Row RowOf(const Field& field) const;
+
+    const Fields fields;
+    const Editor::Place place;
+    const bool narrow;
+    std::vector<Item> items;
+    std::vector<Editor*> editors;
+    std::vector<std::pair<const Field*, QLabel*>> figures;
+    std::vector<QWidget*> stops;
+    QGridLayout* grid;
+};

@@ -1,0 +1,190 @@
+#include "platform/forms/dialogs/FormPages.h"
+#include "platform/forms/look/Controls.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Tr.h"
+#include <QApplication>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QScrollArea>
+#include <QStackedWidget>
+#include <QTabBar>
+
+namespace {
+// As large as what it holds; it scrolls where the screen is smaller.
+class PageArea : public QScrollArea {
+public:
+    explicit PageArea(QWidget* page)
+    {
+        setWidget(page);
+        setWidgetResizable(true);
+        setFrameShape(NoFrame);
+        setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        setFocusPolicy(Qt::NoFocus);
+        connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
+            if (now && isAncestorOf(now)) ensureWidgetVisible(now, 24, 24);
+        });
+    }
+    QSize sizeHint() const override { return widget()->sizeHint(); }
+};
+
+// What is typed next replaces the field's text. The focus alone doesn't select it where the field had it already, or right after a
+// message, when the window isn't active yet.
+void Enter(QWidget* stop, Qt::FocusReason reason = Qt::TabFocusReason)
+{
+    stop->setFocus(reason);
+    if (auto* text = qobject_cast<QLineEdit*>(stop->window()->focusWidget())) text->selectAll();
+}
+}
+
+FormPages::FormPages(const Editor::Place& place, Form::Width width, QWidget* parent)
+    : QWidget(parent), module(place.module), tabs(new QTabBar), stack(new QStackedWidget)
+{
+    tabs->setDrawBase(false);
+    tabs->setExpanding(false);
+    tabs->setFocusPolicy(Qt::NoFocus);
+    for (const entity::Page& page : module.entity.pages) {
+        auto* form = new Form(page.fields, place, width);
+        forms.push_back(form);
+        tabs->addTab(Tr(page.caption).replace("& ", "&& "));
+        stack->addWidget(new PageArea(form));
+        connect(form, &Form::Refused, this, [this, index = int(forms.size()) - 1](QWidget* field) {
+            tabs->setCurrentIndex(index);
+            field->setFocus(Qt::TabFocusReason);
+        });
+    }
+    connect(tabs, &QTabBar::currentChanged, this, &FormPages::Turn);
+
+    auto* strip = new QWidget;
+    look::SetGround(strip, look::canvas);
+    auto* inStrip = new QHBoxLayout(strip);
+    inStrip->setContentsMargins(12, 4, 12, 0);
+    inStrip->addWidget(tabs);
+    strip->setVisible(forms.size() > 1);
+    auto* all = new QVBoxLayout(this);
+    all->setContentsMargins(0, 0, 0, 0);
+    all->setSpacing(0);
+    all->addWidget(strip);
+    all->addWidget(stack, 1);
+}
+
+Form* FormPages::Page() const { return forms[size_t(stack->currentIndex())]; }
+
+void FormPages::Follow()
+{
+    for (size_t i = 0; i < forms.size(); ++i) {
+        forms[i]->Follow();
+        if (!isVisible())    // hidden layouts keep their old size, whatever fields have come up
+            for (QWidget* around = forms[i]; around; around = around->isWindow() ? nullptr : around->parentWidget()) around->updateGeometry();
+        if (const auto& shown = module.entity.pages[i].shown) tabs->setTabVisible(int(i), shown->holds(module.Set().Current()));
+    }
+}
+
+bool FormPages::TakeOver()
+{
+    return std::all_of(forms.begin(), forms.end(), [](Form* form) { return form->TakeOver(); });
+}
+
+void FormPages::Forget()
+{
+    for (Form* form : forms) form->Forget();
+}
+
+bool FormPages::IsTyped() const
+{
+    return std::any_of(forms.begin(), forms.end(), [](const Form* form) { return form->IsTyped(); });
+}
+
+// The page gets the focus at its first field, with its text selected. Left to itself it would take the focus without that.
+void FormPages::Turn(int page)
+{
+    QWidget* focused = window()->focusWidget();
+    const bool typing = focused && stack->isAncestorOf(focused);
+    if (typing) focused->clearFocus();
+    stack->setCurrentIndex(page);
+    if (const std::vector<QWidget*> stops = Page()->Stops(); typing && !stops.empty()) stops[0]->setFocus(Qt::TabFocusReason);
+}
+
+void FormPages::Begin() { BeginPage(PageAfter(-1, 1)); }
+
+void FormPages::BeginPage(int page)
+{
+    tabs->setCurrentIndex(page);
+    if (const std::vector<QWidget*> stops = Page()->Stops(); !stops.empty()) Enter(stops[0]);
+}
+
+int FormPages::PageAfter(int page, int step) const
+{
+    for (page += step; page >= 0 && page < int(forms.size()); page += step)
+        if (tabs->isTabVisible(page)) return page;
+    return -1;
+}
+
+Editor* FormPages::Find(const QString& column)
+{
+    if (column.isEmpty()) return nullptr;
+    for (const QString& name : {column, column.section('.', 0, 0)})    // else a column of lines: "SubAgency.Name"
+        for (size_t i = 0; i < forms.size(); ++i)
+            if (Editor* editor = forms[i]->Find(name)) {
+                tabs->setCurrentIndex(int(i));
+                return editor;
+            }
+    return nullptr;
+}
+
+void FormPages::BeginAt(const QString& column)
+{
+    if (Editor* editor = Find(column)) Enter(editor);
+}
+
+void FormPages::GoTo(const QString& column)
+{
+    if (Editor* editor = Find(column)) editor->Refuse(EntityModule::ColumnOf(column));
+}
+
+bool FormPages::Takes(QKeyEvent& event)
+{
+    const int key = event.key();
+    if (key == Qt::Key_Return || key == Qt::Key_Enter) {
+        auto* button = qobject_cast<QPushButton*>(window()->focusWidget());
+        button ? button->click() : Move(true, false);
+        return true;
+    }
+    if ((key != Qt::Key_PageDown && key != Qt::Key_PageUp) || !(event.modifiers() & Qt::ControlModifier)) return false;
+    const int page = PageAfter(stack->currentIndex(), key == Qt::Key_PageDown ? 1 : -1);
+    if (page >= 0 && TakeOver()) BeginPage(page);
+    return true;
+}
+
+namespace {
+bool IsAside(const QWidget* stop)
+{
+    const auto* button = qobject_cast<const QPushButton*>(stop);
+    return qobject_cast<const LinkLabel*>(stop) || (button && button->text() == "...");
+}
+}
+
+void FormPages::MoveOn(bool next) { Move(next, true); }
+
+// Through the fields of the page, on to the next page, and after the last one to the buttons. Enter passes over links and what else
+// stands beside a field, Tab does not.
+void FormPages::Move(bool next, bool withLinks)
+{
+    const int step = next ? 1 : -1;
+    if (!Page()->TakeOver()) return;
+    std::vector<QWidget*> stops = Page()->Stops();    // of the record on show now: it may have opened another one
+    const size_t fields = stops.size();
+    stops.insert(stops.end(), buttons.begin(), buttons.end());
+    const QWidget* focused = window()->focusWidget();
+    const auto at = std::find_if(stops.begin(), stops.end(), [&](const QWidget* stop) { return stop == focused || stop->isAncestorOf(focused); });
+    const int from = at == stops.end() ? -1 : int(at - stops.begin());
+    int to = from + step;
+    while (!withLinks && to >= 0 && to < int(fields) && IsAside(stops[size_t(to)])) to += step;
+    const bool leavesFields = from >= 0 && from < int(fields) && (to < 0 || to >= int(fields));
+    if (const int page = leavesFields ? PageAfter(stack->currentIndex(), step) : -1; page >= 0) {
+        tabs->setCurrentIndex(page);
+        stops = Page()->Stops();
+        if (stops.empty()) stops = {buttons[0]};
+        to = next ? 0 : int(stops.size()) - 1;
+    }
+    Enter(stops[size_t((to + int(stops.size())) % int(stops.size()))], next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+}

@@ -1,0 +1,154 @@
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/data/Database.h"
+#include "platform/forms/dialogs/Dialog.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Tr.h"
+#include <QApplication>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPlainTextEdit>
+#include <QPushButton>
+
+namespace {
+// Icon, text and buttons.
+class Box : public Dialog {
+public:
+    Box(const QString& title, const QString& text, const QString& icon, const QColor& colour) : Dialog(title, QApplication::activeWindow())
+    {
+        auto* message = new QLabel(text);
+        message->setObjectName("message");
+        message->setTextFormat(Qt::PlainText);
+        message->setTextInteractionFlags(Qt::TextSelectableByMouse);
+        const int width = fontMetrics().boundingRect(QRect(0, 0, 10'000, 10'000), 0, text).width() + 2;
+        message->setWordWrap(width > widest);
+        message->setMinimumWidth(std::min(width, widest));
+        auto* line = new QHBoxLayout;
+        line->setSpacing(16);
+        if (!icon.isEmpty()) {
+            auto* picture = new QLabel;
+            picture->setPixmap(Icon(icon, colour).pixmap(QSize(32, 32), devicePixelRatio()));
+            line->addWidget(picture, 0, Qt::AlignTop);
+            message->setMinimumHeight(32);
+            message->setAlignment(Qt::AlignVCenter | Qt::AlignLeft);
+        }
+        line->addWidget(message, 1);
+        content->addLayout(line);
+        layout()->setSizeConstraint(QLayout::SetFixedSize);
+    }
+    bool Run()
+    {
+        QApplication::setOverrideCursor(Qt::ArrowCursor);    // busy work may ask
+        const int result = exec();
+        QApplication::restoreOverrideCursor();
+        return result == Accepted;
+    }
+
+private:
+    static constexpr int widest = 440;
+};
+
+QPlainTextEdit* Reader()
+{
+    auto* text = new QPlainTextEdit;
+    text->setReadOnly(true);
+    text->setFrameShape(QFrame::NoFrame);
+    return text;
+}
+}
+
+void MessageBoxes::Say(const QString& message, Kind kind)
+{
+    Box box = kind == Error     ? Box("Error", Tr(message), "error", look::red)
+              : kind == Warning ? Box("Warning", Tr(message), "warning", look::ochre)
+                                : Box("Information", Tr(message), "info", look::leaf);
+    box.AddButton("OK", QDialog::Accepted, true);
+    box.Run();
+}
+
+bool MessageBoxes::Yes(const QString& question)
+{
+    Box box("Confirm", Tr(question), "question", look::leaf);
+    box.AddButton("&Yes", QDialog::Accepted, true);
+    box.AddButton("&No", QDialog::Rejected);
+    return box.Run();
+}
+
+QString MessageBoxes::Text(const QString& title, const QString& prompt, const QString& start)
+{
+    Box box(title, Tr(prompt), {}, {});
+    auto* text = new QLineEdit(start);
+    text->setMinimumWidth(320);
+    box.content->addWidget(text);
+    text->selectAll();
+    text->setFocus();
+    box.AddButton("OK", QDialog::Accepted, true);
+    box.AddButton("Cancel", QDialog::Rejected);
+    if (!box.Run()) return {};
+    return text->text().isNull() ? QString("") : text->text();
+}
+
+void MessageBoxes::Show(const QString& title, const QStringList& lines)
+{
+    Dialog box(title, QApplication::activeWindow());
+    QPlainTextEdit* text = Reader();
+    text->setPlainText(lines.join('\n'));
+    text->setWordWrapMode(QTextOption::NoWrap);
+    const QSize all = text->fontMetrics().size(0, text->toPlainText());
+    text->setMinimumSize(QSize(std::clamp(all.width() + 40, 360, 760), std::clamp(all.height() + 40, 120, 480)));
+    box.content->addWidget(text);
+    box.AddButton("&Close", QDialog::Accepted, true)->setFocus();
+    box.exec();
+}
+
+// Enter and Escape both stop the save.
+bool MessageBoxes::PassesOver(const std::vector<Objection>& objections)
+{
+    Dialog box("Underwriting Warning", QApplication::activeWindow());
+    auto* list = new QListWidget;
+    QPlainTextEdit* full = Reader();
+    for (const Objection& objection : objections) list->addItem(Tr(objection.brief));
+    QObject::connect(list, &QListWidget::currentRowChanged, full,
+                     [&](int row) { full->setPlainText(row < 0 ? QString() : Tr(objections[size_t(row)].full)); });
+    list->setCurrentRow(0);
+    list->setWordWrap(true);
+    list->setFrameShape(QFrame::NoFrame);
+    list->setFixedWidth(250);
+    full->setMinimumSize(360, 160);
+    auto* line = new QHBoxLayout;
+    line->setSpacing(16);
+    line->addWidget(list);
+    line->addWidget(full, 1);
+    box.content->addLayout(line);
+    box.AddButton("Continue &Saving", QDialog::Accepted);
+    box.AddButton("&Cancel Saving", QDialog::Rejected, true)->setFocus();
+    QApplication::setOverrideCursor(Qt::ArrowCursor);
+    const bool passed = box.exec() == QDialog::Accepted;
+    QApplication::restoreOverrideCursor();
+    return passed;
+}
+
+bool Try(const std::function<void()>& work, const std::function<void(const QString&)>& refused)
+{
+    QString message, field;
+    Ask::Kind kind = Ask::Warning;
+    try {
+        work();
+        return true;
+    } catch (const Abort&) {
+        return false;
+    } catch (const DatabaseError& error) {
+        message = error.message;
+        field = error.field;
+    } catch (const std::exception& error) {
+        message = QString::fromUtf8(error.what());
+        kind = Ask::Error;
+    }
+    // Outside the handlers, so that what the message lets happen may fail in its turn.
+    ask->Say(message, kind);
+    if (refused) refused(field);
+    return false;
+}
+
+BusyCursor::BusyCursor() { QApplication::setOverrideCursor(Qt::WaitCursor); }
+BusyCursor::~BusyCursor() { QApplication::restoreOverrideCursor(); }

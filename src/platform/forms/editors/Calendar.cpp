@@ -1,0 +1,38 @@
+#include "platform/forms/editors/Calendar.h"
+#include "platform/forms/look/Controls.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Today.h"
+#include <QCalendarWidget>
+#include <QFrame>
+#include <QTextCharFormat>
+#include <QToolButton>
+
+void PickDate(QWidget* field, const QDate& start, const std::function<void(const QDate&)>& picked)
+{
+    auto* frame = new QFrame(field, Qt::Popup);
+    frame->setAttribute(Qt::WA_DeleteOnClose);
+    frame->setFrameShape(QFrame::StyledPanel);
+    auto* calendar = new QCalendarWidget;
+    calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
+    calendar->setSelectedDate(start.isValid() ? start : Today());
+    // Red means too late, so the weekend has no colour; the head is as quiet as that of a list.
+    for (Qt::DayOfWeek day : {Qt::Saturday, Qt::Sunday}) calendar->setWeekdayTextFormat(day, {});
+    QTextCharFormat head;
+    head.setForeground(look::softInk);
+    calendar->setHeaderTextFormat(head);
+    if (auto* bar = calendar->findChild<QWidget*>("qt_calendar_navigationbar")) bar->setBackgroundRole(QPalette::Window);
+    for (const auto& [name, icon] : {std::pair{"qt_calendar_prevmonth", "left"}, {"qt_calendar_nextmonth", "right"}})
+        if (auto* button = calendar->findChild<QToolButton*>(name)) button->setIcon(Icon(icon));
+    auto* all = new QVBoxLayout(frame);
+    all->setContentsMargins(1, 1, 1, 1);
+    all->addWidget(calendar);
+    const auto take = [frame, picked](const QDate& date) {
+        frame->close();
+        picked(date);
+    };
+    QObject::connect(calendar, &QCalendarWidget::activated, field, take);
+    QObject::connect(calendar, &QCalendarWidget::clicked, field, take);
+    frame->setGeometry(PlaceBelow(*field, frame->sizeHint()));
+    frame->show();
+    calendar->setFocus();
+}

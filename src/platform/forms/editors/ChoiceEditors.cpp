@@ -1,0 +1,208 @@
+#include "platform/forms/editors/ChoiceEditors.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Tr.h"
+#include <QButtonGroup>
+#include <QCheckBox>
+#include <QGridLayout>
+#include <QLineEdit>
+#include <QRadioButton>
+#include <QTreeWidget>
+
+using namespace entity;
+
+// ---- Choices
+
+ChoicesEditor::ChoicesEditor(const Field& field, const Place& place, QWidget* parent) : Editor(field, place, new QWidget, parent)
+{
+    const bool many = field.Is(Ticks);
+    auto* group = new QButtonGroup(this);
+    group->setExclusive(!many);
+    int widest = 1;
+    for (const auto& [text, code] : field.codes) {
+        QAbstractButton* button = many ? static_cast<QAbstractButton*>(new QCheckBox(Tr(text))) : new QRadioButton(Tr(text));
+        buttons.push_back(button);
+        group->addButton(button);
+        widest = std::max(widest, button->sizeHint().width());
+    }
+    // As many beside each other as there is room for, in columns.
+    auto* grid = new QGridLayout(control);
+    grid->setContentsMargins(0, 2, 0, 2);
+    grid->setHorizontalSpacing(14);
+    grid->setVerticalSpacing(3);
+    const int columns = std::clamp((place.room + 14) / (widest + 14), 1, std::max(1, int(buttons.size())));
+    for (int i = 0; i < int(buttons.size()); ++i) grid->addWidget(buttons[size_t(i)], i / columns, i % columns);
+    grid->setColumnStretch(columns, place.room > 400 ? 1 : 0);
+    if (!buttons.empty()) control->setFocusProxy(buttons[0]);
+    connect(group, &QButtonGroup::buttonClicked, this, [this] {
+        typed = true;
+        if (TakeOver()) return;
+        typed = false;
+        ShowValue();
+    });
+}
+
+void ChoicesEditor::ShowValue()
+{
+    const QStringList ticked = Value().toString().split(',');
+    for (size_t i = 0; i < buttons.size(); ++i) {
+        const QVariant& code = field.codes[i].second;
+        const QStringList letters = code.toString().split(',');    // "Reduced Paidup" stands for two
+        const bool on = field.Is(Ticks) ? std::all_of(letters.begin(), letters.end(), [&](const QString& l) { return ticked.contains(l); })
+                                        : Normal(type, code) == Value();
+        buttons[i]->setChecked(on);
+        if (on && !field.Is(Ticks)) control->setFocusProxy(buttons[i]);
+    }
+}
+
+void ChoicesEditor::Enter()
+{
+    QStringList ticked;
+    for (size_t i = 0; i < buttons.size(); ++i)
+        if (buttons[i]->isChecked()) {
+            if (!field.Is(Ticks)) return row.Set(ColumnName(), field.codes[i].second);
+            ticked << field.codes[i].second.toString();
+        }
+    row.Set(ColumnName(), ticked.join(','));
+}
+
+// ---- Trees
+
+TreeEditor::TreeEditor(const Field& field, const Place& place, QWidget* parent)
+    : Editor(field, place, new QWidget, parent), tree(new QTreeWidget), all(new QCheckBox(Tr(field.caption)))
+{
+    auto* column = new QVBoxLayout(control);
+    column->setContentsMargins(0, 4, 0, 4);
+    column->setSpacing(4);
+    all->setFont(look::Font(13, true));
+    all->setVisible(!field.caption.isEmpty());
+    column->addWidget(all);
+    if (Levels() > 1) {
+        setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
+        tree->setMinimumHeight(6 * look::RowHeight());
+        auto* search = new QLineEdit;
+        search->setPlaceholderText(Tr("Search"));
+        column->addWidget(search);
+        connect(search, &QLineEdit::textEdited, this, [this](const QString& text) { Search(text, false); });
+        connect(search, &QLineEdit::returnPressed, this, [this, search] { Search(search->text(), true); });
+    }
+    tree->setHeaderHidden(true);
+    tree->setFrameShape(QFrame::NoFrame);
+    tree->setRootIsDecorated(Levels() > 1);
+    tree->setUniformRowHeights(true);
+    tree->setIndentation(22);
+    column->addWidget(tree);
+    if (Levels() == 1) tree->setContentsMargins(16, 0, 0, 0);
+    control->setFocusProxy(tree);
+    connect(tree, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* item) { Try([&] { Load(item); }); });
+    connect(tree, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item) { Try([&] { Ticked(item); }); });
+    connect(all, &QCheckBox::clicked, this, [this](bool on) { Try([&] { TickAll(on); }); });
+}
+
+// The records below this one; none: the first level.
+void TreeEditor::Load(QTreeWidgetItem* above)
+{
+    int level = 0;
+    for (QTreeWidgetItem* item = above; item; item = item->parent()) ++level;
+    if (level >= Levels() || (above && above->data(0, Qt::UserRole + 1).toBool())) return;
+    if (above) above->setData(0, Qt::UserRole + 1, true);
+    Values parent;
+    if (above) parent = {{"parent", above->data(0, Qt::UserRole)}};
+    QSqlQuery records = place.module.Base().Run(field.tree->levels[size_t(level)], parent);
+    QList<QTreeWidgetItem*> items;
+    while (records.next()) {
+        auto* item = new QTreeWidgetItem({records.value(1).toString()});
+        item->setData(0, Qt::UserRole, records.value(0));
+        const Qt::CheckState state = above                                                                     ? above->checkState(0)
+                                     : field.tree->unticked.isEmpty() || item->text(0) == field.tree->unticked ? Qt::Unchecked
+                                                                                                               : Qt::Checked;
+        item->setCheckState(0, state);
+        if (level + 1 < Levels()) item->setChildIndicatorPolicy(QTreeWidgetItem::ShowIndicator);
+        items << item;
+    }
+    const QSignalBlocker quiet(tree);
+    above ? above->addChildren(items) : tree->addTopLevelItems(items);
+}
+
+void TreeEditor::Tick(QTreeWidgetItem* item, Qt::CheckState state)
+{
+    item->setCheckState(0, state);
+    Load(item);
+    for (int i = 0; i < item->childCount(); ++i) Tick(item->child(i), state);
+}
+
+// What is below follows, what is above is ticked, unticked or partly so.
+void TreeEditor::Ticked(QTreeWidgetItem* item)
+{
+    {
+        const QSignalBlocker quiet(tree);
+        Tick(item, item->checkState(0));
+        for (QTreeWidgetItem* above = item->parent(); above; above = above->parent()) {
+            int on = 0, off = 0;
+            for (int i = 0; i < above->childCount(); ++i) {
+                on += above->child(i)->checkState(0) == Qt::Checked;
+                off += above->child(i)->checkState(0) == Qt::Unchecked;
+            }
+            above->setCheckState(0, on == above->childCount() ? Qt::Checked : off == above->childCount() ? Qt::Unchecked : Qt::PartiallyChecked);
+        }
+    }
+    tree->viewport()->update();
+    all->setChecked(false);
+    typed = true;
+    TakeOver();
+}
+
+// Of one level all are ticked. Of several none needs to be read: all means all there are.
+void TreeEditor::TickAll(bool on)
+{
+    {
+        const QSignalBlocker quiet(tree);
+        for (int i = 0; i < tree->topLevelItemCount(); ++i) {
+            QTreeWidgetItem* item = tree->topLevelItem(i);
+            if (Levels() == 1)
+                item->setCheckState(0, on ? Qt::Checked : Qt::Unchecked);
+            else if (item->checkState(0) != Qt::Unchecked)
+                Tick(item, Qt::Unchecked);
+        }
+    }
+    tree->viewport()->update();
+    typed = true;
+    TakeOver();
+}
+
+void TreeEditor::ShowValue()
+{
+    if (!loaded) {
+        loaded = true;
+        Load(nullptr);
+        if (Levels() == 1) tree->setFixedHeight(std::clamp(tree->topLevelItemCount(), 1, 8) * look::RowHeight() + 2);
+        all->setChecked(Levels() > 1 && Value().toString() == everything);
+        if (Levels() == 1 && !row.Has(ColumnName())) Enter();
+    }
+    if (Levels() > 1) return;
+    const QSignalBlocker quiet(tree);
+    const QStringList ticked = Value().toString().split(',');
+    for (int i = 0; i < tree->topLevelItemCount(); ++i) {
+        QTreeWidgetItem* item = tree->topLevelItem(i);
+        item->setCheckState(0, ticked.contains(item->data(0, Qt::UserRole).toString()) ? Qt::Checked : Qt::Unchecked);
+    }
+}
+
+void TreeEditor::Enter()
+{
+    QStringList keys;
+    const std::function<void(QTreeWidgetItem*, int)> collect = [&](QTreeWidgetItem* item, int level) {
+        if (level == Levels() - 1 && item->checkState(0) == Qt::Checked) keys << item->data(0, Qt::UserRole).toString();
+        for (int i = 0; i < item->childCount(); ++i) collect(item->child(i), level + 1);
+    };
+    for (int i = 0; i < tree->topLevelItemCount(); ++i) collect(tree->topLevelItem(i), 0);
+    row.Set(ColumnName(), Levels() > 1 && all->isChecked() ? QString(everything) : keys.join(','));
+}
+
+// The next one of the first level with this text; while one types, from the top.
+void TreeEditor::Search(const QString& text, bool next)
+{
+    int from = next && tree->currentItem() ? tree->indexOfTopLevelItem(tree->currentItem()) + 1 : 0;
+    for (; from < tree->topLevelItemCount(); ++from)
+        if (tree->topLevelItem(from)->text(0).contains(text, Qt::CaseInsensitive)) return tree->setCurrentItem(tree->topLevelItem(from));
+}

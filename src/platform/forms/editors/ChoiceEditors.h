@@ -1,0 +1,43 @@
+#pragma once
+#include "platform/forms/editors/Editor.h"
+class QAbstractButton;
+class QCheckBox;
+class QTreeWidget;
+class QTreeWidgetItem;
+
+// All choices in sight: one of them (Radio) or as many as are ticked (Ticks).
+class ChoicesEditor : public Editor {
+    Q_OBJECT
+public:
+    ChoicesEditor(const Field& field, const Place& place, QWidget* parent);
+
+protected:
+    void ShowValue() override;
+    void Enter() override;
+
+private:
+    std::vector<QAbstractButton*> buttons;
+};
+
+// Records to tick, read level by level as they are opened. The caption is a tick for all of them.
+class TreeEditor : public Editor {
+    Q_OBJECT
+public:
+    TreeEditor(const Field& field, const Place& place, QWidget* parent);
+
+protected:
+    void ShowValue() override;
+    void Enter() override;
+
+private:
+    int Levels() const { return int(field.tree->levels.size()); }
+    void Load(QTreeWidgetItem* above);
+    void Tick(QTreeWidgetItem* item, Qt::CheckState state);
+    void Ticked(QTreeWidgetItem* item);
+    void TickAll(bool on);
+    void Search(const QString& text, bool next);
+
+    QTreeWidget* tree;
+    QCheckBox* all;
+    bool loaded = false;
+};

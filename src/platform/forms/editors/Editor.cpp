@@ -1,0 +1,128 @@
+#include "platform/forms/editors/Editor.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/editors/ChoiceEditors.h"
+#include "platform/forms/editors/Editors.h"
+#include "platform/forms/grid/GridCells.h"
+#include "platform/forms/look/Look.h"
+#include <QGuiApplication>
+#include <QLineEdit>
+#include <QPointer>
+#include <QTimer>
+
+using namespace entity;
+
+namespace {
+// A press of the mouse moves the focus before the click is done; a question in between would swallow the click.
+void AfterClick(QObject* context, const std::function<void()>& work)
+{
+    QTimer::singleShot(QGuiApplication::mouseButtons() ? 20 : 0, context,
+                       [=] { QGuiApplication::mouseButtons() ? AfterClick(context, work) : work(); });
+}
+}
+
+const ColumnInfo* Editor::StoredOf(const Field& field, const EntityModule& module)
+{
+    const TableInfo* table = Schema::Get().Find(module.SetOf(field.column).Table());
+    return table ? table->Find(EntityModule::ColumnOf(field.column)) : nullptr;
+}
+
+Type Editor::TypeOf(const Field& field, const EntityModule& module)
+{
+    const RecordSet& set = module.SetOf(field.column);
+    const int index = set.ColumnIndex(EntityModule::ColumnOf(field.column));
+    const ColumnInfo* stored = index < 0 ? StoredOf(field, module) : nullptr;    // a set that was never opened knows no columns
+    return index >= 0 ? set.ColumnType(index) : stored ? stored->type : Type::Text;
+}
+
+Editor* Editor::Make(const Field& field, const Place& place, QWidget* parent)
+{
+    const Type type = TypeOf(field, place.module);
+    Editor* editor;
+    if (!field.fields.empty())
+        editor = new LinesEditor(field, place, parent);
+    else if (type == Type::Bit && field.codes.empty())
+        editor = new TickEditor(field, place, parent);
+    else if (field.tree)
+        editor = new TreeEditor(field, place, parent);
+    else if (field.Is(Radio) || field.Is(Ticks))
+        editor = new ChoicesEditor(field, place, parent);
+    else if (field.Is(Memo))
+        editor = new MemoEditor(field, place, parent);
+    else
+        editor = new TextEditor(field, place, parent);
+    editor->type = type;
+    editor->stored = StoredOf(field, place.module);
+    return editor;
+}
+
+Editor::Editor(const Field& field, const Place& place, QWidget* control, QWidget* parent)
+    : QWidget(parent), field(field), place(place), control(control), column(EntityModule::ColumnOf(field.column))
+{
+    auto* all = new QHBoxLayout(this);
+    all->setContentsMargins(0, 0, 0, 0);
+    all->addWidget(control);
+    control->setObjectName(column);
+    control->installEventFilter(this);
+    setFocusProxy(control);
+}
+
+void Editor::Show(Row shown)
+{
+    row = shown;
+    on = row && !field.Is(ReadOnly) && (!field.only || field.only->holds(row));
+    SetOn(on);
+    if (typed) return;
+    look::SetRefused(control, false);
+    if (row) ShowValue();
+}
+
+void Editor::SetOn(bool can) { control->setEnabled(can); }
+
+const Codes& Editor::Choices() const
+{
+    const Codes* offered = place.module.Offered(row, column);
+    return offered ? *offered : field.codes;
+}
+
+bool Editor::TakeOver()
+{
+    if (taking || !row || !typed) return true;
+    taking = true;
+    const QPointer<Editor> here = this;
+    const QVariant before = Value();
+    const bool taken = Try([this] { Enter(); });
+    if (here && taken && field.then && Value() != before) Try([this] { field.then->run(row, place.screens); });
+    if (!here) return true;
+    taking = false;
+    typed = !taken;
+    if (taken) {
+        Show(row);
+        return true;
+    }
+    Refuse();
+    return false;
+}
+
+void Editor::Refuse(const QString&)
+{
+    look::SetRefused(control, true);
+    setFocus(Qt::TabFocusReason);
+    if (auto* text = qobject_cast<QLineEdit*>(control)) text->selectAll();
+}
+
+bool Editor::eventFilter(QObject* watched, QEvent* event)
+{
+    // Alt with a letter that nothing has would be typed over the value.
+    if (event->type() == QEvent::KeyPress)
+        if (const auto* key = static_cast<QKeyEvent*>(event);
+            key->modifiers() == Qt::AltModifier && !key->text().isEmpty() && key->text()[0].isPrint())
+            return true;
+    if (event->type() == QEvent::FocusOut && typed) {
+        const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
+        if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason)
+            AfterClick(this, [this] {
+                if (window()->isVisible() && !control->hasFocus() && !control->property("refused").toBool() && !TakeOver()) emit Refused();
+            });
+    }
+    return QWidget::eventFilter(watched, event);
+}

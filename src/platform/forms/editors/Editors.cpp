@@ -1,0 +1,277 @@
+#include "platform/forms/editors/Editors.h"
+#include "platform/forms/editors/Calendar.h"
+#include "platform/forms/editors/ListBox.h"
+#include "platform/forms/editors/Values.h"
+#include "platform/forms/look/Controls.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Secrets.h"
+#include "platform/system/Tr.h"
+#include <QAction>
+#include <QCheckBox>
+#include <QPlainTextEdit>
+#include <QRegularExpression>
+
+using namespace entity;
+
+namespace {
+// A record's own name is free: "Patil" is a new family, though "Ramesh Patil" is offered.
+ListBox::Kind KindOf(const Field& field) { return field.pick ? ListBox::Names : !field.codes.empty() ? ListBox::Closed : ListBox::Free; }
+
+constexpr int longestSecret = 20;
+
+QString PickSql(const Field& field, const Editor::Place& place)
+{
+    if (!field.pick->sql.isEmpty()) return field.pick->sql;
+    const Entity* other = place.screens.Find(field.pick->entity);
+    const Field* name = other ? NameLists::OwnName(*other) : nullptr;
+    if (!name) throw DatabaseError{"There are no names of " + field.pick->entity};
+    return NameLists::SqlOfNames(*other, *name);
+}
+
+// A record may have a name that its list leaves out.
+QString NameOf(const Field& field, const Editor::Place& place, const QVariant& key)
+{
+    const NameLists::List& names = NameLists::Of(place.module.Base()).Get(PickSql(field, place));
+    if (const int line = names.Find(key); line >= 0) return names.texts[line];
+    const Entity* other = key.isNull() ? nullptr : place.screens.Find(field.pick->entity);
+    const Field* name = other ? NameLists::OwnName(*other) : nullptr;
+    if (!name || name->column.contains('.')) return {};
+    const QString table = other->MainTable()->name;
+    return place.module.Base()
+        .Value("select " + name->column + " from " + table + " where " + Schema::Get().Find(table)->Keys()[0]->name + " = :key", {{"key", key}})
+        .toString();
+}
+
+// Tick boxes don't break their captions.
+QString Broken(const QString& caption, int room)
+{
+    const QFontMetrics metrics(look::Font());
+    if (metrics.size(Qt::TextShowMnemonic, caption).width() <= room) return caption;
+    QString lines, line;
+    for (const QString& word : caption.split(' ')) {
+        if (!line.isEmpty() && metrics.horizontalAdvance(line + ' ' + word) > room) {
+            lines += line + '\n';
+            line = word;
+        } else {
+            line += (line.isEmpty() ? "" : " ") + word;
+        }
+    }
+    return lines + line;
+}
+}
+
+QString ShownText(const Field& field, const Editor::Place& place, Row row)
+{
+    const QString column = EntityModule::ColumnOf(field.column);
+    const QVariant& value = row.Value(column);
+    if (field.pick) return NameOf(field, place, value);
+    if (const Codes* offered = place.module.Offered(row, column))
+        for (const auto& [text, code] : *offered)
+            if (code == value) return Tr(text);
+    return ShownText(field, value);
+}
+
+// ---- Typed fields
+
+TextEditor::TextEditor(const Field& field, const Place& place, QWidget* parent) : Editor(field, place, new ListBox(::KindOf(field)), parent)
+{
+    box = static_cast<ListBox*>(control);
+    const auto type = [this] {
+        typed = true;
+        look::SetRefused(box, false);
+    };
+    connect(box, &QLineEdit::textEdited, this, type);
+    connect(box, &ListBox::Taken, this, type);
+    connect(box, &ListBox::Picked, this, [this] {
+        typed = true;
+        TakeOver();
+    });
+    if (field.Is(Words)) box->setValidator(new Capitals(box));
+    if (field.Is(Secret)) box->setEchoMode(QLineEdit::Password);
+}
+
+// What depends on the column's type, which is known only after the editor was made.
+void TextEditor::Prepare()
+{
+    prepared = true;
+    if (type == Type::Money && field.codes.empty()) box->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    if (type == Type::Date) {
+        auto* calendar = box->addAction(Icon("date", look::softInk), QLineEdit::TrailingPosition);
+        connect(calendar, &QAction::triggered, this, &TextEditor::OpenCalendar);
+    }
+    if (field.Is(Secret)) box->setMaxLength(longestSecret);
+}
+
+// Of what is stored as it is typed: a code is shorter than its text.
+void TextEditor::LimitLength()
+{
+    constexpr int none = 32'767;
+    box->setMaxLength(type == Type::Text && stored && stored->length && !IsClosed() ? stored->length : none);
+}
+
+void TextEditor::SetOn(bool on)
+{
+    const bool readOnly = field.Is(ReadOnly);
+    box->setReadOnly(readOnly);
+    box->setEnabled(on || readOnly);
+}
+
+NameLists::List& TextEditor::Names() const
+{
+    NameLists& lists = NameLists::Of(place.module.Base());
+    return lists.Get(field.pick          ? PickSql(field, place)
+                     : field.Is(OwnName) ? NameLists::SqlOfNames(place.module.entity, field)
+                                         : NameLists::SqlOfEarlier(row.Table(), field));
+}
+
+// What is stored under a code or key can't be typed freely; a number that a rule only offers can.
+bool TextEditor::IsClosed() const
+{
+    const Codes& choices = Choices();
+    return field.pick || !field.codes.empty() || (stored && !stored->refTable.isEmpty()) ||
+           std::any_of(choices.begin(), choices.end(), [](const auto& choice) { return choice.first != choice.second.toString(); });
+}
+
+void TextEditor::ShowValue()
+{
+    if (!prepared) Prepare();
+    const QVariant value = Value();
+    const Codes& choices = Choices();
+    if (field.Is(Secret)) {
+        box->setText(Unseal(value.toString()).value_or(QString()));
+    } else if (field.pick && !place.module.Offered(row, ColumnName())) {
+        const NameLists::List& names = Names();
+        const int line = names.Find(value);
+        box->SetList(names.texts, names.beside);
+        box->Choose(line, NameOf(field, place, value));
+    } else if (field.Is(OwnName) || field.Is(Recalls)) {
+        LimitLength();
+        box->SetList(Names().texts, Names().beside);
+        box->Choose(-1, value.toString());
+    } else {
+        QStringList texts, english;    // beside a translation, since most keyboards have English letters
+        int line = -1;
+        for (const auto& [text, code] : choices) {
+            if (line < 0 && Normal(type, code) == value) line = int(texts.size());
+            texts << Tr(text);
+            english << (texts.last() == text ? QString() : text);
+        }
+        box->SetKind(IsClosed() ? ListBox::Closed : ListBox::Free);
+        LimitLength();
+        box->SetList(texts, english);
+        box->Choose(line, line >= 0 ? texts[line] : ShownText(field, value));
+    }
+}
+
+void TextEditor::Enter()
+{
+    const QString typed = box->text().trimmed();
+    if (field.Is(Secret)) return row.Set(ColumnName(), Seal(box->text()));
+    if (field.pick) return EnterPick(typed);
+    if (field.Is(OwnName)) return EnterName(typed);
+    const int line = box->Chosen();
+    if (typed.isEmpty()) return row.Set(ColumnName(), {});
+    if (line >= 0 && !field.Is(Recalls)) return row.Set(ColumnName(), Choices()[size_t(line)].second);
+    if (const QString why = field.unlisted ? field.unlisted->why(row, typed) : QString(); !why.isEmpty()) throw DatabaseError{why, field.column};
+    if (IsClosed()) throw DatabaseError{Tr("\"%1\" is not in the list").arg(typed), field.column};
+    row.Set(ColumnName(), TypedValue(type, typed));
+}
+
+// The name of a stored record opens it.
+void TextEditor::EnterName(const QString& typed)
+{
+    NameLists::List& names = Names();
+    const int line = typed.isEmpty() ? -1 : box->Chosen();
+    const QVariant key = line >= 0 ? names.Key(line) : QVariant();
+    if (key.isNull() || key == place.module.Key()) return row.Set(ColumnName(), typed);
+    place.module.ShowOther(key, field.column);
+}
+
+void TextEditor::EnterPick(const QString& typed)
+{
+    if (typed.isEmpty()) return row.Set(ColumnName(), {});
+    NameLists::List* names = &Names();
+    int line = box->Chosen();
+    if (const Codes* offered = place.module.Offered(row, ColumnName())) {    // a name beyond them is for the rules to refuse, who know why
+        if (line >= 0) return row.Set(ColumnName(), (*offered)[size_t(line)].second);
+        line = int(names->texts.indexOf(QRegularExpression(QRegularExpression::escape(typed), QRegularExpression::CaseInsensitiveOption)));
+    }
+    QVariant key = line >= 0 ? names->Key(line) : QVariant();
+    if (key.isNull()) {
+        if (field.pick->question.isEmpty()) throw DatabaseError{Tr("\"%1\" is not in the list").arg(typed), field.column};
+        if (!ask->Yes(field.pick->question + typed + " does not exist. Do You want to create ?")) throw Abort{};
+        const Screens::Begin begin = [this](EntityModule& created) {
+            if (field.pick->begin) field.pick->begin(row, created);
+        };
+        if (!place.screens.Edit(field.pick->entity, {}, typed, begin)) throw Abort{};
+        key = place.screens.Saved();
+        names = &Names();
+    }
+    if (const int found = names->Find(key); field.pick->chosen && found >= 0 && key != Value())
+        field.pick->chosen(names->set.At(found), place.screens);
+    row.Set(ColumnName(), key);
+}
+
+void TextEditor::OpenCalendar()
+{
+    if (!IsOn()) return;
+    PickDate(box, Value().toDate(), [this](const QDate& date) {
+        box->setText(ShownText(field, date));
+        typed = true;
+        TakeOver();
+    });
+}
+
+bool TextEditor::eventFilter(QObject* watched, QEvent* event)
+{
+    if (type == Type::Date && event->type() == QEvent::KeyPress)
+        if (const int key = static_cast<QKeyEvent*>(event)->key(); key == Qt::Key_F4 || key == Qt::Key_Down) return OpenCalendar(), true;
+    return Editor::eventFilter(watched, event);
+}
+
+// ---- Ticks and memos
+
+TickEditor::TickEditor(const Field& field, const Place& place, QWidget* parent)
+    : Editor(field, place, new QCheckBox(Broken(Tr(field.caption), place.room - 30)), parent)
+{
+    box = static_cast<QCheckBox*>(control);
+    connect(box, &QCheckBox::clicked, this, [this] {
+        typed = true;
+        if (TakeOver()) return;
+        typed = false;
+        ShowValue();
+    });
+}
+
+void TickEditor::ShowValue() { box->setChecked(Value().toBool()); }
+void TickEditor::Enter() { row.Set(ColumnName(), box->isChecked()); }
+
+MemoEditor::MemoEditor(const Field& field, const Place& place, QWidget* parent) : Editor(field, place, new QPlainTextEdit, parent)
+{
+    box = static_cast<QPlainTextEdit*>(control);
+    box->setTabChangesFocus(true);
+    box->document()->setDocumentMargin(6);
+    box->setMinimumHeight(4 * look::LineHeight() + 20);
+    connect(box, &QPlainTextEdit::textChanged, this, [this] {
+        if (!box->hasFocus()) return;
+        typed = true;
+        look::SetRefused(box, false);
+    });
+}
+
+QSize MemoEditor::sizeHint() const { return {Editor::sizeHint().width(), box->minimumHeight()}; }
+
+void MemoEditor::SetOn(bool on)
+{
+    box->setReadOnly(field.Is(ReadOnly));
+    box->setEnabled(on || field.Is(ReadOnly));
+}
+
+void MemoEditor::ShowValue()
+{
+    const QSignalBlocker quiet(box);
+    if (box->toPlainText() != Value().toString()) box->setPlainText(Value().toString());
+}
+
+void MemoEditor::Enter() { row.Set(ColumnName(), box->toPlainText()); }

@@ -1,0 +1,62 @@
+#pragma once
+#include "platform/forms/editors/Editor.h"
+#include "platform/forms/editors/NameLists.h"
+class ListBox;
+class QCheckBox;
+class QPlainTextEdit;
+
+// What a row shows in a field: as the record says, but for a record chosen its name, and for an offered choice its text.
+QString ShownText(const Field& field, const Editor::Place& place, Row row);
+
+// All that is typed: texts, numbers, amounts, dates, and names or codes with their list.
+class TextEditor : public Editor {
+    Q_OBJECT
+public:
+    TextEditor(const Field& field, const Place& place, QWidget* parent);
+
+protected:
+    void ShowValue() override;
+    void Enter() override;
+    void SetOn(bool on) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    void Prepare();
+    void EnterName(const QString& typed);
+    void EnterPick(const QString& typed);
+    NameLists::List& Names() const;
+    bool IsClosed() const;
+    void LimitLength();
+    void OpenCalendar();
+
+    ListBox* box;
+    bool prepared = false;
+};
+
+class TickEditor : public Editor {
+    Q_OBJECT
+public:
+    TickEditor(const Field& field, const Place& place, QWidget* parent);
+
+protected:
+    void ShowValue() override;
+    void Enter() override;
+
+private:
+    QCheckBox* box;
+};
+
+class MemoEditor : public Editor {
+    Q_OBJECT
+public:
+    MemoEditor(const Field& field, const Place& place, QWidget* parent);
+    QSize sizeHint() const override;    // it takes the room that is left, and asks for no more
+
+protected:
+    void ShowValue() override;
+    void Enter() override;
+    void SetOn(bool on) override;
+
+private:
+    QPlainTextEdit* box;
+};

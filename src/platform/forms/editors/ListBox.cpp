@@ -1,0 +1,236 @@
+#include "platform/forms/editors/ListBox.h"
+#include "platform/forms/look/Controls.h"
+#include "platform/forms/look/Look.h"
+#include <QAction>
+#include <QApplication>
+#include <QListView>
+#include <QScrollBar>
+#include <QStyledItemDelegate>
+
+// The lines of the list that are offered.
+class ListBox::Lines : public QAbstractListModel {
+public:
+    explicit Lines(const ListBox& box, QObject* parent) : QAbstractListModel(parent), box(box) {}
+    void Show(std::vector<int> lines)
+    {
+        beginResetModel();
+        shown = std::move(lines);
+        endResetModel();
+    }
+    int At(int row) const { return shown[size_t(row)]; }
+    int rowCount(const QModelIndex& = {}) const override { return int(shown.size()); }
+    QVariant data(const QModelIndex& index, int role) const override
+    {
+        if (role == Qt::DisplayRole) return box.texts[At(index.row())];
+        return role == Qt::UserRole ? QVariant(box.beside.value(At(index.row()))) : QVariant();
+    }
+
+private:
+    const ListBox& box;
+    std::vector<int> shown;
+};
+
+namespace {
+class LineDelegate : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+    void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override
+    {
+        QStyledItemDelegate::paint(painter, option, index);
+        painter->setPen(look::softInk);
+        painter->drawText(option.rect.adjusted(0, 0, -8, 0), Qt::AlignRight | Qt::AlignVCenter, index.data(Qt::UserRole).toString());
+    }
+};
+}
+
+ListBox::ListBox(Kind kind, QWidget* parent) : QLineEdit(parent), kind(kind)
+{
+    arrow = addAction(Icon("down", look::softInk), TrailingPosition);
+    arrow->setVisible(kind != Free);
+    connect(arrow, &QAction::triggered, this, [this] {
+        if (isReadOnly()) return;
+        setFocus(Qt::MouseFocusReason);
+        IsOpen() ? Close() : Open({});
+    });
+    connect(this, &QLineEdit::textEdited, this, [this](const QString& typed) {
+        chosen = -1;
+        typed.isEmpty() ? Close() : Open(typed);
+    });
+}
+
+ListBox::~ListBox() { delete popup; }
+
+void ListBox::SetList(const QStringList& list, const QStringList& more)
+{
+    texts = list;
+    beside = more;
+    arrow->setVisible(kind != Free || !texts.isEmpty());
+    if (chosen >= texts.size()) chosen = -1;
+}
+
+void ListBox::Choose(int line, const QString& text)
+{
+    chosen = line;
+    if (this->text() == text) return;
+    const QValidator* rule = validator();    // only for what is typed
+    setValidator(nullptr);
+    setText(text);
+    setValidator(rule);
+    setCursorPosition(0);    // what is too long shows its beginning
+}
+
+int ListBox::Chosen() const
+{
+    if (chosen >= 0) return chosen;
+    const QString typed = text().trimmed();
+    for (int i = 0; i < texts.size(); ++i)
+        if (texts[i].compare(typed, Qt::CaseInsensitive) == 0) return i;
+    if (kind != Closed || typed.isEmpty()) return -1;
+    const std::vector<int> matches = Matches(typed);
+    return matches.empty() ? -1 : matches[0];
+}
+
+bool ListBox::IsOpen() const { return popup && popup->isVisible(); }
+
+// Texts that begin with what was typed come before those with another word that does, and a first word typed in full before all:
+// plan 14 before 149. What stands beside is found last.
+std::vector<int> ListBox::Matches(const QString& typed) const
+{
+    std::vector<int> begin, within, others;
+    size_t whole = 0;
+    const auto hasWord = [&](const QString& text) {
+        for (qsizetype at = text.indexOf(typed, 0, Qt::CaseInsensitive); at >= 0; at = text.indexOf(typed, at + 1, Qt::CaseInsensitive))
+            if (at == 0 || !text[at - 1].isLetterOrNumber()) return true;
+        return false;
+    };
+    for (int i = 0; i < texts.size(); ++i) {
+        const QString& text = texts[i];
+        if (text.startsWith(typed, Qt::CaseInsensitive)) {
+            const bool isWhole = text.size() == typed.size() || text[typed.size()].isSpace();
+            begin.insert(isWhole ? begin.begin() + long(whole++) : begin.end(), i);
+            continue;
+        }
+        if (hasWord(text))
+            within.push_back(i);
+        else if (i < beside.size() && hasWord(beside[i]))
+            others.push_back(i);
+    }
+    begin.insert(begin.end(), within.begin(), within.end());
+    begin.insert(begin.end(), others.begin(), others.end());
+    return begin;
+}
+
+void ListBox::Open(const QString& typed)
+{
+    const std::vector<int> shown = Matches(typed);
+    if (shown.empty()) return Close();
+    if (!popup) {
+        popup = new QListView(this);
+        popup->setWindowFlags(Qt::ToolTip);    // takes neither focus nor keys
+        popup->setFocusPolicy(Qt::NoFocus);
+        popup->setUniformItemSizes(true);
+        popup->setItemDelegate(new LineDelegate(popup));
+        popup->setEditTriggers(QAbstractItemView::NoEditTriggers);
+        popup->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        popup->setMouseTracking(true);
+        popup->setModel(lines = new Lines(*this, popup));
+        connect(popup, &QListView::entered, popup, &QListView::setCurrentIndex);
+        connect(popup, &QListView::clicked, this, [this](const QModelIndex& line) {
+            Take(line);
+            emit Picked();
+        });
+    }
+    lines->Show(shown);
+    int widest = 0;
+    for (size_t i = 0; i < std::min<size_t>(shown.size(), 200); ++i)
+        widest = std::max(widest, fontMetrics().horizontalAdvance(texts[shown[i]] + "    " + beside.value(shown[i])));
+    // Free texts are only offered. Of names the first match stands ready.
+    const auto current = std::find(shown.begin(), shown.end(), typed.isEmpty() ? Chosen() : -1);
+    popup->setCurrentIndex(current != shown.end()            ? lines->index(int(current - shown.begin()))
+                           : kind == Free || typed.isEmpty() ? QModelIndex()
+                                                             : lines->index(0));
+    const int rows = std::min(10, int(shown.size())), height = rows * look::RowHeight() + 2;
+    popup->setGeometry(PlaceBelow(*this, QSize(std::max(width(), widest + 40), height)));
+    if (!popup->isVisible()) {
+        popup->show();
+        qApp->installEventFilter(this);
+    }
+    if (popup->currentIndex().isValid()) popup->scrollTo(popup->currentIndex());
+}
+
+void ListBox::Close()
+{
+    if (!IsOpen()) return;
+    qApp->removeEventFilter(this);
+    popup->hide();
+}
+
+void ListBox::Take(const QModelIndex& line)
+{
+    if (line.isValid()) {
+        const int index = lines->At(line.row());
+        setText(texts[index]);
+        chosen = index;
+        setModified(true);
+        emit Taken();
+    }
+    Close();
+}
+
+void ListBox::keyPressEvent(QKeyEvent* event)
+{
+    const bool alt = event->modifiers() & Qt::AltModifier;
+    const auto step = [&](int by) {
+        const int count = lines->rowCount(), at = popup->currentIndex().isValid() ? popup->currentIndex().row() : by > 0 ? -1 : count;
+        popup->setCurrentIndex(lines->index(std::clamp(at + by, 0, count - 1)));
+    };
+    if (isReadOnly()) return QLineEdit::keyPressEvent(event);
+    if (IsOpen()) switch (event->key()) {
+        case Qt::Key_Down: return alt ? Close() : step(1);
+        case Qt::Key_Up: return alt ? Close() : step(-1);
+        case Qt::Key_PageDown: return step(10);
+        case Qt::Key_PageUp: return step(-10);
+        case Qt::Key_F4:
+        case Qt::Key_Escape: return Close();
+        case Qt::Key_Return:
+        case Qt::Key_Enter: Take(popup->currentIndex()); break;    // and on to the next field
+        }
+    else if (event->key() == Qt::Key_F4 || event->key() == Qt::Key_Down)
+        return Open({});
+    QLineEdit::keyPressEvent(event);
+}
+
+bool ListBox::event(QEvent* event)
+{
+    // Tab never reaches keyPressEvent.
+    if (event->type() == QEvent::KeyPress && IsOpen() && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Tab) Take(popup->currentIndex());
+    // An open list takes Escape before the dialog does.
+    if (event->type() == QEvent::ShortcutOverride && IsOpen() && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) {
+        event->accept();
+        return true;
+    }
+    return QLineEdit::event(event);
+}
+
+void ListBox::mousePressEvent(QMouseEvent* event)
+{
+    QLineEdit::mousePressEvent(event);
+    if (kind == Closed && !isReadOnly()) IsOpen() ? Close() : Open({});
+}
+
+void ListBox::focusOutEvent(QFocusEvent* event)
+{
+    Close();
+    QLineEdit::focusOutEvent(event);
+    if (window()->focusWidget() != this) setCursorPosition(0);    // as in Choose; not while it only waits for another window
+}
+
+// A press anywhere else closes the list.
+bool ListBox::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() == QEvent::MouseButtonPress && watched->isWidgetType()) {
+        const auto* pressed = static_cast<QWidget*>(watched);
+        if (pressed != this && !isAncestorOf(pressed) && pressed->window() != popup) Close();
+    }
+    return QLineEdit::eventFilter(watched, event);
+}

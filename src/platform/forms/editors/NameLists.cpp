@@ -1,0 +1,65 @@
+#include "platform/forms/editors/NameLists.h"
+#include "platform/data/Show.h"
+#include "platform/entity/EntityModule.h"
+
+using namespace entity;
+
+NameLists::NameLists(Database& db) : QObject(&db), db(db)
+{
+    db.saved.push_back([this](const QSet<QString>& tables) {
+        for (auto& [sql, list] : lists)
+            for (const QString& table : tables) list->old |= sql.contains(table, Qt::CaseInsensitive);
+        emit Changed();
+    });
+}
+
+NameLists& NameLists::Of(Database& db)
+{
+    auto* lists = db.findChild<NameLists*>(QString(), Qt::FindDirectChildrenOnly);
+    return lists ? *lists : *new NameLists(db);
+}
+
+NameLists::List& NameLists::Get(const QString& sql)
+{
+    auto& list = lists[sql];
+    if (!list) list = std::make_unique<List>(db, sql);
+    if (!list->old) return *list;
+    list->set.Open();
+    list->texts.clear();
+    list->beside.clear();
+    list->byKey.clear();
+    const int text = list->set.columnCount() > 1 ? 1 : 0;
+    const Type third = list->set.columnCount() > 2 ? list->set.ColumnType(2) : Type::Blob;
+    for (int i = 0; i < list->set.Count(); ++i) {
+        if (third == Type::Date) list->beside << FormatDate(list->set.Value(i, 2).toDate());
+        if (third == Type::Text) list->beside << list->set.Value(i, 2).toString();
+        list->texts << list->set.data(list->set.index(i, text)).toString();
+        list->byKey.insert(list->Key(i).toString(), i);
+    }
+    list->old = false;
+    return *list;
+}
+
+const Field* NameLists::OwnName(const Entity& entity)
+{
+    for (const Page& page : entity.pages)
+        for (const Field& field : page.fields)
+            if (field.Is(::OwnName)) return &field;
+    return nullptr;
+}
+
+QString NameLists::SqlOfNames(const Entity& entity, const Field& name)
+{
+    if (!name.names.isEmpty()) return name.names;
+    const QString table = entity.MainTable()->name, key = Schema::Get().Find(table)->Keys()[0]->name;
+    return "select " + key + ", " + name.column + " from " + table + (name.where.isEmpty() ? QString() : " where " + name.where) + " order by " +
+           name.column;
+}
+
+QString NameLists::SqlOfEarlier(const QString& table, const Field& field)
+{
+    if (!field.names.isEmpty()) return field.names;
+    const QString column = EntityModule::ColumnOf(field.column);
+    return "select distinct " + column + " from " + table + " where " + column + " is not null and " + column + " <> ''" +
+           (field.where.isEmpty() ? QString() : " and " + field.where) + " order by " + column;
+}

@@ -1,0 +1,74 @@
+#pragma once
+#include "platform/forms/editors/Lines.h"
+#include "platform/forms/grid/GridColumns.h"
+#include <QWidget>
+class GridGroups;
+class GridHeader;
+class GridTable;
+
+// A list over a record set: its columns are the fields declared, what it shows of them is up to the user (order, widths, sorting,
+// groups, filters), and kept for him.
+class Grid : public QWidget {
+    Q_OBJECT
+public:
+    explicit Grid(const Fields& columns, QWidget* parent = nullptr);
+    explicit Grid(GridTable* table, QWidget* parent = nullptr);
+    ~Grid() override;
+
+    // The key is the column by which the chosen row is found again when the set was read anew.
+    void Show(RecordSet* set, const QString& key = {});
+    void KeepAs(const QString& name);    // what the user chooses is kept under this name
+    void SetEmptyIcon(const QString& icon);
+
+    Row Current() const;
+    void GoTop();
+    std::vector<Row> Ticked() const;    // those that the filters let pass, in the order shown
+    void TickAll(bool on);
+    void Refresh();    // values were changed past the screen
+
+    void Search(const QString& text);    // shows only rows with this text in a visible column
+    // The next row with a visible column that begins with the text, or holds it; from the first row on, or behind the chosen one.
+    bool Find(const QString& text, bool anywhere, bool next);
+    void ShowGroupBox(bool on);
+    void ShowFilters(bool on);
+    void ShowColumn(const QString& column, bool on);
+    void GroupBy(const QStringList& columns);
+    void Customize();
+
+    const Lines& Shown() const { return *lines; }
+    const GridColumns& Columns() const { return columns; }
+
+signals:
+    void Opened();                  // Enter or a double click on a row
+    void Pressed(int column);       // on a cell of the current row that does something
+    void Moved();                   // another row is the current one, or there is none
+    void GroupBoxShown(bool on);    // a restored grouping brings it
+    void TicksChanged();
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    class Footer;
+    void Remember();
+    void Return();
+    void Choose(const std::function<void(Lines::Choice&)>& change);
+    void Sort(int column);
+    void SetOrder(int column, bool falling);
+    void Group(int column, int level);    // -1: no longer
+    void ShowMenu(int column, const QPoint& at);
+    void ShareWidth();
+    void Keep() const;
+
+    GridTable* table;
+    Lines* lines;
+    GridHeader& header;
+    GridColumns columns;
+    GridGroups* groups;
+    Footer* footer;
+    QString keyColumn, keptAs;
+    struct {
+        QVariant key;
+        int row = -1, line = -1, column = 0, top = 0;
+    } place;
+};

@@ -1,0 +1,271 @@
+#include "platform/forms/grid/GridCells.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/editors/Editors.h"
+#include "platform/forms/grid/Grid.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Tr.h"
+#include <QApplication>
+#include <QLineEdit>
+#include <QMenu>
+
+using namespace entity;
+
+GridCells::GridCells(const Field& field, const Editor::Place& place)
+    : GridTable(field.fields), field(field), place(place), set(place.module.Set(field.column))
+{
+    SetEmptyIcon({});
+    lines.textOf = [this](const Field& column, Row row) { return ShownText(column, this->place, row); };
+}
+
+bool GridCells::CanEnter(int line, int column) const
+{
+    const Field& cell = lines.Columns()[size_t(column)];
+    const Row row = lines.RowAt(line);
+    return row && !isColumnHidden(column) && !cell.Is(ReadOnly) && !field.Is(ReadOnly) && (!cell.only || cell.only->holds(row));
+}
+
+int GridCells::Next(int line, int at, int by) const
+{
+    for (at += by; at >= 0 && at < header->count(); at += by)
+        if (const int column = header->logicalIndex(at); CanEnter(line, column)) return column;
+    return -1;
+}
+
+// ---- the open cell
+
+void GridCells::Open(int line, int column)
+{
+    Close();
+    GoTo(line, column);
+    scrollTo(currentIndex(), EnsureVisible);
+    setFocus(Qt::NoFocusReason);
+    const Field& cell = lines.Columns()[size_t(column)];
+    if (!CanEnter(line, column) || cell.press || lines.ColumnType(column) == Type::Bit) return;
+    Field inSet = cell;
+    inSet.column = field.column + '.' + cell.column;
+    editor = Editor::Make(inSet, place, viewport());
+    editor->setAutoFillBackground(true);
+    editor->Show(lines.RowAt(line));
+    connect(editor, &Editor::Refused, this, &GridCells::Refused);
+    editor->focusProxy()->installEventFilter(this);
+    updateGeometries();
+    editor->show();
+    editor->setFocus(Qt::TabFocusReason);
+    if (auto* text = qobject_cast<QLineEdit*>(editor->focusProxy())) text->selectAll();    // also right after a message
+}
+
+void GridCells::Close()
+{
+    if (!editor) return;
+    Editor* closed = editor;
+    editor = nullptr;
+    if (closed->isAncestorOf(QApplication::focusWidget())) setFocus(Qt::NoFocusReason);    // first: hiding would hand it on
+    closed->hide();
+    closed->deleteLater();
+}
+
+void GridCells::updateGeometries()
+{
+    GridTable::updateGeometries();
+    if (!editor) return;
+    const QRect cell = visualRect(currentIndex());
+    editor->setGeometry(header->CellRect(currentIndex().column(), cell.top(), cell.height()).adjusted(0, 0, 0, -1));
+}
+
+void GridCells::reset()
+{
+    Close();
+    GridTable::reset();
+}
+
+void GridCells::Follow()
+{
+    viewport()->update();
+    if (!editor) return;
+    if (const Row row = lines.RowAt(Current())) editor->Show(row);
+}
+
+void GridCells::Forget()
+{
+    if (editor) editor->Forget();
+    Close();
+}
+
+// ---- from cell to cell and from line to line
+
+bool GridCells::TakeOver()
+{
+    if ((editor && !editor->TakeOver()) || !LeaveLine()) return false;
+    Close();
+    return true;
+}
+
+// A line that nobody typed into goes; another one is checked.
+bool GridCells::LeaveLine()
+{
+    const int line = Current();
+    const Row row = lines.RowAt(line);
+    if (!row) return true;
+    if (IsSpare(row)) {
+        Close();
+        return Try([&] { set.Remove(row); });
+    }
+    return Try([&] { set.Post(row); }, [&](const QString& name) { OpenCell(row, name); });
+}
+
+void GridCells::OpenCell(Row row, const QString& column)
+{
+    const Fields& columns = lines.Columns();
+    const auto at = std::find_if(columns.begin(), columns.end(), [&](const Field& f) { return f.column == column; });
+    Open(lines.LineOf(set.IndexOf(row)), at == columns.end() ? std::max(0, currentIndex().column()) : int(at - columns.begin()));
+}
+
+bool GridCells::AddLine()
+{
+    if (field.Is(Ticks) || field.Is(ReadOnly)) return false;
+    return Try([&] { set.Add(); });
+}
+
+void GridCells::RemoveLine()
+{
+    const Row row = lines.RowAt(Current());
+    if (!row || field.Is(Ticks) || field.Is(ReadOnly)) return;
+    if (!row.IsUntouched() && !ask->Yes("Delete record?")) return;
+    Forget();
+    Try([&] { set.Remove(row); });
+}
+
+bool GridCells::Step(int by)
+{
+    const bool typed = IsTyped();    // perhaps what stood there already
+    if (editor && !editor->TakeOver()) return true;
+    int line = Current(), column = Next(line, header->visualIndex(currentIndex().column()), by);
+    const bool isFirst = Next(line, -1, 1) == currentIndex().column();
+    if (by > 0 && isFirst && !typed && IsSpare(lines.RowAt(line))) column = -1;
+    while (column < 0) {
+        const bool goes = IsSpare(lines.RowAt(line));
+        if (!LeaveLine()) return true;
+        line += by;
+        if (line < 0 || (by > 0 && goes) || (line >= lines.Count() && !AddLine())) return false;
+        column = Next(line, by > 0 ? -1 : header->count(), by);
+        if (column < 0 && !field.Is(Ticks) && lines.RowAt(line).IsNew()) return false;
+    }
+    Open(line, column);
+    return true;
+}
+
+void GridCells::Press(int line, int column)
+{
+    const Field& cell = lines.Columns()[size_t(column)];
+    const Row row = lines.RowAt(line);
+    if (!CanEnter(line, column)) return;
+    Try([&] { cell.press ? cell.press->run(row, place.screens) : row.Set(cell.column, !row.Bit(cell.column)); });
+    Follow();
+}
+
+void GridCells::keyPressEvent(QKeyEvent* event)
+{
+    const int column = currentIndex().column();
+    switch (event->key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        if (!Step(1)) event->ignore();
+        return;
+    case Qt::Key_Up:
+    case Qt::Key_Down: {
+        const int line = Current() + (event->key() == Qt::Key_Up ? -1 : 1);
+        if ((editor && !editor->TakeOver()) || line < 0 || !LeaveLine()) return;
+        if (line < lines.Count() || AddLine()) Open(std::min(line, lines.Count() - 1), column);
+        return;
+    }
+    case Qt::Key_Space:
+        if (!editor && column >= 0) Press(Current(), column);
+        return;
+    case Qt::Key_Delete:
+        if (event->modifiers() & Qt::ControlModifier) return RemoveLine();
+        break;
+    case Qt::Key_Escape:
+        if (!IsTyped()) break;
+        editor->Forget();
+        return Follow();
+    }
+    event->ignore();
+}
+
+// In a text box Ctrl+Delete would remove a word.
+bool GridCells::eventFilter(QObject* watched, QEvent* event)
+{
+    const auto* key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
+    if (!key || key->key() != Qt::Key_Delete || !(key->modifiers() & Qt::ControlModifier)) return GridTable::eventFilter(watched, event);
+    RemoveLine();
+    return true;
+}
+
+bool GridCells::focusNextPrevChild(bool next) { return Step(next ? 1 : -1) || GridTable::focusNextPrevChild(next); }
+
+void GridCells::focusInEvent(QFocusEvent* event)
+{
+    GridTable::focusInEvent(event);
+    if (editor) return editor->setFocus(event->reason());
+    const Qt::FocusReason by = event->reason();
+    if (by != Qt::TabFocusReason && by != Qt::BacktabFocusReason && by != Qt::OtherFocusReason) return;
+    if (!lines.Count() && !AddLine()) return;
+    const bool back = by == Qt::BacktabFocusReason;
+    const int line = back ? lines.Count() - 1 : 0, column = Next(line, back ? header->count() : -1, back ? -1 : 1);
+    if (column >= 0) Open(line, column);
+}
+
+void GridCells::mousePressEvent(QMouseEvent* event)
+{
+    const QPoint at = event->position().toPoint();
+    if (editor && !editor->TakeOver()) return;
+    if (const QModelIndex cell = indexAt(at); cell.row() != Current() && !LeaveLine()) return;
+    const QModelIndex cell = indexAt(at);    // the line left may be gone
+    if (!cell.isValid() && !AddLine()) return;
+    const int line = cell.isValid() ? cell.row() : lines.Count() - 1, column = cell.isValid() ? cell.column() : Next(line, -1, 1);
+    if (column < 0) return;
+    Open(line, column);
+    if (event->button() == Qt::RightButton && !field.Is(Ticks) && !field.Is(ReadOnly)) {
+        auto* menu = new QMenu(this);
+        menu->setAttribute(Qt::WA_DeleteOnClose);
+        menu->addAction(Icon("delete"), Tr("Delete"), Qt::CTRL | Qt::Key_Delete, this, &GridCells::RemoveLine);
+        menu->popup(event->globalPosition().toPoint());
+    } else if (!editor) {
+        Press(line, column);
+    }
+}
+
+// ---- among the fields of a page
+
+LinesEditor::LinesEditor(const Field& field, const Place& place, QWidget* parent) : LinesEditor(field, place, new GridCells(field, place), parent) {}
+
+LinesEditor::LinesEditor(const Field& field, const Place& place, GridCells* cells, QWidget* parent)
+    : Editor(field, place, new Grid(cells), parent), cells(cells)
+{
+    RecordSet& set = place.module.Set(field.column);
+    static_cast<Grid*>(control)->Show(&set);
+    connect(&set, &QAbstractItemModel::modelReset, this, &QWidget::updateGeometry);    // the columns are known now
+    layout()->setContentsMargins(1, 1, 1, 1);
+    setMinimumHeight(look::HeaderHeight() + 5 * look::RowHeight());
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    connect(cells, &GridCells::Refused, this, &Editor::Refused);
+}
+
+void LinesEditor::Refuse(const QString& cell)
+{
+    if (const Row row = place.module.Set(field.column).Current()) cells->OpenCell(row, cell);
+}
+
+QSize LinesEditor::sizeHint() const
+{
+    const int most = 14;
+    return {std::min(cells->Header().length() + 2, 880),
+            std::max(minimumHeight(), look::HeaderHeight() + std::min(place.module.Set(field.column).Count(), most) * look::RowHeight())};
+}
+
+void LinesEditor::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
+    painter.setPen(look::edge);
+    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+}

@@ -1,0 +1,244 @@
+#include "platform/forms/grid/GridColumns.h"
+#include "platform/forms/dialogs/Dialog.h"
+#include "platform/forms/editors/Lines.h"
+#include "platform/forms/grid/GridHeader.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Settings.h"
+#include "platform/system/Tr.h"
+#include <QListWidget>
+#include <QPushButton>
+#include <array>
+
+using namespace entity;
+
+namespace {
+constexpr int beside = 14;               // the room left and right of a text
+constexpr int name = 110, most = 300;    // from here on a text counts as a name, which may be cut; none asks for more
+
+// Adding up the widths of letters is never too small and much faster than measuring every text.
+class Ruler {
+public:
+    double Width(const QString& text) const
+    {
+        double width = 0;
+        for (const QChar c : text) {
+            if (c.unicode() >= letters.size()) return metrics.horizontalAdvance(text);
+            double& letter = letters[c.unicode()];
+            if (letter == 0) letter = metrics.horizontalAdvance(c);
+            width += letter;
+        }
+        return width;
+    }
+
+private:
+    QFontMetricsF metrics{look::Font(13, true)};
+    mutable std::array<double, 0x180> letters{};    // measured when first met: one that the font lacks has all other fonts searched
+};
+
+const Ruler& TheRuler()
+{
+    static const Ruler ruler;
+    return ruler;
+}
+}
+
+GridColumns::GridColumns(Lines& lines, GridHeader& header) : lines(lines), header(header), content(lines.Columns().size()), own(content) {}
+
+void GridColumns::Measure()
+{
+    const Ruler& ruler = TheRuler();
+    const Fields& columns = lines.Columns();
+    const int count = lines.Set() ? lines.Set()->Count() : 0;
+    for (int c = 0; c < int(columns.size()); ++c) {
+        double widest = 0;
+        if (columns[size_t(c)].Is(Picture) || columns[size_t(c)].Is(Ticks) || lines.ColumnType(c) == Type::Bit) {
+            widest = columns[size_t(c)].Is(Picture) ? 13 : 16;
+        } else if (lines.ColumnType(c) == Type::Date) {
+            widest = count ? ruler.Width("28/08/2028") : 0;
+        } else if (lines.IsRight(c) && lines.ColumnType(c) != Type::Number) {    // the largest and the smallest need most
+            std::pair<double, int> least{0, -1}, largest{0, -1};
+            for (int row = 0; row < count; ++row) {
+                const QVariant value = lines.Value(row, c);
+                const double number = value.typeId() == qMetaTypeId<Money>() ? value.value<Money>().ToDouble() : value.toDouble();
+                if (row == 0 || number < least.first) least = {number, row};
+                if (row == 0 || number > largest.first) largest = {number, row};
+            }
+            for (int row : {least.second, largest.second})
+                if (row >= 0) widest = std::max(widest, ruler.Width(lines.Text(row, c)));
+            widest = std::max(widest, ruler.Width(lines.Total(c)));
+        } else {
+            for (int row = 0; row < count; ++row) widest = std::max(widest, ruler.Width(lines.Text(row, c)));
+        }
+        content[size_t(c)] = std::max({content[size_t(c)], int(widest + 0.999) + beside, RoomToType(c)});
+    }
+}
+
+// Where records are typed in, a column is as wide as what may come.
+int GridColumns::RoomToType(int c) const
+{
+    const Field& field = lines.Columns()[size_t(c)];
+    RecordSet* set = lines.Set();
+    const int index = set ? set->ColumnIndex(field.column) : -1;
+    if (index < 0 || (set->Table().isEmpty() && !set->Sql().isEmpty())) return 0;    // only read
+    if (field.Is(ReadOnly) && lines.ColumnType(c) != Type::Money) return 0;          // an amount grows with what is typed beside it
+    const double letter = TheRuler().Width("n");
+    double widest = 0;
+    for (const auto& [text, code] : field.codes) widest = std::max(widest, TheRuler().Width(text));
+    if (field.pick) return int(20 * letter);
+    if (!field.codes.empty()) return int(widest) + 40;
+    const ColumnInfo* stored = set->Stored(index);
+    const int length = stored && stored->length ? stored->length : 24;
+    switch (lines.ColumnType(c)) {
+    case Type::Text: return int(std::min(length, 24) * letter * 0.8) + beside;
+    case Type::Money: return int(TheRuler().Width("99,99,999.00")) + beside;
+    case Type::Date: return int(TheRuler().Width("28/08/2028")) + 40;
+    default: return 0;
+    }
+}
+
+bool GridColumns::IsName(int c) const { return !own[size_t(c)] && content[size_t(c)] >= name && !lines.IsRight(c); }
+
+void GridColumns::Share(int room)
+{
+    const std::vector<int> shown = Shown();
+    std::vector<int> wanted;
+    int all = 0, names = 0;
+    for (int c : shown) {
+        const int text = IsName(c) ? std::min(content[size_t(c)], most) : content[size_t(c)];
+        wanted.push_back(own[size_t(c)] ? own[size_t(c)] : std::max(header.CaptionWidth(c), text) + header.Lead(c));
+        all += wanted.back();
+        if (IsName(c)) names += wanted.back();
+    }
+    int left = std::min(room - all, names);    // no name gets more than twice its room
+    if (left < -names / 4) left = 0;           // it has to be scrolled anyway
+    for (size_t i = 0; i < shown.size(); ++i) {
+        if (IsName(shown[i]) && left) {
+            const int part = int(qint64(left) * wanted[i] / names);
+            names -= wanted[i];
+            wanted[i] += part;
+            left -= part;
+        }
+        header.resizeSection(shown[i], wanted[i]);
+    }
+}
+
+void GridColumns::SetWidth(int column, int width) { own[size_t(column)] = width; }
+
+void GridColumns::Move(int column, int before)
+{
+    const int from = header.visualIndex(column), to = before < 0 ? header.count() : header.visualIndex(before);
+    header.moveSection(from, to > from ? to - 1 : to);
+}
+
+void GridColumns::SetShown(int column, bool shown)
+{
+    if (lines.Chosen().hidden[size_t(column)] == !shown) return;
+    Lines::Choice choice = lines.Chosen();
+    choice.hidden[size_t(column)] = !shown;
+    header.setSectionHidden(column, !shown);
+    lines.Choose(choice);
+}
+
+std::vector<int> GridColumns::Shown() const
+{
+    std::vector<int> shown;
+    for (int v = 0; v < header.count(); ++v)
+        if (const int column = header.logicalIndex(v); !header.isSectionHidden(column)) shown.push_back(column);
+    return shown;
+}
+
+void GridColumns::Choose(QWidget* parent)
+{
+    Dialog dialog("Customize", parent);
+    auto* list = new QListWidget;
+    list->setDragDropMode(QAbstractItemView::InternalMove);
+    for (int v = 0; v < header.count(); ++v) {
+        const int column = header.logicalIndex(v);
+        const Field& field = lines.Columns()[size_t(column)];
+        if (field.Is(Ticks) || field.caption.trimmed().isEmpty()) continue;
+        auto* item = new QListWidgetItem(lines.Caption(column), list);
+        item->setData(Qt::UserRole, column);
+        item->setCheckState(lines.Chosen().hidden[size_t(column)] ? Qt::Unchecked : Qt::Checked);
+        item->setFlags(item->flags() & ~Qt::ItemIsDropEnabled);
+    }
+    list->setCurrentRow(0);
+    dialog.content->addWidget(list);
+    auto* moves = new QHBoxLayout;
+    for (int by : {-1, 1}) {
+        QPushButton* move = look::Button(Tr(by < 0 ? "Move Up" : "Move Down"), by < 0 ? "rising" : "falling", look::Flat);
+        QObject::connect(move, &QPushButton::clicked, list, [list, by] {
+            const int row = list->currentRow(), to = std::clamp(row + by, 0, list->count() - 1);
+            list->insertItem(to, list->takeItem(row));
+            list->setCurrentRow(to);
+        });
+        moves->addWidget(move);
+    }
+    moves->addStretch();
+    dialog.content->addLayout(moves);
+    dialog.AddButton("&OK", QDialog::Accepted, true);
+    dialog.AddButton("&Cancel", QDialog::Rejected);
+    dialog.resize(340, 620);
+    if (dialog.exec() != QDialog::Accepted) return;
+
+    Lines::Choice choice = lines.Chosen();
+    for (int i = 0; i < list->count(); ++i) {
+        const int column = list->item(i)->data(Qt::UserRole).toInt();
+        Move(column, -1);
+        choice.hidden[size_t(column)] = list->item(i)->checkState() != Qt::Checked;
+        header.setSectionHidden(column, choice.hidden[size_t(column)]);
+    }
+    lines.Choose(choice);
+}
+
+// ---- kept for the user: "Name:186", "-City" (hidden), "-DOC" (falling)
+
+QStringList GridColumns::Orders(bool groups) const
+{
+    QStringList texts;
+    for (const auto& [column, falling] : groups ? lines.Chosen().groups : lines.Chosen().sorts)
+        texts << (falling ? "-" : "") + lines.Columns()[size_t(column)].column;
+    return texts;
+}
+
+void GridColumns::Keep(const QString& name) const
+{
+    QStringList columns;
+    for (int v = 0; v < header.count(); ++v) {
+        const size_t c = size_t(header.logicalIndex(v));
+        columns << (lines.Chosen().hidden[c] ? "-" : "") + lines.Columns()[c].column + (own[c] ? ':' + QString::number(own[c]) : QString());
+    }
+    WriteRegValue("Grid/" + name + "Columns", columns);
+    WriteRegValue("Grid/" + name + "Sorting", Orders(false));
+    WriteRegValue("Grid/" + name + "Groups", Orders(true));
+}
+
+void GridColumns::Restore(const QString& name)
+{
+    const Fields& fields = lines.Columns();
+    Lines::Choice choice = lines.Chosen();
+    std::vector<int> order;
+    const auto find = [&](const QString& column) {
+        for (int c = 0; c < int(fields.size()); ++c)
+            if (fields[size_t(c)].column == column && std::find(order.begin(), order.end(), c) == order.end()) return c;
+        return -1;
+    };
+    for (const QString& kept : ReadRegValue("Grid/" + name + "Columns", QStringList()).toStringList()) {
+        const bool hidden = kept.startsWith('-');
+        const int c = find(kept.mid(hidden).section(':', 0, 0));
+        if (c < 0) continue;
+        order.push_back(c);
+        choice.hidden[size_t(c)] = hidden;
+        own[size_t(c)] = kept.section(':', 1).toInt();
+    }
+    for (int c = 0; c < int(fields.size()); ++c)    // a new one stands behind the one it was declared behind
+        if (std::find(order.begin(), order.end(), c) == order.end())
+            order.insert(c ? std::find(order.begin(), order.end(), c - 1) + 1 : order.begin(), c);
+    for (int c : order) Move(c, -1);
+    order.clear();
+    for (bool groups : {false, true})
+        for (const QString& kept : ReadRegValue("Grid/" + name + (groups ? "Groups" : "Sorting"), QStringList()).toStringList())
+            if (const int c = find(kept.mid(kept.startsWith('-'))); c >= 0)
+                (groups ? choice.groups : choice.sorts).push_back({c, kept.startsWith('-')});
+    for (int c = 0; c < int(fields.size()); ++c) header.setSectionHidden(c, choice.hidden[size_t(c)]);
+    lines.Choose(choice);
+}

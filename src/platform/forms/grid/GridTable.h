@@ -1,0 +1,48 @@
+#pragma once
+#include "platform/forms/editors/Lines.h"
+#include "platform/forms/grid/GridHeader.h"
+#include <QTableView>
+
+// Paints the lines of a list, line by line instead of cell by cell, and gives it the keys of a list.
+class GridTable : public QTableView {
+    Q_OBJECT
+public:
+    explicit GridTable(const Fields& columns, QWidget* parent = nullptr);
+    Lines& Shown() { return lines; }
+    GridHeader& Header() { return *header; }
+    virtual bool IsTypedInto() const { return false; }    // its lines stay in their order
+    void SetEmptyIcon(const QString& icon) { emptyIcon = icon; }
+    int Current() const { return currentIndex().row(); }
+    int TickColumn() const;                  // -1: none
+    void GoTo(int line, int column = -1);    // with a column: its cell is marked until the next step
+    void Tick(int line);
+    // Beside the gaps of a cell; what is too long ends in "...".
+    static void PaintText(QPainter& painter, const QRect& cell, const QString& text, bool right);
+
+signals:
+    void Opened();
+    void Pressed(int column);    // a cell of the current row that does something
+    void TicksChanged();
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void keyboardSearch(const QString& typed) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    bool viewportEvent(QEvent* event) override;
+    void scrollContentsBy(int dx, int dy) override;
+    void scrollTo(const QModelIndex& index, ScrollHint hint) override;
+
+    Lines& lines;
+    GridHeader* header;
+
+private:
+    void PaintLine(QPainter& painter, int line, const QRect& place, const QRect& wanted);
+    void PaintCell(QPainter& painter, int line, int column, const QRect& place, const QColor& rowInk);
+
+    QString emptyIcon = "search";
+    int marked = -1;
+    QString typed;
+    qint64 typedAt = 0;
+};

@@ -1,0 +1,104 @@
+#include "platform/forms/look/Controls.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Tr.h"
+#include <QAction>
+#include <QButtonGroup>
+#include <QPushButton>
+#include <QScreen>
+
+Segments::Segments(const QStringList& choices, QWidget* parent) : QWidget(parent), buttons(new QButtonGroup(this))
+{
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins(1, 1, 1, 1);
+    row->setSpacing(0);
+    for (const QString& choice : choices) {
+        QPushButton* button = look::Button(choice, {}, look::Segment);
+        button->setCheckable(true);
+        buttons->addButton(button, int(buttons->buttons().size()));
+        row->addWidget(button);
+    }
+    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    connect(buttons, &QButtonGroup::idToggled, this, [this](int index, bool on) {
+        if (on) emit Changed(index);
+    });
+}
+
+int Segments::Chosen() const { return buttons->checkedId(); }
+
+void Segments::Choose(int index)
+{
+    const QSignalBlocker quiet(buttons);
+    if (QAbstractButton* button = buttons->button(index)) button->setChecked(true);
+}
+
+void Segments::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
+    look::PaintBox(painter, rect(), look::paper, look::edge);
+}
+
+LinkLabel::LinkLabel(const QString& text, QWidget* parent) : QLabel(text, parent)
+{
+    setFont(look::Font(13, true));
+    QPalette colours = palette();
+    colours.setColor(QPalette::Active, QPalette::WindowText, look::leaf);
+    colours.setColor(QPalette::Inactive, QPalette::WindowText, look::leaf);
+    setPalette(colours);
+    setCursor(Qt::PointingHandCursor);
+}
+
+void LinkLabel::enterEvent(QEnterEvent*) { Underline(true); }
+
+void LinkLabel::leaveEvent(QEvent*) { Underline(false); }
+
+void LinkLabel::mouseReleaseEvent(QMouseEvent* event)
+{
+    if (event->button() == Qt::LeftButton && rect().contains(event->position().toPoint())) emit Clicked();
+}
+
+void LinkLabel::keyPressEvent(QKeyEvent* event) { event->key() == Qt::Key_Space ? emit Clicked() : QLabel::keyPressEvent(event); }
+
+void LinkLabel::paintEvent(QPaintEvent* event)
+{
+    QLabel::paintEvent(event);
+    if (!hasFocus()) return;
+    QPainter painter(this);
+    look::PaintBox(painter, rect(), Qt::transparent, look::leaf, 1.5);
+}
+
+void LinkLabel::Underline(bool on)
+{
+    QFont underlined = font();
+    underlined.setUnderline(on);
+    setFont(underlined);
+}
+
+// The letter before the cursor tells. After an apostrophe it takes two letters, so that D'Souza gets his and St. Anne's does not.
+SearchBox::SearchBox(QWidget* parent) : QLineEdit(parent)
+{
+    setObjectName("edtSearch");
+    setPlaceholderText(Tr("Search"));
+    setFixedWidth(200);
+    QAction* magnifier = addAction(Icon("search", look::softInk), TrailingPosition);
+    magnifier->setToolTip(Tr("Search"));
+    connect(magnifier, &QAction::triggered, this, &QLineEdit::returnPressed);
+}
+
+QValidator::State Capitals::validate(QString& text, int& cursor) const
+{
+    const auto isLetter = [&](int at) { return at >= 0 && at < text.size() && text[at].isLetter(); };
+    const auto isApostrophe = [&](int at) { return at > 0 && (text[at] == '\'' || text[at] == u'\u2019') && isLetter(at - 1); };
+    const int last = cursor - 1;
+    if (isLetter(last) && !isLetter(last - 1) && !isApostrophe(last - 1)) text[last] = text[last].toUpper();
+    if (isLetter(last) && isLetter(last - 1) && isApostrophe(last - 2)) text[last - 1] = text[last - 1].toUpper();
+    return Acceptable;
+}
+
+QRect PlaceBelow(const QWidget& field, const QSize& size)
+{
+    const QRect screen = field.screen()->availableGeometry();
+    QRect place(field.mapToGlobal(QPoint(0, field.height() + 1)), size);
+    if (place.bottom() > screen.bottom()) place.moveBottom(field.mapToGlobal(QPoint(0, -2)).y());
+    if (place.right() > screen.right()) place.moveRight(screen.right());
+    return place;
+}

@@ -1,0 +1,13 @@
+#pragma once
+#include "platform/entity/Screens.h"
+#include "platform/print/Pages.h"
+
+// Asks where to, and writes a report or some of its pages to a file of one of nine kinds. `current`: the page in sight.
+void ExportReport(const print::Pages& pages, int current, Screens& screens);
+// The same, and the files go out as an e-mail. The address book has names with their addresses.
+void EmailReport(const print::Pages& pages, int current, Screens& screens, const Codes& addressBook);
+
+// Asks where to write; a name without an ending gets that of the kind chosen.
+QString AskForFile(QWidget* parent, const QString& name, const QString& kinds);
+// With the program that the system has for it.
+void OpenFile(const QString& file);

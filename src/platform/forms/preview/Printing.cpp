@@ -1,0 +1,100 @@
+#include "platform/forms/preview/Printing.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/print/writers/Write.h"
+#include "platform/system/Errors.h"
+#include "platform/system/Files.h"
+#include <QLibrary>
+#include <QPageSetupDialog>
+#include <QPainter>
+#include <QPrintDialog>
+#include <QPrinter>
+#include <QPrinterInfo>
+#include <optional>
+
+namespace {
+struct Setup {
+    QString printer;
+    QPageLayout page;
+};
+std::optional<Setup> setup;
+
+print::Chosen PagesFor(const QPrinter& printer, int count)
+{
+    const QPageRanges ranges = printer.pageRanges();
+    print::Chosen chosen;
+    for (int page = 0; page < count; ++page)
+        if (ranges.isEmpty() || ranges.contains(page + 1)) chosen.push_back(page);
+    if (chosen.empty()) throw DatabaseError{"Invalid Page No"};
+    if (printer.pageOrder() == QPrinter::LastPageFirst) std::reverse(chosen.begin(), chosen.end());
+    return chosen;
+}
+
+// Qt hands the job to the system's spooler and never looks at the answer.
+bool SpoolerRefused()
+{
+    constexpr int firstError = 0x400;
+    const auto lastAnswer = reinterpret_cast<int (*)()>(QLibrary::resolve("cups", 2, "cupsLastError"));
+    return lastAnswer && lastAnswer() >= firstError;
+}
+}
+
+void AskForPageSetup(QWidget* parent)
+{
+    QPrinter printer;
+    if (setup) {
+        printer.setPrinterName(setup->printer);
+        printer.setPageLayout(setup->page);
+    } else {
+        printer.setPageLayout(print::A4());
+    }
+    if (QPageSetupDialog(&printer, parent).exec() == QDialog::Accepted) setup = {printer.printerName(), printer.pageLayout()};
+}
+
+print::Report WithPageSetup(print::Report report)
+{
+    if (!setup || report.ownPaper) return report;
+    const QPageLayout::Orientation own = report.page.orientation();
+    report.page = setup->page;
+    report.page.setOrientation(own);
+    return report;
+}
+
+void PrintPages(const print::Pages& pages, QWidget* parent)
+{
+    QPrinter printer;
+    if (setup) printer.setPrinterName(setup->printer);
+    printer.setDocName(pages.report->name);
+    printer.setPageLayout(pages.report->page);
+    QPrintDialog dialog(&printer, parent);
+    dialog.setMinMax(1, int(pages.pages.size()));
+    dialog.setOption(QPrintDialog::PrintPageRange);
+    // Qt 6.4 refuses whatever is typed into its list of pages; "from" and "to" work.
+    for (const char* name : {"pagesRadioButton", "pagesLineEdit"})
+        if (auto* broken = dialog.findChild<QWidget*>(name)) broken->hide();
+    if (dialog.exec() != QDialog::Accepted) return;
+    const BusyCursor busy;
+    PrintPages(pages, printer);
+}
+
+void PrintPages(const print::Pages& pages, QPrinter& printer)
+{
+    const print::Chosen chosen = PagesFor(printer, int(pages.pages.size()));
+    // Qt would leave half a file on a full disk, and tell nobody.
+    if (!printer.outputFileName().isEmpty()) return ReplaceFile(printer.outputFileName(), print::Pdf(pages, chosen));
+
+    const auto refuse = [&] {
+        throw DatabaseError{"The printer " + printer.printerName() + " doesn't take the report. Please check that it is there and switched on"};
+    };
+    printer.setFullPage(true);
+    printer.setPageOrientation(pages.report->page.orientation());
+    QPainter painter;
+    // Nor does it notice that a printer has gone since it was chosen.
+    if (!QPrinterInfo::availablePrinterNames().contains(printer.printerName()) || !painter.begin(&printer)) refuse();
+    painter.scale(printer.resolution() / 1440., printer.resolution() / 1440.);
+    const int copies = printer.supportsMultipleCopies() ? 1 : printer.copyCount();
+    for (size_t i = 0; i < chosen.size() * size_t(copies); ++i) {
+        if (i && !printer.newPage()) refuse();
+        Paint(painter, pages, chosen[i % chosen.size()]);
+    }
+    if (!painter.end() || printer.printerState() == QPrinter::Error || SpoolerRefused()) refuse();
+}

@@ -1,0 +1,74 @@
+#include "platform/forms/preview/ReportSettings.h"
+#include "platform/forms/dialogs/FormPages.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/look/Look.h"
+#include "platform/print/Report.h"
+#include "platform/system/Tr.h"
+#include <QPushButton>
+
+using namespace entity;
+
+namespace {
+constexpr int panelWidth = 372;
+}
+
+ReportSettings::ReportSettings(Database& db, const Entity& report, Screens& screens, QWidget* parent)
+    : QWidget(parent), module(MakeModule(db, report)), pages(new FormPages({*module, screens}, Form::Narrow))
+{
+    setFixedWidth(panelWidth);
+    look::SetGround(this, look::paper);
+    auto* bottom = new QWidget;
+    look::SetGround(bottom, look::canvas);
+    auto* row = new QHBoxLayout(bottom);
+    row->setContentsMargins(20, 12, 20, 12);
+    std::vector<QWidget*> buttons;
+    const auto add = [&](const QString& text, const QString& icon, look::Kind kind, const std::function<void()>& press) {
+        QPushButton* button = look::Button(Tr(text), icon, kind);
+        button->setMinimumWidth(84);
+        connect(button, &QPushButton::clicked, this, press);
+        row->addWidget(button);
+        buttons.push_back(button);
+    };
+    // These work on the report as it is chosen now.
+    for (const Button& button : module->entity.list.buttons)
+        add(button.caption, button.icon, look::Plain, [this, &button, &screens] {
+            if (pages->TakeOver() && showReport()) Try([&] { button.press(Chosen(), screens); });
+        });
+    row->addStretch();
+    add("&OK", {}, look::Main, [this] {
+        if (pages->TakeOver()) showReport();
+    });
+    add("&Cancel", {}, look::Plain, [this] { emit Closed(); });
+    std::rotate(buttons.begin(), buttons.end() - 2, buttons.end());
+    pages->SetButtons(buttons);
+
+    auto* all = new QVBoxLayout(this);
+    all->setContentsMargins(0, 0, 0, 0);
+    all->setSpacing(0);
+    all->addWidget(pages, 1);
+    all->addWidget(bottom);
+    connect(module.get(), &EntityModule::Waved, pages, &FormPages::Follow);
+    module->FormRefresh();
+    pages->Follow();
+}
+
+ReportSettings::~ReportSettings() = default;
+
+Row ReportSettings::Chosen() const { return module->Set().Current(); }
+print::Report ReportSettings::Make() const { return module->entity.report(Chosen()); }
+
+void ReportSettings::GoTo(const QString& field) { pages->GoTo(field); }
+
+void ReportSettings::focusInEvent(QFocusEvent*) { pages->Begin(); }
+
+void ReportSettings::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() == Qt::Key_Escape) return emit Closed();
+    if (!pages->Takes(*event)) QWidget::keyPressEvent(event);
+}
+
+bool ReportSettings::focusNextPrevChild(bool next)
+{
+    pages->MoveOn(next);
+    return true;
+}

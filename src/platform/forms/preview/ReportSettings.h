@@ -1,0 +1,31 @@
+#pragma once
+#include "platform/entity/Screens.h"
+#include <QWidget>
+class FormPages;
+
+// What a report asks for, as a panel beside its pages. The user's choices stay while it is closed.
+class ReportSettings : public QWidget {
+    Q_OBJECT
+public:
+    ReportSettings(Database& db, const Entity& report, Screens& screens, QWidget* parent = nullptr);
+    ~ReportSettings() override;
+
+    Row Chosen() const;
+    // The report as chosen; throws.
+    print::Report Make() const;
+    void GoTo(const QString& field);    // which was refused
+
+    std::function<bool()> showReport;    // OK; false: no report came of it
+
+signals:
+    void Closed();
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+    bool focusNextPrevChild(bool next) override;
+    void focusInEvent(QFocusEvent*) override;
+
+private:
+    std::unique_ptr<EntityModule> module;
+    FormPages* pages;
+};

@@ -1,0 +1,293 @@
+#include "platform/forms/register/Register.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/grid/Export.h"
+#include "platform/forms/grid/Grid.h"
+#include "platform/forms/look/Controls.h"
+#include "platform/forms/look/Look.h"
+#include "platform/forms/register/RegisterFilter.h"
+#include "platform/system/Tr.h"
+#include <QAction>
+#include <QApplication>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMenu>
+#include <QPointer>
+#include <QPushButton>
+#include <QRegularExpression>
+
+using namespace entity;
+
+namespace {
+// Left out where many buttons would cut it: the letters below tell the same.
+struct WholeLabel : QLabel {
+    void paintEvent(QPaintEvent* event) override
+    {
+        if (sizeHint().width() <= width()) QLabel::paintEvent(event);
+    }
+};
+
+Fields WithTicks(const Fields& columns)
+{
+    Fields all{{"", "Delete", Ticks}};
+    all.insert(all.end(), columns.begin(), columns.end());
+    return all;
+}
+}
+
+Register::Register(Database& db, const Entity& entity, Screens& screens, QWidget* parent)
+    : TfrmBase(parent), db(db), entity(entity), screens(screens), set(db, entity.list.sql),
+      key(Schema::Get().Find(entity.MainTable()->name)->Keys()[0]->name), grid(new Grid(WithTicks(entity.list.columns), this)), find(*grid),
+      filter(new RegisterFilter(entity.list, this)), title(new WholeLabel), search(new SearchBox)
+{
+    setWindowTitle(Tr(entity.list.caption.isEmpty() ? entity.caption : entity.list.caption));
+    setObjectName("frm" + entity.name);
+    defaultFavorites = entity.list.favourites;
+    set.AddColumn("Delete", Type::Bit, false);
+
+    auto* all = new QVBoxLayout(this);
+    all->setContentsMargins(0, 0, 0, 0);
+    all->setSpacing(0);
+    all->addWidget(MakeHead());
+    auto* line = new QWidget;
+    line->setFixedHeight(1);
+    look::SetGround(line, look::line);
+    all->addWidget(line);
+    all->addWidget(grid);
+    setFocusProxy(grid);
+    grid->focusProxy()->installEventFilter(this);
+
+    connect(grid, &Grid::Opened, this, &Register::Modify);
+    connect(grid, &Grid::Moved, this, &Register::FollowList);
+    connect(grid, &Grid::Pressed, this,
+            [this](int column) { Try([&] { this->entity.list.columns[size_t(column) - 1].press->run(grid->Current(), this->screens); }); });
+    connect(filter, &RegisterFilter::Changed, this, [this] {
+        search->clear();
+        grid->Search({});
+        Read();
+    });
+    db.saved.push_back([self = QPointer(this)](const QSet<QString>& tables) {
+        if (self)
+            self->outdated |=
+                std::any_of(tables.begin(), tables.end(), [&](const QString& t) { return self->set.Sql().contains(t, Qt::CaseInsensitive); });
+    });
+    Read();
+    grid->Show(&set, key);
+    grid->KeepAs(entity.name);
+}
+
+QWidget* Register::MakeHead()
+{
+    auto* head = new QWidget;
+    auto* rows = new QVBoxLayout(head);
+    rows->setContentsMargins(look::margin, 14, look::margin, 10);
+    rows->setSpacing(12);
+    auto *first = new QHBoxLayout, *second = new QHBoxLayout;
+    for (QHBoxLayout* row : {first, second}) {
+        row->setSpacing(8);
+        rows->addLayout(row);
+    }
+
+    auto* name = new QLabel(windowTitle());
+    name->setFont(look::Font(18, true));
+    QPalette soft = title->palette();
+    soft.setColor(QPalette::WindowText, look::softInk);
+    title->setPalette(soft);
+    title->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    title->setContentsMargins(0, QFontMetrics(name->font()).ascent() - fontMetrics().ascent(), 0, 0);    // on the line of the name
+    first->addWidget(name, 0, Qt::AlignVCenter);
+    first->addSpacing(8);
+    first->addWidget(title, 1);
+
+    AddButton(*first, look::Button(Tr("&Add"), "add", look::Main), false, [this] { Add(); });
+    AddButton(*first, look::Button(Tr("&Modify"), "edit"), true, [this] { Modify(); });
+    AddButton(*first, look::Button(Tr("&Delete"), "delete"), true, [this] { Delete(); });
+    for (const Button& button : entity.list.buttons)
+        AddButton(*first, look::Button(Tr(button.caption), button.icon, look::Flat), !button.always,
+                  [this, &button] { button.ticked ? button.ticked(grid->Ticked(), screens) : button.press(grid->Current(), screens); });
+
+    second->addWidget(filter);
+    second->addStretch();
+    auto *groups = look::Button(Tr("Group Box"), "group", look::Flat), *filters = look::Button(Tr("Enable Filter"), "filter", look::Flat),
+         *customize = look::Button({}, "sliders", look::Flat);
+    for (QPushButton* toggle : {groups, filters}) {
+        toggle->setCheckable(true);
+        toggle->setToolTip(toggle->text());
+        toggles.push_back(toggle);
+    }
+    customize->setToolTip(Tr("Customize Register..."));
+    for (QPushButton* button : {groups, filters, customize}) {
+        button->setFocusPolicy(Qt::TabFocus);    // a click leaves the list its keys
+        second->addWidget(button);
+    }
+    connect(groups, &QPushButton::toggled, grid, &Grid::ShowGroupBox);
+    connect(grid, &Grid::GroupBoxShown, groups, &QPushButton::setChecked);
+    connect(filters, &QPushButton::toggled, grid, &Grid::ShowFilters);
+    connect(customize, &QPushButton::clicked, grid, &Grid::Customize);
+
+    connect(search, &QLineEdit::returnPressed, this, &Register::Search);
+    second->addWidget(search);
+    return head;
+}
+
+void Register::AddButton(QHBoxLayout& row, QPushButton* button, bool needsRow, const std::function<void()>& press)
+{
+    row.addWidget(button);
+    connect(button, &QPushButton::clicked, this, [this, press] {
+        Try(press);
+        if (outdated) Reload();    // it changed the list
+    });
+    if (needsRow) forRows.push_back(button);
+}
+
+// ---- the list
+
+void Register::Read()
+{
+    const BusyCursor busy;
+    Try([&] { set.Open(filter->Parameters()); });
+    title->setText(filter->Title());
+    outdated = false;
+    if (grid->Shown().Set()) grid->GoTop();
+    FollowList();
+}
+
+void Register::Reload()
+{
+    const BusyCursor busy;
+    Try([&] { set.Reopen(); });
+    outdated = false;
+}
+
+void Register::FollowList()
+{
+    for (QPushButton* button : forRows) button->setEnabled(set.Count() > 0);
+}
+
+// Looks through all records, whatever letter was chosen.
+void Register::Search()
+{
+    const QString text = search->text().trimmed();
+    filter->ChooseAll();
+    search->setText(text);
+    grid->Search(text);
+    grid->GoTop();
+}
+
+void Register::FormSearch(bool again) { again ? find.Next() : find.First(); }
+
+// ---- its records
+
+void Register::Add()
+{
+    screens.Open(entity.name);
+    Reload();
+}
+
+void Register::Modify()
+{
+    const Row row = grid->Current();
+    if (!row || !row.Has(key)) return;
+    screens.Open(entity.name, row.Value(key));
+    Reload();
+}
+
+void Register::Delete()
+{
+    std::vector<Row> rows = grid->Ticked();
+    if (rows.empty()) rows.push_back(grid->Current());
+    if (!rows[0] || !rows[0].Has(key)) return;
+
+    // "{PolicyNo}" in the question is that of the one row to go.
+    static const QRegularExpression column("\\{(\\w+)\\}");
+    QString question = Tr(entity.list.question.isEmpty() ? "Do you Really want to delete selected record(s) " : entity.list.question);
+    if (const auto name = column.match(question); name.hasMatch())
+        question.replace(name.captured(), rows.size() == 1 ? rows[0].Text(name.captured(1)) : QString());
+    if (!ask->Yes(question)) return;
+
+    const BusyCursor busy;
+    Try([&] {
+        const std::unique_ptr<EntityModule> module = MakeModule(db, entity);
+        for (const Row& row : rows) {
+            module->FormShowRecord(row.Value(key));
+            module->FormDelete();
+        }
+    });
+    Reload();
+}
+
+void Register::FormPrint()
+{
+    Try([&] { PrintGrid(*grid, windowTitle(), screens); });
+}
+
+void Register::ExportTo()
+{
+    Try([&] { AskAndExport(*grid, windowTitle(), windowTitle()); });
+}
+
+// ---- keys
+
+// The list takes Ctrl with a letter before the menu does; a text box leaves it to the menu.
+bool Register::TakesKey(const QKeyEvent& event)
+{
+    const auto modifiers = event.modifiers() & ~Qt::ShiftModifier;
+    if (modifiers == Qt::ControlModifier) return filter->Takes(QChar(event.key())) || event.key() == Qt::Key_F;
+    return modifiers == Qt::NoModifier && (event.key() == Qt::Key_F1 || event.key() == Qt::Key_F2 || event.key() == Qt::Key_F3);
+}
+
+bool Register::eventFilter(QObject* watched, QEvent* event)
+{
+    const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
+    return isKey && TakesKey(*static_cast<QKeyEvent*>(event)) ? this->event(event) : TfrmBase::eventFilter(watched, event);
+}
+
+bool Register::event(QEvent* event)
+{
+    const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
+    if (!isKey || !TakesKey(*static_cast<QKeyEvent*>(event))) return TfrmBase::event(event);
+    const int key = static_cast<QKeyEvent*>(event)->key();
+    const bool typing = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+    if (typing && key >= Qt::Key_A && key <= Qt::Key_Z) return TfrmBase::event(event);
+    event->accept();
+    if (event->type() == QEvent::ShortcutOverride) return true;
+    const QStringList favorites = Favorites();
+    switch (key) {
+    case Qt::Key_F1:
+    case Qt::Key_F2:
+        if (const int i = key - Qt::Key_F1; i < favorites.size()) Try([&] { screens.ShowFavorite(favorites[i]); });
+        break;
+    case Qt::Key_F3: FormSearch(true); break;
+    default: filter->Takes(QChar(key)) ? filter->Choose(QChar(key)) : FormSearch(false);
+    }
+    return true;
+}
+
+// Below this width the buttons beside the search show their icon only.
+void Register::resizeEvent(QResizeEvent* event)
+{
+    TfrmBase::resizeEvent(event);
+    for (QPushButton* toggle : toggles) toggle->setText(window()->width() < 1500 ? QString() : toggle->toolTip());
+}
+
+void Register::contextMenuEvent(QContextMenuEvent* event)
+{
+    if (!grid->geometry().contains(event->pos())) return;
+    auto* menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->addAction(Tr("Customize Register..."), grid, &Grid::Customize);
+    for (QPushButton* toggle : toggles) {
+        QAction* entry = menu->addAction(toggle->toolTip(), toggle, &QPushButton::toggle);
+        entry->setCheckable(true);
+        entry->setChecked(toggle->isChecked());
+    }
+    menu->addSeparator();
+    const bool all = grid->Ticked().size() == grid->Shown().Rows().size();
+    menu->addAction(Tr(all ? "Unmark All" : "Mark All"), grid, [this, all] { grid->TickAll(!all); });
+    menu->popup(event->globalPos());
+}
+
+void Register::showEvent(QShowEvent* event)
+{
+    TfrmBase::showEvent(event);
+    if (outdated) Reload();
+}

@@ -1,0 +1,54 @@
+#pragma once
+#include "platform/entity/Screens.h"
+#include "platform/forms/TfrmBase.h"
+#include "platform/forms/grid/Find.h"
+class Grid;
+class QLabel;
+class QLineEdit;
+class QPushButton;
+class RegisterFilter;
+
+// The list of all records of an entity: a page of the main window, built from the entity's List.
+class Register : public TfrmBase {
+    Q_OBJECT
+public:
+    Register(Database& db, const Entity& entity, Screens& screens, QWidget* parent = nullptr);
+
+    void Add();
+    void Modify();
+    void Delete();    // the ticked rows, or the current one
+    void Reload() override;
+    void FormPrint() override;
+    void FormSearch(bool again) override;
+    void ExportTo() override;
+
+    RecordSet& Set() { return set; }
+
+protected:
+    bool event(QEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+
+private:
+    QWidget* MakeHead();
+    void AddButton(class QHBoxLayout& row, QPushButton* button, bool needsRow, const std::function<void()>& press);
+    void Read();
+    void Search();
+    void FollowList();
+    bool TakesKey(const QKeyEvent& event);
+
+    Database& db;
+    const Entity& entity;
+    Screens& screens;
+    RecordSet set;
+    QString key;
+    Grid* grid;
+    Find find;
+    RegisterFilter* filter;
+    QLabel* title;
+    QLineEdit* search;
+    std::vector<QPushButton*> forRows, toggles;
+    bool outdated = false;    // records were saved while another page was in sight
+};

@@ -1,0 +1,43 @@
+#pragma once
+#include "platform/entity/Entity.h"
+#include <QWidget>
+
+// What a register reads of its list. The parameter in the list's SQL tells by what: :sprmName names by their first letter, :sprmNo
+// numbers by their first digit, :dtprmStartDate and :dtprmEndDate a month, :dtprmFromDate and :dtprmToDate a financial year.
+class RegisterFilter : public QWidget {
+    Q_OBJECT
+public:
+    explicit RegisterFilter(const entity::List& list, QWidget* parent = nullptr);
+
+    Values Parameters() const;
+    QString Title() const;
+    bool Takes(QChar letter) const;    // a key that chooses here
+    void Choose(int index);            // of the letters, 0 is all; of the months
+    void Choose(QChar letter) { Choose(int(texts.indexOf(letter.toUpper()))); }
+    void ChooseAll()
+    {
+        if (by == Letter || by == Digit) Choose(0);
+    }
+    QSize sizeHint() const override;
+
+signals:
+    void Changed();
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void leaveEvent(QEvent*) override;
+
+private:
+    enum By { Nothing, Letter, Digit, Month, Year };
+    std::vector<QRect> Places() const;
+    int At(const QPoint& at) const;
+    Values Chosen() const;
+    QDate First() const;
+
+    const entity::List list;
+    By by = Nothing;
+    QStringList texts;
+    int chosen = 0, year = 0, under = -1;
+};

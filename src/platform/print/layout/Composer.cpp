@@ -1,0 +1,253 @@
+#include "platform/print/layout/Composer.h"
+#include "platform/print/Table.h"
+#include "platform/print/layout/TableLayout.h"
+
+namespace print {
+namespace {
+int Indent(Qt::Alignment align, int rest) { return align & Qt::AlignRight ? rest : align & Qt::AlignHCenter ? rest / 2 : 0; }
+}
+
+Item FillItem(const QRect& box, StyleNo style, int source)
+{
+    Item item;
+    item.kind = Item::Fill;
+    item.style = style;
+    item.source = source;
+    item.box = box;
+    return item;
+}
+
+Style Restyled(Style style, const Cell& cell)
+{
+    if (cell.bold) style.font.setWeight(QFont::DemiBold);
+    if (cell.strike) style.font.setStrikeOut(true);
+    if (cell.ink) style.ink = QColor(cell.ink);
+    return style;
+}
+
+void AddGround(Strip& strip, const Style& style, const Item& fill)
+{
+    if (style.ground.isValid()) strip.items.insert(strip.items.begin(), fill);
+}
+
+void Composer::Emit(Strip&& strip)
+{
+    strip.start = std::max(strip.start, next.start);
+    strip.space += next.space;
+    strip.room = std::max(strip.room, next.room);
+    strip.tied = next.tied && strip.start == Begin::Flow;
+    strip.tracks = tracks;
+    strip.headings = headings;
+    next = {.tied = keeping > 0};
+    out(std::move(strip));
+}
+
+Strip Composer::Joined(const std::function<void()>& lay)
+{
+    Strip all;
+    const Next after = std::exchange(next, {});
+    Out around = std::exchange(out, [&all](Strip&& strip) {
+        const int top = all.height ? all.height + strip.space : 0;
+        for (Item& item : strip.items) {
+            item.box.translate(0, top);
+            all.items.push_back(std::move(item));
+        }
+        all.height = top + strip.height;
+    });
+    lay();
+    out = std::move(around);
+    next = after;
+    return all;
+}
+
+bool Composer::Shows(const Block& block) const { return !block.hidden && (block.role != Role::Ornament || pages.look.showsOrnaments); }
+
+void Composer::Lay(const Blocks& blocks, Place around, int left, int width)
+{
+    for (size_t i = 0; i < blocks.size(); ++i) {
+        const Block& block = blocks[i];
+        if (!Shows(block)) continue;
+        Lay(block, block.name.isEmpty() ? qHashMulti(around, i) : qHashMulti(around, block.name), left, width);
+        if (block.role != Role::Title || block.text.isEmpty()) continue;
+        next.tied = true;    // never stands alone
+        next.space += 80;
+    }
+}
+
+void Composer::Lay(const Block& block, Place place, int left, int width)
+{
+    const int source = int(pages.sources.size());
+    pages.sources.push_back({&block, place});
+    next.start = std::max(next.start, block.start);
+    next.space += Units(block.space);
+    keeping += block.keep;
+
+    const auto lay = [&](int x, int room) {
+        if (block.table)
+            TableLayout(*this, *block.table, source, place, x, room).Lay();
+        else if (!block.fields.empty())
+            LayFields(block, source, place, x, room);
+        else if (!block.picture.isNull() || block.drawing)
+            LayPicture(block, source, place, x, room);
+        else if (!block.tracks.empty())
+            LayTracks(block, place, x, room);
+        else if (std::any_of(block.blocks.begin(), block.blocks.end(), [](const Block& b) { return b.place != QRectF(); }))
+            LayPlaced(block, place, x, room);
+        else if (!block.blocks.empty())
+            Lay(block.blocks, place, x, room);
+        else
+            LayText(block, source, place, x, room);
+    };
+    if (block.frame && !block.text.isEmpty()) {
+        constexpr int sides = 700;
+        const int rest = std::max(0, width - sides - ruler.Width(StyleOf(block, place), TextOf(block, place)));
+        left += Indent(block.align, rest);
+        width -= rest;
+    }
+    if (block.frame || block.height > 0) {
+        const int inset = block.frame ? 100 : 0;
+        Strip strip = Joined([&] { lay(left + inset, width - 2 * inset); });
+        for (Item& item : strip.items) item.box.translate(0, inset);
+        strip.height = std::max(strip.height + 2 * inset, Units(block.height));
+        if (block.frame) {
+            const StyleNo ink = ruler.Add({.ground = Qt::black});
+            const int below = strip.height - hairline, right = left + width - hairline;
+            for (const QRect& side : {QRect(left, 0, width, hairline), QRect(left, below, width, hairline), QRect(left, 0, hairline, strip.height),
+                                      QRect(right, 0, hairline, strip.height)})
+                strip.items.push_back(FillItem(side, ink, source));
+        }
+        Emit(std::move(strip));
+    } else {
+        lay(left, width);
+    }
+    if (block.rule) {
+        next.tied = true;
+        Strip strip{.height = 120};
+        strip.items.push_back(FillItem({left, 60, width, 2 * hairline}, ruler.Add({.ground = Qt::black}), source));
+        Emit(std::move(strip));
+    }
+    keeping -= block.keep;
+    if (!keeping) next.tied = false;
+}
+
+QString Composer::TextOf(const Block& block, Place place) const
+{
+    const QString& text = pages.look.TextOf(block.text, place);
+    return fill ? fill(text) : text;
+}
+
+StyleNo Composer::StyleOf(const Block& block, Place place) { return ruler.Add(block.style ? *block.style : pages.look.Of(block.role, place)); }
+
+void Composer::LayText(const Block& block, int source, Place place, int left, int width)
+{
+    const QString text = TextOf(block, place);
+    if (text.isEmpty()) return;
+    const StyleNo style = StyleOf(block, place);
+    const int height = ruler.Height(style);
+    for (const QString& line : ruler.Lines(style, text, width)) {
+        Strip strip{.height = height};
+        strip.items.push_back(
+            {.role = block.role, .align = quint8(block.align), .style = style, .source = source, .box = {left, 0, width, height}, .text = line});
+        AddGround(strip, pages.styles[style], FillItem({left, 0, width, height}, style, source));
+        Emit(std::move(strip));
+    }
+}
+
+void Composer::LayFields(const Block& block, int source, Place place, int left, int width)
+{
+    const int across = std::max(1, block.across), share = width / across, count = int(block.fields.size());
+    const Style plain = pages.look.Of(Role::Data, place);
+    const StyleNo caption = ruler.Add(pages.look.Of(Role::Note, place)), data = ruler.Add(plain);
+    constexpr int gap = 120;
+    std::vector<int> captions(size_t(across), 0);    // their widths
+    for (int i = 0; i < count; ++i) {
+        int& widest = captions[size_t(i % across)];
+        widest = std::max(widest, std::min(share / 2, ruler.Width(caption, block.fields[size_t(i)].first)));
+    }
+    for (int first = 0; first < count; first += across) {
+        Strip strip{.height = ruler.Height(data)};
+        for (int i = first; i < std::min(count, first + across); ++i) {
+            const auto& [name, cell] = block.fields[size_t(i)];
+            const int x = left + (i - first) * share, room = captions[size_t(i - first)];
+            const auto add = [&](Role role, StyleNo style, int at, int wide, const QString& text) {
+                int top = 0;
+                for (const QString& line : ruler.Lines(style, text, wide)) {
+                    strip.items.push_back(
+                        {.role = role, .style = style, .source = source, .line = i, .box = {at, top, wide, ruler.Height(data)}, .text = line});
+                    top += ruler.Height(data);
+                }
+                strip.height = std::max(strip.height, top);
+            };
+            add(Role::Note, caption, x, room, name);
+            add(Role::Data, ruler.Add(Restyled(plain, cell)), x + room + gap, share - room - 2 * gap, ShownText(cell.value, {}));
+        }
+        AddGround(strip, plain, FillItem({left, 0, width, strip.height}, data, source));
+        Emit(std::move(strip));
+    }
+}
+
+void Composer::LayPicture(const Block& block, int source, Place place, int left, int width)
+{
+    Item item;
+    item.kind = block.drawing ? Item::Drawing : Item::Picture;
+    item.role = block.role;
+    item.align = quint8(block.align);
+    item.source = source;
+    int height = Units(block.height);
+    if (item.kind == Item::Picture) {
+        const QSize fits = pages.look.PictureOf(block, place).size().scaled(width, height ? height : width * 10, Qt::KeepAspectRatio);
+        left += Indent(block.align, width - fits.width());
+        width = fits.width();
+        height = fits.height();
+    }
+    item.box = {left, 0, width, height};
+    Strip strip{.height = height};
+    strip.items.push_back(item);
+    Emit(std::move(strip));
+}
+
+// Blocks beside each other in rows, or down one column of the page and on in the next.
+void Composer::LayTracks(const Block& block, Place place, int left, int width)
+{
+    std::vector<int> starts;
+    for (const double start : block.tracks) starts.push_back(Units(start));
+    const int count = int(starts.size()), share = (count > 1 ? starts[1] : width) - starts[0];
+    if (!block.rowByRow) {
+        const auto around = std::exchange(tracks, std::make_shared<const std::vector<int>>(starts));
+        Lay(block.blocks, place, left, share);
+        tracks = around;
+        return;
+    }
+    std::vector<const Block*> shown;
+    for (const Block& b : block.blocks)
+        if (Shows(b)) shown.push_back(&b);
+    for (size_t first = 0; first < shown.size(); first += size_t(count)) {
+        Strip row;
+        for (size_t i = first; i < std::min(shown.size(), first + size_t(count)); ++i) {
+            Strip one = Joined([&] { Lay(*shown[i], qHashMulti(place, shown[i]->name), left + starts[i - first], share); });
+            row.items.insert(row.items.end(), std::make_move_iterator(one.items.begin()), std::make_move_iterator(one.items.end()));
+            row.height = std::max(row.height, one.height);
+        }
+        Emit(std::move(row));
+    }
+}
+
+void Composer::LayPlaced(const Block& block, Place place, int left, int width)
+{
+    Strip all;
+    for (size_t i = 0; i < block.blocks.size(); ++i) {
+        const Block& inner = block.blocks[i];
+        if (!Shows(inner)) continue;
+        const int x = Units(inner.place.x()), y = Units(inner.place.y()), wide = Units(inner.place.width());
+        Strip one = Joined(
+            [&] { Lay(inner, inner.name.isEmpty() ? qHashMulti(place, i) : qHashMulti(place, inner.name), left + x, wide ? wide : width - x); });
+        for (Item& item : one.items) {
+            item.box.translate(0, y);
+            all.items.push_back(std::move(item));
+        }
+        all.height = std::max(all.height, y + std::max(one.height, Units(inner.place.height())));
+    }
+    Emit(std::move(all));
+}
+
+}

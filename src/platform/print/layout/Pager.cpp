@@ -1,0 +1,155 @@
+#include "platform/print/layout/Pager.h"
+
+namespace print {
+
+Pager::Pager(Pages& pages, Ruler& ruler) : pages(pages), composer(pages, ruler, {}), report(*pages.report)
+{
+    const auto inUnits = [](const QRect& points) { return QRect(points.topLeft() * unitsPerPoint, points.size() * unitsPerPoint); };
+    pages.paper = inUnits(report.page.fullRectPoints()).size();
+    body = inUnits(report.page.paintRectPoints());
+    composer.fill = [this](const QString& text) {
+        if (!text.contains('{')) return text;
+        const int page = int(this->pages.pages.size()) - 1;
+        QString filled = text;
+        filled.replace("{page}", QString::number(page - int(runStart) + 1));
+        if (filled.contains("{caption}")) filled.replace("{caption}", report.caption ? report.caption(page) : QString());
+        return filled;
+    };
+    Turn(true);
+}
+
+// A run that fits on no page flows.
+void Pager::Take(Strip&& strip)
+{
+    if (!strip.tied) Flush();
+    run.push_back(std::move(strip));
+}
+
+void Pager::Flush()
+{
+    if (run.empty()) return;
+    const Strip& first = run.front();
+    int height = 0;
+    for (const Strip& strip : run) height += strip.space + strip.height;
+    const int left = bottom - y, whole = bottom - body.top() - (first.headings ? first.headings->height : 0);
+    const bool wanted = first.start != Begin::Flow, wider = height > left && height <= whole;
+    if (first.tracks && first.tracks == tracks) {
+        if (height > left && height <= bottom - trackTop) Advance();
+    } else if (!isEmpty && (wanted || wider || first.room > left)) {
+        Turn(first.start == Begin::NewRun);
+    }
+    for (Strip& strip : run) Put(std::move(strip));
+    run.clear();
+}
+
+void Pager::Put(Strip&& strip)
+{
+    if (strip.tracks != tracks) {
+        if (tracks) y = std::max(y, trackEnd);
+        tracks = strip.tracks;
+        track = 0;
+        trackTop = trackEnd = y;
+    }
+    const bool isTop = isEmpty || (tracks && y == trackTop);
+    if (!isTop && y + strip.space + strip.height > bottom) {
+        Advance();
+        strip.space = 0;
+    }
+    if (isEmpty && strip.headings) {
+        Draw(Strip(*strip.headings), 0, y);
+        y += strip.headings->height;
+    }
+    if (!isEmpty || strip.headings) y += strip.space;
+    const int height = hasRow ? strip.height : std::max(strip.height, strip.whole);
+    Draw(std::move(strip), tracks ? (*tracks)[track] : 0, y);
+    y += height;
+    trackEnd = std::max(trackEnd, y);
+    isEmpty = false;
+}
+
+void Pager::Advance()
+{
+    if (!tracks || track + 1 == tracks->size()) {
+        const auto running = tracks;
+        Turn(false);
+        tracks = running;
+        return;
+    }
+    ++track;
+    y = trackTop;
+}
+
+void Pager::Draw(Strip&& strip, int x, int top)
+{
+    std::vector<Item>& items = pages.pages.back().items;
+    bool isRow = false;
+    for (Item& item : strip.items) {
+        isRow |= item.role == Role::Data;
+        if (item.repeats && hasRow) continue;
+        item.box.translate(x, top);
+        items.push_back(std::move(item));
+    }
+    hasRow |= isRow;
+}
+
+Strip Pager::Frame(const Blocks& blocks, Place place)
+{
+    return composer.Joined([&] { composer.Lay(blocks, place, body.left(), body.width()); });
+}
+
+void Pager::Turn(bool newRun)
+{
+    if (!pages.pages.empty()) EndPage();
+    if (newRun) {
+        for (size_t i = runStart; i < pages.pages.size(); ++i) pages.pages[i].of = int(pages.pages.size() - runStart);
+        runStart = pages.pages.size();
+    }
+    const size_t usual = pages.pages.empty() ? 0 : pages.pages.back().items.size();
+    Page& page = pages.pages.emplace_back();
+    page.number = int(pages.pages.size() - runStart);
+    page.items.reserve(usual + usual / 8);
+    const bool hasFirst = newRun && !report.firstHeader.empty();
+    Strip header = Frame(hasFirst ? report.firstHeader : report.header, hasFirst ? 1 : 2);
+    if (pages.pages.size() == 1) footer = Frame(report.footer, 3).height;
+    y = body.top() + header.height;
+    bottom = body.bottom() + 1 - footer;
+    DrawFrame(std::move(header), body.top());
+    tracks = nullptr;
+    track = 0;
+    trackTop = trackEnd = y;
+    isEmpty = true;
+    hasRow = false;
+}
+
+void Pager::DrawFrame(Strip&& strip, int top)
+{
+    const size_t page = pages.pages.size() - 1, first = pages.pages[page].items.size();
+    Draw(std::move(strip), 0, top);
+    for (size_t i = first; i < pages.pages[page].items.size(); ++i)
+        if (pages.pages[page].items[i].text.contains("{pages}")) open.emplace_back(page, i);
+}
+
+void Pager::EndPage() { DrawFrame(Frame(report.footer, 3), bottom); }
+
+void Pager::End()
+{
+    Flush();
+    EndPage();
+    for (size_t i = runStart; i < pages.pages.size(); ++i) pages.pages[i].of = int(pages.pages.size() - runStart);
+    for (const auto& [page, item] : open) pages.pages[page].items[item].text.replace("{pages}", QString::number(pages.pages[page].of));
+}
+
+Pages LayOut(std::shared_ptr<const Report> report, const Look& look)
+{
+    Pages pages{.report = std::move(report), .look = look};
+    Ruler ruler(pages.styles);
+    Pager pager(pages, ruler);
+    Composer composer(pages, ruler, [&](Strip&& strip) { pager.Take(std::move(strip)); });
+    composer.Lay(pages.report->body, 4, pager.body.left(), pager.body.width());
+    pager.End();
+    return pages;
+}
+
+Pages LayOut(std::shared_ptr<const Report> report) { return LayOut(report, Look(report->scheme)); }
+
+}

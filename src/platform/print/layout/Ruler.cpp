@@ -1,0 +1,78 @@
+#include "platform/print/layout/Ruler.h"
+#include <QTextBoundaryFinder>
+#include <cmath>
+
+namespace print {
+
+StyleNo Ruler::Add(const Style& style)
+{
+    for (size_t i = 0; i < styles.size(); ++i)
+        if (styles[i].ink == style.ink && styles[i].ground == style.ground && styles[i].font == style.font) return StyleNo(i);
+    Metrics measured{QFontMetricsF(style.font), {}};
+    for (size_t c = ' '; c < measured.latin.size(); ++c) measured.latin[c] = float(measured.font.horizontalAdvance(QChar(char16_t(c))));
+    styles.push_back({style, int(std::ceil(measured.font.ascent())), int(std::ceil(measured.font.height()))});
+    metrics.push_back(std::move(measured));
+    return StyleNo(styles.size() - 1);
+}
+
+int Ruler::Width(int style, QStringView text)
+{
+    const Metrics& m = metrics[size_t(style)];
+    float width = 0;
+    for (const QChar c : text) {
+        if (c.unicode() >= m.latin.size()) return int(std::ceil(m.font.horizontalAdvance(text.toString()))) + 1;
+        width += m.latin[c.unicode()];
+    }
+    return int(std::ceil(width));
+}
+
+int Ruler::WidestWord(int style, const QString& text)
+{
+    int widest = 0;
+    for (const QStringView word : QStringView(text).split(' ')) widest = std::max(widest, Width(style, word));
+    return widest;
+}
+
+QStringList Ruler::Lines(int style, const QString& text, int width)
+{
+    QStringList lines;
+    for (const QString& paragraph : text.split('\n')) {
+        if (Width(style, paragraph) <= width) {
+            lines << paragraph;
+            continue;
+        }
+        // Nothing joins across a blank, so words can be measured one by one.
+        const int blank = Width(style, u" ");
+        QString line;
+        int used = 0;
+        for (QString word : paragraph.split(' ')) {
+            int needed = Width(style, word);
+            if (!line.isEmpty() && used + blank + needed > width) {
+                lines << line;
+                line.clear();
+                used = 0;
+            }
+            while (needed > width) {    // a word of its own line that is still too long: between two letters
+                QTextBoundaryFinder letters(QTextBoundaryFinder::Grapheme, word);
+                qsizetype fits = letters.toNextBoundary();
+                for (qsizetype next = fits; next > 0 && Width(style, QStringView(word).left(next)) <= width; next = letters.toNextBoundary())
+                    fits = next;
+                if (fits <= 0 || fits >= word.size()) break;
+                lines << word.left(fits);
+                word.remove(0, fits);
+                needed = Width(style, word);
+            }
+            if (!line.isEmpty() || used) {
+                line += ' ' + word;
+                used += blank + needed;
+            } else {
+                line = word;
+                used = needed;
+            }
+        }
+        lines << line;
+    }
+    return lines;
+}
+
+}

@@ -1,0 +1,364 @@
+#include "platform/print/layout/TableLayout.h"
+
+namespace print {
+namespace {
+constexpr int side = 55, above = 25;    // around the texts of a cell
+constexpr int mostAir = 70;             // more between columns, as far as names can spare it
+const QColor pale(0xCC, 0xCC, 0xCC);
+}
+
+TableLayout::TableLayout(Composer& to, const Sheet& sheet, int source, Place place, int left, int width)
+    : to(to), ruler(to.ruler), sheet(sheet), source(source), left(left), room(width), place(place), columns(sheet.columns.size())
+{
+    // The last value that is not repeated belongs to the innermost group, the one before it to the group around that.
+    int level = int(sheet.levels.size());
+    for (size_t c = columns.size(); c-- > 0;)
+        if (sheet.columns[c].hideRepeats) columns[c].restart = level--;
+}
+
+void TableLayout::Lay()
+{
+    FindStyles(1);
+    Measure();
+    Share();
+
+    std::shared_ptr<const Strip> headings;
+    if (Strip strip = Headings(); strip.height) {
+        headings = std::make_shared<const Strip>(strip);
+        to.Emit(std::move(strip));
+        to.next.tied = true;
+    }
+    const auto around = std::exchange(to.headings, headings);
+    size_t group = 0;
+    std::vector<size_t> open;
+    for (int row = 0; row < int(sheet.rows.size()); ++row) {
+        int opened = int(sheet.levels.size());    // the outermost group that begins here
+        for (; group < sheet.groups.size() && sheet.groups[group].first == row; ++group) {
+            open.push_back(group);
+            Open(sheet.groups[group]);
+            opened = std::min(opened, sheet.groups[group].level);
+        }
+        to.Emit(RowOf(row, opened));
+        for (; !open.empty() && sheet.groups[open.back()].last == row; open.pop_back()) Close(sheet.groups[open.back()]);
+    }
+    if (!sheet.grandTotal.isEmpty() && !sheet.rows.empty()) {
+        to.next.space += 60;
+        LayTotals(Edited(sheet.grandTotal), sheet.totals);
+    }
+    to.headings = around;
+}
+
+// ---- widths
+
+void TableLayout::FindStyles(double scale)
+{
+    const auto find = [&](Role role) {
+        Style style = to.pages.look.Of(role, place);
+        style.font.setPixelSize(int(style.font.pixelSize() * scale));
+        if (role == Role::Data) data = style;
+        return ruler.Add(style);
+    };
+    dataStyle = find(Role::Data);
+    headingStyle = find(Role::Heading);
+    totalStyle = find(Role::Total);
+    noteStyle = find(Role::Note);
+}
+
+StyleNo TableLayout::StyleOf(const Cell& cell) { return cell.bold || cell.strike || cell.ink ? ruler.Add(Restyled(data, cell)) : dataStyle; }
+
+QString TableLayout::Total(const QVariantList& totals, int column) const
+{
+    return totals.isEmpty() ? QString() : ShownText(totals[column], sheet.columns[size_t(column)].format);
+}
+
+// What the texts of each column need. Rows are gone through once: long tables fit in no cache.
+void TableLayout::Measure()
+{
+    const size_t count = columns.size();
+    texts.reserve(sheet.rows.size() * count);
+    for (const std::vector<Cell>& row : sheet.rows)
+        for (size_t c = 0; c < count; ++c) {
+            Column& column = columns[c];
+            texts.push_back(ShownText(row[c].value, sheet.columns[c].format));
+            column.width = std::max(column.width, ruler.Width(StyleOf(row[c]), texts.back()));
+            const int type = row[c].value.typeId();
+            column.isText |= type == QMetaType::QString;
+            column.isRight |= type == QMetaType::Int || type == QMetaType::LongLong || type == qMetaTypeId<Money>();
+        }
+    MeasureTotals();
+    for (size_t c = 0; c < count; ++c) {
+        Column& column = columns[c];
+        const QString caption = Caption(int(c));
+        column.least = ruler.WidestWord(headingStyle, caption);
+        column.width = std::max(column.least, column.width);
+        const int lines = Common(int(c)).isEmpty() ? 2 : 1;    // two are enough, with a common heading
+        while (ruler.Lines(headingStyle, caption, column.width).size() > lines) column.width += 20;
+    }
+    // Together the columns below a common heading are at least as wide as that.
+    for (size_t first = 0, last; first < count; first = last + 1) {
+        const QString common = Common(int(first));
+        int more = ruler.Width(headingStyle, common) - columns[first].width;
+        for (last = first; last + 1 < count && !common.isEmpty() && Common(int(last) + 1) == common;) more -= columns[++last].width + 2 * side;
+        columns[last].width += std::max(0, more);
+    }
+    for (size_t c = 0; c < count; ++c) {
+        Column& column = columns[c];
+        if (!column.isText) column.least = column.width;
+        column.ample = std::max(column.width, ruler.Width(headingStyle, Caption(int(c))));
+    }
+}
+
+// All digits are equally wide: of the totals of a column only the largest needs to be measured.
+void TableLayout::MeasureTotals()
+{
+    std::vector<std::pair<double, QVariant>> largest(columns.size());
+    const auto see = [&](const QVariantList& totals) {
+        for (qsizetype c = 0; c < totals.size(); ++c) {
+            const QVariant& total = totals[c];
+            if (total.isNull()) continue;
+            const double size = total.typeId() == QMetaType::LongLong ? double(total.toLongLong()) : total.value<Money>().ToDouble();
+            const double room = size < 0 ? -10 * size : size;    // a sign takes less than a digit
+            if (auto& widest = largest[size_t(c)]; widest.second.isNull() || room > widest.first) widest = {room, total};
+        }
+    };
+    for (const Sheet::Group& group : sheet.groups) see(group.totals);
+    see(sheet.totals);
+    for (size_t c = 0; c < columns.size(); ++c)
+        columns[c].width = std::max(columns[c].width, ruler.Width(totalStyle, ShownText(largest[c].second, sheet.columns[c].format)));
+}
+
+// How far names can give way.
+void TableLayout::MeasureWords()
+{
+    for (int row = 0; row < int(sheet.rows.size()); ++row)
+        for (int c = 0; c < int(columns.size()); ++c) {
+            Column& column = columns[size_t(c)];
+            if (!column.isText) continue;
+            const StyleNo style = StyleOf(sheet.rows[size_t(row)][size_t(c)]);
+            if (ruler.Width(style, Text(row, c)) > column.least) column.least = std::max(column.least, ruler.WidestWord(style, Text(row, c)));
+        }
+}
+
+int TableLayout::Needed(int Column::*width) const
+{
+    int sum = 0;
+    for (const Column& column : columns) sum += column.*width;
+    return sum;
+}
+
+void TableLayout::Share()
+{
+    const int count = int(columns.size()), gaps = std::max(1, count - 1), letters = room - 2 * side * count;
+    if (Needed(&Column::ample) + mostAir * gaps <= letters)
+        for (Column& column : columns) column.width = column.ample;
+    if (Needed(&Column::width) + mostAir * gaps > letters) {
+        MeasureWords();
+        if (const int least = Needed(&Column::least); least > letters) {
+            const double scale = std::max(0.05, 0.99 * letters / least);
+            FindStyles(scale);
+            for (Column& column : columns) {
+                column.width = int(column.width * scale) + 1;
+                column.least = int(column.least * scale) + 1;
+            }
+        }
+    }
+    const int width = Needed(&Column::width), least = Needed(&Column::least);
+    const int spare = std::max(0, letters - least), air = std::max(letters - width, std::min(spare / 3, mostAir * gaps));
+    int x = left;
+    for (Column& column : columns) {
+        if (width + air > letters && width > least) {
+            column.wraps = column.width > column.least;
+            column.width = column.least + int(qint64(column.width - column.least) * (spare - air) / (width - least));
+        }
+        column.width += 2 * side;
+        column.x = x;
+        x += column.width + air / gaps;
+        to.pages.sources[size_t(source)].columns.push_back(column.x + column.width);
+    }
+}
+
+// ---- strips
+
+void TableLayout::Write(Strip& strip, const Item& like, int column, int top, const QString& line)
+{
+    const Column& at = columns[size_t(column)];
+    const int height = ruler.Height(like.style);
+    Item& item = strip.items.emplace_back(like);
+    item.align = at.isRight ? Qt::AlignRight : Qt::AlignLeft;
+    item.source = source;
+    item.column = qint16(column);
+    item.box = {at.x + side, top, at.width - 2 * side, height};
+    item.text = line;
+    strip.height = std::max(strip.height, top + height + above);
+}
+
+void TableLayout::WriteLines(Strip& strip, const Item& like, int column, int top, const QStringList& lines)
+{
+    for (const QString& line : lines) {
+        Write(strip, like, column, top, line);
+        top += ruler.Height(like.style);
+    }
+}
+
+void TableLayout::DrawRule(Strip& strip, int from, int top, const QColor& ink)
+{
+    strip.items.push_back(FillItem({from, top, left + room - from, hairline}, ruler.Add({.ground = ink}), source));
+}
+
+// By its ground, or by a line where it has none.
+void TableLayout::SetOff(Strip& strip, StyleNo style, int from, int top)
+{
+    if (!to.pages.styles[style].ground.isValid()) return DrawRule(strip, from, top, Qt::black);
+    AddGround(strip, to.pages.styles[style], FillItem({left, 0, room, strip.height}, style, source));
+}
+
+// All captions stand on the last line, a common one above its columns.
+Strip TableLayout::Headings()
+{
+    const int count = int(columns.size()), height = ruler.Height(headingStyle);
+    std::vector<QStringList> captions;
+    int lines = 0;
+    bool hasCommon = false;
+    for (int c = 0; c < count; ++c) {
+        captions.push_back(ruler.Lines(headingStyle, Caption(c), columns[size_t(c)].width - 2 * side));
+        if (captions.back() == QStringList("")) captions.back().clear();
+        lines = std::max(lines, int(captions.back().size()) + !Common(c).isEmpty());
+        hasCommon |= !Common(c).isEmpty();
+    }
+    Strip strip;
+    if (!lines) return strip;
+    const int bottom = above + lines * height;
+    const Item like{.role = Role::Heading, .style = headingStyle};
+    for (int c = 0; c < count; ++c) WriteLines(strip, like, c, bottom - int(captions[size_t(c)].size()) * height, captions[size_t(c)]);
+    for (int first = 0, last; first < count && hasCommon; first = last + 1) {
+        const QString common = Common(first);
+        for (last = first; last + 1 < count && Common(last + 1) == common;) ++last;
+        if (common.isEmpty()) continue;
+        int own = 0;
+        for (int c = first; c <= last; ++c) own = std::max(own, int(captions[size_t(c)].size()));
+        Write(strip, like, first, bottom - (own + 1) * height, common);
+        Item& item = strip.items.back();
+        item.align = Qt::AlignHCenter;
+        item.box.setRight(columns[size_t(last)].x + columns[size_t(last)].width - side);
+    }
+    strip.height = bottom + above;
+    SetOff(strip, headingStyle, left, strip.height - hairline);
+    return strip;
+}
+
+Strip TableLayout::RowOf(int row, int opened)
+{
+    Strip strip{.height = 2 * above + ruler.Height(dataStyle)};
+    strip.items.reserve(columns.size());
+    for (int c = 0; c < int(columns.size()); ++c) {
+        const Cell& cell = sheet.rows[size_t(row)][size_t(c)];
+        const QString& text = Text(row, c);
+        if (text.isEmpty()) continue;
+        const Column& at = columns[size_t(c)];
+        const bool repeats = Repeats(row, c, opened);
+        const int height = strip.height, room = at.width - 2 * side;
+        const Item like{.role = Role::Data, .repeats = repeats, .style = StyleOf(cell), .line = row};
+        if (at.wraps || text.contains('\n'))
+            WriteLines(strip, like, c, above, ruler.Lines(like.style, text, room));
+        else
+            Write(strip, like, c, above, text);
+        if (!repeats) continue;
+        strip.whole = std::max(strip.whole, strip.height);
+        strip.height = height;
+    }
+    WriteUnder(strip, row, opened);
+    AddGround(strip, data, FillItem({left, 0, room, strip.height}, dataStyle, source));
+    return strip;
+}
+
+bool TableLayout::Repeats(int row, int column, int opened) const
+{
+    return row > 0 && sheet.columns[size_t(column)].hideRepeats && opened >= columns[size_t(column)].restart &&
+           Text(row, column) == Text(row - 1, column);
+}
+
+// Below the whole row, from its column on as far as there is room: an address then takes one line in place of four.
+void TableLayout::WriteUnder(Strip& strip, int row, int opened)
+{
+    const int plain = strip.height, whole = std::max(strip.whole, plain);
+    int end = left + room;
+    for (int c = int(columns.size()) - 1; c >= 0; --c) {
+        const QString& under = sheet.rows[size_t(row)][size_t(c)].under;
+        if (under.isEmpty()) continue;
+        const bool repeats = Repeats(row, c, opened);
+        const int height = strip.height, start = columns[size_t(c)].x, width = std::exchange(end, start) - start - 2 * side;
+        const size_t first = strip.items.size();
+        WriteLines(strip, {.role = Role::Note, .repeats = repeats, .style = noteStyle, .line = row}, c, (repeats ? whole : plain) - above,
+                   ruler.Lines(noteStyle, under, width));
+        for (size_t i = first; i < strip.items.size(); ++i) strip.items[i].box.setWidth(width);
+        if (repeats) strip.whole = std::max(strip.whole, std::exchange(strip.height, height));
+    }
+}
+
+void TableLayout::Open(const Sheet::Group& group)
+{
+    const Sheet::Level& level = sheet.levels[size_t(group.level)];
+    if (group.first > 0) to.next.start = std::max(to.next.start, level.start);
+    to.next.room = std::max(to.next.room, Units(level.room));
+    to.keeping += level.keep;
+    const bool isNamed = level.headline && !group.name.isEmpty();
+    if (!isNamed && group.header.empty()) return;
+    if (isNamed) {
+        to.next.space += 80;
+        const StyleNo style = ruler.Add(to.pages.look.Of(Role::Group, place));
+        for (const QString& line : ruler.Lines(style, group.name, room - 2 * side)) {
+            Strip strip{.height = ruler.Height(style)};
+            strip.items.push_back(
+                {.role = Role::Group, .style = style, .source = source, .box = {left + side, 0, room - 2 * side, strip.height}, .text = line});
+            AddGround(strip, to.pages.styles[style], FillItem({left, 0, room, strip.height}, style, source));
+            to.Emit(std::move(strip));
+            to.next.tied = true;
+        }
+    }
+    ++to.keeping;
+    to.Lay(group.header, qHashMulti(place, 'h', group.level), left + side, room - 2 * side);
+    --to.keeping;
+    to.next.tied = true;
+}
+
+void TableLayout::Close(const Sheet::Group& group)
+{
+    const Sheet::Level& level = sheet.levels[size_t(group.level)];
+    if (group.hasFoot) LayTotals(Edited(level.total), group.totals);
+    if (!group.footer.empty()) {
+        to.next.tied = true;
+        to.Lay(group.footer, qHashMulti(place, 'f', group.level), left + side, room - 2 * side);
+    }
+    if (level.rule && group.last + 1 < int(sheet.rows.size())) {
+        to.next.tied = true;
+        Strip strip{.height = 60};
+        DrawRule(strip, left, 50, pale);
+        to.Emit(std::move(strip));
+    }
+    to.keeping -= level.keep;
+    to.next.tied = to.keeping > 0;
+}
+
+void TableLayout::LayTotals(const QString& caption, const QVariantList& totals)
+{
+    int first = 0;    // the first sum: the caption stands before it
+    while (first < int(columns.size()) && totals[first].isNull()) ++first;
+    if (first == int(columns.size()) && caption.isEmpty()) return;
+    Strip strip;
+    const Item like{.role = Role::Total, .style = totalStyle};
+    const int width = ruler.Width(totalStyle, caption), end = first < int(columns.size()) ? columns[size_t(first)].x - mostAir : left + room;
+    const bool fits = end - side - width >= left;
+    const int from = fits ? end - side - width : left, top = above + 25;
+    for (int c = 0; c < int(columns.size()); ++c)
+        if (const QString text = Total(totals, c); !text.isEmpty()) Write(strip, like, c, top + (fits ? 0 : ruler.Height(totalStyle)), text);
+    if (!caption.isEmpty()) {
+        Write(strip, like, 0, top, caption);
+        strip.items.back().box.setLeft(from);
+        strip.items.back().box.setWidth(width);
+        strip.items.back().align = Qt::AlignLeft;
+    }
+    SetOff(strip, totalStyle, from - side, 20);
+    to.next.tied = true;
+    to.Emit(std::move(strip));
+}
+}

@@ -1,0 +1,99 @@
+#include "platform/print/Reader.h"
+#include "platform/print/writers/Write.h"
+#include <QBuffer>
+
+namespace print {
+namespace {
+
+QString StyleOf(const Pages::Face& face)
+{
+    QString style = QString("margin:0 0 0 2pt;font:%1 %2pt '%3','Noto Sans',sans-serif")
+                        .arg(face.font.weight())
+                        .arg(face.font.pixelSize() / unitsPerPoint)
+                        .arg(face.font.families().value(0).remove('<').remove('\''));
+    if (face.ink != Qt::black) style += ";color:" + face.ink.name();
+    if (face.ground.isValid()) style += ";background:" + face.ground.name();
+    if (face.font.italic()) style += ";font-style:italic";
+    if (face.font.strikeOut() || face.font.underline())
+        style += QString(";text-decoration:") + (face.font.strikeOut() ? " line-through" : "") + (face.font.underline() ? " underline" : "");
+    return style;
+}
+
+// One element with its text, in the style and at the side that it has on paper.
+QString Element(const QString& tag, const Passage& passage, const Passage::Part& part)
+{
+    QString start = '<' + tag, style;
+    if (part.like) start += QString(" class=\"s%1\"").arg(part.like->style);
+    if (part.span > 1) start += QString(" colspan=\"%1\"").arg(part.span);
+    if (part.like) start += QString(" align=\"%1\"").arg(part.align & Qt::AlignRight ? "right" : part.align & Qt::AlignHCenter ? "center" : "left");
+    if (passage.space) style += QString("padding-top:%1pt;").arg(passage.space / unitsPerPoint);
+    if (part.indent) style += QString("padding-left:%1pt;").arg(part.indent / unitsPerPoint);
+    if (passage.rule.isValid()) style += "border-top:0.5pt solid " + passage.rule.name();
+    if (!style.isEmpty()) start += " style=\"" + style + '"';
+    return start + '>' + part.text.toHtmlEscaped().replace('\n', "<br>") + "</" + tag + '>';
+}
+
+// Widths in dots, as attributes: word processors, too, then keep the columns.
+QString TableTag(const std::vector<int>& ends, const QRect& paint)
+{
+    constexpr int unitsPerDot = 15;
+    QString table = R"(<table width="100%" cellspacing="0" cellpadding="2"><colgroup>)";
+    for (int at = paint.left() * int(unitsPerPoint); const int end : ends)
+        table += QString("<col width=\"%1\">").arg((end - std::exchange(at, end)) / unitsPerDot);
+    return table + "</colgroup>\n";
+}
+
+QString ImageTag(const Pages& pages, const Item& item)
+{
+    QByteArray png;
+    QBuffer buffer(&png);
+    PictureOf(pages, item).save(&buffer, "PNG");
+    return QString("<p><img alt=\"\" style=\"width:%1pt\" src=\"data:image/png;base64,%2\"></p>\n")
+        .arg(item.box.width() / unitsPerPoint)
+        .arg(QString::fromLatin1(png.toBase64()));
+}
+
+QString PageTag(const Pages& pages, int page, const QRect& paint)
+{
+    QString html;
+    const std::vector<Passage> passages = Read(pages, page);
+    for (size_t i = 0; i < passages.size(); ++i) {
+        const Passage& passage = passages[i];
+        if (passage.table < 0 && passage.parts.size() == 1) {
+            html += passage.IsPicture() ? ImageTag(pages, *passage.parts[0].like) : Element("p", passage, passage.parts[0]) + '\n';
+            continue;
+        }
+        const auto goesOn = [&](size_t other) { return passage.table >= 0 && other < passages.size() && passages[other].table == passage.table; };
+        std::vector<int> ends;
+        for (const Passage::Part& part : passage.parts) ends.push_back(part.end);
+        if (!goesOn(i - 1)) html += TableTag(passage.table >= 0 ? pages.sources[size_t(passage.table)].columns : ends, paint);
+        html += "<tr valign=\"top\">";
+        for (const Passage::Part& part : passage.parts) html += Element(part.like && part.like->role == Role::Heading ? "th" : "td", passage, part);
+        html += goesOn(i + 1) ? "</tr>\n" : "</tr></table>\n";
+    }
+    return "<div>\n" + html + "</div>\n";
+}
+
+}
+
+// One file, whatever is in it: texts, lists as tables, and pictures.
+QByteArray Html(const Pages& pages, const Chosen& chosen)
+{
+    QString html = "<!DOCTYPE html>\n<html><head><meta charset=\"utf-8\"><title>" + pages.report->name.toHtmlEscaped() + "</title>\n<style>\n";
+    const QRect paint = pages.report->page.paintRectPoints();
+    html += QString("@page{size:%1pt %2pt;margin:%3pt}\n@media screen{div{width:%4pt;margin:24pt auto}}\n")
+                .arg(pages.paper.width() / unitsPerPoint)
+                .arg(pages.paper.height() / unitsPerPoint)
+                .arg(paint.left())
+                .arg(paint.width());
+    html += "p{margin:0}table{border-collapse:collapse}\n";
+    for (size_t i = 0; i < pages.styles.size(); ++i) html += QString(".s%1{%2}\n").arg(i).arg(StyleOf(pages.styles[i]));
+    html += "</style></head>\n<body>\n";
+    for (size_t i = 0; i < chosen.size(); ++i) {
+        if (i) html += "<p style=\"page-break-before:always;font-size:1pt\">&nbsp;</p>\n";    // word processors break pages only at paragraphs
+        html += PageTag(pages, chosen[i], paint);
+    }
+    return (html + "</body></html>\n").toUtf8();
+}
+
+}

@@ -1,0 +1,20 @@
+#include "programs/MainScreens.h"
+#include "clients/screens.h"
+#include "clients/ui/screens.h"
+#include "home/screens.h"
+#include "platform/forms/ScreenWindows.h"
+#include "reports/screens.h"
+#include "reports/ui/screens.h"
+#include "session/screens.h"
+#include "transactions/screens.h"
+
+void AddMainScreens(ScreenWindows& screens)
+{
+    AddSessionScreens(screens);
+    AddHomeScreens(screens);
+    AddClientScreens(screens);
+    AddClientWindows(screens);
+    AddTransactionScreens(screens);
+    AddReportScreens(screens);
+    AddReportWindows(screens);
+}

@@ -1,0 +1,5 @@
+#pragma once
+class ScreenWindows;
+
+// Registers all that the main program can open. A new subsystem adds its line here.
+void AddMainScreens(ScreenWindows& screens);

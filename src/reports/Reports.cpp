@@ -1,7 +1,0 @@
-#include "reports/Reports.h"
-
-namespace reports {
-
-std::vector<Entity> All() { return {PremiumDue(), PremiumReminder(), PremiumCertificate()}; }
-
-}

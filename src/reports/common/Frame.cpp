@@ -1,0 +1,57 @@
+#include "reports/common/Frame.h"
+#include "platform/data/Database.h"
+#include "platform/data/Show.h"
+#include "platform/system/Today.h"
+
+namespace reports {
+namespace {
+// Each page takes the next one, and the next report goes on from there.
+std::function<QString(int)> Captions(Database& db)
+{
+    static int next = 0;
+    QStringList texts;
+    QSqlQuery captions = db.Run("select Caption1, Caption2 from Caption order by CaptionInternalNo");
+    while (captions.next()) texts << captions.value(0).toString() + '\n' + captions.value(1).toString();
+    if (texts.isEmpty()) return {};
+    return [texts, first = next](int page) {
+        next = std::max(next, first + page + 1);
+        return texts[(first + page) % texts.size()];
+    };
+}
+
+Report WithFoot(Report report)
+{
+    report.footer = {{.space = 1, .rule = true},
+                     {.blocks = {{.text = "{caption}", .role = Role::Caption, .align = Qt::AlignHCenter, .place = {0, 0.1, 0, 0}},
+                                 {.text = "Page {page} of {pages}", .role = Role::Footer, .align = Qt::AlignRight, .place = {0, 0.1, 0, 0}}}}};
+    report.caption = Captions(Db());
+    return report;
+}
+
+QString DateText() { return "Date : " + FormatDate(Today()); }
+}
+
+Report ListReport(const QString& title, QPageLayout::Orientation orientation, Blocks body)
+{
+    const Block heading{.blocks = {{.text = title, .role = Role::Title, .align = Qt::AlignHCenter, .place = {0, 1, 0, 8}},
+                                   {.text = DateText(), .role = Role::Note, .align = Qt::AlignRight, .place = {0, 2.3, 0, 0}}}};
+    return WithFoot({.name = title.section(" (", 0, 0),
+                     .page = print::A4(orientation),
+                     .firstHeader = {LetterheadBlock(Db(), orientation), heading},
+                     .body = std::move(body)});
+}
+
+Report LetterReport(const QString& name, Blocks letters)
+{
+    return WithFoot({.name = name, .page = print::A4(Portrait, 12), .body = std::move(letters)});
+}
+
+Block Boxed(const QString& title) { return {.text = title, .role = Role::Title, .align = Qt::AlignHCenter, .space = 3, .frame = true}; }
+Block Dated() { return {.text = DateText(), .align = Qt::AlignRight}; }
+
+Block Addressed(const QString& name, const QStringList& address)
+{
+    return {.blocks = {{.text = name, .role = Role::Strong}, {.text = address.join('\n')}}};
+}
+
+}

@@ -1,0 +1,24 @@
+#pragma once
+#include "platform/print/Table.h"
+#include "reports/common/Letterhead.h"
+
+// What stands around lists and letters.
+namespace reports {
+
+// The words that reports are declared with.
+using print::Add, print::Begin, print::Block, print::Blocks, print::Cell, print::Column, print::Foot, print::Group, print::MakeTable, print::OnePer,
+    print::Report, print::Role;
+inline constexpr auto Portrait = QPageLayout::Portrait, Landscape = QPageLayout::Landscape;
+
+// Letterhead, title and today's date on the first page, and again where a group begins a new run of pages; captions and page numbers at
+// the foot. Throws when there is no letterhead.
+Report ListReport(const QString& title, QPageLayout::Orientation orientation, Blocks body);
+// Wider margins and the same foot. Each letter brings its own letterhead.
+Report LetterReport(const QString& name, Blocks letters);
+
+// Of letters:
+Block Boxed(const QString& title);
+Block Dated();
+Block Addressed(const QString& name, const QStringList& address);
+
+}

@@ -1,0 +1,37 @@
+#include "reports/common/Query.h"
+#include "platform/entity/Entity.h"
+#include "platform/system/Today.h"
+
+namespace reports {
+
+Query& Query::Where(const QString& condition, const Values& bound)
+{
+    conditions << condition;
+    values.insert(values.end(), bound.begin(), bound.end());
+    return *this;
+}
+
+Query& Query::In(const QString& column, const QString& field) { return settings.Text(field).isEmpty() ? *this : Only(column, field); }
+
+Query& Query::Only(const QString& column, const QString& field)
+{
+    return settings.Text(field) == everything ? *this : Where(column + " in (:" + field + ")", {{field, Ticked(settings, field)}});
+}
+
+Query& Query::NotOlder(const QString& column)
+{
+    return settings.Bit("fiveYears") ? Where(column + " >= :fiveYears", {{"fiveYears", Today().addYears(-5)}}) : *this;
+}
+
+std::vector<Row> Query::Rows(QString sql, const Values& bound)
+{
+    Values all = values;
+    all.insert(all.end(), bound.begin(), bound.end());
+    const auto found =
+        std::make_shared<RecordSet>(Db(), sql.replace("{where}", conditions.isEmpty() ? QString() : "where " + conditions.join(" and ")));
+    found->Open(all);
+    results.push_back(found);
+    return found->Rows();
+}
+
+}

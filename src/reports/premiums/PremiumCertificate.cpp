@@ -1,0 +1,83 @@
+#include "core/Modes.h"
+#include "platform/data/Show.h"
+#include "platform/system/Today.h"
+#include "reports/common/Address.h"
+#include "reports/common/Criteria.h"
+#include "reports/common/Frame.h"
+#include "reports/common/PolicyRows.h"
+#include "reports/common/Query.h"
+#include "reports/premiums/Reports.h"
+
+using namespace entity;
+
+namespace reports {
+namespace {
+
+// What was paid on each policy within the year. The branch that certifies is that of the agency.
+QString Sql()
+{
+    const QString paid = R"((select d.PolicyPropInternalNo, sum(d.PremiumAmount + d.OtherAmount) as Amount from PremiumDeposit as d
+        join InsuranceTransaction as t on t.TransactionInternalNo = d.PremiumDepositInternalNo {where} group by d.PolicyPropInternalNo) as s)";
+    return "select s.Amount, p.PolicyNo, p.Premium, p.SumAssured, p.Mode, p.HolderInternalNo, h.PrintName, gb.BranchInternalNo, gb.BranchNo, " +
+           AddressColumns("a", "Holder") + ", " + AddressColumns("ga", "Branch") + " from " + paid + JoinPolicy("s") + R"(
+        join Agency as g on g.AgencyInternalNo = p.AgencyInternalNo
+        left join Branch as gb on gb.BranchInternalNo = g.BranchInternalNo
+        left join Address as ga on ga.AddressInternalNo = gb.AddressInternalNo
+        order by gb.BranchInternalNo nulls first, h.Name, h.MemberInternalNo, p.PolicyNo)";
+}
+
+Block Certificate(const std::vector<Row>& paid, const QString& period)
+{
+    const Row first = paid.front();
+    const QString holder = first.Text("PrintName");
+    const Block list =
+        MakeTable<Row>(paid,
+                       {{"Policy No", Of("PolicyNo")},
+                        Column<Row>{"Premium", Of("Premium")}.Once(),
+                        {"Sum Assured", Of("SumAssured")},
+                        {"Mode", [](Row policy) { return GetModeName(policy.Text("Mode")); }},
+                        {"Premium Paid", Of("Amount"), "#,0.00", Add::EachRow}},
+                       {{.key = Of("HolderInternalNo"), .caption = "Issued To", .name = TextOf("PrintName"), .total = "Total", .headline = false}});
+    return {.blocks = {{.text = "L.I.C of India, Branch No " + first.Text("BranchNo"), .role = Role::Title, .align = Qt::AlignHCenter},
+                       {.text = AddressLines(first, "Branch", false).join('\n'), .align = Qt::AlignHCenter, .rule = true},
+                       Boxed("Premium Certificate"),
+                       Dated(),
+                       {.text = "Issued To :"},
+                       Addressed(holder, AddressLines(first, "Holder", false)),
+                       {.text = "This is to certify that  " + holder + "  has paid the premiums as detailed below during the period  " + period + '.',
+                        .space = 6},
+                       list,
+                       {.text = "For L.I.C of India", .align = Qt::AlignRight, .space = 12},
+                       {.text = "Branch Manager", .align = Qt::AlignRight, .space = 14}},
+            .start = Begin::NewRun};
+}
+
+Report Make(Row settings)
+{
+    const int year = settings.Int("year");
+    Refuse(year < 1900 || year > 2200, "Please enter the year in which the financial year begins", "year");
+    const QDate from(year, 4, 1), to(year + 1, 3, 31);
+    Query query(settings);
+    query.Where("t.Date between :from and :to and d.BounceDate is null", {{"from", from}, {"to", to}}).Only("d.PolicyPropInternalNo", "policies");
+    const auto holderAtBranch = [](Row paid) { return std::pair(paid.Int("HolderInternalNo"), paid.Int("BranchInternalNo")); };
+    const QString period = FormatDate(from) + " to " + FormatDate(to);
+    return {.name = "Premium Certificate",
+            .page = print::A4(Portrait, 18),
+            .footer = {{.rule = true}},
+            .body = OnePer(query.Rows(Sql()), holderAtBranch, [&](const auto& paid) { return Certificate(paid, period); }),
+            .scheme = print::Sized({Role::Heading, Role::Data, Role::Total}, 10)};
+}
+
+}
+
+Entity PremiumCertificate()
+{
+    return {.name = "Premium Certificate",
+            .caption = "Premium Certificate",
+            .newRow = [](Row settings) { settings["year"] = Today().year() - 1; },
+            .rules = {{{"year"}, [](Row settings) { settings["end"] = settings.Int("year") + 1; }}},
+            .pages = {{"Family", {{"Financial Year :", "year", Start{0}}, {"to", "end", ReadOnly, Start{0}}, Policies()}}},
+            .report = Make};
+}
+
+}

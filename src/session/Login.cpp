@@ -1,0 +1,46 @@
+#include "session/Login.h"
+#include "core/StartUp.h"
+#include "ledger/Ledger.h"
+#include "platform/system/IniText.h"
+#include "platform/system/Programs.h"
+#include "platform/system/Settings.h"
+#include "session/Users.h"
+#include <QFile>
+
+namespace {
+DatabasePlace PlaceOf(const QString& user, const QString& password)
+{
+    const DatabasePlace builtIn{.file = DataFolder() + "/Trivenska.db", .user = user};
+    const QString name = GetConnectionFileName();
+    if (name.isEmpty()) return builtIn;
+    QFile file(name);
+    if (!file.exists()) throw DatabaseError{"Connection File " + name + " does not exist"};
+    if (!file.open(QIODevice::ReadOnly)) throw DatabaseError{"Connection File " + name + " can't be read"};
+    const IniText ini(QString::fromUtf8(file.readAll()));
+    if (!ini.Has("General")) throw DatabaseError{"Connection File " + name + " has no section General"};
+
+    DatabasePlace place{.server = ini.Value("General", "ServerName"), .name = ini.Value("General", "DatabaseName")};
+    if (place.server.isEmpty()) return builtIn;
+    if (place.name.isEmpty()) throw DatabaseError{"Connection File " + name + " names no database"};
+    if (ini.Value("General", "OSAuthentic", "False").compare("True", Qt::CaseInsensitive) != 0) {
+        place.user = user.toLower();    // as PostgreSQL keeps names
+        place.password = password;
+    }
+    return place;
+}
+}
+
+std::unique_ptr<Database> OpenDatabase(const QString& user, const QString& password)
+{
+    const DatabasePlace place = PlaceOf(user, password);
+    if (!place.server.isEmpty()) StartLocalServer(place.server, place.port);
+    auto db = std::make_unique<Database>(place);
+    if (!db->IsServer()) CheckPassword(*db, user, password);
+    return db;
+}
+
+void BeginSession(Database& db)
+{
+    ledger::Attach(db);
+    OpenSettings([&](QDate lastRun) { ledger::SetStatusSince(db, lastRun); });
+}

@@ -1,4 +1,0 @@
-#pragma once
-#include "platform/data/Entity.h"
-
-List PremiumDepositRegister();

@@ -1,0 +1,187 @@
+#include "transactions/deposits/DepositRules.h"
+#include "clients/policies/TdmPolicy.h"
+#include "core/Modes.h"
+#include "platform/data/Dates.h"
+#include "platform/data/Show.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Today.h"
+
+using namespace entity;
+
+namespace deposit {
+namespace {
+const QString policyKey = "PolicyPropInternalNo";
+
+QDate PaidOn(Row d) { return d.In("InsuranceTransaction").Date("Date"); }
+// What a stored deposit pays is still to be paid while it is changed.
+TdmPolicy PolicyBefore(Row d) { return TdmPolicy(d.Int(policyKey), d.IsNew() ? 0 : d.Int("PremiumDepositInternalNo")); }
+bool IsPayable(Row d) { return !d.Has(policyKey) || TakesPremiums(TdmPolicy(d.Int(policyKey))); }
+
+// The calendar goes on after the last premium; the dues don't.
+int AtMostOpen(const TdmPolicy& policy, int count) { return std::min(count, int(policy.Dues.size())); }
+int CountDue(const TdmPolicy& policy, QDate asOn) { return AtMostOpen(policy, policy.GetDueInstalmentCount(asOn)); }
+
+void RefuseFuture(QDate day, const QString& field)
+{
+    Refuse(day > Today(), "Please enter a date which is less than or equal to current date", field);
+}
+
+void CheckDates(Row d)
+{
+    if (d.Woke("BounceDate")) RefuseFuture(d.Date("BounceDate"), "BounceDate");
+    if (!d.Woke(date)) return;
+    Refuse(!PaidOn(d).isValid(), "Deposit Date must have a value", date);
+    RefuseFuture(PaidOn(d), date);
+    Refuse(d.IsNew() && !IsPayable(d), "No payment pending", date);
+}
+
+// Other charges may be a rebate, but nobody tops up with less than nothing.
+void CheckAmounts(Row d)
+{
+    const auto refuse = [&](const char* column) { Refuse(d.Amount(column) < 0, d.In().captionOf(column) + " can't be less than 0", column); };
+    for (const char* column : {"Unit", "LateFee", "ServiceTax", "LateFeeServiceTax"}) refuse(column);
+    if (IsTopUp(d)) refuse("OtherAmount");
+}
+
+// What the user wants to know of the policy before he takes money for it.
+void Describe(Row d)
+{
+    const TdmPolicy policy(d.Int(policyKey));
+    const bool known = policy.PolicyPropInternalNo;
+    const int due = known ? CountDue(policy, PaidOn(d)) : 0;
+    const plans::Arrears owed = policy.GetPrice(due, PaidOn(d));
+    const auto show = [&](const char* column, const QVariant& value) { d[column] = known ? value : QVariant(); };
+    show("HolderInternalNo", policy.HolderInternalNo);
+    show("PlanNo", plans::PlanRow(policy.PlanInternalNo).PlanNo);
+    show("Term", policy.Term);
+    show("PremiumPayiTerm", policy.PremiumPayingTerm);
+    show("Mode", GetModeName(policy.Mode, policy.ECS));
+    show("SumAssured", FormatAmount("#,0", policy.SumAssured));
+    show("Premium", FormatAmount({}, policy.Premium));
+    show("FUP", policy.Mode == "P" ? QVariant() : policy.FUP);
+    show("Status", known ? policy.GetCurrentStatus() : QString());
+    show("PayableCount", due);
+    show("PayableFee", FormatAmount({}, owed.LateFee));
+    show("PayablePremium", FormatAmount({}, owed.Premiums));
+    show("NetPayable", FormatAmount({}, owed.Premiums + owed.LateFee));
+    d["IsUnitLinked"] = policy.plan && policy.plan->traits.unitLinked;
+}
+
+// Top-ups and units are for unit-linked plans; a top-up pays no premium.
+void FollowType(Row d)
+{
+    if (d.Woke(policyKey) && !d.Bit("IsUnitLinked")) {
+        d["DepositType"] = "P";
+        d["Unit"] = Money();
+    }
+    if (!d.Woke("DepositType")) return;
+    if (!IsTopUp(d)) {
+        d["OtherAmount"] = Money();
+        return;
+    }
+    d["NoOfInstallment"] = 0;
+    for (const char* amount : {"PremiumAmount", "LateFee", "ServiceTax", "LateFeeServiceTax"}) d[amount] = Money();
+}
+
+void CheckAdvance(const TdmPolicy& policy, int count, QDate paidOn)
+{
+    if (!policy.plan || policy.plan->traits.advance || policy.GetDueInstalmentCount(paidOn) >= count) return;
+    Refuse(policy.GetLastDueDate(count) > DateAddMonths(2, paidOn), "This Plan does not allow payment of advance Isntallment", "NoOfInstallment");
+}
+
+// The premiums due until the day of the deposit are proposed; what they cost follows from their number and that day. A stored deposit
+// has its amounts from the receipt and keeps them when its date is corrected.
+void FollowPolicy(Row d)
+{
+    const bool isChosen = d.Woke(policyKey) || d.Woke("DepositType"), isMoved = d.Woke(date) && d.IsNew(), isCounted = d.Woke("NoOfInstallment");
+    if (!d.Has(policyKey) || IsTopUp(d) || !(isChosen || isMoved || isCounted)) return;
+    const TdmPolicy policy = PolicyBefore(d);
+    const QDate paidOn = PaidOn(d);
+    const int due = CountDue(policy, paidOn);
+    if (isChosen || (isMoved && d.Int("NoOfInstallment") == d.Int("ProposedCount"))) d["NoOfInstallment"] = due;
+    d["ProposedCount"] = due;
+    const int count = d.Int("NoOfInstallment");
+    if (isCounted) CheckAdvance(policy, count, paidOn);
+    const plans::Arrears price = policy.GetPrice(AtMostOpen(policy, count), paidOn);
+    d["PremiumAmount"] = price.Premiums;
+    d["LateFee"] = price.LateFee;
+    d["ServiceTax"] = price.ServiceTax;
+    d["LateFeeServiceTax"] = price.LateFeeServiceTax;
+}
+
+void CheckTopUp(Row d)
+{
+    const Money amount = d.Amount("OtherAmount");
+    if (!IsTopUp(d) || amount <= 0 || !(d.Woke("OtherAmount") || d.Woke("DepositType") || d.Woke(policyKey))) return;
+    const TdmPolicy policy(d.Int(policyKey));
+    const Money before = Db().Amount("select sum(OtherAmount) from PremiumDeposit where PolicyPropInternalNo = :policy and DepositType = 'T' "
+                                     "and BounceDate is null and PremiumDepositInternalNo <> :deposit",
+                                     {{"policy", policy.PolicyPropInternalNo}, {"deposit", d.Value("PremiumDepositInternalNo")}});
+    plans::BenefitArgs args{policy};
+    args.AsOnDate = PaidOn(d);
+    args.TopUps = {{args.AsOnDate, before}};
+    const Money most = policy.plan ? policy.plan->GetFundValueAdjustment(args) : Money();
+    const auto text = [](Money m) { return FormatAmount("0.00", m); };
+    Refuse(most < amount + before,
+           "Maximum topup allowed on this policy is " + text(most) + " You have alread  entered Topup " + text(before) +
+               ". So Maximum Topup allowed now is " + text(most - before),
+           "OtherAmount");
+}
+
+// An amount that the user has wiped out is 0.
+void AddUp(Row d)
+{
+    Money net;
+    for (const char* amount : {"PremiumAmount", "AdjustmentInDeposit", "LateFee", "OtherAmount", "ServiceTax", "LateFeeServiceTax"}) {
+        d[amount] = d.Amount(amount);
+        net += d.Amount(amount);
+    }
+    d["NetAmount"] = net;
+}
+
+void AskOfFutureDues(Row d)
+{
+    if (TdmPolicy(d.Int(policyKey)).GetDueInstalmentCount(Today()) >= d.Int("NoOfInstallment")) return;
+    const QDate next = Db().Date("select min(DueDate) from PremiumDue where PolicyPropInternalNo = :policy and DueDate > :date "
+                                 "and PremiumAmount > AdjustAmount",
+                                 {{"policy", d.Value(policyKey)}, {"date", PaidOn(d)}});
+    if (next.isValid() && !ask->Yes("Deposits are being made for future due date(s)  starting from " + FormatDate(next) + ". Continue?"))
+        throw Abort{};
+}
+}
+
+bool IsTopUp(Row d) { return d.Text("DepositType") == "T"; }
+
+bool TakesPremiums(const TdmPolicy& policy) { return QStringList{"I", "E", "R", "L"}.contains(policy.GetCurrentStatus()); }
+
+void WarnOfPolicy(Row d)
+{
+    if (!d.Has(policyKey) || !(d.IsNew() || d.Changed(policyKey))) return;
+    const TdmPolicy policy(d.Int(policyKey));
+    if (!TakesPremiums(policy))
+        ask->Say("No payment pending");
+    else if (!policy.plan)
+        ask->Say("Please select plan no", Ask::Warning);
+}
+
+std::vector<Rule> Rules()
+{
+    return {{{"BounceDate", date}, CheckDates},
+            {{policyKey, date}, Describe},
+            {{policyKey, "DepositType"}, FollowType},
+            {{policyKey, date, "NoOfInstallment", "DepositType"}, FollowPolicy},
+            {{policyKey, "OtherAmount", "DepositType"}, CheckTopUp},
+            {{"PremiumDeposit"}, AddUp}};
+}
+
+void Check(Row d)
+{
+    Refuse(!d.Has(policyKey), "Policy No must have a value", policyKey);
+    Refuse(d.Has("BounceDate") && PaidOn(d) > d.Date("BounceDate"), "BounceDate must be >= Deposit Date", "BounceDate");
+    Refuse(!IsTopUp(d) && d.Int("NoOfInstallment") <= 0, "Please enter the No of installments", "NoOfInstallment");
+    Refuse(!IsTopUp(d) && d.Changed(policyKey) && TdmPolicy(d.Int(policyKey)).Dues.empty(), "No payment pending", policyKey);
+    CheckAmounts(d);
+    if (d.IsNew()) AskOfFutureDues(d);
+}
+
+}

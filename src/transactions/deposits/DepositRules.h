@@ -1,0 +1,19 @@
+#pragma once
+#include "platform/entity/Entity.h"
+
+struct TdmPolicy;
+
+// What follows from the fields of a premium deposit, and what it must pass.
+namespace deposit {
+
+inline const QString date = "InsuranceTransaction.Date";
+
+std::vector<entity::Rule> Rules();
+void Check(Row deposit);
+// Says so when the policy just chosen takes no premiums, or when they can't be priced.
+void WarnOfPolicy(Row deposit);
+
+bool IsTopUp(Row deposit);
+bool TakesPremiums(const TdmPolicy& policy);
+
+}

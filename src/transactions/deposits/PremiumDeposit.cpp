@@ -1,0 +1,120 @@
+#include "transactions/deposits/PremiumDeposit.h"
+#include "clients/policies/TdmPolicy.h"
+#include "core/Codes.h"
+#include "core/LookUps.h"
+#include "ledger/Deletes.h"
+#include "platform/data/Show.h"
+#include "platform/entity/Screens.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Today.h"
+#include "transactions/deposits/DepositRules.h"
+#include "transactions/deposits/PremiumDepositRegister.h"
+
+using namespace entity;
+
+namespace {
+// The day comes first: with the policy it tells whether the deposit is a stored one.
+Fields MainFields()
+{
+    const Pick policies{"Policy", "",
+                        "select PolicyPropInternalNo, PolicyNo, Name from PolicyProposal join Member on MemberInternalNo = HolderInternalNo "
+                        "where PolicyNo <> '' order by PolicyNo"};
+    const If premium{[](Row d) { return !deposit::IsTopUp(d); }}, linked{[](Row d) { return d.Bit("IsUnitLinked"); }};
+    const If returned{[](Row d) { return d.Bit("IsReturned") || !d.Before("BounceDate").isNull(); }, true};
+    return {{"Deposit Date :", deposit::date},
+            {"Policy No. :", "PolicyPropInternalNo", policies, Then{[](Row d, Screens&) { deposit::WarnOfPolicy(d); }}},
+            {"", "",
+             Fields{{"Holder :", "HolderInternalNo", Pick{"Member"}, ReadOnly, Link},
+                    {"Status :", "Status", codes::statuses, ReadOnly},
+                    {"Plan :", "PlanNo", ReadOnly},
+                    {"F U P :", "FUP", ReadOnly},
+                    {"Term :", "Term", ReadOnly},
+                    {"No of Premiums :", "PayableCount", ReadOnly},
+                    {"PPT :", "PremiumPayiTerm", ReadOnly},
+                    {"Total Premium :", "PayablePremium", ReadOnly},
+                    {"Mode :", "Mode", ReadOnly},
+                    {"Late Fee :", "PayableFee", ReadOnly},
+                    {"S.A.:", "SumAssured", ReadOnly},
+                    {"Net Payable :", "NetPayable", ReadOnly},
+                    {"Premium :", "Premium", ReadOnly}}},
+            {"Type :", "DepositType", Codes{{"Premium Deposit", "P"}, {"Topup", "T"}}, linked},
+            {"Units Purchased :", "Unit", Format{"#,0.0000"}, linked},
+            {"No of Installments :", "NoOfInstallment", premium},
+            {"Premium Amount :", "PremiumAmount", ReadOnly, premium},
+            {"Late Fee :", "LateFee", premium},
+            {"G.S.T (Premium) :", "ServiceTax"},
+            {"G.S.T (Late Fee) :", "LateFeeServiceTax"},
+            {"Others : ", "OtherAmount"},
+            {"Mode of Payment :", "ChequeNo", codes::depositPayments},
+            {"Receipt No. :", "ReceiptNo"},
+            {"Net Amount. :", "NetAmount", ReadOnly},
+            {"Chq Return Date :", "BounceDate", returned}};
+}
+
+void TellNextFup(Row d)
+{
+    const QDate next = GetFirstUnpaidDueDate(d.Int("PolicyPropInternalNo"));
+    if (next.isValid()) ask->Say("Next FUP : " + FormatDate(next));
+}
+}
+
+Entity PremiumDeposit()
+{
+    return {.name = "PremiumDeposit",
+            .caption = "Premium Deposit",
+            .tables = {{.name = "PremiumDeposit",
+                        .figures = {{"NetAmount", Type::Money},
+                                    {"ProposedCount", Type::Int},
+                                    {"IsReturned", Type::Bit},
+                                    {"HolderInternalNo", Type::Int},
+                                    {"PlanNo", Type::Text},
+                                    {"Term", Type::Int},
+                                    {"PremiumPayiTerm", Type::Int},
+                                    {"Mode", Type::Text},
+                                    {"SumAssured", Type::Text},
+                                    {"Premium", Type::Text},
+                                    {"FUP", Type::Date},
+                                    {"Status", Type::Text},
+                                    {"PayableCount", Type::Int},
+                                    {"PayablePremium", Type::Text},
+                                    {"PayableFee", Type::Text},
+                                    {"NetPayable", Type::Text},
+                                    {"IsUnitLinked", Type::Bit}}}},
+            .document = "PDP",
+            .same = {"PolicyPropInternalNo", deposit::date},
+            .check = deposit::Check,
+            .rules = deposit::Rules(),
+            .remove = ledger::spdpremiumdeposit,
+            .saved = TellNextFup,
+            .pages = {{"Main", MainFields()}, {"Remark", {{"Remark :", "InsuranceTransaction.Remark", Memo}}}},
+            .list = PremiumDepositRegister()};
+}
+
+void BeginDeposit(EntityModule& module, int policyPropInternalNo)
+{
+    module.Set().Current()["PolicyPropInternalNo"] = policyPropInternalNo;
+    module.beginAt = "NoOfInstallment";
+}
+
+void DepositPremiums(Screens& screens, int policyPropInternalNo)
+{
+    screens.Edit("PremiumDeposit", {}, {}, [&](EntityModule& module) {
+        BeginDeposit(module, policyPropInternalNo);
+        deposit::WarnOfPolicy(module.Set().Current());
+    });
+}
+
+void ReturnCheque(Screens& screens, int premiumDepositInternalNo)
+{
+    screens.Edit("PremiumDeposit", premiumDepositInternalNo, {}, [](EntityModule& module) {
+        module.Set().Current()["IsReturned"] = true;
+        module.beginAt = "BounceDate";
+    });
+}
+
+int PolicyWithPremiumsDue(Row shown)
+{
+    if (shown.In().ColumnIndex("PolicyPropInternalNo") < 0) return 0;
+    const TdmPolicy policy(shown.Int("PolicyPropInternalNo"));
+    return !policy.Dues.empty() && policy.FUP <= Today() && deposit::TakesPremiums(policy) ? policy.PolicyPropInternalNo : 0;
+}

@@ -1,0 +1,49 @@
+#include "transactions/deposits/PremiumDepositRegister.h"
+#include "core/Codes.h"
+#include "platform/entity/Screens.h"
+#include "transactions/deposits/PremiumDeposit.h"
+
+using namespace entity;
+
+namespace {
+// Those of a month, and those whose cheque came back in it.
+const auto deposits = R"(
+    select d.PremiumDepositInternalNo, d.PremiumDepositDetailInternalNo, m.MemberInternalNo, p.PolicyNo, t.Date, m.Name, r.Name as ProposerName,
+        a.AgencyName, d.NoOfInstallment, d.ChequeNo, d.BankName, d.ReceiptNo, d.BounceDate,
+        d.PremiumAmount + d.AdjustmentInDeposit + d.LateFee + d.OtherAmount + coalesce(d.ServiceTax, 0) + coalesce(d.LateFeeServiceTax, 0)
+            as NetAmount,
+        coalesce(nullif(o.Cellular, ''), h.Cellular) as Mobile
+    from PremiumDeposit d
+    join InsuranceTransaction t on t.TransactionInternalNo = d.PremiumDepositInternalNo
+    join PolicyProposal p on p.PolicyPropInternalNo = d.PolicyPropInternalNo
+    join Agency a on a.AgencyInternalNo = p.AgencyInternalNo
+    join Member m on m.MemberInternalNo = p.HolderInternalNo
+    left join Member r on r.MemberInternalNo = p.ProposerInternalNo
+    left join Family f on f.FamilyInternalNo = m.FamilyInternalNo
+    left join Address h on h.AddressInternalNo = f.AddressInternalNo
+    left join Client c on c.MemberInternalNo = m.MemberInternalNo
+    left join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo
+    where t.Date between :dtprmStartDate and :dtprmEndDate or d.BounceDate between :dtprmStartDate and :dtprmEndDate
+    order by t.Date, m.Name, d.PremiumDepositInternalNo)";
+}
+
+List PremiumDepositRegister()
+{
+    return {.caption = "Premium Deposit Register",
+            .title = "View Premium Deposit Details : Deposit during Month",
+            .sql = deposits,
+            .columns = {{"Policy No", "PolicyNo"},
+                        {"Date", "Date"},
+                        {"Name", "Name"},
+                        {"Proposer Name", "ProposerName"},
+                        {"Agency Name", "AgencyName"},
+                        {"No Of Installment", "NoOfInstallment"},
+                        {"Mode", "ChequeNo", codes::depositPayments},
+                        {"Net Amount", "NetAmount"},
+                        {"Chq Bounce Date", "BounceDate"},
+                        {"Receipt No", "ReceiptNo"},
+                        {"Mobile", "Mobile"}},
+            .buttons = {{"Chq Return", [](Row d, Screens& screens) { ReturnCheque(screens, d.Int("PremiumDepositInternalNo")); }, "back"},
+                        {"Send Sms...", [](Row, Screens& screens) { screens.Hand("Send SMS", {}); }, "sms"}},
+            .question = "Do you Really want to delete this record"};
+}

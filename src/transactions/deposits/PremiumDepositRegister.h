@@ -1,0 +1,4 @@
+#pragma once
+#include "platform/entity/Entity.h"
+
+entity::List PremiumDepositRegister();

@@ -1,0 +1,119 @@
+#include "clients/people/MemberTools.h"
+#include "platform/entity/Screens.h"
+#include "support/Answers.h"
+#include "support/TestDatabase.h"
+
+namespace {
+// Keeps the form that a button opens, for the test to fill.
+struct Desk : Screens {
+    void Show(const QString&) override {}
+    void Open(const QString&, const QVariant&) override {}
+    bool Edit(const QString&, const QVariant&, const QString&, const Begin&) override { return false; }
+    void Fill(const Entity& form, bool, const Begin& begin) override
+    {
+        module = std::make_unique<EntityModule>(Db(), form);
+        module->FormRefresh();
+        if (begin) begin(*module);
+    }
+    std::unique_ptr<EntityModule> module;
+};
+}
+
+class MemberTools : public DatabaseTest {
+protected:
+    void Add(int key, const char* name, QDate born = {1980, 3, 15}, const char* salutation = "")
+    {
+        Put(*db, "Member",
+            {{"MemberInternalNo", key},
+             {"Name", name},
+             {"PrintName", name},
+             {"BirthDate", born},
+             {"Salutation", salutation},
+             {"FamilyInternalNo", 1}});
+    }
+    Row Form() { return desk.module->Set().Current(); }
+    QString Save()
+    {
+        try {
+            desk.module->FormSave();
+        } catch (const DatabaseError& error) {
+            return error.message;
+        }
+        return {};
+    }
+    QString NameOf(int key)
+    {
+        return db->Value("select Name || '/' || PrintName from Member where MemberInternalNo = :key", {{"key", key}}).toString();
+    }
+
+    Desk desk;
+    Answers answers;
+};
+BOTH_ENGINES(MemberTools);
+
+TEST_P(MemberTools, RecordsGoToAMemberOfTheSameBirthDate)
+{
+    Add(1, "Anu Patil");
+    Add(2, "Anuradha Patil");
+    Add(3, "Anu Patel", {1980, 3, 16});
+    Add(4, "Vijay More", {});
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "POL"}});
+    Put(*db, "PolicyProposal", {{"PolicyPropInternalNo", 900}, {"HolderInternalNo", 1}});
+    RecordSet members(*db, "select * from Member where MemberInternalNo = 1");
+    members.Open();
+    TransferMember(members.At(0), desk);
+    EXPECT_EQ(Form().Int("from"), 1) << "the one in the register";
+    EXPECT_FALSE(desk.module->Changed()) << "whoever only looks may leave without a question";
+    const Codes* others = desk.module->Offered(Form(), "to");
+    ASSERT_TRUE(others && others->size() == 1);
+    EXPECT_EQ(others->front().first, "Anuradha Patil");
+
+    EXPECT_EQ(Save(), "To Member Name not  entered. Can't transfer");
+    Form()["from"] = 4;
+    EXPECT_EQ(Save(), "From Member Birth Date is not entered. Can't transfer");
+    Form()["from"] = QVariant();
+    EXPECT_EQ(Save(), "From Member Name not  entered. Can't transfer");
+    Form()["from"] = 1;
+    Form()["to"] = 2;
+    Form()["deleteOld"] = true;
+    EXPECT_EQ(Save(), "");
+    EXPECT_EQ(db->Int("select HolderInternalNo from PolicyProposal"), 2);
+    EXPECT_EQ(NameOf(1), "");
+}
+
+TEST_P(MemberTools, SurnamesChangePlaces)
+{
+    const std::tuple<const char*, bool, const char*> cases[]{{"Vivera Zizevo Revev", true, "Revev Vivera Zizevo"},
+                                                             {"Revev Vivera Zizevo", false, "Vivera Zizevo Revev"},
+                                                             {"A.B. Revev", true, "Revev A.B."},
+                                                             {"A.B. Revev", false, "B. Revev A"},
+                                                             {"Revev", true, "Revev"}};
+    for (const auto& [name, last, swapped] : cases) EXPECT_EQ(SwappedName(name, last), swapped);
+
+    Add(1, "Revev Vivera", {}, "Shri");
+    Add(2, "Vivera Revev");
+    Add(3, "Anu Patil", {}, "Smt.");
+    Add(4, "Sunil Rao");
+    SwapNames({}, desk);
+    RecordSet& rows = desk.module->Set("Member");
+    const Row taken = rows.Find({{"MemberInternalNo", 2}}), also = rows.Find({{"MemberInternalNo", 1}});
+    Form()["order"] = "L";
+    EXPECT_FALSE(taken.Bit("Selected") || taken.Has("NewName")) << "another member has this name";
+    EXPECT_EQ(Save(), "New Name :  has become duplicate");
+    taken["NewName"] = taken["NewPrintName"] = "Patil Anu";
+    also["NewName"] = "Revev V.";
+    EXPECT_EQ(Save(), "New Name : Patil Anu has become duplicate");
+    taken["NewName"] = "Sunil Rao";
+    EXPECT_EQ(Save(), "New Name : Sunil Rao is already existing in the database.");
+    EXPECT_EQ(NameOf(3), "Anu Patil/Anu Patil");
+    taken["NewName"] = QString(51, 'x');
+    EXPECT_EQ(Save(), "Name may have at most 50 characters");
+    EXPECT_EQ(also.Text("Name"), "Revev Vivera") << "a refused save has renamed nobody";
+    taken["NewName"] = "Revev Vivera Z.";
+    EXPECT_EQ(taken.Text("NewPrintName"), "Revev Vivera Z.");
+    taken["NewPrintName"] = "Revev V. Z.";
+    also["Selected"] = false;
+    EXPECT_EQ(Save(), "");
+    EXPECT_EQ(NameOf(3), "Patil Anu/Smt. Patil Anu");
+    EXPECT_EQ(NameOf(1) + ", " + NameOf(2), "Revev Vivera/Revev Vivera, Revev Vivera Z./Revev V. Z.") << "one was typed, one not ticked";
+}

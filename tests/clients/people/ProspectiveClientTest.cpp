@@ -1,0 +1,85 @@
+#include "clients/Masters.h"
+#include "platform/entity/EntityModule.h"
+#include "platform/system/Today.h"
+#include "support/Answers.h"
+#include "support/TestDatabase.h"
+
+class ProspectRecord : public DatabaseTest {
+protected:
+    ProspectRecord() { module.FormRefresh(); }
+    Row member() { return module.Set("Member").Current(); }
+    QString Refusal()
+    {
+        try {
+            module.FormSave();
+        } catch (const DatabaseError& error) {
+            return error.message;
+        }
+        return {};
+    }
+
+    const ClockAt today{QDate(2026, 12, 26)};
+    EntityModule module{*db, ProspectiveClient()};
+    Answers answers;
+};
+BOTH_ENGINES(ProspectRecord);
+
+TEST_P(ProspectRecord, IsAMemberWithFewDetails)
+{
+    member()["Name"] = "Vijay More";
+    EXPECT_EQ(Refusal(), "Either Birth Date or Age is compulsory");
+    for (const int age : {-3, 1980}) EXPECT_THROW(member()["Age"] = age, DatabaseError);
+    member()["BirthDate"] = QDate(2026, 12, 27);
+    EXPECT_EQ(Refusal(), "Invalid Birth Date");
+    member()["Age"] = 30;
+    EXPECT_EQ(Refusal(), "Sex cannot be blank");
+    member()["Sex"] = "M";
+    module.Set().Current()["Cellular"] = "5767";
+    EXPECT_EQ(Refusal(), "");
+    EXPECT_EQ(db->Int("select count(*) from ProspectiveClient p join Member on MemberInternalNo = ProspectiveClientInternalNo "
+                      "join Address a on a.AddressInternalNo = p.AddressInternalNo where Name = 'Vijay More'"),
+              1);
+    EXPECT_EQ(db->GetNextId("Member"), module.Key().toInt() + 1) << "keys of prospects and clients never collide";
+}
+
+TEST_P(ProspectRecord, AgeAndBirthDateFollowEachOther)
+{
+    member()["Age"] = 0;
+    EXPECT_EQ(member().Date("BirthDate"), QDate(2026, 12, 26));
+    member()["Age"] = 30;
+    EXPECT_EQ(member().Date("BirthDate"), QDate(1996, 12, 26));
+    EXPECT_EQ(member().Date("ActualBirthDate"), QDate(1996, 12, 26));
+    member()["BirthDate"] = QDate(1996, 12, 27);
+    EXPECT_EQ(member().Int("Age"), 29);
+    member()["Age"] = 29;
+    EXPECT_EQ(member().Date("BirthDate"), QDate(1996, 12, 27)) << "it fits already";
+    member()["BirthDate"] = QVariant();
+    EXPECT_TRUE(member().Value("ActualBirthDate").isNull());
+}
+
+TEST_P(ProspectRecord, AClientIsNoProspect)
+{
+    Put(*db, "Member", {{"MemberInternalNo", 900}, {"Name", "Anu Patil"}});
+    Put(*db, "Client", {{"MemberInternalNo", 900}});
+    EXPECT_THROW(member()["Name"] = "anu patil", DatabaseError);
+    EXPECT_FALSE(member().Has("Name") || member().Has("PrintName"));
+}
+
+TEST_P(ProspectRecord, ItsPresentationsGoOnlyAfterAQuestion)
+{
+    member()["Name"] = "Vijay More";
+    member()["Age"] = 30;
+    member()["Sex"] = "M";
+    module.FormSave();
+    const int key = module.Key().toInt();
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "QUT"}});
+    Put(*db, "Quotation", {{"QuotationInternalNo", 900}, {"HolderInternalNo", key}, {"ProposerInternalNo", key}});
+    answers.yes = false;
+    EXPECT_THROW(module.FormDelete(), Abort);
+    EXPECT_EQ(answers.said, QStringList("Presentation,\ndetails for this Prospective Client exists.\n"
+                                        "Continuing deletion will delete all the related records also.\nDo you want to Continue deletion ?"));
+    EXPECT_EQ(module.Key().toInt(), key);
+    answers.yes = true;
+    module.FormDelete();
+    EXPECT_EQ(db->Int("select count(*) from Member") + db->Int("select count(*) from Quotation"), 0);
+}

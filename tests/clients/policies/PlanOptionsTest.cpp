@@ -1,0 +1,334 @@
+#include "clients/policies/PlanOptions.h"
+#include "clients/policies/AdvanceInstalments.h"
+#include "clients/policies/PolicyBook.h"
+
+using namespace entity;
+
+namespace {
+// Stands for the dialog: what the user does in it, and OK.
+struct Desk : Screens {
+    void Show(const QString&) override {}
+    void Open(const QString&, const QVariant&) override {}
+    bool Edit(const QString&, const QVariant&, const QString&, const Begin&) override { return false; }
+    void Fill(const Entity& entity, bool, const Begin&) override
+    {
+        EntityModule module(Db(), entity);
+        module.FormRefresh();
+        if (user(module)) module.FormSave();
+    }
+    std::function<bool(EntityModule&)> user;    // false: Cancel
+};
+}
+
+class Options : public PolicyBook {
+protected:
+    // Plan 14 of 2004 has the Term Rider and the one for critical illness.
+    PlanOptions Line(int plan = 14)
+    {
+        return {{plans::TPolicyDetail{.PlanInternalNo = plan,
+                                      .HolderInternalNo = client,
+                                      .ProposerInternalNo = client,
+                                      .DOC = {2014, 4, 1},
+                                      .AsOnDate = {2014, 4, 1},
+                                      .Term = 20,
+                                      .PremiumPayingTerm = 20,
+                                      .Mode = "Y",
+                                      .SumAssured = 5'00'000},
+                 {}}};
+    }
+    static Row Rider(EntityModule& module, int life, int no)
+    {
+        return module.Set("Rider").Find({{"HolderInternalNo", life}, {"RiderInternalNo", no}});
+    }
+    Desk desk;
+};
+BOTH_ENGINES(Options);
+
+TEST_P(Options, RidersAreTickedPricedAndChecked)
+{
+    PlanOptions line = Line();
+    desk.user = [&](EntityModule& module) {
+        const Row rider = Rider(module, client, 1);
+        EXPECT_TRUE(rider);
+        EXPECT_EQ(rider.Amount("SumAssured"), Money(5'00'000)) << "the most there can be";
+        rider["Selected"] = true;
+        EXPECT_EQ(rider.Int("Term"), 20);
+        EXPECT_EQ(rider.Amount("SumAssured"), Money());
+        answers.yes = false;
+        EXPECT_EQ(Refusal([&] { module.FormSave(); }), "stopped") << "no sum: underwriting objects";
+        rider["Term"] = 15;
+        EXPECT_EQ(rider.Int("PremiumPayingTerm"), 15);
+        rider["Term"] = 20;
+        rider["PremiumPayingTerm"] = 20;
+        rider["SumAssured"] = Money(-5);
+        EXPECT_EQ(rider.Amount("SumAssured"), Money());
+        rider["SumAssured"] = Money(3'00'000);
+        answers.said.clear();
+        return true;
+    };
+    ASSERT_TRUE(EditPlanOptions(line, desk));
+    EXPECT_EQ(answers.said, QStringList());
+    ASSERT_EQ(line.Riders.size(), 1u);
+    EXPECT_EQ(line.Riders[0].RiderSumAssured, Money(3'00'000));
+
+    // It stands there the next time, and goes when it is unticked. Cancel changes nothing.
+    for (const bool ok : {false, true}) {
+        desk.user = [&](EntityModule& module) {
+            const Row rider = Rider(module, client, 1);
+            EXPECT_TRUE(rider.Bit("Selected"));
+            rider["Selected"] = false;
+            EXPECT_EQ(rider.Amount("SumAssured"), Money());
+            return ok;
+        };
+        EXPECT_EQ(EditPlanOptions(line, desk), ok);
+        EXPECT_EQ(line.Riders.size(), ok ? 0u : 1u);
+    }
+}
+
+TEST_P(Options, ARiderThatIsNoLongerOfferedCanStillBeSeenAndDropped)
+{
+    PlanOptions line = Line(845);
+    line.DOC = {2018, 4, 1};
+    line.AccidentAmount = 1'00'000;    // in place of the accident rider
+    desk.user = [&](EntityModule& module) {
+        const Row rider = Rider(module, client, 6);
+        EXPECT_EQ(bool(rider), !line.Riders.empty());
+        if (rider) rider["Selected"] = false;
+        return true;
+    };
+    EditPlanOptions(line, desk);
+    line.Riders = {{.HolderInternalNo = client, .RiderInternalNo = 6, .RiderSumAssured = 1'00'000}};
+    EditPlanOptions(line, desk);
+    EXPECT_TRUE(line.Riders.empty());
+}
+
+TEST_P(Options, EachPlanShowsWhatItKnows)
+{
+    struct Case {
+        int plan;
+        bool isQuoted;
+        QString mode, page, column;
+        bool isThere;
+    };
+    const Case cases[] = {{834, false, "Y", "General", "SurvivalBenefitOption", true},
+                          {905, false, "Y", "General", "CancerCoverOption", true},
+                          {845, false, "Y", "General", "BonusRateAfterPPT", true},
+                          {814, false, "Y", "General", "BonusRateAfterPPT", false},
+                          {814, false, "Y", "General", "ClassType", false},
+                          {814, true, "Y", "General", "ClassType", true},
+                          {814, true, "Y", "General", "ProposerInternalNo", false},
+                          {818, true, "Y", "General", "AnnuityMode", true},
+                          {197, true, "Y", "Holder Details", "Member", true},
+                          {802, true, "Y", "Fund Details", "Fund", true},
+                          {805, true, "Y", "Growth Details", "Fund", true},
+                          {805, true, "H", "Advance Installment", "AdvanceInstallment", true},
+                          {805, true, "Q", "Advance Installment", "AdvanceInstallment", false},
+                          {814, true, "Y", "Advance Installment", "AdvanceInstallment", false},
+                          {832, true, "Y", "S.B. Postpone", "SBPostpone", true}};
+    for (const Case& c : cases) {
+        PlanOptions line = Line(c.plan);
+        line.IsQuoted = c.isQuoted;
+        line.Mode = c.mode;
+        bool isThere = false;
+        desk.user = [&](EntityModule& module) {
+            for (const Page& page : module.entity.pages)
+                for (const Field& field : page.fields) isThere |= page.caption == c.page && field.column == c.column;
+            return false;
+        };
+        EditPlanOptions(line, desk);
+        EXPECT_EQ(isThere, c.isThere) << c.plan << ' ' << c.column.toStdString();
+    }
+}
+
+TEST_P(Options, ChoicesGoBackIntoTheLine)
+{
+    PlanOptions line = Line(834);
+    line.IsQuoted = true;
+    line.People = {{"Ramesh Patil", client}, {"Sunita Patil", wife}};
+    desk.user = [&](EntityModule& module) {
+        const Row o = module.Set().Current();
+        EXPECT_EQ(o.Int("ProposerInternalNo"), client);
+        EXPECT_EQ(o.Amount("SurvivalBenefitOption"), Money(4));
+        EXPECT_TRUE(o.Value("ClassType").isNull());
+        o["ProposerInternalNo"] = wife;
+        o["SurvivalBenefitOption"] = 2;
+        o["ClassType"] = 3;
+        o["ExtraPremium"] = Money(120);
+        return true;
+    };
+    ASSERT_TRUE(EditPlanOptions(line, desk));
+    EXPECT_EQ(std::tuple(line.ProposerInternalNo, line.SurvivalBenefitOption, line.ClassType, line.ExtraPremium),
+              std::tuple(int(wife), Money(2), 3, Money(120)));
+}
+
+TEST_P(Options, AnnuityModesAreThoseOfTheOptionChosen)
+{
+    const int monthly = db->Int("select min(AnnuityOptionInternalNo) from AnnuityOption where PlanInternalNo = 810"),
+              yearly = db->Int("select max(AnnuityOptionInternalNo) from AnnuityOption where PlanInternalNo = 810");
+    QStringList rates{"PlanInternalNo\tAge\tAnnuityOptionInternalNo\tMode\tFromDefermentPeriod\tToDefermentPeriod\tRate\tApplicableDate"};
+    for (const auto& [option, mode] : {std::pair{monthly, "M"}, {monthly, "Q"}, {yearly, "Y"}})
+        for (int age = 30; age <= 50; ++age) rates << QString("810\t%1\t%2\t%3\t0\t99\t70\t1900-01-01").arg(age).arg(option).arg(mode);
+    db->Run("delete from BasicPremiumAnnuity");
+    db->Transaction([&] { LoadRows(*db, "BasicPremiumAnnuity", rates, 1'000'000); });
+    plans::ForgetTariff();
+
+    PlanOptions line = Line(810);
+    line.IsQuoted = true;
+    line.DOC = {2026, 4, 1};
+    line.Term = 0;
+    line.AnnuityOptionInternalNo = monthly;
+    line.AnnuityMode = "M";
+    desk.user = [&](EntityModule& module) {
+        const Row o = module.Set().Current();
+        EXPECT_EQ(module.Offered(o, "AnnuityMode")->size(), 2u);
+        o["AnnuityOptionInternalNo"] = yearly;
+        return true;
+    };
+    ASSERT_TRUE(EditPlanOptions(line, desk));
+    EXPECT_EQ(line.AnnuityOptionInternalNo, yearly);
+    EXPECT_EQ(line.AnnuityMode, "Y");
+}
+
+TEST_P(Options, OneFundIsChosen)
+{
+    PlanOptions line = Line(802);
+    line.IsQuoted = true;
+    line.Funds = {{.FundInternalNo = 1, .FundName = "Bond"}, {.FundInternalNo = 2, .FundName = "Growth"}};
+    desk.user = [&](EntityModule& module) {
+        EXPECT_EQ(Refusal([&] { module.FormSave(); }), "Fund Name must be selected");
+        for (const Row& fund : module.Set("Fund").Rows()) fund["Selected"] = true;
+        module.Set("Fund").At(1)["AnnualReturn2"] = Money(8);
+        return true;
+    };
+    ASSERT_TRUE(EditPlanOptions(line, desk));
+    EXPECT_EQ(line.FundInternalNo, 2);
+    EXPECT_FALSE(line.Funds[0].Selected);
+    EXPECT_EQ(line.Funds[1].AnnualReturn2, Money(8));
+}
+
+TEST_P(Options, ASurvivalBenefitIsTakenLater)
+{
+    // Five years old at the start: the first benefit falls due at 18, the policy ends at 25.
+    AddMember(13, "Anu Patil", {2010, 1, 1});
+    PlanOptions line = Line(832);
+    line.IsQuoted = true;
+    line.HolderInternalNo = 13;
+    line.DOC = {2015, 4, 1};
+    desk.user = [&](EntityModule& module) {
+        RecordSet& benefits = module.Set("SBPostpone");
+        const Row first = benefits.At(0);
+        for (const int age : {18, 26}) {
+            first["ReceiveAtAge"] = age;
+            EXPECT_EQ(Refusal([&] { benefits.Post(first); }), "Max allowed value is between 19 and 25");
+        }
+        first["ReceiveAtAge"] = 25;
+        return true;
+    };
+    ASSERT_TRUE(EditPlanOptions(line, desk));
+    ASSERT_EQ(line.SBPostpones.size(), 1u);
+    EXPECT_EQ(line.SBPostpones[0].Date, QDate(2028, 4, 1));
+    EXPECT_EQ(line.SBPostpones[0].Withdrawal, 7);
+}
+
+TEST_P(Options, LivesThatAreCoveredTogether)
+{
+    PlanOptions line = Line(904);
+    line.Members = {{.HolderInternalNo = client, .Relationship = "P"}};
+    desk.user = [&](EntityModule& module) {
+        RecordSet& members = module.Set("Member");
+        EXPECT_EQ(Refusal([&] { members.Remove(members.At(0)); }), "Principal Insured Can't be deleted");
+        members.At(0)["IDB"] = Money(2'000);
+        EXPECT_EQ(members.At(0).Amount("SumAssured"), Money(2'00'000));
+        const Row other = members.Add();
+        other["SumAssured"] = Money(1'00'000);
+        EXPECT_EQ(other.Amount("IDB"), Money(1'000));
+        other["HolderInternalNo"] = client;
+        EXPECT_EQ(Refusal([&] { members.Post(other); }), "Duplicate Holder");
+        other["HolderInternalNo"] = wife;
+        other["Relationship"] = "P";
+        EXPECT_EQ(Refusal([&] { members.Post(other); }), "Only one holder can be Principle Holder");
+        other["Relationship"] = "C";
+        other["IDB"] = Money(3'000);
+        EXPECT_EQ(Refusal([&] { members.Post(other); }).count("not more than that of the principal insured"), 1);
+        other["IDB"] = Money(1'000);
+        other["Relationship"] = "S";
+        return true;
+    };
+    ASSERT_TRUE(EditPlanOptions(line, desk));
+    ASSERT_EQ(line.Members.size(), 2u);
+    EXPECT_EQ(line.Members[1].Relationship, "S");
+
+    // Who leaves the policy takes his riders along.
+    line.Riders = {{.HolderInternalNo = wife, .RiderInternalNo = 11, .RiderSumAssured = 1'00'000}};
+    desk.user = [&](EntityModule& module) {
+        module.Set("Member").Remove(module.Set("Member").At(1));
+        return true;
+    };
+    ASSERT_TRUE(EditPlanOptions(line, desk));
+    EXPECT_TRUE(line.Riders.empty());
+}
+
+TEST_P(Options, APolicyTakesThemOver)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26});
+    const Row p = module.Set().Current();
+    const Money before = p.Amount("Premium");
+    const Field* riders = nullptr;
+    for (const Field& f : module.entity.pages[0].fields)
+        if (f.column == "OptionDetail") riders = &f;
+    ASSERT_TRUE(riders);
+    desk.user = [&](EntityModule& options) {
+        RecordSet& offered = options.Set("Rider");
+        EXPECT_GT(offered.Count(), 0);
+        offered.At(0)["Selected"] = true;
+        offered.At(0)["SumAssured"] = Money(1'00'000);
+        offered.At(0)["Premium"] = Money(250);
+        return true;
+    };
+    riders->press->run(p, desk);
+    EXPECT_TRUE(p.Text("OptionDetail").contains("100000)")) << p.Text("OptionDetail").toStdString();
+    EXPECT_GE(p.Amount("Premium"), before);
+    module.FormSave();
+    EXPECT_EQ(db->Int("select count(*) from PolicyProposalRider where SumAssured = 100000"), 1);
+    module.FormShowRecord(module.Key());
+    EXPECT_FALSE(module.Changed());
+}
+
+TEST_P(Options, PremiumsPaidAhead)
+{
+    const plans::TDMPlan& plan = *plans::FindPlan(806);
+    plans::BenefitArgs line = Line(806);
+    line.PremiumPayingTerm = line.Term = 10;
+    line.Premium = 1'000;
+    plans::LoadLives(line);
+
+    struct Case {
+        QString mode;
+        int row, count;
+        QString message, list;
+    };
+    const std::vector<Case> cases{
+        {"Y", 0, 3, "", "3,0,0,1,1,1,1,1,1,1"},
+        {"Y", 0, 7, "Max Installment Allowed is 6", "6,0,0,0,0,0,1,1,1,1"},
+        {"Y", 9, 2, "Max Installment Allowed is 1", "1,1,1,1,1,1,1,1,1,1"},
+        {"Y", 4, 0, "", "1,1,1,1,1,1,1,1,1,1"},
+        {"H", 0, 2, "Min Installment Allowed is 3", "3,0,0,1,1,1,1,1,1,1,1,1,1,1,1,1,1,1,1,1"},
+        {"H", 0, 12, "Max Installment Allowed is 11", "11,0,0,0,0,0,0,0,0,0,0,1,1,1,1,1,1,1,1,1"},
+        {"H", 19, 3, "Max Installment Allowed is 1", "1,1,1,1,1,1,1,1,1,1,1,1,1,1,1,1,1,1,1,1"},
+    };
+    for (const Case& c : cases) {
+        line.Mode = c.mode;
+        AdvanceInstalments schedule(plan, line, {});
+        EXPECT_EQ(schedule.Pay(c.row, c.count), c.message);
+        EXPECT_EQ(schedule.List(), c.list) << c.count;
+    }
+    line.Mode = "Y";
+    EXPECT_EQ(AdvanceInstalments(plan, line, "1,3,0,0,1,1,1,1,1,1").List(), "1,3,0,0,1,1,1,1,1,1");
+    EXPECT_EQ(AdvanceInstalments(plan, line, "1,3,x").DateOf(4), QDate(2018, 4, 1));
+    const AdvanceInstalments ahead(plan, line, "1,3");
+    EXPECT_EQ(std::tuple(ahead.Price(0), ahead.Price(1), ahead.Price(2)), std::tuple(Money(1'000), Money(3'000), Money()));
+    EXPECT_EQ(ahead.Saving(1), Money()) << "the late fee of a premium that isn't due yet is 0";
+    line.Mode = "Q";
+    EXPECT_EQ(AdvanceInstalments(plan, line, {}).Count(), 0);
+}

@@ -1,0 +1,317 @@
+#include "clients/policies/PolicyBook.h"
+#include "clients/policies/PolicyRules.h"
+#include "platform/entity/Screens.h"
+#include "platform/system/Tr.h"
+#include <QRegularExpression>
+
+using namespace entity;
+
+// Policies of plans that differ in what is entered. But for plan 814 the tariff is that of a new database: samples, or nothing.
+class PolicyPlans : public PolicyBook {
+protected:
+    struct NoScreens : Screens {
+        void Show(const QString&) override {}
+        void Open(const QString&, const QVariant&) override {}
+        bool Edit(const QString&, const QVariant&, const QString&, const Begin&) override { return false; }
+    };
+
+    // Up to the plan, at the age of 30.
+    Row Begin(int plan, int joint = 0)
+    {
+        module.FormRefresh();
+        const Row p = module.Set().Current();
+        p["PolicyNo"] = QString::number(900'000'000 + plan);
+        p.In("InsuranceTransaction")["Date"] = QDate(2016, 6, 10);
+        p["HolderInternalNo"] = client;
+        if (joint) p["JointHolderInternalNo"] = joint;
+        p["PlanInternalNo"] = plan;
+        return p;
+    }
+    QString Save()
+    {
+        return Refusal([&] { module.FormSave(); });
+    }
+    void Load(const char* table, const QStringList& rows)
+    {
+        db->Transaction([&] { LoadRows(*db, table, rows, 2'000'000); });
+        plans::ForgetTariff();
+    }
+    void AddRider(Row p, int rider)
+    {
+        const Row line = p.Lines("PolicyProposalRider").Add();
+        for (const auto& [column, value] : Values{{"HolderInternalNo", client}, {"RiderInternalNo", rider}, {"Term", 20}, {"PremiumPayingTerm", 20}})
+            line[column] = value;
+        line["SumAssured"] = Money(2'00'000);
+    }
+
+    EntityModule module{*db, Policy()};
+    NoScreens screens;
+};
+BOTH_ENGINES(PolicyPlans);
+
+// Whoever has a policy in his hand can enter it, whatever the tariff lacks.
+TEST_P(PolicyPlans, EveryPlanCanBeEnteredFromThePaper)
+{
+    RecordSet all(*db, "select PlanInternalNo, JointLife from InsurancePlan where CompanyShortName = 'LIC'");
+    all.Open();
+    ASSERT_GT(all.Count(), 190);
+    for (const Row& plan : all.Rows()) {
+        const int no = plan.Int("PlanInternalNo");
+        const QString refusal = Refusal([&] {
+            const Row p = Begin(no, plan.Bit("JointLife") ? wife : 0);
+            const auto type = [&](const char* column, const QVariant& value) {
+                const Codes* offered = module.Offered(p, column);
+                if (!p.Has(column) && !p.IsSettled(column)) p[column] = offered && !offered->empty() ? offered->back().second : value;
+            };
+            type("Term", 20);
+            p["SumAssured"] = Money(2'00'000);
+            type("PremiumPayiTerm", 20);
+            type("Mode", {});
+            p["Premium"] = Money(12'000);
+            if (IsPension(*PlanOf(p))) {
+                type("AnnuityOptionInternalNo", {});
+                type("AnnuityMode", {});
+                p["Annuity"] = Money(9'000);
+            }
+            if (PlanOf(p)->traits.unitLinked) type("FundInternalNo", {});
+            module.FormSave();
+        });
+        EXPECT_EQ(refusal, "") << no;
+        EXPECT_EQ(
+            db->Amount("select PremiumAmount from PremiumDue where PolicyPropInternalNo = :key order by DueDate limit 1", {{"key", module.Key()}}),
+            Money(no == 187 ? 3'000 : 12'000))    // after its first year 187 costs a quarter
+            << no;
+    }
+}
+
+TEST_P(PolicyPlans, SampleRatesPriceButDoNotLimit)
+{
+    Row p = Begin(836);    // its one rate for this age is for 21 or 25 years
+    EXPECT_TRUE(p.Value("Term").isNull());
+    p["Term"] = 16;
+    p["SumAssured"] = Money(2'00'000);
+    p["PremiumPayiTerm"] = 10;
+    EXPECT_FALSE(p.IsSettled("Term"));
+    EXPECT_TRUE(p.Value("SuggestedPremium").isNull());
+    EXPECT_EQ(Save(), "Premium must have a value");
+    ShowPremiumWorking(p, screens);
+    EXPECT_TRUE(answers.said.last().endsWith("The tariff has no rate for this plan, age and term. Please enter the premium from the policy."));
+
+    answers.said.clear();
+    p = Begin(820);
+    EXPECT_TRUE(p.IsSettled("Term"));
+    p["SumAssured"] = Money(1'00'000);
+    p["PremiumPayiTerm"] = 15;
+    p["AccidentAmount"] = Money();
+    EXPECT_EQ(p.Amount("Premium"), Money(7'752));    // 79.10 for a thousand, less 2 % for the year
+    p["PremiumPayiTerm"] = 14;
+    EXPECT_TRUE(p.Value("Premium").isNull()) << "it was the price of another policy";
+    EXPECT_EQ(answers.said, QStringList());
+}
+
+TEST_P(PolicyPlans, TellsWhatDoesNotFit)
+{
+    AddMember(13, "Old Patil", {1940, 1, 1});
+    module.FormRefresh();
+    Row p = module.Set().Current();
+    p["HolderInternalNo"] = 13;
+    p["PlanInternalNo"] = 814;
+    EXPECT_EQ(answers.said, QStringList("Plan 814 is not applicable for members of age 87"));
+
+    EXPECT_EQ(WhyPlanIsNotOffered(p, "89"), "Plan 89 covers two lives. Please enter the Joint Live first");
+    EXPECT_EQ(WhyPlanIsNotOffered(p, "826"), "Plan 826 was withdrawn on 29/11/2014. Please enter the Comm. Date first");
+    EXPECT_EQ(WhyPlanIsNotOffered(p, "999"), "");
+    p["JointHolderInternalNo"] = wife;
+    EXPECT_EQ(WhyPlanIsNotOffered(p, "820"), "Plan 820 covers one life. Please clear the Joint Live first");
+    EXPECT_EQ(Refusal([&] { p["HolderInternalNo"] = wife; }), "Joint Live must be another person than the Life Assured");
+    EXPECT_EQ(Refusal([&] { p["Term"] = 3'00'000; }), "Term must be between 0 and 120 years");
+
+    // A term that the plan hasn't is worth one warning.
+    Enter(module, "958999001", {2016, 12, 26});
+    p = module.Set().Current();
+    p["Term"] = 21;
+    p["Premium"] = Money(9'000);
+    answers.said.clear();
+    EXPECT_EQ(Save(), "");
+    ASSERT_EQ(answers.said.size(), 1);
+    EXPECT_TRUE(answers.said[0].contains("Term not offered"));
+    module.FormShowRecord(module.Key());
+    module.Set().Current()["Nominee"] = "Sunita Patil";
+    EXPECT_EQ(Save(), "");
+    EXPECT_EQ(answers.said.size(), 1);
+    db->Run("update Member set BirthDate = :born where MemberInternalNo = 11", {{"born", QDate(2017, 1, 1)}});
+    EXPECT_EQ(Save(), "");
+    EXPECT_TRUE(answers.said.last().contains("Born after the Comm. Date"));
+}
+
+TEST_P(PolicyPlans, AnotherPlanLeavesNothingOfTheOneBefore)
+{
+    const Row p = Begin(818);
+    p["CashOption"] = true;
+    p["AnnuityOptionInternalNo"] = module.Offered(p, "AnnuityOptionInternalNo")->at(0).second;
+    p["AnnuityMode"] = "Y";
+    p["Annuity"] = Money(9'000);
+    p["SurvivalBenefitOption"] = Money(2);
+    p["PlanInternalNo"] = 814;
+    for (const char* column : {"CashOption", "AnnuityOptionInternalNo", "AnnuityMode", "Annuity", "SurvivalBenefitOption"})
+        EXPECT_FALSE(p.Has(column)) << column;
+}
+
+TEST_P(PolicyPlans, RidersFollowTheModeAndGoWithTheirLife)
+{
+    Load("RiderPremium", {"RiderInternalNo\tPlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tRate\tFemaleRate\tApplicableFrom\tApplicableTo",
+                          "11\t814\t31\t20\t20\t3\t3\t1900-01-01\t9999-12-31"});
+    Enter(module, "958999001", {2017, 6, 10});
+    const Row p = module.Set().Current();
+    RecordSet& riders = p.Lines("PolicyProposalRider");
+    AddRider(p, 11);
+    p["Mode"] = "Q";
+    EXPECT_EQ(riders.At(0).Amount("Premium"), Money(150));    // 3 for a thousand, four times a year
+
+    p["AccidentAmount"] = Money();
+    AddRider(p, 6);
+    p["SumAssured"] = Money(3'00'000);
+    EXPECT_EQ(p.Amount("AccidentAmount"), Money()) << "the rider covers accidents";
+
+    p["HolderInternalNo"] = wife;
+    EXPECT_EQ(riders.Count(), 0);
+    EXPECT_EQ(p.Text("OptionDetail"), "");
+}
+
+// A plan with options asks for them, and so for its riders, before the sum assured is typed.
+TEST_P(PolicyPlans, AWaiverFollowsThePremiumThatItWaives)
+{
+    AddMember(13, "Little Patil", {2014, 6, 1});
+    Load("ChildRiderPremium", {"RiderInternalNo\tPlanInternalNo\tAge\tProposerAge\tDefermentPeriod\tRate\tApplicableFrom\tApplicableTo",
+                               "2\t832\t2\t30\t20\t5\t1900-01-01\t9999-12-31"});
+    const Row p = Begin(834);
+    p["HolderInternalNo"] = 13;
+    p["SurvivalBenefitOption"] = Money(4);
+    p["Term"] = 23;
+    p["PremiumPayiTerm"] = 18;
+    AddRider(p, 2);
+    const Row waiver = p.Lines("PolicyProposalRider").At(0);
+    waiver["HolderInternalNo"] = 13;
+    waiver["SumAssured"] = Money();
+    for (const int sum : {1'00'000, 3'00'000}) {
+        p["SumAssured"] = Money(sum);
+        const Money bare = PlanOf(p)->CalcPremiumWithoutRiders(PolicyInput(p));
+        ASSERT_GT(bare, Money(sum / 30));
+        EXPECT_EQ(waiver.Amount("SumAssured"), bare);
+        EXPECT_GT(waiver.Amount("Premium"), bare / 25);
+        EXPECT_EQ(p.Amount("Premium"), bare + waiver.Amount("Premium"));
+    }
+}
+
+TEST_P(PolicyPlans, TheSumOfAHealthPolicyIsThePrincipals)
+{
+    const Row p = Begin(904);
+    RecordSet& members = p.Lines("PolicyProposalHolder");
+    p["SumAssured"] = Money(2'00'000);
+    ASSERT_EQ(members.Count(), 1);
+    EXPECT_EQ(members.At(0).Text("Relationship"), "P");
+    EXPECT_EQ(members.At(0).Amount("SumAssured"), Money(2'00'000));
+    p["PlanInternalNo"] = 814;
+    EXPECT_EQ(members.Count(), 0);
+}
+
+TEST_P(PolicyPlans, UnitsAreKeptInTheFundChosen)
+{
+    Row p = Begin(835);
+    p["Term"] = 15;
+    p["SumAssured"] = Money(3'00'000);
+    EXPECT_EQ(p.Int("PremiumPayiTerm"), 15);
+    p["Premium"] = Money(30'000);
+    EXPECT_TRUE(p.Value("SuggestedPremium").isNull());
+    RecordSet& units = p.Lines("PolicyProposalUnit");
+    units.Add();    // as the grid does for whoever passes through it
+    EXPECT_EQ(Save(), "For Unit Linked Plans, Fund Details must be entered");
+
+    const QVariant fund = module.Offered(p, "FundInternalNo")->back().second;
+    p["FundInternalNo"] = fund;
+    ASSERT_EQ(units.Count(), 1);
+    EXPECT_EQ(units.At(0).Date("Date"), QDate(2016, 6, 10));
+    units.At(0)["Purchase"] = Money(100);
+    for (const auto& [column, count] : {std::pair{"Sale", 30}, {"Purchase", 50}}) {
+        const Row unit = units.Add();
+        unit["Date"] = QDate(2017, 6, 10);
+        unit[column] = Money(count);
+        EXPECT_EQ(unit.Value("FundInternalNo"), fund);
+    }
+    EXPECT_EQ(Refusal([&] { units.At(1)["Sale"] = Money(-30); }), "Units can't be less than 0");
+    EXPECT_EQ(Save(), "");
+    module.FormShowRecord(module.Key());
+    QStringList balances;
+    for (const Row& unit : units.Rows()) balances << unit.Amount("OpeningBalance").ToText() + '>' + unit.Amount("ClosingBalance").ToText();
+    EXPECT_EQ(balances.join(' '), "0>100 100>70 70>120");
+
+    // What a deposit bought is the deposit's.
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "PDP"}, {"No", "1"}});
+    Put(*db, "PremiumDeposit", {{"PremiumDepositInternalNo", 900}, {"PolicyPropInternalNo", module.Key()}});
+    db->Run("update PolicyProposalUnit set PremiumDepositInternalNo = 900 where Purchase = 100");
+    module.FormShowRecord(module.Key());
+    p = module.Set().Current();
+    EXPECT_TRUE(Refusal([&] { units.At(0)["Purchase"] = Money(1); }).contains("can be changed by through Premium Deposit only"));
+    EXPECT_TRUE(Refusal([&] { p["PlanInternalNo"] = 814; }).contains("can be deleted by deleting Premium Deposit entry"));
+    EXPECT_EQ(units.Count(), 3);
+}
+
+TEST_P(PolicyPlans, AsksForTheChildsAgeAndTheMaturitySum)
+{
+    Row p = Begin(114);
+    EXPECT_EQ(Refusal([&] { AskPlanOptions(p, screens); }), "This plan needs the Child Age. Please enter it under Riders");
+    answers.text = "0";
+    AskPlanOptions(p, screens);
+    EXPECT_EQ(p.Value("HandicapChildAge"), 0);
+
+    QStringList rates{"PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tApplicableFromYear\tStartDate\tFromSumAssured\tToSumAssured\tAmount"};
+    for (int age = 20; age <= 40; ++age) rates << QString("826\t%1\t12\t1\t0\t1900-01-01\t0\t999999999\t500").arg(age);
+    Load("BasicPremium", rates);
+    p = Begin(826);
+    answers.text = "60,000";
+    AskPlanOptions(p, screens);
+    EXPECT_EQ(p.Amount("SumAssured"), Money(3'00'000));    // ten times what it costs
+    answers.text = QString();
+    AskPlanOptions(p, screens);
+    EXPECT_EQ(p.Amount("SumAssured"), Money(3'00'000));
+    answers.text = "2500.50";
+    EXPECT_EQ(Refusal([&] { AskPlanOptions(p, screens); }), "\"2500.50\" is not a whole number");
+    EXPECT_TRUE(p.Value("SumAssured").isNull());
+}
+
+TEST_P(PolicyPlans, SpeaksTheAgentsLanguage)
+{
+    QStringList texts;
+    const std::function<void(const Fields&)> add = [&](const Fields& fields) {
+        for (const Field& field : fields) {
+            texts << field.caption.split('|');
+            add(field.fields);
+        }
+    };
+    for (const Page& page : module.entity.pages) {
+        texts << page.caption;
+        add(page.fields);
+    }
+    for (QSqlQuery options = db->Run("select distinct Name from AnnuityOption"); options.next();) texts << options.value(0).toString();
+    for (QSqlQuery remarks = db->Run("select ShortRemark, LongRemark from Underwritting"); remarks.next();)
+        texts << remarks.value(0).toString() << remarks.value(1).toString();
+    for (const char* language : {"MAR", "GUJ", "HIN"}) {
+        const InLanguage speaking(language);
+        for (const QString& text : texts) EXPECT_FALSE(Tr(text).contains(QRegularExpression("[a-z]"))) << Tr(text).toStdString();
+    }
+}
+
+TEST_P(PolicyPlans, AnOutsideAgentHasCodesOfHisOwn)
+{
+    Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "OTHERS"}});
+    Enter(module, "958999001", {2016, 12, 26});
+    Row p = module.Set().Current();
+    p["AgencyInternalNo"] = 2;
+    EXPECT_EQ(p.Text("AgencyCode") + p.Text("DOCode"), "");
+    p["AgencyCode"] = "77X";
+    EXPECT_EQ(Save(), "");
+    module.FormShowRecord(module.Key());
+    p = module.Set().Current();
+    EXPECT_TRUE(p.Bit("IsOutsideAgent"));
+    EXPECT_EQ(p.Text("AgencyCode"), "77X");
+}

@@ -1,0 +1,54 @@
+#include "clients/policies/PolicyRules.h"
+#include "clients/policies/TdmPolicy.h"
+#include "fixtures/SampleTest.h"
+#include "platform/entity/EntityModule.h"
+#include "support/Answers.h"
+
+class PolicySample : public sample::SampleTest {};
+BOTH_ENGINES(PolicySample);
+
+// Policies of all plans and states: looking at one neither fails nor asks nor changes it.
+TEST_P(PolicySample, EveryPolicyOpensAsItIs)
+{
+    Answers answers;
+    EntityModule module(db, Policy());
+    RecordSet all(db, "select PolicyPropInternalNo, PolicyNo, PlanInternalNo, PolicyStatus, Mode from PolicyProposal");
+    all.Open();
+    EXPECT_GT(all.Count(), 100);
+    for (const Row& p : all.Rows()) {
+        const std::string name = (p.Text("PolicyNo") + " of plan " + p.Text("PlanInternalNo")).toStdString();
+        try {
+            module.FormShowRecord(p.Value("PolicyPropInternalNo"));
+            EXPECT_FALSE(module.Changed()) << name;
+            const TdmPolicy policy(p.Int("PolicyPropInternalNo"));
+            EXPECT_EQ(policy.GetCurrentStatus(), p.Text("PolicyStatus")) << name;
+            policy.GetPrice(policy.GetDueInstalmentCount(Today()), Today());
+        } catch (const DatabaseError& error) {
+            ADD_FAILURE() << name << ": " << error.what();
+        }
+    }
+    EXPECT_EQ(answers.said, QStringList());
+}
+
+// With the whole tariff, whoever types plan, term, sum and mode of a policy is offered the rest and gets its premium.
+TEST_P(PolicySample, WhatWasSoldIsOfferedAndPriced)
+{
+    Answers answers;
+    EntityModule module(db, Policy());
+    RecordSet all(db, "select p.*, Date from PolicyProposal p join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo "
+                      "where PolicyPropInternalNo in (select min(PolicyPropInternalNo) from PolicyProposal group by PlanInternalNo)");
+    all.Open();
+    EXPECT_GT(all.Count(), 25);
+    for (const Row& sold : all.Rows()) {
+        SCOPED_TRACE(sold.Int("PlanInternalNo"));
+        module.FormRefresh();
+        const Row p = module.Set().Current();
+        p.In("InsuranceTransaction")["Date"] = sold.Value("Date");
+        for (const char* column : {"HolderInternalNo", "JointHolderInternalNo", "PlanInternalNo", "Term", "SumAssured", "PremiumPayiTerm", "Mode",
+                                   "SurvivalBenefitOption"})
+            p[column] = sold.Value(column);
+        EXPECT_TRUE(AreTermsOffered(p));
+        EXPECT_EQ(p.Has("Premium"), !PlanOf(p)->traits.unitLinked);
+    }
+    EXPECT_EQ(answers.said, QStringList());
+}

@@ -1,0 +1,314 @@
+#include "clients/policies/PolicyBook.h"
+#include "clients/policies/TdmPolicy.h"
+#include "platform/data/RecordSet.h"
+
+class PolicyEntry : public PolicyBook {};
+BOTH_ENGINES(PolicyEntry);
+
+TEST_P(PolicyEntry, FollowsThePlan)
+{
+    EntityModule module(*db, Policy());
+    module.FormRefresh();
+    const Row p = module.Set().Current();
+    EXPECT_EQ(p.Text("AgencyCode"), "0123A") << "the only agency";
+    EXPECT_EQ(p.Date("CompletionDate"), Today());
+
+    Enter(module, "958999001", {2016, 12, 26});
+    const Row entered = module.Set().Current();
+    EXPECT_EQ(entered.Int("ProposerInternalNo"), client);
+    EXPECT_EQ(entered.Text("AgeProof"), "PANCA");
+    EXPECT_EQ(module.Offered(entered, "Term")->size(), 2u);
+    EXPECT_EQ(entered.Int("PremiumPayiTerm"), 20) << "the only one";
+    EXPECT_TRUE(entered.IsSettled("PremiumPayiTerm"));
+    EXPECT_EQ(entered.Date("LastUnPaidPremium"), QDate(2017, 12, 26));
+    EXPECT_EQ(entered.Amount("AccidentAmount"), Money(2'00'000));
+    // 50 for a thousand, a little less for the year and the sum, and 1 for accidents
+    EXPECT_GT(entered.Amount("Premium"), Money(9'000));
+    EXPECT_LT(entered.Amount("Premium"), Money(10'200));
+    EXPECT_EQ(entered.Amount("SuggestedPremium"), entered.Amount("Premium"));
+
+    // The first unpaid date follows the commencement until it is typed.
+    const Row header = module.Set("InsuranceTransaction").Current();
+    header["Date"] = QDate(2016, 8, 31);
+    EXPECT_EQ(entered.Date("LastUnPaidPremium"), QDate(2017, 8, 31));
+    entered["LastUnPaidPremium"] = QDate(2025, 8, 31);
+    header["Date"] = QDate(2016, 9, 30);
+    EXPECT_EQ(entered.Date("LastUnPaidPremium"), QDate(2025, 8, 31));
+    entered["Mode"] = "Q";
+    EXPECT_EQ(entered.Date("LastUnPaidPremium"), QDate(2016, 12, 30));
+    entered["Mode"] = "E";
+    EXPECT_TRUE(entered.Bit("ECS"));
+
+    // Another life may have other terms.
+    entered["HolderInternalNo"] = wife;
+    EXPECT_TRUE(entered.Value("Term").isNull());
+    EXPECT_EQ(answers.said, QStringList());
+    AddMember(13, "Old Patil", {1940, 1, 1});
+    entered["HolderInternalNo"] = 13;
+    EXPECT_EQ(answers.said, QStringList("Plan 814 is not applicable for members of age 77"));
+}
+
+TEST_P(PolicyEntry, ATypedPremiumStaysOnAStoredPolicy)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2026, 6, 1});
+    Row p = module.Set().Current();
+    const Money suggested = p.Amount("Premium");
+    p["Premium"] = Money(9'000);
+    EXPECT_EQ(p.Amount("Premium"), Money(9'000));
+    p["Term"] = 15;
+    EXPECT_EQ(p.Amount("Premium"), suggested) << "it follows while the policy is new";
+    p["Premium"] = Money(9'000);
+    module.FormSave();
+
+    module.FormShowRecord(module.Key());
+    p = module.Set().Current();
+    EXPECT_FALSE(module.Changed());
+    EXPECT_EQ(p.Amount("SuggestedPremium"), suggested);
+    p["Term"] = 20;
+    EXPECT_EQ(p.Amount("Premium"), Money(9'000));
+}
+
+TEST_P(PolicyEntry, IsSavedWithItsDues)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26}, {2024, 12, 26});
+    module.FormSave();
+    const Values key{{"key", module.Key()}};
+    EXPECT_EQ(db->Int("select count(*) from PremiumDue where PolicyPropInternalNo = :key", key), 12);    // 2024 to 2035
+    EXPECT_EQ(db->Value("select PolicyStatus from PolicyProposal where PolicyPropInternalNo = :key", key), "R");
+    EXPECT_EQ(db->Value("select Type || No from InsuranceTransaction where TransactionInternalNo = :key", key), "POL1");
+}
+
+TEST_P(PolicyEntry, RefusesInWordsThatHelp)
+{
+    struct Case {
+        std::function<void(Row)> change;
+        QString message, field;
+    };
+    const std::vector<Case> cases{
+        {[](Row p) { p["PlanInternalNo"] = QVariant(); }, "Please select plan no", "PlanInternalNo"},
+        {[](Row p) { p["Mode"] = "P"; }, "Please enter correct Mode. This plan does not allow the selected mode", "Mode"},
+        {[](Row p) { p["LastUnPaidPremium"] = QDate(2016, 12, 25); },
+         "Policy commencement date must be greater than or equal to First Unpaid Premium date. Please enter an F. U. P. that is not before the Comm. "
+         "Date",
+         "LastUnPaidPremium"},
+        {[](Row p) { p["LastUnPaidPremium"] = QVariant(); },
+         "Policy commencement date must be greater than or equal to First Unpaid Premium date. Please enter an F. U. P. that is not before the Comm. "
+         "Date",
+         "LastUnPaidPremium"},
+        {[](Row p) { p["HolderInternalNo"] = QVariant(); }, "Life Assured must be entered", "HolderInternalNo"},
+        {[](Row p) { p["PolicyNo"] = QVariant(); }, "Policy No must have a value", "PolicyNo"},
+        {[](Row p) { p["AgencyInternalNo"] = QVariant(); }, "Agency Name must have a value", "AgencyInternalNo"},
+        {[](Row p) { p["Premium"] = Money(); }, "Invalid Premium Amount", "Premium"},
+    };
+    EntityModule module(*db, Policy());
+    for (const Case& c : cases) {
+        Enter(module, "958999001", {2016, 12, 26});
+        c.change(module.Set().Current());
+        QString field;
+        const QString message = Refusal([&] {
+            try {
+                module.FormSave();
+            } catch (const DatabaseError& error) {
+                field = error.field;
+                throw;
+            }
+        });
+        EXPECT_EQ(message, c.message);
+        EXPECT_EQ(field, c.field) << c.message.toStdString();
+    }
+    EXPECT_EQ(db->Int("select count(*) from PolicyProposal"), 0);
+
+    // A life without a birth date.
+    Enter(module, "958999001", {2016, 12, 26});
+    db->Run("update Member set BirthDate = null where MemberInternalNo = 11");
+    EXPECT_EQ(Refusal([&] { module.FormSave(); }),
+              "Life Assured Birth date not entered. Please make sure Birth date of Life Assured is entered in Family member");
+    // A plan that nothing is known of can't be chosen.
+    EXPECT_EQ(Refusal([&] { module.Set().Current()["PlanInternalNo"] = 999; }), "Please select plan no");
+    EXPECT_EQ(module.Set().Current().Int("PlanInternalNo"), 814);
+}
+
+TEST_P(PolicyEntry, WarnsOfUnderwriting)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26});
+    module.Set().Current()["SumAssured"] = Money(50'000);    // the least is a lakh
+    answers.yes = false;
+    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "stopped");
+    ASSERT_EQ(answers.said.size(), 1);
+    for (const char* words : {"Sum assured too low", "Lowest sum assured : 1,00,000"}) EXPECT_TRUE(answers.said[0].contains(words)) << words;
+    EXPECT_EQ(module.Set().Current().Amount("SumAssured"), Money(50'000));
+    answers.yes = true;
+    module.FormSave();
+    EXPECT_EQ(db->Int("select count(*) from PolicyProposal"), 1);
+}
+
+TEST_P(PolicyEntry, WarnsOfAFirstUnpaidDateOnWhichNothingIsDue)
+{
+    const std::vector<std::tuple<const char*, QDate, bool>> cases{
+        {"Y", {2025, 8, 31}, false}, {"Y", {2025, 8, 28}, false}, {"Y", {2025, 9, 30}, true}, {"Q", {2025, 2, 28}, false},
+        {"H", {2025, 11, 30}, true}, {"Y", {2036, 8, 31}, false}, {"Y", {2052, 8, 31}, true}};
+    EntityModule module(*db, Policy());
+    int number = 958'999'000;
+    for (const auto& [mode, fup, warns] : cases) {
+        Enter(module, QString::number(++number), {2016, 8, 31});
+        module.Set().Current()["Mode"] = mode;
+        module.Set().Current()["LastUnPaidPremium"] = fup;
+        answers.said.clear();
+        module.FormSave();
+        EXPECT_EQ(answers.said.join(' ').contains("F. U. P. is no due date"), warns) << number;
+    }
+}
+
+TEST_P(PolicyEntry, AnInBuiltAccidentBenefitTakesNoAmount)
+{
+    db->Run("update InsurancePlan set InBuiltAccident = 1 where PlanInternalNo = 814");
+    plans::ForgetTariff();
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26});
+    module.Set().Current()["AccidentAmount"] = Money(3'00'000);
+    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "This Plan has InBuilt Accident Benefit. Accident Amount should be equal to 0");
+}
+
+TEST_P(PolicyEntry, TellsItsLatestLoan)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26});
+    module.FormSave();
+    const TdmPolicy policy(module.Key().toInt());
+    EXPECT_EQ(policy.GetLatestLoanAmount(), Money());
+    for (const auto& [key, year] : {std::pair{900, 2021}, {901, 2024}, {902, 2022}}) {
+        Put(*db, "InsuranceTransaction",
+            {{"TransactionInternalNo", key}, {"Type", "PLN"}, {"No", QString::number(key)}, {"Date", QDate(year, 1, 1)}});
+        Put(*db, "Loan", {{"LoanInternalNo", key}, {"PolicyPropInternalNo", module.Key()}, {"Amount", key}});
+    }
+    EXPECT_EQ(policy.GetLatestLoanAmount(), Money(901));
+}
+
+// Plan 131 gives a life 5,00,000 at most.
+TEST_P(PolicyEntry, AStoredPolicyCountsOnceTowardsALimit)
+{
+    EntityModule module(*db, Policy());
+    const auto enter = [&](const char* number) {
+        Enter(module, number, {2001, 12, 26});
+        const Row p = module.Set().Current();
+        p["PlanInternalNo"] = 131;
+        p["Term"] = 25;
+        p["PremiumPayiTerm"] = 25;
+        p["SumAssured"] = Money(3'00'000);
+        p["Mode"] = "Y";
+        p["Premium"] = Money(15'000);
+    };
+    const auto isTooMuch = [&] {
+        answers.said.clear();
+        module.FormSave();
+        return answers.said.join(' ').contains("Too much cover on this life");
+    };
+    answers.yes = true;
+    enter("958999001");
+    EXPECT_FALSE(isTooMuch());
+    module.FormShowRecord(module.Key());
+    module.Set().Current()["Premium"] = Money(15'100);
+    EXPECT_FALSE(isTooMuch());
+    enter("958999002");
+    EXPECT_TRUE(isTooMuch());
+}
+
+TEST_P(PolicyEntry, KeyTermsStayOnceOtherRecordsRestOnThem)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26}, {2024, 12, 26});
+    module.FormSave();
+    const QVariant policy = module.Key();
+    const auto change = [&](const char* column, const QVariant& value) {
+        module.FormShowRecord(policy);
+        module.Set().Current()[column] = value;
+        return Refusal([&] { module.FormSave(); });
+    };
+    const QString refused = "Policy can't be Saved. To Edit the policy, Use Policy Conversion";
+    EXPECT_EQ(change("LastUnPaidPremium", QDate(2025, 12, 26)), "");
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "PLN"}, {"No", "1"}});
+    Put(*db, "Loan", {{"LoanInternalNo", 900}, {"PolicyPropInternalNo", policy}});
+    EXPECT_EQ(change("Nominee", "Sunita Patil"), "");
+    EXPECT_EQ(module.Set().Current().Int("AgeOfNominee"), 38);
+    EXPECT_EQ(change("SumAssured", QVariant::fromValue(Money(3'00'000))), refused);
+    EXPECT_EQ(change("LastUnPaidPremium", QDate(2024, 12, 26)), "") << "only deposits hold it";
+    Put(*db, "Maturity", {{"MaturityInternalNo", 901}, {"PolicyPropInternalNo", policy}, {"MaturityType", "SB"}});
+
+    answers.said.clear();
+    answers.yes = false;
+    module.FormShowRecord(policy);
+    EXPECT_EQ(Refusal([&] { module.FormDelete(); }), "stopped");
+    EXPECT_EQ(answers.said, QStringList("Maturity,\nLoan, Details exists for Policy No : 958999001\n"
+                                        "Continuing deletion will delete all the related records also.\nDo you want to Continue deletion ?"));
+    answers.yes = true;
+    module.FormDelete();
+    EXPECT_EQ(db->Int("select count(*) from PolicyProposal") + db->Int("select count(*) from Loan"), 0);
+}
+
+TEST_P(PolicyEntry, ListsHowItStands)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26}, {2024, 12, 26});
+    module.Set().Current()["ECS"] = true;
+    module.FormSave();
+    RecordSet list(*db, Policy().list.sql);
+    list.Open({{"sprmName", "r%"}});
+    ASSERT_EQ(list.Count(), 1);
+    const Row row = list.At(0);
+    EXPECT_EQ(row.Text("ShownMode"), "YE");
+    EXPECT_EQ(row.Date("FUP"), QDate(2024, 12, 26));
+    EXPECT_EQ(row.Int("PremiumPaid"), 8);
+    EXPECT_EQ(row.Int("DocumentAttached"), 0);
+    for (const Field& column : Policy().list.columns) EXPECT_GE(list.ColumnIndex(column.column), 0) << column.column.toStdString();
+}
+
+TEST_P(PolicyEntry, PensionsAreEnteredByTheirPriceOrPremium)
+{
+    const int option = db->Int("select min(AnnuityOptionInternalNo) from AnnuityOption where PlanInternalNo = 810");
+    QStringList rates{"PlanInternalNo\tAge\tAnnuityOptionInternalNo\tMode\tFromDefermentPeriod\tToDefermentPeriod\tRate\tApplicableDate"};
+    for (int age = 30; age <= 40; ++age)
+        for (const int one : {option, option + 1})
+            for (const char* mode : {"Y", "M"}) rates << QString("810\t%1\t%2\t%3\t0\t99\t70\t2000-01-01").arg(age).arg(one).arg(mode);
+    const QStringList prices{"PlanInternalNo\tMode\tDefermentPeriod\tAge\tFromCashOptionGroup\tToCashOptionGroup\tRate",
+                             "189\tP\t0\t0\t0\t999999999\t1000"};
+    db->Transaction([&] {
+        LoadRows(*db, "BasicPremiumAnnuity", rates, 1'000'000);
+        LoadRows(*db, "AnnuityCashOption", prices, 1'000'000);
+    });
+    plans::ForgetTariff();
+
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26});
+    const Row p = module.Set().Current();
+    p["PlanInternalNo"] = 189;
+    EXPECT_EQ(p.Text("Mode"), "P") << "paid at once";
+    EXPECT_TRUE(p.Value("LastUnPaidPremium").isNull());
+    EXPECT_EQ(module.Offered(p, "AnnuityOptionInternalNo")->size(), 2u);
+    p["AnnuityOptionInternalNo"] = option;
+    EXPECT_EQ(module.Offered(p, "AnnuityMode")->size(), 2u);
+    p["AnnuityMode"] = "Y";
+    p["SumAssured"] = Money(5'00'000);
+    EXPECT_EQ(p.Amount("Premium"), Money(5'00'000));
+    EXPECT_GT(p.Amount("Annuity"), Money(35'000));
+    EXPECT_EQ(p.Amount("Annuity"), p.Amount("SuggestedAnnuity"));
+
+    // The figures of the paper stay as they are typed, one after the other.
+    p["Premium"] = Money(5'00'100);
+    p["AnnuityMode"] = "M";
+    p["Annuity"] = Money(3'001);
+    EXPECT_EQ(p.Amount("SumAssured"), Money(5'00'000));
+    EXPECT_EQ(p.Amount("Premium"), Money(5'00'100));
+    EXPECT_EQ(p.Amount("Annuity"), Money(3'001));
+
+    // Without a price it follows from the premium.
+    p["SumAssured"] = Money();
+    for (const int premium : {2'00'000, 3'00'000}) {
+        p["Premium"] = Money(premium);
+        EXPECT_EQ(p.Amount("SumAssured"), Money(premium));
+    }
+    p["Annuity"] = Money();
+    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "Invalid Annuity Amount");
+}

@@ -1,0 +1,92 @@
+#include "clients/ui/TfrmPolicyAttachmentDlg.h"
+#include "clients/ui/DocumentView.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Settings.h"
+#include "support/Keys.h"
+#include "support/Pictures.h"
+#include "support/TestDatabase.h"
+#include <QBuffer>
+#include <QImageWriter>
+#include <QLabel>
+#include <QPdfWriter>
+#include <QPrinter>
+
+TEST(AttachedDocuments, APhotoFromAPhoneStandsUpright)
+{
+    QImage lying(400, 200, QImage::Format_RGB32);
+    lying.fill(Qt::red);
+    Document photo{.extension = "JPG"};
+    QBuffer file(&photo.content);
+    QImageWriter writer(&file, "jpeg");
+    writer.setTransformation(QImageIOHandler::TransformationRotate90);
+    ASSERT_TRUE(writer.write(lying));
+    DocumentView view;
+    view.Show(&photo);
+    EXPECT_EQ(view.widget()->height(), 2 * view.widget()->width());
+}
+
+TEST(AttachedDocuments, AreShownRenamedAndStoredByOk)
+{
+    ApplyLook(*qApp);
+    TestDatabase db(Engine::BuiltIn);
+    const QTemporaryDir folder;
+    WriteRegValue("DocumentsFolder", folder.filePath("Documents"));
+    Put(*db, "Member", {{"MemberInternalNo", 7}});
+    EXPECT_THROW(TfrmPolicyAttachmentDlg(*db, DocumentsOf::Member, 0), DatabaseError);
+
+    QImage scan(600, 800, QImage::Format_RGB32);
+    scan.fill(Qt::red);
+    scan.save(folder.filePath("scan.jpeg"));
+    {
+        QPdfWriter file(folder.filePath("policy.pdf"));
+        QPainter painter(&file);
+        file.newPage();
+        painter.fillRect(0, 0, 5000, 5000, Qt::blue);
+    }
+    Answers answers;
+    {
+        TfrmPolicyAttachmentDlg dialog(*db, DocumentsOf::Member, 7);
+        dialog.show();
+        dialog.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+        dialog.Add(folder.filePath("scan.jpeg"));
+        dialog.Add(folder.filePath("policy.pdf"));
+        QFile::copy(folder.filePath("policy.pdf"), folder.filePath("letter.docx"));
+        EXPECT_THROW(dialog.Add(folder.filePath("letter.docx")), DatabaseError);
+        KeepPicture(dialog, "Documents");
+        const auto* view = dialog.findChild<DocumentView*>();
+        EXPECT_FALSE(view->IsEmpty());
+        QPrinter printer;
+        printer.setOutputFileName(folder.filePath("printed.pdf"));
+        view->Print(printer);
+        EXPECT_GT(QFileInfo(folder.filePath("printed.pdf")).size(), 1000);
+
+        dialog.findChild<QWidget*>("sleDescription")->setFocus(Qt::TabFocusReason);
+        PressKey(Qt::Key_Delete);
+        PressButton(Qt::Key_O);
+        EXPECT_EQ(std::exchange(answers.said, {}), QStringList("Description must have a value"));
+        TypeText("Bond");
+        PressButton(Qt::Key_O);
+    }
+    const std::vector<Document> stored = ReadDocuments(*db, DocumentsOf::Member, 7);
+    ASSERT_EQ(stored.size(), 2u);
+    EXPECT_EQ(stored[0].description + ' ' + stored[1].description, "scan.jpeg Bond");
+
+    TfrmPolicyAttachmentDlg dialog(*db, DocumentsOf::Member, 7);
+    dialog.show();
+    dialog.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    KeepPicture(dialog, "Documents-scan");
+    const auto* note = dialog.findChild<QLabel*>("note");
+    EXPECT_FALSE(note->isVisible());
+    QFile::remove(folder.filePath("Documents/" + stored[1].savedAs));
+    PressKey(Qt::Key_Down);
+    EXPECT_TRUE(note->isVisible());
+    EXPECT_EQ(note->text(), "The file " + stored[1].savedAs + " is not in the folder " + folder.filePath("Documents"));
+    PressKey(Qt::Key_Up);
+    PressButton(Qt::Key_D);
+    EXPECT_EQ(answers.said, QStringList("Do you want to delete Desc : scan.jpeg"));
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(ReadDocuments(*db, DocumentsOf::Member, 7).size(), 2u) << "cancelled";
+    WriteRegValue("DocumentsFolder", {});
+}

@@ -1,0 +1,360 @@
+#include "home/HomeList.h"
+#include "fixtures/SampleTest.h"
+#include "home/Charts.h"
+#include "ledger/Ledger.h"
+#include "platform/forms/look/Look.h"
+
+namespace {
+// What is chosen on a list that nobody touched yet, but for `other`.
+HomeChosen Chosen(const HomeList& list, const HomeChosen& other)
+{
+    HomeChosen all;
+    for (const HomeChoice& choice : list.choices) all[choice.kept] = choice.start;
+    all.insert(other);
+    return all;
+}
+
+QString Shown(const QVariant& value)
+{
+    return value.typeId() == qMetaTypeId<Money>() ? value.value<Money>().ToText()
+           : value.typeId() == QMetaType::QDate   ? value.toDate().toString("d/M/yy")
+                                                  : value.toString();
+}
+
+// The rows, each as one text: "2 15/6/24".
+QStringList Rows(Database& db, const HomeList& list, const QStringList& columns, const HomeChosen& other = {})
+{
+    const auto set = list.MakeSet(db);
+    list.read(*set, Chosen(list, other));
+    QStringList rows;
+    for (int i = 0; i < set->Count(); ++i) {
+        QStringList texts;
+        for (const QString& column : columns) texts << Shown(set->At(i).Value(column));
+        rows << texts.join(' ').trimmed();
+    }
+    return rows;
+}
+
+class HomeRows : public DatabaseTest {
+protected:
+    HomeRows()
+    {
+        Put(*db, "Branch", {{"BranchInternalNo", 1}, {"BranchNo", "962"}, {"AddressInternalNo", 1}});
+        for (int i = 1; i <= 4; ++i)
+            Put(*db, "Address",
+                {{"AddressInternalNo", i}, {"Phone1", QString("phone%1").arg(i)}, {"Cellular", i == 2 ? "" : QString("98 %1").arg(i)}});
+        Put(*db, "Agency", {{"AgencyInternalNo", 1}, {"AgencyName", "Kulkarni"}, {"AgencyCode", "1"}, {"AgentSince", QDate(2015, 6, 15)}});
+        Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Others"}, {"AgencyCode", "2"}});
+        Put(*db, "Family", {{"FamilyInternalNo", 1}, {"Name", "Patil"}, {"AddressInternalNo", 1}});
+        AddClient(1, "Sunita", {2015, 6, 10});
+    }
+
+    void AddClient(int key, const QString& name, QDate wedding = {})
+    {
+        Put(*db, "Member", {{"MemberInternalNo", key}, {"Name", name}, {"FamilyInternalNo", 1}});
+        Put(*db, "Client",
+            {{"MemberInternalNo", key},
+             {"OfficeAddressInternalNo", 2},
+             {"PermanentAddressInternalNo", 3},
+             {"CommunicateAt", "O"},
+             {"WeddingAnniversary", wedding}});
+    }
+
+    void AddDocument(int key, QDate date, const QString& type)
+    {
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Date", date}, {"No", QString::number(key)}, {"Type", type}});
+    }
+
+    // Numbered 1, 2, 3; `other` values replace the usual ones. The ledger makes its dues.
+    int AddPolicy(QDate doc, const QString& mode, int ppt, int premium, QDate unpaid, const Values& other = {})
+    {
+        const int key = ++policies;
+        AddDocument(key, doc, "POL");
+        Values values = other;
+        for (const auto& usual : Values{{"PolicyPropInternalNo", key},
+                                        {"PolicyNo", QString::number(key)},
+                                        {"HolderInternalNo", 1},
+                                        {"AgencyInternalNo", 1},
+                                        {"BranchInternalNo", 1},
+                                        {"PlanInternalNo", 14},
+                                        {"Mode", mode},
+                                        {"Term", ppt},
+                                        {"PremiumPayiTerm", ppt},
+                                        {"Premium", premium},
+                                        {"SumAssured", 100'000},
+                                        {"LastUnPaidPremium", unpaid}})
+            if (std::none_of(other.begin(), other.end(), [&](const auto& o) { return o.first == usual.first; })) values.push_back(usual);
+        Put(*db, "PolicyProposal", values);
+        ledger::spPostPremiumDue(*db, {key});
+        return key;
+    }
+
+    QStringList Due(const QStringList& columns, const HomeChosen& other = {}) { return Rows(*db, PremiumDueList(), columns, other); }
+
+    ClockAt today{QDate(2024, 6, 10)};
+    int policies = 0;
+};
+BOTH_ENGINES(HomeRows);
+
+class HomeSample : public sample::SampleTest {};
+BOTH_ENGINES(HomeSample);
+}
+
+TEST_P(HomeRows, APolicyShowsItsLatestPremiumDue)
+{
+    AddPolicy({2014, 3, 15}, "Y", 20, 12'000, {2025, 3, 15});
+    AddPolicy({2014, 3, 15}, "Q", 20, 3'000, {2023, 9, 15});
+    AddPolicy({2023, 5, 1}, "P", 1, 50'000, {}, {{"Term", 10}});
+    AddPolicy({2022, 1, 31}, "M", 2, 1'000, {2022, 2, 28});
+    AddPolicy({2020, 4, 1}, "H", 15, 2'000, {2023, 10, 1}, {{"Premium2", 2'500}, {"Premium2DOC", QDate(2024, 4, 1)}});
+    AddPolicy({2015, 1, 1}, "Y", 20, 700, {2019, 1, 1});    // unpaid for more than five years
+    AddPolicy({2015, 1, 1}, "S", 20, 700, {2024, 6, 1});    // collected by the employer
+    EXPECT_EQ(Due({"PolicyNo", "DueDate", "FUP", "OnlyPremium", "Mode"}, {{"Due", 15}}),
+              (QStringList{"2 15/6/24 15/9/23 3000 Qly", "5 1/4/24 1/10/23 2500 Hly", "4 28/12/23 28/2/22 1000 Mly"}));
+    EXPECT_EQ(Due({"PolicyNo", "DueDate"})[1], "2 15/3/24") << "up to today";
+    EXPECT_EQ(Due({"FamilyName", "MemberName", "Phone1", "Mobile", "Agency", "BranchNo", "CompanyShortName"})[0],
+              "Patil Sunita phone2 98 1 Kulkarni 962 LIC");
+
+    // Tax in whole rupees, for those who pay it.
+    db->Run("update PremiumDue set ServiceTax = 2.25");
+    EXPECT_EQ(Due({"PremiumAmount"}), (QStringList{"2556", "3067", "1022"}));
+    db->Run("update Client set IsServiceTaxApplicable = 0");
+    EXPECT_EQ(Due({"PremiumAmount"})[0], "2500");
+
+    db->Run("delete from Address where AddressInternalNo = 3");
+    EXPECT_EQ(Due({"PolicyNo"}), QStringList()) << "no permanent address";
+}
+
+TEST_P(HomeRows, GraceAndItsColours)
+{
+    struct Case {
+        const char *mode, *due, *today, *end;
+        int plan;
+        QColor colour;
+    };
+    for (const Case& c : {Case{"Q", "2023-02-10", "2023-03-12", "12/3/23", 14, look::blue},
+                          {"Q", "2023-03-10", "2023-04-11", "10/4/23", 14, look::red},
+                          {"Y", "2023-03-10", "2023-03-10", "10/4/23", 14, {}},
+                          {"M", "2023-03-10", "2023-03-25", "25/3/23", 14, look::blue},
+                          {"M", "2023-03-10", "2023-03-26", "25/3/23", 14, look::red},
+                          {"Y", "2023-03-10", "2023-03-26", "25/3/23", 164, look::red},
+                          {"E", "2023-03-10", "2023-03-20", "25/3/23", 14, look::blue}}) {
+        const ClockAt then(QDate::fromString(c.today, Qt::ISODate));
+        const QDate due = QDate::fromString(c.due, Qt::ISODate);
+        AddPolicy(due.addYears(-1), c.mode, 20, 1'000, due, {{"PlanInternalNo", c.plan}});
+        const HomeList list = PremiumDueList();
+        const auto set = list.MakeSet(*db);
+        list.read(*set, Chosen(list, {}));
+        const Row row = set->Find({{"PolicyNo", QString::number(policies)}});
+        ASSERT_TRUE(row) << c.today;
+        EXPECT_EQ(Shown(row.Value("ExpiryDate")), c.end) << c.today;
+        const auto column = std::find_if(list.columns.begin(), list.columns.end(), [](const Field& f) { return f.column == "DueDate"; });
+        EXPECT_EQ(column->colour->of(row), c.colour) << c.today;
+    }
+}
+
+TEST_P(HomeRows, ChoicesLeaveDuesOut)
+{
+    const QDate due(2024, 6, 1);
+    AddPolicy({2020, 6, 1}, "Y", 20, 1'000, due);
+    AddPolicy({2020, 6, 1}, "Y", 20, 1'000, due, {{"AgencyInternalNo", 2}});
+    AddPolicy({2020, 6, 1}, "Y", 20, 1'000, due, {{"ECS", 1}});
+    AddPolicy({2020, 6, 1}, "Y", 20, 1'000, due, {{"SpecialRemark", "Friend"}});
+    AddDocument(9, {2020, 6, 1}, "OTP");
+    Put(*db, "OtherPolicy",
+        {{"OtherPolicyInternalNo", 9},
+         {"PolicyNo", "9"},
+         {"CompanyShortName", "PST"},
+         {"HolderInternalNo", 1},
+         {"AgencyInternalNo", 1},
+         {"Mode", "Y"},
+         {"LastUnPaidPremium", due}});
+    for (int i = 0; i < 3; ++i)
+        Put(*db, "OtherPolicyPremium",
+            {{"OtherPolicyInternalNo", 9}, {"OtherPolicyPremiumInternalNo", i}, {"DueDate", due.addYears(i)}, {"Premium", 500}});
+
+    const auto shown = [&](const HomeChosen& other) { return Due({"PolicyNo"}, other).join(""); };
+    EXPECT_EQ(shown({}), "12349");
+    EXPECT_EQ(shown({{"ExcludeOthers", true}}), "1349");
+    EXPECT_EQ(shown({{"ExcludeECS", true}}), "1249");
+    EXPECT_EQ(shown({{"ExcludeOtherPolicy", true}}), "1234");
+    EXPECT_EQ(shown({{"SpecialRemark", "friend"}}), "49") << "other insurers' policies have no remark";
+    EXPECT_EQ(Due({"DueDate", "ExpiryDate", "PremiumAmount", "Commission", "CompanyShortName"}).last(), "1/6/24 1/6/24 500  PST");
+
+    const HomeList list = PremiumDueList();
+    EXPECT_EQ(list.choices.back().offers(*db), (Codes{{"All", "All"}, {"Friend", "Friend"}}));
+}
+
+TEST_P(HomeRows, CommissionFollowsThePolicyYear)
+{
+    db->Run("delete from CommissionRate");
+    int key = 0;
+    for (const auto& [from, to, percent] : {std::tuple{1, 1, 25.0}, {2, 3, 7.5}, {4, 99, 5.0}})
+        Put(*db, "CommissionRate",
+            {{"CommissionRateInternalNo", ++key},
+             {"PlanInternalNo", 14},
+             {"Mode", "Q"},
+             {"FromTerm", 15},
+             {"ToTerm", 99},
+             {"FromPolicyYear", from},
+             {"ToPolicyYear", to},
+             {"Percentage", percent}});
+    for (const QDate doc : {QDate(2023, 9, 1), QDate(2023, 6, 1), QDate(2021, 12, 1)}) AddPolicy(doc, "Q", 20, 1'000, {2024, 6, 1});
+    AddPolicy({2021, 12, 1}, "Q", 10, 1'000, {2024, 6, 1});
+    EXPECT_EQ(Due({"PolicyNo", "Commission"}), (QStringList{"1 250", "2 75", "3 50", "4"}));
+}
+
+TEST_P(HomeRows, LoanInterest)
+{
+    const int policy = AddPolicy({2014, 3, 15}, "Y", 20, 12'000, {2025, 3, 15});
+    AddDocument(50, {2022, 10, 1}, "PLN");
+    Put(*db, "Loan",
+        {{"LoanInternalNo", 50},
+         {"PolicyPropInternalNo", policy},
+         {"Amount", 30'000},
+         {"FirstUnpaidLoanInstallmentDate", QDate(2023, 9, 15)},
+         {"FirstInstallment", 1'350},
+         {"RemainingInstallment", 1'380},
+         {"ToDate", QDate(2034, 3, 15)}});
+    ledger::PostLoans(*db, {policy});
+    const auto shown = [&](int days) {
+        return Rows(*db, LoanInterestList(),
+                    {"DueDate", "FUP", "Amount", "NoOfInterestPending", "InterestAmount", "PrincipalAmount", "ExpiryDate", "LateFee", "NetDueAmount"},
+                    {{"Loan", days}});
+    };
+    EXPECT_EQ(shown(0), QStringList("15/3/24 15/9/23 1380 2 2730 30000 14/4/24 120 32850"));    // a year at 9.5 % is 2,850
+    const ClockAt earlier(QDate(2023, 9, 10));
+    EXPECT_EQ(shown(0), QStringList());
+    EXPECT_EQ(shown(7), QStringList("15/9/23 15/9/23 1350 1 1350 30000 15/10/23 75 31425"));
+}
+
+TEST_P(HomeRows, Wishes)
+{
+    const auto born = [&](int key, const QString& name, QDate date) {
+        AddClient(key, name);
+        db->Run("update Member set ActualBirthDate = :date where MemberInternalNo = :key", {{"date", date}, {"key", key}});
+    };
+    born(2, "Today", {1980, 6, 10});
+    born(3, "Yesterday", {1980, 6, 9});
+    born(4, "Soon", {2000, 6, 17});
+    born(5, "Dead", {1950, 6, 12});
+    AddPolicy({2014, 3, 15}, "Y", 20, 12'000, {2025, 3, 15}, {{"HolderInternalNo", 5}});
+    Put(*db, "Maturity", {{"MaturityInternalNo", 60}, {"PolicyPropInternalNo", 1}, {"MaturityType", "DT"}});
+    Put(*db, "Member", {{"MemberInternalNo", 6}, {"Name", "Prospect"}});
+    Put(*db, "ProspectiveClient",
+        {{"ProspectiveClientInternalNo", 6}, {"AddressInternalNo", 4}, {"WeddingAnniversary", QDate(2020, 6, 11)}, {"Cellular", "77"}});
+
+    const auto shown = [&](int days) {
+        return Rows(*db, WishingList(), {"Date", "MemberName", "FamilyName", "Description", "Age", "Phone1", "Mobile"}, {{"Wishing", days}});
+    };
+    EXPECT_EQ(shown(0), (QStringList{"10/6/24 Sunita Patil Wedding Anniversary  phone2 98 1", "10/6/24 Today Patil Birthday 44 phone2 98 1"}));
+    EXPECT_EQ(shown(7).mid(2),
+              (QStringList{"11/6/24 Prospect Prospective Client Wedding Anniversary  phone4 77", "17/6/24 Soon Patil Birthday 24 phone2 98 1"}));
+
+    // A birthday comes round in the new year, a wedding day doesn't.
+    const ClockAt yearEnd(QDate(2024, 12, 20));
+    db->Run("update Member set ActualBirthDate = :date where MemberInternalNo = 4", {{"date", QDate(2000, 1, 5)}});
+    db->Run("update Client set WeddingAnniversary = :date where MemberInternalNo = 1", {{"date", QDate(2015, 1, 5)}});
+    EXPECT_EQ(shown(30), QStringList("5/1/25 Soon Patil Birthday 25 phone2 98 1"));
+}
+
+TEST_P(HomeRows, Appointments)
+{
+    Put(*db, "SubAgency", {{"SubAgencyInternalNo", 1}, {"Name", "Ahire"}});
+    AddPolicy({2014, 3, 15}, "Y", 20, 12'000, {2025, 3, 15}, {{"SubAgencyInternalNo", 1}});
+    int key = 0;
+    for (const auto& [day, member] : {std::pair{12, 0}, {10, 1}, {9, 0}})
+        Put(*db, "Appointment",
+            {{"AppointmentInternalNo", ++key},
+             {"AppointmentDate", QDate(2024, 6, day)},
+             {"Name", "Bank"},
+             {"MemberInternalNo", member ? QVariant(member) : QVariant()}});
+    const auto shown = [&](const HomeChosen& other) { return Rows(*db, AppointmentList(), {"AppointmentDate", "Name"}, other); };
+    EXPECT_EQ(shown({}), QStringList("10/6/24 Sunita"));
+    EXPECT_EQ(shown({{"Appointment", 7}}), (QStringList{"10/6/24 Sunita", "12/6/24 Bank"}));
+    EXPECT_EQ(shown({{"Appointment", 7}, {"AppointmentSelAgent", 1}}), QStringList("10/6/24 Sunita"));
+}
+
+TEST_P(HomeRows, Claims)
+{
+    db->Run("delete from SurvivalBenefit");
+    for (int i = 1; i <= 3; ++i)
+        Put(*db, "SurvivalBenefit", {{"SurvivalBenefitInternalNo", i}, {"PlanInternalNo", 75}, {"Term", i == 3 ? 0 : 20}, {"Month", 60 * i}});
+    AddPolicy({2004, 6, 1}, "Y", 20, 1'000, {2024, 6, 1});                                // matures on the first
+    AddPolicy({2004, 7, 2}, "Y", 20, 1'000, {2024, 7, 2});                                // a day too late
+    AddPolicy({2019, 6, 30}, "Y", 20, 1'000, {2024, 6, 30}, {{"PlanInternalNo", 75}});    // after 5 years
+    AddPolicy({2009, 7, 1}, "Y", 25, 1'000, {2024, 7, 1}, {{"PlanInternalNo", 75}});      // after 15, in every term
+    AddPolicy({2004, 6, 5}, "Y", 20, 1'000, {2024, 6, 5});                                // paid already
+    Put(*db, "Maturity", {{"MaturityInternalNo", 60}, {"PolicyPropInternalNo", 5}, {"MaturityType", "MA"}});
+    const auto shown = [&](int window) { return Rows(*db, ClaimList(), {"PolicyNo", "MaturityDate", "ClaimType", "MobileNo"}, {{"Claim", window}}); };
+    const QStringList month{"1 1/6/24 Maturity 981", "3 30/6/24 Survival Benefit 981", "4 1/7/24 Survival Benefit 981"};
+    EXPECT_EQ(shown(30), month);
+    EXPECT_EQ(shown(60), month + QStringList("2 2/7/24 Maturity 981"));
+}
+
+TEST_P(HomeRows, AgencyStatus)
+{
+    AddPolicy({2023, 6, 14}, "H", 20, 1'000, {2024, 6, 14});    // two premiums paid
+    AddPolicy({2023, 7, 1}, "Y", 20, 5'000, {2024, 7, 1});
+    AddPolicy({2023, 7, 1}, "Y", 20, 5'000, {2024, 7, 1}, {{"AgencyInternalNo", 2}});
+    AddDocument(70, {2024, 4, 30}, "COM");
+    Put(*db, "Commission", {{"CommissionInternalNo", 70}, {"AgencyInternalNo", 1}, {"Month", "APR"}, {"Year", 2024}});
+    int key = 0;
+    for (const auto& [due, amount] : {std::pair{QDate(2023, 12, 14), 250}, {QDate(2024, 6, 14), 75}})
+        Put(*db, "CommissionDetail",
+            {{"CommissionDetailInternalNo", ++key},
+             {"CommissionInternalNo", 70},
+             {"PolicyPropInternalNo", 1},
+             {"DueDate", due},
+             {"CommissionAmount", amount}});
+    const HomeList list = AgencyStatusList();
+    const QStringList columns{"YearNo", "AgencyName", "NoOfLives", "NoOfPolicy", "TotalSumAssured", "TotalPremium", "FPI", "SumComm1", "SumComm2"};
+    QStringList rows = Rows(*db, list, columns);
+    ASSERT_EQ(rows.size(), 7);
+    EXPECT_EQ(rows.mid(5), (QStringList{"2023-24 Kulkarni 1 2 200000 7000 6000 0 0", "2024-25 Kulkarni 0 0 0 0 0 250 75"}));
+    // The agency's own years begin on 15 June.
+    rows = Rows(*db, list, columns, {{"Agency StatusOrder", true}});
+    EXPECT_EQ(rows.mid(5), (QStringList{"2022-23 Kulkarni 1 1 100000 1000 1000 0 0", "2023-24 Kulkarni 1 1 100000 6000 5000 250 75"}));
+
+    const auto chart = [&](int view) { return *list.chart(*db, Chosen(list, {{"Agency Status", view}})); };
+    EXPECT_EQ(chart(1).groups[5].bars[0].value, 2);
+    EXPECT_EQ(chart(2).groups[6].bars[1].value, 250);
+    EXPECT_EQ(chart(3).title, "Total Policy : 2");
+    const Chart months = chart(4);    // June and July of last year, first the policies, then the lives
+    QStringList bars;
+    for (const Chart::Group& group : months.groups) bars << group.label + (group.bars.empty() ? QString() : group.bars[0].value.ToText());
+    EXPECT_EQ(bars.join(' '), "Jun231  Jul231  Jun231  Jul231");
+}
+
+// All lists over a whole book, the premiums against a plain look at each policy's dues.
+TEST_P(HomeSample, EveryListOpens)
+{
+    for (const HomeList& list : HomeLists()) {
+        EXPECT_FALSE(Rows(db, list, {},
+                          {{list.name, list.name == "Claim"           ? 90
+                                       : list.name == "Agency Status" ? 0
+                                                                      : 30}})
+                         .isEmpty())
+            << qPrintable(list.name);
+        for (int view = 1; list.chart && view <= 5; ++view)
+            EXPECT_FALSE(list.chart(db, Chosen(list, {{"Agency Status", view}}))->groups.empty()) << view;
+    }
+
+    QSet<QString> expected;
+    RecordSet policies(db, "select * from PolicyProposal"), dues(db, "select * from PremiumDue where AdjustAmount < PremiumAmount");
+    policies.Open();
+    dues.Open();
+    std::map<int, std::vector<QDate>> unpaid;
+    for (int i = 0; i < dues.Count(); ++i) unpaid[dues.At(i).Int("PolicyPropInternalNo")].push_back(dues.At(i).Date("DueDate"));
+    for (int i = 0; i < policies.Count(); ++i) {
+        const Row p = policies.At(i);
+        std::vector<QDate>& dates = unpaid[p.Int("PolicyPropInternalNo")];
+        std::sort(dates.begin(), dates.end());
+        if (dates.empty() || dates[0] < day.addYears(-5) || p.Text("Mode") == "S" || QString("MCS").contains(p.Text("PolicyStatus"))) continue;
+        std::erase_if(dates, [](QDate d) { return d < day.addDays(-180) || d > day.addDays(30); });
+        if (!dates.empty()) expected.insert(p.Text("PolicyNo") + ' ' + Shown(dates.back()));
+    }
+    const QStringList rows = Rows(db, PremiumDueList(), {"PolicyNo", "DueDate"}, {{"Due", 30}, {"ExcludeOtherPolicy", true}});
+    EXPECT_EQ(QSet<QString>(rows.begin(), rows.end()), expected);
+    EXPECT_EQ(rows.size(), expected.size());
+}

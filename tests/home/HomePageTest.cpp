@@ -1,0 +1,231 @@
+#include "home/HomePage.h"
+#include "ledger/Ledger.h"
+#include "platform/forms/grid/Grid.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Settings.h"
+#include "platform/system/Today.h"
+#include "support/Keys.h"
+#include "support/Pictures.h"
+#include "support/TestDatabase.h"
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMenu>
+#include <QPushButton>
+#include <QTabBar>
+
+namespace {
+// Remembers what was opened.
+struct Opened : Screens {
+    void Show(const QString& name) override { names << name; }
+    void Open(const QString& name, const QVariant& key) override { names << name + ' ' + key.toString(); }
+    bool Edit(const QString& name, const QVariant& key, const QString&, const Begin&) override
+    {
+        Open(name, key);
+        return false;
+    }
+    QStringList names;
+};
+
+// The page over four premiums due: of Patil and Shah, one of them with the post office.
+class HomePages : public testing::Test {
+protected:
+    HomePages()
+    {
+        ApplyLook(*qApp);
+        for (const char* kept : {"Due", "ExcludeOthers", "ExcludeECS", "ExcludeOtherPolicy", "CommissionHide"}) WriteRegValue(kept, 0);
+        ledger::Attach(*db);
+        Put(*db, "Agency", {{"AgencyInternalNo", 1}, {"AgencyName", "Kulkarni & Sons"}, {"AgencyCode", "1"}});
+        Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Deshpande"}, {"AgencyCode", "2"}});
+        for (int i = 1; i <= 2; ++i) {
+            Put(*db, "Address", {{"AddressInternalNo", i}, {"Phone1", QString("0253 %1").arg(i)}, {"Cellular", QString("98%1").arg(i)}});
+            Put(*db, "Family", {{"FamilyInternalNo", i}, {"Name", i == 1 ? "Patil" : "Shah"}, {"AddressInternalNo", i}});
+            Put(*db, "Member", {{"MemberInternalNo", i}, {"Name", i == 1 ? "Sunita" : "Pooja"}, {"FamilyInternalNo", i}});
+            Put(*db, "Client", {{"MemberInternalNo", i}, {"OfficeAddressInternalNo", i}, {"PermanentAddressInternalNo", i}});
+        }
+        for (int i = 1; i <= 3; ++i) {
+            Put(*db, "InsuranceTransaction",
+                {{"TransactionInternalNo", i}, {"Date", QDate(2020, 6, i)}, {"No", QString::number(i)}, {"Type", "POL"}});
+            Put(*db, "PolicyProposal",
+                {{"PolicyPropInternalNo", i},
+                 {"PolicyNo", QString("95%1").arg(i)},
+                 {"HolderInternalNo", i == 3 ? 2 : 1},
+                 {"AgencyInternalNo", 1},
+                 {"PlanInternalNo", 14},
+                 {"Mode", "Y"},
+                 {"Term", 20},
+                 {"PremiumPayiTerm", 20},
+                 {"Premium", 1'000 * i},
+                 {"LastUnPaidPremium", QDate(2024, 6, i == 1 ? 20 : 10 - i)}});
+        }
+        ledger::spPostPremiumDue(*db, {1, 2, 3});
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 4}, {"Date", QDate(2020, 6, 1)}, {"No", "4"}, {"Type", "OTP"}});
+        Put(*db, "OtherPolicy",
+            {{"OtherPolicyInternalNo", 4},
+             {"PolicyNo", "PLI4"},
+             {"CompanyShortName", "PST"},
+             {"HolderInternalNo", 2},
+             {"AgencyInternalNo", 1},
+             {"Mode", "Y"},
+             {"LastUnPaidPremium", QDate(2024, 6, 1)}});
+        Put(*db, "OtherPolicyPremium",
+            {{"OtherPolicyInternalNo", 4}, {"OtherPolicyPremiumInternalNo", 1}, {"DueDate", QDate(2024, 6, 1)}, {"Premium", 500}});
+        Open();
+    }
+
+    void Open()
+    {
+        page = std::make_unique<HomePage>(*db, screens);
+        page->resize(1416, 800);
+        page->show();
+        page->activateWindow();
+        page->setFocus();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(page.get()));
+    }
+    Grid& List() const { return *page->findChild<Grid*>(); }
+    QStringList Policies() const
+    {
+        QStringList numbers;
+        for (int row : List().Shown().Rows()) numbers << List().Shown().Set()->At(row).Text("PolicyNo");
+        return numbers;
+    }
+    QString Title() const { return page->findChild<QLabel*>("lblTitle")->text(); }
+    void Click(const QString& text) const
+    {
+        for (auto* button : page->findChildren<QAbstractButton*>())
+            if (button->text() == text) return QTest::mouseClick(button, Qt::LeftButton, {}, {8, button->height() / 2});
+        ADD_FAILURE() << "no button " << qPrintable(text);
+    }
+    void Turn(int tab) const
+    {
+        auto* tabs = page->findChild<QTabBar*>();
+        QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(tab).center());
+    }
+
+    const ClockAt today{QDate(2024, 6, 10)};
+    TestDatabase db{Engine::BuiltIn};
+    Opened screens;
+    Answers answers;
+    std::unique_ptr<HomePage> page;
+};
+}
+
+TEST_F(HomePages, ChoicesAreKept)
+{
+    EXPECT_EQ(Title(), "Premium Pending : Today");
+    EXPECT_EQ(Policies(), (QStringList{"952", "953", "PLI4"}));
+    Click("Next 15 days");
+    EXPECT_EQ(Title(), "Premium Pending During the next 15 days");
+    EXPECT_EQ(Policies(), (QStringList{"951", "952", "953", "PLI4"}));
+    Click("Exclude Other Policy");
+    EXPECT_EQ(Policies(), (QStringList{"951", "952", "953"}));
+    Click("Hide Commission");
+    const auto shown = [&] {
+        QStringList columns;
+        for (int c : List().Columns().Shown()) columns << List().Shown().Columns()[size_t(c)].column;
+        return columns;
+    };
+    EXPECT_FALSE(shown().contains("Commission") || shown().contains("CompanyShortName"));
+    KeepPicture(*page, "home-page");
+
+    Turn(1);
+    EXPECT_EQ(Title(), "Birthday / Wedding Anniversary Wishing List : Today");
+    Open();    // the next day
+    EXPECT_EQ(Title(), "Premium Pending During the next 15 days");
+    EXPECT_EQ(Policies(), (QStringList{"951", "952", "953"}));
+    EXPECT_FALSE(shown().contains("Commission"));
+    Click("Hide Commission");
+    EXPECT_TRUE(shown().contains("Commission"));
+
+    WriteRegValue("Due", 60);    // no window of this list
+    Open();
+    EXPECT_EQ(Title(), "Premium Pending : Today");
+}
+
+TEST_F(HomePages, AgenciesAreChosenByKey)
+{
+    Turn(3);
+    auto* agencies = page->findChildren<QComboBox*>().value(0);
+    ASSERT_TRUE(agencies && agencies->itemText(0) == "All");
+    agencies->setFocus();
+    PressKey(Qt::Key_Down);
+    PressKey(Qt::Key_Down);
+    EXPECT_EQ(Title(), "Kulkarni & Sons Performance in the Last 7  'Financial Year'");
+    EXPECT_EQ(List().Shown().Rows().size(), 7u);
+    Turn(0);
+    Turn(3);
+    EXPECT_EQ(Title(), "Kulkarni & Sons Performance in the Last 7  'Financial Year'");
+}
+
+TEST_F(HomePages, SearchAndTicks)
+{
+    auto* search = page->findChild<QLineEdit*>("edtSearch");
+    List().TickAll(true);
+    search->setFocus();
+    EnterText("SHAH");
+    EXPECT_EQ(Policies(), (QStringList{"953", "PLI4"}));
+    EXPECT_TRUE(List().Ticked().empty()) << "a search takes the ticks back";
+    search->clear();
+    EnterText(" shah");
+    EXPECT_EQ(Policies(), QStringList()) << "the blank counts";
+    search->clear();
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(Policies().size(), 3);
+
+    List().TickAll(true);
+    Click("Enable Filter");
+    EXPECT_TRUE(List().Ticked().empty());
+}
+
+TEST_F(HomePages, RowsAreActedOn)
+{
+    PressKey(Qt::Key_Return);
+    Click("Premium Deposit");
+    PressKey(Qt::Key_End);
+    Click("Premium Deposit");
+    Click("Insurance Calculator");
+    EXPECT_EQ(screens.names, (QStringList{"FamilyGlance 1", "PremiumDeposit ", "OtherPremiumDeposit ", "InsuranceCalculator 4"}));
+
+    QStringList numbers;
+    QTimer::singleShot(50, [&] {
+        auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        ASSERT_TRUE(menu);
+        for (const QAction* action : menu->actions()) numbers << action->text();
+        menu->close();
+    });
+    Click("Dial up");
+    EXPECT_EQ(numbers,
+              (QStringList{"Residence 1 (0253 2)", "", "Office 1    (0253 2)", "", "Permanent 1 (0253 2)", "", "Cellular    (982)", "Others     "}));
+}
+
+// A premium paid elsewhere leaves the list when one comes back to it; the next row takes the place of the one that went.
+TEST_F(HomePages, FollowsWhatWasSaved)
+{
+    PressKey(Qt::Key_Down);
+    RecordSet headers(*db, "select * from InsuranceTransaction where TransactionInternalNo = 9", "InsuranceTransaction"),
+        deposits(*db, "select * from PremiumDeposit where PremiumDepositInternalNo = 9", "PremiumDeposit");
+    headers.Open();
+    deposits.Open();
+    const Row header = headers.Add(), deposit = deposits.Add();
+    header["TransactionInternalNo"] = 9;
+    header["Date"] = Today();
+    header["No"] = "9";
+    header["Type"] = "PDP";
+    for (const auto& [column, value] : WithRequired("PremiumDeposit", {{"PremiumDepositInternalNo", 9},
+                                                                       {"PremiumDepositDetailInternalNo", 1},
+                                                                       {"PolicyPropInternalNo", 3},
+                                                                       {"DepositType", "P"},
+                                                                       {"NoOfInstallment", 1}}))
+        deposit[column] = value;
+    db->ApplyUpdatesInTransaction({&headers, &deposits});
+    EXPECT_EQ(Policies(), (QStringList{"952", "953", "PLI4"}));
+    QWidget other;
+    other.show();
+    other.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+    page->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(page.get()));
+    EXPECT_EQ(Policies(), (QStringList{"952", "PLI4"}));
+    EXPECT_EQ(List().Current().Text("PolicyNo"), "PLI4");
+}

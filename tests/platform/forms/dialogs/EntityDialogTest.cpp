@@ -1,0 +1,258 @@
+#include "platform/forms/dialogs/EntityDialog.h"
+#include "clients/Masters.h"
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Secrets.h"
+#include "platform/system/Today.h"
+#include "support/Keys.h"
+#include "support/Pictures.h"
+#include "support/TestDatabase.h"
+#include <QLineEdit>
+#include <QMenu>
+#include <QPushButton>
+
+using namespace entity;
+
+namespace {
+class EntityDialogKeys : public testing::Test {
+protected:
+    EntityDialogKeys()
+    {
+        ApplyLook(*qApp);
+        for (auto entity : {Agency, Branch, Caption, Company}) screens.Add(entity());
+    }
+    std::unique_ptr<EntityDialog> Open(const Entity& entity, const QVariant& key = {})
+    {
+        auto dialog = std::make_unique<EntityDialog>(screens, entity);
+        key.isNull() ? dialog->FormRefresh() : dialog->FormShowRecord(key);
+        dialog->show();
+        dialog->activateWindow();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(dialog.get()));
+        return dialog;
+    }
+    static QString Text(const QWidget& dialog, const QString& column) { return dialog.findChild<QLineEdit*>(column)->text(); }
+
+    ClockAt today{QDate(2026, 12, 26)};
+    TestDatabase db{Engine::BuiltIn};
+    ScreenWindows screens;
+    Answers answers;
+};
+}
+
+TEST_F(EntityDialogKeys, EnterMovesOnAndSaves)
+{
+    auto dialog = Open(Caption());
+    KeepPicture(*dialog, "Caption");
+    EXPECT_EQ(Focused(), "ShortCaption");
+    EnterText("New year");
+    EXPECT_EQ(Focused(), "Caption1");
+    PressKey(Qt::Key_X, Qt::AltModifier);    // nothing has this letter
+    EnterText("happy new year");
+    EnterText("d'souza & co, st. anne's");
+    EXPECT_EQ(Text(*dialog, "Caption1"), "Happy New Year");
+    bool isFull = true;
+    db->inSave.push_back([&](const auto&) { Refuse(std::exchange(isFull, false), "The disk is full"); });
+    PressKey(Qt::Key_Return);    // on the button
+    EXPECT_EQ(std::exchange(answers.said, {}), QStringList("The disk is full"));
+    PressKey(Qt::Key_Return);    // and again
+    EXPECT_EQ(db->Value("select Caption2 from Caption where ShortCaption = 'New year'"), "D'Souza & Co, St. Anne's");
+    // Ready for the next one.
+    EXPECT_EQ(Focused(), "ShortCaption");
+    EXPECT_EQ(Text(*dialog, "Caption1"), "");
+
+    // The name of a stored caption opens it, with its texts as they are.
+    db->Run("insert into Caption (CaptionInternalNo, ShortCaption, Caption1) values (900, 'Door', 'wing b')");
+    db->Tell({"Caption"});
+    EnterText("door");
+    EXPECT_EQ(Text(*dialog, "Caption1"), "wing b");
+    dialog->FormRefresh();
+    EnterText("NEW YEAR");
+    EXPECT_EQ(Text(*dialog, "Caption1"), "Happy New Year");
+    EXPECT_FALSE(dialog->Module().IsNew());
+    EXPECT_EQ(answers.said, QStringList());
+}
+
+TEST_F(EntityDialogKeys, AnAgencyByKeysAlone)
+{
+    auto dialog = Open(Agency());
+    for (auto* text : {"Sunil Kulkarni", "0123A", "L-77", "D12"}) EnterText(text);
+    EnterText("31/2/26");
+    EXPECT_EQ(answers.said, QStringList("\"31/2/26\" is not a date"));
+    EXPECT_EQ(Focused(), "LicenceDate");
+    KeepPicture(*dialog, "Agency-refused");
+    EnterText("10.6.24");    // the refused text was selected
+    EXPECT_EQ(Text(*dialog, "LicenceDate"), "10/06/2024");
+    for (int i = 0; i < 3; ++i) PressKey(Qt::Key_Return);
+    EXPECT_EQ(Focused(), "Club");
+    EnterText("ch");
+    EXPECT_EQ(Text(*dialog, "Club"), "Chairman");
+
+    // A branch that does not exist is created on the way.
+    InNextWindow([&] {
+        EXPECT_EQ(Text(*TopWindow(), "BranchNo"), "962");
+        PressKey(Qt::Key_Return);
+        EnterText("Meena Joshi");
+        PressKey(Qt::Key_A, Qt::AltModifier);
+    });
+    EnterText("962");
+    EXPECT_EQ(answers.said.last(), "This Branch Number 962 does not exist. Do You want to create ?");
+    EXPECT_EQ(Text(*dialog, "BranchInternalNo"), "962");
+    EXPECT_EQ(Focused(), "CompanyShortName");
+    for (auto* text : {"", "suresh", "green mango"}) EnterText(text);
+    KeepPicture(*dialog, "Agency");
+    PressKey(Qt::Key_A, Qt::AltModifier);
+    QTest::qWait(150);
+    EXPECT_EQ(db->Value("select Manager from Agency join Branch on Branch.BranchInternalNo = Agency.BranchInternalNo"), "Meena Joshi");
+    const QString password = db->Value("select PortalPassword from Agency").toString();
+    EXPECT_FALSE(password.contains("mango"));
+    EXPECT_EQ(Unseal(password), "green mango");
+}
+
+TEST_F(EntityDialogKeys, TheScreenFollowsTheRecord)
+{
+    Entity branch = Branch();
+    branch.pages[0].fields = {{"Branch No :", "BranchNo", OwnName},
+                              {"Manager :", "Manager", Words},
+                              {"Division :", "Division", If{[](Row b) { return b.Has("Manager"); }}},
+                              {"Phone 3:", "Phone3", If{[](Row b) { return !b.Has("Manager"); }, true}},
+                              {"City :", "Address.City", Recalls},
+                              {"Zip :", "Address.Zip"}};
+    db->Run("insert into Address (AddressInternalNo, City, District, State, Zip) values (900, 'Satana', 'Nashik', 'Maharashtra', '423301')");
+    auto dialog = Open(branch);
+    const auto* division = dialog->findChild<QLineEdit*>("Division");
+    const auto* phone = dialog->findChild<QLineEdit*>("Phone3");
+    EXPECT_FALSE(division->isEnabled());
+    EXPECT_TRUE(phone->isVisible());
+    EnterText("962");
+    EnterText("meena joshi");
+    EXPECT_TRUE(division->isEnabled());
+    EXPECT_FALSE(phone->isVisible());
+    EXPECT_EQ(Focused(), "Division");
+    PressKey(Qt::Key_Return);
+    TypeText("sat");
+    PressKey(Qt::Key_Down);
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(Text(*dialog, "City"), "Satana");
+    EXPECT_EQ(Text(*dialog, "Zip"), "423301");
+}
+
+TEST_F(EntityDialogKeys, ALineOfAListIsTakenWithArrowsAlone)
+{
+    auto dialog = Open(Agency());
+    dialog->findChild<QWidget*>("Club")->setFocus(Qt::TabFocusReason);
+    for (const int key : {Qt::Key_F4, Qt::Key_Down, Qt::Key_Return}) PressKey(key);
+    EXPECT_TRUE(dialog->Module().Set().Current().Has("Club"));
+}
+
+TEST_F(EntityDialogKeys, TheMouseMayLeaveAFieldAtAnyTime)
+{
+    auto dialog = Open(Agency());
+    const auto click = [&](const QString& name) { QTest::mouseClick(dialog->findChild<QWidget*>(name), Qt::LeftButton); };
+    click("LicenceDate");
+    TypeText("1/13/26");
+    click("DOCode");
+    QTest::qWait(50);
+    EXPECT_EQ(answers.said, QStringList("\"1/13/26\" is not a date"));
+    EXPECT_EQ(Focused(), "LicenceDate");
+    TypeText("1/12/26");
+    click("DOCode");
+    QTest::qWait(50);
+    EXPECT_EQ(Text(*dialog, "LicenceDate"), "01/12/2026");
+    EXPECT_EQ(Focused(), "DOCode");
+
+    // Cancel works whatever was typed, after one question.
+    click("BirthDate");
+    TypeText("nonsense");
+    answers.said.clear();
+    answers.yes = false;
+    PressKey(Qt::Key_Escape);
+    EXPECT_TRUE(dialog->isVisible());
+    answers.yes = true;
+    QTest::mouseClick(dialog->findChild<QPushButton*>("pbCancel"), Qt::LeftButton);
+    QTest::qWait(50);
+    EXPECT_FALSE(dialog->isVisible());
+    EXPECT_EQ(answers.said, QStringList(2, "Changes were made. Do you really want to close"));
+}
+
+TEST_F(EntityDialogKeys, ARefusedSaveGoesToItsField)
+{
+    auto dialog = Open(Agency());
+    for (auto* text : {"Sunil Kulkarni", "0123A", "L-77", "D12"}) EnterText(text);
+    PressKey(Qt::Key_PageDown, Qt::ControlModifier);
+    PressKey(Qt::Key_A, Qt::AltModifier);
+    QTest::qWait(150);
+    EXPECT_EQ(answers.said, QStringList("You cannot Leave \"Licence Date\" blank!"));
+    EXPECT_EQ(Focused(), "LicenceDate");
+    EXPECT_EQ(db->Int("select count(*) from Agency"), 0);
+    EnterText("27/12/26");
+    PressKey(Qt::Key_A, Qt::AltModifier);
+    QTest::qWait(150);
+    EXPECT_EQ(answers.said.last(), "Licence Date <= Today");
+    EXPECT_EQ(Text(*dialog, "AgencyCode"), "0123A");
+}
+
+TEST_F(EntityDialogKeys, AMissingCompanyIsCreatedUnderItsTypedKey)
+{
+    auto dialog = Open(Agency());
+    dialog->findChild<QWidget*>("CompanyShortName")->setFocus(Qt::TabFocusReason);
+    answers.yes = false;
+    EnterText("Bharat General");
+    EXPECT_EQ(answers.said, QStringList("The Company Record of Bharat General does not exist. Do You want to create ?"));
+    EXPECT_EQ(Focused(), "CompanyShortName");    // refused, with its text selected
+    EXPECT_EQ(dialog->Module().Set().Current().Text("CompanyShortName"), "LIC");
+    answers.yes = true;
+    InNextWindow([&] {
+        for (auto* text : {"", "bgi", "7", "gic"}) EnterText(text);
+        EXPECT_EQ(Focused(), "pbSave");
+        PressKey(Qt::Key_Return);
+    });
+    EnterText("Bharat General");
+    EXPECT_EQ(dialog->Module().Set().Current().Text("CompanyShortName"), "bgi");
+    EXPECT_EQ(Text(*dialog, "CompanyShortName"), "Bharat General");
+    EXPECT_EQ(db->Value("select CompanyType from Company where CompanyShortName = 'bgi'"), "G");
+}
+
+TEST_F(EntityDialogKeys, TheGoMenuOpensWhatBelongsToTheRecord)
+{
+    const QVariant branch = db->GetNextId("Branch");
+    db->Run("insert into Address (AddressInternalNo) values (900)");
+    db->Run("insert into Branch (BranchInternalNo, BranchNo, AddressInternalNo) values (:key, '962', 900)", {{"key", branch}});
+    screens.openRelated = [&](const QString& name, Row) { screens.Open(name, name == "Branch" ? branch : QVariant()); };
+    auto dialog = Open(Caption());
+    InNextWindow([&] {
+        EXPECT_EQ(Text(*TopWindow(), "BranchNo"), "962");
+        PressKey(Qt::Key_Escape);
+    });
+    QTimer::singleShot(250, [] {
+        auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        ASSERT_TRUE(menu);
+        const auto entry = [&](const QString& name) {
+            const QList<QAction*> all = menu->findChildren<QAction*>();
+            return *std::find_if(all.begin(), all.end(), [&](const QAction* a) { return a->data() == name; });
+        };
+        EXPECT_FALSE(entry("Caption")->isEnabled());    // this dialog
+        QAction* other = entry("Branch");
+        menu->close();
+        other->trigger();
+    });
+    PressKey(Qt::Key_G, Qt::AltModifier);
+    QTest::qWait(400);
+    EXPECT_EQ(answers.said, QStringList());
+}
+
+TEST_F(EntityDialogKeys, TabReachesTheWorkingsThatEnterPassesOver)
+{
+    int shown = 0;
+    Entity branch = Branch();
+    branch.pages[0].fields = {{"Branch No :", "BranchNo", OwnName},
+                              {"Manager :", "Manager", ReadOnly, Link, Press{[&](Row b, Screens&) { shown += b.Text("BranchNo") == "962"; }}},
+                              {"Division :", "Division"}};
+    auto dialog = Open(branch);
+    EnterText("962");
+    EXPECT_EQ(Focused(), "Division");
+    PressKey(Qt::Key_Tab, Qt::ShiftModifier);
+    PressKey(Qt::Key_Space);
+    EXPECT_EQ(shown, 1);
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(Focused(), "Division");
+}

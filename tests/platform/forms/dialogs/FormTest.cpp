@@ -1,0 +1,89 @@
+#include "platform/forms/dialogs/Form.h"
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/look/Look.h"
+#include "support/Keys.h"
+#include "support/Print.h"
+#include "support/TestDatabase.h"
+#include <QCheckBox>
+#include <QTreeWidget>
+
+using namespace entity;
+
+namespace {
+// The settings of a report: check lists and trees over the record sets that reports read.
+struct SettingsForm : testing::Test {
+    SettingsForm()
+    {
+        ApplyLook(*qApp);
+        db->Run("insert into Address (AddressInternalNo) values (1)");
+        for (int branch : {1, 2, 3}) {
+            db->Run("insert into Branch (BranchInternalNo, BranchNo, AddressInternalNo) values (:key, :name, 1)",
+                    {{"key", branch}, {"name", branch == 3 ? QString("Others") : "96" + QString::number(branch)}});
+            for (int i : {1, 2})
+                db->Run("insert into BranchDetail (BranchDetaInternalNo, BranchInternalNo, ContactPerson) values (:key, :branch, 'A')",
+                        {{"key", branch * 10 + i}, {"branch", branch}});
+        }
+    }
+    std::unique_ptr<Form> Show(const Fields& fields)
+    {
+        settings = std::make_unique<EntityModule>(*db, Entity{.name = "Settings", .pages = {{"Main", fields}}});
+        auto form = std::make_unique<Form>(fields, Editor::Place{*settings, screens}, Form::Narrow);
+        QObject::connect(settings.get(), &EntityModule::Waved, form.get(), &Form::Follow);
+        settings->FormRefresh();
+        form->Follow();
+        form->show();
+        return form;
+    }
+    Row Chosen() { return settings->Set().Current(); }
+
+    TestDatabase db{Engine::BuiltIn};
+    ScreenWindows screens;
+    std::unique_ptr<EntityModule> settings;
+};
+
+const QString branches = "select BranchInternalNo, BranchNo from Branch order by BranchNo";
+}
+
+TEST_F(SettingsForm, ACheckListHoldsTheLettersTicked)
+{
+    auto form = Show({{"Types Of Policies", "status", Ticks, Codes{{"Inforce", "I"}, {"Reduced Paidup", "R,E"}, {"Matured", "M"}}, Start{"I,R,E"}}});
+    const auto boxes = form->findChildren<QCheckBox*>();
+    ASSERT_EQ(boxes.size(), 3);
+    EXPECT_TRUE(boxes[1]->isChecked());
+    EXPECT_FALSE(boxes[2]->isChecked());
+    boxes[0]->click();
+    boxes[2]->click();
+    EXPECT_EQ(Chosen().Text("status"), "R,E,M");
+    EXPECT_EQ(Ticked(Chosen(), "status"), QVariantList({"R", "E", "M"}));
+}
+
+TEST_F(SettingsForm, OneLevelStartsTickedButForOne)
+{
+    auto form = Show({{"Select All Agency", "branches", Tree{{branches}, "Others"}}});
+    EXPECT_EQ(Ticked(Chosen(), "branches"), QVariantList({1, 2}));
+    form->findChild<QCheckBox*>()->click();
+    EXPECT_EQ(Ticked(Chosen(), "branches"), QVariantList({1, 2, 3}));
+    form->findChild<QTreeWidget*>()->topLevelItem(0)->setCheckState(0, Qt::Unchecked);
+    EXPECT_EQ(Ticked(Chosen(), "branches"), QVariantList({2, 3}));
+    EXPECT_FALSE(form->findChild<QCheckBox*>()->isChecked());
+}
+
+TEST_F(SettingsForm, ATickReadsWhatLiesBelow)
+{
+    const QString people =
+        "select BranchDetaInternalNo, ContactPerson from BranchDetail where BranchInternalNo = :parent order by BranchDetaInternalNo";
+    auto form = Show({{"Select All", "people", Tree{{branches, people}}, Start{everything}}});
+    auto* tree = form->findChild<QTreeWidget*>();
+    auto* all = form->findChild<QCheckBox*>();
+    EXPECT_TRUE(all->isChecked());
+    EXPECT_EQ(Ticked(Chosen(), "people"), QVariantList());
+    tree->topLevelItem(1)->setCheckState(0, Qt::Checked);
+    EXPECT_FALSE(all->isChecked());
+    EXPECT_EQ(Ticked(Chosen(), "people"), QVariantList({21, 22}));
+    tree->topLevelItem(1)->child(0)->setCheckState(0, Qt::Unchecked);
+    EXPECT_EQ(tree->topLevelItem(1)->checkState(0), Qt::PartiallyChecked);
+    EXPECT_EQ(Ticked(Chosen(), "people"), QVariantList{22});
+    all->click();
+    EXPECT_EQ(Chosen().Text("people"), everything);
+    EXPECT_EQ(tree->topLevelItem(1)->checkState(0), Qt::Unchecked);
+}

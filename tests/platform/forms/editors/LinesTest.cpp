@@ -1,0 +1,102 @@
+#include "platform/forms/editors/Lines.h"
+#include "platform/forms/PolicyList.h"
+#include "support/Print.h"
+#include "support/TestDatabase.h"
+
+namespace {
+class LinesOf : public testing::Test {
+protected:
+    int At(const QString& column) const { return ColumnOf(lines.Columns(), column); }
+    // The lines as one reads them: a name, "# head" or "= figures".
+    QStringList Read(const QString& column = "Name") const
+    {
+        QStringList texts;
+        for (int i = 0; i < lines.Count(); ++i) {
+            if (lines.At(i).kind == Lines::Head) texts << "# " + lines.HeadText(i);
+            if (lines.At(i).kind == Lines::Foot) texts << "= " + lines.FootText(i, At("PlanNo")) + ' ' + lines.FootText(i, At("SumAssured"));
+            if (lines.At(i).kind == Lines::Record) texts << lines.Text(lines.At(i).index, At(column));
+        }
+        return texts;
+    }
+    void Choose(const std::function<void(Lines::Choice&)>& change)
+    {
+        Lines::Choice choice = lines.Chosen();
+        change(choice);
+        lines.Choose(choice);
+    }
+    void Open(const QString& sql)
+    {
+        set.SetSql(sql);
+        set.Open();
+        lines.Show(&set);
+    }
+
+    TestDatabase db{Engine::BuiltIn};
+    RecordSet set{*db, {}};
+    Lines lines{PolicyColumns()};
+};
+}
+
+TEST_F(LinesOf, SortsAsPeopleDo)
+{
+    Open("select '149' as PlanNo, 'shinde' as Name, '2020-02-01' as DOC, 'H' as Mode union all select '14', 'Patil', null, 'Y' "
+         "union all select '836', 'Agrawal', '2019-12-31', 'H' union all select '96F', '', '2021-01-01', 'Q'");
+    const std::pair<const char*, QStringList> cases[] = {{"PlanNo", {"14", "149", "836", "96F"}},    // numbers by their size, other texts behind them
+                                                         {"Name", {"", "Agrawal", "Patil", "shinde"}},               // nothing first, in any case
+                                                         {"DOC", {"", "31/12/2019", "01/02/2020", "01/01/2021"}},    // by date, not by text
+                                                         {"Mode", {"Hly", "Hly", "Qly", "Yly"}}};    // by what is shown, not by the code
+    for (const auto& [column, order] : cases) {
+        Choose([&](Lines::Choice& c) { c.sorts = {{At(column)}}; });
+        EXPECT_EQ(Read(column), order) << column;
+        Choose([&](Lines::Choice& c) { c.sorts = {{At(column), true}}; });
+        EXPECT_EQ(Read(column), QStringList(order.rbegin(), order.rend())) << column;
+    }
+    // Equals keep the order they had before.
+    Choose([&](Lines::Choice& c) { c.sorts = {{At("Mode")}, {At("Name")}}; });
+    EXPECT_EQ(Read(), (QStringList{"Agrawal", "shinde", "", "Patil"}));
+}
+
+TEST_F(LinesOf, GroupsHaveHeadsAndTotals)
+{
+    Open("select 'S. V. Kulkarni' as AgencyName, 'Y' as Mode, 'Asha' as Name, 100000 as SumAssured union all select 's. v. kulkarni', 'H', 'Bina', "
+         "50000.5 "
+         "union all select 'R. D. Ahire', 'Y', 'Chetan', 9900000 union all select 'S. V. Kulkarni', 'Y', 'Dina', null");
+    Choose([&](Lines::Choice& c) { c.groups = {{At("AgencyName"), true}, {At("Mode")}}; });
+    EXPECT_EQ(Read(),
+              (QStringList{"# Agency Name :  s. v. kulkarni", "# Mode :  Hly", "Bina", "= 1 50,001", "# Mode :  Yly", "Asha", "Dina", "= 2 1,00,000",
+                           "= 3 1,50,001", "# Agency Name :  R. D. Ahire", "# Mode :  Yly", "Chetan", "= 1 99,00,000", "= 1 99,00,000"}));
+    EXPECT_EQ(lines.Total(At("SumAssured")), "1,00,50,001");
+
+    // A closed group stays closed when the rows are read anew, and its rows still count.
+    lines.Toggle(0);
+    set.Reopen();
+    EXPECT_EQ(Read().mid(0, 2), (QStringList{"# Agency Name :  s. v. kulkarni", "# Agency Name :  R. D. Ahire"}));
+    EXPECT_EQ(lines.Rows().size(), 4u);
+    lines.Toggle(0);
+    EXPECT_EQ(Read().size(), 14);
+}
+
+TEST_F(LinesOf, SearchAndFilters)
+{
+    Open(PolicyRows());
+    const std::tuple<QString, int, const char*> searches[] = {{"PATIL", 2, "in any case"},      {"5,00,000", 4, "an amount as shown"},
+                                                              {"500000", 4, "and as typed"},    {"/2004", 1, "a date as shown"},
+                                                              {"ECS", 1, "the text of a code"}, {"nobody", 0, "no row"}};
+    for (const auto& [text, count, why] : searches) {
+        Choose([&, text = text](Lines::Choice& c) { c.search = text; });
+        EXPECT_EQ(lines.Count(), count) << why;
+    }
+    // Hidden columns are not searched, but they can be filtered by.
+    Choose([&](Lines::Choice& c) {
+        c.search = "Agrawal";
+        c.hidden[size_t(At("FamilyName"))] = c.hidden[size_t(At("Name"))] = true;
+    });
+    EXPECT_EQ(lines.Count(), 0);
+    Choose([&](Lines::Choice& c) {
+        c.search.clear();
+        c.filters[size_t(At("AgencyName"))] = "v. s.";
+        c.filters[size_t(At("Name"))] = "ar";
+    });
+    EXPECT_EQ(Read(), (QStringList{"Ajay Bhaskar Pawar", "Aparna Gopal Pillai", "Archana Eknath Kadam"}));
+    EXPECT_EQ(lines.Total(At("PolicyNo")), "3");
+}

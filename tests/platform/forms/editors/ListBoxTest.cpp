@@ -1,0 +1,118 @@
+#include "platform/forms/editors/ListBox.h"
+#include "platform/forms/editors/Calendar.h"
+#include "platform/forms/look/Look.h"
+#include "support/Keys.h"
+#include "support/Pictures.h"
+#include <QListView>
+#include <gtest/gtest.h>
+
+namespace {
+struct ListBoxKeys : testing::Test {
+    ListBoxKeys() { ApplyLook(*qApp); }
+    void Show(ListBox& box)
+    {
+        box.SetList({"Anita Patil", "Sunita Ramesh Patil", "Sunita Rao", "Yusuf Pathan", "Rao"});
+        box.setFixedWidth(220);
+        box.show();
+        box.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&box));
+        box.setFocus();
+    }
+    static QListView* List(ListBox& box) { return box.findChild<QListView*>(); }
+};
+}
+
+TEST_F(ListBoxKeys, ANumberTypedInFullIsThatPlan)
+{
+    ListBox box(ListBox::Closed);
+    Show(box);
+    box.SetList({"149   Jeevan Anand", "14   Endowment", "814   New Endowment"});
+    TypeText("14");
+    EXPECT_EQ(box.Chosen(), 1);
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(box.text(), "14   Endowment");
+}
+
+TEST_F(ListBoxKeys, ALongLineShowsItsNumberOnceItIsLeft)
+{
+    ListBox box(ListBox::Closed);
+    Show(box);
+    box.SetList({"820   New Money Back Plan 20 Years"});
+    TypeText("820");
+    PressKey(Qt::Key_Return);
+    box.clearFocus();
+    EXPECT_EQ(box.cursorPosition(), 0);
+}
+
+TEST_F(ListBoxKeys, APolicyIsFoundByItsHolder)
+{
+    ListBox box(ListBox::Names);
+    Show(box);
+    box.SetList({"953352311", "958612340"}, {"Krishnan Iyengar", "Sunita Ramesh Patil"});
+    TypeText("ramesh");
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(box.text(), "958612340");
+}
+
+TEST_F(ListBoxKeys, TypingFindsAndEnterTakes)
+{
+    struct Case {
+        ListBox::Kind kind;
+        QString typed;
+        std::vector<int> keys;
+        QString text;
+        int chosen;
+    };
+    const std::vector<Case> cases{
+        {ListBox::Names, "sun", {Qt::Key_Return}, "Sunita Ramesh Patil", 1},
+        {ListBox::Names, "sun", {Qt::Key_Down, Qt::Key_Return}, "Sunita Rao", 2},
+        {ListBox::Names, "pat", {Qt::Key_Down, Qt::Key_Down, Qt::Key_Return}, "Yusuf Pathan", 3},
+        {ListBox::Names, "rao", {Qt::Key_Tab}, "Rao", 4},                        // what begins so comes first
+        {ListBox::Names, "sun", {Qt::Key_Escape, Qt::Key_Return}, "sun", -1},    // a new name
+        {ListBox::Free, "sun", {Qt::Key_Return}, "sun", -1},                     // only offered
+        {ListBox::Free, "sun", {Qt::Key_Down, Qt::Key_Return}, "Sunita Ramesh Patil", 1},
+        {ListBox::Closed, "yu", {Qt::Key_Escape, Qt::Key_Return}, "yu", 3},
+        {ListBox::Closed, "", {Qt::Key_F4, Qt::Key_Down, Qt::Key_Return}, "Anita Patil", 0},
+    };
+    for (const Case& c : cases) {
+        ListBox box(c.kind);
+        Show(box);
+        TypeText(c.typed);
+        for (int key : c.keys) PressKey(key);
+        EXPECT_EQ(box.text(), c.text) << qPrintable(c.typed);
+        EXPECT_EQ(box.Chosen(), c.chosen) << qPrintable(c.typed);
+        EXPECT_FALSE(box.IsOpen());
+    }
+}
+
+TEST_F(ListBoxKeys, AClickPicksAndOneElsewhereCloses)
+{
+    ListBox box(ListBox::Names);
+    Show(box);
+    int picked = 0;
+    QObject::connect(&box, &ListBox::Picked, [&] { ++picked; });
+    PressKey(Qt::Key_Down);
+    ASSERT_TRUE(box.IsOpen());
+    KeepPicture(*List(box), "list");
+    QTest::mouseClick(List(box)->viewport(), Qt::LeftButton, {}, {20, look::RowHeight() * 3 + 5});
+    EXPECT_EQ(box.text(), "Yusuf Pathan");
+    EXPECT_EQ(picked, 1);
+    PressKey(Qt::Key_Down);
+    QWidget elsewhere;
+    elsewhere.show();
+    QTest::mouseClick(&elsewhere, Qt::LeftButton);
+    EXPECT_FALSE(box.IsOpen());
+}
+
+TEST_F(ListBoxKeys, TheCalendarAnswersToKeys)
+{
+    ListBox box(ListBox::Free);
+    Show(box);
+    QDate picked;
+    PickDate(&box, QDate(2026, 12, 26), [&](const QDate& date) { picked = date; });
+    QWidget* calendar = QApplication::activePopupWidget();
+    ASSERT_TRUE(calendar);
+    KeepPicture(*calendar, "calendar");
+    for (int key : {Qt::Key_Up, Qt::Key_Left, Qt::Key_Return}) QTest::keyClick(calendar->windowHandle(), Qt::Key(key));
+    EXPECT_EQ(picked, QDate(2026, 12, 18));
+}

@@ -1,0 +1,92 @@
+#include "platform/forms/grid/Export.h"
+#include "platform/forms/PolicyList.h"
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/grid/Grid.h"
+#include "platform/print/Table.h"
+#include "platform/system/Settings.h"
+#include "support/Print.h"
+#include "support/TestDatabase.h"
+#include "support/XlsReader.h"
+#include <QFile>
+#include <QXmlStreamReader>
+
+namespace {
+class ExportOf : public testing::Test {
+protected:
+    ExportOf()
+    {
+        set.Open();
+        grid.Show(&set);
+        // As the user has arranged it: grouped, two columns moved and hidden.
+        WriteRegValue("Grid/ExportGroups", QStringList{"AgencyName"});
+        WriteRegValue("Grid/ExportColumns", QStringList{"Attached", "Name", "PolicyNo", "-FamilyName"});
+        grid.KeepAs("Export");
+        grid.ShowColumn("BirthDate", false);
+    }
+    QByteArray Write(const QString& name)
+    {
+        const QString file = folder.filePath(name);
+        Export(grid, "Policies <A>", file);
+        QFile written(file);
+        return written.open(QIODevice::ReadOnly) ? written.readAll() : QByteArray();
+    }
+
+    QTemporaryDir folder;
+    TestDatabase db{Engine::BuiltIn};
+    RecordSet set{*db, "select * from (" + PolicyRows() + ") as p where PlanNo in ('836', '14')"};
+    Grid grid{PolicyColumns()};
+};
+}
+
+TEST_F(ExportOf, ExcelAsShown)
+{
+    const auto sheet = XlsReader(Write("a.xls")).sheets.at(0);
+    using Cells = std::vector<QString>;
+    const std::vector<Cells> rows{{"Name", "Policy No", "DOC", "Plan", "Term", "PPT", "Mode", "SA", "Premium"},
+                                  {"Agency Name :  S. V. Kulkarni"},
+                                  {"Aarti Dinesh Shah", "957940655", "43810", "836", "25", "16", "Yly", "1000000", "54300"},
+                                  {"Abdul Rahim Shaikh", "956301177", "38143", "14", "20", "20", "Hly", "100000", "2635"},
+                                  {"", "", "", "2", "", "", "", "1100000", "56935"},
+                                  {"Agency Name :  V. S. Kulkarni"}};
+    for (size_t i = 0; i < rows.size(); ++i) EXPECT_EQ(Cells(sheet.cells[i].begin(), sheet.cells[i].begin() + long(rows[i].size())), rows[i]);
+    EXPECT_EQ(sheet.cells.back(), (Cells{"", "4", "", "", "", "", "", "2300000"}));
+}
+
+TEST_F(ExportOf, WebPageAndXml)
+{
+    const QString page = Write("a.htm");
+    EXPECT_EQ(Write("a.html"), page);
+    EXPECT_TRUE(page.contains("<h1>Policies &lt;A&gt;</h1>"));
+    EXPECT_TRUE(page.contains("<tr><td>Aarti Dinesh Shah</td><td>957940655</td><td>11/12/2019</td>"));
+    EXPECT_TRUE(page.contains("<td class=\"r\">10,00,000</td>"));
+
+    QXmlStreamReader xml(Write("a.xml"));
+    QStringList names;
+    while (!xml.atEnd())
+        if (xml.readNext() == QXmlStreamReader::StartElement && xml.name() == u"Name") names << xml.readElementText();
+    EXPECT_FALSE(xml.hasError());
+    EXPECT_EQ(names, (QStringList{"Aarti Dinesh Shah", "Abdul Rahim Shaikh", "Ajay Bhaskar Pawar", "Anil Suresh Rao"}));
+
+    EXPECT_THROW(Write("a.txt"), DatabaseError);
+    EXPECT_FALSE(QFile::exists(folder.filePath("a.txt")));
+}
+
+TEST_F(ExportOf, PagesAsShown)
+{
+    ScreenWindows screens;
+    std::shared_ptr<const print::Sheet> sheet;
+    screens.showReport = [&](const Entity& list, const QVariant&) { sheet = list.report({}).body.back().table; };
+    PrintGrid(grid, "Policies", screens);
+    ASSERT_TRUE(sheet);
+    const auto texts = [&](const QVariantList& totals) {
+        QStringList shown;
+        for (qsizetype c = 0; c < totals.size(); ++c) shown << print::ShownText(totals[c], sheet->columns[size_t(c)].format);
+        return shown.mid(0, 9);
+    };
+    ASSERT_EQ(sheet->rows.size(), 4);
+    EXPECT_EQ(sheet->rows[1][1].value, "956301177");
+    ASSERT_EQ(sheet->groups.size(), 2);
+    EXPECT_EQ(sheet->groups[0].name, "Agency Name : S. V. Kulkarni");
+    EXPECT_EQ(texts(sheet->groups[0].totals), QStringList({"", "", "", "2", "", "", "", "11,00,000", "56,935"}));
+    EXPECT_EQ(texts(sheet->totals), QStringList({"", "4", "", "", "", "", "", "23,00,000", ""}));
+}

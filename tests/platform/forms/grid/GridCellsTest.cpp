@@ -1,0 +1,135 @@
+#include "platform/forms/grid/GridCells.h"
+#include "clients/Masters.h"
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/dialogs/EntityDialog.h"
+#include "platform/forms/look/Look.h"
+#include "support/Keys.h"
+#include "support/Pictures.h"
+#include "support/Print.h"
+#include "support/TestDatabase.h"
+#include <QLineEdit>
+#include <QPushButton>
+
+using namespace entity;
+
+namespace {
+class GridCellsKeys : public testing::Test {
+protected:
+    GridCellsKeys()
+    {
+        for (auto entity : {Agency, Branch, Caption, Company}) screens.Add(entity());
+        dialog.FormRefresh();
+        dialog.show();
+        dialog.activateWindow();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    }
+    static void TurnToSubAgencies()
+    {
+        for (int page = 0; page < 2; ++page) PressKey(Qt::Key_PageDown, Qt::ControlModifier);
+    }
+    GridCells& Cells() { return *dialog.findChild<GridCells*>(); }
+    QStringList Lines()
+    {
+        const RecordSet& set = dialog.Module().Set("SubAgency");
+        QStringList lines;
+        for (int i = 0; i < set.Count(); ++i)
+            lines << set.Value(i, set.ColumnIndex("Name")).toString() + '|' + set.Value(i, set.ColumnIndex("LicenceNo")).toString();
+        return lines;
+    }
+
+    const bool look = (ApplyLook(*qApp), true);
+    TestDatabase db{Engine::BuiltIn};
+    ScreenWindows screens;
+    Answers answers;
+    EntityDialog dialog{screens, Agency()};
+};
+}
+
+TEST_F(GridCellsKeys, LinesAreTypedOneAfterTheOther)
+{
+    for (auto* text : {"S. V. Kulkarni", "0123A", "L-77", "D12", "1/4/20"}) EnterText(text);
+    TurnToSubAgencies();
+    EXPECT_EQ(Focused(), "Name");
+    for (auto* text : {"R. D. Ahire", "77/1", "M. K. Sonar", "77/2"}) EnterText(text);
+    KeepPicture(dialog, "lines");
+    // The next line has begun; left empty it goes, and the keys are the dialog's again.
+    EXPECT_EQ(Cells().Current(), 2);
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(Lines(), (QStringList{"R. D. Ahire|77/1", "M. K. Sonar|77/2"}));
+    ASSERT_TRUE(qobject_cast<QPushButton*>(QApplication::focusWidget()));
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(answers.said, QStringList());
+    EXPECT_EQ(db->Int("select count(*) from SubAgency where Name in ('R. D. Ahire', 'M. K. Sonar')"), 2);
+}
+
+TEST_F(GridCellsKeys, ALineIsCheckedWhenItIsLeft)
+{
+    TurnToSubAgencies();
+    PressKey(Qt::Key_Tab);    // an empty line: on to the buttons
+    ASSERT_TRUE(qobject_cast<QPushButton*>(QApplication::focusWidget()));
+    EXPECT_EQ(Lines(), QStringList());
+    PressKey(Qt::Key_Tab, Qt::ShiftModifier);
+    EXPECT_EQ(Focused(), "LicenceNo");
+    PressKey(Qt::Key_Tab, Qt::ShiftModifier);
+    EXPECT_EQ(Focused(), "Name");
+    TypeText("Ahire");
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(static_cast<QLineEdit*>(QApplication::focusWidget())->text(), "") << "only what was being typed is gone";
+    EXPECT_TRUE(dialog.isVisible());
+
+    // The name is missing: the message, and back to its cell.
+    const auto cell = [&](int line, int column) { return Cells().visualRect(Cells().Shown().index(line, column)).center(); };
+    QTest::mouseClick(Cells().viewport(), Qt::LeftButton, {}, cell(0, 1));
+    EXPECT_EQ(Focused(), "LicenceNo");
+    EnterText("77/1");
+    EXPECT_EQ(answers.said, QStringList("Name must have a value"));
+    EXPECT_EQ(Focused(), "Name");
+    EnterText("R. D. Ahire");
+    EnterText("");
+    EnterText("M. K. Sonar");
+    EXPECT_EQ(Lines(), (QStringList{"R. D. Ahire|77/1", "M. K. Sonar|"}));
+
+    QTest::mouseClick(Cells().viewport(), Qt::LeftButton, {}, cell(0, 0));
+    PressKey(Qt::Key_Delete, Qt::ControlModifier);
+    EXPECT_EQ(answers.said.last(), "Delete record?");
+    EXPECT_EQ(Lines(), QStringList("M. K. Sonar|"));
+}
+
+// A branch with its agencies as lines: records to pick, codes, ticks and a button.
+TEST_F(GridCellsKeys, CellsHaveTheEditorsOfAPage)
+{
+    int pressed = 0;
+    const Press press{[&](Row, Screens&) { ++pressed; }};
+    const Codes clubs{{"Chairman", "C"}, {"Zonal Manager", "Z"}};
+    const Fields columns{{"Company", "CompanyShortName", Pick{"Company", "The Company Record of "}},
+                         {"Club", "Club", clubs},
+                         {"In Use", "InUse"},
+                         {"More", "", press},
+                         {"Agent Since", "AgentSince"}};
+    EntityDialog branch(screens, {.name = "Branch",
+                                  .caption = "Branch",
+                                  .tables = {{"Branch"}, {"Agency"}},
+                                  .rules = {{{"Agency.Club"}, [](Row agency) { agency["AgentSince"] = QDate(2020, 4, 1); }}},
+                                  .pages = {{"Main", {{"Branch No :", "BranchNo"}, {"Agencies", "Agency", columns}}}}});
+    branch.FormRefresh();
+    branch.show();
+    branch.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&branch));
+    EnterText("962");
+    EXPECT_EQ(Focused(), "CompanyShortName");
+    EnterText("life");
+    EnterText("zo");
+    const Row agency = branch.Module().Set("Agency").Current();
+    const bool before = agency.Bit("InUse");
+    PressKey(Qt::Key_Space);
+    EXPECT_NE(agency.Bit("InUse"), before);
+    PressKey(Qt::Key_Return);
+    PressKey(Qt::Key_Space);
+    EXPECT_EQ(pressed, 1);
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(static_cast<QLineEdit*>(QApplication::focusWidget())->text(), "01/04/2020") << "what a rule worked out";
+    EXPECT_EQ(agency.Text("CompanyShortName") + agency.Text("Club"), "LICZ");
+    const auto& shown = branch.findChild<GridCells*>()->Shown();
+    EXPECT_EQ(shown.Text(0, 0) + '|' + shown.Text(0, 1), "Life Insurance Corporation of India|Zonal Manager");
+    KeepPicture(branch, "cells");
+}

@@ -1,0 +1,269 @@
+#include "platform/forms/grid/Grid.h"
+#include "platform/forms/PolicyList.h"
+#include "platform/forms/grid/GridGroups.h"
+#include "platform/forms/grid/GridTable.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Settings.h"
+#include "support/Keys.h"
+#include "support/Pictures.h"
+#include "support/Print.h"
+#include "support/TestDatabase.h"
+#include <QLineEdit>
+#include <QListWidget>
+#include <QMenu>
+#include <QScrollBar>
+
+using namespace entity;
+
+namespace {
+class GridList : public testing::Test {
+protected:
+    GridList()
+    {
+        set.AddColumn("Delete", Type::Bit, false);
+        set.Open();
+        grid.Show(&set, "PolicyPropInternalNo");
+        ShowAt(1416);
+        grid.setFocus();
+    }
+    void ShowAt(int width)
+    {
+        grid.resize(width, 400);
+        grid.show();
+        grid.activateWindow();
+        QApplication::processEvents();
+    }
+    GridTable& Table() { return *grid.findChild<GridTable*>(); }
+    GridHeader& Header() { return Table().Header(); }
+    int At(const QString& column) { return ColumnOf(grid.Shown().Columns(), column); }
+    QString Name() const { return grid.Current().Text("Name"); }
+    QStringList Names() const
+    {
+        QStringList names;
+        for (int row : grid.Shown().Rows()) names << grid.Shown().Text(row, ColumnOf(grid.Shown().Columns(), "Name"));
+        return names;
+    }
+
+    // Mouse
+    QPoint Caption(const QString& column)
+    {
+        return {Header().sectionViewportPosition(At(column)) + Header().sectionSize(At(column)) / 2, Header().height() - 12};
+    }
+    void ClickCaption(const QString& column) { QTest::mouseClick(Header().viewport(), Qt::LeftButton, {}, Caption(column)); }
+    void DragCaption(const QString& column, const QPoint& to)
+    {
+        QWidget* from = Header().viewport();
+        QTest::mousePress(from, Qt::LeftButton, {}, Caption(column));
+        QMouseEvent move(QEvent::MouseMove, from->mapFromGlobal(to), to, Qt::NoButton, Qt::LeftButton, {});
+        QApplication::sendEvent(from, &move);
+        QTest::mouseRelease(from, Qt::LeftButton, {}, from->mapFromGlobal(to));
+        QApplication::processEvents();
+    }
+    void ClickCell(int line, const QString& column)
+    {
+        QTest::mouseClick(Table().viewport(), Qt::LeftButton, {}, Table().visualRect(grid.Shown().index(line, At(column))).center());
+    }
+
+    const bool look = (ApplyLook(*qApp), true);
+    TestDatabase db{Engine::BuiltIn};
+    RecordSet set{*db, PolicyRows()};
+    Grid grid{TickedPolicyColumns()};
+};
+}
+
+TEST_F(GridList, ColumnsFitTheirContent)
+{
+    KeepPicture(grid, "grid-1416");
+    const Lines& lines = grid.Shown();
+    for (int width : {1500, 1350, 700}) {
+        ShowAt(width);
+        int all = 0;
+        for (int column : grid.Columns().Shown()) {
+            all += Header().sectionSize(column);
+            const QString name = lines.Columns()[size_t(column)].column;
+            if (name == "Name" || name == "FamilyName") continue;    // may be cut
+            for (int row : lines.Rows())
+                EXPECT_LE(QFontMetrics(look::Font()).horizontalAdvance(lines.Text(row, column)) + 14, Header().sectionSize(column))
+                    << qPrintable(name);
+        }
+        EXPECT_EQ(width > 1000, all == Table().viewport()->width()) << "names take or give what makes it fit";
+    }
+    EXPECT_GT(Table().horizontalScrollBar()->maximum(), 0);
+}
+
+TEST_F(GridList, KeysOfAList)
+{
+    int opened = 0;
+    QObject::connect(&grid, &Grid::Opened, [&] { ++opened; });
+    PressKey(Qt::Key_Down);
+    EXPECT_EQ(Name(), "Abhijit Ramesh Patil");
+    TypeText("ash");
+    EXPECT_EQ(Name(), "Ashok Krishnan Nair");
+    TypeText("w");    // the letters belong together
+    EXPECT_EQ(Name(), "Ashwini Kiran Wagh");
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(opened, 1);
+    PressKey(Qt::Key_End);
+    EXPECT_EQ(Name(), "Anil Suresh Rao");
+    PressKey(Qt::Key_Space);
+    ASSERT_EQ(grid.Ticked().size(), 1u);
+    EXPECT_EQ(grid.Ticked()[0], grid.Current());
+    PressKey(Qt::Key_Home);
+    EXPECT_EQ(Name(), "Aarti Dinesh Shah");
+}
+
+TEST_F(GridList, SortingKeepsTheChosenRowInItsPlace)
+{
+    TypeText("alka");
+    ClickCaption("SumAssured");
+    EXPECT_EQ(Names()[0], "Abdul Rahim Shaikh");
+    ClickCaption("SumAssured");
+    EXPECT_EQ(Names()[0], "Aarti Dinesh Shah");
+    EXPECT_EQ(Name(), "Alka Sanjay Bhosale");
+    const int line = Table().Current(), y = Table().rowViewportPosition(line);
+    EXPECT_TRUE(Table().viewport()->rect().contains(0, y));
+    set.Reopen();
+    EXPECT_EQ(Name(), "Alka Sanjay Bhosale");
+    EXPECT_EQ(Table().Current(), line);
+    EXPECT_EQ(set.Current().Text("Name"), "Alka Sanjay Bhosale");
+    EXPECT_EQ(Table().rowViewportPosition(line), y);
+}
+
+TEST_F(GridList, GroupsByDraggingACaption)
+{
+    grid.ShowGroupBox(true);
+    QApplication::processEvents();
+    QWidget* box = grid.findChild<GridGroups*>();
+    DragCaption("AgencyName", box->mapToGlobal(QPoint(40, 10)));
+    DragCaption("Mode", box->mapToGlobal(QPoint(20, 10)));    // before it
+    ASSERT_EQ(grid.Shown().Chosen().groups, (std::vector<Lines::Order>{{At("Mode")}, {At("AgencyName")}}));
+    KeepPicture(grid, "grid-groups");
+
+    // A head is closed and opened by a click or by the keys.
+    const int all = grid.Shown().Count();
+    ClickCell(0, "Name");
+    EXPECT_LT(grid.Shown().Count(), all);
+    PressKey(Qt::Key_Right);
+    EXPECT_EQ(grid.Shown().Count(), all);
+
+    // Dragged out of the box, the group is gone.
+    QTest::mousePress(box, Qt::LeftButton, {}, QPoint(30, 15));
+    const QPoint out = Table().viewport()->mapToGlobal(QPoint(300, 200));
+    QMouseEvent move(QEvent::MouseMove, box->mapFromGlobal(out), out, Qt::NoButton, Qt::LeftButton, {});
+    QApplication::sendEvent(box, &move);
+    QTest::mouseRelease(box, Qt::LeftButton, {}, box->mapFromGlobal(out));
+    EXPECT_EQ(grid.Shown().Chosen().groups, (std::vector<Lines::Order>{{At("AgencyName")}}));
+}
+
+TEST_F(GridList, TheTickInTheCaptionTicksWhatTheFilterShows)
+{
+    grid.ShowFilters(true);
+    QApplication::processEvents();
+    grid.findChild<QLineEdit*>("filterAgencyName")->setFocus();
+    EnterText("v. s.");
+    KeepPicture(grid, "grid-filter");
+    ASSERT_EQ(Names().size(), 9);
+    EXPECT_EQ(QApplication::focusWidget(), &Table());
+    ClickCaption("Delete");
+    EXPECT_EQ(grid.Ticked().size(), 9u);
+    grid.ShowFilters(false);
+    EXPECT_EQ(Names().size(), 18);
+    EXPECT_EQ(grid.Ticked().size(), 9u);
+    ClickCaption("Delete");
+    EXPECT_EQ(grid.Ticked().size(), 18u);
+    ClickCaption("Delete");
+    EXPECT_EQ(grid.Ticked().size(), 0u);
+}
+
+TEST_F(GridList, TheUsersColumnsAreKept)
+{
+    grid.KeepAs("Test");
+    DragCaption("Cellular", Header().viewport()->mapToGlobal(Caption("Name")));
+    const QPoint edge(Header().sectionViewportPosition(At("Term")) + Header().sectionSize(At("Term")) - 1, 10);
+    QTest::mousePress(Header().viewport(), Qt::LeftButton, {}, edge);
+    QMouseEvent move(QEvent::MouseMove, edge + QPoint(30, 0), Header().viewport()->mapToGlobal(edge + QPoint(30, 0)), Qt::NoButton, Qt::LeftButton,
+                     {});
+    QApplication::sendEvent(Header().viewport(), &move);
+    QTest::mouseRelease(Header().viewport(), Qt::LeftButton, {}, edge + QPoint(30, 0));
+    const int width = Header().sectionSize(At("Term"));
+    ClickCaption("DOC");
+    Header().Menu(At("BranchNo"), {});
+    QApplication::processEvents();
+    for (QAction* action : grid.findChild<QMenu*>()->actions())
+        if (action->text() == "Hide This Column") action->trigger();
+
+    // A later version has one more column, behind the names.
+    Fields columns = TickedPolicyColumns();
+    columns.insert(columns.begin() + ColumnOf(columns, "Name") + 1, {"Key", "PolicyPropInternalNo"});
+    Grid later(columns);
+    later.Show(&set);
+    later.KeepAs("Test");
+    later.resize(grid.size());
+    later.show();
+    QStringList order;
+    for (int column : later.Columns().Shown()) order << columns[size_t(column)].column;
+    EXPECT_EQ(order.mid(0, 6), (QStringList{"Delete", "Attached", "PolicyNo", "Cellular", "Name", "PolicyPropInternalNo"}));
+    EXPECT_FALSE(order.contains("BranchNo"));
+    EXPECT_EQ(later.findChild<GridTable*>()->Header().sectionSize(ColumnOf(columns, "Term")), width);
+    EXPECT_EQ(later.Shown().Chosen().sorts, (std::vector<Lines::Order>{{ColumnOf(columns, "DOC")}}));
+}
+
+TEST_F(GridList, FindGoesFromHitToHit)
+{
+    EXPECT_TRUE(grid.Find("s. v.", false, false));    // the agency, in the first row
+    EXPECT_EQ(Name(), "Aarti Dinesh Shah");
+    EXPECT_EQ(Table().currentIndex().column(), At("AgencyName"));
+    EXPECT_FALSE(grid.Find("patil", false, false)) << "no text begins so";
+    EXPECT_TRUE(grid.Find("patil", true, false));
+    EXPECT_TRUE(grid.Find("patil", true, true));
+    EXPECT_EQ(Name(), "Aditya Ramesh Patil");
+    EXPECT_FALSE(grid.Find("patil", true, true));
+    EXPECT_EQ(Name(), "Aditya Ramesh Patil") << "without a hit the row stays";
+}
+
+TEST_F(GridList, ColumnsAreChosenInADialog)
+{
+    InNextWindow([] {
+        KeepPicture(*TopWindow(), "customize");
+        auto* list = TopWindow()->findChild<QListWidget*>();
+        EXPECT_EQ(list->item(1)->text(), "Name");
+        list->item(1)->setCheckState(Qt::Unchecked);
+        list->insertItem(0, list->takeItem(10));
+        PressKey(Qt::Key_Return);
+    });
+    grid.Customize();
+    QStringList order;
+    for (int column : grid.Columns().Shown()) order << grid.Shown().Caption(column);
+    EXPECT_EQ(order.mid(0, 5), (QStringList{"", " ", "Premium", "Policy No", "Family Head"}));
+    EXPECT_EQ(order.size(), 17);
+}
+
+TEST_F(GridList, ColumnsUnderOneHeading)
+{
+    const auto red = [](Row row) { return row.Text("BranchNo") == "96F" ? look::red : QColor(); };
+    Grid dues({{"Name", "Name"},
+               {"Due|Date", "FUP", Colour{red, true}},
+               {"Due|Premium", "Premium", Colour{red}, Sum},
+               {"Term", "Term"},
+               {"Policy|No", "PolicyNo"},
+               {"Policy|Plan", "PlanNo"}});
+    dues.Show(&set);
+    dues.resize(700, 260);
+    dues.show();
+    QApplication::processEvents();
+    KeepPicture(dues, "grid-headings");
+    GridHeader& header = dues.findChild<GridTable*>()->Header();
+    EXPECT_GT(header.height(), Header().height());
+
+    // The heading stands in the middle over its columns, whatever stands between them.
+    const auto inked = [&](int column) {
+        const QImage image = header.viewport()->grab().toImage();
+        const qreal scale = image.devicePixelRatio();
+        for (int x = header.sectionViewportPosition(column); x < header.sectionViewportPosition(column) + header.sectionSize(column); ++x)
+            for (int y = 6; y < 20; ++y)
+                if (image.pixelColor(int(x * scale), int(y * scale)).lightness() < 128) return true;
+        return false;
+    };
+    EXPECT_TRUE(inked(1) || inked(2));
+    EXPECT_FALSE(inked(0) || inked(3));
+}

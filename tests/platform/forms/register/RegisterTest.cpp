@@ -1,0 +1,228 @@
+#include "platform/forms/register/Register.h"
+#include "clients/Masters.h"
+#include "platform/forms/PolicyList.h"
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/grid/Grid.h"
+#include "platform/forms/look/Look.h"
+#include "platform/forms/register/RegisterFilter.h"
+#include "platform/system/Settings.h"
+#include "platform/system/Today.h"
+#include "support/Keys.h"
+#include "support/Pictures.h"
+#include "support/Print.h"
+#include "support/TestDatabase.h"
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+namespace {
+class RegisterPage : public testing::Test {
+protected:
+    RegisterPage()
+    {
+        db->Run("delete from Caption");
+        int key = db->GetNextId("Caption", 5);
+        for (const char* name : {"Anniversary", "Appreciation", "Birthday", "Thank you", "Pay on time"})
+            db->Run("insert into Caption (CaptionInternalNo, ShortCaption, Caption1) values (:key, :name, :line)",
+                    {{"key", key++}, {"name", name}, {"line", QString(name) + " line"}});
+        screens.Add(Caption());
+    }
+    std::unique_ptr<Register> Open(const Entity& entity, int width = 1600)
+    {
+        auto page = std::make_unique<Register>(*db, entity, screens);
+        page->resize(width, 700);
+        page->show();
+        page->activateWindow();
+        page->setFocus();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(page.get()));
+        return page;
+    }
+    static QStringList Names(const Register& page)
+    {
+        const Lines& lines = page.findChild<Grid*>()->Shown();
+        QStringList names;
+        for (int row : lines.Rows()) names << lines.Text(row, 1);
+        return names;
+    }
+    static bool Says(const Register& page, const QString& text)
+    {
+        const auto labels = page.findChildren<QLabel*>();
+        return std::any_of(labels.begin(), labels.end(), [&](const QLabel* label) { return label->text() == text; });
+    }
+    static void Click(const Register& page, const QString& button)
+    {
+        for (auto* b : page.findChildren<QPushButton*>())
+            if (b->text() == button) b->click();
+    }
+
+    const bool look = (ApplyLook(*qApp), true);
+    const ClockAt today{QDate(2026, 12, 26)};
+    TestDatabase db{Engine::BuiltIn};
+    ScreenWindows screens;
+    Answers answers;
+};
+}
+
+TEST_F(RegisterPage, LettersAndSearch)
+{
+    const Entity caption = Caption();
+    auto page = Open(caption);
+    EXPECT_TRUE(Says(*page, "Caption Register"));
+    EXPECT_TRUE(Says(*page, "View Details: Short Caption starting with A"));
+    EXPECT_EQ(Names(*page), (QStringList{"Anniversary", "Appreciation"}));
+    PressKey(Qt::Key_B, Qt::ControlModifier);
+    EXPECT_EQ(Names(*page), QStringList("Birthday"));
+    PressKey(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(Names(*page), QStringList());
+    for (auto* button : page->findChildren<QPushButton*>())
+        EXPECT_NE(button->isEnabled(), button->text() == "&Modify" || button->text() == "&Delete");
+    KeepPicture(*page, "register-empty");
+
+    // A search looks through all letters; in its box Ctrl with a letter belongs to the text.
+    auto* search = page->findChild<QLineEdit*>("edtSearch");
+    search->setFocus();
+    EnterText("TIME");
+    EXPECT_EQ(Names(*page), QStringList("Pay on time"));
+    EXPECT_TRUE(Says(*page, "View Details: All Short Captions"));
+    PressKey(Qt::Key_A, Qt::ControlModifier);
+    EXPECT_EQ(search->selectedText(), "TIME");
+    page->setFocus();
+    PressKey(Qt::Key_A, Qt::ControlModifier);
+    EXPECT_EQ(Names(*page).size(), 2);
+    EXPECT_EQ(search->text(), "");
+}
+
+TEST_F(RegisterPage, RecordsAreOpenedChangedAndAdded)
+{
+    const Entity caption = Caption();
+    auto page = Open(caption);
+    PressKey(Qt::Key_Down);
+    InNextWindow([] {
+        PressKey(Qt::Key_Return);
+        EnterText("Well done");
+        PressKey(Qt::Key_A, Qt::AltModifier);
+        QTest::qWait(120);
+        PressKey(Qt::Key_Escape);    // it stands ready for the next one
+    });
+    PressKey(Qt::Key_Return);
+    const Row row = page->Set().Current();
+    EXPECT_EQ(row.Text("ShortCaption") + row.Text("Caption1"), "AppreciationWell Done");
+
+    InNextWindow([] {
+        for (auto* text : {"Advice", "call us", ""}) EnterText(text);
+        PressKey(Qt::Key_Return);
+        PressKey(Qt::Key_Escape);
+    });
+    Click(*page, "&Add");
+    EXPECT_EQ(Names(*page), (QStringList{"Advice", "Anniversary", "Appreciation"}));
+    EXPECT_EQ(page->Set().Current().Text("ShortCaption"), "Appreciation") << "the place is kept";
+    EXPECT_EQ(answers.said, QStringList());
+}
+
+TEST_F(RegisterPage, DeletesTickedRowsUntilOneIsRefused)
+{
+    Entity caption = Caption();
+    caption.list.question = "Delete {ShortCaption}?";
+    caption.remove = [](Database& base, const QVariant& key) {
+        base.Transaction([&] {
+            base.Run("delete from Caption where CaptionInternalNo = :key", {{"key", key}});
+            Refuse(base.Int("select count(*) from Caption where ShortCaption = 'Birthday'") == 0, "This caption is in use");
+        });
+    };
+    auto page = Open(caption);
+    answers.yes = false;
+    Click(*page, "&Delete");
+    EXPECT_EQ(db->Int("select count(*) from Caption"), 5);
+
+    answers.yes = true;
+    Click(*page, "&Delete");
+    EXPECT_EQ(answers.said, (QStringList{"Delete Anniversary?", "Delete Anniversary?"}));
+    EXPECT_EQ(Names(*page), QStringList("Appreciation"));
+
+    answers.said.clear();
+    page->findChild<QLineEdit*>("edtSearch")->setFocus();
+    PressKey(Qt::Key_Return);
+    page->setFocus();
+    page->findChild<Grid*>()->TickAll(true);
+    Click(*page, "&Delete");
+    EXPECT_EQ(answers.said, (QStringList{"Delete ?", "This caption is in use"}));
+    EXPECT_EQ(Names(*page), (QStringList{"Birthday", "Pay on time", "Thank you"}));
+}
+
+TEST_F(RegisterPage, ParametersOfTheListMakeItsFilter)
+{
+    struct Case {
+        QString sql, title;
+        int choose;
+        Values values;
+        QString says;
+    };
+    const QDate nov(2026, 11, 1), april(2025, 4, 1);
+    const Case cases[] = {{"Name like :sprmName", "", 2, {{"sprmName", "B%"}}, "View Details: Client Name starting with B"},
+                          {"Name like :sprmName", "", 0, {{"sprmName", "%"}}, "View Details: All Clients"},
+                          {"No like :sprmNo", "", 9, {{"sprmNo", "9%"}}, "View Details: Client Name starting with 9"},
+                          {"between :dtprmStartDate and :dtprmEndDate",
+                           "View Premium Deposit Details : Deposit during Month",
+                           13,
+                           {{"dtprmStartDate", nov}, {"dtprmEndDate", QDate(2026, 11, 30)}},
+                           "View Premium Deposit Details : Deposit during Month Nov, 2026"},
+                          {"between :dtprmFromDate and :dtprmToDate",
+                           "View Commission Receipt Details",
+                           0,
+                           {{"dtprmFromDate", april}, {"dtprmToDate", QDate(2026, 3, 31)}},
+                           "View Commission Receipt Details From : 01/04/2025 To : 31/03/2026"},
+                          {"nothing", "", 3, {}, ""}};
+    for (const Case& c : cases) {
+        RegisterFilter filter({.title = c.title, .sql = c.sql});
+        filter.Choose(c.choose);
+        EXPECT_EQ(filter.Parameters(), c.values) << qPrintable(c.sql);
+        EXPECT_EQ(filter.Title(), c.says);
+    }
+}
+
+TEST_F(RegisterPage, ReadsAnewWhatWasSavedMeanwhile)
+{
+    const Entity caption = Caption();
+    auto page = Open(caption);
+    page->hide();
+    const std::unique_ptr<EntityModule> module = MakeModule(*db, caption);
+    module->FormRefresh();
+    module->Set().Current()["ShortCaption"] = "Advice";
+    module->Set().Current()["Caption1"] = "Call us";
+    module->FormSave();
+    page->show();
+    EXPECT_EQ(Names(*page), (QStringList{"Advice", "Anniversary", "Appreciation"}));
+}
+
+TEST_F(RegisterPage, FavouritesHaveKeys)
+{
+    QStringList shown;
+    for (const char* name : {"Policy", "Proposal", "Agency"}) screens.Add(Screens::Tool{name, [&shown, name](Screens&) { shown << name; }});
+    Entity caption = Caption();
+    caption.list.favourites = {"Policy", "Proposal"};
+    auto page = Open(caption);
+    PressKey(Qt::Key_F2);
+    WriteRegValue(page->objectName() + "Favorite 1", "agency");
+    PressKey(Qt::Key_F1);
+    EXPECT_EQ(shown, (QStringList{"Proposal", "Agency"}));
+}
+
+TEST_F(RegisterPage, LooksAsDrawn)
+{
+    const Entity policy{.name = "Policy",
+                        .caption = "Policy",
+                        .tables = {{"PolicyProposal"}},
+                        .list = {.caption = "Policy Register",
+                                 .sql = "select * from (" + PolicyRows() + ") as p where Name like :sprmName",
+                                 .columns = PolicyColumns(),
+                                 .buttons = {{"Attach Document...", {}, "clip"}, {"Send Sms...", {}, "sms"}}}};
+    WriteRegValue("Grid/PolicyGroups", QStringList{"AgencyName"});
+    for (int width : {1600, 1280}) {
+        auto page = Open(policy, width);
+        KeepPicture(*page, "register-" + QString::number(width));
+        // The first things of each row stand on the margin of the page, the last ones end there.
+        EXPECT_EQ(page->findChild<QLineEdit*>("edtSearch")->geometry().right() + 1, width - look::margin);
+        EXPECT_EQ(page->findChild<RegisterFilter*>()->x(), look::margin);
+    }
+    WriteRegValue("Grid/PolicyGroups", QStringList());
+}

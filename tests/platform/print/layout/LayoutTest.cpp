@@ -1,0 +1,327 @@
+#include "platform/print/Pie.h"
+#include "platform/print/Table.h"
+#include "platform/print/writers/Write.h"
+#include "platform/system/Settings.h"
+#include "support/Print.h"
+#include <gmock/gmock.h>
+using namespace print;
+using testing::ElementsAre;
+
+namespace {
+
+struct Due {
+    int family = 0, holder = 0;
+    QString name{}, policy{};
+    QDate date{};
+    Money premium{}, fee{};    // the fee belongs to the policy and stands in each of its rows
+};
+
+const std::vector<Column<Due>> columns = {{"Name", &Due::name, {}, Add::No, true},
+                                          {"Policy No", &Due::policy},
+                                          {"Due Date", &Due::date},
+                                          {"G.S.T.|Premium", &Due::premium, "#,0", Add::EachRow},
+                                          {"G.S.T.|Late Fee", &Due::fee, "#,0;-#,0;", Add::OncePerKey}};
+
+std::vector<Group<Due>> Families()
+{
+    return {{.key = &Due::family,
+             .name = [](const Due& due) { return "Family " + QString::number(due.family); },
+             .total = "Family Total",
+             .foot = Foot::SeveralGroups},
+            {.key = &Due::holder, .total = "Holder Total", .keep = true}};
+}
+
+// Families of three holders with one to three dues each; neighbours may bear the same name.
+std::vector<Due> Dues(int count)
+{
+    std::vector<Due> dues;
+    for (int holder = 0; int(dues.size()) < count; ++holder)
+        for (int i = 0; i <= holder % 3 && int(dues.size()) < count; ++i)
+            dues.push_back({holder / 3, holder, holder % 4 ? "Holder " + QString::number(holder) : "लता संजय भोसले",
+                            QString::number(950'000'000 + holder), QDate(2026, 1, 1).addDays(i), 1'000, 10 + i});
+    return dues;
+}
+
+Pages LayOut(Blocks body, Report frame = {"Dues", A4()})
+{
+    frame.body = std::move(body);
+    return print::LayOut(std::make_shared<Report>(std::move(frame)));
+}
+
+// The texts of a page, line by line from left to right.
+QStringList TextsOf(const Page& page)
+{
+    std::map<std::pair<int, int>, QString> placed;
+    for (const Item& item : page.items)
+        if (item.kind == Item::Text) placed[{item.box.top(), item.box.left()}] = item.text;
+    QStringList texts;
+    for (const auto& [place, text] : placed) texts << text;
+    return texts;
+}
+QList<QStringList> TextsOf(const Pages& pages)
+{
+    QList<QStringList> texts;
+    for (const Page& page : pages.pages) texts << TextsOf(page);
+    return texts;
+}
+
+}
+
+TEST(Table, AddsUpWhatBelongsToAPolicyOnce)
+{
+    // Two policies of one holder; the first has two rows, the last of which holds what counts.
+    const std::vector<Due> dues = {
+        {1, 1, "A", "11", {}, 100, 5}, {1, 1, "A", "11", {}, 100, 7}, {1, 1, "A", "12", {}, 0.5, 1}, {1, 2, "A", "13", {}, 100, 2}};
+    const Block table = MakeTable<Due>(dues, columns, Families(), "Grand Total", &Due::policy);
+    const Sheet& sheet = *table.table;
+    ASSERT_EQ(sheet.groups.size(), 3u);
+    EXPECT_EQ(sheet.groups[0].totals[3].value<Money>(), Money(300.5));
+    EXPECT_EQ(sheet.groups[0].totals[4].value<Money>(), Money(10));
+    EXPECT_TRUE(sheet.groups[0].totals[1].isNull());
+    EXPECT_EQ(sheet.groups[1].totals[4].value<Money>(), Money(8));
+    EXPECT_FALSE(sheet.groups[2].hasFoot) << "a single row needs no total";
+    EXPECT_EQ(sheet.totals[4].value<Money>(), Money(10));
+}
+
+TEST(Table, GroupsBreakOnTheirKeyWhateverTheName)
+{
+    const std::vector<Due> dues = {{1, 1, "A", "11"}, {1, 2, "A", "12"}, {2, 2, "A", "13"}};
+    const Pages pages = LayOut({MakeTable<Due>(dues, columns, Families())});
+    const QStringList texts = TextsOf(pages.pages[0]);
+    EXPECT_EQ(texts.count("A"), 3) << "two people of one name are two";
+    EXPECT_EQ(texts.count("Family 1"), 1);
+    EXPECT_EQ(texts.count("Family 2"), 1);
+}
+
+TEST(Table, NumbersReadAsTheyAreMeant)
+{
+    const struct {
+        QVariant value;
+        const char *format, *shown;
+    } cases[] = {{QVariant::fromValue(Money(1'24'350.5)), "#,0.00", "1,24,350.50"},
+                 {QVariant::fromValue(Money(0)), "#,0", "0"},
+                 {QVariant::fromValue(Money(0)), "#,0;-#,0;", ""},
+                 {QVariant::fromValue(Money(-5)), "#,0;-#,0;", "-5"},
+                 {123456, "#,0", "1,23,456"},
+                 {2026, "", "2026"},
+                 {QDate(2026, 6, 9), "", "09/06/2026"},
+                 {QVariant(), "#,0", ""}};
+    for (const auto& c : cases) EXPECT_EQ(ShownText(c.value, c.format), c.shown);
+}
+
+TEST(Layout, LongTables)
+{
+    const std::vector<Due> dues = Dues(1'000);
+    const Pages pages = LayOut({MakeTable<Due>(dues, columns, Families(), "Grand Total", &Due::policy)});
+    ASSERT_GT(pages.pages.size(), 20u);
+    int rows = 0;
+    std::map<int, std::set<size_t>> pagesOf;    // of holders
+    for (size_t i = 0; i < pages.pages.size(); ++i) {
+        const Page& page = pages.pages[i];
+        const QStringList texts = TextsOf(page);
+        EXPECT_EQ(texts.count("Policy No"), 1) << "page " << i;
+        bool isFirst = true;
+        std::map<int, int> bottoms;    // of what stands in each column
+        for (const Item& item : page.items) {
+            ASSERT_TRUE(QRect({}, pages.paper).contains(item.box));
+            if (item.kind != Item::Text || item.role != Role::Data) continue;
+            EXPECT_GE(item.box.top(), bottoms[item.column]) << "nothing covers anything";
+            bottoms[item.column] = item.box.bottom();
+            if (std::exchange(isFirst, false)) {
+                EXPECT_EQ(item.text, dues[size_t(item.line)].name) << "a repeated name stands again on a new page";
+            }
+            if (item.column != 1) continue;
+            EXPECT_EQ(item.line, rows++) << "each row once, in its order";
+            pagesOf[dues[size_t(item.line)].holder].insert(i);
+        }
+        EXPECT_FALSE(texts.last().startsWith("Family ") && !texts.last().endsWith("Total")) << "a headline needs a row below it";
+    }
+    EXPECT_EQ(rows, 1'000);
+    for (const auto& [holder, on] : pagesOf) EXPECT_EQ(on.size(), 1u) << "holder " << holder;
+    EXPECT_TRUE(TextsOf(pages.pages.back()).contains("Grand Total"));
+}
+
+TEST(Layout, NamesGiveWayAndAmountsStayWhole)
+{
+    struct Wide {
+        QString name;
+        Money amount;
+    };
+    const std::vector<Wide> rows = {{"Venkatanarasimharajuvaripeta Subrahmanyam and Brothers Private Limited", 1'23'45'678.25}, {"રમેશભાઈ પટેલ", 5}};
+    for (const int amounts : {2, 9, 24}) {    // with room for all, with names on several lines, with smaller letters
+        std::vector<Column<Wide>> wide = {{"Name", &Wide::name}};
+        for (int i = 0; i < amounts; ++i) wide.push_back({"Amount", &Wide::amount, "#,0.00"});
+        const Pages pages = LayOut({MakeTable<Wide>(rows, wide)});
+        QStringList name;
+        int whole = 0;
+        for (const Item& item : pages.pages[0].items) {
+            if (item.kind != Item::Text) continue;
+            const QFontMetricsF metrics(pages.styles[size_t(item.style)].font);
+            EXPECT_LE(metrics.horizontalAdvance(item.text), item.box.width() + 1) << qPrintable(item.text);
+            whole += item.text == "1,23,45,678.25";
+            if (item.line == 0 && item.column == 0) name << item.text;
+        }
+        EXPECT_EQ(whole, amounts);
+        EXPECT_EQ(name.join(amounts == 24 ? "" : " ").remove(' '), QString(rows[0].name).remove(' '));
+        EXPECT_EQ(name.size() > 1, amounts > 2);
+    }
+}
+
+TEST(Layout, PageNumbersAndCaptions)
+{
+    Report frame{"Letters", A4()};
+    frame.firstHeader = {{.text = "Letterhead"}};
+    frame.header = {{.text = "Prefix"}};
+    frame.footer = {{.text = "{caption} {page}/{pages}", .role = Role::Footer}};
+    frame.caption = [](int page) { return QString("ABC").mid(page % 3, 1); };
+    const auto letter = [](int lines) { return Block{.name = "Letter", .text = QString("line\n").repeated(lines), .start = Begin::NewRun}; };
+    QStringList heads, feet;
+    for (const QStringList& texts : TextsOf(LayOut({letter(100), letter(3), letter(70)}, frame))) {
+        heads << texts.first();
+        feet << texts.last();
+    }
+    EXPECT_THAT(heads, ElementsAre("Letterhead", "Prefix", "Letterhead", "Letterhead", "Prefix"));
+    EXPECT_THAT(feet, ElementsAre("A 1/2", "B 2/2", "C 1/1", "A 1/2", "B 2/2"));
+}
+
+TEST(Layout, LettersStayTogetherAndFillAPage)
+{
+    Blocks letters;
+    for (int i = 0; i < 5; ++i) letters.push_back({.text = QString("line\n").repeated(25), .space = 10, .keep = true});
+    const Pages pages = LayOut(letters);
+    std::vector<int> lines;
+    for (const Page& page : pages.pages) lines.push_back(int(TextsOf(page).count("line")));
+    EXPECT_THAT(lines, ElementsAre(50, 50, 25));
+}
+
+TEST(Layout, LabelsRunInRowsAndColumns)
+{
+    Blocks people;
+    for (int i = 0; i < 30; ++i) people.push_back({.blocks = {{.text = QString::number(i)}}, .height = 38});
+    for (const bool rowByRow : {true, false}) {
+        const Pages pages = LayOut({{.blocks = people, .tracks = {0, 60, 120}, .rowByRow = rowByRow}});
+        ASSERT_EQ(pages.pages.size(), 2u);
+        const QStringList first = TextsOf(pages.pages[0]);    // seven rows of three
+        EXPECT_EQ(first.size(), 21);
+        EXPECT_THAT(first.mid(0, 3), ElementsAre("0", rowByRow ? "1" : "7", rowByRow ? "2" : "14"));
+        EXPECT_EQ(first.last(), "20");
+    }
+}
+
+TEST(Layout, WhatBelongsTogetherStaysInOneColumn)
+{
+    Blocks entries;
+    for (int i = 0; i < 12; ++i) entries.push_back({.text = QString("line\n").repeated(17) + "end", .space = 3, .keep = true});
+    const Pages pages = LayOut({{.blocks = entries, .tracks = {0, 100}}});
+    ASSERT_EQ(pages.pages.size(), 2u) << "three of them in each column";
+    std::map<int, int> ends;
+    for (const Item& item : pages.pages[0].items) ends[item.box.left()] += item.text == "end";
+    EXPECT_THAT(ends, ElementsAre(testing::Pair(testing::_, 3), testing::Pair(testing::_, 3)));
+}
+
+TEST(Layout, ColoursBehindWholeLines)
+{
+    Look look;
+    look.roles[Role::Data].ground = Qt::yellow;
+    auto report = std::make_shared<Report>(Report{"Dues", A4()});
+    report->body = {MakeTable<Due>(Dues(5), columns)};
+    const Pages pages = print::LayOut(report, look);
+    int yellow = 0;
+    for (const Item& item : pages.pages[0].items)
+        yellow += item.kind == Item::Fill && pages.styles[item.style].ground == Qt::yellow && item.box.width() > pages.paper.width() * 0.9;
+    EXPECT_EQ(yellow, 5);
+}
+
+TEST(Layout, LinesTakeThePlaceOfGroundsToSpareInk)
+{
+    const struct {
+        bool titles, data;
+        int grounds, lines;
+    } cases[] = {{true, true, 1 + 3 + 1, 0}, {true, false, 2, 0}, {false, true, 3, 2}, {false, false, 0, 2}};
+    for (const auto& c : cases) {
+        Report frame{"Dues", A4()};
+        frame.scheme.roles[Role::Heading] = {PaperFont(8), Qt::white, Qt::darkBlue};
+        ApplyTitleTransparency(c.titles, frame.scheme);
+        ApplyDataTransparency(c.data, frame.scheme);
+        const Pages pages = LayOut({MakeTable<Due>(Dues(3), columns, {}, "Total")}, frame);
+        int grounds = 0, lines = 0;
+        for (const Item& item : pages.pages[0].items) {
+            if (item.kind == Item::Fill) ++(item.box.height() > 30 ? grounds : lines);
+            if (item.role != Role::Heading) continue;
+            EXPECT_EQ(pages.styles[item.style].ink, c.titles ? Qt::white : Qt::black) << "never white on white";
+        }
+        EXPECT_EQ(std::pair(grounds, lines), std::pair(c.grounds, c.lines)) << "case " << &c - cases;
+        EXPECT_EQ(ReadRegValue("TransparentTitle", !c.titles), c.titles);
+        EXPECT_EQ(ReadRegValue("TransparentData", !c.data), c.data);
+    }
+}
+
+TEST(Layout, OrnamentsCanBeLeftOut)
+{
+    const QImage picture(40, 10, QImage::Format_RGB32);
+    for (const bool shown : {true, false}) {
+        Report frame{"Cover", A4()};
+        ApplyShowImages(shown, frame.scheme);
+        const Pages pages = LayOut({{.role = Role::Ornament, .picture = picture}, {.picture = picture}}, frame);
+        EXPECT_EQ(pages.pages[0].items.size(), shown ? 2u : 1u);
+        EXPECT_EQ(ReadRegValue("ShowImages", !shown), shown);
+    }
+}
+
+TEST(Layout, APieInColoursOrHatched)
+{
+    for (const bool filled : {true, false}) {
+        Report frame{"Returns", A4()};
+        ApplyChartPatterns(filled, frame.scheme);
+        const Pages pages = LayOut({Pie({{"Sum Assured", 3'000, Qt::red}, {"Loan", -500, Qt::green}, {"Bonus", 1'000, Qt::blue}}, 60)}, frame);
+        const QImage painted = PictureOf(pages, pages.pages[0].items[0]);
+        std::map<QRgb, double> dots;
+        for (int y = 0; y < painted.height(); ++y)
+            for (int x = 0; x < painted.height(); ++x) ++dots[painted.pixel(x, y)];
+        const double red = dots[qRgb(255, 0, 0)], blue = dots[qRgb(0, 0, 255)], square = painted.height() * painted.height();
+        EXPECT_EQ(dots[qRgb(0, 255, 0)], 0) << "less than nothing has no slice";
+        EXPECT_NEAR(red / square, filled ? 0.75 * M_PI / 4 : 0, 0.03);
+        EXPECT_NEAR(blue / square, filled ? 0.25 * M_PI / 4 : 0, 0.03);
+        EXPECT_EQ(dots[qRgb(0, 0, 0)] / square > 0.04, !filled);
+    }
+}
+
+TEST(Layout, AnEditedSentenceChangesInAllLettersANameInOne)
+{
+    auto report = std::make_shared<Report>(Report{"Letters", A4()});
+    for (const char* name : {"Anil", "Bela"})
+        report->body.push_back({.name = "Letter",
+                                .blocks = {{.text = name}, {.text = "Dear Sir"}, MakeTable<Due>(Dues(1), columns, {}, "Total")},
+                                .start = Begin::NewRun});
+    const Pages before = print::LayOut(report);
+    Look look;
+    for (const Item& item : before.pages[0].items)
+        if (const QString wording = before.WordingOf(item); item.kind == Item::Text && !wording.isEmpty())
+            look.texts[{before.PlaceOf(item), wording}] = wording.toUpper().remove('.');
+    const QList<QStringList> after = TextsOf(print::LayOut(report, look));
+    EXPECT_THAT(after[0], testing::Contains("ANIL"));
+    EXPECT_THAT(after[1], testing::IsSupersetOf({"Bela", "DEAR SIR", "GST", "PREMIUM", "TOTAL", "01/01/2026"}));
+}
+
+TEST(Layout, AddressesStandBelowTheirRowAndAgainOnANewPage)
+{
+    std::vector<Column<Due>> addressed = columns;
+    addressed[0].value = [](const Due&) {
+        Cell name("Anil");
+        name.under = "Flat 19, Krishna Kunj, Near Water Tank, Subhash Nagar, Indore 452001";
+        return name;
+    };
+    const QList<QStringList> pages = TextsOf(LayOut({MakeTable<Due>(Dues(100), addressed)}));
+    ASSERT_EQ(pages.size(), 2);
+    for (const QStringList& texts : pages) {
+        EXPECT_EQ(texts.filter("Indore").size(), 1);
+        EXPECT_EQ(texts.indexOf(addressed[0].value({}).under), texts.indexOf("Anil") + 5) << "in one line, after the figures of its row";
+    }
+}
+
+TEST(Layout, NothingOfAnEmptyReport)
+{
+    const Pages pages = LayOut({MakeTable<Due>({}, columns, Families(), "Grand Total"), {.text = "hidden", .hidden = true}});
+    ASSERT_EQ(pages.pages.size(), 1u);
+    EXPECT_THAT(TextsOf(pages.pages[0]), testing::Not(testing::Contains("hidden")));
+}

@@ -1,0 +1,163 @@
+#include "platform/print/writers/Write.h"
+#include "platform/print/Table.h"
+#include "platform/system/Errors.h"
+#include "support/Print.h"
+#include "support/XlsReader.h"
+#include <QDir>
+#include <QImageReader>
+#include <QPainter>
+#include <QTemporaryDir>
+#include <csignal>
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+using namespace print;
+using testing::ElementsAre;
+
+namespace {
+
+struct Due {
+    int family;
+    QString name, policy;
+    QDate date;
+    Money amount;
+};
+const std::vector<Due> dues = {{1, "लता संजय भोसले", "0950000001", {2026, 6, 10}, 1'24'350},
+                               {1, "लता संजय भोसले", "0950000002", {}, 0.5},
+                               {2, "A & {B}", "0950000003", {2026, 6, 12}, 10}};
+
+// A page of each sort of thing: letterhead, title, list, text and drawing; the second page has the second family.
+Pages Made()
+{
+    const Block list = MakeTable<Due>(dues,
+                                      {{"Name", &Due::name, {}, Add::No, true},
+                                       {"Policy No", &Due::policy},
+                                       {"Due|Date", &Due::date},
+                                       {"Due|Amount", &Due::amount, "#,0", Add::EachRow}},
+                                      {{.key = &Due::family,
+                                        .caption = "Family",
+                                        .name = [](const Due& d) { return "Family " + QString::number(d.family); },
+                                        .start = Begin::NewPage}},
+                                      "Grand Total");
+    const auto disc = [](QPainter& painter, const QRectF& box, const Look&) {
+        painter.setBrush(Qt::red);
+        painter.drawEllipse(box);
+    };
+    auto report = std::make_shared<Report>(Report{"Dues", A4()});
+    report->firstHeader = {{.blocks = {{.text = "S. V. Kulkarni"}, {.text = "Nashik", .align = Qt::AlignRight, .place = {100, 0, 0, 0}}}}};
+    report->body = {
+        {.text = "Premiums Due (2026)", .role = Role::Title}, {.drawing = disc, .height = 20}, list, {.text = "Thanking you,\nSincerely"}};
+    return LayOut(report);
+}
+
+struct Written : testing::Test {
+    Pages pages = Made();
+    QTemporaryDir folder;
+    QString File(const QString& name) const { return folder.filePath(name); }
+    QByteArray Read(const QString& name) const
+    {
+        QFile file(File(name));
+        file.open(QIODevice::ReadOnly);
+        return file.readAll();
+    }
+    QStringList Files() const { return QDir(folder.path()).entryList(QDir::Files | QDir::Hidden); }
+};
+
+}
+
+TEST_F(Written, ListsBecomeRowsAndColumnsInExcel)
+{
+    Write(pages, File("dues.XLS"));
+    const XlsReader all(Read("dues.XLS"));
+    ASSERT_EQ(all.sheets.size(), 1u);
+    EXPECT_EQ(all.sheets[0].name, "Premiums Due");
+    const auto& cells = all.sheets[0].cells;
+    ASSERT_EQ(cells.size(), 6u);
+    EXPECT_THAT(cells[0], ElementsAre("Family", "Name", "Policy No", "Due Date", "Due Amount"));
+    EXPECT_THAT(cells[1], ElementsAre("Family 1", "लता संजय भोसले", "0950000001", "46183", "124350"));
+    EXPECT_THAT(cells[2], ElementsAre("Family 1", "लता संजय भोसले", "0950000002", "", "0.5")) << "repeated values are all there";
+    EXPECT_THAT(cells[5], ElementsAre("Grand Total", "", "", "", "124360.5"));
+
+    Write(pages, File("second.xls"), "2");
+    EXPECT_THAT(XlsReader(Read("second.xls")).sheets[0].cells, ElementsAre(cells[0], cells[3]));
+}
+
+TEST_F(Written, TextsOfAllScriptsAndSigns)
+{
+    Write(pages, File("dues.htm"));
+    const QString html = Read("dues.htm");
+    EXPECT_EQ(html.count("लता संजय भोसले"), 1);
+    EXPECT_TRUE(html.contains("A &amp; {B}"));
+    EXPECT_TRUE(html.contains(">Due Amount</th>"));
+    EXPECT_THAT(html.toStdString(), testing::ContainsRegex("colspan=\"4\"[^>]*>Family 1<")) << "a headline doesn't end its table";
+    EXPECT_EQ(html.count("<table"), html.count("</table>"));
+    EXPECT_EQ(html.count("page-break-before"), 1);
+    EXPECT_TRUE(html.contains("Thanking you,<br>Sincerely"));
+    EXPECT_TRUE(html.contains("data:image/png;base64,"));
+
+    Write(pages, File("dues.rtf"));
+    const QByteArray rtf = Read("dues.rtf");
+    EXPECT_TRUE(rtf.contains("A & \\{B\\}"));
+    EXPECT_TRUE(rtf.contains("\\u2354?\\u2340?\\u2366?")) << "लता";
+    EXPECT_EQ(rtf.count('{') - rtf.count("\\{"), rtf.count('}') - rtf.count("\\}"));
+    EXPECT_EQ(rtf.count("\\pagebb"), 1);
+    EXPECT_THAT(rtf.toStdString(), testing::ContainsRegex(R"(\\li[0-9]{3,}[^ ]* 0950000001)")) << "the air between columns stays";
+}
+
+TEST_F(Written, PicturesOfEachPage)
+{
+    EXPECT_THAT(Write(pages, File("dues.gif")), ElementsAre(File("dues-1.gif"), File("dues-2.gif")));
+    EXPECT_THAT(Write(pages, File("one.jpg"), "2"), ElementsAre(File("one.jpg")));
+    const QImage painted = PictureOf(pages, 0), gif(File("dues-1.gif"));
+    ASSERT_EQ(gif.size(), painted.size());
+    for (int y = 0; y < gif.height(); ++y)
+        for (int x = 0; x < gif.width(); ++x) {
+            const QRgb a = gif.pixel(x, y), b = painted.pixel(x, y);
+            ASSERT_LE(std::abs(qRed(a) - qRed(b)) + std::abs(qGreen(a) - qGreen(b)) + std::abs(qBlue(a) - qBlue(b)), 60) << x << ", " << y;
+        }
+}
+
+TEST_F(Written, MetafilesAreWholeChainsOfRecords)
+{
+    const auto word = [](const QByteArray& b, qsizetype at) { return qFromLittleEndian<quint16>(b.constData() + at); };
+    const auto number = [](const QByteArray& b, qsizetype at) { return qsizetype(qFromLittleEndian<quint32>(b.constData() + at)); };
+    const QByteArray emf = Emf(pages, 0), wmf = Wmf(pages, 0);
+    EXPECT_EQ(number(emf, 48), emf.size());
+    qsizetype at = 0, records = 0;
+    for (; at < emf.size(); at += number(emf, at + 4)) ++records;
+    EXPECT_EQ(at, emf.size());
+    EXPECT_EQ(number(emf, 52), records);
+    const QString name = "लता";
+    EXPECT_TRUE(emf.contains(QByteArray(reinterpret_cast<const char*>(name.utf16()), 6)));
+
+    EXPECT_EQ(number(wmf, 28) * 2 + 22, wmf.size());
+    for (at = 40; at < wmf.size() && word(wmf, at + 4); at += number(wmf, at) * 2) {
+    }
+    EXPECT_EQ(at + 6, wmf.size());
+    EXPECT_TRUE(wmf.contains("0950000001"));
+}
+
+TEST_F(Written, RefusedKindsAndPages)
+{
+    for (const char* name : {"dues.html", "dues.jpeg", "dues"}) EXPECT_THROW(Write(pages, File(name)), DatabaseError) << name;
+    for (const char* range : {"0", "x", "1-x", "3", "1-2-3"}) EXPECT_THROW(Write(pages, File("dues.pdf"), range), DatabaseError) << range;
+    EXPECT_THAT(Files(), ElementsAre());
+    EXPECT_EQ(Write(pages, File("dues.bmp"), " 1, 2-7").size(), 2);
+}
+
+TEST_F(Written, AFullDiskLeavesTheOldFile)
+{
+    Write(pages, File("dues.pdf"));
+    const QByteArray before = Read("dues.pdf");
+    rlimit old{};
+    getrlimit(RLIMIT_FSIZE, &old);
+    const rlimit small{2'000, old.rlim_max};
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    for (const char* name : {"dues.pdf", "new.gif", "new.bmp"})
+        EXPECT_THAT([&] { Write(pages, File(name)); }, testing::ThrowsMessage<DatabaseError>(testing::EndsWith("File too large"))) << name;
+    setrlimit(RLIMIT_FSIZE, &old);
+    std::signal(SIGXFSZ, handler);
+    EXPECT_EQ(Read("dues.pdf"), before);
+    EXPECT_THAT(Files(), ElementsAre("dues.pdf"));
+    EXPECT_THROW(Write(pages, File("no folder/dues.pdf")), DatabaseError);
+}

@@ -1,0 +1,70 @@
+#include "core/LetterHead.h"
+#include "ledger/Ledger.h"
+#include "platform/entity/EntityModule.h"
+#include "platform/print/Pages.h"
+#include "reports/common/Frame.h"
+#include "support/TestDatabase.h"
+#include <gtest/gtest.h>
+
+namespace {
+// Where a text starts on the first page, in mm from the margin.
+double LeftOf(const QString& text, QPageLayout::Orientation orientation)
+{
+    const print::Pages pages = print::LayOut(std::make_shared<print::Report>(reports::ListReport("Test", orientation, {})));
+    for (const print::Item& item : pages.pages[0].items)
+        if (item.text == text) return item.box.left() / print::unitsPerMm - 8;
+    ADD_FAILURE() << qPrintable(text) << " is missing";
+    return -1;
+}
+}
+
+class Letterheads : public DatabaseTest {};
+BOTH_ENGINES(Letterheads);
+
+TEST_P(Letterheads, AnEmptyOneShowsTheAgency)
+{
+    Put(*db, "Agency", {{"AgencyInternalNo", 1}, {"AgencyName", "S. V. Kulkarni"}});
+    EXPECT_EQ(reports::LetterheadName(*db), "S. V. Kulkarni");
+    EXPECT_NEAR(LeftOf("S. V. Kulkarni", QPageLayout::Portrait), 0, 0.5);
+    db->Run("delete from LetterHead");
+    EXPECT_THROW(reports::ListReport("Test", QPageLayout::Portrait, {}), DatabaseError);
+}
+
+TEST_P(Letterheads, ANewDefaultOneHoldsAtOnce)
+{
+    ledger::Attach(*db);
+    EntityModule letterhead(*db, LetterHead());
+    letterhead.FormRefresh();
+    letterhead.Set().Current()["LetterHeadName"] = "Festive";
+    letterhead.Set().Current()["Name"] = "Kulkarni & Sons";
+    letterhead.FormSave();
+    EXPECT_EQ(reports::LetterheadName(*db), "Kulkarni & Sons");
+    EXPECT_EQ(db->Int("select count(*) from LetterHead where IsDefault = 1"), 1);
+}
+
+TEST_P(Letterheads, ADesignedOneStaysWhereItWasPut)
+{
+    print::Style bold{print::PaperFont(14, true), Qt::red};
+    bold.font.setItalic(true);
+    QImage logo(20, 10, QImage::Format_RGB32);
+    logo.fill(Qt::blue);
+    const reports::Letterhead designed = {{"rplblName", {20, 2, 60, 8}, "Kulkarni & Sons", Qt::AlignLeft, bold},
+                                          {"rplblSubHeading", {100, 2, 60, 8}, "Advisors\nNashik", Qt::AlignLeft, bold},
+                                          {"rpImgLogo", {0, 0, 15, 10}, {}, Qt::AlignLeft, {}, logo},
+                                          {"rpmleaddress1", {0, 0, 50, 5}, "Secret", Qt::AlignRight, {}, {}, true}};
+    const reports::Letterhead read = reports::ReadLetterhead(reports::LetterheadText(designed));
+    ASSERT_EQ(read.size(), designed.size());
+    EXPECT_EQ(read[1].text, "Advisors\nNashik");
+    EXPECT_EQ(read[0].place, designed[0].place);
+    EXPECT_EQ(read[0].style.ink, QColor(Qt::red));
+    EXPECT_EQ(read[0].style.font.pixelSize(), bold.font.pixelSize());
+    EXPECT_TRUE(read[0].style.font.italic() && read[0].style.font.weight() == QFont::DemiBold);
+    EXPECT_EQ(read[2].picture.size(), logo.size());
+    EXPECT_TRUE(read[3].hidden);
+
+    db->Run("update LetterHead set Name = 'Kulkarni', LetterHeadTemplate = :design", {{"design", reports::LetterheadText(designed).toUtf8()}});
+    EXPECT_NEAR(LeftOf("Kulkarni & Sons", QPageLayout::Portrait), 20, 0.5);
+    EXPECT_NEAR(LeftOf("Advisors", QPageLayout::Portrait), 100, 0.5);
+    EXPECT_NEAR(LeftOf("Kulkarni", QPageLayout::Landscape), 20, 0.5) << "wide paper names the letterhead as it is now";
+    EXPECT_NEAR(LeftOf("Advisors", QPageLayout::Landscape), 8 * 25.4, 0.5) << "what stood right goes on standing there";
+}

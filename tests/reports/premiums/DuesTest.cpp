@@ -1,0 +1,153 @@
+#include "reports/premiums/Dues.h"
+#include "platform/entity/Entity.h"
+#include "platform/print/Table.h"
+#include "reports/premiums/DueBook.h"
+#include "reports/premiums/Reports.h"
+#include <gmock/gmock.h>
+using testing::ElementsAre;
+
+class Dues : public DueBook {
+protected:
+    static print::Report Report(const QString& order, Values more = {})
+    {
+        more.insert(more.begin(), {{"order", order}, {"from", QDate(2026, 6, 1)}, {"to", QDate(2026, 12, 31)}});
+        return Make(reports::PremiumDue(), more);
+    }
+    static QStringList Policies(const QString& order, const Values& more = {}) { return Printed(Report(order, more).body[0], "Policy No"); }
+    static std::vector<reports::DueRow> Rows(const QString& order, QDate from = {2026, 6, 1}, QDate to = {2026, 12, 31})
+    {
+        return reports::FindDues(reports::Query(), {.from = from, .to = to, .order = order, .asOn = Today(), .upTo = std::max(to, Today())});
+    }
+};
+BOTH_ENGINES(Dues);
+
+TEST_P(Dues, WhatIsOwedToday)
+{
+    const auto rows = Rows("F");
+    ASSERT_EQ(Policies("F"), QStringList({"104", "101", "102", "103"}));
+
+    // One yearly premium, four months late at 9.5 % a year: 12,000 x 4 x 9.5 / 1200 = 380, its tax 68.40; 2.25 % of 12,000 is 270.
+    const reports::DueRow& yearly = rows[1];
+    EXPECT_EQ(yearly.owed.Count, 1);
+    EXPECT_EQ(yearly.owed.LateFee, Money(380));
+    EXPECT_EQ(yearly.owed.LateFeeServiceTax, Money(68));
+    EXPECT_EQ(yearly.owed.ServiceTax, Money(270));
+    EXPECT_EQ(yearly.owed.Total(), Money(12'718));
+    EXPECT_EQ(yearly.owed.ValidUpto, QDate(2027, 1, 14)) << "44 days after 1 December";
+    EXPECT_EQ(yearly.planText, "826/20/15");
+    EXPECT_EQ(yearly.branchAgency, "962/0417");
+    EXPECT_EQ(yearly.mobile, "5822000001");
+
+    const reports::DueRow& halfYearly = rows[2];
+    EXPECT_EQ(halfYearly.fup, QDate(2026, 6, 10));
+    EXPECT_EQ(halfYearly.due, QDate(2026, 12, 10));
+    EXPECT_EQ(halfYearly.owed.Count, 2);
+    EXPECT_EQ(halfYearly.owed.Premiums, Money(10'000));
+    EXPECT_EQ(halfYearly.owed.ServiceTax, Money(225));
+
+    EXPECT_EQ(rows[3].branchAgency, "962/OTHERS");
+    EXPECT_EQ(rows[3].owed.LateFee, Money(0));
+    EXPECT_FALSE(rows[3].owed.ValidUpto.isValid());
+    EXPECT_EQ(rows[0].premium, Money(9'000)) << "the premium that holds since December";
+    EXPECT_EQ(rows[0].owed.Premiums, Money(9'000));
+}
+
+TEST_P(Dues, OrdersAndChoices)
+{
+    const struct {
+        const char* order;
+        Values chosen;
+        const char* policies;
+    } cases[] = {{"H", {}, "101 102 103 104"},
+                 {"P", {}, "101 102 103 104"},
+                 {"A", {}, "101 102 103 104"},
+                 {"D", {}, "102 101 102 103 104"},
+                 {"A", {{"policies", ""}}, ""},
+                 {"F", {{"policies", ""}, {"modes", ""}, {"statuses", ""}}, "104 101 102 103"},
+                 {"F", {{"agencies", "1"}}, "104 101 102"},
+                 {"F", {{"policies", "103,101"}}, "101 103"},
+                 {"F", {{"modes", "H"}}, "102"},
+                 {"F", {{"statuses", "L"}}, "104"},
+                 {"F", {{"from", QDate(2026, 12, 21)}}, "104"},
+                 {"F", {{"from", QDate(2027, 1, 1)}}, ""},
+                 {"D", {{"from", {}}, {"to", QDate(2026, 9, 1)}}, "102 101"}};
+    for (const auto& c : cases) EXPECT_EQ(Policies(c.order, c.chosen).join(' '), c.policies) << "case " << &c - cases;
+
+    const ClockAt later(QDate(2031, 9, 2));
+    EXPECT_THAT(Policies("F"), ElementsAre("104", "103")) << "pending for more than five years";
+    EXPECT_EQ(Policies("F", {{"fiveYears", false}}).size(), 4);
+}
+
+TEST_P(Dues, AreasAreWhereClientsGetLetters)
+{
+    const auto areas = [] { return Printed(Report("A", {{"layout", "S"}}).body[0], "Area"); };
+    EXPECT_THAT(areas(), ElementsAre("Nashik", "Nashik", "Pune", "Unknown"));
+    EXPECT_THAT(Printed(Report("A").body[0], "Agency"), ElementsAre("0417", "0417", "OTHERS", "0417"));
+
+    db->Run("update Address set City = 'nashik' where AddressInternalNo = 12");
+    EXPECT_THAT(areas(), ElementsAre("Nashik", "Nashik", "nashik", "Unknown"));
+    EXPECT_EQ(ListIn(Report("A").body[0]).groups[0].last, 2) << "one town, however it was typed";
+}
+
+TEST_P(Dues, EachUnpaidPremiumInTheOrderOfDates)
+{
+    const print::Report report = Report("D", {{"address", true}});
+    EXPECT_THAT(Printed(report.body[0], "Due Date"), ElementsAre("Jun 10", "Sep 01", "Dec 10", "Dec 20", "Dec 24"));
+    EXPECT_THAT(Printed(report.body[0], "Prem Pend"), ElementsAre("1", "1", "2", "1", "1"));
+    for (const print::Cell& cell : ListIn(report.body[0]).rows[0]) EXPECT_EQ(cell.under, "") << "this order has no addresses";
+}
+
+TEST_P(Dues, RemindersBySmsGoOutOnceForEachPolicy)
+{
+    for (const QString order : {"H", "D"}) {
+        QMap<QString, QVariantMap> holders;
+        const QVariantList recipients = Report(order).recipients();
+        for (const QVariant& holder : recipients) holders[holder.toMap()["PolicyNo"].toString()] = holder.toMap();
+        ASSERT_EQ(recipients.size(), 4);
+        EXPECT_EQ(holders["101"]["NetAmount"].value<Money>(), Money(12'718));
+        EXPECT_EQ(holders["101"]["TotalGST"].value<Money>(), Money(270 + 68));
+        EXPECT_EQ(holders["101"]["MobileNo"].toString(), "5822000001");
+        EXPECT_EQ(holders["102"]["ServiceTax"].value<Money>(), Money(225)) << "of both premiums";
+        EXPECT_EQ(holders["102"]["DueDate"].toDate(), QDate(2026, order == "D" ? 6 : 12, 10));
+        EXPECT_EQ(holders["104"]["Premium"].value<Money>(), Money(9'000));
+    }
+}
+
+TEST_P(Dues, LettersTaxAllThatTheyAskFor)
+{
+    // A letter on the June premium also asks for that of December: 2.25 % of both.
+    const print::Report letters = Make(reports::PremiumReminder(), {{"agencies", "1"}, {"from", QDate(2026, 6, 1)}, {"to", QDate(2026, 6, 30)}});
+    EXPECT_THAT(Printed(letters.body.at(0), "G.S.T.|Prem."), ElementsAre("225"));
+}
+
+TEST_P(Dues, PremiumsEndWithTheirTerm)
+{
+    // The last of 15 yearly premiums was due in September 2020: letters of today ask for that one only.
+    AddPolicy(105, 3, "Y", 1'000, {{2020, 9, 1}});
+    db->Run("update InsuranceTransaction set Date = :start where TransactionInternalNo = 105", {{"start", QDate(2006, 9, 1)}});
+    const auto rows = Rows("H", {2020, 1, 1}, {2020, 12, 31});
+    ASSERT_EQ(rows.size(), 1u);
+    EXPECT_EQ(rows[0].owed.Premiums, Money(1'000));
+}
+
+TEST_P(Dues, TotalsOfTheReport)
+{
+    const auto sheet = [](const QString& order, const QString& layout) { return Report(order, {{"layout", layout}}).body[0].table; };
+    const auto families = sheet("F", "D");
+    const auto total = [](const QVariantList& totals, int column) { return totals[column].value<Money>(); };
+    constexpr int amount = 14;
+    EXPECT_EQ(families->columns[amount].caption.simplified(), "Due Amount");
+    Money sum;
+    for (const auto& row : families->rows) sum += row[amount].value.value<Money>();
+    EXPECT_EQ(total(families->totals, amount), sum);
+    for (const auto& group : families->groups)
+        if (group.name == "Shah Family") {
+            EXPECT_TRUE(group.hasFoot) << "two holders, though of one name";
+        } else if (group.level == 0) {
+            EXPECT_FALSE(group.hasFoot);
+        }
+    // A policy with two unpaid premiums counts once, with all that is owed on it.
+    EXPECT_EQ(total(sheet("D", "D")->totals, amount), sum);
+    for (const char* order : {"F", "H", "P", "A", "D"})
+        for (const char* layout : {"D", "S"}) EXPECT_FALSE(sheet(order, layout)->rows.empty()) << order << layout;
+}

@@ -1,0 +1,110 @@
+#include "platform/entity/Entity.h"
+#include "platform/print/Table.h"
+#include "reports/common/Address.h"
+#include "reports/premiums/DueBook.h"
+#include "reports/premiums/Reports.h"
+#include <QFile>
+#include <gmock/gmock.h>
+using testing::ElementsAre;
+
+namespace {
+
+bool Says(const print::Block& letter, const QString& text)
+{
+    return letter.text == text || std::any_of(letter.blocks.begin(), letter.blocks.end(), [&](const print::Block& b) { return Says(b, text); });
+}
+
+class Letters : public DueBook {
+protected:
+    void Deposit(int key, int policy, QDate date, double premium, double other = 0, QDate bounced = {})
+    {
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Date", date}, {"No", QString::number(key)}, {"Type", "PDP"}});
+        Put(*db, "PremiumDeposit",
+            {{"PremiumDepositInternalNo", key},
+             {"PremiumDepositDetailInternalNo", key},
+             {"PolicyPropInternalNo", policy},
+             {"PremiumAmount", premium},
+             {"OtherAmount", other},
+             {"BounceDate", bounced}});
+    }
+};
+BOTH_ENGINES(Letters);
+
+}
+
+TEST_P(Letters, TheReminderOfOneClient)
+{
+    const print::Report report = reports::MemberReminder(1);
+    ASSERT_EQ(report.body.size(), 1u);
+    const print::Block& letter = report.body[0];
+    EXPECT_TRUE(Says(letter, "Anil Shah"));
+    EXPECT_THAT(Printed(letter, "PolicyNo"), ElementsAre("101", "102"));
+    EXPECT_THAT(Printed(letter, "Late Fee"), ElementsAre("380", testing::_, testing::_));
+    EXPECT_EQ(Printed(letter, "Due Amount")[0], "12,718");
+    EXPECT_EQ(reports::MemberReminder(3).body[0].blocks.size(), letter.blocks.size());
+    EXPECT_THAT(Printed(reports::MemberReminder(3).body[0], "Late Fee"), ElementsAre("0")) << "one line needs no total";
+    EXPECT_THROW(reports::ExportMemberReminderPdf(1, {2026, 12, 11}), DatabaseError) << "nobody is sent an empty page";
+
+    // The mail goes out for the premiums of one day.
+    const QString file = reports::ExportMemberReminderPdf(1, {2026, 12, 10});
+    QFile pdf(file);
+    ASSERT_TRUE(pdf.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(pdf.readAll().startsWith("%PDF"));
+}
+
+TEST_P(Letters, ToFamiliesAndHolders)
+{
+    const Values all{{"agencies", "1,2"}, {"from", QDate(2026, 6, 1)}, {"to", QDate(2026, 12, 31)}};
+    const auto make = [&](const char* order, bool two) {
+        Values chosen = all;
+        chosen.push_back({"order", order});
+        chosen.push_back({"two", two});
+        return Make(reports::PremiumReminder(), chosen);
+    };
+    const print::Report families = make("F", false);
+    ASSERT_EQ(families.body.size(), 2u);
+    EXPECT_TRUE(Says(families.body[1], "Shah Family"));
+    EXPECT_THAT(Printed(families.body[1], "PolicyNo"), ElementsAre("101", "102", "103"));
+    EXPECT_EQ(make("H", false).body.size(), 3u) << "two holders of one name get two letters";
+    EXPECT_THAT(Printed(make("F", true).body[1], "PolicyNo"), ElementsAre("101", "102", "102", "103")) << "a line for each premium";
+    const QStringList amounts = Printed(make("H", true).body[0], "Due Amount");
+    ASSERT_EQ(amounts.size(), 4);
+    EXPECT_EQ(amounts[3], Printed(make("H", false).body[0], "Due Amount").last()) << "what a policy owes counts once, however many lines it has";
+
+    try {
+        Make(reports::PremiumReminder(), {{"modes", ""}});
+        ADD_FAILURE() << "letters without a mode";
+    } catch (const DatabaseError& error) {
+        EXPECT_EQ(error.message, "Atleast one Mode should be selected");
+    }
+}
+
+TEST_P(Letters, WhomReportsCanBeMailedTo)
+{
+    db->Run("update Address set Email = 'bela@example.com' where AddressInternalNo = 13");
+    db->Run("update Address set Email = 'agent@example.com' where AddressInternalNo = 3");
+    db->Run("update Agency set AddressInternalNo = 3 where AgencyInternalNo = 1");
+    QStringList book;
+    for (const auto& [name, address] : reports::AddressBook(*db)) book << name + ' ' + address.toString();
+    EXPECT_THAT(book, ElementsAre("Anil Shah ", "Bela Patil bela@example.com", "S. V. Kulkarni agent@example.com"));
+}
+
+TEST_P(Letters, CertificatesOfAYear)
+{
+    Deposit(501, 101, {2026, 3, 31}, 12'000, 50);
+    Deposit(502, 101, {2025, 4, 1}, 100);
+    Deposit(503, 101, {2026, 4, 1}, 9'999);
+    Deposit(504, 102, {2025, 8, 1}, 5'000);
+    Deposit(505, 102, {2025, 9, 1}, 5'000, 0, QDate(2025, 9, 20));
+    Deposit(506, 103, {2025, 9, 1}, 7'000.5);
+    const print::Report report = Make(reports::PremiumCertificate(), {{"year", 2025}});
+    ASSERT_EQ(report.body.size(), 2u);
+    EXPECT_THAT(Printed(report.body[0], "Policy No"), ElementsAre("101", "102"));
+    EXPECT_THAT(Printed(report.body[0], "Premium Paid"), ElementsAre("12,150.00", "5,000.00", "17,150.00"));
+    EXPECT_THAT(Printed(report.body[1], "Premium Paid"), ElementsAre("7,000.50")) << "one policy needs no total";
+    EXPECT_TRUE(Says(report.body[1], "This is to certify that  Anil Shah  has paid the premiums as detailed below during the period  01/04/2025 to "
+                                     "31/03/2026."));
+    EXPECT_EQ(Make(reports::PremiumCertificate(), {{"year", 2026}}).body.size(), 1u);
+    EXPECT_TRUE(Make(reports::PremiumCertificate(), {{"year", 2025}, {"policies", ""}}).body.empty());
+    EXPECT_TRUE(Make(reports::PremiumCertificate(), {{"year", 2024}}).body.empty());
+}

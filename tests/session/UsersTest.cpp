@@ -1,0 +1,79 @@
+#include "session/Users.h"
+#include "support/TestDatabase.h"
+
+class Users : public DatabaseTest {
+protected:
+    ~Users() override
+    {
+        if (db->IsServer())
+            for (const char* role : {"meena", "o''brien"}) db->Execute(QString("drop role if exists \"%1\"").arg(QString(role).replace("''", "'")));
+    }
+    QStringList Listed()
+    {
+        QStringList names;
+        QSqlQuery users = db->Run(UsersSql(*db));
+        while (users.next())
+            if (users.value(1) == "InsuranceUser") names << users.value(0).toString().toLower();
+        return names;
+    }
+    QString Refusal(const std::function<void()>& work)
+    {
+        try {
+            work();
+        } catch (const DatabaseError& error) {
+            return error.message;
+        }
+        return {};
+    }
+};
+BOTH_ENGINES(Users);
+
+TEST_P(Users, AreAddedAndRemoved)
+{
+    AddUser(*db, "Meena", "monsoon");
+    AddUser(*db, "O'Brien", QString(128, 'x'));
+    EXPECT_EQ(Listed(), QStringList({"meena", "o'brien"}));
+
+    const std::vector<std::tuple<QString, QString, QString>> refused = {
+        {"MEENA", "summer", "The user MEENA already exists"},
+        {"Office\\Ravi", "summer", "Invalid characters in user name"},
+        {"Ravi", "", "Please enter the password"},
+        {"Ravi", QString(129, 'x'), "Password length excedes maximum limit."},
+    };
+    for (const auto& [name, password, message] : refused)
+        EXPECT_EQ(Refusal([&, &name = name, &password = password] { AddUser(*db, name, password); }), message);
+
+    // A user works with all data, but adds nobody.
+    DatabasePlace place = db.Place();
+    place.user = db->IsServer() ? "o'brien" : "O'Brien";
+    {
+        Database own(place);
+        EXPECT_EQ(own.Int("update Setting set Value = Value returning 1"), 1);
+        EXPECT_EQ(Refusal([&] { AddUser(own, "Ravi", "summer"); }), "Only an administrator can create a user");
+        EXPECT_EQ(Refusal([&] { DeleteUser(own, "O'BRIEN"); }), "Can't delete the current user. Log in as a diffrent user and then delete this user");
+    }
+    DeleteUser(*db, "o'brien");
+    EXPECT_EQ(Listed(), QStringList("meena"));
+}
+
+TEST(Passwords, OfTheBuiltInDatabase)
+{
+    TestDatabase db(Engine::BuiltIn);
+    const auto letsIn = [&](const QString& user, const QString& password) {
+        try {
+            CheckPassword(*db, user, password);
+            return true;
+        } catch (const LoginRefused&) {
+            return false;
+        }
+    };
+    EXPECT_TRUE(letsIn("", ""));
+    AddUser(*db, "Meena", "monsoon");
+    AddUser(*db, "Ravi", "monsoon");
+    EXPECT_TRUE(letsIn("meena", "monsoon"));
+    for (const auto& [user, password] : std::vector<std::pair<QString, QString>>{{"", ""}, {"Meena", ""}, {"Meena", "Monsoon"}, {"Kiran", "monsoon"}})
+        EXPECT_FALSE(letsIn(user, password)) << qPrintable(user);
+    // Equal passwords look different.
+    EXPECT_EQ(db->Int("select count(distinct PasswordHash) from DatabaseUser"), 2);
+    EXPECT_EQ(db->Value("select UserName from DatabaseUser where IsAdministrator = 1").toString(), "Meena");
+}

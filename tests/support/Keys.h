@@ -1,0 +1,68 @@
+#pragma once
+#include "support/Answers.h"
+#include "support/Pictures.h"
+#include <QAction>
+#include <QApplication>
+#include <QPointer>
+#include <QTest>
+#include <QTimer>
+#include <QWindow>
+
+// Types as a user does: into the window that is on top.
+inline QWidget* TopWindow()
+{
+    QWidget* top = QApplication::activeModalWidget();
+    return top ? top : QApplication::activeWindow();
+}
+inline void PressKey(int key, Qt::KeyboardModifiers with = Qt::NoModifier, int wait = 0)
+{
+    const QPointer<QWidget> window = TopWindow();
+    QTest::keyClick(window->windowHandle(), Qt::Key(key), with);
+    wait ? QTest::qWait(wait) : QApplication::processEvents();
+    // Without a window manager nobody activates a window again when the one over it has closed.
+    if (!QApplication::activeWindow() && window) window->activateWindow();
+    QApplication::processEvents();
+}
+// A button by its letter; the click comes a moment after the key.
+inline void PressButton(Qt::Key letter) { PressKey(letter, Qt::AltModifier, 150); }
+inline void TypeText(const QString& text)
+{
+    for (const QChar c : text) QTest::keyClick(TopWindow()->windowHandle(), c.toLatin1());
+    QApplication::processEvents();
+}
+inline void EnterText(const QString& text)
+{
+    TypeText(text);
+    PressKey(Qt::Key_Return);
+}
+// An entry of a menu by the letters underlined.
+inline void ChooseEntry(int menu, const QStringList& entries)
+{
+    PressKey(menu, Qt::AltModifier);
+    for (const QString& text : entries) {
+        QWidget* open = QApplication::activePopupWidget();
+        if (!open) qFatal("There is no menu with %s", qPrintable(text));
+        KeepPicture(*open, "menu-" + text);
+        for (const QAction* entry : open->actions())
+            if (const QString shown = entry->text(); QString(shown).remove('&') == text) {
+                QTest::keyClick(open, shown[shown.indexOf('&') + 1].toLatin1());
+                break;
+            }
+    }
+    QApplication::processEvents();
+}
+inline QString Focused() { return QApplication::focusWidget() ? QApplication::focusWidget()->objectName() : QString(); }
+
+// What the user does in the next window that opens over this one.
+inline void InNextWindow(const std::function<void()>& work)
+{
+    const QWidget* now = TopWindow();
+    auto* waiting = new QTimer(qApp);
+    QObject::connect(waiting, &QTimer::timeout, [=] {
+        if (TopWindow() == now || !TopWindow() || !TopWindow()->isActiveWindow()) return;
+        waiting->stop();
+        waiting->deleteLater();
+        work();
+    });
+    waiting->start(5);
+}

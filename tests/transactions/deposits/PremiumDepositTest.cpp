@@ -1,0 +1,328 @@
+#include "transactions/deposits/PremiumDeposit.h"
+#include "clients/policies/PolicyBook.h"
+#include "clients/policies/TdmPolicy.h"
+#include "core/LookUps.h"
+#include "transactions/deposits/DepositRules.h"
+#include "transactions/deposits/FupUpdates.h"
+
+class Deposits : public PolicyBook {
+protected:
+    // Premiums are taxed as if that had never ended.
+    Deposits() { db->Run("update PlanServiceTax set EndDate = null where EndDate = :last", {{"last", QDate(2025, 9, 21)}}); }
+
+    // Begun ten years ago with premiums of 10,000, unpaid since 26 December 2024: three yearly ones are due.
+    int AddPolicy(const QDate& fup = {2024, 12, 26}, const QString& mode = "Y", const QDate& doc = {2016, 12, 26})
+    {
+        EntityModule module(*db, Policy());
+        Enter(module, "95899900" + QString::number(++policies), doc);
+        module.Set().Current()["Mode"] = mode;
+        module.Set().Current()["LastUnPaidPremium"] = fup;
+        module.Set().Current()["Premium"] = Money(10'000);
+        module.FormSave();
+        answers.said.clear();
+        return module.Key().toInt();
+    }
+    // Top-ups of plan 805 may reach the premiums paid.
+    int AddUnitLinkedPolicy()
+    {
+        const int policy = AddPolicy();
+        db->Run("update PolicyProposal set PlanInternalNo = 805 where PolicyPropInternalNo = :policy", {{"policy", policy}});
+        return policy;
+    }
+    static void PayOn(Row d, QDate day) { d.In("InsuranceTransaction")["Date"] = day; }
+    // Instalments, premium, late fee, the tax on both, and all of it.
+    static QString Amounts(Row d)
+    {
+        QStringList texts{d.Text("NoOfInstallment")};
+        for (const char* amount : {"PremiumAmount", "LateFee", "ServiceTax", "LateFeeServiceTax", "NetAmount"}) texts << d.Amount(amount).ToText();
+        return texts.join(' ');
+    }
+    Row Begin(EntityModule& deposit, int policy)
+    {
+        deposit.FormRefresh();
+        BeginDeposit(deposit, policy);
+        return deposit.Set().Current();
+    }
+    // All that the ledger keeps of a policy.
+    QString Dues(int policy)
+    {
+        QSqlQuery rows = db->Run("select DueDate, PremiumAmount, AdjustAmount, PremiumDepositInternalNo from PremiumDue "
+                                 "where PolicyPropInternalNo = :policy order by DueDate",
+                                 {{"policy", policy}});
+        QString all = db->Value("select PolicyStatus from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}}).toString() +
+                      GetFirstUnpaidDueDate(policy).toString(Qt::ISODate);
+        while (rows.next())
+            for (int i = 0; i < 4; ++i) all += '|' + rows.value(i).toString();
+        return all;
+    }
+    int policies = 0;
+};
+BOTH_ENGINES(Deposits);
+
+// Interest is 9.5 %, tax 2.25 % of the premiums and 18 % of the late fee.
+TEST_P(Deposits, CostWhatTheInsurerAsks)
+{
+    struct Case {
+        const char* what;
+        QDate doc, fup;
+        int typed;
+        const char* amounts;
+    };
+    const QDate doc(2016, 12, 26);
+    const Case cases[] = {
+        {"on the day", doc, {2026, 12, 26}, 0, "1 10000 0 225 0 10225"},
+        {"on the last day of grace", {2016, 11, 26}, {2026, 11, 26}, 0, "1 10000 0 225 0 10225"},
+        {"four months late: 10,000 x 9.5 % x 4/12", {2016, 8, 26}, {2026, 8, 26}, 0, "1 10000 317 225 57 10599"},
+        {"three years: 10,000 x (3.30123 - 3)", doc, {2024, 12, 26}, 0, "3 30000 3012 675 542 34229"},
+        {"the first of them: less 10,000 x (2.09726 - 2)", doc, {2024, 12, 26}, 1, "1 10000 2039 225 367 12631"},
+    };
+    EntityModule deposit(*db, PremiumDeposit());
+    for (const Case& c : cases) {
+        const Row d = Begin(deposit, AddPolicy(c.fup, "Y", c.doc));
+        if (c.typed) d["NoOfInstallment"] = c.typed;
+        EXPECT_EQ(Amounts(d), c.amounts) << c.what;
+    }
+}
+
+TEST_P(Deposits, ChargeNothingForYearsAfterTheLastPremium)
+{
+    const int policy = AddPolicy({2024, 12, 26}, "Y", {2016, 12, 26});
+    db->Run("update PolicyProposal set PremiumPayiTerm = 9");
+    ledger::spPostPremiumDue(*db, {policy});
+    EntityModule deposit(*db, PremiumDeposit());
+    const Row d = Begin(deposit, policy);
+    EXPECT_EQ(Amounts(d), "1 10000 2039 225 367 12631");
+    EXPECT_EQ(d.Text("NetPayable"), "12,039.00");
+    d["NoOfInstallment"] = 3;
+    EXPECT_EQ(Amounts(d), "3 10000 2039 225 367 12631");
+}
+
+TEST_P(Deposits, PayWhatIsDueAndGiveItBack)
+{
+    const int policy = AddPolicy();
+    const QString before = Dues(policy);
+    EntityModule deposit(*db, PremiumDeposit());
+    const Row d = Begin(deposit, policy);
+    EXPECT_EQ(d.Text("Status"), "R");
+    d["ChequeNo"] = 2;
+    deposit.FormSave();
+    EXPECT_EQ(GetFirstUnpaidDueDate(policy), QDate(2027, 12, 26));
+    EXPECT_EQ(TdmPolicy(policy).GetCurrentStatus(), "I");
+    const QString paid = Dues(policy);
+
+    // The cheque comes back, and then was good after all.
+    const QVariant key = deposit.Key();
+    EntityModule back(*db, PremiumDeposit());
+    back.FormShowRecord(key);
+    back.Set().Current()["BounceDate"] = QDate(2026, 12, 25);
+    EXPECT_EQ(Refusal([&] { back.FormSave(); }), "BounceDate must be >= Deposit Date");
+    EXPECT_EQ(Refusal([&] { back.Set().Current()["BounceDate"] = Today().addDays(1); }),
+              "Please enter a date which is less than or equal to current date");
+    back.Set().Current()["BounceDate"] = Today();
+    back.FormSave();
+    EXPECT_EQ(Dues(policy), before);
+    back.Set().Current()["BounceDate"] = QVariant();
+    back.FormSave();
+    EXPECT_EQ(Dues(policy), paid);
+    deposit.FormShowRecord(key);
+    deposit.FormDelete();
+    EXPECT_EQ(Dues(policy), before);
+    EXPECT_EQ(answers.said, QStringList());
+}
+
+TEST_P(Deposits, FollowTheirDateAndNumber)
+{
+    const int policy = AddPolicy();
+    EntityModule deposit(*db, PremiumDeposit());
+    const Row d = Begin(deposit, policy);
+    const Row header = deposit.Set("InsuranceTransaction").Current();
+    const Money premium = TdmPolicy(policy).Premium, fee = d.Amount("LateFee");
+    header["Date"] = QDate(2026, 1, 10);
+    EXPECT_EQ(d.Int("NoOfInstallment"), 2);
+    EXPECT_LT(d.Amount("LateFee"), fee);
+    d["NoOfInstallment"] = 1;
+    EXPECT_EQ(d.Amount("PremiumAmount"), premium);
+    header["Date"] = QDate(2026, 12, 20);
+    EXPECT_EQ(d.Int("NoOfInstallment"), 1) << "typed, not proposed";
+    deposit.FormSave();
+    EXPECT_EQ(GetFirstUnpaidDueDate(policy), QDate(2025, 12, 26));
+
+    // Corrected later: it still pays from the same premium on.
+    const Row stored = deposit.Set().Current();
+    stored["NoOfInstallment"] = 2;
+    EXPECT_EQ(stored.Amount("PremiumAmount"), premium * 2);
+    deposit.FormSave();
+    EXPECT_EQ(GetFirstUnpaidDueDate(policy), QDate(2026, 12, 26));
+
+    // A second one on the same day is the same one.
+    EntityModule second(*db, PremiumDeposit());
+    Begin(second, policy);
+    EXPECT_TRUE(second.IsNew());
+    second.Set("InsuranceTransaction").Current()["Date"] = QDate(2026, 12, 20);
+    EXPECT_EQ(second.Key(), deposit.Key());
+}
+
+TEST_P(Deposits, AreCorrectedAmongOthers)
+{
+    const int policy = AddPolicy();
+    EntityModule deposit(*db, PremiumDeposit());
+    QVariantList keys;
+    for (const int day : {10, 20}) {
+        const Row d = Begin(deposit, policy);
+        PayOn(d, {2026, 12, day});
+        d["NoOfInstallment"] = 1;
+        d["LateFee"] = Money(500);
+        deposit.FormSave();
+        keys << deposit.Key();
+    }
+    deposit.FormShowRecord(keys[0]);
+    const Row first = deposit.Set().Current();
+    EXPECT_EQ(first.Date("FUP"), QDate(2026, 12, 26)) << "the policy as it stands";
+    PayOn(first, {2026, 12, 11});
+    EXPECT_EQ(first.Amount("LateFee"), Money(500)) << "as on the receipt";
+    first["NoOfInstallment"] = 2;
+    EXPECT_EQ(first.Amount("PremiumAmount"), Money(20'000)) << "the later deposit moves on";
+
+    // Moved to the day of the other one, that one opens; what was changed is not dropped unasked.
+    answers.yes = false;
+    EXPECT_EQ(Refusal([&] { PayOn(first, {2026, 12, 20}); }), "stopped");
+    EXPECT_EQ(first.In("InsuranceTransaction").Date("Date"), QDate(2026, 12, 11));
+    answers.yes = true;
+    PayOn(first, {2026, 12, 20});
+    EXPECT_EQ(deposit.Key(), keys[1]);
+}
+
+TEST_P(Deposits, TopUpsStayWithinTheirLimit)
+{
+    const int policy = AddUnitLinkedPolicy();    // eight premiums are paid
+    const QString before = Dues(policy);
+    EntityModule deposit(*db, PremiumDeposit());
+    Row d = Begin(deposit, policy);
+    PayOn(d, {2026, 12, 1});
+    d["OtherAmount"] = Money(80'001);
+    EXPECT_EQ(Refusal([&] { d["DepositType"] = "T"; }),
+              "Maximum topup allowed on this policy is 80000.00 You have alread  entered Topup 0.00. So Maximum Topup allowed now is 80000.00");
+    d["OtherAmount"] = Money(50'000);
+    d["DepositType"] = "T";
+    EXPECT_EQ(Amounts(d), "0 0 0 0 0 50000");
+    deposit.FormSave();
+    const QVariant first = deposit.Key();
+    EXPECT_EQ(Dues(policy), before);
+
+    d = Begin(deposit, policy);
+    d["DepositType"] = "T";
+    EXPECT_TRUE(Refusal([&] { d["OtherAmount"] = Money(30'001); }).endsWith("Topup 50000.00. So Maximum Topup allowed now is 30000.00"));
+    EXPECT_EQ(Refusal([&] { d["OtherAmount"] = Money(30'000); }), "");
+    db->Run("update PremiumDeposit set BounceDate = :today where PremiumDepositInternalNo = :key", {{"today", Today()}, {"key", first}});
+    EXPECT_EQ(Refusal([&] { d["OtherAmount"] = Money(80'000); }), "") << "a cheque that came back tops up nothing";
+
+    d["OtherAmount"] = Money(-1);
+    EXPECT_EQ(Refusal([&] { deposit.FormSave(); }), "Others can't be less than 0");
+
+    // A policy without units has no top-ups.
+    d["Unit"] = Money(12);
+    d["PolicyPropInternalNo"] = AddPolicy();
+    EXPECT_EQ(d.Text("DepositType") + ' ' + d.Amount("Unit").ToText() + ' ' + Amounts(d), "P 0 3 30000 3012 675 542 34229");
+}
+
+TEST_P(Deposits, AreRefusedInWordsThatHelp)
+{
+    const int yearly = AddPolicy({2026, 12, 26}), monthly = AddPolicy({2026, 12, 26}, "E"), paidAhead = AddPolicy({2027, 12, 26});
+    EntityModule deposit(*db, PremiumDeposit());
+    const auto refusal = [&](const std::function<void(Row)>& change) {
+        return Refusal([&] {
+            change(deposit.Set().Current());
+            deposit.FormSave();
+        });
+    };
+    deposit.FormRefresh();
+    EXPECT_EQ(refusal([](Row) {}), "Policy No must have a value");
+    EXPECT_EQ(refusal([](Row d) { PayOn(d, {}); }), "Deposit Date must have a value");
+    Begin(deposit, paidAhead);
+    EXPECT_EQ(refusal([](Row) {}), "Please enter the No of installments");
+    EXPECT_EQ(refusal([](Row d) { d["NoOfInstallment"] = 1; }), "This Plan does not allow payment of advance Isntallment");
+    EXPECT_EQ(refusal([&](Row) { deposit.Set("InsuranceTransaction").Current()["Date"] = Today().addDays(1); }),
+              "Please enter a date which is less than or equal to current date");
+
+    // Two months ahead may be paid, after a question.
+    Begin(deposit, monthly);
+    EXPECT_EQ(refusal([](Row d) { d["NoOfInstallment"] = 4; }), "This Plan does not allow payment of advance Isntallment");
+    answers.yes = false;
+    EXPECT_EQ(refusal([](Row d) { d["NoOfInstallment"] = 3; }), "stopped");
+    EXPECT_EQ(answers.said, QStringList("Deposits are being made for future due date(s)  starting from 26/01/2027. Continue?"));
+    answers.yes = true;
+    EXPECT_EQ(refusal([](Row) {}), "");
+    EXPECT_EQ(GetFirstUnpaidDueDate(monthly), QDate(2027, 3, 26));
+
+    // Some plans take any number.
+    Begin(deposit, AddUnitLinkedPolicy());
+    EXPECT_EQ(refusal([](Row d) { d["NoOfInstallment"] = 6; }), "");
+    EXPECT_EQ(answers.said, QStringList("Deposits are being made for future due date(s)  starting from 26/12/2027. Continue?"));
+
+    Begin(deposit, AddPolicy());
+    EXPECT_EQ(refusal([](Row d) { d["LateFee"] = Money(-50); }), "Late Fee can't be less than 0");
+
+    // A matured policy gets no receipt that pays nothing.
+    answers.said.clear();
+    deposit::WarnOfPolicy(Begin(deposit, AddPolicy({2026, 2, 1}, "Y", {2006, 2, 1})));
+    EXPECT_EQ(deposit.Set().Current().Text("Status") + ' ' + answers.said.join(' '), "M No payment pending");
+    EXPECT_EQ(refusal([](Row d) { d["NoOfInstallment"] = 1; }), "No payment pending");
+
+    // Nothing is paid on a policy that was surrendered.
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "CLA"}, {"No", "1"}});
+    Put(*db, "Maturity", {{"MaturityInternalNo", 900}, {"PolicyPropInternalNo", yearly}, {"MaturityType", "SU"}});
+    answers.said.clear();
+    deposit::WarnOfPolicy(Begin(deposit, yearly));
+    EXPECT_EQ(answers.said, QStringList("No payment pending"));
+    EXPECT_EQ(PolicyWithPremiumsDue(deposit.Set().Current()), 0);
+    EXPECT_EQ(refusal([&](Row) { deposit.Set("InsuranceTransaction").Current()["Date"] = QDate(2026, 12, 1); }), "No payment pending");
+}
+
+TEST_P(Deposits, ListAMonthWithTheChequesThatCameBackInIt)
+{
+    const int policy = AddPolicy();
+    EntityModule deposit(*db, PremiumDeposit());
+    Begin(deposit, policy);
+    deposit.Set("InsuranceTransaction").Current()["Date"] = QDate(2026, 11, 30);
+    deposit.Set().Current()["BounceDate"] = QDate(2026, 12, 2);
+    const Money cheque = deposit.Set().Current().Amount("NetAmount");
+    deposit.FormSave();
+    RecordSet list(*db, PremiumDeposit().list.sql);
+    for (const auto& [month, count] : {std::pair{10, 0}, {11, 1}, {12, 1}}) {
+        const QDate first(2026, month, 1);
+        list.Open({{"dtprmStartDate", first}, {"dtprmEndDate", first.addMonths(1).addDays(-1)}});
+        EXPECT_EQ(list.Count(), count) << month;
+    }
+    EXPECT_GT(deposit.Set().Current().Amount("LateFeeServiceTax"), Money());
+    EXPECT_EQ(list.At(0).Amount("NetAmount"), cheque);
+    for (const Field& column : PremiumDeposit().list.columns) EXPECT_GE(list.ColumnIndex(column.column), 0) << column.column.toStdString();
+}
+
+TEST_P(Deposits, KnowTheirPolicy)
+{
+    const int quarterly = AddPolicy({2026, 3, 26}, "Q");
+    const TdmPolicy policy(quarterly);
+    for (const auto& [asOn, count] : {std::pair{QDate(2026, 3, 25), 0}, {QDate(2026, 3, 26), 1}, {QDate(2026, 6, 25), 1}, {QDate(2026, 6, 26), 2}})
+        EXPECT_EQ(policy.GetDueInstalmentCount(asOn), count) << asOn.toString().toStdString();
+    EXPECT_EQ(policy.GetMaturityDate(), QDate(2036, 12, 26));
+    EXPECT_EQ(policy.GetTotalPremiumDue({2026, 9, 25}), policy.Premium * 2);
+    EXPECT_GT(policy.GetPrice(2, Today()).ServiceTax, Money());
+    db->Run("update Client set IsServiceTaxApplicable = 0");
+    EXPECT_EQ(TdmPolicy(quarterly).GetPrice(2, Today()).ServiceTax, Money());
+    EXPECT_EQ(TdmPolicy(-1).PolicyPropInternalNo, 0);
+}
+
+TEST_P(Deposits, FollowWhatTheInsurerTells)
+{
+    const int behind = AddPolicy(), paidToday = AddPolicy(), notDue = AddPolicy({2026, 12, 26}), noNews = AddPolicy();
+    EntityModule deposit(*db, PremiumDeposit());
+    Begin(deposit, paidToday)["NoOfInstallment"] = 1;
+    deposit.FormSave();
+    SaveFupUpdates({{behind, {2026, 12, 26}}, {paidToday, {2027, 12, 26}}, {notDue, {2027, 12, 26}}, {noNews, {2024, 12, 26}}});
+    EXPECT_EQ(GetFirstUnpaidDueDate(behind), QDate(2026, 12, 26));
+    EXPECT_EQ(GetFirstUnpaidDueDate(paidToday), QDate(2025, 12, 26));
+    EXPECT_EQ(GetFirstUnpaidDueDate(notDue), QDate(2026, 12, 26));
+    EXPECT_EQ(GetFirstUnpaidDueDate(noNews), QDate(2024, 12, 26));
+    EXPECT_EQ(db->Int("select count(*) from PremiumDeposit"), 2);
+    EXPECT_EQ(answers.said, QStringList());
+}
