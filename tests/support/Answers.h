@@ -14,7 +14,14 @@ struct Answers : Ask {
         return yes;
     }
     QString Text(const QString&, const QString&, const QString&) override { return text; }
+    bool ShowProgress(const QString&, int percent, bool) override
+    {
+        progress << percent;
+        return percent < cancelAt;
+    }
 
+    QList<int> progress;
+    int cancelAt = 100;    // The percentage at which the user presses Cancel.
     QStringList said;
     bool yes = true;
     QString text;    // null: cancelled

@@ -17,6 +17,9 @@ struct Ask {
         QString brief, full;
     };
     virtual bool PassesOver(const std::vector<Objection>& objections);
+    // Only Progress calls these two. False: the user has cancelled the work.
+    virtual bool ShowProgress(const QString& /*text*/, int /*percent*/, bool /*cancellable*/) { return true; }
+    virtual void EndProgress() {}
 };
 
 // Never null: until a program or a test puts its own here, messages go to the log and questions are answered No.

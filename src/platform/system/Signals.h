@@ -8,7 +8,7 @@ struct Signal {
     static constexpr auto
         // clang-format off
         DisplayHint = "DisplayHint",            // text: for the status bar
-        ShowProgress = "ShowProgress",          // number: percent, 100 when done; text: what is being done
+        ShowProgress = "ShowProgress",          // Only Progress sends it. number: percent, 100 when done; text: what is being done
         Login = "Login", AfterLogin = "AfterLogin",
         ShowRegister = "ShowRegister",          // text: which one
         ShowReport = "ShowReport",              // text: which one; number: the record to report on

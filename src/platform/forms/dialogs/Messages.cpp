@@ -1,6 +1,7 @@
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/data/Database.h"
 #include "platform/forms/dialogs/Dialog.h"
+#include "platform/forms/dialogs/ProgressWindow.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
 #include <QApplication>
@@ -126,6 +127,22 @@ bool MessageBoxes::PassesOver(const std::vector<Objection>& objections)
     const bool passed = box.exec() == QDialog::Accepted;
     QApplication::restoreOverrideCursor();
     return passed;
+}
+
+// Short work ends before it gets a window.
+bool MessageBoxes::ShowProgress(const QString& text, int percent, bool cancellable)
+{
+    constexpr int patience = 400;
+    if (!working.isValid()) working.start();
+    if (!progress && working.elapsed() < patience) return true;
+    if (!progress) progress = new ProgressWindow(QApplication::activeWindow());
+    return progress->Show(text, percent, cancellable);
+}
+
+void MessageBoxes::EndProgress()
+{
+    working.invalidate();
+    delete progress;
 }
 
 bool Try(const std::function<void()>& work, const std::function<void(const QString&)>& refused)

@@ -1,6 +1,9 @@
 #pragma once
 #include "platform/system/Ask.h"
+#include <QElapsedTimer>
+#include <QPointer>
 #include <functional>
+class ProgressWindow;
 
 // The program's messages and questions. Main functions put one into `ask`.
 class MessageBoxes : public Ask {
@@ -10,6 +13,12 @@ public:
     QString Text(const QString& title, const QString& prompt, const QString& start) override;
     void Show(const QString& title, const QStringList& lines) override;
     bool PassesOver(const std::vector<Objection>& objections) override;
+    bool ShowProgress(const QString& text, int percent, bool cancellable) override;
+    void EndProgress() override;
+
+private:
+    QElapsedTimer working;
+    QPointer<ProgressWindow> progress;
 };
 
 // The border to Qt, which no exception may pass: every click, key and model call that can fail goes through here. What went wrong is

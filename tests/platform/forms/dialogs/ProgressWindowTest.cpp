@@ -1,0 +1,31 @@
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/system/Errors.h"
+#include "platform/system/Progress.h"
+#include "support/Keys.h"
+#include <QThread>
+
+TEST(ProgressWindow, OpensOverLongWorkHoldsTimersBackAndCancelsWithEscape)
+{
+    const Answers restoresAsk;
+    MessageBoxes boxes;
+    ask = &boxes;
+    bool fired = false;
+    QTimer timer;
+    QObject::connect(&timer, &QTimer::timeout, [&] { fired = true; });
+    timer.start(1);
+    const auto work = [] {
+        Progress progress("Writing the letters", 100);
+        EXPECT_FALSE(QApplication::activeModalWidget());
+        for (int i = 0; i < 100; ++i) {
+            QThread::msleep(20);
+            progress.Step();
+            if (QWidget* window = QApplication::activeModalWidget()) {
+                KeepPicture(*window, "progress");
+                QTest::keyClick(window, Qt::Key_Escape);
+            }
+        }
+    };
+    EXPECT_THROW(work(), Abort);
+    EXPECT_FALSE(fired);
+    EXPECT_FALSE(QApplication::activeModalWidget());
+}
