@@ -29,9 +29,9 @@ bool HasTables(Database& db)
 
 QString DocumentFromText(const QString& text)
 {
-    static const QRegularExpression item("\\{([^}]+)\\}");
+    static const QRegularExpression item("\\{([^}|]+)\\|(\\w+)\\}");
     QString html = text.toHtmlEscaped();
-    html.replace(item, "<a href=\"field:\\1\">\\1</a>");
+    html.replace(item, "<a href=\"field:\\2\">{\\1}</a>");
     return "<p>" + html.replace("\n\n", "</p><p>").replace('\n', "<br>") + "</p>";
 }
 

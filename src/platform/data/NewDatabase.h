@@ -10,5 +10,5 @@ void MakeNewDatabase(Database& db);
 int LoadRows(Database& db, const QString& table, const QStringList& lines, int key = 1);
 // Raises the key counters to the largest keys in use and adds those that are missing.
 void RaiseKeyCounters(Database& db);
-// A plain text as a document of the program: {Holder Print Name} becomes a merge item.
+// A plain text as a document of the program: {Holder Print Name|PrintName} becomes a merge item with this caption and tag.
 QString DocumentFromText(const QString& text);

@@ -20,6 +20,9 @@ struct Item {
     int line = -1;         // a row of the table; none in headings and totals
     QRect box{};
     QString text{};    // one printed line
+    // The following serve rich text, where a line may be several items.
+    QChar joint{};         // What joins it to the text before it: nothing, a blank or a line break.
+    qint16 stretch = 0;    // What each blank gains in a justified line.
 };
 
 struct Page {
@@ -48,6 +51,7 @@ struct Pages {
     std::vector<Page> pages;
     std::vector<Face> styles;
     std::vector<Source> sources;
+    std::map<QString, std::shared_ptr<const Block>> inlinePictures;    // The pictures in rich texts, each read once.
 };
 
 Pages LayOut(std::shared_ptr<const Report> report);

@@ -23,7 +23,9 @@ void Paint(QPainter& painter, const Pages& pages, int number)
         switch (item.kind) {
         case Item::Text: {
             const Pages::Face& style = pages.styles[size_t(item.style)];
-            painter.setFont(style.font);
+            QFont font = style.font;
+            if (item.stretch) font.setWordSpacing(item.stretch);
+            painter.setFont(font);
             painter.setPen(style.ink);
             const QPointF start = item.align == Qt::AlignLeft ? QPointF(item.box.topLeft()) : pages.InkOf(item).topLeft();
             painter.drawText(start + QPointF(0, style.ascent), item.text);    // on the line, where every script sits right

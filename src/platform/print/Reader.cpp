@@ -30,6 +30,7 @@ public:
     void Take(const Item& item)
     {
         if (item.kind == Item::Fill) return TakeRule(item);
+        if (pages.BlockOf(item).rich) return TakeRich(item);
         const bool isCell = item.kind == Item::Text && item.column >= 0, isText = item.kind == Item::Text && !isCell;
         if (isCell) {
             if (row != RowMark(item)) BeginRow(item);
@@ -93,10 +94,24 @@ private:
         if (cell.column > 0 && cell.align == Qt::AlignLeft)
             part.indent = std::max(0, cell.box.left() - parts[size_t(cell.column) - 1].end - 2 * cellMargin);
     }
+    // A paragraph, or a row of a table, is one passage.
+    void TakeRich(const Item& run)
+    {
+        if (row != RowMark(run)) BeginRow(run);
+        Passage& passage = all.back();
+        if (run.column < 0) passage.table = -1, passage.parts.resize(1);
+        Passage::Part& part = passage.parts[size_t(std::max<int>(run.column, 0))];
+        const QString text = part.like && !run.joint.isNull() ? run.joint + run.text : run.text;
+        part.text += text;
+        part.runs.emplace_back(text, run.style);
+        if (!part.like) part.like = &run, part.align = run.align;
+        last = nullptr;
+        bottom = std::max(bottom, run.box.bottom());
+    }
     // That of a total is drawn after its texts.
     void TakeRule(const Item& fill)
     {
-        if (fill.box.height() > 30 || pages.BlockOf(fill).frame) return;
+        if (fill.box.height() > 30 || pages.BlockOf(fill).frame || pages.BlockOf(fill).rich) return;
         (!all.empty() && fill.box.top() < bottom ? all.back().rule : rule) = pages.styles[size_t(fill.style)].ground;
     }
 

@@ -11,9 +11,10 @@ struct Passage {
         QString text{};
         const Item* like = nullptr;    // its style and place; none: empty
         quint8 align = Qt::AlignLeft;
-        int end = 0;       // its right edge
-        int span = 1;      // columns of its table
-        int indent = 0;    // the air between its column and the one before
+        int end = 0;                                        // its right edge
+        int span = 1;                                       // columns of its table
+        int indent = 0;                                     // the air between its column and the one before
+        std::vector<std::pair<QString, StyleNo>> runs{};    // A rich text in its styles; empty for any other text.
     };
     std::vector<Part> parts;
     int table = -1;    // the source whose row it is, or between whose rows it stands

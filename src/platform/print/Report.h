@@ -11,6 +11,7 @@
 #include <optional>
 #include <vector>
 class QPainter;
+class QTextDocument;
 
 // A report is data: blocks that ordinary code puts together in the order in which they stand on paper. All figures are there before
 // LayOut makes pages of it. Lengths are in mm.
@@ -59,7 +60,7 @@ struct Cell {
     }
 };
 
-// One thing on paper: exactly one of text, fields, table, picture, drawing and blocks is set.
+// One thing on paper: exactly one of text, fields, table, rich, picture, drawing and blocks is set.
 struct Block {
     QString name{};    // option trees, clicks and tests find it by this
 
@@ -70,6 +71,7 @@ struct Block {
     std::vector<std::pair<QString, Cell>> fields{};    // "Policy No :" with its value
     int across = 1;                                    // so many of them in a line
     std::shared_ptr<const Sheet> table{};              // MakeTable makes it
+    std::shared_ptr<const QTextDocument> rich{};       // RichBlock makes it
     QImage picture{};
     std::function<void(QPainter&, const QRectF&, const Look&)> drawing{};    // a chart
 

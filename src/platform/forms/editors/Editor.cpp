@@ -2,6 +2,7 @@
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/editors/ChoiceEditors.h"
 #include "platform/forms/editors/Editors.h"
+#include "platform/forms/editors/RichTextEditor.h"
 #include "platform/forms/grid/GridCells.h"
 #include "platform/forms/look/Look.h"
 #include <QGuiApplication>
@@ -46,6 +47,8 @@ Editor* Editor::Make(const Field& field, const Place& place, QWidget* parent)
         editor = new TreeEditor(field, place, parent);
     else if (field.Is(Radio) || field.Is(Ticks))
         editor = new ChoicesEditor(field, place, parent);
+    else if (field.Is(Memo) && type == Type::Blob)
+        editor = new RichTextEditor(field, place, parent);
     else if (field.Is(Memo))
         editor = new MemoEditor(field, place, parent);
     else

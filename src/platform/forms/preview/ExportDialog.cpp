@@ -7,6 +7,7 @@
 #include <QApplication>
 #include <QDesktopServices>
 #include <QFileDialog>
+#include <QImageReader>
 #include <QRegularExpression>
 #include <QStandardPaths>
 #include <QUrl>
@@ -113,3 +114,14 @@ QString AskForFile(QWidget* parent, const QString& name, const QString& kinds)
 }
 
 void OpenFile(const QString& file) { QDesktopServices::openUrl(QUrl::fromLocalFile(file)); }
+
+QImage AskForPicture(QWidget* parent, const QString& filter)
+{
+    const QString file = QFileDialog::getOpenFileName(parent, Tr("Please select the Image File"), {}, filter);
+    if (file.isEmpty()) throw Abort{};
+    QImageReader reader(file);
+    reader.setAutoTransform(true);    // a phone's photo stands upright
+    const QImage picture = reader.read();
+    if (picture.isNull()) throw DatabaseError{file + " can't be read"};
+    return picture;
+}

@@ -9,9 +9,7 @@
 #include "platform/print/writers/Write.h"
 #include "platform/system/Tr.h"
 #include <QColorDialog>
-#include <QFileDialog>
 #include <QFontDialog>
-#include <QImageReader>
 #include <QLabel>
 #include <QMenu>
 #include <QPushButton>
@@ -219,17 +217,6 @@ QFont AskForFont(QFont start, QWidget* parent)
     font.setUnderline(chosen.underline());
     return font;
 }
-
-QImage AskForPicture(QWidget* parent)
-{
-    const QString file = QFileDialog::getOpenFileName(parent, Tr("Please select the Image File"), {}, "JPEG Image (*.jpg);;JPEG Image (*.jpeg)");
-    if (file.isEmpty()) throw Abort{};
-    QImageReader reader(file);
-    reader.setAutoTransform(true);    // a phone's photo stands upright
-    const QImage picture = reader.read();
-    if (picture.isNull()) throw DatabaseError{file + " can't be read"};
-    return picture;
-}
 }
 
 void Preview::Change(const print::Item& item, const QPoint& at)
@@ -248,7 +235,7 @@ void Preview::Change(const print::Item& item, const QPoint& at)
         });
     };
     if (item.kind == print::Item::Picture) {
-        offer("Edit...", [&] { changes.pictures[place] = AskForPicture(this); });
+        offer("Edit...", [&] { changes.pictures[place] = AskForPicture(this, "JPEG Image (*.jpg);;JPEG Image (*.jpeg)"); });
         menu.exec(at);
         return;
     }

@@ -1,6 +1,8 @@
 #include "platform/print/layout/Composer.h"
 #include "platform/print/Table.h"
+#include "platform/print/layout/RichLayout.h"
 #include "platform/print/layout/TableLayout.h"
+#include <QTextDocument>
 
 namespace print {
 namespace {
@@ -85,6 +87,8 @@ void Composer::Lay(const Block& block, Place place, int left, int width)
     const auto lay = [&](int x, int room) {
         if (block.table)
             TableLayout(*this, *block.table, source, place, x, room).Lay();
+        else if (block.rich)
+            LayRich(block, source, place, x, room);
         else if (!block.fields.empty())
             LayFields(block, source, place, x, room);
         else if (!block.picture.isNull() || block.drawing)
@@ -151,6 +155,15 @@ void Composer::LayText(const Block& block, int source, Place place, int left, in
         AddGround(strip, pages.styles[style], FillItem({left, 0, width, height}, style, source));
         Emit(std::move(strip));
     }
+}
+
+void Composer::LayRich(const Block& block, int source, Place place, int left, int width)
+{
+    if (block.rich->isEmpty()) return;
+    const Style base = block.style ? *block.style : pages.look.Of(block.role, place);
+    RichLayout(
+        pages, ruler, [this](Strip&& strip) { Emit(std::move(strip)); }, source, block.role, base)
+        .Lay(block.rich->rootFrame()->begin(), left, width);
 }
 
 void Composer::LayFields(const Block& block, int source, Place place, int left, int width)

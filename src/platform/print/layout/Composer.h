@@ -44,6 +44,7 @@ private:
     QString TextOf(const Block& block, Place place) const;
     StyleNo StyleOf(const Block& block, Place place);
     void LayText(const Block& block, int source, Place place, int left, int width);
+    void LayRich(const Block& block, int source, Place place, int left, int width);
     void LayFields(const Block& block, int source, Place place, int left, int width);
     void LayPicture(const Block& block, int source, Place place, int left, int width);
     void LayTracks(const Block& block, Place place, int left, int width);

@@ -23,14 +23,18 @@ QString StyleOf(const Pages::Face& face)
 QString Element(const QString& tag, const Passage& passage, const Passage::Part& part)
 {
     QString start = '<' + tag, style;
-    if (part.like) start += QString(" class=\"s%1\"").arg(part.like->style);
+    if (part.like && part.runs.empty()) start += QString(" class=\"s%1\"").arg(part.like->style);
     if (part.span > 1) start += QString(" colspan=\"%1\"").arg(part.span);
     if (part.like) start += QString(" align=\"%1\"").arg(part.align & Qt::AlignRight ? "right" : part.align & Qt::AlignHCenter ? "center" : "left");
     if (passage.space) style += QString("padding-top:%1pt;").arg(passage.space / unitsPerPoint);
     if (part.indent) style += QString("padding-left:%1pt;").arg(part.indent / unitsPerPoint);
     if (passage.rule.isValid()) style += "border-top:0.5pt solid " + passage.rule.name();
     if (!style.isEmpty()) start += " style=\"" + style + '"';
-    return start + '>' + part.text.toHtmlEscaped().replace('\n', "<br>") + "</" + tag + '>';
+    QString content = part.runs.empty() ? part.text.toHtmlEscaped() : QString();
+    for (const auto& [text, face] : part.runs)
+        content += QString("<span class=\"s%1\" style=\"margin:0\">%2</span>").arg(face).arg(text.toHtmlEscaped());
+    if (part.like && part.text.isEmpty()) content = "&nbsp;";    // An empty line of a letter.
+    return start + '>' + content.replace('\n', "<br>") + "</" + tag + '>';
 }
 
 // Widths in dots, as attributes: word processors, too, then keep the columns.

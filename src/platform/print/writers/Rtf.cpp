@@ -55,7 +55,13 @@ private:
         body += QByteArray("\\pard") + kind + (part.align & Qt::AlignRight ? "\\qr" : part.align & Qt::AlignHCenter ? "\\qc" : "\\ql");
         if (part.indent) body += "\\li" + QByteArray::number(part.indent);
         // Lines as high as on paper, whichever font steps in: a page then stays one page.
-        body += "\\sb" + QByteArray::number(space * 3 / 4) + "\\sl-" + QByteArray::number(face.height);
+        body += "\\sb" + QByteArray::number(space * 3 / 4) + (part.runs.size() > 1 ? "\\sl" : "\\sl-") + QByteArray::number(face.height);
+        if (part.runs.empty()) AddRun(part.text, face);
+        for (const auto& [text, style] : part.runs) AddRun(text, pages.styles[style]);
+        body += end;
+    }
+    void AddRun(const QString& text, const Pages::Face& face)
+    {
         // Said twice: Indian scripts have a font and a size of their own.
         const QByteArray font = QByteArray::number(FontOf(face.font)), size = QByteArray::number(qRound(face.font.pixelSize() / unitsPerPoint * 2));
         const bool isBold = face.font.weight() > QFont::Medium;
@@ -65,7 +71,7 @@ private:
         if (face.font.underline()) body += "\\ul";
         if (face.font.strikeOut()) body += "\\strike";
         body += ' ';
-        for (const QChar c : part.text) {
+        for (const QChar c : text) {
             if (c == '\n')
                 body += "\\line ";
             else if (c == '\\' || c == '{' || c == '}')
@@ -75,7 +81,7 @@ private:
             else
                 body += "\\u" + QByteArray::number(qint16(c.unicode())) + '?';
         }
-        (body += '}') += end;
+        body += '}';
     }
     void AddPicture(const Item& item)
     {

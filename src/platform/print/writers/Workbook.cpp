@@ -1,6 +1,7 @@
 #include "platform/print/Table.h"
 #include "platform/print/writers/Write.h"
 #include "platform/print/writers/Xls.h"
+#include <QTextDocument>
 #include <set>
 
 namespace print {
@@ -14,7 +15,7 @@ public:
     {
         for (const int page : chosen)
             for (const Item& item : pages.pages[size_t(page)].items)
-                if (item.line >= 0) shown.insert({&pages.BlockOf(item), item.line});
+                if (item.line >= 0) shown.insert({&pages.BlockOf(item), pages.BlockOf(item).rich ? 0 : item.line});
         Add(pages.report->firstHeader);
         Add(pages.report->body);
     }
@@ -47,8 +48,15 @@ private:
                 AddTable(block, *block.table);
             else if (!block.fields.empty())
                 AddFields(block);
+            else if (block.rich && shown.count({&block, 0}))
+                AddParagraphs(*block.rich);
             Add(block.blocks);
         }
+    }
+    void AddParagraphs(const QTextDocument& text)
+    {
+        for (const QString& line : text.toPlainText().remove(QChar::ObjectReplacementCharacter).split('\n', Qt::SkipEmptyParts))
+            ListWith({"Text"}).sheet.rows.push_back({line});
     }
     void AddFields(const Block& block)
     {

@@ -1,0 +1,254 @@
+// The menus of the rich text editor that change how a text looks and what stands in it.
+#include "platform/forms/look/Look.h"
+#include "platform/forms/preview/ExportDialog.h"
+#include "platform/forms/richtext/TfrmRichViewEditor.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Errors.h"
+#include "platform/system/Tr.h"
+#include <QFontComboBox>
+#include <QLineEdit>
+#include <QMenuBar>
+#include <QTextDocumentFragment>
+#include <QTextList>
+#include <QTextTable>
+#include <QToolBar>
+
+void TfrmRichViewEditor::ChangeChars(const std::function<void(QTextCharFormat&)>& change)
+{
+    QTextCharFormat format;
+    change(format);
+    edit->mergeCurrentCharFormat(format);
+}
+
+void TfrmRichViewEditor::ChangeParagraphs(const std::function<void(QTextBlockFormat&)>& change)
+{
+    QTextBlockFormat format;
+    change(format);
+    edit->textCursor().mergeBlockFormat(format);
+}
+
+void TfrmRichViewEditor::AddFontBoxes()
+{
+    auto* name = new QFontComboBox;
+    auto* size = new QComboBox;
+    name->setEditable(false);
+    name->setFixedWidth(200);
+    size->setEditable(true);
+    size->setInsertPolicy(QComboBox::NoInsert);
+    size->setCompleter(nullptr);
+    size->setFixedWidth(70);
+    for (const int points : {8, 9, 10, 11, 12, 14, 16, 18, 20, 24, 28, 36, 48, 72}) size->addItem(QString::number(points));
+    tools->addWidget(name);
+    tools->addWidget(size);
+    connect(name, &QComboBox::textActivated, this, [this](const QString& family) {
+        ChangeChars([&](QTextCharFormat& format) { format.setFontFamilies({family}); });
+        edit->setFocus();
+    });
+    const auto setSize = [this, size] {
+        const int points = size->currentText().toInt();
+        points > 0 && points <= 200 ? ChangeChars([&](QTextCharFormat& format) { format.setFontPointSize(points); }) : QApplication::beep();
+        edit->setFocus();
+    };
+    connect(size, &QComboBox::activated, this, setSize);
+    connect(size->lineEdit(), &QLineEdit::returnPressed, this, setSize);
+    followers.push_back([=, this] {
+        const QFont font = edit->currentCharFormat().font().resolve(edit->document()->defaultFont());
+        name->setCurrentIndex(name->findText(font.families().value(0)));
+        size->setEditText(QString::number(font.pointSize()));
+    });
+}
+
+void TfrmRichViewEditor::AddFontMenu()
+{
+    QMenu* menu = menus->addMenu(Tr("F&ont"));
+    const auto style = [&](const QString& text, const QString& icon, int property, const QVariant& on, const QVariant& off,
+                           const QKeySequence& keys) {
+        AddSwitch(
+            menu, text, icon, [=, this] { return edit->currentCharFormat().property(property) == on; },
+            [=, this](bool set) { ChangeChars([&](QTextCharFormat& format) { format.setProperty(property, set ? on : off); }); }, keys);
+    };
+    style("&Bold", "bold", QTextFormat::FontWeight, int(QFont::Bold), int(QFont::Normal), QKeySequence::Bold);
+    style("&Italic", "italic", QTextFormat::FontItalic, true, false, QKeySequence::Italic);
+    style("&Underline", "underline", QTextFormat::TextUnderlineStyle, int(QTextCharFormat::SingleUnderline), 0, QKeySequence::Underline);
+    style("&Strikeout", {}, QTextFormat::FontStrikeOut, true, false, {});
+    style("Su&perscript", {}, QTextFormat::TextVerticalAlignment, int(QTextCharFormat::AlignSuperScript), 0, {});
+    style("Subsc&ript", {}, QTextFormat::TextVerticalAlignment, int(QTextCharFormat::AlignSubScript), 0, {});
+    menu->addSeparator();
+    Add(menu, "&Color...", [this] { edit->setTextColor(AskForColour(edit->textColor())); });
+    Add(menu, "&Fill Color...", [this] { edit->setTextBackgroundColor(AskForColour(edit->currentCharFormat().background())); });
+    Add(menu, "C&hange Case", [this] {
+        QTextCursor letter = edit->textCursor();
+        const int from = letter.selectionStart(), to = letter.selectionEnd();
+        const bool isUpper = letter.selectedText() == letter.selectedText().toUpper();
+        letter.beginEditBlock();
+        for (int at = from; at < to; ++at) {    // Letter by letter, so that each keeps its style.
+            const QChar old = edit->document()->characterAt(at), changed = isUpper ? old.toLower() : old.toUpper();
+            if (changed == old) continue;
+            letter.setPosition(at);
+            letter.setPosition(at + 1, QTextCursor::KeepAnchor);
+            letter.insertText(changed);
+        }
+        letter.endEditBlock();
+    });
+}
+
+void TfrmRichViewEditor::AddParagraphMenu()
+{
+    QMenu* menu = menus->addMenu(Tr("&Paragraph"));
+    const auto paragraph = [this] { return edit->textCursor().blockFormat(); };
+    const auto side = [&](const QString& text, const QString& icon, Qt::AlignmentFlag align) {
+        AddSwitch(
+            menu, text, icon, [=, this] { return edit->alignment().testFlag(align); }, [=, this](bool) { edit->setAlignment(align); });
+    };
+    const auto list = [&](const QString& text, const QString& icon, QTextListFormat::Style style) {
+        const auto holds = [=, this] { return edit->textCursor().currentList() && edit->textCursor().currentList()->format().style() == style; };
+        AddSwitch(menu, text, icon, holds, [=, this](bool set) {
+            set ? void(edit->textCursor().createList(style))
+                : ChangeParagraphs([](QTextBlockFormat& format) { format.setProperty(QTextFormat::ObjectIndex, -1); });
+        });
+    };
+    const auto indent = [=, this](int by) {
+        ChangeParagraphs([&](QTextBlockFormat& format) { format.setIndent(std::max(0, paragraph().indent() + by)); });
+    };
+    tools->addSeparator();
+    side("&Left", "align-left", Qt::AlignLeft);
+    side("&Center", "align-center", Qt::AlignHCenter);
+    side("&Right", "align-right", Qt::AlignRight);
+    side("&Justify", "align-justify", Qt::AlignJustify);
+    menu->addSeparator();
+    tools->addSeparator();
+    list("&Bullets", "bullets", QTextListFormat::ListDisc);
+    list("&Numbering", {}, QTextListFormat::ListDecimal);
+    Add(menu, "&Increase Indent", [=] { indent(1); });
+    Add(menu, "&Decrease Indent", [=] { indent(-1); });
+    menu->addSeparator();
+    QMenu* spacing = menu->addMenu(Tr("Line &Spacing"));
+    for (const int percent : {100, 150, 200})
+        AddSwitch(
+            spacing, QString::number(percent / 100.0), {}, [=] { return std::max(100, int(paragraph().lineHeight())) == percent; },
+            [=, this](bool) {
+                ChangeParagraphs([&](QTextBlockFormat& format) { format.setLineHeight(percent, QTextBlockFormat::ProportionalHeight); });
+            });
+    Add(menu, "&Fill Color...",
+        [=, this] { ChangeParagraphs([&](QTextBlockFormat& format) { format.setBackground(AskForColour(paragraph().background())); }); });
+    AddSwitch(
+        menu, "Begins a New &Page", {}, [=] { return paragraph().pageBreakPolicy() == QTextFormat::PageBreak_AlwaysBefore; },
+        [this](bool set) {
+            ChangeParagraphs([&](QTextBlockFormat& format) {
+                format.setPageBreakPolicy(set ? QTextFormat::PageBreak_AlwaysBefore : QTextFormat::PageBreak_Auto);
+            });
+        });
+}
+
+void TfrmRichViewEditor::InsertMergeField(const QString& caption, const QString& tag)
+{
+    QTextCursor cursor = edit->textCursor();
+    print::InsertMergeItem(cursor, {QString(caption).remove('&'), tag});
+    edit->setTextCursor(cursor);
+}
+
+void TfrmRichViewEditor::AddInsertMenu(const std::vector<print::MergeItem>& fields)
+{
+    QMenu* menu = menus->addMenu(Tr("&Insert"));
+    if (!fields.empty()) {
+        QMenu *all = menu->addMenu(Tr("&Fields")), *inner = nullptr;
+        for (const print::MergeItem& field : fields) {
+            const QString caption = field.caption.section('/', -1);
+            if (caption != field.caption && !inner) inner = all->addMenu(Tr(field.caption.section('/', 0, 0)));
+            if (field.tag.isEmpty())
+                all->addSeparator();
+            else
+                Add(caption == field.caption ? all : inner, caption, [=, this] { InsertMergeField(caption, field.tag); });
+        }
+        Add(all, "Fill in the blanks...", [this] {
+            const QString name = ask->Text("Fill in the Blanks...", "Field Name", "FillAtRunTime").remove('{').remove('}').trimmed();
+            if (!name.isEmpty()) InsertMergeField(name, name);
+        });
+    }
+    Add(menu, "&Picture...", [this] {
+        QTextCursor cursor = edit->textCursor();
+        print::InsertPicture(cursor, AskForPicture(this), RichTextEdit::paperWidth);
+    });
+    QAction* resize = Add(menu, "Picture &Width...", [this] {
+        QTextCursor cursor = edit->textCursor();
+        QTextImageFormat picture = cursor.charFormat().toImageFormat();
+        picture.setWidth(AskForNumber("Picture Width", "Percent of the line", qRound(picture.width() * 100 / RichTextEdit::paperWidth), 100) *
+                         RichTextEdit::paperWidth / 100.0);
+        picture.clearProperty(QTextFormat::ImageHeight);
+        cursor.setPosition(cursor.selectionEnd());
+        cursor.movePosition(cursor.atBlockStart() ? QTextCursor::Right : QTextCursor::Left, QTextCursor::KeepAnchor);
+        cursor.setCharFormat(picture);
+    });
+    followers.push_back([=, this] { resize->setEnabled(edit->textCursor().charFormat().isImageFormat()); });
+    Add(menu, "Horizontal &Line", [this] { edit->Insert("<hr><p></p>"); });
+    Add(menu, "&Hyperlink...", [this] {
+        const QString address = ask->Text("Hyperlink", "Address", "https://").toHtmlEscaped(), chosen = edit->textCursor().selection().toPlainText();
+        if (!address.isEmpty())
+            edit->Insert(QString("<a href=\"%1\">%2</a>").arg(address, chosen.isEmpty() ? address : chosen.toHtmlEscaped()).toUtf8());
+    });
+    QMenu* symbols = menu->addMenu(Tr("&Symbol"));
+    for (const QChar symbol : QString("₹ॐ•©®™°±×÷½")) Add(symbols, symbol, [=, this] { edit->insertPlainText(symbol); });
+}
+
+void TfrmRichViewEditor::AddTableMenu()
+{
+    QMenu* menu = menus->addMenu(Tr("&Table"));
+    Add(menu, "&Insert Table...", [this] {
+        const int columns = AskForNumber("Insert Table", "Columns", 4, 12), rows = AskForNumber("Insert Table", "Rows", 2, 100);
+        QTextTableFormat format;
+        format.setBorder(1);
+        format.setBorderCollapse(true);
+        format.setBorderBrush(Qt::black);
+        format.setCellPadding(4);
+        format.setWidth(QTextLength(QTextLength::PercentageLength, 100));
+        format.setColumnWidthConstraints(QList<QTextLength>(columns, QTextLength(QTextLength::PercentageLength, 100.0 / columns)));
+        edit->setTextCursor(edit->textCursor().insertTable(rows, columns, format)->firstCursorPosition());
+    });
+    const auto inTable = [&](const QString& text, const std::function<void(QTextTable&, QTextTableCell)>& change) {
+        QAction* action =
+            Add(menu, text, [=, this] { change(*edit->textCursor().currentTable(), edit->textCursor().currentTable()->cellAt(edit->textCursor())); });
+        followers.push_back([=, this] { action->setEnabled(edit->textCursor().currentTable()); });
+    };
+    // The other columns share the rest of the table's width.
+    const auto setWidth = [](QTextTable& table, int column, double percent) {
+        QTextTableFormat format = table.format();
+        QList<QTextLength> widths = format.columnWidthConstraints();
+        widths.resize(table.columns());
+        const auto share = [&](const QTextLength& width) {
+            return width.type() == QTextLength::PercentageLength ? width.rawValue() : 100.0 / table.columns();
+        };
+        double others = -share(widths[column]);
+        for (const QTextLength& width : widths) others += share(width);
+        for (int i = 0; i < widths.size(); ++i)
+            widths[i] = QTextLength(QTextLength::PercentageLength, i == column ? percent : share(widths[i]) * (100 - percent) / others);
+        format.setColumnWidthConstraints(widths);
+        table.setFormat(format);
+    };
+    const auto addColumn = [=](QTextTable& table, int at) {
+        table.insertColumns(at, 1);
+        setWidth(table, at, 100.0 / table.columns());
+    };
+    menu->addSeparator();
+    inTable("Insert Row &Above", [](QTextTable& table, QTextTableCell cell) { table.insertRows(cell.row(), 1); });
+    inTable("Insert Row &Below", [](QTextTable& table, QTextTableCell cell) { table.insertRows(cell.row() + cell.rowSpan(), 1); });
+    inTable("Insert Column &Left", [=](QTextTable& table, QTextTableCell cell) { addColumn(table, cell.column()); });
+    inTable("Insert Column &Right", [=](QTextTable& table, QTextTableCell cell) { addColumn(table, cell.column() + cell.columnSpan()); });
+    inTable("&Delete Row", [](QTextTable& table, QTextTableCell cell) { table.removeRows(cell.row(), 1); });
+    inTable("Delete &Column", [](QTextTable& table, QTextTableCell cell) { table.removeColumns(cell.column(), 1); });
+    menu->addSeparator();
+    inTable("&Merge Cells", [this](QTextTable& table, QTextTableCell) { table.mergeCells(edit->textCursor()); });
+    inTable("&Split Cell", [](QTextTable& table, QTextTableCell cell) { table.splitCell(cell.row(), cell.column(), 1, 1); });
+    inTable("Column &Width...", [=, this](QTextTable& table, QTextTableCell cell) {
+        setWidth(table, cell.column(), AskForNumber("Column Width", "Percent of the line", 100 / table.columns(), 90));
+    });
+    inTable("&Fill Color...", [this](QTextTable&, QTextTableCell cell) {
+        QTextCharFormat format = cell.format();
+        format.setBackground(AskForColour(format.background()));
+        cell.setFormat(format);
+    });
+    inTable("&Grid Lines", [](QTextTable& table, QTextTableCell) {
+        QTextTableFormat format = table.format();
+        format.setBorder(format.border() > 0 ? 0 : 1);
+        table.setFormat(format);
+    });
+}

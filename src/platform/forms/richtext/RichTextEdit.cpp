@@ -1,0 +1,81 @@
+#include "platform/forms/richtext/RichTextEdit.h"
+#include "platform/forms/richtext/MergeItemPainter.h"
+#include <QKeyEvent>
+#include <QMimeData>
+#include <QTextBlock>
+#include <QTextDocumentFragment>
+
+RichTextEdit::RichTextEdit(QWidget* parent) : QTextEdit(parent) { Load({}); }
+
+RichTextEdit::~RichTextEdit()
+{
+    blockSignals(true);    // The window that listens is half destroyed.
+    setDocument(nullptr);
+}
+
+void RichTextEdit::Load(const QByteArray& html)
+{
+    const print::RichText before = std::exchange(text, print::LoadRichText(html));
+    text->setDocumentMargin(12);
+    text->setUndoRedoEnabled(true);
+    text->documentLayout()->registerHandler(print::MergeItem::objectType, new MergeItemPainter(text.get()));
+    setDocument(text.get());
+}
+
+QByteArray RichTextEdit::Saved() const { return text->isEmpty() ? QByteArray() : print::SaveRichText(*text); }
+
+void RichTextEdit::Insert(const QByteArray& html)
+{
+    textCursor().insertFragment(QTextDocumentFragment(print::LoadRichText(html).get()));
+    ensureCursorVisible();
+}
+
+QMimeData* RichTextEdit::createMimeDataFromSelection() const
+{
+    const print::RichText part = print::LoadRichText({});
+    QTextCursor(part.get()).insertFragment(textCursor().selection());
+    const QString html = QString::fromUtf8(print::SaveRichText(*part));
+    auto* copy = new QMimeData;
+    copy->setHtml(html);
+    copy->setText(QTextDocumentFragment::fromHtml(html).toPlainText());
+    return copy;
+}
+
+bool RichTextEdit::canInsertFromMimeData(const QMimeData* source) const { return source->hasHtml() || source->hasImage() || source->hasText(); }
+
+void RichTextEdit::insertFromMimeData(const QMimeData* source)
+{
+    QTextCursor cursor = textCursor();
+    if (isReadOnly()) return;
+    if (source->hasImage())
+        print::InsertPicture(cursor, source->imageData().value<QImage>(), paperWidth);
+    else if (source->hasHtml())
+        Insert(source->html().toUtf8());
+    else
+        insertPlainText(source->text());
+}
+
+void RichTextEdit::keyPressEvent(QKeyEvent* event)
+{
+    if (!isReadOnly() && !event->text().isEmpty() && event->text()[0].isSpace()) LinkTypedAddress();
+    QTextEdit::keyPressEvent(event);
+}
+
+void RichTextEdit::mouseDoubleClickEvent(QMouseEvent* event) { isReadOnly() ? emit DoubleClicked() : QTextEdit::mouseDoubleClickEvent(event); }
+
+void RichTextEdit::LinkTypedAddress()
+{
+    static const QRegularExpression address("(https?://|www\\.)[!-~]+$");
+    QTextCursor cursor = textCursor();
+    const QString typed = address.match(cursor.block().text().left(cursor.positionInBlock())).captured();
+    if (typed.isEmpty() || cursor.hasSelection() || cursor.charFormat().isAnchor()) return;
+    const QTextCharFormat plain = cursor.charFormat();
+    QTextCharFormat link;
+    link.setAnchor(true);
+    link.setAnchorHref(typed.startsWith("www.") ? "https://" + typed : typed);
+    link.setFontUnderline(true);
+    link.setForeground(Qt::blue);
+    cursor.setPosition(cursor.position() - int(typed.size()), QTextCursor::KeepAnchor);
+    cursor.mergeCharFormat(link);
+    setCurrentCharFormat(plain);
+}

@@ -1,0 +1,160 @@
+#include "platform/print/RichText.h"
+#include "platform/print/Look.h"
+#include <QBuffer>
+#include <QTextBlock>
+#include <QUrl>
+
+namespace print {
+namespace {
+
+constexpr int captionProperty = QTextFormat::UserProperty + 1, tagProperty = QTextFormat::UserProperty + 2;
+const QString fieldScheme = "field:", pictureScheme = "data:";
+
+QImage PictureIn(const QString& address)
+{
+    if (!address.startsWith(pictureScheme)) return {};
+    return QImage::fromData(QByteArray::fromBase64(address.section(',', 1).toLatin1()));
+}
+
+// A plain QTextDocument would read any local file that its text names.
+class ClosedDocument : public QTextDocument {
+protected:
+    QVariant loadResource(int type, const QUrl& name) override
+    {
+        if (type != ImageResource) return QString("");
+        const QImage picture = PictureIn(name.toString());
+        addResource(type, name, picture);
+        return picture;
+    }
+};
+
+std::vector<QTextFragment> FragmentsOf(const QTextDocument& document)
+{
+    std::vector<QTextFragment> fragments;
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
+        for (auto at = block.begin(); !at.atEnd(); ++at) fragments.push_back(at.fragment());
+    return fragments;
+}
+
+QTextCursor Selecting(QTextDocument& document, int position, int length)
+{
+    QTextCursor cursor(&document);
+    cursor.setPosition(position);
+    cursor.setPosition(position + length, QTextCursor::KeepAnchor);
+    return cursor;
+}
+
+QTextCharFormat PlainFormat(QTextCharFormat format)
+{
+    for (const int property : {int(QTextFormat::ObjectType), int(QTextFormat::TextToolTip), int(QTextFormat::IsAnchor), int(QTextFormat::AnchorHref),
+                               int(QTextFormat::TextVerticalAlignment), captionProperty, tagProperty})
+        format.clearProperty(property);
+    return format;
+}
+
+// Turns the marked texts into merge items, and removes the pictures from outside.
+void TakeItems(QTextDocument& document)
+{
+    struct Found {
+        int position, length;
+        QString text;
+        QTextCharFormat format;
+    };
+    std::vector<Found> found;
+    for (const QTextFragment& fragment : FragmentsOf(document)) {
+        const QTextCharFormat format = fragment.charFormat();
+        if (format.isImageFormat() ? !format.toImageFormat().name().startsWith(pictureScheme) : format.toolTip().startsWith(fieldScheme))
+            found.push_back({fragment.position(), fragment.length(), fragment.text(), format});
+    }
+    for (auto one = found.rbegin(); one != found.rend(); ++one) {
+        QTextCursor cursor = Selecting(document, one->position, one->length);
+        cursor.removeSelectedText();
+        if (one->format.isImageFormat()) continue;
+        const QString tag = QUrl::fromPercentEncoding(one->format.toolTip().mid(fieldScheme.size()).toUtf8());
+        for (QString caption : one->text.split("}{")) {    // Equal items beside each other are read as one text.
+            cursor.setCharFormat(one->format);
+            InsertMergeItem(cursor, {caption.remove('{').remove('}'), tag});
+        }
+    }
+}
+
+}
+
+RichText LoadRichText(const QByteArray& html)
+{
+    // Read as links, the items would turn blue and underlined.
+    static const QRegularExpression link("<a href=\"(field:[^\"]*)\">(.*?)</a>");
+    auto document = std::make_shared<ClosedDocument>();
+    QFont font(PaperFont(10).families());
+    font.setPointSize(10);
+    document->setDefaultFont(font);
+    document->setUndoRedoEnabled(false);
+    document->setHtml(QString::fromUtf8(html).replace(link, "<span title=\"\\1\">\\2</span>"));
+    TakeItems(*document);
+    return document;
+}
+
+QByteArray SaveRichText(const QTextDocument& document)
+{
+    // Without the font of the body, the text takes that of the report in which it stands.
+    static const QRegularExpression bodyFont("(<body style=\") font-family:[^\"]*?font-style:normal;");
+    const std::unique_ptr<QTextDocument> copy(document.clone());
+    const std::vector<MergeItem> items = MergeItemsOf(*copy);
+    for (auto item = items.rbegin(); item != items.rend(); ++item) {
+        QTextCursor cursor = Selecting(*copy, item->position, 1);
+        QTextCharFormat format = PlainFormat(cursor.charFormat());
+        format.setAnchor(true);
+        format.setAnchorHref(fieldScheme + QString::fromLatin1(QUrl::toPercentEncoding(item->tag)));
+        cursor.insertText(item->Shown(), format);
+    }
+    return copy->toHtml().replace(bodyFont, "\\1").toUtf8();
+}
+
+Block RichBlock(const QByteArray& html) { return {.rich = LoadRichText(html)}; }
+
+void InsertPicture(QTextCursor& cursor, const QImage& picture, int widest)
+{
+    constexpr int mostDots = 1600;    // A phone's photo would make every letter several megabytes large.
+    const QImage kept = picture.width() > mostDots ? picture.scaledToWidth(mostDots, Qt::SmoothTransformation) : picture;
+    const bool isPhoto = !kept.hasAlphaChannel() && kept.width() > 400;
+    QBuffer file;
+    kept.save(&file, isPhoto ? "JPEG" : "PNG", isPhoto ? 90 : -1);
+    QTextImageFormat format;
+    format.setName(pictureScheme + (isPhoto ? "image/jpeg" : "image/png") + ";base64," + QString::fromLatin1(file.data().toBase64()));
+    format.setWidth(std::min(widest, kept.width()));
+    cursor.insertImage(format);
+}
+
+QImage PictureOf(const QTextImageFormat& format) { return PictureIn(format.name()); }
+
+MergeItem MergeItem::Of(const QTextFormat& format) { return {format.stringProperty(captionProperty), format.stringProperty(tagProperty)}; }
+
+void InsertMergeItem(QTextCursor& cursor, const MergeItem& item)
+{
+    QTextCharFormat format = PlainFormat(cursor.charFormat());
+    format.setObjectType(MergeItem::objectType);
+    format.setProperty(captionProperty, item.caption);
+    format.setProperty(tagProperty, item.tag);
+    cursor.insertText(QString(QChar::ObjectReplacementCharacter), format);
+}
+
+std::vector<MergeItem> MergeItemsOf(const QTextDocument& document)
+{
+    std::vector<MergeItem> items;
+    for (const QTextFragment& fragment : FragmentsOf(document)) {
+        if (fragment.charFormat().objectType() != MergeItem::objectType) continue;
+        const QString text = fragment.text();
+        for (int i = 0; i < text.size(); ++i)
+            if (text[i] == QChar::ObjectReplacementCharacter)
+                items.emplace_back(MergeItem::Of(fragment.charFormat())).position = fragment.position() + i;
+    }
+    return items;
+}
+
+void FillMergeItem(QTextDocument& document, const MergeItem& item, const QString& text)
+{
+    QTextCursor cursor = Selecting(document, item.position, 1);
+    cursor.insertText(QString(text).remove('\r').replace('\n', QChar::LineSeparator), PlainFormat(cursor.charFormat()));
+}
+
+}

@@ -1,0 +1,78 @@
+#include "platform/print/RichText.h"
+#include "platform/print/writers/Write.h"
+#include <QTemporaryDir>
+#include <QTextBlock>
+
+using namespace print;
+using namespace testing;
+
+namespace {
+Pages Laid(const QString& html) { return LayOut(std::make_shared<const Report>(Report{.page = A4(), .body = {RichBlock(html.toUtf8())}})); }
+
+std::vector<Item> ItemsOf(const Pages& pages, Item::Kind kind)
+{
+    std::vector<Item> items;
+    for (const Page& page : pages.pages) std::ranges::copy_if(page.items, back_inserter(items), [&](const Item& item) { return item.kind == kind; });
+    return items;
+}
+}
+
+TEST(RichText, EveryWordIsPrintedOnceAndInsideTheMargins)
+{
+    QString words;
+    for (int i = 0; i < 3000; ++i) words += QString(i % 7 ? "w%1 " : "<b>w</b><i>%1</i> ").arg(i);
+    for (const QString frame :
+         {"<p>%1</p>", "<p align=justify>%1</p>", "<ul><li>%1</li></ul>", "<table border=1><tr><td>%1</td><td></td></tr></table>"}) {
+        const Pages pages = Laid(frame.arg(words));
+        EXPECT_GT(pages.pages.size(), 1u);
+        QString printed;
+        for (const Item& item : ItemsOf(pages, Item::Text)) {
+            printed += item.joint.isNull() ? item.text : ' ' + item.text;
+            ASSERT_TRUE(QRect({}, pages.paper).marginsRemoved({440, 440, 440, 440}).contains(item.box.adjusted(0, 0, 1, 0))) << qPrintable(frame);
+        }
+        EXPECT_EQ(printed.remove("•").simplified(), QString(words).remove(QRegularExpression("<.*?>")).simplified()) << qPrintable(frame);
+    }
+}
+
+TEST(RichText, WritersKeepParagraphsStylesAndTables)
+{
+    const Pages pages =
+        Laid("<p>Dear <b>Asha</b>,<br>thanks</p><table><tr><td>No</td><td>123</td></tr></table><p style='page-break-before:always'>End</p>");
+    ASSERT_EQ(pages.pages.size(), 2u);
+    EXPECT_THAT(Html(pages, {0}).toStdString(),
+                ContainsRegex("<p[^>]*><span[^>]*>Dear </span><span[^>]*>Asha</span>.*<br>thanks.*<td.*No.*<td.*123"));
+    EXPECT_THAT(Rtf(pages, {0}).toStdString(), ContainsRegex(R"(\\b\\cf1 Asha.*\\line thanks.*No\}\\cell.*123\}\\cell)"));
+}
+
+TEST(RichText, ItemsKeepTagAndStyleThroughSaving)
+{
+    const RichText text = LoadRichText("<p>Due <b>on</b></p>");
+    QTextCursor cursor(text.get());
+    cursor.movePosition(QTextCursor::End);
+    for (const MergeItem& item : {MergeItem{"FUP", "DueDate"}, {"FUP", "DueDate"}, {"a \"<b>\" नाव", "a \"<b>\" नाव"}}) InsertMergeItem(cursor, item);
+    const RichText again = LoadRichText(SaveRichText(*LoadRichText(SaveRichText(*text))));
+    const std::vector<MergeItem> items = MergeItemsOf(*again);
+    ASSERT_THAT(items, ElementsAre(Field(&MergeItem::tag, "DueDate"), Field(&MergeItem::caption, "FUP"), Field(&MergeItem::tag, "a \"<b>\" नाव")));
+    for (int i : {2, 1, 0}) FillMergeItem(*again, items[size_t(i)], "<i>");
+    EXPECT_EQ(again->toPlainText(), "Due on<i><i><i>");
+    const QTextCharFormat last = (--again->begin().end()).fragment().charFormat();
+    EXPECT_EQ(last.fontWeight(), QFont::Bold);
+    EXPECT_FALSE(last.fontUnderline() || last.hasProperty(QTextFormat::ForegroundBrush) || last.hasProperty(QTextFormat::FontPointSize));
+}
+
+TEST(RichText, ShowsOnlyPicturesThatItHolds)
+{
+    const QTemporaryDir folder;
+    QImage picture(40, 20, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    ASSERT_TRUE(picture.save(folder.filePath("secret.png")));
+    const RichText text = LoadRichText(QString("<p><img src='%1'><img src='file://%1'>x</p>").arg(folder.filePath("secret.png")).toUtf8());
+    QTextCursor cursor(text.get());
+    InsertPicture(cursor, picture, 100);
+    EXPECT_EQ(text->characterCount(), 3);
+    const Pages pages = Laid(QString::fromUtf8(SaveRichText(*text)));
+    const std::vector<Item> shown = ItemsOf(pages, Item::Picture);
+    ASSERT_EQ(shown.size(), 1u);
+    EXPECT_EQ(shown[0].box.size(), QSize(600, 300));
+    EXPECT_EQ(pages.PictureOf(shown[0]).pixelColor(1, 1), QColor(Qt::red));
+}
