@@ -1,0 +1,92 @@
+#include "HttpGet.h"
+#include "platform/system/Tr.h"
+#include <QCoreApplication>
+#include <QScopedValueRollback>
+#include <curl/curl.h>
+
+// Qt's own client is of no use here: it repeats a GET when the line drops, which sends an SMS twice, and its errors show the address.
+namespace net {
+namespace {
+
+constexpr qsizetype LongestAnswer = 64 << 20;
+bool waiting = false;
+
+size_t Append(char* data, size_t, size_t size, void* answer)
+{
+    QByteArray& body = *static_cast<QByteArray*>(answer);
+    if (body.size() > LongestAnswer) return 0;    // ends the transfer with an error
+    body.append(data, qsizetype(size));
+    return size;
+}
+
+// Runs the transfer to its end and lets the windows paint in between.
+CURLcode Perform(CURL* request)
+{
+    const std::unique_ptr<CURLM, decltype(&curl_multi_cleanup)> transfers(curl_multi_init(), curl_multi_cleanup);
+    const QScopedValueRollback underWay(waiting, true);
+    curl_multi_add_handle(transfers.get(), request);
+    for (int running = 1; curl_multi_perform(transfers.get(), &running) == CURLM_OK && running;) {
+        curl_multi_poll(transfers.get(), nullptr, 0, 20, nullptr);
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    }
+    int left = 0;
+    const CURLMsg* end = curl_multi_info_read(transfers.get(), &left);
+    const CURLcode result = end ? end->data.result : CURLE_FAILED_INIT;
+    curl_multi_remove_handle(transfers.get(), request);
+    return result;
+}
+
+// Through a proxy, an https request begins with one to the proxy, which curl counts as written too.
+bool WasWritten(CURL* request)
+{
+    long size = 0;
+    curl_off_t connected = 0;
+    curl_easy_getinfo(request, CURLINFO_REQUEST_SIZE, &size);
+    curl_easy_getinfo(request, CURLINFO_PRETRANSFER_TIME_T, &connected);
+    return size > 0 && connected > 0;
+}
+
+}
+
+QString Address(const QString& host, const QString& pathAndQuery)
+{
+    QString base = host.trimmed();
+    if (!base.contains("://")) base.prepend("https://");
+    if (base.endsWith('/')) base.chop(1);
+    return base + (pathAndQuery.startsWith('/') ? "" : "/") + pathAndQuery;
+}
+
+Reply HttpGet(const QString& address, std::chrono::milliseconds limit)
+{
+    // A handle of its own has no old connection, on whose failure curl would send the request again.
+    const std::unique_ptr<CURL, decltype(&curl_easy_cleanup)> handle(curl_easy_init(), curl_easy_cleanup);
+    CURL* request = handle.get();
+    QByteArray body;
+    curl_easy_setopt(request, CURLOPT_URL, address.toUtf8().constData());
+    curl_easy_setopt(request, CURLOPT_PROTOCOLS_STR, "http,https");
+    curl_easy_setopt(request, CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
+    curl_easy_setopt(request, CURLOPT_PATH_AS_IS, 1L);
+    curl_easy_setopt(request, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt(request, CURLOPT_TIMEOUT_MS, long(limit.count()));
+    curl_easy_setopt(request, CURLOPT_WRITEFUNCTION, Append);
+    curl_easy_setopt(request, CURLOPT_WRITEDATA, &body);
+
+    const CURLcode result = Perform(request);
+    long status = 0;
+    curl_easy_getinfo(request, CURLINFO_RESPONSE_CODE, &status);
+    Reply reply{.status = int(status)};
+    if (result != CURLE_OK) {
+        const bool written = WasWritten(request);
+        reply.outcome = written ? Reply::Unclear : Reply::NotWritten;
+        reply.error = Tr(written ? "The server gave no clear answer (%1)." : "The server could not be reached (%1).").arg(curl_easy_strerror(result));
+        return reply;
+    }
+    reply.body = body;
+    reply.outcome = status / 100 == 2 ? Reply::Answered : status / 100 == 3 || status / 100 == 4 ? Reply::Refused : Reply::Unclear;
+    if (!reply.Ok()) reply.error = Tr("The server answered with error %1.").arg(status);
+    return reply;
+}
+
+bool Waiting() { return waiting; }
+
+}
