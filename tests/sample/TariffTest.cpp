@@ -1,8 +1,9 @@
 #include "fixtures/Tariff.h"
+#include "fixtures/EveryPlan.h"
 #include "fixtures/Products.h"
 #include "platform/data/Schema.h"
 #include "platform/system/Resource.h"
-#include <gtest/gtest.h>
+#include "support/TestDatabase.h"
 
 using namespace sample;
 
@@ -46,5 +47,27 @@ TEST(Tariff, KeepsToTheDatesOfThePlans)
         const QString from = cells[columns.indexOf("StartDate")], until = cells[columns.indexOf("ExpiryDate")];
         EXPECT_GE(product->soldFrom, from.left(4).toInt()) << product->plan;
         EXPECT_LE(product->soldUntil, until.isEmpty() ? 9999 : until.left(4).toInt()) << product->plan;
+    }
+}
+
+TEST(Tariff, PricesThePlansThatTheBookDoesNotSell)
+{
+    TestDatabase db{Engine::BuiltIn};
+    LoadTariff(*db);
+    const QDate doc(2026, 12, 26);
+    for (const auto& [planNo, age] : {std::pair{808, 30}, {813, 30}, {827, 30}, {828, 65}, {842, 65}, {845, 0}, {845, 14}, {846, 30}, {905, 33}}) {
+        SCOPED_TRACE(planNo);
+        const plans::TDMPlan& plan = *plans::FindPlan(planNo);
+        const auto terms = TermsFor(plan, doc, age);
+        ASSERT_FALSE(terms.empty());
+        const auto proposals = ProposalsFor(plan, doc, age, terms.back());
+        ASSERT_FALSE(proposals.empty());
+        plans::BenefitArgs args = proposals.front();
+        args.Premium = plan.CalcPremiumWithWorking(args);
+        EXPECT_GT(args.Premium, 0);
+        args.AsOnDate = args.FUP = doc.addYears(args.Term);
+        if (planNo != 905) {
+            EXPECT_GT(plan.IsAnnuity() ? plan.CalcAnnuityWithWorking(args) : plan.CalcMaturityValue(args), 0);
+        }
     }
 }
