@@ -49,14 +49,15 @@ template<> const Source<InsurancePlan> from<InsurancePlan>{
     "PlanInternalNo, PlanNo, PlanName, PlanType, WithProfit, NearBirthday, JointLife, InBuiltAccident, MinimumTerm, MaximumTerm, "
     "MinVestingAge, MaxVestingAge, MinSA, MaxSA, MultipleOf, StartDate, GuranteedAddition, NormalDeathBenefit, AccidentDeathBenefit, "
     "BonusType, FinalAdditionalBonusType, LoyaltyAdditionType, SurrenderTable, TermRider, ChildTermRider, PremiumWaiver, FemaleIllness, "
-    "CongenitalDisability, CashOption, LoanGeneral, LoanHousing, DeductLoanFromReturn, NonMedicalGeneral, NonMedicalSpecial",
+    "CongenitalDisability, CashOption, LoanGeneral, LoanHousing, DeductLoanFromReturn, NonMedicalGeneral, NonMedicalSpecial, ApplicableMale, "
+    "ApplicableFemale",
     [](Cells& c, InsurancePlan& r) {
         c >> r.PlanInternalNo >> r.PlanNo >> r.PlanName >> r.PlanType >> r.WithProfit >> r.NearBirthday >> r.JointLife >> r.InBuiltAccident >>
             r.MinimumTerm >> r.MaximumTerm >> r.MinVestingAge >> r.MaxVestingAge >> r.MinSA >> r.MaxSA >> r.MultipleOf >> r.StartDate >>
             r.GuranteedAddition >> r.NormalDeathBenefit >> r.AccidentDeathBenefit >> r.BonusType >> r.FinalAdditionalBonusType >>
             r.LoyaltyAdditionType >> r.SurrenderTable >> r.TermRider >> r.ChildTermRider >> r.PremiumWaiver >> r.FemaleIllness >>
             r.CongenitalDisability >> r.CashOption >> r.LoanGeneral >> r.LoanHousing >> r.DeductLoanFromReturn >> r.NonMedicalGeneral >>
-            r.NonMedicalSpecial;
+            r.NonMedicalSpecial >> r.ApplicableMale >> r.ApplicableFemale;
     }};
 template<> const Source<Mode> from<Mode>{"Mode", "PlanInternalNo", "Mode", [](Cells& c, Mode& r) { c >> r.Letter; }};
 void ReadPremium(Cells& c, BasicPremium& r)

@@ -30,6 +30,7 @@ struct InsurancePlan {
     bool TermRider = false, ChildTermRider = false, PremiumWaiver = false, FemaleIllness = false, CongenitalDisability = false;
     bool CashOption = false, LoanGeneral = false, LoanHousing = false, DeductLoanFromReturn = false;
     bool NonMedicalGeneral = false, NonMedicalSpecial = false;
+    bool ApplicableMale = true, ApplicableFemale = true;
     auto Key() const { return std::tie(PlanInternalNo); }
 };
 struct Mode {

@@ -21,7 +21,7 @@ If Choice(const QString& field)    // a single one is no choice
 {
     return {[field](Row p) { return !p.IsSettled(field); }};
 }
-const If pension = Plan([](Row, const plans::TDMPlan& plan) { return IsPension(plan); });
+const If pension = Plan([](Row, const plans::TDMPlan& plan) { return lines::IsPension(plan); });
 
 Page MainPage()
 {

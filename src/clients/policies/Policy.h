@@ -1,5 +1,5 @@
 #pragma once
-#include "plans/Plan.h"
+#include "lines/LineTable.h"
 #include "platform/entity/Entity.h"
 
 // The policies of the agent's book.
@@ -9,3 +9,4 @@ Entity Policy();
 const plans::TDMPlan* PlanOf(Row policy);        // none: no plan is chosen yet
 plans::TPolicyDetail PolicyInput(Row policy);    // on the screen
 plans::TPolicyDetail PolicyInput(Row policy, QDate doc, RecordSet& riders, RecordSet& members);
+extern const lines::LineTable policyLine;

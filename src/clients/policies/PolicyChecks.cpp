@@ -1,8 +1,9 @@
 #include "clients/policies/PolicyRules.h"
-#include "clients/policies/UnderwritingWarning.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
 #include "ledger/Deletes.h"
+#include "lines/Checks.h"
+#include "lines/Offers.h"
 #include "platform/data/Show.h"
 #include "platform/system/Tr.h"
 
@@ -56,7 +57,7 @@ void CheckFilled(Row p, const plans::TDMPlan& plan)
     Refuse(plan.Row().JointLife && !p.Has("JointHolderInternalNo") && p.IsNew(), "Joint Live must have a value", "JointHolderInternalNo");
     for (const char* column : {"Term", "SumAssured", "PremiumPayiTerm", "Mode", "Premium"})
         Refuse(p.Value(column).isNull(), p.In().captionOf(column) + " must have a value", column);
-    if (IsPension(plan) && p.Value("Annuity").isNull()) {
+    if (lines::IsPension(plan) && p.Value("Annuity").isNull()) {
         const char* next = !p.Has("AnnuityOptionInternalNo") ? "AnnuityOptionInternalNo" : !p.Has("AnnuityMode") ? "AnnuityMode" : "Annuity";
         Refuse(true, "Invalid Annuity Amount", next);
     }
@@ -76,7 +77,7 @@ bool IsDueDate(const plans::TPolicyDetail& policy)
 std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, const plans::TPolicyDetail& policy, bool planObjects)
 {
     std::vector<Ask::Objection> objections;
-    if ((p.Changed("PlanInternalNo") || p.Changed("Term") || p.Changed("PremiumPayiTerm")) && !AreTermsOffered(p))
+    if ((p.Changed("PlanInternalNo") || p.Changed("Term") || p.Changed("PremiumPayiTerm")) && !lines::AreTermsOffered(policyLine.Read(p)))
         objections.push_back(
             {"Term not offered", "The plan does not offer this term and premium paying term at this age. Please compare them with the policy."});
     if ((p.Changed("LastUnPaidPremium") || p.Changed("Mode")) && policy.FUP.isValid() && !IsDueDate(policy))
@@ -132,9 +133,9 @@ void CheckPolicy(Row p)
     plans::TPolicyDetail besideOthers = policy;    // once stored, it must not count twice towards a limit
     besideOthers.Held = plans::HeldPolicies(policy, p.Int("PolicyPropInternalNo"));
     const plans::Messages messages = plan->ValidatePolicy(besideOthers);
-    WarnOfUnderwriting(messages, OwnObjections(p, *plan, policy, !messages.empty()));
+    lines::WarnOfUnderwriting(messages, OwnObjections(p, *plan, policy, !messages.empty()));
     Refuse(policy.Premium <= 0, "Invalid Premium Amount", "Premium");
-    Refuse(IsPension(*plan) && policy.Annuity <= 0, "Invalid Annuity Amount", "Annuity");
+    Refuse(lines::IsPension(*plan) && policy.Annuity <= 0, "Invalid Annuity Amount", "Annuity");
 }
 
 void CheckUnitRemoval(Row unit)

@@ -1,18 +1,26 @@
-#include "clients/policies/PlanOptions.h"
 #include "clients/policies/PolicyRules.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
+#include "lines/Price.h"
+#include "lines/Riders.h"
+#include "lines/options/PlanOptions.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 
 using namespace entity;
+using namespace lines;
 
 using plans::TDMPlan;
 using plans::TPolicyDetail;
 
 const TDMPlan* PlanOf(Row policy) { return plans::FindPlan(policy.Int("PlanInternalNo")); }
+
+const lines::LineTable policyLine{.name = "PolicyProposal",
+                                  .columns = {{"CommencementDate", "InsuranceTransaction.Date"}, {"InvestInFund", "FundInternalNo"}},
+                                  .riders = "PolicyProposalRider",
+                                  .lives = "PolicyProposalHolder"};
 
 TPolicyDetail PolicyInput(Row p)
 {
@@ -21,49 +29,15 @@ TPolicyDetail PolicyInput(Row p)
 
 TPolicyDetail PolicyInput(Row p, QDate doc, RecordSet& riders, RecordSet& members)
 {
-    TPolicyDetail input{.PlanInternalNo = p.Int("PlanInternalNo"),
-                        .HolderInternalNo = p.Int("HolderInternalNo"),
-                        .JointHolderInternalNo = p.Int("JointHolderInternalNo"),
-                        .ProposerInternalNo = p.Int("ProposerInternalNo"),
-                        .DOC = doc,
-                        .AsOnDate = Today(),
-                        .FUP = p.Date("LastUnPaidPremium"),
-                        .Term = p.Int("Term"),
-                        .PremiumPayingTerm = p.Int("PremiumPayiTerm"),
-                        .Mode = p.Text("Mode"),
-                        .SumAssured = p.Amount("SumAssured"),
-                        .AccidentAmount = p.Amount("AccidentAmount"),
-                        .Premium = p.Amount("Premium"),
-                        .CancerCoverOption = p.Int("CancerCoverOption"),
-                        .SurvivalBenefitOption = p.Amount("SurvivalBenefitOption"),
-                        .NomineeAge = p.Int(p.Value("HandicapChildAge").isNull() ? "AgeOfNominee" : "HandicapChildAge"),
-                        .FundInternalNo = p.Int("FundInternalNo"),
-                        .AnnuityMode = p.Text("AnnuityMode"),
-                        .Annuity = p.Amount("Annuity"),
-                        .AnnuityOptionInternalNo = p.Int("AnnuityOptionInternalNo"),
-                        .CashOption = p.Bit("CashOption")};
-    for (const Row& r : riders.Rows())
-        input.Riders.push_back({.HolderInternalNo = r.Int("HolderInternalNo"),
-                                .RiderInternalNo = r.Int("RiderInternalNo"),
-                                .RiderTerm = r.Int("Term"),
-                                .RiderPremiumPayingTerm = r.Int("PremiumPayingTerm"),
-                                .RiderSumAssured = r.Amount("SumAssured"),
-                                .RiderPremium = r.Amount("Premium")});
-    for (const Row& m : members.Rows())
-        input.Members.push_back(
-            {.HolderInternalNo = m.Int("HolderInternalNo"), .Relationship = m.Text("Relationship"), .SumAssured = m.Amount("SumAssured")});
-    plans::LoadLives(input);
-    if (const TDMPlan* plan = PlanOf(p); plan && input.HolderBirthDate.isValid())
-        input.MaturityAge = plan->GetAge(input.HolderBirthDate, input.DOC) + input.Term;
-    return input;
+    LineTable undated = policyLine;
+    undated.columns.erase("CommencementDate");
+    PlanLine line = undated.Read(p, [&](const QString& set) -> RecordSet& { return set == undated.riders ? riders : members; });
+    line.DOC = doc;
+    line.FUP = p.Date("LastUnPaidPremium");
+    if (line.Plan() && line.HolderBirthDate.isValid()) line.MaturityAge = line.Age() + line.Term;
+    if (p.Value("HandicapChildAge").isNull()) line.NomineeAge = p.Int("AgeOfNominee");
+    return line;
 }
-
-bool WokeAny(Row row, std::initializer_list<const char*> fields)
-{
-    return std::any_of(fields.begin(), fields.end(), [&](const char* field) { return row.Woke(field); });
-}
-
-bool IsPension(const TDMPlan& plan) { return plan.Row().PlanType == "A"; }
 
 namespace {
 // Some plans are sold by the sum paid at maturity, from which the sum assured follows.
@@ -84,7 +58,6 @@ void FollowSum(Row p)
     const TDMPlan* plan = PlanOf(p);
     const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo"});
     if (!plan || !p.Has("HolderInternalNo") || (!anew && !(p.IsNew() && WokeAny(p, {"Mode", "InsuranceTransaction.Date"})))) return;
-    constexpr int accidentRider = 6;
     if (plan->Row().AccidentDeathBenefit < 1 || p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", accidentRider}})) {
         p["AccidentAmount"] = Money();
     } else if (p.Has("SumAssured")) {
@@ -94,32 +67,29 @@ void FollowSum(Row p)
 }
 
 // A rider's premium is one instalment, like the policy's. The sum of a waiver is the policy's premium, and follows it while that is new.
-void PriceRiders(Row p)
+void SuggestRiders(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
     if (!plan || !p.Has("Mode")) return;
     const bool otherRate = p.Woke("Mode") || (p.IsNew() && p.Woke("InsuranceTransaction.Date"));
     const TPolicyDetail policy = PolicyInput(p);
-    const std::vector<Row> lines = p.Lines("PolicyProposalRider").Rows();
-    for (size_t i = 0; i < lines.size(); ++i) {
+    const std::vector<Row> rows = p.Lines("PolicyProposalRider").Rows();
+    for (size_t i = 0; i < rows.size(); ++i) {
         plans::TRider rider = policy.Riders[i];
         const Money waived = p.IsNew() && IsWaiver(rider.RiderInternalNo) ? plan->GetRiderMaxSA(policy, rider) : Money();
         if (waived > 0)
-            lines[i]["SumAssured"] = rider.RiderSumAssured = RoundAmount(waived);
+            rows[i]["SumAssured"] = rider.RiderSumAssured = RoundAmount(waived);
         else if (!otherRate)
             continue;
-        if (const Money premium = plan->CalcRiderPremium(policy, rider); premium > 0) lines[i]["Premium"] = RoundAmount(premium);
+        if (const Money premium = plan->CalcRiderPremium(policy, rider); premium > 0) rows[i]["Premium"] = RoundAmount(premium);
     }
 }
 
 void DescribeRiders(Row p)
 {
     QStringList texts;
-    for (const Row& rider : p.Lines("PolicyProposalRider").Rows()) {
-        const QString name =
-            Db().Value("select ShortName from Rider where RiderInternalNo = :rider", {{"rider", rider.Value("RiderInternalNo")}}).toString();
-        texts << name.trimmed() + "( " + rider.Amount("SumAssured").ToText() + ")";
-    }
+    for (const Row& rider : p.Lines("PolicyProposalRider").Rows())
+        texts << RiderShortName(rider.Int("RiderInternalNo")) + "( " + rider.Amount("SumAssured").ToText() + ")";
     p["OptionDetail"] = texts.join(", ");
 }
 
@@ -135,25 +105,13 @@ plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan)
         args.NAV = plan.GetNAV(fund);
         args.NAV = plan.ProjectFundGrowth(args, {plan.GetAnnualReturn(fund), Today(), DateAddYears(args.Term, args.DOC)});
     }
-    if (HasTypedSum(p) && plan.traits.sumFromMaturity) {
-        args.NCO = args.SumAssured;
-    } else {
-        if (args.Premium > 0) args.Annuity = 0;
-        args.NCO = plan.CalcAnnuityAmount(args);
-    }
-    if (plan.traits.sumFromMaturity) {
-        args.SumAssured = args.NCO;
-        args.Premium = args.Annuity = 0;
-    }
+    FindPurchasePrice(plan, args, HasTypedSum(p));
     return args;
 }
 
 plans::BenefitArgs PricedInput(Row p, const TDMPlan& plan) { return IsPension(plan) ? PensionInput(p, plan) : plans::BenefitArgs{PolicyInput(p)}; }
 
 bool CanPrice(Row p) { return !p.Value("Term").isNull() && p.Has("Mode") && p.Has("HolderInternalNo") && p.In("InsuranceTransaction").Has("Date"); }
-
-// Accident cover and riders alone are no premium.
-bool HasRate(const TDMPlan& plan, const TPolicyDetail& policy) { return plan.CalcPremiumWithoutRiders(policy) > 0; }
 
 // An amount follows its suggestion while it is empty or, in a new policy, was not typed. 0: no suggestion.
 void SuggestAmount(Row p, const QString& column, Money amount, bool overTyped)
@@ -182,7 +140,7 @@ const QStringList ofBarePremium{"PlanInternalNo",
 const QStringList ofPremium = ofBarePremium + QStringList("PolicyProposalRider");
 const QStringList ofAnnuity{"Premium", "Annuity", "AnnuityOptionInternalNo", "AnnuityMode", "CashOption", "Unit", "FundInternalNo"};
 
-void Price(Row p)
+void SuggestPrice(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
     // What was typed for other terms is no longer right; what is filled in after it must not undo it.
@@ -231,9 +189,9 @@ std::vector<Rule> PriceRules()
     return {
         {{"MSA", "SumAssured", "PlanInternalNo", "HolderInternalNo", date}, FollowMaturitySum},
         {{"SumAssured", "PlanInternalNo", "HolderInternalNo", "Mode", date}, FollowSum},
-        {ofBarePremium, PriceRiders},
+        {ofBarePremium, SuggestRiders},
         {{"PlanInternalNo", "PolicyProposalRider"}, DescribeRiders},
-        {ofPremium + ofAnnuity, Price},
+        {ofPremium + ofAnnuity, SuggestPrice},
         {{"PlanInternalNo", "Premium", date}, FollowPremium},
     };
 }
@@ -245,16 +203,16 @@ void ShowPremiumWorking(Row policy, Screens&)
     plans::Working working;
     const TPolicyDetail input = PricedInput(policy, *plan);
     plan->CalcPremiumWithWorking(input, 0, working);
-    QStringList lines = working.Lines();
+    QStringList steps = working.Lines();
     if (plan->traits.unitLinked)
-        lines << Tr("In this plan the client chooses the premium.");
+        steps << Tr("In this plan the client chooses the premium.");
     else if (!CanPrice(policy) || !policy.Has("SumAssured"))
-        lines << Tr("Please enter Life Assured, Term, Sum Assured and Mode first.");
-    else if (LacksOption(policy))
-        lines << Tr("Please choose the option of the plan under Riders first.");
+        steps << Tr("Please enter Life Assured, Term, Sum Assured and Mode first.");
+    else if (LacksOption(policyLine.Read(policy)))
+        steps << Tr("Please choose the option of the plan under Riders first.");
     else if (!HasRate(*plan, input))
-        lines << Tr("The tariff has no rate for this plan, age and term. Please enter the premium from the policy.");
-    ask->Show("Premium Calculation", lines);
+        steps << Tr("The tariff has no rate for this plan, age and term. Please enter the premium from the policy.");
+    ask->Show("Premium Calculation", steps);
 }
 
 void ShowAnnuityWorking(Row policy, Screens&)

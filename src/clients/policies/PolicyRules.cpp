@@ -5,6 +5,7 @@
 #include "platform/system/Today.h"
 
 using namespace entity;
+using lines::WokeAny;
 
 namespace {
 // Key and name, read with the value given.

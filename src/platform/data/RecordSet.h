@@ -119,6 +119,8 @@ public:
     void Remove(Row row);
     bool IsEditing(Row row) const;
     bool IsChanged() const;
+    // Runs `fill`, whose changes to the sets of the module wake no rule. Afterwards the rules run as when a record is shown.
+    void Quietly(const std::function<void()>& fill) { host ? host->Quietly(fill) : fill(); }
 
     int ColumnIndex(Name column) const;    // -1 if there is no such column.
     const QString& ColumnName(int column) const { return columns[size_t(column)].name; }
@@ -143,6 +145,7 @@ public:
         virtual void Offer(Row row, const QString& field, const Codes& choices, bool select) = 0;
         virtual const Codes* Offered(Row row, const QString& field) const = 0;
         virtual void OpenOther(const QVariant& key) = 0;
+        virtual void Quietly(const std::function<void()>& fill) = 0;
     };
     Host* host = nullptr;
 

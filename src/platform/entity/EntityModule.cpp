@@ -466,6 +466,17 @@ void EntityModule::ShowRules()
     end();
 }
 
+void EntityModule::Quietly(const std::function<void()>& fill)
+{
+    {
+        const QScopedValueRollback silent(quiet, true);
+        fill();
+    }
+    if (quiet || wave) return;
+    ShowRules();
+    emit Waved();
+}
+
 // A stored record with the same policy and date opens in place of the one on show, so that there never are two.
 void EntityModule::OpenSame(const QString& column)
 {

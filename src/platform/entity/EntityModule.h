@@ -45,6 +45,7 @@ protected:
     bool Woke(Row row, const QString& field) override;
     void Offer(Row row, const QString& field, const Codes& choices, bool select) override;
     void OpenOther(const QVariant& other) override;
+    void Quietly(const std::function<void()>& fill) override;
 
 private:
     struct Part;

@@ -1,6 +1,8 @@
-#include "clients/policies/PlanOptions.h"
-#include "clients/policies/AdvanceInstalments.h"
+#include "lines/options/PlanOptions.h"
 #include "clients/policies/PolicyBook.h"
+#include "lines/options/AdvanceInstalments.h"
+
+using namespace lines;
 
 using namespace entity;
 
@@ -23,7 +25,7 @@ struct Desk : Screens {
 class Options : public PolicyBook {
 protected:
     // Plan 14 of 2004 has the Term Rider and the one for critical illness.
-    PlanOptions Line(int plan = 14)
+    PlanLine Line(int plan = 14)
     {
         return {{plans::TPolicyDetail{.PlanInternalNo = plan,
                                       .HolderInternalNo = client,
@@ -46,7 +48,7 @@ BOTH_ENGINES(Options);
 
 TEST_P(Options, RidersAreTickedPricedAndChecked)
 {
-    PlanOptions line = Line();
+    PlanLine line = Line();
     desk.user = [&](EntityModule& module) {
         const Row rider = Rider(module, client, 1);
         EXPECT_TRUE(rider);
@@ -87,7 +89,7 @@ TEST_P(Options, RidersAreTickedPricedAndChecked)
 
 TEST_P(Options, ARiderThatIsNoLongerOfferedCanStillBeSeenAndDropped)
 {
-    PlanOptions line = Line(845);
+    PlanLine line = Line(845);
     line.DOC = {2018, 4, 1};
     line.AccidentAmount = 1'00'000;    // in place of the accident rider
     desk.user = [&](EntityModule& module) {
@@ -126,7 +128,7 @@ TEST_P(Options, EachPlanShowsWhatItKnows)
                           {814, true, "Y", "Advance Installment", "AdvanceInstallment", false},
                           {832, true, "Y", "S.B. Postpone", "SBPostpone", true}};
     for (const Case& c : cases) {
-        PlanOptions line = Line(c.plan);
+        PlanLine line = Line(c.plan);
         line.IsQuoted = c.isQuoted;
         line.Mode = c.mode;
         bool isThere = false;
@@ -142,7 +144,7 @@ TEST_P(Options, EachPlanShowsWhatItKnows)
 
 TEST_P(Options, ChoicesGoBackIntoTheLine)
 {
-    PlanOptions line = Line(834);
+    PlanLine line = Line(834);
     line.IsQuoted = true;
     line.People = {{"Ramesh Patil", client}, {"Sunita Patil", wife}};
     desk.user = [&](EntityModule& module) {
@@ -172,7 +174,7 @@ TEST_P(Options, AnnuityModesAreThoseOfTheOptionChosen)
     db->Transaction([&] { LoadRows(*db, "BasicPremiumAnnuity", rates, 1'000'000); });
     plans::ForgetTariff();
 
-    PlanOptions line = Line(810);
+    PlanLine line = Line(810);
     line.IsQuoted = true;
     line.DOC = {2026, 4, 1};
     line.Term = 0;
@@ -191,7 +193,7 @@ TEST_P(Options, AnnuityModesAreThoseOfTheOptionChosen)
 
 TEST_P(Options, OneFundIsChosen)
 {
-    PlanOptions line = Line(802);
+    PlanLine line = Line(802);
     line.IsQuoted = true;
     line.Funds = {{.FundInternalNo = 1, .FundName = "Bond"}, {.FundInternalNo = 2, .FundName = "Growth"}};
     desk.user = [&](EntityModule& module) {
@@ -210,7 +212,7 @@ TEST_P(Options, ASurvivalBenefitIsTakenLater)
 {
     // Five years old at the start: the first benefit falls due at 18, the policy ends at 25.
     AddMember(13, "Anu Patil", {2010, 1, 1});
-    PlanOptions line = Line(832);
+    PlanLine line = Line(832);
     line.IsQuoted = true;
     line.HolderInternalNo = 13;
     line.DOC = {2015, 4, 1};
@@ -232,7 +234,7 @@ TEST_P(Options, ASurvivalBenefitIsTakenLater)
 
 TEST_P(Options, LivesThatAreCoveredTogether)
 {
-    PlanOptions line = Line(904);
+    PlanLine line = Line(904);
     line.Members = {{.HolderInternalNo = client, .Relationship = "P"}};
     desk.user = [&](EntityModule& module) {
         RecordSet& members = module.Set("Member");

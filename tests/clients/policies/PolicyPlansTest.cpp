@@ -68,7 +68,7 @@ TEST_P(PolicyPlans, EveryPlanCanBeEnteredFromThePaper)
             type("PremiumPayiTerm", 20);
             type("Mode", {});
             p["Premium"] = Money(12'000);
-            if (IsPension(*PlanOf(p))) {
+            if (lines::IsPension(*PlanOf(p))) {
                 type("AnnuityOptionInternalNo", {});
                 type("AnnuityMode", {});
                 p["Annuity"] = Money(9'000);

@@ -1,6 +1,7 @@
 #include "clients/policies/PolicyRules.h"
 #include "clients/policies/TdmPolicy.h"
 #include "fixtures/SampleTest.h"
+#include "lines/Offers.h"
 #include "platform/entity/EntityModule.h"
 #include "support/Answers.h"
 
@@ -47,7 +48,7 @@ TEST_P(PolicySample, WhatWasSoldIsOfferedAndPriced)
         for (const char* column : {"HolderInternalNo", "JointHolderInternalNo", "PlanInternalNo", "Term", "SumAssured", "PremiumPayiTerm", "Mode",
                                    "SurvivalBenefitOption"})
             p[column] = sold.Value(column);
-        EXPECT_TRUE(AreTermsOffered(p));
+        EXPECT_TRUE(lines::AreTermsOffered(policyLine.Read(p)));
         EXPECT_EQ(p.Has("Premium"), !PlanOf(p)->traits.unitLinked);
     }
     EXPECT_EQ(answers.said, QStringList());

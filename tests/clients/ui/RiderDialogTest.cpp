@@ -1,27 +1,29 @@
-#include "clients/policies/PlanOptions.h"
 #include "clients/policies/PolicyBook.h"
+#include "lines/options/PlanOptions.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/look/Look.h"
 #include "support/Keys.h"
+
+using namespace lines;
 
 // The rider and option dialog of a quotation, by keys.
 class RiderDialog : public PolicyBook {
 protected:
     RiderDialog() { ApplyLook(*qApp); }
 
-    static PlanOptions Quote(int plan)
+    static PlanLine Quote(int plan)
     {
-        PlanOptions line{{plans::TPolicyDetail{.PlanInternalNo = plan,
-                                               .HolderInternalNo = client,
-                                               .ProposerInternalNo = client,
-                                               .DOC = {2012, 4, 1},
-                                               .AsOnDate = {2012, 4, 1},
-                                               .Term = 10,
-                                               .PremiumPayingTerm = 10,
-                                               .Mode = "Y",
-                                               .SumAssured = 5'00'000,
-                                               .Premium = 20'000},
-                          {}}};
+        PlanLine line{{plans::TPolicyDetail{.PlanInternalNo = plan,
+                                            .HolderInternalNo = client,
+                                            .ProposerInternalNo = client,
+                                            .DOC = {2012, 4, 1},
+                                            .AsOnDate = {2012, 4, 1},
+                                            .Term = 10,
+                                            .PremiumPayingTerm = 10,
+                                            .Mode = "Y",
+                                            .SumAssured = 5'00'000,
+                                            .Premium = 20'000},
+                       {}}};
         line.IsQuoted = true;
         return line;
     }
@@ -33,7 +35,7 @@ BOTH_ENGINES(RiderDialog);
 
 TEST_P(RiderDialog, AFundAndPremiumsInAdvance)
 {
-    PlanOptions line = Quote(806);
+    PlanLine line = Quote(806);
     line.People = {{"Ramesh Patil", client}, {"Sunita Patil", wife}};
     line.Funds = {{.FundInternalNo = 1, .AnnualReturn = 6}};
     InNextWindow([&] {

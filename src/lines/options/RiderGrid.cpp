@@ -1,21 +1,14 @@
-#include "clients/policies/OptionLines.h"
-#include "clients/policies/UnderwritingWarning.h"
 #include "core/Amounts.h"
 #include "core/LookUps.h"
+#include "lines/Checks.h"
+#include "lines/Riders.h"
+#include "lines/options/OptionLines.h"
 #include "platform/system/Tr.h"
 
 using namespace entity;
 
-bool IsWaiver(int rider)
-{
-    constexpr int premiumWaiver = 2, illnessWaiver = 7;
-    return rider == premiumWaiver || rider == illnessWaiver;
-}
-
-namespace options {
+namespace lines::options {
 namespace {
-constexpr int termRider = 1, accidentBenefit = 6;
-
 plans::TRider RiderOf(Row r)
 {
     return {.HolderInternalNo = r.Int("HolderInternalNo"),
@@ -60,7 +53,7 @@ plans::TRider Largest(const Line& line, int life, int no)
 
 bool IsOffered(const Line& line, const plans::TRider& largest)
 {
-    if (largest.RiderInternalNo == accidentBenefit && line.of.AccidentAmount >= 1) return false;
+    if (largest.RiderInternalNo == accidentRider && line.of.AccidentAmount >= 1) return false;
     Seen seen(line, largest);
     seen.policy.Riders = {{.HolderInternalNo = largest.HolderInternalNo, .RiderInternalNo = termRider}};    // others may rest on it
     return line.plan->ValidateRider(seen.policy, seen.rider).empty();
@@ -116,6 +109,7 @@ void Fill(Line& line, Row o)
                 rider.RiderPremium = PremiumOf(line, Seen(line, rider));
             else
                 continue;
+            if (!isChosen && line.of.IsQuoted && rider.RiderPremium <= 0) continue;    // A rider without a rate is not offered.
             set.Add({{"Selected", isChosen},
                      {"HolderName", GetMemberDisplayName(life)},
                      {"RiderName", Tr(kind.Text("Name"))},

@@ -1,15 +1,18 @@
-#include "clients/policies/PlanOptions.h"
-#include "clients/policies/OptionLines.h"
+#include "lines/options/PlanOptions.h"
+#include "core/Amounts.h"
 #include "core/Codes.h"
+#include "lines/options/OptionLines.h"
+#include "platform/system/Ask.h"
 
 using namespace entity;
 
+namespace lines {
 namespace {
 using namespace options;
 
-constexpr int cancerCover = 905, oldestAtVesting = 85;
+constexpr int oldestAtVesting = 85;
 
-bool IsQuotedAnnuity(const Line& line) { return line.of.IsQuoted && line.plan->Row().PlanType == "A"; }
+bool IsQuotedAnnuity(const Line& line) { return line.of.IsQuoted && IsPension(*line.plan); }
 
 Codes Choices(const plans::TDMPlan& plan)
 {
@@ -65,7 +68,7 @@ std::vector<Setting> General(Line& line)
     const plans::TDMPlan& plan = *line.plan;
     const plans::Switches& has = plan.traits.switches;
     const auto& row = plan.Row();
-    PlanOptions& of = line.of;
+    PlanLine& of = line.of;
     std::vector<Setting> all;
     if (!of.People.empty()) {
         all.push_back(Keeps(of.ProposerInternalNo, "Proposer : ", "ProposerInternalNo", of.People));
@@ -99,11 +102,19 @@ std::vector<Setting> General(Line& line)
     all.push_back(Keeps(of.ExtraPremium, "Extra Premium :", "ExtraPremium"));
     return all;
 }
+
+int WholeNumber(const QString& text)
+{
+    bool ok = false;
+    const int number = QString(text).remove(',').trimmed().toInt(&ok);
+    Refuse(!ok || number < 0, "\"" + text + "\" is not a whole number");
+    return number;
+}
 }
 
-bool EditPlanOptions(PlanOptions& options, Screens& screens)
+bool EditPlanOptions(PlanLine& edited, Screens& screens)
 {
-    Line line{options, plans::FindPlan(options.PlanInternalNo)};
+    Line line{edited, edited.Plan()};
     Refuse(!line.plan, "Please select plan no");
     plans::LoadLives(line.of);
     line.of.MaturityAge = line.plan->GetAge(line.of.HolderBirthDate, line.of.DOC) + line.of.Term;
@@ -117,23 +128,24 @@ bool EditPlanOptions(PlanOptions& options, Screens& screens)
         grids.push_back(std::move(*grid));
     };
     const std::optional<Grid> riders = RiderGrid(line);
-    add("Holder Details", MemberGrid(line));
+    if (!edited.Lacks.contains("Lives")) add("Holder Details", MemberGrid(line));
     if (!grids.empty() && riders)    // other lives, other riders; the empty name stands for the dialog's own row
         dialog.rules.push_back({{"", "Member"}, [take = grids[0].take, fill = riders->fill](Row o) {
                                     if (!o.Woke("Member")) return;
                                     take(o);
                                     fill(o);
                                 }});
-    const std::vector<Setting> settings = General(line);
+    std::vector<Setting> settings = General(line);
+    std::erase_if(settings, [&](const Setting& setting) { return edited.Lacks.contains(setting.field.column); });
     add("General", riders);
     if (!riders && (!settings.empty() || grids.empty()))
         dialog.pages.push_back({"General", {{"", "", Fields{{"This plan has no riders", "", Wide}}}}});
     for (const Setting& setting : settings) dialog.pages.back().fields.push_back(setting.field);
     if (IsQuotedAnnuity(line)) dialog.rules.push_back({{"AnnuityOptionInternalNo"}, [&](Row o) { OfferAnnuityModes(line, o); }});
-    if (options.IsQuoted) {
+    if (edited.IsQuoted) {
         add(line.plan->traits.fundDetails ? "Fund Details" : "Growth Details", FundGrid(line));
-        add("Advance Installment", AdvanceGrid(line));
-        add("S.B. Postpone", PostponeGrid(line));
+        if (!edited.Lacks.contains("AdvanceInstallment")) add("Advance Installment", AdvanceGrid(line));
+        if (!edited.Lacks.contains("TopUps")) add("S.B. Postpone", PostponeGrid(line));
     }
 
     dialog.complete = [&](Row o) {
@@ -151,6 +163,43 @@ bool EditPlanOptions(PlanOptions& options, Screens& screens)
         done = true;
     };
     screens.Fill(dialog);
-    if (done) options = line.of;
-    return done;
+    if (!done) return false;
+    plans::LoadLives(line.of);
+    edited = line.of;
+    return true;
+}
+
+void EditPlanOptions(const LineTable& table, Row row, Screens& screens)
+{
+    PlanLine line = table.Read(row);
+    Refuse(!line.Plan(), "Please select plan no", "PlanInternalNo");
+    if (!EditPlanOptions(line, screens)) return;
+    table.Write(row, line);
+    if (line.Plan()->traits.switches.FNeedsDependantAge) row["HandicapChildAge"] = line.NomineeAge;    // 0 is an age too.
+}
+
+bool LacksOption(const PlanLine& line) { return !line.Plan()->traits.options.empty() && line.SurvivalBenefitOption == 0 && !line.CancerCoverOption; }
+
+void AskChildAge(const LineTable& table, Row row)
+{
+    const plans::TDMPlan* plan = plans::FindPlan(row.Int("PlanInternalNo"));
+    if (!plan || !plan->traits.switches.FNeedsDependantAge || !table.Has("HandicapChildAge") || !row.Value("HandicapChildAge").isNull()) return;
+    const QString typed = ask->Text("Enter Child Age", "Child Age :", {});
+    Refuse(typed.trimmed().isEmpty(), table.quoted ? "This plan needs the Child Age. Please enter it under Option"
+                                                   : "This plan needs the Child Age. Please enter it under Riders");
+    row["HandicapChildAge"] = WholeNumber(typed);
+}
+
+std::optional<Money> AskMaturitySum(Row row, Money proposed)
+{
+    const QString typed = ask->Text("Enter MSA", "MSA :", RoundAmount(proposed).ToText());
+    if (typed.isNull()) return {};
+    try {
+        return Money(WholeNumber(typed));
+    } catch (...) {
+        row["SumAssured"] = QVariant();
+        throw;
+    }
+}
+
 }

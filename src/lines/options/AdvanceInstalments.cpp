@@ -1,6 +1,8 @@
-#include "clients/policies/AdvanceInstalments.h"
+#include "lines/options/AdvanceInstalments.h"
 #include "core/Modes.h"
 #include "platform/data/Dates.h"
+
+namespace lines {
 
 AdvanceInstalments::AdvanceInstalments(const plans::TDMPlan& plan, const plans::BenefitArgs& line, const QString& list)
     : plan(plan), line(line), months(GetModeMonths(line.Mode))
@@ -64,4 +66,6 @@ QString AdvanceInstalments::List() const
     QStringList texts;
     for (const int count : counts) texts << QString::number(count);
     return texts.join(',');
+}
+
 }

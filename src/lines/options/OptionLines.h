@@ -1,11 +1,11 @@
 #pragma once
-#include "clients/policies/PlanOptions.h"
+#include "lines/options/PlanOptions.h"
 
 // The grids of the rider and option dialog.
-namespace options {
+namespace lines::options {
 
 struct Line {
-    PlanOptions of;
+    PlanLine of;
     const plans::TDMPlan* plan;
 };
 

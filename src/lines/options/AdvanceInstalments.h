@@ -1,6 +1,8 @@
 #pragma once
 #include "plans/Plan.h"
 
+namespace lines {
+
 // Some plans take several yearly or half-yearly instalments at once. For each due date stands how many are paid on it: 1, none when an
 // earlier payment covers it, or more.
 struct AdvanceInstalments {
@@ -27,3 +29,5 @@ private:
     std::vector<Money> premiums;
     std::vector<int> counts;
 };
+
+}

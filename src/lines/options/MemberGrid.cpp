@@ -1,11 +1,11 @@
-#include "clients/policies/OptionLines.h"
 #include "core/Codes.h"
 #include "core/LookUps.h"
+#include "lines/options/OptionLines.h"
 
 using namespace entity;
 
 // The lives that a plan covers together. One of them is the life assured, the principal.
-namespace options {
+namespace lines::options {
 namespace {
 void Take(Line& line, Row o)
 {

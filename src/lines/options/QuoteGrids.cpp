@@ -1,12 +1,12 @@
-#include "clients/policies/AdvanceInstalments.h"
-#include "clients/policies/OptionLines.h"
+#include "lines/options/AdvanceInstalments.h"
+#include "lines/options/OptionLines.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Ask.h"
 
 using namespace entity;
 
 // What only a quotation plays with: how funds grow, premiums paid ahead, benefits taken later.
-namespace options {
+namespace lines::options {
 
 std::optional<Grid> FundGrid(Line& line)
 {
@@ -22,7 +22,7 @@ std::optional<Grid> FundGrid(Line& line)
     return Grid{.field = {"", "Fund", Ticks, columns},
                 .fill =
                     [&line](Row o) {
-                        for (const PlanOptions::Fund& f : line.of.Funds)
+                        for (const PlanLine::Fund& f : line.of.Funds)
                             o.Lines("Fund").Add({{"Selected", f.Selected},
                                                  {"FundName", f.FundName},
                                                  {"NAV", QVariant::fromValue(f.NAV)},
@@ -41,7 +41,7 @@ std::optional<Grid> FundGrid(Line& line)
                 .take =
                     [&line](Row o) {
                         bool any = false;
-                        for (PlanOptions::Fund& f : line.of.Funds) {
+                        for (PlanLine::Fund& f : line.of.Funds) {
                             const Row r = o.Lines("Fund").Find({{"FundInternalNo", f.FundInternalNo}});
                             f.Selected = r.Bit("Selected");
                             if (line.plan->traits.fundDetails) f.NAV = r.Amount("NAV");

@@ -1,0 +1,106 @@
+#include "lines/Checks.h"
+#include "lines/Price.h"
+#include "platform/data/Show.h"
+#include "platform/entity/Entity.h"
+
+namespace lines {
+
+void CheckPlan(const PlanLine& line) { Refuse(!line.Plan(), "Please select plan no", "PlanInternalNo"); }
+
+void CheckBonus(const PlanLine& line)
+{
+    const auto& plan = line.Plan()->Row();
+    Refuse(!plan.WithProfit && plan.GuranteedAddition == 0 && line.BonusRate != 0, "This Plan cannot have Bonus", "Bonus");
+}
+
+void CheckJointLife(const PlanLine& line)
+{
+    Refuse(line.Plan()->Row().JointLife && !line.JointHolderInternalNo, "Joint Holder Name is required for Joint Life Type Plans",
+           "JointHolderInternalNo");
+}
+
+void CheckSex(const PlanLine& line)
+{
+    const auto& plan = line.Plan()->Row();
+    Refuse(plan.ApplicableMale && !plan.ApplicableFemale && line.HolderSex == "F", "This Plan allows only Male Lives", "PlanInternalNo");
+    Refuse(plan.ApplicableFemale && !plan.ApplicableMale && line.HolderSex == "M", "This Plan allows only Female Lives", "PlanInternalNo");
+}
+
+void CheckInBuiltAccident(const PlanLine& line)
+{
+    if (!line.Plan()->Row().InBuiltAccident) return;
+    const Money allowed = std::min(line.SumAssured, AccidentLimit(line));
+    Refuse(line.AccidentAmount != allowed, "This Plan has InBuilt Accident Benefit. Accident Amount should be equal to " + allowed.ToText(),
+           "AccidentAmount");
+}
+
+void CheckMode(const PlanLine& line)
+{
+    Refuse(plans::Rows<plans::tariff::Mode>(line.PlanInternalNo, line.Mode).empty(),
+           "Please enter correct Mode. This plan does not allow the selected mode", "Mode");
+}
+
+void CheckLeastSum(const PlanLine& line)
+{
+    const Money least = line.Plan()->GetMinSA(line);
+    Refuse(line.SumAssured < least, "Invalid Sum Assured. Minimum sum assured must be greater than or equal to " + FormatAmount("0.00", least),
+           "SumAssured");
+}
+
+void CheckAccident(const PlanLine& line)
+{
+    if (line.AccidentAmount <= 0) return;
+    const plans::TDMPlan& plan = *line.Plan();
+    if (const Money limit = AccidentLimit(line); line.AccidentAmount > limit && !plan.Row().InBuiltAccident) {
+        Refuse(line.Age() < 18, "Accident Amount Can't be given to minor", "AccidentAmount");
+        Refuse(true,
+               "Accident Amount Can't be greater than " + FormatAmount("0.00", limit) +
+                   " because it exceeds the total accident amount avilable for the holder according to the previous policy(s)",
+               "AccidentAmount");
+    }
+    Refuse(line.AccidentAmount < plan.traits.leastAccident, "Accident Amount must be >= " + plan.traits.leastAccident.ToText(), "AccidentAmount");
+}
+
+void CheckPensionAge(const PlanLine& line)
+{
+    QStringList messages;
+    if (IsPension(*line.Plan()) && !line.Plan()->CheckPensionAge(line, messages)) Refuse(true, messages.value(0), "Term");
+}
+
+void CheckPrincipal(const PlanLine& line)
+{
+    const auto principal = std::ranges::find(line.Members, line.HolderInternalNo, &plans::THolderDetail::HolderInternalNo);
+    Refuse(line.Plan()->traits.switches.FMultiMember && (principal == line.Members.end() || principal->SumAssured <= 0),
+           "Principal Insured's Sum Assured not defined", "OptionDetail");
+}
+
+void CheckPriced(const PlanLine& line)
+{
+    const plans::TDMPlan& plan = *line.Plan();
+    Refuse(line.Premium <= 0 && (plan.traits.unitLinked || line.SumAssured <= 0), "Premium must have a value", "Premium");
+    Refuse(line.Premium <= 0, NoRate(line), "Premium");
+    Refuse(IsPension(plan) && line.Annuity <= 0, NoRate(line), "MaturityAmount");
+}
+
+void CheckUnderwriting(const PlanLine& line)
+{
+    const plans::Messages messages = line.Plan()->ValidatePolicy(line);
+    WarnOfUnderwriting(messages.empty() ? line.Plan()->GetPlanMessage(line) : messages);
+}
+
+void WarnOfUnderwriting(const plans::Messages& messages, const std::vector<Ask::Objection>& more)
+{
+    std::vector<Ask::Objection> objections;
+    for (const int number : messages) {
+        QSqlQuery remark = Db().Run("select ShortRemark, LongRemark from Underwritting where IndexNo = :number", {{"number", number}});
+        const QString unknown = "The plan objects with message " + QString::number(number);
+        const Ask::Objection objection =
+            remark.next() ? Ask::Objection{remark.value(0).toString(), remark.value(1).toString()} : Ask::Objection{unknown, unknown};
+        // Several numbers share their words.
+        if (!std::ranges::count(objections, objection.full, &Ask::Objection::full)) objections.push_back(objection);
+    }
+    objections.insert(objections.end(), more.begin(), more.end());
+    if (!objections.empty() && !ask->PassesOver(objections)) throw Abort{};
+}
+
+}

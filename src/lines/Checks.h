@@ -1,0 +1,27 @@
+#pragma once
+#include "lines/PlanLine.h"
+#include "platform/system/Ask.h"
+
+// What a line must pass before it is kept. Each check refuses in words for the user; a document lists those that it wants, in its order.
+// CheckPlan comes first, since the others need a plan.
+namespace lines {
+
+using LineCheck = void (*)(const PlanLine&);
+
+void CheckPlan(const PlanLine& line);
+void CheckBonus(const PlanLine& line);
+void CheckJointLife(const PlanLine& line);
+void CheckSex(const PlanLine& line);
+void CheckInBuiltAccident(const PlanLine& line);
+void CheckMode(const PlanLine& line);
+void CheckLeastSum(const PlanLine& line);
+void CheckAccident(const PlanLine& line);
+void CheckPensionAge(const PlanLine& line);
+void CheckPrincipal(const PlanLine& line);       // A plan for several lives covers the holder.
+void CheckPriced(const PlanLine& line);          // The line has a premium, and a pension an annuity.
+void CheckUnderwriting(const PlanLine& line);    // Asks whether to pass over what the plan objects to.
+
+// Tells what a plan objects to, and what the caller adds. Whoever is not told to save all the same stops silently.
+void WarnOfUnderwriting(const plans::Messages& messages, const std::vector<Ask::Objection>& more = {});
+
+}

@@ -1,0 +1,110 @@
+#include "lines/LineGrid.h"
+#include "lines/Offers.h"
+#include "lines/Price.h"
+#include "lines/options/PlanOptions.h"
+#include "platform/system/Tr.h"
+
+using namespace entity;
+
+namespace lines {
+namespace {
+
+// These only inform: the plan stays chosen, and the checks have their say when the line is left.
+void TellWhoMayTakeIt(const PlanLine& line)
+{
+    const plans::TDMPlan& plan = *line.Plan();
+    const bool male = line.HolderSex == "M";
+    if (!(male ? plan.Row().ApplicableMale : plan.Row().ApplicableFemale))
+        ask->Say(male ? "This Plan is not applicable for male" : "This Plan is not applicable for female");
+    const Allowed terms = AllowedTerms(line);
+    try {
+        if (terms && (!plan.CheckEntryAge(line) || terms->empty())) ask->Say("The plan is not applicable for holders of this age ");
+    } catch (const DatabaseError& ofPlan) {
+        ask->Say(ofPlan.message);
+    }
+    if (plan.Row().JointLife && !line.JointHolderInternalNo) ask->Say("Joint Holder Name is required for Joint Life Type Plans");
+}
+
+void TellOfExistingCover(Row row)
+{
+    constexpr int forPolicyHolders = 199;
+    const auto isThatPlan = [](Row line) { return line.Int("PlanInternalNo") == forPolicyHolders; };
+    if (isThatPlan(row) && std::ranges::count_if(row.In().Rows(), isThatPlan) == 1)
+        ask->Say("This plan is only for existing policy holders of LIC. Please make sure that SA is maximum Rs. 50,00,000 or 50% of Existing "
+                 "Risk Cover, whichever is lower.");
+}
+
+// Asks what the chosen plan needs to know besides.
+void AskForPlan(const LineTable& table, Row row, Screens& screens)
+{
+    if (!plans::FindPlan(row.Int("PlanInternalNo"))) return;
+    AskChildAge(table, row);
+    const PlanLine line = table.Read(row);
+    const plans::TDMPlan& plan = *line.Plan();
+    TellWhoMayTakeIt(line);
+    TellOfExistingCover(row);
+    if (plan.traits.switches.FQuotedByMaturitySA && HasRates(plan) && table.findsSum)
+        if (const std::optional<Money> sum = AskMaturitySum(row, line.SumAssured > 0 ? plan.CalcMaturitySA(line, line.SumAssured) : Money()))
+            row["SumAssured"] = plan.ConvertPremiumToSA(line, *sum);
+    if ((plan.traits.switches.FMultiMember && !table.lives.isEmpty()) || LacksOption(line)) EditOptions(table, row, screens);
+}
+
+void CheckLine(const LineTable& table, Row row, const std::vector<LineCheck>& checks)
+{
+    const PlanLine line = table.Read(row);
+    if (line.Plan())
+        for (const QString& column : {QString("Term"), table.Column("PremiumPayiTerm")})
+            Refuse(row.Value(column).isNull(), row.In().captionOf(column) + " must have a value", column);
+    for (const LineCheck check : checks) check(line);
+    for (const char* column : {"SumAssured", "AccidentAmount", "MaturityAmount"})
+        if (row.Value(column).isNull()) row.In().Quietly([&] { row[column] = Money(); });
+}
+}
+
+Table LineSet(const LineTable& table, const std::vector<LineCheck>& checks)
+{
+    Table set{.name = table.name,
+              .figures = {{"PremiumWithSTax", Type::Money}, {"Options", Type::Text}, {"Given", Type::Int}},
+              .check = [&table, checks](Row row) { CheckLine(table, row, checks); },
+              .checkRemove = [&table](Row row) { table.RemoveParts(row); }};
+    for (const auto& [column, type] : {std::pair{"Bonus", Type::Money}, {"MaturityAmount", Type::Money}, {"OptionDetail", Type::Text}})
+        if (!table.Has(column)) set.figures.push_back({column, type});
+    return set;
+}
+
+Field LineGrid(const QString& caption, const LineTable& table)
+{
+    const Format rupees{"#,0"};
+    const auto choice = [](const QString& column) { return If{[column](Row row) { return !row.IsSettled(column); }}; };    // A single one is none.
+    const QString ppt = table.Column("PremiumPayiTerm");
+    Fields columns{{"Comm.Date", "CommencementDate"}};
+    if (table.NamesLives()) columns.push_back({"Holder", "HolderInternalNo"});
+    columns.insert(columns.end(), {{"Plan", "PlanInternalNo", Then{[&table](Row row, Screens& screens) { AskForPlan(table, row, screens); }}},
+                                   {"Term", "Term", choice("Term")},
+                                   {"PPT", ppt, choice(ppt)},
+                                   {"Mode", "Mode", choice("Mode")},
+                                   {"S A / NCO", "SumAssured", rupees, Sum},
+                                   {"Acc. Amt", "AccidentAmount", rupees, Sum},
+                                   {"Option", "Options", Press{[&table](Row row, Screens& screens) { EditOptions(table, row, screens); }}},
+                                   {"Premium", "Premium", rupees, Sum}});
+    if (table.Has("ServiceTax"))
+        columns.insert(columns.end(), {{"GST", "ServiceTax", rupees, Sum, ReadOnly}, {"Total Prem", "PremiumWithSTax", rupees, Sum, ReadOnly}});
+    columns.insert(columns.end(), {{"Bonus", "Bonus"}, {"Mat./Annuity", "MaturityAmount", rupees, Sum}});
+    return {caption, table.name, columns};
+}
+
+void ShowPremiumWorking(const LineTable& table, Row row)
+{
+    const PlanLine line = row ? table.Read(row) : PlanLine();
+    CheckPlan(line);
+    QStringList steps = PremiumWorking(line);
+    if (line.Plan()->traits.unitLinked)
+        steps << Tr("In this plan the client chooses the premium.");
+    else if (line.SumAssured <= 0 || line.Mode.isEmpty())
+        steps << Tr("Please enter Life Assured, Term, Sum Assured and Mode first.");
+    else if (!Price(line))
+        steps << Tr(NoRate(line));
+    ask->Show("Premium Calculation", steps);
+}
+
+}

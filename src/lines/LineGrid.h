@@ -1,0 +1,27 @@
+#pragma once
+#include "lines/Checks.h"
+#include "lines/LineTable.h"
+#include "platform/entity/Screens.h"
+
+// The grid of offered lines that quotation, planner, group presentation and best combination share. A document takes three things from here:
+//
+//     .tables = {{"Planner"}, LineSet(plannerLines, {CheckPlan, CheckMode, CheckPriced}), {"PlannerPolicyRider"}},
+//     .rules = LineRules(plannerLines),
+//     .pages = {{"Plans", {LineGrid("", plannerLines)}}}
+//
+// Showing a stored line changes none of its figures.
+namespace lines {
+
+// The set of the lines. A line must pass `checks` when the user leaves it, and takes its riders along when it goes. Bonus, maturity amount and
+// option text are worked out where the table does not store them.
+entity::Table LineSet(const LineTable& table, const std::vector<LineCheck>& checks);
+std::vector<entity::Rule> LineRules(const LineTable& table);
+Field LineGrid(const QString& caption, const LineTable& table);
+
+// Opens the rider and option dialog, and prices the line anew after OK. Changed prices and returns of funds become the plan's.
+void EditOptions(const LineTable& table, Row row, Screens& screens);
+void ShowPremiumWorking(const LineTable& table, Row row);
+// Prices a line anew, after something outside its row has changed. It wakes no rule.
+void Reprice(const LineTable& table, Row row);
+
+}

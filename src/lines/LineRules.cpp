@@ -1,0 +1,271 @@
+#include "core/LookUps.h"
+#include "lines/LineGrid.h"
+#include "lines/Offers.h"
+#include "lines/Price.h"
+#include "lines/Riders.h"
+#include "lines/options/PlanOptions.h"
+#include "platform/system/Today.h"
+
+namespace lines {
+namespace {
+
+const QStringList ofTerms{"PlanInternalNo", "HolderInternalNo", "Term", "PremiumPayiTerm"};
+const QStringList ofPremium = ofTerms + QStringList{"ProposerInternalNo",
+                                                    "JointHolderInternalNo",
+                                                    "Mode",
+                                                    "SumAssured",
+                                                    "AccidentAmount",
+                                                    "CashOption",
+                                                    "ExtraPremium",
+                                                    "HandicapChildAge",
+                                                    "ClassType",
+                                                    "SurvivalBenefitOption",
+                                                    "CancerCoverOption"};
+const QStringList ofMaturity{"Bonus", "BonusIncreaseRate", "BonusRateAfterPPT", "LoyaltyAddition", "AnnualReturn"};
+
+void Empty(const LineTable& table, Row row, const QStringList& columns)
+{
+    for (const QString& usual : columns)
+        if (row.In().ColumnIndex(table.Column(usual)) >= 0) row[table.Column(usual)] = QVariant();
+}
+
+// A new line commences on the document's date.
+void StartLine(const LineTable& table, Row row)
+{
+    if (!row.IsNew() || row.Has("CommencementDate") || row.Woke("CommencementDate")) return;
+    const QString date = table.Column("QuotedOn");
+    row["CommencementDate"] = date.contains('.') ? row.In(date.section('.', 0, 0)).Date(date.section('.', 1)) : Today();
+}
+
+void CheckNumbers(const LineTable& table, Row row)
+{
+    const auto refuse = [&](const QString& column, bool wrong, const char* why) {
+        Refuse(wrong && row.Woke(column), row.In().captionOf(column) + why);
+    };
+    for (const QString& years : {QString("Term"), table.Column("PremiumPayiTerm")})
+        refuse(years, row.Int(years) < 0 || row.Int(years) > 120, " must be between 0 and 120 years");
+    for (const char* amount : {"SumAssured", "AccidentAmount", "Premium", "Bonus", "MaturityAmount"})
+        refuse(amount, row.Amount(amount) < 0, " can't be less than 0");
+}
+
+// Where each line names its own lives, an adult proposes for himself.
+void FollowHolder(const LineTable& table, Row row)
+{
+    if (!table.NamesLives()) return;
+    if (table.people) row.Suggest("HolderInternalNo", table.people(row));
+    const int holder = row.Int("HolderInternalNo");
+    if (row.Woke("HolderInternalNo") && holder && !row.Has("ProposerInternalNo") && GetMemberAge(false, holder, row.Date("CommencementDate")) >= 18)
+        row["ProposerInternalNo"] = holder;
+}
+
+// Another date means another choice of plan.
+void OfferPlans(const LineTable&, Row row)
+{
+    if (row.Woke("CommencementDate")) row["PlanInternalNo"] = QVariant();
+    row.Suggest("PlanInternalNo", PlansOnSale(row.Date("CommencementDate"), row.Int("PlanInternalNo")));
+}
+
+// The agent's last quotation of the plan tells which loyalty addition he reckons with.
+void RecallLoyalty(PlanLine& line)
+{
+    if (line.Plan()->Row().LoyaltyAdditionType.isEmpty()) return;
+    RecordSet last(Db(), "select LoyaltyAddition, LoyaltyBasedOn, BonusIncreaseRate from QuotationDetail where PlanInternalNo = :plan "
+                         "order by QuotationDetailInternalNo desc limit 1");
+    last.Open({{"plan", line.PlanInternalNo}});
+    line.BonusIncreaseRate = last.Current().Amount("BonusIncreaseRate");
+    if (!last.Current().Has("LoyaltyAddition")) return;
+    line.LoyaltyRate = last.Current().Amount("LoyaltyAddition");
+    line.LoyaltyBasis = last.Current().Text("LoyaltyBasedOn");
+}
+
+void FollowPlan(const LineTable& table, Row row)
+{
+    if (!table.Woke(row, {"PlanInternalNo", "CommencementDate"})) return;
+    if (row.Woke("PlanInternalNo")) {
+        PlanLine line = table.Read(row);
+        if (line.PlanInternalNo) {
+            CheckPlan(line);
+            Refuse(!line.HolderInternalNo, "Life Assured must be entered", "HolderInternalNo");
+            Refuse(!line.HolderBirthDate.isValid(), "Birth date of " + GetMemberName(line.HolderInternalNo) + " is not entered in Member record");
+            Refuse(!line.DOC.isValid(), "Comm. Date must have a value", "CommencementDate");
+        }
+        ChoosePlan(line, line.PlanInternalNo);
+        if (line.Plan() && table.findsSum) RecallLoyalty(line);
+        line.SumAssured = line.AccidentAmount = line.NCO = line.Annuity = line.Premium2 = line.ServiceTax = line.BonusRateAfterPPT = 0;
+        line.TopUps = line.Withdrawals = {};
+        line.SBPostpones.clear();
+        table.Write(row, line);
+    }
+    Empty(table, row, {"Term", "PremiumPayiTerm", "Mode", "Premium", "Bonus", "MaturityAmount", "Given"});
+}
+
+// Without a rate the figures of the terms before must not stay.
+void ClearPrice(PlanLine& line)
+{
+    if (!line.Plan()->traits.unitLinked) line.Premium = 0;
+    line.Premium2 = line.Annuity = line.MaturityAmount = 0;
+    line.ServiceTax = FirstYearTax(line);
+}
+
+// The premium stays as it was typed or stored.
+void KeepPrice(PlanLine& line)
+{
+    line.ServiceTax = FirstYearTax(line);
+    if (!IsPension(*line.Plan())) {
+        line.MaturityAmount = line.Premium > 0 ? MaturityOf(line) : Money();
+        return;
+    }
+    line.Annuity = line.MaturityAmount;
+    line.NCO = line.SumAssured;
+}
+
+bool HasTerms(const PlanLine& line) { return line.PremiumPayingTerm > 0 && !line.Mode.isEmpty(); }
+
+// A pension goes on following the figure that was typed last; any other line follows its sum.
+Given GivenOf(Row row, const PlanLine& line) { return IsPension(*line.Plan()) ? Given(row.Int("Given")) : Given::Sum; }
+
+void Store(const LineTable& table, Row row, const PlanLine& line)
+{
+    table.Write(row, line);
+    if (line.Premium <= 0)
+        Empty(table, row, {"Premium"});
+    else
+        row["MaturityAmount"] = line.MaturityAmount;
+}
+
+// What follows from the changed columns before the line is priced.
+void FollowTerms(const LineTable& table, Row row, PlanLine& line)
+{
+    const plans::TDMPlan& plan = *line.Plan();
+    if (table.Woke(row, {"Term", "PremiumPayiTerm", "Mode"})) line.AdvanceInstallment.clear();
+    if (row.Woke("Term")) line.SBPostpones.clear();
+    if (row.Woke("SumAssured") || row.Woke("HolderInternalNo")) {
+        const int objection = table.findsSum && line.SumAssured > 0 ? plan.CheckSumAssured(line) : 0;
+        if (objection) Refuse(true, GetUnderwritingRemark(objection), "SumAssured");
+        SetSum(line, line.SumAssured);
+        if (line.SumAssured == 0 && plan.traits.switches.FNoRiders) line.Riders.clear();
+    } else if (table.Woke(row, ofTerms)) {
+        SetBonusRates(line);
+    }
+    if (row.Woke("Mode") && line.AccidentAmount > 0) line.AccidentAmount = std::min(line.AccidentAmount, AccidentLimit(line));
+    if (line.AccidentAmount > 0) std::erase_if(line.Riders, [](const plans::TRider& rider) { return rider.RiderInternalNo == accidentRider; });
+    if (table.findsSum && HasTerms(line) && table.Woke(row, {"Term", "PremiumPayiTerm", "Mode", "SumAssured"})) RaiseRiders(line);
+}
+
+void PriceLine(const LineTable& table, Row row)
+{
+    const bool termsChanged = table.Woke(row, ofPremium), premiumTyped = !termsChanged && row.Woke("Premium") && row.Has("Premium"),
+               maturityTyped = !termsChanged && row.Woke("MaturityAmount") && row.Has("MaturityAmount");
+    if (!row.Has("PlanInternalNo") || !(termsChanged || premiumTyped || maturityTyped || table.Woke(row, ofMaturity))) return;
+    PlanLine line = table.Read(row);
+    if (!line.Plan()) return;
+    const bool pension = IsPension(*line.Plan()), chosen = line.Plan()->traits.unitLinked;
+    if (premiumTyped || maturityTyped || row.Woke("SumAssured"))
+        row["Given"] = int(premiumTyped ? Given::Premium : maturityTyped ? Given::Maturity : Given::Sum);
+    FollowTerms(table, row, line);
+
+    std::optional<PlanLine> priced;
+    if (HasTerms(line) && termsChanged)
+        priced = Price(line, GivenOf(row, line));
+    else if (HasTerms(line) && (premiumTyped || maturityTyped) && (table.findsSum || pension || chosen))
+        priced = Price(line, Given(row.Int("Given")));
+    else if (HasTerms(line) && pension)
+        priced = Price(line, Given::Sum);
+    if (priced)
+        line = *priced;
+    else if (termsChanged)
+        ClearPrice(line);
+    else if (pension || !maturityTyped)
+        KeepPrice(line);
+    Store(table, row, line);
+}
+
+// The columns that are shown and not stored.
+void ShowFigures(const LineTable& table, Row row)
+{
+    PlanLine line = table.Read(row);
+    row["PremiumWithSTax"] = line.Premium > 0 ? QVariant::fromValue(line.Premium + line.ServiceTax) : QVariant();
+    row["Options"] = OptionText(line, table.NamesLives()).replace('\r', ", ");
+    if (row.IsChanged() || !table.Has("OptionDetail")) table.Describe(row, line);
+    if (!line.Plan() || line.Premium <= 0) return;
+    if (!table.Has("Bonus") && row.Value("Bonus").isNull()) {
+        SetBonusRates(line);
+        row["Bonus"] = line.BonusRate;
+    }
+    if (!table.Has("MaturityAmount") && row.Value("MaturityAmount").isNull())
+        row["MaturityAmount"] = IsPension(*line.Plan()) ? line.Annuity : MaturityOf(line);
+}
+
+// Prices the line after a change that no rule has seen. A premium that was typed for want of a rate stays.
+void PriceAndStore(const LineTable& table, Row row, PlanLine line, bool hadRate)
+{
+    if (const std::optional<PlanLine> priced = HasTerms(line) ? Price(line, GivenOf(row, line)) : std::nullopt)
+        line = *priced;
+    else
+        hadRate ? ClearPrice(line) : KeepPrice(line);
+    row.In().Quietly([&] {
+        Store(table, row, line);
+        table.Describe(row, line);
+    });
+}
+
+// Only what the user has changed is written, so that the figures of an old line never replace the plan's.
+void StoreFunds(const PlanLine& line, const std::vector<PlanLine::Fund>& before)
+{
+    using Fund = PlanLine::Fund;
+    if (line.Funds == before) return;
+    RecordSet stored(Db(), "select * from PlanNAVReturn where PlanInternalNo = :plan", "PlanNAVReturn");
+    stored.Open({{"plan", line.PlanInternalNo}});
+    for (size_t i = 0; i < before.size(); ++i) {
+        const Fund& fund = line.Funds[i];
+        const Row row = stored.Find({{"FundInternalNo", fund.FundInternalNo}});
+        if (!row) continue;
+        for (const auto& [column, figure] : {std::pair{"NAV", &Fund::NAV},
+                                             {"AnnualReturn", &Fund::AnnualReturn},
+                                             {"AnnualReturn2", &Fund::AnnualReturn2},
+                                             {"AnnualReturn3", &Fund::AnnualReturn3},
+                                             {"AnnualReturn4", &Fund::AnnualReturn4}})
+            if (fund.*figure != before[i].*figure) row[column] = fund.*figure;
+        if (!std::ranges::equal(line.Funds, before, {}, &Fund::Selected, &Fund::Selected)) row["DefaultFund"] = fund.Selected;
+    }
+    Db().ApplyUpdatesInTransaction({&stored});
+}
+}
+
+void EditOptions(const LineTable& table, Row row, Screens& screens)
+{
+    PlanLine line = table.Read(row);
+    CheckPlan(line);
+    if (table.people) line.People = table.people(row);
+    if (line.Plan()->traits.unitLinked) line.Funds = FundsOf(line);
+    const PlanLine before = line;
+    if (!EditPlanOptions(line, screens)) return;
+    StoreFunds(line, before.Funds);
+    for (const PlanLine::Fund& fund : line.Funds)
+        if (fund.Selected)
+            std::tie(line.NAV, line.AnnualReturn, line.AnnualReturn2, line.AnnualReturn3, line.AnnualReturn4) =
+                std::tie(fund.NAV, fund.AnnualReturn, fund.AnnualReturn2, fund.AnnualReturn3, fund.AnnualReturn4);
+    if (line.SumAssured != before.SumAssured) SetSum(line, line.SumAssured);
+    PriceAndStore(table, row, line, Price(before).has_value());
+}
+
+void Reprice(const LineTable& table, Row row)
+{
+    if (const PlanLine line = table.Read(row); line.Plan()) PriceAndStore(table, row, line, HasRates(*line.Plan()));
+}
+
+std::vector<entity::Rule> LineRules(const LineTable& table)
+{
+    const auto rule = [&](const QStringList& when, void (*then)(const LineTable&, Row)) {
+        return entity::Rule{when, [&table, then](Row row) { then(table, row); }};
+    };
+    std::vector<entity::Rule> rules{
+        rule({table.name}, StartLine), rule({table.name}, CheckNumbers), rule(table.When({"CommencementDate", "HolderInternalNo"}), FollowHolder),
+        rule(table.When({"CommencementDate"}), OfferPlans), rule(table.When({"PlanInternalNo", "CommencementDate"}), FollowPlan)};
+    for (const entity::Rule& offer : OfferRules(table)) rules.push_back(offer);
+    rules.push_back(rule({table.name}, PriceLine));
+    rules.push_back(rule({table.name}, ShowFigures));
+    return rules;
+}
+
+}

@@ -1,0 +1,49 @@
+#pragma once
+#include "lines/PlanLine.h"
+#include <map>
+
+namespace lines {
+
+// A table that stores plan lines. The usual names of the columns are those of QuotationDetail, with HolderInternalNo, ProposerInternalNo,
+// JointHolderInternalNo, and QuotedOn for the document's date. A column that the table lacks reads as empty and is not written.
+//
+//     const LineTable plannerLines{.name = "PlannerPolicy", .columns = {{"PremiumPayiTerm", "PremiumPayingTerm"}},
+//                                  .key = "PlannerPolicyInternalNo", .riders = "PlannerPolicyRider", .quoted = true};
+//
+// Rules keep a reference to their table, so declare it as a constant of the file.
+struct LineTable {
+    QString name;
+    // The usual name and the table's own, where they differ. "Quotation.HolderInternalNo" stands in another table of the document, and is
+    // never written.
+    std::map<QString, QString> columns{};
+    QString key{};                          // The column that ties riders, lives and top-ups to their line. Empty: the document is one line.
+    QString riders{}, lives{}, topUps{};    // The tables of these; empty where the document keeps none.
+    bool quoted = false;                    // Its lines are offers, not policies or proposals.
+    // For the grid of offered lines. `findsSum`: a typed premium or maturity amount finds the sum, and riders are kept at their most.
+    bool findsSum = false;
+    std::function<Codes(Row line)> people{};    // Name and key of those who can be a line's holder, proposer or joint holder.
+
+    // These take a row of an entity module, in which the other tables are sets.
+    PlanLine Read(Row row) const;
+    // Sets what differs from the row. The rules wake as if it had been typed; wrap it in RecordSet::Quietly to store the line as it is.
+    void Write(Row row, const PlanLine& line) const;
+    Row Add(RecordSet& set, const PlanLine& line) const;    // Appends the line as it is, without waking a rule.
+    void Describe(Row row, const PlanLine& line) const;     // Sets OptionDetail to as much of the OptionText as fits.
+    void Remove(Row row) const;                             // With its riders, lives and top-ups.
+    void RemoveParts(Row row) const;                        // Only those: for Table::checkRemove.
+
+    // The lines of a stored document, in the order of their keys.
+    std::vector<PlanLine> Load(int document) const;
+    // For rows that belong to no module. `other` gives the set of another table by its name.
+    PlanLine Read(Row row, const std::function<RecordSet&(const QString&)>& other) const;
+
+    QString Column(const QString& usual) const;          // As a row of the table knows it: for Row::Woke and Row::Offer.
+    QStringList When(const QStringList& usual) const;    // As a rule names them; columns that the table lacks are left out.
+    bool Has(const QString& usual) const;                // The dictionary knows this column.
+    bool NamesLives() const { return !Column("HolderInternalNo").contains('.'); }    // Each line has its own holder.
+    bool Woke(Row row, const QStringList& usual) const;                              // Any of them has changed in the running wave.
+};
+
+bool WokeAny(Row row, std::initializer_list<const char*> fields);
+
+}

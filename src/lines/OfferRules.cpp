@@ -1,0 +1,116 @@
+#include "core/Codes.h"
+#include "lines/Offers.h"
+#include "lines/Riders.h"
+#include "platform/system/Ask.h"
+
+namespace lines {
+namespace {
+
+// A plan for several lives covers the life assured as its principal member, whose sum makes up the line's.
+void FollowMembers(const LineTable& table, Row row)
+{
+    if (table.lives.isEmpty() || !table.Woke(row, {"PlanInternalNo", "HolderInternalNo", "SumAssured"})) return;
+    PlanLine line = table.Read(row);
+    auto& members = line.Members;
+    if (!line.Plan() || !line.Plan()->traits.switches.FMultiMember) {
+        if (members.empty()) return;
+        members.clear();
+    } else if (line.HolderInternalNo) {
+        std::erase_if(members, [&](const auto& m) { return m.HolderInternalNo == line.HolderInternalNo && m.Relationship != "P"; });
+        if (members.empty() && line.IsQuoted && line.Plan()->Row().JointLife && line.JointHolderInternalNo)
+            members.push_back({.HolderInternalNo = line.JointHolderInternalNo, .Relationship = "S"});
+        auto principal = std::ranges::find(members, "P", &plans::THolderDetail::Relationship);
+        if (principal == members.end()) principal = members.insert(members.begin(), {.Relationship = "P"});
+        principal->HolderInternalNo = line.HolderInternalNo;
+        const Money ofOthers = line.Plan()->GetProposerPremiumPart(line) - principal->SumAssured;
+        if (line.SumAssured > ofOthers) principal->SumAssured = line.SumAssured - ofOthers;
+    }
+    table.Write(row, line);
+}
+
+// A rider goes with the plan that offers it and with the life that it covers.
+void FollowRiders(const LineTable& table, Row row)
+{
+    if (table.riders.isEmpty() || !table.Woke(row, {"PlanInternalNo", "HolderInternalNo"})) return;
+    PlanLine line = table.Read(row);
+    if (line.Riders.empty() || (table.quoted && !line.PlanInternalNo)) return;    // The next plan may have them too.
+    const std::vector<int> offered = RidersOfPlan(line.PlanInternalNo);
+    std::erase_if(line.Riders, [&](const plans::TRider& rider) {
+        const int life = rider.HolderInternalNo;
+        const bool isInsured = life == line.HolderInternalNo || std::ranges::count(line.Members, life, &plans::THolderDetail::HolderInternalNo);
+        return !isInsured || !std::ranges::count(offered, rider.RiderInternalNo);
+    });
+    table.Write(row, line);
+}
+
+void OfferTerms(const LineTable& table, Row row)
+{
+    const PlanLine line = table.Read(row);
+    const Allowed terms = line.Plan() ? AllowedTerms(line) : Allowed();
+    if (!terms) return row.Suggest("Term", {});
+    const plans::TDMPlan& plan = *line.Plan();
+    const bool awaitsChild = plan.traits.switches.FNeedsDependantAge && table.Has("HandicapChildAge") && row.Value("HandicapChildAge").isNull();
+    const bool refused = terms->empty() && !awaitsChild && table.Woke(row, {"PlanInternalNo", "HolderInternalNo", "HandicapChildAge"});
+    if (refused || (table.Woke(row, {"HolderInternalNo"}) && terms->size() > 1)) {
+        row["Term"] = QVariant();
+        row[table.Column("PremiumPayiTerm")] = QVariant();
+    }
+    if (refused && !table.quoted) ask->Say("Plan " + plan.Row().PlanNo + " is not applicable for members of age " + QString::number(EntryAge(line)));
+    row.Offer("Term", Numbers(*terms));
+}
+
+void OfferPayingTerms(const LineTable& table, Row row)
+{
+    const PlanLine line = table.Read(row);
+    const QString column = table.Column("PremiumPayiTerm");
+    const Allowed allowed = line.Plan() && !row.Value("Term").isNull() ? AllowedPayingTerms(line) : Allowed();
+    const Codes terms = Numbers(allowed.value_or(std::vector<int>()));
+    const bool isOpen = row.IsNew() || table.quoted;    // A stored policy keeps what was entered.
+    const bool isStale = row.Woke("PlanInternalNo") ? isOpen || !terms.empty() : row.Woke("Term") && !terms.empty();
+    if (isStale && !IsOffered(terms, row.Value(column)))    // Most are paid to the end.
+        row[column] = isOpen && IsOffered(terms, row.Value("Term")) ? row.Value("Term") : QVariant();
+    row.Offer(column, terms);
+}
+
+// Most policies are paid yearly.
+void OfferModes(const LineTable& table, Row row)
+{
+    if (!row.Has("PlanInternalNo")) return row.Suggest("Mode", codes::modes);
+    PlanLine line;
+    line.PlanInternalNo = row.Int("PlanInternalNo");
+    line.PremiumPayingTerm = row.Int(table.Column("PremiumPayiTerm"));
+    const Codes modes = AllowedModes(line);
+    if (table.Woke(row, {"PlanInternalNo", "PremiumPayiTerm"}) && !IsOffered(modes, row.Value("Mode")))
+        row["Mode"] = (row.IsNew() || table.quoted) && IsOffered(modes, "Y") ? QVariant("Y") : QVariant();
+    row.Offer("Mode", modes);
+}
+
+// An offered line has its annuity chosen in the option dialog.
+void OfferAnnuities(const LineTable& table, Row row)
+{
+    if (table.quoted || !table.Has("AnnuityMode")) return;
+    const auto offer = [&](const char* column, Codes (*allowed)(const PlanLine&)) {
+        const plans::TDMPlan* plan = plans::FindPlan(row.Int("PlanInternalNo"));
+        const Codes choices = plan && IsPension(*plan) ? allowed(table.Read(row)) : Codes();
+        if (row.Woke("PlanInternalNo") && !IsOffered(choices, row.Value(column))) row[column] = QVariant();
+        row.Offer(column, choices);
+    };
+    offer("AnnuityOptionInternalNo", AllowedAnnuityOptions);
+    offer("AnnuityMode", AllowedAnnuityModes);
+}
+}
+
+std::vector<entity::Rule> OfferRules(const LineTable& table)
+{
+    const auto rule = [&](const QStringList& when, void (*then)(const LineTable&, Row)) {
+        return entity::Rule{table.When(when), [&table, then](Row row) { then(table, row); }};
+    };
+    return {rule({"PlanInternalNo", "HolderInternalNo", "SumAssured"}, FollowMembers),
+            rule({"PlanInternalNo", "HolderInternalNo"}, FollowRiders),
+            rule({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "HandicapChildAge", "CommencementDate"}, OfferTerms),
+            rule({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "Term", "CommencementDate"}, OfferPayingTerms),
+            rule({"PlanInternalNo", "PremiumPayiTerm"}, OfferModes),
+            rule({"PlanInternalNo", "HolderInternalNo", "Term", "AnnuityOptionInternalNo", "CommencementDate"}, OfferAnnuities)};
+}
+
+}

@@ -1,0 +1,28 @@
+#pragma once
+#include "lines/LineTable.h"
+#include "platform/entity/Entity.h"
+
+// What a line's plan allows. The functions need a line with a plan.
+namespace lines {
+
+// None: it can't be told, since the tariff is not loaded or the life is not known, and the user types the number.
+using Allowed = std::optional<std::vector<int>>;
+
+int EntryAge(const PlanLine& line);    // The age by which terms are offered; of two lives, their joint age.
+Allowed AllowedTerms(const PlanLine& line);
+Allowed AllowedPayingTerms(const PlanLine& line);
+bool AreTermsOffered(const PlanLine& line);    // Term and premium-paying term, as far as the tariff tells.
+Codes AllowedModes(const PlanLine& line);
+Codes AllowedAnnuityOptions(const PlanLine& line);    // Those that the tariff has rates for; without any, all that the plan knows.
+Codes AllowedAnnuityModes(const PlanLine& line);      // Of the option chosen.
+Codes Numbers(const std::vector<int>& list);
+bool IsOffered(const Codes& choices, const QVariant& value);
+
+// The plans that may be offered for a commencement on this date, as "814   New Endowment" and key. `own` is among them in any case.
+Codes PlansOnSale(QDate date, int own = 0);
+
+// The rules that every document with plan lines shares. Lives and riders follow plan and holder; terms, premium-paying terms, modes and
+// annuity options are offered, and a single choice is taken. They stand after the document's rule for a new plan and before its price.
+std::vector<entity::Rule> OfferRules(const LineTable& table);
+
+}

@@ -1,0 +1,81 @@
+#include "lines/PlanLine.h"
+#include "core/Amounts.h"
+#include "core/LookUps.h"
+#include "core/Modes.h"
+#include "lines/Riders.h"
+#include "platform/data/Dates.h"
+#include <set>
+
+namespace lines {
+using plans::TDMPlan;
+
+int PlanLine::Age() const { return Plan() ? Plan()->GetAge(HolderBirthDate, DOC) : GetAgeOnDate(false, HolderBirthDate, DOC); }
+
+bool IsPension(const TDMPlan& plan) { return plan.Row().PlanType == "A"; }
+
+bool HasRates(const TDMPlan& plan)
+{
+    std::set<int> ages;
+    for (const auto& row : plans::Rows<plans::tariff::BasicPremium>(plan.traits.tariffPlan)) ages.insert(row.Age);
+    if (ages.empty() || plan.traits.rate.age != plans::RateKey::OwnAge) return !ages.empty();
+    return ages.size() > 1 && 2 * int(ages.size()) > *ages.rbegin() - *ages.begin();    // Samples leave most ages out.
+}
+
+void ChoosePlan(PlanLine& line, int planNo)
+{
+    constexpr int yearlyAnnuityPlan = 842;
+    line.PlanInternalNo = planNo;
+    const TDMPlan* plan = line.Plan();
+    const bool pension = plan && IsPension(*plan);
+    line.FundInternalNo = plan && plan->traits.unitLinked ? plan->GetDefaultFund() : 0;
+    line.NAV = line.FundInternalNo ? plan->GetNAV(line.FundInternalNo) : Money();
+    line.AnnualReturn = line.FundInternalNo ? plan->GetAnnualReturn(line.FundInternalNo) : Money();
+    line.AnnuityOptionInternalNo = pension ? plan->GetDefaultAnnuityOption() : 0;
+    line.AnnuityMode = !pension ? "" : planNo == yearlyAnnuityPlan ? "Y" : "M";
+    line.LoyaltyRate = line.BonusIncreaseRate = line.SurvivalBenefitOption = 0;
+    line.CancerCoverOption = 0;
+    line.LoyaltyBasis = "S";
+    if (!plan || !plan->traits.switches.FOffersClassExtra) line.ClassType = 0;
+    if (!plan || !plan->traits.switches.FNeedsDependantAge) line.NomineeAge = 0;
+    if (plan) plan->LoadLoyaltyDefaults(line);
+}
+
+std::vector<PlanLine::Fund> FundsOf(const PlanLine& line)
+{
+    RecordSet rows(Db(), "select r.*, f.Name from PlanNAVReturn r join Fund f on f.FundInternalNo = r.FundInternalNo "
+                         "where r.PlanInternalNo = :plan order by r.PlanNAVReturnInternalNo");
+    rows.Open({{"plan", line.PlanInternalNo}});
+    std::vector<PlanLine::Fund> funds;
+    for (const Row& r : rows.Rows()) {
+        const bool own = r.Int("FundInternalNo") == line.FundInternalNo;
+        const auto figure = [&](Money ofLine, const char* column) { return own && ofLine != 0 ? ofLine : r.Amount(column); };
+        funds.push_back({r.Int("FundInternalNo"), r.Text("Name"), figure(line.NAV, "NAV"), figure(line.AnnualReturn, "AnnualReturn"),
+                         figure(line.AnnualReturn2, "AnnualReturn2"), figure(line.AnnualReturn3, "AnnualReturn3"),
+                         figure(line.AnnualReturn4, "AnnualReturn4"), own});
+    }
+    return funds;
+}
+
+QString OptionText(const PlanLine& line, bool namesLives)
+{
+    const TDMPlan* plan = line.Plan();
+    if (!plan) return {};
+    QStringList parts;
+    if (namesLives && line.ProposerInternalNo) parts << "Proposer : " + GetMemberName(line.ProposerInternalNo);
+    if (namesLives && line.JointHolderInternalNo) parts << "Joint Holder : " + GetMemberName(line.JointHolderInternalNo);
+    for (const plans::THolderDetail& life : line.Members)
+        parts << GetMemberName(life.HolderInternalNo) + '(' + life.Relationship +
+                     (plan->traits.switches.FMemberDailyBenefit ? "), IDB: " + plan->GetIDBFromSA(life.SumAssured).ToText() + ", MSB: " : "), SA: ") +
+                     life.SumAssured.ToText();
+    if (plan->traits.unitLinked && line.FundInternalNo) parts << (namesLives ? "Fund : " : "") + plan->GetFundName(line.FundInternalNo);
+    for (const plans::TRider& rider : line.Riders)
+        parts << (namesLives ? GetRiderName(rider.RiderInternalNo) : RiderShortName(rider.RiderInternalNo)) + "( " +
+                     RoundAmount(rider.RiderSumAssured).ToText() + ") ";
+    QStringList annuity;
+    if (line.AnnuityOptionInternalNo) annuity << "Option : " + GetAnnuityOptionName(line.AnnuityOptionInternalNo) + ' ';
+    if (!line.AnnuityMode.isEmpty()) annuity << "Mode : " + GetModeName(line.AnnuityMode);
+    if (!annuity.isEmpty()) parts << "Annuity Details (" + annuity.join(", ") + ')';
+    return parts.join('\r');
+}
+
+}

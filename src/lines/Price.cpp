@@ -1,0 +1,246 @@
+#include "lines/Price.h"
+#include "core/Amounts.h"
+#include "core/ServiceTax.h"
+#include "lines/Riders.h"
+#include "plans/Rounds.h"
+#include "platform/data/Dates.h"
+#include "platform/data/Show.h"
+#include "platform/entity/Entity.h"
+
+namespace lines {
+namespace {
+using plans::TDMPlan;
+
+Money SecondPremium(const TDMPlan& plan, const PlanLine& line)
+{
+    const std::vector<int> years = plan.traits.switches.FUsesRatePeriods ? plan.GetApplicableYearList() : std::vector<int>();
+    return years.size() > 1 ? plan.CalcPremiumWithWorking(line, years[1]) + line.ExtraPremium : Money();
+}
+
+// The premium for the line's sum. A unit-linked line keeps the premium that the client chose.
+bool PriceSum(const TDMPlan& plan, PlanLine& line)
+{
+    if (!HasRate(plan, line)) return false;
+    PriceRiders(line);
+    const Money premium = plan.CalcPremiumWithWorking(line);
+    if (premium != line.Premium || !plan.traits.unitLinked) line.Premium = premium + line.ExtraPremium;
+    line.Premium2 = SecondPremium(plan, line);
+    line.Annuity = 0;
+    return true;
+}
+
+// A sum that the plan does not sell, or that lies outside what a unit-linked premium allows, becomes the least one.
+void FitSumToPremium(const TDMPlan& plan, PlanLine& line)
+{
+    if (!plan.traits.hasSum || plan.traits.sumFromMaturity) return;
+    const Money least = plan.GetMinSA(line);
+    if (line.SumAssured < least || line.SumAssured > plan.GetSALimitForPremium(line).value_or(line.SumAssured)) SetSum(line, least);
+}
+
+// The plan's own search ends at the first sum that costs as much or more, and knows no riders; this one goes on from there.
+bool FindSumForPremium(const TDMPlan& plan, PlanLine& line)
+{
+    const Money budget = line.Premium, step = std::max(plan.GetMultipleOf(), Money(1)), least = std::max(plan.GetMinSA(line), step);
+    const auto at = [&](Money sum) -> std::optional<PlanLine> {
+        PlanLine tried = line;
+        SetSum(tried, sum);
+        RaiseRiders(tried);
+        return PriceSum(plan, tried) ? std::optional(tried) : std::nullopt;
+    };
+    Money sum = plan.CalcSAFromPremium(line, budget, line.WantsAccident).value;
+    std::optional<PlanLine> found = sum > 0 ? at(sum) : std::nullopt;
+    for (plans::Rounds rounds; found && sum > least && (found->Premium > budget || plan.CheckSumAssured(*found)) && rounds.Go(sum);) {
+        // Rebates make larger sums cheaper by the thousand, so the sum in proportion is never too small by much.
+        const Money inProportion = plans::CutTo(Money::MulDiv(sum, budget, found->Premium), step) + step;
+        found = at(sum = std::max(least, std::min(sum - step, inProportion)));
+    }
+    if (!found) return false;
+    Refuse(
+        found->Premium > budget,
+        QString("The least sum assured of this plan, %1, costs %2").arg(FormatAmount("#,0", found->SumAssured), FormatAmount("#,0", found->Premium)),
+        "Premium");
+    line = *found;
+    return true;
+}
+
+bool FindSumForMaturity(const TDMPlan& plan, PlanLine& line)
+{
+    const Money target = line.MaturityAmount;
+    if (line.SumAssured <= 0) SetSum(line, target);
+    for (int round = 0; round < 2; ++round) {    // The bonus rate may be another one for the sum that was found.
+        plans::BenefitArgs atEnd = line;
+        atEnd.FUP = DateAddYears(line.PremiumPayingTerm, line.DOC);
+        atEnd.AsOnDate = DateAddYears(line.Term, line.DOC);
+        const Money sum = plan.CalcSAForTargetAmount(atEnd, target).value, rate = line.BonusRate;
+        if (sum <= 0) return false;
+        SetSum(line, sum);
+        if (line.BonusRate == rate) break;
+    }
+    RaiseRiders(line);
+    return true;
+}
+
+// What the client pays for riders, accident cover and extra risk buys no annuity.
+Money PremiumForCover(const TDMPlan& plan, const PlanLine& line)
+{
+    Money part = line.ExtraPremium + RoundAmount(Money::MulDiv(plan.GetDABRate(line, line.Age()), line.AccidentAmount, 1000));
+    for (const plans::TRider& rider : line.Riders) part += rider.RiderPremium;
+    return part;
+}
+
+bool PricePension(const TDMPlan& plan, PlanLine& line, Given given)
+{
+    const bool hasPrice = plan.traits.sumFromMaturity;    // The others pay what their fund has become.
+    plans::BenefitArgs args = WithFundOn(line, DateAddYears(line.Term, line.DOC), line.AnnualReturn);
+    if (given == Given::Maturity) args.Annuity = line.MaturityAmount;
+    if (hasPrice && (given == Given::Maturity || given == Given::Annuity)) args.Premium = 0;
+    if (hasPrice && given == Given::Premium) {
+        args.Premium = std::max(line.Premium - PremiumForCover(plan, line), Money());
+        args.Annuity = 0;
+    }
+    FindPurchasePrice(plan, args, given == Given::Sum && line.SumAssured > 0);
+    if (hasPrice) {
+        const Money step = plan.Row().MultipleOf;
+        if (given != Given::Sum && step > 0) args.NCO = args.SumAssured = plans::ToNearest(args.NCO, step);
+        if (!HasRate(plan, args)) return false;
+        args.AccidentAmount = std::min(args.AccidentAmount, args.SumAssured);
+        args.Premium = plan.CalcPremiumWithWorking(args);
+        for (plans::Rounds rounds; given == Given::Premium && args.Premium + line.ExtraPremium > line.Premium && rounds.Go(args.Premium);) {
+            args.NCO = args.SumAssured = args.NCO - std::max(step, Money(1));
+            if (args.NCO <= 0) return false;
+            args.Premium = plan.CalcPremiumWithWorking(args);
+        }
+        line.AccidentAmount = args.AccidentAmount;
+        line.Premium = args.Premium + line.ExtraPremium;
+    }
+    line.NCO = args.NCO;
+    if (hasPrice || !plan.traits.hasSum) line.SumAssured = args.NCO;
+    line.MaturityAmount = line.Annuity = plan.CalcAnnuityWithWorking(args);
+    return line.Premium > 0 && line.Annuity > 0;
+}
+}
+
+bool HasRate(const TDMPlan& plan, const plans::TPolicyDetail& policy) { return plan.CalcPremiumWithoutRiders(policy) > 0; }
+
+void FindPurchasePrice(const TDMPlan& plan, plans::BenefitArgs& pension, bool sumIsGiven)
+{
+    if (sumIsGiven && plan.traits.sumFromMaturity) {
+        pension.NCO = pension.SumAssured;
+    } else {
+        if (pension.Premium > 0) pension.Annuity = 0;
+        pension.NCO = 0;
+        pension.NCO = plan.CalcAnnuityAmount(pension);
+    }
+    if (!plan.traits.sumFromMaturity) return;
+    pension.SumAssured = pension.NCO;
+    pension.Premium = pension.Annuity = 0;
+}
+
+std::optional<PlanLine> Price(PlanLine line, Given given)
+{
+    const TDMPlan* plan = line.Plan();
+    if (!plan || line.Mode.isEmpty()) return {};
+    line.MaturityAge = line.Age() + line.Term;
+    if (!line.AsOnDate.isValid()) line.AsOnDate = line.DOC;
+    if (IsPension(*plan)) {
+        if (!PricePension(*plan, line, given)) return {};
+    } else {
+        if (given == Given::Premium && plan->traits.unitLinked)
+            FitSumToPremium(*plan, line);
+        else if (given == Given::Premium && !FindSumForPremium(*plan, line))
+            return {};
+        if (given == Given::Maturity && (plan->traits.sumFromMaturity || !plan->traits.hasSum) && !FindSumForMaturity(*plan, line)) return {};
+        if (!PriceSum(*plan, line)) return {};
+        line.MaturityAmount = MaturityOf(line);
+    }
+    line.ServiceTax = FirstYearTax(line);
+    return line;
+}
+
+PlanLine Priced(const PlanLine& line, Given given)
+{
+    Refuse(!line.Plan(), "Please select plan no", "PlanInternalNo");
+    const std::optional<PlanLine> priced = Price(line, given);
+    Refuse(!priced, NoRate(line));
+    return *priced;
+}
+
+QString NoRate(const PlanLine& line)
+{
+    return QString("The tariff has no rate for plan %1 at age %2 and term %3")
+        .arg(plans::PlanRow(line.PlanInternalNo).PlanNo)
+        .arg(line.Age())
+        .arg(line.Term);
+}
+
+QStringList PremiumWorking(const PlanLine& line)
+{
+    plans::Working working;
+    line.Plan()->CalcPremiumWithWorking(line, 0, working);
+    return working.Lines();
+}
+
+void SetSum(PlanLine& line, Money sum)
+{
+    const TDMPlan& plan = *line.Plan();
+    line.SumAssured = sum;
+    if (plan.traits.switches.FQuotedByMaturitySA)    // Only the sums that a maturity sum gives are sold.
+        if (const Money sold = plan.ConvertPremiumToSA(line, plan.CalcMaturitySA(line, sum)); sold > 0) line.SumAssured = sold;
+    const bool covered = line.WantsAccident && plan.Row().AccidentDeathBenefit >= 1 && !HasRider(line, accidentRider);
+    const Money most = covered ? std::min(line.SumAssured, AccidentLimit(line)) : Money(), step = plan.GetSAStep();
+    line.AccidentAmount = step > 0 ? plans::CutTo(most, step) : most;
+    SetBonusRates(line);
+}
+
+void SetBonusRates(PlanLine& line)
+{
+    const TDMPlan& plan = *line.Plan();
+    const bool earns = plan.Row().WithProfit && line.SumAssured > 0;
+    line.BonusRate = earns ? plan.GetBonusRate(line) : Money();
+    line.BonusRateAfterPPT = earns && plan.traits.switches.FAccruedBonusRule ? plan.GetBonusRateAfterPPT(line) : Money();
+}
+
+Money AccidentLimit(const PlanLine& line)
+{
+    const TDMPlan& plan = *line.Plan();
+    return std::min(line.SumAssured * (plan.traits.switches.FAccidentUpToTwiceSA ? 2 : 1), plan.GetMaxAccidentSA(line, line.AccidentInHand));
+}
+
+Money FirstYearTax(const PlanLine& line)
+{
+    const QDate date = line.QuotedOn.isValid() ? line.QuotedOn : line.DOC;
+    return RoundAmount(Percent(line.Premium, plans::TaxOf(line.PlanInternalNo).On({line.PlanInternalNo, 1, line.PremiumPayingTerm, date})));
+}
+
+Money MaturityOf(const PlanLine& line)
+{
+    const TDMPlan& plan = *line.Plan();
+    if (line.PremiumPayingTerm <= 0 || line.Mode.isEmpty() || (line.SumAssured <= 0 && plan.traits.hasSum)) return {};
+    const QDate end = DateAddYears(line.Term, line.DOC);
+    plans::BenefitArgs args = WithFundOn(line, end, line.AnnualReturn);
+    if (IsPension(plan)) return plan.CalcAnnuityWithWorking(args);
+    args.FUP = DateAddYears(line.PremiumPayingTerm, line.DOC);
+    args.AsOnDate = end;
+    return plan.CalcMaturityValue(args);
+}
+
+plans::BenefitArgs WithFundOn(const PlanLine& line, QDate date, Money growth)
+{
+    const TDMPlan& plan = *line.Plan();
+    plans::BenefitArgs args = line;
+    if (!plan.traits.unitLinked) return args;
+    if (args.NAV == 0) args.NAV = plan.GetNAV(line.FundInternalNo);
+    args.FUP = DateAddYears(line.PremiumPayingTerm, line.DOC);
+    const Money units = plan.ProjectFundValue(args, {growth, line.DOC, date});
+    args.NAV = plan.ProjectFundGrowth(args, {growth, line.DOC, date});
+    args.Units = units;
+    return args;
+}
+
+Money FundValueOn(const PlanLine& line, QDate date, Money growth)
+{
+    const plans::BenefitArgs args = WithFundOn(line, date, growth);
+    return RoundAmount(args.Units * args.NAV);
+}
+
+}

@@ -1,0 +1,39 @@
+#pragma once
+#include "lines/PlanLine.h"
+
+// What a plan line costs and what it yields. All these need a line with a plan.
+namespace lines {
+
+// The figure that the client has named; the others follow from it.
+enum class Given { Sum, Premium, Annuity, Maturity };
+
+// The line with premium, second premium, tax and maturity amount; of a pension also purchase price and annuity. None: the tariff has no rate.
+//   Sum       Accident cover, riders and bonus rates stay as they are. In a unit-linked plan the premium stays too.
+//   Premium   Finds the largest sum that costs no more, and sets it with SetSum and RaiseRiders. Refuses if the least sum costs more.
+//   Maturity  Finds the sum that yields MaturityAmount. For a pension, that is the annuity.
+std::optional<PlanLine> Price(PlanLine line, Given given = Given::Sum);
+// The same, but a line without a rate is refused with NoRate.
+PlanLine Priced(const PlanLine& line, Given given = Given::Sum);
+QString NoRate(const PlanLine& line);    // The message, which names plan, age and term.
+// The steps by which the line's premium comes about.
+QStringList PremiumWorking(const PlanLine& line);
+
+// Sets the sum assured and what follows from it before pricing: the most accident cover, and the declared bonus rates.
+void SetSum(PlanLine& line, Money sum);
+void SetBonusRates(PlanLine& line);
+// The most accident cover that the line may have, beside the holder's policies and the other lines.
+Money AccidentLimit(const PlanLine& line);
+Money FirstYearTax(const PlanLine& line);    // On one instalment, in whole rupees.
+
+// What is paid at the end of the term when all premiums were; of a pension, the first instalment of the annuity.
+Money MaturityOf(const PlanLine& line);
+// The line with the Units and the NAV that its fund has on a date, at a yearly growth in percent. Other lines come back as they are.
+plans::BenefitArgs WithFundOn(const PlanLine& line, QDate date, Money growth);
+Money FundValueOn(const PlanLine& line, QDate date, Money growth);
+
+// Sets the purchase price of a pension (NCO): the sum assured if that is given, else what the premium buys, else what the annuity costs.
+void FindPurchasePrice(const plans::TDMPlan& plan, plans::BenefitArgs& pension, bool sumIsGiven);
+// The tariff prices the plan itself. Accident cover and riders alone are no premium.
+bool HasRate(const plans::TDMPlan& plan, const plans::TPolicyDetail& policy);
+
+}

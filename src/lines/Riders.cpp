@@ -1,0 +1,84 @@
+#include "lines/Riders.h"
+#include "core/Amounts.h"
+#include "core/LookUps.h"
+
+namespace lines {
+namespace {
+// The rules of a rider want to see the policy with its other riders only.
+plans::TPolicyDetail Without(const PlanLine& line, int life, int rider)
+{
+    plans::TPolicyDetail policy = line;
+    std::erase_if(policy.Riders, [&](const plans::TRider& r) { return r.HolderInternalNo == life && r.RiderInternalNo == rider; });
+    return policy;
+}
+
+// A rider without terms and sum, with what the line knows of its life.
+plans::TRider RiderOn(const PlanLine& line, int life, int rider)
+{
+    const auto member = std::ranges::find(line.Members, life, &plans::THolderDetail::HolderInternalNo);
+    const bool isHolder = member == line.Members.end();
+    return {.HolderInternalNo = life,
+            .RiderInternalNo = rider,
+            .HolderBirthDate = isHolder ? line.HolderBirthDate : member->BirthDate,
+            .HolderSex = isHolder ? line.HolderSex : member->Sex};
+}
+}
+
+bool IsWaiver(int rider)
+{
+    constexpr int premiumWaiver = 2, illnessWaiver = 7;
+    return rider == premiumWaiver || rider == illnessWaiver;
+}
+
+bool HasRider(const PlanLine& line, int rider) { return std::ranges::count(line.Riders, rider, &plans::TRider::RiderInternalNo) > 0; }
+
+QString RiderShortName(int rider) { return LookUp<QString, int>{"select ShortName from Rider where RiderInternalNo = :rider"}(rider); }
+
+std::vector<int> RidersOfPlan(int plan)
+{
+    std::vector<int> riders;
+    QSqlQuery row =
+        Db().Run("select RiderInternalNo from InsurancePlanRider where PlanInternalNo = :plan order by RiderInternalNo", {{"plan", plan}});
+    while (row.next()) riders.push_back(row.value(0).toInt());
+    return riders;
+}
+
+std::optional<plans::TRider> LargestRider(const PlanLine& line, int life, int no)
+{
+    const plans::TDMPlan& plan = *line.Plan();
+    if (no == accidentRider && line.AccidentAmount >= 1) return {};
+    const plans::TPolicyDetail policy = Without(line, life, no);
+    plans::TRider rider = RiderOn(line, life, no);
+    rider.RiderTerm = plan.GetRiderDefaultTerm(policy, rider);
+    rider.RiderPremiumPayingTerm = plan.GetRiderDefaultPPT(policy, rider);
+    rider.RiderSumAssured = RoundAmount(plan.GetRiderMaxSA(policy, rider, line.InHand));
+    if (!plan.ValidateRider(policy, rider).empty()) return {};
+    rider.RiderPremium = RoundAmount(plan.CalcRiderPremium(policy, rider));
+    return rider.RiderPremium > 0 ? std::optional(rider) : std::nullopt;
+}
+
+void RaiseRiders(PlanLine& line, bool dropsRefused)
+{
+    for (size_t i = 0; i < line.Riders.size();) {
+        const auto largest = LargestRider(line, line.Riders[i].HolderInternalNo, line.Riders[i].RiderInternalNo);
+        if (largest) line.Riders[i] = *largest;
+        if (largest || !dropsRefused)
+            ++i;
+        else
+            line.Riders.erase(line.Riders.begin() + qsizetype(i));
+    }
+}
+
+void PriceRiders(PlanLine& line)
+{
+    const plans::TDMPlan& plan = *line.Plan();
+    for (const bool waivers : {false, true})    // A waiver may cover the premiums of the other riders.
+        for (plans::TRider& rider : line.Riders) {
+            if (IsWaiver(rider.RiderInternalNo) != waivers) continue;
+            const plans::TPolicyDetail policy = Without(line, rider.HolderInternalNo, rider.RiderInternalNo);
+            if (const Money waived = waivers ? plan.GetRiderMaxSA(policy, rider) : Money(); waived > 0) rider.RiderSumAssured = RoundAmount(waived);
+            if (const Money premium = plan.CalcRiderPremium(policy, rider); premium > 0) rider.RiderPremium = RoundAmount(premium);
+        }
+}
+
+}

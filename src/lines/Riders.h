@@ -1,0 +1,22 @@
+#pragma once
+#include "lines/PlanLine.h"
+
+// The riders of a plan line. All these need a line with a plan.
+namespace lines {
+
+inline constexpr int termRider = 1, accidentRider = 6;
+
+// The sum of such a rider is the premium waived: there is nothing to choose.
+bool IsWaiver(int rider);
+bool HasRider(const PlanLine& line, int rider);
+QString RiderShortName(int rider);
+std::vector<int> RidersOfPlan(int plan);
+
+// The rider for this life with the plan's default terms, the largest sum allowed and its premium. None: the plan objects, or has no rate.
+std::optional<plans::TRider> LargestRider(const PlanLine& line, int life, int rider);
+// Gives each rider its LargestRider. A rider that has none stays as it is, or goes if `dropsRefused`.
+void RaiseRiders(PlanLine& line, bool dropsRefused = false);
+// Prices the riders for the line's mode and terms. The sum of a waiver follows the premium; a rider without a rate keeps its figures.
+void PriceRiders(PlanLine& line);
+
+}
