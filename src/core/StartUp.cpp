@@ -34,12 +34,14 @@ void OpenSettings(const std::function<void(QDate)>& setStatus)
     WarnOfLicences();
 }
 
+QString UsualSafetyArchive() { return DataFolder("Backup") + "/TrivenskaBack.bak"; }
+
 void RestoreSafetyArchive()
 {
     QString archive = ReadRegValue("DataImportBackup", "").toString();
-    if (!QFile::exists(archive)) archive = DataFolder("Backup") + "/TrivenskaBack.bak";
+    if (!QFile::exists(archive)) archive = UsualSafetyArchive();
     if (!QFile::exists(archive)) return ask->Say("Could not find Backup file " + archive, Ask::Error);
-    if (!restoreArchive) return ask->Say("This version can't restore backups yet. Nothing was changed; the backup stays in " + archive, Ask::Error);
+    if (!restoreArchive) return ask->Say("Please start Trivenska to restore the backup " + archive, Ask::Error);
     restoreArchive(archive);
     SetDataProper(true);
 }

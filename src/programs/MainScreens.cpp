@@ -1,4 +1,5 @@
 #include "programs/MainScreens.h"
+#include "backup/ui/screens.h"
 #include "clients/screens.h"
 #include "clients/ui/screens.h"
 #include "home/screens.h"
@@ -11,6 +12,7 @@
 void AddMainScreens(ScreenWindows& screens)
 {
     AddSessionScreens(screens);
+    AddBackupScreens(screens);
     AddHomeScreens(screens);
     AddClientScreens(screens);
     AddClientWindows(screens);

@@ -7,8 +7,7 @@
 #include "session/Users.h"
 #include <QFile>
 
-namespace {
-DatabasePlace PlaceOf(const QString& user, const QString& password)
+DatabasePlace PlaceOfDatabase(const QString& user, const QString& password)
 {
     const DatabasePlace builtIn{.file = DataFolder() + "/Trivenska.db", .user = user};
     const QString name = GetConnectionFileName();
@@ -28,13 +27,12 @@ DatabasePlace PlaceOf(const QString& user, const QString& password)
     }
     return place;
 }
-}
 
-std::unique_ptr<Database> OpenDatabase(const QString& user, const QString& password)
+std::unique_ptr<Database> OpenDatabase(const QString& user, const QString& password, Database::Opening opening)
 {
-    const DatabasePlace place = PlaceOf(user, password);
+    const DatabasePlace place = PlaceOfDatabase(user, password);
     if (!place.server.isEmpty()) StartLocalServer(place.server, place.port);
-    auto db = std::make_unique<Database>(place);
+    auto db = std::make_unique<Database>(place, opening);
     if (!db->IsServer()) CheckPassword(*db, user, password);
     return db;
 }

@@ -35,13 +35,6 @@ bool Fits(const QString& password, const QString& sealed)
     return stored.size() == typed.size() && CRYPTO_memcmp(stored.constData(), typed.constData(), size_t(typed.size())) == 0;
 }
 
-bool IsAdministrator(Database& db)
-{
-    if (db.IsServer()) return db.Value("select rolsuper or rolcreaterole from pg_roles where rolname = current_user").toBool();
-    // Whoever came in before there were users is one, too.
-    return !db.Int("select count(*) from DatabaseUser where UserName = :name and IsAdministrator = 0", {{"name", db.Place().user}});
-}
-
 bool Exists(Database& db, const QString& name)
 {
     return db.Int(db.IsServer() ? "select count(*) from pg_roles where lower(rolname) = lower(:name)"
@@ -70,6 +63,13 @@ void CheckPassword(Database& db, const QString& user, const QString& password)
     if (!db.Int("select count(*) from DatabaseUser")) return;
     const QString stored = db.Value("select PasswordHash from DatabaseUser where UserName = :name", {{"name", user}}).toString();
     if (stored.isEmpty() || !Fits(password, stored)) throw LoginRefused{"Login failed for user " + user};
+}
+
+bool IsAdministrator(Database& db)
+{
+    if (db.IsServer()) return db.Value("select rolsuper or rolcreaterole from pg_roles where rolname = current_user").toBool();
+    // Whoever came in before there were users is one, too.
+    return !db.Int("select count(*) from DatabaseUser where UserName = :name and IsAdministrator = 0", {{"name", db.Place().user}});
 }
 
 QString CurrentUser(Database& db) { return db.IsServer() ? db.Value("select current_user").toString() : db.Place().user; }

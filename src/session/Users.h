@@ -7,6 +7,7 @@ class Database;
 // Throws LoginRefused. Only for the built-in database: a server looks at the password itself.
 void CheckPassword(Database& db, const QString& user, const QString& password);
 QString CurrentUser(Database& db);
+bool IsAdministrator(Database& db);
 // Lists UserName and GroupName.
 QString UsersSql(const Database& db);
 // Both throw a DatabaseError that says why not.

@@ -9,7 +9,6 @@
 #include "session/Login.h"
 #include "session/LoginPanel.h"
 #include "session/Users.h"
-#include "shell/ExitBackup.h"
 #include "shell/NewVersion.h"
 #include "shell/PageStack.h"
 #include "shell/SidePanel.h"
@@ -166,6 +165,7 @@ void TfrmMain::Subscribe()
     };
     on(Signal::DisplayHint, [this](const Signal& s) { status->DisplayHint(s.text); });
     on(Signal::ShowProgress, [this](const Signal& s) { status->ShowProgress(s.number, s.text); });
+    on(Signal::Login, [this](const Signal&) { QTimer::singleShot(0, this, &TfrmMain::Start); });    // The sender's window closes first.
     on(Signal::ShowRegister, [this](const Signal& s) { screens.Show(s.text); });
     on(Signal::ShowReport, [this](const Signal& s) { screens.ShowReport(s.text, s.number ? s.number : QVariant()); });
     on(Signal::SystemMenuClick, [this](const Signal& s) { screens.Open(s.text, s.number ? s.number : QVariant()); });
@@ -286,7 +286,8 @@ void TfrmMain::closeEvent(QCloseEvent* event)
 
 void TfrmMain::ExitProgram()
 {
-    if (db) RunExitBackup();
+    // After a backup that has failed the user may choose to stay.
+    if (db && screens.FindTool("ExitBackups") && !Try([this] { screens.Show("ExitBackups"); })) return;
     pages->Clear();
     QCoreApplication::quit();
 }

@@ -97,7 +97,8 @@ void TopBar::EnableMainMenu(bool on)
         const bool file = menu == menus->actions().first();
         menu->setEnabled(on || file);
         if (!file) continue;
-        for (QAction* entry : menu->menu()->actions()) entry->setEnabled(on || entry->data() == "ConnectionFile" || entry->data() == "Exit");
+        for (QAction* entry : menu->menu()->actions())
+            entry->setEnabled(on || QStringList{"ConnectionFile", "Restore", "Exit"}.contains(entry->data().toString()));
     }
     for (QPushButton* tool : tools) tool->setEnabled(on);
 }

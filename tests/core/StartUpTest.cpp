@@ -1,7 +1,7 @@
 #include "core/StartUp.h"
 #include "core/LetterHead.h"
-#include "platform/entity/EntityModule.h"
 #include "core/Setting.h"
+#include "platform/entity/EntityModule.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
 #include "support/Answers.h"
@@ -97,7 +97,7 @@ TEST_P(StartUp, RestoresADamagedDatabaseWhenAsked)
     restoreArchive = nullptr;
     RestoreSafetyArchive();
     EXPECT_FALSE(IsDataProper());
-    EXPECT_TRUE(user.said.last().startsWith("This version can't restore backups yet"));
+    EXPECT_TRUE(user.said.last().startsWith("Please start Trivenska to restore"));
     QFile::remove(usual);
 }
 

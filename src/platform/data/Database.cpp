@@ -58,6 +58,8 @@ void FollowUp(const std::vector<std::function<void()>>& steps)
 }
 }
 
+bool IsDatabaseOpen() { return opened; }
+
 Database& Db()
 {
     if (!opened) throw DatabaseError{"No database is open"};
@@ -78,7 +80,7 @@ QVariant Bound(const QVariant& value, bool server)
     return server ? QVariant(value.value<Money>().ToText()) : QVariant(value.value<Money>().ToDouble());
 }
 
-Database::Database(const DatabasePlace& where) : place(where)
+Database::Database(const DatabasePlace& where, Opening opening) : place(where)
 {
     static int count = 0;
     connection = "database" + QString::number(++count);
@@ -86,7 +88,7 @@ Database::Database(const DatabasePlace& where) : place(where)
     try {
         Open();
         if (!HasTables(*this)) MakeNewDatabase(*this);
-        CheckVersion();
+        if (opening == ThisVersion) CheckVersion();
         if (!IsServer()) QSqlQuery(handle).exec("pragma journal_mode = wal");    // readers and a writer don't wait for each other
     } catch (...) {
         failed.reset();
@@ -141,6 +143,8 @@ void Database::Open()
     handle.setDatabaseName(place.name);
     if (!handle.open()) throw Refused(handle.lastError());
 }
+
+void* Database::NativeHandle() const { return *static_cast<void* const*>(handle.driver()->handle().constData()); }
 
 QString Database::NotOurs() const { return (IsServer() ? place.name : place.file) + " is no database of this program"; }
 
@@ -286,6 +290,23 @@ void Database::Transaction(const std::function<void()>& work)
         throw;
     }
     FollowUp(std::exchange(afterCommit, {}));
+}
+
+bool Database::Attempt(const std::function<void()>& work)
+{
+    Execute("savepoint attempt");
+    const std::exception_ptr before = broken;
+    bool done = true;
+    try {
+        work();
+    } catch (const std::exception&) {
+        done = false;
+        Execute("rollback to attempt");
+        failed.reset();
+        broken = before;
+    }
+    Execute("release attempt");
+    return done;
 }
 
 void Database::AfterCommit(const std::function<void()>& work)

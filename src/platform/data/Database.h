@@ -35,8 +35,12 @@ class Database : public QObject {
 public:
     static constexpr auto Version = "2.133";
     // Opens it; one without tables is made complete first. Throws DatabaseError.
-    explicit Database(const DatabasePlace& place);
+    enum Opening { ThisVersion, AnyVersion };    // Only a restore and an upgrade work on another version.
+    explicit Database(const DatabasePlace& place, Opening opening = ThisVersion);
     ~Database() override;
+    void CheckVersion();
+    // The connection as the engine's own library knows it: sqlite3 or PGconn.
+    template<class Connection> Connection* Native() const { return static_cast<Connection*>(NativeHandle()); }
 
     bool IsServer() const { return !place.server.isEmpty(); }
     const DatabasePlace& Place() const { return place; }
@@ -58,6 +62,8 @@ public:
     void Transaction(const std::function<void()>& work);
     // Runs once everything is in the database for good: removing the files of deleted records.
     void AfterCommit(const std::function<void()>& work);
+    // Inside a transaction: if `work` fails, only its own changes are undone, and the answer is false.
+    bool Attempt(const std::function<void()>& work);
 
     // The first of `count` new keys of a table, never given out again.
     int GetNextId(const QString& table, int count = 1);
@@ -82,11 +88,11 @@ public:
 private:
     void Open();
     void Begin();
-    void CheckVersion();
     QString NotOurs() const;
     [[noreturn]] void Fail(QSqlQuery& query);
     void Reconnect();
     QSqlQuery Prepared(const QString& sql);
+    void* NativeHandle() const;
     friend RecordSet;
 
     DatabasePlace place;
@@ -101,6 +107,7 @@ private:
 
 // The open one, for look-ups and services that are given none.
 Database& Db();
+bool IsDatabaseOpen();
 
 // A value as the drivers take it: bits as 0 and 1, dates as text, amounts exact, texts without trailing blanks.
 QVariant Bound(const QVariant& value, bool server);

@@ -136,6 +136,12 @@ std::vector<std::pair<const TableInfo*, const ColumnInfo*>> Schema::ReferencesTo
 
 QString Schema::Sql(const QString& name) { return name.compare("limit", Qt::CaseInsensitive) == 0 ? "\"limit\"" : name; }
 
+QString Schema::Definition(const ColumnInfo& c, bool server)
+{
+    return Sql(c.name) + ' ' + SqlType(c, server) + (c.required ? " not null" : "") +
+           (c.start.isValid() ? " default " + Literal(c.start) : QString()) + (c.unique ? " unique" : "");
+}
+
 QStringList Schema::Statements(bool server) const
 {
     QStringList all, indexes;
@@ -150,8 +156,7 @@ QStringList Schema::Statements(bool server) const
         QStringList lines, keys;
         for (const ColumnInfo& c : t.columns) {
             const QString name = Sql(c.name);
-            lines << name + ' ' + SqlType(c, server) + (c.required ? " not null" : "") +
-                         (c.start.isValid() ? " default " + Literal(c.start) : QString()) + (c.unique ? " unique" : "");
+            lines << Definition(c, server);
             if (c.key) keys << name;
             if (c.index && !joint.contains(t.name + '.' + c.name))
                 indexes << "create index ix_" + t.name + '_' + c.name + " on " + t.name + " (" + name + ')';

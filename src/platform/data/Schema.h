@@ -44,6 +44,8 @@ public:
 
     // The statements that create everything, for the server or for the built-in database.
     QStringList Statements(bool server) const;
+    // A column as "create table" writes it.
+    static QString Definition(const ColumnInfo& column, bool server);
     // A name as SQL needs it; only few must be quoted.
     static QString Sql(const QString& name);
 

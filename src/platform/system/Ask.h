@@ -8,6 +8,8 @@ struct Ask {
     virtual ~Ask() = default;
     virtual void Say(const QString& message, Kind kind = Information) = 0;
     virtual bool Yes(const QString& question) = 0;
+    // A request with OK and Cancel.
+    virtual bool GoesOn(const QString& request) { return Yes(request); }
     // The text typed, or a null text when cancelled.
     virtual QString Text(const QString& title, const QString& prompt, const QString& start) = 0;
     // A longer text to read, such as the steps of a calculation.

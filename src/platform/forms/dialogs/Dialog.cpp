@@ -1,8 +1,10 @@
 #include "platform/forms/dialogs/Dialog.h"
+#include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
 #include <QAbstractItemView>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 
@@ -36,6 +38,34 @@ QPushButton* Dialog::AddButton(const QString& text, int result, bool main)
     if (result >= 0) connect(button, &QPushButton::clicked, this, [this, result] { done(result); });
     row->addWidget(button);
     return button;
+}
+
+QPushButton* Dialog::AddAction(const QString& text, const std::function<void()>& work)
+{
+    QPushButton* button = AddButton(text, -1, true);
+    connect(button, &QPushButton::clicked, this, [this, work, running = std::make_shared<bool>()] {
+        if (std::exchange(*running, true)) return;    // A second click may arrive while the work shows its progress.
+        if (Try(work)) accept();
+        *running = false;
+    });
+    return button;
+}
+
+void Dialog::AddCaption(const QString& text, QWidget* field)
+{
+    auto* caption = new QLabel(Tr(text));
+    caption->setForegroundRole(QPalette::PlaceholderText);
+    caption->setBuddy(field);
+    content->addWidget(caption);
+}
+
+void Dialog::AddNote(const QString& text)
+{
+    auto* note = new QLabel(Tr(text));
+    note->setForegroundRole(QPalette::PlaceholderText);
+    note->setFont(look::Font(12));
+    note->setWordWrap(true);
+    content->addWidget(note);
 }
 
 // Without a window manager nobody else draws a frame.

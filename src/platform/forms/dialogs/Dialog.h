@@ -11,6 +11,11 @@ public:
 
     // Ends the dialog with this result; without one it does what it is connected to.
     QPushButton* AddButton(const QString& text, int result = -1, bool main = false);
+    // The main button. It runs `work` and accepts the dialog; if that fails, the user is told and the dialog stays.
+    QPushButton* AddAction(const QString& text, const std::function<void()>& work);
+    // These add a line to the content: the caption of the field that follows, and a text that explains.
+    void AddCaption(const QString& text, QWidget* field);
+    void AddNote(const QString& text);
 
     QVBoxLayout* content;
 

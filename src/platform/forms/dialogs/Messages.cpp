@@ -75,6 +75,14 @@ bool MessageBoxes::Yes(const QString& question)
     return box.Run();
 }
 
+bool MessageBoxes::GoesOn(const QString& request)
+{
+    Box box("Information", Tr(request), "info", look::leaf);
+    box.AddButton("OK", QDialog::Accepted, true);
+    box.AddButton("Cancel", QDialog::Rejected);
+    return box.Run();
+}
+
 QString MessageBoxes::Text(const QString& title, const QString& prompt, const QString& start)
 {
     Box box(title, Tr(prompt), {}, {});

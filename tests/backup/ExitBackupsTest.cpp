@@ -1,7 +1,9 @@
-#include "shell/ExitBackup.h"
+#include "backup/ExitBackups.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
 #include <gtest/gtest.h>
+
+using namespace backup;
 
 TEST(ExitBackup, IsDueAsAskedFor)
 {
@@ -18,7 +20,7 @@ TEST(ExitBackup, IsDueAsAskedFor)
         {true, false, true, 7, "2026-12-01", {ExitBackup::HardDisk, ExitBackup::Offer}},
         {false, true, false, 7, "2026-12-19", {ExitBackup::Removable}},
         {false, true, false, 7, "2026-12-20", {}},
-        {false, true, false, 0, "2026-12-01", {}},
+        {false, true, false, 0, "2026-12-26", {ExitBackup::Removable}},
         {false, true, false, 7, "", {}},
     };
     for (const Case& c : cases) {

@@ -1,0 +1,71 @@
+#include "backup/Backup.h"
+#include "backup/Snapshot.h"
+#include "backup/archive/TBackupFile.h"
+#include "core/Setting.h"
+#include "core/StartUp.h"
+#include "platform/data/Database.h"
+#include "platform/system/Progress.h"
+#include "platform/system/Settings.h"
+#include <QDir>
+#include <QStorageInfo>
+
+namespace backup {
+namespace {
+bool IsPartOfDatabase(const QString& archive, const Database& db)
+{
+    const QString target = QFileInfo(archive).canonicalFilePath(), file = QFileInfo(db.Place().file).canonicalFilePath();
+    return !file.isEmpty() && QStringList{file, file + "-wal", file + "-shm"}.contains(target);
+}
+
+// A floppy disk takes the archive in pieces.
+qint64 PieceSize(const QString& folder)
+{
+    const qint64 room = QStorageInfo(folder).bytesTotal();
+    return room > 0 && room < 3'000'000 ? 1'400'000 : 0;
+}
+
+void Verify(const QString& written)
+{
+    try {
+        Snapshot::Unpack(written, Snapshot::JustWritten);
+    } catch (const DatabaseError& error) {
+        throw DatabaseError{"Backup failed verification test.(\n" + error.message + ')'};
+    }
+}
+}
+
+QString DefaultArchive() { return ArchiveIn(DataFolder("Backup")); }
+
+QString ArchiveIn(const QString& target)
+{
+    return target.endsWith('/') || QFileInfo(target).isDir() ? QDir(target).filePath("Trivenska.Bak") : target;
+}
+
+void BackupDatabase(Database& db, const QString& target)
+{
+    if (!IsDataProper()) throw DatabaseError{"It seems data has become corrupt while importing Data. Can't Backup"};
+    const QString archive = ArchiveIn(target.trimmed()), folder = QFileInfo(archive).path();
+    if (archive.isEmpty()) throw DatabaseError{"Please enter the Backup file name"};
+    if (!QDir::isAbsolutePath(archive)) throw DatabaseError{"Please enter a valid path"};
+    if (IsPartOfDatabase(archive, db)) throw DatabaseError{"This is the database itself. Please choose another file for the backup"};
+    // One level only: a longer path that is missing is most likely a disk that is not plugged in.
+    if (!QFileInfo(folder).isDir() && !QDir().mkdir(folder)) throw DatabaseError{"The File couldnot be created. Could not take backup at " + archive};
+
+    Progress progress("Backup in progress...", 3);
+    const Snapshot snapshot = Snapshot::Take(db);
+    progress.Step();
+    const TBackupFile writer{.BackupTitle = snapshot.Checksum(), .MaxSize = PieceSize(folder)};
+    writer.Backup({snapshot.File()}, archive, [&](const QString& written) {
+        progress.Step();
+        Verify(written);
+    });
+}
+
+void WriteSafetyArchive(Database& db, const QString& archive)
+{
+    const QString file = archive.isEmpty() ? UsualSafetyArchive() : archive;
+    BackupDatabase(db, file);
+    WriteRegValue("DataImportBackup", file);
+}
+
+}

@@ -1,0 +1,74 @@
+#include "backup/Restore.h"
+#include "backup/Alone.h"
+#include "backup/Snapshot.h"
+#include "backup/archive/TBackupFile.h"
+#include "backup/engines/Server.h"
+#include "backup/engines/SqliteFile.h"
+#include "platform/data/Database.h"
+#include "platform/data/Show.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Files.h"
+#include "platform/system/Today.h"
+#include "platform/system/Tr.h"
+#include <QFileInfo>
+#include <sqlite3.h>
+
+namespace backup {
+namespace {
+Snapshot Unpacked(const QString& archive)
+{
+    if (!QFileInfo(archive).isFile()) throw DatabaseError{"File not found. Please make sure that the correct path and file name are given"};
+    try {
+        return Snapshot::Unpack(archive);
+    } catch (const DatabaseError& error) {
+        throw DatabaseError{Tr(error.message) + ". " + Tr("Error Restoring File") + '\n' + Tr("Could not restore Zip File. Restore Unsucessful")};
+    }
+}
+
+Snapshot Confirmed(const QString& archive)
+{
+    Snapshot snapshot = Unpacked(archive.trimmed());
+    if (!ask->Yes(QString("This backup was taken on %1 and holds %2 policies. It will replace all data, and what was entered since will be lost. "
+                          "Do you want to restore it?")
+                      .arg(FormatDate(snapshot.taken.date()) + snapshot.taken.toString(" HH:mm"))
+                      .arg(snapshot.policies)))
+        throw Abort{};
+    return snapshot;
+}
+}
+
+void RestoreDatabase(Database& db, const QString& archive)
+{
+    const Snapshot snapshot = Confirmed(archive);
+    try {
+        const Alone alone(db, "Another program is using the database. Please close it on every desk and try again.");
+        SqliteFile file(snapshot.File());
+        db.IsServer() ? CopyFileToServer(file, db) : file.CopyInto(db.Native<sqlite3>(), "Restoring the database...");
+    } catch (const DatabaseError& error) {
+        throw DatabaseError{"Could not restore the data base. " + Tr(error.message)};
+    }
+}
+
+bool IsWrecked(const QString& file)
+{
+    if (!QFileInfo(file).isWritable()) return false;
+    SqliteFile database(file);
+    const int result =
+        sqlite3_exec(database.Handle(), "select * from sqlite_master; select * from Setting; select * from DatabaseUser", nullptr, nullptr, nullptr);
+    return result == SQLITE_CORRUPT || result == SQLITE_NOTADB;
+}
+
+void RestoreOverWreck(const QString& file, const QString& archive)
+{
+    const Snapshot snapshot = Confirmed(archive);
+    const QString aside = file + Now().toString(".yyyyMMdd-HHmmss") + ".damaged";
+    ReplaceFile(file, [&](const QString& temporary) {
+        // The wreck is copied, not moved: without its file the next start would make a new, empty database.
+        QFile::remove(aside);
+        bool done = QFile::copy(snapshot.File(), temporary) && QFile::copy(file, aside);
+        for (const char* log : {"-wal", "-shm", "-journal"}) done = done && (!QFile::exists(file + log) || QFile::rename(file + log, aside + log));
+        if (!done) throw DatabaseError{"Could not restore the data base. " + Tr("Overwriting file failed")};
+    });
+}
+
+}

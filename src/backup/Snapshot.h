@@ -1,0 +1,29 @@
+#pragma once
+#include <QDateTime>
+#include <QTemporaryDir>
+class Database;
+
+namespace backup {
+
+// The whole database as one file of the built-in engine. The file is temporary and goes with this object.
+class Snapshot {
+public:
+    static Snapshot Take(Database& db);
+    // Unpacks an archive and checks what it holds. Throws a DatabaseError when that is not a whole database of this program.
+    enum Origin { Unknown, JustWritten };
+    static Snapshot Unpack(const QString& archive, Origin origin = Unknown);
+
+    QString File() const { return folder.filePath("Trivenska.db"); }
+    QString Checksum() const;
+
+    // Unpack fills these, so that the user can be told what he is about to restore.
+    QDateTime taken;
+    int policies = 0;
+
+private:
+    Snapshot();
+    void Check(Origin origin);
+    QTemporaryDir folder;
+};
+
+}

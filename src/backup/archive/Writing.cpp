@@ -1,0 +1,171 @@
+#include "backup/archive/Format.h"
+#include "backup/archive/TBackupFile.h"
+#include "platform/system/Progress.h"
+#include "platform/system/Today.h"
+#include <QBuffer>
+#include <QDir>
+#include <QtEndian>
+#include <fcntl.h>
+#include <unistd.h>
+#include <zlib.h>
+
+namespace backup {
+namespace {
+QString PassingName(const QString& archive) { return QFileInfo(archive).path() + "/.new." + QFileInfo(archive).fileName(); }
+
+void CollectFiles(const QString& entry, QStringList& files)
+{
+    const bool deep = entry.endsWith(" /s", Qt::CaseInsensitive);
+    const QFileInfo mask(deep ? entry.chopped(3).trimmed() : entry);
+    const QDir folder = mask.absoluteDir();
+    if (deep)
+        for (const QString& inner : folder.entryList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot | QDir::NoSymLinks))
+            CollectFiles(folder.filePath(inner + '/' + mask.fileName() + " /s"), files);
+    const QString pattern = mask.fileName() == "*.*" ? "*" : mask.fileName();
+    for (const QString& name : mask.isFile() ? QStringList{mask.fileName()} : folder.entryList({pattern}, QDir::Files | QDir::Hidden))
+        files << folder.filePath(name);
+}
+
+// Writes the pieces under their passing names, and removes those that have not taken their own names when it ends.
+class Writer {
+public:
+    Writer(const TBackupFile& options, const QString& archive) : options(options), archive(archive), passing(PassingName(archive))
+    {
+        const int levels[] = {1, 0, Z_DEFAULT_COMPRESSION, 9};
+        if (deflateInit(&zlib, levels[options.CompressionLevel]) != Z_OK) throw ArchiveError(ArchiveError::Compression);
+    }
+    ~Writer()
+    {
+        deflateEnd(&zlib);
+        for (int number = 1; number <= pieces; ++number) QFile::remove(PieceName(passing, number));
+    }
+
+    void BeginPiece()
+    {
+        out.setFileName(PieceName(passing, ++pieces));
+        out.remove();    // A run that was killed has left it.
+        if (!out.open(QIODevice::WriteOnly | QIODevice::NewOnly, QFile::ReadOwner | QFile::WriteOwner)) Fail();
+    }
+    void EndPiece()
+    {
+        if (!out.flush() || fsync(out.handle()) != 0) Fail();
+        out.close();
+    }
+    void Number(qint64 number)
+    {
+        const qint32_le bytes(qint32(std::min<qint64>(number, std::numeric_limits<qint32>::max())));
+        Bytes(reinterpret_cast<const char*>(&bytes), 4);
+    }
+    void Text(const QByteArray& text)
+    {
+        Number(text.size());
+        Bytes(text.constData(), text.size());
+    }
+    void Entry(const QString& name, const QDateTime& date, QIODevice& data, Progress& progress)
+    {
+        if (!data.open(QIODevice::ReadOnly)) throw ArchiveError(ArchiveError::ReadFile);
+        Text(name.toUtf8());
+        Number(ToDosTime(date));
+        for (WriteFileBlocks(data, progress); !data.atEnd(); WriteFileBlocks(data, progress)) {
+            if (pieces == lastPiece) Fail();
+            Text(nextDisk + QByteArray::number(pieces + 1).rightJustified(3, '0'));
+            EndPiece();
+            AskForDisk(pieces + 1);
+            BeginPiece();
+        }
+    }
+    // Where the disks were changed, each is asked for once more.
+    QString Written(int piece) const
+    {
+        while (!QFile::exists(PieceName(passing, piece))) AskForDisk(piece);
+        return PieceName(passing, piece);
+    }
+    void TakeOwnNames() const
+    {
+        for (int number = pieces; number >= 1; --number) {
+            if (rename(QFile::encodeName(Written(number)), QFile::encodeName(PieceName(archive, number))) != 0) Fail();
+            // The new name must be on the disk before the user takes that out.
+            const int folder = open(QFile::encodeName(QFileInfo(archive).path()), O_RDONLY | O_DIRECTORY);
+            fsync(folder);
+            close(folder);
+        }
+    }
+
+private:
+    [[noreturn]] static void Fail() { throw ArchiveError(ArchiveError::WriteArchive); }
+    void Bytes(const char* bytes, qint64 count)
+    {
+        if (out.write(bytes, count) != count) Fail();
+    }
+    bool HasRoom() const
+    {
+        constexpr int closingRecords = 100;
+        return !options.MaxSize || out.pos() < options.MaxSize - blockSize - closingRecords;
+    }
+    void WriteFileBlocks(QIODevice& data, Progress& progress)
+    {
+        Bytes(segmentMark, 4);
+        char plain[blockSize], packed[blockSize];
+        while (!data.atEnd() && HasRoom()) {
+            const qint64 count = data.read(plain, blockSize);
+            if (count <= 0) throw ArchiveError(ArchiveError::ReadFile);
+            deflateReset(&zlib);
+            zlib.next_in = reinterpret_cast<Bytef*>(plain);
+            zlib.avail_in = uInt(count);
+            zlib.next_out = reinterpret_cast<Bytef*>(packed);
+            zlib.avail_out = blockSize;
+            const int result = deflate(&zlib, Z_FINISH);
+            if (result == Z_STREAM_ERROR) throw ArchiveError(ArchiveError::Compression);
+            const bool fits = result == Z_STREAM_END;
+            Number(fits ? qint64(zlib.total_out) : -count);
+            Bytes(fits ? packed : plain, fits ? qint64(zlib.total_out) : count);
+            progress.Step(count);
+        }
+        Number(0);
+    }
+
+    const TBackupFile& options;
+    const QString archive, passing;
+    QFile out;
+    int pieces = 0;
+    z_stream zlib{};
+};
+}
+
+void TBackupFile::Backup(const QStringList& fileList, const QString& archiveName, const std::function<void(const QString&)>& check) const
+{
+    const QString archive = QFileInfo(archiveName).absoluteFilePath();
+    QStringList files;
+    for (const QString& entry : fileList) CollectFiles(entry, files);
+    files.removeDuplicates();
+    files.removeAll(archive);
+    files.removeAll(PassingName(archive));
+
+    QBuffer list;
+    qint64 total = 0;
+    for (const QFileInfo& file : QFileInfoList(files.begin(), files.end())) {
+        total += file.size();
+        if (SaveFileID) list.buffer() += (file.filePath() + QString("\t%1=%2\r\n").arg(ToDosTime(file.lastModified())).arg(file.size())).toUtf8();
+    }
+    total += list.size();
+
+    Writer writer(*this, archive);
+    writer.BeginPiece();
+    writer.Text(BackupTitle.toUtf8());
+    writer.Number(total);
+    writer.Number(files.size());
+    {
+        Progress progress("Backup in progress...", total);
+        if (SaveFileID) writer.Entry(fileListName, Now(), list, progress);
+        for (const QString& name : files) {
+            QFile file(name);
+            writer.Entry(name, QFileInfo(name).lastModified(), file, progress);
+        }
+    }
+    writer.Number(0);
+    writer.EndPiece();
+    if (check) check(writer.Written(1));
+    writer.TakeOwnNames();
+}
+
+}

@@ -1,0 +1,30 @@
+#include "platform/forms/look/FileBox.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Tr.h"
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QPushButton>
+
+FileBox::FileBox(Purpose purpose, const QString& kinds, const QString& start, QWidget* parent) : QWidget(parent), kinds(kinds), name(new QLineEdit)
+{
+    QPushButton* browse = look::Button(Tr("Browse") + "...");
+    browse->setAutoDefault(false);
+    name->setMinimumWidth(400);
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->setSpacing(8);
+    row->addWidget(name, 1);
+    row->addWidget(browse);
+    setFocusProxy(name);
+    connect(name, &QLineEdit::textChanged, this, &FileBox::Changed);
+    connect(browse, &QPushButton::clicked, this, [this, purpose, start] {
+        const QString from = File().isEmpty() ? start : File();
+        const QString chosen =
+            purpose == ToRead ? QFileDialog::getOpenFileName(this, {}, from, this->kinds) : QFileDialog::getSaveFileName(this, {}, from, this->kinds);
+        if (!chosen.isEmpty()) SetFile(chosen);
+        name->setFocus();
+    });
+}
+
+QString FileBox::File() const { return name->text().trimmed(); }
+void FileBox::SetFile(const QString& file) { name->setText(file); }

@@ -1,0 +1,52 @@
+#include "session/TfrmPassword.h"
+#include "platform/forms/dialogs/Dialog.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "session/Login.h"
+#include <QLineEdit>
+
+namespace {
+class TfrmPassword : public Dialog {
+public:
+    explicit TfrmPassword(QWidget* parent) : Dialog("Login", parent)
+    {
+        QLineEdit *user = AddBox("&User Name:", "edtUser"), *password = AddBox("&Password:", "edtPassword");
+        password->setEchoMode(QLineEdit::Password);
+        AddAction("&OK", [this, user, password] {
+            try {
+                const BusyCursor busy;
+                db = OpenDatabase(user->text().trimmed(), password->text(), Database::AnyVersion);
+            } catch (const LoginRefused& refused) {
+                qWarning().noquote() << refused.message;
+                user->setFocus();
+                user->selectAll();
+                throw DatabaseError{"Invalid User name or password."};
+            }
+        });
+        AddButton("Cancel", Rejected);
+        user->setFocus();
+    }
+    std::unique_ptr<Database> db;
+
+private:
+    QLineEdit* AddBox(const QString& caption, const QString& name)
+    {
+        auto* box = new QLineEdit;
+        box->setObjectName(name);
+        box->setMinimumWidth(320);
+        AddCaption(caption, box);
+        content->addWidget(box);
+        return box;
+    }
+};
+}
+
+std::unique_ptr<Database> LoginToAnyVersion(QWidget* parent, const QString& user, const QString& password)
+{
+    try {
+        return OpenDatabase(user, password, Database::AnyVersion);
+    } catch (const LoginRefused&) {    // It takes a name and a password.
+    }
+    TfrmPassword dialog(parent);
+    if (!dialog.exec()) throw Abort{};
+    return std::move(dialog.db);
+}

@@ -1,0 +1,236 @@
+#include "backup/Backup.h"
+#include "backup/Restore.h"
+#include "backup/Snapshot.h"
+#include "backup/archive/TBackupFile.h"
+#include "backup/engines/SqliteFile.h"
+#include "core/Setting.h"
+#include "fixtures/SampleBook.h"
+#include "platform/system/Files.h"
+#include "platform/system/Settings.h"
+#include "session/Users.h"
+#include "support/Answers.h"
+#include "support/Cells.h"
+#include "support/Desk.h"
+#include "support/TestDatabase.h"
+#include <csignal>
+#include <sys/resource.h>
+
+using namespace backup;
+using testing::HasSubstr;
+
+namespace {
+// Does something at the nth sign of progress.
+struct Interrupter : Answers {
+    Interrupter(int at, const std::function<bool()>& act) : left(at), act(act) {}
+    bool ShowProgress(const QString& text, int, bool) override { return !text.startsWith(during) || --left != 0 || act(); }
+    int left;
+    std::function<bool()> act;
+    QString during;
+};
+
+class Backups : public DatabaseTest {
+protected:
+    void Mark(const QString& name) { db->Run("update LetterHead set Name = :name", {{"name", name}}); }
+    QString Marked() { return db->Value("select Name from LetterHead").toString(); }
+    std::string RefusedRestore()
+    {
+        return RefusalOf([&] { RestoreDatabase(*db, archive); }).toStdString();
+    }
+    // Runs `work` in a process of its own, on its own connection.
+    bool AtAnotherDesk(const std::function<void(Database&)>& work)
+    {
+        db.Close();
+        const bool finished = Desk([&] { work(*db.Connect()); }).Finished();
+        db.Open();
+        return finished;
+    }
+
+    Answers user;
+    QTemporaryDir folder;
+    const QString archive = folder.filePath("Trivenska.Bak"), temporary = TempFolder();
+};
+}
+BOTH_ENGINES(Backups);
+
+TEST_P(Backups, RestoreEveryCellOnEitherEngine)
+{
+    sample::FillSampleBook(*db, 12);
+    db->Run("update LetterHead set Name = :text, SubHeading = '', Prefix = null, LetterHeadTemplate = :bytes",
+            {{"text", "कुलकर्णी\t'a\\N'\r\n\\."}, {"bytes", QByteArray("\0\\\xFF\n", 4)}});
+    // What an older version had, and the dictionary doesn't know.
+    db->Execute("create table Older (OlderNo integer primary key, Since date, Rate numeric(19,4) not null default 1.5)");
+    db->Execute("insert into Older values (1, '2004-06-10', 0.0001)");
+    const QStringList cells = AllCells(*db);
+    BackupDatabase(*db, folder.path());
+    const int policies = db->Int("select count(*) from PolicyProposal");
+
+    for (const Engine engine : Engines()) {
+        TestDatabase target(engine);
+        target->Execute("create table Newer (n integer)");
+        AddUser(*target, "restoring", "secret");
+        RestoreDatabase(*target, archive);
+        EXPECT_TRUE(user.said.last().contains(QString("holds %1 policies").arg(policies)));
+        DatabasePlace place = target.Place();
+        if (target->IsServer()) place.user = "restoring", place.password = "secret";
+        {
+            Database desk(place);
+            EXPECT_EQ(Difference(AllCells(desk), cells), "");
+            desk.Run("insert into Older (OlderNo) values (:key)", {{"key", desk.GetNextId("Member")}});
+            EXPECT_EQ(desk.Amount("select sum(Rate) from Older"), Money(1.5001));
+            EXPECT_EQ(desk.Int("select count(*) from Company where CompanyShortName = 'lic'"), 1);
+            EXPECT_THAT(RefusalOf([&] { desk.Run("insert into Older (OlderNo) values (1)"); }).toStdString(), HasSubstr("exists already"));
+            EXPECT_ANY_THROW(desk.Run("select * from Newer"));
+            const auto indexes = [](Database& of) {
+                return of.Int(of.IsServer() ? "select count(*) from pg_indexes where indexname like 'ix%'"
+                                            : "select count(*) from sqlite_master where name like 'ix%'");
+            };
+            EXPECT_EQ(indexes(desk), indexes(*db));
+            BackupDatabase(desk, folder.filePath("by any user"));
+        }
+        if (target->IsServer()) DeleteUser(*target, "restoring");
+    }
+}
+
+TEST_P(Backups, ShowOneMomentWhileAnotherDeskSaves)
+{
+    const auto other = db.Connect();
+    int saves = 0;
+    Interrupter desk(1, [&] {
+        other->Transaction([&] {    // These two tables lie far apart.
+            Put(*other, "Address", {{"AddressInternalNo", ++saves}});
+            Put(*other, "Target", {{"TargetInternalNo", 1000 + saves}});
+        });
+        return desk.left = 1;
+    });
+    BackupDatabase(*db, archive);
+    desk.left = 0;
+    const Snapshot snapshot = Snapshot::Unpack(archive);
+    SqliteFile file(snapshot.File());
+    EXPECT_EQ(file.Value("select count(*) from Address"), file.Value("select count(*) from Target where TargetInternalNo > 1000"));
+    EXPECT_LT(file.Value("select count(*) from Address").toInt(), saves);
+}
+
+TEST_P(Backups, LeaveTheEarlierArchiveAndTheDataWhenInterrupted)
+{
+    Mark("earlier");
+    BackupDatabase(*db, archive);
+    const QByteArray earlier = BytesOf(archive);
+    Mark("live");
+    const QStringList live = AllCells(*db);
+    const auto limitFiles = [](rlim_t size) {
+        signal(SIGXFSZ, SIG_IGN);
+        const rlimit limit{size, size};
+        return setrlimit(RLIMIT_FSIZE, &limit) == 0;
+    };
+    const std::function<bool()> troubles[] = {[] { return false; }, [] { return raise(SIGKILL) == 0; }, [&] { return limitFiles(0); }};
+    for (const auto& trouble : troubles) {
+        for (const int at : {2, 10, 40}) {
+            EXPECT_FALSE(AtAnotherDesk([&](Database& own) {
+                Interrupter interrupter(at, trouble);
+                BackupDatabase(own, archive);
+            }));
+            EXPECT_EQ(BytesOf(archive), earlier);
+        }
+        // The server's disk is not this program's.
+        if (db->IsServer() && &trouble == &troubles[2]) continue;
+        for (const QString during : {"Reading", "Restoring"}) {
+            EXPECT_FALSE(AtAnotherDesk([&](Database& own) {
+                Interrupter interrupter(2, trouble);
+                interrupter.during = during;
+                RestoreDatabase(own, archive);
+            }));
+            EXPECT_EQ(Difference(AllCells(*db), live), "") << &trouble - troubles << qPrintable(during);
+        }
+    }
+    BackupDatabase(*db, archive);
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), QStringList{"Trivenska.Bak"});
+}
+
+TEST_P(Backups, RefuseADamagedOrForeignArchive)
+{
+    Mark("earlier");
+    const Snapshot earlier = Snapshot::Take(*db);
+    Mark("live");
+    // Uncompressed blocks have no check value of their own.
+    const auto pack = [&](const Snapshot& snapshot, qint64 pieces = 0) {
+        TBackupFile{.BackupTitle = snapshot.Checksum(), .CompressionLevel = clNone, .MaxSize = pieces}.Backup({snapshot.File()}, archive);
+        return BytesOf(archive);
+    };
+    const QByteArray whole = pack(earlier);
+    for (const QByteArray& bytes : {QByteArray(whole).replace("earlier", "Earlier"), whole.left(whole.size() / 2),
+                                    QByteArray(whole).replace("/Trivenska.db", "/../../../.db"), QByteArray("no archive")}) {
+        ReplaceFile(archive, bytes);
+        EXPECT_THAT(RefusedRestore(), HasSubstr("Could not restore Zip File"));
+    }
+
+    const QByteArray firstPiece = pack(earlier, 300'000);
+    db->Run("update Underwritting set LongRemark = upper(LongRemark)");
+    pack(Snapshot::Take(*db), 300'000);
+    ReplaceFile(archive, firstPiece);
+    EXPECT_THAT(RefusedRestore(), HasSubstr("The backup is damaged"));
+
+    SqliteFile(earlier.File()).Execute("create trigger t after insert on Member begin delete from Family; end");
+    pack(earlier);
+    EXPECT_THAT(RefusedRestore(), HasSubstr("no backup of this program"));
+    EXPECT_EQ(Marked(), "live");
+}
+
+TEST_P(Backups, AreRestoredOnlyAfterYesAndAlone)
+{
+    Mark("earlier");
+    WriteSafetyArchive(*db, archive);
+    EXPECT_EQ(ReadRegValue("DataImportBackup", "").toString(), archive);
+    Mark("live");
+    user.yes = false;
+    EXPECT_THROW(RestoreDatabase(*db, archive), Abort);
+    user.yes = true;
+    {
+        const auto other = db.Connect();
+        other->Value("select Name from LetterHead");
+        EXPECT_THAT(RefusedRestore(), HasSubstr("Another program is using the database"));
+    }
+    EXPECT_EQ(Marked(), "live");
+    EXPECT_EQ(RefusedRestore(), "");
+    EXPECT_EQ(db.Connect()->Value("select Name from LetterHead"), "earlier");
+}
+
+TEST_P(Backups, RefuseWhatCannotHoldOne)
+{
+    const QString far = folder.filePath("no/disk/x.bak");
+    EXPECT_EQ(RefusalOf([&] { BackupDatabase(*db, " "); }), "Please enter the Backup file name");
+    EXPECT_EQ(RefusalOf([&] { BackupDatabase(*db, "x.bak"); }), "Please enter a valid path");
+    EXPECT_EQ(RefusalOf([&] { BackupDatabase(*db, far); }), "The File couldnot be created. Could not take backup at " + far);
+    if (!db->IsServer()) {
+        QFile::link(db.Place().file, folder.filePath("link"));
+        EXPECT_TRUE(RefusalOf([&] { BackupDatabase(*db, folder.filePath("link")); }).startsWith("This is the database itself"));
+    }
+    SetDataProper(false);
+    EXPECT_EQ(RefusalOf([&] { BackupDatabase(*db, archive); }), "It seems data has become corrupt while importing Data. Can't Backup");
+    EXPECT_FALSE(QFile::exists(archive));
+}
+
+TEST(WreckedDatabase, SpoilsNoArchiveAndCanBeRestoredOver)
+{
+    Answers user;
+    TestDatabase db(Engine::BuiltIn);
+    const QString file = db.Place().file, archive = file + ".bak";
+    const QStringList cells = AllCells(*db);
+    BackupDatabase(*db, archive);
+    const qsizetype page = db->Int("select rootpage - 1 from sqlite_master where name = 'CommissionRate'") * 4096;
+    db.Close();
+    for (const qsizetype at : {page, qsizetype(0)}) {
+        ReplaceFile(file, BytesOf(file).replace(at, 100, QByteArray(100, 'x')));
+        EXPECT_EQ(IsWrecked(file), at == 0);
+        if (at == 0) {
+            RestoreOverWreck(file, archive);
+            db.Open();
+        } else {
+            db.Open();
+            EXPECT_TRUE(RefusalOf([&] { BackupDatabase(*db, archive); }).startsWith("Backup failed verification test.("));
+            RestoreDatabase(*db, archive);
+        }
+        EXPECT_EQ(Difference(AllCells(*db), cells), "");
+        db.Close();
+    }
+    EXPECT_EQ(QFileInfo(file).dir().entryList({"*.damaged"}).size(), 1);
+}

@@ -1,0 +1,136 @@
+#include "backup/archive/TBackupFile.h"
+#include "platform/system/Files.h"
+#include "support/Answers.h"
+#include "support/Cells.h"
+#include "support/Print.h"
+#include <QRandomGenerator>
+#include <QTemporaryDir>
+#include <QtEndian>
+
+using namespace backup;
+
+namespace {
+QByteArray Number(qint32 number) { return {reinterpret_cast<const char*>(&(number = qToLittleEndian(number))), 4}; }
+QByteArray Text(const QByteArray& text) { return Number(int(text.size())) + text; }
+const QByteArray mark("EC2\0", 4), end = Number(0);
+
+QByteArray Noise(int size)
+{
+    QByteArray bytes(size, 0);
+    QRandomGenerator(7).fillRange(reinterpret_cast<quint32*>(bytes.data()), size / 4);
+    return bytes;
+}
+
+class Archive : public testing::Test {
+protected:
+    static inline const QDateTime noon{{2024, 6, 10}, {12, 30, 58}};
+    static inline const QByteArray dosNoon = Number(44 << 25 | 6 << 21 | 10 << 16 | 12 << 11 | 30 << 5 | 29);
+
+    QString Put(const QString& name, const QByteArray& content, const QDateTime& date = noon)
+    {
+        QFile file(folder.filePath(name));
+        QDir().mkpath(QFileInfo(file).path());
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly | QIODevice::Unbuffered) && file.write(content) >= 0);
+        file.setFileTime(date, QFile::FileModificationTime);
+        return file.fileName();
+    }
+    QStringList Files(const QString& inner = {}) const { return QDir(folder.filePath(inner)).entryList(QDir::Files | QDir::Hidden); }
+
+    Answers user;
+    QTemporaryDir folder;
+    const QString archive = folder.filePath("x.bak"), out = folder.filePath("out");
+};
+}
+
+TEST_F(Archive, HasTheseBytes)
+{
+    const QByteArray text(20'000, 'a'), noise = Noise(16'384);
+    const QString a = Put("A.txt", text), b = Put("b.bin", noise), c = Put("empty", {});
+    TBackupFile{.BackupTitle = "Title"}.Backup({a, b, c, a}, archive);
+    const auto block = [](const QByteArray& plain) { return Text(qCompress(plain, 1).mid(4)); };
+    EXPECT_EQ(BytesOf(archive), Text("Title") + Number(36'384) + Number(3) +                                                          //
+                                    Text(a.toUtf8()) + dosNoon + mark + block(text.left(16'384)) + block(text.mid(16'384)) + end +    //
+                                    Text(b.toUtf8()) + dosNoon + mark + Number(-16'384) + noise + end +                               //
+                                    Text(c.toUtf8()) + dosNoon + mark + end + end);
+    EXPECT_EQ(QFile::permissions(archive) & 0x0077, 0);
+
+    TBackupFile().Restore(archive, out);
+    EXPECT_EQ(Files("out"), (QStringList{"A.txt", "b.bin", "empty"}));
+    EXPECT_EQ(BytesOf(out + "/A.txt") + BytesOf(out + "/b.bin"), text + noise);
+    EXPECT_EQ(QFileInfo(out + "/A.txt").lastModified(), noon);
+}
+
+TEST_F(Archive, IsSplitOverDisks)
+{
+    const QByteArray noise = Noise(3'000'000);
+    const TBackupFile writer{.MaxSize = 1'400'000};
+    writer.Backup({Put("in/data", noise)}, archive);
+    EXPECT_EQ(Files(), (QStringList{"x.002", "x.003", "x.bak"}));
+    const QByteArray first = BytesOf(archive), second = BytesOf(folder.filePath("x.002"));
+    EXPECT_TRUE(first.endsWith(end + Text("NEXT:DISK002")) && second.startsWith(mark) && second.endsWith("NEXT:DISK003"));
+    EXPECT_LT(std::max(first.size(), second.size()), 1'400'000);
+
+    TBackupFile().Restore(archive, out);
+    EXPECT_EQ(BytesOf(out + "/data"), noise);
+    const QStringList asked{"Please insert disk 2 and click OK to continue.", "Please insert disk 3 and click OK to continue."};
+    EXPECT_EQ(user.said, asked + asked);
+
+    user.yes = false;
+    EXPECT_THROW(writer.Backup({Put("in/data", QByteArray(noise).fill(1, 9) + noise)}, archive), Abort);
+    EXPECT_EQ(Files(), (QStringList{"x.002", "x.003", "x.bak"}));
+    EXPECT_EQ(BytesOf(archive), first);
+    EXPECT_THROW(TBackupFile().Restore(archive, out), Abort);
+    EXPECT_EQ(BytesOf(out + "/data"), noise);
+}
+
+TEST_F(Archive, TakesSubfoldersFirstAndNeverItself)
+{
+    for (const char* name : {"a.txt", "sub/b.txt", "sub/deep/c.txt"}) Put(name, name);
+    Put("x.bak", "earlier");
+    TBackupFile{.SaveFileID = true}.Backup({folder.filePath("*.* /s")}, archive);
+    EXPECT_TRUE(BytesOf(archive).mid(12).startsWith(Text("FILE:LIST")));
+    QStringList order;
+    TBackupFile reader{.RestoreFullPath = true,
+                       .OnRestoreFile = [&](QString& file, auto&, bool&) { order << file.mid(out.size() + folder.path().size()); }};
+    reader.Restore(archive, out);
+    EXPECT_EQ(order, (QStringList{"/sub/deep/c.txt", "/sub/b.txt", "/a.txt"}));
+    EXPECT_EQ(BytesOf(out + folder.filePath("sub/b.txt")), "sub/b.txt");
+}
+
+TEST_F(Archive, RestoresByMode)
+{
+    for (const char* name : {"in/missing", "in/older", "in/same"}) Put(name, "1");
+    TBackupFile().Backup({folder.filePath("in/*")}, archive);
+    const std::pair<TRestoreMode, QByteArray> cases[] = {
+        {rmAll, "111"}, {rmNoOverwrite, "100"}, {rmNewer, "110"}, {rmExisting, "11"}, {rmExistingNewer, "10"}};
+    for (const auto& [mode, expected] : cases) {
+        QDir(out).removeRecursively();
+        Put("out/older", "0", noon.addSecs(-2));
+        Put("out/same", "0");
+        TBackupFile{.RestoreMode = mode}.Restore(archive, out);
+        EXPECT_EQ(BytesOf(out + "/missing") + BytesOf(out + "/older") + BytesOf(out + "/same"), expected) << mode;
+    }
+}
+
+TEST_F(Archive, TrustsNothingThatItReads)
+{
+    const QByteArray head = end + Number(1) + Number(1), entry = Text("/a") + dosNoon, data = mark + Number(-1) + "x" + end + end;
+    const std::pair<QByteArray, QString> cases[] = {
+        {{}, "Cannot read archive"},
+        {Number(0x7FFF'FFFF), "Cannot read archive"},
+        {head + Text(QByteArray(4097, 'a')) + dosNoon + data, "Cannot read archive"},
+        {head + Text("c:\\..\\..\\a") + dosNoon + data, "Cannot read archive"},
+        {head + entry + mark + Number(-16'385) + QByteArray(16'385, 0) + end + end, "Cannot read archive"},
+        {head + entry + mark + Number(INT_MIN), "Cannot read archive"},
+        {head + entry + data.chopped(1), "Cannot read archive"},
+        {head + entry + mark + end + Text("NEXT:DISK001"), "Cannot read archive"},
+        {head + end, "Cannot read archive"},
+        {head + entry + "ZIP!" + end + end, "Invalid archive type"},
+        {head + entry + mark + Text(qCompress(QByteArray(16'385, 0)).mid(4)) + end + end, "Compression error"},
+    };
+    for (const auto& [bytes, message] : cases) {
+        Put("x.bak", bytes);
+        EXPECT_EQ(RefusalOf([&] { TBackupFile{.RestoreFullPath = true}.Restore(archive, out); }), message) << bytes.left(40).toHex().data();
+        EXPECT_EQ(Files("out"), QStringList());
+    }
+}

@@ -1,0 +1,122 @@
+#include "backup/Backup.h"
+#include "core/Setting.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/system/Files.h"
+#include "platform/system/Settings.h"
+#include "programs/MainScreens.h"
+#include "session/Users.h"
+#include "shell/TfrmMain.h"
+#include "support/Keys.h"
+#include "support/TestDatabase.h"
+
+namespace {
+class BackupRoad : public testing::Test {
+protected:
+    BackupRoad()
+    {
+        WriteRegValue("LastVersionUsed", "2.133");
+        QFile::remove(database);
+        QFile::copy(TestDatabase(Engine::BuiltIn).Place().file, database);
+        Database db({.file = database});
+        Put(db, "Agency", {{"AgencyName", "Sunil Kulkarni"}});
+    }
+    // Opens a dialog, types into it and presses Enter. A dialog that stays open is cancelled.
+    void Use(const QString& tool, const std::function<void()>& type)
+    {
+        window.activateWindow();
+        QApplication::processEvents();
+        InNextWindow([&] {
+            const QPointer<QWidget> dialog = TopWindow();
+            KeepPicture(*dialog, tool);
+            type();
+            PressKey(Qt::Key_Return);
+            if (dialog && dialog->isVisible()) dialog->close();
+        });
+        window.AllScreens().Show(tool);
+        QApplication::processEvents();
+    }
+    void Restore()
+    {
+        Use("Restore", [] { TypeText(backup::DefaultArchive()); });
+    }
+    static QString Agent() { return Db().Value("select AgencyName from Agency").toString(); }
+
+    Answers user;
+    const QString database = DataFolder() + "/Trivenska.db";
+    TfrmMain window{AddMainScreens};
+};
+}
+
+TEST_F(BackupRoad, BringsTheBookBackAlsoWhenTheDatabaseWontOpen)
+{
+    window.Start();
+    Use("Backup", [] {});
+    EXPECT_EQ(user.said.last(), "Backup Successful");
+    const std::function<void()> mishaps[] = {[] {}, [] { Db().Run("update Setting set Version = 2.4"); },
+                                             [&] { ReplaceFile(database, QByteArray(9000, 'x')); }};
+    for (const auto& mishap : mishaps) {
+        Db().Run("update Agency set AgencyName = 'Changed'");
+        mishap();
+        window.Start();
+        EXPECT_EQ(IsDatabaseOpen(), &mishap == mishaps);
+        Restore();
+        EXPECT_EQ(user.said.last(), "Database Restored successfully");
+        EXPECT_EQ(Agent(), "Sunil Kulkarni");
+    }
+}
+
+TEST_F(BackupRoad, OnlyAnAdministratorRestores)
+{
+    window.Start();
+    backup::BackupDatabase(Db(), backup::DefaultArchive());
+    AddUser(Db(), "owner", "one");
+    AddUser(Db(), "clerk", "two");
+    window.Login("clerk", "two");
+    Restore();
+    EXPECT_EQ(user.said.last(), "Only an administrator can restore a backup");
+
+    window.Start();    // The login panel shows, and the restore asks for itself.
+    Use("Restore", [] {
+        TypeText(backup::DefaultArchive());
+        InNextWindow([] {
+            TypeText("owner");
+            PressKey(Qt::Key_Tab);
+            KeepPicture(*TopWindow(), "TfrmPassword");
+            EnterText("wrong");
+            PressKey(Qt::Key_Tab);
+            EnterText("one");
+        });
+    });
+    EXPECT_TRUE(user.said.contains("Invalid User name or password."));
+    EXPECT_EQ(user.said.last(), "Database Restored successfully");
+}
+
+TEST_F(BackupRoad, TheStartOffersTheSafetyArchive)
+{
+    window.Start();
+    backup::WriteSafetyArchive(Db());
+    Db().Run("update Agency set AgencyName = 'Half done'");
+    SetDataProper(false);
+    window.Start();
+    EXPECT_EQ(Agent(), "Sunil Kulkarni");
+    EXPECT_TRUE(IsDataProper());
+}
+
+TEST_F(BackupRoad, TheExitBacksUpAsTheOptionsSay)
+{
+    window.Start();
+    Use("BackupOption", [] { PressKey(Qt::Key_Space); });
+    EXPECT_EQ(user.said.last(), "Successfully saved the settings");
+    QFile::remove(backup::DefaultArchive());
+    WriteRegValue("Prompt Me", true);
+    const QTemporaryDir stick;
+    Use("ExitBackups", [&] { TypeText(stick.path()); });
+    EXPECT_TRUE(QFile::exists(backup::DefaultArchive()) && QFile::exists(stick.filePath("Trivenska.Bak")));
+
+    WriteRegValue("Prompt Me", false);
+    SetDataProper(false);
+    EXPECT_NO_THROW(window.AllScreens().Show("ExitBackups"));
+    EXPECT_TRUE(user.said.join(' ').contains("It seems data has become corrupt"));
+    user.yes = false;
+    EXPECT_THROW(window.AllScreens().Show("ExitBackups"), Abort);
+}
