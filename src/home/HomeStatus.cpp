@@ -1,9 +1,10 @@
 #include "core/Codes.h"
 #include "core/Modes.h"
-#include "home/Charts.h"
 #include "home/HomeList.h"
 #include "platform/data/Dates.h"
+#include "platform/print/Chart.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 #include <QLocale>
 #include <QSet>
 
@@ -17,7 +18,7 @@ enum View { Detail, Policies, Sums, Statuses, MonthlyPolicies, MonthlySums };
 const QColor policyColour{0xEF, 0xD9, 0x94}, lifeColour{0xB3, 0x00, 0x59}, sumColour{0x4B, 0x9A, 0xB4}, firstColour{0xC8, 0xDF, 0xB7},
     laterColour{0xFF, 0xB3, 0xB3};
 const std::vector<Chart::Series> counts{{"No Of Policy(s)", policyColour}, {"No Of Live(s)", lifeColour}},
-    amounts{{"Total Sum Assured", sumColour}, {"Commission(1Yr)", firstColour, 1}, {"Commission Consecutive Yr", laterColour, 1}};
+    amounts{{"Total Sum Assured", sumColour}, {"Commission(1Yr)", firstColour, true}, {"Commission Consecutive Yr", laterColour, true}};
 
 // What the bills paid on the premiums of the first year, and on the others.
 const QString commission = "sum(case when MonthsBetween(t.Date, d.DueDate) < 12 then d.CommissionAmount else 0.0 end) as SumComm1, "
@@ -182,9 +183,9 @@ Chart YearlyChart(Database& db, int agency, bool agencyYears, bool sums)
         }
         const QString label = agencies[0].YearNo(i);
         if (sums)
-            chart.groups.push_back({label, {{0, all.sum}, {1, all.firstCommission}, {2, all.laterCommission}}});
+            chart.Add(label, {all.sum, all.firstCommission, all.laterCommission});
         else
-            chart.groups.push_back({label, {{0, all.policies}, {1, int(all.lives.size())}}});
+            chart.Add(label, {all.policies, all.lives.size()});
     }
     return chart;
 }
@@ -229,15 +230,15 @@ Chart StatusChart(Database& db, int agency)
         {"I", {"Inforce", {0xA6, 0xDA, 0xA5}}}};
     RecordSet found(db, "select p.PolicyStatus, count(p.PolicyNo) as NoOfPolicy" + policiesOfAgency + "group by p.PolicyStatus");
     found.Open({{"agency", agency}});
-    Chart chart{.groups = {{}}, .isPie = true};
+    Chart chart{.kind = Chart::Pie, .groups = {{}}};
     int total = 0;
     for (const auto& [letters, slice] : slices) {
         int count = 0;
         for (int i = 0; i < found.Count(); ++i)
             if (QString(letters).contains(found.At(i).Text("PolicyStatus"))) count += found.At(i).Int("NoOfPolicy");
         if (!count) continue;
-        chart.groups[0].bars.push_back({int(chart.series.size()), count});
-        chart.series.push_back(slice);
+        chart.groups[0].values.push_back({int(chart.series.size()), count});
+        chart.series.push_back({Tr(slice.name) + " (" + QString::number(count) + " )", slice.colour});
         total += count;
     }
     chart.title = "Total Policy : " + QString::number(total);

@@ -1,5 +1,5 @@
 #include "home/HomeView.h"
-#include "home/Charts.h"
+#include "platform/forms/chart/ChartView.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/grid/Export.h"
 #include "platform/forms/grid/Grid.h"
@@ -13,7 +13,6 @@
 #include <QContextMenuEvent>
 #include <QLineEdit>
 #include <QMenu>
-#include <QPainter>
 #include <QPushButton>
 #include <QStylePainter>
 
@@ -182,15 +181,9 @@ void HomeView::FormSearch(bool again)
 void HomeView::FormPrint()
 {
     if (grid->isVisible()) return void(Try([&] { PrintGrid(*grid, title->text(), screens); }));
-    constexpr int sharp = 3;
-    QImage picture(chart->size() * sharp, QImage::Format_RGB32);
-    picture.fill(Qt::white);
-    QPainter painter(&picture);
-    painter.scale(sharp, sharp);
-    chart->Paint(painter, chart->rect());
     const print::Report report{.name = title->text(),
                                .page = print::A4(QPageLayout::Landscape),
-                               .body = {{.text = title->text(), .role = print::Role::Title}, {.picture = picture, .space = 4}}};
+                               .body = {{.text = title->text(), .role = print::Role::Title}, {.height = 4}, print::ChartBlock(chart->Shown(), 160)}};
     screens.Preview({.name = "Chart", .caption = title->text(), .report = [report](Row) { return report; }});
 }
 

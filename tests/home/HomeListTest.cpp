@@ -1,8 +1,8 @@
 #include "home/HomeList.h"
 #include "fixtures/SampleTest.h"
-#include "home/Charts.h"
 #include "ledger/Ledger.h"
 #include "platform/forms/look/Look.h"
+#include "platform/print/Chart.h"
 
 namespace {
 // What is chosen on a list that nobody touched yet, but for `other`.
@@ -317,12 +317,12 @@ TEST_P(HomeRows, AgencyStatus)
     EXPECT_EQ(rows.mid(5), (QStringList{"2022-23 Kulkarni 1 1 100000 1000 1000 0 0", "2023-24 Kulkarni 1 1 100000 6000 5000 250 75"}));
 
     const auto chart = [&](int view) { return *list.chart(*db, Chosen(list, {{"Agency Status", view}})); };
-    EXPECT_EQ(chart(1).groups[5].bars[0].value, 2);
-    EXPECT_EQ(chart(2).groups[6].bars[1].value, 250);
+    EXPECT_EQ(chart(1).groups[5].values[0].amount, 2);
+    EXPECT_EQ(chart(2).groups[6].values[1].amount, 250);
     EXPECT_EQ(chart(3).title, "Total Policy : 2");
     const Chart months = chart(4);    // June and July of last year, first the policies, then the lives
     QStringList bars;
-    for (const Chart::Group& group : months.groups) bars << group.label + (group.bars.empty() ? QString() : group.bars[0].value.ToText());
+    for (const Chart::Group& group : months.groups) bars << group.label + (group.values.empty() ? QString() : group.values[0].amount.ToText());
     EXPECT_EQ(bars.join(' '), "Jun231  Jul231  Jun231  Jul231");
 }
 

@@ -1,4 +1,5 @@
 #include "platform/entity/EntityModule.h"
+#include "platform/entity/Options.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include <QScopedValueRollback>
@@ -151,6 +152,7 @@ void EntityModule::MakeSettings()
     main = make({});
     for (const Page& page : entity.pages) add(*main, page.fields);
     main->set->newRow = entity.newRow;
+    for (const Page& page : entity.pages) FollowSettings(*main->set, page.fields);
     for (const Table& table : entity.tables) {
         parts.push_back(std::make_unique<Part>());
         parts.back()->table = table;

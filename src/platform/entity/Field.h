@@ -17,22 +17,23 @@ class Screens;
 namespace entity {
 
 enum Trait {
-    OwnName,       // The field is the record's name: typing the name of a stored record opens that record.
-    Recalls,       // Free text; the box offers what other records hold in this column.
-    Words,         // Each word gets a capital.
-    Secret,        // A password: it shows as dots.
-    Memo,          // A text of several lines.
-    Radio,         // The codes stand side by side, not in a drop-down list.
-    Ticks,         // Several codes can be ticked; in a list, this is the column of tick boxes.
-    ReadOnly,      // The user can't change it.
-    Hidden,        // It doesn't show; in a list the user can bring the column back.
-    Wide,          // It takes the whole line of the page.
-    Link,          // A click on the caption opens the chosen record.
-    Picture,       // The column holds a picture.
-    Count,         // The foot of a list counts the rows.
-    Sum,           // The foot of a list adds the column up.
-    GroupCount,    // The foot of each group counts its rows.
-    GroupSum       // The foot of each group adds the column up.
+    OwnName,         // The field is the record's name: typing the name of a stored record opens that record.
+    Recalls,         // Free text; the box offers what other records hold in this column.
+    Words,           // Each word gets a capital.
+    Secret,          // A password: it shows as dots.
+    Memo,            // A text of several lines.
+    Radio,           // The codes stand side by side, not in a drop-down list.
+    Ticks,           // Several codes can be ticked; in a list, this is the column of tick boxes.
+    ReadOnly,        // The user can't change it.
+    Hidden,          // It doesn't show; in a list the user can bring the column back.
+    Wide,            // It takes the whole line of the page.
+    Link,            // A click on the caption opens the chosen record.
+    Picture,         // The column holds a picture.
+    FixedOptions,    // The inner fields are a tree of options; OptionTree (Options.h) makes it.
+    Count,           // The foot of a list counts the rows.
+    Sum,             // The foot of a list adds the column up.
+    GroupCount,      // The foot of each group counts its rows.
+    GroupSum         // The foot of each group adds the column up.
 };
 
 // The user chooses a record of another entity by its name.
@@ -85,6 +86,10 @@ struct Names {
 struct Start {
     QVariant value;
 };
+// A setting that the user's settings keep under this name from one opening to the next. Start gives its type and its first value.
+struct Kept {
+    QString name;
+};
 // How a number shows, as FormatAmount takes it: "#,0".
 struct Format {
     QString text;
@@ -112,7 +117,8 @@ struct Field {
     std::optional<entity::Unlisted> unlisted{};
     std::optional<entity::If> only{};
     std::optional<entity::Colour> colour{};
-    QString where{}, names{}, format{};
+    QString where{}, names{}, format{}, kept{};
+    int depth = 0;    // Of an option in its tree.
     QVariant start{};
 
     bool Is(entity::Trait trait) const { return traits.count(trait) > 0; }
@@ -131,6 +137,7 @@ private:
     void Take(const entity::Where& w) { where = w.sql; }
     void Take(const entity::Names& n) { names = n.sql; }
     void Take(const entity::Start& s) { start = s.value; }
+    void Take(const entity::Kept& k) { kept = k.name; }
     void Take(const entity::Format& f) { format = f.text; }
 };
 using Fields = std::vector<Field>;

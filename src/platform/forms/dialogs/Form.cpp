@@ -54,7 +54,7 @@ void Form::Add(const Fields& all)
 {
     for (const Field& field : all) {
         if (field.Is(Hidden)) continue;
-        if (field.fields.empty() || !field.column.isEmpty()) {
+        if (field.fields.empty() || !field.column.isEmpty() || field.Is(FixedOptions)) {
             AddField(field);
             continue;
         }
@@ -71,7 +71,7 @@ void Form::Add(const Fields& all)
 
 void Form::AddField(const Field& field)
 {
-    if (!field.fields.empty()) {    // lines, under their name
+    if (!field.fields.empty()) {    // Lines or options, under their name.
         if (!field.caption.isEmpty()) items.push_back({Full, nullptr, Heading(Tr(field.caption)), {&field}});
         items.push_back({Full, nullptr, MakeEditor(field), {&field}});
         return;

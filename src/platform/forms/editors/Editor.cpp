@@ -2,6 +2,7 @@
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/editors/ChoiceEditors.h"
 #include "platform/forms/editors/Editors.h"
+#include "platform/forms/editors/OptionsEditor.h"
 #include "platform/forms/editors/RichTextEditor.h"
 #include "platform/forms/grid/GridCells.h"
 #include "platform/forms/look/Look.h"
@@ -39,7 +40,9 @@ Editor* Editor::Make(const Field& field, const Place& place, QWidget* parent)
 {
     const Type type = TypeOf(field, place.module);
     Editor* editor;
-    if (!field.fields.empty())
+    if (field.Is(FixedOptions))
+        editor = new OptionsEditor(field, place, parent);
+    else if (!field.fields.empty())
         editor = new LinesEditor(field, place, parent);
     else if (type == Type::Bit && field.codes.empty())
         editor = new TickEditor(field, place, parent);
@@ -92,7 +95,7 @@ bool Editor::TakeOver()
     if (taking || !row || !typed) return true;
     taking = true;
     const QPointer<Editor> here = this;
-    const QVariant before = Value();
+    const QVariant before = field.then ? Value() : QVariant();
     const bool taken = Try([this] { Enter(); });
     if (here && taken && field.then && Value() != before) Try([this] { field.then->run(row, place.screens); });
     if (!here) return true;

@@ -1,4 +1,4 @@
-#include "platform/print/Pie.h"
+#include "platform/print/Chart.h"
 #include "platform/print/Table.h"
 #include "platform/print/writers/Write.h"
 #include "platform/system/Settings.h"

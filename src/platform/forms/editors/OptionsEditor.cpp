@@ -1,0 +1,80 @@
+#include "platform/forms/editors/OptionsEditor.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Tr.h"
+#include <QCheckBox>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QRadioButton>
+
+namespace {
+constexpr int indent = 22, boxWidth = 30;
+
+// Buttons don't wrap their text by themselves.
+QString Wrapped(const QString& text, int room)
+{
+    const QFontMetrics metrics(look::Font());
+    QStringList lines;
+    for (const QString& word : text.split(' ', Qt::SkipEmptyParts)) {
+        if (lines.isEmpty() || metrics.horizontalAdvance(lines.back() + ' ' + word) > room)
+            lines << word;
+        else
+            lines.back() += ' ' + word;
+    }
+    return lines.join('\n').replace('&', "&&");
+}
+}
+
+OptionsEditor::OptionsEditor(const Field& tree, const Place& place, QWidget* parent) : Editor(tree, place, new QWidget, parent)
+{
+    auto* column = new QVBoxLayout(control);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(3);
+    for (const Field& option : field.fields) {
+        auto* line = new QHBoxLayout;
+        line->setContentsMargins(option.depth * indent, 0, 0, 0);
+        if (option.column.isEmpty()) {
+            auto* heading = new QLabel(Tr(option.caption));
+            heading->setFont(look::Font(13, true));
+            heading->setContentsMargins(0, 5, 0, 1);
+            line->addWidget(heading);
+        } else {
+            line->addWidget(MakeButton(option, place.room - option.depth * indent - boxWidth));
+        }
+        column->addLayout(line);
+    }
+    if (!buttons.isEmpty()) control->setFocusProxy(buttons[0]);
+}
+
+QWidget* OptionsEditor::MakeButton(const Field& option, int room)
+{
+    QAbstractButton* button = option.Is(entity::Radio) ? static_cast<QAbstractButton*>(new QRadioButton) : new QCheckBox;
+    button->setText(Wrapped(Tr(option.caption), room));
+    button->setObjectName(option.column);
+    button->setAutoExclusive(false);    // The module unticks the sisters.
+    button->installEventFilter(this);
+    connect(button, &QAbstractButton::clicked, this, [this, button] {
+        clicked = button;
+        typed = true;
+        if (TakeOver()) return;
+        typed = false;
+        ShowValue();
+    });
+    buttons << button;
+    return button;
+}
+
+void OptionsEditor::ShowValue()
+{
+    for (QAbstractButton* button : buttons) button->setChecked(row.Bit(button->objectName()));
+}
+
+void OptionsEditor::Enter() { row[clicked->objectName()] = clicked->isChecked() || qobject_cast<QRadioButton*>(clicked); }
+
+bool OptionsEditor::eventFilter(QObject* watched, QEvent* event)
+{
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
+    const qsizetype at = buttons.indexOf(qobject_cast<QAbstractButton*>(watched));
+    if (at < 0 || (key != Qt::Key_Up && key != Qt::Key_Down)) return Editor::eventFilter(watched, event);
+    buttons.value(at + (key == Qt::Key_Up ? -1 : 1), buttons[at])->setFocus(Qt::TabFocusReason);
+    return true;
+}
