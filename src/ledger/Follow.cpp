@@ -106,13 +106,6 @@ void Follow(Database& db, const std::vector<Row>& written)
 
     std::map<Service, Keys> work;
     for (const auto& [watch, row] : rows) work[watch->service].merge(Owners(db, *watch, row));
-    Keys policies;
-    for (const Service service : {Service(spPostPremiumDue), Service(SetStatus), Service(PostLoans)})
-        policies.insert(work[service].begin(), work[service].end());
-    const Keys& others = work[PostOtherPremiums];
-    if (Hold(db, "PolicyProposal", policies) + Hold(db, "OtherPolicy", others) < policies.size() + others.size())
-        throw DatabaseError{"Another user has deleted this policy"};
-
     for (const auto& [watch, row] : rows)
         if (watch->check) watch->check(db, row, headers[row.Int(KeyOf(watch->table))]);
     for (const Watch& watch : watched)
@@ -121,7 +114,9 @@ void Follow(Database& db, const std::vector<Row>& written)
 
 void Attach(Database& db)
 {
-    db.inSave.push_back([&db](const std::vector<Row>& written) { Follow(db, written); });
+    db.inSave.push_back([&db](const std::vector<Row>& written) {
+ CheckReferences(db, written);
+ Follow(db, written); });
 }
 
 }

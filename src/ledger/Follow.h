@@ -17,4 +17,7 @@ void TakeNominee(Row policy, Row history, Row conversion);
 // A column that the set doesn't have can't have changed.
 inline bool Touched(Row row, Name column) { return row.In().ColumnIndex(column) >= 0 && row.Changed(column); }
 
+// Refuses rows that name a record which another desk has deleted meanwhile.
+void CheckReferences(Database& db, const std::vector<Row>& written);
+
 }

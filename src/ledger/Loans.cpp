@@ -96,7 +96,6 @@ void KeepInterest(Database& db, RecordSet& dues, const Rows& stored, const Rows&
 void PostLoans(Database& db, const Keys& policies)
 {
     db.Transaction([&] {
-        Hold(db, "PolicyProposal", policies);
         for (const Keys& some : InParts(policies, 200)) {
             Belongings loans(db, "Loan", "PolicyPropInternalNo", some), deposits(db, "InterestPayment", "PolicyPropInternalNo", some);
             Keys keys;

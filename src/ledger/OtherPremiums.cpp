@@ -10,7 +10,6 @@ void PostOtherPremiums(Database& db, const Keys& otherPolicies)
         return rows;
     };
     db.Transaction([&] {
-        Hold(db, "OtherPolicy", otherPolicies);
         for (const Keys& some : InParts(otherPolicies, 200)) {
             const auto read = [&](const QString& table) { return std::make_unique<Belongings>(db, table, "OtherPolicyInternalNo", some); };
             const auto policies = read("OtherPolicy"), deposits = read("OtherPremiumDeposit"), dues = read("OtherPolicyPremium");

@@ -203,7 +203,6 @@ void spPostPremiumDue(Database& db, const Keys& policies)
         return tariff->second.On({terms.plan, WholeYearsApart(due, commencement) + 1, terms.payingYears, due});
     };
     db.Transaction([&] {
-        Hold(db, "PolicyProposal", policies);
         for (const Keys& some : InParts(policies, 200)) {
             Book book(db, some);
             for (int i = 0; i < book.policies.Count(); ++i) {

@@ -24,18 +24,6 @@ std::vector<Keys> InParts(const Keys& keys, size_t size)
     return parts;
 }
 
-size_t Hold(Database& db, const QString& table, const Keys& keys)
-{
-    if (keys.empty()) return 0;
-    const QString key = Schema::Get().Find(table)->Keys()[0]->name;
-    QSqlQuery row = db.Run("select " + key + " from " + table + " where " + key + " in (:keys) order by " + key +
-                               (db.IsServer() ? " for update" : ""),    // the built-in database lets only one write anyway
-                           {{"keys", List(keys)}});
-    size_t count = 0;
-    while (row.next()) ++count;
-    return count;
-}
-
 Belongings::Belongings(Database& db, const QString& table, const QString& owner, const Keys& keys) : RecordSet(db, Statement(table, owner), table)
 {
     Open({{"keys", List(keys)}});

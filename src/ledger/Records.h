@@ -12,10 +12,6 @@ inline QVariant OrNull(int key) { return key ? QVariant(key) : QVariant(); }
 // So many at a time that neither memory nor a statement grows too large.
 std::vector<Keys> InParts(const Keys& keys, size_t size);
 
-// Holds these records until the end of the transaction: a second desk waits here and then reads what the first one wrote.
-// How many there are: it may have deleted some.
-size_t Hold(Database& db, const QString& table, const Keys& keys);
-
 // The rows of a table that belong to certain records, in order of key. Documents bring date and type of their header.
 class Belongings : public RecordSet {
 public:

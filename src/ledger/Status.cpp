@@ -89,7 +89,6 @@ void SetStatus(Database& db, const Keys& policies)
 {
     db.Transaction([&] {
         for (const Keys& some : InParts(policies, 5000)) {
-            Hold(db, "PolicyProposal", some);
             WriteLetters(db, Outdated(db, "p.PolicyPropInternalNo in (:keys)", {{"keys", List(some)}}));
         }
     });

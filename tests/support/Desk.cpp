@@ -13,7 +13,7 @@ Desk::Desk(const std::function<void()>& work) : id(fork())
     try {
         work();
         _exit(0);
-    } catch (const DatabaseError& error) {
+    } catch (const std::exception& error) {
         std::fprintf(stderr, "A desk failed: %s\n", error.what());
     } catch (const Abort&) {
         std::fprintf(stderr, "A desk stopped\n");

@@ -1,4 +1,4 @@
-#include <QApplication>
+#include "platform/system/Application.h"
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -29,7 +29,8 @@ int main(int argc, char** argv)
     for (const char* folder : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"}) qputenv(folder, home.filePath(folder).toUtf8());
     qputenv("XDG_RUNTIME_DIR", home.path().toUtf8());
     qputenv("TZ", "Asia/Kolkata");    // where the users are
-    QApplication app(argc, argv);
+    Application app(argc, argv);
+    reportFault = [](const QString& text) { ADD_FAILURE() << "A fault of the program: " << qPrintable(text); };
     const int result = RUN_ALL_TESTS();
     if (testing::UnitTest::GetInstance()->test_to_run_count() == 0) qFatal("There is no such test");
     return result;

@@ -13,10 +13,10 @@ Entity Agency()
             .tables = {{"Address", {}, ByAll}, {"Agency"}, {"SubAgency", "IsAgency = 0"}},
             .check =
                 [](Row agency) {
-                    Refuse(Taken(agency, "AgencyCode"), "Agency Code already defined", "AgencyCode");
                     Refuse(agency.Bit("InUse") && !agency.Has("LicenceDate"), "You cannot Leave \"Licence Date\" blank!", "LicenceDate");
                     Refuse(agency.Bit("InUse") && agency.Date("LicenceDate") > Today(), "Licence Date <= Today", "LicenceDate");
                 },
+            .recheck = [](Row agency) { Refuse(Taken(agency, "AgencyCode"), "Agency Code already defined", "AgencyCode"); },
             .rules = {Pins("Address")},
             .remove = ledger::spdAgency,
             .pages = {{"Agency Information",

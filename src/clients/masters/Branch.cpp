@@ -9,7 +9,7 @@ Entity Branch()
     return {.name = "Branch",
             .caption = "Branch",
             .tables = {{"Address"}, {"Branch"}, {"BranchDetail"}},
-            .check = [](Row branch) { Refuse(Taken(branch, "BranchNo"), "Branch No already defined", "BranchNo"); },
+            .recheck = [](Row branch) { Refuse(Taken(branch, "BranchNo"), "Branch No already defined", "BranchNo"); },
             .rules = {Pins("Address")},
             .remove = ledger::spdBranch,
             .pages = {{"Main",

@@ -4,9 +4,11 @@
 #include "platform/data/Schema.h"
 #include "platform/data/SqlFunctions.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Try.h"
 #include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
+#include <QHostAddress>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QRegularExpression>
@@ -16,8 +18,8 @@
 namespace {
 Database* opened = nullptr;
 
-// The driver's error in words for the user, with the column it speaks of.
-DatabaseError Explained(const QSqlError& error)
+// The driver's error in words for the user, with the column it speaks of. There are none for a mistake of the program.
+std::optional<DatabaseError> Explained(const QSqlError& error)
 {
     const QString text = error.databaseText().trimmed(), code = error.nativeErrorCode();
     static const QRegularExpression sqliteColumn("(UNIQUE|NOT NULL) constraint failed: \\w+\\.(\\w+)"), key("Key \\((\\w+)"),
@@ -26,21 +28,41 @@ DatabaseError Explained(const QSqlError& error)
         return hit.captured(1) == "UNIQUE" ? DatabaseError{ColumnCaption(hit.captured(2)) + " exists already", hit.captured(2)}
                                            : DatabaseError{ColumnCaption(hit.captured(2)) + " must have a value", hit.captured(2)};
     if (const auto hit = key.match(text); code == "23505" && hit.hasMatch())
-        return {ColumnCaption(hit.captured(1)) + " exists already", hit.captured(1)};
-    if (const auto hit = nullColumn.match(text); hit.hasMatch()) return {ColumnCaption(hit.captured(1)) + " must have a value", hit.captured(1)};
-    if (text.contains("database or disk is full") || code == "53100") return {"The disk is full. Nothing was saved."};
+        return DatabaseError{ColumnCaption(hit.captured(1)) + " exists already", hit.captured(1)};
+    if (const auto hit = nullColumn.match(text); hit.hasMatch()) return DatabaseError{ColumnCaption(hit.captured(1)) + " must have a value", hit.captured(1)};
+    if (text.contains("database or disk is full") || code == "53100") return DatabaseError{"The disk is full. Nothing was saved."};
     if (text.contains("database is locked") || code == "40P01" || code == "55P03")    // deadlock, waited too long
-        return {"Somebody else is writing to the database. Please try again."};
-    if (text.contains("readonly database")) return {"The database can only be read."};
-    if (text.contains("malformed")) return {"The database is damaged. Please restore a backup."};
-    if (text.contains("disk I/O error")) return {"The disk with the database can't be read or written. Nothing was saved."};
-    return {text.isEmpty() ? error.text() : text};
+        return DatabaseError{"Somebody else is writing to the database. Please try again."};
+    if (text.contains("readonly database")) return DatabaseError{"The database can only be read."};
+    if (text.contains("malformed")) return DatabaseError{"The database is damaged. Please restore a backup."};
+    if (text.contains("disk I/O error")) return DatabaseError{"The disk with the database can't be read or written. Nothing was saved."};
+    if (code == "42501") return DatabaseError{"You have no right to do this in the database"};
+    if (code == "22003" || code == "22008") return DatabaseError{"A number or a date is too large for the database"};
+    // The classes of a wrong statement, wrong data and a wrong call on the server; the general error, a type mismatch and misuse in SQLite.
+    const bool isFault = code.size() == 5 ? QStringList{"42", "22", "21", "0A", "25"}.contains(code.left(2)) : QStringList{"", "1", "20", "21"}.contains(code);
+    if (isFault) return std::nullopt;
+    return DatabaseError{text.isEmpty() ? error.text() : text};
 }
 
 // Without the address that the driver puts before the server's own words.
 LoginRefused Refused(const QSqlError& error) { return {error.databaseText().section("FATAL:", -1).remove('\t').trimmed()}; }
 
 const QString lost = "The connection to the database was lost. Please try again.";
+
+// A parameter without a value would be null, and the query would silently find nothing.
+void CheckParameters(const QString& sql, const Values& values)
+{
+    static const QRegularExpression token(R"('[^']*'|"[^"]*"|::|:(\w+))");
+    if (!sql.contains(':')) return;
+    for (const QRegularExpressionMatch& hit : token.globalMatch(sql))
+        if (const QStringView name = hit.capturedView(1); !name.isNull() && std::ranges::none_of(values, [&](const auto& v) { return v.first == name; }))
+            throw ProgramFault("No value is given for " + hit.captured() + " in: " + sql);
+}
+
+bool IsThisMachine(const QString& server)
+{
+    return server.startsWith('/') || server.compare("localhost", Qt::CaseInsensitive) == 0 || QHostAddress(server).isLoopback();
+}
 
 // The data is in the database: what fails from here on is told, but must not look like a refused save.
 void FollowUp(const std::vector<std::function<void()>>& steps)
@@ -51,6 +73,8 @@ void FollowUp(const std::vector<std::function<void()>>& steps)
             step();
         } catch (const DatabaseError& error) {
             if (told.isEmpty()) told = error.message;
+        } catch (const ProgramFault& fault) {
+            reportFault(fault.what());
         } catch (const Abort&) {
         }
     }
@@ -59,6 +83,11 @@ void FollowUp(const std::vector<std::function<void()>>& steps)
 }
 
 bool IsDatabaseOpen() { return opened; }
+
+CommitUnanswered::CommitUnanswered(qint64 transaction)
+    : DatabaseError("The connection to the database was lost while saving. Please save again: nothing will be stored twice."), transaction(transaction)
+{
+}
 
 Database& Db()
 {
@@ -129,7 +158,7 @@ void Database::Open()
     handle.setPassword(place.password);
     handle.setDatabaseName(place.name);
     // A desk that lost its power must not keep the others waiting for the rows it held.
-    handle.setConnectOptions("connect_timeout=10;application_name=Trivenska;options='-c lock_timeout=10s -c idle_in_transaction_session_timeout=5min "
+    handle.setConnectOptions(QString(place.mayGoInClear || IsThisMachine(place.server) ? "" : "sslmode=require;") + "connect_timeout=10;application_name=Trivenska;options='-c lock_timeout=10s -c idle_in_transaction_session_timeout=5min "
                              "-c tcp_keepalives_idle=30 -c tcp_keepalives_interval=10 -c tcp_keepalives_count=3'");
     if (handle.open()) return;
     const LoginRefused refused = Refused(handle.lastError());
@@ -170,18 +199,24 @@ void Database::Reconnect()
 void Database::Execute(const QString& sql)
 {
     QSqlQuery query(handle);
-    if (!query.exec(sql)) Fail(query);
+    if (!query.exec(sql)) Fail(query, sql);
 }
 
-void Database::Fail(QSqlQuery& query)
+void Database::Fail(QSqlQuery& query, const QString& sql)
 {
-    const bool strange = query.lastError().databaseText().contains("not a database");
-    const DatabaseError told = strange ? DatabaseError{NotOurs()} : !handle.isOpen() ? DatabaseError{lost} : Explained(query.lastError());
+    const QSqlError error = query.lastError();
+    const bool strange = error.databaseText().contains("not a database");
+    const std::optional<DatabaseError> told = strange ? DatabaseError{NotOurs()} : !handle.isOpen() ? DatabaseError{lost} : Explained(error);
+    // The server repeats a piece of the statement in its further lines. Quoted texts may be secrets.
+    static const QRegularExpression quoted("'([^']|'')*'");
+    const QString statement = QString(sql.isEmpty() ? query.lastQuery() : sql).replace(quoted, "'...'");
+    const std::exception_ptr failure =
+        told ? std::make_exception_ptr(*told) : std::make_exception_ptr(ProgramFault(error.text().section('\n', 0, 0) + " in: " + statement));
     if (depth) {
         failed = std::move(query);
-        broken = std::make_exception_ptr(told);
+        broken = failure;
     }
-    throw told;
+    std::rethrow_exception(failure);
 }
 
 QSqlQuery Database::Prepared(const QString& sql)
@@ -191,12 +226,13 @@ QSqlQuery Database::Prepared(const QString& sql)
         QSqlQuery query(handle);
         query.setForwardOnly(!IsServer());    // on the server it would end an outer query that is still being read
         if (query.prepare(sql)) return query;
-        if (!first || depth || handle.isOpen()) Fail(query);    // else the connection was lost before anything ran
+        if (!first || depth || handle.isOpen()) Fail(query, sql);    // else the connection was lost before anything ran
     }
 }
 
 QSqlQuery Database::Run(const QString& sql, const Values& values)
 {
+    CheckParameters(sql, values);
     QString text = sql;
     Values single;
     for (const auto& [name, value] : values) {
@@ -254,14 +290,43 @@ void Database::Insert(const QString& table, const QStringList& columns, const st
     }
 }
 
-void Database::Begin()
+// Waits until no other desk writes. Gives the server's number of the transaction.
+qint64 Database::Begin()
 {
-    const QString begin = IsServer() ? "begin" : "begin immediate";
-    Reconnect();
-    if (QSqlQuery query(handle); !query.exec(begin) && handle.isOpen()) Fail(query);
-    if (handle.isOpen()) return;
-    Reconnect();
-    Execute(begin);
+    const QString begin = IsServer() ? "begin; select txid_current(), pg_advisory_xact_lock(2133)" : "begin immediate";
+    for (bool first = true;; first = false) {
+        Reconnect();
+        QSqlQuery query(handle);
+        if (query.exec(begin) && !IsServer()) return 0;
+        if (query.isActive() && query.nextResult() && query.next()) return query.value(0).toLongLong();
+        if (IsServer() && handle.isOpen()) QSqlQuery(handle).exec("rollback");
+        if (!first || handle.isOpen()) Fail(query);    // Otherwise the connection had been lost before, and is made anew.
+    }
+}
+
+void Database::Commit(qint64 transaction)
+{
+    try {
+        return Execute("commit");
+    } catch (const DatabaseError&) {
+        if (handle.isOpen()) throw;
+    }
+    // The answer was lost, so the server is asked again.
+    depth = 0;
+    failed.reset();
+    broken = nullptr;
+    try {
+        if (WasCommitted(transaction)) return;
+    } catch (const DatabaseError&) {
+        throw CommitUnanswered(transaction);
+    }
+    throw DatabaseError{lost};
+}
+
+bool Database::WasCommitted(qint64 transaction)
+{
+    Run("select pg_advisory_xact_lock(2133)");    // Waits until that transaction has ended, one way or the other.
+    return Value("select txid_status(:id)", {{"id", transaction}}).toString() == "committed";
 }
 
 void Database::Transaction(const std::function<void()>& work)
@@ -274,12 +339,12 @@ void Database::Transaction(const std::function<void()>& work)
             throw;
         }
     }
-    Begin();
+    const qint64 transaction = Begin();
     depth = 1;
     try {
         work();
         if (broken) std::rethrow_exception(broken);    // the server would undo everything and call it a success
-        Execute("commit");
+        Commit(transaction);
         depth = 0;
     } catch (...) {
         if (handle.isOpen()) QSqlQuery(handle).exec("rollback");
@@ -320,9 +385,10 @@ void Database::AfterCommit(const std::function<void()>& work)
 int Database::GetNextId(const QString& table, int count)
 {
     int last = 0;
-    Transaction([&] {
+    const auto take = [&] {
         last = Int("update IdGenerator set Id = Id + :count where TableName = :name returning Id", {{"count", count}, {"name", table}});
-    });
+    };
+    IsServer() ? take() : Transaction(take);    // On the server a new record can be started while another desk saves.
     if (!last) throw DatabaseError{"Invalid Table Name passed"};
     return last - count + 1;
 }
@@ -352,6 +418,7 @@ void Database::ApplyUpdatesInTransaction(const std::vector<RecordSet*>& sets, co
     std::vector<Row> written;
     Transaction([&] {
         if (first) first();
+        for (RecordSet* set : sets) set->CheckUnchanged();
         for (RecordSet* set : sets) set->Write(written);
         for (const auto& service : inSave) service(written);
     });

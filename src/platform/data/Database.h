@@ -21,11 +21,18 @@ struct DatabasePlace {
     QString file{};
     QString server{}, name{}, user{}, password{};
     int port = 5432;
+    bool mayGoInClear = false;    // A server on another machine is accepted although it offers no encryption.
 };
 
 // The server doesn't answer, or doesn't let this user in.
 struct LoginRefused : DatabaseError {
     using DatabaseError::DatabaseError;
+};
+
+// The connection broke while a transaction was being committed, and the server can't be asked yet whether it went through.
+struct CommitUnanswered : DatabaseError {
+    explicit CommitUnanswered(qint64 transaction);
+    qint64 transaction;    // For Database::WasCommitted.
 };
 
 // The one connection of a program, over the built-in SQLite or an office's PostgreSQL. The same SQL text runs on both when it
@@ -45,8 +52,8 @@ public:
     bool IsServer() const { return !place.server.isEmpty(); }
     const DatabasePlace& Place() const { return place; }
 
-    // Runs one statement; throws DatabaseError. A list is bound whole: "where AgencyInternalNo in (:ticked)";
-    // an empty one finds nothing.
+    // Runs one statement. A list is bound whole, "where AgencyInternalNo in (:ticked)", and an empty one finds nothing. What the database
+    // refuses is a DatabaseError; a statement that it doesn't understand, or a parameter without a value, is a ProgramFault.
     QSqlQuery Run(const QString& sql, const Values& values = {});
     // The first column of the first row; null when there is none.
     QVariant Value(const QString& sql, const Values& values = {});
@@ -58,8 +65,10 @@ public:
     // New rows, as many as there are at a time.
     void Insert(const QString& table, const QStringList& columns, const std::vector<QVariantList>& rows);
 
-    // All or nothing, also when `work` passes over an error. Called inside another transaction it becomes part of that.
+    // All or nothing, also when `work` passes over an error. Called inside another transaction it becomes part of that. On both engines only
+    // one desk at a time is in a transaction, so what `work` reads stays true until it ends. It must not wait for the user.
     void Transaction(const std::function<void()>& work);
+    bool WasCommitted(qint64 transaction);
     // Runs once everything is in the database for good: removing the files of deleted records.
     void AfterCommit(const std::function<void()>& work);
     // Inside a transaction: if `work` fails, only its own changes are undone, and the answer is false.
@@ -87,9 +96,10 @@ public:
 
 private:
     void Open();
-    void Begin();
+    qint64 Begin();
+    void Commit(qint64 transaction);
     QString NotOurs() const;
-    [[noreturn]] void Fail(QSqlQuery& query);
+    [[noreturn]] void Fail(QSqlQuery& query, const QString& sql = {});
     void Reconnect();
     QSqlQuery Prepared(const QString& sql);
     void* NativeHandle() const;

@@ -12,7 +12,7 @@ class Money {
 public:
     constexpr Money() = default;
     template<std::integral T>
-    requires(!std::same_as<T, bool>) constexpr Money(T whole) : units(qint64(whole) * Scale) {}
+    requires(!std::same_as<T, bool>) constexpr Money(T whole) : units(Clipped(Wide(whole) * Scale)) {}
     constexpr Money(double value) : units(Nearest(value * Scale)) {}
     static constexpr Money OfUnits(qint64 units)
     {
@@ -32,12 +32,12 @@ public:
     static constexpr Money MulDiv(Money a, Money b, Money c) { return c.units ? Quotient(Wide(a.units) * b.units, c.units) : Money(); }
 
     constexpr Money operator-() const { return OfUnits(-units); }
-    constexpr Money& operator+=(Money b) { return units += b.units, *this; }
-    constexpr Money& operator-=(Money b) { return units -= b.units, *this; }
+    constexpr Money& operator+=(Money b) { return *this = *this + b; }
+    constexpr Money& operator-=(Money b) { return *this = *this - b; }
     constexpr Money& operator*=(Money b) { return *this = *this * b; }
     constexpr Money& operator/=(Money b) { return *this = *this / b; }
-    friend constexpr Money operator+(Money a, Money b) { return OfUnits(a.units + b.units); }
-    friend constexpr Money operator-(Money a, Money b) { return OfUnits(a.units - b.units); }
+    friend constexpr Money operator+(Money a, Money b) { return OfUnits(Clipped(Wide(a.units) + b.units)); }
+    friend constexpr Money operator-(Money a, Money b) { return OfUnits(Clipped(Wide(a.units) - b.units)); }
     friend constexpr Money operator*(Money a, Money b) { return Quotient(Wide(a.units) * b.units, Scale); }
     friend constexpr Money operator/(Money a, Money b) { return b.units ? Quotient(Wide(a.units) * Scale, b.units) : Money(); }
     friend constexpr auto operator<=>(Money, Money) = default;

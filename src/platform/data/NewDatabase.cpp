@@ -77,7 +77,6 @@ void RaiseKeyCounters(Database& db)
 void MakeNewDatabase(Database& db)
 {
     db.Transaction([&] {
-        if (db.IsServer()) db.Run("select pg_advisory_xact_lock(2133)");
         if (HasTables(db)) return;    // another desk was faster
         for (const QString& statement : Schema::Get().Statements(db.IsServer())) db.Execute(statement);
         if (db.IsServer()) db.Execute(serverFunctions);

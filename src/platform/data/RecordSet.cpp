@@ -1,4 +1,5 @@
 #include "platform/data/RecordSet.h"
+#include "platform/system/Try.h"
 #include <QDateTime>
 #include <QSqlError>
 #include <QSqlField>
@@ -12,6 +13,16 @@ struct Row::Record {
     State state = Stored;
     bool editing = false, touched = false;
 };
+
+namespace {
+// Such a date or amount is a slip of the finger, and the server's columns would not even hold the amount.
+bool IsOutOfRange(const QVariant& value)
+{
+    if (value.typeId() == QMetaType::QDate) return value.toDate().year() < 1850 || value.toDate().year() > 2200;
+    constexpr Money most = 100'000'000'000'000;
+    return value.typeId() == qMetaTypeId<Money>() && (value.value<Money>() >= most || value.value<Money>() <= -most);
+}
+}
 
 // ---- Row
 
@@ -43,7 +54,8 @@ const QVariant& Row::Before(Name column) const
 {
     static const QVariant nothing;
     const int index = In().ColumnIndex(column);
-    if (Live().state == Record::New || index < 0) return nothing;
+    if (index < 0) throw ProgramFault("There is no column " + column.toString() + " in " + In().Description());
+    if (Live().state == Record::New) return nothing;
     return Live().asRead ? (*Live().asRead)[size_t(index)] : Live().values[size_t(index)];
 }
 
@@ -140,6 +152,7 @@ std::vector<RecordSet::SetColumn> RecordSet::ColumnsOf(const QSqlRecord& result)
             c.name = c.stored->name;
             c.type = c.stored->type;
         } else if (!Schema::Get().TypeOf(c.name, c.type)) {
+            c.unknown = true;
             switch (result.field(i).metaType().id()) {
             case QMetaType::Int:
             case QMetaType::LongLong: c.type = Type::Int; break;
@@ -157,24 +170,61 @@ std::vector<RecordSet::SetColumn> RecordSet::ColumnsOf(const QSqlRecord& result)
     return found;
 }
 
+// SQLite gives a result column the type of its first value, which may be null or a whole 0 in a column of amounts, and has dates as texts.
+void RecordSet::FindType(SetColumn& column, size_t index, Records& records) const
+{
+    static const QRegularExpression date(R"(^\d{4}-\d\d-\d\d$)"), moment(R"(^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$)");
+    if (!db.IsServer()) {
+        std::set<Type> seen;
+        for (const auto& record : records) {
+            const QVariant& value = record->values[index];
+            if (value.isNull()) continue;
+            const int is = value.typeId();
+            if (is != QMetaType::QString)
+                seen.insert(is == QMetaType::Double ? Type::Money : is == QMetaType::QByteArray ? Type::Blob : Type::Int);
+            else if (!seen.contains(Type::Text))
+                seen.insert(value.toString().contains(date) ? Type::Date : value.toString().contains(moment) ? Type::DateTime : Type::Text);
+        }
+        if (seen.contains(Type::Money)) seen.erase(Type::Int);
+        if (!seen.empty()) column.type = seen.size() == 1 ? *seen.begin() : Type::Text;
+    }
+    if ((column.type == Type::Date || column.type == Type::DateTime) && !takesAnyColumn)
+        reportFault("The column " + column.name + " holds dates and needs a line in schema/words.tsv: " + sql);
+    for (auto& record : records) record->values[index] = Normal(column.type, record->values[index]);
+}
+
+void RecordSet::Clear()
+{
+    beginResetModel();
+    rows.clear();
+    removed.clear();
+    gone.clear();
+    reading = std::make_shared<char>();
+    current = -1;
+    endResetModel();
+}
+
 void RecordSet::Open(const Values& values) { Read(values, 0); }
 void RecordSet::Reopen() { Read(Values(opensWith), current); }
 
 void RecordSet::Read(const Values& values, int stood)
 {
     QSqlQuery query = sql.isEmpty() ? QSqlQuery() : db.Run(sql, values);    // rows that are never stored
-    const std::vector<SetColumn> found = ColumnsOf(query.record());
+    std::vector<SetColumn> found = ColumnsOf(query.record());
     const size_t read = size_t(query.record().count());
     Records fresh;
     while (query.next()) {
         auto record = std::make_unique<Row::Record>();
         record->values.reserve(found.size());
-        for (size_t i = 0; i < read; ++i) record->values.push_back(Normal(found[i].type, query.value(int(i))));
+        for (size_t i = 0; i < read; ++i) record->values.push_back(found[i].unknown ? query.value(int(i)) : Normal(found[i].type, query.value(int(i))));
         for (size_t i = read; i < found.size(); ++i) record->values.push_back(found[i].start);
         fresh.push_back(std::move(record));
     }
     if (!sql.isEmpty() && query.lastError().isValid()) db.Fail(query);    // half a list must not pass for a whole one
+    for (size_t i = 0; i < read; ++i)
+        if (found[i].unknown) FindType(found[i], i, fresh);
     opensWith = values;
+    isOpen = true;
     beginResetModel();
     columns = found;
     rows.clear();
@@ -239,8 +289,11 @@ Row RecordSet::Add(const Values& start)
     record->state = Row::Record::New;
     record->editing = true;
     for (const SetColumn& c : columns) record->values.push_back(c.stored ? c.stored->start : c.start);
-    for (const auto& [name, value] : start)
-        if (const int column = ColumnIndex(name); column >= 0) record->values[size_t(column)] = Normal(columns[size_t(column)].type, value);
+    for (const auto& [name, value] : start) {
+        const int column = ColumnIndex(name);
+        if (column < 0) throw ProgramFault("There is no column " + name + " in " + Description());
+        record->values[size_t(column)] = Normal(columns[size_t(column)].type, value);
+    }
     const Row row{this, record.get()};
     beginInsertRows({}, Count(), Count());
     rows.push_back(std::move(record));
@@ -280,6 +333,8 @@ void RecordSet::CheckValues(Row row) const
             throw DatabaseError{captionOf(c->name) + " must have a value", c->name};
         if (c->length && text.size() > c->length)
             throw DatabaseError{captionOf(c->name) + QString(" may have at most %1 characters").arg(c->length), c->name};
+        if (text.contains(QChar(0))) throw DatabaseError{captionOf(c->name) + " holds a character that can't be stored", c->name};
+        if (IsOutOfRange(value) && row.Changed(c->name)) throw DatabaseError{captionOf(c->name) + " is out of range", c->name};
     }
 }
 
@@ -353,6 +408,33 @@ QString RecordSet::Identity(const Row::Record& record, QVariantList& values) con
         }
     }
     return " where " + terms.join(" and ");
+}
+
+// Refuses a change of a column that another desk has changed since the row was read.
+void RecordSet::CheckUnchanged() const
+{
+    if (!info || match == ByAll) return;
+    for (const auto& record : rows) {
+        if (record->state != Row::Record::Stored || !record->asRead) continue;
+        const std::vector<QVariant>& read = *record->asRead;
+        std::vector<size_t> changes;
+        QStringList names;
+        for (size_t i = 0; i < columns.size(); ++i)
+            if (columns[i].stored && record->values[i] != read[i]) {
+                changes.push_back(i);
+                names << Schema::Sql(columns[i].name);
+            }
+        if (changes.empty()) continue;
+        QVariantList key;
+        const QString where = Identity(*record, key);
+        QSqlQuery stored = db.Prepared("select " + names.join(", ") + " from " + table + where);
+        for (int i = 0; i < key.size(); ++i) stored.bindValue(i, Bound(key[i], db.IsServer()));
+        if (!stored.exec()) db.Fail(stored);
+        if (!stored.next()) continue;    // The update will find that it is gone.
+        for (int place = 0; const size_t i : changes)
+            if (Normal(columns[i].type, stored.value(place++)) != read[i])
+                throw DatabaseError{"Another user has changed " + captionOf(columns[i].name) + " meanwhile. Please open the record again.", columns[i].name};
+    }
 }
 
 void RecordSet::Write(std::vector<Row>& written)

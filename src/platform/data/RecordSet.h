@@ -99,6 +99,8 @@ public:
     void AddColumn(const QString& name, Type type, const QVariant& start = {});
     void Open(const Values& values = {});
     void Reopen();    // Runs the query again with the same values.
+    void Clear();    // Drops all rows and their changes without asking the database.
+    bool IsOpen() const { return isOpen; }    // The query has run, so its columns are known.
     // Sets the values for the next Reopen.
     void OpensWith(const Values& values) { opensWith = values; }
     void SetSql(const QString& text) { sql = text; }
@@ -136,6 +138,8 @@ public:
     std::function<void(Row, const QString& column, const QVariant& old)> changed;
     std::function<QString(const QString& column)> captionOf = ColumnCaption;    // Names a column in messages.
     bool writesUntouched = false;                                               // A new row is written although nobody typed into it.
+    // The query was written by a user, so a column of dates need not have its line in schema/words.tsv.
+    bool takesAnyColumn = false;
     bool onlyFigures = false;                                                   // While this is set, only columns that are not stored take a value.
     // The module whose rules run over this set.
     struct Host {
@@ -163,11 +167,14 @@ private:
         const ColumnInfo* stored = nullptr;
         bool extra = false;
         QVariant start{};
+        bool unknown = false;    // The dictionary doesn't know the name, so the values must tell the type.
     };
     using Records = std::vector<std::unique_ptr<Row::Record>>;
 
     void Read(const Values& values, int stood);
     std::vector<SetColumn> ColumnsOf(const class QSqlRecord& result) const;
+    void FindType(SetColumn& column, size_t index, Records& records) const;
+    void CheckUnchanged() const;
     void Set(Row row, int column, const QVariant& value);
     void PostAll();
     void Write(std::vector<Row>& written);
@@ -185,4 +192,5 @@ private:
     Records gone;                                                // These are removed for good, and kept only for the handles that point to them.
     std::shared_ptr<void> reading = std::make_shared<char>();    // Each Row watches this; it is replaced when the records are dropped.
     int current = 0;
+    bool isOpen = false;
 };

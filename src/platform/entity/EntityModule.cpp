@@ -98,6 +98,8 @@ QString CaptionIn(const Fields& fields, const QString& set, const QString& colum
 
 EntityModule::EntityModule(Database& db, Entity declared) : entity(std::move(declared)), db(db)
 {
+    for (const Table& table : entity.tables)
+        if (!Schema::Get().Find(table.name)) throw ProgramFault(entity.name + " names the table " + table.name + ", which the dictionary lacks");
     if (!entity.HasRecord()) {
         MakeSettings();
         return;
@@ -106,7 +108,7 @@ EntityModule::EntityModule(Database& db, Entity declared) : entity(std::move(dec
     if (!entity.document.isEmpty() && (tables.empty() || tables[0].name != Schema::Get().DocumentHeader()))
         tables.insert(tables.begin(), Table{Schema::Get().DocumentHeader()});
     const Table* mainTable = entity.MainTable();
-    if (!mainTable) throw DatabaseError{entity.name + " has no tables"};
+    if (!mainTable) throw ProgramFault(entity.name + " has no tables");
     for (const Table& table : tables) {
         parts.push_back(std::make_unique<Part>());
         parts.back()->table = table;
@@ -181,7 +183,7 @@ void EntityModule::Link(Part& part)
         part.link = part.companion ? refers(*other, part, part.table.via) : refers(part, *other, part.table.via);
         if (!part.link.isEmpty()) part.other = other;
     }
-    if (&part != main && !part.other) throw DatabaseError{"Nothing links " + part.table.name + " to " + entity.name};
+    if (&part != main && !part.other) throw ProgramFault("Nothing links " + part.table.name + " to " + entity.name);
     const std::vector<const ColumnInfo*> keys = Schema::Get().Find(part.table.name)->Keys();
     part.single = part.other && !part.companion && keys.size() == 1 && keys[0]->name == part.link;
     QStringList order;
@@ -273,7 +275,7 @@ EntityModule::Part* EntityModule::Find(const QString& name) const
 RecordSet& EntityModule::Set(const QString& name) const
 {
     const Part* part = name.isEmpty() ? main : Find(name);
-    if (!part) throw DatabaseError{"There is no set " + name + " in " + entity.name};
+    if (!part) throw ProgramFault("There is no set " + name + " in " + entity.name);
     return *part->set;
 }
 
@@ -284,44 +286,106 @@ bool EntityModule::Changed() const
     return std::any_of(parts.begin(), parts.end(), [](const auto& part) { return part->set->IsChanged(); });
 }
 
-void EntityModule::FormRefresh()
+// Every name in the rules, the pages and `same` must be a set or a column. A rule on another name would silently never run.
+void EntityModule::CheckDeclaration()
 {
-    quiet = true;
+    const auto check = [this](const QString& name, const QString& where) {
+        const Part* part = name.contains('.') ? Find(name.section('.', 0, 0)) : main;
+        if (!Find(name) && (!part || part->set->ColumnIndex(ColumnOf(name)) < 0))
+            throw ProgramFault(entity.name + " has no " + name + ", which " + where + " names");
+    };
+    const std::function<void(const Fields&, const QString&)> checkFields = [&](const Fields& fields, const QString& set) {
+        for (const Field& field : fields) {
+            if (!field.column.isEmpty()) check(set.isEmpty() ? field.column : set + '.' + field.column, "a field");
+            checkFields(field.fields, field.column.isEmpty() ? set : field.column);
+        }
+    };
+    for (const Rule& rule : entity.rules)
+        for (const QString& name : rule.when) check(name, "a rule");
+    for (const QString& name : entity.same) check(name, "`same`");
+    for (const Page& page : entity.pages) checkFields(page.fields, {});
+}
+
+// Puts another record into edit. If that fails half-way, no record is left, so that the next save can't write into the one before.
+void EntityModule::Load(const std::function<void()>& read)
+{
     offers.clear();
-    key = {};
-    for (auto& part : parts) part->set->Open({{"key", {}}});
-    main->set->Add();
-    Complete();
-    quiet = false;
+    unanswered.reset();
+    try {
+        const QScopedValueRollback silent(quiet, true);
+        read();
+        if (!std::exchange(checked, true)) CheckDeclaration();
+        Complete();
+    } catch (...) {
+        key = {};
+        for (auto& part : parts) part->set->Clear();
+        emit Lost();
+        throw;
+    }
     ShowRules();
     emit Shown();
 }
 
-void EntityModule::FormShowRecord(const QVariant& wanted)
+void EntityModule::FormRefresh()
 {
-    quiet = true;
-    offers.clear();
-    main->set->Open({{"key", wanted}});
-    if (main->set->Count() == 0) {
-        quiet = false;
-        FormRefresh();
-        throw DatabaseError{"This " + entity.caption + " does not exist any more"};
-    }
-    key = main->set->At(0).Value(main->KeyColumn());
-    for (auto& part : parts)
-        if (!part->companion && part.get() != main) Open(*part, key);
-    for (auto& part : parts)
-        if (part->companion) Open(*part, part->other->set->Current().Value(part->link));
-    Complete();
-    quiet = false;
-    ShowRules();
-    emit Shown();
+    Load([this] {
+        key = {};
+        for (auto& part : parts) part->set->Open({{"key", {}}});
+        main->set->Add();
+    });
+}
+
+void EntityModule::FormShowRecord(const QVariant& record)
+{
+    const QVariant wanted = record;    // The caller may hand over a value of a row that is about to go.
+    Load([&] {
+        main->set->Open({{"key", wanted}});
+        key = main->set->Current().Value(main->KeyColumn());
+        if (key.isNull()) {
+            for (auto& part : parts) part->set->Open({{"key", {}}});
+            return void(main->set->Add());
+        }
+        for (auto& part : parts)
+            if (!part->companion && part.get() != main) Open(*part, key);
+        for (auto& part : parts)
+            if (part->companion) Open(*part, part->other->set->Current().Value(part->link));
+    });
+    Refuse(key.isNull(), "This " + entity.caption + " does not exist any more");
+}
+
+// Finds out whether a save whose answer was lost went through. If so, the stored record is shown.
+bool EntityModule::WasSavedUnanswered()
+{
+    if (!unanswered) return false;
+    const bool committed = db.WasCommitted(unanswered->transaction);
+    const Unanswered last = *std::exchange(unanswered, {});
+    if (!committed) return false;
+    QSet<QString> tables;
+    for (const auto& part : parts) tables.insert(part->table.name);
+    db.Tell(tables);
+    FormShowRecord(last.key);
+    Refuse(last.changedSince, "The record was saved before the connection was lost. Please make your later changes again.");
+    return true;
+}
+
+// Runs inside the transaction of the save, before anything is written.
+void EntityModule::CheckInSave()
+{
+    if (!IsNew())
+        Refuse(!db.Int("select count(*) from " + main->table.name + " where " + main->KeyColumn() + " = :key", {{"key", key}}),
+               "This " + entity.caption + " does not exist any more");
+    if (std::ranges::any_of(entity.same, [this](const QString& name) { return SetOf(name).Current().Changed(ColumnOf(name)); }))
+        Refuse(!FindSame().isNull(), "Another user has just saved this " + entity.caption, entity.same.front());
+    if (entity.recheck) entity.recheck(main->set->Current());
 }
 
 void EntityModule::FormSave()
 {
+    if (WasSavedUnanswered()) return;
     const Row row = main->set->Current();
+    Refuse(!row, "The record could not be read. Please open it again.");
     if (entity.check) entity.check(row);
+    if (entity.recheck) entity.recheck(row);
     if (!entity.HasRecord()) {
         for (auto& part : parts)
             for (const Row& line : part->set->Rows()) part->set->Post(line);
@@ -341,12 +405,21 @@ void EntityModule::FormSave()
     }
     const Row header = entity.document.isEmpty() || !IsNew() ? Row() : Set(Schema::Get().DocumentHeader()).Current();
     const QVariant proposed = header ? header.Value("No") : QVariant();
+    const auto number = [&](const QVariant& value) {
+        const QScopedValueRollback silent(quiet, true);
+        if (header) header["No"] = value;
+    };
     try {
         db.ApplyUpdatesInTransaction(sets, [&] {
-            if (header) header["No"] = QString::number(db.TakeTransactionNo(entity.document));
+            CheckInSave();
+            if (header) number(QString::number(db.TakeTransactionNo(entity.document)));
         });
+    } catch (const CommitUnanswered& lost) {
+        number(proposed);
+        unanswered = Unanswered{lost.transaction, saved};
+        throw;
     } catch (...) {
-        if (header) header["No"] = proposed;
+        number(proposed);
         throw;
     }
     key = saved;
@@ -400,6 +473,7 @@ bool EntityModule::ShowOther(const QVariant& other, const QString& field)
 void EntityModule::Change(Row row, const QString& column, const QVariant& old)
 {
     if (quiet) return;
+    if (unanswered) unanswered->changedSince = true;
     const auto part = std::find_if(parts.begin(), parts.end(), [&](const auto& p) { return p->set.get() == &row.In(); });
     const Wave::Step step{row, (*part)->Name(), column, old};
     if (wave) return wave->steps.push_back(step);
@@ -479,15 +553,15 @@ void EntityModule::Quietly(const std::function<void()>& fill)
     emit Waved();
 }
 
-// A stored record with the same policy and date opens in place of the one on show, so that there never are two.
-void EntityModule::OpenSame(const QString& column)
+// The key of another stored record with the same values in the columns of `same`; null if there is none.
+QVariant EntityModule::FindSame() const
 {
-    if (!std::any_of(entity.same.begin(), entity.same.end(), [&](const QString& s) { return ColumnOf(s) == column; })) return;
-    QStringList terms;
-    Values values;
+    const QString keyColumn = main->table.name + '.' + main->KeyColumn();
+    QStringList terms{keyColumn + " <> :key"};
+    Values values{{"key", key.toInt()}};
     for (const QString& name : entity.same) {
         const QVariant value = SetOf(name).Current().Value(ColumnOf(name));
-        if (value.isNull()) return;
+        if (value.isNull()) return {};
         values.push_back({"value" + QString::number(values.size()), value});
         terms << (name.contains('.') ? name : main->table.name + '.' + name) + " = :" + values.back().first;
     }
@@ -495,9 +569,14 @@ void EntityModule::OpenSame(const QString& column)
     for (const auto& part : parts)
         if (part->companion && part->other == main && part->table.as.isEmpty())
             joins += " join " + part->table.name + " on " + part->table.name + '.' + part->KeyColumn() + " = " + main->table.name + '.' + part->link;
-    const QVariant found = db.Value(
-        "select " + main->table.name + '.' + main->KeyColumn() + " from " + main->table.name + joins + " where " + terms.join(" and "), values);
-    if (!found.isNull()) OpenOther(found);
+    return db.Value("select " + keyColumn + " from " + main->table.name + joins + " where " + terms.join(" and "), values);
+}
+
+// A stored record with the same policy and date opens in place of the one in edit, so that there never are two.
+void EntityModule::OpenSame(const QString& column)
+{
+    if (std::ranges::none_of(entity.same, [&](const QString& name) { return ColumnOf(name) == column; })) return;
+    if (const QVariant found = FindSame(); !found.isNull()) OpenOther(found);
 }
 
 void EntityModule::OpenOther(const QVariant& other)

@@ -37,6 +37,7 @@ public:
     QString beginAt;    // The field that gets the focus first, if that is not the first one.
 
 signals:
+    void Lost();    // Reading a record failed, and none is in edit any more.
     void Shown();    // Another record is in edit.
     void Waved();    // A change and all the rules that it woke are done; the screen shows the record anew.
 
@@ -57,6 +58,8 @@ private:
     void StartRow(Part& part, Row row);
     void Open(Part& part, const QVariant& of);
     void Complete();
+    void Load(const std::function<void()>& read);
+    bool WasSavedUnanswered();
     void CheckDeclaration();
     void CheckInSave();
     bool MayLeave(const QString& field) const;
@@ -73,6 +76,13 @@ private:
     std::unique_ptr<Wave> wave;
     bool quiet = false;      // While rows are being opened or started, no rule wakes.
     bool checked = false;    // The declaration was compared with the sets.
+    // The last save, if the answer to its commit was lost.
+    struct Unanswered {
+        qint64 transaction;
+        QVariant key;
+        bool changedSince = false;
+    };
+    std::optional<Unanswered> unanswered;
     std::map<std::pair<const void*, QString>, Codes> offers;
 };
 

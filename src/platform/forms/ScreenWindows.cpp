@@ -43,7 +43,7 @@ void ScreenWindows::Open(const QString& name, const QVariant& key)
 bool ScreenWindows::Edit(const QString& name, const QVariant& key, const QString& typed, const Begin& begin)
 {
     const Entity* entity = Find(name);
-    if (!entity) throw DatabaseError{"There is no screen " + name};
+    if (!entity) throw ProgramFault("There is no screen " + name);
     EntityDialog dialog(*this, *entity, QApplication::activeWindow());
     dialog.closeOnSave = true;
     key.isNull() ? dialog.FormRefresh() : dialog.FormShowRecord(key);

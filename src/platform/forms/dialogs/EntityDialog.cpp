@@ -54,6 +54,7 @@ EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* pare
 
     connect(module.get(), &EntityModule::Waved, pages, &FormPages::Follow);
     connect(module.get(), &EntityModule::Shown, this, &EntityDialog::Begin);
+    connect(module.get(), &EntityModule::Lost, this, [this] { done(Rejected); });
     connect(&NameLists::Of(module->Base()), &NameLists::Changed, pages, &FormPages::Follow);
 }
 
@@ -121,7 +122,7 @@ void EntityDialog::FormSave()
             module->entity.saved(module->Set().Current());
         });
     if (closeOnSave) return accept();
-    Try([this] { FormRefresh(); });
+    if (isVisible()) Try([this] { FormRefresh(); });
 }
 
 bool EntityDialog::MayLeave(const QString& question) const { return (!pages->IsTyped() && !module->Changed()) || ask->Yes(question); }

@@ -153,27 +153,5 @@ void MessageBoxes::EndProgress()
     delete progress;
 }
 
-bool Try(const std::function<void()>& work, const std::function<void(const QString&)>& refused)
-{
-    QString message, field;
-    Ask::Kind kind = Ask::Warning;
-    try {
-        work();
-        return true;
-    } catch (const Abort&) {
-        return false;
-    } catch (const DatabaseError& error) {
-        message = error.message;
-        field = error.field;
-    } catch (const std::exception& error) {
-        message = QString::fromUtf8(error.what());
-        kind = Ask::Error;
-    }
-    // Outside the handlers, so that what the message lets happen may fail in its turn.
-    ask->Say(message, kind);
-    if (refused) refused(field);
-    return false;
-}
-
 BusyCursor::BusyCursor() { QApplication::setOverrideCursor(Qt::WaitCursor); }
 BusyCursor::~BusyCursor() { QApplication::restoreOverrideCursor(); }

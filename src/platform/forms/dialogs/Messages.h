@@ -1,8 +1,8 @@
 #pragma once
 #include "platform/system/Ask.h"
+#include "platform/system/Try.h"
 #include <QElapsedTimer>
 #include <QPointer>
-#include <functional>
 class ProgressWindow;
 
 // The program's messages and questions. Main functions put one into `ask`.
@@ -21,10 +21,6 @@ private:
     QElapsedTimer working;
     QPointer<ProgressWindow> progress;
 };
-
-// The border to Qt, which no exception may pass: every click, key and model call that can fail goes through here. What went wrong is
-// shown once; a silent Abort shows nothing. False: it failed; `refused` then hears which field is to blame, if any.
-bool Try(const std::function<void()>& work, const std::function<void(const QString& field)>& refused = {});
 
 // The busy cursor for as long as the result lives; they nest.
 class BusyCursor {

@@ -1,5 +1,6 @@
 #include "platform/forms/editors/Lines.h"
 #include "platform/system/Tr.h"
+#include "platform/system/Try.h"
 
 using namespace entity;
 
@@ -88,7 +89,10 @@ void Lines::FindColumns()
     types.assign(columns.size(), Type::Text);
     for (size_t i = 0; set && i < columns.size(); ++i) {
         sources[i] = set->ColumnIndex(columns[i].column);
-        if (sources[i] >= 0) types[i] = set->ColumnType(sources[i]);
+        if (sources[i] >= 0)
+            types[i] = set->ColumnType(sources[i]);
+        else if (set->IsOpen() && !columns[i].column.isEmpty())
+            reportFault("A list shows the column " + columns[i].column + ", which is not in " + set->Description());
     }
 }
 

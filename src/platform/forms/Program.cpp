@@ -1,0 +1,15 @@
+#include "platform/forms/Program.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Log.h"
+#include "platform/system/Settings.h"
+#include "platform/system/Tr.h"
+
+Program::Program(int& argc, char** argv, const QString& title) : Application(argc, argv)
+{
+    setApplicationName(title);
+    ApplyLook(*this);
+    setWindowIcon(Icon("mark", look::marigold));
+    SetLanguage(ReadRegValue("Language", "ENG").toString());
+    ask = &boxes;
+    Try(KeepLog);
+}
