@@ -9,6 +9,7 @@
 #include "programs/MainScreens.h"
 #include "shell/PageStack.h"
 #include "shell/SidePanel.h"
+#include "support/Faults.h"
 #include "support/Keys.h"
 #include "support/Pictures.h"
 #include "support/TestDatabase.h"
@@ -209,8 +210,10 @@ TEST_F(MainWindow, RefusedLogins)
     Database({.file = database}).Execute("drop table LetterHead");
     WriteRegValue("ConnectionFile1", "");
     answers.said.clear();
+    const Faults faults;
     Start();
     EXPECT_EQ(answers.said.size(), 1);
+    EXPECT_EQ(faults.logged.filter("LetterHead").size(), 1);
     EXPECT_EQ(Focused(), "edtUser");
 }
 

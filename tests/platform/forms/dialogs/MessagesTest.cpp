@@ -1,6 +1,7 @@
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Errors.h"
+#include "support/Faults.h"
 #include "support/Keys.h"
 #include "support/Pictures.h"
 #include <gtest/gtest.h>
@@ -57,8 +58,10 @@ TEST_F(Messages, TryShowsOnceAndLetsNothingPass)
     EXPECT_FALSE(Try([] { throw Abort{}; }, heard));
     EXPECT_EQ(answers.said.size() + fields.size(), 0);
     EXPECT_FALSE(Try([] { throw DatabaseError{"Licence Date <= Today", "LicenceDate"}; }, heard));
+    const Faults faults;
     EXPECT_FALSE(Try([] { throw std::runtime_error("out of paper"); }, heard));
-    EXPECT_EQ(answers.said, QStringList({"Licence Date <= Today", "out of paper"}));
+    EXPECT_EQ(answers.said, QStringList({"Licence Date <= Today", Faults::sentence}));
+    EXPECT_EQ(faults.logged, QStringList("out of paper"));
     EXPECT_EQ(fields, QStringList({"LicenceDate", ""}));
 }
 

@@ -1,0 +1,144 @@
+#include "fixtures/SampleTest.h"
+#include "ledger/Ledger.h"
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/dialogs/EntityDialog.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/editors/NameLists.h"
+#include "platform/forms/preview/ReportSettings.h"
+#include "platform/forms/register/Register.h"
+#include "platform/forms/register/RegisterFilter.h"
+#include "platform/print/Pages.h"
+#include "programs/MainScreens.h"
+#include "support/Answers.h"
+#include "support/Faults.h"
+
+// Opens whatever is registered, so that a slip in a declaration fails here by name. SCREEN=Loan keeps to the screens with Loan in their name.
+
+using namespace entity;
+
+namespace {
+void EachField(const Fields& fields, const std::function<void(const Field&)>& visit)
+{
+    for (const Field& field : fields) field.column.isEmpty() ? EachField(field.fields, visit) : visit(field);
+}
+
+// Chooses the first record in each look-up that a report's settings leave empty.
+void ChooseRecords(const Entity& report, Row settings, const Screens& screens)
+{
+    for (const Page& page : report.pages)
+        EachField(page.fields, [&](const Field& field) {
+            if (!field.pick || settings.Has(field.column)) return;
+            const Entity* other = screens.Find(field.pick->entity);
+            const Field* name = other ? NameLists::OwnName(*other) : nullptr;
+            const QString sql = field.pick->sql.isEmpty() && name ? NameLists::SqlOfNames(*other, *name) : field.pick->sql;
+            if (!sql.isEmpty()) Try([&] { settings[field.column] = Db().Value(sql); });
+        });
+}
+
+// The settings of a report's orders and layouts: all pairs of its first two groups of radio buttons, and each choice of the others.
+std::vector<Values> Variants(const Entity& report)
+{
+    std::vector<Values> variants{{}};
+    int groups = 0;
+    for (const Page& page : report.pages)
+        EachField(page.fields, [&](const Field& field) {
+            if (!field.Is(Radio)) return;
+            const std::vector<Values> bases = ++groups <= 2 ? variants : std::vector<Values>{{}};
+            for (const Values& base : bases)
+                for (const auto& [text, code] : field.codes) {
+                    if (code == field.start) continue;
+                    variants.push_back(base);
+                    variants.back().push_back({field.column, code});
+                }
+        });
+    return variants;
+}
+
+void MakeReports(const Entity& report, Screens& screens)
+{
+    for (const Values& variant : Variants(report))
+        Try([&] {
+            const ReportSettings settings(Db(), report, screens);
+            ChooseRecords(report, settings.Chosen(), screens);
+            for (const auto& [field, code] : variant) settings.Chosen().Set(field, code);
+            const auto made = std::make_shared<const print::Report>(settings.Make());
+            if (!Db().IsServer()) print::LayOut(made);    // The pages don't depend on the engine.
+        });
+}
+
+void OpenDialog(const Entity& entity, Screens& screens)
+{
+    EntityDialog dialog(screens, entity, nullptr);
+    dialog.FormRefresh();
+    if (!entity.HasRecord() || entity.list.sql.isEmpty()) return;
+    // The list's own filter may show nothing today, so letters and dates are thrown wide open.
+    RecordSet list(Db(), entity.list.sql);
+    Values all = RegisterFilter(entity.list).Parameters();
+    for (auto& [name, value] : all)
+        if (name != "today") value = name.startsWith("sprm") ? QVariant("%") : QDate(name.contains("Start") || name.contains("From") ? 1950 : 2100, 1, 1);
+    list.Open(all);
+    const QString key = Schema::Get().Find(entity.MainTable()->name)->Keys()[0]->name;
+    for (int i = 0; i < list.Count(); i += list.Count() / 3 + 1) {
+        if (!list.At(i).Has(key)) continue;
+        dialog.FormShowRecord(list.At(i).Value(key));
+        EXPECT_FALSE(dialog.Module().Changed()) << "showing a record has changed it";
+    }
+}
+
+void Open(const Entity& entity, Screens& screens)
+{
+    SCOPED_TRACE(qPrintable(entity.name));
+    if (entity.report) return MakeReports(entity, screens);
+    if (!entity.pages.empty()) Try([&] { OpenDialog(entity, screens); });
+    if (!entity.list.sql.isEmpty()) Try([&] { Register(Db(), entity, screens); });
+}
+
+void OpenAll()
+{
+    Answers answers;
+    answers.yes = false;
+    ScreenWindows screens;
+    AddMainScreens(screens);
+    for (const Entity* entity : screens.Entities())
+        if (entity->name.contains(QRegularExpression(qEnvironmentVariable("SCREEN")))) Open(*entity, screens);
+}
+}
+
+class OnTheSampleBook : public sample::SampleTest {};
+BOTH_ENGINES(OnTheSampleBook);
+
+TEST_P(OnTheSampleBook, EveryDialogRegisterAndReportOpens) { OpenAll(); }
+
+class OnAnEmptyBook : public DatabaseTest {};
+BOTH_ENGINES(OnAnEmptyBook);
+
+TEST_P(OnAnEmptyBook, EveryDialogRegisterAndReportOpens)
+{
+    ledger::Attach(*db);
+    OpenAll();
+}
+
+TEST_P(OnTheSampleBook, APlantedSlipIsToldByName)
+{
+    const std::vector<std::pair<QString, void (*)(Entity&)>> slips{
+        {"Adress", [](Entity& e) { e.tables[0].name = "Adress"; }},
+        {"Office.Cty", [](Entity& e) { e.rules.push_back({{"Office.Cty"}, [](Row) {}}); }},
+        {"Address.Cty", [](Entity& e) { e.rules.push_back({{"Manager", "Address.Cty"}, [](Row) {}}); }},
+        {"Manger", [](Entity& e) { e.pages[0].fields.push_back({"Manager", "Manger"}); }},
+        {"Mobil", [](Entity& e) { e.list.columns.push_back({"Mobile", "Mobil"}); }},
+        {":sprmNam", [](Entity& e) { e.list.sql.replace("order by", "where Manager like :sprmNam order by"); }},
+        {"LastDate", [](Entity& e) { e.list.sql.replace("select", "select (select max(Date) from InsuranceTransaction) as LastDate,"); }},
+        {"as Limit", [](Entity& e) { e.list.sql.replace("select", "select Limit as Limit,"); }},
+    };
+    ScreenWindows screens;
+    AddMainScreens(screens);
+    for (const auto& [name, plant] : slips) {
+        Answers answers;
+        const Faults faults;
+        Entity branch = *screens.Find("Branch");
+        plant(branch);
+        Open(branch, screens);
+        EXPECT_FALSE(faults.logged.filter(name).isEmpty()) << qPrintable(name + " is not in: " + faults.logged.join('\n'));
+        EXPECT_TRUE(answers.said.filter(name).isEmpty()) << "the user hears one plain sentence";
+    }
+}
