@@ -115,8 +115,9 @@ void Follow(Database& db, const std::vector<Row>& written)
 void Attach(Database& db)
 {
     db.inSave.push_back([&db](const std::vector<Row>& written) {
- CheckReferences(db, written);
- Follow(db, written); });
+        CheckReferences(db, written);
+        Follow(db, written);
+    });
 }
 
 }

@@ -22,7 +22,8 @@ void CheckReferences(Database& db, const std::vector<Row>& written)
     }
     for (const auto& [place, keys] : named) {
         const auto& [table, column] = place;
-        if (db.Int("select count(distinct " + column + ") from " + table + " where " + column + " in (:keys)", {{"keys", List(keys)}}) < int(keys.size()))
+        if (db.Int("select count(distinct " + column + ") from " + table + " where " + column + " in (:keys)", {{"keys", List(keys)}}) <
+            int(keys.size()))
             throw DatabaseError{"Another user has deleted this " + WordFor(table)};
     }
 }

@@ -75,7 +75,8 @@ void OpenDialog(const Entity& entity, Screens& screens)
     RecordSet list(Db(), entity.list.sql);
     Values all = RegisterFilter(entity.list).Parameters();
     for (auto& [name, value] : all)
-        if (name != "today") value = name.startsWith("sprm") ? QVariant("%") : QDate(name.contains("Start") || name.contains("From") ? 1950 : 2100, 1, 1);
+        if (name != "today")
+            value = name.startsWith("sprm") ? QVariant("%") : QDate(name.contains("Start") || name.contains("From") ? 1950 : 2100, 1, 1);
     list.Open(all);
     const QString key = Schema::Get().Find(entity.MainTable()->name)->Keys()[0]->name;
     for (int i = 0; i < list.Count(); i += list.Count() / 3 + 1) {
@@ -122,10 +123,22 @@ TEST_P(OnTheSampleBook, APlantedSlipIsToldByName)
 {
     const std::vector<std::pair<QString, void (*)(Entity&)>> slips{
         {"Adress", [](Entity& e) { e.tables[0].name = "Adress"; }},
-        {"Office.Cty", [](Entity& e) { e.rules.push_back({{"Office.Cty"}, [](Row) {}}); }},
-        {"Address.Cty", [](Entity& e) { e.rules.push_back({{"Manager", "Address.Cty"}, [](Row) {}}); }},
-        {"Manger", [](Entity& e) { e.pages[0].fields.push_back({"Manager", "Manger"}); }},
-        {"Mobil", [](Entity& e) { e.list.columns.push_back({"Mobile", "Mobil"}); }},
+        {"Office.Cty",
+         [](Entity& e) {
+             e.rules.push_back({{"Office.Cty"}, [](Row) {}});
+         }},
+        {"Address.Cty",
+         [](Entity& e) {
+             e.rules.push_back({{"Manager", "Address.Cty"}, [](Row) {}});
+         }},
+        {"Manger",
+         [](Entity& e) {
+             e.pages[0].fields.push_back({"Manager", "Manger"});
+         }},
+        {"Mobil",
+         [](Entity& e) {
+             e.list.columns.push_back({"Mobile", "Mobil"});
+         }},
         {":sprmNam", [](Entity& e) { e.list.sql.replace("order by", "where Manager like :sprmNam order by"); }},
         {"LastDate", [](Entity& e) { e.list.sql.replace("select", "select (select max(Date) from InsuranceTransaction) as LastDate,"); }},
         {"as Limit", [](Entity& e) { e.list.sql.replace("select", "select Limit as Limit,"); }},

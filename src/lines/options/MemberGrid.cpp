@@ -68,7 +68,8 @@ std::optional<Grid> MemberGrid(Line& line)
     columns.push_back({"Surgical Benefit", "SumAssured"});
     return Grid{.field = {"", "Member", columns},
                 .fill = [&line](Row o) { Fill(line, o); },
-                .rules = {{{"Member.IDB", "Member.SumAssured"}, [&line](Row m) { FollowBenefit(line, m); }}},
+                .rules = {{has.FMemberDailyBenefit ? QStringList{"Member.IDB", "Member.SumAssured"} : QStringList{"Member.SumAssured"},
+                           [&line](Row m) { FollowBenefit(line, m); }}},
                 .check =
                     [&line](Row m) {
                         Take(line, m.In(""));

@@ -29,7 +29,8 @@ std::optional<DatabaseError> Explained(const QSqlError& error)
                                            : DatabaseError{ColumnCaption(hit.captured(2)) + " must have a value", hit.captured(2)};
     if (const auto hit = key.match(text); code == "23505" && hit.hasMatch())
         return DatabaseError{ColumnCaption(hit.captured(1)) + " exists already", hit.captured(1)};
-    if (const auto hit = nullColumn.match(text); hit.hasMatch()) return DatabaseError{ColumnCaption(hit.captured(1)) + " must have a value", hit.captured(1)};
+    if (const auto hit = nullColumn.match(text); hit.hasMatch())
+        return DatabaseError{ColumnCaption(hit.captured(1)) + " must have a value", hit.captured(1)};
     if (text.contains("database or disk is full") || code == "53100") return DatabaseError{"The disk is full. Nothing was saved."};
     if (text.contains("database is locked") || code == "40P01" || code == "55P03")    // deadlock, waited too long
         return DatabaseError{"Somebody else is writing to the database. Please try again."};
@@ -39,7 +40,8 @@ std::optional<DatabaseError> Explained(const QSqlError& error)
     if (code == "42501") return DatabaseError{"You have no right to do this in the database"};
     if (code == "22003" || code == "22008" || text == "integer overflow") return DatabaseError{"A number or a date is too large for the database"};
     // The classes of a wrong statement, wrong data and a wrong call on the server; the general error, a type mismatch and misuse in SQLite.
-    const bool isFault = code.size() == 5 ? QStringList{"42", "22", "21", "0A", "25"}.contains(code.left(2)) : QStringList{"", "1", "20", "21"}.contains(code);
+    const bool isFault =
+        code.size() == 5 ? QStringList{"42", "22", "21", "0A", "25"}.contains(code.left(2)) : QStringList{"", "1", "20", "21"}.contains(code);
     if (isFault) return std::nullopt;
     return DatabaseError{text.isEmpty() ? error.text() : text};
 }
@@ -55,7 +57,8 @@ void CheckParameters(const QString& sql, const Values& values)
     static const QRegularExpression token(R"('[^']*'|"[^"]*"|::|:(\w+))");
     if (!sql.contains(':')) return;
     for (const QRegularExpressionMatch& hit : token.globalMatch(sql))
-        if (const QStringView name = hit.capturedView(1); !name.isNull() && std::ranges::none_of(values, [&](const auto& v) { return v.first == name; }))
+        if (const QStringView name = hit.capturedView(1);
+            !name.isNull() && std::ranges::none_of(values, [&](const auto& v) { return v.first == name; }))
             throw ProgramFault("No value is given for " + hit.captured() + " in: " + sql);
 }
 
@@ -85,7 +88,8 @@ void FollowUp(const std::vector<std::function<void()>>& steps)
 bool IsDatabaseOpen() { return opened; }
 
 CommitUnanswered::CommitUnanswered(qint64 transaction)
-    : DatabaseError("The connection to the database was lost while saving. Please save again: nothing will be stored twice."), transaction(transaction)
+    : DatabaseError("The connection to the database was lost while saving. Please save again: nothing will be stored twice."),
+      transaction(transaction)
 {
 }
 
@@ -158,7 +162,8 @@ void Database::Open()
     handle.setPassword(place.password);
     handle.setDatabaseName(place.name);
     // A desk that lost its power must not keep the others waiting for the rows it held.
-    handle.setConnectOptions(QString(place.mayGoInClear || IsThisMachine(place.server) ? "" : "sslmode=require;") + "connect_timeout=10;application_name=Trivenska;options='-c lock_timeout=10s -c idle_in_transaction_session_timeout=5min "
+    handle.setConnectOptions(QString(place.mayGoInClear || IsThisMachine(place.server) ? "" : "sslmode=require;") +
+                             "connect_timeout=10;application_name=Trivenska;options='-c lock_timeout=10s -c idle_in_transaction_session_timeout=5min "
                              "-c tcp_keepalives_idle=30 -c tcp_keepalives_interval=10 -c tcp_keepalives_count=3'");
     if (handle.open()) return;
     const LoginRefused refused = Refused(handle.lastError());

@@ -216,7 +216,8 @@ void RecordSet::Read(const Values& values, int stood)
     while (query.next()) {
         auto record = std::make_unique<Row::Record>();
         record->values.reserve(found.size());
-        for (size_t i = 0; i < read; ++i) record->values.push_back(found[i].unknown ? query.value(int(i)) : Normal(found[i].type, query.value(int(i))));
+        for (size_t i = 0; i < read; ++i)
+            record->values.push_back(found[i].unknown ? query.value(int(i)) : Normal(found[i].type, query.value(int(i))));
         for (size_t i = read; i < found.size(); ++i) record->values.push_back(found[i].start);
         fresh.push_back(std::move(record));
     }
@@ -433,7 +434,8 @@ void RecordSet::CheckUnchanged() const
         if (!stored.next()) continue;    // The update will find that it is gone.
         for (int place = 0; const size_t i : changes)
             if (Normal(columns[i].type, stored.value(place++)) != read[i])
-                throw DatabaseError{"Another user has changed " + captionOf(columns[i].name) + " meanwhile. Please open the record again.", columns[i].name};
+                throw DatabaseError{"Another user has changed " + captionOf(columns[i].name) + " meanwhile. Please open the record again.",
+                                    columns[i].name};
     }
 }
 

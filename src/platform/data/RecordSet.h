@@ -98,8 +98,8 @@ public:
     // Adds a column that is not stored, such as a tick or a figure that is worked out.
     void AddColumn(const QString& name, Type type, const QVariant& start = {});
     void Open(const Values& values = {});
-    void Reopen();    // Runs the query again with the same values.
-    void Clear();    // Drops all rows and their changes without asking the database.
+    void Reopen();                            // Runs the query again with the same values.
+    void Clear();                             // Drops all rows and their changes without asking the database.
     bool IsOpen() const { return isOpen; }    // The query has run, so its columns are known.
     // Sets the values for the next Reopen.
     void OpensWith(const Values& values) { opensWith = values; }
@@ -140,7 +140,7 @@ public:
     bool writesUntouched = false;                                               // A new row is written although nobody typed into it.
     // The query was written by a user, so a column of dates need not have its line in schema/words.tsv.
     bool takesAnyColumn = false;
-    bool onlyFigures = false;                                                   // While this is set, only columns that are not stored take a value.
+    bool onlyFigures = false;    // While this is set, only columns that are not stored take a value.
     // The module whose rules run over this set.
     struct Host {
         virtual ~Host() = default;

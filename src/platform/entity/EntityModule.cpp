@@ -2,6 +2,7 @@
 #include "platform/entity/Options.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
+#include "platform/system/Try.h"
 #include <QScopedValueRollback>
 
 using namespace entity;
@@ -292,7 +293,7 @@ void EntityModule::CheckDeclaration()
     const auto check = [this](const QString& name, const QString& where) {
         const Part* part = name.contains('.') ? Find(name.section('.', 0, 0)) : main;
         if (!Find(name) && (!part || part->set->ColumnIndex(ColumnOf(name)) < 0))
-            throw ProgramFault(entity.name + " has no " + name + ", which " + where + " names");
+            reportFault(entity.name + " has no " + name + ", which " + where + " names");
     };
     const std::function<void(const Fields&, const QString&)> checkFields = [&](const Fields& fields, const QString& set) {
         for (const Field& field : fields) {

@@ -37,7 +37,7 @@ public:
     QString beginAt;    // The field that gets the focus first, if that is not the first one.
 
 signals:
-    void Lost();    // Reading a record failed, and none is in edit any more.
+    void Lost();     // Reading a record failed, and none is in edit any more.
     void Shown();    // Another record is in edit.
     void Waved();    // A change and all the rules that it woke are done; the screen shows the record anew.
 

@@ -28,6 +28,8 @@ protected:
     {
         set.SetSql(sql);
         set.Open();
+        for (const Field& field : lines.Columns())
+            if (set.ColumnIndex(field.column) < 0) set.AddColumn(field.column, Type::Text);
         lines.Show(&set);
     }
 
