@@ -2,7 +2,7 @@
 #include "backup/Snapshot.h"
 #include "bench/Measure.h"
 #include "fixtures/SampleBook.h"
-#include "support/Cells.h"
+#include "platform/system/Files.h"
 #include <malloc.h>
 
 class Backup : public Bench {
@@ -10,7 +10,7 @@ protected:
     // How far the memory of this process rises during `work`, in kilobytes.
     static double Rise(const std::function<void()>& work)
     {
-        const auto peak = [] { return QString(BytesOf("/proc/self/status")).section("VmHWM:", 1).section("kB", 0, 0).toDouble(); };
+        const auto peak = [] { return QString(FileContent("/proc/self/status")).section("VmHWM:", 1).section("kB", 0, 0).toDouble(); };
         malloc_trim(0);
         QFile reset("/proc/self/clear_refs");
         EXPECT_TRUE(reset.open(QIODevice::WriteOnly | QIODevice::Unbuffered) && reset.write("5") == 1);
@@ -33,7 +33,7 @@ TEST_P(Backup, TenThousandPolicies)
     Measure("memory for a backup of " + book + " against a fifth of them (kB)", large, small, 2);
 
     const backup::Snapshot snapshot = backup::Snapshot::Take(*db);
-    const double bare = Least(3, [&](int) { qCompress(BytesOf(snapshot.File()), 1); });
+    const double bare = Least(3, [&](int) { qCompress(FileContent(snapshot.File()), 1); });
     // A server's rows must be read and indexed first.
     Measure("back up and verify " + book + " against deflating the file", Least(3, [&](int) { backUp(); }), bare, db->IsServer() ? 12 : 3);
 }

@@ -1,16 +1,15 @@
 #include "shell/NewVersion.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Files.h"
 #include "platform/system/Programs.h"
 #include "platform/system/Settings.h"
+#include "platform/system/Signature.h"
 #include <QCoreApplication>
 #include <QDir>
 #include <QProcess>
 #include <QRegularExpression>
 #include <QStandardPaths>
 #include <QVersionNumber>
-#include <memory>
-#include <openssl/evp.h>
-#include <openssl/x509.h>
 
 namespace {
 // What GetFileVersion looks for in a program's file.
@@ -19,12 +18,6 @@ constexpr auto agent = "Vellmoor2",
                notEnabled = "Trivenska Vellmoor feature could not be enabled. Please consult customer support to resolve the issue.";
 
 QString Beside(const QString& name) { return QCoreApplication::applicationDirPath() + '/' + name; }
-
-QByteArray Content(const QString& name)
-{
-    QFile file(name);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-}
 
 // The desktop starts what stands in its autostart folder whenever the user logs on.
 void SetAutoRun(const QString& program)
@@ -39,7 +32,7 @@ void SetAutoRun(const QString& program)
 bool IsAgentRunning()
 {
     for (const QString& process : QDir("/proc").entryList(QDir::Dirs))
-        if (process[0].isDigit() && Content("/proc/" + process + "/comm").trimmed() == agent) return true;
+        if (process[0].isDigit() && FileContent("/proc/" + process + "/comm").trimmed() == agent) return true;
     return false;
 }
 
@@ -64,26 +57,10 @@ bool Install(const QString& installer)
 QString GetFileVersion(const QString& file)
 {
     static const QRegularExpression version("Trivenska file version (\\d+\\.\\d+\\.\\d+\\.\\d+)");
-    return version.match(QString::fromLatin1(Content(file))).captured(1);
+    return version.match(QString::fromLatin1(FileContent(file))).captured(1);
 }
 
 bool IsNewer(const QString& version, const QString& than) { return QVersionNumber::fromString(version) > QVersionNumber::fromString(than); }
-
-bool IsSigned(const QString& file)
-{
-    // As a PEM file has it, with or without its first and last line.
-    static const QRegularExpression frame("-----[^-]*-----|\\s");
-    const QByteArray key = QByteArray::fromBase64(ReadRegValue("PublisherKey", "").toString().remove(frame).toLatin1()), content = Content(file),
-                     signature = Content(file + ".sig");
-    const auto bytes = [](const QByteArray& data) { return reinterpret_cast<const uchar*>(data.constData()); };
-    const uchar* at = bytes(key);
-    const std::unique_ptr<EVP_PKEY, void (*)(EVP_PKEY*)> publisher(d2i_PUBKEY(nullptr, &at, key.size()), EVP_PKEY_free);
-    const std::unique_ptr<EVP_MD_CTX, void (*)(EVP_MD_CTX*)> context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
-    if (!publisher || signature.isEmpty()) return false;
-    const EVP_MD* digest = EVP_PKEY_id(publisher.get()) == EVP_PKEY_ED25519 ? nullptr : EVP_sha256();
-    return EVP_DigestVerifyInit(context.get(), nullptr, digest, nullptr, publisher.get()) == 1 &&
-           EVP_DigestVerify(context.get(), bytes(signature), size_t(signature.size()), bytes(content), size_t(content.size())) == 1;
-}
 
 void StartUpdateAgent()
 {
@@ -111,6 +88,8 @@ bool CheckNewVersion(bool silent)
     if (IsAgentRunning())
         ask->Say("Unable to determine new version information. Make sure Internet is working and Vellmoor is able to connect to " +
                  ReadRegValue("PublisherSite", "https://korvell.example").toString());
+    else if (!QFile::exists(Beside(agent)))
+        ask->Say("Unable to determine new version information. The update program Vellmoor is not installed on this computer.");
     else if (ask->Yes("Unable to determine latest version available on website. Trivenska Vellmoor feature is not enabled. Do you want to enable"))
         ask->Say(StartAgent() ? "Trivenska Vellmoor feature enabled. Please check for new ver after few minutes." : notEnabled);
     return false;

@@ -7,8 +7,6 @@
 QString GetFileVersion(const QString& file);
 // Number by number: 2.133.0.12 is newer than 2.133.0.9.
 bool IsNewer(const QString& version, const QString& than);
-// The file's signature (its name and ".sig") fits the publisher's key, which stands in the settings.
-bool IsSigned(const QString& file);
 
 // Keeps the agent running, where an office wants that.
 void StartUpdateAgent();

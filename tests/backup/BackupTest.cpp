@@ -114,7 +114,7 @@ TEST_P(Backups, LeaveTheEarlierArchiveAndTheDataWhenInterrupted)
 {
     Mark("earlier");
     BackupDatabase(*db, archive);
-    const QByteArray earlier = BytesOf(archive);
+    const QByteArray earlier = FileContent(archive);
     Mark("live");
     const QStringList live = AllCells(*db);
     const auto limitFiles = [](rlim_t size) {
@@ -129,7 +129,7 @@ TEST_P(Backups, LeaveTheEarlierArchiveAndTheDataWhenInterrupted)
                 Interrupter interrupter(at, trouble);
                 BackupDatabase(own, archive);
             }));
-            EXPECT_EQ(BytesOf(archive), earlier);
+            EXPECT_EQ(FileContent(archive), earlier);
         }
         // The server's disk is not this program's.
         if (db->IsServer() && &trouble == &troubles[2]) continue;
@@ -154,7 +154,7 @@ TEST_P(Backups, RefuseADamagedOrForeignArchive)
     // Uncompressed blocks have no check value of their own.
     const auto pack = [&](const Snapshot& snapshot, qint64 pieces = 0) {
         TBackupFile{.BackupTitle = snapshot.Checksum(), .CompressionLevel = clNone, .MaxSize = pieces}.Backup({snapshot.File()}, archive);
-        return BytesOf(archive);
+        return FileContent(archive);
     };
     const QByteArray whole = pack(earlier);
     for (const QByteArray& bytes : {QByteArray(whole).replace("earlier", "Earlier"), whole.left(whole.size() / 2),
@@ -219,7 +219,7 @@ TEST(WreckedDatabase, SpoilsNoArchiveAndCanBeRestoredOver)
     const qsizetype page = db->Int("select rootpage - 1 from sqlite_master where name = 'CommissionRate'") * 4096;
     db.Close();
     for (const qsizetype at : {page, qsizetype(0)}) {
-        ReplaceFile(file, BytesOf(file).replace(at, 100, QByteArray(100, 'x')));
+        ReplaceFile(file, FileContent(file).replace(at, 100, QByteArray(100, 'x')));
         EXPECT_EQ(IsWrecked(file), at == 0);
         if (at == 0) {
             RestoreOverWreck(file, archive);

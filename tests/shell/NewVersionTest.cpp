@@ -1,14 +1,14 @@
 #include "shell/NewVersion.h"
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
+#include "platform/system/Signature.h"
 #include "support/Answers.h"
 #include "support/Print.h"
+#include "support/Publisher.h"
 #include <QCoreApplication>
 #include <QFileInfo>
 #include <QTest>
 #include <gtest/gtest.h>
-#include <openssl/evp.h>
-#include <openssl/x509.h>
 
 TEST(NewVersion, IsComparedNumberByNumber)
 {
@@ -32,21 +32,7 @@ TEST(NewVersion, OnlyASignedInstallerStarts)
     EXPECT_FALSE(CheckNewVersion(true));
     EXPECT_EQ(answers.said, QStringList({offer, "The installer " + installer + " is not signed by the publisher and was not started"}));
 
-    EVP_PKEY* key = EVP_PKEY_Q_keygen(nullptr, nullptr, "ED25519");
-    uchar* publicKey = nullptr;
-    const int length = i2d_PUBKEY(key, &publicKey);
-    WriteRegValue("PublisherKey", "-----BEGIN PUBLIC KEY-----\n" + QByteArray(reinterpret_cast<char*>(publicKey), length).toBase64() +
-                                      "\n-----END PUBLIC KEY-----\n");
-    QByteArray signature(64, 0);
-    size_t size = 64;
-    EVP_MD_CTX* context = EVP_MD_CTX_new();
-    EVP_DigestSignInit(context, nullptr, nullptr, nullptr, key);
-    EVP_DigestSign(context, reinterpret_cast<uchar*>(signature.data()), &size, reinterpret_cast<const uchar*>(script.constData()),
-                   size_t(script.size()));
-    EVP_MD_CTX_free(context);
-    EVP_PKEY_free(key);
-    OPENSSL_free(publicKey);
-    ReplaceFile(installer + ".sig", signature);
+    QByteArray signature = SignAsPublisher(installer);
     EXPECT_TRUE(IsSigned(installer));
     EXPECT_TRUE(CheckNewVersion(true));
     EXPECT_TRUE(QTest::qWaitFor([&] { return QFileInfo(started).size() > 0; }));

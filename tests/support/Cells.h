@@ -1,7 +1,6 @@
 #pragma once
 #include "platform/data/Database.h"
 #include "platform/data/Schema.h"
-#include <QFile>
 #include <QSqlRecord>
 
 // Every cell of a table in one form for both engines, a row to a line, sorted.
@@ -35,13 +34,8 @@ inline QStringList AllCells(Database& db, const QStringList& except = {})
 inline QString Difference(const QStringList& a, const QStringList& b)
 {
     const auto [left, right] = std::ranges::mismatch(a, b);
-    return left == a.end() && right == b.end() ? QString() : a.value(left - a.begin()) + "\n  against " + b.value(right - b.begin());
-}
-
-inline QByteArray BytesOf(const QString& name)
-{
-    QFile file(name);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    return left == a.end() && right == b.end() ? QString()
+                                               : a.value(left - a.begin()).left(300) + "\n  against " + b.value(right - b.begin()).left(300);
 }
 
 // The message with which `work` is refused; empty when it is not.

@@ -2,24 +2,9 @@
 #include "platform/data/Database.h"
 #include "platform/data/Schema.h"
 #include "platform/data/SqlFunctions.h"
+#include "platform/data/TableFile.h"
 #include "platform/system/Resource.h"
 #include <QRegularExpression>
-
-namespace {
-// Cells write a line break as \n and a backslash as two.
-QString Unescaped(const QString& cell)
-{
-    if (!cell.contains('\\')) return cell;
-    QString text;
-    for (qsizetype i = 0; i < cell.size(); ++i) {
-        if (cell[i] != '\\' || i + 1 == cell.size())
-            text += cell[i];
-        else
-            text += cell[++i] == 'n' ? QChar('\n') : cell[i];
-    }
-    return text;
-}
-}
 
 bool HasTables(Database& db)
 {
@@ -35,43 +20,38 @@ QString DocumentFromText(const QString& text)
     return "<p>" + html.replace("\n\n", "</p><p>").replace('\n', "<br>") + "</p>";
 }
 
-int LoadRows(Database& db, const QString& table, const QStringList& lines, int key)
+int LoadRows(Database& db, const QString& table, QStringList lines, int key)
 {
     const TableInfo* info = Schema::Get().Find(table);
     if (!info) throw DatabaseError{"There is no table " + table};
-    QStringList names = lines.value(0).split('\t');
-    std::vector<const ColumnInfo*> columns;
-    for (const QString& name : names) {
-        columns.push_back(info->Find(name));
-        if (!columns.back()) throw DatabaseError{"There is no column " + name + " in " + table};
-    }
-    const ColumnInfo* counted = info->Keys().size() == 1 && !names.contains(info->Keys()[0]->name, Qt::CaseInsensitive) ? info->Keys()[0] : nullptr;
-    if (counted) names << counted->name;
-    std::vector<QVariantList> rows;
-    for (const QString& line : lines.mid(1)) {
-        const QStringList cells = line.split('\t');
-        QVariantList row;
-        for (size_t i = 0; i < columns.size(); ++i) {
-            const QString cell = Unescaped(cells.value(int(i)));
-            const bool document = columns[i]->type == Type::Blob;
-            row << (cell.isEmpty() ? columns[i]->start : Normal(columns[i]->type, document ? DocumentFromText(cell) : cell));
-        }
-        if (counted) row << key++;
-        rows.push_back(row);
-    }
-    db.Insert(table, names, rows);
-    return key;
+    const qsizetype tabs = lines.value(0).count('\t');
+    for (QString& line : lines) line += QString(std::max<qsizetype>(0, tabs - line.count('\t')), '\t');
+    TableFile file(*info, table + ".tsv", lines);
+    file.RefuseErrors();
+    const bool counted = !file.CountedKey().isEmpty() && file.IndexOf(file.CountedKey()) < 0;
+    if (counted) file.Renumber(key);
+    file.Insert(db);
+    return counted ? key + int(file.rows.size()) : key;
+}
+
+std::vector<const TableInfo*> CountedTables()
+{
+    std::vector<const TableInfo*> counted;
+    for (const TableInfo& table : Schema::Get().Tables())
+        if (const auto keys = table.Keys(); keys.size() == 1 && keys[0]->type == Type::Int && keys[0]->refTable.isEmpty()) counted.push_back(&table);
+    return counted;
+}
+
+void RaiseKeyCounter(Database& db, const TableInfo& table)
+{
+    const int largest = db.Int("select max(" + table.Keys()[0]->name + ") from " + table.name);
+    db.Run("insert into IdGenerator (TableName, Id) values (:name, 0) on conflict do nothing", {{"name", table.name}});
+    db.Run("update IdGenerator set Id = :id where TableName = :name and Id < :id", {{"id", largest}, {"name", table.name}});
 }
 
 void RaiseKeyCounters(Database& db)
 {
-    for (const TableInfo& table : Schema::Get().Tables()) {
-        const auto keys = table.Keys();
-        if (keys.size() != 1 || keys[0]->type != Type::Int || !keys[0]->refTable.isEmpty()) continue;
-        const int largest = db.Int("select max(" + keys[0]->name + ") from " + table.name);
-        db.Run("insert into IdGenerator (TableName, Id) values (:name, 0) on conflict do nothing", {{"name", table.name}});
-        db.Run("update IdGenerator set Id = :id where TableName = :name and Id < :id", {{"id", largest}, {"name", table.name}});
-    }
+    for (const TableInfo* table : CountedTables()) RaiseKeyCounter(db, *table);
 }
 
 void MakeNewDatabase(Database& db)

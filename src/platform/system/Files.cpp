@@ -8,6 +8,12 @@
 #include <filesystem>
 #include <unistd.h>
 
+QByteArray FileContent(const QString& name)
+{
+    QFile file(name);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
 void ReplaceFile(const QString& name, const std::function<void(const QString& temporary)>& write)
 {
     // A linked file is replaced where it really lies.

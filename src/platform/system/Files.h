@@ -2,6 +2,9 @@
 #include <QString>
 #include <functional>
 
+// All bytes of a file; none if it can't be read.
+QByteArray FileContent(const QString& name);
+
 // Writes a file anew, or not at all: `write` gets a temporary name in the same folder and checks what it wrote; only then the file
 // takes its own name. When `write` throws, what stood there before stays.
 void ReplaceFile(const QString& name, const std::function<void(const QString& temporary)>& write);

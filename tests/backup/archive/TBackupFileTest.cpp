@@ -48,15 +48,15 @@ TEST_F(Archive, HasTheseBytes)
     const QString a = Put("A.txt", text), b = Put("b.bin", noise), c = Put("empty", {});
     TBackupFile{.BackupTitle = "Title"}.Backup({a, b, c, a}, archive);
     const auto block = [](const QByteArray& plain) { return Text(qCompress(plain, 1).mid(4)); };
-    EXPECT_EQ(BytesOf(archive), Text("Title") + Number(36'384) + Number(3) +                                                          //
-                                    Text(a.toUtf8()) + dosNoon + mark + block(text.left(16'384)) + block(text.mid(16'384)) + end +    //
-                                    Text(b.toUtf8()) + dosNoon + mark + Number(-16'384) + noise + end +                               //
-                                    Text(c.toUtf8()) + dosNoon + mark + end + end);
+    EXPECT_EQ(FileContent(archive), Text("Title") + Number(36'384) + Number(3) +                                                          //
+                                        Text(a.toUtf8()) + dosNoon + mark + block(text.left(16'384)) + block(text.mid(16'384)) + end +    //
+                                        Text(b.toUtf8()) + dosNoon + mark + Number(-16'384) + noise + end +                               //
+                                        Text(c.toUtf8()) + dosNoon + mark + end + end);
     EXPECT_EQ(QFile::permissions(archive) & 0x0077, 0);
 
     TBackupFile().Restore(archive, out);
     EXPECT_EQ(Files("out"), (QStringList{"A.txt", "b.bin", "empty"}));
-    EXPECT_EQ(BytesOf(out + "/A.txt") + BytesOf(out + "/b.bin"), text + noise);
+    EXPECT_EQ(FileContent(out + "/A.txt") + FileContent(out + "/b.bin"), text + noise);
     EXPECT_EQ(QFileInfo(out + "/A.txt").lastModified(), noon);
 }
 
@@ -66,21 +66,21 @@ TEST_F(Archive, IsSplitOverDisks)
     const TBackupFile writer{.MaxSize = 1'400'000};
     writer.Backup({Put("in/data", noise)}, archive);
     EXPECT_EQ(Files(), (QStringList{"x.002", "x.003", "x.bak"}));
-    const QByteArray first = BytesOf(archive), second = BytesOf(folder.filePath("x.002"));
+    const QByteArray first = FileContent(archive), second = FileContent(folder.filePath("x.002"));
     EXPECT_TRUE(first.endsWith(end + Text("NEXT:DISK002")) && second.startsWith(mark) && second.endsWith("NEXT:DISK003"));
     EXPECT_LT(std::max(first.size(), second.size()), 1'400'000);
 
     TBackupFile().Restore(archive, out);
-    EXPECT_EQ(BytesOf(out + "/data"), noise);
+    EXPECT_EQ(FileContent(out + "/data"), noise);
     const QStringList asked{"Please insert disk 2 and click OK to continue.", "Please insert disk 3 and click OK to continue."};
     EXPECT_EQ(user.said, asked + asked);
 
     user.yes = false;
     EXPECT_THROW(writer.Backup({Put("in/data", QByteArray(noise).fill(1, 9) + noise)}, archive), Abort);
     EXPECT_EQ(Files(), (QStringList{"x.002", "x.003", "x.bak"}));
-    EXPECT_EQ(BytesOf(archive), first);
+    EXPECT_EQ(FileContent(archive), first);
     EXPECT_THROW(TBackupFile().Restore(archive, out), Abort);
-    EXPECT_EQ(BytesOf(out + "/data"), noise);
+    EXPECT_EQ(FileContent(out + "/data"), noise);
 }
 
 TEST_F(Archive, TakesSubfoldersFirstAndNeverItself)
@@ -88,13 +88,13 @@ TEST_F(Archive, TakesSubfoldersFirstAndNeverItself)
     for (const char* name : {"a.txt", "sub/b.txt", "sub/deep/c.txt"}) Put(name, name);
     Put("x.bak", "earlier");
     TBackupFile{.SaveFileID = true}.Backup({folder.filePath("*.* /s")}, archive);
-    EXPECT_TRUE(BytesOf(archive).mid(12).startsWith(Text("FILE:LIST")));
+    EXPECT_TRUE(FileContent(archive).mid(12).startsWith(Text("FILE:LIST")));
     QStringList order;
     TBackupFile reader{.RestoreFullPath = true,
                        .OnRestoreFile = [&](QString& file, auto&, bool&) { order << file.mid(out.size() + folder.path().size()); }};
     reader.Restore(archive, out);
     EXPECT_EQ(order, (QStringList{"/sub/deep/c.txt", "/sub/b.txt", "/a.txt"}));
-    EXPECT_EQ(BytesOf(out + folder.filePath("sub/b.txt")), "sub/b.txt");
+    EXPECT_EQ(FileContent(out + folder.filePath("sub/b.txt")), "sub/b.txt");
 }
 
 TEST_F(Archive, RestoresByMode)
@@ -108,7 +108,7 @@ TEST_F(Archive, RestoresByMode)
         Put("out/older", "0", noon.addSecs(-2));
         Put("out/same", "0");
         TBackupFile{.RestoreMode = mode}.Restore(archive, out);
-        EXPECT_EQ(BytesOf(out + "/missing") + BytesOf(out + "/older") + BytesOf(out + "/same"), expected) << mode;
+        EXPECT_EQ(FileContent(out + "/missing") + FileContent(out + "/older") + FileContent(out + "/same"), expected) << mode;
     }
 }
 

@@ -1,0 +1,198 @@
+#include "upgrade/TariffFiles.h"
+#include "ledger/Ledger.h"
+#include "platform/data/Database.h"
+#include "platform/data/NewDatabase.h"
+#include "platform/data/TableFile.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Progress.h"
+#include "platform/system/Settings.h"
+#include "platform/system/TextFile.h"
+#include "platform/system/Today.h"
+#include "platform/system/Tr.h"
+#include <QDir>
+
+namespace upgrade {
+
+const std::vector<RateTable>& RateTables()
+{
+    const QString plan = "PlanInternalNo";
+    static const std::vector<RateTable> tables{{"BasicPremium", {plan}, {"Amount", "Class1"}},
+                                               {"BasicPremium114", {plan}, {"Amount", "Class1"}},
+                                               {"BasicPremium135", {}, {"Amount"}},
+                                               {"BasicPremium905", {}, {"Rate", "FemaleRate"}},
+                                               {"BasicPremiumAnnuity", {plan}, {"Rate"}},
+                                               {"AnnuityCashOption", {plan}, {"Rate"}},
+                                               {"RiderPremium", {plan, "RiderInternalNo"}, {"Rate", "FemaleRate"}},
+                                               {"ChildRiderPremium", {plan, "RiderInternalNo"}, {"Rate"}},
+                                               {"TermRider", {plan}, {"TermRiderRate"}},
+                                               {"Bonus", {"BonusType", "ValuationOn"}, {"Rate"}},
+                                               {"FinalAdditionalBonus", {"FinalAdditionalBonusType"}, {"Rate"}},
+                                               {"IllustrationBonus", {plan}, {"Option4Percent", "Option8Percent"}},
+                                               {"Loyalty", {plan}, {"Rate"}},
+                                               {"Surrender", {"FactorTable"}, {"SurrenderFactor"}},
+                                               {"SurrenderGsv", {plan}, {"Rate"}},
+                                               {"SurrenderGsvBonus", {plan}, {"Rate"}},
+                                               {"SurvivalBenefit", {plan}, {"Month"}},
+                                               {"Mortality", {plan}, {"YlyPremium", "HlyPremium"}},
+                                               {"Expense", {plan}, {"TotalCharge"}},
+                                               {"Revival", {"Mode"}, {"Percent6", "Percent75"}},
+                                               {"CommissionRate", {plan}, {"Percentage", "BonusRate"}},
+                                               {"PlanServiceTax", {plan}, {"Tax"}},
+                                               {"InsurancePlan", {plan}, {}},
+                                               {"Company", {"CompanyShortName"}, {}}};
+    return tables;
+}
+
+namespace {
+struct Rates {
+    const RateTable* kind;
+    TableFile file;
+};
+
+// A rider's rate without a plan holds for every plan.
+bool MayBeEmpty(const RateTable& kind, const QString& owner) { return owner == "PlanInternalNo" && kind.owners.contains("RiderInternalNo"); }
+
+// Reads a file with the rules of its table. Its owners and its first rate are required, and the key of a table that is updated must exist.
+Rates Read(const RateTable& kind, const QString& name)
+{
+    TableInfo table = *Schema::Get().Find(kind.name);
+    const QStringList needed = kind.owners + kind.rates.mid(0, 1);
+    for (ColumnInfo& column : table.columns) {
+        column.required |= needed.contains(column.name) && !MayBeEmpty(kind, column.name);
+        if (column.key && kind.rates.isEmpty()) std::tie(column.refTable, column.refColumn) = std::pair(table.name, column.name);
+    }
+    Rates rates{&kind, TableFile(table, name, ReadTextLines(TariffFolder() + '/' + name))};
+    TableFile& file = rates.file;
+    for (const ColumnInfo& column : table.columns) {
+        const bool hasNoDefault = column.required && column.start.isNull() && column.name != file.CountedKey() && !kind.rates.isEmpty();
+        if ((hasNoDefault || needed.contains(column.name)) && file.IndexOf(column.name) < 0) file.Complain(-1, column.name, "the column is missing");
+    }
+    if (file.rows.empty() && file.errors.isEmpty()) file.Complain(-1, {}, "no rows follow");
+    return rates;
+}
+
+void CheckReferences(Database& db, TableFile& file)
+{
+    for (const QString& name : file.columns) {
+        const ColumnInfo& column = *file.table.Find(name);
+        if (column.refTable.isEmpty()) continue;
+        QSet<QString> known{QString()};
+        for (QSqlQuery key = db.Run("select " + column.refColumn + " from " + column.refTable); key.next();)
+            known << key.value(0).toString().toLower();
+        for (qsizetype i = 0; i < std::ssize(file.rows); ++i)
+            if (const QString value = file.rows[size_t(i)][file.IndexOf(name)].toString(); !known.contains(value.toLower()))
+                file.Complain(i, name, '"' + value + "\" is not in " + column.refTable);
+    }
+}
+
+// `seen` holds the rows of all files so far.
+void CheckDoubles(Rates& rates, QSet<QString>& seen)
+{
+    TableFile& file = rates.file;
+    QStringList identity = rates.kind->owners;
+    for (const ColumnInfo& column : file.table.columns)
+        if (!rates.kind->rates.isEmpty() && !rates.kind->rates.contains(column.name) && column.name != file.CountedKey()) identity << column.name;
+    if (rates.kind->name == "SurvivalBenefit") identity << "Month";    // Its rows are a list of months.
+    for (qsizetype i = 0; i < std::ssize(file.rows); ++i) {
+        const qsizetype before = seen.size();
+        seen << file.table.name + '\t' + file.Joined(file.rows[size_t(i)], identity);
+        if (seen.size() == before) file.Complain(i, {}, "an earlier row is for the same case");
+    }
+}
+
+std::vector<Rates> ReadAll(Database& db, const Log& log)
+{
+    static const QRegularExpression tableName("^[A-Za-z0-9]*");
+    std::vector<Rates> all;
+    QStringList errors;
+    QSet<QString> seen;
+    for (const QString& name : TariffFiles()) {
+        const QString table = tableName.match(name).captured();
+        const auto kind = std::ranges::find_if(RateTables(), [&](const RateTable& t) { return t.name.compare(table, Qt::CaseInsensitive) == 0; });
+        if (kind == RateTables().end()) {
+            errors << name + ": the name doesn't begin with that of a rate table";
+            continue;
+        }
+        Rates& rates = all.emplace_back(Read(*kind, name));
+        if (rates.file.errors.isEmpty()) {
+            CheckReferences(db, rates.file);
+            CheckDoubles(rates, seen);
+        }
+        errors << rates.file.errors;
+    }
+    for (const QString& error : errors) log.LogLine(error);
+    if (!errors.isEmpty()) throw DatabaseError{Tr("The tariff has errors. Nothing was loaded.") + "\n\n" + FirstErrors(errors)};
+    return all;
+}
+
+// Runs "delete" or "select count(*)" on the stored rows of each owner that the file names, and adds up the results.
+int OnStoredRows(Database& db, const Rates& rates, const QString& verb)
+{
+    QSet<QString> done;
+    int count = 0;
+    for (const QVariantList& row : rates.file.rows) {
+        const QString owner = rates.file.Joined(row, rates.kind->owners);
+        if (done.contains(owner)) continue;
+        done << owner;
+        QString sql = verb + " from " + rates.kind->name + " where 1 = 1";
+        Values values;
+        for (const QString& column : rates.kind->owners) {
+            const QVariant& value = row[rates.file.IndexOf(column)];
+            sql += " and " + column + (value.isNull() ? " is null" : " = :" + column);
+            if (!value.isNull()) values.emplace_back(column, value);
+        }
+        count += db.Int(sql, values);
+    }
+    return count;
+}
+
+void Store(Database& db, std::vector<Rates>& all)
+{
+    Progress progress("Loading the tariff...", std::ssize(all));
+    // Two files may name the same owner.
+    for (const Rates& rates : all)
+        if (!rates.kind->rates.isEmpty()) OnStoredRows(db, rates, "delete");
+    std::set<int> taxedAnew;
+    for (auto& [kind, file] : all) {
+        if (const QString key = file.CountedKey(); !key.isEmpty() && !kind->rates.isEmpty())
+            file.Renumber(db.Int("select max(" + key + ") from " + kind->name) + 1);
+        kind->rates.isEmpty() ? file.Update(db) : file.Insert(db);
+        if (kind->name == "PlanServiceTax")
+            for (const QVariantList& row : file.rows) taxedAnew.insert(row[file.IndexOf("PlanInternalNo")].toInt());
+        progress.Step();
+    }
+    RaiseKeyCounters(db);
+    for (const int plan : taxedAnew) ledger::spRepostServiceTax(db, plan);
+}
+}
+
+QString TariffFolder() { return DataFolder("Tariff"); }
+QStringList TariffFiles() { return QDir(TariffFolder()).entryList({"*.tsv", "*.txt"}, QDir::Files, QDir::Name); }
+
+void LoadTariffFiles(Database& db, const Log& log, const std::function<void()>& beforeChange)
+{
+    std::vector<Rates> all = ReadAll(db, log);
+    if (all.empty()) return;
+    QStringList summary;
+    for (const Rates& rates : all) {
+        const int stored = OnStoredRows(db, rates, "select count(*)");
+        summary << Tr(QString("%1: %2 rows in place of %3").arg(rates.file.name).arg(rates.file.rows.size()).arg(stored));
+        log.LogLine(summary.last());
+    }
+    if (!ask->Yes(FirstErrors(summary) + "\n\n" + Tr("Do you want to load these rates?"))) throw Abort{};
+    beforeChange();
+    db.Transaction([&] { Store(db, all); });
+
+    QSet<QString> tables;
+    const QString loaded = DataFolder("Tariff/Loaded") + Now().toString("/yyyy-MM-dd HHmmss ");
+    for (const Rates& rates : all) {
+        tables << rates.kind->name;
+        log.LogLine("Copied records to " + rates.file.name);
+        QFile::remove(loaded + rates.file.name);
+        QFile::rename(TariffFolder() + '/' + rates.file.name, loaded + rates.file.name);    // One that stays would only be offered again.
+    }
+    db.Tell(tables);
+    ask->Say("The rates were loaded");
+}
+
+}

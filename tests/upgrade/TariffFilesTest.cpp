@@ -1,0 +1,102 @@
+#include "upgrade/TariffFiles.h"
+#include "clients/policies/PolicyBook.h"
+#include "platform/system/Files.h"
+#include "support/Cells.h"
+#include "support/Keys.h"
+#include "upgrade/ui/TfrmSchemawright.h"
+
+using namespace upgrade;
+using testing::HasSubstr;
+
+namespace {
+class TariffLoad : public PolicyBook {
+protected:
+    TariffLoad() { QDir(TariffFolder()).removeRecursively(); }
+    static void Offer(const QString& name, const QByteArray& content) { ReplaceFile(TariffFolder() + '/' + name, content); }
+    std::string Load()
+    {
+        return Refusal([&] { LoadTariffFiles(*db, {}, [] {}); }).toStdString();
+    }
+    // As a spreadsheet writes it.
+    const QByteArray rates =
+        "\xEF\xBB\xBFPlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tAmount\r\n814\t40\t20\t20\t60.00\r\n814\t41\t20\t20\t61\r\n\t\t\t\t\r\n";
+};
+}
+BOTH_ENGINES(TariffLoad);
+
+TEST_P(TariffLoad, GivesAPolicyItsPremiumAndDoublesNothing)
+{
+    db->Run("delete from BasicPremium where PlanInternalNo = 814");
+    const int others = db->Int("select count(*) from BasicPremium");
+    for (const int before : {0, 2}) {
+        Offer("BasicPremium 814.tsv", rates);
+        TfrmSchemawright window(*db, Money::FromText(Database::Version), {});
+        window.show();
+        window.activateWindow();
+        QApplication::processEvents();
+        PressButton(Qt::Key_S);
+        EXPECT_TRUE(answers.said.contains(QString("BasicPremium 814.tsv: 2 rows in place of %1\n\nDo you want to load these rates?").arg(before)));
+        EXPECT_EQ(answers.said.last(), "Successfully upgraded to version - 2.133");
+        EXPECT_FALSE(window.isVisible());
+        EXPECT_EQ(db->Int("select count(*) from BasicPremium"), others + 2);
+        EXPECT_EQ(TariffFiles(), QStringList());
+    }
+    EntityModule policy(*db, Policy());
+    Enter(policy, "1", {2026, 6, 10});
+    // 60 a thousand, less 2 % for the yearly mode and 1 for the sum.
+    EXPECT_EQ(policy.Set().Current().Amount("SuggestedPremium"), Money(11'560));
+}
+
+TEST_P(TariffLoad, OneErrorLoadsNothing)
+{
+    Offer("BasicPremium.tsv", rates);
+    const QStringList before = AllCells(*db);
+    const std::tuple<QString, QByteArray, std::string> cases[] = {
+        {"Loyalty.tsv", "PlanInternalNo\tRate\n814\t1\n815\t1,234.50", "Loyalty.tsv, line 3, Rate: \"1,234.50\" is no number"},
+        {"Loyalty.tsv", "PlanInternalNo\tRate\n814\t", "line 2, Rate: the value is missing"},
+        {"Loyalty.tsv", "Rate\n1", "line 1, PlanInternalNo: the column is missing"},
+        {"Loyalty.tsv", "PlanInternalNo\tRate\n9999\t1", "line 2, PlanInternalNo: \"9999\" is not in InsurancePlan"},
+        {"Loyalty.tsv", "PK\3\4" + QByteArray(9, 0), "Loyalty.tsv is no text file"},
+        {"InsurancePlan.tsv", "PlanInternalNo\tMinSA\n9999\t1", "\"9999\" is not in InsurancePlan"},
+        {"BasicPremium_again.tsv", QByteArray(rates).replace("60.00", "70"), "BasicPremium_again.tsv, line 2: an earlier row is for the same case"},
+        {"DatabaseUser.tsv", "UserName\nme", "DatabaseUser.tsv: the name doesn't begin with that of a rate table"},
+    };
+    for (const auto& [name, content, error] : cases) {
+        Offer(name, content);
+        EXPECT_THAT(Load(), HasSubstr(error));
+        QFile::remove(TariffFolder() + '/' + name);
+    }
+    answers.yes = false;
+    EXPECT_EQ(Load(), "stopped");
+    EXPECT_EQ(Difference(AllCells(*db), before), "");
+}
+
+TEST_P(TariffLoad, ReplacesByOwnerUpdatesPlansAndTaxesDuesAnew)
+{
+    EntityModule policy(*db, Policy());
+    Enter(policy, "1", {2026, 6, 10});
+    policy.FormSave();
+    const int bonuses = db->Int("select count(*) from Bonus");
+    Offer("Bonus.tsv", "BonusType\tValuationOn\tRate\n2\t2031-03-31\t44");
+    Offer("InsurancePlan.tsv", "PlanInternalNo\tSurrenderTable\n14\t1A");
+    Offer("PlanServiceTax.tsv",
+          "PlanInternalNo\tStartDate\tFromDuration\tToDuration\tFromPremiumPayingTerm\tToPremiumPayingTerm\tTax\n814\t2000-01-01\t1\t99\t0\t99\t7");
+    EXPECT_EQ(Load(), "");
+    EXPECT_EQ(db->Int("select count(*) from Bonus"), bonuses + 1);
+    EXPECT_EQ(db->Value("select PlanNo || SurrenderTable from InsurancePlan where PlanInternalNo = 14"), "141A");
+    EXPECT_EQ(db->Amount("select min(ServiceTax) from PremiumDue"), Money(7));
+}
+
+// The page for the user and the program must name the same tables and columns.
+TEST(TariffPage, NamesEveryTableWithItsColumns)
+{
+    const QStringList lines = QString(FileContent(SOURCE_FOLDER "/docs/tariff.md")).split('\n');
+    for (const RateTable& table : RateTables()) {
+        const QString line = lines.filter("| `" + table.name + "` |").value(0);
+        EXPECT_FALSE(line.isEmpty()) << qPrintable(table.name);
+        for (const ColumnInfo& column : Schema::Get().Find(table.name)->columns)
+            if (!column.key && !table.rates.isEmpty()) {
+                EXPECT_THAT(line.toStdString(), HasSubstr(column.name.toStdString()));
+            }
+    }
+}

@@ -1,0 +1,217 @@
+#include "upgrade/Upgrade.h"
+#include "backup/Restore.h"
+#include "core/LookUps.h"
+#include "core/Setting.h"
+#include "core/StartUp.h"
+#include "fixtures/SampleBook.h"
+#include "session/Users.h"
+#include "support/Answers.h"
+#include "support/Cells.h"
+#include "support/Publisher.h"
+#include "support/TestDatabase.h"
+#include "upgrade/steps/Operations.h"
+#include "upgrade/steps/Toolkit.h"
+
+using namespace upgrade;
+using testing::HasSubstr;
+
+namespace {
+// A database that was set back, and step folders in which every script notes its name in the table Trace, every document holds its own
+// name and every table is empty.
+class Upgrades : public DatabaseTest {
+protected:
+    Upgrades() { QFile::remove(UsualSafetyArchive()); }
+
+    void SetBack(const QString& version)
+    {
+        db->Execute("create table Trace (Number integer, Script text)");
+        db->Execute("update Setting set Version = " + version);
+        for (const Step& step : StepsBetween(Money::FromText(version), Money::FromText(Database::Version)))
+            for (const QString& file : NeededFiles(step, Toolkit(*db, {}, tool, {}, step.version))) {
+                const QString table = file == "nav.txt" ? "InsurancePlanNAV" : file == "planreturn.txt" ? "PlanReturn" : file.chopped(4);
+                const TableInfo* info = Schema::Get().Find(table.endsWith("Add") ? "Address" : table);
+                Ship(ThreeDecimals(step.version), file,
+                     table == "Doctor"       ? "Name\tOfficeAddressInternalNo\tResidenceAddressInternalNo"
+                     : info                  ? info->columns[0].name
+                     : file.endsWith(".txt") ? "-- Two statements.\nselect 1;\ninsert into Trace select count(*), '" + table + "' from Trace;"
+                                             : file);
+            }
+    }
+    void Ship(const QString& version, const QString& file, const QString& content)
+    {
+        const QString name = tool + "/Version" + version + '/' + file;
+        QDir().mkpath(QFileInfo(name).path());
+        ReplaceFile(name, content.toUtf8());
+    }
+    std::string Run(const QString& target = Database::Version)
+    {
+        Upgrade run{*db, Money::FromText(target), tool};
+        run.log.show = [this](const QString& line) { log << line; };
+        return RefusalOf([&] { run.StartUpgrade(); }).toStdString();
+    }
+    std::string Trace()
+    {
+        QStringList scripts;
+        for (QSqlQuery row = db->Run("select Script from Trace order by Number"); row.next();) scripts << row.value(0).toString();
+        return scripts.join(' ').toStdString();
+    }
+    QString Text(const QString& sql) { return db->Value(sql).toString(); }
+    QString DatabaseFolder() { return db->IsServer() ? DataFolder() : QFileInfo(db.Place().file).path(); }
+
+    Answers user;
+    QTemporaryDir programs;
+    const QString tool = programs.filePath("Update");
+    QStringList log;
+};
+}
+BOTH_ENGINES(Upgrades);
+
+TEST_P(Upgrades, CarryTheBookFromTheFirstVersionToTodays)
+{
+    sample::FillSampleBook(*db, 10);
+    db->Run("delete from QuotationDetail");
+    const QStringList changed{"Setting", "IdGenerator",    "InsurancePlan",      "PlanDescription", "RiderDescription", "CombinationPlan",
+                              "Mode",    "CommissionRate", "InsurancePlanRider", "BasicPremium",    "Underwritting",    "DatabaseUser"};
+    const QStringList book = AllCells(*db, changed);
+    const int rates = db->Int("select max(BasicPremiumInternalNo) from BasicPremium");
+    AddUser(*db, "upgraded", "secret");
+    db->Run("update IdGenerator set Id = 900000 where TableName = 'Member'");
+    db->Run("update IdGenerator set Id = 1 where TableName = 'Family'");
+    db->Run("update PremiumDue set ServiceTax = 99");
+    SetBack("2.0");
+    for (const QString column : {"NCO", "LoyaltyBasedOn"}) db->Execute("alter table QuotationDetail drop column " + column);
+    Ship("2.000", "Underwritting.tsv", "IndexNo\tShortRemark\n1\tIgnored\n9001\tNew");
+    Ship("2.030", "BasicPremium.tsv", "BasicPremiumInternalNo\tPlanInternalNo\tAmount\n1\t166\t1.5\n1\t166\t2.5");
+    Ship("2.520", "BasicPremium.tsv", QString("BasicPremiumInternalNo\tAmount\n%1\t3.5\n999999\t9").arg(rates + 2));
+    Ship("2.070", "1UpDateFor2.070.txt", "insert into Trace values (0, 'undone'); nonsense");
+    Ship("2.220", db->IsServer() ? "1updatefor2.220.POSTGRES.txt" : "1updatefor2.220.SQLITE.txt", "create table Later (n integer)");
+
+    ASSERT_EQ(Run(), "");
+    const std::string trace = Trace();
+    EXPECT_TRUE(trace.starts_with("1UpDateFor2 1UpDateFor2.010 1UpDateFor2.020 2UpDateFor2.020"));
+    for (const char* run :
+         {"2UpDateFor2.060 2UpDateFor2.070 1UpDateFor2.080 1UpDateFor2.090 2UpDateFor2.090 1UpDateFor2.100", "1UpDateFor2.210 1UpDateFor2.230",
+          "8UpDateFor2.660 9UpDateFor2.660 7UpDateFor2.660 1UpDateFor2.660 2UpDateFor2.660", "1UpDateFor2.740 1UpDateFor2.740 1UpDateFor2.760",
+          "3UpDateFor2.980 1UpDateFor2.99 1UpDateFor2.101", "2UpDateFor2.109 1UpDateFor2.111"})
+        EXPECT_THAT(trace, HasSubstr(run));
+    EXPECT_TRUE(trace.ends_with("DeleteCriteriaForMDRT DeleteCriteriaForClubMembership 1UpDateFor2.131"));
+    EXPECT_EQ(log.filter("Successfully Upgrade from").size(), 129);
+    EXPECT_TRUE(log.contains("Could not Add Column NAV to QuotationDetail Table"));
+    EXPECT_THAT(FileContent(DatabaseFolder() + "/UpgradeVersion.log").toStdString(), HasSubstr("Successfully Upgrade from 2.09 to 2.100\n"));
+
+    DatabasePlace place = db.Place();
+    if (db->IsServer()) place.user = "upgraded", place.password = "secret";
+    {
+        Database desk(place);
+        EXPECT_EQ(Difference(AllCells(desk, changed), book), "");
+        EXPECT_EQ(desk.Int("select count(*) from Later"), 0);
+        EXPECT_TRUE(IsDataProper());
+        EXPECT_EQ(desk.GetNextId("Member"), 900'001);
+        EXPECT_GT(desk.GetNextId("Family"), desk.Int("select max(FamilyInternalNo) from Family"));
+    }
+    if (db->IsServer()) DeleteUser(*db, "upgraded");
+    EXPECT_EQ(db->Amount("select sum(Amount) from BasicPremium where BasicPremiumInternalNo > :last", {{"last", rates}}), Money(5));
+    EXPECT_EQ(db->Int("select sum(IndexNo) from Underwritting where ShortRemark in ('Ignored', 'New')"), 9001);
+    EXPECT_EQ(Text("select Description from InsurancePlan where PlanInternalNo = 835"), "Plan 835.rtf");
+    EXPECT_EQ(Text("select MainFeature from InsurancePlan where PlanInternalNo = 177"), "Plan 177 Main Feature Marathi.rtf");
+    EXPECT_EQ(Text("select MainFeature from PlanDescription where PlanInternalNo = 177 and Language = 'ENG'"), "Plan 177 Main Feature.rtf");
+    EXPECT_EQ(Text("select PlanImage from InsurancePlan where PlanInternalNo = 188"), "Endowment.jpg");
+}
+
+TEST_P(Upgrades, AFailedStepLeavesTheVersionBeforeAndTheArchiveTheFirst)
+{
+    SetBack("2.60");
+    Ship("2.610", "Loyalty.tsv", "PlanInternalNo\tRate\n814\tten");
+    EXPECT_EQ(Run(), "Could not Upgrade from 2.610 to 2.620");
+    EXPECT_TRUE(log.contains("Loyalty.tsv, line 2, Rate: \"ten\" is no number"));
+    EXPECT_EQ(GetDatabaseVersion(), Money(2.61));
+    EXPECT_TRUE(Trace().ends_with("3UpDateFor2.600"));
+    EXPECT_THAT(Run(), HasSubstr("It seems the data has become corrupt"));
+
+    backup::RestoreDatabase(*db, ReadRegValue("DataImportBackup", "").toString());
+    EXPECT_EQ(Trace(), "");
+    Ship("2.610", "Loyalty.tsv", "PlanInternalNo\tRate\n814\t10");
+    EXPECT_EQ(Run("2.121"), "");
+    EXPECT_EQ(GetDatabaseVersion(), Money(2.121));
+}
+
+TEST_P(Upgrades, StopBeforeAnyChange)
+{
+    SetBack("2.124");
+    const auto expectRefused = [&](const std::string& message, const QString& target = Database::Version) {
+        const QStringList before = AllCells(*db);
+        EXPECT_THAT(Run(target), HasSubstr(message));
+        EXPECT_EQ(Difference(AllCells(*db), before), "");
+        EXPECT_FALSE(QFile::exists(UsualSafetyArchive()));
+    };
+    {
+        const auto other = std::make_unique<Database>(db.Place(), Database::AnyVersion);
+        other->Value("select Version from Setting");
+        expectRefused("Please close Trivenska");
+    }
+    expectRefused("no way from version 2.124 to 2.121", "2.121");
+    ReplaceFile(tool + "/Trivenska2", "new");
+    expectRefused("is not signed by the publisher");
+    QFile::remove(tool + "/Version2.131/Plan 842.rtf");
+    expectRefused("Version2.131/Plan 842.rtf not found");
+    QDir(tool + "/Version2.127").removeRecursively();
+    expectRefused("Version2.127 not found");
+    db->Execute("update Setting set Version = 2.055");
+    expectRefused("no way from version 2.055");
+}
+
+TEST_P(Upgrades, InstallFilesAndSignedPrograms)
+{
+    SetBack("2.123");
+    for (const QString file : {"tblImage.DAT", "tblImage.IDX", "libeay32.dll"}) ReplaceFile(DatabaseFolder() + '/' + file, "old");
+    Ship("2.123", "tblimage.dat", "new");
+    Ship("2.126", "tblImage.BLB", "without its data file");
+    Ship("2.124", "OcrLib/sd.dat", "new");
+    for (const QString program : {"/Trivenska2", "/TrivenskaPlus"}) {
+        ReplaceFile(tool + program, "new");
+        SignAsPublisher(tool + program);
+    }
+    QDir().mkpath(programs.filePath("Trivenska2/in the way"));
+    EXPECT_THAT(Run(), HasSubstr("Trivenska2 can't be written"));
+    EXPECT_FALSE(IsDataProper());
+    QStringList contents;
+    for (const QString file : {"tblImage.DAT", "tblImage.IDX", "tblImage.BLB", "libeay32.dll", "OcrLib/sd.dat"})
+        contents << FileContent(DatabaseFolder() + '/' + file);
+    EXPECT_EQ(contents, (QStringList{"new", "", "", "old", "new"}));
+
+    QDir(programs.filePath("Trivenska2")).removeRecursively();
+    EXPECT_EQ(Run(), "");
+    EXPECT_TRUE(IsDataProper());
+    EXPECT_EQ(QDir(programs.path()).entryList(QDir::Files | QDir::Executable), QStringList{"Trivenska2"});
+}
+
+TEST_P(Upgrades, RepairsKeepWhatTheUserEntered)
+{
+    TestDatabase old(Engine::BuiltIn);
+    int key = 0;
+    for (const QString family : {"Empty", "Moved", "Lost"}) {
+        ++key;
+        Put(*old, "Address", {{"AddressInternalNo", key}, {"Add1", "Old " + family}, {"Phone1", "1"}});
+        for (Database* book : {&*old, &*db}) Put(*book, "Family", {{"FamilyInternalNo", key}, {"Name", family}, {"AddressInternalNo", key}});
+    }
+    old.Close();
+    db->Run("update Family set AddressInternalNo = 77 where Name = 'Lost'");
+    Put(*db, "Address", {{"AddressInternalNo", 1}, {"Phone1", "2"}});
+    Put(*db, "Address", {{"AddressInternalNo", 2}, {"Add2", "New"}});
+    Put(*db, "Doctor", {{"DoctorInternalNo", 33}, {"Name", "Own"}});
+    Put(*db, "Doctor", {{"DoctorInternalNo", 2000}, {"Name", "Rao"}});
+    SetBack("2.0");
+    WriteRegValue("Upgrade/OldDatabase", old.Place().file);
+    Ship("2.020", "Doctor.tsv", "Name\tOfficeAddressInternalNo\tResidenceAddressInternalNo\nRAO\t5\t5\nShah\t6\t5");
+    Ship("2.020", "OffAdd.tsv", "AddressInternalNo\tAdd1\n5\tClinic");
+    EXPECT_EQ(Run("2.04"), "");
+    WriteRegValue("Upgrade/OldDatabase", "");
+
+    QStringList found;
+    for (QSqlQuery row = db->Run("select Name || coalesce(Add1, '') || coalesce(Phone1, '') from Family join Address using (AddressInternalNo) union "
+                                 "select Name || DoctorInternalNo || coalesce(Add1, '') from Doctor "
+                                 "left join Address on AddressInternalNo = OfficeAddressInternalNo order by 1");
+         row.next();)
+        found << row.value(0).toString();
+    EXPECT_EQ(found, (QStringList{"EmptyOld Empty2", "LostOld Lost1", "Moved", "Own33", "RAO2000Clinic", "Shah2002"}));
+}
