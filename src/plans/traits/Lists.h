@@ -10,10 +10,26 @@ struct Option {
     Money value;
 };
 
+// How a presentation splits up what a policy returns, beside bonus and additions. What is left over shows as survival benefits.
+struct Breakup {
+    enum Form {
+        SumAssured,       // a share of the sum assured, in which payouts are included
+        MaturitySum,      // the sum that the plan guarantees at maturity
+        MaturityValue,    // whatever else the maturity pays
+        AtHundred,        // the sum assured and the loyalty addition, paid at the age of 100
+        PriceBack         // a pension that pays its price back at the end of the term
+    } form = SumAssured;
+    Money sumPercent = 100;
+    Money bonusPercent{};    // of the sum assured: the part of a fund that is shown as bonus
+};
+
 // What presentations and entry screens list.
 struct ListTraits {
     enum Payouts { NoPayouts, YearlyPayouts, YearlyBenefits, IncomeAfterDeath };
     enum Illustration { NoRows, DepositRows, NewDepositRows, AnnuityRows };
+    enum ExtraTable { NoTable, DependantAnnuity, DiseaseYears, LumpSumOption, OptionsCompared, IllnessStages };
+    ExtraTable extraTable = NoTable;    // that only this plan's presentation has
+    Breakup breakup{};
     Payouts payoutList = NoPayouts;                                   // FillPayoutSchedule
     bool incomeAtEnd = false;                                         // IncomeAfterDeath: with the maturity value too
     Illustration illustration = NoRows;                               // FillIllustrationSchedule

@@ -270,6 +270,7 @@ PlanTraits Plan834()
                  {"Option 4 - 15% of SA every year for 5 years", 4}};
     t.defaultOption = 4;
     t.maturity = {.percent = 0, .parts = WithBonus | WithFinalBonus};    // the share of the sum follows the option
+    t.extraTable = ListTraits::OptionsCompared;
     return t;
 }
 

@@ -52,6 +52,7 @@ PlanTraits Plan178()
         r.checkAge = [](const RiderYears& y) { return y.nearestBirthday > 17 ? 143 : MayWaive(y.proposerAge, y.ppt) ? 0 : 145; };
         r.checkTerm = r.checkPpt = [](const RiderYears& y) { return y.nearestBirthday > 17 ? 143 : y.term == y.policyPpt ? 0 : 84; };
     });
+    t.breakup.form = Breakup::AtHundred;
     return t;
 }
 
@@ -153,6 +154,7 @@ PlanTraits Plan185()
         r.offeredPpt = [](const RiderYears& y) { return y.policyPpt > 1 ? y.policyPpt : 0; };
         r.checkTerm = r.checkPpt = years::CheckWaivedWhilePaying;
     });
+    t.breakup.sumPercent = 115;
     return t;
 }
 
@@ -163,6 +165,7 @@ PlanTraits Plan184()
     t.maturity.percent = 15;
     t.maturity.parts = WithFinalBonus;
     t.bonus.stopsBeforeEnd = 5;
+    t.breakup.sumPercent = 105;
     return t;
 }
 

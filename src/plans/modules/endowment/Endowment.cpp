@@ -52,6 +52,7 @@ PlanTraits Plan18()
     t.sumRebate = SumRebateC();
     t.sumChecks = {{5, Of::SumAssured, Is::Below, {50'000}}};
     t.maturity = {.percent = 200, .parts = 0};
+    t.breakup.sumPercent = 200;
     return t;
 }
 

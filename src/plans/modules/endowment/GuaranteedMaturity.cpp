@@ -58,6 +58,7 @@ PlanTraits Plan165()
     t.terms = {{Offer::Fixed, 10, 35, {.endAge = {INT_MIN, 70}}}};
     t.loyalty.basisCodes = "P, M, N";
     t.acquired = {{{}, {3, 3}}};
+    t.breakup.form = Breakup::MaturitySum;
     return t;
 }
 
@@ -231,6 +232,7 @@ PlanTraits Plan195()
     t.maturity = {.of = Maturity::MaturitySum, .parts = WithAdditions | WithLoyalty, .rounded = true};
     t.whenPaidUp = {WhenPaidUp::Full, WhenPaidUp::Full, WhenPaidUp::Full, WhenPaidUp::Full};
     t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 1}}};
+    t.breakup.form = Breakup::MaturityValue;
     return t;
 }
 
@@ -316,6 +318,7 @@ PlanTraits Plan199()
     t.maturity = {.of = Maturity::MaturitySum, .parts = WithLoyalty, .rounded = true};
     t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 1}}};
     t.ssv.form = SpecialValue::OfMaturitySum;
+    t.breakup.form = Breakup::MaturitySum;
     return t;
 }
 

@@ -232,6 +232,7 @@ PlanTraits Plan808()
     t.death.parts = 0;
     t.loan.ninths = 7;
     t.loan.interest = LoanOfSurrenderValue().interest;
+    t.breakup.form = Breakup::MaturityValue;
     return t;
 }
 

@@ -52,6 +52,7 @@ PlanTraits Plan121()
     t.sumRebate = SumRebateB();
     t.sumChecks = {{5, Of::SumAssured, Is::Below, {50'000}}, {7, Of::SumAssured, Is::Above, {5'00'000}}};
     t.benefitSum.percent = 150;
+    t.extraTable = ListTraits::DiseaseYears;
     return t;
 }
 }

@@ -23,6 +23,7 @@ PlanTraits Plan114()
     t.gsv.form = GuaranteedValue::None;
     t.loyaltyRateNote = false;
     t.loyaltyNotes = {"IDS_22"};
+    t.extraTable = ListTraits::DependantAnnuity;
     return t;
 }
 

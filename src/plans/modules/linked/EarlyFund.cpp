@@ -28,6 +28,7 @@ PlanTraits Plan140()
                     {67, Of::Premium, Is::Below, {5'000}, {.modes = others}},    {67, Of::Premium, Is::Above, {1'00'000}, {.modes = others}},
                     {68, Of::Premium, Is::NotMultiple, {500}, {.modes = others}}};
     t.accident = {.ceiling = Most, .ownCeiling = 10'00'000, .fromAge = 0, .countedFromAge = 18};
+    t.breakup.bonusPercent = 5;
     return t;
 }
 

@@ -40,6 +40,7 @@ PlanTraits Plan131()
     t.gsv.lines = GuaranteedValue::Old;
     t.gsv.additions = false;
     t.gsv.leftOut = YearsPaidBack({15, 10, 5});
+    t.extraTable = ListTraits::LumpSumOption;
     return t;
 }
 
@@ -104,6 +105,7 @@ PlanTraits Plan1311()
     t.rowPlan = t.tariffPlan = 131;
     t.payouts.clear();
     t.maturity = {.parts = WithAdditions | WithLoyalty};
+    t.extraTable = ListTraits::NoTable;
     return t;
 }
 }

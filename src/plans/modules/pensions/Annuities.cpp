@@ -232,6 +232,7 @@ PlanTraits Plan842()
     t.afterTerm.form = AfterTerm::None;
     t.loan = {
         .of = Loan::SumAssured, .ifRowAllows = false, .percent = {{{}, 75}}, .step = 0, .least = 0, .fromMonth = 36, .interest = t.loan.interest};
+    t.breakup.form = Breakup::PriceBack;
     return t;
 }
 

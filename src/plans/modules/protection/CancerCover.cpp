@@ -27,6 +27,7 @@ PlanTraits Plan905()
     t.modeRebate = {{{.modes = H}, 2}};
     t.benefitSum.inTotal = false;
     t.serviceTax = Always;
+    t.extraTable = ListTraits::IllnessStages;
     return t;
 }
 

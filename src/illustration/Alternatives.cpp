@@ -1,0 +1,114 @@
+#include "core/Amounts.h"
+#include "core/Modes.h"
+#include "illustration/Steps.h"
+#include "lines/Price.h"
+#include "platform/data/Dates.h"
+
+// What a line would cost in another mode or from an earlier date, and what the agent earns on it.
+namespace illustration {
+namespace {
+using plans::TPolicyDetail;
+
+Figure PriceAnew(const LineRow& line, TPolicyDetail policy)
+{
+    policy.Premium = 0;
+    if (!lines::HasRate(*line.plan, policy)) return {};
+    return line.plan->CalcPremiumWithWorking(policy) +
+           RoundAmount(GetAnnualisedAmount(line.Mode, line.ExtraPremium) / GetInstalmentsInYears(policy.Mode, 1));
+}
+
+TPolicyDetail InMode(const LineRow& line, const QString& mode)
+{
+    TPolicyDetail policy = line;
+    policy.Mode = mode;
+    if (mode == "P") policy.PremiumPayingTerm = 1;
+    for (plans::TRider& rider : policy.Riders) {
+        if (mode == "P") rider.RiderPremiumPayingTerm = 1;
+        if (line.plan->CheckRiderSA(policy, rider)) rider.RiderSumAssured = line.plan->GetRiderMaxSA(policy, rider);
+    }
+    return policy;
+}
+
+// The premium of a unit-linked plan is the client's choice: it is shared out, not priced.
+Figure SharedOut(const LineRow& line, TPolicyDetail policy)
+{
+    if ((line.Mode == "P") != (policy.Mode == "P")) return {};
+    policy.Premium = RoundAmount(GetAnnualisedAmount(line.Mode, line.Premium) / GetInstalmentsInYears(policy.Mode, 1));
+    return line.plan->CheckMode(policy) ? Figure() : policy.Premium;
+}
+
+ModePremium PremiumIn(const LineRow& line, const QString& mode, const Options& options)
+{
+    TPolicyDetail policy = InMode(line, mode);
+    ModePremium premium;
+    if (line.plan->traits.unitLinked && !line.plan->traits.switches.FMemberDailyBenefit) {
+        premium.FirstYear = SharedOut(line, policy);
+    } else if (line.plan->traits.unitLinked) {
+        if (mode == line.Mode) premium.FirstYear = line.Premium;
+    } else {
+        if (line.ClassType > 0) premium.WithClassExtra = PriceAnew(line, policy);
+        policy.ClassType = 0;
+        premium.FirstYear = PriceAnew(line, policy);
+    }
+    const auto tax = [&](int year) { return line.plan->GetPlanTaxPercent(year, policy.PremiumPayingTerm, DateAddYears(year - 1, line.DOC)); };
+    if (options.ExcludeServiceTax || tax(1) == 0) return premium;
+    const auto taxed = [&](Figure amount, int year) { return amount ? RoundAmount(Percent(*amount, 100 + tax(year))) : Figure(); };
+    return {taxed(premium.FirstYear, 1), mode == "P" ? Figure() : taxed(premium.FirstYear, 2), taxed(premium.WithClassExtra, 1)};
+}
+
+}
+
+void FillOtherModePremiums(LineRow& line, const Options& options)
+{
+    for (const auto& mode : plans::Rows<plans::tariff::Mode>(line.PlanInternalNo)) {
+        if (mode.Letter == "M" || (line.PremiumPayingTerm == 1 && mode.Letter != "P")) continue;
+        const ModePremium premium = PremiumIn(line, mode.Letter, options);
+        if (premium.FirstYear) line.OtherModes[mode.Letter == "E" ? "S" : mode.Letter] = premium;
+    }
+    if (line.plan->Row().PlanType == "H")
+        for (const plans::THolderDetail& member : line.Members) {
+            TPolicyDetail alone = line;
+            alone.Members = {member};
+            const Money premium = line.plan->CalcPremiumWithWorking(alone);
+            line.MemberPremiums.push_back(premium > 0 ? premium : Figure());
+        }
+    if (line.Mode != "P") line.PerDayPremium = GetAnnualisedAmount(line.Mode, line.Premium + line.ServiceTax) / 365;
+}
+
+void FillCommission(LineRow& line)
+{
+    RecordSet rates(Db(), "select * from CommissionRate where PlanInternalNo = :plan and Mode = :mode and :term between FromTerm and ToTerm");
+    rates.Open({{"plan", line.PlanInternalNo}, {"mode", line.Mode}, {"term", line.ShownPPT}});
+    const std::vector<Row> rows = rates.Rows();
+    const std::vector<int> periods = line.plan->GetApplicableYearList();
+    CommissionRow& commission = line.Commission;
+    for (int year = 1; year <= line.ShownPPT; ++year) {
+        const auto rate = std::ranges::find_if(rows, [&](Row r) { return r.Int("FromPolicyYear") <= year && year <= r.Int("ToPolicyYear"); });
+        if (rate == rows.end()) continue;
+        const Money premium = periods.size() > 1 && year >= periods[1] && line.Premium2 > 0 ? line.Premium2 : line.Premium;
+        const Money percent = rate->Amount("Percentage"), amount = RoundAmount(Percent(GetAnnualisedAmount(line.Mode, premium), percent));
+        const Money bonus = year == 1 ? amount * rate->Amount("BonusRate") : Money();
+        if (year == 1) commission = {percent, amount, bonus, amount + bonus};
+        if (year == 2) commission.Commission2YearPerc = percent, commission.Commission2Year = amount;
+        if (year == 4) commission.CommissionRemainingYearPerc = percent, commission.CommissionRemainingYear = amount;
+        commission.CommissionTotal += amount + bonus;
+    }
+}
+
+void FillBackDating(LineRow& line)
+{
+    const plans::TDMPlan& plan = *line.plan;
+    TPolicyDetail earlier = line;
+    earlier.DOC = earlier.AsOnDate = plan.CalcSuggestedBackdate(line);
+    if (const int term = plan.FindBackdatedTermAndPPT(line, earlier.DOC)) earlier.Term = term;
+    earlier.MaturityAge = plan.GetVestingAge(earlier);
+    BackDatingRow& row = line.BackDating.emplace(BackDatingRow{earlier.DOC, earlier.Term, earlier.PremiumPayingTerm});
+    row.NewPremium = earlier.DOC == line.DOC || plan.traits.unitLinked ? line.Premium : PriceAnew(line, earlier);
+    if (!row.NewPremium) return;
+    earlier.Premium = *row.NewPremium;
+    earlier.AsOnDate = line.DOC;
+    row.BackDatingInterest = earlier.DOC == line.DOC ? Money() : plan.CalcBackdatingInterest(earlier);
+    row.BackDatingSaving = RoundAmount((line.Premium - earlier.Premium) * GetInstalmentsInYears(line.Mode, line.ShownPPT) - *row.BackDatingInterest);
+}
+
+}

@@ -1,0 +1,136 @@
+#include "core/Amounts.h"
+#include "core/Modes.h"
+#include "illustration/Steps.h"
+
+namespace illustration {
+namespace {
+
+constexpr Money usualLoanInterest = 9.5;    // For a loan that outlives its policy.
+
+// One attempt to pay the premiums from returns and loans, with loans from a certain year on.
+class Pass {
+public:
+    Pass(const Illustration& result, const Options& options, int& firstLoanYear)
+        : result(result), options(options), firstLoanYear(firstLoanYear), loans(result.Lines.size())
+    {
+        for (const YearRow& year : result.Years) rows.push_back({year.Date, year.AnnualPremium});
+    }
+
+    // False: the holder would have to pay again after he had stopped.
+    bool Run()
+    {
+        bool hasStoppedPaying = false;
+        for (year = 0; year < int(rows.size()); ++year) {
+            BreakEvenRow& row = rows[size_t(year)];
+            AddLiability(row);
+            RepayFromReturns(row);
+            UseInvestment(row);
+            const bool wasInDebt = std::ranges::any_of(loans, [](Money loan) { return loan > 0; });
+            if (options.Loan) TakeLoans(row);
+            row.PaymentSelf = row.LoanRequired - row.LoanTaken;
+            if (row.PaymentSelf > 0 && (hasStoppedPaying || (wasInDebt && !options.TakeLoanWhenAvailable))) return false;
+            hasStoppedPaying |= row.PaymentSelf == 0 && year >= firstLoanYear;
+        }
+        return true;
+    }
+
+    std::vector<BreakEvenRow> rows;
+    Money investment;
+
+private:
+    const LineYear* YearOf(size_t line) const
+    {
+        const LineRow& row = result.Lines[line];
+        const int index = year - row.FirstRow;
+        return index >= 0 && index < int(row.Years.size()) ? &row.Years[size_t(index)] : nullptr;
+    }
+    Money InterestOf(size_t line) const
+    {
+        return RoundAmount(Percent(loans[line], YearOf(line) ? YearOf(line)->LoanInterestRate : usualLoanInterest));
+    }
+
+    void AddLiability(BreakEvenRow& row) const
+    {
+        for (size_t line = 0; line < loans.size(); ++line) row.InterestOnPrevLoan += InterestOf(line);
+        row.TotalLiability = row.InterestOnPrevLoan + row.AnnualPremium;
+        row.NetPremium = options.KeyManMode ? row.TotalLiability : row.AnnualPremium;
+        if (options.KeyManMode) row.TotalLiability -= RoundAmount(Percent(row.TotalLiability, options.CorporateIncomeTaxSlab));
+    }
+
+    // The insurer takes a policy's loan and its interest from what that policy pays.
+    void RepayFromReturns(BreakEvenRow& row)
+    {
+        for (size_t index = 0; index < loans.size(); ++index) {
+            if (!YearOf(index) || YearOf(index)->BenefitDue <= 0) continue;
+            const LineRow& line = result.Lines[index];
+            const Money interest = InterestOf(index), net = YearOf(index)->BenefitDue - interest - loans[index];
+            row.TotalLiability = std::max(row.TotalLiability - interest, Money());
+            loans[index] = std::max(-net, Money());
+            if (net <= 0) continue;
+            if (line.MaturityInstallment && year == line.FirstRow + line.Term)
+                SpreadOverYears(line, net);
+            else
+                row.NetLicReturn += net;
+        }
+    }
+
+    void SpreadOverYears(const LineRow& line, Money maturity)
+    {
+        const size_t first = size_t(year + (line.InstallmentOption != "A")), end = std::min(rows.size(), first + size_t(line.InstallmentPeriod));
+        for (size_t i = first; i < end; ++i) rows[i].NetLicReturn += GetAnnualisedAmount(line.InstallmentMode, InstalmentOf(line, maturity));
+    }
+
+    void UseInvestment(BreakEvenRow& row)
+    {
+        const Money before = investment;
+        row.InterestEarned = RoundAmount(Percent(investment, options.ReturnReinvestmentRate));
+        const Money interestUsed = std::min(row.InterestEarned, row.TotalLiability);
+        investment += row.NetLicReturn;
+        row.LoanRequired = row.TotalLiability - (options.SurvivalInterest ? interestUsed : Money());
+        if (options.Survival) {
+            const Money used = std::min(investment, row.LoanRequired);
+            investment -= used;
+            row.LoanRequired -= used;
+        }
+        row.Surplus = row.InterestEarned - (options.SurvivalInterest ? interestUsed : Money());
+        row.CompoundValue = Compounded(row.Surplus, options.ReturnReinvestmentRate, row.Date, result.ReportUpto);
+        row.NetLicReturnSaving = options.Survival ? investment - before - interestUsed : row.NetLicReturn;
+    }
+
+    void TakeLoans(BreakEvenRow& row)
+    {
+        for (size_t line = 0; line < loans.size(); ++line)
+            if (YearOf(line)) row.LoanAvailable += YearOf(line)->TotalLoanAvailable - loans[line];
+        if (row.LoanAvailable > 0 && firstLoanYear == 0) firstLoanYear = year;
+        if (year < firstLoanYear || (!options.TakeLoanWhenAvailable && row.LoanRequired > row.LoanAvailable)) return;
+        for (size_t line = 0; line < loans.size(); ++line) {
+            if (!YearOf(line)) continue;
+            const Money available = std::max(YearOf(line)->TotalLoanAvailable - loans[line], Money());
+            const Money taken = std::min({available, YearOf(line)->AnnualPremium + InterestOf(line), row.LoanRequired - row.LoanTaken});
+            row.LoanTaken += taken;
+            loans[line] += taken;
+        }
+    }
+
+    const Illustration& result;
+    const Options& options;
+    int& firstLoanYear;
+    std::vector<Money> loans;    // Outstanding, by line.
+    int year = 0;
+};
+
+}
+
+// Loans begin ever later, until the holder never has to pay again once he has stopped.
+void FindBreakEven(Illustration& result, const Options& options)
+{
+    for (int firstLoanYear = options.BreakEvenFromYear; firstLoanYear <= int(result.Years.size()); ++firstLoanYear) {
+        Pass pass(result, options, firstLoanYear);
+        if (!pass.Run()) continue;
+        result.BreakEven = std::move(pass.rows);
+        result.BreakEvenInvestment = pass.investment;
+        return;
+    }
+}
+
+}

@@ -1,0 +1,125 @@
+#include "core/Modes.h"
+#include "core/Yields.h"
+#include "illustration/Steps.h"
+#include "platform/data/Dates.h"
+
+namespace illustration {
+namespace {
+using plans::BenefitArgs, plans::ChargeType, plans::Flow;
+
+Money On(QDate date, const std::vector<Flow>& flows)
+{
+    Money sum;
+    for (const Flow& flow : flows)
+        if (flow.Date == date) sum += flow.Amount;
+    return sum;
+}
+
+// A policy from the last days of a month pays its February instalment in the first days of March.
+QDate InstalmentDate(const LineRow& line, int months)
+{
+    const QDate date = DateAddMonths(months, line.DOC);
+    return line.DOC.day() > 28 && months % 12 ? date.addDays(std::max(30 - date.daysInMonth(), 0)) : date;
+}
+
+Figure YieldOfAccount(const LineRow& line, const std::vector<FundRow>& rows, int months)
+{
+    if (rows.empty()) return {};
+    std::vector<DatedFlow> flows;
+    for (const FundRow& row : rows) flows.push_back({row.Date, row.Withdrawl - row.Premium - row.Topup});
+    flows.push_back({DateAddMonths(int(rows.size()) * months, line.DOC), rows.back().UnitValue});
+    return InternalRateOfReturn(flows, 2);
+}
+
+// The account from one instalment to the next; that of a single premium by years. It ends early where the policy is discontinued.
+FundProjection ProjectUnitAccount(const LineRow& line, BenefitArgs args, Money rate)
+{
+    const plans::TDMPlan& plan = *line.plan;
+    const int months = line.Mode == "P" ? 12 : GetModeMonths(line.Mode);
+    const QDate premiumsEnd = DateAddYears(line.ShownPPT, line.DOC);
+    FundProjection fund{rate};
+    Money units;
+    for (int month = 0; month < 12 * line.ShownTerm; month += months) {
+        const QDate date = InstalmentDate(line, month), next = InstalmentDate(line, month + months);
+        args.AsOnDate = date;
+        args.FUP = std::min(DateAddMonths(month + months, line.DOC), premiumsEnd);
+        BenefitArgs now = args;
+        now.Units = units;
+        now.NAV = plan.ProjectFundGrowth(args, {rate, line.DOC, date});
+        if (month > 0 && plan.IsPastLockIn(now, date)) break;
+
+        FundRow row{date, now.NAV, 0, On(date, line.TopUps), On(date, line.Withdrawals)};
+        if (date < premiumsEnd) row.Premium = plan.CalcPremiumWithWorking(args, month / 12 + 1);
+        if (row.Premium > 0) row.UnitPurchase = std::max(plan.CalcUnitsAllocated(now, {date, row.Premium}), Money());
+        if (row.Topup > 0) row.UnitPurchase += plan.CalcUnitsAllocated(now, {date, row.Topup, true});
+        row.TotalUnit = plan.ProjectFundValue(args, {rate, line.DOC, next.addDays(line.Mode == "P" ? -1 : -6)});
+        row.UnitDeducted = std::max(units + row.UnitPurchase - row.TotalUnit, Money());
+        row.AmountPurchase = row.UnitPurchase * plan.GetBidPrice(row.NAV);
+        row.AmountDeducted = row.UnitDeducted * plan.GetBidPrice(row.NAV);
+
+        now.Units = units = row.TotalUnit;
+        now.NAV = plan.ProjectFundGrowth(args, {rate, line.DOC, next});
+        row.UnitValue = RoundAmount(units * plan.GetBidPrice(now.NAV));
+        row.SurrenderValue = plan.CalcSurrenderValue(now);
+        fund.Rows.push_back(row);
+    }
+    fund.Yield = YieldOfAccount(line, fund.Rows, months);
+    return fund;
+}
+
+// The statement shows each year as if its premiums were paid at once.
+std::vector<ChargeRow> ChargesByYear(const LineRow& line)
+{
+    constexpr std::pair<int, Money ChargeRow::*> kinds[] = {{ChargeType::Mortality, &ChargeRow::TermRider},
+                                                            {ChargeType::Accident, &ChargeRow::AccidentRider},
+                                                            {ChargeType::Illness, &ChargeRow::CriticalIllness},
+                                                            {ChargeType::HospitalCash, &ChargeRow::HCB},
+                                                            {ChargeType::Surgery, &ChargeRow::MSB},
+                                                            {ChargeType::Tax, &ChargeRow::ServiceTax},
+                                                            {ChargeType::FlatFee, &ChargeRow::FlatFee},
+                                                            {ChargeType::Admin, &ChargeRow::AdminCharge},
+                                                            {ChargeType::PolicyCharge, &ChargeRow::PolicyCharge},
+                                                            {ChargeType::Guarantee, &ChargeRow::GuaranteeCharge},
+                                                            {ChargeType::Fund, &ChargeRow::FMC}};
+    const plans::TDMPlan& plan = *line.plan;
+    std::vector<ChargeRow> rows;
+    Money units;
+    for (int year = 0; year < line.ShownTerm; ++year) {
+        BenefitArgs now = OnAnniversary(line, year);
+        const QDate date = now.AsOnDate;
+        now.FUP = DateAddYears(std::min(year + 1, line.ShownPPT), line.DOC);
+        ChargeRow row{date, plan.GetAge(line.HolderBirthDate, date)};
+        if (year < line.ShownPPT) row.Premium = GetAnnualisedAmount(line.Mode, plan.CalcPremiumWithWorking(now, year + 1));
+        now.NAV = plan.ProjectFundGrowth(now, {line.AnnualReturn, line.DOC, date});
+        row.AllocationCharge = plan.GetULIPMaturityAddition(now, ChargeType::Allocation, {date, row.Premium});
+        if (const Money topUp = On(date, line.TopUps); topUp > 0) {
+            row.Premium += topUp;
+            row.AllocationCharge += plan.GetULIPMaturityAddition(now, ChargeType::Allocation, {date, topUp, true});
+        }
+        row.NetAllocation = row.Premium - row.AllocationCharge;
+        now.Units = units += row.NetAllocation / now.NAV;
+        if (year > 0 && plan.IsPastLockIn(now, date)) break;
+
+        now.Premium = GetAnnualisedAmount(line.Mode, line.Premium);
+        if (line.Mode != "P") now.Mode = "Y";
+        for (const auto& [kind, column] : kinds) row.Total += row.*column = plan.GetULIPMaturityAddition(now, kind, {date, now.Premium});
+        units -= (row.Total + On(date, line.Withdrawals)) / now.NAV;
+        rows.push_back(row);
+    }
+    return rows;
+}
+
+}
+
+void ProjectUnitLinkedFunds(LineRow& line)
+{
+    if (line.NAV <= 0) return;
+    line.Fund = ProjectUnitAccount(line, line, line.AnnualReturn);
+    line.Charges = ChargesByYear(line);
+    BenefitArgs withoutPrices = line;
+    withoutPrices.NAVHistory.clear();
+    for (const Money rate : {line.AnnualReturn2, line.AnnualReturn3, line.AnnualReturn4})
+        if (rate > 0) line.FundOptions.push_back(ProjectUnitAccount(line, withoutPrices, rate));
+}
+
+}

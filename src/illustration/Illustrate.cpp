@@ -1,0 +1,200 @@
+#include "core/Amounts.h"
+#include "core/LookUps.h"
+#include "illustration/Steps.h"
+#include "lines/Price.h"
+#include "platform/data/Dates.h"
+#include "platform/data/Show.h"
+#include "platform/entity/Entity.h"
+#include "platform/system/Tr.h"
+
+namespace illustration {
+namespace {
+using plans::ListTraits;
+
+// Each holder's policies stand before his first line, and are paid by its proposer. A policy on two lives counts once.
+std::vector<Line> WithPreviousPolicies(const std::vector<Line>& lines)
+{
+    std::vector<Line> all;
+    QSet<int> holders, policies;
+    for (const Line& line : lines) {
+        if (!holders.contains(line.HolderInternalNo))
+            for (Line policy : StoredPolicies(line.HolderInternalNo, false)) {
+                if (policies.contains(policy.Key)) continue;
+                policies << policy.Key;
+                if (policy.HolderInternalNo != line.HolderInternalNo) {
+                    std::swap(policy.HolderInternalNo, policy.JointHolderInternalNo);
+                    std::swap(policy.HolderBirthDate, policy.JointHolderBirthDate);
+                }
+                policy.ProposerInternalNo = line.ProposerInternalNo;
+                policy.IncomeTaxSlab = line.IncomeTaxSlab;
+                all.push_back(policy);
+            }
+        holders << line.HolderInternalNo;
+        all.push_back(line);
+    }
+    return all;
+}
+
+// Fills in what the line leaves to its plan, and drops what the plan doesn't allow.
+void AddDefaults(LineRow& line, const Options& options)
+{
+    const plans::TDMPlan& plan = *line.plan;
+    if (!line.ProposerInternalNo) line.ProposerInternalNo = line.HolderInternalNo;
+    line.CashOption = false;
+    line.HasLoyaltyAddition = options.IncludeLAInMaturity;
+    if (options.ExcludeServiceTax) line.ServiceTax = 0;
+    if (line.AnnuityMode.isEmpty()) line.AnnuityMode = "M";
+    if (!line.AnnuityOptionInternalNo) line.AnnuityOptionInternalNo = plan.GetDefaultAnnuityOption();
+    if (line.InstallmentOption.isEmpty()) line.InstallmentOption = "A";
+    if (!plan.traits.settlementModes.contains(line.InstallmentMode)) line.InstallmentMode = plan.traits.settlementModes.value(0, "Y");
+    line.InstallmentPeriod = std::min(line.InstallmentPeriod, plan.traits.benefitInstalments);
+    if (!plan.traits.topUp) line.TopUps.clear();
+    if (!plan.traits.withdrawal) line.Withdrawals.clear();
+    if (plan.Row().WithProfit && line.BonusRate == 0) line.BonusRate = plan.GetBonusRate(line);
+    if (plan.Row().GuranteedAddition != 0) line.GARate = Money::FromText(plan.GetGuaranteedAdditionText(line.Term));
+    if (!plan.traits.unitLinked) return;
+    if (!line.FundInternalNo) line.FundInternalNo = plan.GetDefaultFund();
+    if (line.NAV == 0) line.NAV = plan.GetNAV(line.FundInternalNo);
+    if (line.AnnualReturn == 0) line.AnnualReturn = plan.GetAnnualReturn(line.FundInternalNo);
+}
+
+void SetShownYears(LineRow& line, const Options& options)
+{
+    const plans::TDMPlan& plan = *line.plan;
+    line.EntryAge = line.Age();
+    line.MaturityAge = line.EntryAge + line.Term;
+    line.ShownTerm = line.Term;
+    if (!line.Term && !plan.IsAnnuity())
+        line.ShownTerm = line.IsPrevious || options.ReportUpto <= line.DOC ? 100 - line.EntryAge : WholeYearsApart(options.ReportUpto, line.DOC);
+    line.ShownPPT = line.Mode == "P" ? 1 : line.PremiumPayingTerm ? line.PremiumPayingTerm : line.ShownTerm;
+    if (plan.traits.stopPremium && line.StopPremiumPayment > 0) line.ShownPPT = std::min(line.ShownPPT, line.StopPremiumPayment);
+    if (line.SurrenderAtAge <= line.EntryAge) line.SurrenderAtAge = 0;
+    if (!plan.traits.unitLinked || !line.SurrenderAtAge) return;
+    line.ShownTerm = std::min(line.ShownTerm, line.SurrenderAtAge - line.EntryAge);
+    line.ShownPPT = std::min(line.ShownPPT, line.ShownTerm);
+}
+
+LineRow Prepare(Line given, const Options& options)
+{
+    LineRow line{std::move(given)};
+    line.plan = line.Plan();
+    Refuse(!line.plan, "Please select plan no");
+    Refuse(line.Premium <= 0 && !line.IsPrevious, lines::NoRate(line));
+    line.AsOnDate = line.DOC;
+    AddDefaults(line, options);
+    SetShownYears(line, options);
+    line.FullMaturityAmount = lines::MaturityOf(line);
+    return line;
+}
+
+// A holder's line stands in the row of the calendar year in which it begins; the holders of a group meet by financial years.
+void PlaceLines(Illustration& result)
+{
+    std::map<std::pair<int, int>, std::vector<Line>> byPair;
+    for (const LineRow& line : result.Lines) byPair[{line.HolderInternalNo, line.ProposerInternalNo}].push_back(line);
+    result.IsGroup = byPair.size() > 1;
+    std::map<std::pair<int, int>, QDate> starts;
+    for (const auto& [pair, own] : byPair) starts[pair] = GetPresentationStartDate(own);
+    result.StartDate = std::ranges::min_element(starts, {}, [](const auto& start) { return start.second; })->second;
+    for (LineRow& line : result.Lines) {
+        const QDate start = starts[{line.HolderInternalNo, line.ProposerInternalNo}];
+        line.FirstRow =
+            GetFinancialYear(start).StartDate.year() - GetFinancialYear(result.StartDate).StartDate.year() + line.DOC.year() - start.year();
+    }
+}
+
+// Sets the end of the report, and gives its last row.
+int SetEnd(Illustration& result, const Options& options)
+{
+    QDate end = options.ReportUpto;
+    for (const LineRow& line : result.Lines)
+        if (line.ShownTerm < line.Term) end = std::min(end, line.MaturityDate());    // It is surrendered.
+    int last = end.isValid() ? GetAgeOnDate(true, result.StartDate, end) : 0;
+    for (const LineRow& line : result.Lines) {
+        const int instalments = options.MaturityInstallment ? line.InstallmentPeriod - 1 : 0;
+        const int cover = options.StopsAtReportUpto || line.ShownTerm < line.Term ? 0 : line.plan->GetExtendedCoverYears(line);
+        last = std::max(last, line.FirstRow + line.ShownTerm + std::max({0, instalments, cover}));
+    }
+    result.ReportUpto = std::max(end, DateAddYears(last, result.StartDate));
+    return last;
+}
+
+void AddNotes(const LineRow& line, const Options& options, Illustration& result)
+{
+    const plans::TDMPlan& plan = *line.plan;
+    QStringList notes;
+    if (!options.ExcludeServiceTax) plan.AddPlanNotes(notes);
+    plan.AddLoyaltyNote(line, notes);
+    if (plan.traits.unitLinked && !plan.IsAnnuity() && plans::Rows<plans::tariff::Mortality>(plan.traits.mortalityPlan).empty())
+        notes << Tr("The tariff has no mortality rates for plan %1: its fund is shown without the charge for life cover.").arg(plan.Row().PlanNo);
+    for (const QString& note : notes)
+        if (!note.isEmpty() && !result.PlanNotes.contains(note)) result.PlanNotes << note;
+    const QString rate = QString("@ %1% (%2 %3)").arg(FormatAmount("#,0.00", plan.GetLoanInterestRate(line.DOC)), Tr("Plan"), plan.Row().PlanNo);
+    if (!result.LoanRateText.contains(rate)) result.LoanRateText += (result.LoanRateText.isEmpty() ? "" : ", ") + rate;
+}
+
+void FillPlanTables(LineRow& line, const Options& options, Illustration& result)
+{
+    const plans::PlanTraits& traits = line.plan->traits;
+    if (traits.unitLinked) ProjectUnitLinkedFunds(line);
+    if (line.plan->IsAnnuity()) FillAnnuityCalendar(line);
+    if (traits.switches.FMemberDailyBenefit) FillHealthCover(line);
+    if (traits.extraTable == ListTraits::DependantAnnuity) FillDependantBenefits(line);
+    if (result.IsGroup) return;
+    if (traits.extraTable == ListTraits::DiseaseYears) FillDiseaseYears(line, result);
+    if (traits.extraTable == ListTraits::OptionsCompared) FillJeevanTarunScenarios(line, options, result);
+    if (traits.extraTable == ListTraits::IllnessStages && !options.EarlyDeathYears.empty())
+        FillCancerCoverStages(line, options.EarlyDeathYears.front(), result);
+}
+
+void IllustrateLine(LineRow& line, int lastRow, const Options& options, Illustration& result)
+{
+    FillYears(line, lastRow, options, result);
+    FillBreakup(line);
+    AddNotes(line, options, result);
+    if (options.PlanTables) FillPlanTables(line, options, result);
+    if (options.OtherPremiums) FillOtherModePremiums(line, options);
+    if (options.CommissionDetail) FillCommission(line);
+    if (options.BackDating && line.plan->AllowsBackdating() && !line.IsPrevious) FillBackDating(line);
+    if (options.BenefitIllustration) FillBenefitIllustration(line, result);
+    if (options.Disability && options.DisabilityPeriod > 0 && !result.IsGroup) FillDisability(line, options.DisabilityPeriod, result);
+}
+
+}
+
+QDate GetPresentationStartDate(const std::vector<Line>& lines)
+{
+    return std::ranges::min_element(lines, {}, [](const Line& line) { return std::pair(line.DOC.year(), -line.DOC.dayOfYear()); })->DOC;
+}
+
+const Line& OldestOf(const std::vector<Line>& lines) { return *std::ranges::min_element(lines, {}, &Line::HolderBirthDate); }
+
+Illustration Illustrate(std::vector<Line> lines, const Options& options)
+{
+    Illustration result;
+    if (lines.empty()) return result;
+    result.HolderInternalNo = OldestOf(lines).HolderInternalNo;
+    result.HolderBirthDate = OldestOf(lines).HolderBirthDate;
+    if (options.IncludePreviousPolicy) lines = WithPreviousPolicies(lines);
+    QHash<int, QString> names{{0, {}}};
+    for (Line& given : lines) {
+        LineRow& line = result.Lines.emplace_back(Prepare(std::move(given), options));
+        line.SNo = int(result.Lines.size());
+        if (!names.contains(line.HolderInternalNo)) names[line.HolderInternalNo] = GetMemberDisplayName(line.HolderInternalNo);
+        line.HolderName = names[line.HolderInternalNo];
+    }
+    PlaceLines(result);
+    const int lastRow = SetEnd(result, options);
+    for (LineRow& line : result.Lines) IllustrateLine(line, lastRow, options, result);
+
+    AddUpYears(result, options);
+    if (options.ReturnReinvestmentRate != 0) ReinvestReturns(result, options);
+    if (options.LoanReinvestmentRate != 0) ReinvestLoans(result, options);
+    FillTotals(result, options);
+    if (options.EarlyDeath && !result.IsGroup) FillEarlyDeathScenarios(result, options);
+    if (options.Survival || options.SurvivalInterest || options.Loan) FindBreakEven(result, options);
+    if (options.MedicalReport) FillMedicalReport(result, options);
+    return result;
+}
+
+}

@@ -1,0 +1,43 @@
+#include "core/Amounts.h"
+#include "core/Modes.h"
+#include "illustration/Steps.h"
+#include "platform/data/Dates.h"
+
+namespace illustration {
+namespace {
+
+// The amount paid on each due date. Plans whose premium changes are priced year by year; without rates the line's own figures stand.
+std::vector<Money> Schedule(const LineRow& line, plans::BenefitArgs args, const QString& pattern)
+{
+    if (!args.PremiumPayingTerm) args.PremiumPayingTerm = line.ShownPPT;
+    std::vector<Money> amounts = line.plan->FillPremiumSchedule(args, pattern);
+    if (!line.plan->traits.switches.FUsesRatePeriods || amounts.empty() || amounts.front() > 0) return amounts;
+    const std::vector<int> periods = line.plan->GetApplicableYearList();
+    for (size_t i = 0; i < amounts.size(); ++i) {
+        const int year = int(i) * GetModeMonths(line.Mode) / 12 + 1;
+        amounts[i] = periods.size() > 1 && year >= periods[1] && line.Premium2 > 0 ? line.Premium2 : line.Premium;
+    }
+    return amounts;
+}
+
+}
+
+std::vector<YearPremium> PremiumsByYear(const LineRow& line, const plans::BenefitArgs& args, const Options& options)
+{
+    const std::vector<Money> due = Schedule(line, args, {});
+    const std::vector<Money> paid = line.AdvanceInstallment.isEmpty() ? due : Schedule(line, args, line.AdvanceInstallment);
+    std::vector<YearPremium> years(size_t(std::max(line.ShownPPT, 0)));
+    for (size_t i = 0; i < due.size(); ++i) {
+        const int months = int(i) * GetModeMonths(line.Mode), year = months / 12;
+        if (year >= line.ShownPPT) break;
+        YearPremium& premium = years[size_t(year)];
+        premium.due += due[i];
+        premium.paid += paid[i];
+        if (!options.ExcludeServiceTax)
+            premium.tax += Percent(paid[i], line.plan->GetPlanTaxPercent(year + 1, line.PremiumPayingTerm, DateAddMonths(months, line.DOC)));
+    }
+    for (YearPremium& premium : years) premium.tax = RoundAmount(premium.tax);
+    return years;
+}
+
+}

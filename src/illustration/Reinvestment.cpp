@@ -1,0 +1,54 @@
+#include "core/Amounts.h"
+#include "illustration/Steps.h"
+
+namespace illustration {
+
+void ReinvestReturns(Illustration& result, const Options& options)
+{
+    const Money mostSaved = options.ReturnsSec88 && options.IncludeTaxBenefit ? Percent(DeductionLimit, result.IncomeTaxSlab) : Money();
+    for (const YearRow& year : result.Years) {
+        if (year.LicReturn <= 0 || year.Date > result.ReportUpto) continue;
+        ReturnReinvestmentRow row{year.Date, year.LicReturn};
+        row.TaxSaved = std::max(Money(), std::min(Percent(year.LicReturn, result.IncomeTaxSlab), mostSaved - year.TaxSaved));
+        row.NetValue = Compounded(year.LicReturn, options.ReturnReinvestmentRate, year.Date, result.ReportUpto);
+        row.InterestEarned = RoundAmount(row.NetValue - row.AmountInvested);
+        row.InvestmentGrowth = row.NetValue / row.AmountInvested;
+        result.TotalTaxSaved += row.TaxSaved;
+        result.ReinvestmentInterest += row.InterestEarned;
+        result.ReturnReinvestment.push_back(row);
+    }
+}
+
+// All loans are taken as soon as they can be, and invested. Interest is paid and earned a year later.
+void ReinvestLoans(Illustration& result, const Options& options)
+{
+    struct Loans {
+        Money inHand{}, interest{}, tax{};
+    } before;
+    for (const YearRow& year : result.Years) {
+        const bool isLast = &year == &result.Years.back();
+        Loans now;
+        for (const LineRow& line : result.Lines) {
+            const int index = year.Year - 1 - line.FirstRow;
+            if (index < 0 || index >= int(line.Years.size())) continue;
+            const LineYear& own = line.Years[size_t(index)];
+            now.inHand += own.TotalLoanAvailable;
+            now.interest += RoundAmount(Percent(own.TotalLoanAvailable, own.LoanInterestRate));
+            now.tax += Percent(Percent(own.TotalLoanAvailable, options.LoanReinvestmentRate - own.LoanInterestRate), line.IncomeTaxSlab);
+        }
+        if (now.inHand != 0 || before.interest != 0) {
+            LoanReinvestmentRow row{year.Date, now.inHand, before.interest};
+            if (!isLast) row.InterestEarned = RoundAmount(Percent(before.inHand, options.LoanReinvestmentRate));
+            const Money tax = options.KeyManMode ? Percent(row.InterestEarned - row.InterestPayable, options.CorporateIncomeTaxSlab) : before.tax;
+            row.TaxOnInterest = std::max(RoundAmount(tax), Money());
+            row.NetGain = row.InterestEarned - row.TaxOnInterest - row.InterestPayable;
+            row.NetGainCompoundValue = Compounded(row.NetGain, options.ReturnReinvestmentRate, year.Date, result.ReportUpto);
+            row.EffectiveRiskCover = year.NormalRiskCover - now.inHand;
+            result.LoanRecyclingGain += row.NetGainCompoundValue;
+            result.LoanReinvestment.push_back(row);
+        }
+        before = now;
+    }
+}
+
+}

@@ -1,0 +1,127 @@
+#include "core/Amounts.h"
+#include "core/Modes.h"
+#include "illustration/Steps.h"
+#include "lines/Price.h"
+#include "platform/data/Dates.h"
+
+// What the lines would pay if things went otherwise.
+namespace illustration {
+namespace {
+using plans::BenefitArgs;
+
+// The line at the start of a policy year, with that year's premiums paid.
+BenefitArgs InYear(const LineRow& line, int year)
+{
+    BenefitArgs args = OnAnniversary(line, year - 1);
+    args.FUP = DateAddYears(std::min(year, line.ShownPPT), line.DOC);
+    ValueFund(line, args, args.AsOnDate);
+    return args;
+}
+
+// Riders rise to their most under the option, or go if it doesn't allow them.
+void FitRiders(const plans::TDMPlan& plan, BenefitArgs& args)
+{
+    for (plans::TRider& rider : args.Riders) rider.RiderSumAssured = plan.GetRiderMaxSA(args, rider);
+    const BenefitArgs asked = args;
+    std::erase_if(args.Riders, [&](const plans::TRider& rider) { return !plan.ValidateRider(asked, rider).empty(); });
+}
+
+}
+
+void FillEarlyDeathScenarios(Illustration& result, const Options& options)
+{
+    bool pays = false;
+    for (size_t scenario = 0; scenario < std::min<size_t>(3, options.EarlyDeathYears.size()); ++scenario) {
+        const int death = options.EarlyDeathYears[scenario];
+        for (int row = 0; row < std::min(death, int(result.Years.size())); ++row)
+            RowAt(result.EarlyDeath, row, result).Cases[scenario].Premium = result.Years[size_t(row)].AnnualPremium;
+        for (const LineRow& line : result.Lines) {
+            if (death <= line.FirstRow) continue;
+            BenefitArgs args = InYear(line, death - line.FirstRow);
+            args.AccidentAmount = 0;
+            for (int row = line.FirstRow; const Money amount : line.plan->FillPayoutSchedule(args)) {
+                if (amount != 0) RowAt(result.EarlyDeath, row, result).Cases[scenario].Return += amount;
+                pays |= amount != 0;
+                ++row;
+            }
+        }
+    }
+    if (!pays) result.EarlyDeath.clear();    // The older plans have no such schedule.
+}
+
+void FillDisability(const LineRow& line, int year, Illustration& result)
+{
+    for (int index = line.FirstRow; const plans::IllustrationRow& after : line.plan->FillIllustrationSchedule(InYear(line, year))) {
+        YearRow& row = RowAt(result.Disability, index++, result);
+        row.LicReturn += after.payout;
+        row.AnnualPremium += after.premium;
+        row.NormalRiskCover += after.death;
+        row.AccidentRiskCover += after.secondDeath;
+    }
+}
+
+void FillCancerCoverStages(const LineRow& line, int year, Illustration& result)
+{
+    for (const int stage : {1, 2})
+        for (const plans::TCashFlow& flow : line.plan->FillBenefitTable(line, stage, DateAddYears(year, line.DOC))) {
+            ScenarioRow::Case& figures = RowAt(result.IllnessStages, line.FirstRow + flow.Year, result).Cases[size_t(stage - 1)];
+            figures.Premium += flow.Premium;
+            figures.Return += flow.Benefit;
+        }
+}
+
+// A disease pays half the sum assured at once and a tenth in each later year, and ends the premiums.
+void FillDiseaseYears(const LineRow& line, Illustration& result)
+{
+    const Money half = line.SumAssured / 2, premium = RoundAmount(GetAnnualisedAmount(line.Mode, line.Premium));
+    for (int year = 0; year <= line.Term && year < int(line.Years.size()); ++year) {
+        const LineYear& healthy = line.Years[size_t(year)];
+        ScenarioRow& row = RowAt(result.DiseaseYears, line.FirstRow + year, result);
+        for (int disease = 4; ScenarioRow::Case & figures : row.Cases) {
+            const bool matures = year == line.Term;
+            if (year <= disease && !matures) figures.Premium += premium;
+            if (!matures) figures.RiskCover += healthy.NormalRiskCover - (year >= disease ? half : 0);
+            figures.Return += matures ? healthy.BenefitDue - half : year == disease ? half : year > disease ? line.SumAssured / 10 : 0;
+            disease += 5;
+        }
+    }
+}
+
+void FillJeevanTarunScenarios(const LineRow& line, const Options& options, Illustration& result)
+{
+    const plans::TDMPlan& plan = *line.plan;
+    LineRow other = line;
+    for (size_t option = std::min<size_t>(4, plan.traits.options.size()); option-- > 0;) {
+        other.SurvivalBenefitOption = plan.traits.options[option].value;
+        FitRiders(plan, other);
+        if (!lines::HasRate(plan, other)) continue;
+        other.Premium = plan.CalcPremiumWithWorking(other) + line.ExtraPremium;
+        const std::vector<YearPremium> premiums = PremiumsByYear(other, other, options);
+        for (size_t year = 0; year <= size_t(line.Term); ++year) {
+            ScenarioRow::Case& figures = RowAt(result.PlanOptions, line.FirstRow + int(year), result).Cases[option];
+            if (year < premiums.size()) figures.Premium += premiums[year].paid + premiums[year].tax;
+            figures.Return += plan.CalcMaturityValue(OnAnniversary(other, int(year)));
+        }
+    }
+}
+
+// Its rows are policy years, whenever the lines begin.
+void FillBenefitIllustration(LineRow& line, Illustration& result)
+{
+    const plans::TDMPlan& plan = *line.plan;
+    line.HasBenefitIllustration = plan.traits.switches.FHasBenefitIllustration && plan.Row().StartDate >= QDate(2014, 1, 1);
+    for (int year = 0; line.HasBenefitIllustration && year <= line.ShownTerm; ++year) {
+        BenefitArgs args = InYear(line, year + 1);
+        args.AccidentAmount = args.Premium = 0;
+        args.Riders.clear();
+        for (const auto basis : {BenefitArgs::At4Percent, BenefitArgs::At8Percent, BenefitArgs::Declared}) {
+            args.IllustrationBasis = basis;
+            ScenarioRow::Case& figures = RowAt(result.BenefitIllustration, year, result).Cases[basis];
+            figures.RiskCover += plan.CalcDeathClaimValue(args);
+            figures.Surrender += plan.CalcGuaranteedSurrenderValue(args);
+            figures.Return += plan.CalcMaturityValue(args);
+        }
+    }
+}
+
+}

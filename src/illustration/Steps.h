@@ -1,0 +1,80 @@
+#pragma once
+#include "illustration/Illustration.h"
+
+// The steps of Illustrate. Nothing outside this folder needs them.
+namespace illustration {
+
+// The most premium of a year on which a person saves tax.
+inline constexpr Money DeductionLimit = 1'50'000;
+
+// Valuation.cpp
+// The line on one of its anniversaries, with the premium due on that day paid. A fund is not valued yet.
+plans::BenefitArgs OnAnniversary(const LineRow& line, int year);
+// The line on its maturity date, with all premiums paid and its fund valued.
+plans::BenefitArgs AtMaturity(const LineRow& line);
+// Sets Units and NAV to those of a date. A fund stops growing at the end of the term.
+void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date);
+Money Compounded(Money amount, Money rate, QDate from, QDate to);    // Over whole years, in whole rupees.
+// The row of a table with this index. Missing rows up to it are added with their dates and ages.
+template<class Row> Row& RowAt(std::vector<Row>& rows, int index, const Illustration& result);
+int AgeOnRow(const Illustration& result, QDate date);
+
+// Premiums.cpp
+struct YearPremium {
+    Money paid{}, tax{};    // Paid in the year, and the tax on it.
+    Money due{};            // What would be paid without instalments in advance.
+};
+std::vector<YearPremium> PremiumsByYear(const LineRow& line, const plans::BenefitArgs& args, const Options& options);
+
+// Years.cpp: fills the line's years up to the last row, and enters its returns in the calendar and the settlements.
+void FillYears(LineRow& line, int lastRow, const Options& options, Illustration& result);
+// Payouts.cpp
+void AddToReturnCalendar(Illustration& result, QDate date, Money amount);
+void PayInInstalments(LineRow& line, Money maturity, const plans::BenefitArgs& atMaturity, Illustration& result);
+Money InstalmentOf(const LineRow& line, Money maturity);
+// Breakup.cpp
+void FillBreakup(LineRow& line);
+std::vector<BreakupRow> MaturityBreakup(const Illustration& result);
+
+// Sums.cpp: adds the lines' years up, with the tax that they save.
+void AddUpYears(Illustration& result, const Options& options);
+// Totals.cpp
+void FillTotals(Illustration& result, const Options& options);
+// Reinvestment.cpp, BreakEven.cpp
+void ReinvestReturns(Illustration& result, const Options& options);
+void ReinvestLoans(Illustration& result, const Options& options);
+void FindBreakEven(Illustration& result, const Options& options);
+
+// Alternatives.cpp
+void FillOtherModePremiums(LineRow& line, const Options& options);
+void FillCommission(LineRow& line);
+void FillBackDating(LineRow& line);
+// Funds.cpp, Annuities.cpp, Health.cpp
+void ProjectUnitLinkedFunds(LineRow& line);
+void FillAnnuityCalendar(LineRow& line);
+void FillDependantBenefits(LineRow& line);
+void FillHealthCover(LineRow& line);
+void FillMedicalReport(Illustration& result, const Options& options);
+// Scenarios.cpp
+void FillEarlyDeathScenarios(Illustration& result, const Options& options);
+void FillDisability(const LineRow& line, int year, Illustration& result);
+void FillCancerCoverStages(const LineRow& line, int year, Illustration& result);
+void FillDiseaseYears(const LineRow& line, Illustration& result);
+void FillJeevanTarunScenarios(const LineRow& line, const Options& options, Illustration& result);
+void FillBenefitIllustration(LineRow& line, Illustration& result);
+
+// StoredPolicies.cpp: the policies on a member's life. Those that ended in a claim, a maturity or a surrender come only if wanted.
+std::vector<Line> StoredPolicies(int member, bool endedToo);
+
+template<class Row> Row& RowAt(std::vector<Row>& rows, int index, const Illustration& result)
+{
+    while (int(rows.size()) <= index) {
+        Row& row = rows.emplace_back();
+        row.Year = int(rows.size());
+        row.Date = result.StartDate.addYears(row.Year - 1);
+        row.Age = AgeOnRow(result, row.Date);
+    }
+    return rows[size_t(index)];
+}
+
+}

@@ -1,0 +1,114 @@
+#include "core/Amounts.h"
+#include "illustration/Steps.h"
+
+namespace illustration {
+namespace {
+
+constexpr Money YearRow::*added[] = {&YearRow::NormalRiskCover,
+                                     &YearRow::AccidentRiskCover,
+                                     &YearRow::AnnualPremium,
+                                     &YearRow::ServiceTax,
+                                     &YearRow::ActualAnnualPremium,
+                                     &YearRow::LicReturn,
+                                     &YearRow::YlyAnnuity,
+                                     &YearRow::LumpSumAmount,
+                                     &YearRow::SurrenderValue,
+                                     &YearRow::NewLoanAvailable,
+                                     &YearRow::TotalLoanAvailable,
+                                     &YearRow::JointCoverSpouse,
+                                     &YearRow::JointCoverPrimaryThenSpouse,
+                                     &YearRow::JointCoverSpouseThenPrimary,
+                                     &YearRow::JointCoverBoth};
+
+// The years of the lines that have one value in a field, or of all lines.
+template<class Row> std::vector<Row> SumOf(const Illustration& result, int LineRow::*field = nullptr, int value = 0)
+{
+    std::vector<Row> rows;
+    for (const LineRow& line : result.Lines) {
+        if (field && line.*field != value) continue;
+        for (int index = line.FirstRow; const LineYear& year : line.Years) {
+            Row& row = RowAt(rows, index++, result);
+            for (const auto figure : added) row.*figure += year.*figure;
+            if (!year.GoalName.isEmpty()) row.GoalName += (row.GoalName.isEmpty() ? "" : ", ") + year.GoalName;
+        }
+    }
+    return rows;
+}
+
+Money TaxSaved(const YearRow& paid, Money slab, const Options& options)
+{
+    if (options.KeyManMode) return RoundAmount(Percent(paid.AnnualPremium, options.CorporateIncomeTaxSlab));
+    if (options.EmployerEmployeeIncomeTaxRule) return RoundAmount(Percent(paid.ActualAnnualPremium, slab));
+    return options.IncludeTaxBenefit ? RoundAmount(Percent(std::min(paid.ActualAnnualPremium, DeductionLimit), slab)) : Money();
+}
+
+// Each proposer has his own slab and his own limit.
+void AddTaxes(Illustration& result, const Options& options)
+{
+    std::map<int, Money> slabs;
+    for (const LineRow& line : result.Lines) slabs[line.ProposerInternalNo] = std::max(slabs[line.ProposerInternalNo], line.IncomeTaxSlab);
+    result.IncomeTaxSlab = slabs[result.Lines.front().ProposerInternalNo];
+    for (const auto& [proposer, slab] : slabs) {
+        const std::vector<YearRow> own = slabs.size() > 1 ? SumOf<YearRow>(result, &LineRow::ProposerInternalNo, proposer) : result.Years;
+        for (size_t i = 0; i < own.size(); ++i) {
+            result.Years[i].TaxSaved += TaxSaved(own[i], slab, options);
+            result.Years[i].SurrenderValueAfterTax +=
+                RoundAmount(Percent(own[i].SurrenderValue, 100 - (options.KeyManMode ? options.CorporateIncomeTaxSlab : slab)));
+        }
+    }
+}
+
+// A holder's table has only the years in which something happens to him.
+void AddHolders(Illustration& result)
+{
+    QSet<int> done;
+    for (const LineRow& line : result.Lines) {
+        if (done.contains(line.HolderInternalNo)) continue;
+        done << line.HolderInternalNo;
+        std::vector<HolderYear> years = SumOf<HolderYear>(result, &LineRow::HolderInternalNo, line.HolderInternalNo);
+        const auto happens = [](const YearRow& y) { return y.NormalRiskCover + y.AccidentRiskCover + y.AnnualPremium + y.LicReturn != 0; };
+        while (!years.empty() && !happens(years.back())) years.pop_back();
+        for (auto year = std::ranges::find_if(years, happens); year != years.end(); ++year) {
+            year->HolderInternalNo = line.HolderInternalNo;
+            year->HolderName = line.HolderName;
+            year->Age = line.EntryAge + year->Year - 1 - line.FirstRow;
+            result.HolderYears.push_back(*year);
+        }
+    }
+}
+
+}
+
+void AddUpYears(Illustration& result, const Options& options)
+{
+    result.Years = SumOf<YearRow>(result);
+    AddTaxes(result, options);
+    Money total;
+    for (YearRow& year : result.Years) {
+        year.NetPremium = year.AnnualPremium - year.TaxSaved;
+        year.TotalNetPremium = total += year.NetPremium;
+        year.CashInHand = std::max(year.LicReturn - year.AnnualPremium, Money());
+        year.NetPremiumPaid = std::max(year.AnnualPremium - year.LicReturn, Money());
+        if (year.Age >= options.BenefitStartAge) year.NetCashInHand = year.CashInHand;
+    }
+    if (result.IsGroup) AddHolders(result);
+}
+
+std::vector<YearRow> YearsByBeneficiary(const Illustration& group)
+{
+    if (!group.IsGroup) return group.Years;
+    std::vector<YearRow> rows;
+    for (const YearRow& year : group.Years) {
+        rows.push_back(year);
+        rows.back().LicReturn = 0;
+        for (const HolderYear& own : group.HolderYears) {
+            if (own.Year != year.Year || own.LicReturn <= 0) continue;
+            if (rows.back().LicReturn > 0) rows.push_back({.Date = year.Date, .Year = year.Year, .Age = year.Age});
+            rows.back().LicReturn = own.LicReturn;
+            rows.back().GoalName = own.HolderName;
+        }
+    }
+    return rows;
+}
+
+}

@@ -1,0 +1,70 @@
+#include "core/Yields.h"
+#include "illustration/Steps.h"
+
+namespace illustration {
+namespace {
+
+// A company pays tax on what a policy on its key person returns.
+Money AfterTax(Money received, const Options& options)
+{
+    return options.KeyManMode ? received - RoundAmount(Percent(received, options.CorporateIncomeTaxSlab)) : received;
+}
+
+Money NetFlow(const YearRow& year, bool withTaxSaved, const Options& options)
+{
+    return AfterTax(year.LicReturn, options) - (withTaxSaved || options.KeyManMode ? year.NetPremium : year.AnnualPremium);
+}
+
+Figure Yield(const Illustration& result, bool withTaxSaved, const Options& options)
+{
+    std::vector<Money> flows;
+    for (const YearRow& year : result.Years) flows.push_back(NetFlow(year, withTaxSaved, options) - (options.NCOForYield ? year.YlyAnnuity : 0));
+    for (const LineRow& line : result.Lines) {
+        const bool paysPriceBack = line.SAForBreakup > 0;    // That is among its returns already.
+        const auto vesting = size_t(line.FirstRow + line.Term);
+        if (options.NCOForYield && !paysPriceBack && vesting < flows.size()) flows[vesting] += line.VestingAmount;
+    }
+    return InternalRateOfReturn(flows, 2);
+}
+
+// The claim is paid at the end of the year of death.
+void FillYieldsOnDeath(Illustration& result, const Options& options)
+{
+    std::vector<Money> flows;
+    Money guess = 100;
+    for (YearRow& year : result.Years) {
+        flows.push_back(NetFlow(year, false, options));
+        if (year.NormalRiskCover <= 0) continue;
+        flows.push_back(AfterTax(year.NormalRiskCover, options));
+        year.YieldOnRiskCover = InternalRateOfReturn(flows, guess);
+        guess = year.YieldOnRiskCover.value_or(guess);
+        flows.pop_back();
+    }
+}
+
+}
+
+void FillTotals(Illustration& result, const Options& options)
+{
+    for (const YearRow& year : result.Years) {
+        result.MaxNormalRiskCover = std::max(result.MaxNormalRiskCover, year.NormalRiskCover);
+        result.MaxAccidentRiskCover = std::max(result.MaxAccidentRiskCover, year.AccidentRiskCover);
+        result.TotalPremiumPaid += year.AnnualPremium;
+        result.TotalTaxSaved += year.TaxSaved;
+        result.TotalReturn += year.LicReturn;
+    }
+    for (const LineRow& line : result.Lines) result.TotalVestingAmount += line.VestingAmount;
+    result.YieldWithoutTaxBenefit = Yield(result, false, options);
+    if (!options.KeyManMode) result.YieldWithTaxBenefit = Yield(result, true, options);
+    if (options.YieldOnDeath) FillYieldsOnDeath(result, options);
+    result.MaturityBreakup = MaturityBreakup(result);
+}
+
+Figure YieldOf(const std::vector<ScenarioRow>& rows, int scenario)
+{
+    std::vector<Money> flows;
+    for (const ScenarioRow& row : rows) flows.push_back(row.Cases[size_t(scenario)].Return - row.Cases[size_t(scenario)].Premium);
+    return InternalRateOfReturn(flows, 2);
+}
+
+}

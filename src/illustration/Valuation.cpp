@@ -1,0 +1,43 @@
+#include "core/Amounts.h"
+#include "core/Modes.h"
+#include "illustration/Steps.h"
+#include "platform/data/Dates.h"
+#include <cmath>
+
+namespace illustration {
+
+plans::BenefitArgs OnAnniversary(const LineRow& line, int year)
+{
+    plans::BenefitArgs args = line;
+    args.AsOnDate = DateAddYears(year, line.DOC);
+    args.FUP = std::min(GetNextDueDate(line.Mode, line.DOC, args.AsOnDate), DateAddYears(line.ShownPPT, line.DOC));
+    return args;
+}
+
+plans::BenefitArgs AtMaturity(const LineRow& line)
+{
+    plans::BenefitArgs args = OnAnniversary(line, line.ShownTerm);
+    ValueFund(line, args, args.AsOnDate);
+    return args;
+}
+
+void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date)
+{
+    if (!line.plan->traits.unitLinked) return;
+    const plans::Growth growth{line.AnnualReturn, line.DOC, std::min(date, DateAddYears(line.Term, line.DOC))};
+    args.NAV = line.NAV;
+    args.Units = line.plan->ProjectFundValue(args, growth);
+    args.NAV = line.plan->ProjectFundGrowth(args, growth);
+}
+
+Money Compounded(Money amount, Money rate, QDate from, QDate to)
+{
+    return RoundAmount(amount.ToDouble() * std::pow(1 + rate.ToDouble() / 100, std::max(0, WholeYearsApart(to, from))));
+}
+
+int AgeOnRow(const Illustration& result, QDate date)
+{
+    return GetAgeOnDate(result.IsGroup || result.Lines.front().plan->Row().NearBirthday, result.HolderBirthDate, date);
+}
+
+}

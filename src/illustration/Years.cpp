@@ -1,0 +1,220 @@
+#include "core/Amounts.h"
+#include "core/Modes.h"
+#include "illustration/Steps.h"
+#include "lines/Riders.h"
+#include "platform/data/Dates.h"
+
+namespace illustration {
+namespace {
+using plans::BenefitArgs, plans::Flow;
+
+constexpr Money leastYearlyAnnuity = 3'000;
+
+std::vector<Flow> UpTo(QDate date, const std::vector<Flow>& flows)
+{
+    std::vector<Flow> until;
+    std::ranges::copy_if(flows, std::back_inserter(until), [&](const Flow& flow) { return flow.Date <= date; });
+    return until;
+}
+
+// What flowed in the year that ends on a date.
+Money OfYear(QDate date, const std::vector<Flow>& flows)
+{
+    Money sum;
+    for (const Flow& flow : flows)
+        if (DateAddYears(-1, date) < flow.Date && flow.Date <= date) sum += flow.Amount;
+    return sum;
+}
+
+// Asks the plan's rules about one line, anniversary by anniversary.
+class Walk {
+public:
+    Walk(LineRow& line, const Options& options, Illustration& result)
+        : line(line), plan(*line.plan), options(options), result(result), sumAssured(line.SumAssured)
+    {
+        BenefitArgs start = line;
+        start.Withdrawals.clear();
+        premiums = PremiumsByYear(line, start, options);
+        if (plan.traits.sumFromMaturity || !plan.traits.unitLinked) basicInstalment = plan.CalcBasicInstalment(line);
+        if (basicInstalment <= 0) basicInstalment = line.Premium;
+    }
+
+    // Adds the year's row. False: the policy is over, and there is none.
+    bool Add(int policyYear)
+    {
+        year = policyYear;
+        now = OnAnniversary(line, year);
+        now.TopUps = UpTo(now.AsOnDate, line.TopUps);
+        now.Withdrawals = UpTo(now.AsOnDate, line.Withdrawals);
+        if (plan.traits.switches.FWithdrawalsReduceSA) ReduceCover();
+        if (isSurrendered || (plan.traits.unitLinked && !FollowFund())) return false;
+
+        row = {};
+        row.Date = now.AsOnDate;
+        row.Year = year + 1;
+        row.Age = plan.GetAge(line.HolderBirthDate, row.Date);
+        FillCover();
+        FillPremium();
+        FillValues();
+        FillReturn();
+        line.Years.push_back(row);
+        return true;
+    }
+
+    Money SpreadMaturity() const { return spread; }
+
+private:
+    // A withdrawal is the surrender of a part of the sum assured; cover and premium shrink with it.
+    void ReduceCover()
+    {
+        if (withdrawn < now.Withdrawals.size()) premiums = PremiumsByYear(line, now, options);
+        for (; withdrawn < now.Withdrawals.size(); ++withdrawn) {
+            BenefitArgs then = now;
+            then.AsOnDate = then.FUP = now.Withdrawals[withdrawn].Date;
+            then.IgnoreSALimits = true;
+            sumAssured = std::max(Money(), sumAssured - plan.CalcSAForTargetAmount(then, now.Withdrawals[withdrawn].Amount).value);
+        }
+        if (sumAssured == line.SumAssured) return;
+        now.SumAssured = sumAssured;
+        now.AccidentAmount = std::min(now.AccidentAmount, sumAssured);
+        for (plans::TRider& rider : now.Riders)
+            if (rider.RiderInternalNo == lines::termRider) rider.RiderSumAssured = std::min(rider.RiderSumAssured, sumAssured);
+        basicInstalment = plan.CalcBasicInstalment(now);
+    }
+
+    // Values the fund until the policy is discontinued or the term ends. False: nothing is left of the policy.
+    bool FollowFund()
+    {
+        if (!isDiscontinued && year <= line.Term) {
+            ValueFund(line, now, now.AsOnDate);
+            units = now.Units, price = now.NAV;
+            isDiscontinued = plan.IsPastLockIn(now, now.AsOnDate);
+        }
+        now.Units = units, now.NAV = price;
+        if (!isDiscontinued) return true;
+        const QDate end = plan.GetLockInEndDate(now, now.AsOnDate);
+        if (!plan.traits.switches.FVestingByAge) return end >= now.AsOnDate;
+        BenefitArgs vested = now;
+        vested.MaturityAge = plan.GetAge(line.HolderBirthDate, end);
+        vested.AsOnDate = plan.AddModeMonths(line.AnnuityMode, end);
+        return GetAnnualisedAmount(line.AnnuityMode, plan.CalcAnnuityWithWorking(vested)) >= leastYearlyAnnuity;
+    }
+
+    Money AccidentCover() const
+    {
+        if (plan.GetAccidentCoverEndAge(now) < row.Age) return {};
+        if (const Money own = std::min(now.SumAssured, now.AccidentAmount); own > 0) return own;
+        for (const plans::TRider& rider : line.Riders)
+            if (rider.RiderInternalNo == lines::accidentRider && rider.HolderInternalNo == line.HolderInternalNo && rider.RiderTerm > year)
+                return rider.RiderSumAssured;
+        return {};
+    }
+
+    void FillCover()
+    {
+        const Money accident = AccidentCover();
+        now.AccidentAmount = 0;
+        row.JointCoverBoth = row.NormalRiskCover = plan.CalcDeathClaimValue(now);
+        row.LumpSumAmount = plan.CalcPlanSpecificValue(now);
+        if (plan.Row().JointLife) {
+            row.JointCoverPrimaryThenSpouse = plan.CalcClaimValueOnDate(now, 1);
+            row.JointCoverSpouse = plan.CalcClaimValueOnDate(now, 2);
+            row.JointCoverSpouseThenPrimary = plan.CalcClaimValueOnDate(now, 3);
+            row.JointCoverBoth = plan.CalcClaimValueOnDate(now, 4);
+        }
+        now.AccidentAmount = accident;
+        row.AccidentRiskCover = plan.CalcDeathClaimValueAlt(now);
+    }
+
+    void FillPremium()
+    {
+        const YearPremium premium = size_t(year) < premiums.size() ? premiums[size_t(year)] : YearPremium();
+        const Money topUp = OfYear(row.Date, line.TopUps);
+        row.ServiceTax = premium.tax;
+        row.AnnualPremium = premium.paid + premium.tax + topUp;
+        row.ActualAnnualPremium = premium.due + topUp;
+        // Instalments paid in advance come back with a claim.
+        inAdvance = std::max(Money(), inAdvance + premium.paid - premium.due);
+        if (row.NormalRiskCover == 0) return;
+        row.NormalRiskCover += inAdvance;
+        row.AccidentRiskCover += inAdvance;
+    }
+
+    void FillValues()
+    {
+        const Money instalment = std::exchange(now.Premium, basicInstalment);
+        row.TotalLoanAvailable = plan.CalcLoanAmount(now);
+        row.SurrenderValue = plan.CalcSurrenderValue(now);
+        now.Premium = instalment;
+        row.NewLoanAvailable = std::max(Money(), row.TotalLoanAvailable - std::exchange(lastLoan, row.TotalLoanAvailable));
+        row.LoanInterestRate = plan.GetLoanInterestRate(row.Date);
+    }
+
+    void FillReturn()
+    {
+        const Money withdrawal = OfYear(row.Date, line.Withdrawals);
+        Money benefit = plan.IsAnnuity() ? PayAnnuities() : plan.CalcMaturityValue(now), lumpSums = withdrawal;
+        if (benefit > 0 && year == line.Term && !plan.IsAnnuity() && options.MaturityInstallment && line.InstallmentPeriod >= 2)
+            spread = std::exchange(benefit, Money());
+        else if (!plan.IsAnnuity())
+            lumpSums += benefit;
+        if (line.SurrenderAtAge > 0 && line.SurrenderAtAge == line.EntryAge + year) {
+            isSurrendered = true;
+            benefit += row.SurrenderValue;
+            lumpSums += row.SurrenderValue;
+        }
+        AddToReturnCalendar(result, row.Date, lumpSums);
+        row.LicReturn = benefit + withdrawal;
+        row.BenefitDue = row.LicReturn + (year == line.Term ? spread : Money());
+    }
+
+    // All that a pension pays in the policy year: its instalments, or the last one with the purchase price.
+    Money PayAnnuities()
+    {
+        const QDate lockInEnd = isDiscontinued ? plan.GetLockInEndDate(now, row.Date) : QDate();
+        const QDate vesting = lockInEnd.isValid() ? lockInEnd : plan.GetMaturityDate(now), yearEnd = DateAddYears(year + 1, line.DOC);
+        const QDate first = std::max(row.Date, plan.AddModeMonths(line.AnnuityMode, vesting));
+        if (first >= yearEnd) return {};
+        now.AsOnDate = first;
+        const Money instalment = plan.CalcMaturityValue(now);
+        const bool endsWithPrice = plan.traits.breakup.form == plans::Breakup::PriceBack && year == line.Term;
+        const bool isLast = endsWithPrice || (row.Age == 100 && plans::Among(plan.traits.priceAt100, line.AnnuityOptionInternalNo));
+        const int months = isLast ? 12 : std::max(1, GetModeMonths(line.AnnuityMode));
+        Money paid;
+        for (int i = 0; DateAddMonths(i * months, first) < yearEnd.addDays(-4); ++i) {
+            AddToReturnCalendar(result, DateAddMonths(i * months, first), instalment);
+            paid += instalment;
+        }
+        row.YlyAnnuity = endsWithPrice ? paid - line.SumAssured : paid;
+        return paid;
+    }
+
+    LineRow& line;
+    const plans::TDMPlan& plan;
+    const Options& options;
+    Illustration& result;
+
+    std::vector<YearPremium> premiums;
+    Money basicInstalment;    // Loans and surrender values rest on the premium of the sum assured alone.
+    Money sumAssured, inAdvance, lastLoan, units, price, spread;
+    size_t withdrawn = 0;
+    bool isDiscontinued = false, isSurrendered = false;
+
+    int year = 0;
+    BenefitArgs now;
+    LineYear row;
+};
+
+}
+
+void FillYears(LineRow& line, int lastRow, const Options& options, Illustration& result)
+{
+    Walk walk(line, options, result);
+    line.Years.reserve(size_t(std::max(0, lastRow - line.FirstRow + 1)));
+    for (int year = 0; line.FirstRow + year <= lastRow && walk.Add(year);) ++year;
+    if (walk.SpreadMaturity() > 0) PayInInstalments(line, walk.SpreadMaturity(), AtMaturity(line), result);
+    for (LineYear& year : line.Years)
+        if (year.LicReturn > 0) year.GoalName = line.GoalName;
+}
+
+}

@@ -1,0 +1,101 @@
+#include "illustration/IllustrationTest.h"
+
+namespace illustration {
+namespace {
+
+class Analyses : public IllustrationTest {};
+
+TEST_F(Analyses, ReturnsGrowUntilTheEnd)
+{
+    const Line line = MoneyBack();
+    const Illustration figures = Illustrate({line}, {.IncludeTaxBenefit = true, .ReturnReinvestmentRate = 10, .ReturnsSec88 = true});
+    ASSERT_EQ(figures.ReturnReinvestment.size(), 4u);
+    EXPECT_EQ(figures.ReturnReinvestment[0].NetValue, Money(1'67'090));    // 40,000 for 15 years.
+    EXPECT_EQ(figures.ReturnReinvestment[2].NetValue, Money(64'420));
+    EXPECT_EQ(figures.GetTotalReturn(), 1'67'090 + 1'03'750 + 64'420 + line.MaturityAmount);
+    EXPECT_EQ(figures.ReturnReinvestment[0].TaxSaved, Money(12'000));
+    EXPECT_EQ(figures.ReturnReinvestment[3].TaxSaved, Money(45'000));
+}
+
+TEST_F(Analyses, LoansEarnTheDifferenceOfTheRatesAfterTax)
+{
+    const Illustration figures = Illustrate({Endowment()}, {.LoanReinvestmentRate = 14});
+    const LineYear& before = figures.Lines[0].Years[9];
+    const auto row = std::ranges::find(figures.LoanReinvestment, start.addYears(10), &LoanReinvestmentRow::Date);
+    ASSERT_GT(before.TotalLoanAvailable, Money());
+    ASSERT_NE(row, figures.LoanReinvestment.end());
+    EXPECT_NEAR(row->NetGain.ToDouble(), Percent(before.TotalLoanAvailable, 14 - before.LoanInterestRate).ToDouble() * 0.7, 1.5);
+}
+
+TEST_F(Analyses, BreakEvenNeverAsksTheHolderToPayAgain)
+{
+    const Line line = Endowment();
+    const Illustration figures = Illustrate({line, line}, {.Survival = true, .SurvivalInterest = true, .Loan = true});
+    ASSERT_EQ(figures.BreakEven.size(), 21u);
+    const auto stop = std::ranges::find(figures.BreakEven, Money(), &BreakEvenRow::PaymentSelf);
+    EXPECT_LT(stop - figures.BreakEven.begin(), 15);
+    Money owed;
+    for (auto row = stop; row != figures.BreakEven.end(); ++row) {
+        EXPECT_EQ(row->PaymentSelf, Money());
+        EXPECT_NEAR(row->InterestOnPrevLoan.ToDouble(), Percent(owed, figures.Lines[0].Years[0].LoanInterestRate).ToDouble(), 1);
+        owed += row->LoanTaken;
+    }
+    EXPECT_EQ(figures.BreakEvenInvestment, line.MaturityAmount * 2 - owed - figures.BreakEven.back().InterestOnPrevLoan);
+    EXPECT_TRUE(Illustrate({line}, {.Loan = true, .BreakEvenFromYear = 22}).BreakEven.empty());
+}
+
+TEST_F(Analyses, OtherModesAndCommission)
+{
+    const Line line = Endowment(), quarterly = Priced(Unpriced(814, 30, 20, 20, 5'00'000, "Q"));
+    const LineRow row = Illustrate({line}, {.OtherPremiums = true, .CommissionDetail = true}).Lines[0];
+    EXPECT_EQ(row.OtherModes.at("Y").FirstYear, line.Premium + line.ServiceTax);
+    EXPECT_EQ(row.OtherModes.at("Q").FirstYear, quarterly.Premium + quarterly.ServiceTax);
+    EXPECT_EQ(row.OtherModes.at("Q").SecondYear, RoundAmount(quarterly.Premium * 1.0225));
+    const auto share = [&](Money percent) { return RoundAmount(Percent(line.Premium, percent)); };
+    EXPECT_EQ(row.Commission.Commission1YearPerc, Money(25));
+    EXPECT_EQ(row.Commission.CommissionTotal, share(25) * 1.4 + share(7.5) * 2 + share(5) * 17);
+
+    const LineRow fund = Illustrate({UnitLinked("Y", 1'00'000)}, {.OtherPremiums = true}).Lines[0];
+    EXPECT_EQ(fund.OtherModes.at("Q").FirstYear, Money(25'000));
+}
+
+TEST_F(Analyses, BackDatingToALowerAge)
+{
+    Line line = Unpriced(814, 30, 20, 20, 10'00'000);
+    line.HolderBirthDate = {1980, 5, 10};    // He turned 41 by the nearer birthday in November.
+    line = Priced(line);
+    const BackDatingRow row = *Illustrate({line}, {.BackDating = true}).Lines[0].BackDating;
+    Line earlier = line;
+    earlier.DOC = row.SuggestedDOC;
+    EXPECT_EQ(earlier.Age(), 40);
+    EXPECT_EQ(row.NewPremium, Priced(earlier).Premium);
+    EXPECT_EQ(row.BackDatingSaving, (line.Premium - *row.NewPremium) * 20 - *row.BackDatingInterest);
+    EXPECT_TRUE(row.IsRecommended());
+}
+
+TEST_F(Analyses, EarlyDeathStopsPremiumsAndPaysTheCover)
+{
+    const Line later = Priced(Unpriced(814, 36, 20, 20, 2'00'000, "Y", start.addYears(6)));
+    const Illustration figures = Illustrate({Endowment(), later}, {.EarlyDeathYears = {5, 10}, .EarlyDeath = true});
+    ASSERT_EQ(figures.EarlyDeath.size(), 10u);
+    for (size_t n = 0; n < 10; ++n)
+        for (const auto& [scenario, death] : {std::pair{0u, 5u}, {1u, 10u}}) {
+            const ScenarioRow::Case& then = figures.EarlyDeath[n].Cases[scenario];
+            EXPECT_EQ(then.Premium, n < death ? figures.Years[n].AnnualPremium : 0);
+            EXPECT_EQ(then.Return, n + 1 == death ? figures.Years[n].NormalRiskCover : 0);
+        }
+}
+
+TEST_F(Analyses, ChosenOptionOfAChildsPlanIsItsOwnTable)
+{
+    Line line = Unpriced(834, 5, 20, 15, 3'00'000);
+    line.SurvivalBenefitOption = 3;
+    const Illustration figures = Illustrate({Priced(line)}, {.PlanTables = true});
+    ASSERT_EQ(figures.PlanOptions.size(), 21u);
+    EXPECT_EQ(YieldOf(figures.PlanOptions, 2), figures.YieldWithoutTaxBenefit);
+    EXPECT_EQ(figures.PlanOptions[15].Cases[0].Return, Money());
+    EXPECT_EQ(figures.PlanOptions[15].Cases[3].Return, Money(45'000));
+}
+
+}
+}

@@ -1,0 +1,54 @@
+#include "fixtures/EveryLine.h"
+#include "illustration/IllustrationTest.h"
+
+namespace illustration {
+namespace {
+
+class EveryPlan : public IllustrationTest {};
+
+TEST_F(EveryPlan, ItsTablesAgreeWithEachOtherAndWithTheQuotation)
+{
+    for (const plans::TDMPlan* plan : sample::EveryPlan()) {
+        SCOPED_TRACE(plan->traits.planNo);
+        const std::optional<lines::PlanLine> line = sample::LineOf(*plan, start);
+        EXPECT_TRUE(line);
+        if (!line) continue;
+        const Illustration figures = Illustrate({{*line}}, {.ReportUpto = plan->IsAnnuity() ? start.addYears(100 - line->Age()) : QDate()});
+        const LineRow& row = figures.Lines[0];
+        for (int year = 0; year < row.ShownPPT; ++year) EXPECT_GT(figures.Years[size_t(year)].AnnualPremium, Money()) << year;
+        if (!plan->IsAnnuity() && line->Term > 0) {
+            EXPECT_EQ(figures.Years[size_t(line->Term)].LicReturn, line->MaturityAmount);
+        }
+
+        Money inCalendar, inBreakup;
+        for (const CalendarRow& year : figures.ReturnCalender)
+            for (const Money month : year.Months) inCalendar += month;
+        for (const BreakupRow& part : figures.MaturityBreakup) {
+            EXPECT_GT(part.Amount, Money()) << part.Label.toStdString();
+            inBreakup += part.Amount;
+        }
+        EXPECT_EQ(inCalendar, figures.TotalReturn);
+        EXPECT_NEAR(inBreakup.ToDouble(), figures.TotalReturn.ToDouble(), 2);
+    }
+}
+
+TEST_F(EveryPlan, BreakupNamesWhatThePlanPays)
+{
+    const std::pair<int, QString> cases[] = {{814, "S.A Bonus F.A.B"},
+                                             {820, "S.A Bonus F.A.B"},
+                                             {815, "S.A Bonus F.A.B SB.Amt"},
+                                             {816, "Prem.Ret SB.Amt"},
+                                             {826, "Maturity"},
+                                             {835, "Unit Value"},
+                                             {842, "S.A Annuity"},
+                                             {822, ""}};
+    for (const auto& [plan, labels] : cases) {
+        QStringList found;
+        for (const BreakupRow& part : Illustrate({{*sample::LineOf(*plans::FindPlan(plan), start)}}, {.IncludeLAInMaturity = false}).MaturityBreakup)
+            found << part.Label;
+        EXPECT_EQ(found.join(' '), labels) << plan;
+    }
+}
+
+}
+}

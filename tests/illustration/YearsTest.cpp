@@ -1,0 +1,181 @@
+#include "illustration/IllustrationTest.h"
+#include "lines/Riders.h"
+#include <cmath>
+
+// The years of single lines, each worked out here from the plan's terms and not by its rules.
+namespace illustration {
+namespace {
+
+class Years : public IllustrationTest {};
+
+// The tax on premiums is 4.5 % in the first year and 2.25 % later, until it was abolished in September 2025.
+Money WithTax(Money premium, int year) { return premium + RoundAmount(Percent(premium, year == 0 ? 4.5 : year < 5 ? 2.25 : 0)); }
+
+double Discounted(const std::vector<Money>& flows, Money rate)
+{
+    double sum = 0;
+    for (size_t year = 0; year < flows.size(); ++year) sum += flows[year].ToDouble() / std::pow(1 + rate.ToDouble() / 100, double(year));
+    return sum;
+}
+
+TEST_F(Years, Endowment)
+{
+    Line line = Priced(Unpriced(814, 30, 12, 12, 5'00'000));    // Too short for a final bonus.
+    line.BonusRate = 40;
+    const Illustration figures = Illustrate({line}, {.IncludeTaxBenefit = true});
+    ASSERT_EQ(figures.Years.size(), 13u);
+    std::vector<Money> flows, flowsWithTaxSaved;
+    for (int n = 0; n <= 12; ++n) {
+        SCOPED_TRACE(n);
+        const YearRow& year = figures.Years[size_t(n)];
+        const Money paid = n < 12 ? WithTax(line.Premium, n) : 0, saved = n < 12 ? RoundAmount(line.Premium * 0.3) : 0;
+        const Money cover = n < 12 ? 5'00'000 + 20'000 * (n + 1) : 0, received = n == 12 ? 7'40'000 : 0;
+        EXPECT_EQ(std::pair(year.Date, year.Age), std::pair(start.addYears(n), 30 + n));
+        EXPECT_EQ(year.AnnualPremium, paid);
+        EXPECT_EQ(year.TaxSaved, saved);
+        EXPECT_EQ(year.NormalRiskCover, cover);
+        EXPECT_EQ(year.AccidentRiskCover, n < 12 ? cover + 5'00'000 : 0);
+        EXPECT_EQ(year.LicReturn, received);
+        if (n < 12) {
+            EXPECT_EQ(year.SurrenderValue > 0, n >= 2);
+        }    // From the third premium on.
+        EXPECT_LE(year.TotalLoanAvailable, year.SurrenderValue);
+        flows.push_back(received - paid);
+        flowsWithTaxSaved.push_back(received - paid + saved);
+    }
+    EXPECT_NEAR(Discounted(flows, *figures.YieldWithoutTaxBenefit), 0, 3);
+    EXPECT_NEAR(Discounted(flowsWithTaxSaved, *figures.YieldWithTaxBenefit), 0, 3);
+    ASSERT_EQ(figures.MaturityBreakup.size(), 2u);
+    EXPECT_EQ(figures.MaturityBreakup[0].Amount, Money(5'00'000));
+    EXPECT_EQ(figures.MaturityBreakup[1].Amount, Money(2'40'000));
+}
+
+TEST_F(Years, MoneyBackAndChildPayInParts)
+{
+    const Line child = Priced(Unpriced(832, 10, 15, 15, 2'00'000));
+    // A fifth of the sum every five years, or at the ages of 18, 20 and 22; the quotation's maturity amount at the end.
+    for (const auto& [line, payouts] : {std::pair{MoneyBack(), QList{5, 10, 15}}, {child, {8, 10, 12}}}) {
+        const Illustration figures = Illustrate({line}, {});
+        ASSERT_EQ(int(figures.Years.size()), line.Term + 1);
+        for (int n = 0; n <= line.Term; ++n) {
+            SCOPED_TRACE(testing::Message() << line.PlanInternalNo << " year " << n);
+            const YearRow& year = figures.Years[size_t(n)];
+            EXPECT_EQ(year.LicReturn, n == line.Term ? line.MaturityAmount : payouts.contains(n) ? 40'000 : 0);
+            EXPECT_EQ(year.AnnualPremium, n < line.PremiumPayingTerm ? WithTax(line.Premium, n) : 0);
+            EXPECT_EQ(year.TaxSaved, Money());
+            if (n < 10 && line.PlanInternalNo == 820) {
+                EXPECT_EQ(year.NormalRiskCover, 2'50'000 + line.BonusRate * 200 * (n + 1));
+            }
+        }
+    }
+}
+
+TEST_F(Years, PensionPaysItsInstalmentsAndThenItsPrice)
+{
+    Line line = Unpriced(842, 62, 10, 1, 6'00'000, "P");
+    line.AnnuityMode = "M";
+    line = Priced(line);
+    const Illustration figures = Illustrate({line}, {.ExcludeServiceTax = true, .NCOForYield = false});
+    std::vector<Money> returns(11, 12 * 4'000);    // 8 % of the price a year, from a month after the start.
+    returns.front() = 11 * 4'000;
+    returns.back() = 4'000 + 6'00'000;
+    EXPECT_EQ(ColumnOf(figures.Years, &YearRow::LicReturn), returns);
+    EXPECT_EQ(figures.TotalPremiumPaid, Money(6'00'000));
+    returns.front() -= 6'00'000;
+    EXPECT_NEAR(Discounted(returns, *figures.YieldWithoutTaxBenefit), 0, 5);
+}
+
+TEST_F(Years, EachPensionCountsItsOwnVestingAmount)
+{
+    std::vector<Line> pensions;
+    for (const int term : {15, 20}) {
+        Line line = Unpriced(818, 40, term, term, 5'00'000);
+        line.AnnuityMode = "Y";
+        pensions.push_back(Priced(line));
+    }
+    const Illustration figures = Illustrate(pensions, {.ReportUpto = start.addYears(30)});
+    std::vector<Money> flows;
+    for (const YearRow& year : figures.Years) flows.push_back(-year.AnnualPremium);
+    for (const LineRow& line : figures.Lines) {
+        EXPECT_GT(line.VestingAmount, line.NCO);
+        flows[size_t(line.Term)] += line.VestingAmount;
+    }
+    EXPECT_NEAR(Discounted(flows, *figures.YieldWithoutTaxBenefit), 0, 10);
+    EXPECT_EQ(figures.Years[15].LicReturn, Money());
+    EXPECT_EQ(figures.Years[16].LicReturn, pensions[0].Annuity);
+    EXPECT_EQ(figures.Years[30].LicReturn, pensions[0].Annuity + pensions[1].Annuity);
+}
+
+TEST_F(Years, FundGrowsByWhatItsStatementShows)
+{
+    const Line line = UnitLinked();
+    const Illustration figures = Illustrate({line}, {.PlanTables = true});
+    const LineRow& row = figures.Lines[0];
+    ASSERT_EQ(row.Fund.Rows.size(), 15u);
+    double fund = 0;    // Charges are taken month by month, so on average in the middle of the year.
+    for (size_t n = 0; n < 15; ++n) {
+        SCOPED_TRACE(n);
+        const double allocated = 50'000 * (1 - 1.18 * (n == 0 ? 0.075 : n < 5 ? 0.05 : 0.03));    // The charge bears 18 % tax.
+        EXPECT_NEAR(row.Charges[n].NetAllocation.ToDouble(), allocated, 0.01);
+        EXPECT_NEAR(row.Fund.Rows[n].NAV.ToDouble(), 10 * std::pow(1.08, double(n)), 0.001);
+        fund = (fund + allocated - row.Charges[n].Total.ToDouble()) * 1.08;
+        EXPECT_NEAR(row.Fund.Rows[n].UnitValue.ToDouble(), fund, fund * 0.005);
+        EXPECT_EQ(figures.Years[n].AnnualPremium, Money(50'000));
+        EXPECT_GE(figures.Years[n].NormalRiskCover, line.SumAssured);
+    }
+    EXPECT_EQ(figures.Years[15].LicReturn, line.MaturityAmount);
+    EXPECT_EQ(row.Fund.Rows.back().UnitValue, line.MaturityAmount);
+}
+
+TEST_F(Years, InstalmentsInAdvanceAreDueOnlyOnce)
+{
+    Line line = Endowment();
+    const Illustration usual = Illustrate({line}, {.IncludeTaxBenefit = true, .ExcludeServiceTax = true});
+    line.AdvanceInstallment = "3,0,0,1";
+    const Illustration early = Illustrate({line}, {.IncludeTaxBenefit = true, .ExcludeServiceTax = true});
+    for (const auto& [n, paid, ahead] : {std::tuple{0u, 3, 2}, {1u, 0, 1}, {2u, 0, 0}, {3u, 1, 0}}) {
+        EXPECT_EQ(early.Years[n].AnnualPremium, line.Premium * paid);
+        EXPECT_EQ(early.Years[n].NormalRiskCover, usual.Years[n].NormalRiskCover + line.Premium * ahead);
+        EXPECT_EQ(early.Years[n].TaxSaved, usual.Years[n].TaxSaved);
+    }
+    EXPECT_EQ(early.TotalPremiumPaid, usual.TotalPremiumPaid);
+}
+
+TEST_F(Years, MaturityInInstalments)
+{
+    Line line = Priced(Unpriced(814, 30, 12, 12, 5'00'000));
+    line.BonusRate = 40;
+    line.InstallmentPeriod = 5;
+    EXPECT_EQ(Illustrate({line}, {}).Years.size(), 13u);
+    const Illustration figures = Illustrate({line}, {.MaturityInstallment = true});
+    ASSERT_EQ(figures.Years.size(), 17u);
+    for (size_t n = 12; n < 17; ++n) EXPECT_EQ(figures.Years[n].LicReturn, Money(1'65'730));    // 223.96 for each thousand of 7,40,000.
+    ASSERT_EQ(figures.Settlements.size(), 2u);
+    EXPECT_EQ(figures.Settlements[0].Amount + figures.Settlements[1].Amount, Money(7'40'000));
+    EXPECT_EQ(figures.ReturnCalender.back().FirstYear, 2036);
+    EXPECT_EQ(figures.ReturnCalender.back().Months[8], Money(1'65'730));    // December.
+}
+
+TEST_F(Years, SurrenderEndsTheLine)
+{
+    for (Line line : {Endowment(), UnitLinked()}) {
+        line.SurrenderAtAge = 40;
+        const LineRow row = Illustrate({line}, {.ReportUpto = start.addYears(20)}).Lines[0];
+        ASSERT_EQ(row.Years.size(), 11u);
+        EXPECT_GT(row.Years.back().LicReturn, line.Premium * 5);
+        EXPECT_EQ(row.Years.back().LicReturn, row.Years.back().SurrenderValue);
+    }
+}
+
+TEST_F(Years, LineWithoutPremiumIsRefused)
+{
+    try {
+        Illustrate({Unpriced(814, 30, 20, 20, 5'00'000)}, {});
+        ADD_FAILURE();
+    } catch (const DatabaseError& refusal) {
+        EXPECT_EQ(refusal.message, "The tariff has no rate for plan 814 at age 30 and term 20");
+    }
+}
+
+}
+}
