@@ -4,6 +4,7 @@
 #include "clients/ui/screens.h"
 #include "home/screens.h"
 #include "platform/forms/ScreenWindows.h"
+#include "quotations/screens.h"
 #include "reports/screens.h"
 #include "reports/ui/screens.h"
 #include "session/screens.h"
@@ -16,6 +17,7 @@ void AddMainScreens(ScreenWindows& screens)
     AddHomeScreens(screens);
     AddClientScreens(screens);
     AddClientWindows(screens);
+    AddQuotationScreens(screens);
     AddTransactionScreens(screens);
     AddReportScreens(screens);
     AddReportWindows(screens);

@@ -87,6 +87,9 @@ struct Entity {
     std::function<void(Database&, const QVariant& key)> remove{};
     // Runs after the save, to tell the user what followed from it.
     std::function<void(Row)> saved{};
+    // Runs after `saved` in a dialog that would stay for the next record. True: it has opened a report or a page, and the dialog closes.
+    std::function<bool(Row, Screens&)> leadsOn{};
+    QString beginAt{};    // The field at which a new record begins, if that is not the first one.
     // An entity with `save` edits no record. This function gets its fields and all the rows of its tables.
     std::function<void(Row)> save{};
     QString button = "&Save";

@@ -545,13 +545,19 @@ void EntityModule::ShowRules()
 
 void EntityModule::Quietly(const std::function<void()>& fill)
 {
-    {
+    const auto show = [this] {
+        if (quiet || wave) return;
+        ShowRules();
+        emit Waved();
+    };
+    try {
         const QScopedValueRollback silent(quiet, true);
         fill();
+    } catch (...) {
+        show();    // What was filled before the refusal stays.
+        throw;
     }
-    if (quiet || wave) return;
-    ShowRules();
-    emit Waved();
+    show();
 }
 
 // The key of another stored record with the same values in the columns of `same`; null if there is none.

@@ -12,7 +12,7 @@ public:
 
     void FormRefresh();    // Starts a new record.
     void FormShowRecord(const QVariant& key);
-    void FormSave();
+    virtual void FormSave();
     void FormDelete();
     // Shows another stored record that the user has named in `field`. If the record in edit has other changes, he is asked first; false
     // means that he said No.

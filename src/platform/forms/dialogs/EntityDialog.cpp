@@ -91,7 +91,7 @@ void EntityDialog::BeginAt(const QString& column)
 void EntityDialog::Begin()
 {
     pages->Forget();
-    save->setText(Tr(!module->entity.HasRecord() ? module->entity.button : module->IsNew() ? "&Add" : "S&ave"));
+    save->setText(Tr(!module->entity.HasRecord() || module->entity.button != Entity().button ? module->entity.button : module->IsNew() ? "&Add" : "S&ave"));
     pages->Follow();
     if (!isVisible()) {
         const QSize room = screen()->availableSize() - QSize(40, 60), wanted = sizeHint();
@@ -99,6 +99,7 @@ void EntityDialog::Begin()
                    .boundedTo(room));
     }
     pages->Begin();
+    if (module->IsNew()) pages->BeginAt(module->entity.beginAt);
 }
 
 void EntityDialog::FormSave()
@@ -121,7 +122,9 @@ void EntityDialog::FormSave()
             ShowAnew();    // it stands behind the message
             module->entity.saved(module->Set().Current());
         });
-    if (closeOnSave) return accept();
+    bool leaves = closeOnSave;
+    if (!leaves && module->entity.leadsOn) Try([&] { leaves = module->entity.leadsOn(module->Set().Current(), screens); });
+    if (leaves) return accept();
     if (isVisible()) Try([this] { FormRefresh(); });
 }
 

@@ -1,0 +1,145 @@
+#include "quotations/Keyman.h"
+#include "clients/Address.h"
+#include "ledger/Deletes.h"
+#include "lines/Checks.h"
+#include "lines/Offers.h"
+#include "lines/Price.h"
+#include "platform/entity/Screens.h"
+#include "quotations/Parties.h"
+
+using namespace entity;
+using namespace lines;
+
+const LineTable keymanLine{.name = "KeymanQuotation", .columns = {{"QuotedOn", "InsuranceTransaction.Date"}}, .quoted = true};
+
+namespace {
+const QStringList ofPremium{"HolderInternalNo", "CommencementDate", "PlanInternalNo", "Term", "PremiumPayiTerm", "Mode", "SumAssured"};
+
+void StartKeyman(Row k)
+{
+    TakeNumber(k);
+    k["CommencementDate"] = k.In("InsuranceTransaction").Value("Date");
+    for (const char* column : {"PlanInternalNo", "Term", "PremiumPayiTerm", "SumAssured", "Premium"}) k[column] = QVariant();
+}
+
+void CheckNumbers(Row k)
+{
+    const auto refuse = [&](bool wrong, const char* column, const char* why) { Refuse(wrong && k.Woke(column), k.In().captionOf(column) + why); };
+    for (const char* years : {"Term", "PremiumPayiTerm"}) refuse(k.Int(years) < 0 || k.Int(years) > 120, years, " must be between 0 and 120 years");
+    for (const char* slab : {"HolderIncomeTaxSlab", "CorporateIncomeTaxSlab"})
+        refuse(k.Amount(slab) < 0 || k.Amount(slab) >= 100, slab, " must be between 0 and 100");
+    refuse(k.Amount("SumAssured") < 0, "SumAssured", " can't be less than 0");
+}
+
+void FollowDate(Row k)
+{
+    if (!k.Has("CommencementDate")) k["CommencementDate"] = k.In("InsuranceTransaction").Value("Date");
+    k["HolderAge"] = ShownAge(k.Int("HolderInternalNo"), k.Date("CommencementDate"), 19);
+}
+
+// Without a rate the premium is left to the user; that of the terms before goes.
+void PriceKeyman(Row k)
+{
+    if (!keymanLine.Woke(k, ofPremium)) return;
+    if (k.Woke("SumAssured")) k["AccidentAmount"] = Money();
+    const PlanLine line = keymanLine.Read(k);
+    const std::optional<PlanLine> priced = line.HolderBirthDate.isValid() ? Price(line) : std::nullopt;
+    k["Premium"] = priced ? QVariant::fromValue(priced->Premium) : QVariant();
+}
+
+void Check(Row k)
+{
+    PlanLine line = keymanLine.Read(k);
+    line.ProposerInternalNo = line.HolderInternalNo;
+    line.ProposerBirthDate = line.HolderBirthDate;
+    Refuse(!line.HolderInternalNo, "Keyman must be entered", "HolderInternalNo");
+    Refuse(!line.HolderBirthDate.isValid(), "Keyman Birth date not entered. Please make sure Birth date of Keyman is entered in Family member",
+           "HolderInternalNo");
+    CheckPlan(line);
+    for (const char* column : {"Term", "PremiumPayiTerm"}) Refuse(!k.Has(column), k.In().captionOf(column) + " must have a value", column);
+    CheckMode(line);
+    for (const char* column : {"SumAssured", "CompanyName"}) Refuse(!k.Has(column), k.In().captionOf(column) + " must have a value", column);
+    Refuse(k.Value("Premium").isNull() && !Price(line), NoRate(line), "Premium");
+    Refuse(line.Premium <= 0, "Invalid Premium Amount", "Premium");
+    WarnOfUnderwriting(line.Plan()->ValidatePolicy(line));
+}
+
+std::vector<Rule> Rules()
+{
+    std::vector<Rule> rules{{{"QuotationNo", "InsuranceTransaction.No"}, TakeNumber},
+                            {{keymanLine.name}, CheckNumbers},
+                            {{"CommencementDate", "HolderInternalNo", "InsuranceTransaction.Date"}, FollowDate},
+                            Pins("Address")};
+    for (const Rule& rule : OfferRules(keymanLine)) rules.push_back(rule);
+    rules.push_back({ofPremium, PriceKeyman});
+    return rules;
+}
+
+Page MainPage()
+{
+    const auto choice = [](const char* column) { return If{[column](Row k) { return !k.IsSettled(column); }}; };
+    return {"Main",
+            {NumberField("KeymanQuotation"),
+             {"Date :", "InsuranceTransaction.Date"},
+             LifeField("Keyman :", "HolderInternalNo", "The Record of "),
+             {"Age :", "HolderAge", ReadOnly},
+             {"Designation :", "HolderDesignation", Recalls, Words},
+             {"Company :", "CompanyName", Words},
+             {"I.T. Slab :", "HolderIncomeTaxSlab"},
+             {"Corporate Tax :", "CorporateIncomeTaxSlab"},
+             {"", "",
+              Fields{{"Date Of Comm :", "CommencementDate"},
+                     {"Plan :", "PlanInternalNo", Codes{{"822", 822}, {"823", 823}}},
+                     {"Term :", "Term", choice("Term")},
+                     {"PP Term :", "PremiumPayiTerm", choice("PremiumPayiTerm")},
+                     {"Mode :", "Mode", choice("Mode")},
+                     {"Sum Assured :", "SumAssured", Format{"#,0"}},
+                     {"Premium :", "Premium"}}},
+             PostalFields("Address")}};
+}
+
+List Register()
+{
+    const Format rupees{"#,0"};
+    return {.caption = "Key Man Presentation Register",
+            .sql = "select k.*, t.Date as PresentationDate, m.Name, i.PlanNo from KeymanQuotation k "
+                   "join Member m on m.MemberInternalNo = k.HolderInternalNo join InsurancePlan i on i.PlanInternalNo = k.PlanInternalNo "
+                   "join InsuranceTransaction t on t.TransactionInternalNo = k.KeymanQuotationInternalNo "
+                   "where m.Name like :sprmName order by m.Name, k.QuotationNo",
+            .columns = {{"No", "QuotationNo", Count},
+                        {"Date", "PresentationDate"},
+                        {"Name", "Name"},
+                        {"Company Name", "CompanyName"},
+                        {"Holder Designation", "HolderDesignation"},
+                        {"Plan", "PlanNo"},
+                        {"Term", "Term"},
+                        {"PPT", "PremiumPayiTerm"},
+                        {"Sum Assured", "SumAssured", rupees},
+                        {"Mode", "Mode"},
+                        {"Premium", "Premium", rupees},
+                        {"Accident Amount", "AccidentAmount", rupees, Hidden},
+                        {"Term Rider Amount", "TermRiderAmount", rupees, Hidden},
+                        {"Holder Income Tax Slab", "HolderIncomeTaxSlab"},
+                        {"Corporate Income Tax Slab", "CorporateIncomeTaxSlab"}},
+            .buttons = {{"Keyman Presentation",
+                         [](Row k, Screens& screens) { screens.ShowReport("Keyman Presentation", k.Value("KeymanQuotationInternalNo")); }}},
+            .favourites = {"Keyman Presentation"},
+            .question = "Do you Really want to delete selected record(s) {QuotationNo}"};
+}
+}
+
+Entity Keyman()
+{
+    return {.name = "Keyman",
+            .caption = "Keyman Presentation",
+            .tables = {{"Address"}, {.name = "KeymanQuotation", .figures = {{"HolderAge", Type::Int}}}},
+            .document = "KEY",
+            .newRow = StartKeyman,
+            .check = Check,
+            .rules = Rules(),
+            .remove = ledger::spdKeymanQuotation,
+            .saved = SayNumber,
+            .beginAt = "HolderInternalNo",
+            .pages = {MainPage(), {"Remark", {{"Remark :", "InsuranceTransaction.Remark", Memo}}}},
+            .list = Register()};
+}

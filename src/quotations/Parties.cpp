@@ -1,0 +1,36 @@
+#include "quotations/Parties.h"
+#include "core/LookUps.h"
+#include "platform/entity/Screens.h"
+#include "platform/system/Ask.h"
+
+using namespace entity;
+
+Field LifeField(const QString& caption, const QString& column, const QString& question)
+{
+    const Press open{[column](Row row, Screens& screens) {
+        screens.Open(IsClient(row.Int(column)) ? "Member" : "ProspectiveClient", row.Value(column));
+    }};
+    return {caption, column, Link, open,
+            Pick{"ProspectiveClient", question, "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name"}};
+}
+
+QVariant ShownAge(int member, QDate date, int adultFrom)
+{
+    if (!member) return {};
+    const int completed = GetMemberAge(false, member, date);
+    return completed < adultFrom ? completed : GetMemberAge(true, member, date);
+}
+
+Field NumberField(const QString& table)
+{
+    return {"Presentation No :", "QuotationNo", OwnName,
+            Names{"select q." + table + "InternalNo, q.QuotationNo, m.Name from " + table +
+                  " q join Member m on m.MemberInternalNo = q.HolderInternalNo order by q.QuotationNo"}};
+}
+
+void TakeNumber(Row document)
+{
+    document["QuotationNo"] = document.IsNew() ? document.In("InsuranceTransaction").Text("No").toInt() : document.Before("QuotationNo").toInt();
+}
+
+void SayNumber(Row document) { ask->Say("Presentation saved as No. " + document.Text("QuotationNo")); }

@@ -1,0 +1,15 @@
+#pragma once
+#include "platform/entity/Entity.h"
+
+// What quotations and keyman quotations have in common.
+
+// Chooses a member in use. An unknown name becomes a prospective client after the question; the caption opens the member's record.
+Field LifeField(const QString& caption, const QString& column, const QString& question);
+// Children are shown with their completed years, those from `adultFrom` on with the age at the nearest birthday. Null without a member.
+QVariant ShownAge(int member, QDate date, int adultFrom);
+
+// The field QuotationNo of this table. Choosing the number of a stored document opens it.
+Field NumberField(const QString& table);
+// QuotationNo is the number of the document's header, which is final only in the save.
+void TakeNumber(Row document);
+void SayNumber(Row document);

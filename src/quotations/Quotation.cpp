@@ -1,0 +1,208 @@
+#include "quotations/Quotation.h"
+#include "core/Codes.h"
+#include "core/LookUps.h"
+#include "ledger/Deletes.h"
+#include "lines/LineGrid.h"
+#include "platform/system/Settings.h"
+#include "quotations/Parties.h"
+
+using namespace entity;
+using namespace lines;
+
+const LineTable quotationLines{.name = "QuotationDetail",
+                               .columns = {{"HolderInternalNo", "Quotation.HolderInternalNo"},
+                                           {"ProposerInternalNo", "Quotation.ProposerInternalNo"},
+                                           {"JointHolderInternalNo", "Quotation.JointHolderInternalNo"},
+                                           {"QuotedOn", "InsuranceTransaction.Date"}},
+                               .key = "QuotationDetailInternalNo",
+                               .riders = "QuotationDetailRider",
+                               .lives = "QuotationDetailHolder",
+                               .topUps = "QuotationTopup",
+                               .quoted = true,
+                               .findsSum = true};
+
+namespace {
+constexpr int adult = 18;
+
+QDate DateOf(Row q) { return q.In("InsuranceTransaction").Date("Date"); }
+
+std::vector<Row> LinesWithPlan(Row q)
+{
+    std::vector<Row> rows = q.Lines(quotationLines.name).Rows();
+    std::erase_if(rows, [](Row line) { return !line.Has("PlanInternalNo"); });
+    return rows;
+}
+
+void FollowHolder(Row q)
+{
+    if (!q.Woke("HolderInternalNo")) return;
+    if (!LinesWithPlan(q).empty() && !ask->Yes("Changing Holder name will remove already existing plan details. Do you still want to continue"))
+        throw Abort{};
+    for (const Row& line : q.Lines(quotationLines.name).Rows()) quotationLines.Remove(line);
+    const int holder = q.Int("HolderInternalNo");
+    if (holder && !q.Has("ProposerInternalNo") && GetMemberAge(false, holder, DateOf(q)) >= adult) q["ProposerInternalNo"] = holder;
+}
+
+void ShowAges(Row q)
+{
+    q["HolderAge"] = ShownAge(q.Int("HolderInternalNo"), DateOf(q), adult);
+    q["JointAge"] = ShownAge(q.Int("JointHolderInternalNo"), DateOf(q), adult);
+}
+
+void OfferTaxSlabs(Row q)
+{
+    Codes slabs;
+    for (const auto& slab : codes::taxSlabs) slabs.push_back({slab.second.toString(), slab.second.toString()});
+    q.Suggest("HolderIncomeTaxSlab", slabs);
+    const Money slab = q.Amount("HolderIncomeTaxSlab");
+    Refuse(q.Woke("HolderIncomeTaxSlab") && (slab < 0 || slab >= 100), "I. T. Slab must be between 0 and 100", "HolderIncomeTaxSlab");
+}
+
+// The joint holder's age prices a plan for two lives, and the proposer's a waiver of premiums.
+void FollowOtherLives(Row q)
+{
+    for (const Row& row : LinesWithPlan(q))
+        if ((q.Woke("JointHolderInternalNo") && plans::PlanRow(row.Int("PlanInternalNo")).JointLife) ||
+            (q.Woke("ProposerInternalNo") && !quotationLines.Read(row).Riders.empty()))
+            Reprice(quotationLines, row);
+}
+
+std::vector<Rule> Rules()
+{
+    const QString date = "InsuranceTransaction.Date";
+    std::vector<Rule> rules{{{"QuotationNo", "InsuranceTransaction.No"}, TakeNumber},
+                            {{"HolderInternalNo"}, FollowHolder},
+                            {{"HolderInternalNo", "JointHolderInternalNo", date}, ShowAges},
+                            {{"HolderIncomeTaxSlab"}, OfferTaxSlabs},
+                            {{"JointHolderInternalNo", "ProposerInternalNo"}, FollowOtherLives}};
+    for (const Rule& rule : LineRules(quotationLines)) rules.push_back(rule);
+    return rules;
+}
+
+void Check(Row q)
+{
+    Refuse(!q.Has("HolderInternalNo"), "Life Assured must be entered", "HolderInternalNo");
+    Refuse(LinesWithPlan(q).empty(), "Please enter Presentation details", quotationLines.name);
+    Refuse(!q.Has("ProposerInternalNo"), "Proposer must have a value", "ProposerInternalNo");
+    Refuse(GetMemberAge(false, q.Int("ProposerInternalNo"), DateOf(q)) < adult, "Proposer can't be a minor", "ProposerInternalNo");
+    for (const Row& row : LinesWithPlan(q))    // The joint holder may have gone since the line was checked.
+        if (plans::PlanRow(row.Int("PlanInternalNo")).JointLife) CheckJointLife(quotationLines.Read(row));
+}
+
+bool OfferPreview(Row q, Screens& screens)
+{
+    if (!IsShowPresentationOnSave() && !ask->Yes("Do You Want to See Preview of Presentation")) return false;
+    const std::vector<Row> rows = LinesWithPlan(q);
+    if (rows.size() == 1)
+        screens.ShowReport("Specific Plan Presentation", rows[0].Value(quotationLines.key));
+    else
+        screens.ShowReport("Multi-Plan Presentation", q.Value("QuotationInternalNo"));
+    return true;
+}
+
+Page GeneralPage()
+{
+    const auto current = [](Row q) { return q.Lines(quotationLines.name).Current(); };
+    return {"General",
+            {NumberField("Quotation"),
+             {"Date :", "InsuranceTransaction.Date"},
+             LifeField("Life Assured :", "HolderInternalNo", "The Record of "),
+             {"Age :", "HolderAge", ReadOnly},
+             LifeField("Joint Holder", "JointHolderInternalNo", "The Recored of "),
+             {"Age :", "JointAge", ReadOnly},
+             LifeField("Proposer :", "ProposerInternalNo", "The Recored of "),
+             {"I. T. Slab :", "HolderIncomeTaxSlab"},
+             LineGrid("Plan Details :", quotationLines),
+             {"Copy Current &Records...", "", Press{[=](Row q, Screens& screens) { AskAndCopyLines(current(q), screens); }}},
+             {"&Premium Calculation", "", Press{[=](Row q, Screens&) { ShowPremiumWorking(quotationLines, current(q)); }}}}};
+}
+
+// The module of a quotation that is never stored: its save hands the checked lines over.
+class LinesOnly : public EntityModule {
+public:
+    LinesOnly(Database& db, const Entity& entity, std::function<void(RecordSet&)> take) : EntityModule(db, entity), take(std::move(take)) {}
+
+    void FormSave() override
+    {
+        RecordSet& set = Set(quotationLines.name);
+        entity.check(Set().Current());
+        for (const Row& row : LinesWithPlan(Set().Current())) set.Post(row);
+        take(set);
+    }
+
+private:
+    std::function<void(RecordSet&)> take;
+};
+
+// All that the grid and the option dialog can change of a line.
+QVariantList StateOf(Row row)
+{
+    QVariantList state;
+    for (int column = 0; column < row.In().columnCount(); ++column) state << row.Value(row.In().ColumnName(column));
+    for (const plans::TSBPostpone& later : quotationLines.Read(row).SBPostpones) state << later.Date << later.Withdrawal;
+    return state;
+}
+}
+
+Entity Quotation()
+{
+    return {.name = "Quotation",
+            .caption = "Presentation",
+            .tables = {{.name = "Quotation", .figures = {{"HolderAge", Type::Int}, {"JointAge", Type::Int}}},
+                       LineSet(quotationLines, {CheckPlan, CheckBonus, CheckJointLife, CheckSex, CheckInBuiltAccident, CheckMode, CheckPrincipal,
+                                                CheckLeastSum, CheckAccident, CheckPensionAge, CheckPriced, CheckUnderwriting}),
+                       {"QuotationDetailRider"},
+                       {"QuotationDetailHolder"},
+                       {"QuotationTopup"}},
+            .document = "QUO",
+            .newRow = TakeNumber,
+            .check = Check,
+            .rules = Rules(),
+            .remove = ledger::spdQuotation,
+            .saved = SayNumber,
+            .leadsOn = OfferPreview,
+            .beginAt = "HolderInternalNo",
+            .pages = {GeneralPage()},
+            .list = QuotationRegister()};
+}
+
+bool EditLines(Screens& screens, QDate date, std::vector<PlanLine>& edited)
+{
+    if (edited.empty()) return false;
+    std::map<int, std::pair<PlanLine, QVariantList>> given;    // By the key of its row: each line, and how it was shown.
+    std::optional<std::vector<PlanLine>> result;
+    const auto take = [&](RecordSet& set) {
+        result.emplace();
+        for (const Row& row : LinesWithPlan(set.Current().In("Quotation"))) {
+            const auto known = given.find(row.Int(quotationLines.key));
+            const bool unchanged = known != given.end() && known->second.second == StateOf(row);
+            result->push_back(unchanged ? known->second.first : quotationLines.Read(row));
+            result->back().Key = known == given.end() ? 0 : known->second.first.Key;
+        }
+    };
+    Entity dialog = Quotation();
+    dialog.name = "QuotedLines";
+    dialog.button = "&OK";
+    dialog.saved = {};
+    Fields& fields = dialog.pages[0].fields;
+    fields.erase(fields.begin());    // It gets no number.
+    for (Field& field : fields)
+        if (field.column == "HolderInternalNo" || field.column == "InsuranceTransaction.Date") field.traits.insert(ReadOnly);
+    dialog.module = [&](Database& db) { return std::make_unique<LinesOnly>(db, dialog, take); };
+    screens.Fill(dialog, false, [&](EntityModule& module) {
+        RecordSet& set = module.Set(quotationLines.name);
+        std::vector<Row> rows;
+        set.Quietly([&] {
+            const Row q = module.Set().Current();
+            const PlanLine& first = edited.front();
+            q.In("InsuranceTransaction")["Date"] = date;
+            q["HolderInternalNo"] = first.HolderInternalNo;
+            q["ProposerInternalNo"] = first.ProposerInternalNo ? first.ProposerInternalNo : first.HolderInternalNo;
+            if (first.JointHolderInternalNo) q["JointHolderInternalNo"] = first.JointHolderInternalNo;
+            for (const PlanLine& line : edited) rows.push_back(quotationLines.Add(set, line));
+        });
+        for (size_t i = 0; i < rows.size(); ++i) given[rows[i].Int(quotationLines.key)] = {edited[i], StateOf(rows[i])};
+    });
+    if (result) edited = *result;
+    return result.has_value();
+}

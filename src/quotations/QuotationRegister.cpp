@@ -1,0 +1,71 @@
+#include "core/SmsRequest.h"
+#include "quotations/Quotation.h"
+
+using namespace entity;
+
+namespace {
+// One row for each line. A client's telephones are those of the address for his letters; a prospect has one address only.
+const auto quotations = R"(
+    select q.QuotationInternalNo, d.QuotationDetailInternalNo, q.QuotationNo, m.MemberInternalNo, m.Name as HolderName,
+        j.Name as JointHolderName, r.Name as ProposerName, q.HolderIncomeTaxSlab, q.IncomeTaxRebate, d.CommencementDate, d.PlanInternalNo,
+        i.PlanNo, d.Term, d.PremiumPayiTerm, d.SumAssured, d.Premium, d.AccidentAmount, d.CashOption, d.BonusIncreaseRate, d.Bonus, d.Premium2,
+        d.MaturityAmount, d.HandicapChildAge,
+        case d.Mode when 'P' then 'Single Premium' when 'S' then 'SSS' when 'E' then 'Mly (ECS)' when 'M' then 'Monthly'
+            when 'Q' then 'Quaterly' when 'H' then 'Halfly' when 'Y' then 'Yearly' end as Mode,
+        coalesce(nullif(o.Cellular, ''), nullif(h.Cellular, ''), p.Cellular) as Mobile, l.Phone1, l.Phone2
+    from Quotation q
+    join QuotationDetail d on d.QuotationInternalNo = q.QuotationInternalNo
+    join InsurancePlan i on i.PlanInternalNo = d.PlanInternalNo
+    join Member m on m.MemberInternalNo = q.HolderInternalNo
+    left join Member j on j.MemberInternalNo = q.JointHolderInternalNo
+    left join Member r on r.MemberInternalNo = q.ProposerInternalNo
+    left join Client c on c.MemberInternalNo = m.MemberInternalNo
+    left join Family f on f.FamilyInternalNo = m.FamilyInternalNo and c.MemberInternalNo is not null
+    left join ProspectiveClient p on p.ProspectiveClientInternalNo = m.MemberInternalNo
+    left join Address h on h.AddressInternalNo = f.AddressInternalNo
+    left join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo
+    left join Address l on l.AddressInternalNo = case when c.MemberInternalNo is null then p.AddressInternalNo
+        when c.CommunicateAt = 'R' then f.AddressInternalNo when c.CommunicateAt = 'O' then c.OfficeAddressInternalNo
+        else c.PermanentAddressInternalNo end
+    where m.Name like :sprmName order by q.QuotationNo, d.CommencementDate, d.QuotationDetailInternalNo)";
+
+Button ReportOn(const QString& report, const char* key)
+{
+    return {report, [=](Row row, Screens& screens) { screens.ShowReport(report, row.Value(key)); }};
+}
+
+void ShowGroupPresentation(const std::vector<Row>& ticked, Screens& screens)
+{
+    Refuse(ticked.empty(), "Please select Plans for group presentation");
+    QStringList keys;
+    for (const Row& row : ticked) keys << row.Text("QuotationDetailInternalNo");
+    screens.ShowReport("Group Presentation Report", keys.join(','));
+}
+}
+
+List QuotationRegister()
+{
+    const Format rupees{"#,0"};
+    return {.caption = "Presentation Register",
+            .sql = quotations,
+            .columns = {{"No", "QuotationNo", Count},
+                        {"Holder Name", "HolderName"},
+                        {"Proposer Name", "ProposerName"},
+                        {"Joint Holder Name", "JointHolderName", Hidden},
+                        {"DOC", "CommencementDate"},
+                        {"Plan", "PlanNo"},
+                        {"Term", "Term"},
+                        {"PPT", "PremiumPayiTerm"},
+                        {"Mode", "Mode"},
+                        {"Sum Assured", "SumAssured", rupees},
+                        {"Premium", "Premium", rupees},
+                        {"Maturity/Annuity", "MaturityAmount", rupees},
+                        {"Mobile", "Mobile"}},
+            .buttons = {SmsButton(PresentationSms, "Presentation SMS not defined. Please create SMS related to Presentation"),
+                        ReportOn("Multi-Plan Presentation", "QuotationInternalNo"),
+                        ReportOn("Specific Plan Presentation", "QuotationDetailInternalNo"),
+                        {.caption = "Group Presentation Report", .ticked = ShowGroupPresentation},
+                        ReportOn("Annexure For Proposal", "QuotationInternalNo")},
+            .favourites = {"Multi-Plan Presentation", "Specific Plan Presentation", "Group Presentation Report", "Annexure For Proposal"},
+            .question = "Do you Really want to delete selected record(s) {QuotationNo}"};
+}

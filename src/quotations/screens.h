@@ -1,0 +1,5 @@
+#pragma once
+class Screens;
+
+// Quotations, keyman quotations and the insurance calculator.
+void AddQuotationScreens(Screens& screens);

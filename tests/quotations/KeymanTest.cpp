@@ -1,0 +1,48 @@
+#include "quotations/Keyman.h"
+#include "quotations/QuotationBook.h"
+
+class Keymen : public QuotationBook {
+protected:
+    Row Enter()
+    {
+        module.FormRefresh();
+        const Row k = module.Set().Current();
+        k["HolderInternalNo"] = client;
+        k["CompanyName"] = "Patil Tools";
+        k["PlanInternalNo"] = 823;
+        k["Term"] = 20;
+        k["PremiumPayiTerm"] = 20;
+        k["SumAssured"] = Money(50'00'000);
+        return k;
+    }
+    EntityModule module{*db, Keyman()};
+};
+BOTH_ENGINES(Keymen);
+
+TEST_P(Keymen, IsSavedWithItsAddressAndDeletedWithIt)
+{
+    LoadRates();
+    const Row k = Enter();
+    const Money premium = k.Amount("Premium");
+    ASSERT_GT(premium, 0);
+    k["CommencementDate"] = Today().addYears(5);
+    EXPECT_GT(k.Amount("Premium"), premium);
+    EXPECT_EQ(k.Int("HolderAge"), 40);
+    module.Set("Address").Current()["City"] = "Pune";
+    module.FormSave();
+    EXPECT_EQ(db->Value("select City from KeymanQuotation join Address on AddressInternalNo = CorporateAddressInternalNo where QuotationNo = 1"), "Pune");
+    module.FormShowRecord(module.Key());
+    EXPECT_FALSE(module.Changed());
+    module.FormDelete();
+    EXPECT_EQ(db->Int("select count(*) from Address where City = 'Pune'") + db->Int("select count(*) from InsuranceTransaction"), 0);
+}
+
+TEST_P(Keymen, WithoutARateThePremiumMustBeTyped)
+{
+    const Row k = Enter();
+    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "The tariff has no rate for plan 823 at age 35 and term 20");
+    k["Premium"] = Money();
+    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "Invalid Premium Amount");
+    k["Premium"] = Money(14'000);
+    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "");
+}

@@ -1,0 +1,344 @@
+#include "lines/LineGrid.h"
+#include "lines/Price.h"
+#include "quotations/QuotationBook.h"
+#include <QSqlRecord>
+
+using namespace lines;
+
+class Quotations : public QuotationBook {
+protected:
+    Quotations() { Start(); }
+
+    void Start(int holder = client)
+    {
+        module.FormRefresh();
+        module.Set().Current()["HolderInternalNo"] = holder;
+    }
+    RecordSet& Lines() { return module.Set("QuotationDetail"); }
+    RecordSet& Riders() { return module.Set("QuotationDetailRider"); }
+    // Typed in the order of the grid; the line stays in edit.
+    Row Type(int plan, int term, Money sum)
+    {
+        const Row line = Lines().Add();
+        line["PlanInternalNo"] = plan;
+        line["Term"] = term;
+        if (sum > 0) line["SumAssured"] = sum;
+        return line;
+    }
+    Row Post(int plan, int term, Money sum)
+    {
+        const Row line = Type(plan, term, sum);
+        Lines().Post(line);
+        return line;
+    }
+    void TickRider(Row line, int rider, Money sum, bool ok = true)
+    {
+        desk.user = [&](EntityModule& dialog) {
+            const Row offered = dialog.Set("Rider").Find({{"RiderInternalNo", rider}});
+            offered["Selected"] = true;
+            offered["SumAssured"] = sum;
+            return ok;
+        };
+        EditOptions(quotationLines, line, desk);
+    }
+    QStringList Dump()
+    {
+        QStringList rows;
+        for (const QString table : {"Quotation", "QuotationDetail", "QuotationDetailRider", "QuotationDetailHolder", "QuotationTopup"})
+            for (QSqlQuery row = db->Run("select * from " + table + " order by 1, 2, 3"); row.next();) {
+                rows << table;
+                for (int i = 0; i < row.record().count(); ++i) rows.last() += '|' + (row.isNull(i) ? "null" : row.value(i).toString());
+            }
+        return rows;
+    }
+
+    static constexpr int termRider = 11, accidentRider = 6;
+    EntityModule module{*db, Quotation()};
+};
+BOTH_ENGINES(Quotations);
+
+TEST_P(Quotations, ALineFollowsItsFields)
+{
+    LoadRates();
+    const Row line = Type(814, 20, 5'00'000);
+    EXPECT_EQ(line.Date("CommencementDate"), Today());
+    EXPECT_EQ(module.Set().Current().Int("ProposerInternalNo"), client);
+    EXPECT_EQ(line.Int("PremiumPayiTerm"), 20);
+    EXPECT_EQ(line.Text("Mode"), "Y");
+    const Money premium = line.Amount("Premium"), maturity = line.Amount("MaturityAmount");
+    ASSERT_GT(premium, 0);
+    EXPECT_GT(line.Amount("ServiceTax"), 0);
+    EXPECT_EQ(line.Amount("PremiumWithSTax"), premium + line.Amount("ServiceTax"));
+    EXPECT_GE(maturity, 5'00'000 + 20 * 500 * line.Amount("Bonus"));
+
+    line["Bonus"] = line.Amount("Bonus") + 1;
+    EXPECT_EQ(line.Amount("MaturityAmount"), maturity + 20 * 500);
+    EXPECT_EQ(line.Amount("Premium"), premium);
+    line["Mode"] = "Q";
+    EXPECT_LT(line.Amount("Premium"), premium / 3);
+
+    EXPECT_NE(Refusal([&] { line["SumAssured"] = Money(5'00'001); }), "");
+    EXPECT_EQ(line.Amount("SumAssured"), 5'00'000);
+    line["CommencementDate"] = Today().addDays(3);
+    EXPECT_FALSE(line.Has("PlanInternalNo") || line.Has("Term") || line.Has("Premium") || line.Has("SumAssured"));
+}
+
+TEST_P(Quotations, TheSumForAPremiumNeverCostsMoreAndIsTheLargest)
+{
+    LoadRates();
+    for (const auto& [plan, term] : {std::pair{814, 20}, {815, 25}, {820, 20}, {823, 20}, {836, 21}, {818, 20}})
+        for (const Money budget : {30'000, 47'111, 1'00'000}) {
+            SCOPED_TRACE(QString("%1 for %2").arg(plan).arg(budget.ToText()).toStdString());
+            Start();
+            const Row line = Type(plan, term, 0);
+            line["Premium"] = budget;
+            EXPECT_LE(line.Amount("Premium"), budget);
+            EXPECT_GT(line.Amount("Premium"), budget * 0.95);
+            EXPECT_EQ(line.Amount("Premium"), Priced(quotationLines.Read(line)).Premium);
+            EXPECT_EQ(Refusal([&] { Lines().Post(line); }), "");
+        }
+    Start();
+    const Row line = Type(814, 20, 2'00'000);
+    TickRider(line, termRider, 1'00'000);
+    line["Premium"] = Money(50'000);
+    EXPECT_LE(line.Amount("Premium"), 50'000);
+    EXPECT_EQ(Riders().At(0).Amount("SumAssured"), line.Amount("SumAssured"));
+    EXPECT_TRUE(Refusal([&] { line["Premium"] = Money(100); }).startsWith("The least sum assured of this plan, 1,00,000, costs"));
+}
+
+TEST_P(Quotations, AMaturityAmountFindsTheSumAndAnAnnuityThePremium)
+{
+    LoadRates();
+    const Row line = Type(814, 20, 0);
+    line["MaturityAmount"] = Money(20'00'000);
+    EXPECT_GE(line.Amount("MaturityAmount"), 20'00'000);
+    EXPECT_LT(line.Amount("MaturityAmount"), 20'20'000);
+    EXPECT_GT(line.Amount("Premium"), 0);
+
+    const Row pension = Lines().Add();
+    pension["PlanInternalNo"] = 189;
+    EXPECT_EQ(pension.Text("Mode") + pension.Text("AnnuityMode"), "PM");
+    pension["Premium"] = Money(10'00'000);
+    const Money annuity = pension.Amount("MaturityAmount");
+    ASSERT_GT(annuity, 0);
+    EXPECT_EQ(pension.Amount("Annuity"), annuity);
+    pension["MaturityAmount"] = annuity * 2;
+    EXPECT_NEAR(pension.Amount("Premium").ToDouble(), 20'00'000, 30'000);
+    EXPECT_TRUE(pension.Text("OptionDetail").startsWith("Annuity Details (Option : "));
+    module.FormSave();
+}
+
+TEST_P(Quotations, RidersBelongToTheirLine)
+{
+    LoadRates();
+    const Row first = Post(814, 20, 20'00'000), second = Post(814, 25, 20'00'000);
+    const Money bare = first.Amount("Premium");
+    TickRider(first, termRider, 10'00'000, false);
+    EXPECT_EQ(Riders().Count(), 0);
+    TickRider(first, termRider, 10'00'000);
+    ASSERT_EQ(Riders().Count(), 1);
+    EXPECT_EQ(Riders().At(0).Int("QuotationDetailInternalNo"), first.Int("QuotationDetailInternalNo"));
+    EXPECT_NEAR(first.Amount("Premium").ToDouble(), (bare + Riders().At(0).Amount("Premium")).ToDouble(), 1);
+    EXPECT_TRUE(first.Text("OptionDetail").endsWith("( 1000000)"));
+
+    // The rider may be 25 lakh over all lines, and a change of the line raises it to its most.
+    TickRider(second, termRider, 1'00'000);
+    second["Mode"] = "H";
+    EXPECT_EQ(Riders().At(1).Amount("SumAssured"), 15'00'000);
+
+    second["PlanInternalNo"] = 823;
+    EXPECT_EQ(Riders().Count(), 1) << "the new plan has no such rider";
+    Lines().Remove(second);
+    module.FormSave();
+    module.FormShowRecord(module.Key());
+    Post(815, 20, 2'00'000);
+    Lines().Remove(Lines().At(0));
+    module.FormSave();
+    EXPECT_EQ(db->Int("select count(*) from QuotationDetailRider"), 0);
+}
+
+TEST_P(Quotations, AccidentCoverOverAllLinesStaysWithinItsLimit)
+{
+    LoadRates();
+    const Row first = Post(814, 20, 70'00'000), second = Post(815, 20, 70'00'000);
+    const Money limit = first.Amount("AccidentAmount") + second.Amount("AccidentAmount");
+    ASSERT_EQ(first.Amount("AccidentAmount"), 70'00'000);
+    ASSERT_EQ(limit, 1'00'00'000);
+
+    second["AccidentAmount"] = Money(35'00'000);
+    EXPECT_TRUE(Refusal([&] { Lines().Post(second); }).startsWith("Accident Amount Can't be greater than 3000000.00 because"));
+    Lines().Cancel(second);
+    first["SumAssured"] = Money(10'00'000);
+    Lines().Cancel(first);
+    EXPECT_EQ(Post(814, 25, 10'00'000).Amount("AccidentAmount"), 0) << "a cancelled edit frees nothing";
+    Lines().Remove(first);
+    EXPECT_EQ(Post(814, 30, 80'00'000).Amount("AccidentAmount"), 70'00'000);
+}
+
+TEST_P(Quotations, OpeningAndSavingAgainChangesNothingAlsoAfterTheTariffChanged)
+{
+    LoadRates();
+    TickRider(Post(814, 20, 5'00'000), termRider, 2'00'000);
+    Post(818, 20, 5'00'000);
+    module.FormSave();
+    const QStringList saved = Dump();
+    db->Run("update BasicPremium set Amount = Amount + 3");
+    db->Run("update Bonus set Rate = Rate + 3");
+    plans::ForgetTariff();
+    module.FormShowRecord(module.Key());
+    EXPECT_FALSE(module.Changed());
+    module.FormSave();
+    EXPECT_EQ(Dump(), saved);
+    EXPECT_EQ(quotationLines.Load(module.Key().toInt()).at(0).Riders.at(0).RiderSumAssured, 2'00'000);
+}
+
+TEST_P(Quotations, WithoutARateNoLineIsSavedAtZeroButThePremiumMayBeTyped)
+{
+    const Row line = Type(814, 20, 5'00'000);
+    line["PremiumPayiTerm"] = 20;
+    EXPECT_TRUE(line.Value("Premium").isNull());
+    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "The tariff has no rate for plan 814 at age 35 and term 20");
+    line["Premium"] = Money(24'000);
+    EXPECT_EQ(line.Amount("SumAssured"), 5'00'000);
+    line["Mode"] = "H";
+    EXPECT_TRUE(line.Value("Premium").isNull()) << "it was the premium of another mode";
+    line["Premium"] = Money(12'200);
+    module.FormSave();
+    EXPECT_EQ(db->Amount("select Premium from QuotationDetail"), 12'200);
+}
+
+TEST_P(Quotations, RefusesWhatThePlanDoesNotAllow)
+{
+    LoadRates();
+    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "Please enter Presentation details");
+    struct Case {
+        int holder, plan, term;
+        const char* column;
+        QVariant value;
+        QString message;
+    };
+    for (const Case& c : {Case{client, 823, 20, "Bonus", 40, "This Plan cannot have Bonus"},
+                          {client, 844, 15, "Bonus", 0, "This Plan allows only Female Lives"},
+                          {client, 814, 20, "Mode", "P", "Please enter correct Mode. This plan does not allow the selected mode"},
+                          {client, 814, 20, "SumAssured", 0, "Invalid Sum Assured. Minimum sum assured must be greater than or equal to 100000.00"},
+                          {client, 814, 20, "PlanInternalNo", {}, "Please select plan no"},
+                          {child, 832, 20, "AccidentAmount", 1'00'000, "Accident Amount Can't be given to minor"}}) {
+        Start(c.holder);
+        const Row line = Type(c.plan, c.term, c.plan == 823 ? 25'00'000 : 2'00'000);
+        if (!line.Has("PremiumPayiTerm")) line["PremiumPayiTerm"] = c.term;
+        line[c.column] = c.value;
+        EXPECT_EQ(Refusal([&] { Lines().Post(line); }), c.message);
+    }
+    Lines().At(0)["AccidentAmount"] = Money();
+    module.Set().Current()["ProposerInternalNo"] = child;
+    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "Proposer can't be a minor");
+}
+
+TEST_P(Quotations, AnotherHolderRemovesTheLinesOrIsTakenBack)
+{
+    LoadRates();
+    TickRider(Post(814, 20, 5'00'000), termRider, 2'00'000);
+    const Row q = module.Set().Current();
+    answers.yes = false;
+    EXPECT_EQ(Refusal([&] { q["HolderInternalNo"] = wife; }), "stopped");
+    EXPECT_EQ(q.Int("HolderInternalNo"), client);
+    EXPECT_EQ(Lines().Count(), 1);
+    answers.yes = true;
+    q["HolderInternalNo"] = wife;
+    EXPECT_EQ(Lines().Count() + Riders().Count(), 0);
+}
+
+TEST_P(Quotations, EachHealthLineHasItsOwnLives)
+{
+    LoadRates();
+    for (const int lives : {2, 1}) {
+        const Row line = Lines().Add();
+        line["PlanInternalNo"] = 904;
+        EXPECT_EQ(Refusal([&] { Lines().Post(line); }), "Principal Insured's Sum Assured not defined");
+        desk.user = [&](EntityModule& dialog) {
+            RecordSet& members = dialog.Set("Member");
+            EXPECT_EQ(members.Count(), 1);
+            members.At(0)["IDB"] = Money(2'000);
+            if (lives == 1) return true;
+            const Row spouse = members.Add();
+            spouse["HolderInternalNo"] = wife;
+            spouse["Relationship"] = "S";
+            spouse["IDB"] = Money(1'000);
+            return true;
+        };
+        EditOptions(quotationLines, line, desk);
+        EXPECT_EQ(line.Amount("SumAssured"), lives == 2 ? 3'00'000 : 2'00'000);
+        EXPECT_TRUE(line.Text("OptionDetail").startsWith("Ramesh Patil(P), IDB: 2000, MSB: 200000"));
+        EXPECT_EQ(Refusal([&] { Lines().Post(line); }), "");
+    }
+    module.FormSave();
+    EXPECT_EQ(db->Int("select count(*) from QuotationDetailHolder"), 3);
+}
+
+TEST_P(Quotations, OnlyTheFundFiguresThatTheUserChangedBecomeThePlans)
+{
+    LoadRates();
+    const Row line = Type(835, 15, 0);
+    line["Premium"] = Money(50'000);
+    ASSERT_GT(line.Amount("MaturityAmount"), 0);
+    EXPECT_EQ(line.Amount("SumAssured"), 5'00'000);
+    const Money maturity = line.Amount("MaturityAmount");
+    const Values fund{{"fund", line.Value("InvestInFund")}};
+    const QString ofFund = " PlanInternalNo = 835 and FundInternalNo = :fund";
+    db->Run("update PlanNAVReturn set NAV = 77 where" + ofFund, fund);
+    desk.user = [&](EntityModule& dialog) {
+        dialog.Set("Fund").Find({{"Selected", true}})["AnnualReturn"] = Money(14);
+        return true;
+    };
+    EditOptions(quotationLines, line, desk);
+    EXPECT_GT(line.Amount("MaturityAmount"), maturity);
+    EXPECT_EQ(line.Amount("Premium"), 50'000);
+    EXPECT_EQ(db->Amount("select AnnualReturn from PlanNAVReturn where" + ofFund, fund), 14);
+    EXPECT_EQ(db->Amount("select NAV from PlanNAVReturn where" + ofFund, fund), 77);
+}
+
+TEST_P(Quotations, CopiesArePricedAndEndAtATermThatThePlanLacks)
+{
+    LoadRates();
+    const Row line = Post(814, 25, 5'00'000);
+    TickRider(line, termRider, 1'00'000);
+    EXPECT_EQ(Refusal([&] { CopyLines(line, 3, true, 5); }), "Copying records has created a record with an invalid term of 40. Can't continue further");
+    ASSERT_EQ(Lines().Count(), 3);
+    EXPECT_EQ(Lines().At(2).Int("PremiumPayiTerm"), 35);
+    EXPECT_LT(Lines().At(2).Amount("Premium"), Lines().At(1).Amount("Premium"));
+    EXPECT_EQ(Riders().At(1).Amount("SumAssured"), 5'00'000);
+    CopyLines(line, 1, false, 2);
+    EXPECT_EQ(Lines().At(3).Date("CommencementDate"), Today().addYears(2));
+    EXPECT_GT(Lines().At(3).Amount("Premium"), line.Amount("Premium"));
+    module.FormSave();
+}
+
+TEST_P(Quotations, TheNumberIsTakenInTheSaveAndTheLinesChooseThePreview)
+{
+    LoadRates();
+    Post(814, 20, 5'00'000);
+    db->Transaction([&] { db->TakeTransactionNo("QUO"); });    // Another desk was quicker.
+    module.FormSave();
+    EXPECT_EQ(db->Int("select QuotationNo from Quotation"), 2);
+    module.entity.leadsOn(module.Set().Current(), desk);
+    Post(815, 20, 5'00'000);
+    module.entity.leadsOn(module.Set().Current(), desk);
+    EXPECT_EQ(desk.reports, (Values{{"Specific Plan Presentation", Lines().At(0).Value("QuotationDetailInternalNo")}, {"Multi-Plan Presentation", module.Key()}}));
+}
+
+TEST_P(Quotations, LinesOfAGoalAreEditedWithoutBeingStored)
+{
+    LoadRates();
+    std::vector<PlanLine> goal{quotationLines.Read(Post(814, 20, 5'00'000)), quotationLines.Read(Post(815, 20, 5'00'000))};
+    goal[0].AccidentAmount = 0;
+    goal[0].Premium = 12'345;
+    desk.user = [](EntityModule& dialog) {
+        dialog.Set("QuotationDetail").At(1)["SumAssured"] = Money(10'00'000);
+        return true;
+    };
+    const Money before = goal[1].Premium;
+    ASSERT_TRUE(EditLines(desk, Today(), goal));
+    EXPECT_EQ(goal.at(0).Premium, 12'345);
+    EXPECT_GT(goal.at(1).Premium, before);
+    EXPECT_EQ(db->Int("select count(*) from Quotation"), 0);
+}
