@@ -17,7 +17,6 @@ const QStringList ofPremium{"HolderInternalNo", "CommencementDate", "PlanInterna
 
 void StartKeyman(Row k)
 {
-    TakeNumber(k);
     k["CommencementDate"] = k.In("InsuranceTransaction").Value("Date");
     for (const char* column : {"PlanInternalNo", "Term", "PremiumPayiTerm", "SumAssured", "Premium"}) k[column] = QVariant();
 }
@@ -66,7 +65,7 @@ void Check(Row k)
 
 std::vector<Rule> Rules()
 {
-    std::vector<Rule> rules{{{"QuotationNo", "InsuranceTransaction.No"}, TakeNumber},
+    std::vector<Rule> rules{{{"QuotationNo"}, TakeNumber},
                             {{keymanLine.name}, CheckNumbers},
                             {{"CommencementDate", "HolderInternalNo", "InsuranceTransaction.Date"}, FollowDate},
                             Pins("Address")};
@@ -134,6 +133,7 @@ Entity Keyman()
             .caption = "Keyman Presentation",
             .tables = {{"Address"}, {.name = "KeymanQuotation", .figures = {{"HolderAge", Type::Int}}}},
             .document = "KEY",
+            .number = "QuotationNo",
             .newRow = StartKeyman,
             .check = Check,
             .rules = Rules(),

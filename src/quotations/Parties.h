@@ -10,6 +10,6 @@ QVariant ShownAge(int member, QDate date, int adultFrom);
 
 // The field QuotationNo of this table. Choosing the number of a stored document opens it.
 Field NumberField(const QString& table);
-// QuotationNo is the number of the document's header, which is final only in the save.
+// The rule for that field: a typed number that no document has gives way to the document's own.
 void TakeNumber(Row document);
 void SayNumber(Row document);

@@ -70,7 +70,7 @@ void FollowOtherLives(Row q)
 std::vector<Rule> Rules()
 {
     const QString date = "InsuranceTransaction.Date";
-    std::vector<Rule> rules{{{"QuotationNo", "InsuranceTransaction.No"}, TakeNumber},
+    std::vector<Rule> rules{{{"QuotationNo"}, TakeNumber},
                             {{"HolderInternalNo"}, FollowHolder},
                             {{"HolderInternalNo", "JointHolderInternalNo", date}, ShowAges},
                             {{"HolderIncomeTaxSlab"}, OfferTaxSlabs},
@@ -155,7 +155,7 @@ Entity Quotation()
                        {"QuotationDetailHolder"},
                        {"QuotationTopup"}},
             .document = "QUO",
-            .newRow = TakeNumber,
+            .number = "QuotationNo",
             .check = Check,
             .rules = Rules(),
             .remove = ledger::spdQuotation,

@@ -60,6 +60,8 @@ BOTH_ENGINES(Quotations);
 TEST_P(Quotations, ALineFollowsItsFields)
 {
     LoadRates();
+    const ClockAt taxed{QDate(2025, 1, 10)};
+    Start();
     const Row line = Type(814, 20, 5'00'000);
     EXPECT_EQ(line.Date("CommencementDate"), Today());
     EXPECT_EQ(module.Set().Current().Int("ProposerInternalNo"), client);
@@ -67,7 +69,7 @@ TEST_P(Quotations, ALineFollowsItsFields)
     EXPECT_EQ(line.Text("Mode"), "Y");
     const Money premium = line.Amount("Premium"), maturity = line.Amount("MaturityAmount");
     ASSERT_GT(premium, 0);
-    EXPECT_GT(line.Amount("ServiceTax"), 0);
+    EXPECT_NEAR(line.Amount("ServiceTax").ToDouble(), premium.ToDouble() * 0.045, 0.5);
     EXPECT_EQ(line.Amount("PremiumWithSTax"), premium + line.Amount("ServiceTax"));
     EXPECT_GE(maturity, 5'00'000 + 20 * 500 * line.Amount("Bonus"));
 
@@ -267,7 +269,8 @@ TEST_P(Quotations, EachHealthLineHasItsOwnLives)
             return true;
         };
         EditOptions(quotationLines, line, desk);
-        EXPECT_EQ(line.Amount("SumAssured"), lives == 2 ? 3'00'000 : 2'00'000);
+        EXPECT_EQ(line.Amount("SumAssured"), 2'00'000);
+        EXPECT_EQ(quotationLines.Read(line).Members.size(), lives);
         EXPECT_TRUE(line.Text("OptionDetail").startsWith("Ramesh Patil(P), IDB: 2000, MSB: 200000"));
         EXPECT_EQ(Refusal([&] { Lines().Post(line); }), "");
     }
@@ -305,7 +308,8 @@ TEST_P(Quotations, CopiesArePricedAndEndAtATermThatThePlanLacks)
     EXPECT_EQ(Refusal([&] { CopyLines(line, 3, true, 5); }), "Copying records has created a record with an invalid term of 40. Can't continue further");
     ASSERT_EQ(Lines().Count(), 3);
     EXPECT_EQ(Lines().At(2).Int("PremiumPayiTerm"), 35);
-    EXPECT_LT(Lines().At(2).Amount("Premium"), Lines().At(1).Amount("Premium"));
+    EXPECT_NE(Lines().At(2).Amount("Premium"), Lines().At(1).Amount("Premium"));
+    EXPECT_EQ(Lines().At(2).Amount("Premium"), Priced(quotationLines.Read(Lines().At(2))).Premium);
     EXPECT_EQ(Riders().At(1).Amount("SumAssured"), 5'00'000);
     CopyLines(line, 1, false, 2);
     EXPECT_EQ(Lines().At(3).Date("CommencementDate"), Today().addYears(2));

@@ -70,6 +70,7 @@ struct Entity {
     std::vector<entity::Table> tables{};
     // The type of a numbered document, such as "POL". The module adds the set of its header, which holds type, number and date.
     QString document{};
+    QString number{};    // A column of the main table that repeats the number of the document. The module fills it.
     // Columns whose values no two records share, such as policy and date. Typing those of a stored record opens that record.
     QStringList same{};
     std::function<void(Row)> newRow{};

@@ -238,6 +238,7 @@ void EntityModule::StartRow(Part& part, Row row)
         row["Date"] = Today();
     }
     if (!part.companion && part.other) row[part.link] = part.other->set->Current().Value(part.other->KeyColumn());
+    if (&part == main && !entity.number.isEmpty()) row[entity.number] = Set(Schema::Get().DocumentHeader()).Current().Value("No");
     if (&part == main && entity.newRow) entity.newRow(row);
 }
 
@@ -409,6 +410,7 @@ void EntityModule::FormSave()
     const auto number = [&](const QVariant& value) {
         const QScopedValueRollback silent(quiet, true);
         if (header) header["No"] = value;
+        if (header && !entity.number.isEmpty()) row[entity.number] = value;
     };
     try {
         db.ApplyUpdatesInTransaction(sets, [&] {
