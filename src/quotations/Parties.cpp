@@ -7,9 +7,8 @@ using namespace entity;
 
 Field LifeField(const QString& caption, const QString& column, const QString& question)
 {
-    const Press open{[column](Row row, Screens& screens) {
-        screens.Open(IsClient(row.Int(column)) ? "Member" : "ProspectiveClient", row.Value(column));
-    }};
+    const Press open{
+        [column](Row row, Screens& screens) { screens.Open(IsClient(row.Int(column)) ? "Member" : "ProspectiveClient", row.Value(column)); }};
     return {caption, column, Link, open,
             Pick{"ProspectiveClient", question, "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name"}};
 }

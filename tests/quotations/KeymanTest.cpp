@@ -30,7 +30,8 @@ TEST_P(Keymen, IsSavedWithItsAddressAndDeletedWithIt)
     EXPECT_EQ(k.Int("HolderAge"), 40);
     module.Set("Address").Current()["City"] = "Pune";
     module.FormSave();
-    EXPECT_EQ(db->Value("select City from KeymanQuotation join Address on AddressInternalNo = CorporateAddressInternalNo where QuotationNo = 1"), "Pune");
+    EXPECT_EQ(db->Value("select City from KeymanQuotation join Address on AddressInternalNo = CorporateAddressInternalNo where QuotationNo = 1"),
+              "Pune");
     module.FormShowRecord(module.Key());
     EXPECT_FALSE(module.Changed());
     module.FormDelete();

@@ -47,7 +47,8 @@ protected:
     }
     void AddMember(int key, const QString& name, QDate birthDate, const QString& sex)
     {
-        Put(*db, "Member", {{"MemberInternalNo", key}, {"Name", name}, {"PrintName", name}, {"FamilyInternalNo", 1}, {"BirthDate", birthDate}, {"Sex", sex}});
+        Put(*db, "Member",
+            {{"MemberInternalNo", key}, {"Name", name}, {"PrintName", name}, {"FamilyInternalNo", 1}, {"BirthDate", birthDate}, {"Sex", sex}});
         Put(*db, "Client", {{"MemberInternalNo", key}, {"OfficeAddressInternalNo", 9001}, {"PermanentAddressInternalNo", 9001}});
     }
     static QString Refusal(const std::function<void()>& work)

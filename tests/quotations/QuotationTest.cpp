@@ -59,8 +59,8 @@ BOTH_ENGINES(Quotations);
 
 TEST_P(Quotations, ALineFollowsItsFields)
 {
-    LoadRates();
     const ClockAt taxed{QDate(2025, 1, 10)};
+    LoadRates();
     Start();
     const Row line = Type(814, 20, 5'00'000);
     EXPECT_EQ(line.Date("CommencementDate"), Today());
@@ -305,7 +305,8 @@ TEST_P(Quotations, CopiesArePricedAndEndAtATermThatThePlanLacks)
     LoadRates();
     const Row line = Post(814, 25, 5'00'000);
     TickRider(line, termRider, 1'00'000);
-    EXPECT_EQ(Refusal([&] { CopyLines(line, 3, true, 5); }), "Copying records has created a record with an invalid term of 40. Can't continue further");
+    EXPECT_EQ(Refusal([&] { CopyLines(line, 3, true, 5); }),
+              "Copying records has created a record with an invalid term of 40. Can't continue further");
     ASSERT_EQ(Lines().Count(), 3);
     EXPECT_EQ(Lines().At(2).Int("PremiumPayiTerm"), 35);
     EXPECT_NE(Lines().At(2).Amount("Premium"), Lines().At(1).Amount("Premium"));
@@ -327,7 +328,8 @@ TEST_P(Quotations, TheNumberIsTakenInTheSaveAndTheLinesChooseThePreview)
     module.entity.leadsOn(module.Set().Current(), desk);
     Post(815, 20, 5'00'000);
     module.entity.leadsOn(module.Set().Current(), desk);
-    EXPECT_EQ(desk.reports, (Values{{"Specific Plan Presentation", Lines().At(0).Value("QuotationDetailInternalNo")}, {"Multi-Plan Presentation", module.Key()}}));
+    EXPECT_EQ(desk.reports,
+              (Values{{"Specific Plan Presentation", Lines().At(0).Value("QuotationDetailInternalNo")}, {"Multi-Plan Presentation", module.Key()}}));
 }
 
 TEST_P(Quotations, LinesOfAGoalAreEditedWithoutBeingStored)
