@@ -12,6 +12,8 @@ struct Ask {
     virtual bool GoesOn(const QString& request) { return Yes(request); }
     // The text typed, or a null text when cancelled.
     virtual QString Text(const QString& title, const QString& prompt, const QString& start) = 0;
+    // The folder chosen, or a null text when cancelled.
+    virtual QString Folder(const QString& title, const QString& start) { return Text(title, title, start); }
     // A longer text to read, such as the steps of a calculation.
     virtual void Show(const QString& title, const QStringList& lines);
     // What speaks against a save, in brief and in full. True: the user saves all the same.

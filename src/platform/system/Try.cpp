@@ -23,7 +23,7 @@ bool Try(const std::function<void()>& work, const std::function<void(const QStri
         kind = Ask::Error;
     }
     // The message shows outside the handlers, since events that come while it is open may fail in their turn.
-    ask->Say(message, kind);
+    if (!message.isEmpty()) ask->Say(message, kind);    // A refusal without words only leads to its field.
     if (refused) refused(field);
     return false;
 }

@@ -5,6 +5,7 @@
 #include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
 #include <QApplication>
+#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
@@ -95,6 +96,11 @@ QString MessageBoxes::Text(const QString& title, const QString& prompt, const QS
     box.AddButton("Cancel", QDialog::Rejected);
     if (!box.Run()) return {};
     return text->text().isNull() ? QString("") : text->text();
+}
+
+QString MessageBoxes::Folder(const QString& title, const QString& start)
+{
+    return QFileDialog::getExistingDirectory(QApplication::activeWindow(), Tr(title), start);
 }
 
 void MessageBoxes::Show(const QString& title, const QStringList& lines)

@@ -7,11 +7,8 @@
 #include <QTextCharFormat>
 #include <QToolButton>
 
-void PickDate(QWidget* field, const QDate& start, const std::function<void(const QDate&)>& picked)
+QCalendarWidget* MakeCalendar(const QDate& start)
 {
-    auto* frame = new QFrame(field, Qt::Popup);
-    frame->setAttribute(Qt::WA_DeleteOnClose);
-    frame->setFrameShape(QFrame::StyledPanel);
     auto* calendar = new QCalendarWidget;
     calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
     calendar->setSelectedDate(start.isValid() ? start : Today());
@@ -23,6 +20,15 @@ void PickDate(QWidget* field, const QDate& start, const std::function<void(const
     if (auto* bar = calendar->findChild<QWidget*>("qt_calendar_navigationbar")) bar->setBackgroundRole(QPalette::Window);
     for (const auto& [name, icon] : {std::pair{"qt_calendar_prevmonth", "left"}, {"qt_calendar_nextmonth", "right"}})
         if (auto* button = calendar->findChild<QToolButton*>(name)) button->setIcon(Icon(icon));
+    return calendar;
+}
+
+void PickDate(QWidget* field, const QDate& start, const std::function<void(const QDate&)>& picked)
+{
+    auto* frame = new QFrame(field, Qt::Popup);
+    frame->setAttribute(Qt::WA_DeleteOnClose);
+    frame->setFrameShape(QFrame::StyledPanel);
+    QCalendarWidget* calendar = MakeCalendar(start);
     auto* all = new QVBoxLayout(frame);
     all->setContentsMargins(1, 1, 1, 1);
     all->addWidget(calendar);

@@ -170,12 +170,22 @@ void TreeEditor::TickAll(bool on)
     TakeOver();
 }
 
+// A short list is as high as its rows; a long one takes what is left of the page.
+void TreeEditor::FitHeight()
+{
+    constexpr int shortList = 8;
+    const int count = tree->topLevelItemCount(), height = std::clamp(count, 1, shortList) * look::RowHeight() + 2;
+    if (count <= shortList) return tree->setFixedHeight(height);
+    tree->setMinimumHeight(height);
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
+}
+
 void TreeEditor::ShowValue()
 {
     if (!loaded) {
         loaded = true;
         Load(nullptr);
-        if (Levels() == 1) tree->setFixedHeight(std::clamp(tree->topLevelItemCount(), 1, 8) * look::RowHeight() + 2);
+        if (Levels() == 1) FitHeight();
         all->setChecked(Levels() > 1 && Value().toString() == everything);
         if (Levels() == 1 && !row.Has(ColumnName())) Enter();
     }

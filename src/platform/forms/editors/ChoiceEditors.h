@@ -31,6 +31,7 @@ protected:
 
 private:
     int Levels() const { return int(field.tree->levels.size()); }
+    void FitHeight();
     void Load(QTreeWidgetItem* above);
     void Tick(QTreeWidgetItem* item, Qt::CheckState state);
     void Ticked(QTreeWidgetItem* item);

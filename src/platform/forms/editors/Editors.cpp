@@ -199,6 +199,7 @@ void TextEditor::EnterPick(const QString& typed)
     }
     QVariant key = line >= 0 ? names->Key(line) : QVariant();
     if (key.isNull()) {
+        if (const QString why = field.unlisted ? field.unlisted->why(row, typed) : QString(); !why.isEmpty()) throw DatabaseError{why, field.column};
         if (field.pick->question.isEmpty()) throw DatabaseError{Tr("\"%1\" is not in the list").arg(typed), field.column};
         if (!ask->Yes(field.pick->question + typed + " does not exist. Do You want to create ?")) throw Abort{};
         const Screens::Begin begin = [this](EntityModule& created) {
