@@ -1,5 +1,6 @@
 #include "home/HomeList.h"
 #include "transactions/deposits/PremiumDeposit.h"
+#include "transactions/loans/Loans.h"
 
 // What can be done with a row of the home page's lists.
 
@@ -29,7 +30,7 @@ void DepositPremium(Row row, Screens& screens, const QString&)
 const HomeAction mail{"Send E-mail", "mail", Hand("Send E-mail")}, fax{"Fax", "fax", Hand("Fax")}, sms{"SMS", "sms", Hand("Send SMS")},
     reminder{"Reminder", "bell", [](Row, Screens&screens, const QString&) { screens.Open("Appointment"); }},
     family{"Family At a Glance", "family", Open("FamilyGlance", "FamilyInternalNo")}, premiumDeposit{"Premium Deposit", "deposit", DepositPremium},
-    loanDeposit{"Loan Deposit", "deposit", [](Row, Screens&screens, const QString&) { screens.Open("InterestPayment"); }},
+    loanDeposit{"Loan Deposit", "deposit", [](Row row, Screens&screens, const QString&) { DepositLoanInterest(screens, row.Int("PolicyPropInternalNo")); }},
     calculator{"Insurance Calculator", "calc", Open("InsuranceCalculator", "PolicyPropInternalNo")}, line{};
 
 HomeAction DialUp(const std::function<QStringList(Row)>& numbers) { return {"Dial up", "phone", Hand("Dial up"), numbers}; }

@@ -1,13 +1,46 @@
 #include "transactions/screens.h"
-#include "platform/entity/Screens.h"
+#include "clients/Related.h"
+#include "core/LookUps.h"
+#include "platform/system/Today.h"
+#include "transactions/claims/Claims.h"
+#include "transactions/commission/CommissionReceipt.h"
 #include "transactions/deposits/PremiumDeposit.h"
+#include "transactions/loans/Loans.h"
+
+namespace {
+// The stored policy that the record on show is or belongs to; 0 if there is none. In a commission bill it is that of the current line.
+int PolicyOf(Row shown)
+{
+    const Row row = shown.Table() == "Commission" ? shown.In("CommissionDetail") : shown;
+    const int policy = row && row.In().ColumnIndex("PolicyPropInternalNo") >= 0 ? row.Int("PolicyPropInternalNo") : 0;
+    return GetPolicyHolder(policy) ? policy : 0;
+}
+
+// Answers the Go menu where it should begin a document for the policy on show. False: the usual related record is to open.
+bool BeginDocument(Screens& screens, const QString& entity, Row shown)
+{
+    const int policy = PolicyOf(shown);
+    if (!policy) return false;
+    // Who goes from a policy to its deposits wants to pay what is due; only when nothing is, he sees the last one.
+    if (entity == "PremiumDeposit" && PolicyWithPremiumsDue(shown))
+        DepositPremiums(screens, policy);
+    else if (entity == "InterestPayment" && GetLoanAmountOnDate(policy, Today()) > 0)
+        DepositLoanInterest(screens, policy);
+    else if (entity == "Claim" || entity == "Conversion" || (entity == "Loan" && RelatedRecord(screens, entity, shown).isNull()))
+        screens.Edit(entity, {}, {}, [&](EntityModule& module) { module.Set().Current()["PolicyPropInternalNo"] = policy; });
+    else if (entity == "Policy")
+        screens.Open(entity, policy);
+    else
+        return false;
+    return true;
+}
+}
 
 void AddTransactionScreens(Screens& screens)
 {
-    screens.Add(PremiumDeposit());
-    // Who goes from a policy to its deposits wants to pay what is due; only when nothing is, he sees the last one.
+    for (const auto entity : {PremiumDeposit, Loan, InterestPayment, AgencyLoan, Claim, Conversion}) screens.Add(entity());
+    screens.Add(CommissionReceipt(screens));
     screens.openRelated = [&screens, open = screens.openRelated](const QString& entity, Row shown) {
-        const int policy = entity == "PremiumDeposit" ? PolicyWithPremiumsDue(shown) : 0;
-        policy ? DepositPremiums(screens, policy) : open(entity, shown);
+        if (!BeginDocument(screens, entity, shown)) open(entity, shown);
     };
 }

@@ -305,6 +305,28 @@ Row RecordSet::Add(const Values& start)
     return row;
 }
 
+void RecordSet::Append(const QStringList& names, const std::vector<QVariantList>& added)
+{
+    if (added.empty()) return;
+    std::vector<QVariant> start;
+    for (const SetColumn& c : columns) start.push_back(c.stored ? c.stored->start : c.start);
+    std::vector<size_t> places;
+    for (const QString& name : names) {
+        if (ColumnIndex(name) < 0) throw ProgramFault("There is no column " + name + " in " + Description());
+        places.push_back(size_t(ColumnIndex(name)));
+    }
+    beginInsertRows({}, Count(), Count() + int(added.size()) - 1);
+    for (const QVariantList& values : added) {
+        Row::Record& record = *rows.emplace_back(std::make_unique<Row::Record>());
+        record.values = start;
+        record.state = Row::Record::New;
+        record.touched = true;
+        for (size_t i = 0; i < places.size(); ++i) record.values[places[i]] = Normal(columns[places[i]].type, values[qsizetype(i)]);
+    }
+    current = std::max(current, 0);
+    endInsertRows();
+}
+
 void RecordSet::Set(Row row, int column, const QVariant& value)
 {
     const SetColumn& c = columns[size_t(column)];

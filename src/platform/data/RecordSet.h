@@ -115,6 +115,8 @@ public:
     Row Current() { return current >= 0 && current < Count() ? At(current) : Row(); }
     void SetCurrent(int index) { current = index; }
     Row Add(const Values& start = {});
+    // Adds many finished rows at once, with values for these columns. No hook runs and no rule wakes.
+    void Append(const QStringList& names, const std::vector<QVariantList>& added);
     void Post(Row row);                 // Ends the editing of the row; its checks run.
     void CheckValues(Row row) const;    // Refuses a value that is missing, too long or out of range.
     void Cancel(Row row);               // Undoes the changes since the row was last posted; a row that never was is removed.

@@ -1,18 +1,16 @@
 #include "transactions/deposits/DepositRules.h"
 #include "clients/policies/TdmPolicy.h"
-#include "core/Modes.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
+#include "transactions/PolicyDocument.h"
 
 using namespace entity;
+using namespace document;
 
 namespace deposit {
 namespace {
-const QString policyKey = "PolicyPropInternalNo";
-
-QDate PaidOn(Row d) { return d.In("InsuranceTransaction").Date("Date"); }
 // What a stored deposit pays is still to be paid while it is changed.
 TdmPolicy PolicyBefore(Row d) { return TdmPolicy(d.Int(policyKey), d.IsNew() ? 0 : d.Int("PremiumDepositInternalNo")); }
 bool IsPayable(Row d) { return !d.Has(policyKey) || TakesPremiums(TdmPolicy(d.Int(policyKey))); }
@@ -30,17 +28,16 @@ void CheckDates(Row d)
 {
     if (d.Woke("BounceDate")) RefuseFuture(d.Date("BounceDate"), "BounceDate");
     if (!d.Woke(date)) return;
-    Refuse(!PaidOn(d).isValid(), "Deposit Date must have a value", date);
-    RefuseFuture(PaidOn(d), date);
+    Refuse(!DateOf(d).isValid(), "Deposit Date must have a value", date);
+    RefuseFuture(DateOf(d), date);
     Refuse(d.IsNew() && !IsPayable(d), "No payment pending", date);
 }
 
 // Other charges may be a rebate, but nobody tops up with less than nothing.
 void CheckAmounts(Row d)
 {
-    const auto refuse = [&](const char* column) { Refuse(d.Amount(column) < 0, d.In().captionOf(column) + " can't be less than 0", column); };
-    for (const char* column : {"Unit", "LateFee", "ServiceTax", "LateFeeServiceTax"}) refuse(column);
-    if (IsTopUp(d)) refuse("OtherAmount");
+    RefuseNegative(d, {"Unit", "LateFee", "ServiceTax", "LateFeeServiceTax"});
+    if (IsTopUp(d)) RefuseNegative(d, {"OtherAmount"});
 }
 
 // What the user wants to know of the policy before he takes money for it.
@@ -48,18 +45,10 @@ void Describe(Row d)
 {
     const TdmPolicy policy(d.Int(policyKey));
     const bool known = policy.PolicyPropInternalNo;
-    const int due = known ? CountDue(policy, PaidOn(d)) : 0;
-    const plans::Arrears owed = policy.GetPrice(due, PaidOn(d));
+    const int due = known ? CountDue(policy, DateOf(d)) : 0;
+    const plans::Arrears owed = policy.GetPrice(due, DateOf(d));
     const auto show = [&](const char* column, const QVariant& value) { d[column] = known ? value : QVariant(); };
-    show("HolderInternalNo", policy.HolderInternalNo);
-    show("PlanNo", plans::PlanRow(policy.PlanInternalNo).PlanNo);
-    show("Term", policy.Term);
-    show("PremiumPayiTerm", policy.PremiumPayingTerm);
-    show("Mode", GetModeName(policy.Mode, policy.ECS));
-    show("SumAssured", FormatAmount("#,0", policy.SumAssured));
-    show("Premium", FormatAmount({}, policy.Premium));
-    show("FUP", policy.Mode == "P" ? QVariant() : policy.FUP);
-    show("Status", known ? policy.GetCurrentStatus() : QString());
+    ShowPolicy(d, policy);
     show("PayableCount", due);
     show("PayableFee", FormatAmount({}, owed.LateFee));
     show("PayablePremium", FormatAmount({}, owed.Premiums));
@@ -96,7 +85,7 @@ void FollowPolicy(Row d)
     const bool isChosen = d.Woke(policyKey) || d.Woke("DepositType"), isMoved = d.Woke(date) && d.IsNew(), isCounted = d.Woke("NoOfInstallment");
     if (!d.Has(policyKey) || IsTopUp(d) || !(isChosen || isMoved || isCounted)) return;
     const TdmPolicy policy = PolicyBefore(d);
-    const QDate paidOn = PaidOn(d);
+    const QDate paidOn = DateOf(d);
     const int due = CountDue(policy, paidOn);
     if (isChosen || (isMoved && d.Int("NoOfInstallment") == d.Int("ProposedCount"))) d["NoOfInstallment"] = due;
     d["ProposedCount"] = due;
@@ -118,7 +107,7 @@ void CheckTopUp(Row d)
                                      "and BounceDate is null and PremiumDepositInternalNo <> :deposit",
                                      {{"policy", policy.PolicyPropInternalNo}, {"deposit", d.Value("PremiumDepositInternalNo")}});
     plans::BenefitArgs args{policy};
-    args.AsOnDate = PaidOn(d);
+    args.AsOnDate = DateOf(d);
     args.TopUps = {{args.AsOnDate, before}};
     const Money most = policy.plan ? policy.plan->GetFundValueAdjustment(args) : Money();
     const auto text = [](Money m) { return FormatAmount("0.00", m); };
@@ -144,7 +133,7 @@ void AskOfFutureDues(Row d)
     if (TdmPolicy(d.Int(policyKey)).GetDueInstalmentCount(Today()) >= d.Int("NoOfInstallment")) return;
     const QDate next = Db().Date("select min(DueDate) from PremiumDue where PolicyPropInternalNo = :policy and DueDate > :date "
                                  "and PremiumAmount > AdjustAmount",
-                                 {{"policy", d.Value(policyKey)}, {"date", PaidOn(d)}});
+                                 {{"policy", d.Value(policyKey)}, {"date", DateOf(d)}});
     if (next.isValid() && !ask->Yes("Deposits are being made for future due date(s)  starting from " + FormatDate(next) + ". Continue?"))
         throw Abort{};
 }
@@ -177,7 +166,7 @@ std::vector<Rule> Rules()
 void Check(Row d)
 {
     Refuse(!d.Has(policyKey), "Policy No must have a value", policyKey);
-    Refuse(d.Has("BounceDate") && PaidOn(d) > d.Date("BounceDate"), "BounceDate must be >= Deposit Date", "BounceDate");
+    Refuse(d.Has("BounceDate") && DateOf(d) > d.Date("BounceDate"), "BounceDate must be >= Deposit Date", "BounceDate");
     Refuse(!IsTopUp(d) && d.Int("NoOfInstallment") <= 0, "Please enter the No of installments", "NoOfInstallment");
     Refuse(!IsTopUp(d) && d.Changed(policyKey) && TdmPolicy(d.Int(policyKey)).Dues.empty(), "No payment pending", policyKey);
     CheckAmounts(d);

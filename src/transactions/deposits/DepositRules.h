@@ -6,8 +6,6 @@ struct TdmPolicy;
 // What follows from the fields of a premium deposit, and what it must pass.
 namespace deposit {
 
-inline const QString date = "InsuranceTransaction.Date";
-
 std::vector<entity::Rule> Rules();
 void Check(Row deposit);
 // Says so when the policy just chosen takes no premiums, or when they can't be priced.

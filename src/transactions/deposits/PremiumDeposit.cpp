@@ -7,6 +7,7 @@
 #include "platform/entity/Screens.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
+#include "transactions/PolicyDocument.h"
 #include "transactions/deposits/DepositRules.h"
 #include "transactions/deposits/PremiumDepositRegister.h"
 
@@ -16,27 +17,24 @@ namespace {
 // The day comes first: with the policy it tells whether the deposit is a stored one.
 Fields MainFields()
 {
-    const Pick policies{"Policy", "",
-                        "select PolicyPropInternalNo, PolicyNo, Name from PolicyProposal join Member on MemberInternalNo = HolderInternalNo "
-                        "where PolicyNo <> '' order by PolicyNo"};
     const If premium{[](Row d) { return !deposit::IsTopUp(d); }}, linked{[](Row d) { return d.Bit("IsUnitLinked"); }};
     const If returned{[](Row d) { return d.Bit("IsReturned") || !d.Before("BounceDate").isNull(); }, true};
-    return {{"Deposit Date :", deposit::date},
-            {"Policy No. :", "PolicyPropInternalNo", policies, Then{[](Row d, Screens&) { deposit::WarnOfPolicy(d); }}},
+    return {{"Deposit Date :", document::date},
+            {"Policy No. :", "PolicyPropInternalNo", document::Policies(), Then{[](Row d, Screens&) { deposit::WarnOfPolicy(d); }}},
             {"", "",
-             Fields{{"Holder :", "HolderInternalNo", Pick{"Member"}, ReadOnly, Link},
+             Fields{document::Holder(),
                     {"Status :", "Status", codes::statuses, ReadOnly},
                     {"Plan :", "PlanNo", ReadOnly},
                     {"F U P :", "FUP", ReadOnly},
-                    {"Term :", "Term", ReadOnly},
+                    {"Term :", "PolicyTerm", ReadOnly},
                     {"No of Premiums :", "PayableCount", ReadOnly},
-                    {"PPT :", "PremiumPayiTerm", ReadOnly},
+                    {"PPT :", "PolicyPPT", ReadOnly},
                     {"Total Premium :", "PayablePremium", ReadOnly},
-                    {"Mode :", "Mode", ReadOnly},
+                    {"Mode :", "PolicyMode", ReadOnly},
                     {"Late Fee :", "PayableFee", ReadOnly},
-                    {"S.A.:", "SumAssured", ReadOnly},
+                    {"S.A.:", "PolicySum", ReadOnly},
                     {"Net Payable :", "NetPayable", ReadOnly},
-                    {"Premium :", "Premium", ReadOnly}}},
+                    {"Premium :", "PolicyPremium", ReadOnly}}},
             {"Type :", "DepositType", Codes{{"Premium Deposit", "P"}, {"Topup", "T"}}, linked},
             {"Units Purchased :", "Unit", Format{"#,0.0000"}, linked},
             {"No of Installments :", "NoOfInstallment", premium},
@@ -63,30 +61,21 @@ Entity PremiumDeposit()
     return {.name = "PremiumDeposit",
             .caption = "Premium Deposit",
             .tables = {{.name = "PremiumDeposit",
-                        .figures = {{"NetAmount", Type::Money},
+                        .figures = document::WithPolicySummary({{"NetAmount", Type::Money},
                                     {"ProposedCount", Type::Int},
                                     {"IsReturned", Type::Bit},
-                                    {"HolderInternalNo", Type::Int},
-                                    {"PlanNo", Type::Text},
-                                    {"Term", Type::Int},
-                                    {"PremiumPayiTerm", Type::Int},
-                                    {"Mode", Type::Text},
-                                    {"SumAssured", Type::Text},
-                                    {"Premium", Type::Text},
-                                    {"FUP", Type::Date},
-                                    {"Status", Type::Text},
                                     {"PayableCount", Type::Int},
                                     {"PayablePremium", Type::Text},
                                     {"PayableFee", Type::Text},
                                     {"NetPayable", Type::Text},
-                                    {"IsUnitLinked", Type::Bit}}}},
+                                    {"IsUnitLinked", Type::Bit}})}},
             .document = "PDP",
-            .same = {"PolicyPropInternalNo", deposit::date},
+            .same = {"PolicyPropInternalNo", document::date},
             .check = deposit::Check,
             .rules = deposit::Rules(),
             .remove = ledger::spdpremiumdeposit,
             .saved = TellNextFup,
-            .pages = {{"Main", MainFields()}, {"Remark", {{"Remark :", "InsuranceTransaction.Remark", Memo}}}},
+            .pages = {{"Main", MainFields()}, document::RemarkPage()},
             .list = PremiumDepositRegister()};
 }
 

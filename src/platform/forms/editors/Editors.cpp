@@ -125,12 +125,14 @@ NameLists::List& TextEditor::Names() const
                                          : NameLists::SqlOfEarlier(row.Table(), field));
 }
 
-// What is stored under a code or key can't be typed freely; a number that a rule only offers can.
+// What is stored under a code or key can't be typed freely; a number or a date that a rule only offers can.
 bool TextEditor::IsClosed() const
 {
     const Codes& choices = Choices();
     return field.pick || !field.codes.empty() || (stored && !stored->refTable.isEmpty()) ||
-           std::any_of(choices.begin(), choices.end(), [](const auto& choice) { return choice.first != choice.second.toString(); });
+           std::any_of(choices.begin(), choices.end(), [this](const auto& choice) {
+               return type != Type::Date && choice.first != choice.second.toString();
+           });
 }
 
 void TextEditor::ShowValue()
@@ -226,7 +228,7 @@ void TextEditor::OpenCalendar()
 
 bool TextEditor::eventFilter(QObject* watched, QEvent* event)
 {
-    if (type == Type::Date && event->type() == QEvent::KeyPress)
+    if (type == Type::Date && event->type() == QEvent::KeyPress && Choices().empty())
         if (const int key = static_cast<QKeyEvent*>(event)->key(); key == Qt::Key_F4 || key == Qt::Key_Down) return OpenCalendar(), true;
     return Editor::eventFilter(watched, event);
 }

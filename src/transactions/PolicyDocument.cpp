@@ -1,0 +1,75 @@
+#include "transactions/PolicyDocument.h"
+#include "clients/policies/TdmPolicy.h"
+#include "core/Codes.h"
+#include "core/Modes.h"
+#include "platform/data/Show.h"
+
+using namespace entity;
+
+namespace document {
+
+Pick Policies(const QString& condition)
+{
+    return {"Policy", "",
+            "select p.PolicyPropInternalNo, p.PolicyNo, m.Name from PolicyProposal p join Member m on m.MemberInternalNo = p.HolderInternalNo "
+            "where p.PolicyNo <> ''" +
+                (condition.isEmpty() ? QString() : " and " + condition) + " order by p.PolicyNo"};
+}
+
+// The amounts are texts, because an amount among the figures is shown large, as a result.
+Figures WithPolicySummary(Figures own)
+{
+    own.insert(own.end(), {{"HolderInternalNo", Type::Int}, {"DOC", Type::Date}, {"FUP", Type::Date}});
+    for (const char* column : {"Status", "PlanNo", "PTPPT", "PolicyTerm", "PolicyPPT", "PolicyMode", "PolicySum", "PolicyPremium"})
+        own.emplace_back(column, Type::Text);
+    return own;
+}
+
+void ShowPolicy(Row d, const TdmPolicy& policy)
+{
+    const bool known = policy.PolicyPropInternalNo;
+    const auto show = [&](const char* column, const QVariant& value) { d[column] = known ? value : QVariant(); };
+    const QString plan = plans::PlanRow(policy.PlanInternalNo).PlanNo;
+    show("HolderInternalNo", policy.HolderInternalNo);
+    show("Status", known ? policy.GetCurrentStatus() : QString());
+    show("DOC", policy.DOC);
+    show("FUP", policy.Mode == "P" ? QVariant() : policy.FUP);
+    show("PlanNo", plan);
+    show("PTPPT", QString("%1/%2/%3").arg(plan).arg(policy.Term).arg(policy.PremiumPayingTerm));
+    show("PolicyTerm", policy.Term);
+    show("PolicyPPT", policy.PremiumPayingTerm);
+    show("PolicyMode", GetModeName(policy.Mode, policy.ECS));
+    show("PolicySum", FormatAmount("#,0", policy.SumAssured));
+    show("PolicyPremium", FormatAmount({}, policy.Premium));
+}
+
+Field Holder(const QString& caption, const QString& column) { return {caption, column, Pick{"Member"}, ReadOnly, Link}; }
+
+Field PolicySummary()
+{
+    return {"", "",
+            Fields{Holder(),
+                   {"Status :", "Status", codes::statuses, ReadOnly},
+                   {"P/T/PPT :", "PTPPT", ReadOnly},
+                   {"Comm. Date :", "DOC", ReadOnly},
+                   {"S.A.:", "PolicySum", ReadOnly},
+                   {"F U P :", "FUP", ReadOnly},
+                   {"Premium :", "PolicyPremium", ReadOnly},
+                   {"Mode :", "PolicyMode", ReadOnly}}};
+}
+
+Page RemarkPage() { return {"Remark", {{"Remark :", "InsuranceTransaction.Remark", Memo}}}; }
+
+void RequirePolicyAndDate(Row d)
+{
+    Refuse(!d.Has(policyKey), "Policy No must have a value", policyKey);
+    Refuse(!DateOf(d).isValid(), d.Lines("InsuranceTransaction").captionOf("Date") + " must have a value", date);
+}
+
+void RefuseNegative(Row d, std::initializer_list<const char*> columns)
+{
+    for (const char* column : columns)
+        if (Normal(Type::Money, d.Value(column)).value<Money>() < 0) Refuse(true, d.In().captionOf(column) + " can't be less than 0", column);
+}
+
+}

@@ -1,0 +1,31 @@
+#pragma once
+#include "platform/entity/Entity.h"
+
+struct TdmPolicy;
+
+// What the documents of a policy share: the policy's number, the document's date, the summary of the policy and the remark.
+namespace document {
+
+inline const QString policyKey = "PolicyPropInternalNo", date = "InsuranceTransaction.Date";
+
+inline QDate DateOf(Row document) { return document.In("InsuranceTransaction").Date("Date"); }
+
+// Chooses a policy by its number, with the holder's name beside it. `condition` narrows the policies, which it calls p.
+entity::Pick Policies(const QString& condition = {});
+
+// The document's own figures together with those that ShowPolicy fills: HolderInternalNo, Status, DOC, FUP, PlanNo, PTPPT, PolicyTerm,
+// PolicyPPT, PolicyMode, PolicySum and PolicyPremium.
+using Figures = std::vector<std::pair<QString, Type>>;
+Figures WithPolicySummary(Figures own = {});
+void ShowPolicy(Row document, const TdmPolicy& policy);
+// The usual box of these figures.
+Field PolicySummary();
+Field Holder(const QString& caption = "Holder :", const QString& column = "HolderInternalNo");
+entity::Page RemarkPage();
+
+// Refuses a document without its policy or its date.
+void RequirePolicyAndDate(Row document);
+// Refuses an amount below 0 in any of these columns.
+void RefuseNegative(Row document, std::initializer_list<const char*> columns);
+
+}

@@ -1,0 +1,141 @@
+#include "clients/policies/TdmPolicy.h"
+#include "core/Codes.h"
+#include "ledger/Deletes.h"
+#include "platform/data/Dates.h"
+#include "platform/data/Show.h"
+#include "platform/system/Tr.h"
+#include "transactions/PolicyDocument.h"
+#include "transactions/claims/Claims.h"
+
+using namespace entity;
+using namespace document;
+
+namespace {
+bool IsOfType(Row claim, const char* type) { return claim.Text("MaturityType") == type; }
+
+// The days on which the plan pays a part of the sum back. The rows of term 0 hold for every term.
+std::vector<QDate> SurvivalBenefitDates(const TdmPolicy& policy)
+{
+    std::vector<QDate> dates;
+    for (const auto& benefit : plans::Rows<plans::tariff::SurvivalBenefit>(policy.PlanInternalNo))
+        if (!benefit.Term || benefit.Term == policy.Term) dates.push_back(DateAddMonths(benefit.Month, policy.DOC));
+    return dates;
+}
+
+void FollowType(Row claim)
+{
+    const TdmPolicy policy(claim.Int(policyKey));
+    ShowPolicy(claim, policy);
+    if (!policy.PolicyPropInternalNo || !(claim.Woke("MaturityType") || claim.Woke(policyKey))) return;
+    Refuse(IsOfType(claim, "SB") && plans::Rows<plans::tariff::SurvivalBenefit>(policy.PlanInternalNo).empty(),
+           "This Policy is not eligible for survival benefit", "MaturityType");
+    if (IsOfType(claim, "MA")) claim.In("InsuranceTransaction")["Date"] = policy.GetMaturityDate();
+}
+
+void Check(Row claim)
+{
+    RequirePolicyAndDate(claim);
+    Refuse(!claim.Has("MaturityType"), "Claim Type must have a value", "MaturityType");
+    RefuseNegative(claim, {"Amount"});
+}
+
+// A policy that has matured by date still takes its maturity claim and the survival benefits that were not entered in their time.
+void CheckStatus(Row claim, const TdmPolicy& policy, RecordSet& others)
+{
+    const QString status = policy.GetCurrentStatus();
+    const bool isOwed = (IsOfType(claim, "MA") || IsOfType(claim, "SB")) && !others.Find({{"MaturityType", "MA"}});
+    Refuse(status == "C", "This Policy is already claimed under " + codes::Text(codes::claimTypes, others.Find({{"MaturityType", "AD"}}) ? "AD" : "DT"));
+    Refuse(status == "M" && !isOwed, "This Policy is Matured");
+    Refuse(status == "S", "This Policy  is Surrendered  ");
+}
+
+void CheckOtherClaims(Row claim, const TdmPolicy& policy)
+{
+    RecordSet others(Db(), "select MaturityType, Date from Maturity join InsuranceTransaction on TransactionInternalNo = MaturityInternalNo "
+                           "where PolicyPropInternalNo = :policy and MaturityInternalNo <> :claim");
+    others.Open({{"policy", policy.PolicyPropInternalNo}, {"claim", claim.Value("MaturityInternalNo")}});
+    if (!others.Count()) return;
+    if (claim.Changed(policyKey)) CheckStatus(claim, policy, others);
+    if (!IsOfType(claim, "SB")) return;
+    const QDate day = DateOf(claim);
+    Refuse(!std::ranges::count(SurvivalBenefitDates(policy), day), "Claim date is  not a valid survival benefit date", date);
+    Refuse(bool(others.Find({{"MaturityType", "SB"}, {"Date", day}})), "Survival benefit is  already claimed on " + FormatDate(day), date);
+}
+
+// Only a survival benefit leaves the policy running, so no other claim may lie before its later documents.
+void CheckLaterDocuments(Row claim)
+{
+    if (IsOfType(claim, "SB")) return;
+    QStringList kinds;
+    for (const auto& [table, kind] : {std::pair{"PremiumDeposit", "Premium Deposit"},
+                                      {"Conversion", "Conversion"},
+                                      {"Loan", "Loan"},
+                                      {"InterestPayment", "Interest Payment"}})
+        if (Db().Int(QString("select count(*) from %1 join InsuranceTransaction on TransactionInternalNo = %1InternalNo "
+                             "where PolicyPropInternalNo = :policy and Date >= :day")
+                         .arg(table),
+                     {{"policy", claim.Value(policyKey)}, {"day", DateOf(claim)}}))
+            kinds << Tr(kind);
+    Refuse(!kinds.isEmpty(), kinds.join(",\n") + ", Details exists for this Policy No  .Claim can't be Saved.", date);
+}
+
+void Recheck(Row claim)
+{
+    const TdmPolicy policy(claim.Int(policyKey));
+    CheckOtherClaims(claim, policy);
+    Refuse(IsOfType(claim, "MA") && DateOf(claim) != policy.GetMaturityDate(), "Claim date is not same as Maturity Date", date);
+    CheckLaterDocuments(claim);
+}
+
+List ClaimRegister()
+{
+    return {.caption = "Policy Claim Register",
+            .sql = R"(
+                select c.*, t.Date, m.MemberInternalNo, m.Name, p.PolicyNo, i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.Premium,
+                    p.LastUnPaidPremium as FUP
+                from Maturity c
+                join InsuranceTransaction t on t.TransactionInternalNo = c.MaturityInternalNo
+                join PolicyProposal p on p.PolicyPropInternalNo = c.PolicyPropInternalNo
+                join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
+                join Member m on m.MemberInternalNo = p.HolderInternalNo
+                where m.Name like :sprmName order by m.Name, t.Date, c.MaturityInternalNo)",
+            .columns = {{"Name", "Name"},
+                        {"Policy No", "PolicyNo"},
+                        {"Claim Dt", "Date"},
+                        {"Claim Type", "MaturityType", codes::claimTypes},
+                        {"Claim Amt", "Amount"},
+                        {"Bank Name", "BankName"},
+                        {"Cheq.No", "ChequeNo"},
+                        {"Plan No", "PlanNo"},
+                        {"Term", "Term"},
+                        {"PPT", "PremiumPayiTerm"},
+                        {"Mode", "Mode", codes::longModes},
+                        {"Sum Assured", "SumAssured", Format{"#,0"}},
+                        {"Premium", "Premium"},
+                        {"FUP", "FUP"}},
+            .question = "Do you Really want to delete this record"};
+}
+}
+
+Entity Claim()
+{
+    return {.name = "Claim",
+            .caption = "Maturity / Claim",
+            .tables = {{.name = "Maturity", .figures = WithPolicySummary()}},
+            .document = "CLA",
+            .same = {policyKey, date},
+            .check = Check,
+            .recheck = Recheck,
+            .rules = {{{policyKey, "MaturityType"}, FollowType}},
+            .remove = ledger::spdMaturity,
+            .pages = {{"Claim",
+                       {{"Policy No :", policyKey, Policies(), Link},
+                        {"Claim Type:", "MaturityType", codes::claimTypes},
+                        PolicySummary(),
+                        {"Claim Date :", date},
+                        {"Claim Amount :", "Amount"},
+                        {"Cheque No :", "ChequeNo"},
+                        {"Drawn On :", "BankName", Recalls}}},
+                      RemarkPage()},
+            .list = ClaimRegister()};
+}

@@ -1,0 +1,137 @@
+#include "core/Codes.h"
+#include "core/LookUps.h"
+#include "transactions/PolicyDocument.h"
+#include "transactions/claims/Claims.h"
+#include "transactions/claims/ConversionRules.h"
+
+using namespace entity;
+using namespace document;
+
+namespace {
+// Policy and date name a conversion. Typing others over those of a stored one begins a new conversion and leaves the stored one as it is.
+class TdmConversion : public EntityModule {
+public:
+    explicit TdmConversion(Database& base) : EntityModule(base, Conversion())
+    {
+        connect(this, &EntityModule::Waved, this, [this] { BeginAnother(); });
+    }
+
+private:
+    void BeginAnother()
+    {
+        const Row stored = Set().Current();
+        if (IsNew() || !stored.Has(policyKey) || !DateOf(stored).isValid()) return;
+        if (!stored.Changed(policyKey) && !stored.In("InsuranceTransaction").Changed("Date")) return;
+        const int policy = stored.Int(policyKey);
+        const QDate day = DateOf(stored);
+        FormRefresh();
+        Set("InsuranceTransaction").Current()["Date"] = day;
+        Set().Current()[policyKey] = policy;
+    }
+};
+
+Press OpenMember(const char* column)
+{
+    return {[column](Row row, Screens& screens) {
+        const int member = FindInternalNo("MemberName", row.Text(column));
+        screens.Open("Member", member ? QVariant(member) : QVariant());
+    }};
+}
+
+// The policy as it stands is on the left, what changes on the right.
+Fields MainFields()
+{
+    const Names clients{"select Name from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo order by Name"};
+    const Pick plans{"InsurancePlan", "", "select PlanInternalNo, PlanNo, PlanName from InsurancePlan where JointLife = 0 order by OrderNo"};
+    const If joint{[](Row c) { return c.Has("JointHolderInternalNo"); }, true};
+    Field jointHolder = Holder("Joint Holder :", "JointHolderInternalNo");
+    jointHolder.only = joint;
+    return {{"Policy No :", policyKey, Policies(), Link},
+            {"Applicable From :", date},
+            Holder(),
+            {"Age :", "HolderAge", ReadOnly},
+            jointHolder,
+            {"Age :", "JointHolderAge", ReadOnly, joint},
+            {"", ""},
+            {"P/T/PPT :", "PTPPT", ReadOnly},
+            {"Plan No :", "PlanInternalNo", plans, If{[](Row c) { return c.Bit("MayChangePlan"); }}},
+            {"Comm. Date :", "DOC", ReadOnly},
+            {"Term :", "Term"},
+            {"Status :", "Status", codes::statuses, ReadOnly},
+            {"PP Term :", "PremiumPayingTerm"},
+            {"Sum Assured:", "PolicySum", ReadOnly},
+            {"S.A. :", "SumAssured", Format{"#,0"}},
+            {"F U P :", "FUP", ReadOnly},
+            {"Accident  Amt :", "AccidentAmount", Format{"#,0"}},
+            {"Mode :", "PolicyMode", ReadOnly},
+            {"Mode :", "Mode"},
+            {"Premium :", "PolicyPremium", ReadOnly},
+            {"Premium :", "Premium"},
+            {"", ""},
+            {"Nominee :", "PolicyNominee", ReadOnly, Link, OpenMember("PolicyNominee")},
+            {"Nominee :", "Nominee", Recalls, Words, clients, Link, OpenMember("Nominee")},
+            {"Age :", "PolicyAgeOfNominee", ReadOnly},
+            {"Age :", "AgeOfNominee"},
+            {"Relation :", "PolicyRelationWithNominee", ReadOnly},
+            {"Relation :", "RelationWithNominee", Recalls,
+             Names{"select distinct RelationWithNominee from PolicyProposal where RelationWithNominee <> '' order by RelationWithNominee"}},
+            {"Appointee :", "PolicyAppointee", ReadOnly, Link, OpenMember("PolicyAppointee")},
+            {"Appointee :", "Appointee", Recalls, Words, clients, Link, OpenMember("Appointee"),
+             If{[](Row c) { return !c.Value("AgeOfNominee").isNull() && c.Int("AgeOfNominee") < 18; }}}};
+}
+
+List ConversionRegister()
+{
+    return {.caption = "Conversion Register",
+            .sql = R"(
+                select c.*, p.PolicyNo, m.MemberInternalNo, m.Name, i.PlanNo
+                from Conversion c
+                join PolicyProposal p on p.PolicyPropInternalNo = c.PolicyPropInternalNo
+                join Member m on m.MemberInternalNo = p.HolderInternalNo
+                left join InsurancePlan i on i.PlanInternalNo = c.PlanInternalNo
+                where m.Name like :sprmName order by m.Name, p.PolicyNo, c.ApplicableFrom)",
+            .columns = {{"Policy No", "PolicyNo"},
+                        {"Date", "ApplicableFrom"},
+                        {"Name", "Name"},
+                        {"Plan", "PlanNo"},
+                        {"Term", "Term"},
+                        {"PPT", "PremiumPayingTerm"},
+                        {"Mode", "Mode", codes::modes},
+                        {"SA", "SumAssured", Format{"#,0"}},
+                        {"Accident Amount", "AccidentAmount", Format{"#,0"}},
+                        {"Premium", "Premium"},
+                        {"Nominee", "Nominee"},
+                        {"Relation", "RelationWithNominee"},
+                        {"Age", "AgeOfNominee"},
+                        {"Appointee", "Appointee"},
+                        {"Term Rider", "TermRider", Hidden},
+                        {"Term Rider Amount", "TermRiderAmount", Hidden},
+                        {"Premium Waiver", "PremiumWaiver", Hidden},
+                        {"Cash Option", "CashOption", Hidden}}};
+}
+}
+
+Entity Conversion()
+{
+    return {.name = "Conversion",
+            .caption = "Conversion",
+            .tables = {{.name = "Conversion",
+                        .figures = WithPolicySummary({{"JointHolderInternalNo", Type::Int},
+                                                      {"HolderAge", Type::Int},
+                                                      {"JointHolderAge", Type::Int},
+                                                      {"MayChangePlan", Type::Bit},
+                                                      {"PolicyNominee", Type::Text},
+                                                      {"PolicyAgeOfNominee", Type::Int},
+                                                      {"PolicyRelationWithNominee", Type::Text},
+                                                      {"PolicyAppointee", Type::Text}})}},
+            .document = "CON",
+            .same = {policyKey, date},
+            .newRow = [](Row c) { c.In("InsuranceTransaction")["Date"] = QVariant(); },
+            .check = conversion::Check,
+            .recheck = conversion::Recheck,
+            .rules = conversion::Rules(),
+            .remove = conversion::Delete,
+            .pages = {{"Main", MainFields()}, RemarkPage()},
+            .list = ConversionRegister(),
+            .module = [](Database& db) { return std::make_unique<TdmConversion>(db); }};
+}

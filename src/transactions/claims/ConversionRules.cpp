@@ -1,0 +1,147 @@
+#include "transactions/claims/ConversionRules.h"
+#include "clients/policies/TdmPolicy.h"
+#include "core/Codes.h"
+#include "core/LookUps.h"
+#include "core/Modes.h"
+#include "ledger/Deletes.h"
+#include "platform/data/Dates.h"
+#include "platform/data/Show.h"
+#include "platform/system/Today.h"
+#include "transactions/PolicyDocument.h"
+
+using namespace entity;
+using namespace document;
+
+namespace conversion {
+namespace {
+const std::vector<const char*> terms{"PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"};
+const QString later = "conversion has been entered for the policy  after this conversion. Only the latest conversion can be ";
+
+// The date proposed is the policy's first unpaid premium. If a conversion is stored for that day, it opens.
+void FollowPolicy(Row c)
+{
+    const TdmPolicy policy(c.Int(policyKey));
+    RecordSet stored(Db(), "select Nominee, AgeOfNominee, Appointee, RelationWithNominee from PolicyProposal where PolicyPropInternalNo = :policy");
+    stored.Open({{"policy", policy.PolicyPropInternalNo}});
+    ShowPolicy(c, policy);
+    for (const QString column : {"Nominee", "AgeOfNominee", "Appointee", "RelationWithNominee"}) c["Policy" + column] = stored.Current().Value(column);
+    c["JointHolderInternalNo"] = policy.JointHolderInternalNo ? QVariant(policy.JointHolderInternalNo) : QVariant();
+    c["MayChangePlan"] = policy.plan && policy.plan->traits.variant;
+    if (!c.Woke(policyKey) || !policy.PolicyPropInternalNo) return;
+    c["CashOption"] = policy.CashOption;
+    if (!c.Bit("MayChangePlan")) c["PlanInternalNo"] = QVariant();
+    if (DateOf(c).isValid()) return;
+    c.In("InsuranceTransaction")["Date"] = policy.FUP;
+    const QVariant same = Db().Value("select ConversionInternalNo from Conversion where PolicyPropInternalNo = :policy and ApplicableFrom = :day",
+                                     {{"policy", policy.PolicyPropInternalNo}, {"day", policy.FUP}});
+    if (!same.isNull()) c.OpenOther(same);
+}
+
+void ShowAges(Row c)
+{
+    const TdmPolicy policy(c.Int(policyKey));
+    const QDate day = DateOf(c).isValid() ? DateOf(c) : Today();
+    const auto age = [&](int member) { return member ? QVariant(GetMemberAge(policy.plan && policy.plan->Row().NearBirthday, member, day)) : QVariant(); };
+    c["HolderAge"] = age(policy.HolderInternalNo);
+    c["JointHolderAge"] = age(policy.JointHolderInternalNo);
+}
+
+Codes Numbers(const std::vector<int>& list)
+{
+    Codes choices;
+    for (const int number : list) choices.push_back({QString::number(number), number});
+    return choices;
+}
+
+// Terms and modes are those of the new plan, else of the policy's. A single choice is taken only where the user has changed what it follows from.
+void OfferTerms(Row c)
+{
+    const TdmPolicy policy(c.Int(policyKey));
+    const plans::TDMPlan* plan = c.Has("PlanInternalNo") ? plans::FindPlan(c.Int("PlanInternalNo")) : policy.plan;
+    Refuse(c.Woke("PlanInternalNo") && c.Has("PlanInternalNo") && !plan, "Please select plan no", "PlanInternalNo");
+    const auto offer = [&](const char* field, const Codes& choices, const char* after) {
+        c.Woke(after) && c.Has(after) ? c.Offer(field, choices) : c.Suggest(field, choices);
+    };
+    const int age = plan ? plan->GetAge(policy.HolderBirthDate, policy.DOC) : 0;
+    offer("Term", plan ? Numbers(plan->GetTermList(age, policy.DOC)) : Codes(), "PlanInternalNo");
+    offer("PremiumPayingTerm", plan ? Numbers(plan->GetPPTList(age, c.Has("Term") ? c.Int("Term") : policy.Term, policy.DOC)) : Codes(), "Term");
+    Codes modes;
+    for (const auto& mode : codes::longModes)
+        if (!plan || mode.second == c.Before("Mode") || !plans::Rows<plans::tariff::Mode>(plan->traits.planNo, mode.second.toString()).empty())
+            modes.push_back(mode);
+    c.Suggest("Mode", modes);
+}
+
+void FollowNominee(Row c)
+{
+    if (const int member = c.Woke("Nominee") && c.Has("Nominee") ? FindInternalNo("MemberName", c.Text("Nominee")) : 0)
+        c["AgeOfNominee"] = GetMemberAge(false, member, Today());
+}
+
+// The month of the date counts as reached on its last day and on a due of the policy, whose day a short month may have cut.
+bool IsConversionAnniversary(Row c, const TdmPolicy& policy)
+{
+    const QDate day = DateOf(c);
+    const bool reached = day.day() >= policy.DOC.day() || day.day() == day.daysInMonth() ||
+                         Db().Int("select count(*) from PremiumDue where PolicyPropInternalNo = :policy and DueDate = :day",
+                                  {{"policy", policy.PolicyPropInternalNo}, {"day", day}});
+    const int months = 12 * (day.year() - policy.DOC.year()) + day.month() - policy.DOC.month() - !reached;
+    const int step = GetModeMonths(c.Has("Mode") ? c.Text("Mode") : policy.Mode);
+    return step && months >= 0 && months % step == 0;
+}
+
+// New terms begin between the last premium paid and the next one, which the new mode may move.
+void CheckDate(Row c)
+{
+    const TdmPolicy policy(c.Int(policyKey));
+    const QString notAnniversary = "Conversion date must be policy anniversary date";
+    const bool isAnniversary = IsConversionAnniversary(c, policy);
+    Refuse(c.Has("Premium") && !isAnniversary, notAnniversary, date);
+    const QDate from = SubtractOneInstalment(policy.Mode, policy.FUP), day = DateOf(c);
+    QDate to = c.Has("Mode") ? AddOneInstalment(c.Text("Mode"), from) : policy.FUP;
+    if (to.day() < policy.DOC.day()) to.setDate(to.year(), to.month(), std::min(policy.DOC.day(), to.daysInMonth()));
+    Refuse(day < from || day > to, "Covnersion date must be between " + FormatDate(from) + " and " + FormatDate(to), date);
+    Refuse(!isAnniversary, notAnniversary, date);
+}
+
+bool IsLatestConversion(const QVariant& key, const QVariant& policy, QDate day)
+{
+    return !Db().Int("select count(*) from Conversion where PolicyPropInternalNo = :policy and ConversionInternalNo <> :key and ApplicableFrom > :day",
+                     {{"policy", policy}, {"key", key}, {"day", day}});
+}
+}
+
+std::vector<Rule> Rules()
+{
+    return {{{policyKey}, FollowPolicy},
+            {{policyKey, date}, ShowAges},
+            {{policyKey, "PlanInternalNo", "Term"}, OfferTerms},
+            {{"Nominee"}, FollowNominee}};
+}
+
+void Check(Row c)
+{
+    RequirePolicyAndDate(c);
+    RefuseNegative(c, {"Term", "PremiumPayingTerm", "SumAssured", "AccidentAmount", "Premium", "AgeOfNominee"});
+    c["ApplicableFrom"] = DateOf(c);
+}
+
+// Terms that are stored and unchanged are not held against premiums that were paid since.
+void Recheck(Row c)
+{
+    if (std::ranges::any_of(terms, [&](const char* column) { return !c.Value(column).isNull() && c.Changed(column); })) CheckDate(c);
+    Refuse(!IsLatestConversion(c.Value("ConversionInternalNo"), c.Value(policyKey), DateOf(c)), later + "edited");
+}
+
+void Delete(Database& db, const QVariant& key)
+{
+    db.Transaction([&] {
+        RecordSet stored(db, "select * from Conversion where ConversionInternalNo = :key");
+        stored.Open({{"key", key}});
+        const Row c = stored.Current();
+        Refuse(c && !IsLatestConversion(key, c.Value(policyKey), c.Date("ApplicableFrom")), later + "deleted");
+        ledger::spdConversion(db, key);
+    });
+}
+
+}

@@ -1,0 +1,139 @@
+#include "core/Amounts.h"
+#include "core/Codes.h"
+#include "platform/system/Tr.h"
+#include "transactions/PolicyDocument.h"
+#include "transactions/commission/CommissionRules.h"
+
+using namespace entity;
+
+namespace commission {
+namespace {
+void OfferYears(Row receipt)
+{
+    QSqlQuery found = Db().Run("select distinct Year from Commission where AgencyInternalNo = :agency and Month = :month order by Year desc",
+                               {{"agency", receipt.Int("AgencyInternalNo")}, {"month", receipt.Text("Month")}});
+    Codes years;
+    while (found.next()) years.push_back({found.value(0).toString(), found.value(0).toInt()});
+    receipt.Suggest("Year", years);
+    Refuse(receipt.Woke("Year") && receipt.Has("Year") && (receipt.Int("Year") < 1900 || receipt.Int("Year") > 9999),
+           "Bill Year must be between 1900 and 9999", "Year");
+}
+
+// Bills of a month are numbered from 1. Choosing the agency last opens its first bill of that month, unless lines would be lost.
+void SetNextBillNo(Row receipt)
+{
+    if (!receipt.Has("AgencyInternalNo") || !BillMonth(receipt).isValid() || !receipt.IsNew()) return;
+    RecordSet bills(Db(), "select CommissionInternalNo, BillNo from Commission where AgencyInternalNo = :agency and Month = :month "
+                          "and Year = :year order by BillNo");
+    bills.Open({{"agency", receipt.Value("AgencyInternalNo")}, {"month", receipt.Value("Month")}, {"year", receipt.Value("Year")}});
+    if (bills.Count() && receipt.Woke("AgencyInternalNo") && !receipt.Lines("CommissionDetail").Count())
+        return receipt.OpenOther(bills.At(0).Value("CommissionInternalNo"));
+    const int next = bills.Count() ? bills.At(bills.Count() - 1).Int("BillNo") + 1 : 1;
+    if (receipt.Int("BillNo") == receipt.Int("ProposedBillNo") || !receipt.Has("BillNo"))
+        receipt["BillNo"] = next <= BillMonth(receipt).daysInMonth() ? QVariant(next) : QVariant();
+    receipt["ProposedBillNo"] = next;
+}
+
+// A bill is dated on the day of its month that equals its number.
+void SetBillDate(Row receipt)
+{
+    const QDate month = BillMonth(receipt), day(month.year(), month.month(), receipt.Int("BillNo"));
+    if (!receipt.Woke("Commission")) return;
+    Refuse(month.isValid() && !receipt.Value("BillNo").isNull() && !day.isValid(),
+           "Bill No must be between 1 and " + QString::number(month.daysInMonth()), "BillNo");
+    const QDate licensed = Db().Date("select LicenceDate from Agency where AgencyInternalNo = :agency", {{"agency", receipt.Int("AgencyInternalNo")}});
+    Refuse(day.isValid() && month.addMonths(1) <= licensed, "Bill date is before Agency Licence date");
+    receipt.In("InsuranceTransaction")["Date"] = day;
+}
+
+void CheckReceivedOn(Row receipt)
+{
+    Refuse(receipt.Has("ReceivedOn") && receipt.Date("ReceivedOn") < BillMonth(receipt), "Recieved date can 't be lessthan Bill month", "ReceivedOn");
+}
+
+Money SumOf(RecordSet& set, const char* column)
+{
+    Money sum;
+    for (const Row& row : set.Rows()) sum += row.Amount(column);
+    return sum;
+}
+
+const std::vector<const char*> added{"Other", "CollectionCentre"}, deducted{"TDS", "Surcharge", "Premium", "Pension", "Mediclaim", "LessOther"};
+
+Money SumOf(Row receipt, const std::vector<const char*>& columns)
+{
+    Money sum;
+    for (const char* column : columns) {
+        receipt[column] = receipt.Amount(column);    // An amount that was wiped out is 0.
+        sum += receipt.Amount(column);
+    }
+    return sum;
+}
+
+// Adds the lines up by policy year and gives their total with bonus.
+Money AccumulateTotals(Row receipt)
+{
+    RecordSet& lines = receipt.Lines("CommissionDetail");
+    const int yearColumn = lines.ColumnIndex("PolicyInYear"), amountColumn = lines.ColumnIndex("CommissionAmount"),
+              bonusColumn = lines.ColumnIndex("Bonus"), policyColumn = lines.ColumnIndex("PolicyPropInternalNo");
+    Money first, secondAndThird, later, bonus;
+    int count = 0;
+    for (int i = 0; i < lines.Count(); ++i) {
+        const int year = lines.Value(i, yearColumn).toInt();
+        (year == 1 ? first : year == 2 || year == 3 ? secondAndThird : later) += lines.Value(i, amountColumn).value<Money>();
+        bonus += lines.Value(i, bonusColumn).value<Money>();
+        count += !lines.Value(i, policyColumn).isNull();
+    }
+    receipt["NoOfRecords"] = Tr(QString::number(count) + (count < 2 ? " record entered" : " records entered"));
+    receipt["FirstYearCommission"] = receipt["CommEntToBonus"] = first;
+    receipt["SecondThirdYearCommission"] = secondAndThird;
+    receipt["SubsequentYearCommission"] = later;
+    receipt["CurrentMonthBonus"] = receipt["BonusEarned"] = bonus;
+    return first + secondAndThird + later + bonus;
+}
+
+// A net amount that the user has typed stays until a figure changes that it is made of.
+void RecalcSummary(Row receipt)
+{
+    const Money earned = AccumulateTotals(receipt), recovered = SumOf(receipt.Lines("CommissionRecovery"), "Amount"),
+                repaid = SumOf(receipt.Lines("CommissionDeduction"), "Amount");
+    const Money gross = earned + SumOf(receipt, added) - recovered, net = RoundAmount(gross - repaid - SumOf(receipt, deducted));
+    receipt["TotalCommissionWithBonus"] = earned;
+    receipt["RecoveredAmount"] = recovered;
+    receipt["DeductedAmount"] = repaid;
+    receipt["GrossAmount"] = RoundAmount(gross);
+    if (net != receipt.Amount("CurrentMonthTotCommission")) receipt["NetAmount"] = net;
+    receipt["CurrentMonthTotCommission"] = net;
+    receipt["AmountAsPerBill"] = RoundAmount(net - receipt.Amount("CurrentMonthBonus") + SumOf(receipt, {"BonusBilled"}));
+}
+}
+
+QDate BillMonth(Row receipt)
+{
+    const auto month = std::ranges::find(codes::billMonths, QVariant(receipt.Text("Month").toUpper()), &Codes::value_type::second);
+    return {receipt.Int("Year"), int(month - codes::billMonths.begin()) + 1, 1};
+}
+
+std::vector<Rule> BillRules()
+{
+    return {{{"AgencyInternalNo", "Month", "Year"}, OfferYears},
+            {{"AgencyInternalNo", "Month", "Year"}, SetNextBillNo},
+            {{"AgencyInternalNo", "Month", "Year", "BillNo"}, SetBillDate},
+            {{"ReceivedOn"}, [](Row receipt) { receipt.Woke("ReceivedOn") ? CheckReceivedOn(receipt) : void(); }}};
+}
+
+Rule Totals()
+{
+    QStringList when{"BonusBilled", "NoOfRecords", "CommissionDetail", "CommissionRecovery", "CommissionDeduction"};
+    for (const auto& columns : {added, deducted}) when += QStringList(columns.begin(), columns.end());
+    return {when, RecalcSummary};
+}
+
+void Check(Row receipt)
+{
+    Refuse(!receipt.Has("AgencyInternalNo"), "Agency must have a value", "AgencyInternalNo");
+    Refuse(!document::DateOf(receipt).isValid(), "Invalid Date entered", !receipt.Has("Month") ? "Month" : !receipt.Has("Year") ? "Year" : "BillNo");
+    CheckReceivedOn(receipt);
+}
+
+}

@@ -1,0 +1,147 @@
+#include "transactions/commission/CommissionReceipt.h"
+#include "clients/Attachment.h"
+#include "core/Codes.h"
+#include "ledger/Deletes.h"
+#include "transactions/PolicyDocument.h"
+#include "transactions/commission/CommissionRules.h"
+
+using namespace entity;
+using namespace document;
+
+namespace {
+Fields ReceiptFields()
+{
+    return {{"Agency :", "AgencyInternalNo", Pick{"Agency"}, Link},
+            {"Bill Month :", "Month", codes::billMonths},
+            {"Bill Year :", "Year"},
+            {"Bill No :", "BillNo"},
+            {"Received On :", "ReceivedOn"},
+            {"Auotomatically fill the pending commission", "", Press{[](Row receipt, Screens&) { FillPendingCommission(receipt); }}},
+            {"", "CommissionDetail",
+             Fields{{"Policy No", policyKey, Policies()},
+                    {"Live Assured", "Name", ReadOnly},
+                    {"P/T/PPT", "StrPlanTermPPT", ReadOnly},
+                    {"DueDate", "DueDate"},
+                    {"P.Yr", "PolicyInYear", ReadOnly},
+                    {"Premium", "PremiumAmount", ReadOnly},
+                    {"Com.Actual", "ActualCommission", ReadOnly},
+                    {"Com.Rcvd", "CommissionAmount"},
+                    {"Bonus", "Bonus"}}},
+            {"Commission :", "NoOfRecords", ReadOnly},
+            {"Total (Comm. + Bonus) :", "TotalCommissionWithBonus", ReadOnly}};
+}
+
+Fields ReductionFields()
+{
+    return {{"Recovery :", "CommissionRecovery",
+             Fields{{"Policy No", policyKey, Policies("p.PolicyPropInternalNo in (select PolicyPropInternalNo from CommissionDetail)")},
+                    {"Live Assured", "Name", ReadOnly},
+                    {"Type", "Type", codes::commissionRecoveries},
+                    {"DueDate", "DueDate"},
+                    {"Amount", "Amount"}}},
+            {"Deductions :", "CommissionDeduction",
+             Fields{{"Loan Type", "AgencyAdvanceInternalNo"},
+                    {"Loan Date", "LoanDate", ReadOnly},
+                    {"Principal", "Principal", ReadOnly},
+                    {"Intrest", "Interest", ReadOnly},
+                    {"Amount", "Amount"}}}};
+}
+
+Fields SummaryFields()
+{
+    return {{"First Year :", "FirstYearCommission", ReadOnly},
+            {"Comm. Ent. to Bonus : ", "CommEntToBonus", ReadOnly},
+            {"2nd && 3rd Year :", "SecondThirdYearCommission", ReadOnly},
+            {"Bonus Earned :", "BonusEarned", ReadOnly},
+            {"Subsequent :", "SubsequentYearCommission", ReadOnly},
+            {"Total (Comm. + Bonus) :", "TotalCommissionWithBonus", ReadOnly},
+            {"", ""},
+            {"Bonus Billed :", "BonusBilled"},
+            {"Add Comm. On Payment Coll :", "CollectionCentre"},
+            {"Add Others :", "Other"},
+            {"Less T.D.S :", "TDS"},
+            {"Less Surcharge :", "Surcharge"},
+            {"Less Premium :", "Premium"},
+            {"Less Pension :", "Pension"},
+            {"Less Mediclaim :", "Mediclaim"},
+            {"Less Others :", "LessOther"},
+            {"Less Recovery :", "RecoveredAmount", ReadOnly},
+            {"Gross Commission :", "GrossAmount", ReadOnly},
+            {"Less Deduction :", "DeductedAmount", ReadOnly},
+            {"", ""},
+            {"Net Amount :", "NetAmount"},
+            {"Amount As Per Bill :", "AmountAsPerBill", ReadOnly},
+            {"Cheque No :", "ChequeNo"},
+            {"Cheque Amt :", "ChequeAmount"},
+            {"Bank Name :", "DrawnOn", Recalls}};
+}
+
+List CommissionReceiptRegister()
+{
+    return {.caption = "Commission Receipt Register",
+            .title = "View Commission Receipt Details",
+            .sql = R"(
+                select c.*, a.AgencyName, c.NetAmount - c.ChequeAmount as BalanceAmount, c.Month || ' ' || c.Year as BillMonth,
+                    (select count(*) from TransactionAttachment x where x.TransactionInternalNo = c.CommissionInternalNo) as DocumentAttached
+                from Commission c
+                join InsuranceTransaction t on t.TransactionInternalNo = c.CommissionInternalNo
+                join Agency a on a.AgencyInternalNo = c.AgencyInternalNo
+                where t.Date between :dtprmFromDate and :dtprmToDate order by a.AgencyName, t.Date)",
+            .columns = {DocumentAttached(DocumentsOf::Transaction, "CommissionInternalNo"),
+                        {"Agency", "AgencyName"},
+                        {"Bill Month", "BillMonth"},
+                        {"No", "BillNo"},
+                        {"Gross Amount", "GrossAmount", Sum},
+                        {"Net Amount", "NetAmount", Sum},
+                        {"Cheque Amount", "ChequeAmount", Sum},
+                        {"Balance", "BalanceAmount", Sum},
+                        {"Received On", "ReceivedOn"},
+                        {"Cheque No", "ChequeNo"},
+                        {"Drawn On", "DrawnOn"},
+                        {"Bonus Billed", "BonusBilled"},
+                        {"TDS", "TDS"},
+                        {"Surcharge", "Surcharge"},
+                        {"Other", "Other"}},
+            .buttons = {AttachDocument(DocumentsOf::Transaction, "CommissionInternalNo")},
+            .question = "Do you Really want to delete this record"};
+}
+
+Figures ReceiptFigures()
+{
+    Figures figures{{"NoOfRecords", Type::Text}, {"ProposedBillNo", Type::Int}};
+    for (const char* total : {"FirstYearCommission", "SecondThirdYearCommission", "SubsequentYearCommission", "CommEntToBonus", "BonusEarned",
+                              "CurrentMonthBonus", "TotalCommissionWithBonus", "RecoveredAmount", "DeductedAmount", "CurrentMonthTotCommission",
+                              "AmountAsPerBill"})
+        figures.emplace_back(total, Type::Money);
+    return figures;
+}
+
+void StartReceipt(Row receipt)
+{
+    receipt.In("InsuranceTransaction")["Date"] = QVariant();
+    receipt["GrossAmount"] = Money();
+}
+}
+
+Entity CommissionReceipt(Screens& screens)
+{
+    std::vector<Rule> rules;
+    for (const auto& some : {commission::BillRules(), commission::LineRules(), commission::ReductionRules(), {commission::Totals()}})
+        rules.insert(rules.end(), some.begin(), some.end());
+    return {.name = "CommissionReceipt",
+            .caption = "Commission Receipt",
+            .tables = {{.name = "Commission", .figures = ReceiptFigures()},
+                       {.name = "CommissionDetail",
+                        .figures = {{"Name", Type::Text}, {"StrPlanTermPPT", Type::Text}, {"PolicyInYear", Type::Int}, {"PremiumAmount", Type::Money}},
+                        .check = [&screens](Row line) { commission::CheckLine(line, screens); }},
+                       {.name = "CommissionDeduction", .figures = {{"LoanDate", Type::Date}, {"Principal", Type::Money}, {"Interest", Type::Money}}},
+                       {.name = "CommissionRecovery", .figures = {{"Name", Type::Text}}}},
+            .document = "COM",
+            .same = {"AgencyInternalNo", "Month", "Year", "BillNo"},
+            .newRow = StartReceipt,
+            .check = commission::Check,
+            .rules = rules,
+            .remove = ledger::spdcommissionreceipt,
+            .pages = {{"Receipt", ReceiptFields()}, {"Reductions", ReductionFields()}, {"Bonus & Summary", SummaryFields()}, RemarkPage()},
+            .list = CommissionReceiptRegister()};
+}

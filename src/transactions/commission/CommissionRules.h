@@ -1,0 +1,22 @@
+#pragma once
+#include "platform/entity/Screens.h"
+
+// The rules of a commission receipt.
+namespace commission {
+
+// The first day of the bill's month; invalid while month or year are missing.
+QDate BillMonth(Row receipt);
+// "814/20/20", with a blank for the term of a policy for life.
+QString PlanTermText(const QString& planNo, int term, int payingTerm);
+// The policy year in which a premium falls due, from 1 on; null if the dates don't tell.
+QVariant PolicyYear(QDate commencement, QDate due);
+
+std::vector<entity::Rule> BillRules();         // Number and date of the bill.
+std::vector<entity::Rule> LineRules();         // The commission on a premium.
+std::vector<entity::Rule> ReductionRules();    // Recoveries and instalments of advances.
+entity::Rule Totals();
+void Check(Row receipt);
+// Runs when the user leaves a line. It asks about a premium that has a line already or is not deposited, and deposits the latter.
+void CheckLine(Row line, Screens& screens);
+
+}

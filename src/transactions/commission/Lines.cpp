@@ -1,0 +1,211 @@
+#include "core/LookUps.h"
+#include "core/Modes.h"
+#include "plans/Plan.h"
+#include "platform/data/Dates.h"
+#include "platform/data/Show.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Today.h"
+#include "transactions/PolicyDocument.h"
+#include "transactions/commission/CommissionRules.h"
+#include "transactions/deposits/PremiumDeposit.h"
+#include <map>
+
+using namespace entity;
+using document::policyKey;
+
+namespace commission {
+namespace {
+const auto policiesSql = R"(
+    select p.PolicyPropInternalNo, p.AgencyInternalNo, p.PlanInternalNo, p.Mode, p.Term, p.PremiumPayiTerm, p.Premium, t.Date as DOC, i.PlanNo, m.Name,
+        (select count(*) from Conversion c where c.PolicyPropInternalNo = p.PolicyPropInternalNo) as Conversions
+    from PolicyProposal p
+    join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
+    join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
+    join Member m on m.MemberInternalNo = p.HolderInternalNo )";
+
+// The policy of a line. Without one, all columns read as null.
+struct LinePolicy : RecordSet {
+    explicit LinePolicy(Row line) : RecordSet(Db(), policiesSql + QString("where p.PolicyPropInternalNo = :policy"))
+    {
+        Open({{"policy", line.Int(policyKey)}});
+        row = Current();
+    }
+    Row row;
+};
+
+void Describe(Row line, Row policy)
+{
+    line["Name"] = policy.Value("Name");
+    line["StrPlanTermPPT"] = policy ? PlanTermText(policy.Text("PlanNo"), policy.Int("Term"), policy.Int("PremiumPayiTerm")) : QString();
+    line["PolicyInYear"] = PolicyYear(policy.Date("DOC"), line.Date("DueDate"));
+}
+
+// Fills the figures of all lines of a stored receipt with two queries.
+void LoadLineData(Row receipt)
+{
+    if (receipt.IsNew()) return;
+    const Values key{{"receipt", receipt.Value("CommissionInternalNo")}};
+    RecordSet policies(
+        Db(), policiesSql + QString("where p.PolicyPropInternalNo in (select PolicyPropInternalNo from CommissionDetail where CommissionInternalNo = :receipt)"));
+    policies.Open(key);
+    std::map<int, Row> policyOf;
+    for (const Row& policy : policies.Rows()) policyOf[policy.Int(policyKey)] = policy;
+    QSqlQuery dues = Db().Run("select l.CommissionDetailInternalNo, d.PremiumAmount from CommissionDetail l join PremiumDue d "
+                              "on d.PolicyPropInternalNo = l.PolicyPropInternalNo and d.DueDate = l.DueDate where l.CommissionInternalNo = :receipt",
+                              key);
+    std::map<int, QVariant> premiumOf;
+    while (dues.next()) premiumOf[dues.value(0).toInt()] = dues.value(1);
+    for (const Row& line : receipt.Lines("CommissionDetail").Rows()) {
+        const Row policy = policyOf[line.Int(policyKey)];
+        const QVariant& premium = premiumOf[line.Int("CommissionDetailInternalNo")];
+        Describe(line, policy);
+        line["PremiumAmount"] = premium.isNull() ? policy.Value("Premium") : premium;
+    }
+}
+
+std::set<QDate> Dates(const QString& sql, const Values& values)
+{
+    std::set<QDate> dates;
+    for (QSqlQuery found = Db().Run(sql, values); found.next();) dates.insert(Normal(Type::Date, found.value(0)).toDate());
+    return dates;
+}
+
+// Offers the premiums up to the end of the bill month that have earned no commission, or whose commission was taken back. Those paid
+// before the policy's first due row are counted from its commencement.
+void OfferDueDates(Row line, Row policy, QDate month)
+{
+    const Values of{{"policy", line.Int(policyKey)}};
+    std::set<QDate> dates = Dates("select DueDate from PremiumDue where PolicyPropInternalNo = :policy", of);
+    const QDate doc = policy.Date("DOC"), firstRow = dates.empty() ? DateAddYears(policy.Int("PremiumPayiTerm"), doc) : *dates.begin();
+    if (const int step = GetModeMonths(policy.Text("Mode")); step && !policy.Has("Conversions"))
+        for (int months = 0; DateAddMonths(months, doc) < firstRow; months += step) dates.insert(DateAddMonths(months, doc));
+    const std::set<QDate> earned = Dates("select DueDate from CommissionDetail where PolicyPropInternalNo = :policy "
+                                         "except select DueDate from CommissionRecovery where PolicyPropInternalNo = :policy",
+                                         of);
+    Codes choices;
+    for (const QDate& due : dates)
+        if (due <= month.addMonths(1) && !earned.contains(due)) choices.push_back({FormatDate(due), due});
+    line.Suggest("DueDate", choices);
+}
+
+void FollowPolicy(Row line)
+{
+    if (!line.Woke(policyKey)) return;
+    const Row receipt = line.In("Commission");
+    const LinePolicy policy(line);
+    Refuse(policy.row && !BillMonth(receipt).isValid(), "Enter a valid month ");
+    Refuse(policy.row && policy.row.Int("AgencyInternalNo") != receipt.Int("AgencyInternalNo"), "This policy belongs to another agency", policyKey);
+    line["DueDate"] = line["PremiumAmount"] = QVariant();
+    line["ActualCommission"] = line["CommissionAmount"] = line["Bonus"] = Money();
+    Describe(line, policy.row);
+    OfferDueDates(line, policy.row, BillMonth(receipt));
+}
+
+// The premium that commission is paid on. Refuses a date on which none falls due.
+Money BasePremium(Row line, Row policy)
+{
+    const QDate due = line.Date("DueDate"), doc = policy.Date("DOC");
+    RecordSet dues(Db(), "select DueDate, PremiumAmount from PremiumDue where PolicyPropInternalNo = :policy order by DueDate");
+    dues.Open({{"policy", line.Int(policyKey)}});
+    const Row match = dues.Find({{"DueDate", due}}), first = dues.Count() ? dues.At(0) : Row();
+    Refuse(due < doc || due > DateAddYears(policy.Int("PremiumPayiTerm"), doc) || (!match && first && due >= first.Date("DueDate")),
+           "Entered date is not a valid due date", "DueDate");
+    const plans::TDMPlan* plan = plans::FindPlan(policy.Int("PlanInternalNo"));
+    const bool varies = policy.Has("Conversions") || (plan && plan->traits.switches.FUsesRatePeriods && line.Int("PolicyInYear") > 1);
+    return varies && first ? (match ? match : first).Amount("PremiumAmount") : policy.Amount("Premium");
+}
+
+// The bonus follows a corrected commission only in the first year.
+void CalcCommission(Row line)
+{
+    const bool isDated = line.Woke("DueDate");
+    if (!line.Has("DueDate") || !(isDated || (line.Woke("CommissionAmount") && line.Int("PolicyInYear") == 1))) return;
+    Refuse(!line.Has(policyKey), "Policy No must have a value", policyKey);
+    const LinePolicy policy(line);
+    Describe(line, policy.row);
+    const auto rate = [&](const auto& lookUp) {
+        return lookUp(policy.row.Int("PlanInternalNo"), policy.row.Text("Mode"), policy.row.Int("PremiumPayiTerm"), line.Int("PolicyInYear"));
+    };
+    if (isDated) {
+        line["PremiumAmount"] = BasePremium(line, policy.row);
+        line["CommissionAmount"] = line["ActualCommission"] = rate(GetCommissionPercent) * line.Amount("PremiumAmount");
+    }
+    line["Bonus"] = line.Amount("CommissionAmount") * rate(GetCommissionBonusRate);
+}
+
+// ---- Premiums that are not deposited yet
+
+bool IsUnpaid(Row line)
+{
+    return Db().Int("select count(*) from PremiumDue where PolicyPropInternalNo = :policy and PremiumAmount > AdjustAmount and DueDate <= :due",
+                    {{"policy", line.Int(policyKey)}, {"due", line.Date("DueDate")}});
+}
+
+void Confirm(const QString& question)
+{
+    if (!ask->Yes(question)) throw Abort{};
+}
+
+// The line stays when the deposit is refused: the commission was paid all the same.
+void AutoDepositPremium(Row line)
+{
+    try {
+        EntityModule deposit(Db(), PremiumDeposit());
+        deposit.FormRefresh();
+        deposit.Set("InsuranceTransaction").Current()["Date"] = line.Date("DueDate");
+        deposit.Set("InsuranceTransaction").Current()["Remark"] = "Automatically deposited when Commission is entered";
+        deposit.Set().Current()[policyKey] = line.Int(policyKey);
+        deposit.FormSave();
+    } catch (const DatabaseError& refusal) {
+        ask->Say(refusal.message, Ask::Error);
+    }
+}
+
+void DepositAfter(QDate latest, Row line, Screens& screens)
+{
+    Confirm("Premiums have deposited for this policy  on " + FormatDate(latest) +
+            "\nDeposits are allowed after this date only, Do you want to enter the premium deposits now? ");
+    screens.Edit("PremiumDeposit", {}, {}, [&](EntityModule& deposit) {
+        deposit.Set("InsuranceTransaction").Current()["Date"] = std::min(latest.addDays(1), Today());
+        BeginDeposit(deposit, line.Int(policyKey));
+    });
+    if (IsUnpaid(line)) throw Abort{};
+}
+}
+
+QString PlanTermText(const QString& planNo, int term, int payingTerm)
+{
+    return planNo + '/' + (term ? QString::number(term) : QString(" ")) + '/' + QString::number(payingTerm);
+}
+
+QVariant PolicyYear(QDate commencement, QDate due)
+{
+    return commencement.isValid() && commencement <= due ? QVariant(WholeYearsApart(due, commencement) + 1) : QVariant();
+}
+
+std::vector<Rule> LineRules()
+{
+    return {{{"CommissionInternalNo"}, LoadLineData},
+            {{"CommissionDetail.PolicyPropInternalNo"}, FollowPolicy},
+            {{"CommissionDetail.DueDate", "CommissionDetail.CommissionAmount"}, CalcCommission}};
+}
+
+void CheckLine(Row line, Screens& screens)
+{
+    line["CommissionAmount"] = line.Amount("CommissionAmount");
+    line["Bonus"] = line.Amount("Bonus");
+    line.In().CheckValues(line);
+    Refuse(line.IsNew() && !line.Has("DueDate"), "DueDate must have a value", "DueDate");
+    const QDate due = line.Date("DueDate");
+    const auto isTwin = [&](Row other) { return other != line && other.Int(policyKey) == line.Int(policyKey) && other.Date("DueDate") == due; };
+    if (std::ranges::any_of(line.In().Rows(), isTwin))
+        Confirm("Commission has  already been entered for this due date. Do you still want to make deposit ?");
+    if (!IsUnpaid(line)) return;
+    Confirm("Premium Deposit is not made for this policy on " + FormatDate(due) + ". Do you want to make deposit till this date now ?");
+    const QDate latest = Db().Date("select max(Date) from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
+                                   "where PolicyPropInternalNo = :policy and Date >= :due",
+                                   {{"policy", line.Int(policyKey)}, {"due", due}});
+    latest.isValid() ? DepositAfter(latest, line, screens) : AutoDepositPremium(line);
+}
+
+}

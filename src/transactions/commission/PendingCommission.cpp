@@ -1,0 +1,52 @@
+#include "platform/system/Ask.h"
+#include "transactions/PolicyDocument.h"
+#include "transactions/commission/CommissionReceipt.h"
+#include "transactions/commission/CommissionRules.h"
+
+using namespace commission;
+
+namespace {
+// The bill knows three rates: that of the first policy year, that of the second, and for all later years that of the fourth.
+const auto pending = R"(
+    select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, t.Date as DOC, r.Percentage, r.BonusRate
+    from PolicyProposal p
+    join PremiumDue d on d.PolicyPropInternalNo = p.PolicyPropInternalNo
+    join InsuranceTransaction paid on paid.TransactionInternalNo = d.PremiumDepositInternalNo
+    join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
+    join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
+    join Member m on m.MemberInternalNo = p.HolderInternalNo
+    left join CommissionRate r on r.PlanInternalNo = p.PlanInternalNo and r.Mode = p.Mode and p.PremiumPayiTerm between r.FromTerm and r.ToTerm
+        and case MonthsBetween(t.Date, d.DueDate) / 12 when 0 then 1 when 1 then 2 else 4 end between r.FromPolicyYear and r.ToPolicyYear
+    where p.AgencyInternalNo = :agency and paid.Date <= :upTo
+        and not exists (select 1 from CommissionDetail l where l.PolicyPropInternalNo = d.PolicyPropInternalNo and l.DueDate = d.DueDate)
+    order by d.PolicyPropInternalNo, d.DueDate)";
+}
+
+void FillPendingCommission(Row receipt)
+{
+    Refuse(!receipt.Has("AgencyInternalNo"), "Agency must have a value", "AgencyInternalNo");
+    Refuse(!receipt.Has("Month") || !receipt.Has("Year"), "Please enter month and year", receipt.Has("Month") ? "Year" : "Month");
+    Refuse(!BillMonth(receipt).isValid(), "Please enter a valid month", "Month");
+    RecordSet& lines = receipt.Lines("CommissionDetail");
+    std::set<std::pair<int, QDate>> entered;
+    for (const Row& line : lines.Rows()) entered.emplace(line.Int(document::policyKey), line.Date("DueDate"));
+
+    RecordSet dues(Db(), pending);
+    dues.Open({{"agency", receipt.Value("AgencyInternalNo")}, {"upTo", BillMonth(receipt).addMonths(1).addDays(-1)}});
+    std::vector<QVariantList> rows;
+    for (const Row& due : dues.Rows()) {
+        if (!entered.emplace(due.Int(document::policyKey), due.Date("DueDate")).second) continue;
+        const Money earned = Percent(due.Amount("PremiumAmount"), due.Amount("Percentage"));
+        rows.push_back({QVariant(), receipt.Value("CommissionInternalNo"), due.Value(document::policyKey), due.Value("DueDate"), due.Value("Name"),
+                        PlanTermText(due.Text("PlanNo"), due.Int("Term"), due.Int("PremiumPayiTerm")), PolicyYear(due.Date("DOC"), due.Date("DueDate")),
+                        due.Value("PremiumAmount"), QVariant::fromValue(earned), QVariant::fromValue(earned),
+                        QVariant::fromValue(earned * due.Amount("BonusRate"))});
+    }
+    if (rows.empty()) return ask->Say(" No commission pending. ");
+    int key = Db().GetNextId("CommissionDetail", int(rows.size()));
+    for (QVariantList& row : rows) row[0] = key++;
+    lines.Append({"CommissionDetailInternalNo", "CommissionInternalNo", "PolicyPropInternalNo", "DueDate", "Name", "StrPlanTermPPT", "PolicyInYear",
+                  "PremiumAmount", "ActualCommission", "CommissionAmount", "Bonus"},
+                 rows);
+    receipt["NoOfRecords"] = QVariant();    // This wakes the totals, once for all lines.
+}

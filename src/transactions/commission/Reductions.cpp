@@ -1,0 +1,53 @@
+#include "core/LookUps.h"
+#include "platform/data/Show.h"
+#include "transactions/PolicyDocument.h"
+#include "transactions/commission/CommissionRules.h"
+
+using namespace entity;
+using document::policyKey;
+
+namespace commission {
+namespace {
+// Commission can be taken back for a premium that is paid, has earned it, and has no recovery yet.
+void FollowRecoveredPolicy(Row recovery)
+{
+    const Values of{{"policy", recovery.Int(policyKey)}};
+    if (recovery.Woke(policyKey)) {
+        const int agency = Db().Int("select AgencyInternalNo from PolicyProposal where PolicyPropInternalNo = :policy", of);
+        Refuse(agency && agency != recovery.In("Commission").Int("AgencyInternalNo"), "This policy belongs to another agency", policyKey);
+        recovery["DueDate"] = QVariant();
+    }
+    recovery["Name"] = GetMemberName(GetPolicyHolder(recovery.Int(policyKey)));
+    QSqlQuery dues = Db().Run("select DueDate from PremiumDue where PolicyPropInternalNo = :policy and PremiumAmount = AdjustAmount "
+                              "intersect select DueDate from CommissionDetail where PolicyPropInternalNo = :policy "
+                              "except select DueDate from CommissionRecovery where PolicyPropInternalNo = :policy order by 1",
+                              of);
+    Codes choices;
+    while (dues.next()) {
+        const QDate due = Normal(Type::Date, dues.value(0)).toDate();
+        choices.push_back({FormatDate(due), due});
+    }
+    recovery.Suggest("DueDate", choices);
+}
+
+void OfferAdvances(Row deduction)
+{
+    RecordSet advances(Db(), "select v.AgencyAdvanceInternalNo, k.Name, t.Date, v.PrincipalInInstallment, v.Interest from AgencyAdvance v "
+                             "join Advance k on k.AdvanceInternalNo = v.AdvanceInternalNo "
+                             "join InsuranceTransaction t on t.TransactionInternalNo = v.AgencyAdvanceInternalNo "
+                             "where v.AgencyInternalNo = :agency or v.AgencyAdvanceInternalNo = :own order by k.Name, t.Date");
+    advances.Open({{"agency", deduction.In("Commission").Int("AgencyInternalNo")}, {"own", deduction.Int("AgencyAdvanceInternalNo")}});
+    Codes choices;
+    for (const Row& advance : advances.Rows())
+        choices.push_back({advance.Text("Name") + "   " + FormatDate(advance.Date("Date")), advance.Value("AgencyAdvanceInternalNo")});
+    deduction.Suggest("AgencyAdvanceInternalNo", choices);
+    const Row chosen = advances.Find({{"AgencyAdvanceInternalNo", deduction.Int("AgencyAdvanceInternalNo")}});
+    deduction["LoanDate"] = chosen.Value("Date");
+    deduction["Principal"] = chosen.Value("PrincipalInInstallment");
+    deduction["Interest"] = chosen.Value("Interest");
+}
+}
+
+std::vector<Rule> ReductionRules() { return {{{"CommissionRecovery.PolicyPropInternalNo"}, FollowRecoveredPolicy}, {{"CommissionDeduction"}, OfferAdvances}}; }
+
+}

@@ -1,0 +1,102 @@
+#include "core/Codes.h"
+#include "ledger/Deletes.h"
+#include "transactions/PolicyDocument.h"
+#include "transactions/loans/InterestRules.h"
+#include "transactions/loans/Loans.h"
+
+using namespace entity;
+using namespace document;
+
+namespace {
+Fields MainFields()
+{
+    const If partly{interest::IsPartRepayment};
+    return {{"Deposit Date :", date},
+            {"Policy No :", policyKey, Policies("p.PolicyPropInternalNo in (select PolicyPropInternalNo from Loan)"), Link},
+            {"", "",
+             Fields{Holder(),
+                    {"FULI : ", "FULI", ReadOnly},
+                    {"Loan Pending :", "LoanPending", ReadOnly},
+                    {"Installment Pending :", "InstallmentDue", ReadOnly}}},
+            {"No Of Installments :", "NoOfInstallment"},
+            {"Interest Amount :", "InterestAmount"},
+            {"Late Fee :", "LateFee"},
+            {"Principal Paid :", "Principal"},
+            {"Payment Type :", "PaymentType", codes::loanPayments},
+            {"Receipt No :", "ReceiptNo"},
+            {"Balance Loan :", "BalanceLoanAmount", ReadOnly},
+            {"Net Amount :", "NetAmount", ReadOnly},
+            {"", ""},
+            {"F U L I Date :", "FirstUnpaidLoanInstallmentDate", If{[](Row payment) { return payment.Has("Principal"); }}},
+            {"New 1st Installment :", "FirstInstallment", partly},
+            {"Remaining Inst. :", "RemainingInstallment", partly}};
+}
+
+Fields DueFields()
+{
+    return {PolicySummary(),
+            {"", "LoanInterestDue", Ticks,
+             Fields{{"", "Selected"}, {"Due Date", "DueDate", ReadOnly}, {"EMI No", "InstallmentCount", ReadOnly}, {"Amount", "Amount", ReadOnly}}}};
+}
+
+List InterestPaymentRegister()
+{
+    return {.sql = R"(
+                select d.InterestPaymentInternalNo, d.PolicyPropInternalNo, m.MemberInternalNo, m.Name, t.Date as DepositDate, p.PolicyNo,
+                    d.NoOfInstallment, d.InterestAmount, d.Principal, d.ReceiptNo, d.PaymentType,
+                    coalesce(nullif(o.Cellular, ''), h.Cellular) as Mobile
+                from InterestPayment d
+                join InsuranceTransaction t on t.TransactionInternalNo = d.InterestPaymentInternalNo
+                join PolicyProposal p on p.PolicyPropInternalNo = d.PolicyPropInternalNo
+                join Member m on m.MemberInternalNo = p.HolderInternalNo
+                left join Family f on f.FamilyInternalNo = m.FamilyInternalNo
+                left join Address h on h.AddressInternalNo = f.AddressInternalNo
+                left join Client c on c.MemberInternalNo = m.MemberInternalNo
+                left join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo
+                where m.Name like :sprmName order by m.Name, t.Date, d.InterestPaymentInternalNo)",
+            .columns = {{"Name", "Name"},
+                        {"Policy No", "PolicyNo"},
+                        {"Dep.Date", "DepositDate"},
+                        {"Instal.", "NoOfInstallment"},
+                        {"Interest Amt", "InterestAmount"},
+                        {"Principal", "Principal"},
+                        {"Paymen Type", "PaymentType", codes::loanPayments},
+                        {"Receipt No", "ReceiptNo"}},
+            .buttons = {{"Send Sms...", [](Row, Screens& screens) { screens.Hand("Send SMS", {}); }, "sms"}}};
+}
+}
+
+Entity InterestPayment()
+{
+    return {.name = "InterestPayment",
+            .caption = "Policy Loan Deposit",
+            .tables = {{.name = "InterestPayment",
+                        .figures = WithPolicySummary({{"FULI", Type::Date},
+                                                      {"InstallmentDue", Type::Int},
+                                                      {"LoanAmount", Type::Money},
+                                                      {"LoanPending", Type::Text},
+                                                      {"BalanceLoanAmount", Type::Text},
+                                                      {"NetAmount", Type::Money}})},
+                       {.name = "LoanInterestDue", .figures = {{"Selected", Type::Bit}, {"InstallmentCount", Type::Int}}}},
+            .document = "PLD",
+            .same = {policyKey, date},
+            .newRow = [](Row payment) { payment["InterestPaymentDetailInternalNo"] = Db().GetNextId("InterestPayment"); },
+            .check = interest::ValidatePayment,
+            .recheck = interest::Recheck,
+            .rules = interest::Rules(),
+            .remove = ledger::spdInterestPayment,
+            .pages = {{"Main", MainFields()}, {"Dues", DueFields()}, RemarkPage()},
+            .list = InterestPaymentRegister()};
+}
+
+void BeginInterestPayment(EntityModule& module, int policyPropInternalNo)
+{
+    module.Set().Current()[policyKey] = policyPropInternalNo;
+    if (module.IsNew()) module.Set().Current()["NoOfInstallment"] = module.Set("LoanInterestDue").Count();
+    module.beginAt = "NoOfInstallment";
+}
+
+void DepositLoanInterest(Screens& screens, int policyPropInternalNo)
+{
+    screens.Edit("InterestPayment", {}, {}, [&](EntityModule& module) { BeginInterestPayment(module, policyPropInternalNo); });
+}

@@ -1,0 +1,150 @@
+#include "transactions/loans/InterestRules.h"
+#include "clients/policies/TdmPolicy.h"
+#include "core/Amounts.h"
+#include "core/LookUps.h"
+#include "platform/data/Dates.h"
+#include "platform/data/Show.h"
+#include "transactions/PolicyDocument.h"
+#include <QScopeGuard>
+
+using namespace entity;
+using namespace document;
+
+namespace interest {
+namespace {
+const QString ownKey = "InterestPaymentInternalNo", detailKey = "InterestPaymentDetailInternalNo", firstDue = "FirstUnpaidLoanInstallmentDate";
+
+RecordSet& Dues(Row payment) { return payment.Lines("LoanInterestDue"); }
+int CountPending(Row payment) { return CountLoanInterestDue(payment.Int(policyKey), payment.Int(ownKey), DateOf(payment)); }
+Money LoanPending(Row payment) { return GetLoanAmountOnDate(payment.Int(policyKey), DateOf(payment)); }
+
+int CountTicked(Row payment)
+{
+    return int(std::ranges::count_if(Dues(payment).Rows(), [](Row due) { return due.Bit("Selected"); }));
+}
+
+void RefreshPendingDues(Row payment)
+{
+    const bool known = payment.Has(policyKey) && DateOf(payment).isValid();
+    ShowPolicy(payment, TdmPolicy(payment.Int(policyKey)));
+    payment["FULI"] = known ? GetFirstUnpaidLoanInterestDate(payment.Int(policyKey), payment.Int(ownKey)) : QDate();
+    payment["InstallmentDue"] = known ? QVariant(CountPending(payment)) : QVariant();
+    payment["LoanAmount"] = LoanPending(payment);
+    payment["LoanPending"] = known ? FormatAmount("#,0", payment.Amount("LoanAmount")) : QString();
+}
+
+// Lists the dues that this deposit has taken and the unpaid ones up to two months ahead. The module itself reads only the former.
+void LoadInterestDues(Row payment)
+{
+    RecordSet& dues = Dues(payment);
+    const QString ofModule = dues.Sql();
+    dues.SetSql("select d.* from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo where l.PolicyPropInternalNo = :policy "
+                "and (d.InterestPaymentInternalNo = :key or (d.InterestPaymentInternalNo is null and d.DueDate <= :upTo)) order by d.DueDate");
+    const QScopeGuard restore([&] { dues.SetSql(ofModule); });
+    dues.Open({{"policy", payment.Int(policyKey)}, {"key", payment.Value(ownKey)}, {"upTo", DateAddMonths(2, DateOf(payment))}});
+    for (const Row& due : dues.Rows()) {
+        due["InstallmentCount"] = WholeMonthsApart(due.Date("DueDate").addDays(3), payment.Date("FULI")) / 6 + 1;    // 3: days cut at a month's end
+        due["Selected"] = due.Has(ownKey);
+    }
+}
+
+bool IsMoved(Row payment) { return payment.Woke(policyKey) || payment.Woke(date); }
+
+// The count ticks the first dues, and ticks made by hand set the count.
+void TieCountAndTicks(Row payment)
+{
+    if (IsMoved(payment)) payment["NoOfInstallment"] = 0;
+    const bool byCount = IsMoved(payment) || payment.Woke("NoOfInstallment");
+    if (!byCount && !payment.Woke("LoanInterestDue.Selected")) return;
+    const int count = byCount ? payment.Int("NoOfInstallment") : CountTicked(payment), pending = payment.Int("InstallmentDue");
+    RefuseNegative(payment, {"NoOfInstallment"});
+    Refuse(count > pending + 1, "Maximum Installment pending is " + QString::number(pending), "NoOfInstallment");
+    payment["NoOfInstallment"] = count;
+    Money amount;
+    int place = 0;
+    for (const Row& due : Dues(payment).Rows()) {
+        if (byCount) due["Selected"] = place++ < count;
+        const bool taken = due.Bit("Selected");
+        due[ownKey] = taken ? payment.Value(ownKey) : QVariant();
+        due[detailKey] = taken ? payment.Value(detailKey) : QVariant();
+        if (taken) amount += due.Amount("Amount");
+    }
+    payment["InterestAmount"] = amount;
+}
+
+// The late fee is what the interest for the half-years paid has grown to by the day of payment, less that interest itself.
+void CalcLateFee(Row payment)
+{
+    const TdmPolicy policy(payment.Int(policyKey));
+    const QDate day = DateOf(payment), first = payment.Date("FULI"), lent = GetLoanDateOnDate(policy.PolicyPropInternalNo, day.addDays(-1));
+    if (!policy.plan) return;
+    const auto since = [&](QDate due) { return policy.plan->CalcLoanInterest(policy.DOC, lent, due, day, payment.Amount("LoanAmount")); };
+    const int count = payment.Int("NoOfInstallment");
+    const Money grown = count && first.isValid() && lent.isValid() ? since(first) - since(DateAddMonths(6 * count, first)) : Money();
+    payment["LateFee"] = std::max(RoundAmount(grown - payment.Amount("InterestAmount")), Money());
+}
+
+// Works out the instalments of the loan that a repayment leaves.
+void CalcBalanceLoan(Row payment)
+{
+    const Money balance = payment.Amount("LoanAmount") - payment.Amount("Principal");
+    payment["BalanceLoanAmount"] = payment.Has(policyKey) ? FormatAmount("#,0", balance) : QString();
+    const TdmPolicy policy(payment.Int(policyKey));
+    const QDate day = DateOf(payment);
+    const bool repays = payment.Amount("Principal") > 0 && policy.PolicyPropInternalNo && day.isValid();
+    if (payment.Woke("Principal") || IsMoved(payment)) payment[firstDue] = repays ? GetNextHalfYearlyDate(policy.DOC, day) : QDate();
+    const auto interestUpTo = [&](QDate due) {
+        return repays && balance > 0 && policy.plan && due.isValid() ? policy.plan->CalcLoanInterest(policy.DOC, day, due, due, balance) : Money();
+    };
+    payment["FirstInstallment"] = interestUpTo(payment.Date(firstDue));
+    payment["RemainingInstallment"] = interestUpTo(DateAddMonths(6, payment.Date(firstDue)));
+}
+
+void CalcNetAmount(Row payment)
+{
+    Money net;
+    for (const char* amount : {"InterestAmount", "LateFee", "Principal"}) {
+        payment[amount] = payment.Amount(amount);
+        net += payment.Amount(amount);
+    }
+    payment["NetAmount"] = net;
+}
+}
+
+bool IsPartRepayment(Row payment) { return payment.Amount("Principal") > 0 && payment.Amount("Principal") < payment.Amount("LoanAmount"); }
+
+std::vector<Rule> Rules()
+{
+    return {{{policyKey, date}, RefreshPendingDues},
+            {{policyKey, date}, LoadInterestDues},
+            {{"NoOfInstallment", "LoanInterestDue.Selected", policyKey, date}, TieCountAndTicks},
+            {{"NoOfInstallment"}, CalcLateFee},
+            {{"Principal", firstDue, policyKey, date}, CalcBalanceLoan},
+            {{"InterestAmount", "LateFee", "Principal"}, CalcNetAmount}};
+}
+
+void ValidatePayment(Row payment)
+{
+    RequirePolicyAndDate(payment);
+    const Money principal = payment.Amount("Principal"), loan = payment.Amount("LoanAmount");
+    const int count = payment.Int("NoOfInstallment"), pending = payment.Int("InstallmentDue");
+    Refuse(!GetLoanDateOnDate(payment.Int(policyKey), DateOf(payment)).isValid(), "This policy has no loan on the Deposit Date", policyKey);
+    RefuseNegative(payment, {"Principal", "LateFee", "InterestAmount", "FirstInstallment", "RemainingInstallment"});
+    Refuse(CountTicked(payment) != count, "No of Installment must match Due Dates ticked", "NoOfInstallment");
+    Refuse(principal > 0 && pending > 0 && count != pending, "Principal Amount can be paid only when Pending Installments are paid", "NoOfInstallment");
+    Refuse(principal > loan, "Principal Payment can not be more than Loan Pending", "Principal");
+    Refuse(IsPartRepayment(payment) && !(payment.Has("FirstInstallment") && payment.Has("RemainingInstallment")),
+           "Since you are returning loan partially, please enter new First Loan Installment & Remaining Loan Installment.", "FirstInstallment");
+    Refuse(principal == loan && (payment.Has("FirstInstallment") || payment.Has("RemainingInstallment")),
+           "Since full loan is being returned, First Installment & Remaing Installment must be 0");
+    Refuse(principal > 0 && !payment.Has(firstDue), "First Unpaid Loan Installment must be specified in case of Principal Payment", firstDue);
+    Refuse(!count && payment.Amount("NetAmount") == 0, "Please enter the No of installments", "NoOfInstallment");
+}
+
+void Recheck(Row payment)
+{
+    Refuse(CountPending(payment) != payment.Int("InstallmentDue") || LoanPending(payment) != payment.Amount("LoanAmount"),
+           "Another user has changed the loan of this policy. Please open it again.");
+}
+
+}

@@ -1,0 +1,198 @@
+#include "clients/policies/TdmPolicy.h"
+#include "core/Amounts.h"
+#include "ledger/Deletes.h"
+#include "platform/data/Dates.h"
+#include "platform/data/Show.h"
+#include "platform/system/Ask.h"
+#include "transactions/PolicyDocument.h"
+#include "transactions/loans/Loans.h"
+
+using namespace entity;
+using namespace document;
+
+namespace {
+const QString firstDue = "FirstUnpaidLoanInstallmentDate";
+
+Money GetFundNAVOnDate(int plan, int fund, QDate day)
+{
+    return Db().Amount("select NAV from InsurancePlanNAV where PlanInternalNo = :plan and FundInternalNo = :fund and Date <= :day "
+                       "order by Date desc limit 1",
+                       {{"plan", plan}, {"fund", fund}, {"day", day}});
+}
+
+Money CalcTotalLoanAvailable(const TdmPolicy& policy, QDate day)
+{
+    if (!policy.plan || !day.isValid()) return {};
+    plans::BenefitArgs args{policy};
+    args.AsOnDate = day;
+    args.Units = Db().Amount("select Unit from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy.PolicyPropInternalNo}});
+    args.NAV = GetFundNAVOnDate(policy.PlanInternalNo, policy.FundInternalNo, day);
+    return policy.plan->CalcLoanAmount(args);
+}
+
+struct PreviousLoan {
+    Money amount{};
+    QDate date{}, firstUnpaid{};
+};
+
+// The latest loan before this one, which this one repays.
+PreviousLoan FindPreviousLoan(Row loan)
+{
+    QSqlQuery found = Db().Run("select l.Amount, t.Date, (select min(DueDate) from LoanInterestDue d "
+                               "where d.LoanInternalNo = l.LoanInternalNo and d.InterestPaymentInternalNo is null) "
+                               "from Loan l join InsuranceTransaction t on t.TransactionInternalNo = l.LoanInternalNo "
+                               "where l.PolicyPropInternalNo = :policy and l.LoanInternalNo <> :loan and t.Date < :day "
+                               "order by t.Date desc, l.LoanInternalNo desc limit 1",
+                               {{"policy", loan.Int(policyKey)}, {"loan", loan.Value("LoanInternalNo")}, {"day", DateOf(loan)}});
+    if (!found.next()) return {};
+    return {Normal(Type::Money, found.value(0)).value<Money>(), Normal(Type::Date, found.value(1)).toDate(),
+            Normal(Type::Date, found.value(2)).toDate()};
+}
+
+void FollowPolicy(Row loan)
+{
+    const TdmPolicy policy(loan.Int(policyKey));
+    const QDate day = DateOf(loan);
+    const PreviousLoan previous = FindPreviousLoan(loan);
+    ShowPolicy(loan, policy);
+    loan["TotalLoan"] = FormatAmount({}, CalcTotalLoanAvailable(policy, day));
+    loan["PreviousAmount"] = previous.amount;
+    loan["PrevLoanTaken"] = FormatAmount({}, previous.amount);
+    if (loan.Woke(policyKey)) loan["Interest"] = Money();
+    if (!policy.PolicyPropInternalNo || !day.isValid()) return;
+    if (policy.plan && previous.amount > 0 && previous.firstUnpaid.isValid()) {
+        const Money owed = policy.plan->CalcLoanInterest(policy.DOC, previous.date, previous.firstUnpaid, day, previous.amount);
+        if (owed > 0) loan["Interest"] = RoundAmount(owed);
+    }
+    if (!loan.IsNew() && !loan.Woke(policyKey)) return;
+    loan[firstDue] = GetNextHalfYearlyDate(policy.DOC, day);
+    loan["ToDate"] = policy.GetMaturityDate();
+}
+
+// A stored loan has its instalments from the insurer's papers and keeps them when only its dates are corrected.
+void CalcInstallments(Row loan)
+{
+    if (!loan.IsNew() && !loan.Woke("Amount") && !loan.Woke(policyKey)) return;
+    const TdmPolicy policy(loan.Int(policyKey));
+    const QDate day = DateOf(loan);
+    const auto interestUpTo = [&](QDate due) {
+        return policy.plan && day.isValid() && due.isValid() ? policy.plan->CalcLoanInterest(policy.DOC, day, due, due, loan.Amount("Amount")) : Money();
+    };
+    loan["FirstInstallment"] = interestUpTo(loan.Date(firstDue));
+    loan["RemainingInstallment"] = RoundAmount(interestUpTo(DateAddMonths(6, GetNextHalfYearlyDate(policy.DOC, day))));
+}
+
+void CalcNetAmount(Row loan)
+{
+    for (const char* amount : {"Interest", "xCharge", "RevivalDeduction"}) loan[amount] = loan.Amount(amount);
+    const Money balance = loan.Amount("Amount") - loan.Amount("Interest") - loan.Amount("PreviousAmount");
+    loan["LoanAvailable"] = FormatAmount({}, std::max(balance, Money()));
+    loan["NetAmount"] = std::max(balance - loan.Amount("xCharge") - loan.Amount("RevivalDeduction"), Money());
+}
+
+// Names the dues in the loan's time that are paid already. Empty if there are none.
+QString CheckPaidInterestDues(Row loan)
+{
+    const QDate from = loan.Date(firstDue), to = loan.Date("ToDate");
+    QSqlQuery dues = Db().Run("select DueDate from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo "
+                              "where l.PolicyPropInternalNo = :policy and d.InterestPaymentInternalNo > 0 and DueDate between :from and :to "
+                              "order by DueDate",
+                              {{"policy", loan.Int(policyKey)}, {"from", from}, {"to", from < to ? to : QDate(9999, 12, 31)}});
+    QStringList dates;
+    while (dues.next()) dates << FormatDate(Normal(Type::Date, dues.value(0)).toDate());
+    if (dates.isEmpty()) return {};
+    return "Loan Interest already received for due dates " + dates.join(", ") +
+           ". Changes can only be allowed if Loan interest payment is deleted for the above dates.";
+}
+
+void Check(Row loan)
+{
+    RequirePolicyAndDate(loan);
+    Refuse(loan.Amount("Amount") <= 0, "Invalid Loan Granted Amount", "Amount");
+    Refuse(DateOf(loan) > loan.Date(firstDue), "Loan Date must be less than FULI Date", firstDue);
+    Refuse(loan.Amount("FirstInstallment") <= 0, "Invalid 1st Installment", "FirstInstallment");
+    Refuse(loan.Amount("RemainingInstallment") <= 0, "Invalid Remaining Installment", "RemainingInstallment");
+    RefuseNegative(loan, {"Interest", "xCharge", "RevivalDeduction"});
+    if (loan.Date("ToDate") < DateOf(loan)) loan["ToDate"] = TdmPolicy(loan.Int(policyKey)).GetMaturityDate();
+}
+
+void Recheck(Row loan)
+{
+    const QString paid = CheckPaidInterestDues(loan);
+    Refuse(!paid.isEmpty(), "Loan can't be Saved. " + paid);
+    Refuse(FindPreviousLoan(loan).amount != loan.Amount("PreviousAmount"), "Another user has changed the loan of this policy. Please open it again.");
+}
+
+void Delete(Database& db, const QVariant& key)
+{
+    RecordSet loans(db, "select * from Loan where LoanInternalNo = :key");
+    loans.Open({{"key", key}});
+    if (const QString paid = loans.Count() ? CheckPaidInterestDues(loans.At(0)) : QString(); !paid.isEmpty()) {
+        ask->Say(paid);
+        throw Abort{};
+    }
+    ledger::spdLoan(db, key);
+}
+
+List LoanRegister()
+{
+    return {.caption = "Loan Register",
+            .sql = R"(
+                select l.LoanInternalNo, l.PolicyPropInternalNo, m.MemberInternalNo, m.Name, t.Date as LoanDate, p.PolicyNo, l.Amount,
+                    l.FirstUnpaidLoanInstallmentDate, l.FirstInstallment, l.RemainingInstallment,
+                    (select min(DueDate) from LoanInterestDue d where d.LoanInternalNo = l.LoanInternalNo and d.InterestPaymentInternalNo is null)
+                        as DueDate
+                from Loan l
+                join InsuranceTransaction t on t.TransactionInternalNo = l.LoanInternalNo
+                join PolicyProposal p on p.PolicyPropInternalNo = l.PolicyPropInternalNo
+                join Member m on m.MemberInternalNo = p.HolderInternalNo
+                where l.InterestPaymentInternalNo is null and m.Name like :sprmName order by m.Name, t.Date, l.LoanInternalNo)",
+            .columns = {{"Client Name", "Name"},
+                        {"Loan Dt", "LoanDate"},
+                        {"Policy No", "PolicyNo"},
+                        {"Loan Amt", "Amount"},
+                        {"FULI", firstDue},
+                        {"First Installment", "FirstInstallment"},
+                        {"Remaing Installment", "RemainingInstallment"},
+                        {"Next Due", "DueDate"}}};
+}
+}
+
+Entity Loan()
+{
+    return {.name = "Loan",
+            .caption = "Policy Loan",
+            .tables = {{.name = "Loan",
+                        .figures = WithPolicySummary({{"TotalLoan", Type::Text},
+                                                      {"PreviousAmount", Type::Money},
+                                                      {"PrevLoanTaken", Type::Text},
+                                                      {"LoanAvailable", Type::Text},
+                                                      {"NetAmount", Type::Money}})}},
+            .document = "PLN",
+            .same = {policyKey, date},
+            .newRow = [](Row loan) { loan["Amount"] = Money(); },
+            .check = Check,
+            .recheck = Recheck,
+            .rules = {{{policyKey, date}, FollowPolicy},
+                      {{"Amount", firstDue, policyKey, date}, CalcInstallments},
+                      {{"Amount", "Interest", "xCharge", "RevivalDeduction", "PreviousAmount"}, CalcNetAmount}},
+            .remove = Delete,
+            .pages = {{"Main",
+                       {{"Policy No :", policyKey, Policies(), Link},
+                        {"Loan Date :", date},
+                        PolicySummary(),
+                        {"Total Loan Available :", "TotalLoan", ReadOnly},
+                        {"Less Prev Loan :", "PrevLoanTaken", ReadOnly},
+                        {"Loan Granted :", "Amount"},
+                        {"Int. On Prev. Loan :", "Interest"},
+                        {"Other Charges :", "xCharge"},
+                        {"Revival Charges :", "RevivalDeduction"},
+                        {"Net Balance :", "LoanAvailable", ReadOnly},
+                        {"Net Amount :", "NetAmount", ReadOnly},
+                        {"", ""},
+                        {"F U L I Date :", firstDue},
+                        {"1st Installment :", "FirstInstallment"},
+                        {"Remaining Installment :", "RemainingInstallment"}}},
+                      RemarkPage()},
+            .list = LoanRegister()};
+}
