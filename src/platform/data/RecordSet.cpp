@@ -1,6 +1,7 @@
 #include "platform/data/RecordSet.h"
 #include "platform/system/Try.h"
 #include <QDateTime>
+#include <QScopedValueRollback>
 #include <QSqlError>
 #include <QSqlField>
 #include <QSqlRecord>
@@ -237,6 +238,13 @@ void RecordSet::Read(const Values& values, int stood)
     rows = std::move(fresh);
     current = std::min(std::max(stood, 0), Count() - 1);
     endResetModel();    // a screen may choose another one now
+}
+
+void RecordSet::OpenBy(const QString& other, const Values& values)
+{
+    const QScopedValueRollback query(sql, other);
+    const QScopedValueRollback own(opensWith);
+    Open(values);
 }
 
 int RecordSet::ColumnIndex(Name column) const

@@ -101,6 +101,8 @@ public:
     void Reopen();                            // Runs the query again with the same values.
     void Clear();                             // Drops all rows and their changes without asking the database.
     bool IsOpen() const { return isOpen; }    // The query has run, so its columns are known.
+    // Reads the rows of another query over the same table. The set keeps its own query and values for the next Reopen.
+    void OpenBy(const QString& other, const Values& values);
     // Sets the values for the next Reopen.
     void OpensWith(const Values& values) { opensWith = values; }
     void SetSql(const QString& text) { sql = text; }

@@ -16,6 +16,7 @@ struct EntityModule::Part {
     QString link{};            // by this column
     bool companion = false;    // it is referred to
     bool single = false;       // it has the other one's key: each record has exactly one
+    bool onlyShown = false;    // Its rows are no part of the record.
     QString Name() const { return table.as.isEmpty() ? table.name : table.as; }
     QString KeyColumn() const { return Schema::Get().Find(table.name)->Keys()[0]->name; }
 };
@@ -116,6 +117,20 @@ EntityModule::EntityModule(Database& db, Entity declared) : entity(std::move(dec
         if (!main && table.name == mainTable->name && table.as == mainTable->as) main = parts.back().get();
     }
     for (auto& part : parts) Link(*part);
+    // A grid that only shows or ticks needs no table: rules fill its set, and nothing of it is stored.
+    for (const Page& page : entity.pages)
+        for (const Field& grid : page.fields) {
+            if (grid.fields.empty() || grid.column.isEmpty() || Find(grid.column) || !(grid.Is(ReadOnly) || grid.Is(Ticks))) continue;
+            Part& part = *parts.emplace_back(std::make_unique<Part>(Part{{grid.column}, std::make_unique<RecordSet>(db, QString())}));
+            part.onlyShown = true;
+            part.set->host = this;
+            part.set->changed = [this](Row row, const QString& column, const QVariant& old) { Change(row, column, old); };
+            for (const Field& column : grid.fields) {
+                Type type = column.start.typeId() == QMetaType::Bool ? Type::Bit : Type::Text;
+                if (!column.start.isValid()) Schema::Get().TypeOf(column.column, type);
+                part.set->AddColumn(column.column, type, column.start);
+            }
+        }
 }
 
 EntityModule::~EntityModule() = default;
@@ -285,7 +300,7 @@ RecordSet& EntityModule::SetOf(const QString& column) const { return Set(column.
 
 bool EntityModule::Changed() const
 {
-    return std::any_of(parts.begin(), parts.end(), [](const auto& part) { return part->set->IsChanged(); });
+    return std::any_of(parts.begin(), parts.end(), [](const auto& part) { return !part->onlyShown && part->set->IsChanged(); });
 }
 
 // Every name in the rules, the pages and `same` must be a set or a column. A rule on another name would silently never run.
@@ -453,7 +468,7 @@ bool EntityModule::MayLeave(const QString& field) const
     for (const auto& part : parts) {
         RecordSet& set = *part->set;
         if (&set != &SetOf(field)) {
-            otherChanges |= set.IsChanged();
+            otherChanges |= !part->onlyShown && set.IsChanged();
             continue;
         }
         for (const Row& row : set.Rows())

@@ -1,5 +1,6 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
+#include "platform/entity/Screens.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/claims/Claims.h"
 #include "transactions/claims/ConversionRules.h"

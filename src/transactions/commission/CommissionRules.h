@@ -16,6 +16,8 @@ std::vector<entity::Rule> LineRules();         // The commission on a premium.
 std::vector<entity::Rule> ReductionRules();    // Recoveries and instalments of advances.
 entity::Rule Totals();
 void Check(Row receipt);
+// Refuses a line that the fill has added when another desk has entered its commission since.
+void RecheckFilledLines(Row receipt);
 // Runs when the user leaves a line. It asks about a premium that has a line already or is not deposited, and deposits the latter.
 void CheckLine(Row line, Screens& screens);
 

@@ -1,3 +1,4 @@
+#include "platform/data/Show.h"
 #include "platform/system/Ask.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/commission/CommissionReceipt.h"
@@ -40,13 +41,32 @@ void FillPendingCommission(Row receipt)
         rows.push_back({QVariant(), receipt.Value("CommissionInternalNo"), due.Value(document::policyKey), due.Value("DueDate"), due.Value("Name"),
                         PlanTermText(due.Text("PlanNo"), due.Int("Term"), due.Int("PremiumPayiTerm")), PolicyYear(due.Date("DOC"), due.Date("DueDate")),
                         due.Value("PremiumAmount"), QVariant::fromValue(earned), QVariant::fromValue(earned),
-                        QVariant::fromValue(earned * due.Amount("BonusRate"))});
+                        QVariant::fromValue(earned * due.Amount("BonusRate")), true});
     }
     if (rows.empty()) return ask->Say(" No commission pending. ");
     int key = Db().GetNextId("CommissionDetail", int(rows.size()));
     for (QVariantList& row : rows) row[0] = key++;
     lines.Append({"CommissionDetailInternalNo", "CommissionInternalNo", "PolicyPropInternalNo", "DueDate", "Name", "StrPlanTermPPT", "PolicyInYear",
-                  "PremiumAmount", "ActualCommission", "CommissionAmount", "Bonus"},
+                  "PremiumAmount", "ActualCommission", "CommissionAmount", "Bonus", "IsFilled"},
                  rows);
     receipt["NoOfRecords"] = QVariant();    // This wakes the totals, once for all lines.
+}
+
+void commission::RecheckFilledLines(Row receipt)
+{
+    std::set<std::pair<int, QDate>> filled;
+    QDate earliest;
+    for (const Row& line : receipt.Lines("CommissionDetail").Rows()) {
+        if (!line.Bit("IsFilled")) continue;
+        const QDate due = filled.emplace(line.Int(document::policyKey), line.Date("DueDate")).first->second;
+        if (!earliest.isValid() || due < earliest) earliest = due;
+    }
+    if (filled.empty()) return;
+    QSqlQuery stored = Db().Run("select l.PolicyPropInternalNo, l.DueDate, p.PolicyNo from CommissionDetail l "
+                                "join PolicyProposal p on p.PolicyPropInternalNo = l.PolicyPropInternalNo "
+                                "where p.AgencyInternalNo = :agency and l.DueDate >= :earliest and l.CommissionInternalNo <> :receipt",
+                                {{"agency", receipt.Value("AgencyInternalNo")}, {"earliest", earliest}, {"receipt", receipt.Value("CommissionInternalNo")}});
+    while (stored.next())
+        if (const QDate due = Normal(Type::Date, stored.value(1)).toDate(); filled.contains({stored.value(0).toInt(), due}))
+            throw DatabaseError{"Another user has entered the commission of Policy No " + stored.value(2).toString() + " for " + FormatDate(due)};
 }

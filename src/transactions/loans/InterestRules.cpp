@@ -5,7 +5,6 @@
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "transactions/PolicyDocument.h"
-#include <QScopeGuard>
 
 using namespace entity;
 using namespace document;
@@ -33,15 +32,13 @@ void RefreshPendingDues(Row payment)
     payment["LoanPending"] = known ? FormatAmount("#,0", payment.Amount("LoanAmount")) : QString();
 }
 
-// Lists the dues that this deposit has taken and the unpaid ones up to two months ahead. The module itself reads only the former.
+// Lists the dues that this deposit has taken and the unpaid ones up to two months ahead.
 void LoadInterestDues(Row payment)
 {
     RecordSet& dues = Dues(payment);
-    const QString ofModule = dues.Sql();
-    dues.SetSql("select d.* from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo where l.PolicyPropInternalNo = :policy "
-                "and (d.InterestPaymentInternalNo = :key or (d.InterestPaymentInternalNo is null and d.DueDate <= :upTo)) order by d.DueDate");
-    const QScopeGuard restore([&] { dues.SetSql(ofModule); });
-    dues.Open({{"policy", payment.Int(policyKey)}, {"key", payment.Value(ownKey)}, {"upTo", DateAddMonths(2, DateOf(payment))}});
+    dues.OpenBy("select d.* from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo where l.PolicyPropInternalNo = :policy "
+                "and (d.InterestPaymentInternalNo = :key or (d.InterestPaymentInternalNo is null and d.DueDate <= :upTo)) order by d.DueDate",
+{{"policy", payment.Int(policyKey)}, {"key", payment.Value(ownKey)}, {"upTo", DateAddMonths(2, DateOf(payment))}});
     for (const Row& due : dues.Rows()) {
         due["InstallmentCount"] = WholeMonthsApart(due.Date("DueDate").addDays(3), payment.Date("FULI")) / 6 + 1;    // 3: days cut at a month's end
         due["Selected"] = due.Has(ownKey);

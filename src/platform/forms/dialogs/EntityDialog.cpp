@@ -77,6 +77,8 @@ void EntityDialog::SetName(const QString& typed)
 {
     const Field* name = NameLists::OwnName(module->entity);
     if (!name || typed.isEmpty()) return;
+    for (const Field& other : module->entity.pages[0].fields)    // Of a record's several names, the caller may mean another than the first.
+        if (other.Is(OwnName) && other.column == module->beginAt) name = &other;
     // Typed in a box that only looks names up, it has no capitals yet.
     module->SetOf(name->column).Current()[EntityModule::ColumnOf(name->column)] = name->Is(Words) && typed.isLower() ? ProperCase(typed) : typed;
 }

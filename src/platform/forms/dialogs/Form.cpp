@@ -11,6 +11,8 @@
 using namespace entity;
 
 namespace {
+constexpr int longestLine = 100;    // A heading with more letters is broken into lines.
+
 QWidget* Hairline()
 {
     auto* line = new QWidget;
@@ -24,6 +26,7 @@ QLabel* Heading(const QString& text)
 {
     auto* heading = new QLabel(text);
     heading->setFont(look::Font(13, true));
+    heading->setWordWrap(text.size() > longestLine);
     heading->setContentsMargins(0, 8, 0, 0);
     return heading;
 }

@@ -1,0 +1,126 @@
+#include "transactions/claims/Claims.h"
+#include "transactions/DocumentBook.h"
+
+class Claims : public DocumentBook {
+protected:
+    Values ClaimOf(int policy, const char* type, QDate day = {})
+    {
+        Values values{{policyKey, policy}, {"MaturityType", type}, {"Amount", 1'000}};
+        if (day.isValid()) values.emplace_back("Date", day);
+        return values;
+    }
+    // Plan 75 over 20 years pays after 5, 10 and 15. This one has matured.
+    int AddMoneyBackPolicy()
+    {
+        const int policy = AddPolicy({2006, 3, 15}, {2026, 3, 15});
+        db->Run("update PolicyProposal set PlanInternalNo = 75 where PolicyPropInternalNo = :policy", {{"policy", policy}});
+        return policy;
+    }
+    QString Status() { return Stored("select PolicyStatus from PolicyProposal").join(' '); }
+};
+BOTH_ENGINES(Claims);
+
+TEST_P(Claims, CloseThePolicyOnceAndCanBeCorrected)
+{
+    const int policy = AddPolicy();
+    Add(Claim(), ClaimOf(policy, "PD", {2026, 1, 1}));
+    for (const auto& [type, status, message] : {std::tuple{"AD", "C", "This Policy is already claimed under Accident Death"},
+                                                {"SU", "S", "This Policy  is Surrendered  "},
+                                                {"MA", "M", "This Policy is Matured"}}) {
+        const int key = Add(Claim(), ClaimOf(policy, type));
+        EXPECT_EQ(Status(), status);
+        EXPECT_EQ(Refused(Claim(), {{"Date", QDate(2026, 6, 1)}, {policyKey, policy}, {"MaturityType", "DT"}, {"Amount", 1}}), message);
+        EntityModule claim(*db, Claim());
+        claim.FormShowRecord(key);
+        Fill(claim, {{"ChequeNo", 4711}});
+        EXPECT_EQ(Save(claim), "");
+        Delete(Claim(), key);
+        EXPECT_EQ(Status(), "I");
+    }
+}
+
+TEST_P(Claims, KeepToTheDatesOfThePlan)
+{
+    const int plain = AddPolicy(), moneyBack = AddMoneyBackPolicy();
+    EXPECT_EQ(Refused(Claim(), ClaimOf(plain, "SB")), "This Policy is not eligible for survival benefit");
+    EXPECT_EQ(Refused(Claim(), ClaimOf(plain, "MA", {2036, 3, 14})), "Claim date is not same as Maturity Date");
+    EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "SB", {2011, 3, 15})), "");
+    EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "SB", {2016, 3, 16})), "Claim date is  not a valid survival benefit date");
+    EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "SB", {2016, 3, 15})), "");
+    EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "MA")), "") << "though the policy has matured by date and has other claims";
+    EXPECT_EQ(Stored("select Date from InsuranceTransaction where Type = 'CLA' order by Date"), QStringList({"15/03/2011", "15/03/2016", "15/03/2026"}));
+}
+
+TEST_P(Claims, CannotLieBeforeLaterDocuments)
+{
+    const int policy = AddPolicy({2016, 3, 15}, {2026, 3, 15});
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 4, 1)}, {policyKey, policy}});
+    Add(Conversion(), {{"Date", QDate(2026, 5, 1)}, {policyKey, policy}, {"Nominee", "Sunita Patil"}});
+    EXPECT_EQ(Refused(Claim(), ClaimOf(policy, "DT", {2026, 4, 1})),
+              "Premium Deposit,\nConversion, Details exists for this Policy No  .Claim can't be Saved.");
+    EXPECT_EQ(Refused(Claim(), ClaimOf(policy, "DT", {2026, 5, 2})), "");
+}
+
+// Both desks have the dialog filled in before either saves.
+TEST_P(Claims, TwoDesksSurrenderAPolicyOnce)
+{
+    const int policy = AddPolicy();
+    EntityModule sameDay(*db, Claim()), otherDay(*db, Claim());
+    Begin(sameDay, ClaimOf(policy, "SU"));
+    Begin(otherDay, ClaimOf(policy, "SU", {2026, 12, 20}));
+    Add(Claim(), ClaimOf(policy, "SU"));
+    EXPECT_EQ(Save(sameDay), "This Policy  is Surrendered  ");
+    EXPECT_EQ(Save(otherDay), "This Policy  is Surrendered  ");
+    EXPECT_EQ(db->Int("select count(*) from Maturity"), 1);
+}
+
+TEST_P(Claims, ConversionsBeginOnADueDateNearTheFirstUnpaidPremium)
+{
+    const QString notDue = "Conversion date must be policy anniversary date";
+    const int quarterly = AddPolicy({2020, 1, 15}, {2026, 7, 15}, "Q"), monthEnd = AddPolicy({2020, 1, 31}, {2026, 4, 30}, "Q"),
+              cutShort = AddPolicy({2020, 1, 31}, {2026, 4, 28}, "Q");
+    const struct {
+        int policy;
+        QDate day;
+        Values changes;
+        QString message;
+    } cases[] = {
+        {quarterly, {2026, 4, 15}, {{"Premium", 900}}, ""},
+        {quarterly, {2026, 7, 14}, {{"Premium", 900}}, notDue},
+        {quarterly, {2026, 4, 14}, {{"SumAssured", 1'00'000}}, "Covnersion date must be between 15/04/2026 and 15/07/2026"},
+        {quarterly, {2026, 7, 15}, {{"Mode", "Y"}}, notDue},
+        {quarterly, {2027, 1, 15}, {{"Mode", "Y"}}, ""},
+        {quarterly, {2021, 2, 3}, {{"Nominee", "Asha"}}, ""},
+        {monthEnd, {2026, 4, 30}, {{"Premium", 900}}, ""},
+        {cutShort, {2026, 4, 28}, {{"Premium", 900}}, ""},
+    };
+    for (const auto& c : cases) {
+        Values typed{{"Date", c.day}, {policyKey, c.policy}};
+        typed.insert(typed.end(), c.changes.begin(), c.changes.end());
+        EXPECT_EQ(Refused(Conversion(), typed), c.message) << FormatDate(c.day).toStdString();
+        if (const int key = db->Int("select ConversionInternalNo from Conversion")) Delete(Conversion(), key);
+    }
+}
+
+TEST_P(Claims, OnlyTheLatestConversionCanChange)
+{
+    const int policy = AddPolicy();
+    const int first = Add(Conversion(), {{policyKey, policy}, {"Mode", "H"}, {"Premium", 5'100}});
+    EXPECT_EQ(Stored("select Mode, Premium, LastUnPaidPremium from PolicyProposal"), QStringList("H 5100 15/03/2027"));
+
+    const auto conversion = MakeModule(*db, Conversion());
+    Begin(*conversion, {{policyKey, policy}});
+    EXPECT_EQ(conversion->Key(), first) << "the date proposed is that of the stored one";
+    const Row next = Fill(*conversion, {{"Date", QDate(2027, 4, 1)}, {"Nominee", "Sunita Patil"}});
+    EXPECT_TRUE(conversion->IsNew()) << "another date begins another conversion";
+    EXPECT_EQ(Texts(next, {"PolicyMode", "Premium", "AgeOfNominee"}), "Hly  38");
+    EXPECT_EQ(Choices(*conversion, next, "Term"), QStringList({"15", "20"}));
+    conversion->FormSave();
+
+    const QString later = "conversion has been entered for the policy  after this conversion. Only the latest conversion can be ";
+    EXPECT_EQ(Refused(Conversion(), {{"Date", QDate(2027, 3, 20)}, {policyKey, policy}, {"Nominee", "Asha"}}), later + "edited");
+    EXPECT_EQ(Delete(Conversion(), first), later + "deleted");
+    EXPECT_EQ(Delete(Conversion(), conversion->Key().toInt()), "");
+    EXPECT_EQ(Delete(Conversion(), first), "");
+    EXPECT_EQ(Stored("select Mode, Premium, Nominee from PolicyProposal"), QStringList("Y 10000 "));
+}

@@ -1,0 +1,153 @@
+#include "transactions/DocumentBook.h"
+#include "transactions/commission/CommissionReceipt.h"
+#include "transactions/loans/Loans.h"
+
+// Plan 814 earns 25 % in the first year with a bonus of 40 % on that, 7.5 % in the second and third, and 5 % later.
+class Commissions : public DocumentBook {
+protected:
+    Commissions() { dialogs.Add(PremiumDeposit()); }
+
+    Row BeginBill(const char* month = "NOV")
+    {
+        return Begin(bill, {{"AgencyInternalNo", agency}, {"Month", month}, {"Year", 2026}, {"ReceivedOn", QDate(2026, 12, 20)}});
+    }
+    Row AddLine(const QString& set, const Values& values)
+    {
+        const Row line = bill.Set(set).Add();
+        for (const auto& [column, value] : values) line[column] = value;
+        bill.Set(set).Post(line);
+        return line;
+    }
+    Row AddLine(int policy, QDate due) { return AddLine("CommissionDetail", {{policyKey, policy}, {"DueDate", due}}); }
+    QStringList Lines() { return Texts(bill.Set("CommissionDetail"), {"DueDate", "PolicyInYear", "PremiumAmount", "CommissionAmount", "Bonus"}); }
+
+    Dialogs dialogs;
+    EntityModule bill{*db, CommissionReceipt(dialogs)};
+};
+BOTH_ENGINES(Commissions);
+
+TEST_P(Commissions, BillsAreNumberedAndDatedInTheirMonth)
+{
+    BeginBill();
+    bill.FormSave();
+    const QVariant first = bill.Key();
+    EXPECT_EQ(BeginBill().Int("BillNo"), 2);
+    EXPECT_EQ(Refusal([&] { Fill(bill, {{"BillNo", 31}}); }), "Bill No must be between 1 and 30");
+    EXPECT_EQ(Refusal([&] { Fill(bill, {{"ReceivedOn", QDate(2026, 10, 31)}}); }), "Recieved date can 't be lessthan Bill month");
+    bill.FormSave();
+    EXPECT_EQ(Stored("select Date from InsuranceTransaction order by Date"), QStringList({"01/11/2026", "02/11/2026"}));
+    BeginBill();
+    Fill(bill, {{"BillNo", 1}});
+    EXPECT_EQ(bill.Key(), first);
+    EXPECT_EQ(Refused(bill.entity, {{"AgencyInternalNo", agency}}), "Invalid Date entered");
+    db->Run("update Agency set LicenceDate = :day", {{"day", QDate(2026, 10, 5)}});
+    EXPECT_EQ(Refusal([&] { BeginBill("SEP"); }), "Bill date is before Agency Licence date");
+}
+
+TEST_P(Commissions, LinesTakeRateAndBonusOfTheirPolicyYear)
+{
+    const int policy = AddPolicy({2023, 3, 15}, {2027, 3, 15});
+    const Row receipt = BeginBill(), line = bill.Set("CommissionDetail").Add();
+    line[policyKey] = policy;
+    EXPECT_EQ(Choices(bill, line, "DueDate"), QStringList({"15/03/2023", "15/03/2024", "15/03/2025", "15/03/2026"}));
+    for (const QDate wrong : {QDate(2023, 3, 14), QDate(2027, 3, 16), QDate(2044, 3, 15)})
+        EXPECT_EQ(Refusal([&] { line["DueDate"] = wrong; }), "Entered date is not a valid due date");
+    line["DueDate"] = QDate(2023, 3, 15);
+    AddLine(policy, {2025, 3, 15});
+    AddLine(policy, {2026, 3, 15})["CommissionAmount"] = Money(450.5);
+    line["CommissionAmount"] = 2'000;
+    const QStringList lines{"15/03/2023 1 10000 2000 800", "15/03/2025 3 10000 750 0", "15/03/2026 4 10000 450.5 0"};
+    EXPECT_EQ(Lines(), lines);
+    const QStringList totals{"NoOfRecords", "FirstYearCommission", "SecondThirdYearCommission", "SubsequentYearCommission", "NetAmount"};
+    EXPECT_EQ(Texts(receipt, totals), "3 records entered 2000 750 450.5 4000") << "half a rupee goes to the even one";
+    receipt["NetAmount"] = 3'999;
+    bill.FormSave();
+    EXPECT_EQ(answers.said, QStringList());
+
+    bill.FormShowRecord(bill.Key());
+    EXPECT_EQ(Lines(), lines);
+    bill.Set("CommissionDetail").Remove(bill.Set("CommissionDetail").Add());
+    EXPECT_EQ(Texts(bill.Set().Current(), totals), "3 records entered 2000 750 450.5 3999") << "a look into the grid keeps a typed amount";
+    EXPECT_FALSE(bill.Changed());
+}
+
+TEST_P(Commissions, SummaryAddsAndDeducts)
+{
+    const int policy = AddPolicy({2026, 3, 15}, {2027, 3, 15});
+    const int advance = Add(AgencyLoan(), {{"AgencyInternalNo", agency}, {"AdvanceInternalNo", 3}, {"NoOfInstallment", 5}, {"Interest", 8}});
+    const Row receipt = BeginBill();
+    AddLine(policy, {2026, 3, 15});
+    const Row recovery = AddLine("CommissionRecovery", {{policyKey, policy}, {"Type", "DIS"}, {"Amount", 300}});
+    EXPECT_EQ(Texts(AddLine("CommissionDeduction", {{"AgencyAdvanceInternalNo", advance}, {"Amount", 200}}), {"LoanDate", "Interest"}), "26/12/2026 8");
+    Fill(bill, {{"Other", 1}, {"CollectionCentre", 2}, {"TDS", 4}, {"Surcharge", 8}, {"Premium", 16}, {"Pension", 32}, {"Mediclaim", 64},
+                {"LessOther", 128}, {"BonusBilled", 900}});
+    const QStringList totals{"GrossAmount", "NetAmount", "AmountAsPerBill"};
+    EXPECT_EQ(Texts(receipt, totals), "3203 2751 2651");
+    bill.Set("CommissionRecovery").Remove(recovery);
+    EXPECT_EQ(Texts(receipt, totals), "3503 3051 2951");
+    bill.FormSave();
+    EXPECT_EQ(Delete(AgencyLoan(), advance), "Commission Receipt Details exists for this Agency Loan. Can't delete");
+}
+
+TEST_P(Commissions, AnUnpaidPremiumIsDepositedFirst)
+{
+    const int policy = AddPolicy({2020, 3, 15}, {2024, 3, 15});
+    const auto deposits = [&] { return Stored("select Date, NoOfInstallment, Remark from PremiumDeposit join InsuranceTransaction "
+                                              "on TransactionInternalNo = PremiumDepositInternalNo order by Date"); };
+    BeginBill();
+    answers.yes = false;
+    EXPECT_EQ(Refusal([&] { AddLine(policy, {2025, 3, 15}); }), "stopped");
+    EXPECT_EQ(answers.said, QStringList("Premium Deposit is not made for this policy on 15/03/2025. Do you want to make deposit till this date now ?"));
+    answers.yes = true;
+    bill.Set("CommissionDetail").Post(bill.Set("CommissionDetail").Current());
+    EXPECT_EQ(deposits(), QStringList("15/03/2025 2 Automatically deposited when Commission is entered"));
+
+    answers.said.clear();
+    AddLine(policy, {2025, 3, 15});
+    EXPECT_EQ(answers.said, QStringList("Commission has  already been entered for this due date. Do you still want to make deposit ?"));
+    EXPECT_EQ(deposits().size(), 1);
+}
+
+TEST_P(Commissions, AfterALaterDepositTheUserEntersTheNextOne)
+{
+    const int policy = AddPolicy({2020, 3, 15}, {2025, 3, 15});
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 6, 1)}, {policyKey, policy}, {"NoOfInstallment", 1}});
+    BeginBill();
+    dialogs.inDialog = [](EntityModule&) { return false; };
+    EXPECT_EQ(Refusal([&] { AddLine(policy, {2026, 3, 15}); }), "stopped");
+    dialogs.inDialog = [](EntityModule&) { return true; };
+    bill.FormSave();
+    EXPECT_EQ(Stored("select Date from InsuranceTransaction where Type = 'PDP' order by Date"), QStringList({"01/06/2026", "02/06/2026"}));
+}
+
+TEST_P(Commissions, PendingLinesAreFilledOnce)
+{
+    const int young = AddPolicy({2025, 6, 15}, {2025, 12, 15}, "H"), old = AddPolicy({2016, 3, 15}, {2026, 3, 15});
+    Add(PremiumDeposit(), {{"Date", QDate(2025, 12, 20)}, {policyKey, young}});
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 6, 30)}, {policyKey, young}});
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 7, 1)}, {policyKey, old}});
+    EXPECT_EQ(Refusal([&] { FillPendingCommission(Begin(bill, {{"AgencyInternalNo", agency}})); }), "Please enter month and year");
+
+    const Row june = BeginBill("JUN");
+    AddLine(young, {2026, 6, 15});
+    FillPendingCommission(june);
+    EXPECT_EQ(Lines(), QStringList({"15/06/2026 2 10000 750 0", "15/12/2025 1 10000 2500 1000"})) << "December of the year before counts";
+    EXPECT_EQ(Texts(june, {"NoOfRecords", "NetAmount"}), "2 records entered 4250");
+    bill.FormSave();
+    FillPendingCommission(BeginBill("JUL"));
+    EXPECT_EQ(Lines(), QStringList("15/03/2026 11 10000 500 0"));
+    answers.said.clear();
+    FillPendingCommission(bill.Set().Current());
+    EXPECT_EQ(answers.said, QStringList(" No commission pending. "));
+}
+
+TEST_P(Commissions, TwoDesksFillThePendingLinesOnce)
+{
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 4, 1)}, {policyKey, AddPolicy({2016, 3, 15}, {2026, 3, 15})}});
+    EntityModule other(*db, bill.entity);
+    FillPendingCommission(Begin(other, {{"AgencyInternalNo", agency}, {"Month", "MAY"}, {"Year", 2026}, {"ReceivedOn", QDate(2026, 6, 1)}}));
+    FillPendingCommission(BeginBill());
+    other.FormSave();
+    EXPECT_EQ(Save(bill), "Another user has entered the commission of Policy No 958999001 for 15/03/2026");
+    EXPECT_EQ(db->Int("select count(*) from CommissionDetail"), 1);
+}

@@ -1,0 +1,175 @@
+#include "transactions/loans/Loans.h"
+#include "transactions/DocumentBook.h"
+
+// The policy began on 15 March 2016, so interest falls due on 15 March and 15 September. The rate is 9.5 %.
+class PolicyLoans : public DocumentBook {
+protected:
+    int Lend(QDate day, int amount) { return Add(Loan(), {{policyKey, policy}, {"Date", day}, {"Amount", amount}}); }
+    int Pay(QDate day, int count, int principal = 0)
+    {
+        return Add(InterestPayment(), {{"Date", day}, {policyKey, policy}, {"NoOfInstallment", count}, {"Principal", principal}});
+    }
+    QStringList Running() { return Stored("select Amount, FirstUnpaidLoanInstallmentDate from Loan where InterestPaymentInternalNo is null"); }
+    QStringList Paid() { return Stored("select DueDate from LoanInterestDue where InterestPaymentInternalNo is not null order by DueDate"); }
+
+    const int policy = AddPolicy();
+    EntityModule loan{*db, Loan()}, payment{*db, InterestPayment()};
+};
+BOTH_ENGINES(PolicyLoans);
+
+TEST_P(PolicyLoans, TakeTheirInstalmentsFromThePolicy)
+{
+    const QStringList columns{"FirstUnpaidLoanInstallmentDate", "FirstInstallment", "RemainingInstallment", "ToDate", "NetAmount"};
+    Row row = Begin(loan, {{policyKey, policy}, {"Date", QDate(2025, 6, 15)}, {"Amount", 40'000}, {"xCharge", 100}});
+    EXPECT_EQ(Texts(row, columns), "15/09/2025 950 1900 15/03/2036 39900");
+    EXPECT_EQ(Texts(row, {"PTPPT", "PolicySum", "FUP", "Status"}), "814/20/20 2,00,000 15/03/2027 I");
+    row["RevivalDeduction"] = 50'000;
+    EXPECT_EQ(row.Amount("NetAmount"), 0);
+    row = Begin(loan, {{"Amount", 40'000}, {"Date", QDate(2025, 3, 15)}, {policyKey, policy}});
+    EXPECT_EQ(Texts(row, columns), "15/09/2025 1900 1900 15/03/2036 40000") << "on the anniversary, and typed in another order";
+}
+
+TEST_P(PolicyLoans, IncludeTheLoanBefore)
+{
+    Lend({2025, 3, 15}, 40'000);
+    const Row row = Begin(loan, {{policyKey, policy}, {"Date", QDate(2025, 12, 15)}, {"Amount", 60'000}});
+    EXPECT_EQ(Texts(row, {"PrevLoanTaken", "Interest", "NetAmount"}), "40,000.00 2850 17150") << "nine months of interest";
+    loan.FormSave();
+    EXPECT_EQ(Running(), QStringList("60000 15/03/2026"));
+
+    loan.FormShowRecord(loan.Key());
+    EXPECT_FALSE(loan.Changed());
+    EXPECT_EQ(Texts(Fill(loan, {{"Date", QDate(2025, 12, 16)}}), {"Interest", "FirstInstallment"}), "2850 1425") << "its own dues are no arrears";
+}
+
+TEST_P(PolicyLoans, AreRefusedWhenIncomplete)
+{
+    const std::pair<Values, const char*> cases[] = {
+        {{{"Amount", 0}}, "Invalid Loan Granted Amount"},
+        {{{"FirstUnpaidLoanInstallmentDate", QDate(2025, 6, 14)}}, "Loan Date must be less than FULI Date"},
+        {{{"FirstUnpaidLoanInstallmentDate", QDate(2025, 6, 15)}}, "Invalid 1st Installment"},
+        {{{"RemainingInstallment", 0}}, "Invalid Remaining Installment"},
+        {{{"xCharge", -1}}, "Other Charges can't be less than 0"},
+        {{{"Date", QVariant()}}, "Loan Date must have a value"},
+    };
+    for (const auto& [typed, message] : cases) {
+        Begin(loan, {{policyKey, policy}, {"Date", QDate(2025, 6, 15)}, {"Amount", 40'000}});
+        Fill(loan, typed);
+        EXPECT_EQ(Save(loan), message);
+    }
+}
+
+TEST_P(PolicyLoans, StayOnceInterestIsPaid)
+{
+    const int key = Lend({2025, 3, 15}, 40'000), paid = Pay({2026, 3, 15}, 2);
+    const QString guard = "Loan Interest already received for due dates 15/09/2025, 15/03/2026. Changes can only be allowed if Loan interest "
+                          "payment is deleted for the above dates.";
+    Begin(loan, {{policyKey, policy}, {"Date", QDate(2025, 3, 15)}});
+    ASSERT_EQ(loan.Key(), key) << "policy and date open the stored loan";
+    Fill(loan, {{"Amount", 45'000}});
+    EXPECT_EQ(Save(loan), "Loan can't be Saved. " + guard);
+    EXPECT_EQ(Delete(Loan(), key), "stopped");
+    EXPECT_EQ(answers.said, QStringList(guard));
+    EXPECT_EQ(Delete(InterestPayment(), paid) + Delete(Loan(), key), "");
+    EXPECT_EQ(Stored("select DueDate from LoanInterestDue"), QStringList());
+}
+
+TEST_P(PolicyLoans, PaymentTiesCountTicksAndAmount)
+{
+    Lend({2025, 6, 15}, 40'000);
+    const Row row = Begin(payment, {{"Date", QDate(2026, 8, 1)}, {policyKey, policy}});
+    RecordSet& dues = payment.Set("LoanInterestDue");
+    EXPECT_EQ(Texts(row, {"FULI", "InstallmentDue", "LoanPending"}), "15/09/2025 2 40,000");
+    EXPECT_EQ(Texts(dues, {"InstallmentCount", "DueDate", "Amount"}), QStringList({"1 15/09/2025 950", "2 15/03/2026 1900", "3 15/09/2026 1900"}));
+    EXPECT_EQ(Refusal([&] { row["NoOfInstallment"] = 4; }), "Maximum Installment pending is 2");
+    row["NoOfInstallment"] = 3;
+    EXPECT_EQ(row.Amount("InterestAmount"), 4750);
+    dues.At(2)["Selected"] = false;
+    EXPECT_EQ(Texts(row, {"NoOfInstallment", "InterestAmount"}), "2 2850");
+    payment.FormSave();
+    EXPECT_EQ(Paid(), QStringList({"15/09/2025", "15/03/2026"}));
+
+    payment.FormShowRecord(payment.Key());
+    EXPECT_FALSE(payment.Changed());
+    EXPECT_EQ(Texts(dues, {"Selected"}), QStringList({"true", "true", "false"}));
+    Fill(payment, {{"NoOfInstallment", 1}});
+    payment.FormSave();
+    EXPECT_EQ(Paid(), QStringList("15/09/2025"));
+
+    payment.FormShowRecord(payment.Key());
+    Fill(payment, {{"Date", QDate(2025, 6, 20)}, {"LateFee", 1}});
+    payment.FormSave();
+    EXPECT_EQ(Paid(), QStringList()) << "a due beyond the new date is given back too";
+}
+
+TEST_P(PolicyLoans, LateInterestCostsAFee)
+{
+    Lend({2023, 3, 15}, 40'000);
+    const QStringList columns{"InterestAmount", "LateFee", "NetAmount"};
+    EXPECT_EQ(Texts(Begin(payment, {{"Date", QDate(2023, 9, 15)}, {policyKey, policy}, {"NoOfInstallment", 1}}), columns), "1900 0 1900");
+    // 40,000 x (1.0475 ^ 4 - 1) is 8,159.
+    EXPECT_EQ(Texts(Begin(payment, {{"Date", QDate(2025, 3, 15)}, {policyKey, policy}, {"NoOfInstallment", 4}}), columns), "7600 559 8159");
+    payment.FormRefresh();
+    BeginInterestPayment(payment, policy);
+    EXPECT_EQ(payment.Set().Current().Int("NoOfInstallment"), 7) << "all that is due today";
+}
+
+TEST_P(PolicyLoans, AreRepaidInPartAndInFull)
+{
+    Lend({2025, 3, 15}, 40'000);
+    const std::pair<Values, const char*> cases[] = {
+        {{{"Principal", 10'000}}, "Principal Amount can be paid only when Pending Installments are paid"},
+        {{{"NoOfInstallment", 1}, {"Principal", 40'001}}, "Principal Payment can not be more than Loan Pending"},
+        {{{"NoOfInstallment", 1}, {"Principal", 10'000}, {"RemainingInstallment", 0}},
+         "Since you are returning loan partially, please enter new First Loan Installment & Remaining Loan Installment."},
+        {{{"NoOfInstallment", 1}, {"Principal", 40'000}, {"FirstInstallment", 5}},
+         "Since full loan is being returned, First Installment & Remaing Installment must be 0"},
+        {{{"NoOfInstallment", 1}, {"Principal", 40'000}, {"FirstUnpaidLoanInstallmentDate", QVariant()}},
+         "First Unpaid Loan Installment must be specified in case of Principal Payment"},
+        {{{"NoOfInstallment", 2}}, "No of Installment must match Due Dates ticked"},
+        {{{"Date", QDate(2025, 3, 14)}}, "This policy has no loan on the Deposit Date"},
+        {{}, "Please enter the No of installments"},
+    };
+    for (const auto& [typed, message] : cases) {
+        Begin(payment, {{"Date", QDate(2025, 12, 15)}, {policyKey, policy}});
+        Fill(payment, typed);
+        EXPECT_EQ(Save(payment), message);
+    }
+    Pay({2025, 12, 15}, 1, 10'000);
+    EXPECT_EQ(Stored("select Amount, FirstInstallment, RemainingInstallment from Loan where InterestPaymentInternalNo is null"),
+              QStringList("30000 712 1425"));
+    const int rest = Pay({2026, 3, 15}, 1, 30'000);
+    EXPECT_EQ(Running(), QStringList());
+    EXPECT_EQ(Delete(InterestPayment(), rest), "");
+    EXPECT_EQ(Running(), QStringList("30000 15/03/2026"));
+}
+
+// Both desks have the dialog filled in before either saves.
+TEST_P(PolicyLoans, TwoDesksPayTheSameInterestOnce)
+{
+    Lend({2025, 3, 15}, 40'000);
+    for (const QDate otherDay : {QDate(2025, 9, 20), QDate(2025, 9, 21)}) {
+        Begin(payment, {{"Date", otherDay}, {policyKey, policy}, {"NoOfInstallment", 1}});
+        const int first = Pay({2025, 9, 20}, 1);
+        EXPECT_TRUE(Save(payment).startsWith("Another user")) << Save(payment).toStdString();
+        EXPECT_EQ(db->Int("select count(*) from InterestPayment"), 1);
+        EXPECT_EQ(db->Int("select InterestPaymentInternalNo from LoanInterestDue order by DueDate"), first);
+        Delete(InterestPayment(), first);
+    }
+}
+
+TEST_P(PolicyLoans, AgencyAdvancesKeepToTheirKind)
+{
+    const Values festival{{"AgencyInternalNo", agency}, {"AdvanceInternalNo", 3},     {"AdvanceAmount", 12'000},         {"NoOfInstallment", 10},
+                          {"Interest", 8},              {"InstallmentAmount", 1'000}, {"PrincipalInInstallment", 900}, {"InstallmentPaid", 5}};
+    EntityModule advance(*db, AgencyLoan());
+    EXPECT_EQ(Texts(Begin(advance, festival), {"BalanceAmount", "PrincipalPaid"}), "7000 4500");
+    EXPECT_EQ(Refusal([&] { Fill(advance, {{"NoOfInstallment", 11}}); }), "Maximum no of installments is 10");
+    EXPECT_EQ(Refusal([&] { Fill(advance, {{"InstallmentPaid", 11}}); }), "No of  installments paid can't be greater than 10");
+    EXPECT_EQ(Refusal([&] { Fill(advance, {{"Interest", 0}}); }), "Interest should be greater than 0");
+    advance.FormSave();
+    const QVariant key = advance.Key();
+    Begin(advance, {{"AgencyInternalNo", agency}, {"AdvanceInternalNo", 3}});
+    EXPECT_EQ(advance.Key(), key);
+    EXPECT_EQ(Refused(AgencyLoan(), {{"AgencyInternalNo", agency}, {"AdvanceInternalNo", 1}}), "No of Installment should be greater than zero");
+}
