@@ -1,4 +1,5 @@
 #include "home/HomeList.h"
+#include "transactions/deposits/OtherPremiumDeposit.h"
 #include "transactions/deposits/PremiumDeposit.h"
 #include "transactions/loans/Loans.h"
 
@@ -23,7 +24,7 @@ Run Hand(const QString& tool)
 void DepositPremium(Row row, Screens& screens, const QString&)
 {
     const bool other = row.In().ColumnIndex("CompanyShortName") >= 0 && row.Text("CompanyShortName") != "LIC";
-    if (other) return screens.Open("OtherPremiumDeposit");
+    if (other) return DepositOtherPremiums(screens, row.Int("PolicyPropInternalNo"));
     DepositPremiums(screens, row.Int("PolicyPropInternalNo"));
 }
 

@@ -71,6 +71,17 @@ void spdFamily(Database& db, const QVariant& key)
     });
 }
 
+void RefuseTargetInUse(Database& db, int target)
+{
+    RecordSet used(db, "select t.Title, c.StartDate, c.EndDate from Target t join TargetCriteria c on c.TargetInternalNo = t.TargetInternalNo "
+                       "where t.TargetInternalNo = :target order by c.StartDate");
+    used.Open({{"target", target}});
+    QStringList periods;
+    for (const Row& period : used.Rows())
+        periods << period.Date("StartDate").toString(DisplayDateFormat) + '-' + period.Date("EndDate").toString(DisplayDateFormat);
+    if (used.Count()) throw DatabaseError{"Target Name " + used.At(0).Text("Title") + " is being used in criteria date range " + periods.join(", ")};
+}
+
 void spdTargetGroup(Database& db, const QVariant& key)
 {
     const Values group{{"key", key}};
@@ -79,15 +90,8 @@ void spdTargetGroup(Database& db, const QVariant& key)
             throw DatabaseError{"Target Group can not be deleted as it is a system level group"};
         if (db.Int("select count(*) from Target where TargetGroupInternalNo = :key and IsSystem = 1", group))
             throw DatabaseError{"This Group contains a system target. Can not delete"};
-        RecordSet used(
-            db, "select Target.Title, c.StartDate, c.EndDate from Target join TargetCriteria c on c.TargetInternalNo = Target.TargetInternalNo "
-                "where Target.TargetGroupInternalNo = :key order by Target.DisplayOrder, Target.TargetInternalNo, c.StartDate");
-        used.Open(group);
-        QStringList periods;
-        for (int i = 0; i < used.Count() && used.At(i).Text("Title") == used.At(0).Text("Title"); ++i)
-            periods << used.At(i).Date("StartDate").toString(DisplayDateFormat) + '-' + used.At(i).Date("EndDate").toString(DisplayDateFormat);
-        if (!periods.isEmpty())
-            throw DatabaseError{"Target Name " + used.At(0).Text("Title") + " is being used in criteria date range " + periods.join(", ")};
+        QSqlQuery targets = db.Run("select TargetInternalNo from Target where TargetGroupInternalNo = :key order by DisplayOrder, TargetInternalNo", group);
+        while (targets.next()) RefuseTargetInUse(db, targets.value(0).toInt());
         Delete{"TargetGroup"}(db, key);
     });
 }

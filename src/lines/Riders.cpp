@@ -34,6 +34,13 @@ bool HasRider(const PlanLine& line, int rider) { return std::ranges::count(line.
 
 QString RiderShortName(int rider) { return LookUp<QString, int>{"select ShortName from Rider where RiderInternalNo = :rider"}(rider); }
 
+QString RiderSummary(RecordSet& riders)
+{
+    QStringList texts;
+    for (const Row& rider : riders.Rows()) texts << RiderShortName(rider.Int("RiderInternalNo")) + "( " + rider.Amount("SumAssured").ToText() + ")";
+    return texts.join(", ");
+}
+
 std::vector<int> RidersOfPlan(int plan)
 {
     std::vector<int> riders;

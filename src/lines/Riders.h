@@ -10,6 +10,8 @@ inline constexpr int termRider = 1, accidentRider = 6;
 bool IsWaiver(int rider);
 bool HasRider(const PlanLine& line, int rider);
 QString RiderShortName(int rider);
+// The riders of a policy or a proposal with their sums, in one line.
+QString RiderSummary(RecordSet& riders);
 std::vector<int> RidersOfPlan(int plan);
 
 // The rider for this life with the plan's default terms, the largest sum allowed and its premium. None: the plan objects, or has no rate.

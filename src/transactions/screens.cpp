@@ -5,7 +5,9 @@
 #include "transactions/claims/Claims.h"
 #include "transactions/commission/CommissionReceipt.h"
 #include "transactions/deposits/PremiumDeposit.h"
+#include "transactions/deposits/OtherPremiumDeposit.h"
 #include "transactions/loans/Loans.h"
+#include "transactions/proposals/Proposals.h"
 
 namespace {
 // The stored policy that the record on show is or belongs to; 0 if there is none. In a commission bill it is that of the current line.
@@ -19,7 +21,15 @@ int PolicyOf(Row shown)
 // Answers the Go menu where it should begin a document for the policy on show. False: the usual related record is to open.
 bool BeginDocument(Screens& screens, const QString& entity, Row shown)
 {
+    if (shown.Table() == "OtherPolicy" && !shown.IsNew() && entity == "OtherPremiumDeposit") {
+        DepositOtherPremiums(screens, shown.Int("OtherPolicyInternalNo"));
+        return true;
+    }
     const int policy = PolicyOf(shown);
+    if (shown.Table() == "Proposal" && !shown.IsNew() && !policy && entity == "PolicyConfirmation") {
+        screens.Edit(entity, {}, {}, [&](EntityModule& module) { module.Set().Current()["FirstProposal"] = shown.Value("ProposalInternalNo"); });
+        return true;
+    }
     if (!policy) return false;
     // Who goes from a policy to its deposits wants to pay what is due; only when nothing is, he sees the last one.
     if (entity == "PremiumDeposit" && PolicyWithPremiumsDue(shown))
@@ -28,6 +38,8 @@ bool BeginDocument(Screens& screens, const QString& entity, Row shown)
         DepositLoanInterest(screens, policy);
     else if (entity == "Claim" || entity == "Conversion" || (entity == "Loan" && RelatedRecord(screens, entity, shown).isNull()))
         screens.Edit(entity, {}, {}, [&](EntityModule& module) { module.Set().Current()["PolicyPropInternalNo"] = policy; });
+    else if (entity == "PolicyConfirmation" && !GetRegisterRecordNo("Proposal", 0, policy))    // The policy was entered by itself.
+        screens.Open(entity);
     else if (entity == "Policy")
         screens.Open(entity, policy);
     else
@@ -38,7 +50,7 @@ bool BeginDocument(Screens& screens, const QString& entity, Row shown)
 
 void AddTransactionScreens(Screens& screens)
 {
-    for (const auto entity : {PremiumDeposit, Loan, InterestPayment, AgencyLoan, Claim, Conversion}) screens.Add(entity());
+    for (const auto entity : {Proposal, PolicyConfirmation, PremiumDeposit, OtherPremiumDeposit, Loan, InterestPayment, AgencyLoan, Claim, Conversion}) screens.Add(entity());
     screens.Add(CommissionReceipt(screens));
     screens.openRelated = [&screens, open = screens.openRelated](const QString& entity, Row shown) {
         if (!BeginDocument(screens, entity, shown)) open(entity, shown);

@@ -27,3 +27,13 @@ Pick Person(const QString& question, bool clientsOnly)
                 if (clientsOnly && !converts) throw Abort{};
             }};
 }
+
+Press OpenMemberNamed(const char* column)
+{
+    return {[column](Row p, Screens& screens) {
+        const int member = FindInternalNo("MemberName", p.Text(column));
+        screens.Open("Member", member ? QVariant(member) : QVariant());
+    }};
+}
+
+bool NeedsAppointee(Row row) { return !row.Value("AgeOfNominee").isNull() && row.Int("AgeOfNominee") < 18; }

@@ -7,3 +7,10 @@ entity::Pick Person(const QString& question, bool clientsOnly = false);
 
 // The printed name is begun by the name and follows the salutation: "Smt. Sunita Patil".
 entity::Rule PrintedName(const QString& set);
+
+// Nominees and appointees are kept by name. These serve their fields.
+inline const entity::Names clientNames{"select Name from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo order by Name"},
+    nomineeRelations{"select distinct RelationWithNominee from PolicyProposal where RelationWithNominee <> '' order by RelationWithNominee"};
+// Opens the member who bears the name in this column, or a new one.
+entity::Press OpenMemberNamed(const char* column);
+bool NeedsAppointee(Row row);    // The nominee is a minor.

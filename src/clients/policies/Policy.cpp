@@ -56,19 +56,9 @@ Page MainPage()
              {"NEFT Submitted", "NEFTFormSubmitted"}}};
 }
 
-// A person who is kept by name may be a member all the same.
-Press OpenMember(const char* column)
-{
-    return {[column](Row p, Screens& screens) {
-        const int member = FindInternalNo("MemberName", p.Text(column));
-        screens.Open("Member", member ? QVariant(member) : QVariant());
-    }};
-}
-
 Page AgencyPage()
 {
     const If outside{[](Row p) { return p.Bit("IsOutsideAgent"); }};
-    const Names clients{"select Name from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo order by Name"};
     return {"Agency & Nominee",
             {{"", "",
               Fields{{"Agency Name :", "AgencyInternalNo",
@@ -79,12 +69,12 @@ Page AgencyPage()
                      {"Agency Code :", "AgencyCode", outside},
                      {"D O Code :", "DOCode", outside},
                      {"Sub Agency :", "SubAgencyInternalNo"}}},
-             {"Nominee :", "Nominee", Recalls, Words, clients, Link, OpenMember("Nominee")},
+             {"Nominee :", "Nominee", Recalls, Words, clientNames, Link, OpenMemberNamed("Nominee")},
              {"Age :", "AgeOfNominee"},
              {"Relation :", "RelationWithNominee", Recalls},
-             {"Appointee :", "Appointee", Recalls, Words, clients, Link, OpenMember("Appointee"),
-              If{[](Row p) { return !p.Value("AgeOfNominee").isNull() && p.Int("AgeOfNominee") < 18; }}},
-             {"Tax Benefit To :", "TaxBenefitTo", Link, OpenMember("TaxBenefitTo")},
+             {"Appointee :", "Appointee", Recalls, Words, clientNames, Link, OpenMemberNamed("Appointee"),
+              If{NeedsAppointee}},
+             {"Tax Benefit To :", "TaxBenefitTo", Link, OpenMemberNamed("TaxBenefitTo")},
              {"Age Proof :", "AgeProof", codes::ageProofs},
              {"", "",
               Fields{{"Paysheet Code :", "PaysheetCode"},

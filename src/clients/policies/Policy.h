@@ -5,6 +5,9 @@
 // The policies of the agent's book.
 Entity Policy();
 
+// The kinds of documents that rest on a stored policy: "Loan", "Premium Deposit".
+QStringList DocumentsOfPolicy(Database& db, const QVariant& key);
+
 // What a policy is to the plan engine.
 const plans::TDMPlan* PlanOf(Row policy);        // none: no plan is chosen yet
 plans::TPolicyDetail PolicyInput(Row policy);    // on the screen

@@ -1,3 +1,4 @@
+#include "clients/policies/PolicyParties.h"
 #include "clients/policies/PolicyRules.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
@@ -28,26 +29,9 @@ QString ChangedKeyTerm(Row p)
 QStringList Dependents(Database& db, const QVariant& key, const QString& mode)
 {
     const QString stored = db.Value("select Mode from PolicyProposal where PolicyPropInternalNo = :key", {{"key", key}}).toString();
-    QStringList kinds;
-    for (const auto& [table, kind] : {std::pair{"Maturity", "Maturity"},
-                                      {"Conversion", "Conversion"},
-                                      {"Loan", "Loan"},
-                                      {"PremiumDeposit", "Premium Deposit"},
-                                      {"Proposal", "Policy Confirmation"}}) {
-        if (QString(table) == "PremiumDeposit" && stored == "P") continue;
-        if (db.Int(QString("select count(*) from %1 where PolicyPropInternalNo = :key").arg(table), {{"key", key}})) kinds << kind;
-    }
+    QStringList kinds = DocumentsOfPolicy(db, key);
+    if (stored == "P") kinds.removeOne("Premium Deposit");
     return kinds == QStringList("Premium Deposit") && mode == "P" ? QStringList() : kinds;
-}
-
-void CheckLifeAssured(Row p)
-{
-    const int holder = p.Int("HolderInternalNo");
-    Refuse(!holder, "Life Assured must be entered", "HolderInternalNo");
-    QSqlQuery member = Db().Run("select BirthDate from Member where MemberInternalNo = :holder", {{"holder", holder}});
-    Refuse(!member.next(), "Invalid Life Assured Name ", "HolderInternalNo");
-    Refuse(member.value(0).isNull(), "Life Assured Birth date not entered. Please make sure Birth date of Life Assured is entered in Family member",
-           "HolderInternalNo");
 }
 
 // What is still empty is asked for before any objection to the rest: the plan's own fields as they stand on the page, then the others.
@@ -154,4 +138,17 @@ void DeletePolicy(Database& db, const QVariant& key)
                                       "\nContinuing deletion will delete all the related records also.\nDo you want to Continue deletion ?"))
         throw Abort{};
     ledger::spdPolicyProposal(db, key);
+}
+
+QStringList DocumentsOfPolicy(Database& db, const QVariant& key)
+{
+    QStringList kinds;
+    for (const auto& [table, kind] : {std::pair{"Maturity", "Maturity"},
+                                      {"Conversion", "Conversion"},
+                                      {"Loan", "Loan"},
+                                      {"PremiumDeposit", "Premium Deposit"},
+                                      {"Proposal", "Policy Confirmation"}}) {
+        if (db.Int(QString("select count(*) from %1 where PolicyPropInternalNo = :key").arg(table), {{"key", key}})) kinds << kind;
+    }
+    return kinds;
 }

@@ -85,13 +85,7 @@ void SuggestRiders(Row p)
     }
 }
 
-void DescribeRiders(Row p)
-{
-    QStringList texts;
-    for (const Row& rider : p.Lines("PolicyProposalRider").Rows())
-        texts << RiderShortName(rider.Int("RiderInternalNo")) + "( " + rider.Amount("SumAssured").ToText() + ")";
-    p["OptionDetail"] = texts.join(", ");
-}
+void DescribeRiders(Row p) { p["OptionDetail"] = RiderSummary(p.Lines("PolicyProposalRider")); }
 
 bool HasTypedSum(Row p) { return p.Has("SumAssured") && p.Value("SumAssured") != p.Value("SuggestedNCO"); }
 

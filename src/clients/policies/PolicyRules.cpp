@@ -1,4 +1,5 @@
 #include "clients/policies/PolicyRules.h"
+#include "clients/policies/PolicyParties.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
 #include "platform/data/Dates.h"
@@ -8,15 +9,6 @@ using namespace entity;
 using lines::WokeAny;
 
 namespace {
-// Key and name, read with the value given.
-Codes NamesOf(const QString& sql, const QVariant& of)
-{
-    Codes names;
-    QSqlQuery query = Db().Run(sql, {{"of", of}});
-    while (query.next()) names.push_back({query.value(1).toString().trimmed(), query.value(0)});
-    return names;
-}
-
 // Before anything is worked out from them: a sum typed into the box of the term is a slip that comes easily.
 void CheckNumbers(Row p)
 {
@@ -31,9 +23,7 @@ void CheckNumbers(Row p)
 void FollowLifeAssured(Row p)
 {
     const int holder = p.Int("HolderInternalNo");
-    p.Suggest("TaxBenefitTo", NamesOf("select o.Name, o.Name from Member m join Member o on o.FamilyInternalNo = m.FamilyInternalNo "
-                                      "where m.MemberInternalNo = :of order by o.Name",
-                                      holder));
+    OfferTaxBenefit(p);
     if (!holder || !p.Woke("HolderInternalNo")) return;
     p["AgeProof"] = Db().Value("select nullif(AgeProof, '') from Client where MemberInternalNo = :holder", {{"holder", holder}});
     QSqlQuery latest = Db().Run("select EmployeeCode, PaysheetCode from PolicyProposal join InsuranceTransaction "
@@ -47,21 +37,6 @@ void FollowLifeAssured(Row p)
         p["ProposerInternalNo"] = holder;
 }
 
-void CheckJointLife(Row p)
-{
-    if (!WokeAny(p, {"JointHolderInternalNo", "HolderInternalNo"})) return;
-    Refuse(p.Has("JointHolderInternalNo") && p.Int("JointHolderInternalNo") == p.Int("HolderInternalNo"),
-           "Joint Live must be another person than the Life Assured");
-}
-
-void FollowNominee(Row p)
-{
-    if (!p.Has("Nominee")) return;
-    const QDate birthDate = Db().Date("select BirthDate from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo where Name = :name",
-                                      {{"name", p.Value("Nominee")}});
-    if (birthDate.isValid()) p["AgeOfNominee"] = GetAgeOnDate(false, birthDate, Today());
-}
-
 void FollowAppointee(Row p)
 {
     if (!p.Has("HolderInternalNo") || !p.Has("Nominee") || !p.Has("Appointee")) return;
@@ -71,35 +46,6 @@ void FollowAppointee(Row p)
                    "where Nominee = :nominee and Appointee = :appointee and RelationWithNominee <> '' order by Date desc limit 1",
                    {{"nominee", p.Value("Nominee")}, {"appointee", p.Value("Appointee")}});
     if (!relation.isNull()) p["RelationWithNominee"] = relation;
-}
-
-void TakeAgency(Row p, const QVariant& key)
-{
-    QSqlQuery agency = Db().Run("select AgencyCode, DOCode, BranchInternalNo from Agency where AgencyInternalNo = :agency", {{"agency", key}});
-    if (!agency.next()) return;
-    p["AgencyInternalNo"] = key;
-    p["AgencyCode"] = agency.value(0);
-    p["DOCode"] = agency.value(1);
-    if (!agency.value(2).isNull()) p["BranchInternalNo"] = agency.value(2);
-}
-
-// An outside agent's codes are typed by hand.
-void FollowAgency(Row p)
-{
-    const QVariant key = p.Value("AgencyInternalNo");
-    p.Suggest("SubAgencyInternalNo",
-              NamesOf("select SubAgencyInternalNo, Name from SubAgency where AgencyInternalNo = :of and IsAgency = 0 order by Name", key));
-    const QVariant name = Db().Value("select AgencyName from Agency where AgencyInternalNo = :agency", {{"agency", key}});
-    const bool known = !name.isNull(), outside = name.toString().trimmed().compare("Others", Qt::CaseInsensitive) == 0;
-    p["IsOutsideAgent"] = outside;
-    if (!p.Woke("AgencyInternalNo")) return;
-    p["SubAgencyInternalNo"] = QVariant();
-    if (known && !outside) TakeAgency(p, key);
-    // The codes of an own agency can't be his.
-    if (outside && Db().Int("select count(*) from Agency where AgencyCode = :code", {{"code", p.Text("AgencyCode")}})) {
-        p["AgencyCode"] = QVariant();
-        p["DOCode"] = QVariant();
-    }
 }
 
 // ---- funds

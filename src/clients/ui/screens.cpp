@@ -1,10 +1,23 @@
 #include "clients/ui/screens.h"
 #include "clients/ui/TfrmPolicyAttachmentDlg.h"
 #include "platform/forms/ScreenWindows.h"
+#include "clients/masters/DoctorList.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Tr.h"
 #include <QApplication>
+#include <QFileDialog>
+
+namespace {
+void AskAndImportDoctors(Screens&)
+{
+    const QString file = QFileDialog::getOpenFileName(QApplication::activeWindow(), Tr("Doctor Register"), {}, "DAT Files (*.dat);;Text Files (*.txt *.tsv)");
+    if (!file.isEmpty()) ask->Say("Successfully imported records : " + QString::number(ImportDoctors(file)));
+}
+}
 
 void AddClientWindows(ScreenWindows& screens)
 {
+    screens.Add({"DoctorImport", AskAndImportDoctors});
     const auto documents = [](DocumentsOf owner) {
         return [owner](Screens&, const QVariant& key) { TfrmPolicyAttachmentDlg(Db(), owner, key.toInt(), QApplication::activeWindow()).exec(); };
     };

@@ -1,5 +1,5 @@
+#include "clients/people/Person.h"
 #include "core/Codes.h"
-#include "core/LookUps.h"
 #include "platform/entity/Screens.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/claims/Claims.h"
@@ -31,18 +31,9 @@ private:
     }
 };
 
-Press OpenMember(const char* column)
-{
-    return {[column](Row row, Screens& screens) {
-        const int member = FindInternalNo("MemberName", row.Text(column));
-        screens.Open("Member", member ? QVariant(member) : QVariant());
-    }};
-}
-
 // The policy as it stands is on the left, what changes on the right.
 Fields MainFields()
 {
-    const Names clients{"select Name from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo order by Name"};
     const Pick plans{"InsurancePlan", "", "select PlanInternalNo, PlanNo, PlanName from InsurancePlan where JointLife = 0 order by OrderNo"};
     const If joint{[](Row c) { return c.Has("JointHolderInternalNo"); }, true};
     Field jointHolder = Holder("Joint Holder :", "JointHolderInternalNo");
@@ -69,16 +60,16 @@ Fields MainFields()
             {"Premium :", "PolicyPremium", ReadOnly},
             {"Premium :", "Premium"},
             {"", ""},
-            {"Nominee :", "PolicyNominee", ReadOnly, Link, OpenMember("PolicyNominee")},
-            {"Nominee :", "Nominee", Recalls, Words, clients, Link, OpenMember("Nominee")},
+            {"Nominee :", "PolicyNominee", ReadOnly, Link, OpenMemberNamed("PolicyNominee")},
+            {"Nominee :", "Nominee", Recalls, Words, clientNames, Link, OpenMemberNamed("Nominee")},
             {"Age :", "PolicyAgeOfNominee", ReadOnly},
             {"Age :", "AgeOfNominee"},
             {"Relation :", "PolicyRelationWithNominee", ReadOnly},
             {"Relation :", "RelationWithNominee", Recalls,
-             Names{"select distinct RelationWithNominee from PolicyProposal where RelationWithNominee <> '' order by RelationWithNominee"}},
-            {"Appointee :", "PolicyAppointee", ReadOnly, Link, OpenMember("PolicyAppointee")},
-            {"Appointee :", "Appointee", Recalls, Words, clients, Link, OpenMember("Appointee"),
-             If{[](Row c) { return !c.Value("AgeOfNominee").isNull() && c.Int("AgeOfNominee") < 18; }}}};
+             nomineeRelations},
+            {"Appointee :", "PolicyAppointee", ReadOnly, Link, OpenMemberNamed("PolicyAppointee")},
+            {"Appointee :", "Appointee", Recalls, Words, clientNames, Link, OpenMemberNamed("Appointee"),
+             If{NeedsAppointee}}};
 }
 
 List ConversionRegister()

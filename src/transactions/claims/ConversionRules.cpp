@@ -4,6 +4,7 @@
 #include "core/LookUps.h"
 #include "core/Modes.h"
 #include "ledger/Deletes.h"
+#include "lines/Offers.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
@@ -11,6 +12,7 @@
 
 using namespace entity;
 using namespace document;
+using lines::Numbers;
 
 namespace conversion {
 namespace {
@@ -44,13 +46,6 @@ void ShowAges(Row c)
     const auto age = [&](int member) { return member ? QVariant(GetMemberAge(policy.plan && policy.plan->Row().NearBirthday, member, day)) : QVariant(); };
     c["HolderAge"] = age(policy.HolderInternalNo);
     c["JointHolderAge"] = age(policy.JointHolderInternalNo);
-}
-
-Codes Numbers(const std::vector<int>& list)
-{
-    Codes choices;
-    for (const int number : list) choices.push_back({QString::number(number), number});
-    return choices;
 }
 
 // Terms and modes are those of the new plan, else of the policy's. A single choice is taken only where the user has changed what it follows from.

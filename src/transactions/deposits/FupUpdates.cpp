@@ -5,10 +5,11 @@
 #include "platform/system/Today.h"
 #include "transactions/deposits/PremiumDeposit.h"
 
-void SaveFupUpdates(const std::vector<NewFup>& updates)
+int SaveFupUpdates(const std::vector<NewFup>& updates)
 {
     Progress progress("Saving FUP", std::ssize(updates));
     EntityModule deposit(Db(), PremiumDeposit());
+    int skipped = 0;
     const auto save = [&](const NewFup& update) {
         const TdmPolicy policy(update.PolicyPropInternalNo);
         const bool isBehind = !policy.Dues.empty() && policy.FUP < Today();
@@ -17,7 +18,7 @@ void SaveFupUpdates(const std::vector<NewFup>& updates)
             Db().Int("select count(*) from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
                      "where PolicyPropInternalNo = :policy and Date = :today",
                      {{"policy", update.PolicyPropInternalNo}, {"today", Today()}}))
-            return;
+            return void(++skipped);
         progress.SetText("Saving FUP of Policy No " + policy.PolicyNo);
         deposit.FormRefresh();
         deposit.Set().Current()["PolicyPropInternalNo"] = update.PolicyPropInternalNo;
@@ -28,4 +29,5 @@ void SaveFupUpdates(const std::vector<NewFup>& updates)
         save(update);
         progress.Step();
     }
+    return skipped;
 }

@@ -1,6 +1,5 @@
 #pragma once
-#include <QDate>
-#include <vector>
+#include "platform/entity/Entity.h"
 
 // The first unpaid premium date of a policy as the insurer tells it.
 struct NewFup {
@@ -8,5 +7,8 @@ struct NewFup {
     QDate NewFUPDate;
 };
 // Records what was paid meanwhile: one deposit of today for each policy that is behind and has none yet. A failure stops there; what was
-// recorded before it stays.
-void SaveFupUpdates(const std::vector<NewFup>& updates);
+// recorded before it stays. Tells how many policies were skipped.
+int SaveFupUpdates(const std::vector<NewFup>& updates);
+
+// The dialog that lists the policies which are behind and records their new dates. `takeBackup` throws when it has written none.
+Entity FupUpdation(const std::function<void()>& takeBackup);

@@ -1,4 +1,5 @@
 #include "core/Codes.h"
+#include "core/SmsRequest.h"
 #include "ledger/Deletes.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/loans/InterestRules.h"
@@ -62,7 +63,7 @@ List InterestPaymentRegister()
                         {"Principal", "Principal"},
                         {"Paymen Type", "PaymentType", codes::loanPayments},
                         {"Receipt No", "ReceiptNo"}},
-            .buttons = {{"Send Sms...", [](Row, Screens& screens) { screens.Hand("Send SMS", {}); }, "sms"}}};
+            .buttons = {SmsButton(LoanDepositSms, "Loan Interest Deposit SMS not defined. Please create SMS related to Loan Interest deposit")}};
 }
 }
 

@@ -1,0 +1,85 @@
+#include "clients/masters/DoctorList.h"
+#include "clients/Masters.h"
+#include "platform/data/Show.h"
+#include "platform/entity/EntityModule.h"
+#include "platform/system/Progress.h"
+#include "platform/system/Tr.h"
+#include <QFile>
+#include <QStringDecoder>
+
+namespace {
+const QStringList ofDoctor{"Name", "Sex", "SpecialistOf", "Qualification", "Limit", "Mobile", "Pager", "Email", "DOA", "DOR", "OfficeTiming", "ResidenceTiming"};
+const QStringList ofAddress{"Add1", "Add2", "Add3", "City", "District", "State", "Zip", "Phone1", "Phone2", "Fax"};
+
+QStringList ReadLines(const QString& name)
+{
+    QFile file(name);
+    Refuse(!file.open(QIODevice::ReadOnly), "Cannot open file " + name);
+    QStringDecoder utf8(QStringDecoder::Utf8);
+    const QString text = utf8(file.readAll());
+    Refuse(utf8.hasError() || text.contains(QChar(0)), "This is no list of doctors. It must be a text in UTF-8 with tabs between the values.");
+    return QString(text).remove('\r').split('\n');
+}
+
+// The field of the doctor's record that a column of the file fills: "Office.City". Empty for a column that is none of ours.
+QString FieldOf(const QString& column)
+{
+    if (ofDoctor.contains(column, Qt::CaseInsensitive)) return column;
+    if (!ofAddress.contains(column.mid(1), Qt::CaseInsensitive)) return {};
+    return column.startsWith('O', Qt::CaseInsensitive) ? "Office." + column.mid(1) : column.startsWith('R', Qt::CaseInsensitive) ? "Residence." + column.mid(1) : QString();
+}
+
+QVariant ValueOf(Type type, const QString& text)
+{
+    if (type == Type::Money) {
+        const std::optional<Money> amount = ParseAmount(text);
+        Refuse(!amount, Tr("\"%1\" is not an amount").arg(text));
+        return QVariant::fromValue(*amount);
+    }
+    if (type != Type::Date) return text;
+    const QDate written = QDate::fromString(text, Qt::ISODate), date = written.isValid() ? written : ParseDate(text);
+    Refuse(!date.isValid(), Tr("\"%1\" is not a date").arg(text));
+    return date;
+}
+
+void AddDoctor(EntityModule& doctor, const QStringList& fields, const QStringList& values)
+{
+    Refuse(values.size() > fields.size(), "The line has more values than the first line has columns");
+    doctor.FormRefresh();
+    doctor.Set().Quietly([&] {    // A city must not bring another district than the file's.
+        for (qsizetype i = 0; i < values.size(); ++i) {
+            if (fields[i].isEmpty() || values[i].trimmed().isEmpty()) continue;
+            RecordSet& set = doctor.SetOf(fields[i]);
+            const QString column = EntityModule::ColumnOf(fields[i]);
+            set.Current()[column] = ValueOf(set.ColumnType(set.ColumnIndex(column)), values[i].trimmed());
+        }
+    });
+    const Row row = doctor.Set().Current();
+    if (row.Has("Sex")) row["Sex"] = row.Text("Sex").left(1).toUpper();
+    Refuse(row.Has("Sex") && row.Text("Sex") != "F" && row.Text("Sex") != "M", "Sex must be F or M");
+    doctor.FormSave();
+}
+}
+
+int ImportDoctors(const QString& file)
+{
+    const QStringList lines = ReadLines(file);
+    QStringList fields;
+    for (const QString& column : lines[0].split('\t')) fields << FieldOf(column.trimmed());
+    Refuse(!fields.contains("Name", Qt::CaseInsensitive), "This is no list of doctors. Its first line must name the columns, with Name among them.");
+    int count = 0;
+    Progress progress("Importing doctors", lines.size());
+    Db().Transaction([&] {
+        EntityModule doctor(Db(), Doctor());
+        for (qsizetype i = 1; i < lines.size(); ++i, progress.Step()) {
+            if (lines[i].trimmed().isEmpty()) continue;
+            try {
+                AddDoctor(doctor, fields, lines[i].split('\t'));
+            } catch (const DatabaseError& refusal) {
+                throw DatabaseError{Tr("Nothing was imported. Line %1: %2").arg(QString::number(i + 1), Tr(refusal.message))};
+            }
+            ++count;
+        }
+    });
+    return count;
+}

@@ -1,0 +1,92 @@
+#include "clients/others/OtherPolicy.h"
+#include "clients/policies/PolicyParties.h"
+#include "core/Modes.h"
+#include "platform/data/Dates.h"
+
+using namespace entity;
+
+namespace {
+const QString date = "InsuranceTransaction.Date", ownKey = "OtherPolicyInternalNo", depositKey = "OtherPremiumDepositInternalNo";
+
+QDate Commencement(Row p) { return p.In("InsuranceTransaction").Date("Date"); }
+
+// Offers the company's policy numbers, and its agencies with those of no company.
+void FollowCompany(Row p)
+{
+    p.Suggest("PolicyNo", NamesOf("select PolicyNo, PolicyNo from OtherPolicy where CompanyShortName = :of and PolicyNo <> '' order by PolicyNo",
+                                  p.Text("CompanyShortName")));
+    Codes agencies = NamesOf("select AgencyInternalNo, AgencyName from Agency where coalesce(CompanyShortName, :of) = :of order by AgencyName",
+                             p.Text("CompanyShortName"));
+    if (p.Has("AgencyInternalNo") && !std::ranges::count(agencies, p.Value("AgencyInternalNo"), &Codes::value_type::second)) {
+        Refuse(p.Woke("AgencyInternalNo"), "This agency is registered under another company", "AgencyInternalNo");
+        if (p.Woke("CompanyShortName")) p["AgencyInternalNo"] = QVariant();
+        for (const auto& own : NamesOf("select AgencyInternalNo, AgencyName from Agency where AgencyInternalNo = :of", p.Int("AgencyInternalNo")))
+            agencies.push_back(own);
+    }
+    p.Suggest("AgencyInternalNo", agencies);
+}
+
+void FollowGeneralInsurance(Row p)
+{
+    if (!IsGeneralInsurance(p)) return;
+    p["Term"] = p["PremiumPayiTerm"] = 1;
+    p["Mode"] = "Y";
+    if (Commencement(p).isValid()) p["LastUnPaidPremium"] = DateAddYears(1, Commencement(p));
+}
+
+void ShowDepositDates(Row p)
+{
+    RecordSet deposits(Db(), "select OtherPremiumDepositInternalNo, Date from OtherPremiumDeposit "
+                             "join InsuranceTransaction on TransactionInternalNo = OtherPremiumDepositInternalNo where OtherPolicyInternalNo = :policy");
+    deposits.Open({{"policy", p.Value(ownKey)}});
+    p["DepositCount"] = deposits.Count();
+    for (const Row& due : p.Lines("OtherPolicyPremium").Rows()) due["DepositDate"] = deposits.Find({{depositKey, due.Int(depositKey)}}).Value("Date");
+}
+
+// Writes the unpaid dues anew, from the first unpaid premium to the end of the premium-paying term. Those that a deposit has paid stay.
+void RebuildDues(Row p)
+{
+    const int months = p.Text("Mode") == "P" ? 12 : GetModeMonths(p.Text("Mode"));
+    if (!p.Woke("OtherPolicy") && !p.Woke(date)) return;
+    Refuse(p.Int("PremiumPayiTerm") < 0 || p.Int("PremiumPayiTerm") > 120, "PPT must be between 0 and 120 years", "PremiumPayiTerm");
+    RecordSet& dues = p.Lines("OtherPolicyPremium");
+    QDate lastPaid;
+    for (const Row& due : dues.Rows())
+        if (due.Has(depositKey))
+            lastPaid = std::max(lastPaid, due.Date("DueDate"));
+        else
+            dues.Remove(due);
+    if (!months || !p.Has("LastUnPaidPremium") || !p.Has("Premium")) return;
+    std::vector<QVariantList> rows;
+    for (QDate day = p.Date("LastUnPaidPremium"); day < DateAddYears(p.Int("PremiumPayiTerm"), Commencement(p)); day = DateAddMonths(months, day))
+        if (day > lastPaid) rows.push_back({QVariant(), p.Value(ownKey), day, p.Value("Premium")});
+    if (rows.empty()) return;
+    int key = Db().GetNextId("OtherPolicyPremium", int(rows.size()));
+    for (QVariantList& row : rows) row[0] = key++;
+    dues.Append({"OtherPolicyPremiumInternalNo", ownKey, "DueDate", "Premium"}, rows);
+}
+}
+
+bool IsGeneralInsurance(Row p) { return p.Text("CompanyShortName") == "GIC"; }
+
+std::vector<Rule> OtherPolicyRules()
+{
+    return {{{"CompanyShortName", "AgencyInternalNo"}, FollowCompany},
+            {{"CompanyShortName", date}, FollowGeneralInsurance},
+            {{"HolderInternalNo"}, OfferTaxBenefit},
+            {{"JointHolderInternalNo", "HolderInternalNo"}, CheckJointLife},
+            {{"AgencyInternalNo"}, FollowAgency},
+            {{"Nominee"}, FollowNominee},
+            {{ownKey}, ShowDepositDates},
+            {{"PremiumPayiTerm", "Mode", "LastUnPaidPremium", "Premium", date}, RebuildDues}};
+}
+
+void CheckOtherPolicy(Row p)
+{
+    Refuse(!p.Has("CompanyShortName"), "Company must have a value", "CompanyShortName");
+    Refuse(!Commencement(p).isValid(), "Comm. Date must have a value", date);
+    Refuse(p.Text("Mode") != "P" && Commencement(p) > p.Date("LastUnPaidPremium"),
+           "Policy commencement date must be greater than or equal to First Unpaid Premium date", "LastUnPaidPremium");
+    CheckLifeAssured(p);
+    Refuse(p.Amount("Premium") <= 0, "Invalid Premium Amount", "Premium");
+}

@@ -1,0 +1,82 @@
+#include "clients/policies/PolicyParties.h"
+#include "lines/LineTable.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Today.h"
+
+using lines::WokeAny;
+
+namespace {
+// Other insurers' policies have no development officer.
+void SetOfficer(Row p, const QVariant& code)
+{
+    if (p.In().ColumnIndex("DOCode") >= 0) p["DOCode"] = code;
+}
+}
+
+Codes NamesOf(const QString& sql, const QVariant& of)
+{
+    Codes names;
+    QSqlQuery query = Db().Run(sql, {{"of", of}});
+    while (query.next()) names.push_back({query.value(1).toString().trimmed(), query.value(0)});
+    return names;
+}
+
+void OfferTaxBenefit(Row p)
+{
+    p.Suggest("TaxBenefitTo", NamesOf("select o.Name, o.Name from Member m join Member o on o.FamilyInternalNo = m.FamilyInternalNo "
+                                      "where m.MemberInternalNo = :of order by o.Name",
+                                      p.Int("HolderInternalNo")));
+}
+
+void CheckJointLife(Row p)
+{
+    if (!WokeAny(p, {"JointHolderInternalNo", "HolderInternalNo"})) return;
+    Refuse(p.Has("JointHolderInternalNo") && p.Int("JointHolderInternalNo") == p.Int("HolderInternalNo"),
+           "Joint Live must be another person than the Life Assured");
+}
+
+void CheckLifeAssured(Row p)
+{
+    const int holder = p.Int("HolderInternalNo");
+    Refuse(!holder, "Life Assured must be entered", "HolderInternalNo");
+    QSqlQuery member = Db().Run("select BirthDate from Member where MemberInternalNo = :holder", {{"holder", holder}});
+    Refuse(!member.next(), "Invalid Life Assured Name ", "HolderInternalNo");
+    Refuse(member.value(0).isNull(), "Life Assured Birth date not entered. Please make sure Birth date of Life Assured is entered in Family member",
+           "HolderInternalNo");
+}
+
+void FollowNominee(Row p)
+{
+    if (!p.Has("Nominee")) return;
+    const QDate birthDate = Db().Date("select BirthDate from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo where Name = :name",
+                                      {{"name", p.Value("Nominee")}});
+    if (birthDate.isValid()) p["AgeOfNominee"] = GetAgeOnDate(false, birthDate, Today());
+}
+
+void TakeAgency(Row p, const QVariant& key)
+{
+    QSqlQuery agency = Db().Run("select AgencyCode, DOCode, BranchInternalNo from Agency where AgencyInternalNo = :agency", {{"agency", key}});
+    if (!agency.next()) return;
+    p["AgencyInternalNo"] = key;
+    p["AgencyCode"] = agency.value(0);
+    SetOfficer(p, agency.value(1));
+    if (!agency.value(2).isNull()) p["BranchInternalNo"] = agency.value(2);
+}
+
+void FollowAgency(Row p)
+{
+    const QVariant key = p.Value("AgencyInternalNo");
+    p.Suggest("SubAgencyInternalNo",
+              NamesOf("select SubAgencyInternalNo, Name from SubAgency where AgencyInternalNo = :of and IsAgency = 0 order by Name", key));
+    const QVariant name = Db().Value("select AgencyName from Agency where AgencyInternalNo = :agency", {{"agency", key}});
+    const bool known = !name.isNull(), outside = name.toString().trimmed().compare("Others", Qt::CaseInsensitive) == 0;
+    p["IsOutsideAgent"] = outside;
+    if (!p.Woke("AgencyInternalNo")) return;
+    p["SubAgencyInternalNo"] = QVariant();
+    if (known && !outside) TakeAgency(p, key);
+    // The codes of an own agency can't be his.
+    if (outside && Db().Int("select count(*) from Agency where AgencyCode = :code", {{"code", p.Text("AgencyCode")}})) {
+        p["AgencyCode"] = QVariant();
+        SetOfficer(p, {});
+    }
+}

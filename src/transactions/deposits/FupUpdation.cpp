@@ -1,0 +1,113 @@
+#include "core/Codes.h"
+#include "core/Modes.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Today.h"
+#include "transactions/deposits/FupUpdates.h"
+
+using namespace entity;
+
+namespace {
+const auto behind = R"(
+    select p.PolicyPropInternalNo, p.PolicyNo, f.Name as FamilyName, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.ECS, p.Premium,
+        p.LastUnPaidPremium, t.Date
+    from PolicyProposal p
+    join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
+    join Member m on m.MemberInternalNo = p.HolderInternalNo
+    join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
+    left join Family f on f.FamilyInternalNo = m.FamilyInternalNo
+    where p.LastUnPaidPremium <= :today and p.AgencyInternalNo in (:agencies) and (p.Mode in (:modes) or (p.ECS = 1 and p.Mode in (:ecsModes)))
+        and exists (select 1 from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and d.PremiumAmount > d.AdjustAmount)
+        and not exists (select 1 from Maturity c where c.PolicyPropInternalNo = p.PolicyPropInternalNo and c.MaturityType <> 'SB')
+    order by p.LastUnPaidPremium, t.Date, m.Name)";
+
+// A code that ends in "+" stands for that mode paid by ECS.
+const Codes modes{{"Yearly (ECS)", "Y+"}, {"Half Yearly (ECS)", "H+"}, {"Quarterly (ECS)", "Q+"}, {"Mly (ECS)", "E"}, {"SSS", "S"},
+                  {"Yearly", "Y"},        {"Half Yearly", "H"},        {"Quarterly", "Q"},        {"Monthly", "M"}};
+
+// Lists the policies that are behind, each with its next due date after today as the new one.
+void ReloadPolicies(Row choices)
+{
+    QVariantList plain, byEcs;
+    for (const QString& mode : choices.Text("Modes").split(',', Qt::SkipEmptyParts)) (mode.endsWith('+') ? byEcs : plain) << mode.left(1);
+    RecordSet found(Db(), behind);
+    found.Open({{"today", Today()}, {"agencies", Ticked(choices, "Agencies")}, {"modes", plain}, {"ecsModes", byEcs}});
+    const QStringList shown{"PolicyPropInternalNo", "PolicyNo", "FamilyName", "Name", "PlanNo", "Term", "PremiumPayiTerm", "Mode", "ECS", "Premium",
+                            "LastUnPaidPremium"};
+    std::vector<QVariantList> rows;
+    for (const Row& policy : found.Rows()) {
+        QVariantList& row = rows.emplace_back();
+        for (const QString& column : shown) row << policy.Value(column);
+        row << GetNextDueDate(policy.Text("Mode"), policy.Date("Date"), Today()) << choices.Bit("AllPolicies");
+    }
+    choices.Lines("Policies").Open();
+    choices.Lines("Policies").Append(shown + QStringList{"NewFUPDate", "Selected"}, rows);
+}
+
+void SelectAll(Row choices)
+{
+    if (!choices.Woke("AllPolicies")) return;
+    for (const Row& policy : choices.Lines("Policies").Rows()) policy["Selected"] = choices.Bit("AllPolicies");
+}
+
+void CheckNewFup(Row policy)
+{
+    Refuse(policy.Bit("Selected") && policy.Has("NewFUPDate") && policy.Date("LastUnPaidPremium") > policy.Date("NewFUPDate"),
+           "New FUP must be greater than old FUP", "Policies.NewFUPDate");
+}
+
+void Update(Row choices, const std::function<void()>& takeBackup)
+{
+    std::vector<NewFup> updates;
+    for (const Row& policy : choices.Lines("Policies").Rows()) {
+        CheckNewFup(policy);
+        if (policy.Bit("Selected")) updates.push_back({policy.Int("PolicyPropInternalNo"), policy.Date("NewFUPDate")});
+    }
+    Refuse(updates.empty(), "Please select atleast one policy for updation");
+    if (!ask->Yes("The intention of this tool is to Update FUP of Policy. It does not verify where the FUP being changed is valid or not. This "
+                  "program does not update FUP from LIC Portal. Do you want to continue"))
+        throw Abort{};
+    if (ask->Yes("Do you want to take backup of your database so that if anything goes wrong, you can alway restore your database")) takeBackup();
+    int skipped = 0;
+    try {
+        skipped = SaveFupUpdates(updates);
+    } catch (...) {
+        ReloadPolicies(choices);    // What was recorded before the failure is no longer behind.
+        throw;
+    }
+    ask->Say(skipped ? "FUP Updated Successfully. Policies skipped : " + QString::number(skipped) : "FUP Updated Successfully");
+}
+
+void TickAgencies(Row choices)
+{
+    QStringList keys;
+    for (QSqlQuery agency = Db().Run("select AgencyInternalNo from Agency"); agency.next();) keys << agency.value(0).toString();
+    choices["Agencies"] = keys.join(',');
+}
+}
+
+Entity FupUpdation(const std::function<void()>& takeBackup)
+{
+    return {.name = "AutoPremiumDeposit",
+            .caption = "FUP Updation",
+            .newRow = TickAgencies,
+            .rules = {{{"Modes", "Agencies"}, ReloadPolicies}, {{"AllPolicies"}, SelectAll}, {{"Policies.NewFUPDate"}, CheckNewFup}},
+            .save = [takeBackup](Row choices) { Update(choices, takeBackup); },
+            .pages = {{"Main",
+                       {{"", "Modes", modes, Ticks, Start{"Y+,H+,Q+,E,S"}},
+                        {"Select All Policy", "AllPolicies", Start{false}},
+                        {"", "Policies", Ticks,
+                         Fields{{"", "Selected", Start{false}},
+                                {"Policy No", "PolicyNo", ReadOnly},
+                                {"Family", "FamilyName", ReadOnly},
+                                {"Holder", "Name", ReadOnly},
+                                {"Plan", "PlanNo", ReadOnly},
+                                {"Term", "Term", ReadOnly},
+                                {"PPT", "PremiumPayiTerm", ReadOnly},
+                                {"Mode", "Mode", codes::modes, ReadOnly},
+                                {"ECS", "ECS", ReadOnly},
+                                {"Premium", "Premium", ReadOnly},
+                                {"Current FUP", "LastUnPaidPremium", ReadOnly},
+                                {"New FUP", "NewFUPDate", Start{QDate()}},
+                                {"", "PolicyPropInternalNo", Hidden}}}}},
+                      {"Agency", {{"Select All Agency", "Agencies", Tree{{"select AgencyInternalNo, AgencyName from Agency order by AgencyName"}}}}}}};
+}

@@ -1,0 +1,184 @@
+#include "transactions/deposits/OtherPremiumDeposit.h"
+#include "core/LookUps.h"
+#include "core/Modes.h"
+#include "core/SmsRequest.h"
+#include "ledger/Deletes.h"
+#include "platform/data/Show.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Today.h"
+#include "transactions/PolicyDocument.h"
+
+using namespace entity;
+using document::date;
+using document::DateOf;
+
+namespace {
+const QString otherKey = "OtherPolicyInternalNo", ownKey = "OtherPremiumDepositInternalNo";
+const Codes payments{{"Both", 3}, {"Cash", 1}, {"Cheque", 2}};
+
+// The dues that a deposit can pay, by date: the unpaid ones and those that it pays already.
+struct PayableDues : RecordSet {
+    explicit PayableDues(Row d)
+        : RecordSet(Db(), "select u.DueDate, u.Premium, p.Mode from OtherPolicyPremium u join OtherPolicy p on p.OtherPolicyInternalNo = u.OtherPolicyInternalNo "
+                          "where u.OtherPolicyInternalNo = :policy and coalesce(u.OtherPremiumDepositInternalNo, :own) = :own order by u.DueDate")
+    {
+        Open({{"policy", d.Int(otherKey)}, {"own", d.Value(ownKey)}});
+    }
+    int CountUpTo(QDate day)
+    {
+        return int(std::ranges::count_if(Rows(), [&](Row due) { return due.Date("DueDate") <= day && due.Text("Mode") != "P"; }));
+    }
+    Money SumOfFirst(int count)
+    {
+        Money sum;
+        for (int i = 0; i < std::min(count, Count()); ++i) sum += At(i).Amount("Premium");
+        return sum;
+    }
+};
+
+void Describe(Row d)
+{
+    Refuse(d.Woke(date) && DateOf(d) > Today(), "Please enter a date which is less than or equal to current date", date);
+    RecordSet found(Db(), "select p.*, c.CompanyName from OtherPolicy p join Company c on c.CompanyShortName = p.CompanyShortName "
+                          "where p.OtherPolicyInternalNo = :policy");
+    found.Open({{"policy", d.Int(otherKey)}});
+    const Row policy = found.Current();
+    const auto show = [&](const char* column, const QVariant& value) { d[column] = policy ? value : QVariant(); };
+    for (const char* column : {"HolderInternalNo", "CompanyName", "PlanName", "Term", "PremiumPayiTerm"}) show(column, policy.Value(column));
+    PayableDues dues(d);
+    const int count = dues.CountUpTo(DateOf(d));
+    show("Mode", GetModeName(policy.Text("Mode"), policy.Bit("ECS")));
+    show("FUP", GetOtherPolicyFirstUnpaidDueDate(d.Int(otherKey)));
+    show("SumAssured", FormatAmount("#,0", policy.Amount("SumAssured")));
+    show("Premium", FormatAmount({}, policy.Amount("Premium")));
+    show("PayablePremium", FormatAmount({}, dues.SumOfFirst(count)));
+    const bool follows = d.Woke(otherKey) || (d.Woke(date) && d.IsNew() && d.Int("NoOfInstallment") == d.Int("PayableCount"));
+    show("PayableCount", count);
+    if (follows) d["NoOfInstallment"] = count;
+}
+
+void AddUp(Row d)
+{
+    if (d.Woke("NoOfInstallment") || d.Woke(otherKey)) d["PremiumAmount"] = PayableDues(d).SumOfFirst(d.Int("NoOfInstallment"));
+    for (const char* amount : {"LateFee", "OtherAmount"}) d[amount] = d.Amount(amount);
+    d["NetAmount"] = d.Amount("PremiumAmount") + d.Amount("LateFee") + d.Amount("OtherAmount");
+}
+
+// The deposits of a policy are entered and changed in the order of their dates.
+void RefuseLaterDeposits(Row d)
+{
+    QSqlQuery later = Db().Run("select p.PolicyNo, t.Date from OtherPremiumDeposit o join OtherPolicy p on p.OtherPolicyInternalNo = o.OtherPolicyInternalNo "
+                               "join InsuranceTransaction t on t.TransactionInternalNo = o.OtherPremiumDepositInternalNo "
+                               "where o.OtherPolicyInternalNo = :policy and o.OtherPremiumDepositInternalNo <> :own and t.Date > :day order by t.Date desc",
+                               {{"policy", d.Int(otherKey)}, {"own", d.Value(ownKey)}, {"day", DateOf(d)}});
+    if (later.next())
+        throw DatabaseError{"Premiums have deposited for the policy " + later.value(0).toString() + " on " +
+                                FormatDate(Normal(Type::Date, later.value(1)).toDate()) + "\nDeposits are allowed after this date only",
+                            date};
+}
+
+void Check(Row d)
+{
+    Refuse(!d.Has(otherKey), "Policy No must have a value", otherKey);
+    Refuse(!DateOf(d).isValid(), "Deposit Date must have a value", date);
+    Refuse(d.Int("NoOfInstallment") < 1, "Please enter the No of installments", "NoOfInstallment");
+    document::RefuseNegative(d, {"LateFee"});
+    RefuseLaterDeposits(d);
+    PayableDues dues(d);
+    const int due = dues.CountUpTo(DateOf(d));
+    if (d.IsNew() && dues.CountUpTo(Today()) < d.Int("NoOfInstallment") && due < dues.Count() && dues.At(due).Date("DueDate") > DateOf(d) &&
+        !ask->Yes("Deposits are being made for future due date(s)  starting from " + FormatDate(dues.At(due).Date("DueDate")) + ". Continue?"))
+        throw Abort{};
+}
+
+void Recheck(Row d)
+{
+    RefuseLaterDeposits(d);
+    Refuse(PayableDues(d).CountUpTo(DateOf(d)) != d.Int("PayableCount"), "Another user has changed the deposits of this policy. Please open it again.");
+}
+
+Fields MainFields()
+{
+    const Pick policies{"OtherPolicy", "",
+                        "select OtherPolicyInternalNo, coalesce(PolicyNo, PlanName) as PolicyNo, CompanyName from OtherPolicy p "
+                        "join Company c on c.CompanyShortName = p.CompanyShortName order by 2"};
+    return {{"Deposit Date :", date},
+            {"Policy No. :", otherKey, policies, Link},
+            {"", "",
+             Fields{document::Holder(),
+                    {"Company :", "CompanyName", ReadOnly},
+                    {"Plan :", "PlanName", ReadOnly},
+                    {"Mode :", "Mode", ReadOnly},
+                    {"Term :", "Term", ReadOnly},
+                    {"F U P :", "FUP", ReadOnly},
+                    {"PPT :", "PremiumPayiTerm", ReadOnly},
+                    {"No of Premiums :", "PayableCount", ReadOnly},
+                    {"Sum Assured :", "SumAssured", ReadOnly},
+                    {"Total Premium :", "PayablePremium", ReadOnly},
+                    {"Premium :", "Premium", ReadOnly}}},
+            {"No of Installments :", "NoOfInstallment"},
+            {"Premium :", "PremiumAmount", ReadOnly},
+            {"Late Fee :", "LateFee"},
+            {"Others : ", "OtherAmount"},
+            {"Mode of Payment :", "ChequeNo", payments},
+            {"Receipt No. :", "ReceiptNo"},
+            {"Net Amount. :", "NetAmount", ReadOnly}};
+}
+
+List OtherPremiumDepositRegister()
+{
+    return {.title = "View Premium Deposit Details : Deposit during Month",
+            .sql = R"(
+                select d.OtherPremiumDepositInternalNo, m.MemberInternalNo, p.PolicyNo, t.Date, m.Name, r.Name as ProposerName, a.AgencyName,
+                    d.NoOfInstallment, d.ChequeNo, d.BankName, d.ReceiptNo, d.PremiumAmount + d.LateFee + d.OtherAmount as NetAmount,
+                    coalesce(nullif(o.Cellular, ''), h.Cellular) as Mobile
+                from OtherPremiumDeposit d
+                join InsuranceTransaction t on t.TransactionInternalNo = d.OtherPremiumDepositInternalNo
+                join OtherPolicy p on p.OtherPolicyInternalNo = d.OtherPolicyInternalNo
+                join Agency a on a.AgencyInternalNo = p.AgencyInternalNo
+                join Member m on m.MemberInternalNo = p.HolderInternalNo
+                left join Member r on r.MemberInternalNo = p.ProposerInternalNo
+                left join Family f on f.FamilyInternalNo = m.FamilyInternalNo
+                left join Address h on h.AddressInternalNo = f.AddressInternalNo
+                left join Client c on c.MemberInternalNo = m.MemberInternalNo
+                left join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo
+                where t.Date between :dtprmStartDate and :dtprmEndDate order by t.Date, m.Name, d.OtherPremiumDepositInternalNo)",
+            .columns = {{"Policy No", "PolicyNo"},
+                        {"Date", "Date"},
+                        {"Name", "Name"},
+                        {"Proposer Name", "ProposerName"},
+                        {"Agency Name", "AgencyName"},
+                        {"No Of Installment", "NoOfInstallment"},
+                        {"Mode", "ChequeNo", payments},
+                        {"Net Amount", "NetAmount"},
+                        {"Receipt No", "ReceiptNo"}},
+            .buttons = {SmsButton(PremiumDepositSms, "Premium Deposit SMS not defined. Please create SMS related to premium deposit")},
+            .question = "Do you Really want to delete this record"};
+}
+}
+
+Entity OtherPremiumDeposit()
+{
+    document::Figures figures{{"HolderInternalNo", Type::Int}, {"FUP", Type::Date}, {"PayableCount", Type::Int}, {"NetAmount", Type::Money}};
+    for (const char* text : {"CompanyName", "PlanName", "Term", "PremiumPayiTerm", "Mode", "SumAssured", "Premium", "PayablePremium"})
+        figures.emplace_back(text, Type::Text);
+    return {.name = "OtherPremiumDeposit",
+            .caption = "Premium Deposit Other Policy",
+            .tables = {{.name = "OtherPremiumDeposit", .figures = figures}},
+            .document = "OPD",
+            .same = {otherKey, date},
+            .check = Check,
+            .recheck = Recheck,
+            .rules = {{{otherKey, date}, Describe}, {{"OtherPremiumDeposit"}, AddUp}},
+            .remove = ledger::spdOtherPremiumDeposit,
+            .pages = {{"Main", MainFields()}, document::RemarkPage()},
+            .list = OtherPremiumDepositRegister()};
+}
+
+void DepositOtherPremiums(Screens& screens, int otherPolicyInternalNo)
+{
+    screens.Edit("OtherPremiumDeposit", {}, {}, [&](EntityModule& module) {
+        module.Set().Current()[otherKey] = otherPolicyInternalNo;
+        module.beginAt = "NoOfInstallment";
+    });
+}

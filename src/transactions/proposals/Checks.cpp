@@ -1,0 +1,96 @@
+#include "lines/Checks.h"
+#include "clients/policies/Policy.h"
+#include "core/LookUps.h"
+#include "lines/Price.h"
+#include "platform/system/Tr.h"
+#include "transactions/PolicyDocument.h"
+#include "transactions/proposals/ProposalRules.h"
+
+using lines::PlanLine;
+
+namespace proposal {
+namespace {
+void CheckInBuiltAccident(const PlanLine& line)
+{
+    const Money most = MostAccidentCover(line);
+    Refuse(line.Plan()->Row().InBuiltAccident && line.AccidentAmount != most,
+           "This Plan has InBuilt Accident Benefit. Accident Amount should be equal to " + most.ToText(), "AccidentAmount");
+}
+
+void CheckJointLife(Row p, bool isJointPlan)
+{
+    const bool isJoint = p.Text("RelationWithHolder").toUpper() == "J";
+    Refuse(isJointPlan && !isJoint, "Proposal For must be Joint for the Selected Plan", "RelationWithHolder");
+    Refuse(isJointPlan && !p.Has("JointHolderInternalNo"), "Joint Holder must be entered", "JointHolderInternalNo");
+    Refuse(!isJointPlan && isJoint, "Proposal For must not be Joint for the Selected Plan", "RelationWithHolder");
+    if (!isJointPlan) p["JointHolderInternalNo"] = QVariant();
+}
+
+void CheckHolder(Row p)
+{
+    Refuse(!p.Has("HolderInternalNo"), "Life Assured must be entered", p.Text("RelationWithHolder") == "S" ? "ProposerInternalNo" : "HolderInternalNo");
+    Refuse(!GetMemberBirthDate(p.Int("HolderInternalNo")).isValid(),
+           "Life Assured Birth date not entered. Please make sure Birth date of Life Assured is entered in Family member", "HolderInternalNo");
+}
+
+void CheckDates(Row p)
+{
+    Refuse(!document::DateOf(p).isValid(), "Proposal Date must have a value", document::date);
+    Refuse(!p.Has("BackDating"), "Back Dating must have a value", "BackDating");
+    const auto refuseLater = [&](Row row, const char* column, const char* message) { Refuse(row.Date(column) > p.Date("BackDating"), message, column); };
+    refuseLater(p, "LastMedical", "Date of Last Medical Report can't be greater than proposal date");
+    refuseLater(p.In("ProposalFemale"), "LastDelivery", "Holder Last Delivery date can't be greater than proposal date");
+    refuseLater(p.In("ProposalFemale"), "LastMenstruation", "Holder Last Menstruation Date can't be greater than Proposal date");
+}
+
+void CheckPrice(Row p, const PlanLine& line)
+{
+    for (const char* column : {"Term", "PremiumPayingTerm", "Mode", "SumAssured"})
+        Refuse(p.Value(column).isNull(), p.In().captionOf(column) + " must have a value", column);
+    document::RefuseNegative(p, {"Term", "PremiumPayingTerm", "SumAssured", "AccidentAmount", "Annuity", "AmountDeposited"});
+    const bool lacksRate = !p.Has("SuggestedPremium") && line.SumAssured > 0 && !IsPension(p);
+    Refuse(line.Premium <= 0, lacksRate ? Tr("Invalid Premium Amount") + '\n' + Tr(lines::NoRate(line)) : "Invalid Premium Amount", "Premium");
+    Refuse(IsPension(p) && !(p.Has("AnnuityOptionInternalNo") && p.Has("AnnuityMode")), "Annuity details should be entered ",
+           p.Has("AnnuityOptionInternalNo") ? "AnnuityMode" : "AnnuityOptionInternalNo");
+    lines::CheckPrincipal(line);
+}
+}
+
+void RefuseConfirmed(Row p)
+{
+    Refuse(Db().Int("select PolicyPropInternalNo from Proposal where ProposalInternalNo = :key", {{"key", p.Value("ProposalInternalNo")}}),
+           "Proposal has already been confirmed. To make any changes please remove the confirmation entry");
+}
+
+void Check(Row p)
+{
+    RefuseConfirmed(p);
+    const PlanLine line = planLine.Read(p);
+    CheckHolder(p);
+    lines::CheckPlan(line);
+    CheckSex(p);
+    CheckInBuiltAccident(line);
+    CheckJointLife(p, line.Plan()->Row().JointLife);
+    Refuse(HasMinorNominee(p) && !(p.Has("Appointee") && p.Has("AppointeeRelationWithNominee") && p.Has("ApointeeAge")),
+           "Appointee Name, Age and Relation with the Nominee should be entered for an minor Nominee", "Appointee");
+    CheckDates(p);
+    CheckPrice(p, line);
+    Refuse(p.Value("ServiceLength").isNull(), "Service Length cannot be blank", "ServiceLength");
+    Refuse(std::ranges::any_of(p.Lines("Questions").Rows(), [](Row question) { return question.Bit("Compulsory") && !question.Has("Remark"); }),
+           "Some Compulsory Medical details should be entered ", "Questions");
+    p.In().CheckValues(p);
+    lines::WarnOfUnderwriting(line.Plan()->ValidatePolicy(line));
+}
+
+void ConfirmDeletion(const QVariant& policy, const QString& first)
+{
+    QStringList kinds = DocumentsOfPolicy(Db(), policy);
+    if (kinds.isEmpty()) return;
+    if (!first.isEmpty()) kinds.prepend(first);
+    for (QString& kind : kinds) kind = Tr(kind);
+    if (!ask->Yes(kinds.join(", ") + ",\ndetails for this Policy exists.\nContinuing deletion will delete all the related records also.\n"
+                                     "Do you want to Continue deletion ?"))
+        throw Abort{};
+}
+
+}

@@ -1,0 +1,171 @@
+#include "transactions/proposals/ConfirmationRules.h"
+#include "clients/policies/Policy.h"
+#include "core/Modes.h"
+#include "lines/Riders.h"
+#include "transactions/PolicyDocument.h"
+
+using namespace entity;
+using namespace document;
+
+namespace confirmation {
+namespace {
+const QString first = "FirstProposal", second = "SecondProposal";
+
+// A stored proposal with the codes of its agency. Without one, all columns read as null.
+struct StoredProposal : RecordSet {
+    explicit StoredProposal(int key)
+        : RecordSet(Db(), "select o.*, a.AgencyCode, a.DOCode, a.BranchInternalNo from Proposal o "
+                          "join Agency a on a.AgencyInternalNo = o.AgencyInternalNo where o.ProposalInternalNo = :key")
+    {
+        Open({{"key", key}});
+        row = Current();
+    }
+    Row row;
+};
+
+// The policy's columns that come from the first proposal, and the proposal's name for them where that is another.
+const std::vector<std::pair<QString, QString>> taken{{"AgencyInternalNo", {}}, {"AgencyCode", {}}, {"DOCode", {}}, {"BranchInternalNo", {}},
+    {"ProposerInternalNo", {}}, {"HolderInternalNo", {}}, {"PlanInternalNo", {}}, {"Term", {}}, {"PremiumPayiTerm", "PremiumPayingTerm"},
+    {"Mode", {}}, {"SumAssured", {}}, {"AccidentAmount", {}}, {"Premium", {}}, {"CashOption", {}}, {"AnnuityOptionInternalNo", {}},
+    {"AnnuityMode", {}}, {"Annuity", {}}, {"HandicapChildAge", {}}, {"SurvivalBenefitOption", {}}, {"Nominee", {}},
+    {"AgeOfNominee", "NomineeAge"}, {"RelationWithNominee", "NomineeRelationWithHolder"}, {"Appointee", {}}, {"AgeProof", {}},
+    {"EmployeeCode", {}}, {"PaysheetCode", {}}};
+
+void CheckPolicyNo(Row policy)
+{
+    Refuse(Db().Int("select count(*) from PolicyProposal p where PolicyNo = :number and PolicyPropInternalNo <> :own "
+                    "and not exists (select 1 from Proposal o where o.PolicyPropInternalNo = p.PolicyPropInternalNo)",
+                    {{"number", policy.Text("PolicyNo")}, {"own", policy.Value(policyKey)}}) &&
+               policy.Has("PolicyNo") && policy.Changed("PolicyNo"),
+           "This Policy No is already entered through Policy Register", "PolicyNo");
+}
+
+// Finds the proposals of a stored policy, the holder's first, and offers them with those that are not confirmed yet.
+void OfferProposals(Row policy)
+{
+    RecordSet open(Db(), "select ProposalInternalNo, ProposalNo, PolicyPropInternalNo, HolderInternalNo, Name from Proposal "
+                         "join Member on MemberInternalNo = HolderInternalNo where PolicyPropInternalNo is null or PolicyPropInternalNo = :policy "
+                         "order by ProposalNo");
+    open.Open({{"policy", policy.Value(policyKey)}});
+    Codes choices;
+    QVariantList own;
+    for (const Row& p : open.Rows()) {
+        choices.push_back({p.Text("ProposalNo") + "   " + p.Text("Name"), p.Value("ProposalInternalNo")});
+        if (p.Has(policyKey)) own.insert(p.Int("HolderInternalNo") == policy.Int("HolderInternalNo") ? 0 : own.size(), p.Value("ProposalInternalNo"));
+    }
+    for (int place = 0; const QString& field : {first, second}) {
+        policy.Suggest(field, choices);
+        policy[field] = own.value(place++);
+    }
+}
+
+bool IsJoint(Row proposal) { return QStringList{"J", "JOINT"}.contains(proposal.Text("RelationWithHolder").toUpper()); }
+
+void CheckAgreement(Row one, Row other)
+{
+    QStringList differences;
+    if (IsJoint(one) != IsJoint(other)) differences << "Policy Type";
+    for (const auto& [column, name] : {std::pair{"PlanInternalNo", "PlanNo"}, {"PremiumPayingTerm", "PremiumPayingTerm"}, {"Term", "Term"},
+                                       {"Mode", "Mode"}, {"SumAssured", "Sum Assured"}, {"AccidentAmount", "Accident Amount"}, {"Premium", "Premium"},
+                                       {"TermRider", "Term Rider"}, {"PremiumWaiver", "Premium Waiver"}, {"CashOption", "Cash Option"}})
+        if ((one.Has(column) || other.Has(column)) && one.Value(column) != other.Value(column)) differences << name;
+    Refuse(!differences.isEmpty(), differences.join(", ") + " Of this Proposal doesnot matches with the Proposal already selected");
+}
+
+// Replaces the policy's rows of a set by the proposal's.
+void CopyRows(RecordSet& set, const QString& source, const QStringList& columns, int proposal)
+{
+    RecordSet rows(Db(), "select * from " + source + " where ProposalInternalNo = :proposal order by " + source + "InternalNo");
+    rows.Open({{"proposal", proposal}});
+    for (const Row& row : set.Rows()) set.Remove(row);
+    for (const Row& row : rows.Rows()) {
+        const Row copy = set.Add();
+        for (const QString& column : columns) copy[column] = row.Value(column);
+    }
+}
+
+void TakeProposal(Row policy, Row proposal)
+{
+    for (const auto& [column, there] : taken) policy[column] = proposal.Value(there.isEmpty() ? column : there);
+    if (proposal.Has("BackDating") && policy.IsNew()) policy.In("InsuranceTransaction")["Date"] = proposal.Value("BackDating");
+    const int key = proposal.Int("ProposalInternalNo");
+    CopyRows(policy.Lines("PolicyProposalRider"), "ProposalRider", {"HolderInternalNo", "RiderInternalNo", "Term", "PremiumPayingTerm", "SumAssured", "Premium"}, key);
+    CopyRows(policy.Lines("PolicyProposalHolder"), "ProposalHolder", {"HolderInternalNo", "Relationship", "SumAssured"}, key);
+}
+
+// Links the proposals chosen to the policy, and lets go of those that were linked before.
+void LinkProposals(Row policy)
+{
+    RecordSet& linked = policy.Lines("Proposal");
+    const QVariantList chosen{policy.Int(first), policy.Int(second)};
+    linked.OpenBy("select * from Proposal where PolicyPropInternalNo = :policy or (ProposalInternalNo in (:chosen) and PolicyPropInternalNo is null)",
+                  {{"policy", policy.Value(policyKey)}, {"chosen", chosen}});
+    for (const Row& p : linked.Rows()) p[policyKey] = chosen.contains(p.Value("ProposalInternalNo")) ? policy.Value(policyKey) : QVariant();
+}
+
+void FollowProposals(Row policy)
+{
+    if (!policy.Woke(first) && !policy.Woke(second)) return;
+    Refuse(policy.Woke(first) && !policy.IsNew() && DocumentsOfPolicy(Db(), policy.Value(policyKey)) != QStringList("Policy Confirmation"),
+           "Policy can't be Saved. To Edit the policy, Use Policy Conversion");
+    if (!policy.Has(first)) policy[second] = QVariant();
+    const StoredProposal one(policy.Int(first)), other(policy.Int(second));
+    if (other.row) CheckAgreement(one.row, other.row);
+    if (policy.Woke(first)) TakeProposal(policy, one.row);
+    policy["JointHolderInternalNo"] = !other.row ? one.row.Value("JointHolderInternalNo") : IsJoint(other.row) ? other.row.Value("HolderInternalNo") : QVariant();
+    LinkProposals(policy);
+}
+
+// The first premium went with the proposal.
+void FollowCommencement(Row policy)
+{
+    policy["LastUnPaidPremium"] = policy.Text("Mode") == "P" || !policy.Has("Mode") ? QDate() : AddOneInstalment(policy.Text("Mode"), DateOf(policy));
+}
+
+void Describe(Row policy)
+{
+    policy["PlanNo"] = plans::PlanRow(policy.Int("PlanInternalNo")).PlanNo;
+    policy["OptionDetail"] = lines::RiderSummary(policy.Lines("PolicyProposalRider"));
+}
+}
+
+std::vector<Rule> Rules()
+{
+    return {{{policyKey}, OfferProposals},
+            {{"PolicyNo"}, CheckPolicyNo},
+            {{first, second}, FollowProposals},
+            {{"Mode", date}, FollowCommencement},
+            {{"PlanInternalNo", "PolicyProposalRider"}, Describe}};
+}
+
+void Check(Row policy)
+{
+    Refuse(!policy.Has("PolicyNo"), "Policy No must have a value", "PolicyNo");
+    Refuse(!policy.Has(first), "Atleast one Proposal must be selected for confirmation", first);
+    Refuse(!DateOf(policy).isValid(), "Comm. Date must have a value", date);
+    if (!policy.Has(second)) return;
+    Refuse(!policy.Has("JointHolderInternalNo"), "Atleast two Proposal must be selected to confirm a Join Live Policy", second);
+    Refuse(policy.Int("JointHolderInternalNo") == policy.Int("HolderInternalNo"), "Live Assured and Joint Live Assured cannot be same member", second);
+}
+
+void Recheck(Row policy)
+{
+    for (const QString& field : {first, second}) {
+        if (!policy.Has(field)) continue;
+        const StoredProposal p(policy.Int(field));
+        const QString number = p.row.Text("ProposalNo");
+        Refuse(!p.row, "This Proposal does not exist any more", field);
+        Refuse(p.row.Has(policyKey) && p.row.Int(policyKey) != policy.Int(policyKey), "Another user has confirmed Proposal No " + number, field);
+        Refuse(!p.row.Has("DepositDate"),
+               "Payment Deposit Date must be entered for Proposal No " + number + ". Open the Proposal No. " + number +
+                   " in the Proposal Data entry form & enter Deposit Date.",
+               field);
+        const auto differs = [&](const auto& c) { return policy.Value(c.first) != p.row.Value(c.second.isEmpty() ? c.first : c.second); };
+        Refuse(field == first && !p.row.Has(policyKey) && std::ranges::any_of(taken, differs),
+               "Another user has changed Proposal No " + number + ". Please choose it again.", field);
+    }
+    CheckPolicyNo(policy);
+    Refuse(policy.Changed("PolicyNo") && Taken(policy, "PolicyNo"), "Another user has just saved this Policy", "PolicyNo");
+}
+
+}

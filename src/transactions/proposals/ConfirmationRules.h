@@ -1,0 +1,11 @@
+#pragma once
+#include "platform/entity/Entity.h"
+
+// How proposals become a policy. The figures FirstProposal and SecondProposal of the policy's row hold their keys.
+namespace confirmation {
+
+std::vector<entity::Rule> Rules();
+void Check(Row policy);
+void Recheck(Row policy);
+
+}

@@ -1,0 +1,140 @@
+#include "core/LookUps.h"
+#include "plans/Plan.h"
+#include "lines/Offers.h"
+#include "platform/data/Dates.h"
+#include "transactions/PolicyDocument.h"
+#include "transactions/proposals/ProposalRules.h"
+
+using namespace entity;
+using document::date;
+
+namespace proposal {
+namespace {
+// Fills a list that is only shown. The query gives its columns in their order.
+void Fill(RecordSet& list, const QString& sql, const Values& values)
+{
+    QStringList columns;
+    for (int i = 0; i < list.columnCount(); ++i) columns << list.ColumnName(i);
+    std::vector<QVariantList> rows;
+    for (QSqlQuery found = Db().Run(sql, values); found.next();) {
+        QVariantList& row = rows.emplace_back();
+        for (int i = 0; i < columns.size(); ++i) row << found.value(i);
+    }
+    list.Open();
+    list.Append(columns, rows);
+}
+
+const QString policiesBefore = "from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
+                               "join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo where t.Date < :day and ";
+const QString policyList = "select p.PolicyNo, t.Date, i.PlanNo, p.Term, p.Mode, p.SumAssured " + policiesBefore;
+
+void ListHolder(Row p)
+{
+    const QVariant holder = p.Int("HolderInternalNo");
+    Fill(p.Lines("PreviousPolicies"), policyList + "(p.HolderInternalNo = :holder or p.JointHolderInternalNo = :holder) order by t.Date",
+         {{"holder", holder}, {"day", document::DateOf(p)}});
+    Fill(p.Lines("HolderFamilyHistory"),
+         "select Relationship, nullif(Age, 0), HealthStage, nullif(DeathYear, 0), nullif(DeathAge, 0), IllnessDuration, DeathCause "
+         "from FamilyHistory where MemberInternalNo = :holder order by FamilyHistoryInternalNo",
+         {{"holder", holder}});
+}
+
+void ListHusband(Row p)
+{
+    Fill(p.Lines("HusbandPolicies"), policyList + "p.HolderInternalNo = :husband order by t.Date",
+         {{"husband", p.In("ProposalFemale").Int("HusbandInternalNo")}, {"day", document::DateOf(p)}});
+}
+
+void FindMinor(Row p) { p["IsMinor"] = p.Has("HolderInternalNo") && GetAgeOnDate(true, GetMemberBirthDate(p.Int("HolderInternalNo")), p.Date("BackDating")) < 18; }
+
+void FollowPregnancy(Row female)
+{
+    if (!female.Woke("IsPregnant"))
+        female["IsPregnant"] = female.Has("WeekPregnant") || (female.Woke("WeekPregnant") && female.Bit("IsPregnant"));
+    if (!female.Bit("IsPregnant") || !female.Has("WeekPregnant")) female["WeekPregnant"] = 0;
+}
+
+// ---- Questions of health
+
+// A child is asked other questions. Answers to questions that are no longer asked go.
+void ListQuestions(Row p)
+{
+    RecordSet &questions = p.Lines("Questions"), &answers = p.Lines("ProposalPersonalHistory");
+    const QString relation = p.Text("RelationWithHolder").toUpper();
+    QSqlQuery found = Db().Run("select PersonalHistoryInternalNo, Description, Compulsory from PersonalHistory where Type = :type "
+                               "order by PersonalHistoryInternalNo",
+                               {{"type", relation == "C" ? "O" : "S"}});
+    std::vector<QVariantList> rows;
+    while (found.next()) {
+        const Row answer = answers.Find({{"PersonalHistoryInternalNo", found.value(0)}});
+        rows.push_back({found.value(0), found.value(1), found.value(2), answer || found.value(2).toBool(), answer.Value("Remark")});
+    }
+    questions.Open();
+    questions.Append({"PersonalHistoryInternalNo", "Description", "Compulsory", "Selected", "Remark"}, rows);
+    if (!p.Woke("RelationWithHolder")) return;
+    for (const Row& answer : answers.Rows())
+        if (!questions.Find({{"PersonalHistoryInternalNo", answer.Value("PersonalHistoryInternalNo")}})) answers.Remove(answer);
+}
+
+// A ticked question has a row with its answer. Typing an answer ticks it, and a compulsory one stays ticked.
+void SetPersonalHistory(Row question)
+{
+    if (!question.Woke("Questions")) return;
+    question["Selected"] = question.Bit("Compulsory") || question.Has(question.Woke("Remark") ? "Remark" : "Selected");
+    RecordSet& answers = question.Lines("ProposalPersonalHistory");
+    Row answer = answers.Find({{"PersonalHistoryInternalNo", question.Value("PersonalHistoryInternalNo")}});
+    if (!question.Bit("Selected")) {
+        question["Remark"] = QVariant();
+        if (answer) answers.Remove(answer);
+        return;
+    }
+    if (!answer) answer = answers.Add();
+    answer["PersonalHistoryInternalNo"] = question.Value("PersonalHistoryInternalNo");
+    answer["Remark"] = question.Value("Remark");
+}
+
+// ---- Other proposals and revivals
+
+// The number of one of the holder's own policies brings the rest of its line.
+void FollowOtherNumber(Row other)
+{
+    const Row p = other.In("Proposal");
+    RecordSet own(Db(), "select p.PolicyNo, p.BranchInternalNo, t.Date, p.SumAssured, p.PlanInternalNo, p.Term " + policiesBefore +
+                            "p.HolderInternalNo = :holder order by p.PolicyNo");
+    own.Open({{"holder", other.Text("PolicyProposal") == "O" ? 0 : p.Int("HolderInternalNo")}, {"day", document::DateOf(p)}});
+    Codes numbers;
+    for (const Row& policy : own.Rows()) numbers.push_back({policy.Text("PolicyNo"), policy.Value("PolicyNo")});
+    other.Suggest("No", numbers);
+    const Row policy = own.Find({{"PolicyNo", other.Text("No")}});
+    other["IsOwnPolicy"] = bool(policy);
+    if (!policy || !other.Woke("No")) return;
+    other["PolicyProposal"] = "P";
+    other["Year"] = policy.Date("Date").year();
+    for (const char* column : {"BranchInternalNo", "SumAssured", "PlanInternalNo", "Term"}) other[column] = policy.Value(column);
+}
+
+void OfferOtherTerms(Row other)
+{
+    const Row p = other.In("Proposal");
+    const plans::TDMPlan* plan = other.Bit("IsOwnPolicy") ? nullptr : plans::FindPlan(other.Int("PlanInternalNo"));
+    const QDate day = document::DateOf(p);
+    other.Offer("Term", plan ? lines::Numbers(plan->GetTermList(plan->GetAge(GetMemberBirthDate(p.Int("HolderInternalNo")), day), day)) : Codes());
+}
+}
+
+Rules HistoryRules()
+{
+    Rules rules{{{"HolderInternalNo", date}, ListHolder},
+                {{"HolderInternalNo", "ProposalFemale.HusbandInternalNo", date}, ListHusband},
+                {{"HolderInternalNo", "BackDating"}, FindMinor},
+                {{"ProposalFemale.IsPregnant", "ProposalFemale.WeekPregnant"}, FollowPregnancy},
+                {{"RelationWithHolder"}, ListQuestions},
+                {{"Questions.Selected", "Questions.Remark"}, SetPersonalHistory}};
+    for (const QString set : {"PendingApplications", "DecidedApplications"}) {
+        rules.push_back({{set}, FollowOtherNumber});
+        rules.push_back({{set + ".PlanInternalNo"}, OfferOtherTerms});
+    }
+    return rules;
+}
+
+}

@@ -1,0 +1,176 @@
+#include "core/LookUps.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Today.h"
+#include "transactions/PolicyDocument.h"
+#include "transactions/proposals/ProposalRules.h"
+
+using namespace entity;
+using document::date;
+using document::DateOf;
+
+namespace proposal {
+namespace {
+const QString holderKey = "HolderInternalNo", proposerKey = "ProposerInternalNo", relation = "RelationWithHolder";
+
+// The first row of a query. Without one, every column reads as null.
+struct First : RecordSet {
+    First(const QString& query, const Values& values) : RecordSet(Db(), query + " limit 1") { Open(values); }
+    QVariant operator[](Name column) { return Current().Value(column); }
+    // Copies these columns. Where the source has no value, the dictionary's default takes its place.
+    void CopyTo(Row row, std::initializer_list<const char*> names)
+    {
+        for (const char* name : names) row[name] = (*this)[name].isNull() ? row.In().Stored(row.In().ColumnIndex(name))->start : (*this)[name];
+    }
+};
+
+// The latest other proposal that meets a condition.
+First Earlier(Row p, const QString& condition, Values values)
+{
+    values.push_back({"own", p.Value("ProposalInternalNo")});
+    return {"select Proposal.* from Proposal join InsuranceTransaction on TransactionInternalNo = ProposalInternalNo "
+            "where ProposalInternalNo <> :own and " +
+                condition + " order by Date desc, ProposalInternalNo desc",
+            values};
+}
+
+Money IncomeOf(const QVariant& member)
+{
+    return Db().Amount("select round(AnnualIncome) from Member where MemberInternalNo = :member", {{"member", member.toInt()}});
+}
+
+// The number is given by the save. Its box only opens other proposals.
+void KeepNumber(Row p) { p["ProposalNo"] = p.In("InsuranceTransaction").Text("No").toInt(); }
+
+void FollowDate(Row p)
+{
+    if (p.Woke(date)) p["BackDating"] = DateOf(p);
+}
+
+// Who proposes himself is proposer and holder in one.
+void ApplyProposalFor(Row p)
+{
+    const bool isChosen = p.Woke(holderKey) || p.Woke(proposerKey);
+    if (isChosen && p.Has(holderKey) && p.Int(holderKey) == p.Int(proposerKey) && p.Text(relation) != "J") p[relation] = "S";
+    if (p.Woke(relation) && p.Text(relation) != "J") p["JointHolderInternalNo"] = QVariant();
+    if (p.Text(relation) != "S") return;
+    if (p.Woke(proposerKey) || !p.Has(holderKey))
+        p[holderKey] = p.Value(proposerKey);
+    else
+        p[proposerKey] = p.Value(holderKey);
+}
+
+void ShareEmployment(Row p)
+{
+    if (p.Text(relation) != "S") return;
+    const bool ofProposer = p.Woke("ProposerEmploymentType") || !p.Has("HolderEmploymentType");
+    p[ofProposer ? "HolderEmploymentType" : "ProposerEmploymentType"] = p.Value(ofProposer ? "ProposerEmploymentType" : "HolderEmploymentType");
+}
+
+void TakeMemberData(Row p)
+{
+    p["AnnualIncome"] = IncomeOf(p.Value(holderKey));
+    First("select * from Client where MemberInternalNo = :holder", {{"holder", p.Int(holderKey)}})
+        .CopyTo(p, {"IdMark", "Height", "Weight", "Abdomen", "Chest", "Teeth", "Denture", "SpectacleNoL", "SpectacleNoR", "BloodGroup", "BP"});
+}
+
+// The answers that don't change from one proposal to the next come from the holder's latest one.
+void FollowHolder(Row p)
+{
+    p["HolderSex"] = GetMemberSex(p.Int(holderKey));
+    if (!p.Woke(holderKey) || !p.Has(holderKey)) return;
+    TakeMemberData(p);
+    First earlier = Earlier(p, "HolderInternalNo = :holder", {{"holder", p.Value(holderKey)}});
+    earlier.CopyTo(p, {"AgeProof", "FatherName", "NatureOfDuty", "NameOfEmployer", "ServiceLength", "Department", "Designation", "SRNo", "Wing", "Rank",
+                       "LastMedical", "BelowA1Date", "CompanyPACodeInternalNo"});
+    if (earlier.Count()) earlier.CopyTo(p, {"EmployeeCode", "PaysheetCode"});
+    First("select * from ProposalFemale where ProposalInternalNo = :proposal", {{"proposal", earlier["ProposalInternalNo"].toInt()}})
+        .CopyTo(p.In("ProposalFemale"), {"ObservePurdah", "WeekPregnant", "LastDelivery", "AbortionMiscarriage", "LastMenstruation", "RegularMenstruation",
+                                         "HusbandInternalNo", "HusbandNatureOfDuty", "FemaleDiseaseRemark", "Education"});
+}
+
+void FollowProposer(Row p)
+{
+    if (!p.Woke(proposerKey) || !p.Has(proposerKey)) return;
+    p["ProposerAnnualIncome"] = IncomeOf(p.Value(proposerKey));
+    Earlier(p, "ProposerInternalNo = :proposer", {{"proposer", p.Value(proposerKey)}}).CopyTo(p, {"ProposerNatureOfDuty"});
+}
+
+void FollowHusband(Row female)
+{
+    if (female.Woke("HusbandInternalNo")) female["HusbandAnnualIncome"] = IncomeOf(female.Value("HusbandInternalNo"));
+}
+
+void FollowPACode(Row p)
+{
+    if (p.Woke("CompanyPACodeInternalNo") && p.Has("CompanyPACodeInternalNo") && !p.Woke(holderKey))
+        p["NameOfEmployer"] = Db().Value("select CompanyName from CompanyPACode where CompanyPACodeInternalNo = :key", {{"key", p.Value("CompanyPACodeInternalNo")}});
+}
+
+int MemberNamed(Row p, const QString& column) { return p.Has(column) ? FindInternalNo("MemberName", p.Text(column)) : 0; }
+
+void FollowNominee(Row p)
+{
+    const int member = MemberNamed(p, "Nominee");
+    p["IsNomineeAgeKnown"] = GetMemberBirthDate(member).isValid();
+    if (!p.Woke("Nominee")) return;
+    p["NomineeAge"] = p.Has("Nominee") ? QVariant(GetMemberAge(false, member, Today())) : QVariant();
+    First earlier = Earlier(p, "Nominee = :nominee and NomineeRelationWithHolder <> ''", {{"nominee", p.Text("Nominee")}});
+    if (earlier.Count() && p.Has(holderKey)) earlier.CopyTo(p, {"NomineeRelationWithHolder"});
+}
+
+void FollowAppointee(Row p)
+{
+    if (p.Woke("NomineeAge") && !HasMinorNominee(p)) p["Appointee"] = p["AppointeeRelationWithNominee"] = p["ApointeeAge"] = QVariant();
+    if (!p.Woke("Appointee") || !p.Has("Appointee")) return;
+    p["ApointeeAge"] = GetMemberAge(false, MemberNamed(p, "Appointee"), DateOf(p));
+    First earlier = Earlier(p, "Nominee = :nominee and Appointee = :appointee and AppointeeRelationWithNominee <> ''",
+                            {{"nominee", p.Text("Nominee")}, {"appointee", p.Text("Appointee")}});
+    if (earlier.Count() && p.Has(holderKey)) earlier.CopyTo(p, {"AppointeeRelationWithNominee"});
+}
+}
+
+bool HasMinorNominee(Row p) { return p.Has("Nominee") && !p.Value("NomineeAge").isNull() && p.Int("NomineeAge") < 18; }
+
+void Start(Row p)
+{
+    KeepNumber(p);
+    p["BackDating"] = DateOf(p);
+    p["ProposerAnnualIncome"] = Money();
+    // An agent with one agency need not name it.
+    p["AgencyInternalNo"] = Db().Value("select min(AgencyInternalNo) from Agency where InUse = 1 and AgencyName <> 'Others' "
+                                       "and coalesce(CompanyShortName, 'LIC') = 'LIC' having count(*) = 1");
+}
+
+Rules PartyRules()
+{
+    return {{{"ProposalNo"}, KeepNumber},
+            {{"BackDating", date}, FollowDate},
+            {{relation, holderKey, proposerKey}, ApplyProposalFor},
+            {{relation, "ProposerEmploymentType", "HolderEmploymentType"}, ShareEmployment},
+            {{holderKey}, FollowHolder},
+            {{proposerKey}, FollowProposer},
+            {{"ProposalFemale.HusbandInternalNo"}, FollowHusband},
+            {{"CompanyPACodeInternalNo"}, FollowPACode},
+            {{"Nominee"}, FollowNominee},
+            {{"NomineeAge", "Appointee"}, FollowAppointee}};
+}
+
+void OpenHolder(Row p, Screens& screens)
+{
+    if (!p.Has(holderKey)) return screens.Open("Member");
+    if (screens.Edit("Member", p.Value(holderKey))) TakeMemberData(p);
+}
+
+Then OfferNewMember(const QString& column, const QString& ageColumn)
+{
+    return {[=](Row p, Screens& screens) {
+        const QString name = p.Text(column);
+        if (name.isEmpty() || MemberNamed(p, column) || Earlier(p, column + " = :name", {{"name", name}}).Count()) return;
+        if (!ask->Yes("The " + column + " Recored of " + name + " does not exist. Do You want to create ?")) return;
+        const bool created = screens.Edit("Member", {}, name);
+        p[column] = created ? GetMemberName(screens.Saved().toInt()) : QString();
+        if (created) p[ageColumn] = GetMemberAge(true, screens.Saved().toInt(), DateOf(p));
+    }};
+}
+
+}

@@ -1,0 +1,89 @@
+#include "core/Codes.h"
+#include "ledger/Deletes.h"
+#include "transactions/PolicyDocument.h"
+#include "transactions/proposals/ConfirmationRules.h"
+#include "transactions/proposals/ProposalRules.h"
+#include "transactions/proposals/Proposals.h"
+
+using namespace entity;
+using namespace document;
+
+namespace {
+Fields MainFields()
+{
+    const Names confirmed{"select PolicyPropInternalNo, PolicyNo from PolicyProposal where PolicyNo <> '' "
+                          "and PolicyPropInternalNo in (select PolicyPropInternalNo from Proposal) order by PolicyNo"};
+    const Press openPolicy{[](Row policy, Screens& screens) {
+        if (!policy.IsNew()) screens.Open("Policy", policy.Value(policyKey));
+    }};
+    return {{"Policy No :", "PolicyNo", OwnName, confirmed, Link, openPolicy},
+            {"Proposal No :", "FirstProposal"},
+            {"Comm. Date :", date},
+            {"Joint Live Proposal :", "SecondProposal", If{[](Row policy) { return policy.Has("JointHolderInternalNo") || policy.Has("SecondProposal"); }}},
+            {"Proposal Details:", "",
+             Fields{Holder("Live Assured :"),
+                    Holder("Proposer :", "ProposerInternalNo"),
+                    Holder("Joint Live :", "JointHolderInternalNo"),
+                    {"Plan No. :", "PlanNo", ReadOnly},
+                    {"Term :", "Term", ReadOnly},
+                    {"PP Term :", "PremiumPayiTerm", ReadOnly},
+                    {"Sum Assured :", "SumAssured", Format{"#,0"}, ReadOnly},
+                    {"Accident  Amt :", "AccidentAmount", Format{"#,0"}, ReadOnly},
+                    {"Mode :", "Mode", codes::modes, ReadOnly},
+                    {"Premium :", "Premium", ReadOnly},
+                    {"Employee Code:", "EmployeeCode", ReadOnly},
+                    {"Pay Sheet Code:", "PaysheetCode", ReadOnly},
+                    {"Riders :", "OptionDetail", ReadOnly}}}};
+}
+
+List ConfirmationRegister()
+{
+    return {.caption = "Policy Confirmation Register",
+            .sql = R"(
+                select o.PolicyPropInternalNo, o.ProposalNo, p.PolicyNo, m.MemberInternalNo, m.Name, t.Date as DOC, i.PlanNo, o.Term,
+                    o.PremiumPayingTerm, o.Mode, o.SumAssured, o.Premium, a.AgencyName
+                from Proposal o
+                join PolicyProposal p on p.PolicyPropInternalNo = o.PolicyPropInternalNo
+                join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
+                join Member m on m.MemberInternalNo = o.HolderInternalNo
+                join InsurancePlan i on i.PlanInternalNo = o.PlanInternalNo
+                join Agency a on a.AgencyInternalNo = o.AgencyInternalNo
+                where m.Name like :sprmName order by a.AgencyName desc, m.Name, o.ProposalNo)",
+            .columns = {{"Proposal No", "ProposalNo"},
+                        {"Policy No", "PolicyNo"},
+                        {"Holder Name", "Name"},
+                        {"DOC", "DOC"},
+                        {"Plan", "PlanNo"},
+                        {"Term", "Term"},
+                        {"PPT", "PremiumPayingTerm"},
+                        {"Mode", "Mode", codes::modes},
+                        {"Sum Assured", "SumAssured", Format{"#,0"}},
+                        {"Premium", "Premium"},
+                        {"Agency Name", "AgencyName"}}};
+}
+
+void Delete(Database& db, const QVariant& key)
+{
+    proposal::ConfirmDeletion(key);
+    ledger::spdPolicyProposal(db, key);
+}
+}
+
+Entity PolicyConfirmation()
+{
+    return {.name = "PolicyConfirmation",
+            .caption = "Policy Confirmation",
+            .tables = {{.name = "PolicyProposal",
+                        .figures = {{"FirstProposal", Type::Int}, {"SecondProposal", Type::Int}, {"PlanNo", Type::Text}, {"OptionDetail", Type::Text}}},
+                       {"Proposal"},
+                       {"PolicyProposalHolder"},
+                       {"PolicyProposalRider"}},
+            .document = "POL",
+            .newRow = [](Row policy) { policy["FromPolicy"] = false; },
+            .check = confirmation::Check,
+            .recheck = confirmation::Recheck,
+            .rules = confirmation::Rules(),
+            .remove = Delete,
+            .pages = {{"Main", MainFields()}, RemarkPage()},
+            .list = ConfirmationRegister()};
+}

@@ -1,0 +1,186 @@
+#include "lines/Offers.h"
+#include "lines/Price.h"
+#include "lines/Riders.h"
+#include "lines/options/PlanOptions.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Tr.h"
+#include "transactions/PolicyDocument.h"
+#include "transactions/proposals/ProposalRules.h"
+
+using namespace entity;
+using lines::Given;
+using lines::PlanLine;
+using lines::WokeAny;
+
+namespace proposal {
+
+const lines::LineTable planLine{.name = "Proposal",
+                                .columns = {{"CommencementDate", "BackDating"}, {"PremiumPayiTerm", "PremiumPayingTerm"}},
+                                .riders = "ProposalRider",
+                                .lives = "ProposalHolder"};
+
+namespace {
+const plans::TDMPlan* PlanOf(Row p) { return plans::FindPlan(p.Int("PlanInternalNo")); }
+
+void OfferPlans(Row p)
+{
+    QSqlQuery found = Db().Run("select PlanInternalNo, PlanNo, PlanName from InsurancePlan where PlanInternalNo = :own "
+                               "or (CompanyShortName = 'LIC' and (ExpiryDate is null or ExpiryDate > :day)) order by OrderNo",
+                               {{"own", p.Int("PlanInternalNo")}, {"day", std::max(document::DateOf(p), QDate(1900, 1, 1))}});
+    Codes choices;
+    while (found.next()) choices.push_back({found.value(1).toString().trimmed() + "   " + found.value(2).toString().trimmed(), found.value(0)});
+    p.Suggest("PlanInternalNo", choices);
+}
+
+// Drops what was entered for another plan and this one does not allow.
+void FollowPlan(Row p)
+{
+    if (!p.Woke("PlanInternalNo") || !p.Has("PlanInternalNo")) return;
+    const plans::TDMPlan* plan = PlanOf(p);
+    Refuse(!plan, "Please select plan no", "PlanInternalNo");
+    if (p.Has("HolderInternalNo")) CheckSex(p);
+    const lines::Allowed terms = lines::AllowedTerms(planLine.Read(p));
+    if (!p.Has("HolderInternalNo") || (terms && !std::ranges::count(*terms, p.Int("Term")))) p["Term"] = p["PremiumPayingTerm"] = QVariant();
+    p["SurvivalBenefitOption"] = QVariant();
+    if (!plan->Row().CashOption) p["CashOption"] = false;
+    if (!IsPension(p)) p["Annuity"] = QVariant();
+    if (!plan->traits.switches.FNeedsDependantAge) p["HandicapChildAge"] = QVariant();
+    if (!plan->traits.hasSum && !p.Has("SumAssured")) p["SumAssured"] = Money();
+}
+
+void FollowSum(Row p)
+{
+    if (!PlanOf(p) || !WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo"})) return;
+    const PlanLine line = planLine.Read(p);
+    const bool covers = line.Plan()->Row().AccidentDeathBenefit >= 1 && !IsPension(p) && !lines::HasRider(line, lines::accidentRider);
+    p["AccidentAmount"] = covers && line.HolderInternalNo ? MostAccidentCover(line) : Money();
+}
+
+bool CanPrice(Row p)
+{
+    return PlanOf(p) && !p.Value("Term").isNull() && p.Has("PremiumPayingTerm") && p.Has("HolderInternalNo") && p.Has("BackDating") && p.Has("Mode");
+}
+
+// What a premium depends on, besides the riders.
+const QStringList ofPremium{"PlanInternalNo", "HolderInternalNo", "ProposerInternalNo", "JointHolderInternalNo", "BackDating", "Term",
+                            "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount", "CashOption", "HandicapChildAge", "SurvivalBenefitOption",
+                            "ProposalHolder"};
+bool IsPriceStale(Row p)
+{
+    return p.Woke("ProposalRider") || std::ranges::any_of(ofPremium, [&](const QString& field) { return p.Woke(field); });
+}
+
+void PriceRiders(Row p)
+{
+    if (!CanPrice(p) || !p.Lines("ProposalRider").Count() || !IsPriceStale(p)) return;
+    PlanLine line = planLine.Read(p);
+    lines::PriceRiders(line);
+    planLine.Write(p, line);
+}
+
+// The premium is worked out anew over one that was typed. Without a rate it is emptied, so that none of other terms stays; it can then be typed.
+void RecalcPremium(Row p)
+{
+    if (IsPension(p)) return;
+    PlanLine line = planLine.Read(p);
+    const bool isChosen = line.Plan() && line.Plan()->traits.unitLinked;    // The client chooses the premium of a unit-linked plan.
+    line.Premium = 0;
+    const bool hasRate = CanPrice(p) && line.SumAssured > 0 && lines::HasRate(*line.Plan(), line);
+    p["SuggestedPremium"] = hasRate ? QVariant::fromValue(line.Plan()->CalcPremiumWithWorking(line)) : QVariant();
+    p["SuggestedAnnuity"] = p["SuggestedNCO"] = QVariant();
+    if (IsPriceStale(p) && !(isChosen && p.Has("Premium") && !p.Woke("PlanInternalNo"))) p["Premium"] = p.Value("SuggestedPremium");
+}
+
+// A pension follows from whichever the user typed last: its price, its premium or its annuity. None: it can't be worked out.
+std::optional<PlanLine> PricedPension(Row p)
+{
+    const QString given = p.Text("GivenFigure");
+    if (!CanPrice(p) || !p.Has("AnnuityMode") || !p.Has("AnnuityOptionInternalNo") || !p.Has(given)) return {};
+    return lines::Price(planLine.Read(p), given == "Premium" ? Given::Premium : given == "Annuity" ? Given::Annuity : Given::Sum);
+}
+
+// The figures of a pension are only suggested; the proposal keeps what was typed.
+void RecalcAnnuity(Row p)
+{
+    if (!IsPension(p)) return;
+    for (const char* column : {"SumAssured", "Premium", "Annuity"})
+        if (p.Has(column) && (p.Woke(column) || !p.Has("GivenFigure") || !p.Has(p.Text("GivenFigure")))) p["GivenFigure"] = column;
+    const std::optional<PlanLine> priced = p.Has("GivenFigure") ? PricedPension(p) : std::nullopt;
+    p["SuggestedPremium"] = priced ? QVariant::fromValue(priced->Premium) : QVariant();
+    p["SuggestedAnnuity"] = priced ? QVariant::fromValue(priced->Annuity) : QVariant();
+    p["SuggestedNCO"] = priced ? QVariant::fromValue(priced->NCO) : QVariant();
+}
+
+void FollowPremium(Row p)
+{
+    if (p.IsNew()) p["AmountDeposited"] = p.Value(p.Has("Premium") ? "Premium" : "SuggestedPremium");
+}
+
+PlanLine LineForWorking(Row p)
+{
+    Refuse(!PlanOf(p), "Please enter Plan No", "PlanInternalNo");
+    return (IsPension(p) && p.Has("GivenFigure") ? PricedPension(p) : std::nullopt).value_or(planLine.Read(p));
+}
+}
+
+bool IsPension(Row p) { return PlanOf(p) && lines::IsPension(*PlanOf(p)); }
+
+// A holder whose sex is not recorded counts as female.
+void CheckSex(Row p)
+{
+    const auto& plan = plans::PlanRow(p.Int("PlanInternalNo"));
+    const bool male = p.Text("HolderSex") == "M";
+    Refuse(!(male ? plan.ApplicableMale : plan.ApplicableFemale), male ? "This Plan is not applicable for male" : "This Plan is not applicable for female",
+           "PlanInternalNo");
+}
+
+Money MostAccidentCover(const PlanLine& line) { return std::min(line.SumAssured, lines::AccidentLimit(line)); }
+
+Rules PremiumRules()
+{
+    Rules rules{{{"PlanInternalNo", document::date}, OfferPlans}, {{"PlanInternalNo"}, FollowPlan}};
+    for (const Rule& rule : lines::OfferRules(planLine)) rules.push_back(rule);
+    rules.insert(rules.end(),
+                 {{{"SumAssured", "PlanInternalNo", "HolderInternalNo"}, FollowSum},
+                  {ofPremium, PriceRiders},
+                  {{"PlanInternalNo", "ProposalRider"}, [](Row p) { p["OptionDetail"] = lines::RiderSummary(p.Lines("ProposalRider")); }},
+                  {ofPremium + QStringList("ProposalRider"), RecalcPremium},
+                  {ofPremium + QStringList{"ProposalRider", "Premium", "Annuity", "AnnuityMode", "AnnuityOptionInternalNo"}, RecalcAnnuity},
+                  {{"Premium", "SuggestedPremium"}, FollowPremium}});
+    return rules;
+}
+
+void EditRiders(Row p, Screens& screens)
+{
+    Refuse(!PlanOf(p), "Please enter Plan No", "PlanInternalNo");
+    lines::EditPlanOptions(planLine, p, screens);
+}
+
+void AskPlanOptions(Row p, Screens& screens)
+{
+    if (!PlanOf(p)) return;
+    lines::AskChildAge(planLine, p);
+    if ((PlanOf(p)->traits.switches.FMultiMember && p.Has("HolderInternalNo")) || lines::LacksOption(planLine.Read(p))) EditRiders(p, screens);
+}
+
+void ShowPremiumWorking(Row p, Screens&)
+{
+    const PlanLine line = LineForWorking(p);
+    if (IsPension(p) && p.Text("GivenFigure") == "Premium") return ask->Show("Premium Calculation", {Tr("Entered Manually")});
+    QStringList steps = lines::PremiumWorking(line);
+    if (!CanPrice(p) || line.SumAssured <= 0)
+        steps << Tr("Please enter Life Assured, Term, Sum Assured and Mode first.");
+    else if (!p.Has("SuggestedPremium"))
+        steps << Tr(lines::NoRate(line));
+    ask->Show("Premium Calculation", steps);
+}
+
+void ShowAnnuityWorking(Row p, Screens&)
+{
+    const PlanLine line = LineForWorking(p);
+    plans::Working working;
+    line.Plan()->CalcAnnuityWithWorking(line, working);
+    ask->Show("Annuity Calculation", working.Lines());
+}
+
+}

@@ -1,0 +1,105 @@
+#include "core/Codes.h"
+#include "ledger/Deletes.h"
+#include "platform/system/Ask.h"
+#include "transactions/proposals/ProposalRules.h"
+#include "transactions/proposals/Proposals.h"
+
+using namespace entity;
+
+namespace {
+// Other proposals and revivals stand in two lists: those still under consideration, and those with an outcome.
+Table Applications(const QString& set, bool decided)
+{
+    return {.name = "OtherProposalRevivalDetail",
+            .where = decided ? "TypeOfApplication <> ''" : "coalesce(TypeOfApplication, '') = ''",
+            .as = set,
+            .figures = {{"IsOwnPolicy", Type::Bit}},
+            .check = [decided](Row other) { Refuse(decided && !other.Has("TypeOfApplication"), "Type Of Application must have a value", "TypeOfApplication"); }};
+}
+
+void Delete(Database& db, const QVariant& key)
+{
+    proposal::ConfirmDeletion(db.Int("select PolicyPropInternalNo from Proposal where ProposalInternalNo = :key", {{"key", key}}), "Policy");
+    ledger::spdProposal(db, key);
+}
+
+List ProposalRegister()
+{
+    return {.caption = "Proposal Register",
+            .sql = R"(
+                select o.ProposalInternalNo, o.ProposalNo, t.Date, m.MemberInternalNo, m.Name, m.BirthDate, f.Name as FamilyName, r.Name as ProposerName,
+                    j.Name as JointName, p.PolicyNo, a.AgencyName, i.PlanNo, o.Term, o.PremiumPayingTerm, o.Mode, o.SumAssured, o.AccidentAmount,
+                    o.Premium, n.Name as AnnuityOptionName, o.AnnuityMode, o.Annuity, o.TermRider, o.PremiumWaiver, o.CashOption, o.BOCNo,
+                    o.AmountDeposited
+                from Proposal o
+                join InsuranceTransaction t on t.TransactionInternalNo = o.ProposalInternalNo
+                join Member m on m.MemberInternalNo = o.HolderInternalNo
+                join InsurancePlan i on i.PlanInternalNo = o.PlanInternalNo
+                join Agency a on a.AgencyInternalNo = o.AgencyInternalNo
+                left join Family f on f.FamilyInternalNo = m.FamilyInternalNo
+                left join Member r on r.MemberInternalNo = o.ProposerInternalNo
+                left join Member j on j.MemberInternalNo = o.JointHolderInternalNo
+                left join PolicyProposal p on p.PolicyPropInternalNo = o.PolicyPropInternalNo
+                left join AnnuityOption n on n.AnnuityOptionInternalNo = o.AnnuityOptionInternalNo
+                where m.Name like :sprmName order by m.Name, o.ProposalNo)",
+            .columns = {{"Proposal No", "ProposalNo"},
+                        {"Client Name", "Name"},
+                        {"D.O.B", "BirthDate"},
+                        {"Date", "Date"},
+                        {"Plan", "PlanNo"},
+                        {"Term", "Term"},
+                        {"PPT", "PremiumPayingTerm"},
+                        {"Mode", "Mode", codes::modes},
+                        {"S.A", "SumAssured", Format{"#,0"}},
+                        {"Accident Amount", "AccidentAmount", Format{"#,0"}},
+                        {"Premium", "Premium"},
+                        {"Policy No", "PolicyNo"},
+                        {"Family Name", "FamilyName"},
+                        {"Agency Name", "AgencyName"},
+                        {"BOC No", "BOCNo"},
+                        {"Amount Deposited", "AmountDeposited"},
+                        {"Proposer Name", "ProposerName", Hidden},
+                        {"Joint Holder", "JointName", Hidden},
+                        {"Annuity Option", "AnnuityOptionName", Hidden},
+                        {"Annuity Mode", "AnnuityMode", codes::annuityModes, Hidden},
+                        {"Annuity", "Annuity", Hidden},
+                        {"Term Rider", "TermRider", Hidden},
+                        {"Premium Waiver", "PremiumWaiver", Hidden},
+                        {"Cash Option", "CashOption", Hidden}}};
+}
+}
+
+Entity Proposal()
+{
+    proposal::Rules rules;
+    for (const auto& some : {proposal::PartyRules(), proposal::PremiumRules(), proposal::HistoryRules()}) rules.insert(rules.end(), some.begin(), some.end());
+    return {.name = "Proposal",
+            .caption = "Proposal",
+            .tables = {{.name = "Proposal",
+                        .figures = {{"SuggestedPremium", Type::Money},
+                                    {"SuggestedAnnuity", Type::Money},
+                                    {"SuggestedNCO", Type::Money},
+                                    {"GivenFigure", Type::Text},
+                                    {"OptionDetail", Type::Text},
+                                    {"HolderSex", Type::Text},
+                                    {"IsMinor", Type::Bit},
+                                    {"IsNomineeAgeKnown", Type::Bit}}},
+                       {.name = "ProposalFemale", .figures = {{"IsPregnant", Type::Bit}}},
+                       {"DocumentStatus"},
+                       {"ProposalPersonalHistory"},
+                       Applications("PendingApplications", false),
+                       Applications("DecidedApplications", true),
+                       {"ProposalMinor"},
+                       {"ProposalMinorRelationship"},
+                       {"ProposalRider"},
+                       {"ProposalHolder"}},
+            .document = "PRO",
+            .newRow = proposal::Start,
+            .check = proposal::Check,
+            .recheck = proposal::RefuseConfirmed,
+            .rules = rules,
+            .remove = Delete,
+            .saved = [](Row p) { ask->Say("Proposal saved as Proposal No. " + p.Text("ProposalNo")); },
+            .pages = proposal::Pages(),
+            .list = ProposalRegister()};
+}

@@ -1,0 +1,43 @@
+#pragma once
+#include "lines/LineTable.h"
+#include "platform/entity/Screens.h"
+
+// What follows from the fields of a proposal, page by page, and what it must pass.
+namespace proposal {
+
+using Rules = std::vector<entity::Rule>;
+extern const lines::LineTable planLine;
+
+// Parties.cpp: who proposes whom, and what is known of them already.
+void Start(Row proposal);
+Rules PartyRules();
+// Opens the holder's record and takes over his income and measurements as they stand afterwards.
+void OpenHolder(Row proposal, Screens& screens);
+// Offers to make a member of a nominee or an appointee whom no record names yet. `column` holds the name.
+entity::Then OfferNewMember(const QString& column, const QString& ageColumn);
+bool HasMinorNominee(Row proposal);
+
+// Premium.cpp: the plan and its price.
+Rules PremiumRules();
+bool IsPension(Row proposal);
+void CheckSex(Row proposal);
+// The accident cover that the holder can still get with this sum assured.
+Money MostAccidentCover(const lines::PlanLine& line);
+void AskPlanOptions(Row proposal, Screens& screens);
+void EditRiders(Row proposal, Screens& screens);
+void ShowPremiumWorking(Row proposal, Screens&);
+void ShowAnnuityWorking(Row proposal, Screens&);
+
+// History.cpp: earlier policies and proposals, questions of health, the female and the minor life.
+Rules HistoryRules();
+
+// Checks.cpp
+void Check(Row proposal);
+void RefuseConfirmed(Row proposal);
+// Asks before a policy goes together with the documents that rest on it. `first` is named before them.
+void ConfirmDeletion(const QVariant& policy, const QString& first = {});
+
+// Pages.cpp
+std::vector<entity::Page> Pages();
+
+}
