@@ -10,7 +10,7 @@ using lines::PlanLine;
 
 namespace proposal {
 namespace {
-void CheckInBuiltAccident(const PlanLine& line)
+void CheckAccidentCover(const PlanLine& line)
 {
     const Money most = MostAccidentCover(line);
     Refuse(line.Plan()->Row().InBuiltAccident && line.AccidentAmount != most,
@@ -69,7 +69,7 @@ void Check(Row p)
     CheckHolder(p);
     lines::CheckPlan(line);
     CheckSex(p);
-    CheckInBuiltAccident(line);
+    CheckAccidentCover(line);
     CheckJointLife(p, line.Plan()->Row().JointLife);
     Refuse(HasMinorNominee(p) && !(p.Has("Appointee") && p.Has("AppointeeRelationWithNominee") && p.Has("ApointeeAge")),
            "Appointee Name, Age and Relation with the Nominee should be entered for an minor Nominee", "Appointee");

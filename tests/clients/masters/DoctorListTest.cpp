@@ -1,0 +1,49 @@
+#include "clients/masters/DoctorList.h"
+#include "clients/policies/PolicyBook.h"
+#include "platform/system/Files.h"
+
+class DoctorList : public PolicyBook {
+protected:
+    DoctorList() { db->Run("update IdGenerator set Id = 100 where TableName = 'Address'"); }
+    static int Import(const QByteArray& content)
+    {
+        const QString file = CreateTempFile("dat");
+        ReplaceFile(file, content);
+        return ImportDoctors(file);
+    }
+};
+BOTH_ENGINES(DoctorList);
+
+TEST_P(DoctorList, BringsDoctorsWithBothAddresses)
+{
+    db->Run("update Address set City = 'Nashik', District = 'Elsewhere', Zip = '422001'");
+    EXPECT_EQ(Import("\xEF\xBB\xBFname\tSex\tLimit\tDOA\tODistrict\tOCity\tRCity\tNotes\r\n"
+                     "Dr. Rao\tfemale\t5,00,000\t2019-04-01\tNashik\tNashik\tOzar\tany\r\n\r\n"
+                     "Dr. Shah\r\n"),
+              2);
+    RecordSet rao(*db, "select d.*, o.District, r.City from Doctor d join Address o on o.AddressInternalNo = d.OfficeAddressInternalNo "
+                       "join Address r on r.AddressInternalNo = d.ResidenceAddressInternalNo order by Name");
+    rao.Open();
+    ASSERT_EQ(rao.Count(), 2);
+    EXPECT_EQ(rao.At(0).Text("Sex") + rao.At(0).Text("District") + rao.At(0).Text("City"), "FNashikOzar");
+    EXPECT_EQ(rao.At(0).Amount("Limit"), 5'00'000);
+    EXPECT_EQ(rao.At(0).Date("DOA"), QDate(2019, 4, 1));
+}
+
+TEST_P(DoctorList, ABadLineIsNamedAndNothingIsImported)
+{
+    const QByteArray good = "Name\tLimit\tDOR\tOZip\nDr. Rao\t1000\t1/4/2030\t422001\n";
+    const std::pair<QByteArray, QString> cases[] = {
+        {good + "\t5", "Nothing was imported. Line 3: Name must have a value"},
+        {good + "\nDr. Shah\tmuch", "Nothing was imported. Line 4: \"much\" is not an amount"},
+        {good + "Dr. Shah\t\t31/2/2030", "Nothing was imported. Line 3: \"31/2/2030\" is not a date"},
+        {good + "Dr. Shah\t\t\t42200123", "Nothing was imported. Line 3: Pin may have at most 7 characters"},
+        {good + "Dr. Shah\t\t\t\tmore", "Nothing was imported. Line 3: The line has more values than the first line has columns"},
+        {"Dr. Rao\t1000\n", "This is no list of doctors. Its first line must name the columns, with Name among them."},
+        {"Name\n\xFF\xFE\x01", "This is no list of doctors. It must be a text in UTF-8 with tabs between the values."},
+    };
+    for (const auto& [content, message] : cases) {
+        EXPECT_EQ(Refusal([&content = content] { Import(content); }), message);
+        EXPECT_EQ(db->Int("select count(*) from Doctor") + db->Int("select count(*) from Address"), 1);
+    }
+}

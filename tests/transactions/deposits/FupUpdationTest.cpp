@@ -1,0 +1,45 @@
+#include "transactions/DocumentBook.h"
+#include "transactions/claims/Claims.h"
+#include "transactions/deposits/FupUpdates.h"
+
+class BulkUpdate : public DocumentBook {
+protected:
+    BulkUpdate()
+    {
+        AddPolicy({2020, 1, 10}, {2026, 9, 10}, "S");
+        Add(PremiumDeposit(), {{policyKey, AddPolicy({2020, 1, 10}, {2026, 10, 10}, "E")}, {"NoOfInstallment", 1}});
+        AddPolicy({2020, 1, 10}, {2026, 7, 10}, "H");
+        Add(Claim(), {{policyKey, AddPolicy({2020, 1, 10}, {2026, 9, 10}, "S")}, {"MaturityType", "SU"}, {"Amount", 1}});
+        tool.FormRefresh();
+    }
+    QStringList Listed() { return Texts(tool.Set("Policies"), {"PolicyNo", "LastUnPaidPremium", "NewFUPDate"}); }
+
+    bool backupFails = false;
+    EntityModule tool{*db, FupUpdation([this] { Refuse(backupFails, "The disk is full"); })};
+};
+BOTH_ENGINES(BulkUpdate);
+
+TEST_P(BulkUpdate, ListsThePoliciesOfTheModesAndAgenciesTicked)
+{
+    EXPECT_EQ(Listed(), QStringList({"958999001 10/09/2026 10/01/2027", "958999002 10/11/2026 10/01/2027"}));
+    Fill(tool, {{"Modes", "H+,M"}});
+    EXPECT_EQ(Listed(), QStringList());
+    Fill(tool, {{"Modes", "H"}});
+    EXPECT_EQ(Listed(), QStringList("958999003 10/07/2026 10/01/2027"));
+    Fill(tool, {{"Agencies", ""}});
+    EXPECT_EQ(Listed(), QStringList());
+}
+
+TEST_P(BulkUpdate, RecordsDepositsOnlyAfterTheBackupAskedFor)
+{
+    EXPECT_EQ(Save(tool), "Please select atleast one policy for updation");
+    Fill(tool, {{"AllPolicies", true}});
+    EXPECT_EQ(Refusal([&] { tool.Set("Policies").At(0)["NewFUPDate"] = QDate(2026, 9, 9); }), "New FUP must be greater than old FUP");
+    backupFails = true;
+    EXPECT_EQ(Save(tool), "The disk is full");
+    EXPECT_EQ(db->Int("select count(*) from PremiumDeposit"), 1);
+    backupFails = false;
+    EXPECT_EQ(Save(tool), "");
+    EXPECT_EQ(answers.said.last(), "FUP Updated Successfully. Policies skipped : 1") << "one has a deposit of today";
+    EXPECT_EQ(Stored("select LastUnPaidPremium from PolicyProposal order by PolicyNo limit 2"), QStringList({"10/01/2027", "10/11/2026"}));
+}

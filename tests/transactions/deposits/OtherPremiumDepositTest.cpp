@@ -1,0 +1,69 @@
+#include "transactions/deposits/OtherPremiumDeposit.h"
+#include "clients/others/OtherPolicy.h"
+#include "transactions/DocumentBook.h"
+
+// A post office policy of 15 October 2024 with quarterly premiums of 1,000 for two years, unpaid since 15 January 2025.
+class OtherInsurers : public DocumentBook {
+protected:
+    OtherInsurers() { db->Run("update Agency set CompanyShortName = null"); }
+    static Values Usual(const char* company = "PST")
+    {
+        return {{"CompanyShortName", company}, {"PolicyNo", "RD-1"},   {"HolderInternalNo", client}, {"Date", QDate(2024, 10, 15)},
+                {"PlanName", "Deposit"},       {"SumAssured", 10'000}, {"Premium", 1'000},           {"AgencyInternalNo", agency}};
+    }
+    int AddQuarterly()
+    {
+        Begin(policy, Usual());
+        Fill(policy, {{"Term", 2}, {"PremiumPayiTerm", 2}, {"Mode", "Q"}, {"LastUnPaidPremium", QDate(2025, 1, 15)}});
+        policy.FormSave();
+        return policy.Key().toInt();
+    }
+    QStringList Dues() { return Texts(policy.Set("OtherPolicyPremium"), {"DueDate", "Premium", "DepositDate"}); }
+
+    const QString otherKey = "OtherPolicyInternalNo";
+    EntityModule policy{*db, OtherPolicy()}, deposit{*db, OtherPremiumDeposit()};
+};
+BOTH_ENGINES(OtherInsurers);
+
+TEST_P(OtherInsurers, ANewPremiumReplacesOnlyTheUnpaidDues)
+{
+    const int key = AddQuarterly();
+    EXPECT_EQ(Dues().size(), 7);
+    EXPECT_EQ(Texts(Begin(deposit, {{"Date", QDate(2026, 1, 20)}, {otherKey, key}, {"LateFee", 40}}), {"NoOfInstallment", "PremiumAmount", "NetAmount"}),
+              "5 5000 5040");
+    deposit.FormSave();
+
+    Begin(policy, {{"CompanyShortName", "PST"}, {"PolicyNo", "rd-1"}});
+    ASSERT_EQ(policy.Key(), key) << "company and number open the stored policy";
+    EXPECT_FALSE(policy.Changed());
+    Fill(policy, {{"Premium", 1'200}});
+    policy.FormSave();
+    policy.FormShowRecord(key);
+    EXPECT_EQ(Dues().mid(4), QStringList({"15/01/2026 1000 20/01/2026", "15/04/2026 1200 ", "15/07/2026 1200 "}));
+}
+
+TEST_P(OtherInsurers, GeneralInsuranceRunsForAYear)
+{
+    EXPECT_EQ(Texts(Begin(policy, Usual("GIC")), {"Term", "PremiumPayiTerm", "Mode", "LastUnPaidPremium", "AgencyCode"}), "1 1 Y 15/10/2025 0123A");
+    Fill(policy, {{"LastUnPaidPremium", QDate(2024, 10, 14)}});
+    EXPECT_EQ(Save(policy), "Policy commencement date must be greater than or equal to First Unpaid Premium date");
+    Fill(policy, {{"Date", QDate(2024, 10, 1)}, {"Premium", 0}});
+    EXPECT_EQ(Save(policy), "Invalid Premium Amount");
+}
+
+TEST_P(OtherInsurers, DepositsKeepToTheirDates)
+{
+    const int key = AddQuarterly(), first = Add(OtherPremiumDeposit(), {{"Date", QDate(2025, 4, 20)}, {otherKey, key}});
+    EXPECT_EQ(Refused(OtherPremiumDeposit(), {{"Date", QDate(2026, 12, 27)}}), "Please enter a date which is less than or equal to current date");
+    EXPECT_EQ(Refused(OtherPremiumDeposit(), {{"Date", QDate(2025, 5, 1)}, {otherKey, key}}), "Please enter the No of installments");
+    EXPECT_EQ(Refused(OtherPremiumDeposit(), {{"Date", QDate(2025, 4, 1)}, {otherKey, key}, {"NoOfInstallment", 1}}),
+              "Premiums have deposited for the policy RD-1 on 20/04/2025\nDeposits are allowed after this date only");
+    deposit.FormShowRecord(first);
+    EXPECT_EQ(Fill(deposit, {{"Date", QDate(2025, 2, 1)}, {"NoOfInstallment", 1}}).Amount("PremiumAmount"), 1'000);
+    EXPECT_EQ(Save(deposit), "") << "a deposit is not later than itself";
+    EXPECT_EQ(Stored("select LastUnPaidPremium from OtherPolicy"), QStringList("15/04/2025"));
+
+    Begin(deposit, {{otherKey, key}});
+    Add(OtherPremiumDeposit(), {{"Date", QDate(2026, 12, 25)}, {otherKey, key}});
+    EXPECT_EQ(Save(deposit), "Another user has changed the deposits of this policy. Please open it again.");
+}

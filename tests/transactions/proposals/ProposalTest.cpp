@@ -1,0 +1,239 @@
+#include "transactions/DocumentBook.h"
+#include "transactions/proposals/Proposals.h"
+
+// Plan 814 costs 50 for a thousand, less rebates, with 1 for a thousand of accident cover.
+class Proposals : public DocumentBook {
+protected:
+    static constexpr int son = 13;
+    Proposals()
+    {
+        AddMember(son, "Amit Patil", {2012, 1, 1});
+        db->Run("update Member set AnnualIncome = 600000.4 where MemberInternalNo = :client", {{"client", client}});
+        db->Run("update Member set Sex = 'F' where MemberInternalNo = :wife", {{"wife", wife}});
+        db->Run("update Client set Height = 172, BloodGroup = 'B+' where MemberInternalNo = :client", {{"client", client}});
+    }
+    static Values Usual(int holder = client)
+    {
+        return {{"RelationWithHolder", "S"}, {"ProposerInternalNo", holder}, {"FatherName", "Shivaji Patil"},     {"PlanInternalNo", 814},
+                {"Term", 20},                {"SumAssured", 2'00'000},       {"DepositDate", QDate(2026, 12, 26)}};
+    }
+    int Propose(const Values& more = {}, int holder = client)
+    {
+        Begin(proposal, Usual(holder));
+        Fill(proposal, more);
+        proposal.FormSave();
+        answers.said.clear();
+        return proposal.Key().toInt();
+    }
+    // No plan for two lives has rates here, so the stored proposal is made a joint one.
+    int ProposeJointly(int holder, int other)
+    {
+        const int key = Propose({}, holder);
+        db->Run("update Proposal set RelationWithHolder = 'J', JointHolderInternalNo = :other where ProposalInternalNo = :key", {{"other", other}, {"key", key}});
+        return key;
+    }
+
+    EntityModule proposal{*db, Proposal()}, confirmation{*db, PolicyConfirmation()};
+};
+BOTH_ENGINES(Proposals);
+
+TEST_P(Proposals, FollowTheProposerAndThePlan)
+{
+    const Row p = Begin(proposal, Usual());
+    EXPECT_EQ(Texts(p, {"HolderInternalNo", "AnnualIncome", "ProposerAnnualIncome", "Height", "BloodGroup", "BackDating", "AgencyInternalNo"}),
+              "11 600000 600000 172 B+ 26/12/2026 1");
+    const QStringList price{"PremiumPayingTerm", "Mode", "AccidentAmount", "Premium", "SuggestedPremium", "AmountDeposited"};
+    EXPECT_EQ(Texts(p, price), "20 Y 200000 9600 9600 9600");
+    p["Premium"] = 9'000;
+    p["AccidentAmount"] = 0;
+    EXPECT_EQ(Texts(p, price), "20 Y 0 9400 9400 9400") << "a typed premium gives way to the next calculation";
+
+    p["Term"] = 25;
+    p["PremiumPayingTerm"] = 25;
+    EXPECT_EQ(Texts(p, {"Premium", "SuggestedPremium"}), " ") << "no rate is no price, and not the price of the terms before";
+    EXPECT_EQ(Save(proposal), "Invalid Premium Amount\nThe tariff has no rate for plan 814 at age 41 and term 25");
+}
+
+TEST_P(Proposals, ReopenAsTheyWereSaved)
+{
+    const int key = Propose({{"Premium", 9'000}, {"AmountDeposited", 9'100}});
+    proposal.FormShowRecord(key);
+    EXPECT_EQ(Texts(proposal.Set().Current(), {"Premium", "SuggestedPremium", "AmountDeposited"}), "9000 9600 9100");
+    EXPECT_FALSE(proposal.Changed());
+    EXPECT_EQ(db->Int("select count(*) from ProposalFemale") + db->Int("select count(*) from ProposalMinor"), 0);
+}
+
+TEST_P(Proposals, TakeTheirNumberWhenSaved)
+{
+    EntityModule other(*db, Proposal());
+    EXPECT_EQ(Begin(other, Usual()).Int("ProposalNo"), 1);
+    Propose();
+    Fill(other, {{"ProposalNo", 77}});
+    other.FormSave();
+    EXPECT_EQ(Stored("select ProposalNo, No from Proposal join InsuranceTransaction on TransactionInternalNo = ProposalInternalNo order by 1"),
+              QStringList({"1 1", "2 2"}));
+}
+
+TEST_P(Proposals, CarryAnswersForward)
+{
+    Begin(proposal, Usual(wife));
+    Fill(proposal, {{"NameOfEmployer", "Railways"}, {"ServiceLength", 7}, {"Nominee", "Amit Patil"}, {"NomineeRelationWithHolder", "Son"},
+                    {"Appointee", "Ramesh Patil"}, {"AppointeeRelationWithNominee", "Father"}});
+    proposal.Set("ProposalFemale").Current()["HusbandInternalNo"] = client;
+    proposal.FormSave();
+
+    const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", wife}, {"Nominee", "Amit Patil"}, {"Appointee", "Ramesh Patil"}});
+    EXPECT_EQ(Texts(p, {"FatherName", "NameOfEmployer", "ServiceLength", "NomineeAge", "NomineeRelationWithHolder", "ApointeeAge", "AppointeeRelationWithNominee"}),
+              "Shivaji Patil Railways 7 14 Son 40 Father");
+    EXPECT_EQ(Texts(p.In("ProposalFemale"), {"HusbandInternalNo", "HusbandAnnualIncome"}), "11 600000");
+    Fill(proposal, {{"Nominee", "Sunita Patil"}, {"ProposerInternalNo", client}});
+    EXPECT_EQ(Texts(p, {"Appointee", "FatherName", "NameOfEmployer", "ServiceLength"}), "   0");
+    EXPECT_FALSE(p.In("ProposalFemale").Has("HusbandInternalNo"));
+}
+
+TEST_P(Proposals, AreCheckedBeforeTheSave)
+{
+    const std::pair<Values, const char*> cases[] = {
+        {{{"PlanInternalNo", QVariant()}}, "Please select plan no"},
+        {{{"RelationWithHolder", "J"}}, "Proposal For must not be Joint for the Selected Plan"},
+        {{{"Nominee", "Amit Patil"}, {"Appointee", "Somebody"}, {"AppointeeRelationWithNominee", "Uncle"}},
+         "Appointee Name, Age and Relation with the Nominee should be entered for an minor Nominee"},
+        {{{"Nominee", "Somebody"}, {"NomineeAge", 18}}, ""},
+        {{{"LastMedical", QDate(2026, 12, 27)}}, "Date of Last Medical Report can't be greater than proposal date"},
+        {{{"LastMedical", QDate(2026, 12, 26)}}, ""},
+        {{{"ServiceLength", QVariant()}}, "Service Length cannot be blank"},
+        {{{"FatherName", QVariant()}}, "Father Name must have a value"},
+    };
+    for (const auto& [typed, message] : cases) {
+        Begin(proposal, Usual());
+        Fill(proposal, typed);
+        EXPECT_EQ(Save(proposal), message);
+    }
+    db->Run("update InsurancePlan set ApplicableFemale = 0 where PlanInternalNo = 814");
+    plans::ForgetTariff();
+    EXPECT_EQ(Refusal([&] { Begin(proposal, Usual(wife)); }), "This Plan is not applicable for female");
+}
+
+TEST_P(Proposals, KeepTheAnswersOfTickedQuestions)
+{
+    db->Run("update PersonalHistory set Compulsory = 1 where PersonalHistoryInternalNo = 1");
+    Begin(proposal, Usual());
+    RecordSet& questions = proposal.Set("Questions");
+    questions.At(0)["Selected"] = false;
+    EXPECT_TRUE(questions.At(0).Bit("Selected"));
+    EXPECT_EQ(Save(proposal), "Some Compulsory Medical details should be entered ");
+    questions.At(0)["Remark"] = "Yes";
+    questions.At(1)["Remark"] = "Malaria";
+    questions.At(2)["Selected"] = true;
+    proposal.FormSave();
+    proposal.FormShowRecord(proposal.Key());
+    EXPECT_FALSE(proposal.Changed());
+    questions.At(1)["Remark"] = "";
+    proposal.FormSave();
+    EXPECT_EQ(Stored("select PersonalHistoryInternalNo, Remark from ProposalPersonalHistory order by 1"), QStringList({"1 Yes", "3 "}));
+
+    proposal.FormShowRecord(proposal.Key());
+    const Row p = Fill(proposal, {{"RelationWithHolder", "C"}, {"HolderInternalNo", son}});
+    EXPECT_TRUE(p.Bit("IsMinor"));
+    EXPECT_EQ(questions.At(0).Text("Description"), "Is the child in good health today?");
+    EXPECT_EQ(proposal.Set("ProposalPersonalHistory").Count(), 0);
+}
+
+TEST_P(Proposals, KnowTheHoldersPolicies)
+{
+    AddPolicy();
+    Begin(proposal, Usual());
+    EXPECT_EQ(Texts(proposal.Set("PreviousPolicies"), {"PolicyNo", "Date", "PlanNo", "SumAssured"}), QStringList("958999001 15/03/2016 814 200000"));
+    const Row decided = proposal.Set("DecidedApplications").Add();
+    decided["No"] = "958999001";
+    EXPECT_EQ(Texts(decided, {"PolicyProposal", "BranchInternalNo", "Year", "SumAssured", "PlanInternalNo", "Term"}), "P 1 2016 200000 814 20");
+    EXPECT_EQ(Save(proposal), "Type Of Application must have a value");
+    decided["TypeOfApplication"] = "E";
+    proposal.FormSave();
+    proposal.FormShowRecord(proposal.Key());
+    EXPECT_EQ(proposal.Set("DecidedApplications").Count() * 10 + proposal.Set("PendingApplications").Count(), 10);
+}
+
+TEST_P(Proposals, BecomeAPolicyWithAllTheirValues)
+{
+    const int key = Propose({{"BackDating", QDate(2026, 11, 15)}, {"Mode", "H"}, {"Nominee", "Sunita Patil"}, {"NomineeRelationWithHolder", "Wife"}});
+    Put(*db, "ProposalRider", {{"ProposalRiderInternalNo", 1}, {"ProposalInternalNo", key}, {"HolderInternalNo", client}, {"RiderInternalNo", 1},
+                               {"Term", 20}, {"PremiumPayingTerm", 20}, {"SumAssured", 1'00'000}, {"Premium", 250}});
+    const int policy = Add(PolicyConfirmation(), {{"PolicyNo", "958111222"}, {"FirstProposal", key}});
+    EXPECT_EQ(Stored("select PolicyNo, Date, Mode, SumAssured, Premium, Nominee, AgeOfNominee, RelationWithNominee, AgencyCode, BranchInternalNo, "
+                     "LastUnPaidPremium, PolicyStatus from PolicyProposal join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo"),
+              QStringList("958111222 15/11/2026 H 200000 4850 Sunita Patil 38 Wife 0123A 1 15/05/2027 I"));
+    EXPECT_EQ(Stored("select RiderInternalNo, SumAssured, Premium from PolicyProposalRider"), QStringList("1 100000 250"));
+
+    proposal.FormShowRecord(key);
+    EXPECT_EQ(Save(proposal), "Proposal has already been confirmed. To make any changes please remove the confirmation entry");
+    EXPECT_EQ(Choices(confirmation, Begin(confirmation, {}), "FirstProposal"), QStringList());
+
+    db->Run("update PolicyProposalRider set SumAssured = 150000");
+    confirmation.FormShowRecord(policy);
+    EXPECT_FALSE(confirmation.Changed());
+    Fill(confirmation, {{"Date", QDate(2026, 11, 20)}});
+    confirmation.FormSave();
+    EXPECT_EQ(Stored("select SumAssured from PolicyProposalRider") + Stored("select min(DueDate) as DueDate from PremiumDue"),
+              QStringList({"150000", "20/05/2027"}));
+}
+
+TEST_P(Proposals, ConfirmationsAreChecked)
+{
+    AddPolicy();
+    const int unpaid = Propose({{"DepositDate", QVariant()}}), his = ProposeJointly(client, wife), hers = ProposeJointly(wife, client),
+              twin = ProposeJointly(client, wife), shorter = Propose({{"Term", 15}}, wife);
+    const std::pair<Values, const char*> cases[] = {
+        {{{"PolicyNo", "958999001"}}, "This Policy No is already entered through Policy Register"},
+        {{}, "Atleast one Proposal must be selected for confirmation"},
+        {{{"FirstProposal", unpaid}},
+         "Payment Deposit Date must be entered for Proposal No 1. Open the Proposal No. 1 in the Proposal Data entry form & enter Deposit Date."},
+        {{{"FirstProposal", his}, {"SecondProposal", shorter}},
+         "Policy Type, PremiumPayingTerm, Term Of this Proposal doesnot matches with the Proposal already selected"},
+        {{{"FirstProposal", his}, {"SecondProposal", twin}}, "Live Assured and Joint Live Assured cannot be same member"},
+        {{{"FirstProposal", hers}, {"SecondProposal", his}}, ""},
+    };
+    for (const auto& [typed, message] : cases) {
+        Begin(confirmation, {{"PolicyNo", "958111222"}});
+        EXPECT_EQ(Refusal([&, &typed = typed] { Fill(confirmation, typed), confirmation.FormSave(); }), message);
+    }
+    const auto confirmed = [&] { return Stored("select ProposalNo from Proposal where PolicyPropInternalNo is not null order by 1"); };
+    EXPECT_EQ(confirmed(), QStringList({"2", "3"}));
+    confirmation.FormShowRecord(confirmation.Key());
+    EXPECT_EQ(confirmation.Set().Current().Int("FirstProposal"), hers);
+    Fill(confirmation, {{"SecondProposal", QVariant()}});
+    confirmation.FormSave();
+    EXPECT_EQ(confirmed(), QStringList("3"));
+}
+
+// Both desks have the dialog filled in before either saves.
+TEST_P(Proposals, TwoDesksConfirmAProposalOnce)
+{
+    const int key = Propose(), other = Propose({}, wife);
+    EntityModule sameNumber(*db, PolicyConfirmation());
+    Begin(confirmation, {{"PolicyNo", "2"}, {"FirstProposal", key}});
+    Begin(sameNumber, {{"PolicyNo", "1"}, {"FirstProposal", other}});
+    Add(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", key}});
+    EXPECT_EQ(Save(confirmation), "Another user has confirmed Proposal No 1");
+    EXPECT_EQ(Save(sameNumber), "Another user has just saved this Policy");
+
+    Fill(sameNumber, {{"PolicyNo", "3"}});
+    proposal.FormShowRecord(other);
+    Fill(proposal, {{"SumAssured", 3'00'000}});
+    proposal.FormSave();
+    EXPECT_EQ(Save(sameNumber), "Another user has changed Proposal No 2. Please choose it again.");
+    EXPECT_EQ(db->Int("select count(*) from PolicyProposal"), 1);
+}
+
+TEST_P(Proposals, GoWithTheirPolicyOnlyAfterTheQuestion)
+{
+    const int key = Propose({{"Date", QDate(2025, 6, 1)}});
+    Add(PremiumDeposit(), {{policyKey, Add(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", key}})}});
+    answers.yes = false;
+    EXPECT_EQ(Delete(Proposal(), key), "stopped");
+    EXPECT_EQ(answers.said, QStringList("Policy, Premium Deposit, Policy Confirmation,\ndetails for this Policy exists.\nContinuing deletion will "
+                                        "delete all the related records also.\nDo you want to Continue deletion ?"));
+    answers.yes = true;
+    EXPECT_EQ(Delete(Proposal(), key), "");
+    EXPECT_EQ(Stored("select No from InsuranceTransaction"), QStringList());
+}
