@@ -1,5 +1,7 @@
 #include "transactions/screens.h"
+#include "backup/Backup.h"
 #include "clients/Related.h"
+#include "transactions/deposits/FupUpdates.h"
 #include "core/LookUps.h"
 #include "platform/system/Today.h"
 #include "transactions/claims/Claims.h"
@@ -52,6 +54,7 @@ void AddTransactionScreens(Screens& screens)
 {
     for (const auto entity : {Proposal, PolicyConfirmation, PremiumDeposit, OtherPremiumDeposit, Loan, InterestPayment, AgencyLoan, Claim, Conversion}) screens.Add(entity());
     screens.Add(CommissionReceipt(screens));
+    screens.Add({"AutoPremiumDeposit", [](Screens& s) { s.Fill(FupUpdation([] { backup::WriteSafetyArchive(Db()); }), true); }});
     screens.openRelated = [&screens, open = screens.openRelated](const QString& entity, Row shown) {
         if (!BeginDocument(screens, entity, shown)) open(entity, shown);
     };

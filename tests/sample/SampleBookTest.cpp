@@ -55,6 +55,7 @@ TEST_P(SampleBook, HasEveryKindOfPolicyAndDocument)
     EXPECT_THAT(Texts(db, "select distinct Type from InsuranceTransaction"),
                 IsSupersetOf({"POL", "PDP", "CLA", "CON", "PLN", "PLD", "OTP", "OPD", "QUO", "PRO", "COM", "AGL"}));
     EXPECT_GT(db.Int("select count(*) from PremiumDeposit where BounceDate is not null"), 0);
+    EXPECT_GT(db.Int("select count(*) from Proposal where PolicyPropInternalNo is not null"), 3);
     EXPECT_GT(db.Int("select count(*) from ProspectiveClient"), 10);
     EXPECT_GT(db.Int("select count(*) from Member where BirthDate is null and Age is not null"), 0);
     EXPECT_GT(db.Int("select count(distinct PlanInternalNo) from PolicyProposal"), 30);

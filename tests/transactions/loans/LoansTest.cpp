@@ -107,8 +107,8 @@ TEST_P(PolicyLoans, LateInterestCostsAFee)
     Lend({2023, 3, 15}, 40'000);
     const QStringList columns{"InterestAmount", "LateFee", "NetAmount"};
     EXPECT_EQ(Texts(Begin(payment, {{"Date", QDate(2023, 9, 15)}, {policyKey, policy}, {"NoOfInstallment", 1}}), columns), "1900 0 1900");
-    // 40,000 x (1.0475 ^ 4 - 1) is 8,159.
-    EXPECT_EQ(Texts(Begin(payment, {{"Date", QDate(2025, 3, 15)}, {policyKey, policy}, {"NoOfInstallment", 4}}), columns), "7600 559 8159");
+    // 40,000 x (1.0475 ^ 4 - 1) is 8,160, with the factor at four decimals.
+    EXPECT_EQ(Texts(Begin(payment, {{"Date", QDate(2025, 3, 15)}, {policyKey, policy}, {"NoOfInstallment", 4}}), columns), "7600 560 8160");
     payment.FormRefresh();
     BeginInterestPayment(payment, policy);
     EXPECT_EQ(payment.Set().Current().Int("NoOfInstallment"), 7) << "all that is due today";
