@@ -47,7 +47,7 @@ void FollowTarget(Row criteria)
 
 void NumberCriterion(Row criterion)
 {
-    if (criterion.IsUntouched() && criterion.Value("Sno").isNull()) criterion["Sno"] = criterion.In().Count();
+    if (criterion.IsNew() && criterion.Value("Sno").isNull()) criterion["Sno"] = criterion.In().Count();
 }
 
 void RequireTarget(Row row) { Refuse(!row.Has(targetKey), "Name must have a value", targetKey); }

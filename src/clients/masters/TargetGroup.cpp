@@ -23,7 +23,7 @@ void CheckRemoval(Row target)
 
 void NumberTarget(Row target)
 {
-    if (target.IsUntouched() && target.Value("DisplayOrder").isNull()) target["DisplayOrder"] = target.In().Count();
+    if (target.IsNew() && target.Value("DisplayOrder").isNull()) target["DisplayOrder"] = target.In().Count();
 }
 }
 

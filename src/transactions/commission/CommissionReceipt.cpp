@@ -81,7 +81,9 @@ List CommissionReceiptRegister()
     return {.caption = "Commission Receipt Register",
             .title = "View Commission Receipt Details",
             .sql = R"(
-                select c.*, a.AgencyName, c.NetAmount - c.ChequeAmount as BalanceAmount, c.Month || ' ' || c.Year as BillMonth,
+                select c.CommissionInternalNo, c.BillNo, c.GrossAmount, c.NetAmount, c.ChequeAmount, c.ChequeNo as ChequeText, c.DrawnOn,
+                    c.ReceivedOn as PaidOn, c.BonusBilled, c.TDS, c.Surcharge, c.Other, a.AgencyName,
+                    c.NetAmount - c.ChequeAmount as BalanceAmount, c.Month || ' ' || c.Year as BillMonth,
                     (select count(*) from TransactionAttachment x where x.TransactionInternalNo = c.CommissionInternalNo) as DocumentAttached
                 from Commission c
                 join InsuranceTransaction t on t.TransactionInternalNo = c.CommissionInternalNo
@@ -95,8 +97,8 @@ List CommissionReceiptRegister()
                         {"Net Amount", "NetAmount", Sum},
                         {"Cheque Amount", "ChequeAmount", Sum},
                         {"Balance", "BalanceAmount", Sum},
-                        {"Received On", "ReceivedOn"},
-                        {"Cheque No", "ChequeNo"},
+                        {"Received On", "PaidOn"},
+                        {"Cheque No", "ChequeText"},
                         {"Drawn On", "DrawnOn"},
                         {"Bonus Billed", "BonusBilled"},
                         {"TDS", "TDS"},
