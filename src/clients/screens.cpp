@@ -6,6 +6,8 @@
 
 void AddClientScreens(Screens& screens)
 {
-    for (const auto entity : {Agency, Branch, Caption, Company, CompanyPACode, Doctor, Family, Member, OtherPolicy, Policy, ProspectiveClient, Target, TargetGroup}) screens.Add(entity());
+    for (const auto entity :
+         {Agency, Branch, Caption, Company, CompanyPACode, Doctor, Family, Member, OtherPolicy, Policy, ProspectiveClient, Target, TargetGroup})
+        screens.Add(entity());
     screens.openRelated = [&screens](const QString& entity, Row shown) { screens.Open(entity, RelatedRecord(screens, entity, shown)); };
 }

@@ -31,7 +31,8 @@ void DepositPremium(Row row, Screens& screens, const QString&)
 const HomeAction mail{"Send E-mail", "mail", Hand("Send E-mail")}, fax{"Fax", "fax", Hand("Fax")}, sms{"SMS", "sms", Hand("Send SMS")},
     reminder{"Reminder", "bell", [](Row, Screens&screens, const QString&) { screens.Open("Appointment"); }},
     family{"Family At a Glance", "family", Open("FamilyGlance", "FamilyInternalNo")}, premiumDeposit{"Premium Deposit", "deposit", DepositPremium},
-    loanDeposit{"Loan Deposit", "deposit", [](Row row, Screens&screens, const QString&) { DepositLoanInterest(screens, row.Int("PolicyPropInternalNo")); }},
+    loanDeposit{"Loan Deposit", "deposit",
+                [](Row row, Screens&screens, const QString&) { DepositLoanInterest(screens, row.Int("PolicyPropInternalNo")); }},
     calculator{"Insurance Calculator", "calc", Open("InsuranceCalculator", "PolicyPropInternalNo")}, line{};
 
 HomeAction DialUp(const std::function<QStringList(Row)>& numbers) { return {"Dial up", "phone", Hand("Dial up"), numbers}; }

@@ -90,7 +90,8 @@ void spdTargetGroup(Database& db, const QVariant& key)
             throw DatabaseError{"Target Group can not be deleted as it is a system level group"};
         if (db.Int("select count(*) from Target where TargetGroupInternalNo = :key and IsSystem = 1", group))
             throw DatabaseError{"This Group contains a system target. Can not delete"};
-        QSqlQuery targets = db.Run("select TargetInternalNo from Target where TargetGroupInternalNo = :key order by DisplayOrder, TargetInternalNo", group);
+        QSqlQuery targets =
+            db.Run("select TargetInternalNo from Target where TargetGroupInternalNo = :key order by DisplayOrder, TargetInternalNo", group);
         while (targets.next()) RefuseTargetInUse(db, targets.value(0).toInt());
         Delete{"TargetGroup"}(db, key);
     });

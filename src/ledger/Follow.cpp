@@ -32,14 +32,6 @@ void FollowClient(Database& db, Row client, Row)
     prospect.Finish();
 }
 
-// A proposal bears the number that the save has just given to its header.
-void NumberProposal(Database& db, Row proposal, Row header)
-{
-    if (proposal.IsNew() && header)
-        db.Run("update Proposal set ProposalNo = :number where ProposalInternalNo = :key",
-               {{"number", header.Text("No").toInt()}, {"key", proposal.Value("ProposalInternalNo")}});
-}
-
 // Only one letterhead is the default one.
 void FollowLetterHead(Database& db, Row letterHead, Row)
 {
@@ -69,7 +61,6 @@ const struct Watch {
     {"OtherPolicyPremium",  "-",   "OtherPolicyInternalNo", PostOtherPremiums, nullptr},
     {"OtherPremiumDeposit", "OPD", "OtherPolicyInternalNo", PostOtherPremiums, nullptr},
     {"PlanServiceTax",      "-",   "PlanInternalNo",        FollowTariff,      nullptr},
-    {"Proposal",            "-",   "ProposalInternalNo",    nullptr,           NumberProposal},
     {"Client",              "-",   "MemberInternalNo",      nullptr,           FollowClient},
     {"LetterHead",          "-",   "LetterHeadInternalNo",  nullptr,           FollowLetterHead},
     // clang-format on

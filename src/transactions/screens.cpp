@@ -1,13 +1,13 @@
 #include "transactions/screens.h"
 #include "backup/Backup.h"
 #include "clients/Related.h"
-#include "transactions/deposits/FupUpdates.h"
 #include "core/LookUps.h"
 #include "platform/system/Today.h"
 #include "transactions/claims/Claims.h"
 #include "transactions/commission/CommissionReceipt.h"
-#include "transactions/deposits/PremiumDeposit.h"
+#include "transactions/deposits/FupUpdates.h"
 #include "transactions/deposits/OtherPremiumDeposit.h"
+#include "transactions/deposits/PremiumDeposit.h"
 #include "transactions/loans/Loans.h"
 #include "transactions/proposals/Proposals.h"
 
@@ -52,7 +52,9 @@ bool BeginDocument(Screens& screens, const QString& entity, Row shown)
 
 void AddTransactionScreens(Screens& screens)
 {
-    for (const auto entity : {Proposal, PolicyConfirmation, PremiumDeposit, OtherPremiumDeposit, Loan, InterestPayment, AgencyLoan, Claim, Conversion}) screens.Add(entity());
+    for (const auto entity :
+         {Proposal, PolicyConfirmation, PremiumDeposit, OtherPremiumDeposit, Loan, InterestPayment, AgencyLoan, Claim, Conversion})
+        screens.Add(entity());
     screens.Add(CommissionReceipt(screens));
     screens.Add({"AutoPremiumDeposit", [](Screens& s) { s.Fill(FupUpdation([] { backup::WriteSafetyArchive(Db()); }), true); }});
     screens.openRelated = [&screens, open = screens.openRelated](const QString& entity, Row shown) {

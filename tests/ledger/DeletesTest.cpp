@@ -44,7 +44,7 @@ protected:
     static QVariant Key(const QString& table)
     {
         const TableInfo& info = *Schema::Get().Find(table);
-        return Key(info, table == "TargetCriteria" ? *info.Keys()[1] : *info.Keys()[0]);
+        return Key(info, *info.Keys()[0]);
     }
     // The tables whose row is gone.
     QString Gone()

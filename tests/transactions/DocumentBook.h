@@ -58,7 +58,7 @@ protected:
         QStringList texts;
         for (const QString& column : columns) {
             const QVariant value = row.Value(column);
-            texts << (value.typeId() == QMetaType::QDate        ? FormatDate(value.toDate())
+            texts << (value.typeId() == QMetaType::QDate       ? FormatDate(value.toDate())
                       : value.typeId() == qMetaTypeId<Money>() ? value.value<Money>().ToText()
                                                                : value.toString());
         }

@@ -8,7 +8,8 @@
 #include <QStringDecoder>
 
 namespace {
-const QStringList ofDoctor{"Name", "Sex", "SpecialistOf", "Qualification", "Limit", "Mobile", "Pager", "Email", "DOA", "DOR", "OfficeTiming", "ResidenceTiming"};
+const QStringList ofDoctor{"Name",  "Sex",   "SpecialistOf", "Qualification", "Limit",        "Mobile",
+                           "Pager", "Email", "DOA",          "DOR",           "OfficeTiming", "ResidenceTiming"};
 const QStringList ofAddress{"Add1", "Add2", "Add3", "City", "District", "State", "Zip", "Phone1", "Phone2", "Fax"};
 
 QStringList ReadLines(const QString& name)
@@ -26,7 +27,9 @@ QString FieldOf(const QString& column)
 {
     if (ofDoctor.contains(column, Qt::CaseInsensitive)) return column;
     if (!ofAddress.contains(column.mid(1), Qt::CaseInsensitive)) return {};
-    return column.startsWith('O', Qt::CaseInsensitive) ? "Office." + column.mid(1) : column.startsWith('R', Qt::CaseInsensitive) ? "Residence." + column.mid(1) : QString();
+    return column.startsWith('O', Qt::CaseInsensitive)   ? "Office." + column.mid(1)
+           : column.startsWith('R', Qt::CaseInsensitive) ? "Residence." + column.mid(1)
+                                                         : QString();
 }
 
 QVariant ValueOf(Type type, const QString& text)

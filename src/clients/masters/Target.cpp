@@ -14,7 +14,8 @@ void ListPlans(Row criteria)
     QSqlQuery found = Db().Run("select PlanInternalNo, PlanNo, PlanName from InsurancePlan where CompanyShortName = 'LIC' order by OrderNo");
     std::vector<QVariantList> rows;
     while (found.next())
-        rows.push_back({found.value(0), found.value(1).toString() + " (" + found.value(2).toString() + ')', !leftOut.Find({{planKey, found.value(0)}})});
+        rows.push_back(
+            {found.value(0), found.value(1).toString() + " (" + found.value(2).toString() + ')', !leftOut.Find({{planKey, found.value(0)}})});
     plans.Open();
     plans.Append({planKey, "PlansAvailable", "Selected"}, rows);
 }
@@ -60,9 +61,10 @@ void Check(Row criteria)
 
 Page MainPage()
 {
-    const Pick targets{"TargetGroup", "",
-                       "select TargetInternalNo, Title, GroupName from Target t join TargetGroup g on g.TargetGroupInternalNo = t.TargetGroupInternalNo "
-                       "order by Title"};
+    const Pick targets{
+        "TargetGroup", "",
+        "select TargetInternalNo, Title, GroupName from Target t join TargetGroup g on g.TargetGroupInternalNo = t.TargetGroupInternalNo "
+        "order by Title"};
     return {"Main",
             {{"Name :", targetKey, targets},
              {"Group Name :", "GroupName", ReadOnly},
@@ -76,7 +78,8 @@ Page PlansPage()
 {
     Codes amounts = codes::targetCriteria;    // Lives and policies are counted, not weighted.
     std::erase_if(amounts, [](const auto& code) { return QStringList{"LIF", "LIV", "POL"}.contains(code.second.toString()); });
-    const Pick plans{"InsurancePlan", "", "select PlanInternalNo, PlanNo, PlanName from InsurancePlan where CompanyShortName = 'LIC' order by OrderNo"};
+    const Pick plans{"InsurancePlan", "",
+                     "select PlanInternalNo, PlanNo, PlanName from InsurancePlan where CompanyShortName = 'LIC' order by OrderNo"};
     return {"Plans",
             {{"All Plans", "AllPlan"},
              {"", "Plans", Ticks, Fields{{"", "Selected", Start{false}}, {"Plan", "PlansAvailable", ReadOnly}, {"", planKey, Hidden}}},
@@ -88,24 +91,26 @@ Page PlansPage()
 // The record is a set of criteria: what a target demands in one period.
 Entity Target()
 {
-    return {.name = "Target",
-            .caption = "Target",
-            .tables = {{.name = "TargetCriteria", .figures = {{"GroupName", Type::Text}}},
-                       {"TargetCriteriaPlan"},
-                       {.name = "TargetCriteriaDetail", .check = RequireTarget},
-                       {.name = "TargetOtherCriteria", .check = RequireTarget}},
-            .same = {targetKey, "StartDate", "EndDate"},
-            .check = Check,
-            .rules = {{{"TargetCriteriaInternalNo"}, ListPlans},
-                      {{"AllPlan", "Plans.Selected"}, SetIncludedPlans},
-                      {{"TargetCriteriaDetail"}, NumberCriterion},
-                      {{targetKey, "TargetCriteriaDetail", "TargetCriteriaPlan", "TargetOtherCriteria"}, FollowTarget}},
-            .remove = ledger::spdTarget,
-            .pages = {MainPage(), PlansPage()},
-            .list = {.caption = "Target Register",
-                     .sql = "select c.TargetCriteriaInternalNo, t.Title, c.StartDate, c.EndDate, g.GroupName, c.AllPlan from TargetCriteria c "
-                            "join Target t on t.TargetInternalNo = c.TargetInternalNo "
-                            "join TargetGroup g on g.TargetGroupInternalNo = t.TargetGroupInternalNo order by c.StartDate, t.DisplayOrder",
-                     .columns = {{"Title", "Title"}, {"From", "StartDate"}, {"To", "EndDate"}, {"Group Name", "GroupName"}, {"Include All Plan", "AllPlan"}},
-                     .question = "Do you Really want to delete this record"}};
+    return {
+        .name = "Target",
+        .caption = "Target",
+        .tables = {{.name = "TargetCriteria", .figures = {{"GroupName", Type::Text}}},
+                   {"TargetCriteriaPlan"},
+                   {.name = "TargetCriteriaDetail", .check = RequireTarget},
+                   {.name = "TargetOtherCriteria", .check = RequireTarget}},
+        .same = {targetKey, "StartDate", "EndDate"},
+        .check = Check,
+        .rules = {{{"TargetCriteriaInternalNo"}, ListPlans},
+                  {{"AllPlan", "Plans.Selected"}, SetIncludedPlans},
+                  {{"TargetCriteriaDetail"}, NumberCriterion},
+                  {{targetKey, "TargetCriteriaDetail", "TargetCriteriaPlan", "TargetOtherCriteria"}, FollowTarget}},
+        .remove = ledger::spdTarget,
+        .pages = {MainPage(), PlansPage()},
+        .list = {
+            .caption = "Target Register",
+            .sql = "select c.TargetCriteriaInternalNo, t.Title, c.StartDate, c.EndDate, g.GroupName, c.AllPlan from TargetCriteria c "
+                   "join Target t on t.TargetInternalNo = c.TargetInternalNo "
+                   "join TargetGroup g on g.TargetGroupInternalNo = t.TargetGroupInternalNo order by c.StartDate, t.DisplayOrder",
+            .columns = {{"Title", "Title"}, {"From", "StartDate"}, {"To", "EndDate"}, {"Group Name", "GroupName"}, {"Include All Plan", "AllPlan"}},
+            .question = "Do you Really want to delete this record"}};
 }

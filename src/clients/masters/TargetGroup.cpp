@@ -11,7 +11,8 @@ void CheckSerialNumbers(Row group)
     for (const Row& target : group.Lines("Target").Rows())
         Refuse(!target.IsUntouched() && !numbers.insert(target.Int("DisplayOrder")).second, "Duplicate Sno", "Target.DisplayOrder");
     Refuse(numbers.empty(), "Atlease one Target must be entered", "Target");
-    for (int n = 1; n <= std::max(1, *numbers.rbegin()); ++n) Refuse(!numbers.contains(n), "Sno " + QString::number(n) + " missing", "Target.DisplayOrder");
+    for (int n = 1; n <= std::max(1, *numbers.rbegin()); ++n)
+        Refuse(!numbers.contains(n), "Sno " + QString::number(n) + " missing", "Target.DisplayOrder");
 }
 
 void CheckRemoval(Row target)
@@ -38,5 +39,6 @@ Entity TargetGroup()
             .pages = {{"Main",
                        {{"Name :", "GroupName", OwnName, Wide},
                         {"Targets :", "Target", Fields{{"Target Name", "Title"}, {"Sno", "DisplayOrder"}, {"InUse", "InUse"}}}}}},
-            .list = {.sql = "select TargetGroupInternalNo, GroupName from TargetGroup order by GroupName", .columns = {{"Target Group Name", "GroupName"}}}};
+            .list = {.sql = "select TargetGroupInternalNo, GroupName from TargetGroup order by GroupName",
+                     .columns = {{"Target Group Name", "GroupName"}}}};
 }

@@ -39,8 +39,10 @@ Fields MainFields()
 
 Fields AgencyFields()
 {
-    const Pick agencies{"Agency", "The Recored of ", "select AgencyInternalNo, AgencyName from Agency order by AgencyName", {},
-                        [](Row p, EntityModule& created) { created.Set().Current()["CompanyShortName"] = p.Value("CompanyShortName"); }};
+    const Pick agencies{
+        "Agency", "The Recored of ", "select AgencyInternalNo, AgencyName from Agency order by AgencyName", {}, [](Row p, EntityModule& created) {
+            created.Set().Current()["CompanyShortName"] = p.Value("CompanyShortName");
+        }};
     return {{"Agency Name :", "AgencyInternalNo", agencies, Link},
             {"Agency Code :", "AgencyCode", If{[](Row p) { return p.Bit("IsOutsideAgent"); }}},
             {"Branch No :", "BranchInternalNo", Pick{"Branch", "The Recored of "}},
@@ -103,9 +105,8 @@ List OtherPolicyRegister()
 // The dues on the screen were written for the deposits of that moment.
 void Recheck(Row p)
 {
-    Refuse(p.Lines("OtherPolicyPremium").IsChanged() &&
-               Db().Int("select count(*) from OtherPremiumDeposit where OtherPolicyInternalNo = :policy", {{"policy", p.Value("OtherPolicyInternalNo")}}) !=
-                   p.Int("DepositCount"),
+    Refuse(p.Lines("OtherPolicyPremium").IsChanged() && Db().Int("select count(*) from OtherPremiumDeposit where OtherPolicyInternalNo = :policy",
+                                                                 {{"policy", p.Value("OtherPolicyInternalNo")}}) != p.Int("DepositCount"),
            "Another user has changed the deposits of this policy. Please open it again.");
 }
 }

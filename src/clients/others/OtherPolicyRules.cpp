@@ -36,8 +36,9 @@ void FollowGeneralInsurance(Row p)
 
 void ShowDepositDates(Row p)
 {
-    RecordSet deposits(Db(), "select OtherPremiumDepositInternalNo, Date from OtherPremiumDeposit "
-                             "join InsuranceTransaction on TransactionInternalNo = OtherPremiumDepositInternalNo where OtherPolicyInternalNo = :policy");
+    RecordSet deposits(Db(),
+                       "select OtherPremiumDepositInternalNo, Date from OtherPremiumDeposit "
+                       "join InsuranceTransaction on TransactionInternalNo = OtherPremiumDepositInternalNo where OtherPolicyInternalNo = :policy");
     deposits.Open({{"policy", p.Value(ownKey)}});
     p["DepositCount"] = deposits.Count();
     for (const Row& due : p.Lines("OtherPolicyPremium").Rows()) due["DepositDate"] = deposits.Find({{depositKey, due.Int(depositKey)}}).Value("Date");

@@ -1,7 +1,7 @@
 #include "clients/ui/screens.h"
+#include "clients/masters/DoctorList.h"
 #include "clients/ui/TfrmPolicyAttachmentDlg.h"
 #include "platform/forms/ScreenWindows.h"
-#include "clients/masters/DoctorList.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Tr.h"
 #include <QApplication>
@@ -10,7 +10,8 @@
 namespace {
 void AskAndImportDoctors(Screens&)
 {
-    const QString file = QFileDialog::getOpenFileName(QApplication::activeWindow(), Tr("Doctor Register"), {}, "DAT Files (*.dat);;Text Files (*.txt *.tsv)");
+    const QString file =
+        QFileDialog::getOpenFileName(QApplication::activeWindow(), Tr("Doctor Register"), {}, "DAT Files (*.dat);;Text Files (*.txt *.tsv)");
     if (!file.isEmpty()) ask->Say("Successfully imported records : " + QString::number(ImportDoctors(file)));
 }
 }

@@ -44,7 +44,8 @@ void CheckStatus(Row claim, const TdmPolicy& policy, RecordSet& others)
 {
     const QString status = policy.GetCurrentStatus();
     const bool isOwed = (IsOfType(claim, "MA") || IsOfType(claim, "SB")) && !others.Find({{"MaturityType", "MA"}});
-    Refuse(status == "C", "This Policy is already claimed under " + codes::Text(codes::claimTypes, others.Find({{"MaturityType", "AD"}}) ? "AD" : "DT"));
+    Refuse(status == "C",
+           "This Policy is already claimed under " + codes::Text(codes::claimTypes, others.Find({{"MaturityType", "AD"}}) ? "AD" : "DT"));
     Refuse(status == "M" && !isOwed, "This Policy is Matured");
     Refuse(status == "S", "This Policy  is Surrendered  ");
 }
@@ -67,10 +68,8 @@ void CheckLaterDocuments(Row claim)
 {
     if (IsOfType(claim, "SB")) return;
     QStringList kinds;
-    for (const auto& [table, kind] : {std::pair{"PremiumDeposit", "Premium Deposit"},
-                                      {"Conversion", "Conversion"},
-                                      {"Loan", "Loan"},
-                                      {"InterestPayment", "Interest Payment"}})
+    for (const auto& [table, kind] :
+         {std::pair{"PremiumDeposit", "Premium Deposit"}, {"Conversion", "Conversion"}, {"Loan", "Loan"}, {"InterestPayment", "Interest Payment"}})
         if (Db().Int(QString("select count(*) from %1 join InsuranceTransaction on TransactionInternalNo = %1InternalNo "
                              "where PolicyPropInternalNo = :policy and Date >= :day")
                          .arg(table),

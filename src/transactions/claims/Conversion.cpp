@@ -65,11 +65,9 @@ Fields MainFields()
             {"Age :", "PolicyAgeOfNominee", ReadOnly},
             {"Age :", "AgeOfNominee"},
             {"Relation :", "PolicyRelationWithNominee", ReadOnly},
-            {"Relation :", "RelationWithNominee", Recalls,
-             nomineeRelations},
+            {"Relation :", "RelationWithNominee", Recalls, nomineeRelations},
             {"Appointee :", "PolicyAppointee", ReadOnly, Link, OpenMemberNamed("PolicyAppointee")},
-            {"Appointee :", "Appointee", Recalls, Words, clientNames, Link, OpenMemberNamed("Appointee"),
-             If{NeedsAppointee}}};
+            {"Appointee :", "Appointee", Recalls, Words, clientNames, Link, OpenMemberNamed("Appointee"), If{NeedsAppointee}}};
 }
 
 List ConversionRegister()

@@ -26,7 +26,8 @@ void FollowPolicy(Row c)
     RecordSet stored(Db(), "select Nominee, AgeOfNominee, Appointee, RelationWithNominee from PolicyProposal where PolicyPropInternalNo = :policy");
     stored.Open({{"policy", policy.PolicyPropInternalNo}});
     ShowPolicy(c, policy);
-    for (const QString column : {"Nominee", "AgeOfNominee", "Appointee", "RelationWithNominee"}) c["Policy" + column] = stored.Current().Value(column);
+    for (const QString column : {"Nominee", "AgeOfNominee", "Appointee", "RelationWithNominee"})
+        c["Policy" + column] = stored.Current().Value(column);
     c["JointHolderInternalNo"] = policy.JointHolderInternalNo ? QVariant(policy.JointHolderInternalNo) : QVariant();
     c["MayChangePlan"] = policy.plan && policy.plan->traits.variant;
     if (!c.Woke(policyKey) || !policy.PolicyPropInternalNo) return;
@@ -43,7 +44,9 @@ void ShowAges(Row c)
 {
     const TdmPolicy policy(c.Int(policyKey));
     const QDate day = DateOf(c).isValid() ? DateOf(c) : Today();
-    const auto age = [&](int member) { return member ? QVariant(GetMemberAge(policy.plan && policy.plan->Row().NearBirthday, member, day)) : QVariant(); };
+    const auto age = [&](int member) {
+        return member ? QVariant(GetMemberAge(policy.plan && policy.plan->Row().NearBirthday, member, day)) : QVariant();
+    };
     c["HolderAge"] = age(policy.HolderInternalNo);
     c["JointHolderAge"] = age(policy.JointHolderInternalNo);
 }
@@ -101,8 +104,9 @@ void CheckDate(Row c)
 
 bool IsLatestConversion(const QVariant& key, const QVariant& policy, QDate day)
 {
-    return !Db().Int("select count(*) from Conversion where PolicyPropInternalNo = :policy and ConversionInternalNo <> :key and ApplicableFrom > :day",
-                     {{"policy", policy}, {"key", key}, {"day", day}});
+    return !Db().Int(
+        "select count(*) from Conversion where PolicyPropInternalNo = :policy and ConversionInternalNo <> :key and ApplicableFrom > :day",
+        {{"policy", policy}, {"key", key}, {"day", day}});
 }
 }
 

@@ -41,7 +41,8 @@ void SetBillDate(Row receipt)
     if (!receipt.Woke("Commission")) return;
     Refuse(month.isValid() && !receipt.Value("BillNo").isNull() && !day.isValid(),
            "Bill No must be between 1 and " + QString::number(month.daysInMonth()), "BillNo");
-    const QDate licensed = Db().Date("select LicenceDate from Agency where AgencyInternalNo = :agency", {{"agency", receipt.Int("AgencyInternalNo")}});
+    const QDate licensed =
+        Db().Date("select LicenceDate from Agency where AgencyInternalNo = :agency", {{"agency", receipt.Int("AgencyInternalNo")}});
     Refuse(day.isValid() && month.addMonths(1) <= licensed, "Bill date is before Agency Licence date");
     receipt.In("InsuranceTransaction")["Date"] = day;
 }

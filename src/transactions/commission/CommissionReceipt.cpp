@@ -111,9 +111,9 @@ List CommissionReceiptRegister()
 Figures ReceiptFigures()
 {
     Figures figures{{"NoOfRecords", Type::Text}, {"ProposedBillNo", Type::Int}};
-    for (const char* total : {"FirstYearCommission", "SecondThirdYearCommission", "SubsequentYearCommission", "CommEntToBonus", "BonusEarned",
-                              "CurrentMonthBonus", "TotalCommissionWithBonus", "RecoveredAmount", "DeductedAmount", "CurrentMonthTotCommission",
-                              "AmountAsPerBill"})
+    for (const char* total :
+         {"FirstYearCommission", "SecondThirdYearCommission", "SubsequentYearCommission", "CommEntToBonus", "BonusEarned", "CurrentMonthBonus",
+          "TotalCommissionWithBonus", "RecoveredAmount", "DeductedAmount", "CurrentMonthTotCommission", "AmountAsPerBill"})
         figures.emplace_back(total, Type::Money);
     return figures;
 }
@@ -134,7 +134,11 @@ Entity CommissionReceipt(Screens& screens)
             .caption = "Commission Receipt",
             .tables = {{.name = "Commission", .figures = ReceiptFigures()},
                        {.name = "CommissionDetail",
-                        .figures = {{"Name", Type::Text}, {"StrPlanTermPPT", Type::Text}, {"PolicyInYear", Type::Int}, {"PremiumAmount", Type::Money}, {"IsFilled", Type::Bit}},
+                        .figures = {{"Name", Type::Text},
+                                    {"StrPlanTermPPT", Type::Text},
+                                    {"PolicyInYear", Type::Int},
+                                    {"PremiumAmount", Type::Money},
+                                    {"IsFilled", Type::Bit}},
                         .check = [&screens](Row line) { commission::CheckLine(line, screens); }},
                        {.name = "CommissionDeduction", .figures = {{"LoanDate", Type::Date}, {"Principal", Type::Money}, {"Interest", Type::Money}}},
                        {.name = "CommissionRecovery", .figures = {{"Name", Type::Text}}}},

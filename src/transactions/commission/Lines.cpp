@@ -46,7 +46,9 @@ void LoadLineData(Row receipt)
     if (receipt.IsNew()) return;
     const Values key{{"receipt", receipt.Value("CommissionInternalNo")}};
     RecordSet policies(
-        Db(), policiesSql + QString("where p.PolicyPropInternalNo in (select PolicyPropInternalNo from CommissionDetail where CommissionInternalNo = :receipt)"));
+        Db(),
+        policiesSql +
+            QString("where p.PolicyPropInternalNo in (select PolicyPropInternalNo from CommissionDetail where CommissionInternalNo = :receipt)"));
     policies.Open(key);
     std::map<int, Row> policyOf;
     for (const Row& policy : policies.Rows()) policyOf[policy.Int(policyKey)] = policy;
@@ -202,9 +204,10 @@ void CheckLine(Row line, Screens& screens)
         Confirm("Commission has  already been entered for this due date. Do you still want to make deposit ?");
     if (!IsUnpaid(line)) return;
     Confirm("Premium Deposit is not made for this policy on " + FormatDate(due) + ". Do you want to make deposit till this date now ?");
-    const QDate latest = Db().Date("select max(Date) from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
-                                   "where PolicyPropInternalNo = :policy and Date >= :due",
-                                   {{"policy", line.Int(policyKey)}, {"due", due}});
+    const QDate latest =
+        Db().Date("select max(Date) from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
+                  "where PolicyPropInternalNo = :policy and Date >= :due",
+                  {{"policy", line.Int(policyKey)}, {"due", due}});
     latest.isValid() ? DepositAfter(latest, line, screens) : AutoDepositPremium(line);
 }
 

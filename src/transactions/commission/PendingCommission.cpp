@@ -39,9 +39,9 @@ void FillPendingCommission(Row receipt)
         if (!entered.emplace(due.Int(document::policyKey), due.Date("DueDate")).second) continue;
         const Money earned = Percent(due.Amount("PremiumAmount"), due.Amount("Percentage"));
         rows.push_back({QVariant(), receipt.Value("CommissionInternalNo"), due.Value(document::policyKey), due.Value("DueDate"), due.Value("Name"),
-                        PlanTermText(due.Text("PlanNo"), due.Int("Term"), due.Int("PremiumPayiTerm")), PolicyYear(due.Date("DOC"), due.Date("DueDate")),
-                        due.Value("PremiumAmount"), QVariant::fromValue(earned), QVariant::fromValue(earned),
-                        QVariant::fromValue(earned * due.Amount("BonusRate")), true});
+                        PlanTermText(due.Text("PlanNo"), due.Int("Term"), due.Int("PremiumPayiTerm")),
+                        PolicyYear(due.Date("DOC"), due.Date("DueDate")), due.Value("PremiumAmount"), QVariant::fromValue(earned),
+                        QVariant::fromValue(earned), QVariant::fromValue(earned * due.Amount("BonusRate")), true});
     }
     if (rows.empty()) return ask->Say(" No commission pending. ");
     int key = Db().GetNextId("CommissionDetail", int(rows.size()));
@@ -62,10 +62,11 @@ void commission::RecheckFilledLines(Row receipt)
         if (!earliest.isValid() || due < earliest) earliest = due;
     }
     if (filled.empty()) return;
-    QSqlQuery stored = Db().Run("select l.PolicyPropInternalNo, l.DueDate, p.PolicyNo from CommissionDetail l "
-                                "join PolicyProposal p on p.PolicyPropInternalNo = l.PolicyPropInternalNo "
-                                "where p.AgencyInternalNo = :agency and l.DueDate >= :earliest and l.CommissionInternalNo <> :receipt",
-                                {{"agency", receipt.Value("AgencyInternalNo")}, {"earliest", earliest}, {"receipt", receipt.Value("CommissionInternalNo")}});
+    QSqlQuery stored =
+        Db().Run("select l.PolicyPropInternalNo, l.DueDate, p.PolicyNo from CommissionDetail l "
+                 "join PolicyProposal p on p.PolicyPropInternalNo = l.PolicyPropInternalNo "
+                 "where p.AgencyInternalNo = :agency and l.DueDate >= :earliest and l.CommissionInternalNo <> :receipt",
+                 {{"agency", receipt.Value("AgencyInternalNo")}, {"earliest", earliest}, {"receipt", receipt.Value("CommissionInternalNo")}});
     while (stored.next())
         if (const QDate due = Normal(Type::Date, stored.value(1)).toDate(); filled.contains({stored.value(0).toInt(), due}))
             throw DatabaseError{"Another user has entered the commission of Policy No " + stored.value(2).toString() + " for " + FormatDate(due)};

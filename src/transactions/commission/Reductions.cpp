@@ -48,6 +48,9 @@ void OfferAdvances(Row deduction)
 }
 }
 
-std::vector<Rule> ReductionRules() { return {{{"CommissionRecovery.PolicyPropInternalNo"}, FollowRecoveredPolicy}, {{"CommissionDeduction"}, OfferAdvances}}; }
+std::vector<Rule> ReductionRules()
+{
+    return {{{"CommissionRecovery.PolicyPropInternalNo"}, FollowRecoveredPolicy}, {{"CommissionDeduction"}, OfferAdvances}};
+}
 
 }

@@ -31,8 +31,8 @@ void ReloadPolicies(Row choices)
     for (const QString& mode : choices.Text("Modes").split(',', Qt::SkipEmptyParts)) (mode.endsWith('+') ? byEcs : plain) << mode.left(1);
     RecordSet found(Db(), behind);
     found.Open({{"today", Today()}, {"agencies", Ticked(choices, "Agencies")}, {"modes", plain}, {"ecsModes", byEcs}});
-    const QStringList shown{"PolicyPropInternalNo", "PolicyNo", "FamilyName", "Name", "PlanNo", "Term", "PremiumPayiTerm", "Mode", "ECS", "Premium",
-                            "LastUnPaidPremium"};
+    const QStringList shown{"PolicyPropInternalNo", "PolicyNo", "FamilyName", "Name",    "PlanNo",           "Term",
+                            "PremiumPayiTerm",      "Mode",     "ECS",        "Premium", "LastUnPaidPremium"};
     std::vector<QVariantList> rows;
     for (const Row& policy : found.Rows()) {
         QVariantList& row = rows.emplace_back();
@@ -87,27 +87,28 @@ void TickAgencies(Row choices)
 
 Entity FupUpdation(const std::function<void()>& takeBackup)
 {
-    return {.name = "AutoPremiumDeposit",
-            .caption = "FUP Updation",
-            .newRow = TickAgencies,
-            .rules = {{{"Modes", "Agencies"}, ReloadPolicies}, {{"AllPolicies"}, SelectAll}, {{"Policies.NewFUPDate"}, CheckNewFup}},
-            .save = [takeBackup](Row choices) { Update(choices, takeBackup); },
-            .pages = {{"Main",
-                       {{"", "Modes", modes, Ticks, Start{"Y+,H+,Q+,E,S"}},
-                        {"Select All Policy", "AllPolicies", Start{false}},
-                        {"", "Policies", Ticks,
-                         Fields{{"", "Selected", Start{false}},
-                                {"Policy No", "PolicyNo", ReadOnly},
-                                {"Family", "FamilyName", ReadOnly},
-                                {"Holder", "Name", ReadOnly},
-                                {"Plan", "PlanNo", ReadOnly},
-                                {"Term", "Term", ReadOnly},
-                                {"PPT", "PremiumPayiTerm", ReadOnly},
-                                {"Mode", "Mode", codes::modes, ReadOnly},
-                                {"ECS", "ECS", ReadOnly},
-                                {"Premium", "Premium", ReadOnly},
-                                {"Current FUP", "LastUnPaidPremium", ReadOnly},
-                                {"New FUP", "NewFUPDate", Start{QDate()}},
-                                {"", "PolicyPropInternalNo", Hidden}}}}},
-                      {"Agency", {{"Select All Agency", "Agencies", Tree{{"select AgencyInternalNo, AgencyName from Agency order by AgencyName"}}}}}}};
+    return {
+        .name = "AutoPremiumDeposit",
+        .caption = "FUP Updation",
+        .newRow = TickAgencies,
+        .rules = {{{"Modes", "Agencies"}, ReloadPolicies}, {{"AllPolicies"}, SelectAll}, {{"Policies.NewFUPDate"}, CheckNewFup}},
+        .save = [takeBackup](Row choices) { Update(choices, takeBackup); },
+        .pages = {{"Main",
+                   {{"", "Modes", modes, Ticks, Start{"Y+,H+,Q+,E,S"}},
+                    {"Select All Policy", "AllPolicies", Start{false}},
+                    {"", "Policies", Ticks,
+                     Fields{{"", "Selected", Start{false}},
+                            {"Policy No", "PolicyNo", ReadOnly},
+                            {"Family", "FamilyName", ReadOnly},
+                            {"Holder", "Name", ReadOnly},
+                            {"Plan", "PlanNo", ReadOnly},
+                            {"Term", "Term", ReadOnly},
+                            {"PPT", "PremiumPayiTerm", ReadOnly},
+                            {"Mode", "Mode", codes::modes, ReadOnly},
+                            {"ECS", "ECS", ReadOnly},
+                            {"Premium", "Premium", ReadOnly},
+                            {"Current FUP", "LastUnPaidPremium", ReadOnly},
+                            {"New FUP", "NewFUPDate", Start{QDate()}},
+                            {"", "PolicyPropInternalNo", Hidden}}}}},
+                  {"Agency", {{"Select All Agency", "Agencies", Tree{{"select AgencyInternalNo, AgencyName from Agency order by AgencyName"}}}}}}};
 }

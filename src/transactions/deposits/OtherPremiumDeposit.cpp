@@ -19,8 +19,10 @@ const Codes payments{{"Both", 3}, {"Cash", 1}, {"Cheque", 2}};
 // The dues that a deposit can pay, by date: the unpaid ones and those that it pays already.
 struct PayableDues : RecordSet {
     explicit PayableDues(Row d)
-        : RecordSet(Db(), "select u.DueDate, u.Premium, p.Mode from OtherPolicyPremium u join OtherPolicy p on p.OtherPolicyInternalNo = u.OtherPolicyInternalNo "
-                          "where u.OtherPolicyInternalNo = :policy and coalesce(u.OtherPremiumDepositInternalNo, :own) = :own order by u.DueDate")
+        : RecordSet(
+              Db(),
+              "select u.DueDate, u.Premium, p.Mode from OtherPolicyPremium u join OtherPolicy p on p.OtherPolicyInternalNo = u.OtherPolicyInternalNo "
+              "where u.OtherPolicyInternalNo = :policy and coalesce(u.OtherPremiumDepositInternalNo, :own) = :own order by u.DueDate")
     {
         Open({{"policy", d.Int(otherKey)}, {"own", d.Value(ownKey)}});
     }
@@ -67,10 +69,11 @@ void AddUp(Row d)
 // The deposits of a policy are entered and changed in the order of their dates.
 void RefuseLaterDeposits(Row d)
 {
-    QSqlQuery later = Db().Run("select p.PolicyNo, t.Date from OtherPremiumDeposit o join OtherPolicy p on p.OtherPolicyInternalNo = o.OtherPolicyInternalNo "
-                               "join InsuranceTransaction t on t.TransactionInternalNo = o.OtherPremiumDepositInternalNo "
-                               "where o.OtherPolicyInternalNo = :policy and o.OtherPremiumDepositInternalNo <> :own and t.Date > :day order by t.Date desc",
-                               {{"policy", d.Int(otherKey)}, {"own", d.Value(ownKey)}, {"day", DateOf(d)}});
+    QSqlQuery later =
+        Db().Run("select p.PolicyNo, t.Date from OtherPremiumDeposit o join OtherPolicy p on p.OtherPolicyInternalNo = o.OtherPolicyInternalNo "
+                 "join InsuranceTransaction t on t.TransactionInternalNo = o.OtherPremiumDepositInternalNo "
+                 "where o.OtherPolicyInternalNo = :policy and o.OtherPremiumDepositInternalNo <> :own and t.Date > :day order by t.Date desc",
+                 {{"policy", d.Int(otherKey)}, {"own", d.Value(ownKey)}, {"day", DateOf(d)}});
     if (later.next())
         throw DatabaseError{"Premiums have deposited for the policy " + later.value(0).toString() + " on " +
                                 FormatDate(Normal(Type::Date, later.value(1)).toDate()) + "\nDeposits are allowed after this date only",
@@ -94,7 +97,8 @@ void Check(Row d)
 void Recheck(Row d)
 {
     RefuseLaterDeposits(d);
-    Refuse(PayableDues(d).CountUpTo(DateOf(d)) != d.Int("PayableCount"), "Another user has changed the deposits of this policy. Please open it again.");
+    Refuse(PayableDues(d).CountUpTo(DateOf(d)) != d.Int("PayableCount"),
+           "Another user has changed the deposits of this policy. Please open it again.");
 }
 
 Fields MainFields()

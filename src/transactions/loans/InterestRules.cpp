@@ -38,7 +38,7 @@ void LoadInterestDues(Row payment)
     RecordSet& dues = Dues(payment);
     dues.OpenBy("select d.* from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo where l.PolicyPropInternalNo = :policy "
                 "and (d.InterestPaymentInternalNo = :key or (d.InterestPaymentInternalNo is null and d.DueDate <= :upTo)) order by d.DueDate",
-{{"policy", payment.Int(policyKey)}, {"key", payment.Value(ownKey)}, {"upTo", DateAddMonths(2, DateOf(payment))}});
+                {{"policy", payment.Int(policyKey)}, {"key", payment.Value(ownKey)}, {"upTo", DateAddMonths(2, DateOf(payment))}});
     for (const Row& due : dues.Rows()) {
         due["InstallmentCount"] = WholeMonthsApart(due.Date("DueDate").addDays(3), payment.Date("FULI")) / 6 + 1;    // 3: days cut at a month's end
         due["Selected"] = due.Has(ownKey);
@@ -128,7 +128,8 @@ void ValidatePayment(Row payment)
     Refuse(!GetLoanDateOnDate(payment.Int(policyKey), DateOf(payment)).isValid(), "This policy has no loan on the Deposit Date", policyKey);
     RefuseNegative(payment, {"Principal", "LateFee", "InterestAmount", "FirstInstallment", "RemainingInstallment"});
     Refuse(CountTicked(payment) != count, "No of Installment must match Due Dates ticked", "NoOfInstallment");
-    Refuse(principal > 0 && pending > 0 && count != pending, "Principal Amount can be paid only when Pending Installments are paid", "NoOfInstallment");
+    Refuse(principal > 0 && pending > 0 && count != pending, "Principal Amount can be paid only when Pending Installments are paid",
+           "NoOfInstallment");
     Refuse(principal > loan, "Principal Payment can not be more than Loan Pending", "Principal");
     Refuse(IsPartRepayment(payment) && !(payment.Has("FirstInstallment") && payment.Has("RemainingInstallment")),
            "Since you are returning loan partially, please enter new First Loan Installment & Remaining Loan Installment.", "FirstInstallment");

@@ -76,7 +76,8 @@ void CalcInstallments(Row loan)
     const TdmPolicy policy(loan.Int(policyKey));
     const QDate day = DateOf(loan);
     const auto interestUpTo = [&](QDate due) {
-        return policy.plan && day.isValid() && due.isValid() ? policy.plan->CalcLoanInterest(policy.DOC, day, due, due, loan.Amount("Amount")) : Money();
+        return policy.plan && day.isValid() && due.isValid() ? policy.plan->CalcLoanInterest(policy.DOC, day, due, due, loan.Amount("Amount"))
+                                                             : Money();
     };
     loan["FirstInstallment"] = interestUpTo(loan.Date(firstDue));
     loan["RemainingInstallment"] = RoundAmount(interestUpTo(DateAddMonths(6, GetNextHalfYearlyDate(policy.DOC, day))));

@@ -28,7 +28,8 @@ void CheckJointLife(Row p, bool isJointPlan)
 
 void CheckHolder(Row p)
 {
-    Refuse(!p.Has("HolderInternalNo"), "Life Assured must be entered", p.Text("RelationWithHolder") == "S" ? "ProposerInternalNo" : "HolderInternalNo");
+    Refuse(!p.Has("HolderInternalNo"), "Life Assured must be entered",
+           p.Text("RelationWithHolder") == "S" ? "ProposerInternalNo" : "HolderInternalNo");
     Refuse(!GetMemberBirthDate(p.Int("HolderInternalNo")).isValid(),
            "Life Assured Birth date not entered. Please make sure Birth date of Life Assured is entered in Family member", "HolderInternalNo");
 }
@@ -37,7 +38,9 @@ void CheckDates(Row p)
 {
     Refuse(!document::DateOf(p).isValid(), "Proposal Date must have a value", document::date);
     Refuse(!p.Has("BackDating"), "Back Dating must have a value", "BackDating");
-    const auto refuseLater = [&](Row row, const char* column, const char* message) { Refuse(row.Date(column) > p.Date("BackDating"), message, column); };
+    const auto refuseLater = [&](Row row, const char* column, const char* message) {
+        Refuse(row.Date(column) > p.Date("BackDating"), message, column);
+    };
     refuseLater(p, "LastMedical", "Date of Last Medical Report can't be greater than proposal date");
     refuseLater(p.In("ProposalFemale"), "LastDelivery", "Holder Last Delivery date can't be greater than proposal date");
     refuseLater(p.In("ProposalFemale"), "LastMenstruation", "Holder Last Menstruation Date can't be greater than Proposal date");

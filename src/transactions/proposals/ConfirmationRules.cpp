@@ -24,12 +24,32 @@ struct StoredProposal : RecordSet {
 };
 
 // The policy's columns that come from the first proposal, and the proposal's name for them where that is another.
-const std::vector<std::pair<QString, QString>> taken{{"AgencyInternalNo", {}}, {"AgencyCode", {}}, {"DOCode", {}}, {"BranchInternalNo", {}},
-    {"ProposerInternalNo", {}}, {"HolderInternalNo", {}}, {"PlanInternalNo", {}}, {"Term", {}}, {"PremiumPayiTerm", "PremiumPayingTerm"},
-    {"Mode", {}}, {"SumAssured", {}}, {"AccidentAmount", {}}, {"Premium", {}}, {"CashOption", {}}, {"AnnuityOptionInternalNo", {}},
-    {"AnnuityMode", {}}, {"Annuity", {}}, {"HandicapChildAge", {}}, {"SurvivalBenefitOption", {}}, {"Nominee", {}},
-    {"AgeOfNominee", "NomineeAge"}, {"RelationWithNominee", "NomineeRelationWithHolder"}, {"Appointee", {}}, {"AgeProof", {}},
-    {"EmployeeCode", {}}, {"PaysheetCode", {}}};
+const std::vector<std::pair<QString, QString>> taken{{"AgencyInternalNo", {}},
+                                                     {"AgencyCode", {}},
+                                                     {"DOCode", {}},
+                                                     {"BranchInternalNo", {}},
+                                                     {"ProposerInternalNo", {}},
+                                                     {"HolderInternalNo", {}},
+                                                     {"PlanInternalNo", {}},
+                                                     {"Term", {}},
+                                                     {"PremiumPayiTerm", "PremiumPayingTerm"},
+                                                     {"Mode", {}},
+                                                     {"SumAssured", {}},
+                                                     {"AccidentAmount", {}},
+                                                     {"Premium", {}},
+                                                     {"CashOption", {}},
+                                                     {"AnnuityOptionInternalNo", {}},
+                                                     {"AnnuityMode", {}},
+                                                     {"Annuity", {}},
+                                                     {"HandicapChildAge", {}},
+                                                     {"SurvivalBenefitOption", {}},
+                                                     {"Nominee", {}},
+                                                     {"AgeOfNominee", "NomineeAge"},
+                                                     {"RelationWithNominee", "NomineeRelationWithHolder"},
+                                                     {"Appointee", {}},
+                                                     {"AgeProof", {}},
+                                                     {"EmployeeCode", {}},
+                                                     {"PaysheetCode", {}}};
 
 void CheckPolicyNo(Row policy)
 {
@@ -65,9 +85,16 @@ void CheckAgreement(Row one, Row other)
 {
     QStringList differences;
     if (IsJoint(one) != IsJoint(other)) differences << "Policy Type";
-    for (const auto& [column, name] : {std::pair{"PlanInternalNo", "PlanNo"}, {"PremiumPayingTerm", "PremiumPayingTerm"}, {"Term", "Term"},
-                                       {"Mode", "Mode"}, {"SumAssured", "Sum Assured"}, {"AccidentAmount", "Accident Amount"}, {"Premium", "Premium"},
-                                       {"TermRider", "Term Rider"}, {"PremiumWaiver", "Premium Waiver"}, {"CashOption", "Cash Option"}})
+    for (const auto& [column, name] : {std::pair{"PlanInternalNo", "PlanNo"},
+                                       {"PremiumPayingTerm", "PremiumPayingTerm"},
+                                       {"Term", "Term"},
+                                       {"Mode", "Mode"},
+                                       {"SumAssured", "Sum Assured"},
+                                       {"AccidentAmount", "Accident Amount"},
+                                       {"Premium", "Premium"},
+                                       {"TermRider", "Term Rider"},
+                                       {"PremiumWaiver", "Premium Waiver"},
+                                       {"CashOption", "Cash Option"}})
         if ((one.Has(column) || other.Has(column)) && one.Value(column) != other.Value(column)) differences << name;
     Refuse(!differences.isEmpty(), differences.join(", ") + " Of this Proposal doesnot matches with the Proposal already selected");
 }
@@ -89,7 +116,8 @@ void TakeProposal(Row policy, Row proposal)
     for (const auto& [column, there] : taken) policy[column] = proposal.Value(there.isEmpty() ? column : there);
     if (proposal.Has("BackDating") && policy.IsNew()) policy.In("InsuranceTransaction")["Date"] = proposal.Value("BackDating");
     const int key = proposal.Int("ProposalInternalNo");
-    CopyRows(policy.Lines("PolicyProposalRider"), "ProposalRider", {"HolderInternalNo", "RiderInternalNo", "Term", "PremiumPayingTerm", "SumAssured", "Premium"}, key);
+    CopyRows(policy.Lines("PolicyProposalRider"), "ProposalRider",
+             {"HolderInternalNo", "RiderInternalNo", "Term", "PremiumPayingTerm", "SumAssured", "Premium"}, key);
     CopyRows(policy.Lines("PolicyProposalHolder"), "ProposalHolder", {"HolderInternalNo", "Relationship", "SumAssured"}, key);
 }
 
@@ -112,7 +140,9 @@ void FollowProposals(Row policy)
     const StoredProposal one(policy.Int(first)), other(policy.Int(second));
     if (other.row) CheckAgreement(one.row, other.row);
     if (policy.Woke(first)) TakeProposal(policy, one.row);
-    policy["JointHolderInternalNo"] = !other.row ? one.row.Value("JointHolderInternalNo") : IsJoint(other.row) ? other.row.Value("HolderInternalNo") : QVariant();
+    policy["JointHolderInternalNo"] = !other.row           ? one.row.Value("JointHolderInternalNo")
+                                      : IsJoint(other.row) ? other.row.Value("HolderInternalNo")
+                                                           : QVariant();
     LinkProposals(policy);
 }
 
@@ -145,7 +175,8 @@ void Check(Row policy)
     Refuse(!DateOf(policy).isValid(), "Comm. Date must have a value", date);
     if (!policy.Has(second)) return;
     Refuse(!policy.Has("JointHolderInternalNo"), "Atleast two Proposal must be selected to confirm a Join Live Policy", second);
-    Refuse(policy.Int("JointHolderInternalNo") == policy.Int("HolderInternalNo"), "Live Assured and Joint Live Assured cannot be same member", second);
+    Refuse(policy.Int("JointHolderInternalNo") == policy.Int("HolderInternalNo"), "Live Assured and Joint Live Assured cannot be same member",
+           second);
 }
 
 void Recheck(Row policy)

@@ -1,6 +1,6 @@
 #include "core/LookUps.h"
-#include "plans/Plan.h"
 #include "lines/Offers.h"
+#include "plans/Plan.h"
 #include "platform/data/Dates.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/proposals/ProposalRules.h"
@@ -45,12 +45,14 @@ void ListHusband(Row p)
          {{"husband", p.In("ProposalFemale").Int("HusbandInternalNo")}, {"day", document::DateOf(p)}});
 }
 
-void FindMinor(Row p) { p["IsMinor"] = p.Has("HolderInternalNo") && GetAgeOnDate(true, GetMemberBirthDate(p.Int("HolderInternalNo")), p.Date("BackDating")) < 18; }
+void FindMinor(Row p)
+{
+    p["IsMinor"] = p.Has("HolderInternalNo") && GetAgeOnDate(true, GetMemberBirthDate(p.Int("HolderInternalNo")), p.Date("BackDating")) < 18;
+}
 
 void FollowPregnancy(Row female)
 {
-    if (!female.Woke("IsPregnant"))
-        female["IsPregnant"] = female.Has("WeekPregnant") || (female.Woke("WeekPregnant") && female.Bit("IsPregnant"));
+    if (!female.Woke("IsPregnant")) female["IsPregnant"] = female.Has("WeekPregnant") || (female.Woke("WeekPregnant") && female.Bit("IsPregnant"));
     if (!female.Bit("IsPregnant") || !female.Has("WeekPregnant")) female["WeekPregnant"] = 0;
 }
 
@@ -124,12 +126,9 @@ void OfferOtherTerms(Row other)
 
 Rules HistoryRules()
 {
-    Rules rules{{{"HolderInternalNo", date}, ListHolder},
-                {{"HolderInternalNo", "ProposalFemale.HusbandInternalNo", date}, ListHusband},
-                {{"HolderInternalNo", "BackDating"}, FindMinor},
-                {{"ProposalFemale.IsPregnant", "ProposalFemale.WeekPregnant"}, FollowPregnancy},
-                {{"RelationWithHolder"}, ListQuestions},
-                {{"Questions.Selected", "Questions.Remark"}, SetPersonalHistory}};
+    Rules rules{{{"HolderInternalNo", date}, ListHolder},        {{"HolderInternalNo", "ProposalFemale.HusbandInternalNo", date}, ListHusband},
+                {{"HolderInternalNo", "BackDating"}, FindMinor}, {{"ProposalFemale.IsPregnant", "ProposalFemale.WeekPregnant"}, FollowPregnancy},
+                {{"RelationWithHolder"}, ListQuestions},         {{"Questions.Selected", "Questions.Remark"}, SetPersonalHistory}};
     for (const QString set : {"PendingApplications", "DecidedApplications"}) {
         rules.push_back({{set}, FollowOtherNumber});
         rules.push_back({{set + ".PlanInternalNo"}, OfferOtherTerms});

@@ -24,31 +24,33 @@ Page ProposalPage()
     const If minor{HasMinorNominee};
     const Names objectives{"select InsuranceObjective from Proposal where InsuranceObjective <> '' union select 'Risk Cover' union select 'Saving' "
                            "union select 'Old Age Saving' union select 'Children Marriage' union select 'Children Education' order by 1"};
-    const Names numbers{"select ProposalInternalNo, ProposalNo, Name from Proposal join Member on MemberInternalNo = HolderInternalNo order by ProposalNo"};
-    return {"Proposal",
-            {{"Proposal Date :", document::date},
-             {"Proposal No :", "ProposalNo", OwnName, numbers},
-             {"Agent Name :", "AgencyInternalNo", Pick{"Agency"}, Link},
-             {"Proposal For :", "RelationWithHolder", codes::relations},
-             {"", "",
-              Fields{{"Proposer :", "ProposerInternalNo", Person("The Proposer Recored of ", true), Link},
-                     {"Income :", "ProposerAnnualIncome", ReadOnly, Format{"#,0"}},
-                     {"Employer Kind :", "ProposerEmploymentType", codes::occupations},
-                     {"Nature of Duty :", "ProposerNatureOfDuty", Recalls},
-                     {"Live Assured :", "HolderInternalNo", Person("The Recored of ", true), Link, Press{OpenHolder},
-                      If{[](Row p) { return p.Text("RelationWithHolder") != "S"; }}},
-                     {"Joint Holder :", "JointHolderInternalNo", Person("The Recored of ", true), Link,
-                      If{[](Row p) { return p.Text("RelationWithHolder").toUpper() == "J"; }}},
-                     {"Father Name :", "FatherName", Recalls, Words, MembersAnd("FatherName", "Sex = 'M'"), Link, OpenMemberNamed("FatherName")},
-                     {"Age Proof :", "AgeProof", codes::ageProofs}}},
-             {"Nominee :", "Nominee", Recalls, Words, MembersAnd("Nominee"), Link, OpenMemberNamed("Nominee"), OfferNewMember("Nominee", "NomineeAge")},
-             {"Age :", "NomineeAge", If{[](Row p) { return p.Has("Nominee") && !p.Bit("IsNomineeAgeKnown"); }}},
-             {"Relation :", "NomineeRelationWithHolder", Recalls, Words},
-             {"Appointee :", "Appointee", Recalls, Words, MembersAnd("Appointee"), Link, OpenMemberNamed("Appointee"),
-              OfferNewMember("Appointee", "ApointeeAge"), minor},
-             {"Age :", "ApointeeAge", minor},
-             {"Relation :", "AppointeeRelationWithNominee", Recalls, Words, minor},
-             {"", "", Fields{{"Back Dating :", "BackDating"}, {"Objective :", "InsuranceObjective", Recalls, objectives}}}}};
+    const Names numbers{
+        "select ProposalInternalNo, ProposalNo, Name from Proposal join Member on MemberInternalNo = HolderInternalNo order by ProposalNo"};
+    return {
+        "Proposal",
+        {{"Proposal Date :", document::date},
+         {"Proposal No :", "ProposalNo", OwnName, numbers},
+         {"Agent Name :", "AgencyInternalNo", Pick{"Agency"}, Link},
+         {"Proposal For :", "RelationWithHolder", codes::relations},
+         {"", "",
+          Fields{{"Proposer :", "ProposerInternalNo", Person("The Proposer Recored of ", true), Link},
+                 {"Income :", "ProposerAnnualIncome", ReadOnly, Format{"#,0"}},
+                 {"Employer Kind :", "ProposerEmploymentType", codes::occupations},
+                 {"Nature of Duty :", "ProposerNatureOfDuty", Recalls},
+                 {"Live Assured :", "HolderInternalNo", Person("The Recored of ", true), Link, Press{OpenHolder},
+                  If{[](Row p) { return p.Text("RelationWithHolder") != "S"; }}},
+                 {"Joint Holder :", "JointHolderInternalNo", Person("The Recored of ", true), Link,
+                  If{[](Row p) { return p.Text("RelationWithHolder").toUpper() == "J"; }}},
+                 {"Father Name :", "FatherName", Recalls, Words, MembersAnd("FatherName", "Sex = 'M'"), Link, OpenMemberNamed("FatherName")},
+                 {"Age Proof :", "AgeProof", codes::ageProofs}}},
+         {"Nominee :", "Nominee", Recalls, Words, MembersAnd("Nominee"), Link, OpenMemberNamed("Nominee"), OfferNewMember("Nominee", "NomineeAge")},
+         {"Age :", "NomineeAge", If{[](Row p) { return p.Has("Nominee") && !p.Bit("IsNomineeAgeKnown"); }}},
+         {"Relation :", "NomineeRelationWithHolder", Recalls, Words},
+         {"Appointee :", "Appointee", Recalls, Words, MembersAnd("Appointee"), Link, OpenMemberNamed("Appointee"),
+          OfferNewMember("Appointee", "ApointeeAge"), minor},
+         {"Age :", "ApointeeAge", minor},
+         {"Relation :", "AppointeeRelationWithNominee", Recalls, Words, minor},
+         {"", "", Fields{{"Back Dating :", "BackDating"}, {"Objective :", "InsuranceObjective", Recalls, objectives}}}}};
 }
 
 Page PremiumPage()
@@ -89,7 +91,8 @@ Page PersonalHistoryPage()
                          {"Branch No", "BranchInternalNo", Pick{"Branch"}},
                          {"Year", "Year"},
                          {"Sum Assured", "SumAssured", Format{"#,0"}},
-                         {"Plan No", "PlanInternalNo", Pick{"InsurancePlan", "", "select PlanInternalNo, PlanNo, PlanName from InsurancePlan order by OrderNo"}, typed},
+                         {"Plan No", "PlanInternalNo",
+                          Pick{"InsurancePlan", "", "select PlanInternalNo, PlanNo, PlanName from InsurancePlan order by OrderNo"}, typed},
                          {"Term", "Term", typed}};
     Fields decided = pending;
     decided.insert(decided.begin() + 1, {"Type Of Application", "TypeOfApplication", codes::applicationOutcomes});
@@ -157,8 +160,11 @@ Field PolicyList(const QString& caption, const QString& set)
 Page EmployerPage()
 {
     const If government{[](Row p) { return p.Text("HolderEmploymentType").toUpper() == "EMG"; }};
-    const Pick paCodes{"CompanyPACode", "The PA Code Recored of ", "select CompanyPACodeInternalNo, PACode, CompanyName from CompanyPACode order by PACode",
-                     {}, [](Row, EntityModule& created) { created.beginAt = "PACode"; }};
+    const Pick paCodes{"CompanyPACode",
+                       "The PA Code Recored of ",
+                       "select CompanyPACodeInternalNo, PACode, CompanyName from CompanyPACode order by PACode",
+                       {},
+                       [](Row, EntityModule& created) { created.beginAt = "PACode"; }};
     return {"Employer",
             {{"Employer Kind :", "HolderEmploymentType", codes::occupations},
              {"P. A. Code :", "CompanyPACodeInternalNo", paCodes},
@@ -180,7 +186,8 @@ Page EmployerPage()
 
 Page FemalePage()
 {
-    const Pick men{"Member", "The Member Recored of ", "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 and Sex = 'M' order by Name"};
+    const Pick men{"Member", "The Member Recored of ",
+                   "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 and Sex = 'M' order by Name"};
     return {"Female",
             {{"Last Delivery Date :", "ProposalFemale.LastDelivery"},
              {"Last Menstruation Date :", "ProposalFemale.LastMenstruation"},
@@ -202,15 +209,16 @@ Page FemalePage()
 Page MinorPage()
 {
     const Codes relatives{{"Father", "Father"}, {"Mother", "Mother"}, {"Brother", "Brother"}, {"Sister", "Sister"}};
-    return {"Minor",
-            {{"Do you agree to the condition that the policy if issued on the basis of this proposal will automatically vest in the life to be "
-              "assured on the deferred date.",
-              "ProposalMinor.AutomaticVesting", Wide},
-             {"Student :", "ProposalMinor.Student", yesNo},
-             {"Standard :", "ProposalMinor.Standard", Holds("Student")},
-             {"Give Below the particulars of all the assurance in full force on the lives of parents, brothers and sisters", "ProposalMinorRelationship",
-              Fields{{"Relationship", "Relationship", relatives}, {"Policy No", "PolicyNo"}, {"Sum Assured", "SumAssured", Format{"#,0"}}}}},
-            Holds("IsMinor")};
+    return {
+        "Minor",
+        {{"Do you agree to the condition that the policy if issued on the basis of this proposal will automatically vest in the life to be "
+          "assured on the deferred date.",
+          "ProposalMinor.AutomaticVesting", Wide},
+         {"Student :", "ProposalMinor.Student", yesNo},
+         {"Standard :", "ProposalMinor.Standard", Holds("Student")},
+         {"Give Below the particulars of all the assurance in full force on the lives of parents, brothers and sisters", "ProposalMinorRelationship",
+          Fields{{"Relationship", "Relationship", relatives}, {"Policy No", "PolicyNo"}, {"Sum Assured", "SumAssured", Format{"#,0"}}}}},
+        Holds("IsMinor")};
 }
 }
 

@@ -80,12 +80,12 @@ void FollowHolder(Row p)
     if (!p.Woke(holderKey) || !p.Has(holderKey)) return;
     TakeMemberData(p);
     First earlier = Earlier(p, "HolderInternalNo = :holder", {{"holder", p.Value(holderKey)}});
-    earlier.CopyTo(p, {"AgeProof", "FatherName", "NatureOfDuty", "NameOfEmployer", "ServiceLength", "Department", "Designation", "SRNo", "Wing", "Rank",
-                       "LastMedical", "BelowA1Date", "CompanyPACodeInternalNo"});
+    earlier.CopyTo(p, {"AgeProof", "FatherName", "NatureOfDuty", "NameOfEmployer", "ServiceLength", "Department", "Designation", "SRNo", "Wing",
+                       "Rank", "LastMedical", "BelowA1Date", "CompanyPACodeInternalNo"});
     if (earlier.Count()) earlier.CopyTo(p, {"EmployeeCode", "PaysheetCode"});
     First("select * from ProposalFemale where ProposalInternalNo = :proposal", {{"proposal", earlier["ProposalInternalNo"].toInt()}})
-        .CopyTo(p.In("ProposalFemale"), {"ObservePurdah", "WeekPregnant", "LastDelivery", "AbortionMiscarriage", "LastMenstruation", "RegularMenstruation",
-                                         "HusbandInternalNo", "HusbandNatureOfDuty", "FemaleDiseaseRemark", "Education"});
+        .CopyTo(p.In("ProposalFemale"), {"ObservePurdah", "WeekPregnant", "LastDelivery", "AbortionMiscarriage", "LastMenstruation",
+                                         "RegularMenstruation", "HusbandInternalNo", "HusbandNatureOfDuty", "FemaleDiseaseRemark", "Education"});
 }
 
 void FollowProposer(Row p)
@@ -103,7 +103,8 @@ void FollowHusband(Row female)
 void FollowPACode(Row p)
 {
     if (p.Woke("CompanyPACodeInternalNo") && p.Has("CompanyPACodeInternalNo") && !p.Woke(holderKey))
-        p["NameOfEmployer"] = Db().Value("select CompanyName from CompanyPACode where CompanyPACodeInternalNo = :key", {{"key", p.Value("CompanyPACodeInternalNo")}});
+        p["NameOfEmployer"] =
+            Db().Value("select CompanyName from CompanyPACode where CompanyPACodeInternalNo = :key", {{"key", p.Value("CompanyPACodeInternalNo")}});
 }
 
 int MemberNamed(Row p, const QString& column) { return p.Has(column) ? FindInternalNo("MemberName", p.Text(column)) : 0; }

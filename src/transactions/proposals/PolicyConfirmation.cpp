@@ -19,7 +19,8 @@ Fields MainFields()
     return {{"Policy No :", "PolicyNo", OwnName, confirmed, Link, openPolicy},
             {"Proposal No :", "FirstProposal"},
             {"Comm. Date :", date},
-            {"Joint Live Proposal :", "SecondProposal", If{[](Row policy) { return policy.Has("JointHolderInternalNo") || policy.Has("SecondProposal"); }}},
+            {"Joint Live Proposal :", "SecondProposal",
+             If{[](Row policy) { return policy.Has("JointHolderInternalNo") || policy.Has("SecondProposal"); }}},
             {"Proposal Details:", "",
              Fields{Holder("Live Assured :"),
                     Holder("Proposer :", "ProposerInternalNo"),
@@ -71,19 +72,20 @@ void Delete(Database& db, const QVariant& key)
 
 Entity PolicyConfirmation()
 {
-    return {.name = "PolicyConfirmation",
-            .caption = "Policy Confirmation",
-            .tables = {{.name = "PolicyProposal",
-                        .figures = {{"FirstProposal", Type::Int}, {"SecondProposal", Type::Int}, {"PlanNo", Type::Text}, {"OptionDetail", Type::Text}}},
-                       {"Proposal"},
-                       {"PolicyProposalHolder"},
-                       {"PolicyProposalRider"}},
-            .document = "POL",
-            .newRow = [](Row policy) { policy["FromPolicy"] = false; },
-            .check = confirmation::Check,
-            .recheck = confirmation::Recheck,
-            .rules = confirmation::Rules(),
-            .remove = Delete,
-            .pages = {{"Main", MainFields()}, RemarkPage()},
-            .list = ConfirmationRegister()};
+    return {
+        .name = "PolicyConfirmation",
+        .caption = "Policy Confirmation",
+        .tables = {{.name = "PolicyProposal",
+                    .figures = {{"FirstProposal", Type::Int}, {"SecondProposal", Type::Int}, {"PlanNo", Type::Text}, {"OptionDetail", Type::Text}}},
+                   {"Proposal"},
+                   {"PolicyProposalHolder"},
+                   {"PolicyProposalRider"}},
+        .document = "POL",
+        .newRow = [](Row policy) { policy["FromPolicy"] = false; },
+        .check = confirmation::Check,
+        .recheck = confirmation::Recheck,
+        .rules = confirmation::Rules(),
+        .remove = Delete,
+        .pages = {{"Main", MainFields()}, RemarkPage()},
+        .list = ConfirmationRegister()};
 }

@@ -62,8 +62,19 @@ bool CanPrice(Row p)
 }
 
 // What a premium depends on, besides the riders.
-const QStringList ofPremium{"PlanInternalNo", "HolderInternalNo", "ProposerInternalNo", "JointHolderInternalNo", "BackDating", "Term",
-                            "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount", "CashOption", "HandicapChildAge", "SurvivalBenefitOption",
+const QStringList ofPremium{"PlanInternalNo",
+                            "HolderInternalNo",
+                            "ProposerInternalNo",
+                            "JointHolderInternalNo",
+                            "BackDating",
+                            "Term",
+                            "PremiumPayingTerm",
+                            "Mode",
+                            "SumAssured",
+                            "AccidentAmount",
+                            "CashOption",
+                            "HandicapChildAge",
+                            "SurvivalBenefitOption",
                             "ProposalHolder"};
 bool IsPriceStale(Row p)
 {
@@ -130,8 +141,8 @@ void CheckSex(Row p)
 {
     const auto& plan = plans::PlanRow(p.Int("PlanInternalNo"));
     const bool male = p.Text("HolderSex") == "M";
-    Refuse(!(male ? plan.ApplicableMale : plan.ApplicableFemale), male ? "This Plan is not applicable for male" : "This Plan is not applicable for female",
-           "PlanInternalNo");
+    Refuse(!(male ? plan.ApplicableMale : plan.ApplicableFemale),
+           male ? "This Plan is not applicable for male" : "This Plan is not applicable for female", "PlanInternalNo");
 }
 
 Money MostAccidentCover(const PlanLine& line) { return std::min(line.SumAssured, lines::AccidentLimit(line)); }

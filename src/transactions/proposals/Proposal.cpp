@@ -14,7 +14,9 @@ Table Applications(const QString& set, bool decided)
             .where = decided ? "TypeOfApplication <> ''" : "coalesce(TypeOfApplication, '') = ''",
             .as = set,
             .figures = {{"IsOwnPolicy", Type::Bit}},
-            .check = [decided](Row other) { Refuse(decided && !other.Has("TypeOfApplication"), "Type Of Application must have a value", "TypeOfApplication"); }};
+            .check = [decided](Row other) {
+                Refuse(decided && !other.Has("TypeOfApplication"), "Type Of Application must have a value", "TypeOfApplication");
+            }};
 }
 
 void Delete(Database& db, const QVariant& key)
@@ -72,7 +74,8 @@ List ProposalRegister()
 Entity Proposal()
 {
     proposal::Rules rules;
-    for (const auto& some : {proposal::PartyRules(), proposal::PremiumRules(), proposal::HistoryRules()}) rules.insert(rules.end(), some.begin(), some.end());
+    for (const auto& some : {proposal::PartyRules(), proposal::PremiumRules(), proposal::HistoryRules()})
+        rules.insert(rules.end(), some.begin(), some.end());
     return {.name = "Proposal",
             .caption = "Proposal",
             .tables = {{.name = "Proposal",
@@ -94,6 +97,7 @@ Entity Proposal()
                        {"ProposalRider"},
                        {"ProposalHolder"}},
             .document = "PRO",
+            .number = "ProposalNo",
             .newRow = proposal::Start,
             .check = proposal::Check,
             .recheck = proposal::RefuseConfirmed,

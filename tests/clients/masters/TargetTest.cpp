@@ -19,7 +19,8 @@ protected:
     Row BeginCriteria(int of, QDate to = {2027, 3, 31})
     {
         target.FormRefresh();
-        for (const auto& [column, value] : Values{{"TargetInternalNo", of}, {"StartDate", QDate(2026, 4, 1)}, {"EndDate", to}}) target.Set().Current()[column] = value;
+        for (const auto& [column, value] : Values{{"TargetInternalNo", of}, {"StartDate", QDate(2026, 4, 1)}, {"EndDate", to}})
+            target.Set().Current()[column] = value;
         return target.Set().Current();
     }
 

@@ -48,7 +48,8 @@ TEST_P(Claims, KeepToTheDatesOfThePlan)
     EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "SB", {2016, 3, 16})), "Claim date is  not a valid survival benefit date");
     EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "SB", {2016, 3, 15})), "");
     EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "MA")), "") << "though the policy has matured by date and has other claims";
-    EXPECT_EQ(Stored("select Date from InsuranceTransaction where Type = 'CLA' order by Date"), QStringList({"15/03/2011", "15/03/2016", "15/03/2026"}));
+    EXPECT_EQ(Stored("select Date from InsuranceTransaction where Type = 'CLA' order by Date"),
+              QStringList({"15/03/2011", "15/03/2016", "15/03/2026"}));
 }
 
 TEST_P(Claims, CannotLieBeforeLaterDocuments)
@@ -105,15 +106,15 @@ TEST_P(Claims, ConversionsBeginOnADueDateNearTheFirstUnpaidPremium)
 TEST_P(Claims, OnlyTheLatestConversionCanChange)
 {
     const int policy = AddPolicy();
-    const int first = Add(Conversion(), {{policyKey, policy}, {"Mode", "H"}, {"Premium", 5'100}});
-    EXPECT_EQ(Stored("select Mode, Premium, LastUnPaidPremium from PolicyProposal"), QStringList("H 5100 15/03/2027"));
+    const int first = Add(Conversion(), {{policyKey, policy}, {"SumAssured", 1'00'000}, {"Premium", 5'100}});
+    EXPECT_EQ(Stored("select Mode, Premium, LastUnPaidPremium from PolicyProposal"), QStringList("Y 5100 15/03/2027"));
 
     const auto conversion = MakeModule(*db, Conversion());
     Begin(*conversion, {{policyKey, policy}});
     EXPECT_EQ(conversion->Key(), first) << "the date proposed is that of the stored one";
     const Row next = Fill(*conversion, {{"Date", QDate(2027, 4, 1)}, {"Nominee", "Sunita Patil"}});
     EXPECT_TRUE(conversion->IsNew()) << "another date begins another conversion";
-    EXPECT_EQ(Texts(next, {"PolicyMode", "Premium", "AgeOfNominee"}), "Hly  38");
+    EXPECT_EQ(Texts(next, {"PolicySum", "Premium", "AgeOfNominee"}), "1,00,000  38");
     EXPECT_EQ(Choices(*conversion, next, "Term"), QStringList({"15", "20"}));
     conversion->FormSave();
 

@@ -78,9 +78,17 @@ TEST_P(Commissions, SummaryAddsAndDeducts)
     const Row receipt = BeginBill();
     AddLine(policy, {2026, 3, 15});
     const Row recovery = AddLine("CommissionRecovery", {{policyKey, policy}, {"Type", "DIS"}, {"Amount", 300}});
-    EXPECT_EQ(Texts(AddLine("CommissionDeduction", {{"AgencyAdvanceInternalNo", advance}, {"Amount", 200}}), {"LoanDate", "Interest"}), "26/12/2026 8");
-    Fill(bill, {{"Other", 1}, {"CollectionCentre", 2}, {"TDS", 4}, {"Surcharge", 8}, {"Premium", 16}, {"Pension", 32}, {"Mediclaim", 64},
-                {"LessOther", 128}, {"BonusBilled", 900}});
+    EXPECT_EQ(Texts(AddLine("CommissionDeduction", {{"AgencyAdvanceInternalNo", advance}, {"Amount", 200}}), {"LoanDate", "Interest"}),
+              "26/12/2026 8");
+    Fill(bill, {{"Other", 1},
+                {"CollectionCentre", 2},
+                {"TDS", 4},
+                {"Surcharge", 8},
+                {"Premium", 16},
+                {"Pension", 32},
+                {"Mediclaim", 64},
+                {"LessOther", 128},
+                {"BonusBilled", 900}});
     const QStringList totals{"GrossAmount", "NetAmount", "AmountAsPerBill"};
     EXPECT_EQ(Texts(receipt, totals), "3203 2751 2651");
     bill.Set("CommissionRecovery").Remove(recovery);
@@ -92,12 +100,15 @@ TEST_P(Commissions, SummaryAddsAndDeducts)
 TEST_P(Commissions, AnUnpaidPremiumIsDepositedFirst)
 {
     const int policy = AddPolicy({2020, 3, 15}, {2024, 3, 15});
-    const auto deposits = [&] { return Stored("select Date, NoOfInstallment, Remark from PremiumDeposit join InsuranceTransaction "
-                                              "on TransactionInternalNo = PremiumDepositInternalNo order by Date"); };
+    const auto deposits = [&] {
+        return Stored("select Date, NoOfInstallment, Remark from PremiumDeposit join InsuranceTransaction "
+                      "on TransactionInternalNo = PremiumDepositInternalNo order by Date");
+    };
     BeginBill();
     answers.yes = false;
     EXPECT_EQ(Refusal([&] { AddLine(policy, {2025, 3, 15}); }), "stopped");
-    EXPECT_EQ(answers.said, QStringList("Premium Deposit is not made for this policy on 15/03/2025. Do you want to make deposit till this date now ?"));
+    EXPECT_EQ(answers.said,
+              QStringList("Premium Deposit is not made for this policy on 15/03/2025. Do you want to make deposit till this date now ?"));
     answers.yes = true;
     bill.Set("CommissionDetail").Post(bill.Set("CommissionDetail").Current());
     EXPECT_EQ(deposits(), QStringList("15/03/2025 2 Automatically deposited when Commission is entered"));

@@ -29,8 +29,9 @@ TEST_P(OtherInsurers, ANewPremiumReplacesOnlyTheUnpaidDues)
 {
     const int key = AddQuarterly();
     EXPECT_EQ(Dues().size(), 7);
-    EXPECT_EQ(Texts(Begin(deposit, {{"Date", QDate(2026, 1, 20)}, {otherKey, key}, {"LateFee", 40}}), {"NoOfInstallment", "PremiumAmount", "NetAmount"}),
-              "5 5000 5040");
+    EXPECT_EQ(
+        Texts(Begin(deposit, {{"Date", QDate(2026, 1, 20)}, {otherKey, key}, {"LateFee", 40}}), {"NoOfInstallment", "PremiumAmount", "NetAmount"}),
+        "5 5000 5040");
     deposit.FormSave();
 
     Begin(policy, {{"CompanyShortName", "PST"}, {"PolicyNo", "rd-1"}});

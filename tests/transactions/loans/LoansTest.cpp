@@ -160,8 +160,9 @@ TEST_P(PolicyLoans, TwoDesksPayTheSameInterestOnce)
 
 TEST_P(PolicyLoans, AgencyAdvancesKeepToTheirKind)
 {
-    const Values festival{{"AgencyInternalNo", agency}, {"AdvanceInternalNo", 3},     {"AdvanceAmount", 12'000},         {"NoOfInstallment", 10},
-                          {"Interest", 8},              {"InstallmentAmount", 1'000}, {"PrincipalInInstallment", 900}, {"InstallmentPaid", 5}};
+    const Values festival{{"AgencyInternalNo", agency},    {"AdvanceInternalNo", 3}, {"AdvanceAmount", 12'000},
+                          {"NoOfInstallment", 10},         {"Interest", 8},          {"InstallmentAmount", 1'000},
+                          {"PrincipalInInstallment", 900}, {"InstallmentPaid", 5}};
     EntityModule advance(*db, AgencyLoan());
     EXPECT_EQ(Texts(Begin(advance, festival), {"BalanceAmount", "PrincipalPaid"}), "7000 4500");
     EXPECT_EQ(Refusal([&] { Fill(advance, {{"NoOfInstallment", 11}}); }), "Maximum no of installments is 10");

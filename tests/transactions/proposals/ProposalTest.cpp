@@ -14,8 +14,9 @@ protected:
     }
     static Values Usual(int holder = client)
     {
-        return {{"RelationWithHolder", "S"}, {"ProposerInternalNo", holder}, {"FatherName", "Shivaji Patil"},     {"PlanInternalNo", 814},
-                {"Term", 20},                {"SumAssured", 2'00'000},       {"DepositDate", QDate(2026, 12, 26)}};
+        return {
+            {"RelationWithHolder", "S"}, {"ProposerInternalNo", holder},      {"FatherName", "Shivaji Patil"}, {"PlanInternalNo", 814}, {"Term", 20},
+            {"SumAssured", 2'00'000},    {"DepositDate", QDate(2026, 12, 26)}};
     }
     int Propose(const Values& more = {}, int holder = client)
     {
@@ -29,7 +30,8 @@ protected:
     int ProposeJointly(int holder, int other)
     {
         const int key = Propose({}, holder);
-        db->Run("update Proposal set RelationWithHolder = 'J', JointHolderInternalNo = :other where ProposalInternalNo = :key", {{"other", other}, {"key", key}});
+        db->Run("update Proposal set RelationWithHolder = 'J', JointHolderInternalNo = :other where ProposalInternalNo = :key",
+                {{"other", other}, {"key", key}});
         return key;
     }
 
@@ -77,13 +79,19 @@ TEST_P(Proposals, TakeTheirNumberWhenSaved)
 TEST_P(Proposals, CarryAnswersForward)
 {
     Begin(proposal, Usual(wife));
-    Fill(proposal, {{"NameOfEmployer", "Railways"}, {"ServiceLength", 7}, {"Nominee", "Amit Patil"}, {"NomineeRelationWithHolder", "Son"},
-                    {"Appointee", "Ramesh Patil"}, {"AppointeeRelationWithNominee", "Father"}});
+    Fill(proposal, {{"NameOfEmployer", "Railways"},
+                    {"ServiceLength", 7},
+                    {"Nominee", "Amit Patil"},
+                    {"NomineeRelationWithHolder", "Son"},
+                    {"Appointee", "Ramesh Patil"},
+                    {"AppointeeRelationWithNominee", "Father"}});
     proposal.Set("ProposalFemale").Current()["HusbandInternalNo"] = client;
     proposal.FormSave();
 
-    const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", wife}, {"Nominee", "Amit Patil"}, {"Appointee", "Ramesh Patil"}});
-    EXPECT_EQ(Texts(p, {"FatherName", "NameOfEmployer", "ServiceLength", "NomineeAge", "NomineeRelationWithHolder", "ApointeeAge", "AppointeeRelationWithNominee"}),
+    const Row p =
+        Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", wife}, {"Nominee", "Amit Patil"}, {"Appointee", "Ramesh Patil"}});
+    EXPECT_EQ(Texts(p, {"FatherName", "NameOfEmployer", "ServiceLength", "NomineeAge", "NomineeRelationWithHolder", "ApointeeAge",
+                        "AppointeeRelationWithNominee"}),
               "Shivaji Patil Railways 7 14 Son 40 Father");
     EXPECT_EQ(Texts(p.In("ProposalFemale"), {"HusbandInternalNo", "HusbandAnnualIncome"}), "11 600000");
     Fill(proposal, {{"Nominee", "Sunita Patil"}, {"ProposerInternalNo", client}});
@@ -157,8 +165,15 @@ TEST_P(Proposals, KnowTheHoldersPolicies)
 TEST_P(Proposals, BecomeAPolicyWithAllTheirValues)
 {
     const int key = Propose({{"BackDating", QDate(2026, 11, 15)}, {"Mode", "H"}, {"Nominee", "Sunita Patil"}, {"NomineeRelationWithHolder", "Wife"}});
-    Put(*db, "ProposalRider", {{"ProposalRiderInternalNo", 1}, {"ProposalInternalNo", key}, {"HolderInternalNo", client}, {"RiderInternalNo", 1},
-                               {"Term", 20}, {"PremiumPayingTerm", 20}, {"SumAssured", 1'00'000}, {"Premium", 250}});
+    Put(*db, "ProposalRider",
+        {{"ProposalRiderInternalNo", 1},
+         {"ProposalInternalNo", key},
+         {"HolderInternalNo", client},
+         {"RiderInternalNo", 1},
+         {"Term", 20},
+         {"PremiumPayingTerm", 20},
+         {"SumAssured", 1'00'000},
+         {"Premium", 250}});
     const int policy = Add(PolicyConfirmation(), {{"PolicyNo", "958111222"}, {"FirstProposal", key}});
     EXPECT_EQ(Stored("select PolicyNo, Date, Mode, SumAssured, Premium, Nominee, AgeOfNominee, RelationWithNominee, AgencyCode, BranchInternalNo, "
                      "LastUnPaidPremium, PolicyStatus from PolicyProposal join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo"),

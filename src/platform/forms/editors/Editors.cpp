@@ -130,9 +130,8 @@ bool TextEditor::IsClosed() const
 {
     const Codes& choices = Choices();
     return field.pick || !field.codes.empty() || (stored && !stored->refTable.isEmpty()) ||
-           std::any_of(choices.begin(), choices.end(), [this](const auto& choice) {
-               return type != Type::Date && choice.first != choice.second.toString();
-           });
+           std::any_of(choices.begin(), choices.end(),
+                       [this](const auto& choice) { return type != Type::Date && choice.first != choice.second.toString(); });
 }
 
 void TextEditor::ShowValue()
