@@ -18,18 +18,22 @@ template<class Row> struct Column {
     Add sum = Add::No;
     bool hideRepeats = false;                  // printed once, and again on a new page
     std::function<Cell(const Row&)> adds{};    // where the total adds up something else
+    QString unit{};                            // stands after its totals: "p.a."
 
     // A column that several reports share, as one of them has it.
-    Column As(const QString& other) const { return {other, value, format, sum, hideRepeats, adds}; }
-    Column In(const QString& other) const { return {caption, value, other, sum, hideRepeats, adds}; }
-    Column Once() const { return {caption, value, format, sum, true, adds}; }
+    Column As(const QString& other) const { return {other, value, format, sum, hideRepeats, adds, unit}; }
+    Column In(const QString& other) const { return {caption, value, other, sum, hideRepeats, adds, unit}; }
+    Column Once() const { return {caption, value, format, sum, true, adds, unit}; }
+    Column Summed(Add how = Add::EachRow) const { return {caption, value, format, how, hideRepeats, adds, unit}; }
+    // It also serves rows that add figures of their own to this kind.
+    template<std::derived_from<Row> Line> operator Column<Line>() const { return {caption, value, format, sum, hideRepeats, adds, unit}; }
 };
 
 template<class Row> struct Group {
     std::function<QVariant(const Row&)> key;      // it ends when this changes, whatever name is printed
     QString caption{};                            // heads its names in Excel
     std::function<QString(const Row&)> name{};    // the headline
-    QString total{};                              // stands before its sums
+    QString total{};                              // stands before its sums; {name} is its name
     Foot foot = Foot::SeveralRows;
     Begin start = Begin::Flow;    // of the second group and all after it
     bool keep = false;
@@ -37,6 +41,16 @@ template<class Row> struct Group {
     bool headline = true;    // else the paper names it elsewhere, and only Excel wants its name
     double room = 0;         // mm that must be left on the page
     std::function<Blocks(std::span<const Row>)> header{}, footer{};
+
+    // It also serves rows that add figures of their own to this kind.
+    template<std::derived_from<Row> Line> operator Group<Line>() const
+    {
+        const auto overLines = [](const auto& make) -> std::function<Blocks(std::span<const Line>)> {
+            if (!make) return {};
+            return [make](std::span<const Line> lines) { return make(std::vector<Row>(lines.begin(), lines.end())); };
+        };
+        return {key, caption, name, total, foot, start, keep, rule, headline, room, overLines(header), overLines(footer)};
+    }
 };
 
 // What a table holds: typed cells, and over its rows the groups with their totals. Tests of figures read it, Excel writes it.
@@ -45,6 +59,7 @@ struct Sheet {
         QString caption, format;
         Add sum;
         bool hideRepeats;
+        QString unit{};
     };
     struct Level {
         QString caption, total;
@@ -87,7 +102,7 @@ template<class Row> Block MakeTable(const std::vector<Row>& rows, const std::vec
 {
     auto sheet = std::make_shared<Sheet>();
     sheet->grandTotal = grandTotal;
-    for (const Column<Row>& c : columns) sheet->columns.push_back({c.caption, c.format, c.sum, c.hideRepeats});
+    for (const Column<Row>& c : columns) sheet->columns.push_back({c.caption, c.format, c.sum, c.hideRepeats, c.unit});
     for (const Group<Row>& g : groups) sheet->levels.push_back({g.caption, g.total, g.foot, g.start, g.keep, g.rule, g.headline, g.room});
     sheet->rows.reserve(rows.size());
     for (const Row& row : rows) {

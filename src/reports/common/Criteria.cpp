@@ -1,4 +1,6 @@
 #include "reports/common/Criteria.h"
+#include "core/Codes.h"
+#include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
 
@@ -28,11 +30,61 @@ Field FiveYears(const QString& years)
     return {"Do not print policies with premium pending for more than  " + years, "fiveYears", Wide, Start{true}};
 }
 
+Field Plans()
+{
+    QString name = "case Category";
+    for (const auto& [text, code] : codes::planCategories) name += " when '" + code.toString() + "' then '" + text + "'";
+    return {"Select All", "plans", Start{everything},
+            Tree{{"select distinct Category, " + name + " end as Name from InsurancePlan where Category <> '' order by Category",
+                  "select PlanInternalNo, PlanNo || ' (' || PlanName || ')' as Name from InsurancePlan "
+                  "where Category = :parent and CompanyShortName = 'LIC' order by OrderNo, PlanInternalNo"}}};
+}
+Field Orders(const Codes& orders) { return {"Sorting Option", "order", orders, Radio, Start{orders[0].second}}; }
+Field Layouts() { return {"Report Type", "layout", Codes{{"Page Saving", "S"}, {"Detailed", "D"}}, Radio, Start{"D"}}; }
+Field NewPage(const QString& caption) { return {caption, "newPage", Start{false}}; }
+
+Field ShowAddress(const QString& orders)
+{
+    return {"Show Address", "address", Start{true}, If{[orders](Row settings) { return orders.contains(settings.Text("order")); }}};
+}
+
+Rule UntickAddress(const QString& orders)
+{
+    return {{"order"}, [orders](Row settings) {
+                if (!orders.contains(settings.Text("order"))) settings["address"] = false;
+            }};
+}
+
 void ThisMonth(Row settings)
 {
     const QDate today = Today();
     settings["from"] = QDate(today.year(), today.month(), 1);
     settings["to"] = today;
+}
+
+void WholeMonth(Row settings)
+{
+    ThisMonth(settings);
+    settings["to"] = settings.Date("from").addMonths(1).addDays(-1);
+}
+
+void ThisFinancialYear(Row settings)
+{
+    const auto [from, to] = GetFinancialYear(Today());
+    settings["from"] = from;
+    settings["to"] = to;
+}
+
+void RequireDates(Row settings)
+{
+    for (const char* field : {"from", "to"}) Refuse(!settings.Has(field), "Please enter both dates", field);
+}
+
+void RequireTicks(Row settings, const QString& noAgency)
+{
+    Refuse(settings.Text("modes").isEmpty(), "Atleast one Mode should be selected", "modes");
+    Refuse(settings.Text("statuses").isEmpty(), "Atleast one Status should be selected", "statuses");
+    Refuse(settings.Text("agencies").isEmpty(), noAgency, "agencies");
 }
 
 QString Period(Row settings)

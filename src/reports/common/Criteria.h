@@ -11,8 +11,25 @@ Field Policies();                                                // policies, by
 Field Members();                                                 // members, by family
 Field Dates(const QString& caption);                             // from, to
 Field FiveYears(const QString& years = "5 years");               // fiveYears
+Field Plans();                                                   // plans, by category
+Field Orders(const Codes& orders);                               // order; it starts with the first one
+Field Layouts();                                                 // layout: S saves pages, D is detailed
+Field NewPage(const QString& caption = "Start new page for  each group");    // newPage
+// The field `address` can be ticked in these orders. The rule unticks it when an order other than by family or holder is chosen.
+Field ShowAddress(const QString& orders = "FH");
+entity::Rule UntickAddress(const QString& orders = "FH");
 
-void ThisMonth(Row settings);    // up to today, as a report starts
+// How a setting starts that holds a key or a number, and is empty.
+inline const entity::Start noKey{QVariant(QMetaType::fromType<int>())};
+
+// The dates that a report starts with.
+void ThisMonth(Row settings);    // up to today
+void WholeMonth(Row settings);
+void ThisFinancialYear(Row settings);
+
+void RequireDates(Row settings);    // Stops the report unless both are there.
+// Stops the report unless a mode, a status and an agency are ticked.
+void RequireTicks(Row settings, const QString& noAgency = "Atleast one Agency should be selected");
 QString Period(Row settings);    // " (01/12/2026 - 26/12/2026)" for its title, if both dates are there
 
 }

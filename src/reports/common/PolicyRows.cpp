@@ -1,28 +1,51 @@
 #include "reports/common/PolicyRows.h"
 #include "core/Modes.h"
+#include "reports/common/Address.h"
 
 namespace reports {
-
-QString JoinPolicy(const QString& to)
-{
-    return " join PolicyProposal as p on p.PolicyPropInternalNo = " + to + R"(.PolicyPropInternalNo
-        join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
-        join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo
-        join Member as h on h.MemberInternalNo = p.HolderInternalNo
-        join Family as f on f.FamilyInternalNo = h.FamilyInternalNo
-        left join Branch as b on b.BranchInternalNo = p.BranchInternalNo
-        left join Client as c on c.MemberInternalNo = h.MemberInternalNo
-        left join Address as a on a.AddressInternalNo = f.AddressInternalNo
-        left join Address as o on o.AddressInternalNo = c.OfficeAddressInternalNo
-        left join Address as l on l.AddressInternalNo =
-            case c.CommunicateAt when 'R' then f.AddressInternalNo when 'O' then c.OfficeAddressInternalNo else c.PermanentAddressInternalNo end )";
+namespace {
+const QString aroundPolicy = R"(
+    join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
+    join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo
+    join Member as h on h.MemberInternalNo = p.HolderInternalNo
+    join Family as f on f.FamilyInternalNo = h.FamilyInternalNo
+    left join Agency as g on g.AgencyInternalNo = p.AgencyInternalNo
+    left join Branch as b on b.BranchInternalNo = p.BranchInternalNo
+    left join Client as c on c.MemberInternalNo = h.MemberInternalNo
+    left join Address as a on a.AddressInternalNo = f.AddressInternalNo
+    left join Address as o on o.AddressInternalNo = c.OfficeAddressInternalNo
+    left join Address as l on l.AddressInternalNo =
+        case c.CommunicateAt when 'R' then f.AddressInternalNo when 'O' then c.OfficeAddressInternalNo else c.PermanentAddressInternalNo end )";
 }
 
-QString PolicyColumns()
+QString FromPolicy() { return " from PolicyProposal as p" + aroundPolicy; }
+QString JoinPolicy(const QString& to) { return " join PolicyProposal as p on p.PolicyPropInternalNo = " + to + ".PolicyPropInternalNo" + aroundPolicy; }
+
+QString PolicyColumns(const QString& codeOf)
 {
-    return R"(p.PolicyPropInternalNo, p.HolderInternalNo, f.FamilyInternalNo, p.PlanInternalNo, p.PolicyNo, t.Date as DOC, i.PlanNo, p.Term,
-        p.PremiumPayiTerm, p.Mode, p.ECS, p.SumAssured, p.Premium, p.Premium2, p.Premium2DOC, p.AgencyCode, b.BranchNo,
-        h.PrintName as HolderName, f.PrintName as FamilyName, coalesce(nullif(o.Cellular, ''), a.Cellular) as Mobile)";
+    return R"(p.PolicyPropInternalNo, p.HolderInternalNo, f.FamilyInternalNo, p.PlanInternalNo, p.AgencyInternalNo, p.PolicyNo, t.Date as DOC,
+        i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.ECS, p.SumAssured, p.AccidentAmount, p.Premium, p.Premium2, p.Premium2DOC, p.PolicyStatus,
+        b.BranchNo, h.PrintName as HolderName, f.PrintName as FamilyName, coalesce(nullif(o.Cellular, ''), a.Cellular) as Mobile, g.AgencyName, )" +
+           codeOf + ".AgencyCode";
+}
+
+QString PolicyAddresses() { return AddressColumns("a", "Family") + ", " + AddressColumns("l", "Letter"); }
+
+QString FirstUnpaid()
+{
+    return "(select min(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount)";
+}
+
+// By name, then by key: two people of one name stay apart.
+QString OrderOf(const QString& order, const QString& before)
+{
+    const QString holder = "h.Name, h.MemberInternalNo, ";
+    const QHash<QString, QString> groups{{"F", "f.Name, f.FamilyInternalNo, " + holder},
+                                         {"H", holder},
+                                         {"A", "lower(coalesce(nullif(l.City, ''), 'Unknown')), " + holder},
+                                         {"G", "g.AgencyName, p.AgencyInternalNo, "},
+                                         {"N", "p.PlanInternalNo, "}};
+    return " order by " + groups.value(order) + (before.isEmpty() ? before : before + ", ") + "p.PolicyNo, p.PolicyPropInternalNo";
 }
 
 QString PlanText(Row policy) { return policy.Text("PlanNo") + '/' + policy.Text("Term") + '/' + policy.Text("PremiumPayiTerm"); }
@@ -35,5 +58,6 @@ QString AgencyText(Row policy)
 }
 
 QString BranchAgencyText(Row policy) { return (policy.Has("BranchNo") ? policy.Text("BranchNo") + '/' : "") + AgencyText(policy); }
+QString AreaText(Row policy) { return policy.Has("LetterCity") ? policy.Text("LetterCity") : "Unknown"; }
 
 }

@@ -4,16 +4,27 @@
 // What all reports on policies read and print of them.
 namespace reports {
 
-// Joins the policy p of a row `to` that has its PolicyPropInternalNo, with its header t, plan i and branch b, the holder h, his client
-// record c and family f, and three addresses: the family's a, his office's o, and l, where he gets letters.
+// The policy p with its header t, plan i, agency g and branch b, the holder h, his client record c and family f, and three addresses: the
+// family's a, his office's o, and l, where he gets letters.
+QString FromPolicy();
+// The same, joined to a row `to` that has its PolicyPropInternalNo.
 QString JoinPolicy(const QString& to);
-// Of these: PolicyNo and the policy's figures, DOC, HolderName, FamilyName, Mobile, and the keys of policy, holder and family.
-QString PolicyColumns();
+// Of these: PolicyNo and the policy's figures, DOC, HolderName, FamilyName, Mobile, and the keys of policy, holder and family. The agency
+// code is the agency's (g) or the one written on the policy (p).
+QString PolicyColumns(const QString& codeOf = "g");
+// The addresses that AddressLines reads as "Family" and "Letter".
+QString PolicyAddresses();
+// The date of the first unpaid premium of p; null when all are paid.
+QString FirstUnpaid();
+// What "order by" begins with for the groups of F families, H holders, A areas, G agencies and N plans. All end with the policy number,
+// and with `before` ahead of that.
+QString OrderOf(const QString& order, const QString& before = {});
 
 // Of a row with these columns:
 QString PlanText(Row policy);            // 814/20/20
 QString ModeText(Row policy);            // Yly(E)
 QString AgencyText(Row policy);          // 0318427 or OTHERS
 QString BranchAgencyText(Row policy);    // 962/0318427
+QString AreaText(Row policy);            // The town where the holder gets letters.
 
 }

@@ -23,6 +23,13 @@ Query& Query::NotOlder(const QString& column)
     return settings.Bit("fiveYears") ? Where(column + " >= :fiveYears", {{"fiveYears", Today().addYears(-5)}}) : *this;
 }
 
+Query& Query::Between(const QString& column)
+{
+    return Where(column + " between :from and :to", {{"from", settings.Date("from")}, {"to", settings.Date("to")}});
+}
+
+Query& Query::TickedPolicies() { return In("p.AgencyInternalNo", "agencies").In("p.Mode", "modes").In("p.PolicyStatus", "statuses"); }
+
 std::vector<Row> Query::Rows(QString sql, const Values& bound)
 {
     Values all = values;
@@ -32,6 +39,20 @@ std::vector<Row> Query::Rows(QString sql, const Values& bound)
     found->Open(all);
     results.push_back(found);
     return found->Rows();
+}
+
+QVariantList KeysOf(const std::vector<Row>& rows, const char* column)
+{
+    std::set<int> keys;
+    for (const Row& row : rows) keys.insert(row.Int(column));
+    return {keys.begin(), keys.end()};
+}
+
+QHash<int, std::vector<Row>> RowsBy(const std::vector<Row>& rows, const char* column)
+{
+    QHash<int, std::vector<Row>> found;
+    for (const Row& row : rows) found[row.Int(column)].push_back(row);
+    return found;
 }
 
 }

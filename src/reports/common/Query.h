@@ -1,5 +1,6 @@
 #pragma once
 #include "platform/data/RecordSet.h"
+#include "platform/system/Progress.h"
 
 namespace reports {
 
@@ -14,6 +15,10 @@ public:
     Query& Only(const QString& column, const QString& field);
     // Nothing that is unpaid for more than five years, if so chosen.
     Query& NotOlder(const QString& column);
+    // The dates `from` and `to` of the settings, both included. Without one of them no row passes.
+    Query& Between(const QString& column);
+    // The agencies, modes and statuses that are ticked, of the policy p.
+    Query& TickedPolicies();
 
     // The conditions go where the text says {where}. The rows live as long as the query.
     std::vector<Row> Rows(QString sql, const Values& bound = {});
@@ -24,6 +29,35 @@ private:
     Values values;
     std::vector<std::shared_ptr<RecordSet>> results;
 };
+
+// The values that rows have in a column, each once, to be bound as a list.
+QVariantList KeysOf(const std::vector<Row>& rows, const char* column);
+// Rows by their value in a column, each in the order in which they came.
+QHash<int, std::vector<Row>> RowsBy(const std::vector<Row>& rows, const char* column);
+
+// Sorts each run of lines that have the same keys in these columns. Lines that are equal keep their order.
+using ColumnNames = std::vector<const char*>;
+template<class Line, class By> void SortWithin(std::vector<Line>& lines, const ColumnNames& columns, const By& by)
+{
+    for (auto first = lines.begin(), end = first; first != lines.end(); first = end) {
+        const auto differs = [&](const Row& line) { return std::ranges::any_of(columns, [&](const char* key) { return line.Int(key) != first->Int(key); }); };
+        end = std::find_if(first, lines.end(), differs);
+        std::ranges::stable_sort(first, end, {}, by);
+    }
+}
+
+// Works out a line for each row. The user sees the progress and can cancel.
+template<class Work> auto Worked(const std::vector<Row>& rows, const Work& work)
+{
+    std::vector<decltype(work(Row()))> lines;
+    lines.reserve(rows.size());
+    Progress progress("Preparing the report", qint64(rows.size()));
+    for (const Row& row : rows) {
+        lines.push_back(work(row));
+        progress.Step();
+    }
+    return lines;
+}
 
 // Rows that need no calculation go into a table as they are: {"Policy No", Of("PolicyNo")}.
 inline auto Of(const char* column)

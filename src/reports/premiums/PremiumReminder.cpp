@@ -2,8 +2,7 @@
 #include "platform/system/Files.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
-#include "reports/common/Criteria.h"
-#include "reports/common/Frame.h"
+#include "reports/common/Address.h"
 #include "reports/premiums/Dues.h"
 #include "reports/premiums/Reports.h"
 
@@ -15,11 +14,10 @@ namespace {
 // The four kinds of letters: to a family or a holder, each on a page of its own or two on a page.
 struct Letters {
     bool toFamily = false, two = false;
-    Block letterhead{};
-    QString signature{};
+    Stationery stationery{};
 
     Report Written(const std::vector<DueRow>& dues) const;
-    Block Letter(const std::vector<DueRow>& dues) const;
+    Block LetterOn(const std::vector<DueRow>& dues) const;
     Block List(const std::vector<DueRow>& dues) const;
     QString Opening() const;
     Blocks Closing() const;
@@ -27,43 +25,40 @@ struct Letters {
 
 Report Letters::Written(const std::vector<DueRow>& dues) const
 {
-    const auto letter = [this](const std::vector<DueRow>& own) { return Letter(own); };
-    Report report = LetterReport("Premium Reminder", OnePer(dues, toFamily ? &DueRow::family : &DueRow::holder, letter));
+    const auto letter = [this](const std::vector<DueRow>& own) { return LetterOn(own); };
+    Report report = LetterReport("Premium Reminder", OnePer(dues, Of(toFamily ? "FamilyInternalNo" : "HolderInternalNo"), letter));
     if (two) report.scheme = print::Sized({Role::Text, Role::Strong}, 8.5);
     return report;
 }
 
-Block Letters::Letter(const std::vector<DueRow>& dues) const
+Block Letters::LetterOn(const std::vector<DueRow>& dues) const
 {
-    const DueRow& first = dues.front();
-    return {.blocks = {letterhead,
-                       Boxed("Premium Reminder"),
-                       Dated(),
-                       Addressed(toFamily ? first.familyName : first.holderName, first.familyAddress.mid(0, two ? 2 : 4)),
-                       {.text = "Dear Sir/Madam,", .space = 4},
-                       {.text = Opening(), .space = 2},
-                       List(dues),
-                       {.blocks = Closing(), .space = 4},
-                       {.blocks = {{.text = two && toFamily ? "Thanking you," : "Thanking you,\nSincerely"},
-                                   {.text = signature, .space = two ? 6. : 12.}},
-                        .space = 3,
-                        .keep = true}},
-            .space = 10,
-            .start = two ? Begin::Flow : Begin::NewRun,
-            .keep = two};
+    return stationery.Write({.title = "Premium Reminder",
+                             .to = dues[0].Text(toFamily ? "FamilyName" : "HolderName"),
+                             .address = AddressLines(dues[0], "Family").mid(0, two ? 2 : 4),
+                             .opening = Opening(),
+                             .body = {List(dues), {.blocks = Closing(), .space = 4}},
+                             .regards = two && toFamily ? "Thanking you," : "Thanking you,\nSincerely",
+                             .ownPage = !two});
 }
 
 Block Letters::List(const std::vector<DueRow>& dues) const
 {
+    using namespace column;
     using namespace due;
-    const due::Column instalment{"Premium", &DueRow::dueAmount, two ? "#,0.00" : "#,0"};
+    // A policy with several lines shows what is owed on it in the last of them.
+    const auto once = [&dues](Column<DueRow> owed) {
+        owed.value = [&dues, value = owed.value](const DueRow& row) { return &row == &dues.back() || policyKey(row) != policyKey((&row)[1]) ? value(row) : Cell(); };
+        return owed;
+    };
+    const Column<DueRow> posted{"Premium", Of("PremiumAmount"), two ? paise : rupees};
     return MakeTable<DueRow>(
         dues,
-        {policyNo.As("PolicyNo"), commencement, plan, mode, sumAssured, two || toFamily ? instalment : premium,
-         fup.As(toFamily ? "Unpaid Since" : "Unpaid From"), date, graceDays, lateFee, validUpto, tax, feeTax.As("G.S.T.|L.Fee"),
-         toFamily && !two ? amount.As("Total Due") : amount},
-        {{.key = &DueRow::holder, .caption = "Policy Holder", .name = &DueRow::holderName, .total = "Total : ", .headline = toFamily}},
-        dues.front().holder != dues.back().holder ? "Grand Total : " : "", &DueRow::policy);
+        {policyNo.As("PolicyNo"), commencement, plan, mode.As("Md"), sumAssured, two || toFamily ? posted : instalment,
+         fup.As(toFamily ? "Unpaid Since" : "Unpaid From"), dueDate, graceDays, once(lateFee), once(validUpto), once(tax), once(feeTax.As("G.S.T.|L.Fee")),
+         once(toFamily && !two ? amount.As("Total Due") : amount)},
+        {{.key = Of("HolderInternalNo"), .caption = "Policy Holder", .name = TextOf("HolderName"), .total = "Total : ", .headline = toFamily}},
+        dues.front().Int("HolderInternalNo") != dues.back().Int("HolderInternalNo") ? "Grand Total : " : "", policyKey);
 }
 
 QString Letters::Opening() const
@@ -84,48 +79,39 @@ Blocks Letters::Closing() const
 
 Report Make(Row settings)
 {
-    for (const auto& [field, name] : {std::pair{"modes", "Mode"}, {"statuses", "Status"}, {"agencies", "Agency"}})
-        Refuse(Ticked(settings, field).isEmpty(), QString("Atleast one ") + name + " should be selected", field);
-    Letters letters{settings.Text("order") == "F", settings.Bit("two"), LetterheadBlock(Db()),
-                    settings.Bit("signatory") ? "Authorised Signatory" : LetterheadName(Db())};
-    letters.letterhead.hidden = !settings.Bit("letterhead");
+    RequireTicks(settings);
+    Letters letters{settings.Text("order") == "F", settings.Bit("two")};
+    letters.stationery.letterhead.hidden = !settings.Bit("letterhead");
+    if (settings.Bit("signatory")) letters.stationery.signature = "Authorised Signatory";
 
-    const QDate from = settings.Date("from"), to = settings.Date("to"), last = std::max(Today(), to);
-    DueChoice choice{.from = from, .to = to, .each = letters.two, .order = settings.Text("order"), .asOn = last, .upTo = last};
-    if (letters.toFamily && !letters.two) {    // costed as of today, with all that falls due until then
-        choice.asOn = Today();
-        choice.taxedOn = last;
-        choice.chargesAll = true;
-    }
-    choice.taxedWhenDue = letters.toFamily && letters.two;
+    // Every kind of letter asks for all that is owed on the same day.
+    const QDate from = settings.Date("from"), to = settings.Date("to"), asOn = std::max(Today(), to);
     Query query(settings);
-    query.In("p.Mode", "modes").In("p.PolicyStatus", "statuses").In("p.AgencyInternalNo", "agencies");
-    return letters.Written(FindDues(query.Only("p.HolderInternalNo", "members").NotOlder("u.FUP"), choice));
+    query.TickedPolicies().Only("p.HolderInternalNo", "members").NotOlder("u.FUP");
+    return letters.Written(FindDues(query, {.from = from, .to = to, .each = letters.two, .order = settings.Text("order"), .asOn = asOn, .upTo = asOn, .chargesAll = true}));
 }
 
 Report Reminder(int member, QDate from, QDate to)
 {
     const InLanguage english("ENG");
-    const std::vector<DueRow> dues = FindDues(Query().Where("p.HolderInternalNo = :member", {{"member", member}}),
-                                              {.from = from, .to = to, .order = "H", .asOn = Today(), .upTo = Today()});
+    Query query;
+    query.Where("p.HolderInternalNo = :member", {{"member", member}});
+    const QDate asOn = Today();
+    const std::vector<DueRow> dues = FindDues(query, {.from = from, .to = to, .order = "H", .asOn = asOn, .upTo = std::max(asOn, to), .chargesAll = true});
     Refuse(dues.empty(), "No records to print");
-    return Letters{.letterhead = LetterheadBlock(Db()), .signature = LetterheadName(Db())}.Written(dues);
+    return Letters().Written(dues);
 }
 
 }
 
 Entity PremiumReminder()
 {
-    const auto thisMonth = [](Row settings) {
-        ThisMonth(settings);
-        settings["to"] = settings.Date("from").addMonths(1).addDays(-1);
-    };
     return {.name = "Premium Reminder",
             .caption = "Premium Reminder",
-            .newRow = thisMonth,
+            .newRow = WholeMonth,
             .pages = {{"Main",
                        {Dates("Due Date Range"),
-                        {"Sorting Option", "order", Codes{{"Family wise", "F"}, {"Policy Holder wise", "H"}}, Radio, Start{"F"}},
+                        Orders({{"Family wise", "F"}, {"Policy Holder wise", "H"}}),
                         Modes("Mode of Payment :"),
                         Statuses("Types of Policies :"),
                         Agencies(),

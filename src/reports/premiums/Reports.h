@@ -7,6 +7,11 @@ namespace reports {
 Entity PremiumDue();
 Entity PremiumReminder();
 Entity PremiumCertificate();
+Entity PremiumOutstanding();
+Entity PremiumDepositRegister();
+Entity PremiumCalendar();
+Entity LoanReminder();
+Entity LoanInterestCalendar();
 
 // The reminder of one client: of all that is unpaid up to today, or of the premiums due on one day as a temporary PDF file, whose name
 // comes back. Both throw when nothing is due.

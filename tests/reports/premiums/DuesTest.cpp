@@ -14,10 +14,12 @@ protected:
         return Make(reports::PremiumDue(), more);
     }
     static QStringList Policies(const QString& order, const Values& more = {}) { return Printed(Report(order, more).body[0], "Policy No"); }
-    static std::vector<reports::DueRow> Rows(const QString& order, QDate from = {2026, 6, 1}, QDate to = {2026, 12, 31})
+    std::vector<reports::DueRow> Rows(const QString& order, QDate from = {2026, 6, 1}, QDate to = {2026, 12, 31})
     {
-        return reports::FindDues(reports::Query(), {.from = from, .to = to, .order = order, .asOn = Today(), .upTo = std::max(to, Today())});
+        return reports::FindDues(query, {.from = from, .to = to, .order = order, .asOn = Today(), .upTo = std::max(to, Today())});
     }
+
+    reports::Query query;
 };
 BOTH_ENGINES(Dues);
 
@@ -34,18 +36,18 @@ TEST_P(Dues, WhatIsOwedToday)
     EXPECT_EQ(yearly.owed.ServiceTax, Money(270));
     EXPECT_EQ(yearly.owed.Total(), Money(12'718));
     EXPECT_EQ(yearly.owed.ValidUpto, QDate(2027, 1, 14)) << "44 days after 1 December";
-    EXPECT_EQ(yearly.planText, "826/20/15");
-    EXPECT_EQ(yearly.branchAgency, "962/0417");
-    EXPECT_EQ(yearly.mobile, "5822000001");
+    EXPECT_EQ(reports::PlanText(yearly), "826/20/15");
+    EXPECT_EQ(reports::BranchAgencyText(yearly), "962/0417");
+    EXPECT_EQ(yearly.Text("Mobile"), "5822000001");
 
     const reports::DueRow& halfYearly = rows[2];
-    EXPECT_EQ(halfYearly.fup, QDate(2026, 6, 10));
-    EXPECT_EQ(halfYearly.due, QDate(2026, 12, 10));
+    EXPECT_EQ(halfYearly.Date("FUP"), QDate(2026, 6, 10));
+    EXPECT_EQ(halfYearly.Date("DueDate"), QDate(2026, 12, 10));
     EXPECT_EQ(halfYearly.owed.Count, 2);
     EXPECT_EQ(halfYearly.owed.Premiums, Money(10'000));
     EXPECT_EQ(halfYearly.owed.ServiceTax, Money(225));
 
-    EXPECT_EQ(rows[3].branchAgency, "962/OTHERS");
+    EXPECT_EQ(reports::BranchAgencyText(rows[3]), "962/OTHERS");
     EXPECT_EQ(rows[3].owed.LateFee, Money(0));
     EXPECT_FALSE(rows[3].owed.ValidUpto.isValid());
     EXPECT_EQ(rows[0].premium, Money(9'000)) << "the premium that holds since December";

@@ -5,6 +5,12 @@ namespace {
 constexpr int side = 55, above = 25;    // around the texts of a cell
 constexpr int mostAir = 70;             // more between columns, as far as names can spare it
 const QColor pale(0xCC, 0xCC, 0xCC);
+
+QString TotalText(const QVariant& total, const Sheet::Column& column)
+{
+    const QString text = ShownText(total, column.format);
+    return text.isEmpty() || column.unit.isEmpty() ? text : text + ' ' + column.unit;
+}
 }
 
 TableLayout::TableLayout(Composer& to, const Sheet& sheet, int source, Place place, int left, int width)
@@ -68,7 +74,7 @@ StyleNo TableLayout::StyleOf(const Cell& cell) { return cell.bold || cell.strike
 
 QString TableLayout::Total(const QVariantList& totals, int column) const
 {
-    return totals.isEmpty() ? QString() : ShownText(totals[column], sheet.columns[size_t(column)].format);
+    return totals.isEmpty() ? QString() : TotalText(totals[column], sheet.columns[size_t(column)]);
 }
 
 // What the texts of each column need. Rows are gone through once: long tables fit in no cache.
@@ -124,7 +130,7 @@ void TableLayout::MeasureTotals()
     for (const Sheet::Group& group : sheet.groups) see(group.totals);
     see(sheet.totals);
     for (size_t c = 0; c < columns.size(); ++c)
-        columns[c].width = std::max(columns[c].width, ruler.Width(totalStyle, ShownText(largest[c].second, sheet.columns[c].format)));
+        columns[c].width = std::max(columns[c].width, ruler.Width(totalStyle, TotalText(largest[c].second, sheet.columns[c])));
 }
 
 // How far names can give way.
@@ -324,7 +330,7 @@ void TableLayout::Open(const Sheet::Group& group)
 void TableLayout::Close(const Sheet::Group& group)
 {
     const Sheet::Level& level = sheet.levels[size_t(group.level)];
-    if (group.hasFoot) LayTotals(Edited(level.total), group.totals);
+    if (group.hasFoot) LayTotals(QString(Edited(level.total)).replace("{name}", group.name), group.totals);
     if (!group.footer.empty()) {
         to.next.tied = true;
         to.Lay(group.footer, qHashMulti(place, 'f', group.level), left + side, room - 2 * side);

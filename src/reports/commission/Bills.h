@@ -1,0 +1,23 @@
+#pragma once
+#include "reports/common/CommissionRates.h"
+#include "reports/common/Worth.h"
+
+// What the reports on commission share.
+namespace reports {
+
+// The bonus that bills earn on the commission that is entitled to it, whatever the tariff says.
+inline constexpr Money bonusFactor = 0.4;
+
+// The field `band`: a Band, or allBands.
+inline constexpr int allBands = -1;
+Field TypeOfCommission();
+
+QString BandText(Band band);
+
+// The sum of a column over the lines of a table that belong to the bill m, as a sub-query.
+QString SumOfBill(const QString& table, const QString& column, const QString& condition = "1 = 1");
+
+// The list, and after it a note on the plans whose premiums it leaves out for lack of commission rates.
+Blocks NoteUnrated(Block list, const std::set<QString>& planNumbers);
+
+}

@@ -1,0 +1,135 @@
+#include "core/Amounts.h"
+#include "reports/commission/Bills.h"
+#include "reports/commission/Reports.h"
+#include "reports/common/Instalments.h"
+
+using namespace entity;
+
+namespace reports {
+namespace {
+using namespace column;
+
+// The commission on one premium or, added up, on those of a policy or a month. Each premium's is rounded to whole rupees first.
+struct Expected : Row {
+    QDate due{};
+    int policyYear = 0;
+    Money premium{};
+    Money first{}, bonus{}, second{}, third{}, later{};
+    Money laterBonus{};    // A rate may give a bonus after the first year too. Only the summary's total counts it.
+
+    Money Total() const { return first + bonus + second + third + later; }
+    void Add(const Expected& other)
+    {
+        for (const auto figure : {&Expected::first, &Expected::bonus, &Expected::second, &Expected::third, &Expected::later, &Expected::laterBonus}) this->*figure += other.*figure;
+    }
+};
+
+// Policy years are counted in years of 365 days.
+std::optional<Expected> Valued(Row policy, const Instalment& premium, CommissionRates& rates)
+{
+    const int year = int(policy.Date("DOC").daysTo(premium.date) / 365) + 1;
+    const auto earning = rates.On(policy, premium.mode, year, premium.premium);
+    if (!earning) return {};
+    Expected line{policy, premium.date, year, premium.premium};
+    (year == 1 ? line.first : year == 2 ? line.second : year == 3 ? line.third : line.later) = RoundAmount(earning->commission);
+    (year == 1 ? line.bonus : line.laterBonus) = RoundAmount(earning->bonus);
+    return line;
+}
+
+struct Forecast {
+    std::vector<Expected> lines;
+    std::set<QString> unrated;    // The numbers of plans that lack rates.
+};
+
+Forecast ForecastOf(const std::vector<Row>& policies, QDate from, QDate to, bool byPolicy)
+{
+    const Instalments instalments(policies, from, to);
+    CommissionRates rates;
+    Forecast all;
+    Progress progress("Preparing the report", qint64(policies.size()));
+    for (const Row& policy : policies) {
+        const size_t before = all.lines.size();
+        for (const Instalment& premium : instalments.Of(policy)) {
+            const auto line = Valued(policy, premium, rates);
+            if (!line)
+                all.unrated.insert(policy.Text("PlanNo"));
+            else if (byPolicy && all.lines.size() > before)
+                all.lines.back().Add(*line);
+            else
+                all.lines.push_back(*line);
+        }
+        progress.Step();
+    }
+    return all;
+}
+
+int MonthOf(const Expected& line) { return line.due.year() * 12 + line.due.month(); }
+QString MonthName(const Expected& line) { return line.due.toString("MMMM yyyy"); }
+
+std::vector<Expected> ByMonth(const std::vector<Expected>& lines)
+{
+    std::vector<Expected> months;
+    for (const Expected& line : lines) {
+        const bool same = !months.empty() && MonthOf(months.back()) == MonthOf(line) && months.back().Int("AgencyInternalNo") == line.Int("AgencyInternalNo");
+        same ? months.back().Add(line) : months.push_back(line);
+    }
+    return months;
+}
+
+// The orders: F by family, T the total of each policy, D each premium by month, S the summary of each month.
+Block List(const QString& order, const std::vector<Expected>& lines)
+{
+    const auto amount = [](const QString& caption, const std::function<Cell(const Expected&)>& figure) { return Column<Expected>{caption, figure, rupeesOrBlank, Add::EachRow}; };
+    std::vector<Column<Expected>> columns{Column<Row>{"Family Name", Of("FamilyName")}.Once(), holder.As("Holder Name").Once(), policyNo};
+    if (order == "S") columns = {{"Month Name", MonthName}};
+    if (order == "T") columns.push_back(plan.As("Plan/Term/PPT"));
+    if (order == "F" || order == "D") columns.insert(columns.end(), {{"Due Date", &Expected::due}, {"Yr", &Expected::policyYear}, {"Premium", &Expected::premium, rupees}});
+    columns.insert(columns.end(), {amount("Commission|1st Year", &Expected::first), amount("Commission|Bonus", &Expected::bonus), amount("Commission|2nd Year", &Expected::second),
+                                   amount("Commission|3rd Year", &Expected::third), amount("Commission|Subs Year", &Expected::later)});
+    if (order == "T") columns.push_back(amount("Total Comm.", &Expected::Total));
+    if (order == "S") columns.push_back(amount("Total Commission", [](const Expected& month) { return month.Total() + month.laterBonus; }));
+
+    std::vector<Group<Expected>> groups{group::Agency()};
+    if (order == "D")
+        groups.push_back({.key = MonthOf, .caption = "Month", .name = MonthName, .total = "{name} Total", .foot = Foot::Always});
+    if (order == "F" || order == "T") groups = {{.key = Of("FamilyInternalNo"), .total = "Total Family Commission", .keep = true, .rule = true}};
+    return MakeTable<Expected>(lines, columns, groups, "Total Expected Commission");
+}
+
+Report Make(Row settings)
+{
+    RequireTicks(settings, "At least one Agency should be selected");
+    const QString order = settings.Text("order");
+    const bool whole = order == "T", byMonth = order == "D" || order == "S";
+    const QDate from = whole ? QDate() : settings.Date("from"), to = whole ? QDate() : settings.Date("to");
+    if (!whole) RequireDates(settings);
+
+    Query query(settings);
+    query.TickedPolicies().In("p.PolicyPropInternalNo", "policies").Where("coalesce(p.PolicyStatus, '') <> 'E'");
+    const QString families = "f.Name, f.FamilyInternalNo, h.Name, h.MemberInternalNo";
+    auto [lines, unrated] = ForecastOf(query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}" + OrderOf(byMonth ? "G" : "", families)), from, to, whole);
+    if (!whole) SortWithin(lines, byMonth ? ColumnNames{"AgencyInternalNo", "HolderInternalNo"} : ColumnNames{"HolderInternalNo"}, &Expected::due);
+    if (byMonth) SortWithin(lines, {"AgencyInternalNo"}, MonthOf);
+
+    Report report = ListReport("Commission Calender *" + Period(whole ? Row() : settings).replace(" - ", " to "), Portrait, NoteUnrated(List(order, order == "S" ? ByMonth(lines) : lines), unrated),
+                               "* Commission Calender is forecast  of commission Receivable . The commission is shown in the same month in which policy premium becomes due..");
+    report.name = "Commission Calender";
+    return report;
+}
+
+}
+
+Entity CommissionCalendar()
+{
+    const If hasPeriod{[](Row settings) { return settings.Text("order") != "T"; }};
+    return {.name = "Commission Calender",
+            .caption = "Commission Calender",
+            .newRow = ThisFinancialYear,
+            .pages = {{"Main",
+                       {{"Period of Commission", "", Fields{{"From Year :", "from", Start{QDate()}, hasPeriod, Wide}, {"To Year :", "to", Start{QDate()}, hasPeriod, Wide}}},
+                        Orders({{"Family Wise", "F"}, {"Family Wise Total Comm.", "T"}, {"Month Wise Detailed", "D"}, {"Month Wise Summary", "S"}}), Modes(), Statuses(), Agencies()}},
+                      {"Family", {Policies()}}},
+            .report = Make};
+}
+
+}

@@ -1,0 +1,43 @@
+#pragma once
+#include "reports/common/Query.h"
+
+namespace reports {
+
+// One premium of a policy.
+struct Instalment {
+    QDate date;
+    Money premium;
+    QString mode;             // The mode that held on that date.
+    Money taxPercent{};       // Only a posted due has one.
+    bool isPosted = false;    // It has a row in PremiumDue.
+    bool isPaid = false;
+};
+
+// The premiums that policies have within a period. These are their posted dues and, where the rows begin late or end early, the instalments
+// that follow from commencement and mode, up to the last premium. Those before the first row count as paid.
+class Instalments {
+public:
+    // Reads what all these policies need. They are rows with PolicyColumns. A missing date leaves that end of the period open.
+    Instalments(const std::vector<Row>& policies, QDate from, QDate to);
+    std::vector<Instalment> Of(Row policy) const;    // In the order of their dates.
+
+private:
+    struct Posted {
+        QDate first, last;    // Of all its rows, also those outside the period.
+        std::vector<Instalment> dues;
+    };
+    // What held before a conversion.
+    struct Earlier {
+        QDate until;
+        QString mode;
+        Money premium;
+    };
+    Earlier TermsOn(Row policy, QDate date) const;
+    void Project(Row policy, QDate start, QDate before, bool paid, std::vector<Instalment>& into) const;
+
+    QDate from, to;
+    QHash<int, Posted> posted;
+    QHash<int, std::vector<Earlier>> earlier;
+};
+
+}

@@ -1,0 +1,69 @@
+#pragma once
+#include "plans/Plan.h"
+#include "reports/common/Columns.h"
+
+namespace reports {
+
+// An amount that a plan's rules give. There is none where the plan has no module, or where it came out as 0 for lack of rates.
+using Figure = std::optional<Money>;
+
+// What a policy is worth on a day. Lists, letters and forms all ask here, so that they agree.
+class Worth {
+public:
+    // A query adds these columns to PolicyColumns, and these joins to FromPolicy. They include FUP and LoanAmount, the running loan.
+    static QString Columns();
+    static QString Joins();
+
+    Worth(Row policy, QDate asOn);
+    explicit Worth(const plans::BenefitArgs& entered);
+
+    Figure RiskCover();
+    Figure Payout();    // The maturity value or the survival benefit that falls due on the day.
+    Figure VestedBonus();
+    Figure InterimBonus();
+    Figure BonusOrAdditions();    // Plans without profits have guaranteed additions.
+    Figure FinalBonus(int years);
+    Figure PaidUpValue();
+    Figure GuaranteedValue();
+    Figure SpecialValue();
+    Figure SurrenderValue(plans::Working& working = plans::NoWorking);
+    Figure Loan();
+
+    plans::BenefitArgs args;
+    const plans::TDMPlan* plan;
+    bool lacksRates = false;    // One of the figures asked for so far needs rates that the tariff doesn't have.
+
+private:
+    template<class Rule> Figure Ask(bool (Worth::*lacks)() const, const Rule& rule);
+    bool LacksBonus() const;
+    bool LacksFactors() const;
+    bool LacksPrice() const;
+};
+
+// A figure as it is printed.
+Cell Shown(const Figure& figure);
+
+// A column of figures. Its totals add up those that there are.
+template<class Line> Column<Line> Figures(const QString& caption, Figure Line::*figure, const QString& format = paise, Add sum = Add::EachRow)
+{
+    return {.caption = caption,
+            .value = [figure](const Line& line) { return Shown(line.*figure); },
+            .format = format,
+            .sum = sum,
+            .adds = [figure](const Line& line) { return line.*figure ? Cell(*(line.*figure)) : Cell(); }};
+}
+
+// Says that the tariff lacks rates of these plans, and what follows from that.
+Block MissingRatesNote(const std::set<QString>& planNumbers, const QString& consequence);
+
+// A list, and after it a note if any of its lines has `lacksRates` set.
+template<class Line> Blocks NoteMissingRates(Block list, const std::vector<Line>& lines)
+{
+    std::set<QString> planNumbers;
+    for (const Line& line : lines)
+        if (line.lacksRates) planNumbers.insert(line.Text("PlanNo"));
+    if (planNumbers.empty()) return {std::move(list)};
+    return {std::move(list), MissingRatesNote(planNumbers, "Values shown as n/a can't be worked out, and the others of such a policy may be too low.")};
+}
+
+}

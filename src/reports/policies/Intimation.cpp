@@ -1,0 +1,28 @@
+#include "reports/policies/Intimation.h"
+#include "reports/common/Address.h"
+
+namespace reports {
+
+Entity IntimationSettings(const QString& name, const QString& dates, const Field& tree, const std::function<Report(Row)>& make)
+{
+    return {.name = name,
+            .caption = name,
+            .newRow = WholeMonth,
+            .pages = {{"Main", {Dates(dates), Orders({{"Family wise", "F"}, {"Policy Holder wise", "H"}}), Agencies()}}, {"Family", {tree}}},
+            .report = make};
+}
+
+Letter Intimation(const Wording& wording, Row first, bool toFamily, Blocks list)
+{
+    list.push_back({.text = wording.closing, .space = 4});
+    return {.title = wording.title,
+            .to = first.Text(toFamily ? "FamilyName" : "HolderName"),
+            .address = AddressLines(first, toFamily ? "Family" : "Letter"),
+            .greeting = wording.greeting,
+            .opening = wording.opening,
+            .body = std::move(list),
+            .regards = wording.regards,
+            .ownPage = wording.ownPage};
+}
+
+}

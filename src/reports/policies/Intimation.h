@@ -1,0 +1,26 @@
+#pragma once
+#include "reports/common/Worth.h"
+
+// What the letters that announce maturities and survival benefits share.
+namespace reports {
+
+// The settings: an order (F by family, H by holder), the dates, the agencies, and a tree of whom or what to choose from.
+Entity IntimationSettings(const QString& name, const QString& dates, const Field& tree, const std::function<Report(Row)>& make);
+
+// The wording that stands around a letter's list.
+struct Wording {
+    QString title, greeting, opening, closing, regards;
+    bool ownPage = true;
+};
+// `first` is a row of the family or the holder that gets the letter.
+Letter Intimation(const Wording& wording, Row first, bool toFamily, Blocks list);
+
+// One letter for each family or holder. `list` makes the blocks that list his rows.
+template<class Line, class List> Report Intimations(const Wording& wording, const std::vector<Line>& lines, bool toFamily, const List& list)
+{
+    const Stationery stationery;
+    const auto letter = [&](const std::vector<Line>& own) { return stationery.Write(Intimation(wording, own[0], toFamily, list(own))); };
+    return LetterReport(wording.title, OnePer(lines, Of(toFamily ? "FamilyInternalNo" : "HolderInternalNo"), letter));
+}
+
+}

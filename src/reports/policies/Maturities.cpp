@@ -1,0 +1,112 @@
+#include "platform/data/Dates.h"
+#include "reports/policies/Intimation.h"
+#include "reports/policies/Reports.h"
+
+using namespace entity;
+
+// The register of policies that mature, and the letters that announce it.
+namespace reports {
+namespace {
+using namespace column;
+
+struct MaturityRow : Row {
+    Figure amount, bonus, finalBonus;
+    Figure lessLoan;
+    bool lacksRates;
+};
+
+const QString maturityDate = "case when p.Term <> 0 then AddMonths(t.Date, 12 * p.Term) end";
+const QString lastPremiumDate = R"(case when p.Mode = 'P' then t.Date when p.Mode in ('Y', 'H', 'Q', 'M', 'S', 'E')
+    then AddMonths(t.Date, 12 * p.PremiumPayiTerm - case p.Mode when 'Y' then 12 when 'H' then 6 when 'Q' then 3 else 1 end) end)";
+
+// A policy that is kept up counts as paid to its end; any other as it stands.
+MaturityRow AtMaturity(Row policy)
+{
+    const QDate doc = policy.Date("DOC"), end = DateAddYears(policy.Int("Term"), doc);
+    const bool stopped = policy.Has("PolicyStatus") && QString("LRE").contains(policy.Text("PolicyStatus"));
+    Worth worth(policy, end);
+    if (!stopped) worth.args.FUP = end;
+    const int years = stopped ? GetAgeOnDate(false, doc, worth.args.FUP) : policy.Int("Term");
+    const Figure amount = worth.Payout(), bonus = worth.BonusOrAdditions(), finalBonus = worth.FinalBonus(years);
+    return {policy, amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure(), worth.lacksRates};
+}
+
+// Principal is what was repaid after the date of the running loan.
+std::vector<MaturityRow> Maturing(Query& query, const QString& order)
+{
+    const QString running = " from Loan as n join InsuranceTransaction as nt on nt.TransactionInternalNo = n.LoanInternalNo "
+                            "where n.PolicyPropInternalNo = p.PolicyPropInternalNo and n.InterestPaymentInternalNo is null";
+    const QString repaid = "(select sum(Principal) from InterestPayment join InsuranceTransaction as rt on rt.TransactionInternalNo = InterestPaymentInternalNo "
+                           "where PolicyPropInternalNo = p.PolicyPropInternalNo and rt.Date > (select max(nt.Date)" + running + "))";
+    query.In("p.AgencyInternalNo", "agencies").In("p.HolderInternalNo", "members");
+    return Worked(query.Rows("select " + maturityDate + " as MaturityDate, (select sum(n.Interest)" + running + ") as Interest, " + repaid + " as Principal, " + PolicyColumns() + ", " +
+                             Worth::Columns() + ", " + PolicyAddresses() + FromPolicy() + Worth::Joins() + "{where}" + order),
+                  AtMaturity);
+}
+
+const Column<Row> maturesOn{"Maturity Date", Of("MaturityDate")};
+
+Report Register(Row settings)
+{
+    const bool byMaturity = settings.Text("kind") == "M";
+    Query query(settings);
+    query.Between(byMaturity ? maturityDate : lastPremiumDate).Where("coalesce(p.PolicyStatus, '') not in ('S', 'C')");
+    const std::vector<MaturityRow> rows = Maturing(query, OrderOf({}, maturityDate + " nulls first"));
+
+    const Column<Row> counted{.caption = "PolicyNo", .value = Of("PolicyNo"), .sum = Add::EachRow, .adds = [](Row) { return 1; }, .unit = "Policies"};
+    const Block list = MakeTable<MaturityRow>(
+        rows,
+        {maturesOn.Once(), holder, counted, commencement.As("Comm. Date"), plan, mode, premium, sumAssured.Summed(), fup.As("F.U.P"),
+         Figures("Vested Bonus/ GA", &MaturityRow::bonus), Figures("Final Add.Bonus", &MaturityRow::finalBonus), Amount("Balance Loan", "LoanAmount"),
+         Amount("Interest", "Interest"), Figures("Amount Receivable", &MaturityRow::amount)},
+        {group::Year("MaturityDate", Foot::SeveralGroups, group::StartOf(settings)), group::Day("MaturityDate")}, "Grand Total");
+    return ListReport((byMaturity ? "Date wise Policy Maturity Register" : "Date wise PPT Completion Register") + Period(settings), Landscape,
+                      NoteMissingRates(list, rows), "* Vested Bonus & Final Additional Bonus use current rates for future calculations");
+}
+
+const Wording toHolder{"Maturity Intimation", "Dear Sir/Madam, ",
+                       "I am pleased to inform you that you are eligible to recieve the  maturity amount for your policies as detailed below.",
+                       "Kindly Contact us along with the original policy document duly signed by you, discharge form and  last premium receipt,  to "
+                       "enable us to proceed in obtaining of maturity amount.",
+                       "Yours Sincerly"};
+const Wording toFamily{"Maturity Intimation", "Dear Sir / Madam, ",
+                       "I am pleased to inform you that following policies are maturing in your family on the dates given below. ",
+                       "Kindly Contact us along with the original policy document, discharge form and  last premium receipt, duly signed by "
+                       "respective family member(s), to enable us to proceed in obtaining the maturity amount.",
+                       "Yours Sincerly"};
+
+Report Letters(Row settings)
+{
+    const bool byFamily = settings.Text("order") == "F";
+    Query query(settings);
+    query.Between(maturityDate).Where("p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType in ('DT', 'AD', 'SU'))");
+
+    std::vector<Column<MaturityRow>> columns{policyNo, commencement.As("Comm. Date"), plan, mode};
+    if (byFamily) columns = {holder.As("Name of Policy Holder").Once(), policyNo, commencement.As("Comm. Date"), plan};
+    const auto balance = [](Row policy) { return policy.Amount("LoanAmount") - policy.Amount("Principal"); };
+    columns.insert(columns.end(), {sumAssured.Summed(),
+                                   maturesOn,
+                                   Figures("Maturity Amount", &MaturityRow::amount, rupees),
+                                   {byFamily ? "Bal. Loan" : "Balance Loan", balance, rupeesOrBlank, Add::EachRow},
+                                   Figures("Amount Receivable", &MaturityRow::lessLoan)});
+    return Intimations(byFamily ? toFamily : toHolder, Maturing(query, OrderOf(settings.Text("order"))), byFamily, [&](const std::vector<MaturityRow>& own) {
+        return NoteMissingRates(MakeTable<MaturityRow>(own, columns, {}, own.size() > 1 ? " Total" : ""), own);
+    });
+}
+
+}
+
+Entity MaturityRegister()
+{
+    return {.name = "Policy Maturity Register",
+            .caption = "Policy Maturity Register",
+            .newRow = WholeMonth,
+            .pages = {{"Main",
+                       {Dates("Maturity Date"), {"Report", "kind", Codes{{"Maturity Report", "M"}, {"PPT Completion Report", "P"}}, Radio, Start{"M"}}, Agencies(), {"", ""}, NewPage()}},
+                      {"Family", {Members()}}},
+            .report = Register};
+}
+
+Entity MaturityIntimation() { return IntimationSettings("Policy Maturity Intimation", "Date Range", Members(), Letters); }
+
+}

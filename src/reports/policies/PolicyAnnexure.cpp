@@ -1,0 +1,65 @@
+#include "core/LookUps.h"
+#include "reports/common/Columns.h"
+#include "reports/policies/Reports.h"
+
+using namespace entity;
+
+namespace reports {
+namespace {
+using namespace column;
+
+QString RiderSum(int rider)
+{
+    return "(select max(SumAssured) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo and RiderInternalNo = " + QString::number(rider) + ')';
+}
+
+Report Make(Row settings)
+{
+    Refuse(!settings.Has("record"), "Name must be entered", "record");
+    const int member = settings.Int("record");
+    Query query;
+    query.Where(":member in (p.HolderInternalNo, p.JointHolderInternalNo)", {{"member", member}});
+    const auto policies = query.Rows("select " + RiderSum(1) + " as TermRiderAmount, " + RiderSum(3) + " as CriticalIllnessSA, coalesce(" + RiderSum(6) +
+                                     ", p.AccidentAmount) as DabSA, " + PolicyColumns() + FromPolicy() + "{where}" + OrderOf({}, "t.Date"));
+    // Amounts stand as texts under the long captions of the insurer's form, so that these may take several lines.
+    const auto sum = [](const QString& caption, const char* name) {
+        return Column<Row>{caption, [name](Row policy) { return policy.Has(name) ? print::ShownText(policy.Value(name), rupees) : QString(""); }};
+    };
+    int count = 0;
+    const Block list = MakeTable<Row>(policies,
+                                      {{"SNo", [&count](Row) { return ++count; }},
+                                       policyNo,
+                                       {"Insurance Company from where the previous policy have been purchased with address", [](Row) { return "L.I.C."; }},
+                                       {"Table Term PPT", [](Row policy) { return PlanText(policy).replace("/", " / "); }},
+                                       sumAssured.Summed(),
+                                       commencement.As("D.O.C."),
+                                       mode,
+                                       premium.In(rupees),
+                                       sum("Term Rider S.A.", "TermRiderAmount"),
+                                       sum("Critical Illness S.A.", "CriticalIllnessSA"),
+                                       sum("Amt of Accident Benefit Taken", "DabSA"),
+                                       Blank("Whether Accepted as proposed at OR, If not Give details"),
+                                       Blank("Medical or Non Medical"),
+                                       Blank("Whether in Force for Full S.A ?"),
+                                       Blank("If not, Give date of Last Premium Paid or Date of Surrender"),
+                                       Blank("Have you Revived any policy within two years")},
+                                      {{.key = policyKey, .foot = Foot::Never, .rule = true}}, "Total");
+    return {.name = "Annexure Of Previous Policies",
+            .page = print::A4(Landscape, 10),
+            .header = {Boxed("Annexure Of Previous Policies"), {.text = "Name : " + GetMemberName(member), .role = Role::Strong, .space = 2, .height = 8}},
+            .body = {list}};
+}
+
+}
+
+Entity PolicyAnnexure()
+{
+    const Pick people{"Member", "", "select MemberInternalNo, Name, BirthDate from Member where InUse <> 0 order by Name, MemberInternalNo"};
+    const Unlisted unknown{[](Row, const QString&) { return QString("Policy Holder Name not present in database"); }};
+    return {.name = "Annexure Of Previous Policies",
+            .caption = "Annexure Of Previous Policies",
+            .pages = {{"Main", {{"Name : ", "record", people, unknown, noKey}}}},
+            .report = Make};
+}
+
+}

@@ -1,0 +1,144 @@
+#include "reports/policies/PolicyForm.h"
+#include "core/LookUps.h"
+#include "platform/system/Today.h"
+#include "reports/common/Address.h"
+
+using namespace entity;
+
+namespace reports {
+namespace {
+
+// These fields bear the names of the columns that a picked policy fills them from.
+const QStringList particulars{"HolderInternalNo", "JointHolderInternalNo", "BirthDate", "JointBirthDate", "DOC", "PlanInternalNo", "Term",
+                              "PremiumPayiTerm",  "Mode", "SumAssured", "AccidentAmount", "Premium", "FUP"};
+
+Row Stored(Query& query, int policy)
+{
+    if (!policy) return {};
+    const auto found = query.Rows("select p.JointHolderInternalNo, c.IsServiceTaxApplicable, " + PolicyColumns() + ", " + Worth::Columns() +
+                                      FromPolicy() + Worth::Joins() + "where p.PolicyPropInternalNo = :policy",
+                                  {{"policy", policy}});
+    Refuse(found.empty(), "This Policy does not exist any more", "record");
+    return found[0];
+}
+
+plans::BenefitArgs Typed(Row form)
+{
+    return {{.PlanInternalNo = form.Int("PlanInternalNo"),
+             .HolderInternalNo = form.Int("HolderInternalNo"),
+             .JointHolderInternalNo = form.Int("JointHolderInternalNo"),
+             .HolderBirthDate = form.Date("BirthDate"),
+             .JointHolderBirthDate = form.Date("JointBirthDate"),
+             .HolderSex = form.Has("HolderInternalNo") ? GetMemberSex(form.Int("HolderInternalNo")) : "M",
+             .DOC = form.Date("DOC"),
+             .AsOnDate = form.Date("date"),
+             .FUP = form.Date("FUP"),
+             .Term = form.Int("Term"),
+             .PremiumPayingTerm = form.Int("PremiumPayiTerm"),
+             .Mode = form.Text("Mode"),
+             .SumAssured = form.Amount("SumAssured"),
+             .AccidentAmount = form.Amount("AccidentAmount"),
+             .Premium = form.Amount("Premium")},
+            {}};
+}
+
+void Show(Row form)
+{
+    if (form.Woke("record")) {
+        Query query;
+        const Row policy = Stored(query, form.Int("record"));
+        for (const QString& name : particulars) form[name] = policy.Value(name);
+        if (policy && !policy.Has("FUP")) form["FUP"] = GetFirstUnpaidDueDate(form.Int("record"));
+        form["date"] = Today();
+        return;
+    }
+    if (form.Woke("HolderInternalNo")) form["BirthDate"] = GetMemberBirthDate(form.Int("HolderInternalNo"));
+    if (form.Woke("JointHolderInternalNo")) form["JointBirthDate"] = GetMemberBirthDate(form.Int("JointHolderInternalNo"));
+}
+
+void Clear(Row form, Screens&)
+{
+    form["record"] = QVariant();
+    for (const QString& name : particulars) form[name] = QVariant();
+    form["date"] = Today();
+}
+
+// The address of any member, where a policy was typed in for him.
+QStringList AddressOf(int member)
+{
+    Query query;
+    const auto found = query.Rows("select " + AddressColumns("l", "Letter") + R"( from Member as h
+        join Family as f on f.FamilyInternalNo = h.FamilyInternalNo left join Client as c on c.MemberInternalNo = h.MemberInternalNo
+        join Address as l on l.AddressInternalNo =
+            case c.CommunicateAt when 'O' then c.OfficeAddressInternalNo when 'P' then c.PermanentAddressInternalNo else f.AddressInternalNo end
+        where h.MemberInternalNo = :member)",
+                                  {{"member", member}});
+    return found.empty() ? QStringList() : AddressLines(found[0], "Letter");
+}
+
+}
+
+const QStringList policyInputs = QStringList{"record", "date"} + particulars;
+
+Field PolicyBox(const QString& condition)
+{
+    return {"Policy No :", "record", noKey,
+            Pick{"Policy", "", "select PolicyPropInternalNo, PolicyNo, Name from PolicyProposal join Member on MemberInternalNo = HolderInternalNo where " + condition + " order by PolicyNo"}};
+}
+
+Page PolicyPage()
+{
+    const If typed{[](Row form) { return !form.Has("record"); }};
+    const Pick people{"Member", "", "select MemberInternalNo, Name, BirthDate from Member order by Name, MemberInternalNo"};
+    const Pick plans{"InsurancePlan", "", "select PlanInternalNo, PlanNo, PlanName from InsurancePlan order by OrderNo, PlanInternalNo"};
+    const Codes modes{{"Yearly", "Y"}, {"Half Yearly", "H"}, {"Quarterly", "Q"}, {"Monthly", "M"}, {"SSS", "S"}, {"Mly (ECS)", "E"}, {"Single", "P"}};
+    const Start date{QDate()}, amount{QVariant(QMetaType::fromType<Money>())};
+    return {"Policy Detail",
+            {{"Live Assured :", "HolderInternalNo", people, noKey, typed},
+             {"Birth Date :", "BirthDate", date, typed},
+             {"Joint Live :", "JointHolderInternalNo", people, noKey, typed},
+             {"Birth Date :", "JointBirthDate", date, typed},
+             {"Plan No :", "PlanInternalNo", plans, noKey, typed},
+             {"Date Of Comm :", "DOC", date, typed},
+             {"Term :", "Term", noKey, typed},
+             {"PP Term :", "PremiumPayiTerm", noKey, typed},
+             {"Mode :", "Mode", modes, typed},
+             {"Sum Assured :", "SumAssured", amount, typed},
+             {"Accident  Amt :", "AccidentAmount", amount, typed},
+             {"Premium :", "Premium", amount, typed},
+             {"F. U. P.", "FUP", date, typed},
+             {"&Refresh", "", Press{Clear}}}};
+}
+
+Rule ShowPickedPolicy() { return {{"record", "HolderInternalNo", "JointHolderInternalNo"}, Show}; }
+
+FormPolicy::FormPolicy(Row settings) : stored(Stored(query, settings.Int("record"))), worth(stored ? Worth(stored, settings.Date("date")) : Worth(Typed(settings))) {}
+
+bool FormPolicy::IsComplete() const
+{
+    const plans::BenefitArgs& policy = worth.args;
+    return worth.plan && policy.DOC.isValid() && policy.AsOnDate.isValid() && !policy.Mode.isEmpty() && policy.PremiumPayingTerm > 0;
+}
+
+void FormPolicy::RequireComplete() const
+{
+    Refuse(stored && !worth.plan, "The values of this plan can't be worked out", "record");
+    Refuse(!IsComplete(), "Please select a policy, or enter its plan, date of commencement, terms and mode", "record");
+}
+
+QString FormPolicy::PlanText() const { return QString("%1/%2/%3").arg(worth.plan->Row().PlanNo).arg(worth.args.Term).arg(worth.args.PremiumPayingTerm); }
+
+Letter FormPolicy::LetterTo(const QString& title, const QString& opening, Blocks body) const
+{
+    const int holder = worth.args.HolderInternalNo;
+    return {.title = title, .to = GetMemberDisplayName(holder), .address = AddressOf(holder), .opening = opening, .body = std::move(body)};
+}
+
+Report OneLetter(const Letter& letter)
+{
+    Report report = LetterReport(letter.title, {Stationery().Write(letter)});
+    report.scheme = print::Sized({Role::Note, Role::Data}, 9);
+    return report;
+}
+
+}

@@ -1,0 +1,78 @@
+#include "core/Modes.h"
+#include "platform/system/Today.h"
+#include "reports/common/Worth.h"
+#include "reports/policies/Reports.h"
+
+namespace reports {
+namespace {
+using namespace column;
+
+struct StatusRow : Row {
+    QDate unpaidFrom{};
+    Money paid{}, loanTaken{};
+    Figure cover = 0, bonus = 0, surrender = 0, loan = 0;
+    bool lacksRates = false;
+};
+
+// Nothing is left of a policy that was surrendered or claimed but the premiums paid.
+StatusRow StatusOf(Row policy)
+{
+    Worth worth(policy, Today());
+    const Money paid = policy.Amount("Premium") * GetNoofPremiumPaid(worth.args.Mode, worth.args.DOC, worth.args.FUP);
+    if (const QString state = policy.Text("PolicyStatus"); state == "S" || state == "C") return {policy, {}, paid};
+    return {policy, policy.Date("FUP"), paid, policy.Amount("LoanAmount"), worth.RiskCover(), worth.VestedBonus(), worth.SurrenderValue(), worth.Loan(), worth.lacksRates};
+}
+
+struct Order {
+    QString title;
+    std::vector<Column<StatusRow>> columns;
+    std::vector<Group<StatusRow>> groups;
+};
+
+Order OrderFor(Row settings)
+{
+    const QString order = settings.Text("order");
+    if (order == "F") return {"Family", {holder.Once(), policyNo, commencement, plan}, {group::Family(settings), group::HolderInFamily()}};
+    if (order == "H") return {"Holder", {policyNo, commencement, plan}, {group::Holder(settings)}};
+    return {"Plan No", {planNo.Once(), holder, policyNo, commencement, terms}, {group::Plan(settings)}};
+}
+
+Report Make(Row settings)
+{
+    const QString by = settings.Text("order");
+    Query query(settings);
+    by == "F" ? query.Only("p.PolicyPropInternalNo", "policies") : query.In("p.PolicyPropInternalNo", "policies");
+    const auto policies = query.TickedPolicies().Rows("select " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() + FromPolicy() + Worth::Joins() +
+                                                      "{where}" + OrderOf(by, by == "F" ? "i.PlanNo" : ""));
+    const std::vector<StatusRow> rows = Worked(policies, StatusOf);
+
+    Order order = OrderFor(settings);
+    order.columns.insert(order.columns.end(), {mode,
+                                               sumAssured.Summed(),
+                                               premium,
+                                               {"FUP Date", &StatusRow::unpaidFrom},
+                                               status,
+                                               {"Premium Paid", &StatusRow::paid, paise, Add::EachRow},
+                                               Figures("Risk Cover", &StatusRow::cover),
+                                               Figures("Vested Bonus", &StatusRow::bonus),
+                                               Figures("Surr. Value", &StatusRow::surrender),
+                                               {"Loan Taken", &StatusRow::loanTaken, paise, Add::EachRow},
+                                               Figures("Tot.Loan Available", &StatusRow::loan)});
+    return ListReport(order.title + " wise Policy Status", Landscape, NoteMissingRates(MakeTable<StatusRow>(rows, order.columns, order.groups, "Grand Total"), rows));
+}
+
+}
+
+Entity PolicyStatus()
+{
+    return {.name = "Policy Status Report",
+            .caption = "Policy Status Report",
+            .rules = {UntickAddress()},
+            .pages = {{"Main",
+                       {Orders({{"Family wise", "F"}, {"Plan No Wise", "N"}, {"Policy Holder wise", "H"}}), Modes(), Statuses(), Agencies(), {"", ""}, ShowAddress(),
+                        NewPage("Start new page for each group")}},
+                      {"Family", {Policies()}}},
+            .report = Make};
+}
+
+}

@@ -1,0 +1,78 @@
+#include "reports/policies/Revival.h"
+#include "core/Modes.h"
+#include "platform/data/Dates.h"
+
+namespace reports {
+namespace {
+
+// Only the premiums of a stored policy are taxed, since only they are known one by one.
+plans::Arrears Owed(const FormPolicy& policy)
+{
+    plans::UnpaidPolicy unpaid{policy.worth.args, policy.stored.Amount("Premium2"), policy.stored.Date("Premium2DOC"), policy.stored.Bit("IsServiceTaxApplicable")};
+    Query query;
+    for (const Row& due : query.Rows("select DueDate, PremiumAmount from PremiumDue where PolicyPropInternalNo = :policy and PremiumAmount > AdjustAmount order by DueDate",
+                                     {{"policy", policy.stored.Int("PolicyPropInternalNo")}}))
+        unpaid.Dues.push_back({due.Date("DueDate"), due.Amount("PremiumAmount")});
+    const QDate last = std::max(unpaid.FUP, std::min(unpaid.AsOnDate, GetLastPremiumDate(unpaid.PremiumPayingTerm, unpaid.Mode, unpaid.DOC)));
+    return plans::ArrearsBook(Db()).Of(unpaid, last, last);
+}
+
+// The loan counts on all premiums up to the revival, and on the price that the fund had then.
+Figure LoanOnceRevived(Worth worth)
+{
+    plans::BenefitArgs& args = worth.args;
+    args.FUP = GetNextDueDate(args.Mode, args.DOC, args.AsOnDate);
+    args.NAV = Db().Amount("select NAV from InsurancePlanNAV where PlanInternalNo = :plan and FundInternalNo = :fund and Date <= :date order by Date desc limit 1",
+                           {{"plan", args.PlanInternalNo}, {"fund", args.FundInternalNo}, {"date", args.AsOnDate}});
+    return worth.Loan();
+}
+
+}
+
+QDate GetNewCommencementDate(QDate commencement, int monthsPaid, QDate revivalDate)
+{
+    const QDate moved = DateAddMonths(-monthsPaid, revivalDate);
+    const int months = WholeMonthsApart(moved, commencement);
+    return months > 24 || (months == 24 && moved.day() >= commencement.day()) ? DateAddYears(2, commencement).addDays(-1) : moved;
+}
+
+Revival::Revival(FormPolicy& policy)
+{
+    Worth& worth = policy.worth;
+    const plans::BenefitArgs& args = worth.args;
+    const QDate date = args.AsOnDate;
+    const auto object = [this](Scheme scheme, bool when, const QString& why) {
+        if (when) objections[scheme] << why;
+    };
+    premiumsPaid = GetNoofPremiumPaid(args.Mode, args.DOC, args.FUP);
+    monthsLapsed = GetMonthsBetween(true, args.FUP, date);
+    validUpto = plans::GetLateFeeValidity(args.FUP, date);
+    surrenderValue = worth.SurrenderValue();
+    owed = Owed(policy);
+    interestRate = worth.plan->GetRevivalInterestRate(args.DOC);
+
+    const int monthsPaid = args.Mode == "P" ? 0 : premiumsPaid * GetModeMonths(args.Mode);
+    plans::TPolicyDetail moved = args;
+    moved.DOC = newCommencement = GetNewCommencementDate(args.DOC, monthsPaid, date);
+    newFup = DateAddMonths(monthsPaid, newCommencement);
+    newAge = worth.plan->GetAge(args.HolderBirthDate, newCommencement);
+    if (args.HolderBirthDate.isValid()) newPremium = worth.plan->CalcPremiumWithWorking(moved);
+    difference = newPremium - args.Premium;
+    object(Special, monthsLapsed < 6 || monthsLapsed > 36 || (monthsLapsed == 36 && date.day() < args.FUP.day()),
+           "The Revival Date does not fall between 6 months and 3 years from FUP");
+    object(Special, !surrenderValue || *surrenderValue > 0, "Surrender Value is already acquired by the policy");
+    object(Special, objections[Special].isEmpty() && newPremium <= 0, "The tariff has no premium rate for the new age");
+
+    const Figure loan = LoanOnceRevived(worth);
+    totalLoan = loan.value_or(0);
+    previousLoan = policy.stored.Amount("LoanAmount");
+    object(WithLoan, totalLoan == 0, loan ? "Loan is not available for this policy" : "The tariff lacks the rates for a loan on this plan");
+
+    survivalBenefit = worth.Payout().value_or(0);
+    object(WithSurvivalBenefit, survivalBenefit == 0, "No Survival Amount Pending");
+
+    lumpSum = Money::MulDiv(args.Premium, 6, GetModeMonths(args.Mode));
+    object(ByInstalment, policy.stored && WholeYearsApart(date, args.FUP) < 1, "The Lapsed duration of this policy is less than 1 year");
+}
+
+}

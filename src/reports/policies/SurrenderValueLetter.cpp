@@ -1,0 +1,102 @@
+#include "core/Modes.h"
+#include "platform/data/Show.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Today.h"
+#include "reports/policies/PolicyForm.h"
+#include "reports/policies/Reports.h"
+
+using namespace entity;
+
+namespace reports {
+namespace {
+
+struct Results {
+    Figure special{}, guaranteed{}, paidUp{}, vested{}, interim{}, surrender{}, totalLoan{};
+    Money loanTaken{};
+    Figure LoanAvailable() const { return totalLoan ? *totalLoan - loanTaken : Figure(); }
+};
+
+Results ValuesOf(FormPolicy& policy)
+{
+    Worth& worth = policy.worth;
+    return {worth.SpecialValue(), worth.GuaranteedValue(), worth.PaidUpValue(), worth.VestedBonus(), worth.InterimBonus(), worth.SurrenderValue(), worth.Loan(),
+            policy.stored.Amount("LoanAmount")};
+}
+
+void Recalculate(Row form)
+{
+    FormPolicy policy(form);
+    const bool known = policy.IsComplete();
+    const Results values = known ? ValuesOf(policy) : Results();
+    const std::pair<const char*, Figure> results[] = {{"special", values.special}, {"guaranteed", values.guaranteed}, {"paidUp", values.paidUp}, {"vested", values.vested},
+                                                      {"interim", values.interim}, {"surrender", values.surrender}, {"loan", values.LoanAvailable()}};
+    for (const auto& [field, figure] : results) form[field] = known ? print::ShownText(Shown(figure).value, paise) : QString();
+}
+
+void ShowWorking(Row form, Screens&)
+{
+    FormPolicy policy(form);
+    if (!policy.IsComplete()) return;
+    plans::Working working;
+    policy.worth.SurrenderValue(working);
+    ask->Show("Surrender Value Calculation", working.Lines());
+}
+
+Report Make(Row form)
+{
+    FormPolicy policy(form);
+    policy.RequireComplete();
+    const plans::BenefitArgs& args = policy.worth.args;
+    const QString planNo = policy.worth.plan->Row().PlanNo;
+    const Results values = ValuesOf(policy);
+    Refuse(!values.surrender, "The tariff lacks the surrender factors of plan " + planNo, "record");
+
+    Blocks body{Section("Policy Detail :",
+                        {{"Policy No :", policy.stored.Text("PolicyNo")},
+                         {"Comm. Date :", args.DOC},
+                         {"Plan/Term/Premium Paying Term :", policy.PlanText()},
+                         {"Mode :", GetModeName(args.Mode)},
+                         {"Sum Assured :", args.SumAssured},
+                         {"Premium :", args.Premium}}),
+                Section("Surrender Value Detail :", {{"Calculation Date :", args.AsOnDate},
+                                                     {"Special Surrender Value :", Shown(values.special)},
+                                                     {"Guranteed Surrender Value :", Shown(values.guaranteed)},
+                                                     {"Paidup Value :", Shown(values.paidUp)},
+                                                     {"Vested Bonus :", Shown(values.vested)},
+                                                     {"Surrender Value :", Shown(values.surrender)},
+                                                     {"Total Loan Available :", Shown(values.totalLoan)},
+                                                     {"Loan Already Taken :", values.loanTaken},
+                                                     {"Loan Available :", Shown(values.LoanAvailable())}})};
+    if (policy.worth.lacksRates) body.push_back(MissingRatesNote({planNo}, "These values may be too low."));
+    if (form.Has("remark")) body.insert(body.end(), {{.text = "Remarks :", .role = Role::Strong, .space = 4, .rule = true}, {.text = form.Text("remark")}});
+    return OneLetter(policy.LetterTo("Loan/ Surrender Value",
+                                     "This is to bring to your kind notice that the Policy has acquired a Surrender Value of  " + FormatAmount(paise, *values.surrender) + "/- as on " +
+                                         FormatDate(args.AsOnDate) + ". The Surrender Value details and Loan Amount is as follows :",
+                                     std::move(body)));
+}
+
+}
+
+Entity SurrenderValueLetter()
+{
+    return {.name = "Surrender Value",
+            .caption = "Surrender Value",
+            .newRow = [](Row form) { form["date"] = Today(); },
+            .rules = {ShowPickedPolicy(), {policyInputs, Recalculate}},
+            .pages = {{"Main",
+                       {PolicyBox(),
+                        {"Date :", "date", Start{QDate()}},
+                        {"", ""},
+                        {"Special S.V :", "special", ReadOnly},
+                        {"Guranteed S.V :", "guaranteed", ReadOnly},
+                        {"Paidup Value :", "paidUp", ReadOnly},
+                        {"Vested Bonus :", "vested", ReadOnly},
+                        {"Interim Bonus :", "interim", ReadOnly},
+                        {"Surrender Value :", "surrender", ReadOnly, Link, Press{ShowWorking}},
+                        {"Loan Available :", "loan", ReadOnly}}},
+                      PolicyPage(),
+                      {"Remark", {{"Remark :", "remark", Memo}}}},
+            .report = Make};
+}
+
+}

@@ -1,0 +1,74 @@
+#include "core/Modes.h"
+#include "platform/system/Today.h"
+#include "reports/premiums/Dues.h"
+#include "reports/premiums/Reports.h"
+
+namespace reports {
+namespace {
+using namespace column;
+
+// An instalment of interest, with all that is pending on its policy.
+struct InterestRow : Row {
+    Money lateFee, pending;
+};
+
+// Only a policy's running loan has unpaid instalments; u sums them up.
+QString Sql(const QString& order)
+{
+    return "select d.DueDate, d.Amount, n.Amount as LoanAmount, u.FUP, u.LoanDate, u.Principal, u.InterestAmount, " + PolicyColumns() + ", " + PolicyAddresses() +
+           R"( from LoanInterestDue as d join Loan as n on n.LoanInternalNo = d.LoanInternalNo
+        join (select PolicyPropInternalNo, min(DueDate) as FUP, max(Date) as LoanDate, max(Loan.Amount) as Principal, sum(unpaid.Amount) as InterestAmount
+            from LoanInterestDue as unpaid join Loan on Loan.LoanInternalNo = unpaid.LoanInternalNo
+            join InsuranceTransaction on TransactionInternalNo = Loan.LoanInternalNo
+            where unpaid.InterestPaymentInternalNo is null and DueDate <= :to group by PolicyPropInternalNo) as u
+            on u.PolicyPropInternalNo = n.PolicyPropInternalNo)" +
+           JoinPolicy("n") + "{where}" + (order == "D" ? OrderOf({}, "d.DueDate, h.Name") : OrderOf(order) + ", d.DueDate");
+}
+
+// What the interest up to today exceeds the recorded instalments by is the late fee.
+InterestRow WithInterest(Row due)
+{
+    const plans::TDMPlan* plan = plans::FindPlan(due.Int("PlanInternalNo"));
+    const Money recorded = due.Amount("InterestAmount");
+    const Money accrued = plan ? plan->CalcLoanInterest(due.Date("DOC"), due.Date("LoanDate"), due.Date("FUP"), Today(), due.Amount("Principal")) : Money();
+    return {due, std::max(accrued - recorded, Money()), std::max(accrued, recorded)};
+}
+
+std::vector<Column<InterestRow>> Columns(Row settings, bool saving)
+{
+    using Columns = std::vector<Column<InterestRow>>;
+    const QString order = settings.Text("order");
+    const QHash<QString, Columns> leading{{"F", {holder.Once(), policyNo}},
+                                          {"H", {AddressedHolder(settings), policyNo}},
+                                          {"P", {policyNo.Once(), holder}},
+                                          {"A", {area.Once(), AddressedHolder(settings, false), policyNo}},
+                                          {"D", {dueDate.In("MMM dd").Once(), policyNo, holder}}};
+    Columns columns = leading[order];
+    const auto add = [&](bool wanted, const Columns& more) { columns.insert(columns.end(), more.begin(), wanted ? more.end() : more.begin()); };
+    add(true, {saving ? commencement.As("Date of Comm.") : commencement, plan, mode});
+    add(!saving, {sumAssured, {"Loan Taken", Of("LoanAmount"), rupees}});
+    add(true, {{"Installment", Of("Amount"), rupees}, fup.As("Unpaid From")});
+    add(order != "D", {dueDate});
+    add(!saving || order == "D", {{order == "A" ? "Pend Prem" : "Prem Pend", [](Row due) { return GetDueInstalmentCount("H", due.Date("FUP"), due.Date("DueDate")); }}});
+    add(true, {{"Late Fee", &InterestRow::lateFee, rupees, Add::OncePerKey}, {"Total Pending", &InterestRow::pending, rupees, Add::OncePerKey}});
+    add(!saving, {branchAgency.As("Br/Agency"), mobile});
+    return columns;
+}
+
+Report Make(Row settings)
+{
+    const QString order = settings.Text("order");
+    Query query = ChosenForDues(settings).TickedPolicies().Between("d.DueDate").NotOlder("u.FUP");
+    if (order == "D") query.Where("d.InterestPaymentInternalNo is null");
+    const bool saving = settings.Text("layout") == "S";
+    const Block list = MakeTable<InterestRow>(Worked(query.Rows(Sql(order)), WithInterest), Columns(settings, saving), DueGroups<InterestRow>(settings, false), "Grand Total", policyKey);
+    const QHash<QString, QString> words{{"F", "Family"}, {"H", "Holder"}, {"P", "Policy No"}, {"A", "Area"}, {"D", "Date"}};
+    if (saving) return ListReport(words[order] + (order == "F" ? " Wise" : " wise") + " Loan Interest Due", Portrait, {list});
+    return ListReport(words[order] + " Wise Loan Interest Due" + Period(settings), Landscape, {list});
+}
+
+}
+
+Entity LoanReminder() { return DueSettings("Loan Reminder", Make); }
+
+}
