@@ -8,6 +8,8 @@ namespace plans {
 namespace {
 
 // What instalments due since up to six years have grown to, as the insurer prints it: interest is added every half year.
+// The tables grow whole instalment periods at compound interest, but the months since the latest instalment at simple interest, which is a
+// little more. So the fee on monthly and quarterly arrears drops by a few rupees on each due date, as it does at the insurer's counter.
 struct GrowthTable {
     Money rate;
     double halfYear, places;
@@ -57,8 +59,11 @@ Money TDMPlan::CalcRevivalLateFee(const TPolicyDetail& policy, int count) const
     if (const int longest = delay(0); longest <= 6) {
         for (int i = 0; i < due; ++i) fee += Money::MulDiv(premium * delay(i), rate, 1'200);
     } else if (const auto table = std::ranges::find(growthTables, rate, &GrowthTable::rate); table != std::end(growthTables)) {
-        const Money grown = premium.ToDouble() * Grown(*table, months, due, longest - (due - 1) * months);
+        const int latest = longest - (due - 1) * months;
+        const Money grown = premium.ToDouble() * Grown(*table, months, due, latest);
         if (grown > 0) fee = grown - premium * due;
+        // The table knows no grace. Where the rest has it, what the table charged for the latest instalment must go with the rest.
+        if (grown > 0 && due > count && delay(count) <= 6 && delay(due - 1) == 0) fee -= premium.ToDouble() * (Grown(*table, months, 1, latest) - 1);
     } else {
         fee = premium * RateOfDelay(mode, longest, rate);
     }

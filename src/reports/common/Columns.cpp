@@ -53,9 +53,9 @@ Column<Row> Amount(const QString& caption, const char* name, const QString& form
     return {caption, [name](Row row) { return row.Amount(name); }, format, Add::EachRow};
 }
 
-Column<Row> Blank(const QString& caption)
+Column<Row> Blank(const QString& caption, int blanks)
 {
-    return {caption, [](Row) { return ""; }};
+    return {caption, [room = QString(blanks, QChar::Nbsp)](Row) { return room; }};
 }
 
 Column<Row> AddressedHolder(Row settings, bool bold)

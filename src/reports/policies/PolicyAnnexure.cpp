@@ -46,7 +46,7 @@ Report Make(Row settings)
                                       {{.key = policyKey, .foot = Foot::Never, .rule = true}}, "Total");
     return {.name = "Annexure Of Previous Policies",
             .page = print::A4(Landscape, 10),
-            .header = {Boxed("Annexure Of Previous Policies"), {.text = "Name : " + GetMemberName(member), .role = Role::Strong, .space = 2, .height = 8}},
+            .header = {Boxed("Annexure Of Previous Policies"), {.text = "Name : " + GetMemberName(member), .role = Role::Strong, .height = 8, .space = 2}},
             .body = {list}};
 }
 

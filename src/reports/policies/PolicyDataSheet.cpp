@@ -44,7 +44,7 @@ History Conversions()
 {
     QStringList changes;
     const auto compare = [&](const QString& name, const QString& before, const QString& after) {
-        changes << QString(R"(select c.PolicyPropInternalNo, c.ApplicableFrom, c.ConversionInternalNo, %1 as OrderNo, '%2' as Name,
+        changes << QString(R"(select c.PolicyPropInternalNo, c.ApplicableFrom as ApplicableFrom, c.ConversionInternalNo as ConversionInternalNo, %1 as OrderNo, '%2' as Name,
             cast(%3 as text) as PreviousValue, cast(%4 as text) as NewValue from Conversion as c left join ConversionHistory as x on x.ConversionInternalNo = c.ConversionInternalNo
             where c.PolicyPropInternalNo in (:policies) and %4 is not null and (%3 is null or %3 <> %4))")
                        .arg(QString::number(changes.size()), name, before, after);
@@ -145,13 +145,15 @@ Report Make(Row settings)
     for (History& history : histories) history.rows = RowsBy(details.Rows(history.sql, keys), "PolicyPropInternalNo");
 
     const Stationery stationery;
-    return LetterReport("Policy Datasheet", Worked(policies, [&](Row policy) {
+    Report report = LetterReport("Policy Datasheet", Worked(policies, [&](Row policy) {
                             Blocks sheet{stationery.letterhead, Boxed("Policy Datasheet"), Particulars(policy)};
                             for (const History& history : histories)
                                 if (const auto own = history.rows.value(policy.Int("PolicyPropInternalNo")); !own.empty())
                                     sheet.insert(sheet.end(), {{.text = history.title, .role = Role::Title, .space = 5}, MakeTable<Row>(own, history.columns)});
                             return Block{.blocks = std::move(sheet), .start = Begin::NewRun};
                         }));
+    report.scheme = print::Sized({Role::Note, Role::Data, Role::Heading}, 8.5);
+    return report;
 }
 
 }

@@ -85,7 +85,7 @@ public:
     {
         return {caption, [this, column](Row row) {
                     const int number = numbers.try_emplace(row.Text(column).toLower(), Count() + 1).first->second;
-                    return row.Text(column) + " (" + QString::number(number) + ')';
+                    return row.Text(column) + QChar(QChar::Nbsp) + '(' + QString::number(number) + ')';
                 }};
     }
     int Count() const { return int(numbers.size()); }

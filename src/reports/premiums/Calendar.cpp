@@ -99,7 +99,7 @@ Report Calendar::Detailed(const Paper& paper, std::vector<CalendarEntry> entries
     if (byFamily) columns.push_back(column::holder.As("Holder Name"));
     columns.push_back(column::policyNo);
     columns.insert(columns.end(), own.begin(), own.end());
-    columns.insert(columns.end(), {column::branch.As("Brn"), column::Blank("Date Of Payment"), column::Blank("Cheque No")});
+    columns.insert(columns.end(), {column::branch.As("Brn"), column::Blank("Date Of Payment", 24), column::Blank("Cheque No", 20)});
 
     const Block list = MakeTable<CalendarEntry>(
         entries, columns, {Owner(paper, "Grand Total", Foot::SeveralGroups, Begin::NewRun), {.key = month, .total = "Total :", .keep = true, .rule = true}});

@@ -63,6 +63,13 @@ TEST_F(RevivalTest, CompoundInterestFromSevenMonthsOn)
     EXPECT_EQ(Fee("H", {2009, 6, 1}, {2011, 8, 1}, 5, lakh, 6), 0);
 }
 
+TEST_F(RevivalTest, AnInstalmentLeftUnpaidCostsTheOthersNothing)
+{
+    // The third instalment is in its grace until 1 July. The fee of the first two is the same before and after that.
+    EXPECT_EQ(Fee("Y", {2009, 6, 1}, {2011, 6, 20}, 2, 1'00'000), Fee("Y", {2009, 6, 1}, {2011, 7, 5}, 2, 1'00'000));
+    EXPECT_EQ(Fee("Y", {2009, 6, 1}, {2011, 6, 20}, 2, 1'00'000), 31'946);    // 2.30123 x 1.00792
+}
+
 TEST_F(RevivalTest, InterestByCommencement)
 {
     const TDMPlan plan(Traditional(14));

@@ -9,11 +9,6 @@ using testing::ElementsAre;
 
 namespace {
 
-bool Says(const print::Block& letter, const QString& text)
-{
-    return letter.text == text || std::any_of(letter.blocks.begin(), letter.blocks.end(), [&](const print::Block& b) { return Says(b, text); });
-}
-
 class Letters : public DueBook {
 protected:
     void Deposit(int key, int policy, QDate date, double premium, double other = 0, QDate bounced = {})
@@ -67,15 +62,37 @@ TEST_P(Letters, ToFamiliesAndHolders)
     EXPECT_THAT(Printed(families.body[1], "PolicyNo"), ElementsAre("101", "102", "103"));
     EXPECT_EQ(make("H", false).body.size(), 3u) << "two holders of one name get two letters";
     EXPECT_THAT(Printed(make("F", true).body[1], "PolicyNo"), ElementsAre("101", "102", "102", "103")) << "a line for each premium";
-    const QStringList amounts = Printed(make("H", true).body[0], "Due Amount");
-    ASSERT_EQ(amounts.size(), 4);
-    EXPECT_EQ(amounts[3], Printed(make("H", false).body[0], "Due Amount").last()) << "what a policy owes counts once, however many lines it has";
 
     try {
         Make(reports::PremiumReminder(), {{"modes", ""}});
         ADD_FAILURE() << "letters without a mode";
     } catch (const DatabaseError& error) {
         EXPECT_EQ(error.message, "Atleast one Mode should be selected");
+    }
+}
+
+TEST_P(Letters, AllFourKindsAskTheSameAmount)
+{
+    // Both periods leave out a premium of policy 102 that is owed all the same, or reach past today.
+    for (const QDate to : {QDate(2026, 6, 30), QDate(2027, 2, 20)}) {
+        std::set<QStringList> asked;
+        for (const QString order : {"F", "H"})
+            for (const bool two : {false, true}) {
+                const print::Report letters =
+                    Make(reports::PremiumReminder(), {{"agencies", "1"}, {"members", "1"}, {"modes", "H"}, {"from", QDate(2026, 6, 1)}, {"to", to}, {"order", order}, {"two", two}});
+                QStringList figures;
+                for (const char* caption : {"Late Fee", "Late Fee Valid Upto", "G.S.T.|Prem.", "G.S.T.|L.Fee", "Total Due", "Due Amount"}) {
+                    QStringList printed = Printed(letters.body.at(0), caption);
+                    if (printed.size() > 1) {
+EXPECT_EQ(printed.takeFirst(), "") << "arrears print once";
+}
+                    printed.removeDuplicates();    // The total repeats the one amount.
+                    figures << printed;
+                }
+                asked.insert(figures);
+            }
+        ASSERT_EQ(asked.size(), 1u);
+        EXPECT_EQ(asked.begin()->at(2), "225") << "the tax on both premiums";
     }
 }
 

@@ -1,13 +1,13 @@
+#pragma once
 #include "fixtures/SampleTest.h"
 #include "platform/print/writers/Write.h"
 #include "reports/Settings.h"
-#include "reports/premiums/Reports.h"
 
-// Every kind of every report, printed from the sample book. With the folder PICTURES set they stay there, for people to look at.
-class Paper : public sample::SampleTest {
+// Prints reports from the sample book. With the folder PICTURES set they stay there, for people to look at.
+class PaperTest : public sample::SampleTest {
 protected:
     // Some clients write their names in their own scripts.
-    Paper()
+    PaperTest()
     {
         const QStringList names = {"लक्ष्मीबाई श्रीकृष्ण कुर्‍हाडे", "રમેશભાઈ શ્રીકૃષ્ણ ત્રિવેદી",
                                    "Venkatanarasimha Subrahmanyam Chandrasekharan Iyer"};
@@ -15,6 +15,14 @@ protected:
             db.Run("update Member set PrintName = :name where MemberInternalNo % 11 = :i", {{"name", names[i]}, {"i", i}});
             db.Run("update Family set PrintName = :name where FamilyInternalNo % 11 = :i", {{"name", names[i]}, {"i", i}});
         }
+    }
+    // The tree of agencies starts with all but "Others" ticked; it is the screen that sees to this.
+    print::Report Make(const Entity& report, Values chosen = {})
+    {
+        QStringList own;
+        for (QSqlQuery agency = db.Run("select AgencyInternalNo from Agency where AgencyName <> 'Others'"); agency.next();) own << agency.value(0).toString();
+        if (std::ranges::count(report.pages[0].fields, "agencies", &Field::column)) chosen.insert(chosen.begin(), {"agencies", own.join(',')});
+        return ::Make(report, chosen);
     }
     void Check(const QString& name, const print::Report& report)
     {
@@ -36,30 +44,24 @@ protected:
         }
         const QString folder = qEnvironmentVariable("PICTURES");
         if (folder.isEmpty() || GetParam() != Engine::BuiltIn) return;
-        for (const char* kind : {".pdf", ".xls", ".rtf", ".htm"}) print::Write(pages, folder + '/' + name + kind);
+        print::Write(pages, folder + '/' + name + ".pdf");
     }
+    // The report as it starts, and then with each combination of these values.
+    using Choices = std::vector<std::pair<QString, QVariantList>>;
+    void CheckAll(const QString& name, const Entity& report, const Choices& choices = {}, const Values& chosen = {})
+    {
+        EXPECT_FALSE(print::IsEmpty(Make(report))) << qPrintable(name) << " as it starts";
+        CheckEach(name, report, choices, chosen);
+    }
+    void CheckEach(const QString& name, const Entity& report, std::span<const Choices::value_type> choices, const Values& chosen)
+    {
+        if (choices.empty()) return Check(name, Make(report, chosen));
+        for (const QVariant& value : choices[0].second) {
+            Values more = chosen;
+            more.push_back({choices[0].first, value});
+            CheckEach(name + '-' + value.toString(), report, choices.subspan(1), more);
+        }
+    }
+    const Values year{{"from", day.addYears(-1)}, {"to", day}}, nextYears{{"from", day}, {"to", day.addYears(3)}};
     const Values quarter{{"from", day.addMonths(-3)}, {"to", day}};
 };
-BOTH_ENGINES(Paper);
-
-TEST_P(Paper, PremiumDue)
-{
-    for (const QString order : {"F", "H", "P", "A", "D"})
-        for (const QString layout : {"D", "S"}) {
-            Values chosen = quarter;
-            chosen.insert(chosen.end(), {{"order", order}, {"layout", layout}, {"address", true}});
-            Check("due-" + order + layout, Make(reports::PremiumDue(), chosen));
-        }
-}
-
-TEST_P(Paper, Reminders)
-{
-    for (const QString order : {"F", "H"})
-        for (const bool two : {false, true}) {
-            Values chosen = quarter;
-            chosen.insert(chosen.end(), {{"order", order}, {"two", two}, {"agencies", "1,2,3"}});
-            Check("reminder-" + order + (two ? "2" : "1"), Make(reports::PremiumReminder(), chosen));
-        }
-}
-
-TEST_P(Paper, Certificates) { Check("certificate", Make(reports::PremiumCertificate())); }

@@ -1,0 +1,51 @@
+#include "reports/Paper.h"
+#include "reports/commission/Reports.h"
+#include "reports/policies/Reports.h"
+#include "reports/premiums/Reports.h"
+
+using namespace reports;
+
+// Every order and layout of every report has rows, stays within the margins and can be read.
+class Paper : public PaperTest {};
+INSTANTIATE_TEST_SUITE_P(, Paper, testing::Values(Engine::BuiltIn));
+
+TEST_P(Paper, Premiums)
+{
+    const Choices::value_type layouts{"layout", {"D", "S"}}, orders{"order", {"F", "H"}};
+    CheckAll("due", PremiumDue(), {{"order", {"F", "H", "P", "A", "D"}}, layouts, {"address", {true}}}, quarter);
+    CheckAll("outstanding", PremiumOutstanding(), {{"order", {"F", "H", "P", "A"}}, layouts}, year);
+    CheckAll("loans", LoanReminder(), {{"order", {"F", "H", "P", "A", "D"}}, layouts}, {{"from", day.addYears(-1)}, {"to", day.addYears(1)}});
+    CheckAll("deposits", PremiumDepositRegister(), {{"order", {"F", "H", "P", "M"}}}, quarter);
+    CheckAll("reminder", PremiumReminder(), {orders, {"two", {false, true}}}, quarter);
+    CheckAll("certificate", PremiumCertificate());
+    CheckAll("calendar", PremiumCalendar(), {orders, {"type", {"Q", "D"}}}, {{"newPage", false}});
+    CheckAll("loancalendar", LoanInterestCalendar(), {orders, {"type", {"Q", "D"}}}, {{"financial", true}});
+}
+
+TEST_P(Paper, Policies)
+{
+    const Choices::value_type orders{"order", {"F", "H"}};
+    CheckAll("register", PolicyRegister(), {{"order", {"F", "C", "P", "A", "G", "N", "H", "K"}}});
+    CheckAll("status", PolicyStatus(), {{"order", {"F", "N", "H"}}});
+    CheckAll("datasheet", PolicyDataSheet());
+    CheckAll("maturity", MaturityRegister(), {{"kind", {"M", "P"}}}, nextYears);
+    CheckAll("maturityletter", MaturityIntimation(), {orders}, nextYears);
+    CheckAll("benefits", SurvivalBenefitRegister(), {{"order", {"F", "D", "H"}}}, nextYears);
+    CheckAll("benefitletter", SurvivalBenefitIntimation(), {orders}, nextYears);
+
+    const auto first = [&](const QString& sql) { return Values{{"record", db.Int(sql + " limit 1")}}; };
+    Check("annexure", Make(PolicyAnnexure(), first("select HolderInternalNo from PolicyProposal group by HolderInternalNo order by count(*) desc")));
+    Check("surrender", Make(SurrenderValueLetter(), first("select PolicyPropInternalNo from Loan where InterestPaymentInternalNo is null")));
+    for (const QString status : {"L", "R"})
+        Check("revival-" + status, Make(PolicyRevival(), first("select PolicyPropInternalNo from PolicyProposal where PolicyStatus = '" + status + "' order by LastUnPaidPremium desc")));
+}
+
+TEST_P(Paper, Commission)
+{
+    CheckAll("commcalendar", CommissionCalendar(), {{"order", {"F", "T", "D", "S"}}});
+    CheckAll("commbill", CommissionBill(), {}, {{"month", "SEP"}});
+    CheckAll("commregister", CommissionRegister());
+    CheckAll("commoutstanding", CommissionOutstanding(), {{"order", {"M", "P"}}}, year);
+    CheckAll("commshort", ShortCommission(), {}, year);
+    CheckAll("commgap", GapCommission(), {{"order", {"F", "P"}}}, year);
+}

@@ -1,0 +1,92 @@
+#include "reports/ReportBook.h"
+#include "reports/commission/Reports.h"
+#include <gmock/gmock.h>
+
+using namespace reports;
+using testing::ElementsAre;
+
+class CommissionReports : public ReportBook {};
+BOTH_ENGINES(CommissionReports);
+
+TEST_P(CommissionReports, TheCalendarValuesEachPremiumByItsYear)
+{
+    Add("1", "Y", "15.5.2020", 4, 1'010, "15.5.2022");
+    Add("2", "P", "31.3.2022", 1, 10'000, "", {{"HolderInternalNo", 2}});
+    const print::Report year = Print(CommissionCalendar(), "1.4.2021", "31.3.2022", {{"statuses", "I,L,R,F"}});
+    EXPECT_EQ(Column(year, "Due Date"), "15/05/2021 31/03/2022") << "a single premium on the last day, too";
+    EXPECT_THAT(Printed(year.body[0], "Commission|2nd Year"), ElementsAre("76", "", "76"));
+    EXPECT_THAT(Printed(year.body[0], "Commission|Bonus"), ElementsAre("", "1,000", "1,000"));
+
+    // 252.50 and 50.50 go to the even rupee: 252 + 101 + 76 + 76 + 50.
+    EXPECT_EQ(Column(Print(CommissionCalendar(), {{"order", "T"}}), "Total Comm."), "555 3,500 4,055");
+    const print::Report months = Print(CommissionCalendar(), "1.1.2020", "31.12.2021", {{"order", "S"}});
+    EXPECT_EQ(Column(months, "Month Name"), "May 2020 May 2021");
+    EXPECT_EQ(Column(months, "Total Commission"), "353 76 429");
+}
+
+TEST_P(CommissionReports, ExpectedIsReceivedOutstandingAndShort)
+{
+    const int policy = Add("1", "Q", "1.1.2021", 10, 2'000, "1.4.2023");
+    for (const char* day : {"1.4.2023", "1.7.2023", "1.10.2023", "1.1.2024"}) Deposit(policy, D(day), 1);
+    Billed(Bill("APR", 2023, 1), policy, "1.4.2023", 150, 150);
+    Billed(Bill("JUL", 2023, 2), policy, "1.7.2023", 110, 150);
+    const auto total = [](const Entity& report, const char* caption, const Values& chosen = {}) { return Total(Print(report, "1.4.2023", "31.3.2024", chosen), caption); };
+    const Money outstanding = total(CommissionOutstanding(), "Commission Receivable");
+    EXPECT_EQ(outstanding, 150 + 100);
+    EXPECT_EQ(total(GapCommission(), "Commi. Receivable"), outstanding);
+    EXPECT_EQ(total(ShortCommission(), "Net Receivable"), 40);
+    EXPECT_EQ(total(CommissionCalendar(), "Total Commission", {{"order", "S"}}), total(CommissionRegister(), "Total") + outstanding + 40);
+}
+
+TEST_P(CommissionReports, GapsFollowAConversionAndEndAtTheFirstUnpaidPremium)
+{
+    const int converted = Add("1", "H", "1.7.2021", 10, 6'000, "1.7.2022"), behind = Add("2", "Y", "1.4.2020", 10, 1'000, "1.4.2022");
+    Convert(converted, D("1.7.2022"), {{"Mode", "M"}, {"Premium", 1'000}});
+    Deposit(converted, D("1.8.2022"), 2);
+    Convert(behind, D("1.4.2024"), {{"Mode", "H"}, {"Premium", 510}});
+    Billed(Bill("APR", 2020, 1), behind, "1.4.2020", 250, 250);
+    const print::Report report = Print(GapCommission(), "1.1.2020", "31.12.2024", {{"order", "P"}});
+    EXPECT_EQ(Column(report, "Due Date"), "01/07/2021 01/04/2021 01/01/2022 01/07/2022 01/08/2022");
+    EXPECT_EQ(Column(report, "Mode"), "Hly Yly Hly Mly Mly");
+    EXPECT_EQ(Column(report, "Commi. Receivable"), "1,500.0 75.0 1,500.0 75.0 75.0 3,225.0");
+}
+
+TEST_P(CommissionReports, APlanWithoutRatesIsNamed)
+{
+    Deposit(Add("1", "Y", "1.6.2020", 10, 1'000, "1.6.2024", {{"PlanInternalNo", 75}}), D("1.6.2024"), 1);
+    for (const Entity& report : {CommissionCalendar(), CommissionOutstanding(), GapCommission()})
+        EXPECT_TRUE(Says(Print(report).body, "The tariff lacks rates of plan 75.")) << qPrintable(report.name);
+    EXPECT_EQ(Column(Print(CommissionOutstanding()), "Commission Receivable"), "n/a");
+}
+
+TEST_P(CommissionReports, ABillIsSettledByBands)
+{
+    EXPECT_EQ(Refused([] { Print(CommissionBill()); }), "Bill Year cannot be blank");
+    const int policy = Add("1", "M", "31.1.2021", 10, 1'000, "31.5.2024");
+    Bill("MAR", 2024, 9);
+    const int bill = Bill("APR", 2024, 2, {{"TDS", 20}, {"Surcharge", 1}, {"Other", -50}});
+    Billed(bill, policy, "31.12.2021", 250, 250, 100);
+    Billed(bill, policy, "31.12.2023", 75, 75);
+    Billed(bill, policy, "1.1.2024", 50, 50);
+    for (const int key : {1, 2}) Put(*db, "CommissionRecovery", {{"CommissionRecoveryInternalNo", key}, {"CommissionInternalNo", bill}, {"PolicyPropInternalNo", policy}, {"Amount", 5}});
+
+    const print::Report report = Print(CommissionBill());
+    EXPECT_EQ(Column(report, "Pol. Year"), "1 2-3 4 -");
+    EXPECT_THAT(After(ListIn(report.body[0]).groups[0].footer, "Net Amount :"), ElementsAre("394.00")) << "375 + 100 - 50 - 10 - 20 - 1";
+    EXPECT_EQ(Column(Print(CommissionBill(), {{"band", 1}}), "Due Date"), "31/12/2023");
+}
+
+TEST_P(CommissionReports, TheRegisterTakesABillsNumberForItsDay)
+{
+    const int policy = Add("1", "Y", "1.2.2023", 10, 1'000, "1.2.2025");
+    Bill("FEB", 2024, 40);
+    const int bill = Bill("FEB", 2024, 30, {{"NetAmount", 400}, {"ChequeAmount", 390}});
+    Bill("MAR", 2024, 1);
+    Billed(bill, policy, "1.2.2023", 240, 250, 96);
+    Billed(bill, policy, "1.2.2024", 75, 75);
+    const print::Report report = Print(CommissionRegister(), "1.2.2024", "29.2.2024");
+    EXPECT_EQ(Column(report, "Bill No"), "FEB-2024-30 FEB-2024-40");
+    EXPECT_THAT(Printed(report.body[0], "First Year"), ElementsAre("240.00", "", "240.00"));
+    EXPECT_EQ(Total(report, "Total"), 240 + 75 + 100);
+    EXPECT_EQ(Total(report, "Balance"), 10);
+}

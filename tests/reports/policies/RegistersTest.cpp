@@ -1,0 +1,152 @@
+#include "reports/ReportBook.h"
+#include "reports/policies/Reports.h"
+#include <gmock/gmock.h>
+
+using namespace reports;
+using testing::ElementsAre;
+
+class PolicyLists : public ReportBook {};
+BOTH_ENGINES(PolicyLists);
+
+TEST_P(PolicyLists, TheRegisterMarksTaxAndAddsUpAYear)
+{
+    Add("1", "Q", "10.1.2020", 10, 1'000, "10.7.2024");
+    Add("2", "P", "10.1.2021", 1, 9'000, "", {{"Term", 0}, {"PlanInternalNo", 2}});
+    db->Run("delete from PlanServiceTax where PlanInternalNo = 2");
+    db->Run("update PlanServiceTax set FromDuration = 1, ToDuration = 99 where PlanInternalNo = 14");    // Two rows match.
+    const print::Report report = Print(PolicyRegister(), {{"order", "P"}, {"statuses", ""}});
+    EXPECT_EQ(Column(report, "Premium"), "1,000.00 9,000.00 13,000.00");
+    EXPECT_THAT(Printed(report.body[0], ""), ElementsAre("*", ""));
+    EXPECT_THAT(Printed(report.body[0], "FUP Date"), ElementsAre("10/07/2024", ""));
+    EXPECT_EQ(Column(report, "Maturity Date"), "10/01/2040 ---");
+
+    for (const auto& [chosen, listed] : {std::pair<Values, const char*>{{{"from", D("1.1.2021")}}, "1 2"}, {{{"from", D("1.1.2021")}, {"to", D("10.1.2021")}}, "2"}, {{{"plans", "14"}}, "1"}})
+        EXPECT_EQ(Column(Print(PolicyRegister(), Or(chosen, {{"statuses", ""}})), "Policy No"), listed);
+}
+
+TEST_P(PolicyLists, AClubCountsLivesOfLivingPolicies)
+{
+    const int joint = Add("1", "Y", "10.6.2010", 20, 1'000, "10.6.2019", {{"JointHolderInternalNo", 2}});
+    Claim(joint, "SB", "10.6.2015");
+    Claim(joint, "SB", "10.6.2018");
+    Add("2", "Y", "9.6.2010", 20, 1'000, "9.6.2019");    // Unpaid for a day more than five years.
+    const int died = Add("3", "Y", "10.6.2011", 20, 1'000, "10.6.2024");
+    Claim(died, "SB", "10.6.2016");
+    Claim(died, "DT", "1.1.2024");
+    Add("4", "Y", "10.6.2012", 5, 1'000, "10.6.2017");
+    const print::Report report = Print(PolicyRegister(), {{"order", "K"}, {"modes", "M"}});
+    EXPECT_EQ(Column(report, "Policy No").simplified(), "1 (1) 1 (1) 4 (2)");
+    EXPECT_EQ(Column(report, "Name Of Policy Holder").simplified(), "Asha (1) Bela (2) Asha (1)");
+    EXPECT_EQ(Total(report, "Sum Assured"), 200'000);
+    EXPECT_TRUE(Says(ListIn(report.body[0]).groups[0].footer, "2 lives, 2 policies"));
+}
+
+TEST_P(PolicyLists, StatusKnowsOnlyTheRunningLoanAndNothingOfASurrenderedPolicy)
+{
+    const int running = Add("1", "H", "1.2.2014", 20, 1'000, "1.8.2024"), ended = Add("2", "Y", "1.2.2014", 20, 1'000, "1.2.2020");
+    Lend(running, "1.8.2020", 10'000, "1.2.2021", 475, 475);
+    Lend(running, "1.8.2023", 15'000, "1.2.2024", 700, 700);
+    Lend(ended, "1.8.2019", 5'000, "1.2.2020", 200, 200);
+    Claim(ended, "SU", "1.3.2020");
+    const print::Report report = Print(PolicyStatus(), {{"statuses", ""}});
+    EXPECT_EQ(Column(report, "Loan Taken"), "15,000.00 0.00 15,000.00");
+    EXPECT_EQ(Column(report, "Premium Paid"), "21,000.00 6,000.00 27,000.00");
+    EXPECT_THAT(Printed(report.body[0], "FUP Date"), ElementsAre("01/08/2024", ""));
+    EXPECT_EQ(Printed(report.body[0], "Risk Cover")[1], "0.00");
+}
+
+TEST_P(PolicyLists, WhatLacksRatesIsNotZero)
+{
+    // The starter tariff has no surrender factors, and plan 9999 has no module.
+    Put(*db, "InsurancePlan", {{"PlanInternalNo", 9'999}, {"PlanNo", "9999"}});
+    const int policy = Add("1", "Y", "1.2.2014", 20, 1'000, "1.2.2025");
+    Add("2", "Y", "1.2.2014", 20, 1'000, "1.2.2025", {{"PlanInternalNo", 9'999}});
+    const print::Report report = Print(PolicyStatus());
+    EXPECT_EQ(Printed(report.body[0], "Risk Cover")[1], "n/a");
+    EXPECT_TRUE(Says(report.body, "The tariff lacks rates of plan 14, 9999."));
+
+    const print::Report letter = Print(SurrenderValueLetter(), {{"record", policy}});
+    EXPECT_THAT(After(letter.body, "Special Surrender Value :"), ElementsAre("n/a"));
+    EXPECT_TRUE(Says(letter.body, "These values may be too low."));
+}
+
+TEST_P(PolicyLists, MaturitiesAndTheirLetters)
+{
+    const Values ten{{"Term", 10}, {"SumAssured", 50'000}};
+    const int kept = Add("1", "Q", "1.7.2014", 10, 1'000, "1.4.2024", ten);
+    Lend(kept, "1.8.2020", 10'000, "1.1.2021", 475, 475);
+    Lend(kept, "1.8.2023", 15'000, "1.1.2024", 700, 700);
+    Add("2", "Y", "31.7.2014", 10, 4'000, "31.7.2019", ten);
+    Claim(Add("3", "Y", "15.7.2014", 10, 4'000, "15.7.2019", ten), "SU", "1.1.2020");
+    Add("4", "Y", "1.8.2014", 10, 4'000, "1.8.2024", ten);
+    db->Run("delete from Bonus");
+
+    const print::Report list = Print(MaturityRegister(), "1.7.2024", "31.7.2024");
+    EXPECT_EQ(Column(list, "Amount Receivable"), "50,000.00 25,000.00 75,000.00") << "half the premiums were paid on the second";
+    EXPECT_EQ(Column(list, "Balance Loan"), "15,000.00 0.00 15,000.00");
+    EXPECT_EQ(Column(Print(MaturityRegister(), "1.4.2024", "1.4.2024", {{"kind", "P"}}), "PolicyNo"), "1 1") << "the last premium, and the count";
+
+    const print::Report letters = Print(MaturityIntimation(), "1.7.2024", "31.7.2024");
+    ASSERT_EQ(letters.body.size(), 1u);
+    EXPECT_EQ(Column(letters, "Maturity Amount"), "50,000 25,000 75,000");
+    EXPECT_EQ(Column(letters, "Amount Receivable"), "35,000.00 25,000.00 60,000.00");
+}
+
+TEST_P(PolicyLists, SurvivalBenefitsEndWithAClaim)
+{
+    // Plan 75 pays a fifth of the sum after 5, 10 and 15 years.
+    const Values moneyBack{{"PlanInternalNo", 75}};
+    const int died = Add("1", "Y", "1.3.2010", 20, 6'000, "1.3.2021", moneyBack);
+    Claim(died, "SB", "1.3.2015");
+    Claim(died, "DT", "1.3.2020");
+    Add("2", "Y", "1.4.2014", 20, 6'000, "1.4.2025", Or(moneyBack, {{"HolderInternalNo", 2}}));
+    const print::Report list = Print(SurvivalBenefitRegister(), "1.1.2020", "31.12.2029", {{"order", "D"}});
+    EXPECT_EQ(Column(list, "S.B. Date"), "01/03/2020 01/04/2024 01/04/2029");
+    EXPECT_EQ(Column(list, "S.B. No"), "2 2 3");
+    EXPECT_EQ(Column(list, "S.B. Amount"), "20,000.00 20,000.00 20,000.00 60,000.00") << "a policy in force counts as paid until then";
+
+    const print::Report letters = Print(SurvivalBenefitIntimation(), "1.1.2020", "31.12.2029", {{"order", "H"}});
+    ASSERT_EQ(letters.body.size(), 2u);
+    EXPECT_EQ(Line(letters.body[0], "S.B. Amount"), "20,000.00");
+    EXPECT_EQ(Line(letters.body[1], "S.B. Amount"), "20,000.00 20,000.00 40,000.00");
+}
+
+TEST_P(PolicyLists, TheDataSheetTellsAPolicysHistory)
+{
+    const int policy = Add("1", "Y", "1.2.2014", 20, 1'000, "1.2.2023", {{"Nominee", "Bela"}});
+    Add("2", "Y", "1.2.2014", 20, 1'000, "1.2.2023");
+    Deposit(policy, D("5.2.2023"), 1, {{"ChequeNo", 4}});
+    Convert(policy, D("1.2.2024"), {{"SumAssured", 50'000.5}, {"Nominee", "Bela"}});
+    Lend(policy, "2.9.2023", 10'000, "1.2.2024", 0, 0);
+    Billed(Bill("FEB", 2023, 1), policy, "1.2.2023", 50, 50);
+    const auto column = [](const print::Report& report, const char* caption) {
+        QStringList found;
+        for (const print::Block& block : report.body.at(0).blocks)
+            if (block.table) found << Printed(block, caption);
+        return found.join(' ');
+    };
+    const print::Report sheets = Print(PolicyDataSheet());
+    ASSERT_EQ(sheets.body.size(), 2u);
+    EXPECT_EQ(column(sheets, "Mode of Payment"), "Portal");
+    EXPECT_EQ(column(sheets, "Bill Month"), "FEB");
+    EXPECT_EQ(column(sheets, "Changed Value Of") + ' ' + column(sheets, "Previous Value") + ' ' + column(sheets, "New Value"), "SumAssured 1,00,000.00 50,000.50");
+    EXPECT_EQ(column(sheets, "1st Installment"), "401.00") << "152 days to 1 February";
+    EXPECT_EQ(column(sheets, "Remaining Installment"), "475.00");
+    EXPECT_FALSE(Says(sheets.body[1], "Loan Taken"));
+    EXPECT_EQ(column(Print(PolicyDataSheet(), {{"commission", false}}), "Bill Month"), "");
+    EXPECT_TRUE(Print(PolicyDataSheet(), {{"policies", ""}}).body.empty());
+}
+
+TEST_P(PolicyLists, TheAnnexureHasJointLivesAndRiders)
+{
+    const int own = Add("2", "Y", "1.2.2014", 20, 1'000, "1.2.2025", {{"HolderInternalNo", 2}, {"AccidentAmount", 70'000}});
+    Add("1", "Y", "1.2.2016", 20, 1'000, "1.2.2025", {{"JointHolderInternalNo", 2}, {"AccidentAmount", 80'000}});
+    Add("3", "Y", "1.2.2016", 20, 1'000, "1.2.2025");
+    for (const int rider : {1, 6})
+        Put(*db, "PolicyProposalRider", {{"PolicyPropInternalNo", own}, {"PolicyProposalRiderInternalNo", rider}, {"RiderInternalNo", rider}, {"SumAssured", rider * 100'000}});
+    const print::Report report = Print(PolicyAnnexure(), {{"record", 2}});
+    EXPECT_EQ(Column(report, "Policy No"), "2 1");
+    EXPECT_THAT(Printed(report.body[0], "Term Rider S.A."), ElementsAre("1,00,000", ""));
+    EXPECT_EQ(Column(report, "Amt of Accident Benefit Taken"), "6,00,000 80,000");
+    EXPECT_EQ(Refused([] { Print(PolicyAnnexure()); }), "Name must be entered");
+}

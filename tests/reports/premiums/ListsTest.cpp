@@ -1,0 +1,108 @@
+#include "reports/ReportBook.h"
+#include "reports/premiums/Reports.h"
+
+using namespace reports;
+
+class PremiumLists : public ReportBook {};
+BOTH_ENGINES(PremiumLists);
+
+TEST_P(PremiumLists, OutstandingBeginsWhenGraceEnds)
+{
+    Add("1", "M", "1.1.2023", 10, 100, "1.3.2023");
+    Add("2", "Q", "31.10.2022", 10, 300, "31.1.2023");
+    Add("3", "M", "1.1.2022", 10, 100, "1.12.2022");    // Its first unpaid premium lies before the period.
+    for (const auto& [today, listed] : {std::pair("1.3.2023", ""), {"2.3.2023", "2"}, {"15.3.2023", "2"}, {"16.3.2023", "1 2"}}) {
+        TodayIs(D(today));
+        EXPECT_EQ(Column(Print(PremiumOutstanding(), "1.1.2023", "31.3.2023", {{"order", "P"}}), "Policy No"), listed) << today;
+    }
+}
+
+TEST_P(PremiumLists, OutstandingEndsWithTheLastPremium)
+{
+    Add("1", "H", "1.1.2021", 3, 1'000, "1.7.2023", {{"HolderInternalNo", 2}});
+    Claim(Add("2", "H", "1.1.2021", 9, 1'000, "1.7.2023"), "SU", "1.9.2023");
+    const print::Report report = Print(PremiumOutstanding(), "1.1.2023", "10.6.2024");
+    EXPECT_EQ(Column(report, "Prem Pend"), "1");
+    EXPECT_EQ(Total(report, "Due Amount") - Total(report, "Late Fee") - Total(report, "G.S.T.|L.Fee"), 1'000);
+}
+
+TEST_P(PremiumLists, DepositsOfOneMonthInTwoYearsStayApart)
+{
+    const int policy = Add("1", "Y", "5.1.2021", 10, 1'000, "5.1.2023");
+    Deposit(policy, D("5.1.2023"), 1, {{"PremiumAmount", 1'000}, {"LateFee", 5}, {"OtherAmount", 2}, {"ChequeNo", 2}});
+    Deposit(policy, D("31.1.2024"), 1, {{"PremiumAmount", 1'000}, {"ServiceTax", 22.5}, {"ChequeNo", 1}});
+    Deposit(policy, D("1.2.2024"), 1, {{"PremiumAmount", 1'000}});
+    const print::Report report = Print(PremiumDepositRegister(), "5.1.2023", "31.1.2024", {{"order", "M"}});
+    EXPECT_EQ(Column(report, "Net Amount"), "1,007.00 1,022.50 2,029.50");
+    EXPECT_EQ(Column(report, "Mode of Payment"), "Cheque Cash");
+    EXPECT_EQ(std::ranges::count(ListIn(report.body[0]).groups, 0, &print::Sheet::Group::level), 2);
+}
+
+TEST_P(PremiumLists, TheCalendarProjectsWhatIsNotPosted)
+{
+    Add("1", "Q", "10.2.2022", 3, 1'000, "10.8.2023");
+    Add("2", "P", "10.2.2020", 1, 9'000, "");
+    const struct {
+        int year;
+        bool financial;
+        const char* dues;
+    } cases[] = {{2021, false, ""},
+                 {2022, false, "10/02/2022 10/05/2022 10/08/2022 10/11/2022"},
+                 {2023, true, "10/05/2023 10/08/2023 10/11/2023 10/02/2024"},
+                 {2024, true, "10/05/2024 10/08/2024 10/11/2024"},
+                 {2025, false, ""}};
+    for (const auto& c : cases) {
+        const Values year{{"year", c.year}, {"financial", c.financial}};
+        const print::Report list = Print(PremiumCalendar(), Or(year, {{"type", "D"}}));
+        EXPECT_EQ(Column(list, "Due Date"), c.dues) << c.year;
+        EXPECT_EQ(Total(list, "Premium Amount"), Total(Print(PremiumCalendar(), year), "Total")) << c.year;
+    }
+
+    // Posted dues carry their tax of 2.25 %, cut to whole rupees.
+    const print::Report quick = Print(PremiumCalendar(), {{"year", 2023}, {"financial", true}});
+    EXPECT_EQ(ListIn(quick.body[0]).columns[2].caption, "Apr");
+    EXPECT_EQ(Total(quick, "May"), 1'000);
+    EXPECT_EQ(Total(quick, "Feb"), 1'022);
+    EXPECT_TRUE(Says(quick.firstHeader, "(2023-24)"));
+    EXPECT_TRUE(Says(ListIn(quick.body[0]).groups[0].footer, "single premium from different years"));
+    EXPECT_EQ(Refused([] { Print(PremiumCalendar(), {{"statuses", ""}}); }), "Atleast one Status should be selected");
+}
+
+TEST_P(PremiumLists, TheCalendarFollowsAChangeOfMode)
+{
+    const int policy = Add("1", "Q", "10.1.2020", 10, 1'000, "10.4.2024", {{"HolderInternalNo", 2}});
+    Convert(policy, D("10.7.2024"), {{"Mode", "H"}, {"Premium", 1'990}});
+    Deposit(policy, D("10.4.2024"), 1);
+    EXPECT_EQ(Column(Print(PremiumCalendar(), {{"type", "D"}}), "Premium Amount").section(' ', 0, 2), "1,000 1,000 1,990");
+    EXPECT_EQ(Total(Print(PremiumCalendar()), "Total"), 3'990) << "nothing is projected into October";
+}
+
+TEST_P(PremiumLists, LoanInterestCountsOnceForEachPolicy)
+{
+    // Paid up when it was entered, the policy has no premium dues. 10 months and 10 days at 9.5 % of 10,000 are 818.
+    const int policy = Add("1", "Y", "1.2.2005", 10, 1'000, "1.2.2015", {{"Term", 30}});
+    Lend(policy, "1.8.2023", 10'000, "1.2.2024", 475, 475);
+    for (const char* order : {"F", "H", "P", "A", "D"}) {
+        const print::Report report = Print(LoanReminder(), "1.1.2024", "31.12.2024", {{"order", order}});
+        EXPECT_EQ(Column(report, "Total Pending"), "950 950 950") << order;
+        EXPECT_EQ(Total(report, "Late Fee"), 0) << order;
+    }
+    const print::Report report = Print(LoanReminder(), "1.1.2024", "10.6.2024");
+    EXPECT_EQ(Column(report, "Total Pending"), "818 818");
+    EXPECT_EQ(Total(report, "Late Fee"), 818 - 475);
+    EXPECT_EQ(Column(Print(LoanReminder(), "1.1.2023", "31.1.2024"), "Policy No"), "");
+}
+
+TEST_P(PremiumLists, EachLoanHasItsLineInTheCalendar)
+{
+    const int policy = Add("1", "Y", "1.2.2005", 25, 1'000, "1.2.2025", {{"Term", 25}});
+    const int first = Lend(policy, "1.8.2023", 10'000, "1.2.2024", 470, 475);
+    const int paid = Enter("InterestPayment", "PLD", D("1.2.2024"), {{"InterestPaymentDetailInternalNo", 1}, {"PolicyPropInternalNo", policy}, {"NoOfInstallment", 1}});
+    db->Run("update LoanInterestDue set InterestPaymentInternalNo = :paid, InterestPaymentDetailInternalNo = 1 where LoanInternalNo = :loan and DueDate = :due",
+            {{"paid", paid}, {"loan", first}, {"due", D("1.2.2024")}});
+    Lend(policy, "1.3.2024", 20'000, "1.8.2024", 790, 950);
+    const print::Report report = Print(LoanInterestCalendar());
+    EXPECT_EQ(Column(report, "Total"), "470 790 1,260");
+    EXPECT_EQ(Column(report, "Aug"), " 790 790");
+    EXPECT_EQ(Total(Print(LoanInterestCalendar(), {{"type", "D"}, {"financial", true}}), "Interest Amount"), 790 + 950);
+}
