@@ -111,7 +111,7 @@ Report Make(Row settings)
     if (!whole) SortWithin(lines, byMonth ? ColumnNames{"AgencyInternalNo", "HolderInternalNo"} : ColumnNames{"HolderInternalNo"}, &Expected::due);
     if (byMonth) SortWithin(lines, {"AgencyInternalNo"}, MonthOf);
 
-    Report report = ListReport("Commission Calender *" + Period(whole ? Row() : settings).replace(" - ", " to "), Portrait, NoteUnrated(List(order, order == "S" ? ByMonth(lines) : lines), unrated),
+    Report report = ListReport("Commission Calender *" + Period(whole ? Row() : settings).replace(" - ", " to "), order == "S" ? Portrait : Landscape, NoteUnrated(List(order, order == "S" ? ByMonth(lines) : lines), unrated),
                                "* Commission Calender is forecast  of commission Receivable . The commission is shown in the same month in which policy premium becomes due..");
     report.name = "Commission Calender";
     return report;

@@ -30,7 +30,7 @@ Report Make(Row settings)
                                       {{"SNo", [&count](Row) { return ++count; }},
                                        policyNo,
                                        {"Insurance Company from where the previous policy have been purchased with address", [](Row) { return "L.I.C."; }},
-                                       {"Table Term PPT", [](Row policy) { return PlanText(policy).replace("/", " / "); }},
+                                       {"Table Term PPT", [](Row policy) { return PlanText(policy).replace("/", "\u00a0/\u00a0"); }},
                                        sumAssured.Summed(),
                                        commencement.As("D.O.C."),
                                        mode,

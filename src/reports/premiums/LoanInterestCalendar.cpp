@@ -16,7 +16,7 @@ Report Make(const Calendar& calendar)
                                      JoinPolicy("n") + "{where}" + calendar.Order() + ", nt.Date, n.LoanInternalNo, d.DueDate"))
         entries.push_back({due, due.Date("DueDate"), due.Amount("Amount")});
 
-    const Calendar::Paper paper{calendar.byFamily ? "Family Wise Loan Interest Calender" : "Holder Wise Premium Calender"};
+    const Calendar::Paper paper{calendar.byFamily ? "Family Wise Loan Interest Calender" : "Holder Wise Loan Interest Calender"};
     const Column<Row> loanDate{"Loan Date", Of("LoanDate")}, loan{"Loan Amt", Of("LoanAmount"), rupees};
     if (calendar.isQuickLook) return calendar.QuickLook(paper, entries, "LoanInternalNo", {loanDate, loan.Summed()});
 

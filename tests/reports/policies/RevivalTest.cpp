@@ -57,7 +57,7 @@ TEST_P(RevivalForm, AsksWhatTheReminderAsks)
 TEST_P(RevivalForm, SchemesGoByTheTimeSinceTheLapse)
 {
     for (int age = 38; age < 44; ++age)
-        Put(*db, "BasicPremium", {{"BasicPremiumInternalNo", 900'000 + age}, {"PlanInternalNo", 14}, {"Age", age}, {"Term", 20}, {"PremiumPayingTerm", 20}, {"Rate", age + 10}});
+        Put(*db, "BasicPremium", {{"BasicPremiumInternalNo", 900'000 + age}, {"PlanInternalNo", 14}, {"Age", age}, {"Term", 20}, {"PremiumPayingTerm", 20}, {"Amount", age + 10}, {"StartDate", D("1.1.2000")}, {"FromSumAssured", 0}, {"ToSumAssured", 9'999'999}, {"ApplicableFromYear", 0}});
     plans::ForgetTariff();
     form["record"] = Add("1", "Y", "20.1.2019", 20, 4'000, "20.1.2020");
     const std::pair<const char*, const char*> cases[] = {{"1.7.2020", "ordinary"},

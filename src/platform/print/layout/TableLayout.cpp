@@ -279,8 +279,11 @@ Strip TableLayout::RowOf(int row, int opened)
 
 bool TableLayout::Repeats(int row, int column, int opened) const
 {
-    return row > 0 && sheet.columns[size_t(column)].hideRepeats && opened >= columns[size_t(column)].restart &&
-           Text(row, column) == Text(row - 1, column);
+    if (row == 0 || !sheet.columns[size_t(column)].hideRepeats || opened < columns[size_t(column)].restart) return false;
+    // Where such a value to the left is new, this one is printed too.
+    for (int c = column; c >= 0; --c)
+        if (sheet.columns[size_t(c)].hideRepeats && Text(row, c) != Text(row - 1, c)) return false;
+    return true;
 }
 
 // Below the whole row, from its column on as far as there is room: an address then takes one line in place of four.
