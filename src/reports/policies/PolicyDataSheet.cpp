@@ -33,10 +33,10 @@ History PremiumsPaid()
 History CommissionReceived()
 {
     return {"Commission Received",
-            R"(select d.PolicyPropInternalNo, c.Month, c.Year, c.ReceivedOn, d.DueDate, d.CommissionAmount from CommissionDetail as d
+            R"(select d.PolicyPropInternalNo, c.Month, c.Year, c.ReceivedOn as PaidOn, d.DueDate, d.CommissionAmount from CommissionDetail as d
                 join Commission as c on c.CommissionInternalNo = d.CommissionInternalNo
                 where d.PolicyPropInternalNo in (:policies) order by c.ReceivedOn nulls first, d.DueDate)",
-            {{"Bill Month", [](Row line) { return line.Text("Month"); }}, Plain("Bill Year", "Year"), Plain("Received On", "ReceivedOn"), dueDate, Plain("Commission Amount", "CommissionAmount")}};
+            {{"Bill Month", [](Row line) { return line.Text("Month"); }}, Plain("Bill Year", "Year"), Plain("Received On", "PaidOn"), dueDate, Plain("Commission Amount", "CommissionAmount")}};
 }
 
 // One row for each value that a conversion changed. The database writes amounts in its own way; Money writes them alike on both engines.
