@@ -11,7 +11,9 @@ void AddReportScreens(Screens& screens)
     const auto add = [&](std::initializer_list<Entity (*)()> some) {
         for (const auto report : some) screens.AddReport(report());
     };
-    add({PremiumDue, PremiumReminder, PremiumCertificate, PremiumOutstanding, PremiumDepositRegister, PremiumCalendar, LoanReminder, LoanInterestCalendar});
-    add({PolicyRegister, PolicyDataSheet, PolicyStatus, PolicyAnnexure, MaturityRegister, MaturityIntimation, SurvivalBenefitRegister, SurvivalBenefitIntimation, PolicyRevival, SurrenderValueLetter});
+    add({PremiumDue, PremiumReminder, PremiumCertificate, PremiumOutstanding, PremiumDepositRegister, PremiumCalendar, LoanReminder,
+         LoanInterestCalendar});
+    add({PolicyRegister, PolicyDataSheet, PolicyStatus, PolicyAnnexure, MaturityRegister, MaturityIntimation, SurvivalBenefitRegister,
+         SurvivalBenefitIntimation, PolicyRevival, SurrenderValueLetter});
     add({CommissionCalendar, CommissionBill, CommissionRegister, CommissionOutstanding, ShortCommission, GapCommission});
 }

@@ -138,11 +138,10 @@ TEST_F(MainWindow, ReportsAndFavourites)
     EXPECT_EQ(reports->item(0)->text(), "Premium Due");
     PressKey(Qt::Key_L, Qt::ControlModifier);
     EXPECT_EQ(reports->item(0)->text(), "Loan Reminder");
-    InNextWindow([] {
-        EXPECT_EQ(Text(), "Loan Reminder is not there yet");
-        PressKey(Qt::Key_Return);
-    });
     PressKey(Qt::Key_S, Qt::ControlModifier);
+    EXPECT_TRUE(Page().startsWith("frmBasePreview"));
+    TSignalClient().Send(Signal::Back);
+    EXPECT_EQ(Page(), "frmReport");
 
     // Favourites stand beside the page for which they were chosen.
     InNextWindow([] {

@@ -20,7 +20,8 @@ BOTH_ENGINES(Agreement);
 TEST_P(Agreement, AllOrdersHaveTheTotalOfAPlainQuery)
 {
     const QString deposits = "from PremiumDeposit as d join InsuranceTransaction on TransactionInternalNo = d.PremiumDepositInternalNo "
-                             "join PolicyProposal as p on p.PolicyPropInternalNo = d.PolicyPropInternalNo where Date between :from and :to and" + usual;
+                             "join PolicyProposal as p on p.PolicyPropInternalNo = d.PolicyPropInternalNo where Date between :from and :to and" +
+                             usual;
     const struct {
         Entity report;
         Values chosen;
@@ -28,16 +29,30 @@ TEST_P(Agreement, AllOrdersHaveTheTotalOfAPlainQuery)
         QString sql{};    // Without a query the orders only agree with each other.
     } cases[] = {
         {PolicyRegister(), {}, "FCPAGNH", "Sum Assured", "select sum(SumAssured) from PolicyProposal as p where" + living},
-        {PolicyRegister(), {}, "FCPAGN", "Premium", "select sum(Premium * case Mode when 'H' then 2 when 'Q' then 4 when 'M' then 12 else 1 end) from PolicyProposal as p where" + living},
-        {PolicyStatus(), {}, "FNH", "Loan Taken",
-         "select sum(Amount) from Loan as l join PolicyProposal as p on p.PolicyPropInternalNo = l.PolicyPropInternalNo where InterestPaymentInternalNo is null and" + living},
+        {PolicyRegister(),
+         {},
+         "FCPAGN",
+         "Premium",
+         "select sum(Premium * case Mode when 'H' then 2 when 'Q' then 4 when 'M' then 12 else 1 end) from PolicyProposal as p where" + living},
+        {PolicyStatus(),
+         {},
+         "FNH",
+         "Loan Taken",
+         "select sum(Amount) from Loan as l join PolicyProposal as p on p.PolicyPropInternalNo = l.PolicyPropInternalNo where "
+         "InterestPaymentInternalNo is null and" +
+             living},
         {PolicyStatus(), {}, "FNH", "Surr. Value"},
-        {PremiumDepositRegister(), year, "FHPM", "Net Amount", "select sum(PremiumAmount + LateFee + OtherAmount + coalesce(ServiceTax, 0)) " + deposits},
+        {PremiumDepositRegister(), year, "FHPM", "Net Amount",
+         "select sum(PremiumAmount + LateFee + OtherAmount + coalesce(ServiceTax, 0)) " + deposits},
         {PremiumOutstanding(), year, "FHPA", "Due Amount"},
         {LoanReminder(), year, "FHPAD", "Total Pending"},
-        {LoanInterestCalendar(), {}, "FH", "Total",
+        {LoanInterestCalendar(),
+         {},
+         "FH",
+         "Total",
          "select sum(d.Amount) from LoanInterestDue as d join Loan as l on l.LoanInternalNo = d.LoanInternalNo "
-         "join PolicyProposal as p on p.PolicyPropInternalNo = l.PolicyPropInternalNo where YearOf(DueDate) = 2026 and" + living},
+         "join PolicyProposal as p on p.PolicyPropInternalNo = l.PolicyPropInternalNo where YearOf(DueDate) = 2026 and" +
+             living},
         {PremiumCalendar(), {}, "FH", "Total"},
         {SurvivalBenefitRegister(), nextYears, "FHD", "S.B. Amount"},
         {CommissionCalendar(), {}, "FDS", "Commission|Subs Year"},
@@ -54,14 +69,16 @@ TEST_P(Agreement, AllOrdersHaveTheTotalOfAPlainQuery)
         if (!c.sql.isEmpty()) {
             EXPECT_EQ(first, Sum(c.sql));
         }
-        for (const QString order : c.orders) EXPECT_EQ(Total(Make(c.report, With(c.chosen, {{"order", order}})), c.column), first) << qPrintable(order);
+        for (const QString order : c.orders)
+            EXPECT_EQ(Total(Make(c.report, With(c.chosen, {{"order", order}})), c.column), first) << qPrintable(order);
     }
 }
 
 TEST_P(Agreement, SurrenderValuesInStatusFormAndLetter)
 {
     const print::Report status = Make(PolicyStatus());
-    const QStringList numbers = Printed(status.body[0], "Policy No"), values = Printed(status.body[0], "Surr. Value"), loans = Printed(status.body[0], "Tot.Loan Available");
+    const QStringList numbers = Printed(status.body[0], "Policy No"), values = Printed(status.body[0], "Surr. Value"),
+                      loans = Printed(status.body[0], "Tot.Loan Available");
     int valued = 0;
     for (int i = 0; i < numbers.size(); i += 3) {
         SCOPED_TRACE(qPrintable(numbers[i]));
@@ -91,12 +108,14 @@ TEST_P(Agreement, AYearsPremiumsInCalendarAndDueList)
     EXPECT_EQ(listed, planned);
     EXPECT_EQ(Total(Make(PremiumCalendar(), With(chosen, {{"year", 2028}})), "Total"),
               Sum("select sum(PremiumAmount) from PremiumDue as d join PolicyProposal as p on p.PolicyPropInternalNo = d.PolicyPropInternalNo "
-                  "where YearOf(DueDate) = 2028 and PolicyStatus = 'I' and" + usual));
+                  "where YearOf(DueDate) = 2028 and PolicyStatus = 'I' and" +
+                  usual));
 }
 
 TEST_P(Agreement, LongReportsCanBeCancelled)
 {
     Answers user;
     user.cancelAt = 0;
-    for (const Entity& report : {PolicyStatus(), PolicyDataSheet(), PremiumCalendar(), CommissionCalendar(), GapCommission()}) EXPECT_THROW(Make(report), Abort) << qPrintable(report.name);
+    for (const Entity& report : {PolicyStatus(), PolicyDataSheet(), PremiumCalendar(), CommissionCalendar(), GapCommission()})
+        EXPECT_THROW(Make(report), Abort) << qPrintable(report.name);
 }

@@ -20,7 +20,8 @@ protected:
     print::Report Make(const Entity& report, Values chosen = {})
     {
         QStringList own;
-        for (QSqlQuery agency = db.Run("select AgencyInternalNo from Agency where AgencyName <> 'Others'"); agency.next();) own << agency.value(0).toString();
+        for (QSqlQuery agency = db.Run("select AgencyInternalNo from Agency where AgencyName <> 'Others'"); agency.next();)
+            own << agency.value(0).toString();
         if (std::ranges::count(report.pages[0].fields, "agencies", &Field::column)) chosen.insert(chosen.begin(), {"agencies", own.join(',')});
         return ::Make(report, chosen);
     }

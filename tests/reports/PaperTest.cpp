@@ -37,7 +37,8 @@ TEST_P(Paper, Policies)
     Check("annexure", Make(PolicyAnnexure(), first("select HolderInternalNo from PolicyProposal group by HolderInternalNo order by count(*) desc")));
     Check("surrender", Make(SurrenderValueLetter(), first("select PolicyPropInternalNo from Loan where InterestPaymentInternalNo is null")));
     for (const QString status : {"L", "R"})
-        Check("revival-" + status, Make(PolicyRevival(), first("select PolicyPropInternalNo from PolicyProposal where PolicyStatus = '" + status + "' order by LastUnPaidPremium desc")));
+        Check("revival-" + status, Make(PolicyRevival(), first("select PolicyPropInternalNo from PolicyProposal where PolicyStatus = '" + status +
+                                                               "' order by LastUnPaidPremium desc")));
 }
 
 TEST_P(Paper, Commission)

@@ -49,7 +49,8 @@ inline Money Total(const print::Report& report, const QString& caption)
     for (const print::Sheet::Group& group : list.groups)
         if (group.level == 0) {
             if (group.hasFoot) sum += group.totals[column].value<Money>();
-            for (int row = group.first; !group.hasFoot && row <= group.last; ++row) sum += list.rows[size_t(row)][size_t(column)].value.value<Money>();
+            for (int row = group.first; !group.hasFoot && row <= group.last; ++row)
+                sum += list.rows[size_t(row)][size_t(column)].value.value<Money>();
         }
     return sum;
 }

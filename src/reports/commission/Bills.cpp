@@ -6,7 +6,10 @@ namespace reports {
 
 Field TypeOfCommission()
 {
-    const Codes bands{{"First Year ", int(FirstYear)}, {"Second / Third  Year ", int(SecondOrThirdYear)}, {"Subsequent Year ", int(SubsequentYear)}, {"All", allBands}};
+    const Codes bands{{"First Year ", int(FirstYear)},
+                      {"Second / Third  Year ", int(SecondOrThirdYear)},
+                      {"Subsequent Year ", int(SubsequentYear)},
+                      {"All", allBands}};
     return {"Type Of Commission", "band", bands, Radio, Start{allBands}};
 }
 

@@ -30,7 +30,8 @@ Blocks Settlement(std::span<const Row> lines)
     for (const Row& line : lines) ofBand[BandOfLine(line)] += line.Amount("CommissionAmount");
     const Row bill = lines.back();
     const Money total = ofBand[FirstYear] + ofBand[SecondOrThirdYear] + ofBand[SubsequentYear], bonus = bill.Amount("CommEntBonus") * bonusFactor;
-    Cell net = total + bonus + bill.Amount("Other") - bill.Amount("TotDeduction") - bill.Amount("TotRecovery") - bill.Amount("TDS") - bill.Amount("Surcharge");
+    Cell net = total + bonus + bill.Amount("Other") - bill.Amount("TotDeduction") - bill.Amount("TotRecovery") - bill.Amount("TDS") -
+               bill.Amount("Surcharge");
     net.bold = true;
     const Block earned{.fields = {{"First Year ", ofBand[FirstYear]},
                                   {"Second  & Third Year  ", ofBand[SecondOrThirdYear]},
@@ -47,7 +48,8 @@ Blocks Settlement(std::span<const Row> lines)
                                   {"Bonus Earned", bonus},
                                   {"Bonus  Billed", bill.Amount("BonusBilled")},
                                   {"Cheque Amount", bill.Amount("ChequeAmount")}}};
-    return {{.text = "Commission Summary", .role = Role::Strong, .space = 4, .rule = true}, {.blocks = {earned, settled, billed}, .tracks = {0, 64, 128}, .rowByRow = true}};
+    return {{.text = "Commission Summary", .role = Role::Strong, .space = 4, .rule = true},
+            {.blocks = {earned, settled, billed}, .tracks = {0, 64, 128}, .rowByRow = true}};
 }
 
 Report Make(Row settings)
@@ -55,20 +57,37 @@ Report Make(Row settings)
     Refuse(!settings.Has("year"), "Bill Year cannot be blank", "year");
     Query query(settings);
     query.In("p.AgencyInternalNo", "agencies");
-    query.Where("m.Month = :month and m.Year = :year and m.BillNo = :no", {{"month", settings.Text("month")}, {"year", settings.Int("year")}, {"no", settings.Int("no")}});
+    query.Where("m.Month = :month and m.Year = :year and m.BillNo = :no",
+                {{"month", settings.Text("month")}, {"year", settings.Int("year")}, {"no", settings.Int("no")}});
     if (settings.Int("band") != allBands) query.Where(band + " = :band", {{"band", settings.Int("band")}});
 
     Group<Row> agencies = group::Agency(Begin::NewPage);
     agencies.total = "Total";
     agencies.footer = Settlement;
     const auto bandName = [](Row line) { return QStringList{"First Year", "Second and Third Year", "Subsequent Year"}[BandOfLine(line)]; };
-    const Group<Row> bands{.key = bandName, .caption = "Type Of Commission", .name = bandName, .total = "{name} Total", .foot = Foot::Always, .start = group::StartOf(settings), .headline = false};
+    const Group<Row> bands{.key = bandName,
+                           .caption = "Type Of Commission",
+                           .name = bandName,
+                           .total = "{name} Total",
+                           .foot = Foot::Always,
+                           .start = group::StartOf(settings),
+                           .headline = false};
     const Block list = MakeTable<Row>(query.Rows(Sql()),
-                                      {holder.Once(), policyNo.As("PolicyNo").Once(), commencement.Once(), premium.Summed(), dueDate,
-                                       {"Pol. Year", [](Row line) { return QStringList{"1", "2-3", "4 -"}[BandOfLine(line)]; }}, {"Payment Date", Of("PaidOn")},
-                                       Amount("Comm Recieved", "CommissionAmount"), Amount("Bonus Recieved", "Bonus")},
+                                      {holder.Once(),
+                                       policyNo.As("PolicyNo").Once(),
+                                       commencement.Once(),
+                                       premium.Summed(),
+                                       dueDate,
+                                       {"Pol. Year",
+                                        [](Row line) {
+                                            return QStringList{"1", "2-3", "4 -"}[BandOfLine(line)];
+                                        }},
+                                       {"Payment Date", Of("PaidOn")},
+                                       Amount("Comm Recieved", "CommissionAmount"),
+                                       Amount("Bonus Recieved", "Bonus")},
                                       {agencies, bands}, "Grand Total");
-    return ListReport(QString("Commission Bill (%1-%2-%3)").arg(settings.Text("month")).arg(settings.Int("year")).arg(settings.Int("no")), Portrait, {list});
+    return ListReport(QString("Commission Bill (%1-%2-%3)").arg(settings.Text("month")).arg(settings.Int("year")).arg(settings.Int("no")), Portrait,
+                      {list});
 }
 
 // The settings start with the newest bill.

@@ -20,7 +20,8 @@ struct Expected : Row {
     Money Total() const { return first + bonus + second + third + later; }
     void Add(const Expected& other)
     {
-        for (const auto figure : {&Expected::first, &Expected::bonus, &Expected::second, &Expected::third, &Expected::later, &Expected::laterBonus}) this->*figure += other.*figure;
+        for (const auto figure : {&Expected::first, &Expected::bonus, &Expected::second, &Expected::third, &Expected::later, &Expected::laterBonus})
+            this->*figure += other.*figure;
     }
 };
 
@@ -70,7 +71,8 @@ std::vector<Expected> ByMonth(const std::vector<Expected>& lines)
 {
     std::vector<Expected> months;
     for (const Expected& line : lines) {
-        const bool same = !months.empty() && MonthOf(months.back()) == MonthOf(line) && months.back().Int("AgencyInternalNo") == line.Int("AgencyInternalNo");
+        const bool same =
+            !months.empty() && MonthOf(months.back()) == MonthOf(line) && months.back().Int("AgencyInternalNo") == line.Int("AgencyInternalNo");
         same ? months.back().Add(line) : months.push_back(line);
     }
     return months;
@@ -79,19 +81,22 @@ std::vector<Expected> ByMonth(const std::vector<Expected>& lines)
 // The orders: F by family, T the total of each policy, D each premium by month, S the summary of each month.
 Block List(const QString& order, const std::vector<Expected>& lines)
 {
-    const auto amount = [](const QString& caption, const std::function<Cell(const Expected&)>& figure) { return Column<Expected>{caption, figure, rupeesOrBlank, Add::EachRow}; };
+    const auto amount = [](const QString& caption, const std::function<Cell(const Expected&)>& figure) {
+        return Column<Expected>{caption, figure, rupeesOrBlank, Add::EachRow};
+    };
     std::vector<Column<Expected>> columns{Column<Row>{"Family Name", Of("FamilyName")}.Once(), holder.As("Holder Name").Once(), policyNo};
     if (order == "S") columns = {{"Month Name", MonthName}};
     if (order == "T") columns.push_back(plan.As("Plan/Term/PPT"));
-    if (order == "F" || order == "D") columns.insert(columns.end(), {{"Due Date", &Expected::due}, {"Yr", &Expected::policyYear}, {"Premium", &Expected::premium, rupees}});
-    columns.insert(columns.end(), {amount("Commission|1st Year", &Expected::first), amount("Commission|Bonus", &Expected::bonus), amount("Commission|2nd Year", &Expected::second),
-                                   amount("Commission|3rd Year", &Expected::third), amount("Commission|Subs Year", &Expected::later)});
+    if (order == "F" || order == "D")
+        columns.insert(columns.end(), {{"Due Date", &Expected::due}, {"Yr", &Expected::policyYear}, {"Premium", &Expected::premium, rupees}});
+    columns.insert(columns.end(), {amount("Commission|1st Year", &Expected::first), amount("Commission|Bonus", &Expected::bonus),
+                                   amount("Commission|2nd Year", &Expected::second), amount("Commission|3rd Year", &Expected::third),
+                                   amount("Commission|Subs Year", &Expected::later)});
     if (order == "T") columns.push_back(amount("Total Comm.", &Expected::Total));
     if (order == "S") columns.push_back(amount("Total Commission", [](const Expected& month) { return month.Total() + month.laterBonus; }));
 
     std::vector<Group<Expected>> groups{group::Agency()};
-    if (order == "D")
-        groups.push_back({.key = MonthOf, .caption = "Month", .name = MonthName, .total = "{name} Total", .foot = Foot::Always});
+    if (order == "D") groups.push_back({.key = MonthOf, .caption = "Month", .name = MonthName, .total = "{name} Total", .foot = Foot::Always});
     if (order == "F" || order == "T") groups = {{.key = Of("FamilyInternalNo"), .total = "Total Family Commission", .keep = true, .rule = true}};
     return MakeTable<Expected>(lines, columns, groups, "Total Expected Commission");
 }
@@ -107,12 +112,15 @@ Report Make(Row settings)
     Query query(settings);
     query.TickedPolicies().In("p.PolicyPropInternalNo", "policies").Where("coalesce(p.PolicyStatus, '') <> 'E'");
     const QString families = "f.Name, f.FamilyInternalNo, h.Name, h.MemberInternalNo";
-    auto [lines, unrated] = ForecastOf(query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}" + OrderOf(byMonth ? "G" : "", families)), from, to, whole);
+    auto [lines, unrated] =
+        ForecastOf(query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}" + OrderOf(byMonth ? "G" : "", families)), from, to, whole);
     if (!whole) SortWithin(lines, byMonth ? ColumnNames{"AgencyInternalNo", "HolderInternalNo"} : ColumnNames{"HolderInternalNo"}, &Expected::due);
     if (byMonth) SortWithin(lines, {"AgencyInternalNo"}, MonthOf);
 
-    Report report = ListReport("Commission Calender *" + Period(whole ? Row() : settings).replace(" - ", " to "), order == "S" ? Portrait : Landscape, NoteUnrated(List(order, order == "S" ? ByMonth(lines) : lines), unrated),
-                               "* Commission Calender is forecast  of commission Receivable . The commission is shown in the same month in which policy premium becomes due..");
+    Report report = ListReport("Commission Calender *" + Period(whole ? Row() : settings).replace(" - ", " to "), order == "S" ? Portrait : Landscape,
+                               NoteUnrated(List(order, order == "S" ? ByMonth(lines) : lines), unrated),
+                               "* Commission Calender is forecast  of commission Receivable . The commission is shown in the same month in which "
+                               "policy premium becomes due..");
     report.name = "Commission Calender";
     return report;
 }
@@ -126,8 +134,12 @@ Entity CommissionCalendar()
             .caption = "Commission Calender",
             .newRow = ThisFinancialYear,
             .pages = {{"Main",
-                       {{"Period of Commission", "", Fields{{"From Year :", "from", Start{QDate()}, hasPeriod, Wide}, {"To Year :", "to", Start{QDate()}, hasPeriod, Wide}}},
-                        Orders({{"Family Wise", "F"}, {"Family Wise Total Comm.", "T"}, {"Month Wise Detailed", "D"}, {"Month Wise Summary", "S"}}), Modes(), Statuses(), Agencies()}},
+                       {{"Period of Commission", "",
+                         Fields{{"From Year :", "from", Start{QDate()}, hasPeriod, Wide}, {"To Year :", "to", Start{QDate()}, hasPeriod, Wide}}},
+                        Orders({{"Family Wise", "F"}, {"Family Wise Total Comm.", "T"}, {"Month Wise Detailed", "D"}, {"Month Wise Summary", "S"}}),
+                        Modes(),
+                        Statuses(),
+                        Agencies()}},
                       {"Family", {Policies()}}},
             .report = Make};
 }

@@ -26,21 +26,29 @@ Report Make(Row settings)
     query.Where("not exists (select 1 from CommissionDetail as x where x.PolicyPropInternalNo = d.PolicyPropInternalNo and x.DueDate = d.DueDate)");
     // The choice of a type goes by calendar years, unlike the type that is printed.
     const QString years = "YearOf(d.DueDate) - YearOf(t.Date)";
-    if (const int band = settings.Int("band"); band != allBands) query.Where(years + (band == FirstYear ? " < 1" : band == SecondOrThirdYear ? " between 1 and 2" : " >= 3"));
+    if (const int band = settings.Int("band"); band != allBands)
+        query.Where(years + (band == FirstYear ? " < 1" : band == SecondOrThirdYear ? " between 1 and 2" : " >= 3"));
     CommissionRates rates;
     const std::vector<Unbilled> rows =
         Worked(query.Rows("select d.DueDate, paid.Date as PaidOn, " + PolicyColumns() +
-                          " from PremiumDue as d join InsuranceTransaction as paid on paid.TransactionInternalNo = d.PremiumDepositInternalNo" + JoinPolicy("d") + "{where}" +
-                          OrderOf({}, byMonth ? "paid.Date, h.Name" : "") + ", d.DueDate"),
+                          " from PremiumDue as d join InsuranceTransaction as paid on paid.TransactionInternalNo = d.PremiumDepositInternalNo" +
+                          JoinPolicy("d") + "{where}" + OrderOf({}, byMonth ? "paid.Date, h.Name" : "") + ", d.DueDate"),
                [&](Row due) { return Valued(due, rates); });
 
     const Column<Row> paidOn{"Payment Date", Of("PaidOn")};
-    std::vector<Column<Unbilled>> columns{policyNo.Once(), holder.Once(), commencement.Once(), plan.Once(), mode.Once(), premium.Once(), dueDate, paidOn};
+    std::vector<Column<Unbilled>> columns{policyNo.Once(), holder.Once(), commencement.Once(), plan.Once(), mode.Once(), premium.Once(),
+                                          dueDate,         paidOn};
     if (byMonth) columns = {paidOn.As("Date").Once(), holder, policyNo, commencement, plan, mode, premium, dueDate};
-    const auto type = [](const Unbilled& due) { return BandText(due.policyYear == 1 ? FirstYear : due.policyYear <= 3 ? SecondOrThirdYear : SubsequentYear); };
-    columns.insert(columns.end(), {Figures("Commission Receivable", &Unbilled::commission), Figures("Bonus Receivable", &Unbilled::bonus), {"Type of Commission", type}, agency});
+    const auto type = [](const Unbilled& due) {
+        return BandText(due.policyYear == 1 ? FirstYear : due.policyYear <= 3 ? SecondOrThirdYear : SubsequentYear);
+    };
+    columns.insert(columns.end(), {Figures("Commission Receivable", &Unbilled::commission),
+                                   Figures("Bonus Receivable", &Unbilled::bonus),
+                                   {"Type of Commission", type},
+                                   agency});
     const Block list = MakeTable<Unbilled>(rows, columns, {byMonth ? group::Month("PaidOn", " Month Total") : group::Policy()}, "Grand Total");
-    return ListReport((byMonth ? "Month Wise Outstanding Commission" : "Policy No wise Outstanding Commission") + Period(settings), Landscape, NoteMissingRates(list, rows));
+    return ListReport((byMonth ? "Month Wise Outstanding Commission" : "Policy No wise Outstanding Commission") + Period(settings), Landscape,
+                      NoteMissingRates(list, rows));
 }
 
 }
@@ -50,7 +58,9 @@ Entity CommissionOutstanding()
     return {.name = "Commission Outstanding",
             .caption = "Commission Outstanding",
             .newRow = WholeMonth,
-            .pages = {{"Main", {Dates("Payment Date Range"), Orders({{"Payment Month  wise", "M"}, {"Policy No wise", "P"}}), TypeOfCommission(), Modes("Mode of Payment :"), Agencies()}}},
+            .pages = {{"Main",
+                       {Dates("Payment Date Range"), Orders({{"Payment Month  wise", "M"}, {"Policy No wise", "P"}}), TypeOfCommission(),
+                        Modes("Mode of Payment :"), Agencies()}}},
             .report = Make};
 }
 

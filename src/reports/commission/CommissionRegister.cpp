@@ -11,9 +11,11 @@ QString Sql()
 {
     const QString months = "MonthsBetween((select Date from InsuranceTransaction where TransactionInternalNo = x.PolicyPropInternalNo), x.DueDate)";
     return "select m.AgencyInternalNo, g.AgencyName, m.Month, m.Year, m.BillNo, m.TDS, m.Surcharge, m.Other, m.NetAmount, m.ChequeAmount, " +
-           SumOfBill("CommissionDetail", "CommissionAmount", months + " < 12") + " as SumComm1, " + SumOfBill("CommissionDetail", "CommissionAmount", months + " >= 12") + " as SumComm2, " +
-           SumOfBill("CommissionDetail", "ActualCommission", "x.Bonus <> 0") + " as CommEntBonus, " + SumOfBill("CommissionRecovery", "Amount") + " as TotRecovery, " +
-           SumOfBill("CommissionDeduction", "Amount") + " as TotDeduction from Commission as m join Agency as g on g.AgencyInternalNo = m.AgencyInternalNo {where}";
+           SumOfBill("CommissionDetail", "CommissionAmount", months + " < 12") + " as SumComm1, " +
+           SumOfBill("CommissionDetail", "CommissionAmount", months + " >= 12") + " as SumComm2, " +
+           SumOfBill("CommissionDetail", "ActualCommission", "x.Bonus <> 0") + " as CommEntBonus, " + SumOfBill("CommissionRecovery", "Amount") +
+           " as TotRecovery, " + SumOfBill("CommissionDeduction", "Amount") +
+           " as TotDeduction from Commission as m join Agency as g on g.AgencyInternalNo = m.AgencyInternalNo {where}";
 }
 
 Money BonusEarned(Row bill) { return bill.Amount("CommEntBonus") * bonusFactor; }
@@ -25,7 +27,9 @@ Report Make(Row settings)
     query.In("m.AgencyInternalNo", "agencies").Where("m.Year between :first and :last", {{"first", from.year()}, {"last", to.year()}});
     std::vector<Row> bills = query.Rows(Sql());
     std::erase_if(bills, [&](Row bill) { return !from.isValid() || BillDate(bill) < from || BillDate(bill) > to; });
-    std::ranges::sort(bills, {}, [](Row bill) { return std::tuple(bill.Text("AgencyName").toLower(), bill.Int("AgencyInternalNo"), BillDate(bill), bill.Int("BillNo")); });
+    std::ranges::sort(bills, {}, [](Row bill) {
+        return std::tuple(bill.Text("AgencyName").toLower(), bill.Int("AgencyInternalNo"), BillDate(bill), bill.Int("BillNo"));
+    });
 
     const auto stored = [](const QString& caption, const char* name) { return Column<Row>{caption, Of(name), paise, Add::EachRow}; };
     const Block list = MakeTable<Row>(

@@ -22,7 +22,9 @@ Gaps GapsOf(const std::vector<Row>& policies, QDate from, QDate to)
 {
     Query query;
     std::set<std::pair<int, QDate>> billed;
-    for (const Row& line : query.Rows("select PolicyPropInternalNo, DueDate from CommissionDetail where DueDate between :from and :to and CommissionAmount is not null", {{"from", from}, {"to", to}}))
+    for (const Row& line :
+         query.Rows("select PolicyPropInternalNo, DueDate from CommissionDetail where DueDate between :from and :to and CommissionAmount is not null",
+                    {{"from", from}, {"to", to}}))
         billed.emplace(line.Int("PolicyPropInternalNo"), line.Date("DueDate"));
 
     const Instalments instalments(policies, from, to);
@@ -51,7 +53,9 @@ Report Make(Row settings)
     RequireDates(settings);
     Query query(settings);
     query.TickedPolicies().In("p.PolicyPropInternalNo", "policies").In("p.PlanInternalNo", "plans");
-    auto [lines, unrated] = GapsOf(query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}" + OrderOf("G", byFamily ? "f.Name, f.FamilyInternalNo" : "")), settings.Date("from"), settings.Date("to"));
+    auto [lines, unrated] =
+        GapsOf(query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}" + OrderOf("G", byFamily ? "f.Name, f.FamilyInternalNo" : "")),
+               settings.Date("from"), settings.Date("to"));
     if (byFamily)
         SortWithin(lines, {"AgencyInternalNo", "FamilyInternalNo"}, DueYear);
     else
@@ -82,7 +86,9 @@ Entity GapCommission()
     return {.name = "Gap Commission",
             .caption = "Gap Commission",
             .newRow = WholeMonth,
-            .pages = {{"Main", {Dates("Due Date Range"), Orders({{"Family Wise", "F"}, {"Policy No wise", "P"}}), Modes(), Statuses(), Agencies()}}, {"Family", {Policies()}}, {"Plan", {Plans()}}},
+            .pages = {{"Main", {Dates("Due Date Range"), Orders({{"Family Wise", "F"}, {"Policy No wise", "P"}}), Modes(), Statuses(), Agencies()}},
+                      {"Family", {Policies()}},
+                      {"Plan", {Plans()}}},
             .report = Make};
 }
 

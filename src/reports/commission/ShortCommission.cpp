@@ -13,23 +13,25 @@ Report Make(Row settings)
     Query query(settings);
     query.In("p.AgencyInternalNo", "agencies").Between("d.DueDate").Where("d.CommissionAmount < d.ActualCommission");
     std::vector<Row> lines = query.Rows("select m.Month, m.Year, m.BillNo, d.DueDate, d.CommissionAmount, d.ActualCommission, " + PolicyColumns() +
-                                        " from CommissionDetail as d join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo" + JoinPolicy("d") + "{where}" + OrderOf("P") + ", d.DueDate");
+                                        " from CommissionDetail as d join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo" +
+                                        JoinPolicy("d") + "{where}" + OrderOf("P") + ", d.DueDate");
     std::ranges::stable_sort(lines, {}, [](Row line) { return BillDate(line).toString("yyyyMM"); });
 
-    const Block list = MakeTable<Row>(lines,
-                                      {Column<Row>{"Commission Month", BillMonth}.Once(),
-                                       holder,
-                                       policyNo,
-                                       commencement,
-                                       plan,
-                                       dueDate,
-                                       Amount("Comm. Receivable", "ActualCommission"),
-                                       Amount("Comm. Received", "CommissionAmount"),
-                                       {"Net Receivable", [](Row line) { return line.Amount("ActualCommission") - line.Amount("CommissionAmount"); }, paise, Add::EachRow},
-                                       {"Bill Date", BillMonth},
-                                       {"Type of Commission", [](Row line) { return BandText(BandOf(line.Date("DOC"), line.Date("DueDate"))); }},
-                                       agency},
-                                      {{.key = BillMonth, .total = "Month Total", .rule = true}}, "Grand Total");
+    const Block list = MakeTable<Row>(
+        lines,
+        {Column<Row>{"Commission Month", BillMonth}.Once(),
+         holder,
+         policyNo,
+         commencement,
+         plan,
+         dueDate,
+         Amount("Comm. Receivable", "ActualCommission"),
+         Amount("Comm. Received", "CommissionAmount"),
+         {"Net Receivable", [](Row line) { return line.Amount("ActualCommission") - line.Amount("CommissionAmount"); }, paise, Add::EachRow},
+         {"Bill Date", BillMonth},
+         {"Type of Commission", [](Row line) { return BandText(BandOf(line.Date("DOC"), line.Date("DueDate"))); }},
+         agency},
+        {{.key = BillMonth, .total = "Month Total", .rule = true}}, "Grand Total");
     return ListReport("Month Wise Short Commission" + Period(settings), Landscape, {list});
 }
 
@@ -37,7 +39,11 @@ Report Make(Row settings)
 
 Entity ShortCommission()
 {
-    return {.name = "Short Commission", .caption = "Short Commission", .newRow = WholeMonth, .pages = {{"Main", {Dates("Payment Date Range"), Agencies()}}}, .report = Make};
+    return {.name = "Short Commission",
+            .caption = "Short Commission",
+            .newRow = WholeMonth,
+            .pages = {{"Main", {Dates("Payment Date Range"), Agencies()}}},
+            .report = Make};
 }
 
 }

@@ -92,7 +92,11 @@ Group<Row> HolderInFamily() { return {.key = Of("HolderInternalNo"), .keep = tru
 
 Group<Row> Holder(Row settings, bool headline)
 {
-    Group<Row> holder{.key = Of("HolderInternalNo"), .total = "Holder Total", .start = StartOf(settings), .keep = true, .rule = headline || IsTicked(settings, "address")};
+    Group<Row> holder{.key = Of("HolderInternalNo"),
+                      .total = "Holder Total",
+                      .start = StartOf(settings),
+                      .keep = true,
+                      .rule = headline || IsTicked(settings, "address")};
     if (!headline) return holder;
     holder.caption = "Policy Holder";
     holder.name = TextOf("HolderName");

@@ -4,16 +4,16 @@
 // What most reports let the user choose. A Query makes conditions of the fields, by the names given here.
 namespace reports {
 
-Field Agencies();                                                // agencies
-Field Modes(const QString& caption = "Mode OF Payment");         // modes
-Field Statuses(const QString& caption = "Types Of Policies");    // statuses
-Field Policies();                                                // policies, by family and holder
-Field Members();                                                 // members, by family
-Field Dates(const QString& caption);                             // from, to
-Field FiveYears(const QString& years = "5 years");               // fiveYears
-Field Plans();                                                   // plans, by category
-Field Orders(const Codes& orders);                               // order; it starts with the first one
-Field Layouts();                                                 // layout: S saves pages, D is detailed
+Field Agencies();                                                            // agencies
+Field Modes(const QString& caption = "Mode OF Payment");                     // modes
+Field Statuses(const QString& caption = "Types Of Policies");                // statuses
+Field Policies();                                                            // policies, by family and holder
+Field Members();                                                             // members, by family
+Field Dates(const QString& caption);                                         // from, to
+Field FiveYears(const QString& years = "5 years");                           // fiveYears
+Field Plans();                                                               // plans, by category
+Field Orders(const Codes& orders);                                           // order; it starts with the first one
+Field Layouts();                                                             // layout: S saves pages, D is detailed
 Field NewPage(const QString& caption = "Start new page for  each group");    // newPage
 // The field `address` can be ticked in these orders. The rule unticks it when an order other than by family or holder is chosen.
 Field ShowAddress(const QString& orders = "FH");

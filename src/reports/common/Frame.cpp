@@ -36,9 +36,9 @@ Report ListReport(const QString& title, QPageLayout::Orientation orientation, Bl
     const Block heading{.blocks = {{.text = title, .role = Role::Title, .align = Qt::AlignHCenter, .place = {0, 1, 0, 8}},
                                    {.text = DateText(), .role = Role::Note, .align = Qt::AlignRight, .place = {0, 2.3, 0, 0}}}};
     Report report = WithFoot({.name = title.section(" (", 0, 0),
-                     .page = print::A4(orientation),
-                     .firstHeader = {LetterheadBlock(Db(), orientation), heading},
-                     .body = std::move(body)});
+                              .page = print::A4(orientation),
+                              .firstHeader = {LetterheadBlock(Db(), orientation), heading},
+                              .body = std::move(body)});
     if (!note.isEmpty()) report.footer.insert(report.footer.begin(), {.text = note, .role = Role::Note});
     return report;
 }
@@ -60,14 +60,20 @@ Block Addressed(const QString& name, const QStringList& address)
 
 Block Section(const QString& heading, std::vector<std::pair<QString, Cell>> fields, int across)
 {
-    return {.blocks = {{.text = heading, .role = Role::Strong, .rule = true}, {.fields = std::move(fields), .across = across}}, .space = 4, .keep = true};
+    return {
+        .blocks = {{.text = heading, .role = Role::Strong, .rule = true}, {.fields = std::move(fields), .across = across}}, .space = 4, .keep = true};
 }
 
 Stationery::Stationery() : letterhead(LetterheadBlock(Db())), signature(LetterheadName(Db())) {}
 
 Block Stationery::Write(const Letter& letter) const
 {
-    Blocks blocks{letterhead, Boxed(letter.title), Dated(), Addressed(letter.to, letter.address), {.text = letter.greeting, .space = 4}, {.text = letter.opening, .space = 2}};
+    Blocks blocks{letterhead,
+                  Boxed(letter.title),
+                  Dated(),
+                  Addressed(letter.to, letter.address),
+                  {.text = letter.greeting, .space = 4},
+                  {.text = letter.opening, .space = 2}};
     blocks.insert(blocks.end(), letter.body.begin(), letter.body.end());
     if (!letter.regards.isEmpty())
         blocks.push_back({.blocks = {{.text = letter.regards}, {.text = signature, .space = letter.ownPage ? 12. : 6.}}, .space = 3, .keep = true});

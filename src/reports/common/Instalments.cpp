@@ -11,11 +11,14 @@ Money AmountAt(const QSqlQuery& row, int column) { return Normal(Type::Money, ro
 QDate FirstOfMonth(QDate date) { return date.addDays(1 - date.day()); }
 }
 
-Instalments::Instalments(const std::vector<Row>& policies, QDate first, QDate last) : from(first.isValid() ? first : earliest), to(last.isValid() ? last : latest)
+Instalments::Instalments(const std::vector<Row>& policies, QDate first, QDate last)
+    : from(first.isValid() ? first : earliest), to(last.isValid() ? last : latest)
 {
     const std::pair<QString, QVariant> keys{"policies", KeysOf(policies, "PolicyPropInternalNo")};
     const QString ofThese = " where PolicyPropInternalNo in (:policies) ";
-    for (QSqlQuery span = Db().Run("select PolicyPropInternalNo, min(DueDate), max(DueDate) from PremiumDue" + ofThese + "group by PolicyPropInternalNo", {keys}); span.next();)
+    for (QSqlQuery span =
+             Db().Run("select PolicyPropInternalNo, min(DueDate), max(DueDate) from PremiumDue" + ofThese + "group by PolicyPropInternalNo", {keys});
+         span.next();)
         posted[span.value(0).toInt()] = {DateAt(span, 1), DateAt(span, 2), {}};
 
     QSqlQuery due = Db().Run("select PolicyPropInternalNo, DueDate, PremiumAmount, AdjustAmount, ServiceTax from PremiumDue" + ofThese +

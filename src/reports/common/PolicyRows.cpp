@@ -19,7 +19,10 @@ const QString aroundPolicy = R"(
 }
 
 QString FromPolicy() { return " from PolicyProposal as p" + aroundPolicy; }
-QString JoinPolicy(const QString& to) { return " join PolicyProposal as p on p.PolicyPropInternalNo = " + to + ".PolicyPropInternalNo" + aroundPolicy; }
+QString JoinPolicy(const QString& to)
+{
+    return " join PolicyProposal as p on p.PolicyPropInternalNo = " + to + ".PolicyPropInternalNo" + aroundPolicy;
+}
 
 QString PolicyColumns(const QString& codeOf)
 {

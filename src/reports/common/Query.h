@@ -40,7 +40,9 @@ using ColumnNames = std::vector<const char*>;
 template<class Line, class By> void SortWithin(std::vector<Line>& lines, const ColumnNames& columns, const By& by)
 {
     for (auto first = lines.begin(), end = first; first != lines.end(); first = end) {
-        const auto differs = [&](const Row& line) { return std::ranges::any_of(columns, [&](const char* key) { return line.Int(key) != first->Int(key); }); };
+        const auto differs = [&](const Row& line) {
+            return std::ranges::any_of(columns, [&](const char* key) { return line.Int(key) != first->Int(key); });
+        };
         end = std::find_if(first, lines.end(), differs);
         std::ranges::stable_sort(first, end, {}, by);
     }

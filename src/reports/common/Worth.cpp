@@ -92,7 +92,8 @@ bool Worth::LacksBonus() const
 bool Worth::LacksFactors() const
 {
     const PlanTraits& traits = plan->traits;
-    if (traits.ssv.form == plans::SpecialValue::None || traits.surrender == ValueTraits::NoValue || traits.surrender == ValueTraits::PurchasePrice) return false;
+    if (traits.ssv.form == plans::SpecialValue::None || traits.surrender == ValueTraits::NoValue || traits.surrender == ValueTraits::PurchasePrice)
+        return false;
     if (args.Units > 0 || plan->GetSpecialSurrenderFactor(args, args.AsOnDate) != 0) return false;
     return plan->IsSurrenderValueAcquired(args) && args.AsOnDate < Timeline(args, traits).maturity && plan->CalcSpecialSurrenderValue(args) == 0;
 }

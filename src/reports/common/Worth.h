@@ -63,7 +63,8 @@ template<class Line> Blocks NoteMissingRates(Block list, const std::vector<Line>
     for (const Line& line : lines)
         if (line.lacksRates) planNumbers.insert(line.Text("PlanNo"));
     if (planNumbers.empty()) return {std::move(list)};
-    return {std::move(list), MissingRatesNote(planNumbers, "Values shown as n/a can't be worked out, and the others of such a policy may be too low.")};
+    return {std::move(list),
+            MissingRatesNote(planNumbers, "Values shown as n/a can't be worked out, and the others of such a policy may be too low.")};
 }
 
 }

@@ -28,7 +28,8 @@ MaturityRow AtMaturity(Row policy)
     if (!stopped) worth.args.FUP = end;
     const int years = stopped ? GetAgeOnDate(false, doc, worth.args.FUP) : policy.Int("Term");
     const Figure amount = worth.Payout(), bonus = worth.BonusOrAdditions(), finalBonus = worth.FinalBonus(years);
-    return {policy, amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure(), worth.lacksRates};
+    return {policy,          amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure(),
+            worth.lacksRates};
 }
 
 // Principal is what was repaid after the date of the running loan.
@@ -36,11 +37,14 @@ std::vector<MaturityRow> Maturing(Query& query, const QString& order)
 {
     const QString running = " from Loan as n join InsuranceTransaction as nt on nt.TransactionInternalNo = n.LoanInternalNo "
                             "where n.PolicyPropInternalNo = p.PolicyPropInternalNo and n.InterestPaymentInternalNo is null";
-    const QString repaid = "(select sum(Principal) from InterestPayment join InsuranceTransaction as rt on rt.TransactionInternalNo = InterestPaymentInternalNo "
-                           "where PolicyPropInternalNo = p.PolicyPropInternalNo and rt.Date > (select max(nt.Date)" + running + "))";
+    const QString repaid =
+        "(select sum(Principal) from InterestPayment join InsuranceTransaction as rt on rt.TransactionInternalNo = InterestPaymentInternalNo "
+        "where PolicyPropInternalNo = p.PolicyPropInternalNo and rt.Date > (select max(nt.Date)" +
+        running + "))";
     query.In("p.AgencyInternalNo", "agencies").In("p.HolderInternalNo", "members");
-    return Worked(query.Rows("select " + maturityDate + " as MaturityDate, (select sum(n.Interest)" + running + ") as Interest, " + repaid + " as Principal, " + PolicyColumns() + ", " +
-                             Worth::Columns() + ", " + PolicyAddresses() + FromPolicy() + Worth::Joins() + "{where}" + order),
+    return Worked(query.Rows("select " + maturityDate + " as MaturityDate, (select sum(n.Interest)" + running + ") as Interest, " + repaid +
+                             " as Principal, " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() + FromPolicy() +
+                             Worth::Joins() + "{where}" + order),
                   AtMaturity);
 }
 
@@ -79,7 +83,8 @@ Report Letters(Row settings)
 {
     const bool byFamily = settings.Text("order") == "F";
     Query query(settings);
-    query.Between(maturityDate).Where("p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType in ('DT', 'AD', 'SU'))");
+    query.Between(maturityDate)
+        .Where("p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType in ('DT', 'AD', 'SU'))");
 
     std::vector<Column<MaturityRow>> columns{policyNo, commencement.As("Comm. Date"), plan, mode};
     if (byFamily) columns = {holder.As("Name of Policy Holder").Once(), policyNo, commencement.As("Comm. Date"), plan};
@@ -89,9 +94,10 @@ Report Letters(Row settings)
                                    Figures("Maturity Amount", &MaturityRow::amount, rupees),
                                    {byFamily ? "Bal. Loan" : "Balance Loan", balance, rupeesOrBlank, Add::EachRow},
                                    Figures("Amount Receivable", &MaturityRow::lessLoan)});
-    return Intimations(byFamily ? toFamily : toHolder, Maturing(query, OrderOf(settings.Text("order"))), byFamily, [&](const std::vector<MaturityRow>& own) {
-        return NoteMissingRates(MakeTable<MaturityRow>(own, columns, {}, own.size() > 1 ? " Total" : ""), own);
-    });
+    return Intimations(byFamily ? toFamily : toHolder, Maturing(query, OrderOf(settings.Text("order"))), byFamily,
+                       [&](const std::vector<MaturityRow>& own) {
+                           return NoteMissingRates(MakeTable<MaturityRow>(own, columns, {}, own.size() > 1 ? " Total" : ""), own);
+                       });
 }
 
 }
@@ -102,7 +108,11 @@ Entity MaturityRegister()
             .caption = "Policy Maturity Register",
             .newRow = WholeMonth,
             .pages = {{"Main",
-                       {Dates("Maturity Date"), {"Report", "kind", Codes{{"Maturity Report", "M"}, {"PPT Completion Report", "P"}}, Radio, Start{"M"}}, Agencies(), {"", ""}, NewPage()}},
+                       {Dates("Maturity Date"),
+                        {"Report", "kind", Codes{{"Maturity Report", "M"}, {"PPT Completion Report", "P"}}, Radio, Start{"M"}},
+                        Agencies(),
+                        {"", ""},
+                        NewPage()}},
                       {"Family", {Members()}}},
             .report = Register};
 }

@@ -10,7 +10,8 @@ using namespace column;
 
 QString RiderSum(int rider)
 {
-    return "(select max(SumAssured) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo and RiderInternalNo = " + QString::number(rider) + ')';
+    return "(select max(SumAssured) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo and RiderInternalNo = " +
+           QString::number(rider) + ')';
 }
 
 Report Make(Row settings)
@@ -19,34 +20,37 @@ Report Make(Row settings)
     const int member = settings.Int("record");
     Query query;
     query.Where(":member in (p.HolderInternalNo, p.JointHolderInternalNo)", {{"member", member}});
-    const auto policies = query.Rows("select " + RiderSum(1) + " as TermRiderAmount, " + RiderSum(3) + " as CriticalIllnessSA, coalesce(" + RiderSum(6) +
-                                     ", p.AccidentAmount) as DabSA, " + PolicyColumns() + FromPolicy() + "{where}" + OrderOf({}, "t.Date"));
+    const auto policies =
+        query.Rows("select " + RiderSum(1) + " as TermRiderAmount, " + RiderSum(3) + " as CriticalIllnessSA, coalesce(" + RiderSum(6) +
+                   ", p.AccidentAmount) as DabSA, " + PolicyColumns() + FromPolicy() + "{where}" + OrderOf({}, "t.Date"));
     // Amounts stand as texts under the long captions of the insurer's form, so that these may take several lines.
     const auto sum = [](const QString& caption, const char* name) {
         return Column<Row>{caption, [name](Row policy) { return policy.Has(name) ? print::ShownText(policy.Value(name), rupees) : QString(""); }};
     };
     int count = 0;
-    const Block list = MakeTable<Row>(policies,
-                                      {{"SNo", [&count](Row) { return ++count; }},
-                                       policyNo,
-                                       {"Insurance Company from where the previous policy have been purchased with address", [](Row) { return "L.I.C."; }},
-                                       {"Table Term PPT", [](Row policy) { return PlanText(policy).replace("/", "\u00a0/\u00a0"); }},
-                                       sumAssured.Summed(),
-                                       commencement.As("D.O.C."),
-                                       mode,
-                                       premium.In(rupees),
-                                       sum("Term Rider S.A.", "TermRiderAmount"),
-                                       sum("Critical Illness S.A.", "CriticalIllnessSA"),
-                                       sum("Amt of Accident Benefit Taken", "DabSA"),
-                                       Blank("Whether Accepted as proposed at OR, If not Give details"),
-                                       Blank("Medical or Non Medical"),
-                                       Blank("Whether in Force for Full S.A ?"),
-                                       Blank("If not, Give date of Last Premium Paid or Date of Surrender"),
-                                       Blank("Have you Revived any policy within two years")},
-                                      {{.key = policyKey, .foot = Foot::Never, .rule = true}}, "Total");
+    const Block list =
+        MakeTable<Row>(policies,
+                       {{"SNo", [&count](Row) { return ++count; }},
+                        policyNo,
+                        {"Insurance Company from where the previous policy have been purchased with address", [](Row) { return "L.I.C."; }},
+                        {"Table Term PPT", [](Row policy) { return PlanText(policy).replace("/", "\u00a0/\u00a0"); }},
+                        sumAssured.Summed(),
+                        commencement.As("D.O.C."),
+                        mode,
+                        premium.In(rupees),
+                        sum("Term Rider S.A.", "TermRiderAmount"),
+                        sum("Critical Illness S.A.", "CriticalIllnessSA"),
+                        sum("Amt of Accident Benefit Taken", "DabSA"),
+                        Blank("Whether Accepted as proposed at OR, If not Give details"),
+                        Blank("Medical or Non Medical"),
+                        Blank("Whether in Force for Full S.A ?"),
+                        Blank("If not, Give date of Last Premium Paid or Date of Surrender"),
+                        Blank("Have you Revived any policy within two years")},
+                       {{.key = policyKey, .foot = Foot::Never, .rule = true}}, "Total");
     return {.name = "Annexure Of Previous Policies",
             .page = print::A4(Landscape, 10),
-            .header = {Boxed("Annexure Of Previous Policies"), {.text = "Name : " + GetMemberName(member), .role = Role::Strong, .height = 8, .space = 2}},
+            .header = {Boxed("Annexure Of Previous Policies"),
+                       {.text = "Name : " + GetMemberName(member), .role = Role::Strong, .height = 8, .space = 2}},
             .body = {list}};
 }
 

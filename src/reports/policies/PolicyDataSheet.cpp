@@ -26,7 +26,11 @@ History PremiumsPaid()
                 join PremiumDeposit as x on x.PremiumDepositInternalNo = d.PremiumDepositInternalNo and x.PremiumDepositDetailInternalNo = d.PremiumDepositDetailInternalNo
                 join InsuranceTransaction as t on t.TransactionInternalNo = x.PremiumDepositInternalNo
                 where d.PolicyPropInternalNo in (:policies) order by d.DueDate)",
-            {dueDate, Plain("Deposit Date", "Date"), Plain("Premium Amount", "PremiumAmount"), Plain("Amount Paid", "AdjustAmount"), {"Reciept No", TextOf("ReceiptNo")},
+            {dueDate,
+             Plain("Deposit Date", "Date"),
+             Plain("Premium Amount", "PremiumAmount"),
+             Plain("Amount Paid", "AdjustAmount"),
+             {"Reciept No", TextOf("ReceiptNo")},
              {"Mode of Payment", [](Row paid) { return codes::Text(codes::depositPayments, paid.Int("ChequeNo")); }}}};
 }
 
@@ -36,7 +40,11 @@ History CommissionReceived()
             R"(select d.PolicyPropInternalNo, c.Month, c.Year, c.ReceivedOn as PaidOn, d.DueDate, d.CommissionAmount from CommissionDetail as d
                 join Commission as c on c.CommissionInternalNo = d.CommissionInternalNo
                 where d.PolicyPropInternalNo in (:policies) order by c.ReceivedOn nulls first, d.DueDate)",
-            {{"Bill Month", [](Row line) { return line.Text("Month"); }}, Plain("Bill Year", "Year"), Plain("Received On", "PaidOn"), dueDate, Plain("Commission Amount", "CommissionAmount")}};
+            {{"Bill Month", [](Row line) { return line.Text("Month"); }},
+             Plain("Bill Year", "Year"),
+             Plain("Received On", "PaidOn"),
+             dueDate,
+             Plain("Commission Amount", "CommissionAmount")}};
 }
 
 // One row for each value that a conversion changed. The database writes amounts in its own way; Money writes them alike on both engines.
@@ -44,12 +52,15 @@ History Conversions()
 {
     QStringList changes;
     const auto compare = [&](const QString& name, const QString& before, const QString& after) {
-        changes << QString(R"(select c.PolicyPropInternalNo, c.ApplicableFrom as ApplicableFrom, c.ConversionInternalNo as ConversionInternalNo, %1 as OrderNo, '%2' as Name,
+        changes
+            << QString(
+                   R"(select c.PolicyPropInternalNo, c.ApplicableFrom as ApplicableFrom, c.ConversionInternalNo as ConversionInternalNo, %1 as OrderNo, '%2' as Name,
             cast(%3 as text) as PreviousValue, cast(%4 as text) as NewValue from Conversion as c left join ConversionHistory as x on x.ConversionInternalNo = c.ConversionInternalNo
             where c.PolicyPropInternalNo in (:policies) and %4 is not null and (%3 is null or %3 <> %4))")
-                       .arg(QString::number(changes.size()), name, before, after);
+                   .arg(QString::number(changes.size()), name, before, after);
     };
-    for (const QString name : {"Term", "PremiumPayingTerm", "SumAssured", "Mode", "AccidentAmount", "Nominee", "Premium", "RelationWithNominee", "AgeOfNominee", "Appointee"})
+    for (const QString name : {"Term", "PremiumPayingTerm", "SumAssured", "Mode", "AccidentAmount", "Nominee", "Premium", "RelationWithNominee",
+                               "AgeOfNominee", "Appointee"})
         compare(name, "x." + name, "c." + name);
     const QString planNo = "(select PlanNo from InsurancePlan where PlanInternalNo = %1.PlanInternalNo)";
     compare("planno", planNo.arg('x'), planNo.arg('c'));
@@ -61,7 +72,10 @@ History Conversions()
     };
     return {"Conversion Done",
             changes.join(" union all ") + " order by ApplicableFrom, ConversionInternalNo, OrderNo",
-            {Plain("Applicable From", "ApplicableFrom"), Plain("Changed Value Of", "Name"), {"Previous Value", shown("PreviousValue")}, {"New Value", shown("NewValue")}}};
+            {Plain("Applicable From", "ApplicableFrom"),
+             Plain("Changed Value Of", "Name"),
+             {"Previous Value", shown("PreviousValue")},
+             {"New Value", shown("NewValue")}}};
 }
 
 History Claims()
@@ -69,7 +83,11 @@ History Claims()
     return {"Claim Detail",
             R"(select PolicyPropInternalNo, Date, MaturityType, Amount, ChequeNo, BankName from Maturity
                 join InsuranceTransaction on TransactionInternalNo = MaturityInternalNo where PolicyPropInternalNo in (:policies) order by Date)",
-            {Plain("Claim Date", "Date"), Plain("Claim Type", "MaturityType"), Plain("Amount", "Amount"), {"Cheque No", TextOf("ChequeNo")}, Plain("Bank", "BankName")}};
+            {Plain("Claim Date", "Date"),
+             Plain("Claim Type", "MaturityType"),
+             Plain("Amount", "Amount"),
+             {"Cheque No", TextOf("ChequeNo")},
+             Plain("Bank", "BankName")}};
 }
 
 // The sheet reckons every loan at 9.5 %, in years of 360 days. The first instalment runs to the policy's next half-yearly date.
@@ -86,7 +104,10 @@ History Loans()
                 join InsuranceTransaction as nt on nt.TransactionInternalNo = n.LoanInternalNo
                 join InsuranceTransaction as t on t.TransactionInternalNo = n.PolicyPropInternalNo
                 where n.PolicyPropInternalNo in (:policies) and n.InterestPaymentInternalNo is null order by nt.Date)",
-            {Plain("Loan Date", "Date"), Plain("Loan Amount", "Amount"), Plain("1st Unpaid Loan Inst.", "FirstUnpaidLoanInstallmentDate"), {"1st Installment", first},
+            {Plain("Loan Date", "Date"),
+             Plain("Loan Amount", "Amount"),
+             Plain("1st Unpaid Loan Inst.", "FirstUnpaidLoanInstallmentDate"),
+             {"1st Installment", first},
              {"Remaining Installment", [](Row loan) { return RoundAmount(Percent(loan.Amount("Amount"), 4.75)); }}}};
 }
 
@@ -95,8 +116,12 @@ History LoanPayments()
     return {"Loan Interest / Principal Payment",
             R"(select PolicyPropInternalNo, Date, NoOfInstallment, InterestAmount, LateFee, Principal, ReceiptNo from InterestPayment
                 join InsuranceTransaction on TransactionInternalNo = InterestPaymentInternalNo where PolicyPropInternalNo in (:policies) order by Date)",
-            {Plain("Deposit Date", "Date"), Plain("No Of Installment", "NoOfInstallment", rupeesOrBlank), Plain("Interest Amount", "InterestAmount", rupeesOrBlank),
-             Plain("Late Fee", "LateFee", rupeesOrBlank), Plain("Principal Paid", "Principal", rupeesOrBlank), {"Receipt No", TextOf("ReceiptNo")}}};
+            {Plain("Deposit Date", "Date"),
+             Plain("No Of Installment", "NoOfInstallment", rupeesOrBlank),
+             Plain("Interest Amount", "InterestAmount", rupeesOrBlank),
+             Plain("Late Fee", "LateFee", rupeesOrBlank),
+             Plain("Principal Paid", "Principal", rupeesOrBlank),
+             {"Receipt No", TextOf("ReceiptNo")}}};
 }
 
 Block Particulars(Row p)
@@ -134,10 +159,14 @@ Report Make(Row settings)
 {
     const QString hasRider = "(select max(1) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo and RiderInternalNo in ";
     Query query(settings), details;
-    const auto policies = query.Only("p.PolicyPropInternalNo", "policies").Rows("select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, " + hasRider + "(1)) as TermRider, " + hasRider + R"((2, 7)) as PremiumWaiver,
-        h.Name, joint.Name as JointHolderName, proposer.Name as ProposerName, p.ProposerInternalNo, p.CashOption, p.Nominee, p.AgeOfNominee, p.Appointee, p.RelationWithNominee)" + FromPolicy() + R"(
+    const auto policies = query.Only("p.PolicyPropInternalNo", "policies")
+                              .Rows("select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, " + hasRider + "(1)) as TermRider, " + hasRider +
+                                    R"((2, 7)) as PremiumWaiver,
+        h.Name, joint.Name as JointHolderName, proposer.Name as ProposerName, p.ProposerInternalNo, p.CashOption, p.Nominee, p.AgeOfNominee, p.Appointee, p.RelationWithNominee)" +
+                                    FromPolicy() + R"(
         left join Member as joint on joint.MemberInternalNo = p.JointHolderInternalNo
-        left join Member as proposer on proposer.MemberInternalNo = p.ProposerInternalNo {where})" + OrderOf("H"));
+        left join Member as proposer on proposer.MemberInternalNo = p.ProposerInternalNo {where})" +
+                                    OrderOf("H"));
 
     std::vector<History> histories{PremiumsPaid(), Conversions(), Claims(), Loans(), LoanPayments()};
     if (settings.Bit("commission")) histories.insert(histories.begin() + 1, CommissionReceived());
@@ -145,13 +174,14 @@ Report Make(Row settings)
     for (History& history : histories) history.rows = RowsBy(details.Rows(history.sql, keys), "PolicyPropInternalNo");
 
     const Stationery stationery;
-    Report report = LetterReport("Policy Datasheet", Worked(policies, [&](Row policy) {
-                            Blocks sheet{stationery.letterhead, Boxed("Policy Datasheet"), Particulars(policy)};
-                            for (const History& history : histories)
-                                if (const auto own = history.rows.value(policy.Int("PolicyPropInternalNo")); !own.empty())
-                                    sheet.insert(sheet.end(), {{.text = history.title, .role = Role::Title, .space = 5}, MakeTable<Row>(own, history.columns)});
-                            return Block{.blocks = std::move(sheet), .start = Begin::NewRun};
-                        }));
+    Report report = LetterReport(
+        "Policy Datasheet", Worked(policies, [&](Row policy) {
+            Blocks sheet{stationery.letterhead, Boxed("Policy Datasheet"), Particulars(policy)};
+            for (const History& history : histories)
+                if (const auto own = history.rows.value(policy.Int("PolicyPropInternalNo")); !own.empty())
+                    sheet.insert(sheet.end(), {{.text = history.title, .role = Role::Title, .space = 5}, MakeTable<Row>(own, history.columns)});
+            return Block{.blocks = std::move(sheet), .start = Begin::NewRun};
+        }));
     report.scheme = print::Sized({Role::Note, Role::Data, Role::Heading}, 8.5);
     return report;
 }

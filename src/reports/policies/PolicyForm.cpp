@@ -9,8 +9,19 @@ namespace reports {
 namespace {
 
 // These fields bear the names of the columns that a picked policy fills them from.
-const QStringList particulars{"HolderInternalNo", "JointHolderInternalNo", "BirthDate", "JointBirthDate", "DOC", "PlanInternalNo", "Term",
-                              "PremiumPayiTerm",  "Mode", "SumAssured", "AccidentAmount", "Premium", "FUP"};
+const QStringList particulars{"HolderInternalNo",
+                              "JointHolderInternalNo",
+                              "BirthDate",
+                              "JointBirthDate",
+                              "DOC",
+                              "PlanInternalNo",
+                              "Term",
+                              "PremiumPayiTerm",
+                              "Mode",
+                              "SumAssured",
+                              "AccidentAmount",
+                              "Premium",
+                              "FUP"};
 
 Row Stored(Query& query, int policy)
 {
@@ -83,7 +94,9 @@ const QStringList policyInputs = QStringList{"record", "date"} + particulars;
 Field PolicyBox(const QString& condition)
 {
     return {"Policy No :", "record", noKey,
-            Pick{"Policy", "", "select PolicyPropInternalNo, PolicyNo, Name from PolicyProposal join Member on MemberInternalNo = HolderInternalNo where " + condition + " order by PolicyNo"}};
+            Pick{"Policy", "",
+                 "select PolicyPropInternalNo, PolicyNo, Name from PolicyProposal join Member on MemberInternalNo = HolderInternalNo where " +
+                     condition + " order by PolicyNo"}};
 }
 
 Page PolicyPage()
@@ -112,7 +125,10 @@ Page PolicyPage()
 
 Rule ShowPickedPolicy() { return {{"record", "HolderInternalNo", "JointHolderInternalNo"}, Show}; }
 
-FormPolicy::FormPolicy(Row settings) : stored(Stored(query, settings.Int("record"))), worth(stored ? Worth(stored, settings.Date("date")) : Worth(Typed(settings))) {}
+FormPolicy::FormPolicy(Row settings)
+    : stored(Stored(query, settings.Int("record"))), worth(stored ? Worth(stored, settings.Date("date")) : Worth(Typed(settings)))
+{
+}
 
 bool FormPolicy::IsComplete() const
 {
@@ -126,7 +142,10 @@ void FormPolicy::RequireComplete() const
     Refuse(!IsComplete(), "Please select a policy, or enter its plan, date of commencement, terms and mode", "record");
 }
 
-QString FormPolicy::PlanText() const { return QString("%1/%2/%3").arg(worth.plan->Row().PlanNo).arg(worth.args.Term).arg(worth.args.PremiumPayingTerm); }
+QString FormPolicy::PlanText() const
+{
+    return QString("%1/%2/%3").arg(worth.plan->Row().PlanNo).arg(worth.args.Term).arg(worth.args.PremiumPayingTerm);
+}
 
 Letter FormPolicy::LetterTo(const QString& title, const QString& opening, Blocks body) const
 {

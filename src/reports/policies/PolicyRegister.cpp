@@ -54,7 +54,9 @@ struct Order {
 Order HolderWise(Row settings)
 {
     Group<Row> byHolder = group::Holder(settings);
-    byHolder.name = [](Row policy) { return policy.Text("HolderName") + (policy.Has("BirthDate") ? "   Birth Date : " + FormatDate(policy.Date("BirthDate")) : ""); };
+    byHolder.name = [](Row policy) {
+        return policy.Text("HolderName") + (policy.Has("BirthDate") ? "   Birth Date : " + FormatDate(policy.Date("BirthDate")) : "");
+    };
     const auto marked = [](Row policy) { return policy.Text("PolicyNo") + (policy.Text("AgencyCode").trimmed().isEmpty() ? "*" : ""); };
     return {"Holder Wise Policy Register" + Period(settings), OrderOf("H"), With({{"Policy No", marked}}), {byHolder}, {}};
 }
@@ -67,14 +69,23 @@ Order OrderFor(Row settings)
     const Begin start = group::StartOf(settings);
     if (order == "H") return HolderWise(settings);
     if (order == "F")
-        return {"Family Wise Policy Register" + period, OrderOf("F"), With({SerialNo(), holder.Once(), birthDate.Once(), policyNo}),
+        return {"Family Wise Policy Register" + period,
+                OrderOf("F"),
+                With({SerialNo(), holder.Once(), birthDate.Once(), policyNo}),
                 {group::Family(settings, "Family Total"), group::HolderInFamily()}};
     if (order == "C")
-        return {"Commencement Date wise Policy Register" + period, OrderOf({}, "t.Date"), With({SerialNo(), holder, birthDate, policyNo}), {group::Year("DOC", Foot::Always, start)}};
+        return {"Commencement Date wise Policy Register" + period,
+                OrderOf({}, "t.Date"),
+                With({SerialNo(), holder, birthDate, policyNo}),
+                {group::Year("DOC", Foot::Always, start)}};
     if (order == "G") return {"Agency wise Policy Register", byAgency, With({holder, birthDate, policyNo}), {group::Agency(start)}};
     if (order == "N")
-        return {"Plan No Wise Policy Register" + period, OrderOf("N"), With({SerialNo(), planNo.Once(), holder, birthDate, policyNo}, terms), {group::Plan(settings)}};
-    if (order == "A") return {"Area Wise Policy Register" + period, OrderOf("A"), With({area.Once(), holder, birthDate, policyNo}), {group::Area(settings, false)}};
+        return {"Plan No Wise Policy Register" + period,
+                OrderOf("N"),
+                With({SerialNo(), planNo.Once(), holder, birthDate, policyNo}, terms),
+                {group::Plan(settings)}};
+    if (order == "A")
+        return {"Area Wise Policy Register" + period, OrderOf("A"), With({area.Once(), holder, birthDate, policyNo}), {group::Area(settings, false)}};
     return {"Policy Wise Policy Register" + period, OrderOf("P"), With({SerialNo(), policyNo, holder, birthDate})};
 }
 
@@ -106,7 +117,8 @@ Report ClubMembership(Row settings)
                 left join PolicyProposalHolder as y on y.PolicyPropInternalNo = x.PolicyPropInternalNo
             union select PolicyPropInternalNo, JointHolderInternalNo from PolicyProposal where JointHolderInternalNo is not null) as life
             on life.PolicyPropInternalNo = p.PolicyPropInternalNo
-        join Member as m on m.MemberInternalNo = life.MemberInternalNo {where})" + byAgency + ", m.MemberInternalNo",
+        join Member as m on m.MemberInternalNo = life.MemberInternalNo {where})" +
+                                                  byAgency + ", m.MemberInternalNo",
                                               {{"today", Today()}});
 
     Numbering names, policies;
@@ -148,7 +160,13 @@ Entity PolicyRegister()
             .caption = "Policy Register",
             .rules = {UntickAddress()},
             .pages = {{"Main",
-                       {NotForClub(Dates("Comm. Date Range")), Orders(orders), NotForClub(Modes()), NotForClub(Statuses()), Agencies(), {"", ""}, ShowAddress(),
+                       {NotForClub(Dates("Comm. Date Range")),
+                        Orders(orders),
+                        NotForClub(Modes()),
+                        NotForClub(Statuses()),
+                        Agencies(),
+                        {"", ""},
+                        ShowAddress(),
                         NewPage("Start new page for each group")}},
                       {"Family", {Policies()}},
                       {"Plans", {Plans()}}},

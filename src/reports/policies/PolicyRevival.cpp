@@ -69,28 +69,35 @@ std::pair<QString, Cell> Balance(Money excess) { return excess > 0 ? std::pair("
 Blocks SchemeSections(const Revival& r)
 {
     const Money amount = r.owed.Total(), loan = r.totalLoan - r.previousLoan, madeUp = r.difference * r.premiumsPaid;
-    return {Section("Ordinary Revival :",
-                    {{"No Of Pending Premium :", r.owed.Count},
-                     {"Total Pending Premium :", r.owed.Premiums},
-                     {"Interest Rate :", r.interestRate},
-                     {"Interest Payable :", r.owed.LateFee},
-                     {"G.S.T.", r.owed.ServiceTax},
-                     {"G.S.T. (Interest Payable) :", r.owed.LateFeeServiceTax},
-                     {"Total Amount For Revival:", amount}},
-                    2),
-            Section("Special Revival :", {{"No Of Premium Paid :", r.premiumsPaid},
-                                          {"New Comm. Date :", r.newCommencement},
-                                          {"New Age :", r.newAge},
-                                          {"New Premium :", r.newPremium},
-                                          {"New First Unpaid Premium :", r.newFup},
-                                          {"Difference in Old and New Premium :", r.difference},
-                                          {"Total Of Difference in Premium (No Of Premium Paid * Difference) :", madeUp},
-                                          {"Endorsment Fee :", Money(Revival::endorsementFee)},
-                                          {"Total Amount For Revival :", madeUp + Revival::endorsementFee}}),
-            Section("Loan cum Revival :",
-                    {{"Total Loan Available :", r.totalLoan}, {"Loan Previousely Taken :", r.previousLoan}, {"Loan Available :", loan}, {"Revival Amount To Pay :", amount}, Balance(loan - amount)}, 2),
-            Section("Survival Benefit cum Revival :", {{"Survival Benefit Available :", r.survivalBenefit}, {"Revival Amount To Pay :", amount}, Balance(r.survivalBenefit - amount)}, 2),
-            Section("Revival By Instalment :", {{"Lumpsum Amount :", r.lumpSum}, {"Revival Amount To Pay :", amount}, Balance(amount - r.lumpSum)}, 2)};
+    return {
+        Section("Ordinary Revival :",
+                {{"No Of Pending Premium :", r.owed.Count},
+                 {"Total Pending Premium :", r.owed.Premiums},
+                 {"Interest Rate :", r.interestRate},
+                 {"Interest Payable :", r.owed.LateFee},
+                 {"G.S.T.", r.owed.ServiceTax},
+                 {"G.S.T. (Interest Payable) :", r.owed.LateFeeServiceTax},
+                 {"Total Amount For Revival:", amount}},
+                2),
+        Section("Special Revival :", {{"No Of Premium Paid :", r.premiumsPaid},
+                                      {"New Comm. Date :", r.newCommencement},
+                                      {"New Age :", r.newAge},
+                                      {"New Premium :", r.newPremium},
+                                      {"New First Unpaid Premium :", r.newFup},
+                                      {"Difference in Old and New Premium :", r.difference},
+                                      {"Total Of Difference in Premium (No Of Premium Paid * Difference) :", madeUp},
+                                      {"Endorsment Fee :", Money(Revival::endorsementFee)},
+                                      {"Total Amount For Revival :", madeUp + Revival::endorsementFee}}),
+        Section("Loan cum Revival :",
+                {{"Total Loan Available :", r.totalLoan},
+                 {"Loan Previousely Taken :", r.previousLoan},
+                 {"Loan Available :", loan},
+                 {"Revival Amount To Pay :", amount},
+                 Balance(loan - amount)},
+                2),
+        Section("Survival Benefit cum Revival :",
+                {{"Survival Benefit Available :", r.survivalBenefit}, {"Revival Amount To Pay :", amount}, Balance(r.survivalBenefit - amount)}, 2),
+        Section("Revival By Instalment :", {{"Lumpsum Amount :", r.lumpSum}, {"Revival Amount To Pay :", amount}, Balance(amount - r.lumpSum)}, 2)};
 }
 
 Report Make(Row form)
@@ -119,7 +126,8 @@ Report Make(Row form)
     for (size_t i = 0; i < Revival::Schemes; ++i)
         if (form.Bit(schemes[i].second) && revival.objections[i].isEmpty()) body.push_back(sections[i]);
     return OneLetter(policy.LetterTo("Policy Revival Quotation",
-                                     "This is to bring to your kind notice that the below mentioned lapsed policy, can be revived according to any of the following revival scheme.",
+                                     "This is to bring to your kind notice that the below mentioned lapsed policy, can be revived according to any "
+                                     "of the following revival scheme.",
                                      std::move(body)));
 }
 

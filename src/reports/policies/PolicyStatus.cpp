@@ -20,7 +20,8 @@ StatusRow StatusOf(Row policy)
     Worth worth(policy, Today());
     const Money paid = policy.Amount("Premium") * GetNoofPremiumPaid(worth.args.Mode, worth.args.DOC, worth.args.FUP);
     if (const QString state = policy.Text("PolicyStatus"); state == "S" || state == "C") return {policy, {}, paid};
-    return {policy, policy.Date("FUP"), paid, policy.Amount("LoanAmount"), worth.RiskCover(), worth.VestedBonus(), worth.SurrenderValue(), worth.Loan(), worth.lacksRates};
+    return {policy,       policy.Date("FUP"), paid, policy.Amount("LoanAmount"), worth.RiskCover(), worth.VestedBonus(), worth.SurrenderValue(),
+            worth.Loan(), worth.lacksRates};
 }
 
 struct Order {
@@ -42,8 +43,8 @@ Report Make(Row settings)
     const QString by = settings.Text("order");
     Query query(settings);
     by == "F" ? query.Only("p.PolicyPropInternalNo", "policies") : query.In("p.PolicyPropInternalNo", "policies");
-    const auto policies = query.TickedPolicies().Rows("select " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() + FromPolicy() + Worth::Joins() +
-                                                      "{where}" + OrderOf(by, by == "F" ? "i.PlanNo" : ""));
+    const auto policies = query.TickedPolicies().Rows("select " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() +
+                                                      FromPolicy() + Worth::Joins() + "{where}" + OrderOf(by, by == "F" ? "i.PlanNo" : ""));
     const std::vector<StatusRow> rows = Worked(policies, StatusOf);
 
     Order order = OrderFor(settings);
@@ -58,7 +59,8 @@ Report Make(Row settings)
                                                Figures("Surr. Value", &StatusRow::surrender),
                                                {"Loan Taken", &StatusRow::loanTaken, paise, Add::EachRow},
                                                Figures("Tot.Loan Available", &StatusRow::loan)});
-    return ListReport(order.title + " wise Policy Status", Landscape, NoteMissingRates(MakeTable<StatusRow>(rows, order.columns, order.groups, "Grand Total"), rows));
+    return ListReport(order.title + " wise Policy Status", Landscape,
+                      NoteMissingRates(MakeTable<StatusRow>(rows, order.columns, order.groups, "Grand Total"), rows));
 }
 
 }
@@ -69,7 +71,12 @@ Entity PolicyStatus()
             .caption = "Policy Status Report",
             .rules = {UntickAddress()},
             .pages = {{"Main",
-                       {Orders({{"Family wise", "F"}, {"Plan No Wise", "N"}, {"Policy Holder wise", "H"}}), Modes(), Statuses(), Agencies(), {"", ""}, ShowAddress(),
+                       {Orders({{"Family wise", "F"}, {"Plan No Wise", "N"}, {"Policy Holder wise", "H"}}),
+                        Modes(),
+                        Statuses(),
+                        Agencies(),
+                        {"", ""},
+                        ShowAddress(),
                         NewPage("Start new page for each group")}},
                       {"Family", {Policies()}}},
             .report = Make};

@@ -8,10 +8,12 @@ namespace {
 // Only the premiums of a stored policy are taxed, since only they are known one by one.
 plans::Arrears Owed(const FormPolicy& policy)
 {
-    plans::UnpaidPolicy unpaid{policy.worth.args, policy.stored.Amount("Premium2"), policy.stored.Date("Premium2DOC"), policy.stored.Bit("IsServiceTaxApplicable")};
+    plans::UnpaidPolicy unpaid{policy.worth.args, policy.stored.Amount("Premium2"), policy.stored.Date("Premium2DOC"),
+                               policy.stored.Bit("IsServiceTaxApplicable")};
     Query query;
-    for (const Row& due : query.Rows("select DueDate, PremiumAmount from PremiumDue where PolicyPropInternalNo = :policy and PremiumAmount > AdjustAmount order by DueDate",
-                                     {{"policy", policy.stored.Int("PolicyPropInternalNo")}}))
+    for (const Row& due : query.Rows(
+             "select DueDate, PremiumAmount from PremiumDue where PolicyPropInternalNo = :policy and PremiumAmount > AdjustAmount order by DueDate",
+             {{"policy", policy.stored.Int("PolicyPropInternalNo")}}))
         unpaid.Dues.push_back({due.Date("DueDate"), due.Amount("PremiumAmount")});
     const QDate last = std::max(unpaid.FUP, std::min(unpaid.AsOnDate, GetLastPremiumDate(unpaid.PremiumPayingTerm, unpaid.Mode, unpaid.DOC)));
     return plans::ArrearsBook(Db()).Of(unpaid, last, last);
@@ -22,8 +24,9 @@ Figure LoanOnceRevived(Worth worth)
 {
     plans::BenefitArgs& args = worth.args;
     args.FUP = GetNextDueDate(args.Mode, args.DOC, args.AsOnDate);
-    args.NAV = Db().Amount("select NAV from InsurancePlanNAV where PlanInternalNo = :plan and FundInternalNo = :fund and Date <= :date order by Date desc limit 1",
-                           {{"plan", args.PlanInternalNo}, {"fund", args.FundInternalNo}, {"date", args.AsOnDate}});
+    args.NAV = Db().Amount(
+        "select NAV from InsurancePlanNAV where PlanInternalNo = :plan and FundInternalNo = :fund and Date <= :date order by Date desc limit 1",
+        {{"plan", args.PlanInternalNo}, {"fund", args.FundInternalNo}, {"date", args.AsOnDate}});
     return worth.Loan();
 }
 

@@ -19,8 +19,8 @@ struct Results {
 Results ValuesOf(FormPolicy& policy)
 {
     Worth& worth = policy.worth;
-    return {worth.SpecialValue(), worth.GuaranteedValue(), worth.PaidUpValue(), worth.VestedBonus(), worth.InterimBonus(), worth.SurrenderValue(), worth.Loan(),
-            policy.stored.Amount("LoanAmount")};
+    return {worth.SpecialValue(), worth.GuaranteedValue(), worth.PaidUpValue(), worth.VestedBonus(),
+            worth.InterimBonus(), worth.SurrenderValue(),  worth.Loan(),        policy.stored.Amount("LoanAmount")};
 }
 
 void Recalculate(Row form)
@@ -28,8 +28,9 @@ void Recalculate(Row form)
     FormPolicy policy(form);
     const bool known = policy.IsComplete();
     const Results values = known ? ValuesOf(policy) : Results();
-    const std::pair<const char*, Figure> results[] = {{"special", values.special}, {"guaranteed", values.guaranteed}, {"paidUp", values.paidUp}, {"vested", values.vested},
-                                                      {"interim", values.interim}, {"surrender", values.surrender}, {"loan", values.LoanAvailable()}};
+    const std::pair<const char*, Figure> results[] = {
+        {"special", values.special}, {"guaranteed", values.guaranteed}, {"paidUp", values.paidUp},       {"vested", values.vested},
+        {"interim", values.interim}, {"surrender", values.surrender},   {"loan", values.LoanAvailable()}};
     for (const auto& [field, figure] : results) form[field] = known ? print::ShownText(Shown(figure).value, paise) : QString();
 }
 
@@ -51,13 +52,12 @@ Report Make(Row form)
     const Results values = ValuesOf(policy);
     Refuse(!values.surrender, "The tariff lacks the surrender factors of plan " + planNo, "record");
 
-    Blocks body{Section("Policy Detail :",
-                        {{"Policy No :", policy.stored.Text("PolicyNo")},
-                         {"Comm. Date :", args.DOC},
-                         {"Plan/Term/Premium Paying Term :", policy.PlanText()},
-                         {"Mode :", GetModeName(args.Mode)},
-                         {"Sum Assured :", args.SumAssured},
-                         {"Premium :", args.Premium}}),
+    Blocks body{Section("Policy Detail :", {{"Policy No :", policy.stored.Text("PolicyNo")},
+                                            {"Comm. Date :", args.DOC},
+                                            {"Plan/Term/Premium Paying Term :", policy.PlanText()},
+                                            {"Mode :", GetModeName(args.Mode)},
+                                            {"Sum Assured :", args.SumAssured},
+                                            {"Premium :", args.Premium}}),
                 Section("Surrender Value Detail :", {{"Calculation Date :", args.AsOnDate},
                                                      {"Special Surrender Value :", Shown(values.special)},
                                                      {"Guranteed Surrender Value :", Shown(values.guaranteed)},
@@ -68,10 +68,12 @@ Report Make(Row form)
                                                      {"Loan Already Taken :", values.loanTaken},
                                                      {"Loan Available :", Shown(values.LoanAvailable())}})};
     if (policy.worth.lacksRates) body.push_back(MissingRatesNote({planNo}, "These values may be too low."));
-    if (form.Has("remark")) body.insert(body.end(), {{.text = "Remarks :", .role = Role::Strong, .space = 4, .rule = true}, {.text = form.Text("remark")}});
+    if (form.Has("remark"))
+        body.insert(body.end(), {{.text = "Remarks :", .role = Role::Strong, .space = 4, .rule = true}, {.text = form.Text("remark")}});
     return OneLetter(policy.LetterTo("Loan/ Surrender Value",
-                                     "This is to bring to your kind notice that the Policy has acquired a Surrender Value of  " + FormatAmount(paise, *values.surrender) + "/- as on " +
-                                         FormatDate(args.AsOnDate) + ". The Surrender Value details and Loan Amount is as follows :",
+                                     "This is to bring to your kind notice that the Policy has acquired a Surrender Value of  " +
+                                         FormatAmount(paise, *values.surrender) + "/- as on " + FormatDate(args.AsOnDate) +
+                                         ". The Surrender Value details and Loan Amount is as follows :",
                                      std::move(body)));
 }
 

@@ -27,10 +27,13 @@ std::vector<BenefitRow> Benefits(Query& query, const QString& order)
 {
     query.In("p.AgencyInternalNo", "agencies").In("p.PolicyPropInternalNo", "policies").Between(benefitDate);
     query.Where("not exists (select 1 from Maturity join InsuranceTransaction as claim on claim.TransactionInternalNo = MaturityInternalNo "
-                "where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType <> 'SB' and claim.Date < " + benefitDate + ')');
-    return Worked(query.Rows("select s.Installment, " + benefitDate + " as DueDate, " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() + FromPolicy() + Worth::Joins() +
+                "where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType <> 'SB' and claim.Date < " +
+                benefitDate + ')');
+    return Worked(query.Rows("select s.Installment, " + benefitDate + " as DueDate, " + PolicyColumns() + ", " + Worth::Columns() + ", " +
+                             PolicyAddresses() + FromPolicy() + Worth::Joins() +
                              "join SurvivalBenefit as s on s.PlanInternalNo = p.PlanInternalNo and s.Term in (0, p.Term) "
-                             "and coalesce(s.PremiumPayingTerm, 0) in (0, p.PremiumPayiTerm) {where}" + order),
+                             "and coalesce(s.PremiumPayingTerm, 0) in (0, p.PremiumPayiTerm) {where}" +
+                             order),
                   WithAmount);
 }
 
@@ -43,9 +46,10 @@ Report Register(Row settings)
         std::vector<Column<BenefitRow>> columns;
         std::vector<Group<BenefitRow>> groups;
     };
-    const QHash<QString, Order> orders{{"F", {"Family", OrderOf("F", benefitDate), {holder.Once()}, {group::Family(settings), group::HolderInFamily()}}},
-                                       {"H", {"Holder", OrderOf("H", benefitDate), {}, {group::Holder(settings)}}},
-                                       {"D", {"Date", OrderOf({}, benefitDate + ", h.Name"), {holder}, {group::Year("DueDate", Foot::SeveralRows)}}}};
+    const QHash<QString, Order> orders{
+        {"F", {"Family", OrderOf("F", benefitDate), {holder.Once()}, {group::Family(settings), group::HolderInFamily()}}},
+        {"H", {"Holder", OrderOf("H", benefitDate), {}, {group::Holder(settings)}}},
+        {"D", {"Date", OrderOf({}, benefitDate + ", h.Name"), {holder}, {group::Year("DueDate", Foot::SeveralRows)}}}};
     Order order = orders[settings.Text("order")];
     order.columns.insert(order.columns.end(), {policyNo, begun, plan, mode, sumAssured.Summed(), yearlyPremium, fup, fallsDue, number,
                                                Figures("S.B. Amount", &BenefitRow::amount), agency, branch});
@@ -62,22 +66,26 @@ const Wording toHolder{"Survival Benefit Intimation",
                        "obtaining the survival benefit amount from L.I.C of India.",
                        "Yours Sincerly,",
                        false};
-const Wording toFamily{"Survival Benefit Intimation",
-                       "Dear Sir / Madam, ",
-                       "I am Pleased to inform you that following policies are eligible for survival benefits in your family on the dates given below.",
-                       "Kindly contact us along with  original policy document and S.B due form duly signed by respective family member(s) to enable "
-                       "us to proceed in obtaining the survival benefit amount.",
-                       "Yours Sincerly,",
-                       false};
+const Wording toFamily{
+    "Survival Benefit Intimation",
+    "Dear Sir / Madam, ",
+    "I am Pleased to inform you that following policies are eligible for survival benefits in your family on the dates given below.",
+    "Kindly contact us along with  original policy document and S.B due form duly signed by respective family member(s) to enable "
+    "us to proceed in obtaining the survival benefit amount.",
+    "Yours Sincerly,",
+    false};
 
 Report Letters(Row settings)
 {
     const bool byFamily = settings.Text("order") == "F";
-    std::vector<Column<BenefitRow>> columns{policyNo, begun, plan, mode, sumAssured.Summed(), fallsDue, number, Figures("S.B. Amount", &BenefitRow::amount, paiseOrBlank)};
+    std::vector<Column<BenefitRow>> columns{
+        policyNo, begun, plan, mode, sumAssured.Summed(), fallsDue, number, Figures("S.B. Amount", &BenefitRow::amount, paiseOrBlank)};
     byFamily ? columns.insert(columns.begin(), holder) : columns.insert(columns.end(), branch);
     Query query(settings);
     return Intimations(byFamily ? toFamily : toHolder, Benefits(query, byFamily ? OrderOf("F", benefitDate) : OrderOf("H") + ", s.Month"), byFamily,
-                       [&](const std::vector<BenefitRow>& own) { return NoteMissingRates(MakeTable<BenefitRow>(own, columns, {}, own.size() > 1 ? "Total" : ""), own); });
+                       [&](const std::vector<BenefitRow>& own) {
+                           return NoteMissingRates(MakeTable<BenefitRow>(own, columns, {}, own.size() > 1 ? "Total" : ""), own);
+                       });
 }
 
 }
@@ -89,7 +97,12 @@ Entity SurvivalBenefitRegister()
             .newRow = WholeMonth,
             .rules = {UntickAddress()},
             .pages = {{"Main",
-                       {Dates("Date  Range"), Orders({{"Family wise", "F"}, {"Survival Benefit Date wise", "D"}, {"Policy Holder wise", "H"}}), Agencies(), {"", ""}, ShowAddress(), NewPage()}},
+                       {Dates("Date  Range"),
+                        Orders({{"Family wise", "F"}, {"Survival Benefit Date wise", "D"}, {"Policy Holder wise", "H"}}),
+                        Agencies(),
+                        {"", ""},
+                        ShowAddress(),
+                        NewPage()}},
                       {"Family", {Policies()}}},
             .report = Register};
 }

@@ -37,16 +37,18 @@ Entity Calendar::Settings(const QString& name, const std::function<Report(const 
                         {"Letterhead on every page", "letterhead", Start{true}, If{IsQuickLook}},
                         {"Start new page for each group", "newPage", Start{true}, If{IsQuickLook}}}},
                       {"Family", {Members()}}},
-            .report = [make](Row settings) {
-                Refuse(settings.Int("year") < 1900 || settings.Int("year") > 2200, "Please enter the year with four digits", "year");
-                RequireTicks(settings);
-                return make(Calendar(settings));
-            }};
+            .report =
+                [make](Row settings) {
+                    Refuse(settings.Int("year") < 1900 || settings.Int("year") > 2200, "Please enter the year with four digits", "year");
+                    RequireTicks(settings);
+                    return make(Calendar(settings));
+                }};
 }
 
 Calendar::Calendar(Row settings)
-    : byFamily(settings.Text("order") == "F"), isQuickLook(IsQuickLook(settings)), isFinancial(settings.Bit("financial") && KnowsFinancialYear(settings)),
-      from(settings.Int("year"), isFinancial ? 4 : 1, 1), to(from.addYears(1).addDays(-1)), settings(settings)
+    : byFamily(settings.Text("order") == "F"), isQuickLook(IsQuickLook(settings)),
+      isFinancial(settings.Bit("financial") && KnowsFinancialYear(settings)), from(settings.Int("year"), isFinancial ? 4 : 1, 1),
+      to(from.addYears(1).addDays(-1)), settings(settings)
 {
 }
 
@@ -70,7 +72,8 @@ Group<Row> Calendar::Owner(const Paper& paper, const QString& total, Foot foot, 
             .footer = paper.footer};
 }
 
-Report Calendar::QuickLook(const Paper& paper, const std::vector<CalendarEntry>& entries, const char* lineKey, const std::vector<Column<Row>>& more) const
+Report Calendar::QuickLook(const Paper& paper, const std::vector<CalendarEntry>& entries, const char* lineKey,
+                           const std::vector<Column<Row>>& more) const
 {
     std::vector<MonthsLine> lines;
     for (const CalendarEntry& entry : entries) {
@@ -80,7 +83,8 @@ Report Calendar::QuickLook(const Paper& paper, const std::vector<CalendarEntry>&
     }
     std::vector<Column<MonthsLine>> columns{column::policyNo, column::holder.As("Holder Name").Once()};
     for (size_t month = 0; month < 12; ++month)
-        columns.push_back({from.addMonths(int(month)).toString("MMM"), [month](const MonthsLine& line) { return line.months[month]; }, rupeesOrBlank, Add::EachRow});
+        columns.push_back({from.addMonths(int(month)).toString("MMM"), [month](const MonthsLine& line) { return line.months[month]; }, rupeesOrBlank,
+                           Add::EachRow});
     columns.push_back({"Total", &MonthsLine::total, rupees, Add::EachRow});
     columns.insert(columns.end(), more.begin(), more.end());
 
@@ -102,7 +106,8 @@ Report Calendar::Detailed(const Paper& paper, std::vector<CalendarEntry> entries
     columns.insert(columns.end(), {column::branch.As("Brn"), column::Blank("Date Of Payment", 24), column::Blank("Cheque No", 20)});
 
     const Block list = MakeTable<CalendarEntry>(
-        entries, columns, {Owner(paper, "Grand Total", Foot::SeveralGroups, Begin::NewRun), {.key = month, .total = "Total :", .keep = true, .rule = true}});
+        entries, columns,
+        {Owner(paper, "Grand Total", Foot::SeveralGroups, Begin::NewRun), {.key = month, .total = "Total :", .keep = true, .rule = true}});
     return ListReport(Title(paper), Portrait, {list}, paper.note);
 }
 

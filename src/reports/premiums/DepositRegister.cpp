@@ -17,7 +17,11 @@ struct Order {
 Order OrderFor(Row settings)
 {
     const QString order = settings.Text("order");
-    if (order == "F") return {"Family", OrderOf("F", "dt.Date"), {holder.Once(), policyNo.As("PolicyNo")}, {group::Family(settings, "Family Total"), group::HolderInFamily()}};
+    if (order == "F")
+        return {"Family",
+                OrderOf("F", "dt.Date"),
+                {holder.Once(), policyNo.As("PolicyNo")},
+                {group::Family(settings, "Family Total"), group::HolderInFamily()}};
     if (order == "H") return {"Holder", OrderOf("H") + ", dt.Date", {holder.Once(), policyNo}, {group::Holder(settings, false)}};
     if (order == "P") return {"Policy No", OrderOf("P") + ", dt.Date", {policyNo.Once(), holder}};
     Group<Row> month = group::Month("PaidOn", "Month Total");
@@ -34,7 +38,8 @@ Report Make(Row settings)
         R"(select dt.Date as PaidOn, d.NoOfInstallment, d.PremiumAmount, d.LateFee, d.OtherAmount, d.ServiceTax, d.ChequeNo, d.ReceiptNo,
             d.PremiumAmount + d.OtherAmount + d.LateFee + coalesce(d.ServiceTax, 0) as NetAmount, )" +
         PolicyColumns() + ", " + PolicyAddresses() +
-        " from PremiumDeposit as d join InsuranceTransaction as dt on dt.TransactionInternalNo = d.PremiumDepositInternalNo" + JoinPolicy("d") + "{where}" + order.sql + ", d.PremiumDepositInternalNo");
+        " from PremiumDeposit as d join InsuranceTransaction as dt on dt.TransactionInternalNo = d.PremiumDepositInternalNo" + JoinPolicy("d") +
+        "{where}" + order.sql + ", d.PremiumDepositInternalNo");
 
     std::vector<Column<Row>> columns = order.leading;
     columns.insert(columns.end(), {plan,
@@ -49,7 +54,8 @@ Report Make(Row settings)
                                    {"Mode of Payment", [](Row deposit) { return codes::Text(codes::depositPayments, deposit.Int("ChequeNo")); }},
                                    {"Receipt No", TextOf("ReceiptNo")},
                                    {"Deposit Date", Of("PaidOn")}});
-    return ListReport(order.title + " wise Premium Deposit Register" + Period(settings), Landscape, {MakeTable<Row>(deposits, columns, order.groups, "Grand Total")});
+    return ListReport(order.title + " wise Premium Deposit Register" + Period(settings), Landscape,
+                      {MakeTable<Row>(deposits, columns, order.groups, "Grand Total")});
 }
 
 }

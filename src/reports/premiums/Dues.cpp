@@ -16,7 +16,8 @@ QString Sql(const DueChoice& choice)
                                      : "select PolicyPropInternalNo, max(DueDate) as DueDate, max(PremiumAmount) as PremiumAmount " + inRange +
                                            " group by PolicyPropInternalNo";
     const QString order = choice.order == "D" ? OrderOf({}, "d.DueDate, h.Name") : OrderOf(choice.order) + ", d.DueDate";
-    return "select d.DueDate, d.PremiumAmount, u.FUP, c.IsServiceTaxApplicable, permanent.Cellular as PermanentMobile, " + PolicyColumns("p") + ", " + PolicyAddresses() + " from (" + dues + ") as d join " + firstUnpaid + " on u.PolicyPropInternalNo = d.PolicyPropInternalNo" +
+    return "select d.DueDate, d.PremiumAmount, u.FUP, c.IsServiceTaxApplicable, permanent.Cellular as PermanentMobile, " + PolicyColumns("p") + ", " +
+           PolicyAddresses() + " from (" + dues + ") as d join " + firstUnpaid + " on u.PolicyPropInternalNo = d.PolicyPropInternalNo" +
            JoinPolicy("d") + "left join Address as permanent on permanent.AddressInternalNo = c.PermanentAddressInternalNo {where}" + order;
 }
 
@@ -27,10 +28,10 @@ QHash<int, std::vector<plans::Flow>> DuesOf(Values range, QDate last)
     Query query;
     QHash<int, std::vector<plans::Flow>> all;
     for (const Row& due : query.Rows("select d.PolicyPropInternalNo, DueDate, PremiumAmount from " + firstUnpaid +
-                                        " join PremiumDue as d on d.PolicyPropInternalNo = u.PolicyPropInternalNo "
-                                        "where DueDate between u.FUP and :last and u.PolicyPropInternalNo in (select PolicyPropInternalNo " +
-                                        inRange + ") order by DueDate",
-                                    range))
+                                         " join PremiumDue as d on d.PolicyPropInternalNo = u.PolicyPropInternalNo "
+                                         "where DueDate between u.FUP and :last and u.PolicyPropInternalNo in (select PolicyPropInternalNo " +
+                                         inRange + ") order by DueDate",
+                                     range))
         all[due.Int("PolicyPropInternalNo")].push_back({due.Date("DueDate"), due.Amount("PremiumAmount")});
     return all;
 }
@@ -120,7 +121,17 @@ Entity DueSettings(const QString& name, const std::function<Report(Row)>& make)
             .caption = name,
             .newRow = ThisMonth,
             .rules = {UntickAddress()},
-            .pages = {{"Main", {Dates("Due. Date Range"), Orders(orders), Layouts(), Modes(), Statuses(), Agencies(), {"", ""}, ShowAddress("FHAD"), NewPage(), FiveYears()}},
+            .pages = {{"Main",
+                       {Dates("Due. Date Range"),
+                        Orders(orders),
+                        Layouts(),
+                        Modes(),
+                        Statuses(),
+                        Agencies(),
+                        {"", ""},
+                        ShowAddress("FHAD"),
+                        NewPage(),
+                        FiveYears()}},
                       {"Family", {Policies()}}},
             .report = make};
 }

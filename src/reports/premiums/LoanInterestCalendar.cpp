@@ -10,8 +10,8 @@ Report Make(const Calendar& calendar)
     Query query = calendar.Chosen();
     query.Where("d.DueDate between :from and :to", {{"from", calendar.from}, {"to", calendar.to}});
     std::vector<CalendarEntry> entries;
-    for (const Row& due : query.Rows("select d.DueDate, d.Amount, n.LoanInternalNo, n.Amount as LoanAmount, nt.Date as LoanDate, " + PolicyColumns() + ", " +
-                                     PolicyAddresses() + R"( from LoanInterestDue as d join Loan as n on n.LoanInternalNo = d.LoanInternalNo
+    for (const Row& due : query.Rows("select d.DueDate, d.Amount, n.LoanInternalNo, n.Amount as LoanAmount, nt.Date as LoanDate, " + PolicyColumns() +
+                                     ", " + PolicyAddresses() + R"( from LoanInterestDue as d join Loan as n on n.LoanInternalNo = d.LoanInternalNo
             join InsuranceTransaction as nt on nt.TransactionInternalNo = n.LoanInternalNo)" +
                                      JoinPolicy("n") + "{where}" + calendar.Order() + ", nt.Date, n.LoanInternalNo, d.DueDate"))
         entries.push_back({due, due.Date("DueDate"), due.Amount("Amount")});

@@ -15,7 +15,8 @@ struct InterestRow : Row {
 // Only a policy's running loan has unpaid instalments; u sums them up.
 QString Sql(const QString& order)
 {
-    return "select d.DueDate, d.Amount, n.Amount as LoanAmount, u.FUP, u.LoanDate, u.Principal, u.InterestAmount, " + PolicyColumns() + ", " + PolicyAddresses() +
+    return "select d.DueDate, d.Amount, n.Amount as LoanAmount, u.FUP, u.LoanDate, u.Principal, u.InterestAmount, " + PolicyColumns() + ", " +
+           PolicyAddresses() +
            R"( from LoanInterestDue as d join Loan as n on n.LoanInternalNo = d.LoanInternalNo
         join (select PolicyPropInternalNo, min(DueDate) as FUP, max(Date) as LoanDate, max(Loan.Amount) as Principal, sum(unpaid.Amount) as InterestAmount
             from LoanInterestDue as unpaid join Loan on Loan.LoanInternalNo = unpaid.LoanInternalNo
@@ -30,7 +31,8 @@ InterestRow WithInterest(Row due)
 {
     const plans::TDMPlan* plan = plans::FindPlan(due.Int("PlanInternalNo"));
     const Money recorded = due.Amount("InterestAmount");
-    const Money accrued = plan ? plan->CalcLoanInterest(due.Date("DOC"), due.Date("LoanDate"), due.Date("FUP"), Today(), due.Amount("Principal")) : Money();
+    const Money accrued =
+        plan ? plan->CalcLoanInterest(due.Date("DOC"), due.Date("LoanDate"), due.Date("FUP"), Today(), due.Amount("Principal")) : Money();
     return {due, std::max(accrued - recorded, Money()), std::max(accrued, recorded)};
 }
 
@@ -49,7 +51,8 @@ std::vector<Column<InterestRow>> Columns(Row settings, bool saving)
     add(!saving, {sumAssured, {"Loan Taken", Of("LoanAmount"), rupees}});
     add(true, {{"Installment", Of("Amount"), rupees}, fup.As("Unpaid From")});
     add(order != "D", {dueDate});
-    add(!saving || order == "D", {{order == "A" ? "Pend Prem" : "Prem Pend", [](Row due) { return GetDueInstalmentCount("H", due.Date("FUP"), due.Date("DueDate")); }}});
+    add(!saving || order == "D",
+        {{order == "A" ? "Pend Prem" : "Prem Pend", [](Row due) { return GetDueInstalmentCount("H", due.Date("FUP"), due.Date("DueDate")); }}});
     add(true, {{"Late Fee", &InterestRow::lateFee, rupees, Add::OncePerKey}, {"Total Pending", &InterestRow::pending, rupees, Add::OncePerKey}});
     add(!saving, {branchAgency.As("Br/Agency"), mobile});
     return columns;
@@ -61,7 +64,8 @@ Report Make(Row settings)
     Query query = ChosenForDues(settings).TickedPolicies().Between("d.DueDate").NotOlder("u.FUP");
     if (order == "D") query.Where("d.InterestPaymentInternalNo is null");
     const bool saving = settings.Text("layout") == "S";
-    const Block list = MakeTable<InterestRow>(Worked(query.Rows(Sql(order)), WithInterest), Columns(settings, saving), DueGroups<InterestRow>(settings, false), "Grand Total", policyKey);
+    const Block list = MakeTable<InterestRow>(Worked(query.Rows(Sql(order)), WithInterest), Columns(settings, saving),
+                                              DueGroups<InterestRow>(settings, false), "Grand Total", policyKey);
     const QHash<QString, QString> words{{"F", "Family"}, {"H", "Holder"}, {"P", "Policy No"}, {"A", "Area"}, {"D", "Date"}};
     if (saving) return ListReport(words[order] + (order == "F" ? " Wise" : " wise") + " Loan Interest Due", Portrait, {list});
     return ListReport(words[order] + " Wise Loan Interest Due" + Period(settings), Landscape, {list});

@@ -38,7 +38,8 @@ std::vector<CalendarEntry> Entries(const Calendar& calendar, const std::vector<R
 std::function<Blocks(std::span<const Row>)> SinglePremiumNote(const Calendar& calendar, Query& query)
 {
     const char* const key = calendar.GroupKey();
-    const auto singles = RowsBy(query.Rows("select p.PolicyPropInternalNo, p.HolderInternalNo, f.FamilyInternalNo" + FromPolicy() + "where p.Mode = 'P'"), key);
+    const auto singles =
+        RowsBy(query.Rows("select p.PolicyPropInternalNo, p.HolderInternalNo, f.FamilyInternalNo" + FromPolicy() + "where p.Mode = 'P'"), key);
     return [singles, key](std::span<const Row> lines) -> Blocks {
         const auto isListed = [&](Row single) { return std::ranges::any_of(lines, [&](Row line) { return policyKey(line) == policyKey(single); }); };
         if (std::ranges::all_of(singles.value(lines[0].Int(key)), isListed)) return {};
@@ -49,8 +50,8 @@ std::function<Blocks(std::span<const Row>)> SinglePremiumNote(const Calendar& ca
 Report Make(const Calendar& calendar)
 {
     Query query = calendar.Chosen(), singles;
-    const std::vector<CalendarEntry> entries = Entries(
-        calendar, query.Rows("select c.IsServiceTaxApplicable, " + PolicyColumns() + ", " + PolicyAddresses() + FromPolicy() + "{where}" + calendar.Order()));
+    const std::vector<CalendarEntry> entries = Entries(calendar, query.Rows("select c.IsServiceTaxApplicable, " + PolicyColumns() + ", " +
+                                                                            PolicyAddresses() + FromPolicy() + "{where}" + calendar.Order()));
     Calendar::Paper paper{calendar.byFamily ? "Family Wise Premium Calender" : "Holder Wise Premium Calender", "* Premium Includes Service Tax."};
     if (calendar.isQuickLook) {
         paper.footer = SinglePremiumNote(calendar, singles);

@@ -16,33 +16,35 @@ struct Order {
 Order FamilyWise(Row)
 {
     return {"Family Wise Premium Due",
-            {holder.Once(), policyNo, commencement, plan, mode.As("Md"), sumAssured, instalment.In(paise), fup, dueDate, pending, lateFee, validUpto, tax, feeTax,
-             amount, branchAgency, mobile},
-            {holder.Once(), policyNo, commencement.As("Date of Comm."), plan, mode, instalment, fup, dueDate, lateFee, taxes.As("G.S.T. Pr+L.Fee"), validUpto}};
+            {holder.Once(), policyNo, commencement, plan, mode.As("Md"), sumAssured, instalment.In(paise), fup, dueDate, pending, lateFee, validUpto,
+             tax, feeTax, amount, branchAgency, mobile},
+            {holder.Once(), policyNo, commencement.As("Date of Comm."), plan, mode, instalment, fup, dueDate, lateFee, taxes.As("G.S.T. Pr+L.Fee"),
+             validUpto}};
 }
 
 Order HolderWise(Row settings)
 {
     return {"Holder Wise Premium Due",
-            {AddressedHolder(settings), policyNo, commencement, plan, mode.As("Md"), sumAssured, instalment, fup.As("Next Due"), dueDate, pending, lateFee, validUpto,
-             tax, feeTax, amount, branchAgency, mobile.As("Mobile")},
+            {AddressedHolder(settings), policyNo, commencement, plan, mode.As("Md"), sumAssured, instalment, fup.As("Next Due"), dueDate, pending,
+             lateFee, validUpto, tax, feeTax, amount, branchAgency, mobile.As("Mobile")},
             {AddressedHolder(settings), commencement.As("Date of Comm."), policyNo, plan, mode, instalment, fup.As("Next Due"), dueDate, lateFee,
              taxes.As("G.S.T. Pr+L.Fee"), validUpto}};
 }
 
 Order PolicyNoWise(Row)
 {
-    return {"Policy No Wise Premium Due",
-            {policyNo, holder, commencement, plan, mode.As("Md"), sumAssured, instalment, fup, dueDate, pending, lateFee, validUpto.As("Late Fee Upto"), tax, feeTax,
-             amount, branchAgency, mobile},
-            {policyNo, holder, commencement.As("Date of Comm."), plan, mode, instalment, fup, dueDate, lateFee, taxes, validUpto.As("Late Fee Upto")}};
+    return {
+        "Policy No Wise Premium Due",
+        {policyNo, holder, commencement, plan, mode.As("Md"), sumAssured, instalment, fup, dueDate, pending, lateFee, validUpto.As("Late Fee Upto"),
+         tax, feeTax, amount, branchAgency, mobile},
+        {policyNo, holder, commencement.As("Date of Comm."), plan, mode, instalment, fup, dueDate, lateFee, taxes, validUpto.As("Late Fee Upto")}};
 }
 
 Order AreaWise(Row settings)
 {
     return {"Area Wise Premium Due",
-            {AddressedHolder(settings, false), policyNo, commencement, plan, mode, sumAssured, instalment, fup, dueDate, pending.As("Pend Prem"), lateFee,
-             validUpto, tax.As("G.S.T.|Premium"), feeTax.As("G.S.T.|L.Fee"), amount, agency, mobile},
+            {AddressedHolder(settings, false), policyNo, commencement, plan, mode, sumAssured, instalment, fup, dueDate, pending.As("Pend Prem"),
+             lateFee, validUpto, tax.As("G.S.T.|Premium"), feeTax.As("G.S.T.|L.Fee"), amount, agency, mobile},
             {area.Once(), AddressedHolder(settings, false), policyNo, plan, mode, instalment, fup, dueDate, lateFee, taxes, validUpto}};
 }
 
@@ -52,7 +54,8 @@ Order DateWise(Row)
     return {"Date Wise Premium Due",
             {day, policyNo, holder, begun, plan, mode.As("Md"), sumAssured, instalment, fup, pending, lateFee, validUpto.As("Late Fee Upto"), tax,
              feeTax.As("G.S.T.|L.Fee"), amount, branchAgency.As("Br-Agency"), mobile.As("Mobile")},
-            {day, policyNo, holder.As("Policy Holder"), begun, plan, mode, instalment, fup, pending, lateFee, taxes, validUpto.As("Late Fee valid upto")}};
+            {day, policyNo, holder.As("Policy Holder"), begun, plan, mode, instalment, fup, pending, lateFee, taxes,
+             validUpto.As("Late Fee valid upto")}};
 }
 
 Report Make(Row settings)
@@ -65,7 +68,8 @@ Report Make(Row settings)
     const bool saving = settings.Text("layout") == "S";
     const QHash<QString, Order (*)(Row)> orders{{"F", FamilyWise}, {"H", HolderWise}, {"P", PolicyNoWise}, {"A", AreaWise}, {"D", DateWise}};
     const Order order = orders[by](settings);
-    const Block list = MakeTable<DueRow>(rows, saving ? order.saving : order.detailed, DueGroups<DueRow>(settings, !saving), "Grand Total", policyKey);
+    const Block list =
+        MakeTable<DueRow>(rows, saving ? order.saving : order.detailed, DueGroups<DueRow>(settings, !saving), "Grand Total", policyKey);
     Report report = saving ? ListReport(order.title, Portrait, {list}) : ListReport(order.title + Period(settings), Landscape, {list});
     report.recipients = [holders = HolderList(rows, by == "D" ? "FUP" : "DueDate")] { return holders; };
     return report;

@@ -26,9 +26,15 @@ std::vector<Column<DueRow>> Columns(Row settings, bool saving)
     if (order == "A") columns = {area.Once(), holder.Once(), policyNo};
     const auto add = [&](const std::vector<Column<DueRow>>& more) { columns.insert(columns.end(), more.begin(), more.end()); };
 
-    if (saving) add({plan, mode.As("Md")}); else add({commencement, plan, mode, order == "A" ? sumAssured.Summed() : sumAssured});
+    if (saving)
+        add({plan, mode.As("Md")});
+    else
+        add({commencement, plan, mode, order == "A" ? sumAssured.Summed() : sumAssured});
     add({instalment.In(paise), fup, dueDate, pending, lateFee, saving && (order == "P" || order == "A") ? validUpto.As("Late Fee Upto") : validUpto});
-    if (saving && order == "A") add({taxes.As("GST Pr.+L.F."), amount}); else add({tax, feeTax.As("G.S.T.|L.Fee"), amount});
+    if (saving && order == "A")
+        add({taxes.As("GST Pr.+L.F."), amount});
+    else
+        add({tax, feeTax.As("G.S.T.|L.Fee"), amount});
     if (!saving) add({branchAgency.As(order == "P" ? "Br-Agency" : order == "A" ? "Agency" : "Br-Ag")});
     return columns;
 }

@@ -48,15 +48,17 @@ Block Letters::List(const std::vector<DueRow>& dues) const
     using namespace due;
     // A policy with several lines shows what is owed on it in the last of them.
     const auto once = [&dues](Column<DueRow> owed) {
-        owed.value = [&dues, value = owed.value](const DueRow& row) { return &row == &dues.back() || policyKey(row) != policyKey((&row)[1]) ? value(row) : Cell(); };
+        owed.value = [&dues, value = owed.value](const DueRow& row) {
+            return &row == &dues.back() || policyKey(row) != policyKey((&row)[1]) ? value(row) : Cell();
+        };
         return owed;
     };
     const Column<DueRow> posted{"Premium", Of("PremiumAmount"), two ? paise : rupees};
     return MakeTable<DueRow>(
         dues,
         {policyNo.As("PolicyNo"), commencement, plan, mode.As("Md"), sumAssured, two || toFamily ? posted : instalment,
-         fup.As(toFamily ? "Unpaid Since" : "Unpaid From"), dueDate, graceDays, once(lateFee), once(validUpto), once(tax), once(feeTax.As("G.S.T.|L.Fee")),
-         once(toFamily && !two ? amount.As("Total Due") : amount)},
+         fup.As(toFamily ? "Unpaid Since" : "Unpaid From"), dueDate, graceDays, once(lateFee), once(validUpto), once(tax),
+         once(feeTax.As("G.S.T.|L.Fee")), once(toFamily && !two ? amount.As("Total Due") : amount)},
         {{.key = Of("HolderInternalNo"), .caption = "Policy Holder", .name = TextOf("HolderName"), .total = "Total : ", .headline = toFamily}},
         dues.front().Int("HolderInternalNo") != dues.back().Int("HolderInternalNo") ? "Grand Total : " : "", policyKey);
 }
@@ -88,7 +90,8 @@ Report Make(Row settings)
     const QDate from = settings.Date("from"), to = settings.Date("to"), asOn = std::max(Today(), to);
     Query query(settings);
     query.TickedPolicies().Only("p.HolderInternalNo", "members").NotOlder("u.FUP");
-    return letters.Written(FindDues(query, {.from = from, .to = to, .each = letters.two, .order = settings.Text("order"), .asOn = asOn, .upTo = asOn, .chargesAll = true}));
+    return letters.Written(FindDues(
+        query, {.from = from, .to = to, .each = letters.two, .order = settings.Text("order"), .asOn = asOn, .upTo = asOn, .chargesAll = true}));
 }
 
 Report Reminder(int member, QDate from, QDate to)
@@ -97,7 +100,8 @@ Report Reminder(int member, QDate from, QDate to)
     Query query;
     query.Where("p.HolderInternalNo = :member", {{"member", member}});
     const QDate asOn = Today();
-    const std::vector<DueRow> dues = FindDues(query, {.from = from, .to = to, .order = "H", .asOn = asOn, .upTo = std::max(asOn, to), .chargesAll = true});
+    const std::vector<DueRow> dues =
+        FindDues(query, {.from = from, .to = to, .order = "H", .asOn = asOn, .upTo = std::max(asOn, to), .chargesAll = true});
     Refuse(dues.empty(), "No records to print");
     return Letters().Written(dues);
 }

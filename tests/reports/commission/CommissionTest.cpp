@@ -30,7 +30,9 @@ TEST_P(CommissionReports, ExpectedIsReceivedOutstandingAndShort)
     for (const char* day : {"1.4.2023", "1.7.2023", "1.10.2023", "1.1.2024"}) Deposit(policy, D(day), 1);
     Billed(Bill("APR", 2023, 1), policy, "1.4.2023", 150, 150);
     Billed(Bill("JUL", 2023, 2), policy, "1.7.2023", 110, 150);
-    const auto total = [](const Entity& report, const char* caption, const Values& chosen = {}) { return Total(Print(report, "1.4.2023", "31.3.2024", chosen), caption); };
+    const auto total = [](const Entity& report, const char* caption, const Values& chosen = {}) {
+        return Total(Print(report, "1.4.2023", "31.3.2024", chosen), caption);
+    };
     const Money outstanding = total(CommissionOutstanding(), "Commission Receivable");
     EXPECT_EQ(outstanding, 150 + 100);
     EXPECT_EQ(total(GapCommission(), "Commi. Receivable"), outstanding);
@@ -68,7 +70,9 @@ TEST_P(CommissionReports, ABillIsSettledByBands)
     Billed(bill, policy, "31.12.2021", 250, 250, 100);
     Billed(bill, policy, "31.12.2023", 75, 75);
     Billed(bill, policy, "1.1.2024", 50, 50);
-    for (const int key : {1, 2}) Put(*db, "CommissionRecovery", {{"CommissionRecoveryInternalNo", key}, {"CommissionInternalNo", bill}, {"PolicyPropInternalNo", policy}, {"Amount", 5}});
+    for (const int key : {1, 2})
+        Put(*db, "CommissionRecovery",
+            {{"CommissionRecoveryInternalNo", key}, {"CommissionInternalNo", bill}, {"PolicyPropInternalNo", policy}, {"Amount", 5}});
 
     const print::Report report = Print(CommissionBill());
     EXPECT_EQ(Column(report, "Pol. Year"), "1 2-3 4 -");

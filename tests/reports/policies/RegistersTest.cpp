@@ -20,7 +20,9 @@ TEST_P(PolicyLists, TheRegisterMarksTaxAndAddsUpAYear)
     EXPECT_THAT(Printed(report.body[0], "FUP Date"), ElementsAre("10/07/2024", ""));
     EXPECT_EQ(Column(report, "Maturity Date"), "10/01/2040 ---");
 
-    for (const auto& [chosen, listed] : {std::pair<Values, const char*>{{{"from", D("1.1.2021")}}, "1 2"}, {{{"from", D("1.1.2021")}, {"to", D("10.1.2021")}}, "2"}, {{{"plans", "14"}}, "1"}})
+    for (const auto& [chosen, listed] : {std::pair<Values, const char*>{{{"from", D("1.1.2021")}}, "1 2"},
+                                         {{{"from", D("1.1.2021")}, {"to", D("10.1.2021")}}, "2"},
+                                         {{{"plans", "14"}}, "1"}})
         EXPECT_EQ(Column(Print(PolicyRegister(), Or(chosen, {{"statuses", ""}})), "Policy No"), listed);
 }
 
@@ -129,7 +131,8 @@ TEST_P(PolicyLists, TheDataSheetTellsAPolicysHistory)
     ASSERT_EQ(sheets.body.size(), 2u);
     EXPECT_EQ(column(sheets, "Mode of Payment"), "Portal");
     EXPECT_EQ(column(sheets, "Bill Month"), "FEB");
-    EXPECT_EQ(column(sheets, "Changed Value Of") + ' ' + column(sheets, "Previous Value") + ' ' + column(sheets, "New Value"), "SumAssured 1,00,000.00 50,000.50");
+    EXPECT_EQ(column(sheets, "Changed Value Of") + ' ' + column(sheets, "Previous Value") + ' ' + column(sheets, "New Value"),
+              "SumAssured 1,00,000.00 50,000.50");
     EXPECT_EQ(column(sheets, "1st Installment"), "401.00") << "152 days to 1 February";
     EXPECT_EQ(column(sheets, "Remaining Installment"), "475.00");
     EXPECT_FALSE(Says(sheets.body[1], "Loan Taken"));
@@ -143,7 +146,8 @@ TEST_P(PolicyLists, TheAnnexureHasJointLivesAndRiders)
     Add("1", "Y", "1.2.2016", 20, 1'000, "1.2.2025", {{"JointHolderInternalNo", 2}, {"AccidentAmount", 80'000}});
     Add("3", "Y", "1.2.2016", 20, 1'000, "1.2.2025");
     for (const int rider : {1, 6})
-        Put(*db, "PolicyProposalRider", {{"PolicyPropInternalNo", own}, {"PolicyProposalRiderInternalNo", rider}, {"RiderInternalNo", rider}, {"SumAssured", rider * 100'000}});
+        Put(*db, "PolicyProposalRider",
+            {{"PolicyPropInternalNo", own}, {"PolicyProposalRiderInternalNo", rider}, {"RiderInternalNo", rider}, {"SumAssured", rider * 100'000}});
     const print::Report report = Print(PolicyAnnexure(), {{"record", 2}});
     EXPECT_EQ(Column(report, "Policy No"), "2 1");
     EXPECT_THAT(Printed(report.body[0], "Term Rider S.A."), ElementsAre("1,00,000", ""));

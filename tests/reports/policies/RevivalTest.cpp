@@ -57,7 +57,17 @@ TEST_P(RevivalForm, AsksWhatTheReminderAsks)
 TEST_P(RevivalForm, SchemesGoByTheTimeSinceTheLapse)
 {
     for (int age = 38; age < 44; ++age)
-        Put(*db, "BasicPremium", {{"BasicPremiumInternalNo", 900'000 + age}, {"PlanInternalNo", 14}, {"Age", age}, {"Term", 20}, {"PremiumPayingTerm", 20}, {"Amount", age + 10}, {"StartDate", D("1.1.2000")}, {"FromSumAssured", 0}, {"ToSumAssured", 9'999'999}, {"ApplicableFromYear", 0}});
+        Put(*db, "BasicPremium",
+            {{"BasicPremiumInternalNo", 900'000 + age},
+             {"PlanInternalNo", 14},
+             {"Age", age},
+             {"Term", 20},
+             {"PremiumPayingTerm", 20},
+             {"Amount", age + 10},
+             {"StartDate", D("1.1.2000")},
+             {"FromSumAssured", 0},
+             {"ToSumAssured", 9'999'999},
+             {"ApplicableFromYear", 0}});
     plans::ForgetTariff();
     form["record"] = Add("1", "Y", "20.1.2019", 20, 4'000, "20.1.2020");
     const std::pair<const char*, const char*> cases[] = {{"1.7.2020", "ordinary"},
@@ -77,7 +87,13 @@ TEST_P(RevivalForm, SchemesGoByTheTimeSinceTheLapse)
 TEST_P(RevivalForm, APolicyTypedInByHand)
 {
     EXPECT_EQ(Refused([&] { Letter(); }), "Please select a policy, or enter its plan, date of commencement, terms and mode");
-    for (const auto& [field, value] : Values{{"HolderInternalNo", 2}, {"PlanInternalNo", 14}, {"DOC", D("1.3.2022")}, {"Term", 17}, {"Mode", "Y"}, {"SumAssured", 100'000}, {"FUP", D("1.3.2024")}})
+    for (const auto& [field, value] : Values{{"HolderInternalNo", 2},
+                                             {"PlanInternalNo", 14},
+                                             {"DOC", D("1.3.2022")},
+                                             {"Term", 17},
+                                             {"Mode", "Y"},
+                                             {"SumAssured", 100'000},
+                                             {"FUP", D("1.3.2024")}})
         form[field] = value;
     EXPECT_EQ(form.Date("BirthDate"), D("1.1.1985"));
     EXPECT_EQ(form.Int("PremiumPayiTerm"), 17);

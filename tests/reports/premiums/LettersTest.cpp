@@ -78,14 +78,15 @@ TEST_P(Letters, AllFourKindsAskTheSameAmount)
         std::set<QStringList> asked;
         for (const QString order : {"F", "H"})
             for (const bool two : {false, true}) {
-                const print::Report letters =
-                    Make(reports::PremiumReminder(), {{"agencies", "1"}, {"members", "1"}, {"modes", "H"}, {"from", QDate(2026, 6, 1)}, {"to", to}, {"order", order}, {"two", two}});
+                const print::Report letters = Make(
+                    reports::PremiumReminder(),
+                    {{"agencies", "1"}, {"members", "1"}, {"modes", "H"}, {"from", QDate(2026, 6, 1)}, {"to", to}, {"order", order}, {"two", two}});
                 QStringList figures;
                 for (const char* caption : {"Late Fee", "Late Fee Valid Upto", "G.S.T.|Prem.", "G.S.T.|L.Fee", "Total Due", "Due Amount"}) {
                     QStringList printed = Printed(letters.body.at(0), caption);
                     if (printed.size() > 1) {
-EXPECT_EQ(printed.takeFirst(), "") << "arrears print once";
-}
+                        EXPECT_EQ(printed.takeFirst(), "") << "arrears print once";
+                    }
                     printed.removeDuplicates();    // The total repeats the one amount.
                     figures << printed;
                 }

@@ -97,8 +97,10 @@ TEST_P(PremiumLists, EachLoanHasItsLineInTheCalendar)
 {
     const int policy = Add("1", "Y", "1.2.2005", 25, 1'000, "1.2.2025", {{"Term", 25}});
     const int first = Lend(policy, "1.8.2023", 10'000, "1.2.2024", 470, 475);
-    const int paid = Enter("InterestPayment", "PLD", D("1.2.2024"), {{"InterestPaymentDetailInternalNo", 1}, {"PolicyPropInternalNo", policy}, {"NoOfInstallment", 1}});
-    db->Run("update LoanInterestDue set InterestPaymentInternalNo = :paid, InterestPaymentDetailInternalNo = 1 where LoanInternalNo = :loan and DueDate = :due",
+    const int paid = Enter("InterestPayment", "PLD", D("1.2.2024"),
+                           {{"InterestPaymentDetailInternalNo", 1}, {"PolicyPropInternalNo", policy}, {"NoOfInstallment", 1}});
+    db->Run("update LoanInterestDue set InterestPaymentInternalNo = :paid, InterestPaymentDetailInternalNo = 1 where LoanInternalNo = :loan and "
+            "DueDate = :due",
             {{"paid", paid}, {"loan", first}, {"due", D("1.2.2024")}});
     Lend(policy, "1.3.2024", 20'000, "1.8.2024", 790, 950);
     const print::Report report = Print(LoanInterestCalendar());
