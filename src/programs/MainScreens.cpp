@@ -5,6 +5,8 @@
 #include "home/screens.h"
 #include "platform/forms/ScreenWindows.h"
 #include "quotations/screens.h"
+#include "presentations/screens.h"
+#include "presentations/ui/screens.h"
 #include "reports/screens.h"
 #include "reports/ui/screens.h"
 #include "session/screens.h"
@@ -21,4 +23,6 @@ void AddMainScreens(ScreenWindows& screens)
     AddTransactionScreens(screens);
     AddReportScreens(screens);
     AddReportWindows(screens);
+    AddPresentationScreens(screens);
+    AddPresentationWindows(screens);
 }

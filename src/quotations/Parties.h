@@ -13,3 +13,8 @@ Field NumberField(const QString& table);
 // The rule for that field: a typed number that no document has gives way to the document's own.
 void TakeNumber(Row document);
 void SayNumber(Row document);
+
+// For registers that list the lines d with their holder m: the columns Mode, Mobile, Phone1 and Phone2, and the joins that these need. A
+// client's telephones are those of the address for his letters; a prospect has one address only.
+QString ModeAndPhoneColumns();
+QString PhoneJoins();

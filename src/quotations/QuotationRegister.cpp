@@ -1,32 +1,22 @@
 #include "core/SmsRequest.h"
+#include "quotations/Parties.h"
 #include "quotations/Quotation.h"
 
 using namespace entity;
 
 namespace {
-// One row for each line. A client's telephones are those of the address for his letters; a prospect has one address only.
-const auto quotations = R"(
+// One row for each line.
+const QString quotations = R"(
     select q.QuotationInternalNo, d.QuotationDetailInternalNo, q.QuotationNo, m.MemberInternalNo, m.Name as HolderName,
         j.Name as JointHolderName, r.Name as ProposerName, q.HolderIncomeTaxSlab, q.IncomeTaxRebate, d.CommencementDate, d.PlanInternalNo,
         i.PlanNo, d.Term, d.PremiumPayiTerm, d.SumAssured, d.Premium, d.AccidentAmount, d.CashOption, d.BonusIncreaseRate, d.Bonus, d.Premium2,
-        d.MaturityAmount, d.HandicapChildAge,
-        case d.Mode when 'P' then 'Single Premium' when 'S' then 'SSS' when 'E' then 'Mly (ECS)' when 'M' then 'Monthly'
-            when 'Q' then 'Quaterly' when 'H' then 'Halfly' when 'Y' then 'Yearly' end as Mode,
-        coalesce(nullif(o.Cellular, ''), nullif(h.Cellular, ''), p.Cellular) as Mobile, l.Phone1, l.Phone2
+        d.MaturityAmount, d.HandicapChildAge, )" + ModeAndPhoneColumns() + R"(
     from Quotation q
     join QuotationDetail d on d.QuotationInternalNo = q.QuotationInternalNo
     join InsurancePlan i on i.PlanInternalNo = d.PlanInternalNo
     join Member m on m.MemberInternalNo = q.HolderInternalNo
     left join Member j on j.MemberInternalNo = q.JointHolderInternalNo
-    left join Member r on r.MemberInternalNo = q.ProposerInternalNo
-    left join Client c on c.MemberInternalNo = m.MemberInternalNo
-    left join Family f on f.FamilyInternalNo = m.FamilyInternalNo and c.MemberInternalNo is not null
-    left join ProspectiveClient p on p.ProspectiveClientInternalNo = m.MemberInternalNo
-    left join Address h on h.AddressInternalNo = f.AddressInternalNo
-    left join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo
-    left join Address l on l.AddressInternalNo = case when c.MemberInternalNo is null then p.AddressInternalNo
-        when c.CommunicateAt = 'R' then f.AddressInternalNo when c.CommunicateAt = 'O' then c.OfficeAddressInternalNo
-        else c.PermanentAddressInternalNo end
+    left join Member r on r.MemberInternalNo = q.ProposerInternalNo )" + PhoneJoins() + R"(
     where m.Name like :sprmName order by q.QuotationNo, d.CommencementDate, d.QuotationDetailInternalNo)";
 
 Button ReportOn(const QString& report, const char* key)

@@ -31,6 +31,7 @@ struct EntityModule::Wave {
     std::vector<Step> steps;
     QVariant other{};    // the record to open in place of this one
     bool showing = false;
+    bool filledQuietly = false;    // A rule has added rows that no rule has seen; they are shown when the wave is over.
 
     static bool Names(const QString& name, const QString& mainSet, const Step& step)
     {
@@ -510,7 +511,9 @@ void EntityModule::Change(Row row, const QString& column, const QVariant& old)
         throw;
     }
     const QVariant other = wave->other;
+    const bool filledQuietly = wave->filledQuietly;
     wave.reset();
+    if (filledQuietly) ShowRules();
     if (!other.isNull()) FormShowRecord(other);
     emit Waved();
 }
@@ -563,6 +566,7 @@ void EntityModule::ShowRules()
 void EntityModule::Quietly(const std::function<void()>& fill)
 {
     const auto show = [this] {
+        if (wave) wave->filledQuietly = true;
         if (quiet || wave) return;
         ShowRules();
         emit Waved();

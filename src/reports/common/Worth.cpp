@@ -50,11 +50,8 @@ QString Worth::Joins()
 {
     return R"( left join Member as joint on joint.MemberInternalNo = p.JointHolderInternalNo
         left join Member as proposer on proposer.MemberInternalNo = p.ProposerInternalNo
-        left join (select n.PlanInternalNo, n.FundInternalNo, n.Date, max(n.NAV) as NAV from InsurancePlanNAV as n
-            join (select PlanInternalNo, FundInternalNo, max(Date) as Date from InsurancePlanNAV group by PlanInternalNo, FundInternalNo) as newest
-                on newest.PlanInternalNo = n.PlanInternalNo and newest.FundInternalNo = n.FundInternalNo and newest.Date = n.Date
-            group by n.PlanInternalNo, n.FundInternalNo, n.Date) as price
-            on price.PlanInternalNo = p.PlanInternalNo and price.FundInternalNo = p.FundInternalNo )";
+        left join InsurancePlanNAV as price on price.PlanInternalNo = p.PlanInternalNo and price.FundInternalNo = p.FundInternalNo
+            and price.Date = (select max(Date) from InsurancePlanNAV where PlanInternalNo = p.PlanInternalNo and FundInternalNo = p.FundInternalNo) )";
 }
 
 // The fund's latest price grows on to the day.

@@ -97,6 +97,9 @@ TreeEditor::TreeEditor(const Field& field, const Place& place, QWidget* parent)
     connect(tree, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* item) { Try([&] { Load(item); }); });
     connect(tree, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item) { Try([&] { Ticked(item); }); });
     connect(all, &QCheckBox::clicked, this, [this](bool on) { Try([&] { TickAll(on); }); });
+    if (Levels() > 1) return;
+    Load(nullptr);    // The page is laid out by the length of the list.
+    FitHeight();
 }
 
 // The records below this one; none: the first level.
@@ -184,8 +187,7 @@ void TreeEditor::ShowValue()
 {
     if (!loaded) {
         loaded = true;
-        Load(nullptr);
-        if (Levels() == 1) FitHeight();
+        if (Levels() > 1) Load(nullptr);
         all->setChecked(Levels() > 1 && Value().toString() == everything);
         if (Levels() == 1 && !row.Has(ColumnName())) Enter();
     }

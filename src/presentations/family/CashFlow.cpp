@@ -1,0 +1,75 @@
+#include "presentations/family/CashFlow.h"
+#include "core/Amounts.h"
+#include "core/Modes.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Today.h"
+#include <cmath>
+#include <map>
+#include <numeric>
+
+namespace family {
+namespace {
+
+void AddDues(const PolicyDetail& detail, const Period& year, Premiums& premiums)
+{
+    const StoredPolicy& policy = detail.policy;
+    const plans::BenefitArgs& args = policy.args;
+    const bool single = args.Mode == "P";
+    const int step = single ? 12 : GetModeMonths(args.Mode);
+    if (!step || policy.status == "F" || detail.isJointRow) return;
+
+    CalendarRow calendar{&detail};
+    const QDate last = GetFinalDueDate(args.Mode, args.PremiumPayingTerm, args.DOC);
+    for (int months = 0; DateAddMonths(months, args.DOC) <= last; months += step) {
+        const QDate due = DateAddMonths(months, args.DOC);
+        if (due < year.StartDate) continue;
+        const Money percent = policy.taxed ? policy.plan->GetPlanTaxPercent(months / 12 + 1, args.PremiumPayingTerm, due) : Money();
+        const auto withTax = [&](Money premium) { return premium + RoundAmount(Percent(premium, percent)); };
+        premiums.dues.push_back({&detail, due, withTax(policy.PremiumOn(due))});
+        if (!single && (due <= year.EndDate || (args.DOC >= year.StartDate && months < 12)))
+            calendar.months[size_t(due.month() + 8) % 12] += withTax(detail.instalment);
+    }
+    if (calendar.Total() != 0) premiums.calendar.push_back(calendar);
+}
+
+}
+
+Money CalendarRow::Total() const { return std::accumulate(months.begin(), months.end(), Money()); }
+
+Premiums BuildPremiumDue(const std::vector<PolicyDetail>& details)
+{
+    Premiums premiums;
+    for (const PolicyDetail& detail : details) AddDues(detail, GetFinancialYear(Today()), premiums);
+    std::ranges::stable_sort(premiums.dues, {}, [](const PremiumDue& due) { return std::tie(due.date, due.detail->holder); });
+    return premiums;
+}
+
+QString CashFlowYear::Name() const { return QString::number(year).right(2) + '-' + QString::number(year + 1).right(2); }
+
+std::vector<CashFlowYear> BuildCashFlow(const std::vector<PremiumDue>& dues, const std::vector<Return>& returns, Money rate, bool everyYear)
+{
+    const auto yearOf = [](QDate date) { return GetFinancialYear(date).StartDate.year(); };
+    std::map<int, CashFlowYear> years;
+    for (const PremiumDue& due : dues) years[yearOf(due.date)].cashOut += due.premium;
+    for (const Return& one : returns)
+        if (yearOf(one.date) >= yearOf(Today())) years[yearOf(one.date)].cashIn += one.amount;
+    if (everyYear && !years.empty())
+        for (int year = years.begin()->first; year < years.rbegin()->first; ++year) years.try_emplace(year);
+
+    std::vector<CashFlowYear> rows;
+    for (auto& [year, row] : years) {
+        row.year = year;
+        if (!rows.empty()) {
+            row.opening = rows.back().closing;
+            row.interest = RoundAmount(row.opening.ToDouble() * std::pow(1 + rate.ToDouble() / 100, year - rows.back().year)) - row.opening;
+        }
+        row.total = row.opening + row.cashIn + row.interest;
+        row.fromBalance = std::min(row.cashOut, row.total);
+        row.fromOwnFund = row.cashOut - row.fromBalance;
+        row.closing = row.total - row.fromBalance;
+        rows.push_back(row);
+    }
+    return rows;
+}
+
+}

@@ -1,0 +1,38 @@
+#pragma once
+#include "presentations/family/Returns.h"
+#include <array>
+
+// The premiums to come, and how they stand against the returns. Financial years run from 1 April to 31 March.
+namespace family {
+
+struct PremiumDue {
+    const PolicyDetail* detail;
+    QDate date;
+    Money premium;    // With tax.
+};
+
+// What a policy costs in each month of the present financial year; of a policy begun in this year, in its first twelve months.
+struct CalendarRow {
+    const PolicyDetail* detail;
+    std::array<Money, 12> months{};    // From April on.
+    Money Total() const;
+};
+
+// Both point into the details that they were built from.
+struct Premiums {
+    std::vector<PremiumDue> dues;    // By date, from the start of the present financial year on, whether paid or not.
+    std::vector<CalendarRow> calendar;
+};
+Premiums BuildPremiumDue(const std::vector<PolicyDetail>& details);
+
+struct CashFlowYear {
+    int year = 0;    // The calendar year in which the financial year begins.
+    Money cashIn{}, cashOut{};
+    Money opening{}, interest{}, total{}, fromBalance{}, fromOwnFund{}, closing{};
+    QString Name() const;    // 26-27
+};
+// What the returns leave over after the premiums is carried on and grows at `rate` percent. Years in which nothing is paid or received have
+// a row only with `everyYear`.
+std::vector<CashFlowYear> BuildCashFlow(const std::vector<PremiumDue>& dues, const std::vector<Return>& returns, Money rate, bool everyYear);
+
+}

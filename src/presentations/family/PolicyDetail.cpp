@@ -1,0 +1,218 @@
+#include "presentations/family/PolicyDetail.h"
+#include "core/Amounts.h"
+#include "core/Modes.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Progress.h"
+#include "platform/system/Today.h"
+#include "reports/common/Query.h"
+#include "reports/common/Worth.h"
+
+using namespace plans;
+
+namespace family {
+namespace {
+
+// A whole life is counted up to the age of 100.
+int YearsOf(const BenefitArgs& args) { return args.Term ? args.Term : 100 - GetAgeOnDate(false, args.HolderBirthDate, args.DOC); }
+
+bool IsAlive(const StoredPolicy& policy)
+{
+    if (policy.settled || policy.status == "S" || policy.status == "C") return false;
+    if (policy.status != "M" || policy.IsAnnuity()) return true;
+    const int afterTerm = policy.plan ? policy.plan->GetExtendedCoverYears(policy.args) : 0;
+    return Today() <= DateAddYears(YearsOf(policy.args) + afterTerm, policy.args.DOC);
+}
+
+void AddPremiums(PolicyDetail& detail)
+{
+    const StoredPolicy& policy = detail.policy;
+    const BenefitArgs& args = policy.args;
+    const auto paid = [&](QDate until) { return GetModeMonths(args.Mode) ? GetNoofPremiumPaid(args.Mode, args.DOC, until) : 0; };
+    const int all = paid(args.FUP), atFirstRate = policy.premium2 > 0 ? std::min(all, paid(policy.premium2From)) : all;
+    detail.instalment = policy.PremiumOn(args.FUP);
+    detail.premiumPaid = args.Premium * atFirstRate + policy.premium2 * (all - atFirstRate);
+    detail.lastPremiumDate = GetLastPremiumDate(args.PremiumPayingTerm, args.Mode, args.DOC);
+    if (detail.lastPremiumDate >= args.FUP && policy.status != "F") detail.annualPremium = GetAnnualisedAmount(args.Mode, detail.instalment);
+    if (DateAddYears(args.PremiumPayingTerm, args.DOC) > args.FUP && args.Mode != "P") detail.nextDue = args.FUP;
+    if (!policy.taxed) return;
+    const auto withTax = [&](int year, QDate date) {
+        const Money percent = policy.plan->GetPlanTaxPercent(year, args.PremiumPayingTerm, date);
+        return percent > 0 ? RoundAmount(Percent(detail.instalment, 100 + percent)) : detail.instalment;
+    };
+    detail.firstWithTax = withTax(1, args.FUP >= DateAddYears(1, args.DOC) ? args.DOC : Today());
+    detail.renewalWithTax = withTax(2, Today());
+}
+
+void AddMaturity(PolicyDetail& detail)
+{
+    const StoredPolicy& policy = detail.policy;
+    const TDMPlan& plan = *policy.plan;
+    BenefitArgs atEnd = policy.PaidUpTo(detail.maturityDate, YearsOf(policy.args));
+    if (policy.status == "R") atEnd.FUP = policy.args.FUP;
+    if (policy.status != "L") detail.maturityAmount = policy.status == "R" ? plan.CalcPaidUpValue(atEnd) : plan.CalcMaturityValue(atEnd);
+
+    BenefitArgs before = atEnd;
+    before.AsOnDate = DateAddYears(-1, detail.maturityDate);
+    detail.survivalAmount = plan.CalcSurvivalBenefit(before);
+
+    if (!policy.IsAnnuity()) return;
+    if (detail.sumAssured == 0) detail.sumAssured = plan.CalcAnnuityAmount(before);
+    before.NCO = plan.traits.hasSum ? plan.CalcAnnuityAmount(before) : detail.sumAssured;
+    detail.annuity = policy.args.Annuity != 0 ? policy.args.Annuity : plan.CalcAnnuityWithWorking(before);
+}
+
+void AddPresentValues(PolicyDetail& detail)
+{
+    const StoredPolicy& policy = detail.policy;
+    BenefitArgs today = policy.args;
+    today.LoyaltyRate = 0;    // What the agent expects of the future is no part of today's values.
+    if (policy.IsUnitLinked() && today.Units == 0) today.Units = policy.plan->ProjectFundValue(today, {policy.AnnualReturn(), today.DOC, Today()});
+
+    reports::Worth worth(today);
+    detail.surrenderValue = worth.SurrenderValue();
+    detail.loanAvailable = worth.Loan();
+    detail.vestedBonus = worth.VestedBonus();
+    if (const Money additions = policy.plan->CalcGuaranteedAddition(today, std::min(today.FUP, Today())); detail.vestedBonus.value_or(0) == 0)
+        if (additions != 0) detail.vestedBonus = additions;
+    detail.lacksRates = worth.lacksRates;
+
+    if (!policy.IsAnnuity()) today.Term = YearsOf(today);
+    today.HasLoyaltyAddition = false;
+    detail.accidentCover = policy.plan->CalcDeathClaimValueAlt(today);
+    today.AccidentAmount = 0;
+    detail.riskCover = policy.plan->CalcDeathClaimValue(today);
+}
+
+void Sort(std::vector<PolicyDetail>& details)
+{
+    std::ranges::stable_sort(details, {}, [](const PolicyDetail& d) {
+        return std::tuple(d.birthDate, d.holder.toLower(), d.holderKey, d.policy.args.DOC, d.policy.policyNo);
+    });
+}
+
+// The policy on the first day of a financial year, in which its anniversary number `year` falls. Premiums are taken as paid, unless the
+// policy has lapsed or is reduced.
+BenefitArgs InYear(const StoredPolicy& policy, int term, int year, QDate day)
+{
+    BenefitArgs args = policy.args;
+    args.Term = term;
+    args.AsOnDate = day;
+    args.Premium = policy.PremiumOn(policy.args.FUP);
+    if (policy.status != "L" && policy.status != "R") {
+        args.FUP = DateAddYears(year, args.DOC);
+        if (args.FUP <= day) args.FUP = DateAddMonths(GetModeMonths(args.Mode) * (year < std::max(term, args.PremiumPayingTerm) ? 2 : 1), args.FUP);
+    }
+    args.FUP = std::min(args.FUP, DateAddYears(args.PremiumPayingTerm, args.DOC));
+    if (!policy.IsUnitLinked() || args.NAV <= 0 || policy.AnnualReturn() <= 0) return args;
+    // Units that were entered grow by the premiums still to come; without them the account is worked out from its beginning.
+    const QDate from = args.Units > 0 ? policy.args.FUP : args.DOC;
+    if (from < day) args.Units += policy.plan->ProjectFundValue(args, {policy.AnnualReturn(), from, day});
+    if (const QDate priced = policy.args.Units > 0 ? Today() : from; priced < day)
+        args.NAV = policy.plan->ProjectFundGrowth(args, {policy.AnnualReturn(), priced, day});
+    return args;
+}
+
+}
+
+std::vector<PolicyDetail> BuildPolicyDetail(const std::vector<StoredPolicy>& policies)
+{
+    std::vector<PolicyDetail> details;
+    Progress progress("Valuing the policies", qint64(policies.size()));
+    for (const StoredPolicy& policy : policies) {
+        progress.Step();
+        if (!IsAlive(policy)) continue;
+        const BenefitArgs& args = policy.args;
+        PolicyDetail& detail = details.emplace_back(PolicyDetail{.policy = policy,
+                                                                 .holder = policy.holder,
+                                                                 .holderKey = args.HolderInternalNo,
+                                                                 .birthDate = args.HolderBirthDate,
+                                                                 .sumAssured = args.SumAssured,
+                                                                 .maturityDate = DateAddYears(YearsOf(args), args.DOC),
+                                                                 .loanTaken = policy.loanTaken});
+        AddPremiums(detail);
+        if (!policy.plan) continue;
+        AddMaturity(detail);
+        AddPresentValues(detail);
+    }
+    Sort(details);
+    return details;
+}
+
+void AddJointHolderRows(std::vector<PolicyDetail>& details)
+{
+    for (size_t i = 0, count = details.size(); i < count; ++i) {
+        const StoredPolicy policy = details[i].policy;
+        if (!policy.plan || !policy.plan->Row().JointLife || policy.jointHolder.isEmpty()) continue;
+        details.push_back({.policy = policy,
+                           .holder = policy.jointHolder,
+                           .holderKey = policy.args.JointHolderInternalNo,
+                           .birthDate = policy.args.JointHolderBirthDate,
+                           .isJointRow = true,
+                           .sumAssured = details[i].sumAssured});
+    }
+    Sort(details);
+}
+
+std::set<QString> PlansLackingRates(const std::vector<PolicyDetail>& details)
+{
+    std::set<QString> plans;
+    for (const PolicyDetail& detail : details)
+        if (detail.lacksRates) plans.insert(detail.policy.planNo);
+    return plans;
+}
+
+std::vector<HolderSummary> BuildPolicySummary(const std::vector<PolicyDetail>& details, int withMembersOf)
+{
+    std::vector<HolderSummary> holders;
+    for (const PolicyDetail& detail : details) {
+        if (detail.isJointRow) continue;
+        const auto known = std::ranges::find(holders, detail.holder, &HolderSummary::holder);
+        HolderSummary& holder = known != holders.end() ? *known : holders.emplace_back(HolderSummary{detail.holder, detail.birthDate});
+        ++holder.policies;
+        holder.sumAssured += detail.sumAssured;
+        holder.riskCover += detail.riskCover;
+        holder.accidentCover += detail.accidentCover;
+        holder.maturityAmount += detail.maturityAmount;
+        holder.survivalAmount += detail.survivalAmount;
+        holder.premium += detail.annualPremium;
+    }
+    if (!withMembersOf) return holders;
+    reports::Query query;
+    for (const Row& member : query.Rows("select Name, BirthDate from Member as m where FamilyInternalNo = :family and not exists "
+                                        "(select 1 from PolicyProposal where HolderInternalNo = m.MemberInternalNo) order by Name",
+                                        {{"family", withMembersOf}}))
+        holders.push_back({member.Text("Name"), member.Date("BirthDate")});
+    std::ranges::stable_sort(holders, {}, &HolderSummary::birthDate);
+    return holders;
+}
+
+std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
+{
+    const QDate start = GetFinancialYear(Today()).StartDate;
+    std::vector<YearCover> covers;
+    Progress progress("Valuing the policies", qint64(details.size()));
+    for (const PolicyDetail& detail : details) {
+        progress.Step();
+        const StoredPolicy& policy = detail.policy;
+        if (!policy.plan) continue;
+        const QDate doc = policy.args.DOC;
+        const int entryAge = policy.plan->GetAge(detail.birthDate, doc), term = policy.args.Term ? policy.args.Term : 80 - entryAge;
+        const int last = term + policy.plan->GetExtendedCoverYears(policy.args);
+        for (int year = 0; year <= last; ++year) {
+            const QDate day = GetFinancialYear(DateAddYears(year, doc)).StartDate;
+            if (day < start) continue;
+            const auto known = std::ranges::find_if(covers, [&](const YearCover& c) { return c.holderKey == detail.holderKey && c.date == day; });
+            YearCover& cover = known != covers.end() ? *known : covers.emplace_back(YearCover{detail.holder, detail.holderKey, day, entryAge + year});
+            if (doc >= day) continue;
+            BenefitArgs args = InYear(policy, term, year, day);
+            if (entryAge + year <= policy.plan->GetAccidentCoverEndAge(args)) cover.accident += policy.plan->CalcDeathClaimValueAlt(args);
+            args.AccidentAmount = 0;
+            cover.normal += policy.plan->CalcDeathClaimValue(args);
+        }
+    }
+    const auto placeOf = [&](const YearCover& c) { return std::ranges::find(details, c.holderKey, &PolicyDetail::holderKey) - details.begin(); };
+    std::ranges::stable_sort(covers, {}, [&](const YearCover& c) { return std::pair(placeOf(c), c.date); });
+    return covers;
+}
+
+}

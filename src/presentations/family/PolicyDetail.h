@@ -1,0 +1,52 @@
+#pragma once
+#include "presentations/family/StoredPolicy.h"
+#include <set>
+
+namespace family {
+
+// A policy that is still alive, with what it is worth today and at maturity.
+struct PolicyDetail {
+    StoredPolicy policy;
+    // The person under whom it is listed: its holder, or in the row that AddJointHolderRows adds, its joint holder.
+    QString holder{};
+    int holderKey = 0;
+    QDate birthDate{};
+    bool isJointRow = false;
+
+    Money sumAssured{};                                     // Of a pension without one, its purchase price.
+    Money instalment{}, annualPremium{}, premiumPaid{};     // The annual premium is 0 once all premiums are paid.
+    Money firstWithTax{}, renewalWithTax{};                 // One instalment of the first year and of the second; 0 without tax.
+    QDate maturityDate{}, lastPremiumDate{}, nextDue{};     // There is no next due once all premiums are paid.
+    Money maturityAmount{}, survivalAmount{}, annuity{};    // The annuity is one instalment.
+    Money riskCover{}, accidentCover{}, loanTaken{};
+    std::optional<Money> vestedBonus{}, surrenderValue{}, loanAvailable{};    // Empty where the tariff lacks the rates.
+    bool lacksRates = false;
+};
+
+// The rows are in the order of their holders' birth, then of commencement.
+std::vector<PolicyDetail> BuildPolicyDetail(const std::vector<StoredPolicy>& policies);
+// Lists each joint-life policy under its joint holder as well, there without premiums and values.
+void AddJointHolderRows(std::vector<PolicyDetail>& details);
+std::set<QString> PlansLackingRates(const std::vector<PolicyDetail>& details);    // By their numbers.
+
+struct HolderSummary {
+    QString holder;
+    QDate birthDate;
+    int policies = 0;
+    Money sumAssured{}, riskCover{}, accidentCover{}, maturityAmount{}, survivalAmount{}, premium{};
+    Money Total() const { return maturityAmount + survivalAmount; }
+};
+// One row for each name, the eldest first. With a family given, its members who hold no policy get a row too.
+std::vector<HolderSummary> BuildPolicySummary(const std::vector<PolicyDetail>& details, int withMembersOf = 0);
+
+// A holder's cover on the first day of each financial year from the present one on, summed over his policies.
+struct YearCover {
+    QString holder;
+    int holderKey;
+    QDate date;
+    int age;
+    Money normal{}, accident{};
+};
+std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details);
+
+}

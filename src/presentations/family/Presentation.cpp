@@ -1,0 +1,337 @@
+#include "presentations/family/Presentation.h"
+#include "core/Modes.h"
+#include "core/PolicyStatus.h"
+#include "platform/data/Dates.h"
+#include "platform/data/Show.h"
+#include "platform/print/Look.h"
+#include "platform/system/Today.h"
+#include "platform/system/Tr.h"
+#include "presentations/family/CashFlow.h"
+#include "reports/common/Address.h"
+#include "reports/common/Worth.h"
+#include <QLocale>
+
+using namespace reports;
+
+namespace family {
+namespace {
+using D = PolicyDetail;
+constexpr size_t shortTable = 12;    // A table of no more rows than this is not broken over two pages.
+constexpr auto tenths = "#,0.0;-#,0.0;";
+
+// ---- Columns of a policy, for all rows that have one
+
+const D& DetailOf(const D& row) { return row; }
+template<class Line> const D& DetailOf(const Line& row) { return *row.detail; }
+
+template<class Line> struct PolicyColumns {
+    static Column<Line> Of(const QString& caption, const std::function<Cell(const D&)>& value, const QString& format = {}, Add sum = Add::No)
+    {
+        return {caption, [value](const Line& row) { return value(DetailOf(row)); }, format, sum};
+    }
+    // The row under a joint holder leaves it empty.
+    static Column<Line> Own(const QString& caption, const std::function<Cell(const D&)>& value, const QString& format = {}, Add sum = Add::No)
+    {
+        return Of(caption, [value](const D& d) { return d.isJointRow ? Cell() : value(d); }, format, sum);
+    }
+    const Column<Line> holder = Of("Name Of Policy Holder", &D::holder), number = Of("Policy No", [](const D& d) { return d.policy.policyNo; }),
+                       starredNumber = Of("Policy No", [](const D& d) { return d.policy.policyNo + (d.policy.taxed ? "\u00A0*" : ""); }),
+                       commencement = Of("Date Of Comm.", [](const D& d) { return d.policy.args.DOC; }),
+                       plan = Of("P/T/PPT", [](const D& d) { return d.policy.PlanText(); }),
+                       mode = Of("Mode", [](const D& d) { return GetModeName(d.policy.args.Mode, d.policy.ecs); });
+};
+
+template<class Line> Column<Line> Amount(const QString& caption, const std::function<Cell(const Line&)>& value, const QString& format = rupees)
+{
+    return {caption, value, format, Add::EachRow};
+}
+
+template<class T> void Append(std::vector<T>& all, bool wanted, const std::vector<T>& more)
+{
+    if (wanted) all.insert(all.end(), more.begin(), more.end());
+}
+
+// Gathers the figures once and makes each section from them. The family's form has all sections and follows all options; the holder's form
+// is shorter.
+class Presenter {
+public:
+    Presenter(const Selection& selection, const std::vector<FundValue>& funds, Row settings)
+        : selection(selection), settings(settings), byFamily(selection.kind == Selection::Family)
+    {
+        std::vector<StoredPolicy> policies = ReadPolicies(selection);
+        UseFundValues(policies, funds);
+        details = BuildPolicyDetail(policies);
+        if (byFamily) AddJointHolderRows(details);
+        returns = BuildReturns(policies, details, {settings.Bit("PASTRETURN"), settings.Bit("ANNUITYRETURN")});
+        premiums = BuildPremiumDue(details);
+    }
+
+    Blocks Sections() const
+    {
+        Blocks all;
+        const auto add = [&](bool wanted, const QString& title, const std::function<Blocks()>& make, const char* newPage = nullptr) {
+            if (!wanted) return;
+            Blocks blocks = make();
+            if (blocks.empty() || (blocks[0].table && blocks[0].table->rows.empty())) return;
+            const bool isShort = blocks[0].table && blocks[0].table->rows.size() <= shortTable;
+            blocks.insert(blocks.begin(), {.text = title, .role = Role::Title});
+            const Begin start = newPage && byFamily && settings.Bit(newPage) ? Begin::NewPage : Begin::Flow;
+            all.push_back({.name = title, .blocks = std::move(blocks), .space = 5, .start = start, .keep = isShort});
+        };
+        const auto of = [this](Blocks (Presenter::*section)() const) { return [=, this] { return (this->*section)(); }; };
+        const bool showsReturns = Shows("srpReturn");
+        add(byFamily, "Group Summary", of(&Presenter::Summary));
+        add(true, "Policy Detail", of(&Presenter::Policies), "chbNewPagePolicyDetail");
+        add(settings.Bit("srpPolicyStatus"), "Policy Status", of(&Presenter::Statuses), "chbNewPagePolicyStatus");
+        add(byFamily, "Rider Details", of(&Presenter::Riders));
+        add(showsReturns, "Returns", of(&Presenter::ReturnList));
+        add(!byFamily, "Returns Of Annuity", of(&Presenter::Annuities));
+        add(settings.Bit("srpCashFlow"), "Cash Flow", of(&Presenter::CashFlow));
+        add(byFamily, "Returns Of Annuity", of(&Presenter::Annuities));
+        const QString year = financialYear.StartDate.toString("yyyy-") + financialYear.EndDate.toString("yy");
+        add(settings.Bit("srpPremiumDetail"), "Premium Reminder Chart For Financial Year " + year, of(&Presenter::Reminders), "chbNewPagePremiumDue");
+        add(settings.Bit("srpPremiumCalender"), "Premium Calender " + year, of(&Presenter::Calendar), "chbNewPagePremiumCalender");
+        add(settings.Bit("srpRiskCover"), "Normal and Accident Risk Cover", of(&Presenter::RiskCover), "chbNewPageRiskCover");
+        return all;
+    }
+
+private:
+    // An option that only the family's form follows; the holder's form always shows what it stands for.
+    bool Shows(const char* option) const { return !byFamily || settings.Bit(option); }
+
+    Block PolicyTable(const std::vector<Column<D>>& columns) const
+    {
+        const std::vector<Group<D>> byHolder{{.key = &D::holderKey, .total = "Holder Total", .keep = true}};
+        return MakeTable<D>(details, columns, byFamily ? byHolder : std::vector<Group<D>>(), byFamily ? "Family Total" : "Total",
+                            [](const D& d) { return d.policy.key; });
+    }
+
+    Blocks Summary() const
+    {
+        using S = HolderSummary;
+        return {MakeTable<S>(BuildPolicySummary(details, settings.Bit("IncludeNonPolicyMember") ? selection.key : 0),
+                             {{"Name Of Policy Holder", &S::holder},
+                              {"Birth Date", &S::birthDate},
+                              Amount<S>("No Of Policies", &S::policies, "0"),
+                              Amount<S>("Sum Assured", &S::sumAssured),
+                              Amount<S>("Normal Risk Cover", &S::riskCover),
+                              Amount<S>("Accident Risk Cover", &S::accidentCover),
+                              Amount<S>("Maturity Amount", &S::maturityAmount),
+                              Amount<S>("Survival Benefit", &S::survivalAmount),
+                              Amount<S>("Premium*", &S::premium),
+                              Amount<S>("Total", &S::Total)},
+                             {}, "Family Total")};
+    }
+
+    Blocks Policies() const
+    {
+        const PolicyColumns<D> c;
+        const auto text = [&](const QString& caption, QString StoredPolicy::*member) {
+            return c.Own(caption, [member](const D& d) { return d.policy.*member; });
+        };
+        Column<D> premium = c.Own("Premium*", &D::instalment, paise, Add::EachRow);
+        premium.adds = &D::annualPremium;
+        premium.unit = "p.a.";
+        std::vector<Column<D>> columns;
+        Append(columns, byFamily, {c.holder.Once()});
+        Append(columns, true, {c.starredNumber, c.commencement});
+        Append(columns, Shows("PLANNAME"), {c.Of("Plan Name", [](const D& d) { return d.policy.planName; })});
+        Append(columns, !Shows("PLANNAME"),
+               {c.Own("Premium With G.S.T|1st Year", &D::firstWithTax, paiseOrBlank),
+                c.Own("Premium With G.S.T|2nd Year", &D::renewalWithTax, paiseOrBlank)});
+        Append(columns, true,
+               {c.plan, c.mode, c.Of("SA/ NCO", &D::sumAssured, rupees, Add::OncePerKey), premium, c.Of("Maturity Date", &D::maturityDate),
+                c.Own("Maturity Amount", &D::maturityAmount, rupees, Add::EachRow), text("Nominee", &StoredPolicy::nominee),
+                text("Branch", &StoredPolicy::branchNo)});
+        Append(columns, byFamily, {text("Tax Benefit To", &StoredPolicy::taxBenefitTo), c.Of("Pay Upto", &D::lastPremiumDate)});
+        return {PolicyTable(columns), {.text = '*' + Tr("IDS_39"), .role = Role::Note, .space = 1}};
+    }
+
+    Blocks Statuses() const
+    {
+        const PolicyColumns<D> c;
+        const auto status = [](const D& d) {
+            const bool stopped = d.policy.status == "L" || d.policy.status == "R" || d.policy.status == "E";
+            return Cell(GetPolicyStatusText(d.policy.status), stopped ? QColor(Qt::red) : QColor());
+        };
+        const auto value = [](const QString& caption, Figure D::*figure) {
+            Column<D> column = Figures<D>(caption, figure, rupees);
+            column.value = [shown = column.value](const D& d) { return d.isJointRow ? Cell() : shown(d); };
+            return column;
+        };
+        std::vector<Column<D>> columns;
+        Append(columns, byFamily, {c.holder.As("Name of Policy Holder").Once()});
+        Append(columns, true,
+               {c.number, c.commencement, c.Of("SA/NCO", &D::sumAssured, rupees, Add::OncePerKey), c.plan, c.mode, c.Of("Next Due", &D::nextDue),
+                c.Of("Status", status), c.Own("Total Prem. Paid", &D::premiumPaid, rupees, Add::EachRow),
+                c.Own("Risk Cover", &D::riskCover, rupees, Add::EachRow), value("Vested Bonus", &D::vestedBonus)});
+        Append(columns, Shows("SURRENDERDETAIL"), {value("Surr. Value", &D::surrenderValue)});
+        Append(columns, Shows("LOANDETAIL"),
+               {value("Loan Available", &D::loanAvailable), c.Own("Loan Taken", &D::loanTaken, rupeesOrBlank, Add::EachRow)});
+        Blocks blocks{PolicyTable(columns)};
+        if (const std::set<QString> plans = PlansLackingRates(details); !plans.empty())
+            blocks.push_back(MissingRatesNote(plans, "Values shown as n/a can't be worked out, and the others of such a policy may be too low."));
+        return blocks;
+    }
+
+    Blocks Riders() const
+    {
+        const PolicyColumns<D> c;
+        const auto sum = [&](const QString& caption, const QList<int>& riders) {
+            const auto value = [riders](const D& d) {
+                Cell found;
+                for (const plans::TRider& rider : d.policy.args.Riders)
+                    if (riders.contains(rider.RiderInternalNo)) found = rider.RiderSumAssured;
+                return found;
+            };
+            return c.Of(caption, value, rupees);
+        };
+        std::vector<D> rows = details;
+        std::erase_if(rows, [](const D& d) { return d.isJointRow || d.policy.args.Riders.empty(); });
+        return {MakeTable<D>(rows, {c.holder.As("Name of Policy Holder").Once(), c.number, sum("Term Rider", {1, 11}), sum("Premium Waiver", {2}),
+                                    sum("Critical Illness (CI)", {3, 12}), sum("CI Premium Waiver", {7})})};
+    }
+
+    Blocks ReturnList() const
+    {
+        using R = Return;
+        std::vector<Column<R>> columns{{"Return Date", &R::date}, {"Policy No", &R::policyNo}, {"Holder Name", &R::holder},
+                                       {"Type", &R::type},        {"Age", &R::age},            Amount<R>("Return Amount", &R::amount)};
+        std::vector<Group<R>> groups;
+        Append(columns, !byFamily, {{"Yearly Return", &R::yearlyReturn, rupeesOrBlank}});
+        Append(groups, byFamily, {{.key = [](const R& r) { return r.date.year(); }, .foot = Foot::Never, .rule = true}});
+        return {MakeTable<R>(returns.rows, columns, groups, "Total")};
+    }
+
+    Blocks Annuities() const
+    {
+        using A = AnnuityReturn;
+        return {MakeTable<A>(returns.annuities, {{"From Date", &A::from},
+                                                 {"To Date", &A::to},
+                                                 {"Policy No", &A::policyNo},
+                                                 {"Holder Name", &A::holder},
+                                                 {"Mode", &A::mode},
+                                                 {"Annuity", &A::instalment, rupees},
+                                                 {"Yly Amount", &A::yearly, rupees}})};
+    }
+
+    Blocks CashFlow() const
+    {
+        using Y = CashFlowYear;
+        const std::vector<Column<Y>> simple{{"Year", &Y::Name},
+                                            Amount<Y>("Cash In", &Y::cashIn, "#,0.0"),
+                                            Amount<Y>("Cash Out", &Y::cashOut, "#,0.0"),
+                                            Amount<Y>("Net Amount", [](const Y& y) { return y.cashIn - y.cashOut; }, "#,0.0")},
+            full{{"Year", &Y::Name},
+                 {"Op Bal", &Y::opening, rupees},
+                 Amount<Y>("Returns", &Y::cashIn),
+                 Amount<Y>("Interest", &Y::interest),
+                 {"Total Balance", &Y::total, rupees},
+                 Amount<Y>("Payment Liability", &Y::cashOut),
+                 Amount<Y>("Used From Balance", &Y::fromBalance),
+                 Amount<Y>("Own Fund", &Y::fromOwnFund),
+                 {"Closing Balance", &Y::closing, rupees}};
+        return {MakeTable<Y>(BuildCashFlow(premiums.dues, returns.rows, settings.Amount("rate"), settings.Bit("DetailedCashFlow")),
+                             byFamily && settings.Bit("srpCashFlowAdvance") ? full : simple, {}, "Total")};
+    }
+
+    Blocks Reminders() const
+    {
+        using P = PremiumDue;
+        const PolicyColumns<P> c;
+        const auto byHand = [](const QString& caption) { return Column<P>{caption, [](const P&) { return Cell(); }}; };
+        std::vector<P> dues = premiums.dues;
+        std::erase_if(dues, [this](const P& due) { return due.date > financialYear.EndDate; });
+        std::vector<Column<P>> columns{{"Due Date", &P::date}, {"Month", [](const P& due) { return QLocale::c().toString(due.date, "MMM"); }}};
+        Append(columns, byFamily, {c.holder});
+        Append(columns, true,
+               {byFamily ? c.number : c.starredNumber, c.commencement, c.plan, c.mode, c.Of("SA/ NCO", &D::sumAssured, rupees),
+                Amount<P>("Premium", &P::premium, paise), byHand("Payment Date"), byHand("Chq No"), byHand("Bank Name")});
+        return {MakeTable<P>(dues, columns, {}, "Total")};
+    }
+
+    Blocks Calendar() const
+    {
+        using C = CalendarRow;
+        const PolicyColumns<C> c;
+        const QString format = byFamily ? tenths : rupeesOrBlank;
+        std::vector<Column<C>> columns{c.starredNumber};
+        Append(columns, byFamily, {c.holder.As("Holder Name"), c.commencement.As("D.O.C")});
+        for (size_t month = 0; month < 12; ++month)
+            columns.push_back(Amount<C>(QLocale::c().toString(financialYear.StartDate.addMonths(int(month)), "MMM"),
+                                        [month](const C& row) { return row.months[month]; }, format));
+        columns.push_back(Amount<C>("Total", &C::Total, format));
+        if (!byFamily || !settings.Bit("PrintTaxBenefitTo")) return {MakeTable<C>(premiums.calendar, columns, {}, "Grand Total")};
+
+        const auto payer = [](const C& row) { return row.detail->policy.taxBenefitTo.isEmpty() ? row.detail->holder : row.detail->policy.taxBenefitTo; };
+        const auto key = [payer](const C& row) { return payer(row).toLower(); };
+        std::vector<C> rows = premiums.calendar;
+        std::ranges::stable_sort(rows, {}, [&](const C& row) { return std::pair(key(row), row.detail->policy.args.DOC); });
+        const auto headline = [payer](const C& row) { return "Tax Benefit To : " + payer(row); };
+        return {MakeTable<C>(rows, columns, {{.key = key, .name = headline, .total = "Holder Total", .foot = Foot::Always}}, "Grand Total")};
+    }
+
+    // A holder's years stand side by side under their dates, in as many tables as the width of the paper asks for. They end with his cover.
+    Blocks RiskCover() const
+    {
+        using Line = std::pair<QString, std::function<Cell(const YearCover&)>>;
+        const std::vector<Line> lines{{"Age", &YearCover::age}, {"Normal Risk Cover", &YearCover::normal}, {"Accident Risk Cover", &YearCover::accident}};
+        const size_t across = byFamily ? 14 : 10;
+        return OnePer(BuildRiskCover(details), &YearCover::holderKey, [&](std::vector<YearCover> years) {
+            while (years.size() > 1 && years.back().normal == 0 && years.back().accident == 0) years.pop_back();
+            Block holder{.space = 2};
+            for (size_t first = 0; first < years.size(); first += across) {
+                std::vector<Column<Line>> columns{{"Date", &Line::first}};
+                for (size_t i = first; i < first + across; ++i)
+                    if (i < years.size())
+                        columns.push_back({FormatDate(years[i].date), [&year = years[i]](const Line& line) { return line.second(year); }, rupees});
+                    else
+                        columns.push_back({"", [](const Line&) { return Cell(); }});
+                Block table{.blocks = {MakeTable<Line>(lines, columns)}, .keep = true};
+                if (byFamily && !first) table.blocks.insert(table.blocks.begin(), {.text = years[0].holder, .role = Role::Group});
+                holder.blocks.push_back(table);
+            }
+            return holder;
+        });
+    }
+
+    const Selection selection;
+    const Row settings;
+    const bool byFamily;
+    const ::Period financialYear = GetFinancialYear(Today());
+    std::vector<PolicyDetail> details;
+    Returns returns;
+    Premiums premiums;
+};
+
+// Economy mode leaves the grounds out; the tables then have lines in their place.
+print::Scheme SchemeOf(bool economy)
+{
+    print::Scheme scheme;
+    const print::Look usual;
+    for (const Role role : {Role::Heading, Role::Total})
+        scheme.roles[role] = {usual.roles.at(role).font, Qt::black, economy ? QColor() : QColor(0xCF, 0xC6, 0xBC)};
+    return scheme;
+}
+
+}
+
+Report Present(const Selection& selection, const std::vector<FundValue>& funds, Row settings)
+{
+    const bool byFamily = selection.kind == Selection::Family;
+    Query query;
+    const std::vector<Row> found = query.Rows("select f.PrintName, h.Name, " + AddressColumns("a", "Family") + R"( from Member as h
+        join Family as f on f.FamilyInternalNo = h.FamilyInternalNo left join Address as a on a.AddressInternalNo = f.AddressInternalNo
+        where )" + selection.Condition(), {{"key", selection.key}});
+    Refuse(found.empty(), "Name must be selected");
+
+    Blocks body = Presenter(selection, funds, settings).Sections();
+    if (byFamily && !body.empty()) body.insert(body.begin(), Addressed(found[0].Text("PrintName"), FormatAddressLines(found[0], "Family")));
+    Report report = byFamily ? ListReport("Family Policy Presentation", Landscape, body)
+                             : ListReport("Policy Details Of " + found[0].Text("Name"), Portrait, body);
+    report.scheme = SchemeOf(settings.Bit("TransparentTitle"));
+    if (settings.Bit("LetterHeadEveryPage")) HeadEveryPage(report);
+    return report;
+}
+
+}

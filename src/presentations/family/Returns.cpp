@@ -1,0 +1,143 @@
+#include "presentations/family/Returns.h"
+#include "core/Modes.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Today.h"
+#include <set>
+
+using namespace plans;
+
+namespace family {
+namespace {
+constexpr int incomeForLifePlan = 178;    // After its maturity it pays a yearly income, which is shown as an annuity.
+constexpr int tenYearPensionPlan = 842;
+
+QString ClaimText(const QString& type)
+{
+    static const QHash<QString, QString> texts{{"MA", "Maturity"},     {"PD", "Permanent Disability"}, {"DT", "Normal Death"}, {"ND", "Normal Death"},
+                                               {"AD", "Accident Death"}, {"SU", "Surrender"},          {"NI", "Not In Use"}};
+    return texts.value(type, "Survival Benefit");
+}
+
+// Adds the returns of one policy.
+class PolicyReturns {
+public:
+    PolicyReturns(const StoredPolicy& policy, const PolicyDetail* detail, const ReturnOptions& options, Returns& returns)
+        : policy(policy), args(policy.args), detail(detail), options(options), returns(returns), years(args.Term ? args.Term : 100 - AgeOn(args.DOC)),
+          maturity(DateAddYears(years, args.DOC)), stopped(policy.status == "L" || policy.status == "R")
+    {
+    }
+
+    void AddAll()
+    {
+        if (policy.plan) AddSurvivalBenefits();
+        if (policy.status == "S" || policy.status == "C")
+            Add(policy.claimDate, ClaimText(policy.claimType), policy.claimAmount);
+        else if (policy.IsAnnuity() && !stopped)
+            AddPension();
+        else if (policy.plan)
+            Add(maturity, "Maturity", stopped ? policy.plan->CalcPaidUpValue(On(maturity)) : policy.plan->CalcMaturityValue(On(maturity)));
+    }
+
+private:
+    int AgeOn(QDate day) const { return policy.plan ? policy.plan->GetAge(args.HolderBirthDate, day) : GetAgeOnDate(false, args.HolderBirthDate, day); }
+
+    BenefitArgs On(QDate day) const
+    {
+        BenefitArgs then = policy.PaidUpTo(day, years);
+        if (stopped) then.FUP = args.FUP;
+        return then;
+    }
+
+    void Add(QDate date, const QString& type, Money amount)
+    {
+        if (amount > 0 && (options.past || date >= Today())) returns.rows.push_back({date, policy.policyNo, policy.holder, type, AgeOn(date), amount});
+    }
+
+    // What falls due on the day of maturity is part of the maturity value.
+    std::set<QDate> SurvivalDates() const
+    {
+        QDate last = std::min(DateAddYears(policy.plan->GetExtendedCoverYears(args), maturity), DateAddYears(101, args.HolderBirthDate).addDays(-1));
+        if (policy.claimDate.isValid()) last = std::min(last, policy.claimDate);
+        std::set<QDate> dates;
+        for (const auto& row : Rows<tariff::SurvivalBenefit>(args.PlanInternalNo)) {
+            const QDate date = DateAddMonths(row.Month, args.DOC);
+            const bool fits = (!row.Term || row.Term == args.Term) && (!row.PremiumPayingTerm || row.PremiumPayingTerm == args.PremiumPayingTerm);
+            if (fits && date <= last && date != maturity) dates.insert(date);
+        }
+        return dates;
+    }
+
+    void AddSurvivalBenefits()
+    {
+        const bool paysIncome = args.PlanInternalNo == incomeForLifePlan;
+        bool isFirst = true;
+        for (const QDate date : SurvivalDates()) {
+            const Money amount = policy.plan->CalcMaturityValue(On(date));
+            if (amount <= 0) continue;
+            if (paysIncome && detail && std::exchange(isFirst, false))
+                returns.annuities.push_back({DateAddYears(1, maturity), {}, policy.policyNo, policy.holder, GetModeName(u"Y"), amount, amount});
+            if (!paysIncome || options.annuities || date <= maturity || AgeOn(date) >= 100) Add(date, "Survival Benefit", amount);
+        }
+    }
+
+    void AddPension()
+    {
+        if (!detail) return;
+        const TDMPlan& plan = *policy.plan;
+        BenefitArgs vested = On(maturity);
+        vested.AsOnDate = DateAddYears(1, maturity);
+        Money instalment = args.Annuity > 0 ? args.Annuity : plan.CalcMaturityValue(vested);
+        if (instalment <= 0 || !args.Term) instalment = detail->annuity;
+        if (instalment <= 0) return;
+
+        const QDate first = TDMPlan::AddModeMonths(args.AnnuityMode, plan.GetMaturityDate(args)), end = plan.CalcAnnuityInstalment(args);
+        const Money shown = detail->annuity > 0 ? detail->annuity : instalment;
+        returns.annuities.push_back({first, end > first ? end : QDate(), policy.policyNo, policy.holder, GetModeName(args.AnnuityMode), shown,
+                                     GetAnnualisedAmount(args.AnnuityMode, shown)});
+
+        const bool isTenYears = args.PlanInternalNo == tenYearPensionPlan;
+        const int count = isTenYears ? 10 : std::max(0, 100 - AgeOn(first));
+        for (int year = 0; options.annuities && year < count; ++year)
+            Add(DateAddYears(year, first), "Pension", GetAnnualisedAmount(args.AnnuityMode, instalment));
+
+        vested.AsOnDate = isTenYears ? maturity : DateAddYears(options.annuities ? count : 0, first);
+        vested.NCO = plan.CalcAnnuityAmount(vested);
+        Add(vested.AsOnDate, "Maturity", plan.CalcMaturityValue(vested));
+    }
+
+    const StoredPolicy& policy;
+    const BenefitArgs& args;
+    const PolicyDetail* detail;    // Null if the policy is no longer alive.
+    const ReturnOptions& options;
+    Returns& returns;
+    const int years;
+    const QDate maturity;
+    const bool stopped;    // Its premiums ended before their time.
+};
+
+void AddYearlyReturns(std::vector<Return>& rows)
+{
+    Money sum;
+    for (size_t i = 0; i < rows.size() && rows.size() > 1; ++i) {
+        sum += rows[i].amount;
+        if (i + 1 == rows.size() || rows[i + 1].date.year() != rows[i].date.year()) rows[i].yearlyReturn = std::exchange(sum, 0);
+    }
+}
+
+}
+
+Returns BuildReturns(const std::vector<StoredPolicy>& policies, const std::vector<PolicyDetail>& details, const ReturnOptions& options)
+{
+    Returns returns;
+    for (const StoredPolicy& policy : policies) {
+        if (policy.heldJointly) continue;
+        const auto detail = std::ranges::find_if(details, [&](const PolicyDetail& d) { return d.policy.key == policy.key && !d.isJointRow; });
+        PolicyReturns(policy, detail == details.end() ? nullptr : &*detail, options, returns).AddAll();
+    }
+    std::ranges::stable_sort(returns.rows, {}, &Return::date);
+    std::ranges::stable_sort(returns.annuities, {}, &AnnuityReturn::from);
+    AddYearlyReturns(returns.rows);
+    return returns;
+}
+
+}

@@ -1,0 +1,193 @@
+#include "presentations/family/StoredPolicy.h"
+#include "core/Yields.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Today.h"
+#include "reports/common/PolicyRows.h"
+#include "reports/common/Query.h"
+#include "reports/common/Worth.h"
+#include <cmath>
+
+using namespace plans;
+using reports::Query;
+
+namespace family {
+namespace {
+
+QString PolicySql()
+{
+    return "select " + reports::PolicyColumns() + ", " + reports::Worth::Columns() + R"(, p.JointHolderInternalNo, p.ProposerInternalNo,
+        joint.PrintName as JointHolder, i.PlanName, p.Nominee, p.TaxBenefitTo, p.LoyaltyAddition, p.LoyaltyBasedOn, p.BonusRateAfterPPT,
+        p.CancerCoverOption, c.IsServiceTaxApplicable, agencyBranch.BranchNo as AgencyBranchNo )" +
+           reports::FromPolicy() + reports::Worth::Joins() +
+           " left join Branch as agencyBranch on agencyBranch.BranchInternalNo = g.BranchInternalNo {where} order by p.PolicyPropInternalNo";
+}
+
+StoredPolicy PolicyOf(Row row)
+{
+    const reports::Worth worth(row, Today());
+    StoredPolicy policy{.key = row.Int("PolicyPropInternalNo"),
+                        .family = row.Int("FamilyInternalNo"),
+                        .policyNo = row.Text("PolicyNo"),
+                        .holder = row.Text("HolderName"),
+                        .jointHolder = row.Text("JointHolder"),
+                        .status = row.Text("PolicyStatus"),
+                        .planNo = row.Text("PlanNo"),
+                        .planName = row.Text("PlanName"),
+                        .nominee = row.Text("Nominee"),
+                        .taxBenefitTo = row.Text("TaxBenefitTo"),
+                        .branchNo = row.Text(row.Has("BranchNo") ? "BranchNo" : "AgencyBranchNo"),
+                        .ecs = row.Bit("ECS"),
+                        .plan = worth.plan,
+                        .args = worth.args,
+                        .loanTaken = row.Amount("LoanAmount"),
+                        .ownReturn = row.Amount("AnnualReturn")};
+    BenefitArgs& args = policy.args;
+    args.FUP = PaidTo(args);
+    args.JointHolderInternalNo = row.Int("JointHolderInternalNo");
+    args.ProposerInternalNo = row.Int("ProposerInternalNo");
+    args.CancerCoverOption = row.Int("CancerCoverOption");
+    args.BonusRateAfterPPT = row.Amount("BonusRateAfterPPT");
+    if (row.Has("Premium2") && row.Has("Premium2DOC") && row.Amount("Premium2") != args.Premium) {
+        policy.premium2 = row.Amount("Premium2");
+        policy.premium2From = row.Date("Premium2DOC");
+    }
+    if (!policy.plan) return policy;
+
+    const bool isExempt = !row.Value("IsServiceTaxApplicable").isNull() && !row.Bit("IsServiceTaxApplicable");
+    policy.taxed = !isExempt && policy.plan->IsServiceTaxApplicable(args.DOC);
+    args.LoyaltyRate = row.Amount("LoyaltyAddition");
+    args.LoyaltyBasis = row.Text("LoyaltyBasedOn");
+    args.NAV = policy.plan->GetNAV(args.FundInternalNo);
+    policy.fundReturn = policy.plan->GetAnnualReturn(args.FundInternalNo);
+    if (policy.IsAnnuity()) {
+        if (args.AnnuityMode.isEmpty()) args.AnnuityMode = "M";
+        if (!args.AnnuityOptionInternalNo) args.AnnuityOptionInternalNo = policy.plan->GetDefaultAnnuityOption();
+    }
+    return policy;
+}
+
+// Gives each row of a query over these policies to its policy.
+void ForRowsOf(std::vector<StoredPolicy>& policies, const QString& sql, const std::function<void(StoredPolicy&, Row)>& take)
+{
+    QVariantList keys;
+    for (const StoredPolicy& policy : policies) keys << policy.key;
+    Query query;
+    for (const Row& row : query.Rows(sql, {{"policies", keys}}))
+        take(*std::ranges::lower_bound(policies, row.Int("PolicyPropInternalNo"), {}, &StoredPolicy::key), row);
+}
+
+void AddRider(StoredPolicy& policy, Row row)
+{
+    policy.args.Riders.push_back({row.Int("HolderInternalNo"), row.Int("RiderInternalNo"), row.Int("Term"), row.Int("PremiumPayingTerm"),
+                                  row.Amount("SumAssured"), row.Amount("Premium"), row.Date("BirthDate"), row.Text("Sex")});
+}
+
+void AddMember(StoredPolicy& policy, Row row)
+{
+    policy.args.Members.push_back(
+        {row.Int("HolderInternalNo"), row.Date("BirthDate"), row.Text("Relationship"), row.Amount("SumAssured"), row.Text("Sex")});
+}
+
+void AddClaim(StoredPolicy& policy, Row row)
+{
+    policy.claimDate = row.Date("Date");
+    policy.claimType = row.Text("MaturityType");
+    policy.claimAmount = row.Amount("Amount");
+    policy.settled |= QStringList{"SU", "DT", "ND", "AD", "MA"}.contains(policy.claimType);
+}
+
+// In percent a year. Less than a year gives what has been earned so far, since a few good weeks say nothing about a year.
+Money ReturnEarned(const FundValue& value)
+{
+    if (value.doc.daysTo(value.lastKnownDate) < 365) return std::max(Money(), Money::MulDiv(value.lastKnownNAV - value.docNAV, 100, value.docNAV));
+    return InternalRateOfReturn(std::vector<DatedFlow>{{value.doc, -value.docNAV}, {value.lastKnownDate, value.lastKnownNAV}}).value_or(0);
+}
+
+}
+
+QString Selection::Condition() const
+{
+    return kind == Family ? "h.FamilyInternalNo = :key" : kind == Member ? "h.MemberInternalNo = :key" : "p.PolicyPropInternalNo = :key";
+}
+
+bool StoredPolicy::IsUnitLinked() const { return plan && plan->traits.unitLinked; }
+
+QString StoredPolicy::PlanText() const { return planNo + '/' + QString::number(args.Term) + '/' + QString::number(args.PremiumPayingTerm); }
+
+BenefitArgs StoredPolicy::PaidUpTo(QDate day, int yearsOfLife) const
+{
+    BenefitArgs then = args;
+    then.AsOnDate = then.FUP = day;
+    then.Riders.clear();
+    if (!then.Term && !IsAnnuity()) then.Term = yearsOfLife;
+    if (!IsUnitLinked() || args.NAV <= 0 || AnnualReturn() <= 0) return then;
+    const Growth growth{AnnualReturn(), args.DOC, DateAddYears(args.Term ? args.Term : yearsOfLife, args.DOC)};
+    then.Units = plan->ProjectFundValue(then, growth);
+    then.NAV = plan->ProjectFundGrowth(then, growth);
+    return then;
+}
+
+std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
+{
+    const bool isMember = selection.kind == Selection::Member;
+    Query query;
+    query.Where(isMember ? "(p.HolderInternalNo = :key or p.JointHolderInternalNo = :key)" : selection.Condition(), {{"key", selection.key}});
+    std::vector<StoredPolicy> policies;
+    for (const Row& row : query.Rows(PolicySql())) {
+        policies.push_back(PolicyOf(row));
+        policies.back().heldJointly = isMember && row.Int("HolderInternalNo") != selection.key;
+    }
+    const QString withLife = " as x left join Member as m on m.MemberInternalNo = x.HolderInternalNo where x.PolicyPropInternalNo in (:policies) ";
+    ForRowsOf(policies, "select x.*, m.BirthDate, m.Sex from PolicyProposalRider" + withLife + "order by x.PolicyProposalRiderInternalNo", AddRider);
+    ForRowsOf(policies, "select x.*, m.BirthDate, m.Sex from PolicyProposalHolder" + withLife + "order by x.PolicyProposalHolderInternalNo", AddMember);
+    ForRowsOf(policies, R"(select x.PolicyPropInternalNo, x.MaturityType, x.Amount, t.Date from Maturity as x
+        join InsuranceTransaction as t on t.TransactionInternalNo = x.MaturityInternalNo
+        where x.PolicyPropInternalNo in (:policies) and x.MaturityType <> 'SB' order by t.Date, x.MaturityInternalNo)",
+              AddClaim);
+    return policies;
+}
+
+std::vector<FundValue> BuildPlanNAVReturn(const Selection& selection)
+{
+    Query query;
+    query.Where(selection.Condition(), {{"key", selection.key}});
+    std::vector<FundValue> values;
+    for (const Row& row : query.Rows(R"(
+        select p.PolicyPropInternalNo, p.PolicyNo, i.PlanNo, u.Name, t.Date as DOC, p.AnnualReturn, latest.Date, latest.NAV, earliest.NAV as DOCNAV
+        from PolicyProposal as p
+        join Member as h on h.MemberInternalNo = p.HolderInternalNo
+        join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
+        join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo
+        join Fund as u on u.FundInternalNo = p.FundInternalNo
+        join InsurancePlanNAV as latest on latest.PlanInternalNo = p.PlanInternalNo and latest.FundInternalNo = p.FundInternalNo
+            and latest.Date = (select max(Date) from InsurancePlanNAV where PlanInternalNo = p.PlanInternalNo and FundInternalNo = p.FundInternalNo)
+        left join InsurancePlanNAV as earliest on earliest.PlanInternalNo = p.PlanInternalNo and earliest.FundInternalNo = p.FundInternalNo
+            and earliest.Date = t.Date
+        {where} order by t.Date, p.PolicyNo)")) {
+        FundValue& value = values.emplace_back(FundValue{.policy = row.Int("PolicyPropInternalNo"),
+                                                         .policyNo = row.Text("PolicyNo"),
+                                                         .planNo = row.Text("PlanNo"),
+                                                         .fund = row.Text("Name"),
+                                                         .doc = row.Date("DOC"),
+                                                         .lastKnownDate = row.Date("Date"),
+                                                         .docNAV = row.Amount("DOCNAV"),
+                                                         .lastKnownNAV = row.Amount("NAV"),
+                                                         .policyAnnualReturn = row.Amount("AnnualReturn")});
+        if (value.docNAV <= 0) continue;
+        value.annualReturn = ReturnEarned(value);
+        const int months = std::max(0, WholeMonthsApart(Today(), value.lastKnownDate));
+        value.nav = value.lastKnownNAV.ToDouble() * std::pow(1 + value.annualReturn.ToDouble() / 1200, months);
+    }
+    return values;
+}
+
+void UseFundValues(std::vector<StoredPolicy>& policies, const std::vector<FundValue>& values)
+{
+    for (StoredPolicy& policy : policies)
+        if (const auto value = std::ranges::find(values, policy.key, &FundValue::policy); value != values.end()) {
+            if (value->nav != 0) policy.args.NAV = value->nav;
+            policy.fundReturn = value->annualReturn;
+        }
+}
+
+}

@@ -1,0 +1,69 @@
+#pragma once
+#include "plans/Plan.h"
+#include "platform/data/Database.h"
+
+// What the book holds about a family, a member or one policy: for the window "Family at a glance" and the family's policy presentation.
+//
+//     ReadPolicies -> BuildPolicyDetail -> BuildPolicySummary, BuildReturns, BuildPremiumDue, BuildRiskCover
+//                                          BuildReturns + BuildPremiumDue -> BuildCashFlow
+namespace family {
+
+struct Selection {
+    enum Kind { Family, Member, Policy };    // These are also the levels of the window's tree.
+    Kind kind = Family;
+    int key = 0;
+
+    // The condition on the holder h and the policy p. It takes the key as :key.
+    QString Condition() const;
+};
+
+// A stored policy of any status, with everything that its figures are worked out from.
+struct StoredPolicy {
+    int key = 0, family = 0;
+    QString policyNo{}, holder{}, jointHolder{}, status{}, planNo{}, planName{}, nominee{}, taxBenefitTo{}, branchNo{};
+    bool ecs = false;
+    bool heldJointly = false;    // The selected member is only its joint holder.
+    bool taxed = false;          // Its premiums carry tax.
+    bool settled = false;        // A surrender, a death or its maturity was entered as a claim.
+
+    const plans::TDMPlan* plan = nullptr;    // Without a module, the plan's figures are 0.
+    plans::BenefitArgs args{};               // As it stands today, with its riders and insured members.
+    Money premium2{};                        // The premium from premium2From on; 0 if it never changes.
+    QDate premium2From{};
+    Money loanTaken{};
+
+    // The latest claim that is no survival benefit.
+    QDate claimDate{};
+    QString claimType{};
+    Money claimAmount{};
+
+    // The policy's own assumption of its fund's return in percent, and that for the fund; args.NAV is the fund's price.
+    Money ownReturn{}, fundReturn{};
+
+    bool IsAnnuity() const { return plan && plan->IsAnnuity(); }
+    bool IsUnitLinked() const;
+    Money AnnualReturn() const { return ownReturn > 0 ? ownReturn : fundReturn; }
+    Money PremiumOn(QDate due) const { return premium2 > 0 && premium2From <= due ? premium2 : args.Premium; }
+    QString PlanText() const;    // 814/20/20
+    // The policy on a later day, with all premiums paid up to it and its fund grown to the maturity date. A whole life runs for
+    // `yearsOfLife` years.
+    plans::BenefitArgs PaidUpTo(QDate day, int yearsOfLife) const;
+};
+
+// A member's policies include those of which he is the joint holder. The number of statements doesn't depend on that of the policies.
+std::vector<StoredPolicy> ReadPolicies(const Selection& selection);
+
+// What a unit-linked policy's fund has earned since the policy began, by the prices in the book.
+struct FundValue {
+    int policy = 0;
+    QString policyNo{}, planNo{}, fund{};
+    QDate doc{}, lastKnownDate{};
+    Money docNAV{}, lastKnownNAV{};    // Without a price on the day of commencement, docNAV, nav and annualReturn are 0.
+    Money nav{};                       // The last known price, grown to today.
+    Money policyAnnualReturn{}, annualReturn{};
+};
+std::vector<FundValue> BuildPlanNAVReturn(const Selection& selection);
+// These prices and returns take the place of those that the plans assume.
+void UseFundValues(std::vector<StoredPolicy>& policies, const std::vector<FundValue>& values);
+
+}

@@ -1,0 +1,134 @@
+#include "presentations/funds/FundValues.h"
+#include "ledger/Deletes.h"
+#include "platform/data/Show.h"
+
+using namespace entity;
+
+namespace funds {
+namespace {
+const QStringList columns{"PlanInternalNo", "FundInternalNo", "NAV"};
+
+std::vector<QVariantList> ValuesIn(RecordSet& set)
+{
+    std::vector<QVariantList> values;
+    for (const Row& row : set.Rows())
+        if (row.Has("PlanInternalNo")) values.push_back({row.Value(columns[0]), row.Value(columns[1]), row.Value(columns[2])});
+    return values;
+}
+
+std::vector<QVariantList> StoredOn(Database& db, QDate day)
+{
+    RecordSet stored(db, "select * from InsurancePlanNAV where Date = :day order by PlanInternalNo, FundInternalNo");
+    stored.Open({{"day", day}});
+    return ValuesIn(stored);
+}
+
+// Tells whether a day's values are still those that were read.
+QString Fingerprint(const std::vector<QVariantList>& values)
+{
+    QStringList parts;
+    for (const QVariantList& value : values) parts << value[0].toString() << value[1].toString() << value[2].value<Money>().ToText();
+    return parts.join(' ');
+}
+
+Codes CodesOf(Database& db, const QString& sql, const Values& values = {})
+{
+    Codes codes;
+    for (QSqlQuery rows = db.Run(sql, values); rows.next();) codes.push_back({rows.value(0).toString(), rows.value(1)});
+    return codes;
+}
+
+// A stored value may be of a plan or fund that is no longer offered.
+void OfferFunds(Row value)
+{
+    Database& db = value.In().Base();
+    if (value.Woke("PlanInternalNo")) value["FundInternalNo"] = QVariant();
+    const Values own{{"plan", value.Int("PlanInternalNo")}, {"fund", value.Int("FundInternalNo")}};
+    value.Suggest("PlanInternalNo", CodesOf(db,
+                                            "select PlanNo || '   ' || PlanName, PlanInternalNo from InsurancePlan where PlanInternalNo = :plan "
+                                            "or PlanInternalNo in (select PlanInternalNo from PlanNAVReturn) order by PlanInternalNo",
+                                            own));
+    value.Offer("FundInternalNo", CodesOf(db,
+                                          "select Name, FundInternalNo from Fund where FundInternalNo = :fund or FundInternalNo in "
+                                          "(select FundInternalNo from PlanNAVReturn where PlanInternalNo = :plan) order by Name",
+                                          own));
+}
+
+// A day without values takes over those in the dialog: if they were read from another day, the save moves them.
+void FollowDate(Row entry)
+{
+    if (!entry.Woke("Date") || !entry.Has("Date") || entry.Date("Date") == entry.Date("ReadFrom")) return;
+    const std::vector<QVariantList> stored = StoredOn(entry.In().Base(), entry.Date("Date"));
+    if (stored.empty()) return;
+    entry["ReadFrom"] = entry.Date("Date");
+    entry["AsRead"] = Fingerprint(stored);
+    RecordSet& values = entry.Lines("values");
+    values.Quietly([&] {
+        values.Open();
+        values.Append(columns, stored);
+    });
+}
+
+void Check(Row entry)
+{
+    Refuse(!entry.Has("Date"), "Date must have a value", "Date");
+    std::set<std::pair<int, int>> seen;
+    for (const Row& value : entry.Lines("values").Rows()) {
+        if (value.IsUntouched() && !value.Has("PlanInternalNo")) continue;
+        Refuse(!value.Has("PlanInternalNo") || !value.Has("FundInternalNo") || value.Amount("NAV") <= 0,
+               "Each line needs a plan, a fund and a NAV above 0", "values");
+        Refuse(!seen.insert({value.Int("PlanInternalNo"), value.Int("FundInternalNo")}).second, "A fund of a plan can have only one NAV a day", "values");
+    }
+    Refuse(seen.empty() && !entry.Has("ReadFrom"), "Each line needs a plan, a fund and a NAV above 0", "values");
+}
+
+void Save(Row entry)
+{
+    Database& db = entry.In().Base();
+    const QDate day = entry.Date("Date"), readFrom = entry.Date("ReadFrom");
+    std::vector<QVariantList> rows = ValuesIn(entry.Lines("values"));
+    for (QVariantList& row : rows) row << day;
+    db.Transaction([&] {
+        const bool changed = readFrom.isValid() && Fingerprint(StoredOn(db, readFrom)) != entry.Text("AsRead");
+        Refuse(changed || (day != readFrom && !StoredOn(db, day).empty()),
+               "Another user has changed the values of this day. Please open them again.");
+        if (readFrom.isValid()) db.Run("delete from InsurancePlanNAV where Date = :day", {{"day", readFrom}});
+        db.Insert("InsurancePlanNAV", columns + QStringList{"Date"}, rows);
+    });
+    db.Tell({"InsurancePlanNAV"});
+}
+
+}
+
+Entity DayEntry()
+{
+    return {.name = "NAV",
+            .caption = "NAV Register",
+            .check = Check,
+            .rules = {{{"Date"}, FollowDate}, {{"values"}, OfferFunds}},
+            .save = Save,
+            .pages = {{"Main",
+                       {{"Date :", "Date", Start{QDate()}},
+                        {"", "ReadFrom", Start{QDate()}, Hidden},
+                        {"", "AsRead", Hidden},
+                        {"", "values", Fields{{"Plan", "PlanInternalNo"}, {"Fund", "FundInternalNo"}, {"NAV", "NAV", Format{"#,0.0000"}}}}}}}};
+}
+
+void DeleteDays(Database& db, const std::set<QDate>& days)
+{
+    db.Transaction([&] {
+        for (const QDate day : days) ledger::spdInsurancePlanNAV(db, day);
+    });
+    db.Tell({"InsurancePlanNAV"});
+}
+
+Fields RangeFields(const Period& start) { return {{"From Date : ", "from", Start{start.StartDate}}, {"To Date : ", "to", Start{start.EndDate}}}; }
+
+Period CheckedRange(Row dialog)
+{
+    Refuse(!dialog.Has("from") || !dialog.Has("to"), "From & To Date must be enterd", dialog.Has("from") ? "to" : "from");
+    Refuse(dialog.Date("to") < dialog.Date("from"), "From Date must be less than or equal to To Date", "from");
+    return {dialog.Date("from"), dialog.Date("to")};
+}
+
+}

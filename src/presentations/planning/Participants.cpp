@@ -1,0 +1,151 @@
+#include "presentations/planning/Participants.h"
+#include "clients/people/Family.h"
+#include "core/Codes.h"
+#include "core/LookUps.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Ask.h"
+
+using namespace entity;
+
+namespace planning {
+namespace {
+
+// The unstored column Known names the person to whom the row's other records belong. It differs from MemberInternalNo only while the rules
+// follow a change of that.
+void AskToDrop(const Participants& of, int member)
+{
+    if (member && !ask->Yes("Deleting Member " + GetMemberName(member) + " will delete all the member related " + of.loses +
+                            " do you really want to delete this record"))
+        throw Abort{};
+}
+
+void DropRecords(const Participants& of, Row row)
+{
+    const int member = row.Int("Known");
+    if (!member) return;
+    for (const QString& name : of.ownedSets)
+        for (const Row& owned : row.Lines(name).Rows())
+            if (owned.Int("MemberInternalNo") == member) owned.In().Remove(owned);
+    for (const Row& line : row.Lines(of.lines->name).Rows())
+        if (line.Int("HolderInternalNo") == member) of.lines->Remove(line);
+    row["Known"] = QVariant();
+}
+
+// Nobody goes until the user has agreed for all.
+void FollowFamily(const Participants& of, Row document)
+{
+    if (!document.Woke("FamilyInternalNo") || !document.Has("FamilyInternalNo")) return;
+    RecordSet family(document.In().Base(), "select MemberInternalNo, Relationship from Member where FamilyInternalNo = :family order by MemberInternalNo");
+    family.Open({{"family", document.Value("FamilyInternalNo")}});
+    RecordSet& members = document.Lines(of.table);
+    std::vector<Row> strangers = members.Rows();
+    std::erase_if(strangers, [&](Row row) { return bool(family.Find({{"MemberInternalNo", row.Value("MemberInternalNo")}})); });
+    for (const Row& row : strangers) AskToDrop(of, row.Int("Known"));
+    for (const Row& row : strangers) {
+        DropRecords(of, row);
+        members.Remove(row);
+    }
+    for (const Row& person : family.Rows()) {
+        if (members.Find({{"MemberInternalNo", person.Value("MemberInternalNo")}})) continue;
+        const QString relationship = person.Text("Relationship");
+        const bool fits = !codes::Text(codes::familyRelations, relationship).isEmpty() && (relationship != "H" || !of.Head(document));
+        const Row row = members.Add();
+        row["MemberInternalNo"] = person.Value("MemberInternalNo");
+        if (fits) row["Relationship"] = relationship;
+    }
+    members.SetCurrent(0);
+}
+
+bool Twice(Row row, const char* column)
+{
+    return row.Has(column) && std::ranges::count(row.In().Rows(), row.Value(column), [&](Row other) { return other.Value(column); }) > 1;
+}
+
+void FollowMember(const Participants& of, Row row)
+{
+    const int member = row.Int("MemberInternalNo");
+    Refuse(row.Woke("Relationship") && row.Text("Relationship") == "H" && Twice(row, "Relationship"), "Multiple family head not allowed");
+    if (row.Woke("MemberInternalNo")) {
+        if (Twice(row, "MemberInternalNo")) Refuse(true, GetMemberName(member) + " already entered");
+        AskToDrop(of, row.Int("Known"));
+        DropRecords(of, row);
+        if (member && of.joined) of.joined(row);
+    }
+    row["Known"] = member;
+    row["MemberName"] = GetMemberName(member);
+    row["Gender"] = GetMemberSex(member);
+    const QDate born = GetMemberBirthDate(member);
+    row["DOB"] = born.isValid() ? born : QVariant();
+}
+
+void ShowAgesAndOfferPeople(const Participants& of, Row document)
+{
+    const QDate date = document.In("InsuranceTransaction").Date("Date");
+    for (const Row& row : document.Lines(of.table).Rows())
+        row["Age"] = row.Has("MemberInternalNo") ? GetMemberAge(false, row.Int("MemberInternalNo"), date) : QVariant();
+    const Codes people = of.People(document);
+    for (const Row& line : document.Lines(of.lines->name).Rows()) line.Suggest("HolderInternalNo", people);
+    for (const QString& name : of.ownedSets)
+        for (const Row& row : document.Lines(name).Rows()) row.Suggest("MemberInternalNo", people);
+}
+
+}
+
+Table Participants::Set() const
+{
+    return {.name = table,
+            .figures = {{"Known", Type::Int}, {"MemberName", Type::Text}, {"DOB", Type::Date}, {"Age", Type::Int}, {"Gender", Type::Text}},
+            .checkRemove = [this](Row row) {
+                AskToDrop(*this, row.Int("Known"));
+                DropRecords(*this, row);
+            }};
+}
+
+std::vector<Rule> Participants::Rules() const
+{
+    std::vector<Rule> rules{
+        {{"FamilyInternalNo"}, [this](Row document) { FollowFamily(*this, document); }},
+        {{table + ".MemberInternalNo", table + ".Relationship"}, [this](Row row) { FollowMember(*this, row); }},
+        {{"FamilyInternalNo", "InsuranceTransaction.Date", table}, [this](Row document) { ShowAgesAndOfferPeople(*this, document); }}};
+    for (const QString& name : ownedSets) rules.push_back({{name}, [this](Row row) { row.Suggest("MemberInternalNo", People(row)); }});
+    return rules;
+}
+
+Field Participants::Grid(const Fields& more) const
+{
+    Fields columns{{"Name", "MemberInternalNo",
+                    Pick{"ProspectiveClient", "The Record of ", "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name"}},
+                   {"Relationship", "Relationship", codes::familyRelations},
+                   {"Birth", "DOB", ReadOnly},
+                   {"Age", "Age", ReadOnly},
+                   {"Gender", "Gender", codes::sexes, ReadOnly}};
+    columns.insert(columns.end(), more.begin(), more.end());
+    return {"Family Members:", table, columns};
+}
+
+void Participants::Check(Row document) const
+{
+    for (const Row& row : document.Lines(table).Rows()) Refuse(!row.IsUntouched() && !row.Has("Relationship"), "Relationship must be entered", table);
+    Refuse(!Head(document), "One member must be selected as Family Head", table);
+}
+
+Codes Participants::People(Row row) const
+{
+    Codes people;
+    for (const Row& member : row.Lines(table).Rows())
+        if (member.Has("MemberInternalNo")) people.push_back({member.Text("MemberName"), member.Value("MemberInternalNo")});
+    return people;
+}
+
+Row Participants::Head(Row row) const { return row.Lines(table).Find({{"Relationship", "H"}}); }
+
+Field FamilyField() { return {"Family :", "FamilyInternalNo", ChooseFamily(), Link}; }
+
+Field NumberField(const QString& table)
+{
+    return {"No :", "QuotationNo", OwnName,
+            Names{"select d." + table + "InternalNo, d.QuotationNo, t.Date from " + table +
+                  " d join InsuranceTransaction t on t.TransactionInternalNo = d." + table + "InternalNo order by d.QuotationNo"}};
+}
+
+}

@@ -1,0 +1,4 @@
+#pragma once
+class Screens;
+
+void AddPresentationScreens(Screens& screens);

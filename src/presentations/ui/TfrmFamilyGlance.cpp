@@ -1,0 +1,277 @@
+#include "presentations/ui/TfrmFamilyGlance.h"
+#include "clients/ui/DocumentView.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/grid/Export.h"
+#include "platform/forms/grid/Find.h"
+#include "platform/forms/grid/Grid.h"
+#include "platform/forms/look/Controls.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Tr.h"
+#include <QFile>
+#include <QPointer>
+#include <QPushButton>
+#include <QSplitter>
+#include <QTabWidget>
+#include <QTreeWidget>
+
+using namespace family;
+
+namespace {
+constexpr int keyRole = Qt::UserRole, treeWidth = 240, restMs = 1'000;
+
+Selection::Kind KindOf(const QTreeWidgetItem& node)
+{
+    return !node.parent() ? Selection::Family : !node.parent()->parent() ? Selection::Member : Selection::Policy;
+}
+
+QVBoxLayout* Column(QWidget* widget)
+{
+    auto* column = new QVBoxLayout(widget);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(0);
+    return column;
+}
+}
+
+TfrmFamilyGlance::TfrmFamilyGlance(Database& db, Screens& screens, int family, QWidget* parent)
+    : TfrmBase(parent), db(db), screens(screens), tree(new QTreeWidget), tabs(new QTabWidget), heading(new QLabel), note(new QLabel)
+{
+    setWindowTitle(Tr("Family at a glance"));
+    setObjectName("frmFamilyGlance");
+    hasFavorites = false;
+    auto* sides = new QSplitter;
+    sides->addWidget(MakeTree());
+    sides->addWidget(MakePages());
+    sides->setChildrenCollapsible(false);
+    sides->setHandleWidth(1);
+    sides->setStretchFactor(1, 1);
+    sides->setSizes({treeWidth, 4 * treeWidth});
+    Column(this)->addWidget(sides);
+    setFocusProxy(tree);
+
+    rest.setSingleShot(true);
+    rest.setInterval(restMs);
+    connect(&rest, &QTimer::timeout, this, &TfrmFamilyGlance::Choose);
+    connect(tree, &QTreeWidget::currentItemChanged, &rest, qOverload<>(&QTimer::start));
+    for (const auto chosen : {&QTreeWidget::itemClicked, &QTreeWidget::itemActivated})
+        connect(tree, chosen, this, [this] {
+            if (rest.isActive()) Choose();
+        });
+    connect(tree, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* node) { Try([&] { AddNodes(node); }); });
+    connect(tabs, &QTabWidget::currentChanged, this, [this] { rest.isActive() ? Choose() : ShowPage(); });
+    db.saved.push_back([self = QPointer(this)](const QSet<QString>&) {
+        if (self) self->outdated = true;
+    });
+    ShowFamily(family);
+}
+
+TfrmFamilyGlance::~TfrmFamilyGlance()
+{
+    tabs->disconnect(this);
+    delete tabs;    // The grids go before their sets.
+}
+
+QWidget* TfrmFamilyGlance::MakeTree()
+{
+    auto* side = new QWidget;
+    look::SetGround(side, look::canvas);
+    auto* title = new QLabel(Tr("Family At A Glance"));
+    title->setFont(look::Font(18, true));
+    auto* search = new SearchBox;
+    search->setObjectName("Search");
+    connect(search, &QLineEdit::textEdited, this, &TfrmFamilyGlance::Search);
+    connect(search, &QLineEdit::returnPressed, this, [this] {
+        tree->setFocus();
+        Choose();
+    });
+    tree->setObjectName("trvFamily");
+    tree->setHeaderHidden(true);
+    tree->setUniformRowHeights(true);
+    auto* column = new QVBoxLayout(side);
+    column->setContentsMargins(look::margin, 14, 8, 8);
+    column->setSpacing(8);
+    for (QWidget* part : std::initializer_list<QWidget*>{title, search, tree}) column->addWidget(part);
+    return side;
+}
+
+QWidget* TfrmFamilyGlance::MakePages()
+{
+    for (const GlancePage& page : GlancePages()) {
+        auto* grid = new Grid(page.columns);
+        pages.push_back({page.MakeSet(db), grid, std::make_unique<Find>(*grid)});
+        tabs->addTab(int(pages.size()) - 1 == AttachmentPage ? BesideViewer(grid) : grid, Tr(page.caption));
+    }
+    tabs->setDocumentMode(true);
+    look::SetGround(tabs, look::canvas);
+    heading->setObjectName("Heading");
+    heading->setFont(look::Font(13, true));
+    heading->setTextFormat(Qt::PlainText);
+    heading->setContentsMargins(look::margin, 19, look::margin, 12);
+    heading->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    note->setFont(look::Font(12));
+    note->setWordWrap(true);
+    note->setContentsMargins(look::margin, 6, look::margin, 6);
+    auto* side = new QWidget;
+    QVBoxLayout* column = Column(side);
+    column->addWidget(heading);
+    column->addWidget(tabs, 1);
+    column->addWidget(note);
+    note->hide();
+    return side;
+}
+
+QWidget* TfrmFamilyGlance::BesideViewer(Grid* grid)
+{
+    auto* list = new QWidget;
+    QPushButton* attach = look::Button(Tr("Attach Document..."), "clip");
+    auto* buttons = new QHBoxLayout;
+    buttons->setContentsMargins(look::margin, 8, look::margin, 8);
+    buttons->addWidget(attach);
+    buttons->addStretch();
+    QVBoxLayout* column = Column(list);
+    column->addWidget(grid, 1);
+    column->addLayout(buttons);
+    auto* sides = new QSplitter;
+    sides->addWidget(list);
+    sides->addWidget(viewer = new DocumentView);
+    sides->setSizes({1'000, 1'000});
+    connect(attach, &QPushButton::clicked, this, [this] { Try([this] { Attach(); }); });
+    connect(grid, &Grid::Moved, this, [this] { Try([this] { ShowDocument(); }); });
+    return sides;
+}
+
+// ---- The tree
+
+void TfrmFamilyGlance::ShowFamily(int key)
+{
+    onlyFamily = key;
+    tree->clear();
+    Try([this] { AddNodes(nullptr); });
+    tree->setCurrentItem(tree->topLevelItem(0));
+    if (key && tree->currentItem()) tree->currentItem()->setExpanded(true);
+    Choose();
+}
+
+// Adds the nodes below one, when it is opened for the first time; without one, the families.
+void TfrmFamilyGlance::AddNodes(QTreeWidgetItem* above)
+{
+    if (above && above->childCount()) return;
+    const int level = above ? KindOf(*above) + 1 : Selection::Family;
+    const QStringList sql{"select FamilyInternalNo, Name from Family" + QString(onlyFamily ? " where FamilyInternalNo = :key" : "") + " order by Name",
+                          "select MemberInternalNo, Name from Member where FamilyInternalNo = :key order by Name",
+                          "select PolicyPropInternalNo, PolicyNo from PolicyProposal where HolderInternalNo = :key order by PolicyNo"};
+    QList<QTreeWidgetItem*> nodes;
+    for (QSqlQuery rows = db.Run(sql[level], {{"key", above ? above->data(0, keyRole) : onlyFamily}}); rows.next();) {
+        nodes << new QTreeWidgetItem({rows.value(1).toString()});
+        nodes.back()->setData(0, keyRole, rows.value(0));
+        if (level != Selection::Policy) nodes.back()->setChildIndicatorPolicy(QTreeWidgetItem::ShowIndicator);
+    }
+    (above ? above : tree->invisibleRootItem())->addChildren(nodes);
+    if (above) above->setChildIndicatorPolicy(QTreeWidgetItem::DontShowIndicatorWhenChildless);
+}
+
+// Goes to the first family whose name holds the text.
+void TfrmFamilyGlance::Search(const QString& text)
+{
+    const QList<QTreeWidgetItem*> found = tree->findItems(text.trimmed(), Qt::MatchStartsWith) + tree->findItems(text.trimmed(), Qt::MatchContains);
+    if (!found.isEmpty()) tree->setCurrentItem(found[0]);
+}
+
+// ---- The pages
+
+void TfrmFamilyGlance::Choose()
+{
+    rest.stop();
+    outdated = false;
+    const QTreeWidgetItem* node = tree->currentItem();
+    const Selection selection = node ? Selection{KindOf(*node), node->data(0, keyRole).toInt()} : Selection();
+    const QString name = node ? node->text(0) : QString();
+    subject = !node ? name : QStringList{Tr(name + " family."), Tr("Member") + ' ' + name, Tr("Policy") + ' ' + name}[selection.kind];
+    glance.emplace(selection);
+    for (Page& page : pages) page.filled = false;
+    {
+        const QSignalBlocker quiet(tabs);
+        if (selection.kind == Selection::Policy && tabs->currentIndex() == SummaryPage) tabs->setCurrentIndex(DetailsPage);
+        tabs->setTabVisible(SummaryPage, selection.kind != Selection::Policy);
+    }
+    ShowPage();
+}
+
+TfrmFamilyGlance::Page& TfrmFamilyGlance::PageInSight() { return pages[size_t(tabs->currentIndex())]; }
+
+void TfrmFamilyGlance::ShowPage()
+{
+    const GlancePage& declared = GlancePages()[size_t(tabs->currentIndex())];
+    Page& page = PageInSight();
+    heading->setText(subject.isEmpty() ? Tr(declared.caption) : Tr(declared.heading().arg(subject)));
+    note->hide();
+    const BusyCursor busy;
+    page.filled = page.filled || Try([&] { declared.fill(*page.set, *glance); });
+    page.grid->setVisible(page.filled);    // After a failure, its rows are still those of another selection.
+    if (!page.filled) return;
+    page.grid->Show(page.set.get());
+    const auto isJoint = [](const PolicyDetail& detail) { return detail.policy.heldJointly; };    // It stands under the other holder's name.
+    page.grid->ShowColumn("HolderName", glance->selection.kind == Selection::Family || (declared.computed && std::ranges::any_of(glance->Details(), isJoint)));
+    page.grid->ShowColumn("PolicyNo", glance->selection.kind != Selection::Policy);
+    if (tabs->currentIndex() == AttachmentPage) Try([this] { ShowDocument(); });
+    if (!declared.computed) return;
+
+    const std::set<QString> lacking = PlansLackingRates(glance->Details());
+    const QStringList plans(lacking.begin(), lacking.end());
+    note->setText(Tr("The tariff lacks rates of plan " + plans.join(", ") + ". Its values are missing or too low."));
+    note->setVisible(!plans.isEmpty());
+}
+
+void TfrmFamilyGlance::ShowDocument()
+{
+    const Row row = pages[AttachmentPage].grid->Current();
+    if (!row) return viewer->Show(nullptr);
+    const Document document{row.Int("AttachmentInternalNo"), row.Text("Description"), row.Text("Extension"), row.Text("SavedAs")};
+    viewer->Show(&document);
+}
+
+void TfrmFamilyGlance::Attach()
+{
+    if (rest.isActive()) Choose();
+    const Selection selection = glance->selection;
+    Refuse(selection.kind == Selection::Family, "Attachment cannot be done for Family.");
+    screens.Open(selection.kind == Selection::Member ? "MemberAttachment" : "TransactionAttachment", selection.key);
+    Choose();
+}
+
+// Reads everything anew, and comes back to the chosen node if it is still there.
+void TfrmFamilyGlance::Reload()
+{
+    QVariantList path;
+    for (const QTreeWidgetItem* node = tree->currentItem(); node; node = node->parent()) path.prepend(node->data(0, keyRole));
+    tree->clear();
+    Try([this] { AddNodes(nullptr); });
+    QTreeWidgetItem* reached = tree->invisibleRootItem();
+    for (const QVariant& key : path) {
+        reached->setExpanded(true);
+        int at = 0;
+        while (at < reached->childCount() && reached->child(at)->data(0, keyRole) != key) ++at;
+        if (at == reached->childCount()) break;
+        reached = reached->child(at);
+    }
+    tree->setCurrentItem(reached == tree->invisibleRootItem() ? tree->topLevelItem(0) : reached);
+    Choose();
+}
+
+void TfrmFamilyGlance::showEvent(QShowEvent* event)
+{
+    TfrmBase::showEvent(event);
+    if (outdated) Reload();
+}
+
+void TfrmFamilyGlance::FormPrint()
+{
+    Try([this] { PrintGrid(*PageInSight().grid, heading->text(), screens); });
+}
+
+void TfrmFamilyGlance::FormSearch(bool again) { again ? PageInSight().find->Next() : PageInSight().find->First(); }
+
+void TfrmFamilyGlance::ExportTo()
+{
+    Try([this] { AskAndExport(*PageInSight().grid, heading->text(), windowTitle()); });
+}

@@ -1,0 +1,47 @@
+#pragma once
+#include "clients/policies/PolicyBook.h"
+#include "presentations/family/CashFlow.h"
+
+// The family Patil, whose policies the tests write straight into the tables.
+class FamilyBook : public PolicyBook {
+protected:
+    struct Held {
+        int plan = 814;
+        QDate doc{2021, 6, 15};
+        int term = 20, ppt = 20;
+        QString mode = "Y", status = "I";
+        QDate fup{2027, 6, 15};
+        int holder = client;
+        Values more{};
+    };
+    // The sum assured is 1,00,000 and the premium 5,000. The policy's number is its key.
+    int Add(const Held& held)
+    {
+        const int key = AddHeader("POL", held.doc);
+        Values values{{"PolicyPropInternalNo", key},   {"PolicyNo", QString::number(key)}, {"AgencyInternalNo", agency},
+                      {"HolderInternalNo", held.holder}, {"PlanInternalNo", held.plan},    {"Term", held.term},
+                      {"PremiumPayiTerm", held.ppt},   {"Mode", held.mode},                {"PolicyStatus", held.status},
+                      {"SumAssured", 1'00'000},        {"Premium", 5'000}};
+        values.insert(values.end(), held.more.begin(), held.more.end());
+        Put(*db, "PolicyProposal", values);
+        if (held.fup.isValid())
+            Put(*db, "PremiumDue", {{"PolicyPropInternalNo", key}, {"PremiumDueInternalNo", key}, {"DueDate", held.fup}, {"PremiumAmount", 5'000}});
+        return key;
+    }
+    int AddHeader(const QString& type, QDate date)
+    {
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", ++lastKey}, {"Type", type}, {"No", QString::number(lastKey)}, {"Date", date}});
+        return lastKey;
+    }
+    void AddClaim(int policy, const QString& type, QDate date, int amount)
+    {
+        Put(*db, "Maturity", {{"MaturityInternalNo", AddHeader("MAT", date)}, {"PolicyPropInternalNo", policy}, {"MaturityType", type}, {"Amount", amount}});
+    }
+    static std::vector<family::PolicyDetail> Details(const family::Selection& selection = {family::Selection::Family, 1})
+    {
+        return family::BuildPolicyDetail(family::ReadPolicies(selection));
+    }
+    static family::PolicyDetail DetailOf(int policy) { return Details({family::Selection::Policy, policy}).at(0); }
+
+    int lastKey = 500;
+};

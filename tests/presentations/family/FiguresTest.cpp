@@ -1,0 +1,176 @@
+#include "presentations/family/FamilyBook.h"
+#include "platform/data/Show.h"
+
+using namespace family;
+
+namespace {
+QStringList ReturnsOf(int policy, const ReturnOptions& options = {})
+{
+    const std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
+    QStringList rows;
+    for (const Return& row : BuildReturns(policies, BuildPolicyDetail(policies), options).rows)
+        rows << QString("%1 %2 %3 %4").arg(FormatDate(row.date), row.type).arg(row.age).arg(row.type == "Maturity" ? "" : row.amount.ToText()).trimmed();
+    return rows;
+}
+}
+
+class Figures : public FamilyBook {};
+BOTH_ENGINES(Figures);
+
+TEST_P(Figures, OnlyLivePoliciesAreListedAndAMembersIncludeHisJointOnes)
+{
+    const int running = Add({}), joint = Add({.plan = 89, .holder = wife, .more = {{"JointHolderInternalNo", client}}});
+    Add({.holder = wife});
+    Add({.status = "S"});
+    Add({.doc = {2000, 1, 1}, .status = "M", .fup = {}});
+    AddClaim(Add({}), "DT", {2026, 1, 1}, 1);
+    const int coveredForLife = Add({.plan = 149, .doc = {2005, 1, 1}, .status = "M", .fup = {}});
+
+    std::vector<int> listed;
+    for (const PolicyDetail& detail : Details({Selection::Member, client})) listed.push_back(detail.policy.key);
+    EXPECT_EQ(listed, (std::vector{coveredForLife, running, joint}));
+
+    std::vector<PolicyDetail> details = Details();
+    AddJointHolderRows(details);
+    ASSERT_EQ(details.size(), 5u);
+    EXPECT_EQ(details[2].holder, "Ramesh Patil");
+    EXPECT_TRUE(details[2].isJointRow);
+    const std::vector<HolderSummary> holders = BuildPolicySummary(details);
+    EXPECT_EQ(holders[0].sumAssured + holders[1].sumAssured, 4'00'000) << "the joint policy counts once";
+
+    AddMember(13, "Asha Patil", {2015, 1, 1});
+    EXPECT_EQ(BuildPolicySummary(details, 1).back().holder, "Asha Patil");
+}
+
+TEST_P(Figures, PremiumsFollowAChangeAndEndWithTheLastOne)
+{
+    const PolicyDetail changed = DetailOf(Add({.mode = "H", .more = {{"Premium2", 4'000}, {"Premium2DOC", QDate(2025, 6, 15)}}}));
+    EXPECT_EQ(changed.instalment, 4'000);
+    EXPECT_EQ(changed.annualPremium, 8'000);
+    EXPECT_EQ(changed.premiumPaid, 8 * 5'000 + 4 * 4'000);
+
+    for (const Held& paidUp : {Held{.ppt = 5, .status = "F", .fup = {}}, Held{.plan = 817, .ppt = 1, .mode = "P", .fup = {}}}) {
+        const PolicyDetail detail = DetailOf(Add(paidUp));
+        EXPECT_EQ(detail.annualPremium, 0);
+        EXPECT_EQ(detail.premiumPaid, paidUp.ppt * 5'000);
+        EXPECT_FALSE(detail.nextDue.isValid());
+    }
+}
+
+TEST_P(Figures, TheMaturityGoesByTheStatus)
+{
+    const Money full = DetailOf(Add({.plan = 14})).maturityAmount;
+    EXPECT_GE(full, 1'00'000);
+    EXPECT_EQ(DetailOf(Add({.plan = 14, .status = "L", .fup = {2022, 6, 15}})).maturityAmount, 0);
+    const Money reduced = DetailOf(Add({.plan = 14, .status = "R", .fup = {2025, 6, 15}})).maturityAmount;
+    EXPECT_TRUE(reduced >= 20'000 && reduced < full / 2) << "four premiums of twenty: " << reduced.ToDouble();
+    EXPECT_EQ(DetailOf(Add({.plan = 2, .term = 0, .ppt = 45})).maturityDate, QDate(2086, 6, 15)) << "a whole life from the age of 35";
+}
+
+TEST_P(Figures, OnlyARunningLoanCounts)
+{
+    const int policy = Add({});
+    Put(*db, "Loan", {{"LoanInternalNo", AddHeader("LON", {2025, 1, 1})}, {"PolicyPropInternalNo", policy}, {"Amount", 9'000}});
+    EXPECT_EQ(DetailOf(policy).loanTaken, 9'000);
+    db->Run("update Loan set InterestPaymentInternalNo = 1");
+    EXPECT_EQ(DetailOf(policy).loanTaken, 0);
+}
+
+TEST_P(Figures, AMoneyBackPolicyReturnsItsBenefitsUntilItEnds)
+{
+    const Held moneyBack{.plan = 75, .doc = {2016, 6, 15}};
+    const QStringList all{"15/06/2021 Survival Benefit 35 20000", "15/06/2026 Survival Benefit 40 20000", "15/06/2031 Survival Benefit 45 20000",
+                          "15/06/2036 Maturity 50"};
+    const int policy = Add(moneyBack);
+    EXPECT_EQ(ReturnsOf(policy), all);
+    EXPECT_EQ(DetailOf(policy).survivalAmount, 60'000);
+    EXPECT_EQ(ReturnsOf(policy, {.past = false}), all.mid(2));
+
+    db->Run("update PolicyProposal set PolicyStatus = 'S'");
+    AddClaim(policy, "SU", {2024, 1, 10}, 31'000);
+    EXPECT_EQ(ReturnsOf(policy), (QStringList{all[0], "10/01/2024 Surrender 38 31000"}));
+    EXPECT_EQ(ReturnsOf(Add({.plan = 2, .doc = {2022, 3, 1}, .term = 0, .ppt = 45})), QStringList{"01/03/2086 Maturity 100"})
+        << "he was 36 at his nearest birthday";
+}
+
+TEST_P(Figures, APensionIsListedYearByYearAlsoWhenItHasBegun)
+{
+    const Values pension{{"Annuity", 1'000}, {"AnnuityMode", "Q"}};
+    const int deferred = Add({.plan = 147, .doc = {2026, 6, 15}, .more = pension});
+    const QStringList rows = ReturnsOf(deferred).filter("Pension");
+    ASSERT_EQ(rows.size(), 40);
+    EXPECT_EQ(rows[0], "15/09/2046 Pension 60 4000");
+    EXPECT_TRUE(ReturnsOf(deferred, {.annuities = false}).filter("Pension").isEmpty());
+
+    const int running = Add({.plan = 147, .doc = {2014, 6, 15}, .term = 10, .ppt = 10, .status = "M", .fup = {}, .more = pension});
+    EXPECT_EQ(ReturnsOf(running, {.past = false}).value(0), "15/09/2027 Pension 41 4000");
+}
+
+TEST_P(Figures, DuesRunFromThisFinancialYearAndFillItsCalendar)
+{
+    db->Run("update Client set IsServiceTaxApplicable = 0");
+    Add({.more = {{"Premium2", 4'000}, {"Premium2DOC", QDate(2030, 6, 15)}}});
+    Add({.doc = {2026, 5, 10}, .mode = "M", .fup = {2027, 1, 10}});
+    Add({.plan = 817, .doc = {2026, 7, 1}, .ppt = 1, .mode = "P", .fup = {}});
+    Add({.ppt = 10, .status = "F"});
+    const std::vector<PolicyDetail> details = Details();
+    const Premiums premiums = BuildPremiumDue(details);
+
+    std::map<int, std::vector<PremiumDue>> dues;
+    for (const PremiumDue& due : premiums.dues) dues[due.detail->policy.key].push_back(due);
+    ASSERT_EQ(dues.size(), 3u);
+    EXPECT_EQ(dues[501].front().date, QDate(2026, 6, 15));
+    EXPECT_EQ(dues[501].back().date, QDate(2040, 6, 15));
+    EXPECT_EQ(dues[501][3].premium, 5'000);
+    EXPECT_EQ(dues[501][4].premium, 4'000);
+    EXPECT_EQ(dues[503].size(), 1u);
+    ASSERT_EQ(premiums.calendar.size(), 2u);
+    EXPECT_EQ(premiums.calendar[0].months[2], 5'000);
+    EXPECT_EQ(premiums.calendar[0].Total(), 5'000);
+    EXPECT_EQ(premiums.calendar[1].Total(), 12 * 5'000) << "April of next year is among its first twelve months";
+}
+
+TEST_P(Figures, TheCoverIsSummedByFinancialYear)
+{
+    Add({.plan = 164, .doc = {2010, 6, 15}});
+    Add({.plan = 164, .doc = {2026, 8, 1}, .term = 10, .ppt = 10});
+    const std::vector<YearCover> years = BuildRiskCover(Details());
+    ASSERT_EQ(years.size(), 11u);
+    EXPECT_EQ(years[0].date, QDate(2026, 4, 1));
+    EXPECT_EQ(years[0].age, 40);
+    EXPECT_EQ(years[0].normal, 1'00'000) << "the second policy has not begun";
+    EXPECT_EQ(years[4].normal, 2'00'000);
+    EXPECT_EQ(years[5].normal, 1'00'000) << "the first one has ended";
+}
+
+TEST_P(Figures, AFundsReturnIsThatOfItsPrices)
+{
+    const int priced = Add({.plan = 802, .doc = {2023, 6, 26}, .more = {{"FundInternalNo", 2}, {"Unit", 1'000}}});
+    Add({.plan = 802, .doc = {2023, 7, 1}, .more = {{"FundInternalNo", 2}}});
+    for (const auto& [day, nav] : {std::pair{QDate(2023, 6, 26), 10.0}, {QDate(2025, 6, 25), 12.1}})
+        Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", day}, {"NAV", nav}});
+    const std::vector<FundValue> values = BuildPlanNAVReturn({Selection::Family, 1});
+    ASSERT_EQ(values.size(), 2u);
+    EXPECT_NEAR(values[0].annualReturn.ToDouble(), 10, 0.001);
+    EXPECT_NEAR(values[0].nav.ToDouble(), 12.1 * std::pow(1 + 0.1 / 12, 18), 0.001);
+    EXPECT_EQ(values[1].nav, 0) << "its first day has no price";
+
+    std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, priced});
+    UseFundValues(policies, values);
+    EXPECT_EQ(policies[0].args.NAV, values[0].nav);
+}
+
+TEST(CashFlow, ASurplusGrowsOverTheYearsBetweenAndPaysLaterPremiums)
+{
+    const ClockAt today({2026, 12, 26});
+    const std::vector<PremiumDue> dues{{nullptr, {2026, 6, 1}, 3'000}, {nullptr, {2030, 3, 31}, 1'20'000}};
+    const std::vector<Return> returns{{{2026, 3, 31}, "", "", "", 0, 999}, {{2027, 4, 1}, "", "", "", 0, 1'00'000}};
+    const std::vector<CashFlowYear> years = BuildCashFlow(dues, returns, 8, false);
+    ASSERT_EQ(years.size(), 3u);
+    EXPECT_EQ(years[0].Name(), "26-27");
+    EXPECT_EQ(years[0].fromOwnFund, 3'000);
+    EXPECT_EQ(years[2].interest, 16'640);
+    EXPECT_EQ(years[2].fromBalance, 1'16'640);
+    EXPECT_EQ(years[2].fromOwnFund, 3'360);
+    EXPECT_EQ(BuildCashFlow(dues, returns, 8, true).at(2).interest, 8'000);
+}

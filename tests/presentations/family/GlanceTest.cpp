@@ -1,0 +1,90 @@
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/grid/Grid.h"
+#include "platform/forms/look/Look.h"
+#include "presentations/family/FamilyBook.h"
+#include "presentations/ui/TfrmFamilyGlance.h"
+#include "support/Keys.h"
+#include <QLabel>
+#include <QPushButton>
+#include <QTabWidget>
+#include <QTreeWidget>
+
+using namespace family;
+
+class Glance : public FamilyBook {
+protected:
+    Glance()
+    {
+        ApplyLook(*qApp);
+        Put(*db, "Family", {{"FamilyInternalNo", 2}, {"Name", "Apte"}, {"AddressInternalNo", 1}});
+        Put(*db, "Loan", {{"LoanInternalNo", AddHeader("LON", {2025, 1, 1})}, {"PolicyPropInternalNo", his}, {"Amount", 9'000}});
+        Put(*db, "Conversion", {{"ConversionInternalNo", AddHeader("CON", {2025, 1, 1})}, {"PolicyPropInternalNo", hers}, {"Mode", "Q"}});
+        Put(*db, "Proposal",
+            {{"ProposalInternalNo", AddHeader("PRO", {2026, 1, 1})}, {"HolderInternalNo", client}, {"PlanInternalNo", 814}, {"Mode", "Y"}});
+        Put(*db, "PremiumDue", {{"PolicyPropInternalNo", his}, {"PremiumDueInternalNo", 1}, {"DueDate", QDate(2028, 6, 15)}, {"PremiumAmount", 1}});
+        Put(*db, "SMSQueue", {{"SMSID", 1}, {"FamilyInternalNo", 1}, {"Message", "To all"}});
+        Put(*db, "SMSQueue", {{"SMSID", 2}, {"MemberInternalNo", client}, {"Message", "To him"}});
+        for (const int key : {1, 2}) Put(*db, "Attachment", {{"AttachmentInternalNo", key}, {"Description", "Scan"}, {"SavedAs", "gone.jpg"}});
+        Put(*db, "MemberAttachment", {{"MemberInternalNo", client}, {"AttachmentInternalNo", 1}});
+        Put(*db, "TransactionAttachment", {{"TransactionInternalNo", his}, {"AttachmentInternalNo", 2}});
+    }
+    const int his = Add({.plan = 75}), hers = Add({.plan = 89, .holder = wife, .more = {{"JointHolderInternalNo", client}}});
+};
+BOTH_ENGINES(Glance);
+
+TEST_P(Glance, EachPageListsWhatBelongsToTheSelection)
+{
+    // Summary, details, premiums, proposals, returns, conversions, loans, messages, documents
+    const std::vector<std::pair<Selection, QList<int>>> cases{{{Selection::Family, 1}, {2, 2, 2, 1, 5, 1, 2, 2, 2}},
+                                                              {{Selection::Member, client}, {2, 2, 1, 1, 4, 0, 1, 1, 1}},
+                                                              {{Selection::Policy, his}, {1, 1, 1, 0, 4, 0, 1, 0, 1}},
+                                                              {{Selection::Family, 2}, {0, 0, 0, 0, 0, 0, 0, 0, 0}}};
+    for (const auto& [selection, expected] : cases) {
+        TDmFamilyGlance glance(selection);
+        QList<int> counts;
+        for (const GlancePage& page : GlancePages()) {
+            const auto set = page.MakeSet(*db);
+            page.fill(*set, glance);
+            counts << set->Count();
+            for (const Field& column : page.columns) EXPECT_GE(set->ColumnIndex(column.column), 0) << qPrintable(column.column);
+        }
+        EXPECT_EQ(counts, expected) << selection.kind;
+    }
+}
+
+TEST_P(Glance, TheWindowFollowsTheTree)
+{
+    ScreenWindows screens;
+    TfrmFamilyGlance window(*db, screens);
+    window.resize(1280, 640);
+    window.show();
+    window.activateWindow();
+    window.setFocus();
+    QApplication::processEvents();
+    auto* tabs = window.findChild<QTabWidget*>();
+    auto* tree = window.findChild<QTreeWidget*>();
+    const auto heading = [&] { return window.findChild<QLabel*>("Heading")->text(); };
+    EXPECT_EQ(heading(), "Policy Summary of Apte family.");
+
+    PressKey(Qt::Key_Down);
+    EXPECT_EQ(heading(), "Policy Summary of Apte family.") << "the keys have not come to rest";
+    EXPECT_TRUE(QTest::qWaitFor([&] { return heading() == "Policy Summary of Patil family."; }));
+    EXPECT_EQ(qobject_cast<Grid*>(tabs->currentWidget())->Shown().TotalValue(3).value<Money>(), 2'00'000);
+
+    for (const int key : {Qt::Key_Right, Qt::Key_Down, Qt::Key_Right, Qt::Key_Down, Qt::Key_Return}) PressKey(key);
+    EXPECT_EQ(heading(), "Policy Details of Policy 501");
+    EXPECT_FALSE(tabs->isTabVisible(SummaryPage));
+
+    db->Run("update PolicyProposal set SumAssured = 300000");
+    window.Reload();
+    EXPECT_EQ(heading(), "Policy Details of Policy 501");
+    EXPECT_EQ(qobject_cast<Grid*>(tabs->currentWidget())->Current().Amount("SumAssured"), 3'00'000);
+
+    window.ShowFamily(1);
+    EXPECT_EQ(tree->topLevelItemCount(), 1);
+    EXPECT_TRUE(tabs->isTabVisible(SummaryPage));
+    tabs->setCurrentIndex(AttachmentPage);
+    for (QPushButton* button : tabs->currentWidget()->findChildren<QPushButton*>())
+        if (button->text() == "Attach Document...") button->click();
+    EXPECT_EQ(answers.said, QStringList{"Attachment cannot be done for Family."});
+}

@@ -1,0 +1,163 @@
+#include "presentations/family/Presentation.h"
+#include "fixtures/SampleTest.h"
+#include "platform/print/writers/Write.h"
+#include "presentations/family/FamilyBook.h"
+#include "reports/Settings.h"
+#include "support/Cells.h"
+#include <QDir>
+
+using namespace family;
+
+namespace {
+QStringList SectionsOf(const print::Report& report)
+{
+    QStringList names;
+    for (const print::Block& block : report.body)
+        if (!block.name.isEmpty()) names << block.name.section(" 20", 0, 0).trimmed();
+    return names;
+}
+
+const print::Block& Section(const print::Report& report, const QString& name) { return *std::ranges::find(report.body, name, &print::Block::name); }
+
+Money TotalOf(const print::Block& section, const QString& caption)
+{
+    const print::Sheet& sheet = ListIn(section);
+    return sheet.totals.value(std::ranges::find(sheet.columns, caption, &print::Sheet::Column::caption) - sheet.columns.begin()).value<Money>();
+}
+}
+
+class Presentation : public FamilyBook {};
+BOTH_ENGINES(Presentation);
+
+TEST_P(Presentation, HasTheSectionsThatAreTicked)
+{
+    Add({.plan = 75});
+    Add({.plan = 14, .status = "L", .fup = {2022, 6, 15}});
+    Add({.holder = wife});
+    const print::Report usual = Make(PolicyPresentation(), {{"record", 1}});
+    EXPECT_EQ(SectionsOf(usual), (QStringList{"Group Summary", "Policy Detail", "Policy Status", "Returns", "Cash Flow", "Premium Calender"}));
+    const print::Sheet& statuses = ListIn(Section(usual, "Policy Status"));
+    EXPECT_TRUE(statuses.groups[0].hasFoot && !statuses.groups[1].hasFoot) << "one policy needs no subtotal";
+    EXPECT_EQ(statuses.rows[1][7].ink, QColor(Qt::red).rgb());
+    EXPECT_EQ(statuses.rows[0][7].ink, 0u);
+    EXPECT_TRUE(Printed(Section(usual, "Cash Flow"), "Closing Balance").isEmpty());
+
+    const Values other{{"record", 1}, {"srpReturn", false}, {"LOANDETAIL", false}, {"srpCashFlowAdvance", true}, {"srpRiskCover", true},
+                       {"srpPremiumCalender", false}, {"chbNewPagePolicyStatus", true}};
+    const print::Report changed = Make(PolicyPresentation(), other);
+    EXPECT_EQ(SectionsOf(changed), (QStringList{"Group Summary", "Policy Detail", "Policy Status", "Cash Flow", "Normal and Accident Risk Cover"}));
+    EXPECT_TRUE(Printed(Section(changed, "Policy Status"), "Loan Available").isEmpty());
+    EXPECT_EQ(Section(changed, "Policy Status").start, print::Begin::NewPage);
+    EXPECT_FALSE(Printed(Section(changed, "Cash Flow"), "Closing Balance").isEmpty());
+
+    const print::Report holder = Make(PolicyPresentation(), {{"by", "H"}, {"holder", wife}, {"srpReturn", false}});
+    EXPECT_EQ(SectionsOf(holder), (QStringList{"Policy Detail", "Policy Status", "Returns", "Cash Flow", "Premium Calender"}));
+    EXPECT_EQ(RefusalOf([] { Make(PolicyPresentation()); }), "Name must be selected");
+}
+
+TEST_P(Presentation, ABatchWritesOneFileForEachFamily)
+{
+    Add({});
+    for (const auto& [key, name] : {std::pair{2, "Rao/Iyer"}, {3, "rao iyer"}, {4, "Not Ticked"}}) {
+        Put(*db, "Family", {{"FamilyInternalNo", key}, {"Name", name}, {"AddressInternalNo", 1}});
+        AddMember(20 + key, name, {1980, 1, 1});
+        db->Run("update Member set FamilyInternalNo = :family where MemberInternalNo = :member", {{"family", key}, {"member", 20 + key}});
+        Add({.holder = 20 + key});
+    }
+    const QTemporaryDir folder;
+    const auto run = [](const QString& families, const QString& into) {
+        return Refusal([&] { Make(PolicyPresentation(), {{"batch", true}, {"families", families}, {"folder", into}}); });
+    };
+    EXPECT_EQ(run("", folder.path()), "No Family selected for PDF File Generation");
+    EXPECT_TRUE(run("1", " ").startsWith("Since you have opted for Multiple Families"));
+    EXPECT_EQ(run("1", folder.filePath("missing")), "Invalid Directory");
+
+    answers.cancelAt = 1;
+    run("1,2,3", folder.path());
+    EXPECT_TRUE(answers.said.isEmpty()) << "a cancelled run is no success";
+
+    answers.cancelAt = 101;
+    QFile old(folder.filePath("Patil.pdf"));
+    ASSERT_TRUE(old.open(QIODevice::WriteOnly) && old.write("old") && old.flush());
+    EXPECT_EQ(run("1,2,3", folder.path() + '/'), "stopped");
+    EXPECT_EQ(answers.said, QStringList{"Presentation Generated Successfully..."});
+    const QStringList files = QDir(folder.path()).entryList(QDir::Files, QDir::Name | QDir::IgnoreCase);
+    EXPECT_EQ(files.join('|').toLower(), "patil.pdf|rao iyer (2).pdf|rao iyer.pdf");
+    for (const QString& file : files) EXPECT_TRUE(QFileInfo(folder.filePath(file)).size() > 5'000) << qPrintable(file);
+}
+
+class EveryFamily : public sample::SampleTest {
+protected:
+    std::vector<int> Keys(const QString& sql, int key = 0)
+    {
+        std::vector<int> keys;
+        for (QSqlQuery rows = db.Run(sql, {{"key", key}}); rows.next();) keys.push_back(rows.value(0).toInt());
+        return keys;
+    }
+};
+BOTH_ENGINES(EveryFamily);
+
+TEST_P(EveryFamily, TotalsAreThoseOfItsHoldersAndOfTheirPoliciesAskedOneByOne)
+{
+    int compared = 0;
+    for (const int family : Keys("select FamilyInternalNo from Family")) {
+        std::map<QString, Money> expected;
+        for (const int policy : Keys("select PolicyPropInternalNo from PolicyProposal join Member on MemberInternalNo = HolderInternalNo "
+                                     "where FamilyInternalNo = :key",
+                                     family))
+            for (const PolicyDetail& one : BuildPolicyDetail(ReadPolicies({Selection::Policy, policy}))) {
+                expected["Sum"] += one.sumAssured;
+                expected["Cover"] += one.riskCover;
+                expected["Premium"] += one.annualPremium;
+                expected["Survival"] += one.survivalAmount;
+            }
+        if (expected.empty() || !BuildPlanNAVReturn({Selection::Family, family}).empty()) continue;
+        SCOPED_TRACE(family);
+        const print::Report report = Make(PolicyPresentation(), {{"record", family}});
+        const print::Block &summary = Section(report, "Group Summary"), &detail = Section(report, "Policy Detail");
+        EXPECT_EQ(TotalOf(summary, "Sum Assured"), expected["Sum"]);
+        EXPECT_EQ(TotalOf(detail, "SA/ NCO"), expected["Sum"]);
+        EXPECT_EQ(TotalOf(summary, "Premium*"), expected["Premium"]);
+        EXPECT_EQ(TotalOf(detail, "Premium*"), expected["Premium"]);
+        EXPECT_EQ(TotalOf(summary, "Normal Risk Cover"), expected["Cover"]);
+        EXPECT_EQ(TotalOf(Section(report, "Policy Status"), "Risk Cover"), expected["Cover"]);
+        EXPECT_EQ(TotalOf(summary, "Survival Benefit"), expected["Survival"]);
+        EXPECT_EQ(TotalOf(summary, "Maturity Amount"), TotalOf(detail, "Maturity Amount"));
+        ++compared;
+    }
+    EXPECT_GT(compared, 30);
+}
+
+TEST_P(EveryFamily, BalancesChainAndNoMoneyIsLost)
+{
+    for (const int family : Keys("select FamilyInternalNo from Family")) {
+        const std::vector<StoredPolicy> policies = ReadPolicies({Selection::Family, family});
+        const std::vector<PolicyDetail> details = BuildPolicyDetail(policies);
+        const std::vector<PremiumDue> dues = BuildPremiumDue(details).dues;
+        const std::vector<Return> returns = BuildReturns(policies, details).rows;
+        Money carried, open;
+        for (const PremiumDue& due : dues) open -= due.premium;
+        for (const Return& one : returns) open += one.date >= QDate(2026, 4, 1) ? one.amount : 0;
+        for (const CashFlowYear& year : BuildCashFlow(dues, returns, 6.5, family % 2)) {
+            EXPECT_EQ(year.opening, std::exchange(carried, year.closing)) << family;
+            EXPECT_TRUE(year.closing == 0 || year.fromOwnFund == 0) << family;
+            open += year.interest + year.fromOwnFund;
+        }
+        EXPECT_EQ(carried, open) << family;
+    }
+}
+
+// With PICTURES set, this leaves both forms of the family with the most policies there.
+TEST_P(EveryFamily, AllSectionsAreLaidOut)
+{
+    const int family = Keys("select FamilyInternalNo from PolicyProposal join Member on MemberInternalNo = HolderInternalNo "
+                            "group by FamilyInternalNo order by count(*) desc, 1")[0];
+    const int holder = Keys("select HolderInternalNo from PolicyProposal group by HolderInternalNo order by count(*) desc, 1")[0];
+    for (const QString by : {"F", "H"}) {
+        const Values all{{"record", family}, {"holder", holder}, {"by", by}, {"rate", 6}, {"srpCashFlowAdvance", true}, {"srpRiskCover", true},
+                         {"srpPremiumDetail", true}, {"PrintTaxBenefitTo", true}, {"TransparentTitle", by == "H"}};
+        const print::Pages pages = print::LayOut(std::make_shared<print::Report>(Make(PolicyPresentation(), all)));
+        EXPECT_GT(pages.pages.size(), 1u);
+        if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty()) print::Write(pages, folder + "/family-" + by + ".pdf");
+    }
+}

@@ -1,0 +1,147 @@
+#include "presentations/funds/FundValues.h"
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/chart/ChartView.h"
+#include "platform/forms/grid/Grid.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Today.h"
+#include "presentations/ui/TfrmNAV.h"
+#include "support/Cells.h"
+#include "support/HttpServer.h"
+#include "support/Keys.h"
+#include "support/TestDatabase.h"
+#include <QAbstractButton>
+#include <QCalendarWidget>
+#include <QListWidget>
+#include <QTabWidget>
+
+using namespace funds;
+
+class FundValues : public DatabaseTest {
+protected:
+    FundValues()
+    {
+        db->Run("delete from InsurancePlanNAV");
+        for (const auto& [fund, day, nav] : {std::tuple{1, 1, 11.5}, {2, 1, 21.25}, {1, 2, 11.75}, {1, 3, 12.0}})
+            Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", fund}, {"Date", Day(day)}, {"NAV", nav}});
+    }
+    static QDate Day(int day) { return {2026, 12, day}; }
+    // Day, fund and price of each value.
+    QString Stored()
+    {
+        RecordSet rows(*db, "select * from InsurancePlanNAV order by Date, FundInternalNo");
+        rows.Open();
+        QStringList texts;
+        for (const Row& row : rows.Rows()) texts << QString("%1/%2=%3").arg(row.Date("Date").day()).arg(row.Int("FundInternalNo")).arg(row.Amount("NAV").ToText());
+        return texts.join(' ');
+    }
+    const QString atFirst = "1/1=11.5 1/2=21.25 2/1=11.75 3/1=12";
+    ClockAt today{Day(26)};
+    Answers answers;
+};
+BOTH_ENGINES(FundValues);
+
+TEST_P(FundValues, ADownloadReplacesItsRangeAndNothingElse)
+{
+    HttpServer server({.body = "802\t1\t2026-12-01 00:00:00\t13.1234\r\n802\t2\tDec 02, 2026\t22\n802\t1\t03/12/2026\t99\n9999\t1\t2026-12-01\t5\n"});
+    EntityModule dialog(*db, DownloadDialog(*db));
+    dialog.FormRefresh();
+    const Row row = dialog.Set().Current();
+    EXPECT_EQ(row.Date("from"), Day(4));
+    EXPECT_EQ(row.Date("to"), Day(25));
+    row["host"] = server.Host();
+    row["to"] = Day(2);
+    EXPECT_EQ(RefusalOf([&] { dialog.FormSave(); }), "From Date must be less than or equal to To Date");
+    row["from"] = Day(1);
+    dialog.FormSave();
+    EXPECT_EQ(server.Requests(), QStringList{"/nav.aspx?StartDate=01/12/2026&EndDate=02/12/2026"});
+    EXPECT_EQ(Stored(), "1/1=13.1234 2/2=22 3/1=12");
+    EXPECT_EQ(answers.said, QStringList{"Data Downloaded Successfully\nValues of unknown plans or funds were left out: 1"});
+}
+
+TEST_P(FundValues, AnEmptyCutOrGarbledAnswerChangesNothing)
+{
+    const QByteArray good = "802\t1\t2026-12-01\t13.5\n";
+    HttpServer server;
+    const auto download = [&] { return RefusalOf([&] { Download(*db, server.Host(), {Day(1), Day(3)}); }); };
+    for (const QByteArray& body : {QByteArray(), QByteArray("\r\n"), QByteArray("<html>Moved</html>\n"), good + "802\t2\t2026-12-01\t2",
+                                   good + "802\t2\t2026-13-01\t22\n", good + "802\t2\t2026-12-01\t-4\n", good + "802\t2\t2026-12-01\n", good + good,
+                                   QByteArray("802\t1\t2025-12-01\t13.5\n"), good + QByteArray("\0\xff\xfe\n", 4)}) {
+        server.Always({.body = body});
+        EXPECT_EQ(download(), "No fund values received") << body.constData();
+    }
+    using Answer = HttpServer::Answer;
+    for (const Answer& answer : {Answer{good + "802\t2\t2026-12-01\t22.5\n", 200, Answer::Cut}, Answer{good, 500}, Answer{good, 200, Answer::Drop}}) {
+        server.Always(answer);
+        EXPECT_FALSE(download().isEmpty());
+    }
+    EXPECT_FALSE(RefusalOf([&] { Download(*db, HttpServer::DeadHost(), {Day(1), Day(3)}); }).isEmpty());
+    EXPECT_EQ(Stored(), atFirst);
+}
+
+TEST_P(FundValues, ADaysValuesAreOpenedByItsDateAndMoveWithIt)
+{
+    EntityModule entry(*db, DayEntry());
+    entry.FormRefresh();
+    RecordSet& values = entry.Set("values");
+    entry.Set().Current()["Date"] = Day(1);
+    ASSERT_EQ(values.Count(), 2);
+    values.At(0)["NAV"] = Money(11.6);
+    entry.Set().Current()["Date"] = Day(9);
+
+    const Row twice = values.Add();
+    twice["PlanInternalNo"] = 802;
+    twice["FundInternalNo"] = 2;
+    EXPECT_EQ(RefusalOf([&] { entry.FormSave(); }), "Each line needs a plan, a fund and a NAV above 0");
+    twice["NAV"] = Money(1);
+    EXPECT_EQ(RefusalOf([&] { entry.FormSave(); }), "A fund of a plan can have only one NAV a day");
+    values.Remove(twice);
+
+    const auto otherDesk = [&](double nav) { db->Run("update InsurancePlanNAV set NAV = :nav where FundInternalNo = 2", {{"nav", nav}}); };
+    otherDesk(30);
+    EXPECT_TRUE(RefusalOf([&] { entry.FormSave(); }).startsWith("Another user"));
+    otherDesk(21.25);
+    entry.FormSave();
+    EXPECT_EQ(Stored(), "2/1=11.75 3/1=12 9/1=11.6 9/2=21.25");
+}
+
+TEST_P(FundValues, TheRegisterListsDrawsAndDeletesWholeDays)
+{
+    ApplyLook(*qApp);
+    ScreenWindows screens;
+    TfrmNAV window(*db, screens);
+    window.resize(1280, 640);
+    window.show();
+    window.activateWindow();
+    QApplication::processEvents();
+    const auto listed = [&] { return window.findChild<Grid*>()->Shown().Rows().size(); };
+    EXPECT_EQ(listed(), 4u);
+    window.findChild<QCalendarWidget*>()->setSelectedDate(Day(1));
+    EXPECT_EQ(listed(), 2u);
+
+    InNextWindow([] {
+        PressButton(Qt::Key_S);
+        for (QAbstractButton* button : TopWindow()->findChildren<QAbstractButton*>())
+            if (button->text() == "Select All Plans") button->click();
+        PressButton(Qt::Key_S);
+    });
+    auto* tabs = window.findChild<QTabWidget*>();
+    tabs->setCurrentIndex(1);
+    QApplication::processEvents();
+    EXPECT_EQ(answers.said, QStringList{"Select plan & fund to view the graph"});
+    const Chart& chart = window.findChild<ChartView*>()->Shown();
+    EXPECT_EQ(chart.title, "NAV between 'Dec 01, 2026'  and 'Dec 31, 2026'\n(Total 2 Series)");
+    EXPECT_EQ(chart.groups.size(), 3u);
+    window.findChild<QListWidget*>()->item(1)->setCheckState(Qt::Unchecked);
+    EXPECT_TRUE(chart.title.endsWith("(Total 1 Series)") && chart.series[1].hidden);
+
+    window.findChild<QCalendarWidget*>()->showPreviousYear();
+    EXPECT_EQ(answers.said.last(), "NAV rates are not available from 01/12/2025 To 31/12/2025. Graph can not be generated.");
+
+    tabs->setCurrentIndex(0);
+    window.findChild<QCalendarWidget*>()->showNextYear();
+    window.activateWindow();
+    QApplication::processEvents();
+    PressButton(Qt::Key_D);
+    EXPECT_EQ(answers.said.last(), "Deleting this record will delete all the records of date 01/12/2026. Do you still want to continue ?");
+    EXPECT_EQ(Stored(), "2/1=11.75 3/1=12");
+}

@@ -1,0 +1,221 @@
+#include "presentations/planning/Planning.h"
+#include "platform/system/Try.h"
+#include "presentations/family/FamilyBook.h"
+#include "support/Cells.h"
+
+class Planning : public FamilyBook {
+protected:
+    Planning()
+    {
+        db->Run("update IdGenerator set Id = 1000 where Id < 1000");
+        db->Run("update Member set Relationship = case MemberInternalNo when 11 then 'H' else 'W' end");
+        Put(*db, "Family", {{"FamilyInternalNo", 2}, {"Name", "Apte"}, {"AddressInternalNo", 1}});
+        AddMember(stranger, "Vijay Apte", {1980, 1, 1});
+        db->Run("update Member set FamilyInternalNo = 2 where MemberInternalNo = 21");
+    }
+    static Row AddRow(RecordSet& set, const Values& values)
+    {
+        const Row row = set.Add();
+        for (const auto& [column, value] : values) row[column] = value;
+        return row;
+    }
+    static Row AddLine(RecordSet& set, int holder)
+    {
+        return AddRow(set, {{"HolderInternalNo", holder}, {"PlanInternalNo", 814}, {"Term", 20}, {"Mode", "Y"}, {"SumAssured", 2'00'000}});
+    }
+    static constexpr int stranger = 21;
+};
+BOTH_ENGINES(Planning);
+
+TEST_P(Planning, AFamilyBringsItsMembersEachOnceAndWithOneHead)
+{
+    EntityModule group(*db, planning::GroupPresentation());
+    group.FormRefresh();
+    const Row header = group.Set().Current();
+    RecordSet &members = group.Set("GroupPresentationMember"), &lines = group.Set("GroupPresentationDetail");
+    header["FamilyInternalNo"] = 1;
+    ASSERT_EQ(members.Count(), 2);
+    EXPECT_EQ(members.At(0).Int("Age"), 40);
+    EXPECT_EQ(Refusal([&] { members.At(1)["Relationship"] = "H"; }), "Multiple family head not allowed");
+    const Row third = members.Add();
+    EXPECT_EQ(Refusal([&] { third["MemberInternalNo"] = wife; }), "Sunita Patil already entered");
+    third["MemberInternalNo"] = stranger;
+    EXPECT_EQ(Refusal([&] { group.FormSave(); }), "Relationship must be entered");
+    EXPECT_EQ(group.Offered(AddLine(lines, wife), "HolderInternalNo")->size(), 3u);
+
+    answers.yes = false;
+    EXPECT_EQ(Refusal([&] { header["FamilyInternalNo"] = 2; }), "stopped");
+    EXPECT_EQ(header.Int("FamilyInternalNo") * 100 + members.Count() * 10 + lines.Count(), 131);
+    answers.said.clear();
+    answers.yes = true;
+    header["FamilyInternalNo"] = 2;
+    EXPECT_EQ(answers.said.size(), 2);
+    EXPECT_EQ(members.Count() * 10 + lines.Count(), 10);
+    third["Relationship"] = "O";
+    EXPECT_EQ(Refusal([&] { group.FormSave(); }), "One member must be selected as Family Head");
+}
+
+TEST_P(Planning, AGroupIsSavedOpenedShortenedAndDeleted)
+{
+    const QStringList before = AllCells(*db, {"IdGenerator", "LastTranNo"});
+    EntityModule group(*db, planning::GroupPresentation());
+    group.FormRefresh();
+    RecordSet& lines = group.Set("GroupPresentationDetail");
+    group.Set().Current()["FamilyInternalNo"] = 1;
+    const Money premium = AddLine(lines, client).Amount("Premium");
+    EXPECT_GT(premium, 9'000);
+    AddLine(lines, wife);
+    const int proposed = group.Set().Current().Int("QuotationNo");
+    db->Transaction([&] { db->TakeTransactionNo("GPR"); });    // Another desk is quicker.
+    group.FormSave();
+
+    group.FormShowRecord(group.Key());
+    EXPECT_FALSE(group.Changed());
+    EXPECT_EQ(group.Set().Current().Int("QuotationNo"), proposed + 1);
+    EXPECT_EQ(lines.At(0).Amount("Premium"), premium);
+    EXPECT_TRUE(lines.At(0).Value("JointHolderInternalNo").isNull() && lines.At(0).Value("InvestInFund").isNull());
+    group.Set("GroupPresentationMember").Remove(group.Set("GroupPresentationMember").At(1));
+    group.FormSave();
+    EXPECT_EQ(db->Int("select count(*) from GroupPresentationDetail"), 1);
+
+    group.FormDelete();
+    EXPECT_EQ(Difference(AllCells(*db, {"IdGenerator", "LastTranNo"}), before), "");
+}
+
+TEST_P(Planning, APlannerTakesEachMembersPoliciesOnceAndAsTheyAre)
+{
+    const int old = Add({.plan = 14, .mode = "Q", .status = "L"});
+    Put(*db, "PolicyProposalRider",
+        {{"PolicyPropInternalNo", old}, {"PolicyProposalRiderInternalNo", 1}, {"RiderInternalNo", 1}, {"HolderInternalNo", client}, {"SumAssured", 777}});
+    Add({.holder = wife});
+    const QStringList before = AllCells(*db, {"IdGenerator", "LastTranNo"});
+    EntityModule planner(*db, planning::Planner());
+    planner.FormRefresh();
+    RecordSet &members = planner.Set("PlannerMember"), &lines = planner.Set("PlannerPolicy");
+    planner.Set().Current()["FamilyInternalNo"] = 1;
+    members.At(1)["MemberInternalNo"] = stranger;
+    EXPECT_EQ(lines.Count(), 1);
+    members.At(1)["MemberInternalNo"] = wife;
+    ASSERT_EQ(lines.Count(), 2);
+    ASSERT_TRUE(planner.Offered(lines.At(1), "PlanInternalNo")) << "an imported line shows its plan by name";
+
+    planner.Set().Current()["ReturnRate"] = 7;
+    const Row retirement = AddRow(planner.Set("PlannerNeed"), {{"GoalName", "Rest"}, {"MemberInternalNo", client}, {"PaymentType", "A"}, {"RequiredAtAge", 60}});
+    planner.Set().Current()["RetirementNeedInternalNo"] = retirement.Value("PlannerNeedInternalNo");
+    answers.said.clear();
+    answers.yes = true;
+    planner.FormSave();
+    planner.FormShowRecord(planner.Key());
+    EXPECT_EQ(answers.said, QStringList()) << "no check of an offer has run";
+    EXPECT_FALSE(planner.Changed());
+    const std::vector<lines::PlanLine> stored = planning::plannerLines.Load(planner.Key().toInt());
+    ASSERT_EQ(stored.size(), 2u);
+    EXPECT_EQ(stored[0].Premium, 5'000);
+    EXPECT_EQ(stored[0].Riders.at(0).RiderSumAssured, 777);
+    EXPECT_TRUE(stored[1].Riders.empty());
+
+    lines.At(1)["SumAssured"] = 1'000;
+    EXPECT_TRUE(Refusal([&] { lines.Post(lines.At(1)); }).startsWith("Invalid Sum Assured")) << "an edited line is checked";
+    planner.FormDelete();
+    EXPECT_EQ(Difference(AllCells(*db, {"IdGenerator", "LastTranNo"}), before), "");
+}
+
+TEST_P(Planning, APlannersIncomesNeedsAndTotalsAreKeptInStep)
+{
+    EntityModule planner(*db, planning::Planner());
+    planner.FormRefresh();
+    const Row header = planner.Set().Current();
+    header["FamilyInternalNo"] = 1;
+    header["ReturnRate"] = 7;
+    RecordSet &needs = planner.Set("PlannerNeed"), &assets = planner.Set("PlannerAsset");
+    const Values his{{"MemberInternalNo", client}};
+    const std::vector<std::tuple<QString, Values, QString>> refused{
+        {"PlannerIncome", {{"UptoAge", 60}}, "Invalid Name"},
+        {"PlannerIncome", {his[0], {"UptoAge", 39}}, "Income Upto Age must be greater than 40"},
+        {"PlannerNeed", {his[0], {"RequiredAtAge", 39}}, "Required at age must be greater than 40"},
+        {"PlannerNeed", {his[0], {"RequiredAtAge", 50}, {"PaymentType", "A"}, {"UptoAge", 39}}, "Upto age must be >= 40"}};
+    for (const auto& [name, values, message] : refused) {
+        const Row row = AddRow(planner.Set(name), values);
+        EXPECT_EQ(Refusal([&] { row.In().Post(row); }), message);
+        row.In().Remove(row);
+    }
+
+    for (const int value : {1'000, 200}) AddRow(assets, {{"AssetName", "Cash"}, {"AssetType", "CAS"}, {"PresentValue", value}});
+    assets.Remove(assets.At(0));
+    EXPECT_EQ(header.Amount("AssetPresentValue"), 200);
+
+    QString focus;
+    EXPECT_FALSE(Try([&] { planner.FormSave(); }, [&](const QString& field) { focus = field; }));
+    EXPECT_EQ(focus, "RetirementNeedInternalNo");
+    EXPECT_EQ(answers.said.size(), 1);
+
+    const Row need = AddRow(needs, {{"GoalName", "Rest"}, {"MemberInternalNo", wife}, {"PaymentType", "L"}, {"RequiredAtAge", 41}, {"UptoAge", 80}});
+    needs.Post(need);
+    EXPECT_FALSE(need.Has("UptoAge"));
+    header["RetirementNeedInternalNo"] = need.Value("PlannerNeedInternalNo");
+    EXPECT_EQ(Refusal([&] { planner.FormSave(); }), "Premium Payment upto must be > 40");
+
+    planner.Set("PlannerMember").Remove(planner.Set("PlannerMember").At(1));
+    EXPECT_EQ(needs.Count(), 0);
+    EXPECT_FALSE(header.Has("RetirementNeedInternalNo"));
+}
+
+TEST_P(Planning, AMixIsSavedOnlyWithSharesThatFitItsType)
+{
+    const char *percent = "PremiumAllocationPercentage";
+    const std::vector<std::tuple<QString, Values, QString>> cases{
+        {"P", {{percent, 40}, {percent, 35}, {percent, 25}}, ""},
+        {"P", {{percent, 40}, {percent, 35}}, "Total of Premium Allocation must be 100%"},
+        {"P", {}, "Total of Premium Allocation must be 100%"},
+        {"P", {{percent, 100}, {"SAPercentage", 50}}, "YOu have entered Premuim(%) in 1 plans and SA(%) in 1 plans"},
+        {"P", {{percent, 100}, {"SA", 50'000}}, "If you are entering Sum Assured"},
+        {"P", {{percent, 100}, {"Priority", 1}}, "Under Premium Based Combination"},
+        {"N", {{"SA", 50'000}}, "Under Need Based Combination"},
+        {"N", {{"Priority", 1}}, ""}};
+    for (int number = 0; const auto& [type, shares, message] : cases) {
+        EntityModule mix(*db, planning::PlanMix());
+        mix.FormRefresh();
+        const Row header = mix.Set().Current();
+        for (const auto& [column, value] : Values{{"Name", "Mix " + QString::number(++number)}, {"Category", "Own"}, {"BasedOn", type}}) header[column] = value;
+        for (const auto& share : shares) AddRow(mix.Set("PlanMixDetail"), {{"PlanInternalNo", 814}, share});
+        if (message.isEmpty()) {
+            EXPECT_TRUE(Refusal([&] { mix.FormSave(); }).startsWith("Atleast one Report Template"));
+        }
+        header["MultiPlanTemplate"] = true;
+        const QString refusal = Refusal([&] { mix.FormSave(); });
+        EXPECT_EQ(message.isEmpty() ? refusal : refusal.left(message.size()), message) << number;
+    }
+}
+
+TEST_P(Planning, AMixFollowsItsTypeAndOffersThePlansThatServeAGoal)
+{
+    EntityModule mix(*db, planning::PlanMix());
+    mix.FormRefresh();
+    const Row header = mix.Set().Current();
+    RecordSet& lines = mix.Set("PlanMixDetail");
+    header["BasedOn"] = "P";
+    EXPECT_EQ(header.Amount("Variance"), 0);
+    AddRow(lines, {{"PlanInternalNo", 814}, {"PremiumAllocationPercentage", 60}, {"Relationship", "H"}});
+    const Row second = AddRow(lines, {{"PlanInternalNo", 832}, {"Relationship", "C"}});
+    EXPECT_EQ(second.Amount("PremiumAllocationPercentage"), 40);
+    second["PremiumAllocationPercentage"] = 50;
+    EXPECT_EQ(AddRow(lines, {{"PlanInternalNo", 815}, {"Relationship", "W"}}).Amount("PremiumAllocationPercentage"), 0);
+    header["BasedOn"] = "N";
+    EXPECT_FALSE(second.Has("PremiumAllocationPercentage"));
+
+    const Row goal = AddRow(mix.Set("PlanMixNeed"), {{"GoalName", "College"}, {"Relationship", "C"}});
+    const Row pair = AddRow(mix.Set("PlanMixNeedDetail"), {{"PlanMixNeedInternalNo", goal.Value("PlanMixNeedInternalNo")}});
+    for (const auto& [holder, expected] : {std::pair{"H", "814"}, {"P", "814 832"}, {"O", "832"}, {"L", "814 832 815"}}) {
+        header["GivePlanTo"] = holder;
+        QStringList offered;
+        for (const auto& plan : *mix.Offered(pair, "PlanInternalNo")) offered << plan.second.toString();
+        EXPECT_EQ(offered.join(' '), expected);
+    }
+    goal.In().Remove(goal);
+    header["AllPlan"] = true;
+    EXPECT_EQ(lines.Count() + mix.Set("PlanMixNeedDetail").Count(), 0);
+
+    db->Run("update PlanMix set IsSystem = 1");
+    mix.FormShowRecord(db->Value("select min(PlanMixInternalNo) from PlanMix"));
+    EXPECT_EQ(Refusal([&] { mix.FormDelete(); }), "Combination Can not be deleted as it is system combination");
+}
