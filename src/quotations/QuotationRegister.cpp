@@ -10,13 +10,15 @@ const QString quotations = R"(
     select q.QuotationInternalNo, d.QuotationDetailInternalNo, q.QuotationNo, m.MemberInternalNo, m.Name as HolderName,
         j.Name as JointHolderName, r.Name as ProposerName, q.HolderIncomeTaxSlab, q.IncomeTaxRebate, d.CommencementDate, d.PlanInternalNo,
         i.PlanNo, d.Term, d.PremiumPayiTerm, d.SumAssured, d.Premium, d.AccidentAmount, d.CashOption, d.BonusIncreaseRate, d.Bonus, d.Premium2,
-        d.MaturityAmount, d.HandicapChildAge, )" + ModeAndPhoneColumns() + R"(
+        d.MaturityAmount, d.HandicapChildAge, )" +
+                           ModeAndPhoneColumns() + R"(
     from Quotation q
     join QuotationDetail d on d.QuotationInternalNo = q.QuotationInternalNo
     join InsurancePlan i on i.PlanInternalNo = d.PlanInternalNo
     join Member m on m.MemberInternalNo = q.HolderInternalNo
     left join Member j on j.MemberInternalNo = q.JointHolderInternalNo
-    left join Member r on r.MemberInternalNo = q.ProposerInternalNo )" + PhoneJoins() + R"(
+    left join Member r on r.MemberInternalNo = q.ProposerInternalNo )" +
+                           PhoneJoins() + R"(
     where m.Name like :sprmName order by q.QuotationNo, d.CommencementDate, d.QuotationDetailInternalNo)";
 
 Button ReportOn(const QString& report, const char* key)

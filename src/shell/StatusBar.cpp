@@ -22,13 +22,13 @@ StatusBar::StatusBar(QWidget* parent) : QWidget(parent), hint(new QLabel), progr
     row->addWidget(progress);
 }
 
-void StatusBar::DisplayHint(const QString& text) { hint->setText(text.simplified()); }
+void StatusBar::DisplayHint(const QString& text) { hint->setText(standing = text.simplified()); }
 
 void StatusBar::ShowProgress(int percent, const QString& text)
 {
     progress->setVisible(percent <= 99);
     progress->setValue(percent);
-    if (!text.isEmpty()) DisplayHint(text);
+    if (!text.isEmpty() || percent > 99) hint->setText(text.isEmpty() ? standing : text.simplified());
     // The work goes on in this thread; only its signs are painted, so that nobody presses anything meanwhile.
     repaint();
 }

@@ -15,4 +15,5 @@ public:
 private:
     QLabel* hint;
     QProgressBar* progress;
+    QString standing;    // The hint that comes back when the work is done.
 };

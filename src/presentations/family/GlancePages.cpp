@@ -33,7 +33,10 @@ template<class Line, class Get, class... Special> Figure<Line> Shows(const QStri
     using Result = std::remove_cvref_t<std::invoke_result_t<Get, const Line&>>;
     using Value = std::conditional_t<std::same_as<Result, std::optional<Money>>, Money, Result>;
     Field field{caption, name, ReadOnly, special...};
-    const Type type = std::same_as<Value, Money> ? Type::Money : std::same_as<Value, QDate> ? Type::Date : std::same_as<Value, int> ? Type::Int : Type::Text;
+    const Type type = std::same_as<Value, Money>   ? Type::Money
+                      : std::same_as<Value, QDate> ? Type::Date
+                      : std::same_as<Value, int>   ? Type::Int
+                                                   : Type::Text;
     if (std::same_as<Value, Money> && field.format.isEmpty()) field.traits.insert(Sum);
     return {field, type, [get](const Line& line) { return Plain(std::invoke(get, line)); }};
 }
@@ -67,9 +70,9 @@ GlancePage Summary()
                        {Shows<S>("Holder", "HolderName", &S::holder), Shows<S>("Birth Date", "BirthDate", &S::birthDate),
                         Shows<S>("Policies", "NoOfPolicies", &S::policies, Sum), Shows<S>("Sum Assured", "SumAssured", &S::sumAssured),
                         Shows<S>("Risk Cover|Normal", "NormalRiskCover", &S::riskCover),
-                        Shows<S>("Risk Cover|Accident", "AccidentRiskCover", &S::accidentCover), Shows<S>("Maturity Amt", "MatAmt", &S::maturityAmount),
-                        Shows<S>("Survival Amt", "SurvivalAmt", &S::survivalAmount), Shows<S>("Total Amt", "TotalAmt", &S::Total),
-                        Shows<S>("Premium p.a.", "Premium", &S::premium)},
+                        Shows<S>("Risk Cover|Accident", "AccidentRiskCover", &S::accidentCover),
+                        Shows<S>("Maturity Amt", "MatAmt", &S::maturityAmount), Shows<S>("Survival Amt", "SurvivalAmt", &S::survivalAmount),
+                        Shows<S>("Total Amt", "TotalAmt", &S::Total), Shows<S>("Premium p.a.", "Premium", &S::premium)},
                        [](TDmFamilyGlance& glance) { return BuildPolicySummary(glance.Details()); });
 }
 
@@ -110,8 +113,8 @@ GlancePage Claims()
 {
     using R = Return;
     return Computed<R>("Claim", "Policy Maturity details of %1",
-                       {Shows<R>("Return Date", "ReturnDt", &R::date), Shows<R>("Holder Name", "HolderName", &R::holder), Shows<R>("Age", "Age", &R::age),
-                        Shows<R>("Policy No", "PolicyNo", &R::policyNo), Shows<R>("Type", "Type", &R::type),
+                       {Shows<R>("Return Date", "ReturnDt", &R::date), Shows<R>("Holder Name", "HolderName", &R::holder),
+                        Shows<R>("Age", "Age", &R::age), Shows<R>("Policy No", "PolicyNo", &R::policyNo), Shows<R>("Type", "Type", &R::type),
                         Shows<R>("Return Amt", "ReturnAmt", &R::amount)},
                        [](TDmFamilyGlance& glance) { return BuildReturns(glance.Policies(), glance.Details()).rows; });
 }
@@ -135,9 +138,18 @@ GlancePage Premiums()
 {
     const auto heading = [] { return "Premium deposit details and dues till " + FormatDate(Today().addYears(1)) + " of %1"; };
     return Listed("Premium", heading,
-                  {{"Holder Name", "HolderName"}, {"Policy No", "PolicyNo"}, {"D.O.C", "DOC"}, {"Plan", "PlanNo"}, {"Term", "Term"},
-                   {"P.P.T", "PremiumPayiTerm"}, {"Mode", "StrMode"}, {"Premium", "PremiumAmount"}, {"Due Date", "DueDate"},
-                   {"Payment Date", "PaidOn"}, {"Branch No", "BranchNo"}, {"ECS", "ECS"}},
+                  {{"Holder Name", "HolderName"},
+                   {"Policy No", "PolicyNo"},
+                   {"D.O.C", "DOC"},
+                   {"Plan", "PlanNo"},
+                   {"Term", "Term"},
+                   {"P.P.T", "PremiumPayiTerm"},
+                   {"Mode", "StrMode"},
+                   {"Premium", "PremiumAmount"},
+                   {"Due Date", "DueDate"},
+                   {"Payment Date", "PaidOn"},
+                   {"Branch No", "BranchNo"},
+                   {"ECS", "ECS"}},
                   [](const Selection& selection) {
                       return R"(select h.Name as HolderName, p.PolicyNo, t.Date as DOC, i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.ECS,
                           d.PremiumAmount, d.DueDate, paid.Date as PaidOn, b.BranchNo from PolicyProposal as p)" +
@@ -154,8 +166,16 @@ GlancePage Premiums()
 GlancePage Proposals()
 {
     return Listed("Pend. Proposal", Fixed("Pending Proposals of %1"),
-                  {{"Holder Name", "HolderName"}, {"Birth Date", "BirthDate"}, {"Proposal No", "ProposalNo"}, {"Prop.Date", "Date"}, {"Plan", "PlanNo"},
-                   {"Term", "Term"}, {"P.P.T", "PremiumPayingTerm"}, {"Mode", "StrMode"}, {"Sum Assured", "SumAssured"}, {"Premium", "Premium"}},
+                  {{"Holder Name", "HolderName"},
+                   {"Birth Date", "BirthDate"},
+                   {"Proposal No", "ProposalNo"},
+                   {"Prop.Date", "Date"},
+                   {"Plan", "PlanNo"},
+                   {"Term", "Term"},
+                   {"P.P.T", "PremiumPayingTerm"},
+                   {"Mode", "StrMode"},
+                   {"Sum Assured", "SumAssured"},
+                   {"Premium", "Premium"}},
                   [](const Selection& selection) {
                       return R"(select h.PrintName as HolderName, h.BirthDate, p.ProposalNo, t.Date, i.PlanNo, p.Term, p.PremiumPayingTerm, p.Mode,
                           0 as ECS, p.SumAssured, p.Premium from Proposal as p)" +
@@ -168,9 +188,18 @@ GlancePage Proposals()
 GlancePage Conversions()
 {
     return Listed("Conversion", Fixed("Policy Conversion details of %1"),
-                  {{"Holder Name", "HolderName"}, {"Policy No", "PolicyNo"}, {"Date", "Date"}, {"New Plan", "PlanNo"}, {"New Term", "Term"},
-                   {"New PPT", "PremiumPayingTerm"}, {"New Mode", "StrMode"}, {"New S.A.", "SumAssured"}, {"New Premium", "Premium"},
-                   {"New Nominee", "Nominee"}, {"Relation With Nominee", "RelationWithNominee"}, {"Nominee Age", "AgeOfNominee"},
+                  {{"Holder Name", "HolderName"},
+                   {"Policy No", "PolicyNo"},
+                   {"Date", "Date"},
+                   {"New Plan", "PlanNo"},
+                   {"New Term", "Term"},
+                   {"New PPT", "PremiumPayingTerm"},
+                   {"New Mode", "StrMode"},
+                   {"New S.A.", "SumAssured"},
+                   {"New Premium", "Premium"},
+                   {"New Nominee", "Nominee"},
+                   {"Relation With Nominee", "RelationWithNominee"},
+                   {"Nominee Age", "AgeOfNominee"},
                    {"Appointee", "Appointee"}},
                   [](const Selection& selection) {
                       return R"(select h.PrintName as HolderName, p.PolicyNo, t.Date, i.PlanNo, c.Term, c.PremiumPayingTerm, c.Mode, 0 as ECS,
@@ -184,19 +213,25 @@ GlancePage Conversions()
 
 GlancePage Loans()
 {
-    return Listed("Loan", Fixed("Loan details of %1"), {{"Holder", "HolderName"}, {"Policy No", "PolicyNo"}, {"Loan Amount", "Amount", Sum}},
-                  [](const Selection& selection) {
-                      return R"(select h.PrintName as HolderName, p.PolicyNo, (select sum(Amount) from Loan where PolicyPropInternalNo = p.PolicyPropInternalNo
+    return Listed(
+        "Loan", Fixed("Loan details of %1"), {{"Holder", "HolderName"}, {"Policy No", "PolicyNo"}, {"Loan Amount", "Amount", Sum}},
+        [](const Selection& selection) {
+            return R"(select h.PrintName as HolderName, p.PolicyNo, (select sum(Amount) from Loan where PolicyPropInternalNo = p.PolicyPropInternalNo
                           and InterestPaymentInternalNo is null) as Amount from PolicyProposal as p)" +
-                             withHolder + "where " + selection.Condition() + " order by h.Name, p.PolicyNo";
-                  });
+                   withHolder + "where " + selection.Condition() + " order by h.Name, p.PolicyNo";
+        });
 }
 
 GlancePage Messages()
 {
     return Listed("Communication", Fixed("Messages to %1"),
-                  {{"Name", "Name"}, {"Mobile No", "MobileNo"}, {"Message", "Message"}, {"Received On", "QueuedOn"}, {"Sent On", "SentOn"},
-                   {"Remark", "Remark"}, {"Scheduled For", "ScheduleOn"}},
+                  {{"Name", "Name"},
+                   {"Mobile No", "MobileNo"},
+                   {"Message", "Message"},
+                   {"Received On", "QueuedOn"},
+                   {"Sent On", "SentOn"},
+                   {"Remark", "Remark"},
+                   {"Scheduled For", "ScheduleOn"}},
                   [](const Selection& selection) {
                       const QStringList conditions{
                           "FamilyInternalNo = :key or MemberInternalNo in (select MemberInternalNo from Member where FamilyInternalNo = :key)",
@@ -209,20 +244,22 @@ GlancePage Messages()
 // A member has only his own documents; a family has those of its members and of their policies.
 GlancePage Attachments()
 {
-    return Listed("Attachment", Fixed("Documents of %1"),
-                  {{"Name", "Name"}, {"Policy No", "PolicyNo"}, {"Description", "Description"}, {"Last Modified", "LastModify"}},
-                  [](const Selection& selection) {
-                      const QString document = "a.AttachmentInternalNo as AttachmentInternalNo, a.Description, a.LastModify as LastModify, a.Extension, a.SavedAs",
-                                    attached = " join Attachment as a on a.AttachmentInternalNo = x.AttachmentInternalNo where " + selection.Condition();
-                      QStringList parts;
-                      if (selection.kind != Selection::Policy)
-                          parts << "select h.Name, '' as PolicyNo, " + document +
-                                       " from Member as h join MemberAttachment as x on x.MemberInternalNo = h.MemberInternalNo" + attached;
-                      if (selection.kind != Selection::Member)
-                          parts << "select h.Name, p.PolicyNo, " + document + " from PolicyProposal as p" + withHolder +
-                                       "join TransactionAttachment as x on x.TransactionInternalNo = p.PolicyPropInternalNo" + attached;
-                      return parts.join(" union all ") + " order by LastModify, AttachmentInternalNo";
-                  });
+    return Listed(
+        "Attachment", Fixed("Documents of %1"),
+        {{"Name", "Name"}, {"Policy No", "PolicyNo"}, {"Description", "Description"}, {"Last Modified", "LastModify"}},
+        [](const Selection& selection) {
+            const QString document =
+                              "a.AttachmentInternalNo as AttachmentInternalNo, a.Description, a.LastModify as LastModify, a.Extension, a.SavedAs",
+                          attached = " join Attachment as a on a.AttachmentInternalNo = x.AttachmentInternalNo where " + selection.Condition();
+            QStringList parts;
+            if (selection.kind != Selection::Policy)
+                parts << "select h.Name, '' as PolicyNo, " + document +
+                             " from Member as h join MemberAttachment as x on x.MemberInternalNo = h.MemberInternalNo" + attached;
+            if (selection.kind != Selection::Member)
+                parts << "select h.Name, p.PolicyNo, " + document + " from PolicyProposal as p" + withHolder +
+                             "join TransactionAttachment as x on x.TransactionInternalNo = p.PolicyPropInternalNo" + attached;
+            return parts.join(" union all ") + " order by LastModify, AttachmentInternalNo";
+        });
 }
 
 }

@@ -32,13 +32,14 @@ template<class Line> struct PolicyColumns {
     // The row under a joint holder leaves it empty.
     static Column<Line> Own(const QString& caption, const std::function<Cell(const D&)>& value, const QString& format = {}, Add sum = Add::No)
     {
-        return Of(caption, [value](const D& d) { return d.isJointRow ? Cell() : value(d); }, format, sum);
+        return Of(
+            caption, [value](const D& d) { return d.isJointRow ? Cell() : value(d); }, format, sum);
     }
-    const Column<Line> holder = Of("Name Of Policy Holder", &D::holder), number = Of("Policy No", [](const D& d) { return d.policy.policyNo; }),
-                       starredNumber = Of("Policy No", [](const D& d) { return d.policy.policyNo + (d.policy.taxed ? "\u00A0*" : ""); }),
-                       commencement = Of("Date Of Comm.", [](const D& d) { return d.policy.args.DOC; }),
-                       plan = Of("P/T/PPT", [](const D& d) { return d.policy.PlanText(); }),
-                       mode = Of("Mode", [](const D& d) { return GetModeName(d.policy.args.Mode, d.policy.ecs); });
+    const Column<Line> holder = Of("Name Of Policy Holder", &D::holder), number = Of("Policy No", [](const D&d) { return d.policy.policyNo; }),
+                       starredNumber = Of("Policy No", [](const D&d) { return d.policy.policyNo + (d.policy.taxed ? "\u00A0*" : ""); }),
+                       commencement = Of("Date Of Comm.", [](const D&d) { return d.policy.args.DOC; }),
+                       plan = Of("P/T/PPT", [](const D&d) { return d.policy.PlanText(); }),
+                       mode = Of("Mode", [](const D&d) { return GetModeName(d.policy.args.Mode, d.policy.ecs); });
 };
 
 template<class Line> Column<Line> Amount(const QString& caption, const std::function<Cell(const Line&)>& value, const QString& format = rupees)
@@ -195,8 +196,9 @@ private:
     Blocks ReturnList() const
     {
         using R = Return;
-        std::vector<Column<R>> columns{{"Return Date", &R::date}, {"Policy No", &R::policyNo}, {"Holder Name", &R::holder},
-                                       {"Type", &R::type},        {"Age", &R::age},            Amount<R>("Return Amount", &R::amount)};
+        std::vector<Column<R>> columns{
+            {"Return Date", &R::date}, {"Policy No", &R::policyNo},           {"Holder Name", &R::holder}, {"Type", &R::type},
+            {"Age", &R::age},          Amount<R>("Return Amount", &R::amount)};
         std::vector<Group<R>> groups;
         Append(columns, !byFamily, {{"Yearly Return", &R::yearlyReturn, rupeesOrBlank}});
         Append(groups, byFamily, {{.key = [](const R& r) { return r.date.year(); }, .foot = Foot::Never, .rule = true}});
@@ -221,7 +223,8 @@ private:
         const std::vector<Column<Y>> simple{{"Year", &Y::Name},
                                             Amount<Y>("Cash In", &Y::cashIn, "#,0.0"),
                                             Amount<Y>("Cash Out", &Y::cashOut, "#,0.0"),
-                                            Amount<Y>("Net Amount", [](const Y& y) { return y.cashIn - y.cashOut; }, "#,0.0")},
+                                            Amount<Y>(
+                                                "Net Amount", [](const Y&y) { return y.cashIn - y.cashOut; }, "#,0.0")},
             full{{"Year", &Y::Name},
                  {"Op Bal", &Y::opening, rupees},
                  Amount<Y>("Returns", &Y::cashIn),
@@ -258,12 +261,15 @@ private:
         std::vector<Column<C>> columns{c.starredNumber};
         Append(columns, byFamily, {c.holder.As("Holder Name"), c.commencement.As("D.O.C")});
         for (size_t month = 0; month < 12; ++month)
-            columns.push_back(Amount<C>(QLocale::c().toString(financialYear.StartDate.addMonths(int(month)), "MMM"),
-                                        [month](const C& row) { return row.months[month]; }, format));
+            columns.push_back(Amount<C>(
+                QLocale::c().toString(financialYear.StartDate.addMonths(int(month)), "MMM"), [month](const C& row) { return row.months[month]; },
+                format));
         columns.push_back(Amount<C>("Total", &C::Total, format));
         if (!byFamily || !settings.Bit("PrintTaxBenefitTo")) return {MakeTable<C>(premiums.calendar, columns, {}, "Grand Total")};
 
-        const auto payer = [](const C& row) { return row.detail->policy.taxBenefitTo.isEmpty() ? row.detail->holder : row.detail->policy.taxBenefitTo; };
+        const auto payer = [](const C& row) {
+            return row.detail->policy.taxBenefitTo.isEmpty() ? row.detail->holder : row.detail->policy.taxBenefitTo;
+        };
         const auto key = [payer](const C& row) { return payer(row).toLower(); };
         std::vector<C> rows = premiums.calendar;
         std::ranges::stable_sort(rows, {}, [&](const C& row) { return std::pair(key(row), row.detail->policy.args.DOC); });
@@ -275,7 +281,8 @@ private:
     Blocks RiskCover() const
     {
         using Line = std::pair<QString, std::function<Cell(const YearCover&)>>;
-        const std::vector<Line> lines{{"Age", &YearCover::age}, {"Normal Risk Cover", &YearCover::normal}, {"Accident Risk Cover", &YearCover::accident}};
+        const std::vector<Line> lines{
+            {"Age", &YearCover::age}, {"Normal Risk Cover", &YearCover::normal}, {"Accident Risk Cover", &YearCover::accident}};
         const size_t across = byFamily ? 14 : 10;
         return OnePer(BuildRiskCover(details), &YearCover::holderKey, [&](std::vector<YearCover> years) {
             while (years.size() > 1 && years.back().normal == 0 && years.back().accident == 0) years.pop_back();
@@ -322,7 +329,8 @@ Report Present(const Selection& selection, const std::vector<FundValue>& funds, 
     Query query;
     const std::vector<Row> found = query.Rows("select f.PrintName, h.Name, " + AddressColumns("a", "Family") + R"( from Member as h
         join Family as f on f.FamilyInternalNo = h.FamilyInternalNo left join Address as a on a.AddressInternalNo = f.AddressInternalNo
-        where )" + selection.Condition(), {{"key", selection.key}});
+        where )" + selection.Condition(),
+                                              {{"key", selection.key}});
     Refuse(found.empty(), "Name must be selected");
 
     Blocks body = Presenter(selection, funds, settings).Sections();

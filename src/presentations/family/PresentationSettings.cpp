@@ -20,28 +20,26 @@ const QString holders = R"(select MemberInternalNo, Name, BirthDate from Member 
 
 Field Sections()
 {
-    return OptionTree({{"Show Plan Name / Hide Premium With G.S.T", "PLANNAME", On},
-                       {"Include Non Policy Family Member", "IncludeNonPolicyMember"},
-                       {"Show Policy Status",
-                        "srpPolicyStatus",
-                        On,
-                        {{"Show Loan Details", "LOANDETAIL", On}, {"Show Surrender Details", "SURRENDERDETAIL", On}}},
-                       {"Show Returns", "srpReturn", On, {{"Show Past Returns", "PASTRETURN", On}, {"Show Annuity Plan Return", "ANNUITYRETURN", On}}},
-                       {"Show Cashflow Statement",
-                        "srpCashFlow",
-                        On,
-                        {{"Simple Cash Flow", "srpCashFlowSimple", OneOf | On},
-                         {"Advance Cashflow", "srpCashFlowAdvance", OneOf, {{"Show Each Year Record", "DetailedCashFlow"}}}}},
-                       Heading("Premium Calendar", {{"Show Quick View Premium Calender", "srpPremiumCalender", On},
-                                                    {"Show Detailed Premium Calender", "srpPremiumDetail"},
-                                                    {"Group Using Tax Benefit", "PrintTaxBenefitTo"}}),
-                       {"Show Normal & Accident Risk Cover", "srpRiskCover"},
-                       Heading("Start Report On New Page", {{"Policy Details", "chbNewPagePolicyDetail"},
-                                                            {"Policy Status", "chbNewPagePolicyStatus"},
-                                                            {"Detailed Premium Calender", "chbNewPagePremiumDue"},
-                                                            {"Quick View Premium Calender", "chbNewPagePremiumCalender"},
-                                                            {"Normal & Accident Risk Cover", "chbNewPageRiskCover"}}),
-                       Heading("Formatting", {{"Economy Mode", "TransparentTitle"}, {"Letterhead On Every Page", "LetterHeadEveryPage"}})});
+    return OptionTree(
+        {{"Show Plan Name / Hide Premium With G.S.T", "PLANNAME", On},
+         {"Include Non Policy Family Member", "IncludeNonPolicyMember"},
+         {"Show Policy Status", "srpPolicyStatus", On, {{"Show Loan Details", "LOANDETAIL", On}, {"Show Surrender Details", "SURRENDERDETAIL", On}}},
+         {"Show Returns", "srpReturn", On, {{"Show Past Returns", "PASTRETURN", On}, {"Show Annuity Plan Return", "ANNUITYRETURN", On}}},
+         {"Show Cashflow Statement",
+          "srpCashFlow",
+          On,
+          {{"Simple Cash Flow", "srpCashFlowSimple", OneOf | On},
+           {"Advance Cashflow", "srpCashFlowAdvance", OneOf, {{"Show Each Year Record", "DetailedCashFlow"}}}}},
+         Heading("Premium Calendar", {{"Show Quick View Premium Calender", "srpPremiumCalender", On},
+                                      {"Show Detailed Premium Calender", "srpPremiumDetail"},
+                                      {"Group Using Tax Benefit", "PrintTaxBenefitTo"}}),
+         {"Show Normal & Accident Risk Cover", "srpRiskCover"},
+         Heading("Start Report On New Page", {{"Policy Details", "chbNewPagePolicyDetail"},
+                                              {"Policy Status", "chbNewPagePolicyStatus"},
+                                              {"Detailed Premium Calender", "chbNewPagePremiumDue"},
+                                              {"Quick View Premium Calender", "chbNewPagePremiumCalender"},
+                                              {"Normal & Accident Risk Cover", "chbNewPageRiskCover"}}),
+         Heading("Formatting", {{"Economy Mode", "TransparentTitle"}, {"Letterhead On Every Page", "LetterHeadEveryPage"}})});
 }
 
 bool ByFamily(Row settings) { return settings.Text("by") == "F"; }
@@ -54,7 +52,11 @@ Selection SelectionOf(Row settings)
 
 Field Name(const QString& column, const QString& entity, const QString& sql, bool byFamily)
 {
-    return {"Name : ", column, Start{0}, Pick{entity, {}, sql}, Unlisted{[](Row, const QString&) { return QString("Name must be selected"); }},
+    return {"Name : ",
+            column,
+            Start{0},
+            Pick{entity, {}, sql},
+            Unlisted{[](Row, const QString&) { return QString("Name must be selected"); }},
             If{[byFamily](Row settings) { return ByFamily(settings) == byFamily; }, true}};
 }
 

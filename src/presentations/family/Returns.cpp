@@ -13,8 +13,9 @@ constexpr int tenYearPensionPlan = 842;
 
 QString ClaimText(const QString& type)
 {
-    static const QHash<QString, QString> texts{{"MA", "Maturity"},     {"PD", "Permanent Disability"}, {"DT", "Normal Death"}, {"ND", "Normal Death"},
-                                               {"AD", "Accident Death"}, {"SU", "Surrender"},          {"NI", "Not In Use"}};
+    static const QHash<QString, QString> texts{{"MA", "Maturity"},     {"PD", "Permanent Disability"}, {"DT", "Normal Death"},
+                                               {"ND", "Normal Death"}, {"AD", "Accident Death"},       {"SU", "Surrender"},
+                                               {"NI", "Not In Use"}};
     return texts.value(type, "Survival Benefit");
 }
 
@@ -39,7 +40,10 @@ public:
     }
 
 private:
-    int AgeOn(QDate day) const { return policy.plan ? policy.plan->GetAge(args.HolderBirthDate, day) : GetAgeOnDate(false, args.HolderBirthDate, day); }
+    int AgeOn(QDate day) const
+    {
+        return policy.plan ? policy.plan->GetAge(args.HolderBirthDate, day) : GetAgeOnDate(false, args.HolderBirthDate, day);
+    }
 
     BenefitArgs On(QDate day) const
     {
@@ -50,7 +54,8 @@ private:
 
     void Add(QDate date, const QString& type, Money amount)
     {
-        if (amount > 0 && (options.past || date >= Today())) returns.rows.push_back({date, policy.policyNo, policy.holder, type, AgeOn(date), amount});
+        if (amount > 0 && (options.past || date >= Today()))
+            returns.rows.push_back({date, policy.policyNo, policy.holder, type, AgeOn(date), amount});
     }
 
     // What falls due on the day of maturity is part of the maturity value.

@@ -139,7 +139,8 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
     }
     const QString withLife = " as x left join Member as m on m.MemberInternalNo = x.HolderInternalNo where x.PolicyPropInternalNo in (:policies) ";
     ForRowsOf(policies, "select x.*, m.BirthDate, m.Sex from PolicyProposalRider" + withLife + "order by x.PolicyProposalRiderInternalNo", AddRider);
-    ForRowsOf(policies, "select x.*, m.BirthDate, m.Sex from PolicyProposalHolder" + withLife + "order by x.PolicyProposalHolderInternalNo", AddMember);
+    ForRowsOf(policies, "select x.*, m.BirthDate, m.Sex from PolicyProposalHolder" + withLife + "order by x.PolicyProposalHolderInternalNo",
+              AddMember);
     ForRowsOf(policies, R"(select x.PolicyPropInternalNo, x.MaturityType, x.Amount, t.Date from Maturity as x
         join InsuranceTransaction as t on t.TransactionInternalNo = x.MaturityInternalNo
         where x.PolicyPropInternalNo in (:policies) and x.MaturityType <> 'SB' order by t.Date, x.MaturityInternalNo)",

@@ -66,9 +66,8 @@ void DownloadAsChosen(Row dialog)
 
 int Download(Database& db, const QString& host, const Period& range)
 {
-    const net::Reply reply =
-        net::HttpGet(net::Address(host, "/nav.aspx?StartDate=" + FormatDate(range.StartDate) + "&EndDate=" + FormatDate(range.EndDate)),
-                     std::chrono::minutes(2));
+    const net::Reply reply = net::HttpGet(
+        net::Address(host, "/nav.aspx?StartDate=" + FormatDate(range.StartDate) + "&EndDate=" + FormatDate(range.EndDate)), std::chrono::minutes(2));
     Refuse(!reply.Ok(), reply.error);
 
     const QSet<int> plans = KeysIn(db, "select PlanInternalNo from InsurancePlan"), funds = KeysIn(db, "select FundInternalNo from Fund");

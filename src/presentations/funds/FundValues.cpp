@@ -77,7 +77,8 @@ void Check(Row entry)
         if (value.IsUntouched() && !value.Has("PlanInternalNo")) continue;
         Refuse(!value.Has("PlanInternalNo") || !value.Has("FundInternalNo") || value.Amount("NAV") <= 0,
                "Each line needs a plan, a fund and a NAV above 0", "values");
-        Refuse(!seen.insert({value.Int("PlanInternalNo"), value.Int("FundInternalNo")}).second, "A fund of a plan can have only one NAV a day", "values");
+        Refuse(!seen.insert({value.Int("PlanInternalNo"), value.Int("FundInternalNo")}).second, "A fund of a plan can have only one NAV a day",
+               "values");
     }
     Refuse(seen.empty() && !entry.Has("ReadFrom"), "Each line needs a plan, a fund and a NAV above 0", "values");
 }

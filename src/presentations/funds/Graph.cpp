@@ -30,7 +30,8 @@ bool ChooseGraph(Screens& screens, GraphChoice& choice)
 Chart ReadGraph(Database& db, const GraphChoice& choice)
 {
     QHash<int, QString> fundNames;
-    for (QSqlQuery funds = db.Run("select FundInternalNo, Name from Fund"); funds.next();) fundNames[funds.value(0).toInt()] = funds.value(1).toString();
+    for (QSqlQuery funds = db.Run("select FundInternalNo, Name from Fund"); funds.next();)
+        fundNames[funds.value(0).toInt()] = funds.value(1).toString();
     Chart chart{.kind = Chart::Lines, .axis = "NAV", .format = "#,0.0000", .fromZero = false, .showsLegend = false};
     QHash<std::pair<int, int>, int> seriesOf;
     QVariantList plans;

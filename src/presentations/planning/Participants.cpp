@@ -35,7 +35,8 @@ void DropRecords(const Participants& of, Row row)
 void FollowFamily(const Participants& of, Row document)
 {
     if (!document.Woke("FamilyInternalNo") || !document.Has("FamilyInternalNo")) return;
-    RecordSet family(document.In().Base(), "select MemberInternalNo, Relationship from Member where FamilyInternalNo = :family order by MemberInternalNo");
+    RecordSet family(document.In().Base(),
+                     "select MemberInternalNo, Relationship from Member where FamilyInternalNo = :family order by MemberInternalNo");
     family.Open({{"family", document.Value("FamilyInternalNo")}});
     RecordSet& members = document.Lines(of.table);
     std::vector<Row> strangers = members.Rows();
@@ -113,12 +114,13 @@ std::vector<Rule> Participants::Rules() const
 
 Field Participants::Grid(const Fields& more) const
 {
-    Fields columns{{"Name", "MemberInternalNo",
-                    Pick{"ProspectiveClient", "The Record of ", "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name"}},
-                   {"Relationship", "Relationship", codes::familyRelations},
-                   {"Birth", "DOB", ReadOnly},
-                   {"Age", "Age", ReadOnly},
-                   {"Gender", "Gender", codes::sexes, ReadOnly}};
+    Fields columns{
+        {"Name", "MemberInternalNo",
+         Pick{"ProspectiveClient", "The Record of ", "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name"}},
+        {"Relationship", "Relationship", codes::familyRelations},
+        {"Birth", "DOB", ReadOnly},
+        {"Age", "Age", ReadOnly},
+        {"Gender", "Gender", codes::sexes, ReadOnly}};
     columns.insert(columns.end(), more.begin(), more.end());
     return {"Family Members:", table, columns};
 }

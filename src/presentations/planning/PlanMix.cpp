@@ -142,7 +142,8 @@ void Check(Row mix)
 
 void Remove(Database& db, const QVariant& key)
 {
-    Refuse(db.Int("select IsSystem from PlanMix where PlanMixInternalNo = :key", {{"key", key}}), "Combination Can not be deleted as it is system combination");
+    Refuse(db.Int("select IsSystem from PlanMix where PlanMixInternalNo = :key", {{"key", key}}),
+           "Combination Can not be deleted as it is system combination");
     ledger::spdPlanMix(db, key);
 }
 
@@ -174,7 +175,8 @@ Page GeneralPage()
              {"Don't pay Premium Once benefit Starts", "StopPremiumFromBenefitStart"},
              {"Allow Change in Need", "AllowChangeInNeed"},
              {"Maturity In Installment", "MaturityInInstallment"},
-             {"Report Format", "", Fields{{"Retirement", "RetirementTemplate"}, {"Child Care", "ChildCareTemplate"}, {"Multi Plan", "MultiPlanTemplate"}}},
+             {"Report Format", "",
+              Fields{{"Retirement", "RetirementTemplate"}, {"Child Care", "ChildCareTemplate"}, {"Multi Plan", "MultiPlanTemplate"}}},
              {"Plan Details :", "PlanMixDetail", If{[](Row mix) { return !mix.Bit("AllPlan"); }},
               Fields{{"Plan", "PlanInternalNo"},
                      {"Relationship", "Relationship", codes::familyRelations},

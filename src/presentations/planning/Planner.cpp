@@ -16,10 +16,8 @@ namespace planning {
 namespace {
 
 // A policy, read as a line of a planner.
-const LineTable heldPolicies{.name = "PolicyProposal",
-                             .columns = {{"InvestInFund", "FundInternalNo"}},
-                             .key = "PolicyPropInternalNo",
-                             .riders = "PolicyProposalRider"};
+const LineTable heldPolicies{
+    .name = "PolicyProposal", .columns = {{"InvestInFund", "FundInternalNo"}}, .key = "PolicyPropInternalNo", .riders = "PolicyProposalRider"};
 
 // The member's policies of any status become lines, with the figures that they have. They are facts, so the checks of an offer don't apply.
 void ImportPolicies(Row member)
@@ -27,10 +25,12 @@ void ImportPolicies(Row member)
     RecordSet& set = member.Lines(plannerLines.name);
     const Values holder{{"holder", member.Value("MemberInternalNo")}};
     if (set.Find({{"HolderInternalNo", holder[0].second}})) return;
-    RecordSet policies(set.Base(), "select p.*, t.Date as CommencementDate from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = "
-                                   "p.PolicyPropInternalNo where p.HolderInternalNo = :holder order by t.Date, p.PolicyPropInternalNo"),
-        riders(set.Base(), "select * from PolicyProposalRider where PolicyPropInternalNo in "
-                           "(select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :holder) order by PolicyProposalRiderInternalNo");
+    RecordSet policies(set.Base(),
+                       "select p.*, t.Date as CommencementDate from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = "
+                       "p.PolicyPropInternalNo where p.HolderInternalNo = :holder order by t.Date, p.PolicyPropInternalNo"),
+        riders(set.Base(),
+               "select * from PolicyProposalRider where PolicyPropInternalNo in "
+               "(select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :holder) order by PolicyProposalRiderInternalNo");
     policies.Open(holder);
     riders.Open(holder);
     const QScopedValueRollback unchecked(set.beforePost, {});
@@ -41,7 +41,8 @@ void ImportPolicies(Row member)
     }
 }
 
-const Participants members{"PlannerMember", &plannerLines, "records from income, needs & policies.", {"PlannerIncome", "PlannerNeed"}, ImportPolicies};
+const Participants members{
+    "PlannerMember", &plannerLines, "records from income, needs & policies.", {"PlannerIncome", "PlannerNeed"}, ImportPolicies};
 
 // The age today of the member whom an income or a need belongs to.
 int AgeOf(Row row)

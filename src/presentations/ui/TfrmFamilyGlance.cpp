@@ -157,7 +157,8 @@ void TfrmFamilyGlance::AddNodes(QTreeWidgetItem* above)
 {
     if (above && above->childCount()) return;
     const int level = above ? KindOf(*above) + 1 : Selection::Family;
-    const QStringList sql{"select FamilyInternalNo, Name from Family" + QString(onlyFamily ? " where FamilyInternalNo = :key" : "") + " order by Name",
+    const QStringList sql{"select FamilyInternalNo, Name from Family" + QString(onlyFamily ? " where FamilyInternalNo = :key" : "") +
+                              " order by Name",
                           "select MemberInternalNo, Name from Member where FamilyInternalNo = :key order by Name",
                           "select PolicyPropInternalNo, PolicyNo from PolicyProposal where HolderInternalNo = :key order by PolicyNo"};
     QList<QTreeWidgetItem*> nodes;
@@ -211,7 +212,8 @@ void TfrmFamilyGlance::ShowPage()
     if (!page.filled) return;
     page.grid->Show(page.set.get());
     const auto isJoint = [](const PolicyDetail& detail) { return detail.policy.heldJointly; };    // It stands under the other holder's name.
-    page.grid->ShowColumn("HolderName", glance->selection.kind == Selection::Family || (declared.computed && std::ranges::any_of(glance->Details(), isJoint)));
+    page.grid->ShowColumn("HolderName",
+                          glance->selection.kind == Selection::Family || (declared.computed && std::ranges::any_of(glance->Details(), isJoint)));
     page.grid->ShowColumn("PolicyNo", glance->selection.kind != Selection::Policy);
     if (tabs->currentIndex() == AttachmentPage) Try([this] { ShowDocument(); });
     if (!declared.computed) return;

@@ -20,7 +20,7 @@ const QString values = R"(select n.Date, i.PlanNo, i.PlanName, f.Name, n.NAV fro
     join InsurancePlan as i on i.PlanInternalNo = n.PlanInternalNo join Fund as f on f.FundInternalNo = n.FundInternalNo
     where n.Date between :from and :to order by n.Date, n.PlanInternalNo, f.Name)";
 
-const Fields columns{{"", "Delete", Ticks},    {"Date", "Date", Count}, {"Plan", "PlanNo"},
+const Fields columns{{"", "Delete", Ticks},     {"Date", "Date", Count}, {"Plan", "PlanNo"},
                      {"Plan Name", "PlanName"}, {"Fund Name", "Name"},   {"NAV", "NAV", Format{"#,0.0000"}}};
 
 Period MonthOf(int year, int month) { return {{year, month, 1}, QDate(year, month, 1).addMonths(1).addDays(-1)}; }
@@ -141,7 +141,8 @@ void TfrmNAV::Delete()
     if (chosen.empty() && grid->Current()) chosen.insert(grid->Current().Date("Date"));
     QStringList texts;
     for (const QDate day : chosen) texts << FormatDate(day);
-    if (chosen.empty() || !ask->Yes("Deleting this record will delete all the records of date " + texts.join(", ") + ". Do you still want to continue ?"))
+    if (chosen.empty() ||
+        !ask->Yes("Deleting this record will delete all the records of date " + texts.join(", ") + ". Do you still want to continue ?"))
         return;
     funds::DeleteDays(db, chosen);
     Reload();
@@ -151,7 +152,8 @@ void TfrmNAV::FormPrint()
 {
     Try([this] {
         if (tabs->currentWidget() == grid) return PrintGrid(*grid, title->text(), screens);
-        const print::Report report{.name = "NAV Graph", .page = print::A4(QPageLayout::Landscape), .body = {print::ChartBlock(graph->ForPaper(), 170)}};
+        const print::Report report{
+            .name = "NAV Graph", .page = print::A4(QPageLayout::Landscape), .body = {print::ChartBlock(graph->ForPaper(), 170)}};
         screens.Preview({.name = "Chart", .caption = "NAV Graph", .report = [report](Row) { return report; }});
     });
 }

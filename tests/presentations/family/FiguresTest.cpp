@@ -1,5 +1,5 @@
-#include "presentations/family/FamilyBook.h"
 #include "platform/data/Show.h"
+#include "presentations/family/FamilyBook.h"
 
 using namespace family;
 
@@ -9,7 +9,11 @@ QStringList ReturnsOf(int policy, const ReturnOptions& options = {})
     const std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
     QStringList rows;
     for (const Return& row : BuildReturns(policies, BuildPolicyDetail(policies), options).rows)
-        rows << QString("%1 %2 %3 %4").arg(FormatDate(row.date), row.type).arg(row.age).arg(row.type == "Maturity" ? "" : row.amount.ToText()).trimmed();
+        rows << QString("%1 %2 %3 %4")
+                    .arg(FormatDate(row.date), row.type)
+                    .arg(row.age)
+                    .arg(row.type == "Maturity" ? "" : row.amount.ToText())
+                    .trimmed();
     return rows;
 }
 }

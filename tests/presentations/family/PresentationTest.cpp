@@ -42,8 +42,8 @@ TEST_P(Presentation, HasTheSectionsThatAreTicked)
     EXPECT_EQ(statuses.rows[0][7].ink, 0u);
     EXPECT_TRUE(Printed(Section(usual, "Cash Flow"), "Closing Balance").isEmpty());
 
-    const Values other{{"record", 1}, {"srpReturn", false}, {"LOANDETAIL", false}, {"srpCashFlowAdvance", true}, {"srpRiskCover", true},
-                       {"srpPremiumCalender", false}, {"chbNewPagePolicyStatus", true}};
+    const Values other{{"record", 1},          {"srpReturn", false},          {"LOANDETAIL", false},           {"srpCashFlowAdvance", true},
+                       {"srpRiskCover", true}, {"srpPremiumCalender", false}, {"chbNewPagePolicyStatus", true}};
     const print::Report changed = Make(PolicyPresentation(), other);
     EXPECT_EQ(SectionsOf(changed), (QStringList{"Group Summary", "Policy Detail", "Policy Status", "Cash Flow", "Normal and Accident Risk Cover"}));
     EXPECT_TRUE(Printed(Section(changed, "Policy Status"), "Loan Available").isEmpty());
@@ -154,8 +154,15 @@ TEST_P(EveryFamily, AllSectionsAreLaidOut)
                             "group by FamilyInternalNo order by count(*) desc, 1")[0];
     const int holder = Keys("select HolderInternalNo from PolicyProposal group by HolderInternalNo order by count(*) desc, 1")[0];
     for (const QString by : {"F", "H"}) {
-        const Values all{{"record", family}, {"holder", holder}, {"by", by}, {"rate", 6}, {"srpCashFlowAdvance", true}, {"srpRiskCover", true},
-                         {"srpPremiumDetail", true}, {"PrintTaxBenefitTo", true}, {"TransparentTitle", by == "H"}};
+        const Values all{{"record", family},
+                         {"holder", holder},
+                         {"by", by},
+                         {"rate", 6},
+                         {"srpCashFlowAdvance", true},
+                         {"srpRiskCover", true},
+                         {"srpPremiumDetail", true},
+                         {"PrintTaxBenefitTo", true},
+                         {"TransparentTitle", by == "H"}};
         const print::Pages pages = print::LayOut(std::make_shared<print::Report>(Make(PolicyPresentation(), all)));
         EXPECT_GT(pages.pages.size(), 1u);
         if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty()) print::Write(pages, folder + "/family-" + by + ".pdf");

@@ -31,7 +31,8 @@ protected:
         RecordSet rows(*db, "select * from InsurancePlanNAV order by Date, FundInternalNo");
         rows.Open();
         QStringList texts;
-        for (const Row& row : rows.Rows()) texts << QString("%1/%2=%3").arg(row.Date("Date").day()).arg(row.Int("FundInternalNo")).arg(row.Amount("NAV").ToText());
+        for (const Row& row : rows.Rows())
+            texts << QString("%1/%2=%3").arg(row.Date("Date").day()).arg(row.Int("FundInternalNo")).arg(row.Amount("NAV").ToText());
         return texts.join(' ');
     }
     const QString atFirst = "1/1=11.5 1/2=21.25 2/1=11.75 3/1=12";

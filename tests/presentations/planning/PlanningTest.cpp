@@ -86,7 +86,11 @@ TEST_P(Planning, APlannerTakesEachMembersPoliciesOnceAndAsTheyAre)
 {
     const int old = Add({.plan = 14, .mode = "Q", .status = "L"});
     Put(*db, "PolicyProposalRider",
-        {{"PolicyPropInternalNo", old}, {"PolicyProposalRiderInternalNo", 1}, {"RiderInternalNo", 1}, {"HolderInternalNo", client}, {"SumAssured", 777}});
+        {{"PolicyPropInternalNo", old},
+         {"PolicyProposalRiderInternalNo", 1},
+         {"RiderInternalNo", 1},
+         {"HolderInternalNo", client},
+         {"SumAssured", 777}});
     Add({.holder = wife});
     const QStringList before = AllCells(*db, {"IdGenerator", "LastTranNo"});
     EntityModule planner(*db, planning::Planner());
@@ -100,7 +104,8 @@ TEST_P(Planning, APlannerTakesEachMembersPoliciesOnceAndAsTheyAre)
     ASSERT_TRUE(planner.Offered(lines.At(1), "PlanInternalNo")) << "an imported line shows its plan by name";
 
     planner.Set().Current()["ReturnRate"] = 7;
-    const Row retirement = AddRow(planner.Set("PlannerNeed"), {{"GoalName", "Rest"}, {"MemberInternalNo", client}, {"PaymentType", "A"}, {"RequiredAtAge", 60}});
+    const Row retirement =
+        AddRow(planner.Set("PlannerNeed"), {{"GoalName", "Rest"}, {"MemberInternalNo", client}, {"PaymentType", "A"}, {"RequiredAtAge", 60}});
     planner.Set().Current()["RetirementNeedInternalNo"] = retirement.Value("PlannerNeedInternalNo");
     answers.said.clear();
     answers.yes = true;
@@ -162,7 +167,7 @@ TEST_P(Planning, APlannersIncomesNeedsAndTotalsAreKeptInStep)
 
 TEST_P(Planning, AMixIsSavedOnlyWithSharesThatFitItsType)
 {
-    const char *percent = "PremiumAllocationPercentage";
+    const char* percent = "PremiumAllocationPercentage";
     const std::vector<std::tuple<QString, Values, QString>> cases{
         {"P", {{percent, 40}, {percent, 35}, {percent, 25}}, ""},
         {"P", {{percent, 40}, {percent, 35}}, "Total of Premium Allocation must be 100%"},
@@ -176,7 +181,8 @@ TEST_P(Planning, AMixIsSavedOnlyWithSharesThatFitItsType)
         EntityModule mix(*db, planning::PlanMix());
         mix.FormRefresh();
         const Row header = mix.Set().Current();
-        for (const auto& [column, value] : Values{{"Name", "Mix " + QString::number(++number)}, {"Category", "Own"}, {"BasedOn", type}}) header[column] = value;
+        for (const auto& [column, value] : Values{{"Name", "Mix " + QString::number(++number)}, {"Category", "Own"}, {"BasedOn", type}})
+            header[column] = value;
         for (const auto& share : shares) AddRow(mix.Set("PlanMixDetail"), {{"PlanInternalNo", 814}, share});
         if (message.isEmpty()) {
             EXPECT_TRUE(Refusal([&] { mix.FormSave(); }).startsWith("Atleast one Report Template"));
