@@ -3,24 +3,13 @@
 #include "platform/data/Show.h"
 #include "platform/entity/EntityModule.h"
 #include "platform/system/Progress.h"
+#include "platform/system/TextFile.h"
 #include "platform/system/Tr.h"
-#include <QFile>
-#include <QStringDecoder>
 
 namespace {
 const QStringList ofDoctor{"Name",  "Sex",   "SpecialistOf", "Qualification", "Limit",        "Mobile",
                            "Pager", "Email", "DOA",          "DOR",           "OfficeTiming", "ResidenceTiming"};
 const QStringList ofAddress{"Add1", "Add2", "Add3", "City", "District", "State", "Zip", "Phone1", "Phone2", "Fax"};
-
-QStringList ReadLines(const QString& name)
-{
-    QFile file(name);
-    Refuse(!file.open(QIODevice::ReadOnly), "Cannot open file " + name);
-    QStringDecoder utf8(QStringDecoder::Utf8);
-    const QString text = utf8(file.readAll());
-    Refuse(utf8.hasError() || text.contains(QChar(0)), "This is no list of doctors. It must be a text in UTF-8 with tabs between the values.");
-    return QString(text).remove('\r').split('\n');
-}
 
 // The field of the doctor's record that a column of the file fills: "Office.City". Empty for a column that is none of ours.
 QString FieldOf(const QString& column)
@@ -66,9 +55,9 @@ void AddDoctor(EntityModule& doctor, const QStringList& fields, const QStringLis
 
 int ImportDoctors(const QString& file)
 {
-    const QStringList lines = ReadLines(file);
+    const QStringList lines = ReadTextLines(file);
     QStringList fields;
-    for (const QString& column : lines[0].split('\t')) fields << FieldOf(column.trimmed());
+    for (const QString& column : lines.value(0).split('\t')) fields << FieldOf(column.trimmed());
     Refuse(!fields.contains("Name", Qt::CaseInsensitive), "This is no list of doctors. Its first line must name the columns, with Name among them.");
     int count = 0;
     Progress progress("Importing doctors", lines.size());

@@ -6,9 +6,8 @@
 
 using namespace commission;
 
-namespace {
 // The bill knows three rates: that of the first policy year, that of the second, and for all later years that of the fourth.
-const auto pending = R"(
+const char* const pendingCommissionSql = R"(
     select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, t.Date as DOC, r.Percentage, r.BonusRate
     from PolicyProposal p
     join PremiumDue d on d.PolicyPropInternalNo = p.PolicyPropInternalNo
@@ -21,7 +20,6 @@ const auto pending = R"(
     where p.AgencyInternalNo = :agency and paid.Date <= :upTo
         and not exists (select 1 from CommissionDetail l where l.PolicyPropInternalNo = d.PolicyPropInternalNo and l.DueDate = d.DueDate)
     order by d.PolicyPropInternalNo, d.DueDate)";
-}
 
 void FillPendingCommission(Row receipt)
 {
@@ -32,7 +30,7 @@ void FillPendingCommission(Row receipt)
     std::set<std::pair<int, QDate>> entered;
     for (const Row& line : lines.Rows()) entered.emplace(line.Int(document::policyKey), line.Date("DueDate"));
 
-    RecordSet dues(Db(), pending);
+    RecordSet dues(Db(), pendingCommissionSql);
     dues.Open({{"agency", receipt.Value("AgencyInternalNo")}, {"upTo", BillMonth(receipt).addMonths(1).addDays(-1)}});
     std::vector<QVariantList> rows;
     for (const Row& due : dues.Rows()) {

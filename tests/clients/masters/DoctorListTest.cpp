@@ -40,7 +40,6 @@ TEST_P(DoctorList, ABadLineIsNamedAndNothingIsImported)
         {good + "Dr. Shah\t\t\t42200123", "Nothing was imported. Line 3: Pin may have at most 7 characters"},
         {good + "Dr. Shah\t\t\t\tmore", "Nothing was imported. Line 3: The line has more values than the first line has columns"},
         {"Dr. Rao\t1000\n", "This is no list of doctors. Its first line must name the columns, with Name among them."},
-        {"Name\n\xFF\xFE\x01", "This is no list of doctors. It must be a text in UTF-8 with tabs between the values."},
     };
     for (const auto& [content, message] : cases) {
         EXPECT_EQ(Refusal([&content = content] { Import(content); }), message);

@@ -1,0 +1,110 @@
+#include "programs/Road.h"
+#include "support/Cells.h"
+#include <QTabBar>
+
+// The life of a policy from its proposal to its surrender, and back again.
+class DocumentRoad : public Road {
+protected:
+    using Typed = std::vector<std::pair<QString, QString>>;
+
+    DocumentRoad()
+    {
+        WriteRegValue("Loan", 0);
+        Db().Run("update Member set Name = 'Mohan Desai' where MemberInternalNo = :client", {{"client", client}});
+    }
+
+    QString HomeList(int tab)
+    {
+        TSignalClient().Send(Signal::Home);
+        auto* tabs = Page()->findChild<QTabBar*>();
+        QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(tab).center());
+        return Shown({"FUP"});
+    }
+    // What the user sees of the policy: premiums and interest due on the home page, the policy register and the loan register.
+    QString Seen()
+    {
+        QStringList parts{HomeList(premiumsDue)};
+        parts << HomeList(interestDue);
+        parts << Register("Policy", Qt::Key_M, {"ShownMode", "FUP", "PolicyStatus"});
+        parts << Register("Policy Loan", Qt::Key_M, {"Amount", "DueDate"});
+        return parts.join(" | ");
+    }
+    // All that is stored but the counters. An interest due that comes back gets a new key, so these are read without.
+    static QStringList Book()
+    {
+        return AllCells(Db(), {"IdGenerator", "LastTranNo", "LoanInterestDue"})
+               << Stored("select LoanInternalNo, DueDate, Amount, InterestPaymentInternalNo from LoanInterestDue order by DueDate");
+    }
+
+    struct Step {
+        QString list;    // The register, with the letter under which the document stands.
+        Qt::Key letter;
+        std::function<void()> enter;
+        QString seen;
+    };
+    static constexpr int premiumsDue = 0, interestDue = 5;
+};
+BOTH_ENGINES(DocumentRoad);
+
+TEST_P(DocumentRoad, FromProposalToSurrenderAndBack)
+{
+    const auto add = [](const Typed& typed) { return [typed] { Add(typed); }; };
+    const auto bill = [] {
+        InNextWindow([] {
+            Type({{"AgencyInternalNo", "sunil"}, {"Month", "dec"}, {"Year", "2026"}, {"ReceivedOn", "20/12/26"}});
+            PressKey(Qt::Key_Return);    // The button that fills the pending lines comes next.
+            KeepPicture(*TopWindow(), "commission");
+            PressButton(Qt::Key_A);
+            PressKey(Qt::Key_Escape);
+        });
+        PressButton(Qt::Key_A);
+        EXPECT_EQ(Stored("select count(*), sum(CommissionAmount) as Amount from CommissionDetail") + ' ' + Stored("select NetAmount from Commission"),
+                  "7 3,840.00 3,840.00");
+    };
+    const auto interestFromHome = [this] {
+        HomeList(interestDue);
+        InNextWindow([] {
+            EXPECT_EQ(Box("NoOfInstallment")->text() + ' ' + Box("InterestAmount")->text(), "1 950.00");
+            PressButton(Qt::Key_A);
+        });
+        Click("Loan Deposit");
+    };
+    const QString policy = "958999001", paidUp = " |  | Yly 15/03/2027 Inforce | ";
+    const std::vector<Step> steps{
+        {"Proposal", Qt::Key_M,
+         add({{"Date", "15/3/19"}, {"RelationWithHolder", "self"}, {"ProposerInternalNo", "mohan"}, {"FatherName", "anil desai"}, {"Nominee", "Sunita Patil"},
+              {"PlanInternalNo", "814"}, {"Term", "20"}, {"SumAssured", "200000"}, {"DepositDate", "15/3/19"}}),
+         " |  |  | "},
+        {"Policy Confirmation", Qt::Key_M, add({{"PolicyNo", policy}, {"FirstProposal", "1"}}), " |  | Yly 15/03/2020 Lapsed | "},
+        {"Premium Deposit", {}, add({{"Date", "1/12/26"}, {"PolicyPropInternalNo", policy}}), paidUp},
+        {"Commission Receipt", {}, bill, paidUp},
+        {"Policy Loan", Qt::Key_M, add({{"PolicyPropInternalNo", policy}, {"Date", "15/6/26"}, {"Amount", "40000"}}),
+         " | 15/09/2026 | Yly 15/03/2027 Inforce | 40,000.00 15/09/2026"},
+        {"Policy Loan Deposit", Qt::Key_M, interestFromHome, paidUp + "40,000.00 15/03/2027"},
+        {"Policy Loan Deposit", Qt::Key_M, add({{"PolicyPropInternalNo", policy}, {"Principal", "10000"}}), paidUp + "30,000.00 15/03/2027"},
+        {"Conversion", Qt::Key_M, add({{"PolicyPropInternalNo", policy}, {"Date", "15/9/26"}, {"Mode", "half"}, {"Premium", "4850"}}),
+         " |  | Hly 15/03/2027 Inforce | 30,000.00 15/03/2027"},
+        {"Maturity / Claim", Qt::Key_M, add({{"PolicyPropInternalNo", policy}, {"MaturityType", "surr"}, {"Amount", "55000"}}),
+         " |  | Hly 15/03/2027 Surrendered | 30,000.00 15/03/2027"}};
+
+    // Each document is entered on a day of its own, from 10 December on.
+    std::vector<std::pair<QString, QStringList>> before;
+    for (const Step& step : steps) {
+        SCOPED_TRACE(step.list.toStdString());
+        const ClockAt day(QDate(2026, 12, 10 + int(before.size())));
+        before.push_back({Seen(), Book()});
+        Register(step.list, step.letter, {});
+        step.enter();
+        ASSERT_EQ(Seen(), step.seen) << answers.said.join('\n').toStdString();
+    }
+    EXPECT_EQ(answers.said, QStringList({"Proposal saved as Proposal No. 1", "Next FUP : 15/03/2027"}));
+
+    for (size_t i = steps.size(); i-- > 0;) {
+        SCOPED_TRACE("deleting " + steps[i].list.toStdString());
+        Register(steps[i].list, steps[i].letter, {});
+        PressKey(Qt::Key_End, Qt::ControlModifier);
+        PressButton(Qt::Key_D);
+        EXPECT_EQ(Seen(), before[i].first);
+        ASSERT_EQ(Difference(Book(), before[i].second), "") << answers.said.join('\n').toStdString();
+    }
+}
