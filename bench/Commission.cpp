@@ -26,12 +26,23 @@ TEST_P(Commission, ABillOfTwoThousandLines)
         for (int policy = first; policy < first + policies; ++policy) {
             const int deposit = policy + policies;
             Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", policy}, {"Date", QDate(2015 + policy % 9, 6, 1)}, {"Type", "POL"}});
-            Put(*db, "PolicyProposal", {{"PolicyPropInternalNo", policy}, {"PolicyNo", QString::number(policy)}, {"AgencyInternalNo", 1},
-                                        {"HolderInternalNo", 1}, {"PlanInternalNo", 814}, {"Term", 20}, {"PremiumPayiTerm", 20}, {"Mode", "Q"},
-                                        {"Premium", 1'000}, {"LastUnPaidPremium", QDate(2024, 3, 1)}});
+            Put(*db, "PolicyProposal",
+                {{"PolicyPropInternalNo", policy},
+                 {"PolicyNo", QString::number(policy)},
+                 {"AgencyInternalNo", 1},
+                 {"HolderInternalNo", 1},
+                 {"PlanInternalNo", 814},
+                 {"Term", 20},
+                 {"PremiumPayiTerm", 20},
+                 {"Mode", "Q"},
+                 {"Premium", 1'000},
+                 {"LastUnPaidPremium", QDate(2024, 3, 1)}});
             Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", deposit}, {"Date", QDate(2024, 12, 5)}, {"Type", "PDP"}});
-            Put(*db, "PremiumDeposit", {{"PremiumDepositInternalNo", deposit}, {"PremiumDepositDetailInternalNo", deposit},
-                                        {"PolicyPropInternalNo", policy}, {"NoOfInstallment", 4}});
+            Put(*db, "PremiumDeposit",
+                {{"PremiumDepositInternalNo", deposit},
+                 {"PremiumDepositDetailInternalNo", deposit},
+                 {"PolicyPropInternalNo", policy},
+                 {"NoOfInstallment", 4}});
             keys.insert(policy);
         }
     });
@@ -47,7 +58,8 @@ TEST_P(Commission, ABillOfTwoThousandLines)
 
     NoScreens screens;
     EntityModule bill(*db, CommissionReceipt(screens));
-    const QStringList stored{"CommissionDetailInternalNo", "CommissionInternalNo", "PolicyPropInternalNo", "DueDate", "CommissionAmount", "Bonus", "ActualCommission"};
+    const QStringList stored{
+        "CommissionDetailInternalNo", "CommissionInternalNo", "PolicyPropInternalNo", "DueDate", "CommissionAmount", "Bonus", "ActualCommission"};
     double fill = 1e9, save = 1e9, bareSave = 1e9;
     for (int run = 0; run < 5; ++run) {
         bill.FormRefresh();

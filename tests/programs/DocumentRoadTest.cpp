@@ -59,7 +59,8 @@ TEST_P(DocumentRoad, FromProposalToSurrenderAndBack)
         });
         PressButton(Qt::Key_A);
         EXPECT_EQ(Stored("select count(*), sum(CommissionAmount) as Amount from CommissionDetail") + ' ' + Stored("select NetAmount from Commission"),
-                  "7 3,840.00 3,840.00");
+                  "7 3,600.00 3,600.00")
+            << "7.5 % of 9,600 once and 5 % six times";
     };
     const auto interestFromHome = [this] {
         HomeList(interestDue);
@@ -72,8 +73,15 @@ TEST_P(DocumentRoad, FromProposalToSurrenderAndBack)
     const QString policy = "958999001", paidUp = " |  | Yly 15/03/2027 Inforce | ";
     const std::vector<Step> steps{
         {"Proposal", Qt::Key_M,
-         add({{"Date", "15/3/19"}, {"RelationWithHolder", "self"}, {"ProposerInternalNo", "mohan"}, {"FatherName", "anil desai"}, {"Nominee", "Sunita Patil"},
-              {"PlanInternalNo", "814"}, {"Term", "20"}, {"SumAssured", "200000"}, {"DepositDate", "15/3/19"}}),
+         add({{"Date", "15/3/19"},
+              {"RelationWithHolder", "self"},
+              {"ProposerInternalNo", "mohan"},
+              {"FatherName", "anil desai"},
+              {"Nominee", "Sunita Patil"},
+              {"PlanInternalNo", "814"},
+              {"Term", "20"},
+              {"SumAssured", "200000"},
+              {"DepositDate", "15/3/19"}}),
          " |  |  | "},
         {"Policy Confirmation", Qt::Key_M, add({{"PolicyNo", policy}, {"FirstProposal", "1"}}), " |  | Yly 15/03/2020 Lapsed | "},
         {"Premium Deposit", {}, add({{"Date", "1/12/26"}, {"PolicyPropInternalNo", policy}}), paidUp},
@@ -94,6 +102,7 @@ TEST_P(DocumentRoad, FromProposalToSurrenderAndBack)
         const ClockAt day(QDate(2026, 12, 10 + int(before.size())));
         before.push_back({Seen(), Book()});
         Register(step.list, step.letter, {});
+        if (before.size() == 1) answers.said.clear();    // The start of the program may have had something to say.
         step.enter();
         ASSERT_EQ(Seen(), step.seen) << answers.said.join('\n').toStdString();
     }

@@ -70,6 +70,7 @@ void OpenDialog(const Entity& entity, Screens& screens)
 {
     EntityDialog dialog(screens, entity, nullptr);
     dialog.FormRefresh();
+    EXPECT_FALSE(entity.HasRecord() && dialog.Module().Changed()) << "a new record has changes before anything was typed";
     if (!entity.HasRecord() || entity.list.sql.isEmpty()) return;
     // The list's own filter may show nothing today, so letters and dates are thrown wide open.
     RecordSet list(Db(), entity.list.sql);

@@ -119,7 +119,6 @@ Entity OtherPolicy()
                        {.name = "OtherPolicyPremium", .figures = {{"DepositDate", Type::Date}}}},
             .document = "OTP",
             .same = {"PolicyNo", "CompanyShortName"},
-            .newRow = [](Row p) { p.In("InsuranceTransaction")["Date"] = QVariant(); },
             .check = CheckOtherPolicy,
             .recheck = Recheck,
             .rules = OtherPolicyRules(),

@@ -327,8 +327,8 @@ void RecordSet::Append(const QStringList& names, const std::vector<QVariantList>
     for (const QVariantList& values : added) {
         Row::Record& record = *rows.emplace_back(std::make_unique<Row::Record>());
         record.values = start;
-        record.state = Row::Record::New;
-        record.touched = true;
+        record.touched = !sql.isEmpty();    // Rows that are never stored count as read, not as a change.
+        record.state = record.touched ? Row::Record::New : Row::Record::Stored;
         for (size_t i = 0; i < places.size(); ++i) record.values[places[i]] = Normal(columns[places[i]].type, values[qsizetype(i)]);
     }
     current = std::max(current, 0);

@@ -26,7 +26,7 @@ private:
         const int policy = stored.Int(policyKey);
         const QDate day = DateOf(stored);
         FormRefresh();
-        Set("InsuranceTransaction").Current()["Date"] = day;
+        Set().Current()["ApplicableFrom"] = Set("InsuranceTransaction").Current()["Date"] = day;
         Set().Current()[policyKey] = policy;
     }
 };
@@ -116,7 +116,6 @@ Entity Conversion()
                                                       {"PolicyAppointee", Type::Text}})}},
             .document = "CON",
             .same = {policyKey, date},
-            .newRow = [](Row c) { c.In("InsuranceTransaction")["Date"] = QVariant(); },
             .check = conversion::Check,
             .recheck = conversion::Recheck,
             .rules = conversion::Rules(),

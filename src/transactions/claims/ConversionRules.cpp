@@ -19,7 +19,7 @@ namespace {
 const std::vector<const char*> terms{"PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"};
 const QString later = "conversion has been entered for the policy  after this conversion. Only the latest conversion can be ";
 
-// The date proposed is the policy's first unpaid premium. If a conversion is stored for that day, it opens.
+// Until a date is entered, the one proposed is the policy's first unpaid premium. If a conversion is stored for that day, it opens.
 void FollowPolicy(Row c)
 {
     const TdmPolicy policy(c.Int(policyKey));
@@ -33,11 +33,16 @@ void FollowPolicy(Row c)
     if (!c.Woke(policyKey) || !policy.PolicyPropInternalNo) return;
     c["CashOption"] = policy.CashOption;
     if (!c.Bit("MayChangePlan")) c["PlanInternalNo"] = QVariant();
-    if (DateOf(c).isValid()) return;
+    if (c.Has("ApplicableFrom")) return;
     c.In("InsuranceTransaction")["Date"] = policy.FUP;
     const QVariant same = Db().Value("select ConversionInternalNo from Conversion where PolicyPropInternalNo = :policy and ApplicableFrom = :day",
                                      {{"policy", policy.PolicyPropInternalNo}, {"day", policy.FUP}});
     if (!same.isNull()) c.OpenOther(same);
+}
+
+void FollowDate(Row c)
+{
+    if (c.Woke(date)) c["ApplicableFrom"] = DateOf(c);
 }
 
 void ShowAges(Row c)
@@ -113,6 +118,7 @@ bool IsLatestConversion(const QVariant& key, const QVariant& policy, QDate day)
 std::vector<Rule> Rules()
 {
     return {{{policyKey}, FollowPolicy},
+            {{"ApplicableFrom", date}, FollowDate},
             {{policyKey, date}, ShowAges},
             {{policyKey, "PlanInternalNo", "Term"}, OfferTerms},
             {{"Nominee"}, FollowNominee}};

@@ -1,7 +1,6 @@
 #include "core/Amounts.h"
 #include "core/Codes.h"
 #include "platform/system/Tr.h"
-#include "transactions/PolicyDocument.h"
 #include "transactions/commission/CommissionRules.h"
 
 using namespace entity;
@@ -133,7 +132,10 @@ Rule Totals()
 void Check(Row receipt)
 {
     Refuse(!receipt.Has("AgencyInternalNo"), "Agency must have a value", "AgencyInternalNo");
-    Refuse(!document::DateOf(receipt).isValid(), "Invalid Date entered", !receipt.Has("Month") ? "Month" : !receipt.Has("Year") ? "Year" : "BillNo");
+    Refuse(!BillMonth(receipt).isValid() || !receipt.Has("BillNo"), "Invalid Date entered",
+           !receipt.Has("Month")  ? "Month"
+           : !receipt.Has("Year") ? "Year"
+                                  : "BillNo");
     CheckReceivedOn(receipt);
 }
 

@@ -33,6 +33,9 @@ Fields ReceiptFields()
 
 Fields ReductionFields()
 {
+    const Pick advances{
+        "AgencyLoan", "",
+        "select AgencyAdvanceInternalNo, Name from AgencyAdvance v join Advance k on k.AdvanceInternalNo = v.AdvanceInternalNo order by Name"};
     return {{"Recovery :", "CommissionRecovery",
              Fields{{"Policy No", policyKey, Policies("p.PolicyPropInternalNo in (select PolicyPropInternalNo from CommissionDetail)")},
                     {"Live Assured", "Name", ReadOnly},
@@ -40,7 +43,7 @@ Fields ReductionFields()
                     {"DueDate", "DueDate"},
                     {"Amount", "Amount"}}},
             {"Deductions :", "CommissionDeduction",
-             Fields{{"Loan Type", "AgencyAdvanceInternalNo"},
+             Fields{{"Loan Type", "AgencyAdvanceInternalNo", advances},
                     {"Loan Date", "LoanDate", ReadOnly},
                     {"Principal", "Principal", ReadOnly},
                     {"Intrest", "Interest", ReadOnly},
@@ -117,12 +120,6 @@ Figures ReceiptFigures()
         figures.emplace_back(total, Type::Money);
     return figures;
 }
-
-void StartReceipt(Row receipt)
-{
-    receipt.In("InsuranceTransaction")["Date"] = QVariant();
-    receipt["GrossAmount"] = Money();
-}
 }
 
 Entity CommissionReceipt(Screens& screens)
@@ -144,7 +141,7 @@ Entity CommissionReceipt(Screens& screens)
                        {.name = "CommissionRecovery", .figures = {{"Name", Type::Text}}}},
             .document = "COM",
             .same = {"AgencyInternalNo", "Month", "Year", "BillNo"},
-            .newRow = StartReceipt,
+            .newRow = [](Row receipt) { receipt["GrossAmount"] = Money(); },
             .check = commission::Check,
             .recheck = commission::RecheckFilledLines,
             .rules = rules,

@@ -36,12 +36,13 @@ void OfferAdvances(Row deduction)
                              "join Advance k on k.AdvanceInternalNo = v.AdvanceInternalNo "
                              "join InsuranceTransaction t on t.TransactionInternalNo = v.AgencyAdvanceInternalNo "
                              "where v.AgencyInternalNo = :agency or v.AgencyAdvanceInternalNo = :own order by k.Name, t.Date");
-    advances.Open({{"agency", deduction.In("Commission").Int("AgencyInternalNo")}, {"own", deduction.Int("AgencyAdvanceInternalNo")}});
+    advances.Open({{"agency", deduction.In("Commission").Int("AgencyInternalNo")}, {"own", deduction.Before("AgencyAdvanceInternalNo").toInt()}});
     Codes choices;
     for (const Row& advance : advances.Rows())
         choices.push_back({advance.Text("Name") + "   " + FormatDate(advance.Date("Date")), advance.Value("AgencyAdvanceInternalNo")});
     deduction.Suggest("AgencyAdvanceInternalNo", choices);
     const Row chosen = advances.Find({{"AgencyAdvanceInternalNo", deduction.Int("AgencyAdvanceInternalNo")}});
+    Refuse(!chosen && deduction.Has("AgencyAdvanceInternalNo"), "This advance belongs to another agency", "AgencyAdvanceInternalNo");
     deduction["LoanDate"] = chosen.Value("Date");
     deduction["Principal"] = chosen.Value("PrincipalInInstallment");
     deduction["Interest"] = chosen.Value("Interest");

@@ -45,11 +45,11 @@ Page ProposalPage()
                  {"Age Proof :", "AgeProof", codes::ageProofs}}},
          {"Nominee :", "Nominee", Recalls, Words, MembersAnd("Nominee"), Link, OpenMemberNamed("Nominee"), OfferNewMember("Nominee", "NomineeAge")},
          {"Age :", "NomineeAge", If{[](Row p) { return p.Has("Nominee") && !p.Bit("IsNomineeAgeKnown"); }}},
-         {"Relation :", "NomineeRelationWithHolder", Recalls, Words},
+         {"Relation :", "NomineeRelationWithHolder", Recalls, Words, Wide},
          {"Appointee :", "Appointee", Recalls, Words, MembersAnd("Appointee"), Link, OpenMemberNamed("Appointee"),
           OfferNewMember("Appointee", "ApointeeAge"), minor},
          {"Age :", "ApointeeAge", minor},
-         {"Relation :", "AppointeeRelationWithNominee", Recalls, Words, minor},
+         {"Relation :", "AppointeeRelationWithNominee", Recalls, Words, Wide, minor},
          {"", "", Fields{{"Back Dating :", "BackDating"}, {"Objective :", "InsuranceObjective", Recalls, objectives}}}}};
 }
 
@@ -198,6 +198,7 @@ Page FemalePage()
              {"Suffered or Suffering from any disease of breast, ovaries or uterus ? Give Details :", "", Wide},
              {"", "ProposalFemale.FemaleDiseaseRemark", Wide},
              {"Eduction :", "ProposalFemale.Education", Recalls},
+             {"", ""},
              {"Husband Name :", "ProposalFemale.HusbandInternalNo", men, Link},
              {"Annual Income :", "ProposalFemale.HusbandAnnualIncome", Format{"#,0"}},
              {"Employer Kind :", "ProposalFemale.HusbandEmploymentType", codes::occupations},

@@ -114,6 +114,7 @@ std::optional<PlanLine> PricedPension(Row p)
 void RecalcAnnuity(Row p)
 {
     if (!IsPension(p)) return;
+    Refuse(p.Woke("AnnuityOptionInternalNo") && !p.Woke("PlanInternalNo") && !p.Has("HolderInternalNo"), "Member not not selected");
     for (const char* column : {"SumAssured", "Premium", "Annuity"})
         if (p.Has(column) && (p.Woke(column) || !p.Has("GivenFigure") || !p.Has(p.Text("GivenFigure")))) p["GivenFigure"] = column;
     const std::optional<PlanLine> priced = p.Has("GivenFigure") ? PricedPension(p) : std::nullopt;

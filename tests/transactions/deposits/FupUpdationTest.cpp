@@ -22,6 +22,7 @@ BOTH_ENGINES(BulkUpdate);
 TEST_P(BulkUpdate, ListsThePoliciesOfTheModesAndAgenciesTicked)
 {
     EXPECT_EQ(Listed(), QStringList({"958999001 10/09/2026 10/01/2027", "958999002 10/11/2026 10/01/2027"}));
+    EXPECT_FALSE(tool.Changed()) << "the dialog closes without a question";
     Fill(tool, {{"Modes", "H+,M"}});
     EXPECT_EQ(Listed(), QStringList());
     Fill(tool, {{"Modes", "H"}});

@@ -198,6 +198,7 @@ void TreeEditor::ShowValue()
         QTreeWidgetItem* item = tree->topLevelItem(i);
         item->setCheckState(0, ticked.contains(item->data(0, Qt::UserRole).toString()) ? Qt::Checked : Qt::Unchecked);
     }
+    all->setChecked(row.Has(ColumnName()) && ticked.size() >= tree->topLevelItemCount());
 }
 
 void TreeEditor::Enter()

@@ -8,6 +8,7 @@
 #include "platform/system/Tr.h"
 #include <QMenu>
 #include <QScrollBar>
+#include <QTimer>
 
 using namespace entity;
 
@@ -107,7 +108,13 @@ void Grid::Show(RecordSet* set, const QString& key)
     };
     if (!set) return;
     connect(set, &QAbstractItemModel::modelReset, this, read);
-    if (table->IsTypedInto()) connect(set, &QAbstractItemModel::rowsInserted, this, read);
+    if (table->IsTypedInto()) {
+        connect(set, &QAbstractItemModel::rowsInserted, this, read);
+        // A rule may fill a cell with a long text. Several changes are measured once.
+        connect(set, &QAbstractItemModel::dataChanged, this, [this, read, waits = std::make_shared<bool>(false)] {
+            if (!std::exchange(*waits, true)) QTimer::singleShot(0, this, [read, waits] { *waits = false, read(); });
+        });
+    }
     read();
 }
 

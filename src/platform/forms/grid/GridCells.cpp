@@ -245,6 +245,10 @@ LinesEditor::LinesEditor(const Field& field, const Place& place, GridCells* cell
     RecordSet& set = place.module.Set(field.column);
     static_cast<Grid*>(control)->Show(&set);
     connect(&set, &QAbstractItemModel::modelReset, this, &QWidget::updateGeometry);    // the columns are known now
+    connect(&place.module, &EntityModule::Shown, this, [this, &set] {                  // The rules have filled the figures since the set was read.
+        static_cast<Grid*>(control)->Show(&set);
+        updateGeometry();
+    });
     layout()->setContentsMargins(1, 1, 1, 1);
     setMinimumHeight(look::HeaderHeight() + 5 * look::RowHeight());
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
@@ -259,7 +263,7 @@ void LinesEditor::Refuse(const QString& cell)
 QSize LinesEditor::sizeHint() const
 {
     const int most = 14;
-    return {std::min(cells->Header().length() + 2, 880),
+    return {std::min(cells->Header().length() + 2, 1140),
             std::max(minimumHeight(), look::HeaderHeight() + std::min(place.module.Set(field.column).Count(), most) * look::RowHeight())};
 }
 
