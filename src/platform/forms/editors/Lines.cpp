@@ -101,8 +101,14 @@ QString Lines::Caption(int column) const { return QString(columns[size_t(column)
 bool Lines::IsRight(int column) const
 {
     const Type type = ColumnType(column);
-    return columns[size_t(column)].codes.empty() && !columns[size_t(column)].pick &&
-           (type == Type::Money || type == Type::Number || type == Type::Int);
+    return columns[size_t(column)].codes.empty() && !NamesRecord(column) && (type == Type::Money || type == Type::Number || type == Type::Int);
+}
+
+// In the grid of a dialog, a key shows as the name under which a rule has offered it.
+bool Lines::NamesRecord(int column) const
+{
+    const Field& field = columns[size_t(column)];
+    return field.pick || (textOf && field.column.endsWith("InternalNo"));
 }
 
 void Lines::Choose(const Choice& wanted)

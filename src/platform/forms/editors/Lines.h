@@ -32,6 +32,7 @@ public:
     QString Caption(int column) const;    // in one line
     Type ColumnType(int column) const { return types[size_t(column)]; }
     bool IsRight(int column) const;    // amounts and numbers stand at the right
+    bool NamesRecord(int column) const;
 
     const Choice& Chosen() const { return choice; }
     void Choose(const Choice& wanted);

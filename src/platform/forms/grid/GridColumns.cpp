@@ -84,7 +84,7 @@ int GridColumns::RoomToType(int c) const
     const double letter = TheRuler().Width("n");
     double widest = 0;
     for (const auto& [text, code] : field.codes) widest = std::max(widest, TheRuler().Width(text));
-    if (field.pick) return int(20 * letter);
+    if (lines.NamesRecord(c)) return int(20 * letter);
     if (!field.codes.empty()) return int(widest) + 40;
     const ColumnInfo* stored = set->Stored(index);
     const int length = stored && stored->length ? stored->length : 24;
