@@ -21,7 +21,7 @@ NAVGraph::NAVGraph(Database& db, Screens& screens, QWidget* parent)
     help->setContentsMargins(look::margin, 0, 0, 0);
     QPushButton* reset = look::Button(Tr("&Reset "), "sliders");
     all->setChecked(true);
-    series->setFixedWidth(200);
+    series->setFixedWidth(250);
     auto* grid = new QGridLayout(this);
     grid->setContentsMargins(0, 8, look::margin, 8);
     grid->addWidget(view, 0, 0, 2, 1);
