@@ -16,7 +16,7 @@ using namespace reports;
 namespace family {
 namespace {
 using D = PolicyDetail;
-constexpr size_t shortTable = 12;    // A table of no more rows than this is not broken over two pages.
+constexpr size_t shortTable = 12;    // A table without groups and with no more rows than this is not broken over two pages.
 constexpr auto tenths = "#,0.0;-#,0.0;";
 
 // ---- Columns of a policy, for all rows that have one
@@ -74,7 +74,7 @@ public:
             if (!wanted) return;
             Blocks blocks = make();
             if (blocks.empty() || (blocks[0].table && blocks[0].table->rows.empty())) return;
-            const bool isShort = blocks[0].table && blocks[0].table->rows.size() <= shortTable;
+            const bool isShort = blocks[0].table && blocks[0].table->rows.size() <= shortTable && blocks[0].table->levels.empty();
             blocks.insert(blocks.begin(), {.text = title, .role = Role::Title});
             const Begin start = newPage && byFamily && settings.Bit(newPage) ? Begin::NewPage : Begin::Flow;
             all.push_back({.name = title, .blocks = std::move(blocks), .space = 5, .start = start, .keep = isShort});

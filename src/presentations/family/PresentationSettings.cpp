@@ -55,6 +55,7 @@ Field Name(const QString& column, const QString& entity, const QString& sql, boo
     return {"Name : ",
             column,
             Start{0},
+            Wide,
             Pick{entity, {}, sql},
             Unlisted{[](Row, const QString&) { return QString("Name must be selected"); }},
             If{[byFamily](Row settings) { return ByFamily(settings) == byFamily; }, true}};
@@ -162,7 +163,7 @@ Entity PolicyPresentation()
                         {"", ""},
                         Sections()}},
                       {"Family",
-                       {{"Direcotry", "folder", Press{ChooseFolder}}, {"Select All Families", "families", Tree{{familiesWithPolicies}}}},
+                       {{"Direcotry", "folder", Wide, Press{ChooseFolder}}, {"Select All Families", "families", Tree{{familiesWithPolicies}}}},
                        If{IsBatch, true}},
                       {"Fund Details", {{"Following Information will be used for Unit Linked Life Insurance Policies", "", Wide}, FundGrid()}}},
             .report = Make};

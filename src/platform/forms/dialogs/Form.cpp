@@ -88,7 +88,8 @@ void Form::AddField(const Field& field)
             auto* note = new QLabel(Tr(field.caption));
             note->setFont(look::Font(12));
             note->setForegroundRole(QPalette::PlaceholderText);
-            items.push_back({field.Is(::Wide) ? Line : Half, nullptr, note, {&field}});
+            note->setWordWrap(narrow);
+            items.push_back({narrow ? Full : field.Is(::Wide) ? Line : Half, nullptr, note, {&field}});
         }
         return;
     }
@@ -118,6 +119,13 @@ void Form::AddField(const Field& field)
         row->setSpacing(4);
         row->addWidget(editor, 1);
         row->addWidget(PressButton(field));
+    }
+    if (narrow && field.Is(::Wide) && !field.caption.isEmpty()) {    // A panel has room for a long name only below its caption.
+        auto* caption = static_cast<QLabel*>(Caption(field, editor));
+        caption->setAlignment(Qt::AlignLeft);
+        items.push_back({Full, nullptr, caption, {&field}});
+        items.push_back({Full, nullptr, content, {&field}});
+        return;
     }
     items.push_back({field.Is(::Wide) || field.Is(Memo) || field.Is(Radio) || (narrow && type != Type::Date) ? Line : Half,
                      Caption(field, editor),
