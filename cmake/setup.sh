@@ -1,7 +1,9 @@
 # What ./run, ./test and bench/run share; they source it. Works in the checkout, builds in $BUILD (default: build).
 set -euo pipefail
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
-build=$(realpath -m "${BUILD:-build}")
+build=$(realpath -m "${BUILD:-build${SANITIZE:+-sanitize}}")
+# Qt and the font libraries keep much until the process ends, so leaks are not reported.
+export ASAN_OPTIONS=detect_leaks=0 UBSAN_OPTIONS=print_stacktrace=1
 
 packages=(g++ cmake ninja-build ccache mold libgtest-dev libgmock-dev
     qt6-base-dev qt6-svg-dev qt6-pdf-dev libqt6sql6-sqlite libqt6sql6-psql
@@ -30,7 +32,7 @@ Need() {
 }
 
 Configure() {
-    [ -f "$build/build.ninja" ] || cmake -G Ninja -S . -B "$build"
+    [ -f "$build/build.ninja" ] || cmake -G Ninja -S . -B "$build" ${SANITIZE:+-DSANITIZE=ON}
 }
 
 Build() {

@@ -94,7 +94,7 @@ int GetNoofPremiumPaid(QAnyStringView mode, QDate fromDate, QDate toDate)
     const int months = GetModeMonths(mode);
     if (!months) throw DatabaseError("Invalid Mode " + mode.toString() + " Passed in function GetNoofPremiumPaid");
     int paid = 0;
-    for (QDate due = fromDate; due.isValid() && due < toDate; due = DateAddMonths(months, due)) ++paid;
+    for (QDate due = fromDate; due.isValid() && due < toDate; due = DateAddMonths(months * paid, fromDate)) ++paid;
     return paid;
 }
 

@@ -60,7 +60,7 @@ QString GetPolicyStatus(const StatusTerms& t)
     const bool paid = t.Mode == "P" || !t.FUP.isValid() || DateAddYears(t.PremiumPayingTerm, t.DOC) <= t.FUP;
     if (paid) return DateAddYears(t.Term, t.DOC) > t.AsOnDate ? "F" : "M";
 
-    const int yearsPaid = GetAgeOnDate(false, t.DOC, t.FUP);
+    const int yearsPaid = CompletedYears(t.DOC, t.FUP);
     if (CoverEnd(t, yearsPaid) >= t.AsOnDate) return "I";
     if (yearsPaid < YearsToPaidUp(t)) return "L";
     return yearsPaid >= 5 && WholeMonthsApart(t.AsOnDate, t.FUP) < 12 ? "E" : "R";

@@ -9,7 +9,7 @@ using namespace entity;
 namespace {
 const Codes windows{{"Today's", 0}, {"Next 7 days", 7}, {"Next 15 days", 15}, {"Next 30 days", 30}};
 
-// A birthday comes round again next year; a wedding day counts in its own year only. Nobody is wished who has died.
+// The days of this year and of the next, since the window may reach into it. Nobody is wished who has died.
 const QString wishes = R"(
 select d.Date, d.Description, m.MemberInternalNo, m.Name as MemberName, m.FamilyInternalNo,
     coalesce(f.Name, 'Prospective Client') as FamilyName, m.ActualBirthDate, YearOf(d.Date) - YearOf(m.ActualBirthDate) as Age,
@@ -18,14 +18,11 @@ select d.Date, d.Description, m.MemberInternalNo, m.Name as MemberName, m.Family
     case c.CommunicateAt when 'R' then r.Phone2 when 'O' then o.Phone2 else p.Phone2 end as Phone2,
     case when c.CommunicateAt is null then n.Cellular else coalesce(nullif(o.Cellular, ''), r.Cellular) end as Mobile
 from (
-    select MemberInternalNo, 'Birthday' as Description, AddMonths(ActualBirthDate, 12 * (:year - YearOf(ActualBirthDate))) as Date from Member
-    union all
-    select MemberInternalNo, 'Birthday', AddMonths(ActualBirthDate, 12 * (:year + 1 - YearOf(ActualBirthDate))) from Member
-    union all
-    select MemberInternalNo, 'Wedding Anniversary', AddMonths(WeddingAnniversary, 12 * (:year - YearOf(WeddingAnniversary))) from Client
-    union all
-    select ProspectiveClientInternalNo, 'Wedding Anniversary', AddMonths(WeddingAnniversary, 12 * (:year - YearOf(WeddingAnniversary)))
-    from ProspectiveClient) d
+    select MemberInternalNo, Description, AddMonths(Since, 12 * (:year + Ahead - YearOf(Since))) as Date
+    from (select MemberInternalNo, 'Birthday' as Description, ActualBirthDate as Since from Member
+          union all select MemberInternalNo, 'Wedding Anniversary', WeddingAnniversary from Client
+          union all select ProspectiveClientInternalNo, 'Wedding Anniversary', WeddingAnniversary from ProspectiveClient) days
+    cross join (select 0 as Ahead union all select 1) years) d
 join Member m on m.MemberInternalNo = d.MemberInternalNo
 left join Family f on f.FamilyInternalNo = m.FamilyInternalNo
 left join Client c on c.MemberInternalNo = m.MemberInternalNo
@@ -151,6 +148,8 @@ HomeList ClaimList()
         const QDate today = Today(), first(today.year(), today.month(), 1);
         const int window = chosen["Claim"].toInt();
         set.Open({{"from", first}, {"to", window == 90 ? today.addDays(90) : first.addDays(window)}});
+        for (const Row& row : set.Rows())
+            if (row.Text("ClaimType") == "Survival Benefit" && !row.Value("MaturityAmount").isNull() && !row.Has("MaturityAmount")) set.Remove(row);
     };
     list.figures = {{"MaturityAmount", Type::Money}, {"MobileNo", Type::Text}};
     list.complete = CompleteClaim;

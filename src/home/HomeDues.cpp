@@ -27,10 +27,13 @@ QString Title(const QString& what, int days)
     return days ? what + " Pending During the next " + QString::number(days) + " days" : what + " Pending : Today";
 }
 
+QDate OldestDue(Row row) { return row.Has("FUP") ? std::min(row.Date("FUP"), row.Date("DueDate")) : row.Date("DueDate"); }
+
+// The colour goes by the oldest unpaid due, which may lie long before the one that is listed.
 QColor LateColour(Row row)
 {
     const QDate today = Today();
-    return today > row.Date("ExpiryDate") ? look::red : today > row.Date("DueDate") ? look::blue : QColor();
+    return today > row.Date("OldestGraceEnd") ? look::red : today > OldestDue(row) ? look::blue : QColor();
 }
 const Colour late{LateColour}, veryLate{LateColour, true};
 
@@ -63,9 +66,8 @@ const QString premiums = WithHolders(R"(
          between x.FromPolicyYear and x.ToPolicyYear) as Percentage)");
 
 // This list has a patience of its own: a month, and at least 30 days; none with other insurers.
-QDate GraceEnd(Row row)
+QDate GraceEnd(Row row, QDate due)
 {
-    const QDate due = row.Date("DueDate");
     const int plan = row.Int("PlanInternalNo");
     const QString mode = row.Text("ShortMode");
     if (!plan) return due;
@@ -80,7 +82,8 @@ void CompletePremium(Row row)
     if (row.Has("Percentage")) row["Commission"] = Percent(premium, row.Amount("Percentage"));
     const QString mode = row.Text("ShortMode");
     row["Mode"] = mode == "E" ? "ECS" : GetModeName(mode, row.Bit("ECS"));
-    row["ExpiryDate"] = GraceEnd(row);
+    row["ExpiryDate"] = GraceEnd(row, row.Date("DueDate"));
+    row["OldestGraceEnd"] = GraceEnd(row, OldestDue(row));
 }
 
 // ---- loan interest
@@ -114,6 +117,7 @@ void CompleteInterest(Row row)
     row["LateFee"] = lateFee;
     row["NetDueAmount"] = pending + lateFee + principal;
     row["ExpiryDate"] = due.addDays(30);
+    row["OldestGraceEnd"] = firstUnpaid.addDays(30);
 }
 }
 
@@ -139,7 +143,11 @@ HomeList PremiumDueList()
             values.push_back({name, chosen[kept]});
         set.Open(values);
     };
-    list.figures = {{"PremiumAmount", Type::Money}, {"Commission", Type::Money}, {"Mode", Type::Text}, {"ExpiryDate", Type::Date}};
+    list.figures = {{"PremiumAmount", Type::Money},
+                    {"Commission", Type::Money},
+                    {"Mode", Type::Text},
+                    {"ExpiryDate", Type::Date},
+                    {"OldestGraceEnd", Type::Date}};
     list.complete = CompletePremium;
     list.columns = {{"", "Selected", Ticks},
                     {"Family Name", "FamilyName"},
@@ -172,7 +180,7 @@ HomeList LoanInterestList()
         values.push_back({"ownAgencies", chosen["ExcludeOthers"]});
         set.Open(values);
     };
-    list.figures = {{"LateFee", Type::Money}, {"NetDueAmount", Type::Money}, {"ExpiryDate", Type::Date}};
+    list.figures = {{"LateFee", Type::Money}, {"NetDueAmount", Type::Money}, {"ExpiryDate", Type::Date}, {"OldestGraceEnd", Type::Date}};
     list.complete = CompleteInterest;
     list.columns = {{"", "Selected", Ticks},
                     {"Family Name", "FamilyName"},

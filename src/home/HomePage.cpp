@@ -1,5 +1,6 @@
 #include "home/HomePage.h"
 #include "home/HomeView.h"
+#include "platform/data/Changes.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
@@ -49,14 +50,14 @@ HomePage::HomePage(Database& db, Screens& screens, QWidget* parent) : TfrmBase(p
     db.saved.push_back([self = QPointer(this)](const QSet<QString>& tables) {
         if (!self) return;
         const QString& sql = self->lists[size_t(self->tabs->currentIndex())].sql;
-        self->outdated |= std::any_of(tables.begin(), tables.end(), [&](const QString& table) { return sql.contains(table, Qt::CaseInsensitive); });
+        self->outdated |= Touches(tables, sql);
     });
 }
 
 void HomePage::ShowList(int tab)
 {
     for (int i = 0; i < tabs->count(); ++i) tabs->setTabIcon(i, Icon(lists[size_t(i)].icon, i == tab ? look::ink : look::softInk));
-    delete view;
+    delete std::exchange(view, nullptr);    // If the new list can't be read, the page stays empty until it is read anew.
     outdated = false;
     view = new HomeView(db, screens, lists[size_t(tab)]);
     layout()->addWidget(view);
@@ -68,14 +69,25 @@ void HomePage::ShowList(int tab)
     SetHint(Coloured(lists[size_t(tab)].hint));
 }
 
-void HomePage::FormPrint() { view->FormPrint(); }
-void HomePage::FormSearch(bool again) { view->FormSearch(again); }
-void HomePage::ExportTo() { view->ExportTo(); }
+void HomePage::FormPrint()
+{
+    if (view) view->FormPrint();
+}
+
+void HomePage::FormSearch(bool again)
+{
+    if (view) view->FormSearch(again);
+}
+
+void HomePage::ExportTo()
+{
+    if (view) view->ExportTo();
+}
 
 void HomePage::Reload()
 {
     outdated = false;
-    view->Read();
+    view ? view->Read() : ShowList(tabs->currentIndex());
 }
 
 // Premiums may have been deposited in another window.

@@ -1,4 +1,5 @@
 #include "ledger/Records.h"
+#include "platform/data/Changes.h"
 
 namespace ledger {
 namespace {
@@ -33,10 +34,9 @@ Belongings::Belongings(Database& db, const QString& table, const QString& owner,
 
 void Write(Database& db, std::initializer_list<RecordSet*> sets)
 {
-    QSet<QString> tables;
-    for (RecordSet* set : sets)
-        if (!db.Write(*set).empty()) tables.insert(set->Table());
-    if (!tables.isEmpty()) db.AfterCommit([&db, tables] { db.Tell(tables); });
+    std::vector<Row> written;
+    for (RecordSet* set : sets) std::ranges::move(db.Write(*set), std::back_inserter(written));
+    if (!written.empty()) db.AfterCommit([&db, changes = ChangesOf(written)] { db.Tell(changes); });
 }
 
 bool IsDocument(const TableInfo& table) { return table.Keys()[0]->refTable == "InsuranceTransaction" && table.name != "TransactionAttachment"; }

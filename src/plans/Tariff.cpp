@@ -1,6 +1,7 @@
 #include "plans/Tariff.h"
 #include "core/ServiceTax.h"
 #include "platform/data/RecordSet.h"
+#include "platform/system/Signals.h"
 #include <QPointer>
 #include <unordered_map>
 
@@ -152,6 +153,7 @@ void Follow(Database& db)
     if (source == &db) return;
     ForgetTariff();
     source = &db;
+    (new TSignalClient(&db))->Subscribe(Signal::LookAnew, [](const Signal&) { ForgetTariff(); });
     db.saved.push_back([](const QSet<QString>& tables) {
         for (const QString& table : tables)
             if (const auto kept = forget.find(table.toLower()); kept != forget.end()) (*kept)();

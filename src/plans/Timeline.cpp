@@ -7,7 +7,7 @@ namespace plans {
 Timeline::Timeline(const TPolicyDetail& policy, const PlanTraits& traits)
 {
     const QDate doc = policy.DOC, asOn = policy.AsOnDate;
-    const auto completed = [&](QDate date) { return GetAgeOnDate(false, doc, date); };
+    const auto completed = [&](QDate date) { return CompletedYears(doc, date); };
     status = GetPolicyStatus({.PlanInternalNo = traits.planNo,
                               .Mode = policy.Mode,
                               .Term = policy.Term,

@@ -21,6 +21,7 @@ DatabasePlace PlaceOfDatabase(const QString& user, const QString& password)
     DatabasePlace place{.server = ini.Value("General", "ServerName"), .name = ini.Value("General", "DatabaseName")};
     if (place.server.isEmpty()) return builtIn;
     if (place.name.isEmpty()) throw DatabaseError{"Connection File " + name + " names no database"};
+    place.mayGoInClear = ini.Value("General", "AllowUnencrypted", "False").compare("True", Qt::CaseInsensitive) == 0;
     if (ini.Value("General", "OSAuthentic", "False").compare("True", Qt::CaseInsensitive) != 0) {
         place.user = user.toLower();    // as PostgreSQL keeps names
         place.password = password;

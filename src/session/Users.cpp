@@ -1,11 +1,26 @@
 #include "session/Users.h"
 #include "platform/data/Database.h"
+#include <QCryptographicHash>
+#include <libpq-fe.h>
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
 #include <openssl/rand.h>
 
 namespace {
-constexpr auto role = "insuranceuser";    // holds the program's rights on a server; PostgreSQL writes it so
+// The role that holds the program's rights in this book. Roles belong to the whole server, so each book has one of its own.
+QString RoleOf(const Database& db)
+{
+    return "insuranceuser_" + QCryptographicHash::hash(db.Place().name.toUtf8(), QCryptographicHash::Sha256).toHex().left(12);
+}
+
+// What the server keeps in place of the password. It is worked out here, so that the password stands in no statement and in no log.
+QString Verifier(Database& db, const QString& name, const QString& password)
+{
+    const std::unique_ptr<char, void (*)(void*)> verifier(
+        PQencryptPasswordConn(db.Native<PGconn>(), password.toUtf8().constData(), name.toUtf8().constData(), "scram-sha-256"), PQfreemem);
+    if (!verifier) throw DatabaseError{"The password can't be checked: not enough memory"};
+    return verifier.get();
+}
 
 uchar* Bytes(QByteArray& data) { return reinterpret_cast<uchar*>(data.data()); }
 
@@ -50,11 +65,12 @@ void ExecuteFormatted(Database& db, const QString& statement, const Values& valu
 
 void AddRole(Database& db, const QString& name, const QString& password)
 {
+    const QString role = RoleOf(db);
     if (!Exists(db, role)) db.Execute(QString("create role %1 nologin").arg(role));
     db.Execute(QString("grant usage on schema public to %1").arg(role));
     db.Execute(QString("grant select, insert, update, delete on all tables in schema public to %1").arg(role));
-    ExecuteFormatted(db, "'create role %I login password %L in role insuranceuser', cast(:name as text), cast(:password as text)",
-                     {{"name", name.toLower()}, {"password", password}});
+    ExecuteFormatted(db, "'create role %I login password %L in role %I', cast(:name as text), cast(:verifier as text), cast(:role as text)",
+                     {{"name", name.toLower()}, {"verifier", Verifier(db, name.toLower(), password)}, {"role", role}});
 }
 }
 
@@ -68,8 +84,9 @@ void CheckPassword(Database& db, const QString& user, const QString& password)
 bool IsAdministrator(Database& db)
 {
     if (db.IsServer()) return db.Value("select rolsuper or rolcreaterole from pg_roles where rolname = current_user").toBool();
-    // Whoever came in before there were users is one, too.
-    return !db.Int("select count(*) from DatabaseUser where UserName = :name and IsAdministrator = 0", {{"name", db.Place().user}});
+    // Whoever came in without a name, while there were no users, is one too.
+    return db.Place().user.isEmpty() || !db.Int("select count(*) from DatabaseUser") ||
+           db.Int("select IsAdministrator from DatabaseUser where UserName = :name", {{"name", db.Place().user}});
 }
 
 QString CurrentUser(Database& db) { return db.IsServer() ? db.Value("select current_user").toString() : db.Place().user; }
@@ -78,7 +95,9 @@ QString UsersSql(const Database& db)
 {
     if (!db.IsServer()) return "select UserName, 'InsuranceUser' as GroupName from DatabaseUser order by UserName";
     return "select u.rolname as UserName, case when m.member is null then 'Administrator' else 'InsuranceUser' end as GroupName from pg_roles u "
-           "left join pg_auth_members m on m.member = u.oid and m.roleid = (select oid from pg_roles where rolname = 'insuranceuser') "
+           "left join pg_auth_members m on m.member = u.oid and m.roleid = (select oid from pg_roles where rolname = '" +
+           RoleOf(db) +
+           "') "
            "where u.rolcanlogin and (m.member is not null or "
            "pg_has_role(u.oid, (select datdba from pg_database where datname = current_database()), 'member')) order by UserName";
 }
@@ -96,8 +115,8 @@ void AddUser(Database& db, const QString& name, const QString& password)
             db.Run("insert into DatabaseUser (UserName, PasswordHash, IsAdministrator) select :name, :hash, count(*) = 0 from DatabaseUser",
                    {{"name", name}, {"hash", Sealed(password)}});
         });
-    } catch (const DatabaseError& error) {
-        qWarning().noquote() << error.message;
+    } catch (const std::exception& error) {
+        qWarning().noquote() << error.what();
         throw DatabaseError{"Could not Create user " + name};
     }
 }

@@ -85,7 +85,8 @@ TEST(Modes, CountsOfInstalments)
 {
     EXPECT_EQ(GetNoofPremiumPaid("Q", D("1.1.2021"), D("1.7.2021")), 2);
     EXPECT_EQ(GetNoofPremiumPaid("Q", D("1.1.2021"), D("2.7.2021")), 3);
-    EXPECT_EQ(GetNoofPremiumPaid("M", D("31.1.2021"), D("29.3.2021")), 3);    // 28 March: the day stays cut
+    EXPECT_EQ(GetNoofPremiumPaid("M", D("31.1.2021"), D("29.3.2021")), 2);    // The third falls due on 31 March.
+    EXPECT_EQ(GetNoofPremiumPaid("M", D("31.1.2021"), D("31.1.2026")), 60);
     EXPECT_EQ(GetNoofPremiumPaid("P", D("1.1.2021"), D("1.1.2001")), 1);
     EXPECT_EQ(GetNoofPremiumPaid("", D("1.1.2021"), D("1.1.2031")), 0);
     EXPECT_EQ(GetNoofPremiumPaid("Y", QDate(), D("1.1.2031")), 0);

@@ -138,6 +138,7 @@ TEST_P(HomeRows, GraceAndItsColours)
                           {"M", "2023-03-10", "2023-03-25", "25/3/23", 14, look::blue},
                           {"M", "2023-03-10", "2023-03-26", "25/3/23", 14, look::red},
                           {"Y", "2023-03-10", "2023-03-26", "25/3/23", 164, look::red},
+                          {"Y", "2022-03-10", "2023-03-20", "10/4/23", 14, look::red},    // Only its latest due is still in grace.
                           {"E", "2023-03-10", "2023-03-20", "25/3/23", 14, look::blue}}) {
         const ClockAt then(QDate::fromString(c.today, Qt::ISODate));
         const QDate due = QDate::fromString(c.due, Qt::ISODate);
@@ -239,6 +240,7 @@ TEST_P(HomeRows, Wishes)
     born(4, "Soon", {2000, 6, 17});
     born(5, "Dead", {1950, 6, 12});
     AddPolicy({2014, 3, 15}, "Y", 20, 12'000, {2025, 3, 15}, {{"HolderInternalNo", 5}});
+    AddPolicy({2009, 6, 20}, "Y", 25, 1'000, {2020, 6, 20}, {{"PlanInternalNo", 75}});    // paid-up: its benefit is 0
     Put(*db, "Maturity", {{"MaturityInternalNo", 60}, {"PolicyPropInternalNo", 1}, {"MaturityType", "DT"}});
     Put(*db, "Member", {{"MemberInternalNo", 6}, {"Name", "Prospect"}});
     Put(*db, "ProspectiveClient",
@@ -251,11 +253,11 @@ TEST_P(HomeRows, Wishes)
     EXPECT_EQ(shown(7).mid(2),
               (QStringList{"11/6/24 Prospect Prospective Client Wedding Anniversary  phone4 77", "17/6/24 Soon Patil Birthday 24 phone2 98 1"}));
 
-    // A birthday comes round in the new year, a wedding day doesn't.
+    // Both come round in the new year.
     const ClockAt yearEnd(QDate(2024, 12, 20));
     db->Run("update Member set ActualBirthDate = :date where MemberInternalNo = 4", {{"date", QDate(2000, 1, 5)}});
     db->Run("update Client set WeddingAnniversary = :date where MemberInternalNo = 1", {{"date", QDate(2015, 1, 5)}});
-    EXPECT_EQ(shown(30), QStringList("5/1/25 Soon Patil Birthday 25 phone2 98 1"));
+    EXPECT_EQ(shown(30), (QStringList{"5/1/25 Soon Patil Birthday 25 phone2 98 1", "5/1/25 Sunita Patil Wedding Anniversary  phone2 98 1"}));
 }
 
 TEST_P(HomeRows, Appointments)

@@ -72,18 +72,20 @@ void OpenDialog(const Entity& entity, Screens& screens)
     dialog.FormRefresh();
     EXPECT_FALSE(entity.HasRecord() && dialog.Module().Changed()) << "a new record has changes before anything was typed";
     if (!entity.HasRecord() || entity.list.sql.isEmpty()) return;
-    // The list's own filter may show nothing today, so letters and dates are thrown wide open.
     RecordSet list(Db(), entity.list.sql);
-    Values all = RegisterFilter(entity.list).Parameters();
-    for (auto& [name, value] : all)
-        if (name != "today")
-            value = name.startsWith("sprm") ? QVariant("%") : QDate(name.contains("Start") || name.contains("From") ? 1950 : 2100, 1, 1);
-    list.Open(all);
+    list.Open(RegisterFilter(entity.list).WideOpen());
     const QString key = Schema::Get().Find(entity.MainTable()->name)->Keys()[0]->name;
     for (int i = 0; i < list.Count(); i += list.Count() / 3 + 1) {
         if (!list.At(i).Has(key)) continue;
         dialog.FormShowRecord(list.At(i).Value(key));
         EXPECT_FALSE(dialog.Module().Changed()) << "showing a record has changed it";
+    }
+    // After a save the register finds the record, wherever its filter stands.
+    if (const Row last = list.Count() ? list.At(list.Count() - 1) : Row(); last && last.Has(key)) {
+        Register shown(Db(), entity, screens);
+        shown.ShowRecord(last.Value(key));
+        shown.Set().ReadAgain(key, last.Value(key));
+        EXPECT_TRUE(shown.Set().Find({{key, last.Value(key)}}));
     }
 }
 

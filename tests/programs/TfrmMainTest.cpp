@@ -195,7 +195,7 @@ TEST_F(MainWindow, RefusedLogins)
     QStringList offered;
     for (const QAction* entry : QApplication::activePopupWidget()->actions())
         if (entry->isEnabled() && !entry->isSeparator()) offered << entry->data().toString();
-    EXPECT_EQ(offered, QStringList({"ConnectionFile", "Exit"}));
+    EXPECT_EQ(offered, QStringList({"ConnectionFile", "Restore", "Exit"}));
     PressKey(Qt::Key_Escape);
     PressKey(Qt::Key_Escape);
 

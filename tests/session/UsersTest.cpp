@@ -52,7 +52,21 @@ TEST_P(Users, AreAddedAndRemoved)
         EXPECT_EQ(Refusal([&] { AddUser(own, "Ravi", "summer"); }), "Only an administrator can create a user");
         EXPECT_EQ(Refusal([&] { DeleteUser(own, "O'BRIEN"); }), "Can't delete the current user. Log in as a diffrent user and then delete this user");
     }
+    // He has no rights in another book of the same server.
+    if (db->IsServer()) {
+        TestDatabase other(Engine::Server);
+        AddUser(*other, "Kiran", "summer");
+        DatabasePlace foreign = other.Place();
+        foreign.user = place.user;
+        EXPECT_NE(Refusal([&] { Database(foreign).Int("select count(*) from Member"); }), "");
+        EXPECT_TRUE(db->Value("select rolpassword from pg_authid where rolname = 'kiran'").toString().startsWith("SCRAM-SHA-256$"));
+        DeleteUser(*other, "kiran");
+    }
+    Database own(place);
     DeleteUser(*db, "o'brien");
+    if (!db->IsServer()) {
+        EXPECT_FALSE(IsAdministrator(own)) << "he was deleted while logged in";
+    }
     EXPECT_EQ(Listed(), QStringList("meena"));
 }
 

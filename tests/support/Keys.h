@@ -7,6 +7,7 @@
 #include <QTest>
 #include <QTimer>
 #include <QWindow>
+#include <source_location>
 
 // Types as a user does: into the window that is on top.
 inline QWidget* TopWindow()
@@ -53,11 +54,14 @@ inline void ChooseEntry(int menu, const QStringList& entries)
 }
 inline QString Focused() { return QApplication::focusWidget() ? QApplication::focusWidget()->objectName() : QString(); }
 
-// What the user does in the next window that opens over this one.
-inline void InNextWindow(const std::function<void()>& work)
+// What the user does in the next window that opens over this one. The test fails if none has opened by its end.
+inline void InNextWindow(const std::function<void()>& work, const std::source_location& caller = std::source_location::current())
 {
     const QWidget* now = TopWindow();
     auto* waiting = new QTimer(qApp);
+    waiting->setObjectName("InNextWindow");
+    waiting->setProperty("file", caller.file_name());
+    waiting->setProperty("line", caller.line());
     QObject::connect(waiting, &QTimer::timeout, [=] {
         if (TopWindow() == now || !TopWindow() || !TopWindow()->isActiveWindow()) return;
         waiting->stop();

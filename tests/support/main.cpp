@@ -1,8 +1,21 @@
 #include "platform/system/Application.h"
 #include <QTemporaryDir>
+#include <QTimer>
 #include <gtest/gtest.h>
 
 namespace {
+// Fails a test that still waits for a window when it ends: what it wanted to check there was never checked.
+struct MissedWindows : testing::EmptyTestEventListener {
+    void OnTestEnd(const testing::TestInfo&) override
+    {
+        for (QTimer* waiting : qApp->findChildren<QTimer*>("InNextWindow")) {
+            if (waiting->isActive())
+                ADD_FAILURE_AT(qPrintable(waiting->property("file").toString()), waiting->property("line").toInt()) << "This window never came.";
+            waiting->stop();
+        }
+    }
+};
+
 // The tests that stand in one source file, as a filter of GoogleTest.
 std::string TestsOf(const char* file)
 {
@@ -31,6 +44,7 @@ int main(int argc, char** argv)
     qputenv("TZ", "Asia/Kolkata");    // where the users are
     Application app(argc, argv);
     reportFault = [](const QString& text) { ADD_FAILURE() << "A fault of the program: " << qPrintable(text); };
+    testing::UnitTest::GetInstance()->listeners().Append(new MissedWindows);
     const int result = RUN_ALL_TESTS();
     if (testing::UnitTest::GetInstance()->test_to_run_count() == 0) qFatal("There is no such test");
     return result;

@@ -24,7 +24,7 @@ Entity Agency()
                         {"Agency Code :", "AgencyCode"},
                         {"Licence No :", "LicenceNo"},
                         {"D. O. Code :", "DOCode"},
-                        {"Licence Date :", "LicenceDate"},
+                        {"Licence Date :", "LicenceDate", Required},
                         {"Renew Date :", "LicenceRenewalDate"},
                         {"Agent Since :", "AgentSince"},
                         {"Birth Date :", "BirthDate"},

@@ -45,6 +45,7 @@ void CheckNewNames(RecordSet& members)
     std::map<QString, int> names;
     for (const Row& member : members.Rows()) {
         const QString name = member.Text("NewName");
+        if (!member.Bit("Selected") || name.compare(member.Text("Name"), Qt::CaseInsensitive) == 0) continue;    // He keeps his name.
         const bool isDouble = name.isEmpty() || ++names[name.toCaseFolded()] > 1;
         if (!isDouble && !IsTakenByAnother(inUse, name, member.Int("MemberInternalNo"))) continue;
         members.SetCurrent(members.IndexOf(member));    // the user goes on there

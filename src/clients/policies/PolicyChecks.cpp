@@ -87,11 +87,17 @@ void CheckFund(Row p, const plans::TDMPlan& plan)
 }
 }
 
-void CheckPolicy(Row p)
+void RecheckPolicy(Row p)
 {
+    Refuse(p.Changed("PolicyNo") && Taken(p, "PolicyNo"), "Policy No exists already", "PolicyNo");
     if (const QString changed = ChangedKeyTerm(p); !changed.isEmpty())
         Refuse(!Dependents(Db(), p.Value("PolicyPropInternalNo"), p.Text("Mode")).isEmpty(),
                "Policy can't be Saved. To Edit the policy, Use Policy Conversion", changed);
+}
+
+void CheckPolicy(Row p)
+{
+    RecheckPolicy(p);    // These refusals come before any question.
     const plans::TDMPlan* plan = PlanOf(p);
     Refuse(!plan, "Please select plan no", "PlanInternalNo");
 
@@ -132,12 +138,16 @@ void DeletePolicy(Database& db, const QVariant& key)
 {
     const QString mode = db.Value("select Mode from PolicyProposal where PolicyPropInternalNo = :key", {{"key", key}}).toString(),
                   number = db.Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", key}}).toString();
-    QStringList kinds = Dependents(db, key, mode);
+    const QStringList asked = Dependents(db, key, mode);
+    QStringList kinds = asked;
     for (QString& kind : kinds) kind = Tr(kind);
     if (!kinds.isEmpty() && !ask->Yes(kinds.join(",\n") + ", Details exists for Policy No : " + number +
                                       "\nContinuing deletion will delete all the related records also.\nDo you want to Continue deletion ?"))
         throw Abort{};
-    ledger::spdPolicyProposal(db, key);
+    db.Transaction([&] {
+        Refuse(Dependents(db, key, mode).size() > asked.size(), "Another user has just entered something for this policy. Please look at it again.");
+        ledger::spdPolicyProposal(db, key);
+    });
 }
 
 QStringList DocumentsOfPolicy(Database& db, const QVariant& key)

@@ -140,6 +140,7 @@ void SuggestPrice(Row p)
     // What was typed for other terms is no longer right; what is filled in after it must not undo it.
     const bool anew = p.IsNew() && std::ranges::any_of(ofPremium, [&](const QString& field) { return p.Woke(field); });
     Money premium, annuity;
+    bool lacksRate = false;
     if (plan && CanPrice(p)) {
         plans::BenefitArgs args = PricedInput(p, *plan);
         if (p.IsNew() && args.NCO > 0 && plan->traits.sumFromMaturity && !HasTypedSum(p)) {
@@ -148,9 +149,11 @@ void SuggestPrice(Row p)
         }
         TPolicyDetail open = args;
         if (plan->traits.unitLinked) open.Premium = 0;    // the client chooses it, and his choice is no suggestion
-        if (HasRate(*plan, open)) args.Premium = premium = plan->CalcPremiumWithWorking(open);
+        lacksRate = !HasRate(*plan, open);
+        if (!lacksRate) args.Premium = premium = plan->CalcPremiumWithWorking(open);
         if (IsPension(*plan) && p.Has("AnnuityMode") && p.Has("AnnuityOptionInternalNo")) annuity = plan->CalcAnnuityWithWorking(args);
     }
+    p["LacksRate"] = lacksRate && p.IsNew() && !plan->traits.unitLinked;
     SuggestAmount(p, "Premium", premium, anew);
     SuggestAmount(p, "Annuity", annuity, anew);
 }

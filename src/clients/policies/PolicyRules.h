@@ -8,6 +8,7 @@ std::vector<entity::Rule> TermRules();
 std::vector<entity::Rule> PriceRules();
 QString WhyPlanIsNotOffered(Row policy, const QString& planNo);    // empty: there is no such plan
 // Before it is saved, and before it is deleted with all that hangs on it.
+void RecheckPolicy(Row policy);
 void CheckPolicy(Row policy);
 void DeletePolicy(Database& db, const QVariant& key);
 // A unit that a premium deposit bought belongs to that deposit.

@@ -8,7 +8,6 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPrintDialog>
-#include <QPrintPreviewDialog>
 #include <QPrinter>
 #include <QPushButton>
 #include <QRadioButton>
@@ -114,11 +113,7 @@ void TfrmPolicyAttachmentDlg::Delete()
 void TfrmPolicyAttachmentDlg::Print()
 {
     QPrinter printer(QPrinter::HighResolution);
-    if (documents[size_t(list->currentRow())].IsPicture()) {
-        QPrintPreviewDialog preview(&printer, this);
-        connect(&preview, &QPrintPreviewDialog::paintRequested, view, [this](QPrinter* to) { Try([&] { view->Print(*to); }); });
-        preview.exec();
-    } else if (QPrintDialog(&printer, this).exec() == Accepted) {
+    if (QPrintDialog(&printer, this).exec() == Accepted) {
         const BusyCursor busy;
         view->Print(printer);
     }

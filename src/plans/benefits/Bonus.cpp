@@ -35,13 +35,13 @@ int TDMPlan::BonusTerm(const TPolicyDetail& policy, QDate upTo) const
     if (traits.bonus.band == Bonus::ByPpt) return policy.PremiumPayingTerm ? policy.PremiumPayingTerm : 25;
     if (traits.bonus.band == Bonus::ByTerm) return policy.Term;
     const QDate vesting = GetMaturityDate(policy);
-    return vesting <= QDate(1998, 12, 31) ? policy.Term : GetAgeOnDate(false, vesting, upTo);
+    return vesting <= QDate(1998, 12, 31) ? policy.Term : CompletedYears(vesting, upTo);
 }
 
 Money TDMPlan::GetBonusRate(const TPolicyDetail& policy) const
 {
     const QDate end = DateAddYears(policy.Term, policy.DOC);
-    int term = traits.bonus.band == Bonus::FromVesting ? GetAgeOnDate(false, GetMaturityDate(policy), end) : BonusTerm(policy, end);
+    int term = traits.bonus.band == Bonus::FromVesting ? CompletedYears(GetMaturityDate(policy), end) : BonusTerm(policy, end);
     if (traits.bonus.band == Bonus::ByPpt && !policy.PremiumPayingTerm) term = 80 - GetAge(policy.HolderBirthDate, policy.DOC);
     BonusRates::Rows rates = BonusRates::Declared(Row().BonusType, 0, term, policy.SumAssured);
     std::erase_if(rates, [&](const Rate* row) { return !row->Doc.Has(policy.DOC); });
@@ -89,7 +89,7 @@ Money TDMPlan::CalcVestedBonus(const BenefitArgs& args) const
     if (!Row().WithProfit) return {};
     const Timeline t(args, traits);
     const QDate paidTo = std::min(t.fup, args.AsOnDate);
-    const int years = t.stopped ? GetAgeOnDate(false, args.DOC, paidTo) : std::min(t.years, traits.forFullTerm ? args.Term : args.PremiumPayingTerm);
+    const int years = t.stopped ? CompletedYears(args.DOC, paidTo) : std::min(t.years, traits.forFullTerm ? args.Term : args.PremiumPayingTerm);
     QDate date = DateAddYears(years, args.DOC);
     if (traits.bonus.band == Bonus::FromVesting)
         return args.AsOnDate < GetMaturityDate(args) ? Money() : CalcAccruedBonus(args, t.stopped ? paidTo : date);
@@ -125,7 +125,7 @@ Money TDMPlan::CalcInterimBonus(const BenefitArgs& args) const
     const Money rate = GetInterimBonusRate(args);
     QDate from;
     if (Today() >= args.AsOnDate) {
-        from = DateAddYears(GetAgeOnDate(false, args.DOC, std::min(t.fup, args.AsOnDate)), args.DOC);
+        from = DateAddYears(CompletedYears(args.DOC, std::min(t.fup, args.AsOnDate)), args.DOC);
         const QDate declared = VestedUpTo();
         const int months = WholeMonthsApart(t.fup, from);
         if (declared.isValid() && from > declared && months > 0 && months < 12) from = InYear(from, declared.year());
@@ -168,7 +168,7 @@ int TDMPlan::AdditionMonths(const BenefitArgs& args, QDate upTo) const
     else if (rule.until == Additions::Earlier)
         end = std::min(upTo, args.AsOnDate);
     else if (upTo >= premiumsEnd && premiumsEnd <= args.AsOnDate && traits.forFullTerm)
-        end = args.AsOnDate < maturity ? DateAddYears(1, args.AsOnDate) : maturity;
+        end = args.AsOnDate < maturity ? DateAddMonths(WholeMonthsApart(args.AsOnDate, args.DOC) + 12, args.DOC) : maturity;
     if (!byMonths) end = std::min(end, args.AsOnDate);
 
     int months = std::max(0, WholeMonthsApart(end, args.DOC));

@@ -71,9 +71,10 @@ Money TDMPlan::CalcDeathAdditions(const BenefitArgs& args, const Timeline& t, co
     BenefitArgs then = args;
     then.FUP = t.paidTo;
     then.OnDeath = true;
-    then.Years = t.deathYears - YearsBeforeRisk(args);
+    const bool stopped = rule.bonusOnlyWhilePaid && (t.status == "L" || t.status == "R");
+    then.Years = (stopped ? t.yearsPaid : t.deathYears) - YearsBeforeRisk(args);
     Money value;
-    if (rule.parts & WithBonus) value += CalcAccruedBonus(then, DateAddYears(t.deathYears, args.DOC));
+    if (rule.parts & WithBonus) value += CalcAccruedBonus(then, stopped ? t.fup : DateAddYears(t.deathYears, args.DOC));
     if (rule.parts & WithFinalBonus && Row().WithProfit) value += CalcFinalAdditionalBonus(then);
     if (rule.parts & WithAdditions) value += CalcGuaranteedAddition(then, t.paidTo);
     if (rule.parts & WithLoyalty && (!traits.maturitySum.term || t.years >= traits.maturitySum.loyaltyAfter)) {

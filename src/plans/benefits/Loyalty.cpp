@@ -41,13 +41,15 @@ Money TDMPlan::CalcLoyaltyAddition(const BenefitArgs& args) const
     }
     const QString basis = entered.LoyaltyBasis;
     const bool ofMaturitySum = traits.maturitySum.term && basis != "S" && basis != "P";
-    const Money sum = ofMaturitySum ? CalcMaturitySA(args, args.SumAssured) : args.SumAssured;
+    const Money sum = !ofMaturitySum        ? args.SumAssured
+                      : rule.ofUnsteppedSum ? RoundAmount(Money::MulDiv(args.SumAssured, 100, MaturitySumRate(args)))
+                                            : CalcMaturitySA(args, args.SumAssured);
     const int years =
         !basis.isEmpty() && rule.firstYearFor.contains(basis)
             ? 1
             : std::max(0, std::min({args.Years - rule.yearsLess, rule.mostYears, rule.beforeEnd ? args.Term - rule.beforeEnd : INT_MAX}));
 
-    if (args.IllustrationBasis != Assumptions::Declared) {
+    if (rule.illustrated && args.IllustrationBasis != Assumptions::Declared) {
         Facts facts = FactsOf(args, 0);
         facts.count = args.Years;
         return Money::MulDiv(sum, Answer(args.IllustrationBasis == Assumptions::At4Percent ? rule.at4Percent : rule.at8Percent, facts), 1000);
@@ -73,7 +75,7 @@ Money TDMPlan::GrowthOfPremiums(const BenefitArgs& args, Money rate) const
     const int paid = GetNoofPremiumPaid(mode, args.DOC, fup);
     Money growth;
     for (int i = 0; i < paid; ++i) {
-        const int years = GetAgeOnDate(false, DateAddMonths(i * GetModeMonths(mode), args.DOC), until);
+        const int years = CompletedYears(DateAddMonths(i * GetModeMonths(mode), args.DOC), until);
         growth += RoundAmount(premium.ToDouble() * std::pow(1 + rate.ToDouble() / 100, years)) - premium;
     }
     return growth;

@@ -23,7 +23,8 @@ Money TDMPlan::CalcPaidUpSum(const BenefitArgs& args) const
     }
     if (args.NoInterimBonus && !rule.monthlyOnLoans) return left;
     const int months = std::max(0, WholeMonthsApart(t.fup, args.DOC)) % 12;
-    return left + RoundAmount(Money::MulDiv(Answer(rule.monthly, facts) * months, sum, 12'000));
+    const Money broken = Money::MulDiv(Answer(rule.monthly, facts) * months, sum, 12'000);
+    return left + (rule.form == PaidUp::Shares ? RoundAmount(broken) : broken);
 }
 
 Money TDMPlan::CalcPaidUpValue(const BenefitArgs& args) const

@@ -67,28 +67,19 @@ std::vector<Money> TDMPlan::IncomeAfterDeath(const BenefitArgs& args) const
 // Of a pension: what falls due in each policy year, and the claim in the year of death.
 std::vector<Money> TDMPlan::YearlyBenefits(const BenefitArgs& args) const
 {
-    const QDate vesting = GetMaturityDate(args), firstAnnuity = AddModeMonths(args.AnnuityMode, vesting), death = args.AsOnDate;
-    const Money claim = CalcDeathClaimValue(args);
-    const int deferment = WholeYearsApart(vesting, args.DOC);
-    const QDate lastDay = std::max(CalcAnnuityInstalment(args), death);
+    const QDate vesting = GetMaturityDate(args), death = args.AsOnDate, lastDay = std::max(CalcAnnuityInstalment(args), death);
     int last = WholeYearsApart(lastDay, args.DOC);
     if (DateAddYears(last, args.DOC) < death) ++last;
+    std::vector<Money> benefits(size_t(last + 1));
+    if (death < args.DOC) return benefits;
+    benefits[size_t(WholeYearsApart(death, args.DOC))] = CalcDeathClaimValue(args);
 
-    std::vector<Money> benefits;
-    for (int year = 0; year <= last; ++year) {
-        const QDate begins = DateAddYears(year, args.DOC);
-        if (begins < vesting) {
-            benefits.push_back(begins <= death && death < DateAddYears(year + 1, args.DOC) ? claim : Money());
-            continue;
-        }
-        const QDate from = std::max(begins, firstAnnuity);
-        const QDate to = std::min(DateAddYears(last, args.DOC), DateAddYears(1, from).addDays(-5));
-        BenefitArgs then = args;
-        then.AsOnDate = DateAddYears(year - deferment, firstAnnuity);
-        Money benefit = CalcMaturityValue(then) * GetDueInstalmentCount(args.AnnuityMode, from, to);
-        if (from <= death && death <= to) benefit += claim;
-        benefits.push_back(benefit);
-    }
+    // Each instalment counts in the policy year in which it falls due, up to the death or to the end of the guaranteed years.
+    const int months = GetModeMonths(args.AnnuityMode), guaranteed = Answer(traits.guaranteedYears, {.option = args.AnnuityOptionInternalNo});
+    const QDate end = std::max(death, DateAddYears(guaranteed, vesting));
+    BenefitArgs then = args;
+    for (int n = 1; months && death >= vesting && (then.AsOnDate = DateAddMonths(n * months, vesting)) <= end; ++n)
+        benefits.at(size_t(WholeYearsApart(then.AsOnDate, args.DOC))) += CalcMaturityValue(then);
     return benefits;
 }
 

@@ -51,7 +51,9 @@ QString TDMPlan::FactorTable(const QString& table, const TPolicyDetail& policy) 
 
 Money TDMPlan::GetSpecialSurrenderFactor(const TPolicyDetail& policy, QDate) const
 {
-    const QString table = FactorTable(Row().SurrenderTable, policy);
+    // A plan that names no table takes the usual one of its kind: 1 goes by the term, 2 by the age, for whole life.
+    const QString usual = policy.Term ? "1" : "2";
+    const QString table = FactorTable(Row().SurrenderTable.isEmpty() ? usual : Row().SurrenderTable, policy);
     const Money duration = GetYearsRoundedToHalf(policy.DOC, policy.AsOnDate);
     const bool byAge = table.startsWith('2');
     const auto rows = byAge ? Rows<tariff::Surrender>(table, GetAge(policy.HolderBirthDate, policy.AsOnDate), std::min(duration, Money(10)))
@@ -61,7 +63,7 @@ Money TDMPlan::GetSpecialSurrenderFactor(const TPolicyDetail& policy, QDate) con
 
 Money TDMPlan::GetGSVRate(const TPolicyDetail& policy) const
 {
-    const int year = GetAgeOnDate(false, policy.DOC, policy.AsOnDate);
+    const int year = CompletedYears(policy.DOC, policy.AsOnDate);
     Facts facts = FactsOf(policy, 0);
     facts.count = year;
     if (const Money* own = Find(traits.gsv.rate, facts)) return *own;
@@ -71,7 +73,7 @@ Money TDMPlan::GetGSVRate(const TPolicyDetail& policy) const
 
 Money TDMPlan::GetGSVBonusRate(const TPolicyDetail& policy) const
 {
-    const auto rows = Rows<tariff::SurrenderGsvBonus>(traits.gsvBonusPlan, policy.Term, GetAgeOnDate(false, policy.DOC, policy.AsOnDate) + 1);
+    const auto rows = Rows<tariff::SurrenderGsvBonus>(traits.gsvBonusPlan, policy.Term, CompletedYears(policy.DOC, policy.AsOnDate) + 1);
     return rows.empty() ? Money() : rows.front().Rate;
 }
 

@@ -191,7 +191,7 @@ Money TDMPlan::CalcAnnuityWithWorking(const BenefitArgs& args, Working& working)
     Money annuity = Money::MulDiv(rate, price, traits.divisor);
     working.Add("Annuity : ", Fixed{rate}, "/ 1000 * ", Fixed{price});
     if (Among(traits.growing, args.AnnuityOptionInternalNo))
-        annuity += Percent(annuity, 3 * GetAgeOnDate(false, AddModeMonths(args.AnnuityMode, GetMaturityDate(args)), args.AsOnDate));
+        annuity += Percent(annuity, 3 * CompletedYears(AddModeMonths(args.AnnuityMode, GetMaturityDate(args)), args.AsOnDate));
 
     Money instalment = RoundAmount(annuity / InstalmentsOf(args.AnnuityMode));
     working.Add("Annuity Mode : ", args.AnnuityMode);

@@ -93,7 +93,7 @@ Money TdmAnnuityPlan::CalcPriceSoFar(const BenefitArgs& args) const
     int years = t.deathYears;
     if (t.stopped) {
         const QDate last = std::min(args.AsOnDate, t.paidTo);
-        years = GetAgeOnDate(false, args.DOC, last);
+        years = CompletedYears(args.DOC, last);
         if (last > DateAddYears(years, args.DOC)) ++years;
     }
     return PriceAfter(args, years, years) + TermRiderCover(args, t.years);

@@ -48,16 +48,17 @@ Found TDMPlan::CalcSAFromPremium(const TPolicyDetail& policy, Money target, bool
     }
 
     Found found{std::max(CutTo(target, step), Row().MinSA)};
+    const auto limit = GetSALimitForPremium(tried);
     Money last;
     for (Rounds rounds;;) {
         if (found.value == last) found.value += step;
+        if (limit && found.value >= *limit) return price(*limit) > 0 ? Found{*limit, tried.Premium} : Found{};    // Above it there is no rate.
         last = found.value;
         found.achieved = price(found.value);
         if (found.achieved == 0 || !rounds.Go(found.achieved)) return {};
         if (found.achieved >= target) break;
         found.value = CutTo(target * (found.value / found.achieved), step);
     }
-    if (const auto limit = GetSALimitForPremium(tried); limit && found.value >= *limit) found = {*limit, price(*limit)};
     return found;
 }
 

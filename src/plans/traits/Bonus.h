@@ -71,6 +71,8 @@ struct Loyalty {
     int yearsLess = 0, leastYears = 0, mostYears = INT_MAX;
     int beforeEnd = 0;                   // at most the term less so many years
     bool onlyAtMaturity = false;         // on death: in the last year
+    bool illustrated = true;             // False: the illustration basis plays no part.
+    bool ofUnsteppedSum = false;         // It is worked on the maturity sum in whole rupees, before that is brought to its step.
     QString firstYearFor{};              // basis codes that always count one year
     Rates ofPremiums{};                  // percent of the premiums paid, by term and years paid (count); none: rate rows
     QString basisCodes = "S, Y, P";      // GetLoyaltyBasisCodes

@@ -19,8 +19,9 @@ struct Death {
     enum Pay { PaidUpValue, PaidUpAndLoyalty, SurrenderValue, ProRata, Full, Nothing };
     Pay lapsed = PaidUpValue, reduced = PaidUpValue;
     // Before the risk starts the premiums come back.
-    Money interestBeforeRisk{};     // percent a year
-    bool premiumsAsPaid = false;    // the policy's own, else what the sum assured alone costs
+    Money interestBeforeRisk{};         // percent a year
+    bool premiumsAsPaid = false;        // the policy's own, else what the sum assured alone costs
+    bool bonusOnlyWhilePaid = false;    // A lapsed or paid-up policy earns no bonus after its first unpaid premium.
 };
 
 // Cover after the end: GetExtendedCoverYears.

@@ -163,7 +163,7 @@ void GetMedicalRequirements(const std::vector<TPolicyDetail>& policies, int grid
 {
     if (policies.empty()) return;
     const QDate birthDate = policies.front().HolderBirthDate, asOn = policies.front().AsOnDate;
-    const int last = WholeYearsApart(asOn, birthDate), nearest = GetAgeOnDate(true, birthDate, asOn);
+    const int last = GetAgeOnDate(false, birthDate, asOn), nearest = GetAgeOnDate(true, birthDate, asOn);
     const Money cover = SumRecentRiskCover(policies, scheme);
     const auto add = [&](const Grid& grid, int age) {
         const auto band = std::ranges::find_if(grid, [&](const Band& b) { return age <= b.toAge && cover <= b.upTo; });

@@ -1,4 +1,5 @@
 #include "platform/data/Database.h"
+#include "platform/data/Changes.h"
 #include "platform/data/NewDatabase.h"
 #include "platform/data/RecordSet.h"
 #include "platform/data/Schema.h"
@@ -427,11 +428,10 @@ void Database::ApplyUpdatesInTransaction(const std::vector<RecordSet*>& sets, co
         for (RecordSet* set : sets) set->Write(written);
         for (const auto& service : inSave) service(written);
     });
-    QSet<QString> tables;
-    for (const Row& row : written) tables.insert(row.Table());
+    const QSet<QString> changes = ChangesOf(written);
     written.clear();
     for (RecordSet* set : sets) set->Written();
-    Tell(tables);
+    Tell(changes);
 }
 
 std::vector<Row> Database::Write(RecordSet& set)

@@ -89,7 +89,7 @@ public:
 
     // The ledger: called inside the save with each row written or deleted, which still knows its values as read.
     std::vector<std::function<void(const std::vector<Row>& written)>> inSave;
-    // Look-up lists: called after the save with the tables written.
+    // Look-up lists: called after the save with the tables written (see Changes.h).
     std::vector<std::function<void(const QSet<QString>& tables)>> saved;
     // For a service that wrote them past the save.
     void Tell(const QSet<QString>& tables);

@@ -10,14 +10,16 @@ int DayInYear(QDate date) { return date.month() * 100 + date.day(); }
 int WholeMonthsApart(QDate later, QDate earlier)
 {
     if (!earlier.isValid() || later < earlier) return -1;
-    return MonthOf(later) - MonthOf(earlier) - (later.day() < earlier.day());
+    return MonthOf(later) - MonthOf(earlier) - (later.day() < std::min(earlier.day(), later.daysInMonth()));
 }
 
 int WholeYearsApart(QDate later, QDate earlier)
 {
-    if (!earlier.isValid() || later < earlier) return -1;
-    return later.year() - earlier.year() - (DayInYear(later) < DayInYear(earlier));
+    const int months = WholeMonthsApart(later, earlier);
+    return months < 0 ? -1 : months / 12;
 }
+
+int CompletedYears(QDate from, QDate to) { return std::max(0, WholeYearsApart(to, from)); }
 
 QDate BirthdayInYear(int year, QDate birthDate)
 {
@@ -28,7 +30,7 @@ QDate BirthdayInYear(int year, QDate birthDate)
 int GetAgeOnDate(bool nearBirthday, QDate birthDate, QDate asOnDate)
 {
     if (!birthDate.isValid() || asOnDate < birthDate) return 0;
-    if (!nearBirthday) return WholeYearsApart(asOnDate, birthDate);
+    if (!nearBirthday) return asOnDate.year() - birthDate.year() - (DayInYear(asOnDate) < DayInYear(birthDate));
 
     // Half a year is counted in calendar months, then days; exactly half a year is already the next age.
     const QDate birthday = BirthdayInYear(asOnDate.year(), birthDate);

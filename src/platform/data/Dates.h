@@ -10,9 +10,12 @@ inline QDate DateAddMonths(int months, QDate date) { return date.addMonths(month
 inline QDate DateAddYears(int years, QDate date) { return date.addYears(years); }
 inline QDate DateAddDays(int days, QDate date) { return date.addDays(days); }
 
+// These count as the functions above add: a month from 31 January is complete on 28 February, and so is a year from 29 February. They give
 // -1 when the later date lies before the earlier one, or when one is missing.
 int WholeMonthsApart(QDate later, QDate earlier);
 int WholeYearsApart(QDate later, QDate earlier);
+// The whole years of a policy or a loan, never below 0.
+int CompletedYears(QDate from, QDate to);
 // Who was born on 29 February has his birthday on 1 March in other years.
 QDate BirthdayInYear(int year, QDate birthDate);
 

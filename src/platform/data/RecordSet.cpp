@@ -194,6 +194,31 @@ void RecordSet::FindType(SetColumn& column, size_t index, Records& records) cons
     for (auto& record : records) record->values[index] = Normal(column.type, record->values[index]);
 }
 
+void RecordSet::ReadAgain(const QString& column, const QVariant& value)
+{
+    Values values = opensWith;
+    values.push_back({"onlyThis", value});
+    QSqlQuery query = db.Run("select * from (" + sql + ") as listed where " + column + " = :onlyThis", values);
+    const size_t at = size_t(ColumnIndex(column));
+    int place = Count();
+    for (int i = Count() - 1; i >= 0; --i) {
+        if (rows[size_t(i)]->values[at] != value) continue;
+        beginRemoveRows({}, i, i);
+        gone.push_back(std::move(rows[size_t(i)]));
+        rows.erase(rows.begin() + (place = i));
+        endRemoveRows();
+    }
+    for (; query.next(); ++place) {
+        auto record = std::make_unique<Row::Record>();
+        for (int i = 0; const SetColumn& c : columns) record->values.push_back(c.extra ? c.start : Normal(c.type, query.value(i++)));
+        if (readRow) readRow({this, record.get()});
+        beginInsertRows({}, place, place);
+        rows.insert(rows.begin() + place, std::move(record));
+        endInsertRows();
+    }
+    current = std::min(current, Count() - 1);
+}
+
 void RecordSet::Clear()
 {
     beginResetModel();

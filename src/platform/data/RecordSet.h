@@ -103,6 +103,8 @@ public:
     bool IsOpen() const { return isOpen; }    // The query has run, so its columns are known.
     // Reads the rows of another query over the same table. The set keeps its own query and values for the next Reopen.
     void OpenBy(const QString& other, const Values& values);
+    // Reads only the rows with this value anew: they take the place of those that had it, or come last. For lists that are slow to read.
+    void ReadAgain(const QString& column, const QVariant& value);
     // Sets the values for the next Reopen.
     void OpensWith(const Values& values) { opensWith = values; }
     void SetSql(const QString& text) { sql = text; }

@@ -24,6 +24,7 @@ enum Trait {
     Memo,            // A text of several lines.
     Radio,           // The codes stand side by side, not in a drop-down list.
     Ticks,           // Several codes can be ticked; in a list, this is the column of tick boxes.
+    Required,        // The empty box says that it must be filled. Columns that the dictionary requires say so by themselves.
     ReadOnly,        // The user can't change it.
     Hidden,          // It doesn't show; in a list the user can bring the column back.
     Wide,            // It takes the whole line of the page.

@@ -2,9 +2,15 @@
 #include "platform/forms/dialogs/EntityDialog.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/register/Register.h"
+#include "platform/system/Signals.h"
 #include "platform/system/Tr.h"
 #include <QApplication>
 #include <QMenu>
+
+void LookAnew()
+{
+    if (!QApplication::activeModalWidget()) TSignalClient().Send(Signal::LookAnew);
+}
 
 void ScreenWindows::AddPage(const QString& name, const QString& page, const MakePage& make)
 {
@@ -13,6 +19,7 @@ void ScreenWindows::AddPage(const QString& name, const QString& page, const Make
 
 void ScreenWindows::Show(const QString& name)
 {
+    LookAnew();
     if (const Tool* tool = FindTool(name)) return tool->open(*this);
     if (const Entity* entity = Find(name); entity && showPage)
         return showPage("frm" + entity->name, [&] { return new Register(Db(), *entity, *this); });
@@ -32,6 +39,7 @@ void ScreenWindows::Preview(const Entity& report)
 
 void ScreenWindows::Open(const QString& name, const QVariant& key)
 {
+    LookAnew();
     if (const Tool* tool = FindTool(name); tool && tool->openFor) return tool->openFor(*this, key);
     const Entity* entity = Find(name);
     if (!entity || entity->pages.empty()) return Show(name);
@@ -42,6 +50,7 @@ void ScreenWindows::Open(const QString& name, const QVariant& key)
 
 bool ScreenWindows::Edit(const QString& name, const QVariant& key, const QString& typed, const Begin& begin)
 {
+    LookAnew();
     const Entity* entity = Find(name);
     if (!entity) throw ProgramFault("There is no screen " + name);
     EntityDialog dialog(*this, *entity, QApplication::activeWindow());
@@ -95,6 +104,7 @@ void GiveLetters(QMenu& menu)
 void AddScreens(QMenu& menu, const Screens& screens, const QString& place, const std::function<void(const QString&)>& chosen)
 {
     std::map<QString, QMenu*> inner;
+    const qsizetype before = menu.actions().size();
     for (const Screens::Place& entry : screens.Places()) {
         QStringList steps = Screens::MenuPath(entry.menu);
         const QString text = steps.takeLast();
@@ -104,17 +114,21 @@ void AddScreens(QMenu& menu, const Screens& screens, const QString& place, const
         for (const QString& step : steps) {
             way += '/' + QString(step).remove('&');
             QMenu*& next = inner[way];
-            if (!next) next = at->addMenu(Tr(step));
+            if (!next) next = at->addMenu(step);
             at = next;
         }
         if (entry.name.isEmpty()) {
             at->addSeparator();
             continue;
         }
-        QAction* action = at->addAction(Tr(text), QKeySequence(entry.keys));
+        QAction* action = at->addAction(text, QKeySequence(entry.keys));
         action->setData(entry.name);
         QObject::connect(action, &QAction::triggered, &menu, [chosen, name = entry.name] { chosen(name); });
     }
-    GiveLetters(menu);
-    for (const auto& [way, within] : inner) GiveLetters(*within);
+    // The letters are those of the English texts in every language, since they are typed on a Latin keyboard.
+    inner[""] = &menu;
+    for (const auto& [way, within] : inner) {
+        GiveLetters(*within);
+        for (QAction* entry : within->actions().mid(within == &menu ? before : 0)) entry->setText(Tr(entry->text()));
+    }
 }

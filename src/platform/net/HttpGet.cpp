@@ -1,4 +1,4 @@
-#include "HttpGet.h"
+#include "platform/net/HttpGet.h"
 #include "platform/system/Tr.h"
 #include <QCoreApplication>
 #include <QScopedValueRollback>

@@ -7,7 +7,14 @@
 #include <QStandardPaths>
 
 namespace {
-QString Home(QStandardPaths::StandardLocation kind) { return QStandardPaths::writableLocation(kind) + "/Korvell/Trivenska"; }
+// The maker's folder is closed to other users of the machine, and with it the database, the documents and the settings.
+QString Home(QStandardPaths::StandardLocation kind)
+{
+    const QString folder = QStandardPaths::writableLocation(kind) + "/Korvell";
+    constexpr auto owner = QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner, others = QFile::ExeGroup | QFile::ExeOther;
+    if (QDir().mkpath(folder) && QFile::permissions(folder) & others) QFile::setPermissions(folder, owner);
+    return folder + "/Trivenska";
+}
 
 // Opened anew each time: the other programs write it too.
 QSettings Open() { return QSettings(Home(QStandardPaths::GenericConfigLocation) + ".conf", QSettings::IniFormat); }

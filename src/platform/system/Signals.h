@@ -13,6 +13,7 @@ struct Signal {
         ShowRegister = "ShowRegister",          // text: which one
         ShowReport = "ShowReport",              // text: which one; number: the record to report on
         SystemMenuClick = "SystemMenuClick",    // text: the menu entry; number: the record to open
+        LookAnew = "LookAnew",                  // The user begins something new: drop what was kept of tables that others may change.
         Home = "Home", Back = "Back", Print = "Print", Search = "Search",
         ExportTo = "ExportTo",
         OpenExe = "OpenExe",                    // text: the program

@@ -26,7 +26,7 @@ MaturityRow AtMaturity(Row policy)
     const bool stopped = policy.Has("PolicyStatus") && QString("LRE").contains(policy.Text("PolicyStatus"));
     Worth worth(policy, end);
     if (!stopped) worth.args.FUP = end;
-    const int years = stopped ? GetAgeOnDate(false, doc, worth.args.FUP) : policy.Int("Term");
+    const int years = stopped ? CompletedYears(doc, worth.args.FUP) : policy.Int("Term");
     const Figure amount = worth.Payout(), bonus = worth.BonusOrAdditions(), finalBonus = worth.FinalBonus(years);
     return {policy,          amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure(),
             worth.lacksRates};

@@ -60,10 +60,12 @@ Report Make(Row settings)
     query.Where("t.Date between :from and :to and d.BounceDate is null", {{"from", from}, {"to", to}}).Only("d.PolicyPropInternalNo", "policies");
     const auto holderAtBranch = [](Row paid) { return std::pair(paid.Int("HolderInternalNo"), paid.Int("BranchInternalNo")); };
     const QString period = FormatDate(from) + " to " + FormatDate(to);
+    const std::vector<Row> deposits = query.Rows(Sql());
+    Refuse(deposits.empty(), "No records to print. The certificate counts only the premium deposits that were entered here for this year.");
     return {.name = "Premium Certificate",
             .page = print::A4(Portrait, 18),
             .footer = {{.rule = true}},
-            .body = OnePer(query.Rows(Sql()), holderAtBranch, [&](const auto& paid) { return Certificate(paid, period); }),
+            .body = OnePer(deposits, holderAtBranch, [&](const auto& paid) { return Certificate(paid, period); }),
             .scheme = print::Sized({Role::Heading, Role::Data, Role::Total}, 10)};
 }
 

@@ -33,11 +33,10 @@ void CheckDates(Row d)
     Refuse(d.IsNew() && !IsPayable(d), "No payment pending", date);
 }
 
-// Other charges may be a rebate, but nobody tops up with less than nothing.
-void CheckAmounts(Row d)
+// All that the price of the next premiums rests on, as one text that can be compared.
+QString Standing(const TdmPolicy& policy)
 {
-    RefuseNegative(d, {"Unit", "LateFee", "ServiceTax", "LateFeeServiceTax"});
-    if (IsTopUp(d)) RefuseNegative(d, {"OtherAmount"});
+    return QStringList{policy.FUP.toString(Qt::ISODate), policy.Mode, policy.Premium.ToText(), QString::number(policy.Dues.size())}.join(' ');
 }
 
 // What the user wants to know of the policy before he takes money for it.
@@ -89,6 +88,7 @@ void FollowPolicy(Row d)
     const int due = CountDue(policy, paidOn);
     if (isChosen || (isMoved && d.Int("NoOfInstallment") == d.Int("ProposedCount"))) d["NoOfInstallment"] = due;
     d["ProposedCount"] = due;
+    d["PricedOn"] = Standing(policy);
     const int count = d.Int("NoOfInstallment");
     if (isCounted) CheckAdvance(policy, count, paidOn);
     const plans::Arrears price = policy.GetPrice(AtMostOpen(policy, count), paidOn);
@@ -156,7 +156,7 @@ void WarnOfPolicy(Row d)
 std::vector<Rule> Rules()
 {
     return {{{"BounceDate", date}, CheckDates},
-            {{policyKey, date}, Describe},
+            {{policyKey, date, "NoOfInstallment"}, Describe},
             {{policyKey, "DepositType"}, FollowType},
             {{policyKey, date, "NoOfInstallment", "DepositType"}, FollowPolicy},
             {{policyKey, "OtherAmount", "DepositType"}, CheckTopUp},
@@ -169,8 +169,19 @@ void Check(Row d)
     Refuse(d.Has("BounceDate") && DateOf(d) > d.Date("BounceDate"), "BounceDate must be >= Deposit Date", "BounceDate");
     Refuse(!IsTopUp(d) && d.Int("NoOfInstallment") <= 0, "Please enter the No of installments", "NoOfInstallment");
     Refuse(!IsTopUp(d) && d.Changed(policyKey) && TdmPolicy(d.Int(policyKey)).Dues.empty(), "No payment pending", policyKey);
-    CheckAmounts(d);
+    Refuse(d.Changed("NoOfInstallment") && d.Int("NoOfInstallment") > 1200, d.In().captionOf("NoOfInstallment") + " is out of range",
+           "NoOfInstallment");
+    RefuseNegative(d, {"Unit", "LateFee", "ServiceTax", "LateFeeServiceTax", "OtherAmount"});
     if (d.IsNew()) AskOfFutureDues(d);
+}
+
+void Recheck(Row d)
+{
+    if (IsTopUp(d) || !d.Has("PricedOn")) return;
+    const TdmPolicy policy = PolicyBefore(d);
+    Refuse(Standing(policy) != d.Text("PricedOn"),
+           "Another user has paid a premium of this policy or changed it meanwhile. Please enter the policy again to see what is due now.",
+           policyKey);
 }
 
 }

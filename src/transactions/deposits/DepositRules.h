@@ -13,5 +13,7 @@ void WarnOfPolicy(Row deposit);
 
 bool IsTopUp(Row deposit);
 bool TakesPremiums(const TdmPolicy& policy);
+// Refuses a deposit whose amounts were worked out from dues that have changed since.
+void Recheck(Row deposit);
 
 }

@@ -94,11 +94,13 @@ TEST_P(MemberTools, SurnamesChangePlaces)
     Add(2, "Vivera Revev");
     Add(3, "Anu Patil", {}, "Smt.");
     Add(4, "Sunil Rao");
+    for (const int namesake : {5, 6}) Add(namesake, "Kale");    // They keep their name and stop nothing.
     SwapNames({}, desk);
     RecordSet& rows = desk.module->Set("Member");
     const Row taken = rows.Find({{"MemberInternalNo", 2}}), also = rows.Find({{"MemberInternalNo", 1}});
     Form()["order"] = "L";
     EXPECT_FALSE(taken.Bit("Selected") || taken.Has("NewName")) << "another member has this name";
+    taken["Selected"] = true;
     EXPECT_EQ(Save(), "New Name :  has become duplicate");
     taken["NewName"] = taken["NewPrintName"] = "Patil Anu";
     also["NewName"] = "Revev V.";

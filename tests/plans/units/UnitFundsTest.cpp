@@ -146,7 +146,7 @@ TEST_F(UnitFundsTest, PoliciesOfTheLastDayOfAMonth)
         args.HolderBirthDate = {1981, 1, 15};
         args.DOC = {2011, 1, 31};
         args.FUP = {2011, 3, 31};
-        args.AsOnDate = {2011, 4, 30};
+        args.AsOnDate = {2011, 4, 29};
         args.Mode = "E";
         args.Premium = 2'500;
         args.NAVHistory = {{args.DOC, 10}, {{2011, 3, 1}, 20}};

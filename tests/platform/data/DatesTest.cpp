@@ -18,12 +18,14 @@ TEST(Dates, AddingKeepsTheDayOrTakesTheMonthsLast)
 
 TEST(Dates, WholeMonthsAndYears)
 {
-    EXPECT_EQ(WholeMonthsApart(D("28.2.2021"), D("31.1.2021")), 0);
+    EXPECT_EQ(WholeMonthsApart(D("28.2.2021"), D("31.1.2021")), 1);
+    EXPECT_EQ(WholeMonthsApart(D("27.2.2021"), D("31.1.2021")), 0);
     EXPECT_EQ(WholeMonthsApart(D("15.2.2021"), D("15.1.2021")), 1);
     EXPECT_EQ(WholeMonthsApart(D("14.1.2022"), D("15.1.2021")), 11);
     EXPECT_EQ(WholeMonthsApart(D("14.1.2021"), D("15.1.2021")), -1);
     EXPECT_EQ(WholeMonthsApart(D("14.1.2021"), QDate()), -1);
-    EXPECT_EQ(WholeYearsApart(D("28.2.2021"), D("29.2.2020")), 0);
+    EXPECT_EQ(WholeYearsApart(D("28.2.2021"), D("29.2.2020")), 1);
+    EXPECT_EQ(WholeYearsApart(D("28.2.2024"), D("29.2.2020")), 3);
     EXPECT_EQ(WholeYearsApart(D("1.3.2021"), D("29.2.2020")), 1);
     EXPECT_EQ(WholeYearsApart(QDate(), D("29.2.2020")), -1);
 

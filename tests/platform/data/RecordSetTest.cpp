@@ -135,3 +135,23 @@ TEST_P(RecordSets, KeepTheirRowsWhenReadingFails)
     EXPECT_EQ(set->Count(), 3);
     EXPECT_EQ(set->At(2).Text("ShortCaption"), "Name 3");
 }
+
+TEST_P(RecordSets, AStaleRowThrows)
+{
+    auto set = std::make_unique<RecordSet>(*db, "select * from Caption", "Caption");
+    const auto save = [&] { db->ApplyUpdatesInTransaction({set.get()}); };
+    for (const auto& drop : std::vector<std::function<void()>>{save, [&] { set->Reopen(); }, [&] { set.reset(); }}) {
+        set->Open();
+        const Row row = set->At(0);
+        drop();
+        EXPECT_THROW(row.Text("ShortCaption"), ProgramFault);
+        EXPECT_THROW(row["ShortCaption"] = "Holi", ProgramFault);
+    }
+}
+
+TEST_P(RecordSets, AnAmountKeepsItsPaiseBelowAWholeFirstValue)
+{
+    RecordSet set(*db, "select 1 as Place, 0 as Figure union all select 2, 12.5 order by 1");
+    set.Open();
+    EXPECT_EQ(set.At(1).Amount("Figure"), Money(12.5));
+}

@@ -90,7 +90,7 @@ TEST_P(Save, WritesAllSetsAndTellsTheLedgerWhatTheyHeld)
     Edit(sets);
     sets.Save();
     EXPECT_EQ(seen.join("; "), "Address Pune; Agency Asha; SubAgency removed Line 1; SubAgency Line 2; SubAgency new");
-    EXPECT_EQ(told, (QSet<QString>{"Address", "Agency", "SubAgency"}));
+    EXPECT_EQ(told, (QSet<QString>{"Address", "Address.City", "Agency", "Agency.AgencyName", "SubAgency"}));
     EXPECT_EQ(Stored(*db), after);
     for (RecordSet* set : sets.All()) EXPECT_FALSE(set->IsChanged());
 }

@@ -3,6 +3,7 @@
 #include "platform/system/IniText.h"
 #include "support/Print.h"
 #include <QFile>
+#include <QFileInfo>
 #include <QSettings>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -86,4 +87,14 @@ TEST(Settings, ConnectionFile)
         EXPECT_EQ(IsShowPresentationOnSave(), shows) << value;
         EXPECT_EQ(ConnectionValue("ServerName"), "desk1");
     }
+}
+
+TEST(Folders, AreClosedToOtherUsers)
+{
+    const QString maker = QFileInfo(DataFolder()).path();
+    QFile::setPermissions(maker, QFile::Permissions(0x7777));
+    DataFolder();
+    WriteRegValue("Language", "ENG");
+    for (const QString& folder : {maker, qEnvironmentVariable("XDG_CONFIG_HOME") + "/Korvell"})
+        EXPECT_EQ(QFile::permissions(folder).toInt() & 0x77, 0) << qPrintable(folder);
 }

@@ -3,6 +3,7 @@
 #include "reports/common/Address.h"
 #include "reports/premiums/DueBook.h"
 #include "reports/premiums/Reports.h"
+#include "support/Cells.h"
 #include <QFile>
 #include <gmock/gmock.h>
 using testing::ElementsAre;
@@ -123,6 +124,10 @@ TEST_P(Letters, CertificatesOfAYear)
     EXPECT_TRUE(Says(report.body[1], "This is to certify that  Anil Shah  has paid the premiums as detailed below during the period  01/04/2025 to "
                                      "31/03/2026."));
     EXPECT_EQ(Make(reports::PremiumCertificate(), {{"year", 2026}}).body.size(), 1u);
-    EXPECT_TRUE(Make(reports::PremiumCertificate(), {{"year", 2025}, {"policies", ""}}).body.empty());
-    EXPECT_TRUE(Make(reports::PremiumCertificate(), {{"year", 2024}}).body.empty());
+    EXPECT_TRUE(RefusalOf([] {
+                    Make(reports::PremiumCertificate(), {{"year", 2025}, {"policies", ""}});
+                }).startsWith("No records to print. The certificate counts only"));
+    EXPECT_TRUE(RefusalOf([] {
+                    Make(reports::PremiumCertificate(), {{"year", 2024}});
+                }).startsWith("No records to print. The certificate counts only"));
 }

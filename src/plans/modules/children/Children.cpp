@@ -176,6 +176,7 @@ PlanTraits Plan807()
     t.serviceTax = Always;
     t.notes = {"IDS_40"};
     t.loyaltyNotes = {"IDS_33"};
+    t.loyalty.illustrated = false;
     t.childEndAge = {18, 25};
     t.modeRebate = {{{.modes = Y}, -2}, {{.modes = H}, -1}};
     t.sumRebate = {{{.modes = P, .sum = {5'00'000, Most}}, -6},
@@ -207,6 +208,7 @@ PlanTraits EndsAt25(int planNo)
     t.vesting = {.form = Vesting::AtAge, .age = 18, .onBirthday = true};
     t.death = {
         .timesAnnual = 10, .planFactor = Death::Unused, .parts = WithBonus | WithFinalBonus, .lapsed = Death::ProRata, .reduced = Death::ProRata};
+    t.death.bonusOnlyWhilePaid = true;
     t.paidUp.lessBenefits = t.paidUp.rounded = true;
     t.gsv.benefits = 100;
     t.loan.percentInArrears = {{{}, 85}};

@@ -104,7 +104,7 @@ public:
     {
         const Timeline t(args, traits);
         if (args.AsOnDate >= t.maturity) return RoundAmount(Percent(args.SumAssured, 85));
-        const int yearsPaid = GetAgeOnDate(false, args.DOC, std::min(args.AsOnDate, t.fup));
+        const int yearsPaid = CompletedYears(args.DOC, std::min(args.AsOnDate, t.fup));
         if ((args.Mode != "P" || t.years <= 1) && yearsPaid < 3) return {};
         return GetAge(args.HolderBirthDate, args.DOC) > 12 ? TDMPlan::CalcGuaranteedSurrenderValue(args, working)
                                                            : young.CalcGuaranteedSurrenderValue(args);

@@ -177,7 +177,7 @@ public:
     Money CalcVestedBonus(const BenefitArgs& args) const override
     {
         const QDate upTo = BonusPaidFor(args, Timeline(args, traits));
-        return GetAgeOnDate(false, args.DOC, upTo) < YearsToVest(args.AsOnDate) ? Money() : CalcAccruedBonus(args, upTo);
+        return CompletedYears(args.DOC, upTo) < YearsToVest(args.AsOnDate) ? Money() : CalcAccruedBonus(args, upTo);
     }
     Money CalcMaturityValue(const BenefitArgs& args) const override
     {

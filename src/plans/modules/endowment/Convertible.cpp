@@ -59,7 +59,7 @@ Money ConvertiblePlan::GetSpecialSurrenderFactor(const TPolicyDetail& policy, QD
 {
     const Money duration = GetYearsRoundedToHalf(policy.DOC, policy.AsOnDate);
     const auto rows =
-        GetAgeOnDate(false, policy.DOC, factorDate) >= 6
+        CompletedYears(policy.DOC, factorDate) >= 6
             ? Rows<tariff::Surrender>(FactorTable("1", policy), policy.Term - 5, duration - 5)
             : Rows<tariff::Surrender>(FactorTable("2", policy), GetAge(policy.HolderBirthDate, policy.AsOnDate), std::min(duration, Money(10)));
     return rows.empty() ? Money() : rows.front().SurrenderFactor;
@@ -69,14 +69,14 @@ Money ConvertiblePlan::GetSpecialSurrenderFactor(const TPolicyDetail& policy, QD
 Money ConvertiblePlan::CalcPaidUpValue(const BenefitArgs& args) const
 {
     const QDate fup = PaidTo(args);
-    const int years = GetAgeOnDate(false, args.DOC, fup);
+    const int years = CompletedYears(args.DOC, fup);
     Money sum, bonus;
     if (years < 6) {
         sum = Money::MulDiv(args.SumAssured, GetNoofPremiumPaid(args.Mode, args.DOC, fup), GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm));
     } else {
         const auto rows = Rows<tariff::Surrender>("9A", args.Term, Money(GetAge(args.HolderBirthDate, args.DOC)));
         const Money factor = rows.empty() ? Money() : rows.front().SurrenderFactor;
-        const int months = std::max(0, WholeMonthsApart(fup, DateAddYears(5, args.DOC)));
+        const int months = std::max(0, WholeMonthsApart(fup, args.DOC) - 60);
         sum = Money::MulDiv(args.SumAssured, RoundAmount(factor + Money::MulDiv(1'000 - factor, months, 12 * args.Term - 60)), 1'000);
         bonus = CalcVestedBonus(args);
     }

@@ -89,7 +89,7 @@ public:
     {
         const Timeline t(args, traits);
         if (t.yearsPaid < 2) return {};
-        const int years = GetAgeOnDate(false, args.DOC, t.factorDate);
+        const int years = CompletedYears(args.DOC, t.factorDate);
         const Money later = CoverAfterMaturity(args);
         if (years >= args.Term) {
             const int covered = GetExtendedCoverYears(args), gone = GetAgeOnDate(true, t.maturity, args.AsOnDate);

@@ -215,7 +215,7 @@ public:
     using AdditionsPlan::AdditionsPlan;
 
 protected:
-    static int YearsPaid(const BenefitArgs& args) { return GetAgeOnDate(false, args.DOC, std::min(PaidTo(args), args.AsOnDate)); }
+    static int YearsPaid(const BenefitArgs& args) { return CompletedYears(args.DOC, std::min(PaidTo(args), args.AsOnDate)); }
     static Money Thirty(const Premiums& premiums, Working& working)
     {
         working.Add("Cash Value of Total Premium : (", Fixed{premiums.instalment}, "*", premiums.paid, ") - (", Fixed{premiums.annual}, ") * 0.3 ");

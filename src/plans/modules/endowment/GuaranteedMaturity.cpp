@@ -66,6 +66,7 @@ class TDMPlan165 : public GuaranteedMaturityPlan {
 public:
     TDMPlan165() : GuaranteedMaturityPlan(Plan165()) {}
 
+    Money ConvertPremiumToSA(const TPolicyDetail&, Money) const override { return {}; }    // No sum follows from its maturity sum.
     Money CalcMaturitySA(const TPolicyDetail& policy, Money sum) const override
     {
         return GuaranteedValue(policy, DateAddYears(policy.PremiumPayingTerm, policy.DOC), sum);
@@ -104,7 +105,7 @@ Money TDMPlan165::CalcPaidUpValue(const BenefitArgs& args) const
 Money TDMPlan165::CalcLoyaltyAddition(const BenefitArgs& args) const
 {
     const QDate fup = PaidTo(args);
-    if (GetAgeOnDate(false, args.DOC, std::min(fup, args.AsOnDate)) < 10) return {};
+    if (CompletedYears(args.DOC, std::min(fup, args.AsOnDate)) < 10) return {};
     return LoyaltyOn(GuaranteedValue(args, fup, args.SumAssured), args, "SPY", args.Years > 10);
 }
 
@@ -144,7 +145,7 @@ Money TDMPlan165::CalcDeathClaimValue(const BenefitArgs& args) const
 Money TDMPlan165::CalcSpecialSurrenderValue(const BenefitArgs& args, Working&) const
 {
     const QDate fup = PaidTo(args);
-    const int years = GetAgeOnDate(false, args.DOC, fup);
+    const int years = CompletedYears(args.DOC, fup);
     const int months = fup < args.AsOnDate ? WholeMonthsApart(args.AsOnDate, fup) : -WholeMonthsApart(fup, args.AsOnDate);
     Money value = Percent(GuaranteedValue(args, fup, args.SumAssured), years == 3 ? 80 : years == 4 ? 90 : 100);
     if (months) value = value.ToDouble() * std::pow(1.075, months / 12.0);
@@ -259,11 +260,11 @@ Money TDMPlan195::CalcLoyaltyAddition(const BenefitArgs& args) const
     const QDate maturity = DateAddYears(args.Term, args.DOC);
     if (rate > 0) {
         if (args.LoyaltyBasis == "S") return Money::MulDiv(sum, rate, 1'000);
-        if (args.LoyaltyBasis == "Y") return Money::MulDiv(sum * GetAgeOnDate(false, maturity, args.AsOnDate), rate, 1'000);
+        if (args.LoyaltyBasis == "Y") return Money::MulDiv(sum * CompletedYears(maturity, args.AsOnDate), rate, 1'000);
         const Money paid = CalcBasicInstalment(args) * GetNoofPremiumPaid(args.Mode, args.DOC, PaidTo(args));
         return RoundAmount(Percent(paid, 100 + rate)) - paid;
     }
-    if (GetAgeOnDate(false, args.DOC, std::min(args.Mode == "P" ? maturity : PaidTo(args), args.AsOnDate)) < 5) return {};
+    if (CompletedYears(args.DOC, std::min(args.Mode == "P" ? maturity : PaidTo(args), args.AsOnDate)) < 5) return {};
     static const Rates amounts{{{.sum = {-Most, Below(1'00'000)}}, 100},
                                {{.sum = {-Most, Below(1'50'000)}}, 1'000},
                                {{.sum = {-Most, Below(2'50'000)}}, 3'000},
@@ -340,7 +341,7 @@ public:
     }
     Money CalcLoyaltyAddition(const BenefitArgs& args) const override
     {
-        if (GetAgeOnDate(false, args.DOC, args.AsOnDate) < args.Term) return {};
+        if (CompletedYears(args.DOC, args.AsOnDate) < args.Term) return {};
         return LoyaltyOn(CalcMaturitySA(args, args.SumAssured), args, "P", args.Years == args.Term);
     }
     Money CalcDeathClaimValue(const BenefitArgs& args) const override

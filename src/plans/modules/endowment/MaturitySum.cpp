@@ -294,6 +294,7 @@ PlanTraits Plan813()
     t.loan.interest = LoanOfSurrenderValue().interest;
     t.loan.ninths = 6;
     t.loan.ninthsStep = 250;
+    t.loyalty.ofUnsteppedSum = true;
     return t;
 }
 

@@ -40,7 +40,7 @@ PlanTraits LatePayouts(int planNo)
     t.death.lapsed = t.death.reduced = Death::ProRata;
     t.gsv.benefits = 100;
 
-    const Table<int> oldest{{{.term = Only(14)}, 55}, {{.ppt = Only(16)}, 51}, {{.ppt = Only(18)}, 48}, {{.ppt = Only(20)}, 45}};
+    const Table<int> oldest{{{.term = Only(14)}, 55}, {{.term = Only(16)}, 51}, {{.term = Only(18)}, 48}, {{.term = Only(20)}, 45}};
     t.ForRider(6, [](RiderRow& r) {
         r.most = 1'00'00'000;
         r.tooSmall = 2;

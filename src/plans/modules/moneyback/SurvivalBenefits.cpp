@@ -173,6 +173,13 @@ class TDMPlan152 : public TDMPlan {
 public:
     TDMPlan152() : TDMPlan(Plan152()) {}
 
+    // Without a term it runs for life and pays every fifth year all the same.
+    Money CalcMaturityValue(const BenefitArgs& args) const override
+    {
+        if (args.Term) return TDMPlan::CalcMaturityValue(args);
+        const Timeline t(args, traits);
+        return t.months && t.months % 60 == 0 && t.IsInForce() ? RoundAmount(args.SumAssured / 10) : Money();
+    }
     // Its terms run to any age, beyond those that have rows of survival benefits.
     Money CalcSurvivalBenefit(const BenefitArgs& args) const override
     {
@@ -180,7 +187,7 @@ public:
         if (t.status == "L" || t.status == "R") return {};
         BenefitArgs then = args;
         if (!then.PremiumPayingTerm) then.PremiumPayingTerm = then.Term;    // paid for as long as it runs
-        const int years = std::min(Timeline(then, traits).payoutYears, args.Term - 1);
+        const int years = std::min(Timeline(then, traits).payoutYears, args.Term ? args.Term - 1 : INT_MAX);
         return RoundAmount(args.SumAssured / 10) * std::max(years / 5, 0);
     }
 };

@@ -118,8 +118,11 @@ protected:
         if (t.status == "L" || t.status == "R") return CalcPaidUpValue(args);
         const Money rate = t.years < 4 ? 0 : t.years < 7 ? 8 : 9;
         Money total;
-        for (int i = 0, paid = GetNoofPremiumPaid(args.Mode, args.DOC, t.paidTo); i < paid; ++i) {
-            const int months = std::max(0, WholeMonthsApart(args.AsOnDate, DateAddMonths(i * GetModeMonths(args.Mode), args.DOC)));
+        // With interest, all instalments that fell due count, whether or not they were paid.
+        const bool allDue = rate > 0 && ModeOf(args.Mode) != P;
+        const int count = allDue ? GetDueInstalmentCount(args.Mode, args.DOC, args.AsOnDate) : GetNoofPremiumPaid(args.Mode, args.DOC, t.paidTo);
+        for (int i = 0; i < count; ++i) {
+            const int months = std::max(0, t.months - i * GetModeMonths(args.Mode));
             const Money interest = Money::MulDiv(args.Premium * months, rate, 1'200);
             total += args.Premium + (ModeOf(args.Mode) == P ? interest : RoundAmount(interest));
         }
@@ -148,6 +151,22 @@ PlanTraits Plan1222()
     t.gsv = Traditional(1222).gsv;
     return t;
 }
+
+// Death after vesting returns the cash option with the loyalty addition, under the options that return it at all.
+class TDMPlan1222 : public TdmAnnuityPlan {
+public:
+    TDMPlan1222() : TdmAnnuityPlan(Plan1222()) {}
+    Money CalcDeathClaimValue(const BenefitArgs& args) const override
+    {
+        const Money claim = TdmAnnuityPlan::CalcDeathClaimValue(args);
+        if (claim == 0 || args.AsOnDate < GetMaturityDate(args)) return claim;
+        BenefitArgs vested = args;
+        vested.SumAssured = PurchasePrice(args);
+        vested.Years = args.Term;
+        vested.OnDeath = true;
+        return claim + CalcLoyaltyAddition(vested);
+    }
+};
 
 PlanTraits Plan136()
 {
@@ -220,7 +239,7 @@ Modules PensionPlans()
             {136, Data<Plan136, TdmAnnuityPlan>},
             {145, New<TDMPlan145>},
             {1221, New<TDMPlan1221>},
-            {1222, Data<Plan1222, TdmAnnuityPlan>}};
+            {1222, New<TDMPlan1222>}};
 }
 
 }

@@ -222,7 +222,7 @@ Messages HealthPlan::ValidateMembers(const TPolicyDetail& policy) const
 // Of the first of these riders of the holder that still runs.
 Money HealthPlan::RiderCover(const BenefitArgs& args, std::initializer_list<int> riders) const
 {
-    const int years = GetAgeOnDate(false, args.DOC, args.AsOnDate);
+    const int years = CompletedYears(args.DOC, args.AsOnDate);
     for (const TRider& rider : args.Riders)
         if (rider.HolderInternalNo == args.HolderInternalNo && rider.RiderTerm > years &&
             std::ranges::find(riders, rider.RiderInternalNo) != riders.end())
@@ -240,7 +240,7 @@ Money HealthPlan::CalcDeathClaimValue(const BenefitArgs& args) const
 Money HealthPlan::CalcDeathClaimValueAlt(const BenefitArgs& args) const    // by accident
 {
     BenefitArgs accident = args;
-    const int years = GetAgeOnDate(false, args.DOC, args.AsOnDate);
+    const int years = CompletedYears(args.DOC, args.AsOnDate);
     accident.AccidentAmount = 0;
     for (const TRider& rider : args.Riders)
         if (rider.HolderInternalNo == args.HolderInternalNo && rider.RiderInternalNo == 6 && rider.RiderTerm > years)

@@ -6,6 +6,7 @@
 #include "platform/forms/editors/RichTextEditor.h"
 #include "platform/forms/grid/GridCells.h"
 #include "platform/forms/look/Look.h"
+#include "platform/system/Tr.h"
 #include <QGuiApplication>
 #include <QLineEdit>
 #include <QPointer>
@@ -58,6 +59,7 @@ Editor* Editor::Make(const Field& field, const Place& place, QWidget* parent)
         editor = new TextEditor(field, place, parent);
     editor->type = type;
     editor->stored = StoredOf(field, place.module);
+    editor->required = field.Is(Required) || (editor->stored && editor->stored->required && !editor->stored->start.isValid());
     return editor;
 }
 
@@ -77,6 +79,7 @@ void Editor::Show(Row shown)
     row = shown;
     on = row && !field.Is(ReadOnly) && (!field.only || field.only->holds(row));
     SetOn(on);
+    if (auto* box = qobject_cast<QLineEdit*>(control); box && required) box->setPlaceholderText(on ? Tr("required") : QString());
     if (typed) return;
     look::SetRefused(control, false);
     if (row) ShowValue();

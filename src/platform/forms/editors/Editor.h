@@ -54,5 +54,5 @@ protected:
 
 private:
     QString column;
-    bool on = true, taking = false;
+    bool on = true, required = false, taking = false;
 };

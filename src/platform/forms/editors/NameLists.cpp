@@ -1,4 +1,5 @@
 #include "platform/forms/editors/NameLists.h"
+#include "platform/data/Changes.h"
 #include "platform/data/Show.h"
 #include "platform/entity/EntityModule.h"
 
@@ -7,8 +8,7 @@ using namespace entity;
 NameLists::NameLists(Database& db) : QObject(&db), db(db)
 {
     db.saved.push_back([this](const QSet<QString>& tables) {
-        for (auto& [sql, list] : lists)
-            for (const QString& table : tables) list->old |= sql.contains(table, Qt::CaseInsensitive);
+        for (auto& [sql, list] : lists) list->old |= Touches(tables, sql);
         emit Changed();
     });
 }

@@ -156,6 +156,11 @@ void Grid::GoTop()
     table->scrollToTop();
 }
 
+void Grid::GoTo(Row row)
+{
+    if (const int line = row ? lines->LineOf(row.In().IndexOf(row)) : -1; line >= 0) table->GoTo(line);
+}
+
 void Grid::Remember()
 {
     const Row row = Current();

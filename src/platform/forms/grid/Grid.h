@@ -22,6 +22,7 @@ public:
 
     Row Current() const;
     void GoTop();
+    void GoTo(Row row);                 // Nothing happens if the row is not shown.
     std::vector<Row> Ticked() const;    // those that the filters let pass, in the order shown
     void TickAll(bool on);
     void Refresh();    // values were changed past the screen

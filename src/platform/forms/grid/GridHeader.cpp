@@ -210,6 +210,7 @@ void GridHeader::ShowFilters(bool on)
         if (lines.Columns()[size_t(i)].Is(Ticks) || lines.Columns()[size_t(i)].Is(Picture)) continue;
         auto* box = filters[i] = new QLineEdit(this);
         box->setFont(look::Font());
+        box->setTextMargins(-5, 0, -5, 0);    // It must hold what its column holds, which has less padding.
         box->setObjectName("filter" + lines.Columns()[size_t(i)].column);
         connect(box, &QLineEdit::textEdited, this, [this, i](const QString& text) {
             Lines::Choice choice = lines.Chosen();

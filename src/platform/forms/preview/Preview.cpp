@@ -1,4 +1,5 @@
 #include "platform/forms/preview/Preview.h"
+#include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
@@ -94,6 +95,7 @@ void Preview::ShowSettings(bool shown)
 
 bool Preview::Make()
 {
+    LookAnew();
     const auto make = [this] {
         const BusyCursor busy;
         const InLanguage english("ENG");    // unless the report chooses another
@@ -103,7 +105,7 @@ bool Preview::Make()
     };
     if (!Try(make, [this](const QString& field) { settings->GoTo(field); })) return false;
     view->GoTo(0);
-    SetHint(Tr("Printing Page No ") + QString::number(view->Count()));
+    SetHint(view->Count() ? Tr("Page %1 of %2").arg(1).arg(view->Count()) : QString());
     if (print::IsEmpty(*report)) {
         ask->Say("No records to print");
         return false;

@@ -1,10 +1,12 @@
 #include "platform/forms/register/Register.h"
+#include "platform/data/Changes.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/grid/Export.h"
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
 #include "platform/forms/register/RegisterFilter.h"
+#include "platform/system/Signals.h"
 #include "platform/system/Tr.h"
 #include <QAction>
 #include <QApplication>
@@ -66,9 +68,7 @@ Register::Register(Database& db, const Entity& entity, Screens& screens, QWidget
         Read();
     });
     db.saved.push_back([self = QPointer(this)](const QSet<QString>& tables) {
-        if (self)
-            self->outdated |=
-                std::any_of(tables.begin(), tables.end(), [&](const QString& t) { return self->set.Sql().contains(t, Qt::CaseInsensitive); });
+        if (self) self->outdated |= Touches(tables, self->set.Sql());
     });
     Read();
     grid->Show(&set, key);
@@ -177,18 +177,48 @@ void Register::FormSearch(bool again) { again ? find.Next() : find.First(); }
 
 // ---- its records
 
-void Register::Add()
-{
-    screens.Open(entity.name);
-    Reload();
-}
+void Register::Add() { Edit({}); }
 
 void Register::Modify()
 {
-    const Row row = grid->Current();
-    if (!row || !row.Has(key)) return;
-    screens.Open(entity.name, row.Value(key));
-    Reload();
+    if (const Row row = grid->Current(); row && row.Has(key)) Edit(row.Value(key));
+}
+
+// Opens the dialog, and afterwards shows the record that was saved last.
+void Register::Edit(const QVariant& record)
+{
+    constexpr int longList = 2'000;    // Reading so many rows anew would keep the user waiting.
+    QVariantList saved;
+    bool othersSaved = outdated;
+    TSignalClient bus;
+    for (const Entity* any : screens.Entities())
+        bus.Subscribe(Signal::Saved(any->name), [&, isOwn = any->name == entity.name](const Signal& signal) {
+            isOwn ? saved.append(signal.number) : void(othersSaved = true);
+        });
+    Try([&] { screens.Open(entity.name, QVariant(record)); });
+    if (set.Count() < longList || othersSaved || (saved.isEmpty() && outdated)) {
+        Reload();
+    } else {
+        for (const QVariant& one : saved) set.ReadAgain(key, one);
+        outdated = false;
+    }
+    if (!saved.isEmpty()) ShowRecord(saved.last());
+}
+
+void Register::ShowRecord(const QVariant& record)
+{
+    if (!set.Find({{key, record}})) {
+        RecordSet one(db, "select * from (" + set.Sql() + ") as listed where " + key + " = :onlyThis");
+        const auto holds = [&](Values values) {
+            values.push_back({"onlyThis", record});
+            return db.Run(one.Sql(), values).next();
+        };
+        Values all = filter->WideOpen();
+        all.push_back({"onlyThis", record});
+        one.Open(all);
+        if (one.Count() && !filter->TurnTo(one.At(0), holds)) filter->ChooseAll();
+    }
+    grid->GoTo(set.Find({{key, record}}));
 }
 
 void Register::Delete()

@@ -22,6 +22,9 @@ public:
     void FormSearch(bool again) override;
     void ExportTo() override;
 
+    // Makes this record the current row, and turns to its letter or month if need be.
+    void ShowRecord(const QVariant& record);
+
     RecordSet& Set() { return set; }
 
 protected:
@@ -35,6 +38,7 @@ private:
     QWidget* MakeHead();
     void AddButton(class QHBoxLayout& row, QPushButton* button, bool needsRow, const std::function<void()>& press);
     void Read();
+    void Edit(const QVariant& record);
     void Search();
     void FollowList();
     bool TakesKey(const QKeyEvent& event);

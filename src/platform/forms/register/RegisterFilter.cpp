@@ -42,6 +42,40 @@ Values RegisterFilter::Parameters() const
     return values;
 }
 
+Values RegisterFilter::WideOpen() const
+{
+    Values values = Parameters();
+    for (auto& [name, value] : values) {
+        if (name.startsWith("sprm")) value = "%";
+        if (name.startsWith("dtprm")) value = QDate(name == "dtprmStartDate" || name == "dtprmFromDate" ? 1850 : 2200, 1, 1);
+    }
+    return values;
+}
+
+// The list doesn't say which column its query filters by, so each of the row's texts or dates is tried.
+bool RegisterFilter::TurnTo(Row row, const std::function<bool(const Values&)>& holds)
+{
+    const std::pair before(chosen, year);
+    for (int i = 0; i < row.In().columnCount(); ++i) {
+        const QVariant& value = row.In().Value(row.In().IndexOf(row), i);
+        if (const QDate day = value.typeId() == QMetaType::QDate ? value.toDate() : QDate(); (by == Month || by == Year) && day.isValid()) {
+            year = by == Month ? day.year() : GetFinancialYear(day).StartDate.year();
+            chosen = by == Month ? day.month() + 2 : 1;
+        } else if ((by == Letter || by == Digit) && value.typeId() == QMetaType::QString && texts.contains(value.toString().left(1).toUpper())) {
+            chosen = int(texts.indexOf(value.toString().left(1).toUpper()));
+        } else {
+            continue;
+        }
+        if (!holds(Parameters())) continue;
+        if (by == Month || by == Year) texts[1] = QString::number(year);
+        update();
+        emit Changed();
+        return true;
+    }
+    std::tie(chosen, year) = before;
+    return false;
+}
+
 Values RegisterFilter::Chosen() const
 {
     const QDate first = by == Month || by == Year ? First() : QDate();

@@ -10,6 +10,9 @@ public:
     explicit RegisterFilter(const entity::List& list, QWidget* parent = nullptr);
 
     Values Parameters() const;
+    Values WideOpen() const;    // The parameters that let every record through.
+    // Turns to the letter, month or year under which a row of the list stands; `holds` tries the parameters. False if none is found.
+    bool TurnTo(Row row, const std::function<bool(const Values&)>& holds);
     QString Title() const;
     bool Takes(QChar letter) const;    // a key that chooses here
     void Choose(int index);            // of the letters, 0 is all; of the months

@@ -106,7 +106,7 @@ TEST_F(PreviewTest, SettingsComeFirstAndStay)
     EnterText("60");
     PressKey(Qt::Key_Return);
     EXPECT_EQ(view.Count(), 2);
-    EXPECT_EQ(preview.Hint(), "Printing Page No 2");
+    EXPECT_EQ(preview.Hint(), "Page 1 of 2");
     PressKey(Qt::Key_Escape);
     EXPECT_TRUE(view.hasFocus());
     KeepPicture(preview, "preview");

@@ -115,7 +115,7 @@ TEST_F(RegisterPage, RecordsAreOpenedChangedAndAdded)
     });
     Click(*page, "&Add");
     EXPECT_EQ(Names(*page), (QStringList{"Advice", "Anniversary", "Appreciation"}));
-    EXPECT_EQ(page->Set().Current().Text("ShortCaption"), "Appreciation") << "the place is kept";
+    EXPECT_EQ(page->Set().Current().Text("ShortCaption"), "Advice") << "the new record is the current one";
     EXPECT_EQ(answers.said, QStringList());
 }
 

@@ -7,6 +7,7 @@
 #include <QImageReader>
 #include <QPainter>
 #include <QTemporaryDir>
+#include <QtEndian>
 #include <csignal>
 #include <gmock/gmock.h>
 #include <sys/resource.h>

@@ -1,0 +1,117 @@
+#include "clients/Masters.h"
+#include "home/HomePage.h"
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/dialogs/EntityDialog.h"
+#include "platform/forms/register/Register.h"
+#include "support/Cells.h"
+#include "support/Faults.h"
+#include "support/Keys.h"
+#include "support/Relay.h"
+#include "support/TestDatabase.h"
+#include <QTabBar>
+
+// The server goes away at an awkward moment. The user is told, nothing is stored twice or over another record, and the program goes on.
+class Outages : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        if (Engines().back() != Engine::Server) GTEST_SKIP() << "there is no server";
+        book.emplace(Engine::Server);
+        relay.emplace(book->Place());
+        desk.emplace(relay->Place());
+        screens.Add(Caption());
+    }
+    static void Type(EntityModule& module, const char* name)
+    {
+        for (const char* column : {"ShortCaption", "Caption1"}) module.Set().Current()[column] = name;
+    }
+    int Stored(const char* name) { return (*book)->Int("select count(*) from Caption where ShortCaption = :name", {{"name", name}}); }
+
+    std::optional<TestDatabase> book;
+    std::optional<Relay> relay;
+    std::optional<Database> desk;
+    Answers answers;
+    ScreenWindows screens;
+};
+
+TEST_F(Outages, ASaveFindsOutWhetherItWentThrough)
+{
+    EntityModule caption(*desk, Caption());
+    caption.FormRefresh();
+    Type(caption, "Holi");
+    relay->losesCommit = true;
+    EXPECT_EQ(RefusalOf([&] { caption.FormSave(); }), "");
+    EXPECT_FALSE(relay->losesCommit);
+
+    for (const bool typesOn : {false, true}) {
+        const char* name = typesOn ? "Onam" : "Diwali";
+        caption.FormRefresh();
+        Type(caption, name);
+        relay->staysDown = relay->losesCommit = true;
+        EXPECT_TRUE(RefusalOf([&] { caption.FormSave(); }).contains("Please save again"));
+        EXPECT_NE(RefusalOf([&] { caption.FormSave(); }), "") << "the server is still down";
+        if (typesOn) caption.Set().Current()["Caption1"] = "Later";
+        relay->down = false;
+        EXPECT_EQ(RefusalOf([&] { caption.FormSave(); }).contains("make your later changes again"), typesOn);
+        EXPECT_FALSE(caption.IsNew());
+        EXPECT_EQ(Stored(name), 1);
+    }
+}
+
+TEST_F(Outages, TheNextRecordNeverOverwritesTheLast)
+{
+    EntityDialog dialog(screens, Caption());
+    dialog.FormRefresh();
+    dialog.show();
+    Type(dialog.Module(), "Holi");
+    dialog.Module().FormSave();
+    relay->down = true;
+    EXPECT_NE(RefusalOf([&] { dialog.FormRefresh(); }), "");
+    relay->down = false;
+    EXPECT_FALSE(dialog.isVisible());
+    EXPECT_FALSE(dialog.Module().Set().Current());
+    EXPECT_NE(RefusalOf([&] { dialog.Module().FormSave(); }), "");
+    EXPECT_EQ(Stored("Holi"), 1);
+}
+
+TEST_F(Outages, EveryTabOfTheHomePageSaysSo)
+{
+    HomePage home(*desk, screens);
+    home.show();
+    QTabBar& tabs = *home.findChild<QTabBar*>();
+    relay->down = true;
+    for (int tab = tabs.count() - 1; tab >= 0; --tab) {
+        answers.said.clear();
+        QTest::mouseClick(&tabs, Qt::LeftButton, {}, tabs.tabRect(tab).center());
+        QTest::qWait(20);
+        EXPECT_FALSE(answers.said.filter("connection to the database was lost").isEmpty()) << tab;
+    }
+    relay->down = false;
+    answers.said.clear();
+    QTest::mouseClick(&tabs, Qt::LeftButton, {}, tabs.tabRect(3).center());
+    QTest::qWait(20);
+    EXPECT_EQ(answers.said, QStringList());
+}
+
+TEST_F(Outages, ARowThatAnotherDeskHasDeletedIsOpened)
+{
+    Register list(*desk, *screens.Find("Caption"), screens);
+    list.show();
+    list.activateWindow();
+    list.setFocus();
+    QApplication::processEvents();
+    (*book)->Run("delete from Caption");
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(answers.said, QStringList("This Caption does not exist any more"));
+    EXPECT_EQ(list.Set().Count(), 0);
+}
+
+TEST(Events, NoExceptionEndsTheProgram)
+{
+    Answers answers;
+    const Faults faults;
+    QTimer::singleShot(0, [] { throw ProgramFault("a slip"); });
+    QTest::qWait(20);
+    EXPECT_EQ(answers.said, QStringList(Faults::sentence));
+    EXPECT_EQ(faults.logged, QStringList("a slip"));
+}

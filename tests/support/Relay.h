@@ -1,0 +1,25 @@
+#pragma once
+#include "platform/data/Database.h"
+#include <QTemporaryDir>
+#include <atomic>
+#include <thread>
+
+// Stands between one desk and the tests' PostgreSQL, so that a test can take the server away at a chosen moment.
+class Relay {
+public:
+    explicit Relay(const DatabasePlace& server);
+    ~Relay();
+    const DatabasePlace& Place() const { return place; }    // Connect to this.
+
+    std::atomic<bool> down = false;           // Connections are cut and refused.
+    std::atomic<bool> losesCommit = false;    // The next commit reaches the server, but its answer is lost.
+    std::atomic<bool> staysDown = false;      // After that, `down` is set.
+
+private:
+    void Serve(int desk, const QByteArray& server);
+
+    QTemporaryDir folder;
+    DatabasePlace place;
+    int listener;
+    std::thread thread;
+};
