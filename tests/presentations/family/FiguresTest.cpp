@@ -160,6 +160,7 @@ TEST_P(Figures, AFundsReturnIsThatOfItsPrices)
     EXPECT_EQ(values[1].nav, 0) << "its first day has no price";
 
     std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, priced});
+    EXPECT_GE(policies[0].args.NAV, 12.1) << "its units are valued at the price in the book, not at the one that the plan assumes";
     UseFundValues(policies, values);
     EXPECT_EQ(policies[0].args.NAV, values[0].nav);
 }

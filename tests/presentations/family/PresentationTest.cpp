@@ -168,3 +168,23 @@ TEST_P(EveryFamily, AllSectionsAreLaidOut)
         if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty()) print::Write(pages, folder + "/family-" + by + ".pdf");
     }
 }
+
+TEST_P(EveryFamily, TheReturnsOfAPolicyInForceAddUpToItsMaturityAndSurvivalAmounts)
+{
+    int compared = 0;
+    for (const int policy : Keys("select PolicyPropInternalNo from PolicyProposal where PolicyStatus in ('I', 'F')")) {
+        const std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
+        const std::vector<PolicyDetail> details = BuildPolicyDetail(policies);
+        const Returns returns = BuildReturns(policies, details);
+        SCOPED_TRACE(qPrintable(policies[0].PlanText()));
+        if (policies[0].IsAnnuity()) {
+            EXPECT_EQ(returns.annuities.size(), 1u);
+            continue;
+        }
+        Money sum;
+        for (const Return& one : returns.rows) sum += one.amount;
+        EXPECT_EQ(sum, details.at(0).maturityAmount + details[0].survivalAmount);
+        ++compared;
+    }
+    EXPECT_GT(compared, 100);
+}
