@@ -3,6 +3,7 @@
 #include "clients/screens.h"
 #include "clients/ui/screens.h"
 #include "home/screens.h"
+#include "import/ui/screens.h"
 #include "platform/forms/ScreenWindows.h"
 #include "presentations/screens.h"
 #include "presentations/ui/screens.h"
@@ -16,6 +17,7 @@ void AddMainScreens(ScreenWindows& screens)
 {
     AddSessionScreens(screens);
     AddBackupScreens(screens);
+    AddImportScreens(screens);
     AddHomeScreens(screens);
     AddClientScreens(screens);
     AddClientWindows(screens);

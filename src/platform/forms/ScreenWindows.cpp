@@ -29,6 +29,7 @@ void ScreenWindows::Show(const QString& name)
 void ScreenWindows::ShowReport(const QString& name, const QVariant& record)
 {
     const Entity* report = FindReport(name);
+    if (const Tool* tool = FindTool(name); tool && !report && !FindPlace(name)) return tool->open(*this);    // A window in place of a report.
     report&& showReport ? showReport(*report, record) : Screens::ShowReport(name, record);
 }
 

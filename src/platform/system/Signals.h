@@ -17,6 +17,7 @@ struct Signal {
         Home = "Home", Back = "Back", Print = "Print", Search = "Search",
         ExportTo = "ExportTo",
         OpenExe = "OpenExe",                    // text: the program
+        UseLicPortalIndy = "UseLicPortalIndy",  // The import wizard offers the newer portal dialog.
         ImmediateSMS = "ImmediateSMS",
         DisplayFavoriteScreen = "DisplayFavoriteScreen";
     // clang-format on

@@ -21,8 +21,10 @@ FileBox::FileBox(Purpose purpose, const QString& kinds, const QString& start, QW
         const QString from = File().isEmpty() ? start : File();
         const QString chosen =
             purpose == ToRead ? QFileDialog::getOpenFileName(this, {}, from, this->kinds) : QFileDialog::getSaveFileName(this, {}, from, this->kinds);
-        if (!chosen.isEmpty()) SetFile(chosen);
         name->setFocus();
+        if (chosen.isEmpty()) return;
+        SetFile(chosen);
+        emit Chosen();
     });
 }
 

@@ -17,6 +17,7 @@ public:
 
 signals:
     void Changed();
+    void Chosen();    // The file dialog has given a name.
 
 private:
     QLineEdit* name;

@@ -1,0 +1,156 @@
+#include "import/WorkBook.h"
+#include "core/Modes.h"
+#include "platform/data/Schema.h"
+#include "platform/system/Ask.h"
+
+namespace importing {
+namespace {
+bool Same(const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
+}
+
+QString PrintNameOf(const QString& salutation, const QString& name) { return (salutation + ' ' + name).trimmed(); }
+
+// ---- stored policies
+
+QHash<QString, StoredPolicy> ReadStoredPolicies()
+{
+    QHash<int, StoredPolicy::Deposit> deposits;
+    for (QSqlQuery row = Db().Run("select PolicyPropInternalNo, PremiumDepositInternalNo, PremiumDepositDetailInternalNo, NoOfInstallment "
+                                  "from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
+                                  "where BounceDate is null and DepositType = 'P' order by Date, PremiumDepositInternalNo");
+         row.next();)
+        deposits[row.value(0).toInt()] = {row.value(1).toInt(), row.value(2).toInt(), row.value(3).toInt()};
+
+    QHash<QString, StoredPolicy> policies;
+    QSqlQuery row = Db().Run(
+        "select PolicyNo, PolicyPropInternalNo, PlanInternalNo, Term, PremiumPayiTerm, Mode, Nominee, SumAssured, Premium, Premium2, "
+        "(select min(DueDate) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount), "
+        "case when PolicyPropInternalNo in (select PolicyPropInternalNo from PremiumDeposit union select PolicyPropInternalNo from Conversion) "
+        "then 1 else 0 end, "
+        "(select count(*) from Maturity m where m.PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType in ('SU', 'DT', 'ND', 'AD', 'MA')) "
+        "from PolicyProposal p order by PolicyPropInternalNo");
+    const auto number = [&](int column) { return row.value(column).toInt(); };
+    const auto amount = [&](int column) { return Normal(Type::Money, row.value(column)).value<Money>(); };
+    while (row.next()) {
+        // No premium is due on a policy that a claim has closed.
+        const QDate firstUnpaid = number(12) ? QDate() : Normal(Type::Date, row.value(10)).toDate();
+        policies[row.value(0).toString()] = {number(1), number(2), number(3), number(4),   row.value(5).toString(), row.value(6).toString(),
+                                             amount(7), amount(8), amount(9), firstUnpaid, number(11) == 1,         deposits.value(number(1))};
+    }
+    return policies;
+}
+
+bool PolicyChange::HasNewTerms() const
+{
+    return stored.firstUnpaid.isValid() && record.premium != stored.premium && (stored.premium2 == 0 || record.premium != stored.premium2);
+}
+
+// Files write "S" both for salary savings and for a single premium.
+QString PolicyChange::NewMode() const { return stored.mode == "S" && record.mode == "P" ? stored.mode : record.mode; }
+
+// Months are counted by their names, since a due of the 31st stays on the 28th after February.
+int PolicyChange::InstalmentsPaid() const
+{
+    const QString mode = Converts() ? NewMode() : stored.mode;
+    const QDate from = stored.firstUnpaid, to = record.FUP;
+    if (!from.isValid() || !to.isValid() || mode == "P" || !GetModeMonths(mode)) return 0;
+    return (12 * (to.year() - from.year()) + to.month() - from.month()) / GetModeMonths(mode);
+}
+
+// A file cuts long names short. Once a policy has deposits, its nominee is changed by a conversion.
+bool PolicyChange::HasNewNominee() const
+{
+    return stored.firstUnpaid.isValid() && !stored.hasHistory && !stored.nominee.startsWith(record.nominee, Qt::CaseInsensitive) &&
+           !record.nominee.isEmpty();
+}
+
+// ---- the tree
+
+bool WorkBook::HasNewAgencies() const { return std::ranges::count(agencies, 0, &WorkAgency::stored) > 0; }
+bool WorkBook::HasConversions() const { return std::ranges::any_of(changes, &PolicyChange::HasNewTerms); }
+bool WorkBook::AddressDiffers(const WorkMember& member) const { return member.address.Lines() != families[member.family].address.Lines(); }
+
+bool WorkBook::IsDoubtful(const WorkPolicy& policy) const
+{
+    return !Same(policy.record.holder, members[policy.holder].Name) || policy.proposer == none ||
+           (policy.record.plan.JointLife && policy.jointHolder == none);
+}
+
+void WorkBook::DropUnselectedAgencies()
+{
+    for (WorkFamily& family : families) family.dropped = false;
+    for (WorkMember& member : members) member.dropped = false;
+    for (WorkPolicy& policy : policies) {
+        policy.dropped = !agencies[policy.agency].Selected;
+        members[policy.holder].dropped |= policy.dropped;
+    }
+    for (const WorkPolicy& policy : policies)
+        for (const int member : {policy.holder, policy.proposer, policy.jointHolder})
+            if (member != none && !policy.dropped) members[member].dropped = false;
+    for (const WorkMember& member : members) families[member.family].dropped |= member.dropped;
+    for (const WorkMember& member : members) families[member.family].dropped &= member.dropped;
+}
+
+void WorkBook::SetChecked(Level level, int row, bool checked)
+{
+    if (level == Policy) {
+        WorkPolicy& policy = policies[row];
+        policy.Checked = checked;
+        for (const int member : {policy.holder, policy.proposer, policy.jointHolder})
+            if (checked && member != none) members[member].Checked = families[members[member].family].Checked = true;
+        return;
+    }
+    const auto isMeant = [&](int member) { return member != none && (level == Member ? member : members[member].family) == row; };
+    for (const WorkPolicy& policy : policies)
+        if (!checked && policy.IsSaved() && !isMeant(policy.holder) && (isMeant(policy.proposer) || isMeant(policy.jointHolder)))
+            throw DatabaseError{"The Member cannot be Unchecked because Policy No : " + policy.record.policyNo + " has this member as its Proposer"};
+    if (level == Family || checked) families[level == Family ? row : members[row].family].Checked = checked;
+    for (int i = 0; i < std::ssize(members); ++i)
+        if (isMeant(i)) members[i].Checked = checked;
+    for (int i = 0; i < std::ssize(policies); ++i)
+        if (isMeant(policies[i].holder)) SetChecked(Policy, i, checked);
+}
+
+int WorkBook::CreateFamilyForMember(int row)
+{
+    WorkMember& member = members[row];
+    if (Same(member.Name, families[member.family].Name))
+        throw DatabaseError{"A New Family for this member name cannot be made because\nthis member already exists under a family with same name"};
+    if (std::ranges::any_of(families, [&](const WorkFamily& family) { return Same(family.Name, member.Name); }) ||
+        Db().Int("select count(*) from Family where Name = :name", {{"name", member.Name}}))
+        throw DatabaseError{"A Family with this Name already exists"};
+    families.push_back({{}, member.Name, member.Salutation, member.Name, member.address});
+    families.back().Checked = member.Checked;
+    return member.family = int(families.size()) - 1;
+}
+
+void WorkBook::MoveMember(int row, int family)
+{
+    WorkMember& member = members[row];
+    const bool leavesNamesake = std::ranges::any_of(families, [&](const WorkFamily& f) { return &f != &families[family] && Same(f.Name, member.Name); });
+    if (leavesNamesake && !ask->Yes("Family with same Member Name already exists\nDo you still want to change Family of this Member?")) throw Abort{};
+    const int left = std::exchange(member.family, family);
+    families[family].Checked |= member.Checked;
+    // A family that nobody is left in is not worth saving.
+    if (!std::ranges::count(members, left, &WorkMember::family)) families[left].Checked = false;
+}
+
+void WorkBook::ChangeHolder(int row, int member)
+{
+    WorkPolicy& policy = policies[row];
+    if (policy.record.DOB != members[member].BirthDate)
+        throw DatabaseError{"This Policy Cannot be Transfered Because : \nDate of Birth of the Policy Holder\ndoes not match the Date of Birth Of the "
+                            "Selected Member"};
+    if (policy.proposer == policy.holder) policy.proposer = member;
+    policy.holder = member;
+    policy.record.holder = members[member].Name;
+    SetChecked(Policy, row, policy.Checked);
+}
+
+void WorkBook::ChangeProposer(int row, int member)
+{
+    policies[row].proposer = member;
+    SetChecked(Policy, row, policies[row].Checked);
+}
+
+}

@@ -1,0 +1,111 @@
+#pragma once
+#include "import/analysis/PolicyRecord.h"
+#include "platform/data/Database.h"
+
+// What an analysis has made of a source, for the user to correct before it is saved. Rows name each other by their places in these lists; the
+// save takes the keys and numbers.
+namespace importing {
+
+inline constexpr int none = -1;
+
+// A row of the tree. Only those that are ticked are saved.
+struct WorkRow {
+    int stored = 0;    // The key of a record that the database has already.
+    bool Checked = true;
+    bool dropped = false;    // Its agency is not selected.
+    bool IsSaved() const { return Checked && !dropped; }
+};
+
+struct WorkFamily : WorkRow {
+    QString Name{}, Salutation{}, ContactPerson{};
+    Address address{};
+    QString Phone1{}, Phone2{}, Fax{}, Cellular{};
+};
+
+struct WorkMember : WorkRow {
+    int family = none;
+    QString Name{}, Salutation{}, PrintName{}, Sex{};
+    QDate BirthDate{};
+    int Age = 0;          // Today's, where the birth date is unknown.
+    Address address{};    // As the source has it. A family that is made for him gets it.
+    Money AnnualIncome{};
+    Values details{};    // Columns of Client that another program has brought.
+};
+
+struct WorkPolicy : WorkRow {
+    TPolicyRecord record{};
+    int holder = none, proposer = none, jointHolder = none;
+    int agency = none;
+};
+
+struct WorkAgency {
+    int stored = 0;
+    QString AgencyCode{}, AgencyName{}, DoCode{};
+    QDate LicenceDate{};
+    QVariant branch{};
+    bool Selected = true;
+};
+
+// A policy of the database, as far as an import compares it.
+struct StoredPolicy {
+    int key = 0, plan = 0, term = 0, payingTerm = 0;
+    QString mode{}, nominee{};
+    Money sumAssured{}, premium{}, premium2{};
+    QDate firstUnpaid{};    // None when all is paid.
+    bool hasHistory = false;    // It has a deposit or a conversion.
+    struct Deposit {
+        int key = 0, detail = 0, instalments = 0;
+        bool operator==(const Deposit&) const = default;
+    } lastDeposit{};    // The newest that has not bounced.
+    bool operator==(const StoredPolicy&) const = default;
+};
+QHash<QString, StoredPolicy> ReadStoredPolicies();    // By their numbers.
+
+// A stored policy of which the source says something else.
+struct PolicyChange {
+    StoredPolicy stored;
+    TPolicyRecord record;
+    bool Convert = true;    // The user confirms the new terms.
+
+    // Only a new premium makes a conversion.
+    bool HasNewTerms() const;
+    QString NewMode() const;
+    bool Converts() const { return Convert && HasNewTerms(); }
+    // How many instalments the first unpaid premium moves forward; negative: back.
+    int InstalmentsPaid() const;
+    bool Bounces() const { return InstalmentsPaid() < 0 && stored.lastDeposit.key; }
+    bool HasNewNominee() const;
+    bool ChangesAnything() const { return HasNewTerms() || InstalmentsPaid() || HasNewNominee(); }
+};
+
+struct WorkBook {
+    std::vector<WorkFamily> families;
+    std::vector<WorkMember> members;
+    std::vector<WorkPolicy> policies;
+    std::vector<WorkAgency> agencies;
+    std::vector<PolicyChange> changes;
+    QStringList errors;
+    int unchanged = 0;    // Stored policies of which the source says nothing new.
+    bool fromPortal = false;
+
+    bool HasNewAgencies() const;
+    bool HasConversions() const;
+    // The tree marks these two.
+    bool AddressDiffers(const WorkMember& member) const;
+    bool IsDoubtful(const WorkPolicy& policy) const;
+
+    // ---- The user's corrections. Each throws a DatabaseError if it can't be made.
+    // Leaves out the policies of the new agencies that are not selected, and the members and families that are there only for them.
+    void DropUnselectedAgencies();
+    // A tick goes to all below the row, and to those above it if it is set.
+    enum Level { Family, Member, Policy };
+    void SetChecked(Level level, int row, bool checked);
+    int CreateFamilyForMember(int member);
+    void MoveMember(int member, int family);
+    void ChangeHolder(int policy, int member);
+    void ChangeProposer(int policy, int member);
+};
+
+QString PrintNameOf(const QString& salutation, const QString& name);
+
+}

@@ -1,0 +1,76 @@
+#include "import/Import.h"
+#include "import/analysis/Matcher.h"
+#include "platform/system/Progress.h"
+#include "platform/system/Tr.h"
+
+namespace importing {
+namespace {
+const QString verifying = "Verifying & Grouping Data...";
+
+bool IsStatusExcluded(const QString& status, const FileOptions& options)
+{
+    constexpr int inForce = 21;
+    bool isNumber = false;
+    const int code = status.toInt(&isNumber);
+    return options.excludedStatuses.contains(isNumber ? code : inForce);
+}
+
+void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, const Layout& layout, const FileOptions& options)
+{
+    const bool isFile = !source.lines.empty();
+    const RecordReader reader(layout, source, options.modeInCharacters);
+    const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
+    QSet<QString> seen;
+    const auto take = [&](const TPolicyRecord& record) {
+        if (record.DOC <= options.commencedAfter) return;
+        const QString policy = "Policy No : " + record.policyNo;
+        if (seen.contains(record.policyNo)) throw DatabaseError{policy + " has been skipped as it comes a second time"};
+        if (const auto known = stored.find(record.policyNo); known != stored.end()) {
+            const PolicyChange change{*known, record};
+            change.ChangesAnything() ? book.changes.push_back(change) : void(++book.unchanged);
+        } else {
+            if (isFile && record.agencyCode.isEmpty()) throw DatabaseError{policy + " skipped as the policy is new & does not have agencycode"};
+            matcher.AddImportedPolicy(record);
+        }
+        seen << record.policyNo;
+    };
+    Progress progress(verifying, std::ssize(source.rows));
+    for (size_t i = 0; i < source.rows.size(); ++i, progress.Step()) {
+        try {
+            if (!IsStatusExcluded(source.Text(source.rows[i], "Status"), options)) take(reader.ReadPolicyRecord(source.rows[i]));
+        } catch (const DatabaseError& error) {
+            book.errors << (isFile ? Tr("Line " + QString::number(source.lines[i])) + ": " : QString()) + error.message;
+        }
+    }
+    matcher.Finish();
+}
+}
+
+WorkBook Analyse(const QStringList& lines, const Layout& layout, const FileOptions& options)
+{
+    WorkBook book;
+    Matcher matcher(book, options.developmentOfficer);
+    ReadRecords(book, matcher, layout.Cut(lines), layout, options);
+    return book;
+}
+
+WorkBook Analyse(const OtherBook& other)
+{
+    WorkBook book;
+    Matcher matcher(book, false);
+    Progress progress("Checking Family Details...");
+    for (const QStringList& row : other.families.rows) matcher.ImportOtherFamily(other.families, row);
+    progress.SetText("Checking Family Member Details...");
+    for (const QStringList& row : other.members.rows) {
+        try {
+            matcher.ImportOtherMember(other.members, row);
+        } catch (const DatabaseError& error) {
+            book.errors << other.members.Text(row, "HolderName") + " cann't be imported. (" + error.message + ')';
+        }
+        progress.Step();
+    }
+    ReadRecords(book, matcher, other.policies, OtherProgramLayout(), {});
+    return book;
+}
+
+}

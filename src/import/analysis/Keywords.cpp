@@ -1,0 +1,182 @@
+#include "import/analysis/Keywords.h"
+#include "platform/data/Database.h"
+#include "platform/system/CleanText.h"
+
+namespace importing {
+namespace {
+constexpr auto anyCase = Qt::CaseInsensitive;
+
+bool RemoveFirst(QString& text, const QString& part, const QString& instead = {})
+{
+    const qsizetype at = text.indexOf(part, 0, anyCase);
+    if (at >= 0) text.replace(at, part.size(), instead);
+    return at >= 0;
+}
+
+bool CutEnd(QString& text, const QString& part) { return text.endsWith(part, anyCase) && (text.chop(part.size()), true); }
+bool CutStart(QString& text, const QString& part) { return text.startsWith(part, anyCase) && (text.remove(0, part.size()), true); }
+
+// Only a whole word counts: there is no city AGRA in AGRAWAL NIWAS.
+qsizetype IndexOfWord(const QString& text, const QString& word)
+{
+    for (qsizetype at = -1; (at = text.indexOf(word, at + 1)) >= 0;) {
+        const qsizetype end = at + word.size();
+        const bool joinsBefore = at > 0 && text[at - 1].isLetter() && word.front().isLetter();
+        const bool joinsAfter = end < text.size() && text[end].isLetter() && word.back().isLetter();
+        if (!joinsBefore && !joinsAfter) return at;
+    }
+    return -1;
+}
+}
+
+Keywords::Keywords(std::vector<Rule> rules)
+{
+    std::ranges::stable_sort(rules, std::greater(), [](const Rule& rule) { return rule.keyword.trimmed().size(); });
+    for (const Rule& rule : rules)
+        if (!rule.keyword.isEmpty()) byType[rule.type].push_back({rule.type, rule.keyword.toUpper(), rule.value});
+}
+
+Keywords Keywords::Load()
+{
+    std::vector<Rule> rules;
+    for (QSqlQuery rule = Db().Run("select Type, CheckFor, AddSpace, ReplaceWith from CheckImportData order by CheckImportDataInternalNo"); rule.next();)
+        rules.push_back({*rule.value(0).toString().toLatin1().constData(), rule.value(1).toString() + (rule.value(2).toBool() ? " " : ""),
+                         rule.value(3).toString()});
+    return Keywords(rules);
+}
+
+const std::vector<Keywords::Rule>& Keywords::Of(char type) const
+{
+    static const std::vector<Rule> none;
+    const auto found = byType.find(type);
+    return found == byType.end() ? none : found->second;
+}
+
+const Keywords::Rule* Keywords::FirstIn(const QString& text, char type) const
+{
+    for (const Rule& rule : Of(type))
+        if (text.contains(rule.keyword, anyCase)) return &rule;
+    return nullptr;
+}
+
+const Keywords::Rule* Keywords::ExtractSalutation(QString& name) const
+{
+    const auto rule = std::ranges::find_if(Of('S'), [&](const Rule& r) { return CutStart(name, r.keyword); });
+    name = name.trimmed();
+    return rule == Of('S').end() ? nullptr : &*rule;
+}
+
+QString Keywords::TrimUnwantedCharacters(QString text) const
+{
+    const auto isUnwanted = [this](QChar c) { return std::ranges::any_of(Of('U'), [c](const Rule& rule) { return rule.keyword == c.toUpper(); }); };
+    text = text.trimmed();
+    while (!text.isEmpty() && isUnwanted(text.back())) text.chop(1);
+    while (!text.isEmpty() && isUnwanted(text.front())) text.remove(0, 1);
+    return text.trimmed();
+}
+
+QString Keywords::RemoveUnwantedCharacters(QString text) const
+{
+    for (const Rule& rule : Of('U')) text.remove(rule.keyword);
+    return text.trimmed();
+}
+
+// ---- addresses
+
+QString Keywords::ExtractAddressKeyword(QString& line, char type) const
+{
+    QString upper = line;
+    for (QChar& c : upper) c = c.toUpper();    // Letter by letter, so that the places stay the same.
+    for (const Rule& rule : Of(type))
+        if (const qsizetype at = IndexOfWord(upper, rule.keyword); at >= 0) {
+            line.remove(at, rule.keyword.size());
+            if (type == 'D') ExtractAddressKeyword(line, 'I');
+            return type == 'C' ? rule.value + ExtractAddressKeyword(line, 'R') : rule.value;
+        }
+    return {};
+}
+
+void Keywords::ExtractCityDistrictState(Address& address) const
+{
+    const auto lines = {&address.Add1, &address.Add2, &address.Add3};
+    for (const auto& [type, value] : {std::pair{'C', &address.City}, {'D', &address.District}, {'T', &address.State}})
+        for (QString* line : lines)
+            if (value->isEmpty() && !line->isEmpty()) *value = ExtractAddressKeyword(*line, type);
+    for (QString* line : lines) *line = TrimUnwantedCharacters(*line);
+}
+
+// ---- two names in one field
+
+// What stands before a marker is the proposer. The life assured follows it, or stands in the first line of the address.
+bool Keywords::TakeMarkerFromHolder(QString& holder, QString& proposer, const QString& firstLine) const
+{
+    if (CutEnd(holder, " PR") || CutEnd(holder, " P")) {
+        proposer = std::exchange(holder, firstLine);
+        return true;
+    }
+    const Rule* marker = FirstIn(holder, 'P');
+    if (!marker) return false;
+    proposer = CopyBefore(holder, marker->keyword);
+    holder = CopyAfter(holder, marker->keyword);
+    if (holder.trimmed().isEmpty()) holder = firstLine;
+    return true;
+}
+
+bool Keywords::TakeMarker(QString& name) const
+{
+    if (Of('P').empty()) return false;
+    if (RemoveFirst(name, " PR ", " ") || RemoveFirst(name, " P ", " ")) return true;
+    const Rule* marker = FirstIn(name, 'P');
+    return marker && RemoveFirst(name, marker->keyword);
+}
+
+// A separator at either end of the second name means that the first one is the proposer.
+void Keywords::TurnAtSeparator(QString& holder, QString& proposer) const
+{
+    if (std::ranges::none_of(Of('L'), [&](const Rule& rule) { return CutEnd(proposer, rule.keyword) || CutStart(proposer, rule.keyword); })) return;
+    if (!Of('P').empty() && !CutEnd(holder, " PR ") && !CutStart(holder, " PR ")) {
+        if (CutEnd(holder, " P ")) return;
+        if (!CutStart(holder, " P "))
+            std::ranges::any_of(Of('P'), [&](const Rule& rule) { return CutEnd(holder, rule.keyword) || CutStart(holder, rule.keyword); });
+    }
+    std::swap(holder, proposer);
+}
+
+void Keywords::SplitHolderAndProposer(TPolicyRecord& record) const
+{
+    const QString firstLine = record.address.Add1;
+    QString holder = record.holder, proposer;
+    if (const Rule* separator = FirstIn(holder, 'L')) {
+        proposer = CopyAfter(holder, separator->keyword);
+        holder = CopyBefore(holder, separator->keyword);
+        if (RemoveUnwantedCharacters(proposer).size() <= 3) proposer.clear();
+    }
+    bool found = TakeMarkerFromHolder(holder, proposer, firstLine);
+    bool lineUsed = found && holder == firstLine;
+    if (proposer.trimmed().isEmpty()) {
+        proposer = firstLine;
+        lineUsed = true;
+    }
+    found = TakeMarker(proposer) || found || FirstIn(proposer, 'L');
+    if (!found || !KeepDigits(proposer).isEmpty()) {    // With a digit it is an address.
+        proposer.clear();
+        lineUsed = false;
+    }
+    TurnAtSeparator(holder, proposer);
+    // A name that merely ends with the initial P must not give way to a street or to nothing.
+    if (holder.trimmed().isEmpty() || (holder == firstLine && !KeepDigits(holder).isEmpty())) {
+        record.proposer.clear();
+        return;
+    }
+
+    const auto clean = [this](QString name, QString& salutation) {
+        name = TrimUnwantedCharacters(name);
+        if (const Rule* rule = ExtractSalutation(name)) salutation = rule->keyword.trimmed();
+        return TrimUnwantedCharacters(name);
+    };
+    record.proposer = clean(proposer, record.proposerSalutation);
+    record.holder = clean(holder, record.holderSalutation);
+    if (lineUsed) record.address.Add1.clear();
+}
+
+}

@@ -1,0 +1,38 @@
+#pragma once
+#include "import/analysis/PolicyRecord.h"
+
+namespace importing {
+
+// Cleans the texts of the insurer's files by the rules of the table CheckImportData.
+class Keywords {
+public:
+    // The types: S a salutation, which stands for a sex; U an unwanted character; L what separates two names; P what marks the proposer;
+    // C a city, and R a word that follows one; D a district, and I a word that goes with one; T a state.
+    struct Rule {
+        char type;
+        QString keyword, value{};
+    };
+    explicit Keywords(std::vector<Rule> rules);
+    static Keywords Load();
+
+    // Takes a salutation off the start of a name. Gives its rule, or null.
+    const Rule* ExtractSalutation(QString& name) const;
+    QString TrimUnwantedCharacters(QString text) const;
+    QString RemoveUnwantedCharacters(QString text) const;
+    // Moves city, district and state out of the lines.
+    void ExtractCityDistrictState(Address& address) const;
+    // The name field of a minor's or a joint-life policy may hold two names, and the second may stand in the first line of the address.
+    void SplitHolderAndProposer(TPolicyRecord& record) const;
+
+private:
+    const std::vector<Rule>& Of(char type) const;
+    const Rule* FirstIn(const QString& text, char type) const;
+    QString ExtractAddressKeyword(QString& line, char type) const;
+    bool TakeMarkerFromHolder(QString& holder, QString& proposer, const QString& firstLine) const;
+    bool TakeMarker(QString& name) const;
+    void TurnAtSeparator(QString& holder, QString& proposer) const;
+
+    std::map<char, std::vector<Rule>> byType;    // The longest keyword comes first.
+};
+
+}

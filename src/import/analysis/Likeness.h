@@ -1,0 +1,16 @@
+#pragma once
+#include <QString>
+
+// The same name or address is typed differently from file to file. Soundex finds the candidates, and their similarity decides.
+namespace importing {
+
+// "R163". Unlike the published code, the first letter's own digit doesn't count and a vowel doesn't separate two equal digits.
+QString Soundex(const QString& text);
+// The share of characters that the longest common pieces cover, in percent (Ratcliff and Obershelp). Case counts.
+int Similarity(const QString& first, const QString& second);
+inline constexpr int similarEnough = 65;
+
+// "1ST FLOOR" gives "1St Floor".
+QString CapitaliseWords(QString text);
+
+}

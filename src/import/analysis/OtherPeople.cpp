@@ -1,0 +1,61 @@
+#include "import/analysis/Likeness.h"
+#include "import/analysis/Matcher.h"
+#include "platform/data/Schema.h"
+#include "platform/data/Show.h"
+
+// The families and members that another program brings.
+namespace importing {
+namespace {
+// The vowel signs of Indian scripts belong to their letters.
+QString PlainName(QString name)
+{
+    return CapitaliseWords(name.removeIf([](QChar c) { return !c.isLetter() && !c.isMark() && c != ' '; }).simplified());
+}
+
+// A value that its column can't hold is left out.
+Values ClientDetails(const SourceRows& source, const QStringList& row)
+{
+    Values details;
+    for (const QString& field : source.fields) {
+        const ColumnInfo* column = Schema::Get().Find("Client")->Find(field);
+        const QString text = source.Text(row, field);
+        if (!column || text.isEmpty()) continue;
+        if (column->type == Type::Text) details.emplace_back(field, text);
+        if (column->type == Type::Money && text.toDouble() > 0 && text.toDouble() < 1000) details.emplace_back(field, text.toDouble());
+        if (column->type == Type::Date && ParseDate(text).year() >= 1900) details.insert(details.end(), {{field, ParseDate(text)}, {"Married", true}});
+    }
+    return details;
+}
+}
+
+void Matcher::ImportOtherFamily(const SourceRows& source, const QStringList& row)
+{
+    const auto text = [&](const char* field) { return source.Text(row, field); };
+    const auto words = [&](const char* field) { return CapitaliseWords(text(field)); };
+    QString name = PlainName(text("HeadName"));
+    if (name.isEmpty()) name = "Unknown Family";
+    if (familyByName.contains(name.toUpper())) name += '[' + text("FamilyCode") + ']';
+    int family = FamilyNamed(name);
+    if (family == none)
+        family = AddFamily({{}, name, words("Desig"), {}, {.Add1 = words("Add1"), .Add2 = words("Add2"), .Add3 = words("Add3"), .Zip = text("PinCode")},
+                            text("Phone1"), text("Phone2"), text("Fax"), text("Cellular")});
+    if (!text("FamilyCode").isEmpty()) familyByCode.insert(text("FamilyCode").toUpper(), family);
+}
+
+void Matcher::ImportOtherMember(const SourceRows& source, const QStringList& row)
+{
+    const auto text = [&](const char* field) { return source.Text(row, field); };
+    const int family = familyByCode.value(text("FamilyCode").toUpper(), none);
+    if (family == none) throw DatabaseError{"Family Name could not be found"};
+    QString name = PlainName(text("HolderName"));
+    if (name.isEmpty()) throw DatabaseError{"Name must have a value"};
+    if (membersByName.contains(name.toUpper())) name += '[' + text("FamilyCode") + ']';
+    const QDate typed = ParseDate(text("DOB")), born = typed.year() >= 1900 ? typed : QDate();
+    int member = MemberNamed(name, born, [family] { return family; });
+    if (member == none)
+        member = AddMember({{}, family, name, CapitaliseWords(text("Desig")), {}, text("Sex").startsWith('F', Qt::CaseInsensitive) ? "F" : "M", born, 0,
+                            book.families[family].address, Money::FromText(text("AnnualIncome")), ClientDetails(source, row)});
+    memberByCode.insert((text("FamilyCode") + '\n' + text("PersCode")).toUpper(), member);
+}
+
+}

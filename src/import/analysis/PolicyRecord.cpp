@@ -1,0 +1,155 @@
+#include "import/analysis/PolicyRecord.h"
+#include "core/Modes.h"
+#include "platform/data/Database.h"
+#include "platform/data/Dates.h"
+#include "platform/data/Show.h"
+#include "platform/system/Today.h"
+
+namespace importing {
+namespace {
+const QDate dayZero(1899, 12, 30);
+
+bool IsDigits(QStringView text)
+{
+    return !text.isEmpty() && std::ranges::all_of(text, [](QChar c) { return c >= '0' && c <= '9'; });
+}
+
+// Numbers stand at the right of their column. A blank behind one shows that the layout doesn't fit.
+int WholeNumber(const QString& text)
+{
+    const QString digits = text.trimmed();
+    if (!IsDigits(digits) || digits.size() > 9 || !text.endsWith(digits)) throw DatabaseError{'\'' + text + "' is not a valid integer value"};
+    return digits.toInt();
+}
+
+Money Amount(const QString& text, int precision)
+{
+    QString number = text.trimmed();
+    const bool fits = precision < 1 || (IsDigits(number) && text.endsWith(number));
+    if (precision > 0) number = number.rightJustified(precision, '0').insert(std::max<qsizetype>(0, number.size() - precision), '.');
+    const std::optional<Money> amount = ParseAmount(number);
+    if (!fits || !amount || *amount < 0 || number.contains(' ')) throw DatabaseError{'\'' + text + "' is not a valid amount"};
+    return *amount;
+}
+
+QString ModeOf(const QString& text, bool inCharacters)
+{
+    static const QHash<QString, QString> names{{"Yearly", "Y"},   {"Half-Yearly", "H"}, {"Monthly", "M"}, {"Quarterly", "Q"},
+                                               {"Quaterly", "Q"}, {"Single", "P"},      {"SSS", "S"}};
+    if (names.contains(text)) return names[text];
+    if (inCharacters || std::ranges::all_of(text, [](QChar c) { return c.isLetter(); }))
+        return text.toUpper() == "S" || text.toUpper() == "O" ? "P" : text.toUpper();
+    static const QHash<int, QString> byMonths{{6, "H"}, {3, "Q"}, {1, "S"}, {0, "P"}};
+    return byMonths.value(WholeNumber(text), "Y");
+}
+
+[[noreturn]] void Reject(const QString& policyNo, const QString& what)
+{
+    throw DatabaseError{"Policy No : " + policyNo + " has been skipped as it contains " + what};
+}
+
+QDate DateOf(const QString& text, const TPolicyRecord& record, const QString& field)
+{
+    const QDate date = ParseImportDate(text);
+    if (date <= dayZero) Reject(record.policyNo, "invalid " + field);
+    return date;
+}
+}
+
+QDate ParseImportDate(QString text, int defaultYear)
+{
+    text.remove('/');
+    const int day = WholeNumber(text.left(2)), month = WholeNumber(text.mid(2, 2)), year = WholeNumber(text.mid(4, 4));
+    const QDate date(year ? year : defaultYear, month, std::max(day, 1));
+    if (!date.isValid()) throw DatabaseError{'\'' + text + "' is not a valid date"};
+    return date;
+}
+
+RecordReader::RecordReader(const Layout& layout, const SourceRows& source, bool modeInCharacters)
+    : layout(layout), source(source), modeInCharacters(modeInCharacters)
+{
+    // Where several plans share a number, the first holds.
+    for (QSqlQuery plan = Db().Run("select PlanInternalNo, PlanNo, JointLife, ApplicableFemale, ApplicableMale, NearBirthday from InsurancePlan "
+                                   "order by PlanInternalNo desc");
+         plan.next();)
+        plans[plan.value(1).toString()] = {plan.value(0).toInt(), plan.value(1).toString(), plan.value(2).toBool(),
+                                           plan.value(3).toBool() && !plan.value(4).toBool(), plan.value(5).toBool()};
+}
+
+void RecordReader::ReadField(const LayoutColumn& column, const QString& value, TPolicyRecord& r) const
+{
+    const QString text = value.trimmed().remove('~');
+    const auto is = [&](const char* field) { return column.FieldName.compare(QLatin1String(field), Qt::CaseInsensitive) == 0; };
+    const auto whole = [&]() -> const QString& {
+        if (value.size() < column.Size) throw DatabaseError{"The line ends too early"};
+        return value;
+    };
+    if (column.Required && text.isEmpty()) Reject(r.policyNo, "empty value in " + column.FieldName);
+    if (is("AgencyCode")) r.agencyCode = text;
+    if (is("DevelopmentOfficer")) r.doCode = text;
+    if (is("HolderName")) r.holder = text;
+    if (is("Add1")) r.address.Add1 = text;
+    if (is("Add2")) r.address.Add2 = text;
+    if (is("Add3")) r.address.Add3 = text;
+    if (is("PinCode")) r.address.Zip = text;
+    if (is("Nominee")) r.nominee = text;
+    if (is("AccidentBenefit")) r.accidentBenefit = text.toUpper() == "Y";
+    if (is("Term")) r.term = WholeNumber(whole());
+    if (is("PPT")) r.payingTerm = WholeNumber(whole());
+    if (is("Age") && !text.isEmpty()) r.age = WholeNumber(value);
+    if (is("SA")) r.sumAssured = Amount(whole(), column.Precision);
+    if (is("Premium")) r.premium = Amount(whole(), column.Precision);
+    if (is("DOC")) r.DOC = DateOf(value, r, "DOC");
+    if (is("DOB") && !text.isEmpty()) r.DOB = DateOf(value, r, "DOB");
+    if (is("PolicyNo") && (!IsDigits(text) || text.size() > 20)) throw DatabaseError{'\'' + text + "' is not a valid integer value"};
+    if (is("PlanNo") && !(r.plan = plans.value(QString::number(WholeNumber(whole())))).PlanInternalNo)
+        Reject(r.policyNo, "a plan which is not supported  in the software ");
+    if (is("Mode") && !GetModeMonths(r.mode = ModeOf(text, modeInCharacters))) Reject(r.policyNo, "invalid Mode");
+    if (r.term > 150 || r.payingTerm > 150) Reject(r.policyNo, "invalid " + column.FieldName);
+}
+
+// It is read last, since it needs the commencement, the mode and the term.
+void RecordReader::ReadFup(const QStringList& row, TPolicyRecord& r) const
+{
+    const auto column = std::ranges::find_if(layout.columns, [](const auto& c) { return c.FieldName.compare("FUP", Qt::CaseInsensitive) == 0; });
+    const QString text = source.Text(row, "FUP").trimmed();
+    const bool hasNoColumn = column == layout.columns.end() || (!source.lines.empty() && column->Size == 0);
+    if (hasNoColumn || (r.mode == "P" && text.count('0') == text.size())) return;
+    if (text.size() < 8) {
+        const QDate month = ParseImportDate("01" + text, Today().year());
+        r.FUP = month.addDays(std::min(r.DOC.day(), month.daysInMonth()) - 1);
+    } else {
+        r.FUP = ParseImportDate(text, Today().year());
+    }
+    if (r.FUP <= dayZero) Reject(r.policyNo, "invalid FUP");
+    // A day that was cut at the end of a short month stays cut in some programs.
+    const QDate onItsDay = r.FUP.day() >= 28 && r.FUP.day() < r.DOC.day() ? r.FUP.addDays(std::min(r.DOC.day(), r.FUP.daysInMonth()) - r.FUP.day()) : r.FUP;
+    if (r.mode != "P" && !IsPremiumDueDate(r.mode, r.payingTerm, r.DOC, onItsDay))
+        Reject(r.policyNo, "invalid FUP.   Doc : " + FormatDate(r.DOC) + " Mode : " + GetModeName(r.mode) +
+                               " Premium Paying Term : " + QString::number(r.payingTerm) + " Fup : " + FormatDate(r.FUP));
+}
+
+TPolicyRecord RecordReader::ReadPolicyRecord(const QStringList& row) const
+{
+    TPolicyRecord r{.policyNo = source.Text(row, "PolicyNo").trimmed().remove('~')};
+    QString field;
+    try {
+        for (const LayoutColumn& column : layout.columns) {
+            field = column.FieldName;
+            ReadField(column, source.Text(row, field), r);
+        }
+        // A layout may lack a column altogether.
+        field = r.policyNo.isEmpty() ? "PolicyNo" : !r.plan.PlanInternalNo ? "PlanNo" : !r.DOC.isValid() ? "DOC" : r.mode.isEmpty() ? "Mode" : "FUP";
+        if (field != "FUP") Reject(r.policyNo, "empty value in " + field);
+        ReadFup(row, r);
+    } catch (const DatabaseError& error) {
+        throw DatabaseError{r.policyNo + " (During importing value " + field + '-' + error.message};
+    }
+    r.familyCode = source.Text(row, "FamilyCode");
+    r.personCode = source.Text(row, "PersCode");
+    if (r.plan.PlanNo == "149" || (r.plan.PlanNo == "178" && r.payingTerm != 6 && r.payingTerm != 1)) r.term = r.payingTerm;
+    if (r.DOB.isValid()) r.age = GetAgeOnDate(r.plan.NearBirthday, r.DOB, r.DOC);
+    return r;
+}
+
+}

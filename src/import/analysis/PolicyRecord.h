@@ -1,0 +1,54 @@
+#pragma once
+#include "import/sources/Layout.h"
+#include "platform/data/Money.h"
+#include <QDate>
+#include <QHash>
+
+namespace importing {
+
+struct Address {
+    QString Add1{}, Add2{}, Add3{}, City{}, District{}, State{}, Zip{};
+    QString Lines() const { return (Add1 + Add2 + Add3).toUpper(); }
+};
+
+struct ImportPlan {
+    int PlanInternalNo = 0;
+    QString PlanNo{};
+    bool JointLife = false, forWomenOnly = false, NearBirthday = false;
+};
+
+// One row of a source, as its layout reads it.
+struct TPolicyRecord {
+    QString agencyCode{}, doCode{}, policyNo{};
+    QString holder{}, holderSalutation{}, sex{}, proposer{}, proposerSalutation{}, nominee{};
+    Address address{};
+    ImportPlan plan{};
+    int term = 0, payingTerm = 0, age = 0;    // The age is that at the commencement.
+    QDate DOC{}, FUP{}, DOB{};
+    QString mode{};
+    Money sumAssured{}, premium{};
+    bool accidentBenefit = true;
+    QString familyCode{}, personCode{};    // Another program's.
+};
+
+// Reads ddmmyyyy, with or without slashes. Day 0 is the first, and year 0 the default year. Throws a DatabaseError.
+QDate ParseImportDate(QString text, int defaultYear = 0);
+
+// Turns the rows of a source into records.
+class RecordReader {
+public:
+    RecordReader(const Layout& layout, const SourceRows& source, bool modeInCharacters);
+    // Throws a DatabaseError that names the policy, the field and the first thing that is wrong.
+    TPolicyRecord ReadPolicyRecord(const QStringList& row) const;
+
+private:
+    void ReadField(const LayoutColumn& column, const QString& value, TPolicyRecord& record) const;
+    void ReadFup(const QStringList& row, TPolicyRecord& record) const;
+
+    const Layout& layout;
+    const SourceRows& source;
+    bool modeInCharacters;
+    QHash<QString, ImportPlan> plans;
+};
+
+}

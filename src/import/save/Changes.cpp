@@ -1,0 +1,97 @@
+#include "import/analysis/Likeness.h"
+#include "import/save/Steps.h"
+#include "ledger/Records.h"
+#include "platform/system/Progress.h"
+#include "platform/system/Today.h"
+
+namespace importing {
+namespace {
+constexpr int paidAtPortal = 4;
+
+void UpdatePolicy(int policy, Values values)
+{
+    values.emplace_back("FupUpdatedOn", Today());
+    QStringList assignments;
+    for (const auto& [column, value] : values) assignments << column + " = :" + column;
+    values.emplace_back("policy", policy);
+    Db().Run("update PolicyProposal set " + assignments.join(", ") + " where PolicyPropInternalNo = :policy", values);
+}
+
+// The premium and whatever else differs.
+Values NewTerms(const PolicyChange& change, const QString& payingTermColumn)
+{
+    const auto& [stored, record, convert] = change;
+    Values terms{{"Premium", QVariant::fromValue(record.premium)}};
+    if (record.plan.PlanInternalNo != stored.plan) terms.emplace_back("PlanInternalNo", record.plan.PlanInternalNo);
+    if (record.term != stored.term) terms.emplace_back("Term", record.term);
+    if (record.payingTerm != stored.payingTerm) terms.emplace_back(payingTermColumn, record.payingTerm);
+    if (record.sumAssured != stored.sumAssured) terms.emplace_back("SumAssured", QVariant::fromValue(record.sumAssured));
+    if (change.NewMode() != stored.mode) terms.emplace_back("Mode", change.NewMode());
+    return terms;
+}
+
+void WriteConversion(const PolicyChange& change, Batch& batch)
+{
+    Values row = NewTerms(change, "PremiumPayingTerm");
+    row.emplace_back("ConversionInternalNo", batch.AddDocument("CON", change.stored.firstUnpaid));
+    row.insert(row.end(), {{"PolicyPropInternalNo", change.stored.key}, {"ApplicableFrom", change.stored.firstUnpaid}});
+    batch.Add("Conversion", row);
+}
+
+// A date that has moved back bounces the last deposit, and what stays paid of that is deposited anew.
+void WriteFupDeposit(const PolicyChange& change, int instalments, bool fromPortal, Batch& batch)
+{
+    const StoredPolicy& stored = change.stored;
+    if (instalments < 0 && stored.lastDeposit.key) {
+        Db().Run("update PremiumDeposit set BounceDate = :today where PremiumDepositInternalNo = :key and PremiumDepositDetailInternalNo = :detail",
+                 {{"today", Today()}, {"key", stored.lastDeposit.key}, {"detail", stored.lastDeposit.detail}});
+        batch.tables << "PremiumDeposit";
+        instalments += stored.lastDeposit.instalments;
+    }
+    if (instalments < 1) return;
+    const Money premium = change.HasNewTerms() && !change.Convert ? stored.premium : change.record.premium;
+    const int key = batch.AddDocument("PDP", Today());
+    batch.Add("PremiumDeposit", {{"PremiumDepositInternalNo", key},
+                                 {"PremiumDepositDetailInternalNo", batch.NextKey("PremiumDeposit")},
+                                 {"PolicyPropInternalNo", stored.key},
+                                 {"NoOfInstallment", instalments},
+                                 {"PremiumAmount", QVariant::fromValue(premium * instalments)},
+                                 {"ChequeNo", fromPortal ? QVariant(paidAtPortal) : QVariant()}});
+}
+
+// A policy without deposits and conversions is simply corrected. False: nothing was to be done.
+bool Apply(const PolicyChange& change, bool mayMoveBack, bool fromPortal, Batch& batch)
+{
+    const bool hasHistory = change.stored.hasHistory;
+    const int paid = mayMoveBack ? change.InstalmentsPaid() : std::max(0, change.InstalmentsPaid());
+    if (!paid && !change.Converts() && !change.HasNewNominee()) return false;
+    Values corrected;
+    if (change.Converts() && hasHistory) WriteConversion(change, batch);
+    if (change.Converts() && !hasHistory) corrected = NewTerms(change, "PremiumPayiTerm");
+    if (change.HasNewNominee()) corrected.emplace_back("Nominee", CapitaliseWords(change.record.nominee).left(50));
+    if (paid < 0 && !hasHistory)
+        corrected.emplace_back("LastUnPaidPremium", change.record.FUP);
+    else
+        WriteFupDeposit(change, paid, fromPortal, batch);
+    UpdatePolicy(change.stored.key, corrected);
+    return true;
+}
+}
+
+void SaveFupAndConversions(const WorkBook& book, bool mayMoveBack, Batch& batch)
+{
+    Progress progress("Saving New FUP Dates along with conversion details...", 4 * std::ssize(book.changes));
+    ledger::Keys changed;
+    for (const PolicyChange& change : book.changes) {
+        if (Apply(change, mayMoveBack, book.fromPortal, batch)) changed.insert(change.stored.key);
+        progress.Step();
+    }
+    batch.Write();
+    batch.tables << "PolicyProposal";
+    for (const ledger::Keys& some : ledger::InParts(changed, 200)) {
+        ledger::spPostPremiumDue(Db(), some);
+        progress.Step(3 * std::ssize(some));
+    }
+}
+
+}

@@ -1,0 +1,173 @@
+#include "core/ServiceTax.h"
+#include "import/save/Steps.h"
+#include "ledger/Ledger.h"
+#include "ledger/Removal.h"
+#include "ledger/Schedule.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Progress.h"
+
+namespace importing {
+namespace {
+QVariant Of(Money amount) { return QVariant::fromValue(amount); }
+
+// Writes the rows of a book, and remembers the key that each has got.
+class NewRows {
+public:
+    NewRows(const WorkBook& book, Batch& batch) : book(book), batch(batch) {}
+
+    void SavePeople()
+    {
+        for (const WorkAgency& agency : book.agencies) agencies.push_back(agency.stored ? agency.stored : AddAgency(agency));
+        for (const WorkFamily& family : book.families) families.push_back(family.stored || !family.IsSaved() ? family.stored : AddFamily(family));
+        for (const WorkMember& member : book.members) members.push_back(member.stored || !member.IsSaved() ? member.stored : AddMember(member));
+        SettleStoredMembers();
+        batch.Write();
+    }
+
+    void SavePolicies()
+    {
+        constexpr size_t atOnce = 200;
+        Progress progress("Saving Policy Detail...", std::ssize(book.policies));
+        ledger::Keys keys;
+        for (const WorkPolicy& policy : book.policies) {
+            if (policy.IsSaved()) keys.insert(AddPolicy(policy));
+            if (policy.IsSaved() && keys.size() % atOnce == 0) Write();
+            progress.Step();
+        }
+        Write();
+        ledger::SetStatus(Db(), keys);
+    }
+
+private:
+    int AddAddress(const WorkFamily& of = {})
+    {
+        const Address& a = of.address;
+        const int key = batch.NextKey("Address");
+        // clang-format off
+        batch.Add("Address", {{"AddressInternalNo", key}, {"Add1", a.Add1}, {"Add2", a.Add2}, {"Add3", a.Add3}, {"City", a.City},
+                              {"District", a.District}, {"State", a.State}, {"Zip", a.Zip}, {"Phone1", of.Phone1}, {"Phone2", of.Phone2},
+                              {"Fax", of.Fax}, {"Cellular", of.Cellular}});
+        // clang-format on
+        return key;
+    }
+
+    int AddAgency(const WorkAgency& agency)
+    {
+        const int key = batch.NextKey("Agency");
+        // clang-format off
+        batch.Add("Agency", {{"AgencyInternalNo", key}, {"AgencyName", agency.AgencyName}, {"AgencyCode", agency.AgencyCode},
+                             {"AddressInternalNo", AddAddress()}, {"DOCode", agency.DoCode}, {"LicenceNo", ""},
+                             {"LicenceDate", agency.LicenceDate}});
+        // clang-format on
+        return key;
+    }
+
+    int AddFamily(const WorkFamily& family)
+    {
+        const int key = batch.NextKey("Family");
+        // clang-format off
+        batch.Add("Family", {{"FamilyInternalNo", key}, {"Name", family.Name}, {"PrintName", PrintNameOf(family.Salutation, family.Name)},
+                             {"Salutation", family.Salutation}, {"ContactPerson", family.ContactPerson}, {"AddressInternalNo", AddAddress(family)}});
+        // clang-format on
+        return key;
+    }
+
+    int AddMember(const WorkMember& member)
+    {
+        const int key = batch.NextKey("Member");
+        const QVariant age = member.BirthDate.isValid() || !member.Age ? QVariant() : QVariant(member.Age);
+        // clang-format off
+        batch.Add("Member", {{"MemberInternalNo", key}, {"FamilyInternalNo", families[member.family]}, {"Name", member.Name},
+                             {"PrintName", member.PrintName}, {"Salutation", member.Salutation}, {"Sex", member.Sex}, {"Age", age},
+                             {"BirthDate", member.BirthDate}, {"ActualBirthDate", member.BirthDate}, {"AnnualIncome", Of(member.AnnualIncome)}});
+        // clang-format on
+        AddClient(key, member.details);
+        return key;
+    }
+
+    void AddClient(int member, Values row)
+    {
+        row.emplace_back("MemberInternalNo", member);
+        for (const char* address : {"OfficeAddressInternalNo", "PermanentAddressInternalNo"}) row.emplace_back(address, AddAddress());
+        batch.Add("Client", row);
+    }
+
+    // A prospect who has a policy now becomes a client, and a client goes to the family that the user has chosen.
+    void SettleStoredMembers()
+    {
+        QHash<int, int> familyOfClient;
+        for (QSqlQuery row = Db().Run("select MemberInternalNo, FamilyInternalNo from Member join Client using (MemberInternalNo)"); row.next();)
+            familyOfClient[row.value(0).toInt()] = row.value(1).toInt();
+        QVariantList prospects;
+        for (const WorkMember& member : book.members) {
+            if (!member.stored || !member.IsSaved() || familyOfClient.value(member.stored) == families[member.family]) continue;
+            Db().Run("update Member set FamilyInternalNo = :family where MemberInternalNo = :member",
+                     {{"family", families[member.family]}, {"member", member.stored}});
+            batch.tables << "Member" << "ProspectiveClient";
+            if (familyOfClient.contains(member.stored)) continue;
+            AddClient(member.stored, {});
+            prospects << member.stored;
+        }
+        if (prospects.isEmpty()) return;
+        ledger::Removal removal(Db());
+        removal.Take("ProspectiveClient", "ProspectiveClientInternalNo", prospects);
+        removal.Finish();
+    }
+
+    // The dues are the ledger's own, but written many at a time. A file without first unpaid premiums leaves them all open.
+    ledger::Schedule ScheduleOf(const TPolicyRecord& r)
+    {
+        const int plan = r.plan.PlanInternalNo;
+        const PlanTariff& tariff = tariffs.try_emplace(plan, Db(), plan).first->second;
+        const ledger::Terms terms{.plan = plan, .term = r.term, .payingYears = r.payingTerm, .mode = r.mode, .premium = r.premium};
+        return ledger::MakeSchedule({r.DOC, r.FUP.isValid() ? r.FUP : r.DOC, terms, {}}, [&](const ledger::Terms&, QDate due) {
+            return tariff.On({plan, WholeYearsApart(due, r.DOC) + 1, r.payingTerm, due});
+        });
+    }
+
+    int AddPolicy(const WorkPolicy& policy)
+    {
+        const TPolicyRecord& r = policy.record;
+        const ledger::Schedule schedule = ScheduleOf(r);
+        const int key = batch.AddDocument("POL", r.DOC);
+        const auto member = [this](int row) { return ledger::OrNull(row == none ? 0 : members[row]); };
+        // clang-format off
+        batch.Add("PolicyProposal",
+                  {{"PolicyPropInternalNo", key}, {"PolicyNo", r.policyNo}, {"AgencyInternalNo", agencies[policy.agency]},
+                   {"AgencyCode", r.agencyCode}, {"DOCode", r.doCode}, {"BranchInternalNo", book.agencies[policy.agency].branch},
+                   {"HolderInternalNo", member(policy.holder)}, {"ProposerInternalNo", member(policy.proposer)},
+                   {"JointHolderInternalNo", member(policy.jointHolder)}, {"Nominee", r.nominee}, {"PlanInternalNo", r.plan.PlanInternalNo},
+                   {"Term", r.term}, {"PremiumPayiTerm", r.payingTerm}, {"Mode", r.mode}, {"SumAssured", Of(r.sumAssured)},
+                   {"AccidentAmount", Of(r.accidentBenefit ? r.sumAssured : Money())}, {"Premium", Of(r.premium)},
+                   {"CompletionDate", r.DOC}, {"LastUnPaidPremium", schedule.firstUnpaid}});
+        // clang-format on
+        int number = 0;
+        for (const ledger::Due& due : schedule.dues) dues.push_back({key, ++number, due.date, Of(due.amount), Of(due.paid), Of(due.tax)});
+        return key;
+    }
+
+    void Write()
+    {
+        batch.Write();
+        batch.tables << "PremiumDue";
+        Db().Insert("PremiumDue", {"PolicyPropInternalNo", "PremiumDueInternalNo", "DueDate", "PremiumAmount", "AdjustAmount", "ServiceTax"},
+                    std::exchange(dues, {}));
+    }
+
+    const WorkBook& book;
+    Batch& batch;
+    std::vector<int> agencies, families, members;
+    std::vector<QVariantList> dues;
+    std::map<int, PlanTariff> tariffs;
+};
+}
+
+void SaveNewRows(const WorkBook& book, Batch& batch)
+{
+    const Progress progress("Saving Client Detail...");
+    NewRows rows(book, batch);
+    rows.SavePeople();
+    rows.SavePolicies();
+}
+
+}

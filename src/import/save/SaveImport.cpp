@@ -1,0 +1,59 @@
+#include "backup/Backup.h"
+#include "import/Import.h"
+#include "import/save/Steps.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Tr.h"
+
+namespace importing {
+namespace {
+// An old file looks just like cheques that came back.
+bool MayMoveBack(const WorkBook& book)
+{
+    const auto count = std::ranges::count_if(book.changes, &PolicyChange::Bounces);
+    return !count || ask->Yes(QString("In %1 policies the file has an earlier F. U. P. than your data. Either cheques have bounced, or the file is old. Do "
+                                      "you want to mark their last deposits as bounced? No leaves their dates as they are.")
+                                  .arg(count));
+}
+
+QSet<QString> Column(const QString& sql)
+{
+    QSet<QString> values;
+    for (QSqlQuery row = Db().Run(sql); row.next();) values << row.value(0).toString().toUpper();
+    return values;
+}
+
+void RefuseChangedSinceAnalysis(const WorkBook& book)
+{
+    const auto refuse = [](bool changed, const QString& what) {
+        if (changed) throw DatabaseError{"Another user has changed " + what + " since the file was verified. Please go back and verify it again"};
+    };
+    const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
+    for (const WorkPolicy& policy : book.policies) refuse(policy.IsSaved() && stored.contains(policy.record.policyNo), policy.record.policyNo);
+    for (const PolicyChange& change : book.changes) refuse(stored.value(change.record.policyNo) != change.stored, change.record.policyNo);
+    const QSet<QString> families = Column("select FamilyInternalNo from Family"), agencies = Column("select AgencyInternalNo from Agency"),
+                        members = Column("select MemberInternalNo from Member"), names = Column("select Name from Member");
+    for (const WorkFamily& family : book.families) refuse(family.stored && !families.contains(QString::number(family.stored)), family.Name);
+    for (const WorkAgency& agency : book.agencies) refuse(agency.stored && !agencies.contains(QString::number(agency.stored)), agency.AgencyName);
+    for (const WorkMember& member : book.members)
+        refuse(member.stored ? !members.contains(QString::number(member.stored)) : member.IsSaved() && names.contains(member.Name.toUpper()), member.Name);
+}
+}
+
+void SaveImport(const WorkBook& book)
+{
+    const bool mayMoveBack = MayMoveBack(book);
+    try {
+        backup::WriteSafetyArchive(Db());
+    } catch (const DatabaseError& error) {
+        throw DatabaseError{Tr(error.message) + "\n\n" + Tr("Nothing was imported, since the backup before it failed.")};
+    }
+    Batch batch;
+    Db().Transaction([&] {
+        RefuseChangedSinceAnalysis(book);
+        SaveNewRows(book, batch);
+        SaveFupAndConversions(book, mayMoveBack, batch);
+    });
+    Db().Tell(batch.tables);
+}
+
+}

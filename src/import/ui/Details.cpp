@@ -1,0 +1,176 @@
+#include "import/ui/Details.h"
+#include "core/Codes.h"
+#include "platform/data/Dates.h"
+#include "platform/data/Show.h"
+#include "platform/system/Today.h"
+#include "platform/system/Tr.h"
+
+using namespace entity;
+
+namespace importing {
+namespace {
+const If isNew{[](Row fields) { return !fields.Bit("IsStored"); }};
+const Field storedMark{"", "IsStored", Start{false}, Hidden};
+
+const std::tuple<const char*, const char*, QString Address::*> addressFields[] = {
+    {"Address 1 :", "Add1", &Address::Add1},         {"Address 2 :", "Add2", &Address::Add2}, {"Address 3 :", "Add3", &Address::Add3},
+    {"City :", "City", &Address::City}, {"District :", "District", &Address::District}, {"State :", "State", &Address::State},
+    {"Pin :", "Zip", &Address::Zip}};
+
+Fields AroundAddress(Fields before, const Fields& after)
+{
+    for (const auto& [caption, column, member] : addressFields) before.push_back({caption, column, Words, isNew});
+    before.insert(before.end(), after.begin(), after.end());
+    before.push_back(storedMark);
+    return before;
+}
+
+void ShowAddress(Row fields, const Address& address)
+{
+    for (const auto& [caption, column, member] : addressFields) fields[column] = address.*member;
+}
+
+void TakeAddress(Row fields, Address& address)
+{
+    for (const auto& [caption, column, member] : addressFields) address.*member = fields.Text(column);
+}
+
+// A list's codes are the places of its rows plus 1, since 0 means nothing.
+template<class T> Codes Choices(const std::vector<T>& rows, const std::function<bool(const T&)>& offered)
+{
+    Codes codes;
+    for (const T& row : rows)
+        if (!row.dropped && offered(row)) codes.emplace_back(row.Name, int(&row - rows.data()) + 1);
+    std::ranges::sort(codes, {}, &Codes::value_type::first);
+    return codes;
+}
+QVariant CodeOf(int row) { return row == none ? QVariant() : QVariant(row + 1); }
+
+int ChosenRow(Row fields, const QString& field)
+{
+    Refuse(!fields.Has(field), "Please choose a name from the list", field);
+    return fields.Int(field) - 1;
+}
+}
+
+Details::Details(Screens& screens, WorkBook& book, const std::function<void()>& moved) : book(book), moved(moved)
+{
+    panels[WorkBook::Family] = new Panel(screens,
+                                         AroundAddress({{"Name :", "Name", ReadOnly}, {"Salutation :", "Salutation", Words, isNew}},
+                                                       {{"Contact Person :", "ContactPerson", Words, isNew}}),
+                                         [this](Row fields, const QString&) { ChangeFamily(fields); });
+    panels[WorkBook::Member] = new Panel(screens,
+                                         AroundAddress({{"Name :", "Name", ReadOnly},
+                                                        {"Birth Date :", "BirthDate", ReadOnly},
+                                                        {"Family Name :", "Family", Start{0}},
+                                                        {"Sex :", "Sex", codes::sexes, isNew},
+                                                        {"Salutation :", "Salutation", Words, isNew},
+                                                        {"Print Name :", "PrintName", Words, isNew}},
+                                                       {}),
+                                         [this](Row fields, const QString& field) { ChangeMember(fields, field); });
+    panels[WorkBook::Policy] = new Panel(screens,
+                                         {{"Policy No :", "PolicyNo", ReadOnly},
+                                          {"D.O.C. :", "DOC", ReadOnly},
+                                          {"Plan :", "Plan", ReadOnly},
+                                          {"S A :", "SA", ReadOnly},
+                                          {"Term :", "Term", ReadOnly},
+                                          {"Premium :", "Premium", ReadOnly},
+                                          {"PPT :", "PPT", ReadOnly},
+                                          {"F. U. P. :", "FUP", ReadOnly},
+                                          {"Live Assured :", "Holder", Start{0}},
+                                          {"Proposer :", "Proposer", Start{0}},
+                                          {"Mode :", "Mode", codes::modes},
+                                          {"Nominee :", "Nominee", Words}},
+                                         [this](Row fields, const QString& field) { ChangePolicy(fields, field); });
+    for (const char* caption : {"Family", "Member", "Policy"}) addTab(panels[count()], Tr(caption));
+}
+
+void Details::Show(WorkBook::Level level, int shown)
+{
+    row = shown;
+    panels[level]->Fill([&](Row fields) { level == WorkBook::Family ? ShowFamily(fields) : level == WorkBook::Member ? ShowMember(fields) : ShowPolicy(fields); });
+    setTabVisible(level, true);
+    setCurrentIndex(level);
+    for (int tab = 0; tab < count(); ++tab) setTabVisible(tab, tab == level);
+}
+
+void Details::ShowFamily(Row fields) const
+{
+    const WorkFamily& family = book.families[row];
+    fields["IsStored"] = family.stored != 0;
+    fields["Name"] = family.Name;
+    fields["Salutation"] = family.Salutation;
+    fields["ContactPerson"] = family.ContactPerson;
+    ShowAddress(fields, family.address);
+}
+
+void Details::ChangeFamily(Row fields)
+{
+    WorkFamily& family = book.families[row];
+    family.Salutation = fields.Text("Salutation");
+    family.ContactPerson = fields.Text("ContactPerson");
+    TakeAddress(fields, family.address);
+}
+
+void Details::ShowMember(Row fields) const
+{
+    const WorkMember& member = book.members[row];
+    fields.Suggest("Family", Choices<WorkFamily>(book.families, [&](auto& f) { return f.Checked || &f == &book.families[member.family]; }));
+    fields["IsStored"] = member.stored != 0;
+    fields["Name"] = member.Name;
+    fields["BirthDate"] = FormatDate(member.BirthDate);
+    fields["Family"] = CodeOf(member.family);
+    fields["Sex"] = member.Sex;
+    fields["Salutation"] = member.Salutation;
+    fields["PrintName"] = member.PrintName;
+    ShowAddress(fields, member.address);
+}
+
+void Details::ChangeMember(Row fields, const QString& field)
+{
+    if (field == "Family") {
+        book.MoveMember(row, ChosenRow(fields, field));
+        return moved();
+    }
+    Refuse(field == "PrintName" && !fields.Has(field), "Print Name must have a value", field);
+    WorkMember& member = book.members[row];
+    member.Sex = fields.Text("Sex");
+    member.Salutation = fields.Text("Salutation");
+    member.PrintName = fields.Text("PrintName");
+    TakeAddress(fields, member.address);
+}
+
+void Details::ShowPolicy(Row fields) const
+{
+    const WorkPolicy& policy = book.policies[row];
+    const TPolicyRecord& record = policy.record;
+    fields.Suggest("Holder", Choices<WorkMember>(book.members, [](auto&) { return true; }));
+    fields.Suggest("Proposer", Choices<WorkMember>(book.members, [&](const WorkMember& member) {
+                       const bool isAdult = !member.BirthDate.isValid() || GetAgeOnDate(false, member.BirthDate, Today()) > 17;
+                       return (isAdult && member.family == book.members[policy.holder].family) || &member - book.members.data() == policy.proposer;
+                   }));
+    fields["PolicyNo"] = record.policyNo;
+    fields["DOC"] = FormatDate(record.DOC);
+    fields["Plan"] = record.plan.PlanNo;
+    fields["Term"] = QString::number(record.term);
+    fields["PPT"] = QString::number(record.payingTerm);
+    fields["SA"] = FormatAmount("#,0", record.sumAssured);
+    fields["Premium"] = FormatAmount({}, record.premium);
+    fields["FUP"] = FormatDate(record.FUP);
+    fields["Holder"] = CodeOf(policy.holder);
+    fields["Proposer"] = CodeOf(policy.proposer);
+    fields["Mode"] = record.mode;
+    fields["Nominee"] = record.nominee;
+}
+
+void Details::ChangePolicy(Row fields, const QString& field)
+{
+    if (field == "Holder") book.ChangeHolder(row, ChosenRow(fields, field));
+    if (field == "Proposer") book.ChangeProposer(row, ChosenRow(fields, field));
+    if (field == "Holder" || field == "Proposer") return moved();
+    Refuse(!fields.Has("Mode"), "Mode must have a value", "Mode");
+    book.policies[row].record.mode = fields.Text("Mode");
+    book.policies[row].record.nominee = fields.Text("Nominee");
+}
+
+}

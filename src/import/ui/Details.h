@@ -1,0 +1,31 @@
+#pragma once
+#include "import/WorkBook.h"
+#include "import/ui/Panel.h"
+#include <QTabWidget>
+
+namespace importing {
+
+// The fields of the family, member or policy that is selected in the tree. What the user enters goes into the book at once. A record that
+// the database has already is not changed here, but for a member's family.
+class Details : public QTabWidget {
+public:
+    // `moved` is called when a row has got another place in the tree.
+    Details(Screens& screens, WorkBook& book, const std::function<void()>& moved);
+    void Show(WorkBook::Level level, int row);
+    void TakeOver() { panels[currentIndex()]->TakeOver(); }
+
+private:
+    void ShowFamily(Row fields) const;
+    void ShowMember(Row fields) const;
+    void ShowPolicy(Row fields) const;
+    void ChangeFamily(Row fields);
+    void ChangeMember(Row fields, const QString& field);
+    void ChangePolicy(Row fields, const QString& field);
+
+    WorkBook& book;
+    std::function<void()> moved;
+    Panel* panels[3];
+    int row = none;
+};
+
+}

@@ -1,0 +1,92 @@
+#include "import/ui/Panel.h"
+#include "platform/forms/grid/Grid.h"
+#include <QFontDatabase>
+#include <QPlainTextEdit>
+#include <QScopedValueRollback>
+
+using namespace entity;
+
+namespace importing {
+
+Entity Panel::Declare(const Fields& fields, const Changed& changed)
+{
+    Entity declared{.name = "Import", .pages = {{"Main", fields}}};
+    for (const Field& field : fields)
+        if (changed && !field.column.isEmpty())
+            declared.rules.push_back({{field.column}, [this, changed, column = field.column](Row row) {
+                                          if (!filling) changed(row, column);
+                                      }});
+    return declared;
+}
+
+Panel::Panel(Screens& screens, const Fields& fields, const Changed& changed, Form::Width width)
+    : module(Db(), Declare(fields, changed)), form(new Form(fields, {module, screens}, width))
+{
+    auto* all = new QVBoxLayout(this);
+    all->setContentsMargins(0, 0, 0, 0);
+    all->addWidget(form);
+    connect(&module, &EntityModule::Waved, form, [this] { filling ? void() : form->Follow(); });
+    Fill([](Row) {});
+}
+
+Panel::~Panel() { delete form; }    // It uses the module to the last.
+
+void Panel::Fill(const std::function<void(Row)>& fill)
+{
+    const QScopedValueRollback quiet(filling, true);
+    form->Forget();
+    module.FormRefresh();
+    fill(Shown());
+    form->Follow();
+}
+
+void Panel::TakeOver()
+{
+    if (!form->TakeOver()) throw Abort{};
+}
+
+bool Panel::focusNextPrevChild(bool next) { return !form->TakeOver() || QWidget::focusNextPrevChild(next); }
+
+void Panel::keyPressEvent(QKeyEvent* event)
+{
+    event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter ? void(focusNextPrevChild(true)) : QWidget::keyPressEvent(event);
+}
+
+SourceGrid::SourceGrid() { (new QVBoxLayout(this))->setContentsMargins(0, 0, 0, 0); }
+SourceGrid::~SourceGrid() = default;
+
+void SourceGrid::Show(const SourceRows& source, const Layout& columns)
+{
+    grid.reset();
+    rows = std::make_unique<RecordSet>(Db(), QString());
+    Fields fields;
+    QStringList shown;
+    for (const LayoutColumn& column : columns.columns) {
+        if (!source.lines.empty() && column.Size == 0) continue;
+        fields.push_back({column.ColumnName, "Column" + QString::number(fields.size())});
+        rows->AddColumn(fields.back().column, Type::Text);
+        shown << column.FieldName;
+    }
+    for (size_t i = 0; i < std::min<size_t>(source.rows.size(), previewRows); ++i) {
+        Values cells;
+        for (const QString& field : shown) cells.emplace_back(fields[cells.size()].column, source.Text(source.rows[i], field));
+        rows->Post(rows->Add(cells));
+    }
+    auto* made = new Grid(fields);
+    grid.reset(made);
+    layout()->addWidget(made);
+    made->Show(rows.get());
+}
+
+QPlainTextEdit* MakeTextView(const QString& name)
+{
+    auto* view = new QPlainTextEdit;
+    view->setObjectName(name);
+    view->setReadOnly(true);
+    view->setTabChangesFocus(true);
+    view->setWordWrapMode(QTextOption::NoWrap);
+    view->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+    return view;
+}
+
+}

@@ -1,0 +1,4 @@
+#pragma once
+class ScreenWindows;
+
+void AddImportScreens(ScreenWindows& screens);

@@ -1,0 +1,236 @@
+#include "import/Import.h"
+#include "backup/Backup.h"
+#include "clients/policies/PolicyBook.h"
+#include "core/Setting.h"
+#include "import/OtherPrograms.h"
+#include "platform/system/TextFile.h"
+#include "support/Cells.h"
+#include "support/Desk.h"
+#include <csignal>
+
+using namespace importing;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+const std::vector<DataLine> madeUpBook{
+    {.policyNo = "012345678", .holder = "ANIL RAO", .birth = {1935, 1, 2}, .commencement = {2019, 6, 10}, .fup = {2026, 6, 10}, .plan = 814, .nominee = "USHA D'SA"},
+    {.policyNo = "2", .holder = "USHA RAO", .commencement = {2020, 1, 31}, .fup = {2026, 4, 30}, .modeMonths = 3},
+    {.policyNo = "3", .holder = "सुनील कुलकर्णी", .add1 = "७ शनिवार पेठ", .fup = {}, .modeMonths = 0},
+    {.policyNo = "4", .holder = "ANIL RAO", .birth = {1935, 1, 2}, .fup = {2026, 9, 15}, .modeMonths = 6}};
+
+class Imports : public PolicyBook {
+protected:
+    static WorkBook Read(const std::vector<DataLine>& lines) { return Analyse(TextOf(lines), Layout::BuiltIn()); }
+    static QStringList Rows(const QString& sql)
+    {
+        QStringList rows;
+        for (QSqlQuery row = Db().Run(sql); row.next();) {
+            QStringList cells;
+            for (int i = 0; i < row.record().count(); ++i) {
+                bool isNumber = false;
+                const double number = row.value(i).toDouble(&isNumber);
+                cells << (isNumber && i > 0 ? Money(number).ToText() : row.value(i).toString());
+            }
+            rows << cells.join('|');
+        }
+        return rows;
+    }
+    static QStringList Policies()
+    {
+        return Rows("select PolicyNo, m.Name, m.BirthDate, f.Name, Date, PlanInternalNo, Term, Mode, SumAssured, AccidentAmount, Premium, "
+                    "LastUnPaidPremium, PolicyStatus, Nominee, AgencyInternalNo from PolicyProposal join Member m on MemberInternalNo = HolderInternalNo "
+                    "join Client using (MemberInternalNo) join Family f using (FamilyInternalNo) "
+                    "join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo order by PolicyNo");
+    }
+    static QStringList Dues(const QString& number)
+    {
+        return Rows("select DueDate, PremiumDueInternalNo, PremiumAmount, AdjustAmount, ServiceTax from PremiumDue join PolicyProposal "
+                    "using (PolicyPropInternalNo) where PolicyNo = '" +
+                    number + "' order by DueDate");
+    }
+    static QString State()
+    {
+        return (Rows("select LastUnPaidPremium, Mode, Premium from PolicyProposal") +
+                Rows("select NoOfInstallment, PremiumAmount, BounceDate from PremiumDeposit order by PremiumDepositInternalNo") +
+                Rows("select ApplicableFrom, Mode from Conversion"))
+            .join(' ');
+    }
+};
+}
+BOTH_ENGINES(Imports);
+
+TEST_P(Imports, EverySourceGivesTheSamePolicies)
+{
+    const QStringList expected{"012345678|Anil Rao|1935-01-02|Anil Rao|2019-06-10|814|20|Y|100000|100000|5123.5|2026-06-10|L|Usha D'Sa|1",
+                               "2|Usha Rao|1980-05-17|Anil Rao|2020-01-31|14|20|Q|100000|100000|5123.5|2026-04-30|L||1",
+                               "3|सुनील कुलकर्णी|1980-05-17|सुनील कुलकर्णी|2015-03-15|14|20|P|100000|100000|5123.5||F||1",
+                               "4|Anil Rao|1935-01-02|Anil Rao|2015-03-15|14|20|H|100000|100000|5123.5|2026-09-15|L||1"};
+    for (const OtherProgram program : {OtherProgram::Magic, OtherProgram::Bix}) {
+        TestDatabase other(GetParam());
+        Put(*other, "Agency", {{"AgencyInternalNo", 1}, {"AgencyCode", "0123A"}});
+        const OtherBook book = ReadOtherProgram(program, MdbFile(WriteOtherProgram(program, madeUpBook)));
+        EXPECT_EQ(Analyse(book).errors, QStringList());
+        SaveImport(Analyse(book));
+        EXPECT_EQ(Policies(), expected);
+        EXPECT_THAT(Rows("select Sex, Height, WeddingAnniversary, Cellular from Member m join Client using (MemberInternalNo) join Family using "
+                         "(FamilyInternalNo) join Address using (AddressInternalNo) where m.Name = 'Usha Rao'"),
+                    ElementsAre("F|172.5|2005-12-01|9822012345"));
+        const QStringList saved = AllCells(*other);
+        SaveImport(Analyse(book));
+        EXPECT_EQ(Difference(AllCells(*other), saved), "");
+    }
+    RaiseKeyCounters(*db);
+    SaveImport(Read(madeUpBook));
+    EXPECT_EQ(Policies(), expected);
+
+    // The ledger finds nothing to put right, and a policy typed in by hand has the same dues.
+    const QStringList saved = AllCells(*db);
+    for (const QString& key : Rows("select PolicyPropInternalNo from PolicyProposal")) ledger::spPostPremiumDue(*db, {key.toInt()});
+    EXPECT_EQ(Difference(AllCells(*db), saved), "");
+    EntityModule typed(*db, Policy());
+    Enter(typed, "5", {2019, 6, 10}, {2026, 6, 10});
+    typed.Set().Current()["Premium"] = Money(5123.5);
+    typed.FormSave();
+    EXPECT_EQ(Dues("012345678").size(), 13);
+    EXPECT_EQ(Dues("012345678"), Dues("5"));
+    EXPECT_THAT(Rows("select No from InsuranceTransaction order by TransactionInternalNo"), ElementsAre("1", "2", "3", "4", "5"));
+}
+
+TEST_P(Imports, LaterFilesPayBounceAndConvert)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2020, 1, 31}, .modeMonths = 3, .paise = 100'000};
+    const auto import = [&](QDate fup, bool convert = true) {
+        line.fup = fup;
+        WorkBook book = Read({line});
+        EXPECT_EQ(book.errors, QStringList());
+        for (PolicyChange& change : book.changes) change.Convert = convert;
+        SaveImport(book);
+        return State();
+    };
+    EXPECT_EQ(import({2025, 4, 1}), "2025-04-30|Q|1000");
+    EXPECT_EQ(db->Int("select HolderInternalNo from PolicyProposal"), client);
+    EXPECT_EQ(import({2025, 1, 1}), "2025-01-31|Q|1000");
+    EXPECT_EQ(import({2025, 10, 1}), "2025-10-30|Q|1000 3|3000|");
+    const QStringList before = AllCells(*db);
+    import({2025, 10, 1});
+    EXPECT_EQ(answers.said, QStringList());
+
+    answers.yes = false;
+    import({2025, 4, 1});
+    EXPECT_TRUE(answers.said.value(0).startsWith("In 1 policies the file has an earlier F. U. P."));
+    EXPECT_EQ(Difference(AllCells(*db), before), "");
+    answers.yes = true;
+    EXPECT_EQ(import({2025, 4, 1}), "2025-04-30|Q|1000 3|3000|2026-12-26 1|1000|");
+
+    line.modeMonths = 1;
+    line.paise = 34'000;
+    EXPECT_EQ(import({2025, 7, 1}, false), "2025-07-30|Q|1000 3|3000|2026-12-26 1|1000| 1|1000|");
+    EXPECT_EQ(import({2025, 9, 1}), "2025-09-30|S|340 3|3000|2026-12-26 1|1000| 1|1000| 2|680| 2025-07-30|S");
+
+    Layout withoutFup = Layout::BuiltIn();
+    std::ranges::find(withoutFup.columns, "FUP", &LayoutColumn::FieldName)->FieldName = "SkipField1";
+    EXPECT_EQ(Analyse({line.Text()}, withoutFup).unchanged, 1);
+}
+
+TEST_P(Imports, SavesOnlyWhatIsTickedAndMakesProspectsClients)
+{
+    Put(*db, "Member", {{"MemberInternalNo", 20}, {"Name", "Usha Rao"}});
+    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", 20}});
+    RaiseKeyCounters(*db);
+    std::vector<DataLine> lines = madeUpBook;
+    lines.push_back({.policyNo = "5", .holder = "NOT MINE", .add1 = "99 ELSEWHERE", .agency = "NEW"});
+    WorkBook book = Read(lines);
+    book.agencies.back().Selected = false;
+    book.DropUnselectedAgencies();
+    book.SetChecked(WorkBook::Member, 0, false);
+    book.SetChecked(WorkBook::Family, 1, false);
+    book.SetChecked(WorkBook::Policy, 2, true);
+    SaveImport(book);
+    EXPECT_THAT(Rows("select PolicyNo from PolicyProposal order by 1"), ElementsAre("2", "3"));
+    EXPECT_THAT(Rows("select m.Name, f.Name from Member m join Client using (MemberInternalNo) join Family f using (FamilyInternalNo) "
+                     "where MemberInternalNo >= 20 order by MemberInternalNo"),
+                ElementsAre("Usha Rao|Anil Rao", "सुनील कुलकर्णी|सुनील कुलकर्णी"));
+    EXPECT_EQ(db->Int("select count(*) from ProspectiveClient") + db->Int("select count(*) from Family where Name = 'Not Mine'"), 0);
+}
+
+TEST_P(Imports, AFailedSaveLeavesNoRow)
+{
+    RaiseKeyCounters(*db);
+    const QStringList before = AllCells(*db);
+    struct Stopper : Answers {
+        bool ShowProgress(const QString& text, int percent, bool) override { return !text.startsWith("Saving Policy") || percent < 50 || (kills && raise(SIGKILL)); }
+        bool kills = false;
+    } stopper;
+    const WorkBook book = Read(madeUpBook);
+    EXPECT_THROW(SaveImport(book), Abort);
+    stopper.kills = true;
+    db.Close();
+    EXPECT_FALSE(Desk([&] {
+                     const auto own = db.Connect();
+                     SaveImport(book);
+                 }).Finished());
+    db.Open();
+    EXPECT_EQ(Difference(AllCells(*db), before), "");
+
+    const Answers goesOn;
+    SetDataProper(false);
+    EXPECT_THAT(Refusal([&] { SaveImport(book); }).toStdString(), HasSubstr("Nothing was imported"));
+    SetDataProper(true);
+    SaveImport(book);
+    EXPECT_THAT(Refusal([&] { SaveImport(book); }).toStdString(), HasSubstr("Another user has changed 012345678"));
+    EXPECT_EQ(Policies().size(), 4);
+}
+
+TEST_P(Imports, BadRowsAreListedAndTheOthersGoOn)
+{
+    const DataLine good{.policyNo = "1", .holder = "JOSÉ D’SA"};
+    const auto with = [&](int at, const QString& text) { return good.Text().replace(9, 1, "9").replace(at, text.size(), text); };
+    const std::pair<QString, std::string> cases[] = {
+        {with(9, "12A4"), "PolicyNo-'12A4' is not a valid integer value"},
+        {with(18, QString(40, ' ')), "has been skipped as it contains empty value in HolderName"},
+        {with(169, "999"), "a plan which is not supported"},
+        {with(176, "3104"), "DOC-'31042015' is not a valid date"},
+        {with(184, " X"), "invalid Mode"},
+        {with(195, "512350    "), "Premium-'512350    ' is not a valid amount"},
+        {with(207, "04"), "invalid FUP.   Doc : 15/03/2015 Mode : Yly Premium Paying Term : 20 Fup : 15/04/2026"},
+        {with(207, "      "), "FUP-'' is not a valid integer value"},
+        {with(217, "1880"), "invalid DOB"},
+        {with(0, "").left(200), "Premium-The line ends too early"},
+        {' ' + good.Text(), "During importing value"},
+        {good.Text(), "has been skipped as it comes a second time"}};
+    for (const auto& [line, error] : cases) {
+        const QString file = CreateTempFile("fil");
+        ReplaceFile(file, (good.Text() + "\r\n\r\n" + line + "\r\n\x1A").replace(u'’', QChar(0x92)).toLatin1());
+        const WorkBook book = Analyse(ReadTextLines(file), Layout::BuiltIn());
+        EXPECT_THAT(book.errors.join('\n').toStdString(), testing::AllOf(testing::StartsWith("Line 3: "), HasSubstr(error)));
+        ASSERT_EQ(book.members.size(), 1u);
+        EXPECT_EQ(book.members[0].Name, "José D’Sa");
+    }
+    EXPECT_EQ(Analyse(TextOf(madeUpBook), LoadDataFormat(GetDefaultLayoutName())).errors.size(), 4);
+
+    const QStringList lines = TextOf({{.policyNo = "1", .holder = "A", .status = 72}, {.policyNo = "2", .holder = "B", .status = 22}});
+    EXPECT_EQ(Analyse(lines, Layout::BuiltIn(), {.excludedStatuses = {72}}).policies.size(), 1u);
+    EXPECT_EQ(Analyse(lines, Layout::BuiltIn(), {.commencedAfter = {2015, 3, 15}}).policies.size(), 0u);
+    EXPECT_EQ(Analyse(lines, Layout::BuiltIn(), {.commencedAfter = {2015, 3, 14}}).policies.size(), 2u);
+    answers.cancelAt = 50;
+    EXPECT_THROW(Analyse(lines, Layout::BuiltIn()), Abort);
+}
+
+TEST(MdbFile, RefusesWhatItCannotReadWhole)
+{
+    const QString file = WriteOtherProgram(OtherProgram::Bix, madeUpBook, "गुप्त1");
+    EXPECT_TRUE(MdbFile(file).HasPassword() && MdbFile(file).IsPassword("गुप्त1") && !MdbFile(file).IsPassword(""));
+    EXPECT_FALSE(MdbFile(WriteOtherProgram(OtherProgram::Bix, madeUpBook)).HasPassword());
+    const auto refusal = [&](OtherProgram program) { return RefusalOf([&] { ReadOtherProgram(program, MdbFile(file)); }).toStdString(); };
+    EXPECT_THAT(refusal(OtherProgram::Magic), HasSubstr("The table Agmast can't be read"));
+    EXPECT_THAT(RefusalOf([&] { ReadTextLines(file); }).toStdString(), HasSubstr("is no text file"));
+
+    QByteArray bytes = FileContent(file);
+    const qsizetype page = bytes.indexOf(QByteArray("Q\0u\0a\0t\0", 8)) / MdbWriter::pageSize * MdbWriter::pageSize;
+    ReplaceFile(file, bytes.replace(page, 16, QByteArray(16, 0)));
+    EXPECT_THAT(refusal(OtherProgram::Bix), HasSubstr("only 3 of the 4 rows of the table T_Policy"));
+    ReplaceFile(file, "text");
+    EXPECT_THAT(refusal(OtherProgram::Bix), HasSubstr("is no .mdb database"));
+}
