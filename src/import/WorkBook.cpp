@@ -127,7 +127,8 @@ int WorkBook::CreateFamilyForMember(int row)
 void WorkBook::MoveMember(int row, int family)
 {
     WorkMember& member = members[row];
-    const bool leavesNamesake = std::ranges::any_of(families, [&](const WorkFamily& f) { return &f != &families[family] && Same(f.Name, member.Name); });
+    const bool leavesNamesake =
+        std::ranges::any_of(families, [&](const WorkFamily& f) { return &f != &families[family] && Same(f.Name, member.Name); });
     if (leavesNamesake && !ask->Yes("Family with same Member Name already exists\nDo you still want to change Family of this Member?")) throw Abort{};
     const int left = std::exchange(member.family, family);
     families[family].Checked |= member.Checked;
@@ -139,8 +140,9 @@ void WorkBook::ChangeHolder(int row, int member)
 {
     WorkPolicy& policy = policies[row];
     if (policy.record.DOB != members[member].BirthDate)
-        throw DatabaseError{"This Policy Cannot be Transfered Because : \nDate of Birth of the Policy Holder\ndoes not match the Date of Birth Of the "
-                            "Selected Member"};
+        throw DatabaseError{
+            "This Policy Cannot be Transfered Because : \nDate of Birth of the Policy Holder\ndoes not match the Date of Birth Of the "
+            "Selected Member"};
     if (policy.proposer == policy.holder) policy.proposer = member;
     policy.holder = member;
     policy.record.holder = members[member].Name;

@@ -51,7 +51,7 @@ struct StoredPolicy {
     int key = 0, plan = 0, term = 0, payingTerm = 0;
     QString mode{}, nominee{};
     Money sumAssured{}, premium{}, premium2{};
-    QDate firstUnpaid{};    // None when all is paid.
+    QDate firstUnpaid{};        // None when all is paid.
     bool hasHistory = false;    // It has a deposit or a conversion.
     struct Deposit {
         int key = 0, detail = 0, instalments = 0;

@@ -13,11 +13,16 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
-const std::vector<DataLine> madeUpBook{
-    {.policyNo = "012345678", .holder = "ANIL RAO", .birth = {1935, 1, 2}, .commencement = {2019, 6, 10}, .fup = {2026, 6, 10}, .plan = 814, .nominee = "USHA D'SA"},
-    {.policyNo = "2", .holder = "USHA RAO", .commencement = {2020, 1, 31}, .fup = {2026, 4, 30}, .modeMonths = 3},
-    {.policyNo = "3", .holder = "सुनील कुलकर्णी", .add1 = "७ शनिवार पेठ", .fup = {}, .modeMonths = 0},
-    {.policyNo = "4", .holder = "ANIL RAO", .birth = {1935, 1, 2}, .fup = {2026, 9, 15}, .modeMonths = 6}};
+const std::vector<DataLine> madeUpBook{{.policyNo = "012345678",
+                                        .holder = "ANIL RAO",
+                                        .birth = {1935, 1, 2},
+                                        .commencement = {2019, 6, 10},
+                                        .fup = {2026, 6, 10},
+                                        .plan = 814,
+                                        .nominee = "USHA D'SA"},
+                                       {.policyNo = "2", .holder = "USHA RAO", .commencement = {2020, 1, 31}, .fup = {2026, 4, 30}, .modeMonths = 3},
+                                       {.policyNo = "3", .holder = "सुनील कुलकर्णी", .add1 = "७ शनिवार पेठ", .fup = {}, .modeMonths = 0},
+                                       {.policyNo = "4", .holder = "ANIL RAO", .birth = {1935, 1, 2}, .fup = {2026, 9, 15}, .modeMonths = 6}};
 
 class Imports : public PolicyBook {
 protected:
@@ -39,7 +44,7 @@ protected:
     static QStringList Policies()
     {
         return Rows("select PolicyNo, m.Name, m.BirthDate, f.Name, Date, PlanInternalNo, Term, Mode, SumAssured, AccidentAmount, Premium, "
-                    "LastUnPaidPremium, PolicyStatus, Nominee, AgencyInternalNo from PolicyProposal join Member m on MemberInternalNo = HolderInternalNo "
+                    "LastUnPaidPremium, Nominee, AgencyInternalNo from PolicyProposal join Member m on MemberInternalNo = HolderInternalNo "
                     "join Client using (MemberInternalNo) join Family f using (FamilyInternalNo) "
                     "join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo order by PolicyNo");
     }
@@ -62,10 +67,10 @@ BOTH_ENGINES(Imports);
 
 TEST_P(Imports, EverySourceGivesTheSamePolicies)
 {
-    const QStringList expected{"012345678|Anil Rao|1935-01-02|Anil Rao|2019-06-10|814|20|Y|100000|100000|5123.5|2026-06-10|L|Usha D'Sa|1",
-                               "2|Usha Rao|1980-05-17|Anil Rao|2020-01-31|14|20|Q|100000|100000|5123.5|2026-04-30|L||1",
-                               "3|सुनील कुलकर्णी|1980-05-17|सुनील कुलकर्णी|2015-03-15|14|20|P|100000|100000|5123.5||F||1",
-                               "4|Anil Rao|1935-01-02|Anil Rao|2015-03-15|14|20|H|100000|100000|5123.5|2026-09-15|L||1"};
+    const QStringList expected{"012345678|Anil Rao|1935-01-02|Anil Rao|2019-06-10|814|20|Y|100000|100000|5123.5|2026-06-10|Usha D'Sa|1",
+                               "2|Usha Rao|1980-05-17|Anil Rao|2020-01-31|14|20|Q|100000|100000|5123.5|2026-04-30||1",
+                               "3|सुनील कुलकर्णी|1980-05-17|सुनील कुलकर्णी|2015-03-15|14|20|P|100000|100000|5123.5|||1",
+                               "4|Anil Rao|1935-01-02|Anil Rao|2015-03-15|14|20|H|100000|100000|5123.5|2026-09-15||1"};
     for (const OtherProgram program : {OtherProgram::Magic, OtherProgram::Bix}) {
         TestDatabase other(GetParam());
         Put(*other, "Agency", {{"AgencyInternalNo", 1}, {"AgencyCode", "0123A"}});
@@ -100,7 +105,8 @@ TEST_P(Imports, EverySourceGivesTheSamePolicies)
 TEST_P(Imports, LaterFilesPayBounceAndConvert)
 {
     RaiseKeyCounters(*db);
-    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2020, 1, 31}, .modeMonths = 3, .paise = 100'000};
+    DataLine line{
+        .policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2020, 1, 31}, .modeMonths = 3, .paise = 100'000};
     const auto import = [&](QDate fup, bool convert = true) {
         line.fup = fup;
         WorkBook book = Read({line});
@@ -160,7 +166,10 @@ TEST_P(Imports, AFailedSaveLeavesNoRow)
     RaiseKeyCounters(*db);
     const QStringList before = AllCells(*db);
     struct Stopper : Answers {
-        bool ShowProgress(const QString& text, int percent, bool) override { return !text.startsWith("Saving Policy") || percent < 50 || (kills && raise(SIGKILL)); }
+        bool ShowProgress(const QString& text, int percent, bool) override
+        {
+            return !text.startsWith("Saving Policy") || percent < 50 || (kills && raise(SIGKILL));
+        }
         bool kills = false;
     } stopper;
     const WorkBook book = Read(madeUpBook);
@@ -202,7 +211,7 @@ TEST_P(Imports, BadRowsAreListedAndTheOthersGoOn)
         {good.Text(), "has been skipped as it comes a second time"}};
     for (const auto& [line, error] : cases) {
         const QString file = CreateTempFile("fil");
-        ReplaceFile(file, (good.Text() + "\r\n\r\n" + line + "\r\n\x1A").replace(u'’', QChar(0x92)).toLatin1());
+        ReplaceFile(file, QString(good.Text() + "\r\n\r\n" + line + "\r\n\x1A").replace(u'’', QChar(0x92)).toLatin1());
         const WorkBook book = Analyse(ReadTextLines(file), Layout::BuiltIn());
         EXPECT_THAT(book.errors.join('\n').toStdString(), testing::AllOf(testing::StartsWith("Line 3: "), HasSubstr(error)));
         ASSERT_EQ(book.members.size(), 1u);

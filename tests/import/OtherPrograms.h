@@ -13,7 +13,8 @@ inline QString WriteOtherProgram(importing::OtherProgram program, const std::vec
     for (const DataLine& line : lines) {
         if (!addresses.contains(line.add1)) {
             addresses << line.add1;
-            families.push_back({int(addresses.size()), line.holder, "", line.add1, line.add2, line.add3, "411001", "2550 1234", "", "", "9822012345"});
+            families.push_back(
+                {int(addresses.size()), line.holder, "", line.add1, line.add2, line.add3, "411001", "2550 1234", "", "", "9822012345"});
         }
         const int family = int(addresses.indexOf(line.add1)) + 1;
         if (!holders.contains(line.holder)) {
@@ -33,11 +34,13 @@ inline QString WriteOtherProgram(importing::OtherProgram program, const std::vec
         add("Family", "FamilyCode HeadName Desig RAdd1 RAdd2 RAdd3 RPin RTel CTel FaxNo PagerMobile", families);
         add("Client1", "FamilyCode PersCode Name DobR Sex", members);
         add("Client2", "FamilyCode PersCode Height MarDt", details);
-        add("Policies", "PolicyNo Plan Term PremTerm ComDate Payment Sum Premium Status FUPDate BranchNo Nominee DAB AgencyCd FamilyCode PersCode", policies);
+        add("Policies", "PolicyNo Plan Term PremTerm ComDate Payment Sum Premium Status FUPDate BranchNo Nominee DAB AgencyCd FamilyCode PersCode",
+            policies);
     } else {
         for (size_t i = 0; i < members.size(); ++i) members[i] << details[i].mid(2);
         add("M_Agn", "Agent_Code", {{"0123A"}});
-        add("M_Grp", "Group_Code Group_Head Designation Resid_Address1 Resid_Address2 Resid_Address3 Resid_Address4 Resid_Tele Office_Tele FaxNo Mobile",
+        add("M_Grp",
+            "Group_Code Group_Head Designation Resid_Address1 Resid_Address2 Resid_Address3 Resid_Address4 Resid_Tele Office_Tele FaxNo Mobile",
             families);
         add("M_Clnt", "Group_Code Customer_Code Customer_Name Date_Of_Birth Sex Height Marriage_Date", members);
         add("T_Policy",

@@ -34,7 +34,10 @@ public:
     }
 
 private:
-    template<class T> static QByteArray Bytes(T number) { return {reinterpret_cast<const char*>(&(number = qToLittleEndian(number))), sizeof number}; }
+    template<class T> static QByteArray Bytes(T number)
+    {
+        return {reinterpret_cast<const char*>(&(number = qToLittleEndian(number))), sizeof number};
+    }
     static QByteArray Word(qsizetype number) { return Bytes(quint16(number)); }
     static QByteArray Long(qsizetype number) { return Bytes(quint32(number)); }
     static QByteArray Decimal(double number) { return Bytes(std::bit_cast<quint64>(number)); }
@@ -71,7 +74,8 @@ private:
             used[page / 8] = char(used[page / 8] | 1 << page % 8);
         }
         const QByteArray map = Long(AddDataPage(0, '\0' + Long(0) + used) << 8), count = Word(columns.size());
-        QByteArray page = (("\2\1" + QByteArray(14, 0)) + Long(std::ssize(rows))).leftJustified(40, 0) + 'N' + count + count + count + Long(0) + Long(0) + map + map;
+        QByteArray page = (("\2\1" + QByteArray(14, 0)) + Long(std::ssize(rows))).leftJustified(40, 0) + 'N' + count + count + count + Long(0) +
+                          Long(0) + map + map;
         for (qsizetype i = 0; i < columns.size(); ++i) {
             const int is = rows[0][i].typeId();
             const char type = is == QMetaType::Int ? 4 : is == QMetaType::Double ? 7 : is == QMetaType::QDate ? 8 : 10;

@@ -39,7 +39,8 @@ Keywords::Keywords(std::vector<Rule> rules)
 Keywords Keywords::Load()
 {
     std::vector<Rule> rules;
-    for (QSqlQuery rule = Db().Run("select Type, CheckFor, AddSpace, ReplaceWith from CheckImportData order by CheckImportDataInternalNo"); rule.next();)
+    for (QSqlQuery rule = Db().Run("select Type, CheckFor, AddSpace, ReplaceWith from CheckImportData order by CheckImportDataInternalNo");
+         rule.next();)
         rules.push_back({*rule.value(0).toString().toLatin1().constData(), rule.value(1).toString() + (rule.value(2).toBool() ? " " : ""),
                          rule.value(3).toString()});
     return Keywords(rules);

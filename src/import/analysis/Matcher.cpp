@@ -51,7 +51,8 @@ Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developm
         storedFamilies[key] = {{key}, text(1), text(2), text(3), {text(4), text(5), text(6), text(7), text(8), text(9), text(10)}};
         storedFamilyByName[text(1).toUpper()] = key;
     }
-    for (row = Db().Run("select MemberInternalNo, Name, Salutation, PrintName, Sex, BirthDate, FamilyInternalNo from Member order by MemberInternalNo");
+    for (row =
+             Db().Run("select MemberInternalNo, Name, Salutation, PrintName, Sex, BirthDate, FamilyInternalNo from Member order by MemberInternalNo");
          row.next();) {
         const WorkMember member{{row.value(0).toInt()}, none, text(1), text(2), text(3), text(4), Normal(Type::Date, row.value(5)).toDate()};
         storedMembers[BareName(member.Name)].push_back({member, row.value(6).toInt()});
@@ -78,7 +79,8 @@ void Matcher::CleanRecord(TPolicyRecord& r)
     }
     r.holder = keywords.TrimUnwantedCharacters(r.holder);
     if (r.age < 18 || r.plan.JointLife) keywords.SplitHolderAndProposer(r);
-    if (r.holder.isEmpty()) r.holder = FreeName("Blank Name " + QString::number(++blankNames), [this](auto& name) { return memberNames.contains(name); });
+    if (r.holder.isEmpty())
+        r.holder = FreeName("Blank Name " + QString::number(++blankNames), [this](auto& name) { return memberNames.contains(name); });
     if (r.proposer.isEmpty()) r.proposer = r.holder;
     keywords.ExtractCityDistrictState(r.address);
     r.address = Capitalised(r.address);
@@ -155,7 +157,8 @@ int Matcher::FindFamilyByAddress(const TPolicyRecord& record, const QString& key
 {
     for (const int family : familiesBySound.value(SoundOf(key))) {
         Address address = book.families[family].address;
-        if (address.Add1.contains(record.holder, Qt::CaseInsensitive) || address.Add1.contains(record.proposer, Qt::CaseInsensitive)) address.Add1.clear();
+        if (address.Add1.contains(record.holder, Qt::CaseInsensitive) || address.Add1.contains(record.proposer, Qt::CaseInsensitive))
+            address.Add1.clear();
         if (Similarity(AddressKey(address), key) >= similarEnough) return family;
     }
     return none;

@@ -22,7 +22,8 @@ Values ClientDetails(const SourceRows& source, const QStringList& row)
         if (!column || text.isEmpty()) continue;
         if (column->type == Type::Text) details.emplace_back(field, text);
         if (column->type == Type::Money && text.toDouble() > 0 && text.toDouble() < 1000) details.emplace_back(field, text.toDouble());
-        if (column->type == Type::Date && ParseDate(text).year() >= 1900) details.insert(details.end(), {{field, ParseDate(text)}, {"Married", true}});
+        if (column->type == Type::Date && ParseDate(text).year() >= 1900)
+            details.insert(details.end(), {{field, ParseDate(text)}, {"Married", true}});
     }
     return details;
 }
@@ -37,8 +38,15 @@ void Matcher::ImportOtherFamily(const SourceRows& source, const QStringList& row
     if (familyByName.contains(name.toUpper())) name += '[' + text("FamilyCode") + ']';
     int family = FamilyNamed(name);
     if (family == none)
-        family = AddFamily({{}, name, words("Desig"), {}, {.Add1 = words("Add1"), .Add2 = words("Add2"), .Add3 = words("Add3"), .Zip = text("PinCode")},
-                            text("Phone1"), text("Phone2"), text("Fax"), text("Cellular")});
+        family = AddFamily({{},
+                            name,
+                            words("Desig"),
+                            {},
+                            {.Add1 = words("Add1"), .Add2 = words("Add2"), .Add3 = words("Add3"), .Zip = text("PinCode")},
+                            text("Phone1"),
+                            text("Phone2"),
+                            text("Fax"),
+                            text("Cellular")});
     if (!text("FamilyCode").isEmpty()) familyByCode.insert(text("FamilyCode").toUpper(), family);
 }
 
@@ -53,8 +61,17 @@ void Matcher::ImportOtherMember(const SourceRows& source, const QStringList& row
     const QDate typed = ParseDate(text("DOB")), born = typed.year() >= 1900 ? typed : QDate();
     int member = MemberNamed(name, born, [family] { return family; });
     if (member == none)
-        member = AddMember({{}, family, name, CapitaliseWords(text("Desig")), {}, text("Sex").startsWith('F', Qt::CaseInsensitive) ? "F" : "M", born, 0,
-                            book.families[family].address, Money::FromText(text("AnnualIncome")), ClientDetails(source, row)});
+        member = AddMember({{},
+                            family,
+                            name,
+                            CapitaliseWords(text("Desig")),
+                            {},
+                            text("Sex").startsWith('F', Qt::CaseInsensitive) ? "F" : "M",
+                            born,
+                            0,
+                            book.families[family].address,
+                            Money::FromText(text("AnnualIncome")),
+                            ClientDetails(source, row)});
     memberByCode.insert((text("FamilyCode") + '\n' + text("PersCode")).toUpper(), member);
 }
 

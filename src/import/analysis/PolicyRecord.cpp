@@ -123,7 +123,8 @@ void RecordReader::ReadFup(const QStringList& row, TPolicyRecord& r) const
     }
     if (r.FUP <= dayZero) Reject(r.policyNo, "invalid FUP");
     // A day that was cut at the end of a short month stays cut in some programs.
-    const QDate onItsDay = r.FUP.day() >= 28 && r.FUP.day() < r.DOC.day() ? r.FUP.addDays(std::min(r.DOC.day(), r.FUP.daysInMonth()) - r.FUP.day()) : r.FUP;
+    const QDate onItsDay =
+        r.FUP.day() >= 28 && r.FUP.day() < r.DOC.day() ? r.FUP.addDays(std::min(r.DOC.day(), r.FUP.daysInMonth()) - r.FUP.day()) : r.FUP;
     if (r.mode != "P" && !IsPremiumDueDate(r.mode, r.payingTerm, r.DOC, onItsDay))
         Reject(r.policyNo, "invalid FUP.   Doc : " + FormatDate(r.DOC) + " Mode : " + GetModeName(r.mode) +
                                " Premium Paying Term : " + QString::number(r.payingTerm) + " Fup : " + FormatDate(r.FUP));

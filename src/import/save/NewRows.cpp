@@ -103,7 +103,8 @@ private:
             if (!member.stored || !member.IsSaved() || familyOfClient.value(member.stored) == families[member.family]) continue;
             Db().Run("update Member set FamilyInternalNo = :family where MemberInternalNo = :member",
                      {{"family", families[member.family]}, {"member", member.stored}});
-            batch.tables << "Member" << "ProspectiveClient";
+            batch.tables << "Member"
+                         << "ProspectiveClient";
             if (familyOfClient.contains(member.stored)) continue;
             AddClient(member.stored, {});
             prospects << member.stored;

@@ -10,9 +10,10 @@ namespace {
 bool MayMoveBack(const WorkBook& book)
 {
     const auto count = std::ranges::count_if(book.changes, &PolicyChange::Bounces);
-    return !count || ask->Yes(QString("In %1 policies the file has an earlier F. U. P. than your data. Either cheques have bounced, or the file is old. Do "
-                                      "you want to mark their last deposits as bounced? No leaves their dates as they are.")
-                                  .arg(count));
+    return !count ||
+           ask->Yes(QString("In %1 policies the file has an earlier F. U. P. than your data. Either cheques have bounced, or the file is old. Do "
+                            "you want to mark their last deposits as bounced? No leaves their dates as they are.")
+                        .arg(count));
 }
 
 QSet<QString> Column(const QString& sql)
@@ -35,7 +36,8 @@ void RefuseChangedSinceAnalysis(const WorkBook& book)
     for (const WorkFamily& family : book.families) refuse(family.stored && !families.contains(QString::number(family.stored)), family.Name);
     for (const WorkAgency& agency : book.agencies) refuse(agency.stored && !agencies.contains(QString::number(agency.stored)), agency.AgencyName);
     for (const WorkMember& member : book.members)
-        refuse(member.stored ? !members.contains(QString::number(member.stored)) : member.IsSaved() && names.contains(member.Name.toUpper()), member.Name);
+        refuse(member.stored ? !members.contains(QString::number(member.stored)) : member.IsSaved() && names.contains(member.Name.toUpper()),
+               member.Name);
 }
 }
 

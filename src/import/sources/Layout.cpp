@@ -108,8 +108,9 @@ QStringList GetDataFormatNames(bool salarySavings, bool developmentOfficer)
 {
     const QString reference = QString(salarySavings ? "SSS" : "") + (developmentOfficer ? "DO" : "") + "DataFormatInternalNo";
     QStringList names;
-    for (QSqlQuery name = Db().Run("select Name from DataFormat where coalesce(IsSystem, 0) = 0 or IsDefault = 1 or DataFormatInternalNo in (select b." +
-                                   reference + " from Agency a join Branch b on b.BranchInternalNo = a.BranchInternalNo) order by Name");
+    for (QSqlQuery name =
+             Db().Run("select Name from DataFormat where coalesce(IsSystem, 0) = 0 or IsDefault = 1 or DataFormatInternalNo in (select b." +
+                      reference + " from Agency a join Branch b on b.BranchInternalNo = a.BranchInternalNo) order by Name");
          name.next();)
         names << name.value(0).toString();
     return names;
@@ -128,7 +129,8 @@ QString GetDefaultLayoutName()
     const int count = Db().Int("select count(*) from DataFormat where IsDefault = 1");
     if (count == 0) throw DatabaseError{notFound};
     if (count > 1)
-        throw DatabaseError{"There are multiple default data formats. There is some problem with the database because only one format can be default"};
+        throw DatabaseError{
+            "There are multiple default data formats. There is some problem with the database because only one format can be default"};
     return Db().Value("select Name from DataFormat where IsDefault = 1").toString();
 }
 

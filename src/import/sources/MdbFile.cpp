@@ -18,7 +18,8 @@ QString PasswordOf(const QByteArray& header)
     const double created = qFromLittleEndian<double>(header.constData() + createdAt);
     const quint32 day = std::abs(created) < 1e9 ? quint32(qint32(created)) : 0;
     QString password;
-    for (int i = 0; i < 20; ++i) password += QChar(char16_t(qFromLittleEndian<quint16>(header.constData() + passwordAt + 2 * i) ^ day >> (i % 2 * 16)));
+    for (int i = 0; i < 20; ++i)
+        password += QChar(char16_t(qFromLittleEndian<quint16>(header.constData() + passwordAt + 2 * i) ^ day >> (i % 2 * 16)));
     return password.section(QChar(0), 0, 0);
 }
 }
@@ -72,7 +73,8 @@ SourceRows MdbFile::Read(const QString& table) const
     for (const QString& line : lines.mid(1)) source.rows.push_back(line.split(cellEnd));
     // The tool passes over a damaged page without a word.
     if (const int count = Output("mdb-count", {}, table).toInt(); std::ssize(source.rows) < count)
-        throw DatabaseError{QString("The file is damaged: only %1 of the %2 rows of the table %3 can be read").arg(source.rows.size()).arg(count).arg(table)};
+        throw DatabaseError{
+            QString("The file is damaged: only %1 of the %2 rows of the table %3 can be read").arg(source.rows.size()).arg(count).arg(table)};
     return source;
 }
 

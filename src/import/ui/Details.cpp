@@ -13,8 +13,8 @@ const If isNew{[](Row fields) { return !fields.Bit("IsStored"); }};
 const Field storedMark{"", "IsStored", Start{false}, Hidden};
 
 const std::tuple<const char*, const char*, QString Address::*> addressFields[] = {
-    {"Address 1 :", "Add1", &Address::Add1},         {"Address 2 :", "Add2", &Address::Add2}, {"Address 3 :", "Add3", &Address::Add3},
-    {"City :", "City", &Address::City}, {"District :", "District", &Address::District}, {"State :", "State", &Address::State},
+    {"Address 1 :", "Add1", &Address::Add1}, {"Address 2 :", "Add2", &Address::Add2},        {"Address 3 :", "Add3", &Address::Add3},
+    {"City :", "City", &Address::City},      {"District :", "District", &Address::District}, {"State :", "State", &Address::State},
     {"Pin :", "Zip", &Address::Zip}};
 
 Fields AroundAddress(Fields before, const Fields& after)
@@ -88,7 +88,9 @@ Details::Details(Screens& screens, WorkBook& book, const std::function<void()>& 
 void Details::Show(WorkBook::Level level, int shown)
 {
     row = shown;
-    panels[level]->Fill([&](Row fields) { level == WorkBook::Family ? ShowFamily(fields) : level == WorkBook::Member ? ShowMember(fields) : ShowPolicy(fields); });
+    panels[level]->Fill([&](Row fields) {
+        level == WorkBook::Family ? ShowFamily(fields) : level == WorkBook::Member ? ShowMember(fields) : ShowPolicy(fields);
+    });
     setTabVisible(level, true);
     setCurrentIndex(level);
     for (int tab = 0; tab < count(); ++tab) setTabVisible(tab, tab == level);

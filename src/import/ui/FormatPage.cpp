@@ -53,7 +53,8 @@ QWidget* FormatPage::MakeEditor(Screens& screens)
     columns = new Panel(
         screens, fields,
         [this](Row line, const QString&) {
-            Refuse(line.Int("Size") < 0 || line.Int("Size") > 999 || line.Int("Precision") < 0 || line.Int("Precision") > 9, "The number is out of range");
+            Refuse(line.Int("Size") < 0 || line.Int("Size") > 999 || line.Int("Precision") < 0 || line.Int("Precision") > 9,
+                   "The number is out of range");
             LayoutColumn& column = chosen.columns.at(size_t(line.In().IndexOf(line)));
             std::tie(column.Size, column.Precision, column.Required) = std::tuple(line.Int("Size"), line.Int("Precision"), line.Bit("Required"));
             ShowPreview();
@@ -79,7 +80,7 @@ QWidget* FormatPage::MakeEditor(Screens& screens)
         ShowLayout(at);
     });
     add("Sa&ve", [this] { Save(); });
-    add("Dele&te", [this] { Delete(); });
+    add("De&lete", [this] { Delete(); });
 
     auto* made = new QWidget;
     auto* all = new QVBoxLayout(made);

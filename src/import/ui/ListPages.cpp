@@ -28,7 +28,7 @@ const Codes statuses{{"Inforce", 21},
 Fields SettingFields()
 {
     Fields ticks;
-    for (const auto& [caption, code] : statuses) ticks.push_back({caption, "Status" + code.toString(), Start{true}, Wide});
+    for (const auto& [caption, code] : statuses) ticks.push_back({caption, "Status" + code.toString(), Start{true}});
     return {{"1. Depending on the status of each policy, please import only those policies which meet the following criteria.", "", ticks},
             {"2. While importing data, don't import policies whose date of commencement is less than or equal to the specified date", "",
              Fields{{"Date of Commencemnt :", "CommencedAfter", Start{QDate()}}}}};
@@ -103,7 +103,10 @@ struct Compared {
     Type type;
     std::function<std::pair<QVariant, QVariant>(const PolicyChange&)> values;
 };
-template<class T> std::pair<QVariant, QVariant> Both(const T& before, const T& after) { return {QVariant::fromValue(before), QVariant::fromValue(after)}; }
+template<class T> std::pair<QVariant, QVariant> Both(const T& before, const T& after)
+{
+    return {QVariant::fromValue(before), QVariant::fromValue(after)};
+}
 
 const Compared compared[] = {{"Premium", Type::Money, [](auto& c) { return Both(c.stored.premium, c.record.premium); }},
                              {"Term", Type::Int, [](auto& c) { return Both(c.stored.term, c.record.term); }},
@@ -115,14 +118,14 @@ const Compared compared[] = {{"Premium", Type::Money, [](auto& c) { return Both(
 
 ConversionPage::ConversionPage(WorkBook& book) : book(book), rows(Db(), QString())
 {
-    Fields columns{{"", "Convert", Ticks}, {"Policy No", "PolicyNo"}, {"From", "ApplicableFrom"}, {"Plan", "NewPlan"}};
+    Fields columns{{"", "Convert", Ticks}, {"Policy No", "PolicyNo", ReadOnly}, {"From", "ApplicableFrom", ReadOnly}, {"Plan", "NewPlan", ReadOnly}};
     for (const auto& [name, type] :
          {std::pair{"Change", Type::Int}, {"Convert", Type::Bit}, {"PolicyNo", Type::Text}, {"ApplicableFrom", Type::Date}, {"NewPlan", Type::Text}})
         rows.AddColumn(name, type);
     for (const Compared& term : compared)
         for (const QString when : {"Old", "New"}) {
             rows.AddColumn(when + term.caption, term.type);
-            columns.push_back({term.caption + '|' + when, when + term.caption, Format{term.type == Type::Money ? "#,0.##" : ""}});
+            columns.push_back({term.caption + '|' + when, when + term.caption, ReadOnly, Format{term.caption == "SA" ? "#,0" : ""}});
         }
     grid = new Grid(columns);
     auto* all = new QVBoxLayout(this);

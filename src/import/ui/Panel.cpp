@@ -27,6 +27,7 @@ Panel::Panel(Screens& screens, const Fields& fields, const Changed& changed, For
     all->addWidget(form);
     connect(&module, &EntityModule::Waved, form, [this] { filling ? void() : form->Follow(); });
     Fill([](Row) {});
+    if (const auto stops = form->Stops(); !stops.empty()) setFocusProxy(stops.front());
 }
 
 Panel::~Panel() { delete form; }    // It uses the module to the last.
@@ -60,18 +61,18 @@ void SourceGrid::Show(const SourceRows& source, const Layout& columns)
     grid.reset();
     rows = std::make_unique<RecordSet>(Db(), QString());
     Fields fields;
-    QStringList shown;
+    QStringList names, shown;
     for (const LayoutColumn& column : columns.columns) {
         if (!source.lines.empty() && column.Size == 0) continue;
-        fields.push_back({column.ColumnName, "Column" + QString::number(fields.size())});
-        rows->AddColumn(fields.back().column, Type::Text);
+        names << "Column" + QString::number(names.size());
+        fields.push_back({column.ColumnName, names.last(), ReadOnly});
+        rows->AddColumn(names.last(), Type::Text);
         shown << column.FieldName;
     }
-    for (size_t i = 0; i < std::min<size_t>(source.rows.size(), previewRows); ++i) {
-        Values cells;
-        for (const QString& field : shown) cells.emplace_back(fields[cells.size()].column, source.Text(source.rows[i], field));
-        rows->Post(rows->Add(cells));
-    }
+    std::vector<QVariantList> cells(std::min<size_t>(source.rows.size(), previewRows));
+    for (size_t i = 0; i < cells.size(); ++i)
+        for (const QString& field : shown) cells[i] << source.Text(source.rows[i], field);
+    rows->Append(names, cells);
     auto* made = new Grid(fields);
     grid.reset(made);
     layout()->addWidget(made);

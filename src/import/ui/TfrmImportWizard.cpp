@@ -69,7 +69,7 @@ TfrmImportWizard::TfrmImportWizard(Screens& screens)
 
 QWidget* TfrmImportWizard::MakeBottomBar()
 {
-    ownFormat = look::Button(Tr("If your data is in a different format than provided in the List, Click &Here"), {}, look::Flat);
+    ownFormat = look::Button(Tr("If your data is in a different format than provided in the List, &Click Here"), {}, look::Flat);
     previous = look::Button(Tr("&Previous"));
     next = look::Button(Tr("&Next"), {}, look::Main);
     next->setObjectName("btnNext");
@@ -130,7 +130,8 @@ void TfrmImportWizard::ShowPage(Page page)
 {
     if (page == SelectDataFormat) {
         const QStringList names = GetDataFormatNames(source->IsSalarySavings(), source->IsDevelopmentOfficer());
-        if (const QString now = source->Edition() + QString::number(2 * source->IsSalarySavings() + source->IsDevelopmentOfficer()); now != formatsFor) {
+        if (const QString now = source->Edition() + QString::number(2 * source->IsSalarySavings() + source->IsDevelopmentOfficer());
+            now != formatsFor) {
             format->Begin(source->lines, names, IsFromPortal() ? GetDefaultLayoutName() : QString());
             formatsFor = now;
         }
@@ -138,7 +139,7 @@ void TfrmImportWizard::ShowPage(Page page)
     if (page == VerifySave) tree->Show();
     pages->setCurrentIndex(page);
     FollowPage();
-    (pages->currentWidget()->focusProxy() ? pages->currentWidget() : next)->setFocus();
+    pages->currentWidget()->setFocus(Qt::TabFocusReason);
 }
 
 void TfrmImportWizard::FollowPage()
@@ -149,6 +150,7 @@ void TfrmImportWizard::FollowPage()
     ownFormat->setVisible(page == SelectDataFormat);
     previous->setEnabled(page != FileName);
     const bool hasNothing = page == VerifySave && book.families.empty() && book.changes.empty();
+    explanation->setVisible(page != VerifySave || !book.families.empty());
     if (hasNothing) heading->setText(Tr("There is nothing new to import"));
     next->setEnabled(!source->File().isEmpty() && !hasNothing);
 }

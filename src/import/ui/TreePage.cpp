@@ -36,12 +36,12 @@ TreePage::TreePage(Screens& screens, WorkBook& book)
     summary->setWordWrap(true);
     auto* all = new QGridLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
-    all->addWidget(tree, 0, 0);
-    all->addWidget(details, 0, 1);
-    all->addWidget(summary, 1, 0, 1, 2);
+    all->addWidget(summary, 0, 0, 1, 2);
+    all->addWidget(tree, 1, 0);
+    all->addWidget(details, 1, 1);
     all->setColumnStretch(0, 1);
     all->setColumnStretch(1, 2);
-    all->setRowStretch(0, 1);
+    all->setRowStretch(1, 1);
     setFocusProxy(tree);
     connect(tree, &QTreeWidget::itemChanged, this, &TreePage::Tick);
     connect(tree, &QTreeWidget::currentItemChanged, this, [this](const QTreeWidgetItem* node) {
@@ -75,6 +75,7 @@ void TreePage::Show()
     QList<QTreeWidgetItem*> families = root.takeChildren();
     std::ranges::sort(families, {}, [](const QTreeWidgetItem* node) { return node->text(0); });
     tree->addTopLevelItems(families);
+    tree->setHidden(families.isEmpty());
     ShowStates();
     tree->expandAll();
     const auto& level = nodes[selected.first];
@@ -112,8 +113,8 @@ void TreePage::ShowDetails(const QTreeWidgetItem* node)
     if (!node) return;
     details->Show(LevelOf(node), RowOf(node));
     const char* hints[] = {"",
-                           "To Create a new family right click and select Create New Family. To Change the member to another family Select the "
-                           "family name from the Family Name List",
+                           ("To Create a new family right click and select Create New Family. To Change the member to another family Select the "
+                            "family name from the Family Name List"),
                            "To Change the Policy to another member Select a member name from the Member Name List"};
     TSignalClient().Send(Signal::DisplayHint, Tr(hints[LevelOf(node)]));
 }
@@ -123,7 +124,8 @@ void TreePage::Tick(QTreeWidgetItem* node)
 {
     const bool checked = node->checkState(0) == Qt::Checked;
     Try([&] {
-        for (const QTreeWidgetItem* one : node->isSelected() ? tree->selectedItems() : QList{node}) book.SetChecked(LevelOf(one), RowOf(one), checked);
+        for (const QTreeWidgetItem* one : node->isSelected() ? tree->selectedItems() : QList{node})
+            book.SetChecked(LevelOf(one), RowOf(one), checked);
     });
     ShowStates();
 }

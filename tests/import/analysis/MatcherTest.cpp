@@ -35,8 +35,13 @@ protected:
 
 TEST(Likeness, Codes)
 {
-    for (const auto& [text, code] : {std::pair{"ROBERT", "R163"}, {"Tymczak", "T520"}, {"PFISTER", "P123"}, {"ASHCRAFT", "A261"},
-                                     {"12, M.G. ROAD, PUNE", "M263"}, {"12", "0000"}, {"", ""}})
+    for (const auto& [text, code] : {std::pair{"ROBERT", "R163"},
+                                     {"Tymczak", "T520"},
+                                     {"PFISTER", "P123"},
+                                     {"ASHCRAFT", "A261"},
+                                     {"12, M.G. ROAD, PUNE", "M263"},
+                                     {"12", "0000"},
+                                     {"", ""}})
         EXPECT_EQ(Soundex(text), code);
     EXPECT_EQ(Similarity("PENNSYLVANIA", "PENCILVANEYA"), 67);
     EXPECT_EQ(Similarity("", ""), 0);
@@ -65,9 +70,10 @@ TEST(Keywords, SplitTwoNames)
 
 TEST_F(Matching, CleansNamesAndAddresses)
 {
-    const WorkBook book = Read({{.holder = "SMT. SUNITA RAO,", .add1 = "AGRAWAL NIWAS", .add2 = "NAVI MUMBAI (W)", .add3 = "DIST. RAIGAD, MAHARASHTRA"},
-                                {.holder = "SHRIKANT", .birth = {}},
-                                {.holder = "-"}});
+    const WorkBook book =
+        Read({{.holder = "SMT. SUNITA RAO,", .add1 = "AGRAWAL NIWAS", .add2 = "NAVI MUMBAI (W)", .add3 = "DIST. RAIGAD, MAHARASHTRA"},
+              {.holder = "SHRIKANT", .birth = {}},
+              {.holder = "-"}});
     const WorkMember& she = book.members[0];
     const Address& a = she.address;
     EXPECT_EQ((QStringList{she.PrintName, she.Sex, a.Add1, a.Add2, a.Add3, a.City, a.District, a.State}.join('|')),
@@ -82,7 +88,8 @@ TEST_F(Matching, GroupsPeople)
         {{{.holder = "ANIL"}, {.holder = "BABA", .add1 = "12, M.G. ROAD", .birth = older}}, "Baba/Anil, Baba/Baba"},
         {{{.holder = "ANIL"}, {.holder = "BABA", .add1 = "14 M G ROAD"}}, "Anil/Anil, Baba/Baba"},
         {{{.holder = "ANIL", .add1 = ""}, {.holder = "BABA", .add1 = ""}}, "Anil/Anil, Baba/Baba"},
-        {{{.holder = "ANIL RAO"}, {.holder = "Anil Rao", .add1 = "OFFICE"}, {.holder = "ANEEL RAO"}}, "Anil Rao/Anil Rao, Anil Rao/Anil Rao, Anil Rao/Anil Rao"},
+        {{{.holder = "ANIL RAO"}, {.holder = "Anil Rao", .add1 = "OFFICE"}, {.holder = "ANEEL RAO"}},
+         "Anil Rao/Anil Rao, Anil Rao/Anil Rao, Anil Rao/Anil Rao"},
         {{{.holder = "ANIL"}, {.holder = "ANIL", .add1 = "OTHER TOWN", .birth = older}}, "Anil/Anil, Anil(1)/Anil(1)"},
         {{{.holder = "SUNIL RAO", .birth = {}}, {.holder = "SONAL RAO", .birth = {}}}, "Sunil Rao/Sunil Rao, Sunil Rao/Sonal Rao"},
         {{{.holder = "ANIL PR", .add1 = "RAJU", .birth = child}, {.holder = "ANIL"}}, "Anil/Raju, Anil/Anil"}};
@@ -96,7 +103,8 @@ TEST_F(Matching, GroupsPeople)
 
 TEST_F(Matching, TheUserCorrectsTheTree)
 {
-    WorkBook book = Read({{.holder = "ANIL PR", .add1 = "RAJU", .birth = child}, {.holder = "ANIL"}, {.holder = "BABA", .add1 = "TOWN", .birth = older}});
+    WorkBook book =
+        Read({{.holder = "ANIL PR", .add1 = "RAJU", .birth = child}, {.holder = "ANIL"}, {.holder = "BABA", .add1 = "TOWN", .birth = older}});
     EXPECT_TRUE(RefusalOf([&] { book.SetChecked(WorkBook::Member, 1, false); }).startsWith("The Member cannot be Unchecked"));
     EXPECT_TRUE(RefusalOf([&] { book.ChangeHolder(0, 2); }).startsWith("This Policy Cannot be Transfered"));
     EXPECT_TRUE(RefusalOf([&] { book.CreateFamilyForMember(1); }).startsWith("A New Family for this member name cannot be made"));
@@ -105,6 +113,8 @@ TEST_F(Matching, TheUserCorrectsTheTree)
     EXPECT_EQ(Tree(book), "Raju/Raju, Anil/Anil, Anil/Baba");
     SaveImport(book);
     EXPECT_EQ(db->Int("select count(*) from Family"), 2);
-    EXPECT_EQ(db->Value("select min(Name) from PolicyProposal join Member on MemberInternalNo = ProposerInternalNo where HolderInternalNo <> MemberInternalNo"),
-              "Anil");
+    EXPECT_EQ(
+        db->Value(
+            "select min(Name) from PolicyProposal join Member on MemberInternalNo = ProposerInternalNo where HolderInternalNo <> MemberInternalNo"),
+        "Anil");
 }

@@ -1,0 +1,60 @@
+#include "import/Import.h"
+#include "bench/Measure.h"
+#include "support/DataFile.h"
+
+using namespace importing;
+
+namespace {
+// Four policies to a family of two, and every family in a flat of the same street.
+QStringList MadeUpFile(int policies)
+{
+    QStringList text;
+    for (int i = 0; i < policies; ++i) {
+        QString name;
+        for (int rest = i / 2 + 1; rest; rest /= 20)
+            name += QStringList(QString("RA ME SU NI KA LA VI JO PA TE SHA DE GU BA HI MO NA YA ZE CHO").split(' '))[rest % 20];
+        const QDate start(2008 + i % 15, 1 + i % 12, 1 + i % 28);
+        const int months[] = {12, 6, 3, 12, 1};
+        text << DataLine{.policyNo = QString::number(900'000'000 + i),
+                         .holder = name + " PATIL",
+                         .add1 = QString("FLAT NO %1 SHANTI NIWAS").arg(i / 4),
+                         .add2 = "STATION ROAD",
+                         .birth = QDate(1960, 1, 1).addDays(i / 2),
+                         .commencement = start,
+                         .fup = start.addYears(2026 - start.year()),
+                         .modeMonths = months[i % 5]}
+                    .Text();
+    }
+    return text;
+}
+}
+
+class Import : public Bench {};
+BOTH_ENGINES(Import);
+
+TEST_P(Import, TenThousandPolicies)
+{
+    const auto import = [](const QStringList& file) { return Least(1, [&](int) { SaveImport(Analyse(file, Layout::BuiltIn())); }); };
+    const double large = import(MadeUpFile(10'000));
+    ASSERT_EQ(db->Int("select count(*) from PolicyProposal"), 10'000);
+
+    TestDatabase bareBook(GetParam());
+    double bare = 0;
+    for (const QString table : {"Address", "Family", "Member", "Client", "InsuranceTransaction", "PolicyProposal", "PremiumDue"}) {
+        // Only the columns that hold something.
+        QStringList columns;
+        for (const ColumnInfo& column : Schema::Get().Find(table)->columns)
+            if (column.start.isNull() || table == "PremiumDue")
+                if (db->Int("select count(" + column.name + ") from " + table)) columns << column.name;
+        std::vector<QVariantList> rows;
+        for (QSqlQuery row = db->Run("select " + columns.join(", ") + " from " + table); row.next();) {
+            rows.emplace_back();
+            for (int i = 0; i < columns.size(); ++i) rows.back() << row.value(i);
+        }
+        bare += Least(1, [&](int) { bareBook->Transaction([&] { bareBook->Insert(table, columns, rows); }); });
+    }
+    Measure("import 10,000 policies against the bare inserts of their rows", large, bare, 3);
+
+    const TestDatabase smallBook(GetParam());
+    Measure("import 10,000 policies against 1,000", large, import(MadeUpFile(1'000)), 12);
+}

@@ -1,0 +1,171 @@
+#include "import/OtherPrograms.h"
+#include "import/sources/Layout.h"
+#include "platform/forms/TfrmBase.h"
+#include "platform/system/Settings.h"
+#include "platform/system/Today.h"
+#include "programs/MainScreens.h"
+#include "shell/TfrmMain.h"
+#include "support/Keys.h"
+#include "support/TestDatabase.h"
+#include <QAbstractItemView>
+#include <QClipboard>
+#include <QLabel>
+#include <QTreeWidget>
+
+namespace {
+class ImportRoad : public testing::Test {
+protected:
+    ImportRoad()
+    {
+        WriteRegValue("LastVersionUsed", "2.133");
+        WriteRegValue("DefaultDataFormat", "");
+        const QString database = DataFolder() + "/Trivenska.db";
+        QFile::remove(database);
+        QFile::copy(TestDatabase(Engine::BuiltIn).Place().file, database);
+        {
+            Database db({.file = database});
+            Put(db, "Agency", {{"AgencyInternalNo", db.GetNextId("Agency")}, {"AgencyName", "Sunil Kulkarni"}, {"AgencyCode", "0123A"}});
+        }
+        window.Start();
+        window.showNormal();
+        window.resize(1280, 720);
+        Open("Import");
+    }
+    void Open(const QString& screen)
+    {
+        window.activateWindow();
+        QApplication::processEvents();
+        window.AllScreens().Show(screen);
+        QApplication::processEvents();
+    }
+    static QString FileOf(const QStringList& text)
+    {
+        const QString file = CreateTempFile("fil");
+        ReplaceFile(file, text.join("\r\n").toUtf8());
+        return file;
+    }
+    // Presses Next and gives the first words of the page that follows; nothing when the wizard has closed.
+    QString Next()
+    {
+        PressButton(Qt::Key_N);
+        QTest::qWait(20);
+        const QLabel* heading = window.findChild<QLabel*>("heading");
+        if (!heading || !heading->isVisible()) return {};
+        const QString words = heading->text().section(' ', 0, 2);
+        KeepPicture(window, "import " + words);
+        return words;
+    }
+    void TypeInto(const QString& name, const QString& text)
+    {
+        for (QWidget* field : window.findChildren<QWidget*>(name))
+            if (field->isVisible()) field->setFocus(Qt::TabFocusReason);
+        EnterText(text);
+        QTest::qWait(20);
+    }
+    static QString Value(const QString& sql) { return Db().Value(sql).toString(); }
+
+    std::vector<DataLine> lines{{.policyNo = "901", .holder = "ANIL RAO", .birth = {1970, 1, 2}},
+                                {.policyNo = "902", .holder = "USHA RAO", .add2 = "NEAR TEMPLE"},
+                                {.policyNo = "903", .holder = "VIJAY SHAH", .add1 = "7 STATION ROAD"}};
+    const ClockAt today{QDate(2026, 12, 26)};
+    Answers user;
+    TfrmMain window{AddMainScreens};
+};
+}
+
+TEST_F(ImportRoad, FromADataFileToItsPoliciesAndLaterChanges)
+{
+    lines[2].agency = "0456B";
+    TypeText(FileOf(TextOf(lines) << "cut short"));
+    EXPECT_EQ(Next(), "Please specify the");
+    EXPECT_EQ(Next(), "Other Settings");
+    EXPECT_EQ(Next(), "Following Errors occured");
+    EXPECT_EQ(Next(), "New agency(s) that");
+    PressKey(Qt::Key_Return);
+    EnterText("meena joshi");
+    EXPECT_EQ(Next(), "Click the Next");
+
+    auto* tree = window.findChild<QTreeWidget*>("trvFamily");
+    tree->setCurrentItem(tree->findItems("Usha Rao", Qt::MatchRecursive)[0]);
+    TypeInto("Family", "Vijay Shah");
+    KeepPicture(window, "import member");
+    EXPECT_EQ(tree->currentItem()->parent()->text(0), "Vijay Shah");
+    tree->setCurrentItem(tree->findItems("902", Qt::MatchRecursive)[0]);
+    TypeInto("Nominee", "anil rao");
+    KeepPicture(window, "import policy");
+    EXPECT_EQ(Next(), "");
+    EXPECT_EQ(user.said, QStringList("Data imported Successfully"));
+    EXPECT_EQ(Value("select f.Name || Nominee from PolicyProposal join Member on MemberInternalNo = HolderInternalNo "
+                    "join Family f using (FamilyInternalNo) where PolicyNo = '902'"),
+              "Vijay ShahAnil Rao");
+    EXPECT_EQ(Value("select AgencyName from Agency join PolicyProposal using (AgencyInternalNo) where PolicyNo = '903'"), "Meena Joshi");
+
+    Open("Import");
+    TypeText(FileOf(TextOf(lines)));
+    Next(), Next();
+    EXPECT_EQ(Next(), "There is nothing");
+    for (int i = 0; i < 3; ++i) PressButton(Qt::Key_P);
+    for (DataLine& line : lines) line.paise = 600'000;
+    PressKey(Qt::Key_A, Qt::ControlModifier);
+    TypeText(FileOf(TextOf(lines)));
+    Next(), Next();
+    EXPECT_EQ(Next(), "Policy To Convert");
+    PressKey(Qt::Key_Space);
+    Next(), Next();
+    EXPECT_EQ(Value("select group_concat(PolicyNo) from PolicyProposal where Premium = 6000"), "902,903");
+}
+
+TEST_F(ImportRoad, WithALayoutOfOnesOwn)
+{
+    TypeText(FileOf({"#####" + lines[0].Text()}));
+    Next();
+    PressButton(Qt::Key_C);
+    PressButton(Qt::Key_K);
+    PressButton(Qt::Key_D);
+    PressButton(Qt::Key_U);
+    TypeInto("Columns", "5");
+    KeepPicture(window, "import editor");
+    user.text = "Mine";
+    PressButton(Qt::Key_V);
+    EXPECT_EQ(importing::LoadDataFormat("Mine").columns[0], (importing::LayoutColumn{"Skip Field", "SkipField1", "C", 5}));
+    Next();
+    EXPECT_EQ(Next(), "Click the Next");
+}
+
+TEST_F(ImportRoad, FromAnotherProgramWithItsPassword)
+{
+    TypeText(WriteOtherProgram(importing::OtherProgram::Magic, lines, "secret"));
+    PressButton(Qt::Key_M);
+    InNextWindow([] {
+        EnterText("wrong");
+        EnterText("secret");
+    });
+    EXPECT_EQ(Next(), "Click the Next");
+    PressButton(Qt::Key_P);
+    KeepPicture(window, "import other");
+    Next(), Next();
+    EXPECT_EQ(user.said, (QStringList{"Not a valid password", "Data imported Successfully"}));
+    EXPECT_EQ(Value("select count(*) from PolicyProposal"), "3");
+}
+
+TEST_F(ImportRoad, ThePortalsWindowsFetchNothing)
+{
+    InNextWindow([&] {
+        KeepPicture(*TopWindow(), "portal download");
+        TopWindow()->findChild<QWidget*>("slePortalFileName")->setFocus();
+        EnterText(FileOf({"anything"}));
+    });
+    PressButton(Qt::Key_O);
+    EXPECT_EQ(window.findChild<QAbstractItemView*>("lstDataFormat")->currentIndex().data(), "LIC Portal");
+
+    InNextWindow([] {
+        TypeText("file:///etc/passwd");
+        PressKey(Qt::Key_Tab);
+        KeepPicture(*TopWindow(), "portal certificate");
+        EnterText("901");
+        PressKey(Qt::Key_Escape);
+    });
+    window.AllScreens().ShowReport("Premium Certificate Online");
+    EXPECT_EQ(user.said, QStringList("Please enter the address of the portal"));
+    EXPECT_EQ(QApplication::clipboard()->text(), "901");
+}
