@@ -6,7 +6,7 @@
 // test may derive one of its own that answers in their place.
 class Screens {
 public:
-    // A command or a window that is no entity.
+    // A command or a window that is no entity. One that bears an entity's name and has only `openFor` takes the place of its dialog.
     struct Tool {
         QString name;
         std::function<void(Screens&)> open;
@@ -44,8 +44,12 @@ public:
     virtual void ShowReport(const QString& name, const QVariant& record = {});
     // Opens the preview of a report that is not registered, such as a register as it stands on the screen.
     virtual void Preview(const Entity&) {}
-    // A favourite is the text of a menu entry or the name of a report.
-    void ShowFavorite(const QString& text) { FindPlace(text) ? Show(text) : ShowReport(text); }
+    // A favourite is the text of a menu entry or the name of a report. The register in sight may answer it for its current row.
+    void ShowFavorite(const QString& text)
+    {
+        if (!pageFavorite || !pageFavorite(text)) FindPlace(text) ? Show(text) : ShowReport(text);
+    }
+    std::function<bool(const QString& text)> pageFavorite;
     // Opens the dialog of an entity. After a save it stays open for the next new record.
     virtual void Open(const QString& entity, const QVariant& key = {}) = 0;
     // Opens the dialog for one record and closes it after the save. `typed` is the name of a new record, and `begin` fills the record

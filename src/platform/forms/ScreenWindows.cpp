@@ -20,7 +20,7 @@ void ScreenWindows::AddPage(const QString& name, const QString& page, const Make
 void ScreenWindows::Show(const QString& name)
 {
     LookAnew();
-    if (const Tool* tool = FindTool(name)) return tool->open(*this);
+    if (const Tool* tool = FindTool(name); tool && tool->open) return tool->open(*this);
     if (const Entity* entity = Find(name); entity && showPage)
         return showPage("frm" + entity->name, [&] { return new Register(Db(), *entity, *this); });
     SayNotThere(name);

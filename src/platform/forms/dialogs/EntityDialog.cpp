@@ -19,7 +19,7 @@ using namespace entity;
 EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* parent)
     : QDialog(parent), screens(screens), module(MakeModule(Db(), entity)), pages(new FormPages({*module, screens}))
 {
-    setWindowTitle(Tr(entity.caption));
+    setWindowTitle(Tr(module->entity.caption));
     save = look::Button({}, {}, look::Main);
     cancel = look::Button(Tr("&Cancel"));
     go = look::Button(Tr("&Go"), "down", look::Flat);

@@ -19,13 +19,6 @@ const auto kinds = "Adobe Acrobat Document (*.pdf);;HTML Document (*.htm);;RTF D
                    "JEPG Image File (*.jpg);;BMP File (*.bmp);;Enhanced Metafile (*.emf);;Windows Metafile (*.wmf)";
 constexpr int longestText = 255;    // of a mail
 
-// Names without a folder mean the user's documents, not wherever the program was started.
-QString InDocuments(const QString& name)
-{
-    const QDir documents(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
-    return (documents.exists() ? documents : QDir::home()).absoluteFilePath(name);
-}
-
 QStringList Generate(const print::Pages& pages, int current, Row chosen)
 {
     const QString range = chosen.Text("range");
@@ -103,6 +96,12 @@ void EmailReport(const print::Pages& pages, int current, Screens& screens, const
              screens);
     };
     screens.Fill(form);
+}
+
+QString InDocuments(const QString& name)
+{
+    const QDir documents(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
+    return (documents.exists() ? documents : QDir::home()).absoluteFilePath(name);
 }
 
 QString AskForFile(QWidget* parent, const QString& name, const QString& kinds)

@@ -237,12 +237,24 @@ void Register::Delete()
     const BusyCursor busy;
     Try([&] {
         const std::unique_ptr<EntityModule> module = MakeModule(db, entity);
+        QSet<QString> deleted;    // A record may stand on several rows.
         for (const Row& row : rows) {
+            if (deleted.contains(row.Text(key))) continue;
+            deleted << row.Text(key);
             module->FormShowRecord(row.Value(key));
             module->FormDelete();
         }
     });
     Reload();
+}
+
+// A favourite that bears the caption of a button does what the button does.
+bool Register::PressFavorite(const QString& text)
+{
+    const auto button = std::ranges::find(entity.list.buttons, text, &Button::caption);
+    if (button == entity.list.buttons.end() || !button->press || (!button->always && !grid->Current())) return false;
+    button->press(grid->Current(), screens);
+    return true;
 }
 
 void Register::FormPrint()
@@ -319,5 +331,6 @@ void Register::contextMenuEvent(QContextMenuEvent* event)
 void Register::showEvent(QShowEvent* event)
 {
     TfrmBase::showEvent(event);
+    screens.pageFavorite = [self = QPointer(this)](const QString& text) { return self && self->isVisible() && self->PressFavorite(text); };
     if (outdated) Reload();
 }

@@ -41,6 +41,7 @@ private:
     void Edit(const QVariant& record);
     void Search();
     void FollowList();
+    bool PressFavorite(const QString& text);
     bool TakesKey(const QKeyEvent& event);
 
     Database& db;
