@@ -1,5 +1,7 @@
 #include "bench/Measure.h"
 #include <QElapsedTimer>
+#include <QSqlDriver>
+#include <sqlite3.h>
 
 double Bench::Least(int runs, const std::function<void(int)>& work)
 {
@@ -11,6 +13,18 @@ double Bench::Least(int runs, const std::function<void(int)>& work)
         least = std::min(least, timer.nsecsElapsed());
     }
     return double(least) / 1e6;
+}
+
+// Counts in the engine itself, so that no way of sending a statement is missed.
+int Bench::StatementsOf(Database& db, const std::function<void()>& work)
+{
+    sqlite3* engine = *static_cast<sqlite3* const*>(db.Run("select 1").driver()->handle().constData());
+    int count = 0;
+    sqlite3_trace_v2(
+        engine, SQLITE_TRACE_STMT, [](unsigned, void* count, void*, void*) { return ++*static_cast<int*>(count), 0; }, &count);
+    work();
+    sqlite3_trace_v2(engine, 0, nullptr, nullptr);
+    return count;
 }
 
 void Bench::Measure(const QString& name, double ours, double bare, double limit)

@@ -7,6 +7,8 @@ class Bench : public DatabaseTest {
 protected:
     // The least time of several runs in milliseconds: other programs only add to it.
     static double Least(int runs, const std::function<void(int run)>& work);
+    // The statements that `work` runs on the built-in database.
+    static int StatementsOf(Database& db, const std::function<void()>& work);
     // Prints the line of a measure.
     static void Measure(const QString& name, double ours, double bare, double limit);
 };

@@ -2,8 +2,6 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
 #include "fixtures/EveryPlan.h"
-#include <QSqlDriver>
-#include <sqlite3.h>
 
 // What a premium costs with the tariff in memory, against one look-up by key in the built-in database.
 class Plans : public Bench {};
@@ -54,18 +52,6 @@ TEST_P(Plans, Premium)
 }
 
 namespace {
-
-// Counts in the engine itself, so that no way of sending a statement is missed.
-int StatementsOf(Database& db, const std::function<void()>& work)
-{
-    sqlite3* engine = *static_cast<sqlite3* const*>(db.Run("select 1").driver()->handle().constData());
-    int count = 0;
-    sqlite3_trace_v2(
-        engine, SQLITE_TRACE_STMT, [](unsigned, void* count, void*, void*) { return ++*static_cast<int*>(count), 0; }, &count);
-    work();
-    sqlite3_trace_v2(engine, 0, nullptr, nullptr);
-    return count;
-}
 
 struct Prices {
     int lines = 0;

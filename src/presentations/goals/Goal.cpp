@@ -1,0 +1,103 @@
+#include "presentations/goals/Goal.h"
+#include "lines/Price.h"
+#include "platform/data/Show.h"
+#include "presentations/goals/Fit.h"
+
+namespace goals {
+
+StoredGoal::Need& StoredGoal::PayYearly(int fromAge, int uptoAge)
+{
+    Need& need = needs[0];
+    need.PaymentType = "A";
+    need.RequiredAtAge = fromAge;
+    need.UptoAge = uptoAge;
+    return need;
+}
+
+void Goal::Validate(const Wish& wish) const
+{
+    CheckDate(wish);
+    CheckHolder(wish);
+    CheckAges(wish, row.entryAges);
+    CheckAmount(wish);
+}
+
+Proposal Goal::Calculate(const Wish& given) const
+{
+    Wish wish = given;
+    wish.IncludeAccidentBenefit &= row.allowsAccident;
+    Proposal proposal = wish.Amount > 0 ? ForAmount(wish, wish.Amount) : ForBudget(wish);
+    Refuse(proposal.empty(), "Unable to compute Combination");
+    return proposal;
+}
+
+Proposal Goal::ForBudget(const Wish& wish) const
+{
+    return Fit{.build = [&](Money amount) { return ForAmount(wish, amount); },
+               .amountOf = [&](const Proposal& proposal) { return OutcomeOf(wish, proposal).ComputedReturn; }}
+        .To(wish.PremiumBudget);
+}
+
+Outcome Goal::OutcomeOf(const Wish&, const Proposal& proposal) const { return {GetMinimumYearlyReturn(proposal), GetPremiumWithTax(proposal)}; }
+
+StoredGoal Goal::Keep(const Wish& wish) const
+{
+    const bool holderIsHead = row.second != GoalRow::Proposer;
+    StoredGoal stored;
+    stored.members.push_back({wish.holder.key, holderIsHead ? "H" : "C", wish.RequiredRiskCover, wish.IncomeTaxSlab});
+    if (row.second != GoalRow::Nobody) stored.members.push_back({wish.second.key, holderIsHead ? "C" : "H"});
+    stored.needs.push_back({.MemberInternalNo = wish.holder.key, .ExpectedCost = wish.Amount});
+    KeepNeeds(wish, stored);
+    return stored;
+}
+
+void Goal::CheckDate(const Wish& wish) const
+{
+    Refuse(!wish.Date.isValid(), "Date must be entered", "Date");
+    Refuse(wish.Date < row.earliest, "Date must be >= " + FormatDate(row.earliest), "Date");
+}
+
+void Goal::CheckEntered(const Person& person, const QString& message, const QString& field)
+{
+    Refuse(!person.key, message, field);
+    Refuse(!person.born.isValid(), "The birth date of " + person.name + " is not known", field);
+}
+
+void Goal::CheckHolder(const Wish& wish) { CheckEntered(wish.holder, "Policy Holder Name Must be entered", "HolderInternalNo"); }
+
+void Goal::CheckAges(const Wish& wish, plans::Years ages) const
+{
+    Refuse(wish.holder.born > wish.Date || wish.AgeLastBirthday(wish.holder) < ages.from,
+           row.tooYoung.isEmpty() ? QString("Age of Policy Holder must be >= %1 yrs").arg(ages.from) : row.tooYoung, "HolderInternalNo");
+    Refuse(GetHolderAge(wish) > ages.to, QString("Age of Policy Holder must be <= %1 yrs").arg(ages.to), "HolderInternalNo");
+}
+
+plans::Years Goal::EntryAgesOf(int plan) { return lines::HasRates(PlanOf(plan)) ? PlanOf(plan).GetEntryAges() : plans::Any; }
+
+void Goal::CheckAmount(const Wish& wish, const QString& message) { Refuse(wish.Amount <= 0 && wish.PremiumBudget <= 0, message, "Amount"); }
+
+void Goal::CheckOffered(int age, const std::vector<int>& offered, const QString& what, const QString& field)
+{
+    if (std::ranges::count(offered, age)) return;
+    Refuse(offered.empty(), "Unable to compute Combination", field);
+    const auto [least, most] = std::ranges::minmax(offered);
+    Refuse(true, QString("%1 must be between %2 and %3").arg(what).arg(least).arg(most), field);
+}
+
+void Goal::CheckRates(const Wish& wish, int planNo, int term)
+{
+    const plans::TDMPlan& plan = PlanOf(planNo);
+    const bool lacksRates = !plan.IsAnnuity() && !lines::HasRates(plan);
+    if (lacksRates || plan.GetTermList(wish.Age(wish.holder), wish.Date).empty()) {
+        const int ppt = LargestUpTo(plan.GetPPTList(wish.Age(wish.holder), term, wish.Date));
+        WithLeastSum(NewLine(wish, wish.holder, planNo, term, ppt ? ppt : term));    // Refuses, unless this very term has a rate.
+    }
+}
+
+std::vector<int> Plus(std::vector<int> terms, int age)
+{
+    for (int& term : terms) term += age;
+    return terms;
+}
+
+}

@@ -1,0 +1,149 @@
+#include "presentations/goals/GoalDialog.h"
+#include "core/LookUps.h"
+#include "presentations/goals/BestCombination.h"
+#include "presentations/goals/GoalEntry.h"
+#include "presentations/goals/kinds/Kinds.h"
+#include "quotations/Parties.h"
+#include "quotations/Quotation.h"
+
+using namespace entity;
+
+namespace goals {
+namespace {
+
+const Goal& GoalOf(Row entry) { return *FindGoal(entry.Int("CombinationPlanInternalNo")); }
+
+// The rules have tried it already and kept silent; this tells the user why they failed.
+Field CalculatingField(const QString& caption, const QString& column)
+{
+    return {caption, column, Format{"#,0"}, Then{[column](Row entry, Screens&) {
+                if (entry.Has(column)) Calculate(GoalOf(entry), entry);
+            }}};
+}
+
+void FollowPeople(const Goal& goal, Row entry)
+{
+    const Wish wish = ReadWish(goal, entry);
+    if (entry.Woke("HolderInternalNo") && wish.holder.key) goal.CheckChosen(wish, wish.holder);
+    if (entry.Woke("SecondInternalNo") && wish.second.key) goal.CheckChosen(wish, wish.second);
+    entry["HolderAge"] = wish.holder.born.isValid() ? QVariant(goal.GetHolderAge(wish)) : QVariant();
+    entry["SecondAge"] = wish.second.born.isValid() ? QVariant(wish.Age(wish.second)) : QVariant();
+}
+
+void OfferChoices(const Goal& goal, Row entry)
+{
+    Codes slabs;
+    for (const QString slab : {"0", "10.2", "20.4", "30.6", "33.66"}) slabs.push_back({slab, slab});
+    entry.Suggest("IncomeTaxSlab", slabs);
+    goal.Offer(entry, ReadWish(goal, entry));
+}
+
+void FollowInputs(const Goal& goal, Row entry)
+{
+    const auto woke = [&](const QString& column) { return entry.Woke(column); };
+    if (std::ranges::none_of(InputColumns(), woke)) return;    // The combination is only being shown.
+    const bool amount = woke("Amount") && entry.Has("Amount"), budget = woke("Budget") && entry.Has("Budget");
+    if (amount || budget) entry[amount ? "Budget" : "Amount"] = QVariant();
+    entry["NeedsRecalculation"] = true;
+    if (!amount && !budget && std::ranges::none_of(goal.row.atOnce, woke)) return;
+    try {
+        Calculate(goal, entry);
+    } catch (const DatabaseError&) {    // The user is still typing. The save and the plan details tell him what is missing.
+        entry["ComputedReturn"] = entry["ComputedPremium"] = QVariant();
+    }
+}
+
+// Shows the lines of one life in the quotation dialog, and takes back what the user has made of them.
+void EditPlanDetails(Row entry, Screens& screens)
+{
+    const Goal& goal = GoalOf(entry);
+    Calculate(goal, entry);
+    const Wish wish = ReadWish(goal, entry);
+    Proposal proposal = ReadProposal(entry);
+    int life = wish.holder.key;
+    if (std::ranges::count(proposal, wish.second.key, &PlanLine::HolderInternalNo) && wish.second.key != life) {
+        const int chosen = screens.Choose({wish.holder.name, wish.second.name});
+        if (chosen < 0) return;
+        if (chosen == 1) life = wish.second.key;
+    }
+    const auto isHis = [life](const PlanLine& line) { return line.HolderInternalNo == life; };
+    const auto place = std::ranges::find_if(proposal, isHis) - proposal.begin();
+    Proposal his;
+    std::ranges::copy_if(proposal, std::back_inserter(his), isHis);
+    if (his.empty()) {    // The user has removed them all before: he starts again from the goal's own.
+        entry["NeedsRecalculation"] = true;
+        return EditPlanDetails(entry, screens);
+    }
+    if (!EditLines(screens, wish.Date, his)) return;
+    std::erase_if(proposal, isHis);
+    proposal.insert(proposal.begin() + place, his.begin(), his.end());
+    SetProposal(goal, entry, proposal);
+}
+
+Fields MainPage(const Goal& goal)
+{
+    Fields fields = NumberAndDate("CombinationPlanInternalNo = " + QString::number(goal.row.no));
+    for (const Field& input : goal.Inputs()) {
+        fields.push_back(input);
+        if (input.column == "HolderInternalNo") fields.push_back({"Age :", "HolderAge", ReadOnly});
+        if (input.column == "SecondInternalNo") fields.push_back({"Age :", "SecondAge", ReadOnly});
+    }
+    const auto isOutdated = [](Row entry) { return entry.Bit("NeedsRecalculation") && entry.Lines(combinationLines.name).Count() > 0; };
+    fields.push_back({"Sho&w/Edit Plan Details", "", Press{EditPlanDetails}});
+    fields.push_back({"The plans will be worked out anew.", "", If{isOutdated, true}});
+    return fields;
+}
+
+}
+
+Field HolderField(const QString& caption) { return LifeField(caption, "HolderInternalNo", "The Record of "); }
+Field SecondField(const QString& caption) { return LifeField(caption, "SecondInternalNo", "The Record of "); }
+Field TaxSlabField(const QString& caption) { return {caption, "IncomeTaxSlab"}; }
+Field AmountField(const QString& caption) { return CalculatingField(caption, "Amount"); }
+Field BudgetField(const QString& caption) { return CalculatingField(caption, "Budget"); }
+Field AccidentField(const QString& caption) { return {caption, "IncludeAccidentBenefit"}; }
+Field ReturnField(const QString& caption) { return {caption, "ComputedReturn", ReadOnly, Format{"#,0"}}; }
+Field PremiumField(const QString& caption) { return {caption, "ComputedPremium", ReadOnly, Format{"#,0"}}; }
+
+Fields PlainInputs(const GoalRow& row, const QString& amountCaption)
+{
+    Fields fields{HolderField(), TaxSlabField()};
+    fields.push_back(row.allowsAccident ? AccidentField() : Field{"", ""});
+    fields.insert(fields.end(), {AmountField(amountCaption), BudgetField()});
+    return fields;
+}
+
+QString GoalName(int goal) { return "Goal" + QString::number(goal); }
+
+Entity GoalDialog(const Goal& goal)
+{
+    Entity dialog = TdmBestCombination(GoalName(goal.row.no), "Quorvane");
+    dialog.tables[0].figures = EntryColumns();
+    dialog.pages = {{"Main", MainPage(goal)}};
+    const bool offersFewest = std::ranges::count(dialog.pages[0].fields, "ProposeMinPlan", &Field::column) > 0;
+    dialog.newRow = [&goal, offersFewest](Row entry) {
+        entry["CombinationPlanInternalNo"] = goal.row.no;
+        entry["ProposeMinPlan"] = offersFewest;
+    };
+    dialog.beginAt = "HolderInternalNo";
+    dialog.complete = std::bind_front(FillEntry, std::cref(goal));
+    dialog.check = std::bind_front(StoreEntry, std::cref(goal));
+    dialog.rules.push_back({{"HolderInternalNo", "SecondInternalNo", "InsuranceTransaction.Date"}, std::bind_front(FollowPeople, std::cref(goal))});
+    dialog.rules.push_back({InputColumns(), std::bind_front(OfferChoices, std::cref(goal))});
+    dialog.rules.push_back({InputColumns(), std::bind_front(FollowInputs, std::cref(goal))});
+    dialog.module = [&goal, dialog](Database& db) {
+        auto module = std::make_unique<EntityModule>(db, dialog);
+        module->entity.caption = GetCombinationCaption(goal.row.no);
+        return module;
+    };
+    return dialog;
+}
+
+void OpenGoal(Screens& screens, const QVariant& key)
+{
+    const int goal = LookUp<int, int>{"select CombinationPlanInternalNo from BestCombination where BestCombinationInternalNo = :key"}(key.toInt());
+    Refuse(!FindGoal(goal), "Invalid Combination Plan");
+    screens.Open(GoalName(goal), key);
+}
+
+}

@@ -1,0 +1,23 @@
+#pragma once
+#include "presentations/goals/Goal.h"
+
+// A goal's inputs and results are columns of the combination's row that are not stored: its entry. These functions carry them between the
+// entry, the goal and the stored rows. NeedsRecalculation is on while the plan lines are not those of the inputs.
+namespace goals {
+
+std::vector<std::pair<QString, Type>> EntryColumns();
+QStringList InputColumns();    // As rules name them.
+
+Wish ReadWish(const Goal& goal, Row entry);
+Proposal ReadProposal(Row entry);
+
+// Fills the entry of a new combination with the goal's defaults, and that of a stored one from its rows. No line changes.
+void FillEntry(const Goal& goal, Row entry);
+// Works out the lines anew, if an input has changed. It refuses an invalid wish and a line without a rate, and then changes nothing.
+void Calculate(const Goal& goal, Row entry);
+// Takes these lines in place of the combination's, and shows what they bring and cost.
+void SetProposal(const Goal& goal, Row entry, const Proposal& proposal);
+// Before the save: calculates, and keeps the inputs in header, members and needs.
+void StoreEntry(const Goal& goal, Row entry);
+
+}

@@ -1,0 +1,13 @@
+#include "presentations/goals/BestCombination.h"
+#include "presentations/goals/Goal.h"
+#include "presentations/goals/GoalDialog.h"
+
+namespace goals {
+
+void AddGoalScreens(Screens& screens)
+{
+    screens.Add(Quorvane());
+    for (const auto& goal : Goals()) screens.Add(GoalDialog(*goal));
+}
+
+}

@@ -1,0 +1,64 @@
+#include "core/Amounts.h"
+#include "presentations/goals/Fit.h"
+#include "presentations/goals/kinds/Kinds.h"
+
+namespace goals {
+namespace {
+
+constexpr int corpusPlan = 815, corpusTerm = 35, fundingPlan = 836;
+constexpr Rung early{16, 9}, late{25, 10};
+
+Money GetCorpusMaturityValue(const Proposal& proposal)
+{
+    const auto corpus = std::ranges::find(proposal, corpusPlan, &PlanLine::PlanInternalNo);
+    return corpus == proposal.end() ? Money() : corpus->MaturityAmount;
+}
+
+// A large amount after 35 years. From the 16th year on, the instalments of two shorter policies pay its premium.
+class CrorepatiGoal : public Goal {
+public:
+    using Goal::Goal;
+    Outcome OutcomeOf(const Wish&, const Proposal& proposal) const override { return {GetCorpusMaturityValue(proposal), GetPremiumWithTax(proposal)}; }
+    Fields Inputs() const override { return PlainInputs(row, "Amount Required :"); }
+
+private:
+    // Adds a policy whose instalments pay so much a year; for 0, the least one.
+    static void Fund(const Wish& wish, Proposal& proposal, Rung rung, Money yearly)
+    {
+        const int ppt = FirstOf(PlanOf(fundingPlan).GetPPTList(wish.Age(wish.holder), rung.term, wish.Date));
+        const PlanLine line = NewLine(wish, wish.holder, fundingPlan, rung.term, ppt, proposal);
+        proposal.push_back(PaidOutOver(ForMaturity(line, GetLumpSumForInstalments(rung.instalments, u"Y", u"A", yearly)), rung.instalments));
+    }
+
+    // The smallest policy for the early years decides what the corpus may cost.
+    static Proposal Least(const Wish& wish)
+    {
+        Proposal proposal;
+        Fund(wish, proposal, early, 0);
+        const Money yearly = RoundAmount(Money::MulDiv(proposal[0].MaturityAmount, GetInstalmentFactor(early.instalments, u"Y", u"A"), 1'000));
+        proposal.push_back(ForPremiumWithTax(NewLine(wish, wish.holder, corpusPlan, corpusTerm, corpusTerm, proposal), yearly));
+        Fund(wish, proposal, late, yearly);
+        return proposal;
+    }
+
+    Proposal ForAmount(const Wish& wish, Money amount) const override
+    {
+        if (amount == 0) return Least(wish);
+        Proposal proposal{ForMaturity(NewLine(wish, wish.holder, corpusPlan, corpusTerm, corpusTerm), amount)};
+        for (const Rung& rung : {early, late}) Fund(wish, proposal, rung, PremiumWithTax(proposal[0]));
+        return proposal;
+    }
+
+    Proposal ForBudget(const Wish& wish) const override
+    {
+        return Fit{.build = [&](Money amount) { return ForAmount(wish, amount); }, .amountOf = GetCorpusMaturityValue, .step = 10'000}.To(wish.PremiumBudget);
+    }
+
+    void KeepNeeds(const Wish& wish, StoredGoal& stored) const override { stored.needs[0].RequiredAtAge = GetHolderAge(wish) + corpusTerm; }
+};
+
+}
+
+std::unique_ptr<Goal> Crorepati(GoalRow row) { return std::make_unique<CrorepatiGoal>(std::move(row)); }
+
+}

@@ -1,0 +1,219 @@
+#include "core/Amounts.h"
+#include "lines/Offers.h"
+#include "lines/Price.h"
+#include "plans/Rounds.h"
+#include "presentations/goals/Fit.h"
+#include "presentations/goals/kinds/Kinds.h"
+
+using namespace entity;
+
+namespace goals {
+namespace {
+
+// A yearly annuity for life, whose purchase price comes back on death.
+PlanLine AsPension(PlanLine line)
+{
+    line.AnnuityMode = "Y";
+    line.AnnuityOptionInternalNo = 158;
+    line.MaturityAge = line.Age() + line.Term;
+    return line;
+}
+
+// What the pension must cost or be insured for, so that it pays so much a year.
+Money PriceOfAnnuity(PlanLine pension, Money annuity)
+{
+    pension.Annuity = annuity;
+    const Money price = pension.Plan()->CalcAnnuityAmount(pension);
+    Refuse(price <= 0, lines::NoRate(pension));
+    return price;
+}
+
+Money AnnuityOf(const Proposal& proposal, int plan)
+{
+    const auto pension = std::ranges::find(proposal, plan, &PlanLine::PlanInternalNo);
+    return pension == proposal.end() ? Money() : pension->Annuity;
+}
+
+// An endowment policy matures a year before the income is to begin, and buys an immediate annuity.
+class AkshayDhanGoal : public Goal {
+public:
+    using Goal::Goal;
+
+    void Validate(const Wish& wish) const override
+    {
+        CheckDate(wish);
+        CheckHolder(wish);
+        Refuse(!wish.PlanInternalNo, "Plan No Not Selected", "PlanInternalNo");
+        Refuse(!std::ranges::count(endowments, wish.PlanInternalNo), "Invalid Plan Selected", "PlanInternalNo");
+        CheckAges(wish, EntryAgesOf(wish.PlanInternalNo));
+        CheckAmount(wish);
+        CheckRates(wish, wish.PlanInternalNo, Term(wish));
+        CheckOffered(wish.BenefitStartAge, StartAges(wish), "Benefit Start Age", "BenefitStartAge");
+        Refuse(wish.PPT < 1, "Premium Paying Term must be entered", "PPT");
+    }
+
+    // The annuity is bought from the maturity amount, so its price is no premium of the client's.
+    Outcome OutcomeOf(const Wish&, const Proposal& proposal) const override
+    {
+        Proposal paid = proposal;
+        std::erase_if(paid, [](const PlanLine& line) { return line.PlanInternalNo == annuityPlan; });
+        return {AnnuityOf(proposal, annuityPlan), GetPremiumWithTax(paid)};
+    }
+
+    Fields Inputs() const override
+    {
+        QStringList keys;
+        for (const int plan : endowments) keys << QString::number(plan);
+        const QString plans = "select PlanInternalNo, PlanNo || '  ' || PlanName as Name from InsurancePlan where PlanInternalNo in (" +
+                              keys.join(", ") + ") and ExpiryDate is null order by OrderNo";
+        return {HolderField(),
+                {"Plan No :", "PlanInternalNo", Pick{"InsurancePlan", "", plans}},
+                {"Benefit Start Age :", "BenefitStartAge"},
+                {"Premium Paying Term :", "PPT", If{[](Row entry) { return !entry.IsSettled("PPT"); }}},
+                TaxSlabField("Income Tax :"),
+                AccidentField(),
+                AmountField("Amount Required (Yly) :"),
+                BudgetField("Premium Budget (Yly) :"),
+                {"", "", Fields{ReturnField(), PremiumField()}}};
+    }
+
+    void Offer(Row entry, const Wish& given) const override
+    {
+        Wish wish = given;
+        if (entry.Woke("PlanInternalNo") && wish.PlanInternalNo) {
+            for (const char* column : {"BenefitStartAge", "PPT", "Amount", "Budget"}) entry[column] = QVariant();
+            wish.BenefitStartAge = 0;
+        }
+        const bool known = wish.holder.key && wish.PlanInternalNo;
+        entry.Suggest("BenefitStartAge", lines::Numbers(known ? StartAges(wish) : std::vector<int>()));
+        std::vector<int> ppts;
+        if (known && Term(wish) > 0) ppts = PlanOf(wish.PlanInternalNo).GetPPTList(GetHolderAge(wish), Term(wish), wish.Date);
+        entry.Offer("PPT", lines::Numbers(ppts));
+    }
+
+    void Restore(const StoredGoal& stored, const Proposal& proposal, Wish& wish) const override
+    {
+        wish.BenefitStartAge = stored.needs[0].RequiredAtAge;
+        const auto endowment = std::ranges::find_if(proposal, [](const PlanLine& line) { return line.PlanInternalNo != annuityPlan; });
+        if (endowment == proposal.end()) return;
+        wish.PlanInternalNo = endowment->PlanInternalNo;
+        wish.PPT = endowment->PremiumPayingTerm;
+    }
+
+private:
+    static constexpr int annuityPlan = 189, endowments[]{814, 815, 816, 820, 821, 830};
+
+    int Term(const Wish& wish) const { return wish.BenefitStartAge - GetHolderAge(wish) - 1; }
+
+    std::vector<int> StartAges(const Wish& wish) const
+    {
+        return Plus(PlanOf(wish.PlanInternalNo).GetTermList(GetHolderAge(wish), wish.Date), GetHolderAge(wish) + 1);
+    }
+
+    PlanLine Endowment(const Wish& wish) const { return NewLine(wish, wish.holder, wish.PlanInternalNo, Term(wish), wish.PPT); }
+
+    PlanLine Annuity(const Wish& wish) const
+    {
+        PlanLine line = NewLine(wish, wish.holder, annuityPlan, 0, 1);
+        line.DOC = line.AsOnDate = wish.Date.addYears(Term(wish));
+        return AsPension(line);
+    }
+
+    Proposal WithAnnuity(const Wish& wish, const PlanLine& endowment) const
+    {
+        const PlanLine annuity = Annuity(wish);
+        return {endowment, WithSum(annuity, RoundAmount(Money::MulDiv(endowment.MaturityAmount, 100, 100 + TaxPercent(annuity))))};
+    }
+
+    Proposal ForAmount(const Wish& wish, Money amount) const override
+    {
+        const PlanLine annuity = Annuity(wish);
+        return WithAnnuity(wish, ForMaturity(Endowment(wish), RoundAmount(Percent(PriceOfAnnuity(annuity, amount), 100 + TaxPercent(annuity)))));
+    }
+
+    Proposal ForBudget(const Wish& wish) const override { return WithAnnuity(wish, ForPremiumWithTax(Endowment(wish), wish.PremiumBudget)); }
+    void KeepNeeds(const Wish& wish, StoredGoal& stored) const override { stored.PayYearly(wish.BenefitStartAge, 100); }
+};
+
+// A pension policy, and an endowment policy of the same term. Their sums assured together are 200/11 of the pension.
+class JeevanSaakarGoal : public Goal {
+public:
+    using Goal::Goal;
+
+    void Validate(const Wish& wish) const override
+    {
+        Goal::Validate(wish);
+        if (wish.BenefitStartAge) CheckRates(wish, pensionPlan, wish.BenefitStartAge - GetHolderAge(wish));
+        Refuse(StartAges(wish).empty() && !wish.BenefitStartAge, "Benefit Start Age must be entered", "BenefitStartAge");
+        CheckOffered(wish.BenefitStartAge, StartAges(wish), "Benefit Start Age", "BenefitStartAge");
+    }
+
+    Outcome OutcomeOf(const Wish&, const Proposal& proposal) const override { return {AnnuityOf(proposal, pensionPlan), GetPremiumWithTax(proposal)}; }
+
+    Fields Inputs() const override
+    {
+        return {HolderField(),
+                {"Benefit Start Age :", "BenefitStartAge"},
+                TaxSlabField("Income Tax :"),
+                AccidentField(),
+                AmountField("Amount Required (Yly) :"),
+                BudgetField("Premium Budget (Yly) :"),
+                {"", "", Fields{ReturnField(), PremiumField()}}};
+    }
+
+    void Offer(Row entry, const Wish& wish) const override
+    {
+        entry.Suggest("BenefitStartAge", lines::Numbers(wish.holder.key ? StartAges(wish) : std::vector<int>()));
+    }
+
+    void Restore(const StoredGoal& stored, const Proposal&, Wish& wish) const override { wish.BenefitStartAge = stored.needs[0].RequiredAtAge; }
+
+private:
+    static constexpr int pensionPlan = 818, endowmentPlan = 815;
+
+    std::vector<int> StartAges(const Wish& wish) const
+    {
+        std::vector<int> terms = PlanOf(pensionPlan).GetTermList(GetHolderAge(wish), wish.Date);
+        std::erase_if(terms, [](int term) { return term < 15; });
+        return Plus(terms, GetHolderAge(wish));
+    }
+
+    // The largest policy that pays no more than the amount.
+    static PlanLine Pension(const PlanLine& blank, Money amount)
+    {
+        if (amount == 0) return WithLeastSum(blank);
+        const Money step = blank.Plan()->GetMultipleOf(), least = blank.Plan()->Row().MinSA;
+        PlanLine pension = WithSumAtLeast(blank, plans::CutTo(PriceOfAnnuity(blank, amount), step));
+        for (plans::Rounds rounds; pension.Annuity > amount && pension.SumAssured > least && rounds.Go(pension.Annuity);)
+            pension = WithSumAtLeast(blank, pension.SumAssured - step);
+        return pension;
+    }
+
+    Proposal ForAmount(const Wish& wish, Money amount) const override
+    {
+        const int term = wish.BenefitStartAge - GetHolderAge(wish);
+        Proposal pair{Pension(AsPension(NewLine(wish, wish.holder, pensionPlan, term, term)), amount)};
+        const Money rest = RoundAmount(Money::MulDiv(pair[0].Annuity, 200, 11)) - pair[0].SumAssured;
+        const PlanLine endowment = NewLine(wish, wish.holder, endowmentPlan, term, term, pair);
+        pair.push_back(WithSumAtLeast(endowment, plans::CutTo(rest, endowment.Plan()->GetMultipleOf())));
+        return pair;
+    }
+
+    Proposal ForBudget(const Wish& wish) const override
+    {
+        return Fit{.build = [&](Money amount) { return ForAmount(wish, amount); },
+                   .amountOf = [](const Proposal& pair) { return pair[0].Annuity; },
+                   .step = 0,
+                   .tolerance = 1'000}
+            .To(wish.PremiumBudget);
+    }
+
+    void KeepNeeds(const Wish& wish, StoredGoal& stored) const override { stored.PayYearly(wish.BenefitStartAge, 100); }
+};
+
+}
+
+std::unique_ptr<Goal> AkshayDhan(GoalRow row) { return std::make_unique<AkshayDhanGoal>(std::move(row)); }
+std::unique_ptr<Goal> JeevanSaakar(GoalRow row) { return std::make_unique<JeevanSaakarGoal>(std::move(row)); }
+
+}

@@ -1,0 +1,113 @@
+#include "plans/Rounds.h"
+#include "presentations/goals/kinds/Kinds.h"
+
+using namespace entity;
+
+namespace goals {
+namespace {
+
+// A money-back policy on the parent pays at each stage of a newborn child's schooling; a second policy is insured for two such payments.
+class SchoolingGoal : public Goal {
+public:
+    using Goal::Goal;
+
+    void Validate(const Wish& wish) const override
+    {
+        const QString tooOld = "Age of Child must be <= 1 yrs";
+        CheckDate(wish);
+        Refuse(wish.Age(wish.second) > 1, tooOld, "SecondInternalNo");
+        CheckHolder(wish);
+        CheckAges(wish, row.entryAges);
+        CheckEntered(wish.second, tooOld, "SecondInternalNo");
+        CheckAmount(wish, "Required Amount or Premium Budget must be entered");
+    }
+
+    void CheckChosen(const Wish& wish, const Person& chosen) const override
+    {
+        Refuse(&chosen == &wish.second && wish.Age(chosen) > 1, "Child Age must be between 0 - 1 yrs");
+    }
+
+    Outcome OutcomeOf(const Wish& wish, const Proposal& proposal) const override
+    {
+        Outcome outcome{TotalMaturity(proposal), GetPremiumWithTax(proposal), Milestones()};
+        const std::vector<plans::TCashFlow> years = YearlyFlows(proposal);
+        for (Milestone& stage : outcome.milestones) {
+            const QDate begins = wish.Date.addYears(stage.Age);
+            for (const plans::TCashFlow& year : years)
+                if (begins <= year.Date && year.Date < begins.addYears(1)) stage.Amount += year.Benefit;
+            stage.Age += wish.Age(wish.second);
+        }
+        return outcome;
+    }
+
+    Fields Inputs() const override
+    {
+        Fields stages;
+        for (size_t i = 0; const Milestone& stage : Milestones()) {
+            stages.push_back({stage.EventName + " :", MilestoneAmount(i), ReadOnly, Format{"#,0"}});
+            stages.push_back({"At Age :", MilestoneAge(i++), ReadOnly});
+        }
+        stages.insert(stages.end(), {ReturnField("Expected Maturity :"), PremiumField()});
+        return {HolderField("Parent Name :"), SecondField("Child Name :"), AmountField("Schooling Amount :"), BudgetField(), TaxSlabField(), AccidentField(),
+                {"", "", stages}};
+    }
+
+    void Offer(Row entry, const Wish& wish) const override
+    {
+        for (size_t i = 0; const Milestone& stage : Milestones()) entry[MilestoneAge(i++)] = stage.Age + wish.Age(wish.second);
+    }
+
+    std::vector<Milestone> Milestones() const override
+    {
+        return {{"Primary", 5}, {"Secondary", 10}, {"Higher Secondary / Graduation", 15}, {"Post Graduation / Higher Education", 20}, {"Marriage / Business", 25}};
+    }
+
+private:
+    static constexpr int moneyBackPlan = 821, secondPlan = 833, term = 25, payoutPercent = 15;
+
+    PlanLine Line(const Wish& wish, int plan, const Proposal& before = {}) const
+    {
+        return NewLine(wish, wish.holder, plan, term, FirstOf(PlanOf(plan).GetPPTList(GetHolderAge(wish), term, wish.Date)), before);
+    }
+
+    Proposal WithSecond(const Wish& wish, const PlanLine& moneyBack) const
+    {
+        const Money sum = plans::CutTo(2 * Percent(moneyBack.SumAssured, payoutPercent), PlanOf(secondPlan).GetMultipleOf());
+        return {moneyBack, WithSumAtLeast(Line(wish, secondPlan, {moneyBack}), sum)};
+    }
+
+    Proposal ForAmount(const Wish& wish, Money amount) const override
+    {
+        const Money step = PlanOf(moneyBackPlan).GetMultipleOf();
+        Money sum = plans::CutTo(Money::MulDiv(amount, 100, payoutPercent), step);
+        if (Percent(sum, payoutPercent) < amount) sum += step;
+        return WithSecond(wish, WithSumAtLeast(Line(wish, moneyBackPlan), sum));
+    }
+
+    // The budget is shared as the premiums are, until that changes nothing any more.
+    Proposal ForBudget(const Wish& wish) const override
+    {
+        Proposal pair = ForAmount(wish, 0);
+        Money before;
+        for (int round = 0; round < 10 && std::exchange(before, pair[0].SumAssured) != pair[0].SumAssured; ++round) {
+            const Money share = Money::MulDiv(wish.PremiumBudget, PremiumWithTax(pair[0]), GetPremiumWithTax(pair));
+            pair = WithSecond(wish, ForPremiumWithTax(Line(wish, moneyBackPlan), share));
+        }
+        return pair;
+    }
+
+    void KeepNeeds(const Wish& wish, StoredGoal& stored) const override
+    {
+        stored.needs = {{.GoalName = wish.second.name,
+                       .MemberInternalNo = wish.second.key,
+                       .RequiredAtAge = wish.Age(wish.second) + term,
+                       .ExpectedCost = wish.Amount,
+                       .IncreaseWithInflation = false}};
+    }
+};
+
+}
+
+std::unique_ptr<Goal> Schooling(GoalRow row) { return std::make_unique<SchoolingGoal>(std::move(row)); }
+
+}

@@ -1,0 +1,329 @@
+#include "presentations/goals/GoalDialog.h"
+#include "clients/screens.h"
+#include "ledger/Ledger.h"
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/register/Register.h"
+#include "platform/forms/grid/Grid.h"
+#include "platform/forms/look/Look.h"
+#include "presentations/goals/BestCombination.h"
+#include "presentations/goals/GoalCard.h"
+#include "presentations/goals/GoalEntry.h"
+#include "presentations/goals/GoalTest.h"
+#include "presentations/ui/TfrmCombinationDlg.h"
+#include "support/Keys.h"
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTemporaryDir>
+#include <QTreeWidget>
+
+using testing::ElementsAre;
+
+namespace goals {
+namespace {
+
+struct Windows : ScreenWindows {
+    void ShowReport(const QString& name, const QVariant& record) override { shown << name + ' ' + record.toString(); }
+    int Choose(const QStringList&) override { return 1; }
+    QStringList shown;
+};
+
+class GoalDialogs : public DatabaseTest {
+protected:
+    GoalDialogs()
+    {
+        ApplyLook(*qApp);
+        ledger::Attach(*db);
+        AddClientScreens(screens);
+        AddGoalScreens(screens);
+        AddGoalWindows(screens);
+    }
+
+    int AddMember(const QString& name, QDate born)
+    {
+        const int key = db->GetNextId("Member");
+        Put(*db, "Member", {{"MemberInternalNo", key}, {"Name", name}, {"PrintName", name}, {"Sex", "M"}, {"BirthDate", born}, {"InUse", 1}});
+        db->Tell({"Member"});
+        return key;
+    }
+
+    std::unique_ptr<EntityModule> Module(int goal) { return MakeModule(*db, *screens.Find(GoalName(goal))); }
+
+    // A new combination with the usual wish typed in, the amount last.
+    std::unique_ptr<EntityModule> Entered(int goal, int age, const char* column, Money amount)
+    {
+        auto module = Module(goal);
+        module->FormRefresh();
+        const Wish wish = UsualWish(goal, age);
+        const Row entry = module->Set().Current();
+        entry["HolderInternalNo"] = AddMember("Holder " + QString::number(goal), wish.holder.born);
+        if (wish.second.key) entry["SecondInternalNo"] = AddMember("Second " + QString::number(goal), wish.second.born);
+        entry["IncomeTaxSlab"] = Money(20.4);
+        const std::pair<const char*, Money> inputs[]{
+            {"PlanInternalNo", wish.PlanInternalNo},     {"BenefitStartAge", wish.BenefitStartAge}, {"BenefitEndAge", wish.BenefitEndAge},
+            {"BenefitStartTerm", wish.BenefitStartTerm}, {"PPT", wish.PPT},                         {"RequiredRiskCover", wish.RequiredRiskCover},
+            {"RegularAmount", wish.RegularAmount},       {column, amount}};
+        for (const auto& [name, value] : inputs)
+            if (value > 0) entry[name] = int(value.ToDouble());
+        for (size_t i = 0; goal == 11 && i < wish.milestones.size(); ++i) {
+            entry["Age" + QString::number(i + 1)] = wish.milestones[i].Age;
+            entry["Amount" + QString::number(i + 1)] = wish.milestones[i].Amount;
+        }
+        return module;
+    }
+
+    static QStringList EntryOf(EntityModule& module)
+    {
+        QStringList cells;
+        for (const auto& [column, type] : EntryColumns()) cells << column + '=' + Normal(Type::Text, module.Set().Current().Value(column)).toString();
+        return cells;
+    }
+
+    QStringList Stored() { return AllCells(*db, {"IdGenerator", "LastTranNo", "Member", "BasicPremium", "BasicPremiumAnnuity", "RiderPremium", "Bonus"}); }
+    QStringList Rows(const QString& sql)
+    {
+        QStringList rows;
+        for (QSqlQuery row = db->Run(sql); row.next();) rows << row.value(0).toString();
+        return rows;
+    }
+    // The lines as they are stored, without their keys.
+    QStringList StoredLines()
+    {
+        QStringList lines;
+        for (const char* table : {"BestCombinationPlan", "BestCombinationRider", "BestCombinationWithdrawal"})
+            for (const QString& line : CellsOf(*db, *Schema::Get().Find(table))) lines << line.section('|', table == QString("BestCombinationPlan") ? 3 : 4);
+        lines.sort();
+        return lines;
+    }
+
+    // Presses the main button of the dialog on top, which must close it.
+    void Confirm()
+    {
+        auto* dialog = static_cast<QDialog*>(TopWindow());
+        dialog->findChild<QPushButton*>("pbSave")->click();
+        EXPECT_FALSE(dialog->isVisible()) << qPrintable(answers.said.join('\n'));
+        if (dialog->isVisible()) dialog->done(QDialog::Rejected);
+    }
+    static void Click(const QString& caption)
+    {
+        for (QPushButton* button : TopWindow()->findChildren<QPushButton*>())
+            if (button->text() == caption) return button->click();
+        ADD_FAILURE() << qPrintable(caption);
+    }
+
+    ClockAt clock{goalDay};
+    Answers answers;
+    Windows screens;
+};
+BOTH_ENGINES(GoalDialogs);
+
+TEST_P(GoalDialogs, EveryGoalOpensAsItWasSaved)
+{
+    sample::LoadTariff(*db);
+    for (const GoalCase& c : goalCases)
+        for (const bool budget : std::set{false, c.takesBudget}) {
+            SCOPED_TRACE(testing::Message() << "goal " << c.goal << (budget ? " for a budget" : ""));
+            const auto module = Entered(c.goal, c.ages[1], budget ? "Budget" : "Amount", budget ? Money(6'00'000) : c.amount);
+            ASSERT_FALSE(module->Set().Current().Bit("NeedsRecalculation"));
+            const QStringList entry = EntryOf(*module);
+            const Money premium = GetPremiumWithTax(ReadProposal(module->Set().Current()));
+            module->FormSave();
+
+            const auto opened = Module(c.goal);
+            opened->FormShowRecord(module->Key());
+            EXPECT_EQ(Difference(EntryOf(*opened), entry), "");
+            EXPECT_EQ(GetPremiumWithTax(ReadProposal(opened->Set().Current())), premium);
+            StoreEntry(*FindGoal(c.goal), opened->Set().Current());
+            EXPECT_FALSE(opened->Changed());
+            opened->FormDelete();
+        }
+    EXPECT_EQ(StoredLines(), QStringList());
+    EXPECT_EQ(db->Int("select count(*) from InsuranceTransaction"), 0);
+}
+
+TEST_P(GoalDialogs, KeepTheirInputsInMembersAndNeeds)
+{
+    sample::LoadTariff(*db);
+    const std::tuple<int, int, const char*, const char*> cases[]{
+        {1, 30, "Holder 1 H 20", "Pension From Endowment Policies Holder 1 A 55 70"},
+        {5, 25, "Holder 5 H 20", "Four Times Return Holder 5 L 51 0"},
+        {8, 30, "Holder 8 H 20", "Regular Income After 13 Years Holder 8 A 43 73"},
+        {9, 40, "Holder 9 H 20", "Free Insurance Holder 9 L 71 0"},
+        {10, 5, "Holder 10 C 20, Second 10 H 0", "Jeevan Umang Holder 10 A 18 24"},
+        {11, 35, "Holder 11 H 20, Second 11 C 0", "Graduation Holder 11 L 50 0"},
+        {12, 35, "Holder 12 H 20, Second 12 C 0", "Marriage Fund Holder 12 L 50 0"},
+        {14, 30, "Holder 14 H 20, Second 14 C 0", "Second 14 Second 14 L 25 0"},
+        {15, 30, "Holder 15 H 20", "Regular Income From The 16th Year Holder 15 A 46 65"},
+        {18, 25, "Second 18 H 20, Holder 18 C 20", "Bandhan Holder 18 A 40 100"}};
+    for (const auto& [goal, age, members, need] : cases) {
+        const auto module = Entered(goal, age, "Amount", goal == 11 ? 0 : 3'00'000);
+        module->FormSave();
+        const QString its = " join Member m on m.MemberInternalNo = c.MemberInternalNo where BestCombinationInternalNo = " + module->Key().toString();
+        EXPECT_EQ(Rows("select Name || ' ' || c.Relationship || ' ' || cast(TaxSlab as int) from BestCombinationMember c" + its +
+                       " order by BestCombinationMemberInternalNo").join(", "), members);
+        EXPECT_EQ(Rows("select GoalName || ' ' || Name || ' ' || PaymentType || ' ' || RequiredAtAge || ' ' || coalesce(UptoAge, 0) "
+                       "from BestCombinationNeed c" + its + " order by BestCombinationNeedInternalNo").value(0), need);
+    }
+}
+
+TEST_P(GoalDialogs, TheSaveWorksOutWhatHasChanged)
+{
+    sample::LoadTariff(*db);
+    const auto module = Entered(8, 30, "Amount", 2'00'000);
+    const Row entry = module->Set().Current();
+    const int other = AddMember("Other", BornAt(40));
+    entry["HolderInternalNo"] = other;
+    entry["IncludeAccidentBenefit"] = false;
+    EXPECT_GT(ReadProposal(entry)[0].AccidentAmount, 0);
+
+    // Another desk takes the number that this one was shown.
+    EXPECT_EQ(entry.Int("QuotationNo"), 1);
+    Entered(6, 30, "Budget", 1'00'000)->FormSave();
+    module->FormSave();
+    EXPECT_THAT(Rows("select No || '/' || QuotationNo from BestCombination join InsuranceTransaction on TransactionInternalNo = BestCombinationInternalNo "
+                     "order by QuotationNo"),
+                ElementsAre("1/1", "2/2"));
+    EXPECT_EQ(db->Int("select count(*) from BestCombinationPlan where HolderInternalNo = :other and AccidentAmount = 0", {{"other", other}}), 5);
+
+    // A stored combination loses the riders and postponements of its old lines.
+    const auto umang = Entered(10, 5, "Amount", 1'00'000);
+    umang->FormSave();
+    const qsizetype rows = StoredLines().size();
+    umang->FormShowRecord(umang->Key());
+    umang->Set().Current()["Budget"] = Money(2'00'000);
+    EXPECT_FALSE(umang->Set().Current().Has("Amount"));
+    umang->FormSave();
+    EXPECT_EQ(StoredLines().size(), rows);
+}
+
+TEST_P(GoalDialogs, WithoutRatesNothingIsStored)
+{
+    const QStringList before = Stored();
+    for (const GoalCase& c : goalCases) {
+        const auto module = Entered(c.goal, c.ages[1] + 1, "Amount", c.amount);
+        EXPECT_THAT(RefusalOf([&] { module->FormSave(); }).toStdString(), testing::StartsWith("The tariff has no rate for plan")) << c.goal;
+    }
+    EXPECT_EQ(Difference(Stored(), before), "");
+}
+
+TEST_P(GoalDialogs, OfferWhatSuitsTheLife)
+{
+    sample::LoadTariff(*db);
+    const auto offered = [](EntityModule& module, const char* column) {
+        const Codes& codes = *module.Offered(module.Set().Current(), column);
+        return codes.empty() ? QString() : codes.front().first + '-' + codes.back().first;
+    };
+    const auto pension = Module(1);
+    pension->FormRefresh();
+    const Row entry = pension->Set().Current();
+    entry["HolderInternalNo"] = AddMember("Anil", BornAt(30));
+    EXPECT_EQ(std::pair(entry.Int("BenefitStartAge"), entry.Int("BenefitEndAge")), std::pair(42, 74));
+    entry["BenefitStartAge"] = 60;
+    entry["ProposeMinPlan"] = false;
+    EXPECT_EQ(offered(*pension, "BenefitEndAge"), "60-65");
+    EXPECT_EQ(entry.Int("BenefitEndAge"), 65);
+
+    const auto annuity = Entered(7, 30, "Amount", 1'00'000);
+    annuity->Set().Current()["PlanInternalNo"] = 830;
+    EXPECT_FALSE(annuity->Set().Current().Has("Amount"));
+    annuity->Set().Current()["BenefitStartAge"] = 43;
+    EXPECT_EQ(offered(*annuity, "PPT"), "8-9");
+    annuity->Set().Current()["BenefitStartAge"] = 47;
+    EXPECT_TRUE(annuity->Set().Current().IsSettled("PPT"));
+
+    const auto schooling = Entered(14, 30, "Amount", 1'00'000);
+    EXPECT_EQ(RefusalOf([&] { schooling->Set().Current()["SecondInternalNo"] = AddMember("Older", BornAt(2)); }), "Child Age must be between 0 - 1 yrs");
+}
+
+TEST_P(GoalDialogs, PlanDetailsLeftAloneChangeNoLine)
+{
+    sample::LoadTariff(*db);
+    for (const GoalCase& c : goalCases) {
+        SCOPED_TRACE(c.goal);
+        const auto module = Entered(c.goal, c.ages[1], "Amount", c.amount);
+        module->FormSave();
+        const QStringList before = StoredLines();
+        InNextWindow([&] {
+            TopWindow()->resize(TopWindow()->sizeHint());
+            KeepPicture(*TopWindow(), "goal-" + QString::number(c.goal));
+            EXPECT_TRUE(QRect(0, 0, 1240, 660).contains(QRect({}, TopWindow()->size())));
+            InNextWindow([&] {
+                KeepPicture(*TopWindow(), "goal-lines-" + QString::number(c.goal));
+                Confirm();
+            });
+            Click("Sho&w/Edit Plan Details");
+            Confirm();
+        });
+        screens.Open("Combination", module->Key());
+        EXPECT_EQ(Difference(StoredLines(), before), "");
+        EXPECT_EQ(answers.said.size(), 2) << qPrintable(answers.said.join('\n'));
+        answers.said.clear();
+    }
+}
+
+TEST_P(GoalDialogs, FromTheRegisterThroughTheChooserToThePresentation)
+{
+    sample::LoadTariff(*db);
+    AddMember("Anil Patil", BornAt(32));
+    AddMember("Meera Patil", BornAt(4));
+    Register list(*db, *screens.Find("Combination"), screens);
+    list.resize(1200, 500);
+    list.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&list));
+    InNextWindow([&] {
+        auto* tree = TopWindow()->findChild<QTreeWidget*>();
+        const auto find = [&](const char* caption) { return tree->findItems(caption, Qt::MatchRecursive).value(0); };
+        KeepPicture(*TopWindow(), "goal-chooser-group");
+        TypeText("32");
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !find("Jeevan Umang"); }));
+        tree->setCurrentItem(find("Marriage Fund"));
+        KeepPicture(*TopWindow(), "goal-chooser");
+        InNextWindow([&] {
+            EXPECT_EQ(TopWindow()->windowTitle(), "Marriage Fund");
+            for (const char* text : {"Anil Patil", "Meera Patil", "", "30.6", "2500000"}) EnterText(text);
+            EXPECT_THAT(answers.said, ElementsAre("Marriage At Age must be entered"));
+            TopWindow()->findChild<QLineEdit*>("BenefitStartAge")->setFocus(Qt::TabFocusReason);
+            EnterText("25");
+            EXPECT_TRUE(TopWindow()->findChild<QLabel*>("ComputedReturn")->text().startsWith("25,"));
+            Confirm();
+        });
+        Click("&Next");
+    });
+    list.Add();
+    EXPECT_THAT(answers.said.mid(1), ElementsAre("Combination saved as No. 1", "Do You Want to See Preview of Presentation"));
+    ASSERT_EQ(list.Set().Count(), 2);
+    KeepPicture(list, "goal-register");
+    screens.ShowFavorite("Quorvane Presentation");
+    const QString report = "Optara Presentation " + list.Set().At(0).Text("BestCombinationInternalNo");
+    EXPECT_THAT(screens.shown, ElementsAre(report, report));
+
+    answers.said.clear();
+    list.findChild<Grid*>()->TickAll(true);
+    list.Delete();
+    EXPECT_EQ(answers.said.size(), 1);
+    EXPECT_EQ(db->Int("select count(*) from BestCombination"), 0);
+}
+
+TEST_P(GoalDialogs, ACardIsSharedWithTheAgentsNameOnItsBand)
+{
+    db->Run("update LetterHead set Prefix = 'Mr.', Name = 'Suresh Joshi', Address1 = :address", {{"address", "12 Station Road\r\nPune 411001"}});
+    const QTemporaryDir folder;
+    InNextWindow([&] {
+        KeepPicture(*TopWindow(), "goal-share");
+        PressButton(Qt::Key_S);
+        TopWindow()->findChild<QLineEdit*>("file")->setFocus();
+        TypeText(folder.filePath("offer.txt"));
+        PressButton(Qt::Key_S);
+    });
+    ShareCard(screens, CardOfGoal(12));
+    EXPECT_THAT(answers.said, ElementsAre("Invalid File Name", "File " + folder.filePath("offer.jpeg") + " Successfully generated"));
+    const QImage page(folder.filePath("offer.jpeg"));
+    ASSERT_FALSE(page.isNull());
+    if (const QString pictures = qEnvironmentVariable("PICTURES"); !pictures.isEmpty()) page.save(pictures + "/goal-card.png");
+    EXPECT_NEAR(double(page.width()) / page.height(), 210 / 148.0, 0.01);
+    const QColor band = page.pixelColor(page.width() * 9 / 10, page.height() - 8);
+    EXPECT_TRUE(band.red() > 0xA0 && band.green() < 0x20) << qPrintable(band.name());
+}
+
+}
+}
