@@ -185,7 +185,8 @@ bool EditLines(Screens& screens, QDate date, std::vector<PlanLine>& edited)
     dialog.button = "&OK";
     dialog.saved = {};
     Fields& fields = dialog.pages[0].fields;
-    fields.erase(fields.begin());    // It gets no number.
+    fields[0] = fields[1];    // It gets no number, so the date has the first line to itself.
+    fields[1] = {"", ""};
     for (Field& field : fields)
         if (field.column == "HolderInternalNo" || field.column == "InsuranceTransaction.Date") field.traits.insert(ReadOnly);
     dialog.module = [&](Database& db) { return std::make_unique<LinesOnly>(db, dialog, take); };

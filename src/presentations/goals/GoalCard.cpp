@@ -85,7 +85,7 @@ void PaintCard(QPainter& painter, const QRectF& box, const GoalCard& card)
     Write(painter, {44, below, 500, (card.offer.isEmpty() ? 430 : 290) - below}, card.description, ink, 21);
     if (!card.offer.isEmpty()) {
         painter.fillRect(QRectF(44, 302, 64, 4), QColor(0xF2, 0xA7, 0x1B));
-        Write(painter, {44, 318, 500, 120}, card.offer, strong, 21, true);
+        Write(painter, {44, 318, 500, 120}, QString(card.offer).replace(QRegularExpression("Rs\\. ?"), "Rs.\u00A0"), strong, 21, true);
     }
     painter.restore();
 }

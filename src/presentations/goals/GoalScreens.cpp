@@ -7,6 +7,7 @@ namespace goals {
 void AddGoalScreens(Screens& screens)
 {
     screens.Add(Quorvane());
+    screens.Add(Optara());
     for (const auto& goal : Goals()) screens.Add(GoalDialog(*goal));
 }
 

@@ -18,6 +18,7 @@ class TfrmCombinationDlg::CardView : public QWidget {
 public:
     GoalCard card;
     QSize sizeHint() const override { return {720, 389}; }
+    QSize minimumSizeHint() const override { return sizeHint(); }
 
 protected:
     void paintEvent(QPaintEvent*) override

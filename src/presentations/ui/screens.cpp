@@ -1,5 +1,6 @@
 #include "presentations/ui/screens.h"
 #include "platform/forms/ScreenWindows.h"
+#include "presentations/ui/TfrmCombinationDlg.h"
 #include "presentations/ui/TfrmFamilyGlance.h"
 #include "presentations/ui/TfrmNAV.h"
 
@@ -17,4 +18,5 @@ void AddPresentationWindows(ScreenWindows& screens)
     screens.Add({"FamilyGlance", [&screens](Screens&) { ShowGlance(screens, 0); },
                  [&screens](Screens&, const QVariant& family) { ShowGlance(screens, family.toInt()); }});
     screens.AddPage("NAV", "frmNAV", [&screens] { return new TfrmNAV(Db(), screens); });
+    goals::AddGoalWindows(screens);
 }

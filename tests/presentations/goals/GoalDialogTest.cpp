@@ -3,6 +3,7 @@
 #include "ledger/Ledger.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/register/Register.h"
+#include "platform/forms/register/RegisterFilter.h"
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/look/Look.h"
 #include "presentations/goals/BestCombination.h"
@@ -267,6 +268,7 @@ TEST_P(GoalDialogs, FromTheRegisterThroughTheChooserToThePresentation)
     AddMember("Anil Patil", BornAt(32));
     AddMember("Meera Patil", BornAt(4));
     Register list(*db, *screens.Find("Combination"), screens);
+    list.findChild<RegisterFilter*>()->ChooseAll();
     list.resize(1200, 500);
     list.show();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&list));

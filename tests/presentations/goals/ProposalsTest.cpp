@@ -137,6 +137,20 @@ TEST_F(Proposals, APensionGrowsWithInflationAndPaysThePremiumsOfLongerPolicies)
     expectYield(ladder[10], 3'00'000 + GetPremiumWithTax({ladder.begin(), ladder.end() - 1}));
 }
 
+TEST_F(Proposals, ALeapDayGivesThePoliciesOfTheDayBefore)
+{
+    for (const GoalCase& c : goalCases) {
+        Wish wish = Wanting(c.goal, c.ages[1], c.amount);
+        const auto outcome = [&](int day) {
+            wish.Date = {2024, 2, day};
+            const Outcome made = FindGoal(c.goal)->OutcomeOf(wish, Made(c.goal, wish));
+            return std::pair(made.ComputedReturn, made.ComputedPremium);
+        };
+        const auto before = outcome(28);
+        EXPECT_EQ(outcome(29), before) << c.goal;
+    }
+}
+
 TEST_F(Proposals, AccidentCoverStopsAtTheLimitOfTheLife)
 {
     Wish wish = Wanting(8, 30, 15'00'000);
