@@ -189,7 +189,9 @@ PlanLine LineTable::Read(Row row, const Sets& other) const
         const qsizetype dot = column.indexOf('.');
         if (dot < 0 && !HasColumn(row, column)) continue;
         const QVariant value = dot < 0 ? row.Value(column) : other(column.left(dot)).Current().Value(column.mid(dot + 1));
-        std::visit([&]<class T>(T PlanLine::*member) { line.*member = (std::is_same_v<T, Money> ? Normal(Type::Money, value) : value).template value<T>(); }, binding.member);
+        std::visit(
+            [&]<class T>(T PlanLine::*member) { line.*member = (std::is_same_v<T, Money> ? Normal(Type::Money, value) : value).template value<T>(); },
+            binding.member);
     }
     line.IsQuoted = quoted;
     line.AsOnDate = quoted ? line.DOC : Today();

@@ -49,7 +49,7 @@ Entity TdmBestCombination(const QString& name, const QString& caption, const Tab
             .rules = {{{"QuotationNo"}, TakeNumber}},
             .remove = ledger::spdBestCombination,
             .saved = [](Row combination) { ask->Say("Combination saved as No. " + combination.Text("QuotationNo")); },
-.leadsOn = [](Row combination, Screens& screens) { return OfferPreview(screens, combination.Value("BestCombinationInternalNo")); }};
+            .leadsOn = [](Row combination, Screens& screens) { return OfferPreview(screens, combination.Value("BestCombinationInternalNo")); }};
 }
 
 Fields NumberAndDate(const QString& condition)
@@ -90,7 +90,8 @@ bool OfferPreview(Screens& screens, const QVariant& key)
 
 Button PresentationButton(const QString& caption)
 {
-    return {caption, [](Row row, Screens& screens) { screens.ShowReport(optaraPresentation, row.Value("BestCombinationInternalNo")); }, "print", true};
+    return {caption, [](Row row, Screens& screens) { screens.ShowReport(optaraPresentation, row.Value("BestCombinationInternalNo")); }, "print",
+            true};
 }
 
 }

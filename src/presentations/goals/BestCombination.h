@@ -11,7 +11,7 @@ extern const lines::LineTable combinationLines;
 
 // The tables, the numbering and the checks that both kinds share.
 Entity TdmBestCombination(const QString& name, const QString& caption, const entity::Table& members = {"BestCombinationMember"},
- const entity::Table& planLines = {"BestCombinationPlan"});
+                          const entity::Table& planLines = {"BestCombinationPlan"});
 // Number and date. The number opens another of the combinations that meet the condition.
 Fields NumberAndDate(const QString& condition);
 
@@ -21,7 +21,7 @@ Entity Optara();
 // Report 76, for both kinds.
 inline constexpr auto optaraPresentation = "Optara Presentation";
 Entity OptaraPresentation();
-bool OfferPreview(Screens& screens, const QVariant& key);    // True if the user has asked for it.
+bool OfferPreview(Screens& screens, const QVariant& key);     // True if the user has asked for it.
 entity::Button PresentationButton(const QString& caption);    // Opens it for the current row of a register.
 
 }

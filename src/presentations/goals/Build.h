@@ -19,7 +19,7 @@ PlanLine PaidOutOver(PlanLine line, int years);    // The maturity amount comes 
 PlanLine WithSum(PlanLine line, Money sum);
 PlanLine WithSumAtLeast(const PlanLine& line, Money sum);    // The plan's least sum, if that is more.
 PlanLine WithLeastSum(const PlanLine& line);
-PlanLine ForMaturity(PlanLine line, Money amount);                // The first sum that yields so much.
+PlanLine ForMaturity(PlanLine line, Money amount);                  // The first sum that yields so much.
 PlanLine ForPremiumWithTax(const PlanLine& line, Money premium);    // The first sum that costs so much.
 // Pure cover on the life assured: plan 822, or plan 823 for a large sum.
 int CoverPlanFor(Money sum);
@@ -34,7 +34,7 @@ std::vector<plans::TCashFlow> YearlyFlows(const Proposal& proposal);
 // The least that a year brings, of those that bring anything; if `net`, after that year's premiums. 0 if no year does.
 Money GetMinimumYearlyReturn(const Proposal& proposal, bool net = true);
 
-int FirstOf(const std::vector<int>& list);    // 0 for an empty list.
+int FirstOf(const std::vector<int>& list);                            // 0 for an empty list.
 int LargestUpTo(const std::vector<int>& list, int most = INT_MAX);    // 0 if there is none.
 
 // A row of policies that mature one after the other, the longest first. Each pays the income, and the premiums of the longer ones.

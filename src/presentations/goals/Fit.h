@@ -7,10 +7,10 @@ namespace goals {
 // premium is far off, and then steps across the budget. From below it ends at the first premium that reaches the budget, from above at the
 // first that keeps to it. Where the least proposal costs more than the budget, that one stands.
 struct Fit {
-    std::function<Proposal(Money amount)> build;    // For the amount 0 it gives the least proposal.
+    std::function<Proposal(Money amount)> build;       // For the amount 0 it gives the least proposal.
     std::function<Money(const Proposal&)> amountOf;    // The amount that a proposal stands for.
-    Money step = 1'000;                             // 0: the search only scales.
-    Money largeStep{};                              // Taken while the premium is off by more than this.
+    Money step = 1'000;                                // 0: the search only scales.
+    Money largeStep{};                                 // Taken while the premium is off by more than this.
     Money tolerance = 3'000;
     std::function<Money(const Proposal&)> reached = GetPremiumWithTax;    // What is compared with the budget.
 

@@ -16,7 +16,7 @@ struct GoalRow {
     QString budgetColumn{};      // The column of BestCombination that keeps the budget, if one does.
     // The inputs that start a calculation besides amount and budget. The others leave it for the save or for the plan details.
     QStringList atOnce{};
-    QString tooYoung{};    // In place of the usual message.
+    QString tooYoung{};                       // In place of the usual message.
     QRgb band = 0x000000, text = 0xFFFFFF;    // The colours of its picture.
     QString smsText{};
 };

@@ -92,7 +92,8 @@ void PaintCard(QPainter& painter, const QRectF& box, const GoalCard& card)
 
 print::Report SharedPage(const GoalCard& card, const QImage& profile)
 {
-    QSqlQuery head = Db().Run("select Prefix, Name, Suffix, Address1 from LetterHead where LetterHeadInternalNo = :key", {{"key", GetDefaultLetterHead()}});
+    QSqlQuery head =
+        Db().Run("select Prefix, Name, Suffix, Address1 from LetterHead where LetterHeadInternalNo = :key", {{"key", GetDefaultLetterHead()}});
     head.next();
     const QString name = (head.value(0).toString() + ' ' + head.value(1).toString() + ' ' + head.value(2).toString()).simplified();
     const auto paint = [=, address = head.value(3).toString().remove('\r')](QPainter& painter, const QRectF& page, const print::Look&) {

@@ -53,8 +53,8 @@ StoredGoal ReadStored(Row entry)
     for (const Row& m : entry.Lines("BestCombinationMember").Rows())
         stored.members.push_back({m.Int("MemberInternalNo"), m.Text("Relationship"), m.Amount("MinRiskCover"), m.Amount("TaxSlab")});
     for (const Row& n : entry.Lines("BestCombinationNeed").Rows())
-        stored.needs.push_back(
-            {n.Text("GoalName"), n.Int("MemberInternalNo"), n.Int("RequiredAtAge"), n.Amount("ExpectedCost"), n.Text("PaymentType"), n.Int("UptoAge")});
+        stored.needs.push_back({n.Text("GoalName"), n.Int("MemberInternalNo"), n.Int("RequiredAtAge"), n.Amount("ExpectedCost"),
+                                n.Text("PaymentType"), n.Int("UptoAge")});
     if (stored.needs.empty()) stored.needs.emplace_back();
     return stored;
 }
@@ -110,9 +110,8 @@ QStringList InputColumns()
 
 std::vector<std::pair<QString, Type>> EntryColumns()
 {
-    std::vector<std::pair<QString, Type>> columns{{"HolderInternalNo", Type::Int}, {"HolderAge", Type::Int},
-                                                  {"SecondInternalNo", Type::Int}, {"SecondAge", Type::Int},
-                                                  {"ComputedReturn", Type::Money}, {"ComputedPremium", Type::Money},
+    std::vector<std::pair<QString, Type>> columns{{"HolderInternalNo", Type::Int}, {"HolderAge", Type::Int},         {"SecondInternalNo", Type::Int},
+                                                  {"SecondAge", Type::Int},        {"ComputedReturn", Type::Money},  {"ComputedPremium", Type::Money},
                                                   {"IncludeTermRider", Type::Bit}, {"NeedsRecalculation", Type::Bit}};
     for (const auto& [column, member] : amounts) columns.push_back({column, Type::Money});
     for (const auto& [column, member] : numbers) columns.push_back({column, Type::Int});

@@ -83,9 +83,8 @@ CombinationTables CalculateCombination(int key)
     EntityModule module(Db(), TdmCombination());
     module.FormShowRecord(key);
     const Row combination = module.Set().Current(), header = combination.In("InsuranceTransaction");
-    CombinationTables tables{.number = header.Text("No"),
-                             .date = header.Date("Date"),
-                             .isRetirement = IsRetirement(combination.Int("CombinationPlanInternalNo"))};
+    CombinationTables tables{
+        .number = header.Text("No"), .date = header.Date("Date"), .isRetirement = IsRetirement(combination.Int("CombinationPlanInternalNo"))};
     const std::vector<illustration::Line> lines = LinesOf(combination);
     Refuse(lines.empty(), "This combination has no plans");
     tables.figures = illustration::Illustrate(lines, {.IncludeTaxBenefit = true, .MaturityInstallment = true});

@@ -83,7 +83,8 @@ Entity Optara()
     optara.beginAt = "FamilyInternalNo";
     Fields header = NumberAndDate("PlanMixInternalNo is not null");
     header.insert(header.end(), {planning::FamilyField(),
-                                 {"Combination Name :", "PlanMixInternalNo", Pick{"PlanMix", "", "select PlanMixInternalNo, Name from PlanMix order by Name"}, Link},
+                                 {"Combination Name :", "PlanMixInternalNo",
+                                  Pick{"PlanMix", "", "select PlanMixInternalNo, Name from PlanMix order by Name"}, Link},
                                  {"Inflation :", "Inflation"},
                                  {"Premium Upto Age :", "PremiumPaymentUpto"},
                                  {"Include Previous Policy", "IncludePreviousPolicy"},

@@ -47,7 +47,8 @@ void ShareCard(Screens& screens, const GoalCard& card)
         if (const QString ending = QFileInfo(file).suffix().toLower(); ending == "pdf" || ending == "jpeg") chosen["kind"] = ending;
     };
     const auto chooseProfile = [](Row chosen, Screens&) {
-        const QString file = QFileDialog::getOpenFileName(QApplication::activeWindow(), Tr("Profile Picture Path"), {}, "JPEG Files (*.jpeg *.jpg *.JPG)");
+        const QString file =
+            QFileDialog::getOpenFileName(QApplication::activeWindow(), Tr("Profile Picture Path"), {}, "JPEG Files (*.jpeg *.jpg *.JPG)");
         if (!file.isEmpty()) chosen["profile"] = file;
     };
     screens.Fill({.name = "ExportCombinationImage",

@@ -2,10 +2,10 @@
 #include "clients/screens.h"
 #include "ledger/Ledger.h"
 #include "platform/forms/ScreenWindows.h"
-#include "platform/forms/register/Register.h"
-#include "platform/forms/register/RegisterFilter.h"
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/look/Look.h"
+#include "platform/forms/register/Register.h"
+#include "platform/forms/register/RegisterFilter.h"
 #include "presentations/goals/BestCombination.h"
 #include "presentations/goals/GoalCard.h"
 #include "presentations/goals/GoalEntry.h"
@@ -60,10 +60,14 @@ protected:
         entry["HolderInternalNo"] = AddMember("Holder " + QString::number(goal), wish.holder.born);
         if (wish.second.key) entry["SecondInternalNo"] = AddMember("Second " + QString::number(goal), wish.second.born);
         entry["IncomeTaxSlab"] = Money(20.4);
-        const std::pair<const char*, Money> inputs[]{
-            {"PlanInternalNo", wish.PlanInternalNo},     {"BenefitStartAge", wish.BenefitStartAge}, {"BenefitEndAge", wish.BenefitEndAge},
-            {"BenefitStartTerm", wish.BenefitStartTerm}, {"PPT", wish.PPT},                         {"RequiredRiskCover", wish.RequiredRiskCover},
-            {"RegularAmount", wish.RegularAmount},       {column, amount}};
+        const std::pair<const char*, Money> inputs[]{{"PlanInternalNo", wish.PlanInternalNo},
+                                                     {"BenefitStartAge", wish.BenefitStartAge},
+                                                     {"BenefitEndAge", wish.BenefitEndAge},
+                                                     {"BenefitStartTerm", wish.BenefitStartTerm},
+                                                     {"PPT", wish.PPT},
+                                                     {"RequiredRiskCover", wish.RequiredRiskCover},
+                                                     {"RegularAmount", wish.RegularAmount},
+                                                     {column, amount}};
         for (const auto& [name, value] : inputs)
             if (value > 0) entry[name] = int(value.ToDouble());
         for (size_t i = 0; goal == 11 && i < wish.milestones.size(); ++i) {
@@ -80,7 +84,10 @@ protected:
         return cells;
     }
 
-    QStringList Stored() { return AllCells(*db, {"IdGenerator", "LastTranNo", "Member", "BasicPremium", "BasicPremiumAnnuity", "RiderPremium", "Bonus"}); }
+    QStringList Stored()
+    {
+        return AllCells(*db, {"IdGenerator", "LastTranNo", "Member", "BasicPremium", "BasicPremiumAnnuity", "RiderPremium", "Bonus"});
+    }
     QStringList Rows(const QString& sql)
     {
         QStringList rows;
@@ -92,7 +99,8 @@ protected:
     {
         QStringList lines;
         for (const char* table : {"BestCombinationPlan", "BestCombinationRider", "BestCombinationWithdrawal"})
-            for (const QString& line : CellsOf(*db, *Schema::Get().Find(table))) lines << line.section('|', table == QString("BestCombinationPlan") ? 3 : 4);
+            for (const QString& line : CellsOf(*db, *Schema::Get().Find(table)))
+                lines << line.section('|', table == QString("BestCombinationPlan") ? 3 : 4);
         lines.sort();
         return lines;
     }
@@ -145,25 +153,29 @@ TEST_P(GoalDialogs, EveryGoalOpensAsItWasSaved)
 TEST_P(GoalDialogs, KeepTheirInputsInMembersAndNeeds)
 {
     sample::LoadTariff(*db);
-    const std::tuple<int, int, const char*, const char*> cases[]{
-        {1, 30, "Holder 1 H 20", "Pension From Endowment Policies Holder 1 A 55 70"},
-        {5, 25, "Holder 5 H 20", "Four Times Return Holder 5 L 51 0"},
-        {8, 30, "Holder 8 H 20", "Regular Income After 13 Years Holder 8 A 43 73"},
-        {9, 40, "Holder 9 H 20", "Free Insurance Holder 9 L 71 0"},
-        {10, 5, "Holder 10 C 20, Second 10 H 0", "Jeevan Umang Holder 10 A 18 24"},
-        {11, 35, "Holder 11 H 20, Second 11 C 0", "Graduation Holder 11 L 50 0"},
-        {12, 35, "Holder 12 H 20, Second 12 C 0", "Marriage Fund Holder 12 L 50 0"},
-        {14, 30, "Holder 14 H 20, Second 14 C 0", "Second 14 Second 14 L 25 0"},
-        {15, 30, "Holder 15 H 20", "Regular Income From The 16th Year Holder 15 A 46 65"},
-        {18, 25, "Second 18 H 20, Holder 18 C 20", "Bandhan Holder 18 A 40 100"}};
+    const std::tuple<int, int, const char*, const char*> cases[]{{1, 30, "Holder 1 H 20", "Pension From Endowment Policies Holder 1 A 55 70"},
+                                                                 {5, 25, "Holder 5 H 20", "Four Times Return Holder 5 L 51 0"},
+                                                                 {8, 30, "Holder 8 H 20", "Regular Income After 13 Years Holder 8 A 43 73"},
+                                                                 {9, 40, "Holder 9 H 20", "Free Insurance Holder 9 L 71 0"},
+                                                                 {10, 5, "Holder 10 C 20, Second 10 H 0", "Jeevan Umang Holder 10 A 18 24"},
+                                                                 {11, 35, "Holder 11 H 20, Second 11 C 0", "Graduation Holder 11 L 50 0"},
+                                                                 {12, 35, "Holder 12 H 20, Second 12 C 0", "Marriage Fund Holder 12 L 50 0"},
+                                                                 {14, 30, "Holder 14 H 20, Second 14 C 0", "Second 14 Second 14 L 25 0"},
+                                                                 {15, 30, "Holder 15 H 20", "Regular Income From The 16th Year Holder 15 A 46 65"},
+                                                                 {18, 25, "Second 18 H 20, Holder 18 C 20", "Bandhan Holder 18 A 40 100"}};
     for (const auto& [goal, age, members, need] : cases) {
         const auto module = Entered(goal, age, "Amount", goal == 11 ? 0 : 3'00'000);
         module->FormSave();
         const QString its = " join Member m on m.MemberInternalNo = c.MemberInternalNo where BestCombinationInternalNo = " + module->Key().toString();
         EXPECT_EQ(Rows("select Name || ' ' || c.Relationship || ' ' || cast(TaxSlab as int) from BestCombinationMember c" + its +
-                       " order by BestCombinationMemberInternalNo").join(", "), members);
+                       " order by BestCombinationMemberInternalNo")
+                      .join(", "),
+                  members);
         EXPECT_EQ(Rows("select GoalName || ' ' || Name || ' ' || PaymentType || ' ' || RequiredAtAge || ' ' || coalesce(UptoAge, 0) "
-                       "from BestCombinationNeed c" + its + " order by BestCombinationNeedInternalNo").value(0), need);
+                       "from BestCombinationNeed c" +
+                       its + " order by BestCombinationNeedInternalNo")
+                      .value(0),
+                  need);
     }
 }
 
@@ -181,9 +193,10 @@ TEST_P(GoalDialogs, TheSaveWorksOutWhatHasChanged)
     EXPECT_EQ(entry.Int("QuotationNo"), 1);
     Entered(6, 30, "Budget", 1'00'000)->FormSave();
     module->FormSave();
-    EXPECT_THAT(Rows("select No || '/' || QuotationNo from BestCombination join InsuranceTransaction on TransactionInternalNo = BestCombinationInternalNo "
-                     "order by QuotationNo"),
-                ElementsAre("1/1", "2/2"));
+    EXPECT_THAT(
+        Rows("select No || '/' || QuotationNo from BestCombination join InsuranceTransaction on TransactionInternalNo = BestCombinationInternalNo "
+             "order by QuotationNo"),
+        ElementsAre("1/1", "2/2"));
     EXPECT_EQ(db->Int("select count(*) from BestCombinationPlan where HolderInternalNo = :other and AccidentAmount = 0", {{"other", other}}), 5);
 
     // A stored combination loses the riders and postponements of its old lines.
@@ -233,7 +246,8 @@ TEST_P(GoalDialogs, OfferWhatSuitsTheLife)
     EXPECT_TRUE(annuity->Set().Current().IsSettled("PPT"));
 
     const auto schooling = Entered(14, 30, "Amount", 1'00'000);
-    EXPECT_EQ(RefusalOf([&] { schooling->Set().Current()["SecondInternalNo"] = AddMember("Older", BornAt(2)); }), "Child Age must be between 0 - 1 yrs");
+    EXPECT_EQ(RefusalOf([&] { schooling->Set().Current()["SecondInternalNo"] = AddMember("Older", BornAt(2)); }),
+              "Child Age must be between 0 - 1 yrs");
 }
 
 TEST_P(GoalDialogs, PlanDetailsLeftAloneChangeNoLine)

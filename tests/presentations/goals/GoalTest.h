@@ -27,7 +27,8 @@ inline Wish UsualWish(int goal, int age)
     case 10: wish.second = Aged(35, 2); break;
     case 11:
         wish.second = Aged(age < 40 ? 3 : 5, 2);
-        wish.milestones = {{"Graduation", 18, 3'00'000}, {"Post-Graduation/Advance Studies", 19, 5'00'000}, {"Marriage/Business", age < 40 ? 25 : 20, 15'00'000}};
+        wish.milestones = {
+            {"Graduation", 18, 3'00'000}, {"Post-Graduation/Advance Studies", 19, 5'00'000}, {"Marriage/Business", age < 40 ? 25 : 20, 15'00'000}};
         wish.RequiredRiskCover = 10'00'000;
         wish.RegularAmount = 2'00'000;
         break;

@@ -28,7 +28,8 @@ protected:
     {
         QStringList shape;
         for (const PlanLine& line : proposal)
-            shape << QString("%1/%2").arg(line.PlanInternalNo).arg(line.Term) + (line.InstallmentPeriod > 1 ? 'x' + QString::number(line.InstallmentPeriod) : "");
+            shape << QString("%1/%2").arg(line.PlanInternalNo).arg(line.Term) +
+                         (line.InstallmentPeriod > 1 ? 'x' + QString::number(line.InstallmentPeriod) : "");
         return shape.join(' ');
     }
     // What the amount of a wish is to be compared with.
@@ -106,19 +107,18 @@ TEST_F(Proposals, HaveTheirPlansAndTerms)
     EXPECT_EQ(pension(60, 60, true), "814/20");
     EXPECT_EQ(pension(60, 62, false), "814/22 814/21 814/20");
 
-    const std::tuple<int, int, const char*> cases[]{
-        {5, 25, "817/18 817/19 817/20 817/21 817/22 817/23 817/24 817/25"},
-        {7, 30, "814/15 189/0"},
-        {8, 30, "814/33x10 814/28x5 814/23x5 814/18x5 814/13x5"},
-        {9, 40, "823/30 814/30"},
-        {9, 30, "823/35 814/35"},
-        {11, 35, "822/15 833/22 833/21 833/20 833/19 833/18 833/17 833/16 833/15"},
-        {12, 35, "833/15 822/15"},
-        {13, 35, "818/30 815/30"},
-        {14, 30, "821/25 833/25"},
-        {15, 30, "836/25x10 836/21x4 836/16x5"},
-        {16, 30, "815/35 836/16x9 836/25x10"},
-        {18, 5, "845/95 833/25"}};
+    const std::tuple<int, int, const char*> cases[]{{5, 25, "817/18 817/19 817/20 817/21 817/22 817/23 817/24 817/25"},
+                                                    {7, 30, "814/15 189/0"},
+                                                    {8, 30, "814/33x10 814/28x5 814/23x5 814/18x5 814/13x5"},
+                                                    {9, 40, "823/30 814/30"},
+                                                    {9, 30, "823/35 814/35"},
+                                                    {11, 35, "822/15 833/22 833/21 833/20 833/19 833/18 833/17 833/16 833/15"},
+                                                    {12, 35, "833/15 822/15"},
+                                                    {13, 35, "818/30 815/30"},
+                                                    {14, 30, "821/25 833/25"},
+                                                    {15, 30, "836/25x10 836/21x4 836/16x5"},
+                                                    {16, 30, "815/35 836/16x9 836/25x10"},
+                                                    {18, 5, "845/95 833/25"}};
     for (const auto& [goal, age, shape] : cases) EXPECT_EQ(Shape(Made(goal, Wanting(goal, age, 5'00'000))), shape);
 }
 
@@ -210,7 +210,11 @@ TEST_F(Proposals, AnInvalidWishIsToldWhatIsWrong)
     const auto second = [](int age) { return [age](Wish& w) { w.second = Aged(age, 2); }; };
     const std::tuple<int, int, Change, const char*> cases[]{
         {1, 30, [](Wish& w) { w.Date = {}; }, "Date must be entered"},
-        {17, 30, [](Wish& w) { w.Date = {2017, 3, 31}; }, "Date must be >= 01/04/2017"},
+        {17, 30,
+         [](Wish& w) {
+             w.Date = {2017, 3, 31};
+         },
+         "Date must be >= 01/04/2017"},
         {1, 30, [](Wish& w) { w.holder = {}; }, "Policy Holder Name Must be entered"},
         {1, 30, [](Wish& w) { w.holder.born = {}; }, "The birth date of Person 1 is not known"},
         {2, 17, {}, "Age of Policy Holder must be >= 18 yrs"},

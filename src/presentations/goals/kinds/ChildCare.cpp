@@ -33,7 +33,8 @@ public:
         if (&chosen == &wish.second)
             Refuse(wish.Age(chosen) > oldestChild, "Child Age must be between 0 - 5 yrs");
         else
-            Refuse(!row.entryAges.Has(wish.Age(chosen)), QString("Proposer Age must be between %1 - %2 Yrs").arg(row.entryAges.from).arg(row.entryAges.to));
+            Refuse(!row.entryAges.Has(wish.Age(chosen)),
+                   QString("Proposer Age must be between %1 - %2 Yrs").arg(row.entryAges.from).arg(row.entryAges.to));
     }
 
     Fields Inputs() const override
@@ -53,7 +54,10 @@ public:
                 {"", "", Fields{PremiumField()}}};
     }
 
-    std::vector<Milestone> Milestones() const override { return {{"Graduation", 18}, {"Post-Graduation/Advance Studies", 21}, {"Marriage/Business", 25}}; }
+    std::vector<Milestone> Milestones() const override
+    {
+        return {{"Graduation", 18}, {"Post-Graduation/Advance Studies", 21}, {"Marriage/Business", 25}};
+    }
 
     void Restore(const StoredGoal& stored, const Proposal&, Wish& wish) const override
     {
@@ -110,10 +114,10 @@ private:
         stored.needs.clear();
         for (const Milestone& milestone : wish.milestones)
             stored.needs.push_back({.GoalName = milestone.EventName,
-                                  .MemberInternalNo = wish.holder.key,
-                                  .RequiredAtAge = GetHolderAge(wish) + milestone.Age - wish.Age(wish.second),
-                                  .ExpectedCost = milestone.Amount,
-                                  .IncreaseWithInflation = false});
+                                    .MemberInternalNo = wish.holder.key,
+                                    .RequiredAtAge = GetHolderAge(wish) + milestone.Age - wish.Age(wish.second),
+                                    .ExpectedCost = milestone.Amount,
+                                    .IncreaseWithInflation = false});
     }
 };
 

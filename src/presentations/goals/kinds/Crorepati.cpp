@@ -18,7 +18,10 @@ Money GetCorpusMaturityValue(const Proposal& proposal)
 class CrorepatiGoal : public Goal {
 public:
     using Goal::Goal;
-    Outcome OutcomeOf(const Wish&, const Proposal& proposal) const override { return {GetCorpusMaturityValue(proposal), GetPremiumWithTax(proposal)}; }
+    Outcome OutcomeOf(const Wish&, const Proposal& proposal) const override
+    {
+        return {GetCorpusMaturityValue(proposal), GetPremiumWithTax(proposal)};
+    }
     Fields Inputs() const override { return PlainInputs(row, "Amount Required :"); }
 
 private:
@@ -51,7 +54,8 @@ private:
 
     Proposal ForBudget(const Wish& wish) const override
     {
-        return Fit{.build = [&](Money amount) { return ForAmount(wish, amount); }, .amountOf = GetCorpusMaturityValue, .step = 10'000}.To(wish.PremiumBudget);
+        return Fit{.build = [&](Money amount) { return ForAmount(wish, amount); }, .amountOf = GetCorpusMaturityValue, .step = 10'000}.To(
+            wish.PremiumBudget);
     }
 
     void KeepNeeds(const Wish& wish, StoredGoal& stored) const override { stored.needs[0].RequiredAtAge = GetHolderAge(wish) + corpusTerm; }

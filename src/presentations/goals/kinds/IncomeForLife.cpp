@@ -50,7 +50,8 @@ protected:
         std::vector<int> years;
         const bool known = wish.holder.key && (row.second == GoalRow::Nobody || wish.second.key);
         for (const int after : {15, 20, 25, 30})
-            if (const int age = GetHolderAge(wish) + after; known && age >= 30 && age <= 70 && wish.Age(wish.second) + after <= 65) years.push_back(after);
+            if (const int age = GetHolderAge(wish) + after; known && age >= 30 && age <= 70 && wish.Age(wish.second) + after <= 65)
+                years.push_back(after);
         return years;
     }
 
@@ -158,8 +159,8 @@ public:
     void Restore(const StoredGoal& stored, const Proposal& proposal, Wish& wish) const override
     {
         wish.BenefitStartTerm = stored.PremiumPaymentUpto - GetHolderAge(wish);
-        wish.IncludeTermRider =
-            std::ranges::any_of(proposal, [&](const PlanLine& line) { return line.HolderInternalNo == wish.second.key && lines::HasRider(line, termRider); });
+        wish.IncludeTermRider = std::ranges::any_of(
+            proposal, [&](const PlanLine& line) { return line.HolderInternalNo == wish.second.key && lines::HasRider(line, termRider); });
     }
 
 private:

@@ -23,7 +23,10 @@ public:
         CheckAmount(wish);
     }
 
-    Outcome OutcomeOf(const Wish&, const Proposal& proposal) const override { return {GetMinimumYearlyReturn(proposal, false), GetPremiumWithTax(proposal)}; }
+    Outcome OutcomeOf(const Wish&, const Proposal& proposal) const override
+    {
+        return {GetMinimumYearlyReturn(proposal, false), GetPremiumWithTax(proposal)};
+    }
     int GetHolderAge(const Wish& wish) const override { return wish.AgeLastBirthday(wish.holder); }
 
     Fields Inputs() const override

@@ -5,8 +5,8 @@
 namespace goals {
 
 using MakeGoal = std::unique_ptr<Goal>(GoalRow);
-MakeGoal Retirement814, Retirement815, FourTimesReturn, SixTimesReturn, AkshayDhan, RegularIncomeAfter13Years, FreeInsurance, JeevanUmang,
-    ChildCare, MarriageFund, JeevanSaakar, Schooling, RegularIncome836, Crorepati, LimitedUmang, Bandhan;
+MakeGoal Retirement814, Retirement815, FourTimesReturn, SixTimesReturn, AkshayDhan, RegularIncomeAfter13Years, FreeInsurance, JeevanUmang, ChildCare,
+    MarriageFund, JeevanSaakar, Schooling, RegularIncome836, Crorepati, LimitedUmang, Bandhan;
 
 // The dialog puts the age beside each of these two.
 Field HolderField(const QString& caption = "Life Assured :");

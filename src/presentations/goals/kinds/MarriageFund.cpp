@@ -57,7 +57,8 @@ private:
 
     PlanLine Savings(const Wish& wish) const
     {
-        return NewLine(wish, wish.holder, plan, Term(wish), LargestUpTo(PlanOf(plan).GetPPTList(GetHolderAge(wish), Term(wish), wish.Date), Term(wish)));
+        return NewLine(wish, wish.holder, plan, Term(wish),
+                       LargestUpTo(PlanOf(plan).GetPPTList(GetHolderAge(wish), Term(wish), wish.Date), Term(wish)));
     }
 
     static Proposal Cover(const Wish& wish)

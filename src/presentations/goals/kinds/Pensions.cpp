@@ -148,7 +148,10 @@ public:
         CheckOffered(wish.BenefitStartAge, StartAges(wish), "Benefit Start Age", "BenefitStartAge");
     }
 
-    Outcome OutcomeOf(const Wish&, const Proposal& proposal) const override { return {AnnuityOf(proposal, pensionPlan), GetPremiumWithTax(proposal)}; }
+    Outcome OutcomeOf(const Wish&, const Proposal& proposal) const override
+    {
+        return {AnnuityOf(proposal, pensionPlan), GetPremiumWithTax(proposal)};
+    }
 
     Fields Inputs() const override
     {

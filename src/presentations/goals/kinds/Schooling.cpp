@@ -48,7 +48,12 @@ public:
             stages.push_back({"At Age :", MilestoneAge(i++), ReadOnly});
         }
         stages.insert(stages.end(), {ReturnField("Expected Maturity :"), PremiumField()});
-        return {HolderField("Parent Name :"), SecondField("Child Name :"), AmountField("Schooling Amount :"), BudgetField(), TaxSlabField(), AccidentField(),
+        return {HolderField("Parent Name :"),
+                SecondField("Child Name :"),
+                AmountField("Schooling Amount :"),
+                BudgetField(),
+                TaxSlabField(),
+                AccidentField(),
                 {"", "", stages}};
     }
 
@@ -59,7 +64,11 @@ public:
 
     std::vector<Milestone> Milestones() const override
     {
-        return {{"Primary", 5}, {"Secondary", 10}, {"Higher Secondary / Graduation", 15}, {"Post Graduation / Higher Education", 20}, {"Marriage / Business", 25}};
+        return {{"Primary", 5},
+                {"Secondary", 10},
+                {"Higher Secondary / Graduation", 15},
+                {"Post Graduation / Higher Education", 20},
+                {"Marriage / Business", 25}};
     }
 
 private:
@@ -99,10 +108,10 @@ private:
     void KeepNeeds(const Wish& wish, StoredGoal& stored) const override
     {
         stored.needs = {{.GoalName = wish.second.name,
-                       .MemberInternalNo = wish.second.key,
-                       .RequiredAtAge = wish.Age(wish.second) + term,
-                       .ExpectedCost = wish.Amount,
-                       .IncreaseWithInflation = false}};
+                         .MemberInternalNo = wish.second.key,
+                         .RequiredAtAge = wish.Age(wish.second) + term,
+                         .ExpectedCost = wish.Amount,
+                         .IncreaseWithInflation = false}};
     }
 };
 
