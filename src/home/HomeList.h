@@ -17,6 +17,13 @@ struct HomeChoice {
     std::function<bool(const HomeChosen&)> on{};    // else it has no effect now
 };
 
+// A view whose columns depend on what is chosen, with a line of text below it.
+struct HomeTable {
+    std::unique_ptr<RecordSet> set;
+    Fields columns;
+    QString footer;
+};
+
 struct HomeList {
     QString name, caption, icon, hint{};    // the hint is for the status bar
     std::vector<HomeChoice> choices{};      // first the time window or view, kept under the list's name
@@ -29,6 +36,7 @@ struct HomeList {
     std::function<void(Row)> complete{};
     std::unique_ptr<RecordSet> MakeSet(Database& db) const;
     std::function<std::optional<Chart>(Database&, const HomeChosen&)> chart{};    // a view that is no list
+    std::function<std::optional<HomeTable>(Database&, const HomeChosen&)> table{};
 
     Fields columns{};
     std::vector<std::pair<QString, QString>> hidden{};    // a choice and the column that it hides

@@ -1,16 +1,16 @@
 #include "core/Codes.h"
-#include "core/Modes.h"
 #include "home/HomeList.h"
-#include "platform/data/Dates.h"
+#include "ledger/AgencyPerformance.h"
 #include "platform/print/Chart.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
+#include "reports/sales/TdmAgencyPerformance.h"
 #include <QLocale>
-#include <QSet>
+#include <span>
 
 using namespace entity;
 
-// How the agencies are doing: figures of the last seven years, and graphs.
+// How the agencies are doing: figures of the last seven years, graphs, and how they stand against their targets.
 
 namespace {
 constexpr int years = 7;
@@ -24,169 +24,69 @@ const std::vector<Chart::Series> counts{{"No Of Policy(s)", policyColour}, {"No 
 const QString commission = "sum(case when MonthsBetween(t.Date, d.DueDate) < 12 then d.CommissionAmount else 0.0 end) as SumComm1, "
                            "sum(case when MonthsBetween(t.Date, d.DueDate) < 12 then 0.0 else d.CommissionAmount end) as SumComm2";
 
-struct Figures {
-    QSet<int> lives{};
-    int policies = 0;
-    Money sum{}, firstPremiums{}, collected{}, firstCommission{}, laterCommission{};
-};
-struct AgencyYears {
-    AgencyYears(int key, const QString& name, QDate start) : key(key), name(name)
-    {
-        for (int i = 0; i <= years; ++i) starts[size_t(i)] = start.addYears(i + 1 - years);
-    }
-    void Add(QDate day, const std::function<void(Figures&)>& add)
-    {
-        const auto next = std::upper_bound(starts.begin(), starts.end(), day);
-        if (next != starts.begin() && next != starts.end()) add(figures[size_t(next - starts.begin() - 1)]);
-    }
-    QString YearNo(size_t year) const { return starts[year].toString("yyyy-") + starts[year + 1].toString("yy"); }
+// The views from this number on are those of target groups; it is added to the group's key.
+constexpr int firstTargetGroup = 100;
 
-    int key;
-    QString name;
-    std::array<QDate, years + 1> starts;    // the last one ends the running year
-    std::array<Figures, years> figures{};
-};
+int AgencyOf(const HomeChosen& chosen) { return chosen["Agency StatusSelAgent"].toInt(); }
+int TargetGroupOf(const HomeChosen& chosen) { return std::max(0, chosen["Agency Status"].toInt() - firstTargetGroup); }
 
-std::vector<AgencyYears> Agencies(Database& db, int agency, bool agencyYears)
+std::vector<ledger::AgencyYear> Performance(Database& db, const HomeChosen& chosen)
 {
-    RecordSet found(db, "select * from Agency where AgencyInternalNo = :agency or (:agency = 0 and InUse = 1 and AgencyName <> 'Others') "
-                        "order by AgencyName");
-    found.Open({{"agency", agency}});
-    std::vector<AgencyYears> all;
-    for (int i = 0; i < found.Count(); ++i) {
-        const Row a = found.At(i);
-        QDate since = agencyYears ? a.Date(a.Has("AgentSince") ? "AgentSince" : "LicenceDate") : QDate();
-        if (!since.isValid()) since = {2000, 4, 1};
-        all.push_back({a.Int("AgencyInternalNo"), a.Text("AgencyName"), since.addYears(WholeYearsApart(Today(), since))});
-    }
-    return all;
-}
-
-// The dues that were paid, by policy and date, to walk along with the policies.
-class PaidDues {
-public:
-    explicit PaidDues(Database& db)
-        : set(db, "select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount, t.Date as PaidOn from PremiumDue d "
-                  "left join InsuranceTransaction t on t.TransactionInternalNo = d.PremiumDepositInternalNo "
-                  "where d.AdjustAmount >= d.PremiumAmount order by d.PolicyPropInternalNo, d.DueDate")
-    {
-        set.Open();
-    }
-    Row On(int policy, QDate day)
-    {
-        for (; next < set.Count(); ++next) {
-            const Row due = set.At(next);
-            const int of = due.Int("PolicyPropInternalNo");
-            if (of == policy && due.Date("DueDate") == day) return due;
-            if (of > policy || (of == policy && due.Date("DueDate") > day)) break;
-        }
-        return {};
-    }
-
-private:
-    RecordSet set;
-    int next = 0;
-};
-
-// Every instalment up to the first unpaid one counts on the day it was paid: that of its deposit, else its own.
-void AddPremiums(AgencyYears& agency, Row policy, PaidDues& dues)
-{
-    const int key = policy.Int("PolicyPropInternalNo"), aYear = GetInstalmentsInYears(policy.Text("Mode"), 1);
-    const int count = policy.Int("PremiumPayiTerm") * aYear;
-    const QDate doc = policy.Date("Date"), unpaid = policy.Date("LastUnPaidPremium");
-    const Money premium = policy.Amount("Premium");
-    for (int i = 0; i < count; ++i) {
-        const QDate day = doc.addMonths(i * 12 / aYear);
-        if (unpaid.isValid() && day >= unpaid) return;
-        const Row due = dues.On(key, day);
-        agency.Add(due && due.Has("PaidOn") ? due.Date("PaidOn") : day,
-                   [&](Figures& year) { year.collected += due ? due.Amount("PremiumAmount") : premium; });
-    }
-}
-
-std::vector<AgencyYears> AgencyPerformance(Database& db, int agency, bool agencyYears)
-{
-    std::vector<AgencyYears> all = Agencies(db, agency, agencyYears);
-    // Each row of a query goes to its agency.
-    const auto forEach = [&](RecordSet& rows, const std::function<void(AgencyYears&, Row)>& add) {
-        rows.Open();
-        for (int i = 0; i < rows.Count(); ++i)
-            for (AgencyYears& a : all)
-                if (a.key == rows.At(i).Int("AgencyInternalNo")) add(a, rows.At(i));
-    };
-
-    PaidDues dues(db);
-    RecordSet policies(db, "select p.PolicyPropInternalNo, p.AgencyInternalNo, p.HolderInternalNo, t.Date, p.SumAssured, p.Premium, p.Mode, "
-                           "p.PremiumPayiTerm, p.LastUnPaidPremium from PolicyProposal p "
-                           "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo order by p.PolicyPropInternalNo");
-    forEach(policies, [&](AgencyYears& agency, Row p) {
-        agency.Add(p.Date("Date"), [&](Figures& year) {
-            year.lives.insert(p.Int("HolderInternalNo"));
-            ++year.policies;
-            year.sum += p.Amount("SumAssured");
-            year.firstPremiums += p.Amount("Premium");
-        });
-        AddPremiums(agency, p, dues);
-    });
-
-    RecordSet bills(
-        db, "select c.AgencyInternalNo, c.Month, c.Year, " + commission +
-                " from CommissionDetail d "
-                "join Commission c on c.CommissionInternalNo = d.CommissionInternalNo "
-                "join InsuranceTransaction t on t.TransactionInternalNo = d.PolicyPropInternalNo group by c.AgencyInternalNo, c.Month, c.Year");
-    forEach(bills, [&](AgencyYears& agency, Row bill) {
-        const auto is = [&](const auto& month) { return month.second == bill.Value("Month"); };
-        const auto month = std::find_if(codes::billMonths.begin(), codes::billMonths.end(), is) - codes::billMonths.begin();
-        agency.Add({bill.Int("Year"), int(month) + 1, 1}, [&](Figures& year) {
-            year.firstCommission += bill.Amount("SumComm1");
-            year.laterCommission += bill.Amount("SumComm2");
-        });
-    });
-    return all;
+    return ledger::spAgencyPerformance(db, AgencyOf(chosen), !chosen["Agency StatusOrder"].toBool());
 }
 
 void ReadDetail(RecordSet& set, const HomeChosen& chosen)
 {
     set.Open();
-    const auto agencies = AgencyPerformance(set.Base(), chosen["Agency StatusSelAgent"].toInt(), chosen["Agency StatusOrder"].toBool());
-    for (size_t i = 0; i < years; ++i)
-        for (const AgencyYears& agency : agencies) {
-            const Figures& year = agency.figures[i];
-            const Row row = set.Add();
-            row["YearNo"] = agency.YearNo(i);
-            row["AgencyName"] = agency.name;
-            row["NoOfLives"] = int(year.lives.size());
-            row["NoOfPolicy"] = year.policies;
-            row["TotalSumAssured"] = year.sum;
-            row["TotalPremium"] = year.collected;
-            row["FPI"] = year.firstPremiums;
-            row["SumComm1"] = year.firstCommission;
-            row["SumComm2"] = year.laterCommission;
-        }
+    for (const ledger::AgencyYear& year : Performance(set.Base(), chosen)) {
+        const Row row = set.Add({{"YearNo", year.YearNo}, {"AgencyName", year.AgencyName}, {"NoOfLives", year.NoOfLives}, {"NoOfPolicy", year.NoOfPolicy}});
+        row["TotalSumAssured"] = year.TotalSumAssured;
+        row["TotalPremium"] = year.TotalPremium;
+        row["FPI"] = year.FPI;
+        row["SumComm1"] = year.SumComm1;
+        row["SumComm2"] = year.SumComm2;
+    }
+}
+
+// Each target of the group has a pair of columns.
+std::optional<HomeTable> TargetTable(Database& db, const HomeChosen& chosen)
+{
+    if (!TargetGroupOf(chosen)) return {};
+    const reports::TdmAgencyPerformance performance(TargetGroupOf(chosen), AgencyOf(chosen));
+    HomeTable table{std::make_unique<RecordSet>(db, QString()),
+                    {{"Agency", "AgencyName", ReadOnly}, {"Year", "Duration"}, {"S.No", "Sno"}, {"Criteria", "CriteriaFullName"}, {"Complete", "Complete", Format{"#,0"}}},
+                    performance.PendingHint};
+    performance.FillTargetAchievement(*table.set);
+    for (const auto& [key, title] : performance.targets) {
+        const QString number = QString::number(key);
+        table.columns.push_back({title + "|Target", "Target" + number, Format{"#,0"}});
+        table.columns.push_back({title + "|Met", "Status" + number, ReadOnly});
+    }
+    return table;
 }
 
 // ---- graphs: all agencies on show together
 
-Chart YearlyChart(Database& db, int agency, bool agencyYears, bool sums)
+// A life that is insured through several agencies is one life here, so the bar can be lower than the sum of the agencies' lines.
+Chart YearlyChart(const std::vector<ledger::AgencyYear>& rows, bool sums)
 {
-    const auto agencies = AgencyPerformance(db, agency, agencyYears);
     Chart chart{.series = sums ? amounts : counts};
-    for (size_t i = 0; i < years && !agencies.empty(); ++i) {
-        Figures all;
-        for (const AgencyYears& a : agencies) {
-            const Figures& year = a.figures[i];
-            all.lives += year.lives;
-            all.policies += year.policies;
-            all.sum += year.sum;
-            all.firstCommission += year.firstCommission;
-            all.laterCommission += year.laterCommission;
+    const size_t agencies = rows.size() / years;
+    for (size_t first = 0; first < rows.size(); first += agencies) {
+        ledger::AgencyYear all;
+        for (const ledger::AgencyYear& year : std::span(rows).subspan(first, agencies)) {
+            all.Lives.insert(year.Lives.begin(), year.Lives.end());
+            all.NoOfPolicy += year.NoOfPolicy;
+            all.TotalSumAssured += year.TotalSumAssured;
+            all.SumComm1 += year.SumComm1;
+            all.SumComm2 += year.SumComm2;
         }
-        const QString label = agencies[0].YearNo(i);
         if (sums)
-            chart.Add(label, {all.sum, all.firstCommission, all.laterCommission});
+            chart.Add(rows[first].YearNo, {all.TotalSumAssured, all.SumComm1, all.SumComm2});
         else
-            chart.Add(label, {all.policies, all.lives.size()});
+            chart.Add(rows[first].YearNo, {all.NoOfPolicy, all.Lives.size()});
     }
+    if (!sums && agencies > 1) chart.title = Tr("A life that is insured through several agencies counts once");
     return chart;
 }
 
@@ -205,8 +105,8 @@ Chart MonthlyChart(Database& db, int agency, bool sums)
                 policiesOfAgency + "left join (select d.PolicyPropInternalNo, " + commission +
                 " from CommissionDetail d join InsuranceTransaction t "
                 "on t.TransactionInternalNo = d.PolicyPropInternalNo group by d.PolicyPropInternalNo) c "
-                "on c.PolicyPropInternalNo = p.PolicyPropInternalNo where t.Date >= :from and MonthOf(t.Date) between :month - 1 and :month + 1 "
-                "group by YearOf(t.Date), MonthOf(t.Date) order by 2, 1");
+                "on c.PolicyPropInternalNo = p.PolicyPropInternalNo where t.Date >= :from and (MonthOf(t.Date) - :month + 13) % 12 < 3 "
+                "group by YearOf(t.Date), MonthOf(t.Date) order by (min(MonthOf(t.Date)) - :month + 13) % 12, 1");
     months.Open({{"agency", agency}, {"from", from}, {"month", today.month()}});
 
     Chart chart{.series = sums ? amounts : counts};
@@ -247,40 +147,50 @@ Chart StatusChart(Database& db, int agency)
 
 std::optional<Chart> ShowChart(Database& db, const HomeChosen& chosen)
 {
-    const int view = chosen["Agency Status"].toInt(), agency = chosen["Agency StatusSelAgent"].toInt();
-    const bool agencyYears = chosen["Agency StatusOrder"].toBool();
+    const int view = chosen["Agency Status"].toInt(), agency = AgencyOf(chosen);
     switch (view) {
     case Policies:
-    case Sums: return YearlyChart(db, agency, agencyYears, view == Sums);
+    case Sums: return YearlyChart(Performance(db, chosen), view == Sums);
     case Statuses: return StatusChart(db, agency);
     case MonthlyPolicies:
     case MonthlySums: return MonthlyChart(db, agency, view == MonthlySums);
     default: return {};
     }
 }
+
+Codes Views(Database&)
+{
+    Codes views{{"Detail", Detail},
+                {"Graph Of Live(s) & Policy(s)", Policies},
+                {"Graph Of SA & Comm.", Sums},
+                {"Graph Of Total Policy Status", Statuses},
+                {"Monthly Graph Of Live(s) and Policy(s)", MonthlyPolicies},
+                {"Monthly Graph Of SA and Comm.", MonthlySums}};
+    for (const auto& [name, key] : reports::TdmAgencyPerformance::GetTargetGroupNames()) views.push_back({name, firstTargetGroup + key.toInt()});
+    return views;
+}
+
+QString Title(const HomeChosen& chosen)
+{
+    const QString agency = Db().Value("select AgencyName from Agency where AgencyInternalNo = :key", {{"key", AgencyOf(chosen)}}).toString();
+    const QString whose = agency.isEmpty() ? "Agency(s)" : agency;
+    if (const int group = TargetGroupOf(chosen)) return whose + ' ' + codes::Text(reports::TdmAgencyPerformance::GetTargetGroupNames(), group);
+    const bool statuses = chosen["Agency Status"] == Statuses;
+    return whose + " Performance " + (statuses ? "" : "in the Last 7 ") + (chosen["Agency StatusOrder"].toBool() && !statuses ? " 'Agency Year'" : " 'Financial Year'");
+}
 }
 
 HomeList AgencyStatusList()
 {
     HomeList list{.name = "Agency Status", .caption = "Agency Status", .icon = "status"};
-    list.choices = {HomeWindow("Agency Status", {{"Detail", Detail},
-                                                 {"Graph Of Live(s) & Policy(s)", Policies},
-                                                 {"Graph Of SA & Comm.", Sums},
-                                                 {"Graph Of Total Policy Status", Statuses},
-                                                 {"Monthly Graph Of Live(s) and Policy(s)", MonthlyPolicies},
-                                                 {"Monthly Graph Of SA and Comm.", MonthlySums}}),
+    list.choices = {{.kept = "Agency Status", .start = Detail, .offers = Views},
                     {.kept = "Agency StatusOrder",
                      .caption = "Agency Yearwise",
-                     .on = [](const HomeChosen& chosen) { return chosen["Agency Status"] != Statuses; }},
+                     .on = [](const HomeChosen& chosen) { return chosen["Agency Status"] != Statuses && !TargetGroupOf(chosen); }},
                     HomeNames("Agency StatusSelAgent", "Agency", 0,
                               "select AgencyName, AgencyInternalNo from Agency where AgencyName <> 'Others' order by AgencyName")};
-    list.title = [](const HomeChosen& chosen) {
-        const QString agency =
-            Db().Value("select AgencyName from Agency where AgencyInternalNo = :key", {{"key", chosen["Agency StatusSelAgent"]}}).toString();
-        const bool statuses = chosen["Agency Status"] == Statuses;
-        return (agency.isEmpty() ? "Agency(s)" : agency) + " Performance " + (statuses ? "" : "in the Last 7 ") +
-               (chosen["Agency StatusOrder"].toBool() && !statuses ? " 'Agency Year'" : " 'Financial Year'");
-    };
+    list.title = Title;
+    list.table = TargetTable;
     list.read = ReadDetail;
     list.chart = ShowChart;
     list.figures = {{"YearNo", Type::Text},    {"AgencyName", Type::Text},       {"NoOfLives", Type::Int},

@@ -46,7 +46,7 @@ private:
 
 HomeView::HomeView(Database& db, Screens& screens, const HomeList& list, QWidget* parent)
     : QWidget(parent), db(db), screens(screens), list(list), actions(HomeActions(list.name)), set(list.MakeSet(db)), grid(new Grid(list.columns)),
-      find(*grid), chart(new ChartView), title(new QLabel), search(new SearchBox)
+      find(*grid), chart(new ChartView), title(new QLabel), footer(new QLabel), search(new SearchBox)
 {
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
@@ -81,6 +81,13 @@ HomeView::HomeView(Database& db, Screens& screens, const HomeList& list, QWidget
     grid->SetEmptyIcon(list.icon);
     all->addWidget(grid, 1);
     all->addWidget(chart, 1);
+    footer->setObjectName("pnlFooter1");
+    footer->setTextFormat(Qt::PlainText);
+    footer->setWordWrap(true);
+    footer->setContentsMargins(look::margin, 10, look::margin, 10);
+    look::SetGround(footer, look::canvas);
+    footer->hide();
+    all->addWidget(footer);
     AddActions(*all);
     setFocusProxy(grid);
     for (auto* button : findChildren<QAbstractButton*>()) button->setFocusPolicy(Qt::TabFocus);    // a click leaves the list its keys
@@ -153,15 +160,30 @@ void HomeView::Read()
     const BusyCursor busy;
     Try([&] {
         const std::optional<Chart> drawn = list.chart ? list.chart(db, chosen) : std::nullopt;
+        ShowTable(list.table ? list.table(db, chosen) : std::nullopt);
         if (drawn)
             chart->Show(*drawn);
-        else
+        else if (!table)
             list.read(*set, chosen);
         chart->setVisible(drawn.has_value());
-        for (QWidget* part : std::initializer_list<QWidget*>{grid, search, filters}) part->setVisible(!drawn);
+        for (QWidget* part : std::initializer_list<QWidget*>{grid, search, filters}) part->setVisible(!drawn && !table);
     });
     if (grid->Shown().Set() && list.sql.isEmpty()) grid->Show(set.get(), list.key);    // whose rows came one by one
     if (grid->Shown().Set()) Follow();
+}
+
+void HomeView::ShowTable(std::optional<HomeTable> next)
+{
+    tableGrid.reset();
+    table = std::move(next);
+    footer->setText(table ? table->footer : QString());
+    footer->setVisible(!footer->text().isEmpty());
+    if (!table) return;
+    tableGrid = std::make_unique<Grid>(table->columns);
+    tableGrid->SetEmptyIcon(list.icon);
+    auto* all = static_cast<QBoxLayout*>(layout());
+    all->insertWidget(all->indexOf(footer), tableGrid.get(), 1);
+    tableGrid->Show(table->set.get());
 }
 
 // ---- the rows
@@ -180,7 +202,7 @@ void HomeView::FormSearch(bool again)
 
 void HomeView::FormPrint()
 {
-    if (grid->isVisible()) return void(Try([&] { PrintGrid(*grid, title->text(), screens); }));
+    if (ShownGrid().isVisible()) return void(Try([&] { PrintGrid(ShownGrid(), title->text(), screens); }));
     const print::Report report{.name = title->text(),
                                .page = print::A4(QPageLayout::Landscape),
                                .body = {{.text = title->text(), .role = print::Role::Title}, {.height = 4}, print::ChartBlock(chart->Shown(), 160)}};
@@ -189,7 +211,7 @@ void HomeView::FormPrint()
 
 void HomeView::ExportTo()
 {
-    if (grid->isVisible()) Try([&] { AskAndExport(*grid, title->text(), Tr(list.caption)); });
+    if (ShownGrid().isVisible()) Try([&] { AskAndExport(ShownGrid(), title->text(), Tr(list.caption)); });
 }
 
 void HomeView::AddActions(QBoxLayout& all)

@@ -32,6 +32,8 @@ private:
     void AddChoice(const HomeChoice& choice, QBoxLayout& beside, QBoxLayout& below);
     void Choose(const HomeChoice& choice, const QVariant& value);
     void Follow();
+    void ShowTable(std::optional<HomeTable> next);
+    Grid& ShownGrid() const { return tableGrid ? *tableGrid : *grid; }
     void AddActions(QBoxLayout& all);
     void Run(const HomeAction& action, const QString& offer = {});
     void FillOffers(QMenu& menu, const HomeAction& action);
@@ -48,6 +50,9 @@ private:
     Find find;
     ChartView* chart;
     QLabel* title;
+    std::optional<HomeTable> table;
+    std::unique_ptr<Grid> tableGrid;    // It takes the place of the grid while there is a table.
+    QLabel* footer;
     QLineEdit* search;
     QPushButton* filters;
 };

@@ -13,7 +13,6 @@ constexpr int shown = 7;
 struct Record {
     QDate start;    // of the first year
     AgencyYear years[shown];
-    std::set<int> lives[shown];
 };
 
 class Performance {
@@ -73,9 +72,8 @@ private:
              [&](Record& record, Row policy) {
                  AgencyYear* const year = Year(record, policy.Date("Date"));
                  if (!year) return;
-                 auto& lives = record.lives[year - record.years];
-                 lives.insert(policy.Int("HolderInternalNo"));
-                 year->NoOfLives = int(lives.size());
+                 year->Lives.insert(policy.Int("HolderInternalNo"));
+                 year->NoOfLives = int(year->Lives.size());
                  ++year->NoOfPolicy;
                  year->TotalSumAssured += policy.Amount("SumAssured");
                  year->FPI += policy.Amount("Premium");

@@ -1,8 +1,10 @@
 #include "reports/screens.h"
 #include "platform/entity/Screens.h"
+#include "reports/clients/Reports.h"
 #include "reports/commission/Reports.h"
 #include "reports/policies/Reports.h"
 #include "reports/premiums/Reports.h"
+#include "reports/sales/Reports.h"
 
 using namespace reports;
 
@@ -16,4 +18,6 @@ void AddReportScreens(Screens& screens)
     add({PolicyRegister, PolicyDataSheet, PolicyStatus, PolicyAnnexure, MaturityRegister, MaturityIntimation, SurvivalBenefitRegister,
          SurvivalBenefitIntimation, PolicyRevival, SurrenderValueLetter});
     add({CommissionCalendar, CommissionBill, CommissionRegister, CommissionOutstanding, ShortCommission, GapCommission});
+    add({AgencyPerformance, TargetVsCompleted, ActivitiesSummary, BonusChart, ProposalRegister, ProposalForm});
+    add({ClientDataSheet, AddressBookReport, ProspectiveClientList, BirthdayList, DoctorAndBranchList});
 }

@@ -328,6 +328,21 @@ TEST_P(HomeRows, AgencyStatus)
     EXPECT_EQ(bars.join(' '), "Jun231  Jul231  Jun231  Jul231");
 }
 
+TEST_P(HomeRows, GraphsCountALifeOnceAndReachOverTheNewYear)
+{
+    Put(*db, "Agency", {{"AgencyInternalNo", 3}, {"AgencyName", "Rao & Sons"}, {"AgencyCode", "3"}});
+    AddPolicy({2023, 12, 5}, "Y", 20, 1'000, {2024, 12, 5});
+    AddPolicy({2024, 1, 5}, "Y", 20, 1'000, {2025, 1, 5}, {{"AgencyInternalNo", 3}});
+    const HomeList list = AgencyStatusList();
+    EXPECT_EQ(Rows(*db, list, {"AgencyName", "NoOfLives"}).mid(10, 2), (QStringList{"Kulkarni 1", "Rao & Sons 1"}));
+    EXPECT_EQ(list.chart(*db, Chosen(list, {{"Agency Status", 1}}))->groups[5].values[1].amount, 1);
+    for (const QDate today : {QDate(2024, 12, 10), QDate(2025, 1, 10)}) {
+        const ClockAt then(today);
+        const Chart months = *list.chart(*db, Chosen(list, {{"Agency Status", 4}}));
+        EXPECT_EQ(months.groups.at(0).label + months.groups.at(2).label, "Dec23Jan24");
+    }
+}
+
 // All lists over a whole book, the premiums against a plain look at each policy's dues.
 TEST_P(HomeSample, EveryListOpens)
 {

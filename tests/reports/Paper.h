@@ -38,7 +38,7 @@ protected:
                 if (item.kind != print::Item::Text) continue;
                 const QRectF ink = pages.InkOf(item);
                 ASSERT_TRUE(ink.isEmpty() || room.contains(ink)) << qPrintable(item.text);
-                ASSERT_GE(pages.styles[item.style].font.pixelSize(), 6.5 * print::unitsPerPoint) << "too small to read: " << qPrintable(item.text);
+                ASSERT_GE(pages.styles[item.style].font.pixelSize(), smallestPrint * print::unitsPerPoint) << "too small to read: " << qPrintable(item.text);
                 for (const auto& [other, text] : texts) ASSERT_FALSE(ink.intersects(other)) << qPrintable(item.text + " covers " + text);
                 texts.push_back({ink, item.text});
             }
@@ -63,6 +63,7 @@ protected:
             CheckEach(name + '-' + value.toString(), report, choices.subspan(1), more);
         }
     }
+    double smallestPrint = 6.5;    // In points.
     const Values year{{"from", day.addYears(-1)}, {"to", day}}, nextYears{{"from", day}, {"to", day.addYears(3)}};
     const Values quarter{{"from", day.addMonths(-3)}, {"to", day}};
 };

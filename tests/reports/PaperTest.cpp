@@ -1,7 +1,9 @@
 #include "reports/Paper.h"
+#include "reports/clients/Reports.h"
 #include "reports/commission/Reports.h"
 #include "reports/policies/Reports.h"
 #include "reports/premiums/Reports.h"
+#include "reports/sales/Reports.h"
 
 using namespace reports;
 
@@ -49,4 +51,25 @@ TEST_P(Paper, Commission)
     CheckAll("commoutstanding", CommissionOutstanding(), {{"order", {"M", "P"}}}, year);
     CheckAll("commshort", ShortCommission(), {}, year);
     CheckAll("commgap", GapCommission(), {{"order", {"F", "P"}}}, year);
+}
+
+TEST_P(Paper, Sales)
+{
+    CheckAll("performance", AgencyPerformance(), {{"order", {"M", "Y"}}});
+    CheckAll("targets", TargetVsCompleted());
+    CheckAll("activities", ActivitiesSummary(), {{"order", {"W", "D"}}});
+    CheckAll("proposals", ProposalRegister(), {{"order", {"F", "H", "D", "A", "G", "P"}}});
+    Check("proposalform", Make(ProposalForm(), {{"proposals", everything}}));
+    Check("bonuschart", Make(BonusChart(), {{"plan", 14}, {"from", 2005}}));
+}
+
+TEST_P(Paper, Clients)
+{
+    CheckAll("clientsheet", ClientDataSheet());
+    CheckAll("maillist", AddressBookReport(), {{"familyOnly", {true, false}}});
+    CheckAll("prospects", ProspectiveClientList(), {{"order", {"Name", "Age", "Premium", "SumAssured", "Commencement Date", "AnnualIncome"}}});
+    CheckAll("birthdays", BirthdayList(), {{"kind", {"B", "W", "BL", "WL"}}, {"order", {"G", "D"}}}, {{"to", day.addMonths(6)}});
+    CheckAll("masters", DoctorAndBranchList(), {{"list", {"B", "D"}}, {"order", {"N", "A"}}});
+    smallestPrint = 4.5;
+    CheckAll("diary", AddressBookReport(), {}, {{"kind", "D"}});
 }

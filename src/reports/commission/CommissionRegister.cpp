@@ -59,7 +59,7 @@ Entity CommissionRegister()
     return {.name = "Commission Register",
             .caption = "Commission Register",
             .newRow = ThisFinancialYear,
-            .pages = {{"Main", {Dates("Bill Date Range"), {"Select All", "agencies", Tree{Agencies().tree->levels}, Start{everything}}}}},
+            .pages = {{"Main", {Dates("Bill Date Range"), AllAgencies()}}},
             .report = Make};
 }
 

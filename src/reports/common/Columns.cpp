@@ -146,4 +146,9 @@ Group<Row> Day(const char* date) { return {.key = Of(date), .keep = true}; }
 
 }
 
+Block Listed(const QString& heading, const std::vector<Row>& rows, const std::vector<Column<Row>>& columns)
+{
+    return {.blocks = {{.text = heading, .role = Role::Strong}, MakeTable<Row>(rows, columns)}, .space = 4, .keep = true};
+}
+
 }

@@ -41,6 +41,9 @@ Group<Row> Month(const char* date, const QString& total);
 Group<Row> Day(const char* date);
 }
 
+// A short list under its heading, kept on one page.
+Block Listed(const QString& heading, const std::vector<Row>& rows, const std::vector<Column<Row>>& columns);
+
 // What Add::OncePerKey counts once.
 inline const auto policyKey = Of("PolicyPropInternalNo");
 

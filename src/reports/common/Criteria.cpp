@@ -43,6 +43,15 @@ Field Orders(const Codes& orders) { return {"Sorting Option", "order", orders, R
 Field Layouts() { return {"Report Type", "layout", Codes{{"Page Saving", "S"}, {"Detailed", "D"}}, Radio, Start{"D"}}; }
 Field NewPage(const QString& caption) { return {caption, "newPage", Start{false}}; }
 
+Field AllAgencies() { return {"Select All", "agencies", Tree{Agencies().tree->levels}, Start{everything}}; }
+
+Field OnlyIf(const std::function<bool(Row)>& holds, Field field)
+{
+    for (Field& inner : field.fields) inner = OnlyIf(holds, inner);
+    if (field.fields.empty()) field.only = If{holds};
+    return field;
+}
+
 Field ShowAddress(const QString& orders)
 {
     return {"Show Address", "address", Start{true}, If{[orders](Row settings) { return orders.contains(settings.Text("order")); }}};

@@ -10,7 +10,7 @@ struct Instalment {
     QString mode;             // The mode that held on that date.
     Money taxPercent{};       // Only a posted due has one.
     bool isPosted = false;    // It has a row in PremiumDue.
-    bool isPaid = false;
+    bool isPaid = false, hasDeposit = false;
 };
 
 // The premiums that policies have within a period. These are their posted dues and, where the rows begin late or end early, the instalments

@@ -18,7 +18,7 @@ const QString aroundPolicy = R"(
         case c.CommunicateAt when 'R' then f.AddressInternalNo when 'O' then c.OfficeAddressInternalNo else c.PermanentAddressInternalNo end )";
 }
 
-QString FromPolicy() { return " from PolicyProposal as p" + aroundPolicy; }
+QString FromPolicy(const QString& policies) { return " from " + policies + " as p" + aroundPolicy; }
 QString JoinPolicy(const QString& to)
 {
     return " join PolicyProposal as p on p.PolicyPropInternalNo = " + to + ".PolicyPropInternalNo" + aroundPolicy;
@@ -37,6 +37,11 @@ QString PolicyAddresses() { return AddressColumns("a", "Family") + ", " + Addres
 QString FirstUnpaid()
 {
     return "(select min(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount)";
+}
+
+QString RiderSum(int rider)
+{
+    return "(select max(SumAssured) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo and RiderInternalNo = " + QString::number(rider) + ')';
 }
 
 // By name, then by key: two people of one name stay apart.

@@ -6,7 +6,7 @@ namespace reports {
 
 // The policy p with its header t, plan i, agency g and branch b, the holder h, his client record c and family f, and three addresses: the
 // family's a, his office's o, and l, where he gets letters.
-QString FromPolicy();
+QString FromPolicy(const QString& policies = "PolicyProposal");
 // The same, joined to a row `to` that has its PolicyPropInternalNo.
 QString JoinPolicy(const QString& to);
 // Of these: PolicyNo and the policy's figures, DOC, HolderName, FamilyName, Mobile, and the keys of policy, holder and family. The agency
@@ -16,6 +16,8 @@ QString PolicyColumns(const QString& codeOf = "g");
 QString PolicyAddresses();
 // The date of the first unpaid premium of p; null when all are paid.
 QString FirstUnpaid();
+// The sum assured of a rider of p; null without it.
+QString RiderSum(int rider);
 // What "order by" begins with for the groups of F families, H holders, A areas, G agencies and N plans. All end with the policy number,
 // and with `before` ahead of that.
 QString OrderOf(const QString& order, const QString& before = {});

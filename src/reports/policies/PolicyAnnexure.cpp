@@ -8,12 +8,6 @@ namespace reports {
 namespace {
 using namespace column;
 
-QString RiderSum(int rider)
-{
-    return "(select max(SumAssured) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo and RiderInternalNo = " +
-           QString::number(rider) + ')';
-}
-
 Report Make(Row settings)
 {
     Refuse(!settings.Has("record"), "Name must be entered", "record");

@@ -143,12 +143,7 @@ Report Make(Row settings)
     return Register(order.title, MakeTable<Row>(policies, order.columns, order.groups, order.grandTotal));
 }
 
-Field NotForClub(Field field)
-{
-    for (Field& inner : field.fields) inner = NotForClub(inner);
-    if (field.fields.empty()) field.only = If{[](Row settings) { return settings.Text("order") != "K"; }};
-    return field;
-}
+bool IsNoClub(Row settings) { return settings.Text("order") != "K"; }
 
 }
 
@@ -160,10 +155,10 @@ Entity PolicyRegister()
             .caption = "Policy Register",
             .rules = {UntickAddress()},
             .pages = {{"Main",
-                       {NotForClub(Dates("Comm. Date Range")),
+                       {OnlyIf(IsNoClub, Dates("Comm. Date Range")),
                         Orders(orders),
-                        NotForClub(Modes()),
-                        NotForClub(Statuses()),
+                        OnlyIf(IsNoClub, Modes()),
+                        OnlyIf(IsNoClub, Statuses()),
                         Agencies(),
                         {"", ""},
                         ShowAddress(),

@@ -17,9 +17,10 @@ TableLayout::TableLayout(Composer& to, const Sheet& sheet, int source, Place pla
     : to(to), ruler(to.ruler), sheet(sheet), source(source), left(left), room(width), place(place), columns(sheet.columns.size())
 {
     // The last value that is not repeated belongs to the innermost group, the one before it to the group around that.
+    // All are printed again where an outermost group begins.
     int level = int(sheet.levels.size());
     for (size_t c = columns.size(); c-- > 0;)
-        if (sheet.columns[c].hideRepeats) columns[c].restart = level--;
+        if (sheet.columns[c].hideRepeats) columns[c].restart = std::max(level--, sheet.levels.empty() ? 0 : 1);
 }
 
 void TableLayout::Lay()

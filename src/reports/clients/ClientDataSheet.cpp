@@ -1,0 +1,155 @@
+#include "core/Codes.h"
+#include "core/LookUps.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Today.h"
+#include "reports/clients/Reports.h"
+#include "reports/common/Address.h"
+#include "reports/common/Columns.h"
+
+using namespace entity;
+
+namespace reports {
+namespace {
+using namespace column;
+using Rows = std::vector<Row>;
+
+// The proposal p is the member's latest one.
+QString MembersSql()
+{
+    return R"(select m.MemberInternalNo, m.PrintName, m.BirthDate, m.Sex, m.Remark, c.WeddingAnniversary, c.AgeProof, c.EmploymentType, c.NatureOfDuty, c.Father,
+        c.IncomeTaxNo, c.AadharNo, c.Married, c.NameOfEmployer, c.RelativeAgeAsOnDate, c.BirthPlace, c.Education, c.IdMark, c.Height, c.Weight, c.Abdomen, c.Chest,
+        c.Teeth, c.Denture, c.SpectacleNoL, c.SpectacleNoR, c.BloodGroup, c.BP, o.Pager, o.Email, p.Department, p.Wing, p.Rank, p.SRNo, p.LastMedical, p.ServiceLength,
+        p.Designation, p.AnnualIncome, pa.PACode, w.LastDelivery, w.LastMenstruation, w.WeekPregnant, )" +
+           AddressColumns("a", "Family") + ", " + AddressColumns("o", "Office") + ", " + AddressColumns("e", "Permanent") + R"(
+        from Member as m join Family as f on f.FamilyInternalNo = m.FamilyInternalNo left join Client as c on c.MemberInternalNo = m.MemberInternalNo
+        left join Address as a on a.AddressInternalNo = f.AddressInternalNo left join Address as o on o.AddressInternalNo = c.OfficeAddressInternalNo
+        left join Address as e on e.AddressInternalNo = c.PermanentAddressInternalNo
+        left join Proposal as p on p.ProposalInternalNo = (select max(ProposalInternalNo) from Proposal where HolderInternalNo = m.MemberInternalNo)
+        left join CompanyPACode as pa on pa.CompanyPACodeInternalNo = p.CompanyPACodeInternalNo left join ProposalFemale as w on w.ProposalInternalNo = p.ProposalInternalNo
+        {where} order by f.Name, f.FamilyInternalNo, m.Name, m.MemberInternalNo)";
+}
+
+// The policies that still run. One for life has no term to run out.
+QString PoliciesSql()
+{
+    return "select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, coalesce(" + RiderSum(11) + ", " + RiderSum(1) + ") as TermRiderAmount, " + RiderSum(3) + R"( as CriticalIllnessSA,
+        p.MedicalConducted, coalesce((select nullif(BranchNo, '') from Branch where BranchInternalNo = g.BranchInternalNo), b.BranchNo) as OfficeNo)" + FromPolicy() + R"(
+        where p.HolderInternalNo in (:members) and (p.Term = 0 or AddMonths(t.Date, 12 * p.Term) >= :today)
+        and p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType in ('SU', 'DT', 'AD', 'MA')))" + OrderOf({}, "t.Date");
+}
+
+Block IfAny(const QString& heading, const Rows& rows, const std::vector<Column<Row>>& columns) { return rows.empty() ? Block() : Listed(heading, rows, columns); }
+
+Blocks Particulars(Row m, const Rows& accounts)
+{
+    const auto of = [&](const char* name) { return Cell(m.Value(name)); };
+    const auto address = [&](const char* prefix) { return FormatAddressLines(m, prefix).join('\n'); };
+    const auto usual = std::ranges::find_if(accounts, [](Row account) { return account.Bit("IsDefault"); });
+    return {Section("Personal Details",
+                    {{"Birth Date :", of("BirthDate")},
+                     {"Gender :", m.Text("Sex").toUpper() == "M" ? "Male" : "Female"},
+                     {"Age Proof :", GetAgeProofText(m.Text("AgeProof"))},
+                     {"Age :", GetAgeOnDate(false, m.Date("BirthDate"), Today())},
+                     {"Married :", m.Bit("Married") ? "Yes" : "No"},
+                     {"Birth Place :", of("BirthPlace")},
+                     {"Wedding Date :", of("WeddingAnniversary")},
+                     {"ID Mark :", of("IdMark")},
+                     {"Education :", of("Education")},
+                     {"Father Name :", of("Father")},
+                     {"PAN No :", of("IncomeTaxNo")},
+                     {"Aadhar No :", of("AadharNo")}},
+                    2),
+            Section("Female Related",
+                    {{"Last Delivery Date :", of("LastDelivery")},
+                     {"Last Menstruation Date :", of("LastMenstruation")},
+                     {"Pregnancy Week :", of("WeekPregnant")},
+                     {"Pregnant :", m.Value("WeekPregnant").isNull() ? "" : m.Int("WeekPregnant") > 0 ? "Yes" : "No"}},
+                    2),
+            Section("Personal Communication", {{"Cellular :", of("OfficeCellular")}, {"Pager :", of("Pager")}, {"E-Mail :", of("Email")}}, 2),
+            Section("Addresses", {{"Residential Address", address("Family")}, {"Office Address", address("Office")}, {"Permanent Address", address("Permanent")}}),
+            Section("Employment Details",
+                    {{"Type :", GetOccupationText(m.Text("EmploymentType"))},
+                     {"Organisation :", of("NameOfEmployer")},
+                     {"NatureOfDuty", of("NatureOfDuty")},
+                     {"Department :", of("Department")},
+                     {"P.A. Code", of("PACode")},
+                     {"Designation :", of("Designation")},
+                     {"Service Year :", of("ServiceLength")},
+                     {"Annual Income :", of("AnnualIncome")}},
+                    2),
+            Section("Information Related to Defence Personanel",
+                    {{"S R No :", of("SRNo")}, {"Wing :", of("Wing")}, {"Rank :", of("Rank")}, {"Medical Report Date :", of("LastMedical")},
+                     {"A/c No. :", usual == accounts.end() ? QString() : usual->Text("AccountNo")}},
+                    3)};
+}
+
+Block Accounts(const Rows& accounts)
+{
+    const auto type = [](Row account) {
+        const QString text = codes::Text(codes::bankAccounts, account.Value("AccountType"));
+        return text.isEmpty() ? account.Text("AccountType") : text;
+    };
+    return IfAny("Bank Information", accounts,
+                  {{"Bank Name", Of("BankName")}, {"Address", Of("BranchAddress")}, {"Account No", Of("AccountNo")}, {"Account Type", type}, {"IFSC Code", Of("IFSCCode")},
+                   {"Default", [](Row account) { return account.Bit("IsDefault") ? "Yes" : "No"; }}});
+}
+
+// The ages of relatives were noted on a day, and have grown since.
+Blocks Medical(Row m, const Rows& relatives)
+{
+    const auto age = [years = GetAgeOnDate(false, m.Date("RelativeAgeAsOnDate"), Today())](Row relative) {
+        bool isNumber;
+        const int noted = relative.Text("Age").toInt(&isNumber);
+        return !isNumber ? relative.Text("Age") : noted > 0 ? QString::number(noted + years) : QString();
+    };
+    std::vector<std::pair<QString, Cell>> measures;
+    for (const char* name : {"Height", "Weight", "Abdomen", "Chest", "Denture", "Teeth"}) measures.push_back({name, m.Value(name)});
+    measures.insert(measures.end(), {{"Blood Group", m.Value("BloodGroup")}, {"Spec. No (L)", m.Value("SpectacleNoL")}, {"Spec. No (R)", m.Value("SpectacleNoR")}, {"B P", m.Value("BP")}});
+    return {Section("Medical Information", measures, 5),
+            IfAny("Family History", relatives,
+                   {{"Relation", Of("Relationship")}, {"Age", age}, {"Health St", Of("HealthStage")}, {"Death Yr", Of("DeathYear"), "0;0;"}, {"Death Age", Of("DeathAge"), "0;0;"},
+                    {"Illness Dur.", Of("IllnessDuration")}, {"Death Cause", Of("DeathCause")}})};
+}
+
+Block HeldPolicies(const Rows& policies)
+{
+    return IfAny("Previous Policy Information", policies,
+                  {policyNo, {"Br No", TextOf("OfficeNo")}, plan, sumAssured, {"Term Rider S.A.", Of("TermRiderAmount"), rupeesOrBlank}, {"Critical Illness S.A.", Of("CriticalIllnessSA"), rupeesOrBlank},
+                   {"Accident S.A.", Of("AccidentAmount"), rupeesOrBlank}, commencement.As("D.O.C."), Blank("Accepted At Ordinary Rates"),
+                   {"Medical / Non Medical", [](Row policy) { return policy.Text("MedicalConducted").trimmed().isEmpty() ? "Non Medical" : "Medical"; }}, Blank("Inforce For Full S.A."), fup.As("FUP")});
+}
+
+Report Make(Row settings)
+{
+    Query query(settings), details;
+    const Rows members = query.Only("m.MemberInternalNo", "members").Rows(MembersSql());
+    const std::pair<QString, QVariant> keys{"members", KeysOf(members, "MemberInternalNo")};
+    const auto ofMembers = [&](const QString& table) {
+        return RowsBy(details.Rows("select * from " + table + " where MemberInternalNo in (:members) order by " + table + "InternalNo", {keys}), "MemberInternalNo");
+    };
+    const auto accounts = ofMembers("ClientBankDetail"), relatives = ofMembers("FamilyHistory");
+    const auto policies = RowsBy(details.Rows(PoliciesSql(), {keys, {"today", Today()}}), "HolderInternalNo");
+
+    const auto sheet = [&](Row member) {
+        const int key = member.Int("MemberInternalNo");
+        Block held = HeldPolicies(policies.value(key));
+        if (settings.Bit("newPage") && policies.contains(key)) held.start = Begin::NewPage;
+        return Block{.blocks = {{.text = "Data sheet Of      " + member.Text("PrintName"), .role = Role::Title},
+                                {.blocks = Particulars(member, accounts.value(key))},
+                                Accounts(accounts.value(key)),
+                                {.blocks = Medical(member, relatives.value(key))},
+                                held,
+                                {.fields = {{"Remark :", member.Text("Remark")}}, .space = 4}},
+                     .start = Begin::NewRun};
+    };
+    return {.name = "Client Datasheet", .page = print::A4(Portrait, 12.7), .body = Worked(members, sheet), .scheme = print::Sized({Role::Strong}, 8.5)};
+}
+
+}
+
+Entity ClientDataSheet()
+{
+    return {.name = "Client Datasheet", .caption = "Client Datasheet", .pages = {{"Main", {NewPage("Print Policy Details On New Page"), Members()}}}, .report = Make};
+}
+
+}

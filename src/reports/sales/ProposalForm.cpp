@@ -1,0 +1,220 @@
+#include "core/Codes.h"
+#include "core/LookUps.h"
+#include "core/Modes.h"
+#include "core/PolicyStatus.h"
+#include "platform/data/Dates.h"
+#include "reports/common/Address.h"
+#include "reports/common/Columns.h"
+#include "reports/sales/Reports.h"
+
+using namespace entity;
+
+namespace reports {
+namespace {
+using Rows = std::vector<Row>;
+
+// What is empty is printed as "NA".
+Cell OrNa(const QVariant& value) { return print::ShownText(value, {}).trimmed().isEmpty() ? Cell("NA") : Cell(value); }
+Column<Row> Filled(const QString& caption, const char* name) { return {caption, [name](Row row) { return OrNa(row.Has(name) ? row.Value(name) : QVariant()); }}; }
+QString YesOrNo(bool yes) { return yes ? "Yes" : "No"; }
+
+// "Anil Ramesh Shah" gives "A R Shah".
+QString ShortName(const QString& name)
+{
+    QStringList words = name.split(' ', Qt::SkipEmptyParts);
+    for (qsizetype i = 0; i + 1 < words.size(); ++i) words[i].truncate(1);
+    return words.join(' ');
+}
+
+// The chosen proposals, and the rows that belong to them, their holders and the holders' husbands.
+class Forms {
+public:
+    explicit Forms(Row settings);
+    Block Form(Row proposal) const;
+    Rows proposals;
+
+private:
+    Blocks Person(Row p) const;
+    Blocks Cover(Row p) const;
+    Blocks Work(Row p) const;
+    Blocks EarlierInsurance(Row p) const;
+    Blocks Health(Row p) const;
+    QString HomeOf(const QString& name) const { return FormatDataSetAddress(homes.value(name.toLower())).join(", "); }
+
+    Stationery stationery;
+    Query query, details;
+    QHash<int, Rows> applications, answers, policies, relatives;
+    QHash<QString, Row> homes;    // Of the nominees and appointees who are clients and get their letters at home.
+};
+
+Forms::Forms(Row settings) : query(settings)
+{
+    proposals = query.Only("p.ProposalInternalNo", "proposals").Rows(R"(select p.*, t.Date, g.AgencyCode, g.DOCode, b.BranchNo, i.PlanNo, h.Name, h.Sex, h.BirthDate,
+            c.CommunicateAt, c.AgeProof as ClientAgeProof, c.NameOfEmployer as ClientEmployer, c.NatureOfDuty as ClientDuty, pa.PACode, w.LastDelivery, w.LastMenstruation,
+            w.WeekPregnant, w.FemaleDiseaseRemark, w.HusbandInternalNo, w.HusbandAnnualIncome, w.HusbandNatureOfDuty, husband.Name as HusbandName, )" + AddressColumns("a", "Family") + R"(
+        from Proposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.ProposalInternalNo
+        join Agency as g on g.AgencyInternalNo = p.AgencyInternalNo left join Branch as b on b.BranchInternalNo = g.BranchInternalNo
+        join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo join Member as h on h.MemberInternalNo = p.HolderInternalNo
+        left join Family as f on f.FamilyInternalNo = h.FamilyInternalNo left join Address as a on a.AddressInternalNo = f.AddressInternalNo
+        left join Client as c on c.MemberInternalNo = h.MemberInternalNo
+        left join CompanyPACode as pa on pa.CompanyPACodeInternalNo = p.CompanyPACodeInternalNo
+        left join ProposalFemale as w on w.ProposalInternalNo = p.ProposalInternalNo
+        left join Member as husband on husband.MemberInternalNo = w.HusbandInternalNo {where} order by p.ProposalNo)");
+    const Values chosen{{"proposals", KeysOf(proposals, "ProposalInternalNo")}}, lives{{"lives", KeysOf(proposals, "HolderInternalNo") + KeysOf(proposals, "HusbandInternalNo")}};
+    applications = RowsBy(details.Rows(R"(select x.*, b.BranchNo, i.PlanNo from OtherProposalRevivalDetail as x left join Branch as b on b.BranchInternalNo = x.BranchInternalNo
+        left join InsurancePlan as i on i.PlanInternalNo = x.PlanInternalNo where x.ProposalInternalNo in (:proposals) order by x.Year)", chosen), "ProposalInternalNo");
+    // A child's proposal has the questions about a child.
+    answers = RowsBy(details.Rows(R"(select p.ProposalInternalNo, q.Description, x.Remark from Proposal as p
+        join PersonalHistory as q on q.Type = case when p.RelationWithHolder = 'C' then 'O' else 'S' end
+        left join ProposalPersonalHistory as x on x.ProposalInternalNo = p.ProposalInternalNo and x.PersonalHistoryInternalNo = q.PersonalHistoryInternalNo
+        where p.ProposalInternalNo in (:proposals) order by q.PersonalHistoryInternalNo)", chosen), "ProposalInternalNo");
+    policies = RowsBy(details.Rows("select " + PolicyColumns() + ", " + FirstUnpaid() + R"( as FUP, g.DOCode, i.NonMedicalGeneral, i.NonMedicalSpecial,
+        case when g.AgencyName = 'Others' then b.BranchNo else (select BranchNo from Branch where BranchInternalNo = g.BranchInternalNo) end as OfficeNo)" +
+        FromPolicy() + "where p.HolderInternalNo in (:lives)" + OrderOf({}, "t.Date"), lives), "HolderInternalNo");
+    relatives = RowsBy(details.Rows("select * from FamilyHistory where MemberInternalNo in (:lives) order by FamilyHistoryInternalNo", lives), "MemberInternalNo");
+    for (const Row& home : details.Rows(R"(select m.Name, a.* from Member as m join Client as c on c.MemberInternalNo = m.MemberInternalNo and c.CommunicateAt = 'R'
+        join Family as f on f.FamilyInternalNo = m.FamilyInternalNo join Address as a on a.AddressInternalNo = f.AddressInternalNo
+        where m.Name in (select Nominee from Proposal where ProposalInternalNo in (:proposals) union select Appointee from Proposal where ProposalInternalNo in (:proposals)))", chosen))
+        homes[home.Text("Name").toLower()] = home;
+}
+
+Block Forms::Form(Row p) const
+{
+    Blocks form{stationery.letterhead, Boxed("Proposal"), Dated()};
+    for (const auto part : {&Forms::Person, &Forms::Cover, &Forms::Work, &Forms::EarlierInsurance, &Forms::Health})
+        for (Block& block : (this->*part)(p)) form.push_back(std::move(block));
+    return {.blocks = std::move(form), .start = Begin::NewRun};
+}
+
+Blocks Forms::Person(Row p) const
+{
+    const auto of = [&](const char* name) { return OrNa(p.Value(name)); };
+    const QString home = FormatDataSetAddress(p, "Family").join(", "), sex = codes::Text(codes::sexes, p.Value("Sex"));
+    return {{.fields = {{"Proposal No. :", of("ProposalNo")}, {"Branch", of("BranchNo")}, {"Agents Code Number", of("AgencyCode")}, {"D. O. Code", of("DOCode")}, {"Inward Number", ""}, {"Date", of("Date")}}, .across = 2},
+            Section("1.", {{"Full Name (Surname first) and Address to which communications are to be sent.", p.Text("Name") + '\n' + (p.Text("CommunicateAt") == "R" && !home.isEmpty() ? home : "NA")},
+                           {"Object of Insurance", of("InsuranceObjective")},
+                           {"Place of Birth", "NA"},
+                           {"Nationality", "NA"},
+                           {"Sex", sex.isEmpty() ? p.Text("Sex") : sex}}),
+            Section("2.", {{"Residential Address.", OrNa(home)},
+                           {"Nature of Age-proof submitted", OrNa(GetAgeProofText(p.Text("ClientAgeProof")))},
+                           {"Age (nearer birthday)", p.Has("BirthDate") ? Cell(GetAgeOnDate(true, p.Date("BirthDate"), p.Date("Date"))) : Cell("NA")},
+                           {"Date of Birth", of("BirthDate")},
+                           {"Short Name", OrNa(ShortName(p.Text("Name")))},
+                           {"Father's Full Name (Surname first)", of("FatherName")}}),
+            Section("2A", {{"Nominee's Full Name (Surname first) and Address", of("Nominee")},
+                           {"", OrNa(HomeOf(p.Text("Nominee")))},
+                           {"Age", of("NomineeAge")},
+                           {"Relationship to yourself", of("NomineeRelationWithHolder")},
+                           {"If Nominee is a Minor, Appointee's Full Name and Address", of("Appointee")},
+                           {"", HomeOf(p.Text("Appointee"))},
+                           {"Age", of("ApointeeAge")},
+                           {"Relationship to Nominee", of("AppointeeRelationWithNominee")}})};
+}
+
+Blocks Forms::Cover(Row p) const
+{
+    const auto of = [&](const char* name) { return OrNa(p.Value(name)); };
+    return {Section("3.", {{"Plan", of("PlanNo")},
+                           {"Term/PPT", p.Has("Term") ? p.Text("Term") + " / " + p.Text("PremiumPayingTerm") : "NA"},
+                           {"Sum Proposed", of("SumAssured")},
+                           {"Is Accident Benefit required?", YesOrNo(p.Amount("AccidentAmount") > 0)},
+                           {"If Policy is to be dated back, indicate the date", of("BackDating")},
+                           {"Amount deposited", of("AmountDeposited")},
+                           {"BOC No.", of("BOCNo")},
+                           {"Mode (Yearly, Half-yearly, Quaterly, Monthly or under SSS)", GetModeName(p.Text("Mode"))},
+                           {"Paying Authority Code", of("PACode")},
+                           {"Deptt. No.", of("Department")},
+                           {"Badge or S.R. No.", of("SRNo")}})};
+}
+
+Blocks Forms::Work(Row p) const
+{
+    const auto of = [&](const char* name) { return OrNa(p.Value(name)); };
+    return {Section("4A", {{"Present Occupation", of("Designation")}, {"Extact Nature of Duties", of("ClientDuty")}}, 2),
+            Section("4B", {{"Name of present employer", of("ClientEmployer")}, {"Length of Service with Him.", of("ServiceLength")}}, 2),
+            Section("5", {{"Educational Qualification", "NA"}, {"Annual Income Rs.", of("AnnualIncome")}, {"Sources of Income", ""}, {"Are you an Income Tax Assessee?", YesOrNo(p.Has("PACode"))}}, 2),
+            Section("6  Details of Armed Forces employee", {{"Wing to which you belong.", of("Wing")},
+                                                            {"Rank therein", of("Rank")},
+                                                            {"Date of last Medical Examination", of("LastMedical")},
+                                                            {"Medical category after Medical examination", ""},
+                                                            {"Were you ever below A-1 Category? If so, when?", of("BelowA1Date")}})};
+}
+
+QString OutcomeText(Row application)
+{
+    const Codes outcomes{{"Withdrawn", "W"}, {"Dropped", "D"}, {"Declined", "L"}, {"Deferred", "F"}, {"Accepted With Status", "S"}, {"Accepted with Extra", "E"}, {"Accepted with Lien", "I"}, {"Accepted On Other Terms", "T"}};
+    const QString text = codes::Text(outcomes, application.Value("TypeOfApplication"));
+    return text.isEmpty() ? application.Text("TypeOfApplication") : text;
+}
+
+Blocks Forms::EarlierInsurance(Row p) const
+{
+    Rows open, decided, held = policies.value(p.Int("HolderInternalNo"));
+    for (const Row& application : applications.value(p.Int("ProposalInternalNo"))) (application.Has("TypeOfApplication") ? decided : open).push_back(application);
+    std::erase_if(held, [](Row policy) { return policy.Text("PolicyStatus") == "M"; });
+
+    const std::vector<Column<Row>> columns{{"Branch No", Of("BranchNo")}, {"Type", [](Row other) { return codes::Text(codes::earlierApplications, other.Value("PolicyProposal")); }},
+                                           Filled("Number", "No"), Filled("Year", "Year"), Filled("Sum Assured", "SumAssured"), Filled("Plan No", "PlanNo"), Filled("Term", "Term")};
+    std::vector<Column<Row>> withOutcome = columns;
+    withOutcome.insert(withOutcome.begin() + 2, {"Type Of Application", OutcomeText});
+    const auto inForce = [](Row policy) { return policy.Text("PolicyStatus") == "I" || policy.Text("PolicyStatus") == "F"; };
+    const auto unpaid = [&](Row policy) {
+        return inForce(policy) ? "NA" : print::ShownText(policy.Has("FUP") ? policy.Date("FUP") : DateAddYears(policy.Int("PremiumPayiTerm"), policy.Date("DOC")), {});
+    };
+    return {Listed("7  If your life now being proposed for another assurance or an application for revival of a policy on your life under consideration in "
+                   "any office of the corporation? If yes, give details.", open, columns),
+            Listed("8  Proposals and Policies Accepted on terms otherwise than those proposed, with Extra Premium or Lien, Withdrawn, Deferred, Dropped or Declined.", decided, withOutcome),
+            Listed("9", held,
+                   {column::policyNo.As("Policy Number"), Filled("Office of the Corporation|D. O.", "DOCode"), {"Office of the Corporation|Branch", TextOf("OfficeNo")},
+                    column::planNo.As("Table"), {"Term", Of("Term")}, column::sumAssured, {"Year of Issue", [](Row policy) { return policy.Date("DOC").toString("yyyy"); }},
+                    column::Blank("Whether accepted as proposed at ordinary rates"),
+                    {"With or without Accident Benefit", [](Row policy) { return YesOrNo(policy.Amount("AccidentAmount") > 0); }},
+                    {"Medical or Non-medical", [](Row policy) { return policy.Bit("NonMedicalGeneral") ? "NMG" : policy.Bit("NonMedicalSpecial") ? "NMS" : "MEDICAL"; }},
+                    {"Whether in Force for full Sum Assured", [&](Row policy) { return YesOrNo(inForce(policy)); }},
+                    {"If not give due date of last premium paid or date of surrender", unpaid}})};
+}
+
+Blocks Forms::Health(Row p) const
+{
+    const auto of = [&](const char* name) { return OrNa(p.Value(name)); };
+    const Rows family = relatives.value(p.Int("HolderInternalNo")), questions = answers.value(p.Int("ProposalInternalNo"));
+    Block history = Listed("10.", family, {Filled("Family History :", "Relationship"), Filled("Living|Age", "Age"), Filled("Living|State of health", "HealthStage"),
+                                           Filled("Dead|Age at death", "DeathAge"), Filled("Dead|Cause of Death", "DeathCause")});
+    Block personal = Listed("11.", questions, {Filled("Personal History", "Description"), Filled("If 'Yes', Please give full details.", "Remark")});
+    history.hidden = family.empty();
+    personal.hidden = questions.empty();
+    return {history,
+            personal,
+            Section("12  In Non-medical cases, please state exact Height in Cms, and Weight in Kgs. (without shoes)", {{"Height", of("Height")}, {"Weight", of("Weight")}}, 2),
+            Section("13A", {{"Are you pregnant now?", YesOrNo(p.Has("WeekPregnant"))},
+                            {"Date of last delivery", of("LastDelivery")},
+                            {"Have you had any abortion or miscarriage or Ceasarian Section? If so, give details", of("FemaleDiseaseRemark")},
+                            {"Date of last Menstruation", of("LastMenstruation")}}),
+            Section("13B", {{"Husband's Full Name", of("HusbandName")}, {"His Occupation", of("HusbandNatureOfDuty")}, {"His annual income", of("HusbandAnnualIncome")}}),
+            Listed("13C  Details of Husband's insurance :", policies.value(p.Int("HusbandInternalNo")),
+                   {column::policyNo.As("Policy Number"), column::Blank("Office of Corporation"), column::sumAssured, column::planNo.As("Table"), {"Term", Of("Term")},
+                    {"Present status of the Policy", [](Row policy) { return OrNa(GetPolicyStatusText(policy.Text("PolicyStatus"))); }}})};
+}
+
+Report Make(Row settings)
+{
+    const Forms forms(settings);
+    Report report = LetterReport("Proposal Form", Worked(forms.proposals, [&](Row proposal) { return forms.Form(proposal); }));
+    report.scheme = print::Sized({Role::Note, Role::Data, Role::Strong}, 8.5);
+    return report;
+}
+
+}
+
+Entity ProposalForm()
+{
+    const Tree all{{"select ProposalInternalNo, coalesce(ProposalNo, '') || '   ' || Name as Name from Proposal join Member on MemberInternalNo = HolderInternalNo order by ProposalNo"}};
+    return {.name = "Proposal Form",
+            .caption = "Proposal Form",
+            .rules = {{{"record"}, [](Row settings) { if (settings.Has("record")) settings["proposals"] = settings.Text("record"); }}},
+            .pages = {{"Main", {{"Select All", "proposals", all, Start{""}}, {"", "record", Hidden, noKey}}}},
+            .report = Make};
+}
+
+}

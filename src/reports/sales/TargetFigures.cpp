@@ -1,0 +1,136 @@
+#include "reports/sales/TargetFigures.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Today.h"
+#include "reports/common/Instalments.h"
+#include "reports/common/PolicyRows.h"
+
+namespace reports {
+namespace {
+constexpr auto policyKey = "PolicyPropInternalNo";
+
+bool Within(QDate date, QDate from, QDate to) { return date >= from && date <= to; }
+bool IsPaidSince(Row policy, QDate date) { return !policy.Has("FUP") || policy.Date("FUP") >= date; }
+QDate UpToToday(const TargetPeriod& period) { return std::min(period.end, Today()); }
+
+Money PercentageOf(const TargetPeriod& period, const QString& code, Row policy)
+{
+    for (const Row& weighting : period.weightings) {
+        const auto fits = [&](const char* column) { return !weighting.Has(column) || weighting.Value(column) == policy.Value(column); };
+        if (weighting.Text("Criteria").trimmed() == code && fits("PlanInternalNo") && fits("Mode")) return weighting.Amount("Percentage");
+    }
+    return 100;
+}
+}
+
+TargetFigures::TargetFigures(int agency) : agency(agency)
+{
+    policies = query.Rows(R"(select p.PolicyPropInternalNo, p.PlanInternalNo, p.Mode, p.HolderInternalNo, p.JointHolderInternalNo, p.SumAssured, p.Premium,
+        p.PremiumPayiTerm, t.Date as DOC, (select count(*) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo
+            and MaturityType in ('SU', 'MA', 'DT', 'ND', 'AD')) as ClosingClaims, )" + FirstUnpaid() + R"( as FUP
+        from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo where p.AgencyInternalNo = :agency)",
+                          {{"agency", agency}});
+    byKey = RowsBy(policies, policyKey);
+    insured = RowsBy(query.Rows("select PolicyPropInternalNo, HolderInternalNo from PolicyProposalHolder"), policyKey);
+}
+
+Money TargetFigures::GetAchievement(const QString& code, const TargetPeriod& period)
+{
+    if (code == "LIV") {
+        const std::set<int> lapsed = LapsedHolders(period);
+        return CountLives(period, [&](Row policy) { return Within(policy.Date("DOC"), period.start, period.end) && !lapsed.contains(policy.Int("HolderInternalNo")); });
+    }
+    if (code == "LIF") {
+        const QDate last = UpToToday(period);
+        return CountLives(period, [&](Row policy) { return policy.Date("DOC") <= last && IsPaidSince(policy, last.addYears(-5)) && !policy.Has("ClosingClaims"); });
+    }
+    const Shares& all = SharesOf(period);
+    Money total;
+    if (const auto shares = all.find(code); shares != all.end())
+        for (const auto& [policy, amount] : shares->second)
+            if (!period.plansLeftOut.contains(policy.Int("PlanInternalNo"))) total += code == "POL" ? amount : Percent(amount, PercentageOf(period, code, policy));
+    return total;
+}
+
+int TargetFigures::CountLives(const TargetPeriod& period, const std::function<bool(Row)>& counts) const
+{
+    std::set<int> lives;
+    for (const Row& policy : policies) {
+        if (period.plansLeftOut.contains(policy.Int("PlanInternalNo")) || !counts(policy)) continue;
+        for (const Row& holder : insured.value(policy.Int(policyKey), {policy})) lives.insert(holder.Int("HolderInternalNo"));
+        lives.insert(policy.Int("JointHolderInternalNo"));
+    }
+    lives.erase(0);
+    return int(lives.size());
+}
+
+// A holder is no new life while a policy of his from this or the last financial year has a premium that is six months overdue.
+std::set<int> TargetFigures::LapsedHolders(const TargetPeriod& period) const
+{
+    QSqlQuery found = Db().Run(R"(select distinct p.HolderInternalNo from PolicyProposal as p
+        join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
+        join PremiumDue as d on d.PolicyPropInternalNo = p.PolicyPropInternalNo
+        left join InsuranceTransaction as paid on paid.TransactionInternalNo = d.PremiumDepositInternalNo
+        where p.AgencyInternalNo = :agency and p.Mode <> 'P' and t.Date between :from and :end and d.DueDate <= :overdue
+            and (d.PremiumAmount > d.AdjustAmount or paid.Date > :end))",
+                               {{"agency", agency}, {"from", GetFinancialYear(period.start).StartDate.addYears(-1)}, {"end", period.end}, {"overdue", UpToToday(period).addMonths(-6)}});
+    std::set<int> holders;
+    while (found.next()) holders.insert(found.value(0).toInt());
+    return holders;
+}
+
+const TargetFigures::Shares& TargetFigures::SharesOf(const TargetPeriod& period)
+{
+    const std::pair dates(period.start, period.end);
+    if (const auto found = known.find(dates); found != known.end()) return found->second;
+    Shares shares;
+    const QDate last = UpToToday(period);
+    const Instalments instalments(policies, period.start, period.end);
+    for (const Row& policy : policies) {
+        const QDate doc = policy.Date("DOC");
+        if (Within(doc, period.start, period.end)) shares["FPI"].push_back({policy, policy.Amount("Premium")});
+        if (Within(doc, std::min(period.start, Today()), last) && IsPaidSince(policy, last.addMonths(-6))) {
+            shares["SAS"].push_back({policy, policy.Amount("SumAssured")});
+            shares["POL"].push_back({policy, 1});
+        }
+        // A premium counts on the day of its deposit, and without one on the day it fell due.
+        for (const Instalment& premium : instalments.Of(policy))
+            if (premium.isPaid && !premium.hasDeposit) AddPremium(shares, policy, premium.date, premium.premium);
+    }
+    Query deposited;
+    for (const Row& due : deposited.Rows(R"(select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount from PremiumDue as d
+        join InsuranceTransaction as paid on paid.TransactionInternalNo = d.PremiumDepositInternalNo where paid.Date between :from and :to)", {{"from", period.start}, {"to", period.end}}))
+        for (const Row& policy : byKey.value(due.Int(policyKey))) AddPremium(shares, policy, due.Date("DueDate"), due.Amount("PremiumAmount"));
+    AddReceived(shares, period);
+    return known[dates] = std::move(shares);
+}
+
+// What is earned as renewal commission includes that of the first year.
+void TargetFigures::AddPremium(Shares& shares, Row policy, QDate due, Money premium)
+{
+    const int year = MonthsBetween(policy.Date("DOC"), due) / 12 + 1;
+    const Earning earning = rates.On(policy, policy.Text("Mode"), year, premium).value_or(Earning());
+    shares["TPR"].push_back({policy, premium});
+    shares["RCE"].push_back({policy, earning.commission});
+    if (year != 1) return;
+    shares["FYP"].push_back({policy, premium});
+    shares["FYE"].push_back({policy, earning.commission});
+    shares["FBE"].push_back({policy, earning.commission + earning.bonus});
+}
+
+// A bill counts on the first day of its month.
+void TargetFigures::AddReceived(Shares& shares, const TargetPeriod& period) const
+{
+    Query billed;
+    for (const Row& line : billed.Rows(R"(select d.PolicyPropInternalNo, d.DueDate, d.ActualCommission, d.Bonus, m.Month, m.Year, 1 as BillNo from CommissionDetail as d
+        join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo where m.Year between :first and :last)", {{"first", period.start.year()}, {"last", period.end.year()}})) {
+        if (!Within(BillDate(line), period.start, period.end)) continue;
+        const Money commission = line.Amount("ActualCommission");
+        for (const Row& policy : byKey.value(line.Int(policyKey))) {
+            const bool isFirstYear = BandOf(policy.Date("DOC"), line.Date("DueDate")) == FirstYear;
+            shares[isFirstYear ? "FYR" : "RCR"].push_back({policy, commission});
+            if (isFirstYear) shares["FBR"].push_back({policy, commission + line.Amount("Bonus")});
+        }
+    }
+}
+
+}

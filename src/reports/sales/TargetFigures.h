@@ -1,0 +1,45 @@
+#pragma once
+#include "reports/common/CommissionRates.h"
+#include "reports/common/Query.h"
+#include <set>
+
+namespace reports {
+
+// One period of a target: its dates, the plans that it leaves out, and the shares in which it counts plans and modes.
+struct TargetPeriod {
+    QDate start, end;
+    std::set<int> plansLeftOut{};
+    std::vector<Row> weightings{};    // Rows of TargetOtherCriteria. The first one that fits holds.
+};
+
+// Works out what one agency has achieved by the criteria of targets. It reads the agency's policies once, and their premiums and
+// commission once for each pair of dates.
+class TargetFigures {
+public:
+    explicit TargetFigures(int agency);
+    // Counts come as amounts. An unknown criterion has achieved 0.
+    Money GetAchievement(const QString& code, const TargetPeriod& period);
+
+private:
+    // An amount that a policy brings towards a criterion.
+    struct Share {
+        Row policy;
+        Money amount;
+    };
+    using Shares = std::map<QString, std::vector<Share>>;    // By criterion.
+
+    int CountLives(const TargetPeriod& period, const std::function<bool(Row)>& counts) const;
+    std::set<int> LapsedHolders(const TargetPeriod& period) const;
+    const Shares& SharesOf(const TargetPeriod& period);
+    void AddPremium(Shares& shares, Row policy, QDate due, Money premium);
+    void AddReceived(Shares& shares, const TargetPeriod& period) const;
+
+    const int agency;
+    Query query;
+    std::vector<Row> policies;
+    QHash<int, std::vector<Row>> byKey, insured;    // By policy: its row, and its rows of PolicyProposalHolder.
+    CommissionRates rates;
+    std::map<std::pair<QDate, QDate>, Shares> known;
+};
+
+}

@@ -1,0 +1,130 @@
+#include "reports/ReportBook.h"
+#include "reports/clients/Reports.h"
+#include <gmock/gmock.h>
+
+using namespace reports;
+using testing::ElementsAre;
+
+class ClientReports : public ReportBook {
+protected:
+    void AddProspect(int key, const QString& name, const Values& more = {})
+    {
+        Put(*db, "Member", Or(more, {{"MemberInternalNo", key}, {"Name", name}, {"PrintName", name}}));
+        Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", key}});
+    }
+    // The first line of each block within this one.
+    static QString Names(const print::Block& block)
+    {
+        QStringList names;
+        for (const print::Block& entry : block.blocks)
+            if (!entry.blocks.empty()) names << entry.blocks[0].text;
+        return names.join(' ');
+    }
+};
+BOTH_ENGINES(ClientReports);
+
+TEST_P(ClientReports, BirthdaysReachOverTheNewYear)
+{
+    Change("Member", 1, {{"ActualBirthDate", D("29.2.1980")}});
+    Change("Member", 2, {{"ActualBirthDate", D("25.12.1985")}});
+    AddProspect(3, "Chitra", {{"ActualBirthDate", D("1.1.1990")}});
+    const int policy = Add("1", "Y", "1.1.2020", 10, 1'000, "1.1.2025");
+    const auto list = [](Values chosen) { return Make(BirthdayList(), Or(chosen, {{"from", D("20.12.2024")}, {"to", D("28.2.2025")}})); };
+    EXPECT_EQ(Column(list({}), "Name"), "Asha") << "by agencies, only those on their policies";
+
+    const print::Report all = list({{"order", "D"}, {"types", "C,P"}});
+    EXPECT_EQ(Column(all, "Birth Date"), "25/12/2024 01/01/2025 28/02/2025");
+    EXPECT_EQ(Column(all, "Age"), "39 35 45");
+    Claim(policy, "AD", "1.5.2024");
+    EXPECT_EQ(Column(list({{"order", "D"}}), "Name"), "Bela");
+    EXPECT_EQ(Refused([] { Make(BirthdayList(), {{"to", D("11.6.2025")}}); }), "Difference Must Be Less Than One Year");
+}
+
+TEST_P(ClientReports, AnniversariesAndTheirLabels)
+{
+    Change("Client", 1, {{"WeddingAnniversary", D("20.6.2003")}});
+    Change("Client", 2, {{"WeddingAnniversary", D("15.6.2012")}});
+    EXPECT_EQ(Column(Make(BirthdayList(), {{"kind", "W"}, {"order", "D"}}), "Anniversary"), "12 th 21 st");
+
+    const print::Block sheet = Make(BirthdayList(), {{"kind", "WL"}, {"order", "D"}, {"across", 2}}).body.at(0);
+    EXPECT_EQ(Names(sheet), "Asha Bela");
+    EXPECT_TRUE(Says(sheet, "House 1"));
+    EXPECT_THAT(sheet.tracks, ElementsAre(testing::DoubleNear(6.35, 0.01), testing::DoubleNear(105, 0.01)));
+    EXPECT_EQ(Refused([] { Make(BirthdayList(), {{"kind", "WL"}, {"across", 1}}); }), "Please enter no of labels in a row");
+}
+
+TEST_P(ClientReports, WhomTheMailListHas)
+{
+    Add("1", "Y", "1.1.2020", 10, 1'000, "");
+    Add("2", "Y", "1.1.2021", 10, 1'000, "");
+    AddProspect(3, "Chitra");
+    const std::pair<Values, const char*> cases[] = {{{}, "Chitra Shah Family"}, {{{"familyOnly", false}}, "Asha Chitra"}, {{{"agencies", ""}}, "Chitra"},
+                                                    {{{"agencies", "1"}, {"members", "1"}}, "Shah Family"}, {{{"types", "P"}}, "Chitra"}};
+    for (const auto& [chosen, names] : cases) EXPECT_EQ(Names(Make(AddressBookReport(), chosen).body.at(0)), names);
+    EXPECT_TRUE(Make(AddressBookReport(), {{"members", ""}}).body.empty());
+    EXPECT_EQ(Refused([] { Make(AddressBookReport(), {{"types", ""}}); }), "No Record to display");
+}
+
+TEST_P(ClientReports, TheBacksOfTheDiaryAreMirrored)
+{
+    for (int i = 10; i < 47; ++i) AddProspect(i, QString::number(i));
+    const print::Report diary = Make(AddressBookReport(), {{"kind", "D"}, {"types", "P"}});
+    ASSERT_EQ(diary.body.size(), 2u);
+    // The leaves of a page, row by row.
+    const auto leaves = [&](size_t page) {
+        QStringList names;
+        for (const print::Block& leaf : diary.body[page].blocks) names << Names(leaf).section(' ', 0, 0);
+        return names;
+    };
+    EXPECT_THAT(leaves(0), ElementsAre("10", "46", "22", "", "34", ""));
+    EXPECT_THAT(leaves(1), ElementsAre("", "16", "", "28", "", "40"));
+}
+
+TEST_P(ClientReports, ProspectsAreFilteredByTheFigureThatSortsThem)
+{
+    Add("1", "M", "1.1.2020", 10, 1'000, "");
+    Add("2", "P", "1.1.2021", 1, 5'000, "", {{"HolderInternalNo", 2}});
+    Change("Member", 2, {{"BirthDate", D("10.6.1984")}});
+    const std::pair<Values, const char*> cases[] = {{{{"PremiumStart", 99'999}}, "Asha Bela"},
+                                                    {{{"order", "Premium"}}, "Bela Asha"},
+                                                    {{{"order", "Premium"}, {"PremiumStart", 12'000}}, "Asha"},
+                                                    {{{"order", "Premium"}, {"condition", "B"}, {"PremiumStart", 5'000}, {"PremiumEnd", 11'999}}, "Bela"},
+                                                    {{{"order", "Age"}, {"AgeStart", 40}}, "Asha Bela"},
+                                                    {{{"order", "Age"}, {"condition", "L"}, {"AgeStart", 40}}, "Bela"},
+                                                    {{{"order", "Commencement Date"}, {"condition", "L"}, {"CommencementDateStart", D("1.1.2020")}}, "Asha"}};
+    for (const auto& c : cases) EXPECT_EQ(Column(Make(ProspectiveClientList(), c.first), "Holder Name"), c.second) << "case " << &c - cases;
+    EXPECT_EQ(Refused([] { Make(ProspectiveClientList(), {{"order", "Age"}, {"condition", "B"}, {"AgeStart", 3}}); }), "End Age not entered");
+
+    EXPECT_EQ(Make(ProspectiveClientList()).recipients().size(), 0);
+    db->Run("update Address set Cellular = '5822000001'");
+    EXPECT_EQ(Make(ProspectiveClientList()).recipients().size(), 2);
+}
+
+TEST_P(ClientReports, TheDataSheetHasRunningPoliciesAndTodaysAges)
+{
+    const int running = Add("1", "Y", "1.1.2020", 10, 1'000, "");
+    Claim(running, "SB", "1.1.2023");
+    Claim(Add("2", "Y", "1.1.2020", 10, 1'000, ""), "SU", "1.1.2024");
+    Add("3", "Y", "9.6.2004", 10, 1'000, "");
+    for (const int rider : {1, 11})
+        Put(*db, "PolicyProposalRider", {{"PolicyPropInternalNo", running}, {"PolicyProposalRiderInternalNo", rider}, {"RiderInternalNo", rider}, {"SumAssured", rider * 1'000}});
+    Change("Client", 1, {{"RelativeAgeAsOnDate", D("1.1.2021")}});
+    Put(*db, "FamilyHistory", {{"FamilyHistoryInternalNo", 1}, {"MemberInternalNo", 1}, {"Age", 40}});
+    for (const int key : {1, 2}) Put(*db, "ClientBankDetail", {{"MemberInternalNo", 1}, {"ClientBankDetailInternalNo", key}, {"AccountNo", QString::number(key * 111)}, {"IsDefault", key == 2}});
+
+    const print::Report sheets = Make(ClientDataSheet());
+    ASSERT_EQ(sheets.body.size(), 2u);
+    const print::Blocks& sheet = sheets.body[0].blocks;
+    EXPECT_EQ(Line(sheet[4], "Policy No") + ' ' + Line(sheet[4], "Term Rider S.A."), "1 11,000");
+    EXPECT_EQ(Line(sheet[3].blocks[1], "Age"), "43");
+    EXPECT_THAT(After(sheets.body, "A/c No. :"), ElementsAre("222", ""));
+}
+
+TEST_P(ClientReports, EachPhoneOfADoctorStaysInItsColumn)
+{
+    Put(*db, "Address", {{"AddressInternalNo", 2}, {"Phone1", "111"}, {"Phone2", "222"}});
+    Put(*db, "Address", {{"AddressInternalNo", 3}, {"Phone2", "333"}});
+    Put(*db, "Doctor", {{"DoctorInternalNo", 1}, {"Name", "Joshi"}, {"ResidenceAddressInternalNo", 2}, {"OfficeAddressInternalNo", 3}});
+    const print::Report report = Make(DoctorAndBranchList(), {{"list", "D"}});
+    EXPECT_EQ(Column(report, "Phone (Clinic)") + " / " + Column(report, "Phone (Resi)"), "333 / 111, 222");
+}

@@ -1,0 +1,101 @@
+#include "plans/Tariff.h"
+#include "reports/ReportBook.h"
+#include "reports/sales/Reports.h"
+#include <gmock/gmock.h>
+
+using namespace reports;
+using testing::ElementsAre;
+
+class SalesReports : public ReportBook {
+protected:
+    int Propose(const char* number, const char* date, const Values& more = {})
+    {
+        return Enter("Proposal", "PRO", D(date),
+                     Or(more, {{"ProposalNo", number}, {"HolderInternalNo", 1}, {"ProposerInternalNo", 1}, {"PlanInternalNo", 14}, {"AgencyInternalNo", 1}, {"Mode", "Y"}, {"Term", 20},
+                               {"PremiumPayingTerm", 15}, {"SumAssured", 50'000}, {"FatherName", "S"}}));
+    }
+};
+BOTH_ENGINES(SalesReports);
+
+TEST_P(SalesReports, PerformanceGoesByFinancialYears)
+{
+    for (const char* day : {"31.3.2022", "1.4.2022", "10.12.2023", "15.3.2024", "20.3.2024"}) Add(day, "Y", day, 10, 1'000, "");
+    const print::Report months = Print(AgencyPerformance(), {{"earliest", 2000}});
+    EXPECT_EQ(Column(months, "Duration"), "Apr Dec Mar") << "the fourth year is left out";
+    EXPECT_THAT(Printed(months.body[0], "01/04/2023-31/03/2024|Policy"), ElementsAre("", "1", "2", "3"));
+    EXPECT_EQ(Column(Print(AgencyPerformance(), {{"order", "Y"}}), "01/04/2023-31/03/2024|Lives"), "1");
+    EXPECT_EQ(Refused([] { Print(AgencyPerformance(), {{"agencies", ""}}); }), "Select Agency ");
+}
+
+TEST_P(SalesReports, TargetsStandBesideWhatWasCompleted)
+{
+    Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Amber"}, {"AgencyCode", "2"}});
+    Put(*db, "Agency", {{"AgencyInternalNo", 3}, {"AgencyName", "Idle"}, {"AgencyCode", "3"}});
+    db->Run("update Target set StartDate = :start where TargetInternalNo = 1", {{"start", D("1.4.2024")}});
+    Put(*db, "TargetDetail", {{"TargetInternalNo", 1}, {"AgencyInternalNo", 2}, {"SA", 500'000}});
+    const int policy = Add("1", "M", "1.4.2024", 10, 1'000, "1.5.2024");
+    Deposit(policy, D("1.5.2024"), 1, {{"PremiumAmount", 1'000}, {"BounceDate", D("9.5.2024")}});
+    Deposit(policy, D("12.5.2024"), 1, {{"PremiumAmount", 1'000}});
+    Billed(Bill("MAY", 2024, 1), policy, "1.5.2024", 250, 250);
+    const print::Report report = Make(TargetVsCompleted());
+    EXPECT_EQ(Column(report, "Agency Name"), "Kulkarni Amber");
+    EXPECT_EQ(Column(report, "Sum Assured|Target"), "0 5,00,000 5,00,000");
+    EXPECT_THAT(Printed(report.body[0], "Premium|Completed"), ElementsAre("1,000", "", "1,000")) << "a cheque that came back brought nothing";
+    EXPECT_EQ(Total(report, "1st Yr Comm.|Completed"), 250);
+}
+
+TEST_P(SalesReports, ActivitiesByWeekAndDay)
+{
+    Put(*db, "SubAgency", {{"SubAgencyInternalNo", 1}, {"AgencyInternalNo", 1}, {"Name", "Ahire"}});
+    int key = 0;
+    for (const char* day : {"28.5.2024", "28.5.2024", "29.5.2024", "1.6.2024"}) {    // Visits, of 3 points each.
+        Put(*db, "DailyTaskCompleted", {{"DailyTaskCompletedInternalNo", ++key}, {"SubAgencyInternalNo", 1}, {"Date", D(day)}});
+        Put(*db, "DailyTaskCompletedDetail", {{"DailyTaskCompletedDetailIntNo", key}, {"DailyTaskCompletedInternalNo", key}, {"TaskTypeInternalNo", 3}});
+    }
+    const print::Report weeks = Print(ActivitiesSummary(), {{"month", 5}}), days = Print(ActivitiesSummary(), {{"month", 5}, {"order", "D"}});
+    EXPECT_EQ(Column(weeks, "Week 4|Point") + ", " + Column(weeks, "Week 5|Point") + ", " + Column(weeks, "Sum|Task"), "6 6, 3 3, 3");
+    EXPECT_EQ(Column(days, "Sum|Task"), "2 1");
+    EXPECT_EQ(Column(days, "Tuesday|Point").section(' ', 0, 0) + ' ' + Column(days, "Wednsday|Point").simplified(), "6 3 3");
+}
+
+TEST_P(SalesReports, TheBonusChartAddsUpTheDeclaredRates)
+{
+    const QString type = plans::PlanRow(14).BonusType;
+    db->Run("delete from Bonus");
+    int key = 0;
+    for (const int year : {2020, 2021, 2022})
+        for (const auto& [from, to, rate] : {std::tuple(0, 2, 30), {3, 99, 40}})
+            Put(*db, "Bonus", {{"BonusInternalNo", ++key}, {"BonusType", type}, {"Revision", 0}, {"ValuationOn", QDate(year, 3, 31)}, {"FromTerm", from}, {"ToTerm", to}, {"Rate", rate}, {"SumAssuredFrom", 0}, {"SumAssuredTo", 9999999}, {"DocFrom", D("1.1.1900")}, {"DocTo", QDate(year, 12, 31)}});
+    plans::ForgetTariff();
+    const print::Report report = Print(BonusChart(), {{"plan", 14}, {"from", 2020}});
+    EXPECT_EQ(Column(report, "Year"), "2020 2021 2022 2020 2021 2022");
+    EXPECT_THAT(Printed(report.body[0], "S.A. Upto 25000|Jan To Mar"), ElementsAre("120.0", "80.0", "40.0", "", "60.0", "30.0"));
+    EXPECT_TRUE(ListIn(report.body[0]).groups[1].name.endsWith("For Term (1-2) As On 31/03/2022"));
+    EXPECT_EQ(Refused([] { Print(BonusChart()); }), "Plan No must be selected");
+}
+
+TEST_P(SalesReports, TheRegisterTellsPendingFromCompletedProposals)
+{
+    Propose("7", "1.2.2024", {{"PolicyPropInternalNo", Add("55", "Y", "5.2.2024", 10, 1'000, "")}});
+    Propose("8", "1.1.2023", {{"HolderInternalNo", 2}});
+    const Values dates{{"from", D("1.1.2024")}, {"to", D("1.2.2024")}};
+    const std::pair<Values, const char*> cases[] = {{{}, "7 8"}, {{{"states", "P"}}, "8"}, {{{"states", "C"}}, "7"}, {{{"states", ""}, {"order", "D"}}, "8 7"}, {{{"order", "P"}}, "7"},
+                                                    {{{"order", "P"}, {"states", "P"}}, ""}, {dates, "7 8"}, {Or(dates, {{"order", "D"}}), "7"}, {{{"members", "2"}}, "8"}};
+    for (const auto& c : cases) EXPECT_EQ(Column(Print(ProposalRegister(), c.first), "Proposal No"), c.second) << "case " << &c - cases;
+}
+
+TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
+{
+    db->Run("update Member set Name = 'Asha Ramesh Shah' where MemberInternalNo = 1");
+    const int proposal = Propose("7", "1.8.2023", {{"Nominee", "Bela"}});
+    Propose("8", "1.1.2023");
+    Add("55", "Y", "5.2.2022", 10, 1'000, "5.2.2023");
+    Add("56", "Y", "5.2.2000", 10, 1'000, "5.2.2010");    // It has matured.
+    EXPECT_TRUE(Print(ProposalForm()).body.empty());
+    const print::Report form = Print(ProposalForm(), {{"record", proposal}});
+    ASSERT_EQ(form.body.size(), 1u);
+    for (const auto& [caption, value] : {std::pair("Short Name", "A R Shah"), {"Age (nearer birthday)", "44"}, {"Term/PPT", "20 / 15"}, {"BOC No.", "NA"}, {"", "House 1, Nashik"}})
+        EXPECT_EQ(After(form.body, caption).value(0), value) << caption;
+    const auto held = std::ranges::find_if(form.body[0].blocks, [](const print::Block& item) { return !item.blocks.empty() && item.blocks[0].text == "9"; });
+    EXPECT_EQ(Line(*held, "Policy Number") + ' ' + Line(*held, "If not give due date of last premium paid or date of surrender"), "55 05/02/2023");
+}
