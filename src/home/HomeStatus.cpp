@@ -39,7 +39,8 @@ void ReadDetail(RecordSet& set, const HomeChosen& chosen)
 {
     set.Open();
     for (const ledger::AgencyYear& year : Performance(set.Base(), chosen)) {
-        const Row row = set.Add({{"YearNo", year.YearNo}, {"AgencyName", year.AgencyName}, {"NoOfLives", year.NoOfLives}, {"NoOfPolicy", year.NoOfPolicy}});
+        const Row row =
+            set.Add({{"YearNo", year.YearNo}, {"AgencyName", year.AgencyName}, {"NoOfLives", year.NoOfLives}, {"NoOfPolicy", year.NoOfPolicy}});
         row["TotalSumAssured"] = year.TotalSumAssured;
         row["TotalPremium"] = year.TotalPremium;
         row["FPI"] = year.FPI;
@@ -54,7 +55,11 @@ std::optional<HomeTable> TargetTable(Database& db, const HomeChosen& chosen)
     if (!TargetGroupOf(chosen)) return {};
     const reports::TdmAgencyPerformance performance(TargetGroupOf(chosen), AgencyOf(chosen));
     HomeTable table{std::make_unique<RecordSet>(db, QString()),
-                    {{"Agency", "AgencyName", ReadOnly}, {"Year", "Duration"}, {"S.No", "Sno"}, {"Criteria", "CriteriaFullName"}, {"Complete", "Complete", Format{"#,0"}}},
+                    {{"Agency", "AgencyName", ReadOnly},
+                     {"Year", "Duration"},
+                     {"S.No", "Sno"},
+                     {"Criteria", "CriteriaFullName"},
+                     {"Complete", "Complete", Format{"#,0"}}},
                     performance.PendingHint};
     performance.FillTargetAchievement(*table.set);
     for (const auto& [key, title] : performance.targets) {
@@ -98,15 +103,14 @@ const QString policiesOfAgency = " from PolicyProposal p join InsuranceTransacti
 Chart MonthlyChart(Database& db, int agency, bool sums)
 {
     const QDate today = Today(), from(today.year() - years, today.month(), 1);
-    RecordSet months(
-        db, "select YearOf(t.Date) as Year, MonthOf(t.Date) as MonthNo, count(p.PolicyNo) as NoOfPolicy, "
-            "count(distinct p.HolderInternalNo) as NoOfLives, sum(p.SumAssured) as SumAssured, sum(c.SumComm1) as SumComm1, "
-            "sum(c.SumComm2) as SumComm2" +
-                policiesOfAgency + "left join (select d.PolicyPropInternalNo, " + commission +
-                " from CommissionDetail d join InsuranceTransaction t "
-                "on t.TransactionInternalNo = d.PolicyPropInternalNo group by d.PolicyPropInternalNo) c "
-                "on c.PolicyPropInternalNo = p.PolicyPropInternalNo where t.Date >= :from and (MonthOf(t.Date) - :month + 13) % 12 < 3 "
-                "group by YearOf(t.Date), MonthOf(t.Date) order by (min(MonthOf(t.Date)) - :month + 13) % 12, 1");
+    RecordSet months(db, "select YearOf(t.Date) as Year, MonthOf(t.Date) as MonthNo, count(p.PolicyNo) as NoOfPolicy, "
+                         "count(distinct p.HolderInternalNo) as NoOfLives, sum(p.SumAssured) as SumAssured, sum(c.SumComm1) as SumComm1, "
+                         "sum(c.SumComm2) as SumComm2" +
+                             policiesOfAgency + "left join (select d.PolicyPropInternalNo, " + commission +
+                             " from CommissionDetail d join InsuranceTransaction t "
+                             "on t.TransactionInternalNo = d.PolicyPropInternalNo group by d.PolicyPropInternalNo) c "
+                             "on c.PolicyPropInternalNo = p.PolicyPropInternalNo where t.Date >= :from and (MonthOf(t.Date) - :month + 13) % 12 < 3 "
+                             "group by YearOf(t.Date), MonthOf(t.Date) order by (min(MonthOf(t.Date)) - :month + 13) % 12, 1");
     months.Open({{"agency", agency}, {"from", from}, {"month", today.month()}});
 
     Chart chart{.series = sums ? amounts : counts};
@@ -176,7 +180,8 @@ QString Title(const HomeChosen& chosen)
     const QString whose = agency.isEmpty() ? "Agency(s)" : agency;
     if (const int group = TargetGroupOf(chosen)) return whose + ' ' + codes::Text(reports::TdmAgencyPerformance::GetTargetGroupNames(), group);
     const bool statuses = chosen["Agency Status"] == Statuses;
-    return whose + " Performance " + (statuses ? "" : "in the Last 7 ") + (chosen["Agency StatusOrder"].toBool() && !statuses ? " 'Agency Year'" : " 'Financial Year'");
+    return whose + " Performance " + (statuses ? "" : "in the Last 7 ") +
+           (chosen["Agency StatusOrder"].toBool() && !statuses ? " 'Agency Year'" : " 'Financial Year'");
 }
 }
 

@@ -38,7 +38,8 @@ protected:
                 if (item.kind != print::Item::Text) continue;
                 const QRectF ink = pages.InkOf(item);
                 ASSERT_TRUE(ink.isEmpty() || room.contains(ink)) << qPrintable(item.text);
-                ASSERT_GE(pages.styles[item.style].font.pixelSize(), smallestPrint * print::unitsPerPoint) << "too small to read: " << qPrintable(item.text);
+                ASSERT_GE(pages.styles[item.style].font.pixelSize(), smallestPrint * print::unitsPerPoint)
+                    << "too small to read: " << qPrintable(item.text);
                 for (const auto& [other, text] : texts) ASSERT_FALSE(ink.intersects(other)) << qPrintable(item.text + " covers " + text);
                 texts.push_back({ink, item.text});
             }

@@ -8,7 +8,8 @@ namespace reports {
 namespace {
 
 // The members m with their family f, client record c and addresses: the family's a, the office's o, and l, where they get letters.
-constexpr auto members = R"( from Member as m join Family as f on f.FamilyInternalNo = m.FamilyInternalNo left join Client as c on c.MemberInternalNo = m.MemberInternalNo
+constexpr auto members =
+    R"( from Member as m join Family as f on f.FamilyInternalNo = m.FamilyInternalNo left join Client as c on c.MemberInternalNo = m.MemberInternalNo
     left join Address as a on a.AddressInternalNo = f.AddressInternalNo left join Address as o on o.AddressInternalNo = c.OfficeAddressInternalNo
     left join Address as l on l.AddressInternalNo =
         case coalesce(c.CommunicateAt, 'R') when 'R' then f.AddressInternalNo when 'O' then c.OfficeAddressInternalNo else c.PermanentAddressInternalNo end )";
@@ -20,7 +21,8 @@ QString Place(const QString& address)
 
 std::vector<Row> Prospects(Query& query)
 {
-    return query.Rows("select m.Name, m.PrintName, " + Place("l") + R"(, p.Cellular, p.Pager, p.Email, l.Phone1 as RPhone1, l.Phone2 as RPhone2, '' as OPhone1, '' as OPhone2
+    return query.Rows("select m.Name, m.PrintName, " + Place("l") +
+                      R"(, p.Cellular, p.Pager, p.Email, l.Phone1 as RPhone1, l.Phone2 as RPhone2, '' as OPhone1, '' as OPhone2
         from ProspectiveClient as p join Member as m on m.MemberInternalNo = p.ProspectiveClientInternalNo left join Address as l on l.AddressInternalNo = p.AddressInternalNo {where})");
 }
 
@@ -30,15 +32,21 @@ std::vector<Row> ToMail(Query& query, Row settings)
     const bool all = settings.Text("agencies") == everything;
     query.Where("m.MemberInternalNo in (select HolderInternalNo from PolicyProposal" + QString(all ? ")" : " where AgencyInternalNo in (:agencies))"),
                 all ? Values() : Values{{"agencies", Ticked(settings, "agencies")}});
-    if (settings.Bit("familyOnly")) return query.Rows("select distinct f.FamilyInternalNo, f.Name, f.PrintName, " + Place("a") + ", a.Pager, a.Cellular, a.Email" + members + "{where}");
-    return query.Rows("select m.Name, m.PrintName, " + Place("l") + ", l.Pager, coalesce(nullif(o.Cellular, ''), a.Cellular) as Cellular, coalesce(nullif(o.Email, ''), a.Email) as Email" + members + "{where}");
+    if (settings.Bit("familyOnly"))
+        return query.Rows("select distinct f.FamilyInternalNo, f.Name, f.PrintName, " + Place("a") + ", a.Pager, a.Cellular, a.Email" + members +
+                          "{where}");
+    return query.Rows("select m.Name, m.PrintName, " + Place("l") +
+                      ", l.Pager, coalesce(nullif(o.Cellular, ''), a.Cellular) as Cellular, coalesce(nullif(o.Email, ''), a.Email) as Email" +
+                      members + "{where}");
 }
 
 // A prospect stands in the diary with his own address, not also with his family's.
 std::vector<Row> ForDiary(Query& query)
 {
     query.Where("m.MemberInternalNo not in (select ProspectiveClientInternalNo from ProspectiveClient)");
-    return query.Rows("select m.Name, " + Place("l") + ", o.Cellular, o.Pager, a.Phone1 as RPhone1, a.Phone2 as RPhone2, o.Phone1 as OPhone1, o.Phone2 as OPhone2" + members + "{where}");
+    return query.Rows("select m.Name, " + Place("l") +
+                      ", o.Cellular, o.Pager, a.Phone1 as RPhone1, a.Phone2 as RPhone2, o.Phone1 as OPhone1, o.Phone2 as OPhone2" + members +
+                      "{where}");
 }
 
 Block MailEntry(Row person)
@@ -46,9 +54,14 @@ Block MailEntry(Row person)
     const auto line = [](QStringList parts) { return parts.removeAll(QString()), parts.join(' ').trimmed(); };
     const auto labelled = [](const char* label, const QString& text) { return text.isEmpty() ? text : label + text; };
     const auto of = [&](const char* column) { return person.Text(column); };
-    QStringList lines{of("Add1"), of("Add2"), of("Add3"), line({of("City"), of("District") == of("City") ? "" : of("District"), of("Zip")}), of("State"),
+    QStringList lines{of("Add1"),
+                      of("Add2"),
+                      of("Add3"),
+                      line({of("City"), of("District") == of("City") ? "" : of("District"), of("Zip")}),
+                      of("State"),
                       line({labelled("Tel: ", line({of("Phone1"), of("Phone2")})), labelled("Fax : ", of("Fax"))}),
-                      line({labelled("Pager : ", of("Pager")), labelled("Mob : ", of("Cellular"))}), labelled("Email : ", of("Email"))};
+                      line({labelled("Pager : ", of("Pager")), labelled("Mob : ", of("Cellular"))}),
+                      labelled("Email : ", of("Email"))};
     lines.removeAll(QString());
     return {.blocks = {{.text = of("PrintName"), .role = Role::Total}, {.text = lines.join('\n'), .role = Role::Data}}, .height = 31.75, .space = 3};
 }
@@ -65,10 +78,12 @@ Report Make(Row settings)
     std::vector<Row> people;
     if (types.contains("C")) people = isDiary ? ForDiary(clients) : ToMail(clients, settings);
     if (types.contains("P")) std::ranges::copy(Prospects(prospects), std::back_inserter(people));
-    std::ranges::stable_sort(people, [](Row a, Row b) { return a.Text("Name").trimmed().compare(b.Text("Name").trimmed(), Qt::CaseInsensitive) < 0; });
+    std::ranges::stable_sort(people,
+                             [](Row a, Row b) { return a.Text("Name").trimmed().compare(b.Text("Name").trimmed(), Qt::CaseInsensitive) < 0; });
 
     if (isDiary) return Diary(people, settings.Bit("address"));
-    return ListReport("Address Book", Portrait, people.empty() ? Blocks() : Blocks{{.blocks = Worked(people, MailEntry), .tracks = {4, 67, 130}, .space = 3}});
+    return ListReport("Address Book", Portrait,
+                      people.empty() ? Blocks() : Blocks{{.blocks = Worked(people, MailEntry), .tracks = {4, 67, 130}, .space = 3}});
 }
 
 }
@@ -86,7 +101,9 @@ Entity AddressBookReport()
                         {"Print Family Address Only", "familyOnly", Start{true}, of("M")},
                         {"Print Address", "address", Start{true}, of("D")},
                         OnlyIf(of("M").holds, agencies)}},
-                      {"Members", {{"Select All", "members", Tree{{"select MemberInternalNo, Name from Member order by Name, MemberInternalNo"}}, Start{everything}}}}},
+                      {"Members",
+                       {{"Select All", "members", Tree{{"select MemberInternalNo, Name from Member order by Name, MemberInternalNo"}},
+                         Start{everything}}}}},
             .report = Make};
 }
 

@@ -30,15 +30,18 @@ std::vector<Row> Clients(Query& query, Row settings)
     const QString agencies = R"( join (select HolderInternalNo as MemberInternalNo, AgencyInternalNo from PolicyProposal
             union select ProposerInternalNo, AgencyInternalNo from PolicyProposal union select JointHolderInternalNo, AgencyInternalNo from PolicyProposal) as served
         on served.MemberInternalNo = m.MemberInternalNo join Agency as g on g.AgencyInternalNo = served.AgencyInternalNo )";
-    return query.Rows("select m.MemberInternalNo, m.Name, " + date + " as Date, l.*, coalesce(nullif(o.Cellular, ''), l.Cellular) as Mobile" + (byAgency ? ", g.AgencyInternalNo, g.AgencyName" : "") + R"(
+    return query.Rows("select m.MemberInternalNo, m.Name, " + date + " as Date, l.*, coalesce(nullif(o.Cellular, ''), l.Cellular) as Mobile" +
+                      (byAgency ? ", g.AgencyInternalNo, g.AgencyName" : "") + R"(
         from Client as c join Member as m on m.MemberInternalNo = c.MemberInternalNo join Family as f on f.FamilyInternalNo = m.FamilyInternalNo
         left join Address as o on o.AddressInternalNo = c.OfficeAddressInternalNo left join Address as l on l.AddressInternalNo =
-            case c.CommunicateAt when 'R' then f.AddressInternalNo when 'O' then c.OfficeAddressInternalNo else c.PermanentAddressInternalNo end)" + (byAgency ? agencies : " ") + "{where}");
+            case c.CommunicateAt when 'R' then f.AddressInternalNo when 'O' then c.OfficeAddressInternalNo else c.PermanentAddressInternalNo end)" +
+                      (byAgency ? agencies : " ") + "{where}");
 }
 
 std::vector<Row> Prospects(Query& query, Row settings)
 {
-    return query.Rows("select m.MemberInternalNo, m.Name, " + QString(IsWedding(settings) ? "p.WeddingAnniversary" : "m.ActualBirthDate") + R"( as Date, l.*,
+    return query.Rows("select m.MemberInternalNo, m.Name, " + QString(IsWedding(settings) ? "p.WeddingAnniversary" : "m.ActualBirthDate") +
+                      R"( as Date, l.*,
         coalesce(nullif(l.Cellular, ''), p.Cellular) as Mobile from ProspectiveClient as p join Member as m on m.MemberInternalNo = p.ProspectiveClientInternalNo
         left join Address as l on l.AddressInternalNo = p.AddressInternalNo)");
 }
@@ -63,15 +66,19 @@ QString Ordinal(int count)
 Report List(std::vector<Occasion> occasions, Row settings)
 {
     const bool wedding = IsWedding(settings), byAgency = IsByAgency(settings);
-    std::ranges::stable_sort(occasions, {}, [&](const Occasion& one) { return byAgency ? std::tuple(one.Text("AgencyName").toLower(), one.Int("AgencyInternalNo"), one.day) : std::tuple(QString(), 0, one.day); });
+    std::ranges::stable_sort(occasions, {}, [&](const Occasion& one) {
+        return byAgency ? std::tuple(one.Text("AgencyName").toLower(), one.Int("AgencyInternalNo"), one.day) : std::tuple(QString(), 0, one.day);
+    });
     const QString first = wedding ? "Marriage Date" : "Birth Date";
     std::vector<Column<Occasion>> columns{Column<Occasion>{!byAgency ? first : wedding ? "Anniversary Date" : "BirthDay", &Occasion::day}.Once()};
     if (byAgency) columns.push_back({wedding ? first : "Actual Birth Date", Of("Date")});
-    columns.push_back(wedding ? Column<Occasion>{"Anniversary", [](const Occasion& one) { return Ordinal(one.Years()); }} : Column<Occasion>{"Age", &Occasion::Years});
+    columns.push_back(wedding ? Column<Occasion>{"Anniversary", [](const Occasion& one) { return Ordinal(one.Years()); }}
+                              : Column<Occasion>{"Age", &Occasion::Years});
     columns.insert(columns.end(), {{"Name", Of("Name")}, {"Mobile No.", Of("Mobile")}, {"Telephone", Of("Phone1")}, {"E mail", Of("Email")}});
     std::vector<Group<Occasion>> groups;
     if (byAgency) groups.push_back(group::Agency(group::StartOf(settings))), groups[0].foot = Foot::Never;
-    return ListReport((wedding ? "Wedding Anniversary List" : "Birth Day List") + Period(settings), Portrait, {MakeTable<Occasion>(occasions, columns, groups)});
+    return ListReport((wedding ? "Wedding Anniversary List" : "Birth Day List") + Period(settings), Portrait,
+                      {MakeTable<Occasion>(occasions, columns, groups)});
 }
 
 // The sheet of labels is measured in inches from the paper's left edge.
@@ -93,7 +100,8 @@ Report Labels(const std::vector<Occasion>& occasions, Row settings)
     Block sheet{.rowByRow = true};
     for (const Row& place : settings.Lines("places").Rows()) {
         const double start = place.Amount("position").ToDouble() * mmPerInch;
-        Refuse(start < (sheet.tracks.empty() ? 0 : sheet.tracks.back() + 15) || start > 195, "The labels must follow each other on the paper", "places");
+        Refuse(start < (sheet.tracks.empty() ? 0 : sheet.tracks.back() + 15) || start > 195, "The labels must follow each other on the paper",
+               "places");
         sheet.tracks.push_back(start);
     }
     Refuse(settings.Int("across") < 2 || sheet.tracks.size() < 2, "Please enter no of labels in a row", "across");
@@ -102,7 +110,9 @@ Report Labels(const std::vector<Occasion>& occasions, Row settings)
     std::set<int> addressed;
     for (const Occasion& one : occasions)
         if (addressed.insert(one.Int("MemberInternalNo")).second)
-            sheet.blocks.push_back({.blocks = {{.text = one.Text("Name"), .role = Role::Total}, {.text = FormatDataSetAddress(one).join('\n'), .role = Role::Data}}, .height = height});
+            sheet.blocks.push_back(
+                {.blocks = {{.text = one.Text("Name"), .role = Role::Total}, {.text = FormatDataSetAddress(one).join('\n'), .role = Role::Data}},
+                 .height = height});
     QPageLayout paper = print::A4(Portrait, margin * mmPerInch);
     paper.setLeftMargin(0);
     paper.setRightMargin(0);
@@ -146,7 +156,8 @@ void MoveTo(Row settings)
 
 Entity BirthdayList()
 {
-    const Codes kinds{{"Birth Day List", "B"}, {"Wedding Anniversary List", "W"}, {"Birthday Address Label", "BL"}, {"Wedding Anniversary Address Label", "WL"}};
+    const Codes kinds{
+        {"Birth Day List", "B"}, {"Wedding Anniversary List", "W"}, {"Birthday Address Label", "BL"}, {"Wedding Anniversary Address Label", "WL"}};
     const auto nextMonth = [](Row settings) {
         settings["from"] = Today();
         settings["to"] = Today().addMonths(1).addDays(-1);

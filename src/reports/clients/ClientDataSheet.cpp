@@ -32,13 +32,19 @@ QString MembersSql()
 // The policies that still run. One for life has no term to run out.
 QString PoliciesSql()
 {
-    return "select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, coalesce(" + RiderSum(11) + ", " + RiderSum(1) + ") as TermRiderAmount, " + RiderSum(3) + R"( as CriticalIllnessSA,
-        p.MedicalConducted, coalesce((select nullif(BranchNo, '') from Branch where BranchInternalNo = g.BranchInternalNo), b.BranchNo) as OfficeNo)" + FromPolicy() + R"(
+    return "select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, coalesce(" + RiderSum(11) + ", " + RiderSum(1) + ") as TermRiderAmount, " +
+           RiderSum(3) + R"( as CriticalIllnessSA,
+        p.MedicalConducted, coalesce((select nullif(BranchNo, '') from Branch where BranchInternalNo = g.BranchInternalNo), b.BranchNo) as OfficeNo)" +
+           FromPolicy() + R"(
         where p.HolderInternalNo in (:members) and (p.Term = 0 or AddMonths(t.Date, 12 * p.Term) >= :today)
-        and p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType in ('SU', 'DT', 'AD', 'MA')))" + OrderOf({}, "t.Date");
+        and p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType in ('SU', 'DT', 'AD', 'MA')))" +
+           OrderOf({}, "t.Date");
 }
 
-Block IfAny(const QString& heading, const Rows& rows, const std::vector<Column<Row>>& columns) { return rows.empty() ? Block() : Listed(heading, rows, columns); }
+Block IfAny(const QString& heading, const Rows& rows, const std::vector<Column<Row>>& columns)
+{
+    return rows.empty() ? Block() : Listed(heading, rows, columns);
+}
 
 Blocks Particulars(Row m, const Rows& accounts)
 {
@@ -63,10 +69,13 @@ Blocks Particulars(Row m, const Rows& accounts)
                     {{"Last Delivery Date :", of("LastDelivery")},
                      {"Last Menstruation Date :", of("LastMenstruation")},
                      {"Pregnancy Week :", of("WeekPregnant")},
-                     {"Pregnant :", m.Value("WeekPregnant").isNull() ? "" : m.Int("WeekPregnant") > 0 ? "Yes" : "No"}},
+                     {"Pregnant :", m.Value("WeekPregnant").isNull() ? ""
+                                    : m.Int("WeekPregnant") > 0      ? "Yes"
+                                                                     : "No"}},
                     2),
             Section("Personal Communication", {{"Cellular :", of("OfficeCellular")}, {"Pager :", of("Pager")}, {"E-Mail :", of("Email")}}, 2),
-            Section("Addresses", {{"Residential Address", address("Family")}, {"Office Address", address("Office")}, {"Permanent Address", address("Permanent")}}),
+            Section("Addresses",
+                    {{"Residential Address", address("Family")}, {"Office Address", address("Office")}, {"Permanent Address", address("Permanent")}}),
             Section("Employment Details",
                     {{"Type :", GetOccupationText(m.Text("EmploymentType"))},
                      {"Organisation :", of("NameOfEmployer")},
@@ -78,7 +87,10 @@ Blocks Particulars(Row m, const Rows& accounts)
                      {"Annual Income :", of("AnnualIncome")}},
                     2),
             Section("Information Related to Defence Personanel",
-                    {{"S R No :", of("SRNo")}, {"Wing :", of("Wing")}, {"Rank :", of("Rank")}, {"Medical Report Date :", of("LastMedical")},
+                    {{"S R No :", of("SRNo")},
+                     {"Wing :", of("Wing")},
+                     {"Rank :", of("Rank")},
+                     {"Medical Report Date :", of("LastMedical")},
                      {"A/c No. :", usual == accounts.end() ? QString() : usual->Text("AccountNo")}},
                     3)};
 }
@@ -90,8 +102,12 @@ Block Accounts(const Rows& accounts)
         return text.isEmpty() ? account.Text("AccountType") : text;
     };
     return IfAny("Bank Information", accounts,
-                  {{"Bank Name", Of("BankName")}, {"Address", Of("BranchAddress")}, {"Account No", Of("AccountNo")}, {"Account Type", type}, {"IFSC Code", Of("IFSCCode")},
-                   {"Default", [](Row account) { return account.Bit("IsDefault") ? "Yes" : "No"; }}});
+                 {{"Bank Name", Of("BankName")},
+                  {"Address", Of("BranchAddress")},
+                  {"Account No", Of("AccountNo")},
+                  {"Account Type", type},
+                  {"IFSC Code", Of("IFSCCode")},
+                  {"Default", [](Row account) { return account.Bit("IsDefault") ? "Yes" : "No"; }}});
 }
 
 // The ages of relatives were noted on a day, and have grown since.
@@ -104,19 +120,36 @@ Blocks Medical(Row m, const Rows& relatives)
     };
     std::vector<std::pair<QString, Cell>> measures;
     for (const char* name : {"Height", "Weight", "Abdomen", "Chest", "Denture", "Teeth"}) measures.push_back({name, m.Value(name)});
-    measures.insert(measures.end(), {{"Blood Group", m.Value("BloodGroup")}, {"Spec. No (L)", m.Value("SpectacleNoL")}, {"Spec. No (R)", m.Value("SpectacleNoR")}, {"B P", m.Value("BP")}});
-    return {Section("Medical Information", measures, 5),
-            IfAny("Family History", relatives,
-                   {{"Relation", Of("Relationship")}, {"Age", age}, {"Health St", Of("HealthStage")}, {"Death Yr", Of("DeathYear"), "0;0;"}, {"Death Age", Of("DeathAge"), "0;0;"},
-                    {"Illness Dur.", Of("IllnessDuration")}, {"Death Cause", Of("DeathCause")}})};
+    measures.insert(measures.end(), {{"Blood Group", m.Value("BloodGroup")},
+                                     {"Spec. No (L)", m.Value("SpectacleNoL")},
+                                     {"Spec. No (R)", m.Value("SpectacleNoR")},
+                                     {"B P", m.Value("BP")}});
+    return {Section("Medical Information", measures, 5), IfAny("Family History", relatives,
+                                                               {{"Relation", Of("Relationship")},
+                                                                {"Age", age},
+                                                                {"Health St", Of("HealthStage")},
+                                                                {"Death Yr", Of("DeathYear"), "0;0;"},
+                                                                {"Death Age", Of("DeathAge"), "0;0;"},
+                                                                {"Illness Dur.", Of("IllnessDuration")},
+                                                                {"Death Cause", Of("DeathCause")}})};
 }
 
 Block HeldPolicies(const Rows& policies)
 {
-    return IfAny("Previous Policy Information", policies,
-                  {policyNo, {"Br No", TextOf("OfficeNo")}, plan, sumAssured, {"Term Rider S.A.", Of("TermRiderAmount"), rupeesOrBlank}, {"Critical Illness S.A.", Of("CriticalIllnessSA"), rupeesOrBlank},
-                   {"Accident S.A.", Of("AccidentAmount"), rupeesOrBlank}, commencement.As("D.O.C."), Blank("Accepted At Ordinary Rates"),
-                   {"Medical / Non Medical", [](Row policy) { return policy.Text("MedicalConducted").trimmed().isEmpty() ? "Non Medical" : "Medical"; }}, Blank("Inforce For Full S.A."), fup.As("FUP")});
+    return IfAny(
+        "Previous Policy Information", policies,
+        {policyNo,
+         {"Br No", TextOf("OfficeNo")},
+         plan,
+         sumAssured,
+         {"Term Rider S.A.", Of("TermRiderAmount"), rupeesOrBlank},
+         {"Critical Illness S.A.", Of("CriticalIllnessSA"), rupeesOrBlank},
+         {"Accident S.A.", Of("AccidentAmount"), rupeesOrBlank},
+         commencement.As("D.O.C."),
+         Blank("Accepted At Ordinary Rates"),
+         {"Medical / Non Medical", [](Row policy) { return policy.Text("MedicalConducted").trimmed().isEmpty() ? "Non Medical" : "Medical"; }},
+         Blank("Inforce For Full S.A."),
+         fup.As("FUP")});
 }
 
 Report Make(Row settings)
@@ -125,7 +158,8 @@ Report Make(Row settings)
     const Rows members = query.Only("m.MemberInternalNo", "members").Rows(MembersSql());
     const std::pair<QString, QVariant> keys{"members", KeysOf(members, "MemberInternalNo")};
     const auto ofMembers = [&](const QString& table) {
-        return RowsBy(details.Rows("select * from " + table + " where MemberInternalNo in (:members) order by " + table + "InternalNo", {keys}), "MemberInternalNo");
+        return RowsBy(details.Rows("select * from " + table + " where MemberInternalNo in (:members) order by " + table + "InternalNo", {keys}),
+                      "MemberInternalNo");
     };
     const auto accounts = ofMembers("ClientBankDetail"), relatives = ofMembers("FamilyHistory");
     const auto policies = RowsBy(details.Rows(PoliciesSql(), {keys, {"today", Today()}}), "HolderInternalNo");
@@ -142,14 +176,18 @@ Report Make(Row settings)
                                 {.fields = {{"Remark :", member.Text("Remark")}}, .space = 4}},
                      .start = Begin::NewRun};
     };
-    return {.name = "Client Datasheet", .page = print::A4(Portrait, 12.7), .body = Worked(members, sheet), .scheme = print::Sized({Role::Strong}, 8.5)};
+    return {
+        .name = "Client Datasheet", .page = print::A4(Portrait, 12.7), .body = Worked(members, sheet), .scheme = print::Sized({Role::Strong}, 8.5)};
 }
 
 }
 
 Entity ClientDataSheet()
 {
-    return {.name = "Client Datasheet", .caption = "Client Datasheet", .pages = {{"Main", {NewPage("Print Policy Details On New Page"), Members()}}}, .report = Make};
+    return {.name = "Client Datasheet",
+            .caption = "Client Datasheet",
+            .pages = {{"Main", {NewPage("Print Policy Details On New Page"), Members()}}},
+            .report = Make};
 }
 
 }

@@ -9,7 +9,10 @@ namespace {
 constexpr int entriesPerSide = 6, leavesPerColumn = 3, entriesPerSheet = 4 * leavesPerColumn * entriesPerSide;
 constexpr double entryHeight = 14.55, footHeight = 3.7, leafWidth = 70.87;
 
-Block Small(const QString& text, double points, bool bold = false) { return {.text = text, .role = Role::Data, .style = Style{PaperFont(points, bold)}}; }
+Block Small(const QString& text, double points, bool bold = false)
+{
+    return {.text = text, .role = Role::Data, .style = Style{PaperFont(points, bold)}};
+}
 
 // The print gets smaller where the lines would not fit the entry: the leaves of both sides must stay in register.
 Blocks Entry(Row person, bool withAddress)
@@ -17,7 +20,8 @@ Blocks Entry(Row person, bool withAddress)
     QStringList address, phones;
     for (const char* part : {"Add1", "Add2", "Add3", "City", "District", "Zip", "State"})
         if (const QString text = person.Text(part).trimmed(); withAddress && !text.isEmpty()) address << text;
-    for (const auto& [label, column] : {std::pair("R1:", "RPhone1"), {"R2:", "RPhone2"}, {"O1:", "OPhone1"}, {"O2:", "OPhone2"}, {"M:", "Cellular"}, {"Pg:", "Pager"}})
+    for (const auto& [label, column] :
+         {std::pair("R1:", "RPhone1"), {"R2:", "RPhone2"}, {"O1:", "OPhone1"}, {"O2:", "OPhone2"}, {"M:", "Cellular"}, {"Pg:", "Pager"}})
         if (person.Has(column)) phones << label + person.Text(column);
     const QString first = address.join(", "), second = "Phone  " + phones.join("  ");
     const auto height = [&](double points) {
@@ -46,7 +50,8 @@ Block Side(const std::vector<Row>& people, int side, bool withAddress)
 
 Report Diary(const std::vector<Row>& people, bool withAddress)
 {
-    const QPageLayout paper(QPageSize(QSizeF(215.9, 297.1), QPageSize::Millimeter, "16K", QPageSize::ExactMatch), QPageLayout::Portrait, {34.8, 6.35, 0, 6.35}, QPageLayout::Millimeter);
+    const QPageLayout paper(QPageSize(QSizeF(215.9, 297.1), QPageSize::Millimeter, "16K", QPageSize::ExactMatch), QPageLayout::Portrait,
+                            {34.8, 6.35, 0, 6.35}, QPageLayout::Millimeter);
     Report report{.name = "Diary", .page = paper, .ownPaper = true};
     for (int sheet = 0; sheet * entriesPerSheet < int(people.size()); ++sheet)
         for (const int back : {0, 1}) {

@@ -34,7 +34,10 @@ Report Branches(Row settings)
     const auto branches = query.Rows("select b.BranchNo, b.Manager, b.Phone3, b.Division, " + AddressColumns("o", "Office") +
                                      " from Branch as b left join Address as o on o.AddressInternalNo = b.AddressInternalNo order by b.BranchNo");
     return ListReport("List of Branches", Portrait,
-                      {MakeTable<Row>(branches, {WithAddress("Branch No", "BranchNo", settings), {"Manager", Of("Manager")}, {"Division", Of("Division")}, Phones("Phone", {"OfficePhone1", "OfficePhone2", "Phone3"})})});
+                      {MakeTable<Row>(branches, {WithAddress("Branch No", "BranchNo", settings),
+                                                 {"Manager", Of("Manager")},
+                                                 {"Division", Of("Division")},
+                                                 Phones("Phone", {"OfficePhone1", "OfficePhone2", "Phone3"})})});
 }
 
 Report Doctors(Row settings)
@@ -44,8 +47,11 @@ Report Doctors(Row settings)
     const auto doctors = query.Rows("select d.*, r.Phone1, r.Phone2, " + AddressColumns("o", "Office") + R"( from Doctor as d
         left join Address as o on o.AddressInternalNo = d.OfficeAddressInternalNo left join Address as r on r.AddressInternalNo = d.ResidenceAddressInternalNo
         order by )" + (byArea ? "o.City nulls first, d.Name" : "d.Name"));
-    std::vector<Column<Row>> columns{WithAddress("Doctor Name", "Name", settings), {"Specialist Of", Of("SpecialistOf")}, {"Limit", Of("Limit")},
-                                     Phones("Phone (Clinic)", {"OfficePhone1", "OfficePhone2"}), Phones("Phone (Resi)", {"Phone1", "Phone2"})};
+    std::vector<Column<Row>> columns{WithAddress("Doctor Name", "Name", settings),
+                                     {"Specialist Of", Of("SpecialistOf")},
+                                     {"Limit", Of("Limit")},
+                                     Phones("Phone (Clinic)", {"OfficePhone1", "OfficePhone2"}),
+                                     Phones("Phone (Resi)", {"Phone1", "Phone2"})};
     if (byArea) columns.insert(columns.begin(), Column<Row>{"Area", Of("OfficeCity")}.Once());
     return ListReport("List of Doctors", Portrait, {MakeTable<Row>(doctors, columns)});
 }

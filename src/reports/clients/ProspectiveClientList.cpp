@@ -49,14 +49,17 @@ Report Make(Row settings)
     const auto criterion = std::ranges::find(criteria, settings.Text("order"), &Criterion::name);
     const bool filters = criterion != std::end(criteria);
     if (filters) Filter(query, settings, *criterion);
-    const auto holders = query.Rows(R"(select m.MemberInternalNo, m.Name, m.PrintName, m.AnnualIncome, m.BirthDate, held.SumAssured, held.Premium, held.DOC,
-            coalesce(nullif(a.Cellular, ''), o.Cellular) as Mobile, )" + AddressColumns("a", "Family") + R"(
+    const auto holders =
+        query.Rows(R"(select m.MemberInternalNo, m.Name, m.PrintName, m.AnnualIncome, m.BirthDate, held.SumAssured, held.Premium, held.DOC,
+            coalesce(nullif(a.Cellular, ''), o.Cellular) as Mobile, )" +
+                   AddressColumns("a", "Family") + R"(
         from (select HolderInternalNo, sum(SumAssured) as SumAssured, max(Date) as DOC,
                 sum(Premium * case when Mode in ('M', 'E', 'S') then 12 when Mode = 'Q' then 4 when Mode = 'H' then 2 else 1 end) as Premium
             from PolicyProposal join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo group by HolderInternalNo) as held
         join Member as m on m.MemberInternalNo = held.HolderInternalNo join Client as c on c.MemberInternalNo = m.MemberInternalNo
         join Family as f on f.FamilyInternalNo = m.FamilyInternalNo left join Address as a on a.AddressInternalNo = f.AddressInternalNo
-        left join Address as o on o.AddressInternalNo = c.OfficeAddressInternalNo {where} order by )" + (filters ? criterion->column + " nulls first, " : QString()) + "m.Name, m.MemberInternalNo");
+        left join Address as o on o.AddressInternalNo = c.OfficeAddressInternalNo {where} order by )" +
+                   (filters ? criterion->column + " nulls first, " : QString()) + "m.Name, m.MemberInternalNo");
 
     const auto name = [withAddress = settings.Bit("address")](Row holder) {
         Cell cell(holder.Text("PrintName"));
@@ -66,10 +69,17 @@ Report Make(Row settings)
     };
     const auto age = [](Row holder) { return holder.Has("BirthDate") ? Cell(GetAgeOnDate(true, holder.Date("BirthDate"), Today())) : Cell(); };
     Report report = ListReport("Prospective Client List", Portrait,
-                               {MakeTable<Row>(holders, {{"Holder Name", name}, {"Sum Assured", Of("SumAssured")}, {"Premium p.a.", Of("Premium")}, {"Last DOC", Of("DOC")}, {"Annual Income", Of("AnnualIncome")}, {"Age", age}})});
+                               {MakeTable<Row>(holders, {{"Holder Name", name},
+                                                         {"Sum Assured", Of("SumAssured")},
+                                                         {"Premium p.a.", Of("Premium")},
+                                                         {"Last DOC", Of("DOC")},
+                                                         {"Annual Income", Of("AnnualIncome")},
+                                                         {"Age", age}})});
     QVariantList recipients;
     for (const Row& holder : holders)
-        if (holder.Has("Mobile")) recipients << QVariantMap{{"MemberInternalNo", holder.Int("MemberInternalNo")}, {"HolderName", holder.Text("Name")}, {"MobileNo", holder.Text("Mobile")}};
+        if (holder.Has("Mobile"))
+            recipients << QVariantMap{
+                {"MemberInternalNo", holder.Int("MemberInternalNo")}, {"HolderName", holder.Text("Name")}, {"MobileNo", holder.Text("Mobile")}};
     report.recipients = [recipients] { return recipients; };
     return report;
 }
@@ -86,11 +96,13 @@ Entity ProspectiveClientList()
         const auto isChosen = [&criterion](Row settings) { return settings.Text("order") == criterion.name; };
         const Start empty{QVariant(criterion.type)};
         condition.push_back({criterion.caption, FieldOf(criterion, "Start"), empty, Wide, If{isChosen, true}});
-        condition.push_back({"To :", FieldOf(criterion, "End"), empty, Wide, If{[isChosen](Row settings) { return isChosen(settings) && settings.Text("condition") == "B"; }, true}});
+        condition.push_back({"To :", FieldOf(criterion, "End"), empty, Wide,
+                             If{[isChosen](Row settings) { return isChosen(settings) && settings.Text("condition") == "B"; }, true}});
     }
     return {.name = "Prospective Client List",
             .caption = "Prospective Client List",
-            .pages = {{"Main", {{"Sorting Order", "order", orders, Radio, Start{"Name"}}, {"", "", condition}, {"Show Address", "address", Start{true}}}}},
+            .pages = {{"Main",
+                       {{"Sorting Order", "order", orders, Radio, Start{"Name"}}, {"", "", condition}, {"Show Address", "address", Start{true}}}}},
             .list = {.buttons = {{"&SMS", [](Row, Screens& screens) { screens.Show("ImmediateSMS"); }, "sms"}}},
             .report = Make};
 }

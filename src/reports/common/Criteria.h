@@ -15,7 +15,7 @@ Field Plans();                                                               // 
 Field Orders(const Codes& orders);                                           // order; it starts with the first one
 Field Layouts();                                                             // layout: S saves pages, D is detailed
 Field NewPage(const QString& caption = "Start new page for  each group");    // newPage
-Field AllAgencies();    // agencies, starting with "Others" too
+Field AllAgencies();                                                         // agencies, starting with "Others" too
 // The field, or all fields of a box, enabled only while this holds.
 Field OnlyIf(const std::function<bool(Row)>& holds, Field field);
 // The field `address` can be ticked in these orders. The rule unticks it when an order other than by family or holder is chosen.

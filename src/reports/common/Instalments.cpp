@@ -21,12 +21,14 @@ Instalments::Instalments(const std::vector<Row>& policies, QDate first, QDate la
          span.next();)
         posted[span.value(0).toInt()] = {DateAt(span, 1), DateAt(span, 2), {}};
 
-    QSqlQuery due = Db().Run("select PolicyPropInternalNo, DueDate, PremiumAmount, AdjustAmount, ServiceTax, PremiumDepositInternalNo from PremiumDue" + ofThese +
-                                 "and DueDate between :from and :to order by PolicyPropInternalNo, DueDate",
-                             {keys, {"from", from}, {"to", to}});
+    QSqlQuery due =
+        Db().Run("select PolicyPropInternalNo, DueDate, PremiumAmount, AdjustAmount, ServiceTax, PremiumDepositInternalNo from PremiumDue" + ofThese +
+                     "and DueDate between :from and :to order by PolicyPropInternalNo, DueDate",
+                 {keys, {"from", from}, {"to", to}});
     while (due.next()) {
         const Money premium = AmountAt(due, 2);
-        posted[due.value(0).toInt()].dues.push_back({DateAt(due, 1), premium, {}, AmountAt(due, 4), true, AmountAt(due, 3) >= premium, !due.value(5).isNull()});
+        posted[due.value(0).toInt()].dues.push_back(
+            {DateAt(due, 1), premium, {}, AmountAt(due, 4), true, AmountAt(due, 3) >= premium, !due.value(5).isNull()});
     }
 
     QSqlQuery old = Db().Run("select PolicyPropInternalNo, ApplicableTo, Mode, Premium from ConversionHistory" + ofThese +

@@ -41,7 +41,8 @@ QString FirstUnpaid()
 
 QString RiderSum(int rider)
 {
-    return "(select max(SumAssured) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo and RiderInternalNo = " + QString::number(rider) + ')';
+    return "(select max(SumAssured) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo and RiderInternalNo = " +
+           QString::number(rider) + ')';
 }
 
 // By name, then by key: two people of one name stay apart.

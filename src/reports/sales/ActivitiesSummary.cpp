@@ -19,7 +19,9 @@ int WeekOf(Row day) { return (day.Date("Date").day() - 1) / 7; }
 // A week-wise line is of a task, a day-wise line of a task on one date.
 std::vector<Tasks> Spread(const std::vector<Row>& completed, bool byWeek)
 {
-    const auto key = [byWeek](Row day) { return std::tuple(day.Int("SubAgencyInternalNo"), day.Text("Title").toLower(), byWeek ? QDate() : day.Date("Date")); };
+    const auto key = [byWeek](Row day) {
+        return std::tuple(day.Int("SubAgencyInternalNo"), day.Text("Title").toLower(), byWeek ? QDate() : day.Date("Date"));
+    };
     std::vector<Tasks> lines;
     for (const Row& task : completed) {
         if (lines.empty() || key(lines.back()) != key(task)) lines.push_back({task});
@@ -41,7 +43,8 @@ Report Make(Row settings)
     const auto completed = query.Rows(R"(select s.SubAgencyInternalNo, s.Name, c.Date, y.Title, y.Point from DailyTaskCompletedDetail as d
         join DailyTaskCompleted as c on c.DailyTaskCompletedInternalNo = d.DailyTaskCompletedInternalNo
         join TaskType as y on y.TaskTypeInternalNo = d.TaskTypeInternalNo
-        join SubAgency as s on s.SubAgencyInternalNo = c.SubAgencyInternalNo {where} order by s.Name, s.SubAgencyInternalNo, )" + QString(byWeek ? "y.Title" : "c.Date, y.Title"));
+        join SubAgency as s on s.SubAgencyInternalNo = c.SubAgencyInternalNo {where} order by s.Name, s.SubAgencyInternalNo, )" +
+                                      QString(byWeek ? "y.Title" : "c.Date, y.Title"));
 
     const QStringList periods = byWeek ? QStringList{"Week 1", "Week 2", "Week 3", "Week 4", "Week 5"}
                                        : QStringList{"Monday", "Tuesday", "Wednsday", "Thursday", "Friday", "Saturday", "Sunday"};
@@ -53,7 +56,13 @@ Report Make(Row settings)
     columns.push_back({"Sum|Task", &Tasks::all});
 
     const auto week = [](Row day) { return QStringList{"1st", "2nd", "3rd", "4th", "5th"}[WeekOf(day)] + " Week"; };
-    std::vector<Group<Tasks>> groups{{.key = Of("SubAgencyInternalNo"), .caption = "Sub Agency", .name = TextOf("Name"), .total = byWeek ? "Total Points :" : "Grand Total :", .foot = Foot::Always, .keep = byWeek, .rule = true}};
+    std::vector<Group<Tasks>> groups{{.key = Of("SubAgencyInternalNo"),
+                                      .caption = "Sub Agency",
+                                      .name = TextOf("Name"),
+                                      .total = byWeek ? "Total Points :" : "Grand Total :",
+                                      .foot = Foot::Always,
+                                      .keep = byWeek,
+                                      .rule = true}};
     if (!byWeek) groups.push_back({.key = week, .caption = "Week", .name = week, .total = "Total Points :", .foot = Foot::Always, .keep = true});
     return ListReport((byWeek ? "Week Wise" : "Daily wise") + first.toString("' Agency Performance ('MMMM - yyyy')'"), byWeek ? Portrait : Landscape,
                       {MakeTable<Tasks>(Spread(completed, byWeek), columns, groups)});

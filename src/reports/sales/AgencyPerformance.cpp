@@ -46,14 +46,16 @@ Report Make(Row settings)
     const int latest = settings.Int("latest"), earliest = std::max(settings.Int("earliest"), latest + 1 - yearsShown);
     Refuse(latest < 1900 || latest > 2200, "Please enter the year with four digits", "latest");
     Query query(settings);
-    query.In("p.AgencyInternalNo", "agencies").Where("t.Date between :from and :to", {{"from", QDate(earliest, 4, 1)}, {"to", QDate(latest + 1, 3, 31)}});
+    query.In("p.AgencyInternalNo", "agencies")
+        .Where("t.Date between :from and :to", {{"from", QDate(earliest, 4, 1)}, {"to", QDate(latest + 1, 3, 31)}});
 
     std::vector<Column<Business>> columns{Column<Row>{"Agency Name", Of("AgencyName")}.Once(), {"Duration", &Business::month}};
     for (size_t back = 0; back < yearsShown; ++back) {
         const QDate start(latest - int(back), 4, 1);
         const auto add = [&](const char* caption, const std::function<Cell(const Written&)>& figure) {
             columns.push_back({FormatDate(start) + '-' + FormatDate(start.addYears(1).addDays(-1)) + '|' + caption,
-                               [=](const Business& line) { return line.years[back].policies ? figure(line.years[back]) : Cell(); }, rupees, Add::EachRow});
+                               [=](const Business& line) { return line.years[back].policies ? figure(line.years[back]) : Cell(); }, rupees,
+                               Add::EachRow});
         };
         add("SA", &Written::sumAssured);
         add("FPI", &Written::premium);
@@ -61,7 +63,8 @@ Report Make(Row settings)
         add("Policy", &Written::policies);
     }
     const auto lines = BusinessOf(query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}"), latest, settings.Text("order") == "M");
-    return ListReport("Agency Performance", Landscape, {MakeTable<Business>(lines, columns, {{.key = Of("AgencyInternalNo"), .total = "Total", .keep = true, .rule = true}})});
+    return ListReport("Agency Performance", Landscape,
+                      {MakeTable<Business>(lines, columns, {{.key = Of("AgencyInternalNo"), .total = "Total", .keep = true, .rule = true}})});
 }
 
 // The later year is this one at most, and the earlier one lies at most two years before it.
@@ -83,7 +86,8 @@ Entity AgencyPerformance()
             .rules = {{{"latest", "earliest"}, KeepYears}},
             .pages = {{"Main",
                        {{"Financial Year Range", "", Fields{{"From :", "latest", Start{0}}, {"To :", "earliest", Start{0}}}},
-                        Orders({{"Monthly Breakup", "M"}, {"Yearly Breakup", "Y"}}), AllAgencies()}}},
+                        Orders({{"Monthly Breakup", "M"}, {"Yearly Breakup", "Y"}}),
+                        AllAgencies()}}},
             .report = Make};
 }
 

@@ -35,7 +35,8 @@ struct ChartLine {
 // The longest terms come first.
 std::vector<TermBand> Bands(const QString& bonusType, int from, int to)
 {
-    QSqlQuery terms = Db().Run("select distinct FromTerm from Bonus where BonusType = :type and Revision = 0 and YearOf(ValuationOn) between :from and :to order by FromTerm desc",
+    QSqlQuery terms = Db().Run("select distinct FromTerm from Bonus where BonusType = :type and Revision = 0 and YearOf(ValuationOn) between :from "
+                               "and :to order by FromTerm desc",
                                {{"type", bonusType}, {"from", from}, {"to", to}});
     std::vector<TermBand> bands;
     while (terms.next()) {
@@ -54,8 +55,14 @@ Accrued AccruedSince(const plans::TDMPlan& plan, TermBand band, QDate doc, int l
     Accrued accrued{GetNoofPremiumPaid("Y", doc, asOn)};
     if (accrued.premiums < 1 || accrued.premiums > band.highest) return {};
     for (size_t i = 0; i < std::size(levels); ++i) {
-        const plans::BenefitArgs policy{
-            {.PlanInternalNo = plan.traits.planNo, .DOC = doc, .AsOnDate = asOn, .Term = band.lowest, .PremiumPayingTerm = band.lowest, .Mode = "Y", .SumAssured = levels[i].sumAssured}, {}};
+        const plans::BenefitArgs policy{{.PlanInternalNo = plan.traits.planNo,
+                                         .DOC = doc,
+                                         .AsOnDate = asOn,
+                                         .Term = band.lowest,
+                                         .PremiumPayingTerm = band.lowest,
+                                         .Mode = "Y",
+                                         .SumAssured = levels[i].sumAssured},
+                                        {}};
         accrued.perThousand[i] = Money::MulDiv(plan.CalcAccruedBonus(policy, asOn), 1'000, policy.SumAssured);
     }
     return accrued;
@@ -87,13 +94,20 @@ Report Make(Row settings)
     std::vector<ChartLine> lines;
     for (const TermBand band : Bands(row.BonusType, from, to))
         for (int year = from; year <= to; ++year) {
-            const ChartLine line{band, year, year < to ? AccruedSince(*plan, band, {year, 4, 1}, to) : Accrued(), AccruedSince(*plan, band, {year, 1, 1}, to)};
+            const ChartLine line{band, year, year < to ? AccruedSince(*plan, band, {year, 4, 1}, to) : Accrued(),
+                                 AccruedSince(*plan, band, {year, 1, 1}, to)};
             if (line.fromApril.premiums || line.fromJanuary.premiums) lines.push_back(line);
         }
     const auto heading = [&](const ChartLine& line) {
-        return QString("Bonus Chart For Plan - %1   %2 For Term (%3-%4) As On %5").arg(row.PlanNo, row.PlanName).arg(line.band.lowest).arg(line.band.highest).arg(FormatDate(valued));
+        return QString("Bonus Chart For Plan - %1   %2 For Term (%3-%4) As On %5")
+            .arg(row.PlanNo, row.PlanName)
+            .arg(line.band.lowest)
+            .arg(line.band.highest)
+            .arg(FormatDate(valued));
     };
-    return ListReport("Bonus Chart", Portrait, {MakeTable<ChartLine>(lines, Columns(), {{.key = heading, .caption = "Term", .name = heading, .foot = Foot::Never, .rule = true, .room = 30}})},
+    return ListReport("Bonus Chart", Portrait,
+                      {MakeTable<ChartLine>(lines, Columns(),
+                                            {{.key = heading, .caption = "Term", .name = heading, .foot = Foot::Never, .rule = true, .room = 30}})},
                       "The bonus is that of each 1,000 of the sum assured. The number of yearly premiums stands in brackets.");
 }
 
@@ -102,7 +116,8 @@ void OfferYears(Row settings)
 {
     Codes years;
     if (const QDate launched = plans::PlanRow(settings.Int("plan")).StartDate; settings.Has("plan"))
-        for (int year = GetLastBonusValuationDate().year(), first = launched.isValid() ? GetFinancialYear(launched).StartDate.year() : 1956; year >= first; --year)
+        for (int year = GetLastBonusValuationDate().year(), first = launched.isValid() ? GetFinancialYear(launched).StartDate.year() : 1956;
+             year >= first; --year)
             years.push_back({QString::number(year), year});
     for (const char* field : {"from", "to"}) {
         settings[field] = QVariant();
@@ -114,7 +129,9 @@ void OfferYears(Row settings)
 
 Entity BonusChart()
 {
-    const Pick withBonus{"InsurancePlan", "", "select PlanInternalNo, PlanNo || '   ' || PlanName as Name from InsurancePlan where BonusType is not null and CompanyShortName = 'LIC' order by OrderNo"};
+    const Pick withBonus{"InsurancePlan", "",
+                         "select PlanInternalNo, PlanNo || '   ' || PlanName as Name from InsurancePlan where BonusType is not null and "
+                         "CompanyShortName = 'LIC' order by OrderNo"};
     return {.name = "Bonus Chart",
             .caption = "Bonus Chart",
             .rules = {{{"plan"}, OfferYears}},

@@ -15,7 +15,10 @@ using Rows = std::vector<Row>;
 
 // What is empty is printed as "NA".
 Cell OrNa(const QVariant& value) { return print::ShownText(value, {}).trimmed().isEmpty() ? Cell("NA") : Cell(value); }
-Column<Row> Filled(const QString& caption, const char* name) { return {caption, [name](Row row) { return OrNa(row.Has(name) ? row.Value(name) : QVariant()); }}; }
+Column<Row> Filled(const QString& caption, const char* name)
+{
+    return {caption, [name](Row row) { return OrNa(row.Has(name) ? row.Value(name) : QVariant()); }};
+}
 QString YesOrNo(bool yes) { return yes ? "Yes" : "No"; }
 
 // "Anil Ramesh Shah" gives "A R Shah".
@@ -49,9 +52,11 @@ private:
 
 Forms::Forms(Row settings) : query(settings)
 {
-    proposals = query.Only("p.ProposalInternalNo", "proposals").Rows(R"(select p.*, t.Date, g.AgencyCode, g.DOCode, b.BranchNo, i.PlanNo, h.Name, h.Sex, h.BirthDate,
+    proposals = query.Only("p.ProposalInternalNo", "proposals")
+                    .Rows(R"(select p.*, t.Date, g.AgencyCode, g.DOCode, b.BranchNo, i.PlanNo, h.Name, h.Sex, h.BirthDate,
             c.CommunicateAt, c.AgeProof as ClientAgeProof, c.NameOfEmployer as ClientEmployer, c.NatureOfDuty as ClientDuty, pa.PACode, w.LastDelivery, w.LastMenstruation,
-            w.WeekPregnant, w.FemaleDiseaseRemark, w.HusbandInternalNo, w.HusbandAnnualIncome, w.HusbandNatureOfDuty, husband.Name as HusbandName, )" + AddressColumns("a", "Family") + R"(
+            w.WeekPregnant, w.FemaleDiseaseRemark, w.HusbandInternalNo, w.HusbandAnnualIncome, w.HusbandNatureOfDuty, husband.Name as HusbandName, )" +
+                          AddressColumns("a", "Family") + R"(
         from Proposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.ProposalInternalNo
         join Agency as g on g.AgencyInternalNo = p.AgencyInternalNo left join Branch as b on b.BranchInternalNo = g.BranchInternalNo
         join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo join Member as h on h.MemberInternalNo = p.HolderInternalNo
@@ -60,21 +65,34 @@ Forms::Forms(Row settings) : query(settings)
         left join CompanyPACode as pa on pa.CompanyPACodeInternalNo = p.CompanyPACodeInternalNo
         left join ProposalFemale as w on w.ProposalInternalNo = p.ProposalInternalNo
         left join Member as husband on husband.MemberInternalNo = w.HusbandInternalNo {where} order by p.ProposalNo)");
-    const Values chosen{{"proposals", KeysOf(proposals, "ProposalInternalNo")}}, lives{{"lives", KeysOf(proposals, "HolderInternalNo") + KeysOf(proposals, "HusbandInternalNo")}};
-    applications = RowsBy(details.Rows(R"(select x.*, b.BranchNo, i.PlanNo from OtherProposalRevivalDetail as x left join Branch as b on b.BranchInternalNo = x.BranchInternalNo
-        left join InsurancePlan as i on i.PlanInternalNo = x.PlanInternalNo where x.ProposalInternalNo in (:proposals) order by x.Year)", chosen), "ProposalInternalNo");
+    const Values chosen{{"proposals", KeysOf(proposals, "ProposalInternalNo")}},
+        lives{{"lives", KeysOf(proposals, "HolderInternalNo") + KeysOf(proposals, "HusbandInternalNo")}};
+    applications = RowsBy(
+        details.Rows(
+            R"(select x.*, b.BranchNo, i.PlanNo from OtherProposalRevivalDetail as x left join Branch as b on b.BranchInternalNo = x.BranchInternalNo
+        left join InsurancePlan as i on i.PlanInternalNo = x.PlanInternalNo where x.ProposalInternalNo in (:proposals) order by x.Year)",
+            chosen),
+        "ProposalInternalNo");
     // A child's proposal has the questions about a child.
     answers = RowsBy(details.Rows(R"(select p.ProposalInternalNo, q.Description, x.Remark from Proposal as p
         join PersonalHistory as q on q.Type = case when p.RelationWithHolder = 'C' then 'O' else 'S' end
         left join ProposalPersonalHistory as x on x.ProposalInternalNo = p.ProposalInternalNo and x.PersonalHistoryInternalNo = q.PersonalHistoryInternalNo
-        where p.ProposalInternalNo in (:proposals) order by q.PersonalHistoryInternalNo)", chosen), "ProposalInternalNo");
-    policies = RowsBy(details.Rows("select " + PolicyColumns() + ", " + FirstUnpaid() + R"( as FUP, g.DOCode, i.NonMedicalGeneral, i.NonMedicalSpecial,
+        where p.ProposalInternalNo in (:proposals) order by q.PersonalHistoryInternalNo)",
+                                  chosen),
+                     "ProposalInternalNo");
+    policies =
+        RowsBy(details.Rows("select " + PolicyColumns() + ", " + FirstUnpaid() + R"( as FUP, g.DOCode, i.NonMedicalGeneral, i.NonMedicalSpecial,
         case when g.AgencyName = 'Others' then b.BranchNo else (select BranchNo from Branch where BranchInternalNo = g.BranchInternalNo) end as OfficeNo)" +
-        FromPolicy() + "where p.HolderInternalNo in (:lives)" + OrderOf({}, "t.Date"), lives), "HolderInternalNo");
-    relatives = RowsBy(details.Rows("select * from FamilyHistory where MemberInternalNo in (:lives) order by FamilyHistoryInternalNo", lives), "MemberInternalNo");
-    for (const Row& home : details.Rows(R"(select m.Name, a.* from Member as m join Client as c on c.MemberInternalNo = m.MemberInternalNo and c.CommunicateAt = 'R'
+                                FromPolicy() + "where p.HolderInternalNo in (:lives)" + OrderOf({}, "t.Date"),
+                            lives),
+               "HolderInternalNo");
+    relatives = RowsBy(details.Rows("select * from FamilyHistory where MemberInternalNo in (:lives) order by FamilyHistoryInternalNo", lives),
+                       "MemberInternalNo");
+    for (const Row& home :
+         details.Rows(R"(select m.Name, a.* from Member as m join Client as c on c.MemberInternalNo = m.MemberInternalNo and c.CommunicateAt = 'R'
         join Family as f on f.FamilyInternalNo = m.FamilyInternalNo join Address as a on a.AddressInternalNo = f.AddressInternalNo
-        where m.Name in (select Nominee from Proposal where ProposalInternalNo in (:proposals) union select Appointee from Proposal where ProposalInternalNo in (:proposals)))", chosen))
+        where m.Name in (select Nominee from Proposal where ProposalInternalNo in (:proposals) union select Appointee from Proposal where ProposalInternalNo in (:proposals)))",
+                      chosen))
         homes[home.Text("Name").toLower()] = home;
 }
 
@@ -90,8 +108,15 @@ Blocks Forms::Person(Row p) const
 {
     const auto of = [&](const char* name) { return OrNa(p.Value(name)); };
     const QString home = FormatDataSetAddress(p, "Family").join(", "), sex = codes::Text(codes::sexes, p.Value("Sex"));
-    return {{.fields = {{"Proposal No. :", of("ProposalNo")}, {"Branch", of("BranchNo")}, {"Agents Code Number", of("AgencyCode")}, {"D. O. Code", of("DOCode")}, {"Inward Number", ""}, {"Date", of("Date")}}, .across = 2},
-            Section("1.", {{"Full Name (Surname first) and Address to which communications are to be sent.", p.Text("Name") + '\n' + (p.Text("CommunicateAt") == "R" && !home.isEmpty() ? home : "NA")},
+    return {{.fields = {{"Proposal No. :", of("ProposalNo")},
+                        {"Branch", of("BranchNo")},
+                        {"Agents Code Number", of("AgencyCode")},
+                        {"D. O. Code", of("DOCode")},
+                        {"Inward Number", ""},
+                        {"Date", of("Date")}},
+             .across = 2},
+            Section("1.", {{"Full Name (Surname first) and Address to which communications are to be sent.",
+                            p.Text("Name") + '\n' + (p.Text("CommunicateAt") == "R" && !home.isEmpty() ? home : "NA")},
                            {"Object of Insurance", of("InsuranceObjective")},
                            {"Place of Birth", "NA"},
                            {"Nationality", "NA"},
@@ -133,7 +158,12 @@ Blocks Forms::Work(Row p) const
     const auto of = [&](const char* name) { return OrNa(p.Value(name)); };
     return {Section("4A", {{"Present Occupation", of("Designation")}, {"Extact Nature of Duties", of("ClientDuty")}}, 2),
             Section("4B", {{"Name of present employer", of("ClientEmployer")}, {"Length of Service with Him.", of("ServiceLength")}}, 2),
-            Section("5", {{"Educational Qualification", "NA"}, {"Annual Income Rs.", of("AnnualIncome")}, {"Sources of Income", ""}, {"Are you an Income Tax Assessee?", YesOrNo(p.Has("PACode"))}}, 2),
+            Section("5",
+                    {{"Educational Qualification", "NA"},
+                     {"Annual Income Rs.", of("AnnualIncome")},
+                     {"Sources of Income", ""},
+                     {"Are you an Income Tax Assessee?", YesOrNo(p.Has("PACode"))}},
+                    2),
             Section("6  Details of Armed Forces employee", {{"Wing to which you belong.", of("Wing")},
                                                             {"Rank therein", of("Rank")},
                                                             {"Date of last Medical Examination", of("LastMedical")},
@@ -143,7 +173,14 @@ Blocks Forms::Work(Row p) const
 
 QString OutcomeText(Row application)
 {
-    const Codes outcomes{{"Withdrawn", "W"}, {"Dropped", "D"}, {"Declined", "L"}, {"Deferred", "F"}, {"Accepted With Status", "S"}, {"Accepted with Extra", "E"}, {"Accepted with Lien", "I"}, {"Accepted On Other Terms", "T"}};
+    const Codes outcomes{{"Withdrawn", "W"},
+                         {"Dropped", "D"},
+                         {"Declined", "L"},
+                         {"Deferred", "F"},
+                         {"Accepted With Status", "S"},
+                         {"Accepted with Extra", "E"},
+                         {"Accepted with Lien", "I"},
+                         {"Accepted On Other Terms", "T"}};
     const QString text = codes::Text(outcomes, application.Value("TypeOfApplication"));
     return text.isEmpty() ? application.Text("TypeOfApplication") : text;
 }
@@ -151,49 +188,78 @@ QString OutcomeText(Row application)
 Blocks Forms::EarlierInsurance(Row p) const
 {
     Rows open, decided, held = policies.value(p.Int("HolderInternalNo"));
-    for (const Row& application : applications.value(p.Int("ProposalInternalNo"))) (application.Has("TypeOfApplication") ? decided : open).push_back(application);
+    for (const Row& application : applications.value(p.Int("ProposalInternalNo")))
+        (application.Has("TypeOfApplication") ? decided : open).push_back(application);
     std::erase_if(held, [](Row policy) { return policy.Text("PolicyStatus") == "M"; });
 
-    const std::vector<Column<Row>> columns{{"Branch No", Of("BranchNo")}, {"Type", [](Row other) { return codes::Text(codes::earlierApplications, other.Value("PolicyProposal")); }},
-                                           Filled("Number", "No"), Filled("Year", "Year"), Filled("Sum Assured", "SumAssured"), Filled("Plan No", "PlanNo"), Filled("Term", "Term")};
+    const std::vector<Column<Row>> columns{{"Branch No", Of("BranchNo")},
+                                           {"Type", [](Row other) { return codes::Text(codes::earlierApplications, other.Value("PolicyProposal")); }},
+                                           Filled("Number", "No"),
+                                           Filled("Year", "Year"),
+                                           Filled("Sum Assured", "SumAssured"),
+                                           Filled("Plan No", "PlanNo"),
+                                           Filled("Term", "Term")};
     std::vector<Column<Row>> withOutcome = columns;
     withOutcome.insert(withOutcome.begin() + 2, {"Type Of Application", OutcomeText});
     const auto inForce = [](Row policy) { return policy.Text("PolicyStatus") == "I" || policy.Text("PolicyStatus") == "F"; };
     const auto unpaid = [&](Row policy) {
-        return inForce(policy) ? "NA" : print::ShownText(policy.Has("FUP") ? policy.Date("FUP") : DateAddYears(policy.Int("PremiumPayiTerm"), policy.Date("DOC")), {});
+        return inForce(policy)
+                   ? "NA"
+                   : print::ShownText(policy.Has("FUP") ? policy.Date("FUP") : DateAddYears(policy.Int("PremiumPayiTerm"), policy.Date("DOC")), {});
     };
-    return {Listed("7  If your life now being proposed for another assurance or an application for revival of a policy on your life under consideration in "
-                   "any office of the corporation? If yes, give details.", open, columns),
-            Listed("8  Proposals and Policies Accepted on terms otherwise than those proposed, with Extra Premium or Lien, Withdrawn, Deferred, Dropped or Declined.", decided, withOutcome),
-            Listed("9", held,
-                   {column::policyNo.As("Policy Number"), Filled("Office of the Corporation|D. O.", "DOCode"), {"Office of the Corporation|Branch", TextOf("OfficeNo")},
-                    column::planNo.As("Table"), {"Term", Of("Term")}, column::sumAssured, {"Year of Issue", [](Row policy) { return policy.Date("DOC").toString("yyyy"); }},
-                    column::Blank("Whether accepted as proposed at ordinary rates"),
-                    {"With or without Accident Benefit", [](Row policy) { return YesOrNo(policy.Amount("AccidentAmount") > 0); }},
-                    {"Medical or Non-medical", [](Row policy) { return policy.Bit("NonMedicalGeneral") ? "NMG" : policy.Bit("NonMedicalSpecial") ? "NMS" : "MEDICAL"; }},
-                    {"Whether in Force for full Sum Assured", [&](Row policy) { return YesOrNo(inForce(policy)); }},
-                    {"If not give due date of last premium paid or date of surrender", unpaid}})};
+    return {
+        Listed(
+            "7  If your life now being proposed for another assurance or an application for revival of a policy on your life under consideration in "
+            "any office of the corporation? If yes, give details.",
+            open, columns),
+        Listed("8  Proposals and Policies Accepted on terms otherwise than those proposed, with Extra Premium or Lien, Withdrawn, Deferred, Dropped "
+               "or Declined.",
+               decided, withOutcome),
+        Listed("9", held,
+               {column::policyNo.As("Policy Number"),
+                Filled("Office of the Corporation|D. O.", "DOCode"),
+                {"Office of the Corporation|Branch", TextOf("OfficeNo")},
+                column::planNo.As("Table"),
+                {"Term", Of("Term")},
+                column::sumAssured,
+                {"Year of Issue", [](Row policy) { return policy.Date("DOC").toString("yyyy"); }},
+                column::Blank("Whether accepted as proposed at ordinary rates"),
+                {"With or without Accident Benefit", [](Row policy) { return YesOrNo(policy.Amount("AccidentAmount") > 0); }},
+                {"Medical or Non-medical",
+                 [](Row policy) { return policy.Bit("NonMedicalGeneral")   ? "NMG"
+                                         : policy.Bit("NonMedicalSpecial") ? "NMS"
+                                                                           : "MEDICAL"; }},
+                {"Whether in Force for full Sum Assured", [&](Row policy) { return YesOrNo(inForce(policy)); }},
+                {"If not give due date of last premium paid or date of surrender", unpaid}})};
 }
 
 Blocks Forms::Health(Row p) const
 {
     const auto of = [&](const char* name) { return OrNa(p.Value(name)); };
     const Rows family = relatives.value(p.Int("HolderInternalNo")), questions = answers.value(p.Int("ProposalInternalNo"));
-    Block history = Listed("10.", family, {Filled("Family History :", "Relationship"), Filled("Living|Age", "Age"), Filled("Living|State of health", "HealthStage"),
-                                           Filled("Dead|Age at death", "DeathAge"), Filled("Dead|Cause of Death", "DeathCause")});
+    Block history = Listed("10.", family,
+                           {Filled("Family History :", "Relationship"), Filled("Living|Age", "Age"), Filled("Living|State of health", "HealthStage"),
+                            Filled("Dead|Age at death", "DeathAge"), Filled("Dead|Cause of Death", "DeathCause")});
     Block personal = Listed("11.", questions, {Filled("Personal History", "Description"), Filled("If 'Yes', Please give full details.", "Remark")});
     history.hidden = family.empty();
     personal.hidden = questions.empty();
     return {history,
             personal,
-            Section("12  In Non-medical cases, please state exact Height in Cms, and Weight in Kgs. (without shoes)", {{"Height", of("Height")}, {"Weight", of("Weight")}}, 2),
+            Section("12  In Non-medical cases, please state exact Height in Cms, and Weight in Kgs. (without shoes)",
+                    {{"Height", of("Height")}, {"Weight", of("Weight")}}, 2),
             Section("13A", {{"Are you pregnant now?", YesOrNo(p.Has("WeekPregnant"))},
                             {"Date of last delivery", of("LastDelivery")},
                             {"Have you had any abortion or miscarriage or Ceasarian Section? If so, give details", of("FemaleDiseaseRemark")},
                             {"Date of last Menstruation", of("LastMenstruation")}}),
-            Section("13B", {{"Husband's Full Name", of("HusbandName")}, {"His Occupation", of("HusbandNatureOfDuty")}, {"His annual income", of("HusbandAnnualIncome")}}),
+            Section("13B", {{"Husband's Full Name", of("HusbandName")},
+                            {"His Occupation", of("HusbandNatureOfDuty")},
+                            {"His annual income", of("HusbandAnnualIncome")}}),
             Listed("13C  Details of Husband's insurance :", policies.value(p.Int("HusbandInternalNo")),
-                   {column::policyNo.As("Policy Number"), column::Blank("Office of Corporation"), column::sumAssured, column::planNo.As("Table"), {"Term", Of("Term")},
+                   {column::policyNo.As("Policy Number"),
+                    column::Blank("Office of Corporation"),
+                    column::sumAssured,
+                    column::planNo.As("Table"),
+                    {"Term", Of("Term")},
                     {"Present status of the Policy", [](Row policy) { return OrNa(GetPolicyStatusText(policy.Text("PolicyStatus"))); }}})};
 }
 
@@ -209,10 +275,14 @@ Report Make(Row settings)
 
 Entity ProposalForm()
 {
-    const Tree all{{"select ProposalInternalNo, coalesce(ProposalNo, '') || '   ' || Name as Name from Proposal join Member on MemberInternalNo = HolderInternalNo order by ProposalNo"}};
+    const Tree all{{"select ProposalInternalNo, coalesce(ProposalNo, '') || '   ' || Name as Name from Proposal join Member on MemberInternalNo = "
+                    "HolderInternalNo order by ProposalNo"}};
     return {.name = "Proposal Form",
             .caption = "Proposal Form",
-            .rules = {{{"record"}, [](Row settings) { if (settings.Has("record")) settings["proposals"] = settings.Text("record"); }}},
+            .rules = {{{"record"},
+                       [](Row settings) {
+                           if (settings.Has("record")) settings["proposals"] = settings.Text("record");
+                       }}},
             .pages = {{"Main", {{"Select All", "proposals", all, Start{""}}, {"", "record", Hidden, noKey}}}},
             .report = Make};
 }

@@ -9,7 +9,8 @@ namespace {
 using namespace column;
 
 // Proposals under the names that a policy has, so that the joins, columns and groups of policies serve them. Issued is the policy's key.
-constexpr auto proposals = R"((select x.ProposalInternalNo as PolicyPropInternalNo, x.ProposalNo, x.HolderInternalNo, x.PlanInternalNo, x.AgencyInternalNo,
+constexpr auto proposals =
+    R"((select x.ProposalInternalNo as PolicyPropInternalNo, x.ProposalNo, x.HolderInternalNo, x.PlanInternalNo, x.AgencyInternalNo,
     x.Term, x.PremiumPayingTerm as PremiumPayiTerm, x.SumAssured, x.Mode, y.PolicyNo, y.BranchInternalNo, y.PolicyPropInternalNo as Issued
     from Proposal as x left join PolicyProposal as y on y.PolicyPropInternalNo = x.PolicyPropInternalNo))";
 
@@ -23,16 +24,23 @@ struct Order {
 
 Order OrderFor(Row settings)
 {
-    const Column<Row> name = holder.As("Name Of Holder"), born{"Birth Date", Of("BirthDate")}, number{"Proposal No", TextOf("ProposalNo")}, date = commencement.As("Proposal Date");
+    const Column<Row> name = holder.As("Name Of Holder"), born{"Birth Date", Of("BirthDate")}, number{"Proposal No", TextOf("ProposalNo")},
+                      date = commencement.As("Proposal Date");
     const QString order = settings.Text("order"), byDate = "t.Date, p.ProposalNo";
     if (order == "F") {
         Group<Row> family = group::Family(settings);
         family.foot = Foot::SeveralRows;
         return {"Family Wise", OrderOf("F", byDate), {name.Once(), born.Once(), number, date}, {family, group::HolderInFamily()}};
     }
-    if (order == "H") return {"Holder Wise", OrderOf("H", "p.ProposalNo"), {AddressedHolder(settings).As(name.caption), born.Once(), number, date}, {group::Holder(settings, false)}};
+    if (order == "H")
+        return {"Holder Wise",
+                OrderOf("H", "p.ProposalNo"),
+                {AddressedHolder(settings).As(name.caption), born.Once(), number, date},
+                {group::Holder(settings, false)}};
     if (order == "D") return {"Date Wise", OrderOf({}, byDate), {date, number, name, born}, {group::Year("DOC", Foot::SeveralRows)}};
-    if (order == "G") return {"Agency Wise", OrderOf({}, "coalesce(g.AgencyCode, ''), p.AgencyInternalNo, " + byDate), {date, number, name, born}, {group::Agency()}};
+    if (order == "G")
+        return {
+            "Agency Wise", OrderOf({}, "coalesce(g.AgencyCode, ''), p.AgencyInternalNo, " + byDate), {date, number, name, born}, {group::Agency()}};
     if (order == "P") return {"Policy Wise", OrderOf("P"), {policyNo, number, date, name, born}};
     Group<Row> areas = group::Area(settings);
     areas.foot = Foot::Always;
@@ -51,7 +59,9 @@ Report Make(Row settings)
     // The area of a proposal is the family's town.
     Order order = OrderFor(settings);
     const auto rows = query.Rows(R"(select p.*, 0 as ECS, t.Date as DOC, i.PlanNo, g.AgencyCode, g.AgencyName, h.PrintName as HolderName, h.BirthDate,
-        f.FamilyInternalNo, f.PrintName as FamilyName, )" + AddressColumns("a", "Family") + ", " + AddressColumns(settings.Text("order") == "A" ? "a" : "l", "Letter") + FromPolicy(proposals) + "{where}" + order.sql);
+        f.FamilyInternalNo, f.PrintName as FamilyName, )" +
+                                 AddressColumns("a", "Family") + ", " + AddressColumns(settings.Text("order") == "A" ? "a" : "l", "Letter") +
+                                 FromPolicy(proposals) + "{where}" + order.sql);
     order.leading.insert(order.leading.end(), {plan, mode, sumAssured.Summed(), agency});
     if (!byPolicy) order.leading.insert(order.leading.end(), {policyNo, Blank("Remark", 40)});
     return ListReport(order.title + " Proposal Register" + (dated ? Period(settings) : QString()), byPolicy ? Portrait : Landscape,
@@ -62,12 +72,18 @@ Report Make(Row settings)
 
 Entity ProposalRegister()
 {
-    const Codes orders{{"Family wise", "F"}, {"Holder wise", "H"}, {"Proposal Date wise", "D"}, {"Area wise", "A"}, {"Agency wise", "G"}, {"Policy wise", "P"}};
+    const Codes orders{{"Family wise", "F"}, {"Holder wise", "H"}, {"Proposal Date wise", "D"},
+                       {"Area wise", "A"},   {"Agency wise", "G"}, {"Policy wise", "P"}};
     return {.name = "Proposal Register",
             .caption = "Proposal Register",
             .pages = {{"Main",
-                       {Orders(orders), OnlyIf(HasDates, Dates("Proposal Date Range")), {"Proposal Status :", "states", Ticks, Codes{{"Pending", "P"}, {"Completed", "C"}}, Start{"P,C"}},
-                        Modes("Mode of Payment :"), Agencies(), {"", ""}, ShowAddress()}},
+                       {Orders(orders),
+                        OnlyIf(HasDates, Dates("Proposal Date Range")),
+                        {"Proposal Status :", "states", Ticks, Codes{{"Pending", "P"}, {"Completed", "C"}}, Start{"P,C"}},
+                        Modes("Mode of Payment :"),
+                        Agencies(),
+                        {"", ""},
+                        ShowAddress()}},
                       {"Family", {Members()}}},
             .report = Make};
 }

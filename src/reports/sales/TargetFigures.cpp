@@ -24,11 +24,13 @@ Money PercentageOf(const TargetPeriod& period, const QString& code, Row policy)
 
 TargetFigures::TargetFigures(int agency) : agency(agency)
 {
-    policies = query.Rows(R"(select p.PolicyPropInternalNo, p.PlanInternalNo, p.Mode, p.HolderInternalNo, p.JointHolderInternalNo, p.SumAssured, p.Premium,
+    policies =
+        query.Rows(R"(select p.PolicyPropInternalNo, p.PlanInternalNo, p.Mode, p.HolderInternalNo, p.JointHolderInternalNo, p.SumAssured, p.Premium,
         p.PremiumPayiTerm, t.Date as DOC, (select count(*) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo
-            and MaturityType in ('SU', 'MA', 'DT', 'ND', 'AD')) as ClosingClaims, )" + FirstUnpaid() + R"( as FUP
+            and MaturityType in ('SU', 'MA', 'DT', 'ND', 'AD')) as ClosingClaims, )" +
+                       FirstUnpaid() + R"( as FUP
         from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo where p.AgencyInternalNo = :agency)",
-                          {{"agency", agency}});
+                   {{"agency", agency}});
     byKey = RowsBy(policies, policyKey);
     insured = RowsBy(query.Rows("select PolicyPropInternalNo, HolderInternalNo from PolicyProposalHolder"), policyKey);
 }
@@ -37,17 +39,21 @@ Money TargetFigures::GetAchievement(const QString& code, const TargetPeriod& per
 {
     if (code == "LIV") {
         const std::set<int> lapsed = LapsedHolders(period);
-        return CountLives(period, [&](Row policy) { return Within(policy.Date("DOC"), period.start, period.end) && !lapsed.contains(policy.Int("HolderInternalNo")); });
+        return CountLives(period, [&](Row policy) {
+            return Within(policy.Date("DOC"), period.start, period.end) && !lapsed.contains(policy.Int("HolderInternalNo"));
+        });
     }
     if (code == "LIF") {
         const QDate last = UpToToday(period);
-        return CountLives(period, [&](Row policy) { return policy.Date("DOC") <= last && IsPaidSince(policy, last.addYears(-5)) && !policy.Has("ClosingClaims"); });
+        return CountLives(
+            period, [&](Row policy) { return policy.Date("DOC") <= last && IsPaidSince(policy, last.addYears(-5)) && !policy.Has("ClosingClaims"); });
     }
     const Shares& all = SharesOf(period);
     Money total;
     if (const auto shares = all.find(code); shares != all.end())
         for (const auto& [policy, amount] : shares->second)
-            if (!period.plansLeftOut.contains(policy.Int("PlanInternalNo"))) total += code == "POL" ? amount : Percent(amount, PercentageOf(period, code, policy));
+            if (!period.plansLeftOut.contains(policy.Int("PlanInternalNo")))
+                total += code == "POL" ? amount : Percent(amount, PercentageOf(period, code, policy));
     return total;
 }
 
@@ -72,7 +78,10 @@ std::set<int> TargetFigures::LapsedHolders(const TargetPeriod& period) const
         left join InsuranceTransaction as paid on paid.TransactionInternalNo = d.PremiumDepositInternalNo
         where p.AgencyInternalNo = :agency and p.Mode <> 'P' and t.Date between :from and :end and d.DueDate <= :overdue
             and (d.PremiumAmount > d.AdjustAmount or paid.Date > :end))",
-                               {{"agency", agency}, {"from", GetFinancialYear(period.start).StartDate.addYears(-1)}, {"end", period.end}, {"overdue", UpToToday(period).addMonths(-6)}});
+                               {{"agency", agency},
+                                {"from", GetFinancialYear(period.start).StartDate.addYears(-1)},
+                                {"end", period.end},
+                                {"overdue", UpToToday(period).addMonths(-6)}});
     std::set<int> holders;
     while (found.next()) holders.insert(found.value(0).toInt());
     return holders;
@@ -98,7 +107,8 @@ const TargetFigures::Shares& TargetFigures::SharesOf(const TargetPeriod& period)
     }
     Query deposited;
     for (const Row& due : deposited.Rows(R"(select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount from PremiumDue as d
-        join InsuranceTransaction as paid on paid.TransactionInternalNo = d.PremiumDepositInternalNo where paid.Date between :from and :to)", {{"from", period.start}, {"to", period.end}}))
+        join InsuranceTransaction as paid on paid.TransactionInternalNo = d.PremiumDepositInternalNo where paid.Date between :from and :to)",
+                                         {{"from", period.start}, {"to", period.end}}))
         for (const Row& policy : byKey.value(due.Int(policyKey))) AddPremium(shares, policy, due.Date("DueDate"), due.Amount("PremiumAmount"));
     AddReceived(shares, period);
     return known[dates] = std::move(shares);
@@ -121,8 +131,10 @@ void TargetFigures::AddPremium(Shares& shares, Row policy, QDate due, Money prem
 void TargetFigures::AddReceived(Shares& shares, const TargetPeriod& period) const
 {
     Query billed;
-    for (const Row& line : billed.Rows(R"(select d.PolicyPropInternalNo, d.DueDate, d.ActualCommission, d.Bonus, m.Month, m.Year, 1 as BillNo from CommissionDetail as d
-        join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo where m.Year between :first and :last)", {{"first", period.start.year()}, {"last", period.end.year()}})) {
+    for (const Row& line :
+         billed.Rows(R"(select d.PolicyPropInternalNo, d.DueDate, d.ActualCommission, d.Bonus, m.Month, m.Year, 1 as BillNo from CommissionDetail as d
+        join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo where m.Year between :first and :last)",
+                     {{"first", period.start.year()}, {"last", period.end.year()}})) {
         if (!Within(BillDate(line), period.start, period.end)) continue;
         const Money commission = line.Amount("ActualCommission");
         for (const Row& policy : byKey.value(line.Int(policyKey))) {

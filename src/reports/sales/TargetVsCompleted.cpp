@@ -45,7 +45,8 @@ Report Make(Row settings)
     const int year = settings.Int("year");
     Refuse(year < 1900 || year > 2200, "Please enter the year with four digits", "year");
     Query query(settings);
-    query.Only("g.AgencyInternalNo", "agencies").Where("coalesce(goal.AgencyInternalNo, sold.AgencyInternalNo, paid.AgencyInternalNo, billed.AgencyInternalNo) is not null");
+    query.Only("g.AgencyInternalNo", "agencies")
+        .Where("coalesce(goal.AgencyInternalNo, sold.AgencyInternalNo, paid.AgencyInternalNo, billed.AgencyInternalNo) is not null");
     std::vector<Row> agencies = query.Rows(sql, {{"from", QDate(year, 4, 1)}, {"to", QDate(year + 1, 3, 31)}});
     const auto amount = [](Row agency, const char* column) { return Normal(Type::Money, agency.Value(column)).value<Money>(); };
     std::ranges::stable_sort(agencies, std::greater(), [&](Row agency) { return amount(agency, measures[settings.Int("order")].completed); });
@@ -54,7 +55,9 @@ Report Make(Row settings)
     for (const Measure& measure : measures) {
         const QString common = measure.caption;
         columns.push_back({common + "|Target", [=](Row agency) { return amount(agency, measure.target); }, rupees, Add::EachRow});
-        columns.push_back({common + "|Completed", [=](Row agency) { return agency.Value(measure.completed).isNull() ? Cell() : Cell(amount(agency, measure.completed)); }, rupees, Add::EachRow});
+        columns.push_back({common + "|Completed",
+                           [=](Row agency) { return agency.Value(measure.completed).isNull() ? Cell() : Cell(amount(agency, measure.completed)); },
+                           rupees, Add::EachRow});
     }
     return ListReport(QString("Target Vs Completed (%1-%2)").arg(year).arg(year + 1), Landscape, {MakeTable<Row>(agencies, columns, {}, "Total")});
 }
@@ -69,7 +72,9 @@ Entity TargetVsCompleted()
             .caption = "Target Vs Completed",
             .newRow = [](Row settings) { settings["year"] = GetFinancialYear(Today()).StartDate.year(); },
             .rules = {{{"year"}, [](Row settings) { settings["end"] = settings.Int("year") + 1; }}},
-            .pages = {{"Main", {{"Year :", "year", Start{0}}, {"to", "end", ReadOnly, Start{0}}, {"Sorted By", "order", orders, Radio, Start{0}}, AllAgencies()}}},
+            .pages =
+                {{"Main",
+                  {{"Year :", "year", Start{0}}, {"to", "end", ReadOnly, Start{0}}, {"Sorted By", "order", orders, Radio, Start{0}}, AllAgencies()}}},
             .report = Make};
 }
 

@@ -24,7 +24,8 @@ QString BuildPendingText(const std::vector<Line>& lines, int sno, int target)
 
 TdmAgencyPerformance::TdmAgencyPerformance(int group, int agency)
 {
-    QSqlQuery found = Db().Run("select TargetInternalNo, Title from Target where TargetGroupInternalNo = :group and InUse = 1 order by DisplayOrder", {{"group", group}});
+    QSqlQuery found = Db().Run("select TargetInternalNo, Title from Target where TargetGroupInternalNo = :group and InUse = 1 order by DisplayOrder",
+                               {{"group", group}});
     while (found.next()) targets.push_back({found.value(0).toInt(), found.value(1).toString()});
     Measure(group, agency);
     if (agency) PendingHint = BuildPendingHint();
@@ -34,10 +35,15 @@ void TdmAgencyPerformance::Measure(int group, int agency)
 {
     Query query;
     const auto periods = query.Rows(R"(select c.* from TargetCriteria as c join Target as t on t.TargetInternalNo = c.TargetInternalNo
-        where t.TargetGroupInternalNo = :group and t.InUse = 1 and c.InUse = 1 order by t.DisplayOrder, c.StartDate desc)", {{"group", group}});
-    const auto agencies = query.Rows("select AgencyInternalNo, AgencyName from Agency where AgencyName <> 'Others' and (AgencyInternalNo = :agency or (:agency = 0 and InUse = 1)) order by AgencyName", {{"agency", agency}});
-    const auto criteria = RowsBy(query.Rows("select * from TargetCriteriaDetail order by Sno, TargetCriteriaDetailInternalNo"), "TargetCriteriaInternalNo");
-    const auto weightings = RowsBy(query.Rows("select * from TargetOtherCriteria order by PlanInternalNo nulls first, Mode nulls first"), "TargetCriteriaInternalNo");
+        where t.TargetGroupInternalNo = :group and t.InUse = 1 and c.InUse = 1 order by t.DisplayOrder, c.StartDate desc)",
+                                    {{"group", group}});
+    const auto agencies = query.Rows("select AgencyInternalNo, AgencyName from Agency where AgencyName <> 'Others' and (AgencyInternalNo = :agency "
+                                     "or (:agency = 0 and InUse = 1)) order by AgencyName",
+                                     {{"agency", agency}});
+    const auto criteria =
+        RowsBy(query.Rows("select * from TargetCriteriaDetail order by Sno, TargetCriteriaDetailInternalNo"), "TargetCriteriaInternalNo");
+    const auto weightings =
+        RowsBy(query.Rows("select * from TargetOtherCriteria order by PlanInternalNo nulls first, Mode nulls first"), "TargetCriteriaInternalNo");
     const auto leftOut = RowsBy(query.Rows("select * from TargetCriteriaPlan"), "TargetInternalNo");
 
     std::map<int, TargetFigures> figures;
@@ -111,10 +117,14 @@ void TdmAgencyPerformance::FillTargetAchievement(RecordSet& set) const
     set.AddColumn("Sno", Type::Int);
     set.AddColumn("Complete", Type::Money);
     for (const Target& target : targets)
-        for (const auto& [name, type] : {std::pair("Target", Type::Money), {"Pending", Type::Money}, {"Status", Type::Bit}}) set.AddColumn(name + QString::number(target.key), type);
+        for (const auto& [name, type] : {std::pair("Target", Type::Money), {"Pending", Type::Money}, {"Status", Type::Bit}})
+            set.AddColumn(name + QString::number(target.key), type);
     set.Open();
     for (const Line& line : lines) {
-        const Row row = set.Add({{"AgencyName", line.agencyName}, {"Duration", line.duration}, {"Sno", line.sno}, {"CriteriaFullName", Tr(GetCriteriaCaption(line.code))}});
+        const Row row = set.Add({{"AgencyName", line.agencyName},
+                                 {"Duration", line.duration},
+                                 {"Sno", line.sno},
+                                 {"CriteriaFullName", Tr(GetCriteriaCaption(line.code))}});
         row["Complete"] = line.complete;
         for (const auto& [target, value] : line.wanted) {
             const QString key = QString::number(target);
@@ -128,15 +138,26 @@ void TdmAgencyPerformance::FillTargetAchievement(RecordSet& set) const
 Codes TdmAgencyPerformance::GetTargetGroupNames()
 {
     Codes groups;
-    for (QSqlQuery group = Db().Run("select GroupName, TargetGroupInternalNo from TargetGroup order by GroupName"); group.next();) groups.push_back({group.value(0).toString(), group.value(1).toInt()});
+    for (QSqlQuery group = Db().Run("select GroupName, TargetGroupInternalNo from TargetGroup order by GroupName"); group.next();)
+        groups.push_back({group.value(0).toString(), group.value(1).toInt()});
     return groups;
 }
 
 QString TdmAgencyPerformance::GetCriteriaCaption(const QString& code)
 {
-    static const Codes captions{{"Lives", "LIV"}, {"Lives In Force", "LIF"}, {"Renewal Comm. Earned", "RCE"}, {"Renewal Comm. Received", "RCR"}, {"1st Year Comm. Earned", "FYE"},
-                                {"1st Year Comm. Received", "FYR"}, {"Policies", "POL"}, {"1st Premium", "FPI"}, {"Sum Assured", "SAS"}, {"Premuim", "TPR"},
-                                {"1st Year Comm + Bonus Earned", "FBE"}, {"1st Year Comm + Bonus Received", "FBR"}, {"First Year Premium", "FYP"}};
+    static const Codes captions{{"Lives", "LIV"},
+                                {"Lives In Force", "LIF"},
+                                {"Renewal Comm. Earned", "RCE"},
+                                {"Renewal Comm. Received", "RCR"},
+                                {"1st Year Comm. Earned", "FYE"},
+                                {"1st Year Comm. Received", "FYR"},
+                                {"Policies", "POL"},
+                                {"1st Premium", "FPI"},
+                                {"Sum Assured", "SAS"},
+                                {"Premuim", "TPR"},
+                                {"1st Year Comm + Bonus Earned", "FBE"},
+                                {"1st Year Comm + Bonus Received", "FBR"},
+                                {"First Year Premium", "FYP"}};
     return codes::Text(captions, code.trimmed());
 }
 

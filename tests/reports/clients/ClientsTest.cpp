@@ -58,8 +58,11 @@ TEST_P(ClientReports, WhomTheMailListHas)
     Add("1", "Y", "1.1.2020", 10, 1'000, "");
     Add("2", "Y", "1.1.2021", 10, 1'000, "");
     AddProspect(3, "Chitra");
-    const std::pair<Values, const char*> cases[] = {{{}, "Chitra Shah Family"}, {{{"familyOnly", false}}, "Asha Chitra"}, {{{"agencies", ""}}, "Chitra"},
-                                                    {{{"agencies", "1"}, {"members", "1"}}, "Shah Family"}, {{{"types", "P"}}, "Chitra"}};
+    const std::pair<Values, const char*> cases[] = {{{}, "Chitra Shah Family"},
+                                                    {{{"familyOnly", false}}, "Asha Chitra"},
+                                                    {{{"agencies", ""}}, "Chitra"},
+                                                    {{{"agencies", "1"}, {"members", "1"}}, "Shah Family"},
+                                                    {{{"types", "P"}}, "Chitra"}};
     for (const auto& [chosen, names] : cases) EXPECT_EQ(Names(Make(AddressBookReport(), chosen).body.at(0)), names);
     EXPECT_TRUE(Make(AddressBookReport(), {{"members", ""}}).body.empty());
     EXPECT_EQ(Refused([] { Make(AddressBookReport(), {{"types", ""}}); }), "No Record to display");
@@ -85,13 +88,14 @@ TEST_P(ClientReports, ProspectsAreFilteredByTheFigureThatSortsThem)
     Add("1", "M", "1.1.2020", 10, 1'000, "");
     Add("2", "P", "1.1.2021", 1, 5'000, "", {{"HolderInternalNo", 2}});
     Change("Member", 2, {{"BirthDate", D("10.6.1984")}});
-    const std::pair<Values, const char*> cases[] = {{{{"PremiumStart", 99'999}}, "Asha Bela"},
-                                                    {{{"order", "Premium"}}, "Bela Asha"},
-                                                    {{{"order", "Premium"}, {"PremiumStart", 12'000}}, "Asha"},
-                                                    {{{"order", "Premium"}, {"condition", "B"}, {"PremiumStart", 5'000}, {"PremiumEnd", 11'999}}, "Bela"},
-                                                    {{{"order", "Age"}, {"AgeStart", 40}}, "Asha Bela"},
-                                                    {{{"order", "Age"}, {"condition", "L"}, {"AgeStart", 40}}, "Bela"},
-                                                    {{{"order", "Commencement Date"}, {"condition", "L"}, {"CommencementDateStart", D("1.1.2020")}}, "Asha"}};
+    const std::pair<Values, const char*> cases[] = {
+        {{{"PremiumStart", 99'999}}, "Asha Bela"},
+        {{{"order", "Premium"}}, "Bela Asha"},
+        {{{"order", "Premium"}, {"PremiumStart", 12'000}}, "Asha"},
+        {{{"order", "Premium"}, {"condition", "B"}, {"PremiumStart", 5'000}, {"PremiumEnd", 11'999}}, "Bela"},
+        {{{"order", "Age"}, {"AgeStart", 40}}, "Asha Bela"},
+        {{{"order", "Age"}, {"condition", "L"}, {"AgeStart", 40}}, "Bela"},
+        {{{"order", "Commencement Date"}, {"condition", "L"}, {"CommencementDateStart", D("1.1.2020")}}, "Asha"}};
     for (const auto& c : cases) EXPECT_EQ(Column(Make(ProspectiveClientList(), c.first), "Holder Name"), c.second) << "case " << &c - cases;
     EXPECT_EQ(Refused([] { Make(ProspectiveClientList(), {{"order", "Age"}, {"condition", "B"}, {"AgeStart", 3}}); }), "End Age not entered");
 
@@ -107,10 +111,13 @@ TEST_P(ClientReports, TheDataSheetHasRunningPoliciesAndTodaysAges)
     Claim(Add("2", "Y", "1.1.2020", 10, 1'000, ""), "SU", "1.1.2024");
     Add("3", "Y", "9.6.2004", 10, 1'000, "");
     for (const int rider : {1, 11})
-        Put(*db, "PolicyProposalRider", {{"PolicyPropInternalNo", running}, {"PolicyProposalRiderInternalNo", rider}, {"RiderInternalNo", rider}, {"SumAssured", rider * 1'000}});
+        Put(*db, "PolicyProposalRider",
+            {{"PolicyPropInternalNo", running}, {"PolicyProposalRiderInternalNo", rider}, {"RiderInternalNo", rider}, {"SumAssured", rider * 1'000}});
     Change("Client", 1, {{"RelativeAgeAsOnDate", D("1.1.2021")}});
     Put(*db, "FamilyHistory", {{"FamilyHistoryInternalNo", 1}, {"MemberInternalNo", 1}, {"Age", 40}});
-    for (const int key : {1, 2}) Put(*db, "ClientBankDetail", {{"MemberInternalNo", 1}, {"ClientBankDetailInternalNo", key}, {"AccountNo", QString::number(key * 111)}, {"IsDefault", key == 2}});
+    for (const int key : {1, 2})
+        Put(*db, "ClientBankDetail",
+            {{"MemberInternalNo", 1}, {"ClientBankDetailInternalNo", key}, {"AccountNo", QString::number(key * 111)}, {"IsDefault", key == 2}});
 
     const print::Report sheets = Make(ClientDataSheet());
     ASSERT_EQ(sheets.body.size(), 2u);

@@ -11,8 +11,16 @@ protected:
     int Propose(const char* number, const char* date, const Values& more = {})
     {
         return Enter("Proposal", "PRO", D(date),
-                     Or(more, {{"ProposalNo", number}, {"HolderInternalNo", 1}, {"ProposerInternalNo", 1}, {"PlanInternalNo", 14}, {"AgencyInternalNo", 1}, {"Mode", "Y"}, {"Term", 20},
-                               {"PremiumPayingTerm", 15}, {"SumAssured", 50'000}, {"FatherName", "S"}}));
+                     Or(more, {{"ProposalNo", number},
+                               {"HolderInternalNo", 1},
+                               {"ProposerInternalNo", 1},
+                               {"PlanInternalNo", 14},
+                               {"AgencyInternalNo", 1},
+                               {"Mode", "Y"},
+                               {"Term", 20},
+                               {"PremiumPayingTerm", 15},
+                               {"SumAssured", 50'000},
+                               {"FatherName", "S"}}));
     }
 };
 BOTH_ENGINES(SalesReports);
@@ -50,7 +58,8 @@ TEST_P(SalesReports, ActivitiesByWeekAndDay)
     int key = 0;
     for (const char* day : {"28.5.2024", "28.5.2024", "29.5.2024", "1.6.2024"}) {    // Visits, of 3 points each.
         Put(*db, "DailyTaskCompleted", {{"DailyTaskCompletedInternalNo", ++key}, {"SubAgencyInternalNo", 1}, {"Date", D(day)}});
-        Put(*db, "DailyTaskCompletedDetail", {{"DailyTaskCompletedDetailIntNo", key}, {"DailyTaskCompletedInternalNo", key}, {"TaskTypeInternalNo", 3}});
+        Put(*db, "DailyTaskCompletedDetail",
+            {{"DailyTaskCompletedDetailIntNo", key}, {"DailyTaskCompletedInternalNo", key}, {"TaskTypeInternalNo", 3}});
     }
     const print::Report weeks = Print(ActivitiesSummary(), {{"month", 5}}), days = Print(ActivitiesSummary(), {{"month", 5}, {"order", "D"}});
     EXPECT_EQ(Column(weeks, "Week 4|Point") + ", " + Column(weeks, "Week 5|Point") + ", " + Column(weeks, "Sum|Task"), "6 6, 3 3, 3");
@@ -65,7 +74,18 @@ TEST_P(SalesReports, TheBonusChartAddsUpTheDeclaredRates)
     int key = 0;
     for (const int year : {2020, 2021, 2022})
         for (const auto& [from, to, rate] : {std::tuple(0, 2, 30), {3, 99, 40}})
-            Put(*db, "Bonus", {{"BonusInternalNo", ++key}, {"BonusType", type}, {"Revision", 0}, {"ValuationOn", QDate(year, 3, 31)}, {"FromTerm", from}, {"ToTerm", to}, {"Rate", rate}, {"SumAssuredFrom", 0}, {"SumAssuredTo", 9999999}, {"DocFrom", D("1.1.1900")}, {"DocTo", QDate(year, 12, 31)}});
+            Put(*db, "Bonus",
+                {{"BonusInternalNo", ++key},
+                 {"BonusType", type},
+                 {"Revision", 0},
+                 {"ValuationOn", QDate(year, 3, 31)},
+                 {"FromTerm", from},
+                 {"ToTerm", to},
+                 {"Rate", rate},
+                 {"SumAssuredFrom", 0},
+                 {"SumAssuredTo", 9999999},
+                 {"DocFrom", D("1.1.1900")},
+                 {"DocTo", QDate(year, 12, 31)}});
     plans::ForgetTariff();
     const print::Report report = Print(BonusChart(), {{"plan", 14}, {"from", 2020}});
     EXPECT_EQ(Column(report, "Year"), "2020 2021 2022 2020 2021 2022");
@@ -79,8 +99,15 @@ TEST_P(SalesReports, TheRegisterTellsPendingFromCompletedProposals)
     Propose("7", "1.2.2024", {{"PolicyPropInternalNo", Add("55", "Y", "5.2.2024", 10, 1'000, "")}});
     Propose("8", "1.1.2023", {{"HolderInternalNo", 2}});
     const Values dates{{"from", D("1.1.2024")}, {"to", D("1.2.2024")}};
-    const std::pair<Values, const char*> cases[] = {{{}, "7 8"}, {{{"states", "P"}}, "8"}, {{{"states", "C"}}, "7"}, {{{"states", ""}, {"order", "D"}}, "8 7"}, {{{"order", "P"}}, "7"},
-                                                    {{{"order", "P"}, {"states", "P"}}, ""}, {dates, "7 8"}, {Or(dates, {{"order", "D"}}), "7"}, {{{"members", "2"}}, "8"}};
+    const std::pair<Values, const char*> cases[] = {{{}, "7 8"},
+                                                    {{{"states", "P"}}, "8"},
+                                                    {{{"states", "C"}}, "7"},
+                                                    {{{"states", ""}, {"order", "D"}}, "8 7"},
+                                                    {{{"order", "P"}}, "7"},
+                                                    {{{"order", "P"}, {"states", "P"}}, ""},
+                                                    {dates, "7 8"},
+                                                    {Or(dates, {{"order", "D"}}), "7"},
+                                                    {{{"members", "2"}}, "8"}};
     for (const auto& c : cases) EXPECT_EQ(Column(Print(ProposalRegister(), c.first), "Proposal No"), c.second) << "case " << &c - cases;
 }
 
@@ -94,8 +121,10 @@ TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
     EXPECT_TRUE(Print(ProposalForm()).body.empty());
     const print::Report form = Print(ProposalForm(), {{"record", proposal}});
     ASSERT_EQ(form.body.size(), 1u);
-    for (const auto& [caption, value] : {std::pair("Short Name", "A R Shah"), {"Age (nearer birthday)", "44"}, {"Term/PPT", "20 / 15"}, {"BOC No.", "NA"}, {"", "House 1, Nashik"}})
+    for (const auto& [caption, value] :
+         {std::pair("Short Name", "A R Shah"), {"Age (nearer birthday)", "44"}, {"Term/PPT", "20 / 15"}, {"BOC No.", "NA"}, {"", "House 1, Nashik"}})
         EXPECT_EQ(After(form.body, caption).value(0), value) << caption;
-    const auto held = std::ranges::find_if(form.body[0].blocks, [](const print::Block& item) { return !item.blocks.empty() && item.blocks[0].text == "9"; });
+    const auto held =
+        std::ranges::find_if(form.body[0].blocks, [](const print::Block& item) { return !item.blocks.empty() && item.blocks[0].text == "9"; });
     EXPECT_EQ(Line(*held, "Policy Number") + ' ' + Line(*held, "If not give due date of last premium paid or date of surrender"), "55 05/02/2023");
 }

@@ -12,10 +12,21 @@ protected:
     int AddPeriod(int target, const char* start, const char* end, const std::vector<std::tuple<int, const char*, int>>& criteria)
     {
         const int set = db->GetNextId("TargetCriteria");
-        Put(*db, "TargetCriteria", {{"TargetInternalNo", target}, {"TargetCriteriaInternalNo", set}, {"StartDate", D(start)}, {"EndDate", D(end)}, {"AllPlan", 1}, {"InUse", 1}});
+        Put(*db, "TargetCriteria",
+            {{"TargetInternalNo", target},
+             {"TargetCriteriaInternalNo", set},
+             {"StartDate", D(start)},
+             {"EndDate", D(end)},
+             {"AllPlan", 1},
+             {"InUse", 1}});
         for (const auto& [sno, code, value] : criteria)
             Put(*db, "TargetCriteriaDetail",
-                {{"TargetInternalNo", target}, {"TargetCriteriaInternalNo", set}, {"TargetCriteriaDetailInternalNo", db->GetNextId("TargetCriteriaDetail")}, {"Sno", sno}, {"Criteria", code}, {"Value", value}});
+                {{"TargetInternalNo", target},
+                 {"TargetCriteriaInternalNo", set},
+                 {"TargetCriteriaDetailInternalNo", db->GetNextId("TargetCriteriaDetail")},
+                 {"Sno", sno},
+                 {"Criteria", code},
+                 {"Value", value}});
         return set;
     }
 };
@@ -36,8 +47,9 @@ TEST_P(Targets, EachCriterionHasItsFigure)
     Billed(bill, old, "1.9.2023", 50, 50);
     Billed(Bill("APR", 2024, 1), old, "1.3.2024", 50, 50);
 
-    const std::pair<const char*, Money> figures[] = {{"LIV", 1},     {"LIF", 2},     {"POL", 1},     {"SAS", 100'000}, {"FPI", 4'500}, {"TPR", 9'500}, {"FYP", 8'500},
-                                                     {"FYE", 2'125}, {"FBE", 2'975}, {"RCE", 2'175}, {"FYR", 1'000},   {"FBR", 1'400}, {"RCR", 50},    {"XXX", 0}};
+    const std::pair<const char*, Money> figures[] = {{"LIV", 1},     {"LIF", 2},     {"POL", 1},     {"SAS", 100'000}, {"FPI", 4'500},
+                                                     {"TPR", 9'500}, {"FYP", 8'500}, {"FYE", 2'125}, {"FBE", 2'975},   {"RCE", 2'175},
+                                                     {"FYR", 1'000}, {"FBR", 1'400}, {"RCR", 50},    {"XXX", 0}};
     for (const auto& [code, figure] : figures) EXPECT_EQ(Achieved(code), figure) << code;
 }
 

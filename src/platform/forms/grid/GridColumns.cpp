@@ -105,7 +105,7 @@ void GridColumns::Share(int room)
     int all = 0, names = 0;
     for (int c : shown) {
         const int text = IsName(c) ? std::min(content[size_t(c)], most) : content[size_t(c)];
-        wanted.push_back(own[size_t(c)] ? own[size_t(c)] : std::max(header.CaptionWidth(c), text) + header.Lead(c));
+        wanted.push_back(own[size_t(c)] ? own[size_t(c)] : std::max({header.CaptionWidth(c), header.ShareOfHeading(c), text}) + header.Lead(c));
         all += wanted.back();
         if (IsName(c)) names += wanted.back();
     }

@@ -84,6 +84,15 @@ int GridHeader::CaptionWidth(int column) const
     return std::max(own, isAlone ? fontMetrics().horizontalAdvance(common) : 0) + 2 * gap + 1;
 }
 
+int GridHeader::ShareOfHeading(int column) const
+{
+    const Fields& fields = lines.Columns();
+    const QString shared = Shared(fields[size_t(column)].caption);
+    if (shared.isEmpty()) return 0;
+    const auto under = std::count_if(fields.begin(), fields.end(), [&](const auto& field) { return Shared(field.caption) == shared; });
+    return (fontMetrics().horizontalAdvance(shared) + 2 * gap) / int(under) + 1;
+}
+
 int GridHeader::Lead(int column) const
 {
     for (int v = visualIndex(column) - 1; v >= 0; --v)

@@ -26,7 +26,8 @@ public:
     void ShowFilters(bool on);
     bool ShowsFilters() const { return !filters.isEmpty(); }
     int CaptionWidth(int column) const;
-    int Lead(int column) const;    // the first column begins at the margin of the page
+    int ShareOfHeading(int column) const;    // its part of the width that the heading over several columns needs
+    int Lead(int column) const;              // the first column begins at the margin of the page
     QRect CellRect(int column, int top, int height) const;
     QSize sizeHint() const override;
 

@@ -267,3 +267,15 @@ TEST_F(GridList, ColumnsUnderOneHeading)
     EXPECT_TRUE(inked(1) || inked(2));
     EXPECT_FALSE(inked(0) || inked(3));
 }
+
+TEST_F(GridList, ALongHeadingWidensItsColumns)
+{
+    const QString heading = "The club of the divisional manager";
+    Grid clubs({{heading + "|A", "Term"}, {heading + "|B", "PlanNo"}});
+    clubs.Show(&set);
+    clubs.resize(700, 260);
+    clubs.show();
+    QApplication::processEvents();
+    const GridHeader& header = clubs.findChild<GridTable*>()->Header();
+    EXPECT_GT(header.sectionSize(0) + header.sectionSize(1), header.fontMetrics().horizontalAdvance(heading));
+}
