@@ -95,6 +95,7 @@ TEST_F(Outages, EveryTabOfTheHomePageSaysSo)
 
 TEST_F(Outages, ARowThatAnotherDeskHasDeletedIsOpened)
 {
+    Put(*desk, "Caption", {{"CaptionInternalNo", 900}, {"ShortCaption", "Advice"}});
     Register list(*desk, *screens.Find("Caption"), screens);
     list.show();
     list.activateWindow();

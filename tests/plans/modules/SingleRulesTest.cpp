@@ -105,7 +105,7 @@ TEST_F(SingleRules, AnAnnuityListCountsEachInstalmentOnce)
     BenefitArgs args = sample::ProposalsFor(plan, {2015, 6, 1}, 60, sample::TermsFor(plan, {2015, 6, 1}, 60).front()).front();
     args.AnnuityMode = "Y";
     args.NCO = args.Premium = 5'00'000;
-    for (const auto& [option, instalments] : {std::pair(141, 3), {142, 5}}) {    // For life, and sure for five years.
+    for (const auto& [option, instalments] : {std::pair(150, 3), {151, 5}}) {    // For life, and sure for five years.
         args.AnnuityOptionInternalNo = option;
         args.AsOnDate = args.DOC.addMonths(42);
         const std::vector<Money> list = plan.FillPayoutSchedule(args);

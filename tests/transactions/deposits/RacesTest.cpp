@@ -188,6 +188,7 @@ TEST_P(Races, ValuesThatCannotBeMeantAreRefused)
     }
     EXPECT_EQ(Refusal([&] {
                   Enter(policy, "1001", {9999, 1, 1}, {9999, 1, 1});
+                  policy.Set().Current()["PremiumPayiTerm"] = 20;
                   policy.Set().Current()["Premium"] = Money(1'000);
                   policy.FormSave();
               }),
