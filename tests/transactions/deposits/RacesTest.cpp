@@ -192,6 +192,6 @@ TEST_P(Races, ValuesThatCannotBeMeantAreRefused)
                   policy.Set().Current()["Premium"] = Money(1'000);
                   policy.FormSave();
               }),
-              "Comm. Date is out of range");
+              "F. U. P. is out of range");
     EXPECT_GT(Money(9e14) + Money(9e14), Money(9e14)) << "a sum stops at the largest amount";
 }
