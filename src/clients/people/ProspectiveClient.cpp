@@ -90,7 +90,7 @@ Entity ProspectiveClient()
                             "left join Family on Family.FamilyInternalNo = Member.FamilyInternalNo "
                             "where Member.Name like :sprmName order by Member.Name",
                      .columns = {{"Name", "Name"},
-                                 {"Sex", "Sex", codes::sexes},
+                                 {"Sex", "Sex", codes::sexes, Required},
                                  {"Birth Date", "BirthDate"},
                                  {"Age", "Age"},
                                  {"Annual Income", "AnnualIncome"},

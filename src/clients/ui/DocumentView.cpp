@@ -27,7 +27,8 @@ public:
         int y = 0, widest = room;
         for (int page = 0; page < view.PageCount(); ++page) {
             const QSizeF size = view.PageSize(page);
-            const double scale = view.fit ? room / size.width() : logicalDpiX() / pointsPerInch;
+            const double wanted = view.fit ? room / size.width() : logicalDpiX() / pointsPerInch;
+            const double scale = std::min(wanted, longestSide / std::max(size.width(), size.height()));
             places.push_back({QPoint(0, y), (size * scale).toSize()});
             y += places.back().height() + gap;
             widest = std::max(widest, places.back().width());
@@ -54,6 +55,7 @@ protected:
     }
 
 private:
+    static constexpr double longestSide = 6'000;    // In pixels. A long, narrow page would take gigabytes at the width of the window.
     const DocumentView& view;
     std::vector<QRect> places;
     std::map<int, QImage> drawn;

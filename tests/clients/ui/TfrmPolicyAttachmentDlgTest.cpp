@@ -25,6 +25,22 @@ TEST(AttachedDocuments, APhotoFromAPhoneStandsUpright)
     EXPECT_EQ(view.widget()->height(), 2 * view.widget()->width());
 }
 
+TEST(AttachedDocuments, ALongNarrowPageIsNotBlownUp)
+{
+    Document strip{.extension = "PDF"};
+    {
+        QBuffer file(&strip.content);
+        file.open(QIODevice::WriteOnly);
+        QPdfWriter writer(&file);
+        writer.setPageSize(QPageSize(QSize(20, 14'400)));
+        const QPainter painter(&writer);
+    }
+    DocumentView view;
+    view.Show(&strip);
+    EXPECT_GT(view.widget()->height(), 1'000);
+    EXPECT_LE(view.widget()->height(), 6'000);
+}
+
 TEST(AttachedDocuments, AreShownRenamedAndStoredByOk)
 {
     ApplyLook(*qApp);

@@ -59,7 +59,7 @@ Editor* Editor::Make(const Field& field, const Place& place, QWidget* parent)
         editor = new TextEditor(field, place, parent);
     editor->type = type;
     editor->stored = StoredOf(field, place.module);
-    editor->required = field.Is(Required) || (editor->stored && editor->stored->required && !editor->stored->start.isValid());
+    editor->required = field.Is(Required) || (editor->stored && editor->stored->required && (type != Type::Text || !editor->stored->start.isValid()));
     return editor;
 }
 
