@@ -15,11 +15,6 @@ Run Open(const QString& screen, const QString& key)
     };
 }
 
-Run Hand(const QString& tool)
-{
-    return [=](Row, Screens& screens, const QString& chosen) { screens.Hand(tool, chosen); };
-}
-
 // Another insurer's premium has a deposit of its own.
 void DepositPremium(Row row, Screens& screens, const QString&)
 {
@@ -28,14 +23,11 @@ void DepositPremium(Row row, Screens& screens, const QString&)
     DepositPremiums(screens, row.Int("PolicyPropInternalNo"));
 }
 
-const HomeAction mail{"Send E-mail", "mail", Hand("Send E-mail")}, fax{"Fax", "fax", Hand("Fax")}, sms{"SMS", "sms", Hand("Send SMS")},
-    reminder{"Reminder", "bell", [](Row, Screens&screens, const QString&) { screens.Open("Appointment"); }},
-    family{"Family At a Glance", "family", Open("FamilyGlance", "FamilyInternalNo")}, premiumDeposit{"Premium Deposit", "deposit", DepositPremium},
+const HomeAction family{"Family At a Glance", "family", Open("FamilyGlance", "FamilyInternalNo")},
+    premiumDeposit{"Premium Deposit", "deposit", DepositPremium},
     loanDeposit{"Loan Deposit", "deposit",
                 [](Row row, Screens&screens, const QString&) { DepositLoanInterest(screens, row.Int("PolicyPropInternalNo")); }},
     calculator{"Insurance Calculator", "calc", Open("InsuranceCalculator", "PolicyPropInternalNo")}, line{};
-
-HomeAction DialUp(const std::function<QStringList(Row)>& numbers) { return {"Dial up", "phone", Hand("Dial up"), numbers}; }
 
 // An empty text parts the places.
 QStringList PhonesOfMember(Row row)
@@ -79,12 +71,15 @@ std::function<QStringList(Row)> PhonesIn(const QStringList& columns)
 
 std::vector<HomeAction> HomeActions(const QString& list)
 {
-    const HomeAction dialMember = DialUp(PhonesOfMember);
+    const HomeAction dialMember = DialAction(PhonesOfMember), sms = SmsAction(list), reminder = ReminderAction(), fax = FaxReminderAction();
+    const HomeAction mail = MailAction(list == "Claim" ? "FUP" : "DueDate");
     if (list == "Due") return {dialMember, mail, fax, sms, line, reminder, line, family, premiumDeposit, calculator};
     if (list == "Loan") return {dialMember, mail, fax, sms, line, reminder, line, family, loanDeposit, calculator};
-    if (list == "Wishing") return {dialMember, fax, sms, line, reminder, line, family};
-    if (list == "Appointment") return {DialUp(PhonesIn({"Phone1", "Phone2"})), line, reminder};
+    if (list == "Wishing") return {dialMember, FaxLetterAction(), sms, line, reminder, line, family};
+    if (list == "Appointment") return {DialAction(PhonesIn({"Phone1", "Phone2"})), line, reminder};
     if (list == "Claim")
-        return {DialUp(PhonesIn({"Phone1", "Phone2", "MobileNo"})), mail, fax, sms, line, reminder, line, family, premiumDeposit, calculator};
+        return {DialAction(PhonesIn({"Phone1", "Phone2", "MobileNo"})), mail, fax, sms, line, reminder, line, family, premiumDeposit, calculator};
     return {};
 }
+
+std::vector<HomeAction> CompanionActions(const QString& list) { return {SmsAction(list), ReminderAction(), line, family}; }

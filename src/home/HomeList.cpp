@@ -5,6 +5,13 @@ std::vector<HomeList> HomeLists()
     return {PremiumDueList(), WishingList(), AppointmentList(), AgencyStatusList(), ClaimList(), LoanInterestList()};
 }
 
+std::vector<HomeList> CompanionHomeLists()
+{
+    std::vector<HomeList> lists{PremiumDueList(), WishingList(), ClaimList(), LoanInterestList()};
+    for (HomeList& list : lists) list.actions = CompanionActions;
+    return lists;
+}
+
 std::unique_ptr<RecordSet> HomeList::MakeSet(Database& db) const
 {
     auto set = std::make_unique<RecordSet>(db, sql);

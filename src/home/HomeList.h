@@ -24,6 +24,23 @@ struct HomeTable {
     QString footer;
 };
 
+// What can be done with a row: a flat button below the list and an entry of the row's menu. One with offers opens a menu of them. One
+// without a caption is a line between the others.
+struct HomeAction {
+    QString caption{}, icon{};
+    std::function<void(Row, Screens&, const QString& offer)> run{};
+    std::function<QStringList(Row)> offers{};
+};
+std::vector<HomeAction> HomeActions(const QString& list);
+std::vector<HomeAction> CompanionActions(const QString& list);
+// Those that reach the client.
+HomeAction DialAction(const std::function<QStringList(Row)>& numbers);
+HomeAction MailAction(const QString& dateColumn);    // Mails the reminder of the premiums due on that day.
+HomeAction FaxReminderAction();
+HomeAction FaxLetterAction();
+HomeAction SmsAction(const QString& list);
+HomeAction ReminderAction();
+
 struct HomeList {
     QString name, caption, icon, hint{};    // the hint is for the status bar
     std::vector<HomeChoice> choices{};      // first the time window or view, kept under the list's name
@@ -40,20 +57,13 @@ struct HomeList {
 
     Fields columns{};
     std::vector<std::pair<QString, QString>> hidden{};    // a choice and the column that it hides
-    QString key{};                                        // finds a row again when the list was read anew
+    std::function<std::vector<HomeAction>(const QString& list)> actions = HomeActions;
+    QString key{};    // finds a row again when the list was read anew
 };
-
-// What can be done with a row: a flat button below the list and an entry of the row's menu. One with offers opens a menu of them. One
-// without a caption is a line between the others.
-struct HomeAction {
-    QString caption{}, icon{};
-    std::function<void(Row, Screens&, const QString& offer)> run{};
-    std::function<QStringList(Row)> offers{};
-};
-std::vector<HomeAction> HomeActions(const QString& list);
 
 // In the order of their tabs.
 std::vector<HomeList> HomeLists();
+std::vector<HomeList> CompanionHomeLists();    // Those whose rows can be sent an SMS.
 
 HomeList PremiumDueList();
 HomeList LoanInterestList();

@@ -23,7 +23,8 @@ QString Coloured(const QString& hint)
 }
 }
 
-HomePage::HomePage(Database& db, Screens& screens, QWidget* parent) : TfrmBase(parent), db(db), screens(screens), tabs(new QTabBar)
+HomePage::HomePage(Database& db, Screens& screens, std::vector<HomeList> shown, QWidget* parent)
+    : TfrmBase(parent), db(db), screens(screens), lists(std::move(shown)), tabs(new QTabBar)
 {
     setWindowTitle(Tr("Home Page"));
     for (const HomeList& list : lists) tabs->addTab(Tr(list.caption));

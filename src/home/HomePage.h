@@ -9,7 +9,7 @@ class QTabBar;
 class HomePage : public TfrmBase {
     Q_OBJECT
 public:
-    HomePage(Database& db, Screens& screens, QWidget* parent = nullptr);
+    HomePage(Database& db, Screens& screens, std::vector<HomeList> lists = HomeLists(), QWidget* parent = nullptr);
 
     void FormPrint() override;
     void FormSearch(bool again) override;
@@ -24,7 +24,7 @@ private:
 
     Database& db;
     Screens& screens;
-    const std::vector<HomeList> lists = HomeLists();
+    const std::vector<HomeList> lists;
     QTabBar* tabs;
     HomeView* view = nullptr;
     bool outdated = false;    // something that the list shows was saved

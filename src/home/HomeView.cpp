@@ -45,7 +45,7 @@ private:
 }
 
 HomeView::HomeView(Database& db, Screens& screens, const HomeList& list, QWidget* parent)
-    : QWidget(parent), db(db), screens(screens), list(list), actions(HomeActions(list.name)), set(list.MakeSet(db)), grid(new Grid(list.columns)),
+    : QWidget(parent), db(db), screens(screens), list(list), actions(list.actions(list.name)), set(list.MakeSet(db)), grid(new Grid(list.columns)),
       find(*grid), chart(new ChartView), title(new QLabel), footer(new QLabel), search(new SearchBox)
 {
     auto* all = new QVBoxLayout(this);

@@ -6,3 +6,8 @@ void AddHomeScreens(ScreenWindows& screens)
 {
     screens.AddPage("HomePage", "frmMainChild", [&screens] { return new HomePage(Db(), screens); });
 }
+
+void AddCompanionHomeScreens(ScreenWindows& screens)
+{
+    screens.AddPage("HomePage", "frmMainChild", [&screens] { return new HomePage(Db(), screens, CompanionHomeLists()); });
+}

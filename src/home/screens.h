@@ -2,3 +2,4 @@
 class ScreenWindows;
 
 void AddHomeScreens(ScreenWindows& screens);
+void AddCompanionHomeScreens(ScreenWindows& screens);

@@ -2,6 +2,7 @@
 #include "backup/ui/screens.h"
 #include "clients/screens.h"
 #include "clients/ui/screens.h"
+#include "communication/ui/screens.h"
 #include "home/screens.h"
 #include "import/ui/screens.h"
 #include "platform/forms/ScreenWindows.h"
@@ -13,7 +14,8 @@
 #include "session/screens.h"
 #include "transactions/screens.h"
 
-void AddMainScreens(ScreenWindows& screens)
+// Both programs know all of these, since screens open each other; their menus decide what is offered.
+static void AddSubsystems(ScreenWindows& screens)
 {
     AddSessionScreens(screens);
     AddBackupScreens(screens);
@@ -23,8 +25,21 @@ void AddMainScreens(ScreenWindows& screens)
     AddClientWindows(screens);
     AddQuotationScreens(screens);
     AddTransactionScreens(screens);
+    AddCommunicationScreens(screens);
     AddReportScreens(screens);
     AddReportWindows(screens);
     AddPresentationScreens(screens);
     AddPresentationWindows(screens);
+}
+
+void AddMainScreens(ScreenWindows& screens)
+{
+    AddHomeScreens(screens);
+    AddSubsystems(screens);
+}
+
+void AddCompanionScreens(ScreenWindows& screens)
+{
+    AddCompanionHomeScreens(screens);
+    AddSubsystems(screens);
 }

@@ -22,7 +22,7 @@ QPalette OnBar(const QColor& text)
 }
 }
 
-TopBar::TopBar(Screens& screens, QWidget* parent) : QWidget(parent), screens(screens), menus(new QMenuBar)
+TopBar::TopBar(Screens& screens, const QString& title, QWidget* parent) : QWidget(parent), screens(screens), menus(new QMenuBar)
 {
     setPalette(OnBar(look::barTool));
     setFixedHeight(look::LineHeight() + 26);
@@ -30,7 +30,7 @@ TopBar::TopBar(Screens& screens, QWidget* parent) : QWidget(parent), screens(scr
     row->setContentsMargins(15, 0, 7, 0);
     row->setSpacing(1);
 
-    auto *mark = new QLabel, *name = new QLabel("Trivenska");
+    auto *mark = new QLabel, *name = new QLabel(title);
     mark->setPixmap(Icon("mark", look::marigold).pixmap(QSize(19, 19), devicePixelRatio()));
     name->setFont(look::Font(15, true));
     row->addWidget(mark);
@@ -42,6 +42,7 @@ TopBar::TopBar(Screens& screens, QWidget* parent) : QWidget(parent), screens(scr
     for (const QString menu : {"&File", "&Edit", "&Go", "&Tools", "&Help"})
         AddScreens(*menus->addMenu(Tr(menu)), screens, QString(menu).remove('&'),
                    [&screens](const QString& chosen) { Try([&] { screens.Show(chosen); }); });
+    for (QAction* menu : menus->actions()) menu->setVisible(!menu->menu()->isEmpty());
     menus->setMinimumWidth(menus->sizeHint().width());    // all of them stay in sight
     row->addWidget(menus);
     row->addStretch(1);
@@ -54,8 +55,9 @@ TopBar::TopBar(Screens& screens, QWidget* parent) : QWidget(parent), screens(scr
     AddTool("Search", "search", "Find");
     AddTool("SMS", "sms", "ImmediateSMS");
     AddLine();
-    AddTool("Check New Ver", "update", "CheckNewVersion");
-    AddTool("Start TrivenskaPlus", "companion", "TrivenskaPlus");
+    if (screens.FindTool("CheckNewVersion")) AddTool("Check New Ver", "update", "CheckNewVersion");
+    for (const QString program : {"Trivenska", "TrivenskaPlus"})
+        if (screens.FindTool(program)) AddTool("Start " + program, "companion", program);
     connect(favorites, &QPushButton::clicked, this, &TopBar::DropFavorites);
     ShowFavorites(false, {});
 }

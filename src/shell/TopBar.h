@@ -8,7 +8,8 @@ class Screens;
 class TopBar : public QWidget {
     Q_OBJECT
 public:
-    TopBar(Screens& screens, QWidget* parent);
+    // It has the menus that the registry has entries for.
+    TopBar(Screens& screens, const QString& title, QWidget* parent);
 
     // Before the login only another connection file can be chosen, and the program be left.
     void EnableMainMenu(bool on);

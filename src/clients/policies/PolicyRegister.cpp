@@ -1,6 +1,7 @@
 #include "clients/Attachment.h"
 #include "clients/policies/PolicyRules.h"
 #include "core/Codes.h"
+#include "core/SmsRequest.h"
 #include "platform/entity/Screens.h"
 
 using namespace entity;
@@ -15,7 +16,7 @@ const auto policies = R"(
     select p.PolicyPropInternalNo, p.HolderInternalNo as MemberInternalNo, p.PolicyNo, m.Name, f.Name as FamilyName, m.BirthDate,
         t.Date as DOC, i.PlanNo, p.Term, p.PremiumPayiTerm, p.SumAssured, p.Premium, p.LastUnPaidPremium as FUP, nullif(p.Unit, 0) as Unit, p.Nominee,
         p.Mode || case when p.ECS = 1 and p.Mode in ('Y', 'H', 'Q') then 'E' else '' end as ShownMode,
-        p.PolicyStatus, p.NEFTFormSubmitted, p.IsAadharVerified, a.AgencyName, s.Name as SubAgencyName, b.BranchNo, u.Name as FundName,
+        p.Mode, p.PolicyStatus, p.NEFTFormSubmitted, p.IsAadharVerified, a.AgencyName, s.Name as SubAgencyName, b.BranchNo, u.Name as FundName,
         r.Name as ProposerName, j.Name as JointName,
         l.Add1, l.Add2, l.Add3, l.City, l.District, l.State, l.Zip,
         coalesce(nullif(o.Cellular, ''), h.Cellular) as Cellular, coalesce(nullif(o.Email, ''), h.Email) as Email,
@@ -84,5 +85,5 @@ List PolicyRegister()
                         {"Nominee", "Nominee", Hidden},
                         {"Paid Yrs", "PremiumPaid", Hidden}},
             .buttons = {AttachDocument(DocumentsOf::Transaction, "PolicyPropInternalNo"),
-                        {"Send Sms...", [](Row, Screens& screens) { screens.Hand("Send SMS", {}); }, "sms"}}};
+                        SmsButton(PolicySms, "Presentation SMS not defined. Please create SMS related to Presentation")}};
 }

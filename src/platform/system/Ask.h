@@ -14,6 +14,9 @@ struct Ask {
     virtual QString Text(const QString& title, const QString& prompt, const QString& start) = 0;
     // The folder chosen, or a null text when cancelled.
     virtual QString Folder(const QString& title, const QString& start) { return Text(title, title, start); }
+    // The file chosen, or an empty text. `kinds` is a filter of the file dialog.
+    enum Purpose { ToRead, ToWrite };
+    virtual QString FileName(const QString& title, const QString& start, const QString& /*kinds*/, Purpose) { return Text(title, title, start); }
     // A longer text to read, such as the steps of a calculation.
     virtual void Show(const QString& title, const QStringList& lines);
     // What speaks against a save, in brief and in full. True: the user saves all the same.

@@ -137,6 +137,8 @@ Letterhead ReadLetterhead(const QString& stored)
     return letterhead;
 }
 
+Block DesignedLetterhead(const Letterhead& design) { return Designed(design, {}, false); }
+
 Block LetterheadBlock(Database& db, QPageLayout::Orientation orientation)
 {
     const Heading heading = ReadHeading(db);

@@ -22,7 +22,8 @@ QString LetterheadText(const Letterhead& letterhead);
 
 // The default one; throws when there is none. On wide paper what stood at the right goes on standing there.
 print::Block LetterheadBlock(Database& db, QPageLayout::Orientation orientation = QPageLayout::Portrait);
-QString LetterheadName(Database& db);    // as it stands there: letters are signed with it
+print::Block DesignedLetterhead(const Letterhead& design);    // As it stands on upright paper.
+QString LetterheadName(Database& db);                         // as it stands there: letters are signed with it
 
 // Fonts as letterheads store them: character set, colour, height, name, pitch, size and style.
 QString FontText(const print::Style& style);

@@ -1,5 +1,6 @@
 #include "transactions/deposits/PremiumDepositRegister.h"
 #include "core/Codes.h"
+#include "core/SmsRequest.h"
 #include "platform/entity/Screens.h"
 #include "transactions/deposits/PremiumDeposit.h"
 
@@ -9,7 +10,8 @@ namespace {
 // Those of a month, and those whose cheque came back in it.
 const auto deposits = R"(
     select d.PremiumDepositInternalNo, d.PremiumDepositDetailInternalNo, m.MemberInternalNo, p.PolicyNo, t.Date, m.Name, r.Name as ProposerName,
-        a.AgencyName, d.NoOfInstallment, d.ChequeNo, d.BankName, d.ReceiptNo, d.BounceDate,
+        a.AgencyName, d.NoOfInstallment, d.ChequeNo, case d.ChequeNo when 1 then 'Cash' when 2 then 'Cheque' when 3 then 'Both' when 4 then 'Portal' end as Mode,
+        d.BankName, d.ReceiptNo, d.BounceDate,
         d.PremiumAmount + d.AdjustmentInDeposit + d.LateFee + d.OtherAmount + coalesce(d.ServiceTax, 0) + coalesce(d.LateFeeServiceTax, 0)
             as NetAmount,
         coalesce(nullif(o.Cellular, ''), h.Cellular) as Mobile
@@ -44,6 +46,6 @@ List PremiumDepositRegister()
                         {"Receipt No", "ReceiptNo"},
                         {"Mobile", "Mobile"}},
             .buttons = {{"Chq Return", [](Row d, Screens& screens) { ReturnCheque(screens, d.Int("PremiumDepositInternalNo")); }, "back"},
-                        {"Send Sms...", [](Row, Screens& screens) { screens.Hand("Send SMS", {}); }, "sms"}},
+                        SmsButton(PremiumDepositSms, "Premium Deposit SMS not defined. Please create SMS related to premium deposit")},
             .question = "Do you Really want to delete this record"};
 }

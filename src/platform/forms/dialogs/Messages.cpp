@@ -84,6 +84,13 @@ bool MessageBoxes::GoesOn(const QString& request)
     return box.Run();
 }
 
+QString MessageBoxes::FileName(const QString& title, const QString& start, const QString& kinds, Purpose purpose)
+{
+    QWidget* parent = QApplication::activeWindow();
+    return purpose == ToRead ? QFileDialog::getOpenFileName(parent, Tr(title), start, kinds)
+                             : QFileDialog::getSaveFileName(parent, Tr(title), start, kinds);
+}
+
 QString MessageBoxes::Text(const QString& title, const QString& prompt, const QString& start)
 {
     Box box(title, Tr(prompt), {}, {});

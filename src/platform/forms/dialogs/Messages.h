@@ -13,6 +13,7 @@ public:
     bool GoesOn(const QString& request) override;
     QString Text(const QString& title, const QString& prompt, const QString& start) override;
     QString Folder(const QString& title, const QString& start) override;
+    QString FileName(const QString& title, const QString& start, const QString& kinds, Purpose purpose) override;
     void Show(const QString& title, const QStringList& lines) override;
     bool PassesOver(const std::vector<Objection>& objections) override;
     bool ShowProgress(const QString& text, int percent, bool cancellable) override;

@@ -7,6 +7,7 @@
 #include <QGridLayout>
 #include <QLineEdit>
 #include <QRadioButton>
+#include <QTimer>
 #include <QTreeWidget>
 
 using namespace entity;
@@ -102,6 +103,14 @@ TreeEditor::TreeEditor(const Field& field, const Place& place, QWidget* parent)
     FitHeight();
 }
 
+// A parameter of the first level's query stands for what is ticked in the field of its name.
+Values TreeEditor::FirstLevelValues() const
+{
+    static const QRegularExpression parameter("\\(:(\\w+)\\)");
+    const QString other = parameter.match(field.tree->levels[0]).captured(1);
+    return other.isEmpty() ? Values() : Values{{other, ::Ticked(row, other)}};
+}
+
 // The records below this one; none: the first level.
 void TreeEditor::Load(QTreeWidgetItem* above)
 {
@@ -109,9 +118,8 @@ void TreeEditor::Load(QTreeWidgetItem* above)
     for (QTreeWidgetItem* item = above; item; item = item->parent()) ++level;
     if (level >= Levels() || (above && above->data(0, Qt::UserRole + 1).toBool())) return;
     if (above) above->setData(0, Qt::UserRole + 1, true);
-    Values parent;
-    if (above) parent = {{"parent", above->data(0, Qt::UserRole)}};
-    QSqlQuery records = place.module.Base().Run(field.tree->levels[size_t(level)], parent);
+    const Values values = above ? Values{{"parent", above->data(0, Qt::UserRole)}} : FirstLevelValues();
+    QSqlQuery records = place.module.Base().Run(field.tree->levels[size_t(level)], values);
     QList<QTreeWidgetItem*> items;
     while (records.next()) {
         auto* item = new QTreeWidgetItem({records.value(1).toString()});
@@ -185,8 +193,14 @@ void TreeEditor::FitHeight()
 
 void TreeEditor::ShowValue()
 {
+    if (loaded && loadedFor != FirstLevelValues()) {
+        loaded = false;
+        tree->clear();
+        if (Value().toString() != everything) QTimer::singleShot(0, this, [this] { Try([this] { Enter(); }); });    // Its ticks are gone.
+    }
     if (!loaded) {
         loaded = true;
+        loadedFor = FirstLevelValues();
         if (Levels() > 1) Load(nullptr);
         all->setChecked(Levels() > 1 && Value().toString() == everything);
         if (Levels() == 1 && !row.Has(ColumnName())) Enter();

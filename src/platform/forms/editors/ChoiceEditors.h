@@ -32,6 +32,7 @@ protected:
 private:
     int Levels() const { return int(field.tree->levels.size()); }
     void FitHeight();
+    Values FirstLevelValues() const;
     void Load(QTreeWidgetItem* above);
     void Tick(QTreeWidgetItem* item, Qt::CheckState state);
     void Ticked(QTreeWidgetItem* item);
@@ -40,5 +41,6 @@ private:
 
     QTreeWidget* tree;
     QCheckBox* all;
+    Values loadedFor;
     bool loaded = false;
 };

@@ -1,4 +1,5 @@
 #include "platform/forms/editors/Editors.h"
+#include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/editors/Calendar.h"
 #include "platform/forms/editors/ListBox.h"
 #include "platform/forms/editors/Values.h"
@@ -9,6 +10,7 @@
 #include "platform/system/Tr.h"
 #include <QAction>
 #include <QCheckBox>
+#include <QMenu>
 #include <QPlainTextEdit>
 #include <QRegularExpression>
 
@@ -259,7 +261,27 @@ MemoEditor::MemoEditor(const Field& field, const Place& place, QWidget* parent) 
         if (!box->hasFocus()) return;
         typed = true;
         look::SetRefused(box, false);
+        if (IsTemplate()) Try([this] { Enter(); });
     });
+    box->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(box, &QWidget::customContextMenuRequested, this, &MemoEditor::ShowMenu);
+}
+
+void MemoEditor::ShowMenu(const QPoint& at)
+{
+    const std::unique_ptr<QMenu> menu(box->createStandardContextMenu());
+    QAction* first = menu->actions().first();
+    for (const auto& [name, text] : Choices()) {
+        auto* insert = new QAction(name, menu.get());
+        connect(insert, &QAction::triggered, this, [this, inserted = text.toString()] {
+            box->insertPlainText(inserted);
+            typed = true;
+            Try([this] { Enter(); });
+        });
+        menu->insertAction(first, insert);
+    }
+    menu->insertSeparator(first);
+    menu->exec(box->viewport()->mapToGlobal(at));
 }
 
 QSize MemoEditor::sizeHint() const { return {Editor::sizeHint().width(), box->minimumHeight()}; }

@@ -46,6 +46,7 @@ private:
     QCheckBox* box;
 };
 
+// A memo for which a rule suggests choices is a template: its context menu inserts them, and the rules follow each key.
 class MemoEditor : public Editor {
     Q_OBJECT
 public:
@@ -58,5 +59,8 @@ protected:
     void SetOn(bool on) override;
 
 private:
+    bool IsTemplate() const { return row && place.module.Offered(row, ColumnName()); }
+    void ShowMenu(const QPoint& at);
+
     QPlainTextEdit* box;
 };

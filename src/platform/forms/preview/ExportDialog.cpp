@@ -7,6 +7,7 @@
 #include <QApplication>
 #include <QDesktopServices>
 #include <QFileDialog>
+#include <QFontDialog>
 #include <QImageReader>
 #include <QRegularExpression>
 #include <QStandardPaths>
@@ -54,14 +55,14 @@ Entity ExportForm(const print::Pages& pages, const Fields& more = {})
     return {.name = "ExportTo", .caption = "Export To...", .rules = {{{"range"}, dropPages}}, .button = "&Generate", .pages = {{"Main", fields}}};
 }
 
+// The tool says what became of it.
 void Send(const Mail& mail, Screens& screens)
 {
     try {
-        if (!screens.Hand(Mail::Sender, QVariant::fromValue(mail))) return;
-    } catch (const DatabaseError&) {
-        throw DatabaseError{"Email Failed"};
+        screens.Hand(Mail::Sender, QVariant::fromValue(mail));
+    } catch (const DatabaseError& error) {
+        throw DatabaseError{Tr("Email Failed") + '\n' + Tr(error.message)};
     }
-    ask->Say("Successfully Mailed");
 }
 }
 
@@ -123,4 +124,22 @@ QImage AskForPicture(QWidget* parent, const QString& filter)
     const QImage picture = reader.read();
     if (picture.isNull()) throw DatabaseError{file + " can't be read"};
     return picture;
+}
+
+// Fonts on paper are as large on every device; dialogs speak of points.
+QFont AskForFont(QFont start, QWidget* parent)
+{
+    start.setPointSizeF(start.pixelSize() / print::unitsPerPoint);
+    QFontDialog dialog(start, parent);
+    dialog.setWindowTitle(Tr("Font"));
+    dialog.resize(640, 560);    // its own size shows two fonts
+    if (!dialog.exec()) throw Abort{};
+    const QFont chosen = dialog.selectedFont();
+    QFont font = print::PaperFont(chosen.pointSizeF());
+    font.setFamilies(QStringList(chosen.family()) + font.families());
+    font.setWeight(chosen.weight());
+    font.setItalic(chosen.italic());
+    font.setStrikeOut(chosen.strikeOut());
+    font.setUnderline(chosen.underline());
+    return font;
 }

@@ -15,3 +15,4 @@ QString AskForFile(QWidget* parent, const QString& name, const QString& kinds);
 void OpenFile(const QString& file);
 // Asks for a picture file and reads it. Ends the step silently when the user cancels.
 QImage AskForPicture(QWidget* parent, const QString& filter = "All (*.png *.gif *.jpg *.jpeg *.bmp *.ico)");
+QFont AskForFont(QFont onPaper, QWidget* parent);    // This does, too.

@@ -10,7 +10,6 @@
 #include "platform/print/writers/Write.h"
 #include "platform/system/Tr.h"
 #include <QColorDialog>
-#include <QFontDialog>
 #include <QLabel>
 #include <QMenu>
 #include <QPushButton>
@@ -200,26 +199,6 @@ bool Preview::Search(int page, size_t first)
 }
 
 // ---- changes by clicks
-
-namespace {
-// Fonts on paper are as large on every device; dialogs speak of points.
-QFont AskForFont(QFont start, QWidget* parent)
-{
-    start.setPointSizeF(start.pixelSize() / print::unitsPerPoint);
-    QFontDialog dialog(start, parent);
-    dialog.setWindowTitle(Tr("Font"));
-    dialog.resize(640, 560);    // its own size shows two fonts
-    if (!dialog.exec()) throw Abort{};
-    const QFont chosen = dialog.selectedFont();
-    QFont font = print::PaperFont(chosen.pointSizeF());
-    font.setFamilies(QStringList(chosen.family()) + font.families());
-    font.setWeight(chosen.weight());
-    font.setItalic(chosen.italic());
-    font.setStrikeOut(chosen.strikeOut());
-    font.setUnderline(chosen.underline());
-    return font;
-}
-}
 
 void Preview::Change(const print::Item& item, const QPoint& at)
 {

@@ -98,9 +98,11 @@ QWidget* Register::MakeHead()
     first->addSpacing(8);
     first->addWidget(title, 1);
 
-    AddButton(*first, look::Button(Tr("&Add"), "add", look::Main), false, [this] { Add(); });
-    AddButton(*first, look::Button(Tr("&Modify"), "edit"), true, [this] { Modify(); });
-    AddButton(*first, look::Button(Tr("&Delete"), "delete"), true, [this] { Delete(); });
+    if (HasDialog()) {
+        AddButton(*first, look::Button(Tr("&Add"), "add", look::Main), false, [this] { Add(); });
+        AddButton(*first, look::Button(Tr("&Modify"), "edit"), true, [this] { Modify(); });
+    }
+    if (HasDialog() || !entity.list.question.isEmpty()) AddButton(*first, look::Button(Tr("&Delete"), "delete"), true, [this] { Delete(); });
     for (const Button& button : entity.list.buttons)
         AddButton(*first, look::Button(Tr(button.caption), button.icon, look::Flat), !button.always,
                   [this, &button] { button.ticked ? button.ticked(grid->Ticked(), screens) : button.press(grid->Current(), screens); });
@@ -151,6 +153,14 @@ void Register::Read()
     FollowList();
 }
 
+void Register::ShowRange(QDate from, QDate to, const QString& titleLine)
+{
+    set.Open({{"dtprmStartDate", from}, {"dtprmEndDate", to}});
+    title->setText(Tr(titleLine));
+    filter->ChooseNone();
+    FollowList();
+}
+
 void Register::Reload()
 {
     const BusyCursor busy;
@@ -176,6 +186,8 @@ void Register::Search()
 void Register::FormSearch(bool again) { again ? find.Next() : find.First(); }
 
 // ---- its records
+
+bool Register::HasDialog() const { return !entity.pages.empty() || screens.FindTool(entity.name); }
 
 void Register::Add() { Edit({}); }
 

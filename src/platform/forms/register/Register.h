@@ -24,6 +24,8 @@ public:
 
     // Makes this record the current row, and turns to its letter or month if need be.
     void ShowRecord(const QVariant& record);
+    // For a list by months: shows these days, until a month is chosen again.
+    void ShowRange(QDate from, QDate to, const QString& titleLine);
 
     RecordSet& Set() { return set; }
 
@@ -37,6 +39,8 @@ protected:
 private:
     QWidget* MakeHead();
     void AddButton(class QHBoxLayout& row, QPushButton* button, bool needsRow, const std::function<void()>& press);
+    // A list without one is a history: it has no Add and Modify, and Delete only if it has a question for that.
+    bool HasDialog() const;
     void Read();
     void Edit(const QVariant& record);
     void Search();

@@ -106,13 +106,20 @@ bool RegisterFilter::Takes(QChar letter) const { return by == Letter && letter >
 void RegisterFilter::Choose(int index)
 {
     const bool turns = (by == Month || by == Year) && index < 3;
-    if (index < 0 || index >= texts.size() || index == chosen || (turns && index == 1)) return;
+    if (index < 0 || index >= texts.size() || (index == chosen && isMarked) || (turns && index == 1)) return;
+    isMarked = true;
     if (turns)
         texts[1] = QString::number(year += index - 1);
     else
         chosen = index;
     update();
     emit Changed();
+}
+
+void RegisterFilter::ChooseNone()
+{
+    isMarked = false;
+    update();
 }
 
 std::vector<QRect> RegisterFilter::Places() const
@@ -142,14 +149,15 @@ void RegisterFilter::paintEvent(QPaintEvent*)
     QPainter painter(this);
     painter.setFont(Font(13, true));
     const std::vector<QRect> places = Places();
+    const int marked = isMarked ? chosen : -1;
     for (int i = 0; i < texts.size(); ++i) {
         const QRect& place = places[size_t(i)];
-        if (i == chosen || i == under) PaintBox(painter, place.adjusted(1, 0, -1, 0), i == chosen ? marigold : leafPale, marigold, 0);
+        if (i == marked || i == under) PaintBox(painter, place.adjusted(1, 0, -1, 0), i == marked ? marigold : leafPale, marigold, 0);
         if (texts[i] == "<" || texts[i] == ">") {
             Icon(texts[i] == "<" ? "left" : "right", leaf).paint(&painter, place.adjusted(5, 4, -5, -4));
             continue;
         }
-        painter.setPen(i == chosen ? ink : leaf);
+        painter.setPen(i == marked ? ink : leaf);
         painter.drawText(place, Qt::AlignCenter, texts[i]);
     }
 }

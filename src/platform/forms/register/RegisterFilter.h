@@ -21,6 +21,7 @@ public:
     {
         if (by == Letter || by == Digit) Choose(0);
     }
+    void ChooseNone();    // No month is marked, since the list shows other days.
     QSize sizeHint() const override;
 
 signals:
@@ -43,4 +44,5 @@ private:
     By by = Nothing;
     QStringList texts;
     int chosen = 0, year = 0, under = -1;
+    bool isMarked = true;
 };

@@ -257,7 +257,7 @@ TEST_F(PreviewTest, EmailHandsOverTheFiles)
         PressButton(Qt::Key_E);    // nothing has to be typed again
     });
     preview.Email(addressBook);
-    EXPECT_THAT(answers.said, testing::ElementsAre("Email Failed", "Successfully Mailed"));
+    EXPECT_THAT(answers.said, testing::ElementsAre("Email Failed\nNo connection"));
     ASSERT_EQ(tried.size(), 2u);
     EXPECT_EQ(tried[1].to, "bela@example.com");
     EXPECT_EQ(tried[1].subject, "Your dues");

@@ -1,0 +1,32 @@
+#include "bench/Measure.h"
+#include "communication/letters/Letter.h"
+#include "fixtures/SampleBook.h"
+#include "platform/print/Pages.h"
+
+// Merging and laying out letters must grow no faster than their number.
+class Letters : public Bench {};
+BOTH_ENGINES(Letters);
+
+TEST_P(Letters, AThousandAgainstAHundred)
+{
+    sample::FillSampleBook(*db, 700);
+    QVariantList policies;
+    for (QSqlQuery found = db->Run("select min(PolicyPropInternalNo) from PolicyProposal group by HolderInternalNo limit 1000"); found.next();)
+        policies << found.value(0);
+    ASSERT_EQ(policies.size(), 1000);
+    const letters::Template welcome = letters::Template::Stored(4);
+    // In turn, for as long and with as much kept as each other, so that a busy computer slows both alike.
+    const auto time = [&](int count) {
+        std::vector<print::Pages> kept;
+        return Least(1, [&](int) {
+            for (int from = 0; from < 1000; from += count)
+                kept.push_back(LayOut(std::make_shared<const print::Report>(letters::MergedLetters(welcome, policies.mid(from, count)))));
+        });
+    };
+    double thousand = 1e9, tenHundreds = 1e9;
+    for (int run = 0; run < 3; ++run) {
+        thousand = std::min(thousand, time(1000));
+        tenHundreds = std::min(tenHundreds, time(100));
+    }
+    Measure("1,000 letters merged and laid out, against 100", thousand, tenHundreds / 10, 12);
+}

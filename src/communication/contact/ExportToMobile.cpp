@@ -1,0 +1,79 @@
+#include "communication/contact/Contact.h"
+#include "platform/data/NamedValues.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Files.h"
+#include "platform/system/Progress.h"
+#include "platform/system/Settings.h"
+#include <QDir>
+
+using namespace entity;
+
+namespace contact {
+namespace {
+const auto policies = R"(
+    select p.PolicyNo, m.Name, m.BirthDate, f.Name as FamilyName, t.Date as DOC, i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured,
+        p.Premium, case when a.AgencyName = 'Others' then 'Others' else a.AgencyCode end as AgencyCode, b.BranchNo,
+        coalesce((select min(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount),
+                 p.LastUnPaidPremium) as FUP,
+        p.PolicyStatus, u.Name as FundName, p.Unit
+    from PolicyProposal p
+    join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
+    join Member m on m.MemberInternalNo = p.HolderInternalNo
+    join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
+    join Agency a on a.AgencyInternalNo = p.AgencyInternalNo
+    left join Family f on f.FamilyInternalNo = m.FamilyInternalNo
+    left join Fund u on u.FundInternalNo = p.FundInternalNo
+    left join Branch b on b.BranchInternalNo = p.BranchInternalNo
+    where p.PolicyNo <> '' and p.AgencyInternalNo in (:agencies) order by p.PolicyNo)";
+const auto header = "PolicyNo\tname\tDob\tFamilyName\tDoc\tPlanNo\tTerm\tPPT\tMode\tSumAssured\tPremium\tAgencyCode\tBranchNo\tFUP\tPolicyStatus\t"
+                    "FundName\tUnit\r\n";
+
+QString Cell(QString text)
+{
+    static const QRegularExpression control("[\\x00-\\x1f\\x7f]");
+    text.remove(control);
+    return text.contains('"') ? '"' + text.replace('"', "\"\"") + '"' : text;
+}
+
+void Save(Row form)
+{
+    Refuse(!form.Has("file"), "Please enter/select file name", "file");
+    Refuse(Ticked(form, "agencies").isEmpty(), "No Agency Selected");
+    const QString file = QDir(DataFolder("Backup")).absoluteFilePath(form.Text("file"));
+    const int count = ExportPolicies(Ticked(form, "agencies"), file);
+    ask->Say(QString("Exported %1 records to file %2").arg(count).arg(file));
+}
+}
+
+int ExportPolicies(const QVariantList& agencies, const QString& file)
+{
+    RecordSet set(Db(), policies);
+    set.Open({{"agencies", agencies}});
+    QString text = header;
+    for (Progress progress("Export To Mobile", set.Count()); const Row& row : set.Rows()) {
+        QStringList cells;
+        for (int i = 0; i < set.columnCount(); ++i) cells << Cell(PlainText(row.Value(set.ColumnName(i))));
+        text += cells.join('\t') + "\r\n";
+        progress.Step();
+    }
+    QDir().mkdir(QFileInfo(file).path());
+    ReplaceFile(file, text.toLatin1());    // The mobile's program reads one byte for each letter.
+    return set.Count();
+}
+
+Entity ExportToMobile()
+{
+    const auto choose = [](Row form, Screens&) {
+        const QString file = ask->FileName("Export To Mobile", form.Text("file"), "Data Files (*.txt);;All Files (*)", Ask::ToWrite);
+        if (!file.isEmpty()) form["file"] = file;
+    };
+    return {.name = "ExportToMobile",
+            .caption = "Export To Mobile",
+            .newRow = [](Row form) { form["file"] = DataFolder("Backup") + "/TrivenskaMobile.txt"; },
+            .save = Save,
+            .pages = {{"Main",
+                       {{"File Name :", "file", Wide, Press{choose}},
+                        {"Select All Agency", "agencies", Tree{{"select AgencyInternalNo, AgencyName from Agency order by AgencyName"}}}}}}};
+}
+
+}

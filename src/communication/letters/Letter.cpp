@@ -1,0 +1,79 @@
+#include "communication/letters/Letter.h"
+
+using namespace entity;
+
+namespace letters {
+
+std::vector<print::MergeItem> MergeFields()
+{
+    return {{"Policy No", "PolicyNo"},
+            {"Commencement Date", "DOC"},
+            {"Plan No", "PlanNo"},
+            {"Plan Name", "PlanName"},
+            {"Term", "Term"},
+            {"Premium Paying Term", "PremiumPayiTerm"},
+            {"Mode", "Mode"},
+            {"Sum Assured", "SumAssured"},
+            {"Accident Amount", "AccidentAmount"},
+            {"Premium", "Premium"},
+            {"FUP", "DueDate"},
+            {},
+            {"Holder Name", "HolderName"},
+            {"Holder Print Name", "PrintName"},
+            {"Proposer Name", "ProposerName"},
+            {"Joint Holder Name", "JointHolderName"},
+            {"Nominee", "Nominee"},
+            {"Age of Nominee", "AgeOfNominee"},
+            {"Relation With Nominee", "RelationWithNominee"},
+            {"Policy Status", "PolicyStatus"},
+            {"Annuity Option", "AnnuityOptionName"},
+            {"Annuity Mode", "AnnuityMode"},
+            {"Annuity", "Annuity"},
+            {"Completion Date", "CompletionDate"},
+            {"Employee Code", "EmployeeCode"},
+            {"Paysheet Code", "PaysheetCode"},
+            {"Aadhar Card No", "AadharNo"},
+            {"Pan Card No", "IncomeTaxNo"},
+            {},
+            {"Agency Code", "AgencyCode"},
+            {"DO Code", "DOCode"},
+            {"Branch No", "BranchNo"},
+            {"Address/Address1", "Add1"},
+            {"Address/Address2", "Add2"},
+            {"Address/Address3", "Add3"},
+            {"Address/City", "City"},
+            {"Address/District", "District"},
+            {"Address/State", "State"},
+            {"Address/Pin", "Zip"},
+            {"Address/Cellular", "Cellular"},
+            {"Address/Email", "Email"},
+            {},
+            {"Current Date", "CurrentDate"}};
+}
+
+// The dialog adds the button that edits the body, and the preview for the client chosen.
+Entity Letter()
+{
+    const Codes types{{"Birthday", "B"}, {"Greetings", "G"}, {"Anniversary", "A"}, {"Others", "N"}};
+    const auto isPolicyLetter = [](Row letter) { return letter.Text("ApplicableTo") != "A"; };
+    const QString members = "select MemberInternalNo, Name, BirthDate from Member ";
+    return {
+        .name = "Letter",
+        .caption = "Letters",
+        .tables = {{.name = "Letter", .figures = {{"Holder", Type::Int}, {"Person", Type::Int}}}},
+        .pages = {{"Main",
+                   {{"Name :", "LetterName", OwnName},
+                    {"Type :", "LetterType", types},
+                    {"Letter Head :", "LetterHeadType", Codes{{"Client Letterhead", "C"}, {"My Letterhead", "M"}, {"No Letterhead", "N"}}},
+                    {"Applicable To :", "ApplicableTo", Codes{{"Only Client (With Policy Details)", "C"}, {"All Client + Prospective Clients", "A"}}},
+                    {"Preview For :", "Holder", If{isPolicyLetter, true},
+                     Pick{.entity = "Member",
+                          .sql = members + "where MemberInternalNo in (select HolderInternalNo from PolicyProposal) order by Name"}},
+                    {"Preview For :", "Person", If{std::not_fn(isPolicyLetter), true}, Pick{.entity = "Member", .sql = members + "order by Name"}}}}},
+        .list = {.caption = "Letter Creation Register",
+                 .sql = "select LetterInternalNo, LetterType, LetterName from Letter order by LetterName",
+                 .columns = {{"Letter Type", "LetterType", types}, {"Letter Name", "LetterName"}},
+                 .question = "Do you Really want to delete this record"}};
+}
+
+}

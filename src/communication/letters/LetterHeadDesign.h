@@ -1,0 +1,21 @@
+#pragma once
+#include "platform/entity/Entity.h"
+#include "reports/common/Letterhead.h"
+
+// A letterhead's record keeps its design: the objects of a style, with the record's texts and whatever the user has changed.
+namespace letters {
+
+// The entity with its pages and register. Its dialog adds the preview, in which the objects are changed by clicks.
+Entity LetterHeadCustomisation();
+
+reports::Letterhead DesignOf(Row letterHead);
+void ChangeObject(Row letterHead, const QString& object, const std::function<void(reports::LetterheadObject&)>& change);
+inline constexpr auto logoObject = "rpImgLogo";
+
+// Gives a letterhead without a name the name and the address of the first agency.
+void FillFromAgency(Row letterHead);
+
+// The dialog that moves, sizes and aligns an object, and offers the style's sample pictures for it. Each change shows at once.
+Entity ObjectProperties(Row letterHead, const QString& object);
+
+}

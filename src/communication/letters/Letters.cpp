@@ -1,0 +1,99 @@
+#include "communication/letters/Letter.h"
+#include "reports/common/Criteria.h"
+
+using namespace entity;
+
+namespace letters {
+namespace {
+const QString ofAgencies = "select HolderInternalNo from PolicyProposal where AgencyInternalNo in (:agencies)";
+// Prospects have no family; they stand under the key 0.
+const Tree people{
+    {"select FamilyInternalNo, Name from Family where FamilyInternalNo in (select FamilyInternalNo from Member where MemberInternalNo in (" +
+         ofAgencies + ")) union select 0, 'Prospective Clients' from ProspectiveClient order by 2",
+     "select MemberInternalNo, Name from Member where FamilyInternalNo = :parent or (:parent = 0 and MemberInternalNo in "
+     "(select ProspectiveClientInternalNo from ProspectiveClient)) order by Name"}};
+const Tree holders{{"select MemberInternalNo, Name from Member where MemberInternalNo in (" + ofAgencies + ") order by Name",
+                    "select PolicyPropInternalNo, PolicyNo from PolicyProposal where HolderInternalNo = :parent order by PolicyNo"}};
+
+Keys ChosenKeys(Row settings)
+{
+    const char* tree = settings.Bit("isPolicyLetter") ? "policies" : "members";
+    return settings.Text(tree) == everything ? Keys() : Ticked(settings, tree);
+}
+
+// The settings keep what was typed in a hidden grid of key, name and text.
+Blanks BlanksOf(Row settings)
+{
+    Blanks blanks;
+    for (const Row& line : settings.Lines("blanks").Rows()) blanks[line.Int("key")][line.Text("blank")] = line.Text("typed");
+    return blanks;
+}
+
+void ChooseLetter(Row settings)
+{
+    if (!settings.Has("record")) return;
+    const Template letter = Template::Stored(settings.Int("record"));
+    settings["isPolicyLetter"] = letter.isPolicyLetter;
+    settings["hasBlanks"] = !FillInNames(letter).isEmpty();
+}
+
+// A grid with a line for each policy or person chosen, and a column for each blank.
+void FillInTheBlanks(Row settings, Screens& screens)
+{
+    const Template letter = Template::Stored(settings.Int("record"));
+    const QStringList names = FillInNames(letter);
+    Fields columns{{"", "Id", Hidden, Start{0}}, {"Policy No", "PolicyNo", letter.isPolicyLetter ? ReadOnly : Hidden}, {"Holder", "Name", ReadOnly}};
+    const auto columnOf = [](int blank) { return "blank" + QString::number(blank); };
+    QStringList filled{"Id", "PolicyNo", "Name"};
+    for (int i = 0; i < names.size(); ++i) {
+        filled << columnOf(i);
+        columns.push_back({QString(names[i]).replace('|', ' '), columnOf(i)});
+    }
+    Blanks blanks = BlanksOf(settings);
+    std::vector<QVariantList> lines;
+    const auto data = OpenLetterData(letter, ChosenKeys(settings));
+    for (const Row& row : data->Rows()) {
+        lines.push_back({row.Int("Id"), letter.isPolicyLetter ? row.Value("PolicyNo") : QVariant(), row.Value("HolderName")});
+        for (const QString& name : names) lines.back() << blanks.value(row.Int("Id")).value(name.toLower());
+    }
+    const auto keep = [&](Row form) {
+        for (const Row& line : form.Lines("lines").Rows())
+            for (int i = 0; i < names.size(); ++i) blanks[line.Int("Id")][names[i].toLower()] = line.Text(columnOf(i));
+        std::vector<QVariantList> kept;
+        for (auto of = blanks.cbegin(); of != blanks.cend(); ++of)
+            for (auto blank = of->begin(); blank != of->end(); ++blank) kept.push_back({of.key(), blank.key(), *blank});
+        settings.Lines("blanks").Open();
+        settings.Lines("blanks").Append({"key", "blank", "typed"}, kept);
+    };
+    screens.Fill({.name = "FillInTheBlanks",
+                  .caption = "Fill in the blanks",
+                  .save = keep,
+                  .button = "&OK",
+                  .pages = {{"Main", {{"", "lines", Ticks, columns}}}}},
+                 false, [&](EntityModule& form) { form.Set("lines").Append(filled, lines); });
+}
+}
+
+Entity Letters()
+{
+    const auto isPolicyLetter = [](Row settings) { return settings.Bit("isPolicyLetter"); };
+    const auto merge = [](Row settings) {
+        ChooseLetter(settings);
+        return MergedLetters(Template::Stored(settings.Int("record")), ChosenKeys(settings), BlanksOf(settings));
+    };
+    return {.name = "Letters",
+            .caption = "Letters",
+            .rules = {{{"record"}, ChooseLetter}},
+            .pages = {{"Main",
+                       {{"Letter :", "record", Pick{"Letter"}, Start{0}},
+                        {"Fill in the blanks...", "", Press{FillInTheBlanks}, If{[](Row settings) { return settings.Bit("hasBlanks"); }, true}},
+                        reports::Agencies(),
+                        {"Select All", "policies", holders, Start{everything}, If{isPolicyLetter, true}},
+                        {"Select All", "members", people, Start{everything}, If{std::not_fn(isPolicyLetter), true}},
+                        {"", "isPolicyLetter", Hidden, Start{true}},
+                        {"", "hasBlanks", Hidden, Start{false}},
+                        {"", "blanks", Hidden, Fields{{"", "key", Start{0}}, {"", "blank"}, {"", "typed"}}}}}},
+            .report = merge};
+}
+
+}

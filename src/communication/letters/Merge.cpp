@@ -1,0 +1,185 @@
+#include "communication/letters/Letter.h"
+#include "platform/data/NamedValues.h"
+#include "platform/data/Show.h"
+#include "platform/system/Progress.h"
+#include "platform/system/Today.h"
+#include "reports/common/Address.h"
+#include "reports/common/Frame.h"
+#include <QTextDocumentFragment>
+#include <QTextTable>
+
+namespace letters {
+namespace {
+using print::Block;
+
+const QString addressColumns = "l.Add1, l.Add2, l.Add3, l.City, l.District, l.State, l.Zip, l.Phone1, l.Phone2, l.Fax";
+const QString joinAddresses = R"(
+    left join Client c on c.MemberInternalNo = m.MemberInternalNo
+    left join ProspectiveClient n on n.ProspectiveClientInternalNo = m.MemberInternalNo
+    left join Family f on f.FamilyInternalNo = m.FamilyInternalNo
+    left join Address h on h.AddressInternalNo = f.AddressInternalNo
+    left join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo
+    left join Address l on l.AddressInternalNo = case when c.CommunicateAt is null then n.AddressInternalNo
+        when c.CommunicateAt = 'R' then f.AddressInternalNo when c.CommunicateAt = 'O' then c.OfficeAddressInternalNo
+        else c.PermanentAddressInternalNo end )";
+const QString names = "m.MemberInternalNo, m.Name as HolderName, coalesce(nullif(m.PrintName, ''), m.Name) as PrintName, ";
+
+const QString policies = "select p.PolicyPropInternalNo as Id, " + names + addressColumns + R"(,
+        a.AgencyCode, a.DOCode, b.BranchNo, c.IncomeTaxNo, c.AadharNo, p.PolicyNo, i.PlanNo, i.PlanName, p.Term, p.Mode, t.Date as DOC, p.SumAssured,
+        p.Premium, p.Nominee, p.AgeOfNominee, p.PolicyPropInternalNo, p.RelationWithNominee, p.Appointee, r.Name as ProposerName,
+        (select min(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount) as DueDate,
+        p.PremiumPayiTerm, p.AccidentAmount, j.Name as JointHolderName, p.PolicyStatus, y.Name as AnnuityOptionName, p.AnnuityMode, p.Annuity,
+        p.TaxBenefitTo, p.CompletionDate, p.EmployeeCode, p.PaysheetCode,
+        coalesce(nullif(o.Cellular, ''), h.Cellular) as Cellular, coalesce(nullif(o.Email, ''), h.Email) as Email
+    from PolicyProposal p
+    join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
+    join Agency a on a.AgencyInternalNo = p.AgencyInternalNo
+    join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
+    join Member m on m.MemberInternalNo = p.HolderInternalNo
+    left join Member r on r.MemberInternalNo = p.ProposerInternalNo
+    left join Member j on j.MemberInternalNo = p.JointHolderInternalNo
+    left join AnnuityOption y on y.AnnuityOptionInternalNo = p.AnnuityOptionInternalNo
+    left join Branch b on b.BranchInternalNo = p.BranchInternalNo)" +
+                         joinAddresses +
+                         "where :everybody = 1 or p.PolicyPropInternalNo in (:keys) order by m.Name, m.MemberInternalNo, t.Date, p.PolicyNo";
+
+const QString people =
+    "select m.MemberInternalNo as Id, " + names + addressColumns +
+    ", coalesce(nullif(o.Cellular, ''), case when c.CommunicateAt is null then n.Cellular else l.Cellular end) as Cellular from Member m" +
+    joinAddresses +
+    "where (c.MemberInternalNo is not null or n.ProspectiveClientInternalNo is not null) and (:everybody = 1 or m.MemberInternalNo in (:keys)) "
+    "order by m.Name, m.MemberInternalNo";
+
+bool IsCurrentDate(const QString& tag) { return tag.compare("CurrentDate", Qt::CaseInsensitive) == 0; }
+
+QString GetMergeValue(const QString& tag, Row row, const Blanks& blanks)
+{
+    if (IsCurrentDate(tag)) return FormatDate(Today());
+    if (row.In().ColumnIndex(tag) >= 0) return PlainText(row.Value(tag));
+    return blanks.value(row.Int("Id")).value(tag.toLower());
+}
+
+// The row of a table in which a position lies; -1 outside it.
+int RowAt(const QTextTable& table, int position)
+{
+    return position < table.firstPosition() || position > table.lastPosition() ? -1 : table.cellAt(position).row();
+}
+
+// The tables that list the policies: those with a merge item in the row below their heading.
+std::vector<QTextTable*> PolicyTables(QTextDocument& letter)
+{
+    const std::vector<print::MergeItem> items = print::MergeItemsOf(letter);
+    std::vector<QTextTable*> tables;
+    for (QTextFrame* frame : letter.rootFrame()->childFrames())
+        if (auto* table = qobject_cast<QTextTable*>(frame))
+            if (std::ranges::any_of(items, [&](const print::MergeItem& item) { return RowAt(*table, item.position) == 1; })) tables.push_back(table);
+    return tables;
+}
+
+// Leaves `count` rows below the heading, all like the first of them.
+void Resize(QTextTable& table, int count)
+{
+    if (table.rows() > count + 1) table.removeRows(count + 1, table.rows() - count - 1);
+    if (table.rows() == count + 1) return;
+    table.removeRows(2, table.rows() - 2);
+    table.appendRows(count - 1);
+    for (int column = 0; column < table.columns(); ++column) {
+        const QTextTableCell model = table.cellAt(1, column);
+        QTextCursor whole = model.firstCursorPosition();
+        const QTextBlockFormat paragraph = whole.blockFormat();
+        whole.setPosition(model.lastPosition(), QTextCursor::KeepAnchor);
+        const QTextDocumentFragment content = whole.selection();
+        for (int row = 2; row <= count && model.column() == column; ++row) {
+            QTextTableCell cell = table.cellAt(row, column);
+            cell.setFormat(model.format());
+            cell.firstCursorPosition().setBlockFormat(paragraph);
+            cell.firstCursorPosition().insertFragment(content);
+        }
+    }
+}
+
+// `rows` are those of one holder or person.
+print::RichText MergeItems(const QTextDocument& text, const std::vector<Row>& rows, bool listsPolicies, const Blanks& blanks)
+{
+    const print::RichText letter(text.clone());
+    letter->setUndoRedoEnabled(false);
+    const std::vector<QTextTable*> tables = listsPolicies ? PolicyTables(*letter) : std::vector<QTextTable*>();
+    for (QTextTable* table : tables) Resize(*table, int(rows.size()));
+    const std::vector<print::MergeItem> items = print::MergeItemsOf(*letter);
+    for (auto item = items.rbegin(); item != items.rend(); ++item) {
+        int row = 0;
+        for (const QTextTable* table : tables) row = std::max(row, RowAt(*table, item->position) - 1);
+        print::FillMergeItem(*letter, *item, GetMergeValue(item->tag, rows[size_t(row)], blanks));
+    }
+    return letter;
+}
+
+Block LetterBlock(const Block& head, const print::RichText& text)
+{
+    return {.name = "Letter", .blocks = {head, {.rich = text, .space = 6}}, .start = print::Begin::NewRun};
+}
+
+Block OwnHead(const Template& letter) { return letter.letterHeadType == "M" ? reports::LetterheadBlock(Db()) : Block(); }
+}
+
+Template Template::Of(Row row)
+{
+    return {row.Text("LetterName"), row.Value("LetterBody").toByteArray(), row.Text("LetterHeadType"), row.Text("ApplicableTo") != "A"};
+}
+
+Template Template::Stored(int key)
+{
+    RecordSet found(Db(), "select * from Letter where LetterInternalNo = :key", "Letter");
+    found.Open({{"key", key}});
+    Refuse(!found.Count(), "Please select a letter", "record");
+    return Of(found.At(0));
+}
+
+std::unique_ptr<RecordSet> OpenLetterData(const Template& letter, const Keys& keys)
+{
+    auto data = std::make_unique<RecordSet>(Db(), letter.isPolicyLetter ? policies : people);
+    data->Open({{"everybody", !keys}, {"keys", keys.value_or(QVariantList())}});
+    return data;
+}
+
+QStringList FillInNames(const Template& letter)
+{
+    const auto data = OpenLetterData(letter, QVariantList());
+    QStringList found;
+    for (const print::MergeItem& item : print::MergeItemsOf(*print::LoadRichText(letter.body)))
+        if (!IsCurrentDate(item.tag) && data->ColumnIndex(item.tag) < 0 && !found.contains(item.tag, Qt::CaseInsensitive)) found << item.tag;
+    return found;
+}
+
+print::Report MergedLetters(const Template& letter, const Keys& keys, const Blanks& blanks)
+{
+    const auto data = OpenLetterData(letter, keys);
+    const print::RichText text = print::LoadRichText(letter.body);
+    const Block ownHead = OwnHead(letter);
+    Progress progress("Writing the letters", data->Count());
+    const auto write = [&](const std::vector<Row>& rows) {
+        progress.Step(qint64(rows.size()));
+        const Block head =
+            letter.letterHeadType == "C" ? reports::Addressed(rows[0].Text("PrintName"), reports::FormatDataSetAddress(rows[0])) : ownHead;
+        return LetterBlock(head, MergeItems(*text, rows, letter.isPolicyLetter, blanks));
+    };
+    return reports::LetterReport(letter.name, print::OnePer(
+                                                  data->Rows(), [](Row row) { return row.Int("MemberInternalNo"); }, write));
+}
+
+print::Report LetterTo(const Template& letter, int member)
+{
+    if (!letter.isPolicyLetter) return MergedLetters(letter, QVariantList{member});
+    QVariantList keys;
+    QSqlQuery found = Db().Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :member", {{"member", member}});
+    while (found.next()) keys << found.value(0);
+    return MergedLetters(letter, keys);
+}
+
+print::Report UnmergedLetter(const Template& letter)
+{
+    const Block head = letter.letterHeadType == "C" ? reports::Addressed("{Holder Print Name}", {"{Address}"}) : OwnHead(letter);
+    return reports::LetterReport(letter.name, {LetterBlock(head, print::LoadRichText(letter.body))});
+}
+
+}

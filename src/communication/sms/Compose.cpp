@@ -1,0 +1,224 @@
+#include "communication/sms/SmsScreens.h"
+#include "communication/sms/TdmMobile.h"
+#include "core/LookUps.h"
+#include "core/Modes.h"
+#include "core/SmsRequest.h"
+#include "platform/system/Ask.h"
+#include "platform/system/TextFile.h"
+#include "platform/system/Tr.h"
+
+using namespace entity;
+
+namespace sms {
+namespace {
+const QString grid = "Recipients";
+
+bool AreDues(const QVariantList& given) { return given.value(0).toMap().contains("PolicyNo"); }
+
+QString FullText(Row form) { return Signed(form.Text("message").trimmed(), form.Bit("signature")); }
+
+void OfferTemplates(Row form)
+{
+    if (form.Woke("template") && form.Has("template")) {
+        const TSMSMessage chosen = GetSMSTemplateById(form.Int("template"));
+        form["message"] = chosen.Message;
+        form["signature"] = chosen.AddSignature;
+        form["group"] = Db().Int("select SMSGroupInternalNo from SMS where SMSInternalNo = :key", {{"key", form.Int("template")}});
+    } else if (form.Woke("group")) {
+        form["template"] = QVariant();
+    }
+    form.Suggest("template", TemplatesOf(form.Int("group")));
+}
+
+void ChooseList(Row form)
+{
+    if (!form.Woke("list") || !form.Has("list")) return;
+    const Values list{{"list", form.Value("list")}};
+    QSet<int> leftOut;
+    for (QSqlQuery found = Db().Run("select MemberInternalNo from EmailSMSExcludeMember where EmailSMSInternalNo = :list", list); found.next();)
+        leftOut << found.value(0).toInt();
+    FillRecipients(form.Lines(grid), Db().Value("select Query from EmailSMSQuery where EmailSMSInternalNo = :list", list).toString(), leftOut);
+    form["all"] = leftOut.isEmpty();
+}
+
+// Where several members bear the name, the user chooses among their numbers.
+void FindMobile(Row line)
+{
+    if (!line.Woke("Name")) return;
+    Codes numbers;
+    for (QSqlQuery found = Db().Run("select MemberInternalNo from Member where Name = :name", {{"name", line.Value("Name")}}); found.next();) {
+        const auto prospect = GetProspectiveClientDetail(found.value(0).toInt());
+        const QString number = IsClient(found.value(0).toInt()) || !prospect ? GetMemberMobileNo(found.value(0).toInt()) : prospect->Cellular;
+        if (!number.isEmpty()) numbers.push_back({number, number});
+    }
+    line["Cellular"] = QVariant();
+    line["MemberInternalNo"] = QVariant();
+    line.Offer("Cellular", numbers);
+}
+
+void CountTicked(Row form)
+{
+    form["count"] = Tr("%1 Person(s) selected").arg(std::ranges::count_if(form.Lines(grid).Rows(), [](Row line) {
+        return line.Bit("Select") && !line.IsUntouched();
+    }));
+}
+
+void ImportRecipients(Row form, Screens&)
+{
+    const QString file = ask->FileName("Import", {}, "Text File (*.txt)", Ask::ToRead);
+    if (file.isEmpty()) return;
+    const QStringList lines = ReadTextLines(file);
+    Refuse(!lines.value(0).contains('\t'),
+           "File does not contain minimum 2 columns. The First column must be name & second column must be mobile no");
+    QSet<QString> known{""};
+    for (const Row& line : form.Lines(grid).Rows()) known << line.Text("Name").toLower();
+    std::vector<QVariantList> added;
+    for (const QString& line : lines) {
+        const QString name = line.section('\t', 0, 0).trimmed();
+        if (known.contains(name.toLower())) continue;
+        known << name.toLower();
+        added.push_back({name, line.section('\t', 1, 1).trimmed()});
+    }
+    form.Lines(grid).Append({"Name", "Cellular"}, added);
+    CountTicked(form);
+}
+
+void ShowDues(Row form, const QVariantList& dues)
+{
+    if (form.Has("count")) return;    // They are there already.
+    std::vector<QVariantList> rows;
+    for (const QVariant& due : dues) {
+        const NamedValues row(due.toMap());
+        rows.push_back({row.Value("HolderName"), row.Value("PolicyNo"), MobileOf(row), row.Value("MemberInternalNo"), int(rows.size()) + 1});
+    }
+    form.Lines(grid).Append({"Name", "PolicyNo", "Cellular", "MemberInternalNo", "due"}, rows);
+}
+
+// The ticked lines that have a number, with all that a message may say of them.
+std::vector<NamedValues> RecipientsOf(Row form, const QVariantList& dues)
+{
+    const bool areFamilies =
+        Db().Value("select Name from EmailSMSQuery where EmailSMSInternalNo = :list", {{"list", form.Int("list")}}) == "All Family";
+    std::vector<NamedValues> rows;
+    for (const Row& line : form.Lines(grid).Rows()) {
+        if (!line.Bit("Select") || !line.Has("Cellular")) continue;
+        NamedValues& row = rows.emplace_back(dues.value(line.Int("due") - 1).toMap());
+        for (const char* column : {"Name", "MemberName"}) row.Set(column, line.Value("Name"));
+        row.Set("Cellular", line.Value("Cellular"));
+        row.Set(areFamilies ? "FamilyInternalNo" : "MemberInternalNo", line.Value("MemberInternalNo"));
+        if (!row.Knows("PolicyNo")) continue;
+        row.Set("ActualPremium", row.Value("Premium"));
+        row.Set("NetPremium", row.Value("NetAmount"));
+        if (form.Int("template") == premiumDueTemplate && IsPolicyECS(row.Text("PolicyNo")))
+            row.Set("ECSDate", RoundToReminderDay(row.Date("DueDate")));
+    }
+    return rows;
+}
+
+// Each premium paid by ECS has a message of its own; the others of one number share one.
+std::vector<Message> Summaries(const std::vector<NamedValues>& rows, const TSMSMessage& text, const QString& summary)
+{
+    const TSMSMessage ecsText{GetSMSTemplateById(ecsTemplate).Message, text.AddSignature};
+    std::vector<Message> messages;
+    std::vector<NamedValues> others;
+    for (const NamedValues& row : rows)
+        row.Knows("ECSDate") && !ecsText.Message.isEmpty() ? messages.push_back(MessageTo(row, ecsText)) : others.push_back(row);
+    for (const auto& own : ByMobile(others, "DueDate"))
+        messages.push_back(own.size() == 1 ? MessageTo(own[0], text) : SummaryOf(own, "DueDate", {summary, text.AddSignature}));
+    return messages;
+}
+
+// A client must not get a message that still says "{PolicyNo}".
+void ConfirmFields(const std::vector<Message>& messages)
+{
+    static const QRegularExpression field("\\{[\\w ]+\\}");
+    const auto open = std::ranges::find_if(messages, [](const Message& message) { return message.text.contains(field); });
+    if (open != messages.end() &&
+        !ask->Yes(QString("%1 cannot be filled in for these recipients. Do you want to send?").arg(field.match(open->text).captured())))
+        throw Abort{};
+}
+
+void Send(Row form, const QVariantList& dues)
+{
+    QStringList texts;
+    if (form.Bit("random"))
+        for (const auto& [name, key] : TemplatesOf(form.Int("group"))) texts << GetSMSTemplateById(key.toInt()).Message.trimmed();
+    texts.removeAll("");
+    if (texts.isEmpty()) texts << form.Text("message").trimmed();
+    Refuse(texts[0].isEmpty(), "Message must be entered", "message");
+    const std::vector<NamedValues> rows = RecipientsOf(form, dues);
+    Refuse(rows.empty(), "Cannot send sms. Mobile No does not exist");
+    ConfirmLength(Signed(texts[0], form.Bit("signature")));
+
+    std::vector<Message> messages;
+    if (const QString summary = !AreDues(dues) ? QString() : GetSummarySMSMessage(form.Int("template")); IsSummary(summary))
+        messages = Summaries(rows, {texts[0], form.Bit("signature")}, summary);
+    else
+        for (const NamedValues& row : rows)
+            messages.push_back(MessageTo(row, {texts[qsizetype(messages.size()) % texts.size()], form.Bit("signature")}));
+    ConfirmFields(messages);
+
+    const bool isTemplate = Db().Int("select IsTemplate from SMS where SMSInternalNo = :key", {{"key", form.Int("template")}});
+    const TdmMobile mobile(Db(), isTemplate ? TemplateBased : Promotional);
+    Refuse(!mobile.IsUsable(),
+           (Tr("Unable to connect / insufficient Balance. Please verify your sms setting.") + '\n' + Tr(mobile.Problem())).trimmed());
+    mobile.Send(messages).Tell("Message Successfully send.");
+}
+}
+
+Entity Compose(const QVariantList& dues)
+{
+    const auto start = [dues](Row form) {
+        if (!AreDues(dues)) return;
+        const TSMSMessage text = GetSMSTemplateById(premiumDueTemplate);
+        form["group"] = int(PremiumDueSms);
+        form["template"] = premiumDueTemplate;
+        form["message"] = text.Message;
+        form["signature"] = text.AddSignature;
+    };
+    const auto beginTemplate = [](Row form, EntityModule& created) {
+        const Row row = created.Set().Current();
+        row["Message"] = form.Value("message");
+        if (form.Has("group")) row["SMSGroupInternalNo"] = form.Value("group");
+    };
+    const auto count = [](Row form) {
+        form.Suggest("message", {{"Name", "{Name} "}});
+        form["counter"] = LengthText(FullText(form), "SMS");
+    };
+    Field policyNo{"Policy No", "PolicyNo", ReadOnly};
+    if (!AreDues(dues)) policyNo.traits.insert(Hidden);
+    return {.name = "ImmediateSMS",
+            .caption = "SMS",
+            .newRow = start,
+            .rules = {{{"group", "template"}, OfferTemplates},
+                      {{"message", "signature"}, count},
+                      SelectAllRule("all", grid),
+                      {{"list"}, [dues](Row form) { dues.isEmpty() ? ChooseList(form) : ShowDues(form, dues); }},
+                      {{grid + ".Name"}, FindMobile},
+                      {{"list", "all", grid}, CountTicked}},
+            .save = [dues](Row form) { Send(form, dues); },
+            .button = "S&end",
+            .pages = {{"Main",
+                       {{"SMS Group :", "group", Pick{"SMSGroup"}, Start{0}},
+                        {"SMS Name :", "template", Pick{.entity = "SMS", .question = "The SMS Name ", .begin = beginTemplate}, Start{0}},
+                        {"Message :", "message", Memo},
+                        {"", "counter", ReadOnly},
+                        {"Mobile Settings...", "", Press{[](Row, Screens& screens) { screens.Show("MobileSetting"); }}},
+                        {"Send Random SMS From SMS Group", "random", Start{false}},
+                        {"Add Signature", "signature", Start{true}},
+                        {"Recipient Group :", "list", Pick{"EmailSMSMember", "The Recipient List "}, Start{0},
+                         If{[plain = dues.isEmpty()](Row) { return plain; }}},
+                        {"Import From Text File...", "", Press{ImportRecipients}},
+                        {"", grid,
+                         Fields{{"", "Select", Start{true}},
+                                {"Name", "Name", Recalls, Names{"select distinct Name from Member order by Name"}},
+                                policyNo,
+                                {"Mobile", "Cellular"},
+                                {"", "Email", Hidden},
+                                {"", "MemberInternalNo", Hidden},
+                                {"", "due", Hidden, Start{0}}}},
+                        {"Select All", "all", Start{true}},
+                        {"", "count", ReadOnly}}}}};
+}
+
+}

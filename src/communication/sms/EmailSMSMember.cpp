@@ -1,0 +1,104 @@
+#include "communication/sms/SmsScreens.h"
+#include "ledger/Deletes.h"
+#include "platform/data/CheckedSql.h"
+#include "platform/system/Ask.h"
+
+using namespace entity;
+
+namespace sms {
+namespace {
+const auto clientsAndProspects =
+    "select member.name, prospectiveClient.cellular, prospectiveClient.email, member.memberInternalNo from member join prospectiveClient On "
+    "Member.MemberInternalNo = prospectiveClient.ProspectiveClientInternalNo Union select member.name, address.cellular, address.email, "
+    "member.memberInternalNo from member join Client On Member.MemberInternalNo = Client.MemberInternalNo join address on "
+    "client.OfficeAddressInternalNo = address.AddressInternalNo";
+
+// A query that doesn't run leaves the grid empty, so that it can be put right.
+void RefreshMembers(Row list)
+{
+    QSet<int> leftOut;
+    for (const Row& line : list.Lines("EmailSMSExcludeMember").Rows()) leftOut << line.Int("MemberInternalNo");
+    list["SelectAll"] = leftOut.isEmpty();
+    try {
+        FillRecipients(list.Lines("Members"), list.Text("Query"), leftOut);
+    } catch (const DatabaseError& error) {
+        ask->Say(error.message, Ask::Error);
+    }
+}
+
+void KeepExclusions(Row list)
+{
+    try {
+        RunCheckedSql(list.In().Base(), list.Text("Query"));
+    } catch (const DatabaseError& error) {
+        Refuse(true, error.message, "Query");
+    }
+    QSet<int> unticked;
+    for (const Row& member : list.Lines("Members").Rows())
+        if (!member.Bit("Select") && member.Has("MemberInternalNo")) unticked << member.Int("MemberInternalNo");
+    RecordSet& lines = list.Lines("EmailSMSExcludeMember");
+    for (const Row& line : lines.Rows())
+        if (!unticked.remove(line.Int("MemberInternalNo"))) lines.Remove(line);
+    for (const int member : unticked) lines.Add()["MemberInternalNo"] = member;
+}
+
+void Remove(Database& db, const QVariant& key)
+{
+    Refuse(!db.Int("select AllowChange from EmailSMSQuery where EmailSMSInternalNo = :key", {{"key", key}}),
+           "A system defined list cannot be deleted");
+    ledger::spdEmailSMSMember(db, key);
+}
+}
+
+void FillRecipients(RecordSet& grid, const QString& query, const QSet<int>& leftOut)
+{
+    grid.Open();
+    const CheckedRows found = RunCheckedSql(grid.Base(), query);
+    for (const char* column : {"name", "cellular", "memberInternalNo"})
+        Refuse(!found.columns.contains(column, Qt::CaseInsensitive), "The query must give name, cellular, email and memberInternalNo");
+    std::vector<QVariantList> rows;
+    for (const NamedValues& row : found.rows)
+        rows.push_back({!leftOut.contains(row.Int("MemberInternalNo")), row.Value("Name"), row.Value("Cellular"), row.Value("Email"),
+                        row.Value("MemberInternalNo")});
+    grid.Append({"Select", "Name", "Cellular", "Email", "MemberInternalNo"}, rows);
+}
+
+Rule SelectAllRule(const QString& box, const QString& grid)
+{
+    return {{box}, [=](Row row) {
+                if (!row.Woke(box)) return;
+                for (const Row& line : row.Lines(grid).Rows()) line["Select"] = row.Bit(box);
+            }};
+}
+
+Entity EmailSMSMember()
+{
+    const If own{[](Row list) { return list.Bit("AllowChange"); }};
+    return {.name = "EmailSMSMember",
+            .caption = "Email & SMS Member",
+            .tables = {{.name = "EmailSMSQuery", .figures = {{"SelectAll", Type::Bit}}}, {"EmailSMSExcludeMember"}},
+            .newRow = [](Row list) { list["Query"] = clientsAndProspects; },
+            .check = KeepExclusions,
+            .rules = {SelectAllRule("SelectAll", "Members"), {{"Query"}, RefreshMembers}},
+            .remove = Remove,
+            .pages = {{"Main",
+                       {{"Name :", "Name", OwnName, Wide, own},
+                        {"By default the below query will show list of clients and prospective clients. However you can change this query to "
+                         "retrieve your own desired result.",
+                         "", Wide},
+                        {"Query :", "Query", Memo, own},
+                        {"Refresh List", "", Press{[](Row list, Screens&) { RefreshMembers(list); }}},
+                        {"Select All", "SelectAll"},
+                        {"", "Members", Ticks,
+                         Fields{{"Select", "Select", Start{true}},
+                                {"Name", "Name", ReadOnly},
+                                {"Mobile", "Cellular", ReadOnly},
+                                {"Email", "Email", ReadOnly},
+                                {"", "MemberInternalNo", Hidden}}}}}},
+            .list = {.caption = "Email and SMS Member ",
+                     .sql = "select EmailSMSInternalNo, Name, AllowChange from EmailSMSQuery order by Name",
+                     .columns = {{"Name", "Name"}, {"Type", "AllowChange", Codes{{"User Defined", true}, {"System Defined", false}}}},
+                     .question = "Do you Really want to delete this record"}};
+}
+
+}

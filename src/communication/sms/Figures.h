@@ -1,0 +1,18 @@
+#pragma once
+#include "platform/data/NamedValues.h"
+
+// The figures that messages name and that no query can give, since they come from the plans. A plan without a module gives 0.
+namespace sms {
+
+// From PlanInternalNo, DOC, FUP, PremiumPayiTerm and Mode: the late fee and its tax on so many instalments of `premium`.
+struct LateFee {
+    Money fee, tax;
+};
+LateFee LateFeeOf(const NamedValues& policy, Money premium, int instalments, QDate paidOn);
+
+// Completes the row of a schedule's list. Each computation runs only where the list has all its columns.
+void AddPremiumFigures(NamedValues& row);    // Tax, late fee, net premium and ECS date, where they are empty.
+void AddLoanFigures(NamedValues& row);
+void AddMaturityAmount(NamedValues& row);
+
+}

@@ -1,0 +1,137 @@
+#include "communication/sms/Gateway.h"
+#include "platform/data/Show.h"
+#include "platform/system/CleanText.h"
+#include "platform/system/Errors.h"
+#include "platform/system/Secrets.h"
+#include "platform/system/Settings.h"
+#include "platform/system/Today.h"
+#include <QLoggingCategory>
+#include <QUrl>
+
+namespace sms {
+namespace {
+Q_LOGGING_CATEGORY(requests, "trivenska.sms", QtWarningMsg)
+const QString mask = "*****";
+
+QString Encoded(const QString& value) { return QString::fromLatin1(QUrl::toPercentEncoding(value)); }
+
+void LogGatewayError(const QString& address, const QString& message)
+{
+    try {
+        if (const QString file = Setting("ErrorLogFileName"); !file.isEmpty())
+            WriteIniString(file, "Error", FormatDate(Today()), address + '(' + message + ')');
+    } catch (const DatabaseError& error) {    // What went wrong with the request matters more.
+        qCWarning(requests) << error.message;
+    }
+}
+}
+
+QString Setting(const QString& name) { return ReadRegValue("MobileSetting/" + name, QString("")).toString(); }
+void SetSetting(const QString& name, const QString& value) { WriteRegValue("MobileSetting/" + name, value); }
+
+Gateway::Gateway(GatewayType type) : type(type)
+{
+    const auto own = [type](const QString& name) { return Setting(type == NewGateway ? name + "24x7" : name); };
+    host = own("SMSHost");
+    user = own("SMSUserName");
+    password = Unseal(own("SMSPassword")).value_or(QString());
+    sender = own("SMSSender");
+    senderMobile = own("SMSMobile");
+    if (type == NewGateway) return;
+    sender = StripToAlphanumeric(sender).left(6);
+    if (sender.isEmpty()) sender = "Tvenka";
+    if (senderMobile.isEmpty()) senderMobile = "91999999999";
+}
+
+QString Gateway::Target(const QString& page, const Parameters& parameters, bool masked) const
+{
+    const char* login = type == NewGateway ? "EmailID" : page == "CreditCheck" ? "Username" : "UserName";
+    QString target = (type == NewGateway ? "/api_1.0/" : "/") + page + ".aspx?" + login + '=' + (masked ? mask : Encoded(user)) +
+                     "&Password=" + (masked ? mask : Encoded(password));
+    for (const auto& [name, value] : parameters) target += '&' + QString(name) + '=' + value;
+    return target;
+}
+
+QString Gateway::Masked(const QString& reply) const
+{
+    return password.isEmpty() ? reply : QString(reply).replace(Encoded(password), mask).replace(password, mask);
+}
+
+net::Reply Gateway::Request(const QString& atHost, const QString& page, const Parameters& parameters) const
+{
+    if (atHost.isEmpty()) return {.error = "the SMS setting has no host"};
+    const QString shown = net::Address(atHost, Target(page, parameters, true));
+    qCDebug(requests) << shown;
+    const net::Reply reply = net::HttpGet(net::Address(atHost, Target(page, parameters, false)), timeLimit);
+    if (!reply.Ok()) LogGatewayError(shown, reply.error);
+    return reply;
+}
+
+QString Gateway::Get(const QString& atHost, const QString& page, const Parameters& parameters) const
+{
+    const net::Reply reply = Request(atHost, page, parameters);
+    if (!reply.Ok()) throw DatabaseError{"Unable to connect to internet (" + reply.error + ')'};
+    return QString::fromUtf8(reply.body);
+}
+
+int Gateway::GetBalance(ServiceType service) const
+{
+    const QString page = type == NewGateway ? "BalanceCheck" : "CreditCheck";
+    const Parameters parameters = type == NewGateway ? Parameters{{"ServiceName", ServiceName(service)}} : Parameters{};
+    const QString reply = Get(host, page, parameters);
+    if (const int balance = ParseBalance(type, reply); balance >= 0) return balance;
+    const QString message = "Unable to Retrieve Balance ( " + Masked(reply).simplified().left(200) + ')';
+    LogGatewayError(net::Address(host, Target(page, parameters, true)), message);
+    throw DatabaseError{message};
+}
+
+// A service that the account doesn't have counts as 0; if it has none, the login is wrong.
+int Gateway::GetTotalBalance() const
+{
+    std::optional<int> total;
+    for (const ServiceType service : {Promotional, OptedIn, TemplateBased})
+        if (const int balance = ParseBalance(type, Get(host, "BalanceCheck", {{"ServiceName", ServiceName(service)}})); balance >= 0)
+            total = total.value_or(0) + balance;
+    return total ? *total : GetBalance(Promotional);
+}
+
+QString Gateway::GetValidityDays() const { return ParseValidity(Get(host, "CheckValidity", {{"ServiceName", ServiceName(Promotional)}})); }
+
+QHash<QString, OptIn> Gateway::GetOptInStatus(const QStringList& numbers) const
+{
+    constexpr int most = 50;    // In one request.
+    const QString statusHost = Setting("NumberStatusHost");
+    QHash<QString, OptIn> status;
+    for (int from = 0; from < numbers.size() && type == NewGateway && !statusHost.isEmpty(); from += most) {
+        const QStringList some = numbers.mid(from, most);
+        const QString reply = Get(statusHost, "Check_Number_Status", {{"Numbers", some.join(',')}});
+        for (const QString& number : some) status[number] = ParseOptInStatus(number, reply);
+    }
+    return status;
+}
+
+bool Gateway::DeleteScheduledSMS(const QString& messageID) const
+{
+    return Get(host, "DeleteSchedulebyID", {{"MSGID", Encoded(messageID)}, {"ServiceName", ServiceName(TemplateBased)}}).contains("Successfully");
+}
+
+TSMSMessageStatus Gateway::GetDeliveryReport(const QString& messageID) const
+{
+    TSMSMessageStatus report = ParseDeliveryReport(Get(host, "GetReportMsgID", {{"SenderID", Encoded(sender)}, {"MsgID", Encoded(messageID)}}));
+    report.status = Masked(report.status);
+    return report;
+}
+
+net::Reply Gateway::Send(ServiceType service, const QString& message, const QStringList& numbers, const QDateTime& scheduleOn) const
+{
+    QStringList digits;
+    for (const QString& number : numbers) digits << KeepDigits(number);
+    Parameters parameters{{"MobileNo", digits.join(',')}, {"SenderID", Encoded(sender)}};
+    if (type == OldGateway) parameters.append({"CDMAHeader", Encoded(senderMobile)});
+    parameters.append({"Message", EncodeMessage(message, type)});
+    if (type == NewGateway) parameters.append({"ServiceName", ServiceName(service)});
+    if (scheduleOn.isValid()) parameters.append({"ScheduleDate", EncodeMessage(scheduleOn.toString("MM-dd-yyyy HH:mm:ss"), type)});
+    return Request(host, "SendSMS", parameters);
+}
+
+}

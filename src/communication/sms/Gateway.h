@@ -1,0 +1,46 @@
+#pragma once
+#include "communication/sms/SMSCommon.h"
+#include "platform/net/HttpGet.h"
+
+namespace sms {
+
+// One of the user's SMS settings: "Signature", "SMSHost24x7". Passwords are stored sealed.
+QString Setting(const QString& name);
+void SetSetting(const QString& name, const QString& value);
+
+// The user's account at one gateway, as the settings had it when this was made. A request that fails is written to the error log, without
+// user name and password, and throws.
+class Gateway {
+public:
+    explicit Gateway(GatewayType type);
+
+    GatewayType Type() const { return type; }
+    const QString& Sender() const { return sender; }
+    bool HasLogin() const { return !user.isEmpty() && !password.isEmpty(); }
+    bool IsSet() const { return HasLogin() && !host.isEmpty(); }
+
+    int GetBalance(ServiceType service) const;
+    int GetTotalBalance() const;
+    QString GetValidityDays() const;
+    QHash<QString, OptIn> GetOptInStatus(const QStringList& numbers) const;    // Empty where the account has no such service.
+    bool DeleteScheduledSMS(const QString& messageID) const;
+    TSMSMessageStatus GetDeliveryReport(const QString& messageID) const;
+
+    // Doesn't throw, since the caller must know whether the request has left. With `scheduleOn` the gateway delivers it then.
+    net::Reply Send(ServiceType service, const QString& message, const QStringList& numbers, const QDateTime& scheduleOn = {}) const;
+    // The text of a reply, fit to be shown or stored.
+    QString Masked(const QString& reply) const;
+
+    static inline std::chrono::milliseconds timeLimit = std::chrono::seconds(30);
+
+private:
+    using Parameters = QList<std::pair<const char*, QString>>;    // The values are encoded already.
+    QString Target(const QString& page, const Parameters& parameters, bool masked) const;
+    net::Reply Request(const QString& atHost, const QString& page, const Parameters& parameters) const;
+    QString Get(const QString& atHost, const QString& page, const Parameters& parameters) const;
+
+    GatewayType type;
+    QString host, user, password, sender, senderMobile;
+};
+
+}

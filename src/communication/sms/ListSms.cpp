@@ -1,0 +1,130 @@
+#include "communication/sms/ListSms.h"
+#include "communication/sms/Figures.h"
+#include "communication/sms/TdmMobile.h"
+#include "core/Modes.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Today.h"
+#include "platform/system/Tr.h"
+
+namespace sms {
+namespace {
+const QString noMobile = "Cannot send sms. Mobile No does not exist", noCellular = "Cannot send sms. Cellular does not exist";
+
+QString TickOf(Row row) { return row.In().ColumnIndex("Selected") >= 0 ? "Selected" : "Delete"; }
+
+// The current row comes first: the question shows its message.
+std::vector<Row> ChosenRows(Row current)
+{
+    std::vector<Row> rows{current};
+    const QString tick = TickOf(current);
+    if (current.In().ColumnIndex(tick) >= 0)
+        std::ranges::copy_if(current.In().Rows(), back_inserter(rows), [&](Row row) { return row != current && row.Bit(tick); });
+    return rows;
+}
+
+struct Wording {
+    QString noNumber = noMobile;
+    QString before = "Following message is being sent ", after = "Do you want to send?";    // Without them nothing is asked.
+    QString success = "Message Sent Successfully";
+};
+
+void Send(std::vector<Message> messages, const std::vector<Row>& rows, ServiceType service, const Wording& words, Screens& screens)
+{
+    const auto withoutNumber = std::erase_if(messages, [](const Message& message) { return message.mobile.isEmpty(); });
+    Refuse(messages.empty(), words.noNumber);
+    if (!words.before.isEmpty() && !ask->Yes(Tr(words.before) + '\n' + messages[0].text + '\n' + Tr(words.after))) return;
+    const TdmMobile mobile(Db(), service);
+    mobile.RequireGateway(screens);
+    Outcome outcome = mobile.Send(messages);
+    outcome.skipped += int(withoutNumber);
+    for (const Row& row : rows)
+        if (!row.IsStale() && row.In().ColumnIndex(TickOf(row)) >= 0) row[TickOf(row)] = false;
+    outcome.Tell(words.success);
+}
+
+std::vector<Message> MessagesTo(const std::vector<Row>& rows, int templateKey)
+{
+    const TSMSMessage text = GetSMSTemplateById(templateKey);
+    Refuse(text.Message.isEmpty(), "Message must be entered");
+    std::vector<Message> messages;
+    for (const Row& row : rows) messages.push_back(MessageTo(NamedValues(row), text));
+    return messages;
+}
+
+// What there is to collect today on a row of the home page's premiums.
+NamedValues DueOf(Row row)
+{
+    NamedValues due(row);
+    const QDate firstUnpaid = row.Date("FUP");
+    const int count = GetDueInstalmentCount(row.Text("ShortMode"), firstUnpaid, std::max(firstUnpaid, Today()));
+    const Money bare = row.Amount("OnlyPremium"), taxed = row.Amount("PremiumAmount");
+    due.Set("Mode", row.Text("ShortMode"));
+    const LateFee late = LateFeeOf(due, bare, count, Today());
+    due.Set("Mode", row.Text("Mode"));
+    due.Set("Name", row.Text("MemberName"));
+    due.Set("PPT", row.Int("PremiumPayiTerm"));
+    due.SetAmount("Premium", taxed);
+    due.SetAmount("TotalPremiumWithoutTax", bare * count);
+    due.SetAmount("ActualPremium", taxed * count);
+    due.SetAmount("LateFee", late.fee);
+    due.SetAmount("LateFeeServiceTax", late.tax);
+    due.SetAmount("ServiceTax", (taxed - bare) * count);
+    due.SetAmount("TotalGST", (taxed - bare) * count + late.tax);
+    due.SetAmount("NetPremium", taxed * count + late.fee + late.tax);
+    const bool byEcs = row.Text("ShortMode") == "E" || row.Bit("ECS");
+    due.Set("ECSDate", byEcs ? QVariant(RoundToReminderDay(row.Date("DueDate"))) : QVariant());
+    return due;
+}
+}
+
+void SendFromRegister(const SmsRequest& request, Screens& screens)
+{
+    const Values templates = TemplatesOf(request.group);
+    Refuse(templates.empty(), request.missing);
+    QStringList names;
+    for (const auto& [name, key] : templates) names << name;
+    const int chosen = names.size() == 1 ? 0 : screens.Choose(names);
+    if (chosen < 0 || !request.current) return;
+    const std::vector<Row> rows = ChosenRows(request.current);
+    Send(MessagesTo(rows, templates[size_t(chosen)].second.toInt()), rows, TemplateBased, {}, screens);
+}
+
+void SendTemplate(Row current, int templateKey, Screens& screens)
+{
+    const std::vector<Row> rows = ChosenRows(current);
+    Send(MessagesTo(rows, templateKey), rows, TemplateBased, {noCellular}, screens);
+}
+
+void SendPremiumDue(Row current, int templateKey, Screens& screens)
+{
+    const std::vector<Row> rows = ChosenRows(current);
+    const TSMSMessage text = GetSMSTemplateById(templateKey), ecsText{GetSMSTemplateById(ecsTemplate).Message, text.AddSignature};
+    Refuse(text.Message.isEmpty(), "Premium Due SMS not defined. Please create SMS related to Premium Due");
+    std::vector<NamedValues> dues;
+    std::ranges::transform(rows, back_inserter(dues), DueOf);
+    std::vector<Message> messages;
+    if (templateKey == dueSummaryTemplate) {
+        for (const auto& own : ByMobile(dues, "DueDate")) messages.push_back(SummaryOf(own, "DueDate", {text.Message, true}));
+        return Send(messages, rows, TemplateBased, {.noNumber = noCellular, .before = {}, .success = {}}, screens);
+    }
+    std::ranges::stable_partition(dues, [](const NamedValues& due) { return due.Value("ECSDate").isNull(); });
+    for (const NamedValues& due : dues)
+        messages.push_back(MessageTo(due, due.Value("ECSDate").isNull() || ecsText.Message.isEmpty() ? text : ecsText));
+    Send(messages, rows, TemplateBased, {noCellular}, screens);
+}
+
+void SendWishes(Row current, int templateKey, Screens& screens)
+{
+    const std::vector<Row> ticked = ChosenRows(current);
+    std::vector<Row> rows = ticked;
+    if (std::erase_if(rows, [&](Row row) { return row.Text("Description") != current.Text("Description"); }))
+        ask->Say(current.Text("Description") == "Birthday" ? "You are sending birthday sms but you have also selected wedding anniversary members. "
+                                                             "However sms will be send to birthday members only"
+                                                           : "You are Wedding Anniversary sms but you have also selected birthday members. However "
+                                                             "sms will be send to wedding anniversary members only");
+    Send(MessagesTo(rows, templateKey), ticked, Promotional,
+         {noMobile, "Following Message is being send to selected recipient. ", "Do you want to send this message?", "Message sent Successfully"},
+         screens);
+}
+
+}

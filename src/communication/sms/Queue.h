@@ -1,0 +1,50 @@
+#pragma once
+#include "communication/sms/Gateway.h"
+#include "platform/data/Database.h"
+
+// The table SMSQueue, which several programs and desks may work at once. A row waits while SentOn is null. Before it is sent, it is
+// claimed: SentID gets the minute, and nobody else takes it. The claim is given up only when the message has certainly not gone out, so
+// no number gets it twice unless the user says so.
+namespace sms {
+
+struct Message {
+    QString text, name, mobile;
+    int member = 0, family = 0;
+    int schedule = 0, run = 0, appointment = 0;
+    QDateTime scheduleOn{}, lastDateToSchedule{};    // Without them it goes at once.
+};
+// The columns of a new row, but for its key.
+Values QueueRow(const Message& message);
+// Adds the messages in one transaction, or as part of the caller's. Gives how many it left out because their number is no mobile number.
+int QueueMessages(Database& db, const std::vector<Message>& messages);
+
+// What came of sending, in messages.
+struct Outcome {
+    int sent = 0, failed = 0, unclear = 0, skipped = 0;
+    QString problem{};    // The last reason for a failure.
+
+    Outcome& operator+=(const Outcome& more);
+    // Shows `success` if all went out, else what didn't. An empty text says nothing after a success.
+    void Tell(const QString& success) const;
+};
+
+// A condition on the rows of the queue. The empty one takes all.
+struct Rows {
+    QString sql = "1 = 1";
+    Values values{};
+};
+// Sends the waiting immediate rows. With the service OptedIn, numbers that have not opted in are held back.
+Outcome SendQueue(Database& db, const Gateway& gateway, ServiceType service, const Rows& rows = {});
+// Hands the waiting rows of schedules and appointments to the new gateway, unless their time is over.
+Outcome UploadScheduledQueue(Database& db, const Rows& rows = {});
+// Asks whether the rows that may have gone out more than five minutes ago are to be sent again, and frees them on Yes.
+void OfferUnclearRows(Database& db, const Rows& rows);
+
+// Cancels the rows at the gateway and deletes those that it gave up. A row that has never left is just deleted.
+struct Cancelled {
+    int deleted = 0, seen = 0;
+    QString problem{};
+};
+Cancelled CancelScheduled(Database& db, const Rows& rows);
+
+}

@@ -1,0 +1,56 @@
+#include "communication/sms/SmsScreens.h"
+#include "communication/sms/Templates.h"
+#include "core/SmsRequest.h"
+
+using namespace entity;
+
+namespace sms {
+namespace {
+// What the lists that send a group's templates can fill in.
+Codes FieldsOf(int group)
+{
+    const QString wishes = "MemberName FamilyName Date ActualBirthDate Age";
+    const QHash<int, QString> all{
+        {PremiumDueSms, "PolicyNo DueDate FUP Premium TotalPremiumWithoutTax ActualPremium TotalGST NetPremium LateFee Mode Name"},
+        {BirthdaySms, wishes},
+        {AnniversarySms, wishes},
+        {ClaimSms, "PolicyNo MaturityDate ClaimType SumAssured MaturityAmount MemberName"},
+        {PremiumDepositSms, "PolicyNo Date NoOfInstallment Name ProposerName NetAmount Mode ReceiptNo"}};
+    Codes fields;
+    for (const QString& name : all.value(group).split(' ', Qt::SkipEmptyParts)) fields.push_back({name, '{' + name + "} "});
+    return fields;
+}
+
+QString FullText(Row row) { return Signed(row.Text("Message"), row.Bit("AddSignature")); }
+}
+
+Entity SMS()
+{
+    return {.name = "SMS",
+            .caption = "SMS",
+            .tables = {{.name = "SMS", .figures = {{"Counter", Type::Text}}}},
+            .check = [](Row row) { ConfirmLength(FullText(row)); },
+            .rules = {{{"SMSGroupInternalNo"}, [](Row row) { row.Suggest("Message", FieldsOf(row.Int("SMSGroupInternalNo"))); }},
+                      {{"Message", "AddSignature"}, [](Row row) { row["Counter"] = LengthText(FullText(row), "Message"); }}},
+            .pages = {{"Main",
+                       {{"Name :", "Name", OwnName},
+                        {"Type :", "SMSGroupInternalNo", Pick{"SMSGroup", "Record of SMS Group "}},
+                        {"Message :", "Message", Memo},
+                        {"", "Counter", ReadOnly},
+                        {"A right click in the message inserts a field.", "", Wide},
+                        {"In Use", "InUse"},
+                        {"Add Signature", "AddSignature"},
+                        {"Template", "IsTemplate"}}}},
+            .list = {.caption = "SMS Register",
+                     .sql = "select s.SMSInternalNo, s.Name, g.Name as GroupName, s.InUse, substr(s.Message, 1, 160) as Message from SMS s "
+                            "join SMSGroup g on g.SMSGroupInternalNo = s.SMSGroupInternalNo order by g.Name, s.Name",
+                     .columns = {{"Name", "Name"}, {"Group", "GroupName"}, {"Message", "Message"}, {"In Use", "InUse"}},
+                     .question = "Do you Really want to delete this record"}};
+}
+
+Entity SMSGroup()
+{
+    return {.name = "SMSGroup", .caption = "SMS Group", .tables = {{"SMSGroup"}}, .pages = {{"Main", {{"Name :", "Name", OwnName}}}}};
+}
+
+}

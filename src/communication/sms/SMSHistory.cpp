@@ -1,0 +1,102 @@
+#include "communication/sms/SmsScreens.h"
+#include "communication/sms/TdmMobile.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Progress.h"
+#include "platform/system/Today.h"
+
+using namespace entity;
+
+namespace sms {
+namespace {
+const QString immediate = "SentOn is null and SMSScheduleID is null and ScheduleOn is null";
+
+// The month on show is that of any of its rows.
+Rows MonthOf(Row shown)
+{
+    if (!shown) return {"1 = 0"};
+    const QDate first(shown.Date("QueuedOn").year(), shown.Date("QueuedOn").month(), 1);
+    return {"ReceivedOn >= :first and ReceivedOn < :next", {{"first", first}, {"next", first.addMonths(1)}}};
+}
+
+void SendPending(Row shown, Screens& screens)
+{
+    const Rows month = MonthOf(shown);
+    OfferUnclearRows(Db(), month);
+    Outcome outcome;
+    if (Db().Int("select count(*) from SMSQueue where SentID is null and " + immediate + " and " + month.sql, month.values)) {
+        const TdmMobile mobile(Db(), Promotional);
+        mobile.RequireGateway(screens);
+        outcome = mobile.SendWaiting(month);
+    }
+    (outcome += UploadScheduledQueue(Db(), month)).Tell("Message Sent Successfully");
+}
+
+void DeletePending(Row shown, Screens&)
+{
+    const Rows month = MonthOf(shown);
+    const QString pending = " from SMSQueue where " + immediate + " and " + month.sql;
+    const int count = Db().Int("select count(*)" + pending, month.values);
+    if (!count) return ask->Say("No SMS Pending");
+    if (!ask->Yes(QString("There are %1 SMS pending. Are you sure you want to delete all of them.").arg(count))) return;
+    Db().Transaction([&] { Db().Run("delete" + pending, month.values); });
+    Db().Tell({"SMSQueue"});
+    ask->Say("Pending SMS Deleted successfully");
+}
+
+void DeleteScheduled(const std::vector<Row>& ticked, Screens&)
+{
+    if (ticked.empty()) return ask->Say("You have not marked any message to be deleted");
+    QVariantList keys;
+    for (const Row& row : ticked) keys << row.Value("SMSID");
+    const Cancelled result = CancelScheduled(Db(), {"ScheduleOn is not null and SMSID in (:keys)", {{"keys", keys}}});
+    if (!result.problem.isEmpty()) ask->Say(result.problem, Ask::Error);
+    ask->Say(QString("Deleted Scheduled SMS %1/%2").arg(result.deleted).arg(keys.size()));
+}
+
+void FetchStatus(Row, Screens&)
+{
+    if (!ask->Yes("Staus for sms sent or schedule on for last 3 days will be retrieved. Do you want to continue ?")) return;
+    RecordSet recent(Db(), "select SMSID, MessageID from SMSQueue where MessageID <> '' and coalesce(ScheduleOn, SentOn) >= :first "
+                           "and coalesce(ScheduleOn, SentOn) < :next");
+    recent.Open({{"first", Today().addDays(-3)}, {"next", Today().addDays(1)}});
+    const Gateway gateway(NewGateway);
+    for (Progress progress("SMS Status", recent.Count()); const Row& row : recent.Rows()) {
+        const TSMSMessageStatus report = gateway.GetDeliveryReport(row.Text("MessageID"));
+        Db().Run("update SMSQueue set Status = :status, StatusDate = coalesce(:on, StatusDate) where SMSID = :key",
+                 {{"status", report.status.left(50)},
+                  {"on", report.deliveredOn.isValid() ? QVariant(report.deliveredOn) : QVariant()},
+                  {"key", row.Value("SMSID")}});
+        Db().Tell({"SMSQueue"});
+        progress.Step();
+    }
+    ask->Say("SMS Status Updated");
+}
+}
+
+Entity SMSHistory()
+{
+    return {
+        .name = "SMSHistory",
+        .caption = "SMS History",
+        .tables = {{"SMSQueue"}},
+        .list = {.title = "View SMS History : SMS Sent during Month",
+                 .sql = "select SMSID, Name, MobileNo, Message, ReceivedOn as QueuedOn, SentOn, Remark, ScheduleOn, Status, StatusDate from SMSQueue "
+                        "where substr(cast(ReceivedOn as varchar(30)), 1, 10) between :dtprmStartDate and :dtprmEndDate "
+                        "order by ReceivedOn desc, SentOn desc nulls last, SMSID desc",
+                 .columns = {{"Received On", "QueuedOn"},
+                             {"Mobile No", "MobileNo"},
+                             {"Name", "Name"},
+                             {"Message", "Message"},
+                             {"Sent On", "SentOn"},
+                             {"ScheduledOn", "ScheduleOn"},
+                             {"Remark", "Remark"},
+                             {"Actual Delivery Status", "Status"},
+                             {"Actual Delivered On", "StatusDate"}},
+                 .buttons = {{"Send &Pending SMS", SendPending, "sms", true},
+                             {"Delete Pendin&g SMS", DeletePending, {}, true},
+                             {.caption = "Delete &Scheduled SMS", .always = true, .ticked = DeleteScheduled},
+                             {"SMS Stat&us", FetchStatus, {}, true}},
+                 .question = "Do you Really want to delete selected record(s) "}};
+}
+
+}

@@ -1,0 +1,22 @@
+#pragma once
+#include "platform/data/NamedValues.h"
+#include "platform/entity/Screens.h"
+
+namespace sms {
+
+Entity SMS();    // The templates.
+Entity SMSGroup();
+Entity EmailSMSMember();    // The lists of recipients.
+Entity SMSHistory();
+Entity MobileSetting();
+
+// The dialog that writes and sends a message. `dues` are the recipients that a report gives; if they have a PolicyNo, they are
+// premiums, and the dialog starts with the reminder.
+Entity Compose(const QVariantList& dues = {});
+
+// Fills a grid of recipients (Select, Name, Cellular, Email, MemberInternalNo) from a list's query; those left out are unticked.
+void FillRecipients(RecordSet& grid, const QString& query, const QSet<int>& leftOut);
+// The rule for the tick box "Select All" of such a grid. It stands above the rules that fill the grid.
+entity::Rule SelectAllRule(const QString& box, const QString& grid);
+
+}

@@ -1,0 +1,97 @@
+#include "communication/sms/Templates.h"
+#include "core/Modes.h"
+#include "platform/system/Ask.h"
+
+namespace sms {
+namespace {
+QString FirstOf(const NamedValues& row, const QStringList& columns)
+{
+    for (const QString& column : columns)
+        if (const QString text = row.Text(column).trimmed(); !text.isEmpty()) return text;
+    return {};
+}
+}
+
+TSMSMessage GetSMSTemplateById(int key)
+{
+    QSqlQuery found = Db().Run("select Message, AddSignature from SMS where SMSInternalNo = :key", {{"key", key}});
+    return found.next() ? TSMSMessage{found.value(0).toString(), found.value(1).toBool()} : TSMSMessage{};
+}
+
+Values TemplatesOf(int group, bool onlyInUse)
+{
+    Values names;
+    QSqlQuery found = Db().Run("select Name, SMSInternalNo from SMS where SMSGroupInternalNo = :group and InUse >= :inUse order by Name",
+                               {{"group", group}, {"inUse", onlyInUse}});
+    while (found.next()) names.push_back({found.value(0).toString(), found.value(1).toInt()});
+    return names;
+}
+
+QString Signed(const QString& text, bool addSignature)
+{
+    const QString signature = addSignature ? Setting("Signature") : QString();
+    return signature.isEmpty() || text.contains(". - " + signature) ? text : text + ". - " + signature;
+}
+
+QString LengthText(const QString& text, const QString& unit) { return QString("%1 char (%2%3)").arg(text.size()).arg(CountSms(text)).arg(unit); }
+
+void ConfirmLength(const QString& text)
+{
+    const QString question = "This message is %1 char and will be treated as %2 sms. Do you really want to save?";
+    if (CountSms(text) > 1 && !ask->Yes(question.arg(text.size()).arg(CountSms(text)))) throw Abort{};
+}
+
+QString FillTemplate(const QString& message, const NamedValues& row)
+{
+    static const QRegularExpression field("\\{([^{}]+)\\}");
+    QString filled;
+    qsizetype at = 0;
+    for (auto all = field.globalMatch(message); all.hasNext();) {
+        const QRegularExpressionMatch found = all.next();
+        if (!row.Knows(found.captured(1))) continue;
+        const QString value = row.Text(found.captured(1));
+        const bool isModeLetter = found.captured(1).compare("Mode", Qt::CaseInsensitive) == 0 && value.size() == 1;
+        filled += message.mid(at, found.capturedStart() - at) + (isModeLetter ? GetModeName(value) : value);
+        at = found.capturedEnd();
+    }
+    return filled + message.mid(at);
+}
+
+QString MobileOf(const NamedValues& row) { return FirstOf(row, {"Mobile", "Cellular", "MobileNo"}); }
+
+Message MessageTo(const NamedValues& row, const TSMSMessage& text)
+{
+    return {.text = Signed(FillTemplate(text.Message, row), text.AddSignature),
+            .name = FirstOf(row, {"Name", "MemberName", "HolderName"}),
+            .mobile = MobileOf(row),
+            .member = row.Int("MemberInternalNo"),
+            .family = row.Int("FamilyInternalNo")};
+}
+
+std::vector<std::vector<NamedValues>> ByMobile(const std::vector<NamedValues>& rows, const QString& dateColumn)
+{
+    std::map<QString, std::vector<NamedValues>> byNumber;
+    for (const NamedValues& row : rows) byNumber[NormaliseMobileNo(MobileOf(row))].push_back(row);
+    std::vector<std::vector<NamedValues>> groups;
+    for (auto& [number, own] : byNumber) {
+        std::ranges::stable_sort(own, {}, [&](const NamedValues& row) { return row.Date(dateColumn); });
+        groups.push_back(std::move(own));
+    }
+    return groups;
+}
+
+bool IsSummary(const QString& message) { return message.contains("{No Of Policy}") && message.contains("{DueDateActualPremium}"); }
+
+Message SummaryOf(const std::vector<NamedValues>& rows, const QString& dateColumn, const TSMSMessage& summary)
+{
+    std::map<QDate, Money> sums;
+    for (const NamedValues& row : rows) sums[row.Date(dateColumn)] += row.Amount("NetPremium");
+    QStringList days;
+    for (const auto& [day, sum] : sums) days << day.toString(" d/M/yy") + "-Rs." + sum.ToText();
+    NamedValues first = rows.front();
+    first.Set("No Of Policy", int(rows.size()));
+    first.Set("DueDateActualPremium", days.join(','));
+    return MessageTo(first, summary);
+}
+
+}

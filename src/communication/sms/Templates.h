@@ -1,0 +1,38 @@
+#pragma once
+#include "communication/sms/Queue.h"
+#include "platform/data/NamedValues.h"
+
+// From templates and rows to messages.
+namespace sms {
+
+struct TSMSMessage {
+    QString Message;
+    bool AddSignature = false;
+};
+// An empty one if there is none.
+TSMSMessage GetSMSTemplateById(int key);
+inline constexpr int premiumDueTemplate = 225, dueSummaryTemplate = 230, ecsTemplate = 234;
+// The names and keys of a group's templates.
+Values TemplatesOf(int group, bool onlyInUse = false);
+
+// With the user's signature at its end, unless it has it already or there is none.
+QString Signed(const QString& text, bool addSignature = true);
+// "161 char (2SMS)".
+QString LengthText(const QString& text, const QString& unit);
+// Ends the step silently if the text costs several SMS and the user doesn't want that.
+void ConfirmLength(const QString& text);
+
+// Replaces each "{Name}" that the row knows. What a value holds is not looked at again.
+QString FillTemplate(const QString& message, const NamedValues& row);
+// The number of a row, whichever of the usual names its column has.
+QString MobileOf(const NamedValues& row);
+// The filled and signed template, addressed to the person of the row.
+Message MessageTo(const NamedValues& row, const TSMSMessage& text);
+
+// The rows of each mobile number, in the order of their dates.
+std::vector<std::vector<NamedValues>> ByMobile(const std::vector<NamedValues>& rows, const QString& dateColumn);
+bool IsSummary(const QString& message);
+// One message about all these premiums, which stand in the order of their dates: their number, and the NetPremium of each day.
+Message SummaryOf(const std::vector<NamedValues>& rows, const QString& dateColumn, const TSMSMessage& summary);
+
+}

@@ -1,0 +1,78 @@
+#include "communication/ui/TrfmLICForm.h"
+#include "clients/ui/DocumentView.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/preview/ExportDialog.h"
+#include "platform/system/Files.h"
+#include "platform/system/Settings.h"
+#include "platform/system/Tr.h"
+#include <QDir>
+#include <QPrintDialog>
+#include <QPrinter>
+#include <QPushButton>
+#include <QTreeWidget>
+
+namespace {
+constexpr int fileRole = Qt::UserRole, keyRole = Qt::UserRole + 1;
+}
+
+TrfmLICForm::TrfmLICForm(QWidget* parent) : Dialog("LIC Forms", parent), tree(new QTreeWidget), view(new DocumentView)
+{
+    static const QRegularExpression numbered("^(\\d+ +)?(.*)$");
+    const QDir forms(DataFolder("Forms"));
+    for (const QFileInfo& group : forms.entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        auto* above = new QTreeWidgetItem(tree, {group.fileName()});
+        for (const QFileInfo& file : QDir(group.filePath()).entryInfoList({"*.pdf"}, QDir::Files)) {
+            const QRegularExpressionMatch name = numbered.match(file.completeBaseName());
+            auto* form = new QTreeWidgetItem(above, {name.captured(2)});
+            form->setData(0, fileRole, file.filePath());
+            form->setData(0, keyRole, name.captured(1).toInt());
+        }
+    }
+    tree->sortItems(0, Qt::AscendingOrder);
+    tree->setHeaderHidden(true);
+    tree->setFixedWidth(280);
+    auto* row = new QHBoxLayout;
+    row->addWidget(tree);
+    row->addWidget(view, 1);
+    content->addLayout(row, 1);
+    AddNote(Tr("The forms are PDF files in a folder for each group, below %1").arg(forms.path()));
+    QPushButton *print = AddButton("&Print", -1, true), *exportTo = AddButton("&Export...");
+    AddButton("Close", Rejected);
+
+    const auto follow = [=, this] {
+        for (QPushButton* button : {print, exportTo}) button->setEnabled(!ChosenFile().isEmpty());
+        view->Show(nullptr);
+        if (ChosenFile().isEmpty()) return;
+        Try([this] {
+            const Document form{.extension = "pdf", .content = Content()};
+            view->Show(&form);
+        });
+    };
+    connect(tree, &QTreeWidget::currentItemChanged, this, follow);
+    connect(print, &QPushButton::clicked, this, [this] {
+        QPrinter printer(QPrinter::HighResolution);
+        if (QPrintDialog(&printer, this).exec() == Accepted) Try([&] { view->Print(printer); });
+    });
+    connect(exportTo, &QPushButton::clicked, this, [this] {
+        const QString file = AskForFile(this, tree->currentItem()->text(0) + ".pdf", "PDF File (*.pdf);;All Files (*)");
+        if (!file.isEmpty()) Try([&] { ReplaceFile(file, Content()); });
+    });
+    follow();
+    resize(1060, 640);
+}
+
+QString TrfmLICForm::ChosenFile() const { return tree->currentItem() ? tree->currentItem()->data(0, fileRole).toString() : QString(); }
+
+QByteArray TrfmLICForm::Content() const
+{
+    QFile file(ChosenFile());
+    Refuse(!file.open(QIODevice::ReadOnly), file.fileName() + " can't be read");
+    return file.readAll();
+}
+
+void TrfmLICForm::ShowForm(int key)
+{
+    for (QTreeWidgetItemIterator form(tree); *form; ++form)
+        if ((*form)->data(0, keyRole) == key) return tree->setCurrentItem(*form);
+    ask->Say(QString("This form is not there. Its file name must begin with %1 and a blank.").arg(key));
+}

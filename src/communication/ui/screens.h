@@ -1,0 +1,4 @@
+#pragma once
+class ScreenWindows;
+
+void AddCommunicationScreens(ScreenWindows& screens);

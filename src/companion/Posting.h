@@ -1,0 +1,19 @@
+#pragma once
+#include "platform/entity/Screens.h"
+
+// From schedules to runs, and from runs to queued messages. Each step changes a row only if it still stands as it was read, in the
+// transaction that adds what follows from it, so that several companions can post at once and any of them can be interrupted.
+namespace companion {
+
+// Makes the runs that are due, queues those that need no confirmation, offers the others, and hands the queue to the gateway.
+void PostSchedules(Database& db, Screens& screens);
+
+// One run for each period whose day has come; one that is too late is recorded as missed.
+void CreateDueRuns(Database& db);
+// Queues the messages of a waiting run and closes it. Gives the reason if it can't be done; the run then goes on waiting.
+QString QueueRun(Database& db, int run);
+
+// Once a day: warns when the SMS account runs out within 30 days. A failure is silent.
+void CheckSMSValidity();
+
+}

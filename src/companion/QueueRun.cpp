@@ -1,0 +1,90 @@
+#include "communication/sms/Figures.h"
+#include "communication/sms/Templates.h"
+#include "companion/Posting.h"
+#include "companion/Schedule.h"
+#include "core/LookUps.h"
+#include "platform/data/Dates.h"
+
+namespace companion {
+namespace {
+
+// A run at the end of December wishes for the next year.
+QDate NearestAnniversary(QDate date, QDate to)
+{
+    const QDate candidates[] = {BirthdayInYear(to.year(), date), BirthdayInYear(to.year() + 1, date), BirthdayInYear(to.year() - 1, date)};
+    return *std::ranges::min_element(candidates, {}, [&](QDate day) { return std::abs(day.daysTo(to)); });
+}
+
+sms::Message Scheduled(sms::Message message, Row run, QDate date)
+{
+    const QDate execOn = run.Date("ExecOn");
+    if (date.isValid() && run.Text("Type") == "W") date = NearestAnniversary(date, execOn);
+    const QTime hour(10, 0);
+    message.schedule = run.Int("SMSScheduleID");
+    message.run = run.Int("SMSScheduleDetailID");
+    message.scheduleOn = {date.isValid() ? date.addDays(-run.Int("DeliveryBefore")) : execOn, hour};
+    message.lastDateToSchedule = {execOn.addDays(run.Bit("ExecuteOnMiss") ? run.Int("MaxMissDays") : 0), hour};
+    return message;
+}
+
+// A row whose figures can't be worked out loses its message.
+std::vector<NamedValues> WithFigures(std::vector<NamedValues> rows, const QString& type)
+{
+    std::vector<NamedValues> complete;
+    for (NamedValues& row : rows) {
+        if (!sms::IsValidMobileNo(sms::MobileOf(row))) continue;
+        try {
+            if (type == "P") sms::AddPremiumFigures(row);
+            if (type == "L") sms::AddLoanFigures(row);
+            if (type == "C") sms::AddMaturityAmount(row);
+            complete.push_back(std::move(row));
+        } catch (const DatabaseError& error) {
+            qWarning() << "A scheduled SMS was left out:" << error.message;
+        }
+    }
+    return complete;
+}
+
+std::vector<sms::Message> MessagesOf(Row run, const CheckedRows& list)
+{
+    const std::vector<NamedValues> rows = WithFigures(list.rows, run.Text("Type"));
+    const QString dateColumn = run.Text("DeliveryField"), summary = GetSummarySMSMessage(run.Int("SMSInternalNo"));
+    const auto single = [&](const NamedValues& row) {
+        return Scheduled(sms::MessageTo(row, {run.Text("SMSMessage"), true}), run, row.Date(dateColumn));
+    };
+    std::vector<sms::Message> messages;
+    if (rows.empty() || !sms::IsSummary(summary) || !rows[0].KnowsAll({"NetPremium", dateColumn})) {
+        std::ranges::transform(rows, back_inserter(messages), single);
+        return messages;
+    }
+    for (const auto& own : sms::ByMobile(rows, dateColumn))
+        messages.push_back(own.size() == 1 ? single(own[0])
+                                           : Scheduled(sms::SummaryOf(own, dateColumn, {summary, true}), run, own.back().Date(dateColumn)));
+    return messages;
+}
+}
+
+QString QueueRun(Database& db, int key)
+{
+    RecordSet found(db, "select s.*, d.SMSScheduleDetailID, d.ExecOn, d.SQLStatement from SMSSchedule s join SMSScheduleDetail d "
+                        "on d.SMSScheduleID = s.SMSScheduleID where d.SMSScheduleDetailID = :run and d.IsActive = 1");
+    found.Open({{"run", key}});
+    const Row run = found.Current();
+    if (!run) return {};
+    CheckedRows list;
+    try {
+        list = ResolveScheduleSQL(db, run.Text("SQLStatement"), run.Int("SMSScheduleID"), run.Int("SQLStatementID"), run.Date("ExecOn"));
+    } catch (const DatabaseError&) {
+        return "Invalid SQL Statement.";
+    }
+    for (const char* column : {"MemberInternalNo", "Name", "MobileNo"})
+        if (!list.columns.contains(column, Qt::CaseInsensitive)) return "Valid fields not found.";
+    const std::vector<sms::Message> messages = MessagesOf(run, list);
+    db.Transaction([&] {
+        if (db.Run("update SMSScheduleDetail set IsActive = 0 where SMSScheduleDetailID = :run and IsActive = 1", {{"run", key}}).numRowsAffected())
+            sms::QueueMessages(db, messages);
+    });
+    return {};
+}
+
+}

@@ -1,0 +1,208 @@
+#include "companion/Schedule.h"
+#include "communication/sms/Templates.h"
+#include "ledger/Deletes.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Today.h"
+
+using namespace entity;
+
+namespace companion {
+namespace {
+const QString parameters = "SMSScheduleSQLParam";
+const Codes types{{"Claim", "C"}, {"Loan Interest", "L"}, {"Premium Due", "P"}, {"Wishing List", "W"}};
+const Codes modes{{"Daily", "D"}, {"Monthly", "M"}, {"Weekly", "W"}};
+
+If Repeats(const QString& mode)
+{
+    return {[mode](Row row) { return row.Text("RepeatMode") == mode; }, true};
+}
+
+void Start(Row row)
+{
+    row["StartOn"] = Today();
+    row["RepeatEvery"] = 1;
+    row["DeliveryBefore"] = 0;
+}
+
+void StartParameters(Row row)
+{
+    if (!row.Woke("SQLStatementID")) return;
+    RecordSet& lines = row.Lines(parameters);
+    for (const Row& line : lines.Rows()) lines.Remove(line);
+    RecordSet defaults(Db(), "select * from SQLStatementParam where SQLStatementID = :statement order by SQLStatementParamID");
+    defaults.Open({{"statement", row.Int("SQLStatementID")}});
+    for (const Row& given : defaults.Rows()) {
+        const Row line = lines.Add();
+        for (const char* column : {"SQLStatementID", "SQLStatementParamID", "ParamValue"}) line[column] = given.Value(column);
+    }
+}
+
+void NameParameter(Row line)
+{
+    QSqlQuery found =
+        Db().Run("select ParamName, ParamDataType from SQLStatementParam where SQLStatementID = :statement and SQLStatementParamID = :key",
+                 {{"statement", line.Int("SQLStatementID")}, {"key", line.Int("SQLStatementParamID")}});
+    if (!found.next()) return;
+    line["ParamName"] = found.value(0);
+    line["ParamDataType"] = found.value(1);
+}
+
+// A statement that doesn't run offers nothing.
+void OfferColumns(Row row)
+{
+    Codes fields, dates;
+    try {
+        const int statement = row.Int("SQLStatementID");
+        const QString text = Db().Value("select SQLStatement from SQLStatement where SQLStatementID = :key", {{"key", statement}}).toString();
+        const CheckedRows list = ResolveScheduleSQL(Db(), text, 0, statement, QDate(1899, 12, 30));
+        for (const QString& column : list.columns) fields.push_back({column, " {" + column + "} "});
+        for (const QString& column : list.dateColumns) dates.push_back({column, column});
+    } catch (const DatabaseError&) {
+    }
+    row.Suggest("SMSMessage", fields);
+    row.Offer("DeliveryField", dates);
+}
+
+void TakeTemplate(Row row)
+{
+    if (row.Woke("SMSInternalNo") && row.Has("SMSInternalNo")) row["SMSMessage"] = sms::GetSMSTemplateById(row.Int("SMSInternalNo")).Message;
+}
+
+void Check(Row row)
+{
+    Refuse(!FaultOfRule(row).isEmpty(), FaultOfRule(row), row.Text("RepeatMode") == "M" && row.Int("RepeatEvery") > 0 ? "RepeatDay" : "RepeatEvery");
+    Refuse(row.Text("EndMode") == "O" && row.Date("EndOn") < row.Date("StartOn"), "The schedule must not end before it starts", "EndOn");
+    Refuse(row.Bit("ExecuteOnMiss") && row.Int("MaxMissDays") <= 0,
+           "Since Execute schedule if scheduling is selected, so please enter the Don't schedule after days.", "MaxMissDays");
+    const Codes* dates = row.In().host->Offered(row, "DeliveryField");
+    const auto isChosen = [&](const auto& date) { return date.first.compare(row.Text("DeliveryField"), Qt::CaseInsensitive) == 0; };
+    Refuse(dates && !dates->empty() && row.Has("DeliveryField") && std::ranges::none_of(*dates, isChosen),
+           QString("\"%1\" is not in the list").arg(row.Text("DeliveryField")), "DeliveryField");
+}
+
+// What still waits in the queue goes with the schedule; what has gone out stays in the SMS history.
+void Remove(Database& db, const QVariant& key)
+{
+    db.Transaction([&] {
+        db.Run("delete from SMSQueue where SMSScheduleID = :key and SentOn is null and SentID is null", {{"key", key}});
+        db.Run("update SMSQueue set SMSScheduleID = null, SMSScheduleDetailID = null where SMSScheduleID = :key", {{"key", key}});
+        ledger::Delete{"SMSSchedule"}(db, key);
+    });
+}
+
+// Takes back the newest run, so that the next posting makes it again.
+void Reset(Row schedule, Screens&)
+{
+    const int key = schedule.Int("SMSScheduleID");
+    RecordSet runs(Db(), "select SMSScheduleDetailID, ExecOn from SMSScheduleDetail where SMSScheduleID = :key "
+                         "order by ExecOn desc, CreatedOn desc, SMSScheduleDetailID desc limit 1");
+    runs.Open({{"key", key}});
+    Refuse(!runs.Count(), "Cannot reset since no SMS has yet been scheduled for the selected SMS Schedule");
+    const QDate execOn = runs.At(0).Date("ExecOn");
+    const QString day = execOn.toString("dd/MM/yyyy") + " 00:00:00";
+    if (!ask->Yes(
+            QString("All the SMS Scheduled on %1 will be deleted and SMS will again be scheduled for %2. Do you want to continue ?").arg(day, day)))
+        return;
+    const Values run{{"run", runs.At(0).Value("SMSScheduleDetailID")}};
+    const sms::Cancelled result = sms::CancelScheduled(Db(), {"SMSScheduleDetailID = :run", run});
+    if (!result.problem.isEmpty()) ask->Say(result.problem, Ask::Error);
+    if (!ask->Yes(QString("Deleted Scheduled SMS %1/%2. Do you want to reschedule for %3").arg(result.deleted).arg(result.seen).arg(day))) return;
+    Db().Transaction([&] {
+        Db().Run("update SMSScheduleDetail set IsActive = 0 where SMSScheduleDetailID = :run", run);
+        Db().Run("update SMSSchedule set NextExecOn = :day where SMSScheduleID = :key", {{"day", execOn}, {"key", key}});
+    });
+    Db().Tell({"SMSSchedule"});
+    ask->Say("SMS Schedule is successfully reset.");
+}
+
+Page MainPage()
+{
+    Fields fields{{"Title :", "Title", OwnName},
+                  {"Type :", "Type", types},
+                  {"Is Active", "IsActive"},
+                  {"Confirm before scheduling", "ConfirmBeforeScheduling"},
+                  {"Repeats :", "RepeatMode", modes},
+                  {"Repeat every (days) :", "RepeatEvery", Repeats("D")},
+                  {"Repeat every (weeks) :", "RepeatEvery", Repeats("W")},
+                  {"Repeat every (months) :", "RepeatEvery", Repeats("M")},
+                  {"Day of the month :", "RepeatDay", Repeats("M")}};
+    for (const QString day : {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"})
+        fields.push_back({day.left(3), day, Repeats("W")});
+    fields.insert(fields.end(), {{"Start On :", "StartOn"},
+                                 {"Ends :", "EndMode", Radio, Codes{{"Never", "N"}, {"On a date", "O"}}},
+                                 {"End On :", "EndOn", If{[](Row row) { return row.Text("EndMode") == "O"; }}},
+                                 {"", ""},
+                                 {"Summary :", "Summary", ReadOnly, Memo}});
+    return {"Main", fields};
+}
+}
+
+Entity SMSSchedule()
+{
+    const QStringList summarised{"Type",   "StartOn", "RepeatMode", "RepeatEvery", "RepeatDay", "Sunday",
+                                 "Monday", "Tuesday", "Wednesday",  "Thursday",    "Friday",    "Saturday"};
+    return {
+        .name = "SMSSchedule",
+        .caption = "SMS Schedule",
+        .tables = {{.name = "SMSSchedule", .figures = {{"Summary", Type::Text}}},
+                   {.name = parameters,
+                    .figures = {{"ParamName", Type::Text}, {"ParamDataType", Type::Text}},
+                    .check = [](Row line) { ParameterValue(line.Text("ParamDataType"), line.Text("ParamValue"), Today()); }}},
+        .newRow = Start,
+        .check = Check,
+        .rules = {{{"SQLStatementID"}, StartParameters},
+                  {{parameters + ".SQLStatementParamID"}, NameParameter},
+                  {{"SQLStatementID"}, OfferColumns},
+                  {{"SMSInternalNo"}, TakeTemplate},
+                  {summarised, [](Row row) { row["Summary"] = ScheduleSummaryText(row); }}},
+        .remove = Remove,
+        .pages = {MainPage(),
+                  {"SMS Detail",
+                   {{"List :", "SQLStatementID", Pick{.sql = "select SQLStatementID, Title from SQLStatement order by Title"}},
+                    {"SMS Name :", "SMSInternalNo", Pick{"SMS"}},
+                    {"SMS Message :", "SMSMessage", Memo},
+                    {"A right click in the message inserts a field.", "", Wide},
+                    {"Delivery SMS before :", "DeliveryBefore"},
+                    {"days of :", "DeliveryField"},
+                    {"Execute schedule if scheduling is missed", "ExecuteOnMiss", Wide},
+                    {"Don't schedule after (days) :", "MaxMissDays", If{[](Row row) { return row.Bit("ExecuteOnMiss"); }}}}},
+                  {"Parameter",
+                   {{"Parameters :", parameters, Ticks, Fields{{"Name", "ParamName", ReadOnly}, {"Value", "ParamValue"}}},
+                    {"FromDay and UptoDay count the days after the day of the run.", "", Wide}}}},
+        .list = {.sql = "select SMSScheduleID, Title, Type, IsActive, RepeatMode, SMSMessage, NextExecOn from SMSSchedule order by Title, NextExecOn",
+                 .columns = {{"Title", "Title"},
+                             {"Type", "Type", types},
+                             {"Active", "IsActive"},
+                             {"Mode", "RepeatMode", modes},
+                             {"SMS Message", "SMSMessage"},
+                             {"Next Run", "NextExecOn"}},
+                 .buttons = {{"Rese&t", Reset, "back"}},
+                 .question = "Do you Really want to delete this record"}};
+}
+
+Entity SMSScheduleHistory()
+{
+    return {
+        .name = "SMSScheduleHistory",
+        .caption = "SMS Schedule History",
+        .tables = {{"SMSScheduleDetail"}},
+        .list = {.sql =
+                     "select d.SMSScheduleID, s.Title, d.CreatedOn, d.ExecOn, d.IsActive, coalesce(q.Remark, d.Remark) as Remark, q.Name, "
+                     "q.MobileNo, q.Message, q.ReceivedOn as QueuedOn, q.SentOn, q.ScheduleOn, q.LastDateToSchedule from SMSScheduleDetail d "
+                     "join SMSSchedule s on s.SMSScheduleID = d.SMSScheduleID left join SMSQueue q on q.SMSScheduleDetailID = d.SMSScheduleDetailID "
+                     "order by s.Title, d.ExecOn, d.CreatedOn, q.Message, q.Name, q.MobileNo",
+                 .columns = {{"Title", "Title"},
+                             {"Created On", "CreatedOn"},
+                             {"Execution On", "ExecOn"},
+                             {"Active", "IsActive"},
+                             {"Name", "Name"},
+                             {"Mobile No", "MobileNo"},
+                             {"Message", "Message"},
+                             {"Received On", "QueuedOn", Hidden},
+                             {"Sent On", "SentOn"},
+                             {"ScheduledOn", "ScheduleOn"},
+                             {"Last Date", "LastDateToSchedule", Hidden},
+                             {"Remark", "Remark"}}}};
+}
+
+}

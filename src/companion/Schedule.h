@@ -1,0 +1,22 @@
+#pragma once
+#include "platform/data/CheckedSql.h"
+#include "platform/entity/Screens.h"
+
+// SMS schedules: a stored list of recipients, a message, and a rule that says on which days it runs.
+namespace companion {
+
+Entity SMSSchedule();
+Entity SMSScheduleHistory();
+
+QString ScheduleSummaryText(Row schedule);
+// Why the repeat rule gives no days; empty if it is sound.
+QString FaultOfRule(Row schedule);
+QDate NextRunDay(Row schedule, QDate after);
+
+// The value of a statement's parameter, by its type: S a text or a list with commas, I and B a whole number, D a date, A a number of days
+// after the run. Throws when the text doesn't fit the type.
+QVariant ParameterValue(const QString& type, const QString& text, QDate execOn);
+// Runs a statement for a day, with the values of the schedule. The schedule 0 takes the defaults of `statementID`.
+CheckedRows ResolveScheduleSQL(Database& db, const QString& statement, int scheduleID, int statementID, QDate execOn);
+
+}

@@ -1,0 +1,40 @@
+#include "companion/Schedule.h"
+#include "platform/data/Show.h"
+
+namespace companion {
+
+QVariant ParameterValue(const QString& type, const QString& text, QDate execOn)
+{
+    if (type == "I" || type == "B" || type == "A") {
+        bool isNumber = false;
+        const int number = text.toInt(&isNumber);
+        Refuse(!isNumber, QString("\"%1\" is not a number").arg(text), "ParamValue");
+        return type == "A" ? QVariant(execOn.addDays(number)) : QVariant(number);
+    }
+    if (type == "D") {
+        Refuse(!ParseDate(text).isValid(), QString("\"%1\" is not a date").arg(text), "ParamValue");
+        return ParseDate(text);
+    }
+    if (type != "S" || !text.contains(',')) return text;
+    static const QRegularExpression item("\"([^\"]*)\"|[^,\\s]+");
+    QVariantList items;
+    for (auto all = item.globalMatch(text); all.hasNext();) {
+        const QRegularExpressionMatch found = all.next();
+        items << found.captured(found.lastCapturedIndex());
+    }
+    return items;
+}
+
+CheckedRows ResolveScheduleSQL(Database& db, const QString& statement, int scheduleID, int statementID, QDate execOn)
+{
+    RecordSet parameters(db, "select p.ParamName, p.ParamDataType, coalesce(v.ParamValue, p.ParamValue) as ParamValue from SQLStatementParam p "
+                             "left join SMSScheduleSQLParam v on v.SMSScheduleID = :schedule and v.SQLStatementID = p.SQLStatementID "
+                             "and v.SQLStatementParamID = p.SQLStatementParamID where p.SQLStatementID = :statement");
+    parameters.Open({{"schedule", scheduleID}, {"statement", statementID}});
+    Values values{{"ExecOn", execOn}};
+    for (const Row& row : parameters.Rows())
+        values.push_back({row.Text("ParamName"), ParameterValue(row.Text("ParamDataType"), row.Text("ParamValue"), execOn)});
+    return RunCheckedSql(db, statement, values);
+}
+
+}

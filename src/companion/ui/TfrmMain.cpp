@@ -1,0 +1,85 @@
+#include "companion/ui/TfrmMain.h"
+#include "communication/sms/Gateway.h"
+#include "companion/Posting.h"
+#include "companion/Reminders.h"
+#include "companion/Schedule.h"
+#include "platform/forms/TfrmBase.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/system/Running.h"
+#include "platform/system/Today.h"
+#include "platform/system/Tr.h"
+#include "session/Login.h"
+#include "shell/PageStack.h"
+
+namespace companion {
+namespace {
+void ExplainOptIn()
+{
+    const QString number = sms::Setting("OptInNumber");
+    Refuse(number.isEmpty(), "Please enter the opt-in number of the gateway in the SMS setting");
+    ask->Say(Tr("Inorder to register a mobile no, ") + '\n' + Tr("Send the below mentioned message from the mobile to %1").arg(number) + " \nSTART " +
+             sms::Gateway(sms::NewGateway).Sender());
+}
+
+// The versions run 2.0 to 2.99, and then on from 2.101.
+void CheckVersion(Database& db)
+{
+    const Money version = db.Amount("select Version from Setting");
+    const qint64 above = version.Units() - 20'000, place = above / (above % 100 ? 10 : 100);
+    Refuse(place < 112, QString("Minium Database Ver 2.112 is required to run Trivenska Plus. Your current Database ver is %1. Please Restore the "
+                                "Database of version 2.112 to run Trivenska Properly")
+                            .arg(version.ToText()));
+}
+}
+
+TfrmMain::TfrmMain(const AddScreensTo& addScreens) : TfrmBaseMain("Trivenska Plus", "companion-menus.tsv")
+{
+    screens.Add(SMSSchedule());
+    screens.Add(SMSScheduleHistory());
+    screens.Add(Screens::Tool{"PostSchedules", [](Screens& all) { PostSchedules(Db(), all); }});
+    screens.Add(Screens::Tool{"HowToRegister", [](Screens&) { ExplainOptIn(); }});
+    screens.Add(Screens::Tool{"Trivenska", [](Screens&) { ActivateOrLaunch(mainProgram); }});
+    Build(addScreens);
+    minute.setSingleShot(true);
+    minute.setTimerType(Qt::PreciseTimer);
+    connect(&minute, &QTimer::timeout, this, &TfrmMain::PollReminders);
+    AwaitNextMinute();
+    connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationActive) Try([this] { FollowOtherPrograms(); });
+    });
+}
+
+// The list in sight may show what the main program has changed meanwhile.
+void TfrmMain::FollowOtherPrograms()
+{
+    if (!db || !pages->Active() || QApplication::activeModalWidget() || net::Waiting()) return;
+    const int now = db->IsServer() ? dataVersion + 1 : db->Int("pragma data_version");
+    if (std::exchange(dataVersion, now) != now) pages->Active()->Reload();
+}
+
+std::unique_ptr<Database> TfrmMain::Connect(const QString& user, const QString& password)
+{
+    std::unique_ptr<Database> opened = OpenDatabase(user, password, Database::AnyVersion);
+    CheckVersion(*opened);
+    return opened;
+}
+
+void TfrmMain::LoggedIn()
+{
+    bus.Send(Signal::DisplayHint, Tr("Checking SMS Validity..."));
+    CheckSMSValidity();
+    bus.Send(Signal::DisplayHint);
+    Try([this] { PostSchedules(*db, screens); });
+}
+
+// The timer keeps to the clock, so that no minute is passed over.
+void TfrmMain::AwaitNextMinute() { minute.start(60'500 - Now().time().msecsSinceStartOfDay() % 60'000); }
+
+void TfrmMain::PollReminders()
+{
+    if (net::Waiting()) return minute.start(1'000);
+    if (db) Try([this] { ShowDueReminders(*db, screens); });
+    AwaitNextMinute();
+}
+
+}

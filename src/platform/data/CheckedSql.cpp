@@ -1,0 +1,144 @@
+#include "platform/data/CheckedSql.h"
+#include "platform/data/Schema.h"
+#include <QDeadlineTimer>
+#include <QScopeGuard>
+#include <QSqlDriver>
+#include <QSqlError>
+#include <QSqlRecord>
+#include <sqlite3.h>
+
+// A read-only transaction is not enough: a second statement can leave it, and an administrator's login reads files and hashes. So the text
+// is first prepared on an empty copy of the tables, where SQLite's authorizer sees all that it would touch.
+
+namespace {
+constexpr int longestRun = 30'000;    // milliseconds
+const QStringList ownFunctions{"yearof", "monthof", "addmonths", "monthsbetween", "daysbetween"};
+const QStringList functions = ownFunctions + QString("abs avg coalesce count length like lower ltrim max min nullif replace round rtrim substr "
+                                                     "substring sum trim upper")
+                                                 .split(' ');
+
+[[noreturn]] void RefuseQuery(const QString& why) { throw DatabaseError{"The query can't be used: " + why}; }
+
+int Authorize(void*, int action, const char* table, const char* name, const char*, const char*)
+{
+    const bool allowed = action == SQLITE_SELECT || (action == SQLITE_FUNCTION && functions.contains(name, Qt::CaseInsensitive)) ||
+                         (action == SQLITE_READ && !QString(name).contains("password", Qt::CaseInsensitive) &&
+                          (Schema::Get().Find(table) || (!*name && !QString(table).contains('_'))));    // A subquery's rows are counted.
+    return allowed ? SQLITE_OK : SQLITE_DENY;
+}
+
+sqlite3* EmptyCopy()
+{
+    static const std::unique_ptr<sqlite3, int (*)(sqlite3*)> copy = [] {
+        sqlite3* made = nullptr;
+        sqlite3_open(":memory:", &made);
+        for (const TableInfo& table : Schema::Get().Tables()) {
+            QStringList columns;
+            for (const ColumnInfo& column : table.columns) columns << '"' + column.name + "\" " + column.kind;
+            const QString create = "create table \"" + table.name + "\" (" + columns.join(", ") + ')';
+            if (table.name != "DatabaseUser") sqlite3_exec(made, create.toUtf8(), nullptr, nullptr, nullptr);
+        }
+        for (const QString& name : ownFunctions)
+            sqlite3_create_function(
+                made, name.toUtf8(), -1, SQLITE_UTF8, nullptr, [](sqlite3_context*, int, sqlite3_value**) {}, nullptr, nullptr);
+        sqlite3_db_config(made, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
+        sqlite3_set_authorizer(made, Authorize, nullptr);
+        return std::unique_ptr<sqlite3, int (*)(sqlite3*)>(made, sqlite3_close);
+    }();
+    return copy.get();
+}
+
+// Refuses what the two engines would read in different ways.
+void CheckText(const QString& sql)
+{
+    const auto anyCase = QRegularExpression::CaseInsensitiveOption;
+    static const QRegularExpression start("^(select|with)\\b", anyCase), foreign(R"([;\\$\[`\x00]|--|/\*|pg_|databaseuser)", anyCase),
+        named(R"((\w+)["'\s]*(\([^()]*\))?\s*as\s*(not\s+)?(materialized\s*)?\()", anyCase);
+    if (!sql.contains(start)) RefuseQuery("it must begin with select");
+    if (const auto found = foreign.match(sql); found.hasMatch()) RefuseQuery("it must not contain " + found.captured());
+    for (auto all = named.globalMatch(sql); all.hasNext();)
+        if (const QString name = all.next().captured(1); Schema::Get().Find(name)) RefuseQuery(name + " is the name of a table");
+}
+
+// The columns of the result, with their types where the dictionary or their source tells them. `given` keeps what the text names.
+std::vector<std::pair<QString, std::optional<Type>>> Inspect(const QString& sql, Values& given)
+{
+    sqlite3_stmt* statement = nullptr;
+    if (sqlite3_prepare_v2(EmptyCopy(), sql.toUtf8(), -1, &statement, nullptr) != SQLITE_OK) RefuseQuery(sqlite3_errmsg(EmptyCopy()));
+    const auto finish = qScopeGuard([&] { sqlite3_finalize(statement); });
+    QStringList named;
+    for (int i = 1; i <= sqlite3_bind_parameter_count(statement); ++i) {
+        named << sqlite3_bind_parameter_name(statement, i);
+        if (std::ranges::none_of(given, [&](const auto& value) { return ':' + value.first == named.last(); }))
+            RefuseQuery("there is no value for " + named.last());
+    }
+    std::erase_if(given, [&](const auto& value) { return !named.contains(':' + value.first); });
+    std::vector<std::pair<QString, std::optional<Type>>> columns;
+    for (int i = 0; i < sqlite3_column_count(statement); ++i) {
+        auto& [name, type] = columns.emplace_back(sqlite3_column_name(statement, i), std::nullopt);
+        if (QString(sqlite3_column_decltype(statement, i)).startsWith("date"))
+            type = Type::Date;
+        else if (Type known; Schema::Get().TypeOf(name, known))
+            type = known;
+    }
+    return columns;
+}
+
+// A date that a query has put together may be a 29 February that doesn't exist.
+QVariant ValueOf(const QVariant& read, std::optional<Type> type)
+{
+    if (!type) return read.typeId() == QMetaType::Double ? Normal(Type::Money, read) : read;
+    if (*type == Type::Date && read.typeId() == QMetaType::QString && read.toString().endsWith("-02-29"))
+        return QDate(read.toString().left(4).toInt(), 3, 1).addDays(-1);
+    const QVariant value = Normal(*type, read);
+    return value.isNull() && !read.isNull() ? read : value;
+}
+
+// Makes the connection read-only and limits its time. The result undoes that.
+std::function<void()> Confine(Database& db, QDeadlineTimer& deadline)
+{
+    const QVariant native = db.Run("select 1").driver()->handle();    // This also renews a lost connection.
+    if (db.IsServer()) {
+        db.Execute(QString("begin read only; set local statement_timeout = %1").arg(longestRun));
+        return [&db] { db.Execute("rollback"); };
+    }
+    auto* const handle = *static_cast<sqlite3* const*>(native.constData());
+    db.Execute("pragma query_only = 1");
+    sqlite3_progress_handler(
+        handle, 10'000, [](void* timer) { return int(static_cast<QDeadlineTimer*>(timer)->hasExpired()); }, &deadline);
+    return [&db, handle] {
+        sqlite3_progress_handler(handle, 0, nullptr, nullptr);
+        db.Execute("pragma query_only = 0");
+    };
+}
+}
+
+CheckedRows RunCheckedSql(Database& db, const QString& typed, const Values& values)
+{
+    QString sql = typed.trimmed();
+    if (sql.endsWith(';')) sql.chop(1);
+    CheckText(sql);
+    Values given = values;
+    const auto columns = Inspect(sql, given);
+    CheckedRows result;
+    for (const auto& [name, type] : columns) {
+        result.columns << name;
+        if (type == Type::Date || type == Type::DateTime) result.dateColumns << name;
+    }
+    QDeadlineTimer deadline(longestRun);
+    const auto release = Confine(db, deadline);
+    QString failure;
+    try {
+        QSqlQuery query = db.Run(sql, given);
+        while (query.next()) {
+            NamedValues& row = result.rows.emplace_back();
+            for (size_t i = 0; i < columns.size(); ++i) row.Set(columns[i].first, ValueOf(query.value(int(i)), columns[i].second));
+        }
+        failure = query.lastError().databaseText();
+    } catch (const std::exception& error) {    // Whatever the engine doesn't understand here is no fault of the program.
+        failure = error.what();
+    }
+    release();
+    if (!failure.isEmpty()) RefuseQuery(deadline.hasExpired() ? "it takes more than 30 seconds" : failure);
+    return result;
+}

@@ -1,0 +1,233 @@
+#include "shell/TfrmBaseMain.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/preview/Preview.h"
+#include "platform/forms/preview/Printing.h"
+#include "platform/system/Settings.h"
+#include "platform/system/Tr.h"
+#include "session/Login.h"
+#include "session/LoginPanel.h"
+#include "session/Users.h"
+#include "shell/PageStack.h"
+#include "shell/StatusBar.h"
+#include "shell/TfrmAboutScreen.h"
+#include "shell/TopBar.h"
+#include <QApplication>
+#include <QCloseEvent>
+#include <QFileDialog>
+#include <QScreen>
+#include <QTimer>
+
+namespace {
+// What Cut, Copy and Paste do is up to the box with the cursor.
+void TellFocused(const char* slot)
+{
+    if (QWidget* focused = QApplication::focusWidget(); focused && focused->metaObject()->indexOfSlot(QByteArray(slot) + "()") >= 0)
+        QMetaObject::invokeMethod(focused, slot);
+}
+}
+
+TfrmBaseMain::TfrmBaseMain(const QString& title, const QString& menus) : screens(menus)
+{
+    setWindowTitle(title);
+    setObjectName("frmMain");
+    screens.activePage = [this] { return pages->Active(); };
+    screens.showPage = [this](const QString& name, const ScreenWindows::MakePage& make) {
+        const BusyCursor busy;
+        pages->Show(name, make);
+    };
+    screens.showReport = [this](const Entity& report, const QVariant& record) {
+        const BusyCursor busy;
+        pages->Show("frmBasePreview" + QString::number(++previews), [&] { return new Preview(*db, report, screens, record); });
+    };
+    AddCommands();
+    Subscribe();
+}
+
+void TfrmBaseMain::Build(const AddScreensTo& addScreens)
+{
+    addScreens(screens);
+    pages = new PageStack;
+    status = new StatusBar;
+    auto* all = new QGridLayout(this);
+    all->setContentsMargins(0, 0, 0, 0);
+    all->setSpacing(0);
+    all->addWidget(pages, 1, 1);
+    all->addWidget(status, 2, 0, 1, 2);
+    all->setRowStretch(1, 1);
+    all->setColumnStretch(1, 1);
+    BuildBars();
+    connect(pages, &PageStack::Turned, this, [this] {
+        FollowPage();
+        if (const TfrmBase* page = pages->Active()) status->DisplayHint(page->Hint());
+    });
+}
+
+// Makes the top bar and the login panel anew, in the current language.
+void TfrmBaseMain::BuildBars()
+{
+    for (QWidget* old : std::initializer_list<QWidget*>{bar, loginPanel}) delete old;
+    bar = new TopBar(screens, windowTitle(), this);
+    loginPanel = new LoginPanel;
+    auto* all = static_cast<QGridLayout*>(layout());
+    all->addWidget(bar, 0, 0, 1, 2);
+    pages->addWidget(loginPanel);
+    connect(loginPanel, &LoginPanel::Login, this, [this](const QString& user, const QString& password) { Try([&] { Login(user, password); }); });
+    bar->EnableMainMenu(db != nullptr);
+    FollowPage();
+}
+
+TfrmBaseMain::~TfrmBaseMain() { Logout(); }
+
+// ---- commands and signals
+
+void TfrmBaseMain::AddCommands()
+{
+    const auto onPage = [this](void (*run)(TfrmBase&)) {
+        return [this, run](Screens&) {
+            if (TfrmBase* page = pages->Active()) run(*page);
+        };
+    };
+    const std::vector<Screens::Tool> commands = {
+        {"Home", [this](auto&) { pages->Home(); }},
+        {"Back", [this](auto&) { pages->Back(); }},
+        {"Print", onPage([](TfrmBase& page) { page.FormPrint(); })},
+        {"Find", onPage([](TfrmBase& page) { page.FormSearch(false); })},
+        {"FindNext", onPage([](TfrmBase& page) { page.FormSearch(true); })},
+        {"Refresh", onPage([](TfrmBase& page) { page.Reload(); })},
+        {"ExportTo", onPage([](TfrmBase& page) { page.ExportTo(); })},
+        {"ExportToPDF", onPage([](TfrmBase& page) { page.ExportToPDF(); })},
+        {"ImmediateSMS",
+         [this](auto&) {
+             const auto* preview = qobject_cast<const Preview*>(pages->Active());
+             screens.Hand("Send SMS", preview ? preview->Recipients() : QVariant());
+         }},
+        {"PageSetup", [this](auto&) { AskForPageSetup(this); }},
+        {"Cut", [](auto&) { TellFocused("cut"); }},
+        {"Copy", [](auto&) { TellFocused("copy"); }},
+        {"Paste", [](auto&) { TellFocused("paste"); }},
+        {"ConnectionFile", [this](auto&) { ChooseConnectionFile(); }},
+        {"Exit", [this](auto&) { ExitProgram(); }},
+        {"About", [this](auto&) { TfrmAboutScreen(CurrentUser(*db), this).exec(); }},
+    };
+    for (const Screens::Tool& command : commands) screens.Add(command);
+}
+
+void TfrmBaseMain::Subscribe()
+{
+    const auto on = [this](const QString& name, const TSignalClient::Handler& handler) {
+        bus.Subscribe(name, [handler](const Signal& signal) { Try([&] { handler(signal); }); });
+    };
+    on(Signal::DisplayHint, [this](const Signal& s) { status->DisplayHint(s.text); });
+    on(Signal::ShowProgress, [this](const Signal& s) { status->ShowProgress(s.number, s.text); });
+    on(Signal::Login, [this](const Signal&) { QTimer::singleShot(0, this, &TfrmBaseMain::Start); });    // The sender's window closes first.
+    on(Signal::ShowRegister, [this](const Signal& s) { screens.Show(s.text); });
+    on(Signal::ShowReport, [this](const Signal& s) { screens.ShowReport(s.text, s.number ? s.number : QVariant()); });
+    on(Signal::SystemMenuClick, [this](const Signal& s) { screens.Open(s.text, s.number ? s.number : QVariant()); });
+    on(Signal::Search, [this](const Signal& s) { screens.Show(s.number == 1 ? "Find" : "FindNext"); });
+    on(Signal::OpenExe, [this](const Signal& s) {
+        if (s.text.startsWith("Trivenska", Qt::CaseInsensitive)) screens.Show(s.text);
+    });
+    on(Signal::DisplayFavoriteScreen, [this](const Signal&) { screens.Show("FavoriteScreen"); });
+    for (const QString name : {Signal::Home, Signal::Back, Signal::Print, Signal::ExportTo, Signal::ImmediateSMS})
+        on(name, [this, name](const Signal&) { screens.Show(name); });
+}
+
+// ---- login
+
+void TfrmBaseMain::Start()
+{
+    Try([this] {
+        try {
+            Login({}, {});
+        } catch (const LoginRefused&) {    // it takes a name and a password
+        }
+    });
+}
+
+void TfrmBaseMain::Login(const QString& user, const QString& password)
+{
+    Logout();
+    status->DisplayHint(Tr("Connecting to database..."));
+    status->repaint();
+    try {
+        {
+            const BusyCursor busy;
+            db = Connect(user, password);
+        }
+        status->DisplayHint(Tr("Connected..."));
+        loginPanel->AskForUser(false);
+        Appear();
+        CompleteLogin();
+    } catch (...) {
+        Logout();
+        status->DisplayHint({});
+        loginPanel->AskForUser(true);
+        Appear();
+        throw;
+    }
+}
+
+std::unique_ptr<Database> TfrmBaseMain::Connect(const QString& user, const QString& password) { return OpenDatabase(user, password); }
+
+void TfrmBaseMain::Logout()
+{
+    pages->Clear();
+    db.reset();
+    bar->EnableMainMenu(false);
+}
+
+void TfrmBaseMain::CompleteLogin()
+{
+    BeginSession(*db);
+    bar->EnableMainMenu(true);
+    bus.Send(Signal::AfterLogin);
+    if (!CheckAgencyExists()) return ExitProgram();
+    screens.Show("HomePage");
+    LoggedIn();
+}
+
+bool TfrmBaseMain::CheckAgencyExists()
+{
+    return db->Int("select count(*) from Agency") ||
+           (ask->Yes("There is no Agency Registered in the software.\nWould you like to register a new Agency?") && screens.Edit("Agency"));
+}
+
+void TfrmBaseMain::ChooseConnectionFile()
+{
+    const QString file =
+        QFileDialog::getOpenFileName(this, Tr("Please specify connection file name"), GetConnectionFileName(), "Ini Files (*.ini);;All Files (*)");
+    if (file.isEmpty()) return;
+    WriteRegValue("ConnectionFile1", file);
+    Start();
+}
+
+// ---- the window
+
+void TfrmBaseMain::Appear()
+{
+    if (isVisible()) return;
+    setGeometry(screen()->availableGeometry());    // also where no window manager maximises it
+    showMaximized();
+    emit Appeared();
+}
+
+void TfrmBaseMain::ComeForward()
+{
+    QWidget* top = QApplication::activeModalWidget();
+    setWindowState(windowState() & ~Qt::WindowMinimized);
+    raise();
+    (top ? top : this)->activateWindow();
+}
+
+void TfrmBaseMain::closeEvent(QCloseEvent* event)
+{
+    event->ignore();
+    if (ask->Yes("Do you really want to exit")) ExitProgram();
+}
+
+void TfrmBaseMain::ExitProgram()
+{
+    if (db && !MayExit()) return;
+    pages->Clear();
+    QCoreApplication::quit();
+}

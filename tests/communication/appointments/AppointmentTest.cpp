@@ -1,0 +1,95 @@
+#include "communication/appointments/Appointment.h"
+#include "communication/SmsDesk.h"
+#include "communication/sms/Queue.h"
+#include "ledger/Ledger.h"
+#include "platform/system/Today.h"
+#include "support/Answers.h"
+#include "support/Cells.h"
+#include "support/TestDatabase.h"
+
+class Appointments : public DatabaseTest {
+protected:
+    Appointments() { ledger::Attach(*db); }
+    void Enter(const Values& changes)
+    {
+        module.FormRefresh();
+        Change({{"AppWith", "Other"},
+                {"Name", "Asha"},
+                {"Objective", "Review"},
+                {"AppointmentDate", QDate(2027, 3, 10)},
+                {"TimeOfDay", "11.30"},
+                {"AlarmType", "D"},
+                {"AlarmBefore", 1},
+                {"MobileNo", "9800000001"}});
+        Change(changes);
+    }
+    void Change(const Values& changes)
+    {
+        for (const auto& [column, value] : changes) module.Set().Current().Set(column, value);
+    }
+    // As the dialog does it.
+    void Save()
+    {
+        module.FormSave();
+        module.FormShowRecord(module.Key());
+        module.entity.saved(module.Set().Current());
+    }
+
+    ClockAt clock{QDateTime(QDate(2027, 3, 1), QTime(9, 0))};
+    SmsServer server;
+    Answers answers;
+    EntityModule module{*db, appointments::Appointment()};
+};
+BOTH_ENGINES(Appointments);
+
+TEST_P(Appointments, Checks)
+{
+    const auto at = [](int minute) { return QDateTime(QDate(2027, 3, 10), QTime(11, minute)); };
+    for (const auto& [changes, refusal] : std::vector<std::pair<Values, QString>>{
+             {{{"AlarmType", {}}}, "Alarm cannot be blank"},
+             {{{"AlarmBefore", {}}}, "Alarm Before should cannot be blank"},
+             {{{"AlarmBefore", -1}}, "Alarm Before cannot be less than zero"},
+             {{{"AlarmBefore", 0}}, ""},
+             {{{"AlarmType", "F"}, {"AlarmOn", at(31)}}, "Alarm On should be less than Appointment date and time"},
+             {{{"AlarmType", "F"}, {"AlarmOn", at(30)}}, ""},
+             {{{"TimeOfDay", "4:30 pm"}, {"AlarmType", "F"}, {"AlarmOn", at(59)}}, ""},
+             {{{"SendSMS", true}, {"MobileNo", "980000000"}}, "Invalid mobile no"},
+             {{{"SendSMS", true}, {"AlarmBefore", 20}}, "The alarm time is over, so no SMS can remind you"}}) {
+        Enter(changes);
+        EXPECT_EQ(RefusalOf([&] { Save(); }), refusal);
+    }
+    EXPECT_EQ(db->Int("select count(*) from Appointment where ShowAlert = 1"), 3);
+}
+
+TEST_P(Appointments, TheGatewayHoldsOneReminderWhateverIsChanged)
+{
+    Enter({{"SendSMS", true}});
+    Save();
+    Save();
+    ASSERT_EQ(server.Delivered(), QStringList{"919800000001 Appintment with Asha on 10-03-2027 11:30 for Review"});
+    EXPECT_EQ(SmsServer::ValueIn(server.Sends()[0], "ScheduleDate"), "03-09-2027 11:30:00");
+    Change({{"Place", "Office"}});
+    Save();
+    EXPECT_EQ(server.Sends().size(), 2);
+    EXPECT_EQ(server.Requests().filter("MSGID=id919800000001").size(), 1);
+    module.FormDelete();
+    EXPECT_EQ(server.Requests().filter("MSGID=").size(), 2);
+    EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 0);
+}
+
+TEST_P(Appointments, AReminderThatFailedIsTriedAgainUntilItsAlarm)
+{
+    server.OnSend({"INSUFFICIENT_CREDIT"});
+    Enter({{"SendSMS", true}});
+    Save();
+    EXPECT_TRUE(answers.said.last().startsWith("1 message(s) could not be sent"));
+    Change({{"Place", "Home"}});
+    Save();
+    server.AnswerWith(SmsServer::Usual);
+    {
+        const ClockAt tooLate(QDateTime(QDate(2027, 3, 9), QTime(11, 31)));
+        EXPECT_EQ(sms::UploadScheduledQueue(*db).sent, 0);
+    }
+    EXPECT_EQ(sms::UploadScheduledQueue(*db).sent, 1);
+    EXPECT_TRUE(server.Delivered().last().contains("at Home"));
+}

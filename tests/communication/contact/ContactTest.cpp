@@ -1,0 +1,133 @@
+#include "communication/contact/Contact.h"
+#include "communication/SmsDesk.h"
+#include "fixtures/SampleTest.h"
+#include "platform/net/Modem.h"
+#include "platform/system/Files.h"
+#include "platform/system/Settings.h"
+#include "support/Answers.h"
+#include "support/Cells.h"
+#include <fcntl.h>
+#include <thread>
+#include <unistd.h>
+
+using namespace contact;
+using namespace testing;
+
+namespace {
+QByteArray Content(const QString& name)
+{
+    QFile file(name);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+// Stands first on the PATH while it lives. Its programs record their arguments, one in each line.
+class Desktop {
+public:
+    explicit Desktop(bool hasPrograms)
+    {
+        Script("xdg-mime", hasPrograms ? "echo some.desktop" : "true");
+        for (const char* name : {"xdg-email", "xdg-open"}) Script(name, R"(printf '%s\n' "$@" >"$0.new"; mv "$0.new" "${0%/*}/called")");
+        qputenv("PATH", folder.path().toUtf8() + ':' + path);
+    }
+    ~Desktop() { qputenv("PATH", path); }
+    QStringList Arguments(int patience = 20'000) const
+    {
+        if (!QTest::qWaitFor([this] { return QFile::exists(folder.filePath("called")); }, patience)) return {};
+        return QString::fromUtf8(Content(folder.filePath("called"))).split('\n', Qt::SkipEmptyParts);
+    }
+
+private:
+    void Script(const QString& name, const QByteArray& body) const
+    {
+        ReplaceFile(folder.filePath(name), "#!/bin/sh\n" + body + '\n');
+        QFile::setPermissions(folder.filePath(name), QFile::ReadOwner | QFile::ExeOwner);
+    }
+    const QByteArray path = qgetenv("PATH");
+    const QTemporaryDir folder;
+};
+}
+
+class Contact : public sample::SampleTest {
+protected:
+    Answers answers;
+    FormFiller screens;
+};
+BOTH_ENGINES(Contact);
+
+TEST_P(Contact, TheReminderIsHandedOverWithAnAttachmentThatOutlivesTheProgram)
+{
+    QSqlQuery due = db.Run("select HolderInternalNo, LastUnPaidPremium, Email from PolicyProposal join Client on MemberInternalNo = HolderInternalNo "
+                           "join Address on AddressInternalNo = OfficeAddressInternalNo where Email <> '' and PolicyStatus = 'I' and Mode = 'Y' "
+                           "and LastUnPaidPremium is not null order by LastUnPaidPremium");
+    ASSERT_TRUE(due.next());
+    const int member = due.value(0).toInt();
+    const Desktop desktop(true);
+    EXPECT_TRUE(RefusalOf([&] { MailPremiumReminder(member, QDate(1990, 1, 1), screens); }).startsWith("Could not send the premium reminder"));
+    MailPremiumReminder(member, due.value(1).toDate(), screens);
+    const QStringList arguments = desktop.Arguments();
+    ASSERT_THAT(arguments, ElementsAre("--utf8", "--subject", "Premium Reminder ", "--body", "Please view the attachment", "--attach", _,
+                                       due.value(2).toString()));
+    EXPECT_TRUE(Content(arguments[6]).startsWith("%PDF"));
+    EXPECT_TRUE(arguments[6].startsWith(DataFolder("Outbox")) && !arguments[6].startsWith(TempFolder()));
+    ASSERT_EQ(answers.said.size(), 1);
+    EXPECT_TRUE(answers.said[0].startsWith("Handed to your mail program"));
+
+    for (const int days : {7, 8}) {
+        const ClockAt later(day.addDays(days));
+        SendMail({"a@b.in"});
+        EXPECT_EQ(QFile::exists(arguments[6]), days == 7);
+    }
+}
+
+TEST_P(Contact, NoSuccessWithoutAProgramOrWithABadAddress)
+{
+    const Desktop desktop(false);
+    WriteRegValue("ModemPort", "");
+    EXPECT_EQ(RefusalOf([] { SendMail({"a@b.in"}); }), "There is no mail program on this computer.");
+    for (const char* address : {"a'b@c.in", "--attach=/etc/passwd", "a@b.in?bcc=x@y.in"})
+        EXPECT_TRUE(RefusalOf([&] { SendMail({address}); }).endsWith("is not an e-mail address")) << address;
+    EXPECT_TRUE(RefusalOf([] { DialNumber("123"); }).startsWith("This computer has no telephone program"));
+    EXPECT_THAT(answers.said, IsEmpty());
+    EXPECT_THAT(desktop.Arguments(200), IsEmpty());
+}
+
+TEST_P(Contact, DialsByTheTelephoneProgramOrByTheModem)
+{
+    const Desktop desktop(true);
+    WriteRegValue("ModemPort", "");
+    DialNumber("+91 253-2345");
+    EXPECT_EQ(desktop.Arguments(), QStringList{"tel:+912532345"});
+
+    const int line = posix_openpt(O_RDWR | O_NOCTTY);
+    ASSERT_TRUE(line >= 0 && grantpt(line) == 0 && unlockpt(line) == 0);
+    const QString port = ptsname(line);
+    const net::Modem holder(port);    // Keeps the line open between the calls.
+    WriteRegValue("ModemPort", port);
+    QByteArray heard;
+    std::thread modem([&] {
+        for (char byte; !heard.endsWith("ATH0\r") && read(line, &byte, 1) == 1;)
+            if (heard.append(byte).endsWith(";\r") && write(line, "\r\nok\r\n", 6) != 6) return;
+    });
+    EXPECT_NO_THROW(DialNumber(" 0253 2345\rATZ "));
+    modem.join();
+    EXPECT_EQ(heard, "ATDT02532345;\rATH0\r");
+    EXPECT_EQ(answers.said, QStringList{"Pick up the hand set and click O.K ."});
+    EXPECT_FALSE(net::Modem(port).Dial("1", std::chrono::milliseconds(100)));
+    close(line);
+}
+
+TEST_P(Contact, TheMobileExportHasOneLineForEachPolicy)
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("new/mobile.txt");
+    const int agency = db.Int("select AgencyInternalNo from PolicyProposal order by PolicyNo limit 1");
+    db.Run("update Member set Name = :name where MemberInternalNo = (select HolderInternalNo from PolicyProposal order by PolicyNo limit 1)",
+           {{"name", "A \"B\"\n\tC"}});
+    const int count = ExportPolicies({agency}, file);
+    EXPECT_EQ(count, db.Int("select count(*) from PolicyProposal where AgencyInternalNo = :agency and PolicyNo <> ''", {{"agency", agency}}));
+    const QStringList lines = QString::fromLatin1(Content(file)).split("\r\n");
+    ASSERT_EQ(lines.size(), count + 2);
+    for (const QString& line : lines.mid(0, count + 1)) EXPECT_EQ(line.count('\t'), 16);
+    EXPECT_THAT(lines[1].toStdString(), ContainsRegex("^[0-9]+\t\"A \"\"B\"\"C\"\t[0-9]{2}/[0-9]{2}/[0-9]{4}\t"));
+    EXPECT_EQ(ExportPolicies({}, file), 0);
+}

@@ -1,0 +1,43 @@
+#include "communication/letters/LetterHeadDesign.h"
+#include "ledger/Ledger.h"
+#include "platform/entity/EntityModule.h"
+#include "support/TestDatabase.h"
+
+using namespace letters;
+
+class LetterHeads : public DatabaseTest {};
+BOTH_ENGINES(LetterHeads);
+
+TEST_P(LetterHeads, ANewOneStartsFromTheAgencyAndReportsPrintItAsDesigned)
+{
+    ledger::Attach(*db);
+    Put(*db, "Address",
+        {{"AddressInternalNo", 1}, {"Add1", "4 Hill Road"}, {"City", "Nashik"}, {"Zip", "422001"}, {"Phone1", "11"}, {"Phone2", "22"}});
+    Put(*db, "Agency", {{"AgencyInternalNo", 1}, {"AgencyName", "Ravi Joshi"}, {"AddressInternalNo", 1}});
+    EntityModule module(*db, LetterHeadCustomisation());
+    module.FormRefresh();
+    const Row row = module.Set().Current();
+    EXPECT_EQ(row.Text("Address1"), "4 Hill Road\nNashik-422001\n11/22");
+    row["LetterHeadName"] = "Festive";
+    ChangeObject(row, logoObject, [](auto& logo) { logo.picture = QImage(8, 8, QImage::Format_RGB32); });
+    row["LetterHeadStyleInternalNo"] = 2;
+    EntityModule properties(*db, ObjectProperties(row, "rplblName"));
+    properties.FormRefresh();
+    properties.Set().Current()["top"] = 3;
+    row["SubHeading"] = "Adviser";
+    module.FormSave();
+
+    EXPECT_EQ(db->Int("select count(*) from LetterHead where IsDefault = 1"), 1);
+    const print::Blocks printed = reports::LetterheadBlock(*db).blocks;
+    ASSERT_GE(printed.size(), 3u);
+    EXPECT_EQ(printed[0].picture.width(), 8);
+    EXPECT_EQ(printed[1].text, "Ravi Joshi");
+    EXPECT_EQ(printed[1].place.top(), 3);
+    EXPECT_EQ(printed[1].align, Qt::AlignHCenter);
+    EXPECT_EQ(printed[2].text, "Adviser");
+
+    module.FormShowRecord(module.Key());
+    module.Set().Current()["HideLogo"] = true;
+    module.FormSave();
+    EXPECT_TRUE(reports::LetterheadBlock(*db).blocks[0].hidden);
+}

@@ -1,0 +1,113 @@
+#include "communication/SmsDesk.h"
+#include "communication/letters/Letter.h"
+#include "fixtures/SampleTest.h"
+#include "platform/print/writers/Write.h"
+#include <QTextTable>
+
+using namespace letters;
+using namespace testing;
+
+namespace {
+QString Item(const QString& tag) { return QString("<a href=\"field:%1\">{%1}</a>").arg(tag); }
+const QTextDocument& TextOf(const print::Block& letter) { return *letter.blocks.back().rich; }
+
+// With PICTURES set, the pages are left there to be looked at.
+print::Pages Laid(const print::Report& report)
+{
+    print::Pages pages = print::LayOut(std::make_shared<const print::Report>(report));
+    if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty()) print::Write(pages, folder + "/letter-" + report.name + ".pdf");
+    return pages;
+}
+}
+
+class Merging : public sample::SampleTest {
+protected:
+    // Changes to the book are undone.
+    void Trying(const std::function<void()>& work)
+    {
+        EXPECT_THROW(db.Transaction([&] {
+            work();
+            throw Abort{};
+        }),
+                     Abort);
+    }
+};
+BOTH_ENGINES(Merging);
+
+TEST_P(Merging, EveryShippedLetterAndEveryFieldOfTheMenuIsFilled)
+{
+    const int holder = db.Int("select min(HolderInternalNo) from PolicyProposal where Nominee <> '' and PolicyStatus = 'I'");
+    const QString name = db.Value("select Name from Member where MemberInternalNo = :key", {{"key", holder}}).toString();
+    for (QSqlQuery keys = db.Run("select LetterInternalNo from Letter"); keys.next();) {
+        const Template letter = Template::Stored(keys.value(0).toInt());
+        EXPECT_THAT(FillInNames(letter), IsEmpty());
+        const print::Report report = LetterTo(letter, holder);
+        ASSERT_EQ(Laid(report).pages.size(), 1u);
+        EXPECT_THAT(TextOf(report.body[0]).toPlainText().toStdString(), AllOf(HasSubstr(name.section(' ', 0, 0).toStdString()), Not(HasSubstr("{"))));
+    }
+    QString all;
+    for (const print::MergeItem& field : MergeFields()) all += field.tag.isEmpty() ? "" : Item(field.tag);
+    EXPECT_THAT(FillInNames({"All", all.toUtf8(), "N", true}), IsEmpty());
+}
+
+TEST_P(Merging, ATableGetsARowForEachPolicyAndNamesakesGetALetterEach)
+{
+    const QString row = "<tr><td bgcolor=#eeeeee><b>" + Item("PolicyNo") + "</b></td><td align=right>Rs. " + Item("premium") + "</td></tr>";
+    const QString body = "<p align=justify>Dear " + Item("PrintName") + QString(", these are the policies that you hold with us").repeated(5) +
+                         "</p><table border=1 width=100%><tr><th>No</th><th>Premium</th></tr>" + row.repeated(4) +
+                         "</table><ul><li>Pay <i>in time</i></li></ul><table><tr><td>" + Item("City") +
+                         "</td></tr><tr><td>a</td></tr><tr><td>b</td></tr></table>";
+    Trying([&] {
+        db.Run("update Member set Name = 'Same' where MemberInternalNo in (1, 2)");
+        db.Run("update PolicyProposal set HolderInternalNo = 3");
+        db.Run("update PolicyProposal set HolderInternalNo = 1 where PolicyPropInternalNo in (select PolicyPropInternalNo from PolicyProposal order "
+               "by 1 limit 71)");
+        db.Run("update PolicyProposal set HolderInternalNo = 2 where PolicyPropInternalNo = (select min(PolicyPropInternalNo) from PolicyProposal)");
+        QVariantList keys;
+        QStringList expected;
+        for (QSqlQuery own = db.Run("select PolicyPropInternalNo, PolicyNo from PolicyProposal join InsuranceTransaction on TransactionInternalNo = "
+                                    "PolicyPropInternalNo where HolderInternalNo < 3 order by HolderInternalNo, Date, PolicyNo");
+             own.next();) {
+            keys << own.value(0);
+            expected << own.value(1).toString();
+        }
+        const print::Report report = MergedLetters({"Seventy", body.toUtf8(), "M", true}, keys);
+        ASSERT_EQ(report.body.size(), 2u);
+        QStringList listed;
+        for (const print::Block& letter : report.body) {
+            const QList<QTextFrame*> tables = TextOf(letter).rootFrame()->childFrames();
+            const auto* policies = static_cast<QTextTable*>(tables[0]);
+            for (int i = 1; i < policies->rows(); ++i) listed << policies->cellAt(i, 0).firstCursorPosition().block().text();
+            const int last = policies->rows() - 1;
+            EXPECT_EQ(policies->cellAt(last, 0).lastCursorPosition().charFormat().fontWeight(), QFont::Bold);
+            EXPECT_TRUE(policies->cellAt(last, 1).firstCursorPosition().blockFormat().alignment() & Qt::AlignRight);
+            EXPECT_EQ(static_cast<QTextTable*>(tables[1])->rows(), 3);
+        }
+        EXPECT_EQ(listed.size(), 71);
+        EXPECT_EQ(listed, expected);
+        EXPECT_EQ(Laid(report).pages.back().number, 1);
+    });
+}
+
+TEST_P(Merging, BlanksAreTypedForEachPersonAndStayPlainText)
+{
+    Trying([&] {
+        Put(db, "Letter",
+            {{"LetterInternalNo", 90},
+             {"ApplicableTo", "A"},
+             {"LetterBody", (Item("Gift") + '-' + Item("GIFT") + '-' + Item("CurrentDate")).toUtf8()}});
+        const Entity report = Letters();
+        EntityModule settings(db, report);
+        settings.FormRefresh();
+        const Row chosen = settings.Set().Current();
+        chosen["record"] = 90;
+        chosen["members"] = "1,2";
+        FormFiller screens;
+        screens.fill = [](EntityModule& form) { form.Set("lines").At(1)["blank0"] = "<b>Pen"; };
+        report.pages[0].fields[1].press->run(chosen, screens);
+        const print::Report made = report.report(chosen);
+        ASSERT_EQ(made.body.size(), 2u);
+        EXPECT_EQ(TextOf(made.body[0]).toPlainText(), "--26/12/2026");
+        EXPECT_EQ(TextOf(made.body[1]).toPlainText(), "<b>Pen-<b>Pen-26/12/2026");
+    });
+}

@@ -1,0 +1,144 @@
+#include "communication/SmsDesk.h"
+#include "communication/sms/ListSms.h"
+#include "communication/sms/SmsScreens.h"
+#include "communication/sms/Templates.h"
+#include "fixtures/SampleTest.h"
+#include "support/Answers.h"
+#include "support/Cells.h"
+
+using namespace sms;
+using namespace testing;
+
+class Composing : public sample::SampleTest {
+protected:
+    Composing() { db.Run("delete from SMSQueue"); }
+    Row Open(const Entity& entity)
+    {
+        module = std::make_unique<EntityModule>(db, entity);
+        module->FormRefresh();
+        return module->Set().Current();
+    }
+    void AddRecipients(int count)
+    {
+        for (int i = 0; i < count; ++i) {
+            const Row line = module->Set("Recipients").Add();
+            line["Name"] = "N" + QString::number(i);
+            line["Cellular"] = QString::number(9'800'000'000 + i);
+        }
+    }
+
+    SmsServer server;
+    Answers answers;
+    FormFiller screens;
+    std::unique_ptr<EntityModule> module;
+};
+BOTH_ENGINES(Composing);
+
+TEST_P(Composing, EveryShippedListGivesRecipients)
+{
+    for (QSqlQuery lists = db.Run("select EmailSMSInternalNo from EmailSMSQuery where AllowChange = 0"); lists.next();) {
+        const Row form = Open(Compose());
+        form["list"] = lists.value(0);
+        EXPECT_GT(module->Set("Recipients").Count(), 0);
+        EXPECT_EQ(form.Text("count"), QString("%1 Person(s) selected").arg(module->Set("Recipients").Count()));
+    }
+}
+
+TEST_P(Composing, AListOfFamiliesQueuesFamilyKeysAndLeavesOutWhoWasUnticked)
+{
+    Open(EmailSMSMember());
+    module->FormShowRecord(4);
+    const int leftOut = module->Set("Members").At(1).Int("MemberInternalNo");
+    module->Set("Members").At(1)["Select"] = false;
+    module->FormSave();
+    EXPECT_EQ(RefusalOf([&] { module->FormDelete(); }), "A system defined list cannot be deleted");
+
+    SetSetting("Signature", "Ravi");
+    const Row form = Open(Compose());
+    form["list"] = 4;
+    form["message"] = "Dear {name}";
+    module->FormSave();
+    EXPECT_GT(db.Int("select count(*) from SMSQueue"), 10);
+    EXPECT_EQ(db.Int("select count(*) from SMSQueue q left join Family f on f.FamilyInternalNo = q.FamilyInternalNo where f.Name is null or "
+                     "Message <> 'Dear ' || f.Name || '. - Ravi' or MemberInternalNo is not null or q.FamilyInternalNo = :out",
+                     {{"out", leftOut}}),
+              0);
+    db.Run("delete from EmailSMSExcludeMember");
+}
+
+TEST_P(Composing, AHostileListIsNotSaved)
+{
+    const Row list = Open(EmailSMSMember());
+    list["Name"] = "Mine";
+    list["Query"] = "select 1; delete from Member";
+    EXPECT_EQ(module->Set("Members").Count(), 0);
+    EXPECT_EQ(RefusalOf([&] { module->FormSave(); }), "The query can't be used: it must not contain ;");
+}
+
+TEST_P(Composing, RandomMessagesGoRoundTheGroup)
+{
+    Put(db, "SMSGroup", {{"SMSGroupInternalNo", 900}});
+    for (int i : {1, 2, 3})
+        Put(db, "SMS", {{"SMSInternalNo", 900 + i}, {"SMSGroupInternalNo", 900}, {"Name", QString::number(i)}, {"Message", QString::number(i)}});
+    const Row form = Open(Compose());
+    form["group"] = 900;
+    form["random"] = true;
+    AddRecipients(7);
+    module->FormSave();
+    QString texts;
+    for (QSqlQuery queued = db.Run("select Message from SMSQueue order by MobileNo"); queued.next();) texts += queued.value(0).toString();
+    EXPECT_EQ(texts, "1231231");
+    EXPECT_EQ(answers.said, QStringList{"Message Successfully send."});
+}
+
+TEST_P(Composing, NothingGoesOutAfterANo)
+{
+    answers.yes = false;
+    const Row form = Open(Compose());
+    AddRecipients(1);
+    for (const QString& text : {QString(161, 'a'), QString("Pay {PolicyNo}")}) {
+        form["message"] = text;
+        EXPECT_THROW(module->FormSave(), Abort);
+    }
+    EXPECT_EQ(answers.said, QStringList({"This message is 161 char and will be treated as 2 sms. Do you really want to save?",
+                                         "{PolicyNo} cannot be filled in for these recipients. Do you want to send?"}));
+    EXPECT_THAT(server.Requests(), IsEmpty());
+}
+
+TEST_P(Composing, PremiumsOfOneNumberAreSummedUpButForThosePaidByEcs)
+{
+    const QString ecsPolicy = db.Value("select PolicyNo from PolicyProposal where Mode = 'E' or ECS = 1").toString();
+    const auto due = [](const QString& mobile, const QString& policy, int day, int amount) {
+        return QVariantMap{{"HolderName", "Asha"},
+                           {"MobileNo", mobile},
+                           {"PolicyNo", policy},
+                           {"DueDate", QDate(2025, 1, day)},
+                           {"NetAmount", QVariant::fromValue(Money(amount))}};
+    };
+    Open(Compose({due("9800000001", "2", 15, 1000), due("09800000001", "1", 7, 1500), due("9800000001", "3", 15, 1300),
+                  due("9800000002", "4", 9, 700), due("9800000003", ecsPolicy, 7, 900)}));
+    module->FormSave();
+    EXPECT_THAT(server.Delivered(),
+                UnorderedElementsAre("919800000001 Premiums of 3 LIC policies are due: 7/1/25-Rs.1500, 15/1/25-Rs.2300. Please pay in time.",
+                                     "919800000002 Dear Asha, premium of Rs.700 for LIC policy 4 is due on 09/01/2025. Please pay in time.",
+                                     "919800000003 Dear Asha, premium of Rs.900 for LIC policy " + ecsPolicy +
+                                         " will be taken from your bank account on 07/01/2025. Please keep enough balance."));
+}
+
+TEST_P(Composing, AFileAddsEachNameOnce)
+{
+    const QTemporaryDir folder;
+    const Entity entity = Compose();
+    const Row form = Open(entity);
+    const auto import = [&](const QByteArray& content) {
+        QFile file(answers.text = folder.filePath("people.txt"));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(content) && file.flush());
+        return RefusalOf(
+            [&] { std::ranges::find(entity.pages[0].fields, "Import From Text File...", &::Field::caption)->press->run(form, screens); });
+    };
+    EXPECT_TRUE(import("Asha\nRavi\n").startsWith("File does not contain minimum 2 columns"));
+    import("Asha\t 9800000001\r\nRavi\t9800000002\r\n");
+    import("ASHA\t9800000003\n");
+    EXPECT_EQ(form.Text("count"), "2 Person(s) selected");
+    EXPECT_EQ(module->Set("Recipients").At(0).Text("Cellular"), "9800000001");
+}

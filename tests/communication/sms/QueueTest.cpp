@@ -1,0 +1,186 @@
+#include "communication/SmsDesk.h"
+#include "communication/sms/SmsScreens.h"
+#include "communication/sms/TdmMobile.h"
+#include "platform/system/Today.h"
+#include "support/Answers.h"
+#include "support/Cells.h"
+#include "support/Desk.h"
+#include "support/TestDatabase.h"
+#include <QScopedValueRollback>
+
+using namespace sms;
+using namespace testing;
+
+class SmsQueue : public DatabaseTest {
+protected:
+    static std::vector<sms::Message> Messages(int count, const QString& text = "Hello")
+    {
+        std::vector<sms::Message> messages;
+        for (int i = 0; i < count; ++i) messages.push_back({text, "Asha", QString::number(9'800'000'000 + i)});
+        return messages;
+    }
+    Outcome Send(ServiceType service = Promotional) { return SendQueue(*db, Gateway(NewGateway), service); }
+    QString Remark() { return db->Value("select Remark from SMSQueue order by SMSID").toString(); }
+    void PressInHistory(const QString& caption)
+    {
+        RecordSet rows(*db, "select SMSID, ReceivedOn as QueuedOn from SMSQueue order by SMSID");
+        rows.Open();
+        Press(SMSHistory(), caption, rows.Current(), screens);
+    }
+
+    SmsServer server;
+    Answers answers;
+    FormFiller screens;
+};
+BOTH_ENGINES(SmsQueue);
+
+TEST_P(SmsQueue, EqualTextsGoInBatchesAndADoubleGoesOnce)
+{
+    QueueMessages(*db, Messages(120));
+    QueueMessages(*db, Messages(1));
+    QueueMessages(*db, Messages(1, "hello"));
+    EXPECT_EQ(Send().sent, 121);
+    std::vector<qsizetype> sizes;
+    for (const QString& request : server.Sends()) sizes.push_back(SmsServer::ValueIn(request, "MobileNo").count(',') + 1);
+    EXPECT_THAT(sizes, ElementsAre(51, 51, 18, 1));
+    EXPECT_EQ(db->Int("select count(*) from SMSQueue where SentOn is not null and Remark is null and MessageID = 'id' || MobileNo"), 122);
+}
+
+TEST_P(SmsQueue, TwoProgramsWorkOneQueueAndEachNumberGetsOneMessage)
+{
+    for (int text = 0; text < 40; ++text) QueueMessages(*db, Messages(5, QString::number(text)));
+    db.Close();
+    const auto work = [&] { SendQueue(*db.Connect(), Gateway(NewGateway), Promotional); };
+    Desk first(work), second(work);
+    ASSERT_TRUE(first.Finished() && second.Finished());
+    QStringList delivered = server.Delivered();
+    EXPECT_EQ(delivered.size(), 200);
+    EXPECT_EQ(delivered.removeDuplicates(), 0);
+}
+
+TEST_P(SmsQueue, WhatMayHaveGoneOutIsSentAgainOnlyAfterAQuestion)
+{
+    const QScopedValueRollback impatient(Gateway::timeLimit, std::chrono::milliseconds(1500));
+    using Answer = HttpServer::Answer;
+    for (const Answer& answer : {Answer{.kind = Answer::Drop}, Answer{.kind = Answer::Hang}, Answer{.status = 502}, Answer{"<html>Wait</html>"}}) {
+        db->Run("delete from SMSQueue");
+        const qsizetype before = server.Sends().size();
+        server.OnSend(answer);
+        answers.said.clear();
+        TdmMobile(*db, Promotional).Send(Messages(1)).Tell("Success");
+        EXPECT_THAT(answers.said, ElementsAre(Truly([](const QString& said) { return said.startsWith("1 message(s) may have been sent"); })));
+        server.AnswerWith(SmsServer::Usual);
+        PressInHistory("Send &Pending SMS");    // Too early even for the question.
+        const ClockAt later(Now().addSecs(7 * 60));
+        answers.yes = false;
+        PressInHistory("Send &Pending SMS");
+        EXPECT_EQ(server.Sends().size(), before + 1);
+        answers.yes = true;
+        PressInHistory("Send &Pending SMS");
+        EXPECT_EQ(server.Sends().size(), before + 2);
+        EXPECT_EQ(answers.said.last(), "Message Sent Successfully");
+    }
+}
+
+TEST_P(SmsQueue, WhatCertainlyFailedGoesNextTime)
+{
+    QueueMessages(*db, Messages(2));
+    SetSetting("SMSHost24x7", HttpServer::DeadHost());
+    EXPECT_EQ(Send().failed, 2);
+    SetSetting("SMSHost24x7", server.Host());
+    server.OnSend({"BLOCKED:919800000000 MsgID:7:919800000001"});
+    Send().Tell("Success");
+    EXPECT_EQ(answers.said, QStringList{"1 message(s) could not be sent and wait in the SMS queue\n1 message(s) went out\nMobile No is blocked"});
+    EXPECT_THAT(Remark().toStdString(), MatchesRegex("Failed to send on '.*'. Mobile No is blocked"));
+    server.AnswerWith(SmsServer::Usual);
+    EXPECT_EQ(Send().sent, 1);
+    EXPECT_EQ(server.Delivered().last(), "919800000000 Hello");
+}
+
+TEST_P(SmsQueue, HindiAndThePasswordArriveWholeAndThePasswordShowsNowhere)
+{
+    const QTemporaryDir folder;
+    SetSetting("ErrorLogFileName", folder.filePath("sms.log"));
+    const QString text = "नमस्ते, प्रीमियम ₹500 & #1?";
+    server.OnSend({("Unknown request of " + SmsServer::password).toUtf8()});
+    TdmMobile(*db, Promotional).Send(Messages(1, text)).Tell({});
+    EXPECT_EQ(SmsServer::ValueIn(server.Sends().value(0), "Message"), text);
+    EXPECT_EQ(SmsServer::ValueIn(server.Sends().value(0), "Password"), SmsServer::password);
+    server.Always({("Wrong: " + SmsServer::password).toUtf8()});
+    const QString refusal = TdmMobile(*db, Promotional).Problem();
+    QFile log(folder.filePath("sms.log"));
+    ASSERT_TRUE(log.open(QIODevice::ReadOnly));
+    const QString logged = QString::fromUtf8(log.readAll());
+    EXPECT_THAT(logged.toStdString(), AllOf(HasSubstr("EmailID=*****&Password=*****"), HasSubstr("Unable to Retrieve Balance")));
+    for (const QString& shown : {logged, refusal, Remark(), answers.said.join(' '), Setting("SMSPassword24x7")})
+        EXPECT_THAT(shown.toStdString(), AllOf(Not(IsEmpty()), Not(HasSubstr("p&ss")), Not(HasSubstr("p%26ss"))));
+}
+
+TEST_P(SmsQueue, TheOldGatewayComesFirstAndItsBalanceIsTheLimit)
+{
+    HttpServer older;
+    older.AnswerWith([](const QString& request) { return HttpServer::Answer{request.contains("Credit") ? "Limit='10' Used='1'" : "MessageSent"}; });
+    SetSetting("SMSHost", older.Host());
+    SetSetting("SMSUserName", "me");
+    SetSetting("SMSPassword", Seal("a&b"));
+    const TdmMobile mobile(*db, Promotional);
+    EXPECT_EQ(RefusalOf([&] { mobile.Send(Messages(10)); }), "You are sending message to 10 person(s) but current balance in your account is 9");
+    EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 0);
+    const Outcome outcome = mobile.Send({{"Hi", "A", "9800000001"}, {"Hi", "B", "2345678"}});
+    EXPECT_EQ(std::pair(outcome.sent, outcome.skipped), std::pair(1, 1));
+    EXPECT_EQ(older.Requests().last(),
+              "/SendSMS.aspx?UserName=me&Password=a%26b&MobileNo=919800000001&SenderID=Tvenka&CDMAHeader=91999999999&Message=Hi");
+    EXPECT_THAT(server.Requests(), IsEmpty());
+}
+
+TEST_P(SmsQueue, WhoHasOptedOutGetsNothing)
+{
+    const HttpServer status({"919800000000:OPTOUT,919800000001:OPTIN"});
+    SetSetting("NumberStatusHost", status.Host());
+    QueueMessages(*db, Messages(2));
+    EXPECT_EQ(Send(OptedIn).failed, 1);
+    EXPECT_EQ(server.Delivered(), QStringList{"919800000001 Hello"});
+    EXPECT_EQ(SmsServer::ValueIn(server.Sends().value(0), "ServiceName"), "OPTIN_OPTOUT");
+    EXPECT_EQ(Remark(), "Cannot send sms. Mobile no. is OptedOut");
+}
+
+TEST_P(SmsQueue, TheHistoryFetchesTheStatusOfThreeDaysAndDeletesWhatWaits)
+{
+    {
+        const ClockAt earlier(Now().addDays(-4));
+        TdmMobile(*db, Promotional).Send(Messages(1, "Old"));
+    }
+    TdmMobile(*db, Promotional).Send(Messages(1, "New"));
+    server.Always({"91:id:DELIVRD:3/7/2024 5:04:09 PM"});
+    PressInHistory("SMS Stat&us");
+    EXPECT_EQ(server.Requests().filter("GetReport").size(), 1);
+    EXPECT_EQ(db->Date("select StatusDate from SMSQueue where Message = 'New' and Status = 'DELIVRD'"), QDate(2024, 3, 7));
+
+    db->Run("delete from SMSQueue where Message = 'Old'");
+    QueueMessages(*db, Messages(2));
+    PressInHistory("Delete Pendin&g SMS");
+    EXPECT_EQ(answers.said.mid(2),
+              QStringList({"There are 2 SMS pending. Are you sure you want to delete all of them.", "Pending SMS Deleted successfully"}));
+    EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 1);
+}
+
+TEST_P(SmsQueue, TheConnectionTestNamesWhatIsMissing)
+{
+    const Entity form = MobileSetting();
+    EntityModule module(*db, form);
+    module.FormRefresh();
+    const Row row = module.Set().Current();
+    const auto test = [&] {
+        return RefusalOf([&] { std::ranges::find(form.pages[0].fields, "&Test Connection", &::Field::caption)->press->run(row, screens); });
+    };
+    row["SMSMobile24x7"] = "98220 12345";
+    EXPECT_EQ(test(), "");
+    EXPECT_EQ(row.Text("newBalance") + ' ' + row.Text("validity") + ' ' + Setting("SMSMobile24x7"), "15000 12 days left 919822012345");
+    server.Always({"INVALID username or password"});
+    EXPECT_EQ(test(), "Unable to Retrieve Balance ( INVALID username or password)");
+    row["SMSHost24x7"] = "";
+    EXPECT_EQ(test(), "Please enter the host of the gateway");
+    row["SMSPassword24x7"] = "";
+    EXPECT_EQ(test(), "Please enter the user name and the password of a gateway");
+    EXPECT_EQ(answers.said, QStringList{"Connection Successful"});
+}

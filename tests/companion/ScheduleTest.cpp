@@ -1,0 +1,252 @@
+#include "companion/Schedule.h"
+#include "communication/SmsDesk.h"
+#include "companion/Posting.h"
+#include "companion/Reminders.h"
+#include "fixtures/SampleTest.h"
+#include "ledger/Ledger.h"
+#include "support/Answers.h"
+#include "support/Cells.h"
+#include "support/Desk.h"
+#include <csignal>
+
+using namespace companion;
+using testing::ElementsAre, testing::IsEmpty, testing::Not;
+
+class Schedules : public DatabaseTest {
+protected:
+    static inline const QDate today{2026, 12, 30};
+
+    Schedules()
+    {
+        ledger::Attach(*db);
+        for (int i : {1, 2, 3})
+            Put(*db, "Member", {{"MemberInternalNo", i}, {"Name", "M" + QString::number(i)}, {"ActualBirthDate", QDate(1980, 1, i)}});
+        UseStatement(
+            "select MemberInternalNo, Name, '980000000' || MemberInternalNo as MobileNo, ActualBirthDate as Date from Member where :ExecOn > '2000'");
+    }
+    void UseStatement(const QString& sql)
+    {
+        db->Run("delete from SQLStatement where SQLStatementID = 90");
+        Put(*db, "SQLStatement", {{"SQLStatementID", 90}, {"SQLStatement", sql}});
+    }
+    Row Enter(const Values& changes)
+    {
+        module = std::make_unique<EntityModule>(*db, SMSSchedule());
+        module->FormRefresh();
+        const Row row = module->Set().Current();
+        for (const Values& values : {Values{{"Title", "Wishes"}, {"Type", "W"}, {"SQLStatementID", 90}, {"SMSMessage", "Hi {Name}"}}, changes})
+            for (const auto& [column, value] : values) row.Set(column, value);
+        return row;
+    }
+    void Save(const Values& changes)
+    {
+        Enter(changes);
+        module->FormSave();
+    }
+    QString Runs()
+    {
+        QStringList runs;
+        for (QSqlQuery found = db->Run("select ExecOn, IsActive, Remark from SMSScheduleDetail order by ExecOn"); found.next();)
+            runs << QString("%1:%2%3").arg(found.value(0).toDate().day()).arg(found.value(1).toInt()).arg(found.value(2).toString().section(',', 1));
+        return runs.join('|');
+    }
+
+    ClockAt clock{QDateTime(today, QTime(12, 0))};
+    SmsServer server;
+    Answers answers;
+    FormFiller screens;
+    std::unique_ptr<EntityModule> module;
+};
+BOTH_ENGINES(Schedules);
+
+TEST_P(Schedules, NextRunDaysAndSummaries)
+{
+    const Values weekly{{"RepeatMode", "W"}, {"Monday", true}, {"Thursday", true}}, monthly{{"RepeatMode", "M"}, {"RepeatDay", 30}};
+    for (const auto& [rule, every, from, next, summary] : std::vector<std::tuple<Values, int, QDate, QDate, QString>>{
+             {{}, 1, {2027, 1, 4}, {2027, 1, 5}, "from 30 Dec, 2026, on Every day basis"},
+             {weekly, 1, {2027, 1, 4}, {2027, 1, 7}, " Every week on Monday, Thursday"},
+             {weekly, 2, {2027, 1, 7}, {2027, 1, 18}, " after every Alternate week on Monday, Thursday"},
+             {monthly, 1, {2027, 1, 30}, {2027, 2, 28}, " Every month on day 30"},
+             {monthly, 1, {2027, 2, 28}, {2027, 3, 30}, ""},
+             {monthly, 3, {2027, 3, 15}, {2027, 3, 30}, " after every 3 months on day 30"}}) {
+        const Row row = Enter(rule);
+        row["RepeatEvery"] = every;
+        EXPECT_EQ(NextRunDay(row, from), next);
+        EXPECT_TRUE(row.Text("Summary").endsWith(summary)) << qPrintable(row.Text("Summary"));
+    }
+}
+
+TEST_P(Schedules, ARuleWithoutDaysIsRefusedOrSwitchedOff)
+{
+    for (const Values& rule : {Values{{"RepeatEvery", 0}},
+                               {{"RepeatMode", "W"}},
+                               {{"RepeatMode", "M"}},
+                               {{"ExecuteOnMiss", true}},
+                               {{"EndMode", "O"}},
+                               {{"DeliveryField", "Name"}}})
+        EXPECT_NE(RefusalOf([&] { Save(rule); }), "");
+    Save({});
+    db->Run("update SMSSchedule set RepeatEvery = 0");
+    CreateDueRuns(*db);
+    EXPECT_EQ(db->Int("select IsActive from SMSSchedule"), 0);
+    EXPECT_EQ(Runs(), "");
+}
+
+TEST_P(Schedules, EachPeriodGetsARunAndTheLastOneEndsTheSchedule)
+{
+    Save({{"StartOn", today.addDays(-2)}, {"ExecuteOnMiss", true}, {"MaxMissDays", 1}, {"EndMode", "O"}, {"EndOn", today}});
+    CreateDueRuns(*db);
+    EXPECT_EQ(Runs(), "28:0 so this schedule is missed.|29:1 so schedule can still be executed.|30:1");
+    EXPECT_EQ(db->Date("select NextExecOn from SMSSchedule where IsActive = 0"), today.addDays(1));
+}
+
+TEST_P(Schedules, RunsWaitUntilTheyAreConfirmedOrDropped)
+{
+    Save({{"StartOn", today.addDays(-1)}, {"ExecuteOnMiss", true}, {"MaxMissDays", 1}, {"DeliveryBefore", 1}});
+    screens.fill = {};
+    PostSchedules(*db, screens);
+    EXPECT_THAT(server.Sends(), IsEmpty());
+    screens.fill = [](EntityModule& form) { form.Set("runs").At(0)["IsActive"] = false; };
+    PostSchedules(*db, screens);
+    EXPECT_THAT(server.Delivered(), ElementsAre("919800000001 Hi M1", "919800000002 Hi M2", "919800000003 Hi M3"));
+    EXPECT_EQ(SmsServer::ValueIn(server.Sends().value(1), "ScheduleDate"), "01-01-2027 10:00:00") << "the birthday nearest to the run";
+    EXPECT_EQ(db->Int("select count(*) from SMSScheduleDetail where IsActive = 1"), 0);
+}
+
+TEST_P(Schedules, ARunWithABadListGoesOnWaiting)
+{
+    for (const auto& [sql, why] :
+         {std::pair{"delete from Member", "Invalid SQL Statement."}, {"select Name from Member", "Valid fields not found."}}) {
+        UseStatement(sql);
+        Save({{"DeliveryField", "Date"}, {"ConfirmBeforeScheduling", false}});
+        PostSchedules(*db, screens);
+        EXPECT_TRUE(answers.said.last().endsWith(QString("Title : Wishes (Execution On : 30/12/2026) ") + why));
+        EXPECT_EQ(Runs(), "30:1");
+        module->FormDelete();
+        EXPECT_EQ(Runs(), "");
+    }
+    EXPECT_EQ(db->Int("select count(*) from Member"), 3);
+}
+
+TEST_P(Schedules, TwoCompanionsPostOneRunAndOneSmsForEachRecipient)
+{
+    Save({{"ConfirmBeforeScheduling", false}, {"StartOn", today.addDays(-30)}});
+    module.reset();
+    db.Close();
+    const auto post = [&] { PostSchedules(*db.Connect(), screens); };
+    Desk first(post), second(post);
+    ASSERT_TRUE(first.Finished() && second.Finished());
+    db.Open();
+    EXPECT_EQ(db->Int("select count(*) from SMSScheduleDetail"), 31);
+    EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 3);
+    EXPECT_EQ(server.Delivered().size(), 3);
+}
+
+TEST_P(Schedules, KilledBetweenQueueingAndUploadItLosesNothingAndSendsNothingTwice)
+{
+    Save({{"ConfirmBeforeScheduling", false}});
+    module.reset();
+    db.Close();
+    Desk killed([&] {
+        const auto own = db.Connect();
+        own->saved.push_back([](const QSet<QString>& tables) { raise(tables.contains("SMSQueue") ? SIGKILL : 0); });
+        PostSchedules(*own, screens);
+    });
+    ASSERT_FALSE(killed.Finished());
+    db.Open();
+    EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 3);
+    EXPECT_THAT(server.Sends(), IsEmpty());
+    for (int start = 0; start < 2; ++start) PostSchedules(*db, screens);
+    EXPECT_THAT(server.Delivered(), ElementsAre("919800000001 Hi M1", "919800000002 Hi M2", "919800000003 Hi M3"));
+}
+
+TEST_P(Schedules, ResetTakesBackWhatWentOutAndWhatStillWaits)
+{
+    Save({{"ConfirmBeforeScheduling", false}});
+    server.AnswerWith(
+        [](const QString& request) { return request.contains("M2") ? HttpServer::Answer{"INSUFFICIENT_CREDIT"} : SmsServer::Usual(request); });
+    PostSchedules(*db, screens);
+    Press(module->entity, "Rese&t", module->Set().Current(), screens);
+    EXPECT_TRUE(answers.said.contains("Deleted Scheduled SMS 3/3. Do you want to reschedule for 30/12/2026 00:00:00"));
+    EXPECT_EQ(server.Requests().filter("MSGID").size(), 2);
+    server.AnswerWith(SmsServer::Usual);
+    PostSchedules(*db, screens);
+    EXPECT_EQ(db->Int("select count(*) from SMSQueue where SentOn is not null"), 3);
+    module->FormShowRecord(module->Key());
+    module->FormDelete();
+    EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 3) << "the history keeps what went out";
+}
+
+TEST_P(Schedules, ParametersAreBoundByTheirWholeNames)
+{
+    int key = 0;
+    for (const auto& [name, type, value] : {std::tuple{"Name", "S", "x' or 'a'='a"}, {"Names", "S", "M1, \"M 9\",M3"}, {"Born", "D", "02/01/1980"}})
+        Put(*db, "SQLStatementParam",
+            {{"SQLStatementID", 90}, {"SQLStatementParamID", ++key}, {"ParamName", name}, {"ParamDataType", type}, {"ParamValue", value}});
+    const CheckedRows found =
+        ResolveScheduleSQL(*db, "select Name from Member where Name = :Name or (Name in (:Names) and ActualBirthDate > :Born)", 0, 90, today);
+    ASSERT_EQ(found.rows.size(), 1u);
+    EXPECT_EQ(found.rows[0].Text("Name"), "M3");
+    Enter({{"SQLStatementID", 1}});
+    module->Set("SMSScheduleSQLParam").At(0)["ParamValue"] = "1 or 1";
+    module->Set().Current()["DeliveryField"] = "DueDate";
+    EXPECT_EQ(RefusalOf([&] { module->FormSave(); }), "\"1 or 1\" is not a number");
+}
+
+TEST_P(Schedules, TheValidityIsCheckedOnceADay)
+{
+    for (int login = 0; login < 2; ++login) CheckSMSValidity();
+    EXPECT_EQ(answers.said, QStringList{"Last 12 days left for SMS service to expire"});
+}
+
+TEST_P(Schedules, RemindersShowFromTheirAlarmUntilTheyAreAcknowledgedOrBegin)
+{
+    int key = 0;
+    for (const auto& [name, hour, type, before] : {std::tuple{"Day", 14, "D", 1}, {"Now", 12, "M", 0}, {"Later", 15, "H", 2}, {"Over", 11, "D", 1}})
+        Put(*db, "Appointment",
+            {{"AppointmentInternalNo", ++key},
+             {"Name", name},
+             {"AppointmentDate", today},
+             {"AppointmentTime", QDateTime(QDate(2000, 1, 1), QTime(hour, 0))},
+             {"AlarmType", type},
+             {"AlarmBefore", before},
+             {"ShowAlert", true}});
+    const ClockAt withinTheMinute(QDateTime(today, QTime(12, 0, 40)));
+    QStringList listed;
+    screens.fill = [&](EntityModule& form) {
+        for (const Row& row : form.Set("due").Rows()) listed << row.Text("Name");
+    };
+    for (int poll = 0; poll < 2; ++poll) ShowDueReminders(*db, screens);
+    EXPECT_EQ(listed, QStringList({"Now", "Day"}));
+    EXPECT_EQ(db->Int("select count(*) from Appointment where ShowAlert = 1"), 2);
+}
+
+class ShippedSchedules : public sample::SampleTest {};
+BOTH_ENGINES(ShippedSchedules);
+
+TEST_P(ShippedSchedules, EveryStatementFillsItsMessageOnTheSampleBook)
+{
+    for (const auto& [statement, type, smsKey, date, pattern] : {std::tuple{1, "P", 225, "DueDate", "Rs\\.[1-9]"},
+                                                                 {2, "W", 2, "Date", "Dear \\w"},
+                                                                 {3, "W", 3, "Date", "Dear \\w"},
+                                                                 {4, "C", 5, "MaturityDate", "on \\d\\d/\\d\\d/20"},
+                                                                 {5, "L", 17, "DueDate", "Rs\\.[1-9]"}}) {
+        db.Run("delete from SMSQueue");
+        EntityModule module(db, SMSSchedule());
+        module.FormRefresh();
+        for (const auto& [column, value] :
+             Values{{"Title", "T"}, {"Type", type}, {"SQLStatementID", statement}, {"SMSInternalNo", smsKey}, {"DeliveryField", date}})
+            module.Set().Current().Set(column, value);
+        module.Set("SMSScheduleSQLParam").At(0)["ParamValue"] = "0";
+        module.Set("SMSScheduleSQLParam").At(1)["ParamValue"] = statement == 4 ? "1500" : "200";
+        module.FormSave();
+        CreateDueRuns(db);
+        ASSERT_EQ(QueueRun(db, db.Int("select max(SMSScheduleDetailID) from SMSScheduleDetail")), "") << statement;
+        QStringList texts;
+        for (QSqlQuery queued = db.Run("select Message from SMSQueue"); queued.next();) texts << queued.value(0).toString();
+        EXPECT_THAT(texts, Not(IsEmpty())) << statement;
+        EXPECT_EQ(texts.filter(QRegularExpression(pattern)), texts);
+        EXPECT_THAT(texts.filter("{"), IsEmpty());
+        EXPECT_EQ(texts.filter("Premiums of").isEmpty(), statement != 1);
+    }
+}

@@ -1,0 +1,132 @@
+#include "communication/SmsDesk.h"
+#include "companion/ui/TfrmMain.h"
+#include "fixtures/SampleTest.h"
+#include "home/HomeList.h"
+#include "platform/data/Show.h"
+#include "platform/forms/register/Register.h"
+#include "platform/system/Settings.h"
+#include "programs/MainScreens.h"
+#include "support/Answers.h"
+#include "support/Cells.h"
+
+using testing::ElementsAre, testing::IsEmpty, testing::Not;
+
+// The SMS buttons of the registers and of the home page, on the sample book.
+class SmsButtons : public sample::SampleTest {
+protected:
+    SmsButtons()
+    {
+        db.Run("delete from SMSQueue");
+        AddMainScreens(screens);
+    }
+    // Reads a list of the home page as far ahead as it goes.
+    std::vector<Row> Read(const HomeList& list)
+    {
+        HomeChosen chosen;
+        for (const HomeChoice& choice : list.choices) chosen[choice.kept] = choice.start;
+        chosen[list.name] = list.name == "Claim" ? 90 : 300;
+        list.read(*(set = list.MakeSet(db)), chosen);
+        std::vector<Row> rows = set->Rows();
+        std::erase_if(rows, [](Row row) { return !row.Has("Mobile"); });
+        return rows;
+    }
+    // The messages hold no field that was left open.
+    void ExpectWhole(const QString& where)
+    {
+        const QStringList all = server.Delivered();
+        EXPECT_GT(all.size(), std::exchange(delivered, all.size())) << qPrintable(where + answers.said.join('\n'));
+        EXPECT_THAT(all.filter("{"), IsEmpty());
+    }
+
+    SmsServer server;
+    Answers answers;
+    ScreenWindows screens;
+    std::unique_ptr<RecordSet> set;
+    qsizetype delivered = 0;
+};
+BOTH_ENGINES(SmsButtons);
+
+TEST_P(SmsButtons, EveryRegisterFillsItsShippedTemplate)
+{
+    for (const char* name : {"Policy", "PremiumDeposit", "InterestPayment", "Quotation"}) {
+        const Entity& entity = *screens.Find(name);
+        Values all{{"sprmName", "%"}, {"sprmNo", "%"}, {"today", day}};
+        for (const QString date : {"Start", "From", "End", "To"}) all.push_back({"dtprm" + date + "Date", day.addYears(date.size() > 3 ? -30 : 1)});
+        std::erase_if(all, [&](const auto& value) { return !entity.list.sql.contains(':' + value.first); });
+        RecordSet rows(db, entity.list.sql);
+        rows.Open(all);
+        for (const Row& row : rows.Rows())
+            if (RefusalOf([&] { Press(entity, "Send Sms...", row, screens); }).isEmpty()) break;
+        ExpectWhole(name);
+    }
+}
+
+TEST_P(SmsButtons, EveryListOfTheHomePageFillsItsShippedTemplates)
+{
+    for (const HomeList& list : CompanionHomeLists()) {
+        const std::vector<Row> rows = Read(list);
+        ASSERT_THAT(rows, Not(IsEmpty())) << qPrintable(list.name);
+        const HomeAction action = SmsAction(list.name);
+        for (const QString& offer : action.offers(rows[0])) {
+            action.run(rows[0], screens, offer);
+            ExpectWhole(offer);
+        }
+    }
+}
+
+TEST_P(SmsButtons, PremiumsAreAskedOnceAndThosePaidByEcsGetTheirOwnText)
+{
+    const std::vector<Row> rows = Read(PremiumDueList());
+    const auto byEcs = [](Row row) { return row.Bit("ECS") || row.Text("ShortMode") == "E"; };
+    const auto ecs = std::ranges::find_if(rows, byEcs),
+               plain = std::ranges::find_if(rows, [&](Row row) { return !byEcs(row) && row.Date("FUP") > day; });
+    ASSERT_TRUE(ecs != rows.end() && plain != rows.end());
+    (*plain)["Selected"] = true;
+    const QString text =
+        QString("Dear %1, premium of Rs.%2 for LIC policy %3 is due on %4. Please pay in time.")
+            .arg(plain->Text("MemberName"), plain->Amount("PremiumAmount").ToText(), plain->Text("PolicyNo"), FormatDate(plain->Date("DueDate")));
+    answers.yes = false;
+    SmsAction("Due").run(*ecs, screens, "Premium Due");
+    EXPECT_THAT(server.Requests(), IsEmpty());
+    answers.yes = true;
+    answers.said.clear();
+    SmsAction("Due").run(*ecs, screens, "Premium Due");
+    EXPECT_THAT(answers.said, ElementsAre("Following message is being sent \n" + text + "\nDo you want to send?", "Message Sent Successfully"));
+    EXPECT_EQ(server.Delivered().size(), 2);
+    EXPECT_EQ(server.Delivered().filter(ecs->Text("PolicyNo") + " will be taken from your bank").size(), 1);
+    EXPECT_FALSE(plain->Bit("Selected"));
+}
+
+TEST_P(SmsButtons, BirthdayWishesDoNotGoToAnniversaries)
+{
+    const std::vector<Row> rows = Read(WishingList());
+    const auto isBirthday = [](Row row) { return row.Text("Description") == "Birthday"; };
+    (*std::ranges::find_if_not(rows, isBirthday))["Selected"] = true;
+    SmsAction("Wishing").run(*std::ranges::find_if(rows, isBirthday), screens, "Birthday Wishes");
+    EXPECT_TRUE(answers.said[0].startsWith("You are sending birthday sms"));
+    EXPECT_EQ(server.Delivered().size(), 1);
+}
+
+TEST(CompanionWindow, TakesDatabasesFromVersion2112On)
+{
+    const SmsServer server;
+    Answers answers;
+    WriteRegValue("ConnectionFile1", "");
+    const QString file = DataFolder() + "/Trivenska.db";
+    for (const auto& [version, isTaken] : {std::pair{2.99, false}, {2.111, false}, {2.112, true}, {2.133, true}}) {
+        QFile::remove(file);
+        QFile::copy(TestDatabase(Engine::BuiltIn).Place().file, file);
+        {
+            Database db({.file = file});
+            Put(db, "Agency", {{"AgencyName", "Sunil Kulkarni"}});
+            db.Run("update Setting set Version = :version", {{"version", version}});
+        }
+        companion::TfrmMain window(AddCompanionScreens);
+        const QString refusal = RefusalOf([&] { window.Login({}, {}); });
+        EXPECT_EQ(refusal.left(27), isTaken ? "" : "Minium Database Ver 2.112 i") << version;
+        for (const Screens::Place& place : window.AllScreens().Places())
+            EXPECT_TRUE(place.name.isEmpty() || window.AllScreens().FindTool(place.name) || window.AllScreens().Find(place.name))
+                << qPrintable(place.name);
+    }
+    EXPECT_THAT(answers.said, testing::Contains("Last 12 days left for SMS service to expire").Times(1));
+}
