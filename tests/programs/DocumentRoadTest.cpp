@@ -51,8 +51,10 @@ TEST_P(DocumentRoad, FromProposalToSurrenderAndBack)
     const auto add = [](const Typed& typed) { return [typed] { Add(typed); }; };
     const auto bill = [] {
         InNextWindow([] {
-            Type({{"AgencyInternalNo", "sunil"}, {"Month", "dec"}, {"Year", "2026"}, {"ReceivedOn", "20/12/26"}});
-            PressKey(Qt::Key_Return);    // The button that fills the pending lines comes next.
+            Type({{"AgencyInternalNo", "sunil"}, {"Month", "dec"}, {"Year", "2026"}, {"BillNo", "1"}});
+            TypeText("20/12/26");
+            PressKey(Qt::Key_Tab);    // The link that fills the pending lines comes next.
+            PressKey(Qt::Key_Space);
             KeepPicture(*TopWindow(), "commission");
             PressButton(Qt::Key_A);
             PressKey(Qt::Key_Escape);

@@ -16,10 +16,10 @@ Fields ReceiptFields()
             {"Bill Year :", "Year"},
             {"Bill No :", "BillNo"},
             {"Received On :", "ReceivedOn"},
-            {"Auotomatically fill the pending commission", "", Press{[](Row receipt, Screens&) { FillPendingCommission(receipt); }}},
+            {"Auotomatically fill the pending commission", "NoOfRecords", ReadOnly, Link, Press{[](Row receipt, Screens&) { FillPendingCommission(receipt); }}},
             {"", "CommissionDetail",
              Fields{{"Policy No", policyKey, Policies()},
-                    {"Live Assured", "Name", ReadOnly},
+                    {"Live Assured", "Name", ReadOnly, Wide},
                     {"P/T/PPT", "StrPlanTermPPT", ReadOnly},
                     {"DueDate", "DueDate"},
                     {"P.Yr", "PolicyInYear", ReadOnly},
@@ -27,7 +27,6 @@ Fields ReceiptFields()
                     {"Com.Actual", "ActualCommission", ReadOnly},
                     {"Com.Rcvd", "CommissionAmount"},
                     {"Bonus", "Bonus"}}},
-            {"Commission :", "NoOfRecords", ReadOnly},
             {"Total (Comm. + Bonus) :", "TotalCommissionWithBonus", ReadOnly}};
 }
 
@@ -38,7 +37,7 @@ Fields ReductionFields()
         "select AgencyAdvanceInternalNo, Name from AgencyAdvance v join Advance k on k.AdvanceInternalNo = v.AdvanceInternalNo order by Name"};
     return {{"Recovery :", "CommissionRecovery",
              Fields{{"Policy No", policyKey, Policies("p.PolicyPropInternalNo in (select PolicyPropInternalNo from CommissionDetail)")},
-                    {"Live Assured", "Name", ReadOnly},
+                    {"Live Assured", "Name", ReadOnly, Wide},
                     {"Type", "Type", codes::commissionRecoveries},
                     {"DueDate", "DueDate"},
                     {"Amount", "Amount"}}},

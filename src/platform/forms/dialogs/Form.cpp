@@ -292,9 +292,11 @@ std::vector<QWidget*> Form::Stops() const
     return open;
 }
 
+// Of several fields that take each other's place, the one in sight is meant.
 Editor* Form::Find(const QString& column) const
 {
+    Editor* found = nullptr;
     for (Editor* editor : editors)
-        if (EntityModule::ColumnOf(editor->field.column).compare(EntityModule::ColumnOf(column), Qt::CaseInsensitive) == 0) return editor;
-    return nullptr;
+        if (EntityModule::ColumnOf(editor->field.column).compare(EntityModule::ColumnOf(column), Qt::CaseInsensitive) == 0 && (!found || !found->isVisibleTo(this))) found = editor;
+    return found;
 }

@@ -160,6 +160,7 @@ void TextEditor::ShowValue()
             texts << Tr(text);
             english << (texts.last() == text ? QString() : text);
         }
+        if (type == Type::Date) box->actions().last()->setVisible(choices.empty());    // The list takes the place of the calendar.
         box->SetKind(IsClosed() ? ListBox::Closed : ListBox::Free);
         LimitLength();
         box->SetList(texts, english);
