@@ -9,7 +9,8 @@ using namespace entity;
 namespace {
 const auto behind = R"(
     select p.PolicyPropInternalNo, p.PolicyNo, f.Name as FamilyName, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.ECS, p.Premium,
-        p.LastUnPaidPremium, t.Date
+        p.LastUnPaidPremium, t.Date,
+        (select min(DueDate) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and d.DueDate > :today) as DueDate
     from PolicyProposal p
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
     join Member m on m.MemberInternalNo = p.HolderInternalNo
@@ -37,7 +38,9 @@ void ReloadPolicies(Row choices)
     for (const Row& policy : found.Rows()) {
         QVariantList& row = rows.emplace_back();
         for (const QString& column : shown) row << policy.Value(column);
-        row << GetNextDueDate(policy.Text("Mode"), policy.Date("Date"), Today()) << choices.Bit("AllPolicies");
+        // The policy's own due counts, since a short month may have moved its day. After the last one, the calendar goes on.
+        row << (policy.Has("DueDate") ? policy.Date("DueDate") : GetNextDueDate(policy.Text("Mode"), policy.Date("Date"), Today()))
+            << choices.Bit("AllPolicies");
     }
     choices.Lines("Policies").Open();
     choices.Lines("Policies").Append(shown + QStringList{"NewFUPDate", "Selected"}, rows);

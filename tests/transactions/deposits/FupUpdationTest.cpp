@@ -44,3 +44,13 @@ TEST_P(BulkUpdate, RecordsDepositsOnlyAfterTheBackupAskedFor)
     EXPECT_EQ(answers.said.last(), "FUP Updated Successfully. Policies skipped : 1") << "one has a deposit of today";
     EXPECT_EQ(Stored("select LastUnPaidPremium from PolicyProposal order by PolicyNo limit 2"), QStringList({"10/01/2027", "10/11/2026"}));
 }
+
+TEST_P(BulkUpdate, PaysNoFutureDueOfAPolicyFromAMonthsEnd)
+{
+    const int policy = AddPolicy({2020, 1, 31}, {2026, 4, 28}, "Q");
+    Fill(tool, {{"Modes", "Q"}, {"AllPolicies", true}});
+    tool.FormSave();
+    EXPECT_EQ(db->Date("select LastUnPaidPremium from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}}),
+              QDate(2027, 1, 28));
+    EXPECT_EQ(answers.said.size(), 3) << "the two questions and the result";
+}

@@ -297,6 +297,8 @@ Editor* Form::Find(const QString& column) const
 {
     Editor* found = nullptr;
     for (Editor* editor : editors)
-        if (EntityModule::ColumnOf(editor->field.column).compare(EntityModule::ColumnOf(column), Qt::CaseInsensitive) == 0 && (!found || !found->isVisibleTo(this))) found = editor;
+        if (EntityModule::ColumnOf(editor->field.column).compare(EntityModule::ColumnOf(column), Qt::CaseInsensitive) == 0 &&
+            (!found || !found->isVisibleTo(this)))
+            found = editor;
     return found;
 }

@@ -80,7 +80,7 @@ int GridColumns::RoomToType(int c) const
     RecordSet* set = lines.Set();
     const int index = set ? set->ColumnIndex(field.column) : -1;
     if (index < 0 || (set->Table().isEmpty() && !set->Sql().isEmpty())) return 0;    // only read
-    if (field.Is(Wide)) return int(24 * TheRuler().Width("n"));    // A rule will bring a name.
+    if (field.Is(Wide)) return int(24 * TheRuler().Width("n"));                      // A rule will bring a name.
     if (field.Is(ReadOnly) && lines.ColumnType(c) != Type::Money) return 0;          // an amount grows with what is typed beside it
     const double letter = TheRuler().Width("n");
     double widest = 0;
