@@ -1,6 +1,7 @@
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/look/Look.h"
+#include "platform/system/Tr.h"
 #include "presentations/family/FamilyBook.h"
 #include "presentations/ui/TfrmFamilyGlance.h"
 #include "support/Keys.h"
@@ -87,4 +88,23 @@ TEST_P(Glance, TheWindowFollowsTheTree)
     for (QPushButton* button : tabs->currentWidget()->findChildren<QPushButton*>())
         if (button->text() == "Attach Document...") button->click();
     EXPECT_EQ(answers.said, QStringList{"Attachment cannot be done for Family."});
+}
+
+class WithoutFamilies : public DatabaseTest {};
+BOTH_ENGINES(WithoutFamilies);
+
+TEST_P(WithoutFamilies, EveryPageOpensAndSpeaksTheUsersLanguage)
+{
+    Answers answers;
+    ScreenWindows screens;
+    const InLanguage hindi("HIN");
+    TfrmFamilyGlance window(*db, screens);
+    for (int number = 0; const GlancePage& page : GlancePages()) {
+        window.findChild<QTabWidget*>()->setCurrentIndex(number++);
+        QStringList texts{page.caption, page.heading().arg("X")};
+        for (const Field& column : page.columns) texts << column.caption.split('|');
+        texts.removeAll("ECS");
+        for (const QString& text : texts) EXPECT_NE(Tr(text), text);
+    }
+    EXPECT_EQ(answers.said, QStringList());
 }
