@@ -78,10 +78,7 @@ int GridHeader::CaptionWidth(int column) const
 {
     const auto& sorts = lines.Chosen().sorts;
     const int arrow = !sorts.empty() && sorts[0].column == column ? 13 : 0;
-    const QString &caption = lines.Columns()[size_t(column)].caption, common = caption.section('|', 0, -2);
-    const bool isAlone = std::ranges::count_if(lines.Columns(), [&](const Field& other) { return other.caption.startsWith(common + '|'); }) == 1;
-    const int own = fontMetrics().horizontalAdvance(caption.section('|', -1)) + arrow;
-    return std::max(own, isAlone ? fontMetrics().horizontalAdvance(common) : 0) + 2 * gap + 1;
+    return fontMetrics().horizontalAdvance(lines.Columns()[size_t(column)].caption.section('|', -1)) + arrow + 2 * gap + 1;
 }
 
 int GridHeader::ShareOfHeading(int column) const
