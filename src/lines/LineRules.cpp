@@ -4,6 +4,7 @@
 #include "lines/Price.h"
 #include "lines/Riders.h"
 #include "lines/options/PlanOptions.h"
+#include "platform/data/Show.h"
 #include "platform/system/Today.h"
 
 namespace lines {
@@ -88,6 +89,8 @@ void FollowPlan(const LineTable& table, Row row)
             Refuse(!line.HolderInternalNo, "Life Assured must be entered", "HolderInternalNo");
             Refuse(!line.HolderBirthDate.isValid(), "Birth date of " + GetMemberName(line.HolderInternalNo) + " is not entered in Member record");
             Refuse(!line.DOC.isValid(), "Comm. Date must have a value", "CommencementDate");
+            Refuse(!IsOffered(PlansOnSale(line.DOC), line.PlanInternalNo),
+                   "Plan " + line.Plan()->Row().PlanNo + " is not on sale on " + FormatDate(line.DOC), "PlanInternalNo");
         }
         ChoosePlan(line, line.PlanInternalNo);
         if (line.Plan() && table.findsSum) RecallLoyalty(line);

@@ -9,6 +9,7 @@
 #include "presentations/screens.h"
 #include "presentations/ui/screens.h"
 #include "quotations/screens.h"
+#include "quotations/ui/screens.h"
 #include "reports/screens.h"
 #include "reports/ui/screens.h"
 #include "session/screens.h"
@@ -24,6 +25,7 @@ static void AddSubsystems(ScreenWindows& screens)
     AddClientScreens(screens);
     AddClientWindows(screens);
     AddQuotationScreens(screens);
+    AddQuotationWindows(screens);
     AddTransactionScreens(screens);
     AddCommunicationScreens(screens);
     AddReportScreens(screens);

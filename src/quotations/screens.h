@@ -1,5 +1,5 @@
 #pragma once
 class Screens;
 
-// Quotations, keyman quotations and the insurance calculator.
+// Quotations and keyman quotations.
 void AddQuotationScreens(Screens& screens);

@@ -5,11 +5,7 @@
 namespace plans {
 namespace {
 
-struct Band {
-    int toAge;
-    Money upTo;
-    QString tests;    // divided by ", "
-};
+using Band = MedicalBand;
 using Grid = std::vector<Band>;    // the first band that is old and large enough
 
 const int Oldest = INT_MAX;
@@ -148,6 +144,8 @@ template<class Include> Money SumRecent(const std::vector<TPolicyDetail>& polici
     return sum;
 }
 }
+
+const std::vector<MedicalBand>& MedicalChart(bool ofMinors) { return ofMinors ? juvenile : usual; }
 
 Money SumRecentRiskCover(const std::vector<TPolicyDetail>& policies, int group)
 {

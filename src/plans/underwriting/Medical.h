@@ -9,6 +9,13 @@ namespace plans {
 
 // Adds them to a list. Scheme 0 has the grids 1 to 3, scheme 1 (daily benefits) only one, whose tests are added once.
 void GetMedicalRequirements(const std::vector<TPolicyDetail>& policies, int gridNo, int scheme, QStringList& list);
+// The first grid of scheme 0 as a chart: up to an age and a cover, these tests. The last band of each has no end.
+struct MedicalBand {
+    int toAge;
+    Money upTo;
+    QString tests;    // divided by ", "
+};
+const std::vector<MedicalBand>& MedicalChart(bool ofMinors);
 // Of plans whose members have a daily benefit (group 1), or of all others.
 Money SumRecentRiskCover(const std::vector<TPolicyDetail>& policies, int group);
 Money SumRecentTermCover(const std::vector<TPolicyDetail>& policies);    // of plans 822 and 823

@@ -91,6 +91,10 @@ struct Start {
 struct Kept {
     QString name;
 };
+// The dots that a column takes in a grid, where many must fit. An amount that needs more gets it.
+struct Dots {
+    int width;
+};
 // How a number shows, as FormatAmount takes it: "#,0".
 struct Format {
     QString text;
@@ -121,6 +125,7 @@ struct Field {
     QString where{}, names{}, format{}, kept{};
     int depth = 0;    // Of an option in its tree.
     QVariant start{};
+    int dots = 0;
 
     bool Is(entity::Trait trait) const { return traits.count(trait) > 0; }
 
@@ -139,6 +144,7 @@ private:
     void Take(const entity::Names& n) { names = n.sql; }
     void Take(const entity::Start& s) { start = s.value; }
     void Take(const entity::Kept& k) { kept = k.name; }
+    void Take(const entity::Dots& d) { dots = d.width; }
     void Take(const entity::Format& f) { format = f.text; }
 };
 using Fields = std::vector<Field>;

@@ -101,8 +101,9 @@ void Form::AddField(const Field& field)
         if (type == Type::Money) figure->setFont(look::Font(18, true));
         figure->setMinimumHeight(look::RowHeight() - 4);
         figure->setObjectName(EntityModule::ColumnOf(field.column));
+        figure->setWordWrap(field.Is(::Wide));
         figures.push_back({&field, figure});
-        items.push_back({Half, Caption(field, figure), figure, {&field}});
+        items.push_back({field.Is(::Wide) ? Line : Half, Caption(field, figure), figure, {&field}});
         return;
     }
     Editor* editor = MakeEditor(field);

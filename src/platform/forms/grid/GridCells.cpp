@@ -31,6 +31,16 @@ int GridCells::Next(int line, int at, int by) const
     return -1;
 }
 
+// A new line that comes with its date begins behind it, since Enter in the first cell leaves the grid.
+int GridCells::First(int line) const
+{
+    const int first = Next(line, -1, 1);
+    const Row row = lines.RowAt(line);
+    const bool isDated = first >= 0 && IsSpare(row) && lines.ColumnType(first) == Type::Date && row.Has(lines.Columns()[size_t(first)].column);
+    const int second = isDated ? Next(line, header->visualIndex(first), 1) : -1;
+    return second >= 0 ? second : first;
+}
+
 // ---- the open cell
 
 void GridCells::Open(int line, int column)
@@ -140,14 +150,14 @@ bool GridCells::Step(int by)
     const bool typed = IsTyped();    // perhaps what stood there already
     if (editor && !editor->TakeOver()) return true;
     int line = Current(), column = Next(line, header->visualIndex(currentIndex().column()), by);
-    const bool isFirst = Next(line, -1, 1) == currentIndex().column();
+    const bool isFirst = First(line) == currentIndex().column();
     if (by > 0 && isFirst && !typed && IsSpare(lines.RowAt(line))) column = -1;
     while (column < 0) {
         const bool goes = IsSpare(lines.RowAt(line));
         if (!LeaveLine()) return true;
         line += by;
         if (line < 0 || (by > 0 && goes) || (line >= lines.Count() && !AddLine())) return false;
-        column = Next(line, by > 0 ? -1 : header->count(), by);
+        column = by > 0 ? First(line) : Next(line, header->count(), by);
         if (column < 0 && !field.Is(Ticks) && lines.RowAt(line).IsNew()) return false;
     }
     Open(line, column);
@@ -175,7 +185,10 @@ void GridCells::keyPressEvent(QKeyEvent* event)
     case Qt::Key_Down: {
         const int line = Current() + (event->key() == Qt::Key_Up ? -1 : 1);
         if ((editor && !editor->TakeOver()) || line < 0 || !LeaveLine()) return;
-        if (line < lines.Count() || AddLine()) Open(std::min(line, lines.Count() - 1), column);
+        if (line < lines.Count())
+            Open(line, column);
+        else if (AddLine())
+            Open(lines.Count() - 1, std::max(0, First(lines.Count() - 1)));
         return;
     }
     case Qt::Key_Space:
@@ -211,7 +224,7 @@ void GridCells::focusInEvent(QFocusEvent* event)
     if (by != Qt::TabFocusReason && by != Qt::BacktabFocusReason && by != Qt::OtherFocusReason) return;
     if (!lines.Count() && !AddLine()) return;
     const bool back = by == Qt::BacktabFocusReason;
-    const int line = back ? lines.Count() - 1 : 0, column = Next(line, back ? header->count() : -1, back ? -1 : 1);
+    const int line = back ? lines.Count() - 1 : 0, column = back ? Next(line, header->count(), -1) : First(line);
     if (column >= 0) Open(line, column);
 }
 
@@ -222,7 +235,7 @@ void GridCells::mousePressEvent(QMouseEvent* event)
     if (const QModelIndex cell = indexAt(at); cell.row() != Current() && !LeaveLine()) return;
     const QModelIndex cell = indexAt(at);    // the line left may be gone
     if (!cell.isValid() && !AddLine()) return;
-    const int line = cell.isValid() ? cell.row() : lines.Count() - 1, column = cell.isValid() ? cell.column() : Next(line, -1, 1);
+    const int line = cell.isValid() ? cell.row() : lines.Count() - 1, column = cell.isValid() ? cell.column() : First(line);
     if (column < 0) return;
     Open(line, column);
     if (event->button() == Qt::RightButton && !field.Is(Ticks) && !field.Is(ReadOnly)) {
@@ -263,7 +276,7 @@ void LinesEditor::Refuse(const QString& cell)
 QSize LinesEditor::sizeHint() const
 {
     const int most = 14;
-    return {std::min(cells->Header().length() + 2, 1140),
+    return {std::min(cells->Header().length() + 2, 1180),
             std::max(minimumHeight(), look::HeaderHeight() + std::min(place.module.Set(field.column).Count(), most) * look::RowHeight())};
 }
 

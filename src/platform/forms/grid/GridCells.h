@@ -40,6 +40,7 @@ private:
     void RemoveLine();
     void Press(int line, int column);    // a tick or a button
     bool CanEnter(int line, int column) const;
+    int First(int line) const;                      // Where the typing of a line begins.
     int Next(int line, int place, int by) const;    // -1: no cell on this line
 
     const Field field;

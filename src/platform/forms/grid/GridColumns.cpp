@@ -69,7 +69,10 @@ void GridColumns::Measure()
         } else {
             for (int row = 0; row < count; ++row) widest = std::max(widest, ruler.Width(lines.Text(row, c)));
         }
-        content[size_t(c)] = std::max({content[size_t(c)], int(widest + 0.999) + beside, RoomToType(c)});
+        if (const int dots = columns[size_t(c)].dots)
+            content[size_t(c)] = lines.IsRight(c) ? std::max(dots, int(widest + 0.999) + beside) : dots;
+        else
+            content[size_t(c)] = std::max({content[size_t(c)], int(widest + 0.999) + beside, RoomToType(c)});
     }
 }
 

@@ -193,7 +193,7 @@ void Register::Add() { Edit({}); }
 
 void Register::Modify()
 {
-    if (const Row row = grid->Current(); row && row.Has(key)) Edit(row.Value(key));
+    if (const Row row = grid->Current(); row && row.Has(key) && HasDialog()) Edit(row.Value(key));
 }
 
 // Opens the dialog, and afterwards shows the record that was saved last.

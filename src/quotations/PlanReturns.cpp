@@ -1,0 +1,112 @@
+#include "quotations/PlanReturns.h"
+#include "core/Modes.h"
+#include "core/Yields.h"
+#include "lines/Price.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Progress.h"
+#include "platform/system/Today.h"
+#include "platform/system/Tr.h"
+
+const QString plansWithReturns = "select PlanInternalNo, PlanNo || '   ' || PlanName from InsurancePlan where ExpiryDate is null and UseInPresentation = 1 "
+                                 "and CompanyShortName = 'LIC' and coalesce(PlanType, '') <> 'A' "
+                                 "and PlanInternalNo not in (8, 43, 58, 114, 136, 147, 148, 164, 169, 177, 183) order by OrderNo";
+
+namespace {
+constexpr int yieldOfFunds = 10;
+
+std::vector<Money> SumBands(const plans::TDMPlan& plan)
+{
+    std::vector<Money> bands;
+    for (const QString& sum : plan.traits.sumChoices.split(',', Qt::SkipEmptyParts)) bands.push_back(Money::FromText(sum.trimmed()));
+    return bands;
+}
+
+// Each row is age, plan, term, premium-paying term, mode, the two ends of the band, and the yield.
+void AddCaseReturns(const plans::TDMPlan& plan, int age, int term, int ppt, std::vector<QVariantList>& rows)
+{
+    const int planNo = plan.traits.planNo;
+    const QString mode = ppt > 1 ? "Y" : "P";
+    const auto add = [&](Money from, Money to, Money yield) {
+        const auto end = [](Money sum) { return sum > 0 ? QVariant::fromValue(sum) : QVariant(); };
+        rows.push_back({age, planNo, term, ppt, mode, end(from), end(to), QVariant::fromValue(std::max(yield, Money()))});
+    };
+    if (plan.traits.unitLinked) return add(0, 0, yieldOfFunds);
+    const std::vector<Money> bands = SumBands(plan);
+    for (size_t i = 0; i < bands.size(); ++i)
+        if (const std::optional<Money> yield = CalcCaseYield(ReturnCase(planNo, age, term, ppt, mode, bands[i])))
+            add(bands[i], i + 1 < bands.size() ? bands[i + 1] - plan.GetMultipleOf() : Money(), *yield);
+}
+}
+
+lines::PlanLine ReturnCase(int plan, int age, int term, int premiumPayingTerm, const QString& mode, Money sum)
+{
+    lines::PlanLine line;
+    lines::ChoosePlan(line, plan);
+    line.DOC = line.AsOnDate = Today();
+    line.HolderBirthDate = DateAddYears(-age, line.DOC);
+    line.Term = term;
+    line.PremiumPayingTerm = premiumPayingTerm;
+    line.MaturityAge = age + term;
+    line.Mode = mode;
+    line.SumAssured = sum;
+    line.SurvivalBenefitOption = line.Plan()->traits.defaultOption;
+    line.CancerCoverOption = plan == lines::cancerCover;
+    lines::SetBonusRates(line);
+    return line;
+}
+
+std::optional<Money> CalcCaseYield(const lines::PlanLine& line)
+{
+    const plans::TDMPlan& plan = *line.Plan();
+    Money premium = plan.CalcPremiumWithWorking(line);
+    if (premium <= 0) return {};
+    const std::vector<int> changes = plan.traits.switches.FUsesRatePeriods ? plan.GetApplicableYearList() : std::vector<int>();
+    plans::BenefitArgs then = line;
+    std::vector<Money> flows;
+    for (int year = 0; year <= line.Term; ++year) {
+        if (year > 0 && std::ranges::count(changes, year + 1)) premium = plan.CalcPremiumWithWorking(line, year + 1);
+        then.AsOnDate = DateAddYears(year, line.DOC);
+        then.FUP = line.Mode == "P" ? then.AsOnDate : GetNextDueDate(line.Mode, line.DOC, then.AsOnDate);
+        const Money benefit = plan.traits.periodicPayouts || year == line.Term ? plan.CalcMaturityValue(then) : Money();
+        flows.push_back(benefit - (year < line.PremiumPayingTerm ? GetAnnualisedAmount(line.Mode, premium) : Money()));
+    }
+    return InternalRateOfReturn(flows, 2).value_or(0);
+}
+
+int BuildPlanReturns(int planNo)
+{
+    std::vector<QVariantList> rows;
+    if (const plans::TDMPlan* plan = plans::FindPlan(planNo)) {
+        const plans::Years ages = plan->GetEntryAges();
+        Progress progress(Tr("Process Plan : ") + plan->Row().PlanNo, ages.to - ages.from + 1);
+        for (int age = ages.from; age <= ages.to; ++age, progress.Step())
+            for (const int term : plan->GetTermList(age, Today()))
+                for (const int ppt : plan->GetPPTList(age, term, Today())) AddCaseReturns(*plan, age, term, ppt, rows);
+    }
+    Db().Transaction([&] {
+        Db().Run("delete from PlanReturn where PlanInternalNo = :plan", {{"plan", planNo}});
+        if (rows.empty()) return;
+        int key = Db().GetNextId("PlanReturn", int(rows.size()));
+        for (QVariantList& row : rows) row << key++;
+        Db().Insert("PlanReturn", {"Age", "PlanInternalNo", "Term", "PPT", "Mode", "FromSA", "ToSA", "IRR", "PlanReturnInternalNo"}, rows);
+    });
+    Db().Tell({"PlanReturn"});
+    return int(rows.size());
+}
+
+QStringList RebuildPlanReturns(const std::vector<int>& ticked)
+{
+    QStringList unrated;
+    Progress progress(Tr("Update Return"), qint64(ticked.size()));
+    for (const int plan : ticked) {
+        if (!BuildPlanReturns(plan)) unrated << plans::PlanRow(plan).PlanNo;
+        progress.Step();
+    }
+    bool all = !ticked.empty();
+    for (QSqlQuery listed = Db().Run(plansWithReturns); listed.next();) all &= std::ranges::count(ticked, listed.value(0).toInt()) > 0;
+    if (all) {
+        Db().Run("delete from PlanReturn where not PlanInternalNo in (:plans)", {{"plans", QVariantList(ticked.begin(), ticked.end())}});
+        Db().Tell({"PlanReturn"});
+    }
+    return unrated;
+}

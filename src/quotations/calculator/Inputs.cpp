@@ -1,0 +1,194 @@
+#include "quotations/calculator/Inputs.h"
+#include "core/Codes.h"
+#include "core/LookUps.h"
+#include "lines/Offers.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Tr.h"
+
+using namespace entity;
+
+namespace calculator {
+namespace {
+constexpr int oldest = 120;
+
+bool HasColumn(Row page, Name column) { return page.In().ColumnIndex(column) >= 0; }
+QVariant ValueOf(Row page, Name column) { return HasColumn(page, column) ? page.Value(column) : QVariant(); }
+void Put(Row page, Name column, const QVariant& value)
+{
+    if (HasColumn(page, column)) page[column] = value;
+}
+
+// A term of 0 is that of a whole-life plan or an immediate annuity, and so no gap.
+bool IsMissing(Row page, const char* column) { return page.Value(column).isNull() || page.Value(column) == QVariant(QString()); }
+
+// A single choice is taken. What was typed stays where the tariff can't tell what the plan allows.
+void Offer(Row page, const char* column, const Codes& choices, bool anew, const QVariant& usual = {})
+{
+    if (anew && !lines::IsOffered(choices, page.Value(column))) page[column] = lines::IsOffered(choices, usual) ? usual : QVariant();
+    anew || page.Value(column).isNull() ? page.Offer(column, choices) : page.Suggest(column, choices);
+}
+
+void OfferTerms(Row page)
+{
+    const bool newPlan = page.Woke("PlanInternalNo");
+    for (const char* years : {"Term", "PremiumPayiTerm"})
+        if (const int typed = ValueOf(page, years).toInt(); page.Woke(years))
+            Refuse(typed < 0 || typed > oldest, QString(years == QString("Term") ? "Term" : "PP Term") + " must be between 0 and 120 years", years);
+    const plans::TDMPlan* plan = plans::FindPlan(page.Int("PlanInternalNo"));
+    if (newPlan) {
+        const bool hasOptions = plan && !plan->traits.options.empty(), isCancerCover = page.Int("PlanInternalNo") == lines::cancerCover;
+        Put(page, "SurvivalBenefitOption", QVariant::fromValue(hasOptions && !isCancerCover ? plan->traits.defaultOption : Money()));
+        Put(page, "CancerCoverOption", int(isCancerCover));
+    }
+    if (HasColumn(page, "Term")) {
+        const auto numbers = [&](lines::Allowed (*allowed)(const lines::PlanLine&)) {
+            return lines::Numbers(plan ? allowed(LineOf(page)).value_or(std::vector<int>()) : std::vector<int>());
+        };
+        const Codes terms = numbers(lines::AllowedTerms);
+        Offer(page, "Term", terms, newPlan && !terms.empty());
+        const Codes paying = page.Value("Term").isNull() ? Codes() : numbers(lines::AllowedPayingTerms);
+        Offer(page, "PremiumPayiTerm", paying, (newPlan || page.Woke("Term")) && !paying.empty(), page.Value("Term"));
+    }
+    // Until the premium-paying term is known, all modes of the plan are offered.
+    Codes modes = codes::modes;
+    std::erase_if(modes, [&](const auto& mode) { return plans::Rows<plans::tariff::Mode>(page.Int("PlanInternalNo"), mode.second.toString()).empty(); });
+    if (plan && page.Has("PremiumPayiTerm")) modes = lines::AllowedModes(LineOf(page));
+    Offer(page, "Mode", modes, newPlan || page.Woke("PremiumPayiTerm"), "Y");
+}
+}
+
+Start NoNumber() { return {QVariant(QMetaType::fromType<int>())}; }
+Start NoAmount() { return {QVariant(QMetaType::fromType<Money>())}; }
+Start NoDate() { return {QVariant(QMetaType::fromType<QDate>())}; }
+
+Field PolicyField()
+{
+    return {"Policy No :", "PolicyPropInternalNo", NoNumber(),
+            Pick{"Policy", "", "select p.PolicyPropInternalNo, p.PolicyNo, m.Name from PolicyProposal p "
+                               "join Member m on m.MemberInternalNo = p.HolderInternalNo order by p.PolicyNo"}};
+}
+
+Field PlanField()
+{
+    return {"Plan No :", "PlanInternalNo", NoNumber(),
+            Pick{"InsurancePlan", "", "select PlanInternalNo, PlanNo, PlanName from InsurancePlan where CompanyShortName = 'LIC' order by OrderNo"}};
+}
+
+Field Choice(const QString& caption, const QString& column, const Start& start)
+{
+    return {caption, column, start, If{[column](Row page) { return !page.IsSettled(column); }}};
+}
+
+Field Result(const QString& caption, const QString& column) { return {caption, column, ReadOnly, NoAmount()}; }
+
+Fields UnseenFields()
+{
+    return {{"", "Sex", Hidden, Start{"M"}},
+            {"", "SurvivalBenefitOption", Hidden, NoAmount()},
+            {"", "CancerCoverOption", Hidden, NoNumber()},
+            {"", "HandicapChildAge", Hidden, NoNumber()}};
+}
+
+If PlanHas(bool (*holds)(const plans::TDMPlan&))
+{
+    return {[holds](Row page) {
+        const plans::TDMPlan* plan = plans::FindPlan(page.Int("PlanInternalNo"));
+        return plan && holds(*plan);
+    }};
+}
+
+Rule AgeRule(const QString& birthDate, const QString& age, const QString& on, bool byPlan)
+{
+    return {{""}, [=](Row page) {
+                const QDate date = page.Date(on);
+                const plans::TDMPlan* plan = byPlan ? plans::FindPlan(page.Int("PlanInternalNo")) : nullptr;
+                const auto told = [&] {
+                    const QDate born = page.Date(birthDate);
+                    return born.isValid() && born <= date ? QVariant(GetAgeOnDate(plan && plan->Row().NearBirthday, born, date)) : QVariant();
+                };
+                if (page.Woke(age) && !page.Woke(birthDate)) {
+                    Refuse(page.Int(age) < 0 || page.Int(age) > oldest, "Invalid Age", age);
+                    if (told() != QVariant(page.Int(age))) page[birthDate] = DateAddYears(-page.Int(age), date);
+                }
+                page[age] = told();
+            }};
+}
+
+Rule TermsRule() { return AnyChange(OfferTerms); }
+
+Rule AnyChange(void (*then)(Row)) { return {{""}, then}; }    // The empty name stands for the page's own row.
+
+lines::PlanLine LineOf(Row page)
+{
+    static const lines::LineTable unstored{};
+    lines::PlanLine line = unstored.Read(page);
+    line.HolderBirthDate = ValueOf(page, "BirthDate").toDate();
+    line.ProposerBirthDate = ValueOf(page, "ProposerBirthDate").toDate();
+    line.AsOnDate = HasColumn(page, "CalculationDate") ? page.Date("CalculationDate") : line.DOC;
+    line.FUP = ValueOf(page, "FUP").toDate();
+    if (HasColumn(page, "Sex")) line.HolderSex = page.Text("Sex");
+    const plans::TDMPlan* plan = line.Plan();
+    if (!plan) return line;
+    if (plan->Row().JointLife) line.JointHolderBirthDate = ValueOf(page, "JointBirthDate").toDate();
+    if (plan->traits.switches.FMultiMember)
+        line.Members = {{.BirthDate = line.HolderBirthDate, .Relationship = "P", .SumAssured = line.SumAssured, .Sex = line.HolderSex}};
+    line.MaturityAge = line.Age() + line.Term;
+    return line;
+}
+
+void LoadPolicy(Row page, const TdmPolicy& policy)
+{
+    const auto amount = [](Money value) { return QVariant::fromValue(value); };
+    const Values values{{"PolicyPropInternalNo", policy.PolicyPropInternalNo},
+                        {"CommencementDate", policy.DOC},
+                        {"BirthDate", policy.HolderBirthDate},
+                        {"ProposerBirthDate", policy.ProposerBirthDate},
+                        {"JointBirthDate", policy.JointHolderBirthDate},
+                        {"Sex", policy.HolderSex},
+                        {"PlanInternalNo", policy.PlanInternalNo},
+                        {"Term", policy.Term},
+                        {"PremiumPayiTerm", policy.PremiumPayingTerm},
+                        {"Mode", policy.Mode},
+                        {"SumAssured", amount(policy.SumAssured)},
+                        {"AccidentAmount", amount(policy.AccidentAmount)},
+                        {"Premium", amount(policy.Premium)},
+                        {"SurvivalBenefitOption", amount(policy.SurvivalBenefitOption)},
+                        {"CancerCoverOption", policy.CancerCoverOption},
+                        {"HandicapChildAge", policy.NomineeAge},
+                        {"AnnuityOptionInternalNo", policy.AnnuityOptionInternalNo ? policy.AnnuityOptionInternalNo : QVariant()},
+                        {"AnnuityMode", policy.AnnuityMode},
+                        {"FUP", policy.Dues.empty() ? QDate() : policy.FUP}};
+    for (const auto& [column, value] : values) Put(page, column, value);
+}
+
+bool HasAll(Row page, const Needs& needs)
+{
+    return plans::FindPlan(page.Int("PlanInternalNo")) && std::ranges::none_of(needs, [&](const auto& need) { return IsMissing(page, need.first); });
+}
+
+void Require(Row page, const Needs& needs, const QStringList& more)
+{
+    QStringList names;
+    QString first;
+    for (const auto& [column, name] : needs) {
+        if (!IsMissing(page, column)) continue;
+        if (first.isEmpty()) first = column;
+        names << Tr(name);
+    }
+    for (const QString& name : more) names << Tr(name);
+    Refuse(!names.isEmpty(), Tr("Please enter %1").arg(names.join(", ")), first);
+    Refuse(HasColumn(page, "PlanInternalNo") && !plans::FindPlan(page.Int("PlanInternalNo")), "Please select plan no", "PlanInternalNo");
+}
+
+void ValidateWithPlan(const lines::PlanLine& line)
+{
+    QStringList remarks;
+    for (const int message : line.Plan()->ValidatePolicy(line)) remarks << Tr(GetUnderwritingRemark(message));
+    remarks.removeDuplicates();
+    if (remarks.isEmpty()) return;
+    ask->Show("Underwriting Warning", remarks);
+    throw Abort{};
+}
+
+}

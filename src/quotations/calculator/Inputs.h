@@ -1,0 +1,38 @@
+#pragma once
+#include "lines/PlanLine.h"
+#include "quotations/calculator/Calculator.h"
+
+// What the pages of the calculator have in common. Their columns bear the names of a policy's.
+namespace calculator {
+
+// The empty start values that give a field its type.
+entity::Start NoNumber();
+entity::Start NoAmount();
+entity::Start NoDate();
+
+Field PolicyField();
+Field PlanField();
+Field Choice(const QString& caption, const QString& column, const entity::Start& start);    // It is off while there is only one.
+Field Result(const QString& caption, const QString& column);                                // An amount that the page works out.
+// What a stored policy knows besides the fields: the holder's sex and the plan's option.
+Fields UnseenFields();
+entity::If PlanHas(bool (*holds)(const plans::TDMPlan&));
+
+// A birth date and the age beside it tell each other, as on the date in the column `on`. With `byPlan` the plan's birthday rule gives the age.
+entity::Rule AgeRule(const QString& birthDate, const QString& age, const QString& on, bool byPlan = false);
+// Offers terms, premium-paying terms and modes, as far as the page has these fields. The last rule of a page, which is woken by any change,
+// is AnyChange.
+entity::Rule TermsRule();
+entity::Rule AnyChange(void (*then)(Row));
+
+lines::PlanLine LineOf(Row page);
+void LoadPolicy(Row page, const TdmPolicy& policy);    // Into those of the usual columns that the page has.
+
+// Columns with the names by which the user is asked for them.
+using Needs = std::vector<std::pair<const char*, const char*>>;
+bool HasAll(Row page, const Needs& needs);
+void Require(Row page, const Needs& needs, const QStringList& more = {});
+// Shows what the plan objects to, and then stops.
+void ValidateWithPlan(const lines::PlanLine& line);
+
+}

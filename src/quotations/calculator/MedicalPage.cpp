@@ -1,0 +1,140 @@
+#include "core/LookUps.h"
+#include "plans/underwriting/Medical.h"
+#include "platform/data/Show.h"
+#include "platform/entity/Screens.h"
+#include "platform/print/Table.h"
+#include "platform/system/Today.h"
+#include "platform/system/Tr.h"
+#include "quotations/calculator/Inputs.h"
+
+using namespace entity;
+
+namespace calculator {
+namespace {
+
+void LoadClientPolicies(Row page)
+{
+    if (!page.Woke("MemberInternalNo") || !page.Has("MemberInternalNo")) return;
+    RecordSet held(Db(), "select t.Date, p.PlanInternalNo, p.PremiumPayiTerm, p.SumAssured, p.Premium, "
+                         "(select sum(r.SumAssured) from PolicyProposalRider r where r.PolicyPropInternalNo = p.PolicyPropInternalNo) as Amount "
+                         "from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
+                         "where :member in (p.HolderInternalNo, p.JointHolderInternalNo) order by t.Date, p.PolicyPropInternalNo");
+    held.Open({{"member", page.Value("MemberInternalNo")}});
+    RecordSet& previous = page.Lines("Previous");
+    previous.Quietly([&] {
+        for (const Row& old : previous.Rows()) previous.Remove(old);
+        for (const Row& policy : held.Rows()) {
+            const Row row = previous.Add();    // Filled afterwards, since a line that nobody typed into would go again.
+            for (const char* column : {"PlanInternalNo", "PremiumPayiTerm", "SumAssured", "Premium"}) row[column] = policy.Value(column);
+            row["CommencementDate"] = policy.Value("Date");
+            row["RiderSumAssured"] = policy.Value("Amount");
+        }
+    });
+    page["BirthDate"] = GetMemberBirthDate(page.Int("MemberInternalNo"));
+}
+
+// The complete rows of a grid. A proposed policy commences on the day of the calculation.
+std::vector<plans::TPolicyDetail> PoliciesIn(Row page, const QString& grid)
+{
+    constexpr int termRider = 1;
+    std::vector<plans::TPolicyDetail> policies;
+    for (const Row& row : page.Lines(grid).Rows()) {
+        if (!row.Has("PlanInternalNo") || !row.Has("SumAssured")) continue;
+        policies.push_back({.PlanInternalNo = row.Int("PlanInternalNo"),
+                            .HolderBirthDate = page.Date("BirthDate"),
+                            .DOC = grid == "Previous" ? row.Date("CommencementDate") : page.Date("CalculationDate"),
+                            .AsOnDate = page.Date("CalculationDate"),
+                            .PremiumPayingTerm = row.Int("PremiumPayiTerm"),
+                            .SumAssured = row.Amount("SumAssured"),
+                            .Premium = row.Amount("Premium")});
+        if (row.Has("RiderSumAssured")) policies.back().Riders = {{.RiderInternalNo = termRider, .RiderSumAssured = row.Amount("RiderSumAssured")}};
+    }
+    return policies;
+}
+
+void ShowMedicalRequirements(Row page)
+{
+    std::vector<plans::TPolicyDetail> policies = PoliciesIn(page, "Proposed");
+    page["Requirements"] = QString();
+    if (policies.empty() || page.Value("Age").isNull()) return;
+    for (const plans::TPolicyDetail& policy : PoliciesIn(page, "Previous")) policies.push_back(policy);
+    QStringList tests;
+    plans::GetMedicalRequirements(policies, 1, 0, tests);
+    page["Requirements"] = Tr("Calculation On : ") + FormatDate(page.Date("CalculationDate")) + '\n' + Tr("Birth Date : ") +
+                           FormatDate(page.Date("BirthDate")) + " (" + Tr("Age : ") + page.Text("Age") + ")\n" + tests.join(", ");
+}
+
+void Calculate(Row page)
+{
+    Require(page, {{"CalculationDate", "Calculation Date"}, {"BirthDate", "Holder Birth Date"}, {"Age", "Holder Age"}},
+            PoliciesIn(page, "Proposed").empty() ? QStringList("Proposed Detail") : QStringList());
+    for (const Row& row : page.Lines("Previous").Rows())
+        Refuse(row.Has("PlanInternalNo") && !row.Has("CommencementDate"), "DOC must have a value", "Previous.CommencementDate");
+}
+
+// The chart is made from the bands that the page itself goes by.
+print::Report MedicalChart(Row)
+{
+    struct Line {
+        QString ages, cover, tests;
+    };
+    std::vector<Line> lines;
+    int fromAge = 0, toAge = -1;
+    Money below;
+    for (const bool minors : {true, false})
+        for (const plans::MedicalBand& band : plans::MedicalChart(minors)) {
+            if (band.toAge != toAge) std::tie(fromAge, toAge, below) = std::tuple(toAge + 1, band.toAge, Money());
+            const QString ages = toAge > 120 ? Tr("%1 and above").arg(fromAge) : QString("%1 - %2").arg(fromAge).arg(toAge);
+            const Money last = Money(int(std::min(band.upTo, Money(INT_MAX)).ToDouble()));
+            const QString from = FormatAmount("#,0", below + (below > 0 ? 1 : 0));
+            lines.push_back({ages, band.upTo == plans::Most ? Tr("%1 and above").arg(from) : from + " - " + FormatAmount("#,0", last), band.tests});
+            below = last;
+        }
+    return {.name = "Medical Chart",
+            .page = print::A4(),
+            .header = {{.text = Tr("Medical Chart"), .role = print::Role::Title, .align = Qt::AlignHCenter}},
+            .body = {print::MakeTable<Line>(lines, {{"Cover of the last two years", &Line::cover}, {"Medical Tests", &Line::tests}},
+                                            {{.key = &Line::ages, .name = [](const Line& line) { return Tr("Age : ") + line.ages; },
+                                              .foot = print::Foot::Never}})}};
+}
+
+Field Policies(const QString& caption, const QString& name, bool dated)
+{
+    const Format rupees{"#,0"};
+    Field plan = PlanField();
+    plan.caption = "Plan No";
+    plan.dots = 110;
+    Fields columns{plan,
+                   {"PPT", "PremiumPayiTerm", NoNumber(), Dots{60}},
+                   {"Sum Assured", "SumAssured", NoAmount(), rupees, Dots{120}},
+                   {"Rider S.A.", "RiderSumAssured", NoAmount(), rupees, Dots{120}},
+                   {"Premium", "Premium", NoAmount(), rupees, Dots{110}}};
+    if (dated) columns.insert(columns.begin(), {"DOC", "CommencementDate", NoDate(), Dots{120}});
+    return {caption, name, columns};
+}
+}
+
+Page MedicalPage()
+{
+    const Pick clients{"Member", "", "select m.MemberInternalNo, m.Name, m.BirthDate from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo order by m.Name"};
+    const Press chart{[](Row, Screens& screens) { screens.Preview({.name = "Medical Chart", .caption = "Medical Chart", .report = MedicalChart}); }};
+    return {"&Medical Requirement",
+            {.name = "tsMedical",
+             .caption = "Medical Req.",
+             .newRow = [](Row page) { page["CalculationDate"] = Today(); },
+             .rules = {{{"MemberInternalNo"}, LoadClientPolicies},
+                       AgeRule("BirthDate", "Age", "CalculationDate"),
+                       {{"", "Previous", "Proposed"}, ShowMedicalRequirements}},
+             .save = Calculate,
+             .pages = {{"General",
+                        {{"Calculation Dt :", "CalculationDate", NoDate()},
+                         {"Client :", "MemberInternalNo", NoNumber(), clients},
+                         {"Holder Birth Dt :", "BirthDate", NoDate()},
+                         {"Age :", "Age", NoNumber()},
+                         Policies("Proposed Policy(s) :", "Proposed", false),
+                         {"Medical Tests :", "Requirements", ReadOnly, Wide},
+                         {"Print Medical Chart...", "", chart}}},
+                       {"Previous Policy(s)", {Policies("", "Previous", true)}}}}};
+}
+
+}

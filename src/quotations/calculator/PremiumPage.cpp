@@ -1,0 +1,244 @@
+#include "core/Amounts.h"
+#include "core/Codes.h"
+#include "core/ServiceTax.h"
+#include "lines/Offers.h"
+#include "lines/Price.h"
+#include "lines/Riders.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Today.h"
+#include "platform/system/Tr.h"
+#include "quotations/calculator/Inputs.h"
+
+using namespace entity;
+using namespace lines;
+
+namespace calculator {
+namespace {
+using plans::TDMPlan;
+
+constexpr int premiumWaiver = 2, newTermRider = 11, childPlanOfTwoLives = 135;
+
+const Needs terms{{"BirthDate", "Holder Birth Date"}, {"CommencementDate", "Date Of Comm."},      {"PlanInternalNo", "Plan No"},
+                  {"Term", "Term"},                   {"PremiumPayiTerm", "Premium Paying Term"}, {"Mode", "Mode"}};
+
+bool IsJoint(const TDMPlan& plan) { return plan.Row().JointLife; }
+bool TakesTermRiderAmount(Row page)
+{
+    const auto& plan = plans::PlanRow(page.Int("PlanInternalNo"));
+    return page.Bit("TermRider") && !plan.ChildTermRider;
+}
+bool NeedsProposer(Row page)
+{
+    return page.Bit("PremiumWaiver") || page.Int("PlanInternalNo") == childPlanOfTwoLives || (page.Bit("TermRider") && !TakesTermRiderAmount(page));
+}
+
+// The ticked riders, each with its default terms. Only the Term Rider has a sum to choose.
+std::vector<plans::TRider> TickedRiders(Row page, const PlanLine& line)
+{
+    std::vector<plans::TRider> riders;
+    const auto add = [&](int no, Money sum) {
+        plans::TRider rider{.RiderInternalNo = no, .HolderBirthDate = line.HolderBirthDate, .HolderSex = line.HolderSex};
+        rider.RiderTerm = line.Plan()->GetRiderDefaultTerm(line, rider);
+        rider.RiderPremiumPayingTerm = line.Plan()->GetRiderDefaultPPT(line, rider);
+        rider.RiderSumAssured = sum > 0 ? sum : line.Plan()->GetRiderMaxSA(line, rider);
+        riders.push_back(rider);
+    };
+    if (page.Bit("TermRider") && (page.Has("TermRiderAmount") || !TakesTermRiderAmount(page)))
+        add(std::ranges::count(RidersOfPlan(line.PlanInternalNo), newTermRider) ? newTermRider : termRider, page.Amount("TermRiderAmount"));
+    if (page.Bit("PremiumWaiver") && line.ProposerBirthDate.isValid()) add(premiumWaiver, 0);
+    return riders;
+}
+
+// The box Premium shows the premium with tax, so what was typed into it is kept beside it.
+PlanLine InputOf(Row page)
+{
+    PlanLine line = LineOf(page), usual = line;
+    ChoosePlan(usual, line.PlanInternalNo);
+    line.FundInternalNo = usual.FundInternalNo;
+    line.AnnualReturn = usual.AnnualReturn;
+    line.LoyaltyRate = usual.LoyaltyRate;
+    line.LoyaltyBasis = usual.LoyaltyBasis;
+    line.Premium = page.Amount("TypedPremium");
+    line.Annuity = page.Amount("TypedAnnuity");
+    SetBonusRates(line);
+    line.Riders = TickedRiders(page, line);
+    return line;
+}
+
+Given GivenOf(Row page, const PlanLine& line) { return IsPension(*line.Plan()) ? Given(page.Int("Given")) : Given::Sum; }
+
+// Whether the amount that the plan is priced from has been entered.
+bool HasAmount(Row page, const PlanLine& line)
+{
+    const Given given = GivenOf(page, line);
+    if (line.Plan()->traits.unitLinked || given == Given::Premium) return line.Premium > 0;
+    return given == Given::Annuity ? line.Annuity > 0 : line.SumAssured > 0;
+}
+
+// The plan was taxed when the policy began; the rate is today's.
+Money WithTax(const PlanLine& line)
+{
+    if (!line.Plan()->IsServiceTaxApplicable(line.DOC)) return line.Premium;
+    const Money percent = plans::TaxOf(line.PlanInternalNo).On({line.PlanInternalNo, 1, line.PremiumPayingTerm, Today()});
+    return RoundAmount(line.Premium + Percent(line.Premium, percent));
+}
+
+QDate MaturityDate(const PlanLine& line) { return DateAddYears(line.Term ? line.Term : line.PremiumPayingTerm, line.DOC); }
+
+Money MaturityAmount(const PlanLine& priced)
+{
+    if (priced.Term) return priced.MaturityAmount;
+    plans::BenefitArgs atEnd = priced;
+    atEnd.AsOnDate = atEnd.FUP = MaturityDate(priced);
+    return priced.Plan()->CalcMaturityValue(atEnd);
+}
+
+void FollowPlan(Row page)
+{
+    if (!page.Woke("PlanInternalNo")) return;
+    const auto& plan = plans::PlanRow(page.Int("PlanInternalNo"));
+    if (!plan.TermRider) page["TermRider"] = false;
+    if (!plan.PremiumWaiver) page["PremiumWaiver"] = false;
+    PlanLine usual;
+    ChoosePlan(usual, plan.PlanInternalNo);
+    page["AnnuityOptionInternalNo"] = usual.AnnuityOptionInternalNo ? usual.AnnuityOptionInternalNo : QVariant();
+    page["AnnuityMode"] = usual.AnnuityMode;
+    page["Given"] = int(Given::Sum);
+    page["TypedPremium"] = Money();
+}
+
+void FollowAmounts(Row page)
+{
+    for (const char* amount : {"SumAssured", "AccidentAmount", "TermRiderAmount", "Premium", "Annuity"})
+        Refuse(page.Amount(amount) < 0, "An amount can't be less than 0", amount);
+    if (page.Woke("Premium")) page["TypedPremium"] = page.Value("Premium");
+    if (page.Woke("Annuity")) page["TypedAnnuity"] = page.Value("Annuity");
+    if (WokeAny(page, {"Premium", "Annuity", "SumAssured"}))
+        page["Given"] = int(page.Woke("Premium") ? Given::Premium : page.Woke("Annuity") ? Given::Annuity : Given::Sum);
+    PlanLine line = LineOf(page);
+    page.Suggest("AnnuityOptionInternalNo", line.Plan() ? AllowedAnnuityOptions(line) : Codes());
+    page.Offer("AnnuityMode", line.Plan() ? AllowedAnnuityModes(line) : Codes());
+    if (!line.Plan() || !line.HolderBirthDate.isValid() || !WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate", "Mode"})) return;
+    // Another mode may allow less, but leaves a smaller amount as it was typed.
+    const Money typed = line.AccidentAmount;
+    line.WantsAccident = !IsPension(*line.Plan());
+    SetSum(line, line.SumAssured);
+    page["AccidentAmount"] = WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate"}) ? line.AccidentAmount : std::min(typed, line.AccidentAmount);
+}
+
+void ShowFigures(Row page)
+{
+    const bool complete = HasAll(page, terms);
+    const PlanLine line = complete ? InputOf(page) : PlanLine();
+    const bool asked = complete && HasAmount(page, line);
+    const std::optional<PlanLine> priced = asked ? Price(line, GivenOf(page, line)) : std::nullopt;
+    page["Note"] = asked && !priced ? Tr(NoRate(line)) : QString();
+    page["MaturityDate"] = complete ? MaturityDate(line) : QDate();
+    const bool pension = priced && IsPension(*line.Plan());
+    page["MaturityAmount"] = priced && !pension ? QVariant::fromValue(MaturityAmount(*priced)) : QVariant();
+    if (priced || !page.Woke("Premium")) page["Premium"] = priced ? QVariant::fromValue(WithTax(*priced)) : QVariant();
+    if (priced || !page.Woke("Annuity")) page["Annuity"] = pension ? QVariant::fromValue(priced->Annuity) : QVariant();
+    if (pension) page["SumAssured"] = priced->SumAssured;
+
+    PlanLine healthy = priced.value_or(line);
+    healthy.ClassType = 0;
+    const std::optional<PlanLine> without = priced && line.ClassType ? Price(healthy) : std::nullopt;
+    page["ClassExtra"] = without ? std::max(WithTax(*priced) - WithTax(*without), Money()) : Money();
+}
+
+void Calculate(Row page)
+{
+    Needs needs = terms;
+    const TDMPlan* plan = plans::FindPlan(page.Int("PlanInternalNo"));
+    if (plan && plan->traits.unitLinked) needs.push_back({"Premium", "Premium"});
+    if (!plan || !IsPension(*plan) || !(page.Has("Premium") || page.Has("Annuity"))) needs.push_back({"SumAssured", "Sum Assured"});
+    if (plan && IsJoint(*plan)) needs.push_back({"JointBirthDate", "Joint Holder Birth Date"});
+    if (NeedsProposer(page)) needs.push_back({"ProposerBirthDate", "Proposer Birth Date"});
+    Require(page, needs);
+    const PlanLine line = InputOf(page), priced = Priced(line, GivenOf(page, line));
+    ValidateWithPlan(priced);
+    for (const plans::TRider& rider : priced.Riders) Refuse(rider.RiderPremium <= 0, "The tariff has no rate for this rider");
+}
+
+void ShowWorking(Row page, bool ofAnnuity)
+{
+    if (!HasAll(page, terms)) return;
+    const PlanLine line = InputOf(page), priced = Price(line, GivenOf(page, line)).value_or(line);
+    plans::Working annuity;
+    if (ofAnnuity) line.Plan()->CalcAnnuityWithWorking(priced, annuity);
+    ask->Show("Premium Calculation", ofAnnuity ? annuity.Lines() : PremiumWorking(priced));
+}
+
+void Load(Row page, const TdmPolicy& policy)
+{
+    LoadPolicy(page, policy);
+    page["TypedPremium"] = policy.Premium;
+    page["Given"] = int(policy.SumAssured > 0 ? Given::Sum : Given::Premium);
+    page["ClassType"] = QVariant();
+    const auto rider = [&](auto isIt) { return std::ranges::find_if(policy.Riders, isIt, &plans::TRider::RiderInternalNo); };
+    const auto term = rider([](int no) { return no == termRider || no == newTermRider; });
+    page["TermRider"] = term != policy.Riders.end();
+    page["TermRiderAmount"] = term != policy.Riders.end() ? term->RiderSumAssured : Money();
+    page["PremiumWaiver"] = rider([](int no) { return no == premiumWaiver; }) != policy.Riders.end();
+}
+
+Fields PageFields()
+{
+    const auto isPension = [](Row page) { return plans::PlanRow(page.Int("PlanInternalNo")).PlanType == "A"; };
+    const If pension{isPension, true}, noPension{[=](Row page) { return !isPension(page); }, true}, proposer{NeedsProposer, true};
+    const If joint{PlanHas(IsJoint).holds, true};
+    const Format rupees{"#,0"};
+    Codes classes;
+    for (int i = 1; i <= 10; ++i) classes.push_back({"Class " + QString::number(i), i});
+    Fields fields{PolicyField(),
+                  {"Date Of Comm :", "CommencementDate", NoDate()},
+                  {"Holder Birth Date :", "BirthDate", NoDate()},
+                  {"Age :", "Age", NoNumber()},
+                  PlanField(),
+                  Choice("Term :", "Term", NoNumber()),
+                  Choice("PP Term :", "PremiumPayiTerm", NoNumber()),
+                  Choice("Mode :", "Mode", {}),
+                  {"Sum Assured :", "SumAssured", NoAmount(), rupees, noPension},
+                  {"NCO : ", "SumAssured", rupees, pension},
+                  {"Accident  Amt :", "AccidentAmount", NoAmount(), rupees, If{noPension.holds}},
+                  {"Class Type :", "ClassType", NoNumber(), classes},
+                  {"Term Rider Amt :", "TermRiderAmount", NoAmount(), rupees, If{TakesTermRiderAmount}},
+                  {"Premium Waiver", "PremiumWaiver", Start{false}, PlanHas([](const TDMPlan& plan) { return plan.Row().PremiumWaiver; })},
+                  {"Term Rider", "TermRider", Start{false}, PlanHas([](const TDMPlan& plan) { return plan.Row().TermRider; })},
+                  {"Proposer Birth Date :", "ProposerBirthDate", NoDate(), proposer},
+                  {"Age :", "ProposerAge", NoNumber(), proposer},
+                  {"Joint Holder Birth Date :", "JointBirthDate", NoDate(), joint},
+                  {"Age :", "JointAge", NoNumber(), joint},
+                  {"Annuity Option :", "AnnuityOptionInternalNo", NoNumber(), pension},
+                  {"Annu.Mode:", "AnnuityMode", pension},
+                  {"", ""},
+                  {"Premium :", "Premium", NoAmount(), Link, Press{[](Row page, Screens&) { ShowWorking(page, false); }}},
+                  {"Suggested Annuity :", "Annuity", NoAmount(), Link, Press{[](Row page, Screens&) { ShowWorking(page, true); }}, pension},
+                  {"Maturity Amount :", "MaturityAmount", ReadOnly, NoAmount(), noPension},
+                  Result("Class Extra :", "ClassExtra"),
+                  {"Maturity Date :", "MaturityDate", ReadOnly, NoDate()},
+                  {"", "Note", ReadOnly, Wide},
+                  {"", "Given", Hidden, Start{0}},
+                  {"", "TypedPremium", Hidden, NoAmount()},
+                  {"", "TypedAnnuity", Hidden, NoAmount()}};
+    for (const Field& unseen : UnseenFields()) fields.push_back(unseen);
+    return fields;
+}
+}
+
+Page PremiumPage()
+{
+    return {"&Premium / Maturity",
+            {.name = "tsPremium",
+             .caption = "Premium / Maturity",
+             .newRow = [](Row page) { page["CommencementDate"] = Today(); },
+             .rules = {AgeRule("BirthDate", "Age", "CommencementDate"), AgeRule("ProposerBirthDate", "ProposerAge", "CommencementDate"),
+                       AgeRule("JointBirthDate", "JointAge", "CommencementDate"), AnyChange(FollowPlan), TermsRule(), AnyChange(FollowAmounts),
+                       AnyChange(ShowFigures)},
+             .save = Calculate,
+             .pages = {{"General", PageFields()}}},
+            Load};
+}
+
+}

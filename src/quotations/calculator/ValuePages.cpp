@@ -1,0 +1,97 @@
+#include "platform/system/Ask.h"
+#include "platform/system/Today.h"
+#include "quotations/calculator/Inputs.h"
+
+using namespace entity;
+
+// The two pages that value a running policy on a date: its vested bonus, and its surrender value and loan.
+namespace calculator {
+namespace {
+
+const Needs ofLoan{{"CommencementDate", "Date Of Comm."},
+                   {"CalculationDate", "Calculation Dt"},
+                   {"FUP", "FUP"},
+                   {"PlanInternalNo", "Plan No"},
+                   {"Term", "Term"},
+                   {"PremiumPayiTerm", "Premium Paying Term"},
+                   {"Mode", "Mode"},
+                   {"SumAssured", "Sum Assured"}};
+
+Needs OfValue()
+{
+    Needs needs = ofLoan;
+    needs.insert(needs.begin(), {"BirthDate", "Holder Birth Date"});
+    return needs;
+}
+
+void ShowBonus(Row page)
+{
+    const lines::PlanLine line = LineOf(page);
+    page["VestedBonus"] = HasAll(page, OfValue()) ? line.Plan()->CalcVestedBonus(line) : Money();
+}
+
+void ShowSurrender(Row page)
+{
+    const lines::PlanLine line = LineOf(page);
+    page["SurrenderValue"] = HasAll(page, OfValue()) ? line.Plan()->CalcSurrenderValue(line) : Money();
+    page["LoanAvailable"] = HasAll(page, ofLoan) ? line.Plan()->CalcLoanAmount(line) : Money();
+}
+
+void ShowWorking(Row page, Screens&)
+{
+    if (!HasAll(page, OfValue())) return;
+    const lines::PlanLine line = LineOf(page);
+    plans::Working working;
+    line.Plan()->CalcSurrenderValue(line, working);
+    ask->Show("Surrender Value Calculation", working.Lines());
+}
+
+// The plan's checks want a premium, which these pages don't ask for.
+void Calculate(Row page)
+{
+    Require(page, OfValue());
+    lines::PlanLine line = LineOf(page);
+    line.Premium = line.Plan()->CalcPremiumWithWorking(line);
+    ValidateWithPlan(line);
+}
+
+Entity ValuePage(const QString& name, const QString& caption, const Fields& results, void (*show)(Row))
+{
+    const If joint{PlanHas([](const plans::TDMPlan& plan) { return plan.Row().JointLife; }).holds, true};
+    Fields fields{PolicyField(),
+                  {"Date Of Comm :", "CommencementDate", NoDate()},
+                  {"Holder Birth Date :", "BirthDate", NoDate()},
+                  {"Age :", "Age", NoNumber()},
+                  PlanField(),
+                  Choice("Term :", "Term", NoNumber()),
+                  Choice("PPTerm :", "PremiumPayiTerm", NoNumber()),
+                  Choice("Mode :", "Mode", {}),
+                  {"Joint Holder Birth Date :", "JointBirthDate", NoDate(), joint},
+                  {"Age :", "JointAge", NoNumber(), joint},
+                  {"Sum Assured :", "SumAssured", NoAmount(), Format{"#,0"}},
+                  {"FUP :", "FUP", NoDate()},
+                  {"Calculation Dt :", "CalculationDate", NoDate()},
+                  {"", ""}};
+    for (const Fields& more : {results, UnseenFields()}) fields.insert(fields.end(), more.begin(), more.end());
+    return {.name = name,
+            .caption = caption,
+            .newRow =
+                [](Row page) {
+                    for (const char* date : {"CommencementDate", "FUP", "CalculationDate"}) page[date] = Today();
+                },
+            .rules = {AgeRule("BirthDate", "Age", "CommencementDate"), AgeRule("JointBirthDate", "JointAge", "CommencementDate"), TermsRule(),
+                      AnyChange(show)},
+            .save = Calculate,
+            .pages = {{"General", fields}}};
+}
+}
+
+Page BonusPage() { return {"&Vested Bonus", ValuePage("tsVestedBonus", "Vested Bonus", {Result("Vested Bonus :", "VestedBonus")}, ShowBonus), LoadPolicy}; }
+
+Page SurrenderPage()
+{
+    const Fields results{{"Surrender Value :", "SurrenderValue", ReadOnly, NoAmount(), Link, Press{ShowWorking}}, Result("Loan Available :", "LoanAvailable")};
+    return {"&Surrender Val./Loan Avail.", ValuePage("tsSurrenderValue", "Surrender Value / Loan Available", results, ShowSurrender), LoadPolicy};
+}
+
+}

@@ -1,0 +1,86 @@
+#include "core/Modes.h"
+#include "core/Yields.h"
+#include "plans/Rounds.h"
+#include "quotations/calculator/Inputs.h"
+
+using namespace entity;
+
+namespace calculator {
+namespace {
+constexpr int longestTerm = 100, wholeLife = 99;
+
+// There is a row for each year and one for the year of maturity, in which no premium is paid.
+void MakeYears(Row page)
+{
+    RecordSet& years = page.Lines("Year");
+    const int count = page.Value("Term").isNull() ? 0 : page.Int("Term") + 1;
+    while (years.Count() > count) years.Remove(years.At(years.Count() - 1));
+    while (years.Count() < count) years.Add({{"YearNo", years.Count() + 1}});
+    for (const Row& year : years.Rows()) year["ReturnValue"] = Money();
+    if (count) years.At(count - 1)["AnnualPremium"] = Money();
+}
+
+void FillDown(Row from)
+{
+    RecordSet& years = from.In();
+    for (int i = years.IndexOf(from) + 1; i + 1 < years.Count(); ++i) years.At(i)["AnnualPremium"] = from.Value("AnnualPremium");
+}
+
+void FollowTerm(Row page)
+{
+    if (!page.Woke("Term")) return;
+    Refuse(page.Int("Term") < 0 || page.Int("Term") > longestTerm, "Term must be between 0 and 100", "Term");
+    page.In().Quietly([&] { MakeYears(page); });
+}
+
+Money ToThreeDigits(Money rate)
+{
+    const Money size = std::max(rate, -rate);
+    return plans::ToNearest(rate, size >= 100 ? 1 : size >= 10 ? 0.1 : 0.01);
+}
+
+void ShowYield(Row page)
+{
+    std::vector<Payment> premiums;
+    Money paid, back;
+    for (const Row& year : page.Lines("Year").Rows()) {
+        premiums.push_back({year.Amount("AnnualPremium"), page.Int("Term") - year.Int("YearNo") + 1});
+        paid += year.Amount("AnnualPremium");
+        back += year.Amount("ReturnValue");
+    }
+    const std::optional<Money> rate = paid > 0 ? SolveReturnRate(premiums, back) : std::nullopt;
+    page["Yield"] = rate ? QVariant::fromValue(ToThreeDigits(*rate)) : QVariant();
+}
+
+void Load(Row page, const TdmPolicy& policy)
+{
+    page["Term"] = policy.Term ? std::min(policy.Term, longestTerm) : wholeLife;
+    MakeYears(page);
+    // Premiums are filled in for the years in which they are paid.
+    for (const Row& year : page.Lines("Year").Rows())
+        year["AnnualPremium"] = year.Int("YearNo") <= std::min(policy.PremiumPayingTerm, page.Int("Term")) ? GetAnnualisedAmount(policy.Mode, policy.Premium) : Money();
+}
+}
+
+Page YieldPage()
+{
+    const Start zero{QVariant::fromValue(Money())};
+    const auto fillDown = [](Row year) {
+        if (year.Woke("AnnualPremium")) year.In().Quietly([&] { FillDown(year); });
+    };
+    return {"&Yield",
+            {.name = "tsYield",
+             .caption = "Yield",
+             .rules = {{{"Term"}, FollowTerm}, {{"Year.AnnualPremium"}, fillDown}, {{"Term", "Year"}, ShowYield}},
+             .save = [](Row page) { Require(page, {{"Term", "Term"}}); },
+             .pages = {{"General",
+                        {{"Term :", "Term", NoNumber()},
+                         Result("Yield :", "Yield"),
+                         {"", "Year", Ticks,
+                          Fields{{"Year No", "YearNo", ReadOnly, NoNumber()},
+                                 {"Annual Premium", "AnnualPremium", zero, Sum, Dots{160}},
+                                 {"Return Value", "ReturnValue", zero, Sum, Dots{160}}}}}}}},
+            Load};
+}
+
+}

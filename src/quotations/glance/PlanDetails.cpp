@@ -1,0 +1,88 @@
+#include "quotations/glance/PlanDetails.h"
+#include "core/Codes.h"
+#include "plans/Plan.h"
+#include "quotations/PlanReturns.h"
+
+using namespace entity;
+
+namespace glance {
+namespace {
+
+const plans::TDMPlan* PlanOf(Row row) { return plans::FindPlan(row.Int("PlanInternalNo")); }
+
+void OfferDefaults(Row defaults)
+{
+    const plans::TDMPlan* plan = PlanOf(defaults);
+    Codes bases, funds, options;
+    if (plan && !plan->Row().LoyaltyAdditionType.isEmpty())
+        for (const auto& basis : codes::loyaltyBases)
+            if (plan->traits.loyalty.basisCodes.contains(basis.second.toString())) bases.push_back(basis);
+    QSqlQuery fund = Db().Run("select distinct f.Name, f.FundInternalNo from PlanNAVReturn n join Fund f on f.FundInternalNo = n.FundInternalNo "
+                              "where n.PlanInternalNo = :plan order by f.Name",
+                              {{"plan", defaults.Value("PlanInternalNo")}});
+    while (fund.next()) funds.push_back({fund.value(0).toString(), fund.value(1)});
+    if (plan)
+        for (const auto& option : plans::Rows<plans::tariff::AnnuityOption>(plan->traits.annuityPlan))
+            options.push_back({option.Name, option.AnnuityOptionInternalNo});
+    defaults.Suggest("LoyaltyBasedOn", bases);
+    defaults.Suggest("FundInternalNo", funds);
+    defaults.Suggest("AnnuityOptionInternalNo", options);
+    Refuse(defaults.Woke("LoyaltyAmount") && defaults.Amount("LoyaltyAmount") < 0, "An amount can't be less than 0", "LoyaltyAmount");
+}
+
+void CheckFeature(Row feature)
+{
+    const auto isSame = [&](Row other) { return other.Value("FeatureInternalNo") == feature.Value("FeatureInternalNo"); };
+    Refuse(!feature.Has("FeatureInternalNo"), "Feature must have a value", "FeatureInternalNo");
+    Refuse(std::ranges::count_if(feature.In().Rows(), isSame) > 1, "The plan has this feature already", "FeatureInternalNo");
+}
+
+If PlanHas(bool (*holds)(const plans::TDMPlan&), bool hide = false)
+{
+    return {[holds](Row row) { return PlanOf(row) && holds(*PlanOf(row)); }, hide};
+}
+
+Entity Declared()
+{
+    const QString of = "PlanDefaultValue.";
+    const If loyalty = PlanHas([](const plans::TDMPlan& plan) { return !plan.Row().LoyaltyAdditionType.isEmpty(); });
+    const If funds = PlanHas([](const plans::TDMPlan& plan) { return plan.traits.unitLinked; });
+    return {.name = "InsurancePlan",
+            .caption = "Plan",
+            .tables = {{"InsurancePlan"}, {.name = "PlanFeature", .check = CheckFeature}, {"PlanDescription"}, {"PlanDefaultValue"}},
+            .rules = {{{"PlanDefaultValue"}, OfferDefaults}},
+            .pages = {{"Features",
+                       {{"", "PlanFeature",
+                         Fields{{"Feature", "FeatureInternalNo", Pick{"Feature", "", "select FeatureInternalNo, Name from Feature order by Name"}, Dots{240}},
+                                {"Description", "Description", Dots{560}}}}}},
+                      {"Default Values",
+                       {{"Loyalty", "", Fields{{"Rate :", of + "LoyaltyAmount", loyalty}, {"Based On :", of + "LoyaltyBasedOn", codes::loyaltyBases, loyalty}}},
+                        {"Fund Details", "", Fields{{"Default Fund :", of + "FundInternalNo", funds}, {"Growth :", of + "Growth", funds}}},
+                        {"", ""},
+                        {"Annuity Option :", of + "AnnuityOptionInternalNo", Wide, PlanHas([](const plans::TDMPlan& plan) { return plan.Row().PlanType == "A"; })},
+                        {"Bonus / FAB As Per Illustration", of + "BonusAsPerIllustration",
+                         PlanHas([](const plans::TDMPlan& plan) { return plan.traits.switches.FReadsIllustrationBonus; }, true)}}}}};
+}
+}
+
+PlanDetails::PlanDetails(Database& db) : EntityModule(db, Declared()) {}
+
+void PlanDetails::FormSave()
+{
+    const Row defaults = Set("PlanDefaultValue").Current();
+    const bool returnsChange =
+        !defaults.IsUntouched() && (defaults.Changed("LoyaltyBasedOn") || defaults.Changed("LoyaltyAmount") || defaults.Changed("Growth"));
+    EntityModule::FormSave();
+    const QVariant plan = Key();
+    FormShowRecord(plan);
+    if (returnsChange) BuildPlanReturns(plan.toInt());
+}
+
+Row PlanDetails::Description(const QString& language)
+{
+    RecordSet& set = Set("PlanDescription");
+    const Row known = set.Find({{"Language", language}});
+    return known ? known : set.Add({{"Language", language}, {"PlanName", Set().Current().Value("PlanName")}});
+}
+
+}

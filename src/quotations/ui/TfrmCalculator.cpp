@@ -1,0 +1,106 @@
+#include "quotations/ui/TfrmCalculator.h"
+#include "platform/forms/dialogs/FormPages.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/editors/NameLists.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Tr.h"
+#include <QButtonGroup>
+#include <QPushButton>
+#include <QStackedWidget>
+
+TfrmCalculator::TfrmCalculator(Screens& screens, QWidget* parent) : QDialog(parent), pages(Db()), labels(new QButtonGroup(this)), stack(new QStackedWidget)
+{
+    setObjectName("frmCalculator");
+    setWindowTitle(Tr("Calculator"));
+    setWindowFlag(Qt::WindowMinimizeButtonHint);
+    for (int i = 0; i < pages.Count(); ++i) {
+        auto* form = new FormPages({pages.Module(i), screens});
+        forms.push_back(form);
+        stack->addWidget(form);
+        connect(&pages.Module(i), &EntityModule::Waved, form, &FormPages::Follow);
+        connect(&pages.Module(i), &EntityModule::Shown, form, &FormPages::Follow);
+        connect(&NameLists::Of(Db()), &NameLists::Changed, form, &FormPages::Follow);
+        form->Follow();
+    }
+    auto* all = new QGridLayout(this);
+    all->setContentsMargins(0, 0, 0, 0);
+    all->setSpacing(0);
+    all->addWidget(MakeNavigation(), 0, 0);
+    all->addWidget(stack, 0, 1);
+    all->addWidget(MakeButtons(), 1, 0, 1, 2);
+    all->setColumnStretch(1, 1);
+    resize(std::max(sizeHint().width(), 1040), 600);
+    ShowPage(0);
+}
+
+// The forms go before the modules that they show.
+TfrmCalculator::~TfrmCalculator() { delete stack; }
+
+QWidget* TfrmCalculator::MakeNavigation()
+{
+    auto* panel = new QWidget;
+    look::SetGround(panel, look::canvas);
+    auto* column = new QVBoxLayout(panel);
+    column->setContentsMargins(12, 18, 12, 12);
+    column->setSpacing(4);
+    for (int i = 0; i < pages.Count(); ++i) {
+        QPushButton* label = look::Button(Tr(pages.Label(i)), {}, look::Flat);
+        label->setObjectName("lbl" + pages.Module(i).entity.name);
+        label->setCheckable(true);
+        label->setFocusPolicy(Qt::NoFocus);
+        labels->addButton(label, i);
+        column->addWidget(label);
+    }
+    column->addStretch();
+    connect(labels, &QButtonGroup::idClicked, this, [this](int page) { ShowPage(Shown().TakeOver() ? page : stack->currentIndex()); });
+    return panel;
+}
+
+QWidget* TfrmCalculator::MakeButtons()
+{
+    QPushButton *refresh = look::Button(Tr("&Refresh")), *calculate = look::Button(Tr("C&alculate"), {}, look::Main), *close = look::Button(Tr("&Close"));
+    connect(refresh, &QPushButton::clicked, this, [this] {
+        for (FormPages* form : forms) form->Forget();
+        Try([this] { pages.Refresh(); });
+        Shown().Begin();
+    });
+    connect(calculate, &QPushButton::clicked, this, &TfrmCalculator::Calculate);
+    connect(close, &QPushButton::clicked, this, &QDialog::reject);
+    auto* bottom = new QWidget;
+    look::SetGround(bottom, look::canvas);
+    auto* row = new QHBoxLayout(bottom);
+    row->setContentsMargins(look::margin, 12, 24, 12);
+    row->addStretch();
+    for (QPushButton* button : {refresh, calculate, close}) {
+        button->setMinimumWidth(96);
+        row->addWidget(button);
+    }
+    for (FormPages* form : forms) form->SetButtons({calculate, refresh, close});
+    return bottom;
+}
+
+FormPages& TfrmCalculator::Shown() const { return *forms[size_t(stack->currentIndex())]; }
+
+void TfrmCalculator::ShowPage(int page)
+{
+    labels->button(page)->setChecked(true);
+    stack->setCurrentIndex(page);
+    Shown().Begin();
+}
+
+void TfrmCalculator::Calculate()
+{
+    if (!Shown().TakeOver()) return;
+    Try([this] { pages.Module(stack->currentIndex()).FormSave(); }, [this](const QString& field) { Shown().GoTo(field); });
+}
+
+void TfrmCalculator::keyPressEvent(QKeyEvent* event)
+{
+    if (!Shown().Takes(*event)) QDialog::keyPressEvent(event);
+}
+
+bool TfrmCalculator::focusNextPrevChild(bool next)
+{
+    Shown().MoveOn(next);
+    return true;
+}

@@ -1,0 +1,260 @@
+#include "quotations/ui/TfrmPlanGlance.h"
+#include "platform/entity/Screens.h"
+#include "platform/forms/chart/ChartView.h"
+#include "platform/forms/dialogs/Form.h"
+#include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/grid/Export.h"
+#include "platform/forms/grid/Grid.h"
+#include "platform/forms/look/Controls.h"
+#include "platform/forms/look/Look.h"
+#include "platform/forms/richtext/TfrmRichViewEditor.h"
+#include "platform/system/Files.h"
+#include "platform/system/Today.h"
+#include "platform/system/Tr.h"
+#include "quotations/ui/TablePanel.h"
+#include <QFileDialog>
+#include <QPushButton>
+#include <QStackedWidget>
+#include <QTabBar>
+#include <QTreeWidget>
+
+namespace {
+const Codes languages{{"English", "ENG"}, {"Marathi", "MAR"}, {"Gujrati", "GUJ"}, {"Hindi", "HIN"}};
+constexpr int pictureSide = 220;
+
+QString DayInWords(QDate date) { return QLocale::c().toString(date, "MMM dd, yyyy"); }
+}
+
+TfrmPlanGlance::TfrmPlanGlance(Screens& screens, QWidget* parent) : TfrmBase(parent), screens(screens), plan(Db()), tree(new QTreeWidget)
+{
+    setWindowTitle(Tr("Plan at a glance"));
+    hasFavorites = false;
+    tree->setObjectName("trvPlan");
+    tree->setHeaderHidden(true);
+    tree->setFrameShape(QFrame::NoFrame);
+    tree->setFixedWidth(330);
+    tree->setIndentation(14);
+    FillTree();
+    plan.FormShowRecord(tree->currentItem() ? tree->currentItem()->data(0, Qt::UserRole) : QVariant());
+
+    auto* line = new QWidget;
+    line->setFixedWidth(1);
+    look::SetGround(line, look::line);
+    auto* all = new QHBoxLayout(this);
+    all->setContentsMargins(0, 0, 0, 0);
+    all->setSpacing(0);
+    all->addWidget(tree);
+    all->addWidget(line);
+    all->addWidget(MakeDetail(), 1);
+    setFocusProxy(tree);
+
+    rested.setSingleShot(true);
+    rested.setInterval(200);
+    connect(tree, &QTreeWidget::currentItemChanged, &rested, qOverload<>(&QTimer::start));
+    connect(&rested, &QTimer::timeout, this, [this] { Try([this] { ChoosePlan(); }); });
+    for (Form* form : {features, defaults}) connect(&plan, &EntityModule::Waved, form, &Form::Follow);
+    connect(&plan, &EntityModule::Shown, this, &TfrmPlanGlance::ShowPlanPage);
+    ShowPlanPage();
+}
+
+// The forms go before the module that they show.
+TfrmPlanGlance::~TfrmPlanGlance() { delete pages; }
+
+void TfrmPlanGlance::FillTree()
+{
+    auto* company = new QTreeWidgetItem(tree, {"LIC"});
+    auto *active = new QTreeWidgetItem(company, {Tr("Active Plan")}), *expired = new QTreeWidgetItem(company, {Tr("Expired Plan")});
+    RecordSet plans(Db(), "select PlanInternalNo, PlanNo, PlanName, ExpiryDate from InsurancePlan where CompanyShortName = 'LIC' order by OrderNo");
+    plans.Open();
+    for (const Row& row : plans.Rows()) {
+        auto* item = new QTreeWidgetItem(row.Has("ExpiryDate") && row.Date("ExpiryDate") <= Today() ? expired : active, {glance::PlanTitle(row)});
+        item->setData(0, Qt::UserRole, row.Value("PlanInternalNo"));
+    }
+    company->setExpanded(true);
+    active->setExpanded(true);
+    tree->setCurrentItem(active->childCount() ? active->child(0) : expired->child(0));
+}
+
+QWidget* TfrmPlanGlance::MakeDetail()
+{
+    title = new QLabel;
+    title->setFont(look::Font(18, true));
+    title->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    dates = new QLabel;
+    dates->setForegroundRole(QPalette::PlaceholderText);
+    QPushButton* save = look::Button(Tr("&Save"), {}, look::Main);
+    save->setObjectName("pbSave");
+    connect(save, &QPushButton::clicked, this, &TfrmPlanGlance::Save);
+
+    features = new Form(plan.entity.pages[0].fields, {plan, screens});
+    defaults = new Form(plan.entity.pages[1].fields, {plan, screens});
+    graph = new ChartView;
+    bonus = new TablePanel({{"Bonus History", glance::BonusHistory},
+                            {"Bonus Graph", nullptr, graph},
+                            {"Revisionary Bonus", glance::RevisionaryBonus},
+                            {"Final Additional Bonus", glance::FinalAdditionalBonus},
+                            {"Loyalty Addition", glance::LoyaltyAdditions}});
+    rates = new TablePanel({{"Basic Rates", glance::BasicRates},
+                            {"Commission", glance::Commission},
+                            {"NAV", glance::FundPrices},
+                            {"Service Tax Applicable", glance::ServiceTaxes},
+                            {"Default Values", nullptr, defaults}});
+    auto* tabs = new QTabBar;
+    tabs->setDrawBase(false);
+    tabs->setExpanding(false);
+    pages = new QStackedWidget;
+    const std::pair<const char*, QWidget*> all[]{{"Features", features},
+                                                 {"Bonus / Loyalty", bonus},
+                                                 {"Basic Rates / Comm. / NAV", rates},
+                                                 {"Main Features && Image", MakeTextPage("MainFeature", true)},
+                                                 {"Plan Description", MakeTextPage("Description", false)}};
+    for (const auto& [caption, page] : all) {
+        tabs->addTab(Tr(caption));
+        pages->addWidget(page);
+    }
+    connect(tabs, &QTabBar::currentChanged, this, [this](int page) {
+        pages->setCurrentIndex(page);
+        Try([this] { ShowPlanPage(); });
+    });
+
+    auto* head = new QWidget;
+    look::SetGround(head, look::canvas);
+    auto* inHead = new QGridLayout(head);
+    inHead->setContentsMargins(look::margin, 12, look::margin, 0);
+    inHead->setVerticalSpacing(2);
+    inHead->addWidget(title, 0, 0);
+    inHead->addWidget(dates, 1, 0);
+    inHead->addWidget(save, 0, 1, 2, 1);
+    inHead->addWidget(tabs, 2, 0, 1, 2);
+    inHead->setColumnStretch(0, 1);
+    auto* detail = new QWidget;
+    auto* column = new QVBoxLayout(detail);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(0);
+    column->addWidget(head);
+    column->addWidget(pages, 1);
+    return detail;
+}
+
+QWidget* TfrmPlanGlance::MakeTextPage(const char* column, bool withPicture)
+{
+    auto* text = new RichTextEdit;
+    text->setReadOnly(true);
+    texts.push_back({column, text});
+    const auto edit = [this, column] {
+        Try([&] {
+            const Row row = plan.Description(language);
+            const QByteArray before = row.Value(column).toByteArray();
+            if (const QByteArray after = TfrmRichViewEditor("Plan Description", before, {}, this).Edit(); after != before) row[column] = after;
+            ShowTexts();
+        });
+    };
+    connect(text, &RichTextEdit::DoubleClicked, this, edit);
+    QPushButton* button = look::Button(Tr("&Edit..."), "edit", look::Flat);
+    connect(button, &QPushButton::clicked, this, edit);
+    languageLinks.push_back(new LinkLabel({}));
+    connect(languageLinks.back(), &LinkLabel::Clicked, this, [this] { Try([this] { ChooseLanguage(); }); });
+
+    auto* page = new QWidget;
+    auto* grid = new QGridLayout(page);
+    grid->setContentsMargins(look::margin, 8, look::margin, look::margin);
+    grid->addWidget(languageLinks.back(), 0, 0, Qt::AlignLeft);
+    grid->addWidget(button, 0, 1);
+    grid->addWidget(text, 1, 0, 1, 2);
+    grid->setColumnStretch(0, 1);
+    if (!withPicture) return page;
+    picture = new QLabel;
+    picture->setFixedSize(pictureSide, pictureSide);
+    picture->setAlignment(Qt::AlignCenter);
+    picture->setToolTip(Tr("Double Click to change"));
+    picture->installEventFilter(this);
+    look::SetGround(picture, look::canvas);
+    grid->addWidget(picture, 1, 2, Qt::AlignTop);
+    return page;
+}
+
+void TfrmPlanGlance::ChoosePlan()
+{
+    const QVariant key = tree->currentItem() ? tree->currentItem()->data(0, Qt::UserRole) : QVariant();
+    if (key.isNull() || key == plan.Key() || !MayLeave()) return;
+    for (Form* form : {features, defaults}) form->Forget();
+    plan.FormShowRecord(key);
+}
+
+void TfrmPlanGlance::ShowPlanPage()
+{
+    const auto shown = [this] { return plan.Set().Current(); };
+    const Row row = shown();
+    title->setText(Tr("Detail of Plan ") + glance::PlanTitle(row));
+    dates->setText(Tr("Introduction Date : ") + DayInWords(row.Date("StartDate")) +
+                   (row.Has("ExpiryDate") ? "      " + Tr("Expiry Date : ") + DayInWords(row.Date("ExpiryDate")) : QString()));
+    for (Form* form : {features, defaults}) form->Follow();
+    switch (pages->currentIndex()) {
+    case Bonus:
+        graph->Show(glance::BonusGraph(row));
+        return bonus->Show(shown);
+    case Rates: return rates->Show(shown);
+    case MainFeatures:
+    case Description: return ShowTexts();
+    }
+}
+
+void TfrmPlanGlance::ShowTexts()
+{
+    const Row row = plan.Set("PlanDescription").Find({{"Language", language}});
+    for (const auto& [column, text] : texts) text->Load(row.Value(column).toByteArray());
+    const auto name = std::ranges::find(languages, QVariant(language), &Codes::value_type::second);
+    for (LinkLabel* link : languageLinks) link->setText(Tr("Click Here to Change Language (%1)").arg(Tr(name->first)));
+    QPixmap image;
+    if (image.loadFromData(plan.Set().Current().Value("PlanImage").toByteArray()))
+        picture->setPixmap(image.scaled(picture->size(), Qt::KeepAspectRatio, Qt::SmoothTransformation));
+    else
+        picture->setText(picture->toolTip());
+}
+
+void TfrmPlanGlance::ChooseLanguage()
+{
+    QStringList names;
+    for (const auto& [name, code] : languages) names << Tr(name);
+    if (const int chosen = screens.Choose(names); chosen >= 0) language = languages[size_t(chosen)].second.toString();
+    ShowTexts();
+}
+
+void TfrmPlanGlance::ChangePicture()
+{
+    const QString file = QFileDialog::getOpenFileName(this, Tr("Picture"), {}, "*.jpg *.jpeg *.png *.bmp");
+    if (file.isEmpty()) return;
+    const QByteArray bytes = FileContent(file);
+    Refuse(QImage::fromData(bytes).isNull(), "This file is no picture");
+    plan.Set().Current()["PlanImage"] = bytes;
+    ShowTexts();
+}
+
+bool TfrmPlanGlance::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() == QEvent::MouseButtonDblClick) Try([this] { ChangePicture(); });
+    return TfrmBase::eventFilter(watched, event);
+}
+
+bool TfrmPlanGlance::MayLeave()
+{
+    const bool changed = plan.Changed() || features->IsTyped() || defaults->IsTyped();
+    return !changed || !ask->Yes("Data has been modified. Would you like to save the changes") || Save();
+}
+
+bool TfrmPlanGlance::Save()
+{
+    if (!features->TakeOver() || !defaults->TakeOver()) return false;
+    const BusyCursor busy;
+    return Try([this] { plan.FormSave(); });
+}
+
+void TfrmPlanGlance::closeEvent(QCloseEvent* event) { event->setAccepted(MayLeave()); }
+
+// Prints the table in sight.
+void TfrmPlanGlance::FormPrint()
+{
+    const int page = pages->currentIndex();
+    const Grid* grid = page == Features ? features->findChild<Grid*>() : page == Bonus ? bonus->ShownGrid() : page == Rates ? rates->ShownGrid() : nullptr;
+    if (grid) Try([&] { PrintGrid(*grid, title->text(), screens); });
+}
