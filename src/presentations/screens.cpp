@@ -5,7 +5,7 @@
 
 void AddPresentationScreens(Screens& screens)
 {
-    for (const auto entity : {planning::Planner, planning::GroupPresentation, planning::PlanMix}) screens.Add(entity());
+    for (const auto entity : {planning::Planner, planning::GroupPresentation, planning::PlanMix, planning::PlanReturn}) screens.Add(entity());
     screens.AddReport(family::PolicyPresentation());
     goals::AddGoalScreens(screens);
 }

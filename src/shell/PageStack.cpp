@@ -44,7 +44,7 @@ void PageStack::Clear()
 
 void PageStack::Drop(size_t count)
 {
-    for (; count; --count) {
+    for (; count && pages.back()->close(); --count) {    // A page with unsaved changes may stay.
         removeWidget(pages.back());
         pages.back()->deleteLater();    // the key or click that closed it may be its own
         pages.pop_back();

@@ -9,6 +9,7 @@ namespace planning {
 Entity Planner();
 Entity GroupPresentation();
 Entity PlanMix();
+Entity PlanReturn();    // The register of the plans that yield most for each age and term.
 
 extern const lines::LineTable plannerLines, groupLines;
 // What a line of a planner or a group presentation must pass, in the order of the messages.

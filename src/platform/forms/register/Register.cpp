@@ -103,9 +103,7 @@ QWidget* Register::MakeHead()
         AddButton(*first, look::Button(Tr("&Modify"), "edit"), true, [this] { Modify(); });
     }
     if (HasDialog() || !entity.list.question.isEmpty()) AddButton(*first, look::Button(Tr("&Delete"), "delete"), true, [this] { Delete(); });
-    for (const Button& button : entity.list.buttons)
-        AddButton(*first, look::Button(Tr(button.caption), button.icon, look::Flat), !button.always,
-                  [this, &button] { button.ticked ? button.ticked(grid->Ticked(), screens) : button.press(grid->Current(), screens); });
+    AddOwnButtons(*first);
 
     second->addWidget(filter);
     second->addStretch();
@@ -129,6 +127,27 @@ QWidget* Register::MakeHead()
     connect(search, &QLineEdit::returnPressed, this, &Register::Search);
     second->addWidget(search);
     return head;
+}
+
+// The buttons that are favourites too open reports. More than two of them would not fit, and share a menu.
+void Register::AddOwnButtons(QHBoxLayout& row)
+{
+    const auto press = [this](const Button& button) { button.ticked ? button.ticked(grid->Ticked(), screens) : button.press(grid->Current(), screens); };
+    std::vector<const Button*> reports;
+    for (const Button& button : entity.list.buttons)
+        if (entity.list.favourites.contains(button.caption)) reports.push_back(&button);
+    if (reports.size() <= 2) reports.clear();
+    for (const Button& button : entity.list.buttons)
+        if (!std::ranges::count(reports, &button))
+            AddButton(row, look::Button(Tr(button.caption), button.icon, look::Flat), !button.always, [press, &button] { press(button); });
+    if (reports.empty()) return;
+    QPushButton* opener = look::Button(Tr("&Reports"), "down", look::Flat);
+    AddButton(row, opener, true, [=] {
+        QMenu menu;
+        for (const Button* report : reports) menu.addAction(Tr(report->caption));
+        menu.setActiveAction(menu.actions()[0]);
+        if (QAction* chosen = menu.exec(opener->mapToGlobal(opener->rect().bottomLeft()))) press(*reports[size_t(menu.actions().indexOf(chosen))]);
+    });
 }
 
 void Register::AddButton(QHBoxLayout& row, QPushButton* button, bool needsRow, const std::function<void()>& press)

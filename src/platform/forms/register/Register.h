@@ -38,6 +38,7 @@ protected:
 
 private:
     QWidget* MakeHead();
+    void AddOwnButtons(QHBoxLayout& row);
     void AddButton(class QHBoxLayout& row, QPushButton* button, bool needsRow, const std::function<void()>& press);
     // A list without one is a history: it has no Add and Modify, and Delete only if it has a question for that.
     bool HasDialog() const;

@@ -1,0 +1,232 @@
+#include "quotations/calculator/Calculator.h"
+#include "clients/policies/Policy.h"
+#include "core/Amounts.h"
+#include "fixtures/Products.h"
+#include "fixtures/SampleTest.h"
+#include "lines/Offers.h"
+#include "quotations/Keyman.h"
+#include "quotations/QuotationBook.h"
+
+using calculator::Calculator;
+
+namespace {
+void Enter(Row page, const Values& values)
+{
+    for (const auto& [column, value] : values) page[column] = value;
+}
+EntityModule& PageOf(Calculator& pages, const QString& name) { return pages.Module(pages.IndexOf(name)); }
+}
+
+class Calculators : public QuotationBook {
+protected:
+    Row Page(const QString& name) { return PageOf(pages, name).Set().Current(); }
+    QString Calculate(const QString& name)
+    {
+        return Refusal([&] { PageOf(pages, name).FormSave(); });
+    }
+    Calculator pages{*db};
+};
+BOTH_ENGINES(Calculators);
+
+// No premium is taxed today, so the calculator's can be compared as it stands.
+TEST_P(Calculators, PolicyQuotationKeymanAndCalculatorAgreeOnEveryPlanOfTheTariff)
+{
+    LoadRates();
+    db->Run("update InsurancePlan set ExpiryDate = null, UseInPresentation = 1");
+    db->Run("delete from PlanServiceTax");
+    plans::ForgetTariff();
+    EntityModule policy(*db, Policy()), quotation(*db, Quotation()), keyman(*db, Keyman());
+    int life = 100;
+    for (const sample::Product& product : sample::RatedProducts()) {
+        SCOPED_TRACE(product.plan);
+        const plans::TDMPlan& plan = *plans::FindPlan(product.plan);
+        if (plan.traits.unitLinked) continue;    // The client chooses its premium.
+        const int age = std::clamp(35, product.youngest, product.oldest);
+        const QDate born = Today().addYears(-age).addDays(-20);
+        AddMember(++life, "Life " + QString::number(product.plan), born, plan.Row().ApplicableMale ? "M" : "F");
+        const QVariant joint = plan.Row().JointLife ? QVariant(wife) : QVariant();
+
+        quotation.FormRefresh();
+        Enter(quotation.Set().Current(), {{"HolderInternalNo", life}, {"JointHolderInternalNo", joint}});
+        const Row line = quotation.Set("QuotationDetail").Add();
+        line["PlanInternalNo"] = product.plan;
+        const std::vector<int> terms = lines::AllowedTerms(quotationLines.Read(line)).value_or(std::vector{20});
+        ASSERT_FALSE(terms.empty());
+        line["Term"] = terms[terms.size() / 2];
+        if (!line.Has("PremiumPayiTerm")) line["PremiumPayiTerm"] = lines::AllowedPayingTerms(quotationLines.Read(line)).value_or(std::vector{20}).at(0);
+        const Values option = product.plan == 905 ? Values{{"CancerCoverOption", 1}} : product.plan == 834 ? Values{{"SurvivalBenefitOption", 4}} : Values();
+        Enter(line, option);
+        Money sum = std::max({Money(2'00'000), Money(product.least), plan.Row().MinSA});
+        if (plan.traits.switches.FQuotedByMaturitySA) sum = plan.ConvertPremiumToSA(quotationLines.Read(line), 2'00'000);
+        ASSERT_EQ(Refusal([&] { line["SumAssured"] = sum; }), "");
+        const Money premium = line.Amount("Premium");
+        EXPECT_GT(premium, 0);
+        Values typed{{"PlanInternalNo", product.plan}};
+        for (const char* column : {"Term", "PremiumPayiTerm", "Mode", "SumAssured"}) typed.push_back({column, line.Value(column)});
+        const Values accident{{"AccidentAmount", line.Value("AccidentAmount")}};
+
+        policy.FormRefresh();
+        for (const Values& values : {Values{{"HolderInternalNo", life}, {"JointHolderInternalNo", joint}}, typed, option, accident}) Enter(policy.Set().Current(), values);
+        EXPECT_EQ(policy.Set().Current().Amount("SuggestedPremium"), premium);
+
+        pages.Refresh();
+        for (const Values& values : {Values{{"BirthDate", born}, {"JointBirthDate", QDate(1993, 11, 1)}}, typed, accident}) Enter(Page("tsPremium"), values);
+        EXPECT_EQ(Page("tsPremium").Amount("Premium"), premium);
+
+        if (product.plan != 822 && product.plan != 823) continue;
+        keyman.FormRefresh();
+        for (const Values& values : {Values{{"HolderInternalNo", life}}, typed}) Enter(keyman.Set().Current(), values);
+        EXPECT_EQ(keyman.Set().Current().Amount("Premium"), premium);
+    }
+    EXPECT_GT(life, 125);
+}
+
+TEST_P(Calculators, ThePremiumPageAddsTaxAndRidersAndSaysWhatIsMissing)
+{
+    const ClockAt taxed{QDate(2025, 1, 10)};
+    pages.Refresh();
+    const Row page = Page("tsPremium");
+    EXPECT_TRUE(Calculate("tsPremium").startsWith("Please enter Holder Birth Date, Plan No, Term"));
+    Enter(page, {{"Age", 35}, {"PlanInternalNo", 814}, {"Term", 20}, {"PremiumPayiTerm", 20}, {"SumAssured", 5'00'000}});
+    EXPECT_EQ(page.Date("BirthDate"), QDate(1990, 1, 10));
+    EXPECT_TRUE(page.Value("Premium").isNull());
+    EXPECT_EQ(page.Text("Note"), "The tariff has no rate for plan 814 at age 35 and term 20");
+    EXPECT_EQ(Calculate("tsPremium"), page.Text("Note"));
+
+    LoadRates();
+    page["SumAssured"] = 6'00'000;
+    const Money bare = plans::FindPlan(814)->CalcPremiumWithWorking({.PlanInternalNo = 814, .HolderBirthDate = {1990, 1, 10}, .DOC = Today(), .Term = 20,
+                                                                     .PremiumPayingTerm = 20, .Mode = "Y", .SumAssured = 6'00'000, .AccidentAmount = 6'00'000});
+    EXPECT_EQ(page.Amount("Premium"), RoundAmount(bare * 1.045));
+    EXPECT_EQ(page.Date("MaturityDate"), QDate(2045, 1, 10));
+    EXPECT_GT(page.Amount("MaturityAmount"), 10'00'000);
+    EXPECT_EQ(Calculate("tsPremium"), "");
+    Enter(page, {{"TermRider", true}, {"TermRiderAmount", 3'00'000}});
+    EXPECT_GT(page.Amount("Premium"), RoundAmount(bare * 1.045));
+    page["SumAssured"] = 20'000;
+    EXPECT_EQ(Calculate("tsPremium"), "stopped") << "the plan objects to so small a sum";
+}
+
+TEST_P(Calculators, APensionFollowsTheAmountTypedLast)
+{
+    LoadRates();
+    const Row page = Page("tsPremium");
+    Enter(page, {{"Age", 60}, {"PlanInternalNo", 189}, {"Premium", 10'00'000}});
+    const Money annuity = page.Amount("Annuity");
+    ASSERT_GT(annuity, 0);
+    EXPECT_EQ(page.Amount("SumAssured"), 10'00'000);
+    page["AnnuityMode"] = "Y";
+    EXPECT_GT(page.Amount("Annuity"), annuity * 12);
+    page["Annuity"] = page.Amount("Annuity") * 2;
+    EXPECT_NEAR(page.Amount("SumAssured").ToDouble(), 20'00'000, 30'000);
+    page["SumAssured"] = 5'00'000;
+    EXPECT_EQ(page.Amount("Premium"), 5'00'000);
+}
+
+TEST_P(Calculators, TheYieldIsThatAtWhichThePremiumsGrowToTheReturns)
+{
+    const Row page = Page("tsYield");
+    page["Term"] = 20;
+    RecordSet& years = page.Lines("Year");
+    ASSERT_EQ(years.Count(), 21);
+    years.At(0)["AnnualPremium"] = 10'000;
+    EXPECT_EQ(years.At(19).Amount("AnnualPremium"), 10'000);
+    EXPECT_EQ(years.At(20).Amount("AnnualPremium"), 0);
+    for (const auto& [back, yield] : {std::pair{3'00'000, 3.72}, {4'00'000, 6.22}, {1'00'000, -7.19}, {8'00'000, 11.9}}) {
+        years.At(20)["ReturnValue"] = back;
+        EXPECT_EQ(page.Amount("Yield"), Money(yield));
+    }
+    years.At(0)["AnnualPremium"] = 0;
+    EXPECT_TRUE(page.Value("Yield").isNull());
+    EXPECT_NE(Refusal([&] { page["Term"] = 101; }), "");
+}
+
+TEST_P(Calculators, TheLateFeeFollowsTheInstalmentsPaid)
+{
+    const Row page = Page("tsLateFee");
+    Enter(page, {{"CommencementDate", QDate(2015, 1, 15)}, {"PlanInternalNo", 814}, {"PremiumPayiTerm", 20}, {"Premium", 10'000},
+                {"FUP", QDate(2019, 1, 15)}, {"CalculationDate", QDate(2021, 3, 31)}});
+    EXPECT_EQ(page.Int("InstallmentsDue"), 3);
+    EXPECT_EQ(page.Date("LateFeeUpto"), QDate(2021, 4, 28));
+    EXPECT_EQ(page.Amount("ServiceTax"), 675);
+    const Money fee = page.Amount("LateFee");
+    ASSERT_GT(fee, 0);
+    EXPECT_EQ(page.Amount("TotalDue"), 30'675 + fee + page.Amount("LateFeeServiceTax"));
+    page["InstallmentsPaid"] = 1;
+    EXPECT_EQ(page.Int("InstallmentsDue"), 3);
+    EXPECT_LT(page.Amount("LateFee"), fee);
+    page["CalculationDate"] = QDate(2018, 12, 1);
+    EXPECT_EQ(page.Amount("TotalDue"), 0);
+}
+
+TEST_P(Calculators, BackDatingComparesBothPremiums)
+{
+    LoadRates();
+    const Row page = Page("tsBackDate");
+    Enter(page, {{"BirthDate", QDate(1986, 4, 10)}, {"SumAssured", 10'00'000}});    // No plan yet is no error.
+    EXPECT_TRUE(Calculate("tsBackDate").startsWith("Please enter Date of Commencement , Plan No, Term"));
+    Enter(page, {{"CommencementDate", Today()}, {"PlanInternalNo", 814}, {"Term", 20}});
+    EXPECT_EQ(page.Int("Age"), 41);
+    const QDate suggested = page.Date("SuggestedDOC");
+    ASSERT_LT(suggested, Today());
+    const QStringList steps = page.Text("Result").split('\n');
+    ASSERT_EQ(steps.size(), 8);
+    EXPECT_TRUE(steps[1].endsWith(") : 40"));
+    const auto figure = [&](int step) { return Money::FromText(steps[step].section(' ', -1)); };
+    EXPECT_LT(figure(3), figure(0));
+    EXPECT_EQ(figure(7), (figure(0) - figure(3)) * 20 - figure(6));
+    page["SuggestedDOC"] = QDate(2026, 5, 1);
+    page["SumAssured"] = 5'00'000;
+    EXPECT_EQ(page.Date("SuggestedDOC"), QDate(2026, 5, 1));
+    page["CommencementDate"] = Today().addDays(1);
+    EXPECT_EQ(page.Date("SuggestedDOC").month(), suggested.month());
+}
+
+TEST_P(Calculators, MedicalTestsCountTheCoverOfTheLastTwoYears)
+{
+    const Row page = Page("tsMedical");
+    page["Age"] = 30;
+    EXPECT_EQ(Calculate("tsMedical"), "Please enter Proposed Detail");
+    Enter(page.Lines("Proposed").Add(), {{"PlanInternalNo", 814}, {"SumAssured", 10'00'000}});
+    EXPECT_TRUE(page.Text("Requirements").endsWith("(Age : 30)\nFMR"));
+    const Row previous = page.Lines("Previous").Add();
+    Enter(previous, {{"CommencementDate", Today().addYears(-1)}, {"PlanInternalNo", 814}, {"SumAssured", 10'00'000}});
+    EXPECT_TRUE(page.Text("Requirements").endsWith("FMR, LIPID, RUA, HB%, HIV"));
+    previous["CommencementDate"] = Today().addYears(-3);
+    EXPECT_TRUE(page.Text("Requirements").endsWith("\nFMR"));
+}
+
+class CalculatorOnPolicies : public sample::SampleTest {};
+BOTH_ENGINES(CalculatorOnPolicies);
+
+TEST_P(CalculatorOnPolicies, APolicyChosenOnOnePageFillsTheOthers)
+{
+    Answers answers;
+    Calculator pages(db);
+    const auto page = [&](const char* name) { return PageOf(pages, name).Set().Current(); };
+    const int key = db.Int("select min(PolicyPropInternalNo) from PolicyProposal where PlanInternalNo in (814, 815) and PolicyStatus = 'R'");
+    const TdmPolicy policy(key);
+    page("tsVestedBonus")["PolicyPropInternalNo"] = key;
+    EXPECT_EQ(page("tsPremium").Int("PolicyPropInternalNo"), key);
+    EXPECT_GE(page("tsPremium").Amount("Premium"), policy.Premium);
+    EXPECT_EQ(page("tsVestedBonus").Amount("VestedBonus"), policy.plan->CalcVestedBonus({policy}));
+    EXPECT_GT(page("tsVestedBonus").Amount("VestedBonus"), 0);
+    EXPECT_GT(page("tsSurrenderValue").Amount("SurrenderValue"), page("tsSurrenderValue").Amount("LoanAvailable"));
+    EXPECT_GT(page("tsSurrenderValue").Amount("LoanAvailable"), 0);
+    EXPECT_EQ(page("tsLateFee").Int("InstallmentsDue"), policy.GetDueInstalmentCount(Today()));
+    EXPECT_EQ(page("tsYield").Lines("Year").Count(), policy.Term + 1);
+    for (const char* name : {"tsPremium", "tsVestedBonus", "tsSurrenderValue", "tsLateFee"}) EXPECT_NO_THROW(PageOf(pages, name).FormSave()) << name << qPrintable(answers.said.join('\n'));
+
+    page("tsMedical")["MemberInternalNo"] = policy.HolderInternalNo;
+    EXPECT_EQ(page("tsMedical").Lines("Previous").Count(),
+              db.Int("select count(*) from PolicyProposal where :life in (HolderInternalNo, JointHolderInternalNo)", {{"life", policy.HolderInternalNo}}));
+
+    // Every kind of policy of the book loads without a word.
+    for (QSqlQuery first = db.Run("select min(PolicyPropInternalNo) from PolicyProposal group by PlanInternalNo"); first.next();) {
+        pages.ShowPolicy(first.value(0).toInt());
+        EXPECT_GT(page("tsPremium").Amount("Premium"), 0) << page("tsPremium").Int("PlanInternalNo");
+    }
+    EXPECT_EQ(answers.said, QStringList());
+    pages.Refresh();
+    EXPECT_FALSE(page("tsLateFee").Has("PlanInternalNo") || page("tsYield").Lines("Year").Count());
+}
