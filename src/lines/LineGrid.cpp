@@ -79,17 +79,21 @@ Field LineGrid(const QString& caption, const LineTable& table)
     const auto choice = [](const QString& column) { return If{[column](Row row) { return !row.IsSettled(column); }}; };    // A single one is none.
     const QString ppt = table.Column("PremiumPayiTerm");
     Fields columns{{"Comm.Date", "CommencementDate", Dots{112}}};
-    if (table.NamesLives()) columns.push_back({"Holder", "HolderInternalNo", Pick{"Member", "", "select MemberInternalNo, Name from Member order by Name"}, Dots{160}});
-    columns.insert(columns.end(), {{"Plan", "PlanInternalNo", Pick{"InsurancePlan", "", "select PlanInternalNo, PlanNo from InsurancePlan order by OrderNo"}, Dots{72}, Then{[&table](Row row, Screens& screens) { AskForPlan(table, row, screens); }}},
-                                   {"Term", "Term", choice("Term"), Dots{62}},
-                                   {"PPT", ppt, choice(ppt), Dots{62}},
-                                   {"Mode", "Mode", choice("Mode"), codes::modes, Dots{104}},
-                                   {"S A / NCO", "SumAssured", rupees, Sum, Dots{96}},
-                                   {"Acc. Amt", "AccidentAmount", rupees, Sum, Dots{96}},
-                                   {"Option", "Options", Dots{130}, Press{[&table](Row row, Screens& screens) { EditOptions(table, row, screens); }}},
-                                   {"Premium", "Premium", rupees, Sum, Dots{88}}});
+    if (table.NamesLives())
+        columns.push_back({"Holder", "HolderInternalNo", Pick{"Member", "", "select MemberInternalNo, Name from Member order by Name"}, Dots{160}});
+    columns.insert(columns.end(),
+                   {{"Plan", "PlanInternalNo", Pick{"InsurancePlan", "", "select PlanInternalNo, PlanNo from InsurancePlan order by OrderNo"},
+                     Dots{72}, Then{[&table](Row row, Screens& screens) { AskForPlan(table, row, screens); }}},
+                    {"Term", "Term", choice("Term"), Dots{62}},
+                    {"PPT", ppt, choice(ppt), Dots{62}},
+                    {"Mode", "Mode", choice("Mode"), codes::longModes, Dots{104}},
+                    {"S A / NCO", "SumAssured", rupees, Sum, Dots{96}},
+                    {"Acc. Amt", "AccidentAmount", rupees, Sum, Dots{96}},
+                    {"Option", "Options", Dots{130}, Press{[&table](Row row, Screens& screens) { EditOptions(table, row, screens); }}},
+                    {"Premium", "Premium", rupees, Sum, Dots{88}}});
     if (table.Has("ServiceTax"))
-        columns.insert(columns.end(), {{"GST", "ServiceTax", rupees, Sum, Dots{60}, ReadOnly}, {"Total Prem", "PremiumWithSTax", rupees, Sum, Dots{88}, ReadOnly}});
+        columns.insert(columns.end(),
+                       {{"GST", "ServiceTax", rupees, Sum, Dots{60}, ReadOnly}, {"Total Prem", "PremiumWithSTax", rupees, Sum, Dots{88}, ReadOnly}});
     columns.insert(columns.end(), {{"Bonus", "Bonus", Dots{64}}, {"Mat./Annuity", "MaturityAmount", rupees, Sum, Dots{100}}});
     return {caption, table.name, columns};
 }

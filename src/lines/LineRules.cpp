@@ -142,6 +142,7 @@ void FollowTerms(const LineTable& table, Row row, PlanLine& line)
     const plans::TDMPlan& plan = *line.Plan();
     if (table.Woke(row, {"Term", "PremiumPayiTerm", "Mode"})) line.AdvanceInstallment.clear();
     if (row.Woke("Term")) line.SBPostpones.clear();
+    if (table.findsSum && table.Woke(row, ofPremium)) line.TopUps = line.Withdrawals = {};    // They were planned for the terms before.
     if (row.Woke("SumAssured") || row.Woke("HolderInternalNo")) {
         const int objection = table.findsSum && line.SumAssured > 0 ? plan.CheckSumAssured(line) : 0;
         if (objection) Refuse(true, GetUnderwritingRemark(objection), "SumAssured");
@@ -188,7 +189,8 @@ void ShowFigures(const LineTable& table, Row row)
 {
     PlanLine line = table.Read(row);
     row["PremiumWithSTax"] = line.Premium > 0 ? QVariant::fromValue(line.Premium + line.ServiceTax) : QVariant();
-    row["Options"] = OptionText(line, table.NamesLives()).replace('\r', ", ");
+    const QString options = OptionText(line, table.NamesLives()).replace('\r', ", ");
+    row["Options"] = options.isEmpty() && line.Plan() ? "..." : options;    // The dots show that the cell is a button.
     if (row.IsChanged() || !table.Has("OptionDetail")) table.Describe(row, line);
     if (!line.Plan() || line.Premium <= 0) return;
     if (!table.Has("Bonus") && row.Value("Bonus").isNull()) {

@@ -75,11 +75,12 @@ void OfferPayingTerms(const LineTable& table, Row row)
 // Most policies are paid yearly.
 void OfferModes(const LineTable& table, Row row)
 {
-    if (!row.Has("PlanInternalNo")) return row.Suggest("Mode", codes::modes);
+    const Codes& names = table.quoted ? codes::longModes : codes::modes;
+    if (!row.Has("PlanInternalNo")) return row.Suggest("Mode", names);
     PlanLine line;
     line.PlanInternalNo = row.Int("PlanInternalNo");
     line.PremiumPayingTerm = row.Int(table.Column("PremiumPayiTerm"));
-    const Codes modes = AllowedModes(line);
+    const Codes modes = AllowedModes(line, names);
     if (table.Woke(row, {"PlanInternalNo", "PremiumPayiTerm"}) && !IsOffered(modes, row.Value("Mode")))
         row["Mode"] = (row.IsNew() || table.quoted) && IsOffered(modes, "Y") ? QVariant("Y") : QVariant();
     row.Offer("Mode", modes);

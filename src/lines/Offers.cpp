@@ -86,10 +86,10 @@ bool AreTermsOffered(const PlanLine& line)
 }
 
 // A premium paid once is a premium-paying term of one year, and the other way round.
-Codes AllowedModes(const PlanLine& line)
+Codes AllowedModes(const PlanLine& line, const Codes& names)
 {
     Codes modes;
-    for (const auto& mode : codes::modes)
+    for (const auto& mode : names)
         if ((mode.second == "P") == (line.PremiumPayingTerm == 1) && !Rows<tariff::Mode>(line.PlanInternalNo, mode.second.toString()).empty())
             modes.push_back(mode);
     return modes;

@@ -93,8 +93,7 @@ Page MainPage()
                      {"PP Term :", "PremiumPayiTerm", choice("PremiumPayiTerm")},
                      {"Mode :", "Mode", choice("Mode")},
                      {"Sum Assured :", "SumAssured", Format{"#,0"}},
-                     {"Premium :", "Premium"}}},
-             PostalFields("Address")}};
+                     {"Premium :", "Premium"}}}}};
 }
 
 List Register()
@@ -140,6 +139,6 @@ Entity Keyman()
             .remove = ledger::spdKeymanQuotation,
             .saved = SayNumber,
             .beginAt = "HolderInternalNo",
-            .pages = {MainPage(), {"Remark", {{"Remark :", "InsuranceTransaction.Remark", Memo}}}},
+            .pages = {MainPage(), {"Address", {PostalFields("Address")}}, {"Remark", {{"Remark :", "InsuranceTransaction.Remark", Memo}}}},
             .list = Register()};
 }

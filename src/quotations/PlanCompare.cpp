@@ -24,7 +24,8 @@ struct Case {
 
 Case ReadCase(const QString& text)
 {
-    static const std::map<QString, QString> modes{{"yly", "Y"}, {"hly", "H"}, {"qly", "Q"}, {"mly", "M"}, {"sss", "S"}, {"mly(ecs)", "E"}, {"single", "P"}};
+    static const std::map<QString, QString> modes{{"yly", "Y"}, {"hly", "H"},      {"qly", "Q"},   {"mly", "M"},
+                                                  {"sss", "S"}, {"mly(ecs)", "E"}, {"single", "P"}};
     QStringList fields = text.split('-');
     const auto refuse = [&](bool wrong) { Refuse(wrong, fields.isEmpty() ? text : fields.join('-')); };
     const auto amount = [&] {
@@ -69,7 +70,8 @@ Figures Computed(int planNo, const Case& c)
     const plans::TDMPlan& plan = *line.Plan();
     if (plan.traits.unitLinked) return {};
     const auto commission = [&](int year) {
-        return GetCommissionPercent(planNo, c.mode, c.ppt, year) * GetAnnualisedAmount(c.mode, plan.CalcPremiumWithWorking(line, year > 1 ? year : 0));
+        return GetCommissionPercent(planNo, c.mode, c.ppt, year) *
+               GetAnnualisedAmount(c.mode, plan.CalcPremiumWithWorking(line, year > 1 ? year : 0));
     };
     Figures figures{plan.CalcPremiumWithWorking(line), CalcCaseYield(line).value_or(0), commission(1)};
     if (c.ppt > 1) {
@@ -105,7 +107,8 @@ int ComparePlanResults(int plan, const QString& folder)
     for (const QString& text : ReadTextLines(cases)) {
         if (text.trimmed().isEmpty()) continue;
         const Case c = ReadCase(text);
-        if (const QString result = TakesPart(plan, c.sum) ? Disagreement(c, Computed(plan, c)) : QString(); !result.isEmpty()) results << result + '\n';
+        if (const QString result = TakesPart(plan, c.sum) ? Disagreement(c, Computed(plan, c)) : QString(); !result.isEmpty())
+            results << result + '\n';
     }
     ReplaceFile(QDir(folder).filePath(QString("Plan%1Result.txt").arg(plan)), results.join("").toUtf8());
     return int(results.size());

@@ -7,9 +7,10 @@
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 
-const QString plansWithReturns = "select PlanInternalNo, PlanNo || '   ' || PlanName from InsurancePlan where ExpiryDate is null and UseInPresentation = 1 "
-                                 "and CompanyShortName = 'LIC' and coalesce(PlanType, '') <> 'A' "
-                                 "and PlanInternalNo not in (8, 43, 58, 114, 136, 147, 148, 164, 169, 177, 183) order by OrderNo";
+const QString plansWithReturns =
+    "select PlanInternalNo, PlanNo || '   ' || PlanName from InsurancePlan where ExpiryDate is null and UseInPresentation = 1 "
+    "and CompanyShortName = 'LIC' and coalesce(PlanType, '') <> 'A' "
+    "and PlanInternalNo not in (8, 43, 58, 114, 136, 147, 148, 164, 169, 177, 183) order by OrderNo";
 
 namespace {
 constexpr int yieldOfFunds = 10;

@@ -53,8 +53,11 @@ TEST_P(Calculators, PolicyQuotationKeymanAndCalculatorAgreeOnEveryPlanOfTheTarif
         const std::vector<int> terms = lines::AllowedTerms(quotationLines.Read(line)).value_or(std::vector{20});
         ASSERT_FALSE(terms.empty());
         line["Term"] = terms[terms.size() / 2];
-        if (!line.Has("PremiumPayiTerm")) line["PremiumPayiTerm"] = lines::AllowedPayingTerms(quotationLines.Read(line)).value_or(std::vector{20}).at(0);
-        const Values option = product.plan == 905 ? Values{{"CancerCoverOption", 1}} : product.plan == 834 ? Values{{"SurvivalBenefitOption", 4}} : Values();
+        if (!line.Has("PremiumPayiTerm"))
+            line["PremiumPayiTerm"] = lines::AllowedPayingTerms(quotationLines.Read(line)).value_or(std::vector{20}).at(0);
+        const Values option = product.plan == 905   ? Values{{"CancerCoverOption", 1}}
+                              : product.plan == 834 ? Values{{"SurvivalBenefitOption", 4}}
+                                                    : Values();
         Enter(line, option);
         Money sum = std::max({Money(2'00'000), Money(product.least), plan.Row().MinSA});
         if (plan.traits.switches.FQuotedByMaturitySA) sum = plan.ConvertPremiumToSA(quotationLines.Read(line), 2'00'000);
@@ -66,11 +69,13 @@ TEST_P(Calculators, PolicyQuotationKeymanAndCalculatorAgreeOnEveryPlanOfTheTarif
         const Values accident{{"AccidentAmount", line.Value("AccidentAmount")}};
 
         policy.FormRefresh();
-        for (const Values& values : {Values{{"HolderInternalNo", life}, {"JointHolderInternalNo", joint}}, typed, option, accident}) Enter(policy.Set().Current(), values);
+        for (const Values& values : {Values{{"HolderInternalNo", life}, {"JointHolderInternalNo", joint}}, typed, option, accident})
+            Enter(policy.Set().Current(), values);
         EXPECT_EQ(policy.Set().Current().Amount("SuggestedPremium"), premium);
 
         pages.Refresh();
-        for (const Values& values : {Values{{"BirthDate", born}, {"JointBirthDate", QDate(1993, 11, 1)}}, typed, accident}) Enter(Page("tsPremium"), values);
+        for (const Values& values : {Values{{"BirthDate", born}, {"JointBirthDate", QDate(1993, 11, 1)}}, typed, accident})
+            Enter(Page("tsPremium"), values);
         EXPECT_EQ(Page("tsPremium").Amount("Premium"), premium);
 
         if (product.plan != 822 && product.plan != 823) continue;
@@ -95,8 +100,14 @@ TEST_P(Calculators, ThePremiumPageAddsTaxAndRidersAndSaysWhatIsMissing)
 
     LoadRates();
     page["SumAssured"] = 6'00'000;
-    const Money bare = plans::FindPlan(814)->CalcPremiumWithWorking({.PlanInternalNo = 814, .HolderBirthDate = {1990, 1, 10}, .DOC = Today(), .Term = 20,
-                                                                     .PremiumPayingTerm = 20, .Mode = "Y", .SumAssured = 6'00'000, .AccidentAmount = 6'00'000});
+    const Money bare = plans::FindPlan(814)->CalcPremiumWithWorking({.PlanInternalNo = 814,
+                                                                     .HolderBirthDate = {1990, 1, 10},
+                                                                     .DOC = Today(),
+                                                                     .Term = 20,
+                                                                     .PremiumPayingTerm = 20,
+                                                                     .Mode = "Y",
+                                                                     .SumAssured = 6'00'000,
+                                                                     .AccidentAmount = 6'00'000});
     EXPECT_EQ(page.Amount("Premium"), RoundAmount(bare * 1.045));
     EXPECT_EQ(page.Date("MaturityDate"), QDate(2045, 1, 10));
     EXPECT_GT(page.Amount("MaturityAmount"), 10'00'000);
@@ -144,8 +155,12 @@ TEST_P(Calculators, TheYieldIsThatAtWhichThePremiumsGrowToTheReturns)
 TEST_P(Calculators, TheLateFeeFollowsTheInstalmentsPaid)
 {
     const Row page = Page("tsLateFee");
-    Enter(page, {{"CommencementDate", QDate(2015, 1, 15)}, {"PlanInternalNo", 814}, {"PremiumPayiTerm", 20}, {"Premium", 10'000},
-                {"FUP", QDate(2019, 1, 15)}, {"CalculationDate", QDate(2021, 3, 31)}});
+    Enter(page, {{"CommencementDate", QDate(2015, 1, 15)},
+                 {"PlanInternalNo", 814},
+                 {"PremiumPayiTerm", 20},
+                 {"Premium", 10'000},
+                 {"FUP", QDate(2019, 1, 15)},
+                 {"CalculationDate", QDate(2021, 3, 31)}});
     EXPECT_EQ(page.Int("InstallmentsDue"), 3);
     EXPECT_EQ(page.Date("LateFeeUpto"), QDate(2021, 4, 28));
     EXPECT_EQ(page.Amount("ServiceTax"), 675);
@@ -204,7 +219,8 @@ TEST_P(CalculatorOnPolicies, APolicyChosenOnOnePageFillsTheOthers)
     Answers answers;
     Calculator pages(db);
     const auto page = [&](const char* name) { return PageOf(pages, name).Set().Current(); };
-    const int key = db.Int("select min(PolicyPropInternalNo) from PolicyProposal where PlanInternalNo in (814, 815) and PolicyStatus = 'R'");
+    const int key = db.Int("select min(PolicyPropInternalNo) from PolicyProposal where PlanInternalNo in (814, 815) and PolicyStatus = 'R' "
+                           "and ProposerInternalNo = HolderInternalNo");
     const TdmPolicy policy(key);
     page("tsVestedBonus")["PolicyPropInternalNo"] = key;
     EXPECT_EQ(page("tsPremium").Int("PolicyPropInternalNo"), key);
@@ -215,11 +231,13 @@ TEST_P(CalculatorOnPolicies, APolicyChosenOnOnePageFillsTheOthers)
     EXPECT_GT(page("tsSurrenderValue").Amount("LoanAvailable"), 0);
     EXPECT_EQ(page("tsLateFee").Int("InstallmentsDue"), policy.GetDueInstalmentCount(Today()));
     EXPECT_EQ(page("tsYield").Lines("Year").Count(), policy.Term + 1);
-    for (const char* name : {"tsPremium", "tsVestedBonus", "tsSurrenderValue", "tsLateFee"}) EXPECT_NO_THROW(PageOf(pages, name).FormSave()) << name << qPrintable(answers.said.join('\n'));
+    for (const char* name : {"tsPremium", "tsVestedBonus", "tsSurrenderValue", "tsLateFee"})
+        EXPECT_NO_THROW(PageOf(pages, name).FormSave()) << name << qPrintable(answers.said.join('\n'));
 
     page("tsMedical")["MemberInternalNo"] = policy.HolderInternalNo;
-    EXPECT_EQ(page("tsMedical").Lines("Previous").Count(),
-              db.Int("select count(*) from PolicyProposal where :life in (HolderInternalNo, JointHolderInternalNo)", {{"life", policy.HolderInternalNo}}));
+    EXPECT_EQ(
+        page("tsMedical").Lines("Previous").Count(),
+        db.Int("select count(*) from PolicyProposal where :life in (HolderInternalNo, JointHolderInternalNo)", {{"life", policy.HolderInternalNo}}));
 
     // Every kind of policy of the book loads without a word.
     for (QSqlQuery first = db.Run("select min(PolicyPropInternalNo) from PolicyProposal group by PlanInternalNo"); first.next();) {

@@ -51,7 +51,8 @@ TEST_P(PlanReturns, TheReferenceCheckWritesOnlyTheCasesThatDisagree)
     ReplaceFile(folder.filePath("Plan814.txt"), reference(line.Premium, yield + 0.01) + reference(line.Premium, -1.5) + reference(1, 1, "10,00,000"));
     EXPECT_EQ(ComparePlanResults(814, folder.path()), 1);
     const QString premium = line.Premium.ToText();
-    EXPECT_TRUE(FileContent(folder.filePath("Plan814Result.txt")).startsWith(("30-Y-20-20-200000-" + premium + '(' + premium + ")--1.50(X").toUtf8()));
+    EXPECT_TRUE(
+        FileContent(folder.filePath("Plan814Result.txt")).startsWith(("30-Y-20-20-200000-" + premium + '(' + premium + ")--1.50(X").toUtf8()));
     ReplaceFile(folder.filePath("Plan814.txt"), QByteArray("30-Yly-twenty-20"));
     EXPECT_EQ(Refusal([&] { ComparePlanResults(814, folder.path()); }), "twenty-20");
 }
@@ -89,8 +90,17 @@ TEST_P(PlanReturns, ThePlansTablesSortItsRatesIntoBands)
     db->Run("delete from CommissionRate");
     int key = 9'000'000;
     const auto bonus = [&](int revision, int year, int fromTerm, int toTerm, int fromSum, QDate from, QDate to, int rate) {
-        Put(*db, "Bonus", {{"BonusInternalNo", ++key}, {"BonusType", "T"}, {"Revision", revision}, {"ValuationOn", QDate(year, 3, 31)}, {"FromTerm", fromTerm},
-                           {"ToTerm", toTerm}, {"SumAssuredFrom", fromSum}, {"DocFrom", from}, {"DocTo", to}, {"Rate", rate}});
+        Put(*db, "Bonus",
+            {{"BonusInternalNo", ++key},
+             {"BonusType", "T"},
+             {"Revision", revision},
+             {"ValuationOn", QDate(year, 3, 31)},
+             {"FromTerm", fromTerm},
+             {"ToTerm", toTerm},
+             {"SumAssuredFrom", fromSum},
+             {"DocFrom", from},
+             {"DocTo", to},
+             {"Rate", rate}});
     };
     bonus(0, 2015, 0, 15, 1, {2014, 4, 1}, {2014, 12, 31}, 38);
     bonus(0, 2015, 16, 99, 1, {2014, 4, 1}, {2014, 12, 31}, 48);
@@ -99,8 +109,15 @@ TEST_P(PlanReturns, ThePlansTablesSortItsRatesIntoBands)
     bonus(1, 2005, 11, 99, 25'001, {2003, 1, 1}, {2003, 12, 31}, 5);
     bonus(1, 2006, 21, 99, 50'001, {2003, 4, 1}, {2003, 9, 30}, 2);
     for (const auto& [from, to, year, percent] : {std::tuple{1, 1, 1, 2}, {10, 20, 1, 25}, {10, 20, 2, 7}, {10, 20, 4, 5}})
-        Put(*db, "CommissionRate", {{"CommissionRateInternalNo", ++key}, {"PlanInternalNo", 814}, {"Mode", "Y"}, {"FromTerm", from}, {"ToTerm", to},
-                                    {"FromPolicyYear", year}, {"ToPolicyYear", 99}, {"Percentage", percent}});
+        Put(*db, "CommissionRate",
+            {{"CommissionRateInternalNo", ++key},
+             {"PlanInternalNo", 814},
+             {"Mode", "Y"},
+             {"FromTerm", from},
+             {"ToTerm", to},
+             {"FromPolicyYear", year},
+             {"ToPolicyYear", 99},
+             {"Percentage", percent}});
     glance::PlanDetails details(*db);
     details.FormShowRecord(814);
     const Row plan = details.Set().Current();

@@ -14,7 +14,8 @@ void UpdateReturns(Row, Screens& screens)
     if (!ticked) return;
     std::vector<int> plans;
     for (const QString& key : ticked->split(',', Qt::SkipEmptyParts)) plans.push_back(key.toInt());
-    if (const QStringList unrated = RebuildPlanReturns(plans); !unrated.isEmpty()) ask->Say("The tariff has no rates for these plans: " + unrated.join(", "));
+    if (const QStringList unrated = RebuildPlanReturns(plans); !unrated.isEmpty())
+        ask->Say("The tariff has no rates for these plans: " + unrated.join(", "));
 }
 
 void Compare(Row, Screens&)

@@ -89,8 +89,8 @@ Page BackDatingPage()
     return {"&Back Dating",
             {.name = "tsBackDate",
              .caption = "Back Dating",
-             .rules = {AgeRule("BirthDate", "Age", "CommencementDate", true), AgeRule("JointBirthDate", "JointAge", "CommencementDate", true), TermsRule(),
-                       AnyChange(FollowSum), AnyChange(ShowBackDatingResult)},
+             .rules = {AgeRule("BirthDate", "Age", "CommencementDate", true), AgeRule("JointBirthDate", "JointAge", "CommencementDate", true),
+                       TermsRule(), AnyChange(FollowSum), AnyChange(ShowBackDatingResult)},
              .save = [](Row page) { Require(page, NeedsOf(page)); },
              .pages = {{"General", fields}}}};
 }

@@ -51,9 +51,10 @@ void OfferTerms(Row page)
         Offer(page, "PremiumPayiTerm", paying, (newPlan || page.Woke("Term")) && !paying.empty(), page.Value("Term"));
     }
     // Until the premium-paying term is known, all modes of the plan are offered.
-    Codes modes = codes::modes;
-    std::erase_if(modes, [&](const auto& mode) { return plans::Rows<plans::tariff::Mode>(page.Int("PlanInternalNo"), mode.second.toString()).empty(); });
-    if (plan && page.Has("PremiumPayiTerm")) modes = lines::AllowedModes(LineOf(page));
+    Codes modes = codes::longModes;
+    std::erase_if(modes,
+                  [&](const auto& mode) { return plans::Rows<plans::tariff::Mode>(page.Int("PlanInternalNo"), mode.second.toString()).empty(); });
+    if (plan && page.Has("PremiumPayiTerm")) modes = lines::AllowedModes(LineOf(page), codes::longModes);
     Offer(page, "Mode", modes, newPlan || page.Woke("PremiumPayiTerm"), "Y");
 }
 }
@@ -65,8 +66,9 @@ Start NoDate() { return {QVariant(QMetaType::fromType<QDate>())}; }
 Field PolicyField()
 {
     return {"Policy No :", "PolicyPropInternalNo", NoNumber(),
-            Pick{"Policy", "", "select p.PolicyPropInternalNo, p.PolicyNo, m.Name from PolicyProposal p "
-                               "join Member m on m.MemberInternalNo = p.HolderInternalNo order by p.PolicyNo"}};
+            Pick{"Policy", "",
+                 "select p.PolicyPropInternalNo, p.PolicyNo, m.Name from PolicyProposal p "
+                 "join Member m on m.MemberInternalNo = p.HolderInternalNo order by p.PolicyNo"}};
 }
 
 Field PlanField()

@@ -9,8 +9,8 @@ using namespace entity;
 namespace calculator {
 namespace {
 
-const Needs ofDues{{"CommencementDate", "Date Of Comm."}, {"CalculationDate", "Calculation Dt"}, {"FUP", "FUP"}, {"PlanInternalNo", "Plan No"},
-                   {"PremiumPayiTerm", "Premium Paying Term"}, {"Mode", "Mode"}};
+const Needs ofDues{{"CommencementDate", "Date Of Comm."}, {"CalculationDate", "Calculation Dt"},      {"FUP", "FUP"},
+                   {"PlanInternalNo", "Plan No"},         {"PremiumPayiTerm", "Premium Paying Term"}, {"Mode", "Mode"}};
 constexpr int mostInstalments = 1'200;
 
 // Each instalment is taxed by its policy year, at the rates of the day of payment.

@@ -93,9 +93,9 @@ print::Report MedicalChart(Row)
     return {.name = "Medical Chart",
             .page = print::A4(),
             .header = {{.text = Tr("Medical Chart"), .role = print::Role::Title, .align = Qt::AlignHCenter}},
-            .body = {print::MakeTable<Line>(lines, {{"Cover of the last two years", &Line::cover}, {"Medical Tests", &Line::tests}},
-                                            {{.key = &Line::ages, .name = [](const Line& line) { return Tr("Age : ") + line.ages; },
-                                              .foot = print::Foot::Never}})}};
+            .body = {print::MakeTable<Line>(
+                lines, {{"Cover of the last two years", &Line::cover}, {"Medical Tests", &Line::tests}},
+                {{.key = &Line::ages, .name = [](const Line& line) { return Tr("Age : ") + line.ages; }, .foot = print::Foot::Never}})}};
 }
 
 Field Policies(const QString& caption, const QString& name, bool dated)
@@ -116,7 +116,9 @@ Field Policies(const QString& caption, const QString& name, bool dated)
 
 Page MedicalPage()
 {
-    const Pick clients{"Member", "", "select m.MemberInternalNo, m.Name, m.BirthDate from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo order by m.Name"};
+    const Pick clients{
+        "Member", "",
+        "select m.MemberInternalNo, m.Name, m.BirthDate from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo order by m.Name"};
     const Press chart{[](Row, Screens& screens) { screens.Preview({.name = "Medical Chart", .caption = "Medical Chart", .report = MedicalChart}); }};
     return {"&Medical Requirement",
             {.name = "tsMedical",

@@ -19,8 +19,12 @@ using plans::TDMPlan;
 
 constexpr int premiumWaiver = 2, newTermRider = 11, childPlanOfTwoLives = 135;
 
-const Needs terms{{"BirthDate", "Holder Birth Date"}, {"CommencementDate", "Date Of Comm."},      {"PlanInternalNo", "Plan No"},
-                  {"Term", "Term"},                   {"PremiumPayiTerm", "Premium Paying Term"}, {"Mode", "Mode"}};
+const Needs terms{{"BirthDate", "Holder Birth Date"},
+                  {"CommencementDate", "Date Of Comm."},
+                  {"PlanInternalNo", "Plan No"},
+                  {"Term", "Term"},
+                  {"PremiumPayiTerm", "Premium Paying Term"},
+                  {"Mode", "Mode"}};
 
 bool IsJoint(const TDMPlan& plan) { return plan.Row().JointLife; }
 bool TakesTermRiderAmount(Row page)
@@ -124,7 +128,8 @@ void FollowAmounts(Row page)
     const Money typed = line.AccidentAmount;
     line.WantsAccident = !IsPension(*line.Plan());
     SetSum(line, line.SumAssured);
-    page["AccidentAmount"] = WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate"}) ? line.AccidentAmount : std::min(typed, line.AccidentAmount);
+    page["AccidentAmount"] =
+        WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate"}) ? line.AccidentAmount : std::min(typed, line.AccidentAmount);
 }
 
 void ShowFigures(Row page)

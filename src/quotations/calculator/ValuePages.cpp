@@ -86,11 +86,15 @@ Entity ValuePage(const QString& name, const QString& caption, const Fields& resu
 }
 }
 
-Page BonusPage() { return {"&Vested Bonus", ValuePage("tsVestedBonus", "Vested Bonus", {Result("Vested Bonus :", "VestedBonus")}, ShowBonus), LoadPolicy}; }
+Page BonusPage()
+{
+    return {"&Vested Bonus", ValuePage("tsVestedBonus", "Vested Bonus", {Result("Vested Bonus :", "VestedBonus")}, ShowBonus), LoadPolicy};
+}
 
 Page SurrenderPage()
 {
-    const Fields results{{"Surrender Value :", "SurrenderValue", ReadOnly, NoAmount(), Link, Press{ShowWorking}}, Result("Loan Available :", "LoanAvailable")};
+    const Fields results{{"Surrender Value :", "SurrenderValue", ReadOnly, NoAmount(), Link, Press{ShowWorking}},
+                         Result("Loan Available :", "LoanAvailable")};
     return {"&Surrender Val./Loan Avail.", ValuePage("tsSurrenderValue", "Surrender Value / Loan Available", results, ShowSurrender), LoadPolicy};
 }
 

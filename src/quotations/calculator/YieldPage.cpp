@@ -58,7 +58,8 @@ void Load(Row page, const TdmPolicy& policy)
     MakeYears(page);
     // Premiums are filled in for the years in which they are paid.
     for (const Row& year : page.Lines("Year").Rows())
-        year["AnnualPremium"] = year.Int("YearNo") <= std::min(policy.PremiumPayingTerm, page.Int("Term")) ? GetAnnualisedAmount(policy.Mode, policy.Premium) : Money();
+        year["AnnualPremium"] =
+            year.Int("YearNo") <= std::min(policy.PremiumPayingTerm, page.Int("Term")) ? GetAnnualisedAmount(policy.Mode, policy.Premium) : Money();
 }
 }
 
@@ -72,7 +73,10 @@ Page YieldPage()
             {.name = "tsYield",
              .caption = "Yield",
              .rules = {{{"Term"}, FollowTerm}, {{"Year.AnnualPremium"}, fillDown}, {{"Term", "Year"}, ShowYield}},
-             .save = [](Row page) { Require(page, {{"Term", "Term"}}); },
+             .save =
+                 [](Row page) {
+                     Require(page, {{"Term", "Term"}});
+                 },
              .pages = {{"General",
                         {{"Term :", "Term", NoNumber()},
                          Result("Yield :", "Yield"),

@@ -51,7 +51,8 @@ std::vector<std::pair<int, int>> BuildTermBands(const std::vector<Declared>& row
 
 void AddRevision(std::map<std::pair<int, QString>, std::array<QVariant, 8>>& cells, const Declared& r, QDate commencement)
 {
-    static const std::tuple<int, int, const char*> sums[]{{1, 25'000, "0-25000"}, {25'001, 50'000, "25001-50000"}, {50'001, largestSum, "50001 & Above"}};
+    static const std::tuple<int, int, const char*> sums[]{
+        {1, 25'000, "0-25000"}, {25'001, 50'000, "25001-50000"}, {50'001, largestSum, "50001 & Above"}};
     static const std::pair<int, int> terms[]{{21, longestTerm}, {16, 20}, {11, 15}, {0, 10}};
     for (const auto& [fromSum, toSum, band] : sums)
         for (size_t t = 0; t < std::size(terms); ++t) {
@@ -69,8 +70,11 @@ PlanTable BonusHistory(Row plan)
     PlanTable table{{Number("Year"), Number("Commencement Date|From Month"), Number("Commencement Date|To Month"), Words("Term"),
                      Amount("From SA", "#,0"), Amount("Rate")}};
     for (const Declared& r : rows) {
-        const QString term = r.toTerm <= 20 ? QString("%1-%2").arg(r.fromTerm).arg(r.toTerm) : r.fromTerm ? QString("%1-").arg(r.fromTerm) + Tr("Above") : QString();
-        table.rows.push_back({r.year, r.from.month(), r.to.month(), term, r.fromSum > 1 ? QVariant::fromValue(r.fromSum) : QVariant(), QVariant::fromValue(r.rate)});
+        const QString term = r.toTerm <= 20 ? QString("%1-%2").arg(r.fromTerm).arg(r.toTerm)
+                             : r.fromTerm   ? QString("%1-").arg(r.fromTerm) + Tr("Above")
+                                            : QString();
+        table.rows.push_back(
+            {r.year, r.from.month(), r.to.month(), term, r.fromSum > 1 ? QVariant::fromValue(r.fromSum) : QVariant(), QVariant::fromValue(r.rate)});
     }
     return FirstColumnOnce(table);
 }
@@ -86,7 +90,8 @@ PlanTable RevisionaryBonus(Row plan)
             if (r.from <= commencement) AddRevision(cells, r, commencement);
     }
     PlanTable table{{Number("Year"), Words("SA"), Amount("Term(21-Above)|Jan-Mar"), Amount("Term(21-Above)|Apr-Dec")}};
-    for (const QString terms : {"Term(16-20)", "Term(11-15)", "Term(0-10)"}) table.columns.insert(table.columns.end(), {Amount(terms + "|J-M"), Amount(terms + "|A-D")});
+    for (const QString terms : {"Term(16-20)", "Term(11-15)", "Term(0-10)"})
+        table.columns.insert(table.columns.end(), {Amount(terms + "|J-M"), Amount(terms + "|A-D")});
     for (const auto& [place, rates] : cells) table.rows.push_back(QVariantList{place.first, place.second} + QVariantList(rates.begin(), rates.end()));
     return FirstColumnOnce(table);
 }
@@ -94,10 +99,11 @@ PlanTable RevisionaryBonus(Row plan)
 PlanTable FinalAdditionalBonus(Row plan)
 {
     const auto rate = [](const char* band) { return QString(", max(case when %1 then Rate end)").arg(band); };
-    return Queried({Number("Yrs.Prem.Paid"), Amount("Rate"), Amount("Upto 25000"), Amount("25001 to 50000"), Amount("50001 to 199999"), Amount("200000 And Above")},
-                   "select PremiumPaidFrom" + rate("SumAssuredFrom = 1 and SumAssuredTo is null") + rate("SumAssuredFrom >= 1 and SumAssuredTo <= 25000") +
-                       rate("SumAssuredFrom >= 25001 and SumAssuredTo <= 50000") + rate("SumAssuredFrom >= 50001 and SumAssuredTo <= 199999") +
-                       rate("SumAssuredFrom >= 200000 and SumAssuredTo is null") +
+    return Queried({Number("Yrs.Prem.Paid"), Amount("Rate"), Amount("Upto 25000"), Amount("25001 to 50000"), Amount("50001 to 199999"),
+                    Amount("200000 And Above")},
+                   "select PremiumPaidFrom" + rate("SumAssuredFrom = 1 and SumAssuredTo is null") +
+                       rate("SumAssuredFrom >= 1 and SumAssuredTo <= 25000") + rate("SumAssuredFrom >= 25001 and SumAssuredTo <= 50000") +
+                       rate("SumAssuredFrom >= 50001 and SumAssuredTo <= 199999") + rate("SumAssuredFrom >= 200000 and SumAssuredTo is null") +
                        " from FinalAdditionalBonus where FinalAdditionalBonusType = :type and PremiumPaidFrom is not null "
                        "group by PremiumPaidFrom order by PremiumPaidFrom",
                    {{"type", plan.Text("FinalAdditionalBonusType")}});
@@ -105,10 +111,11 @@ PlanTable FinalAdditionalBonus(Row plan)
 
 PlanTable LoyaltyAdditions(Row plan)
 {
-    return Queried({Number("Min Age"), Number("Max Age"), Number("Min Yr"), Number("Max Yr"), Amount("Min SA", "#,0"), Amount("Max SA", "#,0"), Amount("Rate")},
-                   "select MinimumAge, MaximumAge, MinimumYear, MaximumYear, MinimumSumAssured, MaximumSumAssured, Rate from Loyalty "
-                   "where PlanInternalNo = :plan order by LoyaltyInternalNo",
-                   {{"plan", plan.Value("PlanInternalNo")}});
+    return Queried(
+        {Number("Min Age"), Number("Max Age"), Number("Min Yr"), Number("Max Yr"), Amount("Min SA", "#,0"), Amount("Max SA", "#,0"), Amount("Rate")},
+        "select MinimumAge, MaximumAge, MinimumYear, MaximumYear, MinimumSumAssured, MaximumSumAssured, Rate from Loyalty "
+        "where PlanInternalNo = :plan order by LoyaltyInternalNo",
+        {{"plan", plan.Value("PlanInternalNo")}});
 }
 
 Chart BonusGraph(Row plan)

@@ -8,7 +8,8 @@
 #include <QPushButton>
 #include <QStackedWidget>
 
-TfrmCalculator::TfrmCalculator(Screens& screens, QWidget* parent) : QDialog(parent), pages(Db()), labels(new QButtonGroup(this)), stack(new QStackedWidget)
+TfrmCalculator::TfrmCalculator(Screens& screens, QWidget* parent)
+    : QDialog(parent), pages(Db()), labels(new QButtonGroup(this)), stack(new QStackedWidget)
 {
     setObjectName("frmCalculator");
     setWindowTitle(Tr("Calculator"));
@@ -29,7 +30,7 @@ TfrmCalculator::TfrmCalculator(Screens& screens, QWidget* parent) : QDialog(pare
     all->addWidget(stack, 0, 1);
     all->addWidget(MakeButtons(), 1, 0, 1, 2);
     all->setColumnStretch(1, 1);
-    resize(std::max(sizeHint().width(), 1040), 600);
+    resize(std::max(sizeHint().width(), 1040), 540);
     ShowPage(0);
 }
 
@@ -49,7 +50,7 @@ QWidget* TfrmCalculator::MakeNavigation()
         label->setCheckable(true);
         label->setFocusPolicy(Qt::NoFocus);
         labels->addButton(label, i);
-        column->addWidget(label);
+        column->addWidget(label, 0, Qt::AlignLeft);
     }
     column->addStretch();
     connect(labels, &QButtonGroup::idClicked, this, [this](int page) { ShowPage(Shown().TakeOver() ? page : stack->currentIndex()); });
@@ -58,7 +59,8 @@ QWidget* TfrmCalculator::MakeNavigation()
 
 QWidget* TfrmCalculator::MakeButtons()
 {
-    QPushButton *refresh = look::Button(Tr("&Refresh")), *calculate = look::Button(Tr("C&alculate"), {}, look::Main), *close = look::Button(Tr("&Close"));
+    QPushButton *refresh = look::Button(Tr("&Refresh")), *calculate = look::Button(Tr("C&alculate"), {}, look::Main),
+                *close = look::Button(Tr("&Close"));
     connect(refresh, &QPushButton::clicked, this, [this] {
         for (FormPages* form : forms) form->Forget();
         Try([this] { pages.Refresh(); });

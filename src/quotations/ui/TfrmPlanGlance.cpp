@@ -186,13 +186,13 @@ void TfrmPlanGlance::ShowPlanPage()
     const auto shown = [this] { return plan.Set().Current(); };
     const Row row = shown();
     title->setText(Tr("Detail of Plan ") + glance::PlanTitle(row));
-    dates->setText(Tr("Introduction Date : ") + DayInWords(row.Date("StartDate")) +
-                   (row.Has("ExpiryDate") ? "      " + Tr("Expiry Date : ") + DayInWords(row.Date("ExpiryDate")) : QString()));
+    QStringList days;
+    for (const auto& [caption, column] : {std::pair{"Introduction Date : ", "StartDate"}, {"Expiry Date : ", "ExpiryDate"}})
+        if (row.Has(column)) days << Tr(caption) + DayInWords(row.Date(column));
+    dates->setText(days.join("      "));
     for (Form* form : {features, defaults}) form->Follow();
     switch (pages->currentIndex()) {
-    case Bonus:
-        graph->Show(glance::BonusGraph(row));
-        return bonus->Show(shown);
+    case Bonus: graph->Show(glance::BonusGraph(row)); return bonus->Show(shown);
     case Rates: return rates->Show(shown);
     case MainFeatures:
     case Description: return ShowTexts();
@@ -255,6 +255,9 @@ void TfrmPlanGlance::closeEvent(QCloseEvent* event) { event->setAccepted(MayLeav
 void TfrmPlanGlance::FormPrint()
 {
     const int page = pages->currentIndex();
-    const Grid* grid = page == Features ? features->findChild<Grid*>() : page == Bonus ? bonus->ShownGrid() : page == Rates ? rates->ShownGrid() : nullptr;
+    const Grid* grid = page == Features ? features->findChild<Grid*>()
+                       : page == Bonus  ? bonus->ShownGrid()
+                       : page == Rates  ? rates->ShownGrid()
+                                        : nullptr;
     if (grid) Try([&] { PrintGrid(*grid, title->text(), screens); });
 }

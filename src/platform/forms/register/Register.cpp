@@ -132,7 +132,9 @@ QWidget* Register::MakeHead()
 // The buttons that are favourites too open reports. More than two of them would not fit, and share a menu.
 void Register::AddOwnButtons(QHBoxLayout& row)
 {
-    const auto press = [this](const Button& button) { button.ticked ? button.ticked(grid->Ticked(), screens) : button.press(grid->Current(), screens); };
+    const auto press = [this](const Button& button) {
+        button.ticked ? button.ticked(grid->Ticked(), screens) : button.press(grid->Current(), screens);
+    };
     std::vector<const Button*> reports;
     for (const Button& button : entity.list.buttons)
         if (entity.list.favourites.contains(button.caption)) reports.push_back(&button);

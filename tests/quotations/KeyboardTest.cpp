@@ -1,0 +1,95 @@
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/dialogs/EntityDialog.h"
+#include "platform/forms/grid/Grid.h"
+#include "platform/forms/look/Look.h"
+#include "quotations/QuotationBook.h"
+#include "quotations/screens.h"
+#include "quotations/ui/TfrmCalculator.h"
+#include "quotations/ui/TfrmPlanGlance.h"
+#include "support/Keys.h"
+#include <QTreeWidget>
+
+class ByKeys : public QuotationBook {
+protected:
+    ByKeys()
+    {
+        ApplyLook(*qApp);
+        LoadRates();
+        AddQuotationScreens(screens);
+    }
+    static void ShowOnTop(QWidget& window)
+    {
+        window.show();
+        window.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    }
+    // An empty text passes a field over.
+    static void EnterAll(const QStringList& texts)
+    {
+        for (const QString& text : texts) EnterText(text);
+    }
+    ScreenWindows screens;
+};
+BOTH_ENGINES(ByKeys);
+
+TEST_P(ByKeys, AQuotationOfThreePlansWithARider)
+{
+    EntityDialog dialog(screens, Quotation());
+    dialog.FormRefresh();
+    ShowOnTop(dialog);
+    EnterAll({"Ramesh", "", "", ""});
+    EnterAll({"814", "20", "", "500000", ""});
+    InNextWindow([] {
+        PressKey(Qt::Key_Space);
+        EnterAll({"", "", "", "300000"});
+        PressButton(Qt::Key_O);
+    });
+    PressKey(Qt::Key_Space);
+    PressKey(Qt::Key_Down);
+    EnterAll({"815", "25", "H", "400000"});
+    PressKey(Qt::Key_Down);
+    EnterAll({"823", "30", "", "", "", "", "12000"});    // Here the client names the premium.
+    KeepPicture(dialog, "quotation");
+    EXPECT_LE(dialog.width(), 1280);
+    answers.yes = false;
+    PressButton(Qt::Key_A);
+
+    EXPECT_EQ(answers.said, QStringList({"Presentation saved as No. 1", "Do You Want to See Preview of Presentation"}));
+    const std::vector<lines::PlanLine> saved = quotationLines.Load(db->Int("select QuotationInternalNo from Quotation"));
+    ASSERT_EQ(saved.size(), 3);
+    EXPECT_EQ(saved[0].Riders.at(0).RiderSumAssured, 3'00'000);
+    EXPECT_EQ(saved[1].Mode, "H");
+    EXPECT_GE(saved[2].SumAssured, 25'00'000);
+    EXPECT_EQ(Focused(), "HolderInternalNo") << "the next quotation begins";
+}
+
+TEST_P(ByKeys, APremiumFromTheCalculator)
+{
+    TfrmCalculator window(screens);
+    ShowOnTop(window);
+    EnterAll({"", "", "", "35", "814", "20", "", "500000"});
+    const Row page = window.Pages().Module(0).Set().Current();
+    EXPECT_GT(page.Amount("Premium"), 20'000);
+    KeepPicture(window, "calculator");
+    PressButton(Qt::Key_L);
+    PressButton(Qt::Key_A);
+    EXPECT_TRUE(answers.said.value(0).startsWith("Please enter Date Of Comm., FUP"));
+    PressButton(Qt::Key_R);
+    EXPECT_FALSE(window.Pages().Module(0).Set().Current().Has("Premium"));
+}
+
+TEST_P(ByKeys, APlansChangedFeaturesAreSavedOnTheWayToTheNextPlan)
+{
+    TfrmPlanGlance page(screens);
+    page.resize(1280, 640);
+    ShowOnTop(page);
+    auto* tree = page.findChild<QTreeWidget*>();
+    const int first = tree->currentItem()->data(0, Qt::UserRole).toInt();
+    page.findChild<Grid*>()->setFocus(Qt::TabFocusReason);
+    EnterAll({db->Value("select Name from Feature where FeatureInternalNo = 1").toString(), "From 18 to 55"});
+    tree->setFocus();
+    PressKey(Qt::Key_Down, Qt::NoModifier, 600);
+    EXPECT_EQ(answers.said, QStringList("Data has been modified. Would you like to save the changes"));
+    EXPECT_EQ(db->Value("select Description from PlanFeature where PlanInternalNo = :plan", {{"plan", first}}), "From 18 to 55");
+    EXPECT_EQ(page.findChild<Grid*>()->Shown().Count(), 0);
+}
