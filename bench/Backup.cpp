@@ -35,5 +35,5 @@ TEST_P(Backup, TenThousandPolicies)
     const backup::Snapshot snapshot = backup::Snapshot::Take(*db);
     const double bare = Least(3, [&](int) { qCompress(FileContent(snapshot.File()), 1); });
     // A server's rows must be read and indexed first.
-    Measure("back up and verify " + book + " against deflating the file", Least(3, [&](int) { backUp(); }), bare, db->IsServer() ? 12 : 3);
+    Measure("back up and verify " + book + " against deflating the file", Least(3, [&](int) { backUp(); }), bare, db->IsServer() ? 8 : 3);
 }

@@ -1,5 +1,6 @@
 #include "import/Import.h"
 #include "bench/Measure.h"
+#include "platform/data/Schema.h"
 #include "support/DataFile.h"
 
 using namespace importing;
@@ -35,7 +36,16 @@ BOTH_ENGINES(Import);
 TEST_P(Import, TenThousandPolicies)
 {
     const auto import = [](const QStringList& file) { return Least(1, [&](int) { SaveImport(Analyse(file, Layout::BuiltIn())); }); };
-    const double large = import(MadeUpFile(10'000));
+    const auto intoNewBook = [&](const QStringList& file) {
+        const TestDatabase book(GetParam());
+        return import(file);
+    };
+    const QStringList many = MadeUpFile(10'000), few = MadeUpFile(1'000);
+    double large = import(many), small = intoNewBook(few);
+    for (int again = 0; again < 2; ++again) {
+        large = std::min(large, intoNewBook(many));
+        small = std::min(small, intoNewBook(few));
+    }
     ASSERT_EQ(db->Int("select count(*) from PolicyProposal"), 10'000);
 
     TestDatabase bareBook(GetParam());
@@ -54,7 +64,5 @@ TEST_P(Import, TenThousandPolicies)
         bare += Least(1, [&](int) { bareBook->Transaction([&] { bareBook->Insert(table, columns, rows); }); });
     }
     Measure("import 10,000 policies against the bare inserts of their rows", large, bare, 3);
-
-    const TestDatabase smallBook(GetParam());
-    Measure("import 10,000 policies against 1,000", large, import(MadeUpFile(1'000)), 12);
+    Measure("import 10,000 policies against 1,000", large, small, 12);
 }

@@ -42,6 +42,10 @@ void RestoreSafetyArchive()
     if (!QFile::exists(archive)) archive = UsualSafetyArchive();
     if (!QFile::exists(archive)) return ask->Say("Could not find Backup file " + archive, Ask::Error);
     if (!restoreArchive) return ask->Say("Please start Trivenska to restore the backup " + archive, Ask::Error);
-    restoreArchive(archive);
+    try {
+        restoreArchive(archive);
+    } catch (const Abort&) {
+        return;    // The user has thought better of it, and the start goes on.
+    }
     SetDataProper(true);
 }

@@ -243,3 +243,17 @@ TEST(MdbFile, RefusesWhatItCannotReadWhole)
     ReplaceFile(file, "text");
     EXPECT_THAT(refusal(OtherProgram::Bix), HasSubstr("is no .mdb database"));
 }
+
+TEST_P(Imports, ThePortalsExportPaysAtThePortal)
+{
+    RaiseKeyCounters(*db);
+    for (const QString fup : {"10062025", "10122026"}) {
+        const QString line = QString("%1%2%3").arg("0123A", -20).arg("0077", -20).arg("RAMESH PATIL", -50 - 3 * 35 - 6) + "  814 20 2010062019H" +
+                             "      200000      500050" + "21" + fup + "10061986";
+        WorkBook book = Analyse({line}, LoadDataFormat(GetDefaultLayoutName()));
+        book.fromPortal = IsPortalFile("/any/licportal.TXT");
+        SaveImport(book);
+    }
+    EXPECT_EQ(State(), "2026-12-10|H|5000.5 3|15001.5|");
+    EXPECT_EQ(db->Int("select ChequeNo from PremiumDeposit"), 4);
+}

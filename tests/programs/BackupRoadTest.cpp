@@ -97,6 +97,14 @@ TEST_F(BackupRoad, TheStartOffersTheSafetyArchive)
     backup::WriteSafetyArchive(Db());
     Db().Run("update Agency set AgencyName = 'Half done'");
     SetDataProper(false);
+    struct Hesitant : Answers {
+        bool Yes(const QString& question) override { return !question.startsWith("This backup"); }
+    };
+    {
+        const Hesitant secondThoughts;
+        window.Start();
+        EXPECT_EQ(Agent(), "Half done");
+    }
     window.Start();
     EXPECT_EQ(Agent(), "Sunil Kulkarni");
     EXPECT_TRUE(IsDataProper());

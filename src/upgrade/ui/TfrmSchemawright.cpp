@@ -59,7 +59,9 @@ TfrmSchemawright::TfrmSchemawright(Database& db, Money target, const QString& to
     tabs->addTab(memStatus, Tr("Details"));
     content->setContentsMargins(0, 0, 0, 0);
     content->addWidget(tabs);
-    AddAction("&Start Upgrade", [this, &db, target, toolFolder] { Run(db, target, toolFolder); })->setObjectName("btnProcess");
+    QPushButton* start = AddAction("&Start Upgrade", [this, &db, target, toolFolder] { Run(db, target, toolFolder); });
+    start->setObjectName("btnProcess");
+    start->setFocus();
     AddButton("&Close", Rejected)->setObjectName("btnClose");
     setFixedSize(640, 500);
 
@@ -80,7 +82,7 @@ QWidget* TfrmSchemawright::MakeMainPage(bool loadsTariff)
     QLabel* title = Line("lblTitle", windowTitle());
     title->setFont(look::Font(18, true));
     lines->addWidget(title);
-    lines->addWidget(Line("lblUser", Tr("User :") + ' ' + GetLetterHeadName()));
+    if (const QString user = GetLetterHeadName(); !user.isEmpty()) lines->addWidget(Line("lblUser", Tr("User :") + ' ' + user));
     if (loadsTariff)
         lines->addWidget(
             Line("lblTariff", Tr("Start Upgrade also loads the insurer's rates from the files in this folder:") + '\n' + TariffFolder()));

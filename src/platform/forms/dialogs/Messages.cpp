@@ -163,7 +163,10 @@ bool MessageBoxes::ShowProgress(const QString& text, int percent, bool cancellab
 void MessageBoxes::EndProgress()
 {
     working.invalidate();
+    if (!progress) return;
+    QWidget* below = progress->parentWidget();
     delete progress;
+    if (below) QApplication::setActiveWindow(below);    // A message that follows at once must find its place.
 }
 
 BusyCursor::BusyCursor() { QApplication::setOverrideCursor(Qt::WaitCursor); }
