@@ -138,7 +138,8 @@ void Keywords::TurnAtSeparator(QString& holder, QString& proposer) const
     if (!Of('P').empty() && !CutEnd(holder, " PR ") && !CutStart(holder, " PR ")) {
         if (CutEnd(holder, " P ")) return;
         if (!CutStart(holder, " P "))
-            std::ranges::any_of(Of('P'), [&](const Rule& rule) { return CutEnd(holder, rule.keyword) || CutStart(holder, rule.keyword); });
+            for (const Rule& rule : Of('P'))
+                if (CutEnd(holder, rule.keyword) || CutStart(holder, rule.keyword)) break;
     }
     std::swap(holder, proposer);
 }
