@@ -2,6 +2,7 @@
 #include "fixtures/SampleTest.h"
 #include "platform/print/writers/Write.h"
 #include "presentations/family/FamilyBook.h"
+#include "quotations/calculator/Calculator.h"
 #include "reports/Settings.h"
 #include "support/Cells.h"
 #include <QDir>
@@ -187,4 +188,30 @@ TEST_P(EveryFamily, TheReturnsOfAPolicyInForceAddUpToItsMaturityAndSurvivalAmoun
         ++compared;
     }
     EXPECT_GT(compared, 100);
+}
+
+// The calculator's pages know no fund units, so unit-linked policies are left out.
+TEST_P(EveryFamily, SurrenderValueLoanAndBonusAreTheCalculators)
+{
+    calculator::Calculator calculator(db);
+    int withValue = 0;
+    for (const int family : Keys("select FamilyInternalNo from Family"))
+        for (const PolicyDetail& detail : BuildPolicyDetail(ReadPolicies({Selection::Family, family}))) {
+            if (detail.policy.IsUnitLinked()) continue;
+            SCOPED_TRACE(qPrintable(detail.policy.PlanText() + ' ' + detail.policy.status));
+            calculator.ShowPolicy(detail.policy.key);
+            const auto shown = [&](const char* name, const char* figure) {
+                const Row page = calculator.Module(calculator.IndexOf(name)).Set().Current();
+                if (!page.Has("FUP")) page["FUP"] = detail.policy.args.FUP;    // Of a policy that is fully paid, the agent types it.
+                return page.Amount(figure);
+            };
+            EXPECT_EQ(detail.surrenderValue.value_or(0), shown("tsSurrenderValue", "SurrenderValue"));
+            EXPECT_EQ(detail.loanAvailable.value_or(0), shown("tsSurrenderValue", "LoanAvailable"));
+            // Without a bonus, the family's column shows the guaranteed additions.
+            if (const Money bonus = shown("tsVestedBonus", "VestedBonus"); bonus > 0 || detail.policy.plan->Row().GuranteedAddition == 0) {
+                EXPECT_EQ(detail.vestedBonus.value_or(0), bonus);
+            }
+            withValue += detail.surrenderValue.value_or(0) > 0;
+        }
+    EXPECT_GT(withValue, 80);
 }
