@@ -1,0 +1,181 @@
+#include "fixtures/SampleBook.h"
+#include "ledger/Ledger.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Settings.h"
+#include "platform/system/Today.h"
+#include "platform/system/Tr.h"
+#include "programs/MainScreens.h"
+#include "shell/TfrmMain.h"
+#include "support/Cells.h"
+#include "support/Keys.h"
+#include "support/Relay.h"
+#include "support/TestDatabase.h"
+#include <QAbstractButton>
+#include <QAbstractScrollArea>
+#include <QDir>
+#include <QLineEdit>
+#include <QTabBar>
+#include <random>
+
+// Random keys and clicks through every window of the sample book. No fault may come of it, and the ledger must stay in step.
+// A run takes minutes and is never quite the same, so it is not part of ./test:
+//     HANDS=200 SEED=7 ./test RandomHands     200 actions in each window; SCREEN=Loan keeps to some, TONGUE=MAR speaks Marathi
+// With PICTURES it leaves a picture of each window as it opens.
+namespace {
+class RandomHands : public testing::Test {
+protected:
+    struct Whims : Answers {
+        bool Yes(const QString& question) override { return !question.contains("exit") && dice() % 3; }
+        std::minstd_rand dice;
+    };
+
+    void SetUp() override
+    {
+        if (!actions) GTEST_SKIP() << "HANDS is not set";
+        qputenv("PATH", "/nowhere");    // No mail program or viewer starts.
+        QDir::setCurrent(DataFolder());
+        ApplyLook(*qApp);
+        SetLanguage(qEnvironmentVariable("TONGUE"));
+        WriteRegValue("LastVersionUsed", "2.133");
+    }
+
+    int Below(qsizetype count) { return int(dice() % size_t(count)); }
+
+    void Click(QWidget& window)
+    {
+        std::vector<QWidget*> targets;
+        for (QWidget* w : window.findChildren<QWidget*>()) {
+            const auto* area = qobject_cast<QAbstractScrollArea*>(w->parentWidget());
+            const bool takesClicks =
+                qobject_cast<QAbstractButton*>(w) || qobject_cast<QLineEdit*>(w) || qobject_cast<QTabBar*>(w) || (area && area->viewport() == w);
+            const bool isInTopBar = w->window() == &main && w->mapTo(&main, QPoint()).y() < 44;
+            if (takesClicks && !isInTopBar && w->isVisible() && w->isEnabled() && !w->size().isEmpty()) targets.push_back(w);
+        }
+        if (targets.empty()) return;
+        QWidget* target = targets[size_t(Below(qsizetype(targets.size())))];
+        const QPoint at = target->mapTo(target->window(), QPoint(Below(target->width()), Below(std::min(target->height(), 150))));
+        if (Below(6))
+            QTest::mouseClick(target->window()->windowHandle(), Qt::LeftButton, {}, at);
+        else
+            QTest::mouseDClick(target->window()->windowHandle(), Qt::LeftButton, {}, at);
+    }
+
+    void Act()
+    {
+        static const QStringList texts{"0",      "1",       "5",          "20", "814", "-3", "100000", "99999999999",
+                                       "1/1/20", "29/2/24", "31/12/9999", "a",  "S",   "9",  "'%_",    "x y"};
+        static const Qt::Key keys[]{Qt::Key_Return, Qt::Key_Return, Qt::Key_Tab,   Qt::Key_Backtab, Qt::Key_Down, Qt::Key_Down,
+                                    Qt::Key_Up,     Qt::Key_Space,  Qt::Key_Right, Qt::Key_Delete,  Qt::Key_F4};
+        QWidget* window = QApplication::activePopupWidget() ? QApplication::activePopupWidget() : TopWindow() ? TopWindow() : &main;
+        if (window->inherits("QFileDialog") || window->inherits("QPrintDialog") || window->inherits("QMenu")) return void(window->close());
+        window->activateWindow();
+        const QPointer<QWindow> handle = window->windowHandle();
+        if (const int what = Below(10); what < 3) {
+            Click(*window);
+        } else if (what < 6) {
+            for (const QChar c : texts[Below(texts.size())] + '\r')
+                if (handle) c == '\r' ? QTest::keyClick(handle, Qt::Key_Return) : QTest::keyClick(handle, c.toLatin1());
+        } else {
+            QTest::keyClick(handle, keys[Below(std::size(keys))]);
+        }
+    }
+
+    // Opens a window and acts in it. Each action is started by a timer, since the one before may be waiting in a dialog.
+    void Visit(const QString& name, const std::function<void()>& open)
+    {
+        if (!name.contains(QRegularExpression(qEnvironmentVariable("SCREEN")))) return;
+        SCOPED_TRACE(qPrintable(name));
+        qInfo().noquote() << "In" << name;
+        int done = 0;
+        QEventLoop loop;
+        std::function<void()> next = [&] {
+            QWidget* top = QApplication::activePopupWidget() ? QApplication::activePopupWidget() : QApplication::activeModalWidget();
+            if (done >= actions && !top) return loop.quit();
+            QTimer::singleShot(1, &loop, next);
+            if (!done) KeepPicture(top ? *top : main, QString(name).replace('/', ' '));
+            if (done++ < actions) return Act();
+            auto* dialog = qobject_cast<QDialog*>(top);
+            dialog ? dialog->QDialog::done(QDialog::Rejected) : void(top->close());
+        };
+        QTimer::singleShot(0, &loop, [&] {
+            QTimer::singleShot(50, &loop, next);
+            open();
+        });
+        loop.exec();
+        main.AllScreens().Show("Home");
+    }
+
+    void VisitAll(const std::function<void()>& halfWay = [] {})
+    {
+        main.Start();
+        main.showNormal();
+        main.resize(1280, 720);
+        Screens& screens = main.AllScreens();
+        std::vector<std::pair<QString, std::function<void()>>> windows{{"HomePage", [] {}}};
+        const QStringList leaving{"Exit", "ConnectionFile", "Restore", "User"};
+        for (const Screens::Place& place : screens.Places())
+            if (!place.name.isEmpty() && !leaving.contains(place.name) && !place.name.startsWith("Language") && !place.menu.startsWith("Edit"))
+                windows.push_back({place.name, [&] { screens.Show(place.name); }});
+        for (const Entity* entity : screens.Entities()) {
+            if (entity->report) windows.push_back({"report " + entity->name, [&, entity] { screens.ShowReport(entity->name); }});
+            if (entity->HasRecord() && !entity->pages.empty())
+                windows.push_back({"dialog " + entity->name, [&, entity] { screens.Open(entity->name); }});
+        }
+        for (size_t i = 0; i < windows.size(); ++i) {
+            if (i == windows.size() / 2) halfWay();
+            Visit(windows[i].first, windows[i].second);
+        }
+    }
+
+    static void ExpectLedgerInStep(Database& db)
+    {
+        const auto keys = [&](const char* sql) {
+            ledger::Keys found;
+            for (QSqlQuery row = db.Run(sql); row.next();) found.insert(row.value(0).toInt());
+            return found;
+        };
+        const QStringList before = AllCells(db, {"IdGenerator"});
+        const ledger::Keys policies = keys("select PolicyPropInternalNo from PolicyProposal");
+        ledger::spPostPremiumDue(db, policies);
+        ledger::PostLoans(db, policies);
+        ledger::PostOtherPremiums(db, keys("select OtherPolicyInternalNo from OtherPolicy"));
+        EXPECT_EQ(Difference(before, AllCells(db, {"IdGenerator"})), "");
+    }
+
+    const int actions = qEnvironmentVariableIntValue("HANDS");
+    std::minstd_rand dice{unsigned(qEnvironmentVariableIntValue("SEED") + 1)};
+    Whims whims;
+    TfrmMain main{AddMainScreens};
+};
+
+TEST_F(RandomHands, OnTheBuiltInDatabase)
+{
+    {
+        Database book({.file = DataFolder() + "/Trivenska.db"});
+        sample::FillSampleBook(book, 30);
+    }
+    VisitAll();
+    ExpectLedgerInStep(Db());
+}
+
+TEST_F(RandomHands, OnAServerThatStopsHalfWay)
+{
+    if (Engines().back() != Engine::Server) GTEST_SKIP() << "there is no server";
+    TestDatabase book(Engine::Server);
+    sample::FillSampleBook(*book, 30);
+    book.Close();
+    {
+        Relay relay(book.Place());
+        WriteIniString("office.ini", "General", "ServerName", relay.Place().server);
+        WriteIniString("office.ini", "General", "DatabaseName", relay.Place().name);
+        WriteIniString("office.ini", "General", "OSAuthentic", "True");
+        WriteRegValue("ConnectionFile1", DataFolder() + "/office.ini");
+        // From the middle on, the server comes and goes every two seconds.
+        QTimer outages;
+        QObject::connect(&outages, &QTimer::timeout, [&] { relay.down = !relay.down; });
+        VisitAll([&] { outages.start(2'000); });
+    }
+    book.Open();
+    ExpectLedgerInStep(*book);
+}
+}
