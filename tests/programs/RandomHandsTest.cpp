@@ -14,7 +14,9 @@
 #include <QAbstractScrollArea>
 #include <QDir>
 #include <QLineEdit>
+#include <QScopedValueRollback>
 #include <QTabBar>
+#include <QThread>
 #include <random>
 
 // Random keys and clicks through every window of the sample book. No fault may come of it, and the ledger must stay in step.
@@ -86,20 +88,25 @@ protected:
         if (!name.contains(QRegularExpression(qEnvironmentVariable("SCREEN")))) return;
         SCOPED_TRACE(qPrintable(name));
         qInfo().noquote() << "In" << name;
-        int done = 0;
+        int done = 0, busyAt = 0;    // An action is under way at this depth of event loops; the next one comes only in a deeper one.
         QEventLoop loop;
+        const auto run = [&](const std::function<void()>& action) {
+            const QScopedValueRollback busy(busyAt, QThread::currentThread()->loopLevel());
+            action();
+        };
         std::function<void()> next = [&] {
             QWidget* top = QApplication::activePopupWidget() ? QApplication::activePopupWidget() : QApplication::activeModalWidget();
-            if (done >= actions && !top) return loop.quit();
+            if (done >= actions && !top && !busyAt) return loop.quit();
             QTimer::singleShot(1, &loop, next);
+            if (QThread::currentThread()->loopLevel() <= busyAt) return;
             if (!done) KeepPicture(top ? *top : main, QString(name).replace('/', ' '));
-            if (done++ < actions) return Act();
+            if (done++ < actions) return run([this] { Act(); });
             auto* dialog = qobject_cast<QDialog*>(top);
-            dialog ? dialog->QDialog::done(QDialog::Rejected) : void(top->close());
+            if (top) dialog ? dialog->QDialog::done(QDialog::Rejected) : void(top->close());
         };
         QTimer::singleShot(0, &loop, [&] {
             QTimer::singleShot(50, &loop, next);
-            open();
+            run(open);
         });
         loop.exec();
         main.AllScreens().Show("Home");
