@@ -148,7 +148,7 @@ Entity PolicyRevival()
         main.push_back({caption, field, Start{false}, If{[possible](Row form) { return form.Bit(possible); }}});
         main.push_back({"", possible, Hidden, Start{false}});
     }
-    main.push_back({"Not possible because : ", "reasons", Memo, ReadOnly, If{[](Row form) { return form.Has("reasons"); }, true}});
+    main.push_back({"Not possible because : ", "reasons", Memo, Wide, ReadOnly, If{[](Row form) { return form.Has("reasons"); }, true}});
     return {.name = "Policy Revival",
             .caption = "Policy Revival",
             .newRow = [](Row form) { form["date"] = Today(); },

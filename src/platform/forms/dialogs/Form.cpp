@@ -96,7 +96,7 @@ void Form::AddField(const Field& field)
     const Type type = Editor::TypeOf(field, place.module);
     if (type == Type::Bit && field.codes.empty()) return AddTick(field);
     const bool isFigure = field.Is(ReadOnly) && !Editor::StoredOf(field, place.module) && (!field.press || field.Is(Link));
-    if (isFigure) {    // worked out by the program: an amount is a result, the rest is to be read along the way
+    if (isFigure && !(narrow && field.Is(Memo))) {    // worked out by the program: an amount is a result, the rest is to be read along the way
         auto* figure = new QLabel;
         if (type == Type::Money) figure->setFont(look::Font(18, true));
         figure->setMinimumHeight(look::RowHeight() - 4);
@@ -216,12 +216,16 @@ void Form::Arrange()
         if (right) ++row;
         right = false;
     };
+    // In a panel only two dates have room side by side.
+    const auto isDate = [&](const Item& item) { return item.shown && item.shape == Half && qobject_cast<Editor*>(item.content); };
+    const auto beginsPair = [&](const Item& item) { return isDate(item) && &item != &items.back() && isDate(*std::next(&item)); };
     for (const Item& item : items) {
         if (!item.shown) continue;
-        if (item.shape != Half) line();
+        const auto shape = narrow && item.shape == Half && !right && !beginsPair(item) ? Line : item.shape;
+        if (shape != Half) line();
         const int first = right ? 3 : 0;
         if (item.caption) grid->addWidget(item.caption, row, first);
-        switch (item.shape) {
+        switch (shape) {
         case Half:
             grid->addWidget(item.content, row, first + 1);
             if (right) ++row;

@@ -1,10 +1,12 @@
 #include "platform/forms/dialogs/Form.h"
 #include "platform/forms/ScreenWindows.h"
+#include "platform/forms/editors/Editor.h"
 #include "platform/forms/look/Look.h"
 #include "support/Keys.h"
 #include "support/Print.h"
 #include "support/TestDatabase.h"
 #include <QCheckBox>
+#include <QLabel>
 #include <QTreeWidget>
 
 using namespace entity;
@@ -86,4 +88,20 @@ TEST_F(SettingsForm, ATickReadsWhatLiesBelow)
     all->click();
     EXPECT_EQ(Chosen().Text("people"), everything);
     EXPECT_EQ(tree->topLevelItem(1)->checkState(0), Qt::Unchecked);
+}
+
+TEST_F(SettingsForm, OnlyTwoDatesShareALine)
+{
+    auto form = Show({{"From :", "from", Start{QDate()}},
+                      {"To :", "to", Start{QDate()}},
+                      {"Date :", "date", Start{QDate()}},
+                      {"Paid :", "paid", ReadOnly, Start{"1,12,324.00"}},
+                      {"Bonus :", "bonus", ReadOnly, Start{"1,37,760.00"}},
+                      {"Reasons", "reasons", Memo, entity::Wide, ReadOnly, Start{QString("a long reason ").repeated(20)}}});
+    QApplication::processEvents();
+    const auto dates = form->findChildren<Editor*>();
+    EXPECT_EQ(dates[0]->y(), dates[1]->y());
+    EXPECT_GT(dates[2]->width(), 2 * dates[0]->width());
+    EXPECT_EQ(form->findChild<QLabel*>("paid")->x(), form->findChild<QLabel*>("bonus")->x());
+    EXPECT_LT(form->minimumSizeHint().width(), 364);
 }
