@@ -18,6 +18,9 @@ Entity ExportToMobile();
 // Writes the policies of these agencies as a tab-separated file, and gives their number.
 int ExportPolicies(const QVariantList& agencies, const QString& file);
 
+// A choice of kinds of records. It checks nothing and claims nothing, and no menu offers it.
+Entity DataValidation();
+
 // The tool that is handed a print::Report to fax. A fax is a printer, so it opens the print dialog.
 inline constexpr auto Fax = "Fax";
 

@@ -169,7 +169,7 @@ void Send(Row form, const QVariantList& dues)
 Entity Compose(const QVariantList& dues)
 {
     const auto start = [dues](Row form) {
-        if (!AreDues(dues)) return;
+        if (!AreDues(dues)) return form.Set("template", {});
         const TSMSMessage text = GetSMSTemplateById(premiumDueTemplate);
         form["group"] = int(PremiumDueSms);
         form["template"] = premiumDueTemplate;

@@ -83,35 +83,41 @@ ServiceType ServiceFor(const Batch& batch, const Gateway& gateway, const QString
     return gateway.GetOptInStatus(batch.keys.keys()).value(batch.keys.firstKey()) == OptIn::In ? OptedIn : Promotional;
 }
 
-// After a request without an answer the other batches wait: the line is down.
+// False: there was no answer.
+bool SendBatch(Database& db, const Gateway& gateway, ServiceType service, Batch batch, Outcome& outcome)
+{
+    Claim(db, batch);
+    if (batch.keys.isEmpty()) return true;
+    const net::Reply reply = gateway.Send(service, batch.message, batch.keys.keys(), batch.scheduleOn);
+    const QString text = QString::fromUtf8(reply.body), error = "Unable to connect to internet (" + reply.error + ')';
+    outcome += reply.Ok() ? WriteResults(db, batch, ParseSendReply(gateway.Type(), text, batch.keys.keys()), gateway.Masked(text).left(200))
+                          : WriteResults(db, batch, {.refusal = reply.outcome == net::Reply::Unclear ? QString() : error}, error);
+    return reply.Ok();
+}
+
+// After a failure or a Cancel the other batches wait. Neither is passed on: the user must hear what has gone out, or he would send it again.
 Outcome SendRows(Database& db, const Gateway& gateway, const std::vector<Row>& rows)
 {
     QStringList templates;
     for (QSqlQuery found = db.Run("select Message from SMS where IsTemplate = 1"); found.next();) templates << found.value(0).toString();
-    std::vector<Batch> batches = BatchesOf(rows);
+    const std::vector<Batch> batches = BatchesOf(rows);
     Progress progress("Sending SMS", qint64(batches.size()));
     Outcome outcome;
-    bool isDown = false;
-    int done = 0;
-    for (Batch& batch : batches) {
-        if (isDown) {
-            outcome.failed += int(batch.keys.size());
-            continue;
+    size_t done = 0;
+    try {
+        for (bool isUp = true; isUp && done < batches.size(); ++done) {
+            const Batch& batch = batches[done];
+            if (batch.scheduleOn.isValid())
+                progress.SetText(QString("Uploading Message (%1/%2) %3 Scheduled on %4")
+                                     .arg(QString::number(done + 1), QString::number(batches.size()), batch.message.left(40), FormatDate(batch.scheduleOn.date())));
+            progress.At(qint64(done));
+            isUp = SendBatch(db, gateway, ServiceFor(batch, gateway, templates), batch, outcome);
         }
-        if (batch.scheduleOn.isValid())
-            progress.SetText(
-                QString("Uploading Message (%1/%2) %3 Scheduled on %4")
-                    .arg(QString::number(done + 1), QString::number(batches.size()), batch.message.left(40), FormatDate(batch.scheduleOn.date())));
-        progress.At(done++);
-        const ServiceType service = ServiceFor(batch, gateway, templates);
-        Claim(db, batch);
-        if (batch.keys.isEmpty()) continue;
-        const net::Reply reply = gateway.Send(service, batch.message, batch.keys.keys(), batch.scheduleOn);
-        const QString text = QString::fromUtf8(reply.body), error = "Unable to connect to internet (" + reply.error + ')';
-        isDown = !reply.Ok();
-        outcome += reply.Ok() ? WriteResults(db, batch, ParseSendReply(gateway.Type(), text, batch.keys.keys()), gateway.Masked(text).left(200))
-                              : WriteResults(db, batch, {.refusal = reply.outcome == net::Reply::Unclear ? QString() : error}, error);
+    } catch (const DatabaseError& error) {
+        outcome.problem = error.message;
+    } catch (const Abort&) {
     }
+    for (; done < batches.size(); ++done) outcome.failed += int(batches[done].keys.size());
     return outcome;
 }
 

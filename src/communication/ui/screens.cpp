@@ -85,6 +85,7 @@ void AddLetterScreens(ScreenWindows& screens)
     screens.Add(Screens::Tool{"LIC Forms", [](Screens&) { ShowForms(0); }});
     screens.Add(Screens::Tool{"ReadyReckoner", [](Screens&) { ShowForms(nriReadyReckoner); }});
     AddForm(screens, contact::ExportToMobile());
+    AddForm(screens, contact::DataValidation());
 }
 }
 

@@ -38,6 +38,7 @@ TEST_P(Composing, EveryShippedListGivesRecipients)
 {
     for (QSqlQuery lists = db.Run("select EmailSMSInternalNo from EmailSMSQuery where AllowChange = 0"); lists.next();) {
         const Row form = Open(Compose());
+        EXPECT_FALSE(module->Changed());
         form["list"] = lists.value(0);
         EXPECT_GT(module->Set("Recipients").Count(), 0);
         EXPECT_EQ(form.Text("count"), QString("%1 Person(s) selected").arg(module->Set("Recipients").Count()));

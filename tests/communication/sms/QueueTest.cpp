@@ -97,6 +97,17 @@ TEST_P(SmsQueue, WhatCertainlyFailedGoesNextTime)
     EXPECT_EQ(server.Delivered().last(), "919800000000 Hello");
 }
 
+TEST_P(SmsQueue, AFailureHalfWayTellsWhatWentOutAndWhatWaits)
+{
+    SetSetting("NumberStatusHost", HttpServer::DeadHost());    // It is asked only about a single number.
+    QueueMessages(*db, Messages(2, "A"));
+    QueueMessages(*db, Messages(1, "B"));
+    QueueMessages(*db, Messages(2, "C"));
+    const Outcome outcome = Send();
+    EXPECT_EQ(std::pair(outcome.sent, outcome.failed), std::pair(2, 3));
+    EXPECT_EQ(db->Int("select count(*) from SMSQueue where SentID is null"), 3);
+}
+
 TEST_P(SmsQueue, HindiAndThePasswordArriveWholeAndThePasswordShowsNowhere)
 {
     const QTemporaryDir folder;
