@@ -12,7 +12,10 @@ const QString parameters = "SMSScheduleSQLParam";
 const Codes types{{"Claim", "C"}, {"Loan Interest", "L"}, {"Premium Due", "P"}, {"Wishing List", "W"}};
 const Codes modes{{"Daily", "D"}, {"Monthly", "M"}, {"Weekly", "W"}};
 
-If Repeats(const QString& mode, bool hide = true) { return {[mode](Row row) { return row.Text("RepeatMode") == mode; }, hide}; }
+If Repeats(const QString& mode, bool hide = true)
+{
+    return {[mode](Row row) { return row.Text("RepeatMode") == mode; }, hide};
+}
 
 void Start(Row row)
 {
@@ -67,7 +70,10 @@ void TakeTemplate(Row row)
 
 void Check(Row row)
 {
-    Refuse(!FaultOfRule(row).isEmpty(), FaultOfRule(row), row.Int("RepeatEvery") < 1 ? "RepeatMode" : row.Text("RepeatMode") == "M" ? "RepeatDay" : "Sunday");
+    Refuse(!FaultOfRule(row).isEmpty(), FaultOfRule(row),
+           row.Int("RepeatEvery") < 1      ? "RepeatMode"
+           : row.Text("RepeatMode") == "M" ? "RepeatDay"
+                                           : "Sunday");
     Refuse(row.Text("EndMode") == "O" && row.Date("EndOn") < row.Date("StartOn"), "The schedule must not end before it starts", "EndOn");
     Refuse(row.Bit("ExecuteOnMiss") && row.Int("MaxMissDays") <= 0,
            "Since Execute schedule if scheduling is selected, so please enter the Don't schedule after days.", "MaxMissDays");
@@ -124,7 +130,8 @@ Page MainPage()
                   {"Repeat every (months) :", "RepeatEvery", Repeats("M")}};
     for (const QString day : {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"})
         fields.push_back({day.left(3), day, Repeats("W", false)});
-    fields.insert(fields.end(), {{"Day of the month :", "RepeatDay", Repeats("M", false)}, {"Start On :", "StartOn"},
+    fields.insert(fields.end(), {{"Day of the month :", "RepeatDay", Repeats("M", false)},
+                                 {"Start On :", "StartOn"},
                                  {"Ends :", "EndMode", Codes{{"Never", "N"}, {"On a date", "O"}}},
                                  {"End On :", "EndOn", If{[](Row row) { return row.Text("EndMode") == "O"; }}},
                                  {"Summary :", "Summary", ReadOnly, Memo}});

@@ -1,5 +1,5 @@
+#include "communication/sms/Figures.h"
 #include "home/HomeList.h"
-#include "plans/Plan.h"
 #include "platform/system/Today.h"
 
 using namespace entity;
@@ -65,24 +65,9 @@ const QString claims = WithHolders(R"(
 void CompleteClaim(Row row)
 {
     row["MobileNo"] = row.Text("Mobile").remove(' ');
-    const QDate doc = row.Date("DOC");
-    plans::BenefitArgs args;
-    args.PlanInternalNo = row.Int("PlanInternalNo");
-    args.HolderInternalNo = row.Int("MemberInternalNo");
-    args.DOC = doc;
-    args.AsOnDate = row.Date("MaturityDate");
-    args.FUP = row.Has("FUP") ? row.Date("FUP") : doc.addYears(row.Int("PremiumPayiTerm"));
-    args.Term = row.Int("Term");
-    args.PremiumPayingTerm = row.Int("PremiumPayiTerm");
-    args.Mode = row.Text("Mode");
-    args.SumAssured = row.Amount("SumAssured");
-    args.AccidentAmount = row.Amount("AccidentAmount");
-    args.AnnuityOptionInternalNo = row.Int("AnnuityOptionInternalNo");
-    args.CashOption = row.Bit("CashOption");
+    const QDate doc = row.Date("DOC"), firstUnpaid = row.Has("FUP") ? row.Date("FUP") : doc.addYears(row.Int("PremiumPayiTerm"));
     try {
-        plans::LoadLives(args);
-        const auto* plan = plans::FindPlan(args.PlanInternalNo);
-        row["MaturityAmount"] = plan ? plan->CalcMaturityValue(args) : Money();
+        row["MaturityAmount"] = sms::MaturityAmountOf(NamedValues(row), doc, firstUnpaid);
     } catch (const DatabaseError&) {
     }
 }

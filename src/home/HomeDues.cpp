@@ -1,7 +1,7 @@
+#include "communication/sms/Figures.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
 #include "home/HomeList.h"
-#include "plans/Plan.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Today.h"
 
@@ -102,20 +102,12 @@ const QString interest = WithHolders(R"(
     where p.PolicyStatus not in ('M', 'C', 'S'))",
                                      "where :ownAgencies = 0 or a.AgencyName <> 'Others'" + latestFirst, ", t.Date as DOC");
 
-// The late fee is what the plan's interest up to the due date has grown beyond the instalments.
 void CompleteInterest(Row row)
 {
     const QDate due = row.Date("DueDate"), firstUnpaid = row.Date("FUP");
-    const Money pending = row.Amount("InterestAmount");
-    Money principal, lateFee;
-    if (const auto plan = plans::MakePlan(row.Int("PlanInternalNo"))) {
-        principal = row.Amount("PrincipalAmount");
-        const auto since = [&](QDate from) { return plan->CalcLoanInterest(row.Date("DOC"), row.Date("LoanDate"), from, due, principal); };
-        lateFee = std::max(Money(), RoundAmount(since(firstUnpaid) - since(firstUnpaid.addMonths(6 * row.Int("NoOfInterestPending"))) - pending));
-    }
-    row["PrincipalAmount"] = principal;
-    row["LateFee"] = lateFee;
-    row["NetDueAmount"] = pending + lateFee + principal;
+    NamedValues loan(row);
+    sms::AddLoanLateFee(loan, firstUnpaid);
+    for (const char* figure : {"PrincipalAmount", "LateFee", "NetDueAmount"}) row[figure] = loan.Value(figure);
     row["ExpiryDate"] = due.addDays(30);
     row["OldestGraceEnd"] = firstUnpaid.addDays(30);
 }

@@ -15,9 +15,25 @@ std::vector<Option> OptionsOf(const QStringList& kinds)
 
 Entity DataValidation()
 {
-    const QStringList masters{"Agency", "Prospective Client", "Family", "Family Member", "Branch", "Doctor", "Company P A Code", "Captions", "Users", "MDRT / COT / TOT", "Letters"};
-    const QStringList kinds{"Masters", "Policy", "Proposal", "Policy Confirmation", "Premium Deposit", "Commission", "Conversion", "Maturity / Claim", "Policy Loan",
-        "Policy Loan Deposit", "Agency Loan", "Presentation", "Annuity Presentation", "Keyman Presentation", "Quorvane", "Appointment", "Targets"};
+    const QStringList masters{"Agency",           "Prospective Client", "Family", "Family Member",    "Branch", "Doctor",
+                              "Company P A Code", "Captions",           "Users",  "MDRT / COT / TOT", "Letters"};
+    const QStringList kinds{"Masters",
+                            "Policy",
+                            "Proposal",
+                            "Policy Confirmation",
+                            "Premium Deposit",
+                            "Commission",
+                            "Conversion",
+                            "Maturity / Claim",
+                            "Policy Loan",
+                            "Policy Loan Deposit",
+                            "Agency Loan",
+                            "Presentation",
+                            "Annuity Presentation",
+                            "Keyman Presentation",
+                            "Quorvane",
+                            "Appointment",
+                            "Targets"};
     std::vector<Option> all = OptionsOf(kinds);
     all[0].below = OptionsOf(masters);
     const auto passesOn = [](const QString& above, const QStringList& below) {

@@ -22,6 +22,42 @@ LateFee LateFeeOf(const NamedValues& row, Money premium, int instalments, QDate 
     return {plan->CalcRevivalLateFee(policy, instalments), plan->CalcLateFeeWithTax(policy, instalments)};
 }
 
+void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid)
+{
+    const Money pending = loan.Amount("InterestAmount");
+    Money principal, lateFee;
+    if (const plans::TDMPlan* plan = plans::FindPlan(loan.Int("PlanInternalNo"))) {
+        principal = loan.Amount("PrincipalAmount");
+        const auto since = [&](QDate from) {
+            return plan->CalcLoanInterest(loan.Date("DOC"), loan.Date("LoanDate"), from, loan.Date("DueDate"), principal);
+        };
+        lateFee = std::max(Money(), RoundAmount(since(firstUnpaid) - since(firstUnpaid.addMonths(6 * loan.Int("NoOfInterestPending"))) - pending));
+    }
+    loan.SetAmount("PrincipalAmount", principal);
+    loan.SetAmount("LateFee", lateFee);
+    loan.SetAmount("NetDueAmount", pending + lateFee + principal);
+}
+
+Money MaturityAmountOf(const NamedValues& row, QDate doc, QDate firstUnpaid)
+{
+    plans::BenefitArgs args;
+    args.PlanInternalNo = row.Int("PlanInternalNo");
+    args.HolderInternalNo = row.Int("MemberInternalNo");
+    args.DOC = doc;
+    args.AsOnDate = row.Date("MaturityDate");
+    args.FUP = firstUnpaid;
+    args.Term = row.Int("Term");
+    args.PremiumPayingTerm = row.Int("PremiumPayiTerm");
+    args.Mode = row.Text("Mode");
+    args.SumAssured = row.Amount("SumAssured");
+    args.AccidentAmount = row.Amount("AccidentAmount");
+    args.AnnuityOptionInternalNo = row.Int("AnnuityOptionInternalNo");
+    args.CashOption = row.Value("CashOption").toBool();
+    plans::LoadLives(args);
+    const plans::TDMPlan* plan = plans::FindPlan(args.PlanInternalNo);
+    return plan ? plan->CalcMaturityValue(args) : Money();
+}
+
 void AddPremiumFigures(NamedValues& row)
 {
     const auto lacks = [&](const char* column) { return row.Knows(column) && row.Value(column).isNull(); };
@@ -32,7 +68,7 @@ void AddPremiumFigures(NamedValues& row)
     const int pending = GetDueInstalmentCount(row.Text("Mode"), firstUnpaid, std::max(due, firstUnpaid));
     if (lacks("PremiumWithTax")) {
         const plans::TDMPlan* plan = plans::FindPlan(row.Int("PlanInternalNo"));
-        const int year = WholeYearsApart(due, row.Date("DOC")) + 1;
+        const int year = CompletedYears(row.Date("DOC"), due) + 1;
         const Money tax = plan ? RoundAmount(Percent(premium, plan->GetPlanTaxPercent(year, row.Int("PremiumPayiTerm"), paidOn))) : Money();
         row.SetAmount("PremiumWithTax", premium + tax);
         row.SetAmount("PremiumGST", tax * pending);
@@ -59,19 +95,15 @@ void AddLoanFigures(NamedValues& row)
     QSqlQuery terms = Db().Run("select PlanInternalNo, Date from PolicyProposal join InsuranceTransaction on TransactionInternalNo = "
                                "PolicyPropInternalNo where PolicyPropInternalNo = :policy",
                                {{"policy", policy}});
-    Money principal, lateFee;
-    if (const plans::TDMPlan* plan = terms.next() ? plans::FindPlan(terms.value(0).toInt()) : nullptr) {
-        principal = GetLoanAmountOnDate(policy, due);
-        const QDate doc = Normal(Type::Date, terms.value(1)).toDate(), taken = GetLoanDateOnDate(policy, due);
-        const auto since = [&](QDate from) { return plan->CalcLoanInterest(doc, taken, from, due, principal); };
-        lateFee = std::max(Money(), RoundAmount(since(pending.FULI) - since(pending.FULI.addMonths(6 * pending.Count)) - pending.Amount));
-    }
-    row.SetAmount("PrincipalAmount", principal);
+    if (!terms.next()) return;
+    row.Set("PlanInternalNo", terms.value(0));
+    row.Set("DOC", Normal(Type::Date, terms.value(1)));
+    row.Set("LoanDate", GetLoanDateOnDate(policy, due));
+    row.SetAmount("PrincipalAmount", GetLoanAmountOnDate(policy, due));
     row.SetAmount("InterestAmount", pending.Amount);
     row.Set("NoOfInterestPending", pending.Count);
     row.Set("FULI", pending.FULI);
-    row.SetAmount("LateFee", lateFee);
-    row.SetAmount("NetDueAmount", pending.Amount + lateFee + principal);
+    AddLoanLateFee(row, pending.FULI);
 }
 
 void AddMaturityAmount(NamedValues& row)
@@ -79,22 +111,7 @@ void AddMaturityAmount(NamedValues& row)
     if (!row.KnowsAll({"Date", "PolicyPropInternalNo", "MaturityDate", "Term", "PremiumPayiTerm", "SumAssured", "AccidentAmount", "Mode",
                        "PlanInternalNo", "AnnuityOptionInternalNo", "CashOption", "MaturityAmount"}))
         return;
-    plans::BenefitArgs args;
-    args.PlanInternalNo = row.Int("PlanInternalNo");
-    args.HolderInternalNo = row.Int("MemberInternalNo");
-    args.DOC = row.Date("Date");
-    args.AsOnDate = row.Date("MaturityDate");
-    args.FUP = GetFirstUnpaidDueDate(row.Int("PolicyPropInternalNo"));
-    args.Term = row.Int("Term");
-    args.PremiumPayingTerm = row.Int("PremiumPayiTerm");
-    args.Mode = row.Text("Mode");
-    args.SumAssured = row.Amount("SumAssured");
-    args.AccidentAmount = row.Amount("AccidentAmount");
-    args.AnnuityOptionInternalNo = row.Int("AnnuityOptionInternalNo");
-    args.CashOption = row.Value("CashOption").toBool();
-    plans::LoadLives(args);
-    const plans::TDMPlan* plan = plans::FindPlan(args.PlanInternalNo);
-    row.SetAmount("MaturityAmount", plan ? plan->CalcMaturityValue(args) : Money());
+    row.SetAmount("MaturityAmount", MaturityAmountOf(row, row.Date("Date"), GetFirstUnpaidDueDate(row.Int("PolicyPropInternalNo"))));
 }
 
 }

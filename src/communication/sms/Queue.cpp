@@ -109,7 +109,8 @@ Outcome SendRows(Database& db, const Gateway& gateway, const std::vector<Row>& r
             const Batch& batch = batches[done];
             if (batch.scheduleOn.isValid())
                 progress.SetText(QString("Uploading Message (%1/%2) %3 Scheduled on %4")
-                                     .arg(QString::number(done + 1), QString::number(batches.size()), batch.message.left(40), FormatDate(batch.scheduleOn.date())));
+                                     .arg(QString::number(done + 1), QString::number(batches.size()), batch.message.left(40),
+                                          FormatDate(batch.scheduleOn.date())));
             progress.At(qint64(done));
             isUp = SendBatch(db, gateway, ServiceFor(batch, gateway, templates), batch, outcome);
         }

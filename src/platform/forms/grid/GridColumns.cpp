@@ -100,7 +100,10 @@ int GridColumns::RoomToType(int c) const
     }
 }
 
-bool GridColumns::IsName(int c) const { return !own[size_t(c)] && content[size_t(c)] >= name && !lines.IsRight(c) && lines.ColumnType(c) != Type::DateTime; }
+bool GridColumns::IsName(int c) const
+{
+    return !own[size_t(c)] && content[size_t(c)] >= name && !lines.IsRight(c) && lines.ColumnType(c) != Type::DateTime;
+}
 
 void GridColumns::Share(int room)
 {
