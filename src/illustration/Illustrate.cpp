@@ -112,18 +112,20 @@ int SetEnd(Illustration& result, const Options& options)
     int last = end.isValid() ? GetAgeOnDate(true, result.StartDate, end) : 0;
     for (const LineRow& line : result.Lines) {
         const int instalments = options.MaturityInstallment ? line.InstallmentPeriod - 1 : 0;
-        const int cover = options.StopsAtReportUpto || line.ShownTerm < line.Term ? 0 : line.plan->GetExtendedCoverYears(line);
+        const bool endsWithReport = options.StopsAtReportUpto || line.ShownTerm < line.Term || (end.isValid() && IsLifelong(line) && !line.IsPrevious);
+        const int cover = endsWithReport ? 0 : line.plan->GetExtendedCoverYears(line);
         last = std::max(last, line.FirstRow + line.ShownTerm + std::max({0, instalments, cover}));
     }
     result.ReportUpto = std::max(end, DateAddYears(last, result.StartDate));
     return last;
 }
 
-void AddNotes(const LineRow& line, const Options& options, Illustration& result)
+void AddNotes(const LineRow& line, Illustration& result)
 {
     const plans::TDMPlan& plan = *line.plan;
     QStringList notes;
-    if (!options.ExcludeServiceTax) plan.AddPlanNotes(notes);
+    // The notes of a plan name its rates of tax.
+    if (std::ranges::any_of(line.Years, [](const YearRow& year) { return year.ServiceTax > 0; })) plan.AddPlanNotes(notes);
     plan.AddLoyaltyNote(line, notes);
     if (plan.traits.unitLinked && !plan.IsAnnuity() && plans::Rows<plans::tariff::Mortality>(plan.traits.mortalityPlan).empty())
         notes << Tr("The tariff has no mortality rates for plan %1: its fund is shown without the charge for life cover.").arg(plan.Row().PlanNo);
@@ -151,7 +153,7 @@ void IllustrateLine(LineRow& line, int lastRow, const Options& options, Illustra
 {
     FillYears(line, lastRow, options, result);
     FillBreakup(line);
-    AddNotes(line, options, result);
+    AddNotes(line, result);
     if (options.PlanTables) FillPlanTables(line, options, result);
     if (options.OtherPremiums) FillOtherModePremiums(line, options);
     if (options.CommissionDetail) FillCommission(line);
@@ -160,6 +162,12 @@ void IllustrateLine(LineRow& line, int lastRow, const Options& options, Illustra
     if (options.Disability && options.DisabilityPeriod > 0 && !result.IsGroup) FillDisability(line, options.DisabilityPeriod, result);
 }
 
+}
+
+bool IsLifelong(const Line& line)
+{
+    const plans::Breakup::Form form = line.Plan()->traits.breakup.form;
+    return line.Plan()->IsAnnuity() ? form != plans::Breakup::PriceBack : line.Term == 0 || form == plans::Breakup::AtHundred;
 }
 
 QDate GetPresentationStartDate(const std::vector<Line>& lines)

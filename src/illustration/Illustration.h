@@ -123,6 +123,8 @@ struct Illustration {
 // Refuses a line without a plan or without a premium. Texts are in the language of the moment.
 Illustration Illustrate(std::vector<Line> lines, const Options& options);
 
+// The line goes on as long as its holder lives, so that the report says where it ends.
+bool IsLifelong(const Line& line);
 // The day on which the years of these lines begin: the latest commencement in the earliest calendar year.
 QDate GetPresentationStartDate(const std::vector<Line>& lines);
 // The line of the oldest holder.

@@ -162,6 +162,7 @@ void EntityModule::MakeSettings()
             Type type = start == QMetaType::Bool        ? Type::Bit
                         : start == QMetaType::QDate     ? Type::Date
                         : start == QMetaType::Int       ? Type::Int
+                        : start == QMetaType::QByteArray ? Type::Blob
                         : start == qMetaTypeId<Money>() ? Type::Money
                                                         : Type::Text;
             if (&part != main && !f.start.isValid()) Schema::Get().TypeOf(f.column, type);

@@ -63,7 +63,8 @@ Block ChartBlock(Chart chart, double height)
 {
     const auto paint = [chart = std::move(chart), language = LanguageCode()](QPainter& painter, const QRectF& box, const Look& look) {
         const InLanguage speaking(language);
-        PaintChart(painter, box, chart, {.font = look.roles.at(Role::Data).font, .hasPatterns = look.hasPatterns});
+        const QColor edge = chart.kind == Chart::Pie && !look.hasPatterns ? Qt::white : Qt::black;
+        PaintChart(painter, box, chart, {.font = look.roles.at(Role::Data).font, .edge = edge, .hasPatterns = look.hasPatterns});
     };
     return {.drawing = paint, .height = height};
 }

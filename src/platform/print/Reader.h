@@ -23,6 +23,9 @@ struct Passage {
 
     bool IsPicture() const { return parts[0].like && parts[0].like->kind != Item::Text; }
 };
+// Running text can't stand on a picture: the pale letters of a cover become black there.
+inline QColor InkOnWhite(const Style& style) { return !style.ground.isValid() && qGray(style.ink.rgb()) > 200 ? Qt::black : style.ink; }
+
 std::vector<Passage> Read(const Pages& pages, int page);
 
 }

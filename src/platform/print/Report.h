@@ -12,6 +12,7 @@
 #include <vector>
 class QPainter;
 class QTextDocument;
+class Screens;
 
 // A report is data: blocks that ordinary code puts together in the order in which they stand on paper. All figures are there before
 // LayOut makes pages of it. Lengths are in mm.
@@ -36,6 +37,10 @@ struct Scheme {
     std::map<Role, Style> roles{};    // those that look otherwise than usual
     bool showsOrnaments = true;
     bool hasPatterns = false;    // in place of the colours of a pie
+    QColor rule = Qt::black;     // The lines below blocks, headings and above totals.
+    QColor rowRule{};            // A line below each row of a table.
+    bool columnRules = false;    // The same line between the columns, for forms that are filled in by hand.
+    double rowPadding = 0;       // More air above and below each row.
 };
 
 // A typed value; its look only where it differs from its role's.
@@ -46,6 +51,7 @@ struct Cell {
     bool bold = false, strike = false;
 
     Cell() = default;
+    template<class T> Cell(const std::optional<T>& maybe) : Cell(maybe ? Cell(*maybe) : Cell()) {}
     template<class T>
     requires(!std::same_as<T, Cell>) Cell(const T& v, const QColor& colour = {}) : ink(colour.isValid() ? colour.rgb() : 0)
     {
@@ -81,9 +87,12 @@ struct Block {
 
     QRectF place{};                      // a fixed place in the block around it; 0 wide: to the right margin
     double height = 0, space = 0;        // 0: as high as it needs; space before it
+    double padding = 0;                  // Around it, on the ground of its style. A block that has a ground there needs no rule.
+    double room = 0;                     // It begins on the next page unless so much is left on this one.
     bool frame = false, rule = false;    // a box around it, which a text fills; a line below it
     Begin start = Begin::Flow;
     bool keep = false, hidden = false;    // keep: together on a page if it fits on one
+    bool editable = false;                // A click on its figures offers the report's editTable.
 };
 
 struct Report {
@@ -95,6 +104,9 @@ struct Report {
     Scheme scheme{};
     bool ownPaper = false;                         // labels and forms fit no other
     std::function<QVariantList()> recipients{};    // whom it lists, for messages to them: each a map of what a message may say
+    Blocks cover{};                                // A first page without margins, header and footer.
+    // Lets the user edit what an editable table shows, and gives the report anew; none if he cancels.
+    std::function<std::optional<Report>(Screens&)> editTable{};
 };
 
 // It has no body, or only lists without rows.

@@ -79,4 +79,9 @@ QString ConnectionValue(const QString& key, const QString& start)
     return QFile::exists(file) ? ReadIniString(file, "General", key, start) : start;
 }
 
-bool IsShowPresentationOnSave() { return ConnectionValue("ShowPresentationOnSave", "False") == "True"; }
+namespace {
+QString GeneralFile() { return QFile::exists(GetConnectionFileName()) ? GetConnectionFileName() : "Trivenska.ini"; }
+}
+
+bool IsShowPresentationOnSave() { return Read(GeneralFile()).Value("General", "ShowPresentationOnSave") == "True"; }
+void SetShowPresentationOnSave(bool on) { WriteIniString(GeneralFile(), "General", "ShowPresentationOnSave", on ? "True" : "False"); }

@@ -19,4 +19,6 @@ void WriteIniString(const QString& file, const QString& section, const QString& 
 QString GetConnectionFileName();
 // A value of its section General; the start value while there is no such file.
 QString ConnectionValue(const QString& key, const QString& start = {});
+// Kept in the connection file, or in Trivenska.ini while there is none.
 bool IsShowPresentationOnSave();
+void SetShowPresentationOnSave(bool on);

@@ -156,7 +156,7 @@ Editor* Form::MakeEditor(const Field& field)
 {
     Editor* editor = Editor::Make(field, place, this);
     editors.push_back(editor);
-    stops.push_back(editor);
+    if (!field.Is(Picture)) stops.push_back(editor);
     connect(editor, &Editor::Refused, this, [this, editor] { emit Refused(editor); });
     return editor;
 }

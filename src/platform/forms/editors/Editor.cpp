@@ -51,6 +51,8 @@ Editor* Editor::Make(const Field& field, const Place& place, QWidget* parent)
         editor = new TreeEditor(field, place, parent);
     else if (field.Is(Radio) || field.Is(Ticks))
         editor = new ChoicesEditor(field, place, parent);
+    else if (field.Is(Picture))
+        editor = new PictureView(field, place, parent);
     else if (field.Is(Memo) && type == Type::Blob)
         editor = new RichTextEditor(field, place, parent);
     else if (field.Is(Memo))

@@ -11,6 +11,7 @@
 #include <QAction>
 #include <QCheckBox>
 #include <QMenu>
+#include <QLabel>
 #include <QPlainTextEdit>
 #include <QRegularExpression>
 
@@ -300,3 +301,19 @@ void MemoEditor::ShowValue()
 }
 
 void MemoEditor::Enter() { row.Set(ColumnName(), box->toPlainText()); }
+
+// ---- Pictures
+
+PictureView::PictureView(const Field& field, const Place& place, QWidget* parent) : Editor(field, place, new QLabel, parent)
+{
+    setFocusProxy(nullptr);
+}
+
+void PictureView::ShowValue()
+{
+    if (Value().toByteArray() == shown) return;
+    QPixmap picture;
+    picture.loadFromData(shown = Value().toByteArray());
+    picture.setDevicePixelRatio(2);
+    static_cast<QLabel*>(control)->setPixmap(picture);
+}

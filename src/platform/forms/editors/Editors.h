@@ -64,3 +64,18 @@ private:
 
     QPlainTextEdit* box;
 };
+
+// Shows the picture that a column holds. It is stored twice as large as it shows, so that it is sharp on every screen.
+class PictureView : public Editor {
+    Q_OBJECT
+public:
+    PictureView(const Field& field, const Place& place, QWidget* parent);
+
+protected:
+    void ShowValue() override;
+    void Enter() override {}
+    void SetOn(bool) override {}
+
+private:
+    QByteArray shown;
+};

@@ -48,7 +48,11 @@ Preview::Preview(Database& db, const Entity& entity, Screens& screens, const QVa
     }
     if (record.isNull() && asks) return;
     if (!record.isNull()) settings->Chosen()["record"] = record;
-    Make();
+    const bool confirms = settings->Chosen().In().ColumnIndex("AutoConfirm") >= 0 && settings->Chosen().Bit("AutoConfirm");
+    if (Make() && confirms) {
+        ShowSettings(false);
+        setFocusProxy(view);
+    }
 }
 
 QWidget* Preview::MakeHead(const QString& title)
@@ -231,6 +235,10 @@ void Preview::Change(const print::Item& item, const QPoint& at)
         if (typed.isNull()) throw Abort{};
         changes.texts[{place, wording}] = typed;
     })->setEnabled(!wording.isEmpty());
+    if (role == print::Role::Data && view->Pages().BlockOf(item).editable)
+        offer("Edit Table...", [&] {
+            if (auto edited = report->editTable(screens)) report = std::make_shared<const print::Report>(WithPageSetup(std::move(*edited)));
+        });
     menu.addSeparator();
     offer("Apply to All", [&] {
         for (auto& [where, changed] : changes.changed)

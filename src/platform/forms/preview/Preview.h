@@ -12,6 +12,7 @@ class Preview : public TfrmBase {
     Q_OBJECT
 public:
     // record: what to report on, where it was chosen already; the report is there at once then, or when there is nothing to choose.
+    // The settings then stay closed if they have a field "AutoConfirm" that is ticked.
     Preview(Database& db, const Entity& report, Screens& screens, const QVariant& record = {}, QWidget* parent = nullptr);
 
     void FormPrint() override;

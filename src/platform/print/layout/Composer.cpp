@@ -82,6 +82,7 @@ void Composer::Lay(const Block& block, Place place, int left, int width)
     pages.sources.push_back({&block, place});
     next.start = std::max(next.start, block.start);
     next.space += Units(block.space);
+    next.room = std::max(next.room, Units(block.room));
     keeping += block.keep;
 
     const auto lay = [&](int x, int room) {
@@ -108,11 +109,13 @@ void Composer::Lay(const Block& block, Place place, int left, int width)
         left += Indent(block.align, rest);
         width -= rest;
     }
-    if (block.frame || block.height > 0) {
-        const int inset = block.frame ? 100 : 0;
+    const bool hasGround = block.padding > 0 && pages.styles[StyleOf(block, place)].ground.isValid();
+    if (block.frame || block.height > 0 || block.padding > 0) {
+        const int inset = block.frame ? 100 : Units(block.padding);
         Strip strip = Joined([&] { lay(left + inset, width - 2 * inset); });
         for (Item& item : strip.items) item.box.translate(0, inset);
         strip.height = std::max(strip.height + 2 * inset, Units(block.height));
+        if (hasGround) strip.items.insert(strip.items.begin(), FillItem({left, 0, width, strip.height}, StyleOf(block, place), source));
         if (block.frame) {
             const StyleNo ink = ruler.Add({.ground = Qt::black});
             const int below = strip.height - hairline, right = left + width - hairline;
@@ -124,10 +127,10 @@ void Composer::Lay(const Block& block, Place place, int left, int width)
     } else {
         lay(left, width);
     }
-    if (block.rule) {
+    if (block.rule && !hasGround) {
         next.tied = true;
         Strip strip{.height = 120};
-        strip.items.push_back(FillItem({left, 60, width, 2 * hairline}, ruler.Add({.ground = Qt::black}), source));
+        strip.items.push_back(FillItem({left, 60, width, 2 * hairline}, ruler.Add({.ground = pages.look.rule}), source));
         Emit(std::move(strip));
     }
     keeping -= block.keep;

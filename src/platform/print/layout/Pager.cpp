@@ -15,6 +15,10 @@ Pager::Pager(Pages& pages, Ruler& ruler) : pages(pages), composer(pages, ruler, 
         if (filled.contains("{caption}")) filled.replace("{caption}", report.caption ? report.caption(page) : QString());
         return filled;
     };
+    if (!report.cover.empty()) {
+        pages.pages.emplace_back();
+        Draw(composer.Joined([&] { composer.Lay(report.cover, 5, 0, pages.paper.width()); }), 0, 0);
+    }
     Turn(true);
 }
 
@@ -99,8 +103,9 @@ Strip Pager::Frame(const Blocks& blocks, Place place)
 
 void Pager::Turn(bool newRun)
 {
-    if (!pages.pages.empty()) EndPage();
-    if (newRun) {
+    const bool isFirst = pages.pages.size() == size_t(!report.cover.empty());    // A cover counts as page 1 of the first run.
+    if (!isFirst) EndPage();
+    if (newRun && !isFirst) {
         for (size_t i = runStart; i < pages.pages.size(); ++i) pages.pages[i].of = int(pages.pages.size() - runStart);
         runStart = pages.pages.size();
     }
@@ -110,7 +115,7 @@ void Pager::Turn(bool newRun)
     page.items.reserve(usual + usual / 8);
     const bool hasFirst = newRun && !report.firstHeader.empty();
     Strip header = Frame(hasFirst ? report.firstHeader : report.header, hasFirst ? 1 : 2);
-    if (pages.pages.size() == 1) footer = Frame(report.footer, 3).height;
+    if (isFirst) footer = Frame(report.footer, 3).height;
     y = body.top() + header.height;
     bottom = body.bottom() + 1 - footer;
     DrawFrame(std::move(header), body.top());

@@ -2,7 +2,7 @@
 
 namespace print {
 namespace {
-constexpr int side = 55, above = 25;    // around the texts of a cell
+constexpr int side = 55;    // beside the texts of a cell
 constexpr int mostAir = 70;             // more between columns, as far as names can spare it
 const QColor pale(0xCC, 0xCC, 0xCC);
 
@@ -14,7 +14,7 @@ QString TotalText(const QVariant& total, const Sheet::Column& column)
 }
 
 TableLayout::TableLayout(Composer& to, const Sheet& sheet, int source, Place place, int left, int width)
-    : to(to), ruler(to.ruler), sheet(sheet), source(source), left(left), room(width), place(place), columns(sheet.columns.size())
+    : to(to), ruler(to.ruler), sheet(sheet), source(source), left(left), room(width), above(25 + Units(to.pages.look.rowPadding)), place(place), columns(sheet.columns.size())
 {
     // The last value that is not repeated belongs to the innermost group, the one before it to the group around that.
     // All are printed again where an outermost group begins.
@@ -215,7 +215,7 @@ void TableLayout::DrawRule(Strip& strip, int from, int top, const QColor& ink)
 // By its ground, or by a line where it has none.
 void TableLayout::SetOff(Strip& strip, StyleNo style, int from, int top)
 {
-    if (!to.pages.styles[style].ground.isValid()) return DrawRule(strip, from, top, Qt::black);
+    if (!to.pages.styles[style].ground.isValid()) return DrawRule(strip, from, top, to.pages.look.rule);
     AddGround(strip, to.pages.styles[style], FillItem({left, 0, room, strip.height}, style, source));
 }
 
@@ -274,6 +274,11 @@ Strip TableLayout::RowOf(int row, int opened)
         strip.height = height;
     }
     WriteUnder(strip, row, opened);
+    if (const QColor& rule = to.pages.look.rowRule; rule.isValid()) DrawRule(strip, left, strip.height - hairline, rule);
+    for (size_t c = 1; to.pages.look.columnRules && c < columns.size(); ++c) {
+        const int between = (columns[c - 1].x + columns[c - 1].width + columns[c].x) / 2;
+        strip.items.push_back(FillItem({between, 0, hairline, strip.height}, ruler.Add({.ground = to.pages.look.rowRule}), source));
+    }
     AddGround(strip, data, FillItem({left, 0, room, strip.height}, dataStyle, source));
     return strip;
 }

@@ -48,6 +48,7 @@ private:
     Ruler& ruler;
     const Sheet& sheet;
     const int source, left, room;
+    const int above;    // The air above and below the texts of a cell.
     const Place place;
     std::vector<Column> columns;
     std::vector<QString> texts;

@@ -11,7 +11,7 @@ QString StyleOf(const Pages::Face& face)
                         .arg(face.font.weight())
                         .arg(face.font.pixelSize() / unitsPerPoint)
                         .arg(face.font.families().value(0).remove('<').remove('\''));
-    if (face.ink != Qt::black) style += ";color:" + face.ink.name();
+    if (InkOnWhite(face) != Qt::black) style += ";color:" + face.ink.name();
     if (face.ground.isValid()) style += ";background:" + face.ground.name();
     if (face.font.italic()) style += ";font-style:italic";
     if (face.font.strikeOut() || face.font.underline())

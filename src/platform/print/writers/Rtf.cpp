@@ -66,7 +66,7 @@ private:
         const QByteArray font = QByteArray::number(FontOf(face.font)), size = QByteArray::number(qRound(face.font.pixelSize() / unitsPerPoint * 2));
         const bool isBold = face.font.weight() > QFont::Medium;
         body += "{\\rtlch\\af" + font + "\\afs" + size + (isBold ? "\\ab" : "") + "\\ltrch\\f" + font + "\\fs" + size + (isBold ? "\\b" : "");
-        body += "\\cf" + QByteArray::number(ColourOf(face.ink));
+        body += "\\cf" + QByteArray::number(ColourOf(InkOnWhite(face)));
         if (face.font.italic()) body += "\\i";
         if (face.font.underline()) body += "\\ul";
         if (face.font.strikeOut()) body += "\\strike";

@@ -1,0 +1,52 @@
+#include "presentations/common/Graphs.h"
+#include "platform/data/Show.h"
+#include "platform/print/Chart.h"
+#include "presentations/common/Theme.h"
+
+namespace presentations {
+using namespace illustration;
+
+print::Block BreakupTable(const Illustration& figures)
+{
+    return Table<BreakupRow>(figures.MaturityBreakup,
+                             {{"Returns From LIC", &BreakupRow::TypeOfReturn}, Rupees<BreakupRow>("Amount", &BreakupRow::Amount, Summed)});
+}
+
+print::Block BreakupPie(const Illustration& figures, const std::vector<QColor>& colours)
+{
+    std::vector<print::Slice> slices;
+    for (const BreakupRow& row : figures.MaturityBreakup)
+        slices.push_back({row.Label, row.Amount, slices.size() < colours.size() ? colours[slices.size()] : QColor()});
+    print::Block pie = print::Pie(slices, 40);
+    pie.name = "Chart1";
+    pie.space = 4;
+    return pie;
+}
+
+print::Block TotalPremiumGraph(const Illustration& figures)
+{
+    Chart chart{.kind = Chart::Lines, .series = {{"Normal Risk Cover"}, {"Accident Risk Cover"}, {"Total Premium"}}};
+    auto end = figures.Years.end();    // The cover doesn't fall to nothing: it ends.
+    while (end - figures.Years.begin() > 2 && end[-1].NormalRiskCover == 0 && end[-1].AnnualPremium == 0) --end;
+    for (auto year = figures.Years.begin(); year != end; ++year)
+        chart.Add(QString::number(year->Date.year()), {year->NormalRiskCover, year->AccidentRiskCover, year->TotalNetPremium});
+    chart.series[1].hidden = figures.MaxAccidentRiskCover == figures.MaxNormalRiskCover;
+    print::Block graph = print::ChartBlock(chart, 72);
+    graph.space = 3;
+    return {.name = "srpTotalPremiumGraph",
+            .blocks = {Intro(Tr("The Following Graph shows the Total Premium paid, likely Amount receivable on Normal Claim & Accident Claim "
+                                "during the term of the policy.")),
+                       graph},
+            .space = 7,
+            .keep = true};
+}
+
+QString GetBonusAndGAText(const LineRow& line)
+{
+    QStringList rates;
+    for (const Money rate : {line.BonusRate, line.GARate})
+        if (rate != 0) rates << FormatAmount("#,0.0", rate);
+    return rates.join('/');
+}
+
+}

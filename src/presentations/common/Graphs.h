@@ -1,0 +1,18 @@
+#pragma once
+#include "illustration/Illustration.h"
+#include "platform/print/Report.h"
+
+// What the newsletter and the keyman presentation show alike.
+namespace presentations {
+
+inline constexpr auto liableToChange = "*Liable to change according to Government / Corporation Policy";
+
+print::Block BreakupTable(const illustration::Illustration& figures);
+// The slices take these colours in turn, and then those of the charts.
+print::Block BreakupPie(const illustration::Illustration& figures, const std::vector<QColor>& colours);
+// Risk covers and the premiums paid so far, year by year, below the sentence that explains them.
+print::Block TotalPremiumGraph(const illustration::Illustration& figures);
+// "48.0/50.0": the line's bonus rate and its rate of guaranteed additions, as far as it has them.
+QString GetBonusAndGAText(const illustration::LineRow& line);
+
+}

@@ -1,0 +1,179 @@
+#include "core/Yields.h"
+#include "platform/data/Show.h"
+#include "presentations/common/Graphs.h"
+#include "presentations/newsletter/Content.h"
+
+// The sections that show what else could be done with premiums, returns and loans, and the summary.
+namespace presentations::sections {
+using namespace illustration;
+using namespace print;
+
+namespace {
+using FigureList = std::vector<std::pair<QString, Cell>>;
+
+QString Text(int number) { return Tr("Presentation.IDS_" + QString::number(number)); }
+
+Cell Bold(Cell cell)
+{
+    cell.bold = true;
+    return cell;
+}
+
+// The premiums paid into an account that earns interest, less tax on it.
+struct Deposit {
+    QDate Date;
+    Money opening, interest, tax, deposited;
+    Money NetInterest() const { return interest - tax; }
+    Money Closing() const { return opening + NetInterest() + deposited; }
+};
+std::vector<Deposit> Deposits(const Illustration& figures, Money rate, Money slab)
+{
+    std::vector<Deposit> rows;
+    for (const YearRow& year : figures.Years) {
+        const Money opening = rows.empty() ? Money() : rows.back().Closing(), interest = RoundAmount(Percent(opening, rate));
+        rows.push_back({year.Date, opening, interest, RoundAmount(Percent(interest, slab)), year.AnnualPremium});
+    }
+    return rows;
+}
+
+Block Compared(const QString& other, const std::vector<QStringList>& rows)
+{
+    const auto cell = [](int column) { return [column](const QStringList& row) { return Tr(row[column]); }; };
+    Block table = Table<QStringList>(rows, {{"Description", cell(0)}, {"LIC", cell(1)}, {other, cell(2)}});
+    table.space = 5;
+    table.keep = true;
+    return table;
+}
+
+Block BreakEvenSummary(const Content& content)
+{
+    const Illustration& figures = content.figures;
+    BreakEvenRow sum;
+    std::vector<Money> flows;
+    for (const BreakEvenRow& row : figures.BreakEven) {
+        for (const auto figure : {&BreakEvenRow::NetPremium, &BreakEvenRow::PaymentSelf, &BreakEvenRow::NetLicReturn, &BreakEvenRow::CompoundValue})
+            sum.*figure += row.*figure;
+        flows.push_back(row.NetLicReturnSaving - row.PaymentSelf);
+    }
+    FigureList list{{"Net Premium To be Paid", sum.NetPremium},
+                    {"Payment Through Own Funds", sum.PaymentSelf},
+                    {"Returns Received", sum.NetLicReturn},
+                    {"Returns Used in Premium", sum.NetLicReturn - figures.BreakEvenInvestment},
+                    {"Returns In Hand", figures.BreakEvenInvestment},
+                    {"Compounded Value of Surplus Interest", sum.CompoundValue},
+                    {Text(10).trimmed(), Bold(sum.CompoundValue + figures.BreakEvenInvestment)}};
+    if (content.Has("YieldWithoutTaxBenefit") && content.Has("YieldWithTaxBenefit")) list.push_back({"Yield", Percentage(InternalRateOfReturn(flows, 2))});
+    return Section("Breakeven Summary", {Beside(Figures(list), {})});
+}
+}
+
+Blocks ReturnReinvestment(const Content& content)
+{
+    using R = ReturnReinvestmentRow;
+    if (content.figures.ReturnReinvestment.empty()) return {};
+    return {Section(Text(15), {Intro(Text(2) + Rate(content.options.ReturnReinvestmentRate) + '%'),
+                               Table<R>(content.figures.ReturnReinvestment,
+                                        {DateColumn<R>(content),
+                                         Rupees<R>("Amount Invested", &R::AmountInvested, Summed),
+                                         Rupees<R>("Tax Saved", &R::TaxSaved, Summed),
+                                         Rupees<R>("Interest Earned", &R::InterestEarned, Summed),
+                                         Rupees<R>(Text(4) + FormatDate(content.figures.ReportUpto), &R::NetValue, Summed),
+                                         {"Investment Growth (Times)", &R::InvestmentGrowth, "#,0.00"}})})};
+}
+
+Blocks LoanReinvestment(const Content& content)
+{
+    using L = LoanReinvestmentRow;
+    const Illustration& figures = content.figures;
+    if (figures.LoanReinvestment.empty()) return {};
+    return {Section(Text(16), {Intro(Text(5) + Rate(content.options.LoanReinvestmentRate) + Text(6) + Rate(content.options.ReturnReinvestmentRate) +
+                                     Text(7) + figures.LoanRateText),
+                               Table<L>(figures.LoanReinvestment,
+                                        {DateColumn<L>(content), Rupees<L>("Loan in Hand", &L::LoanInHand),
+                                         Rupees<L>("Interest Payable", &L::InterestPayable, Summed), Rupees<L>("Interest Earned", &L::InterestEarned, Summed),
+                                         Rupees<L>("Tax on Diff. of Interest", &L::TaxOnInterest, Summed), Rupees<L>("Net Gain", &L::NetGain, Summed),
+                                         Rupees<L>(Text(20) + FormatDate(figures.ReportUpto) + Text(21), &L::NetGainCompoundValue, Summed)})})};
+}
+
+Blocks BreakEven(const Content& content)
+{
+    using B = BreakEvenRow;
+    const Illustration& figures = content.figures;
+    if (figures.BreakEven.empty()) return {};
+    return {Section(Text(17), {Intro(Text(8) + Rate(content.options.ReturnReinvestmentRate) + Text(9) + figures.LoanRateText + Text(22)),
+                               Table<B>(figures.BreakEven,
+                                        {DateColumn<B>(content), Rupees<B>("Annual Premium", &B::AnnualPremium, Summed),
+                                         Rupees<B>("Interest of Prev Loan", &B::InterestOnPrevLoan, Summed),
+                                         Rupees<B>("Total Liability", &B::TotalLiability, Summed), Rupees<B>("Net Return", &B::NetLicReturn, Summed),
+                                         Rupees<B>("Interest Earned", &B::InterestEarned, Summed), Rupees<B>("Loan Required", &B::LoanRequired),
+                                         Rupees<B>("Loan Taken", &B::LoanTaken, Summed), Rupees<B>("Payment Thru own Funds", &B::PaymentSelf, Summed),
+                                         Rupees<B>("Interest Surplus", &B::Surplus, Summed),
+                                         Rupees<B>("Comp. Value of Surplus", &B::CompoundValue, Summed)})}),
+            BreakEvenSummary(content)};
+}
+
+Blocks LicVsPPF(const Content& content)
+{
+    using D = Deposit;
+    const Money rate = content.options.ReturnReinvestmentRate;
+    return {Section(Text(18), {Intro(Text(13) + Rate(rate) + Text(24)),
+                               Table<D>(Deposits(content.figures, rate, 0),
+                                        {{"Date", &D::Date},
+                                         Rupees<D>("Opening Balance", &D::opening),
+                                         Rupees<D>("Interest", &D::interest, Summed),
+                                         Rupees<D>("Amount Deposited", &D::deposited, Summed),
+                                         Rupees<D>("Closing Balance", &D::Closing)}),
+                               Compared("PPF", {{"Life Risk Cover", "Yes", "No"},
+                                                {"Accidental Risk Cover", "Yes", "No"},
+                                                {"Min Lock in Period", "3 Years", "7 Years"},
+                                                {"Mode of Payment", "(Yly, Hly, Qly, Mly, SSS, Single)", "At a time (Min Rs. 100)"},
+                                                {"Compulsory Saving", "Yes", "No"}})})};
+}
+
+Blocks LicVsMarket(const Content& content)
+{
+    using D = Deposit;
+    const Money rate = content.options.LoanReinvestmentRate, slab = content.figures.IncomeTaxSlab;
+    return {Section(Text(19), {Intro(Text(14) + Rate(rate) + Text(23) + Rate(slab) + Text(24)),
+                               Table<D>(Deposits(content.figures, rate, slab),
+                                        {{"Date", &D::Date},
+                                         Rupees<D>("Opening Balance", &D::opening),
+                                         Rupees<D>("Interest", &D::interest, Summed),
+                                         Rupees<D>("Tax On Interest", &D::tax, Summed),
+                                         Rupees<D>("Net Interest", &D::NetInterest, Summed),
+                                         Rupees<D>("Amount Deposited", &D::deposited, Summed),
+                                         Rupees<D>("Closing Balance", &D::Closing)}),
+                               Compared("Market", {{"Life Risk Cover", "Yes", "No"},
+                                                   {"Accidental Risk Cover", "Yes", "No"},
+                                                   {"Compulsory Saving", "Yes", "No"},
+                                                   {"Secured Investment", "Yes", "Secured / UnSecured"},
+                                                   {"Treatment of Returns", "Tax Free", "Tax Applicable"}})})};
+}
+
+Blocks Summary(const Content& content)
+{
+    const Illustration& figures = content.figures;
+    FigureList list{{"Maximum Risk Cover (Normal)", figures.MaxNormalRiskCover},
+                    {"Maximum Risk Cover (Accident)", figures.MaxAccidentRiskCover},
+                    {"Total Premium Paid", figures.TotalPremiumPaid},
+                    {"Less : Tax Saved", figures.TotalTaxSaved},
+                    {"Net Premium", Bold(figures.TotalPremiumPaid - figures.TotalTaxSaved)},
+                    {"Returns (Maturity + Survival Benefit)", figures.TotalReturn}};
+    if (figures.TotalVestingAmount != 0) list.push_back({"Accoumulated Amt. Under Annuity Plans", figures.TotalVestingAmount});
+    if (figures.ReinvestmentInterest != 0) list.push_back({"Compounded Value of Returns", figures.GetTotalReturn()});
+    if (figures.LoanRecyclingGain != 0) list.push_back({"Addition Gain by Loan Recycling", figures.LoanRecyclingGain});
+    list.push_back({Text(10) + FormatDate(figures.ReportUpto), Bold(figures.GetTotalReturn() + figures.LoanRecyclingGain)});
+    if (content.Has("YieldWithoutTaxBenefit")) list.push_back({"Yield (Without tax benefit)", Percentage(figures.YieldWithoutTaxBenefit)});
+    if (content.Has("YieldWithTaxBenefit")) list.push_back({"Yield (With tax benefit)", Percentage(figures.YieldWithTaxBenefit)});
+
+    Block breakup{.name = "srpMaturityBreakup"};
+    if (!figures.MaturityBreakup.empty() && content.Has("srpMaturityBreakup")) breakup.blocks.push_back(BreakupTable(figures));
+    // Red, yellow, green, blue, teal and fuchsia, in shades that print well.
+    if (!figures.MaturityBreakup.empty() && content.Has("BreakupGraph"))
+        breakup.blocks.push_back(BreakupPie(figures, {0xC8402F, 0xF2B632, 0x3C8D5A, 0x2F6FB0, 0x1F8A8C, 0xB8489A}));
+    Blocks blocks{Section("Summary", {{.blocks = {Beside(Figures(list), breakup)}, .space = 1}})};
+    if (content.Has("srpTotalPremiumGraph") && !content.NamesHolders()) blocks.push_back(TotalPremiumGraph(figures));
+    return blocks;
+}
+
+}

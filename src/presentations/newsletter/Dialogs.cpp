@@ -1,0 +1,139 @@
+#include "core/Modes.h"
+#include "platform/entity/Screens.h"
+#include "platform/system/Ask.h"
+#include "presentations/newsletter/TopUps.h"
+
+using namespace entity;
+
+// The two grids of the settings that are too wide for the panel beside the preview.
+namespace presentations {
+namespace {
+using illustration::Line;
+
+const Start anAmount{QVariant::fromValue(Money())}, aNumber{0}, aDate{QDate(2000, 1, 1)}, aText{QString("")};
+
+QVariant Shown(Money amount) { return amount == 0 ? QVariant() : QVariant::fromValue(amount); }
+QVariant Shown(int number) { return number == 0 ? QVariant() : QVariant(number); }
+
+void ShowAmounts(const TopUpSchedule& schedule, RecordSet& rows)
+{
+    for (int i = 0; const TopUpSchedule::Entry& entry : schedule.Entries()) {
+        const Row row = rows.At(i++);
+        row["NAV"] = Shown(entry.NAV);
+        row["Topup"] = Shown(entry.Topup);
+        row["WithDrawl"] = Shown(entry.WithDrawl);
+        row["WithDrawlPremium"] = Shown(entry.WithDrawlPremium);
+    }
+}
+
+void TakeTyped(TopUpSchedule& schedule, Row row)
+{
+    const auto index = size_t(row.In().IndexOf(row));
+    const bool copy = row.In("").Bit("chbCopyTopup");
+    QString objection;
+    if (row.Woke("Topup"))
+        objection = schedule.SetTopUp(index, row.Amount("Topup"), copy);
+    else if (row.Woke("WithDrawl"))
+        schedule.SetWithdrawal(index, row.Amount("WithDrawl"), copy);
+    else if (row.Woke("WithDrawlPremium"))
+        schedule.SetPremiumReduction(index, row.Amount("WithDrawlPremium"), copy);
+    else if (row.Woke("NAV"))
+        schedule.SetNAV(index, row.Amount("NAV"));
+    else
+        return;
+    row.In().Quietly([&] { ShowAmounts(schedule, row.In()); });
+    if (!objection.isEmpty()) ask->Say(objection, Ask::Error);
+}
+
+void OfferInstalments(const Line& line, Row row)
+{
+    Codes years, modes;
+    for (int count = 1; count <= line.Plan()->traits.benefitInstalments; ++count) years.push_back({QString::number(count), count});
+    for (const QString& mode : line.Plan()->traits.settlementModes) modes.push_back({GetModeName(mode), mode});
+    row.Suggest("Installment", years);
+    row.Suggest("InstallmentMode", modes);
+}
+}
+
+void EditTopUps(TopUpSchedule& kept, Screens& screens)
+{
+    TopUpSchedule schedule = kept;
+    const auto calculate = [&](Row form, Screens&) {
+        form["chbCopyTopup"] = false;
+        schedule.WithdrawPremiums(form.Int("sleWithdrawFromYear"));
+        form.Lines("tblTopup").Quietly([&] { ShowAmounts(schedule, form.Lines("tblTopup")); });
+    };
+    const Fields columns{{"Date", "Date", ReadOnly, aDate},
+                         {"Age", "Age", ReadOnly, aNumber},
+                         {"Plan", "PlanNo", ReadOnly, aText},
+                         {"NAV", "NAV", Format{"#,0.0000"}, anAmount, If{[](Row row) { return row.Has("NAV"); }}},
+                         {"Topup", "Topup", anAmount},
+                         {"Withdrawal|Req Amt", "WithDrawl", anAmount},
+                         {"Withdrawal|Premium", "WithDrawlPremium", anAmount}};
+    const Entity form{.name = "Topup",
+                      .caption = "Topup & Withdrawal",
+                      .rules = {{{"tblTopup"}, [&](Row row) { TakeTyped(schedule, row); }}},
+                      .save = [&](Row) { kept = schedule; },
+                      .button = "&OK",
+                      .pages = {{"",
+                                 {{"", "tblTopup", columns, Ticks},
+                                  {"Copy Withdrawal in consecutive Rows", "chbCopyTopup", Start{true}},
+                                  {"Automatic Withdrawal of Amt equal to Premium From Year :", "sleWithdrawFromYear", Start{1}},
+                                  {"Ca&lculate", "", Press{calculate}}}}}};
+    screens.Fill(form, false, [&](EntityModule& module) {
+        std::vector<QVariantList> rows;
+        for (const TopUpSchedule::Entry& entry : schedule.Entries())
+            rows.push_back({entry.Date, entry.Age, schedule.LineOf(entry).Plan()->Row().PlanNo, Shown(entry.NAV), Shown(entry.Topup),
+                            Shown(entry.WithDrawl), Shown(entry.WithDrawlPremium)});
+        module.Set("tblTopup").Append({"Date", "Age", "PlanNo", "NAV", "Topup", "WithDrawl", "WithDrawlPremium"}, rows);
+    });
+}
+
+void EditLineDetails(std::vector<Line>& lines, Screens& screens)
+{
+    const auto lineOf = [&](Row row) -> Line& { return lines[size_t(row.In().IndexOf(row))]; };
+    const auto take = [&](Row form) {
+        for (const Row& row : form.Lines("tblPlan").Rows()) {
+            Line& line = lineOf(row);
+            line.InstallmentPeriod = row.Int("Installment");
+            line.InstallmentMode = row.Text("InstallmentMode");
+            line.StopPremiumPayment = row.Int("StopPremiumPayment");
+            line.SurrenderAtAge = row.Int("SurrenderAtAge");
+        }
+    };
+    const auto check = [&](Row row) {
+        const Line& line = lineOf(row);
+        const int most = line.Plan()->traits.benefitInstalments, age = row.Int("SurrenderAtAge");
+        Refuse(row.Int("Installment") > most, QString("This plan pays its maturity over %1 years at most").arg(most), "Installment");
+        Refuse(age && (age <= line.Age() || (line.Term && age > line.Age() + line.Term)), "The age must lie within the term", "SurrenderAtAge");
+    };
+    const Fields columns{{"DOC", "CommencementDate", ReadOnly, aDate},
+                         {"Plan", "PlanNo", ReadOnly, aText},
+                         {"Term", "Term", ReadOnly, aNumber},
+                         {"PPT", "PremiumPayiTerm", ReadOnly, aNumber},
+                         {"S A", "SumAssured", ReadOnly, Format{"#,0"}, anAmount},
+                         {"Maturity in Installment|Yrs", "Installment", aNumber},
+                         {"Maturity in Installment|Mode", "InstallmentMode", aText},
+                         {"Pay Prem For Yrs", "StopPremiumPayment", aNumber, If{[&](Row row) { return lineOf(row).Plan()->traits.stopPremium; }}},
+                         {"Surrender At Age", "SurrenderAtAge", aNumber}};
+    const Entity form{.name = "Quotation Detail",
+                      .caption = "Quotation Detail",
+                      .rules = {{{"tblPlan.Installment", "tblPlan.SurrenderAtAge"}, check}},
+                      .save = take,
+                      .button = "&OK",
+                      .pages = {{"", {{"", "tblPlan", columns, Ticks}}}}};
+    screens.Fill(form, false, [&](EntityModule& module) {
+        std::vector<QVariantList> rows;
+        for (const Line& line : lines)
+            rows.push_back({line.DOC, line.Plan()->Row().PlanNo, line.Term, line.PremiumPayingTerm, Shown(line.SumAssured), Shown(line.InstallmentPeriod),
+                            line.InstallmentMode.isEmpty() ? line.Plan()->traits.settlementModes.value(0) : line.InstallmentMode,
+                            Shown(line.StopPremiumPayment), Shown(line.SurrenderAtAge)});
+        RecordSet& set = module.Set("tblPlan");
+        set.Append({"CommencementDate", "PlanNo", "Term", "PremiumPayiTerm", "SumAssured", "Installment", "InstallmentMode", "StopPremiumPayment",
+                    "SurrenderAtAge"},
+                   rows);
+        for (const Row& row : set.Rows()) OfferInstalments(lineOf(row), row);
+    });
+}
+
+}

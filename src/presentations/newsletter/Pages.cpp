@@ -1,0 +1,115 @@
+#include "platform/data/Dates.h"
+#include "platform/system/Today.h"
+#include "presentations/common/Covers.h"
+#include "presentations/newsletter/Content.h"
+#include "reports/common/Letterhead.h"
+
+namespace presentations {
+using namespace print;
+
+namespace {
+
+struct Entry {
+    const char* name;
+    const char* option;    // Without one it always prints.
+    Blocks (*make)(const Content&);
+    int last = 0;    // With "Print On Last Page" it moves to this place at the end.
+};
+
+Blocks Details(const Content& content) { return content.offer.Details; }
+
+const Entry entries[] = {{"srpHighLight", "srpPresentationDetail", sections::Highlights, 6},
+                         {"srpDescription", nullptr, sections::Description},
+                         {"srpCombinationPresentationDetail", nullptr, Details},
+                         {"srpPresentationDetail", "srpPresentationDetail", sections::PresentationDetail, 1},
+                         {"srpPremiumRiskLoan", "srpPremiumRiskLoan", sections::PremiumRiskLoan},
+                         {"srpRiskCoverWithCashFlow", "srpRiskCoverWithCashFlow", sections::RiskCoverWithCashFlow},
+                         {"srpHolderWise", nullptr, sections::HolderWise},
+                         {"srpPlan114", nullptr, sections::Dependant},
+                         {"srpPlan121", nullptr, sections::Disease},
+                         {"srpJointPremiumRiskLoan", nullptr, sections::JointLife},
+                         {"srpEarlyDeath", "srpEarlyDeath", sections::EarlyDeath},
+                         {"srpDisability", "srpDisability", sections::Disability},
+                         {"srpJeevanTarun", nullptr, sections::PlanOptions},
+                         {"srpCancerCoverOption", nullptr, sections::IllnessStages},
+                         {"srpReturnCalender", "srpReturnCalender", sections::ReturnCalender},
+                         {"srpOtherPremiums", "srpOtherPremiums", sections::OtherPremiums, 2},
+                         {"srpClassExtra", "srpClassExtra", sections::ClassExtra, 3},
+                         {"srpBackDating", "srpBackDating", sections::BackDating, 4},
+                         {"srpFund", nullptr, sections::Funds},
+                         {"srpHealthPlus", nullptr, sections::HealthCover},
+                         {"srpAnnuityPeriod", "srpPresentationDetail", sections::AnnuityPeriod},
+                         {"srpMaturityInstallment", "srpMaturityOption", sections::Settlements},
+                         {"srpReturnReinvestment", "srpReturnReinvestment", sections::ReturnReinvestment},
+                         {"srpLoanReinvestment", "srpLoanReinvestment", sections::LoanReinvestment},
+                         {"srpBreakevenInterest", "srpBreakevenInterest", sections::BreakEven},
+                         {"srpLicVsPPF", "srpLicVsPPF", sections::LicVsPPF},
+                         {"srpLicVsMarket", "srpLicVsMarket", sections::LicVsMarket},
+                         {"srpIllustrationPlanDetail", "srpIllustrationPlanDetail", sections::BenefitIllustration},
+                         {"srpSummary", nullptr, sections::Summary},
+                         {"srpMedicalReport", "srpMedicalReport", sections::MedicalReport},
+                         {"srpCommissionDetail", "srpCommissionDetail", sections::Commission, 5}};
+
+Blocks Body(const Content& content)
+{
+    std::vector<Entry> order(std::begin(entries), std::end(entries));
+    if (content.Has("PrintOnLastPage")) std::ranges::stable_sort(order, {}, &Entry::last);
+    Blocks body;
+    for (const Entry& entry : order)
+        if (Blocks blocks = !entry.option || content.Has(entry.option) ? entry.make(content) : Blocks(); !blocks.empty())
+            body.push_back({.name = entry.name, .blocks = std::move(blocks)});
+    return body;
+}
+
+Blocks CoverOf(const Content& content)
+{
+    const Content::Text& plan = content.plans.at(content.offer.Lines.front().PlanInternalNo);
+    const bool isOnePlan = content.kind == Kind::SpecificPlan;
+    const QString title = content.options.EmployerEmployeeIncomeTaxRule ? Tr("Employer Employee Scheme Presentation")
+                          : content.language == "ENG"                   ? content.offer.Title
+                          : isOnePlan                                   ? plan.name
+                                                                        : Tr("Multi Plan Presentation");
+    return Cover(content.style, {title, content.client, content.address, content.offer.Number, std::max(content.offer.Date, Today()),
+                                 content.introduction.name, content.introduction.description, isOnePlan ? plan.feature : QByteArray()});
+}
+
+// The agent at the left and the client at the right, or the whole letterhead above the client.
+Blocks Header(const Content& content)
+{
+    const QDate born = content.figures.HolderBirthDate;
+    const int age = GetAgeOnDate(GetAgeOnDate(false, born, Today()) > 17, born, Today());
+    QStringList about{Tr("Age %1 Yrs").arg(age)};
+    if (!content.offer.Number.isEmpty()) about << Tr("Presentation No :") + ' ' + content.offer.Number;
+    const bool whole = content.Has("LetterHeadEveryPage");
+    const Block line{.blocks = {{.text = whole ? QString() : reports::LetterheadName(Db()), .role = Role::Strong, .place = {0, 0, 80, 0}},
+                                {.blocks = {{.text = content.client, .role = Role::Strong, .align = Qt::AlignRight},
+                                            {.text = about.join("   ·   "), .role = Role::Note, .align = Qt::AlignRight}},
+                                 .place = {80, 0, 0, 12}}},
+                     .space = 1};
+    return whole ? Blocks{reports::LetterheadBlock(Db()), line} : Blocks{line};
+}
+
+Ink InkOf(const Content& content)
+{
+    const int change = content.Has("FontLarge") ? 1 : content.Has("FontSmall") ? -1 : content.Has("FontVerySmall") ? -2 : 0;
+    return {content.Has("TransparentTitle"), content.Has("TransparentData"), content.Has("ShowImages"), change};
+}
+
+}
+
+Report MakeNewsletter(const std::shared_ptr<const Content>& shared)
+{
+    const Content& content = *shared;
+    const InLanguage speaking(content.language);
+    Report report = PresentationReport(content.offer.Title, Body(content), SchemeOf(ThemeOf(content.style), InkOf(content)), content.Has("PageNo"));
+    report.cover = CoverOf(content);
+    report.header = Header(content);
+    report.editTable = [shared](Screens& screens) -> std::optional<Report> {
+        const auto edited = std::make_shared<Content>(*shared);
+        if (!EditTable(edited->figures.Years, screens)) return {};
+        return MakeNewsletter(edited);
+    };
+    return report;
+}
+
+}

@@ -1,0 +1,202 @@
+#include "presentations/newsletter/Settings.h"
+#include "core/Milestones.h"
+#include "platform/data/Dates.h"
+#include "platform/entity/Screens.h"
+#include "platform/system/Settings.h"
+#include "presentations/common/Covers.h"
+#include "presentations/common/Quotations.h"
+#include "presentations/newsletter/Choices.h"
+#include "presentations/newsletter/TopUps.h"
+
+using namespace entity;
+
+namespace presentations {
+namespace {
+using illustration::IsLifelong, illustration::Line;
+
+// What one open newsletter has loaded, with the user's changes.
+struct Loaded {
+    Offer offer;
+    TopUpSchedule schedule;
+};
+using State = std::shared_ptr<Loaded>;
+
+// The day on which the presentation's oldest holder is so old.
+QDate DateAtAge(const std::vector<Line>& lines, int age)
+{
+    const QDate start = illustration::GetPresentationStartDate(lines);
+    const Line& oldest = illustration::OldestOf(lines);
+    return DateAddYears(age - oldest.Plan()->GetAge(oldest.HolderBirthDate, start), start);
+}
+
+// The report ends with the last maturity, or at an age that the user chooses if a line goes on for life.
+void SuggestEnd(Row settings, const std::vector<Line>& lines)
+{
+    QDate end;
+    for (const Line& line : lines) end = std::max(end, DateAddYears(line.Term, line.DOC));
+    Codes ages;
+    for (int age = 0; age <= 100 && std::ranges::any_of(lines, IsLifelong); ++age)
+        if (DateAtAge(lines, age).year() >= end.year()) ages.push_back({QString::number(age), age});
+    settings.Suggest("maturityAge", ages);
+    settings["maturityAge"] = ages.empty() ? QVariant() : ages.back().second;
+    settings["reportUpto"] = ages.empty() ? end : DateAtAge(lines, 100);
+}
+
+void SuggestScenarios(Row settings, const std::vector<Line>& lines)
+{
+    std::vector<PolicySpan> spans;
+    QDate start = lines.front().DOC, end;
+    for (const Line& line : lines) {
+        spans.push_back({line.DOC, line.Term});
+        start = std::min(start, line.DOC);
+        end = std::max(end, DateAddYears(line.Term > 0 ? line.Term : 100 - GetAgeOnDate(false, line.HolderBirthDate, line.DOC), line.DOC));
+    }
+    const QStringList years = GetMilestoneYears(spans, lines.front().HolderBirthDate).split(',');
+    for (int i = 0; i < 3; ++i) settings["earlyDeath" + QString::number(i + 1)] = years.value(i).toInt();
+    settings["disabilityPeriod"] = WholeYearsApart(end, start) / 2;
+}
+
+void Load(const Source& source, Loaded& loaded, Row settings)
+{
+    Offer offer = source.load(settings);
+    for (const Line& line : offer.Lines) Refuse(!line.Plan(), "Please select plan no");
+    loaded = {std::move(offer)};
+    const std::vector<Line>& lines = loaded.offer.Lines;
+    loaded.schedule = TopUpSchedule(lines);
+    if (lines.empty()) return;
+    if (source.kind != Kind::Combination) loaded.schedule.LoadQuotationTopups();
+    settings["title"] = loaded.offer.Title.isEmpty() ? "Group Plan Presentation" : loaded.offer.Title;
+    SuggestEnd(settings, lines);
+    SuggestScenarios(settings, lines);
+    if (source.kind == Kind::SpecificPlan && lines.front().Plan()->traits.unitLinked) settings["SurrenderValueList"] = true;
+    if (source.kind == Kind::Combination && std::ranges::any_of(lines, [](const Line& line) { return line.InstallmentPeriod >= 2; }))
+        settings["srpMaturityInstallment"] = true;
+}
+
+QString StyleOf(Row settings) { return settings.Bit("EmployerEmployeeIncomeTaxRule") ? "NE" : settings.Text("style"); }
+
+void CheckNumbers(Row settings)
+{
+    CheckRates(settings);
+    for (const char* years : {"breakEvenFromYear", "benefitStartAge", "earlyDeath1", "earlyDeath2", "earlyDeath3", "disabilityPeriod"})
+        Refuse(settings.Int(years) < 0 || settings.Int(years) > 100, "Please enter a number from 0 to 100", years);
+}
+
+print::Report CalculatePresentation(const Source& source, Loaded& loaded, Row settings)
+{
+    const std::vector<Line>& lines = loaded.offer.Lines;
+    Refuse(lines.empty(), source.nothingChosen, "record");
+    CheckNumbers(settings);
+    Refuse(settings.Date("reportUpto") > DateAddYears(120, lines.front().DOC), "The report can't go on for more than 120 years", "reportUpto");
+    if (source.kind != Kind::Combination) loaded.schedule.SaveTopupsToQuotations();
+
+    const auto content = std::make_shared<Content>(Content{source.kind, loaded.offer});
+    content->offer.Title = settings.Text("title");
+    content->style = StyleOf(settings);
+    content->language = settings.Has("language") ? settings.Text("language") : "ENG";
+    content->ticked = ApplyReportTree(settings, source.kind);
+    content->options = OptionsOf(settings, content->ticked);
+    loaded.schedule.ApplyTo(content->offer.Lines);
+    const InLanguage speaking(content->language);
+    content->figures = illustration::Illustrate(content->offer.Lines, content->options);
+    ReadTexts(*content, settings.Int("introduction"));
+    return MakeNewsletter(content);
+}
+
+Fields MainFields(const State& state)
+{
+    const If notScheme{[](Row settings) { return !settings.Bit("EmployerEmployeeIncomeTaxRule"); }};
+    const If hasLines{[state](Row) { return !state->offer.Lines.empty(); }};
+    // Only the plans sold since 2014 have such scenarios.
+    const If isRecent{[state](Row) { return std::ranges::any_of(state->offer.Lines, [](const Line& line) { return line.DOC.year() >= 2014; }); }};
+    Codes styles;
+    for (int style = 1; style <= 7; ++style) styles.push_back({"Style " + QString::number(style), 'N' + QString::number(style)});
+    const Codes languages{{"English", "ENG"}, {"Marathi", "MAR"}, {"Hindi", "HIN"}, {"Gujrati", "GUJ"}};
+    const Pick introductions{.sql = "select IntroductionInternalNo, Name from Introduction order by Name"};
+    return {{"Report Title :", "title", notScheme},
+            {"Format Style :", "style", styles, notScheme, Start{"N2"}, Kept{"PresentationFormat"}},
+            {"", "preview", Picture, Start{QByteArray("")}},
+            {"Introduction Type :", "introduction", introductions, notScheme, Start{0}},
+            {"Language :", "language", languages, Start{"ENG"}, Kept{"Language"}},
+            {"Report Upto :", "reportUpto", Wide, Start{QDate()}},
+            {"Maturity Age :", "maturityAge", Start{0}, If{[state](Row) { return std::ranges::any_of(state->offer.Lines, IsLifelong); }, true}},
+            ReinvestmentRate("Taxfree Investment Rate :"),
+            LoanRate("Loan Reinvestment Rate :"),
+            {"Breakeven From Year :", "breakEvenFromYear", Start{0}},
+            {"Benefit Start Age :", "benefitStartAge", Start{0}},
+            {"Death Scenario Period :", "earlyDeath1", Start{0}, isRecent},
+            {"", "earlyDeath2", Start{0}, isRecent},
+            {"", "earlyDeath3", Start{0}, isRecent},
+            {"Disability Scenario Period :", "disabilityPeriod", Start{0}, isRecent},
+            {"Quotation Detail...", "", Wide, hasLines, Press{[state](Row, Screens& screens) { EditLineDetails(state->offer.Lines, screens); }}},
+            {"Topup && Withdrawal...", "", Wide, hasLines, Press{[state](Row, Screens& screens) { EditTopUps(state->schedule, screens); }}},
+            {"Don't show this dialog box", "AutoConfirm", Start{false}}};
+}
+
+std::vector<Rule> Rules(const Source& source, const State& state)
+{
+    std::vector<Rule> rules = source.rules;
+    const auto chooseAge = [state](Row settings) {
+        if (settings.Has("maturityAge") && !state->offer.Lines.empty()) settings["reportUpto"] = DateAtAge(state->offer.Lines, settings.Int("maturityAge"));
+    };
+    const auto keep = [](Row settings) {
+        if (settings.Woke("AutoConfirm")) SetShowPresentationOnSave(settings.Bit("AutoConfirm"));
+    };
+    rules.insert(rules.end(), {{{"record"}, [source, state](Row settings) { Load(source, *state, settings); }},
+                               {{"maturityAge"}, chooseAge},
+                               {{"style", "EmployerEmployeeIncomeTaxRule"}, [](Row settings) { settings["preview"] = CoverPreview(StyleOf(settings)); }},
+                               {{"AutoConfirm"}, keep},
+                               BreakEvenRule()});
+    return rules;
+}
+
+void Begin(Row settings)
+{
+    settings["AutoConfirm"] = IsShowPresentationOnSave();
+    settings["introduction"] = Db().Value("select IntroductionInternalNo from Introduction order by coalesce(IsDefault, 0) desc, Name limit 1");
+}
+
+// The link of the number opens the document, which may come back changed.
+Fields Reloading(Fields fields, const Source& source, const State& state)
+{
+    for (Field& field : fields)
+        if (field.Is(Link) && field.pick)
+            field.press = Press{[source, state, entity = field.pick->entity, column = field.column](Row settings, Screens& screens) {
+                Refuse(!settings.Has(column), "Invalid No", column);
+                screens.Open(entity, settings.Value(column));
+                for (const Rule& rule : source.rules) rule.then(settings);
+                Load(source, *state, settings);
+            }};
+    return fields;
+}
+
+Entity Declare(const Source& source)
+{
+    const auto state = std::make_shared<Loaded>();
+    Fields main = Reloading(source.fields, source, state);
+    std::ranges::move(MainFields(state), std::back_inserter(main));
+    return {.name = source.name,
+            .caption = source.caption,
+            .newRow = Begin,
+            .rules = Rules(source, state),
+            .pages = {{"Main", main}, {"Sections", {ReportTree(source.kind)}}},
+            .report = [source, state](Row settings) { return CalculatePresentation(source, *state, settings); }};
+}
+
+}
+
+// Each opening is declared anew, so that it has lines of its own.
+Entity NewsletterSettings(const Source& source)
+{
+    Entity settings = Declare(source);
+    settings.module = [source](Database& db) { return std::make_unique<EntityModule>(db, Declare(source)); };
+    return settings;
+}
+
+Entity CombinationPresentation(const QString& name, const Field& number, const std::function<Offer(int key)>& load)
+{
+    const auto chosen = [load](Row settings) { return settings.Has("record") ? load(settings.Int("record")) : Offer(); };
+    return NewsletterSettings({Kind::Combination, name, name, {number}, {}, chosen, "Please, Select Presentation No"});
+}
+
+}

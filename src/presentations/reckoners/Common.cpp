@@ -1,0 +1,141 @@
+#include "presentations/reckoners/Common.h"
+#include "core/Modes.h"
+#include "core/Yields.h"
+#include "platform/data/Dates.h"
+#include "platform/print/Look.h"
+#include "platform/system/Today.h"
+#include "reports/common/Frame.h"
+
+using namespace entity;
+
+namespace presentations {
+using plans::TDMPlan, print::Role;
+
+print::Report Reckoner(const QString& title, QPageLayout::Orientation orientation, print::Blocks body, bool dotMatrix)
+{
+    print::Report report = reports::ListReport(title, orientation, std::move(body));
+    const Theme& theme = ThemeOf("KM");
+    report.scheme = SchemeOf(theme, 7.5);
+    report.scheme.roles[Role::Title] = {print::PaperFont(11, true), theme.accent};
+    report.scheme.rowPadding = 0.1;
+    if (dotMatrix) report.scheme = {.roles = {{Role::Heading, {print::PaperFont(7.5, true)}}}};
+    return report;
+}
+
+print::Block Given(std::vector<std::pair<QString, print::Cell>> inputs, int across)
+{
+    for (auto& input : inputs) input.second.bold = true;
+    return {.fields = std::move(inputs), .across = across, .space = 1};
+}
+
+Field PlanField(const QString& caption, const QString& condition)
+{
+    return {caption, "plan", Start{0},
+            Pick{.sql = "select PlanInternalNo, PlanNo || '   ' || PlanName as Name from InsurancePlan where " + condition + " order by PlanInternalNo"}};
+}
+
+QString PlanText(const TDMPlan& plan) { return plan.Row().PlanNo + "   " + plan.Row().PlanName; }
+
+const TDMPlan& ChosenPlan(Row settings)
+{
+    const TDMPlan* plan = plans::FindPlan(settings.Int("plan"));
+    Refuse(!plan, "Please select a Plan", "plan");
+    return *plan;
+}
+
+Field HolderField(const QString& caption, bool mayCreate)
+{
+    return {caption, "holder", Start{0},
+            Pick{"ProspectiveClient", mayCreate ? "The Record of " : "", "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name"}};
+}
+
+void OfferOptions(Row settings)
+{
+    const TDMPlan* plan = plans::FindPlan(settings.Int("plan"));
+    Codes choices;
+    if (plan)
+        for (const plans::Option& option : plan->traits.options) choices.push_back({option.text, QVariant::fromValue(option.value)});
+    settings.Suggest("option", choices);
+    settings["option"] = choices.empty() ? QVariant() : QVariant::fromValue(std::max(plan->traits.defaultOption, Money(1)));
+}
+
+Field OptionField(const QString& caption, plans::ListTraits::ExtraTable kind)
+{
+    const auto applies = [kind](Row settings) {
+        const TDMPlan* plan = plans::FindPlan(settings.Int("plan"));
+        return plan && plan->traits.extraTable == kind;
+    };
+    return {caption, "option", noAmount, If{applies, true}};
+}
+
+void SetOption(plans::TPolicyDetail& policy, Money option)
+{
+    const plans::ListTraits::ExtraTable kind = plans::FindPlan(policy.PlanInternalNo)->traits.extraTable;
+    if (kind == plans::ListTraits::OptionsCompared) policy.SurvivalBenefitOption = option;
+    if (kind != plans::ListTraits::IllnessStages) return;
+    Refuse(option == 0, "Cancer Cover Option must be selected", "option");
+    policy.CancerCoverOption = int(option.ToDouble());
+}
+
+void CheckSum(const TDMPlan& plan, Row settings, const char* field)
+{
+    const Money sum = settings.Amount(field), least = plan.Row().MinSA, most = plan.Row().MaxSA, step = plan.Row().MultipleOf;
+    Refuse(sum != 0 && sum < std::max(least, Money(1)), "Minimum Sum Assured required for this plan is " + least.ToText(), field);
+    Refuse(most != 0 && sum > most, "Maximum Sum Assured allowed for this plan is " + most.ToText(), field);
+    Refuse(step != 0 && sum.Units() % step.Units() != 0, "Sum Assured should be a multiple of " + step.ToText(), field);
+}
+
+std::vector<RateRow> RatesOf(const TDMPlan& plan, plans::TPolicyDetail like)
+{
+    std::vector<RateRow> rows;
+    if (plan.traits.options.empty()) {
+        for (const auto& row : plans::Rows<plans::tariff::BasicPremium>(plan.traits.tariffPlan))
+            if (row.Start_End.to > Today() && row.ApplicableFromYear <= 1 && row.Amount > 0)
+                rows.push_back({row.Age, row.Term, row.PremiumPayingTerm, row.Amount, row.SumAssured});
+        std::ranges::stable_sort(rows, {}, [](const RateRow& row) { return std::tuple(row.age, row.term, row.ppt); });
+        return rows;
+    }
+    like.DOC = Today();
+    for (int age = plan.GetEntryAges().from; age <= std::min(plan.GetEntryAges().to, 100); ++age)
+        for (const int term : plan.GetTermList(age, like.DOC))
+            for (const int ppt : plan.GetPPTList(age, term, like.DOC)) {
+                like.Term = term, like.PremiumPayingTerm = ppt;
+                if (const Money rate = plan.GetBasicPremiumRate(like, age); rate > 0) rows.push_back({age, term, ppt, rate});
+            }
+    return rows;
+}
+
+print::Cell PremiumCell(Money premium, const QString& mode, bool isAllowed)
+{
+    const Money least = mode == "Y" ? 1'200 : mode == "H" ? 600 : mode == "Q" ? 300 : mode == "S" ? 75 : 0;
+    print::Cell cell = RoundAmount(premium);
+    cell.strike = !isAllowed || premium < least;
+    return premium > 0 ? cell : print::Cell();
+}
+
+Outlook OutlookOf(const TDMPlan& plan, plans::BenefitArgs policy)
+{
+    const QDate end = DateAddYears(policy.Term, policy.DOC);
+    policy.AsOnDate = policy.FUP = end;
+    policy.Years = plan.traits.forFullTerm ? policy.Term : policy.PremiumPayingTerm;
+    Outlook outlook{!plan.Row().WithProfit && plan.Row().GuranteedAddition != 0, 0, 0, plan.CalcMaturityValue(policy), 0};
+    outlook.Bonus_GA = outlook.isGuaranteed ? plan.CalcGuaranteedAddition(policy, end) : plan.CalcVestedBonus(policy);
+    outlook.FAB_LA = outlook.isGuaranteed ? plan.CalcLoyaltyAddition(policy) : plan.CalcFinalAdditionalBonus(policy);
+    policy.AsOnDate = policy.FUP = DateAddYears(-1, end);
+    outlook.TotalSB = plan.CalcSurvivalBenefit(policy);
+    return outlook;
+}
+
+std::optional<Money> YieldTo(const TDMPlan& plan, const plans::BenefitArgs& policy, Money amount)
+{
+    if (amount <= 0) return {};
+    std::vector<Payment> payments;
+    for (int i = 0; const Money instalment : plan.FillPremiumSchedule(policy, {})) {
+        const int years = policy.Term - i++ * GetModeMonths(policy.Mode) / 12;
+        if (payments.empty() || payments.back().Years != years) payments.push_back({0, years});
+        payments.back().Amount += instalment;
+    }
+    return SolveReturnRate(payments, amount);
+}
+
+}

@@ -1,0 +1,66 @@
+#pragma once
+#include "lines/PlanLine.h"
+#include "platform/entity/Entity.h"
+#include "presentations/common/Theme.h"
+
+// What several reckoners share.
+namespace presentations {
+
+inline const entity::Start noAmount{QVariant::fromValue(Money())};
+
+// A list under the letterhead, in the colours of the presentations.
+print::Report Reckoner(const QString& title, QPageLayout::Orientation orientation, print::Blocks body, bool dotMatrix = false);
+// The inputs that a list was made for, above it.
+print::Block Given(std::vector<std::pair<QString, print::Cell>> inputs, int across);
+
+// A long, narrow table on portrait pages, cut into pieces that stand side by side, each under its headings.
+template<class Row> print::Block InColumns(const std::vector<Row>& rows, const std::vector<print::Column<Row>>& columns, int across)
+{
+    constexpr size_t perPiece = 48;
+    constexpr double width = 194, gap = 6;
+    print::Block pages;
+    for (size_t first = 0, piece = 0; first < rows.size(); first += perPiece, ++piece) {
+        const auto column = double(piece % size_t(across)), share = (width + gap) / across;
+        if (column == 0) pages.blocks.push_back({.space = 2});
+        const std::vector<Row> own(rows.begin() + long(first), rows.begin() + long(std::min(first + perPiece, rows.size())));
+        pages.blocks.back().blocks.push_back({.blocks = {Table(own, columns)}, .place = {column * share, 0, share - gap, 0}});
+    }
+    return pages;
+}
+
+// The look-up of plans, "814   New Endowment Plan", on the column "plan". `condition` limits the rows of InsurancePlan.
+Field PlanField(const QString& caption, const QString& condition);
+QString PlanText(const plans::TDMPlan& plan);
+const plans::TDMPlan& ChosenPlan(Row settings);    // Refuses when there is none.
+// The look-up of the members in use, on the column "holder".
+Field HolderField(const QString& caption, bool mayCreate = false);
+// Offers the plan's options in the column "option", and chooses its usual one.
+void OfferOptions(Row settings);
+// The option's field, for plans whose extra table is of this kind.
+Field OptionField(const QString& caption, plans::ListTraits::ExtraTable kind);
+void SetOption(plans::TPolicyDetail& policy, Money option);
+// Refuses a sum in this field that lies outside the plan's limits or off its step.
+void CheckSum(const plans::TDMPlan& plan, Row settings, const char* field);
+
+// A tabular rate that is in force today.
+struct RateRow {
+    int age, term, ppt;
+    Money rate;
+    plans::Range<Money> sums = {0, plans::Most};
+};
+// By age, term and premium-paying term. `like` gives sex and option, where the rates go by them.
+std::vector<RateRow> RatesOf(const plans::TDMPlan& plan, plans::TPolicyDetail like);
+// The premium as it is printed: in whole rupees, and struck out below the least that its mode takes.
+print::Cell PremiumCell(Money premium, const QString& mode, bool isAllowed = true);
+
+// What a policy that begins today earns until the end of its term.
+struct Outlook {
+    bool isGuaranteed;    // The additions are guaranteed additions and loyalty addition, not bonus and final bonus.
+    Money Bonus_GA, FAB_LA;
+    Money TotalReturn, TotalSB;
+};
+Outlook OutlookOf(const plans::TDMPlan& plan, plans::BenefitArgs policy);
+// The yearly rate at which its premiums grow to an amount at the end of the term.
+std::optional<Money> YieldTo(const plans::TDMPlan& plan, const plans::BenefitArgs& policy, Money amount);
+
+}

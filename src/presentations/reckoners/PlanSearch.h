@@ -1,0 +1,22 @@
+#pragma once
+#include "illustration/Illustration.h"
+
+namespace presentations {
+
+// What a client asks for: a sum assured or, without one, the most for a premium.
+struct Wish {
+    int holder;
+    QString mode;
+    int maxTerm;
+    Money premium{}, sum{};
+    bool withAccident = true;
+    bool orSmallest = false;    // A plan that can't meet the wish is offered with the nearest sum that it takes.
+    Money taxSlab{};
+};
+
+// The plan's line with the longest term, and then the longest premium-paying term, that meets the wish. None if the plan doesn't offer
+// the longest term wished, objects, or has no rate. `holder` is a line with the holder's lives loaded and today as commencement.
+std::optional<illustration::Line> BestLineOf(const plans::TDMPlan& plan, const Wish& wish, const illustration::Line& holder);
+illustration::Line LineOfHolder(const Wish& wish);
+
+}

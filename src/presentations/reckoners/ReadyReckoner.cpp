@@ -1,0 +1,198 @@
+#include "core/Amounts.h"
+#include "core/Codes.h"
+#include "platform/data/Dates.h"
+#include "platform/data/Show.h"
+#include "platform/system/Progress.h"
+#include "platform/system/Today.h"
+#include "presentations/reckoners/Common.h"
+#include "presentations/reckoners/Reckoners.h"
+
+using namespace entity;
+
+namespace presentations {
+namespace {
+using plans::ListTraits, plans::TDMPlan, print::Block, print::Blocks, print::Cell, print::Column;
+
+constexpr int twoSumsPlan = 153;      // Its rates go by the sum assured; it is tabulated for 5 and 10 lakh.
+constexpr int ownPremiumPlan = 165;    // The client chooses its premium, so there is nothing to tabulate.
+const char* const sumFields[] = {"sum1", "sum2", "sum3"};
+const std::pair<QString, QString> regularModes[] = {{"Y", "YLY"}, {"H", "HLY"}, {"Q", "QLY"}, {"S", "SSS"}};
+
+struct Line : RateRow {
+    const TDMPlan* plan;
+};
+
+struct Tabulator {
+    plans::TPolicyDetail like;    // Sex and option.
+    std::vector<Money> sums{};
+
+    plans::TPolicyDetail PolicyOf(const Line& line, const QString& mode, Money sum) const
+    {
+        plans::TPolicyDetail policy = like;
+        policy.PlanInternalNo = line.plan->traits.planNo;
+        policy.DOC = policy.AsOnDate = Today();
+        policy.HolderBirthDate = DateAddYears(-line.age, policy.DOC);
+        policy.Term = line.term;
+        policy.PremiumPayingTerm = mode == "P" ? 1 : line.ppt;
+        policy.Mode = mode;
+        policy.SumAssured = sum;
+        if (line.age >= 18) policy.AccidentAmount = std::min(sum, line.plan->GetMaxAccidentSA(policy));
+        return policy;
+    }
+
+    Cell CalcCellPremium(const Line& line, const QString& mode, Money sum, Money rate) const
+    {
+        if (rate == 0) return {};
+        const plans::TPolicyDetail policy = PolicyOf(line, mode, sum);
+        const Money premium = line.plan->CalcPremiumBreakup(policy, 0, rate);
+        if (line.ppt == 1) return PremiumCell(premium, mode);
+        const Money tax = RoundAmount(Percent(premium, line.plan->GetPlanTaxPercent(1, policy.PremiumPayingTerm, policy.DOC)));
+        return PremiumCell(premium + tax, mode, !line.plan->CheckSumAssured(policy));
+    }
+
+    // A rate of one band of sums says nothing about a sum in another.
+    void AddColumns(std::vector<Column<Line>>& columns, const QString& mode, const QString& heading) const
+    {
+        for (const Money sum : sums)
+            columns.push_back({heading + FormatAmount("#,0", sum),
+                               [this, mode, sum](const Line& line) { return CalcCellPremium(line, mode, sum, line.sums.Has(sum) ? line.rate : Money()); },
+                               "#,0"});
+    }
+};
+
+bool Offers(const TDMPlan& plan, const QString& mode) { return !plans::Rows<plans::tariff::Mode>(plan.traits.planNo, mode).empty(); }
+
+std::vector<Line> LinesOf(const TDMPlan& plan, const plans::TPolicyDetail& like, bool single)
+{
+    std::vector<Line> lines;
+    if (plan.traits.planNo != ownPremiumPlan)
+        for (const RateRow& row : RatesOf(plan, like))
+            if ((row.ppt == 1) == single) lines.push_back({row, &plan});
+    return lines;
+}
+
+const print::Group<Line> byAge{.key = &Line::age, .caption = "Age", .name = [](const Line& line) { return "Age : " + QString::number(line.age); }, .room = 15};
+const Column<Line> terms{"T/PPT", [](const Line& line) { return QString("%1/%2").arg(line.term).arg(line.ppt); }};
+const Column<Line> tabularRate{"TP", &Line::rate, "0.00"};
+
+Blocks RegularSection(const TDMPlan& plan, const Tabulator& tabulator)
+{
+    std::vector<Column<Line>> columns{terms, tabularRate};
+    for (const auto& [mode, heading] : regularModes)
+        if (Offers(plan, mode)) tabulator.AddColumns(columns, mode, heading + '|');
+    const std::vector<Line> lines = LinesOf(plan, tabulator.like, false);
+    if (columns.size() == 2 || lines.empty()) return {};
+    return {Table(lines, columns, {byAge}), Notes({"* Premium Includes Service Tax if Applicable."})};
+}
+
+Blocks SingleSection(const TDMPlan& plan, const Tabulator& tabulator, bool newPage)
+{
+    const std::vector<Line> lines = LinesOf(plan, tabulator.like, true);
+    if (!Offers(plan, "P") || lines.empty()) return {};
+    std::vector<Column<Line>> columns{{"Age", &Line::age, {}, print::Add::No, true}, {"Term", &Line::term}, tabularRate.As("T.P")};
+    tabulator.AddColumns(columns, "P", {});
+    return {{.text = "Plan No " + PlanText(plan) + " (Single Premium)", .role = print::Role::Group, .start = newPage ? print::Begin::NewPage : print::Begin::Flow},
+            InColumns(lines, columns, 3)};
+}
+
+Blocks TwoSumsSection(const TDMPlan& plan, const Tabulator& tabulator)
+{
+    std::vector<Line> lines = LinesOf(plan, tabulator.like, false);
+    std::erase_if(lines, [](const Line& line) { return !line.sums.Has(5'00'000); });
+    const auto rateOf = [&](const Line& line, const QString& mode, Money sum) { return plan.GetBasicPremiumRate(tabulator.PolicyOf(line, mode, sum), line.age); };
+    std::vector<Column<Line>> columns{terms, tabularRate.As("TP|5 lac"), {"TP|10 lac", [&](const Line& line) { return rateOf(line, "Y", 10'00'000); }, "0.00"}};
+    for (const auto& [mode, heading] : {regularModes[0], regularModes[1], regularModes[2], {"P", "Single"}})
+        for (const Money sum : {5'00'000, 10'00'000})
+            columns.push_back({heading + '|' + FormatAmount("#,0", sum),
+                               [&, mode = mode, sum](const Line& line) { return tabulator.CalcCellPremium(line, mode, sum, rateOf(line, mode, sum)); }, "#,0"});
+    return lines.empty() ? Blocks() : Blocks{Table(lines, columns, {byAge}), Notes({"* Premium Includes Service Tax if Applicable."})};
+}
+
+print::Report ByPlan(Row settings, Tabulator tabulator)
+{
+    const TDMPlan& plan = ChosenPlan(settings);
+    QString title = "Ready Reckoner for Plan No " + PlanText(plan);
+    tabulator.like.PlanInternalNo = plan.traits.planNo;
+    if (plan.traits.extraTable == ListTraits::IllnessStages) {
+        Refuse(!settings.Has("sex"), "Invalid Gender", "sex");
+        tabulator.like.HolderSex = settings.Text("sex");
+        for (const plans::Option& option : plan.traits.options)
+            if (option.value == settings.Amount("option")) title += " - " + option.text + " - " + codes::Text(codes::sexes, settings.Value("sex"));
+    }
+    SetOption(tabulator.like, settings.Amount("option"));
+    Blocks body = plan.traits.planNo == twoSumsPlan ? TwoSumsSection(plan, tabulator) : RegularSection(plan, tabulator);
+    if (plan.traits.planNo != twoSumsPlan) std::ranges::move(SingleSection(plan, tabulator, !body.empty()), std::back_inserter(body));
+    return Reckoner(title, QPageLayout::Portrait, std::move(body), settings.Bit("dotMatrix"));
+}
+
+print::Report ByAgeAndTerm(Row settings, const Tabulator& tabulator)
+{
+    std::vector<Line> lines;
+    QSqlQuery current = Db().Run("select PlanInternalNo from InsurancePlan where ExpiryDate is null and CompanyShortName = 'LIC' and PlanType <> 'A' order by 1");
+    while (current.next())
+        if (const TDMPlan* plan = plans::FindPlan(current.value(0).toInt()); plan && plan->traits.options.empty())
+            std::ranges::copy_if(LinesOf(*plan, {}, false), std::back_inserter(lines),
+                                 [&](const Line& line) { return settings.Value("age").isNull() || line.age == settings.Int("age"); });
+    std::ranges::stable_sort(lines, {}, [](const Line& line) { return std::pair(line.age, line.term); });
+
+    Progress progress("Ready Reckoner", qint64(lines.size()));
+    const auto planAndPpt = [&](const Line& line) {
+        progress.Step();
+        return QString("%1/%2").arg(line.plan->Row().PlanNo).arg(line.ppt);
+    };
+    std::vector<Column<Line>> columns{{"Pl/PPT", planAndPpt}, tabularRate};
+    for (const auto& [mode, heading] : regularModes) tabulator.AddColumns(columns, mode, heading + '|');
+    const print::Group<Line> byTerm{.key = [](const Line& line) { return 1'000 * line.age + line.term; },
+                                    .caption = "Age",
+                                    .name = [](const Line& line) { return QString("Age : %1     Term : %2").arg(line.age).arg(line.term); },
+                                    .room = 15};
+    return Reckoner("Ready Reckoner", QPageLayout::Portrait, {Table(lines, columns, {byTerm})}, settings.Bit("dotMatrix"));
+}
+
+bool IsByPlan(Row settings) { return settings.Text("kind") == "P"; }
+
+print::Report Make(Row settings)
+{
+    Tabulator tabulator{{.AnnuityMode = "Y"}};
+    for (const char* field : sumFields) {
+        if (IsByPlan(settings)) CheckSum(ChosenPlan(settings), settings, field);
+        if (settings.Amount(field) > 0) tabulator.sums.push_back(settings.Amount(field));
+    }
+    Refuse(tabulator.sums.empty(), "At least one Sum Assured should be entered", "sum1");
+    return IsByPlan(settings) ? ByPlan(settings, tabulator) : ByAgeAndTerm(settings, tabulator);
+}
+
+void FollowPlan(Row settings)
+{
+    OfferOptions(settings);
+    if (settings.Int("plan") != twoSumsPlan) return;
+    settings["sum1"] = 5'00'000;
+    settings["sum2"] = 10'00'000;
+    settings["sum3"] = 0;
+}
+
+}
+
+Entity ReadyReckoner()
+{
+    Field plan = PlanField("Plan  :", "PlanType <> 'A' and PlanInternalNo not in (113, 135, 114, 27, 271, 272, 95)");
+    plan.only = If{IsByPlan};
+    const Field coverOption = OptionField("Cancer Cover Option :", ListTraits::IllnessStages);
+    const Fields sums{{"1.", "sum1", noAmount}, {"2.", "sum2", noAmount}, {"3.", "sum3", noAmount, If{[](Row s) { return s.Int("plan") != twoSumsPlan; }}}};
+    return {.name = "Ready Reckoner",
+            .caption = "Ready Reckoner",
+            .newRow = [](Row settings) { settings["age"] = QVariant(); },
+            .rules = {{{"plan"}, FollowPlan}},
+            .pages = {{"Main",
+                       {{"", "kind", Radio, Codes{{"Plan + Age Wise", "P"}, {"Age + Term Wise", "A"}}, Start{"P"}},
+                        plan,
+                        {"Age :", "age", Start{0}, If{std::not_fn(IsByPlan)}},
+                        {"Gender :", "sex", codes::sexes, *coverOption.only},
+                        OptionField("Survival Benefit Option :", ListTraits::OptionsCompared),
+                        coverOption,
+                        {"Ready Reckoner for Sum Assured :", "", sums},
+                        {"Dot Matrix Printing", "dotMatrix", Start{false}}}}},
+            .report = Make};
+}
+
+}

@@ -1,0 +1,36 @@
+#include "fixtures/EveryLine.h"
+#include "presentations/OfferBook.h"
+#include "presentations/newsletter/AllSections.h"
+#include "presentations/newsletter/Settings.h"
+
+using namespace presentations;
+
+TEST(NewsletterOfEveryPlan, HasNoEmptySectionAndNoPremiumOfNothing)
+{
+    const ClockAt today(QDate(2026, 12, 26));
+    TestDatabase db(Engine::BuiltIn);
+    sample::LoadTariffOfEveryPlan(*db);
+    const auto load = [](Row settings) {
+        if (!settings.Has("record")) return Offer();
+        return Offer{"1", "One Plan", Today(), {{sample::LineOf(*plans::FindPlan(settings.Int("record")), Today()).value(), 30}}};
+    };
+    OpenReport open(NewsletterSettings({Kind::SpecificPlan, "Test", "Test", {{"", "record", entity::Start{0}}}, {}, load, ""}), allSections);
+    const std::map<int, QString> ownSections{{114, "srpPlan114"},           {121, "srpPlan121"},    {834, "srpJeevanTarun"},
+                                             {905, "srpCancerCoverOption"}, {904, "srpHealthPlus"}, {89, "srpJointPremiumRiskLoan"},
+                                             {835, "srpFund"},              {805, "srpFund"},       {189, "srpAnnuityPeriod"}};
+    for (const plans::TDMPlan* plan : sample::EveryPlan()) {
+        const int number = plan->traits.planNo;
+        SCOPED_TRACE(number);
+        const print::Report report = open.Set({{"record", number}}).Make();
+        for (const print::Block& section : report.body)
+            for (const print::Sheet* table : TablesIn(section.blocks)) EXPECT_FALSE(table->rows.empty()) << section.name.toStdString();
+        EXPECT_NE(PrintedColumn(report.body, "Premium").value(0), "");
+        EXPECT_NE(PrintedColumn(report.body, "Annual Premium").value(0), "");
+        if (!ownSections.contains(number)) continue;
+        EXPECT_THAT(SectionsOf(report), testing::Contains(ownSections.at(number)));
+        print::Report own = report;
+        own.cover = {};
+        std::erase_if(own.body, [&](const print::Block& section) { return section.name != ownSections.at(number); });
+        KeepPages(own, "newsletter-plan-" + QString::number(number));
+    }
+}

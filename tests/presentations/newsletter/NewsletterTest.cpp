@@ -1,0 +1,136 @@
+#include "presentations/newsletter/Newsletter.h"
+#include "lines/Riders.h"
+#include "platform/data/Show.h"
+#include "platform/system/Settings.h"
+#include "platform/system/Tr.h"
+#include "presentations/OfferBook.h"
+#include "presentations/newsletter/AllSections.h"
+
+using namespace presentations;
+using testing::ElementsAre;
+
+class Newsletter : public OfferBook {};
+BOTH_ENGINES(Newsletter);
+
+TEST_P(Newsletter, OpensWithTheUsualSectionsOfAQuotation)
+{
+    const lines::PlanLine endowment = Endowment(), moneyBack = MoneyBack();
+    OpenReport open(MultiPlanPresentation(), {{"record", Quote({endowment, moneyBack})}});
+    EXPECT_EQ(open.Settings().Date("reportUpto"), QDate(2046, 12, 26));
+    const print::Report report = open.Make();
+    KeepPages(report, "newsletter-usual");
+    EXPECT_THAT(SectionsOf(report), ElementsAre("srpHighLight", "srpPresentationDetail", "srpPremiumRiskLoan", "srpReturnCalender", "srpOtherPremiums",
+                                                "srpBackDating", "srpSummary", "srpMedicalReport"));
+    const auto shown = [](Money amount) { return FormatAmount("#,0", amount); };
+    EXPECT_THAT(PrintedColumn(report.body, "Maturity Amount"), ElementsAre(shown(endowment.MaturityAmount), shown(moneyBack.MaturityAmount)));
+    EXPECT_EQ(PrintedColumn(report.body, "Returns From LIC").last(), shown(endowment.MaturityAmount + moneyBack.MaturityAmount));
+    EXPECT_EQ(PrintedColumn(report.body, "Tax Saved").first(), shown((endowment.Premium + moneyBack.Premium) * 0.3));
+
+    EXPECT_THAT(SectionsOf(open.Set({{"PrintOnLastPage", true}, {"style", "N4"}}).Make()),
+                ElementsAre("srpPremiumRiskLoan", "srpReturnCalender", "srpSummary", "srpMedicalReport", "srpPresentationDetail", "srpOtherPremiums",
+                            "srpBackDating", "srpHighLight"));
+}
+
+TEST_P(Newsletter, AllStylesAndLanguagesGiveTheSameFigures)
+{
+    lines::PlanLine endowment = Endowment(), fund = UnitLinked();
+    endowment.ClassType = 2;
+    endowment.InstallmentPeriod = 5;
+    endowment.Riders = {*lines::LargestRider(endowment, client, 11)};
+    fund.AnnualReturn2 = 4, fund.AnnualReturn3 = 10;
+    OpenReport open(MultiPlanPresentation(), {{"record", Quote({lines::Priced(endowment), MoneyBack(), fund})}});
+    const auto figures = [](const print::Report& report) {
+        QStringList all;
+        for (const print::Sheet* table : TablesIn(report.body))
+            for (const auto& row : table->rows)
+                for (const print::Cell& cell : row)
+                    if (cell.value.typeId() != QMetaType::QString) all << print::ShownText(cell.value, {});
+        return all;
+    };
+    const QStringList usual = figures(open.Set(allSections).Make());
+    EXPECT_GT(usual.size(), 2'000);
+    const char* languages[] = {"ENG", "MAR", "HIN", "GUJ"};
+    for (int style = 1; style <= 7; ++style) {
+        const QString code = 'N' + QString::number(style);
+        const print::Report report = open.Set({{"style", code}, {"language", languages[(style + 2) % 4]}, {"TransparentData", style > 5}}).Make();
+        EXPECT_EQ(figures(report), usual) << style;
+        if (GetParam() == Engine::BuiltIn) KeepPages(report, "newsletter-" + code);
+    }
+    KeepPages(open.Set({{"EmployerEmployeeIncomeTaxRule", true}, {"language", "ENG"}, {"LetterHeadEveryPage", true}}).Make(), "newsletter-NE");
+    EXPECT_EQ(LanguageCode(), "ENG");
+}
+
+TEST_P(Newsletter, OnePlanIsChosenAmongTheLinesOfItsQuotation)
+{
+    const int quotation = Quote({Endowment(), MoneyBack()});
+    OpenReport open(SpecificPlanPresentation());
+    EXPECT_EQ(Refusal([&] { open.Make(); }), "Please select a  Plan No");
+    EXPECT_THAT(PrintedColumn(open.Set({{"quotation", quotation}}).Make().body, "Plan"), ElementsAre("814"));
+
+    OpenReport named(SpecificPlanPresentation(), {{"record", KeyOf(quotation, 1)}});
+    EXPECT_EQ(named.Settings().Int("quotation"), quotation);
+    EXPECT_EQ(named.Settings().Text("title"), "New Money Back Plan 20 Years Presentation");
+    EXPECT_THAT(PrintedColumn(named.Make().body, "Plan"), ElementsAre("820"));
+    EXPECT_THAT(PrintedColumn(open.Make().body, "Plan"), ElementsAre("814"));
+}
+
+TEST_P(Newsletter, APensionRunsToTheAgeChosen)
+{
+    OpenReport open(MultiPlanPresentation(), {{"record", Quote({Priced(818, 25, 25, 10'00'000)})}});
+    EXPECT_EQ(PrintedColumn(open.Make().body, "Age").last(), "100");
+    const print::Report report = open.Set({{"maturityAge", 75}}).Make();
+    EXPECT_EQ(PrintedColumn(report.body, "Age").last(), "75");
+    KeepPages(report, "newsletter-pension");
+}
+
+TEST_P(Newsletter, AGroupNamesItsHoldersAndCountsTheirPoliciesOnce)
+{
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 9'000}, {"Type", "POL"}, {"Date", QDate(2020, 12, 26)}});
+    Put(*db, "PolicyProposal", {{"PolicyPropInternalNo", 9'000}, {"HolderInternalNo", wife}, {"PlanInternalNo", 814}, {"Term", 16}, {"PremiumPayiTerm", 16},
+                                {"Mode", "Y"}, {"SumAssured", 2'00'000}, {"Premium", 12'500}});
+    const int own = Quote({Endowment()}), hers = Quote({Priced(814, 15, 15, 3'00'000, wife), Priced(820, 20, 15, 2'00'000, wife)});
+    OpenReport open(GroupPresentationReport(), {{"record", QString("%1,%2,%3").arg(KeyOf(own)).arg(KeyOf(hers)).arg(KeyOf(hers, 1))}});
+    KeepPages(open.Make(), "newsletter-group");
+    const print::Report report = open.Set({{"IncludePreviousPolicy", true}}).Make();
+    EXPECT_THAT(PrintedColumn(report.body, "Holder Name"), ElementsAre("Ramesh Patil", "Sunita Patil", "Sunita Patil", "Sunita Patil"));
+    EXPECT_EQ(PrintedColumn(report.body, "Annual Premium").first(), "13,062");    // Her policy alone, with the tax of 2020.
+    EXPECT_EQ(PrintedColumn(report.body, "Beneficiary").mid(26), QStringList({"Ramesh Patil", "Sunita Patil"}));
+
+    Put(*db, "Maturity", {{"MaturityInternalNo", 9'001}, {"PolicyPropInternalNo", 9'000}, {"MaturityType", "SU"}});
+    EXPECT_EQ(PrintedColumn(open.Make().body, "Holder Name").size(), 3);
+}
+
+TEST_P(Newsletter, OptionsFollowEachOtherAndAreKept)
+{
+    const int quotation = Quote({Endowment()});
+    OpenReport open(MultiPlanPresentation(), {{"record", quotation}, {"srpBreakevenInterest", true}, {"TakeLoanWhenAvailable", true}});
+    open.Set({{"CashInHand", false}, {"TotalLoanList", false}, {"ExcludeServiceTax", true}, {"loanRate", 12}, {"AutoConfirm", true}});
+    const print::Report report = open.Make();
+    EXPECT_FALSE(PrintedColumn(report.body, "*Surrender Value").isEmpty() || PrintedColumn(report.body, "*Total Loan Available").isEmpty());
+    EXPECT_TRUE(IsShowPresentationOnSave());
+
+    OpenReport later(MultiPlanPresentation(), {{"record", quotation}});
+    for (const auto& [option, on] : {std::pair{"Loan", true}, {"TakeLoanWhenAvailable", true}, {"LoanSatisfyPremium", false}, {"ExcludeServiceTax", false},
+                                     {"srpReturnReinvestment", false}, {"srpLoanReinvestment", true}})
+        EXPECT_EQ(later.Settings().Bit(option), on) << option;
+    EXPECT_EQ(later.Settings().Amount("loanRate"), Money(12));
+    later.Set({{"srpBreakevenInterest", false}});
+    EXPECT_FALSE(later.Settings().Bit("Survival") || later.Settings().Bit("TakeLoanWhenAvailable"));
+}
+
+TEST_P(Newsletter, EditTableCopiesRemarksAndCountsTheNomineesAges)
+{
+    const print::Report report = OpenReport(MultiPlanPresentation(), {{"record", Quote({MoneyBack()})}, {"srpRiskCoverWithCashFlow", true}}).Make();
+    desk.user = [](EntityModule& dialog) {
+        dialog.Set("Years").At(9)["ShortRemark"] = "College";
+        dialog.Set("Years").At(5)["ChildAge"] = 3;
+        return true;
+    };
+    const print::Report edited = *report.editTable(desk);
+    QStringList remarks(21);
+    remarks[9] = remarks[10] = remarks[15] = remarks[20] = "College";
+    EXPECT_EQ(PrintedColumn(edited.body, "Remark"), remarks);
+    EXPECT_THAT(PrintedColumn(edited.body, "Nominee").mid(1, 6), ElementsAre("0", "0", "1", "2", "3", "4"));
+    desk.user = [](EntityModule&) { return false; };
+    EXPECT_FALSE(edited.editTable(desk));
+}

@@ -1,0 +1,89 @@
+#include "presentations/newsletter/TopUps.h"
+#include "presentations/OfferBook.h"
+#include "presentations/newsletter/Newsletter.h"
+
+using namespace presentations;
+using testing::ElementsAre;
+
+class TopUps : public OfferBook {
+protected:
+    QStringList Stored()
+    {
+        QStringList rows;
+        RecordSet stored(*db, "select * from QuotationTopup order by QuotationDetailInternalNo, Date");
+        stored.Open();
+        for (const Row& row : stored.Rows()) rows << row.Date("Date").toString("MM/yyyy ") + row.Amount("Withdrawal").ToText();
+        return rows;
+    }
+};
+BOTH_ENGINES(TopUps);
+
+TEST_P(TopUps, WithdrawalsAreCutBackCopiedAndStoredForTheirLineOnly)
+{
+    lines::PlanLine shown = UnitLinked(), other = UnitLinked();
+    shown.Withdrawals = {{{2034, 3, 1}, 7'000}, {{2035, 12, 26}, 8'000}};
+    other.Withdrawals = {{{2036, 12, 26}, 9'000}};
+    const int quotation = Quote({shown, other});
+    OpenReport open(SpecificPlanPresentation(), {{"record", KeyOf(quotation)}});
+    desk.user = [&](EntityModule& dialog) {
+        RecordSet& rows = dialog.Set("tblTopup");
+        EXPECT_EQ(rows.Count(), 15);
+        EXPECT_EQ(rows.At(9).Amount("WithDrawl"), Money(8'000));
+        rows.At(13)["WithDrawl"] = 20'000;
+        dialog.Set().Current()["chbCopyTopup"] = false;
+        rows.At(9)["WithDrawl"] = 0;
+        rows.At(2)["WithDrawl"] = 20'000;    // Nothing can be withdrawn in the first five years.
+        EXPECT_FALSE(rows.At(2).Has("WithDrawl"));
+        rows.At(3)["Topup"] = 50'000;
+        EXPECT_FALSE(rows.At(3).Has("Topup"));
+        return true;
+    };
+    open.Press("Topup && Withdrawal...", desk);
+    EXPECT_THAT(answers.said, testing::Contains("Total Topup allowed is 0.00 and you have entered is 50000.00"));
+    EXPECT_EQ(Stored().size(), 3);
+    EXPECT_THAT(PrintedColumn(open.Make().body, "Returns From LIC").mid(8, 7), ElementsAre("7,000", "", "", "", "", "20,000", "20,000"));
+    EXPECT_THAT(Stored(), ElementsAre("03/2034 7000", "12/2039 20000", "12/2040 20000", "12/2036 9000"));
+}
+
+TEST_P(TopUps, PremiumsArePaidFromWithdrawals)
+{
+    TopUpSchedule schedule({{UnitLinked()}, {Endowment()}});
+    schedule.WithdrawPremiums(8);
+    for (const TopUpSchedule::Entry& entry : schedule.Entries())
+        EXPECT_EQ(entry.WithDrawl, entry.line == 0 && entry.Date.year() >= 2033 ? Money(50'000) : Money()) << entry.Date.year();
+}
+
+TEST_P(TopUps, LeastWithdrawalThatLowersThePremium)
+{
+    const lines::PlanLine line = Priced(165, 25, 25, 10'00'000);
+    TopUpSchedule schedule({{line}});
+    schedule.SetPremiumReduction(12, 6'000, false);
+    const TopUpSchedule::Entry entry = schedule.Entries()[12];
+    ASSERT_GT(entry.WithDrawl, Money());
+    EXPECT_GE(entry.WithDrawlPremium, Money(6'000));
+
+    const auto premiumAfter = [&](Money withdrawal) {
+        illustration::Line taken{line};
+        taken.Withdrawals = {{entry.Date, withdrawal}};
+        const auto years = illustration::Illustrate({taken}, {.ExcludeServiceTax = true}).Years;
+        EXPECT_EQ(years[11].AnnualPremium, line.Premium);
+        EXPECT_EQ(years[12].LicReturn, withdrawal);
+        return years[13].AnnualPremium;
+    };
+    EXPECT_EQ(premiumAfter(entry.WithDrawl), line.Premium - entry.WithDrawlPremium);
+    EXPECT_GT(premiumAfter(entry.WithDrawl * 0.97), line.Premium - 6'000);
+}
+
+TEST_P(TopUps, LineDetailsChangeThePresentationButNotTheQuotation)
+{
+    const int quotation = Quote({Endowment()});
+    OpenReport open(MultiPlanPresentation(), {{"record", quotation}});
+    desk.user = [&](EntityModule& dialog) {
+        EXPECT_EQ(Refusal([&] { dialog.Set("tblPlan").At(0)["SurrenderAtAge"] = 70; }), "The age must lie within the term");
+        dialog.Set("tblPlan").At(0)["SurrenderAtAge"] = 45;
+        return true;
+    };
+    open.Press("Quotation Detail...", desk);
+    EXPECT_EQ(PrintedColumn(open.Make().body, "Age").last(), "45");
+    EXPECT_EQ(PrintedColumn(OpenReport(MultiPlanPresentation(), {{"record", quotation}}).Make().body, "Age").last(), "55");
+}

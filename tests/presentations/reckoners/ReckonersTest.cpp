@@ -1,0 +1,155 @@
+#include "presentations/reckoners/Reckoners.h"
+#include "core/Amounts.h"
+#include "lines/Riders.h"
+#include "platform/data/Show.h"
+#include "presentations/OfferBook.h"
+#include "quotations/Keyman.h"
+#include <cmath>
+
+using namespace presentations;
+using testing::ElementsAre;
+
+class Reckoners : public OfferBook {
+protected:
+    static QString Shown(Money amount) { return FormatAmount("#,0", amount); }
+    static Money Read(const QString& printed) { return ParseAmount(printed).value(); }
+    static print::Blocks Made(const OpenReport& open, const QString& name)
+    {
+        const print::Report report = open.Make();
+        KeepPages(report, "reckoner-" + name);
+        return report.body;
+    }
+};
+BOTH_ENGINES(Reckoners);
+
+TEST_P(Reckoners, RefuseWhatTheyCannotTabulate)
+{
+    const Values person{{"plan", 814}, {"holder", client}, {"sum", 2'00'000}};
+    const struct {
+        Entity report;
+        Values first, then;
+        const char* message;
+    } cases[] = {
+        {ReadyReckoner(), {}, {}, "Please select a Plan"},
+        {ReadyReckoner(), {{"plan", 814}}, {}, "At least one Sum Assured should be entered"},
+        {ReadyReckoner(), {{"plan", 814}}, {{"sum2", 50'000}}, "Minimum Sum Assured required for this plan is 100000"},
+        {ReadyReckoner(), {{"plan", 814}}, {{"sum3", 1'02'000}}, "Sum Assured should be a multiple of 5000"},
+        {ReadyReckoner(), {{"plan", 905}}, {{"sum1", 10'00'000}}, "Invalid Gender"},
+        {SummarisedReadyReckoner(), {}, {{"holder", client}}, "Select a Plan"},
+        {SummarisedReadyReckoner(), person, {{"holder", child}}, "Minumum age allowed for this plan is 8"},
+        {SummarisedReadyReckoner(), person, {{"accident", 3'00'000}}, "Accident Amount Can't be greater than 200000.00"},
+        {VarishtaPensionReckoner(), {}, {{"from", 63'959}}, "Invalid Starting Amt"},
+        {VarishtaPensionReckoner(), {}, {{"to", 6'66'666}}, "Invalid Ending Amt"},
+        {VarishtaPensionReckoner(), {}, {{"step", 0}}, "Increment must be greater than 0"},
+        {JeevanVriddhiReckoner(), {{"plan", 813}}, {{"maturitySum", 62'500}}, "Maturity SA must be multiple of 5,000"},
+        {JeevanVriddhiReckoner(), {{"plan", 813}}, {{"maturitySum", 55'000}}, "Maturity SA must be >= 60,000"},
+        {JeevanVriddhiReckoner(), {{"plan", 808}}, {{"premium", 50'000}, {"loyalty", 20}}, "Please Enter Loyalty Based On"},
+        {BestSuitablePlan(), {{"holder", client}}, {{"mode", "Y"}}, "Maximum Term should be entered"},
+        {ProductReturnPresentation(), {}, {}, "Please, Select Presentation No"},
+        {KeymanPresentation(), {}, {}, "Please, Select Presentation No"}};
+    for (const auto& [report, first, then, message] : cases) {
+        OpenReport open(report, first);
+        EXPECT_EQ(Refusal([&, &then = then] { open.Set(then).Make(); }), message);
+    }
+}
+
+TEST_P(Reckoners, ReadyReckonerHasThePremiumsOfQuotations)
+{
+    OpenReport open(ReadyReckoner(), {{"kind", "A"}, {"age", 35}, {"sum1", 10'00'000}, {"sum2", 20'000}});
+    const print::Blocks byAge = Made(open, "by-age");
+    const qsizetype row = PrintedColumn(byAge, "Pl/PPT").indexOf("814/20");
+    EXPECT_EQ(PrintedColumn(byAge, "YLY|10,00,000").value(row), Shown(Endowment().Premium));
+    EXPECT_EQ(PrintedColumn(byAge, "QLY|10,00,000").value(row), Shown(Priced(814, 20, 20, 10'00'000, client, 0, "Q").Premium));
+    EXPECT_TRUE(PrintedColumn(byAge, "YLY|20,000").value(row).startsWith('x'));
+
+    open.Set({{"kind", "P"}, {"plan", 820}, {"sum1", 5'00'000}, {"sum2", 2'00'000}, {"sum3", 1'00'000}});
+    EXPECT_THAT(PrintedColumn(Made(open, "by-plan"), "YLY|5,00,000"), testing::Contains(Shown(MoneyBack().Premium)));
+    EXPECT_FALSE(PrintedColumn(Made(open.Set({{"plan", 817}}), "single"), "5,00,000").isEmpty());
+    open.Set({{"plan", 905}, {"sum1", 10'00'000}, {"sum2", 0}, {"sum3", 0}});
+    EXPECT_NE(PrintedColumn(open.Set({{"sex", "F"}}).Make().body, "TP"), PrintedColumn(OpenReport(ReadyReckoner(), {{"plan", 905}, {"sum1", 10'00'000}, {"sex", "M"}}).Make().body, "TP"));
+}
+
+TEST_P(Reckoners, SummarisedReckonerHasEveryTermOfOnePerson)
+{
+    const lines::PlanLine line = Endowment();
+    const print::Blocks body = Made(OpenReport(SummarisedReadyReckoner(), {{"plan", 814}, {"holder", client}, {"sum", 10'00'000}, {"yield", true}}), "summarised");
+    const QStringList terms = PrintedColumn(body, "Term");
+    EXPECT_EQ(terms.first() + ' ' + terms.last(), "35 12");
+    const auto of = [&](const char* column) { return Read(PrintedColumn(body, column).at(terms.indexOf("20"))); };
+    EXPECT_EQ(of("Premium Amount|YLY"), line.Premium);
+    EXPECT_EQ(of("Premium Paid|HLY"), of("Premium Amount|HLY") * 40);
+    EXPECT_EQ(of("Maturity Amt"), line.MaturityAmount);
+    EXPECT_EQ(of("Bonus") + of("F.A.B") + 10'00'000, line.MaturityAmount);
+    const double growth = 1 + of("Yield").ToDouble() / 100;
+    EXPECT_NEAR(line.Premium.ToDouble() * growth * (std::pow(growth, 20) - 1) / (growth - 1) / line.MaturityAmount.ToDouble(), 1, 0.002);
+}
+
+TEST_P(Reckoners, SinglePremiumTables)
+{
+    const print::Blocks pensions = Made(OpenReport(VarishtaPensionReckoner()), "pension");
+    EXPECT_EQ(PrintedColumn(pensions, "Mly").first(), "0");    // Below 500.
+    EXPECT_NEAR(Read(PrintedColumn(pensions, "Yly").first()).ToDouble(), 6'004, 1);
+
+    OpenReport open(JeevanVriddhiReckoner(), {{"plan", 813}, {"maturitySum", 1'00'000}, {"loyalty", 100}, {"basis", "M"}});
+    EXPECT_TRUE(open.Make().name.contains(plans::PlanRow(813).PlanName));
+    const print::Blocks body = Made(open, "investment");
+    const auto first = [&](const char* column) { return Read(PrintedColumn(body, column).first()).ToDouble(); };
+    EXPECT_NEAR(first("Maturity"), 1'00'000, 100);
+    EXPECT_NEAR(first("Premium*") * std::pow(1 + first("IRR|With Loyalty") / 100, 10) / first("Total"), 1, 0.001);
+}
+
+TEST_P(Reckoners, BestSuitablePlanStaysWithinTheBudget)
+{
+    OpenReport open(BestSuitablePlan(), {{"holder", client}, {"mode", "Y"}, {"term", 20}, {"premium", 50'000}, {"slab", 30.6}, {"best", 0}});
+    const print::Blocks body = Made(open, "best");
+    const QStringList plans = PrintedColumn(body, "P/T/PPT"), premiums = PrintedColumn(body, "Premium");
+    ASSERT_GT(plans.size(), 3);
+    for (const QString& premium : premiums) EXPECT_LE(Read(premium), Money(50'000));
+    const Money sum = Read(PrintedColumn(body, "Sum Assured").at(plans.indexOf("814/20/20")));
+    EXPECT_GT(Priced(814, 20, 20, sum + 5'000).Premium, Money(50'000));
+    QStringList yields = PrintedColumn(body, "Yield(Tax Benefit)");
+    yields.removeAll("");
+    EXPECT_TRUE(std::ranges::is_sorted(yields, std::greater(), Read));
+
+    open.Set({{"sum", 10'00'000}, {"plans", "814"}, {"best", -1}});
+    EXPECT_THAT(PrintedColumn(open.Make().body, "Premium"), ElementsAre(Shown(Endowment().Premium)));
+    EXPECT_TRUE(print::IsEmpty(open.Set({{"term", 40}}).Make()));
+}
+
+TEST_P(Reckoners, SheetsOfAQuotation)
+{
+    lines::PlanLine covered = Endowment();
+    covered.Riders = {*lines::LargestRider(covered, client, 11)};
+    const lines::PlanLine quarterly = Priced(820, 20, 15, 5'00'000, client, 0, "Q");
+    const int quotation = Quote({lines::Priced(covered), quarterly});
+    const print::Blocks annexure = Made(OpenReport(ProposalAnnexure(), {{"record", quotation}}), "annexure");
+    EXPECT_EQ(annexure[0].text, "Annexure for proposal of Ramesh Patil");
+    EXPECT_THAT(PrintedColumn(annexure, "Term Assurance Rider Sum Assured"), ElementsAre(Shown(covered.Riders[0].RiderSumAssured), "0"));
+
+    const print::Blocks returns = Made(OpenReport(ProductReturnPresentation(), {{"record", quotation}}), "returns");
+    EXPECT_THAT(PrintedColumn(returns, "Total Premium"), ElementsAre(Shown(quarterly.Premium * 60)));
+    const double growth = 1 + Read(PrintedColumn(returns, "Yield (%)").first()).ToDouble() / 100;
+    const double grown = 4 * quarterly.Premium.ToDouble() * std::pow(growth, 6) * (std::pow(growth, 15) - 1) / (growth - 1);
+    EXPECT_NEAR(grown / (quarterly.MaturityAmount + 3'00'000).ToDouble(), 1, 0.002);
+}
+
+TEST_P(Reckoners, KeymanPaysCompanyTax)
+{
+    const lines::PlanLine line = Endowment();
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 9'000}, {"Date", Today()}});
+    Put(*db, "KeymanQuotation",
+        {{"KeymanQuotationInternalNo", 9'000}, {"HolderInternalNo", client}, {"HolderDesignation", "Works Manager"}, {"CompanyName", "Godavari Castings Ltd."},
+         {"CorporateIncomeTaxSlab", 25}, {"CommencementDate", Today()}, {"PlanInternalNo", 814}, {"Term", 20}, {"PremiumPayiTerm", 20},
+         {"SumAssured", 10'00'000}, {"Mode", "Y"}, {"Premium", 48'000}});
+    OpenReport open(KeymanPresentation(), {{"record", 9'000}});
+    EXPECT_THAT(SectionsOf(open.Make()), ElementsAre("srpIntroduction", "srpPresentationDetail", "srpPremiumRiskLoan", "MaturityBreakup"));
+    open.Set({{"loanRate", 14}, {"reinvestmentRate", 7}, {"AnnexureD", true}, {"DraftResolution", true}, {"description", QByteArray("Why insure a key person?")}});
+    const print::Blocks body = Made(open, "keyman");
+    EXPECT_THAT(SectionsOf(open.Make()).mid(4), ElementsAre("srpLoanReinvestment", "DraftResolution", "AnnexureD"));
+    EXPECT_EQ(PrintedColumn(body, "Tax Saved").first(), "12,000");
+    const QStringList summary = PrintedColumn(body, "Amount");
+    EXPECT_EQ(Read(summary[2]), line.MaturityAmount * 0.75);
+    const double growth = 1 + Read(summary[3].chopped(2)).ToDouble() / 100;
+    EXPECT_NEAR(36'000 * growth * (std::pow(growth, 20) - 1) / (growth - 1) / Read(summary[2]).ToDouble(), 1, 0.001);
+    EXPECT_EQ(OpenReport(KeymanPresentation()).Settings().Value("description").toByteArray(), "Why insure a key person?");
+}
