@@ -19,7 +19,7 @@ bool IsJointLife(const Content& content)
     return content.kind == Kind::SpecificPlan && AnyLine(content, [](const LineRow& line) { return line.plan->Row().JointLife; });
 }
 
-// The table has room for two of these.
+// The table has room for two of these, and for the beneficiary.
 std::vector<Column<Y>> OptionalColumns(const Content& content)
 {
     const auto offersLumpSum = [](const LineRow& line) { return line.plan->traits.extraTable == plans::ListTraits::LumpSumOption; };
@@ -34,7 +34,7 @@ std::vector<Column<Y>> OptionalColumns(const Content& content)
                                                          {"SurrenderValueAfterTax", Rupees<Y>("Surrender Value After Tax", &Y::SurrenderValueAfterTax)}};
     std::vector<Column<Y>> columns{Rupees<Y>("Returns From LIC", &Y::LicReturn, Summed)};
     for (const auto& [option, column] : offered)
-        if (content.Has(option) && columns.size() < 3) columns.push_back(column);
+        if (content.Has(option) && (columns.size() < 3 || option == QString("GoalName"))) columns.push_back(column);
     return columns;
 }
 

@@ -71,7 +71,7 @@ TEST_P(TopUps, LeastWithdrawalThatLowersThePremium)
         return years[13].AnnualPremium;
     };
     EXPECT_EQ(premiumAfter(entry.WithDrawl), line.Premium - entry.WithDrawlPremium);
-    EXPECT_GT(premiumAfter(entry.WithDrawl * 0.97), line.Premium - 6'000);
+    EXPECT_GT(premiumAfter(entry.WithDrawl * 0.95), line.Premium - 6'000);    // The sum falls in steps; this is one step less.
 }
 
 TEST_P(TopUps, LineDetailsChangeThePresentationButNotTheQuotation)
