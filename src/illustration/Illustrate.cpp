@@ -112,7 +112,8 @@ int SetEnd(Illustration& result, const Options& options)
     int last = end.isValid() ? GetAgeOnDate(true, result.StartDate, end) : 0;
     for (const LineRow& line : result.Lines) {
         const int instalments = options.MaturityInstallment ? line.InstallmentPeriod - 1 : 0;
-        const bool endsWithReport = options.StopsAtReportUpto || line.ShownTerm < line.Term || (end.isValid() && IsLifelong(line) && !line.IsPrevious);
+        const bool endsWithReport =
+            options.StopsAtReportUpto || line.ShownTerm < line.Term || (end.isValid() && IsLifelong(line) && !line.IsPrevious);
         const int cover = endsWithReport ? 0 : line.plan->GetExtendedCoverYears(line);
         last = std::max(last, line.FirstRow + line.ShownTerm + std::max({0, instalments, cover}));
     }

@@ -11,6 +11,8 @@ void AddPresentationScreens(Screens& screens)
     screens.AddReport(family::PolicyPresentation());
     goals::AddGoalScreens(screens);
     using namespace presentations;
-    for (const auto report : {SpecificPlanPresentation, MultiPlanPresentation, GroupPresentationReport, KeymanPresentation, BestSuitablePlan, ProductReturnPresentation, ProposalAnnexure, ReadyReckoner, SummarisedReadyReckoner, VarishtaPensionReckoner, JeevanVriddhiReckoner})
+    for (const auto report :
+         {SpecificPlanPresentation, MultiPlanPresentation, GroupPresentationReport, KeymanPresentation, BestSuitablePlan, ProductReturnPresentation,
+          ProposalAnnexure, ReadyReckoner, SummarisedReadyReckoner, VarishtaPensionReckoner, JeevanVriddhiReckoner})
         screens.AddReport(report());
 }

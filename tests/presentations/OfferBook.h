@@ -74,7 +74,8 @@ class OfferBook : public QuotationBook {
 protected:
     OfferBook()
     {
-        QFile::remove(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/Korvell/Trivenska.conf");    // What a test has ticked is kept there.
+        QFile::remove(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) +
+                      "/Korvell/Trivenska.conf");    // What a test has ticked is kept there.
         LoadRates();
         db->Run("update LetterHead set Name = 'S. V. Kulkarni', SubHeading = 'Insurance Advisor', Address1 = '14, Sharanpur Road, Nashik 422002'");
         db->Run("update Address set Add1 = '7, Gangapur Road', City = 'Nashik', Zip = '422013' where AddressInternalNo = 9001");
@@ -82,7 +83,8 @@ protected:
 
     static lines::PlanLine Priced(int plan, int term, int ppt, Money sum, int holder = client, Money premium = 0, const QString& mode = "Y")
     {
-        lines::PlanLine line{{{.HolderInternalNo = holder, .ProposerInternalNo = client, .DOC = Today(), .Term = term, .PremiumPayingTerm = ppt, .Mode = mode}}};
+        lines::PlanLine line{
+            {{.HolderInternalNo = holder, .ProposerInternalNo = client, .DOC = Today(), .Term = term, .PremiumPayingTerm = ppt, .Mode = mode}}};
         plans::LoadLives(line);
         lines::ChoosePlan(line, plan);
         lines::SetSum(line, sum);

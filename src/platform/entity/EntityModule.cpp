@@ -159,12 +159,12 @@ void EntityModule::MakeSettings()
             add(part, f.fields);
             if (f.column.isEmpty() || part.set->ColumnIndex(f.column) >= 0) continue;
             const int start = f.start.typeId();
-            Type type = start == QMetaType::Bool        ? Type::Bit
-                        : start == QMetaType::QDate     ? Type::Date
-                        : start == QMetaType::Int       ? Type::Int
+            Type type = start == QMetaType::Bool         ? Type::Bit
+                        : start == QMetaType::QDate      ? Type::Date
+                        : start == QMetaType::Int        ? Type::Int
                         : start == QMetaType::QByteArray ? Type::Blob
-                        : start == qMetaTypeId<Money>() ? Type::Money
-                                                        : Type::Text;
+                        : start == qMetaTypeId<Money>()  ? Type::Money
+                                                         : Type::Text;
             if (&part != main && !f.start.isValid()) Schema::Get().TypeOf(f.column, type);
             part.set->AddColumn(f.column, type, f.start);
         }

@@ -168,7 +168,8 @@ Block Client(const Design& design, const CoverTexts& texts)
 Block Agent(const Design& design, const CoverTexts& texts)
 {
     if (!design.band.isValid()) return {.blocks = {reports::LetterheadBlock(Db())}, .place = {12.7, 12.7, 184.6, 0}};
-    const QString address = Db().Value("select Address1 from LetterHead where LetterHeadInternalNo = :key", {{"key", GetDefaultLetterHead()}}).toString();
+    const QString address =
+        Db().Value("select Address1 from LetterHead where LetterHeadInternalNo = :key", {{"key", GetDefaultLetterHead()}}).toString();
     const QString number = texts.number.isEmpty() ? QString() : Tr("Presentation No :") + ' ' + texts.number;
     return {.blocks = {{.blocks = {Words(reports::LetterheadName(Db()), 13, true, design.bandInk),
                                    Words(address.trimmed().replace(QRegularExpression(",?\\s*\\n"), ", "), 8.5, false, design.bandInk)},
@@ -197,8 +198,9 @@ Blocks Cover(const QString& style, const CoverTexts& texts)
     const QColor& accent = ThemeOf(style).accent;
     Block title = Words(texts.title, texts.title.size() > 44 ? 22 : 28, true, design.titleInk, design.align);
     title.place = design.title;
-    const QRectF introduction = texts.highlights.isEmpty() && design.introduction.width() > 0 ? design.introduction.adjusted(0, 0, design.highlights.width(), 0)
-                                                                                              : design.introduction;
+    const QRectF introduction = texts.highlights.isEmpty() && design.introduction.width() > 0
+                                    ? design.introduction.adjusted(0, 0, design.highlights.width(), 0)
+                                    : design.introduction;
     return {{.name = "Cover",
              .blocks = {Background(design), title, Client(design, texts), Headed(texts.introductionName, texts.introduction, accent, introduction),
                         Headed(Tr("Highlights"), texts.highlights, accent, design.highlights), Agent(design, texts)}}};

@@ -7,8 +7,9 @@ namespace presentations {
 
 Field QuotationNumber(const QString& column, bool mayEdit)
 {
-    Field number{"Presentation No :", column, Start{0},
-                 Pick{"Quotation", mayEdit ? "The Quotation No " : "", R"(select q.QuotationInternalNo, q.QuotationNo || '  ' || m.Name as Name, t.Date
+    Field number{
+        "Presentation No :", column, Start{0},
+        Pick{"Quotation", mayEdit ? "The Quotation No " : "", R"(select q.QuotationInternalNo, q.QuotationNo || '  ' || m.Name as Name, t.Date
                      from Quotation as q join InsuranceTransaction as t on t.TransactionInternalNo = q.QuotationInternalNo
                      join Member as m on m.MemberInternalNo = q.HolderInternalNo order by q.QuotationNo)"}};
     if (mayEdit) number.traits.insert(Link);

@@ -25,7 +25,7 @@ const Theme& ThemeOf(const QString& style)
     static const std::map<QString, Theme> themes{{"N1", blue},
                                                  {"N2", blue},
                                                  {"NE", blue},
-{"KM", {blue.accent, Qt::white, blue.heading, blue.accent}},
+                                                 {"KM", {blue.accent, Qt::white, blue.heading, blue.accent}},
                                                  {"N3", {{136, 181, 181}, Qt::black, {193, 213, 213}, {0x1B, 0x5F, 0x62}}},
                                                  {"N4", {{0x1D, 0x5B, 0x43}, Qt::white, {0xD5, 0xE7, 0xDC}, {0x1D, 0x5B, 0x43}}},
                                                  {"N5", {{105, 40, 44}, Qt::white, {204, 204, 153}, {105, 40, 44}}},
@@ -37,17 +37,17 @@ const Theme& ThemeOf(const QString& style)
 Scheme SchemeOf(const Theme& theme, double size)
 {
     return {.roles = {{Role::Title, {PaperFont(12, true), theme.titleInk, theme.title}},
-                            {Role::Heading, {PaperFont(std::min(size, 7.5), true), darkInk, theme.heading}},
-                            {Role::Total, {PaperFont(size, true), darkInk, theme.heading}},
-                            {Role::Group, {PaperFont(9.5, true), theme.accent}},
-                            {Role::Data, {PaperFont(size)}},
-                            {Role::Text, {PaperFont(9), darkInk}},
-                            {Role::Strong, {PaperFont(9.5, true), theme.accent}},
-                            {Role::LetterheadName, {PaperFont(15, true), theme.accent}},
-                            {Role::Caption, {PaperFont(7.5, true), theme.accent}}},
-                  .rule = theme.accent,
-                  .rowRule = {0xDD, 0xDD, 0xDD},
-                  .rowPadding = 0.3};
+                      {Role::Heading, {PaperFont(std::min(size, 7.5), true), darkInk, theme.heading}},
+                      {Role::Total, {PaperFont(size, true), darkInk, theme.heading}},
+                      {Role::Group, {PaperFont(9.5, true), theme.accent}},
+                      {Role::Data, {PaperFont(size)}},
+                      {Role::Text, {PaperFont(9), darkInk}},
+                      {Role::Strong, {PaperFont(9.5, true), theme.accent}},
+                      {Role::LetterheadName, {PaperFont(15, true), theme.accent}},
+                      {Role::Caption, {PaperFont(7.5, true), theme.accent}}},
+            .rule = theme.accent,
+            .rowRule = {0xDD, 0xDD, 0xDD},
+            .rowPadding = 0.3};
 }
 
 Scheme SchemeOf(const Theme& theme, const Ink& ink)

@@ -27,13 +27,13 @@ print::Report PresentationReport(const QString& name, print::Blocks body, const 
 
 // A title above its blocks. It stays on one page if it fits on one.
 print::Block Section(const QString& title, print::Blocks blocks);
-print::Block Intro(const QString& text);           // The sentence that explains a table; it is not translated.
-print::Block Notes(const QStringList& notes);      // Small print, one note to a line.
-print::Block Prose(const QByteArray& stored);      // A stored text, plain or rich.
+print::Block Intro(const QString& text);         // The sentence that explains a table; it is not translated.
+print::Block Notes(const QStringList& notes);    // Small print, one note to a line.
+print::Block Prose(const QByteArray& stored);    // A stored text, plain or rich.
 print::Block Beside(print::Block left, print::Block right, double width = 184.6);
 // A table of "Description" and "Amount". A caption that is not translated yet may be passed through Tr as well.
 print::Block Figures(const std::vector<std::pair<QString, print::Cell>>& figures);
-QString Rate(Money percent);                               // "9.50"
+QString Rate(Money percent);                                  // "9.50"
 print::Cell Percentage(const std::optional<Money>& yield);    // "6.21 %"
 
 inline constexpr auto rupees = "#,0;-#,0;";    // Whole rupees; 0 is left out, so that the amounts stand out.

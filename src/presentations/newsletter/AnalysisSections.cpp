@@ -62,7 +62,8 @@ Block BreakEvenSummary(const Content& content)
                     {"Returns In Hand", figures.BreakEvenInvestment},
                     {"Compounded Value of Surplus Interest", sum.CompoundValue},
                     {Text(10).trimmed(), Bold(sum.CompoundValue + figures.BreakEvenInvestment)}};
-    if (content.Has("YieldWithoutTaxBenefit") && content.Has("YieldWithTaxBenefit")) list.push_back({"Yield", Percentage(InternalRateOfReturn(flows, 2))});
+    if (content.Has("YieldWithoutTaxBenefit") && content.Has("YieldWithTaxBenefit"))
+        list.push_back({"Yield", Percentage(InternalRateOfReturn(flows, 2))});
     return Section("Breakeven Summary", {Beside(Figures(list), {})});
 }
 }
@@ -71,14 +72,14 @@ Blocks ReturnReinvestment(const Content& content)
 {
     using R = ReturnReinvestmentRow;
     if (content.figures.ReturnReinvestment.empty()) return {};
-    return {Section(Text(15), {Intro(Text(2) + Rate(content.options.ReturnReinvestmentRate) + '%'),
-                               Table<R>(content.figures.ReturnReinvestment,
-                                        {DateColumn<R>(content),
-                                         Rupees<R>("Amount Invested", &R::AmountInvested, Summed),
-                                         Rupees<R>("Tax Saved", &R::TaxSaved, Summed),
-                                         Rupees<R>("Interest Earned", &R::InterestEarned, Summed),
-                                         Rupees<R>(Text(4) + FormatDate(content.figures.ReportUpto), &R::NetValue, Summed),
-                                         {"Investment Growth (Times)", &R::InvestmentGrowth, "#,0.00"}})})};
+    return {Section(Text(15),
+                    {Intro(Text(2) + Rate(content.options.ReturnReinvestmentRate) + '%'),
+                     Table<R>(content.figures.ReturnReinvestment, {DateColumn<R>(content),
+                                                                   Rupees<R>("Amount Invested", &R::AmountInvested, Summed),
+                                                                   Rupees<R>("Tax Saved", &R::TaxSaved, Summed),
+                                                                   Rupees<R>("Interest Earned", &R::InterestEarned, Summed),
+                                                                   Rupees<R>(Text(4) + FormatDate(content.figures.ReportUpto), &R::NetValue, Summed),
+                                                                   {"Investment Growth (Times)", &R::InvestmentGrowth, "#,0.00"}})})};
 }
 
 Blocks LoanReinvestment(const Content& content)
@@ -86,13 +87,14 @@ Blocks LoanReinvestment(const Content& content)
     using L = LoanReinvestmentRow;
     const Illustration& figures = content.figures;
     if (figures.LoanReinvestment.empty()) return {};
-    return {Section(Text(16), {Intro(Text(5) + Rate(content.options.LoanReinvestmentRate) + Text(6) + Rate(content.options.ReturnReinvestmentRate) +
-                                     Text(7) + figures.LoanRateText),
-                               Table<L>(figures.LoanReinvestment,
-                                        {DateColumn<L>(content), Rupees<L>("Loan in Hand", &L::LoanInHand),
-                                         Rupees<L>("Interest Payable", &L::InterestPayable, Summed), Rupees<L>("Interest Earned", &L::InterestEarned, Summed),
-                                         Rupees<L>("Tax on Diff. of Interest", &L::TaxOnInterest, Summed), Rupees<L>("Net Gain", &L::NetGain, Summed),
-                                         Rupees<L>(Text(20) + FormatDate(figures.ReportUpto) + Text(21), &L::NetGainCompoundValue, Summed)})})};
+    return {Section(Text(16),
+                    {Intro(Text(5) + Rate(content.options.LoanReinvestmentRate) + Text(6) + Rate(content.options.ReturnReinvestmentRate) + Text(7) +
+                           figures.LoanRateText),
+                     Table<L>(figures.LoanReinvestment,
+                              {DateColumn<L>(content), Rupees<L>("Loan in Hand", &L::LoanInHand),
+                               Rupees<L>("Interest Payable", &L::InterestPayable, Summed), Rupees<L>("Interest Earned", &L::InterestEarned, Summed),
+                               Rupees<L>("Tax on Diff. of Interest", &L::TaxOnInterest, Summed), Rupees<L>("Net Gain", &L::NetGain, Summed),
+                               Rupees<L>(Text(20) + FormatDate(figures.ReportUpto) + Text(21), &L::NetGainCompoundValue, Summed)})})};
 }
 
 Blocks BreakEven(const Content& content)
@@ -100,15 +102,15 @@ Blocks BreakEven(const Content& content)
     using B = BreakEvenRow;
     const Illustration& figures = content.figures;
     if (figures.BreakEven.empty()) return {};
-    return {Section(Text(17), {Intro(Text(8) + Rate(content.options.ReturnReinvestmentRate) + Text(9) + figures.LoanRateText + Text(22)),
-                               Table<B>(figures.BreakEven,
-                                        {DateColumn<B>(content), Rupees<B>("Annual Premium", &B::AnnualPremium, Summed),
-                                         Rupees<B>("Interest of Prev Loan", &B::InterestOnPrevLoan, Summed),
-                                         Rupees<B>("Total Liability", &B::TotalLiability, Summed), Rupees<B>("Net Return", &B::NetLicReturn, Summed),
-                                         Rupees<B>("Interest Earned", &B::InterestEarned, Summed), Rupees<B>("Loan Required", &B::LoanRequired),
-                                         Rupees<B>("Loan Taken", &B::LoanTaken, Summed), Rupees<B>("Payment Thru own Funds", &B::PaymentSelf, Summed),
-                                         Rupees<B>("Interest Surplus", &B::Surplus, Summed),
-                                         Rupees<B>("Comp. Value of Surplus", &B::CompoundValue, Summed)})}),
+    return {Section(Text(17),
+                    {Intro(Text(8) + Rate(content.options.ReturnReinvestmentRate) + Text(9) + figures.LoanRateText + Text(22)),
+                     Table<B>(figures.BreakEven,
+                              {DateColumn<B>(content), Rupees<B>("Annual Premium", &B::AnnualPremium, Summed),
+                               Rupees<B>("Interest of Prev Loan", &B::InterestOnPrevLoan, Summed),
+                               Rupees<B>("Total Liability", &B::TotalLiability, Summed), Rupees<B>("Net Return", &B::NetLicReturn, Summed),
+                               Rupees<B>("Interest Earned", &B::InterestEarned, Summed), Rupees<B>("Loan Required", &B::LoanRequired),
+                               Rupees<B>("Loan Taken", &B::LoanTaken, Summed), Rupees<B>("Payment Thru own Funds", &B::PaymentSelf, Summed),
+                               Rupees<B>("Interest Surplus", &B::Surplus, Summed), Rupees<B>("Comp. Value of Surplus", &B::CompoundValue, Summed)})}),
             BreakEvenSummary(content)};
 }
 
@@ -117,12 +119,11 @@ Blocks LicVsPPF(const Content& content)
     using D = Deposit;
     const Money rate = content.options.ReturnReinvestmentRate;
     return {Section(Text(18), {Intro(Text(13) + Rate(rate) + Text(24)),
-                               Table<D>(Deposits(content.figures, rate, 0),
-                                        {{"Date", &D::Date},
-                                         Rupees<D>("Opening Balance", &D::opening),
-                                         Rupees<D>("Interest", &D::interest, Summed),
-                                         Rupees<D>("Amount Deposited", &D::deposited, Summed),
-                                         Rupees<D>("Closing Balance", &D::Closing)}),
+                               Table<D>(Deposits(content.figures, rate, 0), {{"Date", &D::Date},
+                                                                             Rupees<D>("Opening Balance", &D::opening),
+                                                                             Rupees<D>("Interest", &D::interest, Summed),
+                                                                             Rupees<D>("Amount Deposited", &D::deposited, Summed),
+                                                                             Rupees<D>("Closing Balance", &D::Closing)}),
                                Compared("PPF", {{"Life Risk Cover", "Yes", "No"},
                                                 {"Accidental Risk Cover", "Yes", "No"},
                                                 {"Min Lock in Period", "3 Years", "7 Years"},
@@ -135,14 +136,13 @@ Blocks LicVsMarket(const Content& content)
     using D = Deposit;
     const Money rate = content.options.LoanReinvestmentRate, slab = content.figures.IncomeTaxSlab;
     return {Section(Text(19), {Intro(Text(14) + Rate(rate) + Text(23) + Rate(slab) + Text(24)),
-                               Table<D>(Deposits(content.figures, rate, slab),
-                                        {{"Date", &D::Date},
-                                         Rupees<D>("Opening Balance", &D::opening),
-                                         Rupees<D>("Interest", &D::interest, Summed),
-                                         Rupees<D>("Tax On Interest", &D::tax, Summed),
-                                         Rupees<D>("Net Interest", &D::NetInterest, Summed),
-                                         Rupees<D>("Amount Deposited", &D::deposited, Summed),
-                                         Rupees<D>("Closing Balance", &D::Closing)}),
+                               Table<D>(Deposits(content.figures, rate, slab), {{"Date", &D::Date},
+                                                                                Rupees<D>("Opening Balance", &D::opening),
+                                                                                Rupees<D>("Interest", &D::interest, Summed),
+                                                                                Rupees<D>("Tax On Interest", &D::tax, Summed),
+                                                                                Rupees<D>("Net Interest", &D::NetInterest, Summed),
+                                                                                Rupees<D>("Amount Deposited", &D::deposited, Summed),
+                                                                                Rupees<D>("Closing Balance", &D::Closing)}),
                                Compared("Market", {{"Life Risk Cover", "Yes", "No"},
                                                    {"Accidental Risk Cover", "Yes", "No"},
                                                    {"Compulsory Saving", "Yes", "No"},

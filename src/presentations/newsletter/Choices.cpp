@@ -17,7 +17,8 @@ const std::vector<Option> tableColumns{{"Show Cash In Hand", "CashInHand", On},
 Option YearTable(Kind kind)
 {
     Option table{"Annual Premium, Risk Cover & Loan Table", "srpPremiumRiskLoan", On, tableColumns};
-    if (kind == Kind::Group || kind == Kind::Combination) table.below.push_back({"Beneficiary", "GoalName", kind == Kind::Group ? On | NotKept : NotKept});
+    if (kind == Kind::Group || kind == Kind::Combination)
+        table.below.push_back({"Beneficiary", "GoalName", kind == Kind::Group ? On | NotKept : NotKept});
     table.below.push_back({"Show Date Instead of Year", "ShowDate"});
     return table;
 }
@@ -41,18 +42,17 @@ const Option breakEven{"Breakeven Analysis",
                           {"Take loan whenever possible", "TakeLoanWhenAvailable", OneOf}}}}};
 
 const Option formatting =
-    Heading("Formatting",
-            {{"Page No.", "PageNo", On},
-             {"Show Tax Benefit", "TaxBenefit", On},
-             {"Colourful Titles", "TransparentTitle"},
-             {"Data on Grey Background", "TransparentData"},
-             {"Letterhead On Every Page", "LetterHeadEveryPage"},
-             Heading("Yield", {{"Without Tax Benefit", "YieldWithoutTaxBenefit", On}, {"With Tax Benefit", "YieldWithTaxBenefit", On}}),
-             {"Show Pictures", "ShowImages"},
-             Heading("Data Font Size", {{"Large", "FontLarge", OneOf},
-                                        {"Medium", "FontMedium", OneOf | On},
-                                        {"Small", "FontSmall", OneOf},
-                                        {"Very Small", "FontVerySmall", OneOf}})});
+    Heading("Formatting", {{"Page No.", "PageNo", On},
+                           {"Show Tax Benefit", "TaxBenefit", On},
+                           {"Colourful Titles", "TransparentTitle"},
+                           {"Data on Grey Background", "TransparentData"},
+                           {"Letterhead On Every Page", "LetterHeadEveryPage"},
+                           Heading("Yield", {{"Without Tax Benefit", "YieldWithoutTaxBenefit", On}, {"With Tax Benefit", "YieldWithTaxBenefit", On}}),
+                           {"Show Pictures", "ShowImages"},
+                           Heading("Data Font Size", {{"Large", "FontLarge", OneOf},
+                                                      {"Medium", "FontMedium", OneOf | On},
+                                                      {"Small", "FontSmall", OneOf},
+                                                      {"Very Small", "FontVerySmall", OneOf}})});
 
 // The year table shows two of its optional columns.
 void FillColumns(Row settings, Kind kind)
@@ -121,7 +121,10 @@ QSet<QString> ApplyReportTree(Row settings, Kind kind)
     const Field tree = ReportTree(kind);
     for (const Field& option : tree.fields)
         if (!option.column.isEmpty() && settings.Bit(option.column)) ticked << option.column;
-    if (kind == Kind::Combination) ticked << "srpPresentationDetail" << "srpMaturityInstallmentDetail" << "PrintOnLastPage";
+    if (kind == Kind::Combination)
+        ticked << "srpPresentationDetail"
+               << "srpMaturityInstallmentDetail"
+               << "PrintOnLastPage";
     return ticked;
 }
 

@@ -125,7 +125,8 @@ void EditLineDetails(std::vector<Line>& lines, Screens& screens)
     screens.Fill(form, false, [&](EntityModule& module) {
         std::vector<QVariantList> rows;
         for (const Line& line : lines)
-            rows.push_back({line.DOC, line.Plan()->Row().PlanNo, line.Term, line.PremiumPayingTerm, Shown(line.SumAssured), Shown(line.InstallmentPeriod),
+            rows.push_back({line.DOC, line.Plan()->Row().PlanNo, line.Term, line.PremiumPayingTerm, Shown(line.SumAssured),
+                            Shown(line.InstallmentPeriod),
                             line.InstallmentMode.isEmpty() ? line.Plan()->traits.settlementModes.value(0) : line.InstallmentMode,
                             Shown(line.StopPremiumPayment), Shown(line.SurrenderAtAge)});
         RecordSet& set = module.Set("tblPlan");

@@ -51,7 +51,8 @@ bool EditTable(std::vector<illustration::YearRow>& years, Screens& screens)
     screens.Fill(form, false, [&](EntityModule& module) {
         std::vector<QVariantList> rows;
         for (const illustration::YearRow& year : years)
-            rows.push_back({year.Date, year.Age, QVariant::fromValue(year.NetCashInHand), year.ChildAge ? *year.ChildAge : QVariant(), year.ShortRemark});
+            rows.push_back(
+                {year.Date, year.Age, QVariant::fromValue(year.NetCashInHand), year.ChildAge ? *year.ChildAge : QVariant(), year.ShortRemark});
         module.Set("Years").Append({"Date", "Age", "NetCashInHand", "ChildAge", "ShortRemark"}, rows);
     });
     return saved;

@@ -125,19 +125,19 @@ Blocks HealthCover(const Content& content)
     Blocks blocks;
     for (const LineRow& line : content.figures.Lines)
         if (!line.HealthCover.empty())
-            blocks.push_back(Section(content.PlanName(line),
-                                     {FilledTable<H>(line.HealthCover, {DateColumn<H>(content).Once(),
-                                                                        {"Name", &H::Name},
-                                                                        {"Age", &H::Age},
-                                                                        Rupees<H>("HCB (Non ICU)|Daily", &H::NonICUIDB),
-                                                                        Rupees<H>("HCB (Non ICU)|Max (Yly)", &H::NonICUMaximumAmount),
-                                                                        Rupees<H>("HCB (ICU)|Daily", &H::ICUIDB),
-                                                                        Rupees<H>("HCB (ICU)|Max (Yly)", &H::ICUMaximumAmount),
-                                                                        Rupees<H>("Major Surgical Benefit", &H::GroupA),
-                                                                        Rupees<H>("DCPB|Daily", &H::DCPB),
-                                                                        Rupees<H>("DCPB|Max (Yly)", &H::DCPBMaximumAmount),
-                                                                        Rupees<H>("OSB|Daily", &H::OSB),
-                                                                        Rupees<H>("OSB|Max (Yly)", &H::OSBMaximumAmount)})}));
+            blocks.push_back(
+                Section(content.PlanName(line), {FilledTable<H>(line.HealthCover, {DateColumn<H>(content).Once(),
+                                                                                   {"Name", &H::Name},
+                                                                                   {"Age", &H::Age},
+                                                                                   Rupees<H>("HCB (Non ICU)|Daily", &H::NonICUIDB),
+                                                                                   Rupees<H>("HCB (Non ICU)|Max (Yly)", &H::NonICUMaximumAmount),
+                                                                                   Rupees<H>("HCB (ICU)|Daily", &H::ICUIDB),
+                                                                                   Rupees<H>("HCB (ICU)|Max (Yly)", &H::ICUMaximumAmount),
+                                                                                   Rupees<H>("Major Surgical Benefit", &H::GroupA),
+                                                                                   Rupees<H>("DCPB|Daily", &H::DCPB),
+                                                                                   Rupees<H>("DCPB|Max (Yly)", &H::DCPBMaximumAmount),
+                                                                                   Rupees<H>("OSB|Daily", &H::OSB),
+                                                                                   Rupees<H>("OSB|Max (Yly)", &H::OSBMaximumAmount)})}));
     return blocks;
 }
 

@@ -64,17 +64,22 @@ Blocks Riders(const Content& content)
     for (const Line line : LinesWith(content))
         for (const plans::TRider& rider : line->Riders) rows.push_back({line, rider});
     if (rows.empty()) return {};
-    const auto name = [&](const Rider& r) { return content.riders.contains(r.second.RiderInternalNo) ? content.riders.at(r.second.RiderInternalNo).name : ""; };
+    const auto name = [&](const Rider& r) {
+        return content.riders.contains(r.second.RiderInternalNo) ? content.riders.at(r.second.RiderInternalNo).name : "";
+    };
     Blocks blocks{Table<Rider>(
-        rows, {{"Plan SNo", [](const Rider& r) { return r.first->SNo; }},
-               {"Plan Name", [&](const Rider& r) { return content.PlanName(*r.first); }},
-               {"Rider|Name", name},
-               {"Rider|Term", [](const Rider& r) { return r.second.RiderTerm; }},
-               {"Rider|PPT", [](const Rider& r) { return r.second.RiderPremiumPayingTerm; }},
-               Rupees<Rider>("Rider|Sum Assured", [](const Rider& r) { return lines::IsWaiver(r.second.RiderInternalNo) ? 0 : r.second.RiderSumAssured; }),
-               Rupees<Rider>("Rider|Premium", [](const Rider& r) { return r.second.RiderPremium; }, Summed)})};
+        rows,
+        {{"Plan SNo", [](const Rider& r) { return r.first->SNo; }},
+         {"Plan Name", [&](const Rider& r) { return content.PlanName(*r.first); }},
+         {"Rider|Name", name},
+         {"Rider|Term", [](const Rider& r) { return r.second.RiderTerm; }},
+         {"Rider|PPT", [](const Rider& r) { return r.second.RiderPremiumPayingTerm; }},
+         Rupees<Rider>("Rider|Sum Assured", [](const Rider& r) { return lines::IsWaiver(r.second.RiderInternalNo) ? 0 : r.second.RiderSumAssured; }),
+         Rupees<Rider>(
+             "Rider|Premium", [](const Rider& r) { return r.second.RiderPremium; }, Summed)})};
     for (const auto& [key, rider] : content.riders)
-        if (!rider.description.isEmpty()) blocks.push_back({.blocks = {{.text = rider.name, .role = Role::Strong}, Prose(rider.description)}, .space = 2.5});
+        if (!rider.description.isEmpty())
+            blocks.push_back({.blocks = {{.text = rider.name, .role = Role::Strong}, Prose(rider.description)}, .space = 2.5});
     return {Section("Rider Details", blocks)};
 }
 
@@ -141,7 +146,8 @@ Blocks Highlights(const Content& content)
     for (const auto& [key, plan] : content.plans) {
         const QByteArray& text = plan.feature.isEmpty() ? plan.description : plan.feature;
         const QString heading = Tr("Highlights of Plan No. ") + plans::PlanRow(key).PlanNo + " (" + plan.name + ')';
-        if (!text.isEmpty()) cards.push_back(Card(heading, text, plan.colour.isValid() ? plan.colour : QColor(247, 228, 196), plan.picture, cards.size() % 2));
+        if (!text.isEmpty())
+            cards.push_back(Card(heading, text, plan.colour.isValid() ? plan.colour : QColor(247, 228, 196), plan.picture, cards.size() % 2));
     }
     if (!cards.empty()) cards.front().space = 7;
     return cards;
@@ -196,12 +202,14 @@ Blocks OtherPremiums(const Content& content)
     }
     if (rows.empty()) return {};
     std::vector<Column<Year>> all;
-    for (const Column<Line>& c : columns) all.push_back({c.caption, [c](const Year& y) { return y.isFirst ? c.value(y.line) : Cell(); }, c.format, c.sum});
+    for (const Column<Line>& c : columns)
+        all.push_back({c.caption, [c](const Year& y) { return y.isFirst ? c.value(y.line) : Cell(); }, c.format, c.sum});
     const bool hasTax = !std::ranges::all_of(rows, &Year::isFirst);
     if (hasTax) all.push_back({"Year", [](const Year& y) { return Tr(y.isFirst ? "1st" : "2nd"); }});
     for (const auto& [mode, caption] : modes) {
         const auto first = [mode = mode](const Year& y) { return y.isFirst ? InMode(y.line, mode).FirstYear : Figure(); };
-        all.push_back(Rupees<Year>((hasTax ? "1st & 2nd Year|" : "Premium|") + caption, [mode = mode, first](const Year& y) { return y.isFirst ? first(y) : InMode(y.line, mode).SecondYear; }, Summed));
+        all.push_back(Rupees<Year>((hasTax ? "1st & 2nd Year|" : "Premium|") + caption,
+                                   [mode = mode, first](const Year& y) { return y.isFirst ? first(y) : InMode(y.line, mode).SecondYear; }, Summed));
         all.back().adds = first;
     }
     return {Section("Other Premiums Details", {FilledTable(rows, all)})};
@@ -256,13 +264,13 @@ Blocks Commission(const Content& content)
 Blocks MedicalReport(const Content& content)
 {
     if (content.figures.MedicalReport.empty()) return {};
-    return {Section("Special Medical Reports Requirement", {Table<MedicalRow>(content.figures.MedicalReport,
-                                                                              {{"Holder Name", &MedicalRow::HolderName},
-                                                                               {"Type", &MedicalRow::Type},
-                                                                               {"SUC", &MedicalRow::SUC, "#,0"},
-                                                                               {"Non Medical Professional", &MedicalRow::NMPReport},
-                                                                               {"Non Medical Special", &MedicalRow::NMSReport},
-                                                                               {"General", &MedicalRow::OtherReport}})})};
+    return {Section("Special Medical Reports Requirement",
+                    {Table<MedicalRow>(content.figures.MedicalReport, {{"Holder Name", &MedicalRow::HolderName},
+                                                                       {"Type", &MedicalRow::Type},
+                                                                       {"SUC", &MedicalRow::SUC, "#,0"},
+                                                                       {"Non Medical Professional", &MedicalRow::NMPReport},
+                                                                       {"Non Medical Special", &MedicalRow::NMSReport},
+                                                                       {"General", &MedicalRow::OtherReport}})})};
 }
 
 }

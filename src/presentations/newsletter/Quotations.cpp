@@ -1,5 +1,5 @@
-#include "platform/data/Show.h"
 #include "presentations/common/Quotations.h"
+#include "platform/data/Show.h"
 #include "presentations/newsletter/Settings.h"
 
 using namespace entity;
@@ -8,7 +8,10 @@ using namespace entity;
 namespace presentations {
 namespace {
 
-int QuotationOf(int line) { return Db().Int("select QuotationInternalNo from QuotationDetail where QuotationDetailInternalNo = :line", {{"line", line}}); }
+int QuotationOf(int line)
+{
+    return Db().Int("select QuotationInternalNo from QuotationDetail where QuotationDetailInternalNo = :line", {{"line", line}});
+}
 
 // Lines by their keys, the quotations in the order of their dates.
 Offer LoadLines(const QVariantList& keys)
@@ -35,10 +38,13 @@ void OfferLines(Row settings)
     lines.Open({{"quotation", settings.Int("quotation")}});
     Codes choices;
     for (const Row& line : lines.Rows())
-        choices.push_back({QString("%1/%2/%3  %4").arg(line.Text("PlanNo"), line.Text("Term"), line.Text("PremiumPayiTerm"), FormatAmount("#,0", line.Amount("SumAssured"))),
-                           line.Value("QuotationDetailInternalNo")});
+        choices.push_back(
+            {QString("%1/%2/%3  %4")
+                 .arg(line.Text("PlanNo"), line.Text("Term"), line.Text("PremiumPayiTerm"), FormatAmount("#,0", line.Amount("SumAssured"))),
+             line.Value("QuotationDetailInternalNo")});
     settings.Suggest("record", choices);
-    if (!lines.Find({{"QuotationDetailInternalNo", settings.Int("record")}})) settings["record"] = choices.empty() ? QVariant() : choices.front().second;
+    if (!lines.Find({{"QuotationDetailInternalNo", settings.Int("record")}}))
+        settings["record"] = choices.empty() ? QVariant() : choices.front().second;
 }
 
 }
@@ -69,8 +75,13 @@ Entity MultiPlanPresentation()
         offer.Title = "Multi Plan Presentation";
         return offer;
     };
-    return NewsletterSettings(
-        {Kind::MultiPlan, "Multi-Plan Presentation", "Multi Plan Presentation", {QuotationNumber("record", true)}, {}, load, "Please, Select Presentation No"});
+    return NewsletterSettings({Kind::MultiPlan,
+                               "Multi-Plan Presentation",
+                               "Multi Plan Presentation",
+                               {QuotationNumber("record", true)},
+                               {},
+                               load,
+                               "Please, Select Presentation No"});
 }
 
 Entity GroupPresentationReport()

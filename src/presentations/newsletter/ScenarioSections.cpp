@@ -20,13 +20,17 @@ Block CaseTable(const std::vector<S>& rows, std::vector<Column<S>> columns, cons
 {
     for (size_t i = 0; i < size_t(cases.size()); ++i)
         for (const Part& part : parts)
-            columns.push_back(Rupees<S>(cases[qsizetype(i)] + '|' + part.caption, [i, part](const S& row) { return row.Cases[i].*part.figure; }, part.total));
+            columns.push_back(Rupees<S>(
+                cases[qsizetype(i)] + '|' + part.caption, [i, part](const S& row) { return row.Cases[i].*part.figure; }, part.total));
     return Table(rows, columns);
 }
 
 std::vector<Column<S>> DateAndAge(const Content& content) { return {DateColumn<S>(content), {"Age", &S::Age}}; }
 
-QString Ordinal(int number) { return QString::number(number) + Tr("Newsletter.IDS_" + QString::number(number >= 1 && number <= 3 ? 52 + number : 56)); }
+QString Ordinal(int number)
+{
+    return QString::number(number) + Tr("Newsletter.IDS_" + QString::number(number >= 1 && number <= 3 ? 52 + number : 56));
+}
 }
 
 Blocks Dependant(const Content& content)
@@ -109,17 +113,18 @@ Blocks BenefitIllustration(const Content& content)
     for (const LineRow& line : content.figures.Lines)
         if (line.HasBenefitIllustration) lines.push_back(&line);
     if (lines.empty()) return {};
-    return {Section("Benefit Illustration - Plan Details", {Table<L>(lines, {{"SNo", &LineRow::SNo},
-                                                                             {"Plan", [](L line) { return line->plan->Row().PlanNo; }},
-                                                                             {"Term", &LineRow::Term},
-                                                                             {"PPT", &LineRow::PremiumPayingTerm},
-                                                                             {"Mode", [](L line) { return GetModeName(line->Mode); }},
-                                                                             Rupees<L>("Sum Assured", &LineRow::SumAssured),
-                                                                             Rupees<L>("Premium", &LineRow::Premium),
-                                                                             {"Date of Commence", &LineRow::DOC}})}),
-            Section("Benefit Illustration - Cash Flow",
-                    {CaseTable(content.figures.BenefitIllustration, {{"Year", &S::Year}}, {"Scenario 4%", "Scenario 8%", "Scenario (Current Bonus)"},
-                               {{"Risk Cover", &S::Case::RiskCover}, {"Returns", &S::Case::Return}, {"Guaranteed Surr.Value", &S::Case::Surrender}})})};
+    return {
+        Section("Benefit Illustration - Plan Details", {Table<L>(lines, {{"SNo", &LineRow::SNo},
+                                                                         {"Plan", [](L line) { return line->plan->Row().PlanNo; }},
+                                                                         {"Term", &LineRow::Term},
+                                                                         {"PPT", &LineRow::PremiumPayingTerm},
+                                                                         {"Mode", [](L line) { return GetModeName(line->Mode); }},
+                                                                         Rupees<L>("Sum Assured", &LineRow::SumAssured),
+                                                                         Rupees<L>("Premium", &LineRow::Premium),
+                                                                         {"Date of Commence", &LineRow::DOC}})}),
+        Section("Benefit Illustration - Cash Flow",
+                {CaseTable(content.figures.BenefitIllustration, {{"Year", &S::Year}}, {"Scenario 4%", "Scenario 8%", "Scenario (Current Bonus)"},
+                           {{"Risk Cover", &S::Case::RiskCover}, {"Returns", &S::Case::Return}, {"Guaranteed Surr.Value", &S::Case::Surrender}})})};
 }
 
 }

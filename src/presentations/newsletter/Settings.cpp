@@ -137,16 +137,18 @@ std::vector<Rule> Rules(const Source& source, const State& state)
 {
     std::vector<Rule> rules = source.rules;
     const auto chooseAge = [state](Row settings) {
-        if (settings.Has("maturityAge") && !state->offer.Lines.empty()) settings["reportUpto"] = DateAtAge(state->offer.Lines, settings.Int("maturityAge"));
+        if (settings.Has("maturityAge") && !state->offer.Lines.empty())
+            settings["reportUpto"] = DateAtAge(state->offer.Lines, settings.Int("maturityAge"));
     };
     const auto keep = [](Row settings) {
         if (settings.Woke("AutoConfirm")) SetShowPresentationOnSave(settings.Bit("AutoConfirm"));
     };
-    rules.insert(rules.end(), {{{"record"}, [source, state](Row settings) { Load(source, *state, settings); }},
-                               {{"maturityAge"}, chooseAge},
-                               {{"style", "EmployerEmployeeIncomeTaxRule"}, [](Row settings) { settings["preview"] = CoverPreview(StyleOf(settings)); }},
-                               {{"AutoConfirm"}, keep},
-                               BreakEvenRule()});
+    rules.insert(rules.end(),
+                 {{{"record"}, [source, state](Row settings) { Load(source, *state, settings); }},
+                  {{"maturityAge"}, chooseAge},
+                  {{"style", "EmployerEmployeeIncomeTaxRule"}, [](Row settings) { settings["preview"] = CoverPreview(StyleOf(settings)); }},
+                  {{"AutoConfirm"}, keep},
+                  BreakEvenRule()});
     return rules;
 }
 

@@ -7,10 +7,10 @@ namespace presentations {
 struct Source {
     Kind kind;
     QString name, caption;
-    Fields fields;                       // They choose the lines. One has the column "record".
-    std::vector<entity::Rule> rules;     // Of these fields.
-    std::function<Offer(Row)> load;      // Reads what the settings have chosen; no lines if that is nothing.
-    QString nothingChosen;               // The message for that case.
+    Fields fields;                      // They choose the lines. One has the column "record".
+    std::vector<entity::Rule> rules;    // Of these fields.
+    std::function<Offer(Row)> load;     // Reads what the settings have chosen; no lines if that is nothing.
+    QString nothingChosen;              // The message for that case.
 };
 
 // The settings of a newsletter, and its report.

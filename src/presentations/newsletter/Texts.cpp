@@ -71,10 +71,12 @@ void ReadTexts(Content& content, int introduction)
     ReadPlans(content);
     ReadClient(content);
     const bool isScheme = content.options.EmployerEmployeeIncomeTaxRule;
-    InBothLanguages("select d.*, i.Name from IntroductionDescription as d join Introduction as i on i.IntroductionInternalNo = d.IntroductionInternalNo "
-                    "where " + QString(isScheme ? "i.Name" : "i.IntroductionInternalNo") + " = :wanted",
-                    {{"wanted", isScheme ? QVariant("Employer Employee") : QVariant(introduction)}}, content.language,
-                    [&](Row row) { Take(content.introduction, row, "Name"); });
+    InBothLanguages(
+        "select d.*, i.Name from IntroductionDescription as d join Introduction as i on i.IntroductionInternalNo = d.IntroductionInternalNo "
+        "where " +
+            QString(isScheme ? "i.Name" : "i.IntroductionInternalNo") + " = :wanted",
+        {{"wanted", isScheme ? QVariant("Employer Employee") : QVariant(introduction)}}, content.language,
+        [&](Row row) { Take(content.introduction, row, "Name"); });
     if (isScheme) content.introduction.name = Tr("Introduction");
 }
 

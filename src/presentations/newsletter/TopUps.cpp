@@ -69,8 +69,9 @@ TopUpSchedule::TopUpSchedule(std::vector<Line> given) : lines(std::move(given))
         for (int year = 0; year < line.Term; ++year) {
             const QDate date = DateAddYears(year, line.DOC);
             const bool hasPrice = plan->traits.unitLinked && plan->traits.fundDetails;
-            entries.push_back({index, date, line.Age() + year, hasPrice ? plan->ProjectFundGrowth(line, {line.AnnualReturn, line.DOC, date}) : Money(),
-                               On(date, line.TopUps), On(date, line.Withdrawals)});
+            entries.push_back({index, date, line.Age() + year,
+                               hasPrice ? plan->ProjectFundGrowth(line, {line.AnnualReturn, line.DOC, date}) : Money(), On(date, line.TopUps),
+                               On(date, line.Withdrawals)});
         }
     }
     std::ranges::stable_sort(entries, {}, &Entry::Date);
@@ -150,7 +151,8 @@ void TopUpSchedule::WithdrawPremiums(int fromYear)
         const BenefitArgs args = Before(entry);
         const std::vector<Money> premiums = line.Plan()->FillPremiumSchedule(args, line.AdvanceInstallment);
         Money premium;
-        for (int i = year * perYear; line.Mode != "P" && i < std::min((year + 1) * perYear, int(premiums.size())); ++i) premium += premiums[size_t(i)];
+        for (int i = year * perYear; line.Mode != "P" && i < std::min((year + 1) * perYear, int(premiums.size())); ++i)
+            premium += premiums[size_t(i)];
         entry.WithDrawl = premium > 0 ? Allowance(line, args, premium) : Money();
         entry.WithDrawlPremium = 0;
         changed = true;
@@ -188,7 +190,8 @@ void TopUpSchedule::SaveTopupsToQuotations()
     Opened(stored, lines);
     std::map<int, int> quotations;
     for (const Line& line : lines) {
-        quotations[line.Key] = Db().Int("select QuotationInternalNo from QuotationDetail where QuotationDetailInternalNo = :line", {{"line", line.Key}});
+        quotations[line.Key] =
+            Db().Int("select QuotationInternalNo from QuotationDetail where QuotationDetailInternalNo = :line", {{"line", line.Key}});
         if (!quotations[line.Key]) throw DatabaseError{"This Presentation does not exist any more"};
     }
     for (const Entry& entry : entries) {
@@ -198,7 +201,8 @@ void TopUpSchedule::SaveTopupsToQuotations()
         const Row row = stored.Add({{"QuotationInternalNo", quotations[key]}, {"QuotationTopupInternalNo", Db().GetNextId("QuotationTopup")}});
         row["QuotationDetailInternalNo"] = key;
         row["Date"] = entry.Date;
-        for (const auto& [column, amount] : {std::pair{"Topup", entry.Topup}, {"Withdrawal", entry.WithDrawl}, {"WithdrawalPremium", entry.WithDrawlPremium}})
+        for (const auto& [column, amount] :
+             {std::pair{"Topup", entry.Topup}, {"Withdrawal", entry.WithDrawl}, {"WithdrawalPremium", entry.WithDrawlPremium}})
             if (amount != 0) row[column] = amount;
     }
     Db().ApplyUpdatesInTransaction({&stored});

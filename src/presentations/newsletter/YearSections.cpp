@@ -25,13 +25,14 @@ std::vector<Column<Y>> OptionalColumns(const Content& content)
     const auto offersLumpSum = [](const LineRow& line) { return line.plan->traits.extraTable == plans::ListTraits::LumpSumOption; };
     if (std::ranges::all_of(content.figures.Lines, offersLumpSum))
         return {Rupees<Y>("Returns From L I C (Option I)", &Y::LicReturn, Summed), Rupees<Y>("Lumpsum Amt (OptionII)", &Y::LumpSumAmount)};
-    const std::pair<const char*, Column<Y>> offered[] = {{"CashInHand", Rupees<Y>("Cash In Hand", &Y::CashInHand, Summed)},
-                                                         {"SurrenderValueList", Rupees<Y>("*Surrender Value", &Y::SurrenderValue)},
-                                                         {"LoanList", Rupees<Y>("*New Loan Available", &Y::NewLoanAvailable)},
-                                                         {"TotalLoanList", Rupees<Y>("*Total Loan Available", &Y::TotalLoanAvailable)},
-                                                         {"YieldOnDeath", {"Yield On Death", &Y::YieldOnRiskCover, "#,0.00"}},
-                                                         {"GoalName", {"Beneficiary", &Y::GoalName}},
-                                                         {"SurrenderValueAfterTax", Rupees<Y>("Surrender Value After Tax", &Y::SurrenderValueAfterTax)}};
+    const std::pair<const char*, Column<Y>> offered[] = {
+        {"CashInHand", Rupees<Y>("Cash In Hand", &Y::CashInHand, Summed)},
+        {"SurrenderValueList", Rupees<Y>("*Surrender Value", &Y::SurrenderValue)},
+        {"LoanList", Rupees<Y>("*New Loan Available", &Y::NewLoanAvailable)},
+        {"TotalLoanList", Rupees<Y>("*Total Loan Available", &Y::TotalLoanAvailable)},
+        {"YieldOnDeath", {"Yield On Death", &Y::YieldOnRiskCover, "#,0.00"}},
+        {"GoalName", {"Beneficiary", &Y::GoalName}},
+        {"SurrenderValueAfterTax", Rupees<Y>("Surrender Value After Tax", &Y::SurrenderValueAfterTax)}};
     std::vector<Column<Y>> columns{Rupees<Y>("Returns From LIC", &Y::LicReturn, Summed)};
     for (const auto& [option, column] : offered)
         if (content.Has(option) && (columns.size() < 3 || option == QString("GoalName"))) columns.push_back(column);
@@ -62,8 +63,9 @@ Blocks PremiumRiskLoan(const Content& content)
     QStringList notes{liableToChange, atYearEnd};
     notes << figures.PlanNotes;
     if (IsJointLife(content)) notes << ageOfFirstLife;
-    Block section = Section("Annual Premium, Risk Cover & Loan Availability Table*",
-                            {Intro(intro), Editable(Table(content.Has("GoalName") ? YearsByBeneficiary(figures) : figures.Years, columns)), Notes(notes)});
+    Block section =
+        Section("Annual Premium, Risk Cover & Loan Availability Table*",
+                {Intro(intro), Editable(Table(content.Has("GoalName") ? YearsByBeneficiary(figures) : figures.Years, columns)), Notes(notes)});
     section.keep = figures.Years.size() <= 22;
     section.room = 80;
     return {section};
@@ -88,14 +90,15 @@ Blocks HolderWise(const Content& content)
 {
     using H = HolderYear;
     if (content.figures.HolderYears.empty()) return {};
-    return {Section("Holderwise Risk Cover & Return Table",
-                    {Table<H>(content.figures.HolderYears,
-                              {DateColumn<H>(content),
-                               {"Age", &H::Age},
-                               Rupees<H>("Risk Cover|Normal", &H::NormalRiskCover),
-                               Rupees<H>("Risk Cover|Accident", &H::AccidentRiskCover),
-                               Rupees<H>("Returns From LIC", &H::LicReturn, Summed)},
-                              {{.key = &H::HolderInternalNo, .caption = Tr("Holder Name"), .name = &H::HolderName, .total = Tr("Total"), .room = 30}})})};
+    return {
+        Section("Holderwise Risk Cover & Return Table",
+                {Table<H>(content.figures.HolderYears,
+                          {DateColumn<H>(content),
+                           {"Age", &H::Age},
+                           Rupees<H>("Risk Cover|Normal", &H::NormalRiskCover),
+                           Rupees<H>("Risk Cover|Accident", &H::AccidentRiskCover),
+                           Rupees<H>("Returns From LIC", &H::LicReturn, Summed)},
+                          {{.key = &H::HolderInternalNo, .caption = Tr("Holder Name"), .name = &H::HolderName, .total = Tr("Total"), .room = 30}})})};
 }
 
 Blocks JointLife(const Content& content)
@@ -108,26 +111,29 @@ Blocks JointLife(const Content& content)
                             "C:  " + Tr("On Death of Primary Holder and then Spouse Seperately During the Term"),
                             "D:  " + Tr("On Death of Spouse and then Primary Holder During the Term"),
                             "E:  " + Tr("On Death of Both Simultaneously During the Term")};
-    return {Section("Different Scenarios of Risk Cover Under Joint Life Policy",
-                    {Intro(cases.join('\n')),
-                     Table<Y>(years, {DateColumn<Y>(content),
-                                      {"Age", &Y::Age},
-                                      Rupees<Y>("A", &Y::NormalRiskCover),
-                                      Rupees<Y>("B", &Y::JointCoverSpouse),
-                                      Rupees<Y>("C|Primary Holder", &Y::NormalRiskCover),
-                                      Rupees<Y>("C|Spouse", &Y::JointCoverPrimaryThenSpouse),
-                                      Rupees<Y>("D|Primary Holder", &Y::JointCoverSpouse),
-                                      Rupees<Y>("D|Spouse", &Y::JointCoverSpouseThenPrimary),
-                                      Rupees<Y>("E", &Y::JointCoverBoth)}),
-                     Notes({liableToChange, "Calculation includes Bonus and Final Additional Bonus available to the plan as on today.", ageOfFirstLife})})};
+    return {Section(
+        "Different Scenarios of Risk Cover Under Joint Life Policy",
+        {Intro(cases.join('\n')),
+         Table<Y>(years, {DateColumn<Y>(content),
+                          {"Age", &Y::Age},
+                          Rupees<Y>("A", &Y::NormalRiskCover),
+                          Rupees<Y>("B", &Y::JointCoverSpouse),
+                          Rupees<Y>("C|Primary Holder", &Y::NormalRiskCover),
+                          Rupees<Y>("C|Spouse", &Y::JointCoverPrimaryThenSpouse),
+                          Rupees<Y>("D|Primary Holder", &Y::JointCoverSpouse),
+                          Rupees<Y>("D|Spouse", &Y::JointCoverSpouseThenPrimary),
+                          Rupees<Y>("E", &Y::JointCoverBoth)}),
+         Notes({liableToChange, "Calculation includes Bonus and Final Additional Bonus available to the plan as on today.", ageOfFirstLife})})};
 }
 
 Blocks ReturnCalender(const Content& content)
 {
     if (content.figures.ReturnCalender.empty()) return {};
-    std::vector<Column<CalendarRow>> columns{{"Year", [](const CalendarRow& row) { return QString("%1-%2").arg(row.FirstYear).arg(row.FirstYear + 1); }}};
+    std::vector<Column<CalendarRow>> columns{
+        {"Year", [](const CalendarRow& row) { return QString("%1-%2").arg(row.FirstYear).arg(row.FirstYear + 1); }}};
     for (size_t month = 0; const char* name : {"Apr", "May", "Jun", "Jul", "Aug", "Sep", "Oct", "Nov", "Dec", "Jan", "Feb", "Mar"})
-        columns.push_back(Rupees<CalendarRow>(name, [month = month++](const CalendarRow& row) { return row.Months[month]; }, Summed));
+        columns.push_back(Rupees<CalendarRow>(
+            name, [month = month++](const CalendarRow& row) { return row.Months[month]; }, Summed));
     return {Section("Financial Year wise Return Calender", {Table(content.figures.ReturnCalender, columns)})};
 }
 
@@ -138,7 +144,8 @@ Blocks Settlements(const Content& content)
     std::vector<Column<S>> columns{
         {"Maturity Date", &S::Date}, Rupees<S>("Maturity Amount", &S::Amount, Summed), {"Mode", [](const S& row) { return GetModeName(row.Mode); }}};
     for (size_t i = 0; i < 9; ++i)
-        columns.push_back(Rupees<S>("Installment to be received in Yrs|" + Tr("%1 Yrs").arg(i + 2), [i](const S& row) { return row.Instalments[i]; }));
+        columns.push_back(
+            Rupees<S>("Installment to be received in Yrs|" + Tr("%1 Yrs").arg(i + 2), [i](const S& row) { return row.Instalments[i]; }));
     return {Section("Maturity As Installments", {Table(content.figures.Settlements, columns)})};
 }
 

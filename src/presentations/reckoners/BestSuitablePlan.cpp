@@ -16,7 +16,8 @@ using illustration::Illustration;
 using print::Block;
 
 constexpr int byCategory = -1, all = 0;    // Beside the numbers of the best.
-const QString candidates = "UseInPresentation = 1 and CompanyShortName = 'LIC' and PlanType <> 'A' and PlanInternalNo not in (152, 271, 272, 95, 140)";
+const QString candidates =
+    "UseInPresentation = 1 and CompanyShortName = 'LIC' and PlanType <> 'A' and PlanInternalNo not in (152, 271, 272, 95, 140)";
 
 struct Result : Illustration {
     QString category;
@@ -53,8 +54,12 @@ Block Ranking(const QString& title, std::vector<Result> rows, int best)
 {
     using R = Result;
     if (best > 0 && int(rows.size()) > best) rows.resize(size_t(best));
-    const auto amount = [](const QString& caption, std::function<print::Cell(const R&)> value) { return print::Column<R>{caption, std::move(value), "#,0"}; };
-    const auto terms = [](const R& r) { return QString("%1/%2/%3").arg(r.Line().plan->Row().PlanNo).arg(r.Line().Term).arg(r.Line().PremiumPayingTerm); };
+    const auto amount = [](const QString& caption, std::function<print::Cell(const R&)> value) {
+        return print::Column<R>{caption, std::move(value), "#,0"};
+    };
+    const auto terms = [](const R& r) {
+        return QString("%1/%2/%3").arg(r.Line().plan->Row().PlanNo).arg(r.Line().Term).arg(r.Line().PremiumPayingTerm);
+    };
     std::vector<print::Group<R>> groups;
     if (best == byCategory) groups = {{.key = &R::category, .caption = "Plan Type", .name = [](const R& r) { return "Plan Type : " + r.category; }}};
     Block table = Table<R>(rows,

@@ -30,8 +30,9 @@ print::Block Given(std::vector<std::pair<QString, print::Cell>> inputs, int acro
 
 Field PlanField(const QString& caption, const QString& condition)
 {
-    return {caption, "plan", Start{0},
-            Pick{.sql = "select PlanInternalNo, PlanNo || '   ' || PlanName as Name from InsurancePlan where " + condition + " order by PlanInternalNo"}};
+    return {
+        caption, "plan", Start{0},
+        Pick{.sql = "select PlanInternalNo, PlanNo || '   ' || PlanName as Name from InsurancePlan where " + condition + " order by PlanInternalNo"}};
 }
 
 QString PlanText(const TDMPlan& plan) { return plan.Row().PlanNo + "   " + plan.Row().PlanName; }
@@ -46,7 +47,8 @@ const TDMPlan& ChosenPlan(Row settings)
 Field HolderField(const QString& caption, bool mayCreate)
 {
     return {caption, "holder", Start{0},
-            Pick{"ProspectiveClient", mayCreate ? "The Record of " : "", "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name"}};
+            Pick{"ProspectiveClient", mayCreate ? "The Record of " : "",
+                 "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name"}};
 }
 
 void OfferOptions(Row settings)

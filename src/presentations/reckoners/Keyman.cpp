@@ -116,8 +116,11 @@ Blocks LoanTable(const Case& keyman)
                           Rate(keyman.options.LoanReinvestmentRate) + "%. The Compounded value of net gain is computed @ " +
                           Rate(keyman.options.ReturnReinvestmentRate) + "%. Interest on loan is paid " + figures.LoanRateText;
     const Block table = Table<L>(figures.LoanReinvestment,
-                                 {{"Date", &L::Date}, Rupees<L>("Loan in Hand", &L::LoanInHand), Rupees<L>("Interest Payable", &L::InterestPayable, Summed),
-                                  Rupees<L>("Interest Earned", &L::InterestEarned, Summed), Rupees<L>("Tax of Diff. of Interest", &L::TaxOnInterest, Summed),
+                                 {{"Date", &L::Date},
+                                  Rupees<L>("Loan in Hand", &L::LoanInHand),
+                                  Rupees<L>("Interest Payable", &L::InterestPayable, Summed),
+                                  Rupees<L>("Interest Earned", &L::InterestEarned, Summed),
+                                  Rupees<L>("Tax of Diff. of Interest", &L::TaxOnInterest, Summed),
                                   Rupees<L>("Net Gain", &L::NetGain, Summed),
                                   Rupees<L>("Comp. Value of Net Gain in " + FormatDate(figures.ReportUpto), &L::NetGainCompoundValue, Summed),
                                   Rupees<L>("Effective Risk Cover", [](const L& row) { return std::max(row.EffectiveRiskCover, Money()); })});
@@ -161,19 +164,20 @@ print::Report Make(Row settings)
         if (shown) body.push_back({.name = name, .blocks = make()});
     };
     add("srpIntroduction", settings.Bit("srpIntroduction"), [&] {
-        return Blocks{Section("Keyman", {{.text = "Someone whose services have significant effect on the profitability of the company", .role = print::Role::Strong},
-                                         {.blocks = {Prose(settings.Value("description").toByteArray())}, .space = 2}})};
+        return Blocks{Section(
+            "Keyman", {{.text = "Someone whose services have significant effect on the profitability of the company", .role = print::Role::Strong},
+                       {.blocks = {Prose(settings.Value("description").toByteArray())}, .space = 2}})};
     });
     add("srpPresentationDetail", true, [&] { return Blocks{Details(keyman.figures.Lines[0])}; });
     add("srpPremiumRiskLoan", settings.Bit("srpPremiumRiskLoan"), [&] { return YearTable(keyman); });
     add("MaturityBreakup", settings.Bit("MaturityBreakup"), [&] { return Breakup(keyman.figures, settings); });
     add("srpLoanReinvestment", !keyman.figures.LoanReinvestment.empty(), [&] { return LoanTable(keyman); });
-    for (const Annexure& annexure : KeymanAnnexures())
-        add(annexure.option, settings.Bit(annexure.option), [&] { return Blocks{PageOf(annexure)}; });
+    for (const Annexure& annexure : KeymanAnnexures()) add(annexure.option, settings.Bit(annexure.option), [&] { return Blocks{PageOf(annexure)}; });
 
     const Ink ink{settings.Bit("TransparentTitle"), settings.Bit("TransparentData"), settings.Bit("ShowImages")};
     print::Report report = PresentationReport("Keyman Presentation", std::move(body), SchemeOf(ThemeOf("KM"), ink));
-    const QString name = k.Text(k.Has("PrintName") ? "PrintName" : "Name") + (k.Has("HolderDesignation") ? " (" + k.Text("HolderDesignation") + ')' : "");
+    const QString name =
+        k.Text(k.Has("PrintName") ? "PrintName" : "Name") + (k.Has("HolderDesignation") ? " (" + k.Text("HolderDesignation") + ')' : "");
     report.cover = Cover("KM", {.title = "Keyman Presentation", .client = name, .address = k.Text("CompanyName"), .date = k.Date("Date")});
     report.header = {{.blocks = {reports::LetterheadBlock(Db())}, .height = 18}};
     return report;
@@ -202,11 +206,12 @@ Field ReportTree()
                                 {"Annual Premium, Risk Cover & Loan Availability Table", "srpPremiumRiskLoan", On},
                                 {"Total Premium, Noramal Risk Cover Chart", "srpTotalPremiumGraph", On}};
     for (const Annexure& annexure : KeymanAnnexures()) options.push_back({annexure.caption, annexure.option});
-    options.push_back(Heading("Formatting", {{"Titles on grey background", "TransparentTitle", On | KeptByName},
-                                             {"Data  on grey background", "TransparentData", On | KeptByName},
-                                             {"Print Breakup of Maturity Amount", "MaturityBreakup", On, {{"Print Breakup Graph", "BreakupGraph", On}}},
-                                             {"Letter head on every page", "LetterHeadEveryPage", On | KeptByName},
-                                             {"Show Pictures", "ShowImages", KeptByName}}));
+    options.push_back(
+        Heading("Formatting", {{"Titles on grey background", "TransparentTitle", On | KeptByName},
+                               {"Data  on grey background", "TransparentData", On | KeptByName},
+                               {"Print Breakup of Maturity Amount", "MaturityBreakup", On, {{"Print Breakup Graph", "BreakupGraph", On}}},
+                               {"Letter head on every page", "LetterHeadEveryPage", On | KeptByName},
+                               {"Show Pictures", "ShowImages", KeptByName}}));
     return OptionTree(options);
 }
 

@@ -8,7 +8,7 @@ struct Annexure {
     const char* option;
     QString caption;    // Of its option.
     QString title, subject;
-    QString text{};              // Paragraphs, in which "__" stands for a blank.
+    QString text{};             // Paragraphs, in which "__" stands for a blank.
     QStringList questions{};    // Each gets a line for its answer.
     QStringList signatures{};
 };

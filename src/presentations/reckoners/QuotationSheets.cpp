@@ -48,22 +48,24 @@ print::Report MakeProductReturns(Row settings)
     std::vector<P> rows;
     for (const Line& line : offer.Lines)
         if (line.Plan() && (line.Riders.empty() || lines::HasRider(line, lines::termRider))) rows.push_back(ProductOf(line));
-    const Block table = Table<P>(
-        rows, {{"Plan / Term / PPT", [](const P& p) { return PlanAndTerms(p, " / "); }},
-               {"Plan Name", [](const P& p) { return p.Plan()->Row().PlanName; }},
-               Rupees<P>("Sum Assured", &P::SumAssured, Summed),
-               {"Mode", [](const P& p) { return p.Mode == "P" ? "Sgl" : GetModeName(p.Mode); }},
-               Rupees<P>("Premium", &P::Premium),
-               Rupees<P>("Total Premium", [](const P& p) { return p.Premium * GetInstalmentsInYears(p.Mode, p.PremiumPayingTerm); }, Summed),
-               {"Bonus Rate", &P::declaredRate, "0.00;-0.00;"},
-               {"Comm. Date", &P::DOC},
-               {"Maturity Date", [](const P& p) { return DateAddYears(p.Term, p.DOC); }},
-               {"Returns|Year", [](const P& p) { return Today().year() + p.Term; }},
-               Rupees<P>("Returns|Amount", &P::SumAssured, Summed),
-               Rupees<P>("Returns|Bonus / G.A", &P::Bonus_GA, Summed),
-               Rupees<P>("Returns|F.A.B / L.A", &P::FAB_LA, Summed),
-               Rupees<P>("Returns|Total", [](const P& p) { return p.SumAssured + p.Bonus_GA + p.FAB_LA; }, Summed),
-               {"Yield (%)", &P::yield, "0.00"}});
+    const Block table =
+        Table<P>(rows, {{"Plan / Term / PPT", [](const P& p) { return PlanAndTerms(p, " / "); }},
+                        {"Plan Name", [](const P& p) { return p.Plan()->Row().PlanName; }},
+                        Rupees<P>("Sum Assured", &P::SumAssured, Summed),
+                        {"Mode", [](const P& p) { return p.Mode == "P" ? "Sgl" : GetModeName(p.Mode); }},
+                        Rupees<P>("Premium", &P::Premium),
+                        Rupees<P>(
+                            "Total Premium", [](const P& p) { return p.Premium * GetInstalmentsInYears(p.Mode, p.PremiumPayingTerm); }, Summed),
+                        {"Bonus Rate", &P::declaredRate, "0.00;-0.00;"},
+                        {"Comm. Date", &P::DOC},
+                        {"Maturity Date", [](const P& p) { return DateAddYears(p.Term, p.DOC); }},
+                        {"Returns|Year", [](const P& p) { return Today().year() + p.Term; }},
+                        Rupees<P>("Returns|Amount", &P::SumAssured, Summed),
+                        Rupees<P>("Returns|Bonus / G.A", &P::Bonus_GA, Summed),
+                        Rupees<P>("Returns|F.A.B / L.A", &P::FAB_LA, Summed),
+                        Rupees<P>(
+                            "Returns|Total", [](const P& p) { return p.SumAssured + p.Bonus_GA + p.FAB_LA; }, Summed),
+                        {"Yield (%)", &P::yield, "0.00"}});
     const Block about = Given({{"Name :", settings.Text("name")}, {"Age :", settings.Int("age")}, {"Presentation No :", offer.Number}}, 4);
     return Reckoner("Product Return Presentation", QPageLayout::Landscape, rows.empty() ? print::Blocks() : print::Blocks{about, table});
 }
@@ -79,8 +81,10 @@ Money RiderCover(const Line& line, std::initializer_list<int> riders)
 Block Declaration()
 {
     const QString blank(28, '_');
-    Block witness{.text = QStringList{"Signature of Witness  " + blank, "Name  " + blank, "Designation  " + blank, "Address  " + blank + blank}.join("\n\n")};
-    Block proposer{.text = blank + blank + "\nSignature of proposer whose life is proposed to be assured\n\nDate :  " + blank, .align = Qt::AlignRight};
+    Block witness{
+        .text = QStringList{"Signature of Witness  " + blank, "Name  " + blank, "Designation  " + blank, "Address  " + blank + blank}.join("\n\n")};
+    Block proposer{.text = blank + blank + "\nSignature of proposer whose life is proposed to be assured\n\nDate :  " + blank,
+                   .align = Qt::AlignRight};
     return {.blocks = {{.text = "This addendum is part of my Proposal [Form 300/340/360] dated at " + blank + "  on  " + blank},
                        {.blocks = {Beside(witness, proposer, 281)}, .space = 14}},
             .space = 10,
@@ -93,17 +97,23 @@ print::Report MakeAnnexure(Row settings)
     std::vector<print::Column<Line>> columns{{"Plan/ Term/ PPT", [](const Line& line) { return PlanAndTerms(line, "/"); }},
                                              {"Sum Assured", &Line::SumAssured, "#,0", print::Add::EachRow},
                                              {"Mode", mode},
-                                             {"Term Assurance Rider Sum Assured", [](const Line& line) { return RiderCover(line, {1, 11}); }, "#,0"},
+                                             {"Term Assurance Rider Sum Assured",
+                                              [](const Line& line) {
+                                                  return RiderCover(line, {1, 11});
+                                              },
+                                              "#,0"},
                                              {"Critical Illness Rider Sum Assured", [](const Line& line) { return RiderCover(line, {3}); }, "#,0"},
                                              {"Accident Benefit Sum Assured", &Line::AccidentAmount, "#,0", print::Add::EachRow}};
-    for (const char* byHand : {"Indicate Backdating Date if Required", "Amount Deposit", "BOC Date", "BOC No", "Paying Authority Code", "Deppt. No.", "Badget or S.R.No"})
+    for (const char* byHand :
+         {"Indicate Backdating Date if Required", "Amount Deposit", "BOC Date", "BOC No", "Paying Authority Code", "Deppt. No.", "Badget or S.R.No"})
         columns.push_back({byHand, [](const Line&) { return print::Cell(); }});
     const Block table = print::MakeTable(LoadQuotation(settings.Int("record")).Lines, columns, {}, "Total");
     const Block title{.text = "Annexure for proposal of " + settings.Text("name"), .role = print::Role::Title, .align = Qt::AlignHCenter};
     return {.name = "Proposal Annexure",
             .page = print::A4(QPageLayout::Landscape),
             .body = {title, table, Declaration()},
-            .scheme = {.roles = print::Sized({print::Role::Data, print::Role::Total}, 9).roles, .rowRule = Qt::gray, .columnRules = true, .rowPadding = 2}};
+            .scheme = {
+                .roles = print::Sized({print::Role::Data, print::Role::Total}, 9).roles, .rowRule = Qt::gray, .columnRules = true, .rowPadding = 2}};
 }
 
 // Fills the settings "date", "name" and "age" from the chosen quotation.
@@ -125,7 +135,11 @@ Entity ProductReturnPresentation()
     return {.name = "Product Return Presentation",
             .caption = "Product Return Presentation",
             .rules = {{{"record"}, ShowHolder}},
-            .pages = {{"Main", {QuotationNumber("record"), {"", "date", Hidden, Start{QDate()}}, {"Name :", "name", ReadOnly, Wide}, {"Age :", "age", ReadOnly, Start{0}}}}},
+            .pages = {{"Main",
+                       {QuotationNumber("record"),
+                        {"", "date", Hidden, Start{QDate()}},
+                        {"Name :", "name", ReadOnly, Wide},
+                        {"Age :", "age", ReadOnly, Start{0}}}}},
             .report = MakeProductReturns};
 }
 
@@ -134,7 +148,8 @@ Entity ProposalAnnexure()
     return {.name = "Annexure For Proposal",
             .caption = "Proposal Annexure",
             .rules = {{{"record"}, ShowHolder}},
-            .pages = {{"Main", {QuotationNumber("record"), {"Date :", "date", ReadOnly, Start{QDate()}}, {"Name :", "name"}, {"", "age", Hidden, Start{0}}}}},
+            .pages = {{"Main",
+                       {QuotationNumber("record"), {"Date :", "date", ReadOnly, Start{QDate()}}, {"Name :", "name"}, {"", "age", Hidden, Start{0}}}}},
             .report = MakeAnnexure};
 }
 

@@ -13,7 +13,7 @@ namespace presentations {
 namespace {
 using plans::ListTraits, plans::TDMPlan, print::Block, print::Blocks, print::Cell, print::Column;
 
-constexpr int twoSumsPlan = 153;      // Its rates go by the sum assured; it is tabulated for 5 and 10 lakh.
+constexpr int twoSumsPlan = 153;       // Its rates go by the sum assured; it is tabulated for 5 and 10 lakh.
 constexpr int ownPremiumPlan = 165;    // The client chooses its premium, so there is nothing to tabulate.
 const char* const sumFields[] = {"sum1", "sum2", "sum3"};
 const std::pair<QString, QString> regularModes[] = {{"Y", "YLY"}, {"H", "HLY"}, {"Q", "QLY"}, {"S", "SSS"}};
@@ -54,9 +54,9 @@ struct Tabulator {
     void AddColumns(std::vector<Column<Line>>& columns, const QString& mode, const QString& heading) const
     {
         for (const Money sum : sums)
-            columns.push_back({heading + FormatAmount("#,0", sum),
-                               [this, mode, sum](const Line& line) { return CalcCellPremium(line, mode, sum, line.sums.Has(sum) ? line.rate : Money()); },
-                               "#,0"});
+            columns.push_back(
+                {heading + FormatAmount("#,0", sum),
+                 [this, mode, sum](const Line& line) { return CalcCellPremium(line, mode, sum, line.sums.Has(sum) ? line.rate : Money()); }, "#,0"});
     }
 };
 
@@ -71,7 +71,8 @@ std::vector<Line> LinesOf(const TDMPlan& plan, const plans::TPolicyDetail& like,
     return lines;
 }
 
-const print::Group<Line> byAge{.key = &Line::age, .caption = "Age", .name = [](const Line& line) { return "Age : " + QString::number(line.age); }, .room = 15};
+const print::Group<Line> byAge{
+    .key = &Line::age, .caption = "Age", .name = [](const Line& line) { return "Age : " + QString::number(line.age); }, .room = 15};
 const Column<Line> terms{"T/PPT", [](const Line& line) { return QString("%1/%2").arg(line.term).arg(line.ppt); }};
 const Column<Line> tabularRate{"TP", &Line::rate, "0.00"};
 
@@ -91,7 +92,9 @@ Blocks SingleSection(const TDMPlan& plan, const Tabulator& tabulator, bool newPa
     if (!Offers(plan, "P") || lines.empty()) return {};
     std::vector<Column<Line>> columns{{"Age", &Line::age, {}, print::Add::No, true}, {"Term", &Line::term}, tabularRate.As("T.P")};
     tabulator.AddColumns(columns, "P", {});
-    return {{.text = "Plan No " + PlanText(plan) + " (Single Premium)", .role = print::Role::Group, .start = newPage ? print::Begin::NewPage : print::Begin::Flow},
+    return {{.text = "Plan No " + PlanText(plan) + " (Single Premium)",
+             .role = print::Role::Group,
+             .start = newPage ? print::Begin::NewPage : print::Begin::Flow},
             InColumns(lines, columns, 3)};
 }
 
@@ -99,12 +102,16 @@ Blocks TwoSumsSection(const TDMPlan& plan, const Tabulator& tabulator)
 {
     std::vector<Line> lines = LinesOf(plan, tabulator.like, false);
     std::erase_if(lines, [](const Line& line) { return !line.sums.Has(5'00'000); });
-    const auto rateOf = [&](const Line& line, const QString& mode, Money sum) { return plan.GetBasicPremiumRate(tabulator.PolicyOf(line, mode, sum), line.age); };
-    std::vector<Column<Line>> columns{terms, tabularRate.As("TP|5 lac"), {"TP|10 lac", [&](const Line& line) { return rateOf(line, "Y", 10'00'000); }, "0.00"}};
+    const auto rateOf = [&](const Line& line, const QString& mode, Money sum) {
+        return plan.GetBasicPremiumRate(tabulator.PolicyOf(line, mode, sum), line.age);
+    };
+    std::vector<Column<Line>> columns{
+        terms, tabularRate.As("TP|5 lac"), {"TP|10 lac", [&](const Line& line) { return rateOf(line, "Y", 10'00'000); }, "0.00"}};
     for (const auto& [mode, heading] : {regularModes[0], regularModes[1], regularModes[2], {"P", "Single"}})
         for (const Money sum : {5'00'000, 10'00'000})
-            columns.push_back({heading + '|' + FormatAmount("#,0", sum),
-                               [&, mode = mode, sum](const Line& line) { return tabulator.CalcCellPremium(line, mode, sum, rateOf(line, mode, sum)); }, "#,0"});
+            columns.push_back(
+                {heading + '|' + FormatAmount("#,0", sum),
+                 [&, mode = mode, sum](const Line& line) { return tabulator.CalcCellPremium(line, mode, sum, rateOf(line, mode, sum)); }, "#,0"});
     return lines.empty() ? Blocks() : Blocks{Table(lines, columns, {byAge}), Notes({"* Premium Includes Service Tax if Applicable."})};
 }
 
@@ -128,7 +135,8 @@ print::Report ByPlan(Row settings, Tabulator tabulator)
 print::Report ByAgeAndTerm(Row settings, const Tabulator& tabulator)
 {
     std::vector<Line> lines;
-    QSqlQuery current = Db().Run("select PlanInternalNo from InsurancePlan where ExpiryDate is null and CompanyShortName = 'LIC' and PlanType <> 'A' order by 1");
+    QSqlQuery current =
+        Db().Run("select PlanInternalNo from InsurancePlan where ExpiryDate is null and CompanyShortName = 'LIC' and PlanType <> 'A' order by 1");
     while (current.next())
         if (const TDMPlan* plan = plans::FindPlan(current.value(0).toInt()); plan && plan->traits.options.empty())
             std::ranges::copy_if(LinesOf(*plan, {}, false), std::back_inserter(lines),
@@ -178,7 +186,8 @@ Entity ReadyReckoner()
     Field plan = PlanField("Plan  :", "PlanType <> 'A' and PlanInternalNo not in (113, 135, 114, 27, 271, 272, 95)");
     plan.only = If{IsByPlan};
     const Field coverOption = OptionField("Cancer Cover Option :", ListTraits::IllnessStages);
-    const Fields sums{{"1.", "sum1", noAmount}, {"2.", "sum2", noAmount}, {"3.", "sum3", noAmount, If{[](Row s) { return s.Int("plan") != twoSumsPlan; }}}};
+    const Fields sums{
+        {"1.", "sum1", noAmount}, {"2.", "sum2", noAmount}, {"3.", "sum3", noAmount, If{[](Row s) { return s.Int("plan") != twoSumsPlan; }}}};
     return {.name = "Ready Reckoner",
             .caption = "Ready Reckoner",
             .newRow = [](Row settings) { settings["age"] = QVariant(); },

@@ -81,15 +81,20 @@ void CheckAmounts(const TDMPlan& plan, Row settings)
         Refuse(sum < rule.least, "Maturity SA must be >= " + FormatAmount("#,0", rule.least), "maturitySum");
         Refuse(sum.Units() % rule.step.Units() != 0, "Maturity SA must be multiple of " + FormatAmount("#,0", rule.step), "maturitySum");
     } else {
-        Refuse(premium <= 0 || plan.CheckMode({.DOC = Today(), .PremiumPayingTerm = 1, .Mode = "P", .Premium = premium}), "Invalid Premium", "premium");
+        Refuse(premium <= 0 || plan.CheckMode({.DOC = Today(), .PremiumPayingTerm = 1, .Mode = "P", .Premium = premium}), "Invalid Premium",
+               "premium");
     }
     Refuse(settings.Amount("loyalty") > 0 && !settings.Has("basis"), "Please Enter Loyalty Based On", "basis");
 }
 
 std::optional<Investment> InvestmentOf(const TDMPlan& plan, Row settings, int age, int term, int ppt)
 {
-    plans::BenefitArgs policy{{.PlanInternalNo = plan.traits.planNo, .HolderBirthDate = DateAddYears(-age, Today()), .DOC = Today(), .Term = term,
-                               .PremiumPayingTerm = ppt, .Mode = "P"},
+    plans::BenefitArgs policy{{.PlanInternalNo = plan.traits.planNo,
+                               .HolderBirthDate = DateAddYears(-age, Today()),
+                               .DOC = Today(),
+                               .Term = term,
+                               .PremiumPayingTerm = ppt,
+                               .Mode = "P"},
                               {.LoyaltyRate = settings.Amount("loyalty"), .LoyaltyBasis = settings.Text("basis")}};
     policy.SumAssured = IsByMaturitySum(settings) ? plan.ConvertPremiumToSA(policy, settings.Amount("maturitySum"))
                                                   : plan.CalcSAFromPremium(policy, settings.Amount("premium"), false).value;
@@ -98,7 +103,8 @@ std::optional<Investment> InvestmentOf(const TDMPlan& plan, Row settings, int ag
     policy.Years = term;
     const Money total = plan.CalcMaturityValue(policy), loyalty = plan.CalcLoyaltyAddition(policy);
     if (premium <= 0 || total <= loyalty) return {};
-    return Investment{age, term, ppt, premium + RoundAmount(Percent(premium, plan.GetPlanTaxPercent(1, ppt, policy.DOC))), policy.SumAssured, loyalty, total};
+    return Investment{age,     term, ppt, premium + RoundAmount(Percent(premium, plan.GetPlanTaxPercent(1, ppt, policy.DOC))), policy.SumAssured,
+                      loyalty, total};
 }
 
 print::Report MakeInvestments(Row settings)
@@ -142,7 +148,10 @@ Entity VarishtaPensionReckoner()
 {
     return {.name = "Varishta Pension Yojana Ready Recknor",
             .caption = "Varishta Pension Yojana Ready Recknor",
-            .pages = {{"Main", {{"Starting Premium :", "from", Start{64'000}}, {"Ending Premium :", "to", Start{6'66'000}}, {"Increment :", "step", Start{1'000}}}}},
+            .pages = {{"Main",
+                       {{"Starting Premium :", "from", Start{64'000}},
+                        {"Ending Premium :", "to", Start{6'66'000}},
+                        {"Increment :", "step", Start{1'000}}}}},
             .report = MakePensions};
 }
 

@@ -34,7 +34,10 @@ plans::BenefitArgs PolicyOf(const TDMPlan& plan, Row settings)
     return policy;
 }
 
-Money MostAccidentCover(const TDMPlan& plan, const plans::TPolicyDetail& policy) { return std::min(policy.SumAssured, plan.GetMaxAccidentSA(policy)); }
+Money MostAccidentCover(const TDMPlan& plan, const plans::TPolicyDetail& policy)
+{
+    return std::min(policy.SumAssured, plan.GetMaxAccidentSA(policy));
+}
 
 void FollowChoice(Row settings)
 {
@@ -79,11 +82,13 @@ print::Block OptionTable(const TDMPlan& plan, const std::vector<Option>& options
     for (const auto& [mode, name] : modes)
         columns.push_back({"Premium Amount|" + name, [=, mode = mode](const Option& o) { return PremiumCell(premium(o, mode), mode); }, "#,0"});
     for (const auto& [mode, name] : modes)
-        columns.push_back(Rupees<Option>("Premium Paid|" + name, [=, mode = mode](const Option& o) { return premium(o, mode) * GetInstalmentsInYears(mode, o.ppt); }));
+        columns.push_back(Rupees<Option>("Premium Paid|" + name,
+                                         [=, mode = mode](const Option& o) { return premium(o, mode) * GetInstalmentsInYears(mode, o.ppt); }));
     const bool isGuaranteed = options.front().isGuaranteed;
-    columns.insert(columns.end(), {Rupees<Option>(isGuaranteed ? "G.A" : "Bonus", &Option::Bonus_GA), Rupees<Option>(isGuaranteed ? "L.A" : "F.A.B", &Option::FAB_LA),
-                                   Rupees<Option>("S.B Amt", &Option::TotalSB),
-                                   Rupees<Option>(plan.traits.switches.FMaturityAmountMarked ? "*Maturity Amt" : "Maturity Amt", &Option::TotalReturn)});
+    columns.insert(columns.end(),
+                   {Rupees<Option>(isGuaranteed ? "G.A" : "Bonus", &Option::Bonus_GA),
+                    Rupees<Option>(isGuaranteed ? "L.A" : "F.A.B", &Option::FAB_LA), Rupees<Option>("S.B Amt", &Option::TotalSB),
+                    Rupees<Option>(plan.traits.switches.FMaturityAmountMarked ? "*Maturity Amt" : "Maturity Amt", &Option::TotalReturn)});
     if (showsYield) columns.push_back({"Yield", &Option::yield, "0.00"});
     return Table(options, columns);
 }

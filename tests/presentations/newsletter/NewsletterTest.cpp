@@ -19,8 +19,8 @@ TEST_P(Newsletter, OpensWithTheUsualSectionsOfAQuotation)
     EXPECT_EQ(open.Settings().Date("reportUpto"), QDate(2046, 12, 26));
     const print::Report report = open.Make();
     KeepPages(report, "newsletter-usual");
-    EXPECT_THAT(SectionsOf(report), ElementsAre("srpHighLight", "srpPresentationDetail", "srpPremiumRiskLoan", "srpReturnCalender", "srpOtherPremiums",
-                                                "srpBackDating", "srpSummary", "srpMedicalReport"));
+    EXPECT_THAT(SectionsOf(report), ElementsAre("srpHighLight", "srpPresentationDetail", "srpPremiumRiskLoan", "srpReturnCalender",
+                                                "srpOtherPremiums", "srpBackDating", "srpSummary", "srpMedicalReport"));
     const auto shown = [](Money amount) { return FormatAmount("#,0", amount); };
     EXPECT_THAT(PrintedColumn(report.body, "Maturity Amount"), ElementsAre(shown(endowment.MaturityAmount), shown(moneyBack.MaturityAmount)));
     EXPECT_EQ(PrintedColumn(report.body, "Returns From LIC").last(), shown(endowment.MaturityAmount + moneyBack.MaturityAmount));
@@ -86,8 +86,15 @@ TEST_P(Newsletter, APensionRunsToTheAgeChosen)
 TEST_P(Newsletter, AGroupNamesItsHoldersAndCountsTheirPoliciesOnce)
 {
     Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 9'000}, {"Type", "POL"}, {"Date", QDate(2020, 12, 26)}});
-    Put(*db, "PolicyProposal", {{"PolicyPropInternalNo", 9'000}, {"HolderInternalNo", wife}, {"PlanInternalNo", 814}, {"Term", 16}, {"PremiumPayiTerm", 16},
-                                {"Mode", "Y"}, {"SumAssured", 2'00'000}, {"Premium", 12'500}});
+    Put(*db, "PolicyProposal",
+        {{"PolicyPropInternalNo", 9'000},
+         {"HolderInternalNo", wife},
+         {"PlanInternalNo", 814},
+         {"Term", 16},
+         {"PremiumPayiTerm", 16},
+         {"Mode", "Y"},
+         {"SumAssured", 2'00'000},
+         {"Premium", 12'500}});
     const int own = Quote({Endowment()}), hers = Quote({Priced(814, 15, 15, 3'00'000, wife), Priced(820, 20, 15, 2'00'000, wife)});
     OpenReport open(GroupPresentationReport(), {{"record", QString("%1,%2,%3").arg(KeyOf(own)).arg(KeyOf(hers)).arg(KeyOf(hers, 1))}});
     KeepPages(open.Make(), "newsletter-group");
@@ -110,8 +117,12 @@ TEST_P(Newsletter, OptionsFollowEachOtherAndAreKept)
     EXPECT_TRUE(IsShowPresentationOnSave());
 
     OpenReport later(MultiPlanPresentation(), {{"record", quotation}});
-    for (const auto& [option, on] : {std::pair{"Loan", true}, {"TakeLoanWhenAvailable", true}, {"LoanSatisfyPremium", false}, {"ExcludeServiceTax", false},
-                                     {"srpReturnReinvestment", false}, {"srpLoanReinvestment", true}})
+    for (const auto& [option, on] : {std::pair{"Loan", true},
+                                     {"TakeLoanWhenAvailable", true},
+                                     {"LoanSatisfyPremium", false},
+                                     {"ExcludeServiceTax", false},
+                                     {"srpReturnReinvestment", false},
+                                     {"srpLoanReinvestment", true}})
         EXPECT_EQ(later.Settings().Bit(option), on) << option;
     EXPECT_EQ(later.Settings().Amount("loanRate"), Money(12));
     later.Set({{"srpBreakevenInterest", false}});

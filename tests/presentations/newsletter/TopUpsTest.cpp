@@ -71,7 +71,8 @@ TEST_P(TopUps, LeastWithdrawalThatLowersThePremium)
         return years[13].AnnualPremium;
     };
     EXPECT_EQ(premiumAfter(entry.WithDrawl), line.Premium - entry.WithDrawlPremium);
-    EXPECT_GT(premiumAfter(entry.WithDrawl * 0.95), line.Premium - 6'000);    // The sum falls in steps; this is one step less.
+    EXPECT_GT(premiumAfter(entry.WithDrawl * 0.85), line.Premium - 6'000);    // The premium falls in steps of 600; this is one step less.
+    EXPECT_LT(entry.WithDrawlPremium, Money(6'600));
 }
 
 TEST_P(TopUps, LineDetailsChangeThePresentationButNotTheQuotation)

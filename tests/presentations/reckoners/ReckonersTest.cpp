@@ -29,24 +29,23 @@ TEST_P(Reckoners, RefuseWhatTheyCannotTabulate)
         Entity report;
         Values first, then;
         const char* message;
-    } cases[] = {
-        {ReadyReckoner(), {}, {}, "Please select a Plan"},
-        {ReadyReckoner(), {{"plan", 814}}, {}, "At least one Sum Assured should be entered"},
-        {ReadyReckoner(), {{"plan", 814}}, {{"sum2", 50'000}}, "Minimum Sum Assured required for this plan is 100000"},
-        {ReadyReckoner(), {{"plan", 814}}, {{"sum3", 1'02'000}}, "Sum Assured should be a multiple of 5000"},
-        {ReadyReckoner(), {{"plan", 905}}, {{"sum1", 10'00'000}}, "Invalid Gender"},
-        {SummarisedReadyReckoner(), {}, {{"holder", client}}, "Select a Plan"},
-        {SummarisedReadyReckoner(), person, {{"holder", child}}, "Minumum age allowed for this plan is 8"},
-        {SummarisedReadyReckoner(), person, {{"accident", 3'00'000}}, "Accident Amount Can't be greater than 200000.00"},
-        {VarishtaPensionReckoner(), {}, {{"from", 63'959}}, "Invalid Starting Amt"},
-        {VarishtaPensionReckoner(), {}, {{"to", 6'66'666}}, "Invalid Ending Amt"},
-        {VarishtaPensionReckoner(), {}, {{"step", 0}}, "Increment must be greater than 0"},
-        {JeevanVriddhiReckoner(), {{"plan", 813}}, {{"maturitySum", 62'500}}, "Maturity SA must be multiple of 5,000"},
-        {JeevanVriddhiReckoner(), {{"plan", 813}}, {{"maturitySum", 55'000}}, "Maturity SA must be >= 60,000"},
-        {JeevanVriddhiReckoner(), {{"plan", 808}}, {{"premium", 50'000}, {"loyalty", 20}}, "Please Enter Loyalty Based On"},
-        {BestSuitablePlan(), {{"holder", client}}, {{"mode", "Y"}}, "Maximum Term should be entered"},
-        {ProductReturnPresentation(), {}, {}, "Please, Select Presentation No"},
-        {KeymanPresentation(), {}, {}, "Please, Select Presentation No"}};
+    } cases[] = {{ReadyReckoner(), {}, {}, "Please select a Plan"},
+                 {ReadyReckoner(), {{"plan", 814}}, {}, "At least one Sum Assured should be entered"},
+                 {ReadyReckoner(), {{"plan", 814}}, {{"sum2", 50'000}}, "Minimum Sum Assured required for this plan is 100000"},
+                 {ReadyReckoner(), {{"plan", 814}}, {{"sum3", 1'02'000}}, "Sum Assured should be a multiple of 5000"},
+                 {ReadyReckoner(), {{"plan", 905}}, {{"sum1", 10'00'000}}, "Invalid Gender"},
+                 {SummarisedReadyReckoner(), {}, {{"holder", client}}, "Select a Plan"},
+                 {SummarisedReadyReckoner(), person, {{"holder", child}}, "Minumum age allowed for this plan is 8"},
+                 {SummarisedReadyReckoner(), person, {{"accident", 3'00'000}}, "Accident Amount Can't be greater than 200000.00"},
+                 {VarishtaPensionReckoner(), {}, {{"from", 63'959}}, "Invalid Starting Amt"},
+                 {VarishtaPensionReckoner(), {}, {{"to", 6'66'666}}, "Invalid Ending Amt"},
+                 {VarishtaPensionReckoner(), {}, {{"step", 0}}, "Increment must be greater than 0"},
+                 {JeevanVriddhiReckoner(), {{"plan", 813}}, {{"maturitySum", 62'500}}, "Maturity SA must be multiple of 5,000"},
+                 {JeevanVriddhiReckoner(), {{"plan", 813}}, {{"maturitySum", 55'000}}, "Maturity SA must be >= 60,000"},
+                 {JeevanVriddhiReckoner(), {{"plan", 808}}, {{"premium", 50'000}, {"loyalty", 20}}, "Please Enter Loyalty Based On"},
+                 {BestSuitablePlan(), {{"holder", client}}, {{"mode", "Y"}}, "Maximum Term should be entered"},
+                 {ProductReturnPresentation(), {}, {}, "Please, Select Presentation No"},
+                 {KeymanPresentation(), {}, {}, "Please, Select Presentation No"}};
     for (const auto& [report, first, then, message] : cases) {
         OpenReport open(report, first);
         EXPECT_EQ(Refusal([&, &then = then] { open.Set(then).Make(); }), message);
@@ -66,13 +65,15 @@ TEST_P(Reckoners, ReadyReckonerHasThePremiumsOfQuotations)
     EXPECT_THAT(PrintedColumn(Made(open, "by-plan"), "YLY|5,00,000"), testing::Contains(Shown(MoneyBack().Premium)));
     EXPECT_FALSE(PrintedColumn(Made(open.Set({{"plan", 817}}), "single"), "5,00,000").isEmpty());
     open.Set({{"plan", 905}, {"sum1", 10'00'000}, {"sum2", 0}, {"sum3", 0}});
-    EXPECT_NE(PrintedColumn(open.Set({{"sex", "F"}}).Make().body, "TP"), PrintedColumn(OpenReport(ReadyReckoner(), {{"plan", 905}, {"sum1", 10'00'000}, {"sex", "M"}}).Make().body, "TP"));
+    EXPECT_NE(PrintedColumn(open.Set({{"sex", "F"}}).Make().body, "TP"),
+              PrintedColumn(OpenReport(ReadyReckoner(), {{"plan", 905}, {"sum1", 10'00'000}, {"sex", "M"}}).Make().body, "TP"));
 }
 
 TEST_P(Reckoners, SummarisedReckonerHasEveryTermOfOnePerson)
 {
     const lines::PlanLine line = Endowment();
-    const print::Blocks body = Made(OpenReport(SummarisedReadyReckoner(), {{"plan", 814}, {"holder", client}, {"sum", 10'00'000}, {"yield", true}}), "summarised");
+    const print::Blocks body =
+        Made(OpenReport(SummarisedReadyReckoner(), {{"plan", 814}, {"holder", client}, {"sum", 10'00'000}, {"yield", true}}), "summarised");
     const QStringList terms = PrintedColumn(body, "Term");
     EXPECT_EQ(terms.first() + ' ' + terms.last(), "35 12");
     const auto of = [&](const char* column) { return Read(PrintedColumn(body, column).at(terms.indexOf("20"))); };
@@ -138,12 +139,25 @@ TEST_P(Reckoners, KeymanPaysCompanyTax)
     const lines::PlanLine line = Endowment();
     Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 9'000}, {"Date", Today()}});
     Put(*db, "KeymanQuotation",
-        {{"KeymanQuotationInternalNo", 9'000}, {"HolderInternalNo", client}, {"HolderDesignation", "Works Manager"}, {"CompanyName", "Godavari Castings Ltd."},
-         {"CorporateIncomeTaxSlab", 25}, {"CommencementDate", Today()}, {"PlanInternalNo", 814}, {"Term", 20}, {"PremiumPayiTerm", 20},
-         {"SumAssured", 10'00'000}, {"Mode", "Y"}, {"Premium", 48'000}});
+        {{"KeymanQuotationInternalNo", 9'000},
+         {"HolderInternalNo", client},
+         {"HolderDesignation", "Works Manager"},
+         {"CompanyName", "Godavari Castings Ltd."},
+         {"CorporateIncomeTaxSlab", 25},
+         {"CommencementDate", Today()},
+         {"PlanInternalNo", 814},
+         {"Term", 20},
+         {"PremiumPayiTerm", 20},
+         {"SumAssured", 10'00'000},
+         {"Mode", "Y"},
+         {"Premium", 48'000}});
     OpenReport open(KeymanPresentation(), {{"record", 9'000}});
     EXPECT_THAT(SectionsOf(open.Make()), ElementsAre("srpIntroduction", "srpPresentationDetail", "srpPremiumRiskLoan", "MaturityBreakup"));
-    open.Set({{"loanRate", 14}, {"reinvestmentRate", 7}, {"AnnexureD", true}, {"DraftResolution", true}, {"description", QByteArray("Why insure a key person?")}});
+    open.Set({{"loanRate", 14},
+              {"reinvestmentRate", 7},
+              {"AnnexureD", true},
+              {"DraftResolution", true},
+              {"description", QByteArray("Why insure a key person?")}});
     const print::Blocks body = Made(open, "keyman");
     EXPECT_THAT(SectionsOf(open.Make()).mid(4), ElementsAre("srpLoanReinvestment", "DraftResolution", "AnnexureD"));
     EXPECT_EQ(PrintedColumn(body, "Tax Saved").first(), "12,000");

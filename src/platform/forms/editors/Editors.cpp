@@ -10,8 +10,8 @@
 #include "platform/system/Tr.h"
 #include <QAction>
 #include <QCheckBox>
-#include <QMenu>
 #include <QLabel>
+#include <QMenu>
 #include <QPlainTextEdit>
 #include <QRegularExpression>
 

@@ -2,8 +2,8 @@
 
 namespace print {
 namespace {
-constexpr int side = 55;    // beside the texts of a cell
-constexpr int mostAir = 70;             // more between columns, as far as names can spare it
+constexpr int side = 55;       // beside the texts of a cell
+constexpr int mostAir = 70;    // more between columns, as far as names can spare it
 const QColor pale(0xCC, 0xCC, 0xCC);
 
 QString TotalText(const QVariant& total, const Sheet::Column& column)
@@ -14,7 +14,8 @@ QString TotalText(const QVariant& total, const Sheet::Column& column)
 }
 
 TableLayout::TableLayout(Composer& to, const Sheet& sheet, int source, Place place, int left, int width)
-    : to(to), ruler(to.ruler), sheet(sheet), source(source), left(left), room(width), above(25 + Units(to.pages.look.rowPadding)), place(place), columns(sheet.columns.size())
+    : to(to), ruler(to.ruler), sheet(sheet), source(source), left(left), room(width), above(25 + Units(to.pages.look.rowPadding)), place(place),
+      columns(sheet.columns.size())
 {
     // The last value that is not repeated belongs to the innermost group, the one before it to the group around that.
     // All are printed again where an outermost group begins.
