@@ -55,6 +55,8 @@ void FollowHolder(const LineTable& table, Row row)
     if (!table.NamesLives()) return;
     if (table.people) row.Suggest("HolderInternalNo", table.people(row));
     const int holder = row.Int("HolderInternalNo");
+    if (row.Woke("HolderInternalNo") && holder && table.people && !IsOffered(table.people(row), holder))
+        Refuse(true, '"' + GetMemberName(holder) + "\" is not in the list", "HolderInternalNo");
     if (row.Woke("HolderInternalNo") && holder && !row.Has("ProposerInternalNo") && GetMemberAge(false, holder, row.Date("CommencementDate")) >= 18)
         row["ProposerInternalNo"] = holder;
 }

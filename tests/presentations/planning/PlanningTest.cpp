@@ -39,6 +39,8 @@ TEST_P(Planning, AFamilyBringsItsMembersEachOnceAndWithOneHead)
     EXPECT_EQ(Refusal([&] { members.At(1)["Relationship"] = "H"; }), "Multiple family head not allowed");
     const Row third = members.Add();
     EXPECT_EQ(Refusal([&] { third["MemberInternalNo"] = wife; }), "Sunita Patil already entered");
+    EXPECT_EQ(Refusal([&] { AddLine(lines, stranger); }), "\"Vijay Apte\" is not in the list");
+    lines.Remove(lines.At(0));
     third["MemberInternalNo"] = stranger;
     EXPECT_EQ(Refusal([&] { group.FormSave(); }), "Relationship must be entered");
     EXPECT_EQ(group.Offered(AddLine(lines, wife), "HolderInternalNo")->size(), 3u);
