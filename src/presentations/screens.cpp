@@ -9,6 +9,7 @@ void AddPresentationScreens(Screens& screens)
 {
     for (const auto entity : {planning::Planner, planning::GroupPresentation, planning::PlanMix, planning::PlanReturn}) screens.Add(entity());
     screens.AddReport(family::PolicyPresentation());
+    screens.AddReport(planning::GroupPreview());
     goals::AddGoalScreens(screens);
     using namespace presentations;
     for (const auto report :

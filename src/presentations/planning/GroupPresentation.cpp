@@ -1,5 +1,6 @@
 #include "ledger/Deletes.h"
 #include "lines/LineGrid.h"
+#include "presentations/newsletter/Newsletter.h"
 #include "presentations/planning/Participants.h"
 #include "presentations/planning/Planning.h"
 #include "quotations/Parties.h"
@@ -10,6 +11,20 @@ using namespace lines;
 namespace planning {
 namespace {
 const Participants members{"GroupPresentationMember", &groupLines, "policies."};
+
+constexpr auto reportName = "Group Plan Presentation";
+
+presentations::Offer LoadOffer(int key)
+{
+    RecordSet header(Db(), "select g.QuotationNo, t.Date from GroupPresentation g join InsuranceTransaction t "
+                           "on t.TransactionInternalNo = g.GroupPresentationInternalNo where g.GroupPresentationInternalNo = :key");
+    header.Open({{"key", key}});
+    presentations::Offer offer{.Number = header.Current().Text("QuotationNo"), .Date = header.Current().Date("Date")};
+    for (const PlanLine& line : groupLines.Load(key)) offer.Lines.push_back({line});
+    return offer;
+}
+
+void Preview(Row line, Screens& screens) { screens.ShowReport(reportName, line.Value("GroupPresentationInternalNo")); }
 
 List GroupRegister()
 {
@@ -40,6 +55,7 @@ List GroupRegister()
                         {"Mobile", "Mobile"},
                         {"Phone 1", "Phone1", Hidden},
                         {"Phone 2", "Phone2", Hidden}},
+            .buttons = {{reportName, Preview, "print"}},
             .question = "Do you Really want to delete selected record(s) {QuotationNo}"};
 }
 
@@ -62,6 +78,12 @@ const LineTable groupLines{.name = "GroupPresentationDetail",
 std::vector<LineCheck> FamilyLineChecks()
 {
     return {CheckPlan, CheckBonus, CheckInBuiltAccident, CheckMode, CheckLeastSum, CheckAccident, CheckPriced, CheckUnderwriting};
+}
+
+Entity GroupPreview()
+{
+    const Pick stored{"GroupPresentation", {}, NumberField("GroupPresentation").names};
+    return presentations::CombinationPresentation(reportName, {"Presentation No :", "record", stored, Start{0}}, LoadOffer);
 }
 
 Entity GroupPresentation()

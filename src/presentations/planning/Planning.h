@@ -8,6 +8,7 @@ namespace planning {
 
 Entity Planner();
 Entity GroupPresentation();
+Entity GroupPreview();    // The newsletter over the lines of a stored group presentation.
 Entity PlanMix();
 Entity PlanReturn();    // The register of the plans that yield most for each age and term.
 
