@@ -1,4 +1,5 @@
 #include "import/Import.h"
+#include "platform/data/Schema.h"
 #include "bench/Measure.h"
 #include "platform/data/Schema.h"
 #include "support/DataFile.h"

@@ -1,5 +1,6 @@
 #include "presentations/goals/Build.h"
 #include "core/Amounts.h"
+#include "core/Modes.h"
 #include "core/ServiceTax.h"
 #include "lines/Price.h"
 
@@ -79,7 +80,7 @@ PlanLine TermCover(const Wish& wish, Money sum, int term, int ppt)
 
 Money TaxPercent(const PlanLine& line) { return plans::TaxOf(line.PlanInternalNo).On({line.PlanInternalNo, 1, line.PremiumPayingTerm, line.DOC}); }
 
-Money PremiumWithTax(const PlanLine& line) { return line.Premium + RoundAmount(Percent(line.Premium, TaxPercent(line))); }
+Money PremiumWithTax(const PlanLine& line) { return GetAnnualisedAmount(line.Mode, line.Premium + lines::FirstYearTax(line)); }
 
 Money GetPremiumWithTax(const Proposal& proposal)
 {

@@ -26,7 +26,7 @@ int CoverPlanFor(Money sum);
 PlanLine TermCover(const Wish& wish, Money sum, int term, int ppt);
 
 Money TaxPercent(const PlanLine& line);    // Of the first year.
-Money PremiumWithTax(const PlanLine& line);
+Money PremiumWithTax(const PlanLine& line);    // Of the whole first year, whatever mode the user has given the line.
 Money GetPremiumWithTax(const Proposal& proposal);
 Money TotalMaturity(const Proposal& proposal);
 // Premiums and benefits of all lines, added up by year.

@@ -2,6 +2,7 @@
 #include "clients/screens.h"
 #include "ledger/Ledger.h"
 #include "platform/forms/ScreenWindows.h"
+#include "platform/forms/dialogs/EntityDialog.h"
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/look/Look.h"
 #include "platform/forms/register/Register.h"
@@ -274,6 +275,33 @@ TEST_P(GoalDialogs, PlanDetailsLeftAloneChangeNoLine)
         EXPECT_EQ(answers.said.size(), 2) << qPrintable(answers.said.join('\n'));
         answers.said.clear();
     }
+}
+
+TEST_P(GoalDialogs, LinesChangedByHandAreStoredAndNotWorkedOutAgain)
+{
+    sample::LoadTariff(*db);
+    const auto module = Entered(18, 25, "Amount", 2'00'000);
+    module->FormSave();
+    InNextWindow([&] {
+        InNextWindow([&] {
+            RecordSet& lines = static_cast<EntityDialog*>(TopWindow())->Module().Set("QuotationDetail");
+            EXPECT_EQ(lines.Count(), 1);    // Those of the proposer, whom the menu has chosen.
+            EXPECT_GT(lines.At(0).Amount("ServiceTax"), 0);
+            lines.At(0)["SumAssured"] = Money(20'00'000);
+            lines.At(0)["Mode"] = "H";
+            Confirm();
+        });
+        Click("Sho&w/Edit Plan Details");
+        Confirm();
+    });
+    screens.Open("Combination", module->Key());
+
+    module->FormShowRecord(module->Key());
+    const Proposal pair = ReadProposal(module->Set().Current());
+    ASSERT_EQ(pair.size(), 2u);
+    EXPECT_EQ(std::pair(pair[0].SumAssured, pair[1].SumAssured), std::pair(Money(25'00'000), Money(20'00'000)));
+    EXPECT_EQ(pair[1].Riders.size(), 1u);
+    EXPECT_NEAR(module->Set().Current().Amount("ComputedPremium").ToDouble(), (pair[0].Premium + 2 * pair[1].Premium).ToDouble() * 1.045, 2);
 }
 
 TEST_P(GoalDialogs, FromTheRegisterThroughTheChooserToThePresentation)
