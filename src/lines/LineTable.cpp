@@ -1,5 +1,6 @@
 #include "lines/LineTable.h"
 #include "core/Amounts.h"
+#include "lines/Price.h"
 #include "platform/system/Today.h"
 #include <variant>
 
@@ -203,6 +204,7 @@ PlanLine LineTable::Read(Row row, const Sets& other) const
     }
     plans::LoadLives(line);
     if (line.Plan() && line.HolderBirthDate.isValid()) line.MaturityAge = line.Age() + line.Term;
+    if (quoted && !HasColumn(row, Column("ServiceTax"))) line.ServiceTax = FirstYearTax(line);
     return line;
 }
 
