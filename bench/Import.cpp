@@ -1,5 +1,4 @@
 #include "import/Import.h"
-#include "platform/data/Schema.h"
 #include "bench/Measure.h"
 #include "platform/data/Schema.h"
 #include "support/DataFile.h"

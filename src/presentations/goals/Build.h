@@ -25,7 +25,7 @@ PlanLine ForPremiumWithTax(const PlanLine& line, Money premium);    // The first
 int CoverPlanFor(Money sum);
 PlanLine TermCover(const Wish& wish, Money sum, int term, int ppt);
 
-Money TaxPercent(const PlanLine& line);    // Of the first year.
+Money TaxPercent(const PlanLine& line);        // Of the first year.
 Money PremiumWithTax(const PlanLine& line);    // Of the whole first year, whatever mode the user has given the line.
 Money GetPremiumWithTax(const Proposal& proposal);
 Money TotalMaturity(const Proposal& proposal);

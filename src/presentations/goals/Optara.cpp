@@ -19,6 +19,20 @@ lines::LineTable OptaraLines()
     return table;
 }
 
+// The table wants 0 in the amounts that a plan has no use for.
+Table PlanLines()
+{
+    Table set = lines::LineSet(optaraLines, planning::FamilyLineChecks());
+    set.check = [check = set.check](Row line) {
+        check(line);
+        line.In().Quietly([&] {
+            for (const char* column : {"AccidentAmount", "MaturityAmount", "LoyaltyAddition", "Premium2", "Annuity", "NCO"})
+                line[column] = line.Amount(column);
+        });
+    };
+    return set;
+}
+
 // Where only one member takes part, a new need is his.
 void StartNeed(Row need)
 {
@@ -76,7 +90,7 @@ List OptaraRegister()
 
 Entity Optara()
 {
-    Entity optara = TdmBestCombination("BestCombination", "Optara", members.Set(), lines::LineSet(optaraLines, planning::FamilyLineChecks()));
+    Entity optara = TdmBestCombination("BestCombination", "Optara", members.Set(), PlanLines());
     for (const auto& more : {members.Rules(), lines::LineRules(optaraLines)}) optara.rules.insert(optara.rules.end(), more.begin(), more.end());
     optara.rules.push_back({{"BestCombinationNeed.GoalName"}, StartNeed});
     optara.check = Complete;

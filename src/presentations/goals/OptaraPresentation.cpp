@@ -1,0 +1,117 @@
+#include "core/Codes.h"
+#include "platform/data/Dates.h"
+#include "presentations/common/Theme.h"
+#include "presentations/goals/BestCombination.h"
+#include "presentations/newsletter/Newsletter.h"
+
+namespace goals {
+namespace {
+using presentations::Offer, presentations::Rupees;
+
+struct Member {
+    int key;
+    QString name, relationship;
+    QDate born;
+    Money minRiskCover, taxSlab;
+};
+
+struct Need {
+    QString name, member;
+    bool isYearly, grows;
+    Money amount;
+    int fromAge, uptoAge;
+};
+
+template<class Use> void EachRow(const QString& sql, int key, const Use& use)
+{
+    RecordSet set(Db(), sql);
+    set.Open({{"key", key}});
+    for (const Row& row : set.Rows()) use(row);
+}
+
+// The heads of the family come first.
+std::vector<Member> MembersOf(int key)
+{
+    std::vector<Member> members;
+    EachRow("select c.MemberInternalNo, coalesce(nullif(m.PrintName, ''), m.Name) as Name, c.Relationship, m.BirthDate, c.MinRiskCover, c.TaxSlab "
+            "from BestCombinationMember c join Member m on m.MemberInternalNo = c.MemberInternalNo where BestCombinationInternalNo = :key "
+            "order by case when c.Relationship = 'H' then 0 else 1 end, BestCombinationMemberInternalNo",
+            key, [&](Row m) {
+                members.push_back({m.Int("MemberInternalNo"), m.Text("Name"), m.Text("Relationship"), m.Date("BirthDate"), m.Amount("MinRiskCover"),
+                                   m.Amount("TaxSlab")});
+            });
+    return members;
+}
+
+print::Block NeedsTable(int key)
+{
+    std::vector<Need> needs;
+    EachRow("select n.*, coalesce(nullif(m.PrintName, ''), m.Name) as Name from BestCombinationNeed n "
+            "join Member m on m.MemberInternalNo = n.MemberInternalNo where BestCombinationInternalNo = :key order by BestCombinationNeedInternalNo",
+            key, [&](Row n) {
+                needs.push_back({n.Text("GoalName"), n.Text("Name"), n.Text("PaymentType") == "A", n.Bit("IncreaseWithInflation"),
+                                 n.Amount("ExpectedCost"), n.Int("RequiredAtAge"), n.Int("UptoAge")});
+            });
+    if (needs.empty()) return {.hidden = true};
+    const auto inflation = Db().Amount("select Inflation from BestCombination where BestCombinationInternalNo = :key", {{"key", key}});
+    return presentations::Section(
+        "Needs", {presentations::FilledTable<Need>(
+                     needs, {{"Need Name", [](const Need& n) { return Tr(n.name); }},
+                             Rupees<Need>("Amount", &Need::amount),
+                             {"Required For", &Need::member},
+                             {"Type", [](const Need& n) { return Tr(n.isYearly ? "Yearly" : "Lump Sum"); }},
+                             {"Required|From Age", &Need::fromAge, presentations::rupees},
+                             {"Required|Upto Age", &Need::uptoAge, presentations::rupees},
+                             {"Increase With Inflation", [&](const Need& n) { return Tr(n.grows && inflation > 0 ? "Yes" : "No"); }}})});
+}
+
+print::Block MembersTable(const std::vector<Member>& members, QDate date)
+{
+    const auto relationship = [](const Member& m) { return Tr(codes::Text(codes::familyRelations, m.relationship)); };
+    return presentations::Section(
+        "Member Details", {presentations::FilledTable<Member>(members, {{"Name Of Member", &Member::name},
+                                                                        {"Birth Date", &Member::born},
+                                                                        {"Age", [date](const Member& m) { return GetAgeOnDate(true, m.born, date); }},
+                                                                        {"Relationship", relationship},
+                                                                        Rupees<Member>("Min Risk Cover", &Member::minRiskCover),
+                                                                        {"Income Tax Slab", &Member::taxSlab, "#,0.00;;"}})});
+}
+
+// The slab of the proposer, who pays. A goal on a child's life keeps the one slab that it asks for with the child.
+Money SlabOf(const lines::PlanLine& line, const std::vector<Member>& members)
+{
+    for (const int payer : {line.ProposerInternalNo, line.HolderInternalNo})
+        if (const auto member = std::ranges::find(members, payer, &Member::key); member != members.end() && member->taxSlab > 0)
+            return member->taxSlab;
+    return {};
+}
+
+Offer LoadCombination(int key)
+{
+    Offer offer;
+    EachRow("select t.No, t.Date, g.Child as Name from BestCombination c "
+            "join InsuranceTransaction t on t.TransactionInternalNo = c.BestCombinationInternalNo "
+            "left join CombinationPlan g on g.CombinationPlanInternalNo = c.CombinationPlanInternalNo "
+            "where c.BestCombinationInternalNo = :key",
+            key, [&](Row c) { offer = {.Number = c.Text("No"), .Title = c.Text("Name"), .Date = c.Date("Date")}; });
+    const std::vector<Member> members = MembersOf(key);
+    for (const lines::PlanLine& line : combinationLines.Load(key)) offer.Lines.push_back({line, SlabOf(line, members)});
+    offer.Details = {NeedsTable(key), MembersTable(members, offer.Date)};
+    return offer;
+}
+
+}
+
+Entity OptaraPresentation()
+{
+    const Field number{
+        "Presentation No :", "record", entity::Start{0},
+        entity::Pick{"BestCombination", "",
+                     "select c.BestCombinationInternalNo, t.No || '  ' || m.Name as Name, t.Date from BestCombination c "
+                     "join InsuranceTransaction t on t.TransactionInternalNo = c.BestCombinationInternalNo "
+                     "join BestCombinationMember h on h.BestCombinationInternalNo = c.BestCombinationInternalNo and h.Relationship = 'H' "
+                     "join Member m on m.MemberInternalNo = h.MemberInternalNo order by c.QuotationNo"}};
+    return presentations::CombinationPresentation(optaraPresentation, number, LoadCombination);
+}
+
+}

@@ -1,0 +1,174 @@
+#include "clients/screens.h"
+#include "core/LookUps.h"
+#include "fixtures/SampleTest.h"
+#include "platform/data/Show.h"
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/dialogs/EntityDialog.h"
+#include "platform/forms/register/Register.h"
+#include "platform/print/writers/Write.h"
+#include "presentations/goals/BestCombination.h"
+#include "presentations/goals/GoalDialog.h"
+#include "presentations/goals/GoalTest.h"
+#include "presentations/goals/OlderCombination.h"
+#include "support/Keys.h"
+
+using testing::HasSubstr;
+
+namespace goals {
+namespace {
+
+class Combinations : public sample::SampleTest {
+protected:
+    Combinations()
+    {
+        AddClientScreens(screens);
+        AddGoalScreens(screens);
+    }
+
+    print::Report Presented(const Entity& report, const QVariant& key)
+    {
+        EntityModule settings(db, report);
+        settings.FormRefresh();
+        settings.Set().Current()["record"] = key;
+        return settings.entity.report(settings.Set().Current());
+    }
+
+    // All its words, and a PDF of it for people to look at.
+    static std::string Printed(const print::Report& report, const QString& name)
+    {
+        const print::Pages pages = print::LayOut(std::make_shared<print::Report>(report));
+        if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty()) print::Write(pages, folder + '/' + name + ".pdf");
+        QStringList words;
+        for (const print::Page& page : pages.pages)
+            for (const print::Item& item : page.items) words << item.text;
+        return words.join(' ').simplified().toStdString();
+    }
+
+    int Older(int kind) { return db.Int("select CombinationInternalNo from Combination where CombinationPlanInternalNo = :kind", {{"kind", kind}}); }
+    int OptaraKey() { return db.Int("select min(BestCombinationInternalNo) from BestCombination where PlanMixInternalNo is not null"); }
+
+    Answers answers;
+    ScreenWindows screens;
+};
+BOTH_ENGINES(Combinations);
+
+TEST_P(Combinations, EachIsPresentedWithItsNeedsAndLinesAndNothingIsStored)
+{
+    const QStringList before = CellsOf(db, *Schema::Get().Find("BestCombinationPlan"));
+    RecordSet stored(db, "select c.BestCombinationInternalNo, c.CombinationPlanInternalNo, min(GoalName) as GoalName from BestCombination c "
+                         "join BestCombinationNeed n on n.BestCombinationInternalNo = c.BestCombinationInternalNo group by 1, 2");
+    stored.Open();
+    ASSERT_GE(stored.Count(), 8);
+    for (const Row& row : stored.Rows()) {
+        const int key = row.Int("BestCombinationInternalNo");
+        const std::string text = Printed(Presented(OptaraPresentation(), key), "optara-" + row.Text("CombinationPlanInternalNo"));
+        EXPECT_THAT(text, HasSubstr(row.Text("GoalName").toStdString()));
+        for (const lines::PlanLine& line : combinationLines.Load(key))
+            EXPECT_THAT(text, HasSubstr(FormatAmount("#,0", line.SumAssured).toStdString()));
+    }
+    EXPECT_EQ(Difference(CellsOf(db, *Schema::Get().Find("BestCombinationPlan")), before), "");
+}
+
+// The presentation has its own engine, which must show the years that the goal has promised.
+TEST_P(Combinations, ThePresentationShowsTheIncomeThatTheGoalWasAskedFor)
+{
+    const std::tuple<int, int, int, Money> cases[]{{1, 58, 68, 3'00'000}, {10, 18, 24, 1'00'000}};
+    for (const auto& [goal, from, to, amount] : cases) {
+        std::vector<illustration::Line> lines;
+        for (const auto& line : combinationLines.Load(
+                 db.Int("select BestCombinationInternalNo from BestCombination where CombinationPlanInternalNo = :goal", {{"goal", goal}})))
+            lines.push_back({line});
+        int years = 0;
+        for (const illustration::YearRow& year : illustration::Illustrate(lines, {.MaturityInstallment = true}).Years)
+            if (year.Age >= from && year.Age <= to) {
+                ++years;
+                const Money income = goal == 1 ? year.CashInHand : year.LicReturn;    // What a child takes later has earned interest.
+                EXPECT_TRUE(income >= amount && income < Percent(amount, goal == 1 ? 106 : 140))
+                    << goal << ' ' << year.Age << ' ' << income.ToDouble();
+            }
+        EXPECT_EQ(years, to - from + 1);
+    }
+}
+
+TEST_P(Combinations, AnOlderRetirementNeedsMoreEachYear)
+{
+    const CombinationTables tables = CalculateCombination(Older(1));
+    EXPECT_EQ(tables.deferment.back().Age, 54);
+    ASSERT_GE(tables.annuity.size(), 10u);
+    EXPECT_EQ(tables.annuity[0].ActualRequired, 2'00'000);
+    EXPECT_EQ(tables.annuity[2].ActualRequired, 2'12'180);
+    EXPECT_GT(tables.deferment[0].TaxSaved, 0);
+    for (const CombinationYear& year : tables.annuity)
+        if (year.Age <= 64) {
+            EXPECT_GE(year.ReturnInHand, year.ActualRequired) << year.Age;
+        }
+    EXPECT_THAT(Printed(Presented(QuorvanePresentation(), Older(1)), "quorvane-retirement"),
+                testing::AllOf(HasSubstr("Specially Designed For"), HasSubstr("2,12,180")));
+}
+
+TEST_P(Combinations, AnOlderChildCareNeedsItsAmountsAtTheChildsAges)
+{
+    const CombinationTables tables = CalculateCombination(Older(4));
+    EXPECT_EQ(tables.deferment.back().ChildAge, 17);
+    std::vector<Money> needs;
+    for (const CombinationYear& year : tables.annuity) needs.push_back(year.ActualRequired);
+    EXPECT_EQ(needs, (std::vector<Money>{4'00'000, 0, 0, 0, 0, 0, 0, 10'00'000}));
+    EXPECT_GE(tables.annuity[0].ReturnInHand, 4'00'000);
+    EXPECT_EQ(tables.annuity[1].ReturnInHand, 0);
+    EXPECT_THAT(Printed(Presented(QuorvanePresentation(), Older(4)), "quorvane-child"), HasSubstr("Child Age"));
+}
+
+TEST_P(Combinations, AnOptaraIsEnteredByHandAndAddsUpItsLines)
+{
+    EntityDialog dialog(screens, Optara());
+    dialog.FormShowRecord(OptaraKey());
+    dialog.show();
+    KeepPicture(dialog, "optara");
+    EntityModule& module = dialog.Module();
+    EXPECT_FALSE(module.Changed());
+    const QVariant family = module.Set().Current().Value("FamilyInternalNo"),
+                   head = module.Set("BestCombinationMember").At(0).Value("MemberInternalNo");
+
+    module.FormRefresh();
+    module.Set().Current()["FamilyInternalNo"] = family;
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Combination Name must be selected");
+    module.Set().Current()["PlanMixInternalNo"] = 1;
+    for (const Row& member : module.Set("BestCombinationMember").Rows()) member["Relationship"] = "O";
+    module.Set("BestCombinationMember").Find({{"MemberInternalNo", head}})["Relationship"] = "H";
+
+    const int age = GetMemberAge(true, head.toInt(), day);
+    const Row need = module.Set("BestCombinationNeed").Add();
+    for (const auto& [column, value] :
+         Values{{"GoalName", "Pension"}, {"MemberInternalNo", head}, {"RequiredAtAge", age}, {"PaymentType", "L"}, {"UptoAge", 70}})
+        need[column] = value;
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Required at age must > " + QString::number(age));
+    need["RequiredAtAge"] = 60;
+    Money premium;
+    for (const int term : {20, 25}) {
+        const Row line = module.Set(combinationLines.name).Add();
+        for (const auto& [column, value] :
+             Values{{"HolderInternalNo", head}, {"PlanInternalNo", 814}, {"Term", term}, {"Mode", "Y"}, {"SumAssured", 5'00'000}})
+            line[column] = value;
+        premium += line.Amount("Premium");
+    }
+    module.FormSave();
+
+    Register list(db, *screens.Find("BestCombination"), screens);
+    const Row listed = list.Set().Find({{"BestCombinationInternalNo", module.Key()}});
+    EXPECT_GT(premium, 0);
+    EXPECT_EQ(listed.Amount("Premium"), premium);
+    EXPECT_EQ(db.Value("select PaymentType from BestCombinationNeed where GoalName = 'Pension'").toString(), "A");
+    EXPECT_FALSE(Register(db, *screens.Find("Combination"), screens).Set().Find({{"BestCombinationInternalNo", module.Key()}}));
+    module.FormDelete();
+}
+
+TEST(OlderCombinations, ABookWithoutThemNamesTheOtherReport)
+{
+    const TestDatabase db{Engine::BuiltIn};
+    EntityModule settings(Db(), QuorvanePresentation());
+    settings.FormRefresh();
+    EXPECT_THAT(RefusalOf([&] { settings.entity.report(settings.Set().Current()); }).toStdString(), HasSubstr("\"Optara Presentation\""));
+}
+
+}
+}
