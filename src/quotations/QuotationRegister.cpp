@@ -26,12 +26,11 @@ Button ReportOn(const QString& report, const char* key)
     return {report, [=](Row row, Screens& screens) { screens.ShowReport(report, row.Value(key)); }};
 }
 
-void ShowGroupPresentation(Row current, Screens& screens)
+void ShowGroupPresentation(const std::vector<Row>& ticked, Screens& screens)
 {
+    Refuse(ticked.empty(), "Please select Plans for group presentation");
     QStringList keys;
-    for (const Row& row : current.In().Rows())
-        if (row.Bit("Delete")) keys << row.Text("QuotationDetailInternalNo");    // That is the column of the ticks.
-    Refuse(keys.isEmpty(), "Please select Plans for group presentation");
+    for (const Row& row : ticked) keys << row.Text("QuotationDetailInternalNo");
     screens.ShowReport("Group Presentation Report", keys.join(','));
 }
 }
@@ -57,7 +56,7 @@ List QuotationRegister()
             .buttons = {SmsButton(PresentationSms, "Presentation SMS not defined. Please create SMS related to Presentation"),
                         ReportOn("Multi-Plan Presentation", "QuotationInternalNo"),
                         ReportOn("Specific Plan Presentation", "QuotationDetailInternalNo"),
-                        {"Group Presentation Report", ShowGroupPresentation},
+                        {.caption = "Group Presentation Report", .ticked = ShowGroupPresentation},
                         ReportOn("Annexure For Proposal", "QuotationInternalNo")},
             .favourites = {"Multi-Plan Presentation", "Specific Plan Presentation", "Group Presentation Report", "Annexure For Proposal"},
             .question = "Do you Really want to delete selected record(s) {QuotationNo}"};

@@ -219,9 +219,11 @@ TEST_P(CalculatorOnPolicies, APolicyChosenOnOnePageFillsTheOthers)
     Answers answers;
     Calculator pages(db);
     const auto page = [&](const char* name) { return PageOf(pages, name).Set().Current(); };
-    const int key = db.Int("select min(PolicyPropInternalNo) from PolicyProposal where PlanInternalNo in (814, 815) and PolicyStatus = 'R' "
-                           "and ProposerInternalNo = HolderInternalNo");
+    const int key = db.Int("select min(PolicyPropInternalNo) from PolicyProposal join Member on MemberInternalNo = HolderInternalNo "
+                           "join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo "
+                           "where PlanInternalNo in (14, 149, 814, 815) and PolicyStatus = 'I' and Date < '2020-01-01' and Mode = 'Y' and MonthsBetween(BirthDate, Date) > 12 * 19");
     const TdmPolicy policy(key);
+    ASSERT_TRUE(policy.plan);
     page("tsVestedBonus")["PolicyPropInternalNo"] = key;
     EXPECT_EQ(page("tsPremium").Int("PolicyPropInternalNo"), key);
     EXPECT_GE(page("tsPremium").Amount("Premium"), policy.Premium);

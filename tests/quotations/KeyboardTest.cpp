@@ -7,6 +7,7 @@
 #include "quotations/ui/TfrmCalculator.h"
 #include "quotations/ui/TfrmPlanGlance.h"
 #include "support/Keys.h"
+#include <QPushButton>
 #include <QTreeWidget>
 
 class ByKeys : public QuotationBook {
@@ -26,7 +27,11 @@ protected:
     // An empty text passes a field over.
     static void EnterAll(const QStringList& texts)
     {
-        for (const QString& text : texts) EnterText(text);
+        for (const QString& text : texts) {
+            // Enter on a button would open a window that nobody closes.
+            ASSERT_FALSE(qobject_cast<QPushButton*>(QApplication::focusWidget())) << "no field is left for " << qPrintable(texts.join('|'));
+            EnterText(text);
+        }
     }
     ScreenWindows screens;
 };

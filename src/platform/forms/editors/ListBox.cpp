@@ -195,7 +195,7 @@ void ListBox::keyPressEvent(QKeyEvent* event)
         case Qt::Key_Return:
         case Qt::Key_Enter: Take(popup->currentIndex()); break;    // and on to the next field
         }
-    else if (event->key() == Qt::Key_F4 || event->key() == Qt::Key_Down)
+    else if (!texts.isEmpty() && (event->key() == Qt::Key_F4 || event->key() == Qt::Key_Down))    // Without a list, Down is the grid's.
         return Open({});
     QLineEdit::keyPressEvent(event);
 }

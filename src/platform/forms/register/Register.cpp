@@ -285,8 +285,8 @@ void Register::Delete()
 bool Register::PressFavorite(const QString& text)
 {
     const auto button = std::ranges::find(entity.list.buttons, text, &Button::caption);
-    if (button == entity.list.buttons.end() || !button->press || (!button->always && !grid->Current())) return false;
-    button->press(grid->Current(), screens);
+    if (button == entity.list.buttons.end() || (!button->always && !grid->Current())) return false;
+    button->ticked ? button->ticked(grid->Ticked(), screens) : button->press(grid->Current(), screens);
     return true;
 }
 
