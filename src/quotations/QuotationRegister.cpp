@@ -56,7 +56,7 @@ List QuotationRegister()
             .buttons = {SmsButton(PresentationSms, "Presentation SMS not defined. Please create SMS related to Presentation"),
                         ReportOn("Multi-Plan Presentation", "QuotationInternalNo"),
                         ReportOn("Specific Plan Presentation", "QuotationDetailInternalNo"),
-                        {.caption = "Group Presentation Report", .ticked = ShowGroupPresentation},
+                        {.caption = "Group Presentation Report", .press = {}, .ticked = ShowGroupPresentation},
                         ReportOn("Annexure For Proposal", "QuotationInternalNo")},
             .favourites = {"Multi-Plan Presentation", "Specific Plan Presentation", "Group Presentation Report", "Annexure For Proposal"},
             .question = "Do you Really want to delete selected record(s) {QuotationNo}"};

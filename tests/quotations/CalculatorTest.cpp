@@ -221,7 +221,8 @@ TEST_P(CalculatorOnPolicies, APolicyChosenOnOnePageFillsTheOthers)
     const auto page = [&](const char* name) { return PageOf(pages, name).Set().Current(); };
     const int key = db.Int("select min(PolicyPropInternalNo) from PolicyProposal join Member on MemberInternalNo = HolderInternalNo "
                            "join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo "
-                           "where PlanInternalNo in (14, 149, 814, 815) and PolicyStatus = 'I' and Date < '2020-01-01' and Mode = 'Y' and MonthsBetween(BirthDate, Date) > 12 * 19");
+                           "where PlanInternalNo in (14, 149, 814, 815) and PolicyStatus = 'I' and Date < '2020-01-01' and Mode = 'Y' and "
+                           "MonthsBetween(BirthDate, Date) > 12 * 19");
     const TdmPolicy policy(key);
     ASSERT_TRUE(policy.plan);
     page("tsVestedBonus")["PolicyPropInternalNo"] = key;
