@@ -56,7 +56,7 @@ void OfferColumns(Row row)
         const QString text = Db().Value("select SQLStatement from SQLStatement where SQLStatementID = :key", {{"key", statement}}).toString();
         const CheckedRows list = ResolveScheduleSQL(Db(), text, 0, statement, QDate(1899, 12, 30));
         for (const QString& column : list.columns) fields.push_back({column, " {" + column + "} "});
-        for (const QString& column : list.dateColumns) dates.push_back({column, column});
+        for (const QString& column : list.dateColumns) dates.push_back({ColumnCaption(column), column});
     } catch (const DatabaseError&) {
     }
     row.Suggest("SMSMessage", fields);
@@ -78,7 +78,7 @@ void Check(Row row)
     Refuse(row.Bit("ExecuteOnMiss") && row.Int("MaxMissDays") <= 0,
            "Since Execute schedule if scheduling is selected, so please enter the Don't schedule after days.", "MaxMissDays");
     const Codes* dates = row.In().host->Offered(row, "DeliveryField");
-    const auto isChosen = [&](const auto& date) { return date.first.compare(row.Text("DeliveryField"), Qt::CaseInsensitive) == 0; };
+    const auto isChosen = [&](const auto& date) { return date.second.toString().compare(row.Text("DeliveryField"), Qt::CaseInsensitive) == 0; };
     Refuse(dates && !dates->empty() && row.Has("DeliveryField") && std::ranges::none_of(*dates, isChosen),
            QString("\"%1\" is not in the list").arg(row.Text("DeliveryField")), "DeliveryField");
 }

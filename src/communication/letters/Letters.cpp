@@ -67,10 +67,10 @@ void FillInTheBlanks(Row settings, Screens& screens)
     };
     screens.Fill({.name = "FillInTheBlanks",
                   .caption = "Fill in the blanks",
+                  .newRow = [&](Row form) { form.Lines("lines").Append(filled, lines); },
                   .save = keep,
                   .button = "&OK",
-                  .pages = {{"Main", {{"", "lines", Ticks, columns}}}}},
-                 false, [&](EntityModule& form) { form.Set("lines").Append(filled, lines); });
+                  .pages = {{"Main", {{"", "lines", Ticks, columns}}}}});
 }
 }
 

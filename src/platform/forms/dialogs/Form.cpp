@@ -96,7 +96,7 @@ void Form::AddField(const Field& field)
     const Type type = Editor::TypeOf(field, place.module);
     if (type == Type::Bit && field.codes.empty()) return AddTick(field);
     const bool isFigure = field.Is(ReadOnly) && !Editor::StoredOf(field, place.module) && (!field.press || field.Is(Link));
-    if (isFigure && !(narrow && field.Is(Memo))) {    // worked out by the program: an amount is a result, the rest is to be read along the way
+    if (isFigure && !field.Is(Memo)) {    // worked out by the program: an amount is a result, the rest is to be read along the way
         auto* figure = new QLabel;
         if (type == Type::Money) figure->setFont(look::Font(18, true));
         figure->setMinimumHeight(look::RowHeight() - 4);
