@@ -146,6 +146,21 @@ TEST_P(Backups, LeaveTheEarlierArchiveAndTheDataWhenInterrupted)
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), QStringList{"Trivenska.Bak"});
 }
 
+TEST_P(Backups, AskBeforeCancelEndsThem)
+{
+    for (const bool aborts : {true, false}) {
+        Interrupter cancel(1, [] { return false; });
+        cancel.during = "Reading";
+        cancel.yes = aborts;
+        if (aborts)
+            EXPECT_THROW(BackupDatabase(*db, archive), Abort);
+        else
+            BackupDatabase(*db, archive);
+        EXPECT_EQ(cancel.said, QStringList{"Do you want to abort the Backup?"});
+        EXPECT_EQ(QFile::exists(archive), !aborts);
+    }
+}
+
 TEST_P(Backups, RefuseADamagedOrForeignArchive)
 {
     Mark("earlier");

@@ -1,6 +1,7 @@
 #include "backup/archive/Format.h"
 #include "backup/archive/TBackupFile.h"
 #include "platform/system/Ask.h"
+#include <QCryptographicHash>
 #include <QFileInfo>
 
 namespace backup {
@@ -17,6 +18,25 @@ QString PieceName(const QString& archive, int number)
     if (number == 1) return archive;
     const QString extension = QFileInfo(archive).suffix();
     return archive.chopped(extension.isEmpty() ? 0 : extension.size() + 1) + QString(".%1").arg(number, 3, 10, QChar('0'));
+}
+
+QString PassingName(const QString& archive)
+{
+    const QFileInfo file(archive);
+    return file.fileName().startsWith(passingPrefix) ? archive : file.path() + '/' + passingPrefix + file.fileName();
+}
+
+QString PassingName(const QString& archive, const QString& fingerprint, int number)
+{
+    return PassingName(archive) + (number == 1 ? QString() : '.' + fingerprint + '.' + QString::number(number));
+}
+
+QString Fingerprint(const QString& firstPiece)
+{
+    QFile file(firstPiece);
+    QCryptographicHash hash(QCryptographicHash::Sha256);
+    if (!file.open(QIODevice::ReadOnly) || !hash.addData(&file)) throw ArchiveError(ArchiveError::ReadArchive);
+    return hash.result().toHex().left(16);
 }
 
 void AskForDisk(int number)

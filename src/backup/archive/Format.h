@@ -14,10 +14,18 @@
 namespace backup {
 
 inline constexpr int blockSize = 16'384, longestName = 4'096, lastPiece = 999;
-inline constexpr char segmentMark[4] = "EC2", nextDisk[] = "NEXT:DISK", fileListName[] = "FILE:LIST";
+inline constexpr char segmentMark[4] = "EC2", nextDisk[] = "NEXT:DISK", fileListName[] = "FILE:LIST", streamName[] = ":STREAM";
 
 // The pieces of data.bak are data.bak, data.002, data.003 and so on.
 QString PieceName(const QString& archive, int number);
+
+// A new archive is written under passing names, and replaces the earlier one at the moment when its first piece is renamed. The passing
+// names of the further pieces hold the fingerprint of that first piece, so a reader finds them if the program ended before renaming them.
+inline constexpr char passingPrefix[] = ".new.";
+QString PassingName(const QString& archive);
+QString PassingName(const QString& archive, const QString& fingerprint, int number);
+QString Fingerprint(const QString& firstPiece);
+
 // Asks the user for the disk with this number. Throws Abort when he cancels.
 void AskForDisk(int number);
 

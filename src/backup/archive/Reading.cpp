@@ -13,9 +13,10 @@ namespace {
 // Reads the pieces one after the other. No length that it reads is trusted.
 class Reader {
 public:
-    Reader(const QString& archive, bool asksForEveryDisk) : archive(archive), asksForEveryDisk(asksForEveryDisk), in(archive)
+    Reader(const TBackupFile& options, const QString& archive)
+        : archive(archive), asksForEveryDisk(options.AsksForEveryDisk), file(archive), in(archive == streamName ? options.RestoreStream : &file)
     {
-        if (!in.open(QIODevice::ReadOnly)) Unreadable();
+        if (!in || (in == &file && !file.open(QIODevice::ReadOnly))) Unreadable();
     }
 
     qint32 Number()
@@ -39,19 +40,26 @@ public:
             ReadFileBlocks(out, progress);
             const QString next = Text();
             if (!next.startsWith(nextDisk)) return next;
-            if (next.right(3).toInt() != ++piece) Unreadable();
-            in.close();
-            in.setFileName(PieceName(archive, piece));
-            if (asksForEveryDisk) AskForDisk(piece);
-            while (!in.exists()) AskForDisk(piece);
-            if (!in.open(QIODevice::ReadOnly)) Unreadable();
+            if (next.right(3).toInt() != piece + 1 || in != &file) Unreadable();
+            OpenNextPiece();
         }
     }
 
 private:
+    void OpenNextPiece()
+    {
+        if (piece == 1) fingerprint = Fingerprint(archive);
+        file.close();
+        ++piece;
+        if (asksForEveryDisk) AskForDisk(piece);
+        const QString passing = PassingName(archive, fingerprint, piece), own = PieceName(archive, piece);
+        while (!QFile::exists(passing) && !QFile::exists(own)) AskForDisk(piece);
+        file.setFileName(QFile::exists(passing) ? passing : own);
+        if (!file.open(QIODevice::ReadOnly)) Unreadable();
+    }
     void Bytes(char* bytes, qint64 count)
     {
-        if (in.read(bytes, count) != count) Unreadable();
+        if (in->read(bytes, count) != count) Unreadable();
     }
     void ReadFileBlocks(QFile* out, Progress& progress)
     {
@@ -72,7 +80,9 @@ private:
 
     const QString archive;
     const bool asksForEveryDisk;
-    QFile in;
+    QFile file;
+    QIODevice* const in;
+    QString fingerprint;
     int piece = 1;
 };
 
@@ -98,7 +108,7 @@ bool IsWanted(TRestoreMode mode, const QFileInfo& file, qint32 date)
 
 void TBackupFile::Restore(const QString& archiveName, const QString& targetFolder)
 {
-    Reader reader(archiveName, AsksForEveryDisk);
+    Reader reader(*this, archiveName);
     BackupTitle = reader.Text();
     Progress progress("Reading the backup...", reader.Number());
     int filesLeft = reader.Number();

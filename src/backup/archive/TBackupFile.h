@@ -3,6 +3,7 @@
 #include <QDateTime>
 #include <QStringList>
 #include <functional>
+class QIODevice;
 
 namespace backup {
 
@@ -12,6 +13,7 @@ struct ArchiveError : DatabaseError {
     Code code;
 };
 
+enum TBackupMode { bmAll, bmIncremental };
 enum TRestoreMode { rmAll, rmNoOverwrite, rmNewer, rmExisting, rmExistingNewer };
 enum TCompressionLevel { clFastest, clNone, clDefault, clMax };
 
@@ -19,12 +21,16 @@ enum TCompressionLevel { clFastest, clNone, clDefault, clMax };
 // Both operations show their progress, throw an ArchiveError when they fail and Abort when the user cancels.
 struct TBackupFile {
     QString BackupTitle{};    // Restore reads it from the archive.
+    TBackupMode BackupMode = bmAll;    // An incremental backup takes the files that have the archive flag, and clears it.
     TCompressionLevel CompressionLevel = clFastest;
     TRestoreMode RestoreMode = rmAll;
     qint64 MaxSize = 0;              // The size of one piece, for small disks; 0 gives one piece of any size.
+    bool SetArchiveFlag = false;    // A full backup clears the archive flags too.
     bool RestoreFullPath = false;    // The stored folders are made below the target folder.
     bool SaveFileID = false;         // The first entry lists the others with their dates and sizes.
     bool AsksForEveryDisk = true;    // Otherwise Restore asks only for a piece that it doesn't find.
+    // The archive name ":STREAM" stands for these open devices of the caller. A stream has one piece.
+    QIODevice *BackupStream = nullptr, *RestoreStream = nullptr;
     // May change where a file goes and whether it is restored.
     std::function<void(QString& file, const QDateTime& date, bool& restore)> OnRestoreFile{};
 

@@ -1,3 +1,4 @@
+#include "backup/archive/ArchiveFlag.h"
 #include "backup/archive/Format.h"
 #include "backup/archive/TBackupFile.h"
 #include "platform/system/Progress.h"
@@ -11,8 +12,6 @@
 
 namespace backup {
 namespace {
-QString PassingName(const QString& archive) { return QFileInfo(archive).path() + "/.new." + QFileInfo(archive).fileName(); }
-
 void CollectFiles(const QString& entry, QStringList& files)
 {
     const bool deep = entry.endsWith(" /s", Qt::CaseInsensitive);
@@ -26,30 +25,49 @@ void CollectFiles(const QString& entry, QStringList& files)
         files << folder.filePath(name);
 }
 
-// Writes the pieces under their passing names, and removes those that have not taken their own names when it ends.
+// The files to store, each once and with the time and size that it has now. The archive and its unfinished pieces are not among them.
+QFileInfoList FilesToStore(const QStringList& fileList, const QString& archive, TBackupMode mode)
+{
+    QStringList names;
+    for (const QString& entry : fileList) CollectFiles(entry, names);
+    names.removeDuplicates();
+    QFileInfoList files;
+    for (const QString& name : names) {
+        QFileInfo file(name);
+        file.stat();
+        if (name != archive && !name.startsWith(PassingName(archive)) && (mode == bmAll || HasArchiveFlag(file))) files << file;
+    }
+    return files;
+}
+
+// Writes the pieces under their passing names, and removes them when it ends before the first has taken its own name.
 class Writer {
 public:
-    Writer(const TBackupFile& options, const QString& archive) : options(options), archive(archive), passing(PassingName(archive))
+    Writer(const TBackupFile& options, const QString& archive)
+        : options(options), archive(archive), out(archive == streamName ? options.BackupStream : &file)
     {
+        if (!out) Fail();
         const int levels[] = {1, 0, Z_DEFAULT_COMPRESSION, 9};
         if (deflateInit(&zlib, levels[options.CompressionLevel]) != Z_OK) throw ArchiveError(ArchiveError::Compression);
     }
     ~Writer()
     {
         deflateEnd(&zlib);
-        for (int number = 1; number <= pieces; ++number) QFile::remove(PieceName(passing, number));
+        for (int number = 1; number <= pieces && !replacedEarlier; ++number) QFile::remove(Passing(number));
     }
 
+    bool WritesFiles() const { return out == &file; }
     void BeginPiece()
     {
-        out.setFileName(PieceName(passing, ++pieces));
-        out.remove();    // A run that was killed has left it.
-        if (!out.open(QIODevice::WriteOnly | QIODevice::NewOnly, QFile::ReadOwner | QFile::WriteOwner)) Fail();
+        if (!WritesFiles()) return;
+        file.setFileName(Passing(++pieces));
+        file.remove();    // A run that was killed has left it.
+        if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly, QFile::ReadOwner | QFile::WriteOwner)) Fail();
     }
     void EndPiece()
     {
-        if (!out.flush() || fsync(out.handle()) != 0) Fail();
-        out.close();
+        if (!file.flush() || fsync(file.handle()) != 0) Fail();
+        file.close();
     }
     void Number(qint64 number)
     {
@@ -70,6 +88,7 @@ public:
             if (pieces == lastPiece) Fail();
             Text(nextDisk + QByteArray::number(pieces + 1).rightJustified(3, '0'));
             EndPiece();
+            if (pieces == 1) fingerprint = Fingerprint(Passing(1));
             AskForDisk(pieces + 1);
             BeginPiece();
         }
@@ -77,13 +96,15 @@ public:
     // Where the disks were changed, each is asked for once more.
     QString Written(int piece) const
     {
-        while (!QFile::exists(PieceName(passing, piece))) AskForDisk(piece);
-        return PieceName(passing, piece);
+        while (!QFile::exists(Passing(piece))) AskForDisk(piece);
+        return Passing(piece);
     }
-    void TakeOwnNames() const
+    void TakeOwnNames()
     {
-        for (int number = pieces; number >= 1; --number) {
+        for (int number = 1; number <= pieces; ++number) {
             if (rename(QFile::encodeName(Written(number)), QFile::encodeName(PieceName(archive, number))) != 0) Fail();
+            replacedEarlier = true;
+            RemoveLeftovers();
             // The new name must be on the disk before the user takes that out.
             const int folder = open(QFile::encodeName(QFileInfo(archive).path()), O_RDONLY | O_DIRECTORY);
             fsync(folder);
@@ -93,14 +114,23 @@ public:
 
 private:
     [[noreturn]] static void Fail() { throw ArchiveError(ArchiveError::WriteArchive); }
+    QString Passing(int piece) const { return PassingName(archive, fingerprint, piece); }
+    // Removes the pieces that killed runs have left on this disk.
+    void RemoveLeftovers() const
+    {
+        const QFileInfo first(Passing(1));
+        const QRegularExpression piece('^' + QRegularExpression::escape(first.fileName()) + "\\.([0-9a-f]{16})\\.\\d+$");
+        for (const QString& name : first.dir().entryList(QDir::Files | QDir::Hidden))
+            if (const auto found = piece.match(name); found.hasMatch() && found.captured(1) != fingerprint) first.dir().remove(name);
+    }
     void Bytes(const char* bytes, qint64 count)
     {
-        if (out.write(bytes, count) != count) Fail();
+        if (out->write(bytes, count) != count) Fail();
     }
     bool HasRoom() const
     {
         constexpr int closingRecords = 100;
-        return !options.MaxSize || out.pos() < options.MaxSize - blockSize - closingRecords;
+        return !options.MaxSize || !WritesFiles() || file.pos() < options.MaxSize - blockSize - closingRecords;
     }
     void WriteFileBlocks(QIODevice& data, Progress& progress)
     {
@@ -125,25 +155,23 @@ private:
     }
 
     const TBackupFile& options;
-    const QString archive, passing;
-    QFile out;
+    const QString archive;
+    QFile file;
+    QIODevice* const out;
+    QString fingerprint;
     int pieces = 0;
+    bool replacedEarlier = false;
     z_stream zlib{};
 };
 }
 
 void TBackupFile::Backup(const QStringList& fileList, const QString& archiveName, const std::function<void(const QString&)>& check) const
 {
-    const QString archive = QFileInfo(archiveName).absoluteFilePath();
-    QStringList files;
-    for (const QString& entry : fileList) CollectFiles(entry, files);
-    files.removeDuplicates();
-    files.removeAll(archive);
-    files.removeAll(PassingName(archive));
-
+    const QString archive = archiveName == streamName ? archiveName : QFileInfo(archiveName).absoluteFilePath();
+    const QFileInfoList files = FilesToStore(fileList, archive, BackupMode);
     QBuffer list;
     qint64 total = 0;
-    for (const QFileInfo& file : QFileInfoList(files.begin(), files.end())) {
+    for (const QFileInfo& file : files) {
         total += file.size();
         if (SaveFileID) list.buffer() += (file.filePath() + QString("\t%1=%2\r\n").arg(ToDosTime(file.lastModified())).arg(file.size())).toUtf8();
     }
@@ -157,15 +185,18 @@ void TBackupFile::Backup(const QStringList& fileList, const QString& archiveName
     {
         Progress progress("Backup in progress...", total);
         if (SaveFileID) writer.Entry(fileListName, Now(), list, progress);
-        for (const QString& name : files) {
-            QFile file(name);
-            writer.Entry(name, QFileInfo(name).lastModified(), file, progress);
+        for (const QFileInfo& file : files) {
+            QFile data(file.filePath());
+            writer.Entry(file.filePath(), file.lastModified(), data, progress);
         }
     }
     writer.Number(0);
-    writer.EndPiece();
-    if (check) check(writer.Written(1));
-    writer.TakeOwnNames();
+    if (writer.WritesFiles()) {
+        writer.EndPiece();
+        if (check) check(writer.Written(1));
+        writer.TakeOwnNames();
+    }
+    if (SetArchiveFlag || BackupMode == bmIncremental) std::ranges::for_each(files, ClearArchiveFlag);
 }
 
 }

@@ -1,11 +1,14 @@
 #include "backup/archive/TBackupFile.h"
+#include "backup/archive/Format.h"
 #include "platform/system/Files.h"
 #include "support/Answers.h"
 #include "support/Cells.h"
 #include "support/Print.h"
+#include <QBuffer>
 #include <QRandomGenerator>
 #include <QTemporaryDir>
 #include <QtEndian>
+#include <sys/xattr.h>
 
 using namespace backup;
 
@@ -81,6 +84,69 @@ TEST_F(Archive, IsSplitOverDisks)
     EXPECT_EQ(FileContent(archive), first);
     EXPECT_THROW(TBackupFile().Restore(archive, out), Abort);
     EXPECT_EQ(FileContent(out + "/data"), noise);
+}
+
+TEST_F(Archive, StaysWholeWhenStoppedBetweenTheRenamesOfItsPieces)
+{
+    const TBackupFile writer{.CompressionLevel = clNone, .MaxSize = 60'000};
+    const auto restored = [&] {
+        TBackupFile().Restore(archive, out);
+        return FileContent(out + "/data");
+    };
+    writer.Backup({Put("in/data", QByteArray(120'000, 'a'))}, archive);
+    for (const int piece : {1, 2, 3}) {
+        const QByteArray before = restored(), after(120'000, char('a' + piece));
+        // The disk of this piece is out when its turn comes, and the user cancels.
+        QString passing;
+        const auto takeOut = [&](const QString& first) {
+            EXPECT_EQ(restored(), before);
+            TBackupFile().Restore(first, out);
+            EXPECT_EQ(FileContent(out + "/data"), after);
+            passing = PassingName(archive, Fingerprint(first), piece);
+            EXPECT_TRUE(QFile::rename(passing, folder.filePath("out/disk")));
+            user.yes = false;
+        };
+        EXPECT_THROW(writer.Backup({Put("in/data", after)}, archive, takeOut), Abort);
+        QFile::rename(folder.filePath("out/disk"), passing);
+        user.yes = true;
+        EXPECT_EQ(restored(), piece == 1 ? before : after) << piece;
+    }
+    writer.Backup({Put("in/data", QByteArray(120'000, 'z'))}, archive);
+    EXPECT_EQ(Files(), (QStringList{"x.002", "x.003", "x.bak"}));
+}
+
+TEST_F(Archive, IncrementalTakesWhatChangedSinceTheFlagsWereCleared)
+{
+    if (setxattr(QFile::encodeName(Put("in/a", "1")), "user.test", "", 0, 0) != 0) GTEST_SKIP() << "This file system has no extended attributes";
+    Put("in/b", "1");
+    const auto stored = [&](const TBackupFile& writer) {
+        writer.Backup({folder.filePath("in/*")}, archive);
+        QDir(out).removeRecursively();
+        TBackupFile().Restore(archive, out);
+        return Files("out").join(' ');
+    };
+    const TBackupFile incremental{.BackupMode = bmIncremental};
+    EXPECT_EQ(stored({.SetArchiveFlag = true}), "a b");
+    EXPECT_EQ(stored(incremental), "");
+    Put("in/b", "2", noon.addSecs(1));
+    Put("in/c", "1");
+    EXPECT_EQ(stored({}), "a b c");
+    EXPECT_THROW(incremental.Backup({folder.filePath("in/*")}, archive, [](auto&) { throw Abort{}; }), Abort);
+    EXPECT_EQ(stored(incremental), "b c");
+    EXPECT_EQ(stored(incremental), "");
+}
+
+TEST_F(Archive, GoesThroughAStream)
+{
+    const QString data = Put("in/data", Noise(40'000));
+    TBackupFile().Backup({data}, archive);
+    QBuffer stream;
+    ASSERT_TRUE(stream.open(QIODevice::ReadWrite));
+    TBackupFile{.MaxSize = 20'000, .BackupStream = &stream}.Backup({data}, ":STREAM");
+    EXPECT_EQ(stream.data(), FileContent(archive));
+    stream.seek(0);
+    TBackupFile{.RestoreStream = &stream}.Restore(":STREAM", out);
+    EXPECT_EQ(FileContent(out + "/data"), FileContent(data));
 }
 
 TEST_F(Archive, TakesSubfoldersFirstAndNeverItself)
