@@ -17,6 +17,7 @@
 namespace upgrade {
 namespace {
 const QString othersRunning = "Upgrade can't continue when trivenska is running. Please close Trivenska";
+const QString thisTool = "upgrade";
 
 QString DatabaseFolder(const Database& db) { return db.IsServer() ? DataFolder() : QFileInfo(db.Place().file).absolutePath(); }
 QString ProgramFolder(const Upgrade& run) { return QFileInfo(run.toolFolder).absolutePath(); }
@@ -90,7 +91,7 @@ void UpgradeLoop(const Upgrade& run, const std::vector<Step>& steps)
 {
     const backup::Alone alone(run.db, othersRunning);
     Progress progress("Upgrading From version - " + steps[0].version.ToText(), std::ssize(steps), Progress::ToTheEnd);
-    SetDataProper(false, "upgrade");
+    SetDataProper(false, thisTool);
     for (const Step& step : steps) {
         Toolkit kit(run.db, run.log, run.toolFolder, DatabaseFolder(run.db), step.version);
         RunStep(step, kit);
@@ -110,7 +111,11 @@ void Upgrade::StartUpgrade()
     log.LogLine("Found the database in directory " + DatabaseFolder(db));
     if (!steps.empty()) {
         log.CreateUpgradeLog(DatabaseFolder(db));
-        BackupBeforeUpgrade(*this);
+        // A run that broke off has left a whole version, and its archive holds the data from before the first step.
+        if (WhoLeftDataImproper() == thisTool)
+            log.LogLine("Continuing the upgrade that broke off. Its backup is kept");
+        else
+            BackupBeforeUpgrade(*this);
         UpgradeLoop(*this, steps);
     }
     for (const QString& program : programs) CopyNewFile(*this, program);

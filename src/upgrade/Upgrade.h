@@ -15,7 +15,8 @@ struct Upgrade {
 
     // Checks all that can be checked, writes the safety archive and runs the steps; then it installs the programs and loads the files of the
     // tariff. The earlier build, whose target is not today's version, does neither of the last two.
-    // From the archive to the end the data counts as improper. Throws a DatabaseError, or Abort when the user cancels.
+    // From the archive to the end the data counts as improper; the next run completes one that broke off.
+    // Throws a DatabaseError, or Abort when the user cancels.
     void StartUpgrade();
 };
 

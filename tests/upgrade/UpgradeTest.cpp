@@ -118,7 +118,7 @@ TEST_P(Upgrades, CarryTheBookFromTheFirstVersionToTodays)
     EXPECT_EQ(Text("select PlanImage from InsurancePlan where PlanInternalNo = 188"), "Endowment.jpg");
 }
 
-TEST_P(Upgrades, AFailedStepLeavesTheVersionBeforeAndTheArchiveTheFirst)
+TEST_P(Upgrades, AFailedStepLeavesTheVersionBeforeAndTheNextRunGoesOn)
 {
     SetBack("2.60");
     Ship("2.610", "Loyalty.tsv", "PlanInternalNo\tRate\n814\tten");
@@ -126,13 +126,18 @@ TEST_P(Upgrades, AFailedStepLeavesTheVersionBeforeAndTheArchiveTheFirst)
     EXPECT_TRUE(log.contains("Loyalty.tsv, line 2, Rate: \"ten\" is no number"));
     EXPECT_EQ(GetDatabaseVersion(), Money(2.61));
     EXPECT_TRUE(Trace().ends_with("3UpDateFor2.600"));
-    EXPECT_THAT(Run(), HasSubstr("It seems the data has become corrupt"));
+    EXPECT_FALSE(IsDataProper());
 
-    backup::RestoreDatabase(*db, ReadRegValue("DataImportBackup", "").toString());
-    EXPECT_EQ(Trace(), "");
     Ship("2.610", "Loyalty.tsv", "PlanInternalNo\tRate\n814\t10");
     EXPECT_EQ(Run("2.121"), "");
     EXPECT_EQ(GetDatabaseVersion(), Money(2.121));
+    EXPECT_THAT(Trace(), HasSubstr("3UpDateFor2.600 1UpDateFor2.610 2UpDateFor2.610 spTransfer"));
+    EXPECT_TRUE(IsDataProper());
+
+    // The archive is still that of the first run.
+    backup::RestoreDatabase(*db, ReadRegValue("DataImportBackup", "").toString());
+    EXPECT_EQ(GetDatabaseVersion(), Money(2.6));
+    EXPECT_EQ(Trace(), "");
 }
 
 TEST_P(Upgrades, StopBeforeAnyChange)
@@ -150,6 +155,9 @@ TEST_P(Upgrades, StopBeforeAnyChange)
         expectRefused("Please close Trivenska");
     }
     expectRefused("no way from version 2.124 to 2.121", "2.121");
+    SetDataProper(false);
+    expectRefused("It seems the data has become corrupt");
+    SetDataProper(true);
     ReplaceFile(tool + "/Trivenska2", "new");
     expectRefused("is not signed by the publisher");
     QFile::remove(tool + "/Version2.131/Plan 842.rtf");
