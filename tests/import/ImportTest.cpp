@@ -4,6 +4,7 @@
 #include "core/Setting.h"
 #include "import/OtherPrograms.h"
 #include "platform/system/TextFile.h"
+#include "platform/system/Tr.h"
 #include "support/Cells.h"
 #include "support/Desk.h"
 #include <csignal>
@@ -216,6 +217,10 @@ TEST_P(Imports, BadRowsAreListedAndTheOthersGoOn)
         EXPECT_THAT(book.errors.join('\n').toStdString(), testing::AllOf(testing::StartsWith("Line 3: "), HasSubstr(error)));
         ASSERT_EQ(book.members.size(), 1u);
         EXPECT_EQ(book.members[0].Name, "José D’Sa");
+
+        const InLanguage marathi("MAR");
+        const QString translated = Analyse(ReadTextLines(file), Layout::BuiltIn()).errors.value(0);
+        EXPECT_TRUE(translated.startsWith("ओळ 3: ") && !translated.contains(QRegularExpression("\\b[a-z]{2}"))) << translated.toStdString();
     }
     EXPECT_EQ(Analyse(TextOf(madeUpBook), LoadDataFormat(GetDefaultLayoutName())).errors.size(), 4);
 

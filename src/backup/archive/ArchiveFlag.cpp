@@ -6,7 +6,10 @@ namespace backup {
 namespace {
 constexpr char attribute[] = "user.trivenska.archived";
 
-QByteArray StateOf(const QFileInfo& file) { return QByteArray::number(file.lastModified().toMSecsSinceEpoch()) + ' ' + QByteArray::number(file.size()); }
+QByteArray StateOf(const QFileInfo& file)
+{
+    return QByteArray::number(file.lastModified().toMSecsSinceEpoch()) + ' ' + QByteArray::number(file.size());
+}
 }
 
 bool HasArchiveFlag(const QFileInfo& file)

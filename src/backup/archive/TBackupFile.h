@@ -20,12 +20,12 @@ enum TCompressionLevel { clFastest, clNone, clDefault, clMax };
 // Packs files into an archive of blocks that are compressed one by one, and unpacks it. Format.h describes the bytes.
 // Both operations show their progress, throw an ArchiveError when they fail and Abort when the user cancels.
 struct TBackupFile {
-    QString BackupTitle{};    // Restore reads it from the archive.
+    QString BackupTitle{};             // Restore reads it from the archive.
     TBackupMode BackupMode = bmAll;    // An incremental backup takes the files that have the archive flag, and clears it.
     TCompressionLevel CompressionLevel = clFastest;
     TRestoreMode RestoreMode = rmAll;
     qint64 MaxSize = 0;              // The size of one piece, for small disks; 0 gives one piece of any size.
-    bool SetArchiveFlag = false;    // A full backup clears the archive flags too.
+    bool SetArchiveFlag = false;     // A full backup clears the archive flags too.
     bool RestoreFullPath = false;    // The stored folders are made below the target folder.
     bool SaveFileID = false;         // The first entry lists the others with their dates and sizes.
     bool AsksForEveryDisk = true;    // Otherwise Restore asks only for a piece that it doesn't find.

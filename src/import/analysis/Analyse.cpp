@@ -24,12 +24,12 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
     const auto take = [&](const TPolicyRecord& record) {
         if (record.DOC <= options.commencedAfter) return;
         const QString policy = "Policy No : " + record.policyNo;
-        if (seen.contains(record.policyNo)) throw DatabaseError{policy + " has been skipped as it comes a second time"};
+        if (seen.contains(record.policyNo)) throw DatabaseError{Tr(policy + " has been skipped as it comes a second time")};
         if (const auto known = stored.find(record.policyNo); known != stored.end()) {
             const PolicyChange change{*known, record};
             change.ChangesAnything() ? book.changes.push_back(change) : void(++book.unchanged);
         } else {
-            if (isFile && record.agencyCode.isEmpty()) throw DatabaseError{policy + " skipped as the policy is new & does not have agencycode"};
+            if (isFile && record.agencyCode.isEmpty()) throw DatabaseError{Tr(policy + " skipped as the policy is new & does not have agencycode")};
             matcher.AddImportedPolicy(record);
         }
         seen << record.policyNo;
@@ -65,7 +65,7 @@ WorkBook Analyse(const OtherBook& other)
         try {
             matcher.ImportOtherMember(other.members, row);
         } catch (const DatabaseError& error) {
-            book.errors << other.members.Text(row, "HolderName") + " cann't be imported. (" + error.message + ')';
+            book.errors << other.members.Text(row, "HolderName") + ' ' + Tr("cann't be imported.") + " (" + Tr(error.message) + ')';
         }
         progress.Step();
     }

@@ -4,6 +4,7 @@
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 
 namespace importing {
 namespace {
@@ -144,7 +145,7 @@ TPolicyRecord RecordReader::ReadPolicyRecord(const QStringList& row) const
         if (field != "FUP") Reject(r.policyNo, "empty value in " + field);
         ReadFup(row, r);
     } catch (const DatabaseError& error) {
-        throw DatabaseError{r.policyNo + " (During importing value " + field + '-' + error.message};
+        throw DatabaseError{r.policyNo + " (" + Tr("During importing value " + field) + '-' + Tr(error.message)};
     }
     r.familyCode = source.Text(row, "FamilyCode");
     r.personCode = source.Text(row, "PersCode");

@@ -38,7 +38,7 @@ QDate ParseImportDate(QString text, int defaultYear = 0);
 class RecordReader {
 public:
     RecordReader(const Layout& layout, const SourceRows& source, bool modeInCharacters);
-    // Throws a DatabaseError that names the policy, the field and the first thing that is wrong.
+    // Throws a DatabaseError that names the policy, the field and the first thing that is wrong, in the user's language.
     TPolicyRecord ReadPolicyRecord(const QStringList& row) const;
 
 private:

@@ -62,6 +62,7 @@ Details::Details(Screens& screens, WorkBook& book, const std::function<void()>& 
     panels[WorkBook::Member] = new Panel(screens,
                                          AroundAddress({{"Name :", "Name", ReadOnly},
                                                         {"Birth Date :", "BirthDate", ReadOnly},
+                                                        {"Actual Birth Date :", "ActualBirthDate", ReadOnly},
                                                         {"Family Name :", "Family", Start{0}},
                                                         {"Sex :", "Sex", codes::sexes, isNew},
                                                         {"Salutation :", "Salutation", Words, isNew},
@@ -120,7 +121,7 @@ void Details::ShowMember(Row fields) const
     fields.Suggest("Family", Choices<WorkFamily>(book.families, [&](auto& f) { return f.Checked || &f == &book.families[member.family]; }));
     fields["IsStored"] = member.stored != 0;
     fields["Name"] = member.Name;
-    fields["BirthDate"] = FormatDate(member.BirthDate);
+    for (const char* date : {"BirthDate", "ActualBirthDate"}) fields[date] = FormatDate(member.BirthDate);
     fields["Family"] = CodeOf(member.family);
     fields["Sex"] = member.Sex;
     fields["Salutation"] = member.Salutation;
