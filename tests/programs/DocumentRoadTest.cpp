@@ -119,3 +119,77 @@ TEST_P(DocumentRoad, FromProposalToSurrenderAndBack)
         ASSERT_EQ(Difference(Book(), before[i].second), "") << answers.said.join('\n').toStdString();
     }
 }
+
+TEST_P(DocumentRoad, ARiderGoesFromItsDialogIntoProposalAndPolicy)
+{
+    const auto inRiderDialog = [](const std::function<void()>& work) {
+        for (int i = 0; i < 40 && Focused() != "Premium"; ++i) PressKey(Qt::Key_Tab);
+        for (int i = 0; i < 5 && QApplication::focusWidget()->property("text") != "..."; ++i) PressKey(Qt::Key_Tab);
+        InNextWindow([&] {
+            PressKey(Qt::Key_Space);    // The first rider is ticked or unticked.
+            work();
+            KeepPicture(*TopWindow(), "proposal-riders");
+            PressButton(Qt::Key_O);
+            if (TopWindow()->windowTitle().contains("Rider")) PressKey(Qt::Key_Escape);
+        });
+        PressKey(Qt::Key_Space, {}, 150);
+    };
+    const QString riders = "select RiderInternalNo, Term, PremiumPayingTerm, SumAssured, Premium from ", rider = "11 20 20 1,00,000.00 250.00";
+    Register("Proposal", Qt::Key_M, {});
+    InNextWindow([&] {
+        Type({{"RelationWithHolder", "self"},
+              {"ProposerInternalNo", "mohan"},
+              {"FatherName", "anil desai"},
+              {"PlanInternalNo", "814"},
+              {"Term", "20"},
+              {"SumAssured", "200000"}});
+        inRiderDialog([] { Type({{"SumAssured", "100000"}, {"Premium", "250"}}); });
+        EXPECT_EQ(Box("OptionDetail")->text(), "NTR( 100000)");
+        Type({{"DepositDate", "26/12/26"}});
+        KeepPicture(*TopWindow(), "proposal-premium");
+        PressButton(Qt::Key_A);
+        PressKey(Qt::Key_Escape);
+    });
+    PressButton(Qt::Key_A);
+    ASSERT_EQ(Stored(riders + "ProposalRider"), rider) << answers.said.join('\n').toStdString();
+    EXPECT_EQ(Stored("select Premium, AmountDeposited from Proposal"), "9,850.00 9,850.00");
+
+    Register("Policy Confirmation", Qt::Key_M, {});
+    Add({{"PolicyNo", "958999001"}, {"FirstProposal", "1"}});
+    EXPECT_EQ(Stored(riders + "PolicyProposalRider"), rider);
+    PressButton(Qt::Key_D);
+
+    Register("Proposal", Qt::Key_M, {});
+    InNextWindow([&] {
+        inRiderDialog([] {});
+        PressButton(Qt::Key_A);
+        if (QApplication::activeModalWidget()) PressKey(Qt::Key_Escape);
+    });
+    PressButton(Qt::Key_M);
+    EXPECT_EQ(Stored(riders + "ProposalRider"), "");
+    EXPECT_EQ(Stored("select Premium, AmountDeposited from Proposal"), "9,600.00 9,850.00") << "what was deposited stays";
+}
+
+TEST_P(DocumentRoad, TheBulkUpdateLeavesOutWhatItsFiltersHide)
+{
+    for (const char* number : {"958999001", "958999002"}) {
+        EntityModule policy(Db(), Policy());
+        Enter(policy, number, {2020, 1, 10});
+        policy.Set().Current()["ECS"] = true;
+        policy.Set().Current()["LastUnPaidPremium"] = QDate(2026, 1, 10);
+        policy.FormSave();
+    }
+    InNextWindow([] {
+        for (const char* box : {"AllPolicies", "EnableFilter"}) TopWindow()->findChild<QAbstractButton*>(box)->click();
+        if (QLineEdit* filter = Box("filterPolicyNo")) {
+            filter->setFocus();
+            EnterText("002");
+        }
+        KeepPicture(*TopWindow(), "bulk-update-filter");
+        PressButton(Qt::Key_S);
+        PressKey(Qt::Key_Escape);
+    });
+    ChooseEntry(Qt::Key_T, {"Auto Premium Deposit..."});
+    EXPECT_EQ(Stored("select LastUnPaidPremium from PolicyProposal order by PolicyNo"), "10/01/2026 10/01/2027")
+        << answers.said.join('\n').toStdString();
+}

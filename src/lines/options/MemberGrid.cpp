@@ -65,7 +65,7 @@ std::optional<Grid> MemberGrid(Line& line)
                          "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name"}},
                    {"RelationShip", "Relationship", relationships}};
     if (has.FMemberDailyBenefit) columns.push_back({"Daily Benefit", "IDB", Start{QVariant::fromValue(Money())}});
-    columns.push_back({"Surgical Benefit", "SumAssured"});
+    columns.push_back({has.FMemberDailyBenefit ? "Surgical Benefit" : "S.A.", "SumAssured"});
     return Grid{.field = {"", "Member", columns},
                 .fill = [&line](Row o) { Fill(line, o); },
                 .rules = {{has.FMemberDailyBenefit ? QStringList{"Member.IDB", "Member.SumAssured"} : QStringList{"Member.SumAssured"},

@@ -93,7 +93,7 @@ bool IsConversionAnniversary(Row c, const TdmPolicy& policy)
     return step && months >= 0 && months % step == 0;
 }
 
-// New terms begin between the last premium paid and the next one, which the new mode may move.
+// New terms begin between the last premium paid and the first unpaid one. A longer mode may begin later, up to its own next due.
 void CheckDate(Row c)
 {
     const TdmPolicy policy(c.Int(policyKey));
@@ -101,7 +101,7 @@ void CheckDate(Row c)
     const bool isAnniversary = IsConversionAnniversary(c, policy);
     Refuse(c.Has("Premium") && !isAnniversary, notAnniversary, date);
     const QDate from = SubtractOneInstalment(policy.Mode, policy.FUP), day = DateOf(c);
-    QDate to = c.Has("Mode") ? AddOneInstalment(c.Text("Mode"), from) : policy.FUP;
+    QDate to = std::max(AddOneInstalment(c.Text("Mode"), from), policy.FUP);
     if (to.day() < policy.DOC.day()) to.setDate(to.year(), to.month(), std::min(policy.DOC.day(), to.daysInMonth()));
     Refuse(day < from || day > to, "Covnersion date must be between " + FormatDate(from) + " and " + FormatDate(to), date);
     Refuse(!isAnniversary, notAnniversary, date);

@@ -9,6 +9,19 @@ using namespace entity;
 using namespace document;
 
 namespace {
+// A bill has thousands of lines, so one that was stored or filled in gets its list of due dates only when the user opens that cell.
+class TDmCommissionReceipt : public EntityModule {
+public:
+    using EntityModule::EntityModule;
+
+    const Codes* Offered(Row row, const QString& column) const override
+    {
+        const bool isDueOfLine = row && &row.In() == &Set("CommissionDetail") && ColumnOf(column) == "DueDate";
+        if (isDueOfLine && row.Has(policyKey) && !EntityModule::Offered(row, column)) commission::OfferDueDates(row);
+        return EntityModule::Offered(row, column);
+    }
+};
+
 Fields ReceiptFields()
 {
     return {{"Agency :", "AgencyInternalNo", Pick{"Agency"}, Link},
@@ -57,6 +70,7 @@ Fields SummaryFields()
             {"2nd && 3rd Year :", "SecondThirdYearCommission", ReadOnly},
             {"Bonus Earned :", "BonusEarned", ReadOnly},
             {"Subsequent :", "SubsequentYearCommission", ReadOnly},
+            {"Bonus :", "CurrentMonthBonus", ReadOnly},
             {"Total (Comm. + Bonus) :", "TotalCommissionWithBonus", ReadOnly},
             {"", ""},
             {"Bonus Billed :", "BonusBilled"},
@@ -147,5 +161,6 @@ Entity CommissionReceipt(Screens& screens)
             .rules = rules,
             .remove = ledger::spdcommissionreceipt,
             .pages = {{"Receipt", ReceiptFields()}, {"Reductions", ReductionFields()}, {"Bonus & Summary", SummaryFields()}, RemarkPage()},
-            .list = CommissionReceiptRegister()};
+            .list = CommissionReceiptRegister(),
+.module = [&screens](Database& db) { return std::make_unique<TDmCommissionReceipt>(db, CommissionReceipt(screens)); }};
 }

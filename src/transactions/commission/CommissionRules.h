@@ -15,6 +15,8 @@ std::vector<entity::Rule> BillRules();         // Number and date of the bill.
 std::vector<entity::Rule> LineRules();         // The commission on a premium.
 std::vector<entity::Rule> ReductionRules();    // Recoveries and instalments of advances.
 entity::Rule Totals();
+// Fills the list of due dates that a line may take.
+void OfferDueDates(Row line);
 void Check(Row receipt);
 // Refuses a line that the fill has added when another desk has entered its commission since.
 void RecheckFilledLines(Row receipt);

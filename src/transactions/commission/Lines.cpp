@@ -72,24 +72,6 @@ std::set<QDate> Dates(const QString& sql, const Values& values)
     return dates;
 }
 
-// Offers the premiums up to the end of the bill month that have earned no commission, or whose commission was taken back. Those paid
-// before the policy's first due row are counted from its commencement.
-void OfferDueDates(Row line, Row policy, QDate month)
-{
-    const Values of{{"policy", line.Int(policyKey)}};
-    std::set<QDate> dates = Dates("select DueDate from PremiumDue where PolicyPropInternalNo = :policy", of);
-    const QDate doc = policy.Date("DOC"), firstRow = dates.empty() ? DateAddYears(policy.Int("PremiumPayiTerm"), doc) : *dates.begin();
-    if (const int step = GetModeMonths(policy.Text("Mode")); step && !policy.Has("Conversions"))
-        for (int months = 0; DateAddMonths(months, doc) < firstRow; months += step) dates.insert(DateAddMonths(months, doc));
-    const std::set<QDate> earned = Dates("select DueDate from CommissionDetail where PolicyPropInternalNo = :policy "
-                                         "except select DueDate from CommissionRecovery where PolicyPropInternalNo = :policy",
-                                         of);
-    Codes choices;
-    for (const QDate& due : dates)
-        if (due <= month.addMonths(1) && !earned.contains(due)) choices.push_back({FormatDate(due), due});
-    line.Suggest("DueDate", choices);
-}
-
 void FollowPolicy(Row line)
 {
     if (!line.Woke(policyKey)) return;
@@ -100,7 +82,7 @@ void FollowPolicy(Row line)
     line["DueDate"] = line["PremiumAmount"] = QVariant();
     line["ActualCommission"] = line["CommissionAmount"] = line["Bonus"] = Money();
     Describe(line, policy.row);
-    OfferDueDates(line, policy.row, BillMonth(receipt));
+    OfferDueDates(line);
 }
 
 // The premium that commission is paid on. Refuses a date on which none falls due.
@@ -183,6 +165,26 @@ QString PlanTermText(const QString& planNo, int term, int payingTerm)
 QVariant PolicyYear(QDate commencement, QDate due)
 {
     return commencement.isValid() && commencement <= due ? QVariant(WholeYearsApart(due, commencement) + 1) : QVariant();
+}
+
+// Offers the premiums up to the end of the bill month that have earned no commission on another line, or whose commission was taken back.
+// Those paid before the policy's first due row are counted from its commencement.
+void OfferDueDates(Row line)
+{
+    const LinePolicy policy(line);
+    std::set<QDate> dates = Dates("select DueDate from PremiumDue where PolicyPropInternalNo = :policy", {{"policy", line.Int(policyKey)}});
+    const QDate doc = policy.row.Date("DOC"), firstRow = dates.empty() ? DateAddYears(policy.row.Int("PremiumPayiTerm"), doc) : *dates.begin();
+    if (const int step = GetModeMonths(policy.row.Text("Mode")); step && !policy.row.Has("Conversions"))
+        for (int months = 0; DateAddMonths(months, doc) < firstRow; months += step) dates.insert(DateAddMonths(months, doc));
+    const std::set<QDate> earned =
+        Dates("select DueDate from CommissionDetail where PolicyPropInternalNo = :policy and CommissionDetailInternalNo <> :own "
+              "except select DueDate from CommissionRecovery where PolicyPropInternalNo = :policy",
+              {{"policy", line.Int(policyKey)}, {"own", line.Int("CommissionDetailInternalNo")}});
+    const QDate last = BillMonth(line.In("Commission")).addMonths(1);
+    Codes choices;
+    for (const QDate& due : dates)
+        if (due <= last && !earned.contains(due)) choices.push_back({FormatDate(due), due});
+    line.Suggest("DueDate", choices);
 }
 
 std::vector<Rule> LineRules()

@@ -62,6 +62,7 @@ void Update(Row choices, const std::function<void()>& takeBackup)
 {
     std::vector<NewFup> updates;
     for (const Row& policy : choices.Lines("Policies").Rows()) {
+        if (policy.Bit("IsFilteredOut")) continue;
         CheckNewFup(policy);
         if (policy.Bit("Selected")) updates.push_back({policy.Int("PolicyPropInternalNo"), policy.Date("NewFUPDate")});
     }
@@ -99,6 +100,7 @@ Entity FupUpdation(const std::function<void()>& takeBackup)
         .pages = {{"Main",
                    {{"", "Modes", modes, Ticks, Start{"Y+,H+,Q+,E,S"}},
                     {"Select All Policy", "AllPolicies", Start{false}},
+                    {"Enable Filter", "EnableFilter", Start{false}},
                     {"", "Policies", Ticks,
                      Fields{{"", "Selected", Start{false}},
                             {"Policy No", "PolicyNo", ReadOnly},
@@ -112,6 +114,7 @@ Entity FupUpdation(const std::function<void()>& takeBackup)
                             {"Premium", "Premium", ReadOnly},
                             {"Current FUP", "LastUnPaidPremium", ReadOnly},
                             {"New FUP", "NewFUPDate", Start{QDate()}},
-                            {"", "PolicyPropInternalNo", Hidden}}}}},
+                            {"", "PolicyPropInternalNo", Hidden},
+{"", "IsFilteredOut", Hidden, Start{false}}}}}},
                   {"Agency", {{"Select All Agency", "Agencies", Tree{{"select AgencyInternalNo, AgencyName from Agency order by AgencyName"}}}}}}};
 }

@@ -10,13 +10,6 @@ using lines::PlanLine;
 
 namespace proposal {
 namespace {
-void CheckAccidentCover(const PlanLine& line)
-{
-    const Money most = MostAccidentCover(line);
-    Refuse(line.Plan()->Row().InBuiltAccident && line.AccidentAmount != most,
-           "This Plan has InBuilt Accident Benefit. Accident Amount should be equal to " + most.ToText(), "AccidentAmount");
-}
-
 void CheckJointLife(Row p, bool isJointPlan)
 {
     const bool isJoint = p.Text("RelationWithHolder").toUpper() == "J";
@@ -72,7 +65,7 @@ void Check(Row p)
     CheckHolder(p);
     lines::CheckPlan(line);
     CheckSex(p);
-    CheckAccidentCover(line);
+    lines::CheckInBuiltAccident(line);
     CheckJointLife(p, line.Plan()->Row().JointLife);
     Refuse(HasMinorNominee(p) && !(p.Has("Appointee") && p.Has("AppointeeRelationWithNominee") && p.Has("ApointeeAge")),
            "Appointee Name, Age and Relation with the Nominee should be entered for an minor Nominee", "Appointee");

@@ -156,10 +156,17 @@ Rules PartyRules()
             {{"NomineeAge", "Appointee"}, FollowAppointee}};
 }
 
-void OpenHolder(Row p, Screens& screens)
+Press OpenParty(const QString& column)
 {
-    if (!p.Has(holderKey)) return screens.Open("Member");
-    if (screens.Edit("Member", p.Value(holderKey))) TakeMemberData(p);
+    return {[column](Row p, Screens& screens) {
+        const int member = p.Int(column);
+        if (!member) return screens.Open("Member");
+        if (!screens.Edit("Member", member)) return;
+        if (member == p.Int(proposerKey)) p["ProposerAnnualIncome"] = IncomeOf(member);
+        if (member != p.Int(holderKey)) return;
+        TakeMemberData(p);
+        p["HolderSex"] = GetMemberSex(member);
+    }};
 }
 
 Then OfferNewMember(const QString& column, const QString& ageColumn)

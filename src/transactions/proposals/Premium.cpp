@@ -53,7 +53,7 @@ void FollowSum(Row p)
     if (!PlanOf(p) || !WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo"})) return;
     const PlanLine line = planLine.Read(p);
     const bool covers = line.Plan()->Row().AccidentDeathBenefit >= 1 && !IsPension(p) && !lines::HasRider(line, lines::accidentRider);
-    p["AccidentAmount"] = covers && line.HolderInternalNo ? MostAccidentCover(line) : Money();
+    p["AccidentAmount"] = covers && line.HolderInternalNo ? std::min(line.SumAssured, lines::AccidentLimit(line)) : Money();
 }
 
 bool CanPrice(Row p)
@@ -145,8 +145,6 @@ void CheckSex(Row p)
     Refuse(!(male ? plan.ApplicableMale : plan.ApplicableFemale),
            male ? "This Plan is not applicable for male" : "This Plan is not applicable for female", "PlanInternalNo");
 }
-
-Money MostAccidentCover(const PlanLine& line) { return std::min(line.SumAssured, lines::AccidentLimit(line)); }
 
 Rules PremiumRules()
 {

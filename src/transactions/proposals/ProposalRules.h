@@ -11,8 +11,8 @@ extern const lines::LineTable planLine;
 // Parties.cpp: who proposes whom, and what is known of them already.
 void Start(Row proposal);
 Rules PartyRules();
-// Opens the holder's record and takes over his income and measurements as they stand afterwards.
-void OpenHolder(Row proposal, Screens& screens);
+// Opens the record of the proposer or the holder, whose key `column` holds, and takes over his income and measurements as they stand afterwards.
+entity::Press OpenParty(const QString& column);
 // Offers to make a member of a nominee or an appointee whom no record names yet. `column` holds the name.
 entity::Then OfferNewMember(const QString& column, const QString& ageColumn);
 bool HasMinorNominee(Row proposal);
@@ -21,8 +21,6 @@ bool HasMinorNominee(Row proposal);
 Rules PremiumRules();
 bool IsPension(Row proposal);
 void CheckSex(Row proposal);
-// The accident cover that the holder can still get with this sum assured.
-Money MostAccidentCover(const lines::PlanLine& line);
 void AskPlanOptions(Row proposal, Screens& screens);
 void EditRiders(Row proposal, Screens& screens);
 void ShowPremiumWorking(Row proposal, Screens&);

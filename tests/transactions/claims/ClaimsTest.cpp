@@ -91,6 +91,8 @@ TEST_P(Claims, ConversionsBeginOnADueDateNearTheFirstUnpaidPremium)
         {quarterly, {2026, 4, 14}, {{"SumAssured", 1'00'000}}, "Covnersion date must be between 15/04/2026 and 15/07/2026"},
         {quarterly, {2026, 7, 15}, {{"Mode", "Y"}}, notDue},
         {quarterly, {2027, 1, 15}, {{"Mode", "Y"}}, ""},
+        {quarterly, {2026, 7, 15}, {{"Mode", "M"}}, ""},
+        {quarterly, {2026, 8, 15}, {{"Mode", "M"}}, "Covnersion date must be between 15/04/2026 and 15/07/2026"},
         {quarterly, {2021, 2, 3}, {{"Nominee", "Asha"}}, ""},
         {monthEnd, {2026, 4, 30}, {{"Premium", 900}}, ""},
         {cutShort, {2026, 4, 28}, {{"Premium", 900}}, ""},
@@ -101,6 +103,12 @@ TEST_P(Claims, ConversionsBeginOnADueDateNearTheFirstUnpaidPremium)
         EXPECT_EQ(Refused(Conversion(), typed), c.message) << FormatDate(c.day).toStdString();
         if (const int key = db->Int("select ConversionInternalNo from Conversion")) Delete(Conversion(), key);
     }
+}
+
+TEST_P(Claims, AShorterModeBeginsOnTheDateProposed)
+{
+    EXPECT_EQ(Refused(Conversion(), {{policyKey, AddPolicy()}, {"Mode", "Q"}, {"Premium", 2'600}}), "");
+    EXPECT_EQ(Stored("select DueDate, PremiumAmount from PremiumDue order by DueDate limit 2"), QStringList({"15/03/2027 2600", "15/06/2027 2600"}));
 }
 
 TEST_P(Claims, OnlyTheLatestConversionCanChange)

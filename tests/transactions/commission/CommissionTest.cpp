@@ -71,6 +71,21 @@ TEST_P(Commissions, LinesTakeRateAndBonusOfTheirPolicyYear)
     EXPECT_FALSE(bill.Changed());
 }
 
+TEST_P(Commissions, AStoredLineOffersItsOwnDueAndThoseWithoutCommission)
+{
+    const int policy = AddPolicy({2023, 3, 15}, {2027, 3, 15});
+    BeginBill();
+    AddLine(policy, {2023, 3, 15});
+    AddLine(policy, {2025, 3, 15});
+    bill.FormSave();
+    const auto stored = MakeModule(*db, bill.entity);
+    stored->FormShowRecord(bill.Key());
+    RecordSet& lines = stored->Set("CommissionDetail");
+    EXPECT_EQ(Choices(*stored, lines.At(0), "DueDate"), QStringList({"15/03/2023", "15/03/2024", "15/03/2026"}));
+    EXPECT_EQ(Choices(*stored, lines.At(1), "DueDate"), QStringList({"15/03/2024", "15/03/2025", "15/03/2026"}));
+    EXPECT_FALSE(stored->Changed());
+}
+
 TEST_P(Commissions, SummaryAddsAndDeducts)
 {
     const int policy = AddPolicy({2026, 3, 15}, {2027, 3, 15});

@@ -1,4 +1,5 @@
 #include "transactions/DocumentBook.h"
+#include "transactions/proposals/ProposalRules.h"
 #include "transactions/proposals/Proposals.h"
 
 // Plan 814 costs 50 for a thousand, less rebates, with 1 for a thousand of accident cover.
@@ -97,6 +98,21 @@ TEST_P(Proposals, CarryAnswersForward)
     Fill(proposal, {{"Nominee", "Sunita Patil"}, {"ProposerInternalNo", client}});
     EXPECT_EQ(Texts(p, {"Appointee", "FatherName", "NameOfEmployer", "ServiceLength"}), "   0");
     EXPECT_FALSE(p.In("ProposalFemale").Has("HusbandInternalNo"));
+}
+
+TEST_P(Proposals, FollowTheRecordOfWhoProposesHimself)
+{
+    struct : Dialogs {
+        bool Edit(const QString&, const QVariant& member, const QString&, const Screens::Begin&) override
+        {
+            Db().Run("update Member set AnnualIncome = 700000 where MemberInternalNo = :member", {{"member", member}});
+            Db().Run("update Client set Height = 175 where MemberInternalNo = :member", {{"member", member}});
+            return true;
+        }
+    } memberDialog;
+    const Row p = Begin(proposal, Usual());
+    proposal::OpenParty("ProposerInternalNo").run(p, memberDialog);
+    EXPECT_EQ(Texts(p, {"ProposerAnnualIncome", "AnnualIncome", "Height"}), "700000 700000 175");
 }
 
 TEST_P(Proposals, AreCheckedBeforeTheSave)

@@ -69,6 +69,7 @@ QString ShownText(const Field& field, const Editor::Place& place, Row row)
     const QString column = EntityModule::ColumnOf(field.column);
     const QVariant& value = row.Value(column);
     if (field.pick) return NameOf(field, place, value);
+    if (value.typeId() == QMetaType::QDate) return ShownText(field, value);    // A date shows as itself, so its choices need not be read.
     if (const Codes* offered = place.module.Offered(row, column))
         for (const auto& [text, code] : *offered)
             if (code == value) return Tr(text);

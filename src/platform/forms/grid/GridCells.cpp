@@ -250,6 +250,23 @@ void GridCells::mousePressEvent(QMouseEvent* event)
 
 // ---- among the fields of a page
 
+namespace {
+// A grid that declares the hidden column IsFilteredOut has its filter row while the dialog's field EnableFilter is ticked. That column
+// tells the save which lines the filters hide.
+void FollowFilters(Grid& grid, EntityModule& module, RecordSet& set)
+{
+    for (const auto signal : {&EntityModule::Shown, &EntityModule::Waved})
+        QObject::connect(&module, signal, &grid, [&] { grid.ShowFilters(module.Set().Current().Bit("EnableFilter")); });
+    const auto mark = [&] {
+        std::vector<bool> hidden(size_t(set.Count()), true);
+        for (const int row : grid.Shown().Rows()) hidden[size_t(row)] = false;
+        const QSignalBlocker noRepaintPerRow(module);
+        for (int row = 0; row < set.Count(); ++row) set.At(row)["IsFilteredOut"] = bool(hidden[size_t(row)]);
+    };
+    QObject::connect(&grid.Shown(), &QAbstractItemModel::modelReset, &grid, mark);
+}
+}
+
 LinesEditor::LinesEditor(const Field& field, const Place& place, QWidget* parent) : LinesEditor(field, place, new GridCells(field, place), parent) {}
 
 LinesEditor::LinesEditor(const Field& field, const Place& place, GridCells* cells, QWidget* parent)
@@ -262,6 +279,7 @@ LinesEditor::LinesEditor(const Field& field, const Place& place, GridCells* cell
         static_cast<Grid*>(control)->Show(&set);
         updateGeometry();
     });
+    if (std::ranges::count(field.fields, QString("IsFilteredOut"), &Field::column)) FollowFilters(*static_cast<Grid*>(control), place.module, set);
     layout()->setContentsMargins(1, 1, 1, 1);
     setMinimumHeight(look::HeaderHeight() + 5 * look::RowHeight());
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
