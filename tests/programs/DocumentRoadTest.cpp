@@ -56,6 +56,8 @@ TEST_P(DocumentRoad, FromProposalToSurrenderAndBack)
             PressKey(Qt::Key_Tab);    // The link that fills the pending lines comes next.
             PressKey(Qt::Key_Space);
             KeepPicture(*TopWindow(), "commission");
+            for (int page = 0; page < 2; ++page) PressKey(Qt::Key_PageDown, Qt::ControlModifier);
+            KeepPicture(*TopWindow(), "commission-summary");
             PressButton(Qt::Key_A);
             PressKey(Qt::Key_Escape);
         });
@@ -134,6 +136,9 @@ TEST_P(DocumentRoad, ARiderGoesFromItsDialogIntoProposalAndPolicy)
         });
         PressKey(Qt::Key_Space, {}, 150);
     };
+    for (const int age : {40, 41})
+        Put(Db(), "RiderPremium", {{"RiderPremiumInternalNo", 1'000'000 + age}, {"RiderInternalNo", 11}, {"Age", age}, {"Term", 20}, {"PremiumPayingTerm", 20}, {"Rate", 2.5}});
+    plans::ForgetTariff();
     const QString riders = "select RiderInternalNo, Term, PremiumPayingTerm, SumAssured, Premium from ", rider = "11 20 20 1,00,000.00 250.00";
     Register("Proposal", Qt::Key_M, {});
     InNextWindow([&] {
@@ -143,7 +148,7 @@ TEST_P(DocumentRoad, ARiderGoesFromItsDialogIntoProposalAndPolicy)
               {"PlanInternalNo", "814"},
               {"Term", "20"},
               {"SumAssured", "200000"}});
-        inRiderDialog([] { Type({{"SumAssured", "100000"}, {"Premium", "250"}}); });
+        inRiderDialog([] { Type({{"SumAssured", "100000"}}); });
         EXPECT_EQ(Box("OptionDetail")->text(), "NTR( 100000)");
         Type({{"DepositDate", "26/12/26"}});
         KeepPicture(*TopWindow(), "proposal-premium");

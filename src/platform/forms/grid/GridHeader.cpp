@@ -213,11 +213,12 @@ void GridHeader::ShowFilters(bool on)
     qDeleteAll(filters);
     filters.clear();
     for (int i = 0; on && i < count(); ++i) {
-        if (lines.Columns()[size_t(i)].Is(Ticks) || lines.Columns()[size_t(i)].Is(Picture)) continue;
-        auto* box = filters[i] = new QLineEdit(this);
+        const Field& column = lines.Columns()[size_t(i)];
+        if (column.Is(Ticks) || column.Is(Picture) || column.caption.isEmpty()) continue;
+        auto* box = filters[i] = new QLineEdit(viewport());    // As a child of the viewport, it scrolls sideways with its column.
         box->setFont(look::Font());
         box->setTextMargins(-5, 0, -5, 0);    // It must hold what its column holds, which has less padding.
-        box->setObjectName("filter" + lines.Columns()[size_t(i)].column);
+        box->setObjectName("filter" + column.column);
         connect(box, &QLineEdit::textEdited, this, [this, i](const QString& text) {
             Lines::Choice choice = lines.Chosen();
             choice.filters[size_t(i)] = text.trimmed();
