@@ -136,10 +136,17 @@ TEST_P(DocumentRoad, ARiderGoesFromItsDialogIntoProposalAndPolicy)
         });
         PressKey(Qt::Key_Space, {}, 150);
     };
-    for (const int age : {40, 41})
-        Put(Db(), "RiderPremium", {{"RiderPremiumInternalNo", 1'000'000 + age}, {"RiderInternalNo", 11}, {"Age", age}, {"Term", 20}, {"PremiumPayingTerm", 20}, {"Rate", 2.5}});
+    for (const int age : {40, 41})    // 2.50 for a thousand, less 2 % for paying yearly.
+        Put(Db(), "RiderPremium",
+            {{"RiderPremiumInternalNo", 1'000'000 + age},
+             {"PlanInternalNo", 814},
+             {"RiderInternalNo", 11},
+             {"Age", age},
+             {"Term", 20},
+             {"PremiumPayingTerm", 20},
+             {"Rate", 2.5}});
     plans::ForgetTariff();
-    const QString riders = "select RiderInternalNo, Term, PremiumPayingTerm, SumAssured, Premium from ", rider = "11 20 20 1,00,000.00 250.00";
+    const QString riders = "select RiderInternalNo, Term, PremiumPayingTerm, SumAssured, Premium from ", rider = "11 20 20 1,00,000.00 245.00";
     Register("Proposal", Qt::Key_M, {});
     InNextWindow([&] {
         Type({{"RelationWithHolder", "self"},
@@ -157,7 +164,7 @@ TEST_P(DocumentRoad, ARiderGoesFromItsDialogIntoProposalAndPolicy)
     });
     PressButton(Qt::Key_A);
     ASSERT_EQ(Stored(riders + "ProposalRider"), rider) << answers.said.join('\n').toStdString();
-    EXPECT_EQ(Stored("select Premium, AmountDeposited from Proposal"), "9,850.00 9,850.00");
+    EXPECT_EQ(Stored("select Premium, AmountDeposited from Proposal"), "9,845.00 9,845.00");
 
     Register("Policy Confirmation", Qt::Key_M, {});
     Add({{"PolicyNo", "958999001"}, {"FirstProposal", "1"}});
@@ -172,7 +179,7 @@ TEST_P(DocumentRoad, ARiderGoesFromItsDialogIntoProposalAndPolicy)
     });
     PressButton(Qt::Key_M);
     EXPECT_EQ(Stored(riders + "ProposalRider"), "");
-    EXPECT_EQ(Stored("select Premium, AmountDeposited from Proposal"), "9,600.00 9,850.00") << "what was deposited stays";
+    EXPECT_EQ(Stored("select Premium, AmountDeposited from Proposal"), "9,600.00 9,845.00") << "what was deposited stays";
 }
 
 TEST_P(DocumentRoad, TheBulkUpdateLeavesOutWhatItsFiltersHide)

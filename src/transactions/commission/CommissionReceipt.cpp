@@ -162,5 +162,5 @@ Entity CommissionReceipt(Screens& screens)
             .remove = ledger::spdcommissionreceipt,
             .pages = {{"Receipt", ReceiptFields()}, {"Reductions", ReductionFields()}, {"Bonus & Summary", SummaryFields()}, RemarkPage()},
             .list = CommissionReceiptRegister(),
-.module = [&screens](Database& db) { return std::make_unique<TDmCommissionReceipt>(db, CommissionReceipt(screens)); }};
+            .module = [&screens](Database& db) { return std::make_unique<TDmCommissionReceipt>(db, CommissionReceipt(screens)); }};
 }

@@ -115,6 +115,6 @@ Entity FupUpdation(const std::function<void()>& takeBackup)
                             {"Current FUP", "LastUnPaidPremium", ReadOnly},
                             {"New FUP", "NewFUPDate", Start{QDate()}},
                             {"", "PolicyPropInternalNo", Hidden},
-{"", "IsFilteredOut", Hidden, Start{false}}}}}},
+                            {"", "IsFilteredOut", Hidden, Start{false}}}}}},
                   {"Agency", {{"Select All Agency", "Agencies", Tree{{"select AgencyInternalNo, AgencyName from Agency order by AgencyName"}}}}}}};
 }
