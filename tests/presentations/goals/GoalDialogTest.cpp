@@ -1,5 +1,6 @@
 #include "presentations/goals/GoalDialog.h"
 #include "clients/screens.h"
+#include "illustration/Illustration.h"
 #include "ledger/Ledger.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/EntityDialog.h"
@@ -149,6 +150,23 @@ TEST_P(GoalDialogs, EveryGoalOpensAsItWasSaved)
         }
     EXPECT_EQ(StoredLines(), QStringList());
     EXPECT_EQ(db->Int("select count(*) from InsuranceTransaction"), 0);
+}
+
+// The presentation has its own engine. In the year in which an income begins, it must show what the dialog has promised.
+TEST_P(GoalDialogs, ThePresentationPaysWhatTheDialogShows)
+{
+    sample::LoadTariff(*db);
+    for (const auto& [goal, age, begins] : {std::tuple{7, 30, 46}, {13, 35, 66}, {17, 30, 45}, {14, 30, 35}}) {
+        const auto module = Entered(goal, age, "Amount", 2'00'000);
+        const Money promised = module->Set().Current().Amount(goal == 14 ? "Amount1" : "ComputedReturn");
+        module->FormSave();
+        std::vector<illustration::Line> lines;
+        for (const PlanLine& line : combinationLines.Load(module->Key().toInt())) lines.push_back({line});
+        const auto years = illustration::Illustrate(lines, {.MaturityInstallment = true}).Years;
+        const auto year = std::ranges::find(years, begins, &illustration::YearRow::Age);
+        ASSERT_NE(year, years.end()) << goal;
+        EXPECT_EQ(year->LicReturn, promised) << goal;
+    }
 }
 
 TEST_P(GoalDialogs, KeepTheirInputsInMembersAndNeeds)
