@@ -21,7 +21,6 @@ static void AddSubsystems(ScreenWindows& screens)
     AddSessionScreens(screens);
     AddBackupScreens(screens);
     AddImportScreens(screens);
-    AddHomeScreens(screens);
     AddClientScreens(screens);
     AddClientWindows(screens);
     AddQuotationScreens(screens);

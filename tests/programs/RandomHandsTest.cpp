@@ -36,8 +36,6 @@ protected:
         if (!actions) GTEST_SKIP() << "HANDS is not set";
         qputenv("PATH", "/nowhere");    // No mail program or viewer starts.
         QDir::setCurrent(DataFolder());
-        ApplyLook(*qApp);
-        SetLanguage(qEnvironmentVariable("TONGUE"));
         WriteRegValue("LastVersionUsed", "2.133");
     }
 
@@ -152,6 +150,7 @@ protected:
     const int actions = qEnvironmentVariableIntValue("HANDS");
     std::minstd_rand dice{unsigned(qEnvironmentVariableIntValue("SEED") + 1)};
     Whims whims;
+    const bool dressed = (ApplyLook(*qApp), SetLanguage(qEnvironmentVariable("TONGUE")), true);    // Before the window is made.
     TfrmMain main{AddMainScreens};
 };
 

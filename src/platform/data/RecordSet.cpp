@@ -1,4 +1,5 @@
 #include "platform/data/RecordSet.h"
+#include "platform/data/Record.h"
 #include "platform/system/Try.h"
 #include <QDateTime>
 #include <QScopedValueRollback>
@@ -6,14 +7,6 @@
 #include <QSqlField>
 #include <QSqlRecord>
 #include <map>
-
-struct Row::Record {
-    enum State { Stored, New, Removed };
-    std::vector<QVariant> values;
-    std::unique_ptr<std::vector<QVariant>> asRead, asPosted;    // kept from the first change on
-    State state = Stored;
-    bool editing = false, touched = false;
-};
 
 namespace {
 // Such a date or amount is a slip of the finger, and the server's columns would not even hold the amount.
@@ -24,100 +17,6 @@ bool IsOutOfRange(const QVariant& value)
     return value.typeId() == qMetaTypeId<Money>() && (value.value<Money>() >= most || value.value<Money>() <= -most);
 }
 }
-
-// ---- Row
-
-Row::Row(RecordSet* set, Record* record) : set(set), record(record), reading(set->reading) {}
-
-Row::Record& Row::Live() const
-{
-    if (!record) throw ProgramFault("There is no row");
-    if (reading.expired()) throw ProgramFault("A row was used after its set had been saved, read anew or destroyed");
-    return *record;
-}
-
-RecordSet& Row::In() const
-{
-    Live();
-    return *set;
-}
-
-const QVariant& Row::Value(Name column) const
-{
-    static const QVariant nothing;
-    if (!record) return nothing;
-    const int index = In().ColumnIndex(column);
-    if (index < 0) throw ProgramFault("There is no column " + column.toString() + " in " + In().Description());
-    return Live().values[size_t(index)];
-}
-
-const QVariant& Row::Before(Name column) const
-{
-    static const QVariant nothing;
-    const int index = In().ColumnIndex(column);
-    if (index < 0) throw ProgramFault("There is no column " + column.toString() + " in " + In().Description());
-    if (Live().state == Record::New) return nothing;
-    return Live().asRead ? (*Live().asRead)[size_t(index)] : Live().values[size_t(index)];
-}
-
-bool Row::Has(Name column) const
-{
-    const QVariant& value = Value(column);
-    if (value.isNull()) return false;
-    switch (value.typeId()) {
-    case QMetaType::QString: return !value.toString().isEmpty();
-    case QMetaType::QByteArray: return !value.toByteArray().isEmpty();
-    case QMetaType::QDate:
-    case QMetaType::QDateTime: return true;
-    default: return value.typeId() == qMetaTypeId<Money>() ? value.value<Money>() != 0 : value.toDouble() != 0;
-    }
-}
-
-void Row::Set(Name column, const QVariant& value) const
-{
-    const int index = In().ColumnIndex(column);
-    if (index < 0) throw ProgramFault("There is no column " + column.toString() + " in " + In().Description());
-    In().Set(*this, index, value);
-}
-
-QString Row::Table() const { return In().table; }
-
-bool Row::IsNew() const { return record && Live().state == Record::New; }
-
-bool Row::IsUntouched() const { return IsNew() && !Live().touched; }
-
-bool Row::IsRemoved() const { return record && Live().state == Record::Removed; }
-
-bool Row::IsChanged() const { return record && (Live().state != Record::Stored || (Live().asRead && *Live().asRead != Live().values)); }
-
-Row Row::In(const QString& other) const { return In().host ? In().host->SetOfHost(other).Current() : Row(); }
-
-RecordSet& Row::Lines(const QString& other) const { return In().host->SetOfHost(other); }
-
-bool Row::Woke(const QString& field) const { return In().host && In().host->Woke(*this, field); }
-
-void Row::Offer(const QString& field, const Codes& choices) const
-{
-    if (In().host) In().host->Offer(*this, field, choices, true);
-}
-
-void Row::Suggest(const QString& field, const Codes& choices) const
-{
-    if (In().host) In().host->Offer(*this, field, choices, false);
-}
-
-bool Row::IsSettled(const QString& field) const
-{
-    const Codes* offered = In().host ? In().host->Offered(*this, field) : nullptr;
-    return offered && offered->size() == 1 && offered->front().second == Value(field);
-}
-
-void Row::OpenOther(const QVariant& key) const
-{
-    if (In().host) In().host->OpenOther(key);
-}
-
-// ---- RecordSet
 
 RecordSet::RecordSet(Database& db, const QString& sql, const QString& table, Match match)
     : db(db), sql(sql), table(table), info(Schema::Get().Find(table)), match(match)
@@ -438,120 +337,6 @@ bool RecordSet::IsChanged() const
     return !removed.empty() || std::any_of(rows.begin(), rows.end(), [](const auto& r) {
         return r->state == Row::Record::New ? r->touched : r->asRead && *r->asRead != r->values;
     });
-}
-
-void RecordSet::PostAll()
-{
-    for (int i = Count() - 1; i >= 0; --i)
-        if (const Row row = At(i); row.IsNew() && !row.Live().touched && !writesUntouched) Remove(row);
-    for (int i = 0; i < Count(); ++i) Post(At(i));
-}
-
-// The condition that finds a stored row, and its values.
-QString RecordSet::Identity(const Row::Record& record, QVariantList& values) const
-{
-    const std::vector<QVariant>& read = record.asRead ? *record.asRead : record.values;
-    QStringList terms;
-    for (size_t i = 0; i < columns.size(); ++i) {
-        const ColumnInfo* c = columns[i].stored;
-        if (!c || (!c->key && (match == ByKey || c->type == Type::Blob))) continue;
-        const QString name = Schema::Sql(c->name);
-        if (read[i].isNull()) {
-            terms << name + " is null";
-        } else {
-            terms << name + " = ?";
-            values << read[i];
-        }
-    }
-    return " where " + terms.join(" and ");
-}
-
-// Refuses a change of a column that another desk has changed since the row was read.
-void RecordSet::CheckUnchanged() const
-{
-    if (!info || match == ByAll) return;
-    for (const auto& record : rows) {
-        if (record->state != Row::Record::Stored || !record->asRead) continue;
-        const std::vector<QVariant>& read = *record->asRead;
-        std::vector<size_t> changes;
-        QStringList names;
-        for (size_t i = 0; i < columns.size(); ++i)
-            if (columns[i].stored && record->values[i] != read[i]) {
-                changes.push_back(i);
-                names << Schema::Sql(columns[i].name);
-            }
-        if (changes.empty()) continue;
-        QVariantList key;
-        const QString where = Identity(*record, key);
-        QSqlQuery stored = db.Prepared("select " + names.join(", ") + " from " + table + where);
-        for (int i = 0; i < key.size(); ++i) stored.bindValue(i, Bound(key[i], db.IsServer()));
-        if (!stored.exec()) db.Fail(stored);
-        if (!stored.next()) continue;    // The update will find that it is gone.
-        for (int place = 0; const size_t i : changes)
-            if (Normal(columns[i].type, stored.value(place++)) != read[i])
-                throw DatabaseError{"Another user has changed " + captionOf(columns[i].name) + " meanwhile. Please open the record again.",
-                                    columns[i].name};
-    }
-}
-
-void RecordSet::Write(std::vector<Row>& written)
-{
-    if (!info) return;
-    std::map<QString, QSqlQuery> prepared;    // rows differ in the columns they fill
-    const auto run = [&](const QString& statement, const QVariantList& values) {
-        auto found = prepared.find(statement);
-        if (found == prepared.end()) found = prepared.emplace(statement, db.Prepared(statement)).first;
-        QSqlQuery& query = found->second;
-        for (int i = 0; i < values.size(); ++i) query.bindValue(i, Bound(values[i], db.IsServer()));
-        if (!query.exec()) db.Fail(query);
-        if (query.numRowsAffected() == 0)
-            throw DatabaseError{"Another user has changed or deleted this record (" + table + "). Please open it again."};
-    };
-    for (auto& record : removed) {
-        QVariantList values;
-        const QString where = Identity(*record, values);
-        run("delete from " + table + where, values);
-        written.push_back({this, record.get()});
-    }
-    std::map<QStringList, std::vector<QVariantList>> fresh;    // by the columns they fill
-    for (auto& record : rows) {
-        const Row row{this, record.get()};
-        if (!row.IsChanged()) continue;
-        QStringList names;
-        QVariantList values;
-        for (size_t i = 0; i < columns.size(); ++i) {
-            const ColumnInfo* c = columns[i].stored;
-            if (!c || (row.IsNew() ? record->values[i].isNull() && !c->start.isValid() : record->values[i] == (*record->asRead)[i])) continue;
-            names << c->name;
-            values << record->values[i];
-        }
-        if (names.isEmpty()) continue;
-        if (row.IsNew()) {
-            fresh[names].push_back(values);
-        } else {
-            const QString where = Identity(*record, values);
-            for (QString& name : names) name = Schema::Sql(name);
-            run("update " + table + " set " + names.join(" = ?, ") + " = ?" + where, values);
-        }
-        written.push_back(row);
-    }
-    for (const auto& [names, values] : fresh) db.Insert(table, names, values);
-}
-
-void RecordSet::Written()
-{
-    std::move(removed.begin(), removed.end(), std::back_inserter(gone));
-    removed.clear();
-    for (auto& record : rows) {
-        record->state = Row::Record::Stored;
-        record->asRead.reset();
-        record->touched = false;
-    }
-    try {
-        if (!sql.isEmpty()) Reopen();    // the ledger may have changed them
-    } catch (const DatabaseError&) {
-        // The save has succeeded; the rows are as they were written.
-    }
 }
 
 const QVariant& RecordSet::Value(int row, int column) const { return rows[size_t(row)]->values[size_t(column)]; }

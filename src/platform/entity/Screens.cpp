@@ -1,5 +1,4 @@
 #include "platform/entity/Screens.h"
-#include "platform/system/Ask.h"
 #include "platform/system/Resource.h"
 #include "platform/system/Settings.h"
 #include <QRegularExpression>
@@ -69,18 +68,9 @@ QString Screens::MenuText(const QString& menu)
     return text;
 }
 
-static void SayStillToCome(const QString& what) { ask->Say(what + " is not there yet"); }
-
-void Screens::ShowReport(const QString& name, const QVariant&) { SayStillToCome(name); }
-
-bool Screens::Hand(const QString& name, const QVariant& what)
+void Screens::Hand(const QString& name, const QVariant& what)
 {
     const Tool* tool = FindTool(name);
-    tool ? tool->openFor(*this, what) : SayStillToCome(name);
-    return tool;
-}
-
-void Screens::SayNotThere(const QString& name) const
-{
-    if (const Place* place = FindPlace(name)) SayStillToCome(MenuText(place->menu));
+    if (!tool) throw ProgramFault("There is no tool " + name);
+    tool->openFor(*this, what);
 }

@@ -41,7 +41,7 @@ public:
     // Opens the register of an entity, or a tool.
     virtual void Show(const QString& name) = 0;
     // Opens a report's preview. `record` is what it reports on, when the caller has chosen that already.
-    virtual void ShowReport(const QString& name, const QVariant& record = {});
+    virtual void ShowReport(const QString& /*name*/, const QVariant& /*record*/ = {}) {}
     // Opens the preview of a report that is not registered, such as a register as it stands on the screen.
     virtual void Preview(const Entity&) {}
     // A favourite is the text of a menu entry or the name of a report. The register in sight may answer it for its current row.
@@ -59,8 +59,8 @@ public:
     const QVariant& Saved() const { return saved; }
     // Opens the dialog of an entity that has `save` in place of a record. After Save it closes, unless it `stays`.
     virtual void Fill(const Entity&, bool /*stays*/ = false, const Begin& = {}) {}
-    // Gives a tool something to work on, such as a mail to send. False if there is no such tool; the user has then been told.
-    bool Hand(const QString& tool, const QVariant& what);
+    // Gives a tool something to work on, such as a mail to send.
+    void Hand(const QString& tool, const QVariant& what);
     // Shows a menu at the mouse. Gives the index of the chosen line, or -1.
     virtual int Choose(const QStringList&) { return -1; }
 
@@ -68,9 +68,6 @@ public:
     std::function<void(const QString& entity, Row shown)> openRelated;
 
 protected:
-    // Tells the user that a menu entry has no screen yet. A name that is not in the menus is passed over.
-    void SayNotThere(const QString& name) const;
-
     QVariant saved;
 
 private:

@@ -21,16 +21,17 @@ void ScreenWindows::Show(const QString& name)
 {
     LookAnew();
     if (const Tool* tool = FindTool(name); tool && tool->open) return tool->open(*this);
-    if (const Entity* entity = Find(name); entity && showPage)
-        return showPage("frm" + entity->name, [&] { return new Register(Db(), *entity, *this); });
-    SayNotThere(name);
+    const Entity* entity = Find(name);
+    if (!entity) throw ProgramFault("There is no screen " + name);
+    if (showPage) showPage("frm" + entity->name, [&] { return new Register(Db(), *entity, *this); });
 }
 
 void ScreenWindows::ShowReport(const QString& name, const QVariant& record)
 {
     const Entity* report = FindReport(name);
     if (const Tool* tool = FindTool(name); tool && !report && !FindPlace(name)) return tool->open(*this);    // A window in place of a report.
-    report&& showReport ? showReport(*report, record) : Screens::ShowReport(name, record);
+    if (!report) throw ProgramFault("There is no report " + name);
+    if (showReport) showReport(*report, record);
 }
 
 void ScreenWindows::Preview(const Entity& report)

@@ -23,9 +23,10 @@ struct Sheet;
 struct Block;
 using Blocks = std::vector<Block>;
 
-// What something on paper is. Its look goes by this, and so do the changes that the user makes by clicks.
+// The role of a thing on paper decides its font and colours. When the user restyles one thing by a click, all of its role follow.
 enum class Role : quint8 { Title, Heading, Group, Data, Total, Text, Strong, Note, Ornament, LetterheadName, Letterhead, Caption, Footer };
-enum class Begin : quint8 { Flow, NewPage, NewRun };    // NewRun: page numbers start again, below the first header
+// Where a block begins. NewRun is a new page with the first header, on which the page numbers start again.
+enum class Begin : quint8 { Flow, NewPage, NewRun };
 
 struct Style {
     QFont font{};
@@ -34,20 +35,20 @@ struct Style {
 
 // How one report looks.
 struct Scheme {
-    std::map<Role, Style> roles{};    // those that look otherwise than usual
+    std::map<Role, Style> roles{};    // The roles that differ from their usual style.
     bool showsOrnaments = true;
-    bool hasPatterns = false;    // in place of the colours of a pie
+    bool hasPatterns = false;    // Pies are hatched, not coloured.
     QColor rule = Qt::black;     // The lines below blocks, headings and above totals.
     QColor rowRule{};            // A line below each row of a table.
     bool columnRules = false;    // The same line between the columns, for forms that are filled in by hand.
     double rowPadding = 0;       // More air above and below each row.
 };
 
-// A typed value; its look only where it differs from its role's.
+// A value in a table. It keeps its type, so that it can be added up and written to Excel, and has a look only where that differs from its role's.
 struct Cell {
     QVariant value{};
-    QString under{};    // smaller, below it: an address below the name
-    QRgb ink = 0;       // 0: its role's
+    QString under{};    // A smaller text below the value, such as an address below a name.
+    QRgb ink = 0;       // 0 means the colour of its role.
     bool bold = false, strike = false;
 
     Cell() = default;
@@ -68,30 +69,30 @@ struct Cell {
 
 // One thing on paper: exactly one of text, fields, table, rich, picture, drawing and blocks is set.
 struct Block {
-    QString name{};    // option trees, clicks and tests find it by this
+    QString name{};    // Option trees, clicks and tests find the block by this name.
 
     QString text{};
     Role role = Role::Text;
     Qt::Alignment align = Qt::AlignLeft;
-    std::optional<Style> style{};                      // of what the user designed: letterheads, letters
-    std::vector<std::pair<QString, Cell>> fields{};    // "Policy No :" with its value
-    int across = 1;                                    // so many of them in a line
-    std::shared_ptr<const Sheet> table{};              // MakeTable makes it
-    std::shared_ptr<const QTextDocument> rich{};       // RichBlock makes it
+    std::optional<Style> style{};                      // Replaces the style of the role in what the user designed himself.
+    std::vector<std::pair<QString, Cell>> fields{};    // Captions with their values, such as "Policy No :".
+    int across = 1;                                    // The number of fields in one line.
+    std::shared_ptr<const Sheet> table{};              // See MakeTable.
+    std::shared_ptr<const QTextDocument> rich{};       // See RichBlock.
     QImage picture{};
-    std::function<void(QPainter&, const QRectF&, const Look&)> drawing{};    // a chart
+    std::function<void(QPainter&, const QRectF&, const Look&)> drawing{};    // Paints a chart.
 
-    Blocks blocks{};                 // a section, a letter, a label, a cover
-    std::vector<double> tracks{};    // its blocks run in columns that start here, from top to bottom
-    bool rowByRow = false;           // or from left to right
+    Blocks blocks{};                 // The inner blocks of a section, a letter, a label or a cover.
+    std::vector<double> tracks{};    // The left edges of columns in which the inner blocks run from top to bottom.
+    bool rowByRow = false;           // The inner blocks fill those columns from left to right instead.
 
-    QRectF place{};                      // a fixed place in the block around it; 0 wide: to the right margin
-    double height = 0, space = 0;        // 0: as high as it needs; space before it
-    double padding = 0;                  // Around it, on the ground of its style. A block that has a ground there needs no rule.
-    double room = 0;                     // It begins on the next page unless so much is left on this one.
-    bool frame = false, rule = false;    // a box around it, which a text fills; a line below it
+    QRectF place{};                      // A fixed place in the outer block. A width of 0 reaches to the right margin.
+    double height = 0, space = 0;        // A height of 0 means as high as it needs. The space stands before the block.
+    double padding = 0;                  // The margin around the content, painted in the ground colour of its style.
+    double room = 0;                     // The block begins on the next page unless so much is left on this one.
+    bool frame = false, rule = false;    // A box around the block, and a line below it.
     Begin start = Begin::Flow;
-    bool keep = false, hidden = false;    // keep: together on a page if it fits on one
+    bool keep = false, hidden = false;    // A block to keep is not broken if it fits on one page.
     bool editable = false;                // A click on its figures offers the report's editTable.
 };
 
@@ -102,19 +103,19 @@ struct Report {
     Blocks firstHeader{}, header{}, footer{}, body{};
     std::function<QString(int page)> caption{};
     Scheme scheme{};
-    bool ownPaper = false;                         // labels and forms fit no other
-    std::function<QVariantList()> recipients{};    // whom it lists, for messages to them: each a map of what a message may say
+    bool ownPaper = false;                         // The page setup doesn't change its paper: labels, forms.
+    std::function<QVariantList()> recipients{};    // The people it lists, each as a map of the values that an SMS may name.
     Blocks cover{};                                // A first page without margins, header and footer.
     // Lets the user edit what an editable table shows, and gives the report anew; none if he cancels.
     std::function<std::optional<Report>(Screens&)> editTable{};
 };
 
-// It has no body, or only lists without rows.
+// True if the report has no body, or only tables without rows.
 bool IsEmpty(const Report& report);
 
-// A scheme in which these roles are as usual, but of another size.
+// The usual scheme, but with these roles in another font size.
 Scheme Sized(std::initializer_list<Role> roles, double points);
-// With the narrow margins that lists want.
+// An A4 page, by default with the narrow margins of a list.
 QPageLayout A4(QPageLayout::Orientation orientation = QPageLayout::Portrait, double margin = 8);
 
 }

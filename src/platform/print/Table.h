@@ -8,41 +8,43 @@
 //                       {{.key = &DueRow::family, .name = &DueRow::familyName, .total = "Family Total"}}, "Grand Total")
 namespace print {
 
-enum class Add : quint8 { No, EachRow, OncePerKey };    // OncePerKey: what belongs to the policy counts once, as its last row has it
+// How a column is added up. OncePerKey is for an amount of a policy that prints on several rows: it counts once, with its value in the last.
+enum class Add : quint8 { No, EachRow, OncePerKey };
+// When a group gets its line of totals.
 enum class Foot : quint8 { Never, Always, SeveralRows, SeveralGroups };
 
 template<class Row> struct Column {
-    QString caption;    // "G.S.T.|Prem." stands below a common heading
+    QString caption;    // "G.S.T.|Prem." stands below the common heading "G.S.T.".
     std::function<Cell(const Row&)> value;
-    QString format{};    // of numbers, as FormatAmount takes it; "#,0;-#,0;" leaves 0 out; of dates "MMM dd"
+    QString format{};    // For numbers as FormatAmount takes it ("#,0;-#,0;" leaves 0 out), for dates such as "MMM dd".
     Add sum = Add::No;
-    bool hideRepeats = false;                  // printed once, and again on a new page
-    std::function<Cell(const Row&)> adds{};    // where the total adds up something else
-    QString unit{};                            // stands after its totals: "p.a."
+    bool hideRepeats = false;                  // A repeated value prints once, and again on a new page.
+    std::function<Cell(const Row&)> adds{};    // Gives what the total adds up, if that is not the printed value.
+    QString unit{};                            // A text after its totals, such as "p.a.".
 
-    // A column that several reports share, as one of them has it.
+    // Copies of a shared column with another caption, with another format, without repeats, and with a total.
     Column As(const QString& other) const { return {other, value, format, sum, hideRepeats, adds, unit}; }
     Column In(const QString& other) const { return {caption, value, other, sum, hideRepeats, adds, unit}; }
     Column Once() const { return {caption, value, format, sum, true, adds, unit}; }
     Column Summed(Add how = Add::EachRow) const { return {caption, value, format, how, hideRepeats, adds, unit}; }
-    // It also serves rows that add figures of their own to this kind.
+    // A column of a row type also serves the types derived from it.
     template<std::derived_from<Row> Line> operator Column<Line>() const { return {caption, value, format, sum, hideRepeats, adds, unit}; }
 };
 
 template<class Row> struct Group {
-    std::function<QVariant(const Row&)> key;      // it ends when this changes, whatever name is printed
-    QString caption{};                            // heads its names in Excel
-    std::function<QString(const Row&)> name{};    // the headline
-    QString total{};                              // stands before its sums; {name} is its name
+    std::function<QVariant(const Row&)> key;      // The group ends when its key changes, whatever name is printed.
+    QString caption{};                            // The heading of the column that holds its names in Excel.
+    std::function<QString(const Row&)> name{};    // The text of its headline.
+    QString total{};                              // The text before its sums. {name} stands for its name.
     Foot foot = Foot::SeveralRows;
-    Begin start = Begin::Flow;    // of the second group and all after it
+    Begin start = Begin::Flow;    // Where the second group and all later ones begin.
     bool keep = false;
-    bool rule = false;       // a line between two of them
-    bool headline = true;    // else the paper names it elsewhere, and only Excel wants its name
-    double room = 0;         // mm that must be left on the page
+    bool rule = false;       // A line is drawn between two groups.
+    bool headline = true;    // False if the page names the group elsewhere, so that only Excel needs its name.
+    double room = 0;         // The group begins on the next page unless so many mm are left.
     std::function<Blocks(std::span<const Row>)> header{}, footer{};
 
-    // It also serves rows that add figures of their own to this kind.
+    // A group of a row type also serves the types derived from it.
     template<std::derived_from<Row> Line> operator Group<Line>() const
     {
         const auto overLines = [](const auto& make) -> std::function<Blocks(std::span<const Line>)> {
@@ -53,7 +55,7 @@ template<class Row> struct Group {
     }
 };
 
-// What a table holds: typed cells, and over its rows the groups with their totals. Tests of figures read it, Excel writes it.
+// The content of a table: typed cells, and groups of rows with their totals. Tests of figures read it, and the Excel writer writes it.
 struct Sheet {
     struct Column {
         QString caption, format;
@@ -69,30 +71,30 @@ struct Sheet {
         double room;
     };
     struct Group {
-        int level, first, last;    // rows
+        int level, first, last;    // These two are rows.
         bool hasFoot;
         QString name{};
-        QVariantList totals{};    // one for each column, null where nothing is added up
+        QVariantList totals{};    // One for each column; null where nothing is added up.
         Blocks header{}, footer{};
     };
     std::vector<Column> columns;
     std::vector<Level> levels;
     std::vector<std::vector<Cell>> rows;
-    std::vector<Group> groups;    // in the order of their first rows, outer ones first
+    std::vector<Group> groups;    // In the order of their first rows, the outer ones first.
     QString grandTotal;
-    QVariantList totals;    // of all rows
+    QVariantList totals;    // The totals of all rows.
 };
 
-// What stands above a column, and the common heading above that.
+// The caption of a column, and the common heading above that caption.
 QString CaptionOf(const Sheet& sheet, int column);
 QString CommonOf(const Sheet& sheet, int column);
 // A value as it is printed.
 QString ShownText(const QVariant& value, const QString& format);
 
-// How MakeTable tells the rest its rows.
+// Complete finds the groups and totals of a sheet. It reads the rows through these functions, so that it need not be a template.
 struct SheetKeys {
     std::function<QVariant(int level, int row)> group;
-    std::function<QVariant(int row)> once;    // what Add::OncePerKey counts once
+    std::function<QVariant(int row)> once;    // The key for Add::OncePerKey.
     std::function<QVariant(int row, int column)> addend;
 };
 void Complete(Sheet& sheet, const SheetKeys& keys);
@@ -126,7 +128,7 @@ template<class Row> Block MakeTable(const std::vector<Row>& rows, const std::vec
     return {.table = std::move(sheet), .space = 3};
 }
 
-// A letter, a certificate, a data sheet: one block of each run of rows that have the same key.
+// Makes one block, such as a letter or a certificate, of each run of rows with the same key.
 template<class Row, class Key, class Make> Blocks OnePer(const std::vector<Row>& rows, const Key& key, const Make& make)
 {
     Blocks blocks;

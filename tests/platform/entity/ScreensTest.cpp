@@ -6,7 +6,7 @@
 namespace {
 class Registry : public Screens {
 public:
-    void Show(const QString& name) override { SayNotThere(name); }
+    void Show(const QString&) override {}
     void Open(const QString&, const QVariant&) override {}
     bool Edit(const QString&, const QVariant&, const QString&, const Begin&) override { return false; }
 };
@@ -44,12 +44,4 @@ TEST(Screens, MenusAreWithoutDoubles)
     EXPECT_EQ(entries.removeDuplicates(), 0);
 }
 
-TEST(Screens, ThoseToComeSaySo)
-{
-    Answers answers;
-    Registry screens;
-    screens.Show("Family At A Glance");
-    screens.ShowReport("Premium Due");
-    screens.Show("Names Reffered");
-    EXPECT_EQ(answers.said, QStringList({"Family at a Glance is not there yet", "Premium Due is not there yet"}));
-}
+TEST(Screens, AnUnknownToolIsAFault) { EXPECT_THROW(Registry().Hand("Send Pigeon", {}), ProgramFault); }

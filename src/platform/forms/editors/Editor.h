@@ -2,8 +2,8 @@
 #include "platform/entity/Screens.h"
 #include <QWidget>
 
-// The control of one field: on a page, in a grid or in a setting panel. It shows what the record holds and hands back what was entered;
-// rules do the rest, and the form shows the outcome.
+// An editor is the control of one field, on a page, in a grid or in the settings of a report. It shows the value of the record and writes
+// back what the user has entered. The rules of the entity do the rest, and the form then shows the record anew.
 class Editor : public QWidget {
     Q_OBJECT
 public:
@@ -11,38 +11,39 @@ public:
     struct Place {
         EntityModule& module;
         Screens& screens;
-        int room = 560;    // for choices that stand beside each other
+        int room = 560;    // The width in pixels for choices that stand side by side.
     };
-    // The column of the data dictionary behind a field; none for a figure.
+    // The field's column in the data dictionary; null if its value is not stored.
     static const ColumnInfo* StoredOf(const Field& field, const EntityModule& module);
     static Type TypeOf(const Field& field, const EntityModule& module);
     static Editor* Make(const Field& field, const Place& place, QWidget* parent);
 
-    // The row's value, its choices and whether it may be changed. What is being typed stays.
+    // Shows the row's value and choices, and enables or disables the control. A text that is being typed stays.
     void Show(Row row);
-    // Writes what was typed into the record. False: refused; it stays in the box, marked red, until it is changed.
+    // Writes the typed text into the record. False if it was refused; the text then stays in the box, marked red, until it is changed.
     virtual bool TakeOver();
-    virtual void Refuse(const QString& cell = {});    // marks it, and the user goes on here; `cell`: in this column of the current line
+    // Marks the field as refused and gives it the focus. In a grid, `cell` names the column in the current line.
+    virtual void Refuse(const QString& cell = {});
     virtual bool IsTyped() const { return typed; }
-    virtual void Forget() { typed = false; }    // what was typed: another record comes
-    // The field may be changed as the record stands.
+    virtual void Forget() { typed = false; }    // Drops the typed text, since another record is about to be shown.
+    // True if the user may change the field in the record as it stands.
     bool IsOn() const { return on; }
 
     const Field field;
 
 signals:
-    void Refused();    // after the mouse left the field
+    void Refused();    // The text was refused after the user had left the field by mouse.
 
 protected:
     Editor(const Field& field, const Place& place, QWidget* control, QWidget* parent);
     virtual void ShowValue() = 0;
-    virtual void Enter() = 0;    // may throw
+    virtual void Enter() = 0;    // Writes the typed text into the row; throws if it is refused.
     virtual void SetOn(bool on);
     bool eventFilter(QObject* watched, QEvent* event) override;
 
     const QString& ColumnName() const { return column; }
     QVariant Value() const { return row.Value(column); }
-    // What a rule offered for this row, else the field's own.
+    // The choices that a rule has offered for this row, else the field's own codes.
     const Codes& Choices() const;
 
     Place place;

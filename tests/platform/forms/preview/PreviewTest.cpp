@@ -243,9 +243,6 @@ TEST_F(PreviewTest, EmailHandsOverTheFiles)
         PressButton(Qt::Key_E);
     };
     const Codes addressBook{{"Anil", "anil@example.com"}, {"Bela", "bela@example.com"}};
-    InNextWindow(write);
-    preview.Email(addressBook);
-    EXPECT_THAT(std::exchange(answers.said, {}), testing::ElementsAre("Send E-mail is not there yet"));
 
     std::vector<Mail> tried;
     screens.Add(Screens::Tool{Mail::Sender, {}, [&](Screens&, const QVariant& mail) {

@@ -1,0 +1,38 @@
+#pragma once
+#include "platform/entity/EntityModule.h"
+
+// The inner types of EntityModule, for its own source files.
+
+// A set of the module and how it hangs together with the others: rows before the main one are referred to (an address, the
+// document's header), rows after it refer to it, to each other, or are referred to by one that does (a client's office).
+struct EntityModule::Part {
+    entity::Table table;
+    std::unique_ptr<RecordSet> set;
+    Part* other = nullptr;     // the one that refers to it, or that it refers to
+    QString link{};            // by this column
+    bool companion = false;    // it is referred to
+    bool single = false;       // it has the other one's key: each record has exactly one
+    bool onlyShown = false;    // Its rows are no part of the record.
+    QString Name() const { return table.as.isEmpty() ? table.name : table.as; }
+    QString KeyColumn() const { return Schema::Get().Find(table.name)->Keys()[0]->name; }
+};
+
+// One change and all that follows it.
+struct EntityModule::Wave {
+    struct Step {
+        Row row;
+        QString set, column;
+        QVariant old;
+    };
+    std::vector<Step> steps;
+    QVariant other{};    // the record to open in place of this one
+    bool showing = false;
+    bool filledQuietly = false;    // A rule has added rows that no rule has seen; they are shown when the wave is over.
+
+    static bool Names(const QString& name, const QString& mainSet, const Step& step)
+    {
+        const QString set = name.section('.', 0, 0), column = name.section('.', 1);
+        if (!column.isEmpty()) return set.compare(step.set, Qt::CaseInsensitive) == 0 && column.compare(step.column, Qt::CaseInsensitive) == 0;
+        return name.compare(step.set, Qt::CaseInsensitive) == 0 || (step.set == mainSet && name.compare(step.column, Qt::CaseInsensitive) == 0);
+    }
+};

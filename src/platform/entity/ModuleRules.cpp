@@ -1,0 +1,154 @@
+#include "platform/entity/ModuleParts.h"
+#include <QScopedValueRollback>
+
+// How an EntityModule runs its rules.
+
+using namespace entity;
+
+void EntityModule::Change(Row row, const QString& column, const QVariant& old)
+{
+    if (quiet) return;
+    if (unanswered) unanswered->changedSince = true;
+    const auto part = std::find_if(parts.begin(), parts.end(), [&](const auto& p) { return p->set.get() == &row.In(); });
+    const Wave::Step step{row, (*part)->Name(), column, old};
+    if (wave) return wave->steps.push_back(step);
+    wave = std::make_unique<Wave>();
+    wave->steps.push_back(step);
+    try {
+        OpenSame(column);
+        if (wave->other.isNull()) RunRules();
+    } catch (...) {
+        quiet = true;
+        for (auto s = wave->steps.rbegin(); s != wave->steps.rend(); ++s)
+            if (!s->column.isEmpty()) s->row[s->column] = s->old;
+        quiet = false;
+        wave.reset();
+        emit Waved();
+        throw;
+    }
+    const QVariant other = wave->other;
+    const bool filledQuietly = wave->filledQuietly;
+    wave.reset();
+    if (filledQuietly) ShowRules();
+    if (!other.isNull()) FormShowRecord(other);
+    emit Waved();
+}
+
+// From top to bottom, each rule once for every changed row; what it writes wakes only the rules below.
+void EntityModule::RunRules()
+{
+    const QString mainSet = main->Name();
+    for (const Rule& rule : entity.rules) {
+        const QString first = rule.when[0].section('.', 0, 0);
+        Part* part = Find(first);
+        if (!part) part = main;
+        std::vector<Row> rows;
+        bool woken = false;
+        for (const Wave::Step& step : wave->steps)
+            for (const QString& name : rule.when)
+                if (Wave::Names(name, mainSet, step)) {
+                    woken = true;
+                    if (&step.row.In() == part->set.get() && !step.row.IsRemoved() && std::find(rows.begin(), rows.end(), step.row) == rows.end())
+                        rows.push_back(step.row);
+                }
+        if (woken && rows.empty() && part->set->Current()) rows.push_back(part->set->Current());
+        for (const Row& row : rows) rule.then(row);
+    }
+}
+
+// When a record is shown the same rules run, but nothing has changed: they offer choices and fill columns that are not stored.
+void EntityModule::ShowRules()
+{
+    wave = std::make_unique<Wave>();
+    wave->showing = true;
+    for (auto& part : parts) part->set->onlyFigures = true;
+    const auto end = [&] {
+        for (auto& part : parts) part->set->onlyFigures = false;
+        wave.reset();
+    };
+    try {
+        for (const Rule& rule : entity.rules) {
+            Part* part = Find(rule.when[0].section('.', 0, 0));
+            if (!part) part = main;
+            for (int i = 0; i < part->set->Count(); ++i) rule.then(part->set->At(i));
+        }
+    } catch (...) {
+        end();
+        throw;
+    }
+    end();
+}
+
+void EntityModule::Quietly(const std::function<void()>& fill)
+{
+    const auto show = [this] {
+        if (wave) wave->filledQuietly = true;
+        if (quiet || wave) return;
+        ShowRules();
+        emit Waved();
+    };
+    try {
+        const QScopedValueRollback silent(quiet, true);
+        fill();
+    } catch (...) {
+        show();    // What was filled before the refusal stays.
+        throw;
+    }
+    show();
+}
+
+// The key of another stored record with the same values in the columns of `same`; null if there is none.
+QVariant EntityModule::FindSame() const
+{
+    const QString keyColumn = main->table.name + '.' + main->KeyColumn();
+    QStringList terms{keyColumn + " <> :key"};
+    Values values{{"key", key.toInt()}};
+    for (const QString& name : entity.same) {
+        const QVariant value = SetOf(name).Current().Value(ColumnOf(name));
+        if (value.isNull()) return {};
+        values.push_back({"value" + QString::number(values.size()), value});
+        terms << (name.contains('.') ? name : main->table.name + '.' + name) + " = :" + values.back().first;
+    }
+    QString joins;
+    for (const auto& part : parts)
+        if (part->companion && part->other == main && part->table.as.isEmpty())
+            joins += " join " + part->table.name + " on " + part->table.name + '.' + part->KeyColumn() + " = " + main->table.name + '.' + part->link;
+    return db.Value("select " + keyColumn + " from " + main->table.name + joins + " where " + terms.join(" and "), values);
+}
+
+// A stored record with the same policy and date opens in place of the one in edit, so that there never are two.
+void EntityModule::OpenSame(const QString& column)
+{
+    if (std::ranges::none_of(entity.same, [&](const QString& name) { return ColumnOf(name) == column; })) return;
+    if (const QVariant found = FindSame(); !found.isNull()) OpenOther(found);
+}
+
+void EntityModule::OpenOther(const QVariant& other)
+{
+    if (!wave || wave->showing || other == key) return;
+    const Wave::Step& typed = wave->steps.front();
+    if (!MayLeave(typed.set + '.' + typed.column)) throw Abort{};
+    wave->other = other;
+}
+
+bool EntityModule::Woke(Row row, const QString& field)
+{
+    if (!wave || wave->showing) return false;
+    const auto part = std::find_if(parts.begin(), parts.end(), [&](const auto& p) { return p->set.get() == &row.In(); });
+    const QString name = field.contains('.') || Find(field) ? field : (*part)->Name() + '.' + field;
+    return std::any_of(wave->steps.begin(), wave->steps.end(), [&](const Wave::Step& step) {
+        return Wave::Names(name, main->Name(), step) && (&step.row.In() != &row.In() || step.row == row);
+    });
+}
+
+void EntityModule::Offer(Row row, const QString& field, const Codes& choices, bool select)
+{
+    offers[{row.Id(), field.toLower()}] = choices;
+    if (select && choices.size() == 1 && wave && !wave->showing) row.Set(field, choices[0].second);
+}
+
+const Codes* EntityModule::Offered(Row row, const QString& column) const
+{
+    const auto found = offers.find({row.Id(), ColumnOf(column).toLower()});
+    return found == offers.end() ? nullptr : &found->second;
+}
