@@ -1,3 +1,4 @@
+#include "core/SmsRequest.h"
 #include "fixtures/SampleTest.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/register/RegisterFilter.h"
@@ -16,6 +17,7 @@ class Reader : public Screens {
 public:
     Reader()
     {
+        Add(Tool{SmsRequest::Sender, {}, [](Screens&, const QVariant&) {}});
         for (const QString& line : ResourceLines("translations/texts.tsv"))
             if (const QStringList cells = line.split('\t'); cells[1] == cells[2]) sameInAll << cells[1];
     }

@@ -275,7 +275,8 @@ Report Make(Row settings)
 
 Entity ProposalForm()
 {
-    const Tree all{{"select ProposalInternalNo, coalesce(ProposalNo, '') || '   ' || Name as Name from Proposal join Member on MemberInternalNo = "
+    const Tree all{{"select ProposalInternalNo, coalesce(cast(ProposalNo as varchar(12)), '') || '   ' || Name as Name from Proposal join Member on "
+                    "MemberInternalNo = "
                     "HolderInternalNo order by ProposalNo"}};
     return {.name = "Proposal Form",
             .caption = "Proposal Form",
