@@ -24,7 +24,7 @@ TEST_P(PlanReturns, APlanIsRebuiltWholeOrNotAtAll)
     EXPECT_EQ(RowsOf(816), 1);
     answers.cancelAt = 101;
     RebuildPlanReturns({});
-    EXPECT_EQ(RebuildPlanReturns({817}), QStringList());
+    EXPECT_EQ(RebuildPlanReturns({817, 904}), QStringList());
     EXPECT_EQ(RowsOf(14) + RowsOf(816), 2);
 
     // A single premium yields what makes it grow to the maturity amount.
