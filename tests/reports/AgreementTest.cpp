@@ -1,3 +1,4 @@
+#include "quotations/calculator/Calculator.h"
 #include "reports/Paper.h"
 #include "reports/commission/Reports.h"
 #include "reports/policies/Reports.h"
@@ -93,6 +94,34 @@ TEST_P(Agreement, SurrenderValuesInStatusFormAndLetter)
         valued += values[i] != "0.00";
     }
     EXPECT_GT(valued, 10);
+}
+
+TEST_P(Agreement, SurrenderValuesInStatusAndCalculator)
+{
+    const print::Report status = Make(PolicyStatus());
+    const QStringList numbers = Printed(status.body[0], "Policy No"), values = Printed(status.body[0], "Surr. Value");
+    calculator::Calculator pages(db);
+    pages.Refresh();
+    EntityModule& page = pages.Module(pages.IndexOf("tsSurrenderValue"));
+    int compared = 0;
+    for (int i = 0; i < numbers.size(); ++i) {
+        // The calculator knows no units, so it can't value a fund.
+        const int key = db.Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :no and coalesce(Unit, 0) = 0", {{"no", numbers[i]}});
+        if (!key || values[i] == "n/a") continue;
+        pages.ShowPolicy(key);
+        ++compared;
+        const Row shown = page.Set().Current();
+        EXPECT_NEAR(shown.Amount("SurrenderValue").ToDouble(), QString(values[i]).remove(',').toDouble(), 0.006)
+            << qPrintable(numbers[i]) << " of plan " << shown.Int("PlanInternalNo");
+    }
+    EXPECT_GT(compared, 50);
+
+    // Another sum is another contract, to which the stored premium doesn't belong.
+    pages.ShowPolicy(db.Int("select min(PolicyPropInternalNo) from PolicyProposal where PlanInternalNo = 814 and PolicyStatus = 'R'"));
+    const Row shown = page.Set().Current();
+    const double stored = shown.Amount("SurrenderValue").ToDouble();
+    shown["SumAssured"] = shown.Amount("SumAssured") * 10;
+    EXPECT_NEAR(shown.Amount("SurrenderValue").ToDouble(), stored * 10, stored * 2);
 }
 
 TEST_P(Agreement, AYearsPremiumsInCalendarAndDueList)

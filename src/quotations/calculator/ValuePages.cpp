@@ -24,15 +24,35 @@ Needs OfValue()
     return needs;
 }
 
+// As long as the page shows the stored policy's contract, that policy's own premium counts and not the tariff's.
+lines::PlanLine ValuedLine(Row page)
+{
+    lines::PlanLine line = LineOf(page);
+    if (!page.Has("PolicyPropInternalNo")) return line;
+    const TdmPolicy policy(page.Int("PolicyPropInternalNo"));
+    const auto contract = [](const plans::TPolicyDetail& p) {
+        return std::tie(p.PlanInternalNo, p.DOC, p.HolderBirthDate, p.Term, p.PremiumPayingTerm, p.Mode, p.SumAssured);
+    };
+    if (contract(line) == contract(policy)) line.Premium = policy.Premium;
+    return line;
+}
+
+// A policy with nothing left to pay is valued as paid to the end of its paying term.
+void LoadToValue(Row page, const TdmPolicy& policy)
+{
+    LoadPolicy(page, policy);
+    page["FUP"] = policy.FUP;
+}
+
 void ShowBonus(Row page)
 {
-    const lines::PlanLine line = LineOf(page);
+    const lines::PlanLine line = ValuedLine(page);
     page["VestedBonus"] = HasAll(page, OfValue()) ? line.Plan()->CalcVestedBonus(line) : Money();
 }
 
 void ShowSurrender(Row page)
 {
-    const lines::PlanLine line = LineOf(page);
+    const lines::PlanLine line = ValuedLine(page);
     page["SurrenderValue"] = HasAll(page, OfValue()) ? line.Plan()->CalcSurrenderValue(line) : Money();
     page["LoanAvailable"] = HasAll(page, ofLoan) ? line.Plan()->CalcLoanAmount(line) : Money();
 }
@@ -40,7 +60,7 @@ void ShowSurrender(Row page)
 void ShowWorking(Row page, Screens&)
 {
     if (!HasAll(page, OfValue())) return;
-    const lines::PlanLine line = LineOf(page);
+    const lines::PlanLine line = ValuedLine(page);
     plans::Working working;
     line.Plan()->CalcSurrenderValue(line, working);
     ask->Show("Surrender Value Calculation", working.Lines());
@@ -88,14 +108,14 @@ Entity ValuePage(const QString& name, const QString& caption, const Fields& resu
 
 Page BonusPage()
 {
-    return {"&Vested Bonus", ValuePage("tsVestedBonus", "Vested Bonus", {Result("Vested Bonus :", "VestedBonus")}, ShowBonus), LoadPolicy};
+    return {"&Vested Bonus", ValuePage("tsVestedBonus", "Vested Bonus", {Result("Vested Bonus :", "VestedBonus")}, ShowBonus), LoadToValue};
 }
 
 Page SurrenderPage()
 {
     const Fields results{{"Surrender Value :", "SurrenderValue", ReadOnly, NoAmount(), Link, Press{ShowWorking}},
                          Result("Loan Available :", "LoanAvailable")};
-    return {"&Surrender Val./Loan Avail.", ValuePage("tsSurrenderValue", "Surrender Value / Loan Available", results, ShowSurrender), LoadPolicy};
+    return {"&Surrender Val./Loan Avail.", ValuePage("tsSurrenderValue", "Surrender Value / Loan Available", results, ShowSurrender), LoadToValue};
 }
 
 }
