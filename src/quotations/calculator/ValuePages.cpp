@@ -24,7 +24,7 @@ Needs OfValue()
     return needs;
 }
 
-// As long as the page shows the stored policy's contract, that policy's own premium counts and not the tariff's.
+// As long as the page shows the stored policy's contract, that policy's own premium counts, without its accident part.
 lines::PlanLine ValuedLine(Row page)
 {
     lines::PlanLine line = LineOf(page);
@@ -33,7 +33,8 @@ lines::PlanLine ValuedLine(Row page)
     const auto contract = [](const plans::TPolicyDetail& p) {
         return std::tie(p.PlanInternalNo, p.DOC, p.HolderBirthDate, p.Term, p.PremiumPayingTerm, p.Mode, p.SumAssured);
     };
-    if (contract(line) == contract(policy)) line.Premium = policy.Premium;
+    if (policy.plan && policy.Premium > 0 && contract(line) == contract(policy))
+        line.Premium = policy.plan->CalcPremiumWithoutDAB(policy, policy.Premium);
     return line;
 }
 

@@ -36,6 +36,13 @@ BenefitArgs ArgsOf(Row p, QDate asOn)
     return args;
 }
 
+// What was paid for the accident cover earns no surrender value.
+BenefitArgs Saving(const TDMPlan& plan, BenefitArgs args)
+{
+    if (args.Premium > 0) args.Premium = plan.CalcPremiumWithoutDAB(args, args.Premium);
+    return args;
+}
+
 }
 
 QString Worth::Columns()
@@ -101,14 +108,14 @@ Figure Worth::Payout()          { return Ask(&Worth::LacksBonus,   [&] { return 
 Figure Worth::VestedBonus()     { return Ask(&Worth::LacksBonus,   [&] { return plan->CalcVestedBonus(args); }); }
 Figure Worth::InterimBonus()    { return Ask(&Worth::LacksBonus,   [&] { return plan->CalcInterimBonus(args); }); }
 Figure Worth::PaidUpValue()     { return Ask(&Worth::LacksBonus,   [&] { return plan->CalcPaidUpValue(args); }); }
-Figure Worth::GuaranteedValue() { return Ask(&Worth::LacksFactors, [&] { return plan->CalcGuaranteedSurrenderValue(args); }); }
-Figure Worth::SpecialValue()    { return Ask(&Worth::LacksFactors, [&] { return plan->CalcSpecialSurrenderValue(args); }); }
-Figure Worth::Loan()            { return Ask(&Worth::LacksFactors, [&] { return plan->CalcLoanAmount(args); }); }
+Figure Worth::GuaranteedValue() { return Ask(&Worth::LacksFactors, [&] { return plan->CalcGuaranteedSurrenderValue(Saving(*plan, args)); }); }
+Figure Worth::SpecialValue()    { return Ask(&Worth::LacksFactors, [&] { return plan->CalcSpecialSurrenderValue(Saving(*plan, args)); }); }
+Figure Worth::Loan()            { return Ask(&Worth::LacksFactors, [&] { return plan->CalcLoanAmount(Saving(*plan, args)); }); }
 // clang-format on
 
 Figure Worth::SurrenderValue(Working& working)
 {
-    return Ask(&Worth::LacksFactors, [&] { return plan->CalcSurrenderValue(args, working); });
+    return Ask(&Worth::LacksFactors, [&] { return plan->CalcSurrenderValue(Saving(*plan, args), working); });
 }
 
 Figure Worth::BonusOrAdditions()
