@@ -106,7 +106,8 @@ TEST_P(Agreement, SurrenderValuesInStatusAndCalculator)
     int compared = 0;
     for (int i = 0; i < numbers.size(); ++i) {
         // The calculator knows no units, so it can't value a fund.
-        const int key = db.Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :no and coalesce(Unit, 0) = 0", {{"no", numbers[i]}});
+        const int key =
+            db.Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :no and coalesce(Unit, 0) = 0", {{"no", numbers[i]}});
         if (!key || values[i] == "n/a") continue;
         pages.ShowPolicy(key);
         ++compared;
@@ -122,6 +123,15 @@ TEST_P(Agreement, SurrenderValuesInStatusAndCalculator)
     const double stored = shown.Amount("SurrenderValue").ToDouble();
     shown["SumAssured"] = shown.Amount("SumAssured") * 10;
     EXPECT_NEAR(shown.Amount("SurrenderValue").ToDouble(), stored * 10, stored * 2);
+}
+
+TEST_P(Agreement, TheAccidentPremiumEarnsNoSurrenderValue)
+{
+    const auto values = [&] { return Printed(Make(PolicyStatus()).body[0], "Surr. Value"); };
+    db.Run("update PolicyProposal set AccidentAmount = 0 where Mode = 'Y' and PlanInternalNo = 814");
+    const QStringList without = values();
+    db.Run("update PolicyProposal set AccidentAmount = SumAssured, Premium = Premium + SumAssured / 1000 where Mode = 'Y' and PlanInternalNo = 814");
+    EXPECT_EQ(values(), without);
 }
 
 TEST_P(Agreement, AYearsPremiumsInCalendarAndDueList)
