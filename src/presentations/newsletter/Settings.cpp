@@ -118,7 +118,7 @@ Fields MainFields(const State& state)
             {"", "preview", Picture, Start{QByteArray("")}},
             {"Introduction Type :", "introduction", introductions, notScheme, Start{0}},
             {"Language :", "language", languages, Start{"ENG"}, Kept{"Language"}},
-            {"Report Upto :", "reportUpto", Wide, Start{QDate()}},
+            {"Report Upto :", "reportUpto", Start{QDate()}},
             {"Maturity Age :", "maturityAge", Start{0}, If{[state](Row) { return std::ranges::any_of(state->offer.Lines, IsLifelong); }, true}},
             ReinvestmentRate("Taxfree Investment Rate :"),
             LoanRate("Loan Reinvestment Rate :"),
@@ -146,7 +146,7 @@ std::vector<Rule> Rules(const Source& source, const State& state)
     rules.insert(rules.end(),
                  {{{"record"}, [source, state](Row settings) { Load(source, *state, settings); }},
                   {{"maturityAge"}, chooseAge},
-                  {{"style", "EmployerEmployeeIncomeTaxRule"}, [](Row settings) { settings["preview"] = CoverPreview(StyleOf(settings)); }},
+                  {{"style", "EmployerEmployeeIncomeTaxRule"}, [](Row settings) { settings["preview"] = QVariant(CoverPreview(StyleOf(settings))); }},
                   {{"AutoConfirm"}, keep},
                   BreakEvenRule()});
     return rules;

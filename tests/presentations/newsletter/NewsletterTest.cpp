@@ -112,6 +112,7 @@ TEST_P(Newsletter, OptionsFollowEachOtherAndAreKept)
     const int quotation = Quote({Endowment()});
     OpenReport open(MultiPlanPresentation(), {{"record", quotation}, {"srpBreakevenInterest", true}, {"TakeLoanWhenAvailable", true}});
     open.Set({{"CashInHand", false}, {"TotalLoanList", false}, {"ExcludeServiceTax", true}, {"loanRate", 12}, {"AutoConfirm", true}});
+    EXPECT_FALSE(QImage::fromData(open.Settings().Value("preview").toByteArray()).isNull());
     const print::Report report = open.Make();
     EXPECT_FALSE(PrintedColumn(report.body, "*Surrender Value").isEmpty() || PrintedColumn(report.body, "*Total Loan Available").isEmpty());
     EXPECT_TRUE(IsShowPresentationOnSave());
