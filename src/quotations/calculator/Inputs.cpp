@@ -160,7 +160,7 @@ void LoadPolicy(Row page, const TdmPolicy& policy)
                         {"HandicapChildAge", policy.NomineeAge},
                         {"AnnuityOptionInternalNo", policy.AnnuityOptionInternalNo ? policy.AnnuityOptionInternalNo : QVariant()},
                         {"AnnuityMode", policy.AnnuityMode},
-                        {"FUP", policy.Dues.empty() ? QDate() : policy.FUP}};
+                        {"FUP", policy.FUP}};
     for (const auto& [column, value] : values) Put(page, column, value);
 }
 

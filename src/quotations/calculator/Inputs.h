@@ -26,7 +26,8 @@ entity::Rule TermsRule();
 entity::Rule AnyChange(void (*then)(Row));
 
 lines::PlanLine LineOf(Row page);
-void LoadPolicy(Row page, const TdmPolicy& policy);    // Into those of the usual columns that the page has.
+// Fills those of the usual columns that the page has. The FUP of a fully paid policy is the end of its premium-paying term.
+void LoadPolicy(Row page, const TdmPolicy& policy);
 
 // Columns with the names by which the user is asked for them.
 using Needs = std::vector<std::pair<const char*, const char*>>;

@@ -194,16 +194,14 @@ TEST_P(EveryFamily, TheReturnsOfAPolicyInForceAddUpToItsMaturityAndSurvivalAmoun
 TEST_P(EveryFamily, SurrenderValueLoanAndBonusAreTheCalculators)
 {
     calculator::Calculator calculator(db);
-    int withValue = 0;
+    int withValue = 0, fullyPaid = 0;
     for (const int family : Keys("select FamilyInternalNo from Family"))
         for (const PolicyDetail& detail : BuildPolicyDetail(ReadPolicies({Selection::Family, family}))) {
             if (detail.policy.IsUnitLinked()) continue;
             SCOPED_TRACE(qPrintable(detail.policy.PlanText() + ' ' + detail.policy.status));
             calculator.ShowPolicy(detail.policy.key);
             const auto shown = [&](const char* name, const char* figure) {
-                const Row page = calculator.Module(calculator.IndexOf(name)).Set().Current();
-                if (!page.Has("FUP")) page["FUP"] = detail.policy.args.FUP;    // Of a policy that is fully paid, the agent types it.
-                return page.Amount(figure);
+                return calculator.Module(calculator.IndexOf(name)).Set().Current().Amount(figure);
             };
             EXPECT_EQ(detail.surrenderValue.value_or(0), shown("tsSurrenderValue", "SurrenderValue"));
             EXPECT_EQ(detail.loanAvailable.value_or(0), shown("tsSurrenderValue", "LoanAvailable"));
@@ -212,6 +210,10 @@ TEST_P(EveryFamily, SurrenderValueLoanAndBonusAreTheCalculators)
                 EXPECT_EQ(detail.vestedBonus.value_or(0), bonus);
             }
             withValue += detail.surrenderValue.value_or(0) > 0;
+            if (detail.nextDue.isValid()) continue;
+            EXPECT_EQ(shown("tsLateFee", "TotalDue"), 0);
+            fullyPaid += detail.surrenderValue.value_or(0) > 0;
         }
     EXPECT_GT(withValue, 80);
+    EXPECT_GT(fullyPaid, 0);
 }
