@@ -76,3 +76,15 @@ TEST(RichText, ShowsOnlyPicturesThatItHolds)
     EXPECT_EQ(shown[0].box.size(), QSize(600, 300));
     EXPECT_EQ(pages.PictureOf(shown[0]).pixelColor(1, 1), QColor(Qt::red));
 }
+
+TEST(RichText, TheBackgroundIsKeptAndColoursEveryPage)
+{
+    const RichText edited = LoadRichText("<body bgcolor=\"#ffeecc\">" + QByteArray("<p>Line</p>").repeated(100));
+    edited->setDocumentMargin(12);
+    const Pages pages = Laid(QString::fromUtf8(SaveRichText(*edited)));
+    EXPECT_GT(pages.pages.size(), 1u);
+    for (const Page& page : pages.pages) {
+        EXPECT_EQ(page.items.at(0).box.size(), pages.paper);
+        EXPECT_EQ(pages.styles[page.items.at(0).style].ground, QColor("#ffeecc"));
+    }
+}

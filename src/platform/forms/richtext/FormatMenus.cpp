@@ -13,6 +13,51 @@
 #include <QTextTable>
 #include <QToolBar>
 
+namespace {
+QTextTableFormat RuledTable(int columns)
+{
+    QTextTableFormat format;
+    format.setBorder(1);
+    format.setBorderCollapse(true);
+    format.setBorderBrush(Qt::black);
+    format.setCellPadding(4);
+    format.setWidth(QTextLength(QTextLength::PercentageLength, 100));
+    format.setColumnWidthConstraints(QList<QTextLength>(columns, QTextLength(QTextLength::PercentageLength, 100.0 / columns)));
+    return format;
+}
+
+// A border around paragraphs is a table of one cell, because a stored text keeps no border of a paragraph.
+bool HasBorder(const QTextCursor& cursor)
+{
+    const QTextTable* table = cursor.currentTable();
+    return table && table->rows() == 1 && table->columns() == 1;
+}
+
+// Puts a border around the selected paragraphs, or takes it away. Gives the place for the caret.
+QTextCursor SetBorder(QTextCursor cursor, bool set)
+{
+    if (cursor.hasComplexSelection()) return cursor;
+    const int from = set ? cursor.document()->findBlock(cursor.selectionStart()).position() : cursor.currentTable()->firstPosition();
+    const QTextBlock last = cursor.document()->findBlock(set ? cursor.selectionEnd() : cursor.currentTable()->lastPosition());
+    cursor.setPosition(from);
+    const QTextBlockFormat first = cursor.blockFormat();
+    cursor.setPosition(last.position() + last.length() - 1, QTextCursor::KeepAnchor);
+    const QTextDocumentFragment paragraphs = cursor.selection();
+    cursor.beginEditBlock();
+    cursor.removeSelectedText();
+    set ? void(cursor.insertTable(1, 1, RuledTable(1))) : cursor.currentTable()->removeRows(0, 1);
+    if (!set && !cursor.atBlockStart()) cursor.insertBlock();
+    if (!set && !cursor.atBlockEnd()) {
+        cursor.insertBlock();
+        cursor.movePosition(QTextCursor::PreviousBlock);
+    }
+    cursor.setBlockFormat(first);
+    cursor.insertFragment(paragraphs);
+    cursor.endEditBlock();
+    return cursor;
+}
+}
+
 void TfrmRichViewEditor::ChangeChars(const std::function<void(QTextCharFormat&)>& change)
 {
     QTextCharFormat format;
@@ -132,6 +177,9 @@ void TfrmRichViewEditor::AddParagraphMenu()
     Add(menu, "&Fill Color...",
         [=, this] { ChangeParagraphs([&](QTextBlockFormat& format) { format.setBackground(AskForColour(paragraph().background())); }); });
     AddSwitch(
+        menu, "B&order", {}, [this] { return HasBorder(edit->textCursor()); },
+        [this](bool set) { edit->setTextCursor(SetBorder(edit->textCursor(), set)); });
+    AddSwitch(
         menu, "Begins a New &Page", {}, [=] { return paragraph().pageBreakPolicy() == QTextFormat::PageBreak_AlwaysBefore; },
         [this](bool set) {
             ChangeParagraphs([&](QTextBlockFormat& format) {
@@ -195,14 +243,7 @@ void TfrmRichViewEditor::AddTableMenu()
     QMenu* menu = menus->addMenu(Tr("&Table"));
     Add(menu, "&Insert Table...", [this] {
         const int columns = AskForNumber("Insert Table", "Columns", 4, 12), rows = AskForNumber("Insert Table", "Rows", 2, 100);
-        QTextTableFormat format;
-        format.setBorder(1);
-        format.setBorderCollapse(true);
-        format.setBorderBrush(Qt::black);
-        format.setCellPadding(4);
-        format.setWidth(QTextLength(QTextLength::PercentageLength, 100));
-        format.setColumnWidthConstraints(QList<QTextLength>(columns, QTextLength(QTextLength::PercentageLength, 100.0 / columns)));
-        edit->setTextCursor(edit->textCursor().insertTable(rows, columns, format)->firstCursorPosition());
+        edit->setTextCursor(edit->textCursor().insertTable(rows, columns, RuledTable(columns))->firstCursorPosition());
     });
     const auto inTable = [&](const QString& text, const std::function<void(QTextTable&, QTextTableCell)>& change) {
         QAction* action =
@@ -246,6 +287,14 @@ void TfrmRichViewEditor::AddTableMenu()
         format.setBackground(AskForColour(format.background()));
         cell.setFormat(format);
     });
+    for (const auto& [text, side] : {std::pair{"Align Cell &Top", QTextCharFormat::AlignTop},
+                                     {"Align Cell Middl&e", QTextCharFormat::AlignMiddle},
+                                     {"Align Cell B&ottom", QTextCharFormat::AlignBottom}})
+        inTable(text, [side = side](QTextTable&, QTextTableCell cell) {
+            QTextCharFormat format = cell.format();
+            format.setVerticalAlignment(side);
+            cell.setFormat(format);
+        });
     inTable("&Grid Lines", [](QTextTable& table, QTextTableCell) {
         QTextTableFormat format = table.format();
         format.setBorder(format.border() > 0 ? 0 : 1);

@@ -4,6 +4,7 @@
 #include "platform/forms/preview/ExportDialog.h"
 #include "platform/forms/preview/PageView.h"
 #include "platform/forms/preview/Printing.h"
+#include "platform/forms/richtext/IndentRuler.h"
 #include "platform/print/writers/Write.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Files.h"
@@ -13,6 +14,7 @@
 #include <QFileDialog>
 #include <QMenuBar>
 #include <QPushButton>
+#include <QTextFrame>
 #include <QToolBar>
 
 namespace {
@@ -37,7 +39,13 @@ TfrmRichViewEditor::TfrmRichViewEditor(const QString& title, const QByteArray& h
     tools->setIconSize({20, 20});
     auto* desk = new QWidget;
     look::SetGround(desk, look::desk);
-    (new QHBoxLayout(desk))->addWidget(edit);
+    auto* ruler = new IndentRuler(edit);
+    ruler->setFixedWidth(edit->width());
+    followers.push_back([ruler] { ruler->update(); });
+    auto* sheet = new QVBoxLayout(desk);
+    sheet->setSpacing(0);
+    sheet->addWidget(ruler, 0, Qt::AlignHCenter);
+    sheet->addWidget(edit, 1, Qt::AlignHCenter);
     content->setContentsMargins(0, 0, 0, 0);
     content->setSpacing(0);
     content->addWidget(menus);
@@ -139,6 +147,14 @@ void TfrmRichViewEditor::AddFileMenu()
     });
     menu->addSeparator();
     Add(menu, "Page &Setup...", [this] { AskForPageSetup(this); });
+    const auto setBackground = [this](const QBrush& ground) {
+        QTextFrameFormat format = edit->document()->rootFrame()->frameFormat();
+        ground.style() == Qt::NoBrush ? format.clearBackground() : format.setBackground(ground);
+        edit->document()->rootFrame()->setFrameFormat(format);
+    };
+    AddSwitch(
+        menu, "Page &Background...", {}, [this] { return edit->document()->rootFrame()->frameFormat().background().style() != Qt::NoBrush; },
+        [=, this](bool set) { setBackground(set ? QBrush(AskForColour({})) : QBrush()); });
     Add(menu, "Print Pre&view", [=, this] {
         Dialog preview("Print Preview", this);
         auto* view = new PageView;

@@ -1,6 +1,26 @@
 #include "platform/print/layout/Pager.h"
+#include <QTextFrame>
 
 namespace print {
+namespace {
+QBrush BackgroundOf(const Pages::Source& source)
+{
+    return source.block && source.block->rich ? source.block->rich->rootFrame()->frameFormat().background() : QBrush();
+}
+
+// A rich text with a background colours every page on which it stands.
+void AddBackgrounds(Pages& pages, Ruler& ruler)
+{
+    const auto isColoured = [](const Pages::Source& source) { return BackgroundOf(source).style() != Qt::NoBrush; };
+    if (std::ranges::none_of(pages.sources, isColoured)) return;
+    for (Page& page : pages.pages) {
+        const auto item = std::ranges::find_if(page.items, [&](const Item& one) { return isColoured(pages.sources[size_t(one.source)]); });
+        if (item == page.items.end()) continue;
+        const StyleNo ground = ruler.Add({.ground = BackgroundOf(pages.sources[size_t(item->source)]).color()});
+        page.items.insert(page.items.begin(), FillItem({QPoint(), pages.paper}, ground, item->source));
+    }
+}
+}
 
 Pager::Pager(Pages& pages, Ruler& ruler) : pages(pages), composer(pages, ruler, {}), report(*pages.report)
 {
@@ -152,6 +172,7 @@ Pages LayOut(std::shared_ptr<const Report> report, const Look& look)
     Composer composer(pages, ruler, [&](Strip&& strip) { pager.Take(std::move(strip)); });
     composer.Lay(pages.report->body, 4, pager.body.left(), pager.body.width());
     pager.End();
+    AddBackgrounds(pages, ruler);
     return pages;
 }
 
