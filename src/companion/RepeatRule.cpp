@@ -1,4 +1,5 @@
 #include "companion/Schedule.h"
+#include "platform/system/Tr.h"
 
 namespace companion {
 namespace {
@@ -25,6 +26,22 @@ QDate NextMonthly(Row schedule, QDate after)
     const auto dayIn = [&](QDate month) { return QDate(month.year(), month.month(), std::min(schedule.Int("RepeatDay"), month.daysInMonth())); };
     return after < dayIn(after) ? dayIn(after) : dayIn(after.addMonths(schedule.Int("RepeatEvery")));
 }
+
+// Each wording is translated as a whole, because the languages order its words differently.
+QString RuleText(Row schedule)
+{
+    const int every = schedule.Int("RepeatEvery");
+    const auto wording = [every](const QString& each, const QString& alternate, const QString& several) {
+        return every == 1 ? Tr(each) : every == 2 ? Tr(alternate) : Tr(several).arg(every);
+    };
+    if (schedule.Text("RepeatMode") == "M")
+        return wording("Every month on day %1", "after every Alternate month on day %1", "after every %1 months on day %2")
+            .arg(schedule.Text("RepeatDay"));
+    if (schedule.Text("RepeatMode") != "W") return wording("on Every day basis", "after every Alternate day", "after every %1 days");
+    QStringList days = TickedDays(schedule);
+    for (QString& day : days) day = Tr(day);
+    return wording("Every week on %1", "after every Alternate week on %1", "after every %1 weeks on %2").arg(days.join(", "));
+}
 }
 
 QString FaultOfRule(Row schedule)
@@ -44,17 +61,12 @@ QDate NextRunDay(Row schedule, QDate after)
 
 QString ScheduleSummaryText(Row schedule)
 {
-    const QHash<QString, QString> purposes{{"P", "SMS will be Scheduled to remind Clients about Premium Due.\n"},
-                                           {"W", "SMS will be Scheduled to Wish Clients.\n"},
-                                           {"C", "SMS will be Scheduled to remind Clients about Claims.\n"}};
-    const QString mode = schedule.Text("RepeatMode"), unit = mode == "W" ? "week" : mode == "M" ? "month" : "day";
-    const int every = schedule.Int("RepeatEvery");
-    const QString interval = every == 1   ? (mode == "D" ? " on Every day basis" : " Every " + unit)
-                             : every == 2 ? " after every Alternate " + unit
-                                          : QString(" after every %1 %2s").arg(every).arg(unit);
-    const QString days = mode == "W" ? " on " + TickedDays(schedule).join(", ") : mode == "M" ? " on day " + schedule.Text("RepeatDay") : QString();
-    return purposes.value(schedule.Text("Type")) + "This SMS Schedule is setup to start scheduling from " +
-           QLocale::c().toString(schedule.Date("StartOn"), "dd MMM, yyyy") + ',' + interval + days;
+    const QHash<QString, QString> purposes{{"P", "SMS will be Scheduled to remind Clients about Premium Due."},
+                                           {"W", "SMS will be Scheduled to Wish Clients."},
+                                           {"C", "SMS will be Scheduled to remind Clients about Claims."}};
+    const QString purpose = purposes.value(schedule.Text("Type")), start = QLocale::c().toString(schedule.Date("StartOn"), "dd MMM, yyyy");
+    return (purpose.isEmpty() ? QString() : Tr(purpose) + '\n') + Tr("This SMS Schedule is setup to start scheduling from %1").arg(start) + ", " +
+           RuleText(schedule);
 }
 
 }

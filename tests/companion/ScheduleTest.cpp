@@ -4,6 +4,7 @@
 #include "companion/Reminders.h"
 #include "fixtures/SampleTest.h"
 #include "ledger/Ledger.h"
+#include "platform/system/Tr.h"
 #include "support/Answers.h"
 #include "support/Cells.h"
 #include "support/Desk.h"
@@ -73,6 +74,8 @@ TEST_P(Schedules, NextRunDaysAndSummaries)
         row["RepeatEvery"] = every;
         EXPECT_EQ(NextRunDay(row, from), next);
         EXPECT_TRUE(row.Text("Summary").endsWith(summary)) << qPrintable(row.Text("Summary"));
+        const InLanguage hindi("HIN");
+        EXPECT_FALSE(ScheduleSummaryText(row).remove("Dec").contains(QRegularExpression("[a-z%]"))) << qPrintable(ScheduleSummaryText(row));
     }
 }
 
@@ -248,5 +251,17 @@ TEST_P(ShippedSchedules, EveryStatementFillsItsMessageOnTheSampleBook)
         EXPECT_EQ(texts.filter(QRegularExpression(pattern)), texts);
         EXPECT_THAT(texts.filter("{"), IsEmpty());
         EXPECT_EQ(texts.filter("Premiums of").isEmpty(), statement != 1);
+    }
+}
+
+TEST_P(ShippedSchedules, TheLeapDayIsWishedOnceInEveryYear)
+{
+    db.Run("update Member set ActualBirthDate = :day", {{"day", QDate(1980, 2, 29)}});
+    db.Run("update Client set WeddingAnniversary = :day", {{"day", QDate(2004, 2, 29)}});
+    for (const int statement : {2, 3}) {
+        const QString sql = db.Value("select SQLStatement from SQLStatement where SQLStatementID = :key", {{"key", statement}}).toString();
+        for (const auto& [run, wishes] :
+             {std::pair{QDate(2027, 2, 28), false}, {QDate(2027, 3, 1), true}, {QDate(2028, 2, 29), true}, {QDate(2028, 3, 1), false}})
+            EXPECT_EQ(!ResolveScheduleSQL(db, sql, 0, statement, run).rows.empty(), wishes) << qPrintable(run.toString());
     }
 }
