@@ -21,6 +21,13 @@ const QString quotations = R"(
                            PhoneJoins() + R"(
     where m.Name like :sprmName order by q.QuotationNo, d.CommencementDate, d.QuotationDetailInternalNo)";
 
+const QString noTemplate = "Presentation SMS not defined. Please create SMS related to Presentation";
+
+void SendPromotion(Row row, Screens& screens)
+{
+    screens.Hand("Send Promotional SMS", QVariant::fromValue(SmsRequest{row, PresentationSms, noTemplate}));
+}
+
 Button ReportOn(const QString& report, const char* key)
 {
     return {report, [=](Row row, Screens& screens) { screens.ShowReport(report, row.Value(key)); }};
@@ -53,7 +60,8 @@ List QuotationRegister()
                         {"Premium", "Premium", rupees},
                         {"Maturity/Annuity", "MaturityAmount", rupees},
                         {"Mobile", "Mobile"}},
-            .buttons = {SmsButton(PresentationSms, "Presentation SMS not defined. Please create SMS related to Presentation"),
+            .buttons = {SmsButton(PresentationSms, noTemplate),
+                        {"Promotional SMS...", SendPromotion, "sms"},
                         ReportOn("Multi-Plan Presentation", "QuotationInternalNo"),
                         ReportOn("Specific Plan Presentation", "QuotationDetailInternalNo"),
                         {.caption = "Group Presentation Report", .press = {}, .ticked = ShowGroupPresentation},

@@ -130,3 +130,19 @@ TEST(CompanionWindow, TakesDatabasesFromVersion2112On)
     }
     EXPECT_THAT(answers.said, testing::Contains("Last 12 days left for SMS service to expire").Times(1));
 }
+
+TEST_P(SmsButtons, APromotionFallsBackOnAPhoneThatIsAMobile)
+{
+    const Entity& entity = *screens.Find("Quotation");
+    RecordSet rows(db, entity.list.sql);
+    rows.Open({{"sprmName", "%"}});
+    const Row row = rows.At(0);
+    const auto send = [&] { return RefusalOf([&] { Press(entity, "Promotional SMS...", row, screens); }); };
+    for (const char* column : {"Mobile", "Phone1", "Phone2"}) row[column] = "2345678";
+    EXPECT_EQ(send(), "SMS cannot be send. Mobile no not found.");
+    row["Phone2"] = "9800000002";
+    EXPECT_EQ(send(), "");
+    EXPECT_THAT(server.Delivered().filter("919800000002 "), testing::SizeIs(1));
+    db.Run("update SMS set InUse = 0");
+    EXPECT_TRUE(send().startsWith("Presentation SMS not defined"));
+}

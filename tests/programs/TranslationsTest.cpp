@@ -17,7 +17,7 @@ class Reader : public Screens {
 public:
     Reader()
     {
-        Add(Tool{SmsRequest::Sender, {}, [](Screens&, const QVariant&) {}});
+        for (const char* sender : {SmsRequest::Sender, "Send Promotional SMS"}) Add(Tool{sender, {}, [](Screens&, const QVariant&) {}});
         for (const QString& line : ResourceLines("translations/texts.tsv"))
             if (const QStringList cells = line.split('\t'); cells[1] == cells[2]) sameInAll << cells[1];
     }

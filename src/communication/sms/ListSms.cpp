@@ -3,6 +3,7 @@
 #include "communication/sms/TdmMobile.h"
 #include "core/Modes.h"
 #include "platform/system/Ask.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 
@@ -51,6 +52,16 @@ std::vector<Message> MessagesTo(const std::vector<Row>& rows, int templateKey)
     return messages;
 }
 
+// Gives 0 if the user chooses none, or if the register is empty.
+int ChooseTemplate(const Values& templates, const SmsRequest& request, Screens& screens)
+{
+    Refuse(templates.empty(), request.missing);
+    QStringList names;
+    for (const auto& [name, key] : templates) names << name;
+    const int chosen = names.size() == 1 ? 0 : screens.Choose(names);
+    return chosen < 0 || !request.current ? 0 : templates[size_t(chosen)].second.toInt();
+}
+
 // What there is to collect today on a row of the home page's premiums.
 NamedValues DueOf(Row row)
 {
@@ -79,14 +90,23 @@ NamedValues DueOf(Row row)
 
 void SendFromRegister(const SmsRequest& request, Screens& screens)
 {
-    const Values templates = TemplatesOf(request.group);
-    Refuse(templates.empty(), request.missing);
-    QStringList names;
-    for (const auto& [name, key] : templates) names << name;
-    const int chosen = names.size() == 1 ? 0 : screens.Choose(names);
-    if (chosen < 0 || !request.current) return;
+    const int templateKey = ChooseTemplate(TemplatesOf(request.group), request, screens);
+    if (!templateKey) return;
     const std::vector<Row> rows = ChosenRows(request.current);
-    Send(MessagesTo(rows, templates[size_t(chosen)].second.toInt()), rows, TemplateBased, {}, screens);
+    Send(MessagesTo(rows, templateKey), rows, TemplateBased, {}, screens);
+}
+
+void SendPromotion(const SmsRequest& request, Screens& screens)
+{
+    const int templateKey = ChooseTemplate(TemplatesOf(request.group, true), request, screens);
+    if (!templateKey) return;
+    const QStringList columns{"Mobile", "Phone1", "Phone2"};
+    const auto column = std::ranges::find_if(columns, [&](const QString& name) { return IsMobileNumber(request.current.Text(name)); });
+    Refuse(column == columns.end(), "SMS cannot be send. Mobile no not found.");
+    const std::vector<Row> rows = ChosenRows(request.current);
+    std::vector<Message> messages = MessagesTo(rows, templateKey);
+    for (size_t i = 0; i < rows.size(); ++i) messages[i].mobile = rows[i].Text(*column).trimmed();
+    Send(messages, rows, Promotional, {}, screens);
 }
 
 void SendTemplate(Row current, int templateKey, Screens& screens)

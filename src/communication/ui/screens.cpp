@@ -67,6 +67,7 @@ void AddMessageScreens(ScreenWindows& screens)
     AddForm(screens, sms::MobileSetting());
     screens.Add({"Send SMS", {}, SendSms});
     screens.Add({SmsRequest::Sender, {}, [](Screens& all, const QVariant& request) { sms::SendFromRegister(request.value<SmsRequest>(), all); }});
+    screens.Add({"Send Promotional SMS", {}, [](Screens& all, const QVariant& request) { sms::SendPromotion(request.value<SmsRequest>(), all); }});
     screens.Add({Mail::Sender, {}, [](Screens&, const QVariant& mail) { contact::SendMail(mail.value<Mail>()); }});
     screens.Add({contact::Fax, {}, [](Screens&, const QVariant& report) {
                      PrintPages(print::LayOut(std::make_shared<const print::Report>(WithPageSetup(report.value<print::Report>()))),

@@ -349,6 +349,10 @@ void Register::contextMenuEvent(QContextMenuEvent* event)
     if (!grid->geometry().contains(event->pos())) return;
     auto* menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
+    for (const Button& button : entity.list.buttons)
+        if (button.icon == "sms" && grid->Current())
+            menu->addAction(Tr(button.caption), this, [this, &button] { Try([&] { PressFavorite(button.caption); }); });
+    menu->addSeparator();
     menu->addAction(Tr("Customize Register..."), grid, &Grid::Customize);
     for (QPushButton* toggle : toggles) {
         QAction* entry = menu->addAction(toggle->toolTip(), toggle, &QPushButton::toggle);

@@ -1,0 +1,26 @@
+#include "clients/ui/DocumentView.h"
+#include "communication/ui/TrfmLICForm.h"
+#include "platform/print/RichText.h"
+#include "platform/print/writers/Write.h"
+#include "platform/system/Settings.h"
+#include "support/Answers.h"
+#include "support/Keys.h"
+#include <QDir>
+
+TEST(FormsViewer, AFormIsFoundByTheNumberInItsFileName)
+{
+    const print::Report form{.page = print::A4(), .body = {print::RichBlock("<h1>Form of nomination</h1>")}};
+    print::Write(print::LayOut(std::make_shared<const print::Report>(form)), DataFolder("Forms/Servicing") + "/39 Nomination.pdf");
+    Answers answers;
+    TrfmLICForm viewer;
+    viewer.show();
+    viewer.ShowForm(3);
+    EXPECT_EQ(answers.said.size(), 1);
+    EXPECT_TRUE(viewer.findChild<DocumentView*>()->IsEmpty());
+    viewer.ShowForm(39);
+    EXPECT_EQ(answers.said.size(), 1);
+    EXPECT_FALSE(viewer.findChild<DocumentView*>()->IsEmpty());
+    QCoreApplication::processEvents();
+    KeepPicture(viewer, "forms-viewer");
+    QDir(DataFolder("Forms/Servicing")).removeRecursively();
+}
