@@ -1,7 +1,6 @@
 #include "presentations/family/PolicyDetail.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
-#include "lines/Price.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
@@ -69,13 +68,7 @@ void AddPresentValues(PolicyDetail& detail)
     today.LoyaltyRate = 0;    // What the agent expects of the future is no part of today's values.
     if (policy.IsUnitLinked() && today.Units == 0) today.Units = policy.plan->ProjectFundValue(today, {policy.AnnualReturn(), today.DOC, Today()});
 
-    // As in the calculator, values rest on the premium of the sum assured alone. Only where the tariff lacks it does the stored one count.
-    BenefitArgs basic = today;
-    if (!policy.IsUnitLinked() && lines::HasRate(*policy.plan, today)) {
-        basic.Premium = basic.AccidentAmount = 0;
-        basic.Riders.clear();
-    }
-    reports::Worth worth(basic);
+    reports::Worth worth(today);
     detail.surrenderValue = worth.SurrenderValue();
     detail.loanAvailable = worth.Loan();
     detail.vestedBonus = worth.VestedBonus();

@@ -38,13 +38,6 @@ lines::PlanLine ValuedLine(Row page)
     return line;
 }
 
-// A policy with nothing left to pay is valued as paid to the end of its paying term.
-void LoadToValue(Row page, const TdmPolicy& policy)
-{
-    LoadPolicy(page, policy);
-    page["FUP"] = policy.FUP;
-}
-
 void ShowBonus(Row page)
 {
     const lines::PlanLine line = ValuedLine(page);
@@ -109,14 +102,14 @@ Entity ValuePage(const QString& name, const QString& caption, const Fields& resu
 
 Page BonusPage()
 {
-    return {"&Vested Bonus", ValuePage("tsVestedBonus", "Vested Bonus", {Result("Vested Bonus :", "VestedBonus")}, ShowBonus), LoadToValue};
+    return {"&Vested Bonus", ValuePage("tsVestedBonus", "Vested Bonus", {Result("Vested Bonus :", "VestedBonus")}, ShowBonus), LoadPolicy};
 }
 
 Page SurrenderPage()
 {
     const Fields results{{"Surrender Value :", "SurrenderValue", ReadOnly, NoAmount(), Link, Press{ShowWorking}},
                          Result("Loan Available :", "LoanAvailable")};
-    return {"&Surrender Val./Loan Avail.", ValuePage("tsSurrenderValue", "Surrender Value / Loan Available", results, ShowSurrender), LoadToValue};
+    return {"&Surrender Val./Loan Avail.", ValuePage("tsSurrenderValue", "Surrender Value / Loan Available", results, ShowSurrender), LoadPolicy};
 }
 
 }
