@@ -112,6 +112,8 @@ void Reset(Row schedule, Screens&)
     if (!ask->Yes(QString("Deleted Scheduled SMS %1/%2. Do you want to reschedule for %3").arg(result.deleted).arg(result.seen).arg(day))) return;
     Db().Transaction([&] {
         Db().Run("update SMSScheduleDetail set IsActive = 0 where SMSScheduleDetailID = :run", run);
+        // A schedule that ended with this run is switched on again, or the run would never be made.
+        Db().Run("update SMSSchedule set IsActive = 1 where SMSScheduleID = :key and EndMode = 'O' and EndOn < NextExecOn", {{"key", key}});
         Db().Run("update SMSSchedule set NextExecOn = :day where SMSScheduleID = :key", {{"day", execOn}, {"key", key}});
     });
     Db().Tell({"SMSSchedule"});
@@ -143,43 +145,45 @@ Entity SMSSchedule()
 {
     const QStringList summarised{"Type",   "StartOn", "RepeatMode", "RepeatEvery", "RepeatDay", "Sunday",
                                  "Monday", "Tuesday", "Wednesday",  "Thursday",    "Friday",    "Saturday"};
-    return {
-        .name = "SMSSchedule",
-        .caption = "SMS Schedule",
-        .tables = {{.name = "SMSSchedule", .figures = {{"Summary", Type::Text}}},
-                   {.name = parameters,
-                    .figures = {{"ParamName", Type::Text}, {"ParamDataType", Type::Text}},
-                    .check = [](Row line) { ParameterValue(line.Text("ParamDataType"), line.Text("ParamValue"), Today()); }}},
-        .newRow = Start,
-        .check = Check,
-        .rules = {{{"SQLStatementID"}, StartParameters},
-                  {{parameters + ".SQLStatementParamID"}, NameParameter},
-                  {{"SQLStatementID"}, OfferColumns},
-                  {{"SMSInternalNo"}, TakeTemplate},
-                  {summarised, [](Row row) { row["Summary"] = ScheduleSummaryText(row); }}},
-        .remove = Remove,
-        .pages = {MainPage(),
-                  {"SMS Detail",
-                   {{"List :", "SQLStatementID", Pick{.sql = "select SQLStatementID, Title from SQLStatement order by Title"}},
-                    {"SMS Name :", "SMSInternalNo", Pick{"SMS"}},
-                    {"SMS Message :", "SMSMessage", Memo},
-                    {"A right click in the message inserts a field.", "", Wide},
-                    {"Delivery SMS before :", "DeliveryBefore"},
-                    {"days of :", "DeliveryField"},
-                    {"Execute schedule if scheduling is missed", "ExecuteOnMiss", Wide},
-                    {"Don't schedule after (days) :", "MaxMissDays", If{[](Row row) { return row.Bit("ExecuteOnMiss"); }}}}},
-                  {"Parameter",
-                   {{"Parameters :", parameters, Ticks, Fields{{"Name", "ParamName", ReadOnly}, {"Value", "ParamValue"}}},
-                    {"FromDay and UptoDay count the days after the day of the run.", "", Wide}}}},
-        .list = {.sql = "select SMSScheduleID, Title, Type, IsActive, RepeatMode, SMSMessage, NextExecOn from SMSSchedule order by Title, NextExecOn",
-                 .columns = {{"Title", "Title"},
-                             {"Type", "Type", types},
-                             {"Active", "IsActive"},
-                             {"Mode", "RepeatMode", modes},
-                             {"SMS Message", "SMSMessage"},
-                             {"Next Run", "NextExecOn"}},
-                 .buttons = {{"Rese&t", Reset, "back"}},
-                 .question = "Do you Really want to delete this record"}};
+    return {.name = "SMSSchedule",
+            .caption = "SMS Schedule",
+            .tables = {{.name = "SMSSchedule", .figures = {{"Summary", Type::Text}}},
+                       {.name = parameters,
+                        .figures = {{"ParamName", Type::Text}, {"ParamDataType", Type::Text}},
+                        .check = [](Row line) { ParameterValue(line.Text("ParamDataType"), line.Text("ParamValue"), Today()); }}},
+            .newRow = Start,
+            .check = Check,
+            .rules = {{{"SQLStatementID"}, StartParameters},
+                      {{parameters + ".SQLStatementParamID"}, NameParameter},
+                      {{"SQLStatementID"}, OfferColumns},
+                      {{"SMSInternalNo"}, TakeTemplate},
+                      {summarised, [](Row row) { row["Summary"] = ScheduleSummaryText(row); }}},
+            .remove = Remove,
+            .pages = {MainPage(),
+                      {"SMS Detail",
+                       {{"List :", "SQLStatementID", Pick{.sql = "select SQLStatementID, Title from SQLStatement order by Title"}},
+                        {"SMS Name :", "SMSInternalNo", Pick{"SMS"}},
+                        {"SMS Message :", "SMSMessage", Memo},
+                        {"A right click in the message inserts a field.", "", Wide},
+                        {"Delivery SMS before :", "DeliveryBefore"},
+                        {"days of :", "DeliveryField"},
+                        {"Execute schedule if scheduling is missed", "ExecuteOnMiss", Wide},
+                        {"Don't schedule after (days) :", "MaxMissDays", If{[](Row row) { return row.Bit("ExecuteOnMiss"); }}}}},
+                      {"Parameter",
+                       {{"Parameters :", parameters, Ticks, Fields{{"Name", "ParamName", ReadOnly}, {"Value", "ParamValue"}}},
+                        {"FromDay and UptoDay count the days after the day of the run.", "", Wide}}}},
+            .list = {.title = "Title",
+                     .all = "SMS Schedules",
+                     .sql = "select SMSScheduleID, Title, Type, IsActive, RepeatMode, SMSMessage, NextExecOn from SMSSchedule "
+                            "where Title like :sprmName order by Title, NextExecOn",
+                     .columns = {{"Title", "Title"},
+                                 {"Type", "Type", types},
+                                 {"Active", "IsActive"},
+                                 {"Mode", "RepeatMode", modes},
+                                 {"SMS Message", "SMSMessage"},
+                                 {"Next Run", "NextExecOn"}},
+                     .buttons = {{"Rese&t", Reset, "back"}},
+                     .question = "Do you Really want to delete this record"}};
 }
 
 Entity SMSScheduleHistory()

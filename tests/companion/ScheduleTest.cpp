@@ -165,7 +165,7 @@ TEST_P(Schedules, KilledBetweenQueueingAndUploadItLosesNothingAndSendsNothingTwi
 
 TEST_P(Schedules, ResetTakesBackWhatWentOutAndWhatStillWaits)
 {
-    Save({{"ConfirmBeforeScheduling", false}});
+    Save({{"ConfirmBeforeScheduling", false}, {"EndMode", "O"}, {"EndOn", today}});    // Its first run is its last.
     server.AnswerWith(
         [](const QString& request) { return request.contains("M2") ? HttpServer::Answer{"INSUFFICIENT_CREDIT"} : SmsServer::Usual(request); });
     PostSchedules(*db, screens);
