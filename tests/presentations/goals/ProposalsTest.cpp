@@ -169,6 +169,20 @@ TEST_F(Proposals, FreeInsurancePaysAllPremiumsBack)
     EXPECT_NEAR(pair[1].MaturityAmount.ToDouble(), 30 * GetPremiumWithTax(pair).ToDouble(), 15'000);
 }
 
+TEST_F(Proposals, TheLeastCorpusLeavesRoomForTheTaxAtItsMaturity)
+{
+    const auto corpusPremium = [](int laterTax) {
+        Db().Run("delete from PlanServiceTax where PlanInternalNo = 815");
+        Put(Db(), "PlanServiceTax",
+            {{"PlanServiceTaxInternalNo", 900'000}, {"PlanInternalNo", 815}, {"StartDate", QDate(2050, 1, 1)}, {"EndDate", QDate(2099, 1, 1)},
+             {"FromDuration", 1}, {"ToDuration", 99}, {"FromPremiumPayingTerm", 1}, {"ToPremiumPayingTerm", 99}, {"Tax", laterTax}});
+        plans::ForgetTariff();
+        return Made(16, Wanting(16, 30, 0, 1))[1].Premium.ToDouble();
+    };
+    const double untaxed = corpusPremium(0);
+    EXPECT_NEAR(corpusPremium(25) * 1.25, untaxed, untaxed / 50);
+}
+
 TEST_F(Proposals, AChildGetsItsAmountEveryYearFrom18To24)
 {
     const Proposal three = Made(10, Wanting(10, 5, 1'00'000));

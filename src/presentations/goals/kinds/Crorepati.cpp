@@ -1,4 +1,5 @@
 #include "core/Amounts.h"
+#include "core/ServiceTax.h"
 #include "presentations/goals/Fit.h"
 #include "presentations/goals/kinds/Kinds.h"
 
@@ -33,13 +34,17 @@ private:
         proposal.push_back(PaidOutOver(ForMaturity(line, GetLumpSumForInstalments(rung.instalments, u"Y", u"A", yearly)), rung.instalments));
     }
 
-    // The smallest policy for the early years decides what the corpus may cost.
+    // The instalment of the smallest policy for the early years decides what the corpus may cost. It leaves room for accident cover, and for
+    // the tax that is in force when the corpus matures.
     static Proposal Least(const Wish& wish)
     {
         Proposal proposal;
         Fund(wish, proposal, early, 0);
         const Money yearly = RoundAmount(Money::MulDiv(proposal[0].MaturityAmount, GetInstalmentFactor(early.instalments, u"Y", u"A"), 1'000));
-        proposal.push_back(ForPremiumWithTax(NewLine(wish, wish.holder, corpusPlan, corpusTerm, corpusTerm, proposal), yearly));
+        const PlanLine corpus = NewLine(wish, wish.holder, corpusPlan, corpusTerm, corpusTerm, proposal);
+        const Money tax = plans::TaxOf(corpusPlan).On({corpusPlan, 1, corpusTerm, wish.Date.addYears(corpusTerm)});
+        const Money premium = RoundAmount(Money::MulDiv(yearly, 100, 100 + tax));
+        proposal.push_back(WithSumAtLeast(corpus, corpus.Plan()->CalcSAFromPremium(corpus, premium, true).value));
         Fund(wish, proposal, late, yearly);
         return proposal;
     }
