@@ -55,6 +55,10 @@ bool ScreenWindows::Edit(const QString& name, const QVariant& key, const QString
     LookAnew();
     const Entity* entity = Find(name);
     if (!entity) throw ProgramFault("There is no screen " + name);
+    if (const Tool* tool = FindTool(name); entity->pages.empty() && tool && tool->openFor) {
+        tool->openFor(*this, key);    // The tool stands in for the dialog, and gives no record back.
+        return false;
+    }
     EntityDialog dialog(*this, *entity, QApplication::activeWindow());
     dialog.closeOnSave = true;
     key.isNull() ? dialog.FormRefresh() : dialog.FormShowRecord(key);

@@ -81,7 +81,7 @@ void Goal::CheckOffered(int age, const std::vector<int>& offered, const QString&
     if (std::ranges::count(offered, age)) return;
     Refuse(offered.empty(), "Unable to compute Combination", field);
     const auto [least, most] = std::ranges::minmax(offered);
-    Refuse(true, QString("%1 must be between %2 and %3").arg(what).arg(least).arg(most), field);
+    throw DatabaseError{QString("%1 must be between %2 and %3").arg(what).arg(least).arg(most), field};
 }
 
 void Goal::CheckRates(const Wish& wish, int planNo, int term)

@@ -13,7 +13,7 @@ namespace {
 
 const Goal& GoalOf(Row entry) { return *FindGoal(entry.Int("CombinationPlanInternalNo")); }
 
-// The rules have tried it already and kept silent; this tells the user why they failed.
+// A field that tells the user why the goal can't be worked out. The rules have tried the calculation before, without a message.
 Field CalculatingField(const QString& caption, const QString& column)
 {
     return {caption, column, Format{"#,0"}, Then{[column](Row entry, Screens&) {

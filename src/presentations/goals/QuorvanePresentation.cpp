@@ -13,7 +13,7 @@ using illustration::LineRow;
 using presentations::Rupees, presentations::Section, presentations::Summed;
 using print::Block, print::Blocks;
 
-constexpr auto combinations = "select c.CombinationInternalNo, t.No || '  ' || m.Name as Name, t.Date from Combination c "
+constexpr auto combinations = "select c.CombinationInternalNo, t.No, m.Name from Combination c "
                               "join InsuranceTransaction t on t.TransactionInternalNo = c.CombinationInternalNo "
                               "join Member m on m.MemberInternalNo = c.MemberInternalNo order by length(t.No), t.No";
 const LookUp<int, int> LifeOf{"select MemberInternalNo from Combination where CombinationInternalNo = :key"};
@@ -133,6 +133,7 @@ void FollowCombination(Row chosen)
 
 }
 
+// An unknown number leads to the goal chooser. A goal is no combination of the older kind, so the number stays refused.
 Entity QuorvanePresentation()
 {
     using namespace entity;
@@ -151,7 +152,7 @@ Entity QuorvanePresentation()
             .caption = "Quorvane Presentation",
             .rules = {{{"record"}, FollowCombination}},
             .pages = {{"Main",
-                       {{"Presentation No :", "record", Start{0}, Pick{"Combination", "", combinations}},
+                       {{"Presentation No :", "record", Start{0}, Pick{"Combination", "The Combination No ", combinations}},
                         {"Report Title :", "title"},
                         {"Format Style :", "style", Codes{{"Catalog Style 1", "T"}}, Start{"T"}},
                         {"Introduction Type :", "introduction", ReadOnly},

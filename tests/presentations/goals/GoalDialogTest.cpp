@@ -6,6 +6,7 @@
 #include "platform/forms/dialogs/EntityDialog.h"
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/look/Look.h"
+#include "platform/forms/preview/Preview.h"
 #include "platform/forms/register/Register.h"
 #include "platform/forms/register/RegisterFilter.h"
 #include "presentations/goals/BestCombination.h"
@@ -364,6 +365,20 @@ TEST_P(GoalDialogs, FromTheRegisterThroughTheChooserToThePresentation)
     list.Delete();
     EXPECT_EQ(answers.said.size(), 1);
     EXPECT_EQ(db->Int("select count(*) from BestCombination"), 0);
+}
+
+TEST_P(GoalDialogs, AnUnknownNumberOfAnOlderCombinationLeadsToTheChooser)
+{
+    Preview preview(*db, *screens.FindReport("Quorvane Presentation"), screens);
+    preview.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&preview));
+    preview.findChild<QLineEdit*>("record")->setFocus();
+    InNextWindow([&] {
+        EXPECT_TRUE(TopWindow()->findChild<QTreeWidget*>("trvCombination"));
+        Click("&Cancel");
+    });
+    EnterText("77");
+    EXPECT_THAT(answers.said, ElementsAre("The Combination No 77 does not exist. Do You want to create ?"));
 }
 
 TEST_P(GoalDialogs, ACardIsSharedWithTheAgentsNameOnItsBand)
