@@ -1,5 +1,4 @@
 #include "presentations/common/Covers.h"
-#include "core/LetterHead.h"
 #include "platform/data/RecordSet.h"
 #include "platform/data/Show.h"
 #include "platform/print/Look.h"
@@ -168,15 +167,14 @@ Block Client(const Design& design, const CoverTexts& texts)
 Block Agent(const Design& design, const CoverTexts& texts)
 {
     if (!design.band.isValid()) return {.blocks = {reports::LetterheadBlock(Db())}, .place = {12.7, 12.7, 184.6, 0}};
-    const QString address =
-        Db().Value("select Address1 from LetterHead where LetterHeadInternalNo = :key", {{"key", GetDefaultLetterHead()}}).toString();
     const QString number = texts.number.isEmpty() ? QString() : Tr("Presentation No :") + ' ' + texts.number;
-    return {.blocks = {{.blocks = {Words(reports::LetterheadName(Db()), 13, true, design.bandInk),
-                                   Words(address.trimmed().replace(QRegularExpression(",?\\s*\\n"), ", "), 8.5, false, design.bandInk)},
-                        .place = {0, 0, 124, 0}},
-                       {.blocks = {Words(number + '\n' + Tr("Date :") + ' ' + FormatDate(texts.date), 9, false, design.bandInk, Qt::AlignRight)},
-                        .place = {126, 1, 52, 0}}},
-            .place = {16, bandTop + 5, 178, 0}};
+    return {
+        .blocks = {{.blocks = {Words(reports::LetterheadName(Db()), 13, true, design.bandInk),
+                               Words(reports::LetterheadAddress(Db()).replace(QRegularExpression(",?\\s*\\n"), ", "), 8.5, false, design.bandInk)},
+                    .place = {0, 0, 124, 0}},
+                   {.blocks = {Words(number + '\n' + Tr("Date :") + ' ' + FormatDate(texts.date), 9, false, design.bandInk, Qt::AlignRight)},
+                    .place = {126, 1, 52, 0}}},
+        .place = {16, bandTop + 5, 178, 0}};
 }
 
 Block Background(const Design& design)

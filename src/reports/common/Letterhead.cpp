@@ -151,6 +151,13 @@ Block LetterheadBlock(Database& db, QPageLayout::Orientation orientation)
             .rule = true};
 }
 
+QString LetterheadAddress(Database& db)
+{
+    const QString first =
+        db.Value("select Address1 from LetterHead where LetterHeadInternalNo = :key", {{"key", GetDefaultLetterHead()}}).toString().trimmed();
+    return QString(first.isEmpty() ? ReadHeading(db).address : first).remove('\r');
+}
+
 QString LetterheadName(Database& db)
 {
     const Heading heading = ReadHeading(db);

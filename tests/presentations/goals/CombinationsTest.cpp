@@ -7,6 +7,7 @@
 #include "platform/forms/register/Register.h"
 #include "platform/print/writers/Write.h"
 #include "presentations/goals/BestCombination.h"
+#include "presentations/goals/GoalCard.h"
 #include "presentations/goals/GoalDialog.h"
 #include "presentations/goals/GoalTest.h"
 #include "presentations/goals/OlderCombination.h"
@@ -160,6 +161,19 @@ TEST_P(Combinations, AnOptaraIsEnteredByHandAndAddsUpItsLines)
     EXPECT_EQ(db.Value("select PaymentType from BestCombinationNeed where GoalName = 'Pension'").toString(), "A");
     EXPECT_FALSE(Register(db, *screens.Find("Combination"), screens).Set().Find({{"BestCombinationInternalNo", module.Key()}}));
     module.FormDelete();
+}
+
+TEST_P(Combinations, ACardNamesTheAgencyWhileTheLetterheadIsNotFilledIn)
+{
+    const auto card = [] { return print::Jpeg(print::LayOut(std::make_shared<print::Report>(SharedPage(CardOfGoal(5), {}))), 0); };
+    db.Run("update LetterHead set Name = null, Address1 = null, Address2 = null");
+    const QByteArray first = card();
+    EXPECT_TRUE(card() == first);
+    db.Run("update Address set City = 'Elsewhere' where AddressInternalNo in (select AddressInternalNo from Agency)");
+    const QByteArray moved = card();
+    EXPECT_FALSE(moved == first);
+    db.Run("update Agency set AgencyName = AgencyName || ' Jr' where AgencyName <> 'Others'");
+    EXPECT_FALSE(card() == moved);
 }
 
 TEST(OlderCombinations, ABookWithoutThemNamesTheOtherReport)

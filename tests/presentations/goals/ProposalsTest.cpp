@@ -174,8 +174,15 @@ TEST_F(Proposals, TheLeastCorpusLeavesRoomForTheTaxAtItsMaturity)
     const auto corpusPremium = [](int laterTax) {
         Db().Run("delete from PlanServiceTax where PlanInternalNo = 815");
         Put(Db(), "PlanServiceTax",
-            {{"PlanServiceTaxInternalNo", 900'000}, {"PlanInternalNo", 815}, {"StartDate", QDate(2050, 1, 1)}, {"EndDate", QDate(2099, 1, 1)},
-             {"FromDuration", 1}, {"ToDuration", 99}, {"FromPremiumPayingTerm", 1}, {"ToPremiumPayingTerm", 99}, {"Tax", laterTax}});
+            {{"PlanServiceTaxInternalNo", 900'000},
+             {"PlanInternalNo", 815},
+             {"StartDate", QDate(2050, 1, 1)},
+             {"EndDate", QDate(2099, 1, 1)},
+             {"FromDuration", 1},
+             {"ToDuration", 99},
+             {"FromPremiumPayingTerm", 1},
+             {"ToPremiumPayingTerm", 99},
+             {"Tax", laterTax}});
         plans::ForgetTariff();
         return Made(16, Wanting(16, 30, 0, 1))[1].Premium.ToDouble();
     };
