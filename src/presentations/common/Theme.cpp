@@ -3,6 +3,7 @@
 #include "platform/print/Look.h"
 #include "platform/print/RichText.h"
 #include "reports/common/Frame.h"
+#include <QTextBlock>
 
 namespace presentations {
 using namespace print;
@@ -16,6 +17,19 @@ void NumberPages(Blocks& blocks, bool shown)
         NumberPages(block.blocks, shown);
         if (block.text.contains("{page}")) block.text = shown ? Tr("Page %1 of %2").arg("{page}", "{pages}") : QString();
     }
+}
+
+// The texts that come with the program are stored in English only. Paragraphs that have no translation stay as the user wrote them.
+RichText Translated(RichText document)
+{
+    for (QTextBlock paragraph = document->begin(); paragraph.isValid(); paragraph = paragraph.next()) {
+        const QString text = paragraph.text(), translation = Tr(text);
+        if (translation == text || text.contains(QChar::ObjectReplacementCharacter)) continue;
+        QTextCursor cursor(paragraph);
+        cursor.movePosition(QTextCursor::EndOfBlock, QTextCursor::KeepAnchor);
+        cursor.insertText(translation);
+    }
+    return document;
 }
 }
 
@@ -90,7 +104,7 @@ Block Notes(const QStringList& notes)
 Block Prose(const QByteArray& stored)
 {
     const QString text = QString::fromUtf8(stored);
-    if (Qt::mightBeRichText(text)) return RichBlock(stored);
+    if (Qt::mightBeRichText(text)) return {.rich = Translated(LoadRichText(stored))};
     QStringList paragraphs = text.split('\n');
     for (QString& paragraph : paragraphs) paragraph = Tr(paragraph);
     return {.text = paragraphs.join('\n')};

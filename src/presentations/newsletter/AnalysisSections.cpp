@@ -64,7 +64,7 @@ Block BreakEvenSummary(const Content& content)
                     {Text(10).trimmed(), Bold(sum.CompoundValue + figures.BreakEvenInvestment)}};
     if (content.Has("YieldWithoutTaxBenefit") && content.Has("YieldWithTaxBenefit"))
         list.push_back({"Yield", Percentage(InternalRateOfReturn(flows, 2))});
-    return Section("Breakeven Summary", {Beside(Figures(list), {})});
+    return Section("Breakeven Summary", {{.blocks = {Beside(Figures(list), {})}, .space = 1}});
 }
 }
 
@@ -172,7 +172,11 @@ Blocks Summary(const Content& content)
     if (!figures.MaturityBreakup.empty() && content.Has("BreakupGraph"))
         breakup.blocks.push_back(BreakupPie(figures, {0xC8402F, 0xF2B632, 0x3C8D5A, 0x2F6FB0, 0x1F8A8C, 0xB8489A}));
     Blocks blocks{Section("Summary", {{.blocks = {Beside(Figures(list), breakup)}, .space = 1}})};
-    if (content.Has("srpTotalPremiumGraph") && !content.NamesHolders()) blocks.push_back(TotalPremiumGraph(figures));
+    if (content.Has("srpTotalPremiumGraph") && !content.NamesHolders()) {
+        Block graph = TotalPremiumGraph(figures);
+        graph.space = 1;
+        blocks.push_back(Section("Total Premium, Risk Cover Graph", {graph}));
+    }
     return blocks;
 }
 

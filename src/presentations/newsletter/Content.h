@@ -27,6 +27,7 @@ struct Content {
     QString client{}, address{};
 
     bool Has(const char* option) const { return ticked.contains(option); }
+    bool HasBalVidya() const { return plans.contains(135); }
     bool NamesHolders() const { return kind == Kind::Group || kind == Kind::Combination; }
     QString PlanName(const illustration::LineRow& line) const;    // With the option of the plan that the line has chosen.
 };
@@ -42,7 +43,7 @@ bool EditTable(std::vector<illustration::YearRow>& years, Screens& screens);
 using print::Blocks;
 namespace sections {
 // PlanSections.cpp
-Blocks Highlights(const Content&), Description(const Content&), PresentationDetail(const Content&), OtherPremiums(const Content&),
+Blocks Highlights(const Content&), Description(const Content&), ChildPlanTitle(const Content&), PresentationDetail(const Content&), OtherPremiums(const Content&),
     ClassExtra(const Content&), BackDating(const Content&), Commission(const Content&), MedicalReport(const Content&);
 // YearSections.cpp
 Blocks PremiumRiskLoan(const Content&), RiskCoverWithCashFlow(const Content&), HolderWise(const Content&), JointLife(const Content&),
@@ -61,7 +62,7 @@ Blocks ReturnReinvestment(const Content&), LoanReinvestment(const Content&), Bre
 template<class Row> print::Column<Row> DateColumn(const Content& content)
 {
     if (content.Has("ShowDate")) return {"Date", [](const Row& row) { return row.Date; }};
-    return {"End Of Year", [](const Row& row) { return row.Date; }, "yyyy"};
+    return {"End Of Year", [](const Row& row) { return row.Date.year(); }};
 }
 
 }

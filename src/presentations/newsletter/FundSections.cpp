@@ -1,4 +1,5 @@
 #include "platform/data/Show.h"
+#include "presentations/common/Banners.h"
 #include "presentations/newsletter/Content.h"
 
 // The sections of unit-linked plans, health plans and pensions.
@@ -38,7 +39,7 @@ Block Charges(const LineRow& line)
 {
     const auto admin = [](const C& row) { return row.FlatFee + row.AdminCharge + row.PolicyCharge; };
     return Section(Titled("Newsletter.IDS_46", FundName(line)),
-                   {FilledTable<C>(line.Charges, {{"Year", &C::Date, "yyyy"},
+                   {FilledTable<C>(line.Charges, {{"Year", [](const C& row) { return row.Date.year(); }},
                                                   {"Age", &C::Age},
                                                   Rupees<C>("Premium", &C::Premium, Summed),
                                                   Rupees<C>("Allocation Charge", &C::AllocationCharge, Summed),
@@ -79,7 +80,7 @@ Block OtherGrowths(const LineRow& line)
         columns.push_back(Rupees<F>(heading + "Unit Value*", of(&F::UnitValue)));
         columns.push_back(Rupees<F>(heading + "S. V.*", of(&F::SurrenderValue)));
     }
-    return Section(Titled("Newsletter.IDS_47", FundName(line)), {Table(line.Fund.Rows, columns), Beside({}, Outcomes(line))});
+    return Section(Titled("Newsletter.IDS_47", FundName(line)), {Table(line.Fund.Rows, columns), {.blocks = {Beside({}, Outcomes(line))}, .space = 4}});
 }
 
 // An account that is kept in rupees. Its charges are those of the year, on the anniversary.
@@ -122,11 +123,7 @@ Blocks Funds(const Content& content)
 Blocks HealthCover(const Content& content)
 {
     using H = HealthRow;
-    Blocks blocks;
-    for (const LineRow& line : content.figures.Lines)
-        if (!line.HealthCover.empty())
-            blocks.push_back(
-                Section(content.PlanName(line), {FilledTable<H>(line.HealthCover, {DateColumn<H>(content).Once(),
+    const std::vector<Column<H>> columns{DateColumn<H>(content).Once(),
                                                                                    {"Name", &H::Name},
                                                                                    {"Age", &H::Age},
                                                                                    Rupees<H>("HCB (Non ICU)|Daily", &H::NonICUIDB),
@@ -137,7 +134,15 @@ Blocks HealthCover(const Content& content)
                                                                                    Rupees<H>("DCPB|Daily", &H::DCPB),
                                                                                    Rupees<H>("DCPB|Max (Yly)", &H::DCPBMaximumAmount),
                                                                                    Rupees<H>("OSB|Daily", &H::OSB),
-                                                                                   Rupees<H>("OSB|Max (Yly)", &H::OSBMaximumAmount)})}));
+                                                                                   Rupees<H>("OSB|Max (Yly)", &H::OSBMaximumAmount)};
+    Blocks blocks;
+    for (const LineRow& line : content.figures.Lines) {
+        if (line.HealthCover.empty()) continue;
+        Blocks inner{FilledTable(line.HealthCover, columns)};
+        if (line.plan->traits.picture) inner.insert(inner.begin(), HealthBanner());
+        blocks.push_back(Section(content.PlanName(line), inner));
+        blocks.back().room = 90;    // The picture stays with the first rows.
+    }
     return blocks;
 }
 

@@ -1,6 +1,7 @@
 #include "core/Modes.h"
 #include "lines/Riders.h"
 #include "platform/print/Look.h"
+#include "presentations/common/Banners.h"
 #include "presentations/common/Covers.h"
 #include "presentations/common/Graphs.h"
 #include "presentations/newsletter/Content.h"
@@ -71,12 +72,12 @@ Blocks Riders(const Content& content)
         rows,
         {{"Plan SNo", [](const Rider& r) { return r.first->SNo; }},
          {"Plan Name", [&](const Rider& r) { return content.PlanName(*r.first); }},
-         {"Rider|Name", name},
-         {"Rider|Term", [](const Rider& r) { return r.second.RiderTerm; }},
-         {"Rider|PPT", [](const Rider& r) { return r.second.RiderPremiumPayingTerm; }},
-         Rupees<Rider>("Rider|Sum Assured", [](const Rider& r) { return lines::IsWaiver(r.second.RiderInternalNo) ? 0 : r.second.RiderSumAssured; }),
+         {"Rider Name", name},
+         {"Term", [](const Rider& r) { return r.second.RiderTerm; }},
+         {"PPT", [](const Rider& r) { return r.second.RiderPremiumPayingTerm; }},
+         Rupees<Rider>("Sum Assured", [](const Rider& r) { return lines::IsWaiver(r.second.RiderInternalNo) ? 0 : r.second.RiderSumAssured; }),
          Rupees<Rider>(
-             "Rider|Premium", [](const Rider& r) { return r.second.RiderPremium; }, Summed)})};
+             "Premium", [](const Rider& r) { return r.second.RiderPremium; }, Summed)})};
     for (const auto& [key, rider] : content.riders)
         if (!rider.description.isEmpty())
             blocks.push_back({.blocks = {{.text = rider.name, .role = Role::Strong}, Prose(rider.description)}, .space = 2.5});
@@ -153,11 +154,19 @@ Blocks Highlights(const Content& content)
     return cards;
 }
 
+// In an employer-employee scheme the scheme is described in place of the plan.
 Blocks Description(const Content& content)
 {
     const Content::Text& plan = content.plans.at(content.offer.Lines.front().PlanInternalNo);
-    if (content.kind != Kind::SpecificPlan || plan.description.isEmpty()) return {};
-    return {Section(plan.name, {Prose(plan.description)})};
+    const QByteArray& text = content.options.EmployerEmployeeIncomeTaxRule ? content.introduction.description : plan.description;
+    if (content.kind != Kind::SpecificPlan || text.isEmpty()) return {};
+    return {Section(plan.name, {Prose(text)})};
+}
+
+Blocks ChildPlanTitle(const Content& content)
+{
+    if (!content.HasBalVidya()) return {};
+    return {ChildPlanBanner(Tr("Bal Vidya (Children's Money Back - Plan 135)"))};
 }
 
 Blocks PresentationDetail(const Content& content)

@@ -33,7 +33,7 @@ std::vector<Column<Y>> OptionalColumns(const Content& content)
         {"YieldOnDeath", {"Yield On Death", &Y::YieldOnRiskCover, "#,0.00"}},
         {"GoalName", {"Beneficiary", &Y::GoalName}},
         {"SurrenderValueAfterTax", Rupees<Y>("Surrender Value After Tax", &Y::SurrenderValueAfterTax)}};
-    std::vector<Column<Y>> columns{Rupees<Y>("Returns From LIC", &Y::LicReturn, Summed)};
+    std::vector<Column<Y>> columns{Rupees<Y>(content.HasBalVidya() ? Tr("Newsletter.IDS_3") : "Returns From LIC", &Y::LicReturn, Summed)};
     for (const auto& [option, column] : offered)
         if (content.Has(option) && (columns.size() < 3 || option == QString("GoalName"))) columns.push_back(column);
     return columns;

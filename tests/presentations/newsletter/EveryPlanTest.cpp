@@ -19,7 +19,7 @@ TEST(NewsletterOfEveryPlan, HasNoEmptySectionAndNoPremiumOfNothing)
                                              {834, "srpJeevanTarun"},  {905, "srpCancerCoverOption"},
                                              {904, "srpHealthPlus"},   {89, "srpJointPremiumRiskLoan"},
                                              {835, "srpFund"},         {805, "srpFund"},
-                                             {189, "srpAnnuityPeriod"}};
+                                             {189, "srpAnnuityPeriod"}, {135, "srpDescription135"}};
     for (const plans::TDMPlan* plan : sample::EveryPlan()) {
         const int number = plan->traits.planNo;
         SCOPED_TRACE(number);
@@ -28,11 +28,16 @@ TEST(NewsletterOfEveryPlan, HasNoEmptySectionAndNoPremiumOfNothing)
             for (const print::Sheet* table : TablesIn(section.blocks)) EXPECT_FALSE(table->rows.empty()) << section.name.toStdString();
         EXPECT_NE(PrintedColumn(report.body, "Premium").value(0), "");
         EXPECT_NE(PrintedColumn(report.body, "Annual Premium").value(0), "");
+        EXPECT_EQ(SectionsOf(report).contains("srpDescription135"), number == 135);
+        EXPECT_EQ(PrintedColumn(report.body, "**Returns From LIC").isEmpty(), number != 135);
         if (!ownSections.contains(number)) continue;
         EXPECT_THAT(SectionsOf(report), testing::Contains(ownSections.at(number)));
         print::Report own = report;
         own.cover = {};
         std::erase_if(own.body, [&](const print::Block& section) { return section.name != ownSections.at(number); });
+        if (number == 904) {
+            EXPECT_EQ(own.body.at(0).blocks.at(0).blocks.at(1).name, "HealthPicture");
+        }
         KeepPages(own, "newsletter-plan-" + QString::number(number));
     }
 }

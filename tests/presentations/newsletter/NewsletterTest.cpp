@@ -5,9 +5,19 @@
 #include "platform/system/Tr.h"
 #include "presentations/OfferBook.h"
 #include "presentations/newsletter/AllSections.h"
+#include <QTextDocument>
 
 using namespace presentations;
 using testing::ElementsAre;
+
+namespace {
+QString ProseIn(const print::Blocks& blocks)
+{
+    QString text;
+    for (const print::Block& block : blocks) text += (block.rich ? block.rich->toPlainText() : QString()) + ProseIn(block.blocks);
+    return text;
+}
+}
 
 class Newsletter : public OfferBook {};
 BOTH_ENGINES(Newsletter);
@@ -72,6 +82,29 @@ TEST_P(Newsletter, OnePlanIsChosenAmongTheLinesOfItsQuotation)
     EXPECT_EQ(named.Settings().Text("title"), "New Money Back Plan 20 Years Presentation");
     EXPECT_THAT(PrintedColumn(named.Make().body, "Plan"), ElementsAre("820"));
     EXPECT_THAT(PrintedColumn(open.Make().body, "Plan"), ElementsAre("814"));
+}
+
+TEST_P(Newsletter, StoredTextsFollowTheLanguageAndTheScheme)
+{
+    OpenReport open(SpecificPlanPresentation(), {{"record", KeyOf(Quote({Endowment()}))}});
+    EXPECT_TRUE(ProseIn(open.Make().body).startsWith("A savings plan with life cover."));
+
+    const print::Report marathi = open.Set({{"language", "MAR"}}).Make();
+    for (const QString& text : {ProseIn(marathi.cover), ProseIn(marathi.body)}) {
+        EXPECT_FALSE(text.isEmpty());
+        EXPECT_FALSE(text.contains(QRegularExpression("[a-z]"))) << text.toStdString();
+    }
+    EXPECT_EQ(ProseIn(marathi.cover).count('\n'), 2);
+
+    const print::Report scheme = open.Set({{"language", "ENG"}, {"EmployerEmployeeIncomeTaxRule", true}}).Make();
+    EXPECT_TRUE(ProseIn(scheme.body).startsWith("Good people are hard to find"));
+}
+
+TEST_P(Newsletter, TablesShowYearsUnlessDatesAreAskedFor)
+{
+    OpenReport open(MultiPlanPresentation(), {{"record", Quote({Endowment()})}, {"srpPremiumRiskLoan", false}, {"srpRiskCoverWithCashFlow", true}});
+    EXPECT_EQ(PrintedColumn(open.Make().body, "End Of Year").value(1), "2027");
+    EXPECT_EQ(PrintedColumn(open.Set({{"ShowDate", true}}).Make().body, "Date").value(1), "26/12/2027");
 }
 
 TEST_P(Newsletter, APensionRunsToTheAgeChosen)
