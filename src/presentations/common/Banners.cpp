@@ -23,7 +23,8 @@ void PaintHeartbeat(QPainter& painter, QPointF start)
 {
     QPainterPath beat(start);
     for (const double x : {14., 56.})
-        for (const QPointF step : {QPointF(0, 0), {3, -2.5}, {6, 0}, {9, 0}, {12, -10}, {16, 6}, {18.5, 0}}) beat.lineTo(start + QPointF(x, 0) + step);
+        for (const QPointF step : {QPointF(0, 0), {3, -2.5}, {6, 0}, {9, 0}, {12, -10}, {16, 6}, {18.5, 0}})
+            beat.lineTo(start + QPointF(x, 0) + step);
     beat.lineTo(start + QPointF(94, 0));
     painter.strokePath(beat, QPen(QColor(0xC8, 0x40, 0x2F), 0.8, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
 }

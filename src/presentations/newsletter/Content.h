@@ -43,8 +43,8 @@ bool EditTable(std::vector<illustration::YearRow>& years, Screens& screens);
 using print::Blocks;
 namespace sections {
 // PlanSections.cpp
-Blocks Highlights(const Content&), Description(const Content&), ChildPlanTitle(const Content&), PresentationDetail(const Content&), OtherPremiums(const Content&),
-    ClassExtra(const Content&), BackDating(const Content&), Commission(const Content&), MedicalReport(const Content&);
+Blocks Highlights(const Content&), Description(const Content&), ChildPlanTitle(const Content&), PresentationDetail(const Content&),
+    OtherPremiums(const Content&), ClassExtra(const Content&), BackDating(const Content&), Commission(const Content&), MedicalReport(const Content&);
 // YearSections.cpp
 Blocks PremiumRiskLoan(const Content&), RiskCoverWithCashFlow(const Content&), HolderWise(const Content&), JointLife(const Content&),
     ReturnCalender(const Content&), Settlements(const Content&);

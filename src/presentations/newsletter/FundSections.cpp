@@ -80,7 +80,8 @@ Block OtherGrowths(const LineRow& line)
         columns.push_back(Rupees<F>(heading + "Unit Value*", of(&F::UnitValue)));
         columns.push_back(Rupees<F>(heading + "S. V.*", of(&F::SurrenderValue)));
     }
-    return Section(Titled("Newsletter.IDS_47", FundName(line)), {Table(line.Fund.Rows, columns), {.blocks = {Beside({}, Outcomes(line))}, .space = 4}});
+    return Section(Titled("Newsletter.IDS_47", FundName(line)),
+                   {Table(line.Fund.Rows, columns), {.blocks = {Beside({}, Outcomes(line))}, .space = 4}});
 }
 
 // An account that is kept in rupees. Its charges are those of the year, on the anniversary.
@@ -124,17 +125,17 @@ Blocks HealthCover(const Content& content)
 {
     using H = HealthRow;
     const std::vector<Column<H>> columns{DateColumn<H>(content).Once(),
-                                                                                   {"Name", &H::Name},
-                                                                                   {"Age", &H::Age},
-                                                                                   Rupees<H>("HCB (Non ICU)|Daily", &H::NonICUIDB),
-                                                                                   Rupees<H>("HCB (Non ICU)|Max (Yly)", &H::NonICUMaximumAmount),
-                                                                                   Rupees<H>("HCB (ICU)|Daily", &H::ICUIDB),
-                                                                                   Rupees<H>("HCB (ICU)|Max (Yly)", &H::ICUMaximumAmount),
-                                                                                   Rupees<H>("Major Surgical Benefit", &H::GroupA),
-                                                                                   Rupees<H>("DCPB|Daily", &H::DCPB),
-                                                                                   Rupees<H>("DCPB|Max (Yly)", &H::DCPBMaximumAmount),
-                                                                                   Rupees<H>("OSB|Daily", &H::OSB),
-                                                                                   Rupees<H>("OSB|Max (Yly)", &H::OSBMaximumAmount)};
+                                         {"Name", &H::Name},
+                                         {"Age", &H::Age},
+                                         Rupees<H>("HCB (Non ICU)|Daily", &H::NonICUIDB),
+                                         Rupees<H>("HCB (Non ICU)|Max (Yly)", &H::NonICUMaximumAmount),
+                                         Rupees<H>("HCB (ICU)|Daily", &H::ICUIDB),
+                                         Rupees<H>("HCB (ICU)|Max (Yly)", &H::ICUMaximumAmount),
+                                         Rupees<H>("Major Surgical Benefit", &H::GroupA),
+                                         Rupees<H>("DCPB|Daily", &H::DCPB),
+                                         Rupees<H>("DCPB|Max (Yly)", &H::DCPBMaximumAmount),
+                                         Rupees<H>("OSB|Daily", &H::OSB),
+                                         Rupees<H>("OSB|Max (Yly)", &H::OSBMaximumAmount)};
     Blocks blocks;
     for (const LineRow& line : content.figures.Lines) {
         if (line.HealthCover.empty()) continue;

@@ -20,7 +20,7 @@ Blocks Details(const Content& content) { return content.offer.Details; }
 
 const Entry entries[] = {{"srpHighLight", "srpPresentationDetail", sections::Highlights, 6},
                          {"srpDescription", nullptr, sections::Description},
-{"srpDescription135", nullptr, sections::ChildPlanTitle},
+                         {"srpDescription135", nullptr, sections::ChildPlanTitle},
                          {"srpCombinationPresentationDetail", nullptr, Details},
                          {"srpPresentationDetail", "srpPresentationDetail", sections::PresentationDetail, 1},
                          {"srpPremiumRiskLoan", "srpPremiumRiskLoan", sections::PremiumRiskLoan},

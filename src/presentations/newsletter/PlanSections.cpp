@@ -69,15 +69,14 @@ Blocks Riders(const Content& content)
         return content.riders.contains(r.second.RiderInternalNo) ? content.riders.at(r.second.RiderInternalNo).name : "";
     };
     Blocks blocks{Table<Rider>(
-        rows,
-        {{"Plan SNo", [](const Rider& r) { return r.first->SNo; }},
-         {"Plan Name", [&](const Rider& r) { return content.PlanName(*r.first); }},
-         {"Rider Name", name},
-         {"Term", [](const Rider& r) { return r.second.RiderTerm; }},
-         {"PPT", [](const Rider& r) { return r.second.RiderPremiumPayingTerm; }},
-         Rupees<Rider>("Sum Assured", [](const Rider& r) { return lines::IsWaiver(r.second.RiderInternalNo) ? 0 : r.second.RiderSumAssured; }),
-         Rupees<Rider>(
-             "Premium", [](const Rider& r) { return r.second.RiderPremium; }, Summed)})};
+        rows, {{"Plan SNo", [](const Rider& r) { return r.first->SNo; }},
+               {"Plan Name", [&](const Rider& r) { return content.PlanName(*r.first); }},
+               {"Rider Name", name},
+               {"Term", [](const Rider& r) { return r.second.RiderTerm; }},
+               {"PPT", [](const Rider& r) { return r.second.RiderPremiumPayingTerm; }},
+               Rupees<Rider>("Sum Assured", [](const Rider& r) { return lines::IsWaiver(r.second.RiderInternalNo) ? 0 : r.second.RiderSumAssured; }),
+               Rupees<Rider>(
+                   "Premium", [](const Rider& r) { return r.second.RiderPremium; }, Summed)})};
     for (const auto& [key, rider] : content.riders)
         if (!rider.description.isEmpty())
             blocks.push_back({.blocks = {{.text = rider.name, .role = Role::Strong}, Prose(rider.description)}, .space = 2.5});

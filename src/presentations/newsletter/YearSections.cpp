@@ -50,7 +50,8 @@ Blocks PremiumRiskLoan(const Content& content)
 {
     const Illustration& figures = content.figures;
     QString intro = Tr("Presentation.IDS_0");
-    if (content.options.IncludeTaxBenefit) intro += Tr("Presentation.IDS_1") + Rate(figures.IncomeTaxSlab) + '%';
+    const QString percent = content.language == "ENG" ? "%" : "";    // The translations have the sign before the figure.
+    if (content.options.IncludeTaxBenefit) intro += Tr("Presentation.IDS_1") + Rate(figures.IncomeTaxSlab) + percent;
     std::vector<Column<Y>> columns{content.Has("ShowDate") ? DateColumn<Y>(content) : Column<Y>{"End Of Year", &Y::Year},
                                    {"Age", &Y::Age},
                                    Rupees<Y>("Risk Cover|Normal", &Y::NormalRiskCover),

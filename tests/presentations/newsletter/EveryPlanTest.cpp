@@ -15,10 +15,10 @@ TEST(NewsletterOfEveryPlan, HasNoEmptySectionAndNoPremiumOfNothing)
         return Offer{"1", "One Plan", Today(), {{sample::LineOf(*plans::FindPlan(settings.Int("record")), Today()).value(), 30}}};
     };
     OpenReport open(NewsletterSettings({Kind::SpecificPlan, "Test", "Test", {{"", "record", entity::Start{0}}}, {}, load, ""}), allSections);
-    const std::map<int, QString> ownSections{{114, "srpPlan114"},      {121, "srpPlan121"},
-                                             {834, "srpJeevanTarun"},  {905, "srpCancerCoverOption"},
-                                             {904, "srpHealthPlus"},   {89, "srpJointPremiumRiskLoan"},
-                                             {835, "srpFund"},         {805, "srpFund"},
+    const std::map<int, QString> ownSections{{114, "srpPlan114"},       {121, "srpPlan121"},
+                                             {834, "srpJeevanTarun"},   {905, "srpCancerCoverOption"},
+                                             {904, "srpHealthPlus"},    {89, "srpJointPremiumRiskLoan"},
+                                             {835, "srpFund"},          {805, "srpFund"},
                                              {189, "srpAnnuityPeriod"}, {135, "srpDescription135"}};
     for (const plans::TDMPlan* plan : sample::EveryPlan()) {
         const int number = plan->traits.planNo;
