@@ -4,7 +4,10 @@
 #include "lines/Checks.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
+#include "platform/entity/EntityModule.h"
 #include "platform/entity/Screens.h"
+#include "platform/system/Signals.h"
+#include "platform/system/Try.h"
 #include "quotations/Parties.h"
 
 using namespace entity;
@@ -36,14 +39,40 @@ void FollowDate(Row k)
     k["HolderAge"] = ShownAge(k.Int("HolderInternalNo"), k.Date("CommencementDate"), 19);
 }
 
+// Null where the tariff has no rate.
+QVariant PremiumOf(const PlanLine& line)
+{
+    const std::optional<PlanLine> priced = line.HolderBirthDate.isValid() ? Price(line) : std::nullopt;
+    return priced ? QVariant::fromValue(priced->Premium) : QVariant();
+}
+
 // Without a rate the premium is left to the user; that of the terms before goes.
 void PriceKeyman(Row k)
 {
     if (!keymanLine.Woke(k, ofPremium)) return;
     if (k.Woke("SumAssured")) k["AccidentAmount"] = Money();
+    k["Premium"] = PremiumOf(keymanLine.Read(k));
+}
+
+// Age, offered terms and premium follow the keyman's saved record. A premium that was typed for want of rates stays.
+void FollowMemberRecord(Row k)
+{
     const PlanLine line = keymanLine.Read(k);
-    const std::optional<PlanLine> priced = line.HolderBirthDate.isValid() ? Price(line) : std::nullopt;
-    k["Premium"] = priced ? QVariant::fromValue(priced->Premium) : QVariant();
+    k.In().Quietly([&] {
+        if (line.Plan() && HasRates(*line.Plan())) k["Premium"] = PremiumOf(line);
+    });
+}
+
+// The keyman's record can be changed while his quotation is open.
+std::unique_ptr<EntityModule> ListeningModule(Database& db)
+{
+    auto module = std::make_unique<EntityModule>(db, Keyman());
+    auto* bus = new TSignalClient(module.get());
+    for (const char* person : {"Member", "ProspectiveClient"})
+        bus->Subscribe(Signal::Saved(person), [&quotation = module->Set()](const Signal& saved) {
+            if (const Row k = quotation.Current(); k && k.Int("HolderInternalNo") == saved.number) Try([&] { FollowMemberRecord(k); });
+        });
+    return module;
 }
 
 void Check(Row k)
@@ -140,5 +169,6 @@ Entity Keyman()
             .saved = SayNumber,
             .beginAt = "HolderInternalNo",
             .pages = {MainPage(), {"Address", {PostalFields("Address")}}, {"Remark", {{"Remark :", "InsuranceTransaction.Remark", Memo}}}},
-            .list = Register()};
+            .list = Register(),
+            .module = ListeningModule};
 }

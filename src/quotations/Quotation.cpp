@@ -3,7 +3,9 @@
 #include "core/LookUps.h"
 #include "ledger/Deletes.h"
 #include "lines/LineGrid.h"
+#include "lines/Offers.h"
 #include "platform/system/Settings.h"
+#include "platform/system/Tr.h"
 #include "quotations/Parties.h"
 
 using namespace entity;
@@ -67,6 +69,24 @@ void FollowOtherLives(Row q)
             Reprice(quotationLines, row);
 }
 
+// Clients choose a term by the age at which the policy matures, so each term of the list names it.
+void NameMaturityAges(Row row)
+{
+    const PlanLine line = quotationLines.Read(row);
+    const Allowed terms = line.Plan() && line.HolderBirthDate.isValid() ? AllowedTerms(line) : Allowed();
+    if (!terms) return;
+    Codes choices;
+    for (const int term : *terms) choices.push_back({term ? Tr("%1 (age %2)").arg(term).arg(EntryAge(line) + term) : QString("0"), term});
+    row.Suggest("Term", choices);
+}
+
+Field PlanGrid()
+{
+    Field grid = LineGrid("Plan Details :", quotationLines);
+    std::ranges::find(grid.fields, QString("Term"), &Field::column)->dots = 96;    // It has room for the maturity age.
+    return grid;
+}
+
 std::vector<Rule> Rules()
 {
     const QString date = "InsuranceTransaction.Date";
@@ -76,6 +96,7 @@ std::vector<Rule> Rules()
                             {{"HolderIncomeTaxSlab"}, OfferTaxSlabs},
                             {{"JointHolderInternalNo", "ProposerInternalNo"}, FollowOtherLives}};
     for (const Rule& rule : LineRules(quotationLines)) rules.push_back(rule);
+    rules.push_back({quotationLines.When({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "HandicapChildAge", "CommencementDate"}), NameMaturityAges});
     return rules;
 }
 
@@ -112,7 +133,7 @@ Page GeneralPage()
              {"Age :", "JointAge", ReadOnly},
              LifeField("Proposer :", "ProposerInternalNo", "The Recored of "),
              {"I. T. Slab :", "HolderIncomeTaxSlab"},
-             LineGrid("Plan Details :", quotationLines),
+             PlanGrid(),
              {"Copy Current &Records...", "", Press{[=](Row q, Screens& screens) { AskAndCopyLines(current(q), screens); }}},
              {"&Premium Calculation", "", Press{[=](Row q, Screens&) { ShowPremiumWorking(quotationLines, current(q)); }}}}};
 }

@@ -1,4 +1,5 @@
 #include "quotations/Keyman.h"
+#include "platform/system/Signals.h"
 #include "quotations/QuotationBook.h"
 
 class Keymen : public QuotationBook {
@@ -15,7 +16,13 @@ protected:
         k["SumAssured"] = Money(50'00'000);
         return k;
     }
-    EntityModule module{*db, Keyman()};
+    void SaveBirthDate(int member, QDate born)
+    {
+        db->Run("update Member set BirthDate = :born where MemberInternalNo = :member", {{"born", born}, {"member", member}});
+        TSignalClient().Send(Signal::Saved("Member"), {}, member);
+    }
+    const std::unique_ptr<EntityModule> made = MakeModule(*db, Keyman());
+    EntityModule& module = *made;
 };
 BOTH_ENGINES(Keymen);
 
@@ -45,5 +52,23 @@ TEST_P(Keymen, WithoutARateThePremiumMustBeTyped)
     k["Premium"] = Money();
     EXPECT_EQ(Refusal([&] { module.FormSave(); }), "Invalid Premium Amount");
     k["Premium"] = Money(14'000);
+    SaveBirthDate(client, {1990, 10, 10});
+    EXPECT_EQ(k.Amount("Premium"), 14'000);
     EXPECT_EQ(Refusal([&] { module.FormSave(); }), "");
+}
+
+TEST_P(Keymen, IsRepricedWhenHisOwnRecordIsSaved)
+{
+    LoadRates();
+    const Row k = Enter();
+    const Money premium = k.Amount("Premium");
+    k["Premium"] = premium + 1;
+    SaveBirthDate(wife, {1980, 1, 1});
+    EXPECT_EQ(k.Amount("Premium"), premium + 1);
+    SaveBirthDate(client, {1986, 10, 10});
+    EXPECT_EQ(k.Int("HolderAge"), 40);
+    EXPECT_EQ(k.Int("Term"), 20);
+    EXPECT_GT(k.Amount("Premium"), premium + 1);
+    SaveBirthDate(client, {1936, 10, 10});
+    EXPECT_TRUE(k.Value("Premium").isNull()) << "the plan has no rate at 90";
 }

@@ -57,6 +57,17 @@ protected:
 };
 BOTH_ENGINES(Quotations);
 
+TEST_P(Quotations, EachTermOfTheListNamesTheAgeAtMaturity)
+{
+    LoadRates();
+    const Row line = Type(814, 20, 0);
+    const auto offers = [&](const char* text) { return std::ranges::count(*module.Offered(line, "Term"), Codes::value_type{text, 20}); };
+    EXPECT_TRUE(offers("20 (age 55)"));
+    line["CommencementDate"] = Today().addYears(-1);
+    line["PlanInternalNo"] = 814;
+    EXPECT_TRUE(offers("20 (age 54)"));
+}
+
 TEST_P(Quotations, ALineFollowsItsFields)
 {
     const ClockAt taxed{QDate(2025, 1, 10)};

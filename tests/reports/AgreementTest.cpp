@@ -105,9 +105,8 @@ TEST_P(Agreement, SurrenderValuesInStatusAndCalculator)
     EntityModule& page = pages.Module(pages.IndexOf("tsSurrenderValue"));
     int compared = 0;
     for (int i = 0; i < numbers.size(); ++i) {
-        // The calculator knows no units, so it can't value a fund.
         const int key =
-            db.Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :no and coalesce(Unit, 0) = 0", {{"no", numbers[i]}});
+            db.Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :no", {{"no", numbers[i]}});
         if (!key || values[i] == "n/a") continue;
         pages.ShowPolicy(key);
         ++compared;

@@ -24,7 +24,23 @@ Needs OfValue()
     return needs;
 }
 
-// As long as the page shows the stored policy's contract, that policy's own premium counts, without its accident part.
+// Gives the line the stored policy's units. Their price is the fund's latest, grown on to the day of the calculation.
+void LoadFund(lines::PlanLine& line, int policy)
+{
+    RecordSet held(Db(), "select p.FundInternalNo, p.Unit, p.AnnualReturn, n.NAV, n.Date from PolicyProposal p "
+                         "join InsurancePlanNAV n on n.PlanInternalNo = p.PlanInternalNo and n.FundInternalNo = p.FundInternalNo "
+                         "where p.PolicyPropInternalNo = :policy order by n.Date desc limit 1");
+    held.Open({{"policy", policy}});
+    const Row fund = held.Current();
+    if (!fund) return;
+    line.FundInternalNo = fund.Int("FundInternalNo");
+    line.Units = fund.Amount("Unit");
+    line.NAV = fund.Amount("NAV");
+    const Money growth = fund.Has("AnnualReturn") ? fund.Amount("AnnualReturn") : line.Plan()->GetAnnualReturn(line.FundInternalNo);
+    if (fund.Date("Date") < line.AsOnDate) line.NAV = line.Plan()->ProjectFundGrowth(line, {growth, fund.Date("Date"), line.AsOnDate});
+}
+
+// As long as the page shows the stored policy's contract, that policy's own premium counts, without its accident part, and so do its units.
 lines::PlanLine ValuedLine(Row page)
 {
     lines::PlanLine line = LineOf(page);
@@ -33,8 +49,9 @@ lines::PlanLine ValuedLine(Row page)
     const auto contract = [](const plans::TPolicyDetail& p) {
         return std::tie(p.PlanInternalNo, p.DOC, p.HolderBirthDate, p.Term, p.PremiumPayingTerm, p.Mode, p.SumAssured);
     };
-    if (policy.plan && policy.Premium > 0 && contract(line) == contract(policy))
-        line.Premium = policy.plan->CalcPremiumWithoutDAB(policy, policy.Premium);
+    if (!policy.plan || contract(line) != contract(policy)) return line;
+    if (policy.Premium > 0) line.Premium = policy.plan->CalcPremiumWithoutDAB(policy, policy.Premium);
+    if (policy.plan->traits.unitLinked) LoadFund(line, policy.PolicyPropInternalNo);
     return line;
 }
 
@@ -60,16 +77,26 @@ void ShowWorking(Row page, Screens&)
     ask->Show("Surrender Value Calculation", working.Lines());
 }
 
-// The plan's checks want a premium, which these pages don't ask for.
-void Calculate(Row page)
+// The plan's checks want a premium, which these pages don't ask for. That of a unit-linked plan is known only from a stored policy.
+void CheckInputs(Row page)
 {
     Require(page, OfValue());
-    lines::PlanLine line = LineOf(page);
+    lines::PlanLine line = ValuedLine(page);
+    if (!line.Plan()->traits.unitLinked) line.Premium = 0;
     line.Premium = line.Plan()->CalcPremiumWithWorking(line);
     ValidateWithPlan(line);
 }
 
-Entity ValuePage(const QString& name, const QString& caption, const Fields& results, void (*show)(Row))
+void CheckSurrenderInputs(Row page)
+{
+    Require(page, OfValue());
+    const lines::PlanLine line = ValuedLine(page);
+    Refuse(line.Plan()->traits.unitLinked && line.Units * line.NAV <= 0,
+           "To value a unit linked plan, choose a stored policy that has units and whose fund has a NAV", "PolicyPropInternalNo");
+    CheckInputs(page);
+}
+
+Entity ValuePage(const QString& name, const QString& caption, const Fields& results, void (*show)(Row), void (*calculate)(Row))
 {
     const If joint{PlanHas([](const plans::TDMPlan& plan) { return plan.Row().JointLife; }).holds, true};
     Fields fields{PolicyField(),
@@ -95,21 +122,21 @@ Entity ValuePage(const QString& name, const QString& caption, const Fields& resu
                 },
             .rules = {AgeRule("BirthDate", "Age", "CommencementDate"), AgeRule("JointBirthDate", "JointAge", "CommencementDate"), TermsRule(),
                       AnyChange(show)},
-            .save = Calculate,
+            .save = calculate,
             .pages = {{"General", fields}}};
 }
 }
 
 Page BonusPage()
 {
-    return {"&Vested Bonus", ValuePage("tsVestedBonus", "Vested Bonus", {Result("Vested Bonus :", "VestedBonus")}, ShowBonus), LoadPolicy};
+    return {"&Vested Bonus", ValuePage("tsVestedBonus", "Vested Bonus", {Result("Vested Bonus :", "VestedBonus")}, ShowBonus, CheckInputs), LoadPolicy};
 }
 
 Page SurrenderPage()
 {
     const Fields results{{"Surrender Value :", "SurrenderValue", ReadOnly, NoAmount(), Link, Press{ShowWorking}},
                          Result("Loan Available :", "LoanAvailable")};
-    return {"&Surrender Val./Loan Avail.", ValuePage("tsSurrenderValue", "Surrender Value / Loan Available", results, ShowSurrender), LoadPolicy};
+    return {"&Surrender Val./Loan Avail.", ValuePage("tsSurrenderValue", "Surrender Value / Loan Available", results, ShowSurrender, CheckSurrenderInputs), LoadPolicy};
 }
 
 }
