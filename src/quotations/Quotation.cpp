@@ -96,7 +96,8 @@ std::vector<Rule> Rules()
                             {{"HolderIncomeTaxSlab"}, OfferTaxSlabs},
                             {{"JointHolderInternalNo", "ProposerInternalNo"}, FollowOtherLives}};
     for (const Rule& rule : LineRules(quotationLines)) rules.push_back(rule);
-    rules.push_back({quotationLines.When({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "HandicapChildAge", "CommencementDate"}), NameMaturityAges});
+    rules.push_back({quotationLines.When({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "HandicapChildAge", "CommencementDate"}),
+                     NameMaturityAges});
     return rules;
 }
 

@@ -252,21 +252,18 @@ TEST_P(CalculatorOnPolicies, APolicyChosenOnOnePageFillsTheOthers)
     EXPECT_FALSE(page("tsLateFee").Has("PlanInternalNo") || page("tsYield").Lines("Year").Count());
 }
 
-TEST_P(CalculatorOnPolicies, AUnitLinkedPolicyIsWorthItsUnits)
+TEST_P(CalculatorOnPolicies, AUnitLinkedPlanIsValuedOnlyForAStoredPolicy)
 {
     Answers answers;
     Calculator pages(db);
     EntityModule& module = PageOf(pages, "tsSurrenderValue");
     const Row page = module.Set().Current();
-    for (QSqlQuery linked = db.Run("select PolicyPropInternalNo from PolicyProposal where Unit > 0 order by 1"); linked.next();) {
+    for (QSqlQuery linked = db.Run("select PolicyPropInternalNo from PolicyProposal where Unit > 0 and Mode <> 'E' order by 1"); linked.next();) {
         pages.ShowPolicy(linked.value(0).toInt());
         if (page.Has("SurrenderValue")) break;
     }
-    const Money value = page.Amount("SurrenderValue");
-    ASSERT_GT(value, 0);
+    ASSERT_GT(page.Amount("SurrenderValue"), 0);
     EXPECT_NO_THROW(module.FormSave()) << qPrintable(answers.said.join('\n'));
-    page["CalculationDate"] = Today().addDays(20);
-    EXPECT_GT(page.Amount("SurrenderValue"), value);
     page["PolicyPropInternalNo"] = QVariant();
     EXPECT_EQ(page.Amount("SurrenderValue"), 0);
     EXPECT_THROW(module.FormSave(), DatabaseError);

@@ -105,8 +105,7 @@ TEST_P(Agreement, SurrenderValuesInStatusAndCalculator)
     EntityModule& page = pages.Module(pages.IndexOf("tsSurrenderValue"));
     int compared = 0;
     for (int i = 0; i < numbers.size(); ++i) {
-        const int key =
-            db.Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :no", {{"no", numbers[i]}});
+        const int key = db.Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :no", {{"no", numbers[i]}});
         if (!key || values[i] == "n/a") continue;
         pages.ShowPolicy(key);
         ++compared;

@@ -81,9 +81,9 @@ void ShowWorking(Row page, Screens&)
 void CheckInputs(Row page)
 {
     Require(page, OfValue());
-    lines::PlanLine line = ValuedLine(page);
-    if (!line.Plan()->traits.unitLinked) line.Premium = 0;
-    line.Premium = line.Plan()->CalcPremiumWithWorking(line);
+    lines::PlanLine line = LineOf(page);
+    const plans::TDMPlan& plan = *line.Plan();
+    line.Premium = plan.traits.unitLinked ? TdmPolicy(page.Int("PolicyPropInternalNo")).Premium : plan.CalcPremiumWithWorking(line);
     ValidateWithPlan(line);
 }
 
@@ -129,14 +129,16 @@ Entity ValuePage(const QString& name, const QString& caption, const Fields& resu
 
 Page BonusPage()
 {
-    return {"&Vested Bonus", ValuePage("tsVestedBonus", "Vested Bonus", {Result("Vested Bonus :", "VestedBonus")}, ShowBonus, CheckInputs), LoadPolicy};
+    return {"&Vested Bonus", ValuePage("tsVestedBonus", "Vested Bonus", {Result("Vested Bonus :", "VestedBonus")}, ShowBonus, CheckInputs),
+            LoadPolicy};
 }
 
 Page SurrenderPage()
 {
     const Fields results{{"Surrender Value :", "SurrenderValue", ReadOnly, NoAmount(), Link, Press{ShowWorking}},
                          Result("Loan Available :", "LoanAvailable")};
-    return {"&Surrender Val./Loan Avail.", ValuePage("tsSurrenderValue", "Surrender Value / Loan Available", results, ShowSurrender, CheckSurrenderInputs), LoadPolicy};
+    return {"&Surrender Val./Loan Avail.",
+            ValuePage("tsSurrenderValue", "Surrender Value / Loan Available", results, ShowSurrender, CheckSurrenderInputs), LoadPolicy};
 }
 
 }

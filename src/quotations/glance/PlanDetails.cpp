@@ -70,8 +70,9 @@ Entity Declared()
 
 PlanDetails::PlanDetails(Database& db) : EntityModule(db, Declared())
 {
-    Set("PlanFeature").SetSql("select p.* from PlanFeature p join Feature f on f.FeatureInternalNo = p.FeatureInternalNo "
-                              "where p.PlanInternalNo = :key order by f.OrderNo, p.FeatureInternalNo");
+    Set("PlanFeature")
+        .SetSql("select p.* from PlanFeature p join Feature f on f.FeatureInternalNo = p.FeatureInternalNo "
+                "where p.PlanInternalNo = :key order by f.OrderNo, p.FeatureInternalNo");
 }
 
 void PlanDetails::FormSave()
