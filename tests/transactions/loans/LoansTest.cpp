@@ -70,7 +70,8 @@ TEST_P(PolicyLoans, StayOnceInterestIsPaid)
     EXPECT_EQ(Save(loan), "Loan can't be Saved. " + guard);
     EXPECT_EQ(Delete(Loan(), key), "stopped");
     EXPECT_EQ(answers.said, QStringList(guard));
-    EXPECT_EQ(Delete(InterestPayment(), paid) + Delete(Loan(), key), "");
+    EXPECT_EQ(Delete(InterestPayment(), paid), "");
+    EXPECT_EQ(Delete(Loan(), key), "");
     EXPECT_EQ(Stored("select DueDate from LoanInterestDue"), QStringList());
 }
 
