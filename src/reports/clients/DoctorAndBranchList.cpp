@@ -17,13 +17,15 @@ Column<Row> Phones(const QString& caption, const ColumnNames& columns)
             }};
 }
 
-// A name, with the office's address below it if the settings ask for addresses.
+// A name, with the office's address below it if the settings ask for addresses. Only a branch's address names the state.
 Column<Row> WithAddress(const QString& caption, const char* name, Row settings)
 {
-    return {caption, [name, shown = settings.Bit("address")](Row row) {
+    return {caption, [name, shown = settings.Bit("address"), isBranch = settings.Text("list") == "B"](Row row) {
                 Cell cell(row.Text(name));
                 cell.bold = shown;
-                if (shown) cell.under = AddressLines(row, "Office", false).join(", ");
+                QStringList address = AddressLines(row, "Office", false);
+                if (isBranch && row.Has("OfficeState")) address << row.Text("OfficeState");
+                if (shown) cell.under = address.join(", ");
                 return cell;
             }};
 }

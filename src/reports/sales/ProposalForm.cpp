@@ -221,7 +221,7 @@ Blocks Forms::EarlierInsurance(Row p) const
                 {"Office of the Corporation|Branch", TextOf("OfficeNo")},
                 column::planNo.As("Table"),
                 {"Term", Of("Term")},
-                column::sumAssured,
+                Filled("Sum Assured", "SumAssured"),
                 {"Year of Issue", [](Row policy) { return policy.Date("DOC").toString("yyyy"); }},
                 column::Blank("Whether accepted as proposed at ordinary rates"),
                 {"With or without Accident Benefit", [](Row policy) { return YesOrNo(policy.Amount("AccidentAmount") > 0); }},
@@ -257,7 +257,7 @@ Blocks Forms::Health(Row p) const
             Listed("13C  Details of Husband's insurance :", policies.value(p.Int("HusbandInternalNo")),
                    {column::policyNo.As("Policy Number"),
                     column::Blank("Office of Corporation"),
-                    column::sumAssured,
+                    Filled("Sum Assured", "SumAssured"),
                     column::planNo.As("Table"),
                     {"Term", Of("Term")},
                     {"Present status of the Policy", [](Row policy) { return OrNa(GetPolicyStatusText(policy.Text("PolicyStatus"))); }}})};

@@ -30,7 +30,7 @@ Order OrderFor(Row settings)
     if (order == "F") {
         Group<Row> family = group::Family(settings);
         family.foot = Foot::SeveralRows;
-        return {"Family Wise", OrderOf("F", byDate), {name.Once(), born.Once(), number, date}, {family, group::HolderInFamily()}};
+        return {"Family Wise", OrderOf("F", byDate), {name.Once(), born, number, date}, {family, group::HolderInFamily()}};
     }
     if (order == "H")
         return {"Holder Wise",

@@ -111,6 +111,14 @@ TEST_P(SalesReports, TheRegisterTellsPendingFromCompletedProposals)
     for (const auto& c : cases) EXPECT_EQ(Column(Print(ProposalRegister(), c.first), "Proposal No"), c.second) << "case " << &c - cases;
 }
 
+TEST_P(SalesReports, TwinsBothHaveTheirBirthDateInTheRegister)
+{
+    for (const int member : {1, 2}) Change("Member", member, {{"BirthDate", D("3.4.2010")}});
+    Propose("7", "1.2.2024");
+    Propose("8", "1.2.2024", {{"HolderInternalNo", 2}});
+    EXPECT_EQ(Column(Print(ProposalRegister()), "Birth Date"), "03/04/2010 03/04/2010");
+}
+
 TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
 {
     db->Run("update Member set Name = 'Asha Ramesh Shah' where MemberInternalNo = 1");
