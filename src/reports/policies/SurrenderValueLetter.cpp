@@ -45,6 +45,7 @@ void ShowWorking(Row form, Screens&)
 
 Report Make(Row form)
 {
+    Refuse(!form.Has("date"), "Please enter the calculation date", "date");
     FormPolicy policy(form);
     policy.RequireComplete();
     const plans::BenefitArgs& args = policy.worth.args;

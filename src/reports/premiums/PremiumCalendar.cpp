@@ -27,8 +27,16 @@ std::vector<CalendarEntry> Entries(const Calendar& calendar, const std::vector<R
     std::vector<CalendarEntry> entries;
     Progress progress("Preparing the report", qint64(policies.size()));
     for (const Row& policy : policies) {
-        for (const Instalment& due : instalments.Of(policy))
-            if (IsShown(calendar, due) && due.premium > 0) entries.push_back({policy, due.date, AmountOf(policy, due)});
+        // The detailed list repeats the year's last posted amount, tax included, for the same premium in the months that follow.
+        Money postedPremium{}, postedAmount{};
+        for (const Instalment& due : instalments.Of(policy)) {
+            if (!IsShown(calendar, due) || due.premium <= 0) continue;
+            const bool repeats = !calendar.isQuickLook && !due.isPosted && due.premium == postedPremium;
+            entries.push_back({policy, due.date, repeats ? postedAmount : AmountOf(policy, due)});
+            if (!due.isPosted) continue;
+            postedPremium = due.premium;
+            postedAmount = entries.back().amount;
+        }
         progress.Step();
     }
     return entries;

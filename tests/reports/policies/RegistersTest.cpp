@@ -72,6 +72,17 @@ TEST_P(PolicyLists, WhatLacksRatesIsNotZero)
     EXPECT_TRUE(Says(letter.body, "These values may be too low."));
 }
 
+TEST_P(PolicyLists, TheSurrenderLetterAsksForItsDate)
+{
+    const int policy = Add("1", "Y", "1.2.2014", 20, 1'000, "1.2.2025");
+    EntityModule module{*db, SurrenderValueLetter()};
+    module.FormRefresh();
+    Row form = module.Set().Current();
+    form["record"] = policy;
+    form["date"] = QDate();
+    EXPECT_EQ(Refused([&] { module.entity.report(form); }), "Please enter the calculation date");
+}
+
 TEST_P(PolicyLists, MaturitiesAndTheirLetters)
 {
     const Values ten{{"Term", 10}, {"SumAssured", 50'000}};

@@ -68,6 +68,14 @@ TEST_P(PremiumLists, TheCalendarProjectsWhatIsNotPosted)
     EXPECT_EQ(Refused([] { Print(PremiumCalendar(), {{"statuses", ""}}); }), "Atleast one Status should be selected");
 }
 
+TEST_P(PremiumLists, TheDetailedCalendarRepeatsTheLastPostedAmount)
+{
+    Add("1", "Q", "10.2.2022", 10, 1'000, "10.5.2024");
+    db->Run("delete from PremiumDue where DueDate > :last", {{"last", D("10.5.2024")}});
+    EXPECT_EQ(Column(Print(PremiumCalendar(), {{"type", "D"}}), "Premium Amount").section(' ', 0, 3), "1,000 1,022 1,022 1,022");
+    EXPECT_EQ(Total(Print(PremiumCalendar()), "Nov"), 1'000) << "the quick look projects the plain premium";
+}
+
 TEST_P(PremiumLists, TheCalendarFollowsAChangeOfMode)
 {
     const int policy = Add("1", "Q", "10.1.2020", 10, 1'000, "10.4.2024", {{"HolderInternalNo", 2}});
