@@ -95,21 +95,25 @@ BenefitArgs TopUpSchedule::Before(const Entry& entry) const
     return line;
 }
 
+// The later years are checked again: their top-ups share the limit with this one, and their withdrawals may have counted on it.
 QString TopUpSchedule::SetTopUp(size_t index, Money amount, bool copy)
 {
     changed = true;
-    for (const size_t at : From(index, copy)) {
+    QString objection;
+    for (const size_t at : From(index, true)) {
         Entry& entry = entries[at];
-        entry.Topup = std::max(amount, Money());
-        if (amount <= 0) continue;
-        BenefitArgs args = Before(entry);
-        args.FUP = AddOneInstalment(args.Mode, entry.Date);
-        const Money allowed = LineOf(entry).Plan()->GetFundValueAdjustment(args);
-        if (allowed >= amount) continue;
-        entry.Topup = 0;
-        return "Total Topup allowed is " + FormatAmount("0.00", allowed) + " and you have entered is " + FormatAmount("0.00", amount);
+        if (at == index || (copy && objection.isEmpty())) entry.Topup = std::max(amount, Money());
+        if (entry.Topup > 0) {
+            BenefitArgs args = Before(entry);
+            args.FUP = AddOneInstalment(args.Mode, entry.Date);
+            const Money allowed = LineOf(entry).Plan()->GetFundValueAdjustment(args), entered = entry.Topup;
+            if (allowed < entered) entry.Topup = 0;
+            if (allowed < entered && objection.isEmpty())
+                objection = "Total Topup allowed is " + FormatAmount("0.00", allowed) + " and you have entered is " + FormatAmount("0.00", entered);
+        }
+        if (entry.WithDrawl > 0) entry.WithDrawl = Allowance(LineOf(entry), Before(entry), entry.WithDrawl);
     }
-    return {};
+    return objection;
 }
 
 // Later withdrawals are checked again: an earlier one may have taken what they counted on.

@@ -45,6 +45,18 @@ TEST_P(TopUps, WithdrawalsAreCutBackCopiedAndStoredForTheirLineOnly)
     EXPECT_THAT(Stored(), ElementsAre("03/2034 7000", "12/2039 20000", "12/2040 20000", "12/2036 9000"));
 }
 
+TEST_P(TopUps, AnEarlierTopUpTakesFromTheLimitOfALaterOne)
+{
+    lines::PlanLine line = UnitLinked();
+    line.PlanInternalNo = 805;    // Its top-ups together may reach a share of the premiums paid.
+    const Money share = line.Premium * line.Plan()->traits.unit.topUpPercent / 100;
+    TopUpSchedule schedule({{line}});
+    EXPECT_EQ(schedule.SetTopUp(5, share * 6, false), "");
+    EXPECT_TRUE(schedule.SetTopUp(2, share, false).startsWith("Total Topup allowed is " + (share * 5).ToText()));
+    EXPECT_EQ(schedule.Entries()[2].Topup, share);
+    EXPECT_EQ(schedule.Entries()[5].Topup, Money());
+}
+
 TEST_P(TopUps, PremiumsArePaidFromWithdrawals)
 {
     TopUpSchedule schedule({{UnitLinked()}, {Endowment()}});
