@@ -78,7 +78,8 @@ Money PaidShare(const TPolicyDetail& policy, Money amount)
 Facts FactsOf(const TPolicyDetail& policy, int age)
 {
     unsigned riders = 0;
-    for (const TRider& rider : policy.Riders) riders |= 1u << rider.RiderInternalNo;
+    for (const TRider& rider : policy.Riders)
+        if (unsigned(rider.RiderInternalNo) < 32) riders |= 1u << rider.RiderInternalNo;    // No rule names a rider with a higher number.
     return {.mode = ModeOf(policy.Mode),
             .doc = policy.DOC,
             .age = age,
