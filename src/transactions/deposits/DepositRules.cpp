@@ -33,6 +33,13 @@ void CheckDates(Row d)
     Refuse(d.IsNew() && !IsPayable(d), "No payment pending", date);
 }
 
+// No policy has more instalments than there are months in a hundred years.
+void CheckCount(Row d)
+{
+    const int count = d.Int("NoOfInstallment");
+    Refuse(d.Woke("NoOfInstallment") && (count > 1200 || count < -1200), d.In().captionOf("NoOfInstallment") + " is out of range", "NoOfInstallment");
+}
+
 // All that the price of the next premiums rests on, as one text that can be compared.
 QString Standing(const TdmPolicy& policy)
 {
@@ -156,6 +163,7 @@ void WarnOfPolicy(Row d)
 std::vector<Rule> Rules()
 {
     return {{{"BounceDate", date}, CheckDates},
+            {{"NoOfInstallment"}, CheckCount},
             {{policyKey, date, "NoOfInstallment"}, Describe},
             {{policyKey, "DepositType"}, FollowType},
             {{policyKey, date, "NoOfInstallment", "DepositType"}, FollowPolicy},
@@ -169,8 +177,6 @@ void Check(Row d)
     Refuse(d.Has("BounceDate") && DateOf(d) > d.Date("BounceDate"), "BounceDate must be >= Deposit Date", "BounceDate");
     Refuse(!IsTopUp(d) && d.Int("NoOfInstallment") <= 0, "Please enter the No of installments", "NoOfInstallment");
     Refuse(!IsTopUp(d) && d.Changed(policyKey) && TdmPolicy(d.Int(policyKey)).Dues.empty(), "No payment pending", policyKey);
-    Refuse(d.Changed("NoOfInstallment") && d.Int("NoOfInstallment") > 1200, d.In().captionOf("NoOfInstallment") + " is out of range",
-           "NoOfInstallment");
     RefuseNegative(d, {"Unit", "LateFee", "ServiceTax", "LateFeeServiceTax", "OtherAmount"});
     if (d.IsNew()) AskOfFutureDues(d);
 }
