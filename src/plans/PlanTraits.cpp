@@ -187,7 +187,10 @@ PlanTraits Sister(PlanTraits of, int planNo)
     const int first = of.planNo;
     std::vector<int*> owners{&of.planNo,        &of.rowPlan,         &of.tariffPlan, &of.annuityPlan, &of.pricePlan,
                              &of.mortalityPlan, &of.riderChargePlan, &of.gsvPlan,    &of.gsvBonusPlan};
-    for (RiderRow& rider : of.riders) owners.push_back(&rider.ratePlan);
+    // Rates that hold for all plans stand under one of them, such as the Term Rider's under plan 2.
+    const std::vector<RiderRow> common = CommonRiders();
+    if (std::ranges::find(common, first, &RiderRow::ratePlan) == common.end())
+        for (RiderRow& rider : of.riders) owners.push_back(&rider.ratePlan);
     for (int* owner : owners)
         if (*owner == first) *owner = planNo;
     return of;

@@ -34,6 +34,9 @@ TEST(PlanTraitsTest, ASisterReadsItsOwnRows)
     EXPECT_EQ(sister.tariffPlan, 820);
     EXPECT_EQ(sister.pricePlan, 812);
     EXPECT_EQ(sister.gsvPlan, 814);
+    // Plan 2 holds the rates of the Term Rider for all plans.
+    const auto& riders = FindPlan(5)->traits.riders;
+    EXPECT_EQ(std::ranges::find(riders, 1, &RiderRow::no)->ratePlan, 2);
 }
 
 }
