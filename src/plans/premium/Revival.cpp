@@ -78,6 +78,7 @@ Money TDMPlan::CalcRevivalLateFee(const TPolicyDetail& policy, int count) const
 
 Money TDMPlan::CalcLateFeeWithTax(const TPolicyDetail& policy, int count) const
 {
+    if (CalcRevivalLateFee(policy, count) == 0) return {};    // After six years there is none, though single instalments would have one.
     TPolicyDetail one = policy;
     Money fees;
     for (int i = 0; i < count; ++i, one.FUP = AddOneInstalment(policy.Mode, one.FUP)) fees += CalcRevivalLateFee(one, 1);
