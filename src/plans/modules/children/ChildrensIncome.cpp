@@ -189,7 +189,7 @@ public:
     {
         const Timeline t(args, traits);
         Money value = CalcGuaranteedPremiums(args, t);
-        if (YearsReached(t) < args.Term - 5) value += CalcCashValueOfBonus(args, t);
+        if (t.payoutYears < args.Term - 5) value += CalcCashValueOfBonus(args, t);
         return std::max(RoundAmount(value - PaidBack(args, t)), Money());
     }
     Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working&) const override
@@ -201,13 +201,11 @@ public:
     }
 
 private:
-    static int YearsReached(const Timeline& t) { return t.stopped ? t.yearsPaid : t.years; }
-    // With the payout that falls due together with the next premium.
     Money PaidBack(const BenefitArgs& args, const Timeline& t) const
     {
         BenefitArgs then = args;
         Money total;
-        for (int year = std::max(args.Term - 5, 0); year <= YearsReached(t); ++year) {
+        for (int year = std::max(args.Term - 5, 0); year <= t.payoutYears; ++year) {
             then.AsOnDate = then.FUP = DateAddYears(year, args.DOC);
             total += CalcMaturityValue(then);
         }

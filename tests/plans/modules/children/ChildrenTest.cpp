@@ -264,11 +264,11 @@ TEST_F(ChildrensIncome, Surrenders)
         int plan, age, term, paid, gone;
         Money guaranteed, special;
     } cases[] = {{178, 5, 15, 36, 36, 6'000, 0},    // 90 % of the second premium, 30 % of the third
-                 {178, 13, 15, 36, 36, 3'000, 0},      {178, 13, 15, 24, 36, 0, 0},  {178, 5, 15, 180, 200, 85'000, 90'000},
-                 {185, 3, 15, 72, 72, 17'700, 19'200}, {185, 3, 15, 132, 126, 0, 0},    // less than was paid back
-                 {185, 3, 15, 120, 114, 0, 38'833},         // half of 66,666.67 and 36,000 less the payout due with the next premium
-                 {185, 8, 10, 72, 72, 0, 14'700},           // 30 % of 84,000 less two payouts
-                 {113, 5, 21, 168, 162, 2'500, 18'800}};    // the payout has grown by 6 % in half a year
+                 {178, 13, 15, 36, 36, 3'000, 0},        {178, 13, 15, 24, 36, 0, 0},  {178, 5, 15, 180, 200, 85'000, 90'000},
+                 {185, 3, 15, 72, 72, 17'700, 19'200},   {185, 3, 15, 132, 126, 0, 0},    // less than was paid back
+                 {185, 3, 15, 120, 114, 34'500, 51'333},                                  // the next payout isn't taken off before it is due
+                 {185, 8, 10, 72, 72, 0, 14'700},                                         // 30 % of 84,000 less two payouts
+                 {113, 5, 21, 168, 162, 2'500, 18'800}};                                  // the payout has grown by 6 % in half a year
     for (const auto& c : cases) {
         BenefitArgs args = At(c.age, c.term, c.paid, c.gone);
         args.Premium = 5'000;
