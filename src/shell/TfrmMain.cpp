@@ -57,7 +57,7 @@ void TfrmMain::BuildBars()
 
 void TfrmMain::ChangeLanguage(const QString& language)
 {
-    WriteRegValue("Language", language);
+    for (const char* name : {"ScreenLanguage", "Language"}) WriteRegValue(name, language);    // The second is that of presentations.
     SetLanguage(language);
     pages->Clear();
     BuildBars();

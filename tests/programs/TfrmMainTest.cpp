@@ -281,7 +281,7 @@ TEST_F(MainWindow, SpeaksTheLanguageChosen)
     };
     const QString marathi = choose("मराठी");
     EXPECT_EQ(marathi, Tr("&Go") + '|' + Tr("Maturity"));
-    EXPECT_EQ(ReadRegValue("Language", ""), "MAR");
+    EXPECT_EQ(ReadRegValue("ScreenLanguage", ""), "MAR");
     KeepPicture(window, "marathi");
     EXPECT_EQ(window.width(), 1280);
     EXPECT_EQ(choose("English"), "&Go|Maturity");

@@ -9,7 +9,7 @@ Program::Program(int& argc, char** argv, const QString& title) : Application(arg
     setApplicationName(title);
     ApplyLook(*this);
     setWindowIcon(Icon("mark", look::marigold));
-    SetLanguage(ReadRegValue("Language", "ENG").toString());
+    SetLanguage(ReadRegValue("ScreenLanguage", "ENG").toString());
     ask = &boxes;
     Try(KeepLog);
 }

@@ -16,36 +16,29 @@ using illustration::Illustration;
 using print::Block;
 
 constexpr int byCategory = -1, all = 0;    // Beside the numbers of the best.
-const QString candidates =
-    "UseInPresentation = 1 and CompanyShortName = 'LIC' and PlanType <> 'A' and PlanInternalNo not in (152, 271, 272, 95, 140)";
-
 struct Result : Illustration {
     QString category;
     const illustration::LineRow& Line() const { return Lines.front(); }
 };
 
-std::vector<Result> Search(Row settings, const Wish& wish)
+// Adds the plans without rates to `unrated`.
+std::vector<Result> Search(Row settings, const Wish& wish, QStringList& unrated)
 {
     const illustration::Line holder = LineOfHolder(wish);
-    RecordSet onSale(Db(), "select PlanInternalNo, Category from InsurancePlan where " + candidates +
-                               " and StartDate <= :today and (ExpiryDate is null or ExpiryDate >= :today) and " +
-                               (holder.HolderSex == "M" ? "ApplicableMale" : "ApplicableFemale") + " = 1 order by OrderNo");
-    onSale.Open({{"today", Today()}});
     const illustration::Options options{.StopsAtReportUpto = true,
                                         .IncludeTaxBenefit = wish.taxSlab > 0,
                                         .ReturnReinvestmentRate = settings.Amount("reinvestmentRate"),
                                         .LoanReinvestmentRate = settings.Amount("loanRate")};
     const QVariantList ticked = Ticked(settings, "plans");
+    const auto offered = PlansFor(holder);
     std::vector<Result> results;
-    Progress progress("Best Suitable Plan", onSale.Count());
-    for (const Row& row : onSale.Rows()) {
+    Progress progress("Best Suitable Plan", qint64(offered.size()));
+    for (const auto& [plan, category] : offered) {
         progress.Step();
-        const plans::TDMPlan* plan = plans::FindPlan(row.Int("PlanInternalNo"));
-        // The client chooses the premium of a fund, and a health plan is priced by its members.
-        if (!plan || plan->traits.unitLinked || plan->traits.switches.FMultiMember) continue;
         if (settings.Text("plans") != everything && !ticked.contains(plan->traits.planNo)) continue;
-        if (const auto line = BestLineOf(*plan, wish, holder))
-            results.push_back({illustration::Illustrate({*line}, options), codes::Text(codes::planCategories, row.Value("Category"))});
+        const Answer best = BestLineOf(*plan, wish, holder);
+        if (best.line) results.push_back({illustration::Illustrate({*best.line}, options), codes::Text(codes::planCategories, category)});
+        if (best.lacksRates) unrated << (plan->Row().PlanNo);
     }
     return results;
 }
@@ -54,14 +47,13 @@ Block Ranking(const QString& title, std::vector<Result> rows, int best)
 {
     using R = Result;
     if (best > 0 && int(rows.size()) > best) rows.resize(size_t(best));
-    const auto amount = [](const QString& caption, std::function<print::Cell(const R&)> value) {
-        return print::Column<R>{caption, std::move(value), "#,0"};
-    };
+    const auto amount = [](const QString& caption, std::function<print::Cell(const R&)> value) { return Rupees<R>(caption, std::move(value)); };
     const auto terms = [](const R& r) {
         return QString("%1/%2/%3").arg(r.Line().plan->Row().PlanNo).arg(r.Line().Term).arg(r.Line().PremiumPayingTerm);
     };
     std::vector<print::Group<R>> groups;
-    if (best == byCategory) groups = {{.key = &R::category, .caption = "Plan Type", .name = [](const R& r) { return "Plan Type : " + r.category; }}};
+    if (best == byCategory)
+        groups = {{.key = &R::category, .caption = "Plan Type", .name = [](const R& r) { return Tr("Plan Type") + " : " + Tr(r.category); }}};
     Block table = Table<R>(rows,
                            {{"P/T/PPT", terms},
                             {"Plan Name", [](const R& r) { return r.Line().plan->Row().PlanName; }},
@@ -80,7 +72,10 @@ Block Ranking(const QString& title, std::vector<Result> rows, int best)
                             {"Yield (No TB)", &R::YieldWithoutTaxBenefit, "0.00"},
                             {"Yield(Tax Benefit)", &R::YieldWithTaxBenefit, "0.00"}},
                            groups);
-    return Section(title, {table});
+    QStringList notes;
+    for (const R& row : rows)
+        for (const QString& note : row.PlanNotes) notes << row.Line().plan->Row().PlanNo + " : " + note;
+    return Section(title, {table, Notes(notes)});
 }
 
 print::Blocks Rankings(std::vector<Result> results, const Wish& wish, int best)
@@ -105,21 +100,33 @@ print::Report Make(Row settings)
     const int best = settings.Int("best");
     const Wish wish{settings.Int("holder"), settings.Text("mode"),    settings.Int("term"), settings.Amount("premium"),
                     settings.Amount("sum"), settings.Bit("accident"), best == byCategory,   settings.Amount("slab")};
-    const std::vector<Result> results = Search(settings, wish);
+    QStringList unrated;
+    const std::vector<Result> results = Search(settings, wish, unrated);
+    if (results.empty()) RefuseUnrated(unrated);
     print::Blocks body;
     if (!results.empty()) {
         body = Rankings(results, wish, best);
-        body.insert(body.begin(), Given({{"Mode :", codes::Text(codes::longModes, wish.mode)},
+        body.insert(body.begin(), Given({{"Mode :", Tr(codes::Text(codes::longModes, wish.mode))},
                                          {wish.sum > 0 ? "Max Sum Assured :" : "Max Premium :", wish.sum > 0 ? wish.sum : wish.premium},
                                          {"Max Term :", wish.maxTerm},
                                          {"Return Reinvestment Rate :", settings.Amount("reinvestmentRate")},
                                          {"Loan Reinvestment Rate :", settings.Amount("loanRate")},
                                          {"I. T. Slab :", wish.taxSlab}},
                                         3));
+        if (!unrated.isEmpty()) body.push_back(Notes({"The tariff has no rates for these plans: " + unrated.join(", ")}));
     }
-    return Reckoner(QString("Best Suitable Plan For %1 (%2) - Age: %3")
+    return Reckoner(Tr("Best Suitable Plan For %1 (%2) - Age: %3")
                         .arg(GetMemberDisplayName(wish.holder), FormatDate(GetMemberBirthDate(wish.holder)), settings.Text("age")),
                     QPageLayout::Landscape, body);
+}
+
+// The tree of plans offers what is open to the holder, with all of it ticked.
+void OfferPlans(Row settings)
+{
+    QStringList keys;
+    for (const auto& [plan, category] : PlansFor(LineOfHolder({.holder = settings.Int("holder")}))) keys << QString::number(plan->traits.planNo);
+    settings["offered"] = keys.join(',');
+    settings["plans"] = everything;
 }
 
 void ShowAge(Row settings)
@@ -139,9 +146,9 @@ Tree PlanTree()
 {
     QString names;
     for (const auto& [name, code] : codes::planCategories) names += " when '" + code.toString() + "' then '" + name + "'";
-    const QString current = " from InsurancePlan where " + candidates + " and ExpiryDate is null";
-    return {{"select distinct Category, case Category" + names + " end as Name" + current + " and Category is not null order by 1",
-             "select PlanInternalNo, PlanNo || '  (' || PlanName || ')' as Name" + current + " and Category = :parent order by OrderNo"}};
+    const QString offered = " from InsurancePlan where PlanInternalNo in (:offered)";
+    return {{"select distinct Category, case Category" + names + " end as Name" + offered + " and Category is not null order by 1",
+             "select PlanInternalNo, PlanNo || '  (' || PlanName || ')' as Name" + offered + " and Category = :parent order by OrderNo"}};
 }
 
 }
@@ -156,7 +163,8 @@ Entity BestSuitablePlan()
     const Codes choices{{"Best 5", 5}, {"Best 10", 10}, {"Best 15", 15}, {"All Records", all}, {"Category Wise", byCategory}};
     return {.name = "Best Suitable Plan",
             .caption = "Best Suitable Plan",
-            .rules = {{{"holder"}, ShowAge}, {{"holder"}, offerSlabs}, {{"sum", "premium"}, ClearOtherAmount}},
+            .newRow = OfferPlans,
+            .rules = {{{"holder"}, ShowAge}, {{"holder"}, OfferPlans}, {{"holder"}, offerSlabs}, {{"sum", "premium"}, ClearOtherAmount}},
             .pages = {{"Main",
                        {HolderField("Holder :", true),
                         {"Age :", "age", ReadOnly, Start{0}},
@@ -169,8 +177,8 @@ Entity BestSuitablePlan()
                         LoanRate("Loan Reinvestment Rate :"),
                         ReinvestmentRate("Return Reinvestment Rate :"),
                         {"Option", "best", Radio, choices, Start{5}}}},
-                      {"Plans", {{"Select All", "plans", PlanTree(), Start{everything}}}}},
-            .report = Make};
+                      {"Plans", {{"", "offered", Hidden, Start{""}}, {"Select All", "plans", PlanTree(), Start{everything}}}}},
+            .report = InOwnLanguage(Make)};
 }
 
 }

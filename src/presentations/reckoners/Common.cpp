@@ -3,6 +3,7 @@
 #include "core/Yields.h"
 #include "platform/data/Dates.h"
 #include "platform/print/Look.h"
+#include "platform/system/Settings.h"
 #include "platform/system/Today.h"
 #include "reports/common/Frame.h"
 
@@ -11,9 +12,17 @@ using namespace entity;
 namespace presentations {
 using plans::TDMPlan, print::Role;
 
+std::function<print::Report(Row)> InOwnLanguage(const std::function<print::Report(Row)>& make)
+{
+    return [make](Row settings) {
+        const InLanguage speaking(ReadRegValue("ScreenLanguage", "ENG").toString());
+        return make(settings);
+    };
+}
+
 print::Report Reckoner(const QString& title, QPageLayout::Orientation orientation, print::Blocks body, bool dotMatrix)
 {
-    print::Report report = reports::ListReport(title, orientation, std::move(body));
+    print::Report report = reports::ListReport(Tr(title), orientation, std::move(body));
     const Theme& theme = ThemeOf("KM");
     report.scheme = SchemeOf(theme, 7.5);
     report.scheme.roles[Role::Title] = {print::PaperFont(11, true), theme.accent};
@@ -24,7 +33,10 @@ print::Report Reckoner(const QString& title, QPageLayout::Orientation orientatio
 
 print::Block Given(std::vector<std::pair<QString, print::Cell>> inputs, int across)
 {
-    for (auto& input : inputs) input.second.bold = true;
+    for (auto& [caption, value] : inputs) {
+        caption = Tr(caption);
+        value.bold = true;
+    }
     return {.fields = std::move(inputs), .across = across, .space = 1};
 }
 
@@ -51,6 +63,8 @@ Field HolderField(const QString& caption, bool mayCreate)
                  "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name"}};
 }
 
+Money UsualOption(const TDMPlan& plan) { return std::max(plan.traits.defaultOption, Money(1)); }
+
 void OfferOptions(Row settings)
 {
     const TDMPlan* plan = plans::FindPlan(settings.Int("plan"));
@@ -58,7 +72,7 @@ void OfferOptions(Row settings)
     if (plan)
         for (const plans::Option& option : plan->traits.options) choices.push_back({option.text, QVariant::fromValue(option.value)});
     settings.Suggest("option", choices);
-    settings["option"] = choices.empty() ? QVariant() : QVariant::fromValue(std::max(plan->traits.defaultOption, Money(1)));
+    settings["option"] = choices.empty() ? QVariant() : QVariant::fromValue(UsualOption(*plan));
 }
 
 Field OptionField(const QString& caption, plans::ListTraits::ExtraTable kind)
@@ -77,6 +91,11 @@ void SetOption(plans::TPolicyDetail& policy, Money option)
     if (kind != plans::ListTraits::IllnessStages) return;
     Refuse(option == 0, "Cancer Cover Option must be selected", "option");
     policy.CancerCoverOption = int(option.ToDouble());
+}
+
+void RefuseUnrated(const QStringList& planNumbers)
+{
+    Refuse(!planNumbers.isEmpty(), "The tariff has no rates for these plans: " + planNumbers.join(", "));
 }
 
 void CheckSum(const TDMPlan& plan, Row settings, const char* field)

@@ -6,6 +6,9 @@
 // What several reckoners share.
 namespace presentations {
 
+// The report in the language of the program. The registers are in English.
+std::function<print::Report(Row)> InOwnLanguage(const std::function<print::Report(Row)>& make);
+
 inline const entity::Start noAmount{QVariant::fromValue(Money())};
 
 // A list under the letterhead, in the colours of the presentations.
@@ -34,11 +37,13 @@ QString PlanText(const plans::TDMPlan& plan);
 const plans::TDMPlan& ChosenPlan(Row settings);    // Refuses when there is none.
 // The look-up of the members in use, on the column "holder".
 Field HolderField(const QString& caption, bool mayCreate = false);
+Money UsualOption(const plans::TDMPlan& plan);
 // Offers the plan's options in the column "option", and chooses its usual one.
 void OfferOptions(Row settings);
 // The option's field, for plans whose extra table is of this kind.
 Field OptionField(const QString& caption, plans::ListTraits::ExtraTable kind);
 void SetOption(plans::TPolicyDetail& policy, Money option);
+void RefuseUnrated(const QStringList& planNumbers);    // Refuses if there are any.
 // Refuses a sum in this field that lies outside the plan's limits or off its step.
 void CheckSum(const plans::TDMPlan& plan, Row settings, const char* field);
 

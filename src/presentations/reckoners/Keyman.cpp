@@ -42,7 +42,7 @@ struct Case {
     std::vector<std::pair<QString, Cell>> Maturity() const
     {
         const auto shown = [&](Money amount) { return figures.TotalReturn == 0 ? Cell() : Cell(amount); };
-        return {{"Maturity Amount", shown(figures.TotalReturn)}, {"Tax on Maturity @" + Rate(options.CorporateIncomeTaxSlab), shown(Tax())}};
+        return {{"Maturity Amount", shown(figures.TotalReturn)}, {Tr("Tax on Maturity @%1").arg(Rate(options.CorporateIncomeTaxSlab)), shown(Tax())}};
     }
 };
 
@@ -58,7 +58,7 @@ Block Details(const LineRow& line)
     using L = const LineRow*;
     return Section("Presentation Details", {Table<L>({&line}, {{"Date of Commence", &LineRow::DOC},
                                                                {"Plan", [](L l) { return l->plan->Row().PlanNo; }},
-                                                               {"Name of Plan", [](L) { return "Keyman Insurance"; }},
+                                                               {"Name of Plan", [](L) { return Tr("Keyman Insurance"); }},
                                                                {"Term", &LineRow::Term},
                                                                {"PPT", &LineRow::PremiumPayingTerm},
                                                                {"Mode", [](L l) { return GetModeName(l->Mode); }},
@@ -71,8 +71,9 @@ Block Details(const LineRow& line)
 Blocks YearTable(const Case& keyman)
 {
     using Y = YearRow;
-    const QString intro = Tr("Presentation.IDS_0") + "\nTax saved is calculated @ " + Rate(keyman.options.CorporateIncomeTaxSlab) +
-                          "% and Compounded Value is determined @ " + Rate(keyman.options.ReturnReinvestmentRate) + '%';
+    const QString intro = Tr("Presentation.IDS_0") + '\n' +
+                          Tr("Tax saved is calculated @ %1% and Compounded Value is determined @ %2%")
+                              .arg(Rate(keyman.options.CorporateIncomeTaxSlab), Rate(keyman.options.ReturnReinvestmentRate));
     const auto yield = [](const Y& year) { return year.YieldOnRiskCover ? Figure(std::max(*year.YieldOnRiskCover, Money())) : Figure(); };
     Block years = Section(
         "Annual Premium, Risk Cover & Loan Availability Table*",
@@ -112,18 +113,19 @@ Blocks LoanTable(const Case& keyman)
 {
     using L = LoanReinvestmentRow;
     const Illustration& figures = keyman.figures;
-    const QString intro = "The table below shows the profit that can be made by investing the sum received as loan in higher return investments @" +
-                          Rate(keyman.options.LoanReinvestmentRate) + "%. The Compounded value of net gain is computed @ " +
-                          Rate(keyman.options.ReturnReinvestmentRate) + "%. Interest on loan is paid " + figures.LoanRateText;
-    const Block table = Table<L>(figures.LoanReinvestment,
-                                 {{"Date", &L::Date},
-                                  Rupees<L>("Loan in Hand", &L::LoanInHand),
-                                  Rupees<L>("Interest Payable", &L::InterestPayable, Summed),
-                                  Rupees<L>("Interest Earned", &L::InterestEarned, Summed),
-                                  Rupees<L>("Tax of Diff. of Interest", &L::TaxOnInterest, Summed),
-                                  Rupees<L>("Net Gain", &L::NetGain, Summed),
-                                  Rupees<L>("Comp. Value of Net Gain in " + FormatDate(figures.ReportUpto), &L::NetGainCompoundValue, Summed),
-                                  Rupees<L>("Effective Risk Cover", [](const L& row) { return std::max(row.EffectiveRiskCover, Money()); })});
+    const QString intro = Tr("The table below shows the profit that can be made by investing the sum received as loan in higher return investments "
+                             "@%1%. The Compounded value of net gain is computed @ %2%. Interest on loan is paid %3")
+                              .arg(Rate(keyman.options.LoanReinvestmentRate), Rate(keyman.options.ReturnReinvestmentRate), figures.LoanRateText);
+    const Block table =
+        Table<L>(figures.LoanReinvestment,
+                 {{"Date", &L::Date},
+                  Rupees<L>("Loan in Hand", &L::LoanInHand),
+                  Rupees<L>("Interest Payable", &L::InterestPayable, Summed),
+                  Rupees<L>("Interest Earned", &L::InterestEarned, Summed),
+                  Rupees<L>("Tax of Diff. of Interest", &L::TaxOnInterest, Summed),
+                  Rupees<L>("Net Gain", &L::NetGain, Summed),
+                  Rupees<L>(Tr("Comp. Value of Net Gain in %1").arg(FormatDate(figures.ReportUpto)), &L::NetGainCompoundValue, Summed),
+                  Rupees<L>("Effective Risk Cover", [](const L& row) { return std::max(row.EffectiveRiskCover, Money()); })});
 
     const Money earning = figures.TotalReturn - keyman.Tax() + figures.LoanRecyclingGain;
     std::vector<Payment> own;
@@ -132,7 +134,9 @@ Blocks LoanTable(const Case& keyman)
     summary.push_back({"Add : Additional Gain by Loan Recycling", figures.LoanRecyclingGain == 0 ? Cell() : Cell(figures.LoanRecyclingGain)});
     summary.push_back({"Net Earning", Earning(earning)});
     if (const Figure yield = SolveReturnRate(own, earning); yield && *yield != 0) summary.push_back({"Yield", Percentage(yield)});
-    return {Section("Loan Re-investment Table*", {Intro(intro), table, Notes({liableToChange})}), Section("Summary", {Beside(Figures(summary), {})})};
+    Block loans = Section("Loan Re-investment Table*", {Intro(intro), table, Notes({liableToChange})});
+    loans.keep = false;
+    return {loans, Section("Summary", {Beside(Figures(summary), {})})};
 }
 
 Case Calculate(Row quotation, Row settings)
@@ -164,9 +168,9 @@ print::Report Make(Row settings)
         if (shown) body.push_back({.name = name, .blocks = make()});
     };
     add("srpIntroduction", settings.Bit("srpIntroduction"), [&] {
-        return Blocks{Section(
-            "Keyman", {{.text = "Someone whose services have significant effect on the profitability of the company", .role = print::Role::Strong},
-                       {.blocks = {Prose(settings.Value("description").toByteArray())}, .space = 2}})};
+        return Blocks{Section("Keyman", {{.text = Tr("Someone whose services have significant effect on the profitability of the company"),
+                                          .role = print::Role::Strong},
+                                         {.blocks = {Prose(settings.Value("description").toByteArray())}, .space = 2}})};
     });
     add("srpPresentationDetail", true, [&] { return Blocks{Details(keyman.figures.Lines[0])}; });
     add("srpPremiumRiskLoan", settings.Bit("srpPremiumRiskLoan"), [&] { return YearTable(keyman); });
@@ -175,11 +179,11 @@ print::Report Make(Row settings)
     for (const Annexure& annexure : KeymanAnnexures()) add(annexure.option, settings.Bit(annexure.option), [&] { return Blocks{PageOf(annexure)}; });
 
     const Ink ink{settings.Bit("TransparentTitle"), settings.Bit("TransparentData"), settings.Bit("ShowImages")};
-    print::Report report = PresentationReport("Keyman Presentation", std::move(body), SchemeOf(ThemeOf("KM"), ink));
+    print::Report report = PresentationReport(Tr("Keyman Presentation"), std::move(body), SchemeOf(ThemeOf("KM"), ink));
     const QString name =
         k.Text(k.Has("PrintName") ? "PrintName" : "Name") + (k.Has("HolderDesignation") ? " (" + k.Text("HolderDesignation") + ')' : "");
-    report.cover = Cover("KM", {.title = "Keyman Presentation", .client = name, .address = k.Text("CompanyName"), .date = k.Date("Date")});
-    report.header = {{.blocks = {reports::LetterheadBlock(Db())}, .height = 18}};
+    report.cover = Cover("KM", {.title = Tr("Keyman Presentation"), .client = name, .address = k.Text("CompanyName"), .date = k.Date("Date")});
+    report.header = {reports::LetterheadBlock(Db()), {.height = 4}};
     return report;
 }
 
@@ -237,7 +241,7 @@ Entity KeymanPresentation()
                         {"Start Breakeven From Year :", "breakEvenFromYear", Start{0}}}},
                       {"Sections", {ReportTree()}},
                       {"Description", {{"", "description", Memo, Start{QByteArray("")}}}}},
-            .report = Make};
+            .report = InOwnLanguage(Make)};
 }
 
 }

@@ -68,7 +68,7 @@ print::Block PageOf(const Annexure& annexure)
     print::Blocks blocks{{.text = annexure.subject, .role = print::Role::Strong, .space = 2},
                          {.text = QString(annexure.text).replace("__", blank(22)), .space = 4}};
     for (int number = 1; const QString& question : annexure.questions)
-        blocks.push_back({.blocks = {Beside({.text = QString::number(number++) + ".  " + question}, {.text = blank(58)})}, .space = 6});
+        blocks.push_back({.blocks = {Beside({.text = QString::number(number++) + ".  " + question}, {.text = blank(62)})}, .space = 6});
     blocks.push_back({.text = "Place : " + blank(24) + "        Date : " + blank(18), .space = 10});
     blocks.push_back({.blocks = {Beside({.text = blank(44) + '\n' + annexure.signatures[0]},
                                         {.text = blank(44) + '\n' + annexure.signatures[1], .align = Qt::AlignRight})},

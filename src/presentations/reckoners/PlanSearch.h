@@ -14,9 +14,16 @@ struct Wish {
     Money taxSlab{};
 };
 
-// The plan's line with the longest term, and then the longest premium-paying term, that meets the wish. None if the plan doesn't offer
-// the longest term wished, objects, or has no rate. `holder` is a line with the holder's lives loaded and today as commencement.
-std::optional<illustration::Line> BestLineOf(const plans::TDMPlan& plan, const Wish& wish, const illustration::Line& holder);
+struct Answer {
+    // The line with the longest term, and then the longest premium-paying term, that meets the wish. None if the plan doesn't sell the
+    // longest term wished, objects, or has no rate.
+    std::optional<illustration::Line> line{};
+    bool lacksRates = false;
+};
+// `holder` is a line with the holder's lives loaded and today as commencement.
+Answer BestLineOf(const plans::TDMPlan& plan, const Wish& wish, const illustration::Line& holder);
 illustration::Line LineOfHolder(const Wish& wish);
+// The plans on sale that are open to him, in their order, each with its category. Without a holder, all on sale.
+std::vector<std::pair<const plans::TDMPlan*, QString>> PlansFor(const illustration::Line& holder);
 
 }

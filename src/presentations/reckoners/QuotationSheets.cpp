@@ -140,7 +140,7 @@ Entity ProductReturnPresentation()
                         {"", "date", Hidden, Start{QDate()}},
                         {"Name :", "name", ReadOnly, Wide},
                         {"Age :", "age", ReadOnly, Start{0}}}}},
-            .report = MakeProductReturns};
+            .report = InOwnLanguage(MakeProductReturns)};
 }
 
 Entity ProposalAnnexure()

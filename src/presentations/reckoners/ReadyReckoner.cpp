@@ -6,6 +6,7 @@
 #include "platform/system/Today.h"
 #include "presentations/reckoners/Common.h"
 #include "presentations/reckoners/Reckoners.h"
+#include <deque>
 
 using namespace entity;
 
@@ -20,15 +21,15 @@ const std::pair<QString, QString> regularModes[] = {{"Y", "YLY"}, {"H", "HLY"}, 
 
 struct Line : RateRow {
     const TDMPlan* plan;
+    const plans::TPolicyDetail* like;    // Sex and option.
 };
 
 struct Tabulator {
-    plans::TPolicyDetail like;    // Sex and option.
     std::vector<Money> sums{};
 
     plans::TPolicyDetail PolicyOf(const Line& line, const QString& mode, Money sum) const
     {
-        plans::TPolicyDetail policy = like;
+        plans::TPolicyDetail policy = *line.like;
         policy.PlanInternalNo = line.plan->traits.planNo;
         policy.DOC = policy.AsOnDate = Today();
         policy.HolderBirthDate = DateAddYears(-line.age, policy.DOC);
@@ -67,40 +68,40 @@ std::vector<Line> LinesOf(const TDMPlan& plan, const plans::TPolicyDetail& like,
     std::vector<Line> lines;
     if (plan.traits.planNo != ownPremiumPlan)
         for (const RateRow& row : RatesOf(plan, like))
-            if ((row.ppt == 1) == single) lines.push_back({row, &plan});
+            if ((row.ppt == 1) == single) lines.push_back({row, &plan, &like});
     return lines;
 }
 
 const print::Group<Line> byAge{
-    .key = &Line::age, .caption = "Age", .name = [](const Line& line) { return "Age : " + QString::number(line.age); }, .room = 15};
+    .key = &Line::age, .caption = "Age", .name = [](const Line& line) { return Tr("Age") + " : " + QString::number(line.age); }, .room = 15};
 const Column<Line> terms{"T/PPT", [](const Line& line) { return QString("%1/%2").arg(line.term).arg(line.ppt); }};
 const Column<Line> tabularRate{"TP", &Line::rate, "0.00"};
 
-Blocks RegularSection(const TDMPlan& plan, const Tabulator& tabulator)
+Blocks RegularSection(const TDMPlan& plan, const plans::TPolicyDetail& like, const Tabulator& tabulator)
 {
     std::vector<Column<Line>> columns{terms, tabularRate};
     for (const auto& [mode, heading] : regularModes)
         if (Offers(plan, mode)) tabulator.AddColumns(columns, mode, heading + '|');
-    const std::vector<Line> lines = LinesOf(plan, tabulator.like, false);
+    const std::vector<Line> lines = LinesOf(plan, like, false);
     if (columns.size() == 2 || lines.empty()) return {};
     return {Table(lines, columns, {byAge}), Notes({"* Premium Includes Service Tax if Applicable."})};
 }
 
-Blocks SingleSection(const TDMPlan& plan, const Tabulator& tabulator, bool newPage)
+Blocks SingleSection(const TDMPlan& plan, const plans::TPolicyDetail& like, const Tabulator& tabulator, bool newPage)
 {
-    const std::vector<Line> lines = LinesOf(plan, tabulator.like, true);
+    const std::vector<Line> lines = LinesOf(plan, like, true);
     if (!Offers(plan, "P") || lines.empty()) return {};
     std::vector<Column<Line>> columns{{"Age", &Line::age, {}, print::Add::No, true}, {"Term", &Line::term}, tabularRate.As("T.P")};
     tabulator.AddColumns(columns, "P", {});
-    return {{.text = "Plan No " + PlanText(plan) + " (Single Premium)",
+    return {{.text = Tr("Plan No") + ' ' + PlanText(plan) + " (" + Tr("Single Premium") + ')',
              .role = print::Role::Group,
              .start = newPage ? print::Begin::NewPage : print::Begin::Flow},
             InColumns(lines, columns, 3)};
 }
 
-Blocks TwoSumsSection(const TDMPlan& plan, const Tabulator& tabulator)
+Blocks TwoSumsSection(const TDMPlan& plan, const plans::TPolicyDetail& like, const Tabulator& tabulator)
 {
-    std::vector<Line> lines = LinesOf(plan, tabulator.like, false);
+    std::vector<Line> lines = LinesOf(plan, like, false);
     std::erase_if(lines, [](const Line& line) { return !line.sums.Has(5'00'000); });
     const auto rateOf = [&](const Line& line, const QString& mode, Money sum) {
         return plan.GetBasicPremiumRate(tabulator.PolicyOf(line, mode, sum), line.age);
@@ -115,53 +116,86 @@ Blocks TwoSumsSection(const TDMPlan& plan, const Tabulator& tabulator)
     return lines.empty() ? Blocks() : Blocks{Table(lines, columns, {byAge}), Notes({"* Premium Includes Service Tax if Applicable."})};
 }
 
-print::Report ByPlan(Row settings, Tabulator tabulator)
+print::Report ByPlan(Row settings, const Tabulator& tabulator)
 {
     const TDMPlan& plan = ChosenPlan(settings);
-    QString title = "Ready Reckoner for Plan No " + PlanText(plan);
-    tabulator.like.PlanInternalNo = plan.traits.planNo;
+    plans::TPolicyDetail like{.PlanInternalNo = plan.traits.planNo, .AnnuityMode = "Y"};
     if (plan.traits.extraTable == ListTraits::IllnessStages) {
         Refuse(!settings.Has("sex"), "Invalid Gender", "sex");
-        tabulator.like.HolderSex = settings.Text("sex");
-        for (const plans::Option& option : plan.traits.options)
-            if (option.value == settings.Amount("option")) title += " - " + option.text + " - " + codes::Text(codes::sexes, settings.Value("sex"));
+        like.HolderSex = settings.Text("sex");
     }
-    SetOption(tabulator.like, settings.Amount("option"));
-    Blocks body = plan.traits.planNo == twoSumsPlan ? TwoSumsSection(plan, tabulator) : RegularSection(plan, tabulator);
-    if (plan.traits.planNo != twoSumsPlan) std::ranges::move(SingleSection(plan, tabulator, !body.empty()), std::back_inserter(body));
-    return Reckoner(title, QPageLayout::Portrait, std::move(body), settings.Bit("dotMatrix"));
+    SetOption(like, settings.Amount("option"));
+    if (plan.traits.planNo != ownPremiumPlan && RatesOf(plan, like).empty()) RefuseUnrated({plan.Row().PlanNo});
+    Blocks body = plan.traits.planNo == twoSumsPlan ? TwoSumsSection(plan, like, tabulator) : RegularSection(plan, like, tabulator);
+    if (plan.traits.planNo != twoSumsPlan) std::ranges::move(SingleSection(plan, like, tabulator, !body.empty()), std::back_inserter(body));
+    QStringList choices;
+    for (const plans::Option& option : plan.traits.options)
+        if (option.value == settings.Amount("option")) choices << Tr(option.text);
+    if (settings.Has("sex") && !choices.isEmpty()) choices << Tr(codes::Text(codes::sexes, settings.Value("sex")));
+    if (!choices.isEmpty() && !body.empty())
+        body.insert(body.begin(), {.text = choices.join(" - "), .role = print::Role::Strong, .align = Qt::AlignHCenter});
+    return Reckoner(Tr("Ready Reckoner for Plan No %1").arg(PlanText(plan)), QPageLayout::Portrait, std::move(body), settings.Bit("dotMatrix"));
+}
+
+// The policies that the plan's rates are read for: one, or a man's and a woman's where these pay differently. Options are the usual ones.
+std::vector<plans::TPolicyDetail> UsualPolicies(const TDMPlan& plan)
+{
+    plans::TPolicyDetail policy{.PlanInternalNo = plan.traits.planNo, .AnnuityMode = "Y"};
+    SetOption(policy, UsualOption(plan));
+    if (plan.traits.extraTable != ListTraits::IllnessStages) return {policy};
+    plans::TPolicyDetail woman = policy;
+    policy.HolderSex = "M";
+    woman.HolderSex = "F";
+    return {policy, woman};
 }
 
 print::Report ByAgeAndTerm(Row settings, const Tabulator& tabulator)
 {
     std::vector<Line> lines;
-    QSqlQuery current =
-        Db().Run("select PlanInternalNo from InsurancePlan where ExpiryDate is null and CompanyShortName = 'LIC' and PlanType <> 'A' order by 1");
-    while (current.next())
-        if (const TDMPlan* plan = plans::FindPlan(current.value(0).toInt()); plan && plan->traits.options.empty())
-            std::ranges::copy_if(LinesOf(*plan, {}, false), std::back_inserter(lines),
-                                 [&](const Line& line) { return settings.Value("age").isNull() || line.age == settings.Int("age"); });
+    std::deque<plans::TPolicyDetail> policies;
+    QStringList notes{"* Premium Includes Service Tax if Applicable."}, unrated;
+    QSqlQuery current = Db().Run("select PlanInternalNo, UseInPresentation from InsurancePlan where ExpiryDate is null and CompanyShortName = 'LIC' "
+                                 "and PlanType <> 'A' order by 1");
+    while (current.next()) {
+        const TDMPlan* plan = plans::FindPlan(current.value(0).toInt());
+        if (!plan) continue;
+        std::vector<Line> own;
+        for (const plans::TPolicyDetail& like : UsualPolicies(*plan))
+            std::ranges::copy(LinesOf(*plan, policies.emplace_back(like), false), std::back_inserter(own));
+        const bool isTabulated = !plan->traits.unitLinked && !plan->traits.switches.FMultiMember;
+        if (current.value(1).toBool() && isTabulated && (plan->traits.options.empty() ? !lines::HasRates(*plan) : own.empty()))
+            unrated << plan->Row().PlanNo;
+        std::erase_if(own, [&](const Line& line) { return !settings.Value("age").isNull() && line.age != settings.Int("age"); });
+        for (const plans::Option& option : plan->traits.options)
+            if (option.value == UsualOption(*plan) && !own.empty()) notes << Tr("Plan") + ' ' + plan->Row().PlanNo + " : " + Tr(option.text);
+        std::ranges::copy(own, std::back_inserter(lines));
+    }
+    if (lines.empty()) RefuseUnrated(unrated);
+    if (!unrated.isEmpty()) notes << "The tariff has no rates for these plans: " + unrated.join(", ");
     std::ranges::stable_sort(lines, {}, [](const Line& line) { return std::pair(line.age, line.term); });
 
     Progress progress("Ready Reckoner", qint64(lines.size()));
     const auto planAndPpt = [&](const Line& line) {
         progress.Step();
-        return QString("%1/%2").arg(line.plan->Row().PlanNo).arg(line.ppt);
+        const QString sex = line.plan->traits.extraTable == ListTraits::IllnessStages ? line.like->HolderSex : QString();
+        return QString("%1/%2").arg(line.plan->Row().PlanNo).arg(line.ppt) + (sex.isEmpty() ? sex : ' ' + sex);
     };
     std::vector<Column<Line>> columns{{"Pl/PPT", planAndPpt}, tabularRate};
     for (const auto& [mode, heading] : regularModes) tabulator.AddColumns(columns, mode, heading + '|');
-    const print::Group<Line> byTerm{.key = [](const Line& line) { return 1'000 * line.age + line.term; },
-                                    .caption = "Age",
-                                    .name = [](const Line& line) { return QString("Age : %1     Term : %2").arg(line.age).arg(line.term); },
-                                    .room = 15};
-    return Reckoner("Ready Reckoner", QPageLayout::Portrait, {Table(lines, columns, {byTerm})}, settings.Bit("dotMatrix"));
+    const print::Group<Line> byTerm{
+        .key = [](const Line& line) { return 1'000 * line.age + line.term; },
+        .caption = "Age",
+        .name = [](const Line& line) { return QString("%1 : %2     %3 : %4").arg(Tr("Age")).arg(line.age).arg(Tr("Term")).arg(line.term); },
+        .room = 15};
+    return Reckoner("Ready Reckoner", QPageLayout::Portrait, lines.empty() ? Blocks() : Blocks{Table(lines, columns, {byTerm}), Notes(notes)},
+                    settings.Bit("dotMatrix"));
 }
 
 bool IsByPlan(Row settings) { return settings.Text("kind") == "P"; }
 
 print::Report Make(Row settings)
 {
-    Tabulator tabulator{{.AnnuityMode = "Y"}};
+    Tabulator tabulator;
     for (const char* field : sumFields) {
         if (IsByPlan(settings)) CheckSum(ChosenPlan(settings), settings, field);
         if (settings.Amount(field) > 0) tabulator.sums.push_back(settings.Amount(field));
@@ -201,7 +235,7 @@ Entity ReadyReckoner()
                         coverOption,
                         {"Ready Reckoner for Sum Assured :", "", sums},
                         {"Dot Matrix Printing", "dotMatrix", Start{false}}}}},
-            .report = Make};
+            .report = InOwnLanguage(Make)};
 }
 
 }

@@ -119,6 +119,7 @@ print::Report MakeInvestments(Row settings)
         for (const int term : plan.GetTermList(age, Today()))
             for (const int ppt : plan.GetPPTList(age, term, Today()))
                 if (const auto row = InvestmentOf(plan, settings, age, term, ppt)) rows.push_back(*row);
+    if (rows.empty()) RefuseUnrated({plan.Row().PlanNo});
     const print::Block table = Table<I>(rows, {{"Age", &I::age},
                                                {"Term", &I::term},
                                                {"PPT", &I::ppt},
@@ -129,8 +130,8 @@ print::Report MakeInvestments(Row settings)
                                                Rupees<I>("Total", &I::total),
                                                {"IRR|W/O Loyalty", [](const I& row) { return row.Yield(row.Maturity()); }, "0.00"},
                                                {"IRR|With Loyalty", [](const I& row) { return row.Yield(row.total); }, "0.00"}});
-    return Reckoner(QString("Ready Reckoner For Plan %1 (Plan No. %2)").arg(plan.Row().PlanName, plan.Row().PlanNo), QPageLayout::Portrait,
-                    rows.empty() ? print::Blocks() : print::Blocks{table, Notes({"* Premium Includes Service Tax if applicable"})});
+    return Reckoner(Tr("Ready Reckoner For Plan %1 (Plan No. %2)").arg(plan.Row().PlanName, plan.Row().PlanNo), QPageLayout::Portrait,
+                    {table, Notes({"* Premium Includes Service Tax if applicable"})});
 }
 
 void OfferBases(Row settings)
@@ -152,7 +153,7 @@ Entity VarishtaPensionReckoner()
                        {{"Starting Premium :", "from", Start{64'000}},
                         {"Ending Premium :", "to", Start{6'66'000}},
                         {"Increment :", "step", Start{1'000}}}}},
-            .report = MakePensions};
+            .report = InOwnLanguage(MakePensions)};
 }
 
 Entity JeevanVriddhiReckoner()
@@ -166,7 +167,7 @@ Entity JeevanVriddhiReckoner()
                         {"Maturity SA :", "maturitySum", noAmount, If{IsByMaturitySum, true}},
                         {"Loyalty Addition :", "loyalty", noAmount},
                         {"Loyalty Based On :", "basis"}}}},
-            .report = MakeInvestments};
+            .report = InOwnLanguage(MakeInvestments)};
 }
 
 }

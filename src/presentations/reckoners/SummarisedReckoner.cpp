@@ -103,10 +103,9 @@ print::Report Make(Row settings)
     SetOption(policy, settings.Amount("option"));
     const int age = settings.Int("age");
     std::vector<RateRow> rates = RatesOf(plan, policy);
-    if (!rates.empty()) {
-        Refuse(age < rates.front().age, "Minumum age allowed for this plan is " + QString::number(rates.front().age), "plan");
-        Refuse(age > rates.back().age, "Maximum age allowed for this plan is " + QString::number(rates.back().age), "plan");
-    }
+    if (rates.empty()) RefuseUnrated({plan.Row().PlanNo});
+    Refuse(age < rates.front().age, "Minumum age allowed for this plan is " + QString::number(rates.front().age), "plan");
+    Refuse(age > rates.back().age, "Maximum age allowed for this plan is " + QString::number(rates.back().age), "plan");
     CheckAccidentCover(plan, policy, settings.Amount("accident"));
     policy.AccidentAmount = age > 17 ? std::max(settings.Amount("accident"), Money()) : Money();
 
@@ -147,7 +146,7 @@ Entity SummarisedReadyReckoner()
                         OptionField("Cancer Cover Option :", plans::ListTraits::IllnessStages),
                         {"Show Yeild", "yield", Start{false}},
                         {"Dot Matrix Printing", "dotMatrix", Start{false}}}}},
-            .report = Make};
+            .report = InOwnLanguage(Make)};
 }
 
 }

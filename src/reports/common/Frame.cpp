@@ -2,6 +2,7 @@
 #include "platform/data/Database.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 
 namespace reports {
 namespace {
@@ -21,14 +22,15 @@ std::function<QString(int)> Captions(Database& db)
 
 Report WithFoot(Report report)
 {
-    report.footer = {{.space = 1, .rule = true},
-                     {.blocks = {{.text = "{caption}", .role = Role::Caption, .align = Qt::AlignHCenter, .place = {0, 0.1, 0, 0}},
-                                 {.text = "Page {page} of {pages}", .role = Role::Footer, .align = Qt::AlignRight, .place = {0, 0.1, 0, 0}}}}};
+    report.footer = {
+        {.space = 1, .rule = true},
+        {.blocks = {{.text = "{caption}", .role = Role::Caption, .align = Qt::AlignHCenter, .place = {0, 0.1, 0, 0}},
+                    {.text = Tr("Page %1 of %2").arg("{page}", "{pages}"), .role = Role::Footer, .align = Qt::AlignRight, .place = {0, 0.1, 0, 0}}}}};
     report.caption = Captions(Db());
     return report;
 }
 
-QString DateText() { return "Date : " + FormatDate(Today()); }
+QString DateText() { return Tr("Date") + " : " + FormatDate(Today()); }
 }
 
 Report ListReport(const QString& title, QPageLayout::Orientation orientation, Blocks body, const QString& note)

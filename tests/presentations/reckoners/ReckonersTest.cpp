@@ -2,6 +2,7 @@
 #include "core/Amounts.h"
 #include "lines/Riders.h"
 #include "platform/data/Show.h"
+#include "platform/system/Settings.h"
 #include "presentations/OfferBook.h"
 #include "quotations/Keyman.h"
 #include <cmath>
@@ -60,6 +61,16 @@ TEST_P(Reckoners, ReadyReckonerHasThePremiumsOfQuotations)
     EXPECT_EQ(PrintedColumn(byAge, "YLY|10,00,000").value(row), Shown(Endowment().Premium));
     EXPECT_EQ(PrintedColumn(byAge, "QLY|10,00,000").value(row), Shown(Priced(814, 20, 20, 10'00'000, client, 0, "Q").Premium));
     EXPECT_TRUE(PrintedColumn(byAge, "YLY|20,000").value(row).startsWith('x'));
+    const QStringList plans = PrintedColumn(byAge, "Pl/PPT"), rates = PrintedColumn(byAge, "TP");
+    EXPECT_LT(Read(rates.value(plans.indexOf("905/20 M"))), Read(rates.value(plans.indexOf("905/20 F"))));
+    lines::PlanLine children = MoneyBack();
+    children.HolderInternalNo = child;
+    plans::LoadLives(children);
+    lines::ChoosePlan(children, 834);
+    children.SurvivalBenefitOption = 4;
+    lines::SetSum(children, 10'00'000);
+    const print::Blocks young = open.Set({{"age", 5}}).Make().body;
+    EXPECT_EQ(PrintedColumn(young, "YLY|10,00,000").value(PrintedColumn(young, "Pl/PPT").indexOf("834/15")), Shown(lines::Priced(children).Premium));
 
     open.Set({{"kind", "P"}, {"plan", 820}, {"sum1", 5'00'000}, {"sum2", 2'00'000}, {"sum3", 1'00'000}});
     EXPECT_THAT(PrintedColumn(Made(open, "by-plan"), "YLY|5,00,000"), testing::Contains(Shown(MoneyBack().Premium)));
@@ -115,6 +126,45 @@ TEST_P(Reckoners, BestSuitablePlanStaysWithinTheBudget)
     open.Set({{"sum", 10'00'000}, {"plans", "814"}, {"best", -1}});
     EXPECT_THAT(PrintedColumn(open.Make().body, "Premium"), ElementsAre(Shown(Endowment().Premium)));
     EXPECT_TRUE(print::IsEmpty(open.Set({{"term", 40}}).Make()));
+}
+
+TEST_P(Reckoners, BestSuitablePlanOffersWhatIsOpenToTheHolder)
+{
+    OpenReport open(BestSuitablePlan(), {{"holder", client}, {"mode", "Y"}, {"term", 15}, {"premium", 50'500}, {"best", 0}});
+    const auto offered = [&] { return Ticked(open.Settings(), "offered"); };
+    EXPECT_TRUE(offered().contains(905) && !offered().contains(832)) << "children's plans are not for adults";
+    const print::Blocks body = open.Make().body;
+    const QStringList plans = PrintedColumn(body, "P/T/PPT"), premiums = PrintedColumn(body, "Premium"), sums = PrintedColumn(body, "Sum Assured");
+    EXPECT_EQ(premiums.value(plans.indexOf("835/15/15")), "50,000");
+    EXPECT_EQ(sums.value(plans.indexOf("835/15/15")), "5,00,000");
+    EXPECT_EQ(sums.value(plans.indexOf("905/15/15")), "50,00,000") << "the most that is sold";
+
+    open.Set({{"plans", "814"}, {"holder", child}});
+    EXPECT_EQ(open.Settings().Text("plans"), everything);
+    EXPECT_TRUE(offered().contains(832) && !offered().contains(905));
+}
+
+TEST_P(Reckoners, SayThatThereAreNoRates)
+{
+    db->Run("delete from BasicPremium");
+    plans::ForgetTariff();
+    const Values person{{"plan", 814}, {"holder", client}, {"sum", 2'00'000}};
+    const Values wish{{"holder", client}, {"mode", "Y"}, {"term", 20}, {"premium", 50'000}, {"plans", "814,815"}};
+    EXPECT_EQ(Refusal([&] {
+                  OpenReport(ReadyReckoner(), {{"plan", 814}, {"sum1", 2'00'000}}).Make();
+              }),
+              "The tariff has no rates for these plans: 814");
+    EXPECT_EQ(Refusal([&] { OpenReport(SummarisedReadyReckoner(), person).Make(); }), "The tariff has no rates for these plans: 814");
+    EXPECT_EQ(Refusal([&] { OpenReport(BestSuitablePlan(), wish).Make(); }), "The tariff has no rates for these plans: 814, 815");
+}
+
+TEST_P(Reckoners, SpeakTheLanguageOfTheProgram)
+{
+    WriteRegValue("ScreenLanguage", "HIN");
+    const print::Report report = OpenReport(ReadyReckoner(), {{"plan", 814}, {"sum1", 2'00'000}}).Make();
+    WriteRegValue("ScreenLanguage", "ENG");
+    EXPECT_TRUE(report.name.contains("रेडी रेकनर"));
+    EXPECT_FALSE(PrintedColumn(report.body, "अवधि/भुगतान").isEmpty());
 }
 
 TEST_P(Reckoners, SheetsOfAQuotation)

@@ -103,11 +103,11 @@ TreeEditor::TreeEditor(const Field& field, const Place& place, QWidget* parent)
     FitHeight();
 }
 
-// A parameter of the first level's query stands for what is ticked in the field of its name.
-Values TreeEditor::FirstLevelValues() const
+// The parameter ":name" in brackets stands for what is ticked in the field of that name.
+Values TreeEditor::OtherTicks(int level) const
 {
     static const QRegularExpression parameter("\\(:(\\w+)\\)");
-    const QString other = parameter.match(field.tree->levels[0]).captured(1);
+    const QString other = parameter.match(field.tree->levels[size_t(level)]).captured(1);
     return other.isEmpty() ? Values() : Values{{other, ::Ticked(row, other)}};
 }
 
@@ -118,7 +118,8 @@ void TreeEditor::Load(QTreeWidgetItem* above)
     for (QTreeWidgetItem* item = above; item; item = item->parent()) ++level;
     if (level >= Levels() || (above && above->data(0, Qt::UserRole + 1).toBool())) return;
     if (above) above->setData(0, Qt::UserRole + 1, true);
-    const Values values = above ? Values{{"parent", above->data(0, Qt::UserRole)}} : FirstLevelValues();
+    Values values = OtherTicks(level);
+    if (above) values.push_back({"parent", above->data(0, Qt::UserRole)});
     QSqlQuery records = place.module.Base().Run(field.tree->levels[size_t(level)], values);
     QList<QTreeWidgetItem*> items;
     while (records.next()) {
@@ -193,14 +194,14 @@ void TreeEditor::FitHeight()
 
 void TreeEditor::ShowValue()
 {
-    if (loaded && loadedFor != FirstLevelValues()) {
+    if (loaded && loadedFor != OtherTicks(0)) {
         loaded = false;
         tree->clear();
         if (Value().toString() != everything) QTimer::singleShot(0, this, [this] { Try([this] { Enter(); }); });    // Its ticks are gone.
     }
     if (!loaded) {
         loaded = true;
-        loadedFor = FirstLevelValues();
+        loadedFor = OtherTicks(0);
         if (Levels() > 1) Load(nullptr);
         all->setChecked(Levels() > 1 && Value().toString() == everything);
         if (Levels() == 1 && !row.Has(ColumnName())) Enter();

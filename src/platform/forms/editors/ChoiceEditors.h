@@ -32,7 +32,7 @@ protected:
 private:
     int Levels() const { return int(field.tree->levels.size()); }
     void FitHeight();
-    Values FirstLevelValues() const;
+    Values OtherTicks(int level) const;
     void Load(QTreeWidgetItem* above);
     void Tick(QTreeWidgetItem* item, Qt::CheckState state);
     void Ticked(QTreeWidgetItem* item);

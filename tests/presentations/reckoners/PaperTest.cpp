@@ -1,0 +1,79 @@
+#include "reports/Paper.h"
+#include "presentations/family/Presentation.h"
+#include "presentations/reckoners/Reckoners.h"
+
+using namespace presentations;
+
+// Every order and layout of the smaller presentations and the family's has rows, stays within the margins and can be read.
+class PresentationPaper : public PaperTest {
+protected:
+    int First(const QString& sql) { return db.Int(sql + " limit 1"); }
+    const int holder = First("select HolderInternalNo from PolicyProposal where PlanInternalNo = 814 order by PolicyPropInternalNo");
+};
+INSTANTIATE_TEST_SUITE_P(, PresentationPaper, testing::Values(Engine::BuiltIn));
+
+TEST_P(PresentationPaper, Keyman)
+{
+    const int key = db.Int("select max(TransactionInternalNo) from InsuranceTransaction") + 1;
+    Put(db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Date", day}});
+    Put(db, "KeymanQuotation",
+        {{"KeymanQuotationInternalNo", key},
+         {"HolderInternalNo", holder},
+         {"HolderDesignation", "Managing Director"},
+         {"CompanyName", "Godavari Precision Castings Pvt. Ltd."},
+         {"CorporateIncomeTaxSlab", 25},
+         {"CommencementDate", day},
+         {"PlanInternalNo", 814},
+         {"Term", 25},
+         {"PremiumPayiTerm", 25},
+         {"SumAssured", 50'00'000},
+         {"Mode", "Y"},
+         {"Premium", 2'05'000}});
+    const Values quotation{{"record", key}, {"reinvestmentRate", 7}};
+    Values all = quotation;
+    for (const char* option : {"DraftResolution", "CopyofParticular", "KeymanQuestionare", "AnnexureD", "SpecialAnnexure", "ShowImages"})
+        all.push_back({option, true});
+    all.push_back({"loanRate", 12});
+    Check("keyman", Make(KeymanPresentation(), quotation));
+    Check("keyman-all", Make(KeymanPresentation(), all));
+    Check("keyman-plain",
+          Make(KeymanPresentation(), {quotation[0], {"TransparentTitle", false}, {"TransparentData", false}, {"BreakupGraph", false}}));
+}
+
+TEST_P(PresentationPaper, BestSuitablePlan)
+{
+    const Values wish{{"holder", holder}, {"mode", "Y"}, {"term", 20}, {"slab", 30.6}, {"reinvestmentRate", 7}, {"loanRate", 12}};
+    CheckEach("best-premium", BestSuitablePlan(), Choices{{"premium", {60'000}}, {"best", {5, 0, -1}}}, wish);
+    CheckEach("best-sum", BestSuitablePlan(), Choices{{"sum", {10'00'000}}, {"best", {10, -1}}}, wish);
+}
+
+TEST_P(PresentationPaper, Reckoners)
+{
+    const Values sums{{"sum1", 10'00'000}, {"sum2", 5'00'000}, {"sum3", 3'00'000}};
+    CheckEach("reckoner-plan", ReadyReckoner(), Choices{{"plan", {814, 817, 820, 834}}}, sums);
+    CheckEach("reckoner-cancer", ReadyReckoner(), Choices{{"plan", {905}}, {"sex", {"F"}}}, {{"sum1", 10'00'000}, {"sum2", 20'00'000}});
+    CheckEach("reckoner-age", ReadyReckoner(), Choices{{"kind", {"A"}}, {"age", {8, 35}}, {"dotMatrix", {false, true}}}, sums);
+    CheckEach("summarised", SummarisedReadyReckoner(), Choices{{"plan", {814, 817, 820, 845}}, {"holder", {holder}}, {"sum", {10'00'000}}},
+              {{"yield", true}});
+    Check("pension", Make(VarishtaPensionReckoner()));
+    Check("vriddhi-808", Make(JeevanVriddhiReckoner(), {{"plan", 808}, {"premium", 50'000}}));
+    Check("vriddhi-813", Make(JeevanVriddhiReckoner(), {{"plan", 813}, {"maturitySum", 1'00'000}, {"loyalty", 100}, {"basis", "M"}}));
+    const int quotation = First("select QuotationInternalNo from QuotationDetail group by 1 order by count(*) desc, 1");
+    Check("returns", Make(ProductReturnPresentation(), {{"record", quotation}}));
+    Check("annexure", Make(ProposalAnnexure(), {{"record", quotation}}));
+}
+
+TEST_P(PresentationPaper, Family)
+{
+    const int family = First("select h.FamilyInternalNo from PolicyProposal as p join Member as h on h.MemberInternalNo = p.HolderInternalNo "
+                             "group by 1 order by count(*) desc, 1");
+    const Values all{{"srpPremiumDetail", true}, {"srpRiskCover", true}, {"srpCashFlowAdvance", true}, {"srpCashFlowSimple", false}};
+    const auto with = [](Values more, const Values& rest) {
+        more.insert(more.end(), rest.begin(), rest.end());
+        return more;
+    };
+    Check("family", Make(family::PolicyPresentation(), {{"record", family}}));
+    Check("family-all", Make(family::PolicyPresentation(), with({{"record", family}, {"PLANNAME", false}, {"PrintTaxBenefitTo", true}}, all)));
+    Check("family-economy", Make(family::PolicyPresentation(), {{"record", family}, {"TransparentTitle", true}, {"LetterHeadEveryPage", true}}));
+    Check("holder", Make(family::PolicyPresentation(), with({{"by", "H"}, {"holder", holder}}, all)));
+}
