@@ -204,6 +204,32 @@ Blocks Cover(const QString& style, const CoverTexts& texts)
                         Headed(Tr("Highlights"), texts.highlights, accent, design.highlights), Agent(design, texts)}}};
 }
 
+Blocks FamilyCover(const CoverTexts& texts)
+{
+    constexpr QSizeF landscape(297, 210);
+    const QColor earth(0x4A, 0x36, 0x26), clay(0xA8, 0x5F, 0x32);
+    Block painting = Painting(landscape, [=](QPainter& p) {
+        Sky(p, {0, 40, 297, 112}, {0xF3, 0xB7, 0x72}, {0xFE, 0xF4, 0xDF});
+        Sun(p, {206, 112}, 24, {0xFF, 0xE2, 0x9A});
+        Birds(p, {132, 84}, earth);
+        Hills(p, {0, 112, 297, 54}, {0xDD, 0xC2, 0x9C}, {0x7A, 0x5B, 0x3C});
+        Tree(p, {262, 153}, 84, earth, {clay, {0xD9, 0x7B, 0x2B}, marigold, {0x7D, 0x8B, 0x45}});
+        Family(p, {206, 153}, 42, earth);
+        p.fillRect(QRectF(0, 165.8, 297, 1.8), marigold);
+    });
+    painting.place = {QPointF(), landscape};
+    Block title = Words(texts.title, 30, true, earth), client = Words(texts.client, 20, true, clay);
+    title.place = {16, 54, 150, 0};
+    client.place = {16, 172, 200, 0};
+    return {{.name = "Cover",
+             .blocks = {painting,
+                        title,
+                        client,
+                        {.blocks = {Words(texts.address, 10, false, ink)}, .place = {16, 183, 200, 0}},
+                        {.blocks = {Words(Tr("Date :") + ' ' + FormatDate(texts.date), 10, false, ink, Qt::AlignRight)}, .place = {220, 175, 61, 0}},
+                        {.blocks = {reports::LetterheadBlock(Db(), QPageLayout::Landscape)}, .place = {12.7, 12.7, 271.6, 0}}}}};
+}
+
 QByteArray CoverPreview(const QString& style)
 {
     QImage picture((paper * 0.9).toSize(), QImage::Format_RGB32);

@@ -31,7 +31,7 @@ print::Block TotalPremiumGraph(const Illustration& figures)
     for (auto year = figures.Years.begin(); year != end; ++year)
         chart.Add(QString::number(year->Date.year()), {year->NormalRiskCover, year->AccidentRiskCover, year->TotalNetPremium});
     chart.series[1].hidden = figures.MaxAccidentRiskCover == figures.MaxNormalRiskCover;
-    print::Block graph = print::ChartBlock(chart, 72);
+    print::Block graph = print::ChartBlock(chart, 64);
     graph.space = 3;
     return {.name = "srpTotalPremiumGraph",
             .blocks = {Intro(Tr("The Following Graph shows the Total Premium paid, likely Amount receivable on Normal Claim & Accident Claim "

@@ -6,6 +6,7 @@
 #include "platform/print/Look.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
+#include "presentations/common/Covers.h"
 #include "presentations/family/CashFlow.h"
 #include "reports/common/Address.h"
 #include "reports/common/Worth.h"
@@ -221,19 +222,19 @@ private:
     {
         using Y = CashFlowYear;
         const std::vector<Column<Y>> simple{{"Year", &Y::Name},
-                                            Amount<Y>("Cash In", &Y::cashIn, "#,0.0"),
-                                            Amount<Y>("Cash Out", &Y::cashOut, "#,0.0"),
+                                            Amount<Y>("Cash In", &Y::cashIn, tenths),
+                                            Amount<Y>("Cash Out", &Y::cashOut, tenths),
                                             Amount<Y>(
-                                                "Net Amount", [](const Y&y) { return y.cashIn - y.cashOut; }, "#,0.0")},
+                                                "Net Amount", [](const Y&y) { return y.cashIn - y.cashOut; }, tenths)},
             full{{"Year", &Y::Name},
-                 {"Op Bal", &Y::opening, rupees},
-                 Amount<Y>("Returns", &Y::cashIn),
-                 Amount<Y>("Interest", &Y::interest),
-                 {"Total Balance", &Y::total, rupees},
-                 Amount<Y>("Payment Liability", &Y::cashOut),
-                 Amount<Y>("Used From Balance", &Y::fromBalance),
-                 Amount<Y>("Own Fund", &Y::fromOwnFund),
-                 {"Closing Balance", &Y::closing, rupees}};
+                 {"Op Bal", &Y::opening, rupeesOrBlank},
+                 Amount<Y>("Returns", &Y::cashIn, rupeesOrBlank),
+                 Amount<Y>("Interest", &Y::interest, rupeesOrBlank),
+                 {"Total Balance", &Y::total, rupeesOrBlank},
+                 Amount<Y>("Payment Liability", &Y::cashOut, rupeesOrBlank),
+                 Amount<Y>("Used From Balance", &Y::fromBalance, rupeesOrBlank),
+                 Amount<Y>("Own Fund", &Y::fromOwnFund, rupeesOrBlank),
+                 {"Closing Balance", &Y::closing, rupeesOrBlank}};
         return {MakeTable<Y>(BuildCashFlow(premiums.dues, returns.rows, settings.Amount("rate"), settings.Bit("DetailedCashFlow")),
                              byFamily && settings.Bit("srpCashFlowAdvance") ? full : simple, {}, "Total")};
     }
@@ -314,10 +315,15 @@ private:
 // Economy mode leaves the grounds out; the tables then have lines in their place.
 print::Scheme SchemeOf(bool economy)
 {
-    print::Scheme scheme;
+    const QColor accent(0x6B, 0x45, 0x2B), ground(0xCF, 0xC6, 0xBC);
     const print::Look usual;
-    for (const Role role : {Role::Heading, Role::Total})
-        scheme.roles[role] = {usual.roles.at(role).font, Qt::black, economy ? QColor() : QColor(0xCF, 0xC6, 0xBC)};
+    if (economy)
+        return {.roles = {{Role::Heading, {usual.roles.at(Role::Heading).font}}, {Role::Total, {usual.roles.at(Role::Total).font}}},
+                .rowRule = {0xDD, 0xDD, 0xDD}};
+    print::Scheme scheme{.rule = accent, .rowRule = {0xEC, 0xE7, 0xE1}};
+    for (const Role role : {Role::Heading, Role::Total}) scheme.roles[role] = {usual.roles.at(role).font, Qt::black, ground};
+    for (const Role role : {Role::Title, Role::Group, Role::Strong, Role::LetterheadName, Role::Caption})
+        scheme.roles[role] = {usual.roles.at(role).font, accent};
     return scheme;
 }
 
@@ -334,11 +340,18 @@ Report Present(const Selection& selection, const std::vector<FundValue>& funds, 
     Refuse(found.empty(), "Name must be selected");
 
     Blocks body = Presenter(selection, funds, settings).Sections();
-    if (byFamily && !body.empty()) body.insert(body.begin(), Addressed(found[0].Text("PrintName"), FormatAddressLines(found[0], "Family")));
+    // Economy mode has no cover, so the first page bears the address.
+    if (byFamily && settings.Bit("TransparentTitle") && !body.empty())
+        body.insert(body.begin(), Addressed(found[0].Text("PrintName"), FormatAddressLines(found[0], "Family")));
     Report report = byFamily ? ListReport("Family Policy Presentation", Landscape, body)
                              : ListReport("Policy Details Of " + found[0].Text("Name"), Portrait, body);
     report.scheme = SchemeOf(settings.Bit("TransparentTitle"));
     if (settings.Bit("LetterHeadEveryPage")) HeadEveryPage(report);
+    if (byFamily && !settings.Bit("TransparentTitle"))
+        report.cover = presentations::FamilyCover({.title = "Family Policy Presentation",
+                                                   .client = found[0].Text("PrintName"),
+                                                   .address = FormatAddressLines(found[0], "Family").join(", "),
+                                                   .date = Today()});
     return report;
 }
 
