@@ -17,11 +17,23 @@
 using namespace family;
 
 namespace {
+constexpr QColor ground{0xFA, 0xDA, 0xA4}, headings{0xF9, 0xCE, 0x88}, buttons{0xF0, 0xBA, 0x60};
 constexpr int keyRole = Qt::UserRole, treeWidth = 240, restMs = 1'000;
 
 Selection::Kind KindOf(const QTreeWidgetItem& node)
 {
     return !node.parent() ? Selection::Family : !node.parent()->parent() ? Selection::Member : Selection::Policy;
+}
+
+// The lists on it stand on the window's own colours, and the chosen row on white.
+void Tint(QWidget* widget)
+{
+    QPalette colours = widget->palette();
+    for (const QPalette::ColorRole role : {QPalette::Window, QPalette::Base}) colours.setColor(role, ground);
+    colours.setColor(QPalette::AlternateBase, headings);
+    colours.setColor(QPalette::Highlight, look::paper);
+    widget->setPalette(colours);
+    widget->setAutoFillBackground(true);
 }
 
 QVBoxLayout* Column(QWidget* widget)
@@ -87,6 +99,7 @@ QWidget* TfrmFamilyGlance::MakeTree()
     tree->setObjectName("trvFamily");
     tree->setHeaderHidden(true);
     tree->setUniformRowHeights(true);
+    Tint(tree);
     auto* column = new QVBoxLayout(side);
     column->setContentsMargins(look::margin, 14, 8, 8);
     column->setSpacing(8);
@@ -102,7 +115,7 @@ QWidget* TfrmFamilyGlance::MakePages()
         tabs->addTab(int(pages.size()) - 1 == AttachmentPage ? BesideViewer(grid) : grid, Tr(page.caption));
     }
     tabs->setDocumentMode(true);
-    look::SetGround(tabs, look::canvas);
+    Tint(tabs);
     heading->setObjectName("Heading");
     heading->setFont(look::Font(13, true));
     heading->setTextFormat(Qt::PlainText);
@@ -124,13 +137,15 @@ QWidget* TfrmFamilyGlance::BesideViewer(Grid* grid)
 {
     auto* list = new QWidget;
     QPushButton* attach = look::Button(Tr("Attach Document..."), "clip");
-    auto* buttons = new QHBoxLayout;
-    buttons->setContentsMargins(look::margin, 8, look::margin, 8);
-    buttons->addWidget(attach);
-    buttons->addStretch();
+    auto* panel = new QWidget;
+    look::SetGround(panel, buttons);
+    auto* row = new QHBoxLayout(panel);
+    row->setContentsMargins(look::margin, 8, look::margin, 8);
+    row->addWidget(attach);
+    row->addStretch();
     QVBoxLayout* column = Column(list);
     column->addWidget(grid, 1);
-    column->addLayout(buttons);
+    column->addWidget(panel);
     auto* sides = new QSplitter;
     sides->addWidget(list);
     sides->addWidget(viewer = new DocumentView);

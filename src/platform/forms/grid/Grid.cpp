@@ -25,7 +25,7 @@ protected:
     void paintEvent(QPaintEvent*) override
     {
         QPainter painter(this);
-        painter.fillRect(rect(), look::canvas);
+        painter.fillRect(rect(), palette().alternateBase());
         painter.fillRect(0, 0, width(), 1, look::edge);
         painter.setFont(look::Font(13, true));
         painter.setPen(look::ink);

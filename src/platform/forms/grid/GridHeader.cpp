@@ -122,7 +122,7 @@ void GridHeader::paintSection(QPainter* painter, const QRect& rect, int column) 
 {
     using namespace look;
     const Field& field = lines.Columns()[size_t(column)];
-    painter->fillRect(rect, canvas);
+    painter->fillRect(rect, palette().alternateBase());
     painter->fillRect(rect.left(), rect.bottom(), rect.width(), 1, line);
     QRect place = CellRect(column, rect.top() + CaptionHeight() - HeaderHeight(), HeaderHeight());
     if (field.Is(Ticks)) {

@@ -97,7 +97,7 @@ void GridTable::PaintLine(QPainter& painter, int line, const QRect& place, const
 {
     const Lines::Line& shown = lines.At(line);
     const bool chosen = line == Current();
-    painter.fillRect(place, chosen ? marigoldPale : shown.kind == Lines::Head ? canvas : paper);
+    painter.fillRect(place, palette().color(chosen ? QPalette::Highlight : shown.kind == Lines::Head ? QPalette::AlternateBase : QPalette::Base));
     painter.fillRect(QRect(place.left(), place.bottom(), place.width(), 1), shown.kind == Lines::Foot ? look::line : rowLine);
     const int base = place.top() + (place.height() - LineHeight()) / 2 + QFontMetrics(CellFont(false)).ascent();
     if (shown.kind == Lines::Head) {

@@ -74,7 +74,8 @@ void ApplyLook(QApplication& app)
     QToolTip::setFont(Font(12));
 
     QPalette colours(ink, paper, paper, edge, line, ink, paper, paper, paper);
-    colours.setColor(QPalette::Midlight, leafPale);    // the ground of flat buttons under the mouse
+    colours.setColor(QPalette::AlternateBase, canvas);    // the headings and totals of lists
+    colours.setColor(QPalette::Midlight, leafPale);       // the ground of flat buttons under the mouse
     colours.setColor(QPalette::Highlight, marigoldPale);
     colours.setColor(QPalette::HighlightedText, ink);
     colours.setColor(QPalette::PlaceholderText, softInk);
