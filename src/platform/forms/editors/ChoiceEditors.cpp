@@ -117,6 +117,7 @@ void TreeEditor::Load(QTreeWidgetItem* above)
     int level = 0;
     for (QTreeWidgetItem* item = above; item; item = item->parent()) ++level;
     if (level >= Levels() || (above && above->data(0, Qt::UserRole + 1).toBool())) return;
+    const QSignalBlocker quiet(tree);    // Looking into a node ticks nothing.
     if (above) above->setData(0, Qt::UserRole + 1, true);
     Values values = OtherTicks(level);
     if (above) values.push_back({"parent", above->data(0, Qt::UserRole)});
@@ -132,7 +133,6 @@ void TreeEditor::Load(QTreeWidgetItem* above)
         if (level + 1 < Levels()) item->setChildIndicatorPolicy(QTreeWidgetItem::ShowIndicator);
         items << item;
     }
-    const QSignalBlocker quiet(tree);
     above ? above->addChildren(items) : tree->addTopLevelItems(items);
 }
 

@@ -236,7 +236,7 @@ void LookStyle::drawControl(ControlElement element, const QStyleOption* option, 
     case CE_ProgressBar: return PaintProgress(*painter, *qstyleoption_cast<const QStyleOptionProgressBar*>(option));
     case CE_HeaderSection:
     case CE_HeaderEmptyArea:
-        painter->fillRect(option->rect, canvas);
+        painter->fillRect(option->rect, option->palette.alternateBase());
         painter->fillRect(QRect(option->rect.left(), option->rect.bottom(), option->rect.width(), 1), line);
         return;
     case CE_MenuBarEmptyArea: return;
