@@ -79,6 +79,8 @@ TEST_F(SettingsForm, ATickReadsWhatLiesBelow)
     auto* all = form->findChild<QCheckBox*>();
     EXPECT_TRUE(all->isChecked());
     EXPECT_EQ(Ticked(Chosen(), "people"), QVariantList());
+    tree->topLevelItem(1)->setExpanded(true);
+    EXPECT_EQ(Chosen().Text("people"), everything) << "looking into a node ticks nothing";
     tree->topLevelItem(1)->setCheckState(0, Qt::Checked);
     EXPECT_FALSE(all->isChecked());
     EXPECT_EQ(Ticked(Chosen(), "people"), QVariantList({21, 22}));
