@@ -61,8 +61,8 @@ Money TDMPlan::CalcLoanAmount(const BenefitArgs& args, Working& working) const
     Money loan = Percent(ValueForLoan(args, working), GetLoanPercent(args));
     if (rule.wholeRupees) loan = RoundAmount(loan);
     if (rule.step > 0) loan = ToNearest(loan, rule.step);
-    if (rule.ninths != 9) loan = ToNearest(RoundAmount(Money::MulDiv(loan, rule.ninths, 9)), rule.ninthsStep);
-    return loan > rule.least ? loan : Money();
+    if (loan <= rule.least) return {};
+    return rule.ninths == 9 ? loan : ToNearest(RoundAmount(Money::MulDiv(loan, rule.ninths, 9)), rule.ninthsStep);
 }
 
 Money TDMPlan::GetLoanInterestRate(QDate loanDate) const { return Answer(traits.loan.interest, {.doc = loanDate}); }

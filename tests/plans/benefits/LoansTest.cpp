@@ -77,6 +77,10 @@ TEST_F(LoansTest, InSteps)
     EXPECT_EQ(loan(900, [](Loan& l) { l.step = l.least = 0; }), 900);
     EXPECT_EQ(loan(10'000, [](Loan& l) { l.ninths = 7; }), 7'778);
     EXPECT_EQ(loan(10'000, [](Loan& l) { l.ninths = 6, l.ninthsStep = 250; }), 6'750);
+    // A loan is large enough when the whole of it is.
+    EXPECT_EQ(loan(1'250, [](Loan& l) { l.ninths = 7; }), 972);
+    EXPECT_EQ(loan(1'250, [](Loan& l) { l.ninths = 6, l.ninthsStep = 250; }), 750);
+    EXPECT_EQ(loan(1'000, [](Loan& l) { l.ninths = 7; }), 0);
 }
 
 TEST_F(LoansTest, FromWhenUntilWhen)
