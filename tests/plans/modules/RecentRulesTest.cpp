@@ -200,6 +200,16 @@ TEST_F(RecentPlans, Plan841SurrendersUntilItsCoverEnds)
     }
 }
 
+// Its factor goes by the years that are paid for, from the usual table where the plan's row names none.
+TEST_F(RecentPlans, Plan845sSpecialValue)
+{
+    AddRows("Surrender", {"FactorTable\tPolicyTerm\tDuration\tSurrenderFactor", "1A\t15\t10\t40", "1A\t70\t10\t5"});
+    const auto plan = MakePlan(845);
+    const BenefitArgs args = After({845, 30, 70, 15, "Y", 6'00'000}, 120, 10);
+    EXPECT_EQ(plan->GetSpecialSurrenderFactor(args, args.AsOnDate), 40);
+    EXPECT_EQ(plan->CalcSpecialSurrenderValue(args), 2'84'800) << "of 4,00,000, and ten years of 52 ‰";
+}
+
 TEST_F(RecentPlans, Plan848ShowsItsSpecialValue)
 {
     db->Run("update InsurancePlan set SurrenderTable = '9' where PlanInternalNo = 848");

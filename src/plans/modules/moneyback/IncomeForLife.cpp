@@ -142,10 +142,11 @@ public:
         const bool hasFinalBonus = t.premiumsEnd <= args.AsOnDate && left.SumAssured >= LeastForIncome;
         return left.SumAssured + CalcVestedBonus(args) + (hasFinalBonus ? CalcFinalAdditionalBonus(left) : Money());
     }
-    Money GetSpecialSurrenderFactor(const TPolicyDetail& policy, QDate) const override
+    Money GetSpecialSurrenderFactor(const TPolicyDetail& policy, QDate factorDate) const override    // that of the years that are paid for
     {
-        const auto rows = Rows<tariff::Surrender>(Row().SurrenderTable, policy.PremiumPayingTerm, GetYearsRoundedToHalf(policy.DOC, policy.AsOnDate));
-        return rows.empty() ? Money() : rows.front().SurrenderFactor;
+        TPolicyDetail paying = policy;
+        paying.Term = policy.PremiumPayingTerm;
+        return TDMPlan::GetSpecialSurrenderFactor(paying, factorDate);
     }
     Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working& working) const override
     {
