@@ -49,6 +49,15 @@ std::vector<Row> ForDiary(Query& query)
                       "{where}");
 }
 
+// The members to choose from are those whom the report can print.
+constexpr auto choice = R"(select m.MemberInternalNo, m.Name from Member as m
+    left join ProspectiveClient as x on x.ProspectiveClientInternalNo = m.MemberInternalNo
+    where 'P' in (:types) and x.ProspectiveClientInternalNo is not null
+        or 'C' in (:types) and 'D' in (:kind) and x.ProspectiveClientInternalNo is null
+        or 'C' in (:types) and 'M' in (:kind) and exists (select 1 from PolicyProposal as p where p.HolderInternalNo = m.MemberInternalNo
+            and (p.AgencyInternalNo in (:agencies) or not exists (select 1 from Agency where AgencyInternalNo in (:agencies))))
+    order by m.Name, m.MemberInternalNo)";
+
 Block MailEntry(Row person)
 {
     const auto line = [](QStringList parts) { return parts.removeAll(QString()), parts.join(' ').trimmed(); };
@@ -63,7 +72,7 @@ Block MailEntry(Row person)
                       line({labelled("Pager : ", of("Pager")), labelled("Mob : ", of("Cellular"))}),
                       labelled("Email : ", of("Email"))};
     lines.removeAll(QString());
-    return {.blocks = {{.text = of("PrintName"), .role = Role::Total}, {.text = lines.join('\n'), .role = Role::Data}}, .height = 31.75, .space = 3};
+    return {.blocks = {{.text = of("PrintName"), .role = Role::Total}, {.text = lines.join('\n'), .role = Role::Data}}, .height = 37, .space = 3};
 }
 
 Report Make(Row settings)
@@ -101,9 +110,7 @@ Entity AddressBookReport()
                         {"Print Family Address Only", "familyOnly", Start{true}, of("M")},
                         {"Print Address", "address", Start{true}, of("D")},
                         OnlyIf(of("M").holds, agencies)}},
-                      {"Members",
-                       {{"Select All", "members", Tree{{"select MemberInternalNo, Name from Member order by Name, MemberInternalNo"}},
-                         Start{everything}}}}},
+                      {"Members", {{"Select All", "members", Tree{{choice}}, Start{everything}}}}},
             .report = Make};
 }
 

@@ -69,8 +69,20 @@ void ChoicesEditor::Enter()
 
 // ---- Trees
 
+namespace {
+QStringList OthersIn(const QString& sql)
+{
+    static const QRegularExpression parameter("\\(:(\\w+)\\)");
+    QStringList names;
+    for (auto found = parameter.globalMatch(sql); found.hasNext();) names << found.next().captured(1);
+    names.removeDuplicates();
+    return names;
+}
+}
+
 TreeEditor::TreeEditor(const Field& field, const Place& place, QWidget* parent)
-    : Editor(field, place, new QWidget, parent), tree(new QTreeWidget), all(new QCheckBox(Tr(field.caption)))
+    : Editor(field, place, new QWidget, parent), tree(new QTreeWidget), all(new QCheckBox(Tr(field.caption))),
+      follows(!OthersIn(field.tree->levels[0]).isEmpty())
 {
     auto* column = new QVBoxLayout(control);
     column->setContentsMargins(0, 4, 0, 4);
@@ -99,16 +111,16 @@ TreeEditor::TreeEditor(const Field& field, const Place& place, QWidget* parent)
     connect(tree, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item) { Try([&] { Ticked(item); }); });
     connect(all, &QCheckBox::clicked, this, [this](bool on) { Try([&] { TickAll(on); }); });
     if (Levels() > 1) return;
-    Load(nullptr);    // The page is laid out by the length of the list.
+    if (!follows) Load(nullptr);    // The page is laid out by the length of the list.
     FitHeight();
 }
 
-// The parameter ":name" in brackets stands for what is ticked in the field of that name.
+// A parameter ":name" in brackets stands for what is ticked in the field of that name.
 Values TreeEditor::OtherTicks(int level) const
 {
-    static const QRegularExpression parameter("\\(:(\\w+)\\)");
-    const QString other = parameter.match(field.tree->levels[size_t(level)]).captured(1);
-    return other.isEmpty() ? Values() : Values{{other, ::Ticked(row, other)}};
+    Values values;
+    for (const QString& other : OthersIn(field.tree->levels[size_t(level)])) values.push_back({other, ::Ticked(row, other)});
+    return values;
 }
 
 // The records below this one; none: the first level.
@@ -182,11 +194,11 @@ void TreeEditor::TickAll(bool on)
     TakeOver();
 }
 
-// A short list is as high as its rows; a long one takes what is left of the page.
+// A short list is as high as its rows; a long one, or one whose length changes, takes what is left of the page.
 void TreeEditor::FitHeight()
 {
     constexpr int shortList = 8;
-    const int count = tree->topLevelItemCount(), height = std::clamp(count, 1, shortList) * look::RowHeight() + 2;
+    const int count = follows ? shortList + 1 : tree->topLevelItemCount(), height = std::clamp(count, 1, shortList) * look::RowHeight() + 2;
     if (count <= shortList) return tree->setFixedHeight(height);
     tree->setMinimumHeight(height);
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
@@ -202,18 +214,22 @@ void TreeEditor::ShowValue()
     if (!loaded) {
         loaded = true;
         loadedFor = OtherTicks(0);
-        if (Levels() > 1) Load(nullptr);
+        if (Levels() > 1 || follows) Load(nullptr);
         all->setChecked(Levels() > 1 && Value().toString() == everything);
         if (Levels() == 1 && !row.Has(ColumnName())) Enter();
     }
     if (Levels() > 1) return;
     const QSignalBlocker quiet(tree);
-    const QStringList ticked = Value().toString().split(',');
+    const QStringList keys = Value().toString().split(',');
+    const QSet<QString> ticked(keys.begin(), keys.end());
+    int count = 0;
     for (int i = 0; i < tree->topLevelItemCount(); ++i) {
         QTreeWidgetItem* item = tree->topLevelItem(i);
-        item->setCheckState(0, ticked.contains(item->data(0, Qt::UserRole).toString()) ? Qt::Checked : Qt::Unchecked);
+        const bool on = Value() == everything || ticked.contains(item->data(0, Qt::UserRole).toString());
+        item->setCheckState(0, on ? Qt::Checked : Qt::Unchecked);
+        count += on;
     }
-    all->setChecked(row.Has(ColumnName()) && ticked.size() >= tree->topLevelItemCount());
+    all->setChecked(Value() == everything || (count > 0 && count == tree->topLevelItemCount()));
 }
 
 void TreeEditor::Enter()
@@ -224,7 +240,9 @@ void TreeEditor::Enter()
         for (int i = 0; i < item->childCount(); ++i) collect(item->child(i), level + 1);
     };
     for (int i = 0; i < tree->topLevelItemCount(); ++i) collect(tree->topLevelItem(i), 0);
-    row.Set(ColumnName(), Levels() > 1 && all->isChecked() ? QString(everything) : keys.join(','));
+    // One level that starts with everything takes that up again once all its records are ticked.
+    const bool isAll = Levels() > 1 ? all->isChecked() : field.start == everything && keys.size() == tree->topLevelItemCount();
+    row.Set(ColumnName(), isAll ? QString(everything) : keys.join(','));
 }
 
 // The next one of the first level with this text; while one types, from the top.

@@ -41,6 +41,7 @@ private:
 
     QTreeWidget* tree;
     QCheckBox* all;
+    const bool follows;    // Other fields narrow the first level.
     Values loadedFor;
     bool loaded = false;
 };

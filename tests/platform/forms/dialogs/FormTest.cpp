@@ -70,6 +70,27 @@ TEST_F(SettingsForm, OneLevelStartsTickedButForOne)
     EXPECT_FALSE(form->findChild<QCheckBox*>()->isChecked());
 }
 
+TEST_F(SettingsForm, OneLevelCanBeNarrowedByAnotherField)
+{
+    const QString staff =
+        "select BranchDetaInternalNo, ContactPerson from BranchDetail where BranchInternalNo in (:branches) order by BranchDetaInternalNo";
+    auto form = Show({{"Branches", "branches", Tree{{branches}}, Start{everything}}, {"Staff", "staff", Tree{{staff}}, Start{everything}}});
+    const auto trees = form->findChildren<QTreeWidget*>();
+    EXPECT_EQ(trees[0]->topLevelItem(2)->checkState(0), Qt::Checked) << "what starts with everything shows it";
+    trees[0]->topLevelItem(2)->setCheckState(0, Qt::Unchecked);
+    EXPECT_EQ(Ticked(Chosen(), "branches"), QVariantList({1, 2}));
+    EXPECT_EQ(trees[1]->topLevelItemCount(), 4);
+    EXPECT_EQ(Chosen().Text("staff"), everything);
+
+    for (const int i : {0, 2}) trees[1]->topLevelItem(i)->setCheckState(0, Qt::Unchecked);
+    trees[0]->topLevelItem(0)->setCheckState(0, Qt::Unchecked);
+    QApplication::processEvents();
+    EXPECT_EQ(Ticked(Chosen(), "staff"), QVariantList{22}) << "who is still listed stays ticked";
+    trees[0]->topLevelItem(0)->setCheckState(0, Qt::Checked);
+    trees[0]->topLevelItem(2)->setCheckState(0, Qt::Checked);
+    EXPECT_EQ(Chosen().Text("branches"), everything);
+}
+
 TEST_F(SettingsForm, ATickReadsWhatLiesBelow)
 {
     const QString people =
