@@ -72,6 +72,7 @@ void Pager::Put(Strip&& strip)
         if (tracks) y = std::max(y, trackEnd);
         tracks = strip.tracks;
         track = 0;
+        if (tracks && !isEmpty) y += std::exchange(strip.space, 0);
         trackTop = trackEnd = y;
     }
     const bool isTop = isEmpty || (tracks && y == trackTop);
@@ -83,7 +84,7 @@ void Pager::Put(Strip&& strip)
         Draw(Strip(*strip.headings), 0, y);
         y += strip.headings->height;
     }
-    if (!isEmpty || strip.headings) y += strip.space;
+    if (!isTop || strip.headings) y += strip.space;    // All columns of a page begin at the same height.
     const int height = hasRow ? strip.height : std::max(strip.height, strip.whole);
     Draw(std::move(strip), tracks ? (*tracks)[track] : 0, y);
     y += height;

@@ -96,6 +96,7 @@ void TableLayout::Measure()
     MeasureTotals();
     for (size_t c = 0; c < count; ++c) {
         Column& column = columns[c];
+        column.isRight |= sheet.columns[c].sum != Add::No;
         const QString caption = Caption(int(c));
         column.least = ruler.WidestWord(headingStyle, caption);
         column.width = std::max(column.least, column.width);
@@ -133,6 +134,12 @@ void TableLayout::MeasureTotals()
     see(sheet.totals);
     for (size_t c = 0; c < columns.size(); ++c)
         columns[c].width = std::max(columns[c].width, ruler.Width(totalStyle, TotalText(largest[c].second, sheet.columns[c])));
+    // What the last line is called stands before the first sum.
+    const auto isSum = [](const Sheet::Column& column) { return column.sum != Add::No; };
+    const auto before = std::ranges::find_if(sheet.columns, isSum) - sheet.columns.begin();
+    int lacking = ruler.Width(totalStyle, Edited(sheet.grandTotal)) + mostAir;
+    for (ptrdiff_t c = 0; c < before; ++c) lacking -= columns[size_t(c)].width + (c ? 2 * side : 0);
+    if (before && before < ptrdiff_t(columns.size())) columns[0].width += std::max(0, lacking);
 }
 
 // How far names can give way.
@@ -363,8 +370,8 @@ void TableLayout::LayTotals(const QString& caption, const QVariantList& totals)
     Strip strip;
     const Item like{.role = Role::Total, .style = totalStyle};
     const int width = ruler.Width(totalStyle, caption), end = first < int(columns.size()) ? columns[size_t(first)].x - mostAir : left + room;
-    const bool fits = end - side - width >= left;
-    const int from = fits ? end - side - width : left, top = above + 25;
+    const bool fits = end - side - width >= left + side;
+    const int from = fits ? end - side - width : left + side, top = above + 25;
     for (int c = 0; c < int(columns.size()); ++c)
         if (const QString text = Total(totals, c); !text.isEmpty()) Write(strip, like, c, top + (fits ? 0 : ruler.Height(totalStyle)), text);
     if (!caption.isEmpty()) {
