@@ -119,7 +119,8 @@ Blocks Medical(Row m, const Rows& relatives)
         return !isNumber ? relative.Text("Age") : noted > 0 ? QString::number(noted + years) : QString();
     };
     std::vector<std::pair<QString, Cell>> measures;
-    for (const char* name : {"Height", "Weight", "Abdomen", "Chest", "Denture", "Teeth"}) measures.push_back({name, m.Value(name)});
+    for (const char* name : {"Height", "Weight"}) measures.push_back({name, m.Has(name) ? m.Amount(name).ToText() : QString()});
+    for (const char* name : {"Abdomen", "Chest", "Denture", "Teeth"}) measures.push_back({name, m.Value(name)});
     measures.insert(measures.end(), {{"Blood Group", m.Value("BloodGroup")},
                                      {"Spec. No (L)", m.Value("SpectacleNoL")},
                                      {"Spec. No (R)", m.Value("SpectacleNoR")},
@@ -147,7 +148,7 @@ Block HeldPolicies(const Rows& policies)
          {"Accident S.A.", Of("AccidentAmount"), rupeesOrBlank},
          commencement.As("D.O.C."),
          Blank("Accepted At Ordinary Rates"),
-         {"Medical / Non Medical", [](Row policy) { return policy.Text("MedicalConducted").trimmed().isEmpty() ? "Non Medical" : "Medical"; }},
+         {"Medical / Non Medical", [](Row policy) { return policy.Text("MedicalConducted").trimmed().isEmpty() ? "Non\u00a0Medical" : "Medical"; }},
          Blank("Inforce For Full S.A."),
          fup.As("FUP")});
 }

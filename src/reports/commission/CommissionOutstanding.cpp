@@ -38,7 +38,7 @@ Report Make(Row settings)
     const Column<Row> paidOn{"Payment Date", Of("PaidOn")};
     std::vector<Column<Unbilled>> columns{policyNo.Once(), holder.Once(), commencement.Once(), plan.Once(), mode.Once(), premium.Once(),
                                           dueDate,         paidOn};
-    if (byMonth) columns = {paidOn.As("Date").Once(), holder, policyNo, commencement, plan, mode, premium, dueDate};
+    if (byMonth) columns = {paidOn.As("Date").Once(), holder.Once(), policyNo.Once(), commencement, plan, mode, premium, dueDate};
     const auto type = [](const Unbilled& due) {
         return BandText(due.policyYear == 1 ? FirstYear : due.policyYear <= 3 ? SecondOrThirdYear : SubsequentYear);
     };

@@ -66,7 +66,7 @@ Report Make(Row settings)
     const Block list = MakeTable<Gap>(lines,
                                       {Column<Gap>{"Year", DueYear}.Once(),
                                        policyNo.Once(),
-                                       holder.As("Holder"),
+                                       holder.As("Holder").Once(),
                                        commencement,
                                        plan,
                                        {"Mode", [](const Gap& gap) { return GetModeName(gap.paid.mode, gap.Bit("ECS")); }},

@@ -20,8 +20,8 @@ Report Make(Row settings)
     const Block list = MakeTable<Row>(
         lines,
         {Column<Row>{"Commission Month", BillMonth}.Once(),
-         holder,
-         policyNo,
+         holder.Once(),
+         policyNo.Once(),
          commencement,
          plan,
          dueDate,
