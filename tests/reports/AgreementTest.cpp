@@ -1,8 +1,10 @@
+#include "core/Amounts.h"
 #include "quotations/calculator/Calculator.h"
 #include "reports/Paper.h"
 #include "reports/commission/Reports.h"
 #include "reports/policies/Reports.h"
 #include "reports/premiums/Reports.h"
+#include "reports/sales/Reports.h"
 #include "support/Answers.h"
 
 using namespace reports;
@@ -23,6 +25,25 @@ TEST_P(Agreement, AllOrdersHaveTheTotalOfAPlainQuery)
     const QString deposits = "from PremiumDeposit as d join InsuranceTransaction on TransactionInternalNo = d.PremiumDepositInternalNo "
                              "join PolicyProposal as p on p.PolicyPropInternalNo = d.PolicyPropInternalNo where Date between :from and :to and" +
                              usual;
+    // What the tariff gives on premiums d that no bill has paid yet.
+    const auto unbilled = [](const QString& premiums, const QString& policyYear) {
+        return "select sum(d.PremiumAmount * r.Percentage * 0.01) from (" + premiums + R"() as d
+            join PolicyProposal as p on p.PolicyPropInternalNo = d.PolicyPropInternalNo
+            join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
+            join CommissionRate as r on r.PlanInternalNo = p.PlanInternalNo and r.Mode = p.Mode
+                and p.PremiumPayiTerm between r.FromTerm and r.ToTerm and )" +
+               policyYear + R"( between r.FromPolicyYear and r.ToPolicyYear
+            left join CommissionDetail as x on x.PolicyPropInternalNo = d.PolicyPropInternalNo and x.DueDate = d.DueDate
+            where x.DueDate is null and d.Date between :from and :to and)";
+    };
+    const QString deposited = R"(select PolicyPropInternalNo, DueDate, PremiumAmount, Date from PremiumDue
+        join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo)";
+    // The first premium is paid with the proposal.
+    const QString paid = R"(select PolicyPropInternalNo, DueDate, PremiumAmount, DueDate as Date from PremiumDue where AdjustAmount >= PremiumAmount
+        union all select PolicyPropInternalNo, Date, Premium, Date from PolicyProposal join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo
+        where PolicyPropInternalNo not in (select PolicyPropInternalNo from PremiumDue as y where y.DueDate = Date))";
+    const QString thisYear = " where YearOf(AddMonths(t.Date, -3)) = 2026 and" + own;
+    const QString written = "from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo" + thisYear;
     const struct {
         Entity report;
         Values chosen;
@@ -57,11 +78,24 @@ TEST_P(Agreement, AllOrdersHaveTheTotalOfAPlainQuery)
         {PremiumCalendar(), {}, "FH", "Total"},
         {SurvivalBenefitRegister(), nextYears, "FHD", "S.B. Amount"},
         {CommissionCalendar(), {}, "FDS", "Commission|Subs Year"},
-        {CommissionOutstanding(), year, "MP", "Commission Receivable"},
-        {GapCommission(), year, "FP", "Commi. Receivable"},
+        {CommissionOutstanding(), year, "MP", "Commission Receivable", unbilled(deposited, "MonthsBetween(t.Date, d.DueDate) / 12 + 1") + usual},
+        {GapCommission(), year, "FP", "Commi. Receivable",
+         unbilled(paid, "case when MonthsBetween(t.Date, d.DueDate) < 12 then 1 when MonthsBetween(t.Date, d.DueDate) < 36 then 2 else 4 end") +
+             living},
         {ShortCommission(), year, "", "Net Receivable",
          "select sum(ActualCommission - CommissionAmount) from CommissionDetail where DueDate between :from and :to"},
         {CommissionRegister(), {{"from", QDate(2000, 1, 1)}}, "", "Net Amount", "select sum(NetAmount) from Commission"},
+        {AgencyPerformance(), {}, "MY", "01/04/2026-31/03/2027|SA", "select sum(p.SumAssured) " + written},
+        {AgencyPerformance(), {}, "MY", "01/04/2026-31/03/2027|FPI", "select sum(p.Premium) " + written},
+        {TargetVsCompleted(), {}, "12345", "Sum Assured|Completed", "select sum(p.SumAssured) " + written},
+        {TargetVsCompleted(),
+         {},
+         "12345",
+         "Premium|Completed",
+         R"(select sum(d.PremiumAmount) from PremiumDeposit as d join InsuranceTransaction as t on t.TransactionInternalNo = d.PremiumDepositInternalNo
+            join PolicyProposal as p on p.PolicyPropInternalNo = d.PolicyPropInternalNo)" +
+             thisYear + "and BounceDate is null"},
+        {ProposalRegister(), {}, "FHDAG", "Sum Assured", "select sum(SumAssured) from Proposal as p where" + usual},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(qPrintable(c.report.name + ", " + c.column));
@@ -73,6 +107,40 @@ TEST_P(Agreement, AllOrdersHaveTheTotalOfAPlainQuery)
         for (const QString order : c.orders)
             EXPECT_EQ(Total(Make(c.report, With(c.chosen, {{"order", order}})), c.column), first) << qPrintable(order);
     }
+}
+
+// Each commission is rounded, and a policy year has 365 days.
+TEST_P(Agreement, TheCommissionCalendarHasWhatTheRatesGive)
+{
+    QSqlQuery due = db.Run(R"(select d.PremiumAmount, r.Percentage from PremiumDue as d
+        join PolicyProposal as p on p.PolicyPropInternalNo = d.PolicyPropInternalNo
+        join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
+        join CommissionRate as r on r.PlanInternalNo = p.PlanInternalNo and r.Mode = p.Mode and p.PremiumPayiTerm between r.FromTerm and r.ToTerm
+            and DaysBetween(t.Date, d.DueDate) / 365 + 1 between r.FromPolicyYear and r.ToPolicyYear
+        where d.DueDate between :from and :to and DaysBetween(t.Date, d.DueDate) / 365 > 2 and p.PolicyStatus <> 'E' and)" +
+                               living,
+                           {{"from", QDate(2026, 4, 1)}, {"to", QDate(2027, 3, 31)}});
+    const auto amount = [&](int column) { return Normal(Type::Money, due.value(column)).value<Money>(); };
+    Money expected;
+    while (due.next()) expected += RoundAmount(Percent(amount(0), amount(1)));
+    EXPECT_EQ(Total(Make(CommissionCalendar()), "Commission|Subs Year"), expected);
+}
+
+TEST_P(Agreement, ActivitiesByWeekAndByDay)
+{
+    const auto points = [&](const char* order) {
+        const print::Report report = Make(ActivitiesSummary(), {{"order", order}});
+        const print::Sheet& list = ListIn(report.body.at(0));
+        int all = 0;
+        for (const auto& row : list.rows)
+            for (size_t c = 0; c < row.size(); ++c)
+                if (list.columns[c].caption.endsWith("|Point")) all += row[c].value.toInt();
+        return all;
+    };
+    EXPECT_EQ(points("W"),
+              db.Int(R"(select sum(Point) from DailyTaskCompletedDetail as d join TaskType as y on y.TaskTypeInternalNo = d.TaskTypeInternalNo
+        join DailyTaskCompleted as c on c.DailyTaskCompletedInternalNo = d.DailyTaskCompletedInternalNo where YearOf(Date) = 2026 and MonthOf(Date) = 12)"));
+    EXPECT_EQ(points("D"), points("W"));
 }
 
 TEST_P(Agreement, SurrenderValuesInStatusFormAndLetter)
