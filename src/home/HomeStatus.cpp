@@ -60,7 +60,7 @@ std::optional<HomeTable> TargetTable(Database& db, const HomeChosen& chosen)
                      {"S.No", "Sno"},
                      {"Criteria", "CriteriaFullName"},
                      {"Complete", "Complete", Format{"#,0"}}},
-                    performance.PendingHint};
+                    QStringList{performance.PendingHint, performance.MissingRates}.join('\n').trimmed()};
     performance.FillTargetAchievement(*table.set);
     for (const auto& [key, title] : performance.targets) {
         const QString number = QString::number(key);

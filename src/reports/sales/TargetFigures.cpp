@@ -24,13 +24,14 @@ Money PercentageOf(const TargetPeriod& period, const QString& code, Row policy)
 
 TargetFigures::TargetFigures(int agency) : agency(agency)
 {
-    policies =
-        query.Rows(R"(select p.PolicyPropInternalNo, p.PlanInternalNo, p.Mode, p.HolderInternalNo, p.JointHolderInternalNo, p.SumAssured, p.Premium,
+    policies = query.Rows(
+        R"(select p.PolicyPropInternalNo, p.PlanInternalNo, i.PlanNo, p.Mode, p.HolderInternalNo, p.JointHolderInternalNo, p.SumAssured, p.Premium,
         p.PremiumPayiTerm, t.Date as DOC, (select count(*) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo
             and MaturityType in ('SU', 'MA', 'DT', 'ND', 'AD')) as ClosingClaims, )" +
-                       FirstUnpaid() + R"( as FUP
-        from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo where p.AgencyInternalNo = :agency)",
-                   {{"agency", agency}});
+            FirstUnpaid() + R"( as FUP
+        from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
+        join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo where p.AgencyInternalNo = :agency)",
+        {{"agency", agency}});
     byKey = RowsBy(policies, policyKey);
     insured = RowsBy(query.Rows("select PolicyPropInternalNo, HolderInternalNo from PolicyProposalHolder"), policyKey);
 }
@@ -118,13 +119,14 @@ const TargetFigures::Shares& TargetFigures::SharesOf(const TargetPeriod& period)
 void TargetFigures::AddPremium(Shares& shares, Row policy, QDate due, Money premium)
 {
     const int year = MonthsBetween(policy.Date("DOC"), due) / 12 + 1;
-    const Earning earning = rates.On(policy, policy.Text("Mode"), year, premium).value_or(Earning());
     shares["TPR"].push_back({policy, premium});
-    shares["RCE"].push_back({policy, earning.commission});
+    if (year == 1) shares["FYP"].push_back({policy, premium});
+    const auto earning = rates.On(policy, policy.Text("Mode"), year, premium);
+    if (!earning) return void(unrated.insert(policy.Text("PlanNo")));
+    shares["RCE"].push_back({policy, earning->commission});
     if (year != 1) return;
-    shares["FYP"].push_back({policy, premium});
-    shares["FYE"].push_back({policy, earning.commission});
-    shares["FBE"].push_back({policy, earning.commission + earning.bonus});
+    shares["FYE"].push_back({policy, earning->commission});
+    shares["FBE"].push_back({policy, earning->commission + earning->bonus});
 }
 
 // A bill counts on the first day of its month.

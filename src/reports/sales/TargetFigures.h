@@ -20,6 +20,8 @@ public:
     // Counts come as amounts. An unknown criterion has achieved 0.
     Money GetAchievement(const QString& code, const TargetPeriod& period);
 
+    std::set<QString> unrated;    // The numbers of plans whose commission is not counted, for lack of rates.
+
 private:
     // An amount that a policy brings towards a criterion.
     struct Share {

@@ -73,6 +73,14 @@ void TdmAgencyPerformance::Measure(int group, int agency)
             progress.Step();
         }
     }
+
+    const QStringList earned{"RCE", "FYE", "FBE"};
+    if (std::ranges::none_of(lines, [&](const Line& line) { return earned.contains(line.code); })) return;
+    std::set<QString> plans;
+    for (const auto& [key, figure] : figures) plans.insert(figure.unrated.begin(), figure.unrated.end());
+    if (!plans.empty())
+        MissingRates =
+            Tr("The tariff lacks rates of plan %1. Its values are missing or too low.").arg(QStringList(plans.begin(), plans.end()).join(", "));
 }
 
 // Each line votes for the target that asks the least of it, and the target with the most votes comes next.

@@ -30,7 +30,8 @@ public:
     };
     std::vector<Target> targets;    // Those in use, in the order in which they are shown.
     std::vector<Line> lines;
-    QString PendingHint;    // What one agency still needs for the easiest target that it has not met.
+    QString PendingHint;     // What one agency still needs for the easiest target that it has not met.
+    QString MissingRates;    // Names the plans whose commission the lines lack.
 
     // Adds the columns and rows to an empty set: AgencyName, Duration, Sno, CriteriaFullName and Complete, and for each target Target,
     // Pending and Status with its key after the name.

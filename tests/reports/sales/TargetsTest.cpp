@@ -53,6 +53,15 @@ TEST_P(Targets, EachCriterionHasItsFigure)
     for (const auto& [code, figure] : figures) EXPECT_EQ(Achieved(code), figure) << code;
 }
 
+TEST_P(Targets, PlansWithoutCommissionRatesAreNamed)
+{
+    Add("1", "P", "1.5.2024", 1, 10'000, "", {{"PlanInternalNo", 75}});
+    AddPeriod(5, "1.1.2024", "31.12.2024", {{1, "FYP", 5'000}});
+    EXPECT_EQ(TdmAgencyPerformance(2, 1).MissingRates, "") << "a target for premiums needs none";
+    AddPeriod(5, "1.1.2024", "31.12.2024", {{2, "FYE", 5'000}});
+    EXPECT_EQ(TdmAgencyPerformance(2, 1).MissingRates, "The tariff lacks rates of plan 75. Its values are missing or too low.");
+}
+
 TEST_P(Targets, WhoCountsAsALife)
 {
     const int single = Add("1", "P", "1.5.2023", 1, 9'000, "", {{"JointHolderInternalNo", 2}});
