@@ -49,7 +49,9 @@ Report Make(Row settings)
     query.In("p.AgencyInternalNo", "agencies")
         .Where("t.Date between :from and :to", {{"from", QDate(earliest, 4, 1)}, {"to", QDate(latest + 1, 3, 31)}});
 
-    std::vector<Column<Business>> columns{Column<Row>{"Agency Name", Of("AgencyName")}.Once(), {"Duration", &Business::month}};
+    const bool monthly = settings.Text("order") == "M";
+    std::vector<Column<Business>> columns{Column<Row>{"Agency Name", Of("AgencyName")}.Once()};
+    if (monthly) columns.push_back({"Duration", &Business::month});
     for (size_t back = 0; back < yearsShown; ++back) {
         const QDate start(latest - int(back), 4, 1);
         const auto add = [&](const char* caption, const std::function<Cell(const Written&)>& figure) {
@@ -62,7 +64,7 @@ Report Make(Row settings)
         add("Lives", [](const Written& year) { return int(year.lives.size()); });
         add("Policy", &Written::policies);
     }
-    const auto lines = BusinessOf(query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}"), latest, settings.Text("order") == "M");
+    const auto lines = BusinessOf(query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}"), latest, monthly);
     return ListReport("Agency Performance", Landscape,
                       {MakeTable<Business>(lines, columns, {{.key = Of("AgencyInternalNo"), .total = "Total", .keep = true, .rule = true}})});
 }
