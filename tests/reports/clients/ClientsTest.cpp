@@ -68,6 +68,27 @@ TEST_P(ClientReports, WhomTheMailListHas)
     EXPECT_EQ(Refused([] { Make(AddressBookReport(), {{"types", ""}}); }), "No Record to display");
 }
 
+TEST_P(ClientReports, TheAddressBookOffersWhomItCanPrint)
+{
+    Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Rao"}});
+    Add("1", "Y", "1.1.2020", 10, 1'000, "");
+    AddProspect(3, "Chitra");
+    const struct {
+        QVariantList types;
+        const char* kind;
+        QVariantList agencies;
+        const char* names;
+    } cases[] = {{{"C", "P"}, "M", {}, "Asha Chitra"}, {{"C", "P"}, "M", {2}, "Chitra"}, {{"C"}, "M", {1, 2}, "Asha"},
+                 {{"P"}, "M", {}, "Chitra"},           {{"C"}, "D", {2}, "Asha Bela"},   {{}, "M", {}, ""}};
+    const QString sql = AddressBookReport().pages[1].fields[0].tree->levels[0];
+    for (const auto& c : cases) {
+        QStringList names;
+        for (QSqlQuery m = db->Run(sql, {{"types", c.types}, {"kind", QVariantList{c.kind}}, {"agencies", c.agencies}}); m.next();)
+            names << m.value(1).toString();
+        EXPECT_EQ(names.join(' '), c.names) << "case " << &c - cases;
+    }
+}
+
 TEST_P(ClientReports, TheBacksOfTheDiaryAreMirrored)
 {
     for (int i = 10; i < 47; ++i) AddProspect(i, QString::number(i));
