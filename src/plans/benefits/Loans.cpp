@@ -43,7 +43,9 @@ Money TDMPlan::ValueForLoan(const BenefitArgs& args, Working& working) const
     if (!IsSurrenderValueAcquired(args)) return {};
     BenefitArgs forLoan = args;
     forLoan.NoInterimBonus = true;
-    const Money guaranteed = of == Loan::LargerValue ? CalcGuaranteedSurrenderValue(forLoan, working) : Money();
+    // Nobody may borrow more than a surrender would bring.
+    const bool specialOnly = of == Loan::SpecialValue || traits.surrender == ValueTraits::SpecialOnly;
+    const Money guaranteed = specialOnly ? Money() : CalcGuaranteedSurrenderValue(forLoan, working);
     return std::max(guaranteed, CalcSpecialSurrenderValue(forLoan, working));
 }
 

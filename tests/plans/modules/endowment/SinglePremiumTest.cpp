@@ -147,6 +147,18 @@ TEST_F(SinglePremium, Plan171DeathAndLoan)
     EXPECT_EQ(plan->CalcLoanAmount(After(24)), 91'750);
 }
 
+// In the first year a surrender brings 70 % of the premium, 21,035, though 90 % of it are guaranteed.
+TEST_F(SinglePremium, LoansStayBelowTheSurrenderValue)
+{
+    for (const int no : {166, 171}) {
+        AddRates(no, {.ages = {30}, .terms = {5}, .ppts = {1}});
+        for (const auto& [months, loan] : {std::pair(0, 19'000), {11, 19'000}, {60, 0}})
+            EXPECT_EQ(MakePlan(no)->CalcLoanAmount(After(months, 5, "P", 10'00'000)), loan) << no << ' ' << months;
+    }
+    AddRates(143, {.ages = {30}, .terms = {5}, .ppts = {1}});
+    EXPECT_EQ(MakePlan(143)->CalcLoanAmount(After(24, 5, "P", 10'00'000)), 0) << "only ten years have a surrender value";
+}
+
 // For five, ten and other years, by completed ones.
 TEST_F(SinglePremium, CompoundAdditions)
 {
