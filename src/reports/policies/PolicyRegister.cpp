@@ -44,6 +44,15 @@ const Column<Row> birthDate{"Birth Date", Of("BirthDate")};
 
 Report Register(const QString& title, Block list) { return ListReport(title, Landscape, {std::move(list)}, "* " + Tr("IDS_39")); }
 
+// What falls due in a year stands beside the instalment, since each has a total of its own.
+Columns WithBothPremiums(Columns columns)
+{
+    const auto at = std::ranges::find(columns, yearlyPremium.caption, &Column<Row>::caption);
+    *at = premium.Summed();
+    columns.insert(at + 1, {"Premium p.a.", yearlyPremium.adds, paise, Add::EachRow});
+    return columns;
+}
+
 struct Order {
     QString title, sql;
     Columns columns;
@@ -76,7 +85,7 @@ Order OrderFor(Row settings)
     if (order == "C")
         return {"Commencement Date wise Policy Register" + period,
                 OrderOf({}, "t.Date"),
-                With({SerialNo(), holder, birthDate, policyNo}),
+                WithBothPremiums(With({SerialNo(), holder, birthDate, policyNo})),
                 {group::Year("DOC", Foot::Always, start)}};
     if (order == "G") return {"Agency wise Policy Register", byAgency, With({holder, birthDate, policyNo}), {group::Agency(start)}};
     if (order == "N")
