@@ -43,6 +43,21 @@ TEST_P(Paper, Policies)
                                                                "' order by LastUnPaidPremium desc")));
 }
 
+// Most periods start with the month, so they are shortest on its first day.
+TEST_P(Paper, NoReportStartsEmptyOnTheFirstOfAMonth)
+{
+    for (const QDate first : {QDate(2027, 2, 1), QDate(2027, 8, 1)}) {
+        const ClockAt then{first};
+        TestDatabase book(GetParam());
+        sample::FillSampleBook(*book, 60);
+        for (const Entity& report :
+             {PremiumDue(), PremiumOutstanding(), PremiumDepositRegister(), PremiumReminder(), PremiumCertificate(), PremiumCalendar(),
+              LoanReminder(), LoanInterestCalendar(), PolicyRegister(), PolicyStatus(), PolicyDataSheet(), MaturityRegister(), MaturityIntimation(),
+              SurvivalBenefitRegister(), SurvivalBenefitIntimation(), AgencyPerformance()})
+            EXPECT_FALSE(print::IsEmpty(Make(report))) << qPrintable(report.name) << ' ' << first.month();
+    }
+}
+
 TEST_P(Paper, Commission)
 {
     CheckAll("commcalendar", CommissionCalendar(), {{"order", {"F", "T", "D", "S"}}});

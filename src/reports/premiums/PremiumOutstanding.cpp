@@ -39,6 +39,13 @@ std::vector<Column<DueRow>> Columns(Row settings, bool saving)
     return columns;
 }
 
+// A period of this month alone would have nothing to show before the 16th, and hardly anything but monthly premiums after it.
+void SinceLastMonth(Row settings)
+{
+    ThisMonth(settings);
+    settings["from"] = settings.Date("from").addMonths(-1);
+}
+
 Report Make(Row settings)
 {
     const QString order = settings.Text("order");
@@ -62,7 +69,7 @@ Entity PremiumOutstanding()
 {
     return {.name = "Premium Outstanding",
             .caption = "Premium Outstanding",
-            .newRow = ThisMonth,
+            .newRow = SinceLastMonth,
             .rules = {UntickAddress()},
             .pages = {{"Main",
                        {Dates("F.U.P Date Range"),
