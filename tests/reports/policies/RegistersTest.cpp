@@ -124,6 +124,17 @@ TEST_P(PolicyLists, SurvivalBenefitsEndWithAClaim)
     EXPECT_EQ(Line(letters.body[1], "S.B. Amount"), "20,000.00 20,000.00 40,000.00");
 }
 
+TEST_P(PolicyLists, NobodyIsCongratulatedOnNothing)
+{
+    // Lapsed after one premium, and a term insurance.
+    Add("1", "Y", "1.9.2019", 20, 6'000, "1.9.2020", {{"PlanInternalNo", 75}});
+    Add("2", "Y", "1.9.2014", 10, 1'000, "1.9.2024", {{"PlanInternalNo", 822}, {"Term", 10}});
+    EXPECT_EQ(Column(Print(SurvivalBenefitRegister(), "1.9.2024", "1.9.2024"), "S.B. Amount"), "0.00 0.00");
+    EXPECT_EQ(Column(Print(MaturityRegister(), "1.9.2024", "1.9.2024"), "Amount Receivable"), "0.00 0.00");
+    for (const Entity& letters : {SurvivalBenefitIntimation(), MaturityIntimation()})
+        EXPECT_TRUE(Print(letters, "1.9.2024", "1.9.2024").body.empty()) << qPrintable(letters.name);
+}
+
 TEST_P(PolicyLists, TheDataSheetTellsAPolicysHistory)
 {
     const int policy = Add("1", "Y", "1.2.2014", 20, 1'000, "1.2.2023", {{"Nominee", "Bela"}});
