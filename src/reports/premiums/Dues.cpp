@@ -112,6 +112,12 @@ const Column<DueRow> tax = Owed("G.S.T.|Prem.", &plans::Arrears::ServiceTax);
 const Column<DueRow> feeTax = Owed("G.S.T.|Late F.", &plans::Arrears::LateFeeServiceTax);
 const Column<DueRow> taxes = Owed("G.S.T.", [](const plans::Arrears& owed) { return owed.ServiceTax + owed.LateFeeServiceTax; });
 const Column<DueRow> amount = Owed("Due Amount", &plans::Arrears::Total);
+
+Column<Row> Day(Row settings)
+{
+    const bool isOneYear = settings.Date("from").year() == settings.Date("to").year();
+    return column::dueDate.In(isOneYear ? "MMM dd" : "").Once();
+}
 }
 
 Entity DueSettings(const QString& name, const std::function<Report(Row)>& make)

@@ -29,6 +29,8 @@ QVariantList HolderList(const std::vector<DueRow>& rows, const char* dueDate);
 // The columns of these rows. What is owed belongs to the policy: it counts once in each total, however many lines the policy has.
 namespace due {
 extern const Column<DueRow> instalment, pending, graceDays, lateFee, validUpto, tax, feeTax, taxes, amount;
+// Leads a list by date. The year stands only where the period has several.
+Column<Row> Day(Row settings);
 }
 
 // The settings that the lists of premiums and of loan interest due share.

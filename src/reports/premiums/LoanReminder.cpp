@@ -44,7 +44,7 @@ std::vector<Column<InterestRow>> Columns(Row settings, bool saving)
                                           {"H", {AddressedHolder(settings), policyNo}},
                                           {"P", {policyNo.Once(), holder}},
                                           {"A", {area.Once(), AddressedHolder(settings, false), policyNo}},
-                                          {"D", {dueDate.In("MMM dd").Once(), policyNo, holder}}};
+                                          {"D", {due::Day(settings), policyNo, holder}}};
     Columns columns = leading[order];
     const auto add = [&](bool wanted, const Columns& more) { columns.insert(columns.end(), more.begin(), wanted ? more.end() : more.begin()); };
     add(true, {saving ? commencement.As("Date of Comm.") : commencement, plan, mode});

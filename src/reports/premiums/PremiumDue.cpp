@@ -48,9 +48,9 @@ Order AreaWise(Row settings)
             {area.Once(), AddressedHolder(settings, false), policyNo, plan, mode, instalment, fup, dueDate, lateFee, taxes, validUpto}};
 }
 
-Order DateWise(Row)
+Order DateWise(Row settings)
 {
-    const Column<Row> day = dueDate.In("MMM dd").Once(), begun = commencement.As("Comm. Date");
+    const Column<Row> day = Day(settings), begun = commencement.As("Comm. Date");
     return {"Date Wise Premium Due",
             {day, policyNo, holder, begun, plan, mode.As("Md"), sumAssured, instalment, fup, pending, lateFee, validUpto.As("Late Fee Upto"), tax,
              feeTax.As("G.S.T.|L.Fee"), amount, branchAgency.As("Br-Agency"), mobile.As("Mobile")},

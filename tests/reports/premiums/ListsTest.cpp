@@ -99,6 +99,8 @@ TEST_P(PremiumLists, LoanInterestCountsOnceForEachPolicy)
     EXPECT_EQ(Column(report, "Total Pending"), "818 818");
     EXPECT_EQ(Total(report, "Late Fee"), 818 - 475);
     EXPECT_EQ(Column(Print(LoanReminder(), "1.1.2023", "31.1.2024"), "Policy No"), "");
+    for (const auto& [to, dates] : {std::pair("31.12.2024", "Feb 01 Aug 01"), {"1.2.2025", "01/02/2024 01/08/2024 01/02/2025"}})
+        EXPECT_EQ(Column(Print(LoanReminder(), "1.1.2024", to, {{"order", "D"}}), "Due Date"), dates);
 }
 
 TEST_P(PremiumLists, EachLoanHasItsLineInTheCalendar)
