@@ -16,6 +16,17 @@ protected:
     // What the reports take as they start.
     const QString own = " p.AgencyInternalNo in (select AgencyInternalNo from Agency where AgencyName <> 'Others') ",
                   usual = own + "and p.Mode not in ('S', 'E') ", living = usual + "and p.PolicyStatus not in ('M', 'C', 'S') ";
+    // The sum of a column in all lists of a report, such as those of letters.
+    static Money InAllLists(const print::Report& report, const QString& caption)
+    {
+        Money sum;
+        for (const print::Block& block : report.body) {
+            const print::Sheet& list = ListIn(block);
+            const auto column = std::ranges::find(list.columns, caption, &print::Sheet::Column::caption) - list.columns.begin();
+            for (const auto& row : list.rows) sum += row.at(size_t(column)).value.value<Money>();
+        }
+        return sum;
+    }
     static Values With(Values values, const Values& more) { return values.insert(values.end(), more.begin(), more.end()), values; }
 };
 BOTH_ENGINES(Agreement);
@@ -44,6 +55,7 @@ TEST_P(Agreement, AllOrdersHaveTheTotalOfAPlainQuery)
         where PolicyPropInternalNo not in (select PolicyPropInternalNo from PremiumDue as y where y.DueDate = Date))";
     const QString thisYear = " where YearOf(AddMonths(t.Date, -3)) = 2026 and" + own;
     const QString written = "from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo" + thisYear;
+    const QString yearly = "Premium * case Mode when 'H' then 2 when 'Q' then 4 when 'M' then 12 else 1 end";
     const struct {
         Entity report;
         Values chosen;
@@ -51,11 +63,9 @@ TEST_P(Agreement, AllOrdersHaveTheTotalOfAPlainQuery)
         QString sql{};    // Without a query the orders only agree with each other.
     } cases[] = {
         {PolicyRegister(), {}, "FCPAGNH", "Sum Assured", "select sum(SumAssured) from PolicyProposal as p where" + living},
-        {PolicyRegister(),
-         {},
-         "FCPAGN",
-         "Premium",
-         "select sum(Premium * case Mode when 'H' then 2 when 'Q' then 4 when 'M' then 12 else 1 end) from PolicyProposal as p where" + living},
+        {PolicyRegister(), {}, "FPAGN", "Premium", "select sum(" + yearly + ") from PolicyProposal as p where" + living},
+        {PolicyRegister(), {{"order", "C"}}, "", "Premium p.a.", "select sum(" + yearly + ") from PolicyProposal as p where" + living},
+        {PolicyRegister(), {{"order", "C"}}, "", "Premium", "select sum(Premium) from PolicyProposal as p where" + living},
         {PolicyStatus(),
          {},
          "FNH",
@@ -66,6 +76,7 @@ TEST_P(Agreement, AllOrdersHaveTheTotalOfAPlainQuery)
         {PolicyStatus(), {}, "FNH", "Surr. Value"},
         {PremiumDepositRegister(), year, "FHPM", "Net Amount",
          "select sum(PremiumAmount + LateFee + OtherAmount + coalesce(ServiceTax, 0)) " + deposits},
+        {PremiumDue(), quarter, "FHPAD", "Due Amount"},
         {PremiumOutstanding(), year, "FHPA", "Due Amount"},
         {LoanReminder(), year, "FHPAD", "Total Pending"},
         {LoanInterestCalendar(),
@@ -141,6 +152,52 @@ TEST_P(Agreement, ActivitiesByWeekAndByDay)
               db.Int(R"(select sum(Point) from DailyTaskCompletedDetail as d join TaskType as y on y.TaskTypeInternalNo = d.TaskTypeInternalNo
         join DailyTaskCompleted as c on c.DailyTaskCompletedInternalNo = d.DailyTaskCompletedInternalNo where YearOf(Date) = 2026 and MonthOf(Date) = 12)"));
     EXPECT_EQ(points("D"), points("W"));
+}
+
+TEST_P(Agreement, WhatIsOutstandingIsUnpaidAndPastItsGrace)
+{
+    const print::Report report = Make(PremiumOutstanding(), year);
+    const Money premiums = Total(report, "Due Amount") - Total(report, "Late Fee") - Total(report, "G.S.T.|Prem.") - Total(report, "G.S.T.|L.Fee");
+    EXPECT_GT(premiums, 0);
+    EXPECT_EQ(premiums,
+              Sum("select sum(d.PremiumAmount) from PremiumDue as d join PolicyProposal as p on p.PolicyPropInternalNo = d.PolicyPropInternalNo "
+                  "join (select PolicyPropInternalNo, min(DueDate) as FUP from PremiumDue where PremiumAmount > AdjustAmount "
+                  "group by PolicyPropInternalNo) as u on u.PolicyPropInternalNo = d.PolicyPropInternalNo "
+                  "where FUP >= :from and DueDate between FUP and :to and DaysBetween(FUP, :to) >= case Mode when 'M' then 15 else 30 end "
+                  "and (Mode = 'M' or AddMonths(FUP, 1) <= :to) and PolicyStatus not in ('M', 'C', 'S') and" +
+                  usual));
+}
+
+TEST_P(Agreement, LettersAskForWhatTheListsShow)
+{
+    const auto in = [](const char* order) { return Values{{"order", order}}; };
+    for (const char* order : {"F", "H"}) {
+        EXPECT_EQ(InAllLists(Make(MaturityIntimation(), With(in(order), nextYears)), "Maturity Amount"),
+                  Total(Make(MaturityRegister(), nextYears), "Amount Receivable"));
+        EXPECT_EQ(InAllLists(Make(SurvivalBenefitIntimation(), With(in(order), nextYears)), "S.B. Amount"),
+                  Total(Make(SurvivalBenefitRegister(), nextYears), "S.B. Amount"));
+        for (const bool two : {false, true})
+            EXPECT_EQ(InAllLists(Make(PremiumReminder(), With(With(in(order), quarter), {{"two", two}})),
+                                 *order == 'F' && !two ? "Total Due" : "Due Amount"),
+                      Total(Make(PremiumDue(), quarter), "Due Amount"))
+                << order << two;
+    }
+}
+
+TEST_P(Agreement, ALapsedPolicyOwesTheSameInListAndRevival)
+{
+    const print::Report list = Make(PremiumOutstanding(), {{"from", day.addYears(-4)}, {"order", "P"}});
+    const QStringList numbers = Printed(list.body[0], "Policy No"), amounts = Printed(list.body[0], "Due Amount");
+    int compared = 0;
+    for (int i = 0; i < numbers.size(); ++i) {
+        const int lapsed =
+            db.Int("select max(PolicyPropInternalNo) from PolicyProposal where PolicyNo = :no and PolicyStatus = 'L'", {{"no", numbers[i]}});
+        if (!lapsed) continue;
+        const print::Report letter = Make(PolicyRevival(), {{"record", lapsed}});
+        EXPECT_EQ(QString(After(letter.body, "Total Amount For Revival:").join(' ')).remove(".00"), amounts[i]) << qPrintable(numbers[i]);
+        ++compared;
+    }
+    EXPECT_GT(compared, 3);
 }
 
 TEST_P(Agreement, SurrenderValuesInStatusFormAndLetter)
