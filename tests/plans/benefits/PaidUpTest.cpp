@@ -29,6 +29,17 @@ TEST_F(PaidUpTest, ProportionWithLeastValues)
         EXPECT_EQ(plan.CalcPaidUpValue(Stopped(c.doc, c.years, c.months, c.sum)), c.value) << c.doc.year() << ' ' << c.years << ' ' << c.sum;
 }
 
+TEST_F(PaidUpTest, ASinglePremiumKeepsTheWholeSum)
+{
+    BenefitArgs args = Stopped({2005, 6, 1}, 1);
+    args.Mode = "P";
+    args.PremiumPayingTerm = 1;
+    for (const auto& [years, value] : {std::pair(2, 0), {3, 1'00'000}, {15, 1'00'000}}) {
+        args.AsOnDate = args.DOC.addYears(years);
+        EXPECT_EQ(TDMPlan(Traditional(12)).CalcPaidUpValue(args), value) << years;
+    }
+}
+
 TEST_F(PaidUpTest, AddsTheVestedBonus)
 {
     // Five years of the starter tariff: 45 + 40 + 3 x 42.
