@@ -83,7 +83,6 @@ PlanTraits Plan73()
     t.sumRebate = SumRebateA();
     t.whenPaidUp.lapsed = t.whenPaidUp.reduced = WhenPaidUp::PaidUpValue;
     t.gsv.leftOut = YearsPaidBack({12, 8, 4});
-    for (auto& share : t.paidUp.shares) share.value.notDue = share.value.due;    // the payout is gone once its year is paid
     return t;
 }
 
