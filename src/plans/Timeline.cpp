@@ -24,6 +24,7 @@ Timeline::Timeline(const TPolicyDetail& policy, const PlanTraits& traits)
     years = completed(asOn);
     months = GetMonthsBetween(false, doc, asOn);
     yearsPaid = completed(fup);
+    yearsCovered = ModeOf(policy.Mode) == P ? years : yearsPaid;
     factorDate = premiumsEnd > fup ? fup : asOn;
 
     if (stopped) {

@@ -16,6 +16,7 @@ struct Timeline {
     bool stopped;         // premiums ended before their time
     int years, months;    // completed since commencement
     int yearsPaid;        // completed from commencement to the first unpaid premium
+    int yearsCovered;     // by the premiums paid: a single one covers all years
     int bonusYears;       // that count at maturity
     int payoutYears;      // that count for payouts so far
     int deathYears;       // that count on death: the running year in full

@@ -40,8 +40,7 @@ Money TDMPlan::CalcPaidUpValue(const BenefitArgs& args) const
     case PaidUp::Proportion:
     case PaidUp::Shares:
         const bool before1973 = args.DOC < QDate(1973, 4, 1);
-        const int years = ModeOf(args.Mode) == P ? t.years : t.yearsPaid;    // A single premium pays for all of them.
-        if (years < (!rule.leastValues ? Answer(rule.leastYears, FactsOf(args, 0)) : before1973 ? 2 : 3)) return {};
+        if (t.yearsCovered < (!rule.leastValues ? Answer(rule.leastYears, FactsOf(args, 0)) : before1973 ? 2 : 3)) return {};
         if (rule.afterTenth && paid * 10 < GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm)) return {};
         BenefitArgs earning = args;
         if (rule.additionsByMonths) earning.NoInterimBonus = false;

@@ -164,7 +164,7 @@ Money TDMPlan::CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& wo
         return {};
     }
     const Timeline t(args, traits);
-    if (args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity || (args.Mode == "P" ? t.years : t.yearsPaid) < gsv.leastYears) return {};
+    if (args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity || t.yearsCovered < gsv.leastYears) return {};
     Working& lines = gsv.lines == GuaranteedValue::NoLines ? NoWorking : working;
     const Money premiums = CalcGuaranteedPremiums(args, t, lines), bonus = CalcCashValueOfBonus(args, t, lines);
     Money value = gsv.rounded && !ofMaturitySum ? RoundAmount(premiums + bonus) : premiums + bonus;

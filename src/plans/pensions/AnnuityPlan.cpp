@@ -61,7 +61,7 @@ Money TdmAnnuityPlan::CalcGuaranteedSurrenderValue(const BenefitArgs& args, Work
 
     const bool single = ModeOf(args.Mode) == P;
     Facts facts = FactsOf(args, 0);
-    facts.count = single ? t.years : std::min(t.years, t.yearsPaid);
+    facts.count = std::min(t.years, t.yearsCovered);
     Money value;
     if (const Money* percent = Find(single ? gsv.single : gsv.percent, facts)) {
         const Money total = single ? annual : premium * paid - annual;    // the first year's premiums don't count

@@ -156,7 +156,7 @@ public:
     }
     Money CalcPaidUpValue(const BenefitArgs& args) const override
     {
-        const bool tooEarly = args.AsOnDate <= GetBonusCalcDate(args) || Timeline(args, traits).yearsPaid < 3;
+        const bool tooEarly = args.AsOnDate <= GetBonusCalcDate(args) || Timeline(args, traits).yearsCovered < 3;
         return tooEarly ? Money() : TDMPlan::CalcPaidUpValue(args);
     }
     // Accident cover up to a lakh comes with the plan from the age of 25 on.
