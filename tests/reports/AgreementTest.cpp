@@ -93,6 +93,12 @@ TEST_P(Agreement, AllOrdersHaveTheTotalOfAPlainQuery)
         {GapCommission(), year, "FP", "Commi. Receivable",
          unbilled(paid, "case when MonthsBetween(t.Date, d.DueDate) < 12 then 1 when MonthsBetween(t.Date, d.DueDate) < 36 then 2 else 4 end") +
              living},
+        {CommissionBill(),
+         {{"month", "SEP"}},
+         "",
+         "Comm Recieved",
+         "select sum(d.CommissionAmount) from CommissionDetail as d join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo "
+         "where Month = 'SEP' and Year = 2026"},
         {ShortCommission(), year, "", "Net Receivable",
          "select sum(ActualCommission - CommissionAmount) from CommissionDetail where DueDate between :from and :to"},
         {CommissionRegister(), {{"from", QDate(2000, 1, 1)}}, "", "Net Amount", "select sum(NetAmount) from Commission"},

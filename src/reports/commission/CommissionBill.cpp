@@ -63,7 +63,7 @@ Report Make(Row settings)
 
     Group<Row> agencies = group::Agency(Begin::NewPage);
     agencies.total = "Total";
-    agencies.footer = Settlement;
+    if (settings.Int("band") == allBands) agencies.footer = Settlement;    // The deductions are those of the whole bill.
     const auto bandName = [](Row line) { return QStringList{"First Year", "Second and Third Year", "Subsequent Year"}[BandOfLine(line)]; };
     const Group<Row> bands{.key = bandName,
                            .caption = "Type Of Commission",

@@ -77,7 +77,9 @@ TEST_P(CommissionReports, ABillIsSettledByBands)
     const print::Report report = Print(CommissionBill());
     EXPECT_EQ(Column(report, "Pol. Year"), "1 2-3 4 -");
     EXPECT_THAT(After(ListIn(report.body[0]).groups[0].footer, "Net Amount :"), ElementsAre("394.00")) << "375 + 100 - 50 - 10 - 20 - 1";
-    EXPECT_EQ(Column(Print(CommissionBill(), {{"band", 1}}), "Due Date"), "31/12/2023");
+    const print::Report renewals = Print(CommissionBill(), {{"band", 1}});
+    EXPECT_EQ(Column(renewals, "Due Date"), "31/12/2023");
+    EXPECT_TRUE(ListIn(renewals.body[0]).groups[0].footer.empty()) << "a part of the bill has no net amount";
 }
 
 TEST_P(CommissionReports, TheRegisterTakesABillsNumberForItsDay)
