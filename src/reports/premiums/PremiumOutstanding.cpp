@@ -55,10 +55,12 @@ Report Make(Row settings)
     std::vector<DueRow> rows = FindDues(query, {.from = from, .to = to, .order = order, .asOn = Today(), .upTo = to});
     std::erase_if(rows, IsInGrace);
 
+    std::vector<Group<DueRow>> groups = DueGroups<DueRow>(settings, false);
+    if (order == "P") groups = {{.key = policyKey, .start = group::StartOf(settings)}};
     const bool saving = settings.Text("layout") == "S";
     const QHash<QString, QString> titles{{"F", "Family wise"}, {"H", "Holder wise"}, {"P", "Policy No Wise"}, {"A", "Area wise"}};
     Report report = ListReport(titles[order] + " Premium Outstanding" + Period(settings), saving ? Portrait : Landscape,
-                               {MakeTable<DueRow>(rows, Columns(settings, saving), DueGroups<DueRow>(settings, false), "Grand Total")});
+                               {MakeTable<DueRow>(rows, Columns(settings, saving), groups, "Grand Total")});
     if (settings.Bit("letterhead")) HeadEveryPage(report);
     return report;
 }

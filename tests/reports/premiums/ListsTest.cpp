@@ -1,3 +1,4 @@
+#include "platform/print/Pages.h"
 #include "reports/ReportBook.h"
 #include "reports/premiums/Reports.h"
 
@@ -14,6 +15,15 @@ TEST_P(PremiumLists, OutstandingBeginsWhenGraceEnds)
     for (const auto& [today, listed] : {std::pair("1.3.2023", ""), {"2.3.2023", "2"}, {"15.3.2023", "2"}, {"16.3.2023", "1 2"}}) {
         TodayIs(D(today));
         EXPECT_EQ(Column(Print(PremiumOutstanding(), "1.1.2023", "31.3.2023", {{"order", "P"}}), "Policy No"), listed) << today;
+    }
+}
+
+TEST_P(PremiumLists, EachGroupOfWhatIsOutstandingCanHaveItsPage)
+{
+    for (const int holder : {1, 2}) Add(qPrintable(QString::number(holder)), "Y", "1.1.2021", 9, 100, "1.1.2024", {{"HolderInternalNo", holder}});
+    for (const auto& [order, pages] : {std::pair("F", 1), {"H", 2}, {"P", 2}, {"A", 1}}) {
+        const print::Report report = Print(PremiumOutstanding(), "1.1.2024", "10.6.2024", {{"order", order}, {"newPage", true}});
+        EXPECT_EQ(print::LayOut(std::make_shared<print::Report>(report)).pages.size(), size_t(pages)) << order;
     }
 }
 
