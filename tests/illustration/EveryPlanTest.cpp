@@ -13,11 +13,20 @@ TEST_F(EveryPlan, ItsTablesAgreeWithEachOtherAndWithTheQuotation)
         const std::optional<lines::PlanLine> line = sample::LineOf(*plan, start);
         EXPECT_TRUE(line);
         if (!line) continue;
-        const Illustration figures = Illustrate({{*line}}, {.ReportUpto = plan->IsAnnuity() ? start.addYears(100 - line->Age()) : QDate()});
+        const Illustration figures =
+            Illustrate({{*line}}, {.ReportUpto = plan->IsAnnuity() ? start.addYears(100 - line->Age()) : QDate(), .NCOForYield = false});
         const LineRow& row = figures.Lines[0];
         for (int year = 0; year < row.ShownPPT; ++year) EXPECT_GT(figures.Years[size_t(year)].AnnualPremium, Money()) << year;
         if (!plan->IsAnnuity() && line->Term > 0) {
             EXPECT_EQ(figures.Years[size_t(line->Term)].LicReturn, line->MaturityAmount);
+        }
+
+        std::vector<Money> flows;
+        for (const YearRow& year : figures.Years) flows.push_back(year.LicReturn - year.AnnualPremium);
+        if (figures.YieldWithoutTaxBenefit) {
+            EXPECT_NEAR(Discounted(flows, *figures.YieldWithoutTaxBenefit), 0, figures.TotalPremiumPaid.ToDouble() / 10'000);
+        } else {
+            EXPECT_LT(figures.TotalReturn, figures.TotalPremiumPaid / 2) << "a plan that pays back has a yield";
         }
 
         Money inCalendar, inBreakup;

@@ -6,6 +6,7 @@
 #include "platform/system/Today.h"
 #include "support/TestDatabase.h"
 #include <QCoreApplication>
+#include <cmath>
 
 namespace illustration {
 
@@ -57,6 +58,14 @@ protected:
     static inline std::unique_ptr<TestDatabase> db;
     ClockAt clock{start};
 };
+
+// What flows at the starts of years is worth at the first one. At the yield of a policy that is nothing.
+inline double Discounted(const std::vector<Money>& flows, Money rate)
+{
+    double sum = 0;
+    for (size_t year = 0; year < flows.size(); ++year) sum += flows[year].ToDouble() / std::pow(1 + rate.ToDouble() / 100, double(year));
+    return sum;
+}
 
 inline std::vector<Money> ColumnOf(const std::vector<YearRow>& years, Money YearRow::*figure)
 {

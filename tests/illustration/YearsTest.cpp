@@ -11,13 +11,6 @@ class Years : public IllustrationTest {};
 // The tax on premiums is 4.5 % in the first year and 2.25 % later, until it was abolished in September 2025.
 Money WithTax(Money premium, int year) { return premium + RoundAmount(Percent(premium, year == 0 ? 4.5 : year < 5 ? 2.25 : 0)); }
 
-double Discounted(const std::vector<Money>& flows, Money rate)
-{
-    double sum = 0;
-    for (size_t year = 0; year < flows.size(); ++year) sum += flows[year].ToDouble() / std::pow(1 + rate.ToDouble() / 100, double(year));
-    return sum;
-}
-
 TEST_F(Years, Endowment)
 {
     Line line = Priced(Unpriced(814, 30, 12, 12, 5'00'000));    // Too short for a final bonus.

@@ -76,6 +76,7 @@ void ScreenWindows::Fill(const Entity& form, bool stays, const Begin& begin)
     dialog.closeOnSave = !stays;
     dialog.FormRefresh();
     if (begin) begin(dialog.Module());
+    dialog.BeginAt(dialog.Module().beginAt);
     dialog.exec();
 }
 

@@ -155,9 +155,11 @@ Block Headed(const QString& heading, const QByteArray& text, const QColor& colou
 
 Block Client(const Design& design, const CoverTexts& texts)
 {
-    Block client{.blocks = {Words(Tr("Specially Designed For"), 10, false, design.clientInk, design.align),
-                            Words(texts.client, 17, true, design.nameInk, design.align)},
-                 .place = design.client};
+    // With nothing below it, the name takes the middle of the room that is left.
+    const bool isAlone = !design.band.isValid() && design.introduction.width() == 0 && texts.highlights.isEmpty();
+    Block client{.blocks = {Words(Tr("Specially Designed For"), isAlone ? 12 : 10, false, design.clientInk, design.align),
+                            Words(texts.client, isAlone ? 22 : 17, true, design.nameInk, design.align)},
+                 .place = design.client.translated(0, isAlone ? 16 : 0)};
     if (!design.band.isValid())
         for (const QString& line : {texts.address, Tr("Dated :") + ' ' + FormatDate(texts.date)})
             client.blocks.push_back(Words(line, 9, false, design.clientInk, design.align));

@@ -19,6 +19,13 @@ void NumberPages(Blocks& blocks, bool shown)
     }
 }
 
+QString LineByLine(const QString& text)
+{
+    QStringList lines = text.split('\n');
+    for (QString& line : lines) line = Tr(line);
+    return lines.join('\n');
+}
+
 // The texts that come with the program are stored in English only. Paragraphs that have no translation stay as the user wrote them.
 RichText Translated(RichText document)
 {
@@ -83,11 +90,18 @@ Report PresentationReport(const QString& name, Blocks body, const Scheme& scheme
     report.page = A4(QPageLayout::Portrait, 12.7);
     report.scheme = scheme;
     NumberPages(report.footer, pageNumbers);
+    // The pages are made later, when the screens speak their own language again.
+    if (report.caption)
+        report.caption = [caption = report.caption, language = LanguageCode()](int page) {
+            const InLanguage speaking(language);
+            return LineByLine(caption(page));
+        };
     return report;
 }
 
 Block Section(const QString& title, Blocks blocks)
 {
+    if (!blocks.empty() && blocks.front().table) blocks.front().space = 1;
     blocks.insert(blocks.begin(), {.text = Tr(title), .role = Role::Title, .padding = 1, .rule = true});
     return {.blocks = std::move(blocks), .space = 7, .room = 45, .keep = true};
 }
@@ -105,9 +119,7 @@ Block Prose(const QByteArray& stored)
 {
     const QString text = QString::fromUtf8(stored);
     if (Qt::mightBeRichText(text)) return {.rich = Translated(LoadRichText(stored))};
-    QStringList paragraphs = text.split('\n');
-    for (QString& paragraph : paragraphs) paragraph = Tr(paragraph);
-    return {.text = paragraphs.join('\n')};
+    return {.text = LineByLine(text)};
 }
 
 Block Beside(Block left, Block right, double width)

@@ -169,7 +169,7 @@ Blocks Summary(const Content& content)
     Block breakup{.name = "srpMaturityBreakup"};
     if (!figures.MaturityBreakup.empty() && content.Has("srpMaturityBreakup")) breakup.blocks.push_back(BreakupTable(figures));
     // Red, yellow, green, blue, teal and fuchsia, in shades that print well.
-    if (!figures.MaturityBreakup.empty() && content.Has("BreakupGraph"))
+    if (figures.MaturityBreakup.size() > 1 && content.Has("BreakupGraph"))
         breakup.blocks.push_back(BreakupPie(figures, {0xC8402F, 0xF2B632, 0x3C8D5A, 0x2F6FB0, 0x1F8A8C, 0xB8489A}));
     Blocks blocks{Section("Summary", {{.blocks = {Beside(Figures(list), breakup)}, .space = 1}})};
     if (content.Has("srpTotalPremiumGraph") && !content.NamesHolders()) {

@@ -61,7 +61,7 @@ Blocks EarlyDeath(const Content& content)
 {
     if (content.figures.EarlyDeath.empty()) return {};
     QStringList cases;
-    for (const int year : content.options.EarlyDeathYears) cases << Tr("Newsletter.IDS_52").replace("%s", Ordinal(year));
+    for (const int year : content.options.EarlyDeathYears) cases << Tr("Newsletter.IDS_52").replace("%s", Ordinal(year)).simplified();
     return {Section("Early Death Benefit Analysis", {CaseTable(content.figures.EarlyDeath, DateAndAge(content), cases, paidAndReceived)})};
 }
 

@@ -19,12 +19,23 @@ bool IsJointLife(const Content& content)
     return content.kind == Kind::SpecificPlan && AnyLine(content, [](const LineRow& line) { return line.plan->Row().JointLife; });
 }
 
+// What the client receives stands out.
+Column<Y> Returns(const QString& caption)
+{
+    const auto bold = [](const Y& year) {
+        Cell cell = year.LicReturn;
+        cell.bold = true;
+        return cell;
+    };
+    return Rupees<Y>(caption, bold, Summed);
+}
+
 // The table has room for two of these, and for the beneficiary.
 std::vector<Column<Y>> OptionalColumns(const Content& content)
 {
     const auto offersLumpSum = [](const LineRow& line) { return line.plan->traits.extraTable == plans::ListTraits::LumpSumOption; };
     if (std::ranges::all_of(content.figures.Lines, offersLumpSum))
-        return {Rupees<Y>("Returns From L I C (Option I)", &Y::LicReturn, Summed), Rupees<Y>("Lumpsum Amt (OptionII)", &Y::LumpSumAmount)};
+        return {Returns("Returns From L I C (Option I)"), Rupees<Y>("Lumpsum Amt (OptionII)", &Y::LumpSumAmount)};
     const std::pair<const char*, Column<Y>> offered[] = {
         {"CashInHand", Rupees<Y>("Cash In Hand", &Y::CashInHand, Summed)},
         {"SurrenderValueList", Rupees<Y>("*Surrender Value", &Y::SurrenderValue)},
@@ -33,10 +44,18 @@ std::vector<Column<Y>> OptionalColumns(const Content& content)
         {"YieldOnDeath", {"Yield On Death", &Y::YieldOnRiskCover, "#,0.00"}},
         {"GoalName", {"Beneficiary", &Y::GoalName}},
         {"SurrenderValueAfterTax", Rupees<Y>("Surrender Value After Tax", &Y::SurrenderValueAfterTax)}};
-    std::vector<Column<Y>> columns{Rupees<Y>(content.HasBalVidya() ? Tr("Newsletter.IDS_3") : "Returns From LIC", &Y::LicReturn, Summed)};
+    std::vector<Column<Y>> columns{Returns(content.HasBalVidya() ? Tr("Newsletter.IDS_3") : "Returns From LIC")};
     for (const auto& [option, column] : offered)
         if (content.Has(option) && (columns.size() < 3 || option == QString("GoalName"))) columns.push_back(column);
     return columns;
+}
+
+// Without the last years in which nothing is paid, received or covered: after a surrender the report may go on.
+std::vector<Y> ToTheLastEvent(std::vector<Y> years)
+{
+    const auto isOver = [](const Y& year) { return year.AnnualPremium == 0 && year.LicReturn == 0 && year.NormalRiskCover == 0; };
+    while (years.size() > 1 && isOver(years.back())) years.pop_back();
+    return years;
 }
 
 Block Editable(Block table)
@@ -51,7 +70,7 @@ Blocks PremiumRiskLoan(const Content& content)
     const Illustration& figures = content.figures;
     QString intro = Tr("Presentation.IDS_0");
     const QString percent = content.language == "ENG" ? "%" : "";    // The translations have the sign before the figure.
-    if (content.options.IncludeTaxBenefit) intro += Tr("Presentation.IDS_1") + Rate(figures.IncomeTaxSlab) + percent;
+    if (content.options.IncludeTaxBenefit && figures.IncomeTaxSlab > 0) intro += Tr("Presentation.IDS_1") + Rate(figures.IncomeTaxSlab) + percent;
     std::vector<Column<Y>> columns{content.Has("ShowDate") ? DateColumn<Y>(content) : Column<Y>{"End Of Year", &Y::Year},
                                    {"Age", &Y::Age},
                                    Rupees<Y>("Risk Cover|Normal", &Y::NormalRiskCover),
@@ -66,24 +85,25 @@ Blocks PremiumRiskLoan(const Content& content)
     if (IsJointLife(content)) notes << ageOfFirstLife;
     Block section =
         Section("Annual Premium, Risk Cover & Loan Availability Table*",
-                {Intro(intro), Editable(Table(content.Has("GoalName") ? YearsByBeneficiary(figures) : figures.Years, columns)), Notes(notes)});
-    section.keep = figures.Years.size() <= 22;
-    section.room = 80;
+                {Intro(intro), Editable(Table(ToTheLastEvent(content.Has("GoalName") ? YearsByBeneficiary(figures) : figures.Years), columns)),
+                 Notes(notes)});
+    section.keep = false;
+    section.room = 100;
     return {section};
 }
 
 Blocks RiskCoverWithCashFlow(const Content& content)
 {
     return {Section("Risk Cover & Net Benefit Benefit Analysis",
-                    {Editable(Table<Y>(content.figures.Years, {DateColumn<Y>(content),
-                                                               {"Age", &Y::Age},
-                                                               Rupees<Y>("Risk Cover|Normal", &Y::NormalRiskCover),
-                                                               Rupees<Y>("Risk Cover|Accident", &Y::AccidentRiskCover),
-                                                               Rupees<Y>("Annual Premium", &Y::NetPremiumPaid, Summed),
-                                                               Rupees<Y>("Cash In Hand", &Y::NetCashInHand, Summed),
-                                                               Rupees<Y>("Loan Value", &Y::TotalLoanAvailable),
-                                                               {"Remark", &Y::ShortRemark},
-                                                               {"Nominee", &Y::ChildAge}})),
+                    {Editable(Table<Y>(ToTheLastEvent(content.figures.Years), {DateColumn<Y>(content),
+                                                                               {"Age", &Y::Age},
+                                                                               Rupees<Y>("Risk Cover|Normal", &Y::NormalRiskCover),
+                                                                               Rupees<Y>("Risk Cover|Accident", &Y::AccidentRiskCover),
+                                                                               Rupees<Y>("Annual Premium", &Y::NetPremiumPaid, Summed),
+                                                                               Rupees<Y>("Cash In Hand", &Y::NetCashInHand, Summed),
+                                                                               Rupees<Y>("Loan Value", &Y::TotalLoanAvailable),
+                                                                               {"Remark", &Y::ShortRemark},
+                                                                               {"Nominee", &Y::ChildAge}})),
                      Notes({liableToChange})})};
 }
 

@@ -275,7 +275,10 @@ LinesEditor::LinesEditor(const Field& field, const Place& place, GridCells* cell
     RecordSet& set = place.module.Set(field.column);
     static_cast<Grid*>(control)->Show(&set);
     connect(&set, &QAbstractItemModel::modelReset, this, &QWidget::updateGeometry);    // the columns are known now
-    connect(&place.module, &EntityModule::Shown, this, [this, &set] {                  // The rules have filled the figures since the set was read.
+    connect(&set, &QAbstractItemModel::rowsInserted, this, [this] {
+        if (!isVisible()) updateGeometry();    // A dialog opens as high as its rows need, and keeps its size then.
+    });
+    connect(&place.module, &EntityModule::Shown, this, [this, &set] {    // The rules have filled the figures since the set was read.
         static_cast<Grid*>(control)->Show(&set);
         updateGeometry();
     });
