@@ -4,6 +4,7 @@
 #include "platform/print/Table.h"
 #include "platform/print/writers/Write.h"
 #include "quotations/QuotationBook.h"
+#include "support/Readable.h"
 #include <QFile>
 #include <QStandardPaths>
 
@@ -61,10 +62,12 @@ inline QStringList SectionsOf(const print::Report& report)
     return names;
 }
 
-// Lays the report out, and leaves it as a PDF file in the folder PICTURES for people to look at.
+// Lays the report out, looks that it can be read, and leaves it as a PDF file in the folder PICTURES for people to look at.
 inline print::Pages KeepPages(const print::Report& report, const QString& name)
 {
     print::Pages pages = print::LayOut(std::make_shared<const print::Report>(report));
+    SCOPED_TRACE(qPrintable(name));
+    ExpectReadable(report, pages);
     if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty()) print::Write(pages, folder + '/' + name + ".pdf");
     return pages;
 }

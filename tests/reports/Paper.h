@@ -2,6 +2,7 @@
 #include "fixtures/SampleTest.h"
 #include "platform/print/writers/Write.h"
 #include "reports/Settings.h"
+#include "support/Readable.h"
 
 // Prints reports from the sample book. With the folder PICTURES set they stay there, for people to look at.
 class PaperTest : public sample::SampleTest {
@@ -30,20 +31,7 @@ protected:
         SCOPED_TRACE(qPrintable(name));
         ASSERT_FALSE(print::IsEmpty(report));
         const print::Pages pages = print::LayOut(std::make_shared<print::Report>(report));
-        const QRectF margins = report.page.paintRect(QPageLayout::Point);
-        const QRectF room = QRectF(margins.topLeft() * print::unitsPerPoint, margins.size() * print::unitsPerPoint).adjusted(-20, -20, 20, 20);
-        for (const print::Page& page : pages.pages) {
-            std::vector<std::pair<QRectF, QString>> texts;
-            for (const print::Item& item : page.items) {
-                if (item.kind != print::Item::Text) continue;
-                const QRectF ink = pages.InkOf(item);
-                ASSERT_TRUE(ink.isEmpty() || room.contains(ink)) << qPrintable(item.text);
-                ASSERT_GE(pages.styles[item.style].font.pixelSize(), smallestPrint * print::unitsPerPoint)
-                    << "too small to read: " << qPrintable(item.text);
-                for (const auto& [other, text] : texts) ASSERT_FALSE(ink.intersects(other)) << qPrintable(item.text + " covers " + text);
-                texts.push_back({ink, item.text});
-            }
-        }
+        ExpectReadable(report, pages, smallestPrint);
         const QString folder = qEnvironmentVariable("PICTURES");
         if (folder.isEmpty() || GetParam() != Engine::BuiltIn) return;
         print::Write(pages, folder + '/' + name + ".pdf");

@@ -103,7 +103,7 @@ Block Section(const QString& title, Blocks blocks)
 {
     if (!blocks.empty() && blocks.front().table) blocks.front().space = 1;
     blocks.insert(blocks.begin(), {.text = Tr(title), .role = Role::Title, .padding = 1, .rule = true});
-    return {.blocks = std::move(blocks), .space = 7, .room = 45, .keep = true};
+    return {.blocks = std::move(blocks), .space = 7, .room = 30, .keep = true};
 }
 
 Block Intro(const QString& text) { return {.text = text.trimmed(), .style = Style{PaperFont(8.5), softInk}}; }

@@ -113,6 +113,9 @@ Blocks BenefitIllustration(const Content& content)
     for (const LineRow& line : content.figures.Lines)
         if (line.HasBenefitIllustration) lines.push_back(&line);
     if (lines.empty()) return {};
+    std::vector<S> years = content.figures.BenefitIllustration;
+    const auto isEmpty = [](const S::Case& one) { return one.RiskCover == 0 && one.Return == 0 && one.Surrender == 0; };
+    while (!years.empty() && std::ranges::all_of(years.back().Cases, isEmpty)) years.pop_back();    // A pension begins after its last year.
     return {
         Section("Benefit Illustration - Plan Details", {Table<L>(lines, {{"SNo", &LineRow::SNo},
                                                                          {"Plan", [](L line) { return line->plan->Row().PlanNo; }},
@@ -123,7 +126,7 @@ Blocks BenefitIllustration(const Content& content)
                                                                          Rupees<L>("Premium", &LineRow::Premium),
                                                                          {"Date of Commence", &LineRow::DOC}})}),
         Section("Benefit Illustration - Cash Flow",
-                {CaseTable(content.figures.BenefitIllustration, {{"Year", &S::Year}}, {"Scenario 4%", "Scenario 8%", "Scenario (Current Bonus)"},
+                {CaseTable(years, {{"Year", &S::Year}}, {"Scenario 4%", "Scenario 8%", "Scenario (Current Bonus)"},
                            {{"Risk Cover", &S::Case::RiskCover}, {"Returns", &S::Case::Return}, {"Guaranteed Surr.Value", &S::Case::Surrender}})})};
 }
 
