@@ -255,6 +255,8 @@ Strip TableLayout::Headings()
         Item& item = strip.items.back();
         item.align = Qt::AlignHCenter;
         item.box.setRight(columns[size_t(last)].x + columns[size_t(last)].width - side);
+        const QRect below(item.box.left(), bottom - own * height, item.box.width(), hairline);
+        if (last > first) strip.items.push_back(FillItem(below, ruler.Add({.ground = to.pages.styles[headingStyle].ink}), source));
     }
     strip.height = bottom + above;
     SetOff(strip, headingStyle, left, strip.height - hairline);

@@ -237,7 +237,7 @@ TEST(Layout, LinesTakeThePlaceOfGroundsToSpareInk)
     const struct {
         bool titles, data;
         int grounds, lines;
-    } cases[] = {{true, true, 1 + 3 + 1, 0}, {true, false, 2, 0}, {false, true, 3, 2}, {false, false, 0, 2}};
+    } cases[] = {{true, true, 1 + 3 + 1, 1}, {true, false, 2, 1}, {false, true, 3, 3}, {false, false, 0, 3}};    // One is below a common heading.
     for (const auto& c : cases) {
         Report frame{"Dues", A4()};
         frame.scheme.roles[Role::Heading] = {PaperFont(8), Qt::white, Qt::darkBlue};
