@@ -64,12 +64,14 @@ Blocks Body(const Content& content)
 
 Blocks CoverOf(const Content& content)
 {
-    const Content::Text& plan = content.plans.at(content.offer.Lines.front().PlanInternalNo);
+    const int first = content.offer.Lines.front().PlanInternalNo;
+    const Content::Text& plan = content.plans.at(first);
     const bool isOnePlan = content.kind == Kind::SpecificPlan;
+    // A title that the user has typed stays as it is. The usual one of a single plan has no translation, but the plan's name has.
+    const bool namesPlan = isOnePlan && content.language != "ENG" && content.offer.Title.startsWith(plans::PlanRow(first).PlanName);
     const QString title = content.options.EmployerEmployeeIncomeTaxRule ? Tr("Employer Employee Scheme Presentation")
-                          : content.language == "ENG"                   ? content.offer.Title
-                          : isOnePlan                                   ? plan.name
-                                                                        : Tr("Multi Plan Presentation");
+                          : namesPlan                                   ? plan.name
+                                                                        : Tr(content.offer.Title);
     return Cover(content.style, {title, content.client, content.address, content.offer.Number, std::max(content.offer.Date, Today()),
                                  content.introduction.name, content.introduction.description, isOnePlan ? plan.feature : QByteArray()});
 }

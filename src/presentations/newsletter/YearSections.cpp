@@ -50,9 +50,10 @@ std::vector<Column<Y>> OptionalColumns(const Content& content)
     return columns;
 }
 
-// Without the last years in which nothing is paid, received or covered: after a surrender the report may go on.
-std::vector<Y> ToTheLastEvent(std::vector<Y> years)
+// After a surrender the report goes on, but years in which nothing is paid, received or covered aren't shown at its end.
+std::vector<Y> ShownYears(const Content& content, std::vector<Y> years)
 {
+    if (!AnyLine(content, [](const LineRow& line) { return line.SurrenderAtAge > 0; })) return years;
     const auto isOver = [](const Y& year) { return year.AnnualPremium == 0 && year.LicReturn == 0 && year.NormalRiskCover == 0; };
     while (years.size() > 1 && isOver(years.back())) years.pop_back();
     return years;
@@ -85,7 +86,7 @@ Blocks PremiumRiskLoan(const Content& content)
     if (IsJointLife(content)) notes << ageOfFirstLife;
     Block section =
         Section("Annual Premium, Risk Cover & Loan Availability Table*",
-                {Intro(intro), Editable(Table(ToTheLastEvent(content.Has("GoalName") ? YearsByBeneficiary(figures) : figures.Years), columns)),
+                {Intro(intro), Editable(Table(ShownYears(content, content.Has("GoalName") ? YearsByBeneficiary(figures) : figures.Years), columns)),
                  Notes(notes)});
     section.keep = false;
     section.room = 100;
@@ -95,15 +96,15 @@ Blocks PremiumRiskLoan(const Content& content)
 Blocks RiskCoverWithCashFlow(const Content& content)
 {
     return {Section("Risk Cover & Net Benefit Benefit Analysis",
-                    {Editable(Table<Y>(ToTheLastEvent(content.figures.Years), {DateColumn<Y>(content),
-                                                                               {"Age", &Y::Age},
-                                                                               Rupees<Y>("Risk Cover|Normal", &Y::NormalRiskCover),
-                                                                               Rupees<Y>("Risk Cover|Accident", &Y::AccidentRiskCover),
-                                                                               Rupees<Y>("Annual Premium", &Y::NetPremiumPaid, Summed),
-                                                                               Rupees<Y>("Cash In Hand", &Y::NetCashInHand, Summed),
-                                                                               Rupees<Y>("Loan Value", &Y::TotalLoanAvailable),
-                                                                               {"Remark", &Y::ShortRemark},
-                                                                               {"Nominee", &Y::ChildAge}})),
+                    {Editable(Table<Y>(ShownYears(content, content.figures.Years), {DateColumn<Y>(content),
+                                                                                    {"Age", &Y::Age},
+                                                                                    Rupees<Y>("Risk Cover|Normal", &Y::NormalRiskCover),
+                                                                                    Rupees<Y>("Risk Cover|Accident", &Y::AccidentRiskCover),
+                                                                                    Rupees<Y>("Annual Premium", &Y::NetPremiumPaid, Summed),
+                                                                                    Rupees<Y>("Cash In Hand", &Y::NetCashInHand, Summed),
+                                                                                    Rupees<Y>("Loan Value", &Y::TotalLoanAvailable),
+                                                                                    {"Remark", &Y::ShortRemark},
+                                                                                    {"Nominee", &Y::ChildAge}})),
                      Notes({liableToChange})})};
 }
 

@@ -17,6 +17,13 @@ QString ProseIn(const print::Blocks& blocks)
     for (const print::Block& block : blocks) text += (block.rich ? block.rich->toPlainText() : QString()) + ProseIn(block.blocks);
     return text;
 }
+
+QStringList TextsIn(const print::Blocks& blocks)
+{
+    QStringList texts;
+    for (const print::Block& block : blocks) texts << block.text << TextsIn(block.blocks);
+    return texts;
+}
 }
 
 class Newsletter : public OfferBook {};
@@ -95,6 +102,7 @@ TEST_P(Newsletter, StoredTextsFollowTheLanguageAndTheScheme)
         EXPECT_FALSE(text.contains(QRegularExpression("[a-z]"))) << text.toStdString();
     }
     EXPECT_EQ(ProseIn(marathi.cover).count('\n'), 2);
+    EXPECT_THAT(TextsIn(open.Set({{"title", "आपले भविष्य"}}).Make().cover), testing::Contains("आपले भविष्य"));
 
     const print::Report scheme = open.Set({{"language", "ENG"}, {"EmployerEmployeeIncomeTaxRule", true}}).Make();
     EXPECT_TRUE(ProseIn(scheme.body).startsWith("Good people are hard to find"));
