@@ -180,6 +180,14 @@ void Composer::LayFields(const Block& block, int source, Place place, int left, 
         int& widest = captions[size_t(i % across)];
         widest = std::max(widest, std::min(share / 2, ruler.Width(caption, block.fields[size_t(i)].first)));
     }
+    // Amounts alone below each other stand as in a column, so that they can be added up.
+    int amounts = 0;
+    const bool isSum = across == 1 && count > 1 &&
+                       std::ranges::all_of(block.fields, [](const auto& field) { return field.second.value.typeId() == qMetaTypeId<Money>(); });
+    for (int i = 0; isSum && i < count; ++i) {
+        const Cell& cell = block.fields[size_t(i)].second;
+        amounts = std::max(amounts, ruler.Width(ruler.Add(Restyled(plain, cell)), ShownText(cell.value, {})));
+    }
     for (int first = 0; first < count; first += across) {
         Strip strip{.height = ruler.Height(data)};
         for (int i = first; i < std::min(count, first + across); ++i) {
@@ -195,7 +203,8 @@ void Composer::LayFields(const Block& block, int source, Place place, int left, 
                 strip.height = std::max(strip.height, top);
             };
             add(Role::Note, caption, x, room, name);
-            add(Role::Data, ruler.Add(Restyled(plain, cell)), x + room + gap, share - room - 2 * gap, ShownText(cell.value, {}));
+            add(Role::Data, ruler.Add(Restyled(plain, cell)), x + room + gap, isSum ? amounts : share - room - 2 * gap, ShownText(cell.value, {}));
+            if (isSum) strip.items.back().align = Qt::AlignRight;
         }
         AddGround(strip, plain, FillItem({left, 0, width, strip.height}, data, source));
         Emit(std::move(strip));
