@@ -178,7 +178,9 @@ void Check(Row d)
     Refuse(!IsTopUp(d) && d.Int("NoOfInstallment") <= 0, "Please enter the No of installments", "NoOfInstallment");
     Refuse(!IsTopUp(d) && d.Changed(policyKey) && TdmPolicy(d.Int(policyKey)).Dues.empty(), "No payment pending", policyKey);
     RefuseNegative(d, {"Unit", "LateFee", "ServiceTax", "LateFeeServiceTax", "OtherAmount"});
-    if (d.IsNew()) AskOfFutureDues(d);
+    if (!d.IsNew()) return;
+    Recheck(d);    // else the question would be of premiums that another desk has left to pay
+    AskOfFutureDues(d);
 }
 
 void Recheck(Row d)
