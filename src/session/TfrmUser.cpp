@@ -97,7 +97,9 @@ void TfrmUserDlg::FormSave()
             FormRefresh();
         },
         [this](const QString& field) {
-            (field == "UserName" ? static_cast<QLineEdit*>(name) : field == "Confirm" ? confirm : password)->setFocus();
+            QLineEdit* wrong = field == "UserName" ? name : field == "Confirm" ? confirm : password;
+            wrong->setFocus();
+            wrong->selectAll();
         });
 }
 
