@@ -38,8 +38,12 @@ bool IsAgentRunning()
 
 bool StartAgent() { return QFile::exists(Beside(agent)) && QProcess::startDetached(Beside(agent), {}) && IsAgentRunning(); }
 
-// An office says in its connection file whether its desks look for new versions by themselves.
-bool WarnVellmoorError() { return !GetConnectionFileName().isEmpty() && ConnectionValue("WarnVellmoorError", "True") == "True"; }
+// An office says in its connection file whether its desks look for new versions by themselves. Where it doesn't, those do that have the
+// update program.
+bool WarnVellmoorError()
+{
+    return !GetConnectionFileName().isEmpty() && ConnectionValue("WarnVellmoorError", QFile::exists(Beside(agent)) ? "True" : "False") == "True";
+}
 
 bool Install(const QString& installer)
 {

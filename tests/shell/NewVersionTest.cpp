@@ -54,12 +54,21 @@ TEST(NewVersion, SaysNothingUnasked)
     EXPECT_FALSE(CheckNewVersion(false));
     EXPECT_EQ(answers.said, QStringList("You are currently running the latest version of Trivenska"));
 
-    // No offer, no agent: a desk of its own isn't asked at every start.
+    // No offer, no agent: no desk is told so at every start, unless its office wants that.
     WriteRegValue("VersionOnNet", "");
     answers.said.clear();
     answers.yes = false;
     EXPECT_FALSE(CheckNewVersion(true));
+    const QString office = CreateTempFile("ini");
+    ReplaceFile(office, "[General]\nServerName=office\n");
+    WriteRegValue("ConnectionFile1", office);
+    EXPECT_FALSE(CheckNewVersion(true));
     EXPECT_EQ(answers.said, QStringList());
+    ReplaceFile(office, "[General]\nWarnVellmoorError=True\n");
+    EXPECT_FALSE(CheckNewVersion(true));
+    EXPECT_EQ(answers.said.size(), 1);
+    WriteRegValue("ConnectionFile1", "");
+    answers.said.clear();
     EXPECT_FALSE(CheckNewVersion(false));
     EXPECT_EQ(answers.said.size(), 1);
 }
