@@ -181,7 +181,8 @@ void TfrmBaseMain::CompleteLogin()
     BeginSession(*db);
     bar->EnableMainMenu(true);
     bus.Send(Signal::AfterLogin);
-    if (!CheckAgencyExists()) return ExitProgram();
+    // On the built-in database the program stays open: a new desk may have to choose its connection file, or a backup to restore.
+    if (!CheckAgencyExists() && db->IsServer()) return ExitProgram();
     screens.Show("HomePage");
     LoggedIn();
 }
@@ -229,5 +230,5 @@ void TfrmBaseMain::ExitProgram()
 {
     if (db && !MayExit()) return;
     pages->Clear();
-    QCoreApplication::quit();
+    QCoreApplication::exit();    // quit() would close the window, and that asks
 }

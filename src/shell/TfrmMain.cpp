@@ -35,7 +35,7 @@ TfrmMain::TfrmMain(const AddScreensTo& addScreens) : TfrmBaseMain("Trivenska", "
          }},
         {"CheckNewVersion",
          [this](auto&) {
-             if (CheckNewVersion(false)) QCoreApplication::quit();
+             if (CheckNewVersion(false)) QCoreApplication::exit();
          }},
         {"Calculator", [](auto&) { StartCalculator(); }},
         {"TrivenskaPlus", [](auto&) { ActivateOrLaunch(companionProgram); }},
@@ -67,7 +67,7 @@ void TfrmMain::ChangeLanguage(const QString& language)
 void TfrmMain::LoggedIn()
 {
     StartUpdateAgent();
-    if (CheckNewVersion(true)) return QCoreApplication::quit();
+    if (CheckNewVersion(true)) return QCoreApplication::exit();
     if (!TfrmLicenseAgreement::IsDue()) return;
     auto* history = new TfrmLicenseAgreement(this);
     history->setAttribute(Qt::WA_DeleteOnClose);

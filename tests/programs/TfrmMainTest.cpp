@@ -117,6 +117,8 @@ TEST_F(MainWindow, FromTheFirstStartToTheExit)
     EXPECT_EQ(Page(), "frmCaption");    // the one that was there
     PressKey(Qt::Key_Home, Qt::AltModifier);
     EXPECT_EQ(Page(), "frmMainChild");
+    QTimer::singleShot(0, [] { ChooseEntry(Qt::Key_F, {"Exit"}); });    // asks nothing
+    EXPECT_EQ(QApplication::exec(), 0);
     InNextWindow([] { PressKey(Qt::Key_N); });
     EXPECT_FALSE(window.close());
     QTimer::singleShot(0, [this] {
@@ -263,8 +265,10 @@ TEST_F(MainWindow, ANewOfficeServer)
     EXPECT_EQ(answers.said, QStringList("There is no Agency Registered in the software.\nWould you like to register a new Agency?"));
     EXPECT_EQ(Page(), "");    // and the program ends
 
+    // A new desk can go on without an agency, to choose its connection file.
     WriteRegValue("ConnectionFile1", "");
     Start();
+    EXPECT_EQ(Page(), "frmMainChild");
     TestDatabase(Engine::Server)->Execute("drop database " + name);
 }
 
