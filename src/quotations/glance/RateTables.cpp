@@ -1,4 +1,4 @@
-#include "plans/Tariff.h"
+#include "plans/premium/Commission.h"
 #include "platform/system/Tr.h"
 #include "quotations/glance/Columns.h"
 
