@@ -14,7 +14,6 @@ template<class Result, class... Keys> struct LookUp {
 // Members
 inline constexpr LookUp<QString, int>
     GetMemberName        {"select Name from Member where MemberInternalNo = :member"},
-    GetMemberPrintName   {"select PrintName from Member where MemberInternalNo = :member"},
     GetMemberDisplayName {"select coalesce(nullif(PrintName, ''), Name) from Member where MemberInternalNo = :member"},
     GetMemberSex         {"select Sex from Member where MemberInternalNo = :member"},
     GetMemberMobileNo    {"select coalesce(nullif(o.Cellular, ''), nullif(f.Cellular, ''), p.Cellular) from Client c "
@@ -39,17 +38,7 @@ inline constexpr LookUp<QDate, int>
                           "AddMonths(Date, 12 * PremiumPayiTerm)) from PolicyProposal "
                           "join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo where PolicyPropInternalNo = :policy"};
 
-// Claims other than survival benefits
-inline constexpr LookUp<Money, int>
-    GetClaimAmount       {"select Amount from Maturity where PolicyPropInternalNo = :policy and MaturityType <> 'SB' order by MaturityInternalNo limit 1"};
-inline constexpr LookUp<QDate, int>
-    GetClaimDate         {"select Date from Maturity join InsuranceTransaction on TransactionInternalNo = MaturityInternalNo "
-                          "where PolicyPropInternalNo = :policy and MaturityType <> 'SB' order by MaturityInternalNo limit 1"};
-
-// Loans: the latest one, the one running when the date began, and the one that begins on it or before
-inline constexpr LookUp<Money, int>
-    GetLastLoanAmount    {"select Amount from Loan join InsuranceTransaction on TransactionInternalNo = LoanInternalNo "
-                          "where PolicyPropInternalNo = :policy order by Date desc, LoanInternalNo desc limit 1"};
+// Loans: the one running when the date began, and the one that begins on it or before
 inline constexpr LookUp<Money, int, QDate>
     GetLoanAmountOnDate  {"select Amount from Loan join InsuranceTransaction on TransactionInternalNo = LoanInternalNo "
                           "where PolicyPropInternalNo = :policy and Date < :date order by Date desc, LoanInternalNo desc limit 1"};
@@ -65,33 +54,20 @@ inline constexpr LookUp<int, int, int, QDate>
                           "where PolicyPropInternalNo = :policy and (d.InterestPaymentInternalNo is null or d.InterestPaymentInternalNo = :payment) "
                           "and DueDate <= :date"};
 
-// Commission, by plan, mode, term and policy year: the share as a fraction, the bonus rate as it is stored
-inline constexpr LookUp<Money, int, QString, int, int>
-    GetCommissionPercent {"select Percentage / 100 from CommissionRate where PlanInternalNo = :plan and Mode = :mode "
-                          "and :term between FromTerm and ToTerm and :year between FromPolicyYear and ToPolicyYear limit 1"},
-    GetCommissionBonusRate{"select BonusRate from CommissionRate where PlanInternalNo = :plan and Mode = :mode "
-                          "and :term between FromTerm and ToTerm and :year between FromPolicyYear and ToPolicyYear limit 1"};
-
 // Plans, funds and riders
-inline constexpr LookUp<Money, int, int>
-    GetFundNAV           {"select NAV from PlanNAVReturn where PlanInternalNo = :plan and FundInternalNo = :fund"},
-    GetFundAnnualReturn  {"select AnnualReturn from PlanNAVReturn where PlanInternalNo = :plan and FundInternalNo = :fund"},
-    GetLatestNAV         {"select NAV from InsurancePlanNAV where PlanInternalNo = :plan and FundInternalNo = :fund order by Date desc limit 1"};
+inline constexpr LookUp<Money, int, int, QDate>
+    GetFundNAVOnDate     {"select NAV from InsurancePlanNAV where PlanInternalNo = :plan and FundInternalNo = :fund and Date <= :day "
+                          "order by Date desc limit 1"};
 inline constexpr LookUp<QDate>
-    GetLastBonusValuationDate{"select max(ValuationOn) from Bonus"},
-    GetBonusVestedUpto   {"select BonusVestedUpto from Company where CompanyShortName = 'LIC'"};
+    GetLastBonusValuationDate{"select max(ValuationOn) from Bonus"};
 inline constexpr LookUp<QString, int>
     GetAnnuityOptionName {"select Name from AnnuityOption where AnnuityOptionInternalNo = :option"},
     GetRiderName         {"select Name from Rider where RiderInternalNo = :rider"},
     GetUnderwritingRemark{"select LongRemark from Underwritting where IndexNo = :number"};
 
 // Messages: a summary message replaces many of its kind
-inline constexpr LookUp<int, QString>
-    GetSMSTemplateNo     {"select SMSInternalNo from SMS where Name = :name"};
 inline constexpr LookUp<QString, int>
     GetSummarySMSMessage {"select Message from SMS where SummarySMSOfSMSID = :sms"};
-inline constexpr LookUp<QString, QString>
-    GetSummarySMSByName  {"select s.Message from SMS s join SMS o on o.SMSInternalNo = s.SummarySMSOfSMSID where o.Name = :name"};
 
 // The database itself
 inline constexpr LookUp<int>

@@ -1,3 +1,4 @@
+#include "core/MemberAddresses.h"
 #include "home/HomeList.h"
 #include "transactions/deposits/OtherPremiumDeposit.h"
 #include "transactions/deposits/PremiumDeposit.h"
@@ -32,12 +33,11 @@ const HomeAction family{"Family At a Glance", "family", Open("FamilyGlance", "Fa
 // An empty text parts the places.
 QStringList PhonesOfMember(Row row)
 {
-    RecordSet found(row.In().Base(),
-                    "select r.Phone1 as R1, r.Phone2 as R2, o.Phone1 as O1, o.Phone2 as O2, p.Phone1 as P1, p.Phone2 as P2, o.Cellular from Member m "
-                    "left join Family f on f.FamilyInternalNo = m.FamilyInternalNo left join Address r on r.AddressInternalNo = f.AddressInternalNo "
-                    "left join Client c on c.MemberInternalNo = m.MemberInternalNo "
-                    "left join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo "
-                    "left join Address p on p.AddressInternalNo = c.PermanentAddressInternalNo where m.MemberInternalNo = :member");
+    RecordSet found(
+        row.In().Base(),
+        "select Home.Phone1 as R1, Home.Phone2 as R2, Office.Phone1 as O1, Office.Phone2 as O2, Permanent.Phone1 as P1, Permanent.Phone2 as P2, "
+        "Office.Cellular from Member m" +
+            JoinAddresses() + "where m.MemberInternalNo = :member");
     found.Open({{"member", row.Value("MemberInternalNo")}});
     QStringList texts;
     for (const auto& [caption, column] : std::initializer_list<std::pair<const char*, const char*>>{{"Residence 1 (", "R1"},

@@ -1,4 +1,5 @@
 #include "communication/sms/Figures.h"
+#include "core/MemberAddresses.h"
 #include "home/HomeList.h"
 #include "platform/system/Today.h"
 
@@ -13,10 +14,8 @@ const Codes windows{{"Today's", 0}, {"Next 7 days", 7}, {"Next 15 days", 15}, {"
 const QString wishes = R"(
 select d.Date, d.Description, m.MemberInternalNo, m.Name as MemberName, m.FamilyInternalNo,
     coalesce(f.Name, 'Prospective Client') as FamilyName, m.ActualBirthDate, YearOf(d.Date) - YearOf(m.ActualBirthDate) as Age,
-    case when c.CommunicateAt is null then a.Phone1 when c.CommunicateAt = 'R' then r.Phone1 when c.CommunicateAt = 'O' then o.Phone1 else p.Phone1 end
-        as Phone1,
-    case c.CommunicateAt when 'R' then r.Phone2 when 'O' then o.Phone2 else p.Phone2 end as Phone2,
-    case when c.CommunicateAt is null then n.Cellular else coalesce(nullif(o.Cellular, ''), r.Cellular) end as Mobile
+    Letter.Phone1, Letter.Phone2, )" +
+                       MobileOfMember() + R"( as Mobile
 from (
     select MemberInternalNo, Description, AddMonths(Since, 12 * (:year + Ahead - YearOf(Since))) as Date
     from (select MemberInternalNo, 'Birthday' as Description, ActualBirthDate as Since from Member
@@ -24,14 +23,7 @@ from (
           union all select ProspectiveClientInternalNo, 'Wedding Anniversary', WeddingAnniversary from ProspectiveClient) days
     cross join (select 0 as Ahead union all select 1) years) d
 join Member m on m.MemberInternalNo = d.MemberInternalNo
-left join Family f on f.FamilyInternalNo = m.FamilyInternalNo
-left join Client c on c.MemberInternalNo = m.MemberInternalNo
-left join ProspectiveClient n on n.ProspectiveClientInternalNo = m.MemberInternalNo
-left join Address a on a.AddressInternalNo = n.AddressInternalNo
-left join Address r on r.AddressInternalNo = f.AddressInternalNo
-left join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo
-left join Address p on p.AddressInternalNo = c.PermanentAddressInternalNo
-where d.Date between :from and :to and not exists (
+)" + JoinAddresses() + R"(where d.Date between :from and :to and not exists (
     select 1 from PolicyProposal x join Maturity y on y.PolicyPropInternalNo = x.PolicyPropInternalNo
     where x.HolderInternalNo = m.MemberInternalNo and y.MaturityType in ('AD', 'DT'))
 order by d.Date, f.Name, m.Name)";

@@ -2,6 +2,7 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
 #include "home/HomeList.h"
+#include "plans/premium/Commission.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Today.h"
 
@@ -59,11 +60,7 @@ const QString premiums = WithHolders(R"(
     where o.OtherPolicyInternalNo in (select OtherPolicyInternalNo from OtherPolicy where LastUnPaidPremium between :floor and :to)
         and :onlyLic = 0 and o.Mode <> 'S')",
                                      "where (:ownAgencies = 0 or a.AgencyName <> 'Others') and (:noEcs = 0 or d.ECS = 0)" + latestFirst,
-                                     R"(, c.IsServiceTaxApplicable,
-    (select max(x.Percentage) from CommissionRate x where x.PlanInternalNo = d.PlanInternalNo and x.Mode = d.ShortMode
-     and d.PremiumPayiTerm between x.FromTerm and x.ToTerm
-     and case MonthsBetween(t.Date, d.DueDate) / 12 when 0 then 1 when 1 then 2 else 4 end
-         between x.FromPolicyYear and x.ToPolicyYear) as Percentage)");
+                                     ", c.IsServiceTaxApplicable, t.Date as DOC");
 
 // This list has a patience of its own: a month, and at least 30 days; none with other insurers.
 QDate GraceEnd(Row row, QDate due)
@@ -79,8 +76,10 @@ void CompletePremium(Row row)
 {
     const Money premium = row.Amount("OnlyPremium"), tax = Percent(premium, row.Amount("ServiceTax"));
     row["PremiumAmount"] = row.Bit("IsServiceTaxApplicable") ? premium + tax.Units() / 10'000 : premium;    // the tax in whole rupees
-    if (row.Has("Percentage")) row["Commission"] = Percent(premium, row.Amount("Percentage"));
     const QString mode = row.Text("ShortMode");
+    if (const auto* rate = plans::FindCommissionRate(row.Int("PlanInternalNo"), mode, row.Int("PremiumPayiTerm"),
+                                                     plans::GetBilledYear(row.Date("DOC"), row.Date("DueDate"))))
+        row["Commission"] = Percent(premium, rate->Percentage);
     row["Mode"] = mode == "E" ? "ECS" : GetModeName(mode, row.Bit("ECS"));
     row["ExpiryDate"] = GraceEnd(row, row.Date("DueDate"));
     row["OldestGraceEnd"] = GraceEnd(row, OldestDue(row));

@@ -1,4 +1,5 @@
 #include "home/HomeList.h"
+#include "core/MemberAddresses.h"
 
 std::vector<HomeList> HomeLists()
 {
@@ -40,18 +41,12 @@ HomeChoice HomeNames(const QString& kept, const QString& caption, const QVariant
 QString WithHolders(const QString& rows, const QString& rest, const QString& columns)
 {
     return R"(select d.*, m.Name as MemberName, m.FamilyInternalNo, f.Name as FamilyName, a.AgencyName as Agency, b.BranchNo,
-    case c.CommunicateAt when 'R' then r.Phone1 when 'O' then o.Phone1 else p.Phone1 end as Phone1,
-    case c.CommunicateAt when 'R' then r.Phone2 when 'O' then o.Phone2 else p.Phone2 end as Phone2,
-    coalesce(nullif(o.Cellular, ''), r.Cellular) as Mobile)" +
-           columns + " from (" + rows + R"() d
+    Letter.Phone1, Letter.Phone2, )" +
+           MobileOfMember() + " as Mobile" + columns + " from (" + rows + R"() d
 join InsuranceTransaction t on t.TransactionInternalNo = d.PolicyPropInternalNo
 join Agency a on a.AgencyInternalNo = d.AgencyInternalNo
 left join Branch b on b.BranchInternalNo = d.BranchInternalNo
 join Member m on m.MemberInternalNo = d.MemberInternalNo
-join Family f on f.FamilyInternalNo = m.FamilyInternalNo
-join Client c on c.MemberInternalNo = m.MemberInternalNo
-join Address r on r.AddressInternalNo = f.AddressInternalNo
-join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo
-join Address p on p.AddressInternalNo = c.PermanentAddressInternalNo )" +
+)" + JoinAddresses() +
            rest;
 }

@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "illustration/Steps.h"
 #include "lines/Price.h"
+#include "plans/premium/Commission.h"
 #include "platform/data/Dates.h"
 
 // What a line would cost in another mode or from an earlier date, and what the agent earns on it.
@@ -77,17 +78,14 @@ void FillOtherModePremiums(LineRow& line, const Options& options)
 
 void FillCommission(LineRow& line)
 {
-    RecordSet rates(Db(), "select * from CommissionRate where PlanInternalNo = :plan and Mode = :mode and :term between FromTerm and ToTerm");
-    rates.Open({{"plan", line.PlanInternalNo}, {"mode", line.Mode}, {"term", line.ShownPPT}});
-    const std::vector<Row> rows = rates.Rows();
     const std::vector<int> periods = line.plan->GetApplicableYearList();
     CommissionRow& commission = line.Commission;
     for (int year = 1; year <= line.ShownPPT; ++year) {
-        const auto rate = std::ranges::find_if(rows, [&](Row r) { return r.Int("FromPolicyYear") <= year && year <= r.Int("ToPolicyYear"); });
-        if (rate == rows.end()) continue;
+        const auto* rate = plans::FindCommissionRate(line.PlanInternalNo, line.Mode, line.ShownPPT, year);
+        if (!rate) continue;
         const Money premium = periods.size() > 1 && year >= periods[1] && line.Premium2 > 0 ? line.Premium2 : line.Premium;
-        const Money percent = rate->Amount("Percentage"), amount = RoundAmount(Percent(GetAnnualisedAmount(line.Mode, premium), percent));
-        const Money bonus = year == 1 ? amount * rate->Amount("BonusRate") : Money();
+        const Money percent = rate->Percentage, amount = RoundAmount(Percent(GetAnnualisedAmount(line.Mode, premium), percent));
+        const Money bonus = year == 1 ? amount * rate->BonusRate : Money();
         if (year == 1) commission = {percent, amount, bonus, amount + bonus};
         if (year == 2) commission.Commission2YearPerc = percent, commission.Commission2Year = amount;
         if (year == 4) commission.CommissionRemainingYearPerc = percent, commission.CommissionRemainingYear = amount;

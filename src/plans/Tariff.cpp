@@ -1,5 +1,7 @@
 #include "plans/Tariff.h"
 #include "core/ServiceTax.h"
+#include "plans/premium/Commission.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/RecordSet.h"
 #include "platform/system/Signals.h"
 #include <QPointer>
@@ -138,6 +140,14 @@ template<> const Source<Expense> from<Expense>{"Expense", "PlanInternalNo", "Mod
 template<> const Source<PlanNAVReturn> from<PlanNAVReturn>{
     "PlanNAVReturn", "PlanInternalNo", "FundInternalNo, NAV, AnnualReturn, DefaultFund",
     [](Cells& c, PlanNAVReturn& r) { c >> r.FundInternalNo >> r.NAV >> r.AnnualReturn >> r.DefaultFund; }};
+template<> const Source<InsurancePlanNAV> from<InsurancePlanNAV>{
+    "InsurancePlanNAV",
+    "Date = (select max(n.Date) from InsurancePlanNAV as n where n.PlanInternalNo = InsurancePlanNAV.PlanInternalNo "
+    "and n.FundInternalNo = InsurancePlanNAV.FundInternalNo) and PlanInternalNo",
+    "FundInternalNo, Date, NAV", [](Cells& c, InsurancePlanNAV& r) { c >> r.FundInternalNo >> r.Date >> r.NAV; }};
+template<> const Source<CommissionRate> from<CommissionRate>{
+    "CommissionRate", "PlanInternalNo", "Mode, FromTerm, ToTerm, FromPolicyYear, ToPolicyYear, Percentage, BonusRate",
+    [](Cells& c, CommissionRate& r) { c >> r.Mode >> r.Term >> r.PolicyYear >> r.Percentage >> r.BonusRate; }};
 template<>
 const Source<Company> from<Company>{"Company", "CompanyShortName", "BonusVestedUpto", [](Cells& c, Company& r) { c >> r.BonusVestedUpto; }};
 template<> const Source<Revival> from<Revival>{"Revival", "Mode", "ExtraMonth, Percent6, Percent75",
@@ -203,6 +213,8 @@ template const std::vector<SurvivalBenefit>& Rows(const int&);
 template const std::vector<Mortality>& Rows(const int&);
 template const std::vector<Expense>& Rows(const int&);
 template const std::vector<PlanNAVReturn>& Rows(const int&);
+template const std::vector<InsurancePlanNAV>& Rows(const int&);
+template const std::vector<CommissionRate>& Rows(const int&);
 template const std::vector<Company>& Rows(const QString&);
 template const std::vector<Revival>& Rows(const QString&);
 

@@ -1,5 +1,6 @@
 #include "quotations/Parties.h"
 #include "core/LookUps.h"
+#include "core/MemberAddresses.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Ask.h"
 
@@ -34,21 +35,10 @@ void TakeNumber(Row document)
 
 void SayNumber(Row document) { ask->Say("Presentation saved as No. " + document.Text("QuotationNo")); }
 
-QString ModeAndPhoneColumns()
+QString ModeAndPhones()
 {
     return R"(case d.Mode when 'P' then 'Single Premium' when 'S' then 'SSS' when 'E' then 'Mly (ECS)' when 'M' then 'Monthly'
             when 'Q' then 'Quaterly' when 'H' then 'Halfly' when 'Y' then 'Yearly' end as Mode,
-        coalesce(nullif(o.Cellular, ''), nullif(h.Cellular, ''), p.Cellular) as Mobile, l.Phone1, l.Phone2)";
-}
-
-QString PhoneJoins()
-{
-    return R"(left join Client c on c.MemberInternalNo = m.MemberInternalNo
-    left join Family f on f.FamilyInternalNo = m.FamilyInternalNo and c.MemberInternalNo is not null
-    left join ProspectiveClient p on p.ProspectiveClientInternalNo = m.MemberInternalNo
-    left join Address h on h.AddressInternalNo = f.AddressInternalNo
-    left join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo
-    left join Address l on l.AddressInternalNo = case when c.MemberInternalNo is null then p.AddressInternalNo
-        when c.CommunicateAt = 'R' then f.AddressInternalNo when c.CommunicateAt = 'O' then c.OfficeAddressInternalNo
-        else c.PermanentAddressInternalNo end)";
+        Letter.Phone1, Letter.Phone2, )" +
+           MobileOfMember() + " as Mobile";
 }

@@ -14,7 +14,5 @@ Field NumberField(const QString& table);
 void TakeNumber(Row document);
 void SayNumber(Row document);
 
-// For registers that list the lines d with their holder m: the columns Mode, Mobile, Phone1 and Phone2, and the joins that these need. A
-// client's telephones are those of the address for his letters; a prospect has one address only.
-QString ModeAndPhoneColumns();
-QString PhoneJoins();
+// For registers that list the lines d with their holder m and his addresses: the columns Mode, Mobile, Phone1 and Phone2.
+QString ModeAndPhones();

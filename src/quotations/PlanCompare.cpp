@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
+#include "plans/premium/Commission.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Entity.h"
 #include "platform/system/Files.h"
@@ -70,14 +71,14 @@ Figures Computed(int planNo, const Case& c)
     const plans::TDMPlan& plan = *line.Plan();
     if (plan.traits.unitLinked) return {};
     const auto commission = [&](int year) {
-        return GetCommissionPercent(planNo, c.mode, c.ppt, year) *
+        return plans::GetCommissionPercent(planNo, c.mode, c.ppt, year) *
                GetAnnualisedAmount(c.mode, plan.CalcPremiumWithWorking(line, year > 1 ? year : 0));
     };
     Figures figures{plan.CalcPremiumWithWorking(line), CalcCaseYield(line).value_or(0), commission(1)};
     if (c.ppt > 1) {
         figures[3] = commission(2);
         figures[4] = commission(4);
-        figures[5] = GetCommissionBonusRate(planNo, c.mode, c.ppt, 1) * figures[2];
+        figures[5] = plans::GetCommissionBonusRate(planNo, c.mode, c.ppt, 1) * figures[2];
     }
     return figures;
 }

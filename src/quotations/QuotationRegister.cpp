@@ -1,3 +1,4 @@
+#include "core/MemberAddresses.h"
 #include "core/SmsRequest.h"
 #include "quotations/Parties.h"
 #include "quotations/Quotation.h"
@@ -11,14 +12,14 @@ const QString quotations = R"(
         j.Name as JointHolderName, r.Name as ProposerName, q.HolderIncomeTaxSlab, q.IncomeTaxRebate, d.CommencementDate, d.PlanInternalNo,
         i.PlanNo, d.Term, d.PremiumPayiTerm, d.SumAssured, d.Premium, d.AccidentAmount, d.CashOption, d.BonusIncreaseRate, d.Bonus, d.Premium2,
         d.MaturityAmount, d.HandicapChildAge, )" +
-                           ModeAndPhoneColumns() + R"(
+                           ModeAndPhones() + R"(
     from Quotation q
     join QuotationDetail d on d.QuotationInternalNo = q.QuotationInternalNo
     join InsurancePlan i on i.PlanInternalNo = d.PlanInternalNo
     join Member m on m.MemberInternalNo = q.HolderInternalNo
     left join Member j on j.MemberInternalNo = q.JointHolderInternalNo
     left join Member r on r.MemberInternalNo = q.ProposerInternalNo )" +
-                           PhoneJoins() + R"(
+                           JoinAddresses() + R"(
     where m.Name like :sprmName order by q.QuotationNo, d.CommencementDate, d.QuotationDetailInternalNo)";
 
 const QString noTemplate = "Presentation SMS not defined. Please create SMS related to Presentation";

@@ -1,7 +1,7 @@
 #include "core/LookUps.h"
 #include "support/TestDatabase.h"
 
-// Member 1 heads family 1 and owns policy 10, which has a loan, its balance after a part repayment, dues and claims.
+// Member 1 heads family 1 and owns policy 10, which has a loan, its balance after a part repayment, and dues.
 class LookUps : public DatabaseTest {
 protected:
     void SetUp() override
@@ -42,7 +42,6 @@ TEST_P(LookUps, Members)
     EXPECT_EQ(GetPolicyHolder(11), 0);
     EXPECT_EQ(GetMemberName(1), "D'Souza, Maria");
     EXPECT_EQ(GetMemberName(9), "");
-    EXPECT_EQ(GetMemberPrintName(1), "Smt. Maria D'Souza");
     EXPECT_EQ(GetMemberDisplayName(1), "Smt. Maria D'Souza");
     EXPECT_EQ(GetMemberDisplayName(2), "Old Uncle");
     EXPECT_EQ(GetMemberDisplayName(9), "");
@@ -99,12 +98,10 @@ TEST_P(LookUps, FirstUnpaidDue)
 
 TEST_P(LookUps, Loans)
 {
-    EXPECT_EQ(GetLastLoanAmount(10), Money(0));
     Document(30, "PLN", {2022, 9, 20});
     Document(31, "PLD", {2023, 9, 20});
     Put(*db, "Loan", {{"LoanInternalNo", 30}, {"PolicyPropInternalNo", 10}, {"Amount", 50000}, {"InterestPaymentInternalNo", 31}});
     Put(*db, "Loan", {{"LoanInternalNo", 31}, {"PolicyPropInternalNo", 10}, {"Amount", 30000}});
-    EXPECT_EQ(GetLastLoanAmount(10), Money(30'000));
     EXPECT_EQ(GetLoanAmountOnDate(10, {2022, 9, 20}), Money(0));    // a loan of the day itself doesn't count, but its date does
     EXPECT_EQ(GetLoanDateOnDate(10, {2022, 9, 20}), QDate(2022, 9, 20));
     EXPECT_EQ(GetLoanAmountOnDate(10, {2023, 9, 20}), Money(50'000));
@@ -133,56 +130,20 @@ TEST_P(LookUps, Loans)
     EXPECT_EQ(GetPendingLoanInterest(10, {2024, 3, 14}).Amount, Money(0));
 }
 
-TEST_P(LookUps, Claims)
-{
-    Document(50, "CLA", {2010, 1, 1});
-    Document(51, "CLA", {2015, 1, 1});
-    Put(*db, "Maturity", {{"MaturityInternalNo", 50}, {"PolicyPropInternalNo", 10}, {"Amount", 10}, {"MaturityType", "SB"}});
-    EXPECT_EQ(GetClaimAmount(10), Money(0));
-    Put(*db, "Maturity", {{"MaturityInternalNo", 51}, {"PolicyPropInternalNo", 10}, {"Amount", 99.5}, {"MaturityType", "MA"}});
-    EXPECT_EQ(GetClaimAmount(10), Money(99.5));
-    EXPECT_EQ(GetClaimDate(10), QDate(2015, 1, 1));
-}
-
-TEST_P(LookUps, Tariff)
-{
-    db->Run("delete from CommissionRate");
-    Put(*db, "CommissionRate",
-        {{"CommissionRateInternalNo", 1},
-         {"PlanInternalNo", 14},
-         {"Mode", "Y"},
-         {"FromTerm", 15},
-         {"ToTerm", 99},
-         {"FromPolicyYear", 1},
-         {"ToPolicyYear", 1},
-         {"Percentage", 25},
-         {"BonusRate", 40}});
-    EXPECT_EQ(GetCommissionPercent(14, "Y", 15, 1), Money(0.25));
-    EXPECT_EQ(GetCommissionBonusRate(14, "Y", 15, 1), Money(40));
-    EXPECT_EQ(GetCommissionPercent(14, "Y", 14, 1), Money(0));
-    EXPECT_EQ(GetCommissionPercent(14, "H", 15, 1), Money(0));
-
-    for (const auto& [day, nav] : {std::pair{1, 10.5}, {3, 12.25}, {2, 11.0}})
-        Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 801}, {"FundInternalNo", 1}, {"Date", QDate(2024, 1, day)}, {"NAV", nav}});
-    EXPECT_EQ(GetLatestNAV(801, 1), Money(12.25));
-    EXPECT_EQ(GetLatestNAV(801, 2), Money(0));
-}
-
-TEST_P(LookUps, Bonus)
-{
-    EXPECT_FALSE(GetBonusVestedUpto().isValid());
-    db->Run("update Company set BonusVestedUpto = :date where CompanyShortName = 'LIC'", {{"date", QDate(2024, 3, 31)}});
-    EXPECT_EQ(GetBonusVestedUpto(), QDate(2024, 3, 31));
-}
-
 TEST_P(LookUps, Messages)
 {
     Put(*db, "SMS", {{"SMSInternalNo", 9001}, {"Name", "Due of one"}, {"Message", "One is due"}});
     Put(*db, "SMS", {{"SMSInternalNo", 9002}, {"Name", "Dues of all"}, {"Message", "Some are due"}, {"SummarySMSOfSMSID", 9001}});
-    EXPECT_EQ(GetSMSTemplateNo("Due of one"), 9001);
     EXPECT_EQ(GetSummarySMSMessage(9001), "Some are due");
-    EXPECT_EQ(GetSummarySMSByName("Due of one"), "Some are due");
-    EXPECT_EQ(GetSummarySMSByName("Nobody"), "");
+}
+
+TEST_P(LookUps, PriceOfAFund)
+{
+    for (const auto& [day, nav] : {std::pair{1, 10.5}, {3, 12.25}, {2, 11.0}})
+        Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 801}, {"FundInternalNo", 1}, {"Date", QDate(2024, 1, day)}, {"NAV", nav}});
+    EXPECT_EQ(GetFundNAVOnDate(801, 1, {2024, 1, 2}), Money(11));
+    EXPECT_EQ(GetFundNAVOnDate(801, 1, {2025, 1, 1}), Money(12.25));
+    EXPECT_EQ(GetFundNAVOnDate(801, 1, {2023, 1, 1}), Money(0));
 }
 
 TEST_P(LookUps, ECS)
@@ -226,8 +187,6 @@ TEST_P(LookUps, RecordsOfRegisters)
 // Every look-up is a statement that both engines take.
 TEST_P(LookUps, AnswerWithNothing)
 {
-    EXPECT_EQ(GetFundNAV(1, -1), Money(0));
-    EXPECT_EQ(GetFundAnnualReturn(1, -1), Money(0));
     EXPECT_EQ(GetAnnuityOptionName(-1), "");
     EXPECT_EQ(GetRiderName(-1), "");
     EXPECT_EQ(GetUnderwritingRemark(-1), "");

@@ -1,5 +1,7 @@
 #include "plans/Tariff.h"
 #include "core/ServiceTax.h"
+#include "plans/premium/Commission.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/RecordSet.h"
 #include "support/TestDatabase.h"
 
@@ -100,6 +102,43 @@ TEST_P(TariffTest, OpenEndsHoldEverything)
     EXPECT_TRUE(row.PremiumPaid.Has(99));
     EXPECT_FALSE(row.PremiumPaid.Has(14));
     EXPECT_TRUE(row.SumAssured.Has(99'00'00'000));
+}
+
+TEST_P(TariffTest, LatestPriceOfEachFund)
+{
+    for (const auto& [plan, fund, day, nav] :
+         {std::tuple{801, 1, 1, 10.5}, {801, 1, 3, 12.25}, {801, 1, 2, 11.0}, {801, 2, 2, 9.0}, {802, 1, 4, 30.0}})
+        Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", plan}, {"FundInternalNo", fund}, {"Date", QDate(2024, 1, day)}, {"NAV", nav}});
+    const auto& prices = Rows<tariff::InsurancePlanNAV>(801);
+    ASSERT_EQ(prices.size(), 2u);
+    EXPECT_EQ(prices[0].NAV, 12.25);
+    EXPECT_EQ(prices[0].Date, QDate(2024, 1, 3));
+    EXPECT_EQ(prices[1].NAV, 9);
+}
+
+TEST_P(TariffTest, CommissionByModeTermAndYear)
+{
+    db->Run("delete from CommissionRate");
+    int key = 0;
+    for (const auto& [from, to, percent, bonus] : {std::tuple{1, 1, 25, 0.4}, {2, 3, 7, 0.0}, {4, 99, 5, 0.0}})
+        Put(*db, "CommissionRate",
+            {{"CommissionRateInternalNo", ++key},
+             {"PlanInternalNo", 14},
+             {"Mode", "Y"},
+             {"FromTerm", 15},
+             {"ToTerm", 99},
+             {"FromPolicyYear", from},
+             {"ToPolicyYear", to},
+             {"Percentage", percent},
+             {"BonusRate", bonus}});
+    EXPECT_EQ(GetCommissionPercent(14, "Y", 15, 1), 0.25);
+    EXPECT_EQ(GetCommissionBonusRate(14, "Y", 15, 1), 0.4);
+    EXPECT_EQ(GetCommissionPercent(14, "Y", 15, 3), 0.07);
+    EXPECT_EQ(GetCommissionPercent(14, "Y", 14, 1), 0);
+    EXPECT_EQ(GetCommissionPercent(14, "H", 15, 1), 0);
+    // A bill pays for the third year what the fourth earns.
+    for (const auto& [due, year] : {std::pair{QDate(2020, 12, 31), 1}, {QDate(2021, 1, 1), 2}, {QDate(2022, 1, 1), 4}, {QDate(2030, 1, 1), 4}})
+        EXPECT_EQ(GetBilledYear({2020, 1, 15}, due), year) << due.toString().toStdString();
 }
 
 TEST_P(TariffTest, FollowsTheOpenDatabase)

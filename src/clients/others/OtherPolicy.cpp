@@ -1,6 +1,7 @@
 #include "clients/others/OtherPolicy.h"
 #include "clients/people/Person.h"
 #include "core/Codes.h"
+#include "core/MemberAddresses.h"
 #include "ledger/Deletes.h"
 #include "platform/entity/EntityModule.h"
 
@@ -60,20 +61,16 @@ List OtherPolicyRegister()
     return {.sql = R"(
                 select p.OtherPolicyInternalNo, p.PolicyNo, m.MemberInternalNo, m.Name, m.BirthDate, f.Name as FamilyName, t.Date as DOC, p.PlanName,
                     p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.Premium, p.LastUnPaidPremium as FUP, a.AgencyName, s.Name as SubAgencyName,
-                    b.BranchNo, y.CompanyName, l.Add1, l.Add2, l.Add3, l.City, l.District, l.State, l.Zip,
-                    coalesce(nullif(o.Cellular, ''), h.Cellular) as Cellular
+                    b.BranchNo, y.CompanyName, Letter.Add1, Letter.Add2, Letter.Add3, Letter.City, Letter.District, Letter.State,
+                    Letter.Zip, )" +
+                   MobileOfMember() + R"( as Cellular
                 from OtherPolicy p
                 join InsuranceTransaction t on t.TransactionInternalNo = p.OtherPolicyInternalNo
                 join Member m on m.MemberInternalNo = p.HolderInternalNo
                 join Agency a on a.AgencyInternalNo = p.AgencyInternalNo
                 join Company y on y.CompanyShortName = p.CompanyShortName
-                left join Client c on c.MemberInternalNo = m.MemberInternalNo
-                left join Family f on f.FamilyInternalNo = m.FamilyInternalNo
-                left join Address h on h.AddressInternalNo = f.AddressInternalNo
-                left join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo
-                left join Address l on l.AddressInternalNo = case c.CommunicateAt when 'R' then f.AddressInternalNo
-                    when 'O' then c.OfficeAddressInternalNo else c.PermanentAddressInternalNo end
-                left join Branch b on b.BranchInternalNo = p.BranchInternalNo
+                )" +
+                   JoinAddresses() + R"(left join Branch b on b.BranchInternalNo = p.BranchInternalNo
                 left join SubAgency s on s.SubAgencyInternalNo = p.SubAgencyInternalNo
                 where m.Name like :sprmName order by m.Name, p.OtherPolicyInternalNo)",
             .columns = {{"Policy No", "PolicyNo"},

@@ -1,6 +1,7 @@
 #include "clients/Attachment.h"
 #include "clients/policies/PolicyRules.h"
 #include "core/Codes.h"
+#include "core/MemberAddresses.h"
 #include "core/SmsRequest.h"
 #include "platform/entity/Screens.h"
 
@@ -12,14 +13,15 @@ const Codes modes{{"Yly", "Y"},     {"Hly", "H"},     {"Qly", "Q"}, {"Mly", "M"}
                   {"Hly(E)", "HE"}, {"Qly(E)", "QE"}, {"SSS", "S"}, {"ECS(M)", "E"}, {"One", "P"}};
 
 // The address is that where the holder wants his letters; mobile and e-mail are those of his office, else of his family.
-const auto policies = R"(
+const QString policies = R"(
     select p.PolicyPropInternalNo, p.HolderInternalNo as MemberInternalNo, p.PolicyNo, m.Name, f.Name as FamilyName, m.BirthDate,
         t.Date as DOC, i.PlanNo, p.Term, p.PremiumPayiTerm, p.SumAssured, p.Premium, p.LastUnPaidPremium as FUP, nullif(p.Unit, 0) as Unit, p.Nominee,
         p.Mode || case when p.ECS = 1 and p.Mode in ('Y', 'H', 'Q') then 'E' else '' end as ShownMode,
         p.Mode, p.PolicyStatus, p.NEFTFormSubmitted, p.IsAadharVerified, a.AgencyName, s.Name as SubAgencyName, b.BranchNo, u.Name as FundName,
         r.Name as ProposerName, j.Name as JointName,
-        l.Add1, l.Add2, l.Add3, l.City, l.District, l.State, l.Zip,
-        coalesce(nullif(o.Cellular, ''), h.Cellular) as Cellular, coalesce(nullif(o.Email, ''), h.Email) as Email,
+        Letter.Add1, Letter.Add2, Letter.Add3, Letter.City, Letter.District, Letter.State, Letter.Zip,
+        )" + MobileOfMember() +
+                         " as Cellular, " + EmailOfMember() + R"( as Email,
         c.IdMark, c.Height, c.Weight, c.Chest, c.Abdomen,
         case when exists (select 1 from TransactionAttachment x where x.TransactionInternalNo = p.PolicyPropInternalNo) then 1 else 0 end
             as DocumentAttached,
@@ -29,13 +31,8 @@ const auto policies = R"(
     join Member m on m.MemberInternalNo = p.HolderInternalNo
     join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
     join Agency a on a.AgencyInternalNo = p.AgencyInternalNo
-    left join Client c on c.MemberInternalNo = m.MemberInternalNo
-    left join Family f on f.FamilyInternalNo = m.FamilyInternalNo
-    left join Address h on h.AddressInternalNo = f.AddressInternalNo
-    left join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo
-    left join Address l on l.AddressInternalNo = case c.CommunicateAt when 'R' then f.AddressInternalNo when 'O' then c.OfficeAddressInternalNo
-        else c.PermanentAddressInternalNo end
-    left join Member r on r.MemberInternalNo = p.ProposerInternalNo
+    )" + JoinAddresses() +
+                         R"(left join Member r on r.MemberInternalNo = p.ProposerInternalNo
     left join Member j on j.MemberInternalNo = p.JointHolderInternalNo
     left join Fund u on u.FundInternalNo = p.FundInternalNo
     left join Branch b on b.BranchInternalNo = p.BranchInternalNo

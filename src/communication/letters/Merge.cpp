@@ -1,4 +1,5 @@
 #include "communication/letters/Letter.h"
+#include "core/MemberAddresses.h"
 #include "platform/data/NamedValues.h"
 #include "platform/data/Show.h"
 #include "platform/system/Progress.h"
@@ -12,16 +13,8 @@ namespace letters {
 namespace {
 using print::Block;
 
-const QString addressColumns = "l.Add1, l.Add2, l.Add3, l.City, l.District, l.State, l.Zip, l.Phone1, l.Phone2, l.Fax";
-const QString joinAddresses = R"(
-    left join Client c on c.MemberInternalNo = m.MemberInternalNo
-    left join ProspectiveClient n on n.ProspectiveClientInternalNo = m.MemberInternalNo
-    left join Family f on f.FamilyInternalNo = m.FamilyInternalNo
-    left join Address h on h.AddressInternalNo = f.AddressInternalNo
-    left join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo
-    left join Address l on l.AddressInternalNo = case when c.CommunicateAt is null then n.AddressInternalNo
-        when c.CommunicateAt = 'R' then f.AddressInternalNo when c.CommunicateAt = 'O' then c.OfficeAddressInternalNo
-        else c.PermanentAddressInternalNo end )";
+const QString addressColumns =
+    "Letter.Add1, Letter.Add2, Letter.Add3, Letter.City, Letter.District, Letter.State, Letter.Zip, Letter.Phone1, Letter.Phone2, Letter.Fax";
 const QString names = "m.MemberInternalNo, m.Name as HolderName, coalesce(nullif(m.PrintName, ''), m.Name) as PrintName, ";
 
 const QString policies = "select p.PolicyPropInternalNo as Id, " + names + addressColumns + R"(,
@@ -30,7 +23,8 @@ const QString policies = "select p.PolicyPropInternalNo as Id, " + names + addre
         (select min(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount) as DueDate,
         p.PremiumPayiTerm, p.AccidentAmount, j.Name as JointHolderName, p.PolicyStatus, y.Name as AnnuityOptionName, p.AnnuityMode, p.Annuity,
         p.TaxBenefitTo, p.CompletionDate, p.EmployeeCode, p.PaysheetCode,
-        coalesce(nullif(o.Cellular, ''), h.Cellular) as Cellular, coalesce(nullif(o.Email, ''), h.Email) as Email
+        )" + MobileOfMember() +
+                         " as Cellular, " + EmailOfMember() + R"( as Email
     from PolicyProposal p
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
     join Agency a on a.AgencyInternalNo = p.AgencyInternalNo
@@ -40,15 +34,16 @@ const QString policies = "select p.PolicyPropInternalNo as Id, " + names + addre
     left join Member j on j.MemberInternalNo = p.JointHolderInternalNo
     left join AnnuityOption y on y.AnnuityOptionInternalNo = p.AnnuityOptionInternalNo
     left join Branch b on b.BranchInternalNo = p.BranchInternalNo)" +
-                         joinAddresses +
+                         JoinAddresses() +
                          "where :everybody = 1 or p.PolicyPropInternalNo in (:keys) order by m.Name, m.MemberInternalNo, t.Date, p.PolicyNo";
 
-const QString people =
-    "select m.MemberInternalNo as Id, " + names + addressColumns +
-    ", coalesce(nullif(o.Cellular, ''), case when c.CommunicateAt is null then n.Cellular else l.Cellular end) as Cellular from Member m" +
-    joinAddresses +
-    "where (c.MemberInternalNo is not null or n.ProspectiveClientInternalNo is not null) and (:everybody = 1 or m.MemberInternalNo in (:keys)) "
-    "order by m.Name, m.MemberInternalNo";
+const QString people = "select m.MemberInternalNo as Id, " + names + addressColumns +
+                       ", coalesce(nullif(Office.Cellular, ''), case when c.MemberInternalNo is null then Prospect.Cellular else Letter.Cellular "
+                       "end) as Cellular from Member m" +
+                       JoinAddresses() +
+                       "where (c.MemberInternalNo is not null or Prospect.ProspectiveClientInternalNo is not null) and (:everybody = 1 or "
+                       "m.MemberInternalNo in (:keys)) "
+                       "order by m.Name, m.MemberInternalNo";
 
 bool IsCurrentDate(const QString& tag) { return tag.compare("CurrentDate", Qt::CaseInsensitive) == 0; }
 

@@ -1,4 +1,5 @@
 #include "plans/Plan.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Database.h"
 #include "platform/system/Tr.h"
 
@@ -31,5 +32,16 @@ int TDMPlan::GetDefaultFund() const
 Money TDMPlan::GetNAV(int fund) const { return FundOf(traits.planNo, fund).NAV; }
 
 Money TDMPlan::GetAnnualReturn(int fund) const { return FundOf(traits.planNo, fund).AnnualReturn; }
+
+Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn)
+{
+    const auto prices = Rows<tariff::InsurancePlanNAV>(plan.traits.planNo, args.FundInternalNo);
+    if (prices.empty()) return {};
+    const auto& latest = prices.front();
+    if (latest.Date >= args.AsOnDate) return latest.NAV;
+    BenefitArgs priced = args;
+    priced.NAV = latest.NAV;
+    return plan.ProjectFundGrowth(priced, {ownReturn > 0 ? ownReturn : plan.GetAnnualReturn(args.FundInternalNo), latest.Date, args.AsOnDate});
+}
 
 }

@@ -6,6 +6,8 @@
 #include <charconv>
 #include <sqlite3.h>
 
+int MonthsBetween(QDate from, QDate to) { return (to.year() - from.year()) * 12 + to.month() - from.month(); }
+
 namespace {
 using Context = sqlite3_context*;
 using Value = sqlite3_value**;
@@ -49,10 +51,7 @@ void AddSqlFunctions(const QSqlDatabase& sqlite)
         char text[32];
         sqlite3_result_text(c, text, std::snprintf(text, sizeof text, "%04d-%02d-%02d", year, month, day), SQLITE_TRANSIENT);
     });
-    Add(db, "MonthsBetween", 2, [](Context c, QDate a, Value v) {
-        const QDate b = Date(v[0]);
-        sqlite3_result_int(c, (b.year() - a.year()) * 12 + b.month() - a.month());
-    });
+    Add(db, "MonthsBetween", 2, [](Context c, QDate a, Value v) { sqlite3_result_int(c, MonthsBetween(a, Date(v[0]))); });
     Add(db, "DaysBetween", 2, [](Context c, QDate a, Value v) { sqlite3_result_int64(c, a.daysTo(Date(v[0]))); });
 }
 

@@ -1,3 +1,4 @@
+#include "core/MemberAddresses.h"
 #include "ledger/Deletes.h"
 #include "lines/LineGrid.h"
 #include "presentations/newsletter/Newsletter.h"
@@ -33,13 +34,13 @@ List GroupRegister()
             .sql = R"(select g.GroupPresentationInternalNo, d.PresentationDetailInternalNo, g.QuotationNo, m.Name as HolderName,
                 j.Name as JointHolderName, r.Name as ProposerName, d.CommencementDate, i.PlanNo, d.Term, d.PremiumPayingTerm, d.SumAssured,
                 d.Premium, d.AccidentAmount, )" +
-                   ModeAndPhoneColumns() + R"( from GroupPresentation g
+                   ModeAndPhones() + R"( from GroupPresentation g
                 join GroupPresentationDetail d on d.GroupPresentationInternalNo = g.GroupPresentationInternalNo
                 join InsurancePlan i on i.PlanInternalNo = d.PlanInternalNo
                 join Member m on m.MemberInternalNo = d.HolderInternalNo
                 left join Member j on j.MemberInternalNo = d.JointHolderInternalNo
                 left join Member r on r.MemberInternalNo = d.ProposerInternalNo )" +
-                   PhoneJoins() + " where m.Name like :sprmName order by g.QuotationNo, d.CommencementDate, d.PresentationDetailInternalNo",
+                   JoinAddresses() + " where m.Name like :sprmName order by g.QuotationNo, d.CommencementDate, d.PresentationDetailInternalNo",
             .columns = {{"No", "QuotationNo", Count},
                         {"Holder", "HolderName"},
                         {"Joint Holder", "JointHolderName"},

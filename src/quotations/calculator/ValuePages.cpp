@@ -1,3 +1,4 @@
+#include "plans/units/FundPrice.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "quotations/calculator/Inputs.h"
@@ -24,20 +25,17 @@ Needs OfValue()
     return needs;
 }
 
-// Gives the line the stored policy's units. Their price is the fund's latest, grown on to the day of the calculation.
+// Gives the line the stored policy's units, if their fund has a price.
 void LoadFund(lines::PlanLine& line, int policy)
 {
-    RecordSet held(Db(), "select p.FundInternalNo, p.Unit, p.AnnualReturn, n.NAV, n.Date from PolicyProposal p "
-                         "join InsurancePlanNAV n on n.PlanInternalNo = p.PlanInternalNo and n.FundInternalNo = p.FundInternalNo "
-                         "where p.PolicyPropInternalNo = :policy order by n.Date desc limit 1");
+    RecordSet held(Db(), "select FundInternalNo, Unit, AnnualReturn from PolicyProposal where PolicyPropInternalNo = :policy");
     held.Open({{"policy", policy}});
     const Row fund = held.Current();
-    if (!fund) return;
-    line.FundInternalNo = fund.Int("FundInternalNo");
-    line.Units = fund.Amount("Unit");
-    line.NAV = fund.Amount("NAV");
-    const Money growth = fund.Has("AnnualReturn") ? fund.Amount("AnnualReturn") : line.Plan()->GetAnnualReturn(line.FundInternalNo);
-    if (fund.Date("Date") < line.AsOnDate) line.NAV = line.Plan()->ProjectFundGrowth(line, {growth, fund.Date("Date"), line.AsOnDate});
+    lines::PlanLine priced = line;
+    priced.FundInternalNo = fund.Int("FundInternalNo");
+    priced.Units = fund.Amount("Unit");
+    priced.NAV = plans::GetCurrentNAV(*line.Plan(), priced, fund.Amount("AnnualReturn"));
+    if (priced.NAV > 0) line = priced;
 }
 
 // As long as the page shows the stored policy's contract, that policy's own premium counts, without its accident part, and so do its units.

@@ -1,4 +1,4 @@
-#include "plans/Tariff.h"
+#include "plans/premium/Commission.h"
 #include "platform/system/Tr.h"
 #include "quotations/glance/Columns.h"
 
@@ -40,16 +40,14 @@ PlanTable BasicRates(Row plan)
 
 PlanTable Commission(Row plan)
 {
-    RecordSet rates(Db(), "select * from CommissionRate where PlanInternalNo = :plan");
-    rates.Open(Of(plan));
     std::set<std::pair<int, int>> bands;
     std::set<int> years;
     std::map<std::pair<int, int>, Money> largest;    // By the first term and the first policy year.
-    for (const Row& rate : rates.Rows()) {
-        bands.insert({rate.Int("FromTerm"), rate.Int("ToTerm")});
-        years.insert(rate.Int("FromPolicyYear"));
-        Money& percent = largest[{rate.Int("FromTerm"), rate.Int("FromPolicyYear")}];
-        percent = std::max(percent, rate.Amount("Percentage"));
+    for (const auto& rate : plans::Rows<plans::tariff::CommissionRate>(plan.Int("PlanInternalNo"))) {
+        bands.insert({rate.Term.from, rate.Term.to});
+        years.insert(rate.PolicyYear.from);
+        Money& percent = largest[{rate.Term.from, rate.PolicyYear.from}];
+        percent = std::max(percent, rate.Percentage);
     }
     const bool hasSingle = !plans::Rows<plans::tariff::Mode>(plan.Int("PlanInternalNo"), QString("P")).empty();
     PlanTable table{{Words("Term"), Amount("1st Yr Comm"), Amount("2-3 Yr Comm"), Amount("Subseq Yr Comm")}};

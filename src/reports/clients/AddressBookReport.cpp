@@ -1,3 +1,4 @@
+#include "core/MemberAddresses.h"
 #include "reports/clients/Diary.h"
 #include "reports/clients/Reports.h"
 #include "reports/common/Columns.h"
@@ -7,12 +8,8 @@ using namespace entity;
 namespace reports {
 namespace {
 
-// The members m with their family f, client record c and addresses: the family's a, the office's o, and l, where they get letters.
-constexpr auto members =
-    R"( from Member as m join Family as f on f.FamilyInternalNo = m.FamilyInternalNo left join Client as c on c.MemberInternalNo = m.MemberInternalNo
-    left join Address as a on a.AddressInternalNo = f.AddressInternalNo left join Address as o on o.AddressInternalNo = c.OfficeAddressInternalNo
-    left join Address as l on l.AddressInternalNo =
-        case coalesce(c.CommunicateAt, 'R') when 'R' then f.AddressInternalNo when 'O' then c.OfficeAddressInternalNo else c.PermanentAddressInternalNo end )";
+// The members m with their addresses.
+QString Members() { return " from Member as m" + JoinAddresses(); }
 
 QString Place(const QString& address)
 {
@@ -33,20 +30,20 @@ std::vector<Row> ToMail(Query& query, Row settings)
     query.Where("m.MemberInternalNo in (select HolderInternalNo from PolicyProposal" + QString(all ? ")" : " where AgencyInternalNo in (:agencies))"),
                 all ? Values() : Values{{"agencies", Ticked(settings, "agencies")}});
     if (settings.Bit("familyOnly"))
-        return query.Rows("select distinct f.FamilyInternalNo, f.Name, f.PrintName, " + Place("a") + ", a.Pager, a.Cellular, a.Email" + members +
-                          "{where}");
-    return query.Rows("select m.Name, m.PrintName, " + Place("l") +
-                      ", l.Pager, coalesce(nullif(o.Cellular, ''), a.Cellular) as Cellular, coalesce(nullif(o.Email, ''), a.Email) as Email" +
-                      members + "{where}");
+        return query.Rows("select distinct f.FamilyInternalNo, f.Name, f.PrintName, " + Place("Home") + ", Home.Pager, Home.Cellular, Home.Email" +
+                          Members() + "{where}");
+    return query.Rows("select m.Name, m.PrintName, " + Place("Letter") + ", Letter.Pager, " + MobileOfMember() + " as Cellular, " + EmailOfMember() +
+                      " as Email" + Members() + "{where}");
 }
 
 // A prospect stands in the diary with his own address, not also with his family's.
 std::vector<Row> ForDiary(Query& query)
 {
     query.Where("m.MemberInternalNo not in (select ProspectiveClientInternalNo from ProspectiveClient)");
-    return query.Rows("select m.Name, " + Place("l") +
-                      ", o.Cellular, o.Pager, a.Phone1 as RPhone1, a.Phone2 as RPhone2, o.Phone1 as OPhone1, o.Phone2 as OPhone2" + members +
-                      "{where}");
+    return query.Rows(
+        "select m.Name, " + Place("Letter") +
+        ", Office.Cellular, Office.Pager, Home.Phone1 as RPhone1, Home.Phone2 as RPhone2, Office.Phone1 as OPhone1, Office.Phone2 as OPhone2" +
+        Members() + "{where}");
 }
 
 // The members to choose from are those whom the report can print.

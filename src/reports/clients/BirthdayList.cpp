@@ -1,3 +1,4 @@
+#include "core/MemberAddresses.h"
 #include "platform/system/Today.h"
 #include "reports/clients/Reports.h"
 #include "reports/common/Address.h"
@@ -23,19 +24,18 @@ bool IsByAgency(Row settings) { return settings.Text("order") == "G"; }
 std::vector<Row> Clients(Query& query, Row settings)
 {
     const QString date = IsWedding(settings) ? "c.WeddingAnniversary" : "m.ActualBirthDate";
-    query.Where(date + R"( is not null and m.MemberInternalNo not in (select HolderInternalNo from PolicyProposal as p
+    query.Where(date +
+                R"( is not null and c.MemberInternalNo is not null and m.MemberInternalNo not in (select HolderInternalNo from PolicyProposal as p
         join Maturity as x on x.PolicyPropInternalNo = p.PolicyPropInternalNo where x.MaturityType in ('AD', 'DT')))");
     const bool byAgency = IsByAgency(settings);
     if (byAgency) query.Only("g.AgencyInternalNo", "agencies");
     const QString agencies = R"( join (select HolderInternalNo as MemberInternalNo, AgencyInternalNo from PolicyProposal
             union select ProposerInternalNo, AgencyInternalNo from PolicyProposal union select JointHolderInternalNo, AgencyInternalNo from PolicyProposal) as served
         on served.MemberInternalNo = m.MemberInternalNo join Agency as g on g.AgencyInternalNo = served.AgencyInternalNo )";
-    return query.Rows("select m.MemberInternalNo, m.Name, " + date + " as Date, l.*, coalesce(nullif(o.Cellular, ''), l.Cellular) as Mobile" +
-                      (byAgency ? ", g.AgencyInternalNo, g.AgencyName" : "") + R"(
-        from Client as c join Member as m on m.MemberInternalNo = c.MemberInternalNo join Family as f on f.FamilyInternalNo = m.FamilyInternalNo
-        left join Address as o on o.AddressInternalNo = c.OfficeAddressInternalNo left join Address as l on l.AddressInternalNo =
-            case c.CommunicateAt when 'R' then f.AddressInternalNo when 'O' then c.OfficeAddressInternalNo else c.PermanentAddressInternalNo end)" +
-                      (byAgency ? agencies : " ") + "{where}");
+    return query.Rows("select m.MemberInternalNo, m.Name, " + date +
+                      " as Date, Letter.*, coalesce(nullif(Office.Cellular, ''), Letter.Cellular) as Mobile" +
+                      (byAgency ? ", g.AgencyInternalNo, g.AgencyName" : "") + " from Member as m" + JoinAddresses() +
+                      (byAgency ? agencies : QString()) + "{where}");
 }
 
 std::vector<Row> Prospects(Query& query, Row settings)

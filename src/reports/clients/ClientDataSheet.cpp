@@ -1,5 +1,6 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
+#include "core/MemberAddresses.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "reports/clients/Reports.h"
@@ -18,13 +19,11 @@ QString MembersSql()
 {
     return R"(select m.MemberInternalNo, m.PrintName, m.BirthDate, m.Sex, m.Remark, c.WeddingAnniversary, c.AgeProof, c.EmploymentType, c.NatureOfDuty, c.Father,
         c.IncomeTaxNo, c.AadharNo, c.Married, c.NameOfEmployer, c.RelativeAgeAsOnDate, c.BirthPlace, c.Education, c.IdMark, c.Height, c.Weight, c.Abdomen, c.Chest,
-        c.Teeth, c.Denture, c.SpectacleNoL, c.SpectacleNoR, c.BloodGroup, c.BP, o.Pager, o.Email, p.Department, p.Wing, p.Rank, p.SRNo, p.LastMedical, p.ServiceLength,
+        c.Teeth, c.Denture, c.SpectacleNoL, c.SpectacleNoR, c.BloodGroup, c.BP, Office.Pager, Office.Email, p.Department, p.Wing, p.Rank, p.SRNo, p.LastMedical, p.ServiceLength,
         p.Designation, p.AnnualIncome, pa.PACode, w.LastDelivery, w.LastMenstruation, w.WeekPregnant, )" +
-           AddressColumns("a", "Family") + ", " + AddressColumns("o", "Office") + ", " + AddressColumns("e", "Permanent") + R"(
-        from Member as m join Family as f on f.FamilyInternalNo = m.FamilyInternalNo left join Client as c on c.MemberInternalNo = m.MemberInternalNo
-        left join Address as a on a.AddressInternalNo = f.AddressInternalNo left join Address as o on o.AddressInternalNo = c.OfficeAddressInternalNo
-        left join Address as e on e.AddressInternalNo = c.PermanentAddressInternalNo
-        left join Proposal as p on p.ProposalInternalNo = (select max(ProposalInternalNo) from Proposal where HolderInternalNo = m.MemberInternalNo)
+           AddressColumns("Home", "Family") + ", " + AddressColumns("Office", "Office") + ", " + AddressColumns("Permanent", "Permanent") +
+           R"( from Member as m)" + JoinAddresses() +
+           R"(left join Proposal as p on p.ProposalInternalNo = (select max(ProposalInternalNo) from Proposal where HolderInternalNo = m.MemberInternalNo)
         left join CompanyPACode as pa on pa.CompanyPACodeInternalNo = p.CompanyPACodeInternalNo left join ProposalFemale as w on w.ProposalInternalNo = p.ProposalInternalNo
         {where} order by f.Name, f.FamilyInternalNo, m.Name, m.MemberInternalNo)";
 }

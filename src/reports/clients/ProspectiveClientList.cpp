@@ -1,3 +1,4 @@
+#include "core/MemberAddresses.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Today.h"
@@ -49,17 +50,15 @@ Report Make(Row settings)
     const auto criterion = std::ranges::find(criteria, settings.Text("order"), &Criterion::name);
     const bool filters = criterion != std::end(criteria);
     if (filters) Filter(query, settings, *criterion);
-    const auto holders =
-        query.Rows(R"(select m.MemberInternalNo, m.Name, m.PrintName, m.AnnualIncome, m.BirthDate, held.SumAssured, held.Premium, held.DOC,
-            coalesce(nullif(a.Cellular, ''), o.Cellular) as Mobile, )" +
-                   AddressColumns("a", "Family") + R"(
+    const auto holders = query.Rows(
+        R"(select m.MemberInternalNo, m.Name, m.PrintName, m.AnnualIncome, m.BirthDate, held.SumAssured, held.Premium, held.DOC,
+            coalesce(nullif(Home.Cellular, ''), Office.Cellular) as Mobile, )" +
+        AddressColumns("Home", "Family") + R"(
         from (select HolderInternalNo, sum(SumAssured) as SumAssured, max(Date) as DOC,
                 sum(Premium * case when Mode in ('M', 'E', 'S') then 12 when Mode = 'Q' then 4 when Mode = 'H' then 2 else 1 end) as Premium
             from PolicyProposal join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo group by HolderInternalNo) as held
-        join Member as m on m.MemberInternalNo = held.HolderInternalNo join Client as c on c.MemberInternalNo = m.MemberInternalNo
-        join Family as f on f.FamilyInternalNo = m.FamilyInternalNo left join Address as a on a.AddressInternalNo = f.AddressInternalNo
-        left join Address as o on o.AddressInternalNo = c.OfficeAddressInternalNo {where} order by )" +
-                   (filters ? criterion->column + " nulls first, " : QString()) + "m.Name, m.MemberInternalNo");
+        join Member as m on m.MemberInternalNo = held.HolderInternalNo)" +
+        JoinAddresses() + "{where} order by " + (filters ? criterion->column + " nulls first, " : QString()) + "m.Name, m.MemberInternalNo");
 
     const auto name = [withAddress = settings.Bit("address")](Row holder) {
         Cell cell(holder.Text("PrintName"));

@@ -1,5 +1,5 @@
 #pragma once
-#include "reports/common/CommissionRates.h"
+#include "reports/common/Commission.h"
 #include "reports/common/Worth.h"
 
 // What the reports on commission share.

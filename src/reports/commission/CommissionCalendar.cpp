@@ -26,10 +26,10 @@ struct Expected : Row {
 };
 
 // Policy years are counted in years of 365 days.
-std::optional<Expected> Valued(Row policy, const Instalment& premium, CommissionRates& rates)
+std::optional<Expected> Valued(Row policy, const Instalment& premium)
 {
     const int year = int(policy.Date("DOC").daysTo(premium.date) / 365) + 1;
-    const auto earning = rates.On(policy, premium.mode, year, premium.premium);
+    const auto earning = EarningOn(policy, premium.mode, year, premium.premium);
     if (!earning) return {};
     Expected line{policy, premium.date, year, premium.premium};
     (year == 1 ? line.first : year == 2 ? line.second : year == 3 ? line.third : line.later) = RoundAmount(earning->commission);
@@ -45,13 +45,12 @@ struct Forecast {
 Forecast ForecastOf(const std::vector<Row>& policies, QDate from, QDate to, bool byPolicy)
 {
     const Instalments instalments(policies, from, to);
-    CommissionRates rates;
     Forecast all;
     Progress progress("Preparing the report", qint64(policies.size()));
     for (const Row& policy : policies) {
         const size_t before = all.lines.size();
         for (const Instalment& premium : instalments.Of(policy)) {
-            const auto line = Valued(policy, premium, rates);
+            const auto line = Valued(policy, premium);
             if (!line)
                 all.unrated.insert(policy.Text("PlanNo"));
             else if (byPolicy && all.lines.size() > before)

@@ -1,3 +1,4 @@
+#include "platform/data/SqlFunctions.h"
 #include "reports/commission/Bills.h"
 #include "reports/commission/Reports.h"
 
@@ -11,10 +12,10 @@ struct Unbilled : Row {
     bool lacksRates = true;
 };
 
-Unbilled Valued(Row due, CommissionRates& rates)
+Unbilled Valued(Row due)
 {
     const int year = MonthsBetween(due.Date("DOC"), due.Date("DueDate")) / 12 + 1;
-    const auto earning = rates.On(due, due.Text("Mode"), year, due.Amount("Premium"));
+    const auto earning = EarningOn(due, due.Text("Mode"), year, due.Amount("Premium"));
     return earning ? Unbilled{due, year, earning->commission, earning->bonus, false} : Unbilled{due, year};
 }
 
@@ -28,12 +29,11 @@ Report Make(Row settings)
     const QString years = "YearOf(d.DueDate) - YearOf(t.Date)";
     if (const int band = settings.Int("band"); band != allBands)
         query.Where(years + (band == FirstYear ? " < 1" : band == SecondOrThirdYear ? " between 1 and 2" : " >= 3"));
-    CommissionRates rates;
     const std::vector<Unbilled> rows =
         Worked(query.Rows("select d.DueDate, paid.Date as PaidOn, " + PolicyColumns() +
                           " from PremiumDue as d join InsuranceTransaction as paid on paid.TransactionInternalNo = d.PremiumDepositInternalNo" +
                           JoinPolicy("d") + "{where}" + OrderOf({}, byMonth ? "paid.Date, h.Name" : "") + ", d.DueDate"),
-               [&](Row due) { return Valued(due, rates); });
+               Valued);
 
     const Column<Row> paidOn{"Payment Date", Of("PaidOn")};
     std::vector<Column<Unbilled>> columns{policyNo.Once(), holder.Once(), commencement.Once(), plan.Once(), mode.Once(), premium.Once(),

@@ -28,14 +28,13 @@ Gaps GapsOf(const std::vector<Row>& policies, QDate from, QDate to)
         billed.emplace(line.Int("PolicyPropInternalNo"), line.Date("DueDate"));
 
     const Instalments instalments(policies, from, to);
-    CommissionRates rates;
     Gaps gaps;
     Progress progress("Preparing the report", qint64(policies.size()));
     for (const Row& policy : policies) {
         for (const Instalment& premium : instalments.Of(policy)) {
             if (!premium.isPaid || billed.contains({policy.Int("PolicyPropInternalNo"), premium.date})) continue;
             constexpr int yearOfBand[] = {1, 2, 4};
-            if (const auto earning = rates.On(policy, premium.mode, yearOfBand[BandOf(policy.Date("DOC"), premium.date)], premium.premium))
+            if (const auto earning = EarningOn(policy, premium.mode, yearOfBand[BandOf(policy.Date("DOC"), premium.date)], premium.premium))
                 gaps.lines.push_back({policy, premium, *earning});
             else
                 gaps.unrated.insert(policy.Text("PlanNo"));

@@ -1,4 +1,5 @@
 #include "reports/common/PolicyRows.h"
+#include "core/MemberAddresses.h"
 #include "core/Modes.h"
 #include "reports/common/Address.h"
 
@@ -8,14 +9,9 @@ const QString aroundPolicy = R"(
     join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
     join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo
     join Member as h on h.MemberInternalNo = p.HolderInternalNo
-    join Family as f on f.FamilyInternalNo = h.FamilyInternalNo
     left join Agency as g on g.AgencyInternalNo = p.AgencyInternalNo
-    left join Branch as b on b.BranchInternalNo = p.BranchInternalNo
-    left join Client as c on c.MemberInternalNo = h.MemberInternalNo
-    left join Address as a on a.AddressInternalNo = f.AddressInternalNo
-    left join Address as o on o.AddressInternalNo = c.OfficeAddressInternalNo
-    left join Address as l on l.AddressInternalNo =
-        case c.CommunicateAt when 'R' then f.AddressInternalNo when 'O' then c.OfficeAddressInternalNo else c.PermanentAddressInternalNo end )";
+    left join Branch as b on b.BranchInternalNo = p.BranchInternalNo)" +
+                             JoinAddresses("h");
 }
 
 QString FromPolicy(const QString& policies) { return " from " + policies + " as p" + aroundPolicy; }
@@ -28,11 +24,11 @@ QString PolicyColumns(const QString& codeOf)
 {
     return R"(p.PolicyPropInternalNo, p.HolderInternalNo, f.FamilyInternalNo, p.PlanInternalNo, p.AgencyInternalNo, p.PolicyNo, t.Date as DOC,
         i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.ECS, p.SumAssured, p.AccidentAmount, p.Premium, p.Premium2, p.Premium2DOC, p.PolicyStatus,
-        b.BranchNo, h.PrintName as HolderName, f.PrintName as FamilyName, coalesce(nullif(o.Cellular, ''), a.Cellular) as Mobile, g.AgencyName, )" +
-           codeOf + ".AgencyCode";
+        b.BranchNo, h.PrintName as HolderName, f.PrintName as FamilyName, )" +
+           MobileOfMember() + " as Mobile, g.AgencyName, " + codeOf + ".AgencyCode";
 }
 
-QString PolicyAddresses() { return AddressColumns("a", "Family") + ", " + AddressColumns("l", "Letter"); }
+QString PolicyAddresses() { return AddressColumns("Home", "Family") + ", " + AddressColumns("Letter", "Letter"); }
 
 QString FirstUnpaid()
 {
@@ -51,7 +47,7 @@ QString OrderOf(const QString& order, const QString& before)
     const QString holder = "h.Name, h.MemberInternalNo, ";
     const QHash<QString, QString> groups{{"F", "f.Name, f.FamilyInternalNo, " + holder},
                                          {"H", holder},
-                                         {"A", "lower(coalesce(nullif(l.City, ''), 'Unknown')), " + holder},
+                                         {"A", "lower(coalesce(nullif(Letter.City, ''), 'Unknown')), " + holder},
                                          {"G", "g.AgencyName, p.AgencyInternalNo, "},
                                          {"N", "p.PlanInternalNo, "}};
     return " order by " + groups.value(order) + (before.isEmpty() ? before : before + ", ") + "p.PolicyNo, p.PolicyPropInternalNo";

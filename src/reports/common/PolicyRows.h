@@ -4,8 +4,7 @@
 // What all reports on policies read and print of them.
 namespace reports {
 
-// The policy p with its header t, plan i, agency g and branch b, the holder h, his client record c and family f, and three addresses: the
-// family's a, his office's o, and l, where he gets letters.
+// The policy p with its header t, plan i, agency g and branch b, and the holder h with his addresses (JoinAddresses).
 QString FromPolicy(const QString& policies = "PolicyProposal");
 // The same, joined to a row `to` that has its PolicyPropInternalNo.
 QString JoinPolicy(const QString& to);

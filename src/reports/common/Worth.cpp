@@ -1,5 +1,6 @@
 #include "reports/common/Worth.h"
 #include "plans/Timeline.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 
 using namespace plans;
@@ -32,7 +33,6 @@ BenefitArgs ArgsOf(Row p, QDate asOn)
                       .CashOption = p.Bit("CashOption")},
                      {}};
     args.Units = p.Amount("Unit");
-    args.NAV = p.Amount("NAV");
     return args;
 }
 
@@ -49,25 +49,19 @@ QString Worth::Columns()
 {
     return FirstUnpaid() + R"( as FUP, h.BirthDate, h.Sex, joint.BirthDate as JointBirthDate, proposer.BirthDate as ProposerBirthDate,
         p.SurvivalBenefitOption, p.AnnuityMode, p.Annuity, p.AnnuityOptionInternalNo, p.CashOption, p.FundInternalNo, p.Unit, p.AnnualReturn,
-        price.NAV, price.Date as NAVDate, (select sum(Amount) from Loan
+        (select sum(Amount) from Loan
             where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount)";
 }
 
 QString Worth::Joins()
 {
     return R"( left join Member as joint on joint.MemberInternalNo = p.JointHolderInternalNo
-        left join Member as proposer on proposer.MemberInternalNo = p.ProposerInternalNo
-        left join InsurancePlanNAV as price on price.PlanInternalNo = p.PlanInternalNo and price.FundInternalNo = p.FundInternalNo
-            and price.Date = (select max(Date) from InsurancePlanNAV where PlanInternalNo = p.PlanInternalNo and FundInternalNo = p.FundInternalNo) )";
+        left join Member as proposer on proposer.MemberInternalNo = p.ProposerInternalNo )";
 }
 
-// The fund's latest price grows on to the day.
 Worth::Worth(Row policy, QDate asOn) : Worth(ArgsOf(policy, asOn))
 {
-    const QDate priced = policy.Date("NAVDate");
-    if (!plan || !priced.isValid() || priced >= asOn) return;
-    const Money own = policy.Amount("AnnualReturn");
-    args.NAV = plan->ProjectFundGrowth(args, {own > 0 ? own : plan->GetAnnualReturn(args.FundInternalNo), priced, asOn});
+    if (plan) args.NAV = GetCurrentNAV(*plan, args, policy.Amount("AnnualReturn"));
 }
 
 Worth::Worth(const BenefitArgs& entered) : args(entered), plan(FindPlan(entered.PlanInternalNo))

@@ -1,5 +1,6 @@
 #include "reports/policies/PolicyForm.h"
 #include "core/LookUps.h"
+#include "core/MemberAddresses.h"
 #include "platform/system/Today.h"
 #include "reports/common/Address.h"
 
@@ -78,12 +79,9 @@ void Clear(Row form, Screens&)
 QStringList AddressOf(int member)
 {
     Query query;
-    const auto found = query.Rows("select " + AddressColumns("l", "Letter") + R"( from Member as h
-        join Family as f on f.FamilyInternalNo = h.FamilyInternalNo left join Client as c on c.MemberInternalNo = h.MemberInternalNo
-        join Address as l on l.AddressInternalNo =
-            case c.CommunicateAt when 'O' then c.OfficeAddressInternalNo when 'P' then c.PermanentAddressInternalNo else f.AddressInternalNo end
-        where h.MemberInternalNo = :member)",
-                                  {{"member", member}});
+    const auto found =
+        query.Rows("select " + AddressColumns("Letter", "Letter") + " from Member as m" + JoinAddresses() + "where m.MemberInternalNo = :member",
+                   {{"member", member}});
     return found.empty() ? QStringList() : AddressLines(found[0], "Letter");
 }
 

@@ -1,4 +1,5 @@
 #include "reports/policies/Revival.h"
+#include "core/LookUps.h"
 #include "core/Modes.h"
 #include "platform/data/Dates.h"
 
@@ -24,9 +25,7 @@ Figure LoanOnceRevived(Worth worth)
 {
     plans::BenefitArgs& args = worth.args;
     args.FUP = GetNextDueDate(args.Mode, args.DOC, args.AsOnDate);
-    args.NAV = Db().Amount(
-        "select NAV from InsurancePlanNAV where PlanInternalNo = :plan and FundInternalNo = :fund and Date <= :date order by Date desc limit 1",
-        {{"plan", args.PlanInternalNo}, {"fund", args.FundInternalNo}, {"date", args.AsOnDate}});
+    args.NAV = GetFundNAVOnDate(args.PlanInternalNo, args.FundInternalNo, args.AsOnDate);
     return worth.Loan();
 }
 

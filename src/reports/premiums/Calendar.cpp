@@ -1,7 +1,9 @@
 #include "reports/premiums/Calendar.h"
+#include "platform/data/Dates.h"
+#include "platform/data/SqlFunctions.h"
 #include "platform/system/Today.h"
 #include "reports/common/Address.h"
-#include "reports/common/CommissionRates.h"
+#include "reports/common/Commission.h"
 
 using namespace entity;
 

@@ -16,9 +16,9 @@ QString Sql(const DueChoice& choice)
                                      : "select PolicyPropInternalNo, max(DueDate) as DueDate, max(PremiumAmount) as PremiumAmount " + inRange +
                                            " group by PolicyPropInternalNo";
     const QString order = choice.order == "D" ? OrderOf({}, "d.DueDate, h.Name") : OrderOf(choice.order) + ", d.DueDate";
-    return "select d.DueDate, d.PremiumAmount, u.FUP, c.IsServiceTaxApplicable, permanent.Cellular as PermanentMobile, " + PolicyColumns("p") + ", " +
+    return "select d.DueDate, d.PremiumAmount, u.FUP, c.IsServiceTaxApplicable, Permanent.Cellular as PermanentMobile, " + PolicyColumns("p") + ", " +
            PolicyAddresses() + " from (" + dues + ") as d join " + firstUnpaid + " on u.PolicyPropInternalNo = d.PolicyPropInternalNo" +
-           JoinPolicy("d") + "left join Address as permanent on permanent.AddressInternalNo = c.PermanentAddressInternalNo {where}" + order;
+           JoinPolicy("d") + "{where}" + order;
 }
 
 // What the tax is charged on, by policy: the premiums from the first unpaid one to the last that is charged.

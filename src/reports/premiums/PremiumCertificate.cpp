@@ -19,7 +19,7 @@ QString Sql()
     const QString paid = R"((select d.PolicyPropInternalNo, sum(d.PremiumAmount + d.OtherAmount) as Amount from PremiumDeposit as d
         join InsuranceTransaction as t on t.TransactionInternalNo = d.PremiumDepositInternalNo {where} group by d.PolicyPropInternalNo) as s)";
     return "select s.Amount, p.PolicyNo, p.Premium, p.SumAssured, p.Mode, p.HolderInternalNo, h.PrintName, gb.BranchInternalNo, gb.BranchNo, " +
-           AddressColumns("a", "Holder") + ", " + AddressColumns("ga", "Branch") + " from " + paid + JoinPolicy("s") + R"(
+           AddressColumns("Home", "Holder") + ", " + AddressColumns("ga", "Branch") + " from " + paid + JoinPolicy("s") + R"(
         left join Branch as gb on gb.BranchInternalNo = g.BranchInternalNo
         left join Address as ga on ga.AddressInternalNo = gb.AddressInternalNo
         order by gb.BranchInternalNo nulls first, h.Name, h.MemberInternalNo, p.PolicyNo)";

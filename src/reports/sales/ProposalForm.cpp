@@ -1,5 +1,6 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
+#include "core/MemberAddresses.h"
 #include "core/Modes.h"
 #include "core/PolicyStatus.h"
 #include "platform/data/Dates.h"
@@ -56,13 +57,11 @@ Forms::Forms(Row settings) : query(settings)
                     .Rows(R"(select p.*, t.Date, g.AgencyCode, g.DOCode, b.BranchNo, i.PlanNo, h.Name, h.Sex, h.BirthDate,
             c.CommunicateAt, c.AgeProof as ClientAgeProof, c.NameOfEmployer as ClientEmployer, c.NatureOfDuty as ClientDuty, pa.PACode, w.LastDelivery, w.LastMenstruation,
             w.WeekPregnant, w.FemaleDiseaseRemark, w.HusbandInternalNo, w.HusbandAnnualIncome, w.HusbandNatureOfDuty, husband.Name as HusbandName, )" +
-                          AddressColumns("a", "Family") + R"(
+                          AddressColumns("Home", "Family") + R"(
         from Proposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.ProposalInternalNo
         join Agency as g on g.AgencyInternalNo = p.AgencyInternalNo left join Branch as b on b.BranchInternalNo = g.BranchInternalNo
-        join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo join Member as h on h.MemberInternalNo = p.HolderInternalNo
-        left join Family as f on f.FamilyInternalNo = h.FamilyInternalNo left join Address as a on a.AddressInternalNo = f.AddressInternalNo
-        left join Client as c on c.MemberInternalNo = h.MemberInternalNo
-        left join CompanyPACode as pa on pa.CompanyPACodeInternalNo = p.CompanyPACodeInternalNo
+        join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo join Member as h on h.MemberInternalNo = p.HolderInternalNo)" +
+                          JoinAddresses("h") + R"(left join CompanyPACode as pa on pa.CompanyPACodeInternalNo = p.CompanyPACodeInternalNo
         left join ProposalFemale as w on w.ProposalInternalNo = p.ProposalInternalNo
         left join Member as husband on husband.MemberInternalNo = w.HusbandInternalNo {where} order by p.ProposalNo)");
     const Values chosen{{"proposals", KeysOf(proposals, "ProposalInternalNo")}},

@@ -44,7 +44,7 @@ Order OrderFor(Row settings)
     if (order == "P") return {"Policy Wise", OrderOf("P"), {policyNo, number, date, name, born}};
     Group<Row> areas = group::Area(settings);
     areas.foot = Foot::Always;
-    return {"Area wise", OrderOf({}, "lower(coalesce(nullif(a.City, ''), 'Unknown')), " + byDate), {date, number, name, born}, {areas}};
+    return {"Area wise", OrderOf({}, "lower(coalesce(nullif(Home.City, ''), 'Unknown')), " + byDate), {date, number, name, born}, {areas}};
 }
 
 Report Make(Row settings)
@@ -58,10 +58,11 @@ Report Make(Row settings)
 
     // The area of a proposal is the family's town.
     Order order = OrderFor(settings);
-    const auto rows = query.Rows(R"(select p.*, 0 as ECS, t.Date as DOC, i.PlanNo, g.AgencyCode, g.AgencyName, h.PrintName as HolderName, h.BirthDate,
+    const auto rows =
+        query.Rows(R"(select p.*, 0 as ECS, t.Date as DOC, i.PlanNo, g.AgencyCode, g.AgencyName, h.PrintName as HolderName, h.BirthDate,
         f.FamilyInternalNo, f.PrintName as FamilyName, )" +
-                                 AddressColumns("a", "Family") + ", " + AddressColumns(settings.Text("order") == "A" ? "a" : "l", "Letter") +
-                                 FromPolicy(proposals) + "{where}" + order.sql);
+                   AddressColumns("Home", "Family") + ", " + AddressColumns(settings.Text("order") == "A" ? "Home" : "Letter", "Letter") +
+                   FromPolicy(proposals) + "{where}" + order.sql);
     order.leading.insert(order.leading.end(), {plan, mode, sumAssured.Summed(), agency});
     if (!byPolicy) order.leading.insert(order.leading.end(), {policyNo, Blank("Remark", 40)});
     return ListReport(order.title + " Proposal Register" + (dated ? Period(settings) : QString()), byPolicy ? Portrait : Landscape,

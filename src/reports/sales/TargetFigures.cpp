@@ -1,5 +1,6 @@
 #include "reports/sales/TargetFigures.h"
 #include "platform/data/Dates.h"
+#include "platform/data/SqlFunctions.h"
 #include "platform/system/Today.h"
 #include "reports/common/Instalments.h"
 #include "reports/common/PolicyRows.h"
@@ -121,7 +122,7 @@ void TargetFigures::AddPremium(Shares& shares, Row policy, QDate due, Money prem
     const int year = MonthsBetween(policy.Date("DOC"), due) / 12 + 1;
     shares["TPR"].push_back({policy, premium});
     if (year == 1) shares["FYP"].push_back({policy, premium});
-    const auto earning = rates.On(policy, policy.Text("Mode"), year, premium);
+    const auto earning = EarningOn(policy, policy.Text("Mode"), year, premium);
     if (!earning) return void(unrated.insert(policy.Text("PlanNo")));
     shares["RCE"].push_back({policy, earning->commission});
     if (year != 1) return;

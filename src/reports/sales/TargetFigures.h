@@ -1,5 +1,5 @@
 #pragma once
-#include "reports/common/CommissionRates.h"
+#include "reports/common/Commission.h"
 #include "reports/common/Query.h"
 #include <set>
 
@@ -40,7 +40,6 @@ private:
     Query query;
     std::vector<Row> policies;
     QHash<int, std::vector<Row>> byKey, insured;    // By policy: its row, and its rows of PolicyProposalHolder.
-    CommissionRates rates;
     std::map<std::pair<QDate, QDate>, Shares> known;
 };
 

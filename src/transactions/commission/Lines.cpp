@@ -1,6 +1,7 @@
 #include "core/LookUps.h"
 #include "core/Modes.h"
 #include "plans/Plan.h"
+#include "plans/premium/Commission.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
@@ -112,9 +113,9 @@ void CalcCommission(Row line)
     };
     if (isDated) {
         line["PremiumAmount"] = BasePremium(line, policy.row);
-        line["CommissionAmount"] = line["ActualCommission"] = rate(GetCommissionPercent) * line.Amount("PremiumAmount");
+        line["CommissionAmount"] = line["ActualCommission"] = rate(plans::GetCommissionPercent) * line.Amount("PremiumAmount");
     }
-    line["Bonus"] = line.Amount("CommissionAmount") * rate(GetCommissionBonusRate);
+    line["Bonus"] = line.Amount("CommissionAmount") * rate(plans::GetCommissionBonusRate);
 }
 
 // ---- Premiums that are not deposited yet

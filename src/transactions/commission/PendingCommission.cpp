@@ -1,3 +1,4 @@
+#include "plans/premium/Commission.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
 #include "transactions/PolicyDocument.h"
@@ -6,17 +7,15 @@
 
 using namespace commission;
 
-// The bill knows three rates: that of the first policy year, that of the second, and for all later years that of the fourth.
 const char* const pendingCommissionSql = R"(
-    select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, t.Date as DOC, r.Percentage, r.BonusRate
+    select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, t.Date as DOC,
+        p.PlanInternalNo, p.Mode
     from PolicyProposal p
     join PremiumDue d on d.PolicyPropInternalNo = p.PolicyPropInternalNo
     join InsuranceTransaction paid on paid.TransactionInternalNo = d.PremiumDepositInternalNo
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
     join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
     join Member m on m.MemberInternalNo = p.HolderInternalNo
-    left join CommissionRate r on r.PlanInternalNo = p.PlanInternalNo and r.Mode = p.Mode and p.PremiumPayiTerm between r.FromTerm and r.ToTerm
-        and case MonthsBetween(t.Date, d.DueDate) / 12 when 0 then 1 when 1 then 2 else 4 end between r.FromPolicyYear and r.ToPolicyYear
     where p.AgencyInternalNo = :agency and paid.Date <= :upTo
         and not exists (select 1 from CommissionDetail l where l.PolicyPropInternalNo = d.PolicyPropInternalNo and l.DueDate = d.DueDate)
     order by d.PolicyPropInternalNo, d.DueDate)";
@@ -35,11 +34,13 @@ void FillPendingCommission(Row receipt)
     std::vector<QVariantList> rows;
     for (const Row& due : dues.Rows()) {
         if (!entered.emplace(due.Int(document::policyKey), due.Date("DueDate")).second) continue;
-        const Money earned = Percent(due.Amount("PremiumAmount"), due.Amount("Percentage"));
+        const auto* rate = plans::FindCommissionRate(due.Int("PlanInternalNo"), due.Text("Mode"), due.Int("PremiumPayiTerm"),
+                                                     plans::GetBilledYear(due.Date("DOC"), due.Date("DueDate")));
+        const Money earned = rate ? Percent(due.Amount("PremiumAmount"), rate->Percentage) : Money();
         rows.push_back({QVariant(), receipt.Value("CommissionInternalNo"), due.Value(document::policyKey), due.Value("DueDate"), due.Value("Name"),
                         PlanTermText(due.Text("PlanNo"), due.Int("Term"), due.Int("PremiumPayiTerm")),
                         PolicyYear(due.Date("DOC"), due.Date("DueDate")), due.Value("PremiumAmount"), QVariant::fromValue(earned),
-                        QVariant::fromValue(earned), QVariant::fromValue(earned * due.Amount("BonusRate")), true});
+                        QVariant::fromValue(earned), QVariant::fromValue(rate ? earned * rate->BonusRate : Money()), true});
     }
     if (rows.empty()) return ask->Say(" No commission pending. ");
     int key = Db().GetNextId("CommissionDetail", int(rows.size()));

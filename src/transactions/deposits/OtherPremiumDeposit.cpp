@@ -1,5 +1,6 @@
 #include "transactions/deposits/OtherPremiumDeposit.h"
 #include "core/LookUps.h"
+#include "core/MemberAddresses.h"
 #include "core/Modes.h"
 #include "core/SmsRequest.h"
 #include "ledger/Deletes.h"
@@ -135,18 +136,17 @@ List OtherPremiumDepositRegister()
             .sql = R"(
                 select d.OtherPremiumDepositInternalNo, m.MemberInternalNo, p.PolicyNo, t.Date, m.Name, r.Name as ProposerName, a.AgencyName,
                     d.NoOfInstallment, d.ChequeNo, d.BankName, d.ReceiptNo, d.PremiumAmount + d.LateFee + d.OtherAmount as NetAmount,
-                    coalesce(nullif(o.Cellular, ''), h.Cellular) as Mobile
+                    )" +
+                   MobileOfMember() + R"( as Mobile
                 from OtherPremiumDeposit d
                 join InsuranceTransaction t on t.TransactionInternalNo = d.OtherPremiumDepositInternalNo
                 join OtherPolicy p on p.OtherPolicyInternalNo = d.OtherPolicyInternalNo
                 join Agency a on a.AgencyInternalNo = p.AgencyInternalNo
                 join Member m on m.MemberInternalNo = p.HolderInternalNo
                 left join Member r on r.MemberInternalNo = p.ProposerInternalNo
-                left join Family f on f.FamilyInternalNo = m.FamilyInternalNo
-                left join Address h on h.AddressInternalNo = f.AddressInternalNo
-                left join Client c on c.MemberInternalNo = m.MemberInternalNo
-                left join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo
-                where t.Date between :dtprmStartDate and :dtprmEndDate order by t.Date, m.Name, d.OtherPremiumDepositInternalNo)",
+                )" +
+                   JoinAddresses() +
+                   R"(where t.Date between :dtprmStartDate and :dtprmEndDate order by t.Date, m.Name, d.OtherPremiumDepositInternalNo)",
             .columns = {{"Policy No", "PolicyNo"},
                         {"Date", "Date"},
                         {"Name", "Name"},

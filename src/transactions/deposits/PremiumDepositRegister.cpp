@@ -1,5 +1,6 @@
 #include "transactions/deposits/PremiumDepositRegister.h"
 #include "core/Codes.h"
+#include "core/MemberAddresses.h"
 #include "core/SmsRequest.h"
 #include "platform/entity/Screens.h"
 #include "transactions/deposits/PremiumDeposit.h"
@@ -8,24 +9,22 @@ using namespace entity;
 
 namespace {
 // Those of a month, and those whose cheque came back in it.
-const auto deposits = R"(
+const QString deposits = R"(
     select d.PremiumDepositInternalNo, d.PremiumDepositDetailInternalNo, m.MemberInternalNo, p.PolicyNo, t.Date, m.Name, r.Name as ProposerName,
         a.AgencyName, d.NoOfInstallment, d.ChequeNo, case d.ChequeNo when 1 then 'Cash' when 2 then 'Cheque' when 3 then 'Both' when 4 then 'Portal' end as Mode,
         d.BankName, d.ReceiptNo, d.BounceDate,
         d.PremiumAmount + d.AdjustmentInDeposit + d.LateFee + d.OtherAmount + coalesce(d.ServiceTax, 0) + coalesce(d.LateFeeServiceTax, 0)
             as NetAmount,
-        coalesce(nullif(o.Cellular, ''), h.Cellular) as Mobile
+        )" + MobileOfMember() +
+                         R"( as Mobile
     from PremiumDeposit d
     join InsuranceTransaction t on t.TransactionInternalNo = d.PremiumDepositInternalNo
     join PolicyProposal p on p.PolicyPropInternalNo = d.PolicyPropInternalNo
     join Agency a on a.AgencyInternalNo = p.AgencyInternalNo
     join Member m on m.MemberInternalNo = p.HolderInternalNo
     left join Member r on r.MemberInternalNo = p.ProposerInternalNo
-    left join Family f on f.FamilyInternalNo = m.FamilyInternalNo
-    left join Address h on h.AddressInternalNo = f.AddressInternalNo
-    left join Client c on c.MemberInternalNo = m.MemberInternalNo
-    left join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo
-    where t.Date between :dtprmStartDate and :dtprmEndDate or d.BounceDate between :dtprmStartDate and :dtprmEndDate
+    )" + JoinAddresses() +
+                         R"(where t.Date between :dtprmStartDate and :dtprmEndDate or d.BounceDate between :dtprmStartDate and :dtprmEndDate
     order by t.Date, m.Name, d.PremiumDepositInternalNo)";
 }
 

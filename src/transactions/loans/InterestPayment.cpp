@@ -1,4 +1,5 @@
 #include "core/Codes.h"
+#include "core/MemberAddresses.h"
 #include "core/SmsRequest.h"
 #include "ledger/Deletes.h"
 #include "transactions/PolicyDocument.h"
@@ -45,16 +46,14 @@ List InterestPaymentRegister()
     return {.sql = R"(
                 select d.InterestPaymentInternalNo, d.PolicyPropInternalNo, m.MemberInternalNo, m.Name, t.Date as DepositDate, p.PolicyNo,
                     d.NoOfInstallment, d.InterestAmount, d.Principal, d.ReceiptNo, d.PaymentType,
-                    coalesce(nullif(o.Cellular, ''), h.Cellular) as Mobile
+                    )" +
+                   MobileOfMember() + R"( as Mobile
                 from InterestPayment d
                 join InsuranceTransaction t on t.TransactionInternalNo = d.InterestPaymentInternalNo
                 join PolicyProposal p on p.PolicyPropInternalNo = d.PolicyPropInternalNo
                 join Member m on m.MemberInternalNo = p.HolderInternalNo
-                left join Family f on f.FamilyInternalNo = m.FamilyInternalNo
-                left join Address h on h.AddressInternalNo = f.AddressInternalNo
-                left join Client c on c.MemberInternalNo = m.MemberInternalNo
-                left join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo
-                where m.Name like :sprmName order by m.Name, t.Date, d.InterestPaymentInternalNo)",
+                )" +
+                   JoinAddresses() + R"(where m.Name like :sprmName order by m.Name, t.Date, d.InterestPaymentInternalNo)",
             .columns = {{"Name", "Name"},
                         {"Policy No", "PolicyNo"},
                         {"Dep.Date", "DepositDate"},

@@ -1,5 +1,6 @@
 #include "clients/policies/TdmPolicy.h"
 #include "core/Amounts.h"
+#include "core/LookUps.h"
 #include "ledger/Deletes.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
@@ -12,13 +13,6 @@ using namespace document;
 
 namespace {
 const QString firstDue = "FirstUnpaidLoanInstallmentDate";
-
-Money GetFundNAVOnDate(int plan, int fund, QDate day)
-{
-    return Db().Amount("select NAV from InsurancePlanNAV where PlanInternalNo = :plan and FundInternalNo = :fund and Date <= :day "
-                       "order by Date desc limit 1",
-                       {{"plan", plan}, {"fund", fund}, {"day", day}});
-}
 
 Money CalcTotalLoanAvailable(const TdmPolicy& policy, QDate day)
 {

@@ -1,0 +1,24 @@
+#include "core/MemberAddresses.h"
+
+QString JoinAddresses(const QString& member)
+{
+    return QString(R"(
+    left join Client as c on c.MemberInternalNo = %1.MemberInternalNo
+    left join Family as f on f.FamilyInternalNo = %1.FamilyInternalNo
+    left join ProspectiveClient as Prospect on Prospect.ProspectiveClientInternalNo = %1.MemberInternalNo and c.MemberInternalNo is null
+    left join Address as Home on Home.AddressInternalNo = f.AddressInternalNo
+    left join Address as Office on Office.AddressInternalNo = c.OfficeAddressInternalNo
+    left join Address as Permanent on Permanent.AddressInternalNo = c.PermanentAddressInternalNo
+    left join Address as Letter on Letter.AddressInternalNo = case c.CommunicateAt when 'R' then f.AddressInternalNo
+        when 'O' then c.OfficeAddressInternalNo when 'P' then c.PermanentAddressInternalNo else Prospect.AddressInternalNo end
+    )")
+        .arg(member);
+}
+
+static QString OwnOrHome(const char* column)
+{
+    return QString("case when c.MemberInternalNo is null then Prospect.%1 else coalesce(nullif(Office.%1, ''), Home.%1) end").arg(column);
+}
+
+QString MobileOfMember() { return OwnOrHome("Cellular"); }
+QString EmailOfMember() { return OwnOrHome("Email"); }

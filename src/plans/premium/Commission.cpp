@@ -1,0 +1,31 @@
+#include "plans/premium/Commission.h"
+#include "platform/data/SqlFunctions.h"
+
+namespace plans {
+
+const tariff::CommissionRate* FindCommissionRate(int plan, const QString& mode, int premiumPayingTerm, int policyYear)
+{
+    for (const tariff::CommissionRate& rate : Rows<tariff::CommissionRate>(plan, mode))
+        if (rate.Term.Has(premiumPayingTerm) && rate.PolicyYear.Has(policyYear)) return &rate;
+    return nullptr;
+}
+
+Money GetCommissionPercent(int plan, const QString& mode, int premiumPayingTerm, int policyYear)
+{
+    const auto* rate = FindCommissionRate(plan, mode, premiumPayingTerm, policyYear);
+    return rate ? rate->Percentage / 100 : Money();
+}
+
+Money GetCommissionBonusRate(int plan, const QString& mode, int premiumPayingTerm, int policyYear)
+{
+    const auto* rate = FindCommissionRate(plan, mode, premiumPayingTerm, policyYear);
+    return rate ? rate->BonusRate : Money();
+}
+
+int GetBilledYear(QDate commencement, QDate due)
+{
+    const int years = MonthsBetween(commencement, due) / 12;
+    return years < 2 ? years + 1 : 4;
+}
+
+}

@@ -1,0 +1,26 @@
+#pragma once
+#include "plans/Tariff.h"
+
+namespace plans {
+namespace tariff {
+
+struct CommissionRate {
+    using Owner = int;
+    QString Mode;
+    Years Term, PolicyYear;    // the premium paying term
+    Money Percentage, BonusRate;
+    auto Key() const { return std::tie(Mode, Term.from, PolicyYear.from); }
+};
+
+}
+
+// The agent's rate for a premium that falls due in a policy year; null where the tariff has none.
+const tariff::CommissionRate* FindCommissionRate(int plan, const QString& mode, int premiumPayingTerm, int policyYear);
+// The share of the premium that he earns (0.25), and how many times that share he gets as a bonus; 0 without a rate.
+Money GetCommissionPercent(int plan, const QString& mode, int premiumPayingTerm, int policyYear);
+Money GetCommissionBonusRate(int plan, const QString& mode, int premiumPayingTerm, int policyYear);
+
+// The insurer's bills know three rates: that of the first policy year, that of the second, and for all later years that of the fourth.
+int GetBilledYear(QDate commencement, QDate due);
+
+}

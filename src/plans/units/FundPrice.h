@@ -1,0 +1,22 @@
+#pragma once
+#include "plans/Tariff.h"
+
+namespace plans {
+class TDMPlan;
+struct BenefitArgs;
+namespace tariff {
+
+struct InsurancePlanNAV {    // the latest price of one unit
+    using Owner = int;
+    int FundInternalNo;
+    QDate Date;
+    Money NAV;
+    auto Key() const { return std::tie(FundInternalNo); }
+};
+
+}
+
+// The latest price of the policy's fund, grown on to AsOnDate by the policy's own yearly return or else by the fund's. 0 without a price.
+Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn);
+
+}

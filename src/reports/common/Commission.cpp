@@ -1,0 +1,29 @@
+#include "reports/common/Commission.h"
+#include "core/Codes.h"
+#include "plans/premium/Commission.h"
+#include "platform/data/SqlFunctions.h"
+
+namespace reports {
+
+std::optional<Earning> EarningOn(Row policy, const QString& mode, int policyYear, Money premium)
+{
+    const auto* rate = plans::FindCommissionRate(policy.Int("PlanInternalNo"), mode, policy.Int("PremiumPayiTerm"), policyYear);
+    if (!rate) return {};
+    const Money commission = Percent(premium, rate->Percentage);
+    return Earning{commission, commission * rate->BonusRate};
+}
+
+QDate BillDate(Row bill)
+{
+    const auto month = std::ranges::find(codes::billMonths, QVariant(bill.Text("Month").toUpper()), &Codes::value_type::second);
+    const QDate first(bill.Int("Year"), int(month - codes::billMonths.begin()) + 1, 1);
+    return first.addDays(std::clamp(bill.Int("BillNo"), 1, std::max(1, first.daysInMonth())) - 1);
+}
+
+Band BandOf(QDate commencement, QDate due)
+{
+    const int months = MonthsBetween(commencement, due);
+    return months < 12 ? FirstYear : months < 36 ? SecondOrThirdYear : SubsequentYear;
+}
+
+}
