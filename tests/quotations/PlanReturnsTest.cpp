@@ -66,12 +66,13 @@ TEST_P(PlanReturns, OnlyADefaultThatTheyRestOnRebuildsThem)
     plan.FormShowRecord(816);
     plan.Description("MAR")["Description"] = QByteArray("<p>text</p>");
     plan.Description("GUJ");
-    plan.Set().Current()["PlanImage"] = QByteArray("picture");
+    const QByteArray picture("\x89PNG\0\xff", 6);    // no text
+    plan.Set().Current()["PlanImage"] = picture;
     plan.Set("PlanFeature").Add()["FeatureInternalNo"] = 1;
     plan.FormSave();
     EXPECT_EQ(RowsOf(816), 0);
     EXPECT_EQ(db->Int("select count(*) from PlanDescription where PlanInternalNo = 816 and Language <> 'ENG'"), 1);
-    EXPECT_EQ(db->Value("select PlanImage from InsurancePlan where PlanInternalNo = 816").toByteArray(), "picture");
+    EXPECT_EQ(db->Value("select PlanImage from InsurancePlan where PlanInternalNo = 816").toByteArray(), picture);
     const auto yieldWith = [&](int loyalty) {
         plan.Set("PlanDefaultValue").Current()["LoyaltyBasedOn"] = "S";
         plan.Set("PlanDefaultValue").Current()["LoyaltyAmount"] = loyalty;

@@ -22,7 +22,7 @@ public:
         {
             if constexpr (std::is_same_v<T, Money>)
                 row.Set(column, QVariant::fromValue(value));
-            else if constexpr (std::is_convertible_v<T, const char*>)
+            else if constexpr (std::is_convertible_v<T, const char*> && !std::is_same_v<T, QByteArray>)    // a literal; bytes stay bytes
                 row.Set(column, QString::fromUtf8(value));
             else
                 row.Set(column, QVariant(value));

@@ -226,7 +226,7 @@ void TfrmPlanGlance::ChangePicture()
     if (file.isEmpty()) return;
     const QByteArray bytes = FileContent(file);
     Refuse(QImage::fromData(bytes).isNull(), "This file is no picture");
-    plan.Set().Current().Set("PlanImage", bytes);
+    plan.Set().Current()["PlanImage"] = bytes;
     ShowTexts();
 }
 
