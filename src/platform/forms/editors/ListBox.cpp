@@ -151,6 +151,7 @@ void ListBox::Open(const QString& typed)
                                                              : lines->index(0));
     const int rows = std::min(10, int(shown.size())), height = rows * look::RowHeight() + 2;
     popup->setGeometry(PlaceBelow(*this, QSize(std::max(width(), widest + 40), height)));
+    if (typed.isEmpty()) selectAll();    // the next key begins a new text
     if (!popup->isVisible()) {
         popup->show();
         qApp->installEventFilter(this);
