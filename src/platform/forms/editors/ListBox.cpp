@@ -1,6 +1,7 @@
 #include "platform/forms/editors/ListBox.h"
 #include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
+#include "platform/forms/look/LookStyle.h"
 #include <QAction>
 #include <QApplication>
 #include <QListView>
@@ -38,7 +39,7 @@ public:
     {
         QStyledItemDelegate::paint(painter, option, index);
         painter->setPen(look::softInk);
-        painter->drawText(option.rect.adjusted(0, 0, -8, 0), Qt::AlignRight | Qt::AlignVCenter, index.data(Qt::UserRole).toString());
+        look::DrawText(*painter, option.rect.adjusted(0, 0, -8, 0), Qt::AlignRight | Qt::AlignVCenter, index.data(Qt::UserRole).toString());
     }
 };
 }

@@ -5,6 +5,7 @@
 #include <QPushButton>
 #include <QStyleFactory>
 #include <QStyleOption>
+#include <QTextLayout>
 
 using namespace look;
 
@@ -104,8 +105,8 @@ void PaintButtonLabel(QPainter& painter, const QStyleOptionButton& o, const QWid
                    : kind == Main                                     ? paper
                    : kind == Segment && !(o.state & QStyle::State_On) ? softInk
                                                                       : o.palette.color(QPalette::ButtonText));
-    painter.drawText(QRect(rect.left(), o.rect.top(), rect.width() + 2, o.rect.height()), Qt::AlignVCenter | Qt::AlignLeft | Qt::TextShowMnemonic,
-                     o.text);
+    DrawText(painter, QRect(rect.left(), o.rect.top(), rect.width() + 2, o.rect.height()), Qt::AlignVCenter | Qt::AlignLeft | Qt::TextShowMnemonic,
+             o.text);
     painter.restore();
 }
 
@@ -151,7 +152,7 @@ void PaintTabLabel(QPainter& painter, const QStyleOptionTab& o)
         PaintIcon(painter, o.icon, {place.left() + 16, place.top(), 18, place.height()}, 18, o.state & QStyle::State_Enabled);
         place.setLeft(place.left() + 25);
     }
-    painter.drawText(place, Qt::AlignCenter | Qt::TextShowMnemonic, o.text);
+    DrawText(painter, place, Qt::AlignCenter | Qt::TextShowMnemonic, o.text);
     painter.restore();
     if (o.state & QStyle::State_HasFocus) PaintBox(painter, QRectF(o.rect).adjusted(6, 8, -6, -6), Qt::transparent, leaf, 1.5);
 }
@@ -166,6 +167,21 @@ void PaintProgress(QPainter& painter, const QStyleOptionProgressBar& o)
     done.setWidth(std::max(6, int(groove.width() * (o.progress - o.minimum) / range)));
     PaintBox(painter, done, leaf, leaf, 0, 3);
 }
+}
+
+void look::DrawText(QPainter& painter, const QRectF& place, int flags, const QString& text)
+{
+    const bool isLatin = std::all_of(text.begin(), text.end(), [](QChar c) { return c.unicode() < 0x900; });
+    if (isLatin || flags & Qt::TextWordWrap || text.contains('\n')) return void(painter.drawText(place, flags, text));
+    const qreal above = flags & Qt::AlignBottom ? 1 : flags & Qt::AlignVCenter ? 0.5 : 0;
+    const auto base = [&](const QString& word) {
+        QTextLayout layout(word, painter.font());
+        layout.beginLayout();
+        const QTextLine line = layout.createLine();
+        layout.endLayout();
+        return line.ascent() - above * line.height();
+    };
+    painter.drawText(place.translated(0, base("A") - base(text)), flags, text);
 }
 
 LookStyle::LookStyle() : QProxyStyle(QStyleFactory::create("Fusion")) {}
@@ -272,6 +288,15 @@ void LookStyle::drawComplexControl(ComplexControl control, const QStyleOptionCom
     } else {
         QProxyStyle::drawComplexControl(control, option, painter, widget);
     }
+}
+
+void LookStyle::drawItemText(QPainter* painter, const QRect& place, int flags, const QPalette& colours, bool, const QString& text,
+                             QPalette::ColorRole role) const
+{
+    const QPen before = painter->pen();
+    if (role != QPalette::NoRole) painter->setPen(colours.color(role));
+    DrawText(*painter, place, flags, text);
+    painter->setPen(before);
 }
 
 QSize LookStyle::sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size, const QWidget* widget) const
