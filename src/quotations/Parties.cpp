@@ -41,6 +41,13 @@ QString ModeAndPhoneColumns()
         coalesce(nullif(o.Cellular, ''), nullif(h.Cellular, ''), p.Cellular) as Mobile, l.Phone1, l.Phone2)";
 }
 
+Field ModeColumn()
+{
+    Codes texts;
+    for (const char* text : {"Single Premium", "SSS", "Mly (ECS)", "Monthly", "Quaterly", "Halfly", "Yearly"}) texts.push_back({text, text});
+    return {"Mode", "Mode", texts};
+}
+
 QString PhoneJoins()
 {
     return R"(left join Client c on c.MemberInternalNo = m.MemberInternalNo

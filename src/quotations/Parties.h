@@ -17,4 +17,5 @@ void SayNumber(Row document);
 // For registers that list the lines d with their holder m: the columns Mode, Mobile, Phone1 and Phone2, and the joins that these need. A
 // client's telephones are those of the address for his letters; a prospect has one address only.
 QString ModeAndPhoneColumns();
+Field ModeColumn();
 QString PhoneJoins();

@@ -2,15 +2,20 @@
 #include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 #include <QCalendarWidget>
 #include <QFrame>
 #include <QTextCharFormat>
 #include <QToolButton>
 
+QLocale LanguageLocale() { return QLocale(LanguageCode().toLower()); }
+
 QCalendarWidget* MakeCalendar(const QDate& start)
 {
     auto* calendar = new QCalendarWidget;
     calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
+    calendar->setLocale(LanguageLocale());
+    if (auto* year = calendar->findChild<QWidget*>("qt_calendar_yearedit")) year->setLocale(QLocale::c());    // the program's digits
     calendar->setSelectedDate(start.isValid() ? start : Today());
     // Red means too late, so the weekend has no colour; the head is as quiet as that of a list.
     for (Qt::DayOfWeek day : {Qt::Saturday, Qt::Sunday}) calendar->setWeekdayTextFormat(day, {});
