@@ -169,19 +169,17 @@ void PaintProgress(QPainter& painter, const QStyleOptionProgressBar& o)
 }
 }
 
-void look::DrawText(QPainter& painter, const QRectF& place, int flags, const QString& text)
+void look::DrawText(QPainter& painter, const QRect& place, int flags, const QString& text)
 {
-    const bool isLatin = std::all_of(text.begin(), text.end(), [](QChar c) { return c.unicode() < 0x900; });
-    if (isLatin || flags & Qt::TextWordWrap || text.contains('\n')) return void(painter.drawText(place, flags, text));
-    const qreal above = flags & Qt::AlignBottom ? 1 : flags & Qt::AlignVCenter ? 0.5 : 0;
-    const auto base = [&](const QString& word) {
-        QTextLayout layout(word, painter.font());
-        layout.beginLayout();
-        const QTextLine line = layout.createLine();
-        layout.endLayout();
-        return line.ascent() - above * line.height();
-    };
-    painter.drawText(place.translated(0, base("A") - base(text)), flags, text);
+    if (flags & Qt::TextWordWrap || text.contains('\n')) return painter.drawText(place, flags, text);
+    const QFontMetrics metrics(painter.font());
+    const int above = place.height() - metrics.height();
+    const int base = place.top() + metrics.ascent() + (flags & Qt::AlignBottom ? above : flags & Qt::AlignVCenter ? above / 2 : 0);
+    QTextLayout layout(text, painter.font());
+    layout.beginLayout();
+    const qreal top = base - layout.createLine().ascent();
+    layout.endLayout();
+    painter.drawText(QRectF(place.left(), top, place.width(), place.height()), (flags & ~Qt::AlignVertical_Mask) | Qt::AlignTop, text);
 }
 
 LookStyle::LookStyle() : QProxyStyle(QStyleFactory::create("Fusion")) {}

@@ -4,7 +4,7 @@
 namespace look {
 // As QPainter::drawText, but all scripts stand on one line. Qt centres a word by the font that it needs, so that "सर्व" would stand higher
 // than the letters beside it.
-void DrawText(QPainter& painter, const QRectF& place, int flags, const QString& text);
+void DrawText(QPainter& painter, const QRect& place, int flags, const QString& text);
 }
 
 // Paints the controls as Look.h describes them; what it leaves alone is Fusion's.
