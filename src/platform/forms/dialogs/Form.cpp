@@ -220,8 +220,8 @@ void Form::Arrange()
     const auto isDate = [&](const Item& item) { return item.shown && item.shape == Half && qobject_cast<Editor*>(item.content); };
     const auto beginsPair = [&](const Item& item) { return isDate(item) && &item != &items.back() && isDate(*std::next(&item)); };
     // Where no field has a caption, all of them begin at the margin.
-    const bool hasCaptions =
-        std::any_of(items.begin(), items.end(), [](const Item& item) { return item.caption && !static_cast<QLabel*>(item.caption)->text().isEmpty(); });
+    const bool hasCaptions = std::any_of(items.begin(), items.end(),
+                                         [](const Item& item) { return item.caption && !static_cast<QLabel*>(item.caption)->text().isEmpty(); });
     const int start = hasCaptions ? 1 : 0;
     int memo = -1;
     bool afterTicks = false;

@@ -282,7 +282,13 @@ void LookStyle::drawComplexControl(ComplexControl control, const QStyleOptionCom
     } else if (control == CC_ScrollBar) {
         const QRectF handle = subControlRect(control, option, SC_ScrollBarSlider, widget);
         const bool flat = option->state & State_Horizontal;
-        if (option->state & State_Enabled) PaintBox(*painter, flat ? handle.adjusted(2, 3, -2, -3) : handle.adjusted(3, 2, -3, -2), edge, edge, 0, 3);
+        const auto* bar = qstyleoption_cast<const QStyleOptionSlider*>(option);
+        if (option->state & State_Enabled && bar->maximum > bar->minimum)
+            PaintBox(*painter, flat ? handle.adjusted(2, 3, -2, -3) : handle.adjusted(3, 2, -3, -2), edge, edge, 0, 3);
+    } else if (control == CC_ToolButton) {
+        auto button = *qstyleoption_cast<const QStyleOptionToolButton*>(option);
+        button.features &= ~QStyleOptionToolButton::HasMenu;    // its arrow would stand on the text
+        QProxyStyle::drawComplexControl(control, &button, painter, widget);
     } else {
         QProxyStyle::drawComplexControl(control, option, painter, widget);
     }
