@@ -177,9 +177,10 @@ void look::DrawText(QPainter& painter, const QRect& place, int flags, const QStr
     const int base = place.top() + metrics.ascent() + (flags & Qt::AlignBottom ? above : flags & Qt::AlignVCenter ? above / 2 : 0);
     QTextLayout layout(text, painter.font());
     layout.beginLayout();
-    const qreal top = base - layout.createLine().ascent();
+    const QTextLine line = layout.createLine();
     layout.endLayout();
-    painter.drawText(QRectF(place.left(), top, place.width(), place.height()), (flags & ~Qt::AlignVertical_Mask) | Qt::AlignTop, text);
+    painter.drawText(QRectF(place.left(), base - line.ascent(), place.width(), place.height()), (flags & ~Qt::AlignVertical_Mask) | Qt::AlignTop,
+                     text);
 }
 
 LookStyle::LookStyle() : QProxyStyle(QStyleFactory::create("Fusion")) {}
