@@ -25,7 +25,7 @@
 // A run takes minutes and is never quite the same, so it is not part of ./test:
 //     HANDS=200 SEED=7 ./test RandomHands     200 actions in each window; SCREEN=Loan keeps to some, TONGUE=MAR speaks Marathi
 // With PICTURES it leaves a picture of each window as it opens, and of each page behind its tabs; HANDS may then be missing.
-// FAMILIES=0 takes an empty book.
+// FAMILIES=1 takes a nearly empty book.
 namespace {
 class RandomHands : public testing::Test {
 protected:
@@ -186,7 +186,7 @@ TEST_F(RandomHands, OnTheBuiltInDatabase)
 {
     {
         Database book({.file = DataFolder() + "/Trivenska.db"});
-        if (families) sample::FillSampleBook(book, families);
+        sample::FillSampleBook(book, families);
     }
     VisitAll();
     ExpectLedgerInStep(Db());
