@@ -4,6 +4,7 @@
 #include "core/Modes.h"
 #include "lines/Riders.h"
 #include "platform/data/Dates.h"
+#include "platform/system/Tr.h"
 #include <set>
 
 namespace lines {
@@ -61,20 +62,20 @@ QString OptionText(const PlanLine& line, bool namesLives)
     const TDMPlan* plan = line.Plan();
     if (!plan) return {};
     QStringList parts;
-    if (namesLives && line.ProposerInternalNo) parts << "Proposer : " + GetMemberName(line.ProposerInternalNo);
-    if (namesLives && line.JointHolderInternalNo) parts << "Joint Holder : " + GetMemberName(line.JointHolderInternalNo);
+    if (namesLives && line.ProposerInternalNo) parts << Tr("Proposer : ") + GetMemberName(line.ProposerInternalNo);
+    if (namesLives && line.JointHolderInternalNo) parts << Tr("Joint Holder : ") + GetMemberName(line.JointHolderInternalNo);
     for (const plans::THolderDetail& life : line.Members)
         parts << GetMemberName(life.HolderInternalNo) + '(' + life.Relationship +
                      (plan->traits.switches.FMemberDailyBenefit ? "), IDB: " + plan->GetIDBFromSA(life.SumAssured).ToText() + ", MSB: " : "), SA: ") +
                      life.SumAssured.ToText();
-    if (plan->traits.unitLinked && line.FundInternalNo) parts << (namesLives ? "Fund : " : "") + plan->GetFundName(line.FundInternalNo);
+    if (plan->traits.unitLinked && line.FundInternalNo) parts << (namesLives ? Tr("Fund : ") : QString()) + plan->GetFundName(line.FundInternalNo);
     for (const plans::TRider& rider : line.Riders)
         parts << (namesLives ? GetRiderName(rider.RiderInternalNo) : RiderShortName(rider.RiderInternalNo)) + "( " +
                      RoundAmount(rider.RiderSumAssured).ToText() + ") ";
     QStringList annuity;
-    if (line.AnnuityOptionInternalNo) annuity << "Option : " + GetAnnuityOptionName(line.AnnuityOptionInternalNo) + ' ';
-    if (!line.AnnuityMode.isEmpty()) annuity << "Mode : " + GetModeName(line.AnnuityMode);
-    if (!annuity.isEmpty()) parts << "Annuity Details (" + annuity.join(", ") + ')';
+    if (line.AnnuityOptionInternalNo) annuity << Tr("Option : ") + GetAnnuityOptionName(line.AnnuityOptionInternalNo) + ' ';
+    if (!line.AnnuityMode.isEmpty()) annuity << Tr("Mode : ") + GetModeName(line.AnnuityMode);
+    if (!annuity.isEmpty()) parts << Tr("Annuity Details") + " (" + annuity.join(", ") + ')';
     return parts.join('\r');
 }
 

@@ -42,3 +42,10 @@ QString ModeAndPhones()
         Letter.Phone1, Letter.Phone2, )" +
            MobileOfMember() + " as Mobile";
 }
+
+Field ModeColumn()
+{
+    Codes texts;
+    for (const char* text : {"Single Premium", "SSS", "Mly (ECS)", "Monthly", "Quaterly", "Halfly", "Yearly"}) texts.push_back({text, text});
+    return {"Mode", "Mode", texts};
+}

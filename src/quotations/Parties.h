@@ -16,3 +16,4 @@ void SayNumber(Row document);
 
 // For registers that list the lines d with their holder m and his addresses: the columns Mode, Mobile, Phone1 and Phone2.
 QString ModeAndPhones();
+Field ModeColumn();

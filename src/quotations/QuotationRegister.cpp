@@ -56,7 +56,7 @@ List QuotationRegister()
                         {"Plan", "PlanNo"},
                         {"Term", "Term"},
                         {"PPT", "PremiumPayiTerm"},
-                        {"Mode", "Mode"},
+                        ModeColumn(),
                         {"Sum Assured", "SumAssured", rupees},
                         {"Premium", "Premium", rupees},
                         {"Maturity/Annuity", "MaturityAmount", rupees},

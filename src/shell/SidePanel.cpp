@@ -2,6 +2,7 @@
 #include "platform/entity/Screens.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/Look.h"
+#include "platform/forms/look/LookStyle.h"
 #include "platform/system/Tr.h"
 #include <QAbstractButton>
 
@@ -32,7 +33,7 @@ protected:
         painter.setFont(font);
         painter.setPen(heading ? look::leaf : look::ink);
         const QRect room = rect().adjusted(from, 0, -8, 0);
-        painter.drawText(room, Qt::AlignVCenter, painter.fontMetrics().elidedText(text(), Qt::ElideRight, room.width()));
+        look::DrawText(painter, room, Qt::AlignVCenter, painter.fontMetrics().elidedText(text(), Qt::ElideRight, room.width()));
         if (hasFocus()) look::PaintBox(painter, QRectF(rect()).adjusted(8, 1, -8, -1), Qt::transparent, look::leaf, 1.5);
     }
 

@@ -1,6 +1,8 @@
 #include "fixtures/SampleBook.h"
 #include "ledger/Ledger.h"
+#include "platform/data/Schema.h"
 #include "platform/forms/look/Look.h"
+#include "platform/forms/register/RegisterFilter.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -22,7 +24,8 @@
 // Random keys and clicks through every window of the sample book. No fault may come of it, and the ledger must stay in step.
 // A run takes minutes and is never quite the same, so it is not part of ./test:
 //     HANDS=200 SEED=7 ./test RandomHands     200 actions in each window; SCREEN=Loan keeps to some, TONGUE=MAR speaks Marathi
-// With PICTURES it leaves a picture of each window as it opens.
+// With PICTURES it leaves a picture of each window as it opens, and of each page behind its tabs; HANDS may then be missing.
+// FAMILIES=1 takes a nearly empty book.
 namespace {
 class RandomHands : public testing::Test {
 protected:
@@ -33,7 +36,7 @@ protected:
 
     void SetUp() override
     {
-        if (!actions) GTEST_SKIP() << "HANDS is not set";
+        if (!actions && qEnvironmentVariableIsEmpty("PICTURES")) GTEST_SKIP() << "HANDS is not set";
         qputenv("PATH", "/nowhere");    // No mail program or viewer starts.
         QDir::setCurrent(DataFolder());
         WriteRegValue("LastVersionUsed", "2.133");
@@ -80,6 +83,19 @@ protected:
         }
     }
 
+    static void KeepPictures(QWidget& window, const QString& name)
+    {
+        QApplication::sendPostedEvents();
+        KeepPicture(window, name);
+        for (QTabBar* tabs : window.findChildren<QTabBar*>())
+            for (int i = tabs->count() - 1; i >= 0 && tabs->isVisible(); --i) {
+                if (!tabs->isTabVisible(i) || tabs->count() == 1) continue;
+                tabs->setCurrentIndex(i);
+                QApplication::sendPostedEvents();
+                if (i) KeepPicture(window, name + ' ' + QString::number(i + 1));
+            }
+    }
+
     // Opens a window and acts in it. Each action is started by a timer, since the one before may be waiting in a dialog.
     void Visit(const QString& name, const std::function<void()>& open)
     {
@@ -94,10 +110,10 @@ protected:
         };
         std::function<void()> next = [&] {
             QWidget* top = QApplication::activePopupWidget() ? QApplication::activePopupWidget() : QApplication::activeModalWidget();
-            if (done >= actions && !top && !busyAt) return loop.quit();
+            if (done && done >= actions && !top && !busyAt) return loop.quit();
             QTimer::singleShot(1, &loop, next);
             if (QThread::currentThread()->loopLevel() <= busyAt) return;
-            if (!done) KeepPicture(top ? *top : main, QString(name).replace('/', ' '));
+            if (!done) KeepPictures(top ? *top : main, QString(name).replace('/', ' '));
             if (done++ < actions) return run([this] { Act(); });
             auto* dialog = qobject_cast<QDialog*>(top);
             if (top) dialog ? dialog->QDialog::done(QDialog::Rejected) : void(top->close());
@@ -108,6 +124,15 @@ protected:
         });
         loop.exec();
         main.AllScreens().Show("Home");
+    }
+
+    static QVariant FirstRecord(const Entity& entity)
+    {
+        if (!entity.HasRecord() || entity.pages.empty() || entity.list.sql.isEmpty()) return {};
+        RecordSet list(Db(), entity.list.sql);
+        list.Open(RegisterFilter(entity.list).WideOpen());
+        const QString key = Schema::Get().Find(entity.MainTable()->name)->Keys()[0]->name;
+        return list.Count() && list.At(0).Has(key) ? list.At(0).Value(key) : QVariant();
     }
 
     void VisitAll(const std::function<void()>& halfWay = [] {})
@@ -125,6 +150,8 @@ protected:
             if (entity->report) windows.push_back({"report " + entity->name, [&, entity] { screens.ShowReport(entity->name); }});
             if (entity->HasRecord() && !entity->pages.empty())
                 windows.push_back({"dialog " + entity->name, [&, entity] { screens.Open(entity->name); }});
+            if (const QVariant key = FirstRecord(*entity); !key.isNull())
+                windows.push_back({"record " + entity->name, [&, entity, key] { screens.Open(entity->name, key); }});
         }
         for (size_t i = 0; i < windows.size(); ++i) {
             if (i == windows.size() / 2) halfWay();
@@ -150,6 +177,7 @@ protected:
     const int actions = qEnvironmentVariableIntValue("HANDS");
     std::minstd_rand dice{unsigned(qEnvironmentVariableIntValue("SEED") + 1)};
     Whims whims;
+    const int families = qEnvironmentVariableIsSet("FAMILIES") ? qEnvironmentVariableIntValue("FAMILIES") : 30;
     const bool dressed = (ApplyLook(*qApp), SetLanguage(qEnvironmentVariable("TONGUE")), true);    // Before the window is made.
     TfrmMain main{AddMainScreens};
 };
@@ -158,7 +186,7 @@ TEST_F(RandomHands, OnTheBuiltInDatabase)
 {
     {
         Database book({.file = DataFolder() + "/Trivenska.db"});
-        sample::FillSampleBook(book, 30);
+        sample::FillSampleBook(book, families);
     }
     VisitAll();
     ExpectLedgerInStep(Db());

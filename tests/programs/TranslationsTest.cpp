@@ -24,7 +24,7 @@ public:
 
     void Read(const QString& text, const QString& where)
     {
-        static const QRegularExpression word("[A-Za-z]{2}"), frame("^\\s+|[\\s:]+$|&(?=\\S)");
+        static const QRegularExpression word("[A-Za-z]{2}|[A-Z]\\.[A-Z]"), frame("^\\s+|[\\s:]+$|&(?=\\S)");
         const QString bare = QString(text).remove(frame);
         if (bare.contains(word) && Tr(text) == text && !sameInAll.contains(bare)) english.emplace(bare, where);
     }

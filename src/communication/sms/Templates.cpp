@@ -1,6 +1,7 @@
 #include "communication/sms/Templates.h"
 #include "core/Modes.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Tr.h"
 
 namespace sms {
 namespace {
@@ -33,7 +34,7 @@ QString Signed(const QString& text, bool addSignature)
     return signature.isEmpty() || text.contains(". - " + signature) ? text : text + ". - " + signature;
 }
 
-QString LengthText(const QString& text, const QString& unit) { return QString("%1 char (%2%3)").arg(text.size()).arg(CountSms(text)).arg(unit); }
+QString LengthText(const QString& text, const QString& unit) { return Tr(QString("%1 char (%2%3)").arg(text.size()).arg(CountSms(text)).arg(unit)); }
 
 void ConfirmLength(const QString& text)
 {

@@ -81,11 +81,12 @@ QString Tr(const QString& text)
     if (const QString found = All().Find(text); !found.isNull()) return found;
 
     static const QRegularExpression caption("^(\\s*)(.*?)(\\s*(?:\\.\\.\\.|:)?\\s*)$", QRegularExpression::DotMatchesEverythingOption);
-    static const QRegularExpression mnemonic("&(\\S|$)");
+    static const QRegularExpression mnemonic("(?<!&)&([^\\s&]|$)");    // "&&" is the sign itself
     const auto parts = caption.match(text);
     QString words = parts.captured(2);
     const auto letter = mnemonic.match(words);
     if (letter.hasMatch()) words.remove(letter.capturedStart(), 1);
+    words.replace("&&", "&");
     QString found = All().Find(words);
     if (found.isNull()) found = All().FindBuilt(words);
     if (found.isNull()) return text;

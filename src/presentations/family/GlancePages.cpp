@@ -3,6 +3,7 @@
 #include "core/PolicyStatus.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 #include "presentations/family/Returns.h"
 
 using namespace entity;
@@ -114,8 +115,8 @@ GlancePage Claims()
     using R = Return;
     return Computed<R>("Claim", "Policy Maturity details of %1",
                        {Shows<R>("Return Date", "ReturnDt", &R::date), Shows<R>("Holder Name", "HolderName", &R::holder),
-                        Shows<R>("Age", "Age", &R::age), Shows<R>("Policy No", "PolicyNo", &R::policyNo), Shows<R>("Type", "Type", &R::type),
-                        Shows<R>("Return Amt", "ReturnAmt", &R::amount)},
+                        Shows<R>("Age", "Age", &R::age), Shows<R>("Policy No", "PolicyNo", &R::policyNo),
+                        Shows<R>("Type", "Type", [](const R& r) { return Tr(r.type); }), Shows<R>("Return Amt", "ReturnAmt", &R::amount)},
                        [](TDmFamilyGlance& glance) { return BuildReturns(glance.Policies(), glance.Details()).rows; });
 }
 

@@ -153,7 +153,7 @@ Entity QuorvanePresentation()
             .rules = {{{"record"}, FollowCombination}},
             .pages = {{"Main",
                        {{"Presentation No :", "record", Start{0}, Pick{"Combination", "The Combination No ", combinations}},
-                        {"Report Title :", "title", Wide},
+                        {"Report Title :", "title"},
                         {"Format Style :", "style", Codes{{"Catalog Style 1", "T"}}, Start{"T"}},
                         {"Introduction Type :", "introduction", ReadOnly},
                         options}}},

@@ -50,7 +50,7 @@ List GroupRegister()
                         {"Term", "Term"},
                         {"PPT", "PremiumPayingTerm"},
                         {"S A", "SumAssured", rupees},
-                        {"Mode", "Mode"},
+                        ModeColumn(),
                         {"Premium", "Premium", rupees},
                         {"Accident SA", "AccidentAmount", rupees},
                         {"Mobile", "Mobile"},

@@ -108,8 +108,10 @@ QLayout* TfrmNAV::MakeHead()
 void TfrmNAV::List(const Period& wanted)
 {
     days = wanted;
-    title->setText(Tr("View Net Asset Value : As on " +
-                      (days.StartDate == days.EndDate ? FormatDate(days.StartDate) : QLocale::c().toString(days.StartDate, "MMM, yyyy"))));
+    title->setText(Tr("View Net Asset Value : As on " + (days.StartDate == days.EndDate
+                                                             ? FormatDate(days.StartDate)
+                                                             : LanguageLocale().monthName(days.StartDate.month(), QLocale::ShortFormat) + ", " +
+                                                                   QString::number(days.StartDate.year()))));
     Reload();
 }
 

@@ -3,6 +3,7 @@
 #include "platform/entity/Screens.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/Look.h"
+#include "platform/forms/look/LookStyle.h"
 #include "platform/system/Tr.h"
 #include <QKeyEvent>
 #include <QLabel>
@@ -34,11 +35,11 @@ public:
         const QRect text = all.adjusted(look::margin, 8, -look::margin, -9);
         painter->setFont(look::Font(13, true));
         painter->setPen(look::ink);
-        painter->drawText(text, Qt::AlignTop, Tr(index.data().toString()));
+        look::DrawText(*painter, text, Qt::AlignTop, Tr(index.data().toString()));
         painter->setFont(look::Font());
         painter->setPen(look::softInk);
         const QString about = painter->fontMetrics().elidedText(Tr(index.data(Qt::UserRole).toString()), Qt::ElideRight, text.width());
-        painter->drawText(text, Qt::AlignBottom, about);
+        look::DrawText(*painter, text, Qt::AlignBottom, about);
     }
 };
 }

@@ -7,6 +7,7 @@
 #include "lines/Offers.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
+#include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "transactions/PolicyDocument.h"
 
@@ -129,6 +130,10 @@ void Check(Row c)
     RequirePolicyAndDate(c);
     RefuseNegative(c, {"Term", "PremiumPayingTerm", "SumAssured", "AccidentAmount", "Premium", "AgeOfNominee"});
     c["ApplicableFrom"] = DateOf(c);
+    // Left empty, the premium stays, and would be due as often as the new mode says.
+    if (c.IsNew() && c.Has("Mode") && !c.Has("Premium") && c.Text("Mode") != TdmPolicy(c.Int(policyKey)).Mode &&
+        !ask->Yes("No premium was entered for the new mode, so each instalment stays " + c.Text("PolicyPremium") + ". Continue?"))
+        throw Abort{};
 }
 
 // Terms that are stored and unchanged are not held against premiums that were paid since.

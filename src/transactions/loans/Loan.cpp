@@ -116,6 +116,8 @@ void Recheck(Row loan)
     const QString paid = CheckPaidInterestDues(loan);
     Refuse(!paid.isEmpty(), "Loan can't be Saved. " + paid);
     Refuse(FindPreviousLoan(loan).amount != loan.Amount("PreviousAmount"), "Another user has changed the loan of this policy. Please open it again.");
+    Refuse(loan.IsNew() && TdmPolicy(loan.Int(policyKey)).GetCurrentStatus() != loan.Text("Status"),
+           "The status of this policy has changed meanwhile. Please enter the policy again.", policyKey);
 }
 
 void Delete(Database& db, const QVariant& key)

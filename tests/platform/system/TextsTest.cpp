@@ -35,6 +35,7 @@ TEST_F(Texts, FindsKeysCaptionsAndBuiltMessages)
         {"&Find...", "&Find...", "खोजें (&F)..."},
         {"City :", "City :", "शहर :"},
         {"Cut&", "Cut&", "काटें"},
+        {"Main Features && Image", "Main Features && Image", "मुख्य विशेषताएँ और चित्र"},
         {"This Branch Number 962 does not exist. Do You want to create ?", "This Branch Number 962 does not exist. Do You want to create ?",
          "शाखा संख्या 962 मौजूद नहीं है। क्या आप बनाना चाहते हैं?"},
         {"Agency Code must have a value", "Agency Code must have a value", "एजेंसी कोड भरना आवश्यक है"},

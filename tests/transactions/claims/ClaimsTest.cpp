@@ -97,12 +97,15 @@ TEST_P(Claims, ConversionsBeginOnADueDateNearTheFirstUnpaidPremium)
         {monthEnd, {2026, 4, 30}, {{"Premium", 900}}, ""},
         {cutShort, {2026, 4, 28}, {{"Premium", 900}}, ""},
     };
+    answers.said.clear();
     for (const auto& c : cases) {
         Values typed{{"Date", c.day}, {policyKey, c.policy}};
         typed.insert(typed.end(), c.changes.begin(), c.changes.end());
         EXPECT_EQ(Refused(Conversion(), typed), c.message) << FormatDate(c.day).toStdString();
         if (const int key = db->Int("select ConversionInternalNo from Conversion")) Delete(Conversion(), key);
     }
+    EXPECT_EQ(answers.said.size(), 4) << "one for each new mode without its premium";
+    EXPECT_TRUE(answers.said.value(0).startsWith("No premium was entered for the new mode, so each instalment stays "));
 }
 
 TEST_P(Claims, AShorterModeBeginsOnTheDateProposed)

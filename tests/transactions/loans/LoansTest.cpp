@@ -1,5 +1,6 @@
 #include "transactions/loans/Loans.h"
 #include "transactions/DocumentBook.h"
+#include "transactions/claims/Claims.h"
 
 // The policy began on 15 March 2016, so interest falls due on 15 March and 15 September. The rate is 9.5 %.
 class PolicyLoans : public DocumentBook {
@@ -57,6 +58,13 @@ TEST_P(PolicyLoans, AreRefusedWhenIncomplete)
         Fill(loan, typed);
         EXPECT_EQ(Save(loan), message);
     }
+}
+
+TEST_P(PolicyLoans, AreNotGivenOnAPolicyThatAnotherDeskHasJustSurrendered)
+{
+    Begin(loan, {{policyKey, policy}, {"Date", QDate(2026, 12, 20)}, {"Amount", 40'000}});
+    Add(Claim(), {{policyKey, policy}, {"Date", QDate(2026, 12, 20)}, {"MaturityType", "SU"}, {"Amount", 90'000}});
+    EXPECT_EQ(Save(loan), "The status of this policy has changed meanwhile. Please enter the policy again.");
 }
 
 TEST_P(PolicyLoans, StayOnceInterestIsPaid)

@@ -219,33 +219,41 @@ void Form::Arrange()
     // In a panel only two dates have room side by side.
     const auto isDate = [&](const Item& item) { return item.shown && item.shape == Half && qobject_cast<Editor*>(item.content); };
     const auto beginsPair = [&](const Item& item) { return isDate(item) && &item != &items.back() && isDate(*std::next(&item)); };
+    // Where no field has a caption, all of them begin at the margin.
+    const bool hasCaptions = std::any_of(items.begin(), items.end(),
+                                         [](const Item& item) { return item.caption && !static_cast<QLabel*>(item.caption)->text().isEmpty(); });
+    const int start = hasCaptions ? 1 : 0;
+    int memo = -1;
+    bool afterTicks = false;
     for (const Item& item : items) {
         if (!item.shown) continue;
         const auto shape = narrow && item.shape == Half && !right && !beginsPair(item) ? Line : item.shape;
         if (shape != Half) line();
         const int first = right ? 3 : 0;
-        if (item.caption) grid->addWidget(item.caption, row, first);
+        if (item.caption && hasCaptions) grid->addWidget(item.caption, row, first);
+        if (!item.fields.empty() && item.fields.back()->Is(Memo)) memo = row;
         switch (shape) {
         case Half:
             grid->addWidget(item.content, row, first + 1);
             if (right) ++row;
             right = !right;
             break;
-        case Line: grid->addWidget(item.content, row++, 1, 1, 4); break;
+        case Line: grid->addWidget(item.content, row++, start, 1, 5 - start); break;
         case Ticks: {
-            const bool alone = item.fields.size() == 1 && !narrow;
-            grid->addWidget(item.content, row++, alone ? 1 : 0, 1, alone ? 4 : 5);
+            const int column = item.fields.size() == 1 && !narrow && !afterTicks ? start : 0;    // alone it stands below the fields
+            grid->addWidget(item.content, row++, column, 1, 5 - column);
             break;
         }
         case Full: grid->addWidget(item.content, row++, 0, 1, 5); break;
         }
+        afterTicks = shape == Ticks && item.fields.size() > 1;
     }
     line();
-    // Lines take what is left of the page.
+    // Lines take what is left of the page, or else the last memo.
     const bool filled = std::any_of(items.begin(), items.end(), [](const Item& item) {
         return item.shown && item.content->sizePolicy().verticalPolicy() == QSizePolicy::Expanding;
     });
-    grid->setRowStretch(row, !filled);
+    for (int i = 0; i <= std::max(row, grid->rowCount() - 1); ++i) grid->setRowStretch(i, !filled && i == (memo < 0 ? row : memo));
 }
 
 void Form::Follow()

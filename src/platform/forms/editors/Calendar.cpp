@@ -2,15 +2,34 @@
 #include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 #include <QCalendarWidget>
 #include <QFrame>
+#include <QPainter>
 #include <QTextCharFormat>
 #include <QToolButton>
 
+namespace {
+// Writes days in the program's digits, which aren't those of every language.
+class Calendar : public QCalendarWidget {
+protected:
+    void paintCell(QPainter* painter, const QRect& cell, QDate date) const override
+    {
+        if (date == selectedDate()) painter->fillRect(cell, look::marigoldPale);
+        painter->setPen(date.month() == monthShown() ? look::ink : look::off);
+        painter->drawText(cell, Qt::AlignCenter, QString::number(date.day()));
+    }
+};
+}
+
+QLocale LanguageLocale() { return QLocale(LanguageCode().toLower()); }
+
 QCalendarWidget* MakeCalendar(const QDate& start)
 {
-    auto* calendar = new QCalendarWidget;
+    auto* calendar = new Calendar;
     calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
+    if (auto* year = calendar->findChild<QWidget*>("qt_calendar_yearedit")) year->setLocale(QLocale::c());
+    calendar->setLocale(LanguageLocale());
     calendar->setSelectedDate(start.isValid() ? start : Today());
     // Red means too late, so the weekend has no colour; the head is as quiet as that of a list.
     for (Qt::DayOfWeek day : {Qt::Saturday, Qt::Sunday}) calendar->setWeekdayTextFormat(day, {});

@@ -136,7 +136,8 @@ void TreeEditor::Load(QTreeWidgetItem* above)
     QSqlQuery records = place.module.Base().Run(field.tree->levels[size_t(level)], values);
     QList<QTreeWidgetItem*> items;
     while (records.next()) {
-        auto* item = new QTreeWidgetItem({records.value(1).toString()});
+        const bool isCode = records.value(0).typeId() == QMetaType::QString;    // whose name is a word of the program
+        auto* item = new QTreeWidgetItem({isCode ? Tr(records.value(1).toString()) : records.value(1).toString()});
         item->setData(0, Qt::UserRole, records.value(0));
         const Qt::CheckState state = above                                                                     ? above->checkState(0)
                                      : field.tree->unticked.isEmpty() || item->text(0) == field.tree->unticked ? Qt::Unchecked

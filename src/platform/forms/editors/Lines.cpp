@@ -41,7 +41,7 @@ Lines::Lines(const Fields& columns, QObject* parent) : QAbstractTableModel(paren
     for (Field& f : this->columns) {
         choice.hidden.push_back(f.Is(Hidden));
         QStringList parts = f.caption.split('|');
-        for (QString& part : parts) part = Tr(part);
+        for (QString& part : parts) part = Tr(part == "No" ? "Column.IDS_0" : part);
         f.caption = parts.join('|');
     }
     FindColumns();

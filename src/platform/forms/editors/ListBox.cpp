@@ -1,6 +1,7 @@
 #include "platform/forms/editors/ListBox.h"
 #include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
+#include "platform/forms/look/LookStyle.h"
 #include <QAction>
 #include <QApplication>
 #include <QListView>
@@ -38,7 +39,7 @@ public:
     {
         QStyledItemDelegate::paint(painter, option, index);
         painter->setPen(look::softInk);
-        painter->drawText(option.rect.adjusted(0, 0, -8, 0), Qt::AlignRight | Qt::AlignVCenter, index.data(Qt::UserRole).toString());
+        look::DrawText(*painter, option.rect.adjusted(0, 0, -8, 0), Qt::AlignRight | Qt::AlignVCenter, index.data(Qt::UserRole).toString());
     }
 };
 }
@@ -151,6 +152,7 @@ void ListBox::Open(const QString& typed)
                                                              : lines->index(0));
     const int rows = std::min(10, int(shown.size())), height = rows * look::RowHeight() + 2;
     popup->setGeometry(PlaceBelow(*this, QSize(std::max(width(), widest + 40), height)));
+    if (typed.isEmpty()) selectAll();    // the next key begins a new text
     if (!popup->isVisible()) {
         popup->show();
         qApp->installEventFilter(this);

@@ -40,6 +40,19 @@ const Ruler& TheRuler()
     static const Ruler ruler;
     return ruler;
 }
+
+// How long the longest may be for all to fit: only they give way, the others stay whole.
+int Longest(std::vector<int> widths, int room)
+{
+    std::sort(widths.begin(), widths.end());
+    int others = int(widths.size());
+    for (int width : widths) {
+        if (width * others >= room) break;
+        room -= width;
+        --others;
+    }
+    return room / std::max(others, 1);
+}
 }
 
 GridColumns::GridColumns(Lines& lines, GridHeader& header) : lines(lines), header(header), content(lines.Columns().size()), own(content) {}
@@ -108,18 +121,22 @@ bool GridColumns::IsName(int c) const
 void GridColumns::Share(int room)
 {
     const std::vector<int> shown = Shown();
-    std::vector<int> wanted;
+    std::vector<int> wanted, widths;
     int all = 0, names = 0;
     for (int c : shown) {
         const int text = IsName(c) ? std::min(content[size_t(c)], most) : content[size_t(c)];
         wanted.push_back(own[size_t(c)] ? own[size_t(c)] : std::max({header.CaptionWidth(c), header.ShareOfHeading(c), text}) + header.Lead(c));
         all += wanted.back();
-        if (IsName(c)) names += wanted.back();
+        if (!IsName(c)) continue;
+        names += wanted.back();
+        widths.push_back(wanted.back());
     }
     int left = std::min(room - all, names);    // no name gets more than twice its room
     if (left < -names / 4) left = 0;           // it has to be scrolled anyway
+    const int longest = left < 0 ? Longest(widths, names + left) : 0;
     for (size_t i = 0; i < shown.size(); ++i) {
-        if (IsName(shown[i]) && left) {
+        if (IsName(shown[i]) && left < 0) wanted[i] = std::min(wanted[i], longest);
+        if (IsName(shown[i]) && left > 0) {
             const int part = int(qint64(left) * wanted[i] / names);
             names -= wanted[i];
             wanted[i] += part;

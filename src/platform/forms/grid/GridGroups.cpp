@@ -1,6 +1,7 @@
 #include "platform/forms/grid/GridGroups.h"
 #include "platform/forms/editors/Lines.h"
 #include "platform/forms/look/Look.h"
+#include "platform/forms/look/LookStyle.h"
 #include "platform/system/Tr.h"
 #include <QContextMenuEvent>
 
@@ -50,14 +51,14 @@ void GridGroups::paintEvent(QPaintEvent*)
         PaintBox(painter, chips[i], paper, edge);
         painter.setFont(Font(12, true));
         painter.setPen(ink);
-        painter.drawText(chips[i].adjusted(11, 0, 0, 0), Qt::AlignVCenter, Caption(i));
+        DrawText(painter, chips[i].adjusted(11, 0, 0, 0), Qt::AlignVCenter, Caption(i));
         const QIcon arrow = Icon(lines.Chosen().groups[i].falling ? "falling" : "rising");
         arrow.paint(&painter, chips[i].right() - 23, chips[i].center().y() - 6, 13, 13);
     }
     painter.setFont(Font(12));
     painter.setPen(softInk);
-    painter.drawText(rect().adjusted(chips.empty() ? margin : chips.back().right() + 10, 0, 0, 0), Qt::AlignVCenter,
-                     Tr("Drag a column header here to group by that column"));
+    DrawText(painter, rect().adjusted(chips.empty() ? margin : chips.back().right() + 10, 0, 0, 0), Qt::AlignVCenter,
+             Tr("Drag a column header here to group by that column"));
 }
 
 void GridGroups::mousePressEvent(QMouseEvent* event)

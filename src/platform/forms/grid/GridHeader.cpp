@@ -1,6 +1,7 @@
 #include "platform/forms/grid/GridHeader.h"
 #include "platform/forms/editors/Lines.h"
 #include "platform/forms/look/Look.h"
+#include "platform/forms/look/LookStyle.h"
 #include <QApplication>
 #include <QLabel>
 #include <QLineEdit>
@@ -35,7 +36,7 @@ bool CaptionDrag::Move(QWidget* window, const QString& caption, const QPoint& at
         look::PaintBox(painter, all, look::paper, look::edge);
         painter.setFont(font);
         painter.setPen(look::ink);
-        painter.drawText(all, Qt::AlignCenter, caption);
+        look::DrawText(painter, all, Qt::AlignCenter, caption);
         painter.end();
         label = new QLabel(window);
         label->setPixmap(chip);
@@ -139,7 +140,7 @@ void GridHeader::paintSection(QPainter* painter, const QRect& rect, int column) 
     if (const QString shared = Shared(field.caption); !shared.isEmpty()) {
         const QRect all = SharedRect(column, rect);
         painter->setClipRect(rect);
-        painter->drawText(QRect(all.left(), rect.top() + 5, all.width(), LineHeight()), Qt::AlignCenter, shared);
+        DrawText(*painter, QRect(all.left(), rect.top() + 5, all.width(), LineHeight()), Qt::AlignCenter, shared);
         painter->fillRect(QRect(all.left() + gap, place.top() + 2, all.width() - 2 * gap, 1), edge);
     }
     place.adjust(gap, 0, -gap, 0);
@@ -152,8 +153,8 @@ void GridHeader::paintSection(QPainter* painter, const QRect& rect, int column) 
         right ? place.setLeft(x + 11) : place.setRight(x - 3);
     }
     const QString caption = field.caption.section('|', -1);
-    painter->drawText(place, Qt::AlignVCenter | (right ? Qt::AlignRight : Qt::AlignLeft),
-                      fontMetrics().elidedText(caption, Qt::ElideRight, place.width() + 1));
+    DrawText(*painter, place, Qt::AlignVCenter | (right ? Qt::AlignRight : Qt::AlignLeft),
+             fontMetrics().elidedText(caption, Qt::ElideRight, place.width() + 1));
 }
 
 // ---- clicks, widths and dragging

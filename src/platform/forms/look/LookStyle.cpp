@@ -5,6 +5,7 @@
 #include <QPushButton>
 #include <QStyleFactory>
 #include <QStyleOption>
+#include <QTextLayout>
 
 using namespace look;
 
@@ -104,8 +105,8 @@ void PaintButtonLabel(QPainter& painter, const QStyleOptionButton& o, const QWid
                    : kind == Main                                     ? paper
                    : kind == Segment && !(o.state & QStyle::State_On) ? softInk
                                                                       : o.palette.color(QPalette::ButtonText));
-    painter.drawText(QRect(rect.left(), o.rect.top(), rect.width() + 2, o.rect.height()), Qt::AlignVCenter | Qt::AlignLeft | Qt::TextShowMnemonic,
-                     o.text);
+    DrawText(painter, QRect(rect.left(), o.rect.top(), rect.width() + 2, o.rect.height()), Qt::AlignVCenter | Qt::AlignLeft | Qt::TextShowMnemonic,
+             o.text);
     painter.restore();
 }
 
@@ -151,7 +152,7 @@ void PaintTabLabel(QPainter& painter, const QStyleOptionTab& o)
         PaintIcon(painter, o.icon, {place.left() + 16, place.top(), 18, place.height()}, 18, o.state & QStyle::State_Enabled);
         place.setLeft(place.left() + 25);
     }
-    painter.drawText(place, Qt::AlignCenter | Qt::TextShowMnemonic, o.text);
+    DrawText(painter, place, Qt::AlignCenter | Qt::TextShowMnemonic, o.text);
     painter.restore();
     if (o.state & QStyle::State_HasFocus) PaintBox(painter, QRectF(o.rect).adjusted(6, 8, -6, -6), Qt::transparent, leaf, 1.5);
 }
@@ -166,6 +167,20 @@ void PaintProgress(QPainter& painter, const QStyleOptionProgressBar& o)
     done.setWidth(std::max(6, int(groove.width() * (o.progress - o.minimum) / range)));
     PaintBox(painter, done, leaf, leaf, 0, 3);
 }
+}
+
+void look::DrawText(QPainter& painter, const QRect& place, int flags, const QString& text)
+{
+    if (flags & Qt::TextWordWrap || text.contains('\n')) return painter.drawText(place, flags, text);
+    const QFontMetrics metrics(painter.font());
+    const int above = place.height() - metrics.height();
+    const int base = place.top() + metrics.ascent() + (flags & Qt::AlignBottom ? above : flags & Qt::AlignVCenter ? above / 2 : 0);
+    QTextLayout layout(text, painter.font());
+    layout.beginLayout();
+    const QTextLine line = layout.createLine();
+    layout.endLayout();
+    painter.drawText(QRectF(place.left(), base - line.ascent(), place.width(), place.height()), (flags & ~Qt::AlignVertical_Mask) | Qt::AlignTop,
+                     text);
 }
 
 LookStyle::LookStyle() : QProxyStyle(QStyleFactory::create("Fusion")) {}
@@ -268,10 +283,25 @@ void LookStyle::drawComplexControl(ComplexControl control, const QStyleOptionCom
     } else if (control == CC_ScrollBar) {
         const QRectF handle = subControlRect(control, option, SC_ScrollBarSlider, widget);
         const bool flat = option->state & State_Horizontal;
-        if (option->state & State_Enabled) PaintBox(*painter, flat ? handle.adjusted(2, 3, -2, -3) : handle.adjusted(3, 2, -3, -2), edge, edge, 0, 3);
+        const auto* bar = qstyleoption_cast<const QStyleOptionSlider*>(option);
+        if (option->state & State_Enabled && bar->maximum > bar->minimum)
+            PaintBox(*painter, flat ? handle.adjusted(2, 3, -2, -3) : handle.adjusted(3, 2, -3, -2), edge, edge, 0, 3);
+    } else if (control == CC_ToolButton) {
+        auto button = *qstyleoption_cast<const QStyleOptionToolButton*>(option);
+        button.features &= ~QStyleOptionToolButton::HasMenu;    // its arrow would stand on the text
+        QProxyStyle::drawComplexControl(control, &button, painter, widget);
     } else {
         QProxyStyle::drawComplexControl(control, option, painter, widget);
     }
+}
+
+void LookStyle::drawItemText(QPainter* painter, const QRect& place, int flags, const QPalette& colours, bool, const QString& text,
+                             QPalette::ColorRole role) const
+{
+    const QPen before = painter->pen();
+    if (role != QPalette::NoRole) painter->setPen(colours.color(role));
+    DrawText(*painter, place, flags, text);
+    painter->setPen(before);
 }
 
 QSize LookStyle::sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size, const QWidget* widget) const

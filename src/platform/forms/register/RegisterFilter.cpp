@@ -1,7 +1,9 @@
 #include "platform/forms/register/RegisterFilter.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
+#include "platform/forms/editors/Calendar.h"
 #include "platform/forms/look/Look.h"
+#include "platform/forms/look/LookStyle.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include <QMouseEvent>
@@ -11,7 +13,7 @@ using namespace entity;
 using namespace look;
 
 namespace {
-QString MonthName(int month) { return QLocale(LanguageCode().toLower()).monthName(month, QLocale::ShortFormat); }
+QString MonthName(int month) { return LanguageLocale().monthName(month, QLocale::ShortFormat); }
 }
 
 RegisterFilter::RegisterFilter(const List& list, QWidget* parent) : QWidget(parent), list(list), year(Today().year())
@@ -96,7 +98,7 @@ QString RegisterFilter::Title() const
         if (!chosen) return Tr("View Details: All " + (list.all.isEmpty() ? QString("Clients") : list.all));
         return Tr("View Details: " + (list.title.isEmpty() ? QString("Client Name") : list.title) + " starting with " + texts[chosen]);
     case Month: return Tr(list.title) + ' ' + MonthName(First().month()) + ", " + QString::number(year);
-    case Year: return Tr(list.title) + " From : " + FormatDate(First()) + " To : " + FormatDate(First().addYears(1).addDays(-1));
+    case Year: return Tr(list.title + " From : " + FormatDate(First()) + " To : " + FormatDate(First().addYears(1).addDays(-1)));
     default: return {};
     }
 }
@@ -158,7 +160,7 @@ void RegisterFilter::paintEvent(QPaintEvent*)
             continue;
         }
         painter.setPen(i == marked ? ink : leaf);
-        painter.drawText(place, Qt::AlignCenter, texts[i]);
+        DrawText(painter, place, Qt::AlignCenter, texts[i]);
     }
 }
 

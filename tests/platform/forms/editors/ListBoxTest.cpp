@@ -44,6 +44,17 @@ TEST_F(ListBoxKeys, ALongLineShowsItsNumberOnceItIsLeft)
     EXPECT_EQ(box.cursorPosition(), 0);
 }
 
+TEST_F(ListBoxKeys, WhatIsTypedIntoAnOpenListReplacesTheText)
+{
+    ListBox box(ListBox::Closed);
+    Show(box);
+    box.Choose(4, "Rao");
+    box.deselect();
+    PressKey(Qt::Key_F4);
+    TypeText("Anita");
+    EXPECT_EQ(box.text(), "Anita");
+}
+
 TEST_F(ListBoxKeys, APolicyIsFoundByItsHolder)
 {
     ListBox box(ListBox::Names);
