@@ -41,7 +41,8 @@ const Colour late{LateColour}, veryLate{LateColour, true};
 
 // Of each policy the latest premium due; its FUP tells since when. The policies are taken by key, not by date: so every table is read
 // from front to back, once.
-const QString premiums = WithHolders(R"(
+const QString premiums =
+    WithHolders(R"(
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
         p.PlanInternalNo, 'LIC' as CompanyShortName, p.Mode as ShortMode, p.ECS, p.PremiumPayiTerm, p.LastUnPaidPremium as FUP,
         u.DueDate, u.PremiumAmount as OnlyPremium, u.ServiceTax
@@ -58,8 +59,8 @@ const QString premiums = WithHolders(R"(
          where OtherPolicyInternalNo = o.OtherPolicyInternalNo and OtherPremiumDepositInternalNo is null and DueDate between :from and :to)
     where o.OtherPolicyInternalNo in (select OtherPolicyInternalNo from OtherPolicy where LastUnPaidPremium between :floor and :to)
         and :onlyLic = 0 and o.Mode <> 'S')",
-                                     "where (:ownAgencies = 0 or a.AgencyName <> 'Others') and (:noEcs = 0 or d.ECS = 0)" + latestFirst,
-                                     R"(, c.IsServiceTaxApplicable,
+                "where (:ownAgencies = 0 or a.AgencyName <> 'Others') and (:noEcs = 0 or (d.ECS = 0 and d.ShortMode <> 'E'))" + latestFirst,
+                R"(, c.IsServiceTaxApplicable,
     (select max(x.Percentage) from CommissionRate x where x.PlanInternalNo = d.PlanInternalNo and x.Mode = d.ShortMode
      and d.PremiumPayiTerm between x.FromTerm and x.ToTerm
      and case MonthsBetween(t.Date, d.DueDate) / 12 when 0 then 1 when 1 then 2 else 4 end
