@@ -6,18 +6,30 @@
 
 using namespace commission;
 
+// Paid premiums are the dues that a deposit settled and, of a policy confirmed from a proposal, the first one: it was deposited with the
+// proposal and has no due of its own, or one without a deposit.
 // The bill knows three rates: that of the first policy year, that of the second, and for all later years that of the fourth.
 const char* const pendingCommissionSql = R"(
     select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, t.Date as DOC, r.Percentage, r.BonusRate
-    from PolicyProposal p
-    join PremiumDue d on d.PolicyPropInternalNo = p.PolicyPropInternalNo
-    join InsuranceTransaction paid on paid.TransactionInternalNo = d.PremiumDepositInternalNo
+    from (
+        select u.PolicyPropInternalNo, u.DueDate, u.PremiumAmount
+        from PremiumDue u
+        join InsuranceTransaction paid on paid.TransactionInternalNo = u.PremiumDepositInternalNo
+        where paid.Date <= :upTo
+        union all
+        select o.PolicyPropInternalNo, began.Date, o.Premium
+        from Proposal o
+        join InsuranceTransaction began on began.TransactionInternalNo = o.PolicyPropInternalNo
+        where o.DepositDate <= :upTo and not exists (select 1 from PremiumDue u where u.PolicyPropInternalNo = o.PolicyPropInternalNo
+            and u.DueDate = began.Date and (u.PremiumDepositInternalNo is not null or u.AdjustAmount < u.PremiumAmount))
+    ) d
+    join PolicyProposal p on p.PolicyPropInternalNo = d.PolicyPropInternalNo
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
     join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
     join Member m on m.MemberInternalNo = p.HolderInternalNo
     left join CommissionRate r on r.PlanInternalNo = p.PlanInternalNo and r.Mode = p.Mode and p.PremiumPayiTerm between r.FromTerm and r.ToTerm
         and case MonthsBetween(t.Date, d.DueDate) / 12 when 0 then 1 when 1 then 2 else 4 end between r.FromPolicyYear and r.ToPolicyYear
-    where p.AgencyInternalNo = :agency and paid.Date <= :upTo
+    where p.AgencyInternalNo = :agency
         and not exists (select 1 from CommissionDetail l where l.PolicyPropInternalNo = d.PolicyPropInternalNo and l.DueDate = d.DueDate)
     order by d.PolicyPropInternalNo, d.DueDate)";
 
