@@ -162,9 +162,11 @@ void Database::Open()
     handle.setUserName(place.user);
     handle.setPassword(place.password);
     handle.setDatabaseName(place.name);
-    // A desk that lost its power must not keep the others waiting for the rows it held.
+    // When power or network fail, neither side learns it. The desk gives the server up after 20 seconds, or its window would hang for a
+    // quarter of an hour. The server gives the desk up after a minute, or the others would wait for the rows it held.
     handle.setConnectOptions(QString(place.mayGoInClear || IsThisMachine(place.server) ? "" : "sslmode=require;") +
-                             "connect_timeout=10;application_name=Trivenska;options='-c lock_timeout=10s -c idle_in_transaction_session_timeout=5min "
+                             "connect_timeout=10;keepalives_idle=10;keepalives_interval=5;keepalives_count=3;tcp_user_timeout=20000;"
+                             "application_name=Trivenska;options='-c lock_timeout=10s -c idle_in_transaction_session_timeout=5min "
                              "-c tcp_keepalives_idle=30 -c tcp_keepalives_interval=10 -c tcp_keepalives_count=3'");
     if (handle.open()) return;
     const LoginRefused refused = Refused(handle.lastError());
