@@ -28,7 +28,7 @@ void RefuseLinesOfOthers(Row receipt)
     Refuse(!policies.isEmpty() &&
                Db().Int("select count(*) from PolicyProposal where PolicyPropInternalNo in (:policies) and AgencyInternalNo <> :agency",
                         {{"policies", policies}, {"agency", receipt.Int("AgencyInternalNo")}}),
-           "The premiums entered belong to another agency. Please delete them first.", "AgencyInternalNo");
+           "The premiums entered belong to another agency. Please begin a new receipt for this one.", "AgencyInternalNo");
 }
 
 // Bills of a month are numbered from 1. Choosing the agency last opens its first bill of that month, unless lines would be lost.

@@ -92,7 +92,10 @@ TEST_P(Commissions, ABillKeepsTheAgencyOfItsLines)
     BeginBill();
     AddLine(AddPolicy({2023, 3, 15}, {2027, 3, 15}), {2023, 3, 15});
     Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Deshmukh"}});
-    EXPECT_EQ(Refusal([&] { Fill(bill, {{"AgencyInternalNo", 2}}); }), "The premiums entered belong to another agency. Please delete them first.");
+    EXPECT_EQ(Refusal([&] {
+                  Fill(bill, {{"AgencyInternalNo", 2}});
+              }),
+              "The premiums entered belong to another agency. Please begin a new receipt for this one.");
     EXPECT_EQ(Save(bill), "");
     EXPECT_EQ(db->Int("select AgencyInternalNo from Commission"), agency);
 }
