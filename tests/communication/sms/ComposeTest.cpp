@@ -90,6 +90,9 @@ TEST_P(Composing, RandomMessagesGoRoundTheGroup)
     for (QSqlQuery queued = db.Run("select Message from SMSQueue order by MobileNo"); queued.next();) texts += queued.value(0).toString();
     EXPECT_EQ(texts, "1231231");
     EXPECT_EQ(answers.said, QStringList{"Message Successfully send."});
+    form["message"] = "My own words";
+    module->FormSave();
+    EXPECT_EQ(db.Int("select count(*) from SMSQueue where Message = 'My own words'"), 7);
 }
 
 TEST_P(Composing, NothingGoesOutAfterANo)
