@@ -60,7 +60,7 @@ const QString premiums =
     where o.OtherPolicyInternalNo in (select OtherPolicyInternalNo from OtherPolicy where LastUnPaidPremium between :floor and :to)
         and :onlyLic = 0 and o.Mode <> 'S')",
                 "where (:ownAgencies = 0 or a.AgencyName <> 'Others') and (:noEcs = 0 or (d.ECS = 0 and d.ShortMode <> 'E'))" + latestFirst,
-                R"(, c.IsServiceTaxApplicable,
+                R"(, c.IsServiceTaxApplicable, t.Date as DOC,
     (select max(x.Percentage) from CommissionRate x where x.PlanInternalNo = d.PlanInternalNo and x.Mode = d.ShortMode
      and d.PremiumPayiTerm between x.FromTerm and x.ToTerm
      and case MonthsBetween(t.Date, d.DueDate) / 12 when 0 then 1 when 1 then 2 else 4 end
