@@ -57,7 +57,7 @@ TEST_P(Composing, AListOfFamiliesQueuesFamilyKeysAndLeavesOutWhoWasUnticked)
     SetSetting("Signature", "Ravi");
     const Row form = Open(Compose());
     form["list"] = 4;
-    form["message"] = "Dear {name}";
+    form["message"] = "Dear {name}.";
     module->FormSave();
     EXPECT_GT(db.Int("select count(*) from SMSQueue"), 10);
     EXPECT_EQ(db.Int("select count(*) from SMSQueue q left join Family f on f.FamilyInternalNo = q.FamilyInternalNo where f.Name is null or "
