@@ -36,6 +36,8 @@ std::optional<DatabaseError> Explained(const QSqlError& error)
     if (text.contains("database is locked") || code == "40P01" || code == "55P03")    // deadlock, waited too long
         return DatabaseError{"Somebody else is writing to the database. Please try again."};
     if (text.contains("readonly database")) return DatabaseError{"The database can only be read."};
+    if (text.contains("unable to open database"))
+        return DatabaseError{"The database can't be opened. Please check that its folder exists and can be written."};
     if (text.contains("malformed")) return DatabaseError{"The database is damaged. Please restore a backup."};
     if (text.contains("disk I/O error")) return DatabaseError{"The disk with the database can't be read or written. Nothing was saved."};
     if (code == "42501") return DatabaseError{"You have no right to do this in the database"};
