@@ -40,11 +40,13 @@ Rule Pins(const QString& set)
                     Db().Run("select distinct Zip, State, District from Address where City = :city and Zip is not null and Zip <> '' order by Zip",
                              {{"city", address.Value("City")}});
                 Codes pins;
+                QSet<QString> missing = address.Woke("City") ? QSet<QString>{"State", "District"} : QSet<QString>();
                 while (known.next()) {
-                    if (pins.empty() && address.Woke("City")) {
-                        address["State"] = known.value(1);
-                        address["District"] = known.value(2);
-                    }
+                    missing.removeIf([&](const QString& field) {    // Some addresses say only the city.
+                        const QString value = known.value(field).toString();
+                        if (!value.isEmpty()) address[field] = value;
+                        return !value.isEmpty();
+                    });
                     const QString pin = known.value(0).toString();
                     if (pins.empty() || pins.back().first != pin) pins.push_back({pin, pin});
                 }

@@ -47,6 +47,12 @@ void NameParameter(Row line)
     line["ParamDataType"] = found.value(1);
 }
 
+bool HasDeliveryField(const Codes& dates, Row row)
+{
+    return std::ranges::any_of(dates,
+                               [&](const auto& date) { return date.second.toString().compare(row.Text("DeliveryField"), Qt::CaseInsensitive) == 0; });
+}
+
 // A statement that doesn't run offers nothing.
 void OfferColumns(Row row)
 {
@@ -60,6 +66,7 @@ void OfferColumns(Row row)
     } catch (const DatabaseError&) {
     }
     row.Suggest("SMSMessage", fields);
+    if (row.Woke("SQLStatementID") && !HasDeliveryField(dates, row)) row["DeliveryField"] = QVariant();
     row.Offer("DeliveryField", dates);
 }
 
@@ -78,8 +85,7 @@ void Check(Row row)
     Refuse(row.Bit("ExecuteOnMiss") && row.Int("MaxMissDays") <= 0,
            "Since Execute schedule if scheduling is selected, so please enter the Don't schedule after days.", "MaxMissDays");
     const Codes* dates = row.In().host->Offered(row, "DeliveryField");
-    const auto isChosen = [&](const auto& date) { return date.second.toString().compare(row.Text("DeliveryField"), Qt::CaseInsensitive) == 0; };
-    Refuse(dates && !dates->empty() && row.Has("DeliveryField") && std::ranges::none_of(*dates, isChosen),
+    Refuse(dates && !dates->empty() && row.Has("DeliveryField") && !HasDeliveryField(*dates, row),
            QString("\"%1\" is not in the list").arg(row.Text("DeliveryField")), "DeliveryField");
 }
 

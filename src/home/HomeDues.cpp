@@ -42,7 +42,8 @@ const Colour late{LateColour}, veryLate{LateColour, true};
 
 // Of each policy the latest premium due; its FUP tells since when. The policies are taken by key, not by date: so every table is read
 // from front to back, once.
-const QString premiums = WithHolders(R"(
+const QString premiums =
+    WithHolders(R"(
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
         p.PlanInternalNo, 'LIC' as CompanyShortName, p.Mode as ShortMode, p.ECS, p.PremiumPayiTerm, p.LastUnPaidPremium as FUP,
         u.DueDate, u.PremiumAmount as OnlyPremium, u.ServiceTax
@@ -59,8 +60,8 @@ const QString premiums = WithHolders(R"(
          where OtherPolicyInternalNo = o.OtherPolicyInternalNo and OtherPremiumDepositInternalNo is null and DueDate between :from and :to)
     where o.OtherPolicyInternalNo in (select OtherPolicyInternalNo from OtherPolicy where LastUnPaidPremium between :floor and :to)
         and :onlyLic = 0 and o.Mode <> 'S')",
-                                     "where (:ownAgencies = 0 or a.AgencyName <> 'Others') and (:noEcs = 0 or d.ECS = 0)" + latestFirst,
-                                     ", c.IsServiceTaxApplicable, t.Date as DOC");
+                "where (:ownAgencies = 0 or a.AgencyName <> 'Others') and (:noEcs = 0 or (d.ECS = 0 and d.ShortMode <> 'E'))" + latestFirst,
+                ", c.IsServiceTaxApplicable, t.Date as DOC");
 
 // This list has a patience of its own: a month, and at least 30 days; none with other insurers.
 QDate GraceEnd(Row row, QDate due)

@@ -27,6 +27,11 @@ bool BeginDocument(Screens& screens, const QString& entity, Row shown)
         DepositOtherPremiums(screens, shown.Int("OtherPolicyInternalNo"));
         return true;
     }
+    // Who confirms a proposal may have to complete it first.
+    if (entity == "Proposal" && shown.In().ColumnIndex("FirstProposal") >= 0 && shown.Has("FirstProposal")) {
+        screens.Open(entity, shown.Value("FirstProposal"));
+        return true;
+    }
     const int policy = PolicyOf(shown);
     if (shown.Table() == "Proposal" && !shown.IsNew() && !policy && entity == "PolicyConfirmation") {
         screens.Edit(entity, {}, {}, [&](EntityModule& module) { module.Set().Current()["FirstProposal"] = shown.Value("ProposalInternalNo"); });

@@ -187,7 +187,7 @@ void LoadTariffFiles(Database& db, const Log& log, const std::function<void()>& 
     const QString loaded = DataFolder("Tariff/Loaded") + Now().toString("/yyyy-MM-dd HHmmss ");
     for (const Rates& rates : all) {
         tables << rates.kind->name;
-        log.LogLine("Copied records to " + rates.file.name);
+        log.LogLine("Copied records to " + rates.kind->name);
         QFile::remove(loaded + rates.file.name);
         QFile::rename(TariffFolder() + '/' + rates.file.name, loaded + rates.file.name);    // One that stays would only be offered again.
     }

@@ -190,9 +190,10 @@ TEST_P(Schedules, ParametersAreBoundByTheirWholeNames)
         ResolveScheduleSQL(*db, "select Name from Member where Name = :Name or (Name in (:Names) and ActualBirthDate > :Born)", 0, 90, today);
     ASSERT_EQ(found.rows.size(), 1u);
     EXPECT_EQ(found.rows[0].Text("Name"), "M3");
-    Enter({{"SQLStatementID", 1}});
+    const Row row = Enter({{"SQLStatementID", 1}});
+    EXPECT_FALSE(row.Has("DeliveryField")) << "the date of the list before is none of this one's";
+    row["DeliveryField"] = "DueDate";
     module->Set("SMSScheduleSQLParam").At(0)["ParamValue"] = "1 or 1";
-    module->Set().Current()["DeliveryField"] = "DueDate";
     EXPECT_EQ(RefusalOf([&] { module->FormSave(); }), "\"1 or 1\" is not a number");
 }
 

@@ -182,6 +182,9 @@ TEST_P(HomeRows, ChoicesLeaveDuesOut)
     EXPECT_EQ(shown({{"SpecialRemark", "friend"}}), "49") << "other insurers' policies have no remark";
     EXPECT_EQ(Due({"DueDate", "ExpiryDate", "PremiumAmount", "Commission", "CompanyShortName"}).last(), "1/6/24 1/6/24 500  PST");
 
+    db->Run("update PolicyProposal set Mode = 'E' where PolicyPropInternalNo = 1");
+    EXPECT_EQ(shown({{"ExcludeECS", true}}), "249") << "this mode is paid by ECS, whatever the policy's mark says";
+
     const HomeList list = PremiumDueList();
     EXPECT_EQ(list.choices.back().offers(*db), (Codes{{"All", "All"}, {"Friend", "Friend"}}));
 }

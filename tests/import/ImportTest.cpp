@@ -207,6 +207,7 @@ TEST_P(Imports, BadRowsAreListedAndTheOthersGoOn)
         {with(207, "04"), "invalid FUP.   Doc : 15/03/2015 Mode : Yly Premium Paying Term : 20 Fup : 15/04/2026"},
         {with(207, "      "), "FUP-'' is not a valid integer value"},
         {with(217, "1880"), "invalid DOB"},
+        {with(217, "2077"), "invalid DOB"},
         {with(0, "").left(200), "Premium-The line ends too early"},
         {' ' + good.Text(), "During importing value"},
         {good.Text(), "has been skipped as it comes a second time"}};

@@ -43,6 +43,17 @@ TEST_P(Conversions, WhatIsPaidStaysAndCoversItsWholePeriod)
     }
 }
 
+TEST_P(Conversions, WhoLeavesABankOrderPaysHimself)
+{
+    const int policy = Old("E", 1'000, "1.1.2023");
+    db->Run("update PolicyProposal set ECS = 1");
+    const auto byBank = [&] { return db->Int("select ECS from PolicyProposal"); };
+    const int conversion = Convert(policy, D("1.1.2023"), {{"Mode", "Y"}, {"Premium", 11'500}});
+    EXPECT_EQ(byBank(), 0);
+    ledger::spdConversion(*db, conversion);
+    EXPECT_EQ(byBank(), 1);
+}
+
 TEST_P(Conversions, AChangeAheadShowsOnceThePremiumsBeforeItArePaid)
 {
     const int policy = Old("M", 1'000, "1.7.2022");

@@ -8,6 +8,7 @@
 #include "programs/MainScreens.h"
 #include "support/Answers.h"
 #include "support/Cells.h"
+#include "transactions/deposits/PremiumDeposit.h"
 
 using testing::ElementsAre, testing::IsEmpty, testing::Not;
 
@@ -72,6 +73,22 @@ TEST_P(SmsButtons, EveryListOfTheHomePageFillsItsShippedTemplates)
             ExpectWhole(offer);
         }
     }
+}
+
+TEST_P(SmsButtons, ALatePremiumIsAskedForAsItsDepositTakesIt)
+{
+    const std::vector<Row> rows = Read(PremiumDueList());
+    const auto late = std::ranges::find_if(rows, [](Row row) {
+        return row.Text("CompanyShortName") == "LIC" && !row.Bit("ECS") && row.Text("ShortMode") != "E" && row.Date("FUP").addDays(60) < day;
+    });
+    ASSERT_TRUE(late != rows.end());
+    SmsAction("Due").run(*late, screens, "Premium Due");
+    EntityModule deposit(db, PremiumDeposit());
+    deposit.FormRefresh();
+    deposit.Set().Current()["PolicyPropInternalNo"] = late->Value("PolicyPropInternalNo");
+    EXPECT_GT(deposit.Set().Current().Amount("LateFee"), 0);
+    EXPECT_THAT(server.Delivered().join('\n').toStdString(),
+                testing::HasSubstr(("Rs." + deposit.Set().Current().Amount("NetAmount").ToText() + ' ').toStdString()));
 }
 
 TEST_P(SmsButtons, PremiumsAreAskedOnceAndThosePaidByEcsGetTheirOwnText)

@@ -103,8 +103,10 @@ TEST_P(SampleBook, DepositsPayTheDuesTheySay)
                             " or round(PremiumAmount - (select sum(PremiumAmount)" + dues + ", 2) <> 0)"),
               QStringList());
     EXPECT_EQ(Texts(db, "select DueDate from CommissionDetail c where not exists (select 1 from PremiumDue d where d.DueDate = c.DueDate "
-                        "and d.PolicyPropInternalNo = c.PolicyPropInternalNo and d.PremiumDepositInternalNo is not null)"),
-              QStringList());
+                        "and d.PolicyPropInternalNo = c.PolicyPropInternalNo and d.PremiumDepositInternalNo is not null) and DueDate <> "
+                        "(select Date from InsuranceTransaction where TransactionInternalNo = c.PolicyPropInternalNo)"),
+              QStringList())
+        << "only the first premium has no deposit";
 }
 
 TEST_P(SampleBook, DatesAreInOrder)

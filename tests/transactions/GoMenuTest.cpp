@@ -1,6 +1,7 @@
 #include "clients/screens.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/loans/Loans.h"
+#include "transactions/proposals/Proposals.h"
 #include "transactions/screens.h"
 
 class GoMenu : public DocumentBook {
@@ -47,4 +48,17 @@ TEST_P(GoMenu, CarriesThePolicyFromDocumentToDocument)
     EXPECT_EQ(Go("Loan", loan, "InterestPayment"), begun);
     EXPECT_EQ(Go("Loan", loan, "Policy"), "stored " + QString::number(policy));
     EXPECT_EQ(Go("Loan", loan, "Member"), "stored " + QString::number(client));
+}
+
+TEST_P(GoMenu, OpensTheProposalThatIsBeingConfirmed)
+{
+    const int proposal = Add(Proposal(), {{"RelationWithHolder", "S"},
+                                          {"ProposerInternalNo", client},
+                                          {"FatherName", "Shivaji Patil"},
+                                          {"PlanInternalNo", 814},
+                                          {"Term", 20},
+                                          {"SumAssured", 2'00'000}});
+    EntityModule confirmation(*db, PolicyConfirmation());
+    screens.openRelated("Proposal", Begin(confirmation, {{"PolicyNo", "1"}, {"FirstProposal", proposal}}));
+    EXPECT_EQ(screens.opened, "stored " + QString::number(proposal));
 }

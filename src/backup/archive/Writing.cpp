@@ -113,7 +113,12 @@ public:
     }
 
 private:
-    [[noreturn]] static void Fail() { throw ArchiveError(ArchiveError::WriteArchive); }
+    [[noreturn]] void Fail() const
+    {
+        ArchiveError error(ArchiveError::WriteArchive);
+        if (file.error() != QFile::NoError) error.message += ": " + file.errorString();
+        throw error;
+    }
     QString Passing(int piece) const { return PassingName(archive, fingerprint, piece); }
     // Removes the pieces that killed runs have left on this disk.
     void RemoveLeftovers() const

@@ -100,7 +100,7 @@ void FillFromAgency(Row row)
 {
     RecordSet agencies(Db(), "select AgencyName, " + reports::AddressColumns("a", "") +
                                  " from Agency g left join Address a on a.AddressInternalNo = g.AddressInternalNo "
-                                 "where AgencyName <> 'Others' order by AgencyName limit 1");
+                                 "where AgencyName <> 'Others' order by AgencyInternalNo limit 1");
     agencies.Open();
     const Row agency = agencies.Current();
     if (!agency) return;

@@ -144,7 +144,8 @@ void Send(Row form, const QVariantList& dues)
     if (form.Bit("random"))
         for (const auto& [name, key] : TemplatesOf(form.Int("group"))) texts << GetSMSTemplateById(key.toInt()).Message.trimmed();
     texts.removeAll("");
-    if (texts.isEmpty()) texts << form.Text("message").trimmed();
+    // The group's texts take turns, unless the user has written one of his own.
+    if (const QString own = form.Text("message").trimmed(); texts.isEmpty() || !(own.isEmpty() || texts.contains(own))) texts = {own};
     Refuse(texts[0].isEmpty(), "Message must be entered", "message");
     const std::vector<NamedValues> rows = RecipientsOf(form, dues);
     Refuse(rows.empty(), "Cannot send sms. Mobile No does not exist");

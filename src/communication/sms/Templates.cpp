@@ -31,7 +31,8 @@ Values TemplatesOf(int group, bool onlyInUse)
 QString Signed(const QString& text, bool addSignature)
 {
     const QString signature = addSignature ? Setting("Signature") : QString();
-    return signature.isEmpty() || text.contains(". - " + signature) ? text : text + ". - " + signature;
+    if (signature.isEmpty() || text.contains(". - " + signature)) return text;
+    return text + (text.endsWith('.') ? " - " : ". - ") + signature;
 }
 
 QString LengthText(const QString& text, const QString& unit) { return Tr(QString("%1 char (%2%3)").arg(text.size()).arg(CountSms(text)).arg(unit)); }

@@ -77,14 +77,17 @@ TfrmLetterCreateDlg::TfrmLetterCreateDlg(Screens& all) : PreviewDialog(all, *all
 
 TfrmLetterHead::TfrmLetterHead(Screens& all) : PreviewDialog(all, *all.Find("LetterHead"), PreviewOfLetterHead, 200)
 {
-    AddButton("&Logo...", "clip", [this] { LoadPicture(letters::logoObject); });
+    // While there is no logo, nothing in the preview could be clicked.
+    AddButton("&Logo...", "clip", [this] { OfferChanges(letters::logoObject, true, view->mapToGlobal(QPoint(24, 0))); });
     AddButton("&Print...", "print", [this] {
         print::Report sheet = PreviewOfLetterHead(Record());
         sheet.page = print::A4(QPageLayout::Portrait, 12);
         PrintPages(print::LayOut(std::make_shared<const print::Report>(sheet)), this);
     });
     view->setToolTip(Tr("Click a text or a picture to change it."));
-    connect(view, &PageView::Clicked, this, &TfrmLetterHead::OfferChanges);
+    connect(view, &PageView::Clicked, this, [this](const print::Item& item, const QPoint& at) {
+        OfferChanges(view->Pages().BlockOf(item).name, item.kind == print::Item::Picture, at);
+    });
     // The letterhead of a new database has no name; reports print the agency's in its place.
     connect(&Module(), &EntityModule::Shown, this, [this] {
         if (!Record().Has("Name")) Try([this] { letters::FillFromAgency(Record()); });
@@ -99,10 +102,8 @@ void TfrmLetterHead::LoadPicture(const QString& object)
     letters::ChangeObject(Record(), object, [&](LetterheadObject& changed) { changed.picture = picture; });
 }
 
-void TfrmLetterHead::OfferChanges(const print::Item& item, const QPoint& at)
+void TfrmLetterHead::OfferChanges(const QString& object, bool isPicture, const QPoint& at)
 {
-    const QString object = view->Pages().BlockOf(item).name;
-    const bool isPicture = item.kind == print::Item::Picture;
     QMenu menu;
     const auto offer = [&](const char* text, bool enabled, const std::function<void()>& work) {
         menu.addAction(Tr(text), [work] { Try(work); })->setEnabled(enabled);

@@ -36,6 +36,6 @@ public:
     explicit TfrmLetterHead(Screens& screens);
 
 private:
-    void OfferChanges(const print::Item& item, const QPoint& at);
+    void OfferChanges(const QString& object, bool isPicture, const QPoint& at);
     void LoadPicture(const QString& object);
 };

@@ -17,9 +17,10 @@ bool CutEnd(QString& text, const QString& part) { return text.endsWith(part, any
 bool CutStart(QString& text, const QString& part) { return text.startsWith(part, anyCase) && (text.remove(0, part.size()), true); }
 
 // Only a whole word counts: there is no city AGRA in AGRAWAL NIWAS.
-qsizetype IndexOfWord(const QString& text, const QString& word)
+qsizetype IndexOfWord(const QString& text, const QString& word, qsizetype from)
 {
-    for (qsizetype at = -1; (at = text.indexOf(word, at + 1)) >= 0;) {
+    if (from < 0) return -1;
+    for (qsizetype at = from - 1; (at = text.indexOf(word, at + 1)) >= 0;) {
         const qsizetype end = at + word.size();
         const bool joinsBefore = at > 0 && text[at - 1].isLetter() && word.front().isLetter();
         const bool joinsAfter = end < text.size() && text[end].isLetter() && word.back().isLetter();
@@ -88,8 +89,13 @@ QString Keywords::ExtractAddressKeyword(QString& line, char type) const
 {
     QString upper = line;
     for (QChar& c : upper) c = c.toUpper();    // Letter by letter, so that the places stay the same.
-    for (const Rule& rule : Of(type))
-        if (const qsizetype at = IndexOfWord(upper, rule.keyword); at >= 0) {
+    // A place at the end of the line comes first: SATARA ROAD, PUNE lies in Pune.
+    qsizetype end = upper.size();
+    while (end > 0 && !upper[end - 1].isLetter()) --end;
+    for (const bool last : {true, false})
+        for (const Rule& rule : Of(type)) {
+            const qsizetype at = IndexOfWord(upper, rule.keyword, last ? end - rule.keyword.size() : 0);
+            if (at < 0) continue;
             line.remove(at, rule.keyword.size());
             if (type == 'D') ExtractAddressKeyword(line, 'I');
             return type == 'C' ? rule.value + ExtractAddressKeyword(line, 'R') : rule.value;

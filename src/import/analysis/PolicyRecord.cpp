@@ -101,7 +101,10 @@ void RecordReader::ReadField(const LayoutColumn& column, const QString& value, T
     if (is("SA")) r.sumAssured = Amount(whole(), column.Precision);
     if (is("Premium")) r.premium = Amount(whole(), column.Precision);
     if (is("DOC")) r.DOC = DateOf(value, r, "DOC");
-    if (is("DOB") && !text.isEmpty()) r.DOB = DateOf(value, r, "DOB");
+    if (is("DOB") && !text.isEmpty()) {
+        r.DOB = DateOf(value, r, "DOB");
+        if (r.DOB > Today()) Reject(r.policyNo, "invalid DOB");
+    }
     if (is("PolicyNo") && (!IsDigits(text) || text.size() > 20)) throw DatabaseError{'\'' + text + "' is not a valid integer value"};
     if (is("PlanNo") && !(r.plan = plans.value(QString::number(WholeNumber(whole())))).PlanInternalNo)
         Reject(r.policyNo, "a plan which is not supported  in the software ");

@@ -25,7 +25,9 @@ Panel::Panel(Screens& screens, const Fields& fields, const Changed& changed, For
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
     all->addWidget(form);
-    connect(&module, &EntityModule::Waved, form, [this] { filling ? void() : form->Follow(); });
+    connect(&module, &EntityModule::Waved, form, [this] {
+        if (!filling) form->Follow();
+    });
     Fill([](Row) {});
     if (const auto stops = form->Stops(); !stops.empty()) setFocusProxy(stops.front());
 }

@@ -138,6 +138,9 @@ bool EditPlanOptions(PlanLine& edited, Screens& screens)
     std::vector<Setting> settings = General(line);
     std::erase_if(settings, [&](const Setting& setting) { return edited.Lacks.contains(setting.field.column); });
     add("General", riders);
+    if (riders)
+        dialog.pages.back().fields.push_back({"No rider is offered: the tariff has no rate for this plan, age and term", "", Wide,
+                                              If{[](Row o) { return o.Lines("Rider").Count() == 0; }, true}});
     if (!riders && (!settings.empty() || grids.empty()))
         dialog.pages.push_back({"General", {{"", "", Fields{{"This plan has no riders", "", Wide}}}}});
     for (const Setting& setting : settings) dialog.pages.back().fields.push_back(setting.field);

@@ -36,6 +36,8 @@ std::optional<DatabaseError> Explained(const QSqlError& error)
     if (text.contains("database is locked") || code == "40P01" || code == "55P03")    // deadlock, waited too long
         return DatabaseError{"Somebody else is writing to the database. Please try again."};
     if (text.contains("readonly database")) return DatabaseError{"The database can only be read."};
+    if (text.contains("unable to open database"))
+        return DatabaseError{"The database can't be opened. Please check that its folder exists and can be written."};
     if (text.contains("malformed")) return DatabaseError{"The database is damaged. Please restore a backup."};
     if (text.contains("disk I/O error")) return DatabaseError{"The disk with the database can't be read or written. Nothing was saved."};
     if (code == "42501") return DatabaseError{"You have no right to do this in the database"};
@@ -162,9 +164,11 @@ void Database::Open()
     handle.setUserName(place.user);
     handle.setPassword(place.password);
     handle.setDatabaseName(place.name);
-    // A desk that lost its power must not keep the others waiting for the rows it held.
+    // When power or network fail, neither side learns it. The desk gives the server up after 20 seconds, or its window would hang for a
+    // quarter of an hour. The server gives the desk up after a minute, or the others would wait for the rows it held.
     handle.setConnectOptions(QString(place.mayGoInClear || IsThisMachine(place.server) ? "" : "sslmode=require;") +
-                             "connect_timeout=10;application_name=Trivenska;options='-c lock_timeout=10s -c idle_in_transaction_session_timeout=5min "
+                             "connect_timeout=10;keepalives_idle=10;keepalives_interval=5;keepalives_count=3;tcp_user_timeout=20000;"
+                             "application_name=Trivenska;options='-c lock_timeout=10s -c idle_in_transaction_session_timeout=5min "
                              "-c tcp_keepalives_idle=30 -c tcp_keepalives_interval=10 -c tcp_keepalives_count=3'");
     if (handle.open()) return;
     const LoginRefused refused = Refused(handle.lastError());

@@ -15,6 +15,7 @@ bool HasTables(Database& db)
 QString DocumentFromText(const QString& text)
 {
     static const QRegularExpression item("\\{([^}|]+)\\|(\\w+)\\}");
+    if (text.startsWith("<svg")) return text;
     QString html = text.toHtmlEscaped();
     html.replace(item, "<a href=\"field:\\2\">{\\1}</a>");
     return "<p>" + html.replace("\n\n", "</p><p>").replace('\n', "<br>") + "</p>";

@@ -15,4 +15,5 @@ void RaiseKeyCounters(Database& db);
 void RaiseKeyCounter(Database& db, const TableInfo& table);
 std::vector<const TableInfo*> CountedTables();
 // A plain text as a document of the program: {Holder Print Name|PrintName} becomes a merge item with this caption and tag.
+// A drawing in SVG stays as it is.
 QString DocumentFromText(const QString& text);

@@ -9,7 +9,7 @@ namespace print {
 using StyleNo = quint16;    // of Pages::styles
 
 struct Item {
-    enum Kind : quint8 { Text, Fill, Picture, Drawing };
+    enum Kind : quint8 { Text, Fill, Picture, Drawing, Paper };    // Paper is a picture behind the whole page.
     Kind kind = Text;
     Role role = Role::Text;
     bool repeats = false;    // the value of the row above

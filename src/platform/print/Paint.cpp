@@ -32,6 +32,7 @@ void Paint(QPainter& painter, const Pages& pages, int number)
             break;
         }
         case Item::Fill: PaintFill(painter, item.box, pages.styles[size_t(item.style)].ground); break;
+        case Item::Paper:
         case Item::Picture: painter.drawImage(item.box, pages.PictureOf(item)); break;
         case Item::Drawing:
             painter.save();

@@ -29,6 +29,7 @@ public:
 
     void Take(const Item& item)
     {
+        if (item.kind == Item::Paper) return;
         if (item.kind == Item::Fill) return TakeRule(item);
         if (pages.BlockOf(item).rich) return TakeRich(item);
         const bool isCell = item.kind == Item::Text && item.column >= 0, isText = item.kind == Item::Text && !isCell;

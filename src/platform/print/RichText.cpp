@@ -2,6 +2,7 @@
 #include "platform/print/Look.h"
 #include <QBuffer>
 #include <QTextBlock>
+#include <QTextFrame>
 #include <QUrl>
 
 namespace print {
@@ -10,10 +11,41 @@ namespace {
 constexpr int captionProperty = QTextFormat::UserProperty + 1, tagProperty = QTextFormat::UserProperty + 2;
 const QString fieldScheme = "field:", pictureScheme = "data:";
 
-QImage PictureIn(const QString& address)
+QString AddressWith(const QImage& picture)
 {
-    if (!address.startsWith(pictureScheme)) return {};
-    return QImage::fromData(QByteArray::fromBase64(address.section(',', 1).toLatin1()));
+    constexpr int mostDots = 1600;    // A phone's photo would make every letter several megabytes large.
+    const QImage kept = picture.width() > mostDots ? picture.scaledToWidth(mostDots, Qt::SmoothTransformation) : picture;
+    const bool isPhoto = !kept.hasAlphaChannel() && kept.width() > 400;
+    QBuffer file;
+    kept.save(&file, isPhoto ? "JPEG" : "PNG", isPhoto ? 90 : -1);
+    return pictureScheme + (isPhoto ? "image/jpeg" : "image/png") + ";base64," + QString::fromLatin1(file.data().toBase64());
+}
+
+// An editor shows the text from its left margin on, and of the picture what lies under it. It repeats from page to page.
+void ShowPagePicture(QTextDocument& document, const QString& address)
+{
+    constexpr QSize page(794, 1123);    // A4 in the dots of a screen.
+    constexpr int margin = 57;
+    QTextFrameFormat format = document.rootFrame()->frameFormat();
+    format.clearBackground();
+    format.clearProperty(QTextFormat::BackgroundImageUrl);
+    if (const QImage picture = PictureIn(address); !picture.isNull()) {
+        format.setProperty(QTextFormat::BackgroundImageUrl, address);
+        QBrush shown(picture.scaled(page, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+        shown.setTransform(QTransform::fromTranslate(-margin, -margin));
+        format.setBackground(shown);
+    }
+    document.rootFrame()->setFrameFormat(format);
+}
+
+// Read with the text, the picture of the page would stand behind every cell of a table too.
+QString TakePagePicture(QString& html)
+{
+    static const QRegularExpression body("<body[^>]*?( background=\"([^\"]*)\")");
+    const QRegularExpressionMatch found = body.match(html);
+    const QString address = found.captured(2);
+    if (found.hasMatch()) html.remove(found.capturedStart(1), found.capturedLength(1));
+    return address;
 }
 
 // A plain QTextDocument would read any local file that its text names.
@@ -89,8 +121,11 @@ RichText LoadRichText(const QByteArray& html)
     font.setPointSize(10);
     document->setDefaultFont(font);
     document->setUndoRedoEnabled(false);
-    document->setHtml(QString::fromUtf8(html).replace(link, "<span title=\"\\1\">\\2</span>"));
+    QString text = QString::fromUtf8(html).replace(link, "<span title=\"\\1\">\\2</span>");
+    const QString pagePicture = TakePagePicture(text);
+    document->setHtml(text);
     TakeItems(*document);
+    if (!pagePicture.isEmpty()) ShowPagePicture(*document, pagePicture);
     return document;
 }
 
@@ -115,18 +150,28 @@ Block RichBlock(const QByteArray& html) { return {.rich = LoadRichText(html)}; }
 
 void InsertPicture(QTextCursor& cursor, const QImage& picture, int widest)
 {
-    constexpr int mostDots = 1600;    // A phone's photo would make every letter several megabytes large.
-    const QImage kept = picture.width() > mostDots ? picture.scaledToWidth(mostDots, Qt::SmoothTransformation) : picture;
-    const bool isPhoto = !kept.hasAlphaChannel() && kept.width() > 400;
-    QBuffer file;
-    kept.save(&file, isPhoto ? "JPEG" : "PNG", isPhoto ? 90 : -1);
     QTextImageFormat format;
-    format.setName(pictureScheme + (isPhoto ? "image/jpeg" : "image/png") + ";base64," + QString::fromLatin1(file.data().toBase64()));
-    format.setWidth(std::min(widest, kept.width()));
+    format.setName(AddressWith(picture));
+    format.setWidth(std::min(widest, picture.width()));
     cursor.insertImage(format);
 }
 
 QImage PictureOf(const QTextImageFormat& format) { return PictureIn(format.name()); }
+
+QImage PictureIn(const QString& address)
+{
+    if (!address.startsWith(pictureScheme)) return {};
+    return QImage::fromData(QByteArray::fromBase64(address.section(',', 1).toLatin1()));
+}
+
+void SetPagePicture(QTextDocument& document, const QImage& picture)
+{
+    QRect part(QPoint(), QSize(210, 297).scaled(picture.size(), Qt::KeepAspectRatio));    // So that it fills the paper unstretched.
+    part.moveCenter(picture.rect().center());
+    ShowPagePicture(document, picture.isNull() ? QString() : AddressWith(picture.copy(part)));
+}
+
+QString PagePictureOf(const QTextDocument& document) { return document.rootFrame()->frameFormat().stringProperty(QTextFormat::BackgroundImageUrl); }
 
 MergeItem MergeItem::Of(const QTextFormat& format) { return {format.stringProperty(captionProperty), format.stringProperty(tagProperty)}; }
 

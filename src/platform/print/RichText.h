@@ -17,6 +17,10 @@ Block RichBlock(const QByteArray& html);
 // Puts a picture into the document itself, at most `widest` dots wide.
 void InsertPicture(QTextCursor& cursor, const QImage& picture, int widest);
 QImage PictureOf(const QTextImageFormat& format);
+// The picture that fills every page behind the text. An empty one takes it away.
+void SetPagePicture(QTextDocument& document, const QImage& picture);
+QString PagePictureOf(const QTextDocument& document);    // Its address, with the picture in it.
+QImage PictureIn(const QString& address);
 
 // A place that is filled when a letter is printed.
 struct MergeItem {

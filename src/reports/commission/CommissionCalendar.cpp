@@ -1,4 +1,6 @@
 #include "core/Amounts.h"
+#include "platform/data/Dates.h"
+#include "platform/data/Show.h"
 #include "reports/commission/Bills.h"
 #include "reports/commission/Reports.h"
 #include "reports/common/Instalments.h"
@@ -63,6 +65,21 @@ Forecast ForecastOf(const std::vector<Row>& policies, QDate from, QDate to, bool
     return all;
 }
 
+// From the first commencement to the last maturity of all policies; one for life counts as 100 years. Invalid while there are none.
+std::pair<QDate, QDate> LifeOfTheBook()
+{
+    std::pair<QDate, QDate> life;
+    QSqlQuery terms = Db().Run("select p.Term, min(t.Date), max(t.Date) from PolicyProposal p "
+                               "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo group by p.Term");
+    while (terms.next()) {
+        const int years = terms.value(0).toInt();
+        const QDate first = Normal(Type::Date, terms.value(1)).toDate(), last = Normal(Type::Date, terms.value(2)).toDate();
+        life.first = life.first.isValid() ? std::min(life.first, first) : first;
+        life.second = std::max(life.second, DateAddYears(years > 0 ? years : 100, last));
+    }
+    return life;
+}
+
 int MonthOf(const Expected& line) { return line.due.year() * 12 + line.due.month(); }
 QString MonthName(const Expected& line) { return line.due.toString("MMMM yyyy"); }
 
@@ -105,8 +122,8 @@ Report Make(Row settings)
     RequireTicks(settings, "At least one Agency should be selected");
     const QString order = settings.Text("order");
     const bool whole = order == "T", byMonth = order == "D" || order == "S";
-    const QDate from = whole ? QDate() : settings.Date("from"), to = whole ? QDate() : settings.Date("to");
     if (!whole) RequireDates(settings);
+    const auto [from, to] = whole ? LifeOfTheBook() : std::pair(settings.Date("from"), settings.Date("to"));
 
     Query query(settings);
     query.TickedPolicies().In("p.PolicyPropInternalNo", "policies").Where("coalesce(p.PolicyStatus, '') <> 'E'");
@@ -116,7 +133,8 @@ Report Make(Row settings)
     if (!whole) SortWithin(lines, byMonth ? ColumnNames{"AgencyInternalNo", "HolderInternalNo"} : ColumnNames{"HolderInternalNo"}, &Expected::due);
     if (byMonth) SortWithin(lines, {"AgencyInternalNo"}, MonthOf);
 
-    Report report = ListReport("Commission Calender *" + Period(whole ? Row() : settings).replace(" - ", " to "), order == "S" ? Portrait : Landscape,
+    const QString period = from.isValid() ? " (" + FormatDate(from) + " to " + FormatDate(to) + ')' : QString();
+    Report report = ListReport("Commission Calender *" + period, order == "S" ? Portrait : Landscape,
                                NoteUnrated(List(order, order == "S" ? ByMonth(lines) : lines), unrated),
                                "* Commission Calender is forecast  of commission Receivable . The commission is shown in the same month in which "
                                "policy premium becomes due..");

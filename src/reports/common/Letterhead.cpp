@@ -14,7 +14,7 @@ constexpr double inch = 25.4;
 struct Heading {
     QString name, subHeading, address, design;
 };
-// One that nobody filled in yet shows the first agency.
+// One that nobody filled in yet shows the agency that was registered first.
 Heading ReadHeading(Database& db)
 {
     RecordSet letterheads(db, "select * from LetterHead where LetterHeadInternalNo = :key");
@@ -25,7 +25,7 @@ Heading ReadHeading(Database& db)
     if (!heading.name.isEmpty()) return heading;
     RecordSet agencies(db, "select AgencyName, " + AddressColumns("a", "") +
                                " from Agency as g left join Address as a on a.AddressInternalNo = g.AddressInternalNo "
-                               "where AgencyName <> 'Others' order by AgencyName limit 1");
+                               "where AgencyName <> 'Others' order by AgencyInternalNo limit 1");
     agencies.Open();
     if (!agencies.Count()) return heading;
     heading.name = agencies.At(0).Text("AgencyName");

@@ -3,6 +3,7 @@
 #include "ledger/Deletes.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
+#include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/claims/Claims.h"
@@ -29,7 +30,11 @@ void FollowType(Row claim)
     if (!policy.PolicyPropInternalNo || !(claim.Woke("MaturityType") || claim.Woke(policyKey))) return;
     Refuse(IsOfType(claim, "SB") && plans::Rows<plans::tariff::SurvivalBenefit>(policy.PlanInternalNo).empty(),
            "This Policy is not eligible for survival benefit", "MaturityType");
-    if (IsOfType(claim, "MA")) claim.In("InsuranceTransaction")["Date"] = policy.GetMaturityDate();
+    const QDate matures = policy.GetMaturityDate();
+    if (IsOfType(claim, "MA"))
+        claim.In("InsuranceTransaction")["Date"] = matures;
+    else if (claim.Woke("MaturityType") && DateOf(claim) == matures && matures > Today())    // another type was chosen by mistake
+        claim.In("InsuranceTransaction")["Date"] = Today();
 }
 
 void Check(Row claim)

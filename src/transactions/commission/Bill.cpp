@@ -18,6 +18,19 @@ void OfferYears(Row receipt)
            "Bill Year must be between 1900 and 9999", "Year");
 }
 
+// A bill holds premiums of its own agency only, also when the agency is corrected after they were entered.
+void RefuseLinesOfOthers(Row receipt)
+{
+    if (!receipt.Woke("AgencyInternalNo")) return;
+    QVariantList policies;
+    for (const char* set : {"CommissionDetail", "CommissionRecovery"})
+        for (const Row& line : receipt.Lines(set).Rows()) policies << line.Value("PolicyPropInternalNo");
+    Refuse(!policies.isEmpty() &&
+               Db().Int("select count(*) from PolicyProposal where PolicyPropInternalNo in (:policies) and AgencyInternalNo <> :agency",
+                        {{"policies", policies}, {"agency", receipt.Int("AgencyInternalNo")}}),
+           "The premiums entered belong to another agency. Please begin a new receipt for this one.", "AgencyInternalNo");
+}
+
 // Bills of a month are numbered from 1. Choosing the agency last opens its first bill of that month, unless lines would be lost.
 void SetNextBillNo(Row receipt)
 {
@@ -116,7 +129,8 @@ QDate BillMonth(Row receipt)
 
 std::vector<Rule> BillRules()
 {
-    return {{{"AgencyInternalNo", "Month", "Year"}, OfferYears},
+    return {{{"AgencyInternalNo"}, RefuseLinesOfOthers},
+            {{"AgencyInternalNo", "Month", "Year"}, OfferYears},
             {{"AgencyInternalNo", "Month", "Year"}, SetNextBillNo},
             {{"AgencyInternalNo", "Month", "Year", "BillNo"}, SetBillDate},
             {{"ReceivedOn"}, [](Row receipt) { receipt.Woke("ReceivedOn") ? CheckReceivedOn(receipt) : void(); }}};

@@ -30,6 +30,7 @@ TEST_P(FamilyRecord, ACityBringsDistrictAndPins)
     int key = 900;
     for (const char* pin : {"422002", "422001"})
         Put(*db, "Address", {{"AddressInternalNo", ++key}, {"City", "Nashik"}, {"District", pin}, {"State", "Maharashtra"}, {"Zip", pin}});
+    Put(*db, "Address", {{"AddressInternalNo", ++key}, {"City", "Satana"}, {"Zip", "423301"}});
     Put(*db, "Address", {{"AddressInternalNo", ++key}, {"City", "Satana"}, {"District", "Nashik"}, {"Zip", "423301"}});
     module.FormRefresh();
     const Row address = module.Set("Address").Current();

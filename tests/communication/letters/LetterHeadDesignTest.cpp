@@ -24,13 +24,16 @@ TEST_P(LetterHeads, ANewOneStartsFromTheAgencyAndReportsPrintItAsDesigned)
     EntityModule properties(*db, ObjectProperties(row, "rplblName"));
     properties.FormRefresh();
     properties.Set().Current()["top"] = 3;
+    EntityModule logo(*db, ObjectProperties(row, logoObject));
+    logo.FormRefresh();
+    logo.Set().Current()["sample"] = db->Int("select LetterHeadStyleObjectInternalNo from LetterHeadStyleObject where Name = 'House'");
     row["SubHeading"] = "Adviser";
     module.FormSave();
 
     EXPECT_EQ(db->Int("select count(*) from LetterHead where IsDefault = 1"), 1);
     const print::Blocks printed = reports::LetterheadBlock(*db).blocks;
     ASSERT_GE(printed.size(), 3u);
-    EXPECT_EQ(printed[0].picture.width(), 8);
+    EXPECT_EQ(printed[0].picture.width(), 440);
     EXPECT_EQ(printed[1].text, "Ravi Joshi");
     EXPECT_EQ(printed[1].place.top(), 3);
     EXPECT_EQ(printed[1].align, Qt::AlignHCenter);

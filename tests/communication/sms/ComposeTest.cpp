@@ -57,7 +57,7 @@ TEST_P(Composing, AListOfFamiliesQueuesFamilyKeysAndLeavesOutWhoWasUnticked)
     SetSetting("Signature", "Ravi");
     const Row form = Open(Compose());
     form["list"] = 4;
-    form["message"] = "Dear {name}";
+    form["message"] = "Dear {name}.";
     module->FormSave();
     EXPECT_GT(db.Int("select count(*) from SMSQueue"), 10);
     EXPECT_EQ(db.Int("select count(*) from SMSQueue q left join Family f on f.FamilyInternalNo = q.FamilyInternalNo where f.Name is null or "
@@ -90,6 +90,9 @@ TEST_P(Composing, RandomMessagesGoRoundTheGroup)
     for (QSqlQuery queued = db.Run("select Message from SMSQueue order by MobileNo"); queued.next();) texts += queued.value(0).toString();
     EXPECT_EQ(texts, "1231231");
     EXPECT_EQ(answers.said, QStringList{"Message Successfully send."});
+    form["message"] = "My own words";
+    module->FormSave();
+    EXPECT_EQ(db.Int("select count(*) from SMSQueue where Message = 'My own words'"), 7);
 }
 
 TEST_P(Composing, NothingGoesOutAfterANo)

@@ -72,13 +72,14 @@ TEST_F(Matching, CleansNamesAndAddresses)
 {
     const WorkBook book =
         Read({{.holder = "SMT. SUNITA RAO,", .add1 = "AGRAWAL NIWAS", .add2 = "NAVI MUMBAI (W)", .add3 = "DIST. RAIGAD, MAHARASHTRA"},
-              {.holder = "SHRIKANT", .birth = {}},
+              {.holder = "SHRIKANT", .add3 = "SATARA ROAD, PUNE", .birth = {}},
               {.holder = "-"}});
     const WorkMember& she = book.members[0];
     const Address& a = she.address;
     EXPECT_EQ((QStringList{she.PrintName, she.Sex, a.Add1, a.Add2, a.Add3, a.City, a.District, a.State}.join('|')),
               "Smt. Sunita Rao|F|Agrawal Niwas|||Navi Mumbai West|Raigad|Maharashtra");
     EXPECT_EQ(book.members[1].Name + book.members[1].Sex + book.members[2].Name, "ShrikantMBlank Name 1");
+    EXPECT_EQ(book.members[1].address.Add3 + '|' + book.members[1].address.City, "Satara Road|Pune");
     EXPECT_EQ(book.policies[1].record.age, 35);
 }
 

@@ -88,3 +88,21 @@ TEST(RichText, TheBackgroundIsKeptAndColoursEveryPage)
         EXPECT_EQ(pages.styles[page.items.at(0).style].ground, QColor("#ffeecc"));
     }
 }
+
+TEST(RichText, APagePictureStandsBehindEveryPageAndNotInTheCells)
+{
+    QImage picture(600, 300, QImage::Format_RGB32);
+    picture.fill(Qt::green);
+    const RichText edited = LoadRichText("<table border=1><tr><td>Cell</td></tr></table>" + QByteArray("<p>Line</p>").repeated(100));
+    SetPagePicture(*edited, picture);
+    const QByteArray saved = SaveRichText(*LoadRichText(SaveRichText(*edited)));
+    EXPECT_EQ(saved.count("background="), 1);
+    const Pages pages = Laid(QString::fromUtf8(saved));
+    EXPECT_GT(pages.pages.size(), 1u);
+    for (const Page& page : pages.pages) {
+        EXPECT_EQ(page.items.at(0).kind, Item::Paper);
+        EXPECT_EQ(page.items.at(0).box.size(), pages.paper);
+        EXPECT_EQ(pages.PictureOf(page.items.at(0)).pixelColor(1, 1), QColor(Qt::green));
+    }
+    EXPECT_FALSE(Html(pages, {0}).contains("<img"));
+}

@@ -18,7 +18,9 @@ TEST_P(CommissionReports, TheCalendarValuesEachPremiumByItsYear)
     EXPECT_THAT(Printed(year.body[0], "Commission|Bonus"), ElementsAre("", "1,000", "1,000"));
 
     // 252.50 and 50.50 go to the even rupee: 252 + 101 + 76 + 76 + 50.
-    EXPECT_EQ(Column(Print(CommissionCalendar(), {{"order", "T"}}), "Total Comm."), "555 3,500 4,055");
+    const print::Report whole = Print(CommissionCalendar(), {{"order", "T"}});
+    EXPECT_EQ(Column(whole, "Total Comm."), "555 3,500 4,055");
+    EXPECT_TRUE(Says(whole.firstHeader, "(15/05/2020 to 31/03/2042)")) << "from the first commencement to the last maturity";
     const print::Report months = Print(CommissionCalendar(), "1.1.2020", "31.12.2021", {{"order", "S"}});
     EXPECT_EQ(Column(months, "Month Name"), "May 2020 May 2021");
     EXPECT_EQ(Column(months, "Total Commission"), "353 76 429");

@@ -1,5 +1,6 @@
 #include "transactions/claims/Claims.h"
 #include "transactions/DocumentBook.h"
+#include "transactions/PolicyDocument.h"
 
 class Claims : public DocumentBook {
 protected:
@@ -50,6 +51,15 @@ TEST_P(Claims, KeepToTheDatesOfThePlan)
     EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "MA")), "") << "though the policy has matured by date and has other claims";
     EXPECT_EQ(Stored("select Date from InsuranceTransaction where Type = 'CLA' order by Date"),
               QStringList({"15/03/2011", "15/03/2016", "15/03/2026"}));
+}
+
+TEST_P(Claims, ADeathChosenAfterAMaturityIsNotInTheFuture)
+{
+    EntityModule claim(*db, Claim());
+    const Row c = Begin(claim, ClaimOf(AddPolicy(), "MA"));
+    EXPECT_EQ(document::DateOf(c), QDate(2036, 3, 15));
+    c["MaturityType"] = "DT";
+    EXPECT_EQ(document::DateOf(c), QDate(2026, 12, 26));
 }
 
 TEST_P(Claims, CannotLieBeforeLaterDocuments)

@@ -1,6 +1,7 @@
 #include "transactions/DocumentBook.h"
 #include "transactions/commission/CommissionReceipt.h"
 #include "transactions/loans/Loans.h"
+#include "transactions/proposals/Proposals.h"
 
 // Plan 814 earns 25 % in the first year with a bonus of 40 % on that, 7.5 % in the second and third, and 5 % later.
 class Commissions : public DocumentBook {
@@ -86,6 +87,19 @@ TEST_P(Commissions, AStoredLineOffersItsOwnDueAndThoseWithoutCommission)
     EXPECT_FALSE(stored->Changed());
 }
 
+TEST_P(Commissions, ABillKeepsTheAgencyOfItsLines)
+{
+    BeginBill();
+    AddLine(AddPolicy({2023, 3, 15}, {2027, 3, 15}), {2023, 3, 15});
+    Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Deshmukh"}});
+    EXPECT_EQ(Refusal([&] {
+                  Fill(bill, {{"AgencyInternalNo", 2}});
+              }),
+              "The premiums entered belong to another agency. Please begin a new receipt for this one.");
+    EXPECT_EQ(Save(bill), "");
+    EXPECT_EQ(db->Int("select AgencyInternalNo from Commission"), agency);
+}
+
 TEST_P(Commissions, SummaryAddsAndDeducts)
 {
     const int policy = AddPolicy({2026, 3, 15}, {2027, 3, 15});
@@ -164,6 +178,32 @@ TEST_P(Commissions, PendingLinesAreFilledOnce)
     EXPECT_EQ(Lines(), QStringList("15/03/2026 11 10000 500 0"));
     answers.said.clear();
     FillPendingCommission(bill.Set().Current());
+    EXPECT_EQ(answers.said, QStringList(" No commission pending. "));
+}
+
+TEST_P(Commissions, ThePremiumPaidWithAProposalIsPendingOnceItIsAPolicy)
+{
+    for (const auto& [mode, number] : {std::pair{"Y", "1"}, {"H", "2"}}) {
+        const int proposal = Add(Proposal(), {{"RelationWithHolder", "S"},
+                                              {"ProposerInternalNo", client},
+                                              {"FatherName", "Shivaji Patil"},
+                                              {"BackDating", QDate(2026, 10, 15)},
+                                              {"PlanInternalNo", 814},
+                                              {"Term", 20},
+                                              {"SumAssured", 2'00'000},
+                                              {"Mode", mode},
+                                              {"DepositDate", QDate(2026, 11, 3)}});
+        FillPendingCommission(BeginBill());
+        EXPECT_EQ(bill.Set("CommissionDetail").Count(), number == QString("1") ? 0 : 1) << "a proposal earns nothing";
+        Add(PolicyConfirmation(), {{"PolicyNo", number}, {"FirstProposal", proposal}});
+    }
+    FillPendingCommission(BeginBill("OCT"));
+    EXPECT_EQ(Lines(), QStringList()) << "deposited in November";
+    FillPendingCommission(BeginBill());
+    EXPECT_EQ(Lines(), QStringList({"15/10/2026 1 9600 2400 960", "15/10/2026 1 4850 1212.5 485"}));
+    bill.FormSave();
+    answers.said.clear();
+    FillPendingCommission(BeginBill("DEC"));
     EXPECT_EQ(answers.said, QStringList(" No commission pending. "));
 }
 

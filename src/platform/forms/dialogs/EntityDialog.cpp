@@ -52,7 +52,11 @@ EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* pare
     all->addWidget(pages, 1);
     all->addWidget(bottom);
 
-    connect(module.get(), &EntityModule::Waved, pages, &FormPages::Follow);
+    connect(module.get(), &EntityModule::Waved, this, [this] {
+        pages->Follow();
+        if (const int wanted = sizeHint().width(); isVisible() && wanted > width())    // A field with a longer caption has come up.
+            resize(std::min(wanted, screen()->availableSize().width() - 40), height());
+    });
     connect(module.get(), &EntityModule::Shown, this, &EntityDialog::Begin);
     connect(module.get(), &EntityModule::Lost, this, [this] { done(Rejected); });
     connect(&NameLists::Of(module->Base()), &NameLists::Changed, pages, &FormPages::Follow);

@@ -256,7 +256,7 @@ void Form::Arrange()
     for (int i = 0; i <= std::max(row, grid->rowCount() - 1); ++i) grid->setRowStretch(i, !filled && i == (memo < 0 ? row : memo));
 }
 
-void Form::Follow()
+bool Form::Follow()
 {
     for (Editor* editor : editors) editor->Show(RowOf(editor->field));
     for (const auto& [field, figure] : figures) figure->setText(ShownText(*field, place, RowOf(*field)));
@@ -278,6 +278,7 @@ void Form::Follow()
         moved = true;
     }
     if (moved) Arrange();
+    return moved;
 }
 
 bool Form::TakeOver()

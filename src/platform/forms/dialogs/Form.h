@@ -11,7 +11,7 @@ public:
     enum Width { Wide, Narrow };    // narrow: the panel beside a report's pages
     Form(const Fields& fields, const Editor::Place& place, Width width = Wide, QWidget* parent = nullptr);
 
-    void Follow();
+    bool Follow();    // Whether other fields have come into sight.
     // What was typed goes into the record. False: a field was refused, and it has the focus.
     bool TakeOver();
     void Forget();

@@ -72,8 +72,7 @@ Form* FormPages::Page() const { return forms[size_t(stack->currentIndex())]; }
 void FormPages::Follow()
 {
     for (size_t i = 0; i < forms.size(); ++i) {
-        forms[i]->Follow();
-        if (!isVisible())    // hidden layouts keep their old size, whatever fields have come up
+        if (forms[i]->Follow() || !isVisible())    // Layouts learn late what fields have come up, hidden ones never.
             for (QWidget* around = forms[i]; around; around = around->isWindow() ? nullptr : around->parentWidget()) around->updateGeometry();
         if (const auto& shown = module.entity.pages[i].shown) tabs->setTabVisible(int(i), shown->holds(module.Set().Current()));
     }

@@ -31,13 +31,16 @@ int GridCells::Next(int line, int at, int by) const
     return -1;
 }
 
-// A new line that comes with its date begins behind it, since Enter in the first cell leaves the grid.
+// A new line that comes with its date or its tick begins behind it, since Enter in the first cell leaves the grid.
 int GridCells::First(int line) const
 {
     const int first = Next(line, -1, 1);
     const Row row = lines.RowAt(line);
-    const bool isDated = first >= 0 && IsSpare(row) && lines.ColumnType(first) == Type::Date && row.Has(lines.Columns()[size_t(first)].column);
-    const int second = isDated ? Next(line, header->visualIndex(first), 1) : -1;
+    const auto isGiven = [&] {
+        const Type type = lines.ColumnType(first);
+        return type == Type::Bit || (type == Type::Date && row.Has(lines.Columns()[size_t(first)].column));
+    };
+    const int second = first >= 0 && IsSpare(row) && isGiven() ? Next(line, header->visualIndex(first), 1) : -1;
     return second >= 0 ? second : first;
 }
 
@@ -243,7 +246,7 @@ void GridCells::mousePressEvent(QMouseEvent* event)
         menu->setAttribute(Qt::WA_DeleteOnClose);
         menu->addAction(Icon("delete"), Tr("Delete"), Qt::CTRL | Qt::Key_Delete, this, &GridCells::RemoveLine);
         menu->popup(event->globalPosition().toPoint());
-    } else if (!editor) {
+    } else if (!editor && cell.isValid()) {
         Press(line, column);
     }
 }

@@ -134,6 +134,12 @@ void GridColumns::Share(int room)
     int left = std::min(room - all, names);    // no name gets more than twice its room
     if (left < -names / 4) left = 0;           // it has to be scrolled anyway
     const int longest = left < 0 ? Longest(widths, names + left) : 0;
+    for (size_t i = 0; i < shown.size() && left > 0; ++i) {    // a long text that would be cut comes first
+        const int cut = IsName(shown[i]) ? std::clamp(content[size_t(shown[i])] - most, 0, left) : 0;
+        wanted[i] += cut;
+        names += cut;
+        left -= cut;
+    }
     for (size_t i = 0; i < shown.size(); ++i) {
         if (IsName(shown[i]) && left < 0) wanted[i] = std::min(wanted[i], longest);
         if (IsName(shown[i]) && left > 0) {

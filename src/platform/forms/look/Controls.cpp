@@ -73,7 +73,6 @@ void LinkLabel::Underline(bool on)
     setFont(underlined);
 }
 
-// The letter before the cursor tells. After an apostrophe it takes two letters, so that D'Souza gets his and St. Anne's does not.
 SearchBox::SearchBox(QWidget* parent) : QLineEdit(parent)
 {
     setObjectName("edtSearch");
@@ -84,12 +83,14 @@ SearchBox::SearchBox(QWidget* parent) : QLineEdit(parent)
     connect(magnifier, &QAction::triggered, this, &QLineEdit::returnPressed);
 }
 
+// The letter before the cursor tells. After an apostrophe it takes two letters, so that D'Souza gets his and St. Anne's does not;
+// after a digit it stays as typed: 1st Floor, 12A.
 QValidator::State Capitals::validate(QString& text, int& cursor) const
 {
     const auto isLetter = [&](int at) { return at >= 0 && at < text.size() && text[at].isLetter(); };
     const auto isApostrophe = [&](int at) { return at > 0 && (text[at] == '\'' || text[at] == u'\u2019') && isLetter(at - 1); };
     const int last = cursor - 1;
-    if (isLetter(last) && !isLetter(last - 1) && !isApostrophe(last - 1)) text[last] = text[last].toUpper();
+    if (isLetter(last) && !(last > 0 && text[last - 1].isLetterOrNumber()) && !isApostrophe(last - 1)) text[last] = text[last].toUpper();
     if (isLetter(last) && isLetter(last - 1) && isApostrophe(last - 2)) text[last - 1] = text[last - 1].toUpper();
     return Acceptable;
 }

@@ -1,4 +1,5 @@
 #include "platform/forms/preview/ExportDialog.h"
+#include "platform/print/MetafileReader.h"
 #include "platform/print/writers/Write.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Files.h"
@@ -121,7 +122,8 @@ QImage AskForPicture(QWidget* parent, const QString& filter)
     if (file.isEmpty()) throw Abort{};
     QImageReader reader(file);
     reader.setAutoTransform(true);    // a phone's photo stands upright
-    const QImage picture = reader.read();
+    QImage picture = reader.read();
+    if (QFile metafile(file); picture.isNull() && metafile.open(QIODevice::ReadOnly)) picture = print::ReadMetafile(metafile.readAll());
     if (picture.isNull()) throw DatabaseError{file + " can't be read"};
     return picture;
 }

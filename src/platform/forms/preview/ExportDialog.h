@@ -14,5 +14,5 @@ QString AskForFile(QWidget* parent, const QString& name, const QString& kinds);
 // With the program that the system has for it.
 void OpenFile(const QString& file);
 // Asks for a picture file and reads it. Ends the step silently when the user cancels.
-QImage AskForPicture(QWidget* parent, const QString& filter = "All (*.png *.gif *.jpg *.jpeg *.bmp *.ico)");
+QImage AskForPicture(QWidget* parent, const QString& filter = "All (*.png *.gif *.jpg *.jpeg *.bmp *.ico *.emf *.wmf)");
 QFont AskForFont(QFont onPaper, QWidget* parent);    // This does, too.

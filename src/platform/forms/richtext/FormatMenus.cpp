@@ -58,6 +58,107 @@ QTextCursor SetBorder(QTextCursor cursor, bool set)
 }
 }
 
+// ---- The lines around the cells of a table
+
+namespace {
+struct Side {
+    const char* caption;
+    QTextFormat::Property width, style, ink;
+    int down, right;    // The way to the cell that shares the line.
+};
+constexpr std::array sides{
+    Side{"&Top", QTextFormat::TableCellTopBorder, QTextFormat::TableCellTopBorderStyle, QTextFormat::TableCellTopBorderBrush, -1, 0},
+    Side{"&Bottom", QTextFormat::TableCellBottomBorder, QTextFormat::TableCellBottomBorderStyle, QTextFormat::TableCellBottomBorderBrush, 1, 0},
+    Side{"&Left", QTextFormat::TableCellLeftBorder, QTextFormat::TableCellLeftBorderStyle, QTextFormat::TableCellLeftBorderBrush, 0, -1},
+    Side{"&Right", QTextFormat::TableCellRightBorder, QTextFormat::TableCellRightBorderStyle, QTextFormat::TableCellRightBorderBrush, 0, 1}};
+
+bool HasLine(const QTextTable& table, const QTextTableCell& cell, const Side& side)
+{
+    return table.format().border() > 0 || cell.format().doubleProperty(side.width) > 0;
+}
+
+void SetLine(QTextTableCell cell, const Side& side, bool set)
+{
+    if (!cell.isValid()) return;
+    QTextCharFormat format = cell.format();
+    for (const int property : {side.width, side.style, side.ink}) format.clearProperty(property);
+    if (set) {
+        format.setProperty(side.width, 1.0);
+        format.setProperty(side.style, int(QTextFrameFormat::BorderStyle_Solid));
+        format.setProperty(side.ink, QBrush(Qt::black));
+    }
+    cell.setFormat(format);
+}
+
+// All lines of all cells. The grid is the table's own; without it each cell keeps its lines.
+void SetGrid(QTextTable& table, bool isTables, bool isCells)
+{
+    for (int row = 0; row < table.rows(); ++row)
+        for (int column = 0; column < table.columns(); ++column)
+            for (const Side& side : sides) SetLine(table.cellAt(row, column), side, isCells);
+    QTextTableFormat format = table.format();
+    format.setBorder(isTables);
+    format.setBorderCollapse(true);
+    table.setFormat(format);
+}
+
+// Of the selected cells, else of the one at the caret.
+void SetLines(const QTextCursor& caret, const Side& side, bool set)
+{
+    QTextTable& table = *caret.currentTable();
+    const QTextTableCell at = table.cellAt(caret);
+    int row = -1, rows = 0, column = -1, columns = 0;
+    caret.selectedTableCells(&row, &rows, &column, &columns);
+    if (row < 0) std::tie(row, rows, column, columns) = std::tuple(at.row(), 1, at.column(), 1);
+    QTextCursor edit(caret);
+    edit.beginEditBlock();
+    if (table.format().border() > 0) SetGrid(table, false, true);
+    for (int r = row; r < row + rows; ++r)
+        for (int c = column; c < column + columns; ++c) {
+            const QTextTableCell cell = table.cellAt(r, c);
+            const int down = side.down > 0 ? cell.rowSpan() : side.down, right = side.right > 0 ? cell.columnSpan() : side.right;
+            SetLine(cell, side, set);
+            SetLine(table.cellAt(cell.row() + down, cell.column() + right), sides[size_t(&side - sides.data()) ^ 1], set);
+        }
+    edit.endEditBlock();
+}
+}
+
+void TfrmRichViewEditor::AddSelectMenu(QMenu* menu)
+{
+    QMenu* select = menu->addMenu(Tr("Select"));
+    followers.push_back([=, this] { select->setEnabled(edit->textCursor().currentTable()); });
+    struct Part {
+        const char* caption;
+        bool allRows, allColumns;
+    };
+    for (const Part part : {Part{"&Cell", false, false}, {"&Row", false, true}, {"C&olumn", true, false}, {"&Table", true, true}})
+        Add(select, part.caption, [=, this] {
+            QTextCursor cursor = edit->textCursor();
+            const QTextTable& table = *cursor.currentTable();
+            const QTextTableCell at = table.cellAt(cursor);
+            cursor.setPosition(table.cellAt(part.allRows ? 0 : at.row(), part.allColumns ? 0 : at.column()).firstPosition());
+            cursor.setPosition(
+                table.cellAt(part.allRows ? table.rows() - 1 : at.row(), part.allColumns ? table.columns() - 1 : at.column()).lastPosition(),
+                QTextCursor::KeepAnchor);
+            edit->setTextCursor(cursor);
+        });
+}
+
+void TfrmRichViewEditor::AddBorderMenu(QMenu* menu)
+{
+    QMenu* borders = menu->addMenu(Tr("Cell B&orders"));
+    followers.push_back([=, this] { borders->setEnabled(edit->textCursor().currentTable()); });
+    for (const Side& side : sides)
+        AddSwitch(
+            borders, side.caption, {},
+            [this, &side] {
+                QTextTable* table = edit->textCursor().currentTable();
+                return table && HasLine(*table, table->cellAt(edit->textCursor()), side);
+            },
+            [this, &side](bool set) { SetLines(edit->textCursor(), side, set); });
+}
+
 void TfrmRichViewEditor::ChangeChars(const std::function<void(QTextCharFormat&)>& change)
 {
     QTextCharFormat format;
@@ -289,15 +390,19 @@ void TfrmRichViewEditor::AddTableMenu()
     });
     for (const auto& [text, side] : {std::pair{"Align Cell &Top", QTextCharFormat::AlignTop},
                                      {"Align Cell Middl&e", QTextCharFormat::AlignMiddle},
-                                     {"Align Cell B&ottom", QTextCharFormat::AlignBottom}})
+                                     {"Alig&n Cell Bottom", QTextCharFormat::AlignBottom}})
         inTable(text, [side = side](QTextTable&, QTextTableCell cell) {
             QTextCharFormat format = cell.format();
             format.setVerticalAlignment(side);
             cell.setFormat(format);
         });
-    inTable("&Grid Lines", [](QTextTable& table, QTextTableCell) {
-        QTextTableFormat format = table.format();
-        format.setBorder(format.border() > 0 ? 0 : 1);
-        table.setFormat(format);
+    menu->addSeparator();
+    AddSelectMenu(menu);
+    AddBorderMenu(menu);
+    inTable("&Grid Lines", [this](QTextTable& table, QTextTableCell) {
+        QTextCursor edits(edit->document());
+        edits.beginEditBlock();
+        SetGrid(table, table.format().border() <= 0, false);
+        edits.endEditBlock();
     });
 }

@@ -12,9 +12,11 @@
 #include <QClipboard>
 #include <QColorDialog>
 #include <QFileDialog>
+#include <QLabel>
 #include <QMenuBar>
 #include <QPushButton>
-#include <QTextFrame>
+#include <QStatusBar>
+#include <QTextTable>
 #include <QToolBar>
 
 namespace {
@@ -51,6 +53,7 @@ TfrmRichViewEditor::TfrmRichViewEditor(const QString& title, const QByteArray& h
     content->addWidget(menus);
     content->addWidget(tools);
     content->addWidget(desk, 1);
+    AddStatusBar();
     AddButton("Close", Accepted)->setAutoDefault(false);    // Enter belongs to the text and to the font boxes.
 
     AddFileMenu();
@@ -96,6 +99,27 @@ QAction* TfrmRichViewEditor::AddSwitch(QMenu* menu, const QString& text, const Q
     action->setIconVisibleInMenu(false);
     tools->addAction(action);
     return action;
+}
+
+// Tells where the caret stands, and how long the text is.
+void TfrmRichViewEditor::AddStatusBar()
+{
+    auto* bar = new QStatusBar;
+    auto *place = new QLabel, *length = new QLabel;
+    bar->setSizeGripEnabled(false);
+    bar->setContentsMargins(12, 0, 12, 0);
+    bar->addWidget(place);
+    bar->addPermanentWidget(length);
+    content->addWidget(bar);
+    followers.push_back([=, this] {
+        const QTextCursor caret = edit->textCursor();
+        const QTextTable* table = caret.currentTable();
+        const QTextTableCell cell = table ? table->cellAt(caret) : QTextTableCell();
+        place->setText(Tr(table ? QString("Row %1, column %2 of the table").arg(cell.row() + 1).arg(cell.column() + 1)
+                                : QString("Paragraph %1 of %2").arg(caret.blockNumber() + 1).arg(edit->document()->blockCount())));
+        const qsizetype words = edit->toPlainText().simplified().count(' ') + !edit->document()->isEmpty();
+        length->setText(Tr(QString("Words: %1").arg(words)));
+    });
 }
 
 void TfrmRichViewEditor::FollowCaret()
@@ -148,13 +172,17 @@ void TfrmRichViewEditor::AddFileMenu()
     menu->addSeparator();
     Add(menu, "Page &Setup...", [this] { AskForPageSetup(this); });
     const auto setBackground = [this](const QBrush& ground) {
+        print::SetPagePicture(*edit->document(), {});
         QTextFrameFormat format = edit->document()->rootFrame()->frameFormat();
         ground.style() == Qt::NoBrush ? format.clearBackground() : format.setBackground(ground);
         edit->document()->rootFrame()->setFrameFormat(format);
     };
     AddSwitch(
-        menu, "Page &Background...", {}, [this] { return edit->document()->rootFrame()->frameFormat().background().style() != Qt::NoBrush; },
+        menu, "Page &Background...", {}, [this] { return edit->document()->rootFrame()->frameFormat().background().style() == Qt::SolidPattern; },
         [=, this](bool set) { setBackground(set ? QBrush(AskForColour({})) : QBrush()); });
+    AddSwitch(
+        menu, "Background Pi&cture...", {}, [this] { return !print::PagePictureOf(*edit->document()).isEmpty(); },
+        [this](bool set) { print::SetPagePicture(*edit->document(), set ? AskForPicture(this) : QImage()); });
     Add(menu, "Print Pre&view", [=, this] {
         Dialog preview("Print Preview", this);
         auto* view = new PageView;

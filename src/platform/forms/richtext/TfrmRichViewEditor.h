@@ -29,6 +29,9 @@ private:
     void AddParagraphMenu();
     void AddInsertMenu(const std::vector<print::MergeItem>& fields);
     void AddTableMenu();
+    void AddSelectMenu(QMenu* menu);
+    void AddBorderMenu(QMenu* menu);
+    void AddStatusBar();
     void FollowCaret();
     void FindNext();
     void Replace();

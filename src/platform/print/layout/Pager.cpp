@@ -1,4 +1,5 @@
 #include "platform/print/layout/Pager.h"
+#include "platform/print/RichText.h"
 #include <QTextFrame>
 
 namespace print {
@@ -8,7 +9,19 @@ QBrush BackgroundOf(const Pages::Source& source)
     return source.block && source.block->rich ? source.block->rich->rootFrame()->frameFormat().background() : QBrush();
 }
 
-// A rich text with a background colours every page on which it stands.
+Item BackgroundItem(Pages& pages, Ruler& ruler, int source)
+{
+    const QRect paper(QPoint(), pages.paper);
+    const Block& text = *pages.sources[size_t(source)].block;
+    const QString address = PagePictureOf(*text.rich);
+    if (address.isEmpty()) return FillItem(paper, ruler.Add({.ground = BackgroundOf(pages.sources[size_t(source)]).color()}), source);
+    std::shared_ptr<const Block>& picture = pages.inlinePictures[address];
+    if (!picture) picture = std::make_shared<const Block>(Block{.picture = PictureIn(address)});
+    pages.sources.push_back({picture.get(), qHash(address)});
+    return {.kind = Item::Paper, .source = int(pages.sources.size()) - 1, .box = paper};
+}
+
+// A rich text with a background has it on every page on which it stands.
 void AddBackgrounds(Pages& pages, Ruler& ruler)
 {
     const auto isColoured = [](const Pages::Source& source) { return BackgroundOf(source).style() != Qt::NoBrush; };
@@ -16,8 +29,7 @@ void AddBackgrounds(Pages& pages, Ruler& ruler)
     for (Page& page : pages.pages) {
         const auto item = std::ranges::find_if(page.items, [&](const Item& one) { return isColoured(pages.sources[size_t(one.source)]); });
         if (item == page.items.end()) continue;
-        const StyleNo ground = ruler.Add({.ground = BackgroundOf(pages.sources[size_t(item->source)]).color()});
-        page.items.insert(page.items.begin(), FillItem({QPoint(), pages.paper}, ground, item->source));
+        page.items.insert(page.items.begin(), BackgroundItem(pages, ruler, item->source));
     }
 }
 }

@@ -76,10 +76,13 @@ void RichLayout::LayTable(const QTextTable& table, int left, int width)
                 if (item.kind == Item::Text) std::tie(item.source, item.line, item.column) = std::tuple(own, row, qint16(cell.column()));
                 strip.items.push_back(std::move(item));
             }
-            if (table.format().border() <= 0) continue;
-            for (const int x : {from, to}) strip.items.push_back(FillItem({x, 0, hairline, strip.height}, ink, own));
-            if (cell.row() == row) strip.items.push_back(FillItem({from, 0, to - from, hairline}, ink, own));
-            if (cell.row() + cell.rowSpan() == row + 1) strip.items.push_back(FillItem({from, strip.height, to - from, hairline}, ink, own));
+            const auto rule = [&](QTextFormat::Property side, const QRect& line) {
+                if (table.format().border() > 0 || format.doubleProperty(side) > 0) strip.items.push_back(FillItem(line, ink, own));
+            };
+            rule(QTextFormat::TableCellLeftBorder, {from, 0, hairline, strip.height});
+            rule(QTextFormat::TableCellRightBorder, {to, 0, hairline, strip.height});
+            if (cell.row() == row) rule(QTextFormat::TableCellTopBorder, {from, 0, to - from, hairline});
+            if (cell.row() + cell.rowSpan() == row + 1) rule(QTextFormat::TableCellBottomBorder, {from, strip.height, to - from, hairline});
         }
         EmitRow(std::move(strip));
     }

@@ -75,7 +75,7 @@ QImage PictureOf(const Pages& pages, int page)
 
 QImage PictureOf(const Pages& pages, const Item& item)
 {
-    if (item.kind == Item::Picture) return pages.PictureOf(item);
+    if (item.kind == Item::Picture || item.kind == Item::Paper) return pages.PictureOf(item);
     return Painted(item.box.size(), [&](QPainter& painter) { pages.BlockOf(item).drawing(painter, QRectF(QPointF(), item.box.size()), pages.look); });
 }
 

@@ -133,3 +133,20 @@ TEST_F(GridCellsKeys, CellsHaveTheEditorsOfAPage)
     EXPECT_EQ(shown.Text(0, 0) + '|' + shown.Text(0, 1), "Life Insurance Corporation of India|Zonal Manager");
     KeepPicture(branch, "cells");
 }
+
+TEST_F(GridCellsKeys, AClickInAnEmptyGridBeginsALineBehindItsTick)
+{
+    QStringList lines;
+    const auto keep = [&](Row form) {
+        for (const Row& line : form.Lines("People").Rows()) lines << line.Text("Name") + (line.Bit("Select") ? " ticked" : " not ticked");
+    };
+    InNextWindow([] {
+        QTest::mouseClick(QApplication::activeWindow()->findChild<GridCells*>()->viewport(), Qt::LeftButton, {}, {90, 40});
+        for (const char* text : {"Asha", "", ""}) EnterText(text);
+    });
+    screens.Fill({.name = "People",
+                  .caption = "People",
+                  .save = keep,
+                  .pages = {{"Main", {{"", "People", Fields{{"", "Select", Start{true}}, {"Name", "Name", Start{QString()}}}}}}}});
+    EXPECT_EQ(lines, QStringList{"Asha ticked"});
+}

@@ -238,6 +238,19 @@ TEST_F(GridList, ColumnsAreChosenInADialog)
     EXPECT_EQ(order.size(), 17);
 }
 
+TEST_F(GridList, ALongTextIsNotCutWhileOthersHaveRoomToSpare)
+{
+    const QString question = "Do you have, or did you have, diabetes, high blood pressure, cancer, tuberculosis or epilepsy?";
+    RecordSet rows(*db, "select 1 as PolicyPropInternalNo, '" + question + "' as Name, 'Nothing of the kind, as far as I know' as AgencyName");
+    rows.Open();
+    Grid questions({{"Question", "Name"}, {"Remark", "AgencyName"}});
+    questions.Show(&rows);
+    questions.resize(900, 200);
+    questions.show();
+    QApplication::processEvents();
+    EXPECT_GE(questions.findChild<GridTable*>()->Header().sectionSize(0), QFontMetrics(look::Font()).horizontalAdvance(question) + 14);
+}
+
 TEST_F(GridList, ColumnsUnderOneHeading)
 {
     const auto red = [](Row row) { return row.Text("BranchNo") == "96F" ? look::red : QColor(); };

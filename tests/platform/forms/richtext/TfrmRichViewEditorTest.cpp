@@ -11,6 +11,14 @@ QStringList TagsOf(const QByteArray& html)
     for (const print::MergeItem& item : print::MergeItemsOf(*print::LoadRichText(html))) tags << item.tag;
     return tags;
 }
+
+void Choose(QObject& menu, const QString& command)
+{
+    const QList<QAction*> actions = menu.findChildren<QAction*>();
+    const auto found = std::ranges::find(actions, command, &QAction::text);
+    ASSERT_NE(found, actions.end()) << qPrintable(command);
+    (*found)->trigger();
+}
 }
 
 TEST(RichViewEditor, AMergeItemStaysWholeThroughDeleteUndoPasteAndSaving)
@@ -51,17 +59,37 @@ TEST(RichViewEditor, ABorderAndTheRulersIndentAreSavedWithTheParagraph)
     const QPoint leftMarker(edit->viewport()->x() + 12, ruler->height() - 2);
     QTest::mousePress(ruler, Qt::LeftButton, {}, leftMarker);
     QTest::mouseRelease(ruler, Qt::LeftButton, {}, leftMarker + QPoint(50, 0));
-    const QList<QAction*> actions = editor.findChildren<QAction*>();
-    QAction* border = *std::ranges::find(actions, "B&order", &QAction::text);
-    border->trigger();
+    Choose(editor, "B&order");
     KeepPicture(editor, "rich-editor-border");
 
     const print::RichText saved = print::LoadRichText(edit->Saved());
     EXPECT_TRUE(saved->find("Two").currentTable());
     EXPECT_EQ(saved->find("Two").blockFormat().leftMargin(), 50);
     EXPECT_FALSE(saved->find("Three").currentTable());
-    border->trigger();
+    Choose(editor, "B&order");
     EXPECT_FALSE(edit->textCursor().currentTable());
     EXPECT_EQ(edit->toPlainText(), before);
     EXPECT_EQ(TagsOf(edit->Saved()), QStringList{"Term"});
+}
+
+TEST(RichViewEditor, ACellLosesOneLineOfTheGridAndItsNeighbourTheSame)
+{
+    TfrmRichViewEditor editor("Editor", "<table border=1><tr><td>a</td><td>b</td></tr><tr><td>c</td><td>d</td></tr></table>");
+    editor.show();
+    auto* edit = editor.findChild<RichTextEdit*>();
+    edit->setTextCursor(edit->document()->find("a"));
+    Choose(editor, "&Bottom");
+    KeepPicture(editor, "rich-editor-cells");
+
+    const print::RichText saved = print::LoadRichText(edit->Saved());
+    const QTextTable& table = *saved->find("a").currentTable();
+    QStringList lines;
+    for (const auto& [row, column] : {std::pair(0, 0), {0, 1}, {1, 0}, {1, 1}}) {
+        const QTextTableCellFormat cell = table.cellAt(row, column).format().toTableCellFormat();
+        lines << QString("%1%2%3%4").arg(cell.topBorder()).arg(cell.rightBorder()).arg(cell.bottomBorder()).arg(cell.leftBorder());
+    }
+    EXPECT_EQ(lines, QStringList({"1101", "1111", "0111", "1111"}));
+    EXPECT_EQ(table.format().border(), 0);
+    edit->undo();
+    EXPECT_EQ(edit->document()->find("a").currentTable()->format().border(), 1);
 }

@@ -1,0 +1,50 @@
+#include "platform/print/MetafileReader.h"
+#include "platform/print/writers/Write.h"
+#include <QPainter>
+
+using namespace print;
+
+TEST(MetafileReader, ReadsWhatThePagesWereWrittenAs)
+{
+    QImage picture(60, 30, QImage::Format_RGB32);
+    picture.fill(Qt::blue);
+    QPainter(&picture).fillRect(0, 0, 60, 15, Qt::red);
+    const Report report{
+        .page = A4(),
+        .body = {{.text = "Thank you", .style = Style{.font = PaperFont(40), .ground = QColor(Qt::yellow)}}, {.picture = picture, .height = 40}}};
+    const Pages pages = LayOut(std::make_shared<const Report>(report));
+    std::vector<int> ink;    // The black dots of the text.
+    for (const QByteArray& file : {Emf(pages, 0), Wmf(pages, 0)}) {
+        const QImage read = ReadMetafile(file);
+        ASSERT_FALSE(read.isNull());
+        if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
+            read.save(folder + (file[0] == 1 ? "/metafile-emf.png" : "/metafile-wmf.png"));
+        EXPECT_NEAR(double(read.height()) / read.width(), 297.0 / 210, 0.01);
+        const auto colourAt = [&](QPointF place) {
+            const double scale = double(read.width()) / pages.paper.width();
+            return read.pixelColor((place * scale).toPoint());
+        };
+        for (const Item& item : pages.pages[0].items) {
+            const QRectF box = item.box;
+            if (item.kind == Item::Fill) {
+                EXPECT_EQ(colourAt(box.bottomRight() - QPointF(60, 60)), QColor(Qt::yellow));
+            }
+            if (item.kind != Item::Picture) continue;
+            EXPECT_EQ(colourAt(box.center() - QPointF(0, box.height() / 4)), QColor(Qt::red));
+            EXPECT_EQ(colourAt(box.center() + QPointF(0, box.height() / 4)), QColor(Qt::blue));
+        }
+        ink.push_back(0);
+        for (int y = 0; y < read.height(); ++y)
+            for (int x = 0; x < read.width(); ++x) ink.back() += read.pixelColor(x, y) == QColor(Qt::black);
+        // A file that was cut or spoiled gives another picture or none, and does no harm.
+        for (qsizetype size = 0; size < file.size(); size += 97) {
+            ReadMetafile(file.first(size));
+            QByteArray spoiled = file;
+            spoiled[size] = char(0xFF);
+            ReadMetafile(spoiled);
+        }
+    }
+    EXPECT_GT(ink[0], 1000);
+    EXPECT_EQ(ink[0], ink[1]);
+    EXPECT_TRUE(ReadMetafile("GIF89a").isNull());
+}
