@@ -222,6 +222,7 @@ void HomeView::AddActions(QBoxLayout& all)
     auto* row = new QHBoxLayout(strip);
     row->setContentsMargins(look::margin - 10, 5, look::margin, 5);
     row->setSpacing(4);
+    std::vector<QPushButton*> buttons;
     for (const HomeAction& action : actions) {
         if (action.caption.isEmpty()) {
             auto* line = new QWidget;
@@ -240,9 +241,14 @@ void HomeView::AddActions(QBoxLayout& all)
             menu.exec(button->mapToGlobal(QPoint(0, -menu.sizeHint().height())));
         });
         row->addWidget(button);
+        buttons.push_back(button);
     }
     row->addStretch();
     all.addWidget(strip);
+    connect(grid, &Grid::Moved, this, [this, buttons] {
+        const bool hasRow = bool(grid->Current());
+        for (QPushButton* button : buttons) button->setEnabled(hasRow);
+    });
 }
 
 void HomeView::Run(const HomeAction& action, const QString& offer)

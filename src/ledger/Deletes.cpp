@@ -71,6 +71,13 @@ void spdFamily(Database& db, const QVariant& key)
     });
 }
 
+void RefuseSubAgentInUse(Database& db, int subAgency)
+{
+    RecordSet rows(db, "select * from SubAgency where SubAgencyInternalNo = :key", "SubAgency");
+    rows.Open({{"key", subAgency}});
+    Removal(db).Check(rows);
+}
+
 void RefuseTargetInUse(Database& db, int target)
 {
     RecordSet used(db, "select t.Title, c.StartDate, c.EndDate from Target t join TargetCriteria c on c.TargetInternalNo = t.TargetInternalNo "

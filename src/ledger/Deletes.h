@@ -31,6 +31,7 @@ void spdProposal(Database& db, const QVariant& key);    // with the policy it wa
 void spdMember(Database& db, const QVariant& key);
 void spdProspectiveClient(Database& db, const QVariant& key);    // who is a client already stays one
 void spdFamily(Database& db, const QVariant& key);
+void RefuseSubAgentInUse(Database& db, int subAgency);
 void RefuseTargetInUse(Database& db, int target);    // Names the periods of its criteria sets.
 void spdTargetGroup(Database& db, const QVariant& key);
 void spdTarget(Database& db, const QVariant& key);    // a criteria set

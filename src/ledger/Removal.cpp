@@ -23,8 +23,13 @@ const QStringList keptByServices{"ConversionHistory.ConversionInternalNo",      
                                  "OtherPolicyPremium.OtherPremiumDepositInternalNo"};
 
 // Records that can't go while these name them, and what both are called.
-const std::map<QString, QString> guarded{
-    {"Member", "Member"}, {"Agency", "Agency"}, {"Branch", "Branch"}, {"Company", "Company"}, {"AgencyAdvance", "Agency Loan"}};
+const std::map<QString, QString> guarded{{"Member", "Member"},
+                                         {"Agency", "Agency"},
+                                         {"SubAgency", "Sub Agency"},
+                                         {"Branch", "Branch"},
+                                         {"Company", "Company"},
+                                         {"CompanyPACode", "Company P A Code"},
+                                         {"AgencyAdvance", "Agency Loan"}};
 const std::vector<std::pair<QString, QStringList>> guards{{"Plan", {"InsurancePlan"}},
                                                           {"Agency", {"Agency"}},
                                                           {"Policy", {"PolicyProposal", "PolicyProposalHolder", "PolicyProposalRider"}},
@@ -51,7 +56,7 @@ void Removal::Take(const QString& table, const QString& column, const QVariantLi
     rows.Open({{"keys", keys}});
     if (!rows.Count()) return;
 
-    if (const auto name = guarded.find(table); name != guarded.end()) Refuse(rows, name->second);
+    Check(rows);
     for (const auto& [other, named] : Schema::Get().ReferencesTo(table)) {
         const QString place = other->name + '.' + named->name;
         if (keptByServices.contains(place) || (table == "InsuranceTransaction" && IsDocument(*other))) continue;
@@ -75,8 +80,10 @@ void Removal::Take(const QString& table, const QString& column, const QVariantLi
     Take("InsuranceTransaction", "TransactionInternalNo", headers);
 }
 
-void Removal::Refuse(RecordSet& rows, const QString& name) const
+void Removal::Check(RecordSet& rows) const
 {
+    const auto name = guarded.find(rows.Table());
+    if (name == guarded.end()) return;
     QStringList found;
     for (const auto& [kind, tables] : guards)
         for (const auto& [other, named] : Schema::Get().ReferencesTo(rows.Table()))
@@ -84,7 +91,7 @@ void Removal::Refuse(RecordSet& rows, const QString& name) const
                 db.Int("select count(*) from " + other->name + " where " + named->name + " in (:keys)", {{"keys", ValuesOf(rows, named->refColumn)}}))
                 found << kind;
     for (QString& kind : found) kind = Tr(kind);
-    if (!found.isEmpty()) throw DatabaseError{found.join(", ") + " Details exists for this " + name + ". Can't delete"};
+    if (!found.isEmpty()) throw DatabaseError{found.join(", ") + " Details exists for this " + name->second + ". Can't delete"};
 }
 
 void Removal::Finish()

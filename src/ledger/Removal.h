@@ -11,10 +11,10 @@ public:
     void Take(const QString& table, const QString& column, const QVariantList& keys);
     // Lets the services follow, as after a save that had deleted these rows.
     void Finish();
+    // Refuses these rows if they are of a kind that can't go while other records name them.
+    void Check(RecordSet& rows) const;
 
 private:
-    void Refuse(RecordSet& rows, const QString& name) const;
-
     Database& db;
     std::vector<std::unique_ptr<RecordSet>> sets;    // the rows live as long
     std::vector<Row> gone;

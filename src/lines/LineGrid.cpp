@@ -86,10 +86,10 @@ Field LineGrid(const QString& caption, const LineTable& table)
                      Dots{72}, Then{[&table](Row row, Screens& screens) { AskForPlan(table, row, screens); }}},
                     {"Term", "Term", choice("Term"), Dots{62}},
                     {"PPT", ppt, choice(ppt), Dots{62}},
-                    {"Mode", "Mode", choice("Mode"), codes::longModes, Dots{104}},
+                    {"Mode", "Mode", choice("Mode"), codes::longModes, Dots{116}},
                     {"S A / NCO", "SumAssured", rupees, Sum, Dots{96}},
                     {"Acc. Amt", "AccidentAmount", rupees, Sum, Dots{96}},
-                    {"Option", "Options", Dots{130}, Press{[&table](Row row, Screens& screens) { EditOptions(table, row, screens); }}},
+                    {"Option", "Options", Dots{118}, Press{[&table](Row row, Screens& screens) { EditOptions(table, row, screens); }}},
                     {"Premium", "Premium", rupees, Sum, Dots{88}}});
     if (table.Has("ServiceTax"))
         columns.insert(columns.end(),

@@ -1,5 +1,6 @@
 #include "quotations/Keyman.h"
 #include "clients/Address.h"
+#include "core/Codes.h"
 #include "ledger/Deletes.h"
 #include "lines/Checks.h"
 #include "lines/Offers.h"
@@ -142,7 +143,7 @@ List Register()
                         {"Term", "Term"},
                         {"PPT", "PremiumPayiTerm"},
                         {"Sum Assured", "SumAssured", rupees},
-                        {"Mode", "Mode"},
+                        {"Mode", "Mode", codes::longModes},
                         {"Premium", "Premium", rupees},
                         {"Accident Amount", "AccidentAmount", rupees, Hidden},
                         {"Term Rider Amount", "TermRiderAmount", rupees, Hidden},

@@ -13,7 +13,6 @@
 #include "shell/TopBar.h"
 #include <QApplication>
 #include <QCloseEvent>
-#include <QFileDialog>
 #include <QScreen>
 #include <QTimer>
 
@@ -195,10 +194,16 @@ bool TfrmBaseMain::CheckAgencyExists()
 
 void TfrmBaseMain::ChooseConnectionFile()
 {
-    const QString file =
-        QFileDialog::getOpenFileName(this, Tr("Please specify connection file name"), GetConnectionFileName(), "Ini Files (*.ini);;All Files (*)");
+    const QString before = GetConnectionFileName();
+    const QString file = ask->FileName("Please specify connection file name", before, "Ini Files (*.ini);;All Files (*)", Ask::ToRead);
     if (file.isEmpty()) return;
     WriteRegValue("ConnectionFile1", file);
+    try {
+        PlaceOfDatabase();
+    } catch (const DatabaseError&) {    // Some other file was picked. The desk keeps its database.
+        WriteRegValue("ConnectionFile1", before);
+        throw;
+    }
     Start();
 }
 

@@ -248,6 +248,8 @@ TEST_P(HomeRows, Wishes)
     Put(*db, "Member", {{"MemberInternalNo", 6}, {"Name", "Prospect"}});
     Put(*db, "ProspectiveClient",
         {{"ProspectiveClientInternalNo", 6}, {"AddressInternalNo", 4}, {"WeddingAnniversary", QDate(2020, 6, 11)}, {"Cellular", "77"}});
+    // Sunita was a prospect once, and is wished once.
+    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", 1}, {"AddressInternalNo", 4}, {"WeddingAnniversary", QDate(2015, 6, 10)}});
 
     const auto shown = [&](int days) {
         return Rows(*db, WishingList(), {"Date", "MemberName", "FamilyName", "Description", "Age", "Phone1", "Mobile"}, {{"Wishing", days}});

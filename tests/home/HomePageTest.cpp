@@ -91,11 +91,17 @@ protected:
         return numbers;
     }
     QString Title() const { return page->findChild<QLabel*>("lblTitle")->text(); }
+    QAbstractButton* Button(const QString& text) const
+    {
+        const QList<QAbstractButton*> buttons = page->findChildren<QAbstractButton*>();
+        const auto found = std::ranges::find(buttons, text, &QAbstractButton::text);
+        if (found == buttons.end()) throw ProgramFault("There is no button " + text);
+        return *found;
+    }
     void Click(const QString& text) const
     {
-        for (auto* button : page->findChildren<QAbstractButton*>())
-            if (button->text() == text) return QTest::mouseClick(button, Qt::LeftButton, {}, {8, button->height() / 2});
-        ADD_FAILURE() << "no button " << qPrintable(text);
+        QAbstractButton* button = Button(text);
+        QTest::mouseClick(button, Qt::LeftButton, {}, {8, button->height() / 2});
     }
     void Turn(int tab) const
     {
@@ -169,9 +175,11 @@ TEST_F(HomePages, SearchAndTicks)
     search->clear();
     EnterText(" shah");
     EXPECT_EQ(Policies(), QStringList()) << "the blank counts";
+    EXPECT_FALSE(Button("Premium Deposit")->isEnabled()) << "there is no row to act on";
     search->clear();
     PressKey(Qt::Key_Return);
     EXPECT_EQ(Policies().size(), 3);
+    EXPECT_TRUE(Button("Premium Deposit")->isEnabled());
 
     List().TickAll(true);
     Click("Enable Filter");

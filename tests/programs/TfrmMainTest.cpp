@@ -218,6 +218,21 @@ TEST_F(MainWindow, RefusedLogins)
     EXPECT_EQ(Focused(), "edtUser");
 }
 
+TEST_F(MainWindow, KeepsItsDatabaseWhenAWrongConnectionFileIsChosen)
+{
+    Answers answers;
+    AddAgency();
+    Start();
+    answers.said.clear();
+    answers.text = DataFolder() + "/notes.txt";
+    ReplaceFile(answers.text, QByteArray("Call Asha\n"));
+    ChooseEntry(Qt::Key_F, {"Connection File..."});
+    QTest::qWait(50);    // a login would have begun by now
+    EXPECT_EQ(answers.said, QStringList("Connection File " + answers.text + " has no section General"));
+    EXPECT_EQ(Page(), "frmMainChild");
+    EXPECT_EQ(GetConnectionFileName(), "");
+}
+
 TEST_F(MainWindow, UsersOfTheBuiltInDatabase)
 {
     Answers answers;

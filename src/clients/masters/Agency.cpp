@@ -10,7 +10,11 @@ Entity Agency()
 {
     return {.name = "Agency",
             .caption = "Agency Registration",
-            .tables = {{"Address", {}, ByAll}, {"Agency"}, {"SubAgency", "IsAgency = 0"}},
+            .tables = {{"Address", {}, ByAll},
+                       {"Agency"},
+                       {.name = "SubAgency",
+                        .where = "IsAgency = 0",
+                        .checkRemove = [](Row subAgent) { ledger::RefuseSubAgentInUse(Db(), subAgent.Int("SubAgencyInternalNo")); }}},
             .check =
                 [](Row agency) {
                     Refuse(agency.Bit("InUse") && !agency.Has("LicenceDate"), "You cannot Leave \"Licence Date\" blank!", "LicenceDate");

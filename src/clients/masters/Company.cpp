@@ -4,11 +4,20 @@
 
 using namespace entity;
 
+namespace {
+// Agencies, plans and policies know their company by it.
+void KeepShortName(Row company)
+{
+    Refuse(!company.IsNew() && company.Woke("CompanyShortName"), "The Short Name of a stored company can't be changed", "CompanyShortName");
+}
+}
+
 Entity Company()
 {
     return {.name = "Company",
             .caption = "Company",
             .tables = {{"Company"}},
+            .rules = {{{"CompanyShortName"}, KeepShortName}},
             .remove = ledger::spdCompany,
             .pages = {{"Main",
                        {{"Name :", "CompanyName", OwnName, Wide},
@@ -27,6 +36,7 @@ Entity CompanyPACode()
     return {.name = "CompanyPACode",
             .caption = "Company PA Code Master",
             .tables = {{"CompanyPACode"}},
+            .remove = ledger::Delete{"CompanyPACode"},
             .pages = {{"Main", {{"Company Name :", "CompanyName", OwnName}, {"P A Code :", "PACode", OwnName}}}},
             .list = {
                 .caption = "Company P A Code Register",

@@ -53,25 +53,31 @@ void AddDoctor(EntityModule& doctor, const QStringList& fields, const QStringLis
 }
 }
 
-int ImportDoctors(const QString& file)
+QString ImportedDoctors::ToText() const
+{
+    constexpr int mostNamed = 10;
+    const QString imported = "Successfully imported records : " + QString::number(count);
+    if (refused.isEmpty()) return imported;
+    return imported + ". Failed to import records : " + QString::number(refused.size()) + '\n' + refused.mid(0, mostNamed).join('\n');
+}
+
+ImportedDoctors ImportDoctors(const QString& file)
 {
     const QStringList lines = ReadTextLines(file);
     QStringList fields;
     for (const QString& column : lines.value(0).split('\t')) fields << FieldOf(column.trimmed());
     Refuse(!fields.contains("Name", Qt::CaseInsensitive), "This is no list of doctors. Its first line must name the columns, with Name among them.");
-    int count = 0;
-    Progress progress("Importing doctors", lines.size());
-    Db().Transaction([&] {
-        EntityModule doctor(Db(), Doctor());
-        for (qsizetype i = 1; i < lines.size(); ++i, progress.Step()) {
-            if (lines[i].trimmed().isEmpty()) continue;
-            try {
-                AddDoctor(doctor, fields, lines[i].split('\t'));
-            } catch (const DatabaseError& refusal) {
-                throw DatabaseError{Tr("Nothing was imported. Line %1: %2").arg(QString::number(i + 1), Tr(refusal.message))};
-            }
-            ++count;
+    ImportedDoctors result;
+    Progress progress("Importing doctors", lines.size(), Progress::ToTheEnd);
+    EntityModule doctor(Db(), Doctor());
+    for (qsizetype i = 1; i < lines.size(); ++i, progress.Step()) {
+        if (lines[i].trimmed().isEmpty()) continue;
+        try {
+            AddDoctor(doctor, fields, lines[i].split('\t'));
+            ++result.count;
+        } catch (const DatabaseError& refusal) {
+            result.refused << Tr("Line %1: %2").arg(QString::number(i + 1), Tr(refusal.message));
         }
-    });
-    return count;
+    }
+    return result;
 }

@@ -42,11 +42,12 @@ void PrepareSwap(RecordSet& members, bool lastWordIsSurname)
 void CheckNewNames(RecordSet& members)
 {
     const QMultiHash<QString, int> inUse = NamesInUse(members.Base());
-    std::map<QString, int> names;
+    std::map<QString, QString> formerNames;    // By the new one.
     for (const Row& member : members.Rows()) {
-        const QString name = member.Text("NewName");
-        if (!member.Bit("Selected") || name.compare(member.Text("Name"), Qt::CaseInsensitive) == 0) continue;    // He keeps his name.
-        const bool isDouble = name.isEmpty() || ++names[name.toCaseFolded()] > 1;
+        const QString name = member.Text("NewName"), former = member.Text("Name").toCaseFolded();
+        if (!member.Bit("Selected") || name.toCaseFolded() == former) continue;    // He keeps his name.
+        // Who had the same name before may have it after.
+        const bool isDouble = name.isEmpty() || formerNames.emplace(name.toCaseFolded(), former).first->second != former;
         if (!isDouble && !IsTakenByAnother(inUse, name, member.Int("MemberInternalNo"))) continue;
         members.SetCurrent(members.IndexOf(member));    // the user goes on there
         throw DatabaseError{"New Name : " + name + (isDouble ? " has become duplicate" : " is already existing in the database."), "Member.NewName"};

@@ -69,7 +69,7 @@ Entity ProspectiveClient()
                        {{"Name :", "Member.Name", OwnName, Words,
                          Names{"select MemberInternalNo, Name, BirthDate from Member "
                                "join ProspectiveClient on ProspectiveClientInternalNo = MemberInternalNo order by Name"}},
-                        {"Sex :", "Member.Sex", codes::sexes},
+                        {"Sex :", "Member.Sex", codes::sexes, Required},
                         {"Salutation :", "Member.Salutation", Recalls},
                         {"Print Name :", "Member.PrintName"},
                         {"Birth Date :", "Member.BirthDate"},
@@ -90,7 +90,7 @@ Entity ProspectiveClient()
                             "left join Family on Family.FamilyInternalNo = Member.FamilyInternalNo "
                             "where Member.Name like :sprmName order by Member.Name",
                      .columns = {{"Name", "Name"},
-                                 {"Sex", "Sex", codes::sexes, Required},
+                                 {"Sex", "Sex", codes::sexes},
                                  {"Birth Date", "BirthDate"},
                                  {"Age", "Age"},
                                  {"Annual Income", "AnnualIncome"},

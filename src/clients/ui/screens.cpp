@@ -12,7 +12,7 @@ void AskAndImportDoctors(Screens&)
 {
     const QString file =
         QFileDialog::getOpenFileName(QApplication::activeWindow(), Tr("Doctor Register"), {}, "DAT Files (*.dat);;Text Files (*.txt *.tsv)");
-    if (!file.isEmpty()) ask->Say("Successfully imported records : " + QString::number(ImportDoctors(file)));
+    if (!file.isEmpty()) ask->Say(ImportDoctors(file).ToText());
 }
 }
 

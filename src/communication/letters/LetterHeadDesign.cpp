@@ -170,12 +170,13 @@ Entity ObjectProperties(Row row, const QString& name)
     };
     const Codes sides{
         {"Left", int(Qt::AlignLeft)}, {"Right", int(Qt::AlignRight)}, {"Center", int(Qt::AlignHCenter)}, {"Justify", int(Qt::AlignJustify)}};
+    const QVariant noKey(QMetaType::fromType<int>());
     Fields fields{length("Left :", "left", object.place.left()),
                   length("Top :", "top", object.place.top()),
                   length("Width :", "width", object.place.width()),
                   length("Height :", "height", object.place.height()),
                   {"TextAlign : ", "align", sides, Start{int(object.align)}},
-                  {"Sample Images :", "sample", samples, Start{0}, If{[any = !samples.empty()](Row) { return any; }, true}},
+                  {"Sample Images :", "sample", samples, Start{noKey}, If{[any = !samples.empty()](Row) { return any; }, true}},
                   {"Lengths are in mm. With the width 0 it reaches the right margin.", "", Wide}};
     return {.name = "LetterHeadCustom",
             .caption = "Letter Head Customisation",

@@ -67,6 +67,13 @@ SourcePage::SourcePage()
     connect(kinds, &QButtonGroup::idClicked, this, [this](int kind) { kind == Portal ? emit PortalChosen() : FollowKind(); });
     connect(file, &FileBox::Changed, this, &SourcePage::Forget);
     connect(file, &FileBox::Chosen, this, [this] { Try([this] { Read(); }); });
+    connect(file, &FileBox::Left, this, [this] {
+        if (!IsDataFile() || !QFileInfo(File()).isFile()) return;
+        try {
+            Read();
+        } catch (const DatabaseError&) {    // The button Next says what is wrong.
+        }
+    });
     ChooseDataFile({});
 }
 

@@ -1,3 +1,4 @@
+#include "core/Codes.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Settings.h"
 #include "presentations/planning/Planning.h"
@@ -43,7 +44,7 @@ Entity PlanReturn()
                      .columns = {{"Age", "Age", Count},
                                  {"Term", "Term"},
                                  {"PPT", "PPT"},
-                                 {"Mode", "Mode"},
+                                 {"Mode", "Mode", codes::longModes},
                                  {"From SA", "FromSA", rupees},
                                  {"To SA", "ToSA", rupees},
                                  {"Plan No", "PlanNo"},

@@ -1,3 +1,4 @@
+#include "core/Codes.h"
 #include "core/LookUps.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
@@ -88,6 +89,16 @@ void FollowHolder(Row p)
                                          "RegularMenstruation", "HusbandInternalNo", "HusbandNatureOfDuty", "FemaleDiseaseRemark", "Education"});
 }
 
+// An older proposal names its proof by another code. The list has that one in its place until the user chooses anew.
+void OfferAgeProofs(Row p)
+{
+    Codes choices = codes::ageProofs;
+    const QString own = p.Text("AgeProof");
+    const auto same = std::ranges::find(choices, GetAgeProofText(own), &Codes::value_type::first);
+    if (same != choices.end()) same->second = own;
+    p.Suggest("AgeProof", choices);
+}
+
 void FollowProposer(Row p)
 {
     if (!p.Woke(proposerKey) || !p.Has(proposerKey)) return;
@@ -149,6 +160,7 @@ Rules PartyRules()
             {{relation, holderKey, proposerKey}, ApplyProposalFor},
             {{relation, "ProposerEmploymentType", "HolderEmploymentType"}, ShareEmployment},
             {{holderKey}, FollowHolder},
+            {{"AgeProof"}, OfferAgeProofs},
             {{proposerKey}, FollowProposer},
             {{"ProposalFemale.HusbandInternalNo"}, FollowHusband},
             {{"CompanyPACodeInternalNo"}, FollowPACode},

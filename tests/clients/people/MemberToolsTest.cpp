@@ -94,7 +94,8 @@ TEST_P(MemberTools, SurnamesChangePlaces)
     Add(2, "Vivera Revev");
     Add(3, "Anu Patil", {}, "Smt.");
     Add(4, "Sunil Rao");
-    for (const int namesake : {5, 6}) Add(namesake, "Kale");    // They keep their name and stop nothing.
+    for (const int namesake : {5, 6}) Add(namesake, "Kale");    // These four stop nothing: some keep their name, some stay namesakes.
+    for (const int namesake : {7, 8}) Add(namesake, "Anil Rane");
     SwapNames({}, desk);
     RecordSet& rows = desk.module->Set("Member");
     const Row taken = rows.Find({{"MemberInternalNo", 2}}), also = rows.Find({{"MemberInternalNo", 1}});
@@ -117,5 +118,6 @@ TEST_P(MemberTools, SurnamesChangePlaces)
     also["Selected"] = false;
     EXPECT_EQ(Save(), "");
     EXPECT_EQ(NameOf(3), "Patil Anu/Smt. Patil Anu");
+    EXPECT_EQ(NameOf(7) + NameOf(8), "Rane Anil/Rane AnilRane Anil/Rane Anil");
     EXPECT_EQ(NameOf(1) + ", " + NameOf(2), "Revev Vivera/Revev Vivera, Revev Vivera Z./Revev V. Z.") << "one was typed, one not ticked";
 }

@@ -243,8 +243,7 @@ TEST_P(FamilyBook, ARefusedNameIsTypedWhereItStands)
 {
     Put(*db, "Family", {{"FamilyInternalNo", 1}, {"Name", "Patil"}, {"AddressInternalNo", 1}});
     Put(*db, "Address", {{"AddressInternalNo", 1}});
-    for (int key : {11, 12, 13}) {
-        const QString name = key == 11 ? "Anu Patil" : "Vijay Patil";
+    for (const auto& [key, name] : {std::pair{11, "Anu Patil"}, {12, "Vijay Patil"}, {13, "Vijay.Patil"}}) {
         Put(*db, "Member", {{"MemberInternalNo", key}, {"Name", name}, {"PrintName", name}, {"FamilyInternalNo", 1}});
         Put(*db, "Client", {{"MemberInternalNo", key}, {"OfficeAddressInternalNo", 1}, {"PermanentAddressInternalNo", 1}});
     }

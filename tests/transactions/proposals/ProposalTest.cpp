@@ -1,3 +1,4 @@
+#include "core/Codes.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/proposals/ProposalRules.h"
 #include "transactions/proposals/Proposals.h"
@@ -64,6 +65,15 @@ TEST_P(Proposals, ReopenAsTheyWereSaved)
     EXPECT_EQ(Texts(proposal.Set().Current(), {"Premium", "SuggestedPremium", "AmountDeposited"}), "9000 9600 9100");
     EXPECT_FALSE(proposal.Changed());
     EXPECT_EQ(db->Int("select count(*) from ProposalFemale") + db->Int("select count(*) from ProposalMinor"), 0);
+}
+
+TEST_P(Proposals, ShowAnOlderCodeOfTheAgeProof)
+{
+    const int key = Propose();
+    db->Run("update Proposal set AgeProof = 'MCM'");
+    proposal.FormShowRecord(key);
+    EXPECT_EQ(codes::Text(*proposal.Offered(proposal.Set().Current(), "AgeProof"), "MCM"), "Marriage Cert.(Muslim)");
+    EXPECT_FALSE(proposal.Changed());
 }
 
 TEST_P(Proposals, TakeTheirNumberWhenSaved)

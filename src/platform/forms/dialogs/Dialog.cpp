@@ -68,6 +68,13 @@ void Dialog::AddNote(const QString& text)
     content->addWidget(note);
 }
 
+// When a message and the dialog under it close at once, a window manager may leave the keyboard to nobody.
+void Dialog::done(int result)
+{
+    QDialog::done(result);
+    if (parentWidget()) parentWidget()->activateWindow();
+}
+
 // Without a window manager nobody else draws a frame.
 void Dialog::paintEvent(QPaintEvent* event)
 {

@@ -16,6 +16,7 @@ public:
     // These add a line to the content: the caption of the field that follows, and a text that explains.
     void AddCaption(const QString& text, QWidget* field);
     void AddNote(const QString& text);
+    void done(int result) override;
 
     QVBoxLayout* content;
 

@@ -64,7 +64,10 @@ void GridCells::Open(int line, int column)
     updateGeometries();
     editor->show();
     editor->setFocus(Qt::TabFocusReason);
-    if (auto* text = qobject_cast<QLineEdit*>(editor->focusProxy())) text->selectAll();    // also right after a message
+    if (auto* text = qobject_cast<QLineEdit*>(editor->focusProxy())) {    // also right after a message
+        text->end(false);
+        text->home(true);    // selected backwards, so that what is too long shows its beginning
+    }
 }
 
 void GridCells::Close()

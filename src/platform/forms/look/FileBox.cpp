@@ -17,6 +17,7 @@ FileBox::FileBox(Purpose purpose, const QString& kinds, const QString& start, QW
     row->addWidget(browse);
     setFocusProxy(name);
     connect(name, &QLineEdit::textChanged, this, &FileBox::Changed);
+    connect(name, &QLineEdit::editingFinished, this, &FileBox::Left);
     connect(browse, &QPushButton::clicked, this, [this, purpose, start] {
         const QString from = File().isEmpty() ? start : File();
         const QString chosen =

@@ -18,6 +18,7 @@ public:
 signals:
     void Changed();
     void Chosen();    // The file dialog has given a name.
+    void Left();      // What was typed stands.
 
 private:
     QLineEdit* name;

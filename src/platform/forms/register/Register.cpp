@@ -318,6 +318,7 @@ bool Register::eventFilter(QObject* watched, QEvent* event)
 
 bool Register::event(QEvent* event)
 {
+    if (event->type() == QEvent::WindowActivate && outdated) Reload();    // a menu's tool has changed the list in sight
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
     if (!isKey || !TakesKey(*static_cast<QKeyEvent*>(event))) return TfrmBase::event(event);
     const int key = static_cast<QKeyEvent*>(event)->key();

@@ -184,14 +184,27 @@ TEST_F(RegisterPage, ReadsAnewWhatWasSavedMeanwhile)
 {
     const Entity caption = Caption();
     auto page = Open(caption);
-    page->hide();
     const std::unique_ptr<EntityModule> module = MakeModule(*db, caption);
-    module->FormRefresh();
-    module->Set().Current()["ShortCaption"] = "Advice";
-    module->Set().Current()["Caption1"] = "Call us";
-    module->FormSave();
+    const auto save = [&](const QString& name) {
+        module->FormRefresh();
+        module->Set().Current()["ShortCaption"] = name;
+        module->Set().Current()["Caption1"] = "Call us";
+        module->FormSave();
+    };
+    page->hide();
+    save("Advice");
     page->show();
     EXPECT_EQ(Names(*page), (QStringList{"Advice", "Anniversary", "Appreciation"}));
+
+    // Also below the window of a tool, where it stays in sight.
+    QWidget tool;
+    tool.show();
+    tool.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&tool));
+    save("Agenda");
+    page->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(page.get()));
+    EXPECT_EQ(Names(*page), (QStringList{"Advice", "Agenda", "Anniversary", "Appreciation"}));
 }
 
 TEST_F(RegisterPage, FavouritesHaveKeys)

@@ -1,0 +1,46 @@
+#include "clients/Masters.h"
+#include "clients/policies/PolicyBook.h"
+
+class Masters : public PolicyBook {};
+BOTH_ENGINES(Masters);
+
+TEST_P(Masters, ACompanyKeepsTheShortNameByWhichOthersKnowIt)
+{
+    EntityModule company(*db, Company());
+    company.FormRefresh();
+    for (const char* typed : {"GODV", "GODA"}) company.Set().Current()["CompanyShortName"] = typed;
+    company.Set().Current()["CompanyName"] = "Godavari General";
+    company.Set().Current()["OrderNo"] = 6;
+    company.FormSave();
+
+    company.FormShowRecord("GODA");
+    EXPECT_EQ(Refusal([&] { company.Set().Current()["CompanyShortName"] = "GODX"; }), "The Short Name of a stored company can't be changed");
+    company.Set().Current()["CompanyName"] = "Godavari General Insurance";
+    company.FormSave();
+    EXPECT_EQ(db->Value("select CompanyName from Company where CompanyShortName = 'GODA'").toString(), "Godavari General Insurance");
+}
+
+TEST_P(Masters, ASubAgentStaysWhilePoliciesNameHim)
+{
+    for (const int key : {5, 6}) Put(*db, "SubAgency", {{"SubAgencyInternalNo", key}, {"AgencyInternalNo", agency}, {"Name", "Ahire"}});
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "POL"}});
+    Put(*db, "PolicyProposal", {{"PolicyPropInternalNo", 900}, {"HolderInternalNo", client}, {"SubAgencyInternalNo", 5}});
+    EntityModule module(*db, Agency());
+    module.FormShowRecord(agency);
+    RecordSet& subAgents = module.Set("SubAgency");
+    EXPECT_EQ(Refusal([&] { subAgents.Remove(subAgents.At(0)); }), "Policy Details exists for this Sub Agency. Can't delete");
+    subAgents.Remove(subAgents.At(1));
+    EXPECT_EQ(subAgents.Count(), 1);
+}
+
+TEST_P(Masters, ACompanysCodeStaysWhileProposalsNameIt)
+{
+    Put(*db, "CompanyPACode", {{"CompanyPACodeInternalNo", 3}, {"CompanyName", "Ambad Tools"}, {"PACode", "4523"}});
+    Put(*db, "Proposal", {{"ProposalInternalNo", 900}, {"HolderInternalNo", client}, {"CompanyPACodeInternalNo", 3}});
+    EntityModule code(*db, CompanyPACode());
+    code.FormShowRecord(3);
+    EXPECT_EQ(Refusal([&] { code.FormDelete(); }), "Proposal Details exists for this Company P A Code. Can't delete");
+    db->Run("delete from Proposal");
+    code.FormDelete();
+    EXPECT_EQ(db->Int("select count(*) from CompanyPACode"), 0);
+}
