@@ -64,7 +64,9 @@ QString ScheduleSummaryText(Row schedule)
     const QHash<QString, QString> purposes{{"P", "SMS will be Scheduled to remind Clients about Premium Due."},
                                            {"W", "SMS will be Scheduled to Wish Clients."},
                                            {"C", "SMS will be Scheduled to remind Clients about Claims."}};
-    const QString purpose = purposes.value(schedule.Text("Type")), start = QLocale::c().toString(schedule.Date("StartOn"), "dd MMM, yyyy");
+    const QString purpose = purposes.value(schedule.Text("Type"));
+    const QDate day = schedule.Date("StartOn");
+    const QString start = day.toString("dd ") + LanguageLocale().monthName(day.month(), QLocale::ShortFormat) + day.toString(", yyyy");
     return (purpose.isEmpty() ? QString() : Tr(purpose) + '\n') + Tr("This SMS Schedule is setup to start scheduling from %1").arg(start) + ", " +
            RuleText(schedule);
 }

@@ -44,7 +44,7 @@ private:
 
 SidePanel::SidePanel(Screens& screens, QWidget* parent) : QWidget(parent), screens(screens)
 {
-    setFixedWidth(184);
+    setFixedWidth(10 * look::LineHeight() + 4);
     look::SetGround(this, look::sand);
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins(0, 7, 0, 0);

@@ -103,6 +103,8 @@ protected:
         SCOPED_TRACE(qPrintable(name));
         qInfo().noquote() << "In" << name;
         int done = 0, busyAt = 0;    // An action is under way at this depth of event loops; the next one comes only in a deeper one.
+        QPointer<QWidget> leaving;
+        int escapes = 0;
         QEventLoop loop;
         const auto run = [&](const std::function<void()>& action) {
             const QScopedValueRollback busy(busyAt, QThread::currentThread()->loopLevel());
@@ -115,8 +117,13 @@ protected:
             if (QThread::currentThread()->loopLevel() <= busyAt) return;
             if (!done) KeepPictures(top ? *top : main, QString(name).replace('/', ' '));
             if (done++ < actions) return run([this] { Act(); });
+            if (!top) return;
+            if (top != leaving) leaving = top, escapes = 0;
+            if (++escapes <= mostEscapes) return run([top] { QTest::keyClick(top->windowHandle(), Qt::Key_Escape); });
+            ADD_FAILURE() << "There is no way out of " << top->metaObject()->className() << ' ' << qPrintable(top->windowTitle());
+            KeepPicture(*top, "no way out");
             auto* dialog = qobject_cast<QDialog*>(top);
-            if (top) dialog ? dialog->QDialog::done(QDialog::Rejected) : void(top->close());
+            dialog ? dialog->QDialog::done(QDialog::Rejected) : void(top->close());
         };
         QTimer::singleShot(0, &loop, [&] {
             QTimer::singleShot(50, &loop, next);
@@ -174,6 +181,23 @@ protected:
         EXPECT_EQ(Difference(before, AllCells(db, {"IdGenerator"})), "");
     }
 
+    void VisitBuiltIn(int withFamilies)
+    {
+        const QString file = DataFolder() + "/Trivenska.db";
+        QFile::remove(file);
+        {
+            Database book({.file = file});
+            // Without an agency the program asks for one before anything else.
+            if (withFamilies)
+                sample::FillSampleBook(book, withFamilies);
+            else
+                Put(book, "Agency", {{"AgencyInternalNo", book.GetNextId("Agency")}, {"AgencyName", "Sunil Kulkarni"}});
+        }
+        VisitAll();
+        ExpectLedgerInStep(Db());
+    }
+
+    static constexpr int mostEscapes = 30;    // A window may ask whether to save, and be told Yes again and again.
     const int actions = qEnvironmentVariableIntValue("HANDS");
     std::minstd_rand dice{unsigned(qEnvironmentVariableIntValue("SEED") + 1)};
     Whims whims;
@@ -182,15 +206,9 @@ protected:
     TfrmMain main{AddMainScreens};
 };
 
-TEST_F(RandomHands, OnTheBuiltInDatabase)
-{
-    {
-        Database book({.file = DataFolder() + "/Trivenska.db"});
-        sample::FillSampleBook(book, families);
-    }
-    VisitAll();
-    ExpectLedgerInStep(Db());
-}
+TEST_F(RandomHands, OnTheBuiltInDatabase) { VisitBuiltIn(families); }
+
+TEST_F(RandomHands, OnAnEmptyBook) { VisitBuiltIn(0); }
 
 TEST_F(RandomHands, OnAServerThatStopsHalfWay)
 {

@@ -97,6 +97,8 @@ QString Tr(const QString& text)
 
 QString LanguageCode() { return codes[active]; }
 
+QLocale LanguageLocale() { return QLocale(LanguageCode().toLower()); }
+
 void SetLanguage(const QString& code)
 {
     const int number = NumberOf(code);

@@ -1,4 +1,5 @@
 #pragma once
+#include <QLocale>
 #include <QString>
 
 // The texts of the program in English, Marathi, Gujarati and Hindi: resources/translations/texts.tsv.
@@ -15,6 +16,8 @@ QString Tr(const QString& text);
 
 // "ENG", "MAR", "GUJ" or "HIN", as the columns named Language hold it.
 QString LanguageCode();
+// Names months and days in the language. Its numbers may have other digits than the program's.
+QLocale LanguageLocale();
 // For all windows made from now on; Qt's own texts follow. An unknown code changes nothing.
 void SetLanguage(const QString& code);
 

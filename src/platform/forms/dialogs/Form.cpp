@@ -31,14 +31,13 @@ QLabel* Heading(const QString& text)
     return heading;
 }
 
-constexpr int narrowest = 223;    // of a field
-constexpr int narrowRoom = 324;
+constexpr int narrowest = 223;      // of a field
 constexpr int widestTicks = 720;    // what fits in one line of ticks
 }
 
 Form::Form(const Fields& declared, const Editor::Place& shared, Width width, QWidget* parent)
-    : QWidget(parent), fields(declared), place{shared.module, shared.screens, width == Narrow ? narrowRoom : shared.room}, narrow(width == Narrow),
-      grid(new QGridLayout(this))
+    : QWidget(parent), fields(declared), place{shared.module, shared.screens, width == Narrow ? 18 * look::LineHeight() : shared.room},
+      narrow(width == Narrow), grid(new QGridLayout(this))
 {
     const int side = narrow ? 20 : 24;
     grid->setContentsMargins(side, 18, side, 18);

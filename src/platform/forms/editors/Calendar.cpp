@@ -22,8 +22,6 @@ protected:
 };
 }
 
-QLocale LanguageLocale() { return QLocale(LanguageCode().toLower()); }
-
 QCalendarWidget* MakeCalendar(const QDate& start)
 {
     auto* calendar = new Calendar;

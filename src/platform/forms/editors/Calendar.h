@@ -1,12 +1,8 @@
 #pragma once
 #include <QDate>
-#include <QLocale>
 #include <functional>
 class QCalendarWidget;
 class QWidget;
-
-// Names months and days in the user's language. Its numbers may have other digits than the program's.
-QLocale LanguageLocale();
 
 // A calendar in the look of the program, with this day or else today chosen.
 QCalendarWidget* MakeCalendar(const QDate& start);

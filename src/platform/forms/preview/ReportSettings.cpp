@@ -8,14 +8,10 @@
 
 using namespace entity;
 
-namespace {
-constexpr int panelWidth = 372;
-}
-
 ReportSettings::ReportSettings(Database& db, const Entity& report, Screens& screens, QWidget* parent)
     : QWidget(parent), module(MakeModule(db, report)), pages(new FormPages({*module, screens}, Form::Narrow))
 {
-    setFixedWidth(panelWidth);
+    setFixedWidth(20 * look::LineHeight() + 12);
     look::SetGround(this, look::paper);
     auto* bottom = new QWidget;
     look::SetGround(bottom, look::canvas);

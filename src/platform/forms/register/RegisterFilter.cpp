@@ -1,7 +1,6 @@
 #include "platform/forms/register/RegisterFilter.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
-#include "platform/forms/editors/Calendar.h"
 #include "platform/forms/look/Look.h"
 #include "platform/forms/look/LookStyle.h"
 #include "platform/system/Today.h"
