@@ -122,7 +122,7 @@ TEST_P(HomeRows, APolicyShowsItsLatestPremiumDue)
     EXPECT_EQ(Due({"PremiumAmount"})[0], "2500");
 
     db->Run("delete from Address where AddressInternalNo = 3");
-    EXPECT_EQ(Due({"PolicyNo"}), QStringList()) << "no permanent address";
+    EXPECT_EQ(Due({"PolicyNo"}), (QStringList{"5", "2", "4"})) << "A missing address hides no premium.";
 }
 
 TEST_P(HomeRows, GraceAndItsColours)

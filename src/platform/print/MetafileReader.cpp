@@ -75,7 +75,8 @@ QFont FontOf(int height, int weight, bool isItalic, const QString& family)
 QImage BitmapOf(const QByteArray& bitmap, int bitsAt = 0)
 {
     Numbers head(bitmap);
-    const int size = head.Long(), depth = head.Skip(10).Word(), compression = head.Long(), used = head.Skip(12).Long();
+    const int size = std::clamp(head.Long(), 0, 1'000), depth = head.Skip(10).Word(), compression = head.Long();
+    const int used = std::clamp(head.Skip(12).Long(), 0, 256);
     if (!bitsAt) bitsAt = size + (compression == 3 ? 12 : 0) + 4 * (used ? used : depth <= 8 ? 1 << std::max(0, depth) : 0);
     QByteArray file("BM");
     for (const int number : {int(bitmap.size()) + 14, 0, bitsAt + 14}) {
@@ -141,7 +142,10 @@ public:
     void Draw(const QPainterPath& shape, const QBrush& brush, const QPen& pen)
     {
         SetTransform();
-        painter.setPen(pen);
+        // Of a line far longer than the picture each dash would be worked out.
+        const QSizeF size = painter.transform().mapRect(shape.boundingRect()).size();
+        const bool isEndless = pen.style() > Qt::SolidLine && !(size.width() + size.height() < 100'000);
+        painter.setPen(isEndless ? QPen(pen.color(), pen.widthF()) : pen);
         painter.setBrush(brush);
         painter.drawPath(shape);
     }
