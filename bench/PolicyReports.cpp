@@ -45,7 +45,7 @@ TEST_P(PolicyReports, TenThousandPolicies)
     const print::Sheet& sheet = ListIn(report.body[0]);
     ASSERT_EQ(int(sheet.rows.size()), many);
     const double listed = Least(3, [&](int) {
-        Fetch("select " + PolicyColumns() + ", " + FirstUnpaid() + ", " + AddressColumns("a", "Family") + FromPolicy() + OrderOf("F"));
+        Fetch("select " + PolicyColumns() + ", " + FirstUnpaid() + ", " + AddressColumns("Home", "Family") + FromPolicy() + OrderOf("F"));
         for (const auto& row : sheet.rows)
             for (size_t c = 0; c < row.size(); ++c) print::ShownText(row[c].value, sheet.columns[c].format);
     });
