@@ -15,10 +15,7 @@ QString JoinAddresses(const QString& member)
         .arg(member);
 }
 
-static QString OwnOrHome(const char* column)
-{
-    return QString("case when c.MemberInternalNo is null then Prospect.%1 else coalesce(nullif(Office.%1, ''), Home.%1) end").arg(column);
-}
+static QString OwnOrHome(const char* column) { return QString("coalesce(nullif(Office.%1, ''), nullif(Prospect.%1, ''), Home.%1)").arg(column); }
 
 QString MobileOfMember() { return OwnOrHome("Cellular"); }
 QString EmailOfMember() { return OwnOrHome("Email"); }
