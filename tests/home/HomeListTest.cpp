@@ -123,6 +123,8 @@ TEST_P(HomeRows, APolicyShowsItsLatestPremiumDue)
 
     db->Run("delete from Address where AddressInternalNo = 3");
     EXPECT_EQ(Due({"PolicyNo"}), (QStringList{"5", "2", "4"})) << "A missing address hides no premium.";
+    db->Run("delete from Client");
+    EXPECT_EQ(Due({"PolicyNo", "Mobile"})[0], "5 98 1") << "that of his home";
 }
 
 TEST_P(HomeRows, GraceAndItsColours)
