@@ -44,6 +44,7 @@ void FollowInputs(const Goal& goal, Row entry)
     if (std::ranges::none_of(InputColumns(), woke)) return;    // The combination is only being shown.
     const bool amount = woke("Amount") && entry.Has("Amount"), budget = woke("Budget") && entry.Has("Budget");
     if (amount || budget) entry[amount ? "Budget" : "Amount"] = QVariant();
+    if (woke("Amount") || woke("Budget")) KeepAsked(entry);
     entry["NeedsRecalculation"] = true;
     if (!amount && !budget && std::ranges::none_of(goal.row.atOnce, woke)) return;
     try {

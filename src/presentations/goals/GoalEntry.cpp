@@ -34,6 +34,7 @@ void WriteWish(Row entry, const Wish& wish)
     entry["SecondInternalNo"] = OrEmpty(wish.second.key);
     for (const auto& [column, member] : amounts) entry[column] = OrEmpty(wish.*member);
     for (const auto& [column, member] : numbers) entry[column] = OrEmpty(wish.*member);
+    KeepAsked(entry);
     entry["IncludeTermRider"] = wish.IncludeTermRider;
     WriteMilestones(entry, wish.milestones);
 }
@@ -97,6 +98,12 @@ QString GetCombinationCaption(int goal)
     return LookUp<QString, int>{"select Child from CombinationPlan where CombinationPlanInternalNo = :goal"}(goal);
 }
 
+void KeepAsked(Row entry)
+{
+    entry["AskedAmount"] = entry.Value("Amount");
+    entry["AskedBudget"] = entry.Value("Budget");
+}
+
 QStringList InputColumns()
 {
     QStringList columns{"HolderInternalNo", "SecondInternalNo", "InsuranceTransaction.Date", "IncludeAccidentBenefit",
@@ -110,9 +117,10 @@ QStringList InputColumns()
 
 std::vector<std::pair<QString, Type>> EntryColumns()
 {
-    std::vector<std::pair<QString, Type>> columns{{"HolderInternalNo", Type::Int}, {"HolderAge", Type::Int},         {"SecondInternalNo", Type::Int},
-                                                  {"SecondAge", Type::Int},        {"ComputedReturn", Type::Money},  {"ComputedPremium", Type::Money},
-                                                  {"IncludeTermRider", Type::Bit}, {"NeedsRecalculation", Type::Bit}};
+    std::vector<std::pair<QString, Type>> columns{
+        {"HolderInternalNo", Type::Int}, {"HolderAge", Type::Int},         {"SecondInternalNo", Type::Int}, {"SecondAge", Type::Int},
+        {"ComputedReturn", Type::Money}, {"ComputedPremium", Type::Money}, {"IncludeTermRider", Type::Bit}, {"NeedsRecalculation", Type::Bit},
+        {"AskedAmount", Type::Money},    {"AskedBudget", Type::Money}};
     for (const auto& [column, member] : amounts) columns.push_back({column, Type::Money});
     for (const auto& [column, member] : numbers) columns.push_back({column, Type::Int});
     for (size_t i = 0; i < mostMilestones; ++i) columns.insert(columns.end(), {{MilestoneAge(i), Type::Int}, {MilestoneAmount(i), Type::Money}});
@@ -171,7 +179,9 @@ void FillEntry(const Goal& goal, Row entry)
 void Calculate(const Goal& goal, Row entry)
 {
     if (!entry.Bit("NeedsRecalculation")) return;
-    const Wish wish = ReadWish(goal, entry);
+    Wish wish = ReadWish(goal, entry);
+    wish.Amount = entry.Amount("AskedAmount");
+    wish.PremiumBudget = entry.Amount("AskedBudget");
     goal.Validate(wish);
     SetProposal(goal, entry, goal.Calculate(wish));
 }

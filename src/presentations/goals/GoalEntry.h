@@ -11,6 +11,9 @@ QStringList InputColumns();    // As rules name them.
 Wish ReadWish(const Goal& goal, Row entry);
 Proposal ReadProposal(Row entry);
 
+// Remembers amount and budget as the user has entered them. In some goals what is reached then takes their place, but a later change of
+// another input still starts from these.
+void KeepAsked(Row entry);
 // Fills the entry of a new combination with the goal's defaults, and that of a stored one from its rows. No line changes.
 void FillEntry(const Goal& goal, Row entry);
 // Works out the lines anew, if an input has changed. It refuses an invalid wish and a line without a rate, and then changes nothing.

@@ -83,7 +83,8 @@ protected:
     static QStringList EntryOf(EntityModule& module)
     {
         QStringList cells;
-        for (const auto& [column, type] : EntryColumns()) cells << column + '=' + Normal(Type::Text, module.Set().Current().Value(column)).toString();
+        for (const auto& [column, type] : EntryColumns())
+            if (!column.startsWith("Asked")) cells << column + '=' + Normal(Type::Text, module.Set().Current().Value(column)).toString();
         return cells;
     }
 
@@ -228,6 +229,25 @@ TEST_P(GoalDialogs, TheSaveWorksOutWhatHasChanged)
     EXPECT_FALSE(umang->Set().Current().Has("Amount"));
     umang->FormSave();
     EXPECT_EQ(StoredLines().size(), rows);
+}
+
+// The fields then show what was reached: for free insurance, the cover of both policies.
+TEST_P(GoalDialogs, ACorrectedLifeGetsWhatWasAskedFor)
+{
+    sample::LoadTariff(*db);
+    const auto insurance = Entered(9, 40, "Amount", 50'00'000);
+    EXPECT_GT(insurance->Set().Current().Amount("Amount"), 50'00'000);
+    for (const int age : {45, 50}) {
+        insurance->Set().Current()["HolderInternalNo"] = AddMember("Corrected", BornAt(age));
+        insurance->FormSave();
+        insurance->FormShowRecord(insurance->Key());
+        EXPECT_EQ(ReadProposal(insurance->Set().Current())[0].SumAssured, 50'00'000) << age;
+    }
+    const auto income = Entered(15, 30, "Budget", 1'00'000);
+    income->Set().Current()["HolderInternalNo"] = AddMember("Corrected", BornAt(50));
+    income->FormSave();
+    income->FormShowRecord(income->Key());
+    EXPECT_NEAR(income->Set().Current().Amount("Budget").ToDouble(), 1'00'000, 3'000);
 }
 
 TEST_P(GoalDialogs, WithoutRatesNothingIsStored)

@@ -37,6 +37,13 @@ public:
 
     Fields Inputs() const override { return PlainInputs(row, "Risk Cover Required :"); }
 
+    // The stored amount is the cover of both policies.
+    void Restore(const StoredGoal&, const Proposal& proposal, Wish& wish) const override
+    {
+        const auto cover = std::ranges::find(proposal, coverPlan, &PlanLine::PlanInternalNo);
+        if (cover != proposal.end()) wish.Amount = cover->SumAssured;
+    }
+
 private:
     int Term(const Wish& wish) const { return std::min(70 - GetHolderAge(wish), 35); }
 
