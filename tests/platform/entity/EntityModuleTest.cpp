@@ -134,6 +134,19 @@ TEST_P(EntityModuleRules, RunDownwardsOnceAndARefusalUndoesTheWave)
     EXPECT_EQ(branch.Text("Manager"), "of Pune");
 }
 
+TEST_P(EntityModuleRules, GoOnWhenALineCouldNotBeStarted)
+{
+    int woken = 0;
+    EntityModule module(*db, BranchWith({{{"BranchNo"}, [&](Row) { ++woken; }}}));
+    module.FormRefresh();
+    woken = 0;
+    db->Run("delete from IdGenerator where TableName = 'BranchDetail'");
+    EXPECT_THROW(module.Set("BranchDetail").Add(), DatabaseError);
+    EXPECT_EQ(module.Set("BranchDetail").Count(), 0) << "a line without a key stayed";
+    module.Set().Current()["BranchNo"] = "962";
+    EXPECT_EQ(woken, 1);
+}
+
 TEST_P(EntityModuleRules, ASingleChoiceSelectsItself)
 {
     EntityModule module(
