@@ -5,7 +5,7 @@
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
 #include "support/Answers.h"
-#include "support/Cells.h"
+#include "support/Refusal.h"
 #include <fcntl.h>
 #include <thread>
 #include <unistd.h>
