@@ -79,6 +79,23 @@ TEST_P(Contact, TheReminderIsHandedOverWithAnAttachmentThatOutlivesTheProgram)
     }
 }
 
+TEST_P(Contact, AttachmentsOfOneNameGoAlong)
+{
+    const Desktop desktop(true);
+    const QTemporaryDir folder;
+    QStringList files;
+    for (const char* name : {"Asha/Plan.pdf", "Ravi/Plan.pdf", "आशा.pdf", "रवी.pdf"}) {
+        files << folder.filePath(name);
+        QDir().mkpath(QFileInfo(files.last()).path());
+        ReplaceFile(files.last(), name);
+    }
+    SendMail({.to = "a@b.in", .attachments = files});
+    QByteArrayList sent;
+    for (const QString& argument : desktop.Arguments())
+        if (argument.endsWith(".pdf")) sent << Content(argument);
+    EXPECT_THAT(sent, ElementsAre("Asha/Plan.pdf", "Ravi/Plan.pdf", "आशा.pdf", "रवी.pdf"));
+}
+
 TEST_P(Contact, NoSuccessWithoutAProgramOrWithABadAddress)
 {
     const Desktop desktop(false);
