@@ -1,5 +1,5 @@
 #include "core/Modes.h"
-#include "platform/data/Database.h"
+#include "support/Refusal.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -90,12 +90,7 @@ TEST(Modes, CountsOfInstalments)
     EXPECT_EQ(GetNoofPremiumPaid("P", D("1.1.2021"), D("1.1.2001")), 1);
     EXPECT_EQ(GetNoofPremiumPaid("", D("1.1.2021"), D("1.1.2031")), 0);
     EXPECT_EQ(GetNoofPremiumPaid("Y", QDate(), D("1.1.2031")), 0);
-    try {
-        GetNoofPremiumPaid("X", D("1.1.2021"), D("1.1.2031"));
-        FAIL();
-    } catch (const DatabaseError& e) {
-        EXPECT_EQ(e.message, "Invalid Mode X Passed in function GetNoofPremiumPaid");
-    }
+    EXPECT_EQ(RefusalOf([] { GetNoofPremiumPaid("X", D("1.1.2021"), D("1.1.2031")); }), "Invalid Mode X Passed in function GetNoofPremiumPaid");
 
     EXPECT_EQ(GetDueInstalmentCount("H", D("15.1.2021"), D("14.7.2021")), 1);
     EXPECT_EQ(GetDueInstalmentCount("H", D("15.1.2021"), D("15.7.2021")), 2);

@@ -235,7 +235,7 @@ Row RecordSet::Add(const Values& start)
     try {
         if (newRow) newRow(row);
     } catch (...) {    // Half a row, such as one without its key, must not stay.
-        const QScopedValueRollback silent(beforeRemove, {}), quiet(afterRemove, {});
+        const QScopedValueRollback noCheck(beforeRemove, {}), noRules(afterRemove, {});
         Remove(row);
         throw;
     }

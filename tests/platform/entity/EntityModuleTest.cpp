@@ -1,5 +1,6 @@
 #include "platform/entity/EntityModule.h"
 #include "support/Answers.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 
 using namespace entity;
@@ -181,14 +182,7 @@ TEST_P(EntityModuleRules, FiguresAreFilledAlsoWhileARecordIsShown)
     EXPECT_TRUE(row.IsSettled("Phone3"));
 
     // What is missing is called what the screen calls it.
-    const auto refusal = [&] {
-        try {
-            module.FormSave();
-        } catch (const DatabaseError& error) {
-            return error.message;
-        }
-        return QString();
-    };
+    const auto refusal = [&] { return RefusalOf([&] { module.FormSave(); }); };
     EXPECT_EQ(refusal(), "Branch No must have a value");
     row["BranchNo"] = "962";
     EXPECT_EQ(refusal(), "Dept. may have at most 50 characters");

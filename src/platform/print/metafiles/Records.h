@@ -1,5 +1,5 @@
 #pragma once
-#include <QtTypes>
+#include <QtGlobal>
 
 // The records of Windows metafiles, as far as they are read or written here.
 namespace print::emf {
