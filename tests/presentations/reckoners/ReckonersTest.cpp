@@ -215,5 +215,6 @@ TEST_P(Reckoners, KeymanPaysCompanyTax)
     EXPECT_EQ(Read(summary[2]), line.MaturityAmount * 0.75);
     const double growth = 1 + Read(summary[3].chopped(2)).ToDouble() / 100;
     EXPECT_NEAR(36'000 * growth * (std::pow(growth, 20) - 1) / (growth - 1) / Read(summary[2]).ToDouble(), 1, 0.001);
+    for (const bool grey : {false, true}) EXPECT_EQ(open.Set({{"TransparentData", grey}}).Make().scheme.hasPatterns, !grey) << "pies spare ink too";
     EXPECT_EQ(OpenReport(KeymanPresentation()).Settings().Value("description").toByteArray(), "Why insure a key person?");
 }
