@@ -336,8 +336,6 @@ void RecordSet::Remove(Row row)
     if (afterRemove) afterRemove(row);
 }
 
-bool RecordSet::IsEditing(Row row) const { return row && row.Live().editing; }
-
 bool RecordSet::IsChanged() const
 {
     return !removed.empty() || std::any_of(rows.begin(), rows.end(), [](const auto& r) {

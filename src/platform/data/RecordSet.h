@@ -125,7 +125,6 @@ public:
     void CheckValues(Row row) const;    // Refuses a value that is missing, too long or out of range.
     void Cancel(Row row);               // Undoes the changes since the row was last posted; a row that never was is removed.
     void Remove(Row row);
-    bool IsEditing(Row row) const;
     bool IsChanged() const;
     // Runs `fill`, whose changes to the sets of the module wake no rule. Afterwards the rules run as when a record is shown.
     void Quietly(const std::function<void()>& fill) { host ? host->Quietly(fill) : fill(); }

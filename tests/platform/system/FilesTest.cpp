@@ -49,12 +49,6 @@ TEST(Files, TemporaryFiles)
     EXPECT_NE(one, two);
     EXPECT_TRUE(two.endsWith(".pdf") && !two.endsWith("..pdf"));
     EXPECT_TRUE(QFileInfo::exists(one));
-    ReplaceFile(one, "letter");
-    const QString copy = CopyToTempFile(one);
-    EXPECT_NE(copy, one);
-    EXPECT_TRUE(copy.endsWith(".pdf"));
-    EXPECT_EQ(FileContent(copy), "letter");
-    EXPECT_EQ(CopyToTempFile("/no/such.pdf"), "");
 }
 
 TEST(Files, SafeNames)

@@ -39,7 +39,6 @@ QString Element(const QString& tag, const Passage& passage, const Passage::Part&
 // Widths in dots, as attributes: word processors, too, then keep the columns.
 QString TableTag(const std::vector<int>& ends, const QRect& paint)
 {
-    constexpr int unitsPerDot = 15;
     QString table = R"(<table width="100%" cellspacing="0" cellpadding="2"><colgroup>)";
     for (int at = paint.left() * int(unitsPerPoint); const int end : ends)
         table += QString("<col width=\"%1\">").arg((end - std::exchange(at, end)) / unitsPerDot);
