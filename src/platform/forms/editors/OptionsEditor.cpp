@@ -1,4 +1,5 @@
 #include "platform/forms/editors/OptionsEditor.h"
+#include "platform/forms/editors/Editors.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
 #include <QCheckBox>
