@@ -35,6 +35,13 @@ public:
     bool Yes(const QString& question) override { return user->Yes(question); }
     bool GoesOn(const QString& request) override { return user->GoesOn(request); }
     QString Text(const QString& title, const QString& prompt, const QString& start) override { return user->Text(title, prompt, start); }
+    QString Folder(const QString& title, const QString& start) override { return user->Folder(title, start); }
+    QString FileName(const QString& title, const QString& start, const QString& kinds, Purpose purpose) override
+    {
+        return user->FileName(title, start, kinds, purpose);
+    }
+    void Show(const QString& title, const QStringList& lines) override { user->Show(title, lines); }
+    bool PassesOver(const std::vector<Objection>& objections) override { return user->PassesOver(objections); }
     void EndProgress() override { user->EndProgress(); }
     bool ShowProgress(const QString& text, int percent, bool cancellable) override
     {

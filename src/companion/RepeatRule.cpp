@@ -3,9 +3,7 @@
 
 namespace companion {
 namespace {
-const QStringList weekdays{"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"};
-
-int WeekdayOf(QDate day) { return day.dayOfWeek() % 7; }    // Weeks begin on Sunday.
+int WeekdayOf(QDate day) { return day.dayOfWeek() % 7; }
 
 QStringList TickedDays(Row schedule)
 {

@@ -136,8 +136,7 @@ Page MainPage()
                   {"Repeat every (days) :", "RepeatEvery", Repeats("D")},
                   {"Repeat every (weeks) :", "RepeatEvery", Repeats("W")},
                   {"Repeat every (months) :", "RepeatEvery", Repeats("M")}};
-    for (const QString day : {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"})
-        fields.push_back({day.left(3), day, Repeats("W", false)});
+    for (const QString& day : weekdays) fields.push_back({day.left(3), day, Repeats("W", false)});
     fields.insert(fields.end(), {{"Day of the month :", "RepeatDay", Repeats("M", false)},
                                  {"Start On :", "StartOn"},
                                  {"Ends :", "EndMode", Codes{{"Never", "N"}, {"On a date", "O"}}},
@@ -149,8 +148,7 @@ Page MainPage()
 
 Entity SMSSchedule()
 {
-    const QStringList summarised{"Type",   "StartOn", "RepeatMode", "RepeatEvery", "RepeatDay", "Sunday",
-                                 "Monday", "Tuesday", "Wednesday",  "Thursday",    "Friday",    "Saturday"};
+    const QStringList summarised = QStringList{"Type", "StartOn", "RepeatMode", "RepeatEvery", "RepeatDay"} + weekdays;
     return {.name = "SMSSchedule",
             .caption = "SMS Schedule",
             .tables = {{.name = "SMSSchedule", .figures = {{"Summary", Type::Text}}},

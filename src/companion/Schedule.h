@@ -8,6 +8,8 @@ namespace companion {
 Entity SMSSchedule();
 Entity SMSScheduleHistory();
 
+// The columns that tick the days of a weekly schedule; weeks begin on Sunday.
+inline const QStringList weekdays{"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"};
 QString ScheduleSummaryText(Row schedule);
 // Why the repeat rule gives no days; empty if it is sound.
 QString FaultOfRule(Row schedule);

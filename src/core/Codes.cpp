@@ -21,11 +21,6 @@ const Codes relations{{"Brother", "B"}, {"Children", "C"}, {"Dependend Parent", 
                       {"Other", "O"},   {"Self", "S"},     {"Sister", "I"},           {"Spouse", "W"}};
 const Codes insuredLives{{"Principal Holder", "P"}, {"Spouse", "S"}, {"Child", "C"}, {"Parent/In-laws", "L"}};
 const Codes loyaltyBases{{"S.A.(One Time)", "S"}, {"S.A.(Yly)", "Y"}, {"% of Premium", "P"}, {"M.S.A. (One Time)", "M"}, {"M.S.A. (Yly)", "N"}};
-const Codes survivalBenefitOptions{{"Option 1 - No Survival Benefit", 1},
-                                   {"Option 2 - 5% of SA every year for 5 years", 2},
-                                   {"Option 3 - 10% of SA every year for 5 years", 3},
-                                   {"Option 4 - 15% of SA every year for 5 years", 4}};
-const Codes cancerCoverOptions{{"Option 1 - Level Sum Insured", 1}, {"Option II - Increasing Sum Insured", 2}};
 const Codes planCategories{{"Annuity Plans", "A"},    {"Children Policies", "C"},      {"Medical Insurance", "D"},
                            {"Endowment Plans", "E"},  {"Policy For Handicapped", "H"}, {"Investment Plan", "I"},
                            {"Money Back Plans", "M"}, {"Term Insurance", "T"},         {"Whole Life Policies", "W"}};
@@ -80,7 +75,6 @@ const Codes olderAgeProofs{{"Municipal Birth Certificate", "MUNBC"},
 const Codes letterAddresses{{"Residential Address", "R"}, {"Office Address", "O"}, {"Permanent Address", "P"}};
 const Codes bankAccounts{{"Saving", "S"}, {"Current", "C"}, {"Cash Credit", "R"}, {"NRI", "N"}};
 const Codes taxSlabs{{"0 %", 0}, {"5.15 %", 5.15}, {"10.3 %", 10.3}, {"20.6 %", 20.6}, {"30.9 %", 30.9}, {"33.99 %", 33.99}};
-const Codes needs{{"Annual", "A"}, {"Lump sum", "L"}};
 const Codes assets{{"Cash", "CAS"},
                    {"Company Fixed Deposit", "CFD"},
                    {"Fixed Deposits", "FID"},
@@ -140,8 +134,4 @@ const Codes languages{{"English", "ENG"}, {"Marathi", "MAR"}, {"Gujrati", "GUJ"}
 const Codes letterTypes{{"Birthday", "B"}, {"Greetings", "G"}, {"Anniversary", "A"}, {"Others", "N"}};
 const Codes letterReaders{{"Only Client (With Policy Details)", "C"}, {"All Client + Prospective Clients", "A"}};
 const Codes letterHeads{{"Client Letterhead", "C"}, {"My Letterhead", "M"}, {"No Letterhead", "N"}};
-const Codes alarms{{"Minutes before", "M"}, {"Hours before", "H"}, {"Days before", "D"}, {"Fixed moment", "F"}};
-const Codes smsSchedules{{"Premium Due", "P"}, {"Claim", "C"}, {"Wishing List", "W"}, {"Loan", "L"}};
-const Codes smsRepeats{{"Daily", "D"}, {"Weekly", "W"}, {"Monthly", "M"}};
-const Codes smsEnds{{"Never", "N"}, {"On", "O"}};
 }

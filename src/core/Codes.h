@@ -12,7 +12,6 @@ extern const Codes statuses, registerStatuses;
 extern const Codes relations;       // of the life assured with the proposer
 extern const Codes insuredLives;    // covered by one policy
 extern const Codes loyaltyBases;
-extern const Codes survivalBenefitOptions, cancerCoverOptions;
 extern const Codes planCategories, planMixBases, planMixHolders;
 
 // Persons
@@ -23,7 +22,7 @@ extern const Codes ageProofs, olderAgeProofs;    // the older ones are no longer
 extern const Codes letterAddresses;
 extern const Codes bankAccounts;
 extern const Codes taxSlabs;
-extern const Codes needs, assets;
+extern const Codes assets;
 
 // Agencies and companies
 extern const Codes clubs;
@@ -36,9 +35,7 @@ extern const Codes depositPayments, loanPayments;
 extern const Codes earlierApplications, applicationOutcomes;
 extern const Codes commissionRecoveries, billMonths;
 
-// Letters, messages and appointments
+// Letters
 extern const Codes languages;
 extern const Codes letterTypes, letterReaders, letterHeads;
-extern const Codes alarms;
-extern const Codes smsSchedules, smsRepeats, smsEnds;
 }

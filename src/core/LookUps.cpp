@@ -86,7 +86,6 @@ int GetRegisterRecordNo(const QString& registerName, int memberInternalNo, int p
     return 0;
 }
 
-QString GetRelationText(const QString& code) { return codes::Text(codes::relations, code); }
 QString GetOccupationText(const QString& code) { return codes::Text(codes::printedOccupations, code.toUpper()); }
 
 QString GetAgeProofText(const QString& code)

@@ -103,8 +103,7 @@ int FindInternalNo(const QString& kind, const QString& text);
 // The record that a register opens for a member and a policy.
 int GetRegisterRecordNo(const QString& registerName, int memberInternalNo, int policyPropInternalNo);
 
-// What is printed for a stored code. Relations are found by their exact code, the others in any case.
-QString GetRelationText(const QString& code);
+// What is printed for a stored code, found in any case.
 QString GetOccupationText(const QString& code);
 QString GetAgeProofText(const QString& code);
 

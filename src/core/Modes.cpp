@@ -8,23 +8,23 @@ namespace {
 struct Mode {
     char16_t letter;
     int aYear;    // instalments
-    const char *name, *longName, *ecsName, *ecsLongName;
+    const char *name, *ecsName;
 };
 // clang-format off
 constexpr Mode modes[] = {
-    {'Y',  1, "IDS_3",  "IDS_6",  "IDS_14", "IDS_17"},
-    {'H',  2, "IDS_1",  "IDS_7",  "IDS_15", "IDS_18"},
-    {'Q',  4, "IDS_0",  "IDS_8",  "IDS_16", "IDS_19"},
-    {'M', 12, "IDS_2",  "IDS_9",  "IDS_2",  "IDS_9"},
-    {'S', 12, "IDS_4",  "IDS_4",  "IDS_4",  "IDS_4"},
-    {'E', 12, "IDS_12", "IDS_13", "IDS_12", "IDS_13"},
-    {'P',  1, "IDS_5",  "IDS_11", "IDS_5",  "IDS_11"},
+    {'Y',  1, "IDS_3",  "IDS_14"},
+    {'H',  2, "IDS_1",  "IDS_15"},
+    {'Q',  4, "IDS_0",  "IDS_16"},
+    {'M', 12, "IDS_2",  "IDS_2"},
+    {'S', 12, "IDS_4",  "IDS_4"},
+    {'E', 12, "IDS_12", "IDS_12"},
+    {'P',  1, "IDS_5",  "IDS_5"},
 };
 // clang-format on
 
 const Mode& Find(QAnyStringView mode, Qt::CaseSensitivity sensitivity = Qt::CaseSensitive)
 {
-    static constexpr Mode none{u'\0', 0, "", "", "", ""};
+    static constexpr Mode none{u'\0', 0, "", ""};
     for (const Mode& m : modes)
         if (mode.size() == 1 && m.letter == (sensitivity ? mode.front() : mode.front().toUpper())) return m;
     return none;
@@ -37,24 +37,11 @@ int GetModeMonths(QAnyStringView mode)
     return m.letter == 'P' ? 1 : m.aYear ? 12 / m.aYear : 0;
 }
 
-QString GetModeFromMonths(int months)
-{
-    switch (months) {
-    case 12: return "Y";
-    case 6: return "H";
-    case 3: return "Q";
-    case 1: return "M";
-    case 0: return "P";
-    default: return {};
-    }
-}
-
 bool IsYearlyOrHalfYearly(QAnyStringView mode) { return mode == u"Y" || mode == u"H"; }
 Money GetAnnualisedAmount(QAnyStringView mode, Money amount) { return amount * Find(mode).aYear; }
 int GetInstalmentsInYears(QAnyStringView mode, int years) { return mode == u"P" ? 1 : years * Find(mode).aYear; }
 
 QString GetModeName(QAnyStringView mode, bool ecs) { return Tr(ecs ? Find(mode).ecsName : Find(mode).name); }
-QString GetModeLongName(QAnyStringView mode, bool ecs) { return Tr(ecs ? Find(mode).ecsLongName : Find(mode).longName); }
 
 QDate AddOneInstalment(QAnyStringView mode, QDate date) { return DateAddMonths(GetModeMonths(mode), date); }
 QDate SubtractOneInstalment(QAnyStringView mode, QDate date) { return DateAddMonths(-GetModeMonths(mode), date); }

@@ -6,14 +6,12 @@
 // P single. Any other letter has no instalments: it adds no months and counts 0.
 
 int GetModeMonths(QAnyStringView mode);    // from one instalment to the next; also finds small letters
-QString GetModeFromMonths(int months);
 bool IsYearlyOrHalfYearly(QAnyStringView mode);
 Money GetAnnualisedAmount(QAnyStringView mode, Money amount);
 int GetInstalmentsInYears(QAnyStringView mode, int years);    // a single premium is one, whatever the years
 
 // In the language of the program; an ECS policy's modes from a quarter on say so: "Qly(E)".
-QString GetModeName(QAnyStringView mode, bool ecs = false);        // Yly, Hly, SSS, One
-QString GetModeLongName(QAnyStringView mode, bool ecs = false);    // Yearly, Half Yearly, Single Premium
+QString GetModeName(QAnyStringView mode, bool ecs = false);    // Yly, Hly, SSS, One
 
 // Due dates
 QDate AddOneInstalment(QAnyStringView mode, QDate date);

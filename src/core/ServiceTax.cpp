@@ -42,8 +42,6 @@ Money GetPlanServiceTax(const TaxTerms& terms) { return PlanTariff(Db(), terms.P
 
 Money AddServiceTax(const TaxTerms& terms, Money amount) { return PlanTariff(Db(), terms.PlanInternalNo).Add(terms, amount); }
 
-Money RemoveServiceTax(const TaxTerms& terms, Money amount) { return RoundAmount(Money::MulDiv(amount, 100, 100 + GetPlanServiceTax(terms))); }
-
 bool IsServiceTaxApplicable(int memberInternalNo)
 {
     const QVariant applies = Db().Value("select IsServiceTaxApplicable from Client where MemberInternalNo = :member", {{"member", memberInternalNo}});

@@ -31,9 +31,8 @@ private:
     };
     std::vector<Rate> rates;
 };
-// In whole rupees. Without tax an amount to add to stays as it is.
+// In whole rupees. Without tax the amount stays as it is.
 Money AddServiceTax(const TaxTerms& terms, Money amount);
-Money RemoveServiceTax(const TaxTerms& terms, Money amount);
 
 // A client may be free of it.
 bool IsServiceTaxApplicable(int memberInternalNo);

@@ -11,6 +11,7 @@
 #include "support/Answers.h"
 #include "support/Cells.h"
 #include "support/Desk.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 #include <csignal>
 #include <sys/resource.h>

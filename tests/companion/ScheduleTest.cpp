@@ -6,8 +6,8 @@
 #include "ledger/Ledger.h"
 #include "platform/system/Tr.h"
 #include "support/Answers.h"
-#include "support/Cells.h"
 #include "support/Desk.h"
+#include "support/Refusal.h"
 #include <csignal>
 
 using namespace companion;

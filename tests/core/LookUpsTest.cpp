@@ -200,8 +200,6 @@ TEST_P(LookUps, AnswerWithNothing)
 
 TEST(LookUpsTexts, OfStoredCodes)
 {
-    EXPECT_EQ(GetRelationText("W"), "Spouse");
-    EXPECT_EQ(GetRelationText("b"), "");
     EXPECT_EQ(GetOccupationText("emg"), "Government");
     EXPECT_EQ(GetOccupationText("SEL"), "Self");
     EXPECT_EQ(GetAgeProofText("pass"), "Passport");

@@ -1,5 +1,5 @@
 #include "core/Modes.h"
-#include "platform/data/Database.h"
+#include "support/Refusal.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -19,31 +19,20 @@ TEST(Modes, Conversions)
         EXPECT_EQ(GetAnnualisedAmount(c.mode, 100.5), Money(100.5) * c.aYear) << c.mode;
         EXPECT_EQ(GetInstalmentsInYears(c.mode, 10), c.inTenYears) << c.mode;
     }
-    EXPECT_EQ(GetModeFromMonths(3), "Q");
-    EXPECT_EQ(GetModeFromMonths(0), "P");
-    EXPECT_EQ(GetModeFromMonths(2), "");
 }
 
 TEST(Modes, Names)
 {
     struct Case {
-        const char *mode, *name, *ecsName, *longName, *ecsLongName;
+        const char *mode, *name, *ecsName;
     };
     const Case cases[] = {
-        {"Y", "Yly", "Yly(E)", "Yearly", "Yearly(E)"},
-        {"H", "Hly", "Hly(E)", "Half Yearly", "Half Yearly(E)"},
-        {"Q", "Qly", "Qly(E)", "Quarterly", "Quarterly(E)"},
-        {"M", "Mly", "Mly", "Monthly", "Monthly"},
-        {"S", "SSS", "SSS", "SSS", "SSS"},
-        {"E", "ECS(M)", "ECS(M)", "Monthly (ECS)", "Monthly (ECS)"},
-        {"P", "One", "One", "Single Premium", "Single Premium"},
-        {"y", "", "", "", ""},
+        {"Y", "Yly", "Yly(E)"}, {"H", "Hly", "Hly(E)"},    {"Q", "Qly", "Qly(E)"}, {"M", "Mly", "Mly"},
+        {"S", "SSS", "SSS"},    {"E", "ECS(M)", "ECS(M)"}, {"P", "One", "One"},    {"y", "", ""},
     };
     for (const Case& c : cases) {
         EXPECT_EQ(GetModeName(c.mode), c.name);
         EXPECT_EQ(GetModeName(c.mode, true), c.ecsName);
-        EXPECT_EQ(GetModeLongName(c.mode), c.longName);
-        EXPECT_EQ(GetModeLongName(c.mode, true), c.ecsLongName);
     }
 }
 
@@ -90,12 +79,7 @@ TEST(Modes, CountsOfInstalments)
     EXPECT_EQ(GetNoofPremiumPaid("P", D("1.1.2021"), D("1.1.2001")), 1);
     EXPECT_EQ(GetNoofPremiumPaid("", D("1.1.2021"), D("1.1.2031")), 0);
     EXPECT_EQ(GetNoofPremiumPaid("Y", QDate(), D("1.1.2031")), 0);
-    try {
-        GetNoofPremiumPaid("X", D("1.1.2021"), D("1.1.2031"));
-        FAIL();
-    } catch (const DatabaseError& e) {
-        EXPECT_EQ(e.message, "Invalid Mode X Passed in function GetNoofPremiumPaid");
-    }
+    EXPECT_EQ(RefusalOf([] { GetNoofPremiumPaid("X", D("1.1.2021"), D("1.1.2031")); }), "Invalid Mode X Passed in function GetNoofPremiumPaid");
 
     EXPECT_EQ(GetDueInstalmentCount("H", D("15.1.2021"), D("14.7.2021")), 1);
     EXPECT_EQ(GetDueInstalmentCount("H", D("15.1.2021"), D("15.7.2021")), 2);

@@ -40,6 +40,4 @@ TEST_P(ServiceTaxOfPlan, FromTheTariff)
 
     EXPECT_EQ(AddServiceTax({14, 1, 20, {2020, 1, 1}}, 10'000.4), Money(10'450));
     EXPECT_EQ(AddServiceTax({14, 1, 1, {2020, 1, 1}}, 10'000.4), Money(10'000.4));
-    EXPECT_EQ(RemoveServiceTax({14, 1, 20, {2020, 1, 1}}, 10'450), Money(10'000));
-    EXPECT_EQ(RemoveServiceTax({14, 1, 1, {2020, 1, 1}}, 10'000.4), Money(10'000));
 }

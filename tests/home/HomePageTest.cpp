@@ -78,10 +78,8 @@ protected:
     {
         page = std::make_unique<HomePage>(*db, screens);
         page->resize(1416, 800);
-        page->show();
-        page->activateWindow();
+        ShowOnTop(*page);
         page->setFocus();
-        ASSERT_TRUE(QTest::qWaitForWindowActive(page.get()));
     }
     Grid& List() const { return *page->findChild<Grid*>(); }
     QStringList Policies() const
@@ -229,9 +227,7 @@ TEST_F(HomePages, FollowsWhatWasSaved)
     db->ApplyUpdatesInTransaction({&headers, &deposits});
     EXPECT_EQ(Policies(), (QStringList{"952", "953", "PLI4"}));
     QWidget other;
-    other.show();
-    other.activateWindow();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+    ShowOnTop(other);
     page->activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(page.get()));
     EXPECT_EQ(Policies(), (QStringList{"952", "PLI4"}));

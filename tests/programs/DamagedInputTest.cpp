@@ -19,6 +19,7 @@
 #include "shell/TfrmMain.h"
 #include "support/Answers.h"
 #include "support/Cells.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 #include <QBuffer>
 #include <QTimer>

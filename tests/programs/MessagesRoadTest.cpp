@@ -7,7 +7,7 @@
 #include "platform/system/Settings.h"
 #include "programs/MainScreens.h"
 #include "support/Answers.h"
-#include "support/Cells.h"
+#include "support/Refusal.h"
 #include "transactions/deposits/PremiumDeposit.h"
 
 using testing::ElementsAre, testing::IsEmpty, testing::Not;

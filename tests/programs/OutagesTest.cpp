@@ -3,9 +3,9 @@
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/EntityDialog.h"
 #include "platform/forms/register/Register.h"
-#include "support/Cells.h"
 #include "support/Faults.h"
 #include "support/Keys.h"
+#include "support/Refusal.h"
 #include "support/Relay.h"
 #include "support/TestDatabase.h"
 #include <QTabBar>

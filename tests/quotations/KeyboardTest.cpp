@@ -18,12 +18,6 @@ protected:
         LoadRates();
         AddQuotationScreens(screens);
     }
-    static void ShowOnTop(QWidget& window)
-    {
-        window.show();
-        window.activateWindow();
-        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
-    }
     // An empty text passes a field over.
     static void EnterAll(const QStringList& texts)
     {

@@ -1,4 +1,5 @@
 #include "session/Users.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 
 class Users : public DatabaseTest {
@@ -16,15 +17,6 @@ protected:
             if (users.value(1) == "InsuranceUser") names << users.value(0).toString().toLower();
         return names;
     }
-    QString Refusal(const std::function<void()>& work)
-    {
-        try {
-            work();
-        } catch (const DatabaseError& error) {
-            return error.message;
-        }
-        return {};
-    }
 };
 BOTH_ENGINES(Users);
 
@@ -41,7 +33,7 @@ TEST_P(Users, AreAddedAndRemoved)
         {"Ravi", QString(129, 'x'), "Password length excedes maximum limit."},
     };
     for (const auto& [name, password, message] : refused)
-        EXPECT_EQ(Refusal([&, &name = name, &password = password] { AddUser(*db, name, password); }), message);
+        EXPECT_EQ(RefusalOf([&, &name = name, &password = password] { AddUser(*db, name, password); }), message);
 
     // A user works with all data, but adds nobody.
     DatabasePlace place = db.Place();
@@ -49,8 +41,9 @@ TEST_P(Users, AreAddedAndRemoved)
     {
         Database own(place);
         EXPECT_EQ(own.Int("update Setting set Value = Value returning 1"), 1);
-        EXPECT_EQ(Refusal([&] { AddUser(own, "Ravi", "summer"); }), "Only an administrator can create a user");
-        EXPECT_EQ(Refusal([&] { DeleteUser(own, "O'BRIEN"); }), "Can't delete the current user. Log in as a diffrent user and then delete this user");
+        EXPECT_EQ(RefusalOf([&] { AddUser(own, "Ravi", "summer"); }), "Only an administrator can create a user");
+        EXPECT_EQ(RefusalOf([&] { DeleteUser(own, "O'BRIEN"); }),
+                  "Can't delete the current user. Log in as a diffrent user and then delete this user");
     }
     // He has no rights in another book of the same server.
     if (db->IsServer()) {
@@ -58,7 +51,7 @@ TEST_P(Users, AreAddedAndRemoved)
         AddUser(*other, "Kiran", "summer");
         DatabasePlace foreign = other.Place();
         foreign.user = place.user;
-        EXPECT_NE(Refusal([&] { Database(foreign).Int("select count(*) from Member"); }), "");
+        EXPECT_NE(RefusalOf([&] { Database(foreign).Int("select count(*) from Member"); }), "");
         EXPECT_TRUE(db->Value("select rolpassword from pg_authid where rolname = 'kiran'").toString().startsWith("SCRAM-SHA-256$"));
         DeleteUser(*other, "kiran");
     }

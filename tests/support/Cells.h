@@ -37,14 +37,3 @@ inline QString Difference(const QStringList& a, const QStringList& b)
     return left == a.end() && right == b.end() ? QString()
                                                : a.value(left - a.begin()).left(300) + "\n  against " + b.value(right - b.begin()).left(300);
 }
-
-// The message with which `work` is refused; empty when it is not.
-inline QString RefusalOf(const std::function<void()>& work)
-{
-    try {
-        work();
-        return {};
-    } catch (const DatabaseError& error) {
-        return error.message;
-    }
-}

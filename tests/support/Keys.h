@@ -9,6 +9,13 @@
 #include <QWindow>
 #include <source_location>
 
+inline void ShowOnTop(QWidget& window)
+{
+    window.show();
+    window.activateWindow();
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
+}
+
 // Types as a user does: into the window that is on top.
 inline QWidget* TopWindow()
 {

@@ -8,6 +8,7 @@
 #include "support/Answers.h"
 #include "support/Cells.h"
 #include "support/Publisher.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 #include "upgrade/steps/Operations.h"
 #include "upgrade/steps/Toolkit.h"

@@ -1,4 +1,5 @@
 #include "communication/letters/Letter.h"
+#include "core/Codes.h"
 
 using namespace entity;
 
@@ -54,7 +55,6 @@ std::vector<print::MergeItem> MergeFields()
 // The dialog adds the button that edits the body, and the preview for the client chosen.
 Entity Letter()
 {
-    const Codes types{{"Birthday", "B"}, {"Greetings", "G"}, {"Anniversary", "A"}, {"Others", "N"}};
     const auto isPolicyLetter = [](Row letter) { return letter.Text("ApplicableTo") != "A"; };
     const QString members = "select MemberInternalNo, Name, BirthDate from Member ";
     return {
@@ -63,17 +63,16 @@ Entity Letter()
         .tables = {{.name = "Letter", .figures = {{"Holder", Type::Int}, {"Person", Type::Int}}}},
         .pages = {{"Main",
                    {{"Name :", "LetterName", OwnName},
-                    {"Type :", "LetterType", types},
-                    {"Applicable To :", "ApplicableTo", Wide,
-                     Codes{{"Only Client (With Policy Details)", "C"}, {"All Client + Prospective Clients", "A"}}},
-                    {"Letter Head :", "LetterHeadType", Codes{{"Client Letterhead", "C"}, {"My Letterhead", "M"}, {"No Letterhead", "N"}}},
+                    {"Type :", "LetterType", codes::letterTypes},
+                    {"Applicable To :", "ApplicableTo", Wide, codes::letterReaders},
+                    {"Letter Head :", "LetterHeadType", codes::letterHeads},
                     {"Preview For :", "Holder", If{isPolicyLetter, true},
                      Pick{.entity = "Member",
                           .sql = members + "where MemberInternalNo in (select HolderInternalNo from PolicyProposal) order by Name"}},
                     {"Preview For :", "Person", If{std::not_fn(isPolicyLetter), true}, Pick{.entity = "Member", .sql = members + "order by Name"}}}}},
         .list = {.caption = "Letter Creation Register",
                  .sql = "select LetterInternalNo, LetterType, LetterName from Letter order by LetterName",
-                 .columns = {{"Letter Type", "LetterType", types}, {"Letter Name", "LetterName"}},
+                 .columns = {{"Letter Type", "LetterType", codes::letterTypes}, {"Letter Name", "LetterName"}},
                  .question = "Do you Really want to delete this record"}};
 }
 

@@ -178,8 +178,9 @@ int QueueMessages(Database& db, const std::vector<Message>& messages)
         rows.emplace_back();
         for (const auto& [column, value] : QueueRow(message)) rows.back() << value;
     }
+    if (rows.empty()) return int(messages.size());
     db.Transaction([&] {
-        int key = db.GetNextId("SMSQueue", int(rows.size()) + 1);
+        int key = db.GetNextId("SMSQueue", int(rows.size()));
         for (QVariantList& row : rows) row << key++;
         db.Insert("SMSQueue", columns << "SMSID", rows);
         db.AfterCommit([&db] { db.Tell({"SMSQueue"}); });

@@ -1,14 +1,13 @@
 #include "communication/ui/PreviewDialogs.h"
 #include "communication/letters/Letter.h"
 #include "communication/letters/LetterHeadDesign.h"
+#include "platform/forms/dialogs/AskFor.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/Look.h"
-#include "platform/forms/preview/ExportDialog.h"
 #include "platform/forms/preview/PageView.h"
 #include "platform/forms/preview/Printing.h"
 #include "platform/forms/richtext/TfrmRichViewEditor.h"
 #include "platform/system/Tr.h"
-#include <QColorDialog>
 #include <QMenu>
 #include <QPushButton>
 
@@ -110,12 +109,7 @@ void TfrmLetterHead::OfferChanges(const QString& object, bool isPicture, const Q
     };
     const auto change = [&](const std::function<void(LetterheadObject&)>& how) { letters::ChangeObject(Record(), object, how); };
     offer("Font...", !isPicture, [&] { change([this](LetterheadObject& changed) { changed.style.font = AskForFont(changed.style.font, this); }); });
-    offer("Color...", !isPicture, [&] {
-        change([this](LetterheadObject& changed) {
-            changed.style.ink = QColorDialog::getColor(changed.style.ink, this, Tr("Color"));
-            if (!changed.style.ink.isValid()) throw Abort{};
-        });
-    });
+    offer("Color...", !isPicture, [&] { change([this](LetterheadObject& changed) { changed.style.ink = AskForColour(changed.style.ink, this); }); });
     offer("Properties...", true, [&] {
         const QVariant before = Record().Value("LetterHeadTemplate");
         bool isKept = false;

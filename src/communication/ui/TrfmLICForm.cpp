@@ -1,7 +1,7 @@
 #include "communication/ui/TrfmLICForm.h"
 #include "clients/ui/DocumentView.h"
+#include "platform/forms/dialogs/AskFor.h"
 #include "platform/forms/dialogs/Messages.h"
-#include "platform/forms/preview/ExportDialog.h"
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"

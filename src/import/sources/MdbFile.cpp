@@ -1,8 +1,10 @@
 #include "import/sources/MdbFile.h"
 #include "platform/system/Errors.h"
+#include "platform/system/Progress.h"
 #include <QDeadlineTimer>
 #include <QFileInfo>
 #include <QProcess>
+#include <QScopeGuard>
 #include <QtEndian>
 #include <array>
 #include <numeric>
@@ -55,9 +57,14 @@ QString MdbFile::Output(const QString& tool, const QStringList& options, const Q
     QProcess process;
     process.start(tool, options + QStringList{file, table});
     if (!process.waitForStarted()) throw DatabaseError{"Please install the package mdbtools, which reads such files"};
+    const auto end = qScopeGuard([&process] {    // after Cancel
+        process.kill();
+        process.waitForFinished();
+    });
     // A damaged file can send the tool round in circles.
     constexpr qint64 mostBytes = 512 << 20;
-    for (const QDeadlineTimer patience(60'000); !process.waitForFinished(100) && process.state() != QProcess::NotRunning;)
+    Progress progress("Reading the file...");
+    for (const QDeadlineTimer patience(60'000); !process.waitForFinished(100) && process.state() != QProcess::NotRunning; progress.At(0))
         if (patience.hasExpired() || process.bytesAvailable() > mostBytes) process.kill();
     if (process.exitStatus() != QProcess::NormalExit || process.exitCode() != 0)
         throw DatabaseError{"The table " + table + " can't be read. The file is damaged or belongs to another program"};

@@ -13,7 +13,7 @@ QString Money::ToText() const
 
 Money Money::FromText(const QString& text)
 {
-    constexpr Wide most = 1'000'000'000'000'000'000;
+    constexpr Wide mostWhole = 1'000'000'000'000'000, mostBelow = 1'000'000'000'000'000'000;    // Together they fit, and no amount has more.
     const QString plain = text.trimmed();
     const bool negative = plain.startsWith('-');
     Wide digits = 0, below = 1;
@@ -24,8 +24,8 @@ Money Money::FromText(const QString& text)
         else if (c < '0' || c > '9')
             return {};
         else if (whole)
-            digits = std::min(digits * 10 + c.digitValue(), most);
-        else if (below < most)
+            digits = std::min(digits * 10 + c.digitValue(), mostWhole);
+        else if (below < mostBelow)
             digits = digits * 10 + c.digitValue(), below *= 10;
     }
     return Quotient((negative ? -digits : digits) * Scale, below);

@@ -232,7 +232,13 @@ Row RecordSet::Add(const Values& start)
     rows.push_back(std::move(record));
     current = Count() - 1;
     endInsertRows();
-    if (newRow) newRow(row);
+    try {
+        if (newRow) newRow(row);
+    } catch (...) {    // Half a row, such as one without its key, must not stay.
+        const QScopedValueRollback noCheck(beforeRemove, {}), noRules(afterRemove, {});
+        Remove(row);
+        throw;
+    }
     row.Live().touched = false;
     return row;
 }

@@ -142,10 +142,11 @@ void EntityModule::Link(Part& part)
                       (part.companion || &part == main ? QString() : " order by " + order.join(", ")));
     part.set->writesUntouched = part.companion || &part == main || part.table.always;
     part.set->newRow = [this, &part](Row row) {
-        const bool was = std::exchange(quiet, true);
-        StartRow(part, row);
-        quiet = was;
-        if (!quiet) Change(row, {}, {});
+        {
+            const QScopedValueRollback silent(quiet, true);
+            StartRow(part, row);
+        }
+        Change(row, {}, {});
     };
 }
 
@@ -202,10 +203,11 @@ void EntityModule::Complete()
 void EntityModule::Share(const QString& set, const QVariant& wanted)
 {
     Part& part = *Find(set);
-    const bool was = std::exchange(quiet, true);
-    Open(part, wanted);
-    part.other->set->Current()[part.link] = part.set->Current().Value(part.KeyColumn());
-    quiet = was;
+    {
+        const QScopedValueRollback silent(quiet, true);
+        Open(part, wanted);
+        part.other->set->Current()[part.link] = part.set->Current().Value(part.KeyColumn());
+    }
     emit Waved();
 }
 

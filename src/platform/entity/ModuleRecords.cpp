@@ -113,11 +113,11 @@ void EntityModule::FormSave()
         const QScopedValueRollback silent(quiet, true);
         return entity.save(row);
     }
-    quiet = true;
     for (auto& part : parts)    // a companion that was missing
-        if (part->companion && part->other->set->Count() > 0 && part->set->Count() > 0)
+        if (part->companion && part->other->set->Count() > 0 && part->set->Count() > 0) {
+            const QScopedValueRollback silent(quiet, true);
             part->other->set->Current()[part->link] = part->set->At(0).Value(part->KeyColumn());
-    quiet = false;
+        }
     const QVariant saved = row.Value(main->KeyColumn());
     std::vector<RecordSet*> sets;
     for (auto& part : parts) {

@@ -18,10 +18,11 @@ void EntityModule::Change(Row row, const QString& column, const QVariant& old)
         OpenSame(column);
         if (wave->other.isNull()) RunRules();
     } catch (...) {
-        quiet = true;
-        for (auto s = wave->steps.rbegin(); s != wave->steps.rend(); ++s)
-            if (!s->column.isEmpty()) s->row[s->column] = s->old;
-        quiet = false;
+        {
+            const QScopedValueRollback silent(quiet, true);
+            for (auto s = wave->steps.rbegin(); s != wave->steps.rend(); ++s)
+                if (!s->column.isEmpty()) s->row[s->column] = s->old;
+        }
         wave.reset();
         emit Waved();
         throw;

@@ -32,7 +32,10 @@ QStringList KeepInOutbox(const QStringList& files)
     QTemporaryDir folder(outbox.filePath(Today().toString(Qt::ISODate) + "-XXXXXX"));
     QStringList kept;
     for (const QString& file : files) {
-        kept << folder.filePath(QFileInfo(file).fileName().replace(other, "_"));
+        const QString name = QFileInfo(file).fileName().replace(other, "_");
+        QString free = name;
+        for (int i = 2; QFile::exists(folder.filePath(free)); ++i) free = QString("%1-%2").arg(i).arg(name);
+        kept << folder.filePath(free);
         if (!QFile::copy(file, kept.last())) throw DatabaseError{file + " can't be read"};
     }
     folder.setAutoRemove(false);

@@ -6,6 +6,7 @@
 namespace print {
 
 constexpr double unitsPerPoint = 20, unitsPerMm = 1440 / 25.4;    // pages are laid out in 1/1440 inch, the same for every device
+constexpr int unitsPerDot = 15;                                   // 96 to the inch, as web pages and rich texts count
 
 // Open Sans, and the Noto fonts where it has no letters.
 QFont PaperFont(double points, bool bold = false);

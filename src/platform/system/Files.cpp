@@ -60,15 +60,6 @@ QString CreateTempFile(const QString& extension)
     return file.fileName();
 }
 
-QString CopyToTempFile(const QString& source)
-{
-    if (!QFile::exists(source)) return {};
-    const QString copy = CreateTempFile(QFileInfo(source).suffix());
-    QFile::remove(copy);
-    if (!QFile::copy(source, copy)) throw DatabaseError{"Cannot create Temprory file"};
-    return copy;
-}
-
 QString MakeSafeFileName(const QString& text)
 {
     QString name = text;

@@ -13,8 +13,6 @@ void ReplaceFile(const QString& name, const QByteArray& content);
 // A folder of this run, readable by its user only, and a new, empty file with this extension in it. All vanish when the program ends.
 QString TempFolder();
 QString CreateTempFile(const QString& extension);
-// A copy to show or send; an empty name when there is no such file.
-QString CopyToTempFile(const QString& source);
 
 // A typed text as a file's name, without folder and extension. Throws when nothing is left of it.
 QString MakeSafeFileName(const QString& text);

@@ -33,6 +33,5 @@ private:
     int before;
 };
 
-// How dates and amounts are shown, the same in all languages.
+// How dates are shown, the same in all languages.
 inline constexpr auto DisplayDateFormat = "dd/MM/yyyy";
-inline constexpr auto DisplayThousandSeparator = ',', DisplayDecimalSeparator = '.';

@@ -5,6 +5,7 @@
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Options.h"
+#include "platform/print/Look.h"
 #include "platform/system/Settings.h"
 #include "presentations/common/Covers.h"
 #include "presentations/common/Graphs.h"
@@ -179,7 +180,9 @@ print::Report Make(Row settings)
     for (const Annexure& annexure : KeymanAnnexures()) add(annexure.option, settings.Bit(annexure.option), [&] { return Blocks{PageOf(annexure)}; });
 
     const Ink ink{settings.Bit("TransparentTitle"), settings.Bit("TransparentData"), settings.Bit("ShowImages")};
-    print::Report report = PresentationReport(Tr("Keyman Presentation"), std::move(body), SchemeOf(ThemeOf("KM"), ink));
+    print::Scheme scheme = SchemeOf(ThemeOf("KM"), ink);
+    print::ApplyChartPatterns(ink.greyData, scheme);
+    print::Report report = PresentationReport(Tr("Keyman Presentation"), std::move(body), scheme);
     const QString name =
         k.Text(k.Has("PrintName") ? "PrintName" : "Name") + (k.Has("HolderDesignation") ? " (" + k.Text("HolderDesignation") + ')' : "");
     report.cover = Cover("KM", {.title = Tr("Keyman Presentation"), .client = name, .address = k.Text("CompanyName"), .date = k.Date("Date")});

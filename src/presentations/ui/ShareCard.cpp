@@ -1,4 +1,5 @@
-#include "platform/forms/preview/ExportDialog.h"
+#include "platform/entity/Screens.h"
+#include "platform/forms/dialogs/AskFor.h"
 #include "platform/print/writers/Write.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Files.h"

@@ -1,4 +1,5 @@
 #include "quotations/ui/TfrmPlanGlance.h"
+#include "core/Codes.h"
 #include "platform/entity/Screens.h"
 #include "platform/forms/chart/ChartView.h"
 #include "platform/forms/dialogs/Form.h"
@@ -19,7 +20,6 @@
 #include <QTreeWidget>
 
 namespace {
-const Codes languages{{"English", "ENG"}, {"Marathi", "MAR"}, {"Gujrati", "GUJ"}, {"Hindi", "HIN"}};
 constexpr int pictureSide = 220;
 
 QString DayInWords(QDate date) { return QLocale::c().toString(date, "MMM dd, yyyy"); }
@@ -37,14 +37,11 @@ TfrmPlanGlance::TfrmPlanGlance(Screens& screens, QWidget* parent) : TfrmBase(par
     FillTree();
     plan.FormShowRecord(tree->currentItem() ? tree->currentItem()->data(0, Qt::UserRole) : QVariant());
 
-    auto* line = new QWidget;
-    line->setFixedWidth(1);
-    look::SetGround(line, look::line);
     auto* all = new QHBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
     all->setSpacing(0);
     all->addWidget(tree);
-    all->addWidget(line);
+    all->addWidget(Hairline(Qt::Vertical));
     all->addWidget(MakeDetail(), 1);
     setFocusProxy(tree);
 
@@ -203,7 +200,7 @@ void TfrmPlanGlance::ShowTexts()
 {
     const Row row = plan.Set("PlanDescription").Find({{"Language", language}});
     for (const auto& [column, text] : texts) text->Load(row.Value(column).toByteArray());
-    const auto name = std::ranges::find(languages, QVariant(language), &Codes::value_type::second);
+    const auto name = std::ranges::find(codes::languages, QVariant(language), &Codes::value_type::second);
     for (LinkLabel* link : languageLinks) link->setText(Tr("Click Here to Change Language (%1)").arg(Tr(name->first)));
     QPixmap image;
     if (image.loadFromData(plan.Set().Current().Value("PlanImage").toByteArray()))
@@ -215,8 +212,8 @@ void TfrmPlanGlance::ShowTexts()
 void TfrmPlanGlance::ChooseLanguage()
 {
     QStringList names;
-    for (const auto& [name, code] : languages) names << Tr(name);
-    if (const int chosen = screens.Choose(names); chosen >= 0) language = languages[size_t(chosen)].second.toString();
+    for (const auto& [name, code] : codes::languages) names << Tr(name);
+    if (const int chosen = screens.Choose(names); chosen >= 0) language = codes::languages[size_t(chosen)].second.toString();
     ShowTexts();
 }
 

@@ -2,8 +2,8 @@
 #include "backup/archive/Format.h"
 #include "platform/system/Files.h"
 #include "support/Answers.h"
-#include "support/Cells.h"
 #include "support/Print.h"
+#include "support/Refusal.h"
 #include <QBuffer>
 #include <QRandomGenerator>
 #include <QTemporaryDir>

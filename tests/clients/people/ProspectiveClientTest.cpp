@@ -2,6 +2,7 @@
 #include "platform/entity/EntityModule.h"
 #include "platform/system/Today.h"
 #include "support/Answers.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 
 class ProspectRecord : public DatabaseTest {
@@ -10,12 +11,7 @@ protected:
     Row member() { return module.Set("Member").Current(); }
     QString Refusal()
     {
-        try {
-            module.FormSave();
-        } catch (const DatabaseError& error) {
-            return error.message;
-        }
-        return {};
+        return RefusalOf([this] { module.FormSave(); });
     }
 
     const ClockAt today{QDate(2026, 12, 26)};

@@ -26,10 +26,8 @@ protected:
     {
         auto page = std::make_unique<Register>(*db, *screens.Find(entity), screens);
         page->resize(1280, 600);
-        page->show();
-        page->activateWindow();
+        ShowOnTop(*page);
         page->setFocus();
-        EXPECT_TRUE(QTest::qWaitForWindowActive(page.get()));
         return page;
     }
     static QStringList Names(const Register& page)

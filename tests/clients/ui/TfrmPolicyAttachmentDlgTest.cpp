@@ -62,9 +62,7 @@ TEST(AttachedDocuments, AreShownRenamedAndStoredByOk)
     Answers answers;
     {
         TfrmPolicyAttachmentDlg dialog(*db, DocumentsOf::Member, 7);
-        dialog.show();
-        dialog.activateWindow();
-        ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+        ShowOnTop(dialog);
         dialog.Add(folder.filePath("scan.jpeg"));
         dialog.Add(folder.filePath("policy.pdf"));
         QFile::copy(folder.filePath("policy.pdf"), folder.filePath("letter.docx"));
@@ -89,9 +87,7 @@ TEST(AttachedDocuments, AreShownRenamedAndStoredByOk)
     EXPECT_EQ(stored[0].description + ' ' + stored[1].description, "scan.jpeg Bond");
 
     TfrmPolicyAttachmentDlg dialog(*db, DocumentsOf::Member, 7);
-    dialog.show();
-    dialog.activateWindow();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    ShowOnTop(dialog);
     KeepPicture(dialog, "Documents-scan");
     const auto* note = dialog.findChild<QLabel*>("note");
     EXPECT_FALSE(note->isVisible());

@@ -4,7 +4,7 @@
 #include "ledger/Ledger.h"
 #include "platform/system/Today.h"
 #include "support/Answers.h"
-#include "support/Cells.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 
 class Appointments : public DatabaseTest {

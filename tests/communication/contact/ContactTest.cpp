@@ -5,7 +5,7 @@
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
 #include "support/Answers.h"
-#include "support/Cells.h"
+#include "support/Refusal.h"
 #include <fcntl.h>
 #include <thread>
 #include <unistd.h>
@@ -14,12 +14,6 @@ using namespace contact;
 using namespace testing;
 
 namespace {
-QByteArray Content(const QString& name)
-{
-    QFile file(name);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-}
-
 // Stands first on the PATH while it lives. Its programs record their arguments, one in each line.
 class Desktop {
 public:
@@ -33,7 +27,7 @@ public:
     QStringList Arguments(int patience = 20'000) const
     {
         if (!QTest::qWaitFor([this] { return QFile::exists(folder.filePath("called")); }, patience)) return {};
-        return QString::fromUtf8(Content(folder.filePath("called"))).split('\n', Qt::SkipEmptyParts);
+        return QString::fromUtf8(FileContent(folder.filePath("called"))).split('\n', Qt::SkipEmptyParts);
     }
 
 private:
@@ -67,7 +61,7 @@ TEST_P(Contact, TheReminderIsHandedOverWithAnAttachmentThatOutlivesTheProgram)
     const QStringList arguments = desktop.Arguments();
     ASSERT_THAT(arguments, ElementsAre("--utf8", "--subject", "Premium Reminder ", "--body", "Please view the attachment", "--attach", _,
                                        due.value(2).toString()));
-    EXPECT_TRUE(Content(arguments[6]).startsWith("%PDF"));
+    EXPECT_TRUE(FileContent(arguments[6]).startsWith("%PDF"));
     EXPECT_TRUE(arguments[6].startsWith(DataFolder("Outbox")) && !arguments[6].startsWith(TempFolder()));
     ASSERT_EQ(answers.said.size(), 1);
     EXPECT_TRUE(answers.said[0].startsWith("Handed to your mail program"));
@@ -77,6 +71,23 @@ TEST_P(Contact, TheReminderIsHandedOverWithAnAttachmentThatOutlivesTheProgram)
         SendMail({"a@b.in"});
         EXPECT_EQ(QFile::exists(arguments[6]), days == 7);
     }
+}
+
+TEST_P(Contact, AttachmentsOfOneNameGoAlong)
+{
+    const Desktop desktop(true);
+    const QTemporaryDir folder;
+    QStringList files;
+    for (const char* name : {"Asha/Plan.pdf", "Ravi/Plan.pdf", "आशा.pdf", "रवी.pdf"}) {
+        files << folder.filePath(name);
+        QDir().mkpath(QFileInfo(files.last()).path());
+        ReplaceFile(files.last(), name);
+    }
+    SendMail({.to = "a@b.in", .attachments = files});
+    QByteArrayList sent;
+    for (const QString& argument : desktop.Arguments())
+        if (argument.endsWith(".pdf")) sent << FileContent(argument);
+    EXPECT_THAT(sent, ElementsAre("Asha/Plan.pdf", "Ravi/Plan.pdf", "आशा.pdf", "रवी.pdf"));
 }
 
 TEST_P(Contact, NoSuccessWithoutAProgramOrWithABadAddress)
@@ -125,7 +136,7 @@ TEST_P(Contact, TheMobileExportHasOneLineForEachPolicy)
            {{"name", "A \"B\"\n\tC"}});
     const int count = ExportPolicies({agency}, file);
     EXPECT_EQ(count, db.Int("select count(*) from PolicyProposal where AgencyInternalNo = :agency and PolicyNo <> ''", {{"agency", agency}}));
-    const QStringList lines = QString::fromLatin1(Content(file)).split("\r\n");
+    const QStringList lines = QString::fromLatin1(FileContent(file)).split("\r\n");
     ASSERT_EQ(lines.size(), count + 2);
     for (const QString& line : lines.mid(0, count + 1)) EXPECT_EQ(line.count('\t'), 16);
     EXPECT_THAT(lines[1].toStdString(), ContainsRegex("^[0-9]+\t\"A \"\"B\"\"C\"\t[0-9]{2}/[0-9]{2}/[0-9]{4}\t"));

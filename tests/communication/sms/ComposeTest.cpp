@@ -4,7 +4,7 @@
 #include "communication/sms/Templates.h"
 #include "fixtures/SampleTest.h"
 #include "support/Answers.h"
-#include "support/Cells.h"
+#include "support/Refusal.h"
 
 using namespace sms;
 using namespace testing;

@@ -3,8 +3,8 @@
 #include "communication/sms/TdmMobile.h"
 #include "platform/system/Today.h"
 #include "support/Answers.h"
-#include "support/Cells.h"
 #include "support/Desk.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 #include <QScopedValueRollback>
 

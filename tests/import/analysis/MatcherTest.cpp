@@ -2,8 +2,8 @@
 #include "import/analysis/Keywords.h"
 #include "import/analysis/Likeness.h"
 #include "support/Answers.h"
-#include "support/Cells.h"
 #include "support/DataFile.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 
 using namespace importing;

@@ -1,6 +1,6 @@
 #include "import/sources/Layout.h"
 #include "support/Answers.h"
-#include "support/Cells.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 
 using namespace importing;

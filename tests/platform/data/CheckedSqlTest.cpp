@@ -1,5 +1,6 @@
 #include "platform/data/CheckedSql.h"
 #include "support/Cells.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 
 class CheckedSql : public DatabaseTest {};

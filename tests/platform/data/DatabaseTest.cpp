@@ -1,18 +1,6 @@
 #include "platform/data/RecordSet.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
-
-namespace {
-// The message of a refusal.
-QString Told(const std::function<void()>& work)
-{
-    try {
-        work();
-    } catch (const DatabaseError& error) {
-        return error.message;
-    }
-    return "none";
-}
-}
 
 class DatabaseRun : public DatabaseTest {};
 BOTH_ENGINES(DatabaseRun);
@@ -64,7 +52,7 @@ TEST_P(DatabaseRun, HandsOutKeysAndProposesNumbers)
     EXPECT_EQ(db->GetNextId("Caption", 5), key + 1);
     EXPECT_EQ(db->GetNextId("Caption"), key + 6);
     EXPECT_EQ(db->Int("select Id from IdGenerator where TableName = 'Caption'"), key + 6);
-    EXPECT_EQ(Told([&] { db->GetNextId("Nothing"); }), "Invalid Table Name passed");
+    EXPECT_EQ(RefusalOf([&] { db->GetNextId("Nothing"); }), "Invalid Table Name passed");
 
     db->Run("update LastTranNo set TransactionLastNo = 41 where Type = 'POL'");
     for (const int number : {db->GetNextTransactionNo("POL"), db->GetNextTransactionNo("POL"), db->TakeTransactionNo("POL")}) EXPECT_EQ(number, 42);
@@ -72,7 +60,7 @@ TEST_P(DatabaseRun, HandsOutKeysAndProposesNumbers)
     EXPECT_EQ(db->GetNextTransactionNo("NEW"), 1);
     EXPECT_EQ(db->TakeTransactionNo("NEW"), 1);
     EXPECT_EQ(db->TakeTransactionNo("NEW"), 2);
-    EXPECT_EQ(Told([&] { db->GetNextTransactionNo(""); }), "Invalid Transaction Type");
+    EXPECT_EQ(RefusalOf([&] { db->GetNextTransactionNo(""); }), "Invalid Transaction Type");
 }
 
 TEST_P(DatabaseRun, ASaveStaysASuccessWhenWhatFollowsItFails)
@@ -100,10 +88,10 @@ TEST_P(DatabaseRun, ServerLostBetweenTwoStepsIsFoundAgainInSilence)
 TEST_P(DatabaseRun, OtherDatabasesAreRefusedAndLeftAlone)
 {
     db->Run("update Setting set Version = 2.121");
-    EXPECT_EQ(Told([&] { db.Connect(); }), "Your Database is from Ver 2.121 whereas EXE file is from Ver 2.133. "
-                                           "Please Restore the Database of version 2.133 to run Trivenska Properly");
+    EXPECT_EQ(RefusalOf([&] { db.Connect(); }), "Your Database is from Ver 2.121 whereas EXE file is from Ver 2.133. "
+                                                "Please Restore the Database of version 2.133 to run Trivenska Properly");
     db->Execute("alter table Setting rename to Settings");
-    EXPECT_EQ(Told([&] { db.Connect(); }), (db->IsServer() ? db.Place().name : db.Place().file) + " is no database of this program");
+    EXPECT_EQ(RefusalOf([&] { db.Connect(); }), (db->IsServer() ? db.Place().name : db.Place().file) + " is no database of this program");
 }
 
 TEST(DatabaseFile, ThatIsNoneIsRefusedAndLeftAlone)
@@ -114,10 +102,10 @@ TEST(DatabaseFile, ThatIsNoneIsRefusedAndLeftAlone)
     ASSERT_TRUE(file.open(QIODevice::ReadWrite));
     file.write(text.toUtf8());
     file.flush();
-    EXPECT_EQ(Told([&] { Database({.file = name}); }), name + " is no database of this program");
+    EXPECT_EQ(RefusalOf([&] { Database({.file = name}); }), name + " is no database of this program");
     file.seek(0);
     EXPECT_EQ(file.readAll(), text);
-    EXPECT_EQ(Told([&] { Database({.file = folder.path()}); }), "The database " + folder.path() + " can't be opened");
+    EXPECT_EQ(RefusalOf([&] { Database({.file = folder.path()}); }), "The database " + folder.path() + " can't be opened");
 }
 
 TEST(DatabaseFile, ThatIsDamagedSaysSo)
@@ -129,5 +117,5 @@ TEST(DatabaseFile, ThatIsDamagedSaysSo)
     file.seek(4096);
     file.write(QByteArray(int(file.size()) - 4096, 'x'));
     file.close();
-    EXPECT_EQ(Told([&] { db.Connect(); }), "The database is damaged. Please restore a backup.");
+    EXPECT_EQ(RefusalOf([&] { db.Connect(); }), "The database is damaged. Please restore a backup.");
 }

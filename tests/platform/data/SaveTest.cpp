@@ -1,4 +1,5 @@
 #include "platform/data/RecordSet.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 
 namespace {
@@ -26,18 +27,6 @@ struct Sets {
 };
 
 QString Stored(Database& db) { return Sets(db).Shown(); }
-
-QString Refusal(const std::function<void()>& work)
-{
-    try {
-        work();
-    } catch (const DatabaseError& error) {
-        return error.message;
-    } catch (const Abort&) {
-        return "silent";
-    }
-    return "none";
-}
 }
 
 class Save : public DatabaseTest {
@@ -122,9 +111,9 @@ TEST_P(Save, RefusedAnywhereLeavesEverythingAndCanBeRepeated)
          [](Sets& s) { s.lines.At(1)["LicenceNo"] = "12345678901"; },
          [](Sets& s) { s.lines.At(1)["LicenceNo"] = ""; }},
         {"the ledger", "Date is before the last deposit", [](Sets&) { throw DatabaseError{"Date is before the last deposit"}; }},
-        {"a question of the ledger answered No", "silent", [](Sets&) { throw Abort{}; }},
+        {"a question of the ledger answered No", "stopped", [](Sets&) { throw Abort{}; }},
         {"a failed statement that nobody reported", "Agency Code exists already",
-         [](Sets& s) { Refusal([&] {
+         [](Sets& s) { RefusalOf([&] {
                            Put(s.db, "Agency", {{"AgencyInternalNo", 902}, {"AgencyCode", "TAKEN"}});
                        }); }},
         {"a full disk",
@@ -161,12 +150,12 @@ TEST_P(Save, RefusedAnywhereLeavesEverythingAndCanBeRepeated)
         if (obstacle.before) obstacle.before(sets);
         const QString typed = sets.Shown();
         if (obstacle.inHook) db->inSave.push_back([&](const auto&) { obstacle.inHook(sets); });
-        EXPECT_EQ(Refusal([&] { sets.Save(); }), obstacle.message);
+        EXPECT_EQ(RefusalOf([&] { sets.Save(); }), obstacle.message);
         EXPECT_EQ(sets.Shown(), typed);
         EXPECT_EQ(Stored(*second), before);
         db->inSave.clear();
         if (obstacle.mended) obstacle.mended(sets);
-        EXPECT_EQ(Refusal([&] { sets.Save(); }), "none");
+        EXPECT_EQ(RefusalOf([&] { sets.Save(); }), "");
         EXPECT_EQ(Stored(*second), after);
 
         Sets back(*db);    // for the next obstacle
@@ -189,7 +178,7 @@ TEST_P(Save, TellsWhenAnotherDeskHoldsTheRows)
     Edit(sets);
     db->Transaction([&] {
         db->Run("update Address set State = 'MH' where AddressInternalNo = 900");
-        EXPECT_EQ(Refusal([&] { sets.Save(); }), "Somebody else is writing to the database. Please try again.");
+        EXPECT_EQ(RefusalOf([&] { sets.Save(); }), "Somebody else is writing to the database. Please try again.");
     });
     sets.Save();
     EXPECT_EQ(Stored(*db), after);

@@ -1,5 +1,6 @@
 #include "platform/entity/EntityModule.h"
 #include "support/Answers.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 
 using namespace entity;
@@ -134,6 +135,19 @@ TEST_P(EntityModuleRules, RunDownwardsOnceAndARefusalUndoesTheWave)
     EXPECT_EQ(branch.Text("Manager"), "of Pune");
 }
 
+TEST_P(EntityModuleRules, GoOnWhenALineCouldNotBeStarted)
+{
+    int woken = 0;
+    EntityModule module(*db, BranchWith({{{"BranchNo"}, [&](Row) { ++woken; }}}));
+    module.FormRefresh();
+    woken = 0;
+    db->Run("delete from IdGenerator where TableName = 'BranchDetail'");
+    EXPECT_THROW(module.Set("BranchDetail").Add(), DatabaseError);
+    EXPECT_EQ(module.Set("BranchDetail").Count(), 0) << "a line without a key stayed";
+    module.Set().Current()["BranchNo"] = "962";
+    EXPECT_EQ(woken, 1);
+}
+
 TEST_P(EntityModuleRules, ASingleChoiceSelectsItself)
 {
     EntityModule module(
@@ -168,14 +182,7 @@ TEST_P(EntityModuleRules, FiguresAreFilledAlsoWhileARecordIsShown)
     EXPECT_TRUE(row.IsSettled("Phone3"));
 
     // What is missing is called what the screen calls it.
-    const auto refusal = [&] {
-        try {
-            module.FormSave();
-        } catch (const DatabaseError& error) {
-            return error.message;
-        }
-        return QString();
-    };
+    const auto refusal = [&] { return RefusalOf([&] { module.FormSave(); }); };
     EXPECT_EQ(refusal(), "Branch No must have a value");
     row["BranchNo"] = "962";
     EXPECT_EQ(refusal(), "Dept. may have at most 50 characters");

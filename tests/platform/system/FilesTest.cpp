@@ -1,16 +1,11 @@
 #include "platform/system/Files.h"
-#include "platform/system/Errors.h"
 #include "support/Print.h"
+#include "support/Refusal.h"
 #include <QDir>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
 namespace {
-QByteArray Content(const QString& name)
-{
-    QFile file(name);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray("cannot be opened");
-}
 QStringList Everything(const QTemporaryDir& folder) { return QDir(folder.path()).entryList(QDir::Files | QDir::Hidden, QDir::Name); }
 }
 
@@ -28,13 +23,13 @@ TEST(Files, AReplacedFileIsWholeOrTheOldOne)
                                  throw DatabaseError{"cancelled"};
                              }),
                  DatabaseError);
-    EXPECT_EQ(Content(name), "old");
+    EXPECT_EQ(FileContent(name), "old");
     EXPECT_THROW(ReplaceFile(name, [](const QString&) {}), DatabaseError);    // nothing was written
-    EXPECT_EQ(Content(name), "old");
+    EXPECT_EQ(FileContent(name), "old");
     EXPECT_THROW(ReplaceFile(folder.filePath("missing/Report.pdf"), "new"), DatabaseError);
 
     ReplaceFile(name, "new");
-    EXPECT_EQ(Content(name), "new");
+    EXPECT_EQ(FileContent(name), "new");
     EXPECT_EQ(QFile::permissions(name) & (QFile::ReadGroup | QFile::ReadOther), 0);
     EXPECT_EQ(Everything(folder), QStringList{"Report.pdf"});
 }
@@ -45,7 +40,7 @@ TEST(Files, ALinkedFileIsReplacedWhereItLies)
     ReplaceFile(disk.filePath("book.db"), "old");
     QFile::link(disk.filePath("book.db"), folder.filePath("Trivenska.db"));
     ReplaceFile(folder.filePath("Trivenska.db"), "new");
-    EXPECT_EQ(Content(disk.filePath("book.db")), "new");
+    EXPECT_EQ(FileContent(disk.filePath("book.db")), "new");
 }
 
 TEST(Files, TemporaryFiles)
@@ -53,27 +48,15 @@ TEST(Files, TemporaryFiles)
     const QString one = CreateTempFile("pdf"), two = CreateTempFile(".pdf");
     EXPECT_NE(one, two);
     EXPECT_TRUE(two.endsWith(".pdf") && !two.endsWith("..pdf"));
-    EXPECT_EQ(Content(one), "");
-    ReplaceFile(one, "letter");
-    const QString copy = CopyToTempFile(one);
-    EXPECT_NE(copy, one);
-    EXPECT_TRUE(copy.endsWith(".pdf"));
-    EXPECT_EQ(Content(copy), "letter");
-    EXPECT_EQ(CopyToTempFile("/no/such.pdf"), "");
+    EXPECT_TRUE(QFileInfo::exists(one));
 }
 
 TEST(Files, SafeNames)
 {
     for (const auto& [text, name] : {std::pair{"a/b:c", "a b c"}, {" R. Patil\t", "R. Patil"}, {"../x", ".. x"}, {"शाह \"HUF\"", "शाह  HUF"}})
         EXPECT_EQ(MakeSafeFileName(text), name);
-    for (const QString text : {"", " ?*", "..", "."}) {
-        try {
-            MakeSafeFileName(text);
-            FAIL() << qPrintable(text);
-        } catch (const DatabaseError& e) {
-            EXPECT_EQ(e.message, "Resulting FileName was empty Input string was: " + text);
-        }
-    }
+    for (const QString text : {"", " ?*", "..", "."})
+        EXPECT_EQ(RefusalOf([&] { MakeSafeFileName(text); }), "Resulting FileName was empty Input string was: " + text);
 }
 
 TEST(Files, NamesStayInTheirFolder)

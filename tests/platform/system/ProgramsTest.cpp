@@ -1,5 +1,6 @@
 #include "platform/system/Programs.h"
-#include "platform/system/Ask.h"
+#include "platform/system/Files.h"
+#include "support/Answers.h"
 #include "support/Print.h"
 #include <QElapsedTimer>
 #include <QFile>
@@ -17,25 +18,11 @@ void Script(const QString& name, const QByteArray& text)
     file.write("#!/bin/sh\n" + text + '\n');
     file.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
 }
-QString Content(const QString& name)
-{
-    QFile file(name);
-    return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
-}
-struct Listener : Ask {
-    Listener() : before(ask) { ask = this; }
-    ~Listener() override { ask = before; }
-    void Say(const QString& message, Kind) override { said << message; }
-    bool Yes(const QString&) override { return false; }
-    QString Text(const QString&, const QString&, const QString&) override { return {}; }
-    Ask* before;
-    QStringList said;
-};
 }
 
 TEST(Programs, StartInTheirFolderOrSayWhyNot)
 {
-    Listener user;
+    Answers user;
     const QTemporaryDir folder;
     Script(folder.filePath("tool"), "echo \"$1,$2\" > made.new && mv made.new made");
     EXPECT_TRUE(StartProgramFile("tool", folder.path(), {"a b", "c"}));
@@ -44,7 +31,7 @@ TEST(Programs, StartInTheirFolderOrSayWhyNot)
         ASSERT_LT(t.elapsed(), 10'000);
         QThread::msleep(5);
     }
-    EXPECT_EQ(Content(folder.filePath("made")), "a b,c\n");
+    EXPECT_EQ(FileContent(folder.filePath("made")), "a b,c\n");
     EXPECT_EQ(user.said, QStringList());
 
     EXPECT_FALSE(StartProgramFile("missing", folder.path(), {"x"}));
@@ -77,7 +64,7 @@ TEST(Programs, TheServerIsStartedOnlyHereAndOnlyWhenSilent)
     for (const auto& c : cases) {
         QFile::remove(log);
         StartLocalServer(c.server, c.port);
-        EXPECT_EQ(Content(log), c.started ? "start postgresql\n" : "") << qPrintable(c.server) << ':' << c.port;
+        EXPECT_EQ(FileContent(log), c.started ? "start postgresql\n" : "") << qPrintable(c.server) << ':' << c.port;
     }
     qputenv("PATH", path);
 }

@@ -1,5 +1,5 @@
 #include "platform/system/Settings.h"
-#include "platform/system/Errors.h"
+#include "platform/system/Files.h"
 #include "platform/system/IniText.h"
 #include "support/Print.h"
 #include <QFile>
@@ -7,20 +7,6 @@
 #include <QSettings>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
-
-namespace {
-void Write(const QString& name, const QByteArray& content)
-{
-    QFile file(name);
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-    file.write(content);
-}
-QByteArray Content(const QString& name)
-{
-    QFile file(name);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray("cannot be opened");
-}
-}
 
 TEST(Settings, MissingValuesAreCreatedWithTheirType)
 {
@@ -61,9 +47,9 @@ TEST(Settings, IniFilesAreCompletedOnlyByMissingSections)
 {
     EXPECT_EQ(ReadIniString("Trivenska.ini", "LicPortal", "DelayExecBy", "5"), "5");
     const QString file = DataFolder() + "/Trivenska.ini";
-    EXPECT_EQ(Content(file), "[LicPortal]\nDelayExecBy=5\n");
+    EXPECT_EQ(FileContent(file), "[LicPortal]\nDelayExecBy=5\n");
     EXPECT_EQ(ReadIniString("Trivenska.ini", "LicPortal", "Other", "7"), "7");
-    EXPECT_EQ(Content(file), "[LicPortal]\nDelayExecBy=5\n");
+    EXPECT_EQ(FileContent(file), "[LicPortal]\nDelayExecBy=5\n");
 }
 
 TEST(Settings, AnOfficeChoosesItsDocumentsFolder)
@@ -83,7 +69,7 @@ TEST(Settings, ConnectionFile)
     WriteRegValue("ConnectionFile1", name);
     EXPECT_EQ(ConnectionValue("ServerName", "none"), "none");    // chosen, but gone
     for (const auto& [value, shows] : {std::pair{"True", true}, {"true", false}, {"", false}}) {
-        Write(name, QByteArray("[General]\nServerName=desk1\nShowPresentationOnSave=") + value);
+        ReplaceFile(name, QByteArray("[General]\nServerName=desk1\nShowPresentationOnSave=") + value);
         EXPECT_EQ(IsShowPresentationOnSave(), shows) << value;
         EXPECT_EQ(ConnectionValue("ServerName"), "desk1");
     }

@@ -4,7 +4,6 @@
 #include "presentations/family/FamilyBook.h"
 #include "quotations/calculator/Calculator.h"
 #include "reports/Settings.h"
-#include "support/Cells.h"
 #include <QDir>
 
 using namespace family;
@@ -67,7 +66,7 @@ TEST_P(Presentation, ABatchWritesOneFileForEachFamily)
     }
     const QTemporaryDir folder;
     const auto run = [](const QString& families, const QString& into) {
-        return Refusal([&] { Make(PolicyPresentation(), {{"batch", true}, {"families", families}, {"folder", into}}); });
+        return RefusalOf([&] { Make(PolicyPresentation(), {{"batch", true}, {"families", families}, {"folder", into}}); });
     };
     EXPECT_EQ(run("", folder.path()), "No Family selected for PDF File Generation");
     EXPECT_TRUE(run("1", " ").startsWith("Since you have opted for Multiple Families"));

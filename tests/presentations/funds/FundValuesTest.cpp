@@ -5,9 +5,9 @@
 #include "platform/forms/look/Look.h"
 #include "platform/system/Today.h"
 #include "presentations/ui/TfrmNAV.h"
-#include "support/Cells.h"
 #include "support/HttpServer.h"
 #include "support/Keys.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 #include <QAbstractButton>
 #include <QCalendarWidget>

@@ -12,6 +12,7 @@
 #include "presentations/goals/GoalTest.h"
 #include "presentations/goals/OlderCombination.h"
 #include "support/Keys.h"
+#include "support/Refusal.h"
 
 using testing::HasSubstr;
 

@@ -15,6 +15,7 @@
 #include "presentations/goals/GoalTest.h"
 #include "presentations/ui/TfrmCombinationDlg.h"
 #include "support/Keys.h"
+#include "support/Refusal.h"
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>

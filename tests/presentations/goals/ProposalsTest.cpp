@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "lines/Riders.h"
 #include "presentations/goals/GoalTest.h"
+#include "support/Refusal.h"
 
 using testing::ElementsAre;
 

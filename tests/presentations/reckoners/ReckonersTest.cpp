@@ -49,7 +49,7 @@ TEST_P(Reckoners, RefuseWhatTheyCannotTabulate)
                  {KeymanPresentation(), {}, {}, "Please, Select Presentation No"}};
     for (const auto& [report, first, then, message] : cases) {
         OpenReport open(report, first);
-        EXPECT_EQ(Refusal([&, &then = then] { open.Set(then).Make(); }), message);
+        EXPECT_EQ(RefusalOf([&, &then = then] { open.Set(then).Make(); }), message);
     }
 }
 
@@ -150,12 +150,12 @@ TEST_P(Reckoners, SayThatThereAreNoRates)
     plans::ForgetTariff();
     const Values person{{"plan", 814}, {"holder", client}, {"sum", 2'00'000}};
     const Values wish{{"holder", client}, {"mode", "Y"}, {"term", 20}, {"premium", 50'000}, {"plans", "814,815"}};
-    EXPECT_EQ(Refusal([&] {
+    EXPECT_EQ(RefusalOf([&] {
                   OpenReport(ReadyReckoner(), {{"plan", 814}, {"sum1", 2'00'000}}).Make();
               }),
               "The tariff has no rates for these plans: 814");
-    EXPECT_EQ(Refusal([&] { OpenReport(SummarisedReadyReckoner(), person).Make(); }), "The tariff has no rates for these plans: 814");
-    EXPECT_EQ(Refusal([&] { OpenReport(BestSuitablePlan(), wish).Make(); }), "The tariff has no rates for these plans: 814, 815");
+    EXPECT_EQ(RefusalOf([&] { OpenReport(SummarisedReadyReckoner(), person).Make(); }), "The tariff has no rates for these plans: 814");
+    EXPECT_EQ(RefusalOf([&] { OpenReport(BestSuitablePlan(), wish).Make(); }), "The tariff has no rates for these plans: 814, 815");
 }
 
 TEST_P(Reckoners, SpeakTheLanguageOfTheProgram)
@@ -215,5 +215,6 @@ TEST_P(Reckoners, KeymanPaysCompanyTax)
     EXPECT_EQ(Read(summary[2]), line.MaturityAmount * 0.75);
     const double growth = 1 + Read(summary[3].chopped(2)).ToDouble() / 100;
     EXPECT_NEAR(36'000 * growth * (std::pow(growth, 20) - 1) / (growth - 1) / Read(summary[2]).ToDouble(), 1, 0.001);
+    for (const bool grey : {false, true}) EXPECT_EQ(open.Set({{"TransparentData", grey}}).Make().scheme.hasPatterns, !grey) << "pies spare ink too";
     EXPECT_EQ(OpenReport(KeymanPresentation()).Settings().Value("description").toByteArray(), "Why insure a key person?");
 }

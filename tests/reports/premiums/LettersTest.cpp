@@ -3,7 +3,7 @@
 #include "reports/common/Address.h"
 #include "reports/premiums/DueBook.h"
 #include "reports/premiums/Reports.h"
-#include "support/Cells.h"
+#include "support/Refusal.h"
 #include <QFile>
 #include <gmock/gmock.h>
 using testing::ElementsAre;

@@ -1,5 +1,6 @@
 #include "platform/forms/dialogs/Dialog.h"
 #include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
 #include <QAbstractItemView>
@@ -11,9 +12,7 @@
 Dialog::Dialog(const QString& title, QWidget* parent) : QDialog(parent), content(new QVBoxLayout), row(new QHBoxLayout)
 {
     setWindowTitle(Tr(title));
-    auto *line = new QWidget, *bottom = new QWidget;
-    line->setFixedHeight(1);
-    look::SetGround(line, look::line);
+    auto* bottom = new QWidget;
     look::SetGround(bottom, look::canvas);
     bottom->setLayout(row);
     row->setContentsMargins(24, 12, 24, 12);
@@ -25,7 +24,7 @@ Dialog::Dialog(const QString& title, QWidget* parent) : QDialog(parent), content
     all->setContentsMargins(1, 1, 1, 1);
     all->setSpacing(0);
     all->addLayout(content, 1);
-    all->addWidget(line);
+    all->addWidget(Hairline());
     all->addWidget(bottom);
 }
 

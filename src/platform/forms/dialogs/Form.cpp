@@ -13,15 +13,6 @@ using namespace entity;
 namespace {
 constexpr int longestLine = 100;    // A heading with more letters is broken into lines.
 
-QWidget* Hairline()
-{
-    auto* line = new QWidget;
-    line->setFixedHeight(1);
-    line->setAutoFillBackground(true);
-    line->setPalette(QPalette(look::line));
-    return line;
-}
-
 QLabel* Heading(const QString& text)
 {
     auto* heading = new QLabel(text);
@@ -78,33 +69,44 @@ void Form::AddField(const Field& field)
         items.push_back({Full, nullptr, MakeEditor(field), {&field}});
         return;
     }
-    if (field.column.isEmpty()) {
-        if (field.press) {
-            items.push_back({Half, nullptr, PressButton(field), {&field}});
-        } else if (field.caption.isEmpty()) {
-            items.push_back({Full, nullptr, Hairline(), {}});
-        } else {
-            auto* note = new QLabel(Tr(field.caption));
-            note->setFont(look::Font(12));
-            note->setForegroundRole(QPalette::PlaceholderText);
-            note->setWordWrap(narrow);
-            items.push_back({narrow ? Full : field.Is(::Wide) ? Line : Half, nullptr, note, {&field}});
-        }
-        return;
-    }
+    if (field.column.isEmpty()) return AddFixed(field);
     const Type type = Editor::TypeOf(field, place.module);
     if (type == Type::Bit && field.codes.empty()) return AddTick(field);
+    // Worked out by the program: an amount is a result, the rest is to be read along the way.
     const bool isFigure = field.Is(ReadOnly) && !Editor::StoredOf(field, place.module) && (!field.press || field.Is(Link));
-    if (isFigure && !field.Is(Memo)) {    // worked out by the program: an amount is a result, the rest is to be read along the way
-        auto* figure = new QLabel;
-        if (type == Type::Money) figure->setFont(look::Font(18, true));
-        figure->setMinimumHeight(look::RowHeight() - 4);
-        figure->setObjectName(EntityModule::ColumnOf(field.column));
-        figure->setWordWrap(field.Is(::Wide));
-        figures.push_back({&field, figure});
-        items.push_back({field.Is(::Wide) ? Line : Half, Caption(field, figure), figure, {&field}});
-        return;
+    if (isFigure && !field.Is(Memo)) return AddFigure(field, type == Type::Money);
+    AddEditor(field, type == Type::Date);
+}
+
+// What belongs to no column: a button, a hairline or a note.
+void Form::AddFixed(const Field& field)
+{
+    if (field.press) {
+        items.push_back({Half, nullptr, PressButton(field), {&field}});
+    } else if (field.caption.isEmpty()) {
+        items.push_back({Full, nullptr, Hairline(), {}});
+    } else {
+        auto* note = new QLabel(Tr(field.caption));
+        note->setFont(look::Font(12));
+        note->setForegroundRole(QPalette::PlaceholderText);
+        note->setWordWrap(narrow);
+        items.push_back({narrow ? Full : field.Is(::Wide) ? Line : Half, nullptr, note, {&field}});
     }
+}
+
+void Form::AddFigure(const Field& field, bool isAmount)
+{
+    auto* figure = new QLabel;
+    if (isAmount) figure->setFont(look::Font(18, true));
+    figure->setMinimumHeight(look::RowHeight() - 4);
+    figure->setObjectName(EntityModule::ColumnOf(field.column));
+    figure->setWordWrap(field.Is(::Wide));
+    figures.push_back({&field, figure});
+    items.push_back({field.Is(::Wide) ? Line : Half, Caption(field, figure), figure, {&field}});
+}
+
+void Form::AddEditor(const Field& field, bool isDate)
+{
     Editor* editor = MakeEditor(field);
     if (field.tree || field.Is(::Ticks) || (narrow && field.Is(Radio))) {
         if (!field.tree && !field.caption.isEmpty()) items.push_back({Full, nullptr, Heading(Tr(field.caption)), {&field}});
@@ -127,10 +129,8 @@ void Form::AddField(const Field& field)
         items.push_back({Full, nullptr, content, {&field}});
         return;
     }
-    items.push_back({field.Is(::Wide) || field.Is(Memo) || field.Is(Radio) || (narrow && type != Type::Date) ? Line : Half,
-                     Caption(field, editor),
-                     content,
-                     {&field}});
+    const bool hasOwnLine = field.Is(::Wide) || field.Is(Memo) || field.Is(Radio) || (narrow && !isDate);
+    items.push_back({hasOwnLine ? Line : Half, Caption(field, editor), content, {&field}});
 }
 
 // Ticks that follow each other share a line as far as it goes.

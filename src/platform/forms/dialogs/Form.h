@@ -34,6 +34,9 @@ private:
     };
     void Add(const Fields& fields);
     void AddField(const Field& field);
+    void AddFixed(const Field& field);
+    void AddFigure(const Field& field, bool isAmount);
+    void AddEditor(const Field& field, bool isDate);
     void AddTick(const Field& field);
     QWidget* Caption(const Field& field, QWidget* of);
     Editor* MakeEditor(const Field& field);

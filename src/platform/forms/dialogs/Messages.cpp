@@ -38,17 +38,19 @@ public:
         content->addLayout(line);
         layout()->setSizeConstraint(QLayout::SetFixedSize);
     }
-    bool Run()
-    {
-        QApplication::setOverrideCursor(Qt::ArrowCursor);    // busy work may ask
-        const int result = exec();
-        QApplication::restoreOverrideCursor();
-        return result == Accepted;
-    }
 
 private:
     static constexpr int widest = 440;
 };
+
+// True: the user agrees. Busy work may ask, so the usual cursor comes back for as long.
+bool Run(QDialog& box)
+{
+    QApplication::setOverrideCursor(Qt::ArrowCursor);
+    const int result = box.exec();
+    QApplication::restoreOverrideCursor();
+    return result == QDialog::Accepted;
+}
 
 QPlainTextEdit* Reader()
 {
@@ -65,7 +67,7 @@ void MessageBoxes::Say(const QString& message, Kind kind)
               : kind == Warning ? Box("Warning", Tr(message), "warning", look::ochre)
                                 : Box("Information", Tr(message), "info", look::leaf);
     box.AddButton("OK", QDialog::Accepted, true);
-    box.Run();
+    Run(box);
 }
 
 bool MessageBoxes::Yes(const QString& question)
@@ -73,7 +75,7 @@ bool MessageBoxes::Yes(const QString& question)
     Box box("Confirm", Tr(question), "question", look::leaf);
     box.AddButton("&Yes", QDialog::Accepted, true);
     box.AddButton("&No", QDialog::Rejected);
-    return box.Run();
+    return Run(box);
 }
 
 bool MessageBoxes::GoesOn(const QString& request)
@@ -81,7 +83,7 @@ bool MessageBoxes::GoesOn(const QString& request)
     Box box("Information", Tr(request), "info", look::leaf);
     box.AddButton("OK", QDialog::Accepted, true);
     box.AddButton("Cancel", QDialog::Rejected);
-    return box.Run();
+    return Run(box);
 }
 
 QString MessageBoxes::FileName(const QString& title, const QString& start, const QString& kinds, Purpose purpose)
@@ -101,7 +103,7 @@ QString MessageBoxes::Text(const QString& title, const QString& prompt, const QS
     text->setFocus();
     box.AddButton("OK", QDialog::Accepted, true);
     box.AddButton("Cancel", QDialog::Rejected);
-    if (!box.Run()) return {};
+    if (!Run(box)) return {};
     return text->text().isNull() ? QString("") : text->text();
 }
 
@@ -120,7 +122,7 @@ void MessageBoxes::Show(const QString& title, const QStringList& lines)
     text->setMinimumSize(QSize(std::clamp(all.width() + 40, 360, 760), std::clamp(all.height() + 40, 120, 480)));
     box.content->addWidget(text);
     box.AddButton("&Close", QDialog::Accepted, true)->setFocus();
-    box.exec();
+    Run(box);
 }
 
 // Enter and Escape both stop the save.
@@ -144,10 +146,7 @@ bool MessageBoxes::PassesOver(const std::vector<Objection>& objections)
     box.content->addLayout(line);
     box.AddButton("Continue &Saving", QDialog::Accepted);
     box.AddButton("&Cancel Saving", QDialog::Rejected, true)->setFocus();
-    QApplication::setOverrideCursor(Qt::ArrowCursor);
-    const bool passed = box.exec() == QDialog::Accepted;
-    QApplication::restoreOverrideCursor();
-    return passed;
+    return Run(box);
 }
 
 // Short work ends before it gets a window.

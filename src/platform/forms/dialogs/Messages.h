@@ -32,4 +32,3 @@ public:
     BusyCursor(const BusyCursor&) = delete;
     BusyCursor& operator=(const BusyCursor&) = delete;
 };
-[[nodiscard]] inline BusyCursor ShowBusyCursor() { return {}; }

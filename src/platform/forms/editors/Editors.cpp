@@ -45,23 +45,19 @@ QString NameOf(const Field& field, const Editor::Place& place, const QVariant& k
         .Value("select " + name->column + " from " + table + " where " + Schema::Get().Find(table)->Keys()[0]->name + " = :key", {{"key", key}})
         .toString();
 }
+}
 
-// Tick boxes don't break their captions.
-QString Broken(const QString& caption, int room)
+QString BrokenCaption(const QString& caption, int room)
 {
     const QFontMetrics metrics(look::Font());
-    if (metrics.size(Qt::TextShowMnemonic, caption).width() <= room) return caption;
-    QString lines, line;
-    for (const QString& word : caption.split(' ')) {
-        if (!line.isEmpty() && metrics.horizontalAdvance(line + ' ' + word) > room) {
-            lines += line + '\n';
-            line = word;
-        } else {
-            line += (line.isEmpty() ? "" : " ") + word;
-        }
+    QStringList lines;
+    for (const QString& word : caption.split(' ', Qt::SkipEmptyParts)) {
+        if (lines.isEmpty() || metrics.horizontalAdvance(lines.back() + ' ' + word) > room)
+            lines << word;
+        else
+            lines.back() += ' ' + word;
     }
-    return lines + line;
-}
+    return lines.join('\n');
 }
 
 QString ShownText(const Field& field, const Editor::Place& place, Row row)
@@ -240,7 +236,7 @@ bool TextEditor::eventFilter(QObject* watched, QEvent* event)
 // ---- Ticks and memos
 
 TickEditor::TickEditor(const Field& field, const Place& place, QWidget* parent)
-    : Editor(field, place, new QCheckBox(Broken(Tr(field.caption), place.room - 30)), parent)
+    : Editor(field, place, new QCheckBox(BrokenCaption(Tr(field.caption), place.room - 30)), parent)
 {
     box = static_cast<QCheckBox*>(control);
     connect(box, &QCheckBox::clicked, this, [this] {

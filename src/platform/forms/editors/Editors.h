@@ -8,6 +8,9 @@ class QPlainTextEdit;
 // What a row shows in a field: as the record says, but for a record chosen its name, and for an offered choice its text.
 QString ShownText(const Field& field, const Editor::Place& place, Row row);
 
+// The caption of a tick box in lines that fit into the room; the box itself doesn't break it.
+QString BrokenCaption(const QString& caption, int room);
+
 // All that is typed: texts, numbers, amounts, dates, and names or codes with their list.
 class TextEditor : public Editor {
     Q_OBJECT

@@ -1,7 +1,6 @@
 #pragma once
 #include <QLineEdit>
 #include <QPointer>
-class QFrame;
 class QListView;
 
 // A text box with a list below it. Typing narrows the list to texts with a word that begins so; Down, F4 or the arrow open all of it.

@@ -1,4 +1,5 @@
 #include "platform/forms/editors/OptionsEditor.h"
+#include "platform/forms/editors/Editors.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
 #include <QCheckBox>
@@ -8,20 +9,6 @@
 
 namespace {
 constexpr int indent = 22, boxWidth = 30;
-
-// Buttons don't wrap their text by themselves.
-QString Wrapped(const QString& text, int room)
-{
-    const QFontMetrics metrics(look::Font());
-    QStringList lines;
-    for (const QString& word : text.split(' ', Qt::SkipEmptyParts)) {
-        if (lines.isEmpty() || metrics.horizontalAdvance(lines.back() + ' ' + word) > room)
-            lines << word;
-        else
-            lines.back() += ' ' + word;
-    }
-    return lines.join('\n').replace('&', "&&");
-}
 }
 
 OptionsEditor::OptionsEditor(const Field& tree, const Place& place, QWidget* parent) : Editor(tree, place, new QWidget, parent)
@@ -48,7 +35,7 @@ OptionsEditor::OptionsEditor(const Field& tree, const Place& place, QWidget* par
 QWidget* OptionsEditor::MakeButton(const Field& option, int room)
 {
     QAbstractButton* button = option.Is(entity::Radio) ? static_cast<QAbstractButton*>(new QRadioButton) : new QCheckBox;
-    button->setText(Wrapped(Tr(option.caption), room));
+    button->setText(BrokenCaption(Tr(option.caption), room).replace('&', "&&"));
     button->setObjectName(option.column);
     button->setAutoExclusive(false);    // The module unticks the sisters.
     button->installEventFilter(this);

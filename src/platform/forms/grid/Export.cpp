@@ -1,7 +1,7 @@
 #include "platform/forms/grid/Export.h"
 #include "platform/entity/Screens.h"
+#include "platform/forms/dialogs/AskFor.h"
 #include "platform/forms/grid/Grid.h"
-#include "platform/forms/preview/ExportDialog.h"
 #include "platform/print/Table.h"
 #include "platform/print/writers/Xls.h"
 #include "platform/system/Files.h"

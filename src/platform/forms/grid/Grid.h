@@ -1,6 +1,6 @@
 #pragma once
-#include "platform/forms/editors/Lines.h"
 #include "platform/forms/grid/GridColumns.h"
+#include "platform/forms/grid/Lines.h"
 #include <QWidget>
 class GridGroups;
 class GridHeader;

@@ -1,7 +1,7 @@
 #include "platform/forms/grid/GridColumns.h"
 #include "platform/forms/dialogs/Dialog.h"
-#include "platform/forms/editors/Lines.h"
 #include "platform/forms/grid/GridHeader.h"
+#include "platform/forms/grid/Lines.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"

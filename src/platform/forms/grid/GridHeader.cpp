@@ -1,5 +1,5 @@
 #include "platform/forms/grid/GridHeader.h"
-#include "platform/forms/editors/Lines.h"
+#include "platform/forms/grid/Lines.h"
 #include "platform/forms/look/Look.h"
 #include "platform/forms/look/LookStyle.h"
 #include <QApplication>

@@ -1,6 +1,6 @@
 #pragma once
-#include "platform/forms/editors/Lines.h"
 #include "platform/forms/grid/GridHeader.h"
+#include "platform/forms/grid/Lines.h"
 #include <QTableView>
 
 // Paints the lines of a list, line by line instead of cell by cell, and gives it the keys of a list.

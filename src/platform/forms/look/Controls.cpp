@@ -103,3 +103,11 @@ QRect PlaceBelow(const QWidget& field, const QSize& size)
     if (place.right() > screen.right()) place.moveRight(screen.right());
     return place;
 }
+
+QWidget* Hairline(Qt::Orientation runs)
+{
+    auto* line = new QWidget;
+    runs == Qt::Horizontal ? line->setFixedHeight(1) : line->setFixedWidth(1);
+    look::SetGround(line, look::line);
+    return line;
+}

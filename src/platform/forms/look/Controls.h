@@ -56,5 +56,8 @@ public:
     State validate(QString& text, int& cursor) const override;
 };
 
+// Divides the parts of a window.
+QWidget* Hairline(Qt::Orientation runs = Qt::Horizontal);
+
 // Where a list or calendar of this size opens: below its field, or above where the screen ends.
 QRect PlaceBelow(const QWidget& field, const QSize& size);

@@ -429,8 +429,8 @@ int LookStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidg
     case SH_DitherDisabledText:
     case SH_Widget_Animation_Duration:
     case SH_ScrollBar_Transient:
-    case SH_MessageBox_CenterButtons:
-    case SH_ToolTipLabel_Opacity: return hint == SH_ToolTipLabel_Opacity ? 255 : 0;
+    case SH_MessageBox_CenterButtons: return 0;
+    case SH_ToolTipLabel_Opacity: return 255;
     default: return QProxyStyle::styleHint(hint, option, widget, returned);
     }
 }

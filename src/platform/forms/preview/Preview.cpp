@@ -1,5 +1,6 @@
 #include "platform/forms/preview/Preview.h"
 #include "platform/forms/ScreenWindows.h"
+#include "platform/forms/dialogs/AskFor.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
@@ -9,7 +10,6 @@
 #include "platform/forms/preview/ReportSettings.h"
 #include "platform/print/writers/Write.h"
 #include "platform/system/Tr.h"
-#include <QColorDialog>
 #include <QLabel>
 #include <QMenu>
 #include <QPushButton>
@@ -20,16 +20,13 @@ Preview::Preview(Database& db, const Entity& entity, Screens& screens, const QVa
     setWindowTitle(Tr(entity.caption));
     setObjectName("frmBasePreview");
     hasFavorites = false;
-    auto* line = new QWidget;
-    line->setFixedHeight(1);
-    look::SetGround(line, look::line);
     auto* row = new QHBoxLayout;
     row->setSpacing(0);
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
     all->setSpacing(0);
     all->addWidget(MakeHead(windowTitle()));
-    all->addWidget(line);
+    all->addWidget(Hairline());
     all->addLayout(row, 1);
     row->addWidget(view, 1);
     row->addWidget(settings);
@@ -226,8 +223,7 @@ void Preview::Change(const print::Item& item, const QPoint& at)
     }
     offer("Font", [&] { changes.changed[{place, role}] = {AskForFont(style.font, this), style.ink, style.ground}; });
     offer("Color", [&] {
-        const QColor ground = QColorDialog::getColor(style.ground.isValid() ? style.ground : Qt::white, this, Tr("Color"));
-        if (!ground.isValid()) throw Abort{};
+        const QColor ground = AskForColour(style.ground, this);
         changes.changed[{place, role}] = {style.font, style.ink, ground};
     });
     offer("Edit...", [&] {

@@ -50,10 +50,7 @@ Register::Register(Database& db, const Entity& entity, Screens& screens, QWidget
     all->setContentsMargins(0, 0, 0, 0);
     all->setSpacing(0);
     all->addWidget(MakeHead());
-    auto* line = new QWidget;
-    line->setFixedHeight(1);
-    look::SetGround(line, look::line);
-    all->addWidget(line);
+    all->addWidget(Hairline());
     all->addWidget(grid);
     setFocusProxy(grid);
     grid->focusProxy()->installEventFilter(this);

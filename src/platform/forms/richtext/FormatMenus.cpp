@@ -1,6 +1,6 @@
 // The menus of the rich text editor that change how a text looks and what stands in it.
+#include "platform/forms/dialogs/AskFor.h"
 #include "platform/forms/look/Look.h"
-#include "platform/forms/preview/ExportDialog.h"
 #include "platform/forms/richtext/TfrmRichViewEditor.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Errors.h"

@@ -1,7 +1,7 @@
 #include "platform/forms/richtext/TfrmRichViewEditor.h"
+#include "platform/forms/dialogs/AskFor.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/Look.h"
-#include "platform/forms/preview/ExportDialog.h"
 #include "platform/forms/preview/PageView.h"
 #include "platform/forms/preview/Printing.h"
 #include "platform/forms/richtext/IndentRuler.h"
@@ -10,7 +10,6 @@
 #include "platform/system/Files.h"
 #include "platform/system/Tr.h"
 #include <QClipboard>
-#include <QColorDialog>
 #include <QFileDialog>
 #include <QLabel>
 #include <QMenuBar>
@@ -127,12 +126,7 @@ void TfrmRichViewEditor::FollowCaret()
     for (const Work& follow : followers) follow();
 }
 
-QColor TfrmRichViewEditor::AskForColour(const QBrush& start)
-{
-    const QColor colour = QColorDialog::getColor(start.style() == Qt::NoBrush ? Qt::white : start.color(), this, Tr("Color"));
-    if (!colour.isValid()) throw Abort{};
-    return colour;
-}
+QColor TfrmRichViewEditor::AskForColour(const QBrush& start) { return ::AskForColour(start.style() == Qt::NoBrush ? QColor() : start.color(), this); }
 
 int TfrmRichViewEditor::AskForNumber(const QString& title, const QString& prompt, int start, int most)
 {

@@ -85,49 +85,17 @@ void Composer::Lay(const Block& block, Place place, int left, int width)
     next.room = std::max(next.room, Units(block.room));
     keeping += block.keep;
 
-    const auto lay = [&](int x, int room) {
-        if (block.table)
-            TableLayout(*this, *block.table, source, place, x, room).Lay();
-        else if (block.rich)
-            LayRich(block, source, place, x, room);
-        else if (!block.fields.empty())
-            LayFields(block, source, place, x, room);
-        else if (!block.picture.isNull() || block.drawing)
-            LayPicture(block, source, place, x, room);
-        else if (!block.tracks.empty())
-            LayTracks(block, place, x, room);
-        else if (std::any_of(block.blocks.begin(), block.blocks.end(), [](const Block& b) { return b.place != QRectF(); }))
-            LayPlaced(block, place, x, room);
-        else if (!block.blocks.empty())
-            Lay(block.blocks, place, x, room);
-        else
-            LayText(block, source, place, x, room);
-    };
     if (block.frame && !block.text.isEmpty()) {
         constexpr int sides = 700;
         const int rest = std::max(0, width - sides - ruler.Width(StyleOf(block, place), TextOf(block, place)));
         left += Indent(block.align, rest);
         width -= rest;
     }
-    const bool hasGround = block.padding > 0 && pages.styles[StyleOf(block, place)].ground.isValid();
-    if (block.frame || block.height > 0 || block.padding > 0) {
-        const int inset = block.frame ? 100 : Units(block.padding);
-        Strip strip = Joined([&] { lay(left + inset, width - 2 * inset); });
-        for (Item& item : strip.items) item.box.translate(0, inset);
-        strip.height = std::max(strip.height + 2 * inset, Units(block.height));
-        if (hasGround) strip.items.insert(strip.items.begin(), FillItem({left, 0, width, strip.height}, StyleOf(block, place), source));
-        if (block.frame) {
-            const StyleNo ink = ruler.Add({.ground = Qt::black});
-            const int below = strip.height - hairline, right = left + width - hairline;
-            for (const QRect& side : {QRect(left, 0, width, hairline), QRect(left, below, width, hairline), QRect(left, 0, hairline, strip.height),
-                                      QRect(right, 0, hairline, strip.height)})
-                strip.items.push_back(FillItem(side, ink, source));
-        }
-        Emit(std::move(strip));
-    } else {
-        lay(left, width);
-    }
-    if (block.rule && !hasGround) {
+    if (block.frame || block.height > 0 || block.padding > 0)
+        LayBox(block, source, place, left, width);
+    else
+        LayContent(block, source, place, left, width);
+    if (block.rule && !HasBoxGround(block, place)) {
         next.tied = true;
         Strip strip{.height = 120};
         strip.items.push_back(FillItem({left, 60, width, 2 * hairline}, ruler.Add({.ground = pages.look.rule}), source));
@@ -135,6 +103,45 @@ void Composer::Lay(const Block& block, Place place, int left, int width)
     }
     keeping -= block.keep;
     if (!keeping) next.tied = false;
+}
+
+void Composer::LayContent(const Block& block, int source, Place place, int left, int width)
+{
+    if (block.table)
+        TableLayout(*this, *block.table, source, place, left, width).Lay();
+    else if (block.rich)
+        LayRich(block, source, place, left, width);
+    else if (!block.fields.empty())
+        LayFields(block, source, place, left, width);
+    else if (!block.picture.isNull() || block.drawing)
+        LayPicture(block, source, place, left, width);
+    else if (!block.tracks.empty())
+        LayTracks(block, place, left, width);
+    else if (std::any_of(block.blocks.begin(), block.blocks.end(), [](const Block& b) { return b.place != QRectF(); }))
+        LayPlaced(block, place, left, width);
+    else if (!block.blocks.empty())
+        Lay(block.blocks, place, left, width);
+    else
+        LayText(block, source, place, left, width);
+}
+
+bool Composer::HasBoxGround(const Block& block, Place place) { return block.padding > 0 && pages.styles[StyleOf(block, place)].ground.isValid(); }
+
+void Composer::LayBox(const Block& block, int source, Place place, int left, int width)
+{
+    const int inset = block.frame ? 100 : Units(block.padding);
+    Strip strip = Joined([&] { LayContent(block, source, place, left + inset, width - 2 * inset); });
+    for (Item& item : strip.items) item.box.translate(0, inset);
+    strip.height = std::max(strip.height + 2 * inset, Units(block.height));
+    if (HasBoxGround(block, place)) strip.items.insert(strip.items.begin(), FillItem({left, 0, width, strip.height}, StyleOf(block, place), source));
+    if (block.frame) {
+        const StyleNo ink = ruler.Add({.ground = Qt::black});
+        const int below = strip.height - hairline, right = left + width - hairline;
+        for (const QRect& side : {QRect(left, 0, width, hairline), QRect(left, below, width, hairline), QRect(left, 0, hairline, strip.height),
+                                  QRect(right, 0, hairline, strip.height)})
+            strip.items.push_back(FillItem(side, ink, source));
+    }
+    Emit(std::move(strip));
 }
 
 QString Composer::TextOf(const Block& block, Place place) const

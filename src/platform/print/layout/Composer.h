@@ -43,6 +43,10 @@ private:
     void Lay(const Block& block, Place place, int left, int width);
     QString TextOf(const Block& block, Place place) const;
     StyleNo StyleOf(const Block& block, Place place);
+    void LayContent(const Block& block, int source, Place place, int left, int width);
+    // The content with its padding, ground and frame around it, as one strip.
+    void LayBox(const Block& block, int source, Place place, int left, int width);
+    bool HasBoxGround(const Block& block, Place place);
     void LayText(const Block& block, int source, Place place, int left, int width);
     void LayRich(const Block& block, int source, Place place, int left, int width);
     void LayFields(const Block& block, int source, Place place, int left, int width);

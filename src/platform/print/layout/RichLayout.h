@@ -5,8 +5,7 @@ class QTextTable;
 
 namespace print {
 
-// A rich text measures in the dots of a screen, 96 to the inch.
-inline constexpr int unitsPerDot = 15;
+// A rich text measures in dots.
 inline int Dots(qreal dots) { return qRound(dots * unitsPerDot); }
 
 // Makes strips of a rich text: one for each line, and one for each row of a table. They hold ordinary texts, fills and pictures, so that

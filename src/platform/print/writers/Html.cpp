@@ -1,6 +1,5 @@
 #include "platform/print/Reader.h"
 #include "platform/print/writers/Write.h"
-#include <QBuffer>
 
 namespace print {
 namespace {
@@ -40,7 +39,6 @@ QString Element(const QString& tag, const Passage& passage, const Passage::Part&
 // Widths in dots, as attributes: word processors, too, then keep the columns.
 QString TableTag(const std::vector<int>& ends, const QRect& paint)
 {
-    constexpr int unitsPerDot = 15;
     QString table = R"(<table width="100%" cellspacing="0" cellpadding="2"><colgroup>)";
     for (int at = paint.left() * int(unitsPerPoint); const int end : ends)
         table += QString("<col width=\"%1\">").arg((end - std::exchange(at, end)) / unitsPerDot);
@@ -49,12 +47,9 @@ QString TableTag(const std::vector<int>& ends, const QRect& paint)
 
 QString ImageTag(const Pages& pages, const Item& item)
 {
-    QByteArray png;
-    QBuffer buffer(&png);
-    PictureOf(pages, item).save(&buffer, "PNG");
     return QString("<p><img alt=\"\" style=\"width:%1pt\" src=\"data:image/png;base64,%2\"></p>\n")
         .arg(item.box.width() / unitsPerPoint)
-        .arg(QString::fromLatin1(png.toBase64()));
+        .arg(QString::fromLatin1(Png(pages, item).toBase64()));
 }
 
 QString PageTag(const Pages& pages, int page, const QRect& paint)

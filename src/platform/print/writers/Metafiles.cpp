@@ -1,27 +1,13 @@
+#include "platform/print/metafiles/Records.h"
+#include "platform/print/writers/Bytes.h"
 #include "platform/print/writers/Write.h"
 #include <QFontMetricsF>
 #include <QPainterPath>
-#include <QtEndian>
 
 // Pictures that other programs can take apart again: texts stay texts. Both kinds are lists of drawing commands in the units of the
 // pages; the older one has 16-bit numbers and 8-bit letters.
 namespace print {
 namespace {
-
-class Bytes : public QByteArray {
-public:
-    template<class T> Bytes& Add(std::initializer_list<int> values)
-    {
-        for (const int value : values) {
-            const T little = qToLittleEndian(T(value));
-            append(reinterpret_cast<const char*>(&little), sizeof little);
-        }
-        return *this;
-    }
-    Bytes& Longs(std::initializer_list<int> values) { return Add<qint32>(values); }
-    Bytes& Words(std::initializer_list<int> values) { return Add<qint16>(values); }
-    Bytes& Plus(const QByteArray& more) { return append(more), *this; }
-};
 
 int Colour(const QColor& c) { return c.red() | c.green() << 8 | c.blue() << 16; }
 
@@ -40,24 +26,24 @@ class EmfCommands {
 public:
     explicit EmfCommands(QSize paper) : paper(paper)
     {
-        Record(18, Bytes().Longs({1}));            // no ground behind texts
-        Record(37, Bytes().Longs({stock + 8}));    // no lines around areas
+        Record(emf::SetGroundMode, Bytes().Longs({1}));                                     // no ground behind texts
+        Record(emf::SelectObject, Bytes().Longs({int(emf::stockObjects) + emf::NoPen}));    // no lines around areas
     }
     void Fill(const QRect& box, const QColor& colour)
     {
-        Choose(brushes, colour.rgb(), 39, Bytes().Longs({0, Colour(colour), 0}));
-        Record(43, Bytes().Longs({box.left(), box.top(), box.right() + 1, box.bottom() + 1}));
+        Choose(brushes, colour.rgb(), emf::CreateBrush, Bytes().Longs({0, Colour(colour), 0}));
+        Record(emf::Rectangle, Bytes().Longs({box.left(), box.top(), box.right() + 1, box.bottom() + 1}));
     }
     void Text(const QPoint& at, const QString& text, const Pages::Face& face, Align align)
     {
         Bytes font;
         font.Longs({-face.font.pixelSize(), 0, 0, 0, face.font.weight()});
-        font.Plus({1, char(face.font.italic())}).Add<qint8>({0, face.font.strikeOut(), 1, 0, 0, 0, 0});
+        font.Plus({1, char(face.font.italic())}).Small({0, face.font.strikeOut(), 1, 0, 0, 0, 0});
         const QString name = face.font.families().value(0).left(31);
         for (int i = 0; i < 32; ++i) font.Words({i < name.size() ? name[i].unicode() : 0});
-        Choose(fonts, qHash(face.font), 82, font);
-        Record(24, Bytes().Longs({Colour(face.ink)}));
-        Record(22, Bytes().Longs({align}));
+        Choose(fonts, qHash(face.font), emf::CreateFont, font);
+        Record(emf::SetTextColour, Bytes().Longs({Colour(face.ink)}));
+        Record(emf::SetTextAlign, Bytes().Longs({align}));
         Bytes letters;
         for (const QChar c : text) letters.Words({c.unicode()});
         if (text.size() % 2) letters.Words({0});
@@ -65,7 +51,7 @@ public:
         constexpr int start = 76;
         Bytes record;
         record.Longs({0, 0, -1, -1, 1, scale, scale, at.x(), at.y(), int(text.size()), start, 0, 0, 0, -1, -1, 0});
-        Record(84, record.Plus(letters));
+        Record(emf::Text, record.Plus(letters));
     }
     void Picture(const QRect& box, const QImage& picture)
     {
@@ -74,20 +60,20 @@ public:
         Bytes record;
         record.Longs({0, 0, -1, -1, box.left(), box.top(), 0, 0, picture.width(), picture.height()});
         record.Longs({start, 40, start + 40, int(bitmap.size()) - 40, 0, 0xCC0020, box.width(), box.height()});
-        Record(81, record.Plus(bitmap));
+        Record(emf::StretchBitmap, record.Plus(bitmap));
     }
     QByteArray File()
     {
-        Record(14, Bytes().Longs({0, 0, 20}));
+        Record(emf::EndOfFile, Bytes().Longs({0, 0, 20}));
         const int wide = qRound(paper.width() / unitsPerMm), high = qRound(paper.height() / unitsPerMm);
         Bytes head;
-        head.Longs({1, 88, 0, 0, paper.width() - 1, paper.height() - 1, 0, 0, wide * 100, high * 100, 0x464D4520, 0x10000, int(body.size()) + 88});
+        head.Longs({emf::Header, 88, 0, 0, paper.width() - 1, paper.height() - 1, 0, 0, wide * 100, high * 100, int(emf::signature), 0x10000,
+                    int(body.size()) + 88});
         head.Longs({count + 1}).Words({objects, 0}).Longs({0, 0, 0, paper.width(), paper.height(), wide, high});
         return head + body;
     }
 
 private:
-    static constexpr int stock = int(0x80000000);
     static constexpr int scale = 0x3FE1C71C;    // 1.7639 hundredths of a mm, as a short real number
 
     void Record(int kind, const QByteArray& content)
@@ -103,7 +89,7 @@ private:
             number = objects++;
             Record(kind, Bytes().Longs({number}).Plus(content));
         }
-        Record(37, Bytes().Longs({number}));
+        Record(emf::SelectObject, Bytes().Longs({number}));
     }
 
     const QSize paper;
@@ -116,43 +102,43 @@ class WmfCommands {
 public:
     explicit WmfCommands(QSize paper) : paper(paper)
     {
-        Record(0x103, Bytes().Words({8}));    // the units are stretched to where it is shown
-        Record(0x20B, Bytes().Words({0, 0}));
-        Record(0x20C, Bytes().Words({paper.height(), paper.width()}));
-        Record(0x102, Bytes().Words({1}));
-        Record(0x106, Bytes().Words({2}));
-        Choose(pens, 1, 0x2FA, Bytes().Words({5, 0, 0, 0, 0}));
+        Record(wmf::SetMapMode, Bytes().Words({8}));    // the units are stretched to where it is shown
+        Record(wmf::SetWindowOrigin, Bytes().Words({0, 0}));
+        Record(wmf::SetWindowSize, Bytes().Words({paper.height(), paper.width()}));
+        Record(wmf::SetGroundMode, Bytes().Words({1}));
+        Record(wmf::SetFillRule, Bytes().Words({2}));
+        Choose(pens, 1, wmf::CreatePen, Bytes().Words({5, 0, 0, 0, 0}));
     }
     void Fill(const QRect& box, const QColor& colour)
     {
         ChooseBrush(colour);
-        Record(0x41B, Bytes().Words({box.bottom() + 1, box.right() + 1, box.top(), box.left()}));
+        Record(wmf::Rectangle, Bytes().Words({box.bottom() + 1, box.right() + 1, box.top(), box.left()}));
     }
     void Text(const QPoint& at, const QString& text, const Pages::Face& face, Align align)
     {
         if (std::any_of(text.begin(), text.end(), [](QChar c) { return c.unicode() > 255; })) return Outline(at, text, face, align);
         Bytes font;
         font.Words({-face.font.pixelSize(), 0, 0, 0, face.font.weight()});
-        font.Add<qint8>({face.font.italic(), 0, face.font.strikeOut(), 0, 0, 0, 0, 0});
+        font.Small({face.font.italic(), 0, face.font.strikeOut(), 0, 0, 0, 0, 0});
         font.Plus(face.font.families().value(0).toLatin1().leftJustified(32, '\0', true));
-        Choose(fonts, qHash(face.font), 0x2FB, font);
-        Record(0x209, Bytes().Longs({Colour(face.ink)}));
-        Record(0x12E, Bytes().Words({align}));
+        Choose(fonts, qHash(face.font), wmf::CreateFont, font);
+        Record(wmf::SetTextColour, Bytes().Longs({Colour(face.ink)}));
+        Record(wmf::SetTextAlign, Bytes().Words({align}));
         QByteArray letters = text.toLatin1();
         if (letters.size() % 2) letters += '\0';
-        Record(0xA32, Bytes().Words({at.y(), at.x(), int(text.size()), 0}).Plus(letters));
+        Record(wmf::Text, Bytes().Words({at.y(), at.x(), int(text.size()), 0}).Plus(letters));
     }
     void Picture(const QRect& box, const QImage& picture)
     {
         Bytes record;
         record.Longs({0xCC0020}).Words({0, picture.height(), picture.width(), 0, 0, box.height(), box.width(), box.top(), box.left()});
-        Record(0xF43, record.Plus(Bitmap(picture)));
+        Record(wmf::StretchBitmap, record.Plus(Bitmap(picture)));
     }
     QByteArray File()
     {
-        Record(0, {});
+        Record(wmf::EndOfFile, {});
         Bytes head;
-        head.Longs({int(0x9AC6CDD7)}).Words({0, 0, 0, paper.width(), paper.height(), 1440, 0, 0});
+        head.Longs({int(wmf::signature)}).Words({0, 0, 0, paper.width(), paper.height(), 1440, 0, 0});
         int check = 0;
         for (qsizetype i = 0; i < head.size(); i += 2) check ^= qFromLittleEndian<quint16>(head.constData() + i);
         head.Words({check, 1, 9, 0x300}).Longs({int(body.size()) / 2 + 9}).Words({objects}).Longs({longest}).Words({0});
@@ -172,9 +158,9 @@ private:
             made[key] = objects++;
             Record(kind, content);
         }
-        Record(0x12D, Bytes().Words({made[key]}));
+        Record(wmf::SelectObject, Bytes().Words({made[key]}));
     }
-    void ChooseBrush(const QColor& colour) { Choose(brushes, colour.rgb(), 0x2FC, Bytes().Words({0}).Longs({Colour(colour)}).Words({0})); }
+    void ChooseBrush(const QColor& colour) { Choose(brushes, colour.rgb(), wmf::CreateBrush, Bytes().Words({0}).Longs({Colour(colour)}).Words({0})); }
     // Scripts that these letters don't have are drawn as areas.
     void Outline(const QPoint& at, const QString& text, const Pages::Face& face, Align align)
     {
@@ -189,7 +175,7 @@ private:
         }
         if (shapes.isEmpty()) return;
         ChooseBrush(face.ink);
-        Record(0x538, Bytes().Words({int(shapes.size())}).Plus(sizes).Plus(points));
+        Record(wmf::PolyPolygon, Bytes().Words({int(shapes.size())}).Plus(sizes).Plus(points));
     }
 
     const QSize paper;

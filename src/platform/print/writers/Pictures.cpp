@@ -1,3 +1,4 @@
+#include "platform/print/writers/Bytes.h"
 #include "platform/print/writers/Write.h"
 #include <QBuffer>
 #include <QPainter>
@@ -66,39 +67,10 @@ private:
     std::vector<int> near;
 };
 
-}
-
-QImage PictureOf(const Pages& pages, int page)
+// The dots as this kind packs them: strings of dots that came before are written as one code. Codes grow from 9 to 12 bits, then all begins
+// anew.
+QByteArray Packed(const QImage& picture, Palette& palette)
 {
-    return Painted(pages.paper, [&](QPainter& painter) { Paint(painter, pages, page); });
-}
-
-QImage PictureOf(const Pages& pages, const Item& item)
-{
-    if (item.kind == Item::Picture || item.kind == Item::Paper) return pages.PictureOf(item);
-    return Painted(item.box.size(), [&](QPainter& painter) { pages.BlockOf(item).drawing(painter, QRectF(QPointF(), item.box.size()), pages.look); });
-}
-
-QByteArray Jpeg(const Pages& pages, int page) { return Saved(PictureOf(pages, page), "JPG", 92); }
-QByteArray Bmp(const Pages& pages, int page) { return Saved(PictureOf(pages, page), "BMP"); }
-
-// Qt reads this kind but doesn't write it.
-QByteArray Gif(const Pages& pages, int page)
-{
-    const QImage picture = PictureOf(pages, page);
-    Palette palette(picture);
-    QByteArray file = "GIF89a";
-    const auto word = [&](int value) { (file += char(value & 255)) += char(value >> 8); };
-    word(picture.width());
-    word(picture.height());
-    file += QByteArray("\xF7\0\0", 3);    // 256 colours follow
-    for (const QRgb c : palette.colours) ((file += char(qRed(c))) += char(qGreen(c))) += char(qBlue(c));
-    file += QByteArray(",\0\0\0\0", 5);
-    word(picture.width());
-    word(picture.height());
-    file += QByteArray("\0\x08", 2);
-
-    // Strings of dots that came before are written as one code. Codes grow from 9 to 12 bits, then all begins anew.
     constexpr int clear = 256, end = 257;
     QByteArray packed;
     quint32 bits = 0;
@@ -136,11 +108,41 @@ QByteArray Gif(const Pages& pages, int page)
     put(known);
     put(end);
     if (count) packed += char(bits & 255);
+    return packed;
+}
+
+}
+
+QImage PictureOf(const Pages& pages, int page)
+{
+    return Painted(pages.paper, [&](QPainter& painter) { Paint(painter, pages, page); });
+}
+
+QImage PictureOf(const Pages& pages, const Item& item)
+{
+    if (item.kind == Item::Picture || item.kind == Item::Paper) return pages.PictureOf(item);
+    return Painted(item.box.size(), [&](QPainter& painter) { pages.BlockOf(item).drawing(painter, QRectF(QPointF(), item.box.size()), pages.look); });
+}
+
+QByteArray Png(const Pages& pages, const Item& item) { return Saved(PictureOf(pages, item), "PNG"); }
+QByteArray Jpeg(const Pages& pages, int page) { return Saved(PictureOf(pages, page), "JPG", 92); }
+QByteArray Bmp(const Pages& pages, int page) { return Saved(PictureOf(pages, page), "BMP"); }
+
+// Qt reads this kind but doesn't write it.
+QByteArray Gif(const Pages& pages, int page)
+{
+    const QImage picture = PictureOf(pages, page);
+    Palette palette(picture);
+    Bytes file("GIF89a");
+    file.Words({picture.width(), picture.height()}).Small({0xF7, 0, 0});    // 256 colours follow
+    for (const QRgb c : palette.colours) file.Small({qRed(c), qGreen(c), qBlue(c)});
+    file.Plus(",").Words({0, 0, picture.width(), picture.height()}).Small({0, 8});
+    const QByteArray packed = Packed(picture, palette);
     for (qsizetype at = 0; at < packed.size(); at += 255) {
         const QByteArray block = packed.mid(at, 255);
-        (file += char(block.size())) += block;
+        file.Small({int(block.size())}).Plus(block);
     }
-    return file + QByteArray("\0;", 2);
+    return file.Small({0}).Plus(";");
 }
 
 }

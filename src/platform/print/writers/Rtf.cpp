@@ -1,6 +1,5 @@
 #include "platform/print/Reader.h"
 #include "platform/print/writers/Write.h"
-#include <QBuffer>
 
 namespace print {
 namespace {
@@ -85,11 +84,8 @@ private:
     }
     void AddPicture(const Item& item)
     {
-        QByteArray png;
-        QBuffer buffer(&png);
-        PictureOf(pages, item).save(&buffer, "PNG");
         body += "\\pard{\\pict\\pngblip\\picwgoal" + QByteArray::number(item.box.width()) + "\\pichgoal" + QByteArray::number(item.box.height()) +
-                ' ' + png.toHex() + "}\\par\n";
+                ' ' + Png(pages, item).toHex() + "}\\par\n";
     }
     int ColourOf(const QColor& colour)
     {

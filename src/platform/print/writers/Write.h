@@ -21,5 +21,6 @@ QByteArray Wmf(const Pages& pages, int page);
 
 QImage PictureOf(const Pages& pages, int page);
 QImage PictureOf(const Pages& pages, const Item& item);    // a picture, or a drawing as one
+QByteArray Png(const Pages& pages, const Item& item);
 
 }

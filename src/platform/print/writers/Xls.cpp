@@ -1,37 +1,16 @@
 #include "platform/print/writers/Xls.h"
 #include "platform/data/Money.h"
+#include "platform/print/writers/Bytes.h"
 #include <QDateTime>
 #include <QHash>
-#include <QtEndian>
 
 namespace {
 constexpr int mostRows = 65'536, mostLetters = 32'767, mostInRecord = 8'224;
 constexpr auto grouped = "[>=10000000]##\\,##\\,##\\,##0%1;[>=100000]##\\,##\\,##0%1;##,##0%1";
 
-class Bytes : public QByteArray {
-public:
-    template<class T> Bytes& Add(T value)
-    {
-        const T little = qToLittleEndian(value);
-        append(reinterpret_cast<const char*>(&little), sizeof little);
-        return *this;
-    }
-    Bytes& Words(std::initializer_list<int> values)
-    {
-        for (int value : values) Add(quint16(value));
-        return *this;
-    }
-    Bytes& Letters(const QString& text)
-    {
-        for (const QChar c : text) Add(quint16(c.unicode()));
-        return *this;
-    }
-    void Record(int kind, const QByteArray& content)
-    {
-        Words({kind, int(content.size())});
-        append(content);
-    }
-};
+using print::Bytes;
+
+void Record(Bytes& stream, int kind, const QByteArray& content) { stream.Words({kind, int(content.size())}).Plus(content); }
 
 // How a cell looks: its number is that of the format in the workbook.
 enum Style { Plain = 15, Strong, Amount, StrongAmount, Whole, StrongWhole, Date, Time };
@@ -58,7 +37,7 @@ public:
         Bytes part;
         int kind = 0xFC;
         const auto next = [&] {
-            book.Record(kind, part);
+            Record(book, kind, part);
             kind = 0x3C;
             part.clear();
         };
@@ -92,7 +71,7 @@ double Serial(const QDateTime& time)
 void WriteCell(Bytes& sheet, int row, int column, const QVariant& value, bool strong, Texts& texts)
 {
     const auto number = [&](double n, Style style) {
-        sheet.Record(0x203, Bytes().Words({row, column, style + (strong && style <= Whole ? 1 : 0)}).Add(std::bit_cast<quint64>(n)));
+        Record(sheet, 0x203, Bytes().Words({row, column, style + (strong && style <= Whole ? 1 : 0)}).Add(std::bit_cast<quint64>(n)));
     };
     switch (value.isNull() ? int(QMetaType::UnknownType) : value.typeId()) {
     case QMetaType::UnknownType: return;
@@ -104,11 +83,11 @@ void WriteCell(Bytes& sheet, int row, int column, const QVariant& value, bool st
     default:
         if (value.typeId() == qMetaTypeId<Money>()) return number(value.value<Money>().ToDouble(), Amount);
         if (const QString text = value.toString().left(mostLetters); !text.isEmpty())
-            sheet.Record(0xFD, Bytes().Words({row, column, strong ? Strong : Plain}).Add(texts.Number(text)));
+            Record(sheet, 0xFD, Bytes().Words({row, column, strong ? Strong : Plain}).Add(texts.Number(text)));
     }
 }
 
-void Begin(Bytes& stream, int kind) { stream.Record(0x809, Bytes().Words({0x600, kind, 0x0DBB, 0x07CC}).Add(quint32(0)).Add(quint32(6))); }
+void Begin(Bytes& stream, int kind) { Record(stream, 0x809, Bytes().Words({0x600, kind, 0x0DBB, 0x07CC}).Add(quint32(0)).Add(quint32(6))); }
 
 Bytes SheetStream(const XlsSheet& sheet, int first, int last, bool isFirstSheet, Texts& texts)
 {
@@ -122,16 +101,16 @@ Bytes SheetStream(const XlsSheet& sheet, int first, int last, bool isFirstSheet,
             const int length = value.typeId() == QMetaType::QString ? int(value.toString().size()) : value.isNull() ? 0 : 12;
             letters[size_t(c)] = std::clamp(length, letters[size_t(c)], 60);
         }
-    for (size_t c = 0; c < letters.size(); ++c) stream.Record(0x7D, Bytes().Words({int(c), int(c), (letters[c] + 2) * 256, Plain, 0, 0}));
-    stream.Record(0x200, Bytes().Add(quint32(0)).Add(quint32(last - first)).Words({0, int(letters.size()), 0}));
+    for (size_t c = 0; c < letters.size(); ++c) Record(stream, 0x7D, Bytes().Words({int(c), int(c), (letters[c] + 2) * 256, Plain, 0, 0}));
+    Record(stream, 0x200, Bytes().Add(quint32(0)).Add(quint32(last - first)).Words({0, int(letters.size()), 0}));
     for (int i = first; i < last; ++i) {
         const bool strong = i < sheet.headings || (sheet.totals && i + 1 == int(sheet.rows.size()));
         for (qsizetype c = 0; c < sheet.rows[size_t(i)].size(); ++c) WriteCell(stream, i - first, int(c), sheet.rows[size_t(i)][c], strong, texts);
     }
     const bool frozen = first == 0 && sheet.headings > 0;
-    stream.Record(0x23E, Bytes().Words({0xB6 | (isFirstSheet ? 0x600 : 0) | (frozen ? 0x108 : 0), 0, 0, 0x40, 0, 0, 0, 0, 0}));
-    if (frozen) stream.Record(0x41, Bytes().Words({0, sheet.headings, sheet.headings, 0, 2}));
-    stream.Record(0x0A, {});
+    Record(stream, 0x23E, Bytes().Words({0xB6 | (isFirstSheet ? 0x600 : 0) | (frozen ? 0x108 : 0), 0, 0, 0x40, 0, 0, 0, 0, 0}));
+    if (frozen) Record(stream, 0x41, Bytes().Words({0, sheet.headings, sheet.headings, 0, 2}));
+    Record(stream, 0x0A, {});
     return stream;
 }
 
@@ -140,25 +119,25 @@ Bytes BookStream(const QStringList& names, const std::vector<Bytes>& sheets, con
 {
     Bytes book;
     Begin(book, 0x05);
-    book.Record(0x42, Bytes().Words({0x4B0}));
-    book.Record(0x3D, Bytes().Words({0, 0, 0x4000, 0x2400, 0x38, 0, 0, 1, 0x258}));
+    Record(book, 0x42, Bytes().Words({0x4B0}));
+    Record(book, 0x3D, Bytes().Words({0, 0, 0x4000, 0x2400, 0x38, 0, 0, 1, 0x258}));
     const QString font = "Arial";
     for (int i = 0; i < 5; ++i)    // the fifth is number 5: there is no 4
-        book.Record(0x31, Bytes().Words({200, 0, 0x7FFF, i == 4 ? 700 : 400, 0, 0, 0}).Add(quint8(font.size())).Add(quint8(1)).Letters(font));
+        Record(book, 0x31, Bytes().Words({200, 0, 0x7FFF, i == 4 ? 700 : 400, 0, 0, 0}).Add(quint8(font.size())).Add(quint8(1)).Letters(font));
     const QStringList pictures = {QString(grouped).arg(".00"), QString(grouped).arg(""), "dd/mm/yyyy", "dd/mm/yyyy hh:mm"};
     for (int i = 0; i < pictures.size(); ++i)
-        book.Record(0x41E, Bytes().Words({164 + i, int(pictures[i].size())}).Add(quint8(1)).Letters(pictures[i]));
-    for (int i = 0; i < Plain; ++i) book.Record(0xE0, Bytes().Words({0, 0, 0xFFF5, 0x20, 0, 0, 0, 0, 0, 0x20C0}));
-    for (const Format& f : formats) book.Record(0xE0, Bytes().Words({f.strong ? 5 : 0, f.number, 1, 0x20, 0x0C00, 0, 0, 0, 0, 0x20C0}));
-    book.Record(0x293, Bytes().Words({0x8000, 0xFF00}));
+        Record(book, 0x41E, Bytes().Words({164 + i, int(pictures[i].size())}).Add(quint8(1)).Letters(pictures[i]));
+    for (int i = 0; i < Plain; ++i) Record(book, 0xE0, Bytes().Words({0, 0, 0xFFF5, 0x20, 0, 0, 0, 0, 0, 0x20C0}));
+    for (const Format& f : formats) Record(book, 0xE0, Bytes().Words({f.strong ? 5 : 0, f.number, 1, 0x20, 0x0C00, 0, 0, 0, 0, 0x20C0}));
+    Record(book, 0x293, Bytes().Words({0x8000, 0xFF00}));
 
     std::vector<qsizetype> places;
     for (const QString& name : names) {
         places.push_back(book.size() + 4);
-        book.Record(0x85, Bytes().Add(quint32(0)).Words({0}).Add(quint8(name.size())).Add(quint8(1)).Letters(name));
+        Record(book, 0x85, Bytes().Add(quint32(0)).Words({0}).Add(quint8(name.size())).Add(quint8(1)).Letters(name));
     }
     texts.Write(book);
-    book.Record(0x0A, {});
+    Record(book, 0x0A, {});
     for (size_t i = 0, start = size_t(book.size()); i < sheets.size(); start += size_t(sheets[i++].size()))
         qToLittleEndian(quint32(start), book.data() + places[i]);
     for (const Bytes& sheet : sheets) book += sheet;

@@ -25,9 +25,7 @@ protected:
     {
         auto dialog = std::make_unique<EntityDialog>(screens, entity);
         key.isNull() ? dialog->FormRefresh() : dialog->FormShowRecord(key);
-        dialog->show();
-        dialog->activateWindow();
-        EXPECT_TRUE(QTest::qWaitForWindowActive(dialog.get()));
+        ShowOnTop(*dialog);
         return dialog;
     }
     static QString Text(const QWidget& dialog, const QString& column) { return dialog.findChild<QLineEdit*>(column)->text(); }

@@ -68,9 +68,9 @@ TEST_F(Messages, TryShowsOnceAndLetsNothingPass)
 TEST_F(Messages, BusyCursorsNestAndEndWithAFailure)
 {
     EXPECT_FALSE(Try([] {
-        const BusyCursor outer = ShowBusyCursor();
+        const BusyCursor outer;
         {
-            const BusyCursor inner = ShowBusyCursor();
+            const BusyCursor inner;
         }
         EXPECT_EQ(QApplication::overrideCursor()->shape(), Qt::WaitCursor);
         throw Abort{};

@@ -13,9 +13,7 @@ struct ListBoxKeys : testing::Test {
     {
         box.SetList({"Anita Patil", "Sunita Ramesh Patil", "Sunita Rao", "Yusuf Pathan", "Rao"});
         box.setFixedWidth(220);
-        box.show();
-        box.activateWindow();
-        ASSERT_TRUE(QTest::qWaitForWindowActive(&box));
+        ShowOnTop(box);
         box.setFocus();
     }
     static QListView* List(ListBox& box) { return box.findChild<QListView*>(); }

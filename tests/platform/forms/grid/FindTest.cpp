@@ -17,9 +17,7 @@ TEST(Find, AsksOnceAndGoesOn)
     set.Open();
     Grid grid(PolicyColumns());
     grid.Show(&set);
-    grid.show();
-    grid.activateWindow();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&grid));
+    ShowOnTop(grid);
     Find find(grid);
     const auto name = [&] { return grid.Current().Text("Name"); };
 

@@ -19,9 +19,7 @@ protected:
     {
         for (auto entity : {Agency, Branch, Caption, Company}) screens.Add(entity());
         dialog.FormRefresh();
-        dialog.show();
-        dialog.activateWindow();
-        EXPECT_TRUE(QTest::qWaitForWindowActive(&dialog));
+        ShowOnTop(dialog);
     }
     static void TurnToSubAgencies()
     {
@@ -112,9 +110,7 @@ TEST_F(GridCellsKeys, CellsHaveTheEditorsOfAPage)
                                   .rules = {{{"Agency.Club"}, [](Row agency) { agency["AgentSince"] = QDate(2020, 4, 1); }}},
                                   .pages = {{"Main", {{"Branch No :", "BranchNo"}, {"Agencies", "Agency", columns}}}}});
     branch.FormRefresh();
-    branch.show();
-    branch.activateWindow();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&branch));
+    ShowOnTop(branch);
     EnterText("962");
     EXPECT_EQ(Focused(), "CompanyShortName");
     EnterText("life");

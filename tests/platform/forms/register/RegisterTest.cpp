@@ -31,10 +31,8 @@ protected:
     {
         auto page = std::make_unique<Register>(*db, entity, screens);
         page->resize(width, 700);
-        page->show();
-        page->activateWindow();
+        ShowOnTop(*page);
         page->setFocus();
-        EXPECT_TRUE(QTest::qWaitForWindowActive(page.get()));
         return page;
     }
     static QStringList Names(const Register& page)
@@ -198,9 +196,7 @@ TEST_F(RegisterPage, ReadsAnewWhatWasSavedMeanwhile)
 
     // Also below the window of a tool, where it stays in sight.
     QWidget tool;
-    tool.show();
-    tool.activateWindow();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&tool));
+    ShowOnTop(tool);
     save("Agenda");
     page->activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(page.get()));

@@ -1,6 +1,7 @@
 #include "platform/print/writers/Write.h"
 #include "platform/print/Table.h"
 #include "platform/system/Errors.h"
+#include "platform/system/Files.h"
 #include "support/Print.h"
 #include "support/XlsReader.h"
 #include <QDir>
@@ -54,12 +55,7 @@ struct Written : testing::Test {
     Pages pages = Made();
     QTemporaryDir folder;
     QString File(const QString& name) const { return folder.filePath(name); }
-    QByteArray Read(const QString& name) const
-    {
-        QFile file(File(name));
-        file.open(QIODevice::ReadOnly);
-        return file.readAll();
-    }
+    QByteArray Read(const QString& name) const { return FileContent(File(name)); }
     QStringList Files() const { return QDir(folder.path()).entryList(QDir::Files | QDir::Hidden); }
 };
 

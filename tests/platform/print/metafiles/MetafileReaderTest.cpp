@@ -1,4 +1,4 @@
-#include "platform/print/MetafileReader.h"
+#include "platform/print/metafiles/MetafileReader.h"
 #include "platform/print/writers/Write.h"
 #include <QPainter>
 

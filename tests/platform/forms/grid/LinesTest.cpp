@@ -1,4 +1,4 @@
-#include "platform/forms/editors/Lines.h"
+#include "platform/forms/grid/Lines.h"
 #include "platform/forms/PolicyList.h"
 #include "support/Print.h"
 #include "support/TestDatabase.h"

@@ -1,4 +1,4 @@
-#include "platform/forms/editors/Lines.h"
+#include "platform/forms/grid/Lines.h"
 #include "platform/system/Tr.h"
 #include "platform/system/Try.h"
 

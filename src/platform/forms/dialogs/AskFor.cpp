@@ -1,0 +1,67 @@
+#include "platform/forms/dialogs/AskFor.h"
+#include "platform/print/Look.h"
+#include "platform/print/metafiles/MetafileReader.h"
+#include "platform/system/Errors.h"
+#include "platform/system/Tr.h"
+#include <QColorDialog>
+#include <QDesktopServices>
+#include <QDir>
+#include <QFileDialog>
+#include <QFontDialog>
+#include <QImageReader>
+#include <QRegularExpression>
+#include <QStandardPaths>
+#include <QUrl>
+
+QString InDocuments(const QString& name)
+{
+    const QDir documents(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
+    return (documents.exists() ? documents : QDir::home()).absoluteFilePath(name);
+}
+
+QString AskForFile(QWidget* parent, const QString& name, const QString& kinds)
+{
+    QString kind;
+    const QString file = QFileDialog::getSaveFileName(parent, Tr("Export To"), InDocuments(name), kinds, &kind);
+    const bool isWhole = file.isEmpty() || !QFileInfo(file).suffix().isEmpty();
+    return isWhole ? file : file + kind.section('*', 1).section(QRegularExpression("[ )]"), 0, 0);
+}
+
+void OpenFile(const QString& file) { QDesktopServices::openUrl(QUrl::fromLocalFile(file)); }
+
+QImage AskForPicture(QWidget* parent, const QString& filter)
+{
+    const QString file = QFileDialog::getOpenFileName(parent, Tr("Please select the Image File"), {}, filter);
+    if (file.isEmpty()) throw Abort{};
+    QImageReader reader(file);
+    reader.setAutoTransform(true);    // a phone's photo stands upright
+    QImage picture = reader.read();
+    if (QFile metafile(file); picture.isNull() && metafile.open(QIODevice::ReadOnly)) picture = print::ReadMetafile(metafile.readAll());
+    if (picture.isNull()) throw DatabaseError{file + " can't be read"};
+    return picture;
+}
+
+// Fonts on paper are as large on every device; dialogs speak of points.
+QFont AskForFont(QFont start, QWidget* parent)
+{
+    start.setPointSizeF(start.pixelSize() / print::unitsPerPoint);
+    QFontDialog dialog(start, parent);
+    dialog.setWindowTitle(Tr("Font"));
+    dialog.resize(640, 560);    // its own size shows two fonts
+    if (!dialog.exec()) throw Abort{};
+    const QFont chosen = dialog.selectedFont();
+    QFont font = print::PaperFont(chosen.pointSizeF());
+    font.setFamilies(QStringList(chosen.family()) + font.families());
+    font.setWeight(chosen.weight());
+    font.setItalic(chosen.italic());
+    font.setStrikeOut(chosen.strikeOut());
+    font.setUnderline(chosen.underline());
+    return font;
+}
+
+QColor AskForColour(const QColor& start, QWidget* parent)
+{
+    const QColor colour = QColorDialog::getColor(start.isValid() ? start : Qt::white, parent, Tr("Color"));
+    if (!colour.isValid()) throw Abort{};
+    return colour;
+}

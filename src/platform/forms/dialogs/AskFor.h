@@ -1,0 +1,18 @@
+#pragma once
+#include <QColor>
+#include <QFont>
+#include <QImage>
+class QWidget;
+
+// The system's own dialogs. All but the one for a file end the step silently when the user cancels.
+
+// Names without a folder mean the user's documents, not wherever the program was started.
+QString InDocuments(const QString& name);
+// Asks where to write; a name without an ending gets that of the kind chosen.
+QString AskForFile(QWidget* parent, const QString& name, const QString& kinds);
+// With the program that the system has for it.
+void OpenFile(const QString& file);
+// Asks for a picture file and reads it.
+QImage AskForPicture(QWidget* parent, const QString& filter = "All (*.png *.gif *.jpg *.jpeg *.bmp *.ico *.emf *.wmf)");
+QFont AskForFont(QFont onPaper, QWidget* parent);
+QColor AskForColour(const QColor& start, QWidget* parent);    // starts with white if that is none
