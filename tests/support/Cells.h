@@ -1,6 +1,7 @@
 #pragma once
 #include "platform/data/Database.h"
 #include "platform/data/Schema.h"
+#include "support/Refusal.h"
 #include <QSqlRecord>
 
 // Every cell of a table in one form for both engines, a row to a line, sorted.

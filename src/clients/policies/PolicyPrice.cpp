@@ -17,11 +17,6 @@ using plans::TPolicyDetail;
 
 const TDMPlan* PlanOf(Row policy) { return plans::FindPlan(policy.Int("PlanInternalNo")); }
 
-const lines::LineTable policyLine{.name = "PolicyProposal",
-                                  .columns = {{"CommencementDate", "InsuranceTransaction.Date"}, {"InvestInFund", "FundInternalNo"}},
-                                  .riders = "PolicyProposalRider",
-                                  .lives = "PolicyProposalHolder"};
-
 TPolicyDetail PolicyInput(Row p)
 {
     return PolicyInput(p, p.In("InsuranceTransaction").Date("Date"), p.Lines("PolicyProposalRider"), p.Lines("PolicyProposalHolder"));
@@ -58,7 +53,7 @@ void FollowSum(Row p)
     const TDMPlan* plan = PlanOf(p);
     const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo"});
     if (!plan || !p.Has("HolderInternalNo") || (!anew && !(p.IsNew() && WokeAny(p, {"Mode", "InsuranceTransaction.Date"})))) return;
-    if (plan->Row().AccidentDeathBenefit < 1 || p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", accidentRider}})) {
+    if (plan->Row().AccidentDeathBenefit < 1 || p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", plans::accidentRider}})) {
         p["AccidentAmount"] = Money();
     } else if (p.Has("SumAssured")) {
         const Money own = p.IsNew() ? Money() : p.Before("AccidentAmount").value<Money>();    // among what the life has already
