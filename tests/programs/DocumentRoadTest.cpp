@@ -1,5 +1,6 @@
 #include "programs/Road.h"
 #include "support/Cells.h"
+#include <QListView>
 #include <QTabBar>
 
 // The life of a policy from its proposal to its surrender, and back again.
@@ -120,6 +121,35 @@ TEST_P(DocumentRoad, FromProposalToSurrenderAndBack)
         EXPECT_EQ(Seen(), before[i].first);
         ASSERT_EQ(Difference(Book(), before[i].second), "") << answers.said.join('\n').toStdString();
     }
+}
+
+TEST_P(DocumentRoad, ABillOffersThePoliciesOfItsAgency)
+{
+    const int other = Db().Int("select min(AgencyInternalNo) from Agency where AgencyName = 'Others'");
+    for (const auto& [key, owner] : {std::pair(901, agency), {902, other}}) {
+        Put(Db(), "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Type", "POL"}, {"Date", QDate(2025, 3, 15)}});
+        Put(Db(), "PolicyProposal",
+            {{"PolicyPropInternalNo", key},
+             {"PolicyNo", QString::number(key)},
+             {"AgencyInternalNo", owner},
+             {"HolderInternalNo", client},
+             {"PlanInternalNo", 814}});
+    }
+    Register("Commission Receipt", {}, {});
+    InNextWindow([this] {
+        Type({{"AgencyInternalNo", "sunil"}, {"Month", "dec"}, {"Year", "2026"}, {"BillNo", "1"}});
+        for (int i = 0; i < 9 && Focused() != "PolicyPropInternalNo"; ++i) PressKey(Qt::Key_Tab);
+        TypeText("90");
+        const auto* list = Box("PolicyPropInternalNo")->findChild<QListView*>();
+        ASSERT_TRUE(list);
+        EXPECT_EQ(list->model()->rowCount(), 1);
+        for (int i = 0; i < 2; ++i) PressKey(Qt::Key_Backspace);
+        answers.said.clear();
+        EnterText("902");
+        EXPECT_EQ(answers.said, QStringList("This policy belongs to another agency"));
+        for (int i = 0; i < 3; ++i) PressKey(Qt::Key_Escape);
+    });
+    PressButton(Qt::Key_A);
 }
 
 TEST_P(DocumentRoad, ARiderGoesFromItsDialogIntoProposalAndPolicy)

@@ -10,10 +10,10 @@ namespace reports {
 inline constexpr auto rupees = "#,0", paise = "#,0.00", rupeesOrBlank = "#,0;-#,0;", paiseOrBlank = "#,0.00;-#,0.00;";
 
 namespace column {
-extern const Column<Row> holder, policyNo, commencement, plan, planNo, terms, mode, sumAssured, premium, agency, branchAgency, branch, mobile, status;
+extern const Column<Row> holder, policyNo, commencement, plan, planNo, terms, mode, sumAssured, premium, agency, branchAgency, branch, status;
 extern const Column<Row> yearlyPremium;    // It shows the instalment; its totals are those of a year.
 extern const Column<Row> fup, dueDate;     // These need the columns FUP and DueDate.
-extern const Column<Row> area;             // This needs PolicyAddresses.
+extern const Column<Row> area, mobile;     // These need PolicyAddresses.
 
 // A column of amounts with its totals.
 Column<Row> Amount(const QString& caption, const char* name, const QString& format = paise);

@@ -24,11 +24,14 @@ QString PolicyColumns(const QString& codeOf)
 {
     return R"(p.PolicyPropInternalNo, p.HolderInternalNo, f.FamilyInternalNo, p.PlanInternalNo, p.AgencyInternalNo, p.PolicyNo, t.Date as DOC,
         i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.ECS, p.SumAssured, p.AccidentAmount, p.Premium, p.Premium2, p.Premium2DOC, p.PolicyStatus,
-        b.BranchNo, h.PrintName as HolderName, f.PrintName as FamilyName, )" +
-           MobileOfMember() + " as Mobile, g.AgencyName, " + codeOf + ".AgencyCode";
+        b.BranchNo, h.PrintName as HolderName, f.PrintName as FamilyName, g.AgencyName, )" +
+           codeOf + ".AgencyCode";
 }
 
-QString PolicyAddresses() { return AddressColumns("Home", "Family") + ", " + AddressColumns("Letter", "Letter"); }
+QString PolicyAddresses()
+{
+    return AddressColumns("Home", "Family") + ", " + AddressColumns("Letter", "Letter") + ", " + MobileOfMember() + " as Mobile";
+}
 
 QString FirstUnpaid()
 {

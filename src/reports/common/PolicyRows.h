@@ -8,10 +8,10 @@ namespace reports {
 QString FromPolicy(const QString& policies = "PolicyProposal");
 // The same, joined to a row `to` that has its PolicyPropInternalNo.
 QString JoinPolicy(const QString& to);
-// Of these: PolicyNo and the policy's figures, DOC, HolderName, FamilyName, Mobile, and the keys of policy, holder and family. The agency
+// Of these: PolicyNo and the policy's figures, DOC, HolderName, FamilyName, and the keys of policy, holder and family. The agency
 // code is the agency's (g) or the one written on the policy (p).
 QString PolicyColumns(const QString& codeOf = "g");
-// The addresses that AddressLines reads as "Family" and "Letter".
+// The addresses that AddressLines reads as "Family" and "Letter", and the holder's Mobile. A query without them reads no addresses at all.
 QString PolicyAddresses();
 // The date of the first unpaid premium of p; null when all are paid.
 QString FirstUnpaid();
