@@ -18,6 +18,29 @@ BenefitArgs InYear(const LineRow& line, int year)
     return args;
 }
 
+// The year from which misfortunes are counted. Policies that the holder has already began before it.
+int FirstNewYear(const Illustration& result)
+{
+    int first = result.Lines.back().FirstRow;
+    for (const LineRow& line : result.Lines)
+        if (!line.IsPrevious) first = std::min(first, line.FirstRow);
+    return first;
+}
+
+// What the line pays, by policy year, if its holder dies in one of them. The older plans have no such schedule.
+std::vector<Money> PayoutsWithDeathIn(const LineRow& line, int year)
+{
+    BenefitArgs args = InYear(line, year);
+    args.AccidentAmount = 0;
+    std::vector<Money> payouts = line.plan->FillPayoutSchedule(args);
+    if (payouts.empty() || line.plan->IsAnnuity() || line.Term == 0 || year <= line.Term) return payouts;
+    // It has matured before, and paid as usual. A few plans cover the holder even then.
+    payouts.assign(size_t(year), {});
+    for (size_t i = 0; i < std::min(payouts.size(), line.Years.size()); ++i) payouts[i] = line.Years[i].BenefitDue;
+    payouts.back() += line.plan->CalcDeathClaimValue(args);
+    return payouts;
+}
+
 // Riders rise to their most under the option, or go if it doesn't allow them.
 void FitRiders(const plans::TDMPlan& plan, BenefitArgs& args)
 {
@@ -32,25 +55,24 @@ void FillEarlyDeathScenarios(Illustration& result, const Options& options)
 {
     bool pays = false;
     for (size_t scenario = 0; scenario < std::min<size_t>(3, options.EarlyDeathYears.size()); ++scenario) {
-        const int death = options.EarlyDeathYears[scenario];
+        const int death = FirstNewYear(result) + options.EarlyDeathYears[scenario];
         for (int row = 0; row < std::min(death, int(result.Years.size())); ++row)
             RowAt(result.EarlyDeath, row, result).Cases[scenario].Premium = result.Years[size_t(row)].AnnualPremium;
         for (const LineRow& line : result.Lines) {
             if (death <= line.FirstRow) continue;
-            BenefitArgs args = InYear(line, death - line.FirstRow);
-            args.AccidentAmount = 0;
-            for (int row = line.FirstRow; const Money amount : line.plan->FillPayoutSchedule(args)) {
+            for (int row = line.FirstRow; const Money amount : PayoutsWithDeathIn(line, death - line.FirstRow)) {
                 if (amount != 0) RowAt(result.EarlyDeath, row, result).Cases[scenario].Return += amount;
                 pays |= amount != 0;
                 ++row;
             }
         }
     }
-    if (!pays) result.EarlyDeath.clear();    // The older plans have no such schedule.
+    if (!pays) result.EarlyDeath.clear();
 }
 
 void FillDisability(const LineRow& line, int year, Illustration& result)
 {
+    if (line.IsPrevious) year += FirstNewYear(result) - line.FirstRow;
     for (int index = line.FirstRow; const plans::IllustrationRow& after : line.plan->FillIllustrationSchedule(InYear(line, year))) {
         YearRow& row = RowAt(result.Disability, index++, result);
         row.LicReturn += after.payout;

@@ -11,6 +11,7 @@ namespace {
 using F = FundRow;
 using C = ChargeRow;
 constexpr auto units = "#,0.000;-#,0.000;";
+constexpr auto atYearEnd = "*The Value has been calculated using NAV at the end of year.";
 
 QString Titled(const char* key, const QString& name) { return Tr(key).replace("%s", name); }
 QString FundName(const LineRow& line) { return Tr(line.plan->GetFundName(line.FundInternalNo)); }
@@ -32,7 +33,7 @@ Block UnitAccount(const LineRow& line)
                                                                     {"At Year End|Units", &F::TotalUnit, units},
                                                                     Rupees<F>("At Year End|Unit Value*", &F::UnitValue),
                                                                     Rupees<F>("At Year End|Surrender Value*", &F::SurrenderValue)}),
-                                    Notes({"*The Value has been calculated using NAV at the end of year."})});
+                                    Notes({atYearEnd})});
 }
 
 Block Charges(const LineRow& line)
@@ -81,7 +82,7 @@ Block OtherGrowths(const LineRow& line)
         columns.push_back(Rupees<F>(heading + "S. V.*", of(&F::SurrenderValue)));
     }
     return Section(Titled("Newsletter.IDS_47", FundName(line)),
-                   {Table(line.Fund.Rows, columns), {.blocks = {Beside({}, Outcomes(line))}, .space = 4}});
+                   {Table(line.Fund.Rows, columns), Notes({atYearEnd}), {.blocks = {Beside({}, Outcomes(line))}, .space = 4}});
 }
 
 // An account that is kept in rupees. Its charges are those of the year, on the anniversary.
@@ -139,7 +140,9 @@ Blocks HealthCover(const Content& content)
     Blocks blocks;
     for (const LineRow& line : content.figures.Lines) {
         if (line.HealthCover.empty()) continue;
-        Blocks inner{FilledTable(line.HealthCover, columns)};
+        std::vector<Column<H>> own = columns;
+        if (line.Members.size() == 1) own.erase(own.begin() + 1);    // His name needn't stand in each row.
+        Blocks inner{FilledTable(line.HealthCover, own)};
         if (line.plan->traits.picture) inner.insert(inner.begin(), HealthBanner());
         blocks.push_back(Section(content.PlanName(line), inner));
         blocks.back().room = 90;    // The picture stays with the first rows.

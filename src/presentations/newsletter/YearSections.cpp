@@ -19,6 +19,9 @@ bool IsJointLife(const Content& content)
     return content.kind == Kind::SpecificPlan && AnyLine(content, [](const LineRow& line) { return line.plan->Row().JointLife; });
 }
 
+// A child's policy may go on when the oldest holder would be older than anybody gets.
+const Column<Y> age{"Age", [](const Y& year) { return year.Age <= 100 ? Cell(year.Age) : Cell(); }};
+
 // What the client receives stands out.
 Column<Y> Returns(const QString& caption)
 {
@@ -50,10 +53,9 @@ std::vector<Column<Y>> OptionalColumns(const Content& content)
     return columns;
 }
 
-// After a surrender the report goes on, but years in which nothing is paid, received or covered aren't shown at its end.
-std::vector<Y> ShownYears(const Content& content, std::vector<Y> years)
+// Years in which nothing is paid, received or covered aren't shown at the end.
+std::vector<Y> ShownYears(std::vector<Y> years)
 {
-    if (!AnyLine(content, [](const LineRow& line) { return line.SurrenderAtAge > 0; })) return years;
     const auto isOver = [](const Y& year) { return year.AnnualPremium == 0 && year.LicReturn == 0 && year.NormalRiskCover == 0; };
     while (years.size() > 1 && isOver(years.back())) years.pop_back();
     return years;
@@ -73,7 +75,7 @@ Blocks PremiumRiskLoan(const Content& content)
     const QString percent = content.language == "ENG" ? "%" : "";    // The translations have the sign before the figure.
     if (content.options.IncludeTaxBenefit && figures.IncomeTaxSlab > 0) intro += Tr("Presentation.IDS_1") + Rate(figures.IncomeTaxSlab) + percent;
     std::vector<Column<Y>> columns{content.Has("ShowDate") ? DateColumn<Y>(content) : Column<Y>{"End Of Year", &Y::Year},
-                                   {"Age", &Y::Age},
+                                   age,
                                    Rupees<Y>("Risk Cover|Normal", &Y::NormalRiskCover),
                                    Rupees<Y>("Risk Cover|Accident", &Y::AccidentRiskCover),
                                    Rupees<Y>("Annual Premium", &Y::AnnualPremium, Summed),
@@ -81,12 +83,13 @@ Blocks PremiumRiskLoan(const Content& content)
                                    Rupees<Y>("Nett. Premium", &Y::NetPremium, Summed)};
     std::ranges::copy(OptionalColumns(content), std::back_inserter(columns));
 
-    QStringList notes{liableToChange, atYearEnd};
+    QStringList notes{liableToChange};
+    if (std::ranges::any_of(figures.Years, [](const Y& year) { return year.SurrenderValue > 0 || year.TotalLoanAvailable > 0; })) notes << atYearEnd;
     notes << figures.PlanNotes;
     if (IsJointLife(content)) notes << ageOfFirstLife;
     Block section =
         Section("Annual Premium, Risk Cover & Loan Availability Table*",
-                {Intro(intro), Editable(Table(ShownYears(content, content.Has("GoalName") ? YearsByBeneficiary(figures) : figures.Years), columns)),
+                {Intro(intro), Editable(FilledTable(ShownYears(content.Has("GoalName") ? YearsByBeneficiary(figures) : figures.Years), columns)),
                  Notes(notes)});
     section.keep = false;
     section.room = 100;
@@ -95,16 +98,17 @@ Blocks PremiumRiskLoan(const Content& content)
 
 Blocks RiskCoverWithCashFlow(const Content& content)
 {
+    if (content.figures.MaxNormalRiskCover == 0 && content.figures.TotalReturn == 0) return {};
     return {Section("Risk Cover & Net Benefit Benefit Analysis",
-                    {Editable(Table<Y>(ShownYears(content, content.figures.Years), {DateColumn<Y>(content),
-                                                                                    {"Age", &Y::Age},
-                                                                                    Rupees<Y>("Risk Cover|Normal", &Y::NormalRiskCover),
-                                                                                    Rupees<Y>("Risk Cover|Accident", &Y::AccidentRiskCover),
-                                                                                    Rupees<Y>("Annual Premium", &Y::NetPremiumPaid, Summed),
-                                                                                    Rupees<Y>("Cash In Hand", &Y::NetCashInHand, Summed),
-                                                                                    Rupees<Y>("Loan Value", &Y::TotalLoanAvailable),
-                                                                                    {"Remark", &Y::ShortRemark},
-                                                                                    {"Nominee", &Y::ChildAge}})),
+                    {Editable(FilledTable<Y>(ShownYears(content.figures.Years), {DateColumn<Y>(content),
+                                                                                 age,
+                                                                                 Rupees<Y>("Risk Cover|Normal", &Y::NormalRiskCover),
+                                                                                 Rupees<Y>("Risk Cover|Accident", &Y::AccidentRiskCover),
+                                                                                 Rupees<Y>("Annual Premium", &Y::NetPremiumPaid, Summed),
+                                                                                 Rupees<Y>("Cash In Hand", &Y::NetCashInHand, Summed),
+                                                                                 Rupees<Y>("Loan Value", &Y::TotalLoanAvailable),
+                                                                                 {"Remark", &Y::ShortRemark},
+                                                                                 {"Nominee", &Y::ChildAge}})),
                      Notes({liableToChange})})};
 }
 
@@ -112,7 +116,7 @@ Blocks HolderWise(const Content& content)
 {
     using H = HolderYear;
     if (content.figures.HolderYears.empty()) return {};
-    return {
+    Block section =
         Section("Holderwise Risk Cover & Return Table",
                 {Table<H>(content.figures.HolderYears,
                           {DateColumn<H>(content),
@@ -120,7 +124,9 @@ Blocks HolderWise(const Content& content)
                            Rupees<H>("Risk Cover|Normal", &H::NormalRiskCover),
                            Rupees<H>("Risk Cover|Accident", &H::AccidentRiskCover),
                            Rupees<H>("Returns From LIC", &H::LicReturn, Summed)},
-                          {{.key = &H::HolderInternalNo, .caption = Tr("Holder Name"), .name = &H::HolderName, .total = Tr("Total"), .room = 30}})})};
+                          {{.key = &H::HolderInternalNo, .caption = Tr("Holder Name"), .name = &H::HolderName, .total = "{name}", .keep = true}})});
+    section.keep = false;    // Each holder has his years on one page.
+    return {section};
 }
 
 Blocks JointLife(const Content& content)
