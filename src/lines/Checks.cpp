@@ -74,6 +74,8 @@ void CheckPrincipal(const PlanLine& line)
            "Principal Insured's Sum Assured not defined", "OptionDetail");
 }
 
+void CheckProposer(const PlanLine& line) { Refuse(!line.ProposerInternalNo, "The Proposer must be chosen under Option", "Options"); }
+
 void CheckPriced(const PlanLine& line)
 {
     const plans::TDMPlan& plan = *line.Plan();

@@ -209,8 +209,10 @@ bool EditLines(Screens& screens, QDate date, std::vector<PlanLine>& edited)
     Fields& fields = dialog.pages[0].fields;
     fields[0] = fields[1];    // It gets no number, so the date has the first line to itself.
     fields[1] = {"", ""};
-    for (Field& field : fields)
+    for (Field& field : fields) {
         if (field.column == "HolderInternalNo" || field.column == "InsuranceTransaction.Date") field.traits.insert(ReadOnly);
+        if (field.column == "HolderIncomeTaxSlab") field = {"", ""};    // No line holds it.
+    }
     dialog.module = [&](Database& db) { return std::make_unique<LinesOnly>(db, dialog, take); };
     screens.Fill(dialog, false, [&](EntityModule& module) {
         RecordSet& set = module.Set(quotationLines.name);

@@ -45,7 +45,8 @@ void FollowInputs(const Goal& goal, Row entry)
     if (amount || budget) entry[amount ? "Budget" : "Amount"] = QVariant();
     if (woke("Amount") || woke("Budget")) KeepAsked(entry);
     entry["NeedsRecalculation"] = true;
-    if (!amount && !budget && std::ranges::none_of(goal.row.atOnce, woke)) return;
+    const bool isFirst = entry.Lines(combinationLines.name).Count() == 0;    // The first plans appear as soon as nothing is missing.
+    if (!isFirst && !amount && !budget && std::ranges::none_of(goal.row.atOnce, woke)) return;
     try {
         Calculate(goal, entry);
     } catch (const DatabaseError&) {    // The user is still typing. The save and the plan details tell him what is missing.

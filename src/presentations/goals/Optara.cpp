@@ -103,7 +103,7 @@ Entity Optara()
                                  {"Premium Upto Age :", "PremiumPaymentUpto"},
                                  {"Include Previous Policy", "IncludePreviousPolicy"},
                                  members.Grid({{"Min Risk Cover", "MinRiskCover", Format{"#,0"}}, {"Income Tax Slab", "TaxSlab"}})});
-    const Fields needs{{"Goal Name", "GoalName"},
+    const Fields needs{{"Goal Name", "GoalName", Words},
                        {"Required For", "MemberInternalNo"},
                        {"Required Amt", "ExpectedCost", Format{"#,0"}},
                        {"From Age", "RequiredAtAge"},

@@ -78,7 +78,7 @@ const LineTable groupLines{.name = "GroupPresentationDetail",
 
 std::vector<LineCheck> FamilyLineChecks()
 {
-    return {CheckPlan, CheckBonus, CheckInBuiltAccident, CheckMode, CheckLeastSum, CheckAccident, CheckPriced, CheckUnderwriting};
+    return {CheckPlan, CheckBonus, CheckInBuiltAccident, CheckMode, CheckLeastSum, CheckAccident, CheckProposer, CheckPriced, CheckUnderwriting};
 }
 
 Entity GroupPreview()

@@ -76,6 +76,19 @@ TEST_F(Proposals, EveryGoalReachesItsAmountWithinOneStepOfTheSums)
         }
 }
 
+// Annuity rates go by completed years, everything else by the nearer birthday.
+TEST_F(Proposals, APensionIsNoSmallerInTheSecondHalfOfAYearOfLife)
+{
+    for (const int goal : {7, 13}) {
+        Wish wish = Wanting(goal, 36, 2'00'000);
+        wish.holder.born = goalDay.addYears(-35).addDays(-250);
+        ASSERT_EQ(wish.Age(wish.holder) - wish.AgeLastBirthday(wish.holder), 1);
+        const Proposal proposal = Made(goal, wish);
+        EXPECT_GE(Reached(goal, wish, Stepped(proposal, goal == 13)), 2'00'000);
+        EXPECT_LT(Reached(goal, wish, Stepped(proposal, -1)), 2'00'000);
+    }
+}
+
 TEST_F(Proposals, ABudgetIsMetOrTheLeastProposalStands)
 {
     for (const GoalCase& c : goalCases)

@@ -57,6 +57,21 @@ TEST_P(Planning, AFamilyBringsItsMembersEachOnceAndWithOneHead)
     EXPECT_EQ(RefusalOf([&] { group.FormSave(); }), "One member must be selected as Family Head");
 }
 
+TEST_P(Planning, ALineNeedsAProposerWhomAMinorDoesNotHave)
+{
+    constexpr int child = 31;
+    AddMember(child, "Asha Patil", {2015, 1, 1});
+    EntityModule group(*db, planning::GroupPresentation());
+    group.FormRefresh();
+    group.Set().Current()["FamilyInternalNo"] = 1;
+    RecordSet& lines = group.Set("GroupPresentationDetail");
+    EXPECT_FALSE(AddRow(lines, {{"HolderInternalNo", child}}).Has("ProposerInternalNo"));
+    const Row line = AddLine(lines, wife);
+    EXPECT_EQ(line.Int("ProposerInternalNo"), wife);
+    line["ProposerInternalNo"] = QVariant();
+    EXPECT_EQ(Refusal([&] { lines.Post(line); }), "The Proposer must be chosen under Option");
+}
+
 TEST_P(Planning, AGroupIsSavedOpenedShortenedAndDeleted)
 {
     const QStringList before = AllCells(*db, {"IdGenerator", "LastTranNo"});

@@ -19,13 +19,15 @@ PlanLine AsPension(PlanLine line)
     return line;
 }
 
-// What the pension must cost or be insured for, so that it pays so much a year.
+// What the pension must cost or be insured for, so that it pays so much a year. The plan finds a price by the age at the nearer birthday,
+// and pays by completed years: for half of all lives that is less than was asked for, and the price must make up for it.
 Money PriceOfAnnuity(PlanLine pension, Money annuity)
 {
     pension.Annuity = annuity;
-    const Money price = pension.Plan()->CalcAnnuityAmount(pension);
-    Refuse(price <= 0, lines::NoRate(pension));
-    return price;
+    pension.NCO = pension.Plan()->CalcAnnuityAmount(pension);
+    const Money paid = pension.NCO > 0 ? pension.Plan()->CalcAnnuityWithWorking(pension) : Money();
+    Refuse(paid <= 0, lines::NoRate(pension));
+    return paid < annuity ? RoundAmount(Money::MulDiv(pension.NCO, annuity, paid)) : pension.NCO;
 }
 
 Money AnnuityOf(const Proposal& proposal, int plan)
