@@ -69,7 +69,7 @@ TEST_P(Planning, ALineNeedsAProposerWhomAMinorDoesNotHave)
     const Row line = AddLine(lines, wife);
     EXPECT_EQ(line.Int("ProposerInternalNo"), wife);
     line["ProposerInternalNo"] = QVariant();
-    EXPECT_EQ(Refusal([&] { lines.Post(line); }), "The Proposer must be chosen under Option");
+    EXPECT_EQ(RefusalOf([&] { lines.Post(line); }), "The Proposer must be chosen under Option");
 }
 
 TEST_P(Planning, AGroupIsSavedOpenedShortenedAndDeleted)
