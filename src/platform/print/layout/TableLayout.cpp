@@ -52,7 +52,7 @@ void TableLayout::Lay()
             opened = std::min(opened, open.back().group.level);
         }
         const bool beginsGroup = opened < int(sheet.levels.size());
-        const int end = int(sheet.rows.size()), groupEnd = open.empty() ? end : sheet.groups[open.back()].last + 1;
+        const int end = int(sheet.rows.size()), groupEnd = open.empty() ? end : open.back().group.last + 1;
         to.next.tied |= row > 0 && (row > end - lastRows || (!beginsGroup && row > groupEnd - lastRows));
         to.Emit(RowOf(row, opened));
         if (!open.empty()) to.headings = open.back().headings;
