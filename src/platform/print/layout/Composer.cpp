@@ -236,7 +236,8 @@ void Composer::LayTracks(const Block& block, Place place, int left, int width)
 {
     std::vector<int> starts;
     for (const double start : block.tracks) starts.push_back(Units(start));
-    const int count = int(starts.size()), share = (count > 1 ? starts[1] : width) - starts[0];
+    constexpr int gap = 110;
+    const int count = int(starts.size()), share = (count > 1 ? starts[1] - gap : width) - starts[0];
     if (!block.rowByRow) {
         const auto around = std::exchange(tracks, std::make_shared<const std::vector<int>>(starts));
         Lay(block.blocks, place, left, share);

@@ -12,7 +12,7 @@ struct Strip {
     int room = 0;     // that must be left on the page
     Begin start = Begin::Flow;
     bool tied = false;                                   // stays on the page of the one before
-    std::shared_ptr<const Strip> headings{};             // come first when it begins a page
+    std::shared_ptr<const Strip> headings{};             // come first when it begins a page, below headings of their own
     std::shared_ptr<const std::vector<int>> tracks{};    // the columns of the page in which it runs
 };
 

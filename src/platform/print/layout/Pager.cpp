@@ -32,6 +32,11 @@ void AddBackgrounds(Pages& pages, Ruler& ruler)
         page.items.insert(page.items.begin(), BackgroundItem(pages, ruler, item->source));
     }
 }
+
+int HeightOfHeadings(const Strip& strip)
+{
+    return strip.headings ? HeightOfHeadings(*strip.headings) + strip.headings->space + strip.headings->height : 0;
+}
 }
 
 Pager::Pager(Pages& pages, Ruler& ruler) : pages(pages), composer(pages, ruler, {}), report(*pages.report)
@@ -67,7 +72,7 @@ void Pager::Flush()
     const Strip& first = run.front();
     int height = 0;
     for (const Strip& strip : run) height += strip.space + strip.height;
-    const int left = bottom - y, whole = bottom - body.top() - (first.headings ? first.headings->height : 0);
+    const int left = bottom - y, whole = bottom - body.top() - HeightOfHeadings(first);
     const bool wanted = first.start != Begin::Flow, wider = height > left && height <= whole;
     if (first.tracks && first.tracks == tracks) {
         if (height > left && height <= bottom - trackTop) Advance();
@@ -92,16 +97,22 @@ void Pager::Put(Strip&& strip)
         Advance();
         strip.space = 0;
     }
-    if (isEmpty && strip.headings) {
-        Draw(Strip(*strip.headings), 0, y);
-        y += strip.headings->height;
-    }
+    if (isEmpty) DrawHeadings(strip);
     if (!isTop || strip.headings) y += strip.space;    // All columns of a page begin at the same height.
     const int height = hasRow ? strip.height : std::max(strip.height, strip.whole);
     Draw(std::move(strip), tracks ? (*tracks)[track] : 0, y);
     y += height;
     trackEnd = std::max(trackEnd, y);
     isEmpty = false;
+}
+
+void Pager::DrawHeadings(const Strip& strip)
+{
+    if (!strip.headings) return;
+    DrawHeadings(*strip.headings);
+    y += strip.headings->space;
+    Draw(Strip(*strip.headings), 0, y);
+    y += strip.headings->height;
 }
 
 void Pager::Advance()

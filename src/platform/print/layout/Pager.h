@@ -18,6 +18,7 @@ private:
     void Advance();    // to the next column of the page, or the next page
     void EndPage();
     void Put(Strip&& strip);
+    void DrawHeadings(const Strip& strip);
     void Draw(Strip&& strip, int x, int top);
     Strip Frame(const Blocks& blocks, Place place);
     void DrawFrame(Strip&& strip, int top);

@@ -38,16 +38,21 @@ void TableLayout::Lay()
     }
     const auto around = std::exchange(to.headings, headings);
     size_t group = 0;
-    std::vector<size_t> open;
+    struct Running {
+        const Sheet::Group& group;
+        std::shared_ptr<const Strip> headings;    // What its further rows have above them where they begin a page.
+    };
+    std::vector<Running> open;
     for (int row = 0; row < int(sheet.rows.size()); ++row) {
         int opened = int(sheet.levels.size());    // the outermost group that begins here
         for (; group < sheet.groups.size() && sheet.groups[group].first == row; ++group) {
-            open.push_back(group);
-            Open(sheet.groups[group]);
-            opened = std::min(opened, sheet.groups[group].level);
+            open.push_back({sheet.groups[group], Open(sheet.groups[group], open.empty() ? headings : open.back().headings)});
+            opened = std::min(opened, open.back().group.level);
         }
         to.Emit(RowOf(row, opened));
-        for (; !open.empty() && sheet.groups[open.back()].last == row; open.pop_back()) Close(sheet.groups[open.back()]);
+        if (!open.empty()) to.headings = open.back().headings;
+        for (; !open.empty() && open.back().group.last == row; open.pop_back()) Close(open.back().group);
+        to.headings = open.empty() ? headings : open.back().headings;
     }
     if (!sheet.grandTotal.isEmpty() && !sheet.rows.empty()) {
         to.next.space += 60;
@@ -320,14 +325,15 @@ void TableLayout::WriteUnder(Strip& strip, int row, int opened)
     }
 }
 
-void TableLayout::Open(const Sheet::Group& group)
+// Gives what stands above the group's further rows on a new page: `above`, and below it the group's name.
+std::shared_ptr<const Strip> TableLayout::Open(const Sheet::Group& group, std::shared_ptr<const Strip> above)
 {
     const Sheet::Level& level = sheet.levels[size_t(group.level)];
     if (group.first > 0) to.next.start = std::max(to.next.start, level.start);
     to.next.room = std::max(to.next.room, Units(level.room));
     to.keeping += level.keep;
     const bool isNamed = level.headline && !group.name.isEmpty();
-    if (!isNamed && group.header.empty()) return;
+    if (!isNamed && group.header.empty()) return above;
     if (isNamed) {
         to.next.space += 80;
         const StyleNo style = ruler.Add(to.pages.look.Of(Role::Group, place));
@@ -336,6 +342,11 @@ void TableLayout::Open(const Sheet::Group& group)
             strip.items.push_back(
                 {.role = Role::Group, .style = style, .source = source, .box = {left + side, 0, room - 2 * side, strip.height}, .text = line});
             AddGround(strip, to.pages.styles[style], FillItem({left, 0, room, strip.height}, style, source));
+            if (group.last > group.first) {
+                auto again = std::make_shared<Strip>(strip);
+                again->space = to.next.space;
+                again->headings = std::exchange(above, again);
+            }
             to.Emit(std::move(strip));
             to.next.tied = true;
         }
@@ -344,6 +355,7 @@ void TableLayout::Open(const Sheet::Group& group)
     to.Lay(group.header, qHashMulti(place, 'h', group.level), left + side, room - 2 * side);
     --to.keeping;
     to.next.tied = true;
+    return above;
 }
 
 void TableLayout::Close(const Sheet::Group& group)

@@ -29,7 +29,7 @@ private:
     Strip RowOf(int row, int opened);
     bool Repeats(int row, int column, int opened) const;
     void WriteUnder(Strip& strip, int row, int opened);
-    void Open(const Sheet::Group& group);
+    std::shared_ptr<const Strip> Open(const Sheet::Group& group, std::shared_ptr<const Strip> above);
     void Close(const Sheet::Group& group);
     void LayTotals(const QString& caption, const QVariantList& totals);
 

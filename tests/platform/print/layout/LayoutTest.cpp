@@ -129,6 +129,7 @@ TEST(Layout, LongTables)
             bottoms[item.column] = item.box.bottom();
             if (std::exchange(isFirst, false)) {
                 EXPECT_EQ(item.text, dues[size_t(item.line)].name) << "a repeated name stands again on a new page";
+                EXPECT_TRUE(texts.contains("Family " + QString::number(dues[size_t(item.line)].family))) << "so does the group's, page " << i;
             }
             if (item.column != 1) continue;
             EXPECT_EQ(item.line, rows++) << "each row once, in its order";
