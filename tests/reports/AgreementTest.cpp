@@ -48,7 +48,8 @@ TEST_P(Agreement, AllOrdersHaveTheTotalOfAPlainQuery)
             where x.DueDate is null and d.Date between :from and :to and)";
     };
     const QString deposited = R"(select PolicyPropInternalNo, DueDate, PremiumAmount, Date from PremiumDue
-        join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo)";
+        join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo
+        union all select PolicyPropInternalNo, BackDating, Premium, DepositDate from Proposal where PolicyPropInternalNo is not null)";
     // The first premium is paid with the proposal.
     const QString paid = R"(select PolicyPropInternalNo, DueDate, PremiumAmount, DueDate as Date from PremiumDue where AdjustAmount >= PremiumAmount
         union all select PolicyPropInternalNo, Date, Premium, Date from PolicyProposal join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo

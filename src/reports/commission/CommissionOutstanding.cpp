@@ -1,3 +1,4 @@
+#include "core/PaidPremiums.h"
 #include "platform/data/SqlFunctions.h"
 #include "reports/commission/Bills.h"
 #include "reports/commission/Reports.h"
@@ -23,16 +24,15 @@ Report Make(Row settings)
 {
     const bool byMonth = settings.Text("order") == "M";
     Query query(settings);
-    query.In("p.AgencyInternalNo", "agencies").In("p.Mode", "modes").Between("paid.Date");
+    query.In("p.AgencyInternalNo", "agencies").In("p.Mode", "modes").Between("d.PaidOn");
     query.Where("not exists (select 1 from CommissionDetail as x where x.PolicyPropInternalNo = d.PolicyPropInternalNo and x.DueDate = d.DueDate)");
     // The choice of a type goes by calendar years, unlike the type that is printed.
     const QString years = "YearOf(d.DueDate) - YearOf(t.Date)";
     if (const int band = settings.Int("band"); band != allBands)
         query.Where(years + (band == FirstYear ? " < 1" : band == SecondOrThirdYear ? " between 1 and 2" : " >= 3"));
     const std::vector<Unbilled> rows =
-        Worked(query.Rows("select d.DueDate, paid.Date as PaidOn, " + PolicyColumns() +
-                          " from PremiumDue as d join InsuranceTransaction as paid on paid.TransactionInternalNo = d.PremiumDepositInternalNo" +
-                          JoinPolicy("d") + "{where}" + OrderOf({}, byMonth ? "paid.Date, h.Name" : "") + ", d.DueDate"),
+        Worked(query.Rows("select d.DueDate, d.PaidOn, " + PolicyColumns() + " from " + PaidPremiums() + " as d" + JoinPolicy("d") + "{where}" +
+                          OrderOf({}, byMonth ? "d.PaidOn, h.Name" : "") + ", d.DueDate"),
                Valued);
 
     const Column<Row> paidOn{"Payment Date", Of("PaidOn")};

@@ -8,4 +8,4 @@ Entity CommissionReceipt(Screens& screens);
 // Adds a line for every deposited premium of the agency that has earned no commission yet.
 void FillPendingCommission(Row receipt);
 // The query that finds these premiums, with the parameters :agency and :upTo.
-extern const char* const pendingCommissionSql;
+extern const QString pendingCommissionSql;

@@ -1,3 +1,4 @@
+#include "core/PaidPremiums.h"
 #include "plans/premium/Commission.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
@@ -7,28 +8,15 @@
 
 using namespace commission;
 
-// Paid premiums are the dues that a deposit settled and, of a policy confirmed from a proposal, the first one: it was deposited with the
-// proposal and has no due of its own, or one without a deposit.
-const char* const pendingCommissionSql = R"(
+const QString pendingCommissionSql = R"(
     select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, t.Date as DOC,
         p.PlanInternalNo, p.Mode
-    from (
-        select u.PolicyPropInternalNo, u.DueDate, u.PremiumAmount
-        from PremiumDue u
-        join InsuranceTransaction paid on paid.TransactionInternalNo = u.PremiumDepositInternalNo
-        where paid.Date <= :upTo
-        union all
-        select o.PolicyPropInternalNo, began.Date, o.Premium
-        from Proposal o
-        join InsuranceTransaction began on began.TransactionInternalNo = o.PolicyPropInternalNo
-        where o.DepositDate <= :upTo and not exists (select 1 from PremiumDue u where u.PolicyPropInternalNo = o.PolicyPropInternalNo
-            and u.DueDate = began.Date and (u.PremiumDepositInternalNo is not null or u.AdjustAmount < u.PremiumAmount))
-    ) d
+    from )" + PaidPremiums() + R"( as d
     join PolicyProposal p on p.PolicyPropInternalNo = d.PolicyPropInternalNo
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
     join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
     join Member m on m.MemberInternalNo = p.HolderInternalNo
-    where p.AgencyInternalNo = :agency
+    where p.AgencyInternalNo = :agency and d.PaidOn <= :upTo
         and not exists (select 1 from CommissionDetail l where l.PolicyPropInternalNo = d.PolicyPropInternalNo and l.DueDate = d.DueDate)
     order by d.PolicyPropInternalNo, d.DueDate)";
 

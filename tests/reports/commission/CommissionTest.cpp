@@ -42,6 +42,16 @@ TEST_P(CommissionReports, ExpectedIsReceivedOutstandingAndShort)
     EXPECT_EQ(total(CommissionCalendar(), "Total Commission", {{"order", "S"}}), total(CommissionRegister(), "Total") + outstanding + 40);
 }
 
+TEST_P(CommissionReports, ThePremiumPaidWithAProposalIsOutstandingUntilItIsBilled)
+{
+    const int policy = Add("1", "Y", "15.4.2024", 10, 1'000, "15.4.2025");
+    Put(*db, "Proposal", {{"ProposalInternalNo", 900}, {"PolicyPropInternalNo", policy}, {"Premium", 1'000}, {"DepositDate", D("2.5.2024")}});
+    const auto outstanding = [&] { return Column(Print(CommissionOutstanding(), "1.5.2024", "31.5.2024"), "Commission Receivable"); };
+    EXPECT_EQ(outstanding(), "250.00 250.00");
+    Billed(Bill("MAY", 2024, 20), policy, "15.4.2024", 250, 250);
+    EXPECT_EQ(outstanding(), "");
+}
+
 TEST_P(CommissionReports, GapsFollowAConversionAndEndAtTheFirstUnpaidPremium)
 {
     const int converted = Add("1", "H", "1.7.2021", 10, 6'000, "1.7.2022"), behind = Add("2", "Y", "1.4.2020", 10, 1'000, "1.4.2022");

@@ -1,0 +1,16 @@
+#include "core/PaidPremiums.h"
+
+QString PaidPremiums()
+{
+    return R"((
+        select u.PolicyPropInternalNo, u.DueDate, u.PremiumAmount, paid.Date as PaidOn
+        from PremiumDue u
+        join InsuranceTransaction paid on paid.TransactionInternalNo = u.PremiumDepositInternalNo
+        union all
+        select o.PolicyPropInternalNo, began.Date, o.Premium, o.DepositDate
+        from Proposal o
+        join InsuranceTransaction began on began.TransactionInternalNo = o.PolicyPropInternalNo
+        where o.DepositDate is not null and not exists (select 1 from PremiumDue u where u.PolicyPropInternalNo = o.PolicyPropInternalNo
+            and u.DueDate = began.Date and (u.PremiumDepositInternalNo is not null or u.AdjustAmount < u.PremiumAmount))
+    ))";
+}

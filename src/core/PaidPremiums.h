@@ -1,0 +1,7 @@
+#pragma once
+#include <QString>
+
+// The premiums that clients have paid, as a table for the "from" of a query: "(...)". Its columns are PolicyPropInternalNo, DueDate, PremiumAmount
+// and PaidOn. They are the dues that a deposit settled and, of a policy confirmed from a proposal, the first premium: it was deposited with
+// the proposal and has no due of its own, or one without a deposit.
+QString PaidPremiums();
