@@ -20,6 +20,9 @@ using D = PolicyDetail;
 constexpr size_t shortTable = 12;    // A table without groups and with no more rows than this is not broken over two pages.
 constexpr auto tenths = "#,0.0;-#,0.0;";
 
+// Whether a renewal premium that is paid now carries tax.
+bool IsTaxed(const D& d) { return d.renewalWithTax > d.instalment; }
+
 // ---- Columns of a policy, for all rows that have one
 
 const D& DetailOf(const D& row) { return row; }
@@ -37,7 +40,7 @@ template<class Line> struct PolicyColumns {
             caption, [value](const D& d) { return d.isJointRow ? Cell() : value(d); }, format, sum);
     }
     const Column<Line> holder = Of("Name Of Policy Holder", &D::holder), number = Of("Policy No", [](const D&d) { return d.policy.policyNo; }),
-                       starredNumber = Of("Policy No", [](const D&d) { return d.policy.policyNo + (d.policy.taxed ? "\u00A0*" : ""); }),
+                       starredNumber = Of("Policy No", [](const D&d) { return d.policy.policyNo + (IsTaxed(d) ? "\u00A0*" : ""); }),
                        commencement = Of("Date Of Comm.", [](const D&d) { return d.policy.args.DOC; }),
                        plan = Of("P/T/PPT", [](const D&d) { return d.policy.PlanText(); }),
                        mode = Of("Mode", [](const D&d) { return GetModeName(d.policy.args.Mode, d.policy.ecs); });
@@ -64,6 +67,7 @@ public:
         UseFundValues(policies, funds);
         details = BuildPolicyDetail(policies);
         if (byFamily) AddJointHolderRows(details);
+        isTaxed = std::ranges::any_of(details, IsTaxed);
         returns = BuildReturns(policies, details, {settings.Bit("PASTRETURN"), settings.Bit("ANNUITYRETURN")});
         premiums = BuildPremiumDue(details);
     }
@@ -101,6 +105,9 @@ private:
     // An option that only the family's form follows; the holder's form always shows what it stands for.
     bool Shows(const char* option) const { return !byFamily || settings.Bit(option); }
 
+    // The star leads to the note that names the rates of tax.
+    QString PremiumCaption() const { return isTaxed ? "Premium*" : "Premium"; }
+
     Block PolicyTable(const std::vector<Column<D>>& columns) const
     {
         const std::vector<Group<D>> byHolder{{.key = &D::holderKey, .total = "Holder Total", .keep = true}};
@@ -120,7 +127,7 @@ private:
                               Amount<S>("Accident Risk Cover", &S::accidentCover),
                               Amount<S>("Maturity Amount", &S::maturityAmount),
                               Amount<S>("Survival Benefit", &S::survivalAmount),
-                              Amount<S>("Premium*", &S::premium),
+                              Amount<S>(PremiumCaption(), &S::premium),
                               Amount<S>("Total", &S::Total)},
                              {}, "Family Total")};
     }
@@ -131,7 +138,7 @@ private:
         const auto text = [&](const QString& caption, QString StoredPolicy::*member) {
             return c.Own(caption, [member](const D& d) { return d.policy.*member; });
         };
-        Column<D> premium = c.Own("Premium*", &D::instalment, paise, Add::EachRow);
+        Column<D> premium = c.Own(PremiumCaption(), &D::instalment, paise, Add::EachRow);
         premium.adds = &D::annualPremium;
         premium.unit = "p.a.";
         std::vector<Column<D>> columns;
@@ -146,7 +153,9 @@ private:
                 c.Own("Maturity Amount", &D::maturityAmount, rupees, Add::EachRow), text("Nominee", &StoredPolicy::nominee),
                 text("Branch", &StoredPolicy::branchNo)});
         Append(columns, byFamily, {text("Tax Benefit To", &StoredPolicy::taxBenefitTo), c.Of("Pay Upto", &D::lastPremiumDate)});
-        return {PolicyTable(columns), {.text = '*' + Tr("IDS_39"), .role = Role::Note, .space = 1}};
+        Blocks blocks{PolicyTable(columns)};
+        if (isTaxed) blocks.push_back({.text = '*' + Tr("IDS_39"), .role = Role::Note, .space = 1});
+        return blocks;
     }
 
     Blocks Statuses() const
@@ -308,6 +317,7 @@ private:
     const bool byFamily;
     const ::Period financialYear = GetFinancialYear(Today());
     std::vector<PolicyDetail> details;
+    bool isTaxed = false;
     Returns returns;
     Premiums premiums;
 };

@@ -19,6 +19,8 @@ QString Select()
             and StartDate <= :today and coalesce(EndDate, :today) >= :today) as Tax, )";
 }
 
+bool IsTaxed(Row policy) { return policy.Amount("Tax") > 0; }
+
 Columns With(Columns leading, const Column<Row>& planColumn = plan)
 {
     leading.insert(leading.end(), {commencement,
@@ -26,7 +28,7 @@ Columns With(Columns leading, const Column<Row>& planColumn = plan)
                                    mode,
                                    sumAssured.Summed(),
                                    yearlyPremium,
-                                   {"", [](Row policy) { return policy.Amount("Tax") > 0 ? "*" : ""; }},
+                                   {"", [](Row policy) { return IsTaxed(policy) ? "*" : ""; }},
                                    fup,
                                    Amount("Accident Amount", "AccidentAmount", rupees),
                                    {"Maturity Date", [](Row policy) { return FormatDateAfterYears(policy.Int("Term"), policy.Date("DOC")); }},
@@ -41,8 +43,6 @@ Column<Row> SerialNo()
 }
 
 const Column<Row> birthDate{"Birth Date", Of("BirthDate")};
-
-Report Register(const QString& title, Block list) { return ListReport(title, Landscape, {std::move(list)}, "* " + Tr("IDS_39")); }
 
 // What falls due in a year stands beside the instalment, since each has a total of its own.
 Columns WithBothPremiums(Columns columns)
@@ -59,6 +59,15 @@ struct Order {
     std::vector<Group<Row>> groups{};
     QString grandTotal = "Grand Total";
 };
+
+// The mark of taxed premiums and the note that explains it print only where there are such premiums.
+Report Register(Order order, const std::vector<Row>& policies, const std::function<QVariant(const Row&)>& key = {})
+{
+    const bool hasTax = std::ranges::any_of(policies, IsTaxed);
+    if (!hasTax) std::erase_if(order.columns, [](const Column<Row>& column) { return column.caption.isEmpty(); });
+    return ListReport(order.title, Landscape, {MakeTable<Row>(policies, order.columns, order.groups, order.grandTotal, key)},
+                      hasTax ? "* " + Tr("IDS_39") : QString());
+}
 
 Order HolderWise(Row settings)
 {
@@ -138,7 +147,7 @@ Report ClubMembership(Row settings)
     agencies.footer = [&](std::span<const Row>) {
         return Blocks{{.text = QString("In the whole list : %1 lives, %2 policies").arg(names.Count()).arg(policies.Count()), .role = Role::Note}};
     };
-    return Register("Policy Details From Club Membership", MakeTable<Row>(lives, columns, {agencies}, "Grand Total", policyKey));
+    return Register({"Policy Details From Club Membership", {}, columns, {agencies}}, lives, policyKey);
 }
 
 Report Make(Row settings)
@@ -149,7 +158,7 @@ Report Make(Row settings)
     if (settings.Has("from") && settings.Has("to")) query.Between("t.Date");
     const Order order = OrderFor(settings);
     const auto policies = query.Rows(Select() + "h.BirthDate, " + PolicyAddresses() + FromPolicy() + "{where}" + order.sql, {{"today", Today()}});
-    return Register(order.title, MakeTable<Row>(policies, order.columns, order.groups, order.grandTotal));
+    return Register(order, policies);
 }
 
 bool IsNoClub(Row settings) { return settings.Text("order") != "K"; }

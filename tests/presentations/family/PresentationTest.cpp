@@ -118,8 +118,8 @@ TEST_P(EveryFamily, TotalsAreThoseOfItsHoldersAndOfTheirPoliciesAskedOneByOne)
         const print::Block &summary = Section(report, "Group Summary"), &detail = Section(report, "Policy Detail");
         EXPECT_EQ(TotalOf(summary, "Sum Assured"), expected["Sum"]);
         EXPECT_EQ(TotalOf(detail, "SA/ NCO"), expected["Sum"]);
-        EXPECT_EQ(TotalOf(summary, "Premium*"), expected["Premium"]);
-        EXPECT_EQ(TotalOf(detail, "Premium*"), expected["Premium"]);
+        EXPECT_EQ(TotalOf(summary, "Premium"), expected["Premium"]);
+        EXPECT_EQ(TotalOf(detail, "Premium"), expected["Premium"]);
         EXPECT_EQ(TotalOf(summary, "Normal Risk Cover"), expected["Cover"]);
         EXPECT_EQ(TotalOf(Section(report, "Policy Status"), "Risk Cover"), expected["Cover"]);
         EXPECT_EQ(TotalOf(summary, "Survival Benefit"), expected["Survival"]);

@@ -17,6 +17,7 @@ TEST_P(PolicyLists, TheRegisterMarksTaxAndAddsUpAYear)
     const print::Report report = Print(PolicyRegister(), {{"order", "P"}, {"statuses", ""}});
     EXPECT_EQ(Column(report, "Premium"), "1,000.00 9,000.00 13,000.00");
     EXPECT_THAT(Printed(report.body[0], ""), ElementsAre("*", ""));
+    EXPECT_TRUE(Says(report.footer, "G.S.T is 4.5%"));
     EXPECT_THAT(Printed(report.body[0], "FUP Date"), ElementsAre("10/07/2024", ""));
     EXPECT_EQ(Column(report, "Maturity Date"), "10/01/2040 ---");
 
@@ -24,6 +25,9 @@ TEST_P(PolicyLists, TheRegisterMarksTaxAndAddsUpAYear)
                                          {{{"from", D("1.1.2021")}, {"to", D("10.1.2021")}}, "2"},
                                          {{{"plans", "14"}}, "1"}})
         EXPECT_EQ(Column(Print(PolicyRegister(), Or(chosen, {{"statuses", ""}})), "Policy No"), listed);
+
+    db->Run("update PlanServiceTax set Tax = 0");
+    EXPECT_FALSE(Says(Print(PolicyRegister()).footer, "G.S.T"));
 }
 
 TEST_P(PolicyLists, AClubCountsLivesOfLivingPolicies)
