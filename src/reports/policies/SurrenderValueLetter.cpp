@@ -71,9 +71,10 @@ Report Make(Row form)
     if (policy.worth.lacksRates) body.push_back(MissingRatesNote({planNo}, "These values may be too low."));
     if (form.Has("remark"))
         body.insert(body.end(), {{.text = "Remarks :", .role = Role::Strong, .space = 4, .rule = true}, {.text = form.Text("remark")}});
+    const QString acquired = *values.surrender > 0 ? "has acquired a Surrender Value of  " + FormatAmount(paise, *values.surrender) + "/-"
+                                                   : QString("has not acquired a Surrender Value");
     return OneLetter(policy.LetterTo("Loan/ Surrender Value",
-                                     "This is to bring to your kind notice that the Policy has acquired a Surrender Value of  " +
-                                         FormatAmount(paise, *values.surrender) + "/- as on " + FormatDate(args.AsOnDate) +
+                                     "This is to bring to your kind notice that the Policy " + acquired + " as on " + FormatDate(args.AsOnDate) +
                                          ". The Surrender Value details and Loan Amount is as follows :",
                                      std::move(body)));
 }
