@@ -22,6 +22,16 @@ public:
     }
 };
 
+Pick PoliciesOfAgency(const QString& more = {}) { return Policies("p.AgencyInternalNo = :AgencyInternalNo" + more); }
+
+const Unlisted ofOtherAgency{[](Row line, const QString& typed) {
+    const int agency = line.In("Commission").Int("AgencyInternalNo");
+    if (!agency) return QString("Agency must have a value");
+    const bool hasOther = Db().Int("select count(*) from PolicyProposal where PolicyNo = :number and AgencyInternalNo <> :agency",
+                                   {{"number", typed}, {"agency", agency}});
+    return QString(hasOther ? "This policy belongs to another agency" : "");
+}};
+
 Fields ReceiptFields()
 {
     return {{"Agency :", "AgencyInternalNo", Pick{"Agency"}, Link},
@@ -32,7 +42,7 @@ Fields ReceiptFields()
             {"Auotomatically fill the pending commission", "NoOfRecords", ReadOnly, Link,
              Press{[](Row receipt, Screens&) { FillPendingCommission(receipt); }}},
             {"", "CommissionDetail",
-             Fields{{"Policy No", policyKey, Policies()},
+             Fields{{"Policy No", policyKey, PoliciesOfAgency(), ofOtherAgency},
                     {"Live Assured", "Name", ReadOnly, Wide},
                     {"P/T/PPT", "StrPlanTermPPT", ReadOnly},
                     {"DueDate", "DueDate"},
@@ -50,7 +60,8 @@ Fields ReductionFields()
         "AgencyLoan", "",
         "select AgencyAdvanceInternalNo, Name from AgencyAdvance v join Advance k on k.AdvanceInternalNo = v.AdvanceInternalNo order by Name"};
     return {{"Recovery :", "CommissionRecovery",
-             Fields{{"Policy No", policyKey, Policies("p.PolicyPropInternalNo in (select PolicyPropInternalNo from CommissionDetail)")},
+             Fields{{"Policy No", policyKey, PoliciesOfAgency(" and p.PolicyPropInternalNo in (select PolicyPropInternalNo from CommissionDetail)"),
+                     ofOtherAgency},
                     {"Live Assured", "Name", ReadOnly, Wide},
                     {"Type", "Type", codes::commissionRecoveries},
                     {"DueDate", "DueDate"},

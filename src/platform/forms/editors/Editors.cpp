@@ -23,9 +23,18 @@ ListBox::Kind KindOf(const Field& field) { return field.pick ? ListBox::Names : 
 
 constexpr int longestSecret = 20;
 
+// A parameter ":Column" stands for the number that the record in edit has there.
+QString ForRecord(QString sql, const Editor::Place& place)
+{
+    static const QRegularExpression column(":(\\w+)");
+    for (auto hit = column.match(sql); hit.hasMatch(); hit = column.match(sql))
+        sql.replace(hit.captured(), QString::number(place.module.Set().Current().Int(hit.captured(1))));
+    return sql;
+}
+
 QString PickSql(const Field& field, const Editor::Place& place)
 {
-    if (!field.pick->sql.isEmpty()) return field.pick->sql;
+    if (!field.pick->sql.isEmpty()) return ForRecord(field.pick->sql, place);
     const Entity* other = place.screens.Find(field.pick->entity);
     const Field* name = other ? NameLists::OwnName(*other) : nullptr;
     if (!name) throw DatabaseError{"There are no names of " + field.pick->entity};
