@@ -156,6 +156,8 @@ void Database::Open()
         handle.setDatabaseName(place.file);
         handle.setConnectOptions("QSQLITE_BUSY_TIMEOUT=5000");
         if (!handle.open()) throw DatabaseError{"The database " + place.file + " can't be opened"};
+        // A large book doesn't fit into SQLite's usual 2 MB: its pages would be read, and in an import written, again and again.
+        QSqlQuery(handle).exec("pragma cache_size = -65536");
         AddSqlFunctions(handle);
         return;
     }
@@ -253,8 +255,13 @@ QSqlQuery Database::Run(const QString& sql, const Values& values)
         QVariantList items = value.toList();
         for (QVariant& item : items) item = Bound(item, IsServer());
         QString list = "null";
-        if (!items.isEmpty() && !IsServer()) {    // SQLite is slow with many parameters, but reads a list in one
-            list = "select value from json_each(:" + name + ')';
+        // Both engines are slow with many parameters, but read a list in one. On the server its values need a type, which texts already have
+        // as parameters: that of their column.
+        const bool hasManyKeys =
+            items.size() > 100 && std::ranges::all_of(items, [](const QVariant& item) { return item.typeId() == QMetaType::Int; });
+        if (!items.isEmpty() && (!IsServer() || hasManyKeys)) {
+            list = IsServer() ? "select cast(value as integer) from json_array_elements_text(cast(:" + name + " as json))"
+                              : "select value from json_each(:" + name + ')';
             single.push_back({name, QString::fromUtf8(QJsonDocument(QJsonArray::fromVariantList(items)).toJson(QJsonDocument::Compact))});
         } else if (!items.isEmpty()) {
             QStringList places;
