@@ -16,10 +16,11 @@ Instalments::Instalments(const std::vector<Row>& policies, QDate first, QDate la
 {
     const std::pair<QString, QVariant> keys{"policies", KeysOf(policies, "PolicyPropInternalNo")};
     const QString ofThese = " where PolicyPropInternalNo in (:policies) ";
-    for (QSqlQuery span =
-             Db().Run("select PolicyPropInternalNo, min(DueDate), max(DueDate) from PremiumDue" + ofThese + "group by PolicyPropInternalNo", {keys});
-         span.next();)
-        posted[span.value(0).toInt()] = {DateAt(span, 1), DateAt(span, 2), {}};
+    // One by one the index has these dates at hand. Grouped, all dues would be read.
+    const QString ofPolicy = "(DueDate) from PremiumDue as d where d.PolicyPropInternalNo = p.PolicyPropInternalNo)";
+    QSqlQuery span =
+        Db().Run("select PolicyPropInternalNo, (select min" + ofPolicy + ", (select max" + ofPolicy + " from PolicyProposal as p" + ofThese, {keys});
+    while (span.next()) posted[span.value(0).toInt()] = {DateAt(span, 1), DateAt(span, 2), {}};
 
     QSqlQuery due =
         Db().Run("select PolicyPropInternalNo, DueDate, PremiumAmount, AdjustAmount, ServiceTax, PremiumDepositInternalNo from PremiumDue" + ofThese +
@@ -39,8 +40,11 @@ Instalments::Instalments(const std::vector<Row>& policies, QDate first, QDate la
 
 std::vector<Instalment> Instalments::Of(Row policy) const
 {
-    const Posted rows = posted.value(policy.Int("PolicyPropInternalNo"));
+    static const Posted none;
+    const auto found = posted.constFind(policy.Int("PolicyPropInternalNo"));
+    const Posted& rows = found == posted.constEnd() ? none : *found;
     std::vector<Instalment> all;
+    all.reserve(rows.dues.size() + 1);
     Project(policy, earliest, rows.first.isValid() ? FirstOfMonth(rows.first) : latest, true, all);
     for (Instalment due : rows.dues) {
         due.mode = TermsOn(policy, due.date).mode;
