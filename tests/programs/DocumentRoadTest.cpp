@@ -147,7 +147,7 @@ TEST_P(DocumentRoad, ABillOffersThePoliciesOfItsAgency)
         answers.said.clear();
         EnterText("902");
         EXPECT_EQ(answers.said, QStringList("This policy belongs to another agency"));
-        for (int i = 0; i < 3; ++i) PressKey(Qt::Key_Escape);
+        for (const QPointer<QWidget> bill = TopWindow(); bill && bill->isVisible();) PressKey(Qt::Key_Escape);
     });
     PressButton(Qt::Key_A);
 }
