@@ -177,7 +177,10 @@ TEST_P(Save, OtherDesksHearOfIt)
     Sets sets(*second);
     Edit(sets);
     sets.Save();
-    db->Hear();
+    for (int i = 0; i < 500 && heard.isEmpty(); ++i) {    // The server's news takes its time.
+        QThread::msleep(10);
+        db->Hear();
+    }
     EXPECT_TRUE(heard.contains("Agency") && heard.contains("SubAgency"));
     heard.clear();
     db->Hear();
