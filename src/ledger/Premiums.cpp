@@ -167,9 +167,6 @@ void KeepUnits(Database& db, RecordSet& set, Row policy, const Rows& stored, con
     if (any) policy["Unit"] = sum;
 }
 
-// In these modes the bank or the employer pays. Who changes to another one pays himself again.
-bool IsCollected(const QString& mode) { return mode == "E" || mode == "S"; }
-
 void Post(Database& db, Book& book, Row policy, const TaxRate& tax)
 {
     const int key = policy.Int("PolicyPropInternalNo");
@@ -189,6 +186,7 @@ void Post(Database& db, Book& book, Row policy, const TaxRate& tax)
     policy["PlanInternalNo"] = made.terms.plan;
     policy["Term"] = made.terms.term;
     policy["PremiumPayiTerm"] = made.terms.payingYears;
+    // Who changes to a mode that nobody collects pays himself again.
     if (policy.Text("Mode") != made.terms.mode && (IsCollected(policy.Text("Mode")) || IsCollected(made.terms.mode)))
         policy["ECS"] = IsCollected(made.terms.mode);
     policy["Mode"] = made.terms.mode;

@@ -111,6 +111,8 @@ private:
 
 Schedule MakeSchedule(const Policy& policy, const TaxRate& tax) { return Walk(policy, tax).Result(); }
 
+bool IsCollected(const QString& mode) { return mode == "E" || mode == "S"; }
+
 QDate OpeningDate(const std::vector<Due>& stored, bool hasDeposits, QDate entered, QDate commencement, const QString& mode)
 {
     const auto counts = [](const Due& due) { return due.deposit || due.paid < due.amount; };    // a single premium doesn't

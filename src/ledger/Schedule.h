@@ -58,6 +58,9 @@ struct Schedule {
 using TaxRate = std::function<Money(const Terms& terms, QDate due)>;
 Schedule MakeSchedule(const Policy& policy, const TaxRate& tax);
 
+// In these modes the bank or the employer pays, and the policy has the mark ECS.
+bool IsCollected(const QString& mode);
+
 // Where the rows of a policy begin, by those it has, or by the first unpaid date that somebody entered.
 QDate OpeningDate(const std::vector<Due>& stored, bool hasDeposits, QDate entered, QDate commencement, const QString& mode);
 

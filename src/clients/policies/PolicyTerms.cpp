@@ -1,5 +1,6 @@
 #include "clients/policies/PolicyRules.h"
 #include "core/Modes.h"
+#include "ledger/Schedule.h"
 #include "lines/Offers.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Tr.h"
@@ -55,7 +56,7 @@ void FollowMode(Row p)
         p["ProposedFUP"] = mode == "P" ? QDate() : AddOneInstalment(mode, doc);
         p["LastUnPaidPremium"] = p.Value("ProposedFUP");
     }
-    if (p.Woke("Mode") && (p.IsNew() || GetModeMonths(mode) == 1)) p["ECS"] = mode == "S" || mode == "E";
+    if (p.Woke("Mode") && (p.IsNew() || GetModeMonths(mode) == 1)) p["ECS"] = ledger::IsCollected(mode);
 }
 
 }

@@ -1,6 +1,7 @@
 #include "import/analysis/Likeness.h"
 #include "import/save/Steps.h"
 #include "ledger/Records.h"
+#include "ledger/Schedule.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
 
@@ -67,7 +68,11 @@ bool Apply(const PolicyChange& change, bool mayMoveBack, bool fromPortal, Batch&
     if (!paid && !change.Converts() && !change.HasNewNominee()) return false;
     Values corrected;
     if (change.Converts() && hasHistory) WriteConversion(change, batch);
-    if (change.Converts() && !hasHistory) corrected = NewTerms(change, "PremiumPayiTerm");
+    if (change.Converts() && !hasHistory) {
+        corrected = NewTerms(change, "PremiumPayiTerm");
+        const bool isCollected = ledger::IsCollected(change.NewMode());
+        if (isCollected || ledger::IsCollected(change.stored.mode)) corrected.emplace_back("ECS", isCollected);
+    }
     if (change.HasNewNominee()) corrected.emplace_back("Nominee", CapitaliseWords(change.record.nominee).left(50));
     if (paid < 0 && !hasHistory)
         corrected.emplace_back("LastUnPaidPremium", change.record.FUP);

@@ -138,9 +138,9 @@ private:
                    {"AgencyCode", r.agencyCode}, {"DOCode", r.doCode}, {"BranchInternalNo", book.agencies[policy.agency].branch},
                    {"HolderInternalNo", member(policy.holder)}, {"ProposerInternalNo", member(policy.proposer)},
                    {"JointHolderInternalNo", member(policy.jointHolder)}, {"Nominee", r.nominee}, {"PlanInternalNo", r.plan.PlanInternalNo},
-                   {"Term", r.term}, {"PremiumPayiTerm", r.payingTerm}, {"Mode", r.mode}, {"SumAssured", Of(r.sumAssured)},
-                   {"AccidentAmount", Of(r.accidentBenefit ? r.sumAssured : Money())}, {"Premium", Of(r.premium)},
-                   {"CompletionDate", r.DOC}, {"LastUnPaidPremium", schedule.firstUnpaid}});
+                   {"Term", r.term}, {"PremiumPayiTerm", r.payingTerm}, {"Mode", r.mode}, {"ECS", ledger::IsCollected(r.mode)},
+                   {"SumAssured", Of(r.sumAssured)}, {"AccidentAmount", Of(r.accidentBenefit ? r.sumAssured : Money())},
+                   {"Premium", Of(r.premium)}, {"CompletionDate", r.DOC}, {"LastUnPaidPremium", schedule.firstUnpaid}});
         // clang-format on
         int number = 0;
         for (const ledger::Due& due : schedule.dues) dues.push_back({key, ++number, due.date, Of(due.amount), Of(due.paid), Of(due.tax)});
