@@ -10,9 +10,12 @@ QStringList ReadTextLines(const QString& name)
     if (!QFileInfo(name).isFile() || !file.open(QIODevice::ReadOnly)) throw DatabaseError{name + " can't be read"};
     if (file.size() > largest) throw DatabaseError{name + " is no text file"};
     const QByteArray bytes = file.readAll();
-    QStringDecoder unicode(QStringConverter::encodingForData(bytes).value_or(QStringConverter::Utf8), QStringDecoder::Flag::Stateless);
+    const auto marked = QStringConverter::encodingForData(bytes);
+    QStringDecoder unicode(marked.value_or(QStringConverter::Utf8), QStringDecoder::Flag::Stateless);
     QString text = unicode(bytes);
-    if (unicode.hasError()) text = QStringDecoder("windows-1252")(bytes);
+    // A letter that was damaged or cut in two must not garble all the others.
+    const auto isGood = [](QChar c) { return c > '~' && c != QChar::ReplacementCharacter; };
+    if (!marked && std::ranges::count_if(text, isGood) < 2 * text.count(QChar::ReplacementCharacter)) text = QStringDecoder("windows-1252")(bytes);
     if (text.contains(QChar(0))) throw DatabaseError{name + " is no text file"};
     constexpr QChar endOfFile(0x1A);    // Old programs end a text with Ctrl-Z.
     QStringList lines = text.remove(endOfFile).replace("\r\n", "\n").replace('\r', '\n').split('\n');

@@ -1,6 +1,7 @@
 #pragma once
 #include <QStringList>
 
-// The lines of a text file that another program has written: Unicode where a byte order mark says so or it is valid UTF-8, else
-// Windows-1252. Lines end with CR LF, CR or LF. Throws a DatabaseError for a file that can't be read or holds no text.
+// The lines of a text file that another program has written: Unicode where a byte order mark says so or its letters are UTF-8, else
+// Windows-1252. A damaged letter becomes U+FFFD. Lines end with CR LF, CR or LF. Throws a DatabaseError for a file that can't be read or holds no
+// text.
 QStringList ReadTextLines(const QString& file);
