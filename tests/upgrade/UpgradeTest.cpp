@@ -7,10 +7,12 @@
 #include "session/Users.h"
 #include "support/Answers.h"
 #include "support/Cells.h"
+#include "support/Desk.h"
 #include "support/Publisher.h"
 #include "support/TestDatabase.h"
 #include "upgrade/steps/Operations.h"
 #include "upgrade/steps/Toolkit.h"
+#include <csignal>
 
 using namespace upgrade;
 using testing::HasSubstr;
@@ -35,6 +37,27 @@ protected:
                      : info                  ? info->columns[0].name
                      : file.endsWith(".txt") ? "-- Two statements.\nselect 1;\ninsert into Trace select count(*), '" + table + "' from Trace;"
                                              : file);
+            }
+    }
+    // Each table then brings a row that the database has already and one of its own.
+    void ShipRows()
+    {
+        int own = 900'000;
+        for (const Step& step : AllSteps())
+            for (const QString& file : NeededFiles(step, Toolkit(*db, {}, tool, {}, step.version))) {
+                const TableInfo* table = Schema::Get().Find(file == "nav.txt"          ? "InsurancePlanNAV"
+                                                            : file == "planreturn.txt" ? "PlanReturn"
+                                                                                       : file.chopped(4));
+                if (!table || table->name == "Doctor") continue;
+                QStringList names, stored, added;
+                for (const ColumnInfo& column : table->columns) {
+                    if (!column.key && (!column.required || column.start.isValid())) continue;
+                    names << column.name;
+                    added << (column.type == Type::Date ? "2004-06-10" : column.type == Type::Text ? "X" : column.key ? QString::number(++own) : "1");
+                    const QString key = column.key ? Text("select min(" + column.name + ") from " + table->name) : QString();
+                    stored << (key.isEmpty() ? added.last() : key);
+                }
+                Ship(ThreeDecimals(step.version), file, names.join('\t') + '\n' + stored.join('\t') + '\n' + added.join('\t'));
             }
     }
     void Ship(const QString& version, const QString& file, const QString& content)
@@ -138,6 +161,32 @@ TEST_P(Upgrades, AFailedStepLeavesTheVersionBeforeAndTheNextRunGoesOn)
     backup::RestoreDatabase(*db, ReadRegValue("DataImportBackup", "").toString());
     EXPECT_EQ(GetDatabaseVersion(), Money(2.6));
     EXPECT_EQ(Trace(), "");
+}
+
+TEST_P(Upgrades, KilledAgainAndAgainEndAsIfNothingHadHappened)
+{
+    sample::FillSampleBook(*db, 10);
+    SetBack("2.0");
+    ShipRows();
+    ASSERT_EQ(Run(), "");
+    const QStringList whole = AllCells(*db);
+    backup::RestoreDatabase(*db, UsualSafetyArchive());
+    ASSERT_EQ(GetDatabaseVersion(), Money(2));
+
+    db.Close();
+    const auto isKilled = [&] {
+        return !Desk([&] {
+                    Database own(db.Place(), Database::AnyVersion);
+                    Upgrade run{own, Money::FromText(Database::Version), tool};
+                    run.log.show = [left = 250](const QString&) mutable { --left ? 0 : raise(SIGKILL); };
+                    run.StartUpgrade();
+                }).Finished();
+    };
+    int kills = 0;
+    while (isKilled()) ASSERT_LT(++kills, 30);
+    EXPECT_GT(kills, 5);
+    db.Open();
+    EXPECT_EQ(Difference(AllCells(*db), whole), "");
 }
 
 TEST_P(Upgrades, StopBeforeAnyChange)

@@ -14,7 +14,11 @@ void DropStoredKeys(Database& db, TableFile& file)
             if (const qsizetype at = file.IndexOf(keys[i]); at >= 0) row[at] = Normal(file.table.Find(keys[i])->type, query.value(i));
         stored << file.Joined(row, keys);
     }
-    std::erase_if(file.rows, [&](const QVariantList& row) { return stored.contains(file.Joined(row, keys)); });
+    std::erase_if(file.rows, [&](const QVariantList& row) {
+        const qsizetype before = stored.size();
+        stored << file.Joined(row, keys);
+        return stored.size() == before;
+    });
 }
 }
 
