@@ -23,7 +23,8 @@ const std::vector<DataLine> madeUpBook{{.policyNo = "012345678",
                                         .nominee = "USHA D'SA"},
                                        {.policyNo = "2", .holder = "USHA RAO", .commencement = {2020, 1, 31}, .fup = {2026, 4, 30}, .modeMonths = 3},
                                        {.policyNo = "3", .holder = "सुनील कुलकर्णी", .add1 = "७ शनिवार पेठ", .fup = {}, .modeMonths = 0},
-                                       {.policyNo = "4", .holder = "ANIL RAO", .birth = {1935, 1, 2}, .fup = {2026, 9, 15}, .modeMonths = 6}};
+                                       {.policyNo = "4", .holder = "ANIL RAO", .birth = {1935, 1, 2}, .fup = {2026, 9, 15}, .modeMonths = 6},
+                                       {.policyNo = "6", .holder = "ANIL RAO", .birth = {1935, 1, 2}, .modeMonths = 1}};
 
 class Imports : public PolicyBook {
 protected:
@@ -44,7 +45,7 @@ protected:
     }
     static QStringList Policies()
     {
-        return Rows("select PolicyNo, m.Name, m.BirthDate, f.Name, Date, PlanInternalNo, Term, Mode, SumAssured, AccidentAmount, Premium, "
+        return Rows("select PolicyNo, m.Name, m.BirthDate, f.Name, Date, PlanInternalNo, Term, Mode, ECS, SumAssured, AccidentAmount, Premium, "
                     "LastUnPaidPremium, Nominee, AgencyInternalNo from PolicyProposal join Member m on MemberInternalNo = HolderInternalNo "
                     "join Client using (MemberInternalNo) join Family f using (FamilyInternalNo) "
                     "join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo order by PolicyNo");
@@ -68,10 +69,11 @@ BOTH_ENGINES(Imports);
 
 TEST_P(Imports, EverySourceGivesTheSamePolicies)
 {
-    const QStringList expected{"012345678|Anil Rao|1935-01-02|Anil Rao|2019-06-10|814|20|Y|100000|100000|5123.5|2026-06-10|Usha D'Sa|1",
-                               "2|Usha Rao|1980-05-17|Anil Rao|2020-01-31|14|20|Q|100000|100000|5123.5|2026-04-30||1",
-                               "3|सुनील कुलकर्णी|1980-05-17|सुनील कुलकर्णी|2015-03-15|14|20|P|100000|100000|5123.5|||1",
-                               "4|Anil Rao|1935-01-02|Anil Rao|2015-03-15|14|20|H|100000|100000|5123.5|2026-09-15||1"};
+    const QStringList expected{"012345678|Anil Rao|1935-01-02|Anil Rao|2019-06-10|814|20|Y|0|100000|100000|5123.5|2026-06-10|Usha D'Sa|1",
+                               "2|Usha Rao|1980-05-17|Anil Rao|2020-01-31|14|20|Q|0|100000|100000|5123.5|2026-04-30||1",
+                               "3|सुनील कुलकर्णी|1980-05-17|सुनील कुलकर्णी|2015-03-15|14|20|P|0|100000|100000|5123.5|||1",
+                               "4|Anil Rao|1935-01-02|Anil Rao|2015-03-15|14|20|H|0|100000|100000|5123.5|2026-09-15||1",
+                               "6|Anil Rao|1935-01-02|Anil Rao|2015-03-15|14|20|S|1|100000|100000|5123.5|2026-03-15||1"};
     for (const OtherProgram program : {OtherProgram::Magic, OtherProgram::Bix}) {
         TestDatabase other(GetParam());
         Put(*other, "Agency", {{"AgencyInternalNo", 1}, {"AgencyCode", "0123A"}});
@@ -100,7 +102,7 @@ TEST_P(Imports, EverySourceGivesTheSamePolicies)
     typed.FormSave();
     EXPECT_EQ(Dues("012345678").size(), 13);
     EXPECT_EQ(Dues("012345678"), Dues("5"));
-    EXPECT_THAT(Rows("select No from InsuranceTransaction order by TransactionInternalNo"), ElementsAre("1", "2", "3", "4", "5"));
+    EXPECT_THAT(Rows("select No from InsuranceTransaction order by TransactionInternalNo"), ElementsAre("1", "2", "3", "4", "5", "6"));
 }
 
 TEST_P(Imports, LaterFilesPayBounceAndConvert)
@@ -190,7 +192,7 @@ TEST_P(Imports, AFailedSaveLeavesNoRow)
     SetDataProper(true);
     SaveImport(book);
     EXPECT_THAT(Refusal([&] { SaveImport(book); }).toStdString(), HasSubstr("Another user has changed 012345678"));
-    EXPECT_EQ(Policies().size(), 4);
+    EXPECT_EQ(Policies().size(), 5);
 }
 
 TEST_P(Imports, BadRowsAreListedAndTheOthersGoOn)
@@ -203,6 +205,7 @@ TEST_P(Imports, BadRowsAreListedAndTheOthersGoOn)
         {with(169, "999"), "a plan which is not supported"},
         {with(176, "3104"), "DOC-'31042015' is not a valid date"},
         {with(184, " X"), "invalid Mode"},
+        {with(186, "000000000"), "has been skipped as it contains empty value in SA"},
         {with(195, "512350    "), "Premium-'512350    ' is not a valid amount"},
         {with(207, "04"), "invalid FUP.   Doc : 15/03/2015 Mode : Yly Premium Paying Term : 20 Fup : 15/04/2026"},
         {with(207, "      "), "FUP-'' is not a valid integer value"},
@@ -223,7 +226,7 @@ TEST_P(Imports, BadRowsAreListedAndTheOthersGoOn)
         const QString translated = Analyse(ReadTextLines(file), Layout::BuiltIn()).errors.value(0);
         EXPECT_TRUE(translated.startsWith("ओळ 3: ") && !translated.contains(QRegularExpression("\\b[a-z]{2}"))) << translated.toStdString();
     }
-    EXPECT_EQ(Analyse(TextOf(madeUpBook), LoadDataFormat(GetDefaultLayoutName())).errors.size(), 4);
+    EXPECT_EQ(Analyse(TextOf(madeUpBook), LoadDataFormat(GetDefaultLayoutName())).errors.size(), 5);
 
     const QStringList lines = TextOf({{.policyNo = "1", .holder = "A", .status = 72}, {.policyNo = "2", .holder = "B", .status = 22}});
     EXPECT_EQ(Analyse(lines, Layout::BuiltIn(), {.excludedStatuses = {72}}).policies.size(), 1u);
@@ -231,6 +234,17 @@ TEST_P(Imports, BadRowsAreListedAndTheOthersGoOn)
     EXPECT_EQ(Analyse(lines, Layout::BuiltIn(), {.commencedAfter = {2015, 3, 14}}).policies.size(), 2u);
     answers.cancelAt = 50;
     EXPECT_THROW(Analyse(lines, Layout::BuiltIn()), Abort);
+}
+
+TEST_P(Imports, ADamagedLetterSpoilsOnlyItsOwnLine)
+{
+    const QByteArray line = madeUpBook[2].Text().toUtf8(), letter = "\u0940";
+    const QString file = CreateTempFile("fil");
+    ReplaceFile(file, line + '\n' + QByteArray(line).replace(line.indexOf(letter) + 1, 1, "x"));
+    const WorkBook book = Analyse(ReadTextLines(file), Layout::BuiltIn());
+    ASSERT_EQ(book.members.size(), 1u);
+    EXPECT_EQ(book.members[0].Name, madeUpBook[2].holder);
+    EXPECT_THAT(book.errors.join('\n').toStdString(), HasSubstr("invalid HolderName"));
 }
 
 TEST(MdbFile, RefusesWhatItCannotReadWhole)
@@ -245,7 +259,7 @@ TEST(MdbFile, RefusesWhatItCannotReadWhole)
     QByteArray bytes = FileContent(file);
     const qsizetype page = bytes.indexOf(QByteArray("Q\0u\0a\0t\0", 8)) / MdbWriter::pageSize * MdbWriter::pageSize;
     ReplaceFile(file, bytes.replace(page, 16, QByteArray(16, 0)));
-    EXPECT_THAT(refusal(OtherProgram::Bix), HasSubstr("only 3 of the 4 rows of the table T_Policy"));
+    EXPECT_THAT(refusal(OtherProgram::Bix), HasSubstr("only 4 of the 5 rows of the table T_Policy"));
     ReplaceFile(file, "text");
     EXPECT_THAT(refusal(OtherProgram::Bix), HasSubstr("is no .mdb database"));
 }

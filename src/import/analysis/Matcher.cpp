@@ -6,8 +6,6 @@
 
 namespace importing {
 namespace {
-constexpr int nameLength = 50;
-
 QString BareName(const QString& name)
 {
     static const QRegularExpression number("\\(\\d+\\)$");

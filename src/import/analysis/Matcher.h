@@ -4,6 +4,8 @@
 
 namespace importing {
 
+inline constexpr int nameLength = 50;    // of a stored family or member
+
 // Files list policies, not people. This puts the policies of one person under one member and the members of one address into one family, and
 // recognises those that the database has already.
 class Matcher {

@@ -9,8 +9,11 @@ namespace {
 // The vowel signs of Indian scripts belong to their letters.
 QString PlainName(QString name)
 {
-    return CapitaliseWords(name.removeIf([](QChar c) { return !c.isLetter() && !c.isMark() && c != ' '; }).simplified());
+    return CapitaliseWords(name.removeIf([](QChar c) { return !c.isLetter() && !c.isMark() && c != ' '; }).simplified()).left(nameLength);
 }
+
+// Tells namesakes apart. The name must keep its length, by which it is found again in the database.
+QString WithCode(const QString& name, const QString& code) { return name.left(nameLength - 2 - code.size()) + '[' + code + ']'; }
 
 // A value that its column can't hold is left out.
 Values ClientDetails(const SourceRows& source, const QStringList& row)
@@ -35,7 +38,7 @@ void Matcher::ImportOtherFamily(const SourceRows& source, const QStringList& row
     const auto words = [&](const char* field) { return CapitaliseWords(text(field)); };
     QString name = PlainName(text("HeadName"));
     if (name.isEmpty()) name = "Unknown Family";
-    if (familyByName.contains(name.toUpper())) name += '[' + text("FamilyCode") + ']';
+    if (familyByName.contains(name.toUpper())) name = WithCode(name, text("FamilyCode"));
     int family = FamilyNamed(name);
     if (family == none)
         family = AddFamily({{},
@@ -57,7 +60,7 @@ void Matcher::ImportOtherMember(const SourceRows& source, const QStringList& row
     if (family == none) throw DatabaseError{"Family Name could not be found"};
     QString name = PlainName(text("HolderName"));
     if (name.isEmpty()) throw DatabaseError{"Name must have a value"};
-    if (membersByName.contains(name.toUpper())) name += '[' + text("FamilyCode") + ']';
+    if (membersByName.contains(name.toUpper())) name = WithCode(name, text("FamilyCode"));
     const QDate typed = ParseDate(text("DOB")), born = typed.year() >= 1900 ? typed : QDate();
     int member = MemberNamed(name, born, [family] { return family; });
     if (member == none)

@@ -70,11 +70,12 @@ RecordReader::RecordReader(const Layout& layout, const SourceRows& source, bool 
     : layout(layout), source(source), modeInCharacters(modeInCharacters)
 {
     // Where several plans share a number, the first holds.
-    for (QSqlQuery plan = Db().Run("select PlanInternalNo, PlanNo, JointLife, ApplicableFemale, ApplicableMale, NearBirthday from InsurancePlan "
-                                   "order by PlanInternalNo desc");
+    for (QSqlQuery plan = Db().Run("select PlanInternalNo, PlanNo, JointLife, ApplicableFemale, ApplicableMale, NearBirthday, PlanType, Category "
+                                   "from InsurancePlan order by PlanInternalNo desc");
          plan.next();)
-        plans[plan.value(1).toString()] = {plan.value(0).toInt(), plan.value(1).toString(), plan.value(2).toBool(),
-                                           plan.value(3).toBool() && !plan.value(4).toBool(), plan.value(5).toBool()};
+        plans[plan.value(1).toString()] = {plan.value(0).toInt(),  plan.value(1).toString(),
+                                           plan.value(2).toBool(), plan.value(3).toBool() && !plan.value(4).toBool(),
+                                           plan.value(5).toBool(), plan.value(6) != "A" && plan.value(7) != "D"};
 }
 
 void RecordReader::ReadField(const LayoutColumn& column, const QString& value, TPolicyRecord& r) const
@@ -86,6 +87,7 @@ void RecordReader::ReadField(const LayoutColumn& column, const QString& value, T
         return value;
     };
     if (column.Required && text.isEmpty()) Reject(r.policyNo, "empty value in " + column.FieldName);
+    if (text.contains(QChar::ReplacementCharacter)) Reject(r.policyNo, "invalid " + column.FieldName);
     if (is("AgencyCode")) r.agencyCode = text;
     if (is("DevelopmentOfficer")) r.doCode = text;
     if (is("HolderName")) r.holder = text;
@@ -144,7 +146,12 @@ TPolicyRecord RecordReader::ReadPolicyRecord(const QStringList& row) const
             ReadField(column, source.Text(row, field), r);
         }
         // A layout may lack a column altogether.
-        field = r.policyNo.isEmpty() ? "PolicyNo" : !r.plan.PlanInternalNo ? "PlanNo" : !r.DOC.isValid() ? "DOC" : r.mode.isEmpty() ? "Mode" : "FUP";
+        field = r.policyNo.isEmpty()                   ? "PolicyNo"
+                : !r.plan.PlanInternalNo               ? "PlanNo"
+                : !r.DOC.isValid()                     ? "DOC"
+                : r.mode.isEmpty()                     ? "Mode"
+                : r.sumAssured == 0 && r.plan.needsSum ? "SA"
+                                                       : "FUP";
         if (field != "FUP") Reject(r.policyNo, "empty value in " + field);
         ReadFup(row, r);
     } catch (const DatabaseError& error) {

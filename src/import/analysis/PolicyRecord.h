@@ -15,6 +15,7 @@ struct ImportPlan {
     int PlanInternalNo = 0;
     QString PlanNo{};
     bool JointLife = false, forWomenOnly = false, NearBirthday = false;
+    bool needsSum = true;    // Annuities and health covers may come without a sum assured.
 };
 
 // One row of a source, as its layout reads it.

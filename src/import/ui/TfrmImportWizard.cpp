@@ -29,7 +29,8 @@ const struct {
     {"Policy To Convert", "The premium of these stored policies differs in the file. The ticked ones get the new terms."},
     {"Click the Next button to start saving",
      "Families, their members and their policies: only what is ticked is saved. A green family is in your data already, a blue member has another "
-     "address than his family, and a red policy has a name to check. Right click a member to give him a family of his own."}};
+     "address than his family, and a red policy has a name to check. Right click a member to give him a family of his own. Should an import go "
+     "wrong, File > Restore brings back your data from before it: choose TrivenskaBack.bak."}};
 }
 
 TfrmImportWizard::TfrmImportWizard(Screens& screens)
