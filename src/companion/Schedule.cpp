@@ -167,7 +167,7 @@ Entity SMSSchedule()
             .remove = Remove,
             .pages = {MainPage(),
                       {"SMS Detail",
-                       {{"List :", "SQLStatementID", Pick{.sql = "select SQLStatementID, Title from SQLStatement order by Title"}},
+                       {{"List :", "SQLStatementID", Format{"words"}, Pick{.sql = "select SQLStatementID, Title from SQLStatement order by Title"}},
                         {"SMS Name :", "SMSInternalNo", Pick{"SMS"}},
                         {"SMS Message :", "SMSMessage", Memo},
                         {"A right click in the message inserts a field.", "", Wide},
@@ -214,7 +214,7 @@ Entity SMSScheduleHistory()
                              {"Sent On", "SentOn"},
                              {"ScheduledOn", "ScheduleOn"},
                              {"Last Date", "LastDateToSchedule", Hidden},
-                             {"Remark", "Remark"}}}};
+                             {"Remark", "Remark", Format{"words"}}}}};
 }
 
 }

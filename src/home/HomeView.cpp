@@ -266,7 +266,7 @@ void HomeView::FillOffers(QMenu& menu, const HomeAction& action)
             if (offer.isEmpty())
                 menu.addSeparator();
             else
-                menu.addAction(offer, this, [=, this, &action] { Run(action, offer); });
+                menu.addAction(Tr(offer), this, [=, this, &action] { Run(action, offer); });
     });
 }
 

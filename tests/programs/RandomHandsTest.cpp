@@ -25,7 +25,7 @@
 // A run takes minutes and is never quite the same, so it is not part of ./test:
 //     HANDS=200 SEED=7 ./test RandomHands     200 actions in each window; SCREEN=Loan keeps to some, TONGUE=MAR speaks Marathi
 // With PICTURES it leaves a picture of each window as it opens, and of each page behind its tabs; HANDS may then be missing.
-// FAMILIES=1 takes a nearly empty book.
+// FAMILIES=1 takes a nearly empty book, FAMILIES=0 one that holds only its agency, as a new user sees it.
 namespace {
 class RandomHands : public testing::Test {
 protected:
@@ -36,6 +36,8 @@ protected:
 
     void SetUp() override
     {
+        // One test takes the pictures, so that they all show the same book.
+        if (QString(testing::UnitTest::GetInstance()->current_test_info()->name()) != "OnTheBuiltInDatabase") qunsetenv("PICTURES");
         if (!actions && qEnvironmentVariableIsEmpty("PICTURES")) GTEST_SKIP() << "HANDS is not set";
         qputenv("PATH", "/nowhere");    // No mail program or viewer starts.
         QDir::setCurrent(DataFolder());

@@ -66,8 +66,8 @@ Page MainPage()
         "select TargetInternalNo, Title, GroupName from Target t join TargetGroup g on g.TargetGroupInternalNo = t.TargetGroupInternalNo "
         "order by Title"};
     return {"Main",
-            {{"Name :", targetKey, targets},
-             {"Group Name :", "GroupName", ReadOnly},
+            {{"Name :", targetKey, targets, Format{"words"}},
+             {"Group Name :", "GroupName", Format{"words"}, ReadOnly},
              {"From Date :", "StartDate"},
              {"To Date :", "EndDate"},
              {"In Use", "InUse"},
@@ -91,26 +91,28 @@ Page PlansPage()
 // The record is a set of criteria: what a target demands in one period.
 Entity Target()
 {
-    return {
-        .name = "Target",
-        .caption = "Target",
-        .tables = {{.name = "TargetCriteria", .figures = {{"GroupName", Type::Text}}},
-                   {"TargetCriteriaPlan"},
-                   {.name = "TargetCriteriaDetail", .check = RequireTarget},
-                   {.name = "TargetOtherCriteria", .check = RequireTarget}},
-        .same = {targetKey, "StartDate", "EndDate"},
-        .check = Check,
-        .rules = {{{"TargetCriteriaInternalNo"}, ListPlans},
-                  {{"AllPlan", "Plans.Selected"}, SetIncludedPlans},
-                  {{"TargetCriteriaDetail"}, NumberCriterion},
-                  {{targetKey, "TargetCriteriaDetail", "TargetCriteriaPlan", "TargetOtherCriteria"}, FollowTarget}},
-        .remove = ledger::spdTarget,
-        .pages = {MainPage(), PlansPage()},
-        .list = {
-            .caption = "Target Register",
-            .sql = "select c.TargetCriteriaInternalNo, t.Title, c.StartDate, c.EndDate, g.GroupName, c.AllPlan from TargetCriteria c "
-                   "join Target t on t.TargetInternalNo = c.TargetInternalNo "
-                   "join TargetGroup g on g.TargetGroupInternalNo = t.TargetGroupInternalNo order by c.StartDate, t.DisplayOrder",
-            .columns = {{"Title", "Title"}, {"From", "StartDate"}, {"To", "EndDate"}, {"Group Name", "GroupName"}, {"Include All Plan", "AllPlan"}},
-            .question = "Do you Really want to delete this record"}};
+    return {.name = "Target",
+            .caption = "Target",
+            .tables = {{.name = "TargetCriteria", .figures = {{"GroupName", Type::Text}}},
+                       {"TargetCriteriaPlan"},
+                       {.name = "TargetCriteriaDetail", .check = RequireTarget},
+                       {.name = "TargetOtherCriteria", .check = RequireTarget}},
+            .same = {targetKey, "StartDate", "EndDate"},
+            .check = Check,
+            .rules = {{{"TargetCriteriaInternalNo"}, ListPlans},
+                      {{"AllPlan", "Plans.Selected"}, SetIncludedPlans},
+                      {{"TargetCriteriaDetail"}, NumberCriterion},
+                      {{targetKey, "TargetCriteriaDetail", "TargetCriteriaPlan", "TargetOtherCriteria"}, FollowTarget}},
+            .remove = ledger::spdTarget,
+            .pages = {MainPage(), PlansPage()},
+            .list = {.caption = "Target Register",
+                     .sql = "select c.TargetCriteriaInternalNo, t.Title, c.StartDate, c.EndDate, g.GroupName, c.AllPlan from TargetCriteria c "
+                            "join Target t on t.TargetInternalNo = c.TargetInternalNo "
+                            "join TargetGroup g on g.TargetGroupInternalNo = t.TargetGroupInternalNo order by c.StartDate, t.DisplayOrder",
+                     .columns = {{"Title", "Title", Format{"words"}},
+                                 {"From", "StartDate"},
+                                 {"To", "EndDate"},
+                                 {"Group Name", "GroupName", Format{"words"}},
+                                 {"Include All Plan", "AllPlan"}},
+                     .question = "Do you Really want to delete this record"}};
 }

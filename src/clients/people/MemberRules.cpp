@@ -5,8 +5,6 @@
 #include "platform/data/Dates.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
-#include "platform/system/Tr.h"
-#include <QRegularExpression>
 
 using namespace entity;
 
@@ -101,13 +99,9 @@ void FollowMarried(Row client)
         client["WeddingAnniversary"] = client.Before("WeddingAnniversary");
 }
 
-// "Brother 1" is stored in English and shown in the user's language. An age that is taken away is 0.
+// An age that is taken away is 0.
 void FollowRelative(Row relative)
 {
-    static const QRegularExpression numbered("^(\\D+?) ?(\\d+)$");
-    const QString name = relative.Text("Relationship");
-    const auto parts = numbered.match(name);
-    relative.Suggest("Relationship", {{parts.hasMatch() ? Tr(parts.captured(1)) + ' ' + parts.captured(2) : name, name}});
     for (const char* column : {"Age", "DeathYear", "DeathAge"}) relative[column] = relative.Int(column);
 }
 }

@@ -129,7 +129,8 @@ Entity LetterHeadCustomisation()
     entity.pages = {
         {"Main",
          {{"Letter Head Name :", "LetterHeadName", OwnName},
-          {"Style :", "LetterHeadStyleInternalNo", Pick{.sql = "select LetterHeadStyleInternalNo, Name from LetterHeadStyle order by Name"}},
+          {"Style :", "LetterHeadStyleInternalNo", Format{"words"},
+           Pick{.sql = "select LetterHeadStyleInternalNo, Name from LetterHeadStyle order by Name"}},
           {"Name :", "Name"},
           {"Sub-Heading :", "SubHeading"},
           {"Set this as my default letterhead", "IsDefault"},

@@ -89,7 +89,7 @@ Entity SMSHistory()
                              {"Message", "Message"},
                              {"Sent On", "SentOn"},
                              {"ScheduledOn", "ScheduleOn"},
-                             {"Remark", "Remark"},
+                             {"Remark", "Remark", Format{"words"}},
                              {"Actual Delivery Status", "Status"},
                              {"Actual Delivered On", "StatusDate"}},
                  .buttons = {{"Send &Pending SMS", SendPending, "sms", true},

@@ -1,6 +1,7 @@
 #include "platform/data/TableFile.h"
 #include "platform/data/Database.h"
 #include "platform/data/NewDatabase.h"
+#include "platform/system/Tr.h"
 
 namespace {
 QString Unescaped(const QString& cell)
@@ -124,5 +125,7 @@ void TableFile::Update(Database& db) const
 QString FirstErrors(const QStringList& errors)
 {
     constexpr int shown = 8;
-    return errors.mid(0, shown).join('\n') + (errors.size() > shown ? QString("\n... (%1)").arg(errors.size()) : QString());
+    QStringList first;
+    for (const QString& error : errors.mid(0, shown)) first << Tr(error);
+    return first.join('\n') + (errors.size() > shown ? QString("\n... (%1)").arg(errors.size()) : QString());
 }

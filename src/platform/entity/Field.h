@@ -95,7 +95,7 @@ struct Kept {
 struct Dots {
     int width;
 };
-// How a number shows, as FormatAmount takes it: "#,0".
+// How a number shows, as FormatAmount takes it: "#,0". Texts of the program, stored in English, show in the language as "words".
 struct Format {
     QString text;
 };

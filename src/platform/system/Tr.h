@@ -10,8 +10,8 @@
 //   Newsletter.IDS_n      the newsletter report
 //   Presentation.IDS_n    the settings of the multi-plan presentation
 //   Illustration.IDS_n    the illustration engine
-// The table holds captions bare: mnemonic, colon, dots and blanks around them are kept ("Sa&ve" finds "Save"). A row with %1 and %2
-// answers for every message built that way. What has no translation comes back as it is.
+// The table holds captions bare: mnemonic, colon, dots, blanks and a last number are kept ("Sa&ve" finds "Save", "Child 2" "Child"). A row with %1
+// and %2 answers for every message built that way. What has no translation comes back as it is.
 QString Tr(const QString& text);
 
 // "ENG", "MAR", "GUJ" or "HIN", as the columns named Language hold it.

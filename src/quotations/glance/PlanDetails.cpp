@@ -47,24 +47,24 @@ Entity Declared()
     const QString of = "PlanDefaultValue.";
     const If loyalty = PlanHas([](const plans::TDMPlan& plan) { return !plan.Row().LoyaltyAdditionType.isEmpty(); });
     const If funds = PlanHas([](const plans::TDMPlan& plan) { return plan.traits.unitLinked; });
-    return {
-        .name = "InsurancePlan",
-        .caption = "Plan",
-        .tables = {{"InsurancePlan"}, {.name = "PlanFeature", .check = CheckFeature}, {"PlanDescription"}, {"PlanDefaultValue"}},
-        .rules = {{{"PlanDefaultValue"}, OfferDefaults}},
-        .pages = {
-            {"Features",
-             {{"", "PlanFeature",
-               Fields{{"Feature", "FeatureInternalNo", Pick{"Feature", "", "select FeatureInternalNo, Name from Feature order by Name"}, Dots{240}},
-                      {"Description", "Description", Dots{560}}}}}},
-            {"Default Values",
-             {{"Loyalty", "", Fields{{"Rate :", of + "LoyaltyAmount", loyalty}, {"Based On :", of + "LoyaltyBasedOn", codes::loyaltyBases, loyalty}}},
-              {"Fund Details", "", Fields{{"Default Fund :", of + "FundInternalNo", funds}, {"Growth :", of + "Growth", funds}}},
-              {"", ""},
-              {"Annuity Option :", of + "AnnuityOptionInternalNo", Wide,
-               PlanHas([](const plans::TDMPlan& plan) { return plan.Row().PlanType == "A"; })},
-              {"Bonus / FAB As Per Illustration", of + "BonusAsPerIllustration",
-               PlanHas([](const plans::TDMPlan& plan) { return plan.traits.switches.FReadsIllustrationBonus; }, true)}}}}};
+    return {.name = "InsurancePlan",
+            .caption = "Plan",
+            .tables = {{"InsurancePlan"}, {.name = "PlanFeature", .check = CheckFeature}, {"PlanDescription"}, {"PlanDefaultValue"}},
+            .rules = {{{"PlanDefaultValue"}, OfferDefaults}},
+            .pages = {{"Features",
+                       {{"", "PlanFeature",
+                         Fields{{"Feature", "FeatureInternalNo", Format{"words"},
+                                 Pick{"Feature", "", "select FeatureInternalNo, Name from Feature order by Name"}, Dots{240}},
+                                {"Description", "Description", Dots{560}}}}}},
+                      {"Default Values",
+                       {{"Loyalty", "",
+                         Fields{{"Rate :", of + "LoyaltyAmount", loyalty}, {"Based On :", of + "LoyaltyBasedOn", codes::loyaltyBases, loyalty}}},
+                        {"Fund Details", "", Fields{{"Default Fund :", of + "FundInternalNo", funds}, {"Growth :", of + "Growth", funds}}},
+                        {"", ""},
+                        {"Annuity Option :", of + "AnnuityOptionInternalNo", Wide,
+                         PlanHas([](const plans::TDMPlan& plan) { return plan.Row().PlanType == "A"; })},
+                        {"Bonus / FAB As Per Illustration", of + "BonusAsPerIllustration",
+                         PlanHas([](const plans::TDMPlan& plan) { return plan.traits.switches.FReadsIllustrationBonus; }, true)}}}}};
 }
 }
 

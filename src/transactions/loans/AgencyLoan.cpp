@@ -58,7 +58,7 @@ List AgencyLoanRegister()
                 join Advance k on k.AdvanceInternalNo = v.AdvanceInternalNo
                 where a.AgencyName like :sprmName order by t.Date, v.AgencyAdvanceInternalNo)",
             .columns = {{"Agency Name", "AgencyName"},
-                        {"Loan Type", "Name"},
+                        {"Loan Type", "Name", Format{"words"}},
                         {"Date", "Date"},
                         {"Advance Amt", "AdvanceAmount"},
                         {"Amount Paid", "AmountPaid"},
@@ -84,7 +84,8 @@ Entity AgencyLoan()
             .remove = ledger::spdAgencyLoan,
             .pages = {{"Main",
                        {{"Agency :", "AgencyInternalNo", Pick{"Agency"}, Link},
-                        {"Loan Type :", "AdvanceInternalNo", Pick{"Advance", "", "select AdvanceInternalNo, Name from Advance order by Name"}},
+                        {"Loan Type :", "AdvanceInternalNo", Format{"words"},
+                         Pick{"Advance", "", "select AdvanceInternalNo, Name from Advance order by Name"}},
                         {"Date :", document::date},
                         {"Amount :", "AdvanceAmount"},
                         {"No Of Installments:", "NoOfInstallment"},

@@ -45,11 +45,11 @@ Page ProposalPage()
                  {"Age Proof :", "AgeProof", codes::ageProofs}}},
          {"Nominee :", "Nominee", Recalls, Words, MembersAnd("Nominee"), Link, OpenMemberNamed("Nominee"), OfferNewMember("Nominee", "NomineeAge")},
          {"Age :", "NomineeAge", If{[](Row p) { return p.Has("Nominee") && !p.Bit("IsNomineeAgeKnown"); }}},
-         {"Relation :", "NomineeRelationWithHolder", Recalls, Words, Wide},
+         {"Relation :", "NomineeRelationWithHolder", Recalls, Format{"words"}, Words, Wide},
          {"Appointee :", "Appointee", Recalls, Words, MembersAnd("Appointee"), Link, OpenMemberNamed("Appointee"),
           OfferNewMember("Appointee", "ApointeeAge"), minor},
          {"Age :", "ApointeeAge", minor},
-         {"Relation :", "AppointeeRelationWithNominee", Recalls, Words, Wide, minor},
+         {"Relation :", "AppointeeRelationWithNominee", Recalls, Format{"words"}, Words, Wide, minor},
          {"", "", Fields{{"Back Dating :", "BackDating"}, {"Objective :", "InsuranceObjective", Recalls, objectives}}}}};
 }
 
@@ -121,7 +121,7 @@ Page MedicalPage()
              {"ID Mark :", "IdMark", Wide},
              {"", "Questions", Ticks,
               Fields{{"", "Selected", entity::Start{false}},
-                     {"Question", "Description", ReadOnly, entity::Start{QString("")}},
+                     {"Question", "Description", Format{"words"}, ReadOnly, entity::Start{QString("")}},
                      {"Remark", "Remark"},
                      {"", "PersonalHistoryInternalNo", Hidden},
                      {"", "Compulsory", Hidden}}}}};
@@ -131,7 +131,7 @@ Page FamilyHistoryPage()
 {
     return {"Family History",
             {{"", "HolderFamilyHistory", ReadOnly,
-              Fields{{"Relationship", "Relationship"},
+              Fields{{"Relationship", "Relationship", Format{"words"}},
                      {"Age", "Age"},
                      {"Stage Of Health", "HealthStage"},
                      {"Death Yr", "DeathYear"},
@@ -139,7 +139,8 @@ Page FamilyHistoryPage()
                      {"Illness Duration", "IllnessDuration"},
                      {"Cause of Death", "DeathCause"}}},
              {"Documents Required :", "DocumentStatus",
-              Fields{{"Document Name", "DocumentInternalNo", Pick{"Document", "", "select DocumentInternalNo, Name from Document order by Name"}},
+              Fields{{"Document Name", "DocumentInternalNo", Format{"words"},
+                      Pick{"Document", "", "select DocumentInternalNo, Name from Document order by Name"}},
                      {"With Me", "WithMe"},
                      {"With Client", "WithClient"},
                      {"With LIC", "WithLic"},

@@ -100,8 +100,8 @@ void TfrmSchemawright::Run(Database& db, Money target, const QString& toolFolder
     if (!IsAdministrator(db)) throw DatabaseError{"Only an administrator can upgrade the database"};
     Upgrade run{db, target, toolFolder};
     run.log.show = [this](const QString& line) {
-        lblMsg2->setText(line);
-        memStatus->appendPlainText(line);
+        lblMsg2->setText(Tr(line));
+        memStatus->appendPlainText(Tr(line));
     };
     run.StartUpgrade();
     ask->Say("Successfully upgraded to version - " + target.ToText());

@@ -40,6 +40,7 @@ TEST_F(Texts, FindsKeysCaptionsAndBuiltMessages)
          "शाखा संख्या 962 मौजूद नहीं है। क्या आप बनाना चाहते हैं?"},
         {"Agency Code must have a value", "Agency Code must have a value", "एजेंसी कोड भरना आवश्यक है"},
         {"View Details: Client Name starting with A", "View Details: Client Name starting with A", "विवरण: A से शुरू होने वाले ग्राहक का नाम"},
+        {"Brother 2", "Brother 2", "भाई 2"},
         {"Ramesh Patil", "Ramesh Patil", "Ramesh Patil"},
         {"", "", ""},
     };

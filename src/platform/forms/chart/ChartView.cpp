@@ -1,5 +1,7 @@
 #include "platform/forms/chart/ChartView.h"
 #include "platform/forms/look/Look.h"
+#include "platform/forms/look/LookStyle.h"
+#include "platform/system/Tr.h"
 #include <QMouseEvent>
 #include <QPainter>
 #include <QToolTip>
@@ -7,6 +9,14 @@
 namespace {
 constexpr qreal shortestDrag = 12;
 constexpr double smallestShare = 0.002;
+
+// The years of a new book count nothing.
+bool HasAmounts(const Chart& chart)
+{
+    return std::ranges::any_of(chart.groups, [](const Chart::Group& group) {
+        return std::ranges::any_of(group.values, [](const Chart::Value& value) { return value.amount != 0; });
+    });
+}
 }
 
 ChartView::ChartView(QWidget* parent) : QWidget(parent), look{look::Font(12), look::ink, look::edge, look::line}
@@ -28,6 +38,12 @@ void ChartView::paintEvent(QPaintEvent*)
 {
     QPainter painter(this);
     painter.fillRect(rect(), look::paper);
+    if (!HasAmounts(chart)) {
+        marks = {};
+        painter.setFont(look::Font());
+        painter.setPen(look::softInk);
+        return look::DrawText(painter, rect(), Qt::AlignCenter, Tr("No records"));
+    }
     if (dragFrom && zoomTo > *dragFrom)
         painter.fillRect(QRectF(*dragFrom, marks.plot.top(), zoomTo - *dragFrom, marks.plot.height()), look::marigoldPale);
     marks = print::PaintChart(painter, QRectF(rect()).adjusted(look::margin, 8, -look::margin, -8), chart, look);

@@ -55,6 +55,23 @@ QString NameOf(const Field& field, const Editor::Place& place, const QVariant& k
         .toString();
 }
 
+// Beside a translation stands the English, since most keyboards have English letters.
+void OfferTranslated(ListBox& box, const QStringList& texts, QStringList beside = {})
+{
+    beside.resize(texts.size());
+    QStringList shown;
+    for (const QString& text : texts) {
+        shown << Tr(text);
+        if (shown.last() != text) beside[shown.size() - 1] = text;
+    }
+    box.SetList(shown, beside);
+}
+
+void Offer(ListBox& box, const Field& field, const NameLists::List& names)
+{
+    field.format == "words" ? OfferTranslated(box, names.texts, names.beside) : box.SetList(names.texts, names.beside);
+}
+
 // Tick boxes don't break their captions.
 QString Broken(const QString& caption, int room)
 {
@@ -77,7 +94,7 @@ QString ShownText(const Field& field, const Editor::Place& place, Row row)
 {
     const QString column = EntityModule::ColumnOf(field.column);
     const QVariant& value = row.Value(column);
-    if (field.pick) return NameOf(field, place, value);
+    if (field.pick) return ShownText(field, QVariant(NameOf(field, place, value)));
     if (value.typeId() == QMetaType::QDate) return ShownText(field, value);    // A date shows as itself, so its choices need not be read.
     if (const Codes* offered = place.module.Offered(row, column))
         for (const auto& [text, code] : *offered)
@@ -157,25 +174,24 @@ void TextEditor::ShowValue()
     } else if (field.pick && !place.module.Offered(row, ColumnName())) {
         const NameLists::List& names = Names();
         const int line = names.Find(value);
-        box->SetList(names.texts, names.beside);
-        box->Choose(line, NameOf(field, place, value));
+        Offer(*box, field, names);
+        box->Choose(line, ShownText(field, place, row));
     } else if (field.Is(OwnName) || field.Is(Recalls)) {
         LimitLength();
-        box->SetList(Names().texts, Names().beside);
-        box->Choose(-1, value.toString());
+        Offer(*box, field, Names());
+        box->Choose(-1, ShownText(field, value));
     } else {
-        QStringList texts, english;    // beside a translation, since most keyboards have English letters
+        QStringList texts;
         int line = -1;
         for (const auto& [text, code] : choices) {
             if (line < 0 && Normal(type, code) == value) line = int(texts.size());
-            texts << Tr(text);
-            english << (texts.last() == text ? QString() : text);
+            texts << text;
         }
         if (type == Type::Date) box->actions().last()->setVisible(choices.empty());    // The list takes the place of the calendar.
         box->SetKind(IsClosed() ? ListBox::Closed : ListBox::Free);
         LimitLength();
-        box->SetList(texts, english);
-        box->Choose(line, line >= 0 ? texts[line] : ShownText(field, value));
+        OfferTranslated(*box, texts);
+        box->Choose(line, line >= 0 ? Tr(texts[line]) : ShownText(field, value));
     }
 }
 
@@ -188,6 +204,7 @@ void TextEditor::Enter()
     const int line = box->Chosen();
     if (typed.isEmpty()) return row.Set(ColumnName(), {});
     if (line >= 0 && !field.Is(Recalls)) return row.Set(ColumnName(), Choices()[size_t(line)].second);
+    if (line >= 0 && field.format == "words") return row.Set(ColumnName(), Names().texts[line]);
     if (const QString why = field.unlisted ? field.unlisted->why(row, typed) : QString(); !why.isEmpty()) throw DatabaseError{why, field.column};
     if (IsClosed()) throw DatabaseError{Tr("\"%1\" is not in the list").arg(typed), field.column};
     row.Set(ColumnName(), TypedValue(type, typed));

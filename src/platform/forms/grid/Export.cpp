@@ -27,7 +27,8 @@ std::vector<int> Written(const Grid& grid)
 QVariant Typed(const Lines& lines, int row, int column)
 {
     const QVariant& value = lines.Value(row, column);
-    return value.typeId() == QMetaType::Bool || !lines.Columns()[size_t(column)].codes.empty() ? lines.Text(row, column) : value;
+    const bool isText = value.typeId() == QMetaType::Bool || value.typeId() == QMetaType::QString || !lines.Columns()[size_t(column)].codes.empty();
+    return isText ? lines.Text(row, column) : value;
 }
 
 QByteArray Excel(const Lines& lines, const std::vector<int>& columns, const QString& title)

@@ -4,6 +4,7 @@
 #include "platform/forms/look/Look.h"
 #include "platform/system/Secrets.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 #include "support/Keys.h"
 #include "support/Pictures.h"
 #include "support/TestDatabase.h"
@@ -134,6 +135,23 @@ TEST_F(EntityDialogKeys, TheScreenFollowsTheRecord)
     PressKey(Qt::Key_Return);
     EXPECT_EQ(Text(*dialog, "City"), "Satana");
     EXPECT_EQ(Text(*dialog, "Zip"), "423301");
+}
+
+TEST_F(EntityDialogKeys, AWordOfTheProgramShowsInTheUsersLanguageAndStaysEnglish)
+{
+    Entity branch = Branch();
+    branch.pages[0].fields = {{"Branch No :", "BranchNo", OwnName}, {"Manager :", "Manager", Recalls, Format{"words"}}, {"Division :", "Division"}};
+    db->Run("insert into Branch (BranchInternalNo, BranchNo, Manager) values (900, '961', 'Wife')");
+    const InLanguage marathi("MAR");
+    auto dialog = Open(branch, 900);
+    EXPECT_EQ(Text(*dialog, "Manager"), "पत्नी");
+    dialog->FormRefresh();
+    EnterText("962");
+    TypeText("wi");    // few keyboards have Marathi letters
+    PressKey(Qt::Key_Down);
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(Text(*dialog, "Manager"), "पत्नी");
+    EXPECT_EQ(dialog->Module().Set().Current().Text("Manager"), "Wife");
 }
 
 TEST_F(EntityDialogKeys, ALineOfAListIsTakenWithArrowsAlone)
