@@ -89,9 +89,9 @@ QString Tr(const QString& text)
     words.replace("&&", "&");
     QString found = All().Find(words);
     if (found.isNull()) found = All().FindBuilt(words);
-    static const QRegularExpression numbered("^(.*\\S)( +\\d+)$");    // "Brother 2", "JAN 2026"
+    static const QRegularExpression numbered("^(.*[^\\s\\d])\\s*(\\d+)$");    // "Brother 2", "JAN 2026"
     if (const auto last = numbered.match(words); found.isNull() && last.hasMatch())
-        if (const QString name = All().Find(last.captured(1)); !name.isNull()) found = name + last.captured(2);
+        if (const QString name = All().Find(last.captured(1)); !name.isNull()) found = name + ' ' + last.captured(2);
     if (found.isNull()) return text;
     // The shortcuts stay, though the letter isn't in the word any more.
     if (!letter.captured(1).isEmpty()) found += " (&" + letter.captured(1).toUpper() + ')';

@@ -3,12 +3,14 @@
 #include "platform/print/writers/Write.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Files.h"
+#include <QApplication>
 #include <QLibrary>
 #include <QPageSetupDialog>
 #include <QPainter>
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QPrinterInfo>
+#include <QScopeGuard>
 #include <optional>
 
 namespace {
@@ -47,6 +49,12 @@ void AskForPageSetup(QWidget* parent)
     } else {
         printer.setPageLayout(print::A4());
     }
+    // Its sample page is written in a quarter of the program's font, which Qt works out from points.
+    const QFont usual = QApplication::font();
+    QFont inPoints = usual;
+    inPoints.setPointSizeF(QFontInfo(usual).pointSizeF());
+    QApplication::setFont(inPoints);
+    const auto restore = qScopeGuard([&] { QApplication::setFont(usual); });
     if (QPageSetupDialog(&printer, parent).exec() == QDialog::Accepted) setup = {printer.printerName(), printer.pageLayout()};
 }
 

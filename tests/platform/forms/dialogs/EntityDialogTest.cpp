@@ -139,11 +139,10 @@ TEST_F(EntityDialogKeys, AWordOfTheProgramShowsInTheUsersLanguageAndStaysEnglish
 {
     Entity branch = Branch();
     branch.pages[0].fields = {{"Branch No :", "BranchNo", OwnName}, {"Manager :", "Manager", Recalls, Format{"words"}}, {"Division :", "Division"}};
-    db->Run("insert into Branch (BranchInternalNo, BranchNo, Manager) values (900, '961', 'Wife')");
+    db->Run("insert into Address (AddressInternalNo, City) values (900, 'Satana')");
+    db->Run("insert into Branch (BranchInternalNo, BranchNo, Manager, AddressInternalNo) values (900, '961', 'Wife', 900)");
     const InLanguage marathi("MAR");
-    auto dialog = Open(branch, 900);
-    EXPECT_EQ(Text(*dialog, "Manager"), "पत्नी");
-    dialog->FormRefresh();
+    auto dialog = Open(branch);
     EnterText("962");
     TypeText("wi");    // few keyboards have Marathi letters
     PressKey(Qt::Key_Down);
