@@ -3,6 +3,7 @@
 #include "core/Modes.h"
 #include "home/HomeList.h"
 #include "plans/premium/Commission.h"
+#include "platform/data/AskOnce.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Today.h"
 
@@ -133,6 +134,8 @@ HomeList PremiumDueList()
         for (const auto& [name, kept] :
              {std::pair{"remark", "SpecialRemark"}, {"onlyLic", "ExcludeOtherPolicy"}, {"ownAgencies", "ExcludeOthers"}, {"noEcs", "ExcludeECS"}})
             values.push_back({name, chosen[kept]});
+        const AskOnce once;
+        plans::AskCommissionRatesAhead();
         set.Open(values);
     };
     list.figures = {{"PremiumAmount", Type::Money},

@@ -2,6 +2,7 @@
 #include "core/ServiceTax.h"
 #include "plans/premium/Commission.h"
 #include "plans/units/FundPrice.h"
+#include "platform/data/AskOnce.h"
 #include "platform/data/RecordSet.h"
 #include "platform/system/Signals.h"
 #include <QPointer>
@@ -41,6 +42,7 @@ private:
 template<class Row> struct Source {
     const char *table, *owner, *columns;
     void (*read)(Cells& c, Row& r);
+    QString Query() const { return QString("select %1 from %2 where %3 = :owner").arg(columns, Schema::Sql(table), owner); }
 };
 template<class Row> const Source<Row> from{};
 template<class Row> const Source<Row>& SourceOf(const typename Row::Owner&) { return from<Row>; }
@@ -171,24 +173,25 @@ void Follow(Database& db)
 }
 }
 
+template<class Row> static std::unordered_map<typename Row::Owner, std::vector<Row>> kept;
+
 template<class Row> const std::vector<Row>& Rows(const typename Row::Owner& owner)
 {
     Follow(Db());
-    static std::unordered_map<typename Row::Owner, std::vector<Row>> kept;
-    if (const auto found = kept.find(owner); found != kept.end()) return found->second;
-    const auto& [table, whose, columns, read] = SourceOf<Row>(owner);
-    forget.insert(QString(table).toLower(), [] { kept.clear(); });
+    if (const auto found = kept<Row>.find(owner); found != kept<Row>.end()) return found->second;
+    const Source<Row>& source = SourceOf<Row>(owner);
+    forget.insert(QString(source.table).toLower(), [] { kept<Row>.clear(); });
     ++reads;
-    QSqlQuery query = Db().Run(QString("select %1 from %2 where %3 = :owner").arg(columns, Schema::Sql(table), whose), {{"owner", owner}});
+    QSqlQuery query = Db().Run(source.Query(), {{"owner", owner}});
     std::vector<Row> rows;
     while (query.next()) {
         Row row{};
         Cells cells(query);
-        read(cells, row);
+        source.read(cells, row);
         rows.push_back(std::move(row));
     }
     std::ranges::stable_sort(rows, [](const Row& a, const Row& b) { return a.Key() < b.Key(); });
-    return kept.emplace(owner, std::move(rows)).first->second;
+    return kept<Row>.emplace(owner, std::move(rows)).first->second;
 }
 
 template const std::vector<InsurancePlan>& Rows(const int&);
@@ -217,6 +220,15 @@ template const std::vector<InsurancePlanNAV>& Rows(const int&);
 template const std::vector<CommissionRate>& Rows(const int&);
 template const std::vector<Company>& Rows(const QString&);
 template const std::vector<Revival>& Rows(const QString&);
+
+void AskCommissionRatesAhead()
+{
+    if (!Db().IsServer() || !kept<CommissionRate>.empty()) return;
+    AskOnce::Questions questions;
+    for (QSqlQuery plan = Db().Run("select distinct PlanInternalNo from PolicyProposal"); plan.next();)
+        questions.push_back({from<CommissionRate>.Query(), {{"owner", plan.value(0)}}});
+    AskOnce::Ahead(Db(), questions);
+}
 
 const InsurancePlan& PlanRow(int plan)
 {

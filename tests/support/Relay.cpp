@@ -42,6 +42,7 @@ void Relay::Serve(int desk, const QByteArray& path)
     for (bool committing = false; poll(ends, 2, 20) >= 0 && !down;) {
         if (!ends[0].revents && !ends[1].revents) continue;
         const bool fromDesk = ends[0].revents;
+        journeys += fromDesk;
         char data[16384];
         const ssize_t size = read(fromDesk ? desk : server, data, sizeof data);
         if (size <= 0) break;

@@ -14,6 +14,7 @@ public:
     std::atomic<bool> down = false;           // Connections are cut and refused.
     std::atomic<bool> losesCommit = false;    // The next commit reaches the server, but its answer is lost.
     std::atomic<bool> staysDown = false;      // After that, `down` is set.
+    std::atomic<int> journeys = 0;            // How often the desk has sent something and waited for the answer.
 
 private:
     void Serve(int desk, const QByteArray& server);

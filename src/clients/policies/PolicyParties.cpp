@@ -47,7 +47,7 @@ void CheckLifeAssured(Row p)
 
 void FollowNominee(Row p)
 {
-    if (!p.Has("Nominee")) return;
+    if (!p.Woke("Nominee") || !p.Has("Nominee")) return;
     const QDate birthDate = Db().Date("select BirthDate from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo where Name = :name",
                                       {{"name", p.Value("Nominee")}});
     if (birthDate.isValid()) p["AgeOfNominee"] = GetAgeOnDate(false, birthDate, Today());

@@ -14,6 +14,9 @@ struct CommissionRate {
 
 }
 
+// For a list of many policies: asks a server at once for the rates of all plans that have been sold. They are found within the same AskOnce.
+void AskCommissionRatesAhead();
+
 // The agent's rate for a premium that falls due in a policy year; null where the tariff has none.
 const tariff::CommissionRate* FindCommissionRate(int plan, const QString& mode, int premiumPayingTerm, int policyYear);
 // The share of the premium that he earns (0.25), and how many times that share he gets as a bonus; 0 without a rate.

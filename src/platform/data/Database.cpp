@@ -3,8 +3,10 @@
 #include "platform/data/NewDatabase.h"
 #include "platform/data/RecordSet.h"
 #include "platform/data/Schema.h"
+#include "platform/data/ServerResult.h"
 #include "platform/data/SqlFunctions.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Signals.h"
 #include "platform/system/Try.h"
 #include <QDateTime>
 #include <QDir>
@@ -52,6 +54,8 @@ std::optional<DatabaseError> Explained(const QSqlError& error)
 // Without the address that the driver puts before the server's own words.
 LoginRefused Refused(const QSqlError& error) { return {error.databaseText().section("FATAL:", -1).remove('\t').trimmed()}; }
 
+const QString fileState = "pragma data_version";
+
 const QString lost = "The connection to the database was lost. Please try again.";
 
 // A parameter without a value would be null, and the query would silently find nothing.
@@ -64,6 +68,9 @@ void CheckParameters(const QString& sql, const Values& values)
             !name.isNull() && std::ranges::none_of(values, [&](const auto& v) { return v.first == name; }))
             throw ProgramFault("No value is given for " + hit.captured() + " in: " + sql);
 }
+
+// It only reads, so it may be asked again when the connection was lost.
+bool IsQuestion(const QString& sql) { return QStringView(sql).trimmed().startsWith(QLatin1String("select"), Qt::CaseInsensitive); }
 
 bool IsThisMachine(const QString& server)
 {
@@ -126,6 +133,7 @@ Database::Database(const DatabasePlace& where, Opening opening) : place(where)
         if (!HasTables(*this)) MakeNewDatabase(*this);
         if (opening == ThisVersion) CheckVersion();
         if (!IsServer()) QSqlQuery(handle).exec("pragma journal_mode = wal");    // readers and a writer don't wait for each other
+        if (!IsServer()) heard = Int(fileState);
     } catch (...) {
         failed.reset();
         handle = {};
@@ -134,6 +142,7 @@ Database::Database(const DatabasePlace& where, Opening opening) : place(where)
     }
     before = opened;
     opened = this;
+    (new TSignalClient(this))->Subscribe(Signal::LookAnew, [this](const Signal&) { Hear(); });
 }
 
 Database::~Database()
@@ -172,7 +181,7 @@ void Database::Open()
                              "connect_timeout=10;keepalives_idle=10;keepalives_interval=5;keepalives_count=3;tcp_user_timeout=20000;"
                              "application_name=Trivenska;options='-c lock_timeout=10s -c idle_in_transaction_session_timeout=5min "
                              "-c tcp_keepalives_idle=30 -c tcp_keepalives_interval=10 -c tcp_keepalives_count=3'");
-    if (handle.open()) return;
+    if (handle.open()) return void(QSqlQuery(handle).exec("listen saved"));
     const LoginRefused refused = Refused(handle.lastError());
     if (!refused.message.contains("\"" + place.name + "\" does not exist")) throw refused;
     handle.setDatabaseName("postgres");
@@ -183,6 +192,7 @@ void Database::Open()
     handle.close();
     handle.setDatabaseName(place.name);
     if (!handle.open()) throw Refused(handle.lastError());
+    QSqlQuery(handle).exec("listen saved");
 }
 
 void* Database::NativeHandle() const { return *static_cast<void* const*>(handle.driver()->handle().constData()); }
@@ -206,10 +216,13 @@ void Database::Reconnect()
     if (depth || handle.isOpen()) return;
     handle.close();
     if (!handle.open()) throw DatabaseError{lost};
+    if (IsServer()) QSqlQuery(handle).exec("listen saved");
+    heard = -1;
 }
 
 void Database::Execute(const QString& sql)
 {
+    ServerResult::Forget();
     QSqlQuery query(handle);
     if (!query.exec(sql)) Fail(query, sql);
 }
@@ -235,7 +248,10 @@ QSqlQuery Database::Prepared(const QString& sql)
 {
     for (bool first = true;; first = false) {
         Reconnect();
-        QSqlQuery query(handle);
+        // Preparing a change outside of a transaction shows whether the server is still there, before anything runs.
+        const bool inOneJourney = IsServer() && (depth || IsQuestion(sql));
+        if (!inOneJourney) ServerResult::Forget();
+        QSqlQuery query = inOneJourney ? QSqlQuery(new ServerResult(*handle.driver(), Native<PGconn>())) : QSqlQuery(handle);
         query.setForwardOnly(!IsServer());    // on the server it would end an outer query that is still being read
         if (query.prepare(sql)) return query;
         if (!first || depth || handle.isOpen()) Fail(query, sql);    // else the connection was lost before anything ran
@@ -273,10 +289,12 @@ QSqlQuery Database::Run(const QString& sql, const Values& values)
         }
         text.replace(QRegularExpression(':' + name + "\\b"), list);
     }
-    QSqlQuery query = Prepared(text);
-    for (const auto& [name, value] : single) query.bindValue(':' + name, Bound(value, IsServer()));
-    if (!query.exec()) Fail(query);
-    return query;
+    for (bool first = true;; first = false) {
+        QSqlQuery query = Prepared(text);
+        for (const auto& [name, value] : single) query.bindValue(':' + name, Bound(value, IsServer()));
+        if (query.exec()) return query;
+        if (!first || depth || handle.isOpen() || !IsQuestion(text)) Fail(query);    // Otherwise the connection was lost, and is made anew.
+    }
 }
 
 QVariant Database::Value(const QString& sql, const Values& values)
@@ -454,7 +472,23 @@ std::vector<Row> Database::Write(RecordSet& set)
 
 void Database::Tell(const QSet<QString>& tables)
 {
+    if (IsServer()) QSqlQuery(handle).exec("notify saved, '" + QStringList(tables.begin(), tables.end()).join(',') + '\'');
+    PassOn(tables);
+}
+
+void Database::PassOn(const QSet<QString>& tables)
+{
     std::vector<std::function<void()>> lists;    // one may add another
     for (const auto& list : saved) lists.push_back([=] { list(tables); });
     FollowUp(lists);
+}
+
+void Database::Hear()
+{
+    QSet<QString> tables;
+    const int state = IsServer() ? 0 : Int(fileState);    // The file tells that it was written, but not what.
+    if (IsServer()) tables = ServerResult::Heard(Native<PGconn>());
+    if (std::exchange(heard, state) != state)
+        for (const TableInfo& table : Schema::Get().Tables()) tables << table.name;
+    if (!tables.isEmpty()) PassOn(tables);
 }

@@ -89,10 +89,12 @@ public:
 
     // The ledger: called inside the save with each row written or deleted, which still knows its values as read.
     std::vector<std::function<void(const std::vector<Row>& written)>> inSave;
-    // Look-up lists: called after the save with the tables written (see Changes.h).
+    // Look-up lists: called after the save with the tables written (see Changes.h), and by Hear with those that other programs have written.
     std::vector<std::function<void(const QSet<QString>& tables)>> saved;
     // For a service that wrote them past the save.
     void Tell(const QSet<QString>& tables);
+    // What other desks have written since the last time. Signal::LookAnew does this when the user begins something new.
+    void Hear();
 
 private:
     void Open();
@@ -101,6 +103,7 @@ private:
     QString NotOurs() const;
     [[noreturn]] void Fail(QSqlQuery& query, const QString& sql = {});
     void Reconnect();
+    void PassOn(const QSet<QString>& tables);
     QSqlQuery Prepared(const QString& sql);
     void* NativeHandle() const;
     friend RecordSet;
@@ -110,6 +113,7 @@ private:
     QSqlDatabase handle;
     Database* before = nullptr;    // the open one before this
     int depth = 0;
+    int heard = 0;    // The state of the file that Hear knows; -1: whatever was written may have been missed.
     std::vector<std::function<void()>> afterCommit;
     std::exception_ptr broken;          // why the running transaction can't be committed any more
     std::optional<QSqlQuery> failed;    // PostgreSQL wants a failed statement to live until the rollback

@@ -1,3 +1,4 @@
+#include "platform/data/AskOnce.h"
 #include "platform/entity/ModuleParts.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Try.h"
@@ -30,6 +31,7 @@ void EntityModule::CheckDeclaration()
 // Puts another record into edit. If that fails half-way, no record is left, so that the next save can't write into the one before.
 void EntityModule::Load(const std::function<void()>& read)
 {
+    const AskOnce once;
     offers.clear();
     unanswered.reset();
     try {
@@ -60,6 +62,11 @@ void EntityModule::FormShowRecord(const QVariant& record)
 {
     const QVariant wanted = record;    // The caller may hand over a value of a row that is about to go.
     Load([&] {
+        AskOnce::Questions sets;
+        for (const auto& part : parts)    // A document's header has the key of the document.
+            if (!part->set->Sql().isEmpty() && (!part->companion || (part->other == main && part->link == main->KeyColumn())))
+                sets.push_back({part->set->Sql(), {{"key", wanted}}});
+        AskOnce::Ahead(db, sets);
         main->set->Open({{"key", wanted}});
         key = main->set->Current().Value(main->KeyColumn());
         if (key.isNull()) {

@@ -1,3 +1,4 @@
+#include "platform/data/AskOnce.h"
 #include "platform/entity/ModuleParts.h"
 #include <QScopedValueRollback>
 
@@ -8,6 +9,7 @@ using namespace entity;
 void EntityModule::Change(Row row, const QString& column, const QVariant& old)
 {
     if (quiet) return;
+    const AskOnce once;
     if (unanswered) unanswered->changedSince = true;
     const auto part = std::find_if(parts.begin(), parts.end(), [&](const auto& p) { return p->set.get() == &row.In(); });
     const Wave::Step step{row, (*part)->Name(), column, old};
@@ -59,6 +61,7 @@ void EntityModule::RunRules()
 // When a record is shown the same rules run, but nothing has changed: they offer choices and fill columns that are not stored.
 void EntityModule::ShowRules()
 {
+    const AskOnce once;
     wave = std::make_unique<Wave>();
     wave->showing = true;
     for (auto& part : parts) part->set->onlyFigures = true;

@@ -1,3 +1,4 @@
+#include "platform/data/AskOnce.h"
 #include "platform/data/RecordSet.h"
 #include "support/TestDatabase.h"
 
@@ -95,6 +96,24 @@ TEST_P(DatabaseRun, ServerLostBetweenTwoStepsIsFoundAgainInSilence)
     lose();
     db->Transaction([&] { db->Run("update Setting set Value = 'kept'"); });
     EXPECT_EQ(db->Value("select Value from Setting"), "kept");
+}
+
+// What a step has read is good for that step, but never for a save.
+TEST_P(DatabaseRun, AsksAServerOnceUntilItWrites)
+{
+    if (!db->IsServer()) return;
+    const auto other = db.Connect();
+    const auto captions = [&] { return db->Int("select count(*) from Caption"); };
+    const auto add = [](Database& by, int key) { Put(by, "Caption", {{"CaptionInternalNo", key}, {"ShortCaption", QString::number(key)}}); };
+    const AskOnce once;
+    AskOnce::Ahead(*db, {{"select count(*) from Caption", {}}, {"select Wrong from Caption", {}}, {"select 7", {}}});
+    const int before = captions();
+    add(*other, 901);
+    db->Transaction([&] { EXPECT_EQ(captions(), before + 1); });
+    add(*other, 902);
+    EXPECT_EQ(captions(), before + 2) << "after a transaction everything is asked anew";
+    other->Run("delete from Caption where CaptionInternalNo > 900");
+    EXPECT_EQ(captions(), before) << "and after any other change";
 }
 
 TEST_P(DatabaseRun, OtherDatabasesAreRefusedAndLeftAlone)

@@ -180,6 +180,21 @@ TEST_P(Save, RefusedAnywhereLeavesEverythingAndCanBeRepeated)
     }
 }
 
+TEST_P(Save, OtherDesksHearOfIt)
+{
+    QSet<QString> heard;
+    db->saved.push_back([&](const QSet<QString>& tables) { heard += tables; });
+    const auto second = db.Connect();
+    Sets sets(*second);
+    Edit(sets);
+    sets.Save();
+    db->Hear();
+    EXPECT_TRUE(heard.contains("Agency") && heard.contains("SubAgency"));
+    heard.clear();
+    db->Hear();
+    EXPECT_EQ(heard, QSet<QString>());
+}
+
 // No desk waits for another for ever.
 TEST_P(Save, TellsWhenAnotherDeskHoldsTheRows)
 {

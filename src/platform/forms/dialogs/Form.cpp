@@ -280,6 +280,14 @@ bool Form::Follow()
     return moved;
 }
 
+QStringList Form::NamesWanted() const
+{
+    QStringList queries;
+    for (const Editor* editor : editors)
+        if (const QString query = editor->NamesFor(RowOf(editor->field)); !query.isEmpty()) queries << query;
+    return queries;
+}
+
 bool Form::TakeOver()
 {
     return std::all_of(editors.begin(), editors.end(), [](Editor* editor) { return editor->TakeOver(); });

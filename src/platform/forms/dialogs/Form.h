@@ -11,7 +11,8 @@ public:
     enum Width { Wide, Narrow };    // narrow: the panel beside a report's pages
     Form(const Fields& fields, const Editor::Place& place, Width width = Wide, QWidget* parent = nullptr);
 
-    bool Follow();    // Whether other fields have come into sight.
+    bool Follow();                      // Whether other fields have come into sight.
+    QStringList NamesWanted() const;    // The queries of the names that its fields will offer.
     // What was typed goes into the record. False: a field was refused, and it has the focus.
     bool TakeOver();
     void Forget();

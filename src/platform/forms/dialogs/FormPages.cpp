@@ -1,4 +1,6 @@
 #include "platform/forms/dialogs/FormPages.h"
+#include "platform/data/AskOnce.h"
+#include "platform/forms/editors/NameLists.h"
 #include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
@@ -71,6 +73,13 @@ Form* FormPages::Page() const { return forms[size_t(stack->currentIndex())]; }
 
 void FormPages::Follow()
 {
+    const AskOnce once;
+    if (module.Base().IsServer()) {
+        QStringList names;
+        for (const Form* form : forms) names << form->NamesWanted();
+        names.removeDuplicates();
+        NameLists::Of(module.Base()).AskAhead(names);
+    }
     for (size_t i = 0; i < forms.size(); ++i) {
         if (forms[i]->Follow() || !isVisible())    // Layouts learn late what fields have come up, hidden ones never.
             for (QWidget* around = forms[i]; around; around = around->isWindow() ? nullptr : around->parentWidget()) around->updateGeometry();

@@ -26,6 +26,8 @@ public:
     virtual void Refuse(const QString& cell = {});
     virtual bool IsTyped() const { return typed; }
     virtual void Forget() { typed = false; }    // Drops the typed text, since another record is about to be shown.
+    // The query of the names that it will offer for this row; empty if it offers none.
+    virtual QString NamesFor(Row) const { return {}; }
     // True if the user may change the field in the record as it stands.
     bool IsOn() const { return on; }
 

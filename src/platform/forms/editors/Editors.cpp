@@ -130,13 +130,15 @@ void TextEditor::SetOn(bool on)
     box->setEnabled(on || readOnly);
 }
 
-NameLists::List& TextEditor::Names() const
+QString TextEditor::NamesFor(Row shown) const
 {
-    NameLists& lists = NameLists::Of(place.module.Base());
-    return lists.Get(field.pick          ? PickSql(field, place)
-                     : field.Is(OwnName) ? NameLists::SqlOfNames(place.module.entity, field)
-                                         : NameLists::SqlOfEarlier(row.Table(), field));
+    if (field.pick) return place.module.Offered(shown, ColumnName()) ? QString() : PickSql(field, place);
+    return field.Is(OwnName)   ? NameLists::SqlOfNames(place.module.entity, field)
+           : field.Is(Recalls) ? NameLists::SqlOfEarlier(shown.Table(), field)
+                               : QString();
 }
+
+NameLists::List& TextEditor::Names() const { return NameLists::Of(place.module.Base()).Get(field.pick ? PickSql(field, place) : NamesFor(row)); }
 
 // What is stored under a code or key can't be typed freely; a number or a date that a rule only offers can.
 bool TextEditor::IsClosed() const

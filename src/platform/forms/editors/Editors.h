@@ -13,6 +13,7 @@ class TextEditor : public Editor {
     Q_OBJECT
 public:
     TextEditor(const Field& field, const Place& place, QWidget* parent);
+    QString NamesFor(Row shown) const override;
 
 protected:
     void ShowValue() override;

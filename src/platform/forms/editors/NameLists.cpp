@@ -1,4 +1,5 @@
 #include "platform/forms/editors/NameLists.h"
+#include "platform/data/AskOnce.h"
 #include "platform/data/Changes.h"
 #include "platform/data/Show.h"
 #include "platform/entity/EntityModule.h"
@@ -38,6 +39,14 @@ NameLists::List& NameLists::Get(const QString& sql)
     }
     list->old = false;
     return *list;
+}
+
+void NameLists::AskAhead(const QStringList& queries)
+{
+    AskOnce::Questions old;
+    for (const QString& sql : queries)
+        if (const auto list = lists.find(sql); list == lists.end() || !list->second || list->second->old) old.push_back({sql, {}});
+    AskOnce::Ahead(db, old);
 }
 
 const Field* NameLists::OwnName(const Entity& entity)

@@ -21,6 +21,8 @@ public:
 
     static NameLists& Of(Database& db);
     List& Get(const QString& sql);
+    // Asks a server for all of these at once, as far as they must be read, so that Get finds them within the same AskOnce.
+    void AskAhead(const QStringList& queries);
 
     // The names under which the records of an entity are known, or the values that a column had so far.
     static QString SqlOfNames(const Entity& entity, const Field& name);

@@ -1,0 +1,63 @@
+#include "bench/Measure.h"
+#include "fixtures/SampleBook.h"
+#include "platform/forms/dialogs/EntityDialog.h"
+#include "platform/forms/look/Look.h"
+#include "platform/system/Files.h"
+#include "platform/system/Settings.h"
+#include "programs/MainScreens.h"
+#include "shell/TfrmMain.h"
+#include "support/Answers.h"
+#include "support/Relay.h"
+#include <QApplication>
+
+// How often a desk asks its server. Over a slow line each question keeps the user waiting.
+class Journeys : public Bench {};
+INSTANTIATE_TEST_SUITE_P(On, Journeys, testing::Values(Engine::Server), [](const auto&) { return "PostgreSQL"; });
+
+TEST_P(Journeys, OfOneAction)
+{
+    ApplyLook(*qApp);
+    Answers answers;
+    sample::FillSampleBook(*db, 60);
+    Relay relay(db.Place());
+    const auto count = [&](const QString& action, double limit, const std::function<void()>& work) {
+        const int before = relay.journeys;
+        work();
+        QApplication::processEvents();
+        Measure(action + ", questions to the server", relay.journeys - before, 1, limit);
+    };
+
+    QFile connection(DataFolder() + "/office.ini");
+    ASSERT_TRUE(connection.open(QIODevice::WriteOnly));
+    connection.write("[General]\nServerName=" + relay.Place().server.toUtf8() + "\nDatabaseName=" + relay.Place().name.toUtf8() +
+                     "\nOSAuthentic=True\n");
+    connection.close();
+    WriteRegValue("ConnectionFile1", connection.fileName());
+    WriteRegValue("LastVersionUsed", "2.133");
+    TfrmMain window(AddMainScreens);
+    count("start", 1000, [&] { window.Start(); });
+    ASSERT_TRUE(Db().IsServer());
+
+    ScreenWindows& screens = window.AllScreens();
+    count("home page", 1000, [&] { screens.Show("HomePage"); });
+    const std::tuple<const char*, const char*, double> records[] = {
+        {"Policy", "select PolicyPropInternalNo from PolicyProposal order by 1", 1000},
+        {"Member", "select MemberInternalNo from Client order by 1", 1000},
+        {"Family", "select FamilyInternalNo from Family order by 1", 1000},
+        {"Quotation", "select QuotationInternalNo from Quotation order by 1", 1000},
+        {"PremiumDeposit", "select PremiumDepositInternalNo from PremiumDeposit order by 1 desc", 1000},
+    };
+    for (const auto& [name, keys, limit] : records) {
+        std::vector<int> some;
+        for (QSqlQuery found = Db().Run(keys + QString(" limit 2")); found.next();) some.push_back(found.value(0).toInt());
+        for (const char* time : {"first", "next"}) {
+            count(QString(time) + ' ' + name, limit, [&] {
+                EntityDialog dialog(screens, *screens.Find(name));
+                dialog.FormShowRecord(some.back());
+                dialog.show();
+                QApplication::processEvents();
+            });
+            some.pop_back();
+        }
+    }
+}

@@ -1,0 +1,209 @@
+#include "platform/data/ServerResult.h"
+#include "platform/data/AskOnce.h"
+#include <QDateTime>
+#include <QScopedValueRollback>
+#include <QSqlError>
+#include <QSqlField>
+#include <QSqlRecord>
+#include <libpq-fe.h>
+
+// ---- What is asked, and what is remembered
+
+namespace {
+using Answer = std::shared_ptr<PGresult>;
+Answer Owned(PGresult* result) { return {result, PQclear}; }
+
+struct Question {
+    PGconn* connection;
+    QByteArray statement;
+    std::vector<std::optional<QByteArray>> values{};
+    std::vector<int> areBytes{};
+
+    auto Parts() const { return std::tie(connection, statement, values); }
+    bool operator<(const Question& other) const { return Parts() < other.Parts(); }
+    // Passes it on as libpq takes it.
+    template<class Send> auto Through(Send send) const
+    {
+        std::vector<const char*> texts;
+        std::vector<int> lengths;
+        for (const auto& value : values) {
+            texts.push_back(value ? value->constData() : nullptr);
+            lengths.push_back(value ? int(value->size()) : 0);
+        }
+        return send(connection, statement.constData(), int(values.size()), nullptr, texts.data(), lengths.data(), areBytes.data(), 0);
+    }
+};
+
+int remembering = 0;    // How many AskOnce live.
+std::map<Question, Answer> remembered;
+std::vector<Question>* gathered = nullptr;    // While it is set, questions are only collected.
+
+Answer Ask(const Question& question)
+{
+    const bool isWriting = PQtransactionStatus(question.connection) != PQTRANS_IDLE;
+    if (isWriting) remembered.clear();
+    if (isWriting || !remembering) return Owned(question.Through(PQexecParams));
+    if (const auto known = remembered.find(question); known != remembered.end()) return known->second;
+    const Answer answer = Owned(question.Through(PQexecParams));
+    if (PQresultStatus(answer.get()) == PGRES_TUPLES_OK) remembered.emplace(question, answer);
+    return answer;
+}
+}
+
+AskOnce::AskOnce() { ++remembering; }
+
+AskOnce::~AskOnce()
+{
+    if (!--remembering) remembered.clear();
+}
+
+void ServerResult::Forget() { remembered.clear(); }
+
+// The server sends its notifications unasked, so this waits for nothing.
+QSet<QString> ServerResult::Heard(PGconn* connection)
+{
+    QSet<QString> tables;
+    PQconsumeInput(connection);
+    while (const std::unique_ptr<PGnotify, decltype(&PQfreemem)> told{PQnotifies(connection), PQfreemem})
+        if (told->be_pid != PQbackendPID(connection))
+            for (const QString& table : QString::fromUtf8(told->extra).split(',')) tables << table;
+    return tables;
+}
+
+void AskOnce::Ahead(Database& db, const Questions& questions)
+{
+    if (!db.IsServer() || !remembering || questions.size() < 2) return;
+    std::vector<Question> all;
+    {
+        const QScopedValueRollback collect(gathered, &all);
+        for (const auto& [sql, values] : questions) db.Run(sql, values);
+    }
+    std::erase_if(all, [](const Question& question) { return remembered.contains(question); });
+    auto* connection = db.Native<PGconn>();
+    if (PQtransactionStatus(connection) != PQTRANS_IDLE || !PQenterPipelineMode(connection)) return;
+    for (const Question& question : all) question.Through(PQsendQueryParams);
+    PQpipelineSync(connection);
+    for (const Question& question : all) {
+        // What fails here is asked again by itself, and fails where somebody hears of it.
+        const Answer answer = Owned(PQgetResult(connection));
+        if (PQresultStatus(answer.get()) == PGRES_TUPLES_OK) remembered.emplace(question, answer);
+        Owned(PQgetResult(connection));    // The end of this answer.
+    }
+    Owned(PQgetResult(connection));    // The end of all.
+    PQexitPipelineMode(connection);
+}
+
+// ---- The result
+
+namespace {
+// The server's numbers of the types that don't come as texts.
+QMetaType TypeOf(Oid type)
+{
+    switch (type) {
+    case 16: return QMetaType::fromType<bool>();
+    case 17: return QMetaType::fromType<QByteArray>();
+    case 20: return QMetaType::fromType<qlonglong>();
+    case 21:
+    case 23:
+    case 26: return QMetaType::fromType<int>();
+    case 700:
+    case 701:
+    case 1700: return QMetaType::fromType<double>();
+    case 1082: return QMetaType::fromType<QDate>();
+    case 1083: return QMetaType::fromType<QTime>();
+    case 1114:
+    case 1184: return QMetaType::fromType<QDateTime>();
+    default: return QMetaType::fromType<QString>();
+    }
+}
+
+// Its parameters are numbered: "where Name = $1".
+QByteArray Numbered(const QString& sql)
+{
+    QString numbered;
+    QChar quote;
+    for (int parameters = 0; const QChar c : sql) {
+        if (quote.isNull() && c == '?') {
+            numbered += '$' + QString::number(++parameters);
+            continue;
+        }
+        if (c == '\'' || c == '"') quote = quote.isNull() ? c : quote == c ? QChar() : quote;
+        numbered += c;
+    }
+    return numbered.toUtf8();
+}
+}
+
+bool ServerResult::prepare(const QString& sql)
+{
+    statement = Numbered(sql);
+    return true;
+}
+
+bool ServerResult::exec()
+{
+    Question question{connection, statement};
+    for (const QVariant& value : boundValues()) {
+        const bool isBytes = value.typeId() == QMetaType::QByteArray, isNull = isBytes ? value.toByteArray().isNull() : value.toString().isNull();
+        question.areBytes.push_back(isBytes);
+        question.values.push_back(isNull ? std::nullopt : std::optional(isBytes ? value.toByteArray() : value.toString().toUtf8()));
+    }
+    if (gathered) {
+        gathered->push_back(question);
+        return true;
+    }
+    answer = Ask(question);
+    const ExecStatusType status = PQresultStatus(answer.get());
+    const bool isDone = status == PGRES_TUPLES_OK || status == PGRES_COMMAND_OK;
+    if (!isDone)
+        setLastError(QSqlError("The server refused the statement", QString::fromUtf8(PQerrorMessage(connection)), QSqlError::StatementError,
+                               PQresultErrorField(answer.get(), PG_DIAG_SQLSTATE)));
+    setAt(QSql::BeforeFirstRow);
+    setSelect(status == PGRES_TUPLES_OK);
+    setActive(isDone);
+    return isDone;
+}
+
+QVariant ServerResult::data(int column)
+{
+    const QMetaType type = TypeOf(PQftype(answer.get(), column));
+    if (isNull(column)) return QVariant(type);
+    const char* text = PQgetvalue(answer.get(), at(), column);
+    switch (type.id()) {
+    case QMetaType::Bool: return *text == 't';
+    case QMetaType::Int: return atoi(text);
+    case QMetaType::LongLong: return qlonglong(atoll(text));
+    case QMetaType::Double: return QByteArray::fromRawData(text, PQgetlength(answer.get(), at(), column)).toDouble();
+    case QMetaType::QByteArray: {
+        size_t size = 0;
+        unsigned char* bytes = PQunescapeBytea(reinterpret_cast<const unsigned char*>(text), &size);
+        const QByteArray value(reinterpret_cast<const char*>(bytes), qsizetype(size));
+        PQfreemem(bytes);
+        return value;
+    }
+    case QMetaType::QDate: return QDate::fromString(QString::fromLatin1(text), Qt::ISODate);
+    case QMetaType::QTime: return QTime::fromString(QString::fromLatin1(text), Qt::ISODate);
+    case QMetaType::QDateTime: return QDateTime::fromString(QString::fromLatin1(text), Qt::ISODateWithMs).toLocalTime();
+    default: return QString::fromUtf8(text);
+    }
+}
+
+bool ServerResult::isNull(int column) { return PQgetisnull(answer.get(), at(), column); }
+
+bool ServerResult::fetch(int row)
+{
+    if (!isActive() || row < 0 || row >= size()) return false;
+    setAt(row);
+    return true;
+}
+
+int ServerResult::size() { return PQntuples(answer.get()); }
+int ServerResult::numRowsAffected() { return atoi(PQcmdTuples(answer.get())); }
+
+QSqlRecord ServerResult::record() const
+{
+    QSqlRecord columns;
+    for (int i = 0; isActive() && i < PQnfields(answer.get()); ++i)
+        columns.append(QSqlField(QString::fromUtf8(PQfname(answer.get(), i)), TypeOf(PQftype(answer.get(), i))));
+    return columns;
+}
