@@ -148,7 +148,7 @@ Tree PlanTree()
     for (const auto& [name, code] : codes::planCategories) names += " when '" + code.toString() + "' then '" + name + "'";
     const QString offered = " from InsurancePlan where PlanInternalNo in (:offered)";
     return {{"select distinct Category, case Category" + names + " end as Name" + offered + " and Category is not null order by 1",
-             "select PlanInternalNo, PlanNo || '  (' || PlanName || ')' as Name" + offered + " and Category = :parent order by OrderNo"}};
+             "select PlanInternalNo, PlanNo || '  (' || PlanName || ')' as Name" + offered + " and Category in (:parent) order by OrderNo"}};
 }
 
 }

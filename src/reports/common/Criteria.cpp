@@ -11,9 +11,10 @@ namespace {
 const Codes modes{{"Yearly", "Y"}, {"Half Yearly", "H"}, {"Quarterly", "Q"}, {"Monthly", "M"}, {"Single", "P"}, {"SSS", "S"}, {"Mly (ECS)", "E"}};
 const Codes statuses{{"Inforce Policies", "I"}, {"Lapsed", "L"},      {"Reduced Paidup", "R,E"}, {"Fully Paidup", "F"},
                      {"Matured", "M"},          {"Death Claim", "C"}, {"Surrendered", "S"}};
-const std::vector<QString> policies{"select FamilyInternalNo, Name from Family order by Name, FamilyInternalNo",
-                                    "select MemberInternalNo, Name from Member where FamilyInternalNo = :parent order by PrintName, MemberInternalNo",
-                                    "select PolicyPropInternalNo, PolicyNo from PolicyProposal where HolderInternalNo = :parent order by PolicyNo"};
+const std::vector<QString> policies{
+    "select FamilyInternalNo, Name from Family order by Name, FamilyInternalNo",
+    "select MemberInternalNo, Name from Member where FamilyInternalNo in (:parent) order by PrintName, MemberInternalNo",
+    "select PolicyPropInternalNo, PolicyNo from PolicyProposal where HolderInternalNo in (:parent) order by PolicyNo"};
 }
 
 Field Agencies()
@@ -37,7 +38,7 @@ Field Plans()
     return {"Select All", "plans", Start{everything},
             Tree{{"select distinct Category, " + name + " end as Name from InsurancePlan where Category <> '' order by Category",
                   "select PlanInternalNo, PlanNo || ' (' || PlanName || ')' as Name from InsurancePlan "
-                  "where Category = :parent and CompanyShortName = 'LIC' order by OrderNo, PlanInternalNo"}}};
+                  "where Category in (:parent) and CompanyShortName = 'LIC' order by OrderNo, PlanInternalNo"}}};
 }
 Field Orders(const Codes& orders) { return {"Sorting Option", "order", orders, Radio, Start{orders[0].second}}; }
 Field Layouts() { return {"Report Type", "layout", Codes{{"Page Saving", "S"}, {"Detailed", "D"}}, Radio, Start{"D"}}; }

@@ -70,13 +70,35 @@ void ChoicesEditor::Enter()
 // ---- Trees
 
 namespace {
+const QString parentKey = "parent";
+
 QStringList OthersIn(const QString& sql)
 {
     static const QRegularExpression parameter("\\(:(\\w+)\\)");
     QStringList names;
     for (auto found = parameter.globalMatch(sql); found.hasNext();) names << found.next().captured(1);
     names.removeDuplicates();
+    names.removeAll(parentKey);
     return names;
+}
+
+bool IsRead(const QTreeWidgetItem* item) { return item->data(0, Qt::UserRole + 1).toBool(); }
+
+// A node is ticked, unticked or partly so, as what lies below it.
+Qt::CheckState StateBelow(const QTreeWidgetItem* above)
+{
+    int on = 0, off = 0;
+    for (int i = 0; i < above->childCount(); ++i) {
+        on += above->child(i)->checkState(0) == Qt::Checked;
+        off += above->child(i)->checkState(0) == Qt::Unchecked;
+    }
+    return on == above->childCount() ? Qt::Checked : off == above->childCount() ? Qt::Unchecked : Qt::PartiallyChecked;
+}
+
+void Tick(QTreeWidgetItem* item, Qt::CheckState state)
+{
+    item->setCheckState(0, state);
+    for (int i = 0; i < item->childCount(); ++i) Tick(item->child(i), state);
 }
 }
 
@@ -123,17 +145,23 @@ Values TreeEditor::OtherTicks(int level) const
     return values;
 }
 
-// The records below this one; none: the first level.
+// The records of a level that lie below these.
+QSqlQuery TreeEditor::Records(int level, const QVariantList& above) const
+{
+    Values values = OtherTicks(level);
+    if (level) values.push_back({parentKey, above});
+    return place.module.Base().Run(field.tree->levels[size_t(level)], values);
+}
+
+// The records below this one; none: the first level. They are ticked as it is.
 void TreeEditor::Load(QTreeWidgetItem* above)
 {
     int level = 0;
     for (QTreeWidgetItem* item = above; item; item = item->parent()) ++level;
-    if (level >= Levels() || (above && above->data(0, Qt::UserRole + 1).toBool())) return;
+    if (level >= Levels() || (above && IsRead(above))) return;
     const QSignalBlocker quiet(tree);    // Looking into a node ticks nothing.
     if (above) above->setData(0, Qt::UserRole + 1, true);
-    Values values = OtherTicks(level);
-    if (above) values.push_back({"parent", above->data(0, Qt::UserRole)});
-    QSqlQuery records = place.module.Base().Run(field.tree->levels[size_t(level)], values);
+    QSqlQuery records = Records(level, above ? QVariantList{above->data(0, Qt::UserRole)} : QVariantList());
     QList<QTreeWidgetItem*> items;
     while (records.next()) {
         const bool isCode = records.value(0).typeId() == QMetaType::QString;    // whose name is a word of the program
@@ -149,27 +177,12 @@ void TreeEditor::Load(QTreeWidgetItem* above)
     above ? above->addChildren(items) : tree->addTopLevelItems(items);
 }
 
-void TreeEditor::Tick(QTreeWidgetItem* item, Qt::CheckState state)
-{
-    item->setCheckState(0, state);
-    Load(item);
-    for (int i = 0; i < item->childCount(); ++i) Tick(item->child(i), state);
-}
-
-// What is below follows, what is above is ticked, unticked or partly so.
 void TreeEditor::Ticked(QTreeWidgetItem* item)
 {
     {
         const QSignalBlocker quiet(tree);
         Tick(item, item->checkState(0));
-        for (QTreeWidgetItem* above = item->parent(); above; above = above->parent()) {
-            int on = 0, off = 0;
-            for (int i = 0; i < above->childCount(); ++i) {
-                on += above->child(i)->checkState(0) == Qt::Checked;
-                off += above->child(i)->checkState(0) == Qt::Unchecked;
-            }
-            above->setCheckState(0, on == above->childCount() ? Qt::Checked : off == above->childCount() ? Qt::Unchecked : Qt::PartiallyChecked);
-        }
+        for (QTreeWidgetItem* above = item->parent(); above; above = above->parent()) above->setCheckState(0, StateBelow(above));
     }
     tree->viewport()->update();
     all->setChecked(false);
@@ -177,22 +190,18 @@ void TreeEditor::Ticked(QTreeWidgetItem* item)
     TakeOver();
 }
 
-// Of one level all are ticked. Of several none needs to be read: all means all there are.
 void TreeEditor::TickAll(bool on)
 {
-    {
-        const QSignalBlocker quiet(tree);
-        for (int i = 0; i < tree->topLevelItemCount(); ++i) {
-            QTreeWidgetItem* item = tree->topLevelItem(i);
-            if (Levels() == 1)
-                item->setCheckState(0, on ? Qt::Checked : Qt::Unchecked);
-            else if (item->checkState(0) != Qt::Unchecked)
-                Tick(item, Qt::Unchecked);
-        }
-    }
-    tree->viewport()->update();
+    ShowAll(on);
     typed = true;
     TakeOver();
+}
+
+void TreeEditor::ShowAll(bool on)
+{
+    const QSignalBlocker quiet(tree);
+    for (int i = 0; i < tree->topLevelItemCount(); ++i) Tick(tree->topLevelItem(i), on ? Qt::Checked : Qt::Unchecked);
+    tree->viewport()->update();
 }
 
 // A short list is as high as its rows; a long one, or one whose length changes, takes what is left of the page.
@@ -216,7 +225,10 @@ void TreeEditor::ShowValue()
         loaded = true;
         loadedFor = OtherTicks(0);
         if (Levels() > 1 || follows) Load(nullptr);
-        all->setChecked(Levels() > 1 && Value().toString() == everything);
+        if (Levels() > 1) {
+            all->setChecked(Value().toString() == everything);
+            ShowAll(all->isChecked());
+        }
         if (Levels() == 1 && !row.Has(ColumnName())) Enter();
     }
     if (Levels() > 1) return;
@@ -235,14 +247,21 @@ void TreeEditor::ShowValue()
 
 void TreeEditor::Enter()
 {
-    QStringList keys;
-    const std::function<void(QTreeWidgetItem*, int)> collect = [&](QTreeWidgetItem* item, int level) {
-        if (level == Levels() - 1 && item->checkState(0) == Qt::Checked) keys << item->data(0, Qt::UserRole).toString();
+    if (Levels() > 1 && all->isChecked()) return row.Set(ColumnName(), QString(everything));
+    // By level: the ticked records below which nothing was read yet. Those of the last level are the value.
+    std::vector<QVariantList> ticked(field.tree->levels.size());
+    const std::function<void(QTreeWidgetItem*, size_t)> collect = [&](QTreeWidgetItem* item, size_t level) {
+        if (item->checkState(0) == Qt::Checked && !IsRead(item)) ticked[level] << item->data(0, Qt::UserRole);
         for (int i = 0; i < item->childCount(); ++i) collect(item->child(i), level + 1);
     };
     for (int i = 0; i < tree->topLevelItemCount(); ++i) collect(tree->topLevelItem(i), 0);
+    for (int level = 1; level < Levels(); ++level)
+        if (const QVariantList& above = ticked[size_t(level) - 1]; !above.isEmpty())
+            for (QSqlQuery records = Records(level, above); records.next();) ticked[size_t(level)] << records.value(0);
+    QStringList keys;
+    for (const QVariant& key : ticked.back()) keys << key.toString();
     // One level that starts with everything takes that up again once all its records are ticked.
-    const bool isAll = Levels() > 1 ? all->isChecked() : field.start == everything && keys.size() == tree->topLevelItemCount();
+    const bool isAll = Levels() == 1 && field.start == everything && keys.size() == tree->topLevelItemCount();
     row.Set(ColumnName(), isAll ? QString(everything) : keys.join(','));
 }
 

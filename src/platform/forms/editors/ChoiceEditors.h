@@ -33,10 +33,11 @@ private:
     int Levels() const { return int(field.tree->levels.size()); }
     void FitHeight();
     Values OtherTicks(int level) const;
+    QSqlQuery Records(int level, const QVariantList& above) const;
     void Load(QTreeWidgetItem* above);
-    void Tick(QTreeWidgetItem* item, Qt::CheckState state);
     void Ticked(QTreeWidgetItem* item);
     void TickAll(bool on);
+    void ShowAll(bool on);
     void Search(const QString& text, bool next);
 
     QTreeWidget* tree;

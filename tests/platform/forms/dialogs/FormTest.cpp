@@ -91,26 +91,31 @@ TEST_F(SettingsForm, OneLevelCanBeNarrowedByAnotherField)
     EXPECT_EQ(Chosen().Text("branches"), everything);
 }
 
-TEST_F(SettingsForm, ATickReadsWhatLiesBelow)
+TEST_F(SettingsForm, AboveAndBelowAreTickedAlike)
 {
     const QString people =
-        "select BranchDetaInternalNo, ContactPerson from BranchDetail where BranchInternalNo = :parent order by BranchDetaInternalNo";
+        "select BranchDetaInternalNo, ContactPerson from BranchDetail where BranchInternalNo in (:parent) order by BranchDetaInternalNo";
     auto form = Show({{"Select All", "people", Tree{{branches, people}}, Start{everything}}});
-    auto* tree = form->findChild<QTreeWidget*>();
     auto* all = form->findChild<QCheckBox*>();
-    EXPECT_TRUE(all->isChecked());
-    EXPECT_EQ(Ticked(Chosen(), "people"), QVariantList());
-    tree->topLevelItem(1)->setExpanded(true);
+    QTreeWidgetItem* top = form->findChild<QTreeWidget*>()->invisibleRootItem();
+    const auto states = [&] { return std::vector{top->child(0)->checkState(0), top->child(1)->checkState(0), top->child(2)->checkState(0)}; };
+    EXPECT_EQ(states(), std::vector(3, Qt::Checked));
+
+    top->child(1)->setExpanded(true);
     EXPECT_EQ(Chosen().Text("people"), everything) << "looking into a node ticks nothing";
-    tree->topLevelItem(1)->setCheckState(0, Qt::Checked);
+    top->child(1)->child(0)->setCheckState(0, Qt::Unchecked);
+    EXPECT_EQ(states(), (std::vector{Qt::Checked, Qt::PartiallyChecked, Qt::Checked}));
     EXPECT_FALSE(all->isChecked());
-    EXPECT_EQ(Ticked(Chosen(), "people"), QVariantList({21, 22}));
-    tree->topLevelItem(1)->child(0)->setCheckState(0, Qt::Unchecked);
-    EXPECT_EQ(tree->topLevelItem(1)->checkState(0), Qt::PartiallyChecked);
-    EXPECT_EQ(Ticked(Chosen(), "people"), QVariantList{22});
+    EXPECT_THAT(Ticked(Chosen(), "people"), testing::UnorderedElementsAre(11, 12, 22, 31, 32)) << "also what was never opened";
+
     all->click();
     EXPECT_EQ(Chosen().Text("people"), everything);
-    EXPECT_EQ(tree->topLevelItem(1)->checkState(0), Qt::Unchecked);
+    EXPECT_EQ(states(), std::vector(3, Qt::Checked));
+    all->click();
+    EXPECT_EQ(states(), std::vector(3, Qt::Unchecked));
+    EXPECT_EQ(Ticked(Chosen(), "people"), QVariantList());
+    top->child(0)->setCheckState(0, Qt::Checked);
+    EXPECT_EQ(Ticked(Chosen(), "people"), QVariantList({11, 12}));
 }
 
 TEST_F(SettingsForm, OnlyTwoDatesShareALine)
