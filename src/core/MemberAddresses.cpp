@@ -1,4 +1,5 @@
 #include "core/MemberAddresses.h"
+#include "platform/data/Database.h"
 
 QString JoinAddresses(const QString& member)
 {
@@ -15,7 +16,17 @@ QString JoinAddresses(const QString& member)
         .arg(member);
 }
 
-static QString OwnOrHome(const char* column) { return QString("coalesce(nullif(Office.%1, ''), nullif(Prospect.%1, ''), Home.%1)").arg(column); }
+static QString OwnOrHome(const char* column)
+{
+    return QString("coalesce(nullif(Office.%1, ''), nullif(Prospect.%1, ''), nullif(Home.%1, ''), Permanent.%1)").arg(column);
+}
 
 QString MobileOfMember() { return OwnOrHome("Cellular"); }
 QString EmailOfMember() { return OwnOrHome("Email"); }
+
+QString GetMemberMobileNo(int member)
+{
+    return Db()
+        .Value("select " + MobileOfMember() + " from Member m" + JoinAddresses() + "where m.MemberInternalNo = :member", {{"member", member}})
+        .toString();
+}

@@ -6,6 +6,8 @@
 // letters. Of a prospective client it adds the record Prospect, whose only address is Letter.
 QString JoinAddresses(const QString& member = "m");
 
-// What such a query can select. A client's own number and e-mail stand in his office address; where they lack, those of his home serve.
+// What such a query can select. A client's own number and e-mail stand in his office address; where they lack, those of his home serve, and at
+// last those of his permanent address.
 QString MobileOfMember();
 QString EmailOfMember();
+QString GetMemberMobileNo(int member);    // The same number of one member.

@@ -1,4 +1,5 @@
 #include "core/LookUps.h"
+#include "core/MemberAddresses.h"
 #include "support/TestDatabase.h"
 
 // Member 1 heads family 1 and owns policy 10, which has a loan, its balance after a part repayment, and dues.
@@ -63,7 +64,6 @@ TEST_P(LookUps, Members)
 
 TEST_P(LookUps, MobileOfTheOfficeThenTheFamilyThenThePermanentAddress)
 {
-    EXPECT_EQ(GetMemberMobileNo(1), "");    // no client yet
     Put(*db, "Client", {{"MemberInternalNo", 1}, {"OfficeAddressInternalNo", 2}, {"PermanentAddressInternalNo", 3}, {"CommunicateAt", "P"}});
     Put(*db, "Address", {{"AddressInternalNo", 3}, {"Cellular", "333"}});
     EXPECT_EQ(GetMemberMobileNo(1), "333");

@@ -37,9 +37,7 @@ const QString policies = "select p.PolicyPropInternalNo as Id, " + names + addre
                          JoinAddresses() +
                          "where :everybody = 1 or p.PolicyPropInternalNo in (:keys) order by m.Name, m.MemberInternalNo, t.Date, p.PolicyNo";
 
-const QString people = "select m.MemberInternalNo as Id, " + names + addressColumns +
-                       ", coalesce(nullif(Office.Cellular, ''), case when c.MemberInternalNo is null then Prospect.Cellular else Letter.Cellular "
-                       "end) as Cellular from Member m" +
+const QString people = "select m.MemberInternalNo as Id, " + names + addressColumns + ", " + MobileOfMember() + " as Cellular from Member m" +
                        JoinAddresses() +
                        "where (c.MemberInternalNo is not null or Prospect.ProspectiveClientInternalNo is not null) and (:everybody = 1 or "
                        "m.MemberInternalNo in (:keys)) "

@@ -1,6 +1,7 @@
 #include "communication/sms/SmsScreens.h"
 #include "communication/sms/TdmMobile.h"
 #include "core/LookUps.h"
+#include "core/MemberAddresses.h"
 #include "core/Modes.h"
 #include "core/SmsRequest.h"
 #include "platform/system/Ask.h"
@@ -46,11 +47,8 @@ void FindMobile(Row line)
 {
     if (!line.Woke("Name")) return;
     Codes numbers;
-    for (QSqlQuery found = Db().Run("select MemberInternalNo from Member where Name = :name", {{"name", line.Value("Name")}}); found.next();) {
-        const auto prospect = GetProspectiveClientDetail(found.value(0).toInt());
-        const QString number = IsClient(found.value(0).toInt()) || !prospect ? GetMemberMobileNo(found.value(0).toInt()) : prospect->Cellular;
-        if (!number.isEmpty()) numbers.push_back({number, number});
-    }
+    for (QSqlQuery found = Db().Run("select MemberInternalNo from Member where Name = :name", {{"name", line.Value("Name")}}); found.next();)
+        if (const QString number = GetMemberMobileNo(found.value(0).toInt()); !number.isEmpty()) numbers.push_back({number, number});
     line["Cellular"] = QVariant();
     line["MemberInternalNo"] = QVariant();
     line.Offer("Cellular", numbers);

@@ -32,18 +32,16 @@ std::vector<Row> Clients(Query& query, Row settings)
     const QString agencies = R"( join (select HolderInternalNo as MemberInternalNo, AgencyInternalNo from PolicyProposal
             union select ProposerInternalNo, AgencyInternalNo from PolicyProposal union select JointHolderInternalNo, AgencyInternalNo from PolicyProposal) as served
         on served.MemberInternalNo = m.MemberInternalNo join Agency as g on g.AgencyInternalNo = served.AgencyInternalNo )";
-    return query.Rows("select m.MemberInternalNo, m.Name, " + date +
-                      " as Date, Letter.*, coalesce(nullif(Office.Cellular, ''), Letter.Cellular) as Mobile" +
+    return query.Rows("select m.MemberInternalNo, m.Name, " + date + " as Date, Letter.*, " + MobileOfMember() + " as Mobile" +
                       (byAgency ? ", g.AgencyInternalNo, g.AgencyName" : "") + " from Member as m" + JoinAddresses() +
                       (byAgency ? agencies : QString()) + "{where}");
 }
 
 std::vector<Row> Prospects(Query& query, Row settings)
 {
-    return query.Rows("select m.MemberInternalNo, m.Name, " + QString(IsWedding(settings) ? "p.WeddingAnniversary" : "m.ActualBirthDate") +
-                      R"( as Date, l.*,
-        coalesce(nullif(l.Cellular, ''), p.Cellular) as Mobile from ProspectiveClient as p join Member as m on m.MemberInternalNo = p.ProspectiveClientInternalNo
-        left join Address as l on l.AddressInternalNo = p.AddressInternalNo)");
+    return query.Rows("select m.MemberInternalNo, m.Name, " + QString(IsWedding(settings) ? "Prospect.WeddingAnniversary" : "m.ActualBirthDate") +
+                      " as Date, Letter.*, " + MobileOfMember() + " as Mobile from Member as m" + JoinAddresses() +
+                      "where Prospect.ProspectiveClientInternalNo is not null");
 }
 
 // Adds the people whose date comes round between the two days.

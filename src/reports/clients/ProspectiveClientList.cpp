@@ -51,9 +51,8 @@ Report Make(Row settings)
     const bool filters = criterion != std::end(criteria);
     if (filters) Filter(query, settings, *criterion);
     const auto holders = query.Rows(
-        R"(select m.MemberInternalNo, m.Name, m.PrintName, m.AnnualIncome, m.BirthDate, held.SumAssured, held.Premium, held.DOC,
-            coalesce(nullif(Home.Cellular, ''), Office.Cellular) as Mobile, )" +
-        AddressColumns("Home", "Family") + R"(
+        R"(select m.MemberInternalNo, m.Name, m.PrintName, m.AnnualIncome, m.BirthDate, held.SumAssured, held.Premium, held.DOC, )" +
+        MobileOfMember() + " as Mobile, " + AddressColumns("Home", "Family") + R"(
         from (select HolderInternalNo, sum(SumAssured) as SumAssured, max(Date) as DOC,
                 sum(Premium * case when Mode in ('M', 'E', 'S') then 12 when Mode = 'Q' then 4 when Mode = 'H' then 2 else 1 end) as Premium
             from PolicyProposal join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo group by HolderInternalNo) as held
