@@ -94,3 +94,15 @@ QString GetAgeProofText(const QString& code)
     const QString older = codes::Text(codes::olderAgeProofs, code.toUpper());
     return older.isEmpty() ? codes::Text(codes::ageProofs, code.toUpper()) : older;
 }
+
+void OfferAgeProofs(Row record)
+{
+    Codes choices = codes::ageProofs;
+    const QString own = record.Text("AgeProof"), text = GetAgeProofText(own);
+    const auto same = std::ranges::find(choices, text, &Codes::value_type::first);
+    if (same != choices.end())
+        same->second = own;
+    else if (!text.isEmpty())
+        choices.push_back({text, own});
+    record.Suggest("AgeProof", choices);
+}

@@ -15,13 +15,7 @@ template<class Result, class... Keys> struct LookUp {
 inline constexpr LookUp<QString, int>
     GetMemberName        {"select Name from Member where MemberInternalNo = :member"},
     GetMemberDisplayName {"select coalesce(nullif(PrintName, ''), Name) from Member where MemberInternalNo = :member"},
-    GetMemberSex         {"select Sex from Member where MemberInternalNo = :member"},
-    GetMemberMobileNo    {"select coalesce(nullif(o.Cellular, ''), nullif(f.Cellular, ''), p.Cellular) from Client c "
-                          "join Member m on m.MemberInternalNo = c.MemberInternalNo "
-                          "left join Address o on o.AddressInternalNo = c.OfficeAddressInternalNo "
-                          "left join Family on Family.FamilyInternalNo = m.FamilyInternalNo "
-                          "left join Address f on f.AddressInternalNo = Family.AddressInternalNo "
-                          "left join Address p on p.AddressInternalNo = c.PermanentAddressInternalNo where c.MemberInternalNo = :member"};
+    GetMemberSex         {"select Sex from Member where MemberInternalNo = :member"};
 inline constexpr LookUp<QDate, int>
     GetMemberBirthDate   {"select BirthDate from Member where MemberInternalNo = :member"};
 inline constexpr LookUp<bool, int>
@@ -107,6 +101,8 @@ int GetRegisterRecordNo(const QString& registerName, int memberInternalNo, int p
 QString GetRelationText(const QString& code);
 QString GetOccupationText(const QString& code);
 QString GetAgeProofText(const QString& code);
+// The rule for a record's AgeProof. Older records name their proof by another code, which stays among the choices until the user chooses anew.
+void OfferAgeProofs(Row record);
 
 // ---- how a look-up asks ----
 QVariant FirstValue(const char* sql, const QVariantList& keys);

@@ -133,6 +133,7 @@ std::vector<Rule> MemberRules()
     return {{{"Name"}, FollowName},
             PrintedName("Member"),
             {{"BirthDate"}, FollowBirthDate},
+            {{"Client.AgeProof"}, OfferAgeProofs},
             {{"Client.Married"}, FollowMarried},
             {{"Sex", "Client.Married"},
              [](Row member) {

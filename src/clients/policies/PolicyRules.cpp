@@ -39,7 +39,7 @@ void FollowLifeAssured(Row p)
 
 void FollowAppointee(Row p)
 {
-    if (!p.Has("HolderInternalNo") || !p.Has("Nominee") || !p.Has("Appointee")) return;
+    if (!p.Woke("Appointee") || !p.Has("HolderInternalNo") || !p.Has("Nominee") || !p.Has("Appointee")) return;
     const QVariant relation =
         Db().Value("select RelationWithNominee from PolicyProposal join InsuranceTransaction "
                    "on TransactionInternalNo = PolicyPropInternalNo "
@@ -106,6 +106,7 @@ std::vector<Rule> PolicyRules()
     const std::vector<Rule> first{
         {{"Term", "PremiumPayiTerm", "AgeOfNominee", "SumAssured", "AccidentAmount"}, CheckNumbers},
         {{"HolderInternalNo"}, FollowLifeAssured},
+        {{"AgeProof"}, OfferAgeProofs},
         {{"JointHolderInternalNo", "HolderInternalNo"}, CheckJointLife},
         {{"Nominee"}, FollowNominee},
         {{"Appointee"}, FollowAppointee},

@@ -89,16 +89,6 @@ void FollowHolder(Row p)
                                          "RegularMenstruation", "HusbandInternalNo", "HusbandNatureOfDuty", "FemaleDiseaseRemark", "Education"});
 }
 
-// An older proposal names its proof by another code. The list has that one in its place until the user chooses anew.
-void OfferAgeProofs(Row p)
-{
-    Codes choices = codes::ageProofs;
-    const QString own = p.Text("AgeProof");
-    const auto same = std::ranges::find(choices, GetAgeProofText(own), &Codes::value_type::first);
-    if (same != choices.end()) same->second = own;
-    p.Suggest("AgeProof", choices);
-}
-
 void FollowProposer(Row p)
 {
     if (!p.Woke(proposerKey) || !p.Has(proposerKey)) return;

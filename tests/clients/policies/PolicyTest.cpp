@@ -1,5 +1,6 @@
 #include "clients/policies/PolicyBook.h"
 #include "clients/policies/TdmPolicy.h"
+#include "core/Codes.h"
 #include "platform/data/RecordSet.h"
 
 class PolicyEntry : public PolicyBook {};
@@ -46,6 +47,18 @@ TEST_P(PolicyEntry, FollowsThePlan)
     AddMember(13, "Old Patil", {1940, 1, 1});
     entered["HolderInternalNo"] = 13;
     EXPECT_EQ(answers.said, QStringList("Plan 814 is not applicable for members of age 77"));
+}
+
+TEST_P(PolicyEntry, AnOlderAgeProofShowsItsText)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26});
+    module.FormSave();
+    for (const auto& [code, text] : {std::pair{"PASS", "Passport"}, {"E", "S I Card ESI"}}) {
+        db->Run("update PolicyProposal set AgeProof = :code", {{"code", code}});
+        module.FormShowRecord(QVariant(module.Key()));
+        EXPECT_EQ(codes::Text(*module.Offered(module.Set().Current(), "AgeProof"), code), text);
+    }
 }
 
 TEST_P(PolicyEntry, ATypedPremiumStaysOnAStoredPolicy)
