@@ -105,14 +105,15 @@ TEST_P(Schedules, EachPeriodGetsARunAndTheLastOneEndsTheSchedule)
 
 TEST_P(Schedules, RunsWaitUntilTheyAreConfirmedOrDropped)
 {
-    Save({{"StartOn", today.addDays(-1)}, {"ExecuteOnMiss", true}, {"MaxMissDays", 1}, {"DeliveryBefore", 1}});
+    Save({{"StartOn", today.addDays(-1)}, {"ExecuteOnMiss", true}, {"MaxMissDays", 1}, {"DeliveryBefore", 2}});
     screens.fill = {};
     PostSchedules(*db, screens);
     EXPECT_THAT(server.Sends(), IsEmpty());
     screens.fill = [](EntityModule& form) { form.Set("runs").At(0)["IsActive"] = false; };
     PostSchedules(*db, screens);
     EXPECT_THAT(server.Delivered(), ElementsAre("919800000001 Hi M1", "919800000002 Hi M2", "919800000003 Hi M3"));
-    EXPECT_EQ(SmsServer::ValueIn(server.Sends().value(1), "ScheduleDate"), "01-01-2027 10:00:00") << "the birthday nearest to the run";
+    EXPECT_EQ(SmsServer::ValueIn(server.Sends().value(0), "ScheduleDate"), "") << "its hour has passed, so it goes at once";
+    EXPECT_EQ(SmsServer::ValueIn(server.Sends().value(1), "ScheduleDate"), "12-31-2026 10:00:00") << "the birthday nearest to the run";
     EXPECT_EQ(db->Int("select count(*) from SMSScheduleDetail where IsActive = 1"), 0);
 }
 

@@ -88,11 +88,11 @@ int Gateway::GetBalance(ServiceType service) const
 // A service that the account doesn't have counts as 0; if it has none, the login is wrong.
 int Gateway::GetTotalBalance() const
 {
-    std::optional<int> total;
+    std::optional<qint64> total;
     for (const ServiceType service : {Promotional, OptedIn, TemplateBased})
         if (const int balance = ParseBalance(type, Get(host, "BalanceCheck", {{"ServiceName", ServiceName(service)}})); balance >= 0)
             total = total.value_or(0) + balance;
-    return total ? *total : GetBalance(Promotional);
+    return total ? int(std::min<qint64>(*total, INT_MAX)) : GetBalance(Promotional);
 }
 
 QString Gateway::GetValidityDays() const { return ParseValidity(Get(host, "CheckValidity", {{"ServiceName", ServiceName(Promotional)}})); }

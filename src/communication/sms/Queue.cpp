@@ -88,7 +88,8 @@ bool SendBatch(Database& db, const Gateway& gateway, ServiceType service, Batch 
 {
     Claim(db, batch);
     if (batch.keys.isEmpty()) return true;
-    const net::Reply reply = gateway.Send(service, batch.message, batch.keys.keys(), batch.scheduleOn);
+    const QDateTime later = batch.scheduleOn > Now() ? batch.scheduleOn : QDateTime();    // What is late already goes at once.
+    const net::Reply reply = gateway.Send(service, batch.message, batch.keys.keys(), later);
     const QString text = QString::fromUtf8(reply.body), error = "Unable to connect to internet (" + reply.error + ')';
     outcome += reply.Ok() ? WriteResults(db, batch, ParseSendReply(gateway.Type(), text, batch.keys.keys()), gateway.Masked(text).left(200))
                           : WriteResults(db, batch, {.refusal = reply.outcome == net::Reply::Unclear ? QString() : error}, error);

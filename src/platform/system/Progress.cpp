@@ -50,7 +50,7 @@ bool Progress::Tell(bool always)
         if (level->total > 0) share = (double(level->done) + share) / double(level->total);
         cancellable &= level->kind == Cancellable;
     }
-    const int percent = std::clamp(int(share * 100), 0, 99);
+    const int percent = int(std::clamp(share * 100, 0., 99.));
     if (always || percent != toldPercent || nextLook.hasExpired()) {
         toldPercent = percent;
         const QString shown = Tr(innermost->text);
