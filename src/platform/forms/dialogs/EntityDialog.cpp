@@ -107,7 +107,8 @@ void EntityDialog::Begin()
                    .boundedTo(room));
     }
     pages->Begin();
-    if (module->IsNew()) pages->BeginAt(module->entity.beginAt);
+    // Typing over the number of a stored document would open another one.
+    pages->BeginAt(module->IsNew() ? module->entity.beginAt : module->entity.number.isEmpty() ? QString() : Schema::Get().DocumentHeader() + ".Date");
 }
 
 void EntityDialog::FormSave()
@@ -118,6 +119,7 @@ void EntityDialog::FormSave()
     const bool saved = Try(
         [this] {
             const BusyCursor busy;
+            module->Base().Hear();    // What another desk has deleted meanwhile goes out of the fields.
             module->FormSave();
         },
         [this](const QString& field) { pages->GoTo(field); });

@@ -92,8 +92,8 @@ void EmailReport(const print::Pages& pages, int current, Screens& screens, const
                                   chosen["to"] = addressBook[person].second;
                           }});
     form.save = [&](Row chosen) {
+        Refuse(!chosen.Has("to"), Tr("Mail.IDS_0") + " must have a value", "to");
         const QStringList files = Generate(pages, current, chosen);
-        if (!chosen.Has("to")) return;
         Send({chosen.Text("to"), chosen.Text("cc"), chosen.Text("subject").left(longestText), chosen.Text("message").left(longestText), files},
              screens);
     };

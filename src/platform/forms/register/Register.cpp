@@ -222,6 +222,7 @@ void Register::Edit(const QVariant& record)
 {
     constexpr int longList = 2'000;    // Reading so many rows anew would keep the user waiting.
     QVariantList saved;
+    db.Hear();
     bool othersSaved = outdated;
     TSignalClient bus;
     for (const Entity* any : screens.Entities())
@@ -254,26 +255,35 @@ void Register::ShowRecord(const QVariant& record)
     grid->GoTo(set.Find({{key, record}}));
 }
 
+// The ticked records, else the current one.
 void Register::Delete()
 {
     std::vector<Row> rows = grid->Ticked();
-    if (rows.empty()) rows.push_back(grid->Current());
+    const bool isTicked = !rows.empty();
+    if (!isTicked) rows.push_back(grid->Current());
     if (!rows[0] || !rows[0].Has(key)) return;
+    QSet<QString> known;    // A record may stand on several rows.
+    std::erase_if(rows, [&](const Row& row) {
+        const bool isAgain = known.contains(row.Text(key));
+        known << row.Text(key);
+        return isAgain;
+    });
 
-    // "{PolicyNo}" in the question is that of the one row to go.
+    // "{PolicyNo}" in the question is that of the one row to go. A question about "this record" would mislead who has ticked others.
     static const QRegularExpression column("\\{(\\w+)\\}");
-    QString question = Tr(entity.list.question.isEmpty() ? "Do you Really want to delete selected record(s) " : entity.list.question);
+    const QString& own = entity.list.question;
+    QString question = Tr(own.isEmpty() || (isTicked && !own.contains(column)) ? "Do you Really want to delete selected record(s) " : own);
+    const QString count = rows.size() > 1 ? '(' + QString::number(rows.size()) + ')' : QString();
     if (const auto name = column.match(question); name.hasMatch())
-        question.replace(name.captured(), rows.size() == 1 ? rows[0].Text(name.captured(1)) : QString());
+        question.replace(name.captured(), rows.size() == 1 ? rows[0].Text(name.captured(1)) : count);
+    else
+        question += count;
     if (!ask->Yes(question)) return;
 
     const BusyCursor busy;
     Try([&] {
         const std::unique_ptr<EntityModule> module = MakeModule(db, entity);
-        QSet<QString> deleted;    // A record may stand on several rows.
         for (const Row& row : rows) {
-            if (deleted.contains(row.Text(key))) continue;
-            deleted << row.Text(key);
             module->FormShowRecord(row.Value(key));
             module->FormDelete();
         }

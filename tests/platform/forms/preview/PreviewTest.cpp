@@ -250,11 +250,13 @@ TEST_F(PreviewTest, EmailHandsOverTheFiles)
                                   Refuse(tried.size() == 1, "No connection");
                               }});
     InNextWindow([&] {
+        PressButton(Qt::Key_E);
+        EXPECT_EQ(Focused(), "to");
         write();
         PressButton(Qt::Key_E);    // nothing has to be typed again
     });
     preview.Email(addressBook);
-    EXPECT_THAT(answers.said, testing::ElementsAre("Email Failed\nNo connection"));
+    EXPECT_THAT(answers.said, testing::ElementsAre("To must have a value", "Email Failed\nNo connection"));
     ASSERT_EQ(tried.size(), 2u);
     EXPECT_EQ(tried[1].to, "bela@example.com");
     EXPECT_EQ(tried[1].subject, "Your dues");

@@ -100,8 +100,7 @@ TEST_F(RegisterPage, RecordsAreOpenedChangedAndAdded)
     InNextWindow([] {
         PressKey(Qt::Key_Return);
         EnterText("Well done");
-        PressKey(Qt::Key_A, Qt::AltModifier);
-        QTest::qWait(120);
+        PressButton(Qt::Key_A);
         PressKey(Qt::Key_Escape);    // it stands ready for the next one
     });
     PressKey(Qt::Key_Return);
@@ -145,7 +144,7 @@ TEST_F(RegisterPage, DeletesTickedRowsUntilOneIsRefused)
     page->setFocus();
     page->findChild<Grid*>()->TickAll(true);
     Click(*page, "&Delete");
-    EXPECT_EQ(answers.said, (QStringList{"Delete ?", "This caption is in use"}));
+    EXPECT_EQ(answers.said, (QStringList{"Delete (4)?", "This caption is in use"}));
     EXPECT_EQ(Names(*page), (QStringList{"Birthday", "Pay on time", "Thank you"}));
 }
 
