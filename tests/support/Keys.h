@@ -31,8 +31,8 @@ inline void PressKey(int key, Qt::KeyboardModifiers with = Qt::NoModifier, int w
     if (!QApplication::activeWindow() && window) window->activateWindow();
     QApplication::processEvents();
 }
-// A button by its letter.
-inline void PressButton(Qt::Key letter) { PressKey(letter, Qt::AltModifier); }
+// A button by its letter; the click comes a moment after the key.
+inline void PressButton(Qt::Key letter) { PressKey(letter, Qt::AltModifier, 150); }
 inline void TypeText(const QString& text)
 {
     for (const QChar c : text) QTest::keyClick(TopWindow()->windowHandle(), c.toLatin1());

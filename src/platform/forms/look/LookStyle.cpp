@@ -189,17 +189,6 @@ void LookStyle::polish(QWidget* widget)
 {
     QProxyStyle::polish(widget);
     if (widget->inherits("QAbstractButton") || widget->inherits("QTabBar")) widget->setAttribute(Qt::WA_Hover);
-    if (widget->inherits("QAbstractButton")) widget->installEventFilter(this);
-}
-
-// The letter of a button clicks it at once. Qt waits a tenth of a second with it, and keys typed meanwhile would overtake the click.
-bool LookStyle::eventFilter(QObject* watched, QEvent* event)
-{
-    auto* button = event->type() == QEvent::Shortcut ? qobject_cast<QAbstractButton*>(watched) : nullptr;
-    if (!button || static_cast<QShortcutEvent*>(event)->isAmbiguous()) return QProxyStyle::eventFilter(watched, event);
-    if (button->isCheckable()) button->setFocus(Qt::ShortcutFocusReason);
-    button->click();
-    return true;
 }
 
 void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const

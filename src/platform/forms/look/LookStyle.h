@@ -25,5 +25,4 @@ public:
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* returned) const override;
     void polish(QWidget* widget) override;
     using QProxyStyle::polish;
-    bool eventFilter(QObject* watched, QEvent* event) override;
 };

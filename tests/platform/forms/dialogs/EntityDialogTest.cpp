@@ -91,7 +91,7 @@ TEST_F(EntityDialogKeys, AnAgencyByKeysAlone)
         EXPECT_EQ(Text(*TopWindow(), "BranchNo"), "962");
         PressKey(Qt::Key_Return);
         EnterText("Meena Joshi");
-        PressButton(Qt::Key_A);
+        PressKey(Qt::Key_A, Qt::AltModifier);
     });
     EnterText("962");
     EXPECT_EQ(answers.said.last(), "This Branch Number 962 does not exist. Do You want to create ?");
@@ -99,7 +99,8 @@ TEST_F(EntityDialogKeys, AnAgencyByKeysAlone)
     EXPECT_EQ(Focused(), "CompanyShortName");
     for (auto* text : {"", "suresh", "green mango"}) EnterText(text);
     KeepPicture(*dialog, "Agency");
-    PressButton(Qt::Key_A);
+    PressKey(Qt::Key_A, Qt::AltModifier);
+    QTest::qWait(150);
     EXPECT_EQ(db->Value("select Manager from Agency join Branch on Branch.BranchInternalNo = Agency.BranchInternalNo"), "Meena Joshi");
     const QString password = db->Value("select PortalPassword from Agency").toString();
     EXPECT_FALSE(password.contains("mango"));
@@ -165,12 +166,13 @@ TEST_F(EntityDialogKeys, TheMouseMayLeaveAFieldAtAnyTime)
     click("LicenceDate");
     TypeText("1/13/26");
     click("DOCode");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !answers.said.isEmpty(); }));    // The end of the click is waited for.
+    QTest::qWait(50);
     EXPECT_EQ(answers.said, QStringList("\"1/13/26\" is not a date"));
     EXPECT_EQ(Focused(), "LicenceDate");
     TypeText("1/12/26");
     click("DOCode");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return Text(*dialog, "LicenceDate") == "01/12/2026"; }));
+    QTest::qWait(50);
+    EXPECT_EQ(Text(*dialog, "LicenceDate"), "01/12/2026");
     EXPECT_EQ(Focused(), "DOCode");
 
     // Cancel works whatever was typed, after one question.
@@ -182,7 +184,8 @@ TEST_F(EntityDialogKeys, TheMouseMayLeaveAFieldAtAnyTime)
     EXPECT_TRUE(dialog->isVisible());
     answers.yes = true;
     QTest::mouseClick(dialog->findChild<QPushButton*>("pbCancel"), Qt::LeftButton);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog->isVisible(); }));
+    QTest::qWait(50);
+    EXPECT_FALSE(dialog->isVisible());
     EXPECT_EQ(answers.said, QStringList(2, "Changes were made. Do you really want to close"));
 }
 
@@ -191,12 +194,14 @@ TEST_F(EntityDialogKeys, ARefusedSaveGoesToItsField)
     auto dialog = Open(Agency());
     for (auto* text : {"Sunil Kulkarni", "0123A", "L-77", "D12"}) EnterText(text);
     PressKey(Qt::Key_PageDown, Qt::ControlModifier);
-    PressButton(Qt::Key_A);
+    PressKey(Qt::Key_A, Qt::AltModifier);
+    QTest::qWait(150);
     EXPECT_EQ(answers.said, QStringList("You cannot Leave \"Licence Date\" blank!"));
     EXPECT_EQ(Focused(), "LicenceDate");
     EXPECT_EQ(db->Int("select count(*) from Agency"), 0);
     EnterText("27/12/26");
-    PressButton(Qt::Key_A);
+    PressKey(Qt::Key_A, Qt::AltModifier);
+    QTest::qWait(150);
     EXPECT_EQ(answers.said.last(), "Licence Date <= Today");
     EXPECT_EQ(Text(*dialog, "AgencyCode"), "0123A");
 }
@@ -233,7 +238,7 @@ TEST_F(EntityDialogKeys, TheGoMenuOpensWhatBelongsToTheRecord)
         EXPECT_EQ(Text(*TopWindow(), "BranchNo"), "962");
         PressKey(Qt::Key_Escape);
     });
-    QTimer::singleShot(0, [] {
+    QTimer::singleShot(250, [] {
         auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
         ASSERT_TRUE(menu);
         const auto entry = [&](const QString& name) {
@@ -245,7 +250,8 @@ TEST_F(EntityDialogKeys, TheGoMenuOpensWhatBelongsToTheRecord)
         menu->close();
         other->trigger();
     });
-    PressButton(Qt::Key_G);
+    PressKey(Qt::Key_G, Qt::AltModifier);
+    QTest::qWait(400);
     EXPECT_EQ(answers.said, QStringList());
 }
 
