@@ -26,7 +26,6 @@ void ReinvestLoans(Illustration& result, const Options& options)
         Money inHand{}, interest{}, tax{};
     } before;
     for (const YearRow& year : result.Years) {
-        const bool isLast = &year == &result.Years.back();
         Loans now;
         for (const LineRow& line : result.Lines) {
             const int index = year.Year - 1 - line.FirstRow;
@@ -37,8 +36,7 @@ void ReinvestLoans(Illustration& result, const Options& options)
             now.tax += Percent(Percent(own.TotalLoanAvailable, options.LoanReinvestmentRate - own.LoanInterestRate), line.IncomeTaxSlab);
         }
         if (now.inHand != 0 || before.interest != 0) {
-            LoanReinvestmentRow row{year.Date, now.inHand, before.interest};
-            if (!isLast) row.InterestEarned = RoundAmount(Percent(before.inHand, options.LoanReinvestmentRate));
+            LoanReinvestmentRow row{year.Date, now.inHand, before.interest, RoundAmount(Percent(before.inHand, options.LoanReinvestmentRate))};
             const Money tax = options.KeyManMode ? Percent(row.InterestEarned - row.InterestPayable, options.CorporateIncomeTaxSlab) : before.tax;
             row.TaxOnInterest = std::max(RoundAmount(tax), Money());
             row.NetGain = row.InterestEarned - row.TaxOnInterest - row.InterestPayable;

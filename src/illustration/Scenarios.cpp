@@ -18,6 +18,20 @@ BenefitArgs InYear(const LineRow& line, int year)
     return args;
 }
 
+// What the line pays, by policy year, if its holder dies in one of them. The older plans have no such schedule.
+std::vector<Money> PayoutsWithDeathIn(const LineRow& line, int year)
+{
+    BenefitArgs args = InYear(line, year);
+    args.AccidentAmount = 0;
+    std::vector<Money> payouts = line.plan->FillPayoutSchedule(args);
+    if (payouts.empty() || line.plan->IsAnnuity() || line.Term == 0 || year <= line.Term) return payouts;
+    // It has matured before, and paid as usual. A few plans cover the holder even then.
+    payouts.assign(size_t(year), {});
+    for (size_t i = 0; i < std::min(payouts.size(), line.Years.size()); ++i) payouts[i] = line.Years[i].BenefitDue;
+    payouts.back() += line.plan->CalcDeathClaimValue(args);
+    return payouts;
+}
+
 // Riders rise to their most under the option, or go if it doesn't allow them.
 void FitRiders(const plans::TDMPlan& plan, BenefitArgs& args)
 {
@@ -37,16 +51,14 @@ void FillEarlyDeathScenarios(Illustration& result, const Options& options)
             RowAt(result.EarlyDeath, row, result).Cases[scenario].Premium = result.Years[size_t(row)].AnnualPremium;
         for (const LineRow& line : result.Lines) {
             if (death <= line.FirstRow) continue;
-            BenefitArgs args = InYear(line, death - line.FirstRow);
-            args.AccidentAmount = 0;
-            for (int row = line.FirstRow; const Money amount : line.plan->FillPayoutSchedule(args)) {
+            for (int row = line.FirstRow; const Money amount : PayoutsWithDeathIn(line, death - line.FirstRow)) {
                 if (amount != 0) RowAt(result.EarlyDeath, row, result).Cases[scenario].Return += amount;
                 pays |= amount != 0;
                 ++row;
             }
         }
     }
-    if (!pays) result.EarlyDeath.clear();    // The older plans have no such schedule.
+    if (!pays) result.EarlyDeath.clear();
 }
 
 void FillDisability(const LineRow& line, int year, Illustration& result)

@@ -25,6 +25,7 @@ TEST_F(Analyses, LoansEarnTheDifferenceOfTheRatesAfterTax)
     ASSERT_GT(before.TotalLoanAvailable, Money());
     ASSERT_NE(row, figures.LoanReinvestment.end());
     EXPECT_NEAR(row->NetGain.ToDouble(), Percent(before.TotalLoanAvailable, 14 - before.LoanInterestRate).ToDouble() * 0.7, 1.5);
+    EXPECT_GT(figures.LoanReinvestment.back().NetGain, row->NetGain) << "the loan earns until the policy matures";
 }
 
 TEST_F(Analyses, BreakEvenNeverAsksTheHolderToPayAgain)
@@ -84,6 +85,15 @@ TEST_F(Analyses, EarlyDeathStopsPremiumsAndPaysTheCover)
             EXPECT_EQ(then.Premium, n < death ? figures.Years[n].AnnualPremium : 0);
             EXPECT_EQ(then.Return, n + 1 == death ? figures.Years[n].NormalRiskCover : 0);
         }
+}
+
+TEST_F(Analyses, ADeathTakesNothingFromAPolicyThatHasMatured)
+{
+    for (const Line& matured : {Priced(Unpriced(814, 30, 12, 12, 3'00'000)), Priced(Unpriced(833, 30, 13, 10, 3'00'000)), UnitLinked()}) {
+        const auto term = size_t(matured.Term);
+        const Illustration figures = Illustrate({matured, Endowment()}, {.EarlyDeathYears = {matured.Term + 1}, .EarlyDeath = true});
+        EXPECT_EQ(figures.EarlyDeath[term].Cases[0].Return, matured.MaturityAmount + figures.Years[term].NormalRiskCover) << matured.PlanInternalNo;
+    }
 }
 
 TEST_F(Analyses, ChosenOptionOfAChildsPlanIsItsOwnTable)

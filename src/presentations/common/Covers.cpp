@@ -12,7 +12,7 @@ using namespace print;
 using namespace art;
 
 namespace {
-constexpr QSizeF paper(210, 297);
+constexpr QSizeF paper(210, 297.1);    // A4 in whole points is a little longer.
 constexpr double bandTop = 269;
 const QColor white = Qt::white, ink(0x22, 0x22, 0x22), marigold(0xF2, 0xA7, 0x1B), cream(0xFF, 0xF1, 0xCF), khaki(204, 204, 153);
 
@@ -32,7 +32,7 @@ void PaintSunrise(QPainter& p)
     const QColor night(0x16, 0x26, 0x3A);
     Sky(p, {0, 0, 210, 70}, {0x1E, 0x34, 0x50}, {0x3F, 0x5E, 0x82});
     Sky(p, {0, 69.8, 210, 58}, {0x3F, 0x5E, 0x82}, {0xF6, 0xC0, 0x83});
-    Sun(p, {150, 108}, 23, {0xFF, 0xDD, 0x92});
+    Sun(p, {150, 108}, 21.5, {0xFF, 0xDD, 0x92});
     Birds(p, {92, 88}, night);
     Hills(p, {0, 108, 210, 46}, {0x93, 0x8F, 0xA6}, night);
     Family(p, {150, 144}, 44, night);

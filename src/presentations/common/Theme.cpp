@@ -101,7 +101,7 @@ Report PresentationReport(const QString& name, Blocks body, const Scheme& scheme
 
 Block Section(const QString& title, Blocks blocks)
 {
-    if (!blocks.empty() && blocks.front().table) blocks.front().space = 1;
+    if (!blocks.empty() && (blocks.front().table || !blocks.front().blocks.empty())) blocks.front().space = 1;
     blocks.insert(blocks.begin(), {.text = Tr(title), .role = Role::Title, .padding = 1, .rule = true});
     return {.blocks = std::move(blocks), .space = 7, .room = 30, .keep = true};
 }

@@ -1,5 +1,6 @@
 #include "presentations/family/StoredPolicy.h"
 #include "core/Yields.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "reports/common/PolicyRows.h"
@@ -155,25 +156,24 @@ std::vector<FundValue> BuildPlanNAVReturn(const Selection& selection)
     query.Where(selection.Condition(), {{"key", selection.key}});
     std::vector<FundValue> values;
     for (const Row& row : query.Rows(R"(
-        select p.PolicyPropInternalNo, p.PolicyNo, i.PlanNo, u.Name, t.Date as DOC, p.AnnualReturn, latest.Date, latest.NAV, earliest.NAV as DOCNAV
+        select p.PolicyPropInternalNo, p.PolicyNo, p.PlanInternalNo, p.FundInternalNo, i.PlanNo, u.Name, t.Date as DOC, p.AnnualReturn, n.NAV as DOCNAV
         from PolicyProposal as p
         join Member as h on h.MemberInternalNo = p.HolderInternalNo
         join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
         join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo
         join Fund as u on u.FundInternalNo = p.FundInternalNo
-        join InsurancePlanNAV as latest on latest.PlanInternalNo = p.PlanInternalNo and latest.FundInternalNo = p.FundInternalNo
-            and latest.Date = (select max(Date) from InsurancePlanNAV where PlanInternalNo = p.PlanInternalNo and FundInternalNo = p.FundInternalNo)
-        left join InsurancePlanNAV as earliest on earliest.PlanInternalNo = p.PlanInternalNo and earliest.FundInternalNo = p.FundInternalNo
-            and earliest.Date = t.Date
+        left join InsurancePlanNAV as n on n.PlanInternalNo = p.PlanInternalNo and n.FundInternalNo = p.FundInternalNo and n.Date = t.Date
         {where} order by t.Date, p.PolicyNo)")) {
+        const auto prices = Rows<tariff::InsurancePlanNAV>(row.Int("PlanInternalNo"), row.Int("FundInternalNo"));
+        if (prices.empty()) continue;
         FundValue& value = values.emplace_back(FundValue{.policy = row.Int("PolicyPropInternalNo"),
                                                          .policyNo = row.Text("PolicyNo"),
                                                          .planNo = row.Text("PlanNo"),
                                                          .fund = row.Text("Name"),
                                                          .doc = row.Date("DOC"),
-                                                         .lastKnownDate = row.Date("Date"),
+                                                         .lastKnownDate = prices.front().Date,
                                                          .docNAV = row.Amount("DOCNAV"),
-                                                         .lastKnownNAV = row.Amount("NAV"),
+                                                         .lastKnownNAV = prices.front().NAV,
                                                          .policyAnnualReturn = row.Amount("AnnualReturn")});
         if (value.docNAV <= 0) continue;
         value.annualReturn = ReturnEarned(value);

@@ -61,10 +61,10 @@ Block BreakEvenSummary(const Content& content)
                     {"Returns Used in Premium", sum.NetLicReturn - figures.BreakEvenInvestment},
                     {"Returns In Hand", figures.BreakEvenInvestment},
                     {"Compounded Value of Surplus Interest", sum.CompoundValue},
-                    {Text(10).trimmed(), Bold(sum.CompoundValue + figures.BreakEvenInvestment)}};
+                    {Text(10) + FormatDate(figures.ReportUpto), Bold(sum.CompoundValue + figures.BreakEvenInvestment)}};
     if (content.Has("YieldWithoutTaxBenefit") && content.Has("YieldWithTaxBenefit"))
         list.push_back({"Yield", Percentage(InternalRateOfReturn(flows, 2))});
-    return Section("Breakeven Summary", {{.blocks = {Beside(Figures(list), {})}, .space = 1}});
+    return Section("Breakeven Summary", {Beside(Figures(list), {})});
 }
 }
 
@@ -72,14 +72,14 @@ Blocks ReturnReinvestment(const Content& content)
 {
     using R = ReturnReinvestmentRow;
     if (content.figures.ReturnReinvestment.empty()) return {};
-    return {Section(Text(15),
-                    {Intro(Text(2) + Rate(content.options.ReturnReinvestmentRate) + '%'),
-                     Table<R>(content.figures.ReturnReinvestment, {DateColumn<R>(content),
-                                                                   Rupees<R>("Amount Invested", &R::AmountInvested, Summed),
-                                                                   Rupees<R>("Tax Saved", &R::TaxSaved, Summed),
-                                                                   Rupees<R>("Interest Earned", &R::InterestEarned, Summed),
-                                                                   Rupees<R>(Text(4) + FormatDate(content.figures.ReportUpto), &R::NetValue, Summed),
-                                                                   {"Investment Growth (Times)", &R::InvestmentGrowth, "#,0.00"}})})};
+    return {Section(Text(15), {Intro(Text(2) + Rate(content.options.ReturnReinvestmentRate) + '%'),
+                               FilledTable<R>(content.figures.ReturnReinvestment,
+                                              {DateColumn<R>(content),
+                                               Rupees<R>("Amount Invested", &R::AmountInvested, Summed),
+                                               Rupees<R>("Tax Saved", &R::TaxSaved, Summed),
+                                               Rupees<R>("Interest Earned", &R::InterestEarned, Summed),
+                                               Rupees<R>(Text(4) + FormatDate(content.figures.ReportUpto), &R::NetValue, Summed),
+                                               {"Investment Growth (Times)", &R::InvestmentGrowth, "#,0.00"}})})};
 }
 
 Blocks LoanReinvestment(const Content& content)
@@ -87,14 +87,15 @@ Blocks LoanReinvestment(const Content& content)
     using L = LoanReinvestmentRow;
     const Illustration& figures = content.figures;
     if (figures.LoanReinvestment.empty()) return {};
-    return {Section(Text(16),
-                    {Intro(Text(5) + Rate(content.options.LoanReinvestmentRate) + Text(6) + Rate(content.options.ReturnReinvestmentRate) + Text(7) +
-                           figures.LoanRateText),
-                     Table<L>(figures.LoanReinvestment,
-                              {DateColumn<L>(content), Rupees<L>("Loan in Hand", &L::LoanInHand),
-                               Rupees<L>("Interest Payable", &L::InterestPayable, Summed), Rupees<L>("Interest Earned", &L::InterestEarned, Summed),
-                               Rupees<L>("Tax on Diff. of Interest", &L::TaxOnInterest, Summed), Rupees<L>("Net Gain", &L::NetGain, Summed),
-                               Rupees<L>(Text(20) + FormatDate(figures.ReportUpto) + Text(21), &L::NetGainCompoundValue, Summed)})})};
+    return {
+        Section(Text(16),
+                {Intro(Text(5) + Rate(content.options.LoanReinvestmentRate) + Text(6) + Rate(content.options.ReturnReinvestmentRate) + Text(7) +
+                       figures.LoanRateText),
+                 FilledTable<L>(figures.LoanReinvestment,
+                                {DateColumn<L>(content), Rupees<L>("Loan in Hand", &L::LoanInHand),
+                                 Rupees<L>("Interest Payable", &L::InterestPayable, Summed), Rupees<L>("Interest Earned", &L::InterestEarned, Summed),
+                                 Rupees<L>("Tax on Diff. of Interest", &L::TaxOnInterest, Summed), Rupees<L>("Net Gain", &L::NetGain, Summed),
+                                 Rupees<L>(Text(20) + FormatDate(figures.ReportUpto) + Text(21), &L::NetGainCompoundValue, Summed)})})};
 }
 
 Blocks BreakEven(const Content& content)
@@ -104,13 +105,14 @@ Blocks BreakEven(const Content& content)
     if (figures.BreakEven.empty()) return {};
     return {Section(Text(17),
                     {Intro(Text(8) + Rate(content.options.ReturnReinvestmentRate) + Text(9) + figures.LoanRateText + Text(22)),
-                     Table<B>(figures.BreakEven,
-                              {DateColumn<B>(content), Rupees<B>("Annual Premium", &B::AnnualPremium, Summed),
-                               Rupees<B>("Interest of Prev Loan", &B::InterestOnPrevLoan, Summed),
-                               Rupees<B>("Total Liability", &B::TotalLiability, Summed), Rupees<B>("Net Return", &B::NetLicReturn, Summed),
-                               Rupees<B>("Interest Earned", &B::InterestEarned, Summed), Rupees<B>("Loan Required", &B::LoanRequired),
-                               Rupees<B>("Loan Taken", &B::LoanTaken, Summed), Rupees<B>("Payment Thru own Funds", &B::PaymentSelf, Summed),
-                               Rupees<B>("Interest Surplus", &B::Surplus, Summed), Rupees<B>("Comp. Value of Surplus", &B::CompoundValue, Summed)})}),
+                     FilledTable<B>(figures.BreakEven,
+                                    {DateColumn<B>(content), Rupees<B>("Annual Premium", &B::AnnualPremium, Summed),
+                                     Rupees<B>("Interest of Prev Loan", &B::InterestOnPrevLoan, Summed),
+                                     Rupees<B>("Total Liability", &B::TotalLiability, Summed), Rupees<B>("Net Return", &B::NetLicReturn, Summed),
+                                     Rupees<B>("Interest Earned", &B::InterestEarned, Summed), Rupees<B>("Loan Required", &B::LoanRequired),
+                                     Rupees<B>("Loan Taken", &B::LoanTaken, Summed), Rupees<B>("Payment Thru own Funds", &B::PaymentSelf, Summed),
+                                     Rupees<B>("Interest Surplus", &B::Surplus, Summed),
+                                     Rupees<B>("Comp. Value of Surplus", &B::CompoundValue, Summed)})}),
             BreakEvenSummary(content)};
 }
 
@@ -171,12 +173,9 @@ Blocks Summary(const Content& content)
     // Red, yellow, green, blue, teal and fuchsia, in shades that print well.
     if (figures.MaturityBreakup.size() > 1 && content.Has("BreakupGraph"))
         breakup.blocks.push_back(BreakupPie(figures, {0xC8402F, 0xF2B632, 0x3C8D5A, 0x2F6FB0, 0x1F8A8C, 0xB8489A}));
-    Blocks blocks{Section("Summary", {{.blocks = {Beside(Figures(list), breakup)}, .space = 1}})};
-    if (content.Has("srpTotalPremiumGraph") && !content.NamesHolders()) {
-        Block graph = TotalPremiumGraph(figures);
-        graph.space = 1;
-        blocks.push_back(Section("Total Premium, Risk Cover Graph", {graph}));
-    }
+    Blocks blocks{Section("Summary", {Beside(Figures(list), breakup)})};
+    if (content.Has("srpTotalPremiumGraph") && !content.NamesHolders())
+        blocks.push_back(Section("Total Premium, Risk Cover Graph", {TotalPremiumGraph(figures)}));
     return blocks;
 }
 

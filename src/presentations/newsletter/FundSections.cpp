@@ -11,6 +11,7 @@ namespace {
 using F = FundRow;
 using C = ChargeRow;
 constexpr auto units = "#,0.000;-#,0.000;";
+constexpr auto atYearEnd = "*The Value has been calculated using NAV at the end of year.";
 
 QString Titled(const char* key, const QString& name) { return Tr(key).replace("%s", name); }
 QString FundName(const LineRow& line) { return Tr(line.plan->GetFundName(line.FundInternalNo)); }
@@ -32,7 +33,7 @@ Block UnitAccount(const LineRow& line)
                                                                     {"At Year End|Units", &F::TotalUnit, units},
                                                                     Rupees<F>("At Year End|Unit Value*", &F::UnitValue),
                                                                     Rupees<F>("At Year End|Surrender Value*", &F::SurrenderValue)}),
-                                    Notes({"*The Value has been calculated using NAV at the end of year."})});
+                                    Notes({atYearEnd})});
 }
 
 Block Charges(const LineRow& line)
@@ -81,7 +82,7 @@ Block OtherGrowths(const LineRow& line)
         columns.push_back(Rupees<F>(heading + "S. V.*", of(&F::SurrenderValue)));
     }
     return Section(Titled("Newsletter.IDS_47", FundName(line)),
-                   {Table(line.Fund.Rows, columns), {.blocks = {Beside({}, Outcomes(line))}, .space = 4}});
+                   {Table(line.Fund.Rows, columns), Notes({atYearEnd}), {.blocks = {Beside({}, Outcomes(line))}, .space = 4}});
 }
 
 // An account that is kept in rupees. Its charges are those of the year, on the anniversary.

@@ -44,7 +44,7 @@ Blocks Dependant(const Content& content)
     for (size_t i = 0; const QString mode : {"Yearly", "Half Yearly", "Quarterly", "Monthly"})
         columns.push_back(Rupees<D>("Annuity|" + mode, [i = i++](const D& row) { return row.Annuities[i]; }));
     columns.push_back(Rupees<D>("Lumpsum Receivable", &D::Lumpsum));
-    return {Section("Benefits under Plan Jeevan Aadhar (Table No. 114)", {Table(rows, columns)})};
+    return {Section("Benefits under Plan Jeevan Aadhar (Table No. 114)", {FilledTable(rows, columns)})};
 }
 
 Blocks Disease(const Content& content)

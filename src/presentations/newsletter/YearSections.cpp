@@ -19,6 +19,9 @@ bool IsJointLife(const Content& content)
     return content.kind == Kind::SpecificPlan && AnyLine(content, [](const LineRow& line) { return line.plan->Row().JointLife; });
 }
 
+// A child's policy may go on when the oldest holder would be older than anybody gets.
+const Column<Y> age{"Age", [](const Y& year) { return year.Age <= 100 ? Cell(year.Age) : Cell(); }};
+
 // What the client receives stands out.
 Column<Y> Returns(const QString& caption)
 {
@@ -73,7 +76,7 @@ Blocks PremiumRiskLoan(const Content& content)
     const QString percent = content.language == "ENG" ? "%" : "";    // The translations have the sign before the figure.
     if (content.options.IncludeTaxBenefit && figures.IncomeTaxSlab > 0) intro += Tr("Presentation.IDS_1") + Rate(figures.IncomeTaxSlab) + percent;
     std::vector<Column<Y>> columns{content.Has("ShowDate") ? DateColumn<Y>(content) : Column<Y>{"End Of Year", &Y::Year},
-                                   {"Age", &Y::Age},
+                                   age,
                                    Rupees<Y>("Risk Cover|Normal", &Y::NormalRiskCover),
                                    Rupees<Y>("Risk Cover|Accident", &Y::AccidentRiskCover),
                                    Rupees<Y>("Annual Premium", &Y::AnnualPremium, Summed),
@@ -84,10 +87,10 @@ Blocks PremiumRiskLoan(const Content& content)
     QStringList notes{liableToChange, atYearEnd};
     notes << figures.PlanNotes;
     if (IsJointLife(content)) notes << ageOfFirstLife;
-    Block section =
-        Section("Annual Premium, Risk Cover & Loan Availability Table*",
-                {Intro(intro), Editable(Table(ShownYears(content, content.Has("GoalName") ? YearsByBeneficiary(figures) : figures.Years), columns)),
-                 Notes(notes)});
+    Block section = Section(
+        "Annual Premium, Risk Cover & Loan Availability Table*",
+        {Intro(intro), Editable(FilledTable(ShownYears(content, content.Has("GoalName") ? YearsByBeneficiary(figures) : figures.Years), columns)),
+         Notes(notes)});
     section.keep = false;
     section.room = 100;
     return {section};
@@ -96,15 +99,15 @@ Blocks PremiumRiskLoan(const Content& content)
 Blocks RiskCoverWithCashFlow(const Content& content)
 {
     return {Section("Risk Cover & Net Benefit Benefit Analysis",
-                    {Editable(Table<Y>(ShownYears(content, content.figures.Years), {DateColumn<Y>(content),
-                                                                                    {"Age", &Y::Age},
-                                                                                    Rupees<Y>("Risk Cover|Normal", &Y::NormalRiskCover),
-                                                                                    Rupees<Y>("Risk Cover|Accident", &Y::AccidentRiskCover),
-                                                                                    Rupees<Y>("Annual Premium", &Y::NetPremiumPaid, Summed),
-                                                                                    Rupees<Y>("Cash In Hand", &Y::NetCashInHand, Summed),
-                                                                                    Rupees<Y>("Loan Value", &Y::TotalLoanAvailable),
-                                                                                    {"Remark", &Y::ShortRemark},
-                                                                                    {"Nominee", &Y::ChildAge}})),
+                    {Editable(FilledTable<Y>(ShownYears(content, content.figures.Years), {DateColumn<Y>(content),
+                                                                                          age,
+                                                                                          Rupees<Y>("Risk Cover|Normal", &Y::NormalRiskCover),
+                                                                                          Rupees<Y>("Risk Cover|Accident", &Y::AccidentRiskCover),
+                                                                                          Rupees<Y>("Annual Premium", &Y::NetPremiumPaid, Summed),
+                                                                                          Rupees<Y>("Cash In Hand", &Y::NetCashInHand, Summed),
+                                                                                          Rupees<Y>("Loan Value", &Y::TotalLoanAvailable),
+                                                                                          {"Remark", &Y::ShortRemark},
+                                                                                          {"Nominee", &Y::ChildAge}})),
                      Notes({liableToChange})})};
 }
 
@@ -112,7 +115,7 @@ Blocks HolderWise(const Content& content)
 {
     using H = HolderYear;
     if (content.figures.HolderYears.empty()) return {};
-    return {
+    Block section =
         Section("Holderwise Risk Cover & Return Table",
                 {Table<H>(content.figures.HolderYears,
                           {DateColumn<H>(content),
@@ -120,7 +123,9 @@ Blocks HolderWise(const Content& content)
                            Rupees<H>("Risk Cover|Normal", &H::NormalRiskCover),
                            Rupees<H>("Risk Cover|Accident", &H::AccidentRiskCover),
                            Rupees<H>("Returns From LIC", &H::LicReturn, Summed)},
-                          {{.key = &H::HolderInternalNo, .caption = Tr("Holder Name"), .name = &H::HolderName, .total = Tr("Total"), .room = 30}})})};
+                          {{.key = &H::HolderInternalNo, .caption = Tr("Holder Name"), .name = &H::HolderName, .total = "{name}", .keep = true}})});
+    section.keep = false;    // Each holder has his years on one page.
+    return {section};
 }
 
 Blocks JointLife(const Content& content)

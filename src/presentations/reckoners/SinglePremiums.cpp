@@ -120,16 +120,16 @@ print::Report MakeInvestments(Row settings)
             for (const int ppt : plan.GetPPTList(age, term, Today()))
                 if (const auto row = InvestmentOf(plan, settings, age, term, ppt)) rows.push_back(*row);
     if (rows.empty()) RefuseUnrated({plan.Row().PlanNo});
-    const print::Block table = Table<I>(rows, {{"Age", &I::age},
-                                               {"Term", &I::term},
-                                               {"PPT", &I::ppt},
-                                               Rupees<I>("Premium*", &I::premium),
-                                               Rupees<I>("S.A.", &I::sum),
-                                               Rupees<I>("Maturity", &I::Maturity),
-                                               Rupees<I>("Loyalty", &I::loyalty),
-                                               Rupees<I>("Total", &I::total),
-                                               {"IRR|W/O Loyalty", [](const I& row) { return row.Yield(row.Maturity()); }, "0.00"},
-                                               {"IRR|With Loyalty", [](const I& row) { return row.Yield(row.total); }, "0.00"}});
+    const print::Block table = FilledTable<I>(rows, {{"Age", &I::age},
+                                                     {"Term", &I::term},
+                                                     {"PPT", &I::ppt},
+                                                     Rupees<I>("Premium*", &I::premium),
+                                                     Rupees<I>("S.A.", &I::sum),
+                                                     Rupees<I>("Maturity", &I::Maturity),
+                                                     Rupees<I>("Loyalty", &I::loyalty),
+                                                     Rupees<I>("Total", &I::total),
+                                                     {"IRR|W/O Loyalty", [](const I& row) { return row.Yield(row.Maturity()); }, "0.00"},
+                                                     {"IRR|With Loyalty", [](const I& row) { return row.Yield(row.total); }, "0.00"}});
     return Reckoner(Tr("Ready Reckoner For Plan %1 (Plan No. %2)").arg(plan.Row().PlanName, plan.Row().PlanNo), QPageLayout::Portrait,
                     {table, Notes({"* Premium Includes Service Tax if applicable"})});
 }

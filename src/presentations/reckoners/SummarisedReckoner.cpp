@@ -90,7 +90,7 @@ print::Block OptionTable(const TDMPlan& plan, const std::vector<Option>& options
                     Rupees<Option>(isGuaranteed ? "L.A" : "F.A.B", &Option::FAB_LA), Rupees<Option>("S.B Amt", &Option::TotalSB),
                     Rupees<Option>(plan.traits.switches.FMaturityAmountMarked ? "*Maturity Amt" : "Maturity Amt", &Option::TotalReturn)});
     if (showsYield) columns.push_back({"Yield", &Option::yield, "0.00"});
-    return Table(options, columns);
+    return FilledTable(options, columns);
 }
 
 print::Report Make(Row settings)

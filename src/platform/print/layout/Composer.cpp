@@ -70,6 +70,7 @@ void Composer::Lay(const Blocks& blocks, Place around, int left, int width)
         const Block& block = blocks[i];
         if (!Shows(block)) continue;
         Lay(block, block.name.isEmpty() ? qHashMulti(around, i) : qHashMulti(around, block.name), left, width);
+        next.tied |= block.table && i + 1 < blocks.size() && blocks[i + 1].role == Role::Note && Shows(blocks[i + 1]);
         if (block.role != Role::Title || block.text.isEmpty()) continue;
         next.tied = true;    // never stands alone
         next.space += 80;

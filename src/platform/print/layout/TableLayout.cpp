@@ -2,8 +2,10 @@
 
 namespace print {
 namespace {
-constexpr int side = 55;       // beside the texts of a cell
-constexpr int mostAir = 70;    // more between columns, as far as names can spare it
+constexpr int side = 55;         // beside the texts of a cell
+constexpr int mostAir = 70;      // more between columns, as far as names can spare it
+constexpr int belowRule = 35;    // between the line under a common heading and the captions
+constexpr int lastRows = 3;      // of a table or a group, which stay on one page
 const QColor pale(0xCC, 0xCC, 0xCC);
 
 QString TotalText(const QVariant& total, const Sheet::Column& column)
@@ -49,6 +51,9 @@ void TableLayout::Lay()
             open.push_back({sheet.groups[group], Open(sheet.groups[group], open.empty() ? headings : open.back().headings)});
             opened = std::min(opened, open.back().group.level);
         }
+        const bool beginsGroup = opened < int(sheet.levels.size());
+        const int end = int(sheet.rows.size()), groupEnd = open.empty() ? end : open.back().group.last + 1;
+        to.next.tied |= row > 0 && (row > end - lastRows || (!beginsGroup && row > groupEnd - lastRows));
         to.Emit(RowOf(row, opened));
         if (!open.empty()) to.headings = open.back().headings;
         for (; !open.empty() && open.back().group.last == row; open.pop_back()) Close(open.back().group);
@@ -105,8 +110,7 @@ void TableLayout::Measure()
         const QString caption = Caption(int(c));
         column.least = ruler.WidestWord(headingStyle, caption);
         column.width = std::max(column.least, column.width);
-        const int lines = Common(int(c)).isEmpty() ? 2 : 1;    // two are enough, with a common heading
-        while (ruler.Lines(headingStyle, caption, column.width).size() > lines) column.width += 20;
+        while (ruler.Lines(headingStyle, caption, column.width).size() > 2) column.width += 20;
     }
     // Together the columns below a common heading are at least as wide as that.
     for (size_t first = 0, last; first < count; first = last + 1) {
@@ -247,7 +251,7 @@ Strip TableLayout::Headings()
     }
     Strip strip;
     if (!lines) return strip;
-    const int bottom = above + lines * height;
+    const int gap = hasCommon ? belowRule : 0, bottom = above + lines * height + gap;
     const Item like{.role = Role::Heading, .style = headingStyle};
     for (int c = 0; c < count; ++c) WriteLines(strip, like, c, bottom - int(captions[size_t(c)].size()) * height, captions[size_t(c)]);
     for (int first = 0, last; first < count && hasCommon; first = last + 1) {
@@ -256,11 +260,11 @@ Strip TableLayout::Headings()
         if (common.isEmpty()) continue;
         int own = 0;
         for (int c = first; c <= last; ++c) own = std::max(own, int(captions[size_t(c)].size()));
-        Write(strip, like, first, bottom - (own + 1) * height, common);
+        Write(strip, like, first, bottom - (own + 1) * height - gap, common);
         Item& item = strip.items.back();
         item.align = Qt::AlignHCenter;
         item.box.setRight(columns[size_t(last)].x + columns[size_t(last)].width - side);
-        const QRect below(item.box.left(), bottom - own * height, item.box.width(), hairline);
+        const QRect below(item.box.left(), bottom - own * height - gap, item.box.width(), hairline);
         if (last > first) strip.items.push_back(FillItem(below, ruler.Add({.ground = to.pages.styles[headingStyle].ink}), source));
     }
     strip.height = bottom + above;

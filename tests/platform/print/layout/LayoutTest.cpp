@@ -142,6 +142,15 @@ TEST(Layout, LongTables)
     EXPECT_TRUE(TextsOf(pages.pages.back()).contains("Grand Total"));
 }
 
+TEST(Layout, ATableNeverEndsWithALineOrTwoOnAPageOfTheirOwn)
+{
+    for (int count = 30; count < 80; ++count) {
+        const Pages pages = LayOut({MakeTable<Due>(Dues(count), columns, {}, "Total")});
+        EXPECT_GE(std::ranges::count_if(pages.pages.back().items, [](const Item& item) { return item.role == Role::Data && item.column == 1; }), 3)
+            << count;
+    }
+}
+
 TEST(Layout, NamesGiveWayAndAmountsStayWhole)
 {
     struct Wide {
