@@ -61,6 +61,7 @@ FundProjection ProjectUnitAccount(const LineRow& line, BenefitArgs args, Money r
         now.NAV = plan.ProjectFundGrowth(args, {rate, line.DOC, next});
         row.UnitValue = RoundAmount(units * plan.GetBidPrice(now.NAV));
         row.SurrenderValue = plan.CalcSurrenderValue(now);
+        if (month > 0 && row.Premium == 0 && row.TotalUnit == 0) break;    // The charges have used it up.
         fund.Rows.push_back(row);
     }
     fund.Yield = YieldOfAccount(line, fund.Rows, months);
@@ -114,9 +115,11 @@ std::vector<ChargeRow> ChargesByYear(const LineRow& line)
 void ProjectUnitLinkedFunds(LineRow& line)
 {
     if (line.NAV <= 0) return;
-    line.Fund = ProjectUnitAccount(line, line, line.AnnualReturn);
+    BenefitArgs args = line;
+    if (!args.Term) args.Term = line.ShownTerm;
+    line.Fund = ProjectUnitAccount(line, args, line.AnnualReturn);
     line.Charges = ChargesByYear(line);
-    BenefitArgs withoutPrices = line;
+    BenefitArgs withoutPrices = args;
     withoutPrices.NAVHistory.clear();
     for (const Money rate : {line.AnnualReturn2, line.AnnualReturn3, line.AnnualReturn4})
         if (rate > 0) line.FundOptions.push_back(ProjectUnitAccount(line, withoutPrices, rate));

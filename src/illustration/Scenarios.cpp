@@ -18,6 +18,15 @@ BenefitArgs InYear(const LineRow& line, int year)
     return args;
 }
 
+// The year from which misfortunes are counted. Policies that the holder has already began before it.
+int FirstNewYear(const Illustration& result)
+{
+    int first = result.Lines.back().FirstRow;
+    for (const LineRow& line : result.Lines)
+        if (!line.IsPrevious) first = std::min(first, line.FirstRow);
+    return first;
+}
+
 // What the line pays, by policy year, if its holder dies in one of them. The older plans have no such schedule.
 std::vector<Money> PayoutsWithDeathIn(const LineRow& line, int year)
 {
@@ -46,7 +55,7 @@ void FillEarlyDeathScenarios(Illustration& result, const Options& options)
 {
     bool pays = false;
     for (size_t scenario = 0; scenario < std::min<size_t>(3, options.EarlyDeathYears.size()); ++scenario) {
-        const int death = options.EarlyDeathYears[scenario];
+        const int death = FirstNewYear(result) + options.EarlyDeathYears[scenario];
         for (int row = 0; row < std::min(death, int(result.Years.size())); ++row)
             RowAt(result.EarlyDeath, row, result).Cases[scenario].Premium = result.Years[size_t(row)].AnnualPremium;
         for (const LineRow& line : result.Lines) {
@@ -63,6 +72,7 @@ void FillEarlyDeathScenarios(Illustration& result, const Options& options)
 
 void FillDisability(const LineRow& line, int year, Illustration& result)
 {
+    if (line.IsPrevious) year += FirstNewYear(result) - line.FirstRow;
     for (int index = line.FirstRow; const plans::IllustrationRow& after : line.plan->FillIllustrationSchedule(InYear(line, year))) {
         YearRow& row = RowAt(result.Disability, index++, result);
         row.LicReturn += after.payout;

@@ -146,8 +146,8 @@ private:
         row.TotalLoanAvailable = plan.CalcLoanAmount(now);
         row.SurrenderValue = plan.CalcSurrenderValue(now);
         now.Premium = instalment;
-        // On the day on which a policy matures it can't be surrendered any more.
-        if (year == line.Term && !plan.IsAnnuity() && !plan.traits.surrenderToAge) row.SurrenderValue = 0;
+        // On the day on which a policy pays for the last time it can't be surrendered any more.
+        if (!plan.IsAnnuity() && (plan.traits.surrenderToAge ? row.Age >= 100 : year == line.Term)) row.SurrenderValue = 0;
         row.NewLoanAvailable = std::max(Money(), row.TotalLoanAvailable - std::exchange(lastLoan, row.TotalLoanAvailable));
         row.LoanInterestRate = plan.GetLoanInterestRate(row.Date);
     }

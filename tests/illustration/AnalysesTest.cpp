@@ -96,6 +96,15 @@ TEST_F(Analyses, ADeathTakesNothingFromAPolicyThatHasMatured)
     }
 }
 
+TEST_F(Analyses, NobodyDiesBeforeThePresentation)
+{
+    Line earlier = Priced(Unpriced(814, 25, 20, 20, 2'00'000, "Y", start.addYears(-5)));
+    earlier.IsPrevious = true;
+    const Illustration figures = Illustrate({earlier, Endowment()}, {.EarlyDeathYears = {3}, .EarlyDeath = true});
+    EXPECT_EQ(figures.EarlyDeath.back().Date, start.addYears(2));
+    EXPECT_EQ(figures.EarlyDeath.back().Cases[0].Return, figures.Years[7].NormalRiskCover);
+}
+
 TEST_F(Analyses, ChosenOptionOfAChildsPlanIsItsOwnTable)
 {
     Line line = Unpriced(834, 5, 20, 15, 3'00'000);

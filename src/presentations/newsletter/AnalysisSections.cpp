@@ -19,6 +19,11 @@ Cell Bold(Cell cell)
     return cell;
 }
 
+void DropEmpty(FigureList& list)
+{
+    std::erase_if(list, [](const auto& figure) { return ShownText(figure.second.value, rupees).isEmpty(); });
+}
+
 // The premiums paid into an account that earns interest, less tax on it.
 struct Deposit {
     QDate Date;
@@ -64,6 +69,7 @@ Block BreakEvenSummary(const Content& content)
                     {Text(10) + FormatDate(figures.ReportUpto), Bold(sum.CompoundValue + figures.BreakEvenInvestment)}};
     if (content.Has("YieldWithoutTaxBenefit") && content.Has("YieldWithTaxBenefit"))
         list.push_back({"Yield", Percentage(InternalRateOfReturn(flows, 2))});
+    DropEmpty(list);
     return Section("Breakeven Summary", {Beside(Figures(list), {})});
 }
 }
@@ -102,7 +108,7 @@ Blocks BreakEven(const Content& content)
 {
     using B = BreakEvenRow;
     const Illustration& figures = content.figures;
-    if (figures.BreakEven.empty()) return {};
+    if (figures.BreakEven.empty() || figures.TotalReturn == 0) return {};
     return {Section(Text(17),
                     {Intro(Text(8) + Rate(content.options.ReturnReinvestmentRate) + Text(9) + figures.LoanRateText + Text(22)),
                      FilledTable<B>(figures.BreakEven,
@@ -161,12 +167,13 @@ Blocks Summary(const Content& content)
                     {"Less : Tax Saved", figures.TotalTaxSaved},
                     {"Net Premium", Bold(figures.TotalPremiumPaid - figures.TotalTaxSaved)},
                     {"Returns (Maturity + Survival Benefit)", figures.TotalReturn}};
-    if (figures.TotalVestingAmount != 0) list.push_back({"Accoumulated Amt. Under Annuity Plans", figures.TotalVestingAmount});
+    list.push_back({"Accoumulated Amt. Under Annuity Plans", figures.TotalVestingAmount});
     if (figures.ReinvestmentInterest != 0) list.push_back({"Compounded Value of Returns", figures.GetTotalReturn()});
-    if (figures.LoanRecyclingGain != 0) list.push_back({"Addition Gain by Loan Recycling", figures.LoanRecyclingGain});
+    list.push_back({"Addition Gain by Loan Recycling", figures.LoanRecyclingGain});
     list.push_back({Text(10) + FormatDate(figures.ReportUpto), Bold(figures.GetTotalReturn() + figures.LoanRecyclingGain)});
     if (content.Has("YieldWithoutTaxBenefit")) list.push_back({"Yield (Without tax benefit)", Percentage(figures.YieldWithoutTaxBenefit)});
     if (content.Has("YieldWithTaxBenefit")) list.push_back({"Yield (With tax benefit)", Percentage(figures.YieldWithTaxBenefit)});
+    DropEmpty(list);
 
     Block breakup{.name = "srpMaturityBreakup"};
     if (!figures.MaturityBreakup.empty() && content.Has("srpMaturityBreakup")) breakup.blocks.push_back(BreakupTable(figures));
@@ -174,7 +181,7 @@ Blocks Summary(const Content& content)
     if (figures.MaturityBreakup.size() > 1 && content.Has("BreakupGraph"))
         breakup.blocks.push_back(BreakupPie(figures, {0xC8402F, 0xF2B632, 0x3C8D5A, 0x2F6FB0, 0x1F8A8C, 0xB8489A}));
     Blocks blocks{Section("Summary", {Beside(Figures(list), breakup)})};
-    if (content.Has("srpTotalPremiumGraph") && !content.NamesHolders())
+    if (content.Has("srpTotalPremiumGraph") && !content.NamesHolders() && figures.MaxNormalRiskCover > 0)
         blocks.push_back(Section("Total Premium, Risk Cover Graph", {TotalPremiumGraph(figures)}));
     return blocks;
 }

@@ -140,7 +140,9 @@ Blocks HealthCover(const Content& content)
     Blocks blocks;
     for (const LineRow& line : content.figures.Lines) {
         if (line.HealthCover.empty()) continue;
-        Blocks inner{FilledTable(line.HealthCover, columns)};
+        std::vector<Column<H>> own = columns;
+        if (line.Members.size() == 1) own.erase(own.begin() + 1);    // His name needn't stand in each row.
+        Blocks inner{FilledTable(line.HealthCover, own)};
         if (line.plan->traits.picture) inner.insert(inner.begin(), HealthBanner());
         blocks.push_back(Section(content.PlanName(line), inner));
         blocks.back().room = 90;    // The picture stays with the first rows.

@@ -104,8 +104,9 @@ Blocks OtherHolders(const Content& content)
         Figure premium;
     };
     std::vector<Member> rows;
-    for (const Line line : LinesWith(content))
-        for (size_t i = 0; i < line->Members.size() && line->plan->traits.switches.FMultiMember; ++i) {
+    const auto hasOthers = [](const LineRow& line) { return line.plan->traits.switches.FMultiMember && line.Members.size() > 1; };
+    for (const Line line : LinesWith(content, hasOthers))
+        for (size_t i = 0; i < line->Members.size(); ++i) {
             const plans::THolderDetail& member = line->Members[i];
             rows.push_back({line->SNo, member.Name, member.SumAssured, line->plan->GetIDBFromSA(member.SumAssured),
                             i < line->MemberPremiums.size() ? line->MemberPremiums[i] : Figure()});
@@ -176,8 +177,8 @@ Blocks PresentationDetail(const Content& content)
                                 {{"SNo", &LineRow::SNo},
                                  {"Plan", PlanNo},
                                  name,
-                                 {"Term", &LineRow::Term},
-                                 {"PPT", &LineRow::PremiumPayingTerm},
+                                 {"Term", &LineRow::Term, rupees},
+                                 {"PPT", &LineRow::PremiumPayingTerm, rupees},
                                  {"Mode", ModeName},
                                  Rupees<Line>("Sum Assured", &LineRow::SumAssured, Summed),
                                  Rupees<Line>("Accident Benefit", &LineRow::AccidentAmount, Summed),
@@ -271,14 +272,15 @@ Blocks Commission(const Content& content)
 
 Blocks MedicalReport(const Content& content)
 {
-    if (content.figures.MedicalReport.empty()) return {};
-    return {Section("Special Medical Reports Requirement",
-                    {Table<MedicalRow>(content.figures.MedicalReport, {{"Holder Name", &MedicalRow::HolderName},
-                                                                       {"Type", &MedicalRow::Type},
-                                                                       {"SUC", &MedicalRow::SUC, "#,0"},
-                                                                       {"Non Medical Professional", &MedicalRow::NMPReport},
-                                                                       {"Non Medical Special", &MedicalRow::NMSReport},
-                                                                       {"General", &MedicalRow::OtherReport}})})};
+    std::vector<MedicalRow> rows = content.figures.MedicalReport;
+    std::erase_if(rows, [](const MedicalRow& row) { return row.SUC == 0; });
+    if (rows.empty()) return {};
+    return {Section("Special Medical Reports Requirement", {Table<MedicalRow>(rows, {{"Holder Name", &MedicalRow::HolderName},
+                                                                                     {"Type", &MedicalRow::Type},
+                                                                                     {"SUC", &MedicalRow::SUC, "#,0"},
+                                                                                     {"Non Medical Professional", &MedicalRow::NMPReport},
+                                                                                     {"Non Medical Special", &MedicalRow::NMSReport},
+                                                                                     {"General", &MedicalRow::OtherReport}})})};
 }
 
 }

@@ -53,10 +53,9 @@ std::vector<Column<Y>> OptionalColumns(const Content& content)
     return columns;
 }
 
-// After a surrender the report goes on, but years in which nothing is paid, received or covered aren't shown at its end.
-std::vector<Y> ShownYears(const Content& content, std::vector<Y> years)
+// Years in which nothing is paid, received or covered aren't shown at the end.
+std::vector<Y> ShownYears(std::vector<Y> years)
 {
-    if (!AnyLine(content, [](const LineRow& line) { return line.SurrenderAtAge > 0; })) return years;
     const auto isOver = [](const Y& year) { return year.AnnualPremium == 0 && year.LicReturn == 0 && year.NormalRiskCover == 0; };
     while (years.size() > 1 && isOver(years.back())) years.pop_back();
     return years;
@@ -84,13 +83,14 @@ Blocks PremiumRiskLoan(const Content& content)
                                    Rupees<Y>("Nett. Premium", &Y::NetPremium, Summed)};
     std::ranges::copy(OptionalColumns(content), std::back_inserter(columns));
 
-    QStringList notes{liableToChange, atYearEnd};
+    QStringList notes{liableToChange};
+    if (std::ranges::any_of(figures.Years, [](const Y& year) { return year.SurrenderValue > 0 || year.TotalLoanAvailable > 0; })) notes << atYearEnd;
     notes << figures.PlanNotes;
     if (IsJointLife(content)) notes << ageOfFirstLife;
-    Block section = Section(
-        "Annual Premium, Risk Cover & Loan Availability Table*",
-        {Intro(intro), Editable(FilledTable(ShownYears(content, content.Has("GoalName") ? YearsByBeneficiary(figures) : figures.Years), columns)),
-         Notes(notes)});
+    Block section =
+        Section("Annual Premium, Risk Cover & Loan Availability Table*",
+                {Intro(intro), Editable(FilledTable(ShownYears(content.Has("GoalName") ? YearsByBeneficiary(figures) : figures.Years), columns)),
+                 Notes(notes)});
     section.keep = false;
     section.room = 100;
     return {section};
@@ -98,16 +98,17 @@ Blocks PremiumRiskLoan(const Content& content)
 
 Blocks RiskCoverWithCashFlow(const Content& content)
 {
+    if (content.figures.MaxNormalRiskCover == 0 && content.figures.TotalReturn == 0) return {};
     return {Section("Risk Cover & Net Benefit Benefit Analysis",
-                    {Editable(FilledTable<Y>(ShownYears(content, content.figures.Years), {DateColumn<Y>(content),
-                                                                                          age,
-                                                                                          Rupees<Y>("Risk Cover|Normal", &Y::NormalRiskCover),
-                                                                                          Rupees<Y>("Risk Cover|Accident", &Y::AccidentRiskCover),
-                                                                                          Rupees<Y>("Annual Premium", &Y::NetPremiumPaid, Summed),
-                                                                                          Rupees<Y>("Cash In Hand", &Y::NetCashInHand, Summed),
-                                                                                          Rupees<Y>("Loan Value", &Y::TotalLoanAvailable),
-                                                                                          {"Remark", &Y::ShortRemark},
-                                                                                          {"Nominee", &Y::ChildAge}})),
+                    {Editable(FilledTable<Y>(ShownYears(content.figures.Years), {DateColumn<Y>(content),
+                                                                                 age,
+                                                                                 Rupees<Y>("Risk Cover|Normal", &Y::NormalRiskCover),
+                                                                                 Rupees<Y>("Risk Cover|Accident", &Y::AccidentRiskCover),
+                                                                                 Rupees<Y>("Annual Premium", &Y::NetPremiumPaid, Summed),
+                                                                                 Rupees<Y>("Cash In Hand", &Y::NetCashInHand, Summed),
+                                                                                 Rupees<Y>("Loan Value", &Y::TotalLoanAvailable),
+                                                                                 {"Remark", &Y::ShortRemark},
+                                                                                 {"Nominee", &Y::ChildAge}})),
                      Notes({liableToChange})})};
 }
 
