@@ -3,15 +3,6 @@
 #include "platform/system/Tr.h"
 
 namespace ledger {
-namespace {
-Keys Ints(QSqlQuery row)
-{
-    Keys keys;
-    while (row.next()) keys.insert(row.value(0).toInt());
-    return keys;
-}
-}
-
 void Delete::operator()(Database& db, const QVariant& key) const
 {
     db.Transaction([&] {
@@ -39,14 +30,15 @@ void spdMember(Database& db, const QVariant& key)
         std::map<QString, Keys> documents;
         for (const auto& [document, members] : shared)
             documents[document] =
-                Ints(db.Run("select " + document + "InternalNo from " + members + " where MemberInternalNo = :key", {{"key", key}}));
+                KeysOf(db.Run("select " + document + "InternalNo from " + members + " where MemberInternalNo = :key", {{"key", key}}));
         db.Run("delete from SMSQueue where MemberInternalNo = :key and SentOn is null", {{"key", key}});
         Removal removal(db);
         removal.Take("Member", "MemberInternalNo", {key});
         for (const auto& [document, members] : shared) {
             const QString column = document + "InternalNo";
             Keys& left = documents[document];
-            for (const int other : Ints(db.Run("select " + column + " from " + members + " where " + column + " in (:keys)", {{"keys", List(left)}})))
+            for (const int other :
+                 KeysOf(db.Run("select " + column + " from " + members + " where " + column + " in (:keys)", {{"keys", List(left)}})))
                 left.erase(other);
             removal.Take(document, column, List(left));
         }
@@ -65,7 +57,7 @@ void spdProspectiveClient(Database& db, const QVariant& key)
 void spdFamily(Database& db, const QVariant& key)
 {
     db.Transaction([&] {
-        for (const int member : Ints(db.Run("select MemberInternalNo from Member where FamilyInternalNo = :key", {{"key", key}})))
+        for (const int member : KeysOf(db.Run("select MemberInternalNo from Member where FamilyInternalNo = :key", {{"key", key}})))
             spdMember(db, member);
         Delete{"Family"}(db, key);
     });

@@ -70,10 +70,8 @@ const struct Watch {
 Keys Owners(Database& db, const Watch& watch, Row row)
 {
     Keys keys{row.Before(watch.owner).toInt(), row.Int(watch.owner)};
-    if (watch.owner == "LoanInternalNo") {
-        QSqlQuery loan = db.Run("select PolicyPropInternalNo from Loan where LoanInternalNo in (:keys)", {{"keys", List(keys)}});
-        for (keys.clear(); loan.next();) keys.insert(loan.value(0).toInt());
-    }
+    if (watch.owner == "LoanInternalNo")
+        keys = KeysOf(db.Run("select PolicyPropInternalNo from Loan where LoanInternalNo in (:keys)", {{"keys", List(keys)}}));
     keys.erase(0);
     return keys;
 }

@@ -31,8 +31,6 @@ void SetStatus(Database& db, const Keys& policies);
 void SetStatusSince(Database& db, QDate lastRun);
 QString GetStatus(Database& db, int policy, QDate date);
 
-// A member with what is kept of him as a client: one row, or none.
-std::unique_ptr<RecordSet> splMember(Database& db, int member);
 // Members and plans of one family go to another.
 void spTransferFamily(Database& db, int oldFamily, int newFamily, bool deleteOld);
 // Everything recorded against one member goes to another, but for what describes him.

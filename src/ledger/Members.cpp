@@ -57,15 +57,6 @@ void MakeClient(Database& db, int member, int beside)
 }
 }
 
-std::unique_ptr<RecordSet> splMember(Database& db, int member)
-{
-    auto row = std::make_unique<RecordSet>(db, "select Client.EmploymentType, Member.*, Client.* from Member "
-                                               "left join Client on Client.MemberInternalNo = Member.MemberInternalNo "
-                                               "where Member.MemberInternalNo = :member");
-    row->Open({{"member", member}});
-    return row;
-}
-
 void spTransferFamily(Database& db, int oldFamily, int newFamily, bool deleteOld)
 {
     if (oldFamily == newFamily) return;
@@ -79,9 +70,7 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
 {
     if (oldMember == newMember) return;
     db.Transaction([&] {
-        Keys policies;
-        QSqlQuery policy = db.Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :old", {{"old", oldMember}});
-        while (policy.next()) policies.insert(policy.value(0).toInt());
+        const Keys policies = KeysOf(db.Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :old", {{"old", oldMember}}));
         // Of two prospects a prospect remains: a client without a family would stand in no register.
         if (!policies.empty() || db.Int("select count(*) from Client where MemberInternalNo = :old", {{"old", oldMember}}))
             MakeClient(db, newMember, oldMember);

@@ -129,6 +129,15 @@ void KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Rows& con
     for (const auto& [key, row] : left) set.Remove(row);
 }
 
+// The fund that buys the units of a policy: its own, else the usual one of its plan.
+QVariant FundOf(Database& db, Row policy)
+{
+    if (policy.Has("FundInternalNo")) return policy.Value("FundInternalNo");
+    return db.Value(
+        "select FundInternalNo from PlanNAVReturn where PlanInternalNo = :plan and DefaultFund = 1 order by PlanNAVReturnInternalNo limit 1",
+        {{"plan", policy.Value("PlanInternalNo")}});
+}
+
 // A deposit that bought units owns one row.
 void KeepUnits(Database& db, RecordSet& set, Row policy, const Rows& stored, const Rows& deposits)
 {
@@ -140,15 +149,11 @@ void KeepUnits(Database& db, RecordSet& set, Row policy, const Rows& stored, con
         else
             sum += row.Amount("Purchase") - row.Amount("Sale");
     }
+    const auto buysUnits = [](Row deposit) { return deposit.Amount("Unit") > 0 && !deposit.Has("BounceDate"); };
+    const QVariant fund = std::ranges::any_of(deposits, buysUnits) ? FundOf(db, policy) : QVariant();
     bool any = !stored.empty();
     for (const Row& deposit : deposits) {
-        if (deposit.Amount("Unit") <= 0 || deposit.Has("BounceDate")) continue;
-        const QVariant fund = policy.Has("FundInternalNo")
-                                  ? policy.Value("FundInternalNo")
-                                  : db.Value("select FundInternalNo from PlanNAVReturn where PlanInternalNo = :plan and DefaultFund = 1 "
-                                             "order by PlanNAVReturnInternalNo limit 1",
-                                             {{"plan", policy.Value("PlanInternalNo")}});
-        if (fund.isNull()) continue;
+        if (!buysUnits(deposit) || fund.isNull()) continue;
         const auto known = left.extract(deposit.Int("PremiumDepositInternalNo"));
         const Row row = known ? known.mapped() : set.Add();
         if (!known) {
@@ -222,13 +227,10 @@ void spPostPremiumDue(Database& db, const Keys& policies)
 
 void spRepostServiceTax(Database& db, int plan)
 {
-    Keys policies;
-    QSqlQuery row = db.Run("select PolicyPropInternalNo from PolicyProposal where PlanInternalNo = :plan union "
-                           "select PolicyPropInternalNo from Conversion where PlanInternalNo = :plan union "
-                           "select PolicyPropInternalNo from ConversionHistory where PlanInternalNo = :plan",
-                           {{"plan", plan}});
-    while (row.next()) policies.insert(row.value(0).toInt());
-    spPostPremiumDue(db, policies);
+    spPostPremiumDue(db, KeysOf(db.Run("select PolicyPropInternalNo from PolicyProposal where PlanInternalNo = :plan union "
+                                       "select PolicyPropInternalNo from Conversion where PlanInternalNo = :plan union "
+                                       "select PolicyPropInternalNo from ConversionHistory where PlanInternalNo = :plan",
+                                       {{"plan", plan}})));
 }
 
 }

@@ -15,6 +15,13 @@ QString Statement(const QString& table, const QString& owner)
 }
 }
 
+Keys KeysOf(QSqlQuery rows)
+{
+    Keys keys;
+    while (rows.next()) keys.insert(rows.value(0).toInt());
+    return keys;
+}
+
 std::vector<Keys> InParts(const Keys& keys, size_t size)
 {
     std::vector<Keys> parts;

@@ -7,6 +7,8 @@
 namespace ledger {
 
 inline QVariantList List(const Keys& keys) { return {keys.begin(), keys.end()}; }
+// The numbers in the first column of a query.
+Keys KeysOf(QSqlQuery rows);
 inline QVariant OrNull(int key) { return key ? QVariant(key) : QVariant(); }
 
 // So many at a time that neither memory nor a statement grows too large.
