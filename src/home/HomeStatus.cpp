@@ -1,9 +1,9 @@
 #include "core/Codes.h"
 #include "home/HomeList.h"
-#include "ledger/AgencyPerformance.h"
 #include "platform/print/Chart.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
+#include "reports/sales/AgencyYears.h"
 #include "reports/sales/TdmAgencyPerformance.h"
 #include <QLocale>
 #include <span>
@@ -30,15 +30,15 @@ constexpr int firstTargetGroup = 100;
 int AgencyOf(const HomeChosen& chosen) { return chosen["Agency StatusSelAgent"].toInt(); }
 int TargetGroupOf(const HomeChosen& chosen) { return std::max(0, chosen["Agency Status"].toInt() - firstTargetGroup); }
 
-std::vector<ledger::AgencyYear> Performance(Database& db, const HomeChosen& chosen)
+std::vector<reports::AgencyYear> Performance(Database& db, const HomeChosen& chosen)
 {
-    return ledger::spAgencyPerformance(db, AgencyOf(chosen), !chosen["Agency StatusOrder"].toBool());
+    return reports::spAgencyPerformance(db, AgencyOf(chosen), !chosen["Agency StatusOrder"].toBool());
 }
 
 void ReadDetail(RecordSet& set, const HomeChosen& chosen)
 {
     set.Open();
-    for (const ledger::AgencyYear& year : Performance(set.Base(), chosen)) {
+    for (const reports::AgencyYear& year : Performance(set.Base(), chosen)) {
         const Row row =
             set.Add({{"YearNo", year.YearNo}, {"AgencyName", year.AgencyName}, {"NoOfLives", year.NoOfLives}, {"NoOfPolicy", year.NoOfPolicy}});
         row["TotalSumAssured"] = year.TotalSumAssured;
@@ -73,13 +73,13 @@ std::optional<HomeTable> TargetTable(Database& db, const HomeChosen& chosen)
 // ---- graphs: all agencies on show together
 
 // A life that is insured through several agencies is one life here, so the bar can be lower than the sum of the agencies' lines.
-Chart YearlyChart(const std::vector<ledger::AgencyYear>& rows, bool sums)
+Chart YearlyChart(const std::vector<reports::AgencyYear>& rows, bool sums)
 {
     Chart chart{.series = sums ? amounts : counts};
     const size_t agencies = rows.size() / years;
     for (size_t first = 0; first < rows.size(); first += agencies) {
-        ledger::AgencyYear all;
-        for (const ledger::AgencyYear& year : std::span(rows).subspan(first, agencies)) {
+        reports::AgencyYear all;
+        for (const reports::AgencyYear& year : std::span(rows).subspan(first, agencies)) {
             all.Lives.insert(year.Lives.begin(), year.Lives.end());
             all.NoOfPolicy += year.NoOfPolicy;
             all.TotalSumAssured += year.TotalSumAssured;

@@ -1,4 +1,5 @@
 #include "plans/premium/Commission.h"
+#include "core/Codes.h"
 #include "platform/data/SqlFunctions.h"
 
 namespace plans {
@@ -26,6 +27,12 @@ int GetBilledYear(QDate commencement, QDate due)
 {
     const int years = MonthsBetween(commencement, due) / 12;
     return years < 2 ? years + 1 : 4;
+}
+
+QDate GetBillMonth(const QString& month, int year)
+{
+    const auto found = std::ranges::find(codes::billMonths, QVariant(month.toUpper()), &Codes::value_type::second);
+    return {year, int(found - codes::billMonths.begin()) + 1, 1};
 }
 
 }

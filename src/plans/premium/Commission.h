@@ -22,5 +22,7 @@ Money GetCommissionBonusRate(int plan, const QString& mode, int premiumPayingTer
 
 // The insurer's bills know three rates: that of the first policy year, that of the second, and for all later years that of the fourth.
 int GetBilledYear(QDate commencement, QDate due);
+// The first day of a bill's month, which is one of codes::billMonths; invalid while that or the year is missing.
+QDate GetBillMonth(const QString& month, int year);
 
 }

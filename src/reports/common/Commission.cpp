@@ -1,5 +1,4 @@
 #include "reports/common/Commission.h"
-#include "core/Codes.h"
 #include "plans/premium/Commission.h"
 #include "platform/data/SqlFunctions.h"
 
@@ -15,8 +14,7 @@ std::optional<Earning> EarningOn(Row policy, const QString& mode, int policyYear
 
 QDate BillDate(Row bill)
 {
-    const auto month = std::ranges::find(codes::billMonths, QVariant(bill.Text("Month").toUpper()), &Codes::value_type::second);
-    const QDate first(bill.Int("Year"), int(month - codes::billMonths.begin()) + 1, 1);
+    const QDate first = plans::GetBillMonth(bill.Text("Month"), bill.Int("Year"));
     return first.addDays(std::clamp(bill.Int("BillNo"), 1, std::max(1, first.daysInMonth())) - 1);
 }
 

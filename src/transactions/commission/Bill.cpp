@@ -1,5 +1,6 @@
 #include "core/Amounts.h"
 #include "core/Codes.h"
+#include "plans/premium/Commission.h"
 #include "platform/system/Tr.h"
 #include "transactions/commission/CommissionRules.h"
 
@@ -121,11 +122,7 @@ void RecalcSummary(Row receipt)
 }
 }
 
-QDate BillMonth(Row receipt)
-{
-    const auto month = std::ranges::find(codes::billMonths, QVariant(receipt.Text("Month").toUpper()), &Codes::value_type::second);
-    return {receipt.Int("Year"), int(month - codes::billMonths.begin()) + 1, 1};
-}
+QDate BillMonth(Row receipt) { return plans::GetBillMonth(receipt.Text("Month"), receipt.Int("Year")); }
 
 std::vector<Rule> BillRules()
 {

@@ -1,12 +1,11 @@
-#include "ledger/AgencyPerformance.h"
+#include "reports/sales/AgencyYears.h"
 #include "core/Modes.h"
+#include "plans/premium/Commission.h"
 #include "platform/data/Dates.h"
-#include "platform/data/RecordSet.h"
 #include "platform/system/Today.h"
-#include <map>
-#include <set>
+#include "reports/common/Commission.h"
 
-namespace ledger {
+namespace reports {
 namespace {
 constexpr int shown = 7;
 
@@ -115,11 +114,9 @@ private:
              "join Commission c on c.CommissionInternalNo = d.CommissionInternalNo "
              "join InsuranceTransaction t on t.TransactionInternalNo = d.PolicyPropInternalNo where c.Year >= YearOf(:from)",
              [&](Record& record, Row line) {
-                 const int month = int(QString("JANFEBMARAPRMAYJUNJULAUGSEPOCTNOVDEC").indexOf(line.Text("Month").toUpper())) / 3 + 1;
-                 AgencyYear* const year = Year(record, QDate(line.Int("Year"), month, 1));
-                 const QDate due = line.Date("DueDate"), commencement = line.Date("Date");
-                 const bool firstYear = (due.year() - commencement.year()) * 12 + due.month() - commencement.month() < 12;
-                 if (year) (firstYear ? year->SumComm1 : year->SumComm2) += line.Amount("CommissionAmount");
+                 AgencyYear* const year = Year(record, plans::GetBillMonth(line.Text("Month"), line.Int("Year")));
+                 const bool isFirstYear = BandOf(line.Date("Date"), line.Date("DueDate")) == FirstYear;
+                 if (year) (isFirstYear ? year->SumComm1 : year->SumComm2) += line.Amount("CommissionAmount");
              });
     }
 

@@ -2,7 +2,7 @@
 #include "platform/data/Database.h"
 #include <set>
 
-namespace ledger {
+namespace reports {
 
 // What an agency did in a year.
 struct AgencyYear {
