@@ -78,7 +78,7 @@ private:
         now.SumAssured = sumAssured;
         now.AccidentAmount = std::min(now.AccidentAmount, sumAssured);
         for (plans::TRider& rider : now.Riders)
-            if (rider.RiderInternalNo == lines::termRider) rider.RiderSumAssured = std::min(rider.RiderSumAssured, sumAssured);
+            if (rider.RiderInternalNo == plans::termRider) rider.RiderSumAssured = std::min(rider.RiderSumAssured, sumAssured);
         basicInstalment = plan.CalcBasicInstalment(now);
     }
 
@@ -105,7 +105,7 @@ private:
         if (plan.GetAccidentCoverEndAge(now) < row.Age) return {};
         if (const Money own = std::min(now.SumAssured, now.AccidentAmount); own > 0) return own;
         for (const plans::TRider& rider : line.Riders)
-            if (rider.RiderInternalNo == lines::accidentRider && rider.HolderInternalNo == line.HolderInternalNo && rider.RiderTerm > year)
+            if (rider.RiderInternalNo == plans::accidentRider && rider.HolderInternalNo == line.HolderInternalNo && rider.RiderTerm > year)
                 return rider.RiderSumAssured;
         return {};
     }

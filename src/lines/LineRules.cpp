@@ -154,7 +154,7 @@ void FollowTerms(const LineTable& table, Row row, PlanLine& line)
         SetBonusRates(line);
     }
     if (row.Woke("Mode") && line.AccidentAmount > 0) line.AccidentAmount = std::min(line.AccidentAmount, AccidentLimit(line));
-    if (line.AccidentAmount > 0) std::erase_if(line.Riders, [](const plans::TRider& rider) { return rider.RiderInternalNo == accidentRider; });
+    if (line.AccidentAmount > 0) std::erase_if(line.Riders, [](const plans::TRider& rider) { return rider.RiderInternalNo == plans::accidentRider; });
     if (table.findsSum && HasTerms(line) && table.Woke(row, {"Term", "PremiumPayiTerm", "Mode", "SumAssured"})) RaiseRiders(line);
 }
 

@@ -186,7 +186,7 @@ void SetSum(PlanLine& line, Money sum)
     line.SumAssured = sum;
     if (plan.traits.switches.FQuotedByMaturitySA)    // Only the sums that a maturity sum gives are sold.
         if (const Money sold = plan.ConvertPremiumToSA(line, plan.CalcMaturitySA(line, sum)); sold > 0) line.SumAssured = sold;
-    const bool covered = line.WantsAccident && plan.Row().AccidentDeathBenefit >= 1 && !HasRider(line, accidentRider);
+    const bool covered = line.WantsAccident && plan.Row().AccidentDeathBenefit >= 1 && !HasRider(line, plans::accidentRider);
     const Money most = covered ? std::min(line.SumAssured, AccidentLimit(line)) : Money(), step = plan.GetSAStep();
     line.AccidentAmount = step > 0 ? plans::CutTo(most, step) : most;
     SetBonusRates(line);

@@ -24,11 +24,7 @@ plans::TRider RiderOn(const PlanLine& line, int life, int rider)
 }
 }
 
-bool IsWaiver(int rider)
-{
-    constexpr int premiumWaiver = 2, illnessWaiver = 7;
-    return rider == premiumWaiver || rider == illnessWaiver;
-}
+bool IsWaiver(int rider) { return rider == plans::premiumWaiver || rider == plans::illnessWaiver; }
 
 bool HasRider(const PlanLine& line, int rider) { return std::ranges::count(line.Riders, rider, &plans::TRider::RiderInternalNo) > 0; }
 
@@ -53,7 +49,7 @@ std::vector<int> RidersOfPlan(int plan)
 std::optional<plans::TRider> LargestRider(const PlanLine& line, int life, int no)
 {
     const plans::TDMPlan& plan = *line.Plan();
-    if (no == accidentRider && line.AccidentAmount >= 1) return {};
+    if (no == plans::accidentRider && line.AccidentAmount >= 1) return {};
     const plans::TPolicyDetail policy = Without(line, life, no);
     plans::TRider rider = RiderOn(line, life, no);
     rider.RiderTerm = plan.GetRiderDefaultTerm(policy, rider);

@@ -4,8 +4,6 @@
 // The riders of a plan line. All these need a line with a plan.
 namespace lines {
 
-inline constexpr int termRider = 1, accidentRider = 6;
-
 // The sum of such a rider is the premium waived: there is nothing to choose.
 bool IsWaiver(int rider);
 bool HasRider(const PlanLine& line, int rider);

@@ -1,4 +1,5 @@
 #pragma once
+#include "plans/RiderNo.h"
 #include "plans/When.h"
 #include <QString>
 #include <optional>

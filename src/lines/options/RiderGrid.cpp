@@ -53,9 +53,9 @@ plans::TRider Largest(const Line& line, int life, int no)
 
 bool IsOffered(const Line& line, const plans::TRider& largest)
 {
-    if (largest.RiderInternalNo == accidentRider && line.of.AccidentAmount >= 1) return false;
+    if (largest.RiderInternalNo == plans::accidentRider && line.of.AccidentAmount >= 1) return false;
     Seen seen(line, largest);
-    seen.policy.Riders = {{.HolderInternalNo = largest.HolderInternalNo, .RiderInternalNo = termRider}};    // others may rest on it
+    seen.policy.Riders = {{.HolderInternalNo = largest.HolderInternalNo, .RiderInternalNo = plans::termRider}};    // others may rest on it
     return line.plan->ValidateRider(seen.policy, seen.rider).empty();
 }
 

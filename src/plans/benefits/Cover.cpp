@@ -59,7 +59,7 @@ Money TDMPlan::GetBenefitSATotal(const TPolicyDetail& policy) const
     if (traits.benefitSum.lessPremium && policy.PremiumPayingTerm <= 5) sum = std::max(sum - policy.Premium, Money());
     if (traits.benefitSum.withRiders)
         for (const TRider& rider : policy.Riders)
-            if (rider.RiderInternalNo == 1 || rider.RiderInternalNo == 11) sum += rider.RiderSumAssured;
+            if (rider.RiderInternalNo == termRider || rider.RiderInternalNo == newTermRider) sum += rider.RiderSumAssured;
     return sum;
 }
 

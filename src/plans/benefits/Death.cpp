@@ -11,7 +11,7 @@ namespace {
 Money RiderCover(const TPolicyDetail& policy, const Death& rule, int years)
 {
     for (const TRider& rider : policy.Riders) {
-        const unsigned part = rider.RiderInternalNo == 1 ? WithTermRider : rider.RiderInternalNo == 11 ? WithNewTermRider : Parts();
+        const unsigned part = rider.RiderInternalNo == termRider ? WithTermRider : rider.RiderInternalNo == newTermRider ? WithNewTermRider : Parts();
         const bool ofHolder = rule.riderOfAnyLife || rider.HolderInternalNo == policy.HolderInternalNo;
         if (rule.parts & part && ofHolder && rider.RiderTerm >= years) return rider.RiderSumAssured;
     }
@@ -88,7 +88,8 @@ Money TDMPlan::CalcDeathAdditions(const BenefitArgs& args, const Timeline& t, co
 Money TDMPlan::CalcPremiumsBack(const BenefitArgs& args, const Timeline& t) const
 {
     const Death& rule = traits.death;
-    const bool waived = std::ranges::find(args.Riders, 2, &TRider::RiderInternalNo) != args.Riders.end();    // its premium isn't given back
+    const bool waived =
+        std::ranges::find(args.Riders, premiumWaiver, &TRider::RiderInternalNo) != args.Riders.end();    // its premium isn't given back
     const Money premium = rule.premiumsAsPaid && args.Premium != 0 && !waived ? args.Premium : CalcBasicInstalment(args);
     const int paid = GetNoofPremiumPaid(args.Mode, args.DOC, t.paidTo);
     if (rule.interestBeforeRisk == 0) return RoundAmount(premium * paid);

@@ -22,7 +22,7 @@ Table<RiskStart> RiskAfterTwoYears() { return {{{.age = {0, 7}}, {.untilAge = 8,
 
 void WaivesPremiums(PlanTraits& t, int ratePlan, YearsRule offered)
 {
-    t.ForRider(2, [&](RiderRow& r) {
+    t.ForRider(premiumWaiver, [&](RiderRow& r) {
         r.ratePlan = ratePlan;
         r.checkAge = years::CheckProposer;
         r.checkTerm = r.checkPpt = years::CheckWaivedWhilePaying;

@@ -74,10 +74,10 @@ RiderRow OldTermRider()
 RiderRow NewTermRider()
 {
     RiderRow r;
-    r.no = 11;
+    r.no = newTermRider;
     r.ratePlan = 814;
     r.planModeRebate = r.rebateInRate = true;
-    r.counted = {1, 11};
+    r.counted = {termRider, newTermRider};
     r.step = 5'000;
     r.notMultiple = 281;
     r.oldest = {{{}, 60}};
@@ -92,14 +92,14 @@ RiderRow NewTermRider()
 RiderRow CriticalIllness()
 {
     RiderRow r;
-    r.no = 3;
+    r.no = criticalIllness;
     r.ifPlanOffers = false;
     r.title = "Critical Illness (";
     r.instalmentTitle = " Critical Illness Rider As per mode : ";
     r.ratePlan = 0;
     r.modeRebate = {{{.modes = Y}, -2}, {{.modes = H}, -1}, {{.modes = M}, 5}};
     r.sumRebate = {{{.modes = P, .sum = {2'00'000, Most}}, -0.5}, {{.modes = P, .sum = {1'00'000, Most}}, -0.25}};
-    r.counted = {3};
+    r.counted = {criticalIllness};
     r.byPolicy = true;
     r.least = r.leastBasic = 50'000;
     r.most = 5'00'000;
@@ -147,13 +147,13 @@ RiderRow NewCriticalIllness()
 RiderRow FemaleIllness()
 {
     RiderRow r = CriticalIllness();
-    r.no = 4;
+    r.no = femaleIllness;
     r.title = "Female Critical Illness (FCI) (";
     r.instalmentTitle = " FCI Rider Premium As per mode : ";
     r.ratePlan = 160;
     r.quietWithoutRate = true;
     r.modeRebate = r.sumRebate = {};
-    r.counted = {4};
+    r.counted = {femaleIllness};
     r.least = r.leastBasic = 0;
     r.most = 2'00'000;
     r.exact = true;
@@ -172,11 +172,11 @@ RiderRow FemaleIllness()
 RiderRow CongenitalDisability()
 {
     RiderRow r = FemaleIllness();
-    r.no = 5;
+    r.no = congenitalDisability;
     r.title = "Congenital Disability Benefit (CDB) (";
     r.instalmentTitle = "CDB Premium As per mode : ";
     r.rate = {{{}, 2.5}};
-    r.counted = {5};
+    r.counted = {congenitalDisability};
     r.most = 5'00'000;
     r.tooLarge = 172;
     r.step = 5'000;
@@ -191,12 +191,12 @@ RiderRow CongenitalDisability()
 RiderRow AccidentBenefit()
 {
     RiderRow r;
-    r.no = 6;
+    r.no = accidentRider;
     r.ifPlanOffers = false;
     r.title = "Accident Benefit Rider (";
     r.instalmentTitle = " Accident Benefit Rider As per mode : ";
     r.rate = {{{}, 0.5}};
-    r.counted = {6};
+    r.counted = {accidentRider};
     r.countsAccident = true;
     r.least = 25'000;
     r.most = 50'00'000;
@@ -219,7 +219,7 @@ RiderRow AccidentBenefit()
 RiderRow PremiumWaiver()
 {
     RiderRow r;
-    r.no = 2;
+    r.no = premiumWaiver;
     r.kind = RiderRow::PremiumWaiver;
     r.ifPlanOffers = false;
     r.title = "PWB (";
@@ -233,7 +233,7 @@ RiderRow PremiumWaiver()
 RiderRow IllnessWaiver()
 {
     RiderRow r = CriticalIllness();
-    r.no = 7;
+    r.no = illnessWaiver;
     r.kind = RiderRow::IllnessWaiver;
     r.title = "CI PWB (";
     r.instalmentTitle = " CI PWB Rider As per mode : ";

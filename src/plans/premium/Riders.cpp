@@ -183,14 +183,14 @@ Messages TDMPlan::ValidateRider(const TPolicyDetail& policy, const TRider& rider
     };
     const RiderYears years = YearsOf(policy, rider);
     if (row->kind == RiderRow::IllnessWaiver) {
-        if (requireIllnessRider && !has({3}, false)) add(244);
+        if (requireIllnessRider && !has({criticalIllness}, false)) add(244);
         if (rider.RiderSumAssured <= 0) add(row->tooSmall);
     }
     add(CheckRiderAge(policy, *row, years));
     add(row->checkTerm(years));
     add(row->checkPpt(years));
     add(CheckRiderSA(policy, rider));
-    if (row->withTermRider && !has({1, 11}, true)) add(243);
+    if (row->withTermRider && !has({termRider, newTermRider}, true)) add(243);
     const THolderDetail* member = MemberOf(policy, rider);
     if (!row->lives.isEmpty() && !row->lives.contains(member ? member->Relationship : "P")) add(239);
     return messages;

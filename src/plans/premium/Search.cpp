@@ -106,8 +106,8 @@ Money TDMPlan::CalcPremiumAfterWithdrawals(const BenefitArgs& args) const
             left.SumAssured -= CalcSAForTargetAmount(then, withdrawal.Amount).value;
         }
     left.AccidentAmount = std::min(left.AccidentAmount, left.SumAssured);
-    const auto termRider = std::ranges::find(left.Riders, 1, &TRider::RiderInternalNo);
-    if (termRider != left.Riders.end()) termRider->RiderSumAssured = std::min(termRider->RiderSumAssured, left.SumAssured);
+    const auto term = std::ranges::find(left.Riders, termRider, &TRider::RiderInternalNo);
+    if (term != left.Riders.end()) term->RiderSumAssured = std::min(term->RiderSumAssured, left.SumAssured);
     return CalcPremiumWithWorking(left);
 }
 

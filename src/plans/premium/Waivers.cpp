@@ -31,7 +31,7 @@ Money TDMPlan::CalcWaivedPremium(const TPolicyDetail& policy, const TRider& ride
     bare.HolderSex = rider.HolderSex;
     if (Rider(rider.RiderInternalNo, policy.DOC)->kind == RiderRow::IllnessWaiver) {
         TRider illness = rider;
-        illness.RiderInternalNo = 3;
+        illness.RiderInternalNo = criticalIllness;
         bare.SumAssured = GetRiderMaxSA(policy, illness, inHand);
         bare.AccidentAmount = std::min(bare.SumAssured, policy.AccidentAmount);
         if (Row().PlanType == "A") {

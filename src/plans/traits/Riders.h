@@ -1,4 +1,5 @@
 #pragma once
+#include "plans/RiderNo.h"
 #include "plans/When.h"
 #include <QString>
 
@@ -17,7 +18,7 @@ using YearsRule = int (*)(const RiderYears&);    // gives years or a message num
 // One rider as data: the rules are the same for all. The start values are the Term Rider's.
 struct RiderRow {
     enum Kind { OwnSum, PremiumWaiver, IllnessWaiver };    // a waiver covers the yearly premium in place of a sum
-    int no = 1;                                            // Rider.RiderInternalNo
+    int no = termRider;                                    // Rider.RiderInternalNo
     Kind kind = OwnSum;
     Dates doc = Always;            // commencement dates that the row speaks of: a rider may have several rows
     Dates offered = Always;        // outside them ValidateRider gives 83
@@ -51,10 +52,10 @@ struct RiderRow {
     Money step = 25'000;     // 0: the plan's
     int notMultiple = 80;
     // Cover that the life has already
-    std::vector<int> counted{1};    // of these riders
-    bool byPolicy = false;          // riders of the life's own policies and all in hand count; the rest isn't cut down to the step
-    QString closed = "ML";          // statuses of policies that don't count
-    bool countsAccident = false;    // accident sums of policies count too
+    std::vector<int> counted{termRider};    // of these riders
+    bool byPolicy = false;                  // riders of the life's own policies and all in hand count; the rest isn't cut down to the step
+    QString closed = "ML";                  // statuses of policies that don't count
+    bool countsAccident = false;            // accident sums of policies count too
 
     // Ages at entry
     int youngest = 18, tooYoung = 52;

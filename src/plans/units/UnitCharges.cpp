@@ -45,9 +45,9 @@ UnitLinkedPlan::Charges UnitLinkedPlan::RiderCharges(const BenefitArgs& args, in
     const int age = ChargedAge(args, year);
     Charges month;
     if (args.AccidentAmount > 0 && age <= GetAccidentCoverEndAge(args)) month.accident = Monthly(GetDABRate(args, age), args.AccidentAmount);
-    const auto illness = std::ranges::find(args.Riders, 3, &TRider::RiderInternalNo);
+    const auto illness = std::ranges::find(args.Riders, criticalIllness, &TRider::RiderInternalNo);
     if (!traits.riderChargePlan || illness == args.Riders.end() || year >= illness->RiderTerm) return month;
-    if (const auto rows = Rows<tariff::RiderPremium>(traits.riderChargePlan, 3, age); !rows.empty())
+    if (const auto rows = Rows<tariff::RiderPremium>(traits.riderChargePlan, criticalIllness, age); !rows.empty())
         month.illness = Monthly(rows.front().Rate, illness->RiderSumAssured);
     return month;
 }

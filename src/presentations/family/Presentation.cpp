@@ -199,8 +199,10 @@ private:
         };
         std::vector<D> rows = details;
         std::erase_if(rows, [](const D& d) { return d.isJointRow || d.policy.args.Riders.empty(); });
-        return {MakeTable<D>(rows, {c.holder.As("Name of Policy Holder").Once(), c.number, sum("Term Rider", {1, 11}), sum("Premium Waiver", {2}),
-                                    sum("Critical Illness (CI)", {3, 12}), sum("CI Premium Waiver", {7})})};
+        return {MakeTable<D>(rows, {c.holder.As("Name of Policy Holder").Once(), c.number, sum("Term Rider", {plans::termRider, plans::newTermRider}),
+                                    sum("Premium Waiver", {plans::premiumWaiver}),
+                                    sum("Critical Illness (CI)", {plans::criticalIllness, plans::newCriticalIllness}),
+                                    sum("CI Premium Waiver", {plans::illnessWaiver})})};
     }
 
     Blocks ReturnList() const

@@ -47,7 +47,7 @@ print::Report MakeProductReturns(Row settings)
     Refuse(offer.Number.isEmpty(), "Please, Select Presentation No", "record");
     std::vector<P> rows;
     for (const Line& line : offer.Lines)
-        if (line.Plan() && (line.Riders.empty() || lines::HasRider(line, lines::termRider))) rows.push_back(ProductOf(line));
+        if (line.Plan() && (line.Riders.empty() || lines::HasRider(line, plans::termRider))) rows.push_back(ProductOf(line));
     const Block table =
         Table<P>(rows, {{"Plan / Term / PPT", [](const P& p) { return PlanAndTerms(p, " / "); }},
                         {"Plan Name", [](const P& p) { return p.Plan()->Row().PlanName; }},
@@ -94,16 +94,17 @@ Block Declaration()
 print::Report MakeAnnexure(Row settings)
 {
     const auto mode = [](const Line& line) { return line.Mode == "P" ? "Single" : line.Mode == "E" ? "Mly(ECS)" : GetModeName(line.Mode); };
-    std::vector<print::Column<Line>> columns{{"Plan/ Term/ PPT", [](const Line& line) { return PlanAndTerms(line, "/"); }},
-                                             {"Sum Assured", &Line::SumAssured, "#,0", print::Add::EachRow},
-                                             {"Mode", mode},
-                                             {"Term Assurance Rider Sum Assured",
-                                              [](const Line& line) {
-                                                  return RiderCover(line, {1, 11});
-                                              },
-                                              "#,0"},
-                                             {"Critical Illness Rider Sum Assured", [](const Line& line) { return RiderCover(line, {3}); }, "#,0"},
-                                             {"Accident Benefit Sum Assured", &Line::AccidentAmount, "#,0", print::Add::EachRow}};
+    std::vector<print::Column<Line>> columns{
+        {"Plan/ Term/ PPT", [](const Line& line) { return PlanAndTerms(line, "/"); }},
+        {"Sum Assured", &Line::SumAssured, "#,0", print::Add::EachRow},
+        {"Mode", mode},
+        {"Term Assurance Rider Sum Assured",
+         [](const Line& line) {
+             return RiderCover(line, {plans::termRider, plans::newTermRider});
+         },
+         "#,0"},
+        {"Critical Illness Rider Sum Assured", [](const Line& line) { return RiderCover(line, {plans::criticalIllness}); }, "#,0"},
+        {"Accident Benefit Sum Assured", &Line::AccidentAmount, "#,0", print::Add::EachRow}};
     for (const char* byHand :
          {"Indicate Backdating Date if Required", "Amount Deposit", "BOC Date", "BOC No", "Paying Authority Code", "Deppt. No.", "Badget or S.R.No"})
         columns.push_back({byHand, [](const Line&) { return print::Cell(); }});

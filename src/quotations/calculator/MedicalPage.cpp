@@ -36,7 +36,6 @@ void LoadClientPolicies(Row page)
 // The complete rows of a grid. A proposed policy commences on the day of the calculation.
 std::vector<plans::TPolicyDetail> PoliciesIn(Row page, const QString& grid)
 {
-    constexpr int termRider = 1;
     std::vector<plans::TPolicyDetail> policies;
     for (const Row& row : page.Lines(grid).Rows()) {
         if (!row.Has("PlanInternalNo") || !row.Has("SumAssured")) continue;
@@ -47,7 +46,8 @@ std::vector<plans::TPolicyDetail> PoliciesIn(Row page, const QString& grid)
                             .PremiumPayingTerm = row.Int("PremiumPayiTerm"),
                             .SumAssured = row.Amount("SumAssured"),
                             .Premium = row.Amount("Premium")});
-        if (row.Has("RiderSumAssured")) policies.back().Riders = {{.RiderInternalNo = termRider, .RiderSumAssured = row.Amount("RiderSumAssured")}};
+        if (row.Has("RiderSumAssured"))
+            policies.back().Riders = {{.RiderInternalNo = plans::termRider, .RiderSumAssured = row.Amount("RiderSumAssured")}};
     }
     return policies;
 }

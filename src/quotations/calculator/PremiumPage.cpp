@@ -17,7 +17,7 @@ namespace calculator {
 namespace {
 using plans::TDMPlan;
 
-constexpr int premiumWaiver = 2, newTermRider = 11, childPlanOfTwoLives = 135;
+constexpr int childPlanOfTwoLives = 135;
 
 const Needs terms{{"BirthDate", "Holder Birth Date"},
                   {"CommencementDate", "Date Of Comm."},
@@ -49,8 +49,9 @@ std::vector<plans::TRider> TickedRiders(Row page, const PlanLine& line)
         riders.push_back(rider);
     };
     if (page.Bit("TermRider") && (page.Has("TermRiderAmount") || !TakesTermRiderAmount(page)))
-        add(std::ranges::count(RidersOfPlan(line.PlanInternalNo), newTermRider) ? newTermRider : termRider, page.Amount("TermRiderAmount"));
-    if (page.Bit("PremiumWaiver") && line.ProposerBirthDate.isValid()) add(premiumWaiver, 0);
+        add(std::ranges::count(RidersOfPlan(line.PlanInternalNo), plans::newTermRider) ? plans::newTermRider : plans::termRider,
+            page.Amount("TermRiderAmount"));
+    if (page.Bit("PremiumWaiver") && line.ProposerBirthDate.isValid()) add(plans::premiumWaiver, 0);
     return riders;
 }
 
@@ -182,10 +183,10 @@ void Load(Row page, const TdmPolicy& policy)
     page["Given"] = int(policy.SumAssured > 0 ? Given::Sum : Given::Premium);
     page["ClassType"] = QVariant();
     const auto rider = [&](auto isIt) { return std::ranges::find_if(policy.Riders, isIt, &plans::TRider::RiderInternalNo); };
-    const auto term = rider([](int no) { return no == termRider || no == newTermRider; });
+    const auto term = rider([](int no) { return no == plans::termRider || no == plans::newTermRider; });
     page["TermRider"] = term != policy.Riders.end();
     page["TermRiderAmount"] = term != policy.Riders.end() ? term->RiderSumAssured : Money();
-    page["PremiumWaiver"] = rider([](int no) { return no == premiumWaiver; }) != policy.Riders.end();
+    page["PremiumWaiver"] = rider([](int no) { return no == plans::premiumWaiver; }) != policy.Riders.end();
 }
 
 Fields PageFields()

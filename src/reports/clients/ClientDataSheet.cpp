@@ -1,6 +1,7 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "core/MemberAddresses.h"
+#include "plans/RiderNo.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "reports/clients/Reports.h"
@@ -31,8 +32,8 @@ QString MembersSql()
 // The policies that still run. One for life has no term to run out.
 QString PoliciesSql()
 {
-    return "select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, coalesce(" + RiderSum(11) + ", " + RiderSum(1) + ") as TermRiderAmount, " +
-           RiderSum(3) + R"( as CriticalIllnessSA,
+    return "select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, coalesce(" + RiderSum(plans::newTermRider) + ", " +
+           RiderSum(plans::termRider) + ") as TermRiderAmount, " + RiderSum(plans::criticalIllness) + R"( as CriticalIllnessSA,
         p.MedicalConducted, coalesce((select nullif(BranchNo, '') from Branch where BranchInternalNo = g.BranchInternalNo), b.BranchNo) as OfficeNo)" +
            FromPolicy() + R"(
         where p.HolderInternalNo in (:members) and (p.Term = 0 or AddMonths(t.Date, 12 * p.Term) >= :today)

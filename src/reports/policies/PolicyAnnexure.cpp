@@ -1,4 +1,5 @@
 #include "core/LookUps.h"
+#include "plans/RiderNo.h"
 #include "reports/common/Columns.h"
 #include "reports/policies/Reports.h"
 
@@ -14,9 +15,9 @@ Report Make(Row settings)
     const int member = settings.Int("record");
     Query query;
     query.Where(":member in (p.HolderInternalNo, p.JointHolderInternalNo)", {{"member", member}});
-    const auto policies =
-        query.Rows("select " + RiderSum(1) + " as TermRiderAmount, " + RiderSum(3) + " as CriticalIllnessSA, coalesce(" + RiderSum(6) +
-                   ", p.AccidentAmount) as DabSA, " + PolicyColumns() + FromPolicy() + "{where}" + OrderOf({}, "t.Date"));
+    const auto policies = query.Rows("select " + RiderSum(plans::termRider) + " as TermRiderAmount, " + RiderSum(plans::criticalIllness) +
+                                     " as CriticalIllnessSA, coalesce(" + RiderSum(plans::accidentRider) + ", p.AccidentAmount) as DabSA, " +
+                                     PolicyColumns() + FromPolicy() + "{where}" + OrderOf({}, "t.Date"));
     // Amounts stand as texts under the long captions of the insurer's form, so that these may take several lines.
     const auto sum = [](const QString& caption, const char* name) {
         return Column<Row>{caption, [name](Row policy) { return policy.Has(name) ? print::ShownText(policy.Value(name), rupees) : QString(""); }};

@@ -52,7 +52,7 @@ void FollowSum(Row p)
 {
     if (!PlanOf(p) || !WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo"})) return;
     const PlanLine line = planLine.Read(p);
-    const bool covers = line.Plan()->Row().AccidentDeathBenefit >= 1 && !IsPension(p) && !lines::HasRider(line, lines::accidentRider);
+    const bool covers = line.Plan()->Row().AccidentDeathBenefit >= 1 && !IsPension(p) && !lines::HasRider(line, plans::accidentRider);
     p["AccidentAmount"] = covers && line.HolderInternalNo ? std::min(line.SumAssured, lines::AccidentLimit(line)) : Money();
 }
 

@@ -26,7 +26,7 @@ PlanTraits ForStudies(int planNo)
     t.gsv = ByPhases();
     t.gsv.interim = false;
     t.gsv.benefits = 100;
-    t.ForRider(2, [&](RiderRow& r) { r.ratePlan = planNo; });
+    t.ForRider(premiumWaiver, [&](RiderRow& r) { r.ratePlan = planNo; });
     return t;
 }
 
@@ -48,7 +48,7 @@ PlanTraits Plan159()
         {114, Of::SumAssured, Is::NotMultiple, {25'000}}, {42, Of::SumAssured, Is::Below, {1'00'000}}, {59, Of::SumAssured, Is::Above, {25'00'000}}};
     t.sumChoices = "100000,200000";
     t.backdating = Backdating::LessOne;
-    t.ForRider(1, [](RiderRow& r) {    // on the proposer's life, until the child is 18
+    t.ForRider(termRider, [](RiderRow& r) {    // on the proposer's life, until the child is 18
         r.ifPlanOffers = false;
         r.exact = true;
         r.ofBasic = 20;
@@ -117,9 +117,9 @@ public:
     // The Term Rider is priced by the proposer's nearest birthday.
     Money CalcRiderPremium(const TPolicyDetail& policy, const TRider& rider, Working& working) const override
     {
-        if (rider.RiderInternalNo != 1) return TDMPlan::CalcRiderPremium(policy, rider, working);
+        if (rider.RiderInternalNo != termRider) return TDMPlan::CalcRiderPremium(policy, rider, working);
         const int age = GetAgeOnDate(true, policy.ProposerBirthDate, policy.DOC);
-        const auto rows = Rows<tariff::RiderPremium>(159, 1, age, rider.RiderTerm, rider.RiderPremiumPayingTerm);
+        const auto rows = Rows<tariff::RiderPremium>(159, termRider, age, rider.RiderTerm, rider.RiderPremiumPayingTerm);
         const auto found = std::ranges::find_if(rows, [&](const auto& row) { return row.Applicable.Has(policy.DOC); });
         if (!age || found == rows.end()) return {};
         TPolicyDetail covered = policy;
@@ -152,7 +152,7 @@ public:
     // The Term Rider is a fifth of the sum on the proposer's life, until the child is 18.
     Money CalcRiderPremium(const TPolicyDetail& policy, const TRider& rider, Working& working) const override
     {
-        if (rider.RiderInternalNo != 1) return TDMPlan::CalcRiderPremium(policy, rider, working);
+        if (rider.RiderInternalNo != termRider) return TDMPlan::CalcRiderPremium(policy, rider, working);
         const int age = GetAgeOnDate(true, policy.ProposerBirthDate, policy.DOC), term = 18 - GetAgeOnDate(false, policy.HolderBirthDate, policy.DOC);
         const auto rows = Rows<tariff::TermRider>(113, term);
         const auto found = std::ranges::find_if(rows, [&](const auto& row) { return row.Age.Has(age); });

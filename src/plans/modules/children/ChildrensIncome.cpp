@@ -43,7 +43,7 @@ PlanTraits Plan178()
     t.loan.step = t.loan.least = 0;
     t.loan.until = Loan::Age100;
 
-    t.ForRider(2, [](RiderRow& r) {
+    t.ForRider(premiumWaiver, [](RiderRow& r) {
         r.ratePlan = 178;
         r.mostBasic = 1'00'00'000;
         r.basicTooLarge = 144;
@@ -148,7 +148,7 @@ PlanTraits Plan185()
     t.gsv = ByPhases();
     t.gsv.interim = false;
 
-    t.ForRider(2, [](RiderRow& r) {
+    t.ForRider(premiumWaiver, [](RiderRow& r) {
         r.ratePlan = 184;
         r.offeredTerm = [](const RiderYears& y) { return y.policyPpt; };
         r.offeredPpt = [](const RiderYears& y) { return y.policyPpt > 1 ? y.policyPpt : 0; };

@@ -58,7 +58,7 @@ PlanTraits Plan41()
 {
     PlanTraits t = Sister(Plan50(), 41);
     t.vesting.age = 21;
-    t.ForRider(2, WaivedTo<21>);
+    t.ForRider(premiumWaiver, WaivedTo<21>);
     return t;
 }
 
@@ -71,7 +71,7 @@ PlanTraits Plan101()
     t.loan.fromVesting = true;
     t.gsv.interim = false;
     t.death.lapsed = Death::SurrenderValue;
-    t.ForRider(2, WaivedTo<21>);
+    t.ForRider(premiumWaiver, WaivedTo<21>);
     return t;
 }
 
@@ -138,7 +138,7 @@ PlanTraits Plan109()
     t.sisters = {102};
     t.sumChecks = {{5, Of::SumAssured, Is::Below, {50'000}}, {6, Of::SumOfSisters, Is::Above, {5'00'000}}};
     t.riskStart = {{{.age = {1, 3}}, {.untilAge = 6}}, {{}, {.years = 2}}};
-    t.ForRider(2, WaivedTo<20>);
+    t.ForRider(premiumWaiver, WaivedTo<20>);
     return t;
 }
 

@@ -19,7 +19,7 @@ PlanTraits Plan841()
     t.sumChecks = {
         {42, Of::SumAssured, Is::Below, {1'00'000}}, {296, Of::SumAssured, Is::Above, {5'00'000}}, {295, Of::SumAssured, Is::NotMultiple, {20'000}}};
     t.sumChoices = "100000,200000,500000";
-    t.ForRider(11, [](RiderRow& r) { r.ratePlan = 841; });
+    t.ForRider(newTermRider, [](RiderRow& r) { r.ratePlan = 841; });
 
     Pays(t, 15, {48, 96, 144}, Only(16));
     Pays(t, 15, {48, 96, 144, 192}, Only(20));

@@ -185,7 +185,7 @@ PlanTraits Plan95()
     PlanTraits t = Traditional(95);
     t.switches.FUsesRatePeriods = true;
     t.sumRebate = SumRebateB();
-    t.ForRider(1, [](RiderRow& r) { r.offered = {{2002, 1, 16}, {2003, 10, 31}}; });
+    t.ForRider(termRider, [](RiderRow& r) { r.offered = {{2002, 1, 16}, {2003, 10, 31}}; });
     return t;
 }
 

@@ -52,7 +52,7 @@ PlanTraits Plan151()
     t.sumChecks = {{10, Of::SumAssured, Is::Below, {50'000}}};
     t.entryAge = {{"Minimum age for Plan 151 is 18 years completed ", Of::LastBirthday, Is::Below, {18}}};
     t.loan.interest = {{{.doc = Before(July2002)}, 12}, {{.doc = Before(April2005)}, 10.5}, {{}, 9}};
-    t.ForRider(1, [](RiderRow& r) {
+    t.ForRider(termRider, [](RiderRow& r) {
         r.youngest = 0;
         r.oldest = {{{.term = Only(5)}, 55},  {{.term = Only(10)}, 50}, {{.term = Only(15)}, 45},
                     {{.term = Only(20)}, 40}, {{.term = Only(25)}, 35}, {{}, INT_MAX}};
@@ -95,7 +95,7 @@ PlanTraits Plan162()
     t.sumChecks = {{10, Of::SumAssured, Is::Below, {5'00'000}}, {69, Of::SumAssured, Is::NotMultiple, {1'00'000}}};
     t.sumChoices = "500000,5000000";
     t.loan.interest = {{{.doc = Before(April2005)}, 10.5}, {{}, 9}};
-    t.ForRider(1, [](RiderRow& r) {
+    t.ForRider(termRider, [](RiderRow& r) {
         r.ratePlan = 162;
         r.anyPpt = Never;
         r.quietWithoutRate = true;

@@ -47,7 +47,7 @@ PlanTraits Plan830()
     t.paidUp.leastValues = false;
     t.paidUp.leastYears = {{{}, 2}};
     t.death.sumPercent = t.benefitSum.percent = 125;
-    t.ForRider(11, [](RiderRow& r) {
+    t.ForRider(newTermRider, [](RiderRow& r) {
         r.oldest = {
             {{.term = Only(12), .ppt = Only(8)}, 57}, {{.term = Only(12), .ppt = Only(9)}, 60}, {{.term = Only(16)}, 59}, {{.term = Only(21)}, 54}};
         r.tooOld = 284;
@@ -67,7 +67,7 @@ PlanTraits Plan836()
     t.policyChecks.push_back({.lines = {{291, Of::EndAge, Is::Above, {75}}}});
     t.paidUp.leastValues = false;
     t.paidUp.leastYears = {{{}, 3}};
-    t.ForRider(11, [](RiderRow& r) {
+    t.ForRider(newTermRider, [](RiderRow& r) {
         r.ratePlan = 836;
         r.oldest = {{{.term = Only(16)}, 59}, {{.term = Only(21)}, 54}, {{.term = Only(25)}, 50}};
         r.tooOld = 292;

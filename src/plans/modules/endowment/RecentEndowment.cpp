@@ -79,11 +79,11 @@ PlanTraits Plan833()
     t.payoutList = ListTraits::IncomeAfterDeath;
     t.incomeAtEnd = true;
     t.loyaltyNotes = {"IDS_47"};
-    t.ForRider(1, [](RiderRow& r) {
+    t.ForRider(termRider, [](RiderRow& r) {
         r.youngest = 0;
         r.checkTerm = years::CheckFitsPolicy;
     });
-    t.ForRider(11, [](RiderRow& r) { r.ratePlan = 833; });
+    t.ForRider(newTermRider, [](RiderRow& r) { r.ratePlan = 833; });
     return t;
 }
 

@@ -89,7 +89,7 @@ PlanTraits Growing(int planNo, Rates percent)
 // The Term Rider may be twice the sum assured.
 void AllowTermRider(PlanTraits& t)
 {
-    t.ForRider(1, [](RiderRow& r) {
+    t.ForRider(termRider, [](RiderRow& r) {
         r.least = 50'000;
         r.most = 5'00'000;
         r.ofBasic = 200;

@@ -36,7 +36,7 @@ PlanTraits Plan2()
     t.sumRebate = SumRebateB();
     t.rate.term = RateKey::WholeLife;
     t.terms = {{Offer::RateRows}, {Offer::AfterRowsToAge, 0, 100}};
-    t.ForRider(1, [](RiderRow& r) { r.offered = {{2002, 1, 16}, {2002, 7, 9}}; });
+    t.ForRider(termRider, [](RiderRow& r) { r.offered = {{2002, 1, 16}, {2002, 7, 9}}; });
     return t;
 }
 

@@ -87,9 +87,8 @@ protected:
     Money MortalityCharge(const BenefitArgs& args, QDate date, Money, Money) const override;
 
 private:
-    enum Cover { HospitalCash = 9, Surgery = 10 };    // the riders whose rates they have
     Money InstalmentFor(const TPolicyDetail& policy) const;
-    Money MemberCharges(const BenefitArgs& args, Cover cover, QDate date, int partsOfYear) const;
+    Money MemberCharges(const BenefitArgs& args, int rider, QDate date, int partsOfYear) const;    // for hospital cash or for surgery
 };
 
 // What the members' daily benefits cost.
@@ -153,19 +152,19 @@ std::optional<Money> LinkedHealthPlan::GetSALimitForPremium(const TPolicyDetail&
 }
 
 // Rates are for 100 rupees of daily benefit and 1,000 of the sum assured.
-Money LinkedHealthPlan::MemberCharges(const BenefitArgs& args, Cover cover, QDate date, int partsOfYear) const
+Money LinkedHealthPlan::MemberCharges(const BenefitArgs& args, int rider, QDate date, int partsOfYear) const
 {
     BenefitArgs then = args;
     then.AsOnDate = date;
     const QDate anniversary = DateAddYears(WholeYearsApart(date, args.DOC), args.DOC);
     Money total;
     for (const THolderDetail& member : args.Members) {
-        if (!IsCovered(then, member, cover == Surgery)) continue;
-        const auto rows = Rows<tariff::RiderPremium>(traits.tariffPlan, int(cover), GetAge(member.BirthDate, anniversary));
+        if (!IsCovered(then, member, rider == surgeryRider)) continue;
+        const auto rows = Rows<tariff::RiderPremium>(traits.tariffPlan, rider, GetAge(member.BirthDate, anniversary));
         if (rows.empty()) continue;
         const Money rate = member.Sex == "M" ? rows.front().Rate : rows.front().FemaleRate;
-        total += cover == Surgery ? Money::MulDiv(rate, member.SumAssured, 1'000 * partsOfYear)
-                                  : Money::MulDiv(rate, GetIDBFromSA(member.SumAssured), 100 * partsOfYear);
+        total += rider == surgeryRider ? Money::MulDiv(rate, member.SumAssured, 1'000 * partsOfYear)
+                                       : Money::MulDiv(rate, GetIDBFromSA(member.SumAssured), 100 * partsOfYear);
     }
     return total;
 }
@@ -173,7 +172,7 @@ Money LinkedHealthPlan::MemberCharges(const BenefitArgs& args, Cover cover, QDat
 Money LinkedHealthPlan::MortalityCharge(const BenefitArgs& args, QDate date, Money, Money) const
 {
     if (WholeYearsApart(date, args.DOC) >= args.Term) return {};
-    return MemberCharges(args, HospitalCash, date, 12) + MemberCharges(args, Surgery, date, 12);
+    return MemberCharges(args, hospitalCashRider, date, 12) + MemberCharges(args, surgeryRider, date, 12);
 }
 
 // In place of mortality it has the charges for hospital cash and for surgery.
@@ -187,8 +186,8 @@ Money LinkedHealthPlan::GetULIPMaturityAddition(const BenefitArgs& args, int typ
             taxed += GetULIPMaturityAddition(args, charge, payment);
         return taxed * GetServiceTaxRate(payment.date);
     }
-    case ChargeType::HospitalCash: return MemberCharges(args, HospitalCash, payment.date, 1);
-    case ChargeType::Surgery: return MemberCharges(args, Surgery, payment.date, 1);
+    case ChargeType::HospitalCash: return MemberCharges(args, hospitalCashRider, payment.date, 1);
+    case ChargeType::Surgery: return MemberCharges(args, surgeryRider, payment.date, 1);
     default: return UnitLinkedPlan::GetULIPMaturityAddition(args, type, payment);
     }
 }

@@ -66,7 +66,7 @@ PlanTraits Plan172()
                      {{.count = {13, 23}}, 60}};
 
     ChargeIllness(t, 172);
-    t.ForRider(3, [](RiderRow& r) {
+    t.ForRider(criticalIllness, [](RiderRow& r) {
         r.offeredTerm = TermUntil60<>;
         r.offeredPpt = CutPpt<60>;
         r.checkTerm = [](const RiderYears& y) { return Within(y.term, 10, 35) ? 0 : 82; };
@@ -165,8 +165,8 @@ PlanTraits Plan191()
                       {133, Of::SumAssured, Is::Above, {20, Base::AnnualPremium}, {.modes = regular, .sum = WithSum}},
                       {171, Of::SumAssured, Is::Above, {10, Base::AnnualPremium}, {.modes = regular, .age = {41, 999}, .sum = WithSum}}};
     t.policyChecks = {{.lines = single}, {.lines = ages, .onlyIfClean = true}, {Ask::Mode}, {Ask::AnnuityMode}, {.lines = sums}};
-    t.messageChecks = {{171, Of::SumAssured, Is::Above, {10, Base::AnnualPremium}, {.modes = regular, .age = {0, 40}, .rider = 3}},
-                       {171, Of::SumAssured, Is::Above, {5, Base::AnnualPremium}, {.modes = regular, .age = {41, 999}, .rider = 3}}};
+    t.messageChecks = {{171, Of::SumAssured, Is::Above, {10, Base::AnnualPremium}, {.modes = regular, .age = {0, 40}, .rider = criticalIllness}},
+                       {171, Of::SumAssured, Is::Above, {5, Base::AnnualPremium}, {.modes = regular, .age = {41, 999}, .rider = criticalIllness}}};
     t.premiumStep = {{{.modes = Y | P}, 1'000}, {{.modes = H}, 500}, {{.modes = Q | E}, 250}};
     t.rateAge = AnnuityTraits::NearestRated;
     t.rateAges = {0, 79};
@@ -180,7 +180,7 @@ PlanTraits Plan191()
     u.listed.adminAfterTerm = false;
     u.allocated = Allocation181();
     ChargeIllness(t, 180);
-    t.ForRider(3, [](RiderRow& r) { r.modeRebate = r.sumRebate = {}; });
+    t.ForRider(criticalIllness, [](RiderRow& r) { r.modeRebate = r.sumRebate = {}; });
     return t;
 }
 }

@@ -79,7 +79,7 @@ PlanTraits Plan180()
     t.unit.withdrawal.stays = {{{.modes = P}, {5'000}}, {{}, {2, Base::AnnualPremium}}};
 
     ChargeIllnessUpTo<20>(t);
-    t.ForRider(3, [](RiderRow& r) { r.offeredPpt = [](const RiderYears& y) { return std::min(20, 60 - y.nearestBirthday); }; });
+    t.ForRider(criticalIllness, [](RiderRow& r) { r.offeredPpt = [](const RiderYears& y) { return std::min(20, 60 - y.nearestBirthday); }; });
     return t;
 }
 
@@ -195,7 +195,7 @@ PlanTraits Plan188()
     u.listed = {.illness = Unit::EvenIfLapsed, .lapse = LapseInFirstYears()};
 
     ChargeIllnessUpTo<20>(t);
-    t.ForRider(3, [](RiderRow& r) {
+    t.ForRider(criticalIllness, [](RiderRow& r) {
         static constexpr auto left = [](const RiderYears& y) { return std::min({20, 60 - y.nearestBirthday, y.policyTerm}); };
         r.offeredPpt = left;
         r.offeredTerm = [](const RiderYears& y) { return left(y) < 10 ? 0 : left(y); };
@@ -297,7 +297,7 @@ PlanTraits Plan173()
                     .stays = {{{.modes = P}, {10'000}}, {{.count = {INT_MIN, 2}}, {10'000}}, {{}, {2, Base::AnnualPremium}}}};
 
     ChargeIllness(t, 172);
-    t.ForRider(3, [](RiderRow& r) {
+    t.ForRider(criticalIllness, [](RiderRow& r) {
         r.offeredTerm = TermUntil60<35>;
         r.offeredPpt = CutPpt<60, 35>;
         r.checkTerm = [](const RiderYears& y) { return Within(y.term, 10, 35) ? 0 : 82; };

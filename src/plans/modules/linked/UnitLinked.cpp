@@ -35,8 +35,8 @@ PlanTraits Plan802()
                       {213, Of::SumAssured, Is::Below, {1.1, Base::Premium}, {.modes = P, .age = {45, 999}}}};
     t.policyChecks = {
         {.lines = {{211, Of::LastBirthday, Is::Below, {7}}}}, {.lines = {{146, Of::NearestBirthday, Is::Above, {60}}}}, {Ask::Mode}, {.lines = sums}};
-    t.messageChecks = {{216, Of::SumAssured, Is::Above, {5, Base::Premium}, {.modes = P, .endAge = {0, 55}, .rider = 3}},
-                       {217, Of::SumAssured, Is::Above, {3, Base::Premium}, {.modes = P, .endAge = {56, 999}, .rider = 3}}};
+    t.messageChecks = {{216, Of::SumAssured, Is::Above, {5, Base::Premium}, {.modes = P, .endAge = {0, 55}, .rider = criticalIllness}},
+                       {217, Of::SumAssured, Is::Above, {3, Base::Premium}, {.modes = P, .endAge = {56, 999}, .rider = criticalIllness}}};
     t.leastSum = {{{.modes = P, .age = {0, 45}}, {1.25, Base::Premium, 5'000}},
                   {{.modes = P}, {1.1, Base::Premium, 5'000}},
                   {{}, {1, Base::AnnualTimesTermPlus1, 5'000}}};
@@ -56,7 +56,7 @@ PlanTraits Plan802()
     u.withdrawal.staysPercent = {{{.modes = P}, 25}};
 
     ChargeIllnessUpTo<20>(t);
-    t.ForRider(3, [](RiderRow& r) {
+    t.ForRider(criticalIllness, [](RiderRow& r) {
         r.most = 10'00'000;
         r.tooLarge = 215;
         r.offeredPpt = years::TermUntil60<30>;

@@ -31,7 +31,7 @@ void WithoutAccidentCover(PlanTraits& t)
 void ChargeIllness(PlanTraits& t, int ratePlan)
 {
     t.riderChargePlan = ratePlan;
-    t.ForRider(3, [&](RiderRow& r) {
+    t.ForRider(criticalIllness, [&](RiderRow& r) {
         r.ratePlan = ratePlan;
         r.byAgeAlone = true;
     });

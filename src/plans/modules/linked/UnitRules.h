@@ -22,7 +22,7 @@ void ChargeIllness(PlanTraits& t, int ratePlan);
 template<int longest> void ChargeIllnessUpTo(PlanTraits& t)
 {
     ChargeIllness(t, 180);
-    t.ForRider(3, [](RiderRow& r) {
+    t.ForRider(criticalIllness, [](RiderRow& r) {
         r.modeRebate = r.sumRebate = {};
         r.offeredTerm = r.offeredPpt = years::TermUntil60<longest>;
         r.checkTerm = [](const RiderYears& y) { return years::Within(y.term, 10, longest) ? 0 : 135; };

@@ -62,7 +62,7 @@ PlanTraits Plan845()
     t.acquired = {{{}, {.yearsPaid = 3, .yearsGone = 0}}};
 
     const Table<int> oldest{{{.ppt = Only(15)}, 55}, {{.ppt = Only(20)}, 50}, {{.ppt = Only(25)}, 45}, {{.ppt = Only(30)}, 40}};
-    t.ForRider(6, [&](RiderRow& r) {
+    t.ForRider(accidentRider, [&](RiderRow& r) {
         r.least = r.step = 10'000;
         r.most = 1'00'00'000;
         r.tooSmall = 2;
@@ -74,7 +74,7 @@ PlanTraits Plan845()
         r.checkTerm = [](const RiderYears& y) { return y.term == y.policyPpt ? 0 : 310; };
         r.checkPpt = [](const RiderYears& y) { return y.ppt == y.policyPpt ? 0 : 256; };
     });
-    t.ForRider(11, [&](RiderRow& r) {
+    t.ForRider(newTermRider, [&](RiderRow& r) {
         r.ratePlan = 845;
         r.step = 25'000;
         r.notMultiple = 80;

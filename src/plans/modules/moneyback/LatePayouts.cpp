@@ -41,12 +41,12 @@ PlanTraits LatePayouts(int planNo)
     t.gsv.benefits = 100;
 
     const Table<int> oldest{{{.term = Only(14)}, 55}, {{.term = Only(16)}, 51}, {{.term = Only(18)}, 48}, {{.term = Only(20)}, 45}};
-    t.ForRider(6, [](RiderRow& r) {
+    t.ForRider(accidentRider, [](RiderRow& r) {
         r.most = 1'00'00'000;
         r.tooSmall = 2;
         r.tooLarge = 97;
     });
-    t.ForRider(11, [&](RiderRow& r) {
+    t.ForRider(newTermRider, [&](RiderRow& r) {
         r.ratePlan = planNo;
         r.oldest = oldest;
     });
@@ -72,7 +72,7 @@ PlanTraits Plan847()
     t.accident.ownPlan = 847;
     t.acquired = {{{}, {.yearsPaid = 1, .yearsGone = 1}}};
     t.whenPaidUp.lapsed = WhenPaidUp::Full;
-    t.ForRider(6, [](RiderRow& r) { r.least = 20'000; });
+    t.ForRider(accidentRider, [](RiderRow& r) { r.least = 20'000; });
     return t;
 }
 
@@ -89,8 +89,8 @@ PlanTraits Plan848()
     t.whenPaidUp.lapsedAtEnd = WhenPaidUp::Nothing;
     t.whenPaidUp.extendedAtEnd = WhenPaidUp::Full;
     WaivesPremiums(t, 848, years::WaivedWhilePaying<8, 17>);
-    t.ForRider(6, [](RiderRow& r) { r.least = 5'000; });
-    t.ForRider(12, [](RiderRow& r) {
+    t.ForRider(accidentRider, [](RiderRow& r) { r.least = 5'000; });
+    t.ForRider(newCriticalIllness, [](RiderRow& r) {
         r.validated = true;
         r.tooOld = 320;
         r.tooYoung = 52;
@@ -153,10 +153,10 @@ public:
     Money GetRiderMaxSA(const TPolicyDetail& policy, const TRider& rider, const std::vector<std::pair<int, Money>>& inHand) const override
     {
         const int life = rider.HolderInternalNo;
-        if (rider.RiderInternalNo != 6 || life <= 0) return TDMPlan::GetRiderMaxSA(policy, rider, inHand);
+        if (rider.RiderInternalNo != accidentRider || life <= 0) return TDMPlan::GetRiderMaxSA(policy, rider, inHand);
         Money proposed;
         for (const auto& [no, sum] : inHand)
-            if (no == 6) proposed += sum;
+            if (no == accidentRider) proposed += sum;
         const AccidentLimit& limit = traits.accident;
         const Money own = limit.ownCeiling - proposed - AccidentRiders(life, "= 847");
         const Money others = limit.ceiling - proposed - AccidentCover(life);

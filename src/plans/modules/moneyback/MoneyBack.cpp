@@ -203,7 +203,7 @@ template<int planNo, int term> PlanTraits Plan154To157()
 {
     PlanTraits t = LaterMoneyBack(planNo, term);
     t.sumRebate = SumRebateC();
-    t.ForRider(1, [](RiderRow& r) { r.offered = {{2002, 1, 16}, {2003, 10, 31}}; });
+    t.ForRider(termRider, [](RiderRow& r) { r.offered = {{2002, 1, 16}, {2003, 10, 31}}; });
     return t;
 }
 

@@ -32,7 +32,7 @@ PlanTraits Plan103()
     t.sumRebate = SumRebateB();
     t.paidUp.lessBenefits = true;
     t.loyaltyNotes = {"IDS_38"};
-    t.ForRider(1, [](RiderRow& r) { r.offered = {{2002, 1, 16}, {2003, 10, 31}}; });
+    t.ForRider(termRider, [](RiderRow& r) { r.offered = {{2002, 1, 16}, {2003, 10, 31}}; });
     return t;
 }
 
@@ -64,14 +64,14 @@ PlanTraits Plan168()
     t.sumRebate = {{{.sum = {Above(1'00'000), Most}}, -2}};
     t.accidentRate = AccidentRates168();
     t.loyaltyNotes = {"IDS_21"};
-    t.ForRider(1, [](RiderRow& r) {
+    t.ForRider(termRider, [](RiderRow& r) {
         r.checkTerm = [](const RiderYears& y) {
             if (IsRegular(y)) return CheckTerm168(y);
             const int left = std::min(y.term, 60 - y.age);
             return Within(left, 1, 4) ? 48 : left > 25 ? 49 : CheckFitsPolicy(y);
         };
     });
-    t.ForRider(3, [](RiderRow& r) {
+    t.ForRider(criticalIllness, [](RiderRow& r) {
         r.checkTerm = [](const RiderYears& y) { return IsRegular(y) ? CheckTerm168(y) : Within(y.term, 10, 25) ? CheckFitsPolicy(y) : 82; };
     });
     return t;
@@ -230,7 +230,7 @@ PlanTraits Plan160()
     t.gsv.leftOut = YearsPaidBack({15, 10, 5});
     t.gsv.lines = GuaranteedValue::Old;
 
-    t.ForRider(5, [](RiderRow& r) {
+    t.ForRider(congenitalDisability, [](RiderRow& r) {
         r.ratePlan = 160;
         r.rate = {};
         r.most = 2'00'000;
@@ -281,12 +281,12 @@ PlanTraits Plan192()
     t.paidUp.lessBenefits = t.paidUp.unpaidBenefitsToo = true;
     t.paidUp.notBelowZero = false;
 
-    t.ForRider(3, [](RiderRow& r) {
+    t.ForRider(criticalIllness, [](RiderRow& r) {
         r.offeredTerm = [](const RiderYears& y) { return IsAdult(y) ? std::min(60 - y.age, y.policyTerm) : 0; };
         r.offeredPpt = [](const RiderYears& y) { return IsAdult(y) ? std::min(60 - y.age, y.policyPpt) : 0; };
         r.checkTerm = [](const RiderYears& y) { return y.term + y.nearestBirthday > 60 ? 173 : 0; };
     });
-    t.ForRider(7, [](RiderRow& r) {
+    t.ForRider(illnessWaiver, [](RiderRow& r) {
         r.tooSmall = 0;
         r.checkTerm = [](const RiderYears& y) { return y.term == y.policyTerm ? 0 : 84; };
         r.checkPpt = [](const RiderYears& y) { return y.ppt == y.policyPpt ? 0 : 84; };

@@ -193,13 +193,13 @@ PlanTraits Plan169()
     t.growing = {155};
     t.guaranteedYears = SureFrom(142);
     t.priceBack = {149};
-    for (const int rider : {1, 3})
+    for (const int rider : {termRider, criticalIllness})
         t.ForRider(rider, [](RiderRow& r) {
             r.offeredTerm = TermUntil60<>;
             r.offeredPpt = CutPpt<60>;
         });
-    t.ForRider(1, [](RiderRow& r) { r.checkTerm = [](const RiderYears& y) { return Within(y.term, y.mode == P ? 6 : 10, 35) ? 0 : 79; }; });
-    t.ForRider(3, [](RiderRow& r) {
+    t.ForRider(termRider, [](RiderRow& r) { r.checkTerm = [](const RiderYears& y) { return Within(y.term, y.mode == P ? 6 : 10, 35) ? 0 : 79; }; });
+    t.ForRider(criticalIllness, [](RiderRow& r) {
         r.youngest = 20;
         r.tooYoung = 123;
         r.checkTerm = [](const RiderYears& y) { return Within(y.term, 10, 35) ? 0 : 82; };

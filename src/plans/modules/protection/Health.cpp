@@ -37,12 +37,12 @@ PlanTraits Plan903()
     t.modeRebate = {{{.modes = Y}, -2}, {{.modes = H}, -1}};
 
     for (RiderRow& r : t.riders) {
-        if (r.no != 1 && r.no != 6 && r.no != 11) continue;
+        if (r.no != termRider && r.no != accidentRider && r.no != newTermRider) continue;
         r.lives = "PS";
-        r.withTermRider = r.no == 6;
-        if (r.no == 6) continue;
-        r.offeredTerm = r.no == 1 ? years::CutTerm<60, 35> : years::CutTerm<75, 35>;
-        r.offeredPpt = r.no == 1 ? years::CutPpt<60, 35> : years::CutPpt<75, 35>;
+        r.withTermRider = r.no == accidentRider;
+        if (r.no == accidentRider) continue;
+        r.offeredTerm = r.no == termRider ? years::CutTerm<60, 35> : years::CutTerm<75, 35>;
+        r.offeredPpt = r.no == termRider ? years::CutPpt<60, 35> : years::CutPpt<75, 35>;
         r.checkTerm = years::CheckUntil60<0>;
         r.checkPpt = years::CheckPptIsTerm;
     }
@@ -63,7 +63,7 @@ PlanTraits Plan904()
     t.serviceTax = Always;
     t.notes = {"IDS_45"};
     t.accident.ceiling = 1'00'00'000;
-    t.ForRider(11, [](RiderRow& r) {
+    t.ForRider(newTermRider, [](RiderRow& r) {
         for (int age = 18;
              const double rate : {2.16, 2.25, 2.36, 2.47, 2.60, 2.74, 2.90, 3.07, 3.27, 3.49, 3.74, 4.01, 4.31, 4.49,  4.68,  4.89, 5.11,
                                   5.35, 5.61, 5.88, 6.17, 6.48, 6.80, 7.15, 7.51, 7.90, 8.33, 8.78, 9.11, 9.62, 10.15, 10.72, 11.32}) {
@@ -103,7 +103,7 @@ private:
 Money HealthPlan::MemberRate(const THolderDetail& member, QDate doc) const
 {
     const QString relationship = member.Relationship == "L" ? "S" : member.Relationship;    // parents pay what a spouse pays
-    for (const auto& row : Rows<tariff::RiderPremium>(traits.tariffPlan, 9, GetAge(member.BirthDate, doc)))
+    for (const auto& row : Rows<tariff::RiderPremium>(traits.tariffPlan, hospitalCashRider, GetAge(member.BirthDate, doc)))
         if (row.Relationship == relationship) return (member.Sex == "M" ? row.Rate : row.FemaleRate) / 100;
     return {};
 }
@@ -234,7 +234,7 @@ Money HealthPlan::CalcDeathClaimValue(const BenefitArgs& args) const
 {
     if (args.AsOnDate < args.DOC || args.AsOnDate >= DateAddYears(args.Term, args.DOC)) return {};
     const QString status = Timeline(args, traits).status;
-    return status == "L" || status == "R" ? CalcPaidUpValue(args) : args.AccidentAmount + RiderCover(args, {1, 11});
+    return status == "L" || status == "R" ? CalcPaidUpValue(args) : args.AccidentAmount + RiderCover(args, {termRider, newTermRider});
 }
 
 Money HealthPlan::CalcDeathClaimValueAlt(const BenefitArgs& args) const    // by accident
@@ -243,7 +243,7 @@ Money HealthPlan::CalcDeathClaimValueAlt(const BenefitArgs& args) const    // by
     const int years = CompletedYears(args.DOC, args.AsOnDate);
     accident.AccidentAmount = 0;
     for (const TRider& rider : args.Riders)
-        if (rider.HolderInternalNo == args.HolderInternalNo && rider.RiderInternalNo == 6 && rider.RiderTerm > years)
+        if (rider.HolderInternalNo == args.HolderInternalNo && rider.RiderInternalNo == accidentRider && rider.RiderTerm > years)
             accident.AccidentAmount += rider.RiderSumAssured;
     return CalcDeathClaimValue(accident);
 }

@@ -160,11 +160,11 @@ public:
     {
         wish.BenefitStartTerm = stored.PremiumPaymentUpto - GetHolderAge(wish);
         wish.IncludeTermRider = std::ranges::any_of(
-            proposal, [&](const PlanLine& line) { return line.HolderInternalNo == wish.second.key && lines::HasRider(line, termRider); });
+            proposal, [&](const PlanLine& line) { return line.HolderInternalNo == wish.second.key && lines::HasRider(line, plans::newTermRider); });
     }
 
 private:
-    static constexpr int coverPlan = 833, termRider = 11;
+    static constexpr int coverPlan = 833;
 
     static PlanLine ProposersCover(const Wish& wish, const Proposal& before)
     {
@@ -174,8 +174,8 @@ private:
         const int term = terms.empty() || std::ranges::count(terms, wish.BenefitStartTerm) ? wish.BenefitStartTerm : LargestUpTo(terms);
         const Money sum = plans::CutTo(10 * GetPremiumWithTax(before), plan.GetMultipleOf()) + plan.GetMultipleOf();
         PlanLine line = WithSumAtLeast(NewLine(wish, wish.second, coverPlan, term, FirstOf(plan.GetPPTList(age, term, wish.Date)), before), sum);
-        if (wish.IncludeTermRider && std::ranges::count(lines::RidersOfPlan(coverPlan), termRider))
-            if (const auto rider = lines::LargestRider(line, wish.second.key, termRider)) line.Riders = {*rider};
+        if (wish.IncludeTermRider && std::ranges::count(lines::RidersOfPlan(coverPlan), plans::newTermRider))
+            if (const auto rider = lines::LargestRider(line, wish.second.key, plans::newTermRider)) line.Riders = {*rider};
         return lines::Priced(line);
     }
 

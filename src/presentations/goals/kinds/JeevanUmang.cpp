@@ -41,7 +41,7 @@ public:
 
 private:
     enum Paid { AtAge24, YearLater, OnTime };
-    static constexpr int plan = 832, premiumWaiver = 2;
+    static constexpr int plan = 832;
 
     PlanLine Policy(const Wish& wish, Paid paid, Money amount) const
     {
@@ -50,7 +50,7 @@ private:
         const Money needed = plans::ToNearest(Money::MulDiv(amount, 5, paid == AtAge24 ? 3 : 1), step);
         const PlanLine blank = ProposedBy(NewLine(wish, wish.holder, plan, term, term), wish.second);
         PlanLine line = WithSum(blank, amount > 0 ? std::max(needed, least) + step : least);
-        if (const auto waiver = lines::LargestRider(line, wish.holder.key, premiumWaiver)) line.Riders = {*waiver};
+        if (const auto waiver = lines::LargestRider(line, wish.holder.key, plans::premiumWaiver)) line.Riders = {*waiver};
         if (paid != OnTime)
             for (const int year : PlanOf(plan).FillSurvivalBenefitMonths(term))
                 line.SBPostpones.push_back({wish.Date.addYears(year), year, paid == YearLater ? 1 : 24 - age - year});
