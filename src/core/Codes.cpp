@@ -8,6 +8,13 @@ QString Text(const Codes& list, const QVariant& code)
     return {};
 }
 
+Codes Of(QSqlQuery rows)
+{
+    Codes list;
+    while (rows.next()) list.push_back({rows.value(0).toString().trimmed(), rows.value(1)});
+    return list;
+}
+
 const Codes modes{{"Yly", "Y"}, {"Hly", "H"}, {"Qly", "Q"}, {"Mly", "M"}, {"SSS", "S"}, {"Mly (ECS)", "E"}, {"Single", "P"}};
 const Codes longModes{{"Yearly", "Y"}, {"Half Yearly", "H"},    {"Quarterly", "Q"}, {"Monthly", "M"},
                       {"SSS", "S"},    {"Single Premium", "P"}, {"Mly (ECS)", "E"}};
@@ -80,6 +87,7 @@ const Codes olderAgeProofs{{"Municipal Birth Certificate", "MUNBC"},
 const Codes letterAddresses{{"Residential Address", "R"}, {"Office Address", "O"}, {"Permanent Address", "P"}};
 const Codes bankAccounts{{"Saving", "S"}, {"Current", "C"}, {"Cash Credit", "R"}, {"NRI", "N"}};
 const Codes taxSlabs{{"0 %", 0}, {"5.15 %", 5.15}, {"10.3 %", 10.3}, {"20.6 %", 20.6}, {"30.9 %", 30.9}, {"33.99 %", 33.99}};
+const Codes olderTaxSlabs{{"0", "0"}, {"10.2", "10.2"}, {"20.4", "20.4"}, {"30.6", "30.6"}, {"33.66", "33.66"}};
 const Codes needs{{"Annual", "A"}, {"Lump sum", "L"}};
 const Codes assets{{"Cash", "CAS"},
                    {"Company Fixed Deposit", "CFD"},

@@ -5,6 +5,8 @@
 namespace codes {
 // The shown text of a stored code; empty for one that the list doesn't have.
 QString Text(const Codes& list, const QVariant& code);
+// The rows of a query that gives texts and their codes.
+Codes Of(QSqlQuery rows);
 
 // Policies
 extern const Codes modes, longModes, annuityModes, targetModes;
@@ -22,7 +24,7 @@ extern const Codes occupations, printedOccupations;
 extern const Codes ageProofs, olderAgeProofs;    // the older ones are no longer offered
 extern const Codes letterAddresses;
 extern const Codes bankAccounts;
-extern const Codes taxSlabs;
+extern const Codes taxSlabs, olderTaxSlabs;    // presentations offer the older ones
 extern const Codes needs, assets;
 
 // Agencies and companies

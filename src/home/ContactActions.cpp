@@ -3,6 +3,7 @@
 #include "communication/letters/Letter.h"
 #include "communication/sms/ListSms.h"
 #include "communication/sms/Templates.h"
+#include "core/Codes.h"
 #include "home/HomeList.h"
 #include "reports/premiums/Reports.h"
 
@@ -35,11 +36,8 @@ Codes TemplatesFor(const QString& list, Row row)
 
 Codes LettersFor(Row row)
 {
-    Codes letters;
-    QSqlQuery found = Db().Run("select LetterName, LetterInternalNo from Letter where LetterType = :type order by LetterName",
-                               {{"type", IsBirthday(row) ? "B" : "A"}});
-    while (found.next()) letters.push_back({found.value(0).toString(), found.value(1)});
-    return letters;
+    return codes::Of(Db().Run("select LetterName, LetterInternalNo from Letter where LetterType = :type order by LetterName",
+                              {{"type", IsBirthday(row) ? "B" : "A"}}));
 }
 }
 

@@ -1,5 +1,6 @@
 #include "clients/others/OtherPolicy.h"
 #include "clients/policies/PolicyParties.h"
+#include "core/Codes.h"
 #include "core/Modes.h"
 #include "platform/data/Dates.h"
 
@@ -13,15 +14,18 @@ QDate Commencement(Row p) { return p.In("InsuranceTransaction").Date("Date"); }
 // Offers the company's policy numbers, and its agencies with those of no company.
 void FollowCompany(Row p)
 {
-    p.Suggest("PolicyNo", NamesOf("select PolicyNo, PolicyNo from OtherPolicy where CompanyShortName = :of and PolicyNo <> '' order by PolicyNo",
-                                  p.Text("CompanyShortName")));
-    Codes agencies = NamesOf("select AgencyInternalNo, AgencyName from Agency where coalesce(CompanyShortName, :of) = :of order by AgencyName",
-                             p.Text("CompanyShortName"));
+    const Values company{{"company", p.Text("CompanyShortName")}};
+    p.Suggest("PolicyNo",
+              codes::Of(Db().Run("select PolicyNo, PolicyNo from OtherPolicy where CompanyShortName = :company and PolicyNo <> '' order by PolicyNo",
+                                 company)));
+    Codes agencies = codes::Of(Db().Run(
+        "select AgencyName, AgencyInternalNo from Agency where coalesce(CompanyShortName, :company) = :company order by AgencyName", company));
     if (p.Has("AgencyInternalNo") && !std::ranges::count(agencies, p.Value("AgencyInternalNo"), &Codes::value_type::second)) {
         Refuse(p.Woke("AgencyInternalNo"), "This agency is registered under another company", "AgencyInternalNo");
         if (p.Woke("CompanyShortName")) p["AgencyInternalNo"] = QVariant();
-        for (const auto& own : NamesOf("select AgencyInternalNo, AgencyName from Agency where AgencyInternalNo = :of", p.Int("AgencyInternalNo")))
-            agencies.push_back(own);
+        const Codes own = codes::Of(
+            Db().Run("select AgencyName, AgencyInternalNo from Agency where AgencyInternalNo = :agency", {{"agency", p.Int("AgencyInternalNo")}}));
+        agencies.insert(agencies.end(), own.begin(), own.end());
     }
     p.Suggest("AgencyInternalNo", agencies);
 }

@@ -2,6 +2,7 @@
 #include "clients/Address.h"
 #include "clients/Masters.h"
 #include "clients/people/Person.h"
+#include "core/Codes.h"
 #include "core/LookUps.h"
 #include "ledger/Deletes.h"
 #include "ledger/Ledger.h"
@@ -13,13 +14,9 @@ using namespace entity;
 namespace {
 const Start nobody{QVariant(QMetaType(QMetaType::Int))};
 
-Codes FamiliesBut(Database& db, const QVariant& family)
+Codes FamiliesBut(Database& db, int family)
 {
-    Codes names;
-    QSqlQuery row = db.Run("select FamilyInternalNo, Name from Family order by Name");
-    while (row.next())
-        if (row.value(0) != family) names.push_back({row.value(1).toString(), row.value(0).toInt()});
-    return names;
+    return codes::Of(db.Run("select Name, FamilyInternalNo from Family where FamilyInternalNo <> :family order by Name", {{"family", family}}));
 }
 
 // Moves all members of one family into another.
@@ -35,7 +32,7 @@ Entity FamilyTransfer()
             },
         .rules = {{{"from"},
                    [](Row transfer) {
-                       transfer.Suggest("to", FamiliesBut(transfer.In().Base(), transfer.Value("from")));
+                       transfer.Suggest("to", FamiliesBut(transfer.In().Base(), transfer.Int("from")));
                        if (transfer.Value("to") == transfer.Value("from")) transfer["to"] = QVariant();
                    }},
                   {{"to"},

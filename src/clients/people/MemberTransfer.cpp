@@ -1,4 +1,6 @@
 #include "clients/people/MemberTools.h"
+#include "clients/people/Person.h"
+#include "core/Codes.h"
 #include "ledger/Ledger.h"
 #include "platform/entity/Screens.h"
 
@@ -10,12 +12,9 @@ const Pick anybody{.entity = "Member", .sql = "select MemberInternalNo, Name, Bi
 
 Codes SameBirthDate(Database& db, int from)
 {
-    Codes names;
-    QSqlQuery row = db.Run("select o.Name, o.MemberInternalNo from Member m join Member o on o.BirthDate = m.BirthDate "
-                           "where m.MemberInternalNo = :from and o.MemberInternalNo <> :from order by o.Name",
-                           {{"from", from}});
-    while (row.next()) names.push_back({row.value(0).toString(), row.value(1).toInt()});
-    return names;
+    return codes::Of(db.Run("select o.Name, o.MemberInternalNo from Member m join Member o on o.BirthDate = m.BirthDate "
+                            "where m.MemberInternalNo = :from and o.MemberInternalNo <> :from order by o.Name",
+                            {{"from", from}}));
 }
 
 QVariant BirthDate(Row transfer, Name member)

@@ -1,4 +1,5 @@
 #include "clients/policies/PolicyParties.h"
+#include "core/Codes.h"
 #include "lines/LineTable.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -13,19 +14,11 @@ void SetOfficer(Row p, const QVariant& code)
 }
 }
 
-Codes NamesOf(const QString& sql, const QVariant& of)
-{
-    Codes names;
-    QSqlQuery query = Db().Run(sql, {{"of", of}});
-    while (query.next()) names.push_back({query.value(1).toString().trimmed(), query.value(0)});
-    return names;
-}
-
 void OfferTaxBenefit(Row p)
 {
-    p.Suggest("TaxBenefitTo", NamesOf("select o.Name, o.Name from Member m join Member o on o.FamilyInternalNo = m.FamilyInternalNo "
-                                      "where m.MemberInternalNo = :of order by o.Name",
-                                      p.Int("HolderInternalNo")));
+    p.Suggest("TaxBenefitTo", codes::Of(Db().Run("select o.Name, o.Name from Member m join Member o on o.FamilyInternalNo = m.FamilyInternalNo "
+                                                 "where m.MemberInternalNo = :holder order by o.Name",
+                                                 {{"holder", p.Int("HolderInternalNo")}})));
 }
 
 void CheckJointLife(Row p)
@@ -67,7 +60,8 @@ void FollowAgency(Row p)
 {
     const QVariant key = p.Value("AgencyInternalNo");
     p.Suggest("SubAgencyInternalNo",
-              NamesOf("select SubAgencyInternalNo, Name from SubAgency where AgencyInternalNo = :of and IsAgency = 0 order by Name", key));
+              codes::Of(Db().Run("select Name, SubAgencyInternalNo from SubAgency where AgencyInternalNo = :agency and IsAgency = 0 order by Name",
+                                 {{"agency", key}})));
     const QVariant name = Db().Value("select AgencyName from Agency where AgencyInternalNo = :agency", {{"agency", key}});
     const bool known = !name.isNull(), outside = name.toString().trimmed().compare("Others", Qt::CaseInsensitive) == 0;
     p["IsOutsideAgent"] = outside;

@@ -3,9 +3,6 @@
 
 // The rules about the people and the agency of a policy, whichever insurer has issued it.
 
-// Makes choices from a query that gives key and name and takes the parameter :of.
-Codes NamesOf(const QString& sql, const QVariant& of);
-
 void OfferTaxBenefit(Row policy);    // Offers the members of the holder's family.
 void CheckJointLife(Row policy);
 void CheckLifeAssured(Row policy);

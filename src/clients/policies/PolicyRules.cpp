@@ -50,13 +50,7 @@ void FollowAppointee(Row p)
 
 // ---- funds
 
-void OfferFunds(Row p)
-{
-    p.Suggest("FundInternalNo",
-              NamesOf("select distinct f.FundInternalNo, f.Name from PlanNAVReturn r join Fund f on f.FundInternalNo = r.FundInternalNo "
-                      "where r.PlanInternalNo = :of order by f.Name",
-                      p.Int("PlanInternalNo")));
-}
+void OfferFunds(Row p) { p.Suggest("FundInternalNo", lines::FundsOfPlan(p.Int("PlanInternalNo"))); }
 
 // The fund chosen opens the account of units, and it stays with that line while nothing was bought.
 void FollowFund(Row p)

@@ -1,4 +1,5 @@
 #include "presentations/funds/FundValues.h"
+#include "core/Codes.h"
 #include "ledger/Deletes.h"
 #include "platform/data/Show.h"
 
@@ -31,27 +32,19 @@ QString Fingerprint(const std::vector<QVariantList>& values)
     return parts.join(' ');
 }
 
-Codes CodesOf(Database& db, const QString& sql, const Values& values = {})
-{
-    Codes codes;
-    for (QSqlQuery rows = db.Run(sql, values); rows.next();) codes.push_back({rows.value(0).toString(), rows.value(1)});
-    return codes;
-}
-
 // A stored value may be of a plan or fund that is no longer offered.
 void OfferFunds(Row value)
 {
     Database& db = value.In().Base();
     if (value.Woke("PlanInternalNo")) value["FundInternalNo"] = QVariant();
     const Values own{{"plan", value.Int("PlanInternalNo")}, {"fund", value.Int("FundInternalNo")}};
-    value.Suggest("PlanInternalNo", CodesOf(db,
-                                            "select PlanNo || '   ' || PlanName, PlanInternalNo from InsurancePlan where PlanInternalNo = :plan "
-                                            "or PlanInternalNo in (select PlanInternalNo from PlanNAVReturn) order by PlanInternalNo",
-                                            own));
-    value.Offer("FundInternalNo", CodesOf(db,
-                                          "select Name, FundInternalNo from Fund where FundInternalNo = :fund or FundInternalNo in "
-                                          "(select FundInternalNo from PlanNAVReturn where PlanInternalNo = :plan) order by Name",
-                                          own));
+    value.Suggest("PlanInternalNo",
+                  codes::Of(db.Run("select PlanNo || '   ' || PlanName, PlanInternalNo from InsurancePlan where PlanInternalNo = :plan "
+                                   "or PlanInternalNo in (select PlanInternalNo from PlanNAVReturn) order by PlanInternalNo",
+                                   own)));
+    value.Offer("FundInternalNo", codes::Of(db.Run("select Name, FundInternalNo from Fund where FundInternalNo = :fund or FundInternalNo in "
+                                                   "(select FundInternalNo from PlanNAVReturn where PlanInternalNo = :plan) order by Name",
+                                                   own)));
 }
 
 // A day without values takes over those in the dialog: if they were read from another day, the save moves them.

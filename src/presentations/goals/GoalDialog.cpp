@@ -1,4 +1,5 @@
 #include "presentations/goals/GoalDialog.h"
+#include "core/Codes.h"
 #include "core/LookUps.h"
 #include "presentations/goals/BestCombination.h"
 #include "presentations/goals/GoalEntry.h"
@@ -32,9 +33,7 @@ void FollowPeople(const Goal& goal, Row entry)
 
 void OfferChoices(const Goal& goal, Row entry)
 {
-    Codes slabs;
-    for (const QString slab : {"0", "10.2", "20.4", "30.6", "33.66"}) slabs.push_back({slab, slab});
-    entry.Suggest("IncomeTaxSlab", slabs);
+    entry.Suggest("IncomeTaxSlab", codes::olderTaxSlabs);
     goal.Offer(entry, ReadWish(goal, entry));
 }
 

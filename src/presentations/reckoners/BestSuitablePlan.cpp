@@ -155,11 +155,7 @@ Tree PlanTree()
 
 Entity BestSuitablePlan()
 {
-    const auto offerSlabs = [](Row settings) {
-        Codes slabs;
-        for (const Money slab : {0., 10.2, 20.4, 30.6, 33.66}) slabs.push_back({slab.ToText(), slab.ToText()});
-        settings.Suggest("slab", slabs);
-    };
+    const auto offerSlabs = [](Row settings) { settings.Suggest("slab", codes::olderTaxSlabs); };
     const Codes choices{{"Best 5", 5}, {"Best 10", 10}, {"Best 15", 15}, {"All Records", all}, {"Category Wise", byCategory}};
     return {.name = "Best Suitable Plan",
             .caption = "Best Suitable Plan",

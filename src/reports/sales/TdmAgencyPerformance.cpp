@@ -145,10 +145,7 @@ void TdmAgencyPerformance::FillTargetAchievement(RecordSet& set) const
 
 Codes TdmAgencyPerformance::GetTargetGroupNames()
 {
-    Codes groups;
-    for (QSqlQuery group = Db().Run("select GroupName, TargetGroupInternalNo from TargetGroup order by GroupName"); group.next();)
-        groups.push_back({group.value(0).toString(), group.value(1).toInt()});
-    return groups;
+    return codes::Of(Db().Run("select GroupName, TargetGroupInternalNo from TargetGroup order by GroupName"));
 }
 
 QString TdmAgencyPerformance::GetCriteriaCaption(const QString& code)

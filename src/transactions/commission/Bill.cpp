@@ -10,11 +10,9 @@ namespace commission {
 namespace {
 void OfferYears(Row receipt)
 {
-    QSqlQuery found = Db().Run("select distinct Year from Commission where AgencyInternalNo = :agency and Month = :month order by Year desc",
-                               {{"agency", receipt.Int("AgencyInternalNo")}, {"month", receipt.Text("Month")}});
-    Codes years;
-    while (found.next()) years.push_back({found.value(0).toString(), found.value(0).toInt()});
-    receipt.Suggest("Year", years);
+    receipt.Suggest("Year", codes::Of(Db().Run(
+                                "select distinct Year, Year from Commission where AgencyInternalNo = :agency and Month = :month order by Year desc",
+                                {{"agency", receipt.Int("AgencyInternalNo")}, {"month", receipt.Text("Month")}})));
     Refuse(receipt.Woke("Year") && receipt.Has("Year") && (receipt.Int("Year") < 1900 || receipt.Int("Year") > 9999),
            "Bill Year must be between 1900 and 9999", "Year");
 }
