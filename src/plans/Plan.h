@@ -256,6 +256,7 @@ protected:
     Money CashOption(const BenefitArgs& args, Working& working = NoWorking) const;    // both
     Money CalcAnnuityDue(const BenefitArgs& args) const;                              // on the as-on date, after vesting
     Money CalcPriceBack(const BenefitArgs& args) const;                               // on death after vesting
+    Money PayoutsOfYears(const BenefitArgs& args, int years) const;                   // all that fell due in them, before the end
     Money CalcCoverAfterTerm(const BenefitArgs& args, const Timeline& t) const;
     Money MaturitySumRate(const TPolicyDetail& policy) const;
     // The two parts of a guaranteed value.
@@ -299,9 +300,9 @@ private:
     std::vector<int> Offered(const Offers& offers, int age, int term, QDate doc) const;    // term 0: the terms themselves
 };
 
-// The module of a plan; none for a number without one.
-std::unique_ptr<TDMPlan> MakePlan(int planNo);
-// The same, one for all who ask: modules keep nothing.
+// The module of a plan, one for all who ask, since modules keep nothing; none for a number without one.
 const TDMPlan* FindPlan(int planNo);
+// A new one.
+std::unique_ptr<TDMPlan> MakePlan(int planNo);
 
 }

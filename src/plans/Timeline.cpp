@@ -4,6 +4,12 @@
 
 namespace plans {
 
+int BegunYears(QDate doc, QDate date)
+{
+    const int years = WholeYearsApart(date, doc);
+    return years < 0 ? 0 : years + (DateAddYears(years, doc) < date);
+}
+
 Timeline::Timeline(const TPolicyDetail& policy, const PlanTraits& traits)
 {
     const QDate doc = policy.DOC, asOn = policy.AsOnDate;
@@ -28,11 +34,9 @@ Timeline::Timeline(const TPolicyDetail& policy, const PlanTraits& traits)
     factorDate = premiumsEnd > fup ? fup : asOn;
 
     if (stopped) {
-        const QDate last = std::max(asOn, paidTo);
         bonusYears = completed(paidTo);
         payoutYears = completed(std::min(asOn, paidTo));
-        deathYears = completed(last);
-        if (last > DateAddYears(deathYears, doc)) ++deathYears;
+        deathYears = BegunYears(doc, std::max(asOn, paidTo));
     } else if (traits.forFullTerm) {
         bonusYears = policy.Term;
         payoutYears = years;

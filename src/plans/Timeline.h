@@ -4,6 +4,9 @@
 
 namespace plans {
 
+// The policy years that have begun before a date.
+int BegunYears(QDate doc, QDate date);
+
 // Where a policy stands on its as-on date. All value rules count by this, so that none counts on its own.
 struct Timeline {
     Timeline(const TPolicyDetail& policy, const PlanTraits& traits);

@@ -68,14 +68,10 @@ Money TdmPolicy::GetLatestLoanAmount() const
 
 plans::Arrears TdmPolicy::GetPrice(int count, QDate paidOn) const
 {
-    plans::Arrears price{.Count = count};
-    if (count <= 0) return price;
-    price.Premiums = GetTotalPremiumDue(GetLastDueDate(count));
-    if (!plan) return price;
+    if (count <= 0) return {.Count = count};
     plans::UnpaidPolicy then = *this;
     then.AsOnDate = paidOn;
-    price.LateFee = plan->CalcRevivalLateFee(then, count);
-    price.LateFeeServiceTax = plan->CalcLateFeeWithTax(then, count);
-    price.ServiceTax = plans::GetServiceTaxOnDues(*plan, PlanTariff(Db(), PlanInternalNo), then, count);
+    plans::Arrears price = plans::GetLateCharges(then, count);
+    price.Premiums = GetTotalPremiumDue(GetLastDueDate(count));
     return price;
 }

@@ -10,15 +10,10 @@ namespace {
 
 using Rate = tariff::Bonus;
 
-const QDate April1973(1973, 4, 1), April2002(2002, 4, 1);
-
 QDate InYear(QDate date, int year) { return date.addYears(year - date.year()); }
 }
 
-bool TDMPlan::IsBonusVested(QDate doc, QDate onDate) const
-{
-    return Row().WithProfit && WholeYearsApart(onDate, doc) >= (doc < April1973 ? 2 : onDate < April2002 ? 5 : 3);
-}
+bool TDMPlan::IsBonusVested(QDate doc, QDate onDate) const { return Row().WithProfit && WholeYearsApart(onDate, doc) >= YearsToVest(doc, onDate); }
 
 Money TDMPlan::GetIllustrationRate(const BenefitArgs& args) const
 {
@@ -95,10 +90,7 @@ Money TDMPlan::CalcVestedBonus(const BenefitArgs& args) const
         return args.AsOnDate < GetMaturityDate(args) ? Money() : CalcAccruedBonus(args, t.stopped ? paidTo : date);
     if (traits.bonus.vestsAfter) return years < traits.bonus.vestsAfter ? Money() : CalcAccruedBonus(args, t.stopped ? paidTo : date);
 
-    // Until the next declaration only what was declared is vested.
-    const QDate declared = VestedUpTo();
-    if (Today() >= args.AsOnDate && declared.isValid() && WholeMonthsApart(date, declared) > 12 && t.status != "M")
-        date = InYear(date, declared.year());
+    if (t.status != "M") date = LastVested(date, args.AsOnDate);
     return IsBonusVested(args.DOC, args.AsOnDate) ? CalcAccruedBonus(args, date) : Money();
 }
 

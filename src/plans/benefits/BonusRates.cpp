@@ -1,4 +1,6 @@
 #include "plans/benefits/BonusRates.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Today.h"
 
 namespace plans {
 
@@ -7,6 +9,15 @@ QDate VestedUpTo()
     const auto& company = Rows<tariff::Company>("LIC");
     return company.empty() ? QDate() : company.front().BonusVestedUpto;
 }
+
+QDate LastVested(QDate anniversary, QDate asOnDate)
+{
+    const QDate declared = VestedUpTo();
+    const bool isLater = Today() >= asOnDate && declared.isValid() && WholeMonthsApart(anniversary, declared) > 12;
+    return isLater ? DateAddYears(declared.year() - anniversary.year(), anniversary) : anniversary;
+}
+
+int YearsToVest(QDate doc, QDate onDate) { return doc < QDate(1973, 4, 1) ? 2 : onDate < QDate(2002, 4, 1) ? 5 : 3; }
 
 BonusRates::Rows BonusRates::Declared(const QString& type, int revision, int term, Money sum)
 {

@@ -79,7 +79,7 @@ Money TDMPlan::CalcDeathAdditions(const BenefitArgs& args, const Timeline& t, co
     if (rule.parts & WithAdditions) value += CalcGuaranteedAddition(then, t.paidTo);
     if (rule.parts & WithLoyalty && (!traits.maturitySum.term || t.years >= traits.maturitySum.loyaltyAfter)) {
         then.Years = t.deathYears - YearsBeforeRisk(args) - (rule.loyaltyYears == Death::Completed);
-        if (rule.loyaltyYears == Death::Paid && t.stopped) then.Years = t.yearsPaid + (t.fup > DateAddYears(t.yearsPaid, args.DOC));
+        if (rule.loyaltyYears == Death::Paid && t.stopped) then.Years = BegunYears(args.DOC, t.fup);
         value += CalcLoyaltyAddition(then);
     }
     return value;

@@ -67,9 +67,10 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
     return maturity.rounded ? RoundAmount(value) : value;
 }
 
-Money TDMPlan::CalcSurvivalBenefit(const BenefitArgs& args) const
+Money TDMPlan::CalcSurvivalBenefit(const BenefitArgs& args) const { return PayoutsOfYears(args, Timeline(args, traits).payoutYears); }
+
+Money TDMPlan::PayoutsOfYears(const BenefitArgs& args, int years) const
 {
-    const int years = Timeline(args, traits).payoutYears;
     Money total;
     BenefitArgs then = args;
     for (const auto& row : Rows<tariff::SurvivalBenefit>(traits.planNo, args.Term)) {

@@ -6,15 +6,6 @@
 #include "platform/data/Dates.h"
 
 namespace plans {
-namespace {
-
-// The policy years that have begun before a date.
-int BegunYears(QDate doc, QDate date)
-{
-    const int years = WholeYearsApart(date, doc);
-    return years < 0 ? 0 : years + (DateAddYears(years, doc) < date);
-}
-}
 
 // The policy on an anniversary, with all premiums paid so far.
 BenefitArgs TDMPlan::AtAnniversary(const BenefitArgs& args, int year)

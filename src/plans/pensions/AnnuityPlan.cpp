@@ -72,7 +72,7 @@ Money TdmAnnuityPlan::CalcGuaranteedSurrenderValue(const BenefitArgs& args, Work
     }
     working.Add("GSV =", Fixed{value});
     if (Row().WithProfit) working.More(" + ", Fixed{0});    // the bonus has no guaranteed value
-    working.Add(QString(42, '_'));
+    working.Add(Separator);
     return std::max(RoundAmount(value), Money());
 }
 
@@ -90,12 +90,7 @@ Money TdmAnnuityPlan::CalcPriceSoFar(const BenefitArgs& args) const
 {
     const Timeline t(args, traits);
     if (t.status == "L" || t.status == "R") return CalcPaidUpValue(args);
-    int years = t.deathYears;
-    if (t.stopped) {
-        const QDate last = std::min(args.AsOnDate, t.paidTo);
-        years = CompletedYears(args.DOC, last);
-        if (last > DateAddYears(years, args.DOC)) ++years;
-    }
+    const int years = t.stopped ? BegunYears(args.DOC, std::min(args.AsOnDate, t.paidTo)) : t.deathYears;
     return PriceAfter(args, years, years) + TermRiderCover(args, t.years);
 }
 

@@ -4,14 +4,10 @@
 #include "platform/data/Dates.h"
 
 namespace plans {
+namespace {
 
-QDate GetLateFeeValidity(QDate fup, QDate asOnDate)
-{
-    const QDate start = DateAddMonths(WholeMonthsApart(asOnDate, fup), fup);
-    return start.addDays(start.daysTo(asOnDate) <= 14 ? 14 : 44);
-}
-
-Money GetServiceTaxOnDues(const TDMPlan& plan, const PlanTariff& tariff, const UnpaidPolicy& policy, int count)
+// In whole rupees, on the first `count` dues.
+Money TaxOnDues(const TDMPlan& plan, const UnpaidPolicy& policy, int count)
 {
     const QDate taxDate = policy.TaxDate.isValid() ? policy.TaxDate : policy.AsOnDate;
     if (!policy.IsTaxed || !plan.IsServiceTaxApplicable(taxDate)) return {};
@@ -28,26 +24,34 @@ Money GetServiceTaxOnDues(const TDMPlan& plan, const PlanTariff& tariff, const U
             const Money fee = plan.CalcRevivalLateFee(one, GetDueInstalmentCount(policy.Mode, policy.AsOnDate, due.Date));
             taxed += fee - std::exchange(before, fee);
         }
-        tax += Percent(taxed, tariff.On({policy.PlanInternalNo, year, policy.PremiumPayingTerm, taxDate}));
+        tax += Percent(taxed, TaxOf(policy.PlanInternalNo).On({policy.PlanInternalNo, year, policy.PremiumPayingTerm, taxDate}));
     }
     return RoundAmount(tax);
 }
+}
 
-Arrears ArrearsBook::Of(const UnpaidPolicy& policy, QDate lastDue, QDate upTo)
+QDate GetLateFeeValidity(QDate fup, QDate asOnDate)
 {
-    auto found = known.find(policy.PlanInternalNo);
-    if (found == known.end())
-        found = known.emplace(policy.PlanInternalNo, Known{MakePlan(policy.PlanInternalNo), PlanTariff(db, policy.PlanInternalNo)}).first;
+    const QDate start = DateAddMonths(WholeMonthsApart(asOnDate, fup), fup);
+    return start.addDays(start.daysTo(asOnDate) <= 14 ? 14 : 44);
+}
 
-    Arrears owed;
-    owed.Count = GetDueInstalmentCount(policy.Mode, policy.FUP, lastDue);
-    if (const auto& plan = found->second.plan) {
-        owed.GraceDays = plan->GetGraceDays(policy.Mode);
-        owed.LateFee = plan->CalcRevivalLateFee(policy, owed.Count);
-        owed.LateFeeServiceTax = plan->CalcLateFeeWithTax(policy, owed.Count);
-        owed.ServiceTax = GetServiceTaxOnDues(*plan, found->second.tax, policy, owed.Count);
-    }
+Arrears GetLateCharges(const UnpaidPolicy& policy, int count)
+{
+    Arrears owed{.Count = count};
+    const TDMPlan* plan = FindPlan(policy.PlanInternalNo);
+    if (!plan) return owed;
+    owed.GraceDays = plan->GetGraceDays(policy.Mode);
+    owed.LateFee = plan->CalcRevivalLateFee(policy, count);
+    owed.LateFeeServiceTax = plan->CalcLateFeeWithTax(policy, count);
+    owed.ServiceTax = TaxOnDues(*plan, policy, count);
     if (owed.LateFee != 0) owed.ValidUpto = GetLateFeeValidity(policy.FUP, policy.AsOnDate);
+    return owed;
+}
+
+Arrears GetArrears(const UnpaidPolicy& policy, QDate lastDue, QDate upTo)
+{
+    Arrears owed = GetLateCharges(policy, GetDueInstalmentCount(policy.Mode, policy.FUP, lastDue));
     owed.Premiums = SumPremiumsDue(policy.Mode, policy.FUP, std::min(upTo, GetLastPremiumDate(policy.PremiumPayingTerm, policy.Mode, policy.DOC)),
                                    policy.Premium2DOC, policy.Premium, policy.Premium2);
     return owed;

@@ -1,7 +1,6 @@
 #pragma once
 #include "core/ServiceTax.h"
 #include "plans/Plan.h"
-#include <map>
 
 namespace plans {
 
@@ -23,25 +22,10 @@ struct UnpaidPolicy : TPolicyDetail {
     std::vector<Flow> Dues{};    // from the FUP on, by date
 };
 
-// Works them out for many policies; each plan and its tax tariff is looked up once.
-class ArrearsBook {
-public:
-    explicit ArrearsBook(Database& db) : db(db) {}
-    // The instalments from the FUP to `lastDue` are charged; premiums are added up to `upTo`. Plans without a module have neither
-    // late fee nor tax.
-    Arrears Of(const UnpaidPolicy& policy, QDate lastDue, QDate upTo);
-
-private:
-    struct Known {
-        std::unique_ptr<TDMPlan> plan;
-        PlanTariff tax;
-    };
-    Database& db;
-    std::map<int, Known> known;
-};
-
-// In whole rupees, on the first `count` dues.
-Money GetServiceTaxOnDues(const TDMPlan& plan, const PlanTariff& tariff, const UnpaidPolicy& policy, int count);
+// Late fee and taxes on so many instalments from the FUP on, but not the premiums. Plans without a module have neither.
+Arrears GetLateCharges(const UnpaidPolicy& policy, int count);
+// The instalments from the FUP to `lastDue` are charged; premiums are added up to `upTo`.
+Arrears GetArrears(const UnpaidPolicy& policy, QDate lastDue, QDate upTo);
 // Late fees hold for 14 days from each monthly return of the FUP.
 QDate GetLateFeeValidity(QDate fup, QDate asOnDate);
 

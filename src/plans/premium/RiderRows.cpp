@@ -121,12 +121,12 @@ RiderRow CriticalIllness()
 RiderRow NewCriticalIllness()
 {
     RiderRow r = CriticalIllness();
-    r.no = 12;
+    r.no = newCriticalIllness;
     r.validated = false;
     r.ratePlan = 814;
     r.femaleRate = r.planModeRebate = true;
     r.modeRebate = r.sumRebate = {};
-    r.counted = {12};
+    r.counted = {newCriticalIllness};
     r.closed = "MLRSC";
     r.least = 1'00'000;
     r.most = 25'00'000;

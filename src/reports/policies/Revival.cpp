@@ -17,7 +17,7 @@ plans::Arrears Owed(const FormPolicy& policy)
              {{"policy", policy.stored.Int("PolicyPropInternalNo")}}))
         unpaid.Dues.push_back({due.Date("DueDate"), due.Amount("PremiumAmount")});
     const QDate last = std::max(unpaid.FUP, std::min(unpaid.AsOnDate, GetLastPremiumDate(unpaid.PremiumPayingTerm, unpaid.Mode, unpaid.DOC)));
-    return plans::ArrearsBook(Db()).Of(unpaid, last, last);
+    return plans::GetArrears(unpaid, last, last);
 }
 
 // The loan counts on all premiums up to the revival, and on the price that the fund had then.

@@ -59,14 +59,13 @@ std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
 {
     const Values range{{"from", choice.from.isValid() ? choice.from : QDate(1900, 1, 1)}, {"to", choice.to}};
     const auto dues = DuesOf(range, std::max(choice.to, choice.upTo));
-    plans::ArrearsBook arrears(Db());
     return Worked(query.Rows(Sql(choice), range), [&](Row row) {
         plans::UnpaidPolicy policy = PolicyOf(row, choice);
         policy.Dues = dues.value(row.Int("PolicyPropInternalNo"));
         const bool changed = policy.Premium2 > 0 && policy.Premium2DOC.isValid() && policy.FUP >= policy.Premium2DOC;
         const QDate lastPremium = GetLastPremiumDate(policy.PremiumPayingTerm, policy.Mode, policy.DOC);
         const QDate lastCharged = std::max(row.Date("DueDate"), choice.chargesAll ? std::min(choice.upTo, lastPremium) : QDate());
-        return DueRow{row, changed ? policy.Premium2 : policy.Premium, arrears.Of(policy, lastCharged, choice.upTo)};
+        return DueRow{row, changed ? policy.Premium2 : policy.Premium, plans::GetArrears(policy, lastCharged, choice.upTo)};
     });
 }
 

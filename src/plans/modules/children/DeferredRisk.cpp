@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "plans/Modules.h"
 #include "plans/Timeline.h"
+#include "plans/benefits/BonusRates.h"
 #include "plans/modules/Rebates.h"
 #include "plans/modules/children/Children.h"
 #include "plans/premium/RiderYears.h"
@@ -142,17 +143,14 @@ PlanTraits Plan109()
     return t;
 }
 
-// Their bonus vests by the years that were paid for, not by those that have gone.
-int YearsToVest(QDate asOnDate) { return asOnDate < QDate(2002, 4, 1) ? 5 : 3; }
-
+// Its bonus vests by the years that were paid for, not by those that have gone, and so does that of plan 109.
 class TDMPlan102 : public TDMPlan {
 public:
     TDMPlan102() : TDMPlan(Plan102()) {}
 
     Money CalcVestedBonus(const BenefitArgs& args) const override
     {
-        const int least = args.DOC < QDate(1973, 4, 1) ? 2 : YearsToVest(args.AsOnDate);
-        return Timeline(args, traits).payoutYears < least ? Money() : TDMPlan::CalcVestedBonus(args);
+        return Timeline(args, traits).payoutYears < YearsToVest(args.DOC, args.AsOnDate) ? Money() : TDMPlan::CalcVestedBonus(args);
     }
     Money CalcPaidUpValue(const BenefitArgs& args) const override
     {
@@ -177,7 +175,7 @@ public:
     Money CalcVestedBonus(const BenefitArgs& args) const override
     {
         const QDate upTo = BonusPaidFor(args, Timeline(args, traits));
-        return CompletedYears(args.DOC, upTo) < YearsToVest(args.AsOnDate) ? Money() : CalcAccruedBonus(args, upTo);
+        return CompletedYears(args.DOC, upTo) < YearsToVest(args.DOC, args.AsOnDate) ? Money() : CalcAccruedBonus(args, upTo);
     }
     Money CalcMaturityValue(const BenefitArgs& args) const override
     {

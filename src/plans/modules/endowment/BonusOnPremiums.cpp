@@ -4,7 +4,6 @@
 #include "plans/Timeline.h"
 #include "plans/benefits/BonusRates.h"
 #include "platform/data/Dates.h"
-#include "platform/system/Today.h"
 
 // A plan whose values rest on the premiums paid, not on the sum assured: bonus is declared on them too. The first year costs more.
 namespace plans {
@@ -78,11 +77,7 @@ public:
         if (!Row().WithProfit) return {};
         const Timeline t(args, traits);
         const int years = t.stopped && !t.payoutYears ? 0 : std::min(args.Term, t.years);
-        QDate date = DateAddYears(years, args.DOC);
-        // Until the next declaration only what was declared is vested.
-        if (const QDate declared = VestedUpTo(); Today() >= args.AsOnDate && declared.isValid() && WholeMonthsApart(date, declared) > 12)
-            date = DateAddYears(declared.year() - date.year(), date);
-        return years < 3 ? Money() : CalcAccruedBonus(args, date);
+        return years < 3 ? Money() : CalcAccruedBonus(args, LastVested(DateAddYears(years, args.DOC), args.AsOnDate));
     }
     Money CalcInterimBonus(const BenefitArgs& args) const override { return OnPremiums(args, TDMPlan::CalcInterimBonus(args)); }
     Money CalcFinalAdditionalBonus(const BenefitArgs& args) const override

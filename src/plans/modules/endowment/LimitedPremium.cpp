@@ -52,7 +52,7 @@ PlanTraits Plan830()
             {{.term = Only(12), .ppt = Only(8)}, 57}, {{.term = Only(12), .ppt = Only(9)}, 60}, {{.term = Only(16)}, 59}, {{.term = Only(21)}, 54}};
         r.tooOld = 284;
     });
-    t.ForRider(12, [](RiderRow& r) { r.ratePlan = 830; });
+    t.ForRider(newCriticalIllness, [](RiderRow& r) { r.ratePlan = 830; });
     return t;
 }
 
@@ -72,7 +72,7 @@ PlanTraits Plan836()
         r.oldest = {{{.term = Only(16)}, 59}, {{.term = Only(21)}, 54}, {{.term = Only(25)}, 50}};
         r.tooOld = 292;
     });
-    t.ForRider(12, [](RiderRow& r) { r.ratePlan = 836; });
+    t.ForRider(newCriticalIllness, [](RiderRow& r) { r.ratePlan = 836; });
     return t;
 }
 }

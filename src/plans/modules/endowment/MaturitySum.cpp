@@ -167,7 +167,7 @@ public:
         const Money sum = std::max({args.SumAssured, Percent(CalcBasicInstalment(args), 125), TabularPremium(args) * 10});
         BenefitArgs then = args;
         then.OnDeath = true;
-        then.Years = t.years + (DateAddYears(t.years, args.DOC) < args.AsOnDate);
+        then.Years = BegunYears(args.DOC, args.AsOnDate);
         return sum + args.AccidentAmount + (t.years < 5 ? Money() : CalcLoyaltyAddition(then));
     }
     // The loyalty addition is worth its full amount.

@@ -84,7 +84,7 @@ PlanTraits Plan845()
         r.offeredPpt = PolicyPpt;
         r.checkTerm = [](const RiderYears& y) { return y.term == YearsTo75(y) ? 0 : 311; };
     });
-    t.ForRider(12, [&](RiderRow& r) {
+    t.ForRider(newCriticalIllness, [&](RiderRow& r) {
         r.ratePlan = 845;
         r.oldest = oldest;
         r.tooOld = 309;

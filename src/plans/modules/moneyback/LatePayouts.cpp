@@ -50,7 +50,7 @@ PlanTraits LatePayouts(int planNo)
         r.ratePlan = planNo;
         r.oldest = oldest;
     });
-    t.ForRider(12, [&](RiderRow& r) {
+    t.ForRider(newCriticalIllness, [&](RiderRow& r) {
         r.ratePlan = planNo;
         r.oldest = oldest;
         r.step = 25'000;
@@ -112,17 +112,7 @@ public:
         if (months <= 60) return Money::MulDiv(Row().GuranteedAddition * months, args.SumAssured, 12'000);
         return Money::MulDiv(Money(25 * 12) + Money(5.5) * (months - 60), args.SumAssured, 1'200);
     }
-    Money CalcSurvivalBenefit(const BenefitArgs& args) const override
-    {
-        Money total;
-        BenefitArgs then = args;
-        for (const auto& row : Rows<tariff::SurvivalBenefit>(traits.planNo, args.Term)) {
-            if (row.Month > 12 * Timeline(args, traits).years || row.Month >= 12 * args.Term) continue;
-            then.AsOnDate = DateAddMonths(row.Month, args.DOC);
-            total += CalcMaturityValue(then);
-        }
-        return total;
-    }
+    Money CalcSurvivalBenefit(const BenefitArgs& args) const override { return PayoutsOfYears(args, Timeline(args, traits).years); }
     Money CalcPaidUpValue(const BenefitArgs& args) const override
     {
         const Timeline t(args, traits);
@@ -187,7 +177,7 @@ protected:
     }
     static int LoyaltyYears(const BenefitArgs& args, const Timeline& t)    // a year that has begun counts
     {
-        return t.stopped ? t.yearsPaid + (t.fup > DateAddYears(t.yearsPaid, args.DOC)) : t.years + 1;
+        return t.stopped ? BegunYears(args.DOC, t.fup) : t.years + 1;
     }
     virtual int YearsForSurrender(const BenefitArgs& args, const Timeline& t) const { return LoyaltyYears(args, t) - 1; }
     virtual Money SumForSurrender(const BenefitArgs& args, const Timeline&, Money loyalty) const { return CalcPaidUpValue(args) - loyalty; }

@@ -11,7 +11,7 @@ PlanTraits RecentMoneyBack(int planNo)
     PlanTraits t = From2014(planNo);
     t.switches.FHasBenefitIllustration = true;
     t.policyChecks.push_back({.lines = {{271, Of::LastBirthday, Is::Below, {13}}}});
-    t.ForRider(12, [&](RiderRow& r) { r.ratePlan = planNo; });
+    t.ForRider(newCriticalIllness, [&](RiderRow& r) { r.ratePlan = planNo; });
 
     t.maturity = {.percent = 40, .parts = WithBonus | WithFinalBonus, .unpaidYearsToo = true};
     t.paidUp.lessBenefits = t.paidUp.rounded = true;

@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "core/ServiceTax.h"
 #include "plans/Modules.h"
+#include "plans/Timeline.h"
 #include "platform/data/Dates.h"
 
 namespace plans {
@@ -94,8 +95,7 @@ private:
     std::vector<TCashFlow> AfterEarlyStage(const TPolicyDetail& policy, QDate eventDate) const
     {
         const Money premium = YearlyPremium(policy, policy.DOC);
-        int eventYear = WholeYearsApart(eventDate, policy.DOC);
-        if (DateAddYears(eventYear, policy.DOC) < eventDate) ++eventYear;
+        const int eventYear = BegunYears(policy.DOC, eventDate);
         std::vector<TCashFlow> rows;
         for (int year = 0; year <= policy.Term; ++year) {
             const bool waived = year >= eventYear && year < eventYear + 3, paying = year < eventYear || year < policy.PremiumPayingTerm;
