@@ -186,10 +186,10 @@ TEST_P(Imports, AFailedSaveLeavesNoRow)
 
     const Answers goesOn;
     SetDataProper(false);
-    EXPECT_THAT(Refusal([&] { SaveImport(book); }).toStdString(), HasSubstr("Nothing was imported"));
+    EXPECT_THAT(RefusalOf([&] { SaveImport(book); }).toStdString(), HasSubstr("Nothing was imported"));
     SetDataProper(true);
     SaveImport(book);
-    EXPECT_THAT(Refusal([&] { SaveImport(book); }).toStdString(), HasSubstr("Another user has changed 012345678"));
+    EXPECT_THAT(RefusalOf([&] { SaveImport(book); }).toStdString(), HasSubstr("Another user has changed 012345678"));
     EXPECT_EQ(Policies().size(), 4);
 }
 

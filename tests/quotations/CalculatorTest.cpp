@@ -22,7 +22,7 @@ protected:
     Row Page(const QString& name) { return PageOf(pages, name).Set().Current(); }
     QString Calculate(const QString& name)
     {
-        return Refusal([&] { PageOf(pages, name).FormSave(); });
+        return RefusalOf([&] { PageOf(pages, name).FormSave(); });
     }
     Calculator pages{*db};
 };
@@ -61,7 +61,7 @@ TEST_P(Calculators, PolicyQuotationKeymanAndCalculatorAgreeOnEveryPlanOfTheTarif
         Enter(line, option);
         Money sum = std::max({Money(2'00'000), Money(product.least), plan.Row().MinSA});
         if (plan.traits.switches.FQuotedByMaturitySA) sum = plan.ConvertPremiumToSA(quotationLines.Read(line), 2'00'000);
-        ASSERT_EQ(Refusal([&] { line["SumAssured"] = sum; }), "");
+        ASSERT_EQ(RefusalOf([&] { line["SumAssured"] = sum; }), "");
         const Money premium = line.Amount("Premium");
         EXPECT_GT(premium, 0);
         Values typed{{"PlanInternalNo", product.plan}};
@@ -149,7 +149,7 @@ TEST_P(Calculators, TheYieldIsThatAtWhichThePremiumsGrowToTheReturns)
     }
     years.At(0)["AnnualPremium"] = 0;
     EXPECT_TRUE(page.Value("Yield").isNull());
-    EXPECT_NE(Refusal([&] { page["Term"] = 101; }), "");
+    EXPECT_NE(RefusalOf([&] { page["Term"] = 101; }), "");
 }
 
 TEST_P(Calculators, TheLateFeeFollowsTheInstalmentsPaid)

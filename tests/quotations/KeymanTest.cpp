@@ -48,13 +48,13 @@ TEST_P(Keymen, IsSavedWithItsAddressAndDeletedWithIt)
 TEST_P(Keymen, WithoutARateThePremiumMustBeTyped)
 {
     const Row k = Enter();
-    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "The tariff has no rate for plan 823 at age 35 and term 20");
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "The tariff has no rate for plan 823 at age 35 and term 20");
     k["Premium"] = Money();
-    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "Invalid Premium Amount");
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Invalid Premium Amount");
     k["Premium"] = Money(14'000);
     SaveBirthDate(client, {1990, 10, 10});
     EXPECT_EQ(k.Amount("Premium"), 14'000);
-    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "");
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "");
 }
 
 TEST_P(Keymen, IsRepricedWhenHisOwnRecordIsSaved)

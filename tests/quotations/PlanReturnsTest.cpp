@@ -20,7 +20,7 @@ TEST_P(PlanReturns, APlanIsRebuiltWholeOrNotAtAll)
     EXPECT_EQ(RebuildPlanReturns({815}), QStringList("815")) << "it has no rates yet";
     LoadRates();
     answers.cancelAt = 1;
-    EXPECT_EQ(Refusal([] { RebuildPlanReturns({816}); }), "stopped");
+    EXPECT_EQ(RefusalOf([] { RebuildPlanReturns({816}); }), "stopped");
     EXPECT_EQ(RowsOf(816), 1);
     answers.cancelAt = 101;
     RebuildPlanReturns({});
@@ -54,7 +54,7 @@ TEST_P(PlanReturns, TheReferenceCheckWritesOnlyTheCasesThatDisagree)
     EXPECT_TRUE(
         FileContent(folder.filePath("Plan814Result.txt")).startsWith(("30-Y-20-20-200000-" + premium + '(' + premium + ")--1.50(X").toUtf8()));
     ReplaceFile(folder.filePath("Plan814.txt"), QByteArray("30-Yly-twenty-20"));
-    EXPECT_EQ(Refusal([&] { ComparePlanResults(814, folder.path()); }), "twenty-20");
+    EXPECT_EQ(RefusalOf([&] { ComparePlanResults(814, folder.path()); }), "twenty-20");
 }
 
 TEST_P(PlanReturns, OnlyADefaultThatTheyRestOnRebuildsThem)
@@ -82,7 +82,7 @@ TEST_P(PlanReturns, OnlyADefaultThatTheyRestOnRebuildsThem)
     const Money low = yieldWith(201);
     EXPECT_GT(yieldWith(600), low);
     plan.Set("PlanFeature").Add()["FeatureInternalNo"] = 1;
-    EXPECT_EQ(Refusal([&] { plan.FormSave(); }), "The plan has this feature already");
+    EXPECT_EQ(RefusalOf([&] { plan.FormSave(); }), "The plan has this feature already");
 }
 
 TEST_P(PlanReturns, ThePlansTablesSortItsRatesIntoBands)

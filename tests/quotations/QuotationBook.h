@@ -4,6 +4,7 @@
 #include "platform/system/Today.h"
 #include "quotations/Quotation.h"
 #include "support/Answers.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 
 // Stands for the windows: `user` does in a dialog what the user would, and answers whether he presses OK.
@@ -50,17 +51,6 @@ protected:
         Put(*db, "Member",
             {{"MemberInternalNo", key}, {"Name", name}, {"PrintName", name}, {"FamilyInternalNo", 1}, {"BirthDate", birthDate}, {"Sex", sex}});
         Put(*db, "Client", {{"MemberInternalNo", key}, {"OfficeAddressInternalNo", 9001}, {"PermanentAddressInternalNo", 9001}});
-    }
-    static QString Refusal(const std::function<void()>& work)
-    {
-        try {
-            work();
-        } catch (const DatabaseError& error) {
-            return error.message;
-        } catch (const Abort&) {
-            return "stopped";
-        }
-        return "";
     }
 
     ClockAt today{QDate(2026, 12, 26)};

@@ -90,7 +90,7 @@ TEST_P(Quotations, ALineFollowsItsFields)
     line["Mode"] = "Q";
     EXPECT_LT(line.Amount("Premium"), premium / 3);
 
-    EXPECT_NE(Refusal([&] { line["SumAssured"] = Money(5'00'001); }), "");
+    EXPECT_NE(RefusalOf([&] { line["SumAssured"] = Money(5'00'001); }), "");
     EXPECT_EQ(line.Amount("SumAssured"), 5'00'000);
     line["CommencementDate"] = Today().addDays(3);
     EXPECT_FALSE(line.Has("PlanInternalNo") || line.Has("Term") || line.Has("Premium") || line.Has("SumAssured"));
@@ -108,7 +108,7 @@ TEST_P(Quotations, TheSumForAPremiumNeverCostsMoreAndIsTheLargest)
             EXPECT_LE(line.Amount("Premium"), budget);
             EXPECT_GT(line.Amount("Premium"), budget * 0.95);
             EXPECT_EQ(line.Amount("Premium"), Priced(quotationLines.Read(line)).Premium);
-            EXPECT_EQ(Refusal([&] { Lines().Post(line); }), "");
+            EXPECT_EQ(RefusalOf([&] { Lines().Post(line); }), "");
         }
     Start();
     const Row line = Type(814, 20, 2'00'000);
@@ -116,7 +116,7 @@ TEST_P(Quotations, TheSumForAPremiumNeverCostsMoreAndIsTheLargest)
     line["Premium"] = Money(50'000);
     EXPECT_LE(line.Amount("Premium"), 50'000);
     EXPECT_EQ(Riders().At(0).Amount("SumAssured"), line.Amount("SumAssured"));
-    EXPECT_TRUE(Refusal([&] { line["Premium"] = Money(100); }).startsWith("The least sum assured of this plan, 1,00,000, costs"));
+    EXPECT_TRUE(RefusalOf([&] { line["Premium"] = Money(100); }).startsWith("The least sum assured of this plan, 1,00,000, costs"));
 }
 
 TEST_P(Quotations, AMaturityAmountFindsTheSumAndAnAnnuityThePremium)
@@ -179,7 +179,7 @@ TEST_P(Quotations, AccidentCoverOverAllLinesStaysWithinItsLimit)
     ASSERT_EQ(limit, 1'00'00'000);
 
     second["AccidentAmount"] = Money(35'00'000);
-    EXPECT_TRUE(Refusal([&] { Lines().Post(second); }).startsWith("Accident Amount Can't be greater than 3000000.00 because"));
+    EXPECT_TRUE(RefusalOf([&] { Lines().Post(second); }).startsWith("Accident Amount Can't be greater than 3000000.00 because"));
     Lines().Cancel(second);
     first["SumAssured"] = Money(10'00'000);
     Lines().Cancel(first);
@@ -210,7 +210,7 @@ TEST_P(Quotations, WithoutARateNoLineIsSavedAtZeroButThePremiumMayBeTyped)
     const Row line = Type(814, 20, 5'00'000);
     line["PremiumPayiTerm"] = 20;
     EXPECT_TRUE(line.Value("Premium").isNull());
-    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "The tariff has no rate for plan 814 at age 35 and term 20");
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "The tariff has no rate for plan 814 at age 35 and term 20");
     line["Premium"] = Money(24'000);
     EXPECT_EQ(line.Amount("SumAssured"), 5'00'000);
     line["Mode"] = "H";
@@ -223,7 +223,7 @@ TEST_P(Quotations, WithoutARateNoLineIsSavedAtZeroButThePremiumMayBeTyped)
 TEST_P(Quotations, RefusesWhatThePlanDoesNotAllow)
 {
     LoadRates();
-    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "Please enter Presentation details");
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Please enter Presentation details");
     struct Case {
         int holder, plan, term;
         const char* column;
@@ -240,11 +240,11 @@ TEST_P(Quotations, RefusesWhatThePlanDoesNotAllow)
         const Row line = Type(c.plan, c.term, c.plan == 823 ? 25'00'000 : 2'00'000);
         if (!line.Has("PremiumPayiTerm")) line["PremiumPayiTerm"] = c.term;
         line[c.column] = c.value;
-        EXPECT_EQ(Refusal([&] { Lines().Post(line); }), c.message);
+        EXPECT_EQ(RefusalOf([&] { Lines().Post(line); }), c.message);
     }
     Lines().At(0)["AccidentAmount"] = Money();
     module.Set().Current()["ProposerInternalNo"] = child;
-    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "Proposer can't be a minor");
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Proposer can't be a minor");
 }
 
 TEST_P(Quotations, AnotherHolderRemovesTheLinesOrIsTakenBack)
@@ -253,7 +253,7 @@ TEST_P(Quotations, AnotherHolderRemovesTheLinesOrIsTakenBack)
     TickRider(Post(814, 20, 5'00'000), termRider, 2'00'000);
     const Row q = module.Set().Current();
     answers.yes = false;
-    EXPECT_EQ(Refusal([&] { q["HolderInternalNo"] = wife; }), "stopped");
+    EXPECT_EQ(RefusalOf([&] { q["HolderInternalNo"] = wife; }), "stopped");
     EXPECT_EQ(q.Int("HolderInternalNo"), client);
     EXPECT_EQ(Lines().Count(), 1);
     answers.yes = true;
@@ -267,7 +267,7 @@ TEST_P(Quotations, EachHealthLineHasItsOwnLives)
     for (const int lives : {2, 1}) {
         const Row line = Lines().Add();
         line["PlanInternalNo"] = 904;
-        EXPECT_EQ(Refusal([&] { Lines().Post(line); }), "Principal Insured's Sum Assured not defined");
+        EXPECT_EQ(RefusalOf([&] { Lines().Post(line); }), "Principal Insured's Sum Assured not defined");
         desk.user = [&](EntityModule& dialog) {
             RecordSet& members = dialog.Set("Member");
             EXPECT_EQ(members.Count(), 1);
@@ -283,7 +283,7 @@ TEST_P(Quotations, EachHealthLineHasItsOwnLives)
         EXPECT_EQ(line.Amount("SumAssured"), 2'00'000);
         EXPECT_EQ(quotationLines.Read(line).Members.size(), lives);
         EXPECT_TRUE(line.Text("OptionDetail").startsWith("Ramesh Patil(P), IDB: 2000, MSB: 200000"));
-        EXPECT_EQ(Refusal([&] { Lines().Post(line); }), "");
+        EXPECT_EQ(RefusalOf([&] { Lines().Post(line); }), "");
     }
     module.FormSave();
     EXPECT_EQ(db->Int("select count(*) from QuotationDetailHolder"), 3);
@@ -316,7 +316,7 @@ TEST_P(Quotations, CopiesArePricedAndEndAtATermThatThePlanLacks)
     LoadRates();
     const Row line = Post(814, 25, 5'00'000);
     TickRider(line, termRider, 1'00'000);
-    EXPECT_EQ(Refusal([&] { CopyLines(line, 3, true, 5); }),
+    EXPECT_EQ(RefusalOf([&] { CopyLines(line, 3, true, 5); }),
               "Copying records has created a record with an invalid term of 40. Can't continue further");
     ASSERT_EQ(Lines().Count(), 3);
     EXPECT_EQ(Lines().At(2).Int("PremiumPayiTerm"), 35);

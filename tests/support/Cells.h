@@ -1,6 +1,7 @@
 #pragma once
 #include "platform/data/Database.h"
 #include "platform/data/Schema.h"
+#include "support/Refusal.h"
 #include <QSqlRecord>
 
 // Every cell of a table in one form for both engines, a row to a line, sorted.
@@ -36,15 +37,4 @@ inline QString Difference(const QStringList& a, const QStringList& b)
     const auto [left, right] = std::ranges::mismatch(a, b);
     return left == a.end() && right == b.end() ? QString()
                                                : a.value(left - a.begin()).left(300) + "\n  against " + b.value(right - b.begin()).left(300);
-}
-
-// The message with which `work` is refused; empty when it is not.
-inline QString RefusalOf(const std::function<void()>& work)
-{
-    try {
-        work();
-        return {};
-    } catch (const DatabaseError& error) {
-        return error.message;
-    }
 }

@@ -39,17 +39,17 @@ protected:
     }
     QString Refused(const Entity& entity, const Values& values)
     {
-        return Refusal([&] { Add(entity, values); });
+        return RefusalOf([&] { Add(entity, values); });
     }
     QString Delete(const Entity& entity, int key)
     {
         const auto module = MakeModule(*db, entity);
         module->FormShowRecord(key);
-        return Refusal([&] { module->FormDelete(); });
+        return RefusalOf([&] { module->FormDelete(); });
     }
     static QString Save(EntityModule& module)
     {
-        return Refusal([&] { module.FormSave(); });
+        return RefusalOf([&] { module.FormSave(); });
     }
 
     // The values of some columns, with a blank between them.

@@ -15,7 +15,7 @@ protected:
     static void Offer(const QString& name, const QByteArray& content) { ReplaceFile(TariffFolder() + '/' + name, content); }
     std::string Load()
     {
-        return Refusal([&] { LoadTariffFiles(*db, {}, [] {}); }).toStdString();
+        return RefusalOf([&] { LoadTariffFiles(*db, {}, [] {}); }).toStdString();
     }
     // As a spreadsheet writes it.
     const QByteArray rates =

@@ -51,5 +51,6 @@ TEST_P(DoctorList, ABadLineIsNamedAndLeavesNothingBehind)
     EXPECT_EQ(Import(file + "Dr. Mehta\n").ToText(), expected);
     EXPECT_EQ(db->Int("select count(*) from Doctor"), 2);
     EXPECT_EQ(db->Int("select count(*) from Address"), addresses + 4);
-    EXPECT_EQ(Refusal([] { Import("Dr. Rao\t1000\n"); }), "This is no list of doctors. Its first line must name the columns, with Name among them.");
+    EXPECT_EQ(RefusalOf([] { Import("Dr. Rao\t1000\n"); }),
+              "This is no list of doctors. Its first line must name the columns, with Name among them.");
 }

@@ -14,7 +14,7 @@ TEST_P(Masters, ACompanyKeepsTheShortNameByWhichOthersKnowIt)
     company.FormSave();
 
     company.FormShowRecord("GODA");
-    EXPECT_EQ(Refusal([&] { company.Set().Current()["CompanyShortName"] = "GODX"; }), "The Short Name of a stored company can't be changed");
+    EXPECT_EQ(RefusalOf([&] { company.Set().Current()["CompanyShortName"] = "GODX"; }), "The Short Name of a stored company can't be changed");
     company.Set().Current()["CompanyName"] = "Godavari General Insurance";
     company.FormSave();
     EXPECT_EQ(db->Value("select CompanyName from Company where CompanyShortName = 'GODA'").toString(), "Godavari General Insurance");
@@ -28,7 +28,7 @@ TEST_P(Masters, ASubAgentStaysWhilePoliciesNameHim)
     EntityModule module(*db, Agency());
     module.FormShowRecord(agency);
     RecordSet& subAgents = module.Set("SubAgency");
-    EXPECT_EQ(Refusal([&] { subAgents.Remove(subAgents.At(0)); }), "Policy Details exists for this Sub Agency. Can't delete");
+    EXPECT_EQ(RefusalOf([&] { subAgents.Remove(subAgents.At(0)); }), "Policy Details exists for this Sub Agency. Can't delete");
     subAgents.Remove(subAgents.At(1));
     EXPECT_EQ(subAgents.Count(), 1);
 }
@@ -39,7 +39,7 @@ TEST_P(Masters, ACompanysCodeStaysWhileProposalsNameIt)
     Put(*db, "Proposal", {{"ProposalInternalNo", 900}, {"HolderInternalNo", client}, {"CompanyPACodeInternalNo", 3}});
     EntityModule code(*db, CompanyPACode());
     code.FormShowRecord(3);
-    EXPECT_EQ(Refusal([&] { code.FormDelete(); }), "Proposal Details exists for this Company P A Code. Can't delete");
+    EXPECT_EQ(RefusalOf([&] { code.FormDelete(); }), "Proposal Details exists for this Company P A Code. Can't delete");
     db->Run("delete from Proposal");
     code.FormDelete();
     EXPECT_EQ(db->Int("select count(*) from CompanyPACode"), 0);

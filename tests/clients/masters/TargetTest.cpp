@@ -34,7 +34,7 @@ TEST_P(Targets, OfAGroupAreNumberedWithoutGaps)
         {{}, "Atlease one Target must be entered"}, {{1, 3}, "Sno 2 missing"}, {{1, 1}, "Duplicate Sno"}, {{2}, "Sno 1 missing"}, {{2, 0, 1}, ""}};
     for (const auto& [numbers, message] : cases) {
         BeginGroup(numbers);
-        EXPECT_EQ(Refusal([&] { group.FormSave(); }), message);
+        EXPECT_EQ(RefusalOf([&] { group.FormSave(); }), message);
     }
 }
 
@@ -43,14 +43,14 @@ TEST_P(Targets, WithCriteriaCannotBeDeleted)
     const int prize = BeginGroup({1});
     group.FormSave();
     BeginCriteria(prize, {2026, 3, 31});
-    EXPECT_EQ(Refusal([&] { target.FormSave(); }), "To Date must be greater than From Date");
+    EXPECT_EQ(RefusalOf([&] { target.FormSave(); }), "To Date must be greater than From Date");
     BeginCriteria(prize);
     target.FormSave();
     const QString used = "Target Name Prize 1 is being used in criteria date range 01/04/2026-31/03/2027";
-    EXPECT_EQ(Refusal([&] { group.Set("Target").Remove(group.Set("Target").At(0)); }), used);
-    EXPECT_EQ(Refusal([&] { group.FormDelete(); }), used);
+    EXPECT_EQ(RefusalOf([&] { group.Set("Target").Remove(group.Set("Target").At(0)); }), used);
+    EXPECT_EQ(RefusalOf([&] { group.FormDelete(); }), used);
     target.FormDelete();
-    EXPECT_EQ(Refusal([&] { group.FormDelete(); }), "");
+    EXPECT_EQ(RefusalOf([&] { group.FormDelete(); }), "");
 }
 
 TEST_P(Targets, StoreThePlansLeftOut)

@@ -57,7 +57,7 @@ TEST_P(Options, RidersAreTickedPricedAndChecked)
         EXPECT_EQ(rider.Int("Term"), 20);
         EXPECT_EQ(rider.Amount("SumAssured"), Money());
         answers.yes = false;
-        EXPECT_EQ(Refusal([&] { module.FormSave(); }), "stopped") << "no sum: underwriting objects";
+        EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "stopped") << "no sum: underwriting objects";
         rider["Term"] = 15;
         EXPECT_EQ(rider.Int("PremiumPayingTerm"), 15);
         rider["Term"] = 20;
@@ -197,7 +197,7 @@ TEST_P(Options, OneFundIsChosen)
     line.IsQuoted = true;
     line.Funds = {{.FundInternalNo = 1, .FundName = "Bond"}, {.FundInternalNo = 2, .FundName = "Growth"}};
     desk.user = [&](EntityModule& module) {
-        EXPECT_EQ(Refusal([&] { module.FormSave(); }), "Fund Name must be selected");
+        EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Fund Name must be selected");
         for (const Row& fund : module.Set("Fund").Rows()) fund["Selected"] = true;
         module.Set("Fund").At(1)["AnnualReturn2"] = Money(8);
         return true;
@@ -221,7 +221,7 @@ TEST_P(Options, ASurvivalBenefitIsTakenLater)
         const Row first = benefits.At(0);
         for (const int age : {18, 26}) {
             first["ReceiveAtAge"] = age;
-            EXPECT_EQ(Refusal([&] { benefits.Post(first); }), "Max allowed value is between 19 and 25");
+            EXPECT_EQ(RefusalOf([&] { benefits.Post(first); }), "Max allowed value is between 19 and 25");
         }
         first["ReceiveAtAge"] = 25;
         return true;
@@ -238,20 +238,20 @@ TEST_P(Options, LivesThatAreCoveredTogether)
     line.Members = {{.HolderInternalNo = client, .Relationship = "P"}};
     desk.user = [&](EntityModule& module) {
         RecordSet& members = module.Set("Member");
-        EXPECT_EQ(Refusal([&] { members.Remove(members.At(0)); }), "Principal Insured Can't be deleted");
+        EXPECT_EQ(RefusalOf([&] { members.Remove(members.At(0)); }), "Principal Insured Can't be deleted");
         members.At(0)["IDB"] = Money(2'000);
         EXPECT_EQ(members.At(0).Amount("SumAssured"), Money(2'00'000));
         const Row other = members.Add();
         other["SumAssured"] = Money(1'00'000);
         EXPECT_EQ(other.Amount("IDB"), Money(1'000));
         other["HolderInternalNo"] = client;
-        EXPECT_EQ(Refusal([&] { members.Post(other); }), "Duplicate Holder");
+        EXPECT_EQ(RefusalOf([&] { members.Post(other); }), "Duplicate Holder");
         other["HolderInternalNo"] = wife;
         other["Relationship"] = "P";
-        EXPECT_EQ(Refusal([&] { members.Post(other); }), "Only one holder can be Principle Holder");
+        EXPECT_EQ(RefusalOf([&] { members.Post(other); }), "Only one holder can be Principle Holder");
         other["Relationship"] = "C";
         other["IDB"] = Money(3'000);
-        EXPECT_EQ(Refusal([&] { members.Post(other); }).count("not more than that of the principal insured"), 1);
+        EXPECT_EQ(RefusalOf([&] { members.Post(other); }).count("not more than that of the principal insured"), 1);
         other["IDB"] = Money(1'000);
         other["Relationship"] = "S";
         return true;

@@ -5,6 +5,7 @@
 #include "platform/entity/EntityModule.h"
 #include "platform/system/Today.h"
 #include "support/Answers.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 
 // An agent with one client aged 40 and rates of plan 814: 50 for a thousand at terms of 15 and 20 years, whatever the age.
@@ -50,17 +51,6 @@ protected:
         p["SumAssured"] = Money(2'00'000);
         p["Mode"] = "Y";
         if (fup.isValid()) p["LastUnPaidPremium"] = fup;
-    }
-    static QString Refusal(const std::function<void()>& work)
-    {
-        try {
-            work();
-        } catch (const DatabaseError& error) {
-            return error.message;
-        } catch (const Abort&) {
-            return "stopped";
-        }
-        return "";
     }
 
     ClockAt today{QDate(2026, 12, 26)};

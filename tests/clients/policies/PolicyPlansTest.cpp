@@ -29,7 +29,7 @@ protected:
     }
     QString Save()
     {
-        return Refusal([&] { module.FormSave(); });
+        return RefusalOf([&] { module.FormSave(); });
     }
     void Load(const char* table, const QStringList& rows)
     {
@@ -57,7 +57,7 @@ TEST_P(PolicyPlans, EveryPlanCanBeEnteredFromThePaper)
     ASSERT_GT(all.Count(), 190);
     for (const Row& plan : all.Rows()) {
         const int no = plan.Int("PlanInternalNo");
-        const QString refusal = Refusal([&] {
+        const QString refusal = RefusalOf([&] {
             const Row p = Begin(no, plan.Bit("JointLife") ? wife : 0);
             const auto type = [&](const char* column, const QVariant& value) {
                 const Codes* offered = module.Offered(p, column);
@@ -123,8 +123,8 @@ TEST_P(PolicyPlans, TellsWhatDoesNotFit)
     EXPECT_EQ(WhyPlanIsNotOffered(p, "999"), "");
     p["JointHolderInternalNo"] = wife;
     EXPECT_EQ(WhyPlanIsNotOffered(p, "820"), "Plan 820 covers one life. Please clear the Joint Live first");
-    EXPECT_EQ(Refusal([&] { p["HolderInternalNo"] = wife; }), "Joint Live must be another person than the Life Assured");
-    EXPECT_EQ(Refusal([&] { p["Term"] = 3'00'000; }), "Term must be between 0 and 120 years");
+    EXPECT_EQ(RefusalOf([&] { p["HolderInternalNo"] = wife; }), "Joint Live must be another person than the Life Assured");
+    EXPECT_EQ(RefusalOf([&] { p["Term"] = 3'00'000; }), "Term must be between 0 and 120 years");
 
     // A term that the plan hasn't is worth one warning.
     Enter(module, "958999001", {2016, 12, 26});
@@ -238,7 +238,7 @@ TEST_P(PolicyPlans, UnitsAreKeptInTheFundChosen)
         unit[column] = Money(count);
         EXPECT_EQ(unit.Value("FundInternalNo"), fund);
     }
-    EXPECT_EQ(Refusal([&] { units.At(1)["Sale"] = Money(-30); }), "Units can't be less than 0");
+    EXPECT_EQ(RefusalOf([&] { units.At(1)["Sale"] = Money(-30); }), "Units can't be less than 0");
     EXPECT_EQ(Save(), "");
     module.FormShowRecord(module.Key());
     QStringList balances;
@@ -251,15 +251,15 @@ TEST_P(PolicyPlans, UnitsAreKeptInTheFundChosen)
     db->Run("update PolicyProposalUnit set PremiumDepositInternalNo = 900 where Purchase = 100");
     module.FormShowRecord(module.Key());
     p = module.Set().Current();
-    EXPECT_TRUE(Refusal([&] { units.At(0)["Purchase"] = Money(1); }).contains("can be changed by through Premium Deposit only"));
-    EXPECT_TRUE(Refusal([&] { p["PlanInternalNo"] = 814; }).contains("can be deleted by deleting Premium Deposit entry"));
+    EXPECT_TRUE(RefusalOf([&] { units.At(0)["Purchase"] = Money(1); }).contains("can be changed by through Premium Deposit only"));
+    EXPECT_TRUE(RefusalOf([&] { p["PlanInternalNo"] = 814; }).contains("can be deleted by deleting Premium Deposit entry"));
     EXPECT_EQ(units.Count(), 3);
 }
 
 TEST_P(PolicyPlans, AsksForTheChildsAgeAndTheMaturitySum)
 {
     Row p = Begin(114);
-    EXPECT_EQ(Refusal([&] { AskPlanOptions(p, screens); }), "This plan needs the Child Age. Please enter it under Riders");
+    EXPECT_EQ(RefusalOf([&] { AskPlanOptions(p, screens); }), "This plan needs the Child Age. Please enter it under Riders");
     answers.text = "0";
     AskPlanOptions(p, screens);
     EXPECT_EQ(p.Value("HandicapChildAge"), 0);
@@ -275,7 +275,7 @@ TEST_P(PolicyPlans, AsksForTheChildsAgeAndTheMaturitySum)
     AskPlanOptions(p, screens);
     EXPECT_EQ(p.Amount("SumAssured"), Money(3'00'000));
     answers.text = "2500.50";
-    EXPECT_EQ(Refusal([&] { AskPlanOptions(p, screens); }), "\"2500.50\" is not a whole number");
+    EXPECT_EQ(RefusalOf([&] { AskPlanOptions(p, screens); }), "\"2500.50\" is not a whole number");
     EXPECT_TRUE(p.Value("SumAssured").isNull());
 }
 

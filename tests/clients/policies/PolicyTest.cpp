@@ -107,7 +107,7 @@ TEST_P(PolicyEntry, RefusesInWordsThatHelp)
         Enter(module, "958999001", {2016, 12, 26});
         c.change(module.Set().Current());
         QString field;
-        const QString message = Refusal([&] {
+        const QString message = RefusalOf([&] {
             try {
                 module.FormSave();
             } catch (const DatabaseError& error) {
@@ -123,10 +123,10 @@ TEST_P(PolicyEntry, RefusesInWordsThatHelp)
     // A life without a birth date.
     Enter(module, "958999001", {2016, 12, 26});
     db->Run("update Member set BirthDate = null where MemberInternalNo = 11");
-    EXPECT_EQ(Refusal([&] { module.FormSave(); }),
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }),
               "Life Assured Birth date not entered. Please make sure Birth date of Life Assured is entered in Family member");
     // A plan that nothing is known of can't be chosen.
-    EXPECT_EQ(Refusal([&] { module.Set().Current()["PlanInternalNo"] = 999; }), "Please select plan no");
+    EXPECT_EQ(RefusalOf([&] { module.Set().Current()["PlanInternalNo"] = 999; }), "Please select plan no");
     EXPECT_EQ(module.Set().Current().Int("PlanInternalNo"), 814);
 }
 
@@ -136,7 +136,7 @@ TEST_P(PolicyEntry, WarnsOfUnderwriting)
     Enter(module, "958999001", {2016, 12, 26});
     module.Set().Current()["SumAssured"] = Money(50'000);    // the least is a lakh
     answers.yes = false;
-    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "stopped");
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "stopped");
     ASSERT_EQ(answers.said.size(), 1);
     for (const char* words : {"Sum assured too low", "Lowest sum assured : 1,00,000"}) EXPECT_TRUE(answers.said[0].contains(words)) << words;
     EXPECT_EQ(module.Set().Current().Amount("SumAssured"), Money(50'000));
@@ -169,7 +169,7 @@ TEST_P(PolicyEntry, AnInBuiltAccidentBenefitTakesNoAmount)
     EntityModule module(*db, Policy());
     Enter(module, "958999001", {2016, 12, 26});
     module.Set().Current()["AccidentAmount"] = Money(3'00'000);
-    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "This Plan has InBuilt Accident Benefit. Accident Amount should be equal to 0");
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "This Plan has InBuilt Accident Benefit. Accident Amount should be equal to 0");
 }
 
 TEST_P(PolicyEntry, TellsItsLatestLoan)
@@ -225,7 +225,7 @@ TEST_P(PolicyEntry, KeyTermsStayOnceOtherRecordsRestOnThem)
     const auto change = [&](const char* column, const QVariant& value) {
         module.FormShowRecord(policy);
         module.Set().Current()[column] = value;
-        return Refusal([&] { module.FormSave(); });
+        return RefusalOf([&] { module.FormSave(); });
     };
     const QString refused = "Policy can't be Saved. To Edit the policy, Use Policy Conversion";
     EXPECT_EQ(change("LastUnPaidPremium", QDate(2025, 12, 26)), "");
@@ -240,7 +240,7 @@ TEST_P(PolicyEntry, KeyTermsStayOnceOtherRecordsRestOnThem)
     answers.said.clear();
     answers.yes = false;
     module.FormShowRecord(policy);
-    EXPECT_EQ(Refusal([&] { module.FormDelete(); }), "stopped");
+    EXPECT_EQ(RefusalOf([&] { module.FormDelete(); }), "stopped");
     EXPECT_EQ(answers.said, QStringList("Maturity,\nLoan, Details exists for Policy No : 958999001\n"
                                         "Continuing deletion will delete all the related records also.\nDo you want to Continue deletion ?"));
     answers.yes = true;
@@ -310,5 +310,5 @@ TEST_P(PolicyEntry, PensionsAreEnteredByTheirPriceOrPremium)
         EXPECT_EQ(p.Amount("SumAssured"), Money(premium));
     }
     p["Annuity"] = Money();
-    EXPECT_EQ(Refusal([&] { module.FormSave(); }), "Invalid Annuity Amount");
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Invalid Annuity Amount");
 }

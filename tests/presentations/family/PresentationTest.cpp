@@ -67,7 +67,7 @@ TEST_P(Presentation, ABatchWritesOneFileForEachFamily)
     }
     const QTemporaryDir folder;
     const auto run = [](const QString& families, const QString& into) {
-        return Refusal([&] { Make(PolicyPresentation(), {{"batch", true}, {"families", families}, {"folder", into}}); });
+        return RefusalOf([&] { Make(PolicyPresentation(), {{"batch", true}, {"families", families}, {"folder", into}}); });
     };
     EXPECT_EQ(run("", folder.path()), "No Family selected for PDF File Generation");
     EXPECT_TRUE(run("1", " ").startsWith("Since you have opted for Multiple Families"));

@@ -81,7 +81,7 @@ TEST_P(Newsletter, OnePlanIsChosenAmongTheLinesOfItsQuotation)
 {
     const int quotation = Quote({Endowment(), MoneyBack()});
     OpenReport open(SpecificPlanPresentation());
-    EXPECT_EQ(Refusal([&] { open.Make(); }), "Please select a  Plan No");
+    EXPECT_EQ(RefusalOf([&] { open.Make(); }), "Please select a  Plan No");
     EXPECT_THAT(PrintedColumn(open.Set({{"quotation", quotation}}).Make().body, "Plan"), ElementsAre("814"));
 
     OpenReport named(SpecificPlanPresentation(), {{"record", KeyOf(quotation, 1)}});

@@ -92,7 +92,7 @@ TEST_P(TopUps, LineDetailsChangeThePresentationButNotTheQuotation)
     const int quotation = Quote({Endowment()});
     OpenReport open(MultiPlanPresentation(), {{"record", quotation}});
     desk.user = [&](EntityModule& dialog) {
-        EXPECT_EQ(Refusal([&] { dialog.Set("tblPlan").At(0)["SurrenderAtAge"] = 70; }), "The age must lie within the term");
+        EXPECT_EQ(RefusalOf([&] { dialog.Set("tblPlan").At(0)["SurrenderAtAge"] = 70; }), "The age must lie within the term");
         dialog.Set("tblPlan").At(0)["SurrenderAtAge"] = 45;
         return true;
     };

@@ -36,17 +36,17 @@ TEST_P(Planning, AFamilyBringsItsMembersEachOnceAndWithOneHead)
     header["FamilyInternalNo"] = 1;
     ASSERT_EQ(members.Count(), 2);
     EXPECT_EQ(members.At(0).Int("Age"), 40);
-    EXPECT_EQ(Refusal([&] { members.At(1)["Relationship"] = "H"; }), "Multiple family head not allowed");
+    EXPECT_EQ(RefusalOf([&] { members.At(1)["Relationship"] = "H"; }), "Multiple family head not allowed");
     const Row third = members.Add();
-    EXPECT_EQ(Refusal([&] { third["MemberInternalNo"] = wife; }), "Sunita Patil already entered");
-    EXPECT_EQ(Refusal([&] { AddLine(lines, stranger); }), "\"Vijay Apte\" is not in the list");
+    EXPECT_EQ(RefusalOf([&] { third["MemberInternalNo"] = wife; }), "Sunita Patil already entered");
+    EXPECT_EQ(RefusalOf([&] { AddLine(lines, stranger); }), "\"Vijay Apte\" is not in the list");
     lines.Remove(lines.At(0));
     third["MemberInternalNo"] = stranger;
-    EXPECT_EQ(Refusal([&] { group.FormSave(); }), "Relationship must be entered");
+    EXPECT_EQ(RefusalOf([&] { group.FormSave(); }), "Relationship must be entered");
     EXPECT_EQ(group.Offered(AddLine(lines, wife), "HolderInternalNo")->size(), 3u);
 
     answers.yes = false;
-    EXPECT_EQ(Refusal([&] { header["FamilyInternalNo"] = 2; }), "stopped");
+    EXPECT_EQ(RefusalOf([&] { header["FamilyInternalNo"] = 2; }), "stopped");
     EXPECT_EQ(header.Int("FamilyInternalNo") * 100 + members.Count() * 10 + lines.Count(), 131);
     answers.said.clear();
     answers.yes = true;
@@ -54,7 +54,7 @@ TEST_P(Planning, AFamilyBringsItsMembersEachOnceAndWithOneHead)
     EXPECT_EQ(answers.said.size(), 2);
     EXPECT_EQ(members.Count() * 10 + lines.Count(), 10);
     third["Relationship"] = "O";
-    EXPECT_EQ(Refusal([&] { group.FormSave(); }), "One member must be selected as Family Head");
+    EXPECT_EQ(RefusalOf([&] { group.FormSave(); }), "One member must be selected as Family Head");
 }
 
 TEST_P(Planning, AGroupIsSavedOpenedShortenedAndDeleted)
@@ -122,7 +122,7 @@ TEST_P(Planning, APlannerTakesEachMembersPoliciesOnceAndAsTheyAre)
     EXPECT_TRUE(stored[1].Riders.empty());
 
     lines.At(1)["SumAssured"] = 1'000;
-    EXPECT_TRUE(Refusal([&] { lines.Post(lines.At(1)); }).startsWith("Invalid Sum Assured")) << "an edited line is checked";
+    EXPECT_TRUE(RefusalOf([&] { lines.Post(lines.At(1)); }).startsWith("Invalid Sum Assured")) << "an edited line is checked";
     planner.FormDelete();
     EXPECT_EQ(Difference(AllCells(*db, {"IdGenerator", "LastTranNo"}), before), "");
 }
@@ -143,7 +143,7 @@ TEST_P(Planning, APlannersIncomesNeedsAndTotalsAreKeptInStep)
         {"PlannerNeed", {his[0], {"RequiredAtAge", 50}, {"PaymentType", "A"}, {"UptoAge", 39}}, "Upto age must be >= 40"}};
     for (const auto& [name, values, message] : refused) {
         const Row row = AddRow(planner.Set(name), values);
-        EXPECT_EQ(Refusal([&] { row.In().Post(row); }), message);
+        EXPECT_EQ(RefusalOf([&] { row.In().Post(row); }), message);
         row.In().Remove(row);
     }
 
@@ -160,7 +160,7 @@ TEST_P(Planning, APlannersIncomesNeedsAndTotalsAreKeptInStep)
     needs.Post(need);
     EXPECT_FALSE(need.Has("UptoAge"));
     header["RetirementNeedInternalNo"] = need.Value("PlannerNeedInternalNo");
-    EXPECT_EQ(Refusal([&] { planner.FormSave(); }), "Premium Payment upto must be > 40");
+    EXPECT_EQ(RefusalOf([&] { planner.FormSave(); }), "Premium Payment upto must be > 40");
 
     planner.Set("PlannerMember").Remove(planner.Set("PlannerMember").At(1));
     EXPECT_EQ(needs.Count(), 0);
@@ -187,10 +187,10 @@ TEST_P(Planning, AMixIsSavedOnlyWithSharesThatFitItsType)
             header[column] = value;
         for (const auto& share : shares) AddRow(mix.Set("PlanMixDetail"), {{"PlanInternalNo", 814}, share});
         if (message.isEmpty()) {
-            EXPECT_TRUE(Refusal([&] { mix.FormSave(); }).startsWith("Atleast one Report Template"));
+            EXPECT_TRUE(RefusalOf([&] { mix.FormSave(); }).startsWith("Atleast one Report Template"));
         }
         header["MultiPlanTemplate"] = true;
-        const QString refusal = Refusal([&] { mix.FormSave(); });
+        const QString refusal = RefusalOf([&] { mix.FormSave(); });
         EXPECT_EQ(message.isEmpty() ? refusal : refusal.left(message.size()), message) << number;
     }
 }
@@ -225,5 +225,5 @@ TEST_P(Planning, AMixFollowsItsTypeAndOffersThePlansThatServeAGoal)
 
     db->Run("update PlanMix set IsSystem = 1");
     mix.FormShowRecord(db->Value("select min(PlanMixInternalNo) from PlanMix"));
-    EXPECT_EQ(Refusal([&] { mix.FormDelete(); }), "Combination Can not be deleted as it is system combination");
+    EXPECT_EQ(RefusalOf([&] { mix.FormDelete(); }), "Combination Can not be deleted as it is system combination");
 }

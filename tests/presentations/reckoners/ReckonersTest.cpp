@@ -49,7 +49,7 @@ TEST_P(Reckoners, RefuseWhatTheyCannotTabulate)
                  {KeymanPresentation(), {}, {}, "Please, Select Presentation No"}};
     for (const auto& [report, first, then, message] : cases) {
         OpenReport open(report, first);
-        EXPECT_EQ(Refusal([&, &then = then] { open.Set(then).Make(); }), message);
+        EXPECT_EQ(RefusalOf([&, &then = then] { open.Set(then).Make(); }), message);
     }
 }
 
@@ -150,12 +150,12 @@ TEST_P(Reckoners, SayThatThereAreNoRates)
     plans::ForgetTariff();
     const Values person{{"plan", 814}, {"holder", client}, {"sum", 2'00'000}};
     const Values wish{{"holder", client}, {"mode", "Y"}, {"term", 20}, {"premium", 50'000}, {"plans", "814,815"}};
-    EXPECT_EQ(Refusal([&] {
+    EXPECT_EQ(RefusalOf([&] {
                   OpenReport(ReadyReckoner(), {{"plan", 814}, {"sum1", 2'00'000}}).Make();
               }),
               "The tariff has no rates for these plans: 814");
-    EXPECT_EQ(Refusal([&] { OpenReport(SummarisedReadyReckoner(), person).Make(); }), "The tariff has no rates for these plans: 814");
-    EXPECT_EQ(Refusal([&] { OpenReport(BestSuitablePlan(), wish).Make(); }), "The tariff has no rates for these plans: 814, 815");
+    EXPECT_EQ(RefusalOf([&] { OpenReport(SummarisedReadyReckoner(), person).Make(); }), "The tariff has no rates for these plans: 814");
+    EXPECT_EQ(RefusalOf([&] { OpenReport(BestSuitablePlan(), wish).Make(); }), "The tariff has no rates for these plans: 814, 815");
 }
 
 TEST_P(Reckoners, SpeakTheLanguageOfTheProgram)

@@ -33,8 +33,8 @@ TEST_P(Commissions, BillsAreNumberedAndDatedInTheirMonth)
     bill.FormSave();
     const QVariant first = bill.Key();
     EXPECT_EQ(BeginBill().Int("BillNo"), 2);
-    EXPECT_EQ(Refusal([&] { Fill(bill, {{"BillNo", 31}}); }), "Bill No must be between 1 and 30");
-    EXPECT_EQ(Refusal([&] { Fill(bill, {{"ReceivedOn", QDate(2026, 10, 31)}}); }), "Recieved date can 't be lessthan Bill month");
+    EXPECT_EQ(RefusalOf([&] { Fill(bill, {{"BillNo", 31}}); }), "Bill No must be between 1 and 30");
+    EXPECT_EQ(RefusalOf([&] { Fill(bill, {{"ReceivedOn", QDate(2026, 10, 31)}}); }), "Recieved date can 't be lessthan Bill month");
     bill.FormSave();
     EXPECT_EQ(Stored("select Date from InsuranceTransaction order by Date"), QStringList({"01/11/2026", "02/11/2026"}));
     BeginBill();
@@ -42,7 +42,7 @@ TEST_P(Commissions, BillsAreNumberedAndDatedInTheirMonth)
     EXPECT_EQ(bill.Key(), first);
     EXPECT_EQ(Refused(bill.entity, {{"AgencyInternalNo", agency}}), "Invalid Date entered");
     db->Run("update Agency set LicenceDate = :day", {{"day", QDate(2026, 10, 5)}});
-    EXPECT_EQ(Refusal([&] { BeginBill("SEP"); }), "Bill date is before Agency Licence date");
+    EXPECT_EQ(RefusalOf([&] { BeginBill("SEP"); }), "Bill date is before Agency Licence date");
 }
 
 TEST_P(Commissions, LinesTakeRateAndBonusOfTheirPolicyYear)
@@ -52,7 +52,7 @@ TEST_P(Commissions, LinesTakeRateAndBonusOfTheirPolicyYear)
     line[policyKey] = policy;
     EXPECT_EQ(Choices(bill, line, "DueDate"), QStringList({"15/03/2023", "15/03/2024", "15/03/2025", "15/03/2026"}));
     for (const QDate wrong : {QDate(2023, 3, 14), QDate(2027, 3, 16), QDate(2044, 3, 15)})
-        EXPECT_EQ(Refusal([&] { line["DueDate"] = wrong; }), "Entered date is not a valid due date");
+        EXPECT_EQ(RefusalOf([&] { line["DueDate"] = wrong; }), "Entered date is not a valid due date");
     line["DueDate"] = QDate(2023, 3, 15);
     AddLine(policy, {2025, 3, 15});
     AddLine(policy, {2026, 3, 15})["CommissionAmount"] = Money(450.5);
@@ -92,7 +92,7 @@ TEST_P(Commissions, ABillKeepsTheAgencyOfItsLines)
     BeginBill();
     AddLine(AddPolicy({2023, 3, 15}, {2027, 3, 15}), {2023, 3, 15});
     Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Deshmukh"}});
-    EXPECT_EQ(Refusal([&] {
+    EXPECT_EQ(RefusalOf([&] {
                   Fill(bill, {{"AgencyInternalNo", 2}});
               }),
               "The premiums entered belong to another agency. Please begin a new receipt for this one.");
@@ -135,7 +135,7 @@ TEST_P(Commissions, AnUnpaidPremiumIsDepositedFirst)
     };
     BeginBill();
     answers.yes = false;
-    EXPECT_EQ(Refusal([&] { AddLine(policy, {2025, 3, 15}); }), "stopped");
+    EXPECT_EQ(RefusalOf([&] { AddLine(policy, {2025, 3, 15}); }), "stopped");
     EXPECT_EQ(answers.said,
               QStringList("Premium Deposit is not made for this policy on 15/03/2025. Do you want to make deposit till this date now ?"));
     answers.yes = true;
@@ -154,7 +154,7 @@ TEST_P(Commissions, AfterALaterDepositTheUserEntersTheNextOne)
     Add(PremiumDeposit(), {{"Date", QDate(2026, 6, 1)}, {policyKey, policy}, {"NoOfInstallment", 1}});
     BeginBill();
     dialogs.inDialog = [](EntityModule&) { return false; };
-    EXPECT_EQ(Refusal([&] { AddLine(policy, {2026, 3, 15}); }), "stopped");
+    EXPECT_EQ(RefusalOf([&] { AddLine(policy, {2026, 3, 15}); }), "stopped");
     dialogs.inDialog = [](EntityModule&) { return true; };
     bill.FormSave();
     EXPECT_EQ(Stored("select Date from InsuranceTransaction where Type = 'PDP' order by Date"), QStringList({"01/06/2026", "02/06/2026"}));
@@ -166,7 +166,7 @@ TEST_P(Commissions, PendingLinesAreFilledOnce)
     Add(PremiumDeposit(), {{"Date", QDate(2025, 12, 20)}, {policyKey, young}});
     Add(PremiumDeposit(), {{"Date", QDate(2026, 6, 30)}, {policyKey, young}});
     Add(PremiumDeposit(), {{"Date", QDate(2026, 7, 1)}, {policyKey, old}});
-    EXPECT_EQ(Refusal([&] { FillPendingCommission(Begin(bill, {{"AgencyInternalNo", agency}})); }), "Please enter month and year");
+    EXPECT_EQ(RefusalOf([&] { FillPendingCommission(Begin(bill, {{"AgencyInternalNo", agency}})); }), "Please enter month and year");
 
     const Row june = BeginBill("JUN");
     AddLine(young, {2026, 6, 15});

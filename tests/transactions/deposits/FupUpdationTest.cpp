@@ -35,7 +35,7 @@ TEST_P(BulkUpdate, RecordsDepositsOnlyAfterTheBackupAskedFor)
 {
     EXPECT_EQ(Save(tool), "Please select atleast one policy for updation");
     Fill(tool, {{"AllPolicies", true}});
-    EXPECT_EQ(Refusal([&] { tool.Set("Policies").At(0)["NewFUPDate"] = QDate(2026, 9, 9); }), "New FUP must be greater than old FUP");
+    EXPECT_EQ(RefusalOf([&] { tool.Set("Policies").At(0)["NewFUPDate"] = QDate(2026, 9, 9); }), "New FUP must be greater than old FUP");
     backupFails = true;
     EXPECT_EQ(Save(tool), "The disk is full");
     EXPECT_EQ(db->Int("select count(*) from PremiumDeposit"), 1);

@@ -115,8 +115,8 @@ TEST_P(Deposits, PayWhatIsDueAndGiveItBack)
     EntityModule back(*db, PremiumDeposit());
     back.FormShowRecord(key);
     back.Set().Current()["BounceDate"] = QDate(2026, 12, 25);
-    EXPECT_EQ(Refusal([&] { back.FormSave(); }), "BounceDate must be >= Deposit Date");
-    EXPECT_EQ(Refusal([&] { back.Set().Current()["BounceDate"] = Today().addDays(1); }),
+    EXPECT_EQ(RefusalOf([&] { back.FormSave(); }), "BounceDate must be >= Deposit Date");
+    EXPECT_EQ(RefusalOf([&] { back.Set().Current()["BounceDate"] = Today().addDays(1); }),
               "Please enter a date which is less than or equal to current date");
     back.Set().Current()["BounceDate"] = Today();
     back.FormSave();
@@ -185,7 +185,7 @@ TEST_P(Deposits, AreCorrectedAmongOthers)
 
     // Moved to the day of the other one, that one opens; what was changed is not dropped unasked.
     answers.yes = false;
-    EXPECT_EQ(Refusal([&] { PayOn(first, {2026, 12, 20}); }), "stopped");
+    EXPECT_EQ(RefusalOf([&] { PayOn(first, {2026, 12, 20}); }), "stopped");
     EXPECT_EQ(first.In("InsuranceTransaction").Date("Date"), QDate(2026, 12, 11));
     answers.yes = true;
     PayOn(first, {2026, 12, 20});
@@ -200,7 +200,7 @@ TEST_P(Deposits, TopUpsStayWithinTheirLimit)
     Row d = Begin(deposit, policy);
     PayOn(d, {2026, 12, 1});
     d["OtherAmount"] = Money(80'001);
-    EXPECT_EQ(Refusal([&] { d["DepositType"] = "T"; }),
+    EXPECT_EQ(RefusalOf([&] { d["DepositType"] = "T"; }),
               "Maximum topup allowed on this policy is 80000.00 You have alread  entered Topup 0.00. So Maximum Topup allowed now is 80000.00");
     d["OtherAmount"] = Money(50'000);
     d["DepositType"] = "T";
@@ -211,13 +211,13 @@ TEST_P(Deposits, TopUpsStayWithinTheirLimit)
 
     d = Begin(deposit, policy);
     d["DepositType"] = "T";
-    EXPECT_TRUE(Refusal([&] { d["OtherAmount"] = Money(30'001); }).endsWith("Topup 50000.00. So Maximum Topup allowed now is 30000.00"));
-    EXPECT_EQ(Refusal([&] { d["OtherAmount"] = Money(30'000); }), "");
+    EXPECT_TRUE(RefusalOf([&] { d["OtherAmount"] = Money(30'001); }).endsWith("Topup 50000.00. So Maximum Topup allowed now is 30000.00"));
+    EXPECT_EQ(RefusalOf([&] { d["OtherAmount"] = Money(30'000); }), "");
     db->Run("update PremiumDeposit set BounceDate = :today where PremiumDepositInternalNo = :key", {{"today", Today()}, {"key", first}});
-    EXPECT_EQ(Refusal([&] { d["OtherAmount"] = Money(80'000); }), "") << "a cheque that came back tops up nothing";
+    EXPECT_EQ(RefusalOf([&] { d["OtherAmount"] = Money(80'000); }), "") << "a cheque that came back tops up nothing";
 
     d["OtherAmount"] = Money(-1);
-    EXPECT_EQ(Refusal([&] { deposit.FormSave(); }), "Others can't be less than 0");
+    EXPECT_EQ(RefusalOf([&] { deposit.FormSave(); }), "Others can't be less than 0");
 
     // A policy without units has no top-ups.
     d["Unit"] = Money(12);
@@ -230,7 +230,7 @@ TEST_P(Deposits, AreRefusedInWordsThatHelp)
     const int yearly = AddPolicy({2026, 12, 26}), monthly = AddPolicy({2026, 12, 26}, "E"), paidAhead = AddPolicy({2027, 12, 26});
     EntityModule deposit(*db, PremiumDeposit());
     const auto refusal = [&](const std::function<void(Row)>& change) {
-        return Refusal([&] {
+        return RefusalOf([&] {
             change(deposit.Set().Current());
             deposit.FormSave();
         });

@@ -34,7 +34,7 @@ protected:
                     std::this_thread::sleep_for(std::chrono::microseconds(100));
                 }
                 if (size_t(round) % 4 == desk) std::this_thread::sleep_for(std::chrono::milliseconds(20));    // Each is late now and then.
-                shared->saved[size_t(round)][desk] = Refusal(save).isEmpty();
+                shared->saved[size_t(round)][desk] = RefusalOf(save).isEmpty();
             }
         };
         db.Close();
@@ -141,19 +141,19 @@ TEST_P(Races, TheLoserIsToldAndKeepsWhatHeTyped)
     policy.Set().Current()["Premium"] = Money(12'000);
     other.Set().Current()["Premium"] = Money(11'000);
     policy.FormSave();
-    EXPECT_TRUE(Refusal(pay).startsWith("Another user has paid a premium of this policy or changed it"));
-    EXPECT_EQ(Refusal([&] { other.FormSave(); }), "Another user has changed Premium meanwhile. Please open the record again.");
+    EXPECT_TRUE(RefusalOf(pay).startsWith("Another user has paid a premium of this policy or changed it"));
+    EXPECT_EQ(RefusalOf([&] { other.FormSave(); }), "Another user has changed Premium meanwhile. Please open the record again.");
     EXPECT_EQ(other.Set().Current().Amount("Premium"), Money(11'000));
 
     other.FormShowRecord(policies[0]);
     ledger::spdPolicyProposal(*db, policies[0]);
-    EXPECT_EQ(Refusal([&] { other.FormSave(); }), "This Policy does not exist any more");
+    EXPECT_EQ(RefusalOf([&] { other.FormSave(); }), "This Policy does not exist any more");
 
     RecordSet members(*db, "select * from Member where 0 = 1", "Member");
     members.Open();
     members.Add(WithRequired("Member", {{"MemberInternalNo", 50}, {"PrintName", "Asha"}, {"Name", "Asha"}, {"FamilyInternalNo", 1}}))["Sex"] = "F";
     ledger::spdFamily(*db, 1);
-    EXPECT_EQ(Refusal([&] { db->ApplyUpdatesInTransaction({&members}); }), "Another user has deleted this family");
+    EXPECT_EQ(RefusalOf([&] { db->ApplyUpdatesInTransaction({&members}); }), "Another user has deleted this family");
 }
 
 TEST_P(Races, RatesOfAnotherDeskAreSeenOnTheNextScreen)
@@ -180,13 +180,13 @@ TEST_P(Races, ValuesThatCannotBeMeantAreRefused)
     for (const auto& [column, value, message] : cases) {
         deposit.FormRefresh();
         BeginDeposit(deposit, policy.Key().toInt());
-        EXPECT_EQ(Refusal([&, column = column, value = value] {
+        EXPECT_EQ(RefusalOf([&, column = column, value = value] {
                       deposit.Set().Current().Set(column, value);
                       deposit.FormSave();
                   }),
                   message);
     }
-    EXPECT_EQ(Refusal([&] {
+    EXPECT_EQ(RefusalOf([&] {
                   Enter(policy, "1001", {9999, 1, 1}, {9999, 1, 1});
                   policy.Set().Current()["PremiumPayiTerm"] = 20;
                   policy.Set().Current()["Premium"] = Money(1'000);

@@ -90,7 +90,7 @@ TEST_P(PolicyLoans, PaymentTiesCountTicksAndAmount)
     RecordSet& dues = payment.Set("LoanInterestDue");
     EXPECT_EQ(Texts(row, {"FULI", "InstallmentDue", "LoanPending"}), "15/09/2025 2 40,000");
     EXPECT_EQ(Texts(dues, {"InstallmentCount", "DueDate", "Amount"}), QStringList({"1 15/09/2025 950", "2 15/03/2026 1900", "3 15/09/2026 1900"}));
-    EXPECT_EQ(Refusal([&] { row["NoOfInstallment"] = 4; }), "Maximum Installment pending is 2");
+    EXPECT_EQ(RefusalOf([&] { row["NoOfInstallment"] = 4; }), "Maximum Installment pending is 2");
     row["NoOfInstallment"] = 3;
     EXPECT_EQ(row.Amount("InterestAmount"), 4750);
     dues.At(2)["Selected"] = false;
@@ -174,9 +174,9 @@ TEST_P(PolicyLoans, AgencyAdvancesKeepToTheirKind)
                           {"PrincipalInInstallment", 900}, {"InstallmentPaid", 5}};
     EntityModule advance(*db, AgencyLoan());
     EXPECT_EQ(Texts(Begin(advance, festival), {"BalanceAmount", "PrincipalPaid"}), "7000 4500");
-    EXPECT_EQ(Refusal([&] { Fill(advance, {{"NoOfInstallment", 11}}); }), "Maximum no of installments is 10");
-    EXPECT_EQ(Refusal([&] { Fill(advance, {{"InstallmentPaid", 11}}); }), "No of  installments paid can't be greater than 10");
-    EXPECT_EQ(Refusal([&] { Fill(advance, {{"Interest", 0}}); }), "Interest should be greater than 0");
+    EXPECT_EQ(RefusalOf([&] { Fill(advance, {{"NoOfInstallment", 11}}); }), "Maximum no of installments is 10");
+    EXPECT_EQ(RefusalOf([&] { Fill(advance, {{"InstallmentPaid", 11}}); }), "No of  installments paid can't be greater than 10");
+    EXPECT_EQ(RefusalOf([&] { Fill(advance, {{"Interest", 0}}); }), "Interest should be greater than 0");
     advance.FormSave();
     const QVariant key = advance.Key();
     Begin(advance, {{"AgencyInternalNo", agency}, {"AdvanceInternalNo", 3}});

@@ -145,7 +145,7 @@ TEST_P(Proposals, AreCheckedBeforeTheSave)
     }
     db->Run("update InsurancePlan set ApplicableFemale = 0 where PlanInternalNo = 814");
     plans::ForgetTariff();
-    EXPECT_EQ(Refusal([&] { Begin(proposal, Usual(wife)); }), "This Plan is not applicable for female");
+    EXPECT_EQ(RefusalOf([&] { Begin(proposal, Usual(wife)); }), "This Plan is not applicable for female");
 }
 
 TEST_P(Proposals, KeepTheAnswersOfTickedQuestions)
@@ -236,7 +236,7 @@ TEST_P(Proposals, ConfirmationsAreChecked)
     };
     for (const auto& [typed, message] : cases) {
         Begin(confirmation, {{"PolicyNo", "958111222"}});
-        EXPECT_EQ(Refusal([&, &typed = typed] { Fill(confirmation, typed), confirmation.FormSave(); }), message);
+        EXPECT_EQ(RefusalOf([&, &typed = typed] { Fill(confirmation, typed), confirmation.FormSave(); }), message);
     }
     const auto confirmed = [&] { return Stored("select ProposalNo from Proposal where PolicyPropInternalNo is not null order by 1"); };
     EXPECT_EQ(confirmed(), QStringList({"2", "3"}));
