@@ -78,12 +78,12 @@ void FillOtherModePremiums(LineRow& line, const Options& options)
 
 void FillCommission(LineRow& line)
 {
-    const std::vector<int> periods = line.plan->GetApplicableYearList();
+    const int changes = YearOfSecondPremium(line);
     CommissionRow& commission = line.Commission;
     for (int year = 1; year <= line.ShownPPT; ++year) {
         const auto* rate = plans::FindCommissionRate(line.PlanInternalNo, line.Mode, line.ShownPPT, year);
         if (!rate) continue;
-        const Money premium = periods.size() > 1 && year >= periods[1] && line.Premium2 > 0 ? line.Premium2 : line.Premium;
+        const Money premium = year >= changes ? line.Premium2 : line.Premium;
         const Money percent = rate->Percentage, amount = RoundAmount(Percent(GetAnnualisedAmount(line.Mode, premium), percent));
         const Money bonus = year == 1 ? amount * rate->BonusRate : Money();
         if (year == 1) commission = {percent, amount, bonus, amount + bonus};

@@ -114,7 +114,7 @@ private:
 
     const Illustration& result;
     const Options& options;
-    int& firstLoanYear;
+    int& firstLoanYear;          // If it is 0, the pass sets it to the first year in which a loan can be had.
     std::vector<Money> loans;    // Outstanding, by line.
     int year = 0;
 };

@@ -12,14 +12,19 @@ std::vector<Money> Schedule(const LineRow& line, plans::BenefitArgs args, const 
     if (!args.PremiumPayingTerm) args.PremiumPayingTerm = line.ShownPPT;
     std::vector<Money> amounts = line.plan->FillPremiumSchedule(args, pattern);
     if (!line.plan->traits.switches.FUsesRatePeriods || amounts.empty() || amounts.front() > 0) return amounts;
-    const std::vector<int> periods = line.plan->GetApplicableYearList();
+    const int changes = YearOfSecondPremium(line);
     for (size_t i = 0; i < amounts.size(); ++i) {
         const int year = int(i) * GetModeMonths(line.Mode) / 12 + 1;
-        amounts[i] = periods.size() > 1 && year >= periods[1] && line.Premium2 > 0 ? line.Premium2 : line.Premium;
+        amounts[i] = year >= changes ? line.Premium2 : line.Premium;
     }
     return amounts;
 }
+}
 
+int YearOfSecondPremium(const LineRow& line)
+{
+    const std::vector<int> periods = line.plan->GetApplicableYearList();
+    return periods.size() > 1 && line.Premium2 > 0 ? periods[1] : INT_MAX;
 }
 
 std::vector<YearPremium> PremiumsByYear(const LineRow& line, const plans::BenefitArgs& args, const Options& options)

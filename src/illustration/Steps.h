@@ -24,6 +24,8 @@ struct YearPremium {
     Money paid{}, tax{};    // Paid in the year, and the tax on it.
     Money due{};            // What would be paid without instalments in advance.
 };
+// The policy year from which the line's second premium holds, in plans whose premium changes.
+int YearOfSecondPremium(const LineRow& line);
 std::vector<YearPremium> PremiumsByYear(const LineRow& line, const plans::BenefitArgs& args, const Options& options);
 
 // Years.cpp: fills the line's years up to the last row, and enters its returns in the calendar and the settlements.

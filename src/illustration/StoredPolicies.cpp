@@ -5,11 +5,6 @@
 namespace illustration {
 namespace {
 
-const lines::LineTable policies{.name = "PolicyProposal",
-                                .columns = {{"CommencementDate", "InsuranceTransaction.Date"}, {"InvestInFund", "FundInternalNo"}},
-                                .riders = "PolicyProposalRider",
-                                .lives = "PolicyProposalHolder"};
-
 // A pension that is on record without its annuity gets the one that its price buys.
 void CompletePension(Line& policy)
 {
@@ -33,7 +28,7 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
     while (keys.next()) found.push_back(keys.value(0).toInt());
     std::vector<Line> stored;
     for (const int key : found) {
-        Line policy{policies.Load(key).at(0)};
+        Line policy{lines::policyLine.Load(key).at(0)};
         if (!policy.Plan()) continue;
         policy.Key = key;
         policy.IsPrevious = true;

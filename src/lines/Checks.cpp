@@ -88,6 +88,15 @@ void CheckUnderwriting(const PlanLine& line)
     WarnOfUnderwriting(messages.empty() ? line.Plan()->GetPlanMessage(line) : messages);
 }
 
+void CheckTypedNumbers(Row row, const QStringList& years, const QStringList& amounts)
+{
+    const auto refuse = [&](const QString& column, bool wrong, const char* why) {
+        Refuse(wrong && row.Woke(column), row.In().captionOf(column) + why);
+    };
+    for (const QString& column : years) refuse(column, row.Int(column) < 0 || row.Int(column) > 120, " must be between 0 and 120 years");
+    for (const QString& column : amounts) refuse(column, row.Amount(column) < 0, " can't be less than 0");
+}
+
 void WarnOfUnderwriting(const plans::Messages& messages, const std::vector<Ask::Objection>& more)
 {
     std::vector<Ask::Objection> objections;

@@ -21,6 +21,9 @@ void CheckPrincipal(const PlanLine& line);       // A plan for several lives cov
 void CheckPriced(const PlanLine& line);          // The line has a premium, and a pension an annuity.
 void CheckUnderwriting(const PlanLine& line);    // Asks whether to pass over what the plan objects to.
 
+// For the rules of a record with terms: refuses years outside 0 to 120 and amounts below 0, in the columns that have just been typed. A sum
+// typed into the box of the term is a slip that comes easily, and must not be reckoned with.
+void CheckTypedNumbers(Row row, const QStringList& years, const QStringList& amounts);
 // Tells what a plan objects to, and what the caller adds. Whoever is not told to save all the same stops silently.
 void WarnOfUnderwriting(const plans::Messages& messages, const std::vector<Ask::Objection>& more = {});
 

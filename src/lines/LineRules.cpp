@@ -1,4 +1,5 @@
 #include "core/LookUps.h"
+#include "lines/Checks.h"
 #include "lines/LineGrid.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
@@ -40,13 +41,7 @@ void StartLine(const LineTable& table, Row row)
 
 void CheckNumbers(const LineTable& table, Row row)
 {
-    const auto refuse = [&](const QString& column, bool wrong, const char* why) {
-        Refuse(wrong && row.Woke(column), row.In().captionOf(column) + why);
-    };
-    for (const QString& years : {QString("Term"), table.Column("PremiumPayiTerm")})
-        refuse(years, row.Int(years) < 0 || row.Int(years) > 120, " must be between 0 and 120 years");
-    for (const char* amount : {"SumAssured", "AccidentAmount", "Premium", "Bonus", "MaturityAmount"})
-        refuse(amount, row.Amount(amount) < 0, " can't be less than 0");
+    CheckTypedNumbers(row, {"Term", table.Column("PremiumPayiTerm")}, {"SumAssured", "AccidentAmount", "Premium", "Bonus", "MaturityAmount"});
 }
 
 // Where each line names its own lives, an adult proposes for himself.

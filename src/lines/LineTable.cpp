@@ -180,6 +180,11 @@ void Store(Row row, const QString& column, const QVariant& value)
 }
 }
 
+const LineTable policyLine{.name = "PolicyProposal",
+                           .columns = {{"CommencementDate", "InsuranceTransaction.Date"}, {"InvestInFund", "FundInternalNo"}},
+                           .riders = "PolicyProposalRider",
+                           .lives = "PolicyProposalHolder"};
+
 PlanLine LineTable::Read(Row row) const { return Read(row, ModuleSets(row)); }
 
 PlanLine LineTable::Read(Row row, const Sets& other) const

@@ -44,6 +44,9 @@ struct LineTable {
     bool Woke(Row row, const QStringList& usual) const;                              // Any of them has changed in the running wave.
 };
 
+// The stored policies. The date of their header is the commencement.
+extern const LineTable policyLine;
+
 bool WokeAny(Row row, std::initializer_list<const char*> fields);
 
 }

@@ -39,14 +39,45 @@ Codes Numbers(const std::vector<int>& list)
     return choices;
 }
 
-Codes PlansOnSale(QDate date, int own)
+Codes PlansWhere(const QString& condition, const Values& values, int own)
 {
-    QSqlQuery query = Db().Run("select PlanInternalNo, PlanNo, PlanName from InsurancePlan where PlanInternalNo = :own or (UseInPresentation = 1 "
-                               "and CompanyShortName = 'LIC' and (ExpiryDate is null or :date between StartDate and ExpiryDate)) order by OrderNo",
-                               {{"own", own}, {"date", date.isValid() ? date : QDate(1900, 1, 1)}});
+    Values all = values;
+    all.push_back({"own", own});
+    QSqlQuery query =
+        Db().Run("select PlanInternalNo, PlanNo, PlanName from InsurancePlan where PlanInternalNo = :own or (CompanyShortName = 'LIC' and " +
+                     condition + ") order by OrderNo",
+                 all);
     Codes plans;
     while (query.next()) plans.push_back({query.value(1).toString().trimmed() + "   " + query.value(2).toString().trimmed(), query.value(0)});
     return plans;
+}
+
+Codes PlansOnSale(QDate date, int own)
+{
+    return PlansWhere("UseInPresentation = 1 and (ExpiryDate is null or :date between StartDate and ExpiryDate)",
+                      {{"date", date.isValid() ? date : QDate(1900, 1, 1)}}, own);
+}
+
+Codes FundsOfPlan(int plan)
+{
+    return codes::Of(Db().Run("select distinct f.Name, f.FundInternalNo from PlanNAVReturn r join Fund f on f.FundInternalNo = r.FundInternalNo "
+                              "where r.PlanInternalNo = :plan order by f.Name",
+                              {{"plan", plan}}));
+}
+
+Codes LoyaltyBases(const plans::TDMPlan& plan)
+{
+    Codes bases;
+    for (const auto& basis : codes::loyaltyBases)
+        if (plan.traits.loyalty.basisCodes.contains(basis.second.toString())) bases.push_back(basis);
+    return bases;
+}
+
+Codes OccupationClasses()
+{
+    Codes classes;
+    for (int i = 1; i <= 10; ++i) classes.push_back({"Class " + QString::number(i), i});
+    return classes;
 }
 
 int EntryAge(const PlanLine& line)

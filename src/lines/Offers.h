@@ -18,8 +18,15 @@ Codes AllowedAnnuityModes(const PlanLine& line);                 // Of the optio
 Codes Numbers(const std::vector<int>& list);
 bool IsOffered(const Codes& choices, const QVariant& value);
 
-// The plans that may be offered for a commencement on this date, as "814   New Endowment" and key. `own` is among them in any case.
+// The insurer's plans that meet a condition, as "814   New Endowment" and key. `own` is among them in any case.
+Codes PlansWhere(const QString& condition, const Values& values, int own);
+// Those that may be offered for a commencement on this date.
 Codes PlansOnSale(QDate date, int own = 0);
+
+// The choices for some options of a line.
+Codes FundsOfPlan(int plan);
+Codes LoyaltyBases(const plans::TDMPlan& plan);
+Codes OccupationClasses();
 
 // The rules that every document with plan lines shares. Lives and riders follow plan and holder; terms, premium-paying terms, modes and
 // annuity options are offered, and a single choice is taken. They stand after the document's rule for a new plan and before its price.

@@ -237,10 +237,4 @@ plans::BenefitArgs WithFundOn(const PlanLine& line, QDate date, Money growth)
     return args;
 }
 
-Money FundValueOn(const PlanLine& line, QDate date, Money growth)
-{
-    const plans::BenefitArgs args = WithFundOn(line, date, growth);
-    return RoundAmount(args.Units * args.NAV);
-}
-
 }

@@ -29,7 +29,6 @@ Money FirstYearTax(const PlanLine& line);    // On one instalment, in whole rupe
 Money MaturityOf(const PlanLine& line);
 // The line with the Units and the NAV that its fund has on a date, at a yearly growth in percent. Other lines come back as they are.
 plans::BenefitArgs WithFundOn(const PlanLine& line, QDate date, Money growth);
-Money FundValueOn(const PlanLine& line, QDate date, Money growth);
 
 // Sets the purchase price of a pension (NCO): the sum assured if that is given, else what the premium buys, else what the annuity costs.
 void FindPurchasePrice(const plans::TDMPlan& plan, plans::BenefitArgs& pension, bool sumIsGiven);

@@ -27,11 +27,9 @@ void StartKeyman(Row k)
 
 void CheckNumbers(Row k)
 {
-    const auto refuse = [&](bool wrong, const char* column, const char* why) { Refuse(wrong && k.Woke(column), k.In().captionOf(column) + why); };
-    for (const char* years : {"Term", "PremiumPayiTerm"}) refuse(k.Int(years) < 0 || k.Int(years) > 120, years, " must be between 0 and 120 years");
+    CheckTypedNumbers(k, {"Term", "PremiumPayiTerm"}, {"SumAssured"});
     for (const char* slab : {"HolderIncomeTaxSlab", "CorporateIncomeTaxSlab"})
-        refuse(k.Amount(slab) < 0 || k.Amount(slab) >= 100, slab, " must be between 0 and 100");
-    refuse(k.Amount("SumAssured") < 0, "SumAssured", " can't be less than 0");
+        Refuse(k.Woke(slab) && (k.Amount(slab) < 0 || k.Amount(slab) >= 100), k.In().captionOf(slab) + " must be between 0 and 100");
 }
 
 void FollowDate(Row k)

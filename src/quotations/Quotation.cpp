@@ -1,4 +1,5 @@
 #include "quotations/Quotation.h"
+#include "clients/people/Person.h"
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "ledger/Deletes.h"
@@ -24,7 +25,6 @@ const LineTable quotationLines{.name = "QuotationDetail",
                                .findsSum = true};
 
 namespace {
-constexpr int adult = 18;
 
 QDate DateOf(Row q) { return q.In("InsuranceTransaction").Date("Date"); }
 
@@ -42,13 +42,13 @@ void FollowHolder(Row q)
         throw Abort{};
     for (const Row& line : q.Lines(quotationLines.name).Rows()) quotationLines.Remove(line);
     const int holder = q.Int("HolderInternalNo");
-    if (holder && !q.Has("ProposerInternalNo") && GetMemberAge(false, holder, DateOf(q)) >= adult) q["ProposerInternalNo"] = holder;
+    if (holder && !q.Has("ProposerInternalNo") && GetMemberAge(false, holder, DateOf(q)) >= fullAge) q["ProposerInternalNo"] = holder;
 }
 
 void ShowAges(Row q)
 {
-    q["HolderAge"] = ShownAge(q.Int("HolderInternalNo"), DateOf(q), adult);
-    q["JointAge"] = ShownAge(q.Int("JointHolderInternalNo"), DateOf(q), adult);
+    q["HolderAge"] = ShownAge(q.Int("HolderInternalNo"), DateOf(q), fullAge);
+    q["JointAge"] = ShownAge(q.Int("JointHolderInternalNo"), DateOf(q), fullAge);
 }
 
 void OfferTaxSlabs(Row q)
@@ -106,7 +106,7 @@ void Check(Row q)
     Refuse(!q.Has("HolderInternalNo"), "Life Assured must be entered", "HolderInternalNo");
     Refuse(LinesWithPlan(q).empty(), "Please enter Presentation details", quotationLines.name);
     Refuse(!q.Has("ProposerInternalNo"), "Proposer must have a value", "ProposerInternalNo");
-    Refuse(GetMemberAge(false, q.Int("ProposerInternalNo"), DateOf(q)) < adult, "Proposer can't be a minor", "ProposerInternalNo");
+    Refuse(GetMemberAge(false, q.Int("ProposerInternalNo"), DateOf(q)) < fullAge, "Proposer can't be a minor", "ProposerInternalNo");
     for (const Row& row : LinesWithPlan(q))    // The joint holder may have gone since the line was checked.
         if (plans::PlanRow(row.Int("PlanInternalNo")).JointLife) CheckJointLife(quotationLines.Read(row));
 }

@@ -12,7 +12,6 @@
 using namespace entity;
 
 namespace {
-const Start nobody{QVariant(QMetaType(QMetaType::Int))};
 
 Codes FamiliesBut(Database& db, int family)
 {

@@ -4,6 +4,7 @@
 #include "clients/people/Family.h"
 #include "clients/people/MemberRules.h"
 #include "clients/people/MemberTools.h"
+#include "clients/people/Person.h"
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
 #include "platform/entity/Screens.h"
@@ -108,12 +109,10 @@ Page Bank()
 void MoveMembersToFamily(Database& db, int family, const QVariantList& members)
 {
     if (!family) return;
-    RecordSet member(db, "select MemberInternalNo, FamilyInternalNo from Member where MemberInternalNo = :key", "Member");
-    for (const QVariant& key : members) {
-        member.Open({{"key", key}});
-        if (member.Count()) member.At(0)["FamilyInternalNo"] = family;
-        db.ApplyUpdatesInTransaction({&member});
-    }
+    RecordSet moved(db, "select MemberInternalNo, FamilyInternalNo from Member where MemberInternalNo in (:members)", "Member");
+    moved.Open({{"members", members}});
+    for (const Row& member : moved.Rows()) member["FamilyInternalNo"] = family;
+    db.ApplyUpdatesInTransaction({&moved});
 }
 
 void ChangeFamily(const std::vector<Row>& ticked, Screens& screens)
@@ -124,7 +123,7 @@ void ChangeFamily(const std::vector<Row>& ticked, Screens& screens)
     screens.Fill({.name = "SelectFamily",
                   .caption = "Family",
                   .save = [members](Row chosen) { MoveMembersToFamily(chosen.In().Base(), chosen.Int("FamilyInternalNo"), members); },
-                  .pages = {{"", {{"Family :", "FamilyInternalNo", Start{QVariant(QMetaType(QMetaType::Int))}, ChooseFamily(), Wide}}}}});
+                  .pages = {{"", {{"Family :", "FamilyInternalNo", nobody, ChooseFamily(), Wide}}}}});
 }
 }
 

@@ -11,7 +11,6 @@
 using namespace entity;
 
 namespace {
-constexpr int fullAge = 18;
 constexpr int mostRelatives = 99;    // of one kind
 
 bool IsAdult(const QVariant& birthDate) { return GetAgeOnDate(false, birthDate.toDate(), Today()) >= fullAge; }

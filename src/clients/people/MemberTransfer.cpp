@@ -7,7 +7,6 @@
 using namespace entity;
 
 namespace {
-const Start nobody{QVariant(QMetaType(QMetaType::Int))};
 const Pick anybody{.entity = "Member", .sql = "select MemberInternalNo, Name, BirthDate from Member order by Name"};
 
 Codes SameBirthDate(Database& db, int from)

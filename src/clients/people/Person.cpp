@@ -36,4 +36,4 @@ Press OpenMemberNamed(const char* column)
     }};
 }
 
-bool NeedsAppointee(Row row) { return !row.Value("AgeOfNominee").isNull() && row.Int("AgeOfNominee") < 18; }
+bool NeedsAppointee(Row row) { return !row.Value("AgeOfNominee").isNull() && row.Int("AgeOfNominee") < fullAge; }

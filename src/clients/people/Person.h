@@ -5,6 +5,8 @@
 // a client of who is none; `clientsOnly` takes nobody else. A name that nobody has yet gets a record after the question.
 entity::Pick Person(const QString& question, bool clientsOnly = false);
 
+// How a field starts that chooses a member or a family in a form of its own.
+inline const entity::Start nobody{QVariant(QMetaType::fromType<int>())};
 // The printed name is begun by the name and follows the salutation: "Smt. Sunita Patil".
 entity::Rule PrintedName(const QString& set);
 
@@ -13,4 +15,5 @@ inline const entity::Names clientNames{"select Name from Member m join Client c 
     nomineeRelations{"select distinct RelationWithNominee from PolicyProposal where RelationWithNominee <> '' order by RelationWithNominee"};
 // Opens the member who bears the name in this column, or a new one.
 entity::Press OpenMemberNamed(const char* column);
+inline constexpr int fullAge = 18;
 bool NeedsAppointee(Row row);    // The nominee is a minor.

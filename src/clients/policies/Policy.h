@@ -12,4 +12,3 @@ QStringList DocumentsOfPolicy(Database& db, const QVariant& key);
 const plans::TDMPlan* PlanOf(Row policy);        // none: no plan is chosen yet
 plans::TPolicyDetail PolicyInput(Row policy);    // on the screen
 plans::TPolicyDetail PolicyInput(Row policy, QDate doc, RecordSet& riders, RecordSet& members);
-extern const lines::LineTable policyLine;

@@ -6,6 +6,7 @@
 #include "lines/Checks.h"
 #include "lines/Offers.h"
 #include "platform/data/Show.h"
+#include "platform/data/SqlFunctions.h"
 #include "platform/system/Tr.h"
 
 namespace {
@@ -52,7 +53,7 @@ void CheckFilled(Row p, const plans::TDMPlan& plan)
 bool IsDueDate(const plans::TPolicyDetail& policy)
 {
     const int step = GetModeMonths(policy.Mode);
-    const int months = 12 * (policy.FUP.year() - policy.DOC.year()) + policy.FUP.month() - policy.DOC.month();
+    const int months = MonthsBetween(policy.DOC, policy.FUP);
     return !step || (months % step == 0 && months <= 12 * policy.PremiumPayingTerm);
 }
 
@@ -61,7 +62,7 @@ bool IsDueDate(const plans::TPolicyDetail& policy)
 std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, const plans::TPolicyDetail& policy, bool planObjects)
 {
     std::vector<Ask::Objection> objections;
-    if ((p.Changed("PlanInternalNo") || p.Changed("Term") || p.Changed("PremiumPayiTerm")) && !lines::AreTermsOffered(policyLine.Read(p)))
+    if ((p.Changed("PlanInternalNo") || p.Changed("Term") || p.Changed("PremiumPayiTerm")) && !lines::AreTermsOffered(lines::policyLine.Read(p)))
         objections.push_back(
             {"Term not offered", "The plan does not offer this term and premium paying term at this age. Please compare them with the policy."});
     if ((p.Changed("LastUnPaidPremium") || p.Changed("Mode")) && policy.FUP.isValid() && !IsDueDate(policy))

@@ -1,18 +1,18 @@
 #include "clients/policies/PolicyRules.h"
 #include "lines/options/PlanOptions.h"
 
-void EditRiders(Row p, Screens& screens) { lines::EditPlanOptions(policyLine, p, screens); }
+void EditRiders(Row p, Screens& screens) { lines::EditPlanOptions(lines::policyLine, p, screens); }
 
 void AskPlanOptions(Row p, Screens& screens)
 {
     const plans::TDMPlan* plan = PlanOf(p);
     if (!plan) return;
     const plans::Switches& has = plan->traits.switches;
-    lines::AskChildAge(policyLine, p);
+    lines::AskChildAge(lines::policyLine, p);
     if (has.FQuotedByMaturitySA && lines::HasRates(*plan)) {    // Without rates no sum assured follows from it.
         const std::optional<Money> sum = lines::AskMaturitySum(p, p.Amount("MSA"));
         if (!sum) return;
         p["MSA"] = *sum;
     }
-    if ((has.FMultiMember && p.Has("HolderInternalNo")) || lines::LacksOption(policyLine.Read(p))) EditRiders(p, screens);
+    if ((has.FMultiMember && p.Has("HolderInternalNo")) || lines::LacksOption(lines::policyLine.Read(p))) EditRiders(p, screens);
 }

@@ -46,6 +46,12 @@ void FollowNominee(Row p)
     if (birthDate.isValid()) p["AgeOfNominee"] = GetAgeOnDate(false, birthDate, Today());
 }
 
+QVariant OnlyAgency()
+{
+    return Db().Value("select min(AgencyInternalNo) from Agency where InUse = 1 and AgencyName <> 'Others' "
+                      "and coalesce(CompanyShortName, 'LIC') = 'LIC' having count(*) = 1");
+}
+
 void TakeAgency(Row p, const QVariant& key)
 {
     QSqlQuery agency = Db().Run("select AgencyCode, DOCode, BranchInternalNo from Agency where AgencyInternalNo = :agency", {{"agency", key}});

@@ -7,6 +7,8 @@ void OfferTaxBenefit(Row policy);    // Offers the members of the holder's famil
 void CheckJointLife(Row policy);
 void CheckLifeAssured(Row policy);
 void FollowNominee(Row policy);    // Takes the age of a nominee who is a client.
+// The agent who has one agency needn't name it: its key, or null.
+QVariant OnlyAgency();
 // Gives the policy this agency with its codes and its branch.
 void TakeAgency(Row policy, const QVariant& key);
 // Offers the agency's sub-agents and sets the figure IsOutsideAgent. An outside agent's codes are typed by hand.

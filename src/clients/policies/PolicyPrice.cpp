@@ -17,11 +17,6 @@ using plans::TPolicyDetail;
 
 const TDMPlan* PlanOf(Row policy) { return plans::FindPlan(policy.Int("PlanInternalNo")); }
 
-const lines::LineTable policyLine{.name = "PolicyProposal",
-                                  .columns = {{"CommencementDate", "InsuranceTransaction.Date"}, {"InvestInFund", "FundInternalNo"}},
-                                  .riders = "PolicyProposalRider",
-                                  .lives = "PolicyProposalHolder"};
-
 TPolicyDetail PolicyInput(Row p)
 {
     return PolicyInput(p, p.In("InsuranceTransaction").Date("Date"), p.Lines("PolicyProposalRider"), p.Lines("PolicyProposalHolder"));

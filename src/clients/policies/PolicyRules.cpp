@@ -1,7 +1,10 @@
 #include "clients/policies/PolicyRules.h"
+#include "clients/people/Person.h"
 #include "clients/policies/PolicyParties.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
+#include "lines/Checks.h"
+#include "lines/Offers.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 
@@ -9,14 +12,7 @@ using namespace entity;
 using lines::WokeAny;
 
 namespace {
-// Before anything is worked out from them: a sum typed into the box of the term is a slip that comes easily.
-void CheckNumbers(Row p)
-{
-    const auto refuse = [&](bool wrong, const char* column, const char* why) { Refuse(wrong && p.Woke(column), p.In().captionOf(column) + why); };
-    for (const char* years : {"Term", "PremiumPayiTerm", "AgeOfNominee"})
-        refuse(p.Int(years) < 0 || p.Int(years) > 120, years, " must be between 0 and 120 years");
-    for (const char* amount : {"SumAssured", "AccidentAmount"}) refuse(p.Amount(amount) < 0, amount, " can't be less than 0");
-}
+void CheckNumbers(Row p) { lines::CheckTypedNumbers(p, {"Term", "PremiumPayiTerm", "AgeOfNominee"}, {"SumAssured", "AccidentAmount"}); }
 
 // ---- who
 
@@ -33,7 +29,7 @@ void FollowLifeAssured(Row p)
         p["EmployeeCode"] = latest.value(0);
         p["PaysheetCode"] = latest.value(1);
     }
-    if (!p.Has("ProposerInternalNo") && GetMemberAge(false, holder, p.In("InsuranceTransaction").Date("Date")) >= 18)
+    if (!p.Has("ProposerInternalNo") && GetMemberAge(false, holder, p.In("InsuranceTransaction").Date("Date")) >= fullAge)
         p["ProposerInternalNo"] = holder;
 }
 
@@ -90,9 +86,7 @@ void BalanceUnits(Row p)
 void StartPolicy(Row p)
 {
     p["CompletionDate"] = p.In("InsuranceTransaction").Value("Date");
-    // Who has one agency needn't name it.
-    TakeAgency(p, Db().Value("select min(AgencyInternalNo) from Agency where InUse = 1 and AgencyName <> 'Others' "
-                             "and coalesce(CompanyShortName, 'LIC') = 'LIC' having count(*) = 1"));
+    TakeAgency(p, OnlyAgency());
 }
 
 std::vector<Rule> PolicyRules()

@@ -16,14 +16,10 @@ namespace {
 void OfferPlans(Row p)
 {
     const QDate doc = p.In("InsuranceTransaction").Date("Date");
-    QSqlQuery query = Db().Run("select PlanInternalNo, PlanNo, PlanName from InsurancePlan where PlanInternalNo = :own or (JointLife = :joint "
-                               "and CompanyShortName = 'LIC' and (ExpiryDate is null or ExpiryDate >= :sold)) order by OrderNo",
-                               {{"own", p.Int("PlanInternalNo")},
-                                {"joint", p.Has("JointHolderInternalNo")},
-                                {"sold", doc.isValid() ? DateAddYears(-1, doc) : QDate(1900, 1, 1)}});
-    Codes plans;
-    while (query.next()) plans.push_back({query.value(1).toString().trimmed() + "   " + query.value(2).toString().trimmed(), query.value(0)});
-    p.Suggest("PlanInternalNo", plans);
+    p.Suggest("PlanInternalNo",
+              lines::PlansWhere("JointLife = :joint and (ExpiryDate is null or ExpiryDate >= :sold)",
+                                {{"joint", p.Has("JointHolderInternalNo")}, {"sold", doc.isValid() ? DateAddYears(-1, doc) : QDate(1900, 1, 1)}},
+                                p.Int("PlanInternalNo")));
 }
 
 // What was entered for another plan goes: much of it stands in fields that are off now.
@@ -78,7 +74,7 @@ std::vector<Rule> TermRules()
 {
     const QString date = "InsuranceTransaction.Date";
     std::vector<Rule> rules{{{"PlanInternalNo", "JointHolderInternalNo", date}, OfferPlans}, {{"PlanInternalNo"}, FollowPlan}};
-    for (const Rule& rule : lines::OfferRules(policyLine)) rules.push_back(rule);
+    for (const Rule& rule : lines::OfferRules(lines::policyLine)) rules.push_back(rule);
     rules.push_back({{"Mode", date}, FollowMode});
     return rules;
 }

@@ -1,6 +1,7 @@
 #include "lines/options/PlanOptions.h"
 #include "core/Amounts.h"
 #include "core/Codes.h"
+#include "lines/Offers.h"
 #include "lines/options/OptionLines.h"
 #include "platform/system/Ask.h"
 
@@ -19,14 +20,6 @@ Codes Choices(const plans::TDMPlan& plan)
     Codes choices;
     for (const plans::Option& option : plan.traits.options) choices.push_back({option.text, QVariant::fromValue(option.value)});
     return choices;
-}
-
-Codes LoyaltyBases(const plans::TDMPlan& plan)
-{
-    Codes bases;
-    for (const auto& basis : codes::loyaltyBases)
-        if (plan.traits.loyalty.basisCodes.contains(basis.second.toString())) bases.push_back(basis);
-    return bases;
 }
 
 Codes AnnuityOptions(const Line& line)
@@ -94,11 +87,7 @@ std::vector<Setting> General(Line& line)
     if (has.FNeedsDependantAge) all.push_back(Keeps(of.NomineeAge, "Child Age :", "HandicapChildAge"));
     if (!of.IsQuoted) return all;
     if (!row.BonusType.isEmpty()) all.push_back(Keeps(of.BonusIncreaseRate, "Change Bonus every Year By :", "BonusIncreaseRate"));
-    if (has.FOffersClassExtra) {
-        Codes classes;
-        for (int i = 1; i <= 10; ++i) classes.push_back({"Class " + QString::number(i), i});
-        all.push_back(Keeps(of.ClassType, "Class Type :", "ClassType", classes));
-    }
+    if (has.FOffersClassExtra) all.push_back(Keeps(of.ClassType, "Class Type :", "ClassType", OccupationClasses()));
     all.push_back(Keeps(of.ExtraPremium, "Extra Premium :", "ExtraPremium"));
     return all;
 }

@@ -195,8 +195,6 @@ Fields PageFields()
     const If pension{isPension, true}, noPension{[=](Row page) { return !isPension(page); }, true}, proposer{NeedsProposer, true};
     const If joint{PlanHas(IsJoint).holds, true};
     const Format rupees{"#,0"};
-    Codes classes;
-    for (int i = 1; i <= 10; ++i) classes.push_back({"Class " + QString::number(i), i});
     Fields fields{PolicyField(),
                   {"Date Of Comm :", "CommencementDate", NoDate()},
                   {"Holder Birth Date :", "BirthDate", NoDate()},
@@ -208,7 +206,7 @@ Fields PageFields()
                   {"Sum Assured :", "SumAssured", NoAmount(), rupees, noPension},
                   {"NCO : ", "SumAssured", rupees, pension},
                   {"Accident  Amt :", "AccidentAmount", NoAmount(), rupees, If{noPension.holds}},
-                  {"Class Type :", "ClassType", NoNumber(), classes},
+                  {"Class Type :", "ClassType", NoNumber(), OccupationClasses()},
                   {"Term Rider Amt :", "TermRiderAmount", NoAmount(), rupees, If{TakesTermRiderAmount}},
                   {"Premium Waiver", "PremiumWaiver", Start{false}, PlanHas([](const TDMPlan& plan) { return plan.Row().PremiumWaiver; })},
                   {"Term Rider", "TermRider", Start{false}, PlanHas([](const TDMPlan& plan) { return plan.Row().TermRider; })},

@@ -1,6 +1,6 @@
 #include "quotations/glance/PlanDetails.h"
 #include "core/Codes.h"
-#include "plans/Plan.h"
+#include "lines/Offers.h"
 #include "quotations/PlanReturns.h"
 
 using namespace entity;
@@ -13,20 +13,13 @@ const plans::TDMPlan* PlanOf(Row row) { return plans::FindPlan(row.Int("PlanInte
 void OfferDefaults(Row defaults)
 {
     const plans::TDMPlan* plan = PlanOf(defaults);
-    Codes bases, funds, options;
-    if (plan && !plan->Row().LoyaltyAdditionType.isEmpty())
-        for (const auto& basis : codes::loyaltyBases)
-            if (plan->traits.loyalty.basisCodes.contains(basis.second.toString())) bases.push_back(basis);
-    QSqlQuery fund = Db().Run("select distinct f.Name, f.FundInternalNo from PlanNAVReturn n join Fund f on f.FundInternalNo = n.FundInternalNo "
-                              "where n.PlanInternalNo = :plan order by f.Name",
-                              {{"plan", defaults.Value("PlanInternalNo")}});
-    while (fund.next()) funds.push_back({fund.value(0).toString(), fund.value(1)});
+    Codes annuityOptions;
     if (plan)
         for (const auto& option : plans::Rows<plans::tariff::AnnuityOption>(plan->traits.annuityPlan))
-            options.push_back({option.Name, option.AnnuityOptionInternalNo});
-    defaults.Suggest("LoyaltyBasedOn", bases);
-    defaults.Suggest("FundInternalNo", funds);
-    defaults.Suggest("AnnuityOptionInternalNo", options);
+            annuityOptions.push_back({option.Name, option.AnnuityOptionInternalNo});
+    defaults.Suggest("LoyaltyBasedOn", plan && !plan->Row().LoyaltyAdditionType.isEmpty() ? lines::LoyaltyBases(*plan) : Codes());
+    defaults.Suggest("FundInternalNo", lines::FundsOfPlan(defaults.Int("PlanInternalNo")));
+    defaults.Suggest("AnnuityOptionInternalNo", annuityOptions);
     Refuse(defaults.Woke("LoyaltyAmount") && defaults.Amount("LoyaltyAmount") < 0, "An amount can't be less than 0", "LoyaltyAmount");
 }
 

@@ -4,6 +4,7 @@
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "reports/common/Commission.h"
+#include <map>
 
 namespace reports {
 namespace {

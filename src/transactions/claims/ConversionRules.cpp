@@ -7,6 +7,7 @@
 #include "lines/Offers.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
+#include "platform/data/SqlFunctions.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "transactions/PolicyDocument.h"
@@ -89,7 +90,7 @@ bool IsConversionAnniversary(Row c, const TdmPolicy& policy)
     const bool reached = day.day() >= policy.DOC.day() || day.day() == day.daysInMonth() ||
                          Db().Int("select count(*) from PremiumDue where PolicyPropInternalNo = :policy and DueDate = :day",
                                   {{"policy", policy.PolicyPropInternalNo}, {"day", day}});
-    const int months = 12 * (day.year() - policy.DOC.year()) + day.month() - policy.DOC.month() - !reached;
+    const int months = MonthsBetween(policy.DOC, day) - !reached;
     const int step = GetModeMonths(c.Has("Mode") ? c.Text("Mode") : policy.Mode);
     return step && months >= 0 && months % step == 0;
 }

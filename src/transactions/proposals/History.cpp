@@ -1,3 +1,4 @@
+#include "clients/people/Person.h"
 #include "core/LookUps.h"
 #include "lines/Offers.h"
 #include "plans/Plan.h"
@@ -47,7 +48,7 @@ void ListHusband(Row p)
 
 void FindMinor(Row p)
 {
-    p["IsMinor"] = p.Has("HolderInternalNo") && GetAgeOnDate(true, GetMemberBirthDate(p.Int("HolderInternalNo")), p.Date("BackDating")) < 18;
+    p["IsMinor"] = p.Has("HolderInternalNo") && GetAgeOnDate(true, GetMemberBirthDate(p.Int("HolderInternalNo")), p.Date("BackDating")) < fullAge;
 }
 
 void FollowPregnancy(Row female)

@@ -1,3 +1,5 @@
+#include "clients/people/Person.h"
+#include "clients/policies/PolicyParties.h"
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "platform/system/Ask.h"
@@ -141,16 +143,14 @@ void FollowAppointee(Row p)
 }
 }
 
-bool HasMinorNominee(Row p) { return p.Has("Nominee") && !p.Value("NomineeAge").isNull() && p.Int("NomineeAge") < 18; }
+bool HasMinorNominee(Row p) { return p.Has("Nominee") && !p.Value("NomineeAge").isNull() && p.Int("NomineeAge") < fullAge; }
 
 void Start(Row p)
 {
     KeepNumber(p);
     p["BackDating"] = DateOf(p);
     p["ProposerAnnualIncome"] = Money();
-    // An agent with one agency need not name it.
-    p["AgencyInternalNo"] = Db().Value("select min(AgencyInternalNo) from Agency where InUse = 1 and AgencyName <> 'Others' "
-                                       "and coalesce(CompanyShortName, 'LIC') = 'LIC' having count(*) = 1");
+    p["AgencyInternalNo"] = OnlyAgency();
 }
 
 Rules PartyRules()

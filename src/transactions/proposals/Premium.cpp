@@ -24,12 +24,8 @@ const plans::TDMPlan* PlanOf(Row p) { return plans::FindPlan(p.Int("PlanInternal
 
 void OfferPlans(Row p)
 {
-    QSqlQuery found = Db().Run("select PlanInternalNo, PlanNo, PlanName from InsurancePlan where PlanInternalNo = :own "
-                               "or (CompanyShortName = 'LIC' and (ExpiryDate is null or ExpiryDate > :day)) order by OrderNo",
-                               {{"own", p.Int("PlanInternalNo")}, {"day", std::max(document::DateOf(p), QDate(1900, 1, 1))}});
-    Codes choices;
-    while (found.next()) choices.push_back({found.value(1).toString().trimmed() + "   " + found.value(2).toString().trimmed(), found.value(0)});
-    p.Suggest("PlanInternalNo", choices);
+    p.Suggest("PlanInternalNo", lines::PlansWhere("(ExpiryDate is null or ExpiryDate > :day)",
+                                                  {{"day", std::max(document::DateOf(p), QDate(1900, 1, 1))}}, p.Int("PlanInternalNo")));
 }
 
 // Drops what was entered for another plan and this one does not allow.

@@ -48,7 +48,7 @@ TEST_P(PolicySample, WhatWasSoldIsOfferedAndPriced)
         for (const char* column : {"HolderInternalNo", "JointHolderInternalNo", "PlanInternalNo", "Term", "SumAssured", "PremiumPayiTerm", "Mode",
                                    "SurvivalBenefitOption"})
             p[column] = sold.Value(column);
-        EXPECT_TRUE(lines::AreTermsOffered(policyLine.Read(p)));
+        EXPECT_TRUE(lines::AreTermsOffered(lines::policyLine.Read(p)));
         EXPECT_EQ(p.Has("Premium"), !PlanOf(p)->traits.unitLinked);
     }
     EXPECT_EQ(answers.said, QStringList());
