@@ -118,7 +118,7 @@ TEST_P(Newsletter, TablesShowYearsUnlessDatesAreAskedFor)
 TEST_P(Newsletter, APensionRunsToTheAgeChosen)
 {
     OpenReport open(MultiPlanPresentation(), {{"record", Quote({Priced(818, 25, 25, 10'00'000)})}});
-    EXPECT_EQ(PrintedColumn(open.Make().body, "Age").last(), "100");
+    EXPECT_EQ(PrintedColumn(open.Make().body, "Age").last(), "99");    // The last payout before his hundredth birthday.
     const print::Report report = open.Set({{"maturityAge", 75}}).Make();
     EXPECT_EQ(PrintedColumn(report.body, "Age").last(), "75");
     KeepPages(report, "newsletter-pension");

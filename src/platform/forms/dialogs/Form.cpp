@@ -284,7 +284,8 @@ QStringList Form::NamesWanted() const
 {
     QStringList queries;
     for (const Editor* editor : editors)
-        if (const QString query = editor->NamesFor(RowOf(editor->field)); !query.isEmpty()) queries << query;
+        if (const Row row = RowOf(editor->field); row) queries << editor->NamesFor(row);
+    queries.removeAll({});
     return queries;
 }
 
