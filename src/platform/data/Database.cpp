@@ -165,8 +165,6 @@ void Database::Open()
         handle.setDatabaseName(place.file);
         handle.setConnectOptions("QSQLITE_BUSY_TIMEOUT=5000");
         if (!handle.open()) throw DatabaseError{"The database " + place.file + " can't be opened"};
-        // A large book doesn't fit into SQLite's usual 2 MB: its pages would be read, and in an import written, again and again.
-        QSqlQuery(handle).exec("pragma cache_size = -65536");
         AddSqlFunctions(handle);
         return;
     }
