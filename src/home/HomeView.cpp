@@ -42,6 +42,14 @@ protected:
 private:
     const QString caption;
 };
+
+// In a new book nothing can be due yet, so the page tells how to begin.
+QString EmptyText(Database& db)
+{
+    return db.Int("select count(*) from Family")
+               ? "No records"
+               : "Your book is new. Read in your policies with File > Import, or enter your first family under Go > Masters > Family.";
+}
 }
 
 HomeView::HomeView(Database& db, Screens& screens, const HomeList& list, QWidget* parent)
@@ -165,6 +173,7 @@ void HomeView::Read()
             chart->Show(*drawn);
         else if (!table)
             list.read(*set, chosen);
+        if (!set->Count()) grid->SetEmptyText(EmptyText(db));
         chart->setVisible(drawn.has_value());
         for (QWidget* part : std::initializer_list<QWidget*>{grid, search, filters}) part->setVisible(!drawn && !table);
     });

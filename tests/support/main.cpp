@@ -37,8 +37,14 @@ int main(int argc, char** argv)
     GTEST_FLAG_SET(brief, argc > 1 && *argv[1] != '-');    // failures only
     testing::InitGoogleTest(&argc, argv);
     if (argc > 1) GTEST_FLAG_SET(filter, TestsOf(argv[1]));
-    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QTemporaryDir home;    // settings and files of the programs, apart from the user's and from other tests'
+    const QTemporaryDir home;                                // settings and files of the programs, apart from the user's and from other tests'
+    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) {    // A screen as agents have it: Qt's own is smaller, and cuts wide dialogs.
+        QFile screen(home.filePath("screen.json"));
+        if (!screen.open(QFile::WriteOnly)) qFatal("%s", qPrintable(screen.errorString()));
+        screen.write(
+            R"({"screens": [{"name": "desk", "x": 0, "y": 0, "width": 1280, "height": 720, "logicalDpi": 96, "logicalBaseDpi": 96, "dpr": 1}]})");
+        qputenv("QT_QPA_PLATFORM", "offscreen:configfile=" + screen.fileName().toUtf8());
+    }
     for (const char* folder : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"}) qputenv(folder, home.filePath(folder).toUtf8());
     qputenv("XDG_RUNTIME_DIR", home.path().toUtf8());
     qputenv("TZ", "Asia/Kolkata");    // where the users are

@@ -143,6 +143,7 @@ bool Grid::eventFilter(QObject* watched, QEvent* event)
 }
 
 void Grid::SetEmptyIcon(const QString& icon) { table->SetEmptyIcon(icon); }
+void Grid::SetEmptyText(const QString& text) { table->SetEmptyText(text); }
 
 // ---- the chosen row, which stays where it stood on the screen whatever is read anew, sorted or filtered
 

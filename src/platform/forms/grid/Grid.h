@@ -19,6 +19,7 @@ public:
     void Show(RecordSet* set, const QString& key = {});
     void KeepAs(const QString& name);    // what the user chooses is kept under this name
     void SetEmptyIcon(const QString& icon);
+    void SetEmptyText(const QString& text);
 
     Row Current() const;
     void GoTop();

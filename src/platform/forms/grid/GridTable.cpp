@@ -86,7 +86,7 @@ void GridTable::paintEvent(QPaintEvent* event)
         PaintPicture(painter, Icon(emptyIcon, edge).pixmap({32, 32}, devicePixelRatioF()), QRect(middle.x() - 16, middle.y() - 34, 32, 32));
         painter.setFont(CellFont(false));
         painter.setPen(softInk);
-        DrawText(painter, QRect(0, middle.y() + 8, viewport()->width(), LineHeight()), Qt::AlignCenter, Tr("No records"));
+        DrawText(painter, QRect(0, middle.y() + 8, viewport()->width(), LineHeight()), Qt::AlignCenter, Tr(emptyText));
         return;
     }
     int line = std::max(0, rowAt(wanted.top()));

@@ -12,6 +12,7 @@ public:
     GridHeader& Header() { return *header; }
     virtual bool IsTypedInto() const { return false; }    // its lines stay in their order
     void SetEmptyIcon(const QString& icon) { emptyIcon = icon; }
+    void SetEmptyText(const QString& text) { emptyText = text; }
     int Current() const { return currentIndex().row(); }
     int TickColumn() const;                  // -1: none
     void GoTo(int line, int column = -1);    // with a column: its cell is marked until the next step
@@ -41,7 +42,7 @@ private:
     void PaintLine(QPainter& painter, int line, const QRect& place, const QRect& wanted);
     void PaintCell(QPainter& painter, int line, int column, const QRect& place, const QColor& rowInk);
 
-    QString emptyIcon = "search";
+    QString emptyIcon = "search", emptyText = "No records";
     int marked = -1;
     QString typed;
     qint64 typedAt = 0;
