@@ -1,6 +1,7 @@
 #pragma once
 #include "support/Answers.h"
 #include "support/Pictures.h"
+#include <QAbstractButton>
 #include <QAction>
 #include <QApplication>
 #include <QPointer>
@@ -31,8 +32,18 @@ inline void PressKey(int key, Qt::KeyboardModifiers with = Qt::NoModifier, int w
     if (!QApplication::activeWindow() && window) window->activateWindow();
     QApplication::processEvents();
 }
-// A button by its letter; the click comes a moment after the key.
-inline void PressButton(Qt::Key letter) { PressKey(letter, Qt::AltModifier, 150); }
+// A button by its letter. Its click comes a moment after the key, on a busy computer much later; until then the button stays down.
+inline void PressButton(Qt::Key letter)
+{
+    PressKey(letter, Qt::AltModifier, 150);
+    const auto isClicked = [] {
+        return std::ranges::none_of(QApplication::allWidgets(), [](const QWidget* any) {
+            const auto* button = qobject_cast<const QAbstractButton*>(any);
+            return button && button->isDown();
+        });
+    };
+    if (!isClicked() && !QTest::qWaitFor(isClicked)) qFatal("The button was never clicked");
+}
 inline void TypeText(const QString& text)
 {
     for (const QChar c : text) QTest::keyClick(TopWindow()->windowHandle(), c.toLatin1());

@@ -99,8 +99,7 @@ TEST_F(EntityDialogKeys, AnAgencyByKeysAlone)
     EXPECT_EQ(Focused(), "CompanyShortName");
     for (auto* text : {"", "suresh", "green mango"}) EnterText(text);
     KeepPicture(*dialog, "Agency");
-    PressKey(Qt::Key_A, Qt::AltModifier);
-    QTest::qWait(150);
+    PressButton(Qt::Key_A);
     EXPECT_EQ(db->Value("select Manager from Agency join Branch on Branch.BranchInternalNo = Agency.BranchInternalNo"), "Meena Joshi");
     const QString password = db->Value("select PortalPassword from Agency").toString();
     EXPECT_FALSE(password.contains("mango"));
@@ -166,13 +165,12 @@ TEST_F(EntityDialogKeys, TheMouseMayLeaveAFieldAtAnyTime)
     click("LicenceDate");
     TypeText("1/13/26");
     click("DOCode");
-    QTest::qWait(50);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !answers.said.isEmpty(); }));    // The text is taken over once the click has ended.
     EXPECT_EQ(answers.said, QStringList("\"1/13/26\" is not a date"));
     EXPECT_EQ(Focused(), "LicenceDate");
     TypeText("1/12/26");
     click("DOCode");
-    QTest::qWait(50);
-    EXPECT_EQ(Text(*dialog, "LicenceDate"), "01/12/2026");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Text(*dialog, "LicenceDate") == "01/12/2026"; }));
     EXPECT_EQ(Focused(), "DOCode");
 
     // Cancel works whatever was typed, after one question.
@@ -184,8 +182,7 @@ TEST_F(EntityDialogKeys, TheMouseMayLeaveAFieldAtAnyTime)
     EXPECT_TRUE(dialog->isVisible());
     answers.yes = true;
     QTest::mouseClick(dialog->findChild<QPushButton*>("pbCancel"), Qt::LeftButton);
-    QTest::qWait(50);
-    EXPECT_FALSE(dialog->isVisible());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog->isVisible(); }));
     EXPECT_EQ(answers.said, QStringList(2, "Changes were made. Do you really want to close"));
 }
 
@@ -194,14 +191,12 @@ TEST_F(EntityDialogKeys, ARefusedSaveGoesToItsField)
     auto dialog = Open(Agency());
     for (auto* text : {"Sunil Kulkarni", "0123A", "L-77", "D12"}) EnterText(text);
     PressKey(Qt::Key_PageDown, Qt::ControlModifier);
-    PressKey(Qt::Key_A, Qt::AltModifier);
-    QTest::qWait(150);
+    PressButton(Qt::Key_A);
     EXPECT_EQ(answers.said, QStringList("You cannot Leave \"Licence Date\" blank!"));
     EXPECT_EQ(Focused(), "LicenceDate");
     EXPECT_EQ(db->Int("select count(*) from Agency"), 0);
     EnterText("27/12/26");
-    PressKey(Qt::Key_A, Qt::AltModifier);
-    QTest::qWait(150);
+    PressButton(Qt::Key_A);
     EXPECT_EQ(answers.said.last(), "Licence Date <= Today");
     EXPECT_EQ(Text(*dialog, "AgencyCode"), "0123A");
 }
