@@ -35,23 +35,23 @@ TEST_P(Journeys, OfOneAction)
     WriteRegValue("ConnectionFile1", connection.fileName());
     WriteRegValue("LastVersionUsed", "2.133");
     TfrmMain window(AddMainScreens);
-    count("start", 1000, [&] { window.Start(); });
+    count("start", 40, [&] { window.Start(); });
     ASSERT_TRUE(Db().IsServer());
 
     ScreenWindows& screens = window.AllScreens();
-    count("home page", 1000, [&] { screens.Show("HomePage"); });
-    const std::tuple<const char*, const char*, double> records[] = {
-        {"Policy", "select PolicyPropInternalNo from PolicyProposal order by 1", 1000},
-        {"Member", "select MemberInternalNo from Client order by 1", 1000},
-        {"Family", "select FamilyInternalNo from Family order by 1", 1000},
-        {"Quotation", "select QuotationInternalNo from Quotation order by 1", 1000},
-        {"PremiumDeposit", "select PremiumDepositInternalNo from PremiumDeposit order by 1 desc", 1000},
+    count("home page", 10, [&] { screens.Show("HomePage"); });
+    const std::pair<const char*, const char*> records[] = {
+        {"Policy", "select PolicyPropInternalNo from PolicyProposal order by 1"},
+        {"Member", "select MemberInternalNo from Client order by 1"},
+        {"Family", "select FamilyInternalNo from Family order by 1"},
+        {"Quotation", "select QuotationInternalNo from Quotation order by 1"},
+        {"PremiumDeposit", "select PremiumDepositInternalNo from PremiumDeposit order by 1 desc"},
     };
-    for (const auto& [name, keys, limit] : records) {
+    for (const auto& [name, keys] : records) {
         std::vector<int> some;
         for (QSqlQuery found = Db().Run(keys + QString(" limit 2")); found.next();) some.push_back(found.value(0).toInt());
         for (const char* time : {"first", "next"}) {
-            count(QString(time) + ' ' + name, limit, [&] {
+            count(QString(time) + ' ' + name, 20, [&] {
                 EntityDialog dialog(screens, *screens.Find(name));
                 dialog.FormShowRecord(some.back());
                 dialog.show();
