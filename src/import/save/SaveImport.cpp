@@ -49,8 +49,7 @@ void SaveImport(const WorkBook& book)
     } catch (const DatabaseError& error) {
         throw DatabaseError{Tr(error.message) + "\n\n" + Tr("Nothing was imported, since the backup before it failed.")};
     }
-    // Dues go into their index in no order. With SQLite's usual 2 MB its pages would be written out and read back again and again.
-    if (!Db().IsServer()) Db().Execute("pragma cache_size = -65536");
+    Db().KeepManyPages();    // Dues go into their index in no order.
     Batch batch;
     Db().Transaction([&] {
         RefuseChangedSinceAnalysis(book);

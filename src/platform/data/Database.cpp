@@ -468,6 +468,11 @@ std::vector<Row> Database::Write(RecordSet& set)
     return written;
 }
 
+void Database::KeepManyPages()
+{
+    if (!IsServer()) Execute("pragma cache_size = -65536");
+}
+
 void Database::Tell(const QSet<QString>& tables)
 {
     if (IsServer()) QSqlQuery(handle).exec("notify saved, '" + QStringList(tables.begin(), tables.end()).join(',') + '\'');

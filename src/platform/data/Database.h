@@ -95,6 +95,8 @@ public:
     void Tell(const QSet<QString>& tables);
     // What other desks have written since the last time. Signal::LookAnew does this when the user begins something new.
     void Hear();
+    // For work that comes back to the pages of a large book again and again: SQLite's usual 2 MB don't hold them.
+    void KeepManyPages();
 
 private:
     void Open();

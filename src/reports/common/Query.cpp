@@ -34,8 +34,7 @@ std::vector<Row> Query::Rows(QString sql, const Values& bound)
 {
     Values all = values;
     all.insert(all.end(), bound.begin(), bound.end());
-    // The joins over a large book come back to its pages, which SQLite's usual 2 MB don't hold.
-    if (!Db().IsServer()) Db().Execute("pragma cache_size = -65536");
+    Db().KeepManyPages();
     const auto found =
         std::make_shared<RecordSet>(Db(), sql.replace("{where}", conditions.isEmpty() ? QString() : "where " + conditions.join(" and ")));
     found->Open(all);
