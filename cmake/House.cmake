@@ -10,7 +10,8 @@
 # ccache takes files with a precompiled header only when told so; relative paths let build folders and checkouts share its copies.
 find_program(CCACHE ccache)
 if(CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
-  set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
+  set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1
+    CCACHE_PCH_EXTSUM=1 ${CCACHE})
 endif()
 find_program(MOLD mold)
 if(MOLD)
@@ -37,6 +38,9 @@ foreach(kind plain widgets tests)
   file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/pch_${kind}.cpp CONTENT "// carries the precompiled header\n")
   add_library(pch_${kind} OBJECT ${PROJECT_BINARY_DIR}/pch_${kind}.cpp)
   target_link_libraries(pch_${kind} PRIVATE house_${kind})
+  if(CCACHE)
+    set_target_properties(pch_${kind} PROPERTIES CXX_COMPILER_LAUNCHER "${PROJECT_SOURCE_DIR}/cmake/sum-header.sh;${CMAKE_CXX_COMPILER_LAUNCHER}")
+  endif()
 endforeach()
 set(plain <QAbstractTableModel> <QColor> <QDate> <QHash> <QImage> <QRegularExpression> <QSet> <QSqlQuery> <QString> <QStringList> <QVariant>
   <algorithm> <functional> <map> <memory> <optional> <set> <vector>)
