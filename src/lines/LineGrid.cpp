@@ -44,7 +44,7 @@ void AskForPlan(const LineTable& table, Row row, Screens& screens)
     const plans::TDMPlan& plan = *line.Plan();
     TellWhoMayTakeIt(line);
     TellOfExistingCover(row);
-    if (plan.traits.switches.FQuotedByMaturitySA && HasRates(plan) && table.findsSum)
+    if (plan.traits.switches.FQuotedByMaturitySA && HasRates(plan) && table.isQuotation)
         if (const std::optional<Money> sum = AskMaturitySum(row, line.SumAssured > 0 ? plan.CalcMaturitySA(line, line.SumAssured) : Money()))
             row["SumAssured"] = plan.ConvertPremiumToSA(line, *sum);
     if ((plan.traits.switches.FMultiMember && !table.lives.isEmpty()) || LacksOption(line)) EditOptions(table, row, screens);
@@ -65,7 +65,7 @@ void CheckLine(const LineTable& table, Row row, const std::vector<LineCheck>& ch
 Table LineSet(const LineTable& table, const std::vector<LineCheck>& checks)
 {
     Table set{.name = table.name,
-              .figures = {{"PremiumWithSTax", Type::Money}, {"Options", Type::Text}, {"Given", Type::Int}},
+              .figures = {{"PremiumWithSTax", Type::Money}, {"Options", Type::Text}, {"Given", Type::Int}, {"GivenAmount", Type::Money}},
               .check = [&table, checks](Row row) { CheckLine(table, row, checks); },
               .checkRemove = [&table](Row row) { table.RemoveParts(row); }};
     for (const auto& [column, type] : {std::pair{"Bonus", Type::Money}, {"MaturityAmount", Type::Money}, {"OptionDetail", Type::Text}})

@@ -90,13 +90,13 @@ void FollowPlan(const LineTable& table, Row row)
                    "Plan " + line.Plan()->Row().PlanNo + " is not on sale on " + FormatDate(line.DOC), "PlanInternalNo");
         }
         ChoosePlan(line, line.PlanInternalNo);
-        if (line.Plan() && table.findsSum) RecallLoyalty(line);
+        if (line.Plan() && table.isQuotation) RecallLoyalty(line);
         line.SumAssured = line.AccidentAmount = line.NCO = line.Annuity = line.Premium2 = line.ServiceTax = line.BonusRateAfterPPT = 0;
         line.TopUps = line.Withdrawals = {};
         line.SBPostpones.clear();
         table.Write(row, line);
     }
-    Empty(table, row, {"Term", "PremiumPayiTerm", "Mode", "Premium", "Bonus", "MaturityAmount", "Given"});
+    Empty(table, row, {"Term", "PremiumPayiTerm", "Mode", "Premium", "Bonus", "MaturityAmount", "Given", "GivenAmount"});
 }
 
 // Without a rate the figures of the terms before must not stay.
@@ -121,9 +121,6 @@ void KeepPrice(PlanLine& line)
 
 bool HasTerms(const PlanLine& line) { return line.PremiumPayingTerm > 0 && !line.Mode.isEmpty(); }
 
-// A pension goes on following the figure that was typed last; any other line follows its sum.
-Given GivenOf(Row row, const PlanLine& line) { return IsPension(*line.Plan()) ? Given(row.Int("Given")) : Given::Sum; }
-
 void Store(const LineTable& table, Row row, const PlanLine& line)
 {
     table.Write(row, line);
@@ -139,9 +136,9 @@ void FollowTerms(const LineTable& table, Row row, PlanLine& line)
     const plans::TDMPlan& plan = *line.Plan();
     if (table.Woke(row, {"Term", "PremiumPayiTerm", "Mode"})) line.AdvanceInstallment.clear();
     if (row.Woke("Term")) line.SBPostpones.clear();
-    if (table.findsSum && table.Woke(row, ofPremium)) line.TopUps = line.Withdrawals = {};    // They were planned for the terms before.
+    if (table.isQuotation && table.Woke(row, ofPremium)) line.TopUps = line.Withdrawals = {};    // They were planned for the terms before.
     if (row.Woke("SumAssured") || row.Woke("HolderInternalNo")) {
-        const int objection = table.findsSum && line.SumAssured > 0 ? plan.CheckSumAssured(line) : 0;
+        const int objection = table.isQuotation && line.SumAssured > 0 ? plan.CheckSumAssured(line) : 0;
         if (objection) Refuse(true, GetUnderwritingRemark(objection), "SumAssured");
         SetSum(line, line.SumAssured);
         if (line.SumAssured == 0 && plan.traits.switches.FNoRiders) line.Riders.clear();
@@ -150,34 +147,53 @@ void FollowTerms(const LineTable& table, Row row, PlanLine& line)
     }
     if (row.Woke("Mode") && line.AccidentAmount > 0) line.AccidentAmount = std::min(line.AccidentAmount, AccidentLimit(line));
     if (line.AccidentAmount > 0) std::erase_if(line.Riders, [](const plans::TRider& rider) { return rider.RiderInternalNo == plans::accidentRider; });
-    if (table.findsSum && HasTerms(line) && table.Woke(row, {"Term", "PremiumPayiTerm", "Mode", "SumAssured"})) RaiseRiders(line);
+    if (table.isQuotation && HasTerms(line) && table.Woke(row, {"Term", "PremiumPayiTerm", "Mode", "SumAssured"})) RaiseRiders(line);
+}
+
+bool IsTyped(Row row, const char* column) { return row.Woke(column) && row.Has(column); }
+
+// How much was typed is kept beside the line, since the line may get a little less: what changes later starts from the typed amount again.
+void KeepTyped(Row row)
+{
+    for (const auto& [column, given] : {std::pair{"SumAssured", Given::Sum}, {"Premium", Given::Premium}, {"MaturityAmount", Given::Maturity}})
+        if (IsTyped(row, column)) {
+            row["Given"] = int(given);
+            row["GivenAmount"] = row.Value(column);
+        }
+}
+
+// The figure from which the line is priced. A pension follows the one that was typed last. Any other line follows its sum, which a premium or
+// a maturity amount finds when it is typed. None: sum and premium stand beside each other, as they were typed or stored.
+std::optional<Given> WhatLeads(const LineTable& table, Row row, const PlanLine& line)
+{
+    const plans::TDMPlan& plan = *line.Plan();
+    if (IsPension(plan)) return Given(row.Int("Given"));
+    if (table.Woke(row, ofPremium)) return Given::Sum;
+    if (!table.isQuotation && !plan.traits.unitLinked) return {};
+    return IsTyped(row, "Premium") ? std::optional(Given::Premium) : IsTyped(row, "MaturityAmount") ? std::optional(Given::Maturity) : std::nullopt;
+}
+
+std::optional<PlanLine> PriceFrom(Given given, Row row, PlanLine line)
+{
+    if (!HasTerms(line)) return {};
+    if (given == Given::Premium) line.Premium = row.Amount("GivenAmount");
+    if (given == Given::Maturity) line.MaturityAmount = row.Amount("GivenAmount");
+    return Price(line, given);
 }
 
 void PriceLine(const LineTable& table, Row row)
 {
-    const bool termsChanged = table.Woke(row, ofPremium), premiumTyped = !termsChanged && row.Woke("Premium") && row.Has("Premium"),
-               maturityTyped = !termsChanged && row.Woke("MaturityAmount") && row.Has("MaturityAmount");
-    if (!row.Has("PlanInternalNo") || !(termsChanged || premiumTyped || maturityTyped || table.Woke(row, ofMaturity))) return;
+    const bool termsChanged = table.Woke(row, ofPremium);
+    if (!termsChanged && !IsTyped(row, "Premium") && !IsTyped(row, "MaturityAmount") && !table.Woke(row, ofMaturity)) return;
     PlanLine line = table.Read(row);
     if (!line.Plan()) return;
-    const bool pension = IsPension(*line.Plan()), chosen = line.Plan()->traits.unitLinked;
-    if (premiumTyped || maturityTyped || row.Woke("SumAssured"))
-        row["Given"] = int(premiumTyped ? Given::Premium : maturityTyped ? Given::Maturity : Given::Sum);
+    KeepTyped(row);
     FollowTerms(table, row, line);
-
-    std::optional<PlanLine> priced;
-    if (HasTerms(line) && termsChanged)
-        priced = Price(line, GivenOf(row, line));
-    else if (HasTerms(line) && (premiumTyped || maturityTyped) && (table.findsSum || pension || chosen))
-        priced = Price(line, Given(row.Int("Given")));
-    else if (HasTerms(line) && pension)
-        priced = Price(line, Given::Sum);
-    if (priced)
+    const std::optional<Given> given = WhatLeads(table, row, line);
+    if (const std::optional<PlanLine> priced = given ? PriceFrom(*given, row, line) : std::nullopt)
         line = *priced;
-    else if (termsChanged)
-        ClearPrice(line);
-    else if (pension || !maturityTyped)
-        KeepPrice(line);
+    else
+        termsChanged ? ClearPrice(line) : KeepPrice(line);
     Store(table, row, line);
 }
 
@@ -201,7 +217,7 @@ void ShowFigures(const LineTable& table, Row row)
 // Prices the line after a change that no rule has seen. A premium that was typed for want of a rate stays.
 void PriceAndStore(const LineTable& table, Row row, PlanLine line, bool hadRate)
 {
-    if (const std::optional<PlanLine> priced = HasTerms(line) ? Price(line, GivenOf(row, line)) : std::nullopt)
+    if (const std::optional<PlanLine> priced = PriceFrom(WhatLeads(table, row, line).value_or(Given::Sum), row, line))
         line = *priced;
     else
         hadRate ? ClearPrice(line) : KeepPrice(line);

@@ -19,8 +19,9 @@ struct LineTable {
     QString key{};                          // The column that ties riders, lives and top-ups to their line. Empty: the document is one line.
     QString riders{}, lives{}, topUps{};    // The tables of these; empty where the document keeps none.
     bool quoted = false;                    // Its lines are offers, not policies or proposals.
-    // For the grid of offered lines. `findsSum`: a typed premium or maturity amount finds the sum, and riders are kept at their most.
-    bool findsSum = false;
+    // For the grid of offered lines. A quotation goes further than other documents: a typed premium or maturity amount finds the sum, sums that
+    // the plan doesn't sell are refused at once, and riders are kept at their most.
+    bool isQuotation = false;
     std::function<Codes(Row line)> people{};    // Name and key of those who can be a line's holder, proposer or joint holder.
 
     // These take a row of an entity module, in which the other tables are sets.

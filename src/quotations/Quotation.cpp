@@ -22,7 +22,7 @@ const LineTable quotationLines{.name = "QuotationDetail",
                                .lives = "QuotationDetailHolder",
                                .topUps = "QuotationTopup",
                                .quoted = true,
-                               .findsSum = true};
+                               .isQuotation = true};
 
 namespace {
 

@@ -1,0 +1,161 @@
+#include "lines/LineGrid.h"
+#include "lines/Price.h"
+#include "lines/Riders.h"
+#include "quotations/QuotationBook.h"
+
+using namespace lines;
+
+// The grid of offered lines, in a quotation and in a document whose lines name their own holders.
+const LineTable familyLines{.name = "GroupPresentationDetail",
+                            .columns = {{"PremiumPayiTerm", "PremiumPayingTerm"}},
+                            .key = "PresentationDetailInternalNo",
+                            .riders = "GroupPresentationRider",
+                            .quoted = true};
+
+class LineRulesTest : public QuotationBook {
+protected:
+    LineRulesTest()
+    {
+        LoadRates();
+        quotation.FormRefresh();
+        quotation.Set().Current()["HolderInternalNo"] = client;
+        family.FormRefresh();
+        AddMember(elder, "Vishnu Patil", {1961, 1, 1}, "M");
+    }
+    Row Type(bool inQuotation, int plan, int term, Money sum, int holder = client)
+    {
+        const Row line = (inQuotation ? quotation.Set(quotationLines.name) : family.Set(familyLines.name)).Add();
+        if (!inQuotation) line["HolderInternalNo"] = holder;
+        line["PlanInternalNo"] = plan;
+        if (!line.IsSettled("Term")) line["Term"] = term;
+        if (sum > 0) line["SumAssured"] = sum;
+        return line;
+    }
+    static PlanLine OfPlan(int plan, int years, Money sum)
+    {
+        PlanLine line{
+            {{.HolderInternalNo = client, .ProposerInternalNo = client, .DOC = Today(), .Term = years, .PremiumPayingTerm = years, .Mode = "Y"}}};
+        plans::LoadLives(line);
+        ChoosePlan(line, plan);
+        SetSum(line, sum);
+        return line;
+    }
+    static constexpr int elder = 14;
+    EntityModule quotation{*db, Quotation()};
+    EntityModule family{*db,
+                        {.name = "GroupPresentation",
+                         .tables = {{"GroupPresentation"}, LineSet(familyLines, {CheckPlan}), {"GroupPresentationRider"}},
+                         .rules = LineRules(familyLines)}};
+};
+BOTH_ENGINES(LineRulesTest);
+
+TEST_P(LineRulesTest, WhichFiguresFollowTheOneThatIsTyped)
+{
+    const QString amounts[]{"SumAssured", "Premium", "MaturityAmount"}, all = "SumAssured Premium MaturityAmount";
+    struct Case {
+        int plan;
+        const char* typed;
+        QVariant value;
+        QString inQuotation, elsewhere;    // A figure follows itself where the line can't have the amount that was typed.
+    };
+    for (const Case& c : {Case{814, "SumAssured", 8'00'000, "Premium MaturityAmount", "Premium MaturityAmount"},
+                          {814, "Premium", 50'000, all, ""},
+                          {814, "MaturityAmount", 20'00'000, all, "MaturityAmount"},
+                          {814, "Bonus", 30, "MaturityAmount", "MaturityAmount"},
+                          {814, "Mode", "H", "Premium", "Premium"},
+                          {818, "SumAssured", 8'00'000, "Premium MaturityAmount", "Premium MaturityAmount"},
+                          {818, "Premium", 50'000, all, all},
+                          {818, "MaturityAmount", 5'000, all, all},
+                          {818, "Bonus", 30, "MaturityAmount", "MaturityAmount"},
+                          {818, "Mode", "H", "Premium", "Premium"},
+                          {835, "SumAssured", 8'00'000, "MaturityAmount", "MaturityAmount"},
+                          {835, "Premium", 50'000, "SumAssured MaturityAmount", "SumAssured MaturityAmount"},
+                          {835, "MaturityAmount", 20'00'000, "MaturityAmount", "MaturityAmount"}})
+        for (const bool inQuotation : {true, false}) {
+            SCOPED_TRACE(QString("%1 %2 %3").arg(c.plan).arg(c.typed).arg(inQuotation).toStdString());
+            const Row line = Type(inQuotation, c.plan, 20, 5'00'000);
+            if (c.plan == 835) line["Premium"] = 40'000;
+            std::map<QString, Money> expected;
+            for (const QString& amount : amounts) expected[amount] = amount == c.typed ? Money(c.value.toInt()) : line.Amount(amount);
+            line[c.typed] = c.value;
+            QStringList follow;
+            for (const QString& amount : amounts)
+                if (line.Amount(amount) != expected[amount]) follow << amount;
+            EXPECT_EQ(follow.join(' '), inQuotation ? c.inQuotation : c.elsewhere);
+        }
+}
+
+// What the tariff gives for a typed amount may be a little less. That must not add up.
+TEST_P(LineRulesTest, APensionKeepsTheFigureThatWasTypedThroughLaterChanges)
+{
+    for (const int plan : {818, 189})
+        for (const auto& [typed, amount] : {std::pair{"MaturityAmount", 10'000}, {"Premium", 2'50'000}}) {
+            SCOPED_TRACE(QString("%1 %2").arg(plan).arg(typed).toStdString());
+            const Row line = Type(false, plan, 19, 0, plan == 189 ? elder : client);
+            line[typed] = amount;
+            const Money sum = line.Amount("SumAssured"), premium = line.Amount("Premium"), annuity = line.Amount("MaturityAmount");
+            ASSERT_GT(annuity, 0);
+            for (int change = 0; change < 4; ++change) {
+                line["AccidentAmount"] = change % 2 ? Money() : Money(1'00'000);
+                if (plan == 818) line["Mode"] = change % 2 ? "Y" : "H";
+            }
+            EXPECT_EQ(line.Amount("SumAssured"), sum);
+            EXPECT_EQ(line.Amount("Premium"), premium);
+            EXPECT_EQ(line.Amount("MaturityAmount"), annuity);
+        }
+}
+
+TEST_P(LineRulesTest, ATermPlanKeepsNoMaturityAmount)
+{
+    for (const bool inQuotation : {true, false}) {
+        const Row line = Type(inQuotation, 823, 20, 25'00'000);
+        const Money premium = line.Amount("Premium");
+        ASSERT_GT(premium, 0);
+        line["MaturityAmount"] = 50'00'000;
+        EXPECT_EQ(line.Amount("MaturityAmount"), 0);
+        EXPECT_EQ(line.Amount("SumAssured"), 25'00'000);
+        EXPECT_EQ(line.Amount("Premium"), premium);
+    }
+}
+
+TEST_P(LineRulesTest, OtherTermsDropWhatWasPlannedForTheOldOnes)
+{
+    const Row line = Type(true, 832, 20, 5'00'000, child);
+    RecordSet& later = quotation.Set("QuotationTopup");
+    for (const auto& [column, value, dropped] : {std::tuple{"SumAssured", QVariant(6'00'000), ""},
+                                                 {"Mode", "H", "instalments"},
+                                                 {"PremiumPayiTerm", 10, "instalments"},
+                                                 {"Term", 15, "instalments benefits"}}) {
+        SCOPED_TRACE(column);
+        PlanLine planned = quotationLines.Read(line);
+        planned.AdvanceInstallment = "1,2,0";
+        planned.SBPostpones = {{Today().addYears(13), 13, 2}};
+        quotation.Set(quotationLines.name).Quietly([&] { quotationLines.Write(line, planned); });
+        ASSERT_EQ(later.Count(), 1);
+        line[column] = value;
+        QStringList gone;
+        if (!line.Has("AdvanceInstallment")) gone << "instalments";
+        if (!later.Count()) gone << "benefits";
+        EXPECT_EQ(gone.join(' '), dropped);
+    }
+}
+
+// The accident rider of a health plan needs the term rider on the same life.
+TEST_P(LineRulesTest, ARiderIsOfferedBesideTheOthersOfItsLife)
+{
+    PlanLine line = OfPlan(904, 45, 2'00'000);
+    line.Members = {{.HolderInternalNo = client, .BirthDate = line.HolderBirthDate, .Relationship = "P", .SumAssured = 2'00'000}};
+    line.AccidentAmount = 0;
+    EXPECT_FALSE(LargestRider(line, client, plans::accidentRider));
+    line.Riders = {*LargestRider(line, client, plans::newTermRider)};
+    EXPECT_TRUE(LargestRider(line, client, plans::accidentRider));
+}
+
+TEST_P(LineRulesTest, TheSumForAMaturityAmountIsFoundWithItsOwnBonusRate)
+{
+    db->Run("update Bonus set SumAssuredFrom = 1500000");    // A smaller sum earns nothing.
+    plans::ForgetTariff();
+    PlanLine line = OfPlan(814, 20, 0);
+    line.MaturityAmount = 20'00'000;
+    EXPECT_GE(Priced(line, Given::Maturity).MaturityAmount, 20'00'000);
+}
