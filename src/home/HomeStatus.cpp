@@ -171,13 +171,14 @@ Codes Views(Database&)
                 {"Monthly Graph Of Live(s) and Policy(s)", MonthlyPolicies},
                 {"Monthly Graph Of SA and Comm.", MonthlySums}};
     for (const auto& [name, key] : reports::TdmAgencyPerformance::GetTargetGroupNames()) views.push_back({name, firstTargetGroup + key.toInt()});
+    for (auto& [text, view] : views) text = Tr(text);
     return views;
 }
 
 QString Title(const HomeChosen& chosen)
 {
     const QString agency = Db().Value("select AgencyName from Agency where AgencyInternalNo = :key", {{"key", AgencyOf(chosen)}}).toString();
-    const QString whose = agency.isEmpty() ? "Agency(s)" : agency;
+    const QString whose = agency.isEmpty() ? Tr("Agency(s)") : agency;
     if (const int group = TargetGroupOf(chosen)) return whose + ' ' + codes::Text(reports::TdmAgencyPerformance::GetTargetGroupNames(), group);
     const bool statuses = chosen["Agency Status"] == Statuses;
     return whose + " Performance " + (statuses ? "" : "in the Last 7 ") +

@@ -13,14 +13,14 @@ public:
     Texts()
     {
         for (QString line : ResourceLines("translations/texts.tsv").mid(1)) {
-            const QStringList cells = line.replace("\\n", "\n").split('\t'), row = cells.mid(1);
+            const QStringList cells = line.replace("\\n", "\n").split('\t'), row = cells.mid(1, codes.size());
             if (!cells[0].isEmpty()) rows.insert(cells[0].toCaseFolded(), row);
             if (const QString english = row[0].toCaseFolded(); !rows.contains(english)) rows.insert(english, row);
             if (!row[0].contains("%1")) continue;
             static const QRegularExpression place("\\\\%\\d");
             patterns.push_back({QRegularExpression('^' + QRegularExpression::escape(row[0]).replace(place, "(.*)") + '$',
                                                    QRegularExpression::DotMatchesEverythingOption),
-                                row});
+                                row, cells.value(row.size() + 1).split(' ')});
         }
         // The one that says more comes first.
         std::stable_sort(patterns.begin(), patterns.end(), [](auto& a, auto& b) { return a.row[0].size() > b.row[0].size(); });
@@ -34,12 +34,18 @@ public:
     }
     QString FindBuilt(const QString& message) const
     {
-        for (const auto& [english, row] : patterns) {
+        for (const auto& [english, row, translated] : patterns) {
             const auto parts = english.match(message);
             if (!parts.hasMatch()) continue;
-            QString text = row[active];
-            for (int i = 1; i <= parts.lastCapturedIndex(); ++i) text.replace('%' + QString::number(i), Tr(parts.captured(i)));
-            return text;
+            static const QRegularExpression place("%(\\d)");
+            QString text;
+            qsizetype at = 0;
+            for (const auto& found : place.globalMatch(row[active])) {
+                const QString value = parts.captured(found.captured(1).toInt());
+                text += row[active].mid(at, found.capturedStart() - at) + (translated.contains(found.captured(1)) ? Tr(value) : value);
+                at = found.capturedEnd();
+            }
+            return text + row[active].mid(at);
         }
         return {};
     }
@@ -47,7 +53,7 @@ public:
 private:
     struct Pattern {
         QRegularExpression english;
-        QStringList row;
+        QStringList row, translated;    // the places, by their digits
     };
     QHash<QString, QStringList> rows;    // by key and by English text
     std::vector<Pattern> patterns;
@@ -83,12 +89,15 @@ QString Tr(const QString& text)
     static const QRegularExpression caption("^(\\s*)(.*?)(\\s*(?:\\.\\.\\.|:)?\\s*)$", QRegularExpression::DotMatchesEverythingOption);
     static const QRegularExpression mnemonic("(?<!&)&([^\\s&]|$)");    // "&&" is the sign itself
     const auto parts = caption.match(text);
-    QString words = parts.captured(2);
+    const QString given = parts.captured(2);
+    QString words = given;
     const auto letter = mnemonic.match(words);
     if (letter.hasMatch()) words.remove(letter.capturedStart(), 1);
     words.replace("&&", "&");
     QString found = All().Find(words);
-    if (found.isNull()) found = All().FindBuilt(words);
+    if (found.isNull())
+        if (const QString message = All().FindBuilt(given); !message.isNull()) return parts.captured(1) + message + parts.captured(3);
+    if (found.isNull() && words != given) found = All().FindBuilt(words);
     static const QRegularExpression numbered("^(.*[^\\s\\d])\\s*(\\d+)$");    // "Brother 2", "JAN 2026"
     if (const auto last = numbered.match(words); found.isNull() && last.hasMatch())
         if (const QString name = All().Find(last.captured(1)); !name.isNull()) found = name + ' ' + last.captured(2);

@@ -10,8 +10,11 @@
 //   Newsletter.IDS_n      the newsletter report
 //   Presentation.IDS_n    the settings of the multi-plan presentation
 //   Illustration.IDS_n    the illustration engine
-// The table holds captions bare: mnemonic, colon, dots, blanks and a last number are kept ("Sa&ve" finds "Save", "Child 2" "Child"). A row with %1
-// and %2 answers for every message built that way. What has no translation comes back as it is.
+// The table holds captions bare: mnemonic, colon, dots, blanks and a last number are kept ("Sa&ve" finds "Save", "Child 2" "Child"). What has no
+// translation comes back as it is.
+//
+// A row with %1 and %2 answers for every message built that way. What stands in these places is kept as it is, since it may be a name that
+// the user gave. The last column of the table lists the places that hold words of the program, such as a caption: these are translated too.
 QString Tr(const QString& text);
 
 // "ENG", "MAR", "GUJ" or "HIN", as the columns named Language hold it.

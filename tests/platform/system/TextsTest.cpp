@@ -52,6 +52,34 @@ TEST_F(Texts, FindsKeysCaptionsAndBuiltMessages)
     }
 }
 
+// A company named "General" keeps its name, though the program has a translation of that word. Captions inside messages are translated.
+TEST_F(Texts, MessagesKeepWhatTheUserNamed)
+{
+    const auto row = [](const QString& english) {
+        for (const QString& line : ResourceLines("translations/texts.tsv"))
+            if (const QStringList cells = line.split('\t'); cells[1] == english) return cells[4];
+        return QString("no row: ") + english;
+    };
+    const struct {
+        const char* message;
+        QString hindi;
+    } cases[] = {
+        {"The Company Record of General does not exist. Do You want to create ?",
+         row("The Company Record of %1 does not exist. Do You want to create ?").arg("General")},
+        {"The Company Record of L&T Finance does not exist. Do You want to create ?",
+         row("The Company Record of %1 does not exist. Do You want to create ?").arg("L&T Finance")},
+        {"The Proposer Recored of Others does not exist. Do You want to create ?",
+         row("The %1 Recored of %2 does not exist. Do You want to create ?").arg(row("Proposer"), "Others")},
+        {"Target Name Grow by 5%2 is being used in criteria date range April",
+         row("Target Name %1 is being used in criteria date range %2").arg("Grow by 5%2", "April")},
+        {"Premium Pending : Today with policies marked as General",
+         row("%1 with policies marked as %2").arg(row("%1 Pending : Today").arg(row("Premium")), "General")},
+    };
+    SetLanguage("HIN");
+    for (const char* name : {"General", "Others", "April"}) EXPECT_NE(Tr(name), name);    // else the cases would show nothing
+    for (const auto& c : cases) EXPECT_EQ(Tr(c.message), c.hindi);
+}
+
 TEST_F(Texts, ChangesTheWholeProgram)
 {
     Captioned widget;
@@ -89,11 +117,13 @@ TEST_F(Texts, TableIsWhole)
     QSet<QString> seen;
     for (const QString& line : ResourceLines("translations/texts.tsv")) {
         const QStringList cells = line.split('\t');
-        ASSERT_EQ(cells.size(), 5) << qPrintable(line);
+        ASSERT_TRUE(cells.size() == 5 || cells.size() == 6) << qPrintable(line);
         const QString name = cells[0].isEmpty() ? cells[1] : cells[0];
         EXPECT_FALSE(seen.contains(name)) << qPrintable(name);
         seen << name;
-        for (const QString& text : cells.mid(2)) {
+        for (const QString& digit : cells.value(5).split(' ', Qt::SkipEmptyParts))
+            EXPECT_TRUE(name == "Key" || cells[1].contains('%' + digit)) << qPrintable(name);
+        for (const QString& text : cells.mid(2, 3)) {
             EXPECT_FALSE(text.isEmpty()) << qPrintable(name);
             EXPECT_EQ(places(text), places(cells[1])) << qPrintable(name);
             if (cells[1].size() > 2) {    // "1st" has no like
