@@ -77,8 +77,8 @@ void ConfirmRuns(Database& db, RecordSet& waiting, Screens& screens)
         });
         QueueRuns(db, ticked);
     };
-    const Fields columns{{"", "IsActive", Start{true}},        {"Title", "Title", ReadOnly},          {"Created On", "CreatedOn", ReadOnly},
-                         {"Execution On", "ExecOn", ReadOnly}, {"Remark", "Remark", Format{"words"}}, {"", "SMSScheduleDetailID", Hidden}};
+    const Fields columns{{"", "IsActive", Start{true}},        {"Title", "Title", ReadOnly},     {"Created On", "CreatedOn", ReadOnly},
+                         {"Execution On", "ExecOn", ReadOnly}, {"Remark", "Remark", Translated}, {"", "SMSScheduleDetailID", Hidden}};
     screens.Fill({.name = "SMSScheduleConfirm",
                   .caption = "SMS Schedule Confirmation",
                   .save = post,

@@ -165,7 +165,7 @@ Entity SMSSchedule()
             .remove = Remove,
             .pages = {MainPage(),
                       {"SMS Detail",
-                       {{"List :", "SQLStatementID", Format{"words"}, Pick{.sql = "select SQLStatementID, Title from SQLStatement order by Title"}},
+                       {{"List :", "SQLStatementID", Translated, Pick{.sql = "select SQLStatementID, Title from SQLStatement order by Title"}},
                         {"SMS Name :", "SMSInternalNo", Pick{"SMS"}},
                         {"SMS Message :", "SMSMessage", Memo},
                         {"A right click in the message inserts a field.", "", Wide},
@@ -212,7 +212,7 @@ Entity SMSScheduleHistory()
                              {"Sent On", "SentOn"},
                              {"ScheduledOn", "ScheduleOn"},
                              {"Last Date", "LastDateToSchedule", Hidden},
-                             {"Remark", "Remark", Format{"words"}}}}};
+                             {"Remark", "Remark", Translated}}}};
 }
 
 }

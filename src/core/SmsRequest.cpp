@@ -2,9 +2,11 @@
 
 entity::Button SmsButton(SmsGroup group, const QString& missing)
 {
-    return {"Send Sms...",
-            [=](Row row, Screens& screens) {
-                screens.Hand(SmsRequest::Sender, QVariant::fromValue(SmsRequest{row, group, missing}));
-            },
-            "sms"};
+    return {.caption = "Send Sms...",
+            .press =
+                [=](Row row, Screens& screens) {
+                    screens.Hand(SmsRequest::Sender, QVariant::fromValue(SmsRequest{row, group, missing}));
+                },
+            .icon = "sms",
+            .inMenu = true};
 }

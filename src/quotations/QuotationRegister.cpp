@@ -31,7 +31,7 @@ void SendPromotion(Row row, Screens& screens)
 
 Button ReportOn(const QString& report, const char* key)
 {
-    return {report, [=](Row row, Screens& screens) { screens.ShowReport(report, row.Value(key)); }};
+    return {.caption = report, .press = [=](Row row, Screens& screens) { screens.ShowReport(report, row.Value(key)); }, .opensReport = true};
 }
 
 void ShowGroupPresentation(const std::vector<Row>& ticked, Screens& screens)
@@ -62,10 +62,10 @@ List QuotationRegister()
                         {"Maturity/Annuity", "MaturityAmount", rupees},
                         {"Mobile", "Mobile"}},
             .buttons = {SmsButton(PresentationSms, noTemplate),
-                        {"Promotional SMS...", SendPromotion, "sms"},
+                        {.caption = "Promotional SMS...", .press = SendPromotion, .icon = "sms", .inMenu = true},
                         ReportOn("Multi-Plan Presentation", "QuotationInternalNo"),
                         ReportOn("Specific Plan Presentation", "QuotationDetailInternalNo"),
-                        {.caption = "Group Presentation Report", .press = {}, .ticked = ShowGroupPresentation},
+                        {.caption = "Group Presentation Report", .press = {}, .ticked = ShowGroupPresentation, .opensReport = true},
                         ReportOn("Annexure For Proposal", "QuotationInternalNo")},
             .favourites = {"Multi-Plan Presentation", "Specific Plan Presentation", "Group Presentation Report", "Annexure For Proposal"},
             .question = "Do you Really want to delete selected record(s) {QuotationNo}"};

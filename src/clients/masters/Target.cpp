@@ -66,8 +66,8 @@ Page MainPage()
         "select TargetInternalNo, Title, GroupName from Target t join TargetGroup g on g.TargetGroupInternalNo = t.TargetGroupInternalNo "
         "order by Title"};
     return {"Main",
-            {{"Name :", targetKey, targets, Format{"words"}},
-             {"Group Name :", "GroupName", Format{"words"}, ReadOnly},
+            {{"Name :", targetKey, targets, Translated},
+             {"Group Name :", "GroupName", Translated, ReadOnly},
              {"From Date :", "StartDate"},
              {"To Date :", "EndDate"},
              {"In Use", "InUse"},
@@ -109,10 +109,10 @@ Entity Target()
                      .sql = "select c.TargetCriteriaInternalNo, t.Title, c.StartDate, c.EndDate, g.GroupName, c.AllPlan from TargetCriteria c "
                             "join Target t on t.TargetInternalNo = c.TargetInternalNo "
                             "join TargetGroup g on g.TargetGroupInternalNo = t.TargetGroupInternalNo order by c.StartDate, t.DisplayOrder",
-                     .columns = {{"Title", "Title", Format{"words"}},
+                     .columns = {{"Title", "Title", Translated},
                                  {"From", "StartDate"},
                                  {"To", "EndDate"},
-                                 {"Group Name", "GroupName", Format{"words"}},
+                                 {"Group Name", "GroupName", Translated},
                                  {"Include All Plan", "AllPlan"}},
                      .question = "Do you Really want to delete this record"}};
 }

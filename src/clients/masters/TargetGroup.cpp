@@ -40,5 +40,5 @@ Entity TargetGroup()
                        {{"Name :", "GroupName", OwnName, Wide},
                         {"Targets :", "Target", Fields{{"Target Name", "Title"}, {"Sno", "DisplayOrder"}, {"InUse", "InUse"}}}}}},
             .list = {.sql = "select TargetGroupInternalNo, GroupName from TargetGroup order by GroupName",
-                     .columns = {{"Target Group Name", "GroupName", Format{"words"}}}}};
+                     .columns = {{"Target Group Name", "GroupName", Translated}}}};
 }

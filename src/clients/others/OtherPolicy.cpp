@@ -51,7 +51,7 @@ Fields AgencyFields()
             {"", ""},
             {"Nominee :", "Nominee", Recalls, Words, clientNames, Link, OpenMemberNamed("Nominee")},
             {"Age :", "AgeOfNominee"},
-            {"Relation :", "RelationWithNominee", Recalls, Format{"words"}, nomineeRelations},
+            {"Relation :", "RelationWithNominee", Recalls, Translated, nomineeRelations},
             {"Appointee :", "Appointee", Recalls, Words, clientNames, Link, OpenMemberNamed("Appointee"), If{NeedsAppointee}},
             {"Tax Benefit To :", "TaxBenefitTo", Link, OpenMemberNamed("TaxBenefitTo")}};
 }

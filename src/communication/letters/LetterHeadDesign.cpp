@@ -129,7 +129,7 @@ Entity LetterHeadCustomisation()
     entity.pages = {
         {"Main",
          {{"Letter Head Name :", "LetterHeadName", OwnName},
-          {"Style :", "LetterHeadStyleInternalNo", Format{"words"},
+          {"Style :", "LetterHeadStyleInternalNo", Translated,
            Pick{.sql = "select LetterHeadStyleInternalNo, Name from LetterHeadStyle order by Name"}},
           {"Name :", "Name"},
           {"Sub-Heading :", "SubHeading"},

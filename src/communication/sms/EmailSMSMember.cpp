@@ -74,32 +74,31 @@ Rule SelectAllRule(const QString& box, const QString& grid)
 Entity EmailSMSMember()
 {
     const If own{[](Row list) { return list.Bit("AllowChange"); }};
-    return {
-        .name = "EmailSMSMember",
-        .caption = "Email & SMS Member",
-        .tables = {{.name = "EmailSMSQuery", .figures = {{"SelectAll", Type::Bit}}}, {"EmailSMSExcludeMember"}},
-        .newRow = [](Row list) { list["Query"] = clientsAndProspects; },
-        .check = KeepExclusions,
-        .rules = {SelectAllRule("SelectAll", "Members"), {{"Query"}, RefreshMembers}},
-        .remove = Remove,
-        .pages = {{"Main",
-                   {{"Name :", "Name", OwnName, Wide, own},
-                    {"By default the below query will show list of clients and prospective clients. However you can change this query to "
-                     "retrieve your own desired result.",
-                     "", Wide},
-                    {"Query :", "Query", Memo, own},
-                    {"Refresh List", "", Press{[](Row list, Screens&) { RefreshMembers(list); }}},
-                    {"Select All", "SelectAll"},
-                    {"", "Members", Ticks,
-                     Fields{{"Select", "Select", Start{true}},
-                            {"Name", "Name", ReadOnly},
-                            {"Mobile", "Cellular", ReadOnly},
-                            {"Email", "Email", ReadOnly},
-                            {"", "MemberInternalNo", Hidden}}}}}},
-        .list = {.caption = "Email and SMS Member ",
-                 .sql = "select EmailSMSInternalNo, Name, AllowChange from EmailSMSQuery order by Name",
-                 .columns = {{"Name", "Name", Format{"words"}}, {"Type", "AllowChange", Codes{{"User Defined", true}, {"System Defined", false}}}},
-                 .question = "Do you Really want to delete this record"}};
+    return {.name = "EmailSMSMember",
+            .caption = "Email & SMS Member",
+            .tables = {{.name = "EmailSMSQuery", .figures = {{"SelectAll", Type::Bit}}}, {"EmailSMSExcludeMember"}},
+            .newRow = [](Row list) { list["Query"] = clientsAndProspects; },
+            .check = KeepExclusions,
+            .rules = {SelectAllRule("SelectAll", "Members"), {{"Query"}, RefreshMembers}},
+            .remove = Remove,
+            .pages = {{"Main",
+                       {{"Name :", "Name", OwnName, Wide, own},
+                        {"By default the below query will show list of clients and prospective clients. However you can change this query to "
+                         "retrieve your own desired result.",
+                         "", Wide},
+                        {"Query :", "Query", Memo, own},
+                        {"Refresh List", "", Press{[](Row list, Screens&) { RefreshMembers(list); }}},
+                        {"Select All", "SelectAll"},
+                        {"", "Members", Ticks,
+                         Fields{{"Select", "Select", Start{true}},
+                                {"Name", "Name", ReadOnly},
+                                {"Mobile", "Cellular", ReadOnly},
+                                {"Email", "Email", ReadOnly},
+                                {"", "MemberInternalNo", Hidden}}}}}},
+            .list = {.caption = "Email and SMS Member ",
+                     .sql = "select EmailSMSInternalNo, Name, AllowChange from EmailSMSQuery order by Name",
+                     .columns = {{"Name", "Name", Translated}, {"Type", "AllowChange", Codes{{"User Defined", true}, {"System Defined", false}}}},
+                     .question = "Do you Really want to delete this record"}};
 }
 
 }

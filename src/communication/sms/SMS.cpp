@@ -34,7 +34,7 @@ Entity SMS()
                       {{"Message", "AddSignature"}, [](Row row) { row["Counter"] = LengthText(FullText(row), "Message"); }}},
             .pages = {{"Main",
                        {{"Name :", "Name", OwnName},
-                        {"Type :", "SMSGroupInternalNo", Format{"words"}, Pick{"SMSGroup", "Record of SMS Group "}},
+                        {"Type :", "SMSGroupInternalNo", Translated, Pick{"SMSGroup", "Record of SMS Group "}},
                         {"Message :", "Message", Memo},
                         {"", "Counter", ReadOnly},
                         {"A right click in the message inserts a field.", "", Wide},
@@ -44,7 +44,7 @@ Entity SMS()
             .list = {.caption = "SMS Register",
                      .sql = "select s.SMSInternalNo, s.Name, g.Name as GroupName, s.InUse, substr(s.Message, 1, 160) as Message from SMS s "
                             "join SMSGroup g on g.SMSGroupInternalNo = s.SMSGroupInternalNo order by g.Name, s.Name",
-                     .columns = {{"Name", "Name"}, {"Group", "GroupName", Format{"words"}}, {"Message", "Message"}, {"In Use", "InUse"}},
+                     .columns = {{"Name", "Name"}, {"Group", "GroupName", Translated}, {"Message", "Message"}, {"In Use", "InUse"}},
                      .question = "Do you Really want to delete this record"}};
 }
 

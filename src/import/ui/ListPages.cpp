@@ -102,6 +102,7 @@ struct Compared {
     QString caption;
     Type type;
     std::function<std::pair<QVariant, QVariant>(const PolicyChange&)> values;
+    Format format{};
 };
 template<class T> std::pair<QVariant, QVariant> Both(const T& before, const T& after)
 {
@@ -112,7 +113,7 @@ const Compared compared[] = {{"Premium", Type::Money, [](auto& c) { return Both(
                              {"Term", Type::Int, [](auto& c) { return Both(c.stored.term, c.record.term); }},
                              {"PPT", Type::Int, [](auto& c) { return Both(c.stored.payingTerm, c.record.payingTerm); }},
                              {"Mode", Type::Text, [](auto& c) { return Both(GetModeName(c.stored.mode), GetModeName(c.NewMode())); }},
-                             {"SA", Type::Money, [](auto& c) { return Both(c.stored.sumAssured, c.record.sumAssured); }},
+                             {"SA", Type::Money, [](auto& c) { return Both(c.stored.sumAssured, c.record.sumAssured); }, {"#,0"}},
                              {"FUP", Type::Date, [](auto& c) { return Both(c.stored.firstUnpaid, c.record.FUP); }}};
 }
 
@@ -125,7 +126,7 @@ ConversionPage::ConversionPage(WorkBook& book) : book(book), rows(Db(), QString(
     for (const Compared& term : compared)
         for (const QString when : {"Old", "New"}) {
             rows.AddColumn(when + term.caption, term.type);
-            columns.push_back({term.caption + '|' + when, when + term.caption, ReadOnly, Format{term.caption == "SA" ? "#,0" : ""}});
+            columns.push_back({term.caption + '|' + when, when + term.caption, ReadOnly, term.format});
         }
     grid = new Grid(columns);
     auto* all = new QVBoxLayout(this);

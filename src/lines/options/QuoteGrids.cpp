@@ -13,7 +13,7 @@ std::optional<Grid> FundGrid(Line& line)
     if (!line.plan->traits.unitLinked) return {};
     const bool named = line.plan->traits.fundDetails;
     Fields columns{{"", "Selected", Start{false}}};
-    columns.push_back({"Fund Name", "FundName", Format{"words"}, named ? ReadOnly : Hidden});
+    columns.push_back({"Fund Name", "FundName", Translated, named ? ReadOnly : Hidden});
     columns.push_back(named ? Field{"NAV", "NAV"} : Field{"", "NAV", Hidden});
     columns.insert(columns.end(), {{"Fund Growth %|Default", "AnnualReturn", Start{QVariant::fromValue(Money())}},
                                    {"Fund Growth %|Option 2", "AnnualReturn2", Start{QVariant::fromValue(Money())}},

@@ -47,6 +47,8 @@ struct Button {
     bool always = false;    // It is enabled while the list is empty, too.
     // Takes the place of `press` for a button that works on the ticked rows.
     std::function<void(const std::vector<Row>&, Screens&)> ticked{};
+    bool inMenu = false;         // It stands in the menu of the rows as well.
+    bool opensReport = false;    // Where a register has more than two such buttons, they share a menu.
 };
 
 // The register of the entity.
@@ -93,7 +95,8 @@ struct Entity {
     QString beginAt{};    // The field at which a new record begins, if that is not the first one.
     // An entity with `save` edits no record. This function gets its fields and all the rows of its tables.
     std::function<void(Row)> save{};
-    QString button = "&Save";
+    // The caption of the button that saves. Without one it goes by what is saved: "&Add" for a new record, "S&ave" for a stored one.
+    QString button{};
     std::vector<entity::Page> pages{};
     entity::List list{};
     // An entity with `report` has no tables. Its pages are the settings beside the preview, and this function makes the report from them.

@@ -20,6 +20,7 @@ enum Trait {
     OwnName,         // The field is the record's name: typing the name of a stored record opens that record.
     Recalls,         // Free text; the box offers what other records hold in this column.
     Words,           // Each word gets a capital.
+    Translated,      // Its texts are the program's own and stored in English; they show in the language.
     Secret,          // A password: it shows as dots.
     Memo,            // A text of several lines.
     Radio,           // The codes stand side by side, not in a drop-down list.
@@ -95,7 +96,7 @@ struct Kept {
 struct Dots {
     int width;
 };
-// How a number shows, as FormatAmount takes it: "#,0". Texts of the program, stored in English, show in the language as "words".
+// How a number shows, as FormatAmount takes it: "#,0".
 struct Format {
     QString text;
 };

@@ -46,7 +46,7 @@ Entity Declared()
             .rules = {{{"PlanDefaultValue"}, OfferDefaults}},
             .pages = {{"Features",
                        {{"", "PlanFeature",
-                         Fields{{"Feature", "FeatureInternalNo", Format{"words"},
+                         Fields{{"Feature", "FeatureInternalNo", Translated,
                                  Pick{"Feature", "", "select FeatureInternalNo, Name from Feature order by Name"}, Dots{240}},
                                 {"Description", "Description", Dots{560}}}}}},
                       {"Default Values",

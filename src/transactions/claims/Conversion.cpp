@@ -64,8 +64,8 @@ Fields MainFields()
             {"Nominee :", "Nominee", Recalls, Words, clientNames, Link, OpenMemberNamed("Nominee")},
             {"Age :", "PolicyAgeOfNominee", ReadOnly},
             {"Age :", "AgeOfNominee"},
-            {"Relation :", "PolicyRelationWithNominee", Format{"words"}, ReadOnly},
-            {"Relation :", "RelationWithNominee", Recalls, Format{"words"}, nomineeRelations},
+            {"Relation :", "PolicyRelationWithNominee", Translated, ReadOnly},
+            {"Relation :", "RelationWithNominee", Recalls, Translated, nomineeRelations},
             {"Appointee :", "PolicyAppointee", ReadOnly, Link, OpenMemberNamed("PolicyAppointee")},
             {"Appointee :", "Appointee", Recalls, Words, clientNames, Link, OpenMemberNamed("Appointee"), If{NeedsAppointee}}};
 }
@@ -91,7 +91,7 @@ List ConversionRegister()
                         {"Accident Amount", "AccidentAmount", Format{"#,0"}},
                         {"Premium", "Premium"},
                         {"Nominee", "Nominee"},
-                        {"Relation", "RelationWithNominee", Format{"words"}},
+                        {"Relation", "RelationWithNominee", Translated},
                         {"Age", "AgeOfNominee"},
                         {"Appointee", "Appointee"},
                         {"Term Rider", "TermRider", Hidden},

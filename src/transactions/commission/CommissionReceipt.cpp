@@ -119,7 +119,7 @@ List CommissionReceiptRegister()
                 where t.Date between :dtprmFromDate and :dtprmToDate order by a.AgencyName, t.Date)",
             .columns = {DocumentAttached(DocumentsOf::Transaction, "CommissionInternalNo"),
                         {"Agency", "AgencyName"},
-                        {"Bill Month", "BillMonth", Format{"words"}},
+                        {"Bill Month", "BillMonth", Translated},
                         {"No", "BillNo"},
                         {"Gross Amount", "GrossAmount", Sum},
                         {"Net Amount", "NetAmount", Sum},

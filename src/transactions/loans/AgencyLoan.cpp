@@ -58,7 +58,7 @@ List AgencyLoanRegister()
                 join Advance k on k.AdvanceInternalNo = v.AdvanceInternalNo
                 where a.AgencyName like :sprmName order by t.Date, v.AgencyAdvanceInternalNo)",
             .columns = {{"Agency Name", "AgencyName"},
-                        {"Loan Type", "Name", Format{"words"}},
+                        {"Loan Type", "Name", Translated},
                         {"Date", "Date"},
                         {"Advance Amt", "AdvanceAmount"},
                         {"Amount Paid", "AmountPaid"},
@@ -84,7 +84,7 @@ Entity AgencyLoan()
             .remove = ledger::spdAgencyLoan,
             .pages = {{"Main",
                        {{"Agency :", "AgencyInternalNo", Pick{"Agency"}, Link},
-                        {"Loan Type :", "AdvanceInternalNo", Format{"words"},
+                        {"Loan Type :", "AdvanceInternalNo", Translated,
                          Pick{"Advance", "", "select AdvanceInternalNo, Name from Advance order by Name"}},
                         {"Date :", document::date},
                         {"Amount :", "AdvanceAmount"},

@@ -45,11 +45,11 @@ Page ProposalPage()
                  {"Age Proof :", "AgeProof", codes::ageProofs}}},
          {"Nominee :", "Nominee", Recalls, Words, MembersAnd("Nominee"), Link, OpenMemberNamed("Nominee"), OfferNewMember("Nominee", "NomineeAge")},
          {"Age :", "NomineeAge", If{[](Row p) { return p.Has("Nominee") && !p.Bit("IsNomineeAgeKnown"); }}},
-         {"Relation :", "NomineeRelationWithHolder", Recalls, Format{"words"}, Words, Wide},
+         {"Relation :", "NomineeRelationWithHolder", Recalls, Translated, Words, Wide},
          {"Appointee :", "Appointee", Recalls, Words, MembersAnd("Appointee"), Link, OpenMemberNamed("Appointee"),
           OfferNewMember("Appointee", "ApointeeAge"), minor},
          {"Age :", "ApointeeAge", minor},
-         {"Relation :", "AppointeeRelationWithNominee", Recalls, Format{"words"}, Words, Wide, minor},
+         {"Relation :", "AppointeeRelationWithNominee", Recalls, Translated, Words, Wide, minor},
          {"", "", Fields{{"Back Dating :", "BackDating"}, {"Objective :", "InsuranceObjective", Recalls, objectives}}}}};
 }
 
@@ -121,7 +121,7 @@ Page MedicalPage()
              {"ID Mark :", "IdMark", Wide},
              {"", "Questions", Ticks,
               Fields{{"", "Selected", entity::Start{false}},
-                     {"Question", "Description", Format{"words"}, ReadOnly, entity::Start{QString("")}},
+                     {"Question", "Description", Translated, ReadOnly, entity::Start{QString("")}},
                      {"Remark", "Remark"},
                      {"", "PersonalHistoryInternalNo", Hidden},
                      {"", "Compulsory", Hidden}}}}};
@@ -131,7 +131,7 @@ Page FamilyHistoryPage()
 {
     return {"Family History",
             {{"", "HolderFamilyHistory", ReadOnly,
-              Fields{{"Relationship", "Relationship", Format{"words"}},
+              Fields{{"Relationship", "Relationship", Translated},
                      {"Age", "Age"},
                      {"Stage Of Health", "HealthStage"},
                      {"Death Yr", "DeathYear"},
@@ -139,7 +139,7 @@ Page FamilyHistoryPage()
                      {"Illness Duration", "IllnessDuration"},
                      {"Cause of Death", "DeathCause"}}},
              {"Documents Required :", "DocumentStatus",
-              Fields{{"Document Name", "DocumentInternalNo", Format{"words"},
+              Fields{{"Document Name", "DocumentInternalNo", Translated,
                       Pick{"Document", "", "select DocumentInternalNo, Name from Document order by Name"}},
                      {"With Me", "WithMe"},
                      {"With Client", "WithClient"},

@@ -97,9 +97,8 @@ void EntityDialog::BeginAt(const QString& column)
 void EntityDialog::Begin()
 {
     pages->Forget();
-    save->setText(Tr(!module->entity.HasRecord() || module->entity.button != Entity().button ? module->entity.button
-                     : module->IsNew()                                                       ? "&Add"
-                                                                                             : "S&ave"));
+    const Entity& entity = module->entity;
+    save->setText(Tr(!entity.button.isEmpty() ? entity.button : !entity.HasRecord() ? "&Save" : module->IsNew() ? "&Add" : "S&ave"));
     pages->Follow();
     if (!isVisible()) {
         const QSize room = screen()->availableSize() - QSize(40, 60), wanted = sizeHint();

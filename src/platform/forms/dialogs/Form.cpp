@@ -188,7 +188,7 @@ QWidget* Form::Caption(const Field& field, QWidget* of)
 
 QWidget* Form::PressButton(const Field& field)
 {
-    QPushButton* button = look::Button(field.column.isEmpty() ? Tr(field.caption) : QString("..."));
+    QPushButton* button = field.column.isEmpty() ? look::Button(Tr(field.caption)) : look::Button("...", {}, look::Aside);
     stops.push_back(button);
     connect(button, &QPushButton::clicked, this, [this, &field] {
         if (!TakeOver()) return;

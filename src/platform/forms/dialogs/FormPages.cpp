@@ -164,11 +164,7 @@ bool FormPages::Takes(QKeyEvent& event)
 }
 
 namespace {
-bool IsAside(const QWidget* stop)
-{
-    const auto* button = qobject_cast<const QPushButton*>(stop);
-    return qobject_cast<const LinkLabel*>(stop) || (button && button->text() == "...");
-}
+bool IsAside(const QWidget* stop) { return qobject_cast<const LinkLabel*>(stop) || look::KindOf(stop) == look::Aside; }
 }
 
 void FormPages::MoveOn(bool next) { Move(next, true); }

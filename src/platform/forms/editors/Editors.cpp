@@ -69,7 +69,7 @@ void OfferTranslated(ListBox& box, const QStringList& texts, QStringList beside 
 
 void Offer(ListBox& box, const Field& field, const NameLists::List& names)
 {
-    field.format == "words" ? OfferTranslated(box, names.texts, names.beside) : box.SetList(names.texts, names.beside);
+    field.Is(Translated) ? OfferTranslated(box, names.texts, names.beside) : box.SetList(names.texts, names.beside);
 }
 }
 
@@ -202,7 +202,7 @@ void TextEditor::Enter()
     const int line = box->Chosen();
     if (typed.isEmpty()) return row.Set(ColumnName(), {});
     if (line >= 0 && !field.Is(Recalls)) return row.Set(ColumnName(), Choices()[size_t(line)].second);
-    if (line >= 0 && field.format == "words") return row.Set(ColumnName(), Names().texts[line]);
+    if (line >= 0 && field.Is(Translated)) return row.Set(ColumnName(), Names().texts[line]);
     if (const QString why = field.unlisted ? field.unlisted->why(row, typed) : QString(); !why.isEmpty()) throw DatabaseError{why, field.column};
     if (IsClosed()) throw DatabaseError{Tr("\"%1\" is not in the list").arg(typed), field.column};
     row.Set(ColumnName(), TypedValue(type, typed));

@@ -28,8 +28,9 @@ inline int HeaderHeight() { return LineHeight() + 12; }
 inline int FieldHeight() { return LineHeight() + 14; }
 inline int TabHeight() { return LineHeight() + 24; }
 
-// What a button is for; a plain one needs no word. Flat ones that can be checked show on marigold while they are on.
-enum Kind { Plain, Main, Flat, Segment };
+// What a button is for; a plain one needs no word. Flat ones that can be checked show on marigold while they are on. An aside is the
+// narrow one beside a field, which Enter passes over.
+enum Kind { Plain, Main, Flat, Segment, Aside };
 void SetKind(QPushButton* button, Kind kind);
 Kind KindOf(const QWidget* button);
 QPushButton* Button(const QString& text, const QString& icon = {}, Kind kind = Plain, QWidget* parent = nullptr);

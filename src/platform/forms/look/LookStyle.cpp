@@ -66,6 +66,7 @@ void PaintButton(QPainter& painter, const QStyleOptionButton& o, const QWidget* 
         return;
     }
     case Plain:
+    case Aside:
         if (!on) return PaintBox(painter, o.rect, canvas, line);
         PaintBox(painter, o.rect, checked ? marigoldPale : over || down ? leafPale : paper, focus ? leaf : edge, focus ? 2 : 1);
     }
@@ -312,7 +313,7 @@ QSize LookStyle::sizeFromContents(ContentsType type, const QStyleOption* option,
         const Kind kind = KindOf(widget);
         QFont font = ButtonFont(*button, widget);
         if (kind == Segment) font.setWeight(QFont::DemiBold);    // room for being chosen
-        const int beside = button->text.isEmpty() || button->text == "..." ? 9 : kind == Flat ? 10 : 14;
+        const int beside = button->text.isEmpty() || kind == Aside ? 9 : kind == Flat ? 10 : 14;
         return {ButtonContents(*button, font).width() + 2 * beside, kind == Flat || kind == Segment ? FieldHeight() - 2 : FieldHeight()};
     }
     case CT_LineEdit: {

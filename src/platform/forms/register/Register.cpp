@@ -126,7 +126,7 @@ QWidget* Register::MakeHead()
     return head;
 }
 
-// The buttons that are favourites too open reports. More than two of them would not fit, and share a menu.
+// More than two buttons for reports would not fit, and share a menu.
 void Register::AddOwnButtons(QHBoxLayout& row)
 {
     const auto press = [this](const Button& button) {
@@ -134,7 +134,7 @@ void Register::AddOwnButtons(QHBoxLayout& row)
     };
     std::vector<const Button*> reports;
     for (const Button& button : entity.list.buttons)
-        if (entity.list.favourites.contains(button.caption)) reports.push_back(&button);
+        if (button.opensReport) reports.push_back(&button);
     if (reports.size() <= 2) reports.clear();
     for (const Button& button : entity.list.buttons)
         if (!std::ranges::count(reports, &button))
@@ -358,7 +358,7 @@ void Register::contextMenuEvent(QContextMenuEvent* event)
     auto* menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     for (const Button& button : entity.list.buttons)
-        if (button.icon == "sms" && grid->Current())
+        if (button.inMenu && grid->Current())
             menu->addAction(Tr(button.caption), this, [this, &button] { Try([&] { PressFavorite(button.caption); }); });
     menu->addSeparator();
     menu->addAction(Tr("Customize Register..."), grid, &Grid::Customize);

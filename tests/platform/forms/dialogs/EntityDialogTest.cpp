@@ -137,7 +137,7 @@ TEST_F(EntityDialogKeys, TheScreenFollowsTheRecord)
 TEST_F(EntityDialogKeys, AWordOfTheProgramShowsInTheUsersLanguageAndStaysEnglish)
 {
     Entity branch = Branch();
-    branch.pages[0].fields = {{"Branch No :", "BranchNo", OwnName}, {"Manager :", "Manager", Recalls, Format{"words"}}, {"Division :", "Division"}};
+    branch.pages[0].fields = {{"Branch No :", "BranchNo", OwnName}, {"Manager :", "Manager", Recalls, Translated}, {"Division :", "Division"}};
     db->Run("insert into Address (AddressInternalNo, City) values (900, 'Satana')");
     db->Run("insert into Branch (BranchInternalNo, BranchNo, Manager, AddressInternalNo) values (900, '961', 'Wife', 900)");
     const InLanguage marathi("MAR");

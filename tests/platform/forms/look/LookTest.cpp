@@ -57,7 +57,7 @@ TEST_F(Look, PartsSheet)
     auto* on = look::Button("Group Box", "group", look::Flat);
     on->setCheckable(true);
     on->setChecked(true);
-    for (auto* b : {main, plain, focus, off, flat, on, look::Button("...")}) row->addWidget(b);
+    for (auto* b : {main, plain, focus, off, flat, on, look::Button("...", {}, look::Aside)}) row->addWidget(b);
     row->addStretch();
 
     row = sheet.Row("Fields");

@@ -11,8 +11,10 @@
 #include "support/Pictures.h"
 #include "support/Print.h"
 #include "support/TestDatabase.h"
+#include <QContextMenuEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMenu>
 #include <QPushButton>
 
 namespace {
@@ -213,6 +215,32 @@ TEST_F(RegisterPage, FavouritesHaveKeys)
     WriteRegValue(page->objectName() + "Favorite 1", "agency");
     PressKey(Qt::Key_F1);
     EXPECT_EQ(shown, (QStringList{"Proposal", "Agency"}));
+}
+
+// Neither captions nor icons decide where a button stands.
+TEST_F(RegisterPage, ButtonsStandWhereTheyAreMeantTo)
+{
+    QStringList sent;
+    const auto send = [&](Row row, Screens&) { sent << row.Text("ShortCaption"); };
+    Entity caption = Caption();
+    caption.list.buttons = {{.caption = "Greet", .press = send, .inMenu = true}, {.caption = "Call", .press = send, .icon = "sms"}};
+    for (const char* name : {"Short", "Long", "Yearly"}) caption.list.buttons.push_back({.caption = name, .press = send, .opensReport = true});
+    auto page = Open(caption);
+    QStringList shown;
+    for (const auto* button : page->findChildren<QPushButton*>()) shown << button->text();
+    for (const char* own : {"Greet", "Call", "&Reports"}) EXPECT_TRUE(shown.contains(own)) << own;
+    for (const char* shared : {"Short", "Long", "Yearly"}) EXPECT_FALSE(shown.contains(shared)) << shared;
+
+    const QPoint row = page->findChild<Grid*>()->geometry().center();
+    QContextMenuEvent click(QContextMenuEvent::Mouse, row, page->mapToGlobal(row));
+    QApplication::sendEvent(page.get(), &click);
+    auto* menu = page->findChild<QMenu*>();
+    ASSERT_TRUE(menu);
+    EXPECT_EQ(menu->actions()[0]->text(), "Greet");
+    EXPECT_TRUE(menu->actions()[1]->isSeparator());
+    menu->actions()[0]->trigger();
+    menu->close();
+    EXPECT_EQ(sent, QStringList("Anniversary"));
 }
 
 TEST_F(RegisterPage, LooksAsDrawn)
