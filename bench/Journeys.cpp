@@ -33,7 +33,7 @@ TEST_P(Journeys, OfOneAction)
                      "\nOSAuthentic=True\n");
     connection.close();
     WriteRegValue("ConnectionFile1", connection.fileName());
-    WriteRegValue("LastVersionUsed", "2.133");
+    WriteRegValue("LastVersionUsed", Database::Version);
     TfrmMain window(AddMainScreens);
     count("start", 40, [&] { window.Start(); });
     ASSERT_TRUE(Db().IsServer());

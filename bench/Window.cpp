@@ -48,7 +48,7 @@ TEST(Program, Starts)
     if (qEnvironmentVariableIsEmpty("BOOK")) GTEST_SKIP() << "started by Window";
     qputenv("XDG_CONFIG_HOME", qgetenv("BOOK") + ".settings");    // kept from start to start, as a user's are
     ApplyLook(*qApp);
-    WriteRegValue("LastVersionUsed", "2.133");
+    WriteRegValue("LastVersionUsed", Database::Version);
     QFile::link(qEnvironmentVariable("BOOK"), DataFolder() + "/Trivenska.db");
     TfrmSplash splash;
     splash.show();

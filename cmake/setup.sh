@@ -69,7 +69,9 @@ OpenSampleBook() {
     [ "$(cat "$folder/edition" 2>/dev/null)" != "$edition" ] || return 0
     rm -rf "$folder"
     mkdir -p "$folder/config/Korvell"
-    printf '[General]\nLastVersionUsed=2.133\n' >"$folder/config/Korvell/Trivenska.conf"    # no news on top of the book
+    # No news of the version on top of the book.
+    sed -nE 's/^CMAKE_PROJECT_VERSION:STATIC=([0-9]+\.[0-9]+).*/[General]\nLastVersionUsed=\1/p' "$build/CMakeCache.txt" \
+        >"$folder/config/Korvell/Trivenska.conf"
     "$maker" "$folder/data/Korvell/Trivenska/Trivenska.db"
     echo "$edition" >"$folder/edition"
 }

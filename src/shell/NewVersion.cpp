@@ -13,7 +13,7 @@
 
 namespace {
 // What GetFileVersion looks for in a program's file.
-[[gnu::used]] const char fileVersion[] = "Trivenska file version 2.133.0.0";
+[[gnu::used]] const char fileVersion[] = "Trivenska file version " FILE_VERSION;
 constexpr auto agent = "Vellmoor2",
                notEnabled = "Trivenska Vellmoor feature could not be enabled. Please consult customer support to resolve the issue.";
 

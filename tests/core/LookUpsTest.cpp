@@ -191,7 +191,7 @@ TEST_P(LookUps, AnswerWithNothing)
     EXPECT_EQ(GetRiderName(-1), "");
     EXPECT_EQ(GetUnderwritingRemark(-1), "");
     EXPECT_FALSE(GetProspectiveClientDetail(-1));
-    EXPECT_EQ(GetDatabaseVersion(), Money(2.133));
+    EXPECT_EQ(GetDatabaseVersion(), Money::FromText(Database::Version));
     EXPECT_EQ(GetLetterHeadCount(), 1);
     EXPECT_EQ(GetLetterHeadName(), db->Value("select Name from LetterHead").toString());
     db->Run("delete from Bonus");

@@ -14,7 +14,7 @@ class BackupRoad : public testing::Test {
 protected:
     BackupRoad()
     {
-        WriteRegValue("LastVersionUsed", "2.133");
+        WriteRegValue("LastVersionUsed", Database::Version);
         QFile::remove(database);
         QFile::copy(TestDatabase(Engine::BuiltIn).Place().file, database);
         Database db({.file = database});

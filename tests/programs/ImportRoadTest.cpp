@@ -17,7 +17,7 @@ class ImportRoad : public testing::Test {
 protected:
     ImportRoad()
     {
-        WriteRegValue("LastVersionUsed", "2.133");
+        WriteRegValue("LastVersionUsed", Database::Version);
         WriteRegValue("DefaultDataFormat", "");
         const QString database = DataFolder() + "/Trivenska.db";
         QFile::remove(database);

@@ -130,7 +130,7 @@ TEST(CompanionWindow, TakesDatabasesFromVersion2112On)
     Answers answers;
     WriteRegValue("ConnectionFile1", "");
     const QString file = DataFolder() + "/Trivenska.db";
-    for (const auto& [version, isTaken] : {std::pair{2.99, false}, {2.111, false}, {2.112, true}, {2.133, true}}) {
+    for (const auto& [version, isTaken] : {std::pair{"2.99", false}, {"2.111", false}, {"2.112", true}, {Database::Version, true}}) {
         QFile::remove(file);
         QFile::copy(TestDatabase(Engine::BuiltIn).Place().file, file);
         {

@@ -41,7 +41,7 @@ protected:
         if (!actions && qEnvironmentVariableIsEmpty("PICTURES")) GTEST_SKIP() << "HANDS is not set";
         qputenv("PATH", "/nowhere");    // No mail program or viewer starts.
         QDir::setCurrent(DataFolder());
-        WriteRegValue("LastVersionUsed", "2.133");
+        WriteRegValue("LastVersionUsed", Database::Version);
     }
 
     int Below(qsizetype count) { return int(dice() % size_t(count)); }

@@ -19,7 +19,7 @@ protected:
     Road()
     {
         ApplyLook(*qApp);
-        WriteRegValue("LastVersionUsed", "2.133");
+        WriteRegValue("LastVersionUsed", Database::Version);
         WriteRegValue("Due", 0);
         db->Run("update IdGenerator set Id = 100 where Id < 100");    // past the keys of the book's own rows
         const DatabasePlace place = db.Place();

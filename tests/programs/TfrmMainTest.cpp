@@ -30,7 +30,7 @@ protected:
         QObject::connect(&stuck, &QTimer::timeout, [] { qFatal("Stuck in a window: %s", TopWindow() ? qPrintable(Text()) : "none"); });
         stuck.start(30'000);
         WriteRegValue("ConnectionFile1", "");
-        WriteRegValue("LastVersionUsed", "2.133");
+        WriteRegValue("LastVersionUsed", Database::Version);
         QFile::remove(database);
         QFile::copy(TestDatabase(Engine::BuiltIn).Place().file, database);
     }
@@ -261,8 +261,9 @@ TEST_F(MainWindow, UsersOfTheBuiltInDatabase)
     Db().Run("update Setting set Version = 2.121");
     answers.said.clear();
     Start();
-    EXPECT_EQ(answers.said, QStringList("Your Database is from Ver 2.121 whereas EXE file is from Ver 2.133. Please Restore the Database of "
-                                        "version 2.133 to run Trivenska Properly"));
+    EXPECT_EQ(answers.said, QStringList(QString("Your Database is from Ver 2.121 whereas EXE file is from Ver %1. Please Restore the Database of "
+                                                "version %1 to run Trivenska Properly")
+                                            .arg(Database::Version)));
     EXPECT_EQ(Page(), "");
 }
 

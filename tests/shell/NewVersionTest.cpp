@@ -1,4 +1,5 @@
 #include "shell/NewVersion.h"
+#include "platform/data/Database.h"
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Signature.h"
@@ -15,7 +16,7 @@ TEST(NewVersion, IsComparedNumberByNumber)
     EXPECT_TRUE(IsNewer("2.133.0.12", "2.133.0.9"));
     EXPECT_FALSE(IsNewer("2.133.0.9", "2.133.0.12"));
     EXPECT_FALSE(IsNewer("2.133.0.0", "2.133.0.0"));
-    EXPECT_EQ(GetFileVersion(QCoreApplication::applicationFilePath()), "2.133.0.0");
+    EXPECT_TRUE(GetFileVersion(QCoreApplication::applicationFilePath()).startsWith(QString(Database::Version) + '.'));
     EXPECT_EQ(GetFileVersion("/bin/sh"), "");
 }
 
@@ -25,10 +26,11 @@ TEST(NewVersion, OnlyASignedInstallerStarts)
     const QByteArray script = "#!/bin/sh\necho yes > " + started.toUtf8() + "\n";
     ReplaceFile(installer, script);
     QFile::setPermissions(installer, QFile::ReadOwner | QFile::ExeOwner);
-    WriteRegValue("VersionOnNet", "2.133.0.12");
+    const QString newer = QString(Database::Version) + ".999.0";
+    WriteRegValue("VersionOnNet", newer);
     WriteRegValue("NewVersionPath", installer);
     Answers answers;
-    const QString offer = "Net Ver 2.133.0.12 is available for installation. Click Ok to close this application & start updation process.";
+    const QString offer = "Net Ver " + newer + " is available for installation. Click Ok to close this application & start updation process.";
     EXPECT_FALSE(CheckNewVersion(true));
     EXPECT_EQ(answers.said, QStringList({offer, "The installer " + installer + " is not signed by the publisher and was not started"}));
 
@@ -48,7 +50,7 @@ TEST(NewVersion, OnlyASignedInstallerStarts)
 TEST(NewVersion, SaysNothingUnasked)
 {
     Answers answers;
-    WriteRegValue("VersionOnNet", "2.133.0.0");
+    WriteRegValue("VersionOnNet", GetFileVersion(QCoreApplication::applicationFilePath()));
     EXPECT_FALSE(CheckNewVersion(true));
     EXPECT_EQ(answers.said, QStringList());
     EXPECT_FALSE(CheckNewVersion(false));

@@ -36,7 +36,7 @@ TEST_P(TariffLoad, GivesAPolicyItsPremiumAndDoublesNothing)
         QApplication::processEvents();
         PressButton(Qt::Key_S);
         EXPECT_TRUE(answers.said.contains(QString("BasicPremium 814.tsv: 2 rows in place of %1\n\nDo you want to load these rates?").arg(before)));
-        EXPECT_EQ(answers.said.last(), "Successfully upgraded to version - 2.133");
+        EXPECT_EQ(answers.said.last(), QString("Successfully upgraded to version - ") + Database::Version);
         EXPECT_FALSE(window.isVisible());
         EXPECT_EQ(db->Int("select count(*) from BasicPremium"), others + 2);
         EXPECT_EQ(TariffFiles(), QStringList());

@@ -40,7 +40,7 @@ struct CommitUnanswered : DatabaseError {
 class Database : public QObject {
     Q_OBJECT
 public:
-    static constexpr auto Version = "2.133";
+    static const char* const Version;    // "2.133", from CMakeLists.txt: the database that this program works on.
     // Opens it; one without tables is made complete first. Throws DatabaseError.
     enum Opening { ThisVersion, AnyVersion };    // Only a restore and an upgrade work on another version.
     explicit Database(const DatabasePlace& place, Opening opening = ThisVersion);

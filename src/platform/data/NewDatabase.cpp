@@ -63,6 +63,7 @@ void MakeNewDatabase(Database& db)
         if (db.IsServer()) db.Execute(serverFunctions);
         for (const QString folder : {"data", "tariff"})
             for (const QString& file : ResourceNames(folder)) LoadRows(db, file.section('.', 0, 0), ResourceLines(folder + '/' + file));
+        db.Run("update Setting set Version = :version", {{"version", QVariant::fromValue(Money::FromText(Database::Version))}});
         RaiseKeyCounters(db);
     });
 }

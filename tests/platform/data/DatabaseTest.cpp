@@ -107,8 +107,9 @@ TEST_P(DatabaseRun, AsksAServerOnceUntilItWrites)
 TEST_P(DatabaseRun, OtherDatabasesAreRefusedAndLeftAlone)
 {
     db->Run("update Setting set Version = 2.121");
-    EXPECT_EQ(RefusalOf([&] { db.Connect(); }), "Your Database is from Ver 2.121 whereas EXE file is from Ver 2.133. "
-                                                "Please Restore the Database of version 2.133 to run Trivenska Properly");
+    EXPECT_EQ(RefusalOf([&] { db.Connect(); }), QString("Your Database is from Ver 2.121 whereas EXE file is from Ver %1. "
+                                                        "Please Restore the Database of version %1 to run Trivenska Properly")
+                                                    .arg(Database::Version));
     db->Execute("alter table Setting rename to Settings");
     EXPECT_EQ(RefusalOf([&] { db.Connect(); }), (db->IsServer() ? db.Place().name : db.Place().file) + " is no database of this program");
 }
