@@ -77,3 +77,44 @@ TEST(PolicyStatus, Text)
     EXPECT_EQ(GetPolicyStatusText("S"), "Surrendered");
     EXPECT_EQ(GetPolicyStatusText("Z"), "");
 }
+
+// How each plan stands once a premium is unpaid: with one, two and three years paid since 10.1.2010, the last day in force, and what the
+// policy is on the day after. The line without plans holds for all others.
+TEST(PolicyStatus, CoverAfterTheLastPremium)
+{
+    const struct {
+        std::vector<int> plans;
+        const char* lastDay[3];
+        QString then;
+    } cases[] = {
+        {{153}, {"25.1.2011", "25.1.2012", "25.1.2013"}, "LLL"},
+        {{172}, {"10.7.2011", "10.7.2012", "31.12.2029"}, "LLI"},
+        {{91, 128, 160, 192}, {"10.2.2011", "10.1.2015", "10.1.2016"}, "LLR"},
+        {{165}, {"10.2.2011", "10.2.2012", "10.1.2014"}, "LLR"},
+        {{184, 185}, {"10.2.2011", "10.1.2014", "10.1.2015"}, "LLR"},
+        {{187, 188, 191, 193}, {"10.2.2011", "10.2.2012", "10.1.2015"}, "LLR"},
+        {{847}, {"10.2.2011", "10.2.2012", "10.7.2013"}, "RRR"},
+        {{848}, {"10.2.2011", "10.2.2012", "10.7.2013"}, "LRR"},
+        {{}, {"10.2.2011", "10.2.2012", "10.7.2013"}, "LLR"},
+    };
+    for (int plan = 0; plan < 1'400; ++plan)
+        for (const auto& c : cases) {
+            if (!c.plans.empty() && !std::ranges::count(c.plans, plan)) continue;
+            for (int i = 0; i < 3; ++i) {
+                const QDate doc = D("10.1.2010"), fup = doc.addYears(i + 1), last = D(c.lastDay[i]);
+                const auto on = [&](QDate day) { return GetPolicyStatus({plan, "Y", 20, 20, doc, fup, {}, day}); };
+                EXPECT_EQ(on(last) + on(last.addDays(1)), QString("I") + c.then[i]) << "plan " << plan << ", years paid: " << i + 1;
+            }
+            break;
+        }
+}
+
+// A child entered at 3 on 1.6.2010: until 1.6.2014 three plans give only the ordinary grace, even with three years paid.
+TEST(PolicyStatus, RiskOfAChild)
+{
+    for (int plan = 0; plan < 1'400; ++plan) {
+        const bool isLater = plan == 102 || plan == 109 || plan == 113;
+        const QString status = GetPolicyStatus({plan, "Y", 20, 20, D("1.6.2010"), D("1.6.2013"), D("1.1.2007"), D("1.9.2013")});
+        EXPECT_EQ(status, isLater ? "R" : plan == 153 ? "L" : "I") << "plan " << plan;
+    }
+}
