@@ -1,7 +1,9 @@
 #include "communication/sms/Figures.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
+#include "core/PolicyStatus.h"
 #include "home/HomeList.h"
+#include "plans/Plan.h"
 #include "plans/premium/Commission.h"
 #include "platform/data/AskOnce.h"
 #include "platform/forms/look/Look.h"
@@ -64,14 +66,13 @@ const QString premiums =
                 "where (:ownAgencies = 0 or a.AgencyName <> 'Others') and (:noEcs = 0 or (d.ECS = 0 and d.ShortMode <> 'E'))" + latestFirst,
                 ", c.IsServiceTaxApplicable, t.Date as DOC");
 
-// This list has a patience of its own: a month, and at least 30 days; none with other insurers.
+// Other insurers give none.
 QDate GraceEnd(Row row, QDate due)
 {
-    const int plan = row.Int("PlanInternalNo");
-    const QString mode = row.Text("ShortMode");
-    if (!plan) return due;
-    if (plan == 153 || plan == 164 || plan == 177 || mode == "M" || mode == "E") return due.addDays(15);
-    return std::max(due.addMonths(1), due.addDays(30));
+    const int planNo = row.Int("PlanInternalNo");
+    if (!planNo) return due;
+    const plans::TDMPlan* plan = plans::FindPlan(planNo);
+    return GetGraceEnd(plan && plan->traits.switches.FShortGraceAtHome ? "M" : row.Text("ShortMode"), due);
 }
 
 void CompletePremium(Row row)

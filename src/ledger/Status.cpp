@@ -1,5 +1,6 @@
-#include "core/PolicyStatus.h"
+#include "plans/Status.h"
 #include "ledger/Records.h"
+#include "plans/Plan.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 
@@ -10,13 +11,13 @@ const QString closingClaim = "(select c.MaturityType from Maturity c join Insura
                              "where c.PolicyPropInternalNo = p.PolicyPropInternalNo and c.MaturityType in ('SU', 'DT', 'ND', 'AD', 'MA') "
                              "order by h.Date, c.MaturityInternalNo limit 1)";
 
-struct Standing {
+struct Status {
     int policy;
     QString stored, letter;
 };
 
 // `which` narrows the policies down: "p.PolicyPropInternalNo = :policy".
-void ForEach(Database& db, QDate asOn, const QString& which, const Values& values, const std::function<void(const Standing&)>& take)
+void ForEach(Database& db, QDate asOn, const QString& which, const Values& values, const std::function<void(const Status&)>& take)
 {
     QSqlQuery row = db.Run("select p.PolicyPropInternalNo, p.PolicyStatus, p.PlanInternalNo, p.Mode, p.Term, p.PremiumPayiTerm, t.Date, "
                            "p.LastUnPaidPremium, m.BirthDate, m.Age, i.NearBirthday, " +
@@ -29,23 +30,22 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
                            values);
     const auto date = [&](int column) { return Normal(Type::Date, row.value(column)).toDate(); };
     while (row.next()) {
-        Standing standing{row.value(0).toInt(), row.value(1).toString()};
+        Status status{row.value(0).toInt(), row.value(1).toString()};
         if (const QString claim = row.value(11).toString(); !claim.isEmpty()) {
-            standing.letter = claim == "SU" ? "S" : claim == "MA" ? "M" : "C";
+            status.letter = claim == "SU" ? "S" : claim == "MA" ? "M" : "C";
         } else {
             const QDate commencement = date(6), birth = date(8);
             int term = row.value(4).toInt();
             if (term < 1) term = 100 - (birth.isValid() ? GetAgeOnDate(row.value(10).toBool(), birth, commencement) : row.value(9).toInt());
-            standing.letter = GetPolicyStatus({.PlanInternalNo = row.value(2).toInt(),
-                                               .Mode = row.value(3).toString(),
-                                               .Term = term,
-                                               .PremiumPayingTerm = row.value(5).toInt(),
-                                               .DOC = commencement,
-                                               .FUP = date(7),
-                                               .HolderBirthDate = birth,
-                                               .AsOnDate = asOn});
+            status.letter = plans::GetPolicyStatus(plans::StandingOf(row.value(2).toInt()), {.Mode = row.value(3).toString(),
+                                                                                             .Term = term,
+                                                                                             .PremiumPayingTerm = row.value(5).toInt(),
+                                                                                             .DOC = commencement,
+                                                                                             .FUP = date(7),
+                                                                                             .HolderBirthDate = birth,
+                                                                                             .AsOnDate = asOn});
         }
-        take(standing);
+        take(status);
     }
 }
 
@@ -53,7 +53,7 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
 std::map<QString, Keys> Outdated(Database& db, const QString& which, const Values& values)
 {
     std::map<QString, Keys> policies;
-    ForEach(db, Today(), which, values, [&](const Standing& s) {
+    ForEach(db, Today(), which, values, [&](const Status& s) {
         if (s.letter != s.stored) policies[s.letter].insert(s.policy);
     });
     return policies;
@@ -81,7 +81,7 @@ void Renew(Database& db, const QString& which = "1 = 1", const Values& values = 
 QString GetStatus(Database& db, int policy, QDate date)
 {
     QString letter;
-    ForEach(db, date, "p.PolicyPropInternalNo = :policy", {{"policy", policy}}, [&](const Standing& s) { letter = s.letter; });
+    ForEach(db, date, "p.PolicyPropInternalNo = :policy", {{"policy", policy}}, [&](const Status& s) { letter = s.letter; });
     return letter;
 }
 
@@ -101,10 +101,11 @@ void SetStatusSince(Database& db, QDate lastRun)
     if (!lastRun.isValid() || lastRun > Today()) return SetStatus(db);
     // Time ends a term, a grace or an extended cover; it begins only the risk of a child.
     // Asked as one case, the policies are read once and not for each index in turn.
+    const std::vector<int> ofLaterRisk = plans::PlansWhere([](const plans::PlanTraits& plan) { return plan.standing.waitsForRisk; });
     Renew(db,
           "case when p.PolicyStatus in ('E', 'F') then true "
           "when p.LastUnPaidPremium < :today then p.PolicyStatus = 'I' or p.PlanInternalNo in (:children) else false end",
-          {{"today", Today()}, {"children", List({plansOfLaterRisk.begin(), plansOfLaterRisk.end()})}});
+          {{"today", Today()}, {"children", QVariantList(ofLaterRisk.begin(), ofLaterRisk.end())}});
 }
 
 }

@@ -1,13 +1,15 @@
 #include "plans/Modules.h"
-#include <QHash>
 #include <map>
 
 namespace plans {
 
-std::unique_ptr<TDMPlan> MakePlan(int planNo)
+namespace {
+using Makers = std::map<int, std::unique_ptr<TDMPlan> (*)()>;
+
+const Makers& AllPlans()
 {
-    static const auto all = [] {
-        QHash<int, std::unique_ptr<TDMPlan> (*)()> makers;
+    static const Makers all = [] {
+        Makers makers;
         for (const auto& family : {
                  AlternateYearPlans,
                  AnnuityPlans,
@@ -50,11 +52,17 @@ std::unique_ptr<TDMPlan> MakePlan(int planNo)
                  UnitLinkedPlans,
                  WholeLifePlans,
              })
-            for (const Module& module : family()) makers.insert(module.planNo, module.make);
+            for (const Module& module : family()) makers[module.planNo] = module.make;
         return makers;
     }();
-    const auto make = all.value(planNo);
-    return make ? make() : nullptr;
+    return all;
+}
+}
+
+std::unique_ptr<TDMPlan> MakePlan(int planNo)
+{
+    const auto make = AllPlans().find(planNo);
+    return make == AllPlans().end() ? nullptr : make->second();
 }
 
 const TDMPlan* FindPlan(int planNo)
@@ -63,6 +71,28 @@ const TDMPlan* FindPlan(int planNo)
     const auto [plan, isNew] = known.try_emplace(planNo);
     if (isNew) plan->second = MakePlan(planNo);
     return plan->second.get();
+}
+
+const Standing& StandingOf(int planNo)
+{
+    static const Standing ofMost;
+    const TDMPlan* plan = FindPlan(planNo);
+    return plan ? plan->traits.standing : ofMost;
+}
+
+std::vector<int> PlansWhere(const std::function<bool(const PlanTraits&)>& holds)
+{
+    std::vector<int> plans;
+    for (const auto& [planNo, make] : AllPlans())
+        if (holds(FindPlan(planNo)->traits)) plans.push_back(planNo);
+    return plans;
+}
+
+QString PlansOfferedIn(PlanLists list)
+{
+    QStringList leftOut;
+    for (const int planNo : PlansWhere([list](const PlanTraits& plan) { return plan.leftOutOf & list; })) leftOut << QString::number(planNo);
+    return leftOut.isEmpty() ? "1 = 1" : "PlanInternalNo not in (" + leftOut.join(", ") + ')';
 }
 
 }

@@ -304,5 +304,10 @@ private:
 const TDMPlan* FindPlan(int planNo);
 // A new one.
 std::unique_ptr<TDMPlan> MakePlan(int planNo);
+// What becomes of its unpaid policies; a number without a module goes by the rule of most plans.
+const Standing& StandingOf(int planNo);
+// The plans whose traits meet a condition.
+std::vector<int> PlansWhere(const std::function<bool(const PlanTraits&)>& holds);
+QString PlansOfferedIn(PlanLists list);    // as a condition on InsurancePlan
 
 }

@@ -7,6 +7,7 @@
 #include "plans/traits/Members.h"
 #include "plans/traits/Premium.h"
 #include "plans/traits/Riders.h"
+#include "plans/traits/Standing.h"
 #include "plans/traits/Unit.h"
 #include "plans/traits/Values.h"
 
@@ -36,6 +37,11 @@ struct Switches {
     bool FVestingByAge = false;                // the annuity starts at the end of the lock-in
     bool FAllowsSBPostpone = false;            // survival benefits may be taken later
     bool FHasBenefitIllustration = false;
+    bool FForPolicyHolders = false;       // only who has a policy already may take it
+    bool FIncomeAfterMaturity = false;    // what it pays after its maturity is shown as an annuity
+    bool FRatesByTwoAges = false;         // the child's and the proposer's
+    bool FPremiumIsChosen = false;        // by the client, so that there is no table of premiums
+    bool FShortGraceAtHome = false;       // the home page gives each premium the grace of a monthly one
 };
 
 // One plan as data. Fields name the operation that they answer where screens know it by that name.
@@ -52,6 +58,7 @@ struct PlanTraits : PremiumTraits,
     int planNo = 0;
     int rowPlan = 0;    // whose plan row and loyalty rates
     Switches switches{};
+    Standing standing{};
     bool hasSum = true;             // HasSumAssured
     bool sumFromMaturity = true;    // AllowsSAFromMaturityAmount
     bool advance = false;           // AllowsAdvanceInstalments

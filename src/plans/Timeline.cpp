@@ -1,5 +1,5 @@
 #include "plans/Timeline.h"
-#include "core/PolicyStatus.h"
+#include "plans/Status.h"
 #include "platform/data/Dates.h"
 
 namespace plans {
@@ -14,14 +14,13 @@ Timeline::Timeline(const TPolicyDetail& policy, const PlanTraits& traits)
 {
     const QDate doc = policy.DOC, asOn = policy.AsOnDate;
     const auto completed = [&](QDate date) { return CompletedYears(doc, date); };
-    status = GetPolicyStatus({.PlanInternalNo = traits.planNo,
-                              .Mode = policy.Mode,
-                              .Term = policy.Term,
-                              .PremiumPayingTerm = policy.PremiumPayingTerm,
-                              .DOC = doc,
-                              .FUP = policy.FUP,
-                              .HolderBirthDate = policy.HolderBirthDate,
-                              .AsOnDate = asOn});
+    status = GetPolicyStatus(traits.standing, {.Mode = policy.Mode,
+                                               .Term = policy.Term,
+                                               .PremiumPayingTerm = policy.PremiumPayingTerm,
+                                               .DOC = doc,
+                                               .FUP = policy.FUP,
+                                               .HolderBirthDate = policy.HolderBirthDate,
+                                               .AsOnDate = asOn});
     premiumsEnd = DateAddYears(policy.PremiumPayingTerm, doc);
     maturity = DateAddYears(policy.Term, doc);
     fup = PaidTo(policy);

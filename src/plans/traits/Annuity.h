@@ -15,6 +15,8 @@ struct AnnuityTraits {
     int annuityPlan = 0;                // FRatePlanNo: whose annuity rates, options and modes
     Rates fixedAnnuity{};               // ‰ by annuity mode, in place of the tariff's
     unsigned annuityModes = AnyMode;    // offered of those
+    QString usualMode = "M";            // that a new line begins with
+    int payingYears = 0;                // 0: for life
     enum {
         LastBirthday,
         VestingAge,

@@ -47,6 +47,7 @@ struct Sought {
 
 struct LimitTraits {
     Offers terms{}, ppts{};
+    Table<int> termIsPpt{};               // 1: files of the insurer give another term than the policy's, which is its premium paying term
     Years childEndAge = Any;              // the dependant's age at the end of a term offered: GetEntryTermList
     std::vector<Refusal> entryAge{};      // CheckEntryAge
     std::optional<Years> entryAges{};     // GetMinEntryAge, GetMaxEntryAge; none: what the rate rows hold

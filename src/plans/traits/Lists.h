@@ -23,6 +23,16 @@ struct Breakup {
     Money bonusPercent{};    // of the sum assured: the part of a fund that is shown as bonus
 };
 
+// Lists of plans to choose from, which leave some out; to be joined with |.
+enum PlanLists : unsigned {
+    YieldTable = 1,             // the yields of all plans: PlanReturn
+    PlanMixes = 2,              // the lines of a plan mix
+    MixRiskCover = 4,           // and its plan for the risk cover
+    PlanSearch = 8,             // the search for the best plan
+    ReadyReckoners = 16,        // the tables of premiums
+    SummarisedReckoners = 32    // and of benefits
+};
+
 // What presentations and entry screens list.
 struct ListTraits {
     enum Payouts { NoPayouts, YearlyPayouts, YearlyBenefits, IncomeAfterDeath };
@@ -41,7 +51,9 @@ struct ListTraits {
     Money defaultOption{};                                            // of these: GetDefaultSurvivalBenefitOption
     int benefitInstalments = 10;                                      // GetMaxBenefitInstalments
     QStringList settlementModes{"Y", "H"}, settlementOptions{"A"};    // FillSettlementModes, FillSettlementOptions
-    int picture = 0;                                                  // LoadPlanImage: its number
+    unsigned leftOutOf = 0;                                           // lists of plans to choose from: PlansOfferedIn
+    Money comparedSum{};    // of the reference cases that its figures are compared with; none: of all but 10 lakh
+    int picture = 0;        // LoadPlanImage: its number
 };
 
 }

@@ -1,3 +1,4 @@
+#include "core/PolicyStatus.h"
 #include "platform/system/Today.h"
 #include "reports/premiums/Dues.h"
 #include "reports/premiums/Reports.h"
@@ -9,13 +10,8 @@ namespace {
 using namespace column;
 using namespace due;
 
-// A premium is outstanding from the last day of its grace on. A month of grace has at least 30 days.
-bool IsInGrace(const DueRow& row)
-{
-    const QDate first = row.Date("FUP");
-    const bool isMonthly = QString("MSE").contains(row.Text("Mode"));
-    return Today() < (isMonthly ? first.addDays(15) : std::max(first.addMonths(1), first.addDays(30)));
-}
+// A premium is outstanding from the last day of its grace on.
+bool IsInGrace(const DueRow& row) { return Today() < GetGraceEnd(row.Text("Mode"), row.Date("FUP")); }
 
 std::vector<Column<DueRow>> Columns(Row settings, bool saving)
 {

@@ -33,6 +33,8 @@ PlanTraits ForStudies(int planNo)
 PlanTraits Plan113()
 {
     PlanTraits t = ForStudies(113);
+    t.standing.waitsForRisk = true;
+    t.leftOutOf = ReadyReckoners | SummarisedReckoners;
     t.sumChecks = {{1, Of::SumAssured, Is::Below, {25'000}}};
     t.yearsFromRisk = true;
     t.death.loyaltyYears = Death::Begun;

@@ -17,6 +17,8 @@ bool MayWaive(int proposerAge, int years) { return years::Within(proposerAge, 18
 PlanTraits Plan178()
 {
     PlanTraits t = Traditional(178);
+    t.switches.FIncomeAfterMaturity = true;
+    t.termIsPpt = {{{.ppt = Only(1)}, 0}, {{.ppt = Only(6)}, 0}, {{}, 1}};
     t.switches.FAgeBasisForMinors = t.switches.FOffersClassExtra = true;
     t.periodicPayouts = true;
     t.backdating = Backdating::LessOne;
@@ -123,6 +125,7 @@ private:
 PlanTraits Plan185()
 {
     PlanTraits t = Traditional(185);
+    t.standing = {.yearsPaid = 2, .coverMonths = 24};
     t.switches.FOffersClassExtra = true;
     t.backdating = Backdating::LessOne;
     t.modeRebate = LowModeRebate();

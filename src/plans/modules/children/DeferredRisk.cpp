@@ -123,6 +123,7 @@ PlanTraits RiskLater(int planNo)
 PlanTraits Plan102()
 {
     PlanTraits t = RiskLater(102);
+    t.standing.waitsForRisk = true;
     t.backdating = Backdating::LessOne;
     t.sumRebate = InEveryMode(t.sumRebate);
     t.sumChecks.insert(t.sumChecks.begin(), {34, Of::SumAssured, Is::Above, {50'00'000}});
@@ -135,6 +136,7 @@ PlanTraits Plan102()
 PlanTraits Plan109()
 {
     PlanTraits t = RiskLater(109);
+    t.standing.waitsForRisk = true;
     t.periodicPayouts = true;
     t.sisters = {102};
     t.sumChecks = {{5, Of::SumAssured, Is::Below, {50'000}}, {6, Of::SumOfSisters, Is::Above, {5'00'000}}};

@@ -30,6 +30,7 @@ Rates SumRebate186()
 PlanTraits Plan186()
 {
     PlanTraits t = Traditional(186);
+    t.comparedSum = 1'00'000;
     t.switches.FUsesRatePeriods = t.switches.FMaturityAmountMarked = t.switches.FOffersClassExtra = true;
     t.backdating = Backdating::Seasonal;
     t.modeRebate = {{{.modes = Y}, -2}};

@@ -15,6 +15,7 @@ const QDate July2000(2000, 7, 1);
 PlanTraits Plan27()
 {
     PlanTraits t = Traditional(27);
+    t.leftOutOf = ReadyReckoners;
     t.switches.FAgeBasisForMinors = t.variant = true;
     t.sumRebate = SumRebateC();
     t.sumChecks = {{11, Of::SumAssured, Is::Below, {10'000}, {.doc = Before(July2000)}},
@@ -25,6 +26,7 @@ PlanTraits Plan27()
 PlanTraits Plan271()
 {
     PlanTraits t = Traditional(271);
+    t.leftOutOf = PlanSearch | ReadyReckoners;
     t.switches.FUsesRatePeriods = true;
     t.terms = {{.of = Offer::RateRows, .when = {.term = {1, INT_MAX}}}};    // rows of the first five years have none
     t.sumRebate = SumRebateC();

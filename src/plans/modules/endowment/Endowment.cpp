@@ -166,6 +166,7 @@ PlanTraits Plan91()
 {
     const QDate change(2009, 9, 10);
     PlanTraits t = Traditional(91);
+    t.standing = {.yearsPaid = 2, .coverMonths = 36};
     t.switches.FOffersClassExtra = true;
     t.backdating = Backdating::Seasonal;
     t.sumRebate = SumRebateB();
@@ -183,6 +184,7 @@ PlanTraits Plan91()
 PlanTraits Plan95()
 {
     PlanTraits t = Traditional(95);
+    t.leftOutOf = PlanSearch | ReadyReckoners;
     t.switches.FUsesRatePeriods = true;
     t.sumRebate = SumRebateB();
     t.ForRider(termRider, [](RiderRow& r) { r.offered = {{2002, 1, 16}, {2003, 10, 31}}; });

@@ -41,6 +41,8 @@ protected:
 PlanTraits Plan165()
 {
     PlanTraits t = Traditional(165);
+    t.standing.coverMonths = 12;
+    t.switches.FPremiumIsChosen = true;
     t.switches.FWithdrawalsReduceSA = t.switches.FOffersClassExtra = t.stopPremium = t.withdrawal = true;
     t.backdating = Backdating::LessOne;
     t.rate.anyPpt = true;
@@ -304,6 +306,7 @@ Money TDMPlan195::CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working&
 PlanTraits Plan199()
 {
     PlanTraits t = Traditional(199);
+    t.switches.FForPolicyHolders = true;
     t.rate.anyPpt = true;
     t.fixedRate = 200;
     t.modeRebate = t.sumRebate = {};

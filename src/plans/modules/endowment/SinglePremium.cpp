@@ -58,6 +58,7 @@ public:
 PlanTraits Plan8()
 {
     PlanTraits t = Traditional(8);
+    t.leftOutOf = YieldTable | PlanMixes;
     t.switches.FAgeBasisForMinors = t.switches.FOffersClassExtra = true;
     t.sumRebate = SumRebateB();
     t.accident.ceiling = 0;

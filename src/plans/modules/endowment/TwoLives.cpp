@@ -12,6 +12,7 @@ namespace {
 PlanTraits Plan114()
 {
     PlanTraits t = Traditional(114);
+    t.leftOutOf = YieldTable | PlanMixes | MixRiskCover | ReadyReckoners;
     t.switches.FNeedsDependantAge = t.switches.FOffersClassExtra = true;
     t.annuityPlan = 170;
     t.backdating = Backdating::Seasonal;
@@ -54,6 +55,8 @@ public:
 PlanTraits Plan135()
 {
     PlanTraits t = Traditional(135);
+    t.leftOutOf = ReadyReckoners | SummarisedReckoners;
+    t.switches.FRatesByTwoAges = true;
     t.rate.bySum = true;
     t.ridersInPremium = false;
     t.terms = {{Offer::ToPlanAge}};

@@ -54,6 +54,7 @@ PlanTraits Plan5()
 PlanTraits Plan149()
 {
     PlanTraits t = Traditional(149);
+    t.termIsPpt = {{{}, 1}};
     t.switches.FOffersClassExtra = true;
     t.backdating = Backdating::Seasonal;
     t.forFullTerm = false;

@@ -12,6 +12,7 @@ namespace {
 PlanTraits Plan140()
 {
     PlanTraits t = Traditional(140);
+    t.leftOutOf = PlanSearch;
     t.unitLinked = t.topUp = true;
     t.modeRebate = t.sumRebate = t.accidentRate = {};
     t.rate.age = RateKey::Ageless;

@@ -14,6 +14,7 @@ namespace {
 PlanTraits Plan901()
 {
     PlanTraits t = UnitLinked(901);
+    t.leftOutOf = MixRiskCover;
     t.switches.FMultiMember = t.switches.FMemberDailyBenefit = true;
     t.stopPremium = t.topUp = t.withdrawal = true;
 
@@ -55,6 +56,7 @@ PlanTraits Plan901()
 PlanTraits Plan902()
 {
     PlanTraits t = Sister(Plan901(), 902);
+    t.leftOutOf = 0;
     t.picture = 59;
     t.topUp = t.withdrawal = false;
     t.coverEndAge = 75;

@@ -28,6 +28,7 @@ PlanTraits EarlyPension(int planNo)
 PlanTraits Plan172()
 {
     PlanTraits t = EarlyPension(172);
+    t.standing = {.coverMonths = Standing::Always, .earlyMonths = 6};
     t.entryAge = {{"", Of::LastBirthday, Is::Below, {19}}, {"", Of::NearestBirthday, Is::Above, {65}}};
     const Checks ages{{122, Of::LastBirthday, Is::Below, {19}}, {122, Of::NearestBirthday, Is::Above, {65}}},
         sums{{1, Of::SumAssured, Is::Below, {25'000}, {.modes = P, .sum = WithSum}},
@@ -115,6 +116,7 @@ PlanTraits Plan181()
 PlanTraits Plan191()
 {
     PlanTraits t = FundPension(191);
+    t.standing.coverMonths = 24;
     t.switches.FTargetIsSurrenderValue = t.switches.FNoRiders = true;
     t.terms = {{.of = Offer::AnnuityRows, .when = {.doc = Before2010}},
                {.of = Offer::AnnuityRows, .when = {.doc = Since2010, .term = {10, 99}}},

@@ -87,6 +87,7 @@ PlanTraits Plan180()
 PlanTraits Plan187()
 {
     PlanTraits t = SumAtRisk(187);
+    t.standing.coverMonths = 24;
     t.switches.FUsesRatePeriods = true;
     t.terms = {{.of = Offer::Fixed, .from = 5, .to = 20, .when = {.age = {12, 60}, .endAge = {18, 65}}}};
     t.ppts = {{.of = Offer::Fixed, .from = 5, .when = {.term = {1, 99}}}};
@@ -139,6 +140,7 @@ protected:
 PlanTraits Plan188()
 {
     PlanTraits t = SumAtRisk(188);
+    t.standing.coverMonths = 24;
     t.switches.FTargetIsSurrenderValue = t.switches.FAgeBasisForMinors = true;
     t.terms = {{.of = Offer::Fixed, .from = 5, .to = 20, .when = {.doc = Before2010, .age = {0, 65}, .endAge = {18, 75}}},
                {.of = Offer::Fixed, .from = 10, .to = 20, .when = {.doc = Since2010, .age = {0, 65}, .endAge = {18, 75}}}};
@@ -207,6 +209,7 @@ PlanTraits Plan188()
 PlanTraits Plan193()
 {
     PlanTraits t = SumAtRisk(193);
+    t.standing.coverMonths = 24;
     t.terms = {{.of = Offer::Fixed, .from = 5, .to = 30, .when = {.doc = Before2010, .endAge = {18, 75}}},
                {.of = Offer::Fixed, .from = 10, .when = {.doc = Since2010, .age = {0, 65}, .endAge = {18, 75}}},
                {.of = Offer::Fixed, .from = 15, .to = 30, .when = {.doc = Since2010, .age = {0, 65}, .endAge = {18, 75}}}};

@@ -62,6 +62,7 @@ PlanTraits LatePayouts(int planNo)
 PlanTraits Plan847()
 {
     PlanTraits t = LatePayouts(847);
+    t.standing.yearsToPaidUp = 1;
     t.sumRebate = {{{.sum = {5'00'00'000, Most}}, -0.05}, {{.sum = {2'00'00'000, Most}}, -0.03}};
     t.sumChecks = {{315, Of::SumAssured, Is::Below, {1, Base::PlanMinSA}}, {111, Of::SumAssured, Is::NotMultiple, {5'00'000}}};
     t.entryAge = {{"", Of::LastBirthday, Is::Below, {18}}, {"", Of::NearestBirthday, Is::Above, {55}}};
@@ -79,6 +80,7 @@ PlanTraits Plan847()
 PlanTraits Plan848()
 {
     PlanTraits t = LatePayouts(848);
+    t.standing.yearsToPaidUp = 2;
     t.sumRebate = {{{.sum = {50'00'000, Most}}, -0.05}, {{.sum = {20'00'000, Most}}, -0.03}};
     t.sumChecks = {{116, Of::SumAssured, Is::Below, {1, Base::PlanMinSA}}, {69, Of::SumAssured, Is::NotMultiple, {1'00'000}}};
     TakesAges(t, {8, 55}, 226);

@@ -193,6 +193,7 @@ PlanTraits Plan126() { return Like125(126, 25); }
 PlanTraits Plan128()
 {
     PlanTraits t = Like125(128, 20);
+    t.standing = {.yearsPaid = 2, .coverMonths = 36};
     t.modeRebate = {};
     t.accident.equalsSum = true;
     t.paidUp = {.monthly = {{{}, 62}}, .monthlyOnLoans = true};

@@ -155,6 +155,7 @@ Rates AccidentRates152()
 PlanTraits Plan152()
 {
     PlanTraits t = Traditional(152);
+    t.leftOutOf = PlanSearch;
     t.switches.FAgeBasisForMinors = true;
     t.backdating = Backdating::LessOne;
     t.sumRebate = {{{.modes = Regular, .sum = {3'00'000, 4'99'999}}, -0.2},
@@ -196,6 +197,7 @@ public:
 PlanTraits Bharati(int planNo)
 {
     PlanTraits t = Traditional(planNo);
+    t.standing = {.yearsPaid = 2, .coverMonths = 36};
     t.modeRebate = {};
     t.sumChecks = {
         {111, Of::SumAssured, Is::NotMultiple, {5'000}}, {59, Of::SumAssured, Is::Above, {25'00'000}}, {5, Of::SumAssured, Is::Below, {50'000}}};

@@ -92,6 +92,7 @@ PlanTraits Plan176()
 PlanTraits Plan183()
 {
     PlanTraits t = Sister(Plan170(), 183);
+    t.leftOutOf = YieldTable | MixRiskCover;
     t.incentive = ForModes({{{.sum = large}, 2.5, 3, 3.5, 4}, {{.sum = larger}, 3, 3.75, 4.5, 5.25}});
     t.guaranteedYears = SureFrom(133);
     return t;
@@ -211,6 +212,8 @@ PlanTraits Plan842()
         return checks;
     };
     PlanTraits t = Immediate(842);
+    t.usualMode = "Y";
+    t.payingYears = 10;
     t.payoutList = ListTraits::YearlyBenefits;
     t.loyaltyNotes = {"IDS_49"};
     t.terms = {{Offer::Fixed, 10}};

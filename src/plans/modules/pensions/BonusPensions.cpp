@@ -18,6 +18,7 @@ using namespace years;
 PlanTraits Plan147()
 {
     PlanTraits t = Annuity(147);
+    t.leftOutOf = YieldTable | MixRiskCover;
     t.bonus.final = false;
     t.accident.ceiling = 0;
     t.modeRebate = {{{.modes = Y}, -2.6}, {{.modes = H}, -1.3}, {{.modes = Q}, -0.5}, {{.modes = M}, 0.5}};
@@ -170,6 +171,7 @@ PlanTraits Plan812()
 PlanTraits Plan169()
 {
     PlanTraits t = Sister(Plan812(), 169);
+    t.leftOutOf = YieldTable | MixRiskCover;
     t.serviceTax = Never;
     t.backdating = Backdating::LessOne;
     t.notes = {};

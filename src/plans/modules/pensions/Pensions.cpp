@@ -171,6 +171,7 @@ public:
 PlanTraits Plan136()
 {
     PlanTraits t = Annuity(136);
+    t.leftOutOf = YieldTable | PlanMixes | MixRiskCover;
     t.switches.FOffersClassExtra = t.switches.FSurrenderOnPurchasePrice = true;
     t.hasSum = t.insured = true;
     t.bonus.final = false;

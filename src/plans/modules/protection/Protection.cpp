@@ -22,6 +22,7 @@ PlanTraits Protection(int planNo)
 PlanTraits Plan43()
 {
     PlanTraits t = Protection(43);
+    t.leftOutOf = YieldTable | PlanMixes | MixRiskCover;
     t.backdating = Backdating::Seasonal;
     t.sumRebate = InEveryMode(SumRebateD());
     t.sumChecks = {{5, Of::SumAssured, Is::Below, {50'000}}};
@@ -32,6 +33,7 @@ PlanTraits Plan43()
 PlanTraits Plan58()
 {
     PlanTraits t = Protection(58);
+    t.leftOutOf = YieldTable | PlanMixes | MixRiskCover;
     t.backdating = Backdating::Seasonal;
     t.modeRebate = {{{.modes = Y}, -1.5}};
     t.sumChecks = {{5, Of::SumAssured, Is::Below, {50'000}}};
@@ -44,13 +46,14 @@ PlanTraits LaterProtection(int planNo)
 {
     PlanTraits t = Protection(planNo);
     t.acquired = {};
-    t.arrearsFrom15 = true;
+    t.arrearsFrom15 = t.switches.FShortGraceAtHome = true;
     return t;
 }
 
 PlanTraits Plan153()
 {
     PlanTraits t = LaterProtection(153);
+    t.standing = {.yearsPaid = Standing::Never, .yearsToPaidUp = Standing::Never, .graceAsMonthly = true};
     t.rate.bySum = true;
     t.sumChecks = {{58, Of::SumAssured, Is::Different, {5'00'000}, {.sum = {-Most, 5'00'000}}},
                    {58, Of::SumAssured, Is::Different, {10'00'000}, {.sum = {Above(5'00'000), Most}}}};
@@ -61,6 +64,8 @@ PlanTraits Plan164()
 {
     const QDate change(2006, 2, 27);
     PlanTraits t = LaterProtection(164);
+    t.leftOutOf = YieldTable | PlanMixes;
+    t.comparedSum = 5'00'000;
     t.switches.FOffersClassExtra = true;
     t.backdating = Backdating::Zero;
     t.graceDays = {{{}, 15}};
@@ -80,6 +85,7 @@ PlanTraits Plan164()
 PlanTraits Plan177()
 {
     PlanTraits t = LaterProtection(177);
+    t.leftOutOf = YieldTable | PlanMixes | MixRiskCover;
     t.modeRebate = {{{.modes = H}, 2}};
     t.sumRebate = {{{.modes = P, .sum = {1'00'00'000, Most}}, -0.25}};
     t.sumChecks = {{128, Of::SumAssured, Is::Below, {25'00'000}}, {69, Of::SumAssured, Is::NotMultiple, {1'00'000}}};
@@ -91,6 +97,9 @@ PlanTraits Plan177()
 PlanTraits Plan190()
 {
     PlanTraits t = Sister(Plan177(), 190);
+    t.leftOutOf = 0;
+    t.comparedSum = 25'00'000;
+    t.switches.FShortGraceAtHome = false;
     t.switches.FOffersClassExtra = true;
     t.backdating = Backdating::Zero;
     t.graceDays = {{{}, 15}};

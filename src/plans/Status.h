@@ -1,0 +1,18 @@
+#pragma once
+#include "plans/traits/Standing.h"
+#include <QDate>
+
+namespace plans {
+
+// What a policy's status depends on, besides its plan. FUP is the first unpaid premium date.
+struct StatusTerms {
+    QString Mode{};
+    int Term = 0, PremiumPayingTerm = 0;
+    QDate DOC{}, FUP{}, HolderBirthDate{}, AsOnDate{};
+};
+
+// I in force, L lapsed, R and E reduced paid-up (E: five years paid and unpaid for less than one), F fully paid-up, M matured.
+// Claims (C) and surrenders (S) are transactions and never come out here.
+QString GetPolicyStatus(const Standing& plan, const StatusTerms& terms);
+
+}
