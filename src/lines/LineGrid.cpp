@@ -47,7 +47,7 @@ void AskForPlan(const LineTable& table, Row row, Screens& screens)
     if (plan.traits.switches.FQuotedByMaturitySA && HasRates(plan) && table.isQuotation)
         if (const std::optional<Money> sum = AskMaturitySum(row, line.SumAssured > 0 ? plan.CalcMaturitySA(line, line.SumAssured) : Money()))
             row["SumAssured"] = plan.ConvertPremiumToSA(line, *sum);
-    if ((plan.traits.switches.FMultiMember && !table.lives.isEmpty()) || LacksOption(line)) EditOptions(table, row, screens);
+    if ((plan.traits.switches.FMultiMember && !table.lives.isEmpty()) || HasOptions(line)) EditOptions(table, row, screens);
 }
 
 void CheckLine(const LineTable& table, Row row, const std::vector<LineCheck>& checks)
@@ -57,7 +57,7 @@ void CheckLine(const LineTable& table, Row row, const std::vector<LineCheck>& ch
         for (const QString& column : {QString("Term"), table.Column("PremiumPayiTerm")})
             Refuse(row.Value(column).isNull(), row.In().captionOf(column) + " must have a value", column);
     for (const LineCheck check : checks) check(line);
-    for (const char* column : {"SumAssured", "AccidentAmount", "MaturityAmount"})
+    for (const char* column : {"SumAssured", "AccidentAmount", "Bonus", "MaturityAmount"})
         if (row.Value(column).isNull()) row.In().Quietly([&] { row[column] = Money(); });
 }
 }

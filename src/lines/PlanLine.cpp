@@ -33,8 +33,9 @@ void ChoosePlan(PlanLine& line, int planNo)
     line.AnnualReturn = line.FundInternalNo ? plan->GetAnnualReturn(line.FundInternalNo) : Money();
     line.AnnuityOptionInternalNo = pension ? plan->GetDefaultAnnuityOption() : 0;
     line.AnnuityMode = !pension ? "" : planNo == yearlyAnnuityPlan ? "Y" : "M";
-    line.LoyaltyRate = line.BonusIncreaseRate = line.SurvivalBenefitOption = 0;
-    line.CancerCoverOption = 0;
+    line.LoyaltyRate = line.BonusIncreaseRate = 0;
+    line.CancerCoverOption = planNo == cancerCover;
+    line.SurvivalBenefitOption = plan && planNo != cancerCover ? plan->traits.defaultOption : Money();
     line.LoyaltyBasis = "S";
     if (!plan || !plan->traits.switches.FOffersClassExtra) line.ClassType = 0;
     if (!plan || !plan->traits.switches.FNeedsDependantAge) line.NomineeAge = 0;

@@ -47,7 +47,7 @@ bool IsPension(const plans::TDMPlan& plan);
 // The plan's table of premiums is loaded. A new database has none, or a few samples.
 bool HasRates(const plans::TDMPlan& plan);
 
-// Gives the line another plan with its default fund, annuity option and loyalty rate. Terms, mode and sums stay.
+// Gives the line another plan with its default fund, options and loyalty rate. Terms, mode and sums stay.
 void ChoosePlan(PlanLine& line, int plan);
 // The plan's funds with their assumed returns. The line's own fund is selected and has the line's figures.
 std::vector<PlanLine::Fund> FundsOf(const PlanLine& line);

@@ -1,5 +1,6 @@
 #include "lines/Price.h"
 #include "core/Amounts.h"
+#include "core/LookUps.h"
 #include "core/ServiceTax.h"
 #include "lines/Riders.h"
 #include "plans/Rounds.h"
@@ -63,6 +64,31 @@ bool FindSumForPremium(const TDMPlan& plan, PlanLine& line)
     return true;
 }
 
+// The first sum that the plan sells, from the line's own on upwards, or downwards by a step below 0.
+std::optional<Money> NextSold(const TDMPlan& plan, plans::TPolicyDetail line, Money step)
+{
+    for (plans::Rounds rounds; line.SumAssured > 0 && rounds.Go(line.SumAssured); line.SumAssured += step)
+        if (!plan.CheckSumAssured(line)) return line.SumAssured;
+    return {};
+}
+
+// The plan's own search knows its yield, but not which sums are sold.
+void GoToSumSold(const TDMPlan& plan, PlanLine& line)
+{
+    const Money step = plan.GetMultipleOf();
+    if (const auto sold = NextSold(plan, line, step)) {
+        if (*sold != line.SumAssured) SetSum(line, *sold);
+        return;
+    }
+    const auto largest = NextSold(plan, line, -step);
+    Refuse(!largest, GetUnderwritingRemark(plan.CheckSumAssured(line)), "MaturityAmount");
+    SetSum(line, *largest);
+    Refuse(true,
+           QString("The largest sum assured of this plan, %1, pays %2 at maturity")
+               .arg(FormatAmount("#,0", line.SumAssured), FormatAmount("#,0", MaturityOf(line))),
+           "MaturityAmount");
+}
+
 bool FindSumForMaturity(const TDMPlan& plan, PlanLine& line)
 {
     const Money target = line.MaturityAmount;
@@ -76,6 +102,7 @@ bool FindSumForMaturity(const TDMPlan& plan, PlanLine& line)
         SetSum(line, sum);
         if (line.BonusRate == rate) break;
     }
+    GoToSumSold(plan, line);
     RaiseRiders(line);
     return true;
 }

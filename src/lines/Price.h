@@ -10,7 +10,7 @@ enum class Given { Sum, Premium, Annuity, Maturity };
 // The line with premium, second premium, tax and maturity amount; of a pension also purchase price and annuity. None: the tariff has no rate.
 //   Sum       Accident cover, riders and bonus rates stay as they are. In a unit-linked plan the premium stays too.
 //   Premium   Finds the largest sum that costs no more, and sets it with SetSum and RaiseRiders. Refuses if the least sum costs more.
-//   Maturity  Finds the sum that yields MaturityAmount. For a pension, that is the annuity.
+//   Maturity  Finds the least sum on sale that yields MaturityAmount. Refuses if none does. For a pension, that is the annuity.
 std::optional<PlanLine> Price(PlanLine line, Given given = Given::Sum);
 // The same, but a line without a rate is refused with NoRate.
 PlanLine Priced(const PlanLine& line, Given given = Given::Sum);

@@ -50,8 +50,6 @@ lines::PlanLine ReturnCase(int plan, int age, int term, int premiumPayingTerm, c
     line.MaturityAge = age + term;
     line.Mode = mode;
     line.SumAssured = sum;
-    line.SurvivalBenefitOption = line.Plan()->traits.defaultOption;
-    line.CancerCoverOption = plan == lines::cancerCover;
     if (line.Plan()->traits.switches.FMultiMember)
         line.Members = {{.BirthDate = line.HolderBirthDate, .Relationship = "P", .SumAssured = sum, .Sex = "M"}};
     lines::SetBonusRates(line);

@@ -18,12 +18,12 @@ protected:
     {
         LoadRates();
         quotation.FormRefresh();
-        quotation.Set().Current()["HolderInternalNo"] = client;
         family.FormRefresh();
         AddMember(elder, "Vishnu Patil", {1961, 1, 1}, "M");
     }
     Row Type(bool inQuotation, int plan, int term, Money sum, int holder = client)
     {
+        if (inQuotation && quotation.Set().Current().Int("HolderInternalNo") != holder) quotation.Set().Current()["HolderInternalNo"] = holder;
         const Row line = (inQuotation ? quotation.Set(quotationLines.name) : family.Set(familyLines.name)).Add();
         if (!inQuotation) line["HolderInternalNo"] = holder;
         line["PlanInternalNo"] = plan;
@@ -45,6 +45,7 @@ protected:
     EntityModule family{*db,
                         {.name = "GroupPresentation",
                          .tables = {{"GroupPresentation"}, LineSet(familyLines, {CheckPlan}), {"GroupPresentationRider"}},
+                         .document = "GPR",
                          .rules = LineRules(familyLines)}};
 };
 BOTH_ENGINES(LineRulesTest);
@@ -158,4 +159,46 @@ TEST_P(LineRulesTest, TheSumForAMaturityAmountIsFoundWithItsOwnBonusRate)
     PlanLine line = OfPlan(814, 20, 0);
     line.MaturityAmount = 20'00'000;
     EXPECT_GE(Priced(line, Given::Maturity).MaturityAmount, 20'00'000);
+}
+
+TEST_P(LineRulesTest, ASumFoundForAMaturityAmountIsOneThatThePlanSells)
+{
+    for (const int plan : {814, 830, 836, 838, 843})
+        for (const Money amount : {2'34'567, 3'91'234, 5'67'890, 20'12'345}) {
+            SCOPED_TRACE(QString("%1 for %2").arg(plan).arg(amount.ToText()).toStdString());
+            PlanLine line = OfPlan(plan, plan == 830 || plan == 836 ? 16 : 15, 0);
+            line.PremiumPayingTerm = plan == 830 ? 9 : plan == 836 ? 10 : 15;
+            line.MaturityAmount = amount;
+            const QString refusal = RefusalOf([&] {
+                const PlanLine priced = Priced(line, Given::Maturity);
+                EXPECT_EQ(priced.Plan()->CheckSumAssured(priced), 0) << priced.SumAssured.ToText().toStdString();
+                EXPECT_GE(priced.MaturityAmount, amount);
+            });
+            EXPECT_EQ(refusal, plan == 843 && amount > 3'30'000 ? "The largest sum assured of this plan, 3,00,000, pays 3,30,000 at maturity" : "");
+        }
+}
+
+// The user may leave the dialog that asks for the option of a new line.
+TEST_P(LineRulesTest, APlanHasItsUsualOptionUntilAnotherIsChosen)
+{
+    const Fields columns = LineGrid("", quotationLines).fields;
+    const auto plan = std::ranges::find(columns, "PlanInternalNo", &Field::column);
+    int asked = 0;
+    desk.user = [&](EntityModule&) { return !++asked; };
+    for (const auto& [number, holder, benefits, cancerCover] : {std::tuple{834, child, 4, 0}, {905, client, 0, 1}}) {
+        const Row line = Type(true, number, 20, 0, holder);
+        plan->then->run(line, desk);
+        line["SumAssured"] = 10'00'000;
+        EXPECT_EQ(quotationLines.Read(line).SurvivalBenefitOption, benefits);
+        EXPECT_EQ(quotationLines.Read(line).CancerCoverOption, cancerCover);
+        EXPECT_GT(line.Amount("Premium"), 0) << number;
+    }
+    EXPECT_EQ(asked, 2);
+}
+
+TEST_P(LineRulesTest, ALineOfAPlanWithoutBonusIsComplete)
+{
+    const Row line = Type(false, 816, 12, 5'00'000);
+    ASSERT_GT(line.Amount("Premium"), 0);
+    EXPECT_EQ(RefusalOf([&] { line.In().Post(line); }), "");
 }

@@ -170,7 +170,13 @@ void EditPlanOptions(const LineTable& table, Row row, Screens& screens)
     if (line.Plan()->traits.switches.FNeedsDependantAge) row["HandicapChildAge"] = line.NomineeAge;    // 0 is an age too.
 }
 
-bool LacksOption(const PlanLine& line) { return !line.Plan()->traits.options.empty() && line.SurvivalBenefitOption == 0 && !line.CancerCoverOption; }
+bool HasOptions(const PlanLine& line)
+{
+    const char* column = line.PlanInternalNo == cancerCover ? "CancerCoverOption" : "SurvivalBenefitOption";
+    return !line.Plan()->traits.options.empty() && !line.Lacks.contains(column);
+}
+
+bool LacksOption(const PlanLine& line) { return HasOptions(line) && line.SurvivalBenefitOption == 0 && !line.CancerCoverOption; }
 
 void AskChildAge(const LineTable& table, Row row)
 {

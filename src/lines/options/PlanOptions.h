@@ -9,7 +9,9 @@ bool EditPlanOptions(PlanLine& line, Screens& screens);
 // The same for a row of a policy or a proposal. What the user changed is written into it, and wakes its rules.
 void EditPlanOptions(const LineTable& table, Row row, Screens& screens);
 
-// The plan is sold with one of several options, and the line has none yet.
+// The plan is sold with one of several options, and the line's table can keep the choice.
+bool HasOptions(const PlanLine& line);
+// The plan has options, and none is chosen.
 bool LacksOption(const PlanLine& line);
 // Asks for the age of the child, if the row's plan needs it and the row has none.
 void AskChildAge(const LineTable& table, Row row);

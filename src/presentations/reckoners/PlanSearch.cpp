@@ -133,8 +133,6 @@ Answer BestLineOf(const TDMPlan& plan, const Wish& wish, const Line& holder)
 {
     Line line = holder;
     lines::ChoosePlan(line, plan.traits.planNo);
-    line.SurvivalBenefitOption = plan.traits.defaultOption;
-    line.CancerCoverOption = plan.traits.planNo == lines::cancerCover;
     if (plan.traits.switches.FMultiMember)
         line.Members = {{.HolderInternalNo = line.HolderInternalNo, .BirthDate = line.HolderBirthDate, .Relationship = "P", .Sex = line.HolderSex}};
     line.WantsAccident = wish.withAccident || plan.Row().InBuiltAccident;

@@ -37,9 +37,10 @@ void OfferTerms(Row page)
             Refuse(typed < 0 || typed > oldest, QString(years == QString("Term") ? "Term" : "PP Term") + " must be between 0 and 120 years", years);
     const plans::TDMPlan* plan = plans::FindPlan(page.Int("PlanInternalNo"));
     if (newPlan) {
-        const bool hasOptions = plan && !plan->traits.options.empty(), isCancerCover = page.Int("PlanInternalNo") == lines::cancerCover;
-        Put(page, "SurvivalBenefitOption", QVariant::fromValue(hasOptions && !isCancerCover ? plan->traits.defaultOption : Money()));
-        Put(page, "CancerCoverOption", int(isCancerCover));
+        lines::PlanLine usual;
+        lines::ChoosePlan(usual, page.Int("PlanInternalNo"));
+        Put(page, "SurvivalBenefitOption", QVariant::fromValue(usual.SurvivalBenefitOption));
+        Put(page, "CancerCoverOption", usual.CancerCoverOption);
     }
     if (HasColumn(page, "Term")) {
         const auto numbers = [&](lines::Allowed (*allowed)(const lines::PlanLine&)) {
