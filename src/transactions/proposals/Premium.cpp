@@ -37,7 +37,9 @@ void FollowPlan(Row p)
     if (p.Has("HolderInternalNo")) CheckSex(p);
     const lines::Allowed terms = lines::AllowedTerms(planLine.Read(p));
     if (!p.Has("HolderInternalNo") || (terms && !std::ranges::count(*terms, p.Int("Term")))) p["Term"] = p["PremiumPayingTerm"] = QVariant();
-    p["SurvivalBenefitOption"] = QVariant();
+    PlanLine usual;
+    lines::ChoosePlan(usual, plan->traits.planNo);
+    p["SurvivalBenefitOption"] = usual.SurvivalBenefitOption > 0 ? QVariant::fromValue(usual.SurvivalBenefitOption) : QVariant();
     if (!plan->Row().CashOption) p["CashOption"] = false;
     if (!IsPension(p)) p["Annuity"] = QVariant();
     if (!plan->traits.switches.FNeedsDependantAge) p["HandicapChildAge"] = QVariant();
@@ -166,7 +168,7 @@ void AskPlanOptions(Row p, Screens& screens)
 {
     if (!PlanOf(p)) return;
     lines::AskChildAge(planLine, p);
-    if ((PlanOf(p)->traits.switches.FMultiMember && p.Has("HolderInternalNo")) || lines::LacksOption(planLine.Read(p))) EditRiders(p, screens);
+    if ((PlanOf(p)->traits.switches.FMultiMember && p.Has("HolderInternalNo")) || lines::HasOptions(planLine.Read(p))) EditRiders(p, screens);
 }
 
 void ShowPremiumWorking(Row p, Screens&)

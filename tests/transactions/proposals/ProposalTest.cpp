@@ -58,6 +58,14 @@ TEST_P(Proposals, FollowTheProposerAndThePlan)
     EXPECT_EQ(Save(proposal), "Invalid Premium Amount\nThe tariff has no rate for plan 814 at age 41 and term 25");
 }
 
+TEST_P(Proposals, HaveThePlansUsualOptionUntilAnotherIsChosen)
+{
+    const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"PlanInternalNo", 834}});
+    EXPECT_EQ(p.Amount("SurvivalBenefitOption"), 4);
+    p["PlanInternalNo"] = 814;
+    EXPECT_FALSE(p.Has("SurvivalBenefitOption"));
+}
+
 TEST_P(Proposals, ReopenAsTheyWereSaved)
 {
     const int key = Propose({{"Premium", 9'000}, {"AmountDeposited", 9'100}});
