@@ -29,6 +29,7 @@ void ShowDueReminders(Database& db, Screens& screens)
     }
     const auto acknowledge = [&](Row) {
         db.Transaction([&] { db.Run("update Appointment set ShowAlert = 0 where AppointmentInternalNo in (:keys)", {{"keys", keys}}); });
+        db.Tell({"Appointment.ShowAlert"});
     };
     const Fields columns{{"Appointment Date", "AppointmentDT"},
                          {"Apointment With", "Name"},

@@ -1,10 +1,8 @@
 #include "home/HomePage.h"
 #include "home/HomeView.h"
-#include "platform/data/Changes.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
-#include <QPointer>
 #include <QTabBar>
 
 namespace {
@@ -48,11 +46,7 @@ HomePage::HomePage(Database& db, Screens& screens, std::vector<HomeList> shown, 
     if (ConnectionValue("PremiumDueOnStartUp", "True") != "True") tabs->setCurrentIndex(1);
     ShowList(tabs->currentIndex());
     connect(tabs, &QTabBar::currentChanged, this, &HomePage::ShowList);
-    db.saved.push_back([self = QPointer(this)](const QSet<QString>& tables) {
-        if (!self) return;
-        const QString& sql = self->lists[size_t(self->tabs->currentIndex())].sql;
-        self->outdated |= Touches(tables, sql);
-    });
+    db.OnSave(this, [this](const Changes& changes) { outdated |= changes.Touch(lists[size_t(tabs->currentIndex())].sql); });
 }
 
 void HomePage::ShowList(int tab)

@@ -28,7 +28,7 @@ void Rename(Database& db, const QString& table, int before, int now, const QStri
         db.Run("update " + other->name + " set " + named->name + " = :now where " + named->name + " = :before", keys);
         tables.insert(other->name);
     }
-    db.AfterCommit([&db, tables] { db.Tell(tables); });
+    db.Tell(tables);
 }
 
 // The lists of policies show clients only, each in a family. A prospect keeps what is known of him and joins the family of `beside`.

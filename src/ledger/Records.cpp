@@ -43,7 +43,6 @@ void Write(Database& db, std::initializer_list<RecordSet*> sets)
 {
     std::vector<Row> written;
     for (RecordSet* set : sets) std::ranges::move(db.Write(*set), std::back_inserter(written));
-    if (!written.empty()) db.AfterCommit([&db, changes = ChangesOf(written)] { db.Tell(changes); });
 }
 
 bool IsDocument(const TableInfo& table) { return table.Keys()[0]->refTable == "InsuranceTransaction" && table.name != "TransactionAttachment"; }

@@ -111,12 +111,9 @@ void Removal::Finish()
         db.Run("delete from " + table + " where " + key + " in (:keys)", {{"keys", keys}});
     }
     Follow(db, gone);
-    QSet<QString> tables;
-    for (const Row& row : gone) tables.insert(row.Table());
-    db.AfterCommit([&db = db, files, tables] {
+    db.AfterCommit([files] {
         for (const QString& file : files)
             if (const QString name = FileInFolder(GetDocumentsFolder(), file); !name.isEmpty()) QFile::remove(name);
-        db.Tell(tables);
     });
 }
 

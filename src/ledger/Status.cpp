@@ -63,7 +63,7 @@ void WriteLetters(Database& db, const std::map<QString, Keys>& policies)
 {
     for (const auto& [letter, keys] : policies)
         db.Run("update PolicyProposal set PolicyStatus = :letter where PolicyPropInternalNo in (:keys)", {{"letter", letter}, {"keys", List(keys)}});
-    if (!policies.empty()) db.AfterCommit([&db] { db.Tell({"PolicyProposal", "PolicyProposal.PolicyStatus"}); });
+    if (!policies.empty()) db.Tell({"PolicyProposal.PolicyStatus"});
 }
 
 void Renew(Database& db, const QString& which = "1 = 1", const Values& values = {})

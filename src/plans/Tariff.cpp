@@ -4,7 +4,6 @@
 #include "plans/units/FundPrice.h"
 #include "platform/data/AskOnce.h"
 #include "platform/data/RecordSet.h"
-#include "platform/system/Signals.h"
 #include <QPointer>
 #include <unordered_map>
 
@@ -165,10 +164,9 @@ void Follow(Database& db)
     if (source == &db) return;
     ForgetTariff();
     source = &db;
-    (new TSignalClient(&db))->Subscribe(Signal::LookAnew, [](const Signal&) { ForgetTariff(); });
-    db.saved.push_back([](const QSet<QString>& tables) {
-        for (const QString& table : tables)
-            if (const auto kept = forget.find(table.toLower()); kept != forget.end()) (*kept)();
+    db.OnSave(&db, [](const Changes& changes) {
+        for (const QString& table : changes.tables)
+            if (const auto kept = forget.find(table.section('.', 0, 0).toLower()); kept != forget.end()) (*kept)();
     });
 }
 }

@@ -7,7 +7,6 @@
 #include "lines/Price.h"
 #include "platform/entity/EntityModule.h"
 #include "platform/entity/Screens.h"
-#include "platform/system/Signals.h"
 #include "platform/system/Try.h"
 #include "quotations/Parties.h"
 
@@ -66,11 +65,11 @@ void FollowMemberRecord(Row k)
 std::unique_ptr<EntityModule> ListeningModule(Database& db)
 {
     auto module = std::make_unique<EntityModule>(db, Keyman());
-    auto* bus = new TSignalClient(module.get());
-    for (const char* person : {"Member", "ProspectiveClient"})
-        bus->Subscribe(Signal::Saved(person), [&quotation = module->Set()](const Signal& saved) {
-            if (const Row k = quotation.Current(); k && k.Int("HolderInternalNo") == saved.number) Try([&] { FollowMemberRecord(k); });
-        });
+    db.OnSave(module.get(), [&quotation = module->Set()](const Changes& changes) {
+        const Row k = quotation.Current();
+        const QVariantList people = changes.keys.value("Member") + changes.keys.value("ProspectiveClient");
+        if (k && people.contains(k.Value("HolderInternalNo"))) FollowMemberRecord(k);
+    });
     return module;
 }
 

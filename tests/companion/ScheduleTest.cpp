@@ -153,7 +153,7 @@ TEST_P(Schedules, KilledBetweenQueueingAndUploadItLosesNothingAndSendsNothingTwi
     db.Close();
     Desk killed([&] {
         const auto own = db.Connect();
-        own->saved.push_back([](const QSet<QString>& tables) { raise(tables.contains("SMSQueue") ? SIGKILL : 0); });
+        own->OnSave(own.get(), [](const Changes& changes) { raise(changes.tables.contains("SMSQueue") ? SIGKILL : 0); });
         PostSchedules(*own, screens);
     });
     ASSERT_FALSE(killed.Finished());

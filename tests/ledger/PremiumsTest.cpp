@@ -222,8 +222,8 @@ TEST_P(Premiums, NothingIsPaidOnADeletedPolicy)
 TEST_P(Premiums, ListsHearOfWhatFollowed)
 {
     const int policy = Policy("Y", D("15.3.2020"), 20, 5'000, D("15.3.2024"));
-    QSet<QString> told;
-    db->saved.push_back([&](const QSet<QString>& tables) { told |= tables; });
+    Changes told;
+    db->OnSave(&*db, [&](const Changes& changes) { told = changes; });
     Deposit(policy, D("10.6.2024"), 1);
-    EXPECT_TRUE(told.contains("PolicyProposal") && told.contains("PremiumDue"));
+    EXPECT_TRUE(told.Touch("select LastUnPaidPremium from PolicyProposal") && told.Touch("select AdjustAmount from PremiumDue"));
 }

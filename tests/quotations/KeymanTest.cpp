@@ -1,5 +1,4 @@
 #include "quotations/Keyman.h"
-#include "platform/system/Signals.h"
 #include "quotations/QuotationBook.h"
 
 class Keymen : public QuotationBook {
@@ -19,7 +18,7 @@ protected:
     void SaveBirthDate(int member, QDate born)
     {
         db->Run("update Member set BirthDate = :born where MemberInternalNo = :member", {{"born", born}, {"member", member}});
-        TSignalClient().Send(Signal::Saved("Member"), {}, member);
+        db->Tell({"Member.BirthDate"}, {{"Member", {member}}});
     }
     const std::unique_ptr<EntityModule> made = MakeModule(*db, Keyman());
     EntityModule& module = *made;

@@ -184,7 +184,7 @@ int QueueMessages(Database& db, const std::vector<Message>& messages)
         int key = db.GetNextId("SMSQueue", int(rows.size()));
         for (QVariantList& row : rows) row << key++;
         db.Insert("SMSQueue", columns << "SMSID", rows);
-        db.AfterCommit([&db] { db.Tell({"SMSQueue"}); });
+        db.Tell({"SMSQueue"});
     });
     return int(messages.size() - rows.size());
 }

@@ -53,8 +53,8 @@ TfrmMain::TfrmMain(const AddScreensTo& addScreens) : TfrmBaseMain("Trivenska Plu
 void TfrmMain::FollowOtherPrograms()
 {
     if (!db || !pages->Active() || QApplication::activeModalWidget() || net::Waiting()) return;
-    const int now = db->IsServer() ? dataVersion + 1 : db->Int("pragma data_version");
-    if (std::exchange(dataVersion, now) != now) pages->Active()->Reload();
+    db->Hear();
+    if (std::exchange(outdated, false)) pages->Active()->Reload();
 }
 
 std::unique_ptr<Database> TfrmMain::Connect(const QString& user, const QString& password)
@@ -66,6 +66,7 @@ std::unique_ptr<Database> TfrmMain::Connect(const QString& user, const QString& 
 
 void TfrmMain::LoggedIn()
 {
+    db->OnSave(this, [this](const Changes&) { outdated = true; });
     bus.Send(Signal::DisplayHint, Tr("Checking SMS Validity..."));
     CheckSMSValidity();
     bus.Send(Signal::DisplayHint);

@@ -20,7 +20,7 @@ private:
     void FollowOtherPrograms();
 
     QTimer minute;
-    int dataVersion = 0;    // Of the built-in database: it changes when another program writes.
+    bool outdated = false;    // something was saved since the list in sight was read
 };
 
 }

@@ -1,9 +1,21 @@
 #pragma once
-#include "platform/data/RecordSet.h"
+#include <QHash>
+#include <QSet>
+#include <QVariant>
+#include <vector>
+class Row;
 
-// What a save has changed, as Database::saved tells it: the names of the tables written. Where a table's rows were only updated, the columns
-// follow as "PolicyProposal.PolicyStatus", so that a list which shows none of them need not be read anew.
+// What was written to the database, as Database::OnSave tells it.
+struct Changes {
+    // The name of a table where rows were added or deleted. Where they were only updated, the columns, as "PolicyProposal.PolicyStatus": a list
+    // that shows none of them need not be read anew.
+    QSet<QString> tables{};
+    // The keys of the records that were saved, by the main table of their entity. All that was written belongs to them. Services and other
+    // programs tell no keys.
+    QHash<QString, QVariantList> keys{};
 
-QSet<QString> ChangesOf(const std::vector<Row>& written);
-// The result of this query may be another after these changes.
-bool Touches(const QSet<QString>& changes, const QString& sql);
+    bool IsEmpty() const { return tables.isEmpty() && keys.isEmpty(); }
+    bool Touch(const QString& sql) const;    // The result of this query may be another after these changes.
+};
+
+QSet<QString> TablesOf(const std::vector<Row>& written);    // As Changes::tables names them.

@@ -1,12 +1,10 @@
 #include "platform/data/Database.h"
-#include "platform/data/Changes.h"
 #include "platform/data/NewDatabase.h"
 #include "platform/data/RecordSet.h"
 #include "platform/data/Schema.h"
 #include "platform/data/ServerResult.h"
 #include "platform/data/SqlFunctions.h"
 #include "platform/system/Ask.h"
-#include "platform/system/Signals.h"
 #include "platform/system/Try.h"
 #include <QDateTime>
 #include <QDir>
@@ -15,6 +13,7 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 #include <QSqlDriver>
 #include <QSqlError>
 
@@ -142,7 +141,6 @@ Database::Database(const DatabasePlace& where, Opening opening) : place(where)
     }
     before = opened;
     opened = this;
-    (new TSignalClient(this))->Subscribe(Signal::LookAnew, [this](const Signal&) { Hear(); });
 }
 
 Database::~Database()
@@ -372,6 +370,7 @@ void Database::Transaction(const std::function<void()>& work)
             throw;
         }
     }
+    const Changes earlier = untold;
     const qint64 transaction = Begin();
     depth = 1;
     try {
@@ -385,9 +384,11 @@ void Database::Transaction(const std::function<void()>& work)
         failed.reset();
         broken = nullptr;
         afterCommit.clear();
+        untold = earlier;
         throw;
     }
     FollowUp(std::exchange(afterCommit, {}));
+    PassOn();
 }
 
 bool Database::Attempt(const std::function<void()>& work)
@@ -448,23 +449,27 @@ int Database::TakeTransactionNo(const QString& type)
 void Database::ApplyUpdatesInTransaction(const std::vector<RecordSet*>& sets, const std::function<void()>& first)
 {
     for (RecordSet* set : sets) set->PostAll();
-    std::vector<Row> written;
-    Transaction([&] {
-        if (first) first();
-        for (RecordSet* set : sets) set->CheckUnchanged();
-        for (RecordSet* set : sets) set->Write(written);
-        for (const auto& service : inSave) service(written);
-    });
-    const QSet<QString> changes = ChangesOf(written);
-    written.clear();
-    for (RecordSet* set : sets) set->Written();
-    Tell(changes);
+    {
+        const QScopedValueRollback saving(isSaving, true);
+        std::vector<Row> written;
+        Transaction([&] {
+            if (first) first();
+            for (RecordSet* set : sets) set->CheckUnchanged();
+            for (RecordSet* set : sets) set->Write(written);
+            for (const auto& service : inSave) service(written);
+            Tell(TablesOf(written));
+        });
+        written.clear();
+        for (RecordSet* set : sets) set->Written();
+    }
+    PassOn();
 }
 
 std::vector<Row> Database::Write(RecordSet& set)
 {
     std::vector<Row> written;
     set.Write(written);
+    Tell(TablesOf(written));
     return written;
 }
 
@@ -473,25 +478,51 @@ void Database::KeepManyPages()
     if (!IsServer()) Execute("pragma cache_size = -65536");
 }
 
-void Database::Tell(const QSet<QString>& tables)
+void Database::OnSave(QObject* owner, const std::function<void(const Changes&)>& handler)
 {
-    if (IsServer()) QSqlQuery(handle).exec("notify saved, '" + QStringList(tables.begin(), tables.end()).join(',') + '\'');
-    PassOn(tables);
+    std::erase_if(listeners, [](const Listener& listener) { return !listener.owner; });
+    listeners.push_back({owner, handler});
 }
 
-void Database::PassOn(const QSet<QString>& tables)
+void Database::Tell(const QSet<QString>& tables, const QHash<QString, QVariantList>& keys)
 {
-    std::vector<std::function<void()>> lists;    // one may add another
-    for (const auto& list : saved) lists.push_back([=] { list(tables); });
-    FollowUp(lists);
+    untold.tables += tables;
+    for (const auto& [table, records] : keys.asKeyValueRange()) untold.keys[table] += records;
+    PassOn();
+}
+
+void Database::PassOn()
+{
+    if (depth || isSaving || untold.IsEmpty()) return;
+    const Changes changes = std::exchange(untold, {});
+    if (IsServer() && !changes.tables.isEmpty()) {
+        constexpr int longest = 7'999;    // bytes that the server takes
+        QStringList tables(changes.tables.begin(), changes.tables.end());
+        if (tables.join(',').size() > longest) {
+            for (QString& table : tables) table = table.section('.', 0, 0);
+            tables.removeDuplicates();
+        }
+        QSqlQuery(handle).exec("notify saved, '" + tables.join(',') + '\'');
+    }
+    Announce(changes);
+}
+
+void Database::Announce(const Changes& changes)
+{
+    std::vector<std::function<void()>> steps;    // a copy: a listener may add another, or end one
+    for (const Listener& listener : listeners)
+        steps.push_back([listener, &changes] {
+            if (listener.owner) listener.handler(changes);
+        });
+    FollowUp(steps);
 }
 
 void Database::Hear()
 {
-    QSet<QString> tables;
+    Changes changes;
     const int state = IsServer() ? 0 : Int(fileState);    // The file tells that it was written, but not what.
-    if (IsServer()) tables = ServerResult::Heard(Native<PGconn>());
+    if (IsServer()) changes.tables = ServerResult::Heard(Native<PGconn>());
     if (std::exchange(heard, state) != state)
-        for (const TableInfo& table : Schema::Get().Tables()) tables << table.name;
-    if (!tables.isEmpty()) PassOn(tables);
+        for (const TableInfo& table : Schema::Get().Tables()) changes.tables << table.name;
+    if (!changes.IsEmpty()) Announce(changes);
 }

@@ -1,8 +1,9 @@
 #pragma once
+#include "platform/data/Changes.h"
 #include "platform/data/Money.h"
 #include "platform/system/Errors.h"
 #include <QObject>
-#include <QSet>
+#include <QPointer>
 #include <QSqlDatabase>
 #include <QSqlQuery>
 #include <QVariant>
@@ -89,11 +90,13 @@ public:
 
     // The ledger: called inside the save with each row written or deleted, which still knows its values as read.
     std::vector<std::function<void(const std::vector<Row>& written)>> inSave;
-    // Look-up lists: called after the save with the tables written (see Changes.h), and by Hear with those that other programs have written.
-    std::vector<std::function<void(const QSet<QString>& tables)>> saved;
-    // For a service that wrote them past the save.
-    void Tell(const QSet<QString>& tables);
-    // What other desks have written since the last time. Signal::LookAnew does this when the user begins something new.
+    // Until `owner` is destroyed, `handler` is told what each save has changed: those of this program once they are in the database for good,
+    // those of all others by Hear.
+    void OnSave(QObject* owner, const std::function<void(const Changes& changes)>& handler);
+    // For a service that wrote past the save. What is told inside a transaction goes out together after it.
+    void Tell(const QSet<QString>& tables, const QHash<QString, QVariantList>& keys = {});
+    // Tells what other programs have written since the last time. Called whenever the user begins something, whose lists are then read anew. It
+    // asks a server nothing, since that sends its news unasked.
     void Hear();
     // For work that comes back to the pages of a large book again and again: SQLite's usual 2 MB don't hold them.
     void KeepManyPages();
@@ -105,7 +108,8 @@ private:
     QString NotOurs() const;
     [[noreturn]] void Fail(QSqlQuery& query, const QString& sql = {});
     void Reconnect();
-    void PassOn(const QSet<QString>& tables);
+    void PassOn();
+    void Announce(const Changes& changes);
     QSqlQuery Prepared(const QString& sql);
     void* NativeHandle() const;
     friend RecordSet;
@@ -115,7 +119,14 @@ private:
     QSqlDatabase handle;
     Database* before = nullptr;    // the open one before this
     int depth = 0;
-    int heard = 0;    // The state of the file that Hear knows; -1: whatever was written may have been missed.
+    struct Listener {
+        QPointer<QObject> owner;
+        std::function<void(const Changes&)> handler;
+    };
+    std::vector<Listener> listeners;
+    Changes untold;           // Waits for the end of the transaction and of the save.
+    bool isSaving = false;    // The sets don't hold yet what was saved.
+    int heard = 0;            // The state of the file that Hear knows; -1: whatever was written may have been missed.
     std::vector<std::function<void()>> afterCommit;
     std::exception_ptr broken;          // why the running transaction can't be committed any more
     std::optional<QSqlQuery> failed;    // PostgreSQL wants a failed statement to live until the rollback

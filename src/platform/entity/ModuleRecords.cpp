@@ -90,7 +90,7 @@ bool EntityModule::WasSavedUnanswered()
     if (!committed) return false;
     QSet<QString> tables;
     for (const auto& part : parts) tables.insert(part->table.name);
-    db.Tell(tables);
+    db.Tell(tables, {{main->table.name, {last.key}}});
     FormShowRecord(last.key);
     Refuse(last.changedSince, "The record was saved before the connection was lost. Please make your later changes again.");
     return true;
@@ -141,6 +141,7 @@ void EntityModule::FormSave()
     try {
         db.ApplyUpdatesInTransaction(sets, [&] {
             CheckInSave();
+            db.Tell({}, {{main->table.name, {saved}}});
             if (header) number(QString::number(db.TakeTransactionNo(entity.document)));
         });
     } catch (const CommitUnanswered& lost) {

@@ -2,14 +2,16 @@
 #include "platform/forms/dialogs/EntityDialog.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/register/Register.h"
-#include "platform/system/Signals.h"
 #include "platform/system/Tr.h"
 #include <QApplication>
 #include <QMenu>
 
-void LookAnew()
+namespace {
+// Before the login some screens open without a database.
+void HearOthers()
 {
-    if (!QApplication::activeModalWidget()) TSignalClient().Send(Signal::LookAnew);
+    if (IsDatabaseOpen()) Db().Hear();
+}
 }
 
 void ScreenWindows::AddPage(const QString& name, const QString& page, const MakePage& make)
@@ -19,7 +21,7 @@ void ScreenWindows::AddPage(const QString& name, const QString& page, const Make
 
 void ScreenWindows::Show(const QString& name)
 {
-    LookAnew();
+    HearOthers();
     if (const Tool* tool = FindTool(name); tool && tool->open) return tool->open(*this);
     const Entity* entity = Find(name);
     if (!entity) throw ProgramFault("There is no screen " + name);
@@ -41,7 +43,7 @@ void ScreenWindows::Preview(const Entity& report)
 
 void ScreenWindows::Open(const QString& name, const QVariant& key)
 {
-    LookAnew();
+    HearOthers();
     if (const Tool* tool = FindTool(name); tool && tool->openFor) return tool->openFor(*this, key);
     const Entity* entity = Find(name);
     if (!entity || entity->pages.empty()) return Show(name);
@@ -52,7 +54,7 @@ void ScreenWindows::Open(const QString& name, const QVariant& key)
 
 bool ScreenWindows::Edit(const QString& name, const QVariant& key, const QString& typed, const Begin& begin)
 {
-    LookAnew();
+    HearOthers();
     const Entity* entity = Find(name);
     if (!entity) throw ProgramFault("There is no screen " + name);
     if (const Tool* tool = FindTool(name); entity->pages.empty() && tool && tool->openFor) {

@@ -29,6 +29,3 @@ public:
 
 // Adds the entries of one menu ("Go"), with its inner menus, in the order of the registry. Each action carries its name as data.
 void AddScreens(QMenu& menu, const Screens& screens, const QString& place, const std::function<void(const QString& name)>& chosen);
-
-// Sends Signal::LookAnew, unless a dialog is open whose work may rest on what was kept.
-void LookAnew();

@@ -13,7 +13,6 @@ struct Signal {
         ShowRegister = "ShowRegister",          // text: which one
         ShowReport = "ShowReport",              // text: which one; number: the record to report on
         SystemMenuClick = "SystemMenuClick",    // text: the menu entry; number: the record to open
-        LookAnew = "LookAnew",                  // The user begins something new: drop what was kept of tables that others may change.
         Home = "Home", Back = "Back", Print = "Print", Search = "Search",
         ExportTo = "ExportTo",
         OpenExe = "OpenExe",                    // text: the program
@@ -21,8 +20,6 @@ struct Signal {
         ImmediateSMS = "ImmediateSMS",
         DisplayFavoriteScreen = "DisplayFavoriteScreen";
     // clang-format on
-    // "fmPolicy": a policy was saved; number: its key.
-    static QString Saved(const QString& entity) { return "fm" + entity; }
 
     QString name, text{};
     int number = 0;

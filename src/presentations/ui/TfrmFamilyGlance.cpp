@@ -8,7 +8,6 @@
 #include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
 #include <QFile>
-#include <QPointer>
 #include <QPushButton>
 #include <QSplitter>
 #include <QTabWidget>
@@ -71,9 +70,7 @@ TfrmFamilyGlance::TfrmFamilyGlance(Database& db, Screens& screens, int family, Q
         });
     connect(tree, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* node) { Try([&] { AddNodes(node); }); });
     connect(tabs, &QTabWidget::currentChanged, this, [this] { rest.isActive() ? Choose() : ShowPage(); });
-    db.saved.push_back([self = QPointer(this)](const QSet<QString>&) {
-        if (self) self->outdated = true;
-    });
+    db.OnSave(this, [this](const Changes&) { outdated = true; });
     ShowFamily(family);
 }
 

@@ -69,7 +69,7 @@ TEST_P(DatabaseRun, ASaveStaysASuccessWhenWhatFollowsItFails)
     RecordSet set(*db, "select * from Setting", "Setting");
     set.Open();
     set.At(0)["Value"] = "kept";
-    db->saved.push_back([](const auto&) { throw DatabaseError{"a list can't be read"}; });
+    db->OnSave(&*db, [](const auto&) { throw DatabaseError{"a list can't be read"}; });
     EXPECT_NO_THROW(db->ApplyUpdatesInTransaction({&set}, [&] { db->AfterCommit([] { throw DatabaseError{"a file can't be deleted"}; }); }));
     EXPECT_FALSE(set.IsChanged());
     EXPECT_EQ(db->Value("select Value from Setting"), "kept");

@@ -74,12 +74,12 @@ TEST_P(Save, WritesAllSetsAndTellsTheLedgerWhatTheyHeld)
                                                                                                   : "Name")
                                                                  .toString());
     });
-    db->saved.push_back([&](const QSet<QString>& tables) { told = tables; });
+    db->OnSave(&*db, [&](const Changes& changes) { told = changes.tables; });
     Sets sets(*db);
     Edit(sets);
     sets.Save();
     EXPECT_EQ(seen.join("; "), "Address Pune; Agency Asha; SubAgency removed Line 1; SubAgency Line 2; SubAgency new");
-    EXPECT_EQ(told, (QSet<QString>{"Address", "Address.City", "Agency", "Agency.AgencyName", "SubAgency"}));
+    EXPECT_EQ(told, (QSet<QString>{"Address.City", "Agency.AgencyName", "SubAgency"}));
     EXPECT_EQ(Stored(*db), after);
     for (RecordSet* set : sets.All()) EXPECT_FALSE(set->IsChanged());
 }
@@ -169,22 +169,78 @@ TEST_P(Save, RefusedAnywhereLeavesEverythingAndCanBeRepeated)
     }
 }
 
+// Whatever the ledger and others write with it. A window that has closed is not told any more.
+TEST_P(Save, IsToldOnceWhenItIsDone)
+{
+    std::vector<Changes> told;
+    int toldClosed = 0;
+    db->OnSave(&*db, [&](const Changes& changes) {
+        EXPECT_EQ(Stored(*db), after);
+        told.push_back(changes);
+    });
+    auto window = std::make_unique<QObject>();
+    db->OnSave(window.get(), [&](const Changes&) { ++toldClosed; });
+    bool isRefused = true;
+    db->inSave.push_back([&](const auto&) {
+        RecordSet tariff(*db, "select * from PlanServiceTax where PlanInternalNo = 814", "PlanServiceTax");
+        tariff.Open();
+        tariff.At(0)["Tax"] = Money(7);
+        db->Write(tariff);
+        db->Tell({"Caption"}, {{"Agency", {900}}});
+        if (std::exchange(isRefused, false)) throw DatabaseError{"Not yet"};
+    });
+    Sets sets(*db);
+    Edit(sets);
+    EXPECT_EQ(RefusalOf([&] { sets.Save(); }), "Not yet");
+    EXPECT_EQ(told.size(), 0);
+    sets.Save();
+    ASSERT_EQ(told.size(), 1);
+    EXPECT_EQ(told[0].tables, (QSet<QString>{"Address.City", "Agency.AgencyName", "SubAgency", "PlanServiceTax.Tax", "Caption"}));
+    EXPECT_EQ(told[0].keys, (QHash<QString, QVariantList>{{"Agency", {900}}}));
+    EXPECT_EQ(toldClosed, 1);
+    window.reset();
+    db->Tell({"Caption"});
+    EXPECT_EQ(told.size(), 2);
+    EXPECT_EQ(toldClosed, 1);
+}
+
 TEST_P(Save, OtherDesksHearOfIt)
 {
-    QSet<QString> heard;
-    db->saved.push_back([&](const QSet<QString>& tables) { heard += tables; });
+    Changes heard;
+    db->OnSave(&*db, [&](const Changes& changes) { heard = changes; });
     const auto second = db.Connect();
     Sets sets(*second);
     Edit(sets);
     sets.Save();
-    for (int i = 0; i < 500 && heard.isEmpty(); ++i) {    // The server's news takes its time.
+    for (int i = 0; i < 500 && heard.IsEmpty(); ++i) {    // The server's news takes its time.
         QThread::msleep(10);
         db->Hear();
     }
-    EXPECT_TRUE(heard.contains("Agency") && heard.contains("SubAgency"));
-    heard.clear();
+    EXPECT_TRUE(heard.Touch("select AgencyName from Agency") && heard.Touch("select Name from SubAgency"));
+    heard = {};
     db->Hear();
-    EXPECT_EQ(heard, QSet<QString>());
+    EXPECT_TRUE(heard.IsEmpty());
+}
+
+// A new row followed by a changed column, and more columns than a server passes on at once: a list that shows others of the table is outdated.
+TEST_P(Save, OtherDesksHearOfNewRowsWhateverElseWasTold)
+{
+    bool isOutdated = false;
+    db->OnSave(&*db, [&](const Changes& changes) { isOutdated |= changes.Touch("select LicenceNo from SubAgency"); });
+    const auto second = db.Connect();
+    QSet<QString> columns;
+    for (int i = 0; i < 1'000; ++i) columns << "SubAgency.Column" + QString::number(i);
+    for (const QSet<QString>& last : {QSet<QString>{"SubAgency.Name"}, columns}) {
+        isOutdated = false;
+        Put(*second, "SubAgency", {{"SubAgencyInternalNo", 10 + int(last.size())}, {"AgencyInternalNo", 900}, {"Name", "New"}});
+        if (last.size() == 1) second->Tell({"SubAgency"});
+        second->Tell(last);
+        for (int i = 0; i < 500 && !isOutdated; ++i) {
+            QThread::msleep(10);
+            db->Hear();
+        }
+        EXPECT_TRUE(isOutdated) << last.size();
+    }
 }
 
 // No desk waits for another for ever.

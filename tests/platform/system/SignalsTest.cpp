@@ -19,7 +19,7 @@ TEST(Signals, ReachAllOthersNewestFirstInAnyCase)
 {
     QStringList log;
     Listener a("a", "fmPolicy", log), b("b", "FMPOLICY", log), c("c", "fmpolicy", log), other("other", "fmLoan", log);
-    b.client->Send(Signal::Saved("Policy"), "x");
+    b.client->Send("fmPolicy", "x");
     EXPECT_THAT(log, ElementsAre("c:x", "a:x"));
     log.clear();
     a.client->Send("nobody listens");

@@ -1,6 +1,5 @@
 #include "clients/policies/PolicyBook.h"
 #include "ledger/Deletes.h"
-#include "platform/system/Signals.h"
 #include "support/Desk.h"
 #include "transactions/deposits/PremiumDeposit.h"
 #include <atomic>
@@ -161,8 +160,15 @@ TEST_P(Races, RatesOfAnotherDeskAreSeenOnTheNextScreen)
     EntityModule policy(*db, Policy());
     Enter(policy, "1000", {2024, 12, 1});
     const Money before = policy.Set().Current().Amount("Premium");
-    db.Connect()->Run("update BasicPremium set Amount = 60 where PlanInternalNo = 814");
-    TSignalClient().Send(Signal::LookAnew);
+    const auto other = db.Connect();
+    other->Run("update BasicPremium set Amount = 60 where PlanInternalNo = 814");
+    other->Tell({"BasicPremium"});
+    bool heard = false;
+    db->OnSave(&*db, [&](const Changes&) { heard = true; });
+    for (int i = 0; i < 500 && !heard; ++i) {    // The server's news takes its time.
+        QThread::msleep(10);
+        db->Hear();
+    }
     Enter(policy, "1000", {2024, 12, 1});
     EXPECT_GT(policy.Set().Current().Amount("Premium"), before);
 }

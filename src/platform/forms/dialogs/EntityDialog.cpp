@@ -5,7 +5,6 @@
 #include "platform/forms/editors/NameLists.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/CleanText.h"
-#include "platform/system/Signals.h"
 #include "platform/system/Tr.h"
 #include <QApplication>
 #include <QContextMenuEvent>
@@ -125,7 +124,6 @@ void EntityDialog::FormSave()
     save->setEnabled(true);
     if (!saved && focusWidget() == cancel) save->setFocus();    // it lost the focus while it was off
     if (!saved) return;
-    TSignalClient().Send(Signal::Saved(module->entity.name), {}, module->Key().toInt(), this);
     if (module->entity.saved)
         Try([this] {
             ShowAnew();    // it stands behind the message

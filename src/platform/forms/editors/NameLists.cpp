@@ -1,6 +1,5 @@
 #include "platform/forms/editors/NameLists.h"
 #include "platform/data/AskOnce.h"
-#include "platform/data/Changes.h"
 #include "platform/data/Show.h"
 #include "platform/entity/EntityModule.h"
 
@@ -8,8 +7,8 @@ using namespace entity;
 
 NameLists::NameLists(Database& db) : QObject(&db), db(db)
 {
-    db.saved.push_back([this](const QSet<QString>& tables) {
-        for (auto& [sql, list] : lists) list->old |= Touches(tables, sql);
+    db.OnSave(this, [this](const Changes& changes) {
+        for (auto& [sql, list] : lists) list->old |= changes.Touch(sql);
         emit Changed();
     });
 }

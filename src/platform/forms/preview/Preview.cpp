@@ -95,7 +95,7 @@ void Preview::ShowSettings(bool shown)
 
 bool Preview::Make()
 {
-    LookAnew();
+    Db().Hear();
     const auto make = [this] {
         const BusyCursor busy;
         const InLanguage english("ENG");    // unless the report chooses another

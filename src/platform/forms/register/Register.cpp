@@ -1,12 +1,10 @@
 #include "platform/forms/register/Register.h"
-#include "platform/data/Changes.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/grid/Export.h"
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
 #include "platform/forms/register/RegisterFilter.h"
-#include "platform/system/Signals.h"
 #include "platform/system/Tr.h"
 #include <QAction>
 #include <QApplication>
@@ -64,9 +62,7 @@ Register::Register(Database& db, const Entity& entity, Screens& screens, QWidget
         grid->Search({});
         Read();
     });
-    db.saved.push_back([self = QPointer(this)](const QSet<QString>& tables) {
-        if (self) self->outdated |= Touches(tables, self->set.Sql());
-    });
+    db.OnSave(this, [this](const Changes& changes) { outdated |= changes.Touch(set.Sql()); });
     Read();
     grid->Show(&set, key);
     grid->KeepAs(entity.name);
@@ -218,16 +214,17 @@ void Register::Modify()
 void Register::Edit(const QVariant& record)
 {
     constexpr int longList = 2'000;    // Reading so many rows anew would keep the user waiting.
-    QVariantList saved;
+    const QString table = entity.MainTable()->name;
     db.Hear();
     bool othersSaved = outdated;
-    TSignalClient bus;
-    for (const Entity* any : screens.Entities())
-        bus.Subscribe(Signal::Saved(any->name), [&, isOwn = any->name == entity.name](const Signal& signal) {
-            isOwn ? saved.append(signal.number) : void(othersSaved = true);
-        });
+    QVariantList saved;
+    QObject whileOpen;
+    db.OnSave(&whileOpen, [&](const Changes& changes) {
+        saved += changes.keys.value(table);
+        othersSaved |= changes.keys.keys() != QStringList{table} && changes.Touch(set.Sql());
+    });
     Try([&] { screens.Open(entity.name, QVariant(record)); });
-    if (set.Count() < longList || othersSaved || (saved.isEmpty() && outdated)) {
+    if (set.Count() < longList || othersSaved) {
         Reload();
     } else {
         for (const QVariant& one : saved) set.ReadAgain(key, one);

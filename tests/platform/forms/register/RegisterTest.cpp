@@ -118,6 +118,33 @@ TEST_F(RegisterPage, RecordsAreOpenedChangedAndAdded)
     EXPECT_EQ(answers.said, QStringList());
 }
 
+// Only the record that was saved is read again, unless something else in the list has changed with it.
+TEST_F(RegisterPage, ALongListFollowsItsDialogAndWhatIsSavedMeanwhile)
+{
+    std::vector<QVariantList> rows;
+    for (int i = 0; i < 2'100; ++i) rows.push_back({1'000 + i, "Advice " + QString::number(1'000 + i), "line"});
+    db->Insert("Caption", {"CaptionInternalNo", "ShortCaption", "Caption1"}, rows);
+    const Entity caption = Caption();
+    auto page = Open(caption);
+    const auto line = [&](int key) { return page->Set().Find({{"CaptionInternalNo", key}}).Text("Caption1"); };
+    const auto change = [&](const QString& text, const std::function<void()>& meanwhile) {
+        page->ShowRecord(1'005);
+        InNextWindow([&] {
+            PressKey(Qt::Key_Return);
+            EnterText(text);
+            meanwhile();
+            PressButton(Qt::Key_A);
+            PressKey(Qt::Key_Escape);
+        });
+        PressKey(Qt::Key_Return);
+        EXPECT_EQ(page->Set().Current().Text("Caption1"), text);
+    };
+    change("First", [&] { db->Run("update Caption set Caption1 = 'Untold' where CaptionInternalNo = 1007"); });
+    EXPECT_EQ(line(1'007), "line");
+    change("Second", [&] { db->Tell({"Caption.Caption1"}); });
+    EXPECT_EQ(line(1'007), "Untold");
+}
+
 TEST_F(RegisterPage, DeletesTickedRowsUntilOneIsRefused)
 {
     Entity caption = Caption();
