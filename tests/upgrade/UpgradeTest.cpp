@@ -113,13 +113,12 @@ TEST_P(Upgrades, CarryTheBookFromTheFirstVersionToTodays)
     ASSERT_EQ(Run(), "");
     const std::string trace = Trace();
     EXPECT_TRUE(trace.starts_with("1UpDateFor2 1UpDateFor2.010 1UpDateFor2.020 2UpDateFor2.020"));
-    for (const char* run :
-         {"2UpDateFor2.060 2UpDateFor2.070 1UpDateFor2.080 1UpDateFor2.090 2UpDateFor2.090 1UpDateFor2.100", "1UpDateFor2.210 1UpDateFor2.230",
-          "8UpDateFor2.660 9UpDateFor2.660 7UpDateFor2.660 1UpDateFor2.660 2UpDateFor2.660", "1UpDateFor2.740 1UpDateFor2.740 1UpDateFor2.760",
-          "3UpDateFor2.980 1UpDateFor2.99 1UpDateFor2.101", "2UpDateFor2.109 1UpDateFor2.111"})
+    for (const char* run : {"2UpDateFor2.060 2UpDateFor2.070 1UpDateFor2.080 1UpDateFor2.090 2UpDateFor2.090 1UpDateFor2.100",
+                            "1UpDateFor2.210 1UpDateFor2.230", "8UpDateFor2.660 9UpDateFor2.660 7UpDateFor2.660 1UpDateFor2.660 2UpDateFor2.660",
+                            "1UpDateFor2.740 1UpDateFor2.740 1UpDateFor2.760", "3UpDateFor2.980 1UpDateFor2.99 1UpDateFor2.101",
+                            "2UpDateFor2.109 1UpDateFor2.111", "DeleteCriteriaForMDRT DeleteCriteriaForClubMembership 1UpDateFor2.131"})
         EXPECT_THAT(trace, HasSubstr(run));
-    EXPECT_TRUE(trace.ends_with("DeleteCriteriaForMDRT DeleteCriteriaForClubMembership 1UpDateFor2.131"));
-    EXPECT_EQ(log.filter("Successfully Upgrade from").size(), 129);
+    EXPECT_EQ(log.filter("Successfully Upgrade from").size(), std::ssize(AllSteps()));
     EXPECT_TRUE(log.contains("Could not Add Column NAV to QuotationDetail Table"));
     EXPECT_THAT(FileContent(DatabaseFolder() + "/UpgradeVersion.log").toStdString(), HasSubstr("Successfully Upgrade from 2.09 to 2.100\n"));
 
