@@ -28,9 +28,11 @@ void TellWhoMayTakeIt(const PlanLine& line)
 
 void TellOfExistingCover(Row row)
 {
-    constexpr int forPolicyHolders = 199;
-    const auto isThatPlan = [](Row line) { return line.Int("PlanInternalNo") == forPolicyHolders; };
-    if (isThatPlan(row) && std::ranges::count_if(row.In().Rows(), isThatPlan) == 1)
+    const auto isForHolders = [](Row line) {
+        const plans::TDMPlan* plan = plans::FindPlan(line.Int("PlanInternalNo"));
+        return plan && plan->traits.switches.FForPolicyHolders;
+    };
+    if (isForHolders(row) && std::ranges::count_if(row.In().Rows(), isForHolders) == 1)
         ask->Say("This plan is only for existing policy holders of LIC. Please make sure that SA is maximum Rs. 50,00,000 or 50% of Existing "
                  "Risk Cover, whichever is lower.");
 }

@@ -125,9 +125,9 @@ void NoteWhatIsLacking(const LineTable& table, Row row, PlanLine& line)
     if (table.lives.isEmpty()) line.Lacks << "Lives";
     if (table.topUps.isEmpty()) line.Lacks << "TopUps";
     if (!line.Plan() || line.Plan()->traits.options.empty()) return;
-    if (line.PlanInternalNo == cancerCover && line.Lacks.contains("CancerCoverOption")) line.CancerCoverOption = 1;
-    if (line.PlanInternalNo != cancerCover && line.Lacks.contains("SurvivalBenefitOption"))
-        line.SurvivalBenefitOption = line.Plan()->traits.defaultOption;
+    const bool isCancerCover = IsCancerCover(*line.Plan());
+    if (isCancerCover && line.Lacks.contains("CancerCoverOption")) line.CancerCoverOption = 1;
+    if (!isCancerCover && line.Lacks.contains("SurvivalBenefitOption")) line.SurvivalBenefitOption = line.Plan()->traits.defaultOption;
 }
 
 // Makes the line's rows of a set hold these values. The first `identity` values tell which row is meant; other rows of the line go.

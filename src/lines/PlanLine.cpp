@@ -14,6 +14,8 @@ int PlanLine::Age() const { return Plan() ? Plan()->GetAge(HolderBirthDate, DOC)
 
 bool IsPension(const TDMPlan& plan) { return plan.Row().PlanType == "A"; }
 
+bool IsCancerCover(const TDMPlan& plan) { return plan.traits.extraTable == plans::ListTraits::IllnessStages; }
+
 bool HasRates(const TDMPlan& plan)
 {
     std::set<int> ages;
@@ -24,7 +26,6 @@ bool HasRates(const TDMPlan& plan)
 
 void ChoosePlan(PlanLine& line, int planNo)
 {
-    constexpr int yearlyAnnuityPlan = 842;
     line.PlanInternalNo = planNo;
     const TDMPlan* plan = line.Plan();
     const bool pension = plan && IsPension(*plan);
@@ -32,10 +33,10 @@ void ChoosePlan(PlanLine& line, int planNo)
     line.NAV = line.FundInternalNo ? plan->GetNAV(line.FundInternalNo) : Money();
     line.AnnualReturn = line.FundInternalNo ? plan->GetAnnualReturn(line.FundInternalNo) : Money();
     line.AnnuityOptionInternalNo = pension ? plan->GetDefaultAnnuityOption() : 0;
-    line.AnnuityMode = !pension ? "" : planNo == yearlyAnnuityPlan ? "Y" : "M";
+    line.AnnuityMode = pension ? plan->traits.usualMode : "";
     line.LoyaltyRate = line.BonusIncreaseRate = 0;
-    line.CancerCoverOption = planNo == cancerCover;
-    line.SurvivalBenefitOption = plan && planNo != cancerCover ? plan->traits.defaultOption : Money();
+    line.CancerCoverOption = plan && IsCancerCover(*plan);
+    line.SurvivalBenefitOption = plan && !IsCancerCover(*plan) ? plan->traits.defaultOption : Money();
     line.LoyaltyBasis = "S";
     if (!plan || !plan->traits.switches.FOffersClassExtra) line.ClassType = 0;
     if (!plan || !plan->traits.switches.FNeedsDependantAge) line.NomineeAge = 0;

@@ -4,8 +4,6 @@
 
 namespace lines {
 
-inline constexpr int cancerCover = 905;    // The one plan whose option is CancerCoverOption.
-
 // One plan on one life, whoever holds it: a policy, a proposal, a quotation, a planner or a goal. It is what the plan engine takes, and the
 // figures that documents keep beside it. Code that builds a line calls plans::LoadLives, or sets the birth dates itself.
 //
@@ -44,6 +42,7 @@ struct PlanLine : plans::BenefitArgs {
 };
 
 bool IsPension(const plans::TDMPlan& plan);
+bool IsCancerCover(const plans::TDMPlan& plan);    // Its option is CancerCoverOption, that of others SurvivalBenefitOption.
 // The plan's table of premiums is loaded. A new database has none, or a few samples.
 bool HasRates(const plans::TDMPlan& plan);
 

@@ -80,19 +80,26 @@ const Standing& StandingOf(int planNo)
     return plan ? plan->traits.standing : ofMost;
 }
 
+// These two run at every start. They keep no module, since all of them together take megabytes.
 std::vector<int> PlansWhere(const std::function<bool(const PlanTraits&)>& holds)
 {
     std::vector<int> plans;
     for (const auto& [planNo, make] : AllPlans())
-        if (holds(FindPlan(planNo)->traits)) plans.push_back(planNo);
+        if (holds(make()->traits)) plans.push_back(planNo);
     return plans;
 }
 
 QString PlansOfferedIn(PlanLists list)
 {
+    static const auto leftOutOf = [] {
+        std::map<int, unsigned> lists;
+        for (const auto& [planNo, make] : AllPlans()) lists[planNo] = make()->traits.leftOutOf;
+        return lists;
+    }();
     QStringList leftOut;
-    for (const int planNo : PlansWhere([list](const PlanTraits& plan) { return plan.leftOutOf & list; })) leftOut << QString::number(planNo);
-    return leftOut.isEmpty() ? "1 = 1" : "PlanInternalNo not in (" + leftOut.join(", ") + ')';
+    for (const auto& [planNo, lists] : leftOutOf)
+        if (lists & list) leftOut << QString::number(planNo);
+    return "PlanInternalNo not in (" + leftOut.join(", ") + ')';
 }
 
 }

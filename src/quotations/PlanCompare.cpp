@@ -61,8 +61,8 @@ Case ReadCase(const QString& text)
 
 bool TakesPart(int plan, Money sum)
 {
-    static const std::map<int, Money> only{{162, 5'00'000}, {164, 5'00'000}, {186, 1'00'000}, {190, 25'00'000}};
-    return only.count(plan) ? sum == only.at(plan) : sum != 10'00'000;
+    const Money only = plans::FindPlan(plan)->traits.comparedSum;
+    return only != 0 ? sum == only : sum != 10'00'000;
 }
 
 Figures Computed(int planNo, const Case& c)

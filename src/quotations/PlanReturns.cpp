@@ -7,10 +7,12 @@
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 
-const QString plansWithReturns =
-    "select PlanInternalNo, PlanNo || '   ' || PlanName from InsurancePlan where ExpiryDate is null and UseInPresentation = 1 "
-    "and CompanyShortName = 'LIC' and coalesce(PlanType, '') <> 'A' "
-    "and PlanInternalNo not in (8, 43, 58, 114, 136, 147, 148, 164, 169, 177, 183) order by OrderNo";
+QString PlansWithReturns()
+{
+    return "select PlanInternalNo, PlanNo || '   ' || PlanName from InsurancePlan where ExpiryDate is null and UseInPresentation = 1 "
+           "and CompanyShortName = 'LIC' and coalesce(PlanType, '') <> 'A' and " +
+           plans::PlansOfferedIn(plans::YieldTable) + " order by OrderNo";
+}
 
 namespace {
 constexpr int yieldOfFunds = 10;
@@ -104,7 +106,7 @@ QStringList RebuildPlanReturns(const std::vector<int>& ticked)
         progress.Step();
     }
     bool all = !ticked.empty();
-    for (QSqlQuery listed = Db().Run(plansWithReturns); listed.next();) all &= std::ranges::count(ticked, listed.value(0).toInt()) > 0;
+    for (QSqlQuery listed = Db().Run(PlansWithReturns()); listed.next();) all &= std::ranges::count(ticked, listed.value(0).toInt()) > 0;
     if (all) {
         Db().Run("delete from PlanReturn where not PlanInternalNo in (:plans)", {{"plans", QVariantList(ticked.begin(), ticked.end())}});
         Db().Tell({"PlanReturn"});

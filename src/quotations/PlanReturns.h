@@ -3,7 +3,7 @@
 
 // The table PlanReturn holds the yield of each plan on sale for every entry age, term, premium-paying term and band of the sum assured.
 
-extern const QString plansWithReturns;    // The query of the plans that it is kept for: key and text.
+QString PlansWithReturns();    // The query of the plans that it is kept for: key and text.
 
 // Works the rows of these plans out anew, each plan in one transaction. If they are all of the list, the rows of other plans go. A case
 // without a rate gets no row; the answer names the plans that got none at all.

@@ -1,5 +1,6 @@
 #include "import/analysis/PolicyRecord.h"
 #include "core/Modes.h"
+#include "plans/Plan.h"
 #include "platform/data/Database.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
@@ -159,7 +160,8 @@ TPolicyRecord RecordReader::ReadPolicyRecord(const QStringList& row) const
     }
     r.familyCode = source.Text(row, "FamilyCode");
     r.personCode = source.Text(row, "PersCode");
-    if (r.plan.PlanNo == "149" || (r.plan.PlanNo == "178" && r.payingTerm != 6 && r.payingTerm != 1)) r.term = r.payingTerm;
+    if (const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo); plan && Answer(plan->traits.termIsPpt, {.ppt = r.payingTerm}))
+        r.term = r.payingTerm;
     if (r.DOB.isValid()) r.age = GetAgeOnDate(r.plan.NearBirthday, r.DOB, r.DOC);
     return r;
 }

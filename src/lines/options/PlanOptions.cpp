@@ -68,7 +68,7 @@ std::vector<Setting> General(Line& line)
         all.push_back(Keeps(of.JointHolderInternalNo, "Joint Holder :", "JointHolderInternalNo", of.People,
                             If{[joint = row.JointLife](Row) { return joint; }}));
     }
-    if (row.PlanInternalNo == cancerCover) {
+    if (IsCancerCover(plan)) {
         of.CancerCoverOption = std::max(of.CancerCoverOption, 1);
         all.push_back(Keeps(of.CancerCoverOption, "Cancer Cover Option :", "CancerCoverOption", Choices(plan), Wide));
     } else if (!plan.traits.options.empty()) {
@@ -172,7 +172,7 @@ void EditPlanOptions(const LineTable& table, Row row, Screens& screens)
 
 bool HasOptions(const PlanLine& line)
 {
-    const char* column = line.PlanInternalNo == cancerCover ? "CancerCoverOption" : "SurvivalBenefitOption";
+    const char* column = IsCancerCover(*line.Plan()) ? "CancerCoverOption" : "SurvivalBenefitOption";
     return !line.Plan()->traits.options.empty() && !line.Lacks.contains(column);
 }
 

@@ -8,9 +8,6 @@ using namespace plans;
 
 namespace family {
 namespace {
-constexpr int incomeForLifePlan = 178;    // After its maturity it pays a yearly income, which is shown as an annuity.
-constexpr int tenYearPensionPlan = 842;
-
 QString ClaimText(const QString& type)
 {
     static const QHash<QString, QString> texts{{"MA", "Maturity"},     {"PD", "Permanent Disability"}, {"DT", "Normal Death"},
@@ -74,7 +71,7 @@ private:
 
     void AddSurvivalBenefits()
     {
-        const bool paysIncome = args.PlanInternalNo == incomeForLifePlan;
+        const bool paysIncome = policy.plan->traits.switches.FIncomeAfterMaturity;
         bool isFirst = true;
         for (const QDate date : SurvivalDates()) {
             const Money amount = policy.plan->CalcMaturityValue(On(date));
@@ -100,12 +97,11 @@ private:
         returns.annuities.push_back({first, end > first ? end : QDate(), policy.policyNo, policy.holder, GetModeName(args.AnnuityMode), shown,
                                      GetAnnualisedAmount(args.AnnuityMode, shown)});
 
-        const bool isTenYears = args.PlanInternalNo == tenYearPensionPlan;
-        const int count = isTenYears ? 10 : std::max(0, 100 - AgeOn(first));
+        const int payingYears = plan.traits.payingYears, count = payingYears ? payingYears : std::max(0, 100 - AgeOn(first));
         for (int year = 0; options.annuities && year < count; ++year)
             Add(DateAddYears(year, first), "Pension", GetAnnualisedAmount(args.AnnuityMode, instalment));
 
-        vested.AsOnDate = isTenYears ? maturity : DateAddYears(options.annuities ? count : 0, first);
+        vested.AsOnDate = payingYears ? maturity : DateAddYears(options.annuities ? count : 0, first);
         vested.NCO = plan.CalcAnnuityAmount(vested);
         Add(vested.AsOnDate, "Maturity", plan.CalcMaturityValue(vested));
     }

@@ -1,5 +1,6 @@
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
+#include "plans/Plan.h"
 #include "presentations/planning/Planning.h"
 
 using namespace entity;
@@ -61,7 +62,7 @@ void FollowType(Row mix)
 // A line of a premium based mix begins with the share that the others leave.
 void FollowLine(Row line)
 {
-    OfferPlans(line, "PlanInternalNo", plansOnSale + " and PlanInternalNo not in (8, 43, 58, 114, 136, 164, 177)");
+    OfferPlans(line, "PlanInternalNo", plansOnSale + " and " + plans::PlansOfferedIn(plans::PlanMixes));
     const bool isBegun = line.IsNew() && line.Woke("PlanInternalNo") && line.Value("PremiumAllocationPercentage").isNull();
     if (isBegun && IsPremiumBased(line.In("PlanMix")))
         line["PremiumAllocationPercentage"] = std::max(Money(), 100 - Total(line, "PremiumAllocationPercentage"));
@@ -98,8 +99,7 @@ void OfferChoices(Row mix)
 
 void OfferRiskCoverPlans(Row mix)
 {
-    OfferPlans(mix, "RiskCoverPlanInternalNo",
-               plansOnSale + " and coalesce(PlanType, '') <> 'A' and PlanInternalNo not in (43, 58, 114, 136, 147, 148, 169, 177, 183, 901)");
+    OfferPlans(mix, "RiskCoverPlanInternalNo", plansOnSale + " and coalesce(PlanType, '') <> 'A' and " + plans::PlansOfferedIn(plans::MixRiskCover));
 }
 
 // ---- Checks

@@ -11,7 +11,7 @@ namespace {
 
 void UpdateReturns(Row, Screens& screens)
 {
-    const std::optional<QString> ticked = ChoosePlans(screens, plansWithReturns, {}, "&Save");
+    const std::optional<QString> ticked = ChoosePlans(screens, PlansWithReturns(), {}, "&Save");
     if (!ticked) return;
     std::vector<int> plans;
     for (const QString& key : ticked->split(',', Qt::SkipEmptyParts)) plans.push_back(key.toInt());

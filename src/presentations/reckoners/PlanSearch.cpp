@@ -112,10 +112,10 @@ std::vector<std::pair<const TDMPlan*, QString>> PlansFor(const Line& holder)
 {
     const bool isKnown = holder.HolderBirthDate.isValid();
     const QString sex = holder.HolderSex == "M" ? "ApplicableMale" : "ApplicableFemale";
+    const QString offered = plans::PlansOfferedIn(plans::PlanSearch) + (isKnown ? " and " + sex + " = 1" : QString());
     QSqlQuery onSale = Db().Run("select PlanInternalNo, Category from InsurancePlan where UseInPresentation = 1 and CompanyShortName = 'LIC' "
-                                "and PlanType <> 'A' and PlanInternalNo not in (152, 271, 272, 95, 140) and StartDate <= :today "
-                                "and (ExpiryDate is null or ExpiryDate >= :today)" +
-                                    (isKnown ? " and " + sex + " = 1" : QString()) + " order by OrderNo, PlanInternalNo",
+                                "and PlanType <> 'A' and StartDate <= :today and (ExpiryDate is null or ExpiryDate >= :today) and " +
+                                    offered + " order by OrderNo, PlanInternalNo",
                                 {{"today", Today()}});
     std::vector<std::pair<const TDMPlan*, QString>> plans;
     while (onSale.next()) {

@@ -14,8 +14,12 @@ namespace presentations {
 namespace {
 using plans::ListTraits, plans::TDMPlan, print::Block, print::Blocks, print::Cell, print::Column;
 
-constexpr int twoSumsPlan = 153;       // Its rates go by the sum assured; it is tabulated for 5 and 10 lakh.
-constexpr int ownPremiumPlan = 165;    // The client chooses its premium, so there is nothing to tabulate.
+// A plan whose rates go by the sum assured is tabulated for 5 and 10 lakh.
+bool HasTwoSums(Row settings)
+{
+    const TDMPlan* plan = plans::FindPlan(settings.Int("plan"));
+    return plan && plan->traits.rate.bySum;
+}
 const char* const sumFields[] = {"sum1", "sum2", "sum3"};
 const std::pair<QString, QString> regularModes[] = {{"Y", "YLY"}, {"H", "HLY"}, {"Q", "QLY"}, {"S", "SSS"}};
 
@@ -66,7 +70,7 @@ bool Offers(const TDMPlan& plan, const QString& mode) { return !plans::Rows<plan
 std::vector<Line> LinesOf(const TDMPlan& plan, const plans::TPolicyDetail& like, bool single)
 {
     std::vector<Line> lines;
-    if (plan.traits.planNo != ownPremiumPlan)
+    if (!plan.traits.switches.FPremiumIsChosen)
         for (const RateRow& row : RatesOf(plan, like))
             if ((row.ppt == 1) == single) lines.push_back({row, &plan, &like});
     return lines;
@@ -125,9 +129,9 @@ print::Report ByPlan(Row settings, const Tabulator& tabulator)
         like.HolderSex = settings.Text("sex");
     }
     SetOption(like, settings.Amount("option"));
-    if (plan.traits.planNo != ownPremiumPlan && RatesOf(plan, like).empty()) RefuseUnrated({plan.Row().PlanNo});
-    Blocks body = plan.traits.planNo == twoSumsPlan ? TwoSumsSection(plan, like, tabulator) : RegularSection(plan, like, tabulator);
-    if (plan.traits.planNo != twoSumsPlan) std::ranges::move(SingleSection(plan, like, tabulator, !body.empty()), std::back_inserter(body));
+    if (!plan.traits.switches.FPremiumIsChosen && RatesOf(plan, like).empty()) RefuseUnrated({plan.Row().PlanNo});
+    Blocks body = plan.traits.rate.bySum ? TwoSumsSection(plan, like, tabulator) : RegularSection(plan, like, tabulator);
+    if (!plan.traits.rate.bySum) std::ranges::move(SingleSection(plan, like, tabulator, !body.empty()), std::back_inserter(body));
     QStringList choices;
     for (const plans::Option& option : plan.traits.options)
         if (option.value == settings.Amount("option")) choices << Tr(option.text);
@@ -207,7 +211,7 @@ print::Report Make(Row settings)
 void FollowPlan(Row settings)
 {
     OfferOptions(settings);
-    if (settings.Int("plan") != twoSumsPlan) return;
+    if (!HasTwoSums(settings)) return;
     settings["sum1"] = 5'00'000;
     settings["sum2"] = 10'00'000;
     settings["sum3"] = 0;
@@ -217,11 +221,10 @@ void FollowPlan(Row settings)
 
 Entity ReadyReckoner()
 {
-    Field plan = PlanField("Plan  :", "PlanType <> 'A' and PlanInternalNo not in (113, 135, 114, 27, 271, 272, 95)");
+    Field plan = PlanField("Plan  :", "PlanType <> 'A' and " + plans::PlansOfferedIn(plans::ReadyReckoners));
     plan.only = If{IsByPlan};
     const Field coverOption = OptionField("Cancer Cover Option :", ListTraits::IllnessStages);
-    const Fields sums{
-        {"1.", "sum1", noAmount}, {"2.", "sum2", noAmount}, {"3.", "sum3", noAmount, If{[](Row s) { return s.Int("plan") != twoSumsPlan; }}}};
+    const Fields sums{{"1.", "sum1", noAmount}, {"2.", "sum2", noAmount}, {"3.", "sum3", noAmount, If{std::not_fn(HasTwoSums)}}};
     return {.name = "Ready Reckoner",
             .caption = "Ready Reckoner",
             .newRow = [](Row settings) { settings["age"] = QVariant(); },

@@ -138,7 +138,7 @@ Entity SummarisedReadyReckoner()
             .caption = "Summarised Ready reckoner",
             .rules = {{{"holder"}, needsPlan}, {{"plan"}, OfferOptions}, {{"plan", "holder", "sum"}, FollowChoice}},
             .pages = {{"Main",
-                       {PlanField("Plan  :", "PlanType <> 'A' and PlanInternalNo not in (113, 135)"),
+                       {PlanField("Plan  :", "PlanType <> 'A' and " + plans::PlansOfferedIn(plans::SummarisedReckoners)),
                         HolderField("Life Assured :"),
                         {"Age :", "age", ReadOnly, Start{0}},
                         {"Sum Assured :", "sum", noAmount},

@@ -17,8 +17,6 @@ namespace calculator {
 namespace {
 using plans::TDMPlan;
 
-constexpr int childPlanOfTwoLives = 135;
-
 const Needs terms{{"BirthDate", "Holder Birth Date"},
                   {"CommencementDate", "Date Of Comm."},
                   {"PlanInternalNo", "Plan No"},
@@ -34,7 +32,8 @@ bool TakesTermRiderAmount(Row page)
 }
 bool NeedsProposer(Row page)
 {
-    return page.Bit("PremiumWaiver") || page.Int("PlanInternalNo") == childPlanOfTwoLives || (page.Bit("TermRider") && !TakesTermRiderAmount(page));
+    const TDMPlan* plan = plans::FindPlan(page.Int("PlanInternalNo"));
+    return page.Bit("PremiumWaiver") || (plan && plan->traits.switches.FRatesByTwoAges) || (page.Bit("TermRider") && !TakesTermRiderAmount(page));
 }
 
 // The ticked riders, each with its default terms. Only the Term Rider has a sum to choose.

@@ -1,11 +1,10 @@
+#include "plans/Plan.h"
 #include "plans/premium/Commission.h"
 #include "platform/system/Tr.h"
 #include "quotations/glance/Columns.h"
 
 namespace glance {
 namespace {
-constexpr int childPlanOfTwoLives = 135;
-
 Values Of(Row plan) { return {{"plan", plan.Value("PlanInternalNo")}}; }
 
 QString TermsInWords(int from, int to, bool isLast)
@@ -21,7 +20,8 @@ QString PlanTitle(Row plan) { return plan.Text("PlanNo") + "  (" + plan.Text("Pl
 PlanTable BasicRates(Row plan)
 {
     const QString current = "(EndDate is null or YearOf(EndDate) = 9999)";
-    if (plan.Int("PlanInternalNo") == childPlanOfTwoLives)
+    const plans::TDMPlan* module = plans::FindPlan(plan.Int("PlanInternalNo"));
+    if (module && module->traits.switches.FRatesByTwoAges)
         return Queried({Number("Child-Age"), Number("Proposer-Age"), Amount("Sum Assured", "#,0"), Amount("Amount")},
                        "select ChildAge, ProposerAge, SumAssured, Amount from BasicPremium135 where " + current + " order by 1, 2, 3, 4", {});
     if (plan.Text("PlanType") != "A")
