@@ -44,6 +44,21 @@ TEST(RichText, WritersKeepParagraphsStylesAndTables)
     EXPECT_THAT(Rtf(pages, {0}).toStdString(), ContainsRegex(R"(\\b\\cf1 Asha.*\\line thanks.*No\}\\cell.*123\}\\cell)"));
 }
 
+TEST(RichText, ATableStandsRightBesideTheTextAroundIt)
+{
+    const auto linesBetween = [](const QByteArray& middle) {
+        const Pages pages = Laid("<p style='margin:0'>Above</p>" + middle + "<p style='margin:0'>Below</p>");
+        int above = 0, below = 0, height = 0;
+        for (const Item& item : pages.pages[0].items) {
+            if (item.text == "Above") above = item.box.bottom(), height = item.box.height();
+            if (item.text == "Below") below = item.box.top();
+        }
+        return qRound(double(below - above) / height);
+    };
+    EXPECT_EQ(linesBetween("<table cellpadding=0 cellspacing=0><tr><td>1</td></tr></table>"), 1);
+    EXPECT_EQ(linesBetween("<p style='-qt-paragraph-type:empty; margin:0'><br></p>"), 1) << "an empty line of the text stays";
+}
+
 TEST(RichText, ItemsKeepTagAndStyleThroughSaving)
 {
     const RichText text = LoadRichText("<p>Due <b>on</b></p>");

@@ -4,6 +4,7 @@
 #include <QMimeData>
 #include <QTextBlock>
 #include <QTextDocumentFragment>
+#include <QTextTable>
 
 RichTextEdit::RichTextEdit(QWidget* parent) : QTextEdit(parent) { Load({}); }
 
@@ -58,10 +59,27 @@ void RichTextEdit::insertFromMimeData(const QMimeData* source)
 void RichTextEdit::keyPressEvent(QKeyEvent* event)
 {
     if (!isReadOnly() && !event->text().isEmpty() && event->text()[0].isSpace()) LinkTypedAddress();
+    if (event->key() == Qt::Key_Tab && GoToCell(1)) return;
+    if (event->key() == Qt::Key_Backtab && GoToCell(-1)) return;
     QTextEdit::keyPressEvent(event);
 }
 
 void RichTextEdit::mouseDoubleClickEvent(QMouseEvent* event) { isReadOnly() ? emit DoubleClicked() : QTextEdit::mouseDoubleClickEvent(event); }
+
+// In a table Tab goes from cell to cell. False: the cursor is in none, so the text gets the key.
+bool RichTextEdit::GoToCell(int step)
+{
+    const QTextTable* table = textCursor().currentTable();
+    if (!table) return false;
+    const QTextTableCell cell = table->cellAt(textCursor());
+    int place = cell.row() * table->columns() + cell.column();
+    const auto at = [&] { return table->cellAt(place / table->columns(), place % table->columns()); };
+    do place += step;
+    while (place >= 0 && place < table->rows() * table->columns() && at() == cell);    // which may span several places
+    if (place < 0 || place >= table->rows() * table->columns()) return true;
+    setTextCursor(at().firstCursorPosition());
+    return true;
+}
 
 void RichTextEdit::LinkTypedAddress()
 {

@@ -25,6 +25,7 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent* event) override;
 
 private:
+    bool GoToCell(int step);
     void LinkTypedAddress();
 
     print::RichText text;

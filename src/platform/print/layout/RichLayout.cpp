@@ -29,6 +29,15 @@ Style StyleOf(Style style, const QTextCharFormat& format)
     return style;
 }
 
+// A document keeps an empty paragraph on either side of a table, which an editor doesn't show.
+bool IsOnlyBesideTable(const QTextBlock& paragraph, const QTextFrame* before, const QTextFrame* after)
+{
+    const QTextBlockFormat format = paragraph.blockFormat();
+    return paragraph.length() == 1 && (qobject_cast<const QTextTable*>(before) || qobject_cast<const QTextTable*>(after)) &&
+           !format.hasProperty(QTextFormat::BlockTrailingHorizontalRulerWidth) && format.background().style() == Qt::NoBrush &&
+           format.pageBreakPolicy() == QTextFormat::PageBreak_Auto;
+}
+
 }
 
 RichLayout::RichLayout(Pages& pages, Ruler& ruler, Composer::Out out, int source, Role role, Style base)
@@ -45,12 +54,13 @@ void RichLayout::Emit(Strip&& strip)
 
 void RichLayout::Lay(QTextFrame::iterator at, int left, int width)
 {
-    for (; !at.atEnd(); ++at) {
+    const QTextFrame* before = nullptr;
+    for (; !at.atEnd(); before = at.currentFrame(), ++at) {
         if (const auto* table = qobject_cast<const QTextTable*>(at.currentFrame()))
             LayTable(*table, left, width);
         else if (at.currentFrame())
             Lay(at.currentFrame()->begin(), left, width);
-        else
+        else if (auto next = at; !IsOnlyBesideTable(at.currentBlock(), before, (++next).currentFrame()))
             LayParagraph(at.currentBlock(), left, width);
     }
 }

@@ -47,6 +47,25 @@ TEST(RichViewEditor, AMergeItemStaysWholeThroughDeleteUndoPasteAndSaving)
     EXPECT_THAT(saved.toStdString(), testing::HasSubstr("{Sum Assured}"));
 }
 
+TEST(RichViewEditor, TabGoesFromCellToCellOfATable)
+{
+    TfrmRichViewEditor editor("Editor", "<table><tr><td colspan=2></td></tr><tr><td></td><td></td></tr></table><p></p>");
+    const auto* edit = editor.findChild<RichTextEdit*>();
+    InNextWindow([&] {
+        PressKey(Qt::Key_Home, Qt::ControlModifier);
+        while (!edit->textCursor().currentTable()) PressKey(Qt::Key_Right);
+        for (const char* text : {"a", "b", "c", "d"}) {
+            TypeText(text);
+            PressKey(Qt::Key_Tab);
+        }
+        PressKey(Qt::Key_Backtab, Qt::ShiftModifier);
+        TypeText("e");
+        EXPECT_EQ(edit->toPlainText().simplified(), "a eb cd");
+        PressKey(Qt::Key_Escape);
+    });
+    editor.Edit();
+}
+
 TEST(RichViewEditor, ABorderAndTheRulersIndentAreSavedWithTheParagraph)
 {
     TfrmRichViewEditor editor("Editor", "<p>One</p><p>Two <a href=\"field:Term\">{Term}</a></p><p>Three</p>");
