@@ -42,8 +42,9 @@ TopBar::TopBar(Screens& screens, const QString& title, QWidget* parent) : QWidge
     for (const QString menu : {"&File", "&Edit", "&Go", "&Tools", "&Help"})
         AddScreens(*menus->addMenu(Tr(menu)), screens, QString(menu).remove('&'),
                    [&screens](const QString& chosen) { Try([&] { screens.Show(chosen); }); });
-    for (QAction* menu : menus->actions()) menu->setVisible(!menu->menu()->isEmpty());
-    menus->setMinimumWidth(menus->sizeHint().width());    // all of them stay in sight
+    for (QAction* menu : menus->actions())
+        if (menu->menu()->isEmpty()) menus->removeAction(menu);    // Hidden, it would still take its Alt letter.
+    menus->setMinimumWidth(menus->sizeHint().width());             // all of them stay in sight
     row->addWidget(menus);
     row->addStretch(1);
     line = AddLine();

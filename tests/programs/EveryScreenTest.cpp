@@ -11,6 +11,7 @@
 #include "programs/MainScreens.h"
 #include "support/Answers.h"
 #include "support/Faults.h"
+#include <QPushButton>
 
 // Opens whatever is registered, so that a slip in a declaration fails here by name. SCREEN=Loan keeps to the screens with Loan in their name.
 
@@ -89,12 +90,23 @@ void OpenDialog(const Entity& entity, Screens& screens)
     }
 }
 
+// A letter that a button shares with a menu or with another button only moves the focus, each second time.
+void CheckLetters(const Register& shown)
+{
+    QString taken = "FEGTH";    // the menus
+    for (const QPushButton* button : shown.findChildren<QPushButton*>()) {
+        const QString letter = QKeySequence::mnemonic(button->text()).toString().right(1);
+        EXPECT_FALSE(!letter.isEmpty() && taken.contains(letter)) << qPrintable(button->text());
+        taken += letter;
+    }
+}
+
 void Open(const Entity& entity, Screens& screens)
 {
     SCOPED_TRACE(qPrintable(entity.name));
     if (entity.report) return MakeReports(entity, screens);
     if (!entity.pages.empty()) Try([&] { OpenDialog(entity, screens); });
-    if (!entity.list.sql.isEmpty()) Try([&] { Register(Db(), entity, screens); });
+    if (!entity.list.sql.isEmpty()) Try([&] { CheckLetters(Register(Db(), entity, screens)); });
 }
 
 void OpenAll()

@@ -162,18 +162,35 @@ void Grid::GoTo(Row row)
     if (const int line = row ? lines->LineOf(row.In().IndexOf(row)) : -1; line >= 0) table->GoTo(line);
 }
 
+// Each row of the set by its key. Where several bear the same one, their order tells them apart.
+QStringList Grid::Marks() const
+{
+    RecordSet* set = lines->Set();
+    const int column = set && !keyColumn.isEmpty() ? set->ColumnIndex(keyColumn) : -1;
+    QStringList marks;
+    QHash<QString, int> seen;
+    for (int row = 0; column >= 0 && row < set->Count(); ++row) {
+        const QString key = set->Value(row, column).toString();
+        marks << key + '#' + QString::number(seen[key]++);
+    }
+    return marks;
+}
+
 void Grid::Remember()
 {
-    const Row row = Current();
-    place = {row && !keyColumn.isEmpty() ? row.Value(keyColumn) : QVariant(), row ? lines->At(table->Current()).index : -1, table->Current(),
-             std::max(0, table->currentIndex().column()), table->verticalScrollBar()->value()};
+    const QStringList marks = Marks();
+    const int row = Current() ? lines->At(table->Current()).index : -1, tick = table->TickColumn();
+    place = {marks.value(row), row, table->Current(), std::max(0, table->currentIndex().column()), table->verticalScrollBar()->value(), {}};
+    for (int i = 0; tick >= 0 && i < marks.size(); ++i)
+        if (lines->Value(i, tick).toBool()) place.ticked << marks[i];
 }
 
 void Grid::Return()
 {
-    int row = place.row;
-    if (const int column = place.key.isNull() ? -1 : lines->Set()->ColumnIndex(keyColumn); column >= 0)
-        for (row = lines->Set()->Count() - 1; row >= 0 && lines->Set()->Value(row, column) != place.key;) --row;
+    const QStringList marks = place.mark.isEmpty() && place.ticked.isEmpty() ? QStringList() : Marks();
+    const int row = place.mark.isEmpty() ? place.row : int(marks.indexOf(place.mark));
+    for (int i = 0; !place.ticked.isEmpty() && i < marks.size(); ++i)
+        if (place.ticked.contains(marks[i])) lines->Set()->At(i).Set(lines->Columns()[size_t(table->TickColumn())].column, true);
     int line = row < 0 ? -1 : lines->LineOf(row);
     if (line < 0) line = std::clamp(place.line, 0, std::max(0, lines->Count() - 1));
     ShareWidth();

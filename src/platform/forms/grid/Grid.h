@@ -15,7 +15,7 @@ public:
     explicit Grid(GridTable* table, QWidget* parent = nullptr);
     ~Grid() override;
 
-    // The key is the column by which the chosen row is found again when the set was read anew.
+    // The key is the column by which the chosen row and the ticked ones are found again when the set was read anew.
     void Show(RecordSet* set, const QString& key = {});
     void KeepAs(const QString& name);    // what the user chooses is kept under this name
     void SetEmptyIcon(const QString& icon);
@@ -52,6 +52,7 @@ protected:
 
 private:
     class Footer;
+    QStringList Marks() const;
     void Remember();
     void Return();
     void Choose(const std::function<void(Lines::Choice&)>& change);
@@ -70,7 +71,8 @@ private:
     Footer* footer;
     QString keyColumn, keptAs;
     struct {
-        QVariant key;
+        QString mark;
         int row = -1, line = -1, column = 0, top = 0;
+        QSet<QString> ticked;
     } place;
 };

@@ -129,6 +129,17 @@ TEST_F(GridList, SortingKeepsTheChosenRowInItsPlace)
     EXPECT_EQ(Table().rowViewportPosition(line), y);
 }
 
+TEST_F(GridList, ReadAnewItKeepsTheChosenRowAndTheTicksAmongEqualKeys)
+{
+    grid.Show(&set, "PlanNo");    // which several policies share
+    TypeText("ana");
+    PressKey(Qt::Key_Space);
+    for (int i = 0; i < 2; ++i) set.Reopen();
+    EXPECT_EQ(Name(), "Anant Tukaram Shinde");
+    ASSERT_EQ(grid.Ticked().size(), 1u);
+    EXPECT_EQ(grid.Ticked()[0].Text("Name"), "Anant Tukaram Shinde");
+}
+
 TEST_F(GridList, GroupsByDraggingACaption)
 {
     grid.ShowGroupBox(true);
