@@ -15,8 +15,8 @@ std::vector<ExitBackup> BackupsDue()
     if (ReadRegValue("Auto Floppy Backup", false).toBool()) {
         const QDate last = QDate::fromString(ReadRegValue("Floppy Backup Date", "").toString(), Qt::ISODate);
         if (!last.isValid())
-            WriteRegValue("Floppy Backup Date", Today().toString(Qt::ISODate));    // The days count from now on.
-        else if (Today() >= last.addDays(ReadRegValue("Backup Days", 0).toInt()))
+            WriteRegValue("Floppy Backup Date", Today().toString(Qt::ISODate));                        // The days count from now on.
+        else if (last > Today() || Today() >= last.addDays(ReadRegValue("Backup Days", 0).toInt()))    // The clock may have been ahead.
             due.push_back(ExitBackup::Removable);
     }
     if (ReadRegValue("Prompt Me", false).toBool()) due.push_back(ExitBackup::Offer);

@@ -21,6 +21,7 @@ TEST(ExitBackup, IsDueAsAskedFor)
         {false, true, false, 7, "2026-12-19", {ExitBackup::Removable}},
         {false, true, false, 7, "2026-12-20", {}},
         {false, true, false, 0, "2026-12-26", {ExitBackup::Removable}},
+        {false, true, false, 7, "2027-12-26", {ExitBackup::Removable}},    // written while the clock was ahead
         {false, true, false, 7, "", {}},
     };
     for (const Case& c : cases) {

@@ -24,7 +24,7 @@ Entity Company()
                         {"Short Name :", "CompanyShortName", OwnName},
                         {"Order No. :", "OrderNo"},
                         {"Type :", "CompanyType", codes::companyTypes}}}},
-            .list = {.sql = "select CompanyShortName, CompanyName, OrderNo, CompanyType from Company order by CompanyName",
+            .list = {.sql = "select CompanyShortName, CompanyName, OrderNo, CompanyType from Company order by OrderNo, CompanyName",
                      .columns = {{"Name", "CompanyName"},
                                  {"Short Name", "CompanyShortName"},
                                  {"Order No.", "OrderNo"},

@@ -5,6 +5,7 @@
 #include "platform/system/Progress.h"
 #include "platform/system/Settings.h"
 #include <QDir>
+#include <QStringEncoder>
 
 using namespace entity;
 
@@ -57,7 +58,8 @@ int ExportPolicies(const QVariantList& agencies, const QString& file)
         progress.Step();
     }
     QDir().mkdir(QFileInfo(file).path());
-    ReplaceFile(file, text.toLatin1());    // The mobile's program reads one byte for each letter.
+    QByteArray bytes = QStringEncoder("windows-1252")(text);    // The mobile's program reads one byte for each letter.
+    ReplaceFile(file, bytes.replace('\x1A', '?'));              // which stands for a letter that has none
     return set.Count();
 }
 

@@ -6,6 +6,7 @@
 #include "platform/system/Settings.h"
 #include "support/Answers.h"
 #include "support/Refusal.h"
+#include <QStringDecoder>
 #include <fcntl.h>
 #include <thread>
 #include <unistd.h>
@@ -133,12 +134,12 @@ TEST_P(Contact, TheMobileExportHasOneLineForEachPolicy)
     const QString file = folder.filePath("new/mobile.txt");
     const int agency = db.Int("select AgencyInternalNo from PolicyProposal order by PolicyNo limit 1");
     db.Run("update Member set Name = :name where MemberInternalNo = (select HolderInternalNo from PolicyProposal order by PolicyNo limit 1)",
-           {{"name", "A \"B\"\n\tC"}});
+           {{"name", "A \"B\"\n\tC – अ"}});
     const int count = ExportPolicies({agency}, file);
     EXPECT_EQ(count, db.Int("select count(*) from PolicyProposal where AgencyInternalNo = :agency and PolicyNo <> ''", {{"agency", agency}}));
-    const QStringList lines = QString::fromLatin1(FileContent(file)).split("\r\n");
+    const QStringList lines = QString(QStringDecoder("windows-1252")(FileContent(file))).split("\r\n");
     ASSERT_EQ(lines.size(), count + 2);
     for (const QString& line : lines.mid(0, count + 1)) EXPECT_EQ(line.count('\t'), 16);
-    EXPECT_THAT(lines[1].toStdString(), ContainsRegex("^[0-9]+\t\"A \"\"B\"\"C\"\t[0-9]{2}/[0-9]{2}/[0-9]{4}\t"));
+    EXPECT_THAT(lines[1].toStdString(), ContainsRegex("^[0-9]+\t\"A \"\"B\"\"C – \\?\"\t[0-9]{2}/[0-9]{2}/[0-9]{4}\t"));
     EXPECT_EQ(ExportPolicies({}, file), 0);
 }
