@@ -4,7 +4,6 @@
 #include "platform/data/SqlFunctions.h"
 #include "platform/data/TableFile.h"
 #include "platform/system/Resource.h"
-#include <QFileInfo>
 #include <QRegularExpression>
 
 bool HasTables(Database& db)
@@ -16,15 +15,13 @@ bool HasTables(Database& db)
 QString DocumentFromText(const QString& text)
 {
     static const QRegularExpression item("\\{([^}|]+)\\|(\\w+)\\}");
-    if (text.startsWith("<svg")) return text;
-    QString html = text.toHtmlEscaped();
+    const bool isDocument = text.startsWith('<');
+    QString html = isDocument ? text : text.toHtmlEscaped();
     html.replace(item, "<a href=\"field:\\2\">{\\1}</a>");
-    return "<p>" + html.replace("\n\n", "</p><p>").replace('\n', "<br>") + "</p>";
+    return isDocument ? html : "<p>" + html.replace("\n\n", "</p><p>").replace('\n', "<br>") + "</p>";
 }
 
-namespace {
-// The lines may leave out the empty cells at their end.
-TableFile ReadRows(const QString& table, QStringList lines)
+int LoadRows(Database& db, const QString& table, QStringList lines, int key)
 {
     const TableInfo* info = Schema::Get().Find(table);
     if (!info) throw DatabaseError{"There is no table " + table};
@@ -32,15 +29,6 @@ TableFile ReadRows(const QString& table, QStringList lines)
     for (QString& line : lines) line += QString(std::max<qsizetype>(0, tabs - line.count('\t')), '\t');
     TableFile file(*info, table + ".tsv", lines);
     file.RefuseErrors();
-    return file;
-}
-}
-
-TableFile CarriedRows(const QString& file) { return ReadRows(QFileInfo(file).baseName(), ResourceLines(file)); }
-
-int LoadRows(Database& db, const QString& table, QStringList lines, int key)
-{
-    TableFile file = ReadRows(table, lines);
     const bool counted = !file.CountedKey().isEmpty() && file.IndexOf(file.CountedKey()) < 0;
     if (counted) file.Renumber(key);
     file.Insert(db);
