@@ -29,17 +29,40 @@ Verdict Judge(Row schedule, QDate due)
 
 void AddRun(Database& db, Row schedule)
 {
-    const QDate due = schedule.Date(schedule.Has("NextExecOn") ? "NextExecOn" : "StartOn"), next = NextRunDay(schedule, due);
+    const bool isFirst = !schedule.Has("NextExecOn");
+    const QDate read = schedule.Date(isFirst ? "StartOn" : "NextExecOn"), due = isFirst ? FirstRunDay(schedule) : read;
+    const QDate next = due > Today() ? due : NextRunDay(schedule, due);
     const auto isOver = [&](QDate day) { return schedule.Text("EndMode") == "O" && schedule.Has("EndOn") && schedule.Date("EndOn") < day; };
     const Verdict verdict = Judge(schedule, due);
     db.Transaction([&] {
         const QSqlQuery moved = db.Run("update SMSSchedule set NextExecOn = :next, IsActive = :active where SMSScheduleID = :key and IsActive = 1 "
-                                       "and coalesce(NextExecOn, StartOn) = :due",
-                                       {{"next", next}, {"active", !isOver(next)}, {"key", schedule.Value("SMSScheduleID")}, {"due", due}});
-        if (moved.numRowsAffected() != 1 || isOver(due)) return;
+                                       "and coalesce(NextExecOn, StartOn) = :read",
+                                       {{"next", next}, {"active", !isOver(next)}, {"key", schedule.Value("SMSScheduleID")}, {"read", read}});
+        if (moved.numRowsAffected() != 1 || isOver(due) || next == due) return;
         db.Insert("SMSScheduleDetail", {"SMSScheduleID", "SMSScheduleDetailID", "ExecOn", "IsActive", "Remark", "CreatedOn", "SQLStatement"},
                   {{schedule.Value("SMSScheduleID"), db.GetNextId("SMSScheduleDetail"), due, verdict.waits, verdict.remark, Today(),
                     schedule.Value("SQLStatement")}});
+    });
+}
+
+// With its clock ahead, a desk has made runs of days still to come. The schedules go back to the first of these, or they would be silent
+// until then.
+void TakeBackComingRuns(Database& db)
+{
+    const QString coming = " from SMSScheduleDetail d where d.CreatedOn > :tomorrow";
+    const Values tomorrow{{"tomorrow", Today().addDays(1)}};    // One day may lie between two desks at midnight.
+    if (!db.Int("select count(*)" + coming, tomorrow)) return;
+    db.Transaction([&] {
+        db.Run("update SMSSchedule set NextExecOn = (select min(d.ExecOn)" + coming +
+                   " and d.SMSScheduleID = SMSSchedule.SMSScheduleID), IsActive = case when EndMode = 'O' and EndOn < NextExecOn then 1 else "
+                   "IsActive end "
+                   "where SMSScheduleID in (select d.SMSScheduleID" +
+                   coming + ')',
+               tomorrow);
+        db.Run("delete from SMSScheduleDetail where CreatedOn > :tomorrow and SMSScheduleDetailID not in "
+               "(select SMSScheduleDetailID from SMSQueue where SMSScheduleDetailID is not null)",
+               tomorrow);
+        db.Run("update SMSScheduleDetail set CreatedOn = :today where CreatedOn > :tomorrow", {{"today", Today()}, tomorrow[0]});
     });
 }
 
@@ -59,19 +82,24 @@ void QueueRuns(Database& db, const std::vector<Row>& runs)
 
 void ConfirmRuns(Database& db, RecordSet& waiting, Screens& screens)
 {
+    const QString late = "Its day is over, so its messages go late", dropped = "The run was dropped";
     std::vector<QVariantList> lines;
     QStringList summaries;
     for (const Row& run : waiting.Rows()) {
-        lines.push_back({run.Value("Title"), run.Value("CreatedOn"), run.Value("ExecOn"), run.Value("Remark"), run.Value("SMSScheduleDetailID")});
+        const QVariant remark = run.Date("ExecOn") < Today() && !run.Has("Remark") ? late : run.Value("Remark");
+        lines.push_back({run.Value("Title"), run.Value("CreatedOn"), run.Value("ExecOn"), remark, run.Value("SMSScheduleDetailID")});
         summaries << run.Text("Title") + ": " + ScheduleSummaryText(run);
     }
     summaries.removeDuplicates();
-    const auto post = [&db](Row form) {
+    const auto post = [&](Row form) {
         std::vector<Row> ticked;
         db.Transaction([&] {
             for (const Row& run : form.Lines("runs").Rows()) {
+                const bool isDropped = !run.Bit("IsActive") && (!run.Has("Remark") || run.Text("Remark") == late);
                 db.Run("update SMSScheduleDetail set Remark = :remark, IsActive = :waits where SMSScheduleDetailID = :run and IsActive = 1",
-                       {{"remark", run.Value("Remark")}, {"waits", run.Bit("IsActive")}, {"run", run.Value("SMSScheduleDetailID")}});
+                       {{"remark", isDropped ? dropped : run.Value("Remark")},
+                        {"waits", run.Bit("IsActive")},
+                        {"run", run.Value("SMSScheduleDetailID")}});
                 if (run.Bit("IsActive")) ticked.push_back(run);
             }
         });
@@ -94,6 +122,7 @@ void ConfirmRuns(Database& db, RecordSet& waiting, Screens& screens)
 
 void CreateDueRuns(Database& db)
 {
+    TakeBackComingRuns(db);
     RecordSet due(db, "select s.*, t.SQLStatement from SMSSchedule s left join SQLStatement t on t.SQLStatementID = s.SQLStatementID "
                       "where s.IsActive = 1 and coalesce(s.NextExecOn, s.StartOn) <= :today");
     for (due.Open({{"today", Today()}}); due.Count(); due.Reopen())
@@ -107,7 +136,7 @@ void CreateDueRuns(Database& db)
         }
 }
 
-void PostSchedules(Database& db, Screens& screens)
+void PostSchedules(Database& db, Screens& screens, Upload upload)
 {
     CreateDueRuns(db);
     RecordSet waiting(db, waitingRuns);
@@ -116,21 +145,20 @@ void PostSchedules(Database& db, Screens& screens)
     waiting.Open({{"confirmed", true}});
     if (waiting.Count()) ConfirmRuns(db, waiting, screens);
     db.Tell({"SMSSchedule"});
-    sms::UploadScheduledQueue(db).Tell({});
+    upload == Upload::InBackground ? sms::UploadInBackground(db) : sms::UploadScheduledQueue(db).Tell({});
 }
 
-void CheckSMSValidity()
+void CheckSMSValidity(Database& db)
 {
     const sms::Gateway gateway(sms::NewGateway);
     if (!gateway.IsSet() || sms::Setting("ValidityReadDate24x7") == FormatDate(Today())) return;
-    try {
+    gateway.Ask(gateway.ValidityCall(), &db, [](const net::Reply& reply) {
         bool isNumber = false;
-        const int days = gateway.GetValidityDays().toInt(&isNumber);
+        const int days = sms::ParseValidity(QString::fromUtf8(reply.body)).toInt(&isNumber);
         if (!isNumber) return;
-        if (days <= 30) ask->Say(QString("Last %1 days left for SMS service to expire").arg(days));
         sms::SetSetting("ValidityReadDate24x7", FormatDate(Today()));
-    } catch (const DatabaseError&) {
-    }
+        if (days <= 30) ask->Say(QString("Last %1 days left for SMS service to expire").arg(days));
+    });
 }
 
 }

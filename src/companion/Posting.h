@@ -5,15 +5,16 @@
 // transaction that adds what follows from it, so that several companions can post at once and any of them can be interrupted.
 namespace companion {
 
+enum class Upload { Now, InBackground };
 // Makes the runs that are due, queues those that need no confirmation, offers the others, and hands the queue to the gateway.
-void PostSchedules(Database& db, Screens& screens);
+void PostSchedules(Database& db, Screens& screens, Upload upload = Upload::Now);
 
 // One run for each period whose day has come; one that is too late is recorded as missed.
 void CreateDueRuns(Database& db);
 // Queues the messages of a waiting run and closes it. Gives the reason if it can't be done; the run then goes on waiting.
 QString QueueRun(Database& db, int run);
 
-// Once a day: warns when the SMS account runs out within 30 days. A failure is silent.
-void CheckSMSValidity();
+// Once a day: warns when the SMS account runs out within 30 days. Nobody waits for the answer, and a failure is silent.
+void CheckSMSValidity(Database& db);
 
 }

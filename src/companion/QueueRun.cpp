@@ -4,6 +4,7 @@
 #include "companion/Schedule.h"
 #include "core/LookUps.h"
 #include "platform/data/Dates.h"
+#include "platform/system/Today.h"
 
 namespace companion {
 namespace {
@@ -23,7 +24,9 @@ sms::Message Scheduled(sms::Message message, Row run, QDate date)
     message.schedule = run.Int("SMSScheduleID");
     message.run = run.Int("SMSScheduleDetailID");
     message.scheduleOn = {date.isValid() ? date.addDays(-run.Int("DeliveryBefore")) : execOn, hour};
-    message.lastDateToSchedule = {execOn.addDays(run.Bit("ExecuteOnMiss") ? run.Int("MaxMissDays") : 0), hour};
+    const QDate last = execOn.addDays(run.Bit("ExecuteOnMiss") ? run.Int("MaxMissDays") : 0);
+    // Who confirms a run after its day wants it to go.
+    message.lastDateToSchedule = {run.Bit("ConfirmBeforeScheduling") ? std::max(last, Today()) : last, hour};
     return message;
 }
 
@@ -59,8 +62,31 @@ std::vector<sms::Message> MessagesOf(Row run, const CheckedRows& list)
     }
     for (const auto& own : sms::ByMobile(rows, dateColumn))
         messages.push_back(own.size() == 1 ? single(own[0])
-                                           : Scheduled(sms::SummaryOf(own, dateColumn, {summary, true}), run, own.back().Date(dateColumn)));
+                                           : Scheduled(sms::SummaryOf(own, dateColumn, {summary, true}), run, own.front().Date(dateColumn)));
     return messages;
+}
+
+// What a number has from another run already: the days of two runs may overlap, and after a Reset a run is made anew, although the gateway
+// may have kept some of its messages.
+void LeaveOutRepeats(Database& db, Row run, std::vector<sms::Message>& messages)
+{
+    if (messages.empty()) return;
+    RecordSet others(db, "select q.MobileNo, q.Message, q.ScheduleOn, d.ExecOn from SMSQueue q join SMSScheduleDetail d "
+                         "on d.SMSScheduleDetailID = q.SMSScheduleDetailID where q.SMSScheduleID = :schedule and d.SMSScheduleDetailID <> :run "
+                         "and coalesce(q.SentID, 1) <> 0 and (d.ExecOn = :day or q.ScheduleOn >= :first)");
+    others.Open({{"schedule", run.Value("SMSScheduleID")},
+                 {"run", run.Value("SMSScheduleDetailID")},
+                 {"day", run.Date("ExecOn")},
+                 {"first", std::ranges::min(messages, {}, &sms::Message::scheduleOn).scheduleOn}});
+    QMultiHash<QString, Row> had;
+    for (const Row& other : others.Rows()) had.insert(other.Text("MobileNo"), other);
+    std::erase_if(messages, [&](const sms::Message& message) {
+        return std::ranges::any_of(had.values(sms::NormaliseMobileNo(message.mobile)), [&](const Row& other) {
+            const bool isSameText = other.Text("Message") == message.text,
+                       isSameMoment = other.Value("ScheduleOn").toDateTime() == message.scheduleOn;
+            return other.Date("ExecOn") == run.Date("ExecOn") ? isSameText || isSameMoment : isSameText && isSameMoment;
+        });
+    });
 }
 }
 
@@ -79,7 +105,8 @@ QString QueueRun(Database& db, int key)
     }
     for (const char* column : {"MemberInternalNo", "Name", "MobileNo"})
         if (!list.columns.contains(column, Qt::CaseInsensitive)) return "Valid fields not found.";
-    const std::vector<sms::Message> messages = MessagesOf(run, list);
+    std::vector<sms::Message> messages = MessagesOf(run, list);
+    LeaveOutRepeats(db, run, messages);
     db.Transaction([&] {
         if (db.Run("update SMSScheduleDetail set IsActive = 0 where SMSScheduleDetailID = :run and IsActive = 1", {{"run", key}}).numRowsAffected())
             sms::QueueMessages(db, messages);

@@ -19,10 +19,12 @@ QDate NextWeekly(Row schedule, QDate after)
     return after.addDays(7 * schedule.Int("RepeatEvery") - WeekdayOf(after) + weekdays.indexOf(TickedDays(schedule).first()));
 }
 
+QDate RepeatDayIn(Row schedule, QDate month) { return {month.year(), month.month(), std::min(schedule.Int("RepeatDay"), month.daysInMonth())}; }
+
 QDate NextMonthly(Row schedule, QDate after)
 {
-    const auto dayIn = [&](QDate month) { return QDate(month.year(), month.month(), std::min(schedule.Int("RepeatDay"), month.daysInMonth())); };
-    return after < dayIn(after) ? dayIn(after) : dayIn(after.addMonths(schedule.Int("RepeatEvery")));
+    const QDate inThisMonth = RepeatDayIn(schedule, after);
+    return after < inThisMonth ? inThisMonth : RepeatDayIn(schedule, after.addMonths(schedule.Int("RepeatEvery")));
 }
 
 // Each wording is translated as a whole, because the languages order its words differently.
@@ -49,6 +51,15 @@ QString FaultOfRule(Row schedule)
     if (mode == "W" && TickedDays(schedule).isEmpty()) return "Please tick at least one day of the week";
     if (mode == "M" && (schedule.Int("RepeatDay") < 1 || schedule.Int("RepeatDay") > 31)) return "Please enter a day of the month from 1 to 31";
     return {};
+}
+
+QDate FirstRunDay(Row schedule)
+{
+    QDate day = schedule.Date("StartOn");
+    const QString mode = schedule.Text("RepeatMode");
+    const auto isInRule = [&] { return mode == "W" ? schedule.Bit(weekdays[WeekdayOf(day)]) : mode != "M" || day == RepeatDayIn(schedule, day); };
+    while (!isInRule()) day = day.addDays(1);
+    return day;
 }
 
 QDate NextRunDay(Row schedule, QDate after)

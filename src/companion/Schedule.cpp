@@ -75,8 +75,11 @@ void TakeTemplate(Row row)
     if (row.Woke("SMSInternalNo") && row.Has("SMSInternalNo")) row["SMSMessage"] = sms::GetSMSTemplateById(row.Int("SMSInternalNo")).Message;
 }
 
+QString FullText(Row row) { return sms::Signed(row.Text("SMSMessage")); }
+
 void Check(Row row)
 {
+    sms::RefuseTooLong(FullText(row), "SMSMessage");
     Refuse(!FaultOfRule(row).isEmpty(), FaultOfRule(row),
            row.Int("RepeatEvery") < 1      ? "RepeatMode"
            : row.Text("RepeatMode") == "M" ? "RepeatDay"
@@ -99,7 +102,7 @@ void Remove(Database& db, const QVariant& key)
     });
 }
 
-// Takes back the newest run, so that the next posting makes it again.
+// Takes back the newest run, so that the next posting makes it again. What the gateway kept at an earlier Reset is tried once more.
 void Reset(Row schedule, Screens&)
 {
     const int key = schedule.Int("SMSScheduleID");
@@ -112,12 +115,14 @@ void Reset(Row schedule, Screens&)
     if (!ask->Yes(
             QString("All the SMS Scheduled on %1 will be deleted and SMS will again be scheduled for %2. Do you want to continue ?").arg(day, day)))
         return;
-    const Values run{{"run", runs.At(0).Value("SMSScheduleDetailID")}};
-    const sms::Cancelled result = sms::CancelScheduled(Db(), {"SMSScheduleDetailID = :run", run});
+    const QString runsOfDay =
+        "SMSScheduleDetailID in (select SMSScheduleDetailID from SMSScheduleDetail where SMSScheduleID = :key and ExecOn = :day)";
+    const Values run{{"key", key}, {"day", execOn}};
+    const sms::Cancelled result = sms::CancelScheduled(Db(), {runsOfDay, run});
     if (!result.problem.isEmpty()) ask->Say(result.problem, Ask::Error);
     if (!ask->Yes(QString("Deleted Scheduled SMS %1/%2. Do you want to reschedule for %3").arg(result.deleted).arg(result.seen).arg(day))) return;
     Db().Transaction([&] {
-        Db().Run("update SMSScheduleDetail set IsActive = 0 where SMSScheduleDetailID = :run", run);
+        Db().Run("update SMSScheduleDetail set IsActive = 0 where SMSScheduleID = :key and ExecOn = :day", run);
         // A schedule that ended with this run is switched on again, or the run would never be made.
         Db().Run("update SMSSchedule set IsActive = 1 where SMSScheduleID = :key and EndMode = 'O' and EndOn < NextExecOn", {{"key", key}});
         Db().Run("update SMSSchedule set NextExecOn = :day where SMSScheduleID = :key", {{"day", execOn}, {"key", key}});
@@ -151,7 +156,7 @@ Entity SMSSchedule()
     const QStringList summarised = QStringList{"Type", "StartOn", "RepeatMode", "RepeatEvery", "RepeatDay"} + weekdays;
     return {.name = "SMSSchedule",
             .caption = "SMS Schedule",
-            .tables = {{.name = "SMSSchedule", .figures = {{"Summary", Type::Text}}},
+            .tables = {{.name = "SMSSchedule", .figures = {{"Summary", Type::Text}, {"Counter", Type::Text}}},
                        {.name = parameters,
                         .figures = {{"ParamName", Type::Text}, {"ParamDataType", Type::Text}},
                         .check = [](Row line) { ParameterValue(line.Text("ParamDataType"), line.Text("ParamValue"), Today()); }}},
@@ -161,6 +166,7 @@ Entity SMSSchedule()
                       {{parameters + ".SQLStatementParamID"}, NameParameter},
                       {{"SQLStatementID"}, OfferColumns},
                       {{"SMSInternalNo"}, TakeTemplate},
+                      {{"SMSMessage"}, [](Row row) { row["Counter"] = sms::LengthText(FullText(row), "SMS"); }},
                       {summarised, [](Row row) { row["Summary"] = ScheduleSummaryText(row); }}},
             .remove = Remove,
             .pages = {MainPage(),
@@ -168,6 +174,7 @@ Entity SMSSchedule()
                        {{"List :", "SQLStatementID", Translated, Pick{.sql = "select SQLStatementID, Title from SQLStatement order by Title"}},
                         {"SMS Name :", "SMSInternalNo", Pick{"SMS"}},
                         {"SMS Message :", "SMSMessage", Memo},
+                        {"", "Counter", ReadOnly},
                         {"A right click in the message inserts a field.", "", Wide},
                         {"Delivery SMS before :", "DeliveryBefore"},
                         {"days of :", "DeliveryField"},

@@ -13,6 +13,7 @@ inline const QStringList weekdays{"Sunday", "Monday", "Tuesday", "Wednesday", "T
 QString ScheduleSummaryText(Row schedule);
 // Why the repeat rule gives no days; empty if it is sound.
 QString FaultOfRule(Row schedule);
+QDate FirstRunDay(Row schedule);    // The first day of the rule from the start on.
 QDate NextRunDay(Row schedule, QDate after);
 
 // The value of a statement's parameter, by its type: S a text or a list with commas, I and B a whole number, D a date, A a number of days

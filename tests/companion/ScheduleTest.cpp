@@ -8,9 +8,12 @@
 #include "support/Answers.h"
 #include "support/Desk.h"
 #include "support/Refusal.h"
+#include <QTest>
+#include <QTimer>
 #include <csignal>
 
 using namespace companion;
+using sms::SetSetting;
 using testing::ElementsAre, testing::IsEmpty, testing::Not;
 
 class Schedules : public DatabaseTest {
@@ -77,6 +80,38 @@ TEST_P(Schedules, NextRunDaysAndSummaries)
         const InLanguage hindi("HIN");
         EXPECT_FALSE(ScheduleSummaryText(row).remove("Dec").contains(QRegularExpression("[a-z%]"))) << qPrintable(ScheduleSummaryText(row));
     }
+}
+
+TEST_P(Schedules, TheFirstRunIsTheFirstDayOfTheRule)
+{
+    const Values weekly{{"RepeatMode", "W"}, {"Monday", true}, {"Thursday", true}}, monthly{{"RepeatMode", "M"}, {"RepeatDay", 30}};
+    for (const auto& [rule, start, first] : std::vector<std::tuple<Values, QDate, QDate>>{{{}, {2027, 1, 3}, {2027, 1, 3}},
+                                                                                          {weekly, {2027, 1, 3}, {2027, 1, 4}},
+                                                                                          {weekly, {2027, 1, 7}, {2027, 1, 7}},
+                                                                                          {weekly, {2027, 1, 8}, {2027, 1, 11}},
+                                                                                          {monthly, {2027, 1, 31}, {2027, 2, 28}}}) {
+        const Row row = Enter(rule);
+        row["StartOn"] = start;
+        EXPECT_EQ(FirstRunDay(row), first) << qPrintable(start.toString());
+    }
+    Save({{"RepeatMode", "W"}, {"Monday", true}});    // on a Wednesday
+    CreateDueRuns(*db);
+    EXPECT_EQ(Runs(), "");
+    EXPECT_EQ(db->Date("select NextExecOn from SMSSchedule"), QDate(2027, 1, 4));
+}
+
+TEST_P(Schedules, AClockThatWasAYearAheadSilencesNothing)
+{
+    Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}, {"EndMode", "O"}, {"EndOn", QDate(2027, 6, 1)}});
+    {
+        const ClockAt ahead(QDateTime(today.addYears(1), QTime(12, 0)));
+        CreateDueRuns(*db);
+        EXPECT_EQ(db->Int("select count(*) from SMSScheduleDetail where IsActive = 0"), 154);
+    }
+    for (int start = 0; start < 2; ++start) PostSchedules(*db, screens);
+    EXPECT_EQ(Runs(), "30:0");
+    EXPECT_EQ(db->Date("select NextExecOn from SMSSchedule where IsActive = 1"), today.addDays(1));
+    EXPECT_EQ(server.Delivered().size(), 3);
 }
 
 TEST_P(Schedules, ARuleWithoutDaysIsRefusedOrSwitchedOff)
@@ -181,6 +216,66 @@ TEST_P(Schedules, ResetTakesBackWhatWentOutAndWhatStillWaits)
     EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 3) << "the history keeps what went out";
 }
 
+TEST_P(Schedules, ResetNeverSendsAgainWhatTheGatewayKept)
+{
+    Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}});    // The birthdays of the first three days of the year.
+    PostSchedules(*db, screens);
+    server.AnswerWith([](const QString& request) {
+        return request.contains("DeleteSchedule") && !request.contains("id919800000002") ? HttpServer::Answer{"Too late"} : SmsServer::Usual(request);
+    });
+    for (const char* text : {"Hi {Name}", "Hello {Name}"}) {
+        module->FormShowRecord(module->Key());
+        module->Set().Current()["SMSMessage"] = text;
+        module->FormSave();
+        module->FormShowRecord(module->Key());
+        Press(module->entity, "Rese&t", module->Set().Current(), screens);
+        PostSchedules(*db, screens);
+    }
+    EXPECT_EQ(answers.said.count("Deleted Scheduled SMS 1/3. Do you want to reschedule for 30/12/2026 00:00:00"), 2);
+    EXPECT_THAT(server.Delivered(),
+                ElementsAre("919800000001 Hi M1", "919800000002 Hi M2", "919800000003 Hi M3", "919800000002 Hi M2", "919800000002 Hello M2"));
+}
+
+TEST_P(Schedules, WhatMissedItsDayGoesAfterAQuestionOrTellsWhy)
+{
+    const auto remarks = [&] {
+        QStringList all;
+        RecordSet history(*db, SMSScheduleHistory().list.sql);
+        history.Open();
+        for (const Row& row : history.Rows()) all << (row.Has("SentOn") ? "sent" : row.Text("Remark"));
+        all.removeDuplicates();
+        return all.join('|');
+    };
+    db->Run("update Member set ActualBirthDate = :day", {{"day", today.addYears(-40)}});
+    const QString question = "3 scheduled message(s) could not go out on their day, the first on 30/12/2026. Do you want to send them now?";
+    for (const bool asksFirst : {false, true})
+        for (const bool goes : {true, false}) {
+            db->Run("delete from SMSQueue");
+            db->Run("delete from SMSScheduleDetail");
+            db->Run("delete from SMSSchedule");
+            const qsizetype before = server.Delivered().size();
+            Save({{"ConfirmBeforeScheduling", asksFirst}, {"EndMode", "O"}, {"EndOn", today}});
+            screens.fill = {};
+            SetSetting("SMSHost24x7", HttpServer::DeadHost());
+            PostSchedules(*db, screens);    // The gateway is down, and the confirmation is cancelled.
+            SetSetting("SMSHost24x7", server.Host());
+
+            const ClockAt tomorrow(QDateTime(today.addDays(1), QTime(9, 0)));
+            QString shown;
+            screens.fill = [&](EntityModule& form) {
+                shown = form.Set("runs").At(0).Text("Remark");
+                form.Set("runs").At(0)["IsActive"] = goes;
+            };
+            answers.yes = goes;
+            answers.said.clear();
+            for (int start = 0; start < 2; ++start) PostSchedules(*db, screens);
+            EXPECT_EQ(server.Delivered().size(), before + (goes ? 3 : 0));
+            EXPECT_EQ(answers.said, asksFirst ? QStringList() : QStringList{question});
+            EXPECT_EQ(shown, asksFirst ? "Its day is over, so its messages go late" : "");
+            EXPECT_EQ(remarks(), goes ? "sent" : asksFirst ? "The run was dropped" : "It was not sent, since its day was over");
+        }
+}
+
 TEST_P(Schedules, ParametersAreBoundByTheirWholeNames)
 {
     int key = 0;
@@ -200,8 +295,12 @@ TEST_P(Schedules, ParametersAreBoundByTheirWholeNames)
 
 TEST_P(Schedules, TheValidityIsCheckedOnceADay)
 {
-    for (int login = 0; login < 2; ++login) CheckSMSValidity();
+    for (int login = 0; login < 2; ++login) {
+        CheckSMSValidity(*db);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !db->findChild<QTimer*>(); }));
+    }
     EXPECT_EQ(answers.said, QStringList{"Last 12 days left for SMS service to expire"});
+    EXPECT_EQ(server.Requests().size(), 1);
 }
 
 TEST_P(Schedules, RemindersShowFromTheirAlarmUntilTheyAreAcknowledgedOrBegin)
@@ -224,6 +323,22 @@ TEST_P(Schedules, RemindersShowFromTheirAlarmUntilTheyAreAcknowledgedOrBegin)
     for (int poll = 0; poll < 2; ++poll) ShowDueReminders(*db, screens);
     EXPECT_EQ(listed, QStringList({"Now", "Day"}));
     EXPECT_EQ(db->Int("select count(*) from Appointment where ShowAlert = 1"), 2);
+}
+
+TEST_P(Schedules, TheUserGoesOnWhileASlowGatewayTakesTheMessages)
+{
+    Save({{"ConfirmBeforeScheduling", false}});
+    server.OnSend({.kind = HttpServer::Answer::Hang});
+    PostSchedules(*db, screens, Upload::InBackground);    // It would wait for half a minute.
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !server.Sends().isEmpty(); }));
+    module.reset();
+    db.Close();
+    db.Open();
+    EXPECT_EQ(db->Int("select count(*) from SMSQueue where SentOn is null and Remark like 'It may have been sent%'"), 1);
+    server.AnswerWith(SmsServer::Usual);
+    PostSchedules(*db, screens, Upload::InBackground);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return db->Int("select count(*) from SMSQueue where SentOn is not null") == 2; }));
+    EXPECT_EQ(server.Delivered().size(), 3);
 }
 
 class ShippedSchedules : public sample::SampleTest {};

@@ -9,6 +9,8 @@
 #include "support/Answers.h"
 #include "support/Refusal.h"
 #include "transactions/deposits/PremiumDeposit.h"
+#include <QTest>
+#include <QTimer>
 
 using testing::ElementsAre, testing::IsEmpty, testing::Not;
 
@@ -100,7 +102,7 @@ TEST_P(SmsButtons, PremiumsAreAskedOnceAndThosePaidByEcsGetTheirOwnText)
     ASSERT_TRUE(ecs != rows.end() && plain != rows.end());
     (*plain)["Selected"] = true;
     const QString text =
-        QString("Dear %1, premium of Rs.%2 for LIC policy %3 is due on %4. Please pay in time.")
+        QString("Dear %1, premium of Rs.%2 for policy %3 is due on %4. Please pay in time.")
             .arg(plain->Text("MemberName"), plain->Amount("PremiumAmount").ToText(), plain->Text("PolicyNo"), FormatDate(plain->Date("DueDate")));
     answers.yes = false;
     SmsAction("Due").run(*ecs, screens, "Premium Due");
@@ -141,6 +143,7 @@ TEST(CompanionWindow, TakesDatabasesFromVersion2112On)
         companion::TfrmMain window(AddCompanionScreens);
         const QString refusal = RefusalOf([&] { window.Login({}, {}); });
         EXPECT_EQ(refusal.left(27), isTaken ? "" : "Minium Database Ver 2.112 i") << version;
+        EXPECT_TRUE(!isTaken || QTest::qWaitFor([] { return !Db().findChild<QTimer*>(); }));
         for (const Screens::Place& place : window.AllScreens().Places())
             EXPECT_TRUE(place.name.isEmpty() || window.AllScreens().FindTool(place.name) || window.AllScreens().Find(place.name))
                 << qPrintable(place.name);

@@ -54,12 +54,14 @@ void FindMobile(Row line)
     line.Offer("Cellular", numbers);
 }
 
-void CountTicked(Row form)
+std::vector<Row> TickedLines(Row form)
 {
-    form["count"] = Tr("%1 Person(s) selected").arg(std::ranges::count_if(form.Lines(grid).Rows(), [](Row line) {
-        return line.Bit("Select") && !line.IsUntouched();
-    }));
+    std::vector<Row> lines = form.Lines(grid).Rows();
+    std::erase_if(lines, [](Row line) { return !line.Bit("Select") || line.IsUntouched(); });
+    return lines;
 }
+
+void CountTicked(Row form) { form["count"] = Tr("%1 Person(s) selected").arg(TickedLines(form).size()); }
 
 void ImportRecipients(Row form, Screens&)
 {
@@ -98,8 +100,8 @@ std::vector<NamedValues> RecipientsOf(Row form, const QVariantList& dues)
     const bool areFamilies =
         Db().Value("select Name from EmailSMSQuery where EmailSMSInternalNo = :list", {{"list", form.Int("list")}}) == "All Family";
     std::vector<NamedValues> rows;
-    for (const Row& line : form.Lines(grid).Rows()) {
-        if (!line.Bit("Select") || !line.Has("Cellular")) continue;
+    for (const Row& line : TickedLines(form)) {
+        if (!line.Has("Cellular")) continue;
         NamedValues& row = rows.emplace_back(dues.value(line.Int("due") - 1).toMap());
         for (const char* column : {"Name", "MemberName"}) row.Set(column, line.Value("Name"));
         row.Set("Cellular", line.Value("Cellular"));
@@ -147,6 +149,7 @@ void Send(Row form, const QVariantList& dues)
     Refuse(texts[0].isEmpty(), "Message must be entered", "message");
     const std::vector<NamedValues> rows = RecipientsOf(form, dues);
     Refuse(rows.empty(), "Cannot send sms. Mobile No does not exist");
+    RefuseTooLong(Signed(texts[0], form.Bit("signature")), "message");
     ConfirmLength(Signed(texts[0], form.Bit("signature")));
 
     std::vector<Message> messages;
@@ -157,11 +160,12 @@ void Send(Row form, const QVariantList& dues)
             messages.push_back(MessageTo(row, {texts[qsizetype(messages.size()) % texts.size()], form.Bit("signature")}));
     ConfirmFields(messages);
 
-    const bool isTemplate = Db().Int("select IsTemplate from SMS where SMSInternalNo = :key", {{"key", form.Int("template")}});
-    const TdmMobile mobile(Db(), isTemplate ? TemplateBased : Promotional);
+    const TdmMobile mobile(Db(), messages);
     Refuse(!mobile.IsUsable(),
            (Tr("Unable to connect / insufficient Balance. Please verify your sms setting.") + '\n' + Tr(mobile.Problem())).trimmed());
-    mobile.Send(messages).Tell("Message Successfully send.");
+    Outcome outcome = mobile.Send(messages);
+    outcome.skipped += int(TickedLines(form).size() - rows.size());
+    outcome.Tell("Message Successfully send.");
 }
 }
 

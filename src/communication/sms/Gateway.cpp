@@ -57,19 +57,34 @@ QString Gateway::Masked(const QString& reply) const
     return password.isEmpty() ? reply : QString(reply).replace(Encoded(password), mask).replace(password, mask);
 }
 
-net::Reply Gateway::Request(const QString& atHost, const QString& page, const Parameters& parameters) const
+Gateway::Call Gateway::CallOf(const QString& atHost, const QString& page, const Parameters& parameters) const
 {
-    if (atHost.isEmpty()) return {.error = "the SMS setting has no host"};
-    const QString shown = net::Address(atHost, Target(page, parameters, true));
-    qCDebug(requests) << shown;
-    const net::Reply reply = net::HttpGet(net::Address(atHost, Target(page, parameters, false)), timeLimit);
-    if (!reply.Ok()) LogGatewayError(shown, reply.error);
+    if (atHost.isEmpty()) return {};
+    return {net::Address(atHost, Target(page, parameters, false)), net::Address(atHost, Target(page, parameters, true))};
+}
+
+net::Reply Gateway::Ask(const Call& call) const
+{
+    if (call.address.isEmpty()) return {.error = "the SMS setting has no host"};
+    qCDebug(requests) << call.shown;
+    const net::Reply reply = net::HttpGet(call.address, timeLimit);
+    if (!reply.Ok()) LogGatewayError(call.shown, reply.error);
     return reply;
 }
 
-QString Gateway::Get(const QString& atHost, const QString& page, const Parameters& parameters) const
+void Gateway::Ask(const Call& call, QObject* owner, const std::function<void(const net::Reply&)>& then) const
 {
-    const net::Reply reply = Request(atHost, page, parameters);
+    qCDebug(requests) << call.shown;
+    const auto answered = [shown = call.shown, then](const net::Reply& reply) {
+        if (!reply.Ok()) LogGatewayError(shown, reply.error);
+        then(reply);
+    };
+    net::HttpGet(call.address, owner, answered, timeLimit);
+}
+
+QString Gateway::Get(const Call& call) const
+{
+    const net::Reply reply = Ask(call);
     if (!reply.Ok()) throw DatabaseError{"Unable to connect to internet (" + reply.error + ')'};
     return QString::fromUtf8(reply.body);
 }
@@ -78,10 +93,11 @@ int Gateway::GetBalance(ServiceType service) const
 {
     const QString page = type == NewGateway ? "BalanceCheck" : "CreditCheck";
     const Parameters parameters = type == NewGateway ? Parameters{{"ServiceName", ServiceName(service)}} : Parameters{};
-    const QString reply = Get(host, page, parameters);
+    const Call call = CallOf(host, page, parameters);
+    const QString reply = Get(call);
     if (const int balance = ParseBalance(type, reply); balance >= 0) return balance;
     const QString message = "Unable to Retrieve Balance ( " + Masked(reply).simplified().left(200) + ')';
-    LogGatewayError(net::Address(host, Target(page, parameters, true)), message);
+    LogGatewayError(call.shown, message);
     throw DatabaseError{message};
 }
 
@@ -90,12 +106,14 @@ int Gateway::GetTotalBalance() const
 {
     std::optional<qint64> total;
     for (const ServiceType service : {Promotional, OptedIn, TemplateBased})
-        if (const int balance = ParseBalance(type, Get(host, "BalanceCheck", {{"ServiceName", ServiceName(service)}})); balance >= 0)
+        if (const int balance = ParseBalance(type, Get(CallOf(host, "BalanceCheck", {{"ServiceName", ServiceName(service)}}))); balance >= 0)
             total = total.value_or(0) + balance;
     return total ? int(std::min<qint64>(*total, INT_MAX)) : GetBalance(Promotional);
 }
 
-QString Gateway::GetValidityDays() const { return ParseValidity(Get(host, "CheckValidity", {{"ServiceName", ServiceName(Promotional)}})); }
+Gateway::Call Gateway::ValidityCall() const { return CallOf(host, "CheckValidity", {{"ServiceName", ServiceName(Promotional)}}); }
+
+QString Gateway::GetValidityDays() const { return ParseValidity(Get(ValidityCall())); }
 
 QHash<QString, OptIn> Gateway::GetOptInStatus(const QStringList& numbers) const
 {
@@ -104,7 +122,7 @@ QHash<QString, OptIn> Gateway::GetOptInStatus(const QStringList& numbers) const
     QHash<QString, OptIn> status;
     for (int from = 0; from < numbers.size() && type == NewGateway && !statusHost.isEmpty(); from += most) {
         const QStringList some = numbers.mid(from, most);
-        const QString reply = Get(statusHost, "Check_Number_Status", {{"Numbers", some.join(',')}});
+        const QString reply = Get(CallOf(statusHost, "Check_Number_Status", {{"Numbers", some.join(',')}}));
         for (const QString& number : some) status[number] = ParseOptInStatus(number, reply);
     }
     return status;
@@ -112,17 +130,19 @@ QHash<QString, OptIn> Gateway::GetOptInStatus(const QStringList& numbers) const
 
 bool Gateway::DeleteScheduledSMS(const QString& messageID) const
 {
-    return Get(host, "DeleteSchedulebyID", {{"MSGID", Encoded(messageID)}, {"ServiceName", ServiceName(TemplateBased)}}).contains("Successfully");
+    return Get(CallOf(host, "DeleteSchedulebyID", {{"MSGID", Encoded(messageID)}, {"ServiceName", ServiceName(TemplateBased)}}))
+        .contains("Successfully");
 }
 
 TSMSMessageStatus Gateway::GetDeliveryReport(const QString& messageID) const
 {
-    TSMSMessageStatus report = ParseDeliveryReport(Get(host, "GetReportMsgID", {{"SenderID", Encoded(sender)}, {"MsgID", Encoded(messageID)}}));
+    TSMSMessageStatus report =
+        ParseDeliveryReport(Get(CallOf(host, "GetReportMsgID", {{"SenderID", Encoded(sender)}, {"MsgID", Encoded(messageID)}})));
     report.status = Masked(report.status);
     return report;
 }
 
-net::Reply Gateway::Send(ServiceType service, const QString& message, const QStringList& numbers, const QDateTime& scheduleOn) const
+Gateway::Call Gateway::SendCall(ServiceType service, const QString& message, const QStringList& numbers, const QDateTime& scheduleOn) const
 {
     QStringList digits;
     for (const QString& number : numbers) digits << KeepDigits(number);
@@ -131,7 +151,7 @@ net::Reply Gateway::Send(ServiceType service, const QString& message, const QStr
     parameters.append({"Message", EncodeMessage(message, type)});
     if (type == NewGateway) parameters.append({"ServiceName", ServiceName(service)});
     if (scheduleOn.isValid()) parameters.append({"ScheduleDate", EncodeMessage(scheduleOn.toString("MM-dd-yyyy HH:mm:ss"), type)});
-    return Request(host, "SendSMS", parameters);
+    return CallOf(host, "SendSMS", parameters);
 }
 
 }

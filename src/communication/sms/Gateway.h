@@ -19,6 +19,18 @@ public:
     bool HasLogin() const { return !user.isEmpty() && !password.isEmpty(); }
     bool IsSet() const { return HasLogin() && !host.isEmpty(); }
 
+    // A request as it goes out, and as the error log may show it.
+    struct Call {
+        QString address, shown;
+    };
+    Call ValidityCall() const;
+    // With `scheduleOn` the gateway delivers the message then.
+    Call SendCall(ServiceType service, const QString& message, const QStringList& numbers, const QDateTime& scheduleOn = {}) const;
+    // Doesn't throw, since the caller must know whether the request has left.
+    net::Reply Ask(const Call& call) const;
+    // The same without waiting: `then` gets the reply, unless `owner` has gone by then.
+    void Ask(const Call& call, QObject* owner, const std::function<void(const net::Reply&)>& then) const;
+
     int GetBalance(ServiceType service) const;
     int GetTotalBalance() const;
     QString GetValidityDays() const;
@@ -26,8 +38,6 @@ public:
     bool DeleteScheduledSMS(const QString& messageID) const;
     TSMSMessageStatus GetDeliveryReport(const QString& messageID) const;
 
-    // Doesn't throw, since the caller must know whether the request has left. With `scheduleOn` the gateway delivers it then.
-    net::Reply Send(ServiceType service, const QString& message, const QStringList& numbers, const QDateTime& scheduleOn = {}) const;
     // The text of a reply, fit to be shown or stored.
     QString Masked(const QString& reply) const;
 
@@ -36,8 +46,8 @@ public:
 private:
     using Parameters = QList<std::pair<const char*, QString>>;    // The values are encoded already.
     QString Target(const QString& page, const Parameters& parameters, bool masked) const;
-    net::Reply Request(const QString& atHost, const QString& page, const Parameters& parameters) const;
-    QString Get(const QString& atHost, const QString& page, const Parameters& parameters) const;
+    Call CallOf(const QString& atHost, const QString& page, const Parameters& parameters) const;
+    QString Get(const Call& call) const;
 
     GatewayType type;
     QString host, user, password, sender, senderMobile;

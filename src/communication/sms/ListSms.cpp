@@ -23,23 +23,47 @@ std::vector<Row> ChosenRows(Row current)
     return rows;
 }
 
+// Takes the ticks away at once, since the list may be read anew while the user is asked, and gives them back if nothing was sent.
+class TicksOff {
+public:
+    explicit TicksOff(const std::vector<Row>& rows)
+    {
+        for (const Row& row : rows)
+            if (row.In().ColumnIndex(TickOf(row)) >= 0 && row.Bit(TickOf(row))) ticked.push_back(row);
+        Set(false);
+    }
+    ~TicksOff() { Set(true); }
+    TicksOff(const TicksOff&) = delete;
+    TicksOff& operator=(const TicksOff&) = delete;
+    void Keep() { ticked.clear(); }
+
+private:
+    void Set(bool on) const
+    {
+        for (const Row& row : ticked)
+            if (!row.IsStale()) row[TickOf(row)] = on;
+    }
+
+    std::vector<Row> ticked;
+};
+
 struct Wording {
     QString noNumber = noMobile;
     QString before = "Following message is being sent ", after = "Do you want to send?";    // Without them nothing is asked.
     QString success = "Message Sent Successfully";
 };
 
-void Send(std::vector<Message> messages, const std::vector<Row>& rows, ServiceType service, const Wording& words, Screens& screens)
+void Send(std::vector<Message> messages, const std::vector<Row>& rows, const Wording& words, Screens& screens)
 {
     const auto withoutNumber = std::erase_if(messages, [](const Message& message) { return message.mobile.isEmpty(); });
     Refuse(messages.empty(), words.noNumber);
+    TicksOff ticks(rows);
     if (!words.before.isEmpty() && !ask->Yes(Tr(words.before) + '\n' + messages[0].text + '\n' + Tr(words.after))) return;
-    const TdmMobile mobile(Db(), service);
+    const TdmMobile mobile(Db(), messages);
     mobile.RequireGateway(screens);
     Outcome outcome = mobile.Send(messages);
     outcome.skipped += int(withoutNumber);
-    for (const Row& row : rows)
-        if (!row.IsStale() && row.In().ColumnIndex(TickOf(row)) >= 0) row[TickOf(row)] = false;
+    ticks.Keep();
     outcome.Tell(words.success);
 }
 
@@ -93,7 +117,7 @@ void SendFromRegister(const SmsRequest& request, Screens& screens)
     const int templateKey = ChooseTemplate(TemplatesOf(request.group), request, screens);
     if (!templateKey) return;
     const std::vector<Row> rows = ChosenRows(request.current);
-    Send(MessagesTo(rows, templateKey), rows, TemplateBased, {}, screens);
+    Send(MessagesTo(rows, templateKey), rows, {}, screens);
 }
 
 void SendPromotion(const SmsRequest& request, Screens& screens)
@@ -106,13 +130,13 @@ void SendPromotion(const SmsRequest& request, Screens& screens)
     const std::vector<Row> rows = ChosenRows(request.current);
     std::vector<Message> messages = MessagesTo(rows, templateKey);
     for (size_t i = 0; i < rows.size(); ++i) messages[i].mobile = rows[i].Text(*column).trimmed();
-    Send(messages, rows, Promotional, {}, screens);
+    Send(messages, rows, {}, screens);
 }
 
 void SendTemplate(Row current, int templateKey, Screens& screens)
 {
     const std::vector<Row> rows = ChosenRows(current);
-    Send(MessagesTo(rows, templateKey), rows, TemplateBased, {noCellular}, screens);
+    Send(MessagesTo(rows, templateKey), rows, {noCellular}, screens);
 }
 
 void SendPremiumDue(Row current, int templateKey, Screens& screens)
@@ -125,12 +149,12 @@ void SendPremiumDue(Row current, int templateKey, Screens& screens)
     std::vector<Message> messages;
     if (templateKey == dueSummaryTemplate) {
         for (const auto& own : ByMobile(dues, "DueDate")) messages.push_back(SummaryOf(own, "DueDate", {text.Message, true}));
-        return Send(messages, rows, TemplateBased, {.noNumber = noCellular, .before = {}, .success = {}}, screens);
+        return Send(messages, rows, {.noNumber = noCellular, .before = {}, .success = {}}, screens);
     }
     std::ranges::stable_partition(dues, [](const NamedValues& due) { return due.Value("ECSDate").isNull(); });
     for (const NamedValues& due : dues)
         messages.push_back(MessageTo(due, due.Value("ECSDate").isNull() || ecsText.Message.isEmpty() ? text : ecsText));
-    Send(messages, rows, TemplateBased, {noCellular}, screens);
+    Send(messages, rows, {noCellular}, screens);
 }
 
 void SendWishes(Row current, int templateKey, Screens& screens)
@@ -142,7 +166,7 @@ void SendWishes(Row current, int templateKey, Screens& screens)
                                                              "However sms will be send to birthday members only"
                                                            : "You are Wedding Anniversary sms but you have also selected birthday members. However "
                                                              "sms will be send to wedding anniversary members only");
-    Send(MessagesTo(rows, templateKey), ticked, Promotional,
+    Send(MessagesTo(rows, templateKey), ticked,
          {noMobile, "Following Message is being send to selected recipient. ", "Do you want to send this message?", "Message sent Successfully"},
          screens);
 }

@@ -6,7 +6,7 @@ namespace sms {
 
 // For a register: lets the user choose a template of the group, unless there is only one.
 void SendFromRegister(const SmsRequest& request, Screens& screens);
-// The same with the templates in use, by the promotional service. If the current row has no mobile number, but one of its phones is one,
+// The same with the templates in use. If the current row has no mobile number, but one of its phones is one,
 // that phone is taken of every row.
 void SendPromotion(const SmsRequest& request, Screens& screens);
 

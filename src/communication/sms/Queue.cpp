@@ -2,6 +2,7 @@
 #include "platform/data/RecordSet.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Errors.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -9,7 +10,7 @@
 namespace sms {
 namespace {
 constexpr int mostNumbers = 51;    // In one request.
-const QString unclaimed = "SentOn is null and SentID is null";
+const QString unclaimed = "SentOn is null and SentID is null", neverLeft = "SentOn is null and coalesce(SentID, 0) = 0";
 
 int Minute() { return int(Now().toSecsSinceEpoch() / 60); }
 QString Stamp() { return '\'' + QLocale::c().toString(Now(), "dd MMM, yyyy HH:mm:ss") + "'. "; }
@@ -76,51 +77,128 @@ Outcome WriteResults(Database& db, const Batch& batch, const SendReply& reply, c
     return outcome;
 }
 
-ServiceType ServiceFor(const Batch& batch, const Gateway& gateway, const QStringList& templates)
-{
-    if (IsTemplateMessage(batch.message, templates)) return TemplateBased;
-    if (batch.keys.size() > 1 || batch.scheduleOn.isValid()) return Promotional;
-    return gateway.GetOptInStatus(batch.keys.keys()).value(batch.keys.firstKey()) == OptIn::In ? OptedIn : Promotional;
-}
+// Sends rows batch by batch. Each step gives a request, so that the caller decides how to wait for the answer.
+class Sending {
+public:
+    Sending(Database& db, const Gateway& gateway, ServiceType service, const std::vector<Row>& rows)
+        : gateway(gateway), db(db), service(service), templates(RegisteredTemplates(db)), batches(BatchesOf(rows))
+    {
+    }
 
-// False: there was no answer.
-bool SendBatch(Database& db, const Gateway& gateway, ServiceType service, Batch batch, Outcome& outcome)
-{
-    Claim(db, batch);
-    if (batch.keys.isEmpty()) return true;
-    const QDateTime later = batch.scheduleOn > Now() ? batch.scheduleOn : QDateTime();    // What is late already goes at once.
-    const net::Reply reply = gateway.Send(service, batch.message, batch.keys.keys(), later);
-    const QString text = QString::fromUtf8(reply.body), error = "Unable to connect to internet (" + reply.error + ')';
-    outcome += reply.Ok() ? WriteResults(db, batch, ParseSendReply(gateway.Type(), text, batch.keys.keys()), gateway.Masked(text).left(200))
-                          : WriteResults(db, batch, {.refusal = reply.outcome == net::Reply::Unclear ? QString() : error}, error);
-    return reply.Ok();
-}
+    size_t Count() const { return batches.size(); }
+    size_t Done() const { return done; }
+    bool HasNext() const { return isUp && done < batches.size(); }
+    const Batch& Next() const { return batches[done]; }
+    // Begins the next batch. Nothing is to be asked if others have taken its rows.
+    std::optional<Gateway::Call> Begin();
+    // Notes the answer. Without credit for one service the same numbers may go by another; then this is the request for that.
+    std::optional<Gateway::Call> Take(const net::Reply& reply);
+    // After a failure the other batches wait.
+    Outcome Result(bool isStopped = false) const;
 
-// After a failure or a Cancel the other batches wait. Neither is passed on: the user must hear what has gone out, or he would send it again.
-Outcome SendRows(Database& db, const Gateway& gateway, const std::vector<Row>& rows)
-{
-    QStringList templates;
-    for (QSqlQuery found = db.Run("select Message from SMS where IsTemplate = 1"); found.next();) templates << found.value(0).toString();
-    const std::vector<Batch> batches = BatchesOf(rows);
-    Progress progress("Sending SMS", qint64(batches.size()));
+    const Gateway gateway;
     Outcome outcome;
+
+private:
+    std::vector<ServiceType> Services();
+    bool HasOptedIn(const QString& number);
+    Gateway::Call Call() const;
+
+    Database& db;
+    const ServiceType service;
+    const QStringList templates;
+    const std::vector<Batch> batches;
     size_t done = 0;
+    Batch batch;                          // The one under way,
+    std::vector<ServiceType> services;    // and how it may go, the first one first.
+    bool isUp = true, knowsStatus = true;
+};
+
+// The number decides between two services only, so its host may be down.
+bool Sending::HasOptedIn(const QString& number)
+{
     try {
-        for (bool isUp = true; isUp && done < batches.size(); ++done) {
-            const Batch& batch = batches[done];
-            if (batch.scheduleOn.isValid())
+        return knowsStatus && gateway.GetOptInStatus({number}).value(number) == OptIn::In;
+    } catch (const DatabaseError&) {
+        return knowsStatus = false;
+    }
+}
+
+std::vector<ServiceType> Sending::Services()
+{
+    if (service == OptedIn) return {OptedIn};
+    if (IsTemplateMessage(batch.message, templates)) return {TemplateBased, Promotional};
+    const bool isOptedIn = batch.keys.size() == 1 && !batch.scheduleOn.isValid() && HasOptedIn(batch.keys.firstKey());
+    return isOptedIn ? std::vector{OptedIn, Promotional} : std::vector{Promotional};
+}
+
+Gateway::Call Sending::Call() const
+{
+    const QDateTime later = batch.scheduleOn > Now() ? batch.scheduleOn : QDateTime();    // What is late already goes at once.
+    return gateway.SendCall(services.front(), batch.message, batch.keys.keys(), later);
+}
+
+std::optional<Gateway::Call> Sending::Begin()
+{
+    batch = batches[done];
+    services = Services();
+    Claim(db, batch);
+    ++done;
+    return batch.keys.isEmpty() ? std::nullopt : std::optional(Call());
+}
+
+std::optional<Gateway::Call> Sending::Take(const net::Reply& reply)
+{
+    const QString text = QString::fromUtf8(reply.body), error = "Unable to connect to internet (" + reply.error + ')';
+    const SendReply answer = reply.Ok() ? ParseSendReply(gateway.Type(), text, batch.keys.keys())
+                                        : SendReply{.refusal = reply.outcome == net::Reply::Unclear ? QString() : error};
+    if (answer.refusal == noCredit && services.size() > 1) {
+        services.erase(services.begin());
+        return Call();
+    }
+    outcome += WriteResults(db, batch, answer, reply.Ok() ? gateway.Masked(text).left(200) : error);
+    isUp = reply.Ok();
+    return {};
+}
+
+Outcome Sending::Result(bool isStopped) const
+{
+    Outcome result = outcome;
+    for (size_t left = done; left < batches.size(); ++left) (isStopped ? result.stopped : result.failed) += int(batches[left].keys.size());
+    return result;
+}
+
+// Neither a failure nor a Cancel is passed on: the user must hear what has gone out, or he would send it again.
+Outcome SendRows(Database& db, const Gateway& gateway, ServiceType service, const std::vector<Row>& rows)
+{
+    Sending sending(db, gateway, service, rows);
+    Progress progress("Sending SMS", qint64(sending.Count()));
+    bool isStopped = false;
+    try {
+        while (sending.HasNext()) {
+            if (const Batch& batch = sending.Next(); batch.scheduleOn.isValid())
                 progress.SetText(QString("Uploading Message (%1/%2) %3 Scheduled on %4")
-                                     .arg(QString::number(done + 1), QString::number(batches.size()), batch.message.left(40),
+                                     .arg(QString::number(sending.Done() + 1), QString::number(sending.Count()), batch.message.left(40),
                                           FormatDate(batch.scheduleOn.date())));
-            progress.At(qint64(done));
-            isUp = SendBatch(db, gateway, ServiceFor(batch, gateway, templates), batch, outcome);
+            progress.At(qint64(sending.Done()));
+            for (auto call = sending.Begin(); call; call = sending.Take(gateway.Ask(*call))) {
+            }
         }
     } catch (const DatabaseError& error) {
-        outcome.problem = error.message;
+        sending.outcome.problem = error.message;
     } catch (const Abort&) {
+        isStopped = true;
     }
-    for (; done < batches.size(); ++done) outcome.failed += int(batches[done].keys.size());
-    return outcome;
+    db.Tell({"SMSQueue"});
+    return sending.Result(isStopped);
+}
+
+void GoOn(Database& db, const std::shared_ptr<Sending>& sending, std::optional<Gateway::Call> call = {})
+{
+    while (!call && sending->HasNext()) call = sending->Begin();
+    if (call) return sending->gateway.Ask(*call, &db, [=, &db](const net::Reply& reply) { GoOn(db, sending, sending->Take(reply)); });
+    db.Tell({"SMSQueue"});
+    sending->Result().Tell({});
 }
 
 void OpenWaiting(RecordSet& set, const QString& kind, const Rows& rows)
@@ -137,7 +215,11 @@ void RefreshOptInStatus(Database& db, const Gateway& gateway, std::vector<Row>& 
     for (const Row& row : rows)
         if (!row.Bit("CanSend")) numbers << row.Text("MobileNo");
     numbers.removeDuplicates();
-    const QHash<QString, OptIn> verdicts = gateway.GetOptInStatus(numbers);
+    QHash<QString, OptIn> verdicts;
+    try {
+        verdicts = gateway.GetOptInStatus(numbers);
+    } catch (const DatabaseError&) {    // Then the gateway itself decides, as it does without such a host.
+    }
     db.Transaction([&] {
         std::erase_if(rows, [&](const Row& row) {
             const OptIn verdict = verdicts.value(row.Text("MobileNo"));
@@ -151,14 +233,60 @@ void RefreshOptInStatus(Database& db, const Gateway& gateway, std::vector<Row>& 
         });
     });
 }
+
+// Reminders of appointments are of no use once their minute is over; other messages may still go after their day.
+void JudgeLateRows(Database& db, std::vector<Row>& rows)
+{
+    QVariantList reminders, late;
+    QDate first;
+    for (const Row& row : rows) {
+        const QDateTime last = std::max(row.Value("ScheduleOn").toDateTime(), row.Value("LastDateToSchedule").toDateTime());
+        const bool isReminder = row.Has("AppointmentInternalNo");
+        if (isReminder ? last.addSecs(60) > Now() : last.date() >= Today()) continue;
+        (isReminder ? reminders : late) << row.Value("SMSID");
+        if (!isReminder && (!first.isValid() || last.date() < first)) first = last.date();
+    }
+    const QString question = "%1 scheduled message(s) could not go out on their day, the first on %2. Do you want to send them now?";
+    const auto leaveOut = [&](const QVariantList& keys, const QString& why) {
+        if (keys.isEmpty()) return;
+        Withdraw(db, {"SMSID in (:late)", {{"late", keys}}}, why);
+        std::erase_if(rows, [&](const Row& row) { return keys.contains(row.Value("SMSID")); });
+    };
+    leaveOut(reminders, "It was not sent, since the alarm time was over");
+    if (!late.isEmpty() && !ask->Yes(question.arg(late.size()).arg(FormatDate(first)))) leaveOut(late, "It was not sent, since its day was over");
+}
+
+std::vector<Row> RowsToSchedule(Database& db, RecordSet& set, const Rows& rows)
+{
+    OpenWaiting(set, "ScheduleOn is not null and (SMSScheduleID is not null or AppointmentInternalNo is not null)", rows);
+    std::vector<Row> waiting = set.Rows();
+    JudgeLateRows(db, waiting);
+    return waiting;
+}
+
+Outcome WithoutAccount(const std::vector<Row>& rows)
+{
+    return {.failed = int(rows.size()), .problem = "Scheduled SMS need the account on the page New of the SMS setting"};
+}
+}
+
+QStringList RegisteredTemplates(Database& db)
+{
+    QStringList templates;
+    for (QSqlQuery found = db.Run("select Message from SMS where IsTemplate = 1"); found.next();) templates << found.value(0).toString();
+    return templates;
 }
 
 Values QueueRow(const Message& message)
 {
     const auto moment = [](const QDateTime& at) { return at.isValid() ? QVariant(at) : QVariant(); };
+    const bool isTooLong = message.text.size() > longestMessage;
+    const QString why = QString("It was not sent, since it has %1 characters and an SMS holds %2").arg(message.text.size()).arg(longestMessage);
     return {{"MobileNo", NormaliseMobileNo(message.mobile)},
             {"Name", message.name.isEmpty() ? message.mobile : message.name.left(50)},
-            {"Message", message.text.left(500)},
+            {"Message", message.text.left(longestMessage)},
+            {"SentID", isTooLong ? QVariant(0) : QVariant()},
+            {"Remark", isTooLong ? QVariant(why) : QVariant()},
             {"ReceivedOn", Now()},
             {"MemberInternalNo", KeyOrNull(message.member)},
             {"FamilyInternalNo", KeyOrNull(message.family)},
@@ -169,7 +297,7 @@ Values QueueRow(const Message& message)
             {"LastDateToSchedule", moment(message.lastDateToSchedule)}};
 }
 
-int QueueMessages(Database& db, const std::vector<Message>& messages)
+Queued QueueMessages(Database& db, const std::vector<Message>& messages)
 {
     QStringList columns;
     for (const auto& [column, value] : QueueRow({})) columns << column;
@@ -179,19 +307,29 @@ int QueueMessages(Database& db, const std::vector<Message>& messages)
         rows.emplace_back();
         for (const auto& [column, value] : QueueRow(message)) rows.back() << value;
     }
-    if (rows.empty()) return int(messages.size());
+    Queued queued{{"1 = 0"}, int(messages.size() - rows.size())};
+    if (rows.empty()) return queued;
     db.Transaction([&] {
         int key = db.GetNextId("SMSQueue", int(rows.size()));
+        queued.rows = {"SMSID between :first and :last", {{"first", key}, {"last", key + int(rows.size()) - 1}}};
         for (QVariantList& row : rows) row << key++;
         db.Insert("SMSQueue", columns << "SMSID", rows);
         db.Tell({"SMSQueue"});
     });
-    return int(messages.size() - rows.size());
+    return queued;
+}
+
+void Withdraw(Database& db, const Rows& rows, const QString& why)
+{
+    Values values = rows.values;
+    values.push_back({"why", why});
+    db.Transaction([&] { db.Run("update SMSQueue set SentID = 0, Remark = :why where " + unclaimed + " and (" + rows.sql + ')', values); });
+    db.Tell({"SMSQueue"});
 }
 
 Outcome& Outcome::operator+=(const Outcome& more)
 {
-    sent += more.sent, failed += more.failed, unclear += more.unclear, skipped += more.skipped;
+    sent += more.sent, failed += more.failed, unclear += more.unclear, skipped += more.skipped, stopped += more.stopped;
     if (!more.problem.isEmpty()) problem = more.problem;
     return *this;
 }
@@ -205,6 +343,7 @@ void Outcome::Tell(const QString& success) const
     count(failed, "%1 message(s) could not be sent and wait in the SMS queue");
     count(unclear, "%1 message(s) may have been sent. Please see the SMS History");
     count(skipped, "%1 message(s) were left out because the mobile number is not valid");
+    count(stopped, "%1 message(s) were not sent, since you cancelled");
     if (lines.isEmpty()) return success.isEmpty() ? void() : ask->Say(sent ? success : "No SMS Pending");
     count(sent, "%1 message(s) went out");
     if (!problem.isEmpty()) lines << Tr(problem);
@@ -218,33 +357,32 @@ Outcome SendQueue(Database& db, const Gateway& gateway, ServiceType service, con
     std::vector<Row> waiting = set.Rows();
     if (service == OptedIn) RefreshOptInStatus(db, gateway, waiting);
     Outcome outcome{.failed = set.Count() - int(waiting.size())};
-    outcome += SendRows(db, gateway, waiting);
-    db.Tell({"SMSQueue"});
-    return outcome;
+    return outcome += SendRows(db, gateway, service, waiting);
 }
 
 Outcome UploadScheduledQueue(Database& db, const Rows& rows)
 {
     RecordSet set(db, {});
-    OpenWaiting(set, "ScheduleOn is not null and (SMSScheduleID is not null or AppointmentInternalNo is not null)", rows);
-    std::vector<Row> waiting = set.Rows();
-    std::erase_if(waiting, [](const Row& row) {
-        const QDateTime last = std::max(row.Value("ScheduleOn").toDateTime(), row.Value("LastDateToSchedule").toDateTime());
-        return row.Has("AppointmentInternalNo") ? last.addSecs(60) <= Now() : last.date() < Today();
-    });
+    const std::vector<Row> waiting = RowsToSchedule(db, set, rows);
     if (waiting.empty()) return {};
     const Gateway gateway(NewGateway);
-    if (!gateway.IsSet()) return {.failed = int(waiting.size()), .problem = "Scheduled SMS need the account on the page New of the SMS setting"};
-    const Outcome outcome = SendRows(db, gateway, waiting);
-    db.Tell({"SMSQueue"});
-    return outcome;
+    return gateway.IsSet() ? SendRows(db, gateway, Promotional, waiting) : WithoutAccount(waiting);
+}
+
+void UploadInBackground(Database& db)
+{
+    RecordSet set(db, {});
+    const std::vector<Row> waiting = RowsToSchedule(db, set, {});
+    if (waiting.empty()) return;
+    const Gateway gateway(NewGateway);
+    gateway.IsSet() ? GoOn(db, std::make_shared<Sending>(db, gateway, Promotional, waiting)) : WithoutAccount(waiting).Tell({});
 }
 
 void OfferUnclearRows(Database& db, const Rows& rows)
 {
-    const QString unclear = " where SentOn is null and SentID < :before and (" + rows.sql + ')';
+    const QString unclear = " where SentOn is null and SentID between 1 and :before and (" + rows.sql + ')';
     Values values = rows.values;
-    values.push_back({"before", Minute() - 5});
+    values.push_back({"before", Minute() - 6});
     const int count = db.Int("select count(*) from SMSQueue" + unclear, values);
     if (count && ask->Yes(QString("%1 message(s) may have been sent already. Do you want to send them again?").arg(count)))
         db.Transaction([&] { db.Run("update SMSQueue set SentID = null" + unclear, values); });
@@ -266,7 +404,7 @@ Cancelled CancelScheduled(Database& db, const Rows& rows)
             result.problem = error.message;
         }
         db.Transaction([&] {
-            const QString sql = "delete from SMSQueue where SMSID = :key" + (isCancelled ? QString() : " and " + unclaimed);
+            const QString sql = "delete from SMSQueue where SMSID = :key" + (isCancelled ? QString() : " and " + neverLeft);
             result.deleted += db.Run(sql, {{"key", row.Value("SMSID")}}).numRowsAffected();
         });
     }

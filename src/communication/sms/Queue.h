@@ -2,9 +2,9 @@
 #include "communication/sms/Gateway.h"
 #include "platform/data/Database.h"
 
-// The table SMSQueue, which several programs and desks may work at once. A row waits while SentOn is null. Before it is sent, it is
-// claimed: SentID gets the minute, and nobody else takes it. The claim is given up only when the message has certainly not gone out, so
-// no number gets it twice unless the user says so.
+// The table SMSQueue, which several programs and desks may work at once. A row waits while SentOn and SentID are null. Before it is sent, it
+// is claimed: SentID gets the minute, and nobody else takes it. The claim is given up only when the message has certainly not gone out, so
+// no number gets it twice unless the user says so. A row that is not to go any more has the SentID 0, and its remark says why.
 namespace sms {
 
 struct Message {
@@ -13,14 +13,27 @@ struct Message {
     int schedule = 0, run = 0, appointment = 0;
     QDateTime scheduleOn{}, lastDateToSchedule{};    // Without them it goes at once.
 };
-// The columns of a new row, but for its key.
+// The columns of a new row, but for its key. A text that no message can hold is not to go.
 Values QueueRow(const Message& message);
-// Adds the messages in one transaction, or as part of the caller's. Gives how many it left out because their number is no mobile number.
-int QueueMessages(Database& db, const std::vector<Message>& messages);
+
+// A condition on the rows of the queue. The empty one takes all.
+struct Rows {
+    QString sql = "1 = 1";
+    Values values{};
+};
+struct Queued {
+    Rows rows;
+    int skipped = 0;    // Their number is no mobile number.
+};
+// Adds the messages in one transaction, or as part of the caller's.
+Queued QueueMessages(Database& db, const std::vector<Message>& messages);
+// Those of the rows that still wait are not to go any more.
+void Withdraw(Database& db, const Rows& rows, const QString& why);
 
 // What came of sending, in messages.
 struct Outcome {
     int sent = 0, failed = 0, unclear = 0, skipped = 0;
+    int stopped = 0;      // The user cancelled before their turn came.
     QString problem{};    // The last reason for a failure.
 
     Outcome& operator+=(const Outcome& more);
@@ -28,15 +41,14 @@ struct Outcome {
     void Tell(const QString& success) const;
 };
 
-// A condition on the rows of the queue. The empty one takes all.
-struct Rows {
-    QString sql = "1 = 1";
-    Values values{};
-};
+// The texts that the gateway knows as templates.
+QStringList RegisteredTemplates(Database& db);
 // Sends the waiting immediate rows. With the service OptedIn, numbers that have not opted in are held back.
 Outcome SendQueue(Database& db, const Gateway& gateway, ServiceType service, const Rows& rows = {});
-// Hands the waiting rows of schedules and appointments to the new gateway, unless their time is over.
+// Hands the waiting rows of schedules and appointments to the new gateway. Those whose day is over go only if the user says so.
 Outcome UploadScheduledQueue(Database& db, const Rows& rows = {});
+// The same while the user goes on working; afterwards he hears what could not be sent.
+void UploadInBackground(Database& db);
 // Asks whether the rows that may have gone out more than five minutes ago are to be sent again, and frees them on Yes.
 void OfferUnclearRows(Database& db, const Rows& rows);
 

@@ -29,7 +29,11 @@ Entity SMS()
     return {.name = "SMS",
             .caption = "SMS",
             .tables = {{.name = "SMS", .figures = {{"Counter", Type::Text}}}},
-            .check = [](Row row) { ConfirmLength(FullText(row)); },
+            .check =
+                [](Row row) {
+                    RefuseTooLong(FullText(row), "Message");
+                    ConfirmLength(FullText(row));
+                },
             .rules = {{{"SMSGroupInternalNo"}, [](Row row) { row.Suggest("Message", FieldsOf(row.Int("SMSGroupInternalNo"))); }},
                       {{"Message", "AddSignature"}, [](Row row) { row["Counter"] = LengthText(FullText(row), "Message"); }}},
             .pages = {{"Main",

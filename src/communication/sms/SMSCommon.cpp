@@ -11,9 +11,8 @@ QString ServiceName(ServiceType service)
 
 QString EncodeMessage(const QString& message, GatewayType type)
 {
-    static const QRegularExpression encodedTwice("%25([0-9A-Fa-f]{2})");
     const QString text = QString(message).remove('\r').replace('\n', type == NewGateway ? "\n" : "").replace('\\', '/');
-    return QString::fromLatin1(QUrl::toPercentEncoding(text, "'(),/:;=")).replace(encodedTwice, "%\\1");
+    return QString::fromLatin1(QUrl::toPercentEncoding(text, "'(),/:;="));
 }
 
 int ParseBalance(GatewayType type, const QString& reply)
@@ -46,7 +45,7 @@ SendReply ParseSendReply(GatewayType type, const QString& reply, const QStringLi
     for (const auto& [text, reason] : {std::pair{"INVALID username or password", "Invalid username or password"},
                                        {"INVALID PARAMETERS", "Invalid Parameter"},
                                        {"INVALID SENDERID", "Invalid SenderID"},
-                                       {"INSUFFICIENT_CREDIT", "Insufficient Credit"}})
+                                       {"INSUFFICIENT_CREDIT", noCredit}})
         if (reply.contains(text)) return {.refusal = reason};
     return {};
 }

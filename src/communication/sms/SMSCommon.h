@@ -10,11 +10,13 @@ enum GatewayType { OldGateway = 1, NewGateway = 2 };
 enum ServiceType { Promotional = 1, OptedIn = 2, TemplateBased = 5 };
 
 QString ServiceName(ServiceType service);
+inline constexpr int longestMessage = 500;    // Characters, with the signature.
 // A text as it stands in a request. Only the new gateway takes line breaks.
 QString EncodeMessage(const QString& message, GatewayType type);
 
 int ParseBalance(GatewayType type, const QString& reply);    // Below 0 when the reply holds none.
 
+inline constexpr auto noCredit = "Insufficient Credit";
 // What a gateway says to one request to send.
 struct SendReply {
     QHash<QString, QString> accepted{};    // The numbers, each with its message id.

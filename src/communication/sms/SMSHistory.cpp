@@ -8,7 +8,7 @@ using namespace entity;
 
 namespace sms {
 namespace {
-const QString immediate = "SentOn is null and SMSScheduleID is null and ScheduleOn is null";
+const QString immediate = "SentOn is null and coalesce(SentID, 1) <> 0 and SMSScheduleID is null and ScheduleOn is null";
 
 // The month on show is that of any of its rows.
 Rows MonthOf(Row shown)
@@ -23,8 +23,12 @@ void SendPending(Row shown, Screens& screens)
     const Rows month = MonthOf(shown);
     OfferUnclearRows(Db(), month);
     Outcome outcome;
-    if (Db().Int("select count(*) from SMSQueue where SentID is null and " + immediate + " and " + month.sql, month.values)) {
-        const TdmMobile mobile(Db(), Promotional);
+    QStringList texts;
+    QSqlQuery waiting = Db().Run("select Message from SMSQueue where SentID is null and " + immediate + " and " + month.sql, month.values);
+    while (waiting.next()) texts << waiting.value(0).toString();
+    if (!texts.isEmpty()) {
+        if (!ask->Yes(QString("There are %1 SMS pending. Do you want to send them?").arg(texts.size()))) return;
+        const TdmMobile mobile(Db(), texts);
         mobile.RequireGateway(screens);
         outcome = mobile.SendWaiting(month);
     }
@@ -93,7 +97,7 @@ Entity SMSHistory()
                              {"Actual Delivery Status", "Status"},
                              {"Actual Delivered On", "StatusDate"}},
                  .buttons = {{.caption = "Send &Pending SMS", .press = SendPending, .icon = "sms", .always = true, .inMenu = true},
-                             {"Delete Pendin&g SMS", DeletePending, {}, true},
+                             {"De&lete Pending SMS", DeletePending, {}, true},
                              {.caption = "Delete &Scheduled SMS", .always = true, .ticked = DeleteScheduled},
                              {"SMS Stat&us", FetchStatus, {}, true}},
                  .question = "Do you Really want to delete selected record(s) "}};

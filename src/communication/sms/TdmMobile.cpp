@@ -4,12 +4,23 @@
 
 namespace sms {
 
-TdmMobile::TdmMobile(Database& db, ServiceType wanted) : db(db), service(wanted)
+namespace {
+QStringList TextsOf(const std::vector<Message>& messages)
 {
-    if (!gateway.HasLogin()) wanted = Promotional;
-    if (wanted == Promotional && Select(OldGateway, Promotional)) return;
-    if (!Select(NewGateway, wanted)) Select(NewGateway, wanted == OptedIn ? Promotional : OptedIn);
+    QStringList texts;
+    for (const Message& message : messages) texts << message.text;
+    return texts;
 }
+}
+
+TdmMobile::TdmMobile(Database& db, const QStringList& texts) : db(db)
+{
+    const auto isTemplate = [templates = RegisteredTemplates(db)](const QString& text) { return IsTemplateMessage(text, templates); };
+    if (!texts.isEmpty() && std::ranges::all_of(texts, isTemplate) && Select(NewGateway, TemplateBased)) return;
+    if (!Select(OldGateway, Promotional) && !Select(NewGateway, Promotional)) Select(NewGateway, OptedIn);
+}
+
+TdmMobile::TdmMobile(Database& db, const std::vector<Message>& messages) : TdmMobile(db, TextsOf(messages)) {}
 
 bool TdmMobile::Select(GatewayType type, ServiceType tried)
 {
@@ -33,10 +44,16 @@ void TdmMobile::RequireGateway(Screens& screens) const
 
 Outcome TdmMobile::Send(const std::vector<Message>& messages) const
 {
+    for (const Message& message : messages)
+        Refuse(message.text.size() > longestMessage, QString("The message for %1 has %2 characters, and an SMS holds %3")
+                                                         .arg(message.name, QString::number(message.text.size()), QString::number(longestMessage)));
     const auto count = std::ranges::count_if(messages, [](const Message& message) { return IsValidMobileNo(message.mobile); });
     Refuse(balance < count, QString("You are sending message to %1 person(s) but current balance in your account is %2").arg(count).arg(balance));
-    Outcome outcome{.skipped = QueueMessages(db, messages)};
-    return outcome += SendWaiting();
+    const Queued own = QueueMessages(db, messages);
+    Outcome outcome = SendWaiting(own.rows);
+    if (outcome.stopped) Withdraw(db, own.rows, "It was not sent, since the sending was cancelled");
+    outcome.skipped += own.skipped;
+    return outcome;
 }
 
 }

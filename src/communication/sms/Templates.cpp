@@ -1,5 +1,6 @@
 #include "communication/sms/Templates.h"
 #include "core/Modes.h"
+#include "platform/entity/Entity.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Tr.h"
 
@@ -35,7 +36,18 @@ QString Signed(const QString& text, bool addSignature)
     return text + (text.endsWith('.') ? " - " : ". - ") + signature;
 }
 
-QString LengthText(const QString& text, const QString& unit) { return Tr(QString("%1 char (%2%3)").arg(text.size()).arg(CountSms(text)).arg(unit)); }
+QString LengthText(const QString& text, const QString& unit)
+{
+    const qsizetype left = longestMessage - text.size();
+    return Tr(QString("%1 char (%2%3)").arg(text.size()).arg(CountSms(text)).arg(unit)) + ", " +
+           Tr(left < 0 ? "%1 too many" : "%1 left").arg(std::abs(left));
+}
+
+void RefuseTooLong(const QString& text, const QString& field)
+{
+    Refuse(text.size() > longestMessage,
+           QString("With the signature the message has %1 characters, and an SMS holds %2").arg(text.size()).arg(longestMessage), field);
+}
 
 void ConfirmLength(const QString& text)
 {

@@ -17,8 +17,9 @@ Values TemplatesOf(int group, bool onlyInUse = false);
 
 // With the user's signature at its end, unless it has it already or there is none.
 QString Signed(const QString& text, bool addSignature = true);
-// "161 char (2SMS)".
+// "161 char (2SMS), 339 left".
 QString LengthText(const QString& text, const QString& unit);
+void RefuseTooLong(const QString& text, const QString& field);
 // Ends the step silently if the text costs several SMS and the user doesn't want that.
 void ConfirmLength(const QString& text);
 

@@ -67,10 +67,8 @@ std::unique_ptr<Database> TfrmMain::Connect(const QString& user, const QString& 
 void TfrmMain::LoggedIn()
 {
     db->OnSave(this, [this](const Changes&) { outdated = true; });
-    bus.Send(Signal::DisplayHint, Tr("Checking SMS Validity..."));
-    CheckSMSValidity();
-    bus.Send(Signal::DisplayHint);
-    Try([this] { PostSchedules(*db, screens); });
+    CheckSMSValidity(*db);
+    Try([this] { PostSchedules(*db, screens, Upload::InBackground); });
 }
 
 // The timer keeps to the clock, so that no minute is passed over.

@@ -2,6 +2,7 @@
 #include "platform/system/Tr.h"
 #include <QCoreApplication>
 #include <QScopedValueRollback>
+#include <QTimer>
 #include <curl/curl.h>
 
 // Qt's own client is of no use here: it repeats a GET when the line drops, which sends an SMS twice, and its errors show the address.
@@ -19,23 +20,6 @@ size_t Append(char* data, size_t, size_t size, void* answer)
     return size;
 }
 
-// Runs the transfer to its end and lets the windows paint in between.
-CURLcode Perform(CURL* request)
-{
-    const std::unique_ptr<CURLM, decltype(&curl_multi_cleanup)> transfers(curl_multi_init(), curl_multi_cleanup);
-    const QScopedValueRollback underWay(waiting, true);
-    curl_multi_add_handle(transfers.get(), request);
-    for (int running = 1; curl_multi_perform(transfers.get(), &running) == CURLM_OK && running;) {
-        curl_multi_poll(transfers.get(), nullptr, 0, 20, nullptr);
-        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
-    }
-    int left = 0;
-    const CURLMsg* end = curl_multi_info_read(transfers.get(), &left);
-    const CURLcode result = end ? end->data.result : CURLE_FAILED_INIT;
-    curl_multi_remove_handle(transfers.get(), request);
-    return result;
-}
-
 // Through a proxy, an https request begins with one to the proxy, which curl counts as written too.
 bool WasWritten(CURL* request)
 {
@@ -45,6 +29,66 @@ bool WasWritten(CURL* request)
     curl_easy_getinfo(request, CURLINFO_PRETRANSFER_TIME_T, &connected);
     return size > 0 && connected > 0;
 }
+
+// One request, which goes on as often as Advance is called.
+class Transfer {
+public:
+    Transfer(const QString& address, std::chrono::milliseconds limit)
+    {
+        curl_easy_setopt(request, CURLOPT_URL, address.toUtf8().constData());
+        curl_easy_setopt(request, CURLOPT_PROTOCOLS_STR, "http,https");
+        curl_easy_setopt(request, CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
+        curl_easy_setopt(request, CURLOPT_PATH_AS_IS, 1L);
+        curl_easy_setopt(request, CURLOPT_NOSIGNAL, 1L);
+        curl_easy_setopt(request, CURLOPT_TIMEOUT_MS, long(limit.count()));
+        curl_easy_setopt(request, CURLOPT_WRITEFUNCTION, Append);
+        curl_easy_setopt(request, CURLOPT_WRITEDATA, &body);
+        curl_multi_add_handle(transfers, request);
+    }
+    ~Transfer()
+    {
+        curl_multi_remove_handle(transfers, request);
+        curl_easy_cleanup(request);
+        curl_multi_cleanup(transfers);
+    }
+    Transfer(const Transfer&) = delete;
+    Transfer& operator=(const Transfer&) = delete;
+
+    // Waits up to so many milliseconds for something to happen. False: it is over.
+    bool Advance(int patience)
+    {
+        int running = 0;
+        if (curl_multi_perform(transfers, &running) != CURLM_OK || !running) return false;
+        curl_multi_poll(transfers, nullptr, 0, patience, nullptr);
+        return true;
+    }
+    Reply Result()
+    {
+        int left = 0;
+        const CURLMsg* end = curl_multi_info_read(transfers, &left);
+        const CURLcode result = end ? end->data.result : CURLE_FAILED_INIT;
+        long status = 0;
+        curl_easy_getinfo(request, CURLINFO_RESPONSE_CODE, &status);
+        Reply reply{.status = int(status)};
+        if (result != CURLE_OK) {
+            const bool written = WasWritten(request);
+            reply.outcome = written ? Reply::Unclear : Reply::NotWritten;
+            reply.error =
+                Tr(written ? "The server gave no clear answer (%1)." : "The server could not be reached (%1).").arg(curl_easy_strerror(result));
+            return reply;
+        }
+        reply.body = body;
+        reply.outcome = status / 100 == 2 ? Reply::Answered : status / 100 == 3 || status / 100 == 4 ? Reply::Refused : Reply::Unclear;
+        if (!reply.Ok()) reply.error = Tr("The server answered with error %1.").arg(status);
+        return reply;
+    }
+
+private:
+    // A handle of its own has no old connection, on whose failure curl would send the request again.
+    CURL* request = curl_easy_init();
+    CURLM* transfers = curl_multi_init();
+    QByteArray body;
+};
 
 }
 
@@ -58,33 +102,22 @@ QString Address(const QString& host, const QString& pathAndQuery)
 
 Reply HttpGet(const QString& address, std::chrono::milliseconds limit)
 {
-    // A handle of its own has no old connection, on whose failure curl would send the request again.
-    const std::unique_ptr<CURL, decltype(&curl_easy_cleanup)> handle(curl_easy_init(), curl_easy_cleanup);
-    CURL* request = handle.get();
-    QByteArray body;
-    curl_easy_setopt(request, CURLOPT_URL, address.toUtf8().constData());
-    curl_easy_setopt(request, CURLOPT_PROTOCOLS_STR, "http,https");
-    curl_easy_setopt(request, CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
-    curl_easy_setopt(request, CURLOPT_PATH_AS_IS, 1L);
-    curl_easy_setopt(request, CURLOPT_NOSIGNAL, 1L);
-    curl_easy_setopt(request, CURLOPT_TIMEOUT_MS, long(limit.count()));
-    curl_easy_setopt(request, CURLOPT_WRITEFUNCTION, Append);
-    curl_easy_setopt(request, CURLOPT_WRITEDATA, &body);
+    const QScopedValueRollback underWay(waiting, true);
+    Transfer transfer(address, limit);
+    while (transfer.Advance(20)) QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    return transfer.Result();
+}
 
-    const CURLcode result = Perform(request);
-    long status = 0;
-    curl_easy_getinfo(request, CURLINFO_RESPONSE_CODE, &status);
-    Reply reply{.status = int(status)};
-    if (result != CURLE_OK) {
-        const bool written = WasWritten(request);
-        reply.outcome = written ? Reply::Unclear : Reply::NotWritten;
-        reply.error = Tr(written ? "The server gave no clear answer (%1)." : "The server could not be reached (%1).").arg(curl_easy_strerror(result));
-        return reply;
-    }
-    reply.body = body;
-    reply.outcome = status / 100 == 2 ? Reply::Answered : status / 100 == 3 || status / 100 == 4 ? Reply::Refused : Reply::Unclear;
-    if (!reply.Ok()) reply.error = Tr("The server answered with error %1.").arg(status);
-    return reply;
+void HttpGet(const QString& address, QObject* owner, const std::function<void(const Reply&)>& then, std::chrono::milliseconds limit)
+{
+    auto* clock = new QTimer(owner);
+    QObject::connect(clock, &QTimer::timeout, clock, [clock, then, transfer = std::make_shared<Transfer>(address, limit)] {
+        if (transfer->Advance(0) || waiting) return;
+        clock->stop();
+        clock->deleteLater();
+        then(transfer->Result());
+    });
+    clock->start(20);
 }
 
 bool Waiting() { return waiting; }

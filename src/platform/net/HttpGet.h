@@ -2,6 +2,8 @@
 #include <QByteArray>
 #include <QString>
 #include <chrono>
+#include <functional>
+class QObject;
 
 namespace net {
 
@@ -29,7 +31,12 @@ QString Address(const QString& host, const QString& pathAndQuery);
 // transaction open around it, and let a timer that would use the database or the user ask Waiting() first.
 Reply HttpGet(const QString& address, std::chrono::milliseconds limit = std::chrono::seconds(30));
 
-// Whether an HttpGet is under way.
+// The same without waiting: `then` gets the reply from the event loop, though not while somebody waits for another request. If `owner` goes
+// before that, the request is cut off.
+void HttpGet(const QString& address, QObject* owner, const std::function<void(const Reply&)>& then,
+             std::chrono::milliseconds limit = std::chrono::seconds(30));
+
+// Whether somebody is waiting for an HttpGet.
 bool Waiting();
 
 }

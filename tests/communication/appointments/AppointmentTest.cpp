@@ -79,17 +79,17 @@ TEST_P(Appointments, TheGatewayHoldsOneReminderWhateverIsChanged)
 
 TEST_P(Appointments, AReminderThatFailedIsTriedAgainUntilItsAlarm)
 {
-    server.OnSend({"INSUFFICIENT_CREDIT"});
-    Enter({{"SendSMS", true}});
-    Save();
-    EXPECT_TRUE(answers.said.last().startsWith("1 message(s) could not be sent"));
-    Change({{"Place", "Home"}});
-    Save();
-    server.AnswerWith(SmsServer::Usual);
-    {
-        const ClockAt tooLate(QDateTime(QDate(2027, 3, 9), QTime(11, 31)));
-        EXPECT_EQ(sms::UploadScheduledQueue(*db).sent, 0);
+    for (const auto& [minute, sent] : {std::pair{30, 1}, {31, 0}}) {
+        server.OnSend({"INSUFFICIENT_CREDIT"});
+        Enter({{"SendSMS", true}});
+        Save();
+        EXPECT_TRUE(answers.said.last().startsWith("1 message(s) could not be sent"));
+        Change({{"Place", "Home"}});
+        Save();
+        server.AnswerWith(SmsServer::Usual);
+        const ClockAt later(QDateTime(QDate(2027, 3, 9), QTime(11, minute)));
+        EXPECT_EQ(sms::UploadScheduledQueue(*db).sent, sent);
+        EXPECT_TRUE(server.Delivered().last().contains("at Home"));
     }
-    EXPECT_EQ(sms::UploadScheduledQueue(*db).sent, 1);
-    EXPECT_TRUE(server.Delivered().last().contains("at Home"));
+    EXPECT_EQ(db->Int("select count(*) from SMSQueue where Remark = 'It was not sent, since the alarm time was over'"), 1);
 }

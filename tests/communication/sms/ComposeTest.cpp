@@ -123,9 +123,9 @@ TEST_P(Composing, PremiumsOfOneNumberAreSummedUpButForThosePaidByEcs)
                   due("9800000002", "4", 9, 700), due("9800000003", ecsPolicy, 7, 900)}));
     module->FormSave();
     EXPECT_THAT(server.Delivered(),
-                UnorderedElementsAre("919800000001 Premiums of 3 LIC policies are due: 7/1/25-Rs.1500, 15/1/25-Rs.2300. Please pay in time.",
-                                     "919800000002 Dear Asha, premium of Rs.700 for LIC policy 4 is due on 09/01/2025. Please pay in time.",
-                                     "919800000003 Dear Asha, premium of Rs.900 for LIC policy " + ecsPolicy +
+                UnorderedElementsAre("919800000001 Premiums of 3 policies are due: 7/1/25-Rs.1500, 15/1/25-Rs.2300. Please pay in time.",
+                                     "919800000002 Dear Asha, premium of Rs.700 for policy 4 is due on 09/01/2025. Please pay in time.",
+                                     "919800000003 Dear Asha, premium of Rs.900 for policy " + ecsPolicy +
                                          " will be taken from your bank account on 07/01/2025. Please keep enough balance."));
 }
 

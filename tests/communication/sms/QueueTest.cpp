@@ -20,6 +20,7 @@ protected:
         return messages;
     }
     Outcome Send(ServiceType service = Promotional) { return SendQueue(*db, Gateway(NewGateway), service); }
+    Outcome SendNow(const std::vector<sms::Message>& messages) { return TdmMobile(*db, messages).Send(messages); }
     QString Remark() { return db->Value("select Remark from SMSQueue order by SMSID").toString(); }
     void PressInHistory(const QString& caption)
     {
@@ -67,7 +68,7 @@ TEST_P(SmsQueue, WhatMayHaveGoneOutIsSentAgainOnlyAfterAQuestion)
         const qsizetype before = server.Sends().size();
         server.OnSend(answer);
         answers.said.clear();
-        TdmMobile(*db, Promotional).Send(Messages(1)).Tell("Success");
+        SendNow(Messages(1)).Tell("Success");
         EXPECT_THAT(answers.said, ElementsAre(Truly([](const QString& said) { return said.startsWith("1 message(s) may have been sent"); })));
         server.AnswerWith(SmsServer::Usual);
         PressInHistory("Send &Pending SMS");    // Too early even for the question.
@@ -99,7 +100,9 @@ TEST_P(SmsQueue, WhatCertainlyFailedGoesNextTime)
 
 TEST_P(SmsQueue, AFailureHalfWayTellsWhatWentOutAndWhatWaits)
 {
-    SetSetting("NumberStatusHost", HttpServer::DeadHost());    // It is asked only about a single number.
+    server.AnswerWith([](const QString& request) {
+        return SmsServer::ValueIn(request, "Message") == "B" ? HttpServer::Answer{.status = 404} : SmsServer::Usual(request);
+    });
     QueueMessages(*db, Messages(2, "A"));
     QueueMessages(*db, Messages(1, "B"));
     QueueMessages(*db, Messages(2, "C"));
@@ -108,17 +111,79 @@ TEST_P(SmsQueue, AFailureHalfWayTellsWhatWentOutAndWhatWaits)
     EXPECT_EQ(db->Int("select count(*) from SMSQueue where SentID is null"), 3);
 }
 
+TEST_P(SmsQueue, OnlyItsOwnMessagesGoAndACancelTakesThemBack)
+{
+    QueueMessages(*db, Messages(3, "Earlier"));
+    std::vector<sms::Message> messages;
+    for (const char* text : {"A", "B", "C"}) messages.push_back(Messages(1, text)[0]);
+    answers.cancelAt = 30;    // after the first of three requests
+    SendNow(messages).Tell("Success");
+    EXPECT_EQ(answers.said, QStringList{"2 message(s) were not sent, since you cancelled\n1 message(s) went out"});
+    answers.cancelAt = 100;
+    EXPECT_EQ(SendNow(Messages(1, "D")).sent, 1);
+    EXPECT_EQ(server.Delivered(), QStringList({"919800000000 A", "919800000000 D"}));
+    PressInHistory("Send &Pending SMS");
+    EXPECT_EQ(answers.said.mid(1), QStringList({"There are 3 SMS pending. Do you want to send them?", "Message Sent Successfully"}));
+    EXPECT_EQ(server.Delivered().size(), 5);
+    EXPECT_EQ(db->Int("select count(*) from SMSQueue where SentOn is null and Remark = 'It was not sent, since the sending was cancelled'"), 2);
+}
+
+TEST_P(SmsQueue, CreditIsAskedForTheKindThatGoes)
+{
+    const HttpServer status({"919800000000:OPTIN"});
+    Put(*db, "SMS", {{"SMSInternalNo", 900}, {"Message", "Dear {Name}, registered"}, {"IsTemplate", true}});
+    struct Case {
+        QString text;
+        const char* statusHost;    // "" none, "up", "down"
+        QHash<QString, int> credit;
+        QString service;
+    };
+    const QString promotional = "PROMOTIONAL_HIGH", optedIn = "OPTIN_OPTOUT", registered = "TEMPLATE_BASED";
+    for (const Case& c : {Case{"Hello", "", {{promotional, 4000}}, promotional},
+                          {"Hello", "up", {{promotional, 4000}}, promotional},
+                          {"Hello", "up", {{promotional, 1}, {optedIn, 1}}, optedIn},
+                          {"Hello", "down", {{promotional, 4000}}, promotional},
+                          {"Hello", "down", {{optedIn, 9}}, optedIn},
+                          {"Hello", "", {{registered, 9}}, ""},
+                          {"Dear Asha, registered", "", {{registered, 9}}, registered},
+                          {"Dear Asha, registered", "", {{promotional, 4000}}, promotional}}) {
+        SetSetting("NumberStatusHost", c.statusHost == QString("up") ? status.Host() : *c.statusHost ? HttpServer::DeadHost() : "");
+        QString went;
+        server.AnswerWith([&](const QString& request) {
+            const int credit = c.credit.value(SmsServer::ValueIn(request, "ServiceName"));
+            if (request.contains("BalanceCheck")) return HttpServer::Answer{"Balance:" + QByteArray::number(credit)};
+            if (!credit) return HttpServer::Answer{"INSUFFICIENT_CREDIT"};
+            went += SmsServer::ValueIn(request, "ServiceName");
+            return SmsServer::Usual(request);
+        });
+        const TdmMobile mobile(*db, QStringList{c.text});
+        if (mobile.IsUsable()) mobile.Send(Messages(1, c.text));
+        EXPECT_EQ(went, c.service) << qPrintable(c.text) << c.statusHost;
+    }
+}
+
+TEST_P(SmsQueue, AMessageThatNoSmsHoldsIsRefusedAndNeverCut)
+{
+    for (const int length : {500, 501})
+        EXPECT_EQ(RefusalOf([&] { SendNow(Messages(1, QString(length, 'a'))); }),
+                  length > 500 ? "The message for Asha has 501 characters, and an SMS holds 500" : "");
+    QueueMessages(*db, Messages(1, QString(501, 'b')));    // as a schedule does, whose fields make the text longer
+    Send();
+    EXPECT_EQ(server.Delivered(), QStringList{"919800000000 " + QString(500, 'a')});
+    EXPECT_EQ(db->Int("select count(*) from SMSQueue where Remark = 'It was not sent, since it has 501 characters and an SMS holds 500'"), 1);
+}
+
 TEST_P(SmsQueue, HindiAndThePasswordArriveWholeAndThePasswordShowsNowhere)
 {
     const QTemporaryDir folder;
     SetSetting("ErrorLogFileName", folder.filePath("sms.log"));
     const QString text = "नमस्ते, प्रीमियम ₹500 & #1?";
     server.OnSend({("Unknown request of " + SmsServer::password).toUtf8()});
-    TdmMobile(*db, Promotional).Send(Messages(1, text)).Tell({});
+    SendNow(Messages(1, text)).Tell({});
     EXPECT_EQ(SmsServer::ValueIn(server.Sends().value(0), "Message"), text);
     EXPECT_EQ(SmsServer::ValueIn(server.Sends().value(0), "Password"), SmsServer::password);
     server.Always({("Wrong: " + SmsServer::password).toUtf8()});
-    const QString refusal = TdmMobile(*db, Promotional).Problem();
+    const QString refusal = TdmMobile(*db, QStringList{text}).Problem();
     QFile log(folder.filePath("sms.log"));
     ASSERT_TRUE(log.open(QIODevice::ReadOnly));
     const QString logged = QString::fromUtf8(log.readAll());
@@ -134,7 +199,7 @@ TEST_P(SmsQueue, TheOldGatewayComesFirstAndItsBalanceIsTheLimit)
     SetSetting("SMSHost", older.Host());
     SetSetting("SMSUserName", "me");
     SetSetting("SMSPassword", Seal("a&b"));
-    const TdmMobile mobile(*db, Promotional);
+    const TdmMobile mobile(*db, Messages(10));
     EXPECT_EQ(RefusalOf([&] { mobile.Send(Messages(10)); }), "You are sending message to 10 person(s) but current balance in your account is 9");
     EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 0);
     const Outcome outcome = mobile.Send({{"Hi", "A", "9800000001"}, {"Hi", "B", "2345678"}});
@@ -159,9 +224,9 @@ TEST_P(SmsQueue, TheHistoryFetchesTheStatusOfThreeDaysAndDeletesWhatWaits)
 {
     {
         const ClockAt earlier(Now().addDays(-4));
-        TdmMobile(*db, Promotional).Send(Messages(1, "Old"));
+        SendNow(Messages(1, "Old"));
     }
-    TdmMobile(*db, Promotional).Send(Messages(1, "New"));
+    SendNow(Messages(1, "New"));
     server.Always({"91:id:DELIVRD:3/7/2024 5:04:09 PM"});
     PressInHistory("SMS Stat&us");
     EXPECT_EQ(server.Requests().filter("GetReport").size(), 1);
@@ -169,7 +234,7 @@ TEST_P(SmsQueue, TheHistoryFetchesTheStatusOfThreeDaysAndDeletesWhatWaits)
 
     db->Run("delete from SMSQueue where Message = 'Old'");
     QueueMessages(*db, Messages(2));
-    PressInHistory("Delete Pendin&g SMS");
+    PressInHistory("De&lete Pending SMS");
     EXPECT_EQ(answers.said.mid(2),
               QStringList({"There are 2 SMS pending. Are you sure you want to delete all of them.", "Pending SMS Deleted successfully"}));
     EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 1);

@@ -6,7 +6,7 @@ using namespace sms;
 TEST(SmsWire, EncodesMessages)
 {
     EXPECT_EQ(EncodeMessage("Hello @ 5 & more!", OldGateway), "Hello%20%40%205%20%26%20more%21");
-    EXPECT_EQ(EncodeMessage("a\r\nb#?+\\5% %41", OldGateway), "ab%23%3F%2B/5%25%20%41");
+    EXPECT_EQ(EncodeMessage("a\r\nb#?+\\5% 5%cash", OldGateway), "ab%23%3F%2B/5%25%205%25cash");
     EXPECT_EQ(EncodeMessage("a\r\nb\nc", NewGateway), "a%0Ab%0Ac");
     EXPECT_EQ(EncodeMessage("12-25-2026 10:30:00", NewGateway), "12-25-2026%2010:30:00");
 }
