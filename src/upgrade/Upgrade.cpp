@@ -26,13 +26,11 @@ void RefuseMissingFiles(const Upgrade& run, const std::vector<Step>& steps)
 {
     QStringList missing;
     for (const Step& step : steps) {
-        const Toolkit kit(run.db, run.log, run.toolFolder, {}, step.version);
-        const QStringList needed = NeededFiles(step, kit);
-        if (!needed.isEmpty() && !QFileInfo(kit.scriptFolder).isDir())
-            missing << kit.scriptFolder + " not found";
-        else
-            for (const QString& file : needed)
-                if (kit.Find(file).isEmpty()) missing << kit.scriptFolder + '/' + file + " not found";
+        const Toolkit kit(run.db, run.log, run.toolFolder, {}, step);
+        QStringList lacking;
+        for (const QString& file : NeededFiles(step, kit))
+            if (kit.Find(file).isEmpty()) lacking << kit.scriptFolder + '/' + file + " not found";
+        missing << (lacking.isEmpty() || QFileInfo(kit.scriptFolder).isDir() ? lacking : QStringList{kit.scriptFolder + " not found"});
     }
     for (const QString& line : missing) run.log.LogLine(line);
     if (!missing.isEmpty()) throw DatabaseError{Tr("Files of the upgrade are missing. Nothing was changed.") + "\n\n" + FirstErrors(missing)};
@@ -93,7 +91,7 @@ void UpgradeLoop(const Upgrade& run, const std::vector<Step>& steps)
     Progress progress("Upgrading From version - " + steps[0].version.ToText(), std::ssize(steps), Progress::ToTheEnd);
     SetDataProper(false, thisTool);
     for (const Step& step : steps) {
-        Toolkit kit(run.db, run.log, run.toolFolder, DatabaseFolder(run.db), step.version);
+        Toolkit kit(run.db, run.log, run.toolFolder, DatabaseFolder(run.db), step);
         RunStep(step, kit);
         progress.Step();
     }

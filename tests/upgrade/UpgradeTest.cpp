@@ -30,7 +30,7 @@ protected:
         db->Execute("create table Trace (Number integer, Script text)");
         db->Execute("update Setting set Version = " + version);
         for (const Step& step : StepsBetween(Money::FromText(version), Money::FromText(Database::Version)))
-            for (const QString& file : NeededFiles(step, Toolkit(*db, {}, tool, {}, step.version))) {
+            for (const QString& file : FilesToShip(step)) {
                 const QString table = file == "nav.txt" ? "InsurancePlanNAV" : file == "planreturn.txt" ? "PlanReturn" : file.chopped(4);
                 const TableInfo* info = Schema::Get().Find(table.endsWith("Add") ? "Address" : table);
                 Ship(ThreeDecimals(step.version), file,
@@ -40,12 +40,20 @@ protected:
                                              : file);
             }
     }
+    // The tool carries those of the newest steps with it.
+    QStringList FilesToShip(const Step& step)
+    {
+        const Toolkit kit(*db, {}, tool, {}, step);
+        QStringList files = NeededFiles(step, kit);
+        files.removeIf([&](const QString& file) { return kit.Find(file).startsWith(":/"); });
+        return files;
+    }
     // Each table then brings a row that the database has already and one of its own.
     void ShipRows()
     {
         int own = 900'000;
         for (const Step& step : AllSteps())
-            for (const QString& file : NeededFiles(step, Toolkit(*db, {}, tool, {}, step.version))) {
+            for (const QString& file : FilesToShip(step)) {
                 const TableInfo* table = Schema::Get().Find(file == "nav.txt"          ? "InsurancePlanNAV"
                                                             : file == "planreturn.txt" ? "PlanReturn"
                                                                                        : file.chopped(4));
@@ -139,6 +147,46 @@ TEST_P(Upgrades, CarryTheBookFromTheFirstVersionToTodays)
     EXPECT_EQ(Text("select MainFeature from InsurancePlan where PlanInternalNo = 177"), "Plan 177 Main Feature Marathi.rtf");
     EXPECT_EQ(Text("select MainFeature from PlanDescription where PlanInternalNo = 177 and Language = 'ENG'"), "Plan 177 Main Feature.rtf");
     EXPECT_EQ(Text("select PlanImage from InsurancePlan where PlanInternalNo = 188"), "Endowment.jpg");
+}
+
+// A book of the version before has neither what was added to the dictionary since nor the plans that were launched.
+TEST_P(Upgrades, BringTodaysTablesAndPlans)
+{
+    const QString modes = "select count(*) from Mode where PlanInternalNo = ";
+    const int offered = db->Int(modes + "820");
+    ASSERT_GT(offered, 0);
+    for (const TableInfo& table : Schema::Get().Tables())
+        if (table.Find("PlanInternalNo")) db->Run("delete from " + table.name + " where PlanInternalNo = 820");
+    db->Run("delete from Mode where PlanInternalNo = 14");
+    db->Run("update InsurancePlan set PlanName = 'Own' where PlanInternalNo = 14");
+    Put(*db, "Agency", {{"AgencyInternalNo", 7}, {"AgencyName", "A"}, {"AgencyCode", "A"}, {"DOCode", "D"}, {"LicenceNo", "L"}});
+    db->Execute("drop table Caption");
+    db->Execute("drop index ix_Agency_AgencyName");
+    for (const QString column : {"DOCode", "InUse"}) db->Execute("alter table Agency drop column " + column);
+    SetBack(AllSteps().back().version.ToText());
+    ASSERT_EQ(Run(), "");
+
+    EXPECT_EQ(db->Int(modes + "820"), offered);
+    EXPECT_EQ(Text("select PlanNo from InsurancePlan where PlanInternalNo = 820"), "820");
+    // What the user has stays as it is.
+    EXPECT_EQ(db->Int(modes + "14"), 0);
+    EXPECT_EQ(Text("select PlanName from InsurancePlan where PlanInternalNo = 14"), "Own");
+    EXPECT_EQ(db->Int("select count(*) from Agency where InUse = 1 and DOCode is null"), 1);
+    EXPECT_EQ(db->Int("select count(*) from Caption"), 0);
+    db->Execute("drop index ix_Agency_AgencyName");
+}
+
+TEST_P(Upgrades, RenewOnlyTextsThatTheUserHasNotChanged)
+{
+    const QString message = "select Message from SMS where SMSInternalNo = ", today = Text(message + '2');
+    db->Run("update SMS set Message = 'Old' where SMSInternalNo = 2");
+    db->Run("update SMS set Message = 'My own' where SMSInternalNo = 3");
+    const Step step{Money(1), Money(1), "", "", {{"renew", {"SMS"}}}};
+    Ship("1.000", "SMS.tsv", "SMSInternalNo\tMessage\n2\tOld\n3\tOld");
+    Toolkit kit(*db, {}, tool, {}, step);
+    RunStep(step, kit);
+    EXPECT_EQ(Text(message + '2'), today);
+    EXPECT_EQ(Text(message + '3'), "My own");
 }
 
 TEST_P(Upgrades, AFailedStepLeavesTheVersionBeforeAndTheNextRunGoesOn)

@@ -4,6 +4,7 @@
 #include "platform/data/SqlFunctions.h"
 #include "platform/data/TableFile.h"
 #include "platform/system/Resource.h"
+#include <QFileInfo>
 #include <QRegularExpression>
 
 bool HasTables(Database& db)
@@ -21,7 +22,9 @@ QString DocumentFromText(const QString& text)
     return isDocument ? html : "<p>" + html.replace("\n\n", "</p><p>").replace('\n', "<br>") + "</p>";
 }
 
-int LoadRows(Database& db, const QString& table, QStringList lines, int key)
+namespace {
+// The lines may leave out the empty cells at their end.
+TableFile ReadRows(const QString& table, QStringList lines)
 {
     const TableInfo* info = Schema::Get().Find(table);
     if (!info) throw DatabaseError{"There is no table " + table};
@@ -29,6 +32,15 @@ int LoadRows(Database& db, const QString& table, QStringList lines, int key)
     for (QString& line : lines) line += QString(std::max<qsizetype>(0, tabs - line.count('\t')), '\t');
     TableFile file(*info, table + ".tsv", lines);
     file.RefuseErrors();
+    return file;
+}
+}
+
+TableFile CarriedRows(const QString& file) { return ReadRows(QFileInfo(file).baseName(), ResourceLines(file)); }
+
+int LoadRows(Database& db, const QString& table, QStringList lines, int key)
+{
+    TableFile file = ReadRows(table, lines);
     const bool counted = !file.CountedKey().isEmpty() && file.IndexOf(file.CountedKey()) < 0;
     if (counted) file.Renumber(key);
     file.Insert(db);

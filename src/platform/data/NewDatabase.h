@@ -2,6 +2,7 @@
 #include <QStringList>
 #include <vector>
 class Database;
+class TableFile;
 struct TableInfo;
 
 bool HasTables(Database& db);
@@ -10,6 +11,8 @@ void MakeNewDatabase(Database& db);
 // Loads the lines of one of the program's own table files (TableFile.h), which may leave out the empty cells at a line's end. Without the key
 // column the rows are numbered on from `key`. Gives the next free key.
 int LoadRows(Database& db, const QString& table, QStringList lines, int key = 1);
+// The rows of a table file that the program carries with it: "data/Mode.tsv".
+TableFile CarriedRows(const QString& file);
 // Raises the key counters to the largest keys in use and adds those that are missing.
 void RaiseKeyCounters(Database& db);
 void RaiseKeyCounter(Database& db, const TableInfo& table);

@@ -91,6 +91,9 @@ Actions ActionsOnData(const QString& name, Arguments a, const Toolkit& step)
     if (name == "update") return {{a[0] + ".tsv", [a](Kit kit) { kit.UpdateFromTable(a[0]); }}};
     if (name == "insert") return {{{}, [a](Kit kit) { kit.InsertRecord(a[0], a.mid(1)); }}};
     if (name == "column") return {{{}, [a](Kit kit) { kit.AddColumn(a[0], a[1]); }}};
+    if (name == "tables") return {{{}, &Toolkit::AddMissingTables}};
+    if (name == "newplans") return {{{}, &Toolkit::AddNewPlans}};
+    if (name == "renew") return Each(a, [](const QString& table) { return Action{table + ".tsv", [table](Kit kit) { kit.RenewSupplied(table); }}; });
     if (name == "grant") return {{{}, &Toolkit::GrantAll}, Note("Successfully execute grantall")};
     if (name == "doctors") return {{"OffAdd.tsv", {}}, {"ResAdd.tsv", {}}, {"Doctor.tsv", &Toolkit::ImportShippedDoctors}};
     if (name == "families") return {{{}, &Toolkit::RepairFamilyAddresses}};

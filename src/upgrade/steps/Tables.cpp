@@ -1,3 +1,5 @@
+#include "platform/data/NewDatabase.h"
+#include "platform/system/Resource.h"
 #include "platform/system/TextFile.h"
 #include "upgrade/steps/Toolkit.h"
 
@@ -69,6 +71,66 @@ void Toolkit::InsertRecord(const QString& table, const QStringList& values)
         row.RefuseErrors();
         row.Renumber(NextInternalNo(table, row.CountedKey()));
         row.Insert(db);
+    });
+}
+
+void Toolkit::AddNewPlans()
+{
+    const QString owner = "PlanInternalNo";
+    const auto plansOf = [&](const QString& table) {
+        QSet<int> plans;
+        for (QSqlQuery plan = db.Run("select distinct " + owner + " from " + table); plan.next();) plans << plan.value(0).toInt();
+        return plans;
+    };
+    const QSet<int> known = plansOf("InsurancePlan");
+    const auto add = [&](TableFile rows) {
+        const qsizetype plan = rows.IndexOf(owner);
+        if (plan < 0) return;
+        const QSet<int> stored = plansOf(rows.table.name);
+        std::erase_if(rows.rows, [&](const QVariantList& row) {
+            return row[plan].isNull() || known.contains(row[plan].toInt()) || stored.contains(row[plan].toInt());
+        });
+        if (rows.rows.empty()) return;
+        // A key by which other tables know the row stays.
+        const QString key = rows.CountedKey();
+        if (!key.isEmpty() && rows.table.Find(key)->refTable.isEmpty() && Schema::Get().ReferencesTo(rows.table.name).empty())
+            rows.Renumber(NextInternalNo(rows.table.name, key));
+        else
+            DropStoredKeys(db, rows);
+        rows.Insert(db);
+        log.LogLine(QString("Copied %1 records of new plans to %2").arg(rows.rows.size()).arg(rows.table.name));
+    };
+    log.Logged("Add the new plans", [&] {
+        for (const QString folder : {"data", "tariff"})
+            for (const QString& file : ResourceNames(folder)) add(CarriedRows(folder + '/' + file));
+    });
+}
+
+void Toolkit::RenewSupplied(const QString& table)
+{
+    const QString file = table + ".tsv";
+    log.Logged("Renew what was supplied in " + table, [&] {
+        const TableFile before = ReadTable(table, file), today = CarriedRows("data/" + file);
+        QStringList keys, conditions;
+        for (const ColumnInfo* key : before.table.Keys()) {
+            keys << key->name;
+            conditions << key->name + " = :" + key->name;
+        }
+        for (const QVariantList& row : before.rows) {
+            const auto now = std::ranges::find(today.rows, before.Joined(row, keys), [&](const QVariantList& r) { return today.Joined(r, keys); });
+            if (now == today.rows.end()) throw ProgramFault("resources/data/" + file + " lacks a row that is to be renewed");
+            Values values;
+            for (const QString& key : keys) values.emplace_back(key, row[before.IndexOf(key)]);
+            const QString where = " where " + conditions.join(" and ");
+            for (const QString& column : before.columns) {
+                if (keys.contains(column)) continue;
+                const QVariant stored = db.Value("select " + Schema::Sql(column) + " from " + table + where, values);
+                if (Normal(before.table.Find(column)->type, stored) != row[before.IndexOf(column)]) continue;
+                Values changed = values;
+                changed.emplace_back("today", (*now)[today.IndexOf(column)]);
+                db.Run("update " + table + " set " + Schema::Sql(column) + " = :today" + where, changed);
+            }
+        }
     });
 }
 

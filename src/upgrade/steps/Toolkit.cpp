@@ -5,6 +5,7 @@
 #include "platform/system/TextFile.h"
 #include "upgrade/steps/Steps.h"
 #include <QDir>
+#include <QSqlRecord>
 #include <sqlite3.h>
 
 namespace upgrade {
@@ -21,16 +22,20 @@ QString FindIgnoringCase(QString folder, const QString& path)
 }
 }
 
-Toolkit::Toolkit(Database& db, const Log& log, const QString& toolFolder, const QString& databaseFolder, Money version)
-    : db(db), log(log), scriptFolder(toolFolder + "/Version" + ThreeDecimals(version)), databaseFolder(databaseFolder), version(version)
+Toolkit::Toolkit(Database& db, const Log& log, const QString& toolFolder, const QString& databaseFolder, const Step& step)
+    : db(db), log(log), scriptFolder(toolFolder + "/Version" + ThreeDecimals(step.version)), carriedFolder(":/upgrade/" + step.writes.ToText()),
+      databaseFolder(databaseFolder), version(step.version)
 {
 }
 
 QString Toolkit::Find(const QString& file) const
 {
-    const QString own =
-        file.endsWith(".txt") ? FindIgnoringCase(scriptFolder, file.chopped(4) + (db.IsServer() ? ".postgres.txt" : ".sqlite.txt")) : "";
-    return own.isEmpty() ? FindIgnoringCase(scriptFolder, file) : own;
+    for (const QString& folder : {scriptFolder, carriedFolder}) {
+        const QString own =
+            file.endsWith(".txt") ? FindIgnoringCase(folder, file.chopped(4) + (db.IsServer() ? ".postgres.txt" : ".sqlite.txt")) : "";
+        if (const QString found = own.isEmpty() ? FindIgnoringCase(folder, file) : own; !found.isEmpty()) return found;
+    }
+    return {};
 }
 
 QString Toolkit::Needed(const QString& file) const
@@ -58,7 +63,30 @@ void Toolkit::RunScriptFile(const QString& file)
 void Toolkit::AddColumn(const QString& table, const QString& column)
 {
     log.Logged("Add Column " + column + " to " + table + " Table", [&] {
-        db.Execute("alter table " + table + " add column " + Schema::Definition(*Schema::Get().Find(table)->Find(column), db.IsServer()));
+        ColumnInfo added = *Schema::Get().Find(table)->Find(column);
+        // The rows that exist have no value yet: the program asks for it when they are saved.
+        added.required &= added.start.isValid();
+        const bool isUnique = std::exchange(added.unique, false);    // The built-in engine adds no such column.
+        db.Execute("alter table " + table + " add column " + Schema::Definition(added, db.IsServer()));
+        if (isUnique) db.Execute("create unique index ixu_" + table + '_' + column + " on " + table + " (" + Schema::Sql(column) + ')');
+    });
+}
+
+void Toolkit::AddMissingTables()
+{
+    const QStringList statements = Schema::Get().Statements(db.IsServer());
+    const auto create = [&](const QString& what) {
+        for (const QString& statement : statements)
+            if (statement.startsWith(what)) db.Execute(what + "if not exists " + statement.mid(what.size()));
+    };
+    log.Logged("Add what the tables lacked", [&] {
+        create("create table ");
+        for (const TableInfo& table : Schema::Get().Tables()) {
+            const QSqlRecord stored = db.Run("select * from " + table.name + " where 1 = 0").record();
+            for (const ColumnInfo& column : table.columns)
+                if (!stored.contains(column.name)) AddColumn(table.name, column.name);
+        }
+        create("create index ");
     });
 }
 

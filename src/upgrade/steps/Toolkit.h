@@ -4,12 +4,14 @@
 #include "upgrade/Log.h"
 
 namespace upgrade {
+struct Step;
 
-// What the operations of one version step work with. The step's files lie in the folder "Version2.150" beside the tool, and their names
-// ignore case. Every routine logs what it did; one that fails logs why and throws.
+// What the operations of one version step work with. The files of the step from 2.15 to 2.16 lie in the folder "Version2.150" beside the
+// tool, or the tool carries them with it (resources/upgrade/2.16). Their names ignore case. Every routine logs what it did; one that fails
+// logs why and throws.
 class Toolkit {
 public:
-    Toolkit(Database& db, const Log& log, const QString& toolFolder, const QString& databaseFolder, Money version);
+    Toolkit(Database& db, const Log& log, const QString& toolFolder, const QString& databaseFolder, const Step& step);
 
     // The full name of a file of the step; empty if it is not there. In place of X.txt there may be X.sqlite.txt or X.postgres.txt.
     QString Find(const QString& file) const;
@@ -17,6 +19,8 @@ public:
 
     void RunScriptFile(const QString& file);
     void AddColumn(const QString& table, const QString& column);
+    // Adds the tables, columns and indexes that the dictionary has and the database lacks.
+    void AddMissingTables();
     void GrantAll();
 
     // Tables are tab-separated files (TableFile.h). A row whose key the table has already is passed over.
@@ -24,6 +28,11 @@ public:
     void ImportTable(const QString& table, const QString& file, Keys keys);
     void UpdateFromTable(const QString& table);
     void InsertRecord(const QString& table, const QStringList& values);    // "Mode=P"
+    // A plan that the database lacks comes with its rows of all tables in resources/data and resources/tariff.
+    void AddNewPlans();
+    // The step's file holds keys and texts that an earlier version supplied. A stored cell that still reads so gets what
+    // resources/data has there today; one that the user has changed stays.
+    void RenewSupplied(const QString& table);
 
     // A row that the database doesn't have is passed over.
     void LoadPlanDocument(int plan, const QString& file, const QString& column, const QString& language);
@@ -43,7 +52,7 @@ public:
 
     Database& db;
     const Log& log;
-    const QString scriptFolder, databaseFolder;
+    const QString scriptFolder, carriedFolder, databaseFolder;
 
 private:
     QString Needed(const QString& file) const;
