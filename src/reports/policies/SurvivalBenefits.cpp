@@ -37,7 +37,9 @@ std::vector<BenefitRow> Benefits(Query& query, const QString& order)
                   WithAmount);
 }
 
-const Column<Row> begun = commencement.As("Comm. Date"), fallsDue = dueDate.As("S.B. Date"), number{"S.B. No", Of("Installment")};
+Column<Row> Begun() { return commencement.As("Comm. Date"); }
+Column<Row> FallsDue() { return dueDate.As("S.B. Date"); }
+const Column<Row> number{"S.B. No", Of("Installment")};
 
 Report Register(Row settings)
 {
@@ -51,7 +53,7 @@ Report Register(Row settings)
         {"H", {"Holder", OrderOf("H", benefitDate), {}, {group::Holder(settings)}}},
         {"D", {"Date", OrderOf({}, benefitDate + ", h.Name"), {holder}, {group::Year("DueDate", Foot::SeveralRows)}}}};
     Order order = orders[settings.Text("order")];
-    order.columns.insert(order.columns.end(), {policyNo, begun, plan, mode, sumAssured.Summed(), yearlyPremium, fup, fallsDue, number,
+    order.columns.insert(order.columns.end(), {policyNo, Begun(), plan, mode, sumAssured.Summed(), yearlyPremium, fup, FallsDue(), number,
                                                Figures("S.B. Amount", &BenefitRow::amount), agency, branch});
     Query query(settings);
     const std::vector<BenefitRow> rows = Benefits(query, order.sql);
@@ -79,7 +81,7 @@ Report Letters(Row settings)
 {
     const bool byFamily = settings.Text("order") == "F";
     std::vector<Column<BenefitRow>> columns{
-        policyNo, begun, plan, mode, sumAssured.Summed(), fallsDue, number, Figures("S.B. Amount", &BenefitRow::amount, paiseOrBlank)};
+        policyNo, Begun(), plan, mode, sumAssured.Summed(), FallsDue(), number, Figures("S.B. Amount", &BenefitRow::amount, paiseOrBlank)};
     byFamily ? columns.insert(columns.begin(), holder) : columns.insert(columns.end(), branch);
     Query query(settings);
     return Intimations(byFamily ? toFamily : toHolder, Benefits(query, byFamily ? OrderOf("F", benefitDate) : OrderOf("H") + ", s.Month"), byFamily,
