@@ -4,6 +4,8 @@
 #include "core/Setting.h"
 #include "core/StartUp.h"
 #include "fixtures/SampleBook.h"
+#include "platform/data/NewDatabase.h"
+#include "platform/data/TableFile.h"
 #include "session/Users.h"
 #include "support/Answers.h"
 #include "support/Cells.h"
@@ -176,17 +178,45 @@ TEST_P(Upgrades, BringTodaysTablesAndPlans)
     db->Execute("drop index ix_Agency_AgencyName");
 }
 
+TEST_P(Upgrades, BringTheSuppliedTextsOfVersion2133ToTodays)
+{
+    const auto texts = [&] {
+        QStringList all;
+        for (const char* sql :
+             {"select Message from SMS order by SMSInternalNo", "select SQLStatement from SQLStatement order by SQLStatementID",
+              "select LetterBody from Letter order by LetterInternalNo", "select LetterHeadType from Letter order by LetterInternalNo"})
+            for (QSqlQuery found = db->Run(sql); found.next();) all << found.value(0).toString();
+        return all;
+    };
+    const QStringList today = texts();
+    for (const QString table : {"SMS", "SQLStatement", "Letter"}) {
+        const TableFile before = CarriedRows("upgrade/2.134/" + table + ".tsv");
+        for (const QVariantList& row : before.rows)
+            for (qsizetype i = 1; i < row.size(); ++i)
+                db->Run("update " + table + " set " + before.columns[i] + " = :old where " + before.columns[0] + " = :key",
+                        {{"old", row[i]}, {"key", row[0]}});
+    }
+    EXPECT_NE(texts(), today);
+    Put(*db, "SMSSchedule", {{"SMSScheduleID", 1}, {"SMSMessage", db->Value("select Message from SMS where SMSInternalNo = 17")}});
+    SetBack("2.133");
+    ASSERT_EQ(Run(), "");
+    EXPECT_EQ(texts(), today);
+    EXPECT_EQ(db->Value("select SMSMessage from SMSSchedule"), db->Value("select Message from SMS where SMSInternalNo = 17"));
+}
+
 TEST_P(Upgrades, RenewOnlyTextsThatTheUserHasNotChanged)
 {
     const QString message = "select Message from SMS where SMSInternalNo = ", today = Text(message + '2');
     db->Run("update SMS set Message = 'Old' where SMSInternalNo = 2");
     db->Run("update SMS set Message = 'My own' where SMSInternalNo = 3");
+    db->Run("update SMS set Message = 'Old', Name = 'My own' where SMSInternalNo = 5");
     const Step step{Money(1), Money(1), "", "", {{"renew", {"SMS"}}}};
-    Ship("1.000", "SMS.tsv", "SMSInternalNo\tMessage\n2\tOld\n3\tOld");
+    Ship("1.000", "SMS.tsv", "SMSInternalNo\tMessage\tName\n2\tOld\tBirthday Wishes\n3\tOld\tAnniversary Wishes\n5\tOld\tClaim Due");
     Toolkit kit(*db, {}, tool, {}, step);
     RunStep(step, kit);
     EXPECT_EQ(Text(message + '2'), today);
     EXPECT_EQ(Text(message + '3'), "My own");
+    EXPECT_EQ(Text(message + '5'), "Old");
 }
 
 TEST_P(Upgrades, AFailedStepLeavesTheVersionBeforeAndTheNextRunGoesOn)

@@ -122,10 +122,12 @@ void Toolkit::RenewSupplied(const QString& table)
             Values values;
             for (const QString& key : keys) values.emplace_back(key, row[before.IndexOf(key)]);
             const QString where = " where " + conditions.join(" and ");
-            for (const QString& column : before.columns) {
-                if (keys.contains(column)) continue;
+            const bool isUnchanged = std::ranges::all_of(before.columns, [&](const QString& column) {
                 const QVariant stored = db.Value("select " + Schema::Sql(column) + " from " + table + where, values);
-                if (Normal(before.table.Find(column)->type, stored) != row[before.IndexOf(column)]) continue;
+                return keys.contains(column) || Normal(before.table.Find(column)->type, stored) == row[before.IndexOf(column)];
+            });
+            for (const QString& column : before.columns) {
+                if (!isUnchanged || keys.contains(column)) continue;
                 Values changed = values;
                 changed.emplace_back("today", (*now)[today.IndexOf(column)]);
                 db.Run("update " + table + " set " + Schema::Sql(column) + " = :today" + where, changed);
