@@ -1,5 +1,6 @@
 #include "import/WorkBook.h"
 #include "core/Modes.h"
+#include "platform/data/Dates.h"
 #include "platform/data/Schema.h"
 #include "platform/system/Ask.h"
 
@@ -48,13 +49,30 @@ bool PolicyChange::HasNewTerms() const
 // Files write "S" both for salary savings and for a single premium.
 QString PolicyChange::NewMode() const { return stored.mode == "S" && record.mode == "P" ? stored.mode : record.mode; }
 
+namespace {
 // Months are counted by their names, since a due of the 31st stays on the 28th after February.
-int PolicyChange::InstalmentsPaid() const
+int MonthsApart(QDate from, QDate to) { return 12 * (to.year() - from.year()) + to.month() - from.month(); }
+}
+
+QDate PolicyChange::ConvertsFrom() const
+{
+    const int months = GetModeMonths(stored.mode), newMonths = GetModeMonths(NewMode());
+    if (!record.FUP.isValid() || !months || !newMonths || record.FUP <= stored.firstUnpaid) return stored.firstUnpaid;
+    const int ahead = MonthsApart(stored.firstUnpaid, record.FUP) % newMonths;
+    return ahead && ahead % months == 0 ? DateAddMonths(ahead, stored.firstUnpaid) : stored.firstUnpaid;
+}
+
+int PolicyChange::InstalmentsPaidBefore() const
+{
+    return Converts() && stored.mode != "P" ? MonthsApart(stored.firstUnpaid, ConvertsFrom()) / std::max(1, GetModeMonths(stored.mode)) : 0;
+}
+
+int PolicyChange::InstalmentsPaidAfter() const
 {
     const QString mode = Converts() ? NewMode() : stored.mode;
-    const QDate from = stored.firstUnpaid, to = record.FUP;
-    if (!from.isValid() || !to.isValid() || mode == "P" || !GetModeMonths(mode)) return 0;
-    return (12 * (to.year() - from.year()) + to.month() - from.month()) / GetModeMonths(mode);
+    const QDate from = Converts() ? ConvertsFrom() : stored.firstUnpaid;
+    if (!from.isValid() || !record.FUP.isValid() || mode == "P" || !GetModeMonths(mode)) return 0;
+    return MonthsApart(from, record.FUP) / GetModeMonths(mode);
 }
 
 // A file cuts long names short. Once a policy has deposits, its nominee is changed by a conversion.
@@ -122,6 +140,13 @@ int WorkBook::CreateFamilyForMember(int row)
     families.push_back({{}, member.Name, member.Salutation, member.Name, member.address});
     families.back().Checked = member.Checked;
     return member.family = int(families.size()) - 1;
+}
+
+int WorkBook::TakeOtherFamily(int other)
+{
+    families.push_back(otherFamilies[other]);
+    otherFamilies.erase(otherFamilies.begin() + other);
+    return int(families.size()) - 1;
 }
 
 void WorkBook::MoveMember(int row, int family)

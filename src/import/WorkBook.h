@@ -71,8 +71,12 @@ struct PolicyChange {
     bool HasNewTerms() const;
     QString NewMode() const;
     bool Converts() const { return Convert && HasNewTerms(); }
-    // How many instalments the first unpaid premium moves forward; negative: back.
-    int InstalmentsPaid() const;
+    // The first due of the new terms. Another mode may begin later than the first unpaid premium, so that the dues fall on the file's days.
+    QDate ConvertsFrom() const;
+    // How many instalments the first unpaid premium moves forward, those of the mode before and those after it; negative: back.
+    int InstalmentsPaidBefore() const;
+    int InstalmentsPaidAfter() const;
+    int InstalmentsPaid() const { return InstalmentsPaidBefore() + InstalmentsPaidAfter(); }
     bool Bounces() const { return InstalmentsPaid() < 0 && stored.lastDeposit.key; }
     bool HasNewNominee() const;
     bool ChangesAnything() const { return HasNewTerms() || InstalmentsPaid() || HasNewNominee(); }
@@ -85,7 +89,8 @@ struct WorkBook {
     std::vector<WorkAgency> agencies;
     std::vector<PolicyChange> changes;
     QStringList errors;
-    int unchanged = 0;    // Stored policies of which the source says nothing new.
+    std::vector<WorkFamily> otherFamilies;    // Stored ones that the source doesn't lead to. The user may move members there.
+    int unchanged = 0;                        // Stored policies of which the source says nothing new.
     bool fromPortal = false;
 
     bool HasNewAgencies() const;
@@ -101,6 +106,7 @@ struct WorkBook {
     enum Level { Family, Member, Policy };
     void SetChecked(Level level, int row, bool checked);
     int CreateFamilyForMember(int member);
+    int TakeOtherFamily(int other);    // into the tree
     void MoveMember(int member, int family);
     void ChangeHolder(int policy, int member);
     void ChangeProposer(int policy, int member);

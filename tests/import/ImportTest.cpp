@@ -143,6 +143,48 @@ TEST_P(Imports, LaterFilesPayBounceAndConvert)
     EXPECT_EQ(Analyse({line.Text()}, withoutFup).unchanged, 1);
 }
 
+// Whatever was paid in between, the dues go on from the date of the file, on the days of the new mode.
+TEST_P(Imports, AnotherModeBeginsOnItsOwnDays)
+{
+    RaiseKeyCounters(*db);
+    struct Case {
+        int months, newMonths;
+        QDate fup, newFup;
+        QString next;    // the first dues that are open
+    };
+    int number = 70;
+    for (const bool hasDeposit : {false, true})
+        for (const Case& c : {Case{1, 6, {2027, 2, 1}, {2027, 9, 1}, "2027-09-10 2028-03-10"},
+                              {1, 12, {2027, 2, 1}, {2027, 9, 1}, "2027-09-10 2028-09-10"},
+                              {3, 12, {2027, 6, 1}, {2028, 9, 1}, "2028-09-10 2029-09-10"},
+                              {6, 1, {2027, 3, 1}, {2027, 5, 1}, "2027-05-10 2027-06-10"},
+                              {12, 12, {2027, 9, 1}, {2028, 9, 1}, "2028-09-10 2029-09-10"}}) {
+            SCOPED_TRACE(QString("%1 to %2 months, %3").arg(c.months).arg(c.newMonths).arg(hasDeposit).toStdString());
+            DataLine line{.policyNo = QString::number(++number),
+                          .holder = "RAMESH PATIL",
+                          .birth = {1986, 6, 10},
+                          .commencement = {2022, 9, 10},
+                          .fup = c.fup,
+                          .modeMonths = c.months,
+                          .paise = 100'000};
+            if (hasDeposit) line.fup = c.fup.addMonths(-c.months);
+            SaveImport(Read({line}));
+            if (hasDeposit) {
+                line.fup = c.fup;
+                SaveImport(Read({line}));
+            }
+            line.fup = c.newFup;
+            line.modeMonths = c.newMonths;
+            line.paise = 100'000 * c.newMonths / c.months + 100;
+            SaveImport(Read({line}));
+            const QStringList dues = Rows("select DueDate from PremiumDue join PolicyProposal using (PolicyPropInternalNo) where PremiumAmount > "
+                                          "AdjustAmount and PolicyNo = '" +
+                                          line.policyNo + "' order by DueDate limit 2");
+            EXPECT_EQ(dues.join(' '), c.next);
+            EXPECT_EQ(Read({line}).changes.size(), 0u);
+        }
+}
+
 TEST_P(Imports, SavesOnlyWhatIsTickedAndMakesProspectsClients)
 {
     Put(*db, "Member", {{"MemberInternalNo", 20}, {"Name", "Usha Rao"}});

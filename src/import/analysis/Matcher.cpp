@@ -36,6 +36,15 @@ QString SoundOf(const QString& addressKey)
 
 QString LinesOf(const Address& address) { return (address.Add1 + '\n' + address.Add2 + '\n' + address.Add3).toUpper(); }
 bool MayBeSame(QDate born, QDate other) { return !born.isValid() || !other.isValid() || born == other; }
+
+// Many towns have an M. G. Road. A town is told by its PIN code, else by its name.
+bool MayBeOneTown(const Address& a, const Address& b)
+{
+    static const QRegularExpression notDigit("\\D");
+    const QString pin = QString(a.Zip).remove(notDigit), otherPin = QString(b.Zip).remove(notDigit);
+    if (!pin.isEmpty() && !otherPin.isEmpty()) return pin == otherPin;
+    return a.City.isEmpty() || b.City.isEmpty() || !a.City.compare(b.City, Qt::CaseInsensitive);
+}
 }
 
 Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developmentOfficer(developmentOfficer)
@@ -48,6 +57,7 @@ Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developm
         const int key = row.value(0).toInt();
         storedFamilies[key] = {{key}, text(1), text(2), text(3), {text(4), text(5), text(6), text(7), text(8), text(9), text(10)}};
         storedFamilyByName[text(1).toUpper()] = key;
+        KeepAddress(-key);
     }
     for (row =
              Db().Run("select MemberInternalNo, Name, Salutation, PrintName, Sex, BirthDate, FamilyInternalNo from Member order by MemberInternalNo");
@@ -99,10 +109,13 @@ void Matcher::Finish()
     for (WorkPolicy& policy : book.policies) {
         const TPolicyRecord& record = policy.record;
         if (record.proposer == record.holder) continue;
-        const int second = MemberNamed(record.proposer, {}, [&] { return book.members[policy.holder].family; });
+        const int family = book.members[policy.holder].family, second = MemberNamed(
+                                                                   record.proposer, {}, [family] { return family; }, family);
         if (policy.proposer == none) policy.proposer = second;
         if (record.plan.JointLife) policy.jointHolder = second;
     }
+    for (const WorkFamily& family : std::as_const(storedFamilies))
+        if (!familyByKey.contains(family.stored)) book.otherFamilies.push_back(family);
 }
 
 int Matcher::FindOrAddAgency(const TPolicyRecord& record)
@@ -131,35 +144,65 @@ int Matcher::AddFamily(WorkFamily family)
         family.ContactPerson = family.Name;
     }
     familyByName.insert(family.Name.toUpper(), row);
-    if (const QString key = AddressKey(family.address); !key.isEmpty()) {
-        if (!familyByLines.contains(LinesOf(family.address))) familyByLines.insert(LinesOf(family.address), row);
-        familiesBySound[SoundOf(key)].push_back(row);
-    }
     book.families.push_back(family);
+    if (!family.stored) KeepAddress(row);
     return row;
 }
 
-int Matcher::TakeStoredFamily(int key)
+void Matcher::KeepAddress(Home home)
 {
-    if (!familyByKey.contains(key)) familyByKey.insert(key, AddFamily(storedFamilies[key]));
-    return familyByKey[key];
+    const Address& address = AddressOf(home);
+    const QString key = AddressKey(address);
+    if (key.isEmpty()) return;
+    homesByLines[LinesOf(address)].push_back(home);
+    homesBySound[SoundOf(key)].push_back(home);
 }
 
-int Matcher::FamilyNamed(const QString& name)
+int Matcher::FamilyIn(Home home)
 {
-    if (familyByName.contains(name.toUpper())) return familyByName[name.toUpper()];
-    return storedFamilyByName.contains(name.toUpper()) ? TakeStoredFamily(storedFamilyByName[name.toUpper()]) : none;
+    if (home >= 0) return home;
+    if (!familyByKey.contains(-home)) familyByKey.insert(-home, AddFamily(storedFamilies[-home]));
+    return familyByKey[-home];
 }
 
-int Matcher::FindFamilyByAddress(const TPolicyRecord& record, const QString& key) const
+Matcher::Home Matcher::FindHomeByLines(const Address& address) const
 {
-    for (const int family : familiesBySound.value(SoundOf(key))) {
-        Address address = book.families[family].address;
-        if (address.Add1.contains(record.holder, Qt::CaseInsensitive) || address.Add1.contains(record.proposer, Qt::CaseInsensitive))
-            address.Add1.clear();
-        if (Similarity(AddressKey(address), key) >= similarEnough) return family;
-    }
-    return none;
+    for (const Home home : homesByLines.value(LinesOf(address)))
+        if (MayBeOneTown(AddressOf(home), address)) return home;
+    return nowhere;
+}
+
+// Percent; 0 in another town.
+int Matcher::Likeness(const TPolicyRecord& record, const QString& key, Home home) const
+{
+    Address address = AddressOf(home);
+    if (key.isEmpty() || !MayBeOneTown(address, record.address)) return 0;
+    if (address.Add1.contains(record.holder, Qt::CaseInsensitive) || address.Add1.contains(record.proposer, Qt::CaseInsensitive))
+        address.Add1.clear();
+    return Similarity(AddressKey(address), key);
+}
+
+Matcher::Home Matcher::FindHomeBySound(const TPolicyRecord& record, const QString& key) const
+{
+    Home best = nowhere;
+    int likeness = similarEnough - 1;
+    for (const Home home : homesBySound.value(SoundOf(key)))
+        if (const int its = Likeness(record, key, home); its > likeness) best = home, likeness = its;
+    return best;
+}
+
+// The family of this name, and those in which somebody bears it.
+std::vector<Matcher::Home> Matcher::HomesNamed(const QString& name, bool isMember) const
+{
+    std::vector<Home> homes;
+    const QString capitals = name.toUpper();
+    if (familyByName.contains(capitals)) homes.push_back(familyByName[capitals]);
+    if (storedFamilyByName.contains(capitals)) homes.push_back(-storedFamilyByName[capitals]);
+    if (!isMember) return homes;
+    for (const int member : membersByName.value(BareName(name))) homes.push_back(book.members[member].family);
+    for (const StoredMember& member : storedMembers.value(BareName(name)))
+        if (storedFamilies.contains(member.family)) homes.push_back(-member.family);
+    return homes;
 }
 
 int Matcher::FindOrAddFamily(const TPolicyRecord& record)
@@ -168,13 +211,18 @@ int Matcher::FindOrAddFamily(const TPolicyRecord& record)
     // A minor joins the family of his proposer.
     const bool byHolder = developmentOfficer || record.age >= 18 || record.proposer == record.holder;
     const QString name = byHolder ? record.holder : record.proposer, key = developmentOfficer ? QString() : AddressKey(record.address);
-    // The family of this name is not his if it is that of a namesake with another birth date.
-    const bool goesByName = !byHolder || !memberNames.contains(name.toUpper());
-    int family = goesByName ? familyByName.value(name.toUpper(), none) : none;
-    if (family == none && !key.isEmpty()) family = familyByLines.value(LinesOf(record.address), none);
-    if (family == none && goesByName) family = FamilyNamed(name);
-    if (family == none && !key.isEmpty()) family = FindFamilyByAddress(record, key);
-    return family != none ? family : AddFamily({{}, name, byHolder ? record.holderSalutation : record.proposerSalutation, {}, record.address});
+    Home home = key.isEmpty() ? nowhere : FindHomeByLines(record.address);
+
+    // Of namesakes the nearest one counts. The family of this name is not his if it is that of a namesake with another birth date.
+    std::vector<Home> named;
+    if (home == nowhere && (!byHolder || !memberNames.contains(name.toUpper()))) named = HomesNamed(name, !byHolder);
+    const auto nearest = std::ranges::max_element(
+        named, {}, [&](Home one) { return std::pair(MayBeOneTown(AddressOf(one), record.address), Likeness(record, key, one)); });
+    if (nearest != named.end() && MayBeOneTown(AddressOf(*nearest), record.address)) home = *nearest;
+    if (home == nowhere && !key.isEmpty()) home = FindHomeBySound(record, key);
+    if (home == nowhere && nearest != named.end()) home = *nearest;
+    if (home != nowhere) return FamilyIn(home);
+    return AddFamily({{}, name, byHolder ? record.holderSalutation : record.proposerSalutation, {}, record.address});
 }
 
 void Matcher::NameFamilyAfterEldest(int row)
@@ -212,18 +260,21 @@ int Matcher::AddMember(WorkMember member)
     return row;
 }
 
-// Namesakes with two different birth dates are two members.
-int Matcher::MemberNamed(const QString& name, QDate birthDate, const std::function<int()>& familyOfProspect)
+// Namesakes with two different birth dates are two members. One in the family that is near goes before all others.
+int Matcher::MemberNamed(const QString& name, QDate birthDate, const std::function<int()>& familyOfProspect, int nearFamily)
 {
     const QString bare = BareName(name);
-    for (const int row : membersByName.value(bare))
-        if (MayBeSame(book.members[row].BirthDate, birthDate)) return row;
-    for (auto [member, family] : storedMembers.value(bare))
-        if (MayBeSame(member.BirthDate, birthDate)) {
-            member.family = storedFamilies.contains(family) ? TakeStoredFamily(family) : familyOfProspect();
-            member.address = book.families[member.family].address;
-            return AddMember(member);
-        }
+    const int nearKey = nearFamily == none ? 0 : book.families[nearFamily].stored;
+    for (const bool isNear : {true, false}) {
+        for (const int row : membersByName.value(bare))
+            if (MayBeSame(book.members[row].BirthDate, birthDate) && (!isNear || book.members[row].family == nearFamily)) return row;
+        for (auto [member, family] : storedMembers.value(bare))
+            if (MayBeSame(member.BirthDate, birthDate) && (!isNear || (nearKey && family == nearKey))) {
+                member.family = storedFamilies.contains(family) ? FamilyIn(-family) : familyOfProspect();
+                member.address = book.families[member.family].address;
+                return AddMember(member);
+            }
+    }
     return none;
 }
 

@@ -27,15 +27,22 @@ private:
     };
 
     void CleanRecord(TPolicyRecord& record);
+    // Where people live: the place of a family in the tree, or the key of a stored one with a minus, which comes into the tree once it is needed.
+    using Home = int;
+    static constexpr Home nowhere = std::numeric_limits<int>::min();
+    const Address& AddressOf(Home home) const { return home < 0 ? storedFamilies.find(-home)->address : book.families[home].address; }
+    void KeepAddress(Home home);
+    int FamilyIn(Home home);
+    Home FindHomeByLines(const Address& address) const;
+    Home FindHomeBySound(const TPolicyRecord& record, const QString& key) const;
+    std::vector<Home> HomesNamed(const QString& name, bool isMember) const;
     int FindOrAddFamily(const TPolicyRecord& record);
-    int FindFamilyByAddress(const TPolicyRecord& record, const QString& key) const;
-    int FamilyNamed(const QString& name);
-    int TakeStoredFamily(int key);
+    int Likeness(const TPolicyRecord& record, const QString& key, Home home) const;
     int AddFamily(WorkFamily family);
     void NameFamilyAfterEldest(int member);
 
     int FindOrAddMember(const TPolicyRecord& record);
-    int MemberNamed(const QString& name, QDate birthDate, const std::function<int()>& familyOfProspect);
+    int MemberNamed(const QString& name, QDate birthDate, const std::function<int()>& familyOfProspect, int nearFamily = none);
     int AddMember(WorkMember member);
     int FindOrAddAgency(const TPolicyRecord& record);
     QString AddressKey(const Address& address) const;
@@ -51,8 +58,9 @@ private:
     QHash<QString, std::vector<StoredMember>> storedMembers;
     QSet<QString> memberNames;
     QHash<int, int> familyByKey;
-    QHash<QString, int> familyByName, familyByLines, familyByCode, memberByCode, agencyByCode;
-    QHash<QString, std::vector<int>> familiesBySound, membersByName;
+    QHash<QString, int> familyByName, familyByCode, memberByCode, agencyByCode;
+    QHash<QString, std::vector<Home>> homesByLines, homesBySound;
+    QHash<QString, std::vector<int>> membersByName;
     QHash<int, std::vector<int>> membersOfFamily;
 };
 

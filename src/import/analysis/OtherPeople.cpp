@@ -39,7 +39,8 @@ void Matcher::ImportOtherFamily(const SourceRows& source, const QStringList& row
     QString name = PlainName(text("HeadName"));
     if (name.isEmpty()) name = "Unknown Family";
     if (familyByName.contains(name.toUpper())) name = WithCode(name, text("FamilyCode"));
-    int family = FamilyNamed(name);
+    const std::vector<Home> named = HomesNamed(name, false);
+    int family = named.empty() ? none : FamilyIn(named.front());
     if (family == none)
         family = AddFamily({{},
                             name,
@@ -62,7 +63,8 @@ void Matcher::ImportOtherMember(const SourceRows& source, const QStringList& row
     if (name.isEmpty()) throw DatabaseError{"Name must have a value"};
     if (membersByName.contains(name.toUpper())) name = WithCode(name, text("FamilyCode"));
     const QDate typed = ParseDate(text("DOB")), born = typed.year() >= 1900 ? typed : QDate();
-    int member = MemberNamed(name, born, [family] { return family; });
+    int member = MemberNamed(
+        name, born, [family] { return family; }, family);
     if (member == none)
         member = AddMember({{},
                             family,

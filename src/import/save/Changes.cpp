@@ -34,8 +34,8 @@ Values NewTerms(const PolicyChange& change, const QString& payingTermColumn)
 void WriteConversion(const PolicyChange& change, Batch& batch)
 {
     Values row = NewTerms(change, "PremiumPayingTerm");
-    row.emplace_back("ConversionInternalNo", batch.AddDocument("CON", change.stored.firstUnpaid));
-    row.insert(row.end(), {{"PolicyPropInternalNo", change.stored.key}, {"ApplicableFrom", change.stored.firstUnpaid}});
+    row.emplace_back("ConversionInternalNo", batch.AddDocument("CON", change.ConvertsFrom()));
+    row.insert(row.end(), {{"PolicyPropInternalNo", change.stored.key}, {"ApplicableFrom", change.ConvertsFrom()}});
     batch.Add("Conversion", row);
 }
 
@@ -51,13 +51,15 @@ void WriteFupDeposit(const PolicyChange& change, int instalments, bool fromPorta
     }
     if (instalments < 1) return;
     const Money premium = change.HasNewTerms() && !change.Convert ? stored.premium : change.record.premium;
-    const int key = batch.AddDocument("PDP", Today());
-    batch.Add("PremiumDeposit", {{"PremiumDepositInternalNo", key},
-                                 {"PremiumDepositDetailInternalNo", batch.NextKey("PremiumDeposit")},
-                                 {"PolicyPropInternalNo", stored.key},
-                                 {"NoOfInstallment", instalments},
-                                 {"PremiumAmount", QVariant::fromValue(premium * instalments)},
-                                 {"ChequeNo", fromPortal ? QVariant(paidAtPortal) : QVariant()}});
+    const int key = batch.AddDocument("PDP", Today()), before = change.InstalmentsPaidBefore();
+    for (const auto& [count, each] : {std::pair{before, stored.premium}, {instalments - before, premium}})
+        if (count > 0)
+            batch.Add("PremiumDeposit", {{"PremiumDepositInternalNo", key},
+                                         {"PremiumDepositDetailInternalNo", batch.NextKey("PremiumDeposit")},
+                                         {"PolicyPropInternalNo", stored.key},
+                                         {"NoOfInstallment", count},
+                                         {"PremiumAmount", QVariant::fromValue(each * count)},
+                                         {"ChequeNo", fromPortal ? QVariant(paidAtPortal) : QVariant()}});
 }
 
 // A policy without deposits and conversions is simply corrected. False: nothing was to be done.
@@ -74,7 +76,7 @@ bool Apply(const PolicyChange& change, bool mayMoveBack, bool fromPortal, Batch&
         if (isCollected || ledger::IsCollected(change.stored.mode)) corrected.emplace_back("ECS", isCollected);
     }
     if (change.HasNewNominee()) corrected.emplace_back("Nominee", CapitaliseWords(change.record.nominee).left(50));
-    if (paid < 0 && !hasHistory)
+    if (!hasHistory && (paid < 0 || (change.Converts() && change.ConvertsFrom() != change.stored.firstUnpaid)))
         corrected.emplace_back("LastUnPaidPremium", change.record.FUP);
     else
         WriteFupDeposit(change, paid, fromPortal, batch);

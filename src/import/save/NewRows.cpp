@@ -39,6 +39,7 @@ public:
     }
 
 private:
+    // Lists and letters join the address rows of all, also the empty ones.
     int AddAddress(const WorkFamily& of = {})
     {
         const Address& a = of.address;
@@ -81,14 +82,16 @@ private:
                              {"PrintName", member.PrintName}, {"Salutation", member.Salutation}, {"Sex", member.Sex}, {"Age", age},
                              {"BirthDate", member.BirthDate}, {"ActualBirthDate", member.BirthDate}, {"AnnualIncome", Of(member.AnnualIncome)}});
         // clang-format on
-        AddClient(key, member.details);
+        AddClient(key, member, member.details);
         return key;
     }
 
-    void AddClient(int member, Values row)
+    // An address that is not his family's stands as his permanent one. He gets his letters with the family until the user says otherwise.
+    void AddClient(int key, const WorkMember& member, Values row)
     {
-        row.emplace_back("MemberInternalNo", member);
-        for (const char* address : {"OfficeAddressInternalNo", "PermanentAddressInternalNo"}) row.emplace_back(address, AddAddress());
+        const WorkFamily own{.address = book.AddressDiffers(member) ? member.address : Address()};
+        row.insert(row.end(),
+                   {{"MemberInternalNo", key}, {"OfficeAddressInternalNo", AddAddress()}, {"PermanentAddressInternalNo", AddAddress(own)}});
         batch.Add("Client", row);
     }
 
@@ -106,7 +109,7 @@ private:
             batch.tables << "Member"
                          << "ProspectiveClient";
             if (familyOfClient.contains(member.stored)) continue;
-            AddClient(member.stored, {});
+            AddClient(member.stored, member, {});
             prospects << member.stored;
         }
         if (prospects.isEmpty()) return;

@@ -46,6 +46,15 @@ template<class T> Codes Choices(const std::vector<T>& rows, const std::function<
 }
 QVariant CodeOf(int row) { return row == none ? QVariant() : QVariant(row + 1); }
 
+// Families that aren't in the tree stand in the same list, with codes below 0.
+Codes FamilyChoices(const WorkBook& book, const WorkMember& member)
+{
+    Codes codes = Choices<WorkFamily>(book.families, [&](auto& f) { return f.Checked || &f == &book.families[member.family]; });
+    for (const WorkFamily& family : book.otherFamilies) codes.emplace_back(family.Name, -int(&family - book.otherFamilies.data()) - 1);
+    std::ranges::sort(codes, {}, &Codes::value_type::first);
+    return codes;
+}
+
 int ChosenRow(Row fields, const QString& field)
 {
     Refuse(!fields.Has(field), "Please choose a name from the list", field);
@@ -118,7 +127,7 @@ void Details::ChangeFamily(Row fields)
 void Details::ShowMember(Row fields) const
 {
     const WorkMember& member = book.members[row];
-    fields.Suggest("Family", Choices<WorkFamily>(book.families, [&](auto& f) { return f.Checked || &f == &book.families[member.family]; }));
+    fields.Suggest("Family", FamilyChoices(book, member));
     fields["IsStored"] = member.stored != 0;
     fields["Name"] = member.Name;
     for (const char* date : {"BirthDate", "ActualBirthDate"}) fields[date] = FormatDate(member.BirthDate);
@@ -132,10 +141,12 @@ void Details::ShowMember(Row fields) const
 void Details::ChangeMember(Row fields, const QString& field)
 {
     if (field == "Family") {
-        book.MoveMember(row, ChosenRow(fields, field));
+        const int chosen = ChosenRow(fields, field);
+        book.MoveMember(row, chosen < 0 ? book.TakeOtherFamily(-chosen - 2) : chosen);
         return moved();
     }
     Refuse(field == "PrintName" && !fields.Has(field), "Print Name must have a value", field);
+    Refuse(field == "Sex" && !fields.Has(field), "Sex must have a value", field);
     WorkMember& member = book.members[row];
     member.Sex = fields.Text("Sex");
     member.Salutation = fields.Text("Salutation");

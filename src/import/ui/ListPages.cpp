@@ -149,7 +149,7 @@ void ConversionPage::Show()
         Values values{{"Change", int(&change - book.changes.data())},
                       {"Convert", true},
                       {"PolicyNo", change.record.policyNo},
-                      {"ApplicableFrom", change.stored.firstUnpaid},
+                      {"ApplicableFrom", change.ConvertsFrom()},
                       {"NewPlan", change.record.plan.PlanInternalNo == change.stored.plan ? QString() : change.record.plan.PlanNo}};
         for (const Compared& term : compared)
             if (const auto [before, after] = term.values(change); before != after)

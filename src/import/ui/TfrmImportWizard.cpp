@@ -185,8 +185,15 @@ void TfrmImportWizard::Save()
         throw;
     }
     next->setEnabled(false);
+    isSaved = true;
     ask->Say("Data imported Successfully");
     QTimer::singleShot(0, this, [] { TSignalClient().Send(Signal::Back); });    // The click must be over before the page goes.
+}
+
+void TfrmImportWizard::closeEvent(QCloseEvent* event)
+{
+    const bool isShown = !isSaved && pages->currentIndex() == VerifySave && (!book.families.empty() || !book.changes.empty());
+    event->setAccepted(!isShown || ask->Yes("Nothing has been imported yet. Do you want to close the wizard and lose your corrections?"));
 }
 
 void TfrmImportWizard::OpenPortal()

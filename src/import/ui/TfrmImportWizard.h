@@ -21,6 +21,9 @@ class TfrmImportWizard : public TfrmBase {
 public:
     explicit TfrmImportWizard(Screens& screens);
 
+protected:
+    void closeEvent(QCloseEvent* event) override;
+
 private:
     enum Page { FileName, SelectDataFormat, Setting, ErrorMessage, Agency, PremiumChange, VerifySave };
     QWidget* MakeBottomBar();
@@ -39,7 +42,7 @@ private:
     Input analysed;        // What the book was made from.
     QString formatsFor;    // What the list of layouts was made for.
     QString portalFile;
-    bool usesHttpsPortal = false, busy = false;
+    bool usesHttpsPortal = false, busy = false, isSaved = false;
     TSignalClient bus;
 
     SourcePage* source;

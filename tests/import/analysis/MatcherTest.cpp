@@ -102,6 +102,110 @@ TEST_F(Matching, GroupsPeople)
               "Anil(1)/Anil(1)*, Anil/Anil*, Anil/Anil(2)");
 }
 
+TEST_F(Matching, ATownAndTheNearerNamesakeDecide)
+{
+    const DataLine there{.holder = "ANIL", .add1 = "45 RAJ HEIGHTS", .birth = {1975, 1, 1}}, here{.holder = "ANIL", .add1 = "12 SAI KRUPA"},
+        hisFather{.holder = "BABA", .add1 = "12 SAI KRUPA", .birth = older},
+        hisChild{.holder = "ANIL PR", .add1 = "RAJU", .add2 = "12 SAI KRUPA", .birth = child};
+    const std::pair<std::vector<DataLine>, QString> cases[] = {
+        {{{.holder = "ANIL"}, {.holder = "BABA", .add3 = "MUMBAI", .pin = "400001"}}, "Anil/Anil, Baba/Baba"},
+        {{{.holder = "ANIL"}, {.holder = "BABA", .add1 = "12, M.G. ROAD", .pin = "415043"}}, "Anil/Anil, Baba/Baba"},
+        {{{.holder = "ANIL"}, {.holder = "BABA", .add3 = "POONA"}}, "Baba/Anil, Baba/Baba"},
+        {{{.holder = "ANIL", .pin = ""}, {.holder = "BABA", .add3 = "MUMBAI", .pin = "400001"}}, "Anil/Anil, Baba/Baba"},
+        {{there, here, hisFather, hisChild}, "Anil/Anil, Baba/Anil(1), Baba/Baba, Baba/Raju"},
+        {{there, here, hisChild, hisFather}, "Anil/Anil, Baba/Anil(1), Baba/Raju, Baba/Baba"}};
+    for (const auto& [lines, tree] : cases) EXPECT_EQ(Tree(Read(lines)), tree);
+    const WorkBook book = Read(cases[4].first);
+    EXPECT_EQ(book.policies[3].proposer, book.policies[1].holder);
+    EXPECT_EQ(book.policies[3].holder, 3);
+}
+
+// Forty towns' worth of one street: the same house numbers and names come again in each town, and lines are typed in two ways.
+TEST_F(Matching, EachHouseholdIsOneFamilyInOneFileAndInTwo)
+{
+    const std::tuple<const char*, const char*> towns[] = {
+        {"PUNE", "411001"}, {"MUMBAI", "400001"}, {"NASHIK", "422001"}, {"SATARA", "415001"}, {"NAGPUR", "440001"}};
+    const char *names[] = {"ANIL", "SUNIL", "VIJAY", "RAMESH", "PRAKASH", "DEEPAK", "SANJAY"},
+               *surnames[] = {"PATIL", "KULKARNI", "SHAH", "JOSHI", "DESHMUKH", "MORE"},
+               *streets[] = {"M G ROAD", "TILAK PATH", "STATION ROAD", "LAXMI NAGAR", "GANESH PETH", "NEHRU CHOWK"};
+    struct Expected {
+        int household;
+        QString proposer;
+    };
+    std::vector<DataLine> lines[2];
+    std::map<QString, Expected> expected;
+    int number = 1000;
+    for (int house = 0; house < 600; ++house) {
+        const auto& [town, pin] = towns[house % 5];
+        const QString surname = surnames[house % 6], father = names[house % 7] + (' ' + surname), flat = QString::number(1 + house / 5);
+        const QString typed = "FLAT NO " + flat, alsoTyped = "FLAT NO. " + flat + ",";
+        const auto add = [&](const QString& holder, const QString& child, QDate birth, int file) {
+            DataLine line{.policyNo = QString::number(++number),
+                          .holder = holder,
+                          .add1 = number % 2 ? typed : alsoTyped,
+                          .add2 = streets[house % 6],
+                          .add3 = town,
+                          .pin = pin,
+                          .birth = birth};
+            if (!child.isEmpty()) {
+                line.holder = holder + " PR";
+                line.add1 = child + ' ' + surname;
+                line.add2 = typed + ' ' + streets[house % 6];
+            }
+            lines[file].push_back(line);
+            expected[line.policyNo] = {house, child.isEmpty() ? "" : holder};
+        };
+        const QDate born = QDate(1965, 1, 1).addDays(11 * house);
+        add(father, {}, born, 0);
+        add("SUNITA " + surname, {}, born.addYears(3), house % 2);
+        add(father, "ROHAN", QDate(2012, 1, 1).addDays(house), 1);
+        if (house % 3 == 0) add(father, {}, born, 1);
+    }
+    const auto check = [&](const QString& how) {
+        std::map<int, QString> familyOf;
+        std::set<QString> families;
+        int split = 0, joined = 0, strangers = 0, others = 0;
+        for (QSqlQuery row = Db().Run("select PolicyNo, h.FamilyInternalNo, s.FamilyInternalNo, s.Name, a.Zip from PolicyProposal join Member h on "
+                                      "h.MemberInternalNo = HolderInternalNo join Family f on f.FamilyInternalNo = h.FamilyInternalNo join Address a "
+                                      "on a.AddressInternalNo = f.AddressInternalNo left join Member s on s.MemberInternalNo = ProposerInternalNo");
+             row.next();) {
+            const Expected& e = expected.at(row.value(0).toString());
+            const QString family = row.value(1).toString();
+            const auto [known, isNew] = familyOf.emplace(e.household, family);
+            split += known->second != family;
+            joined += isNew && !families.insert(family).second;
+            strangers +=
+                !e.proposer.isEmpty() && (row.value(2) != row.value(1) || !row.value(3).toString().startsWith(e.proposer, Qt::CaseInsensitive));
+            others += row.value(4).toString() != std::get<1>(towns[e.household % 5]);
+        }
+        EXPECT_EQ(familyOf.size(), 600u) << how.toStdString();
+        EXPECT_EQ((std::vector{split, joined, strangers, others}), (std::vector{0, 0, 0, 0})) << how.toStdString();
+    };
+    const auto read = [](const std::vector<DataLine>& some) {
+        const WorkBook book = Analyse(TextOf(some), Layout::BuiltIn());
+        EXPECT_EQ(book.errors, QStringList());
+        SaveImport(book);
+    };
+    read(lines[0]);
+    read(lines[1]);
+    check("in two files");
+    const TestDatabase other{Engine::BuiltIn};
+    std::vector<DataLine> all = lines[0];
+    all.insert(all.end(), lines[1].begin(), lines[1].end());
+    read(all);
+    check("in one file");
+}
+
+TEST_F(Matching, AMembersOwnAddressIsStoredWithHim)
+{
+    WorkBook book = Read({{.holder = "ANIL"}, {.holder = "BABA"}});
+    book.members[1].address.Add1 = "77 Other House";
+    SaveImport(book);
+    EXPECT_EQ(Db().Value("select group_concat(Name || ' ' || coalesce(Add1, '')) from Member join Client using (MemberInternalNo) "
+                         "join Address on AddressInternalNo = PermanentAddressInternalNo where Name in ('Anil', 'Baba')"),
+              "Anil ,Baba 77 Other House");
+}
+
 TEST_F(Matching, TheUserCorrectsTheTree)
 {
     WorkBook book =
