@@ -115,6 +115,21 @@ TEST_F(ImportRoad, FromADataFileToItsPoliciesAndLaterChanges)
     EXPECT_EQ(Value("select group_concat(PolicyNo) from PolicyProposal where Premium = 6000"), "902,903");
 }
 
+TEST_F(ImportRoad, AKeyDoesNotThrowTheCorrectionsAway)
+{
+    TypeText(FileOf(TextOf(lines)));
+    Next(), Next();
+    ASSERT_EQ(Next(), "Click the Next");
+    const auto* heading = window.findChild<QLabel*>("heading");
+    for (const bool leave : {false, true}) {
+        user.yes = leave;
+        PressKey(Qt::Key_Home, Qt::AltModifier);
+        QTest::qWait(20);
+        EXPECT_EQ(window.findChild<QLabel*>("heading") == heading, !leave);
+    }
+    EXPECT_EQ(user.said.size(), 2);
+}
+
 TEST_F(ImportRoad, WithALayoutOfOnesOwn)
 {
     TypeText(FileOf({"#####" + lines[0].Text()}));

@@ -305,7 +305,8 @@ QDate Database::Date(const QString& sql, const Values& values) { return Normal(T
 
 void Database::Insert(const QString& table, const QStringList& columns, const std::vector<QVariantList>& rows)
 {
-    const size_t most = IsServer() ? std::max<size_t>(1, 1000 / size_t(columns.size())) : 1;    // each statement is a journey to the server
+    // Each statement is a journey to the server, which takes up to 65,535 values.
+    const size_t most = IsServer() ? std::max<size_t>(1, 50'000 / size_t(columns.size())) : 1;
     QStringList names;
     for (const QString& column : columns) names << Schema::Sql(column);
     const QString places = '(' + QStringList(names.size(), "?").join(", ") + ')';
