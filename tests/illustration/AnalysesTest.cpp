@@ -96,6 +96,24 @@ TEST_F(Analyses, ADeathTakesNothingFromAPolicyThatHasMatured)
     }
 }
 
+TEST_F(Analyses, ABenefitOfTheDayOnWhichTheYearOfDeathBeginsWasPaid)
+{
+    const Illustration figures = Illustrate({MoneyBack()}, {.EarlyDeathYears = {6, 11, 16}, .EarlyDeath = true});
+    for (const auto& [scenario, death] : {std::pair{0u, 5u}, {1u, 10u}, {2u, 15u}})
+        for (size_t n = 0; n <= death; ++n) {
+            const Money benefit = n == 5 || n == 10 || n == 15 ? 40'000 : 0;
+            EXPECT_EQ(figures.EarlyDeath[n].Cases[scenario].Return, benefit + (n == death ? figures.Years[n].NormalRiskCover : 0)) << n;
+        }
+}
+
+TEST_F(Analyses, ADisabilityAddsNothingToWhatHasMatured)
+{
+    const Line matured = Priced(Unpriced(814, 30, 12, 12, 5'00'000)), running = Priced(Unpriced(814, 30, 35, 35, 5'00'000));
+    const Illustration figures = Illustrate({matured, running}, {.DisabilityPeriod = 17, .Disability = true});
+    for (size_t n = 0; n < 16; ++n) EXPECT_EQ(figures.Disability[n].LicReturn, figures.Years[n].LicReturn) << n;
+    EXPECT_EQ(figures.Disability[16].LicReturn, 50'000) << "a tenth of the accident sum";
+}
+
 TEST_F(Analyses, NobodyDiesBeforeThePresentation)
 {
     Line earlier = Priced(Unpriced(814, 25, 20, 20, 2'00'000, "Y", start.addYears(-5)));

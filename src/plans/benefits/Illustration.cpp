@@ -49,7 +49,7 @@ std::vector<IllustrationRow> TDMPlan::FillIllustrationSchedule(const BenefitArgs
         if (paysPremium || !isPension) row.secondDeath -= deposit - left;
         row.secondDeath = std::max(row.secondDeath, Money());
 
-        if (day == t.maturity) {
+        if (day == t.maturity && start < day) {
             row.payout += left;
             if (isPension) left = 0;
         }

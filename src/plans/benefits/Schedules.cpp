@@ -29,13 +29,14 @@ std::vector<Money> TDMPlan::FillPayoutSchedule(const BenefitArgs& args) const
 
 std::vector<Money> TDMPlan::YearlyPayouts(const BenefitArgs& args) const
 {
+    const int years = BegunYears(args.DOC, args.AsOnDate);
     std::vector<Money> payouts;
-    for (int year = 0, years = BegunYears(args.DOC, args.AsOnDate); year < years; ++year) {
+    for (int year = 0; year <= years; ++year) {
         BenefitArgs then = AtAnniversary(args, year);
         then.FUP = std::min(then.FUP, args.FUP);
-        payouts.push_back(CalcMaturityValue(then));
+        payouts.push_back(then.AsOnDate <= args.AsOnDate ? CalcMaturityValue(then) : Money());
     }
-    payouts.push_back(CalcDeathClaimValue(args));
+    payouts.back() += CalcDeathClaimValue(args);
     return payouts;
 }
 

@@ -96,12 +96,13 @@ Money TDMPlan165::GuaranteedValue(const TPolicyDetail& policy, QDate paidTo, Mon
     return Percent(RoundAmount(sum / 250), amount);
 }
 
+// It goes on to grow until the policy matures. It can be surrendered up to the day before.
 Money TDMPlan165::CalcPaidUpValue(const BenefitArgs& args) const
 {
-    if (!IsSurrenderValueAcquired(args)) return {};
-    BenefitArgs own = args;
-    own.Premium = 0;
-    return std::max(CalcSurrenderValue(own), CalcSpecialSurrenderValue(own, NoWorking));
+    BenefitArgs own = args, before = args;
+    own.Premium = before.Premium = 0;
+    before.AsOnDate = std::min(args.AsOnDate, DateAddYears(args.Term, args.DOC).addDays(-1));
+    return IsSurrenderValueAcquired(before) ? std::max(CalcSurrenderValue(before), CalcSpecialSurrenderValue(own, NoWorking)) : Money();
 }
 
 Money TDMPlan165::CalcLoyaltyAddition(const BenefitArgs& args) const
