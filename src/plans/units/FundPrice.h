@@ -19,4 +19,8 @@ struct InsurancePlanNAV {    // the latest price of one unit
 // The latest price of the policy's fund, grown on to AsOnDate by the policy's own yearly return or else by the fund's. 0 without a price.
 Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn);
 
+// Sets the Units and the NAV of a policy to those of then.AsOnDate. They go on from what it has today, with all premiums up to then.FUP. Without
+// units today the account is worked out from its beginning.
+void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn, BenefitArgs& then);
+
 }

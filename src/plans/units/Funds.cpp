@@ -44,4 +44,19 @@ Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownRetur
     return plan.ProjectFundGrowth(priced, {ownReturn > 0 ? ownReturn : plan.GetAnnualReturn(args.FundInternalNo), latest.Date, args.AsOnDate});
 }
 
+void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn, BenefitArgs& then)
+{
+    if (!plan.traits.unitLinked || today.NAV <= 0 || annualReturn <= 0) return;
+    // A premium that is still in its grace counts as paid.
+    const bool paysOn = today.FUP < std::min(then.FUP, DateAddYears(today.PremiumPayingTerm, today.DOC));
+    const QDate from = today.Units == 0 ? today.DOC : paysOn ? std::min(today.FUP, today.AsOnDate) : today.AsOnDate;
+    if (then.AsOnDate <= from) return;
+    const Growth growth{annualReturn, from, then.AsOnDate};
+    then.Units = today.Units;
+    then.NAV = today.NAV;
+    const Money units = plan.ProjectFundValue(then, growth);
+    then.NAV = plan.ProjectFundGrowth(then, growth);
+    then.Units = units;
+}
+
 }

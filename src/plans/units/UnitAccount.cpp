@@ -120,14 +120,17 @@ Money UnitLinkedPlan::GetFundValueAdjustment(const BenefitArgs& args) const
 
 // ---- The account
 
-// The units of one policy, from its commencement on.
+// The units of one policy, from its commencement on. That of a running policy goes on from a later day with args.Units.
 class UnitLinkedPlan::Account {
 public:
     Account(const UnitLinkedPlan& plan, const BenefitArgs& args, const Growth& growth)
-        : plan(plan), rule(plan.traits.unit), args(args), growth(growth), now(args)
+        : plan(plan), rule(plan.traits.unit), args(args), growth(growth), start(std::max(growth.FromDate, args.DOC)), now(args)
     {
-        now.Units = 0;
-        if (rule.order != Unit::YearByYear) now.FUP = lastWithdrawal = lastTopUp = args.DOC;
+        const bool runs = start > args.DOC;
+        if (!runs) now.Units = 0;
+        if (rule.order == Unit::YearByYear) return;
+        now.FUP = lastWithdrawal = lastTopUp = start;
+        if (runs) now.FUP = args.Mode == "P" ? args.DOC : std::min(PaidTo(args), GetNextDueDate(args.Mode, args.DOC, start.addDays(-1)));
     }
 
     Money Units()
@@ -136,6 +139,7 @@ public:
         const QDate end = DateAddYears(args.Term, args.DOC);
         for (int i = 0, months = WholeMonthsApart(std::min(end, growth.ToDate), args.DOC); i <= months; ++i) {
             const QDate day = DateAddMonths(i, args.DOC);
+            if (day < start) continue;
             now.AsOnDate = rule.longFebruary && args.DOC.day() > 28 ? day.addDays(std::max(30 - day.daysInMonth(), 0)) : day;
             if (rule.account == Unit::BeforeMonth && plan.IsPastLockIn(now, now.AsOnDate)) break;
             now.NAV = PriceOn(now.AsOnDate);
@@ -155,7 +159,7 @@ private:
     Money PriceOn(QDate date)    // grown from the first price, by the premiums paid so far
     {
         const Money current = std::exchange(now.NAV, args.NAV);
-        const Money price = plan.ProjectFundGrowth(now, {growth.AnnualReturn, args.DOC, date});
+        const Money price = plan.ProjectFundGrowth(now, {growth.AnnualReturn, start, date});
         now.NAV = current;
         return price;
     }
@@ -182,10 +186,11 @@ private:
             if (paid.Date <= growth.ToDate) TopUp(paid);
     }
 
-    // The premium that falls due on the first unpaid date still counts.
+    // The premium that falls due on the first unpaid date still counts, unless the holder has planned to stop by then.
     void InvestDue(QDate day)
     {
-        if (day == now.FUP && day >= growth.FromDate && day <= GetLastPremiumDate(args.PremiumPayingTerm, args.Mode, args.DOC)) {
+        const bool stops = args.StopPremiumPayment > 0 && day >= DateAddYears(args.StopPremiumPayment, args.DOC);
+        if (!stops && day == now.FUP && day >= growth.FromDate && day <= GetLastPremiumDate(args.PremiumPayingTerm, args.Mode, args.DOC)) {
             Buy({day, plan.InstalmentOn(args, day)}, now.NAV);
             if (args.Mode != "P") now.FUP = std::min(PaidTo(args), GetNextDueDate(args.Mode, args.DOC, day));
         }
@@ -214,6 +219,7 @@ private:
     const Unit& rule;
     const BenefitArgs& args;
     const Growth& growth;
+    const QDate start;
     BenefitArgs now;    // the policy in the month reached: its units, their price and the next premium as its FUP
     QDate lastWithdrawal, lastTopUp;
     Money monthly;    // the charges of the last month
