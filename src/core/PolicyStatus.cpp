@@ -5,6 +5,8 @@
 
 QString GetPolicyStatusText(const QString& status) { return codes::Text(codes::statuses, status); }
 
+bool HasStoppedPaying(const QString& status) { return status == "L" || status == "R" || status == "E"; }
+
 QDate GetGracePeriodEnd(QAnyStringView mode, QDate dueDate)
 {
     if (GetModeMonths(mode) > 1) return DateAddMonths(1, dueDate);

@@ -2,6 +2,8 @@
 #include <QDate>
 
 QString GetPolicyStatusText(const QString& status);
+// Its premiums ended before their time: it has lapsed or is paid up for less.
+bool HasStoppedPaying(const QString& status);
 
 // Up to when a premium can be paid without a late fee: a calendar month, or 15 days when it is paid monthly.
 QDate GetGracePeriodEnd(QAnyStringView mode, QDate dueDate);

@@ -1,3 +1,4 @@
+#include "plans/premium/ValuedPremium.h"
 #include "plans/units/FundPrice.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
@@ -38,7 +39,7 @@ void LoadFund(lines::PlanLine& line, int policy)
     if (priced.NAV > 0) line = priced;
 }
 
-// As long as the page shows the stored policy's contract, that policy's own premium counts, without its accident part, and so do its units.
+// As long as the page shows the stored policy's contract, that policy's own premium counts where the tariff has none, and so do its units.
 lines::PlanLine ValuedLine(Row page)
 {
     lines::PlanLine line = LineOf(page);
@@ -48,7 +49,7 @@ lines::PlanLine ValuedLine(Row page)
         return std::tie(p.PlanInternalNo, p.DOC, p.HolderBirthDate, p.Term, p.PremiumPayingTerm, p.Mode, p.SumAssured);
     };
     if (!policy.plan || contract(line) != contract(policy)) return line;
-    if (policy.Premium > 0) line.Premium = policy.plan->CalcPremiumWithoutDAB(policy, policy.Premium);
+    line.Premium = plans::CalcValuedPremium(*policy.plan, policy);
     if (policy.plan->traits.unitLinked) LoadFund(line, policy.PolicyPropInternalNo);
     return line;
 }

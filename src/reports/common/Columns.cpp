@@ -11,7 +11,7 @@ bool IsTicked(Row settings, const char* field) { return settings && settings.In(
 Cell Status(Row policy)
 {
     const QString status = policy.Text("PolicyStatus");
-    return {GetPolicyStatusText(status), status == "L" || status == "R" || status == "E" ? QColor(Qt::red) : QColor()};
+    return {GetPolicyStatusText(status), HasStoppedPaying(status) ? QColor(Qt::red) : QColor()};
 }
 
 std::function<Blocks(std::span<const Row>)> AddressBelow(Row settings, const char* address)

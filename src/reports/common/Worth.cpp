@@ -1,7 +1,10 @@
 #include "reports/common/Worth.h"
+#include "core/Modes.h"
 #include "plans/Timeline.h"
+#include "plans/premium/ValuedPremium.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
+#include "platform/system/Today.h"
 
 using namespace plans;
 
@@ -36,19 +39,13 @@ BenefitArgs ArgsOf(Row p, QDate asOn)
     return args;
 }
 
-// What was paid for the accident cover earns no surrender value.
-BenefitArgs Saving(const TDMPlan& plan, BenefitArgs args)
-{
-    if (args.Premium > 0) args.Premium = plan.CalcPremiumWithoutDAB(args, args.Premium);
-    return args;
-}
-
 }
 
 QString Worth::Columns()
 {
     return FirstUnpaid() + R"( as FUP, h.BirthDate, h.Sex, joint.BirthDate as JointBirthDate, proposer.BirthDate as ProposerBirthDate,
         p.SurvivalBenefitOption, p.AnnuityMode, p.Annuity, p.AnnuityOptionInternalNo, p.CashOption, p.FundInternalNo, p.Unit, p.AnnualReturn,
+        (select sum(Premium) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo) as RiderPremiums,
         (select sum(Amount) from Loan
             where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount)";
 }
@@ -61,16 +58,31 @@ QString Worth::Joins()
 
 Worth::Worth(Row policy, QDate asOn) : Worth(ArgsOf(policy, asOn))
 {
+    isClosed = policy.Text("PolicyStatus") == "S" || policy.Text("PolicyStatus") == "C";
+    riderPremiums = policy.Amount("RiderPremiums");
+    // On a day in the past, later premiums had not been paid yet.
+    if (asOn < Today() && args.Mode != "P") args.FUP = std::min(args.FUP, GetNextDueDate(args.Mode, args.DOC, asOn));
     if (plan) args.NAV = GetCurrentNAV(*plan, args, policy.Amount("AnnualReturn"));
 }
 
 Worth::Worth(const BenefitArgs& entered) : args(entered), plan(FindPlan(entered.PlanInternalNo))
 {
     args.FUP = PaidTo(args);
+    for (const TRider& rider : args.Riders) riderPremiums += rider.RiderPremium;
     if (plan && args.HolderBirthDate.isValid()) args.MaturityAge = plan->GetAge(args.HolderBirthDate, args.DOC) + args.Term;
 }
 
-template<class Rule> Figure Worth::Ask(bool (Worth::*lacks)() const, const Rule& rule)
+bool Worth::HasMatured() const { return args.Term > 0 && args.AsOnDate >= DateAddYears(args.Term, args.DOC); }
+
+// What is paid for accident cover and riders earns no value.
+BenefitArgs Worth::Saving() const
+{
+    BenefitArgs saving = args;
+    saving.Premium = CalcValuedPremium(*plan, args, riderPremiums);
+    return saving;
+}
+
+Figure Worth::Ask(bool (Worth::*lacks)() const, const std::function<Money()>& rule)
 {
     const bool lacking = !plan || (this->*lacks)() || LacksPrice();
     const Money value = plan ? rule() : Money();
@@ -96,20 +108,22 @@ bool Worth::LacksFactors() const
     return plan->IsSurrenderValueAcquired(args) && args.AsOnDate < Timeline(args, traits).maturity && plan->CalcSpecialSurrenderValue(args) == 0;
 }
 
+Figure Worth::Left(bool (Worth::*lacks)() const, const std::function<Money()>& rule) { return isClosed ? Money() : Ask(lacks, rule); }
+
 // clang-format off
-Figure Worth::RiskCover()       { return Ask(&Worth::LacksBonus,   [&] { return plan->CalcDeathClaimValue(args); }); }
+Figure Worth::RiskCover()       { return Left(&Worth::LacksBonus,   [&] { return plan->CalcDeathClaimValue(args); }); }
 Figure Worth::Payout()          { return Ask(&Worth::LacksBonus,   [&] { return plan->CalcMaturityValue(args); }); }
-Figure Worth::VestedBonus()     { return Ask(&Worth::LacksBonus,   [&] { return plan->CalcVestedBonus(args); }); }
-Figure Worth::InterimBonus()    { return Ask(&Worth::LacksBonus,   [&] { return plan->CalcInterimBonus(args); }); }
-Figure Worth::PaidUpValue()     { return Ask(&Worth::LacksBonus,   [&] { return plan->CalcPaidUpValue(args); }); }
-Figure Worth::GuaranteedValue() { return Ask(&Worth::LacksFactors, [&] { return plan->CalcGuaranteedSurrenderValue(Saving(*plan, args)); }); }
-Figure Worth::SpecialValue()    { return Ask(&Worth::LacksFactors, [&] { return plan->CalcSpecialSurrenderValue(Saving(*plan, args)); }); }
-Figure Worth::Loan()            { return Ask(&Worth::LacksFactors, [&] { return plan->CalcLoanAmount(Saving(*plan, args)); }); }
+Figure Worth::VestedBonus()     { return Left(&Worth::LacksBonus,   [&] { return plan->CalcVestedBonus(args); }); }
+Figure Worth::InterimBonus()    { return Left(&Worth::LacksBonus,   [&] { return plan->CalcInterimBonus(args); }); }
+Figure Worth::PaidUpValue()     { return Left(&Worth::LacksBonus,   [&] { return plan->CalcPaidUpValue(args); }); }
+Figure Worth::GuaranteedValue() { return Left(&Worth::LacksFactors, [&] { return plan->CalcGuaranteedSurrenderValue(Saving()); }); }
+Figure Worth::SpecialValue()    { return Left(&Worth::LacksFactors, [&] { return std::max(plan->CalcSpecialSurrenderValue(Saving()), Money()); }); }
+Figure Worth::Loan()            { return Left(&Worth::LacksFactors, [&] { return plan->CalcLoanAmount(Saving()); }); }
 // clang-format on
 
 Figure Worth::SurrenderValue(Working& working)
 {
-    return Ask(&Worth::LacksFactors, [&] { return plan->CalcSurrenderValue(Saving(*plan, args), working); });
+    return Left(&Worth::LacksFactors, [&] { return plan->CalcSurrenderValue(Saving(), working); });
 }
 
 Figure Worth::BonusOrAdditions()
@@ -122,6 +136,18 @@ Figure Worth::FinalBonus(int years)
     BenefitArgs after = args;
     after.Years = years;
     return Ask(&Worth::LacksBonus, [&] { return plan->CalcFinalAdditionalBonus(after); });
+}
+
+TRider RiderOf(Row row)
+{
+    return {.HolderInternalNo = row.Int("HolderInternalNo"),
+            .RiderInternalNo = row.Int("RiderInternalNo"),
+            .RiderTerm = row.Int("Term"),
+            .RiderPremiumPayingTerm = row.Int("PremiumPayingTerm"),
+            .RiderSumAssured = row.Amount("SumAssured"),
+            .RiderPremium = row.Amount("Premium"),
+            .HolderBirthDate = row.Date("BirthDate"),
+            .HolderSex = row.Text("Sex")};
 }
 
 Cell Shown(const Figure& figure) { return figure ? Cell(*figure) : Cell("n/a"); }

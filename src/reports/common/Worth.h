@@ -17,6 +17,8 @@ public:
     Worth(Row policy, QDate asOn);
     explicit Worth(const plans::BenefitArgs& entered);
 
+    bool HasMatured() const;
+
     Figure RiskCover();
     Figure Payout();    // The maturity value or the survival benefit that falls due on the day.
     Figure VestedBonus();
@@ -31,14 +33,22 @@ public:
 
     plans::BenefitArgs args;
     const plans::TDMPlan* plan;
+    bool isClosed = false;      // It was surrendered or ended by a claim: nothing is left but what it paid before.
     bool lacksRates = false;    // One of the figures asked for so far needs rates that the tariff doesn't have.
 
 private:
-    template<class Rule> Figure Ask(bool (Worth::*lacks)() const, const Rule& rule);
+    plans::BenefitArgs Saving() const;
+    Figure Ask(bool (Worth::*lacks)() const, const std::function<Money()>& rule);
+    Figure Left(bool (Worth::*lacks)() const, const std::function<Money()>& rule);    // 0 for a closed policy
     bool LacksBonus() const;
     bool LacksFactors() const;
     bool LacksPrice() const;
+
+    Money riderPremiums;    // In the instalment.
 };
+
+// A row of PolicyProposalRider that also has the birth date and the sex of its life.
+plans::TRider RiderOf(Row row);
 
 // A figure as it is printed.
 Cell Shown(const Figure& figure);

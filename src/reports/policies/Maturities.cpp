@@ -1,4 +1,7 @@
+#include "core/PolicyStatus.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
+#include "platform/system/Today.h"
 #include "reports/policies/Intimation.h"
 #include "reports/policies/Reports.h"
 
@@ -23,9 +26,14 @@ const QString lastPremiumDate = R"(case when p.Mode = 'P' then t.Date when p.Mod
 MaturityRow AtMaturity(Row policy)
 {
     const QDate doc = policy.Date("DOC"), end = DateAddYears(policy.Int("Term"), doc);
-    const bool stopped = policy.Has("PolicyStatus") && QString("LRE").contains(policy.Text("PolicyStatus"));
+    const bool stopped = HasStoppedPaying(policy.Text("PolicyStatus"));
     Worth worth(policy, end);
     if (!stopped) worth.args.FUP = end;
+    if (worth.plan && end > Today()) {
+        const Money own = policy.Amount("AnnualReturn");
+        const Worth today(policy, Today());
+        plans::GrowFund(*worth.plan, today.args, own > 0 ? own : worth.plan->GetAnnualReturn(today.args.FundInternalNo), worth.args);
+    }
     const int years = stopped ? CompletedYears(doc, worth.args.FUP) : policy.Int("Term");
     const Figure amount = worth.Payout(), bonus = worth.BonusOrAdditions(), finalBonus = worth.FinalBonus(years);
     return {policy,          amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure(),

@@ -105,6 +105,7 @@ Report Make(Row form)
     Refuse(!form.Has("date"), "Enter the Revival Date", "date");
     FormPolicy policy(form);
     policy.RequireComplete();
+    Refuse(policy.worth.HasMatured(), "This Policy is Matured", "date");
     Refuse(!form.Has("FUP"), "Please enter the date of the first unpaid premium", "FUP");
     Refuse(form.Amount("Premium") <= 0, "Please enter the premium", "Premium");
     const Revival revival(policy);

@@ -19,7 +19,7 @@ StatusRow StatusOf(Row policy)
 {
     Worth worth(policy, Today());
     const Money paid = policy.Amount("Premium") * GetNoofPremiumPaid(worth.args.Mode, worth.args.DOC, worth.args.FUP);
-    if (const QString state = policy.Text("PolicyStatus"); state == "S" || state == "C") return {policy, {}, paid};
+    if (worth.isClosed) return {policy, {}, paid};
     return {policy,       policy.Date("FUP"), paid, policy.Amount("LoanAmount"), worth.RiskCover(), worth.VestedBonus(), worth.SurrenderValue(),
             worth.Loan(), worth.lacksRates};
 }

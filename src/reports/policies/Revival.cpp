@@ -20,6 +20,18 @@ plans::Arrears Owed(const FormPolicy& policy)
     return plans::GetArrears(unpaid, last, last);
 }
 
+std::vector<plans::TRider> RidersOf(Row policy)
+{
+    std::vector<plans::TRider> riders;
+    if (!policy) return riders;
+    Query query;
+    for (const Row& row : query.Rows("select x.*, m.BirthDate, m.Sex from PolicyProposalRider as x left join Member as m on "
+                                     "m.MemberInternalNo = x.HolderInternalNo where x.PolicyPropInternalNo = :policy",
+                                     {{"policy", policy.Int("PolicyPropInternalNo")}}))
+        riders.push_back(RiderOf(row));
+    return riders;
+}
+
 // The loan counts on all premiums up to the revival, and on the price that the fund had then.
 Figure LoanOnceRevived(Worth worth)
 {
@@ -54,16 +66,25 @@ Revival::Revival(FormPolicy& policy)
     interestRate = worth.plan->GetRevivalInterestRate(args.DOC);
 
     const int monthsPaid = args.Mode == "P" ? 0 : premiumsPaid * GetModeMonths(args.Mode);
-    plans::TPolicyDetail moved = args;
-    moved.DOC = newCommencement = GetNewCommencementDate(args.DOC, monthsPaid, date);
+    newCommencement = GetNewCommencementDate(args.DOC, monthsPaid, date);
     newFup = DateAddMonths(monthsPaid, newCommencement);
     newAge = worth.plan->GetAge(args.HolderBirthDate, newCommencement);
-    if (args.HolderBirthDate.isValid()) newPremium = worth.plan->CalcPremiumWithWorking(moved);
-    difference = newPremium - args.Premium;
+    // Both prices are the tariff's. The policy's own premium may hold an extra, or come from an older tariff.
+    plans::TPolicyDetail begun = args;
+    begun.Riders = RidersOf(policy.stored);
+    const auto priceFrom = [&](QDate commencement) {
+        begun.DOC = commencement;
+        return args.HolderBirthDate.isValid() ? worth.plan->CalcPremiumWithWorking(begun) : Money();
+    };
+    const Money oldPrice = priceFrom(args.DOC), newPrice = priceFrom(newCommencement);
+    const bool isPriced = oldPrice > 0 && newPrice > 0;
+    difference = isPriced ? newPrice - oldPrice : Money();
+    newPremium = args.Premium + difference;
     object(Special, monthsLapsed < 6 || monthsLapsed > 36 || (monthsLapsed == 36 && date.day() < args.FUP.day()),
            "The Revival Date does not fall between 6 months and 3 years from FUP");
     object(Special, !surrenderValue || *surrenderValue > 0, "Surrender Value is already acquired by the policy");
-    object(Special, objections[Special].isEmpty() && newPremium <= 0, "The tariff has no premium rate for the new age");
+    object(Special, objections[Special].isEmpty() && !isPriced, "The tariff has no premium rate for the new age");
+    object(Special, difference < 0, "The premium would be lower than before");
 
     const Figure loan = LoanOnceRevived(worth);
     totalLoan = loan.value_or(0);
@@ -75,6 +96,7 @@ Revival::Revival(FormPolicy& policy)
 
     lumpSum = Money::MulDiv(args.Premium, 6, GetModeMonths(args.Mode));
     object(ByInstalment, policy.stored && WholeYearsApart(date, args.FUP) < 1, "The Lapsed duration of this policy is less than 1 year");
+    if (worth.HasMatured()) objections.fill({"This Policy is Matured"});
 }
 
 }

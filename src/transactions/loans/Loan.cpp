@@ -2,6 +2,7 @@
 #include "core/Amounts.h"
 #include "core/LookUps.h"
 #include "ledger/Deletes.h"
+#include "plans/premium/ValuedPremium.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
@@ -19,6 +20,7 @@ Money CalcTotalLoanAvailable(const TdmPolicy& policy, QDate day)
     if (!policy.plan || !day.isValid()) return {};
     plans::BenefitArgs args{policy};
     args.AsOnDate = day;
+    args.Premium = plans::CalcValuedPremium(*policy.plan, policy);
     args.Units = Db().Amount("select Unit from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy.PolicyPropInternalNo}});
     args.NAV = GetFundNAVOnDate(policy.PlanInternalNo, policy.FundInternalNo, day);
     return policy.plan->CalcLoanAmount(args);

@@ -22,6 +22,23 @@ protected:
         return schemes.join(' ');
     }
     print::Report Letter() { return module.entity.report(form); }
+    // Of plan 14, by the age: 48 for a thousand at 38.
+    void AddRates()
+    {
+        for (int age = 30; age < 44; ++age)
+            Put(*db, "BasicPremium",
+                {{"BasicPremiumInternalNo", 900'000 + age},
+                 {"PlanInternalNo", 14},
+                 {"Age", age},
+                 {"Term", 20},
+                 {"PremiumPayingTerm", 20},
+                 {"Amount", age + 10},
+                 {"StartDate", D("1.1.2000")},
+                 {"FromSumAssured", 0},
+                 {"ToSumAssured", 9'999'999},
+                 {"ApplicableFromYear", 0}});
+        plans::ForgetTariff();
+    }
 
     EntityModule module{*db, PolicyRevival()};
     Row form;
@@ -56,19 +73,7 @@ TEST_P(RevivalForm, AsksWhatTheReminderAsks)
 
 TEST_P(RevivalForm, SchemesGoByTheTimeSinceTheLapse)
 {
-    for (int age = 38; age < 44; ++age)
-        Put(*db, "BasicPremium",
-            {{"BasicPremiumInternalNo", 900'000 + age},
-             {"PlanInternalNo", 14},
-             {"Age", age},
-             {"Term", 20},
-             {"PremiumPayingTerm", 20},
-             {"Amount", age + 10},
-             {"StartDate", D("1.1.2000")},
-             {"FromSumAssured", 0},
-             {"ToSumAssured", 9'999'999},
-             {"ApplicableFromYear", 0}});
-    plans::ForgetTariff();
+    AddRates();
     form["record"] = Add("1", "Y", "20.1.2019", 20, 4'000, "20.1.2020");
     const std::pair<const char*, const char*> cases[] = {{"1.7.2020", "ordinary"},
                                                          {"10.7.2020", "ordinary special"},
@@ -101,4 +106,65 @@ TEST_P(RevivalForm, APolicyTypedInByHand)
     form["Premium"] = 12'000;
     EXPECT_THAT(After(Letter().body, "Interest Payable :"), ElementsAre("285.00")) << "three months at 9.5 %";
     EXPECT_TRUE(Says(Letter().body, "House 1"));
+}
+
+TEST_P(RevivalForm, SpecialRevivalComparesTwoPricesOfOneKind)
+{
+    AddRates();
+    const int policy = Add("1", "Y", "20.1.2019", 20, 4'000, "20.1.2020");
+    const auto difference = [&](const char* date) {
+        form["record"] = QVariant();
+        form["record"] = policy;
+        form["date"] = D(date);
+        return After(Letter().body, "Difference in Old and New Premium :").value(0).remove(',').toDouble();
+    };
+    const double oneYear = difference("10.7.2020"), twoYears = difference("20.1.2022");
+    EXPECT_GT(oneYear, 0);
+    EXPECT_GT(twoYears, oneYear);
+    // Whatever else the client pays for changes nothing.
+    Put(*db, "PolicyProposalRider",
+        {{"PolicyProposalRiderInternalNo", 1},
+         {"PolicyPropInternalNo", policy},
+         {"HolderInternalNo", 1},
+         {"RiderInternalNo", 1},
+         {"Premium", 1'650}});
+    db->Run("update PolicyProposal set Premium = 5650");
+    EXPECT_EQ(difference("10.7.2020"), oneYear);
+    EXPECT_EQ(After(Letter().body, "New Premium :"), QStringList(print::ShownText(QVariant::fromValue(Money(5'650 + oneYear)), {})));
+}
+
+TEST_P(RevivalForm, WhatHasMaturedCantBeRevived)
+{
+    form["record"] = Add("1", "Q", "5.3.2004", 20, 1'000, "5.3.2020");
+    EXPECT_EQ(Possible(), "");
+    EXPECT_EQ(Refused([&] { Letter(); }), "This Policy is Matured");
+    form["date"] = D("4.3.2024");
+    EXPECT_NE(Possible(), "");
+    EXPECT_FALSE(Letter().body.empty());
+}
+
+class SurrenderForm : public ReportBook {
+protected:
+    static print::Report Letter(int policy, const char* date) { return Make(SurrenderValueLetter(), {{"record", policy}, {"date", D(date)}}); }
+};
+BOTH_ENGINES(SurrenderForm);
+
+TEST_P(SurrenderForm, AClosedPolicyHasNoSurrenderValue)
+{
+    const int surrendered = Add("1", "Y", "5.3.2014", 20, 4'000, "5.3.2025"), claimed = Add("2", "Y", "5.3.2014", 20, 4'000, "5.3.2025"),
+              matured = Add("3", "Y", "5.3.2004", 20, 4'000, "5.3.2024");
+    EXPECT_TRUE(Says(Letter(surrendered, "10.6.2024").body, "has acquired a Surrender Value"));
+    Claim(surrendered, "SU", "1.6.2024");
+    Claim(claimed, "DT", "1.6.2024");
+    for (const int policy : {surrendered, claimed, matured}) EXPECT_FALSE(Refused([&] { Letter(policy, "10.6.2024"); }).isEmpty()) << policy;
+}
+
+TEST_P(SurrenderForm, ADayInThePastCountsThePremiumsDueByThen)
+{
+    const auto valuesOn = [&](const char* firstUnpaid, const char* date) {
+        const print::Blocks body = Letter(Add(firstUnpaid, "Y", "5.3.2010", 20, 4'000, firstUnpaid), date).body;
+        return After(body, "Surrender Value :") + After(body, "Paidup Value :") + After(body, "Vested Bonus :") + After(body, "Loan Available :");
+    };
+    EXPECT_EQ(valuesOn("5.3.2025", "10.6.2015"), valuesOn("5.3.2016", "10.6.2015"));
+    EXPECT_NE(valuesOn("5.3.2025", "10.6.2015"), valuesOn("5.3.2014", "10.6.2015"));
 }
