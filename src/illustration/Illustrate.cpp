@@ -1,10 +1,13 @@
 #include "core/Amounts.h"
 #include "core/LookUps.h"
+#include "core/Modes.h"
 #include "illustration/Steps.h"
 #include "lines/Price.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Entity.h"
+#include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 
 namespace illustration {
@@ -54,6 +57,11 @@ void AddDefaults(LineRow& line, const Options& options)
     if (plan.Row().GuranteedAddition != 0) line.GARate = Money::FromText(plan.GetGuaranteedAdditionText(line.Term));
     if (!plan.traits.unitLinked) return;
     if (!line.FundInternalNo) line.FundInternalNo = plan.GetDefaultFund();
+    if (line.IsPrevious && line.Units > 0) {
+        plans::BenefitArgs today = line;
+        today.AsOnDate = Today();
+        line.NAV = plans::GetCurrentNAV(plan, today, line.AnnualReturn);
+    }
     if (line.NAV == 0) line.NAV = plan.GetNAV(line.FundInternalNo);
     if (line.AnnualReturn == 0) line.AnnualReturn = plan.GetAnnualReturn(line.FundInternalNo);
 }
@@ -150,9 +158,21 @@ void FillPlanTables(LineRow& line, const Options& options, Illustration& result)
         FillCancerCoverStages(line, options.EarlyDeathYears.front(), result);
 }
 
+// What the line pays in the end, as its years have it; of a pension the first instalment of its annuity.
+Money MaturityPaid(const LineRow& line)
+{
+    const auto paysAnnuity = [](const LineYear& year) { return year.YlyAnnuity > 0; };
+    // The first year may be a broken one.
+    if (const auto first = std::ranges::find_if(line.Years, paysAnnuity); first != line.Years.end() && first + 1 != line.Years.end())
+        return RoundAmount((first + 1)->YlyAnnuity / std::max(1, GetInstalmentsInYears(line.AnnuityMode, 1)));
+    return line.Years.empty() ? Money() : line.Years[std::min(size_t(line.ShownTerm), line.Years.size() - 1)].BenefitDue;
+}
+
 void IllustrateLine(LineRow& line, int lastRow, const Options& options, Illustration& result)
 {
     FillYears(line, lastRow, options, result);
+    const bool stops = line.plan->traits.stopPremium && line.StopPremiumPayment > 0;
+    if (stops || (line.IsPrevious && line.Units > 0)) line.FullMaturityAmount = MaturityPaid(line);
     FillBreakup(line);
     AddNotes(line, result);
     if (options.PlanTables) FillPlanTables(line, options, result);

@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "illustration/Steps.h"
 #include "platform/data/Dates.h"
+#include "platform/system/Today.h"
 #include <cmath>
 
 namespace illustration {
@@ -24,7 +25,9 @@ plans::BenefitArgs AtMaturity(const LineRow& line)
 void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date)
 {
     if (!line.plan->traits.unitLinked) return;
-    const plans::Growth growth{line.AnnualReturn, line.DOC, std::min(date, DateAddYears(line.Term, line.DOC))};
+    plans::Growth growth{line.AnnualReturn, line.DOC, std::min(date, DateAddYears(line.Term, line.DOC))};
+    // The units that a policy on record has go on from today.
+    if (line.IsPrevious && line.Units > 0 && Today() < growth.ToDate) growth.FromDate = Today();
     args.NAV = line.NAV;
     args.Units = line.plan->ProjectFundValue(args, growth);
     args.NAV = line.plan->ProjectFundGrowth(args, growth);

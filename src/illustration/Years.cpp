@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "illustration/Steps.h"
 #include "lines/Riders.h"
+#include "plans/premium/ValuedPremium.h"
 #include "platform/data/Dates.h"
 
 namespace illustration {
@@ -35,8 +36,7 @@ public:
         BenefitArgs start = line;
         start.Withdrawals.clear();
         premiums = PremiumsByYear(line, start, options);
-        if (plan.traits.sumFromMaturity || !plan.traits.unitLinked) basicInstalment = plan.CalcBasicInstalment(line);
-        if (basicInstalment <= 0) basicInstalment = line.Premium;
+        basicInstalment = plans::CalcValuedPremium(plan, line);
     }
 
     // Adds the year's row. False: the policy is over, and there is none.
@@ -47,7 +47,11 @@ public:
         now.TopUps = UpTo(now.AsOnDate, line.TopUps);
         now.Withdrawals = UpTo(now.AsOnDate, line.Withdrawals);
         if (plan.traits.switches.FWithdrawalsReduceSA) ReduceCover();
-        if (isSurrendered || (plan.traits.unitLinked && !FollowFund())) return false;
+        if (isSurrendered) return false;
+        if (plan.traits.unitLinked && !FollowFund()) {
+            PayOutFund();
+            return false;
+        }
 
         row = {};
         row.Date = now.AsOnDate;
@@ -93,11 +97,30 @@ private:
         now.Units = units, now.NAV = price;
         if (!isDiscontinued) return true;
         const QDate end = plan.GetLockInEndDate(now, now.AsOnDate);
-        if (!plan.traits.switches.FVestingByAge) return end >= now.AsOnDate;
+        if (!plan.traits.switches.FVestingByAge) return end.isValid() ? end >= now.AsOnDate : !CouldBeSurrendered();
         BenefitArgs vested = now;
         vested.MaturityAge = plan.GetAge(line.HolderBirthDate, end);
         vested.AsOnDate = plan.AddModeMonths(line.AnnuityMode, end);
         return GetAnnualisedAmount(line.AnnuityMode, plan.CalcAnnuityWithWorking(vested)) >= leastYearlyAnnuity;
+    }
+
+    // A year ago already.
+    bool CouldBeSurrendered() const
+    {
+        BenefitArgs before = now;
+        before.AsOnDate = DateAddYears(year - 1, line.DOC);
+        return plan.IsSurrenderValueAcquired(before);
+    }
+
+    // A discontinued policy ends in the year that is the last one of the line, with what its fund is worth then.
+    void PayOutFund()
+    {
+        if (line.Years.empty()) return;
+        LineYear& last = line.Years.back();
+        if (last.LicReturn == last.SurrenderValue) return;    // The plan pays it by itself.
+        last.LicReturn += last.SurrenderValue;
+        last.BenefitDue += last.SurrenderValue;
+        AddToReturnCalendar(result, last.Date, last.SurrenderValue);
     }
 
     Money AccidentCover() const

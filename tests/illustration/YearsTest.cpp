@@ -160,6 +160,24 @@ TEST_F(Years, SurrenderEndsTheLine)
     }
 }
 
+TEST_F(Years, AFundIsPaidOutAtTheEndOfItsLockInWhenPremiumsStop)
+{
+    for (const auto& [paidYears, paidOut] : {std::pair{2, 5u}, {7, 7u}}) {
+        SCOPED_TRACE(paidYears);
+        Line line = UnitLinked();
+        line.StopPremiumPayment = paidYears;
+        const Illustration figures = Illustrate({line}, {});
+        const LineRow& row = figures.Lines[0];
+        ASSERT_EQ(row.Years.size(), paidOut + 1);
+        const Money paid = 50'000 * paidYears, received = row.Years.back().LicReturn;
+        EXPECT_TRUE(received > paid && received < paid * 3 / 2) << received.ToDouble();
+        EXPECT_EQ(figures.TotalReturn, received);
+        EXPECT_EQ(figures.TotalPremiumPaid, paid);
+        EXPECT_EQ(row.FullMaturityAmount, received);
+        EXPECT_GT(figures.YieldWithoutTaxBenefit.value_or(0), 0);
+    }
+}
+
 TEST_F(Years, LineWithoutPremiumIsRefused)
 {
     try {

@@ -18,7 +18,7 @@ int YearsOf(const BenefitArgs& args) { return args.Term ? args.Term : 100 - GetA
 bool IsAlive(const StoredPolicy& policy)
 {
     if (policy.settled || policy.status == "S" || policy.status == "C") return false;
-    if (policy.status != "M" || policy.IsAnnuity()) return true;
+    if (policy.IsAnnuity()) return true;
     const int afterTerm = policy.plan ? policy.plan->GetExtendedCoverYears(policy.args) : 0;
     return Today() <= DateAddYears(YearsOf(policy.args) + afterTerm, policy.args.DOC);
 }
@@ -47,11 +47,8 @@ void AddMaturity(PolicyDetail& detail)
 {
     const StoredPolicy& policy = detail.policy;
     const TDMPlan& plan = *policy.plan;
-    BenefitArgs atEnd = policy.PaidUpTo(detail.maturityDate, YearsOf(policy.args));
-    if (policy.status == "R") atEnd.FUP = policy.args.FUP;
-    if (policy.status != "L") detail.maturityAmount = policy.status == "R" ? plan.CalcPaidUpValue(atEnd) : plan.CalcMaturityValue(atEnd);
-
-    BenefitArgs before = atEnd;
+    BenefitArgs before = policy.On(detail.maturityDate, YearsOf(policy.args));
+    detail.maturityAmount = policy.MaturityAmount(before);
     before.AsOnDate = DateAddYears(-1, detail.maturityDate);
     detail.survivalAmount = plan.CalcSurvivalBenefit(before);
 
@@ -66,7 +63,7 @@ void AddPresentValues(PolicyDetail& detail)
     const StoredPolicy& policy = detail.policy;
     BenefitArgs today = policy.args;
     today.LoyaltyRate = 0;    // What the agent expects of the future is no part of today's values.
-    if (policy.IsUnitLinked() && today.Units == 0) today.Units = policy.plan->ProjectFundValue(today, {policy.AnnualReturn(), today.DOC, Today()});
+    if (today.Units == 0) policy.GrowFund(today);
 
     reports::Worth worth(today);
     detail.surrenderValue = worth.SurrenderValue();
@@ -98,17 +95,12 @@ BenefitArgs InYear(const StoredPolicy& policy, int term, int year, QDate day)
     args.Term = term;
     args.AsOnDate = day;
     args.Premium = policy.PremiumOn(policy.args.FUP);
-    if (policy.status != "L" && policy.status != "R") {
+    if (!policy.HasStopped()) {
         args.FUP = DateAddYears(year, args.DOC);
         if (args.FUP <= day) args.FUP = DateAddMonths(GetModeMonths(args.Mode) * (year < std::max(term, args.PremiumPayingTerm) ? 2 : 1), args.FUP);
     }
     args.FUP = std::min(args.FUP, DateAddYears(args.PremiumPayingTerm, args.DOC));
-    if (!policy.IsUnitLinked() || args.NAV <= 0 || policy.AnnualReturn() <= 0) return args;
-    // Units that were entered grow by the premiums still to come; without them the account is worked out from its beginning.
-    const QDate from = args.Units > 0 ? policy.args.FUP : args.DOC;
-    if (from < day) args.Units += policy.plan->ProjectFundValue(args, {policy.AnnualReturn(), from, day});
-    if (const QDate priced = policy.args.Units > 0 ? Today() : from; priced < day)
-        args.NAV = policy.plan->ProjectFundGrowth(args, {policy.AnnualReturn(), priced, day});
+    policy.GrowFund(args);
     return args;
 }
 

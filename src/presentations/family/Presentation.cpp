@@ -162,8 +162,7 @@ private:
     {
         const PolicyColumns<D> c;
         const auto status = [](const D& d) {
-            const bool stopped = d.policy.status == "L" || d.policy.status == "R" || d.policy.status == "E";
-            return Cell(GetPolicyStatusText(d.policy.status), stopped ? QColor(Qt::red) : QColor());
+            return Cell(GetPolicyStatusText(d.policy.status), HasStoppedPaying(d.policy.status) ? QColor(Qt::red) : QColor());
         };
         const auto value = [](const QString& caption, Figure D::*figure) {
             Column<D> column = Figures<D>(caption, figure, rupees);

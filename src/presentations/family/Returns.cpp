@@ -21,19 +21,19 @@ class PolicyReturns {
 public:
     PolicyReturns(const StoredPolicy& policy, const PolicyDetail* detail, const ReturnOptions& options, Returns& returns)
         : policy(policy), args(policy.args), detail(detail), options(options), returns(returns), years(args.Term ? args.Term : 100 - AgeOn(args.DOC)),
-          maturity(DateAddYears(years, args.DOC)), stopped(policy.status == "L" || policy.status == "R")
+          maturity(DateAddYears(years, args.DOC))
     {
     }
 
     void AddAll()
     {
         if (policy.plan) AddSurvivalBenefits();
-        if (policy.status == "S" || policy.status == "C")
+        if (policy.settled || policy.status == "S" || policy.status == "C")
             Add(policy.claimDate, ClaimText(policy.claimType), policy.claimAmount);
-        else if (policy.IsAnnuity() && !stopped)
+        else if (policy.IsAnnuity() && !policy.HasStopped())
             AddPension();
         else if (policy.plan)
-            Add(maturity, "Maturity", stopped ? policy.plan->CalcPaidUpValue(On(maturity)) : policy.plan->CalcMaturityValue(On(maturity)));
+            Add(maturity, "Maturity", policy.MaturityAmount(On(maturity)));
     }
 
 private:
@@ -42,12 +42,7 @@ private:
         return policy.plan ? policy.plan->GetAge(args.HolderBirthDate, day) : GetAgeOnDate(false, args.HolderBirthDate, day);
     }
 
-    BenefitArgs On(QDate day) const
-    {
-        BenefitArgs then = policy.PaidUpTo(day, years);
-        if (stopped) then.FUP = args.FUP;
-        return then;
-    }
+    BenefitArgs On(QDate day) const { return policy.On(day, years); }
 
     void Add(QDate date, const QString& type, Money amount)
     {
@@ -113,7 +108,6 @@ private:
     Returns& returns;
     const int years;
     const QDate maturity;
-    const bool stopped;    // Its premiums ended before their time.
 };
 
 void AddYearlyReturns(std::vector<Return>& rows)

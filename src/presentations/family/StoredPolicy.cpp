@@ -78,11 +78,7 @@ void ForRowsOf(std::vector<StoredPolicy>& policies, const QString& sql, const st
         take(*std::ranges::lower_bound(policies, row.Int("PolicyPropInternalNo"), {}, &StoredPolicy::key), row);
 }
 
-void AddRider(StoredPolicy& policy, Row row)
-{
-    policy.args.Riders.push_back({row.Int("HolderInternalNo"), row.Int("RiderInternalNo"), row.Int("Term"), row.Int("PremiumPayingTerm"),
-                                  row.Amount("SumAssured"), row.Amount("Premium"), row.Date("BirthDate"), row.Text("Sex")});
-}
+void AddRider(StoredPolicy& policy, Row row) { policy.args.Riders.push_back(reports::RiderOf(row)); }
 
 void AddMember(StoredPolicy& policy, Row row)
 {
@@ -116,17 +112,26 @@ bool StoredPolicy::IsUnitLinked() const { return plan && plan->traits.unitLinked
 
 QString StoredPolicy::PlanText() const { return planNo + '/' + QString::number(args.Term) + '/' + QString::number(args.PremiumPayingTerm); }
 
-BenefitArgs StoredPolicy::PaidUpTo(QDate day, int yearsOfLife) const
+BenefitArgs StoredPolicy::On(QDate day, int yearsOfLife) const
 {
     BenefitArgs then = args;
-    then.AsOnDate = then.FUP = day;
+    then.AsOnDate = day;
+    if (!HasStopped()) then.FUP = day;
     then.Riders.clear();
     if (!then.Term && !IsAnnuity()) then.Term = yearsOfLife;
-    if (!IsUnitLinked() || args.NAV <= 0 || AnnualReturn() <= 0) return then;
-    const Growth growth{AnnualReturn(), args.DOC, DateAddYears(args.Term ? args.Term : yearsOfLife, args.DOC)};
-    then.Units = plan->ProjectFundValue(then, growth);
-    then.NAV = plan->ProjectFundGrowth(then, growth);
+    GrowFund(then);
     return then;
+}
+
+void StoredPolicy::GrowFund(BenefitArgs& then) const
+{
+    if (plan) plans::GrowFund(*plan, args, AnnualReturn(), then);
+}
+
+Money StoredPolicy::MaturityAmount(const BenefitArgs& onThatDay) const
+{
+    if (status == "L") return {};
+    return HasStopped() ? plan->CalcPaidUpValue(onThatDay) : plan->CalcMaturityValue(onThatDay);
 }
 
 std::vector<StoredPolicy> ReadPolicies(const Selection& selection)

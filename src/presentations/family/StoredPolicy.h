@@ -1,4 +1,5 @@
 #pragma once
+#include "core/PolicyStatus.h"
 #include "plans/Plan.h"
 #include "platform/data/Database.h"
 
@@ -42,12 +43,15 @@ struct StoredPolicy {
 
     bool IsAnnuity() const { return plan && plan->IsAnnuity(); }
     bool IsUnitLinked() const;
+    bool HasStopped() const { return HasStoppedPaying(status); }
     Money AnnualReturn() const { return ownReturn > 0 ? ownReturn : fundReturn; }
     Money PremiumOn(QDate due) const { return premium2 > 0 && premium2From <= due ? premium2 : args.Premium; }
     QString PlanText() const;    // 814/20/20
-    // The policy on a later day, with all premiums paid up to it and its fund grown to the maturity date. A whole life runs for
+    // The policy on another day, with its fund grown and all premiums paid up to it, unless they have stopped. A whole life runs for
     // `yearsOfLife` years.
-    plans::BenefitArgs PaidUpTo(QDate day, int yearsOfLife) const;
+    plans::BenefitArgs On(QDate day, int yearsOfLife) const;
+    void GrowFund(plans::BenefitArgs& then) const;                      // to then.AsOnDate
+    Money MaturityAmount(const plans::BenefitArgs& onThatDay) const;    // Nothing of a lapsed policy.
 };
 
 // A member's policies include those of which he is the joint holder. The number of statements doesn't depend on that of the policies.

@@ -178,7 +178,7 @@ Blocks PresentationDetail(const Content& content)
                                  {"Plan", PlanNo},
                                  name,
                                  {"Term", &LineRow::Term, rupees},
-                                 {"PPT", &LineRow::PremiumPayingTerm, rupees},
+                                 {"PPT", [](Line line) { return line->StopPremiumPayment > 0 ? line->ShownPPT : line->PremiumPayingTerm; }, rupees},
                                  {"Mode", ModeName},
                                  Rupees<Line>("Sum Assured", &LineRow::SumAssured, Summed),
                                  Rupees<Line>("Accident Benefit", &LineRow::AccidentAmount, Summed),

@@ -1,5 +1,8 @@
 #include "platform/data/Show.h"
 #include "presentations/family/FamilyBook.h"
+#include "quotations/calculator/Calculator.h"
+#include "reports/Settings.h"
+#include "reports/policies/Reports.h"
 
 using namespace family;
 
@@ -95,6 +98,96 @@ TEST_P(Figures, AMoneyBackPolicyReturnsItsBenefitsUntilItEnds)
     EXPECT_EQ(ReturnsOf(policy), (QStringList{all[0], "10/01/2024 Surrender 38 31000"}));
     EXPECT_EQ(ReturnsOf(Add({.plan = 2, .doc = {2022, 3, 1}, .term = 0, .ppt = 45})), QStringList{"01/03/2086 Maturity 100"})
         << "he was 36 at his nearest birthday";
+}
+
+TEST_P(Figures, WhoStoppedPayingGetsNoLaterBenefits)
+{
+    const int lapsed = Add({.plan = 75, .doc = {2016, 6, 15}, .status = "L", .fup = {2018, 6, 15}});
+    EXPECT_EQ(DetailOf(lapsed).survivalAmount, 0);
+    EXPECT_EQ(ReturnsOf(lapsed), QStringList());
+
+    // Paid for five years, and unpaid for less than one.
+    const Held reduced{.plan = 14, .doc = {2012, 3, 12}, .status = "R", .fup = {2026, 3, 12}};
+    Held lately = reduced;
+    lately.status = "E";
+    const PolicyDetail later = DetailOf(Add(reduced)), early = DetailOf(Add(lately)), running = DetailOf(Add({.plan = 14, .doc = {2012, 3, 12}}));
+    EXPECT_EQ(early.maturityAmount, later.maturityAmount);
+    const std::vector<YearCover> covers = BuildRiskCover({early}), covered = BuildRiskCover({running});
+    ASSERT_EQ(covers.size(), covered.size());
+    EXPECT_LT(covers[4].normal, covered[4].normal * 3 / 4);
+}
+
+TEST_P(Figures, ASettledMaturityShowsWhatWasPaid)
+{
+    const auto lastOf = [](int policy) {
+        const std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
+        const std::vector<Return> rows = BuildReturns(policies, BuildPolicyDetail(policies)).rows;
+        return rows.empty() ? QString() : FormatDate(rows.back().date) + ' ' + rows.back().type + ' ' + rows.back().amount.ToText();
+    };
+    for (const int plan : {75, 147}) {
+        const int policy = Add({.plan = plan, .doc = {2004, 8, 26}, .status = "M", .fup = {}});
+        AddClaim(policy, "MA", {2024, 9, 2}, 5'90'000);
+        EXPECT_EQ(lastOf(policy), "02/09/2024 Maturity 590000") << plan;
+    }
+}
+
+TEST_P(Figures, AFundGrowsFromTheUnitsThatThePolicyHas)
+{
+    Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", QDate(2026, 12, 25)}, {"NAV", 35}});
+    const int policy = Add({.plan = 802,
+                            .doc = {2013, 2, 18},
+                            .term = 15,
+                            .ppt = 15,
+                            .mode = "H",
+                            .fup = {2027, 2, 18},
+                            .more = {{"FundInternalNo", 2}, {"Unit", 92'370.406}, {"AnnualReturn", 8}}});
+    db->Run("update PolicyProposal set Premium = 49500, SumAssured = 1600000");
+    const PolicyDetail detail = DetailOf(policy);
+    const double today = 92'370.406 * 35;
+    EXPECT_NEAR(detail.surrenderValue->ToDouble(), today, 1);
+    // It matures in fourteen months, after two more premiums.
+    EXPECT_NEAR(detail.maturityAmount.ToDouble(), (today + 2 * 49'500) * 1.08, today * 0.02);
+    const std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
+    EXPECT_EQ(BuildReturns(policies, {detail}).rows.back().amount, detail.maturityAmount);
+
+    db->Run("update PolicyProposal set Unit = 0");
+    EXPECT_GE(DetailOf(policy).maturityAmount, *DetailOf(policy).surrenderValue) << "without units, the account is worked out from its beginning";
+}
+
+// The tariff prices plan 814, but not plan 14.
+TEST_P(Figures, WhatARiderCostsEarnsNoValue)
+{
+    calculator::Calculator calculator(*db);
+    for (const int plan : {814, 14}) {
+        SCOPED_TRACE(plan);
+        const int plain = Add({.plan = plan}), withRider = Add({.plan = plan});
+        db->Run("update PolicyProposal set Premium = 4900 where PolicyPropInternalNo = :policy", {{"policy", plain}});
+        db->Run("update PolicyProposal set Premium = 6900 where PolicyPropInternalNo = :policy", {{"policy", withRider}});
+        Put(*db, "PolicyProposalRider",
+            {{"PolicyProposalRiderInternalNo", withRider},
+             {"PolicyPropInternalNo", withRider},
+             {"HolderInternalNo", client},
+             {"RiderInternalNo", 1},
+             {"Term", 20},
+             {"PremiumPayingTerm", 20},
+             {"SumAssured", 1'00'000},
+             {"Premium", 2'000}});
+        const PolicyDetail expected = DetailOf(plain);
+        EXPECT_GT(*expected.surrenderValue, 5'000);
+        EXPECT_GT(*expected.loanAvailable, 4'000);
+        for (const int policy : {plain, withRider}) {
+            const PolicyDetail detail = DetailOf(policy);
+            EXPECT_EQ(*detail.surrenderValue, *expected.surrenderValue);
+            EXPECT_EQ(*detail.loanAvailable, *expected.loanAvailable);
+            calculator.ShowPolicy(policy);
+            const Row page = calculator.Module(calculator.IndexOf("tsSurrenderValue")).Set().Current();
+            EXPECT_EQ(page.Amount("SurrenderValue"), *expected.surrenderValue);
+            EXPECT_EQ(page.Amount("LoanAvailable"), *expected.loanAvailable);
+            const print::Report letter = Make(reports::SurrenderValueLetter(), {{"record", policy}});
+            const QString value = print::ShownText(QVariant::fromValue(*expected.surrenderValue), {});
+            EXPECT_EQ(After(letter.body, "Surrender Value :"), QStringList{value});
+        }
+    }
 }
 
 TEST_P(Figures, APensionIsListedYearByYearAlsoWhenItHasBegun)

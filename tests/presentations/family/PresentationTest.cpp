@@ -169,16 +169,18 @@ TEST_P(EveryFamily, AllSectionsAreLaidOut)
     }
 }
 
-TEST_P(EveryFamily, TheReturnsOfAPolicyInForceAddUpToItsMaturityAndSurvivalAmounts)
+TEST_P(EveryFamily, TheReturnsOfALivePolicyAddUpToItsMaturityAndSurvivalAmounts)
 {
     int compared = 0;
-    for (const int policy : Keys("select PolicyPropInternalNo from PolicyProposal where PolicyStatus in ('I', 'F')")) {
+    for (const int policy : Keys("select PolicyPropInternalNo from PolicyProposal where PolicyStatus in ('I', 'F', 'L', 'R', 'E')")) {
         const std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
         const std::vector<PolicyDetail> details = BuildPolicyDetail(policies);
+        if (details.empty()) continue;
         const Returns returns = BuildReturns(policies, details);
         SCOPED_TRACE(qPrintable(policies[0].PlanText()));
+        SCOPED_TRACE(qPrintable(policies[0].status));
         if (policies[0].IsAnnuity()) {
-            EXPECT_EQ(returns.annuities.size(), 1u);
+            EXPECT_EQ(returns.annuities.size(), policies[0].status == "I" || policies[0].status == "F" ? 1u : 0u);
             continue;
         }
         Money sum;
