@@ -35,9 +35,6 @@ const std::vector<Disagreement> known{
     {"calculator", 189, Premium, "the same"},
     {"policy", 189, Premium, "the same"},
     {"calculator", 818, Premium, "it leaves out the accident cover, which the quotation adds by itself"},
-    {"family", 845, Maturity, "it leaves out the bonus after the last premium"},
-    {"with a rider", 0, SurrenderValue, "the rider's premium is taken for one of the plan"},
-    {"with a rider", 0, Loan, "the same"},
 };
 
 }

@@ -91,11 +91,14 @@ inline std::optional<Figures> AskSurrenderLetter(const Sale& sale)
 inline std::optional<Figures> AskFamily(const Sale& sale)
 {
     const family::PolicyDetail detail = family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, sale.policy})).at(0);
-    return Figures{{Premium, detail.instalment},
-                   {Maturity, lines::IsPension(*sale.plan) ? detail.annuity : detail.maturityAmount},
-                   {OnTheWay, detail.survivalAmount},
-                   {SurrenderValue, detail.surrenderValue.value_or(0)},
-                   {Loan, detail.loanAvailable.value_or(0)}};
+    Figures figures{{Premium, detail.instalment},
+                    {Maturity, lines::IsPension(*sale.plan) ? detail.annuity : detail.maturityAmount},
+                    {OnTheWay, detail.survivalAmount},
+                    {SurrenderValue, detail.surrenderValue.value_or(0)},
+                    {Loan, detail.loanAvailable.value_or(0)}};
+    // A fund goes on from the units that it has, which no quotation could know.
+    if (sale.plan->traits.unitLinked) figures.erase(Maturity);
+    return figures;
 }
 
 }

@@ -1,6 +1,7 @@
 #include "plans/Plan.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Database.h"
+#include "platform/data/Dates.h"
 #include "platform/system/Tr.h"
 
 namespace plans {

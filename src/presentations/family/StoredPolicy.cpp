@@ -47,7 +47,7 @@ StoredPolicy PolicyOf(Row row)
     args.JointHolderInternalNo = row.Int("JointHolderInternalNo");
     args.ProposerInternalNo = row.Int("ProposerInternalNo");
     args.CancerCoverOption = row.Int("CancerCoverOption");
-    args.BonusRateAfterPPT = row.Amount("BonusRateAfterPPT");
+    if (const Money own = row.Amount("BonusRateAfterPPT"); own != 0) args.BonusRateAfterPPT = own;
     if (row.Has("Premium2") && row.Has("Premium2DOC") && row.Amount("Premium2") != args.Premium) {
         policy.premium2 = row.Amount("Premium2");
         policy.premium2From = row.Date("Premium2DOC");

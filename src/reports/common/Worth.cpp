@@ -69,6 +69,7 @@ Worth::Worth(const BenefitArgs& entered) : args(entered), plan(FindPlan(entered.
 {
     args.FUP = PaidTo(args);
     for (const TRider& rider : args.Riders) riderPremiums += rider.RiderPremium;
+    if (plan && plan->traits.switches.FAccruedBonusRule && args.BonusRateAfterPPT == 0) args.BonusRateAfterPPT = plan->GetBonusRateAfterPPT(args);
     if (plan && args.HolderBirthDate.isValid()) args.MaturityAge = plan->GetAge(args.HolderBirthDate, args.DOC) + args.Term;
 }
 

@@ -36,7 +36,8 @@ TEST_F(SchedulesTest, PayoutsUpToADeath)
         t.payoutList = ListTraits::YearlyPayouts;
         t.payouts = {{Payout::MonthsFromStart, 36, 20}, {Payout::MonthsFromStart, 60, 30}};
     });
-    EXPECT_EQ(plan.FillPayoutSchedule(Over(10, "Y", {2010, 6, 1}, {2010, 6, 1})), (Amounts{0, 0, 0, 20'000, 0, 1'00'000}));
+    EXPECT_EQ(plan.FillPayoutSchedule(Over(10, "Y", {2010, 6, 1}, {2010, 6, 1})), (Amounts{0, 0, 0, 20'000, 0, 1'30'000}))
+        << "what fell due on that day was paid";
     EXPECT_EQ(plan.FillPayoutSchedule(Over(10, "Y", {2010, 6, 2}, {2011, 6, 1})), (Amounts{0, 0, 0, 20'000, 0, 30'000, 1'00'000}));
     EXPECT_EQ(plan.FillPayoutSchedule(Over(10, "Y", {2010, 6, 2}, {2007, 6, 1})), (Amounts{0, 0, 0, 0, 0, 0, 0}));    // lapsed
     EXPECT_EQ(plan.FillPayoutSchedule(Over(10, "Y", {2005, 6, 1}, {2006, 6, 1})), (Amounts{1'00'000}));
