@@ -371,6 +371,38 @@ TEST_P(ShippedSchedules, EveryStatementFillsItsMessageOnTheSampleBook)
     }
 }
 
+TEST_P(ShippedSchedules, LeaveOutWhomNobodyShouldRemind)
+{
+    const auto listed = [&](int statement, QDate run) {
+        const QString sql = db.Value("select SQLStatement from SQLStatement where SQLStatementID = :key", {{"key", statement}}).toString();
+        return ResolveScheduleSQL(db, sql, 0, statement, run).rows;
+    };
+    const auto next = [&](int statement) {
+        QDate run = day;
+        while (listed(statement, run).empty()) run = run.addDays(1);
+        return run;
+    };
+    const QDate premiums = next(1), interest = next(5), birthdays = next(2);
+    const NamedValues premium = listed(1, premiums)[0], loan = listed(5, interest)[0], member = listed(2, birthdays)[0];
+    const Values policy{{"policy", premium.Value("PolicyNo")}}, floor{{"old", premiums.addYears(-5)}, policy[0]},
+        before{{"old", premiums.addYears(-5).addDays(-1)}, policy[0]};
+    const size_t all = listed(1, premiums).size();
+    for (const auto& [change, values, left] : {std::tuple{"LastUnPaidPremium = :old", floor, all},
+                                               {"LastUnPaidPremium = :old", before, all - 1},
+                                               {"LastUnPaidPremium = :old, Mode = 'S'", floor, all - 1}}) {
+        db.Run(QString("update PolicyProposal set ") + change + " where PolicyNo = :policy", values);
+        EXPECT_EQ(listed(1, premiums).size(), left) << change;
+    }
+    const size_t loans = listed(5, interest).size(), wishes = listed(2, birthdays).size();
+    const QVariant lent =
+        db.Value("select min(LoanInternalNo) from Loan where PolicyPropInternalNo = :policy", {{"policy", loan.Value("PolicyPropInternalNo")}});
+    Put(db, "LoanInterestDue", {{"LoanInterestDueInternalNo", 900'001}, {"LoanInternalNo", lent}, {"DueDate", interest.addYears(-6)}});
+    EXPECT_LT(listed(5, interest).size(), loans);
+    Put(db, "PolicyProposal", {{"PolicyPropInternalNo", 900'001}, {"HolderInternalNo", member.Value("MemberInternalNo")}});
+    Put(db, "Maturity", {{"MaturityInternalNo", 900'001}, {"PolicyPropInternalNo", 900'001}, {"MaturityType", "DT"}});
+    EXPECT_EQ(listed(2, birthdays).size(), wishes - 1);
+}
+
 TEST_P(ShippedSchedules, TheLeapDayIsWishedOnceInEveryYear)
 {
     db.Run("update Member set ActualBirthDate = :day", {{"day", QDate(1980, 2, 29)}});
