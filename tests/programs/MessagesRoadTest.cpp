@@ -128,7 +128,7 @@ TEST_P(SmsButtons, BirthdayWishesDoNotGoToAnniversaries)
 
 TEST(CompanionWindow, TakesDatabasesFromVersion2112On)
 {
-    const SmsServer server;
+    SmsServer server;
     Answers answers;
     WriteRegValue("ConnectionFile1", "");
     const QString file = DataFolder() + "/Trivenska.db";
@@ -149,6 +149,15 @@ TEST(CompanionWindow, TakesDatabasesFromVersion2112On)
                 << qPrintable(place.name);
     }
     EXPECT_THAT(answers.said, testing::Contains("Last 12 days left for SMS service to expire").Times(1));
+
+    // Nobody waits for a gateway that takes the call and says nothing.
+    sms::SetSetting("ValidityReadDate24x7", "");
+    server.Always({.kind = HttpServer::Answer::Hang});
+    companion::TfrmMain window(AddCompanionScreens);
+    const QDeadlineTimer soon(sms::Gateway::timeLimit / 2);
+    window.Login({}, {});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return server.Requests().last().contains("CheckValidity"); }));
+    EXPECT_FALSE(soon.hasExpired());
 }
 
 TEST_P(SmsButtons, APromotionFallsBackOnAPhoneThatIsAMobile)
