@@ -191,8 +191,8 @@ std::vector<FundValue> BuildPlanNAVReturn(const Selection& selection)
 void UseFundValues(std::vector<StoredPolicy>& policies, const std::vector<FundValue>& values)
 {
     for (StoredPolicy& policy : policies)
-        if (const auto value = std::ranges::find(values, policy.key, &FundValue::policy); value != values.end()) {
-            if (value->nav != 0) policy.args.NAV = value->nav;
+        if (const auto value = std::ranges::find(values, policy.key, &FundValue::policy); value != values.end() && value->nav != 0) {
+            policy.args.NAV = value->nav;
             policy.fundReturn = value->annualReturn;
         }
 }

@@ -67,7 +67,7 @@ struct FundValue {
     Money policyAnnualReturn{}, annualReturn{};
 };
 std::vector<FundValue> BuildPlanNAVReturn(const Selection& selection);
-// These prices and returns take the place of those that the plans assume.
+// These prices and returns take the place of those that the plans assume, where they are known.
 void UseFundValues(std::vector<StoredPolicy>& policies, const std::vector<FundValue>& values);
 
 }

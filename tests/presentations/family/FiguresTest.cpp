@@ -243,7 +243,7 @@ TEST_P(Figures, TheCoverIsSummedByFinancialYear)
 TEST_P(Figures, AFundsReturnIsThatOfItsPrices)
 {
     const int priced = Add({.plan = 802, .doc = {2023, 6, 26}, .more = {{"FundInternalNo", 2}, {"Unit", 1'000}}});
-    Add({.plan = 802, .doc = {2023, 7, 1}, .more = {{"FundInternalNo", 2}}});
+    const int unpriced = Add({.plan = 802, .doc = {2023, 7, 1}, .more = {{"FundInternalNo", 2}}});
     for (const auto& [day, nav] : {std::pair{QDate(2023, 6, 26), 10.0}, {QDate(2025, 6, 25), 12.1}})
         Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", day}, {"NAV", nav}});
     const std::vector<FundValue> values = BuildPlanNAVReturn({Selection::Family, 1});
@@ -256,6 +256,11 @@ TEST_P(Figures, AFundsReturnIsThatOfItsPrices)
     EXPECT_GE(policies[0].args.NAV, 12.1) << "its units are valued at the price in the book, not at the one that the plan assumes";
     UseFundValues(policies, values);
     EXPECT_EQ(policies[0].args.NAV, values[0].nav);
+    policies = ReadPolicies({Selection::Policy, unpriced});
+    const Money assumed = policies[0].AnnualReturn();
+    UseFundValues(policies, values);
+    EXPECT_GT(assumed, 0);
+    EXPECT_EQ(policies[0].AnnualReturn(), assumed) << "what its fund has earned is not known";
 }
 
 TEST(CashFlow, ASurplusGrowsOverTheYearsBetweenAndPaysLaterPremiums)
