@@ -103,8 +103,7 @@ TEST_F(MainWindow, FromTheFirstStartToTheExit)
         KeepPicture(*TopWindow(), "caption");
         PressKey(Qt::Key_Return);
         EnterText("Stay Dry, Stay Well");
-        PressKey(Qt::Key_A, Qt::AltModifier);
-        QTest::qWait(150);
+        PressButton(Qt::Key_A);
         PressKey(Qt::Key_Escape);
     });
     PressKey(Qt::Key_Return);
@@ -243,8 +242,7 @@ TEST_F(MainWindow, UsersOfTheBuiltInDatabase)
         for (const char* text : {"suresh", "monsoon", "monsoon"}) EnterText(text);
         PressKey(Qt::Key_Escape);
     });
-    PressKey(Qt::Key_A, Qt::AltModifier);
-    QTest::qWait(150);
+    PressButton(Qt::Key_A);
     EXPECT_EQ(Value("select UserName from DatabaseUser"), "Suresh");
     Start();
     EXPECT_EQ(answers.said, QStringList());
