@@ -48,7 +48,7 @@ PlanTraits WithAnnuity(PlanTraits t)
     t.vesting.form = Vesting::EndOfTerm;
     t.afterTerm.form = AfterTerm::ToAge100;
     t.incentive = LargeSumIncentive();
-    t.growing = {155};
+    t.growing = {31, 37, 96, 112, 128, 137, 146, 155};
     return t;
 }
 }

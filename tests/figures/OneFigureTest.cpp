@@ -31,9 +31,6 @@ struct Disagreement {
     const char* reason;
 };
 const std::vector<Disagreement> known{
-    {"quotation", 189, Premium, "a new book doesn't know that an immediate annuity costs its price"},
-    {"calculator", 189, Premium, "the same"},
-    {"policy", 189, Premium, "the same"},
     {"calculator", 818, Premium, "it leaves out the accident cover, which the quotation adds by itself"},
 };
 

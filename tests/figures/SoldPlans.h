@@ -72,12 +72,7 @@ protected:
         const ClockAt lastDay{sixYearsLater};    // bonus is declared up to then
         for (const QString table : {"BasicPremium", "BasicPremium905", "BasicPremiumAnnuity", "AnnuityCashOption", "RiderPremium", "Bonus",
                                     "FinalAdditionalBonus", "Loyalty", "Surrender", "Mortality"}) {
-            QStringList lines = sample::TariffLines(table);
-            if (table == "AnnuityCashOption") {    // No insurer publishes that an annuity costs its price.
-                const auto plan = lines[0].split('\t').indexOf("PlanInternalNo");
-                lines.removeIf([&](const QString& line) { return QStringList{"189", "810", "828", "842"}.contains(line.split('\t')[plan]); });
-            }
-            ReplaceFile(upgrade::TariffFolder() + '/' + table + ".tsv", lines.join('\n').toUtf8());
+            ReplaceFile(upgrade::TariffFolder() + '/' + table + ".tsv", sample::TariffLines(table).join('\n').toUtf8());
         }
         ReplaceFile(upgrade::TariffFolder() + "/Company.tsv", "CompanyShortName\tBonusVestedUpto\nLIC\t2032-03-31");
         upgrade::LoadTariffFiles(*db, {}, [] {});

@@ -59,6 +59,7 @@ std::vector<Money> TDMPlan::IncomeAfterDeath(const BenefitArgs& args) const
 // Of a pension: what falls due in each policy year, and the claim in the year of death.
 std::vector<Money> TDMPlan::YearlyBenefits(const BenefitArgs& args) const
 {
+    if (!args.DOC.isValid()) return {};
     const QDate vesting = GetMaturityDate(args), death = args.AsOnDate, lastDay = std::max(CalcAnnuityInstalment(args), death);
     int last = WholeYearsApart(lastDay, args.DOC);
     if (DateAddYears(last, args.DOC) < death) ++last;

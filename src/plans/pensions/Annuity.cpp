@@ -39,6 +39,7 @@ Money TDMPlan::RateOfBand(const TPolicyDetail& policy, int age, Money amount, bo
 {
     using Row = tariff::AnnuityCashOption;
     if (!age || policy.Mode.isEmpty() || amount == 0) return {};
+    if (traits.vesting.form == Vesting::Start) return ModeOf(policy.Mode) == P ? 1'000 : 0;    // An annuity that begins at once costs its price.
     const auto& key = traits.priceKey;
     const QString mode = ModeOf(policy.Mode) == P ? "P" : "Y";
     const Money annual = GetAnnualisedAmount(policy.Mode, amount);
@@ -150,14 +151,24 @@ Money TDMPlan::GetAnnuityLargeSumRebate(const TPolicyDetail& policy, int age) co
 {
     const Money rate = GetAnnuityRate(policy, age), annual = GetAnnualisedAmount(policy.AnnuityMode, policy.Annuity);
     if (rate == 0 || annual == 0) return rate;
+    const auto incentiveOf = [&](Money price) {
+        return GetAnnuityLargeSumIncentive(VestingAgeOf(policy) - age, policy.AnnuityMode, price, policy.DOC);
+    };
     // The price decides on the incentive and the incentive on the price.
     Money incentive;
     for (int repeated = 0; repeated <= 10; ++repeated) {
-        const Money price = RoundAmount(Money::MulDiv(annual, 1000, rate + incentive)), before = incentive;
-        incentive = GetAnnuityLargeSumIncentive(VestingAgeOf(policy) - age, policy.AnnuityMode, price, policy.DOC);
+        const Money before = incentive;
+        incentive = incentiveOf(RoundAmount(Money::MulDiv(annual, 1000, rate + incentive)));
         if (incentive == before) return rate + incentive;
     }
-    throw DatabaseError("Nested Loop while determining large sum rebate");
+    // Just below a band: without its incentive the price reaches it, with the incentive it doesn't. The least price that pays the annuity is
+    // the one with which the band begins.
+    Money tooLow, enough = RoundAmount(Money::MulDiv(annual, 1000, rate));
+    while (enough - tooLow > 1) {
+        const Money price = RoundAmount((tooLow + enough) / 2);
+        (Money::MulDiv(price, rate + incentiveOf(price), 1000) < annual ? tooLow : enough) = price;
+    }
+    return Money::MulDiv(annual, 1000, enough);
 }
 
 Money TDMPlan::CalcAnnuityByMode(const TPolicyDetail& policy, Money price) const

@@ -24,26 +24,14 @@ int TDMPlan::AgeIfBegunOn(const TPolicyDetail& policy, QDate date) const
 
 QDate TDMPlan::CalcSuggestedBackdate(const TPolicyDetail& policy) const
 {
-    const QDate doc = policy.DOC, yearStart = GetFinancialYear(doc).StartDate, birthDate = policy.HolderBirthDate;
-    const int age = AgeIfBegunOn(policy, doc);
-    // The last day before `from` on which the lives are young enough.
-    const auto lastDay = [&](QDate from, QDate to, int youngEnough) {
-        for (QDate day = from.addDays(-1); day >= to; day = day.addDays(-1))
-            if (AgeIfBegunOn(policy, day) <= youngEnough) return day;
-        return from;
-    };
-
-    QDate date = doc;
-    if (Row().JointLife) {
-        if (const int youngest = AgeIfBegunOn(policy, yearStart); youngest < age) date = lastDay(doc, yearStart, youngest);
-    } else {
-        // Back to the month in which the age changed: that of the birthday, or half a year from it.
-        const bool nearest = Row().NearBirthday;
-        const int change = nearest ? 6 : 0, months = GetMonthsBetween(nearest, birthDate, doc) % 12;
-        date = DateAddMonths(-((months - change + 12) % 12), doc);
-        if (GetMonthsBetween(nearest, birthDate, date) % 12 == change) date = lastDay(date, date.addDays(-31), age - 1);
-        if (date < yearStart) return doc;
-    }
+    const QDate doc = policy.DOC;
+    if (!doc.isValid()) return doc;
+    // The last day of the financial year on which the lives are as young as on its first.
+    const QDate yearStart = GetFinancialYear(doc).StartDate;
+    const int age = AgeIfBegunOn(policy, doc), youngest = AgeIfBegunOn(policy, yearStart);
+    if (youngest >= age) return doc;
+    QDate date = doc.addDays(-1);
+    while (AgeIfBegunOn(policy, date) > youngest) date = date.addDays(-1);
     if (date.day() > 28) date = {date.year(), date.month(), 28};
 
     const int younger = AgeIfBegunOn(policy, date), endAge = age + policy.Term;

@@ -7,6 +7,17 @@
 namespace plans {
 namespace {
 
+// The step of the sums that a policy can have. Where the plan row names none, the check of the sum assured does.
+Money StepOf(const TDMPlan& plan, const TPolicyDetail& policy)
+{
+    if (plan.Row().MultipleOf == 0)
+        for (const Check& check : plan.traits.sumChecks)
+            if (check.what == Of::SumAssured && check.test == Is::NotMultiple && check.limit.of == Base::Rupees &&
+                Holds(check.when, FactsOf(policy, plan.GetAge(policy.HolderBirthDate, policy.DOC))))
+                return check.limit.value;
+    return plan.GetMultipleOf();
+}
+
 // The sum whose yield comes nearest to a target, then the first from there on that reaches it. None: it never does.
 std::optional<Found> Approach(Money start, Money step, Money target, const std::function<Money(Money)>& yieldOf)
 {
@@ -36,7 +47,7 @@ Found TDMPlan::CalcSAFromPremium(const TPolicyDetail& policy, Money target, bool
     if (target <= 0) return {};
     TPolicyDetail tried = Bare(policy);
     tried.SumAssured = Most;
-    const Money mostAccident = withAccident ? GetMaxAccidentSA(tried) : Money(), step = GetMultipleOf();
+    const Money mostAccident = withAccident ? GetMaxAccidentSA(tried) : Money(), step = StepOf(*this, policy);
     const auto price = [&](Money sum) {
         tried.SumAssured = sum;
         tried.AccidentAmount = std::min(sum, mostAccident);
@@ -49,17 +60,14 @@ Found TDMPlan::CalcSAFromPremium(const TPolicyDetail& policy, Money target, bool
 
     Found found{std::max(CutTo(target, step), Row().MinSA)};
     const auto limit = GetSALimitForPremium(tried);
-    Money last;
     for (Rounds rounds;;) {
-        if (found.value == last) found.value += step;
         if (limit && found.value >= *limit) return price(*limit) > 0 ? Found{*limit, tried.Premium} : Found{};    // Above it there is no rate.
-        last = found.value;
         found.achieved = price(found.value);
         if (found.achieved == 0 || !rounds.Go(found.achieved)) return {};
-        if (found.achieved >= target) break;
-        found.value = CutTo(target * (found.value / found.achieved), step);
+        if (found.achieved >= target) return found;
+        // In proportion, but always above the sums that were too small: their ratio is rounded and can lead back to them.
+        found.value = std::max(CutTo(found.value, step) + step, CutTo(target * (found.value / found.achieved), step));
     }
-    return found;
 }
 
 Found TDMPlan::CalcSAForTargetAmount(const BenefitArgs& args, Money target) const
@@ -70,8 +78,8 @@ Found TDMPlan::CalcSAForTargetAmount(const BenefitArgs& args, Money target) cons
         tried.SumAssured = sum;
         return CalcMaturityValue(tried);
     };
-    const auto found =
-        traits.maturitySum.term ? ApproachMaturitySum(tried, target) : Approach(CutTo(target, GetMultipleOf()), GetMultipleOf(), target, yieldOf);
+    const Money step = StepOf(*this, args);
+    const auto found = traits.maturitySum.term ? ApproachMaturitySum(tried, target) : Approach(CutTo(target, step), step, target, yieldOf);
     if (!found) return {};
     tried.SumAssured = found->value;
     Money sum = std::max(found->value, Row().MinSA);
@@ -86,7 +94,7 @@ Found TDMPlan::FindSAForTargetClaim(const BenefitArgs& args, Money target) const
     tried.Riders.clear();
     tried.AsOnDate = args.AsOnDate.addDays(-1);
     tried.FUP = GetNextDueDate(args.Mode, args.DOC, args.AsOnDate);
-    const Money step = GetMultipleOf();
+    const Money step = StepOf(*this, args);
     const auto found = Approach(ToNearest(target, step), step, target, [&](Money sum) {
         tried.SumAssured = sum;
         return CalcDeathClaimValue(tried);

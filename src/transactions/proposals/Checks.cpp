@@ -71,6 +71,7 @@ void Check(Row p)
            "Appointee Name, Age and Relation with the Nominee should be entered for an minor Nominee", "Appointee");
     CheckDates(p);
     CheckPrice(p, line);
+    CheckModeAndTerm(p);
     Refuse(p.Value("ServiceLength").isNull(), "Service Length cannot be blank", "ServiceLength");
     Refuse(std::ranges::any_of(p.Lines("Questions").Rows(), [](Row question) { return question.Bit("Compulsory") && !question.Has("Remark"); }),
            "Some Compulsory Medical details should be entered ", "Questions");

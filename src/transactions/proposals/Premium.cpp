@@ -28,6 +28,19 @@ void OfferPlans(Row p)
                                                   {{"day", std::max(document::DateOf(p), QDate(1900, 1, 1))}}, p.Int("PlanInternalNo")));
 }
 
+// A mode or a term that was chosen before and is refused for these lives goes, with the plan's own words.
+void DropRefused(Row p)
+{
+    try {
+        CheckModeAndTerm(p);
+    } catch (const DatabaseError& refusal) {
+        if (refusal.field.isEmpty()) throw;
+        ask->Say(refusal.message, Ask::Warning);
+        p[refusal.field] = QVariant();
+        DropRefused(p);    // The other one may be refused too.
+    }
+}
+
 // Drops what was entered for another plan and this one does not allow.
 void FollowPlan(Row p)
 {
@@ -37,6 +50,7 @@ void FollowPlan(Row p)
     if (p.Has("HolderInternalNo")) CheckSex(p);
     const lines::Allowed terms = lines::AllowedTerms(planLine.Read(p));
     if (!p.Has("HolderInternalNo") || (terms && !std::ranges::count(*terms, p.Int("Term")))) p["Term"] = p["PremiumPayingTerm"] = QVariant();
+    DropRefused(p);
     PlanLine usual;
     lines::ChoosePlan(usual, plan->traits.planNo);
     p["SurvivalBenefitOption"] = usual.SurvivalBenefitOption > 0 ? QVariant::fromValue(usual.SurvivalBenefitOption) : QVariant();
@@ -142,6 +156,14 @@ void CheckSex(Row p)
     const bool male = p.Text("HolderSex") == "M";
     Refuse(!(male ? plan.ApplicableMale : plan.ApplicableFemale),
            male ? "This Plan is not applicable for male" : "This Plan is not applicable for female", "PlanInternalNo");
+}
+
+// Which modes and terms a plan has stands in its lists. What it has against one of them for these lives it throws.
+void CheckModeAndTerm(Row p)
+{
+    const PlanLine line = planLine.Read(p);
+    if (!line.Mode.isEmpty()) line.Plan()->IsModeAllowed(line);
+    if (line.HolderInternalNo && line.Term > 0) line.Plan()->IsTermAllowed(line, false, true);
 }
 
 Rules PremiumRules()

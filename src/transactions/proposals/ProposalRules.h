@@ -21,6 +21,7 @@ bool HasMinorNominee(Row proposal);
 Rules PremiumRules();
 bool IsPension(Row proposal);
 void CheckSex(Row proposal);
+void CheckModeAndTerm(Row proposal);
 void AskPlanOptions(Row proposal, Screens& screens);
 void EditRiders(Row proposal, Screens& screens);
 void ShowPremiumWorking(Row proposal, Screens&);

@@ -285,12 +285,7 @@ TEST_P(PolicyEntry, PensionsAreEnteredByTheirPriceOrPremium)
     for (int age = 30; age <= 40; ++age)
         for (const int one : {option, option + 1})
             for (const char* mode : {"Y", "M"}) rates << QString("810\t%1\t%2\t%3\t0\t99\t70\t2000-01-01").arg(age).arg(one).arg(mode);
-    const QStringList prices{"PlanInternalNo\tMode\tDefermentPeriod\tAge\tFromCashOptionGroup\tToCashOptionGroup\tRate",
-                             "189\tP\t0\t0\t0\t999999999\t1000"};
-    db->Transaction([&] {
-        LoadRows(*db, "BasicPremiumAnnuity", rates, 1'000'000);
-        LoadRows(*db, "AnnuityCashOption", prices, 1'000'000);
-    });
+    db->Transaction([&] { LoadRows(*db, "BasicPremiumAnnuity", rates, 1'000'000); });
     plans::ForgetTariff();
 
     EntityModule module(*db, Policy());

@@ -22,8 +22,8 @@ protected:
         for (const int option : {141, 146, 149}) add(189, option, "", 0);
         AddRows("BasicPremiumAnnuity", rates);
         AddRows("AnnuityCashOption",
-                {"PlanInternalNo\tMode\tDefermentPeriod\tAge\tFromCashOptionGroup\tToCashOptionGroup\tRate", "189\tP\t0\t60\t0\t\t1000",
-                 "812\tY\t20\t40\t0\t299999.9999\t30", "812\tY\t20\t40\t300000\t\t29", "812\tP\t20\t40\t0\t\t400", "812\tY\t20\t41\t0\t\t99"});
+                {"PlanInternalNo\tMode\tDefermentPeriod\tAge\tFromCashOptionGroup\tToCashOptionGroup\tRate", "812\tY\t20\t40\t0\t299999.9999\t30",
+                 "812\tY\t20\t40\t300000\t\t29", "812\tP\t20\t40\t0\t\t400", "812\tY\t20\t41\t0\t\t99"});
         AddRows("Bonus", {"BonusType\tFromTerm\tToTerm\tSumAssuredFrom\tSumAssuredTo\tDocFrom\tDocTo\tValuationOn\tRate\tRevision",
                           "812\t1\t35\t0\t999999999\t2000-01-01\t9999-12-31\t2013-03-31\t40\t0"});
     }
@@ -114,8 +114,8 @@ TEST_F(PensionTest, Plan189FindsThePriceOfAnAnnuity)
         EXPECT_EQ(plan189->CalcAnnuityAmount(args), c.price) << c.mode << c.annuity;
     }
     BenefitArgs args = Immediate(0);
-    args.Annuity = 20'500;    // 2,56,250 without the incentive, which begins at 2,50,000 and makes it 2,44,776
-    EXPECT_THROW(plan189->CalcAnnuityAmount(args), DatabaseError);
+    args.Annuity = 20'500;    // 2,56,250 without the incentive, which begins at 2,50,000 and would make it 2,44,776
+    EXPECT_EQ(plan189->CalcAnnuityAmount(args), 2'50'000);
     args.Premium = 3'00'000;
     EXPECT_EQ(plan189->CalcAnnuityAmount(args), 3'00'000);
 }

@@ -29,7 +29,8 @@ TEST_F(BackdatingTest, TheLastDayOfTheYoungerAge)
                  {{1980, 3, 30}, {2010, 12, 5}, {2010, 9, 28}, {2010, 12, 5}},    // never past the 28th
                  {{1980, 5, 10}, {2010, 11, 20}, {2010, 11, 9}, {2010, 5, 9}},
                  {{1980, 5, 10}, {2010, 11, 9}, {2010, 11, 9}, {2010, 5, 9}},
-                 {{1980, 1, 31}, {2010, 10, 31}, {2010, 7, 28}, {2010, 10, 31}}};
+                 {{1980, 1, 31}, {2010, 10, 31}, {2010, 7, 28}, {2010, 10, 31}},
+                 {{1979, 10, 3}, {2010, 4, 19}, {2010, 4, 2}, {2010, 4, 19}}};
     for (const auto& c : cases) EXPECT_EQ(plan.CalcSuggestedBackdate(From(c.doc, c.born)), c.nearest) << c.doc.toString().toStdString();
     Set("NearBirthday = 0");
     for (const auto& c : cases) EXPECT_EQ(plan.CalcSuggestedBackdate(From(c.doc, c.born)), c.last) << c.doc.toString().toStdString();

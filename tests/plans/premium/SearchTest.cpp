@@ -41,6 +41,30 @@ TEST_F(SearchTest, SumForAPremium)
     EXPECT_EQ(none.value, 0);
 }
 
+// The ratio of sum and premium is rounded, so the next sum can seem to be one that was too small already.
+TEST_F(SearchTest, EveryPremiumHasItsFirstSum)
+{
+    const TDMPlan plan = With([](PlanTraits& t) { t.fixedRate = 447.5; });
+    for (int premium = 3'00'000; premium <= 50'00'000; premium += 10'000) {
+        const Found found = plan.CalcSAFromPremium(Policy(30, 20, 0), premium, false);
+        EXPECT_GE(found.achieved, premium);
+        EXPECT_LT(plan.CalcPremiumWithWorking(Policy(30, 20, found.value - 5'000)), premium) << found.value;
+    }
+}
+
+// Plan 807 is sold in steps of 5,000, though its row names none.
+TEST_F(SearchTest, SumsAreThoseThatThePlanSells)
+{
+    PlanTraits traits = FindPlan(807)->traits;
+    traits.fixedRate = 49.1;
+    const TDMPlan plan(traits);
+    TPolicyDetail policy = Policy(30, 20, 0, "Y", {2012, 6, 1});
+    const Found found = plan.CalcSAFromPremium(policy, 1'61'554, false);
+    policy.SumAssured = found.value;
+    EXPECT_GE(found.achieved, 1'61'554);
+    EXPECT_EQ(plan.CheckSumAssured(policy), 0) << found.value;
+}
+
 TEST_F(SearchTest, SumForATarget)
 {
     AddRates(14, {.ages = {30}, .terms = {20}});

@@ -66,6 +66,34 @@ TEST_P(Proposals, HaveThePlansUsualOptionUntilAnotherIsChosen)
     EXPECT_FALSE(p.Has("SurvivalBenefitOption"));
 }
 
+// Plan 75 takes salary savings only from who insures himself, and premiums up to the age of 70.
+TEST_P(Proposals, FollowWhatThePlanHasAgainstModeAndTerm)
+{
+    const QString mode = "SSS can be allowed only if both proposer and holder are same",
+                  term = "This plan does not allow Premium ceasing Age more than 70";
+    AddMember(14, "Vasant Patil", {1970, 8, 1});
+    const Values chosen{{"PlanInternalNo", 75}, {"Term", 20}, {"PremiumPayingTerm", 20}, {"SumAssured", 2'00'000}, {"Mode", "S"}, {"Premium", 1'150}};
+    const auto propose = [&](const char* relation, int holder) {
+        Begin(proposal, {{"RelationWithHolder", relation}, {"ProposerInternalNo", client}, {"HolderInternalNo", holder}});
+        Fill(proposal, {{"FatherName", "Shivaji Patil"}, {"DepositDate", QDate(2026, 12, 26)}});
+        return Fill(proposal, chosen);
+    };
+    propose("P", 14);
+    EXPECT_EQ(Save(proposal), mode);
+    Fill(proposal, {{"Mode", "Y"}, {"Premium", 1'150}});
+    EXPECT_EQ(Save(proposal), term);
+    Fill(proposal, {{"HolderInternalNo", wife}, {"FatherName", "Shivaji Patil"}, {"Premium", 1'150}});
+    EXPECT_EQ(Save(proposal), "");
+
+    // A mode chosen for another plan goes. The term is the only one that this plan has, so it comes back with the list.
+    const Row p = propose("P", 14);
+    Fill(proposal, {{"PlanInternalNo", 14}, {"Term", 20}, {"PremiumPayingTerm", 20}, {"Mode", "S"}});
+    answers.said.clear();
+    p["PlanInternalNo"] = 75;
+    EXPECT_EQ(answers.said, QStringList({mode, term}));
+    EXPECT_EQ(p.Text("Mode"), "Y");
+}
+
 TEST_P(Proposals, ReopenAsTheyWereSaved)
 {
     const int key = Propose({{"Premium", 9'000}, {"AmountDeposited", 9'100}});

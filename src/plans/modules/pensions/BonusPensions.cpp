@@ -159,10 +159,10 @@ PlanTraits Plan812()
     t.annuityPlan = 189;
     t.borrowedIncentive = AnnuityIncentive();
     t.rateAge = AnnuityTraits::VestingAge;
-    t.growing = {146, 155};
     t.priceBack = {149, 158, 159};
     t.priceBackToAge = INT_MAX;
-    t.guaranteedYears = SureFrom(151);
+    t.guaranteedYears = SureFrom(142);    // the options of plan 189, then those of 810
+    for (const auto& option : SureFrom(151)) t.guaranteedYears.push_back(option);
     t.commutation = 33.3333;
     return t;
 }
@@ -192,7 +192,6 @@ PlanTraits Plan169()
     t.additions.lastYear = Additions::NotCounted;
     t.ssv.form = SpecialValue::None;
     t.annuityModes = M;
-    t.growing = {155};
     t.guaranteedYears = SureFrom(142);
     t.priceBack = {149};
     for (const int rider : {termRider, criticalIllness})
