@@ -99,9 +99,11 @@ Money TDMPlan165::GuaranteedValue(const TPolicyDetail& policy, QDate paidTo, Mon
 // It goes on to grow until the policy matures. It can be surrendered up to the day before.
 Money TDMPlan165::CalcPaidUpValue(const BenefitArgs& args) const
 {
+    const QDate maturity = DateAddYears(args.Term, args.DOC);
     BenefitArgs own = args, before = args;
     own.Premium = before.Premium = 0;
-    before.AsOnDate = std::min(args.AsOnDate, DateAddYears(args.Term, args.DOC).addDays(-1));
+    own.AsOnDate = std::min(args.AsOnDate, maturity);
+    before.AsOnDate = std::min(args.AsOnDate, maturity.addDays(-1));
     return IsSurrenderValueAcquired(before) ? std::max(CalcSurrenderValue(before), CalcSpecialSurrenderValue(own, NoWorking)) : Money();
 }
 

@@ -59,7 +59,8 @@ TEST_F(Plan165, Surrenders)
         EXPECT_EQ(plan->CalcSpecialSurrenderValue(At(12, c.paid, c.gone, 62'500), NoWorking), c.value) << c.paid << ' ' << c.gone;
     EXPECT_EQ(plan->CalcSurrenderValue(At(12, 35, 60, 62'500)), 0);
     EXPECT_EQ(plan->CalcPaidUpValue(At(12, 60, 60, 62'500)), 17'500);
-    EXPECT_EQ(plan->CalcPaidUpValue(At(12, 60, 144, 62'500)), 29'033) << "it matures with 7.5 % for seven years";
+    for (const int gone : {144, 150})
+        EXPECT_EQ(plan->CalcPaidUpValue(At(12, 60, gone, 62'500)), 29'033) << "it matures with 7.5 % for seven years, and grows no more";
     EXPECT_EQ(plan->CalcPaidUpValue(At(12, 35, 144, 62'500)), 0);
 }
 
