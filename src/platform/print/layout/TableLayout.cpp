@@ -187,16 +187,29 @@ void TableLayout::Share()
         }
     }
     const int width = Needed(&Column::width), least = Needed(&Column::least);
-    const int spare = std::max(0, letters - least), air = std::max(letters - width, std::min(spare / 3, mostAir * gaps));
-    int x = left;
+    if (letters >= width) return SetSideBySide((letters - width) / gaps, [](const Column&, const Column&) { return true; });
+
+    // Names take all room that the others leave. Only an amount keeps some air to the date that follows it.
+    const auto crowds = [](const Column& amount, const Column& date) { return amount.isRight && !date.isRight && !date.isText; };
+    int crowded = 0;
+    for (size_t c = 1; c < columns.size(); ++c) crowded += crowds(columns[c - 1], columns[c]);
+    const int spare = std::max(0, letters - least), air = std::min(mostAir, spare / 3 / std::max(1, crowded));
     for (Column& column : columns) {
-        if (width + air > letters && width > least) {
-            column.wraps = column.width > column.least;
-            column.width = column.least + int(qint64(column.width - column.least) * (spare - air) / (width - least));
-        }
+        column.wraps = column.width > column.least;
+        if (width > least) column.width = column.least + int(qint64(column.width - column.least) * (spare - air * crowded) / (width - least));
+    }
+    SetSideBySide(air, crowds);
+}
+
+// Beside each other, with this much air where it is due.
+void TableLayout::SetSideBySide(int air, const std::function<bool(const Column&, const Column&)>& isDue)
+{
+    int x = left;
+    for (size_t c = 0; c < columns.size(); ++c) {
+        Column& column = columns[c];
         column.width += 2 * side;
-        column.x = x;
-        x += column.width + air / gaps;
+        column.x = x + (c && isDue(columns[c - 1], column) ? air : 0);
+        x = column.x + column.width;
         to.pages.sources[size_t(source)].columns.push_back(column.x + column.width);
     }
 }

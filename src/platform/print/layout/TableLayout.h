@@ -24,6 +24,7 @@ private:
     void MeasureWords();
     int Needed(int Column::*width) const;
     void Share();
+    void SetSideBySide(int air, const std::function<bool(const Column& before, const Column& column)>& isDue);
 
     Strip Headings();
     Strip RowOf(int row, int opened);
