@@ -1,8 +1,9 @@
 #include "platform/net/HttpGet.h"
 #include "platform/system/Tr.h"
-#include <QCoreApplication>
+#include <QGuiApplication>
 #include <QScopedValueRollback>
 #include <QTimer>
+#include <QWindow>
 #include <curl/curl.h>
 
 // Qt's own client is of no use here: it repeats a GET when the line drops, which sends an SMS twice, and its errors show the address.
@@ -28,6 +29,13 @@ bool WasWritten(CURL* request)
     curl_easy_getinfo(request, CURLINFO_REQUEST_SIZE, &size);
     curl_easy_getinfo(request, CURLINFO_PRETRANSFER_TIME_T, &connected);
     return size > 0 && connected > 0;
+}
+
+// The window with the Cancel button is modal, so input reaches nothing else. Held back here, its clicks would get lost.
+bool ShowsProgress()
+{
+    const QWindow* modal = QGuiApplication::modalWindow();
+    return modal && modal->objectName() == "progressWindow";
 }
 
 // One request, which goes on as often as Advance is called.
@@ -104,7 +112,7 @@ Reply HttpGet(const QString& address, std::chrono::milliseconds limit)
 {
     const QScopedValueRollback underWay(waiting, true);
     Transfer transfer(address, limit);
-    while (transfer.Advance(20)) QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    while (transfer.Advance(20)) QCoreApplication::processEvents(ShowsProgress() ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents);
     return transfer.Result();
 }
 

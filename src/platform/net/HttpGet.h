@@ -27,7 +27,7 @@ struct Reply {
 QString Address(const QString& host, const QString& pathAndQuery);
 
 // Sends one GET, exactly once and exactly as the address is written: the caller encodes its values. Follows no redirect, checks the
-// certificate and uses the system's proxy. While it waits, the windows are painted but take no input. Timers go on, so hold no
+// certificate and uses the system's proxy. While it waits, the windows are painted but take no input, except for a Cancel. Timers go on, so hold no
 // transaction open around it, and let a timer that would use the database or the user ask Waiting() first.
 Reply HttpGet(const QString& address, std::chrono::milliseconds limit = std::chrono::seconds(30));
 
