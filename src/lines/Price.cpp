@@ -210,21 +210,26 @@ QStringList PremiumWorking(const PlanLine& line)
 void SetSum(PlanLine& line, Money sum)
 {
     const TDMPlan& plan = *line.Plan();
-    line.SumAssured = sum;
-    if (plan.traits.switches.FQuotedByMaturitySA)    // Only the sums that a maturity sum gives are sold.
-        if (const Money sold = plan.ConvertPremiumToSA(line, plan.CalcMaturitySA(line, sum)); sold > 0) line.SumAssured = sold;
+    line.SumAssured = SoldSum(line, sum);
     const bool covered = line.WantsAccident && plan.Row().AccidentDeathBenefit >= 1 && !HasRider(line, plans::accidentRider);
     const Money most = covered ? std::min(line.SumAssured, AccidentLimit(line)) : Money(), step = plan.GetSAStep();
     line.AccidentAmount = step > 0 ? plans::CutTo(most, step) : most;
     SetBonusRates(line);
 }
 
-void SetBonusRates(PlanLine& line)
+void SetBonusRates(plans::BenefitArgs& policy)
 {
-    const TDMPlan& plan = *line.Plan();
-    const bool earns = plan.Row().WithProfit && line.SumAssured > 0;
-    line.BonusRate = earns ? plan.GetBonusRate(line) : Money();
-    line.BonusRateAfterPPT = earns && plan.traits.switches.FAccruedBonusRule ? plan.GetBonusRateAfterPPT(line) : Money();
+    const TDMPlan& plan = *plans::FindPlan(policy.PlanInternalNo);
+    const bool earns = plan.Row().WithProfit && policy.SumAssured > 0;
+    policy.BonusRate = earns ? plan.GetBonusRate(policy) : Money();
+    policy.BonusRateAfterPPT = earns && plan.traits.switches.FAccruedBonusRule ? plan.GetBonusRateAfterPPT(policy) : Money();
+}
+
+Money SoldSum(const plans::TPolicyDetail& policy, Money sum)
+{
+    const TDMPlan& plan = *plans::FindPlan(policy.PlanInternalNo);
+    const Money sold = plan.traits.switches.FQuotedByMaturitySA ? plan.ConvertPremiumToSA(policy, plan.CalcMaturitySA(policy, sum)) : sum;
+    return sold > 0 ? sold : sum;
 }
 
 Money AccidentLimit(const PlanLine& line)

@@ -20,7 +20,9 @@ QStringList PremiumWorking(const PlanLine& line);
 
 // Sets the sum assured and what follows from it before pricing: the most accident cover, and the declared bonus rates.
 void SetSum(PlanLine& line, Money sum);
-void SetBonusRates(PlanLine& line);
+void SetBonusRates(plans::BenefitArgs& policy);
+// What the plan sells in place of this sum: another one where only the sums that a maturity sum gives are sold.
+Money SoldSum(const plans::TPolicyDetail& policy, Money sum);
 // The most accident cover that the line may have, beside the holder's policies and the other lines.
 Money AccidentLimit(const PlanLine& line);
 Money FirstYearTax(const PlanLine& line);    // On one instalment, in whole rupees.

@@ -1,26 +1,36 @@
+#include "core/Amounts.h"
 #include "figures/Places.h"
 
 using namespace places;
 
 namespace {
 
-const std::vector<Place> offers{{"quotation", AskQuotation}, {"calculator", AskCalculator}, {"keyman", AskKeyman}};
-const std::vector<Place> ofPolicies{{"policy", AskPolicy},
-                                    {"family at a glance", AskFamily},
-                                    {"status report", AskStatusReport},
-                                    {"surrender letter", AskSurrenderLetter},
-                                    {"calculator of values", AskCalculatorOfValues}};
-// What a policy is worth doesn't change with a rider.
-std::vector<Place> WithRider()
+const std::vector<Place> offers{{"quotation", AskQuotation},
+                                {"calculator", AskCalculator},
+                                {"keyman", AskKeyman},
+                                {"goals", AskGoals},
+                                {"newsletter", AskNewsletter},
+                                {"product returns", AskProductReturns},
+                                {"plan returns", AskPlanReturns},
+                                {"ready reckoner", AskReadyReckoner}};
+// These find their client in the book, who may be known by his age alone.
+const std::vector<Place> ofAClient{{"summarised reckoner", AskSummarisedReckoner}, {"best suitable plan", AskBestSuitablePlan}};
+const std::vector<Place> ofAPolicy{{"family at a glance", AskFamily},
+                                   {"status report", AskStatusReport},
+                                   {"surrender letter", AskSurrenderLetter},
+                                   {"calculator of values", AskCalculatorOfValues}};
+
+// The same places once more, where another circumstance must not change the figures, but for one.
+std::vector<Place> Again(const std::vector<Place>& places, const QString& circumstance, std::optional<Question> butFor = {})
 {
-    std::vector<Place> places;
-    for (const Place& place : ofPolicies)
-        places.push_back({place.name + ", with a rider", [ask = place.ask](const Sale& sale) {
-                              std::optional<Figures> figures = ask(sale);
-                              if (figures) figures->erase(Premium);
-                              return figures;
-                          }});
-    return places;
+    std::vector<Place> again;
+    for (const Place& place : places)
+        again.push_back({place.name + ", " + circumstance, [=](Sale& sale) {
+                             std::optional<Figures> figures = place.ask(sale);
+                             if (figures && butFor) figures->erase(*butFor);
+                             return figures;
+                         }});
+    return again;
 }
 
 // What is known to be wrong. Whoever mends it takes its entry out: the test fails when one agrees with the other places again.
@@ -39,13 +49,14 @@ const std::vector<Disagreement> known{
 class OneFigure : public SoldPlans {
 protected:
     // Compares with the first place that answered.
-    void Ask(const std::vector<Place>& places, const std::vector<Sale>& sales)
+    void Ask(const std::vector<Place>& places)
     {
         for (const Place& place : places)
-            for (const Sale& sale : sales) {
+            for (Sale& sale : sales) {
                 const int plan = sale.plan->traits.planNo;
                 std::optional<Figures> figures;
                 const QString refusal = RefusalOf([&] { figures = place.ask(sale); });
+                if (refusal == "This plan has no table of premiums by age and term") continue;
                 if (!refusal.isEmpty()) {
                     Complain(place, plan, Premium, "refuses: " + refusal);
                     continue;
@@ -54,7 +65,9 @@ protected:
                     Complain(place, plan, Premium, "there is none");
                     continue;
                 }
-                for (const auto& [question, amount] : figures.value_or(Figures())) {
+                if (figures && figures->contains(OnTheWay)) (*figures)[AllReturns] = figures->at(Maturity) + figures->at(OnTheWay);
+                for (const auto& [question, figure] : figures.value_or(Figures())) {
+                    const Money amount = question < Yield ? RoundAmount(figure) : figure;    // some papers show paise
                     const auto& [first, right] = answered.try_emplace({plan, question}, place.name, amount).first->second;
                     if (amount != right) Complain(place, plan, question, amount.ToText() + ", but " + first + ' ' + right.ToText());
                 }
@@ -77,15 +90,22 @@ protected:
 
 TEST_F(OneFigure, StandsInAllPlaces)
 {
-    Ask(offers, sales);
-    const ClockAt later{sixYearsLater};
-    for (Sale& sale : sales) {
-        const QString refusal = RefusalOf([&] { Store(sale); });
-        if (!refusal.isEmpty()) ADD_FAILURE() << "Plan " << sale.plan->traits.planNo << " can't be entered as a policy: " << qPrintable(refusal);
-    }
-    Ask(ofPolicies, sales);
+    Ask(offers);
+    Ask(ofAClient);
+    db->Run("update Member set Age = YearOf(:today) - YearOf(BirthDate), BirthDate = null where MemberInternalNo >= :first",
+            {{"today", firstDay}, {"first", firstClient}});
+    Ask(Again(ofAClient, "by age"));
+    for (const Sale& sale : sales)
+        db->Run("update Member set BirthDate = :born where MemberInternalNo = :key",
+                {{"born", sale.wish.HolderBirthDate}, {"key", sale.wish.HolderInternalNo}});
+
+    const ClockAt later{sixthPremium};
+    Ask({{"policy", AskPolicy}});
+    std::erase_if(sales, [](const Sale& sale) { return !sale.policy; });
+    Ask(ofAPolicy);
     std::erase_if(sales, [&](const Sale& sale) { return !AddTermRider(sale); });
-    Ask(WithRider(), sales);
+    Ask(Again(ofAPolicy, "with a rider", Premium));
+
     for (size_t i = 0; i < known.size(); ++i)
         EXPECT_TRUE(seen.contains(i)) << "Agrees again, so take out its entry: " << qPrintable(known[i].place) << ", " << known[i].plan << ", "
                                       << qPrintable(questions[known[i].question]);

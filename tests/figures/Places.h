@@ -1,8 +1,13 @@
 #pragma once
 #include "figures/SoldPlans.h"
+#include "platform/data/Show.h"
+#include "presentations/OfferBook.h"
 #include "presentations/family/PolicyDetail.h"
+#include "presentations/goals/Build.h"
+#include "presentations/newsletter/Newsletter.h"
+#include "presentations/reckoners/Reckoners.h"
 #include "quotations/Keyman.h"
-#include "quotations/Quotation.h"
+#include "quotations/PlanReturns.h"
 #include "quotations/calculator/Calculator.h"
 #include "reports/Settings.h"
 #include "reports/policies/Reports.h"
@@ -10,59 +15,94 @@
 // The places in which a client sees a figure. Each goes the way of the program: what the user would type, choose or print.
 namespace places {
 
-enum Question { Premium, Maturity, OnTheWay, SurrenderValue, Loan, Yield };
-inline const QStringList questions{"premium", "maturity", "benefits on the way", "surrender value", "loan", "yield"};
+// All that a policy pays in life is the maturity amount and what it pays on the way. The yield to the end is that at which the premiums grow to
+// this sum by the end of the term, when nothing is paid out before.
+enum Question { Premium, Maturity, OnTheWay, AllReturns, SurrenderValue, Loan, Yield, YieldToEnd };
+inline const QStringList questions{"premium", "maturity", "benefits on the way", "all returns", "surrender value",
+                                   "loan",    "yield",    "yield to the end"};
 
 using Figures = std::map<Question, Money>;
 struct Place {
     QString name;
-    std::function<std::optional<Figures>(const Sale&)> ask;    // none: it doesn't offer the plan, and says so
+    std::function<std::optional<Figures>(Sale&)> ask;    // none: it doesn't offer the plan
 };
 
-inline QVariant JointHolder(const Sale& sale) { return sale.plan->Row().JointLife ? QVariant(12) : QVariant(); }
+inline void Type(Row row, const Values& values)
+{
+    for (const auto& [column, value] : values) row[column] = value;
+}
 
-// A figure as it is printed. "n/a" is none.
-inline Money Read(const QString& printed) { return Money::FromText(QString(printed).remove(',')); }
+// In the order in which the fields stand, on whatever page has them.
+inline void TypePlan(Row row, const Sale& sale)
+{
+    const plans::BenefitArgs& wish = sale.wish;
+    Type(row, {{"PlanInternalNo", wish.PlanInternalNo}, {"Term", wish.Term}, {"PremiumPayiTerm", wish.PremiumPayingTerm}, {"Mode", wish.Mode}});
+    if (lines::IsPension(*sale.plan)) Type(row, {{"AnnuityOptionInternalNo", wish.AnnuityOptionInternalNo}, {"AnnuityMode", wish.AnnuityMode}});
+    row["SumAssured"] = wish.SumAssured;
+    if (sale.plan->traits.unitLinked) row["Premium"] = wish.Premium;
+}
+inline void TypeLives(Row document, const Sale& sale)
+{
+    document["HolderInternalNo"] = sale.wish.HolderInternalNo;
+    if (!document.Has("ProposerInternalNo")) document["ProposerInternalNo"] = proposer;
+    if (sale.plan->Row().JointLife) document["JointHolderInternalNo"] = wife;
+}
 
-inline std::optional<Figures> AskQuotation(const Sale& sale)
+inline Money Read(QString printed) { return Money::FromText(printed.remove(',').remove('%')); }
+
+// What a report prints in a column, on the first row that has all these marks: "Term=20", or the name of its group.
+inline std::optional<Money> Find(const print::Blocks& body, const QString& caption, const QStringList& marks = {})
+{
+    for (const print::Sheet* table : TablesIn(body))
+        for (int r = 0; r < int(table->rows.size()); ++r) {
+            QStringList has;
+            for (const print::Sheet::Group& group : table->groups)
+                if (group.first <= r && r <= group.last) has << group.name;
+            std::optional<Money> figure;
+            for (size_t c = 0; c < table->columns.size(); ++c) {
+                const QString text = print::ShownText(table->rows[size_t(r)][c].value, table->columns[c].format);
+                has << table->columns[c].caption + '=' + text;
+                if (table->columns[c].caption == caption) figure = Read(text);
+            }
+            if (figure && std::ranges::all_of(marks, [&](const QString& mark) { return has.contains(mark); })) return figure;
+        }
+    return {};
+}
+// A figure that must be there.
+inline Money Get(const print::Blocks& body, const QString& caption, const QStringList& marks = {})
+{
+    const std::optional<Money> figure = Find(body, caption, marks);
+    Refuse(!figure, "nothing is printed under " + caption + " for " + marks.join(", "));
+    return *figure;
+}
+
+// ---- What is offered
+
+inline std::optional<Figures> AskQuotation(Sale& sale)
 {
     EntityModule quotation(Db(), Quotation());
     quotation.FormRefresh();
-    Type(quotation.Set().Current(), {{"HolderInternalNo", sale.wish.HolderInternalNo}, {"JointHolderInternalNo", JointHolder(sale)}});
+    TypeLives(quotation.Set().Current(), sale);
     const Row line = quotation.Set("QuotationDetail").Add();
     TypePlan(line, sale);
-    return Figures{{Premium, line.Amount("Premium")}, {Maturity, line.Amount("MaturityAmount")}};
+    const Figures figures{{Premium, line.Amount("Premium")}, {Maturity, line.Amount("MaturityAmount")}};
+    quotation.FormSave();
+    sale.quotation = quotation.Key().toInt();
+    return figures;
 }
 
-inline std::optional<Figures> AskPolicy(const Sale& sale)
-{
-    if (sale.plan->traits.unitLinked) return {};    // The client chooses the premium, and the policy suggests none.
-    EntityModule policy(Db(), Policy());
-    policy.FormShowRecord(sale.policy);
-    return Figures{{Premium, policy.Set().Current().Amount("SuggestedPremium")}};
-}
-
-inline std::optional<Figures> AskCalculator(const Sale& sale)
+inline std::optional<Figures> AskCalculator(Sale& sale)
 {
     calculator::Calculator pages(Db());
     pages.Refresh();
     const Row page = pages.Module(pages.IndexOf("tsPremium")).Set().Current();
     page["BirthDate"] = sale.wish.HolderBirthDate;
-    if (sale.plan->Row().JointLife) page["JointBirthDate"] = QDate(1993, 11, 1);
+    if (sale.plan->Row().JointLife) page["JointBirthDate"] = bornOfWife;
     TypePlan(page, sale);
     return Figures{{Premium, page.Amount("Premium")}, {Maturity, page.Amount(lines::IsPension(*sale.plan) ? "Annuity" : "MaturityAmount")}};
 }
 
-inline std::optional<Figures> AskCalculatorOfValues(const Sale& sale)
-{
-    calculator::Calculator pages(Db());
-    pages.Refresh();
-    pages.ShowPolicy(sale.policy);
-    const Row page = pages.Module(pages.IndexOf("tsSurrenderValue")).Set().Current();
-    return Figures{{SurrenderValue, page.Amount("SurrenderValue")}, {Loan, page.Amount("LoanAvailable")}};
-}
-
-inline std::optional<Figures> AskKeyman(const Sale& sale)
+inline std::optional<Figures> AskKeyman(Sale& sale)
 {
     EntityModule keyman(Db(), Keyman());
     keyman.FormRefresh();
@@ -74,21 +114,154 @@ inline std::optional<Figures> AskKeyman(const Sale& sale)
     return Figures{{Premium, k.Amount("Premium")}};
 }
 
-inline std::optional<Figures> AskStatusReport(const Sale& sale)
+inline std::optional<Figures> AskGoals(Sale& sale)
 {
-    const print::Report report = Make(reports::PolicyStatus(), {{"policies", sale.policy}, {"address", false}});
-    return Figures{{SurrenderValue, Read(Printed(report.body[0], "Surr. Value").value(0))},
-                   {Loan, Read(Printed(report.body[0], "Tot.Loan Available").value(0))}};
+    const goals::Wish wish{.Date = Today(), .holder = goals::ReadPerson(sale.wish.HolderInternalNo)};
+    if (sale.plan->traits.unitLinked || sale.plan->traits.switches.FMultiMember) return {};
+    goals::PlanLine line = goals::NewLine(wish, wish.holder, sale.wish.PlanInternalNo, sale.wish.Term, sale.wish.PremiumPayingTerm);
+    line.AnnuityMode = sale.wish.AnnuityMode;
+    line = goals::WithSum(line, sale.wish.SumAssured);
+    return Figures{{Premium, line.Premium}, {Maturity, line.MaturityAmount}};
 }
 
-inline std::optional<Figures> AskSurrenderLetter(const Sale& sale)
+inline std::optional<Figures> AskNewsletter(Sale& sale)
+{
+    if (!sale.quotation) return {};
+    const print::Blocks body =
+        OpenReport(presentations::MultiPlanPresentation(), {{"record", sale.quotation}, {"CashInHand", false}, {"SurrenderValueList", true}})
+            .Make()
+            .body;
+    Figures figures{{Premium, Get(body, "Premium")}, {Maturity, Find(body, "Maturity Amount").value_or(0)}};
+    if (lines::IsPension(*sale.plan)) return figures;
+    if (!sale.plan->GetExtendedCoverYears(sale.wish)) {    // It counts in what the heirs of a very old client receive.
+        figures[AllReturns] = Find(body, "Amount", {"Description=Returns (Maturity + Survival Benefit)"}).value_or(0);
+        figures[Yield] = Find(body, "Amount", {"Description=Yield (Without tax benefit)"}).value_or(0);
+    }
+    if (sale.plan->traits.unitLinked) return figures;    // The units of the stored policy are others.
+    figures[SurrenderValue] = Find(body, "*Surrender Value", {"End Of Year=6"}).value_or(0);
+    figures[Loan] = Find(body, "*Total Loan Available", {"End Of Year=6"}).value_or(0);
+    return figures;
+}
+
+inline std::optional<Figures> AskProductReturns(Sale& sale)
+{
+    if (!sale.quotation) return {};
+    const print::Blocks body = OpenReport(presentations::ProductReturnPresentation(), {{"record", sale.quotation}}).Make().body;
+    Figures figures{{Premium, Get(body, "Premium")}};
+    if (lines::IsPension(*sale.plan)) return figures;
+    figures[AllReturns] = Get(body, "Returns|Total");
+    figures[YieldToEnd] = Get(body, "Yield (%)");
+    return figures;
+}
+
+inline std::optional<Figures> AskSummarisedReckoner(Sale& sale)
+{
+    if (lines::IsPension(*sale.plan)) return {};
+    const print::Blocks body = OpenReport(presentations::SummarisedReadyReckoner(), {{"plan", sale.wish.PlanInternalNo},
+                                                                                     {"holder", sale.wish.HolderInternalNo},
+                                                                                     {"sum", QVariant::fromValue(sale.wish.SumAssured)},
+                                                                                     {"yield", true}})
+                                   .Make()
+                                   .body;
+    const int ppt = sale.wish.PremiumPayingTerm;
+    const QStringList terms{"Term=" + QString::number(sale.wish.Term), "PPT=" + (ppt == 1 ? "* 1" : QString::number(ppt))};
+    return Figures{{Premium, Get(body, "Premium Amount|YLY", terms)},
+                   {Maturity, Find(body, "Maturity Amt", terms).value_or(Find(body, "*Maturity Amt", terms).value_or(0))},
+                   {OnTheWay, Find(body, "S.B Amt", terms).value_or(0)},
+                   {YieldToEnd, Find(body, "Yield", terms).value_or(0)}};
+}
+
+inline std::optional<Figures> AskReadyReckoner(Sale& sale)
+{
+    if (lines::IsPension(*sale.plan)) return {};
+    OpenReport open(presentations::ReadyReckoner(), {{"plan", sale.wish.PlanInternalNo}});
+    open.Set({{"sum1", QVariant::fromValue(sale.wish.SumAssured)}, {"sum2", 0}, {"sum3", 0}, {"sex", "M"}});
+    const QString age = QString::number(sale.plan->GetAge(sale.wish.HolderBirthDate, Today())), term = QString::number(sale.wish.Term),
+                  sum = FormatAmount("#,0", sale.wish.SumAssured);
+    const print::Blocks body = open.Make().body;
+    if (sale.wish.Mode == "P") return Figures{{Premium, Get(body, sum, {"Age=" + age, "Term=" + term})}};
+    return Figures{{Premium, Get(body, "YLY|" + sum, {"Age : " + age, "T/PPT=" + term + '/' + QString::number(sale.wish.PremiumPayingTerm)})}};
+}
+
+inline std::optional<Figures> AskBestSuitablePlan(Sale& sale)
+{
+    if (lines::IsPension(*sale.plan)) return {};
+    const print::Blocks body = OpenReport(presentations::BestSuitablePlan(), {{"holder", sale.wish.HolderInternalNo},
+                                                                              {"mode", "Y"},
+                                                                              {"term", sale.wish.Term},
+                                                                              {"sum", QVariant::fromValue(sale.wish.SumAssured)},
+                                                                              {"best", 0},
+                                                                              {"plans", QString::number(sale.wish.PlanInternalNo)}})
+                                   .Make()
+                                   .body;
+    return Figures{{Premium, Get(body, "Premium")},
+                   {AllReturns, Find(body, "Return By Maturity/SB").value_or(0)},
+                   {Yield, Find(body, "Yield (No TB)").value_or(0)}};
+}
+
+inline std::optional<Figures> AskPlanReturns(Sale& sale)
+{
+    const plans::BenefitArgs& wish = sale.wish;
+    const int age = sale.plan->GetAge(wish.HolderBirthDate, Today());
+    if (lines::IsPension(*sale.plan) || sale.plan->traits.unitLinked) return {};    // for a fund it assumes 10 %
+    lines::PlanLine line = ReturnCase(wish.PlanInternalNo, age, wish.Term, wish.PremiumPayingTerm, wish.Mode, wish.SumAssured);
+    lines::SetSum(line, wish.SumAssured);    // It leaves out the accident cover, which all others add.
+    const auto yield = CalcCaseYield(line);
+    Refuse(!yield, "it has no yield");
+    return Figures{{Yield, Read(FormatAmount("0.00", *yield))}};
+}
+
+// ---- What a stored policy is worth
+
+// As an agent enters a policy that runs already.
+inline std::optional<Figures> AskPolicy(Sale& sale)
+{
+    EntityModule policy(Db(), Policy());
+    policy.FormRefresh();
+    const Row p = policy.Set().Current();
+    p["PolicyNo"] = QString::number(sale.wish.HolderInternalNo);
+    p.In("InsuranceTransaction")["Date"] = firstDay;
+    TypeLives(p, sale);
+    TypePlan(p, sale);
+    if (!sale.plan->traits.options.empty())
+        Type(p,
+             {{"SurvivalBenefitOption", QVariant::fromValue(sale.wish.SurvivalBenefitOption)}, {"CancerCoverOption", sale.wish.CancerCoverOption}});
+    if (sale.plan->traits.unitLinked) {
+        p["FundInternalNo"] = sale.wish.FundInternalNo;
+        policy.Set("PolicyProposalUnit").At(0)["Purchase"] = 10'000;
+    }
+    if (sale.wish.Mode != "P") p["LastUnPaidPremium"] = seventhPremium;
+    const Money suggested = p.Amount("SuggestedPremium");
+    if (!p.Has("Premium")) p["Premium"] = sale.wish.SumAssured;
+    policy.FormSave();
+    sale.policy = policy.Key().toInt();
+    if (sale.plan->traits.unitLinked) return {};    // The client chooses the premium, and none is suggested.
+    return Figures{{Premium, suggested}};
+}
+
+inline std::optional<Figures> AskCalculatorOfValues(Sale& sale)
+{
+    calculator::Calculator pages(Db());
+    pages.Refresh();
+    pages.ShowPolicy(sale.policy);
+    const Row page = pages.Module(pages.IndexOf("tsSurrenderValue")).Set().Current();
+    return Figures{{SurrenderValue, page.Amount("SurrenderValue")}, {Loan, page.Amount("LoanAvailable")}};
+}
+
+inline std::optional<Figures> AskStatusReport(Sale& sale)
+{
+    const print::Blocks body = Make(reports::PolicyStatus(), {{"policies", sale.policy}, {"address", false}}).body;
+    return Figures{{SurrenderValue, Get(body, "Surr. Value")}, {Loan, Get(body, "Tot.Loan Available")}};
+}
+
+inline std::optional<Figures> AskSurrenderLetter(Sale& sale)
 {
     const print::Report letter = Make(reports::SurrenderValueLetter(), {{"record", sale.policy}});
     return Figures{{SurrenderValue, Read(After(letter.body, "Surrender Value :").value(0))},
                    {Loan, Read(After(letter.body, "Total Loan Available :").value(0))}};
 }
 
-inline std::optional<Figures> AskFamily(const Sale& sale)
+inline std::optional<Figures> AskFamily(Sale& sale)
 {
     const family::PolicyDetail detail = family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, sale.policy})).at(0);
     Figures figures{{Premium, detail.instalment},

@@ -14,34 +14,21 @@
 #include "support/TestDatabase.h"
 #include "upgrade/TariffFiles.h"
 
+constexpr int wife = 12, proposer = 13;    // of everyone who needs one
+inline const QDate bornOfWife{1993, 11, 1}, firstDay{2026, 12, 26}, sixthPremium{2031, 12, 26}, seventhPremium{2032, 12, 26};
+
 // One plan as one client bought it. What every place is asked about.
 struct Sale {
     const plans::TDMPlan* plan;
-    plans::BenefitArgs wish;    // what the client asks for: life, terms, mode, sum and options
-    int policy = 0;             // the stored policy
+    plans::BenefitArgs wish;          // what the client asks for: life, terms, mode, sum and options
+    int quotation = 0, policy = 0;    // their keys, once they are saved
 };
 
-inline void Type(Row row, const Values& values)
-{
-    for (const auto& [column, value] : values) row[column] = value;
-}
-
-// In the order in which the fields stand, on whatever page has them.
-inline void TypePlan(Row row, const Sale& sale)
-{
-    const plans::BenefitArgs& wish = sale.wish;
-    Type(row, {{"PlanInternalNo", wish.PlanInternalNo}, {"Term", wish.Term}, {"PremiumPayiTerm", wish.PremiumPayingTerm}, {"Mode", wish.Mode}});
-    if (lines::IsPension(*sale.plan)) Type(row, {{"AnnuityOptionInternalNo", wish.AnnuityOptionInternalNo}, {"AnnuityMode", wish.AnnuityMode}});
-    row["SumAssured"] = wish.SumAssured;
-    if (sale.plan->traits.unitLinked) row["Premium"] = wish.Premium;
-}
-
-// A new book whose agent has loaded the insurer's tables as files. On its first day he sells each plan on sale to a client of his own; six
-// years later all premiums are paid.
+// A new book whose agent has loaded the insurer's tables as files. On its first day he sells each plan on sale to a client of his own,
+// and each pays six premiums.
 class SoldPlans : public testing::Test {
 protected:
-    static constexpr int wife = 12, proposer = 13, firstClient = 100;
-    static inline const QDate firstDay{2026, 12, 26}, sixYearsLater{2032, 12, 26};
+    static constexpr int firstClient = 100;
 
     SoldPlans()
     {
@@ -50,7 +37,7 @@ protected:
         Put(*db, "Branch", {{"BranchInternalNo", 1}, {"BranchNo", "962"}, {"AddressInternalNo", 1}});
         Put(*db, "Agency", {{"AgencyInternalNo", 1}, {"AgencyName", "Sunil Kulkarni"}, {"AgencyCode", "0123A"}, {"BranchInternalNo", 1}});
         Put(*db, "Family", {{"FamilyInternalNo", 1}, {"Name", "Patil"}, {"AddressInternalNo", 1}});
-        AddMember(wife, {1993, 11, 1}, "F");
+        AddMember(wife, bornOfWife, "F");
         AddMember(proposer, {1991, 10, 10}, "M");
         db->Run("update IdGenerator set Id = 1000 where Id < 1000");    // past the keys of these rows
         LoadInsurersTables();
@@ -69,19 +56,19 @@ protected:
     // The rates that are the insurer's own. What a new book has beside them stays as it is.
     void LoadInsurersTables()
     {
-        const ClockAt lastDay{sixYearsLater};    // bonus is declared up to then
+        const ClockAt lastDay{sixthPremium};    // bonus is declared up to then
         for (const QString table : {"BasicPremium", "BasicPremium905", "BasicPremiumAnnuity", "AnnuityCashOption", "RiderPremium", "Bonus",
                                     "FinalAdditionalBonus", "Loyalty", "Surrender", "Mortality"}) {
             ReplaceFile(upgrade::TariffFolder() + '/' + table + ".tsv", sample::TariffLines(table).join('\n').toUtf8());
         }
-        ReplaceFile(upgrade::TariffFolder() + "/Company.tsv", "CompanyShortName\tBonusVestedUpto\nLIC\t2032-03-31");
+        ReplaceFile(upgrade::TariffFolder() + "/Company.tsv", "CompanyShortName\tBonusVestedUpto\nLIC\t2031-03-31");
         upgrade::LoadTariffFiles(*db, {}, [] {});
         // Fund values are no part of the tariff: an agent downloads them.
         db->Transaction([&] { LoadRows(*db, "InsurancePlanNAV", sample::TariffLines("InsurancePlanNAV"), 1'000'000); });
         plans::ForgetTariff();
     }
 
-    // A client of 35, or of the nearest age that the plan takes, chooses the middle one of its terms and pays by the year if he can.
+    // A client of 35, or of the nearest age that the plan takes, chooses the middle one of its terms, and pays as long as he can and by the year.
     void Sell(const plans::TDMPlan& plan)
     {
         std::vector<plans::BenefitArgs> proposals;
@@ -91,36 +78,11 @@ protected:
             if (!terms.empty()) proposals = sample::ProposalsFor(plan, firstDay, age, terms[terms.size() / 2]);
         }
         ASSERT_FALSE(proposals.empty()) << "nobody can buy plan " << plan.traits.planNo;
-        const auto yearly = std::ranges::find(proposals, QString("Y"), &plans::BenefitArgs::Mode);
-        plans::BenefitArgs wish = yearly == proposals.end() ? proposals[0] : *yearly;
+        plans::BenefitArgs wish = std::ranges::max(proposals, {}, [](const auto& p) { return std::pair(p.Mode == "Y", p.PremiumPayingTerm); });
         wish.HolderInternalNo = firstClient + int(sales.size());
         if (plan.Row().MaxSA == 0 || plan.Row().MaxSA >= 3'00'000) wish.SumAssured = std::max(plan.Row().MinSA, Money(3'00'000));
         AddMember(wish.HolderInternalNo, wish.HolderBirthDate, plan.Row().ApplicableMale ? "M" : "F");
         sales.push_back({&plan, wish});
-    }
-
-    // As an agent enters a policy that runs already.
-    void Store(Sale& sale)
-    {
-        EntityModule policy(*db, Policy());
-        policy.FormRefresh();
-        const Row p = policy.Set().Current();
-        Type(p, {{"PolicyNo", QString::number(sale.wish.HolderInternalNo)}, {"HolderInternalNo", sale.wish.HolderInternalNo}});
-        p.In("InsuranceTransaction")["Date"] = firstDay;
-        if (!p.Has("ProposerInternalNo")) p["ProposerInternalNo"] = proposer;
-        if (sale.plan->Row().JointLife) p["JointHolderInternalNo"] = wife;
-        TypePlan(p, sale);
-        if (!sale.plan->traits.options.empty())
-            Type(p, {{"SurvivalBenefitOption", QVariant::fromValue(sale.wish.SurvivalBenefitOption)},
-                     {"CancerCoverOption", sale.wish.CancerCoverOption}});
-        if (sale.plan->traits.unitLinked) {
-            p["FundInternalNo"] = sale.wish.FundInternalNo;
-            policy.Set("PolicyProposalUnit").At(0)["Purchase"] = 10'000;
-        }
-        if (sale.wish.Mode != "P") p["LastUnPaidPremium"] = sixYearsLater;
-        if (!p.Has("Premium")) p["Premium"] = sale.wish.SumAssured;
-        policy.FormSave();
-        sale.policy = policy.Key().toInt();
     }
 
     // The policy gets the first term rider that its plan takes, for 2,000 more a year. False: it takes none.

@@ -3,6 +3,7 @@
 #include "core/Modes.h"
 #include "core/ServiceTax.h"
 #include "lines/Price.h"
+#include "plans/Rounds.h"
 
 namespace goals {
 
@@ -53,7 +54,11 @@ PlanLine WithSum(PlanLine line, Money sum)
     return lines::Priced(line);
 }
 
-PlanLine WithSumAtLeast(const PlanLine& line, Money sum) { return WithSum(line, std::max(sum, line.Plan()->Row().MinSA)); }
+PlanLine WithSumAtLeast(const PlanLine& line, Money sum)
+{
+    const Money least = std::max(sum, line.Plan()->Row().MinSA), step = line.Plan()->GetMultipleOf(), below = plans::CutTo(least, step);
+    return WithSum(line, step == 0 || below == least ? least : below + step);
+}
 PlanLine WithLeastSum(const PlanLine& line) { return WithSumAtLeast(line, 0); }
 
 PlanLine ForMaturity(PlanLine line, Money amount)
@@ -69,13 +74,13 @@ PlanLine ForPremiumWithTax(const PlanLine& line, Money premium)
     return WithSumAtLeast(line, line.Plan()->CalcSAFromPremium(line, withoutTax, line.WantsAccident).value);
 }
 
-int CoverPlanFor(Money sum) { return sum < 25'00'000 ? 822 : 823; }
+int CoverPlanFor(Money sum) { return sum <= PlanOf(822).Row().MaxSA ? 822 : 823; }
 
 PlanLine TermCover(const Wish& wish, Money sum, int term, int ppt)
 {
     PlanLine line = NewLine(wish, wish.holder, CoverPlanFor(sum), term, ppt);
     line.WantsAccident = false;
-    return WithSum(line, sum);
+    return WithSumAtLeast(line, sum);
 }
 
 Money TaxPercent(const PlanLine& line) { return plans::TaxOf(line.PlanInternalNo).On({line.PlanInternalNo, 1, line.PremiumPayingTerm, line.DOC}); }

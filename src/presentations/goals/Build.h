@@ -17,11 +17,11 @@ PlanLine PaidOutOver(PlanLine line, int years);    // The maturity amount comes 
 
 // The line with a sum, the most accident cover that is wanted and allowed, and its price.
 PlanLine WithSum(PlanLine line, Money sum);
-PlanLine WithSumAtLeast(const PlanLine& line, Money sum);    // The plan's least sum, if that is more.
+PlanLine WithSumAtLeast(const PlanLine& line, Money sum);    // The first sum on sale from there on.
 PlanLine WithLeastSum(const PlanLine& line);
 PlanLine ForMaturity(PlanLine line, Money amount);                  // The first sum that yields so much.
 PlanLine ForPremiumWithTax(const PlanLine& line, Money premium);    // The first sum that costs so much.
-// Pure cover on the life assured: plan 822, or plan 823 for a large sum.
+// Pure cover on the life assured, for this sum or the next one on sale: plan 822, or plan 823 for a large sum.
 int CoverPlanFor(Money sum);
 PlanLine TermCover(const Wish& wish, Money sum, int term, int ppt);
 

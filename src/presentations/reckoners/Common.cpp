@@ -98,6 +98,14 @@ void RefuseUnrated(const QStringList& planNumbers)
     Refuse(!planNumbers.isEmpty(), "The tariff has no rates for these plans: " + planNumbers.join(", "));
 }
 
+bool HasPremiumsByAgeAndTerm(const TDMPlan& plan) { return !plan.traits.unitLinked && !plan.traits.switches.FMultiMember; }
+
+void RefuseWithoutRates(const TDMPlan& plan)
+{
+    Refuse(!HasPremiumsByAgeAndTerm(plan), "This plan has no table of premiums by age and term", "plan");
+    RefuseUnrated({plan.Row().PlanNo});
+}
+
 void CheckSum(const TDMPlan& plan, Row settings, const char* field)
 {
     const Money sum = settings.Amount(field), least = plan.Row().MinSA, most = plan.Row().MaxSA, step = plan.Row().MultipleOf;
@@ -106,13 +114,24 @@ void CheckSum(const TDMPlan& plan, Row settings, const char* field)
     Refuse(step != 0 && sum.Units() % step.Units() != 0, "Sum Assured should be a multiple of " + step.ToText(), field);
 }
 
+void LoadHolder(plans::TPolicyDetail& policy)
+{
+    plans::LoadLives(policy);
+    if (policy.HolderBirthDate.isValid()) return;
+    const QVariant age = Db().Value("select Age from Member where MemberInternalNo = :member", {{"member", policy.HolderInternalNo}});
+    if (age.isNull()) return;
+    policy.HolderBirthDate = DateAddYears(-age.toInt(), Today());
+    if (policy.ProposerInternalNo == policy.HolderInternalNo) policy.ProposerBirthDate = policy.HolderBirthDate;
+    if (policy.JointHolderInternalNo == policy.HolderInternalNo) policy.JointHolderBirthDate = policy.HolderBirthDate;
+}
+
 std::vector<RateRow> RatesOf(const TDMPlan& plan, plans::TPolicyDetail like)
 {
     std::vector<RateRow> rows;
     if (plan.traits.options.empty()) {
         for (const auto& row : plans::Rows<plans::tariff::BasicPremium>(plan.traits.tariffPlan))
             if (row.Start_End.to > Today() && row.ApplicableFromYear <= 1 && row.Amount > 0)
-                rows.push_back({row.Age, row.Term, row.PremiumPayingTerm, row.Amount, row.SumAssured});
+                rows.push_back({row.Age, row.Term, row.PremiumPayingTerm, plan.traits.fixedRate.value_or(row.Amount), row.SumAssured});
         std::ranges::stable_sort(rows, {}, [](const RateRow& row) { return std::tuple(row.age, row.term, row.ppt); });
         return rows;
     }

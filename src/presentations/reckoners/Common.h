@@ -44,8 +44,14 @@ void OfferOptions(Row settings);
 Field OptionField(const QString& caption, plans::ListTraits::ExtraTable kind);
 void SetOption(plans::TPolicyDetail& policy, Money option);
 void RefuseUnrated(const QStringList& planNumbers);    // Refuses if there are any.
+// Not those in which the client chooses the premium or which cover a whole family.
+bool HasPremiumsByAgeAndTerm(const plans::TDMPlan& plan);
+void RefuseWithoutRates(const plans::TDMPlan& plan);    // Says why there is nothing to tabulate.
 // Refuses a sum in this field that lies outside the plan's limits or off its step.
 void CheckSum(const plans::TDMPlan& plan, Row settings, const char* field);
+
+// Reads the lives of a policy on the person who is its holder. Where only his age is known, he is taken to have it since today.
+void LoadHolder(plans::TPolicyDetail& policy);
 
 // A tabular rate that is in force today.
 struct RateRow {

@@ -3,6 +3,7 @@
 #include "lines/Price.h"
 #include "plans/Rounds.h"
 #include "platform/system/Today.h"
+#include "presentations/reckoners/Common.h"
 
 namespace presentations {
 namespace {
@@ -103,7 +104,7 @@ Line LineOfHolder(const Wish& wish)
     line.HolderInternalNo = line.ProposerInternalNo = line.JointHolderInternalNo = wish.holder;
     line.DOC = line.AsOnDate = Today();
     line.IncomeTaxSlab = wish.taxSlab;
-    plans::LoadLives(line);
+    LoadHolder(line);
     line.Held = plans::HeldPolicies(line);
     return line;
 }

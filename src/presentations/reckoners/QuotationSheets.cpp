@@ -18,19 +18,20 @@ using illustration::Line;
 using print::Block;
 
 struct Product : Line, Outlook {
+    Money returns{};
     std::optional<Money> yield{};
     Money declaredRate{};
 };
 
-// The figures are those of a policy that begins today, at the declared rates.
+// The figures are those of a policy that begins today. A pension returns what it is worth when it vests.
 Product ProductOf(const Line& line)
 {
     const plans::TDMPlan& plan = *line.Plan();
     plans::BenefitArgs today{line};
-    static_cast<plans::Assumptions&>(today) = {};
     today.DOC = Today();
     Product product{line, OutlookOf(plan, today)};
-    if (!plan.IsAnnuity()) product.yield = YieldTo(plan, today, line.MaturityAmount + product.TotalSB);
+    product.returns = plan.IsAnnuity() ? line.SumAssured + product.Bonus_GA + product.FAB_LA : line.MaturityAmount + product.TotalSB;
+    if (!plan.IsAnnuity()) product.yield = YieldTo(plan, today, product.returns);
     product.declaredRate = plan.GetBonusRate(line);
     return product;
 }
@@ -60,11 +61,11 @@ print::Report MakeProductReturns(Row settings)
                         {"Comm. Date", &P::DOC},
                         {"Maturity Date", [](const P& p) { return DateAddYears(p.Term, p.DOC); }},
                         {"Returns|Year", [](const P& p) { return Today().year() + p.Term; }},
-                        Rupees<P>("Returns|Amount", &P::SumAssured, Summed),
+                        Rupees<P>(
+                            "Returns|Amount", [](const P& p) { return p.returns - p.Bonus_GA - p.FAB_LA; }, Summed),
                         Rupees<P>("Returns|Bonus / G.A", &P::Bonus_GA, Summed),
                         Rupees<P>("Returns|F.A.B / L.A", &P::FAB_LA, Summed),
-                        Rupees<P>(
-                            "Returns|Total", [](const P& p) { return p.SumAssured + p.Bonus_GA + p.FAB_LA; }, Summed),
+                        Rupees<P>("Returns|Total", &P::returns, Summed),
                         {"Yield (%)", &P::yield, "0.00"}});
     const Block about = Given({{"Name :", settings.Text("name")}, {"Age :", settings.Int("age")}, {"Presentation No :", offer.Number}}, 4);
     return Reckoner("Product Return Presentation", QPageLayout::Landscape, rows.empty() ? print::Blocks() : print::Blocks{about, table});

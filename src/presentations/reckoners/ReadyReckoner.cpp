@@ -1,5 +1,6 @@
 #include "core/Amounts.h"
 #include "core/Codes.h"
+#include "lines/Price.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Progress.h"
@@ -40,7 +41,7 @@ struct Tabulator {
         policy.Term = line.term;
         policy.PremiumPayingTerm = mode == "P" ? 1 : line.ppt;
         policy.Mode = mode;
-        policy.SumAssured = sum;
+        policy.SumAssured = lines::SoldSum(policy, sum);
         if (line.age >= 18) policy.AccidentAmount = std::min(sum, line.plan->GetMaxAccidentSA(policy));
         return policy;
     }
@@ -129,7 +130,7 @@ print::Report ByPlan(Row settings, const Tabulator& tabulator)
         like.HolderSex = settings.Text("sex");
     }
     SetOption(like, settings.Amount("option"));
-    if (!plan.traits.switches.FPremiumIsChosen && RatesOf(plan, like).empty()) RefuseUnrated({plan.Row().PlanNo});
+    if (!plan.traits.switches.FPremiumIsChosen && RatesOf(plan, like).empty()) RefuseWithoutRates(plan);
     Blocks body = plan.traits.rate.bySum ? TwoSumsSection(plan, like, tabulator) : RegularSection(plan, like, tabulator);
     if (!plan.traits.rate.bySum) std::ranges::move(SingleSection(plan, like, tabulator, !body.empty()), std::back_inserter(body));
     QStringList choices;
@@ -166,8 +167,7 @@ print::Report ByAgeAndTerm(Row settings, const Tabulator& tabulator)
         std::vector<Line> own;
         for (const plans::TPolicyDetail& like : UsualPolicies(*plan))
             std::ranges::copy(LinesOf(*plan, policies.emplace_back(like), false), std::back_inserter(own));
-        const bool isTabulated = !plan->traits.unitLinked && !plan->traits.switches.FMultiMember;
-        if (current.value(1).toBool() && isTabulated && (plan->traits.options.empty() ? !lines::HasRates(*plan) : own.empty()))
+        if (current.value(1).toBool() && HasPremiumsByAgeAndTerm(*plan) && (plan->traits.options.empty() ? !lines::HasRates(*plan) : own.empty()))
             unrated << plan->Row().PlanNo;
         std::erase_if(own, [&](const Line& line) { return !settings.Value("age").isNull() && line.age != settings.Int("age"); });
         for (const plans::Option& option : plan->traits.options)

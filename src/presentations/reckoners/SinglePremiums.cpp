@@ -57,11 +57,13 @@ print::Report MakePensions(Row settings)
 struct Investment {
     int age, term, ppt;
     Money premium, sum, loyalty, total;
+    std::vector<Money> payouts;    // At the end of each year before the last.
     Money Maturity() const { return total - loyalty; }
     std::optional<Money> Yield(Money maturity) const
     {
         std::vector<Money> flows(size_t(term + 1));
         std::fill_n(flows.begin(), ppt, -premium);
+        for (size_t year = 0; year < payouts.size(); ++year) flows[year + 1] += payouts[year];
         flows.back() += maturity;
         return InternalRateOfReturn(flows, 2);
     }
@@ -99,12 +101,17 @@ std::optional<Investment> InvestmentOf(const TDMPlan& plan, Row settings, int ag
     policy.SumAssured = IsByMaturitySum(settings) ? plan.ConvertPremiumToSA(policy, settings.Amount("maturitySum"))
                                                   : plan.CalcSAFromPremium(policy, settings.Amount("premium"), false).value;
     const Money premium = plan.CalcPremiumWithWorking(policy);
+    std::vector<Money> payouts;
+    for (int year = 1; year < term; ++year) {
+        policy.AsOnDate = DateAddYears(year, policy.DOC);
+        payouts.push_back(plan.CalcMaturityValue(policy));
+    }
     policy.AsOnDate = DateAddYears(term, policy.DOC);
     policy.Years = term;
     const Money total = plan.CalcMaturityValue(policy), loyalty = plan.CalcLoyaltyAddition(policy);
     if (premium <= 0 || total <= loyalty) return {};
-    return Investment{age,     term, ppt, premium + RoundAmount(Percent(premium, plan.GetPlanTaxPercent(1, ppt, policy.DOC))), policy.SumAssured,
-                      loyalty, total};
+    return Investment{age,     term,  ppt,    premium + RoundAmount(Percent(premium, plan.GetPlanTaxPercent(1, ppt, policy.DOC))), policy.SumAssured,
+                      loyalty, total, payouts};
 }
 
 print::Report MakeInvestments(Row settings)

@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
+#include "lines/Price.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
 #include "presentations/reckoners/Common.h"
@@ -26,7 +27,7 @@ plans::BenefitArgs PolicyOf(const TDMPlan& plan, Row settings)
     plans::BenefitArgs policy;
     policy.PlanInternalNo = plan.traits.planNo;
     policy.HolderInternalNo = settings.Int("holder");
-    plans::LoadLives(policy);
+    LoadHolder(policy);
     policy.HolderInternalNo = 0;    // The policies that he has don't count here.
     policy.DOC = policy.AsOnDate = Today();
     policy.Mode = "Y";
@@ -51,15 +52,15 @@ Option OptionOf(const TDMPlan& plan, plans::BenefitArgs policy, const RateRow& r
 {
     policy.Term = row.term;
     policy.PremiumPayingTerm = row.ppt;
-    const Money rate = plan.traits.switches.FWithdrawalsReduceSA ? plan.GetBasicPremiumRate(policy, row.age) : row.rate;
     std::map<QString, Money> premiums;
     for (const QString& mode : row.ppt == 1 ? QStringList{"P"} : QStringList{"Q", "H", "Y"}) {
         policy.Mode = mode;
         policy.Premium = 0;
-        policy.Premium = premiums[mode == "P" ? "Y" : mode] = RoundAmount(plan.CalcPremiumBreakup(policy, 0, rate));
+        policy.Premium = premiums[mode == "P" ? "Y" : mode] = RoundAmount(plan.CalcPremiumBreakup(policy, 0, row.rate));
     }
     if (!row.term) policy.Term = endAge - row.age;
     if (!row.ppt) policy.PremiumPayingTerm = policy.Term;
+    lines::SetBonusRates(policy);
     Option option{OutlookOf(plan, policy), policy.Term, policy.PremiumPayingTerm, premiums};
     option.yield = YieldTo(plan, policy, option.TotalReturn + option.TotalSB);
     return option;
@@ -103,7 +104,7 @@ print::Report Make(Row settings)
     SetOption(policy, settings.Amount("option"));
     const int age = settings.Int("age");
     std::vector<RateRow> rates = RatesOf(plan, policy);
-    if (rates.empty()) RefuseUnrated({plan.Row().PlanNo});
+    if (rates.empty()) RefuseWithoutRates(plan);
     Refuse(age < rates.front().age, "Minumum age allowed for this plan is " + QString::number(rates.front().age), "plan");
     Refuse(age > rates.back().age, "Maximum age allowed for this plan is " + QString::number(rates.back().age), "plan");
     CheckAccidentCover(plan, policy, settings.Amount("accident"));
@@ -113,6 +114,11 @@ print::Report Make(Row settings)
     QStringList notes;
     if (plan.traits.switches.FMaturityAmountMarked) notes << "*Maturity Amount shown is valid only for  yearly Policies.";
     std::erase_if(rates, [&](const RateRow& row) { return row.age != age || !row.sums.Has(policy.SumAssured); });
+    if (!rates.empty()) {    // Where the sum depends on the terms, there is only one of them.
+        policy.Term = rates.front().term;
+        policy.PremiumPayingTerm = rates.front().ppt;
+        policy.SumAssured = lines::SoldSum(policy, policy.SumAssured);
+    }
     for (auto row = rates.rbegin(); row != rates.rend(); ++row) options.push_back(OptionOf(plan, policy, *row));
     if (!rates.empty() && !rates.front().term) notes << "The above illustration assumes that policy expires at age 80";
 

@@ -46,7 +46,7 @@ std::vector<TermBand> Bands(const QString& bonusType, int from, int to)
     return bands;
 }
 
-// Up to the policy's next anniversary, but not past the financial year that begins in the last year. A policy older than the band's
+// Of an adult, up to the policy's next anniversary, but not past the financial year that begins in the last year. A policy older than the band's
 // longest term has no figures.
 Accrued AccruedSince(const plans::TDMPlan& plan, TermBand band, QDate doc, int lastYear)
 {
@@ -56,6 +56,7 @@ Accrued AccruedSince(const plans::TDMPlan& plan, TermBand band, QDate doc, int l
     if (accrued.premiums < 1 || accrued.premiums > band.highest) return {};
     for (size_t i = 0; i < std::size(levels); ++i) {
         const plans::BenefitArgs policy{{.PlanInternalNo = plan.traits.planNo,
+                                         .HolderBirthDate = doc.addYears(-30),
                                          .DOC = doc,
                                          .AsOnDate = asOn,
                                          .Term = band.lowest,

@@ -136,6 +136,20 @@ TEST_F(Proposals, HaveTheirPlansAndTerms)
     for (const auto& [goal, age, shape] : cases) EXPECT_EQ(Shape(Made(goal, Wanting(goal, age, 5'00'000))), shape);
 }
 
+TEST_F(Proposals, ACoverIsTheNextSumOnSale)
+{
+    for (const int goal : {11, 12})
+        for (const auto& [wanted, plan, sold] : {std::tuple(5'00'000, 822, 6'00'000), {6'50'000, 822, 7'00'000}, {24'50'000, 823, 25'00'000}}) {
+            Wish wish = Wanting(goal, 35, goal == 12 ? 5'00'000 : 0);
+            wish.RequiredRiskCover = wanted;
+            const Proposal proposal = Made(goal, wish);
+            const auto cover = std::ranges::find(proposal, plan, &PlanLine::PlanInternalNo);
+            ASSERT_NE(cover, proposal.end()) << goal << ' ' << wanted;
+            EXPECT_EQ(cover->SumAssured, Money(sold));
+        }
+    EXPECT_EQ(Made(9, Wanting(9, 35, 26'55'000))[0].SumAssured, Money(27'00'000));
+}
+
 TEST_F(Proposals, APensionGrowsWithInflationAndPaysThePremiumsOfLongerPolicies)
 {
     Wish wish = Wanting(1, 40, 3'00'000);

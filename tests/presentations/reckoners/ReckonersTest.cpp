@@ -108,6 +108,25 @@ TEST_P(Reckoners, SinglePremiumTables)
     const auto first = [&](const char* column) { return Read(PrintedColumn(body, column).first()).ToDouble(); };
     EXPECT_NEAR(first("Maturity"), 1'00'000, 100);
     EXPECT_NEAR(first("Premium*") * std::pow(1 + first("IRR|With Loyalty") / 100, 10) / first("Total"), 1, 0.001);
+
+    // Plan 826 pays 15 and 20 % of the maturity sum after 10 and 11 years.
+    const print::Blocks early = OpenReport(JeevanVriddhiReckoner(), {{"plan", 826}, {"maturitySum", 1'00'000}}).Make().body;
+    const auto of = [&](const char* column) { return Read(PrintedColumn(early, column).first()).ToDouble(); };
+    const double growth = 1 + of("IRR|W/O Loyalty") / 100;
+    EXPECT_NEAR((15'000 * growth * growth + 20'000 * growth + of("Maturity")) / of("Premium*") / std::pow(growth, 12), 1, 0.002);
+}
+
+TEST_P(Reckoners, PlansSoldByTheirMaturityCostWhatAQuotationSays)
+{
+    for (const auto& [plan, term] : {std::pair(808, 10), {813, 10}, {826, 12}}) {
+        SCOPED_TRACE(plan);
+        const lines::PlanLine line = Priced(plan, term, 1, 5'00'000, client, 0, "P");
+        const print::Blocks body = OpenReport(SummarisedReadyReckoner(), {{"plan", plan}, {"holder", client}, {"sum", 5'00'000}}).Make().body;
+        EXPECT_THAT(PrintedColumn(body, "Premium Amount|YLY"), ElementsAre(Shown(line.Premium)));
+        EXPECT_THAT(PrintedColumn(body, "Maturity Amt"), ElementsAre(Shown(line.MaturityAmount)));
+        EXPECT_THAT(PrintedColumn(OpenReport(ReadyReckoner(), {{"plan", plan}, {"sum1", 5'00'000}}).Make().body, "5,00,000"),
+                    testing::Contains(Shown(line.Premium)));
+    }
 }
 
 TEST_P(Reckoners, BestSuitablePlanStaysWithinTheBudget)

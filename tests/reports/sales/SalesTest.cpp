@@ -92,6 +92,12 @@ TEST_P(SalesReports, TheBonusChartAddsUpTheDeclaredRates)
     EXPECT_THAT(Printed(report.body[0], "S.A. Upto 25000|Jan To Mar"), ElementsAre("120.0", "80.0", "40.0", "", "60.0", "30.0"));
     EXPECT_TRUE(ListIn(report.body[0]).groups[1].name.endsWith("For Term (1-2) As On 31/03/2022"));
     EXPECT_EQ(Refused([] { Print(BonusChart()); }), "Plan No must be selected");
+
+    // A plan in which the bonus of a child begins later shows that of an adult.
+    db->Run("update InsurancePlan set BonusType = :type where PlanInternalNo = 832", {{"type", type}});
+    plans::ForgetTariff();
+    EXPECT_EQ(Printed(Print(BonusChart(), {{"plan", 832}, {"from", 2020}}).body[0], "S.A. Upto 25000|Jan To Mar"),
+              Printed(report.body[0], "S.A. Upto 25000|Jan To Mar"));
 }
 
 TEST_P(SalesReports, TheRegisterTellsPendingFromCompletedProposals)
