@@ -40,9 +40,7 @@ struct Disagreement {
     Question question;
     const char* reason;
 };
-const std::vector<Disagreement> known{
-    {"calculator", 818, Premium, "it leaves out the accident cover, which the quotation adds by itself"},
-};
+const std::vector<Disagreement> known{};
 
 }
 
@@ -65,7 +63,8 @@ protected:
                     Complain(place, plan, Premium, "there is none");
                     continue;
                 }
-                if (figures && figures->contains(OnTheWay)) (*figures)[AllReturns] = figures->at(Maturity) + figures->at(OnTheWay);
+                if (figures && figures->contains(Maturity) && figures->contains(OnTheWay))
+                    (*figures)[AllReturns] = figures->at(Maturity) + figures->at(OnTheWay);
                 for (const auto& [question, figure] : figures.value_or(Figures())) {
                     const Money amount = question < Yield ? RoundAmount(figure) : figure;    // some papers show paise
                     const auto& [first, right] = answered.try_emplace({plan, question}, place.name, amount).first->second;

@@ -53,7 +53,6 @@ StoredPolicy PolicyOf(Row row)
         policy.premium2From = row.Date("Premium2DOC");
     }
     if (!policy.plan) return policy;
-    if (args.BonusRateAfterPPT == 0) args.BonusRateAfterPPT = policy.plan->GetBonusRateAfterPPT(args);    // Nothing else was entered.
 
     const bool isExempt = !row.Value("IsServiceTaxApplicable").isNull() && !row.Bit("IsServiceTaxApplicable");
     policy.taxed = !isExempt && policy.plan->IsServiceTaxApplicable(args.DOC);

@@ -126,7 +126,6 @@ void FollowAmounts(Row page)
     if (!line.Plan() || !line.HolderBirthDate.isValid() || !WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate", "Mode"})) return;
     // Another mode may allow less, but leaves a smaller amount as it was typed.
     const Money typed = line.AccidentAmount;
-    line.WantsAccident = !IsPension(*line.Plan());
     SetSum(line, line.SumAssured);
     page["AccidentAmount"] =
         WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate"}) ? line.AccidentAmount : std::min(typed, line.AccidentAmount);
