@@ -70,22 +70,26 @@ std::vector<Document> ReadDocuments(Database& db, DocumentsOf kind, int owner)
     return documents;
 }
 
-void SaveDocuments(Database& db, DocumentsOf kind, int owner, const std::vector<Document>& documents)
+void SaveDocuments(Database& db, DocumentsOf kind, int owner, const std::vector<Document>& read, const std::vector<Document>& documents)
 {
     const QString folder = DocumentsFolder();
-    std::vector<Document> gone = ReadDocuments(db, kind, owner), fresh, renamed;
-    for (const Document& document : documents) {
-        const auto stored = std::find_if(gone.begin(), gone.end(), [&](const Document& d) { return d.key == document.key; });
-        const bool isStored = stored != gone.end(), isSame = isStored && stored->description == document.description;
-        const QByteArray content = isSame ? QByteArray() : document.Read();
-        if (isSame || (isStored && content.isEmpty())) {    // its file may only be out of reach
-            if (!isSame) renamed.push_back(document);
-            gone.erase(stored);
-        } else {
-            fresh.push_back(document);
-            fresh.back().content = content;
+    const std::vector<Document> stored = ReadDocuments(db, kind, owner);
+    std::vector<Document> gone, fresh, renamed;
+    for (const Document& before : read) {
+        if (!std::ranges::count(stored, before.key, &Document::key)) continue;    // another desk has removed or renamed it
+        const auto kept = std::ranges::find(documents, before.key, &Document::key);
+        if (kept != documents.end() && kept->description == before.description) continue;
+        const QByteArray content = kept != documents.end() ? kept->Read() : QByteArray();
+        if (kept != documents.end() && content.isEmpty()) {    // its file may only be out of reach
+            renamed.push_back(*kept);
+            continue;
         }
+        gone.push_back(before);
+        if (kept == documents.end()) continue;
+        fresh.push_back(*kept);
+        fresh.back().content = content;
     }
+    std::ranges::copy_if(documents, std::back_inserter(fresh), [](const Document& document) { return !document.key; });
     QStringList written;
     try {
         for (Document& document : fresh) {

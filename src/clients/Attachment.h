@@ -19,8 +19,9 @@ struct Document {
 // The folder; makes it when it is missing, and throws when it can't.
 QString DocumentsFolder();
 std::vector<Document> ReadDocuments(Database& db, DocumentsOf kind, int owner);
-// From now on the owner has these. What was stored before goes only when the new ones are safe.
-void SaveDocuments(Database& db, DocumentsOf kind, int owner, const std::vector<Document>& documents);
+// Stores what was changed between the documents that were read and these. What other desks have attached meanwhile stays, and what was
+// removed goes only when the new ones are safe.
+void SaveDocuments(Database& db, DocumentsOf kind, int owner, const std::vector<Document>& read, const std::vector<Document>& documents);
 
 // For registers, whose rows bring the count as DocumentAttached: the column, which tells what there is, and the button that opens them.
 Field DocumentAttached(DocumentsOf kind, const QString& key);

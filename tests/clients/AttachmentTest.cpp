@@ -19,7 +19,7 @@ protected:
         return Document::FromFile(folder.filePath(name));
     }
     std::vector<Document> Read() { return ReadDocuments(*db, DocumentsOf::Member, 7); }
-    void Save(const std::vector<Document>& documents) { SaveDocuments(*db, DocumentsOf::Member, 7, documents); }
+    void Save(const std::vector<Document>& documents) { SaveDocuments(*db, DocumentsOf::Member, 7, Read(), documents); }
     QStringList Files() { return QDir(folder.filePath("Documents")).entryList(QDir::Files, QDir::Name); }
 
     QTemporaryDir folder;
@@ -68,4 +68,32 @@ TEST_P(Documents, NoneIsLostWhenASaveFails)
     stored[0].description = "Passport";
     Save(stored);
     EXPECT_EQ(Read().at(0).description, "Passport");
+}
+
+TEST_P(Documents, OfAnotherDeskStayAsItLeftThem)
+{
+    Save({Scan("scan.jpeg", "one"), Scan("policy.pdf", "two"), Scan("photo.jpg", "three")});
+    const std::vector<Document> read = Read();
+
+    // Another desk removes one, renames one and attaches one. This desk still shows them as they were, and renames the one that is gone.
+    std::vector<Document> others = read;
+    others.erase(others.begin());
+    others[0].description = "Bond.pdf";
+    others.push_back(Scan("cheque.jpg", "four"));
+    Save(others);
+    const auto contents = [this] {
+        QStringList all;
+        for (const Document& document : Read()) all << document.description + '=' + document.Read();
+        all.sort();
+        return all.join(' ');
+    };
+    std::vector<Document> own = read;
+    SaveDocuments(*db, DocumentsOf::Member, 7, read, own);
+    EXPECT_EQ(contents(), "Bond.pdf=two cheque.jpg=four photo.jpg=three");
+    own[0].description = "Passport.jpeg";
+    own.pop_back();
+    own.push_back(Scan("pan.pdf", "five"));
+    SaveDocuments(*db, DocumentsOf::Member, 7, read, own);
+    EXPECT_EQ(contents(), "Bond.pdf=two cheque.jpg=four pan.pdf=five");
+    EXPECT_EQ(Files().size(), 3);
 }

@@ -64,7 +64,7 @@ TfrmPolicyAttachmentDlg::TfrmPolicyAttachmentDlg(Database& db, DocumentsOf kind,
 
     Try([&] {
         DocumentsFolder();
-        documents = ReadDocuments(db, kind, owner);
+        documents = read = ReadDocuments(db, kind, owner);
     });
     for (const Document& document : documents) list->addItem(document.description);
     list->setCurrentRow(documents.empty() ? -1 : 0);
@@ -127,6 +127,6 @@ void TfrmPolicyAttachmentDlg::Save()
         throw DatabaseError{"Description must have a value"};
     }
     const BusyCursor busy;
-    SaveDocuments(db, kind, owner, documents);
+    SaveDocuments(db, kind, owner, read, documents);
     accept();
 }

@@ -24,7 +24,7 @@ private:
     Database& db;
     const DocumentsOf kind;
     const int owner;
-    std::vector<Document> documents;
+    std::vector<Document> read, documents;
     QListWidget* list;
     QLineEdit* description;
     DocumentView* view;
