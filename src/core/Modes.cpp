@@ -85,19 +85,22 @@ int GetNoofPremiumPaid(QAnyStringView mode, QDate fromDate, QDate toDate)
     return paid;
 }
 
+// As premiums fall due: a day that a short month has cut doesn't spring back.
 int GetDueInstalmentCount(QAnyStringView mode, QDate fromDate, QDate toDate)
 {
-    const int months = GetModeMonths(mode);
-    if (!months || mode == u"P" || !fromDate.isValid() || fromDate > toDate) return 0;
-    return GetMonthsBetween(false, fromDate, toDate) / months + 1;
+    if (!GetModeMonths(mode) || mode == u"P" || !fromDate.isValid()) return 0;
+    int count = 0;
+    for (QDate due = fromDate; due <= toDate; due = AddOneInstalment(mode, due)) ++count;
+    return count;
 }
 
 Money SumPremiumsDue(QAnyStringView mode, QDate fromDate, QDate toDate, QDate changeDate, Money premium, Money newPremium)
 {
-    const int count = GetDueInstalmentCount(mode, fromDate, std::max(fromDate, toDate));
+    if (!GetModeMonths(mode) || mode == u"P" || !fromDate.isValid()) return {};
     const bool changes = changeDate.isValid() && newPremium != 0;
     Money sum;
-    for (int i = 0; i < count; ++i) sum += changes && DateAddMonths(i * GetModeMonths(mode), fromDate) >= changeDate ? newPremium : premium;
+    for (QDate due = fromDate; due == fromDate || due <= toDate; due = AddOneInstalment(mode, due))
+        sum += changes && due >= changeDate ? newPremium : premium;
     return sum;
 }
 

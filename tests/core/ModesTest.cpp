@@ -85,6 +85,14 @@ TEST(Modes, CountsOfInstalments)
     EXPECT_EQ(GetDueInstalmentCount("H", D("15.1.2021"), D("15.7.2021")), 2);
     EXPECT_EQ(GetDueInstalmentCount("H", D("15.1.2021"), D("14.1.2021")), 0);
     EXPECT_EQ(GetDueInstalmentCount("X", D("15.1.2021"), D("15.1.2022")), 0);
+    // After a February the dues stay on the 28th.
+    for (const auto& [mode, from, to, count] : {std::tuple{"M", "31.1.2027", "27.3.2027", 2},
+                                                {"M", "31.1.2027", "28.3.2027", 3},
+                                                {"Q", "30.11.2026", "27.5.2027", 2},
+                                                {"Q", "30.11.2026", "28.5.2027", 3}}) {
+        EXPECT_EQ(GetDueInstalmentCount(mode, D(from), D(to)), count) << from << to;
+        EXPECT_EQ(SumPremiumsDue(mode, D(from), D(to), {}, 100, 0), Money(100 * count)) << from << to;
+    }
 }
 
 TEST(Modes, SumOfPremiumsDue)

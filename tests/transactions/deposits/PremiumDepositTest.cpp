@@ -321,6 +321,19 @@ TEST_P(Deposits, KnowTheirPolicy)
     EXPECT_EQ(TdmPolicy(-1).PolicyPropInternalNo, 0);
 }
 
+// Begun on the 31st, the premiums fall due on 31 January, 28 February and 28 March.
+TEST_P(Deposits, ProposeEachPremiumDueAfterAFebruary)
+{
+    const int monthly = AddPolicy({2026, 1, 31}, "E");
+    const ClockAt march(QDate(2026, 3, 28));
+    EntityModule deposit(*db, PremiumDeposit());
+    EXPECT_EQ(Begin(deposit, monthly).Int("NoOfInstallment"), 3);
+    answers.said.clear();
+    deposit.FormSave();
+    EXPECT_EQ(answers.said, QStringList()) << "none of them lies ahead";
+    EXPECT_EQ(GetFirstUnpaidDueDate(monthly), QDate(2026, 4, 28));
+}
+
 TEST_P(Deposits, FollowWhatTheInsurerTells)
 {
     const int behind = AddPolicy(), paidToday = AddPolicy(), notDue = AddPolicy({2026, 12, 26}), noNews = AddPolicy();
