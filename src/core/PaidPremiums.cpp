@@ -10,7 +10,8 @@ QString PaidPremiums()
         select o.PolicyPropInternalNo, began.Date, o.Premium, o.DepositDate
         from Proposal o
         join InsuranceTransaction began on began.TransactionInternalNo = o.PolicyPropInternalNo
-        where o.DepositDate is not null and not exists (select 1 from PremiumDue u where u.PolicyPropInternalNo = o.PolicyPropInternalNo
+        where o.DepositDate is not null and not exists (select 1 from Proposal e where e.PolicyPropInternalNo = o.PolicyPropInternalNo
+            and e.DepositDate is not null and e.ProposalInternalNo < o.ProposalInternalNo) and not exists (select 1 from PremiumDue u where u.PolicyPropInternalNo = o.PolicyPropInternalNo
             and u.DueDate = began.Date and (u.PremiumDepositInternalNo is not null or u.AdjustAmount < u.PremiumAmount))
     ))";
 }

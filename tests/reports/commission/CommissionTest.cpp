@@ -45,7 +45,8 @@ TEST_P(CommissionReports, ExpectedIsReceivedOutstandingAndShort)
 TEST_P(CommissionReports, ThePremiumPaidWithAProposalIsOutstandingUntilItIsBilled)
 {
     const int policy = Add("1", "Y", "15.4.2024", 10, 1'000, "15.4.2025");
-    Put(*db, "Proposal", {{"ProposalInternalNo", 900}, {"PolicyPropInternalNo", policy}, {"Premium", 1'000}, {"DepositDate", D("2.5.2024")}});
+    for (const int life : {900, 901})    // a joint policy has a proposal for each, and one premium
+        Put(*db, "Proposal", {{"ProposalInternalNo", life}, {"PolicyPropInternalNo", policy}, {"Premium", 1'000}, {"DepositDate", D("2.5.2024")}});
     const auto outstanding = [&] { return Column(Print(CommissionOutstanding(), "1.5.2024", "31.5.2024"), "Commission Receivable"); };
     EXPECT_EQ(outstanding(), "250.00 250.00");
     Billed(Bill("MAY", 2024, 20), policy, "15.4.2024", 250, 250);
