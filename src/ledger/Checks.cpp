@@ -94,13 +94,14 @@ void CheckLoan(Database& db, Row document, Row header)
     if (!added && !gone && !AnyTouched(document, {qPrintable(amount), "PolicyPropInternalNo"}) && !(header && Touched(header, "Date"))) return;
     if (document.Amount(amount) <= 0 && document.Before(amount).value<Money>() <= 0) return;
 
-    // As it was and as it is: either may lie before such a deposit.
+    // As it was and as it is: either may lie before such a deposit. Those of one day follow each other as they were entered.
     const QVariant now =
         header ? header.Value("Date") : db.Value("select Date from InsuranceTransaction where TransactionInternalNo = :key", {{"key", key}});
     const QVariant then = header && !header.IsNew() ? header.Before("Date") : now;
     const auto blocked = [&](const QVariant& policy, const QVariant& date) {
         return db.Int("select count(*) from InterestPayment p join InsuranceTransaction t on t.TransactionInternalNo = p.InterestPaymentInternalNo "
-                      "where p.PolicyPropInternalNo = :policy and p.Principal > 0 and p.InterestPaymentInternalNo <> :key and t.Date >= :date",
+                      "where p.PolicyPropInternalNo = :policy and p.Principal > 0 and p.InterestPaymentInternalNo <> :key "
+                      "and (t.Date > :date or (t.Date = :date and p.InterestPaymentInternalNo > :key))",
                       {{"policy", policy}, {"key", key}, {"date", date}}) > 0;
     };
     if ((!gone && blocked(document.Value("PolicyPropInternalNo"), now)) || (!added && blocked(document.Before("PolicyPropInternalNo"), then)))

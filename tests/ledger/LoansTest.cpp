@@ -100,13 +100,17 @@ TEST_P(Loans, NothingChangesBeforePrincipalWasRepaid)
     EXPECT_EQ(Refused([&] { ledger::spdLoan(*db, loan); }), entered + "Loan cannot be deleted");
     EXPECT_EQ(Refused([&] { Change("Loan", loan, {{"Amount", 60'000}}); }), entered + "Loan cannot be changed");
     EXPECT_EQ(Refused([&] { Change("InsuranceTransaction", loan, {{"Date", D("1.4.2024")}}); }), entered + "Loan cannot be changed");
-    EXPECT_EQ(Refused([&] { Loan(D("20.3.2024"), 90'000); }), entered + "Loan cannot be entered");
+    EXPECT_EQ(Refused([&] { Loan(D("19.3.2024"), 90'000); }), entered + "Loan cannot be entered");
     EXPECT_EQ(Refused([&] { ledger::spdInterestPayment(*db, first); }), entered + "Loan Deposit cannot be deleted");
     EXPECT_EQ(Refused([&] { Repay(D("1.1.2024"), 0, 1'000, balance); }), entered + "Loan Deposit cannot be entered");
     EXPECT_EQ(Refused([&] { ledger::spdLoan(*db, first); }), through);
     EXPECT_EQ(Refused([&] { Change("Loan", second, {{"Amount", 1}}); }), through);
     EXPECT_EQ(Book(), book);
     EXPECT_EQ(Refused([&] { Change("Loan", loan, {{"xCharge", 100}}); }), "done");
+    int again = 0;
+    EXPECT_EQ(Refused([&] { again = Loan(D("20.3.2024"), 90'000); }), "done") << "repaid and lent anew on one day";
+    EXPECT_EQ(Refused([&] { ledger::spdLoan(*db, again); }), "done");
+    EXPECT_EQ(Book(), book);
     EXPECT_EQ(Refused([&] { ledger::spdInterestPayment(*db, second); }), "done");
     EXPECT_EQ(Refused([&] { ledger::spdInterestPayment(*db, first); }), "done");
     EXPECT_EQ(Refused([&] { ledger::spdLoan(*db, loan); }), "done");

@@ -113,6 +113,10 @@ QVariant EntityModule::FindSame() const
         values.push_back({"value" + QString::number(values.size()), value});
         terms << (name.contains('.') ? name : main->table.name + '.' + name) + " = :" + values.back().first;
     }
+    if (!entity.document.isEmpty()) {    // Documents of another type may keep rows in the same table.
+        terms << Schema::Get().DocumentHeader() + ".Type = :type";
+        values.push_back({"type", entity.document});
+    }
     QString joins;
     for (const auto& part : parts)
         if (part->companion && part->other == main && part->table.as.isEmpty())

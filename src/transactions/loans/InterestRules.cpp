@@ -5,6 +5,7 @@
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "transactions/PolicyDocument.h"
+#include "transactions/loans/Loans.h"
 
 using namespace entity;
 using namespace document;
@@ -89,7 +90,7 @@ void CalcBalanceLoan(Row payment)
     const TdmPolicy policy(payment.Int(policyKey));
     const QDate day = DateOf(payment);
     const bool repays = payment.Amount("Principal") > 0 && policy.PolicyPropInternalNo && day.isValid();
-    if (payment.Woke("Principal") || IsMoved(payment)) payment[firstDue] = repays ? GetNextHalfYearlyDate(policy.DOC, day) : QDate();
+    if (payment.Woke("Principal") || IsMoved(payment)) payment[firstDue] = repays ? FirstInterestDate(policy.DOC, day) : QDate();
     const auto interestUpTo = [&](QDate due) {
         return repays && balance > 0 && policy.plan && due.isValid() ? policy.plan->CalcLoanInterest(policy.DOC, day, due, due, balance) : Money();
     };
@@ -125,7 +126,8 @@ void ValidatePayment(Row payment)
     RequirePolicyAndDate(payment);
     const Money principal = payment.Amount("Principal"), loan = payment.Amount("LoanAmount");
     const int count = payment.Int("NoOfInstallment"), pending = payment.Int("InstallmentDue");
-    Refuse(!GetLoanDateOnDate(payment.Int(policyKey), DateOf(payment)).isValid(), "This policy has no loan on the Deposit Date", policyKey);
+    Refuse(loan <= 0 && GetLoanDateOnDate(payment.Int(policyKey), DateOf(payment)) != DateOf(payment), "This policy has no loan on the Deposit Date",
+           policyKey);
     RefuseNegative(payment, {"Principal", "LateFee", "InterestAmount", "FirstInstallment", "RemainingInstallment"});
     Refuse(CountTicked(payment) != count, "No of Installment must match Due Dates ticked", "NoOfInstallment");
     Refuse(principal > 0 && pending > 0 && count != pending, "Principal Amount can be paid only when Pending Installments are paid",

@@ -31,13 +31,14 @@ struct PreviousLoan {
     QDate date{}, firstUnpaid{};
 };
 
-// The latest loan before this one, which this one repays.
+// The latest loan before this one, which this one repays. What a deposit left of a loan counts from the day of the deposit.
 PreviousLoan FindPreviousLoan(Row loan)
 {
     QSqlQuery found = Db().Run("select l.Amount, t.Date, (select min(DueDate) from LoanInterestDue d "
                                "where d.LoanInternalNo = l.LoanInternalNo and d.InterestPaymentInternalNo is null) "
                                "from Loan l join InsuranceTransaction t on t.TransactionInternalNo = l.LoanInternalNo "
-                               "where l.PolicyPropInternalNo = :policy and l.LoanInternalNo <> :loan and t.Date < :day "
+                               "where l.PolicyPropInternalNo = :policy and l.LoanInternalNo <> :loan "
+                               "and (t.Date < :day or (t.Date = :day and l.LoanInternalNo < :loan)) "
                                "order by t.Date desc, l.LoanInternalNo desc limit 1",
                                {{"policy", loan.Int(policyKey)}, {"loan", loan.Value("LoanInternalNo")}, {"day", DateOf(loan)}});
     if (!found.next()) return {};
@@ -54,14 +55,14 @@ void FollowPolicy(Row loan)
     loan["TotalLoan"] = FormatAmount({}, CalcTotalLoanAvailable(policy, day));
     loan["PreviousAmount"] = previous.amount;
     loan["PrevLoanTaken"] = FormatAmount({}, previous.amount);
-    if (loan.Woke(policyKey)) loan["Interest"] = Money();
+    if (loan.Woke(policyKey) || (loan.IsNew() && loan.Woke(date))) loan["Interest"] = Money();
     if (!policy.PolicyPropInternalNo || !day.isValid()) return;
     if (policy.plan && previous.amount > 0 && previous.firstUnpaid.isValid()) {
         const Money owed = policy.plan->CalcLoanInterest(policy.DOC, previous.date, previous.firstUnpaid, day, previous.amount);
         if (owed > 0) loan["Interest"] = RoundAmount(owed);
     }
     if (!loan.IsNew() && !loan.Woke(policyKey)) return;
-    loan[firstDue] = GetNextHalfYearlyDate(policy.DOC, day);
+    loan[firstDue] = FirstInterestDate(policy.DOC, day);
     loan["ToDate"] = policy.GetMaturityDate();
 }
 
@@ -76,7 +77,7 @@ void CalcInstallments(Row loan)
                                                              : Money();
     };
     loan["FirstInstallment"] = interestUpTo(loan.Date(firstDue));
-    loan["RemainingInstallment"] = RoundAmount(interestUpTo(DateAddMonths(6, GetNextHalfYearlyDate(policy.DOC, day))));
+    loan["RemainingInstallment"] = RoundAmount(interestUpTo(DateAddMonths(6, FirstInterestDate(policy.DOC, day))));
 }
 
 void CalcNetAmount(Row loan)
@@ -115,6 +116,8 @@ void Check(Row loan)
 
 void Recheck(Row loan)
 {
+    Refuse(loan.In("InsuranceTransaction").Text("Type") != "PLN",
+           "This record is entered through Loan Deposit and therefore can be changed through Loan Deposit only.");
     const QString paid = CheckPaidInterestDues(loan);
     Refuse(!paid.isEmpty(), "Loan can't be Saved. " + paid);
     Refuse(FindPreviousLoan(loan).amount != loan.Amount("PreviousAmount"), "Another user has changed the loan of this policy. Please open it again.");
@@ -139,6 +142,7 @@ List LoanRegister()
             .sql = R"(
                 select l.LoanInternalNo, l.PolicyPropInternalNo, m.MemberInternalNo, m.Name, t.Date as LoanDate, p.PolicyNo, l.Amount,
                     l.FirstUnpaidLoanInstallmentDate, l.FirstInstallment, l.RemainingInstallment,
+                    case when t.Type = 'PLD' then 'InterestPayment' end as EnteredAs,
                     (select min(DueDate) from LoanInterestDue d where d.LoanInternalNo = l.LoanInternalNo and d.InterestPaymentInternalNo is null)
                         as DueDate
                 from Loan l
@@ -155,6 +159,12 @@ List LoanRegister()
                         {"Remaing Installment", "RemainingInstallment"},
                         {"Next Due", "DueDate"}}};
 }
+}
+
+QDate FirstInterestDate(QDate commencement, QDate day)
+{
+    const QDate next = GetNextHalfYearlyDate(commencement, day);
+    return next == day ? GetNextHalfYearlyDate(commencement, day.addDays(1)) : next;
 }
 
 Entity Loan()

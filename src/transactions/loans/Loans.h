@@ -8,6 +8,8 @@ Entity InterestPayment();
 // An advance that the agent's own agency has taken.
 Entity AgencyLoan();
 
+// When interest first falls due on what is lent or left on a day: on the policy's next half-yearly date after it.
+QDate FirstInterestDate(QDate commencement, QDate day);
 // Begins today's payment of all the interest that is due on a policy's loan.
 void BeginInterestPayment(EntityModule& module, int policyPropInternalNo);
 // Opens the dialog for that payment.

@@ -153,6 +153,63 @@ TEST_P(PolicyLoans, AreRepaidInPartAndInFull)
     EXPECT_EQ(Running(), QStringList("30000 15/03/2026"));
 }
 
+TEST_P(PolicyLoans, AreGivenAnewOnTheDayOfTheirRepayment)
+{
+    Lend({2025, 3, 15}, 40'000);
+    const int repaid = Pay({2025, 9, 15}, 1, 40'000);
+    EXPECT_EQ(Refused(InterestPayment(), {{"Date", QDate(2025, 9, 16)}, {policyKey, policy}, {"LateFee", 10}}),
+              "This policy has no loan on the Deposit Date");
+    const Row row = Begin(loan, {{policyKey, policy}, {"Date", QDate(2025, 9, 15)}, {"Amount", 30'000}});
+    EXPECT_TRUE(loan.IsNew()) << "what the deposit left is no stored loan";
+    EXPECT_EQ(Texts(row, {"PrevLoanTaken", "Interest", "NetAmount"}), "0.00 0 30000");
+    loan.FormSave();
+    EXPECT_EQ(Running(), QStringList("30000 15/03/2026"));
+    payment.FormShowRecord(repaid);
+    Fill(payment, {{"ReceiptNo", 4711}});
+    EXPECT_EQ(Save(payment), "");
+    EXPECT_EQ(Running(), QStringList("30000 15/03/2026"));
+}
+
+// The policy is typed first, and the dialog reckons up to today until the date is there.
+TEST_P(PolicyLoans, ChargeInterestUpToTheirOwnDayOnly)
+{
+    Lend({2025, 3, 15}, 40'000);
+    Pay({2025, 9, 15}, 1);
+    const Row row = Begin(loan, {{policyKey, policy}});
+    EXPECT_GT(row.Amount("Interest"), 0);
+    Fill(loan, {{"Date", QDate(2025, 9, 15)}, {"Amount", 60'000}});
+    EXPECT_EQ(Texts(row, {"PrevLoanTaken", "Interest", "NetAmount"}), "40,000.00 0 20000");
+    Fill(loan, {{"Interest", 12}, {"xCharge", 1}});
+    EXPECT_EQ(row.Amount("Interest"), 12);
+}
+
+// On 15 March the policy's anniversary is half a year away.
+TEST_P(PolicyLoans, TheFirstInterestIsDueAfterTheDayItself)
+{
+    const Values half{{policyKey, AddPolicy({2016, 9, 15}, {2027, 9, 15})}};
+    Values typed = half;
+    typed.insert(typed.end(), {{"Date", QDate(2025, 3, 15)}, {"Amount", 40'000}});
+    EXPECT_EQ(Texts(Begin(loan, typed), {"FirstUnpaidLoanInstallmentDate", "FirstInstallment", "RemainingInstallment"}), "15/09/2025 1900 1900");
+    loan.FormSave();
+    typed = half;
+    typed.insert(typed.begin(), {"Date", QDate(2026, 3, 15)});
+    typed.insert(typed.end(), {{"NoOfInstallment", 2}, {"Principal", 10'000}});
+    EXPECT_EQ(Texts(Begin(payment, typed), {"FirstUnpaidLoanInstallmentDate", "FirstInstallment", "RemainingInstallment"}), "15/09/2026 1425 1425");
+    EXPECT_EQ(Save(payment), "");
+}
+
+TEST_P(PolicyLoans, WhatADepositLeftIsChangedThroughTheDeposit)
+{
+    Lend({2025, 3, 15}, 40'000);
+    const int deposit = Pay({2025, 9, 15}, 1, 10'000);
+    RecordSet listed(*db, Loan().list.sql);
+    listed.Open({{"sprmName", "%"}});
+    EXPECT_EQ(Texts(listed, {"Amount", "EnteredAs"}), QStringList("30000 InterestPayment"));
+    loan.FormShowRecord(deposit);
+    Fill(loan, {{"Date", QDate(2025, 9, 17)}});
+    EXPECT_EQ(Save(loan), "This record is entered through Loan Deposit and therefore can be changed through Loan Deposit only.");
+}
+
 // Both desks have the dialog filled in before either saves.
 TEST_P(PolicyLoans, TwoDesksPayTheSameInterestOnce)
 {

@@ -18,6 +18,9 @@
 using namespace entity;
 
 namespace {
+// A row whose record was made by another entity's names that one here, and Modify opens its dialog: what a loan deposit left of a loan.
+const QString enteredAs = "EnteredAs";
+
 // Left out where many buttons would cut it: the letters below tell the same.
 struct WholeLabel : QLabel {
     void paintEvent(QPaintEvent* event) override
@@ -207,11 +210,13 @@ void Register::Add() { Edit({}); }
 
 void Register::Modify()
 {
-    if (const Row row = grid->Current(); row && row.Has(key) && HasDialog()) Edit(row.Value(key));
+    const Row row = grid->Current();
+    if (!row || !row.Has(key) || !HasDialog()) return;
+    Edit(row.Value(key), set.ColumnIndex(enteredAs) < 0 ? QString() : row.Text(enteredAs));
 }
 
 // Opens the dialog, and afterwards shows the record that was saved last.
-void Register::Edit(const QVariant& record)
+void Register::Edit(const QVariant& record, const QString& as)
 {
     constexpr int longList = 2'000;    // Reading so many rows anew would keep the user waiting.
     const QString table = entity.MainTable()->name;
@@ -223,7 +228,7 @@ void Register::Edit(const QVariant& record)
         saved += changes.keys.value(table);
         othersSaved |= changes.keys.keys() != QStringList{table} && changes.Touch(set.Sql());
     });
-    Try([&] { screens.Open(entity.name, QVariant(record)); });
+    Try([&] { screens.Open(as.isEmpty() ? entity.name : as, QVariant(record)); });
     if (set.Count() < longList || othersSaved) {
         Reload();
     } else {

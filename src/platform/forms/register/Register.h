@@ -43,7 +43,7 @@ private:
     // A list without one is a history: it has no Add and Modify, and Delete only if it has a question for that.
     bool HasDialog() const;
     void Read();
-    void Edit(const QVariant& record);
+    void Edit(const QVariant& record, const QString& as = {});
     void Search();
     void FollowList();
     bool PressFavorite(const QString& text);
