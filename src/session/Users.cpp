@@ -93,7 +93,9 @@ QString CurrentUser(Database& db) { return db.IsServer() ? db.Value("select curr
 
 QString UsersSql(const Database& db)
 {
-    if (!db.IsServer()) return "select UserName, 'InsuranceUser' as GroupName from DatabaseUser order by UserName";
+    if (!db.IsServer())
+        return "select UserName, case when IsAdministrator = 1 then 'Administrator' else 'InsuranceUser' end as GroupName from DatabaseUser "
+               "order by UserName";
     return "select u.rolname as UserName, case when m.member is null then 'Administrator' else 'InsuranceUser' end as GroupName from pg_roles u "
            "left join pg_auth_members m on m.member = u.oid and m.roleid = (select oid from pg_roles where rolname = '" +
            RoleOf(db) +
@@ -126,6 +128,10 @@ void DeleteUser(Database& db, const QString& name)
     if (CurrentUser(db).compare(name, Qt::CaseInsensitive) == 0)
         throw DatabaseError{"Can't delete the current user. Log in as a diffrent user and then delete this user"};
     if (!IsAdministrator(db)) throw DatabaseError{"Only an administrator can delete a user"};
-    db.IsServer() ? ExecuteFormatted(db, "'drop role %I', cast(:name as text)", {{"name", name}})
-                  : void(db.Run("delete from DatabaseUser where UserName = :name", {{"name", name}}));
+    if (db.IsServer()) return ExecuteFormatted(db, "'drop role %I', cast(:name as text)", {{"name", name}});
+    // Who came in without a name isn't among the users. On a server the one who deletes is an administrator who stays.
+    db.Transaction([&] {
+        db.Run("delete from DatabaseUser where UserName = :name", {{"name", name}});
+        if (!db.Int("select count(*) from DatabaseUser where IsAdministrator = 1")) throw DatabaseError{"The last administrator can't be deleted"};
+    });
 }

@@ -9,12 +9,12 @@ protected:
         if (db->IsServer())
             for (const char* role : {"meena", "o''brien"}) db->Execute(QString("drop role if exists \"%1\"").arg(QString(role).replace("''", "'")));
     }
-    QStringList Listed()
+    QStringList Listed(const QString& group = "InsuranceUser")
     {
         QStringList names;
         QSqlQuery users = db->Run(UsersSql(*db));
         while (users.next())
-            if (users.value(1) == "InsuranceUser") names << users.value(0).toString().toLower();
+            if (users.value(1) == group) names << users.value(0).toString().toLower();
         return names;
     }
 };
@@ -24,7 +24,9 @@ TEST_P(Users, AreAddedAndRemoved)
 {
     AddUser(*db, "Meena", "monsoon");
     AddUser(*db, "O'Brien", QString(128, 'x'));
-    EXPECT_EQ(Listed(), QStringList({"meena", "o'brien"}));
+    // On a server its owner is the administrator, else the first user.
+    EXPECT_EQ(Listed(), db->IsServer() ? QStringList({"meena", "o'brien"}) : QStringList("o'brien"));
+    EXPECT_EQ(Listed("Administrator").contains("meena"), !db->IsServer());
 
     const std::vector<std::tuple<QString, QString, QString>> refused = {
         {"MEENA", "summer", "The user MEENA already exists"},
@@ -60,7 +62,8 @@ TEST_P(Users, AreAddedAndRemoved)
     if (!db->IsServer()) {
         EXPECT_FALSE(IsAdministrator(own)) << "he was deleted while logged in";
     }
-    EXPECT_EQ(Listed(), QStringList("meena"));
+    EXPECT_EQ(Listed(), db->IsServer() ? QStringList("meena") : QStringList());
+    EXPECT_EQ(RefusalOf([&] { DeleteUser(*db, "meena"); }), db->IsServer() ? "" : "The last administrator can't be deleted");
 }
 
 TEST(Passwords, OfTheBuiltInDatabase)
