@@ -31,6 +31,19 @@ void Rename(Database& db, const QString& table, int before, int now, const QStri
     db.Tell(tables);
 }
 
+// The two lives of a joint policy, or of an offer of one, can't become one person.
+void RefuseTwoLives(Database& db, int one, int other)
+{
+    const Values both{{"both", QVariantList{one, other}}};
+    for (const TableInfo& table : Schema::Get().Tables())
+        if (table.Find("HolderInternalNo") && table.Find("JointHolderInternalNo") &&
+            db.Int("select count(*) from " + table.name +
+                       " where HolderInternalNo in (:both) and JointHolderInternalNo in (:both) "
+                       "and HolderInternalNo <> JointHolderInternalNo",
+                   both))
+            throw DatabaseError{"These members are the two lives of one policy, proposal or quotation. Can't transfer"};
+}
+
 // The lists of policies show clients only, each in a family. A prospect keeps what is known of him and joins the family of `beside`.
 void MakeClient(Database& db, int member, int beside)
 {
@@ -70,6 +83,7 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
 {
     if (oldMember == newMember) return;
     db.Transaction([&] {
+        RefuseTwoLives(db, oldMember, newMember);
         const Keys policies = KeysOf(db.Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :old", {{"old", oldMember}}));
         // Of two prospects a prospect remains: a client without a family would stand in no register.
         if (!policies.empty() || db.Int("select count(*) from Client where MemberInternalNo = :old", {{"old", oldMember}}))

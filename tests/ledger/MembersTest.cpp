@@ -38,6 +38,18 @@ TEST_P(Members, EverythingGoesToAnotherMember)
               2);
 }
 
+TEST_P(Members, TwoLivesOfOnePolicyStayTwo)
+{
+    db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");
+    const int one = Member("Asha R."), other = Member("Asha Rao"), third = Member("A. Rao");
+    const int policy = Policy("Y", D("1.1.2020"), 20, 5'000, D("1.1.2025"), {{"HolderInternalNo", one}, {"JointHolderInternalNo", other}});
+    const QString refused = "These members are the two lives of one policy, proposal or quotation. Can't transfer";
+    EXPECT_EQ(Refused([&] { ledger::spuPolicyProposalHolder(*db, one, other, false); }), refused);
+    EXPECT_EQ(Refused([&] { ledger::spuPolicyProposalHolder(*db, other, one, true); }), refused);
+    EXPECT_EQ(Refused([&] { ledger::spuPolicyProposalHolder(*db, other, third, false); }), "done");
+    EXPECT_EQ(db->Int("select JointHolderInternalNo from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}}), third);
+}
+
 TEST_P(Members, AProspectWhoTakesOverStaysInSight)
 {
     db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");
