@@ -43,12 +43,12 @@ Form::Form(const Fields& declared, const Editor::Place& shared, Width width, QWi
     Arrange();
 }
 
-void Form::Add(const Fields& all)
+void Form::Add(const Fields& all, bool isToRead)
 {
     for (const Field& field : all) {
         if (field.Is(Hidden)) continue;
         if (field.fields.empty() || !field.column.isEmpty() || field.Is(FixedOptions)) {
-            AddField(field);
+            AddField(field, isToRead);
             continue;
         }
         // A box: under its heading, or between hairlines.
@@ -57,12 +57,12 @@ void Form::Add(const Fields& all)
             items.push_back({Full, nullptr, Heading(Tr(field.caption)), {}});
         else if (!items.empty())
             items.push_back({Full, nullptr, Hairline(), {}});
-        Add(field.fields);
+        Add(field.fields, std::ranges::all_of(field.fields, [](const Field& inner) { return inner.Is(ReadOnly); }));
         if (!isNamed && &field != &all.back()) items.push_back({Full, nullptr, Hairline(), {}});
     }
 }
 
-void Form::AddField(const Field& field)
+void Form::AddField(const Field& field, bool isToRead)
 {
     if (!field.fields.empty()) {    // Lines or options, under their name.
         if (!field.caption.isEmpty()) items.push_back({Full, nullptr, Heading(Tr(field.caption)), {&field}});
@@ -72,9 +72,11 @@ void Form::AddField(const Field& field)
     if (field.column.isEmpty()) return AddFixed(field);
     const Type type = Editor::TypeOf(field, place.module);
     if (type == Type::Bit && field.codes.empty()) return AddTick(field);
-    // Worked out by the program: an amount is a result, the rest is to be read along the way.
-    const bool isFigure = field.Is(ReadOnly) && !Editor::StoredOf(field, place.module) && (!field.press || field.Is(Link));
-    if (isFigure && !field.Is(Memo)) return AddFigure(field, type == Type::Money);
+    // Worked out by the program: an amount is a result, the rest is to be read along the way. So is all that stands in a box
+    // without a single field to type in.
+    const bool isStored = Editor::StoredOf(field, place.module);
+    const bool isFigure = field.Is(ReadOnly) && (!isStored || isToRead) && (!field.press || field.Is(Link));
+    if (isFigure && !field.Is(Memo)) return AddFigure(field, type == Type::Money && !isStored);
     AddEditor(field, type == Type::Date);
 }
 
@@ -304,12 +306,13 @@ bool Form::IsTyped() const
     return std::any_of(editors.begin(), editors.end(), [](const Editor* e) { return e->IsTyped(); });
 }
 
-std::vector<QWidget*> Form::Stops() const
+std::vector<QWidget*> Form::Stops(const QWidget* from) const
 {
     std::vector<QWidget*> open;
     for (QWidget* stop : stops) {
         const auto* editor = qobject_cast<const Editor*>(stop);
-        if (stop->isVisibleTo(this) && (editor ? editor->IsOn() : stop->isEnabled())) open.push_back(stop);
+        const bool isOn = editor ? editor->IsOn() : stop->isEnabled();
+        if (stop->isVisibleTo(this) && (isOn || (from && stop->isAncestorOf(from)))) open.push_back(stop);
     }
     return open;
 }

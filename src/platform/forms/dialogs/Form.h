@@ -19,7 +19,8 @@ public:
     bool IsTyped() const;
 
     // What the keyboard goes through, in order, as the record stands.
-    std::vector<QWidget*> Stops() const;
+    // The fields and buttons to go through. The one that holds `from` counts even if it is off.
+    std::vector<QWidget*> Stops(const QWidget* from = nullptr) const;
     Editor* Find(const QString& column) const;
 
 signals:
@@ -33,8 +34,8 @@ private:
         std::vector<const Field*> fields;    // several ticks share a line
         bool shown = true;
     };
-    void Add(const Fields& fields);
-    void AddField(const Field& field);
+    void Add(const Fields& fields, bool isToRead = false);    // `isToRead`: nobody types in this box.
+    void AddField(const Field& field, bool isToRead);
     void AddFixed(const Field& field);
     void AddFigure(const Field& field, bool isAmount);
     void AddEditor(const Field& field, bool isDate);

@@ -6,6 +6,7 @@
 #include "platform/system/Tr.h"
 #include <QApplication>
 #include <QLineEdit>
+#include <QPointer>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QStackedWidget>
@@ -174,11 +175,13 @@ void FormPages::MoveOn(bool next) { Move(next, true); }
 void FormPages::Move(bool next, bool withLinks)
 {
     const int step = next ? 1 : -1;
+    const QPointer<QWidget> left = window()->focusWidget();
     if (!Page()->TakeOver()) return;
-    std::vector<QWidget*> stops = Page()->Stops();    // of the record on show now: it may have opened another one
+    // What was typed may have switched its own field off. The way goes on from there all the same, and not from where Qt has put the focus.
+    const QWidget* focused = left && !left->isEnabled() ? left.data() : window()->focusWidget();
+    std::vector<QWidget*> stops = Page()->Stops(focused);    // of the record on show now: it may have opened another one
     const size_t fields = stops.size();
     stops.insert(stops.end(), buttons.begin(), buttons.end());
-    const QWidget* focused = window()->focusWidget();
     const auto at = std::find_if(stops.begin(), stops.end(), [&](const QWidget* stop) { return stop == focused || stop->isAncestorOf(focused); });
     const int from = at == stops.end() ? -1 : int(at - stops.begin());
     int to = from + step;

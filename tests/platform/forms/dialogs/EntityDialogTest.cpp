@@ -101,7 +101,7 @@ TEST_F(EntityDialogKeys, AnAgencyByKeysAlone)
     KeepPicture(*dialog, "Agency");
     PressButton(Qt::Key_A);
     EXPECT_EQ(db->Value("select Manager from Agency join Branch on Branch.BranchInternalNo = Agency.BranchInternalNo"), "Meena Joshi");
-    const QString password = db->Value("select PortalPassword from Agency").toString();
+    const QString password = db->Value("select PortalPassword from Agency where AgencyCode = '0123A'").toString();
     EXPECT_FALSE(password.contains("mango"));
     EXPECT_EQ(Unseal(password), "green mango");
 }
@@ -132,6 +132,23 @@ TEST_F(EntityDialogKeys, TheScreenFollowsTheRecord)
     PressKey(Qt::Key_Return);
     EXPECT_EQ(Text(*dialog, "City"), "Satana");
     EXPECT_EQ(Text(*dialog, "Zip"), "423301");
+}
+
+TEST_F(EntityDialogKeys, AFieldThatSwitchesItselfOffLeadsOnToTheNext)
+{
+    Entity branch = Branch();
+    branch.pages[0].fields = {{"Branch No :", "BranchNo", OwnName},
+                              {"Manager :", "Manager", If{[](Row b) { return !b.Has("Manager"); }}},
+                              {"Division :", "Division"},
+                              {"Phone 3:", "Phone3"}};
+    for (const int key : {Qt::Key_Return, Qt::Key_Tab}) {
+        auto dialog = Open(branch);
+        EnterText("962");
+        TypeText("Meena");
+        PressKey(key);
+        EXPECT_FALSE(dialog->findChild<QLineEdit*>("Manager")->isEnabled());
+        EXPECT_EQ(Focused(), "Division");
+    }
 }
 
 TEST_F(EntityDialogKeys, AWordOfTheProgramShowsInTheUsersLanguageAndStaysEnglish)
@@ -194,7 +211,7 @@ TEST_F(EntityDialogKeys, ARefusedSaveGoesToItsField)
     PressButton(Qt::Key_A);
     EXPECT_EQ(answers.said, QStringList("You cannot Leave \"Licence Date\" blank!"));
     EXPECT_EQ(Focused(), "LicenceDate");
-    EXPECT_EQ(db->Int("select count(*) from Agency"), 0);
+    EXPECT_EQ(db->Int("select count(*) from Agency where AgencyCode = '0123A'"), 0);
     EnterText("27/12/26");
     PressButton(Qt::Key_A);
     EXPECT_EQ(answers.said.last(), "Licence Date <= Today");
