@@ -33,21 +33,28 @@ private:
     };
     const Terms& Now() const { return parts[at].terms; }
 
+    // A policy that was fully paid when it was entered keeps its date, whatever it is turned into: it has no dues that could tell.
     QDate FirstUnpaid() const
     {
-        if (open.isValid() || Now().mode == "P") return open;
+        if (open.isValid()) return open;
+        if (Now().mode == "P") return made.dues.empty() ? policy.opening : QDate();
         return GetModeMonths(Now().mode) ? DateAddYears(Now().payingYears, policy.commencement) : policy.opening;
     }
 
     // The next instalment falls on a date, or where other terms begin before it. A change within the month of an instalment
-    // takes that one along, as days cut at a month's end would else leave two in one month.
+    // takes that one along, as days cut at a month's end would else leave two in one month. Where all is paid, only terms with
+    // more instalments bring another one: a single premium doesn't fall due for what was paid before.
     void MoveTo(QDate next)
     {
         const auto together = [](QDate a, QDate b) { return a.year() == b.year() && a.month() == b.month(); };
         while (at + 1 < parts.size()) {
-            const QDate change = parts[at + 1].from;
-            if (next.isValid() && !Ended(next) && next < change && !together(next, change)) break;
-            if (!next.isValid() || Ended(next) || !together(next, change)) next = change;
+            const auto& [change, terms] = parts[at + 1];
+            const bool isPaid = !next.isValid() || Ended(next);
+            if (!isPaid && next < change && !together(next, change)) break;
+            if (isPaid)
+                next = terms.mode == "P" ? QDate() : change;
+            else if (!together(next, change))
+                next = change;
             ++at;
         }
         open = next.isValid() && !Ended(next) ? next : QDate();
@@ -80,23 +87,27 @@ private:
         while (open.isValid() && open <= last) Take(deposit);
     }
 
-    // What is paid stays as it is.
+    static Terms Changed(Terms t, const Entry& entry)
+    {
+        t.plan = entry.plan.value_or(t.plan);
+        t.term = entry.term.value_or(t.term);
+        t.payingYears = entry.payingYears.value_or(t.payingYears);
+        t.mode = entry.mode.value_or(t.mode);
+        t.sumAssured = entry.sumAssured.value_or(t.sumAssured);
+        t.accidentAmount = entry.accidentAmount.value_or(t.accidentAmount);
+        if (entry.premium) t.PremiumOn(entry.from) = *entry.premium;
+        return t;
+    }
+
+    // What is paid stays as it is. A conversion that leaves the terms as they are, such as one of the nominee, moves no instalment.
     void Convert(const Entry& entry)
     {
         const QDate from = std::max(entry.from, FirstUnpaid());
         auto part = std::find_if(parts.begin() + qsizetype(at) + 1, parts.end(), [&](const Part& p) { return p.from > from; });
-        part = parts.insert(part, {from, (part - 1)->terms});
-        made.before.push_back(part->terms);
-        for (; part != parts.end(); ++part) {
-            Terms& t = part->terms;
-            t.plan = entry.plan.value_or(t.plan);
-            t.term = entry.term.value_or(t.term);
-            t.payingYears = entry.payingYears.value_or(t.payingYears);
-            t.mode = entry.mode.value_or(t.mode);
-            t.sumAssured = entry.sumAssured.value_or(t.sumAssured);
-            t.accidentAmount = entry.accidentAmount.value_or(t.accidentAmount);
-            if (entry.premium) t.PremiumOn(entry.from) = *entry.premium;
-        }
+        const Terms before = (part - 1)->terms;
+        made.before.push_back(before);
+        if (Changed(before, entry) != before) part = parts.insert(part, {from, before});
+        for (; part != parts.end(); ++part) part->terms = Changed(part->terms, entry);
         MoveTo(open);
     }
 

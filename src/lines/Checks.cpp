@@ -99,6 +99,13 @@ void CheckTypedNumbers(Row row, const QStringList& years, const QStringList& amo
     for (const QString& column : amounts) refuse(column, row.Amount(column) < 0, " can't be less than 0");
 }
 
+void CheckPayingTerm(Row row, const char* payingTerm, int termKept, int payingKept)
+{
+    const int term = row.Has("Term") ? row.Int("Term") : termKept, paying = row.Has(payingTerm) ? row.Int(payingTerm) : payingKept;
+    Refuse((row.Changed("Term") || row.Changed(payingTerm)) && term > 0 && paying > term,
+           "Premiums can't be paid for longer than the term. Please correct the term or the premium paying term", payingTerm);
+}
+
 void WarnOfUnderwriting(const plans::Messages& messages, const std::vector<Ask::Objection>& more)
 {
     std::vector<Ask::Objection> objections;

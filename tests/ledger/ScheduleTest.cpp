@@ -51,6 +51,32 @@ TEST(Schedule, EntriesTakeEffectInTheirOrder)
     EXPECT_EQ(Lines(policy).mid(4), (QStringList{"1.1.2023 600", "1.7.2023 600"}));
 }
 
+// A new nominee comes on any day, and an import may write the terms that hold already.
+TEST(Schedule, AConversionWithoutOtherTermsMovesNothing)
+{
+    Policy overdue{D("15.3.2020"), D("15.3.2021"), Of("Y", 4, 600), {}}, single{D("15.3.2020"), {}, Of("P", 1, 600), {}};
+    for (Policy* policy : {&overdue, &single}) {
+        const QStringList dues = Lines(*policy);
+        policy->entries = {{.key = 4, .from = D("1.12.2021")}, {.key = 5, .from = D("2.12.2021"), .mode = policy->terms.mode, .premium = 600}};
+        EXPECT_EQ(Lines(*policy), dues);
+        EXPECT_EQ(MakeSchedule(*policy, [](const Terms&, QDate) { return Money(); }).before, std::vector(2, policy->terms));
+    }
+}
+
+TEST(Schedule, WhatIsPaidInFullDoesNotFallDueAgain)
+{
+    Policy single{D("15.3.2020"), {}, Of("P", 1, 600), {{.key = 4, .from = D("1.12.2021"), .sumAssured = 9'000, .premium = 700}}};
+    EXPECT_EQ(Lines(single), QStringList("15.3.2020 600 by 0"));
+    Policy paid{D("15.3.2020"),
+                D("15.3.2021"),
+                Of("Y", 3, 600),
+                {{.key = 4, .instalments = 9}, {.key = 5, .from = D("1.12.2021"), .mode = "P", .premium = 700}}};
+    EXPECT_EQ(Lines(paid), QStringList({"15.3.2021 600 by 4", "15.3.2022 600 by 4"}));
+    // Turned into a single premium before, the rest falls due once.
+    paid.entries[0].instalments = 1;
+    EXPECT_EQ(Lines(paid), QStringList({"15.3.2021 600 by 4", "15.3.2022 700"}));
+}
+
 TEST(Schedule, OpensWhereSomebodySaidOrWhereItsRowsBegin)
 {
     const Due open{D("1.4.2021"), 100}, paid{D("1.1.2021"), 100, 100, 7}, single{D("1.1.2020"), 100, 100};

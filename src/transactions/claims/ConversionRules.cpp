@@ -4,6 +4,7 @@
 #include "core/LookUps.h"
 #include "core/Modes.h"
 #include "ledger/Deletes.h"
+#include "lines/Checks.h"
 #include "lines/Offers.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
@@ -21,7 +22,8 @@ namespace {
 const std::vector<const char*> terms{"PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"};
 const QString later = "conversion has been entered for the policy  after this conversion. Only the latest conversion can be ";
 
-// Until a date is entered, the one proposed is the policy's first unpaid premium. If a conversion is stored for that day, it opens.
+// Until a date is entered, the one proposed is the policy's first unpaid premium; a single premium that is paid has none, and today stands
+// in for it. If a conversion is stored for that day, it opens.
 void FollowPolicy(Row c)
 {
     const TdmPolicy policy(c.Int(policyKey));
@@ -36,9 +38,10 @@ void FollowPolicy(Row c)
     c["CashOption"] = policy.CashOption;
     if (!c.Bit("MayChangePlan")) c["PlanInternalNo"] = QVariant();
     if (c.Has("ApplicableFrom")) return;
-    c.In("InsuranceTransaction")["Date"] = policy.FUP;
+    const QDate day = policy.Mode == "P" && policy.Dues.empty() ? Today() : policy.FUP;
+    c.In("InsuranceTransaction")["Date"] = day;
     const QVariant same = Db().Value("select ConversionInternalNo from Conversion where PolicyPropInternalNo = :policy and ApplicableFrom = :day",
-                                     {{"policy", policy.PolicyPropInternalNo}, {"day", policy.FUP}});
+                                     {{"policy", policy.PolicyPropInternalNo}, {"day", day}});
     if (!same.isNull()) c.OpenOther(same);
 }
 
@@ -130,9 +133,11 @@ void Check(Row c)
 {
     RequirePolicyAndDate(c);
     RefuseNegative(c, {"Term", "PremiumPayingTerm", "SumAssured", "AccidentAmount", "Premium", "AgeOfNominee"});
+    const TdmPolicy policy(c.Int(policyKey));
+    lines::CheckPayingTerm(c, "PremiumPayingTerm", policy.Term, policy.PremiumPayingTerm);
     c["ApplicableFrom"] = DateOf(c);
     // Left empty, the premium stays, and would be due as often as the new mode says.
-    if (c.IsNew() && c.Has("Mode") && !c.Has("Premium") && c.Text("Mode") != TdmPolicy(c.Int(policyKey)).Mode &&
+    if (c.IsNew() && c.Has("Mode") && !c.Has("Premium") && c.Text("Mode") != policy.Mode &&
         !ask->Yes("No premium was entered for the new mode, so each instalment stays " + c.Text("PolicyPremium") + ". Continue?"))
         throw Abort{};
 }

@@ -43,6 +43,7 @@ void CheckPrice(Row p, const PlanLine& line)
 {
     for (const char* column : {"Term", "PremiumPayingTerm", "Mode", "SumAssured"})
         Refuse(p.Value(column).isNull(), p.In().captionOf(column) + " must have a value", column);
+    lines::CheckPayingTerm(p, "PremiumPayingTerm");
     document::RefuseNegative(p, {"Term", "PremiumPayingTerm", "SumAssured", "AccidentAmount", "Annuity", "AmountDeposited"});
     const bool lacksRate = !p.Has("SuggestedPremium") && line.SumAssured > 0 && !IsPension(p);
     Refuse(line.Premium <= 0, lacksRate ? Tr("Invalid Premium Amount") + '\n' + Tr(lines::NoRate(line)) : "Invalid Premium Amount", "Premium");

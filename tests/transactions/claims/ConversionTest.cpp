@@ -1,0 +1,120 @@
+#include "transactions/DocumentBook.h"
+#include "transactions/claims/Claims.h"
+
+// What each kind of conversion does to the premiums of a policy, however it stands. Today is 26 December 2026.
+class ConversionTable : public DocumentBook {
+protected:
+    int Enter(QDate doc, QDate fup, const char* mode, int years)
+    {
+        EntityModule module(*db, Policy());
+        PolicyBook::Enter(module, QString::number(++policies), doc);
+        Fill(module, {{"PlanInternalNo", QString(mode) == "P" ? 817 : 814},
+                      {"Term", 20},
+                      {"PremiumPayiTerm", years},
+                      {"Mode", mode},
+                      {"LastUnPaidPremium", fup},
+                      {"SumAssured", 2'00'000},
+                      {"Premium", 10'000}});
+        module.FormSave();
+        return module.Key().toInt();
+    }
+    // "10000 from 15/03/2027, 9 times"
+    QString Due(int policy)
+    {
+        QStringList parts;
+        for (const QString& part : Stored("select min(DueDate) as DueDate, PremiumAmount, count(*) as Term from PremiumDue "
+                                          "where PremiumAmount > AdjustAmount and PolicyPropInternalNo = " +
+                                          QString::number(policy) + " group by PremiumAmount order by min(DueDate)"))
+            parts << QString("%2 from %1, %3 times").arg(part.section(' ', 0, 0), part.section(' ', 1, 1), part.section(' ', 2));
+        return parts.isEmpty() ? "nothing" : parts.join(", ");
+    }
+};
+BOTH_ENGINES(ConversionTable);
+
+TEST_P(ConversionTable, DuesBeforeAndAfter)
+{
+    struct Change {
+        const char* what;
+        QVariant value;
+        QDate from;    // none: the date proposed
+        int premium;
+        const char* due;
+    };
+    const QDate today(2026, 12, 26);
+    const struct {
+        const char* standing;
+        QDate doc, fup;
+        const char* mode;
+        int years;
+        const char* due;
+        std::vector<Change> changes;
+    } policies[]{
+        {"in force",
+         {2016, 3, 15},
+         {2027, 3, 15},
+         "Y",
+         20,
+         "10000 from 15/03/2027, 9 times",
+         {{"Nominee", "Asha", today, 0, "10000 from 15/03/2027, 9 times"},
+          {"SumAssured", 3'00'000, {}, 14'000, "14000 from 15/03/2027, 9 times"},
+          {"AccidentAmount", 0, {}, 9'800, "9800 from 15/03/2027, 9 times"},
+          {"Term", 25, {}, 0, "10000 from 15/03/2027, 9 times"},
+          {"PremiumPayingTerm", 15, {}, 0, "10000 from 15/03/2027, 4 times"},
+          {"Mode", "M", {}, 900, "900 from 15/03/2027, 108 times"},
+          {"Mode", "P", {}, 80'000, "80000 from 15/03/2027, 1 times"}}},
+        {"overdue",
+         {2016, 3, 15},
+         {2026, 9, 15},
+         "H",
+         20,
+         "10000 from 15/09/2026, 19 times",
+         {{"Nominee", "Asha", today, 0, "10000 from 15/09/2026, 19 times"},
+          {"SumAssured", 3'00'000, {}, 14'000, "14000 from 15/09/2026, 19 times"},
+          {"PremiumPayingTerm", 15, {}, 0, "10000 from 15/09/2026, 9 times"},
+          {"Mode", "Y", {2027, 3, 15}, 19'000, "10000 from 15/09/2026, 1 times, 19000 from 15/03/2027, 9 times"},
+          {"Mode", "Q", {}, 5'100, "5100 from 15/09/2026, 38 times"}}},
+        {"lapsed",
+         {2024, 3, 15},
+         {2025, 3, 15},
+         "Y",
+         20,
+         "10000 from 15/03/2025, 19 times",
+         {{"Nominee", "Asha", today, 0, "10000 from 15/03/2025, 19 times"},
+          {"SumAssured", 1'00'000, {}, 5'000, "5000 from 15/03/2025, 19 times"},
+          {"Mode", "H", {}, 5'100, "5100 from 15/03/2025, 38 times"}}},
+        {"single premium",
+         {2024, 3, 15},
+         {},
+         "P",
+         1,
+         "nothing",
+         {{"Nominee", "Asha", today, 0, "nothing"},
+          {"Nominee", "Asha", {}, 0, "nothing"},
+          {"SumAssured", 3'00'000, {2025, 3, 15}, 14'000, "nothing"}}},
+        {"fully paid",
+         {2014, 3, 15},
+         {2024, 3, 15},
+         "Y",
+         10,
+         "nothing",
+         {{"Nominee", "Asha", today, 0, "nothing"},
+          {"SumAssured", 3'00'000, {}, 14'000, "nothing"},
+          {"Mode", "M", {}, 900, "nothing"},
+          {"Mode", "P", {}, 80'000, "nothing"},
+          {"PremiumPayingTerm", 15, {}, 0, "10000 from 15/03/2024, 5 times"}}},
+    };
+    for (const auto& p : policies) {
+        const int policy = Enter(p.doc, p.fup, p.mode, p.years);
+        EXPECT_EQ(Due(policy), p.due) << p.standing;
+        for (const Change& change : p.changes) {
+            SCOPED_TRACE(std::string(p.standing) + ", " + change.what + " " + change.value.toString().toStdString());
+            Values typed{{policyKey, policy}, {change.what, change.value}};
+            if (change.from.isValid()) typed.insert(typed.begin(), {"Date", change.from});
+            if (change.premium) typed.push_back({"Premium", change.premium});
+            const int conversion = Add(Conversion(), typed);
+            EXPECT_EQ(Due(policy), change.due);
+            EXPECT_EQ(Delete(Conversion(), conversion), "");
+            EXPECT_EQ(Due(policy), p.due) << "undone";
+        }
+    }
+}
