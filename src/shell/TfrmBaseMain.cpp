@@ -188,7 +188,7 @@ void TfrmBaseMain::CompleteLogin()
 
 bool TfrmBaseMain::CheckAgencyExists()
 {
-    return db->Int("select count(*) from Agency") ||
+    return db->Int("select count(*) from Agency where AgencyName <> 'Others'") ||
            (ask->Yes("There is no Agency Registered in the software.\nWould you like to register a new Agency?") && screens.Edit("Agency"));
 }
 

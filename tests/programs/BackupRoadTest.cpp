@@ -39,7 +39,7 @@ protected:
     {
         Use("Restore", [] { TypeText(backup::DefaultArchive()); });
     }
-    static QString Agent() { return Db().Value("select AgencyName from Agency").toString(); }
+    static QString Agent() { return Db().Value("select AgencyName from Agency where AgencyName <> 'Others'").toString(); }
 
     Answers user;
     const QString database = DataFolder() + "/Trivenska.db";

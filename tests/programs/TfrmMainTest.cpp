@@ -90,7 +90,7 @@ TEST_F(MainWindow, FromTheFirstStartToTheExit)
         PressKey(Qt::Key_Y);
     });
     Start();
-    EXPECT_EQ(Value("select AgencyName from Agency"), "Sunil Kulkarni");
+    EXPECT_EQ(Value("select AgencyName from Agency where AgencyName <> 'Others'"), "Sunil Kulkarni");
     EXPECT_EQ(Page(), "frmMainChild");
     KeepPicture(window, "home");
 

@@ -69,6 +69,7 @@ TEST_P(Calculators, PolicyQuotationKeymanAndCalculatorAgreeOnEveryPlanOfTheTarif
         const Values accident{{"AccidentAmount", line.Value("AccidentAmount")}};
 
         policy.FormRefresh();
+        policy.Set("InsuranceTransaction").Current()["Date"] = Today();
         for (const Values& values : {Values{{"HolderInternalNo", life}, {"JointHolderInternalNo", joint}}, typed, option, accident})
             Enter(policy.Set().Current(), values);
         EXPECT_EQ(policy.Set().Current().Amount("SuggestedPremium"), premium);

@@ -15,6 +15,7 @@ Entity Agency()
                        {.name = "SubAgency",
                         .where = "IsAgency = 0",
                         .checkRemove = [](Row subAgent) { ledger::RefuseSubAgentInUse(Db(), subAgent.Int("SubAgencyInternalNo")); }}},
+            .newRow = [](Row agency) { agency["CompanyShortName"] = "LIC"; },
             .check =
                 [](Row agency) {
                     Refuse(agency.Bit("InUse") && !agency.Has("LicenceDate"), "You cannot Leave \"Licence Date\" blank!", "LicenceDate");

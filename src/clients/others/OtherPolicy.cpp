@@ -17,10 +17,12 @@ Fields MainFields()
     const If post{IsPostOffice, true}, notPost{[](Row p) { return !IsPostOffice(p); }, true};
     const If firstUnpaid{open.holds, true}, paidUpTo{[](Row p) { return !IsGeneralInsurance(p) && p.Has("DepositCount"); }, true};
     const Pick companies{"Company", "", "select CompanyShortName, CompanyName from Company where CompanyShortName <> 'LIC' order by OrderNo"};
-    return {{"Company :", "CompanyShortName", companies},
+    const Unlisted addCompany{
+        [](Row, const QString& typed) { return '"' + typed + "\" is not in the list. Please add new companies under File > Company"; }};
+    return {{"Company :", "CompanyShortName", companies, addCompany},
             {"Policy No :", "PolicyNo"},
             {"Live Assured :", "HolderInternalNo", Person("The Recored of "), Link},
-            {"Comm. Date :", "InsuranceTransaction.Date"},
+            {"Comm. Date :", "InsuranceTransaction.Date", Start{QDate()}},
             {"Proposer :", "ProposerInternalNo", Person("The Proposer Recored of "), Link},
             {"Joint Live :", "JointHolderInternalNo", Person("The Recored of "), Link},
             {"", ""},

@@ -2,6 +2,7 @@
 #include "clients/policies/PolicyParties.h"
 #include "core/Codes.h"
 #include "core/Modes.h"
+#include "lines/Checks.h"
 #include "platform/data/Dates.h"
 
 using namespace entity;
@@ -33,8 +34,10 @@ void FollowCompany(Row p)
 void FollowGeneralInsurance(Row p)
 {
     if (!IsGeneralInsurance(p)) return;
-    p["Term"] = p["PremiumPayiTerm"] = 1;
-    p["Mode"] = "Y";
+    if (p.Woke("CompanyShortName")) {
+        p["Term"] = p["PremiumPayiTerm"] = 1;
+        p["Mode"] = "Y";
+    }
     if (Commencement(p).isValid()) p["LastUnPaidPremium"] = DateAddYears(1, Commencement(p));
 }
 
@@ -90,8 +93,8 @@ void CheckOtherPolicy(Row p)
 {
     Refuse(!p.Has("CompanyShortName"), "Company must have a value", "CompanyShortName");
     Refuse(!Commencement(p).isValid(), "Comm. Date must have a value", date);
-    Refuse(p.Text("Mode") != "P" && Commencement(p) > p.Date("LastUnPaidPremium"),
-           "Policy commencement date must be greater than or equal to First Unpaid Premium date", "LastUnPaidPremium");
+    CheckFirstUnpaid(p, Commencement(p));
+    lines::CheckPayingTerm(p, "PremiumPayiTerm");
     CheckLifeAssured(p);
     Refuse(p.Amount("Premium") <= 0, "Invalid Premium Amount", "Premium");
 }

@@ -10,9 +10,9 @@
 #include "platform/system/Tr.h"
 
 namespace {
-// What other documents were reckoned from: a conversion changes these.
-const std::vector<const char*> keyTerms{"PolicyNo",   "Term",        "PremiumPayiTerm",         "Mode",    "SumAssured", "AccidentAmount",
-                                        "CashOption", "AnnuityMode", "AnnuityOptionInternalNo", "Annuity", "Premium2",   "Premium"};
+// What other documents were reckoned from: a conversion changes these. The number isn't among them, since nothing else could correct it.
+const std::vector<const char*> keyTerms{"Term",        "PremiumPayiTerm",         "Mode",    "SumAssured", "AccidentAmount", "CashOption",
+                                        "AnnuityMode", "AnnuityOptionInternalNo", "Annuity", "Premium2",   "Premium"};
 
 // The column whose change matters to dependent records; none in a new policy. What was empty may be filled in.
 QString ChangedKeyTerm(Row p)
@@ -114,12 +114,10 @@ void CheckPolicy(Row p)
     const bool hasMode = p.Has("Mode");    // else the terms that it follows from may be missing as well
     Refuse(hasMode && plans::Rows<plans::tariff::Mode>(policy.PlanInternalNo, policy.Mode).empty(),
            "Please enter correct Mode. This plan does not allow the selected mode", "Mode");
-    Refuse(hasMode && policy.Mode != "P" && (!policy.FUP.isValid() || policy.DOC > policy.FUP),
-           "Policy commencement date must be greater than or equal to First Unpaid Premium date. "
-           "Please enter an F. U. P. that is not before the Comm. Date",
-           "LastUnPaidPremium");
+    CheckFirstUnpaid(p, policy.DOC);
     CheckLifeAssured(p);
     CheckFilled(p, *plan);
+    lines::CheckPayingTerm(p, "PremiumPayiTerm");
     CheckFund(p, *plan);
     plans::TPolicyDetail besideOthers = policy;    // once stored, it must not count twice towards a limit
     besideOthers.Held = plans::HeldPolicies(policy, p.Int("PolicyPropInternalNo"));

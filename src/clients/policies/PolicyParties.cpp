@@ -38,6 +38,14 @@ void CheckLifeAssured(Row p)
            "HolderInternalNo");
 }
 
+void CheckFirstUnpaid(Row p, QDate commencement)
+{
+    Refuse(p.Has("Mode") && p.Text("Mode") != "P" && commencement > p.Date("LastUnPaidPremium"),
+           "Policy commencement date must be greater than or equal to First Unpaid Premium date. "
+           "Please enter an F. U. P. that is not before the Comm. Date",
+           "LastUnPaidPremium");
+}
+
 void FollowNominee(Row p)
 {
     if (!p.Woke("Nominee") || !p.Has("Nominee")) return;

@@ -83,11 +83,7 @@ void BalanceUnits(Row p)
 }
 }
 
-void StartPolicy(Row p)
-{
-    p["CompletionDate"] = p.In("InsuranceTransaction").Value("Date");
-    TakeAgency(p, OnlyAgency());
-}
+void StartPolicy(Row p) { TakeAgency(p, OnlyAgency()); }
 
 std::vector<Rule> PolicyRules()
 {

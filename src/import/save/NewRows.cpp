@@ -58,7 +58,7 @@ private:
         // clang-format off
         batch.Add("Agency", {{"AgencyInternalNo", key}, {"AgencyName", agency.AgencyName}, {"AgencyCode", agency.AgencyCode},
                              {"AddressInternalNo", AddAddress()}, {"DOCode", agency.DoCode}, {"LicenceNo", ""},
-                             {"LicenceDate", agency.LicenceDate}});
+                             {"LicenceDate", agency.LicenceDate}, {"CompanyShortName", "LIC"}});
         // clang-format on
         return key;
     }

@@ -7,6 +7,13 @@
 using namespace entity;
 
 namespace {
+const Field* FieldOf(const Fields& fields, const QString& column)
+{
+    for (const Field& field : fields)
+        if (const Field* found = field.column == column ? &field : FieldOf(field.fields, column)) return found;
+    return nullptr;
+}
+
 // As the screen names a column: "Premium* :" is Premium. Empty when it doesn't show it.
 QString CaptionIn(const Fields& fields, const QString& set, const QString& column, bool isMain)
 {
@@ -178,7 +185,10 @@ void EntityModule::StartRow(Part& part, Row row)
     if (part.table.name == Schema::Get().DocumentHeader()) {
         row["Type"] = entity.document;
         row["No"] = QString::number(db.GetNextTransactionNo(entity.document));
-        row["Date"] = Today();
+        const Field* date = nullptr;
+        for (const Page& page : entity.pages)
+            if (!date) date = FieldOf(page.fields, part.Name() + ".Date");
+        row["Date"] = date && date->start.isValid() ? date->start : Today();
     }
     if (!part.companion && part.other) row[part.link] = part.other->set->Current().Value(part.other->KeyColumn());
     if (&part == main && !entity.number.isEmpty()) row[entity.number] = Set(Schema::Get().DocumentHeader()).Current().Value("No");

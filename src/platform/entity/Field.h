@@ -84,7 +84,7 @@ struct Where {
 struct Names {
     QString sql;
 };
-// The first value of a setting. Its type is the setting's type.
+// The first value of a setting, which gives it its type, or of a document's date where that isn't today.
 struct Start {
     QVariant value;
 };

@@ -1,6 +1,7 @@
 #include "transactions/proposals/ConfirmationRules.h"
 #include "clients/policies/Policy.h"
 #include "core/Modes.h"
+#include "ledger/Schedule.h"
 #include "lines/Riders.h"
 #include "transactions/PolicyDocument.h"
 
@@ -114,6 +115,7 @@ void CopyRows(RecordSet& set, const QString& source, const QStringList& columns,
 void TakeProposal(Row policy, Row proposal)
 {
     for (const auto& [column, there] : taken) policy[column] = proposal.Value(there.isEmpty() ? column : there);
+    policy["ECS"] = ledger::IsCollected(proposal.Text("Mode"));
     if (proposal.Has("BackDating") && policy.IsNew()) policy.In("InsuranceTransaction")["Date"] = proposal.Value("BackDating");
     const int key = proposal.Int("ProposalInternalNo");
     CopyRows(policy.Lines("PolicyProposalRider"), "ProposalRider",

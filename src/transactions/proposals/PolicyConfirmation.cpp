@@ -18,7 +18,7 @@ Fields MainFields()
     }};
     return {{"Policy No :", "PolicyNo", OwnName, confirmed, Link, openPolicy},
             {"Proposal No :", "FirstProposal"},
-            {"Comm. Date :", date},
+            {"Comm. Date :", date, Start{QDate()}},
             {"Joint Live Proposal :", "SecondProposal",
              If{[](Row policy) { return policy.Has("JointHolderInternalNo") || policy.Has("SecondProposal"); }}},
             {"Proposal Details:", "",

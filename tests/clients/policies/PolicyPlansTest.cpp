@@ -65,7 +65,7 @@ TEST_P(PolicyPlans, EveryPlanCanBeEnteredFromThePaper)
             };
             type("Term", 20);
             p["SumAssured"] = Money(2'00'000);
-            type("PremiumPayiTerm", 20);
+            type("PremiumPayiTerm", p.Has("Term") ? p.Value("Term") : 20);
             type("Mode", {});
             p["Premium"] = Money(12'000);
             if (lines::IsPension(*PlanOf(p))) {
@@ -114,6 +114,7 @@ TEST_P(PolicyPlans, TellsWhatDoesNotFit)
     AddMember(13, "Old Patil", {1940, 1, 1});
     module.FormRefresh();
     Row p = module.Set().Current();
+    p.In("InsuranceTransaction")["Date"] = Today();
     p["HolderInternalNo"] = 13;
     p["PlanInternalNo"] = 814;
     EXPECT_EQ(answers.said, QStringList("Plan 814 is not applicable for members of age 87"));

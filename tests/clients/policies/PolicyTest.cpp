@@ -12,10 +12,11 @@ TEST_P(PolicyEntry, FollowsThePlan)
     module.FormRefresh();
     const Row p = module.Set().Current();
     EXPECT_EQ(p.Text("AgencyCode"), "0123A") << "the only agency";
-    EXPECT_EQ(p.Date("CompletionDate"), Today());
+    EXPECT_FALSE(p.In("InsuranceTransaction").Has("Date")) << "few policies begin on the day on which they are entered";
 
     Enter(module, "958999001", {2016, 12, 26});
     const Row entered = module.Set().Current();
+    EXPECT_EQ(entered.Date("CompletionDate"), QDate(2016, 12, 26));
     EXPECT_EQ(entered.Int("ProposerInternalNo"), client);
     EXPECT_EQ(entered.Text("AgeProof"), "PANCA");
     EXPECT_EQ(module.Offered(entered, "Term")->size(), 2u);
@@ -114,6 +115,8 @@ TEST_P(PolicyEntry, RefusesInWordsThatHelp)
         {[](Row p) { p["PolicyNo"] = QVariant(); }, "Policy No must have a value", "PolicyNo"},
         {[](Row p) { p["AgencyInternalNo"] = QVariant(); }, "Agency Name must have a value", "AgencyInternalNo"},
         {[](Row p) { p["Premium"] = Money(); }, "Invalid Premium Amount", "Premium"},
+        {[](Row p) { p["PlanInternalNo"] = 836, p["Term"] = 10, p["PremiumPayiTerm"] = 25, p["Mode"] = "Y", p["Premium"] = Money(9'000); },
+         "Premiums can't be paid for longer than the term. Please correct the term or the premium paying term", "PremiumPayiTerm"},
     };
     EntityModule module(*db, Policy());
     for (const Case& c : cases) {
@@ -248,6 +251,8 @@ TEST_P(PolicyEntry, KeyTermsStayOnceOtherRecordsRestOnThem)
     EXPECT_EQ(module.Set().Current().Int("AgeOfNominee"), 38);
     EXPECT_EQ(change("SumAssured", QVariant::fromValue(Money(3'00'000))), refused);
     EXPECT_EQ(change("LastUnPaidPremium", QDate(2024, 12, 26)), "") << "only deposits hold it";
+    EXPECT_EQ(change("PolicyNo", "958999010"), "") << "a slip in the number can be corrected nowhere else";
+    EXPECT_EQ(change("PolicyNo", "958999001"), "");
     Put(*db, "Maturity", {{"MaturityInternalNo", 901}, {"PolicyPropInternalNo", policy}, {"MaturityType", "SB"}});
 
     answers.said.clear();

@@ -5,7 +5,6 @@
 // A post office policy of 15 October 2024 with quarterly premiums of 1,000 for two years, unpaid since 15 January 2025.
 class OtherInsurers : public DocumentBook {
 protected:
-    OtherInsurers() { db->Run("update Agency set CompanyShortName = null"); }
     static Values Usual(const char* company = "PST")
     {
         return {{"CompanyShortName", company}, {"PolicyNo", "RD-1"},   {"HolderInternalNo", client}, {"Date", QDate(2024, 10, 15)},
@@ -47,9 +46,33 @@ TEST_P(OtherInsurers, GeneralInsuranceRunsForAYear)
 {
     EXPECT_EQ(Texts(Begin(policy, Usual("GIC")), {"Term", "PremiumPayiTerm", "Mode", "LastUnPaidPremium", "AgencyCode"}), "1 1 Y 15/10/2025 0123A");
     Fill(policy, {{"LastUnPaidPremium", QDate(2024, 10, 14)}});
-    EXPECT_EQ(Save(policy), "Policy commencement date must be greater than or equal to First Unpaid Premium date");
+    EXPECT_EQ(Save(policy), "Policy commencement date must be greater than or equal to First Unpaid Premium date. "
+                            "Please enter an F. U. P. that is not before the Comm. Date");
     Fill(policy, {{"Date", QDate(2024, 10, 1)}, {"Premium", 0}});
     EXPECT_EQ(Save(policy), "Invalid Premium Amount");
+    // A stored one may run for longer, and its terms are locked.
+    Fill(policy, {{"Term", 5}, {"PremiumPayiTerm", 5}, {"Premium", 900}});
+    policy.FormSave();
+    policy.FormShowRecord(policy.Key());
+    EXPECT_EQ(Texts(Fill(policy, {{"Date", QDate(2024, 10, 2)}}), {"Term", "PremiumPayiTerm", "LastUnPaidPremium"}), "5 5 02/10/2025");
+}
+
+// The user's own agency is the life insurer's.
+TEST_P(OtherInsurers, ANewBookHasAnAgencyForThem)
+{
+    db->Run("update Agency set CompanyShortName = 'LIC' where AgencyInternalNo = :own", {{"own", agency}});
+    for (const char* company : {"PST", "GIC"}) {
+        const Row row = Begin(policy, {{"CompanyShortName", company}});
+        EXPECT_FALSE(row.In("InsuranceTransaction").Has("Date"));
+        EXPECT_EQ(Choices(policy, row, "AgencyInternalNo"), QStringList("Others"));
+    }
+}
+
+TEST_P(OtherInsurers, PremiumsEndWithTheTerm)
+{
+    Begin(policy, Usual());
+    Fill(policy, {{"Term", 2}, {"PremiumPayiTerm", 20}, {"Mode", "Y"}, {"LastUnPaidPremium", QDate(2025, 10, 15)}});
+    EXPECT_EQ(Save(policy), "Premiums can't be paid for longer than the term. Please correct the term or the premium paying term");
 }
 
 TEST_P(OtherInsurers, DepositsKeepToTheirDates)

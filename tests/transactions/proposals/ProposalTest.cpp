@@ -255,6 +255,14 @@ TEST_P(Proposals, BecomeAPolicyWithAllTheirValues)
               QStringList({"150000", "20/05/2027"}));
 }
 
+TEST_P(Proposals, CollectedPremiumsAreMarked)
+{
+    for (const auto& [mode, isCollected] : {std::pair{"E", 1}, {"M", 0}, {"S", 1}}) {
+        const int policy = Add(PolicyConfirmation(), {{"PolicyNo", mode}, {"FirstProposal", Propose({{"Mode", mode}, {"Premium", 900}})}});
+        EXPECT_EQ(db->Int("select ECS from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}}), isCollected) << mode;
+    }
+}
+
 TEST_P(Proposals, ConfirmationsAreChecked)
 {
     AddPolicy();

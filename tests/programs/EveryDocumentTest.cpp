@@ -1,0 +1,98 @@
+#include "fixtures/SampleTest.h"
+#include "ledger/Ledger.h"
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/register/RegisterFilter.h"
+#include "platform/system/Resource.h"
+#include "programs/MainScreens.h"
+#include "support/Answers.h"
+#include "support/Refusal.h"
+#include <QSqlRecord>
+
+// Saving a document anew must not move anything: no due, no status, no amount. DOCUMENT=Loan keeps to those with Loan in their name.
+
+namespace {
+// These rest on later documents or on what was paid, and say so.
+const QStringList closed{"Proposal has already been confirmed", "Premiums have deposited for the policy",
+                         "Loan can't be Saved. Loan Interest already"};
+
+// All that the book holds beside the tariff, a text for each row. Remarks are left out, since they are what changes.
+using Contents = std::map<QString, QStringList>;
+Contents Read(Database& db)
+{
+    Contents all;
+    const QStringList tariff = ResourceNames("tariff");
+    for (const TableInfo& table : Schema::Get().Tables()) {
+        if (tariff.contains(table.name + ".tsv")) continue;
+        QStringList keys;
+        for (const ColumnInfo* c : table.Keys()) keys << Schema::Sql(c->name);
+        QSqlQuery query = db.Run("select * from " + table.name + " order by " + keys.join(", "));
+        const QSqlRecord columns = query.record();
+        while (query.next()) {
+            QStringList cells;
+            for (int i = 0; i < columns.count(); ++i)
+                if (columns.fieldName(i).compare("Remark", Qt::CaseInsensitive)) cells << columns.fieldName(i) + '=' + query.value(i).toString();
+            all[table.name] << cells.join(' ');
+        }
+    }
+    return all;
+}
+
+void ExpectSame(const Contents& before, const Contents& now)
+{
+    for (const auto& [table, rows] : before) {
+        const QStringList& present = now.contains(table) ? now.at(table) : QStringList();
+        if (rows == present) continue;
+        const QSet<QString> old(rows.begin(), rows.end()), all(present.begin(), present.end());
+        QStringList gone, come;
+        for (const QString& row : rows)
+            if (!all.contains(row)) gone << row;
+        for (const QString& row : present)
+            if (!old.contains(row)) come << row;
+        ADD_FAILURE() << qPrintable(table) << ": " << gone.size() << " rows gone, " << come.size() << " new\n- "
+                      << qPrintable(gone.mid(0, 3).join("\n- ")) << "\n+ " << qPrintable(come.mid(0, 3).join("\n+ "));
+    }
+}
+
+// Changes the remark of each document in the register, as a user does after Modify.
+void SaveAll(Database& db, const Entity& entity)
+{
+    const QString key = Schema::Get().Find(entity.MainTable()->name)->Keys()[0]->name;
+    RecordSet list(db, entity.list.sql);
+    list.Open(RegisterFilter(entity.list).WideOpen());
+    std::set<int> documents;
+    for (const Row& row : list.Rows())
+        if (list.ColumnIndex("EnteredAs") < 0 || !row.Has("EnteredAs")) documents.insert(row.Int(key));
+    EXPECT_FALSE(documents.empty());
+    const auto module = MakeModule(db, entity);
+    int saved = 0;
+    for (const int document : documents) {
+        const QString refusal = RefusalOf([&] {
+            module->FormShowRecord(document);
+            module->Set("InsuranceTransaction").Current()["Remark"] = "Looked at again";
+            module->FormSave();
+            ++saved;
+        });
+        const bool isClosed = std::ranges::any_of(closed, [&](const QString& words) { return refusal.startsWith(words); });
+        EXPECT_TRUE(isClosed || refusal.isEmpty()) << document << ": " << qPrintable(refusal);
+    }
+    EXPECT_GT(saved, 0);
+}
+}
+
+class EveryDocument : public sample::SampleTest {};
+BOTH_ENGINES(EveryDocument);
+
+TEST_P(EveryDocument, SavedAnewChangesNothingElse)
+{
+    Answers answers;    // to what the underwriters have to say
+    if (db.inSave.empty()) ledger::Attach(db);
+    ScreenWindows screens;
+    AddMainScreens(screens);
+    for (const Entity* entity : screens.Entities()) {
+        if (entity->document.isEmpty() || entity->list.sql.isEmpty() || !entity->name.contains(qEnvironmentVariable("DOCUMENT"))) continue;
+        SCOPED_TRACE(qPrintable(entity->name));
+        const Contents before = Read(db);
+        SaveAll(db, *entity);
+        ExpectSame(before, Read(db));
+    }
+}
