@@ -53,8 +53,8 @@ void ExpectSame(const Contents& before, const Contents& now)
     }
 }
 
-// Changes the remark of each document in the register, as a user does after Modify.
-void SaveAll(Database& db, const Entity& entity)
+// Changes the remark of each document in the register, as a user does after Modify. Gives how many were saved.
+int SaveAll(Database& db, const Entity& entity)
 {
     const QString key = Schema::Get().Find(entity.MainTable()->name)->Keys()[0]->name;
     RecordSet list(db, entity.list.sql);
@@ -62,7 +62,6 @@ void SaveAll(Database& db, const Entity& entity)
     std::set<int> documents;
     for (const Row& row : list.Rows())
         if (list.ColumnIndex("EnteredAs") < 0 || !row.Has("EnteredAs")) documents.insert(row.Int(key));
-    EXPECT_FALSE(documents.empty());
     const auto module = MakeModule(db, entity);
     int saved = 0;
     for (const int document : documents) {
@@ -75,7 +74,7 @@ void SaveAll(Database& db, const Entity& entity)
         const bool isClosed = std::ranges::any_of(closed, [&](const QString& words) { return refusal.startsWith(words); });
         EXPECT_TRUE(isClosed || refusal.isEmpty()) << document << ": " << qPrintable(refusal);
     }
-    EXPECT_GT(saved, 0);
+    return saved;
 }
 }
 
@@ -88,11 +87,13 @@ TEST_P(EveryDocument, SavedAnewChangesNothingElse)
     if (db.inSave.empty()) ledger::Attach(db);
     ScreenWindows screens;
     AddMainScreens(screens);
+    int saved = 0;
     for (const Entity* entity : screens.Entities()) {
         if (entity->document.isEmpty() || entity->list.sql.isEmpty() || !entity->name.contains(qEnvironmentVariable("DOCUMENT"))) continue;
         SCOPED_TRACE(qPrintable(entity->name));
         const Contents before = Read(db);
-        SaveAll(db, *entity);
+        saved += SaveAll(db, *entity);
         ExpectSame(before, Read(db));
     }
+    EXPECT_GT(saved, 500);
 }

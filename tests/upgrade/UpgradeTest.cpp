@@ -173,9 +173,18 @@ TEST_P(Upgrades, BringTodaysTablesAndPlans)
     // What the user has stays as it is.
     EXPECT_EQ(db->Int(modes + "14"), 0);
     EXPECT_EQ(Text("select PlanName from InsurancePlan where PlanInternalNo = 14"), "Own");
-    EXPECT_EQ(db->Int("select count(*) from Agency where InUse = 1 and DOCode is null"), 1);
+    EXPECT_EQ(db->Int("select count(*) from Agency where AgencyCode = 'A' and InUse = 1 and DOCode is null"), 1);
+    EXPECT_EQ(db->Int("select count(*) from Agency where AgencyName = 'Others'"), 1);
     EXPECT_EQ(db->Int("select count(*) from Caption"), 0);
     db->Execute("drop index ix_Agency_AgencyName");
+}
+
+TEST_P(Upgrades, BringTheAgencyForOtherInsurers)
+{
+    db->Run("delete from Agency");
+    SetBack("2.133");
+    ASSERT_EQ(Run(), "");
+    EXPECT_EQ(db->Int("select count(*) from Agency where AgencyName = 'Others' and CompanyShortName is null"), 1);
 }
 
 TEST_P(Upgrades, BringTheSuppliedTextsOfVersion2133ToTodays)
