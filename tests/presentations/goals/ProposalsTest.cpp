@@ -89,6 +89,21 @@ TEST_F(Proposals, APensionIsNoSmallerInTheSecondHalfOfAYearOfLife)
     }
 }
 
+// One search in a hundred can lose its way among the steps and bands of the tariff.
+TEST_F(Proposals, EveryRoundFigureIsReached)
+{
+    for (const int age : {20, 30, 40, 48})
+        for (int budget = 3'00'000; budget <= 50'00'000; budget += 50'000) {
+            const Wish wish = Wanting(6, age, 0, budget);
+            EXPECT_NEAR(FindGoal(6)->OutcomeOf(wish, Made(6, wish)).ComputedPremium.ToDouble(), budget, 4'000) << age;
+        }
+    for (int age = 45; age <= 55; ++age)
+        for (int annuity = 10'000; annuity <= 80'000; annuity += 1'000) {
+            const Wish wish = Wanting(7, age, annuity);
+            EXPECT_GE(Reached(7, wish, Made(7, wish)), annuity) << age;
+        }
+}
+
 TEST_F(Proposals, ABudgetIsMetOrTheLeastProposalStands)
 {
     for (const GoalCase& c : goalCases)
