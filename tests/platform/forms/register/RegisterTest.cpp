@@ -92,6 +92,20 @@ TEST_F(RegisterPage, LettersAndSearch)
     EXPECT_EQ(search->text(), "");
 }
 
+TEST_F(RegisterPage, ARowThatAnotherEntityMadeOpensThere)
+{
+    Entity caption = Caption();
+    caption.list.sql.replace("select", "select case when ShortCaption = 'Appreciation' then 'Letter' end as EnteredAs,");
+    QStringList opened;
+    for (const char* name : {"Letter", "Caption"})
+        screens.Add(Screens::Tool{name, {}, [&opened, name](Screens&, const QVariant&) { opened << name; }});
+    auto page = Open(caption);
+    Click(*page, "&Modify");
+    PressKey(Qt::Key_Down);
+    Click(*page, "&Modify");
+    EXPECT_EQ(opened, QStringList({"Caption", "Letter"}));
+}
+
 TEST_F(RegisterPage, RecordsAreOpenedChangedAndAdded)
 {
     const Entity caption = Caption();
