@@ -7,6 +7,7 @@
 #include "platform/system/Today.h"
 #include "presentations/reckoners/Common.h"
 #include "presentations/reckoners/Reckoners.h"
+#include "reports/common/Frame.h"
 #include <deque>
 
 using namespace entity;
@@ -159,16 +160,16 @@ print::Report ByAgeAndTerm(Row settings, const Tabulator& tabulator)
     std::vector<Line> lines;
     std::deque<plans::TPolicyDetail> policies;
     QStringList notes{"* Premium Includes Service Tax if Applicable."}, unrated;
-    QSqlQuery current = Db().Run("select PlanInternalNo, UseInPresentation from InsurancePlan where ExpiryDate is null and CompanyShortName = 'LIC' "
-                                 "and PlanType <> 'A' order by 1");
+    // Many older plans have no date on which their sale ended, but none of them is presented any more.
+    QSqlQuery current = Db().Run("select PlanInternalNo from InsurancePlan where ExpiryDate is null and UseInPresentation = 1 "
+                                 "and CompanyShortName = 'LIC' and PlanType <> 'A' order by 1");
     while (current.next()) {
         const TDMPlan* plan = plans::FindPlan(current.value(0).toInt());
         if (!plan) continue;
         std::vector<Line> own;
         for (const plans::TPolicyDetail& like : UsualPolicies(*plan))
             std::ranges::copy(LinesOf(*plan, policies.emplace_back(like), false), std::back_inserter(own));
-        if (current.value(1).toBool() && HasPremiumsByAgeAndTerm(*plan) && (plan->traits.options.empty() ? !lines::HasRates(*plan) : own.empty()))
-            unrated << plan->Row().PlanNo;
+        if (HasPremiumsByAgeAndTerm(*plan) && (plan->traits.options.empty() ? !lines::HasRates(*plan) : own.empty())) unrated << plan->Row().PlanNo;
         std::erase_if(own, [&](const Line& line) { return !settings.Value("age").isNull() && line.age != settings.Int("age"); });
         for (const plans::Option& option : plan->traits.options)
             if (option.value == UsualOption(*plan) && !own.empty()) notes << Tr("Plan") + ' ' + plan->Row().PlanNo + " : " + Tr(option.text);
@@ -205,7 +206,9 @@ print::Report Make(Row settings)
         if (settings.Amount(field) > 0) tabulator.sums.push_back(settings.Amount(field));
     }
     Refuse(tabulator.sums.empty(), "At least one Sum Assured should be entered", "sum1");
-    return IsByPlan(settings) ? ByPlan(settings, tabulator) : ByAgeAndTerm(settings, tabulator);
+    print::Report report = IsByPlan(settings) ? ByPlan(settings, tabulator) : ByAgeAndTerm(settings, tabulator);
+    reports::HeadEveryPage(report);    // A plan takes some twenty pages.
+    return report;
 }
 
 void FollowPlan(Row settings)
