@@ -56,6 +56,10 @@ void HomePage::ShowList(int tab)
     outdated = false;
     view = new HomeView(db, screens, lists[size_t(tab)]);
     layout()->addWidget(view);
+    connect(view, &HomeView::Begins, this, [this] {
+        db.Hear();
+        if (outdated) Reload();
+    });
     connect(view, &HomeView::Done, this, [this] {
         if (outdated) Reload();
     });

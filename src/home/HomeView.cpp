@@ -262,8 +262,18 @@ void HomeView::AddActions(QBoxLayout& all)
 
 void HomeView::Run(const HomeAction& action, const QString& offer)
 {
-    if (const Row row = grid->Current()) Try([&] { action.run(row, screens, offer); });
+    if (grid->Current()) Try([&] { action.run(CurrentAnew(), screens, offer); });
     emit Done();
+}
+
+// Another desk may have settled what the row stood for. The one that has taken its place is not meant.
+Row HomeView::CurrentAnew()
+{
+    const auto key = [this] { return grid->Current() && !list.key.isEmpty() ? grid->Current().Value(list.key) : QVariant(); };
+    const QVariant before = key();
+    emit Begins();
+    Refuse(!grid->Current() || key() != before, "Another user has changed this list. Please choose again.");
+    return grid->Current();
 }
 
 void HomeView::FillOffers(QMenu& menu, const HomeAction& action)

@@ -23,7 +23,8 @@ public:
     void ExportTo();
 
 signals:
-    void Done();    // an action, which may have saved something
+    void Begins();    // an action: the list must be as it is stored
+    void Done();      // an action, which may have saved something
 
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
@@ -36,6 +37,7 @@ private:
     Grid& ShownGrid() const { return tableGrid ? *tableGrid : *grid; }
     void AddActions(QBoxLayout& all);
     void Run(const HomeAction& action, const QString& offer = {});
+    Row CurrentAnew();
     void FillOffers(QMenu& menu, const HomeAction& action);
     void Search();
 

@@ -88,6 +88,26 @@ protected:
         for (int row : List().Shown().Rows()) numbers << List().Shown().Set()->At(row).Text("PolicyNo");
         return numbers;
     }
+    // Deposits the premium of policy 953.
+    static void Pay(Database& desk)
+    {
+        RecordSet headers(desk, "select * from InsuranceTransaction where TransactionInternalNo = 9", "InsuranceTransaction"),
+            deposits(desk, "select * from PremiumDeposit where PremiumDepositInternalNo = 9", "PremiumDeposit");
+        headers.Open();
+        deposits.Open();
+        const Row header = headers.Add(), deposit = deposits.Add();
+        header["TransactionInternalNo"] = 9;
+        header["Date"] = Today();
+        header["No"] = "9";
+        header["Type"] = "PDP";
+        for (const auto& [column, value] : WithRequired("PremiumDeposit", {{"PremiumDepositInternalNo", 9},
+                                                                           {"PremiumDepositDetailInternalNo", 1},
+                                                                           {"PolicyPropInternalNo", 3},
+                                                                           {"DepositType", "P"},
+                                                                           {"NoOfInstallment", 1}}))
+            deposit[column] = value;
+        desk.ApplyUpdatesInTransaction({&headers, &deposits});
+    }
     QString Title() const { return page->findChild<QLabel*>("lblTitle")->text(); }
     QAbstractButton* Button(const QString& text) const
     {
@@ -209,22 +229,7 @@ TEST_F(HomePages, RowsAreActedOn)
 TEST_F(HomePages, FollowsWhatWasSaved)
 {
     PressKey(Qt::Key_Down);
-    RecordSet headers(*db, "select * from InsuranceTransaction where TransactionInternalNo = 9", "InsuranceTransaction"),
-        deposits(*db, "select * from PremiumDeposit where PremiumDepositInternalNo = 9", "PremiumDeposit");
-    headers.Open();
-    deposits.Open();
-    const Row header = headers.Add(), deposit = deposits.Add();
-    header["TransactionInternalNo"] = 9;
-    header["Date"] = Today();
-    header["No"] = "9";
-    header["Type"] = "PDP";
-    for (const auto& [column, value] : WithRequired("PremiumDeposit", {{"PremiumDepositInternalNo", 9},
-                                                                       {"PremiumDepositDetailInternalNo", 1},
-                                                                       {"PolicyPropInternalNo", 3},
-                                                                       {"DepositType", "P"},
-                                                                       {"NoOfInstallment", 1}}))
-        deposit[column] = value;
-    db->ApplyUpdatesInTransaction({&headers, &deposits});
+    Pay(*db);
     EXPECT_EQ(Policies(), (QStringList{"952", "953", "PLI4"}));
     QWidget other;
     ShowOnTop(other);
@@ -232,4 +237,19 @@ TEST_F(HomePages, FollowsWhatWasSaved)
     ASSERT_TRUE(QTest::qWaitForWindowActive(page.get()));
     EXPECT_EQ(Policies(), (QStringList{"952", "PLI4"}));
     EXPECT_EQ(List().Current().Text("PolicyNo"), "PLI4");
+}
+
+TEST_F(HomePages, NoRowIsActedOnThatAnotherDeskHasSettled)
+{
+    PressKey(Qt::Key_Down);
+    ASSERT_EQ(List().Current().Text("PolicyNo"), "953");
+    const auto other = db.Connect();
+    ledger::Attach(*other);
+    Pay(*other);
+    Click("Insurance Calculator");
+    EXPECT_EQ(screens.names, QStringList());
+    EXPECT_EQ(answers.said, QStringList("Another user has changed this list. Please choose again."));
+    EXPECT_EQ(Policies(), (QStringList{"952", "PLI4"}));
+    Click("Insurance Calculator");
+    EXPECT_EQ(screens.names, QStringList("InsuranceCalculator 4"));
 }

@@ -208,12 +208,20 @@ void TextEditor::Enter()
     row.Set(ColumnName(), TypedValue(type, typed));
 }
 
+// Another desk may just have entered the name that this one doesn't offer yet.
+QVariant TextEditor::KeyAnew(const QString& typed)
+{
+    place.module.Base().Hear();
+    const NameLists::List& names = Names();
+    const auto line = names.texts.indexOf(QRegularExpression(QRegularExpression::escape(typed), QRegularExpression::CaseInsensitiveOption));
+    return line >= 0 ? names.Key(int(line)) : QVariant();
+}
+
 // The name of a stored record opens it.
 void TextEditor::EnterName(const QString& typed)
 {
-    NameLists::List& names = Names();
     const int line = typed.isEmpty() ? -1 : box->Chosen();
-    const QVariant key = line >= 0 ? names.Key(line) : QVariant();
+    const QVariant key = line >= 0 ? Names().Key(line) : typed.isEmpty() ? QVariant() : KeyAnew(typed);
     if (key.isNull() || key == place.module.Key()) return row.Set(ColumnName(), typed);
     place.module.ShowOther(key, field.column);
 }
@@ -225,9 +233,8 @@ void TextEditor::EnterPick(const QString& typed)
     int line = box->Chosen();
     if (const Codes* offered = place.module.Offered(row, ColumnName())) {    // a name beyond them is for the rules to refuse, who know why
         if (line >= 0) return row.Set(ColumnName(), (*offered)[size_t(line)].second);
-        line = int(names->texts.indexOf(QRegularExpression(QRegularExpression::escape(typed), QRegularExpression::CaseInsensitiveOption)));
     }
-    QVariant key = line >= 0 ? names->Key(line) : QVariant();
+    QVariant key = line >= 0 ? names->Key(line) : KeyAnew(typed);
     if (key.isNull()) {
         if (const QString why = field.unlisted ? field.unlisted->why(row, typed) : QString(); !why.isEmpty()) throw DatabaseError{why, field.column};
         if (field.pick->question.isEmpty()) throw DatabaseError{Tr("\"%1\" is not in the list").arg(typed), field.column};

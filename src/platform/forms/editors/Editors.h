@@ -26,6 +26,7 @@ protected:
 
 private:
     void Prepare();
+    QVariant KeyAnew(const QString& typed);
     void EnterName(const QString& typed);
     void EnterPick(const QString& typed);
     NameLists::List& Names() const;

@@ -128,23 +128,20 @@ QWidget* Register::MakeHead()
 // More than two buttons for reports would not fit, and share a menu.
 void Register::AddOwnButtons(QHBoxLayout& row)
 {
-    const auto press = [this](const Button& button) {
-        button.ticked ? button.ticked(grid->Ticked(), screens) : button.press(grid->Current(), screens);
-    };
     std::vector<const Button*> reports;
     for (const Button& button : entity.list.buttons)
         if (button.opensReport) reports.push_back(&button);
     if (reports.size() <= 2) reports.clear();
     for (const Button& button : entity.list.buttons)
         if (!std::ranges::count(reports, &button))
-            AddButton(row, look::Button(Tr(button.caption), button.icon, look::Flat), !button.always, [press, &button] { press(button); });
+            AddButton(row, look::Button(Tr(button.caption), button.icon, look::Flat), !button.always, [this, &button] { Press(button); });
     if (reports.empty()) return;
     QPushButton* opener = look::Button(Tr("&Reports"), "down", look::Flat);
-    AddButton(row, opener, true, [=] {
+    AddButton(row, opener, true, [=, this] {
         QMenu menu;
         for (const Button* report : reports) menu.addAction(Tr(report->caption));
         menu.setActiveAction(menu.actions()[0]);
-        if (QAction* chosen = menu.exec(opener->mapToGlobal(opener->rect().bottomLeft()))) press(*reports[size_t(menu.actions().indexOf(chosen))]);
+        if (QAction* chosen = menu.exec(opener->mapToGlobal(opener->rect().bottomLeft()))) Press(*reports[size_t(menu.actions().indexOf(chosen))]);
     });
 }
 
@@ -194,7 +191,9 @@ void Register::FollowList()
 void Register::Search()
 {
     const QString text = search->text().trimmed();
+    db.Hear();
     filter->ChooseAll();
+    if (outdated) Reload();
     search->setText(text);
     grid->Search(text);
     grid->GoTop();
@@ -290,12 +289,23 @@ void Register::Delete()
     Reload();
 }
 
+// On the rows as they are stored. Where another desk has deleted the current one, that in its place is not meant.
+void Register::Press(const Button& button)
+{
+    const auto record = [this] { return grid->Current() && grid->Current().Has(key) ? grid->Current().Value(key) : QVariant(); };
+    const QVariant before = record();
+    db.Hear();
+    if (outdated) Reload();
+    Refuse(!button.always && record() != before, "Another user has changed this list. Please choose again.");
+    button.ticked ? button.ticked(grid->Ticked(), screens) : button.press(grid->Current(), screens);
+}
+
 // A favourite that bears the caption of a button does what the button does.
 bool Register::PressFavorite(const QString& text)
 {
     const auto button = std::ranges::find(entity.list.buttons, text, &Button::caption);
     if (button == entity.list.buttons.end() || (!button->always && !grid->Current())) return false;
-    button->ticked ? button->ticked(grid->Ticked(), screens) : button->press(grid->Current(), screens);
+    Press(*button);
     return true;
 }
 

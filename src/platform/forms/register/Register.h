@@ -46,6 +46,7 @@ private:
     void Edit(const QVariant& record, const QString& as = {});
     void Search();
     void FollowList();
+    void Press(const entity::Button& button);
     bool PressFavorite(const QString& text);
     bool TakesKey(const QKeyEvent& event);
 

@@ -107,7 +107,7 @@ bool RegisterFilter::Takes(QChar letter) const { return by == Letter && letter >
 void RegisterFilter::Choose(int index)
 {
     const bool turns = (by == Month || by == Year) && index < 3;
-    if (index < 0 || index >= texts.size() || (index == chosen && isMarked) || (turns && index == 1)) return;
+    if (index < 0 || index >= texts.size() || (turns && index == 1)) return;
     isMarked = true;
     if (turns)
         texts[1] = QString::number(year += index - 1);

@@ -15,11 +15,11 @@ public:
     bool TurnTo(Row row, const std::function<bool(const Values&)>& holds);
     QString Title() const;
     bool Takes(QChar letter) const;    // a key that chooses here
-    void Choose(int index);            // of the letters, 0 is all; of the months
+    void Choose(int index);            // of the letters, 0 is all; of the months. The chosen one again reads its list anew.
     void Choose(QChar letter) { Choose(int(texts.indexOf(letter.toUpper()))); }
     void ChooseAll()
     {
-        if (by == Letter || by == Digit) Choose(0);
+        if ((by == Letter || by == Digit) && (chosen != 0 || !isMarked)) Choose(0);
     }
     void ChooseNone();    // No month is marked, since the list shows other days.
     QSize sizeHint() const override;

@@ -218,6 +218,17 @@ TEST_F(EntityDialogKeys, ARefusedSaveGoesToItsField)
     EXPECT_EQ(Text(*dialog, "AgencyCode"), "0123A");
 }
 
+TEST_F(EntityDialogKeys, ANameThatAnotherDeskHasJustEnteredIsKnown)
+{
+    auto dialog = Open(Agency());
+    Put(*db.Connect(), "Branch", {{"BranchInternalNo", 900}, {"BranchNo", "96K"}});
+    dialog->findChild<QWidget*>("BranchInternalNo")->setFocus(Qt::TabFocusReason);
+    EnterText("96k");
+    EXPECT_EQ(answers.said, QStringList());
+    EXPECT_EQ(dialog->Module().Set().Current().Int("BranchInternalNo"), 900);
+    EXPECT_EQ(Text(*dialog, "BranchInternalNo"), "96K");
+}
+
 TEST_F(EntityDialogKeys, AMissingCompanyIsCreatedUnderItsTypedKey)
 {
     auto dialog = Open(Agency());

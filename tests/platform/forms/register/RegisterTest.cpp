@@ -245,6 +245,40 @@ TEST_F(RegisterPage, ReadsAnewWhatWasSavedMeanwhile)
     EXPECT_EQ(Names(*page), (QStringList{"Advice", "Agenda", "Anniversary", "Appreciation"}));
 }
 
+TEST_F(RegisterPage, FindsAndActsOnWhatAnotherDeskHasStored)
+{
+    Entity caption = Caption();
+    QStringList pressed;
+    caption.list.buttons = {{"Use", [&](Row row, Screens&) { pressed << row.Text("ShortCaption"); }}};
+    auto page = Open(caption);
+    const auto other = db.Connect();
+    auto* search = page->findChild<QLineEdit*>("edtSearch");
+    const auto searchFor = [&](const QString& text) {
+        search->setFocus();
+        search->clear();
+        EnterText(text);
+        return Names(*page);
+    };
+    EXPECT_EQ(searchFor("Advice"), QStringList());
+    other->Run("insert into Caption (CaptionInternalNo, ShortCaption, Caption1) values (900, 'Advice', 'Call us')");
+    EXPECT_EQ(searchFor("Advice"), QStringList("Advice"));
+
+    // A click on "All" ends the search.
+    search->clear();
+    QTest::mouseClick(page->findChild<RegisterFilter*>(), Qt::LeftButton, {}, {5, 5});
+    EXPECT_EQ(Names(*page).size(), 6);
+
+    // The row that takes the place of a deleted one is not acted on.
+    page->setFocus();
+    PressKey(Qt::Key_Home, Qt::ControlModifier);
+    other->Run("delete from Caption where CaptionInternalNo = 900");
+    Click(*page, "Use");
+    EXPECT_EQ(pressed, QStringList());
+    EXPECT_EQ(answers.said, QStringList("Another user has changed this list. Please choose again."));
+    Click(*page, "Use");
+    EXPECT_EQ(pressed, QStringList("Anniversary"));
+}
+
 TEST_F(RegisterPage, FavouritesHaveKeys)
 {
     QStringList shown;
