@@ -152,6 +152,19 @@ TEST_P(Schedules, RunsWaitUntilTheyAreConfirmedOrDropped)
     EXPECT_EQ(db->Int("select count(*) from SMSScheduleDetail where IsActive = 1"), 0);
 }
 
+TEST_P(Schedules, OneSmsForSeveralPremiumsComesBeforeTheFirstOfThem)
+{
+    const int summarised = db->Int("select SummarySMSOfSMSID from SMS where Message like '%{DueDateActualPremium}%' and SummarySMSOfSMSID > 0");
+    ASSERT_GT(summarised, 0);
+    UseStatement("select MemberInternalNo, Name, '9800000001' as MobileNo, 100 as NetPremium, "
+                 "case MemberInternalNo when 1 then '2027-01-11' when 2 then '2027-01-04' else '2027-01-20' end as DueDate from Member "
+                 "where :ExecOn > '2000'");
+    Save({{"SMSInternalNo", summarised}, {"DeliveryField", "DueDate"}, {"DeliveryBefore", 2}, {"ConfirmBeforeScheduling", false}});
+    PostSchedules(*db, screens);
+    EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 1);
+    EXPECT_EQ(db->Date("select ScheduleOn from SMSQueue"), QDate(2027, 1, 2));
+}
+
 TEST_P(Schedules, ARunWithABadListGoesOnWaiting)
 {
     for (const auto& [sql, why] :

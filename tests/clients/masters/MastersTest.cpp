@@ -18,6 +18,9 @@ TEST_P(Masters, ACompanyKeepsTheShortNameByWhichOthersKnowIt)
     company.Set().Current()["CompanyName"] = "Godavari General Insurance";
     company.FormSave();
     EXPECT_EQ(db->Value("select CompanyName from Company where CompanyShortName = 'GODA'").toString(), "Godavari General Insurance");
+
+    db->Run("update Company set OrderNo = 0 where CompanyShortName = 'GODA'");
+    EXPECT_EQ(db->Value(Company().list.sql).toString(), "GODA") << "companies stand in the order that the user gave them";
 }
 
 TEST_P(Masters, ASubAgentStaysWhilePoliciesNameHim)
