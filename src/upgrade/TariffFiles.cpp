@@ -1,4 +1,5 @@
 #include "upgrade/TariffFiles.h"
+#include "core/Codes.h"
 #include "ledger/Ledger.h"
 #include "platform/data/Database.h"
 #include "platform/data/NewDatabase.h"
@@ -33,6 +34,7 @@ const std::vector<RateTable>& RateTables()
                                                {"SurrenderGsv", {plan}, {"Rate"}},
                                                {"SurrenderGsvBonus", {plan}, {"Rate"}},
                                                {"SurvivalBenefit", {plan}, {"Month"}},
+                                               {"Mode", {plan}, {"Mode"}},
                                                {"Mortality", {plan}, {"YlyPremium", "HlyPremium"}},
                                                {"Expense", {plan}, {"TotalCharge"}},
                                                {"Revival", {"Mode"}, {"Percent6", "Percent75"}},
@@ -71,18 +73,42 @@ Rates Read(const RateTable& kind, const QString& name)
     return rates;
 }
 
-void CheckReferences(Database& db, TableFile& file)
+// `types` are the bonus types that plans have.
+void CheckReferences(Database& db, TableFile& file, const QSet<QString>& types)
 {
     for (const QString& name : file.columns) {
         const ColumnInfo& column = *file.table.Find(name);
-        if (column.refTable.isEmpty()) continue;
         QSet<QString> known{QString()};
-        for (QSqlQuery key = db.Run("select " + column.refColumn + " from " + column.refTable); key.next();)
-            known << key.value(0).toString().toLower();
+        QString where = column.refTable;
+        if (name == "Mode") {
+            QStringList letters;
+            for (const auto& mode : codes::modes) letters << mode.second.toString();
+            where = letters.join(", ");
+            for (const QString& letter : letters) known << letter.toLower();
+        } else if (file.table.name == "Bonus" && name == "BonusType") {
+            where = "InsurancePlan";
+            known += types;
+        } else if (where.isEmpty()) {
+            continue;
+        } else {
+            for (QSqlQuery key = db.Run("select " + column.refColumn + " from " + where); key.next();) known << key.value(0).toString().toLower();
+        }
         for (qsizetype i = 0; i < std::ssize(file.rows); ++i)
             if (const QString value = file.rows[size_t(i)][file.IndexOf(name)].toString(); !known.contains(value.toLower()))
-                file.Complain(i, name, '"' + value + "\" is not in " + column.refTable);
+                file.Complain(i, name, '"' + value + "\" is not in " + where);
     }
+}
+
+// Those of the stored plans, and those that the files give to plans.
+QSet<QString> BonusTypes(Database& db, const std::vector<Rates>& all)
+{
+    QSet<QString> types;
+    for (QSqlQuery type = db.Run("select BonusType from InsurancePlan union select BonusType from Bonus"); type.next();)
+        types << type.value(0).toString().toLower();
+    for (const Rates& rates : all)
+        if (const qsizetype at = rates.file.IndexOf("BonusType"); at >= 0 && rates.kind->name == "InsurancePlan")
+            for (const QVariantList& row : rates.file.rows) types << row[at].toString().toLower();
+    return types;
 }
 
 // `seen` holds the rows of all files so far.
@@ -92,7 +118,7 @@ void CheckDoubles(Rates& rates, QSet<QString>& seen)
     QStringList identity = rates.kind->owners;
     for (const ColumnInfo& column : file.table.columns)
         if (!rates.kind->rates.isEmpty() && !rates.kind->rates.contains(column.name) && column.name != file.CountedKey()) identity << column.name;
-    if (rates.kind->name == "SurvivalBenefit") identity << "Month";    // Its rows are a list of months.
+    if (rates.kind->name == "SurvivalBenefit" || rates.kind->name == "Mode") identity << rates.kind->rates;    // Their rows are mere lists.
     for (qsizetype i = 0; i < std::ssize(file.rows); ++i) {
         const qsizetype before = seen.size();
         seen << file.table.name + '\t' + file.Joined(file.rows[size_t(i)], identity);
@@ -113,9 +139,12 @@ std::vector<Rates> ReadAll(Database& db, const Log& log)
             errors << name + ": the name doesn't begin with that of a rate table";
             continue;
         }
-        Rates& rates = all.emplace_back(Read(*kind, name));
+        all.push_back(Read(*kind, name));
+    }
+    const QSet<QString> types = BonusTypes(db, all);
+    for (Rates& rates : all) {
         if (rates.file.errors.isEmpty()) {
-            CheckReferences(db, rates.file);
+            CheckReferences(db, rates.file, types);
             CheckDoubles(rates, seen);
         }
         errors << rates.file.errors;
@@ -171,6 +200,13 @@ QStringList TariffFiles() { return QDir(TariffFolder()).entryList({"*.tsv", "*.t
 
 void LoadTariffFiles(Database& db, const Log& log, const std::function<void()>& beforeChange)
 {
+    QStringList others = QDir(TariffFolder()).entryList(QDir::Files, QDir::Name);
+    others.removeIf([files = TariffFiles()](const QString& name) { return files.contains(name); });
+    if (!others.isEmpty()) {
+        log.LogLine("Not loaded, since only .tsv and .txt files are: " + others.join(", "));
+        ask->Say(Tr("These files are not loaded. Save them as tab-separated text, with the ending .tsv or .txt:") + "\n\n" + FirstErrors(others),
+                 Ask::Warning);
+    }
     std::vector<Rates> all = ReadAll(db, log);
     if (all.empty()) return;
     QStringList summary;

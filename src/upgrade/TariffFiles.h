@@ -10,7 +10,7 @@ QString TariffFolder();
 QStringList TariffFiles();
 
 // Checks all files, asks the user, calls `beforeChange`, loads them in one transaction and moves them to Tariff/Loaded. One error anywhere
-// refuses all; each is logged. Does nothing when there are no files.
+// refuses all; each is logged. Files of other kinds are named and stay. Does nothing when there are no files.
 void LoadTariffFiles(Database& db, const Log& log, const std::function<void()>& beforeChange);
 
 // A table that such files may fill.

@@ -26,6 +26,15 @@ TEST(Steps, TheNewestKnowsTheTables)
 TEST(Steps, LeadToTheVersionOfTheProgram)
 {
     EXPECT_EQ(AllSteps().back().writes, Money::FromText(Database::Version));
+    for (const Step& step : AllSteps()) {
+        std::vector<QString> operations;
+        for (const Operation& operation : step.operations) operations.push_back(operation.name);
+        if (&step == &AllSteps().back()) {
+            EXPECT_THAT(operations, testing::IsSupersetOf({"tables", "newplans", "dues"}));
+        } else {
+            EXPECT_THAT(operations, testing::Not(testing::Contains("dues"))) << "The dues are worked out by the last row only.";
+        }
+    }
     const QString page = QString::fromUtf8(Resource("version-history.html"));
     EXPECT_TRUE(page.startsWith(QString("<h3>Trivenska %1</h3>").arg(Database::Version)))
         << "resources/version-history.html tells the user what is new; it must begin with version " << Database::Version;

@@ -59,6 +59,9 @@ TEST_P(TariffLoad, OneErrorLoadsNothing)
         {"Loyalty.tsv", "PK\3\4" + QByteArray(9, 0), "Loyalty.tsv is no text file"},
         {"InsurancePlan.tsv", "PlanInternalNo\tMinSA\n9999\t1", "\"9999\" is not in InsurancePlan"},
         {"BasicPremium_again.tsv", QByteArray(rates).replace("60.00", "70"), "BasicPremium_again.tsv, line 2: an earlier row is for the same case"},
+        {"CommissionRate.tsv", "PlanInternalNo\tMode\tPercentage\tFromTerm\tToTerm\tFromPolicyYear\tToPolicyYear\n14\tX\t2\t1\t99\t1\t99",
+         "line 2, Mode: \"X\" is not in Y, H, Q, M, S, E, P"},
+        {"Bonus.tsv", "BonusType\tValuationOn\tRate\nE1\t2031-03-31\t44", "line 2, BonusType: \"E1\" is not in InsurancePlan"},
         {"DatabaseUser.tsv", "UserName\nme", "DatabaseUser.tsv: the name doesn't begin with that of a rate table"},
     };
     for (const auto& [name, content, error] : cases) {
@@ -69,6 +72,20 @@ TEST_P(TariffLoad, OneErrorLoadsNothing)
     answers.yes = false;
     EXPECT_EQ(Load(), "stopped");
     EXPECT_EQ(Difference(AllCells(*db), before), "");
+}
+
+TEST_P(TariffLoad, NamesFilesThatItPassesOver)
+{
+    Offer("BasicPremium 836.csv", "PlanInternalNo,Amount\n836,1");
+    EXPECT_EQ(Load(), "");
+    EXPECT_THAT(answers.said.join('\n').toStdString(), HasSubstr("BasicPremium 836.csv"));
+    // A new bonus type may come together with the plan that has it, and a plan's modes are a mere list.
+    Offer("Bonus.tsv", "BonusType\tValuationOn\tRate\nE1\t2031-03-31\t44");
+    Offer("InsurancePlan.tsv", "PlanInternalNo\tBonusType\n14\tE1");
+    Offer("Mode.tsv", "PlanInternalNo\tMode\n14\tY\n14\tH");
+    EXPECT_EQ(Load(), "");
+    EXPECT_EQ(db->Int("select count(*) from Bonus where BonusType = 'E1'"), 1);
+    EXPECT_EQ(db->Int("select count(*) from Mode where PlanInternalNo = 14"), 2);
 }
 
 TEST_P(TariffLoad, ReplacesByOwnerUpdatesPlansAndTaxesDuesAnew)
