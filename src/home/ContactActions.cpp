@@ -12,19 +12,6 @@
 namespace {
 bool IsBirthday(Row row) { return row.Text("Description") == "Birthday"; }
 
-QStringList NamesOf(const Codes& codes)
-{
-    QStringList names;
-    for (const auto& [name, key] : codes) names << name;
-    return names;
-}
-
-int KeyOf(const Codes& codes, const QString& name)
-{
-    const auto found = std::ranges::find(codes, name, &Codes::value_type::first);
-    return found == codes.end() ? 0 : found->second.toInt();
-}
-
 Codes TemplatesFor(const QString& list, Row row)
 {
     if (list == "Wishing") return sms::TemplatesOf(IsBirthday(row) ? BirthdaySms : AnniversarySms, true);
@@ -45,51 +32,49 @@ HomeAction SmsAction(const QString& list)
 {
     const auto send = list == "Due" ? sms::SendPremiumDue : list == "Wishing" ? sms::SendWishes : sms::SendTemplate;
     const auto offers = [=](Row row) {
-        const QStringList names = NamesOf(TemplatesFor(list, row));
-        Refuse(names.isEmpty(), "There is no SMS in use for this list");
-        return names;
+        const Codes templates = TemplatesFor(list, row);
+        Refuse(templates.empty(), "There is no SMS in use for this list");
+        return templates;
     };
-    return {"SMS", "sms", [=](Row row, Screens& screens, const QString& name) { send(row, KeyOf(TemplatesFor(list, row), name), screens); }, offers};
+    return {"SMS", "sms", [=](Row row, Screens& screens, const QVariant& key) { send(row, key.toInt(), screens); }, offers};
 }
 
 HomeAction MailAction(const QString& dateColumn)
 {
-    return {"Send E-mail", "mail", [=](Row row, Screens& screens, const QString&) {
+    return {"Send E-mail", "mail", [=](Row row, Screens& screens, const QVariant&) {
                 contact::MailPremiumReminder(row.Int("MemberInternalNo"), row.Date(dateColumn), screens);
             }};
 }
 
 HomeAction FaxReminderAction()
 {
-    return {"Fax", "fax", [](Row row, Screens& screens, const QString&) {
+    return {"Fax", "fax", [](Row row, Screens& screens, const QVariant&) {
                 screens.Hand(contact::Fax, QVariant::fromValue(reports::MemberReminder(row.Int("MemberInternalNo"))));
             }};
 }
 
 HomeAction FaxLetterAction()
 {
-    const auto fax = [](Row row, Screens& screens, const QString& name) {
-        const print::Report letter = letters::LetterTo(letters::Template::Stored(KeyOf(LettersFor(row), name)), row.Int("MemberInternalNo"));
+    const auto fax = [](Row row, Screens& screens, const QVariant& key) {
+        const print::Report letter = letters::LetterTo(letters::Template::Stored(key.toInt()), row.Int("MemberInternalNo"));
         Refuse(print::IsEmpty(letter), "No records to print");
         screens.Hand(contact::Fax, QVariant::fromValue(letter));
     };
-    return {"Fax", "fax", fax, [](Row row) { return NamesOf(LettersFor(row)); }};
+    return {"Fax", "fax", fax, LettersFor};
 }
 
 HomeAction ReminderAction()
 {
-    return {"Reminder", "bell", [](Row row, Screens& screens, const QString&) {
+    return {"Reminder", "bell", [](Row row, Screens& screens, const QVariant&) {
                 const NamedValues values(row);
                 appointments::CreateForContact(screens, values.Int("MemberInternalNo"), sms::MobileOf(values));
             }};
 }
 
-// An offer is a number, a number in brackets after its place, or "Others".
-HomeAction DialAction(const std::function<QStringList(Row)>& numbers)
+HomeAction DialAction(const std::function<Codes(Row)>& numbers)
 {
-    const auto dial = [](Row, Screens& screens, const QString& offer) {
-        if (offer.trimmed() == "Others") return screens.Fill(contact::Dialer());
-        contact::DialNumber(offer[0].isLetter() ? offer.section('(', 1) : offer);
+    const auto dial = [](Row, Screens& screens, const QVariant& number) {
+        number.isNull() ? screens.Fill(contact::Dialer()) : contact::DialNumber(number.toString());
     };
     return {"Dial up", "phone", dial, numbers};
 }

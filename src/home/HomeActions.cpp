@@ -1,5 +1,6 @@
 #include "core/MemberAddresses.h"
 #include "home/HomeList.h"
+#include "platform/system/Tr.h"
 #include "transactions/deposits/OtherPremiumDeposit.h"
 #include "transactions/deposits/PremiumDeposit.h"
 #include "transactions/loans/Loans.h"
@@ -7,31 +8,33 @@
 // What can be done with a row of the home page's lists.
 
 namespace {
-using Run = std::function<void(Row, Screens&, const QString&)>;
+using Run = std::function<void(Row, Screens&, const QVariant&)>;
 
 Run Open(const QString& screen, const QString& key)
 {
-    return [=](Row row, Screens& screens, const QString&) {
+    return [=](Row row, Screens& screens, const QVariant&) {
         if (row.Has(key)) screens.Open(screen, row.Value(key));
     };
 }
 
 // Another insurer's premium has a deposit of its own.
-void DepositPremium(Row row, Screens& screens, const QString&)
+void DepositPremium(Row row, Screens& screens, const QVariant&)
 {
     const bool other = row.In().ColumnIndex("CompanyShortName") >= 0 && row.Text("CompanyShortName") != "LIC";
     if (other) return DepositOtherPremiums(screens, row.Int("PolicyPropInternalNo"));
     DepositPremiums(screens, row.Int("PolicyPropInternalNo"));
 }
 
-const HomeAction family{"Family At a Glance", "family", Open("FamilyGlance", "FamilyInternalNo")},
+const HomeAction family{.caption = "Family At a Glance", .icon = "family", .run = Open("FamilyGlance", "FamilyInternalNo"), .onEnter = true},
     premiumDeposit{"Premium Deposit", "deposit", DepositPremium},
     loanDeposit{"Loan Deposit", "deposit",
-                [](Row row, Screens&screens, const QString&) { DepositLoanInterest(screens, row.Int("PolicyPropInternalNo")); }},
+                [](Row row, Screens&screens, const QVariant&) { DepositLoanInterest(screens, row.Int("PolicyPropInternalNo")); }},
     calculator{"Insurance Calculator", "calc", Open("InsuranceCalculator", "PolicyPropInternalNo")}, line{};
 
-// An empty text parts the places.
-QStringList PhonesOfMember(Row row)
+// To dial a number that the user types.
+Codes::value_type OtherNumber() { return {Tr("Others     "), {}}; }
+
+Codes PhonesOfMember(Row row)
 {
     RecordSet found(
         row.In().Base(),
@@ -39,7 +42,7 @@ QStringList PhonesOfMember(Row row)
         "Office.Cellular from Member m" +
             JoinAddresses() + "where m.MemberInternalNo = :member");
     found.Open({{"member", row.Value("MemberInternalNo")}});
-    QStringList texts;
+    Codes phones;
     for (const auto& [caption, column] : std::initializer_list<std::pair<const char*, const char*>>{{"Residence 1 (", "R1"},
                                                                                                     {"Residence 2 (", "R2"},
                                                                                                     {},
@@ -51,20 +54,22 @@ QStringList PhonesOfMember(Row row)
                                                                                                     {},
                                                                                                     {"Cellular    (", "Cellular"}}) {
         if (!caption)
-            texts << QString();
+            phones.push_back({});
         else if (found.Count() && found.At(0).Has(column))
-            texts << caption + found.At(0).Text(column) + ")";
+            phones.push_back({Tr(caption + found.At(0).Text(column) + ")"), found.At(0).Value(column)});
     }
-    return texts << "Others     ";
+    phones.push_back(OtherNumber());
+    return phones;
 }
 
-std::function<QStringList(Row)> PhonesIn(const QStringList& columns)
+std::function<Codes(Row)> PhonesIn(const QStringList& columns)
 {
     return [=](Row row) {
-        QStringList texts;
+        Codes phones;
         for (const QString& column : columns)
-            if (row.Has(column)) texts << row.Text(column);
-        return texts << "Others     ";
+            if (row.Has(column)) phones.push_back({row.Text(column), row.Value(column)});
+        phones.push_back(OtherNumber());
+        return phones;
     };
 }
 }

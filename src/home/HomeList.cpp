@@ -1,5 +1,6 @@
 #include "home/HomeList.h"
 #include "core/MemberAddresses.h"
+#include "platform/system/Tr.h"
 
 std::vector<HomeList> HomeLists()
 {
@@ -24,13 +25,18 @@ std::unique_ptr<RecordSet> HomeList::MakeSet(Database& db) const
 
 HomeChoice HomeWindow(const QString& list, const Codes& windows)
 {
-    return {.kept = list, .start = windows[0].second, .offers = [windows](Database&) { return windows; }};
+    const auto offers = [windows](Database&) {
+        Codes shown = windows;
+        for (auto& [text, days] : shown) text = Tr(text);
+        return shown;
+    };
+    return {.kept = list, .start = windows[0].second, .offers = offers};
 }
 
 HomeChoice HomeNames(const QString& kept, const QString& caption, const QVariant& all, const QString& sql)
 {
     const auto offers = [=](Database& db) {
-        Codes names{{"All", all}};
+        Codes names{{Tr("All"), all}};
         QSqlQuery found = db.Run(sql);
         while (found.next()) names.push_back({found.value(0).toString(), found.value(1)});
         return names;

@@ -13,7 +13,7 @@ using HomeChosen = QVariantHash;
 struct HomeChoice {
     QString kept, caption{};
     QVariant start = false;
-    std::function<Codes(Database&)> offers{};
+    std::function<Codes(Database&)> offers{};       // Their texts show as they are.
     std::function<bool(const HomeChosen&)> on{};    // else it has no effect now
 };
 
@@ -24,18 +24,20 @@ struct HomeTable {
     QString footer;
 };
 
-// What can be done with a row: a flat button below the list and an entry of the row's menu. One with offers opens a menu of them. One
-// without a caption is a line between the others.
+// What can be done with a row: a flat button below the list and an entry of the row's menu. One without a caption is a line between the
+// others.
 struct HomeAction {
     QString caption{}, icon{};
-    std::function<void(Row, Screens&, const QString& offer)> run{};
-    std::function<QStringList(Row)> offers{};
+    std::function<void(Row, Screens&, const QVariant& offer)> run{};
+    // It opens a menu of these texts, and runs with what the chosen one stands for. An empty text is a line between the others.
+    std::function<Codes(Row)> offers{};
+    bool onEnter = false;    // It runs on Enter and on a double click, too.
 };
 std::vector<HomeAction> HomeActions(const QString& list);
 std::vector<HomeAction> CompanionActions(const QString& list);
 // Those that reach the client.
-HomeAction DialAction(const std::function<QStringList(Row)>& numbers);
-HomeAction MailAction(const QString& dateColumn);    // Mails the reminder of the premiums due on that day.
+HomeAction DialAction(const std::function<Codes(Row)>& numbers);    // Without a number, the user types one.
+HomeAction MailAction(const QString& dateColumn);                   // Mails the reminder of the premiums due on that day.
 HomeAction FaxReminderAction();
 HomeAction FaxLetterAction();
 HomeAction SmsAction(const QString& list);

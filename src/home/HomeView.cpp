@@ -101,7 +101,7 @@ HomeView::HomeView(Database& db, Screens& screens, const HomeList& list, QWidget
     for (auto* button : findChildren<QAbstractButton*>()) button->setFocusPolicy(Qt::TabFocus);    // a click leaves the list its keys
     connect(grid, &Grid::Opened, this, [this] {
         for (const HomeAction& action : actions)
-            if (action.icon == "family") Run(action);
+            if (action.onEnter) Run(action);
     });
     Read();
     grid->Show(set.get(), list.key);
@@ -126,7 +126,7 @@ void HomeView::AddChoice(const HomeChoice& choice, QBoxLayout& beside, QBoxLayou
     }
     const Codes offers = choice.offers(db);
     QStringList texts;
-    for (const auto& [text, value] : offers) texts << Tr(text);
+    for (const auto& [text, value] : offers) texts << text;
     const auto kept = std::find_if(offers.begin(), offers.end(), [&](const auto& offer) { return offer.second == chosen[choice.kept]; });
     const int at = kept == offers.end() ? 0 : int(kept - offers.begin());
     chosen[choice.kept] = offers[size_t(at)].second;
@@ -260,7 +260,7 @@ void HomeView::AddActions(QBoxLayout& all)
     });
 }
 
-void HomeView::Run(const HomeAction& action, const QString& offer)
+void HomeView::Run(const HomeAction& action, const QVariant& offer)
 {
     if (grid->Current()) Try([&] { action.run(CurrentAnew(), screens, offer); });
     emit Done();
@@ -281,11 +281,11 @@ void HomeView::FillOffers(QMenu& menu, const HomeAction& action)
     const Row row = grid->Current();
     if (!row) return;
     Try([&] {
-        for (const QString& offer : action.offers(row))
-            if (offer.isEmpty())
+        for (const auto& [text, offer] : action.offers(row))
+            if (text.isEmpty())
                 menu.addSeparator();
             else
-                menu.addAction(Tr(offer), this, [=, this, &action] { Run(action, offer); });
+                menu.addAction(QString(text).replace('&', "&&"), this, [=, this, &action] { Run(action, offer); });
     });
 }
 

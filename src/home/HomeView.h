@@ -36,7 +36,7 @@ private:
     void ShowTable(std::optional<HomeTable> next);
     Grid& ShownGrid() const { return tableGrid ? *tableGrid : *grid; }
     void AddActions(QBoxLayout& all);
-    void Run(const HomeAction& action, const QString& offer = {});
+    void Run(const HomeAction& action, const QVariant& offer = {});
     Row CurrentAnew();
     void FillOffers(QMenu& menu, const HomeAction& action);
     void Search();

@@ -1,4 +1,5 @@
 #include "communication/SmsDesk.h"
+#include "communication/sms/Templates.h"
 #include "companion/ui/TfrmMain.h"
 #include "fixtures/SampleTest.h"
 #include "home/HomeList.h"
@@ -70,9 +71,9 @@ TEST_P(SmsButtons, EveryListOfTheHomePageFillsItsShippedTemplates)
         const std::vector<Row> rows = Read(list);
         ASSERT_THAT(rows, Not(IsEmpty())) << qPrintable(list.name);
         const HomeAction action = SmsAction(list.name);
-        for (const QString& offer : action.offers(rows[0])) {
-            action.run(rows[0], screens, offer);
-            ExpectWhole(offer);
+        for (const auto& [name, key] : action.offers(rows[0])) {
+            action.run(rows[0], screens, key);
+            ExpectWhole(name);
         }
     }
 }
@@ -84,7 +85,7 @@ TEST_P(SmsButtons, ALatePremiumIsAskedForAsItsDepositTakesIt)
         return row.Text("CompanyShortName") == "LIC" && !row.Bit("ECS") && row.Text("ShortMode") != "E" && row.Date("FUP").addDays(60) < day;
     });
     ASSERT_TRUE(late != rows.end());
-    SmsAction("Due").run(*late, screens, "Premium Due");
+    SmsAction("Due").run(*late, screens, sms::premiumDueTemplate);
     EntityModule deposit(db, PremiumDeposit());
     deposit.FormRefresh();
     deposit.Set().Current()["PolicyPropInternalNo"] = late->Value("PolicyPropInternalNo");
