@@ -106,11 +106,11 @@ TEST_P(SmsButtons, PremiumsAreAskedOnceAndThosePaidByEcsGetTheirOwnText)
         QString("Dear %1, premium of Rs.%2 for policy %3 is due on %4. Please pay in time.")
             .arg(plain->Text("MemberName"), plain->Amount("PremiumAmount").ToText(), plain->Text("PolicyNo"), FormatDate(plain->Date("DueDate")));
     answers.yes = false;
-    SmsAction("Due").run(*ecs, screens, "Premium Due");
+    SmsAction("Due").run(*ecs, screens, sms::premiumDueTemplate);
     EXPECT_THAT(server.Requests(), IsEmpty());
     answers.yes = true;
     answers.said.clear();
-    SmsAction("Due").run(*ecs, screens, "Premium Due");
+    SmsAction("Due").run(*ecs, screens, sms::premiumDueTemplate);
     EXPECT_THAT(answers.said, ElementsAre("Following message is being sent \n" + text + "\nDo you want to send?", "Message Sent Successfully"));
     EXPECT_EQ(server.Delivered().size(), 2);
     EXPECT_EQ(server.Delivered().filter(ecs->Text("PolicyNo") + " will be taken from your bank").size(), 1);
@@ -122,7 +122,9 @@ TEST_P(SmsButtons, BirthdayWishesDoNotGoToAnniversaries)
     const std::vector<Row> rows = Read(WishingList());
     const auto isBirthday = [](Row row) { return row.Text("Description") == "Birthday"; };
     (*std::ranges::find_if_not(rows, isBirthday))["Selected"] = true;
-    SmsAction("Wishing").run(*std::ranges::find_if(rows, isBirthday), screens, "Birthday Wishes");
+    const Row birthday = *std::ranges::find_if(rows, isBirthday);
+    const HomeAction wish = SmsAction("Wishing");
+    wish.run(birthday, screens, wish.offers(birthday).at(0).second);
     EXPECT_TRUE(answers.said[0].startsWith("You are sending birthday sms"));
     EXPECT_EQ(server.Delivered().size(), 1);
 }
