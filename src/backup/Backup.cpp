@@ -33,6 +33,7 @@ public:
 
     void Say(const QString& message, Kind kind) override { user->Say(message, kind); }
     bool Yes(const QString& question) override { return user->Yes(question); }
+    bool MayLose(const QString& question) override { return user->MayLose(question); }
     bool GoesOn(const QString& request) override { return user->GoesOn(request); }
     QString Text(const QString& title, const QString& prompt, const QString& start) override { return user->Text(title, prompt, start); }
     QString Folder(const QString& title, const QString& start) override { return user->Folder(title, start); }
@@ -47,7 +48,7 @@ public:
     {
         if (!aborts && !user->ShowProgress(text, percent, cancellable)) {
             user->EndProgress();    // The window would remember its Cancel. A new one opens if the work goes on.
-            aborts = user->Yes("Do you want to abort the Backup?");
+            aborts = user->MayLose("Do you want to abort the Backup?");
         }
         return !aborts;
     }

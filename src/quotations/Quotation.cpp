@@ -38,7 +38,7 @@ std::vector<Row> LinesWithPlan(Row q)
 void FollowHolder(Row q)
 {
     if (!q.Woke("HolderInternalNo")) return;
-    if (!LinesWithPlan(q).empty() && !ask->Yes("Changing Holder name will remove already existing plan details. Do you still want to continue"))
+    if (!LinesWithPlan(q).empty() && !ask->MayLose("Changing Holder name will remove already existing plan details. Do you still want to continue"))
         throw Abort{};
     for (const Row& line : q.Lines(quotationLines.name).Rows()) quotationLines.Remove(line);
     const int holder = q.Int("HolderInternalNo");

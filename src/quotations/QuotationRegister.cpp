@@ -67,6 +67,5 @@ List QuotationRegister()
                         ReportOn("Specific Plan Presentation", "QuotationDetailInternalNo"),
                         {.caption = "Group Presentation Report", .press = {}, .ticked = ShowGroupPresentation, .opensReport = true},
                         ReportOn("Annexure For Proposal", "QuotationInternalNo")},
-            .favourites = {"Multi-Plan Presentation", "Specific Plan Presentation", "Group Presentation Report", "Annexure For Proposal"},
-            .question = "Do you Really want to delete selected record(s) {QuotationNo}"};
+            .favourites = {"Multi-Plan Presentation", "Specific Plan Presentation", "Group Presentation Report", "Annexure For Proposal"}};
 }

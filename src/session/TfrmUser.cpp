@@ -52,7 +52,7 @@ void TfrmUser::Add()
 void TfrmUser::Delete()
 {
     const Row user = grid->Current();
-    if (!user || !ask->Yes("Do you Really want to delete this user")) return;
+    if (!user || !ask->MayLose(Tr("Do you Really want to delete this user") + '\n' + user.Text("UserName"))) return;
     if (Try([&] { DeleteUser(db, user.Text("UserName")); })) Reload();
 }
 

@@ -102,7 +102,7 @@ TEST_P(PolicyRoad, FromTheFirstEntryToTheEnd)
 
     Policies();
     PressButton(Qt::Key_D);
-    EXPECT_EQ(answers.said, QStringList({"Do you Really want to delete selected record(s) ",
+    EXPECT_EQ(answers.said, QStringList({"Do you Really want to delete selected record(s)\n958999001, Mohan Desai, Desai",
                                          "Premium Deposit, Details exists for Policy No : 958999001\nContinuing deletion will delete all the "
                                          "related records also.\nDo you want to Continue deletion ?"}));
     Expect("the policy is deleted", nothing);
@@ -127,7 +127,7 @@ TEST_P(PolicyRoad, PremiumsFromTheRegisterAndFromThePolicy)
     PressButton(Qt::Key_A);
     Expect("paid in the register", paid);
     PressButton(Qt::Key_D);
-    EXPECT_EQ(answers.said, QStringList("Do you Really want to delete this record"));
+    EXPECT_EQ(answers.said, QStringList("Do you Really want to delete this record\n958999001, 26/12/2026, Mohan Desai"));
     Expect("the deposit is deleted", unpaid);
     EXPECT_EQ(StoredDues(), dues);
 

@@ -14,6 +14,5 @@ Entity Caption()
             .title = "Short Caption",
             .all = "Short Captions",
             .sql = "select CaptionInternalNo, ShortCaption, Caption1, Caption2 from Caption where ShortCaption like :sprmName order by ShortCaption",
-            .columns = {{"Short Caption", "ShortCaption"}, {"Caption1", "Caption1"}, {"Caption2", "Caption2"}},
-            .question = "Do you Really want to delete selected record(s) {ShortCaption}"}};
+            .columns = {{"Short Caption", "ShortCaption"}, {"Caption1", "Caption1"}, {"Caption2", "Caption2"}}}};
 }

@@ -49,9 +49,9 @@ void Remove(Database& db, const QVariant& key)
     if (db.Int("select count(*) from Appointment where MemberInternalNo = :key", {{"key", key}})) related += Tr("Appointment") + ", ";
     if (db.Int("select count(*) from Quotation where :key in (HolderInternalNo, ProposerInternalNo, JointHolderInternalNo)", {{"key", key}}))
         related += Tr("Presentation") + ", ";
-    if (!related.isEmpty() && !ask->Yes(related.trimmed() + "\ndetails for this Prospective Client exists.\n"
-                                                            "Continuing deletion will delete all the related records also.\n"
-                                                            "Do you want to Continue deletion ?"))
+    if (!related.isEmpty() && !ask->MayLose(related.trimmed() + "\ndetails for this Prospective Client exists.\n"
+                                                                "Continuing deletion will delete all the related records also.\n"
+                                                                "Do you want to Continue deletion ?"))
         throw Abort{};
     ledger::spdProspectiveClient(db, key);
 }

@@ -140,8 +140,8 @@ void DeletePolicy(Database& db, const QVariant& key)
     const QStringList asked = Dependents(db, key, mode);
     QStringList kinds = asked;
     for (QString& kind : kinds) kind = Tr(kind);
-    if (!kinds.isEmpty() && !ask->Yes(kinds.join(",\n") + ", Details exists for Policy No : " + number +
-                                      "\nContinuing deletion will delete all the related records also.\nDo you want to Continue deletion ?"))
+    if (!kinds.isEmpty() && !ask->MayLose(kinds.join(",\n") + ", Details exists for Policy No : " + number +
+                                          "\nContinuing deletion will delete all the related records also.\nDo you want to Continue deletion ?"))
         throw Abort{};
     db.Transaction([&] {
         Refuse(Dependents(db, key, mode).size() > asked.size(), "Another user has just entered something for this policy. Please look at it again.");

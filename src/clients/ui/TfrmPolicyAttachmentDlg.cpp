@@ -101,7 +101,7 @@ void TfrmPolicyAttachmentDlg::Add(const QString& file)
 void TfrmPolicyAttachmentDlg::Delete()
 {
     const int index = list->currentRow();
-    if (index < 0 || !ask->Yes("Do you want to delete Desc : " + documents[size_t(index)].description)) return;
+    if (index < 0 || !ask->MayLose("Do you want to delete Desc : " + documents[size_t(index)].description)) return;
     {
         const QSignalBlocker quiet(list);
         documents.erase(documents.begin() + index);

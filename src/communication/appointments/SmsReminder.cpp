@@ -65,7 +65,7 @@ void RemoveWithReminder(Database& db, const QVariant& key)
 {
     const sms::Cancelled old = sms::CancelScheduled(
         db, {"AppointmentInternalNo = :key and (ScheduleOn > :now or (SentOn is null and SentID is null))", {{"key", key}, {"now", Now()}}});
-    if (old.deleted < old.seen && !ask->Yes("The SMS reminder could not be cancelled and may still come. Do you want to delete the appointment?"))
+    if (old.deleted < old.seen && !ask->MayLose("The SMS reminder could not be cancelled and may still come. Do you want to delete the appointment?"))
         throw Abort{};
     ledger::Delete{"Appointment"}(db, key);
 }

@@ -11,9 +11,9 @@ bool MayMoveBack(const WorkBook& book)
 {
     const auto count = std::ranges::count_if(book.changes, &PolicyChange::Bounces);
     return !count ||
-           ask->Yes(QString("In %1 policies the file has an earlier F. U. P. than your data. Either cheques have bounced, or the file is old. Do "
-                            "you want to mark their last deposits as bounced? No leaves their dates as they are.")
-                        .arg(count));
+           ask->MayLose(QString("In %1 policies the file has an earlier F. U. P. than your data. Either cheques have bounced, or the file is old. Do "
+                                "you want to mark their last deposits as bounced? No leaves their dates as they are.")
+                            .arg(count));
 }
 
 QSet<QString> Column(const QString& sql)

@@ -139,7 +139,7 @@ void SaveDataFormat(const QString& name, const Layout& layout)
     if (name.isEmpty() || name.size() > 30) throw DatabaseError{"Please enter a name of at most 30 characters"};
     const QVariant isDefault = IsDefault(name);
     if (isDefault.toBool()) throw DatabaseError{"Cannot save with same name. Since it was not created by user"};
-    if (!isDefault.isNull() && !ask->Yes("Data format under this name already exist. Do you want to overwrite ?")) throw Abort{};
+    if (!isDefault.isNull() && !ask->MayLose("Data format under this name already exist. Do you want to overwrite ?")) throw Abort{};
     Db().Transaction([&] {
         if (!Db().Run("update DataFormat set Format = :text where Name = :name", {{"text", layout.ToText()}, {"name", name}}).numRowsAffected())
             Db().Insert("DataFormat", {"DataFormatInternalNo", "Name", "Format"}, {{Db().GetNextId("DataFormat"), name, layout.ToText()}});

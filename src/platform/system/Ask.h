@@ -8,6 +8,8 @@ struct Ask {
     virtual ~Ask() = default;
     virtual void Say(const QString& message, Kind kind = Information) = 0;
     virtual bool Yes(const QString& question) = 0;
+    // As Yes, where that destroys, overwrites or discards something: the question names it, and Enter answers No.
+    virtual bool MayLose(const QString& question) { return Yes(question); }
     // A request with OK and Cancel.
     virtual bool GoesOn(const QString& request) { return Yes(request); }
     // The text typed, or a null text when cancelled.

@@ -82,8 +82,7 @@ List OptaraRegister()
                         {"Required Amt", "ExpectedCost", rupees},
                         {"Birth Date", "BirthDate", Hidden}},
             .buttons = {PresentationButton(optaraPresentation)},
-            .favourites = {optaraPresentation},
-            .question = "Do you Really want to delete selected record(s) {No}"};
+            .favourites = {optaraPresentation}};
 }
 
 }

@@ -56,8 +56,7 @@ List GroupRegister()
                         {"Mobile", "Mobile"},
                         {"Phone 1", "Phone1", Hidden},
                         {"Phone 2", "Phone2", Hidden}},
-            .buttons = {{reportName, Preview, "print"}},
-            .question = "Do you Really want to delete selected record(s) {QuotationNo}"};
+            .buttons = {{reportName, Preview, "print"}}};
 }
 
 // The register lists lines, so a presentation without one could never be found there.

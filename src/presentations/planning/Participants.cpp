@@ -14,8 +14,8 @@ namespace {
 // follow a change of that.
 void AskToDrop(const Participants& of, int member)
 {
-    if (member && !ask->Yes("Deleting Member " + GetMemberName(member) + " will delete all the member related " + of.loses +
-                            " do you really want to delete this record"))
+    if (member && !ask->MayLose("Deleting Member " + GetMemberName(member) + " will delete all the member related " + of.loses +
+                                " do you really want to delete this record"))
         throw Abort{};
 }
 

@@ -233,8 +233,7 @@ Entity PlanMix()
                                  {"No Of Child", "NoOfChild"},
                                  {"Retirement", "RetirementTemplate"},
                                  {"Child Care", "ChildCareTemplate"},
-                                 {"General", "GeneralTemplate"}},
-                     .question = "Do you Really want to delete selected record(s) {Name}"}};
+                                 {"General", "GeneralTemplate"}}}};
 }
 
 }

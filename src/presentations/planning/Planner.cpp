@@ -198,8 +198,7 @@ List PlannerRegister()
                         {"Birth Date", "BirthDate"},
                         {"Monthly Expense", "MonthlyExpense"},
                         {"Assets", "AssetPresentValue"},
-                        {"Liabilities", "LiabilityPresentValue"}},
-            .question = "Do you Really want to delete selected record(s) {QuotationNo}"};
+                        {"Liabilities", "LiabilityPresentValue"}}};
 }
 
 }

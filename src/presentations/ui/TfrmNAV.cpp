@@ -144,7 +144,7 @@ void TfrmNAV::Delete()
     QStringList texts;
     for (const QDate day : chosen) texts << FormatDate(day);
     if (chosen.empty() ||
-        !ask->Yes("Deleting this record will delete all the records of date " + texts.join(", ") + ". Do you still want to continue ?"))
+        !ask->MayLose("Deleting this record will delete all the records of date " + texts.join(", ") + ". Do you still want to continue ?"))
         return;
     funds::DeleteDays(db, chosen);
     Reload();

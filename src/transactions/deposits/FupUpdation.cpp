@@ -67,8 +67,8 @@ void Update(Row choices, const std::function<void()>& takeBackup)
         if (policy.Bit("Selected")) updates.push_back({policy.Int("PolicyPropInternalNo"), policy.Date("NewFUPDate")});
     }
     Refuse(updates.empty(), "Please select atleast one policy for updation");
-    if (!ask->Yes("The intention of this tool is to Update FUP of Policy. It does not verify where the FUP being changed is valid or not. This "
-                  "program does not update FUP from LIC Portal. Do you want to continue"))
+    if (!ask->MayLose("The intention of this tool is to Update FUP of Policy. It does not verify where the FUP being changed is valid or not. This "
+                      "program does not update FUP from LIC Portal. Do you want to continue"))
         throw Abort{};
     if (ask->Yes("Do you want to take backup of your database so that if anything goes wrong, you can alway restore your database")) takeBackup();
     int skipped = 0;

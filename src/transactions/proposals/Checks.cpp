@@ -86,8 +86,8 @@ void ConfirmDeletion(const QVariant& policy, const QString& first)
     if (kinds.isEmpty()) return;
     if (!first.isEmpty()) kinds.prepend(first);
     for (QString& kind : kinds) kind = Tr(kind);
-    if (!ask->Yes(kinds.join(", ") + ",\ndetails for this Policy exists.\nContinuing deletion will delete all the related records also.\n"
-                                     "Do you want to Continue deletion ?"))
+    if (!ask->MayLose(kinds.join(", ") + ",\ndetails for this Policy exists.\nContinuing deletion will delete all the related records also.\n"
+                                         "Do you want to Continue deletion ?"))
         throw Abort{};
 }
 

@@ -52,6 +52,16 @@ bool Run(QDialog& box)
     return result == QDialog::Accepted;
 }
 
+// Enter agrees, unless something would be lost by it.
+bool Confirms(const QString& question, bool loses)
+{
+    Box box("Confirm", Tr(question), "question", look::leaf);
+    box.AddButton("&Yes", QDialog::Accepted, !loses);
+    QPushButton* no = box.AddButton("&No", QDialog::Rejected, loses);
+    if (loses) no->setFocus();
+    return Run(box);
+}
+
 QPlainTextEdit* Reader()
 {
     auto* text = new QPlainTextEdit;
@@ -70,13 +80,8 @@ void MessageBoxes::Say(const QString& message, Kind kind)
     Run(box);
 }
 
-bool MessageBoxes::Yes(const QString& question)
-{
-    Box box("Confirm", Tr(question), "question", look::leaf);
-    box.AddButton("&Yes", QDialog::Accepted, true);
-    box.AddButton("&No", QDialog::Rejected);
-    return Run(box);
-}
+bool MessageBoxes::Yes(const QString& question) { return Confirms(question, false); }
+bool MessageBoxes::MayLose(const QString& question) { return Confirms(question, true); }
 
 bool MessageBoxes::GoesOn(const QString& request)
 {
@@ -144,8 +149,8 @@ bool MessageBoxes::PassesOver(const std::vector<Objection>& objections)
     line->addWidget(list);
     line->addWidget(full, 1);
     box.content->addLayout(line);
-    box.AddButton("Continue &Saving", QDialog::Accepted);
     box.AddButton("&Cancel Saving", QDialog::Rejected, true)->setFocus();
+    box.AddButton("Continue &Saving", QDialog::Accepted);
     return Run(box);
 }
 

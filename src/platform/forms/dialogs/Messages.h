@@ -10,6 +10,7 @@ class MessageBoxes : public Ask {
 public:
     void Say(const QString& message, Kind kind = Information) override;
     bool Yes(const QString& question) override;
+    bool MayLose(const QString& question) override;
     bool GoesOn(const QString& request) override;
     QString Text(const QString& title, const QString& prompt, const QString& start) override;
     QString Folder(const QString& title, const QString& start) override;

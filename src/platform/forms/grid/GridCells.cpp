@@ -75,7 +75,8 @@ void GridCells::Close()
     if (!editor) return;
     Editor* closed = editor;
     editor = nullptr;
-    if (closed->isAncestorOf(QApplication::focusWidget())) setFocus(Qt::NoFocusReason);    // first: hiding would hand it on
+    // First, since hiding would hand it on. Right after a message the window isn't active yet.
+    if (closed->isAncestorOf(window()->focusWidget())) setFocus(Qt::NoFocusReason);
     closed->hide();
     closed->deleteLater();
 }
@@ -146,7 +147,7 @@ void GridCells::RemoveLine()
 {
     const Row row = lines.RowAt(Current());
     if (!row || field.Is(Ticks) || field.Is(ReadOnly)) return;
-    if (!row.IsUntouched() && !ask->Yes("Delete record?")) return;
+    if (!row.IsUntouched() && !ask->MayLose((Tr("Delete record?") + '\n' + lines.Naming(set.IndexOf(row))).trimmed())) return;
     Forget();
     Try([&] { set.Remove(row); });
 }

@@ -243,6 +243,16 @@ QString Lines::Text(int row, int column) const
     return value.typeId() == QMetaType::Bool ? value.toBool() ? Tr("Yes") : QString() : ShownText(field, value);
 }
 
+QString Lines::Naming(int row) const
+{
+    constexpr qsizetype enough = 3;
+    QStringList texts;
+    for (int c = 0; c < columnCount() && texts.size() < enough; ++c)
+        if (!choice.hidden[size_t(c)] && !columns[size_t(c)].press && ColumnType(c) != Type::Bit)
+            if (const QString text = Text(row, c); !text.isEmpty()) texts << text;
+    return texts.join(", ");
+}
+
 // Where a row has nothing to say: a filter or a group may ask for just that.
 QString Lines::GroupText(int row, int column) const
 {

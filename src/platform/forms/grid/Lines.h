@@ -53,6 +53,7 @@ public:
     QVariant TotalValue(int column) const;
     // The texts as shown.
     QString Text(int row, int column) const;
+    QString Naming(int row) const;    // What tells the row from others: the texts with which it begins.
     bool Holds(int row, int column, const QString& text) const;
     bool CanHold(int column, const QString& text) const;    // no amount or date holds a letter
     QString HeadText(int line) const;

@@ -13,7 +13,6 @@
 #include <QMenu>
 #include <QPointer>
 #include <QPushButton>
-#include <QRegularExpression>
 
 using namespace entity;
 
@@ -267,16 +266,14 @@ void Register::Delete()
         return isAgain;
     });
 
-    // "{PolicyNo}" in the question is that of the one row to go. A question about "this record" would mislead who has ticked others.
-    static const QRegularExpression column("\\{(\\w+)\\}");
+    // A question about "this record" would mislead who has ticked others.
     const QString& own = entity.list.question;
-    QString question = Tr(own.isEmpty() || (isTicked && !own.contains(column)) ? "Do you Really want to delete selected record(s) " : own);
-    const QString count = rows.size() > 1 ? '(' + QString::number(rows.size()) + ')' : QString();
-    if (const auto name = column.match(question); name.hasMatch())
-        question.replace(name.captured(), rows.size() == 1 ? rows[0].Text(name.captured(1)) : count);
-    else
-        question += count;
-    if (!ask->Yes(question)) return;
+    QString question = Tr(own.isEmpty() || isTicked ? "Do you Really want to delete selected record(s)" : own);
+    if (rows.size() > 1) question += " (" + QString::number(rows.size()) + ')';
+    constexpr size_t most = 6;
+    for (size_t i = 0; i < std::min(rows.size(), most); ++i) question += '\n' + grid->Shown().Naming(set.IndexOf(rows[i]));
+    if (rows.size() > most) question += "\n...";
+    if (!ask->MayLose(question)) return;
 
     const BusyCursor busy;
     Try([&] {

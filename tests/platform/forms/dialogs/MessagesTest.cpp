@@ -26,7 +26,9 @@ TEST_F(Messages, QuestionsAnswerToKeys)
     const std::vector<std::pair<int, bool>> cases{{Qt::Key_Return, true}, {Qt::Key_Y, true}, {Qt::Key_N, false}, {Qt::Key_Escape, false}};
     for (const auto& [key, yes] : cases) {
         Answer("question", key);
-        EXPECT_EQ(boxes.Yes("Changes were made. Do you really want to close"), yes) << key;
+        EXPECT_EQ(boxes.Yes("Plan 836 has a rider. Do you want to add it ?"), yes) << key;
+        Answer("loss", key);
+        EXPECT_EQ(boxes.MayLose("Changes were made. Do you really want to close"), yes && key != Qt::Key_Return) << key;
     }
     Answer("warning", Qt::Key_Return);
     boxes.Say("Plan 836 is not applicable for members of age 61. Please choose another plan or another member of the family, then work out the "

@@ -2,11 +2,13 @@
 #include "clients/Masters.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/EntityDialog.h"
+#include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/Look.h"
 #include "support/Keys.h"
 #include "support/Pictures.h"
 #include "support/Print.h"
 #include "support/TestDatabase.h"
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 
@@ -88,9 +90,16 @@ TEST_F(GridCellsKeys, ALineIsCheckedWhenItIsLeft)
     EXPECT_EQ(Lines(), (QStringList{"R. D. Ahire|77/1", "M. K. Sonar|"}));
 
     QTest::mouseClick(Cells().viewport(), Qt::LeftButton, {}, cell(0, 0));
+    MessageBoxes boxes;
+    ask = &boxes;
+    InNextWindow([] {
+        EXPECT_EQ(TopWindow()->findChild<QLabel*>("message")->text(), "Delete record?\nR. D. Ahire, 77/1");
+        PressKey(Qt::Key_Y);
+    });
     PressKey(Qt::Key_Delete, Qt::ControlModifier);
-    EXPECT_EQ(answers.said.last(), "Delete record?");
+    ask = &answers;
     EXPECT_EQ(Lines(), QStringList("M. K. Sonar|"));
+    EXPECT_TRUE(Cells().isAncestorOf(dialog.focusWidget()) || dialog.focusWidget() == &Cells()) << "the keys stay with the lines";
 }
 
 // A branch with its agencies as lines: records to pick, codes, ticks and a button.

@@ -162,7 +162,7 @@ TEST_F(RegisterPage, ALongListFollowsItsDialogAndWhatIsSavedMeanwhile)
 TEST_F(RegisterPage, DeletesTickedRowsUntilOneIsRefused)
 {
     Entity caption = Caption();
-    caption.list.question = "Delete {ShortCaption}?";
+    caption.list.question = "Delete this?";
     caption.remove = [](Database& base, const QVariant& key) {
         base.Transaction([&] {
             base.Run("delete from Caption where CaptionInternalNo = :key", {{"key", key}});
@@ -176,7 +176,7 @@ TEST_F(RegisterPage, DeletesTickedRowsUntilOneIsRefused)
 
     answers.yes = true;
     Click(*page, "&Delete");
-    EXPECT_EQ(answers.said, (QStringList{"Delete Anniversary?", "Delete Anniversary?"}));
+    EXPECT_EQ(answers.said, (QStringList{"Delete this?\nAnniversary, Anniversary line", "Delete this?\nAnniversary, Anniversary line"}));
     EXPECT_EQ(Names(*page), QStringList("Appreciation"));
 
     answers.said.clear();
@@ -185,7 +185,10 @@ TEST_F(RegisterPage, DeletesTickedRowsUntilOneIsRefused)
     page->setFocus();
     page->findChild<Grid*>()->TickAll(true);
     Click(*page, "&Delete");
-    EXPECT_EQ(answers.said, (QStringList{"Delete (4)?", "This caption is in use"}));
+    EXPECT_EQ(answers.said,
+              (QStringList{"Do you Really want to delete selected record(s) (4)\nAppreciation, Appreciation line\nBirthday, Birthday line\n"
+                           "Pay on time, Pay on time line\nThank you, Thank you line",
+                           "This caption is in use"}));
     EXPECT_EQ(Names(*page), (QStringList{"Birthday", "Pay on time", "Thank you"}));
 }
 
