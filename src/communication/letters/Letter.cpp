@@ -57,23 +57,23 @@ Entity Letter()
 {
     const auto isPolicyLetter = [](Row letter) { return letter.Text("ApplicableTo") != "A"; };
     const QString members = "select MemberInternalNo, Name, BirthDate from Member ";
-    return {
-        .name = "Letter",
-        .caption = "Letters",
-        .tables = {{.name = "Letter", .figures = {{"Holder", Type::Int}, {"Person", Type::Int}}}},
-        .pages = {{"Main",
-                   {{"Name :", "LetterName", OwnName},
-                    {"Type :", "LetterType", codes::letterTypes},
-                    {"Applicable To :", "ApplicableTo", Wide, codes::letterReaders},
-                    {"Letter Head :", "LetterHeadType", codes::letterHeads},
-                    {"Preview For :", "Holder", If{isPolicyLetter, true},
-                     Pick{.entity = "Member",
-                          .sql = members + "where MemberInternalNo in (select HolderInternalNo from PolicyProposal) order by Name"}},
-                    {"Preview For :", "Person", If{std::not_fn(isPolicyLetter), true}, Pick{.entity = "Member", .sql = members + "order by Name"}}}}},
-        .list = {.caption = "Letter Creation Register",
-                 .sql = "select LetterInternalNo, LetterType, LetterName from Letter order by LetterName",
-                 .columns = {{"Letter Type", "LetterType", codes::letterTypes}, {"Letter Name", "LetterName"}},
-                 .question = "Do you Really want to delete this record"}};
+    return {.name = "Letter",
+            .caption = "Letters",
+            .tables = {{.name = "Letter", .figures = {{"Holder", Type::Int}, {"Person", Type::Int}}}},
+            .pages = {{"Main",
+                       {{"Name :", "LetterName", OwnName},
+                        {"Type :", "LetterType", codes::letterTypes},
+                        {"Applicable To :", "ApplicableTo", Wide, codes::letterReaders},
+                        {"Letter Head :", "LetterHeadType", codes::letterHeads},
+                        {"Preview For :", "Holder", Start{0}, If{isPolicyLetter, true},
+                         Pick{.entity = "Member",
+                              .sql = members + "where MemberInternalNo in (select HolderInternalNo from PolicyProposal) order by Name"}},
+                        {"Preview For :", "Person", Start{0}, If{std::not_fn(isPolicyLetter), true},
+                         Pick{.entity = "Member", .sql = members + "order by Name"}}}}},
+            .list = {.caption = "Letter Creation Register",
+                     .sql = "select LetterInternalNo, LetterType, LetterName from Letter order by LetterName",
+                     .columns = {{"Letter Type", "LetterType", codes::letterTypes}, {"Letter Name", "LetterName"}},
+                     .question = "Do you Really want to delete this record"}};
 }
 
 }

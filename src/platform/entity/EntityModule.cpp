@@ -237,9 +237,22 @@ RecordSet& EntityModule::Set(const QString& name) const
 
 RecordSet& EntityModule::SetOf(const QString& column) const { return Set(column.contains('.') ? column.section('.', 0, 0) : QString()); }
 
+void EntityModule::Part::NoteEntered(Row row, const QString& column, const QVariant& before)
+{
+    const bool isKnown = std::ranges::any_of(entered, [&](const Entered& e) { return e.row == row && e.column == column; });
+    if (!isKnown && !set->Stored(set->ColumnIndex(column))) entered.push_back({row, column, before});
+}
+
+bool EntityModule::Part::HasEntered(const QString& butIn) const
+{
+    return std::ranges::any_of(
+        entered, [&](const Entered& e) { return e.column != butIn && !e.row.IsStale() && !e.row.IsRemoved() && e.row.Value(e.column) != e.before; });
+}
+
 bool EntityModule::Changed() const
 {
-    return std::any_of(parts.begin(), parts.end(), [](const auto& part) { return !part->onlyShown && part->set->IsChanged(); });
+    return std::any_of(parts.begin(), parts.end(),
+                       [](const auto& part) { return !part->onlyShown && (part->set->IsChanged() || part->HasEntered()); });
 }
 
 std::unique_ptr<EntityModule> MakeModule(Database& db, const Entity& entity)

@@ -13,8 +13,18 @@ struct EntityModule::Part {
     bool companion = false;    // it is referred to
     bool single = false;       // it has the other one's key: each record has exactly one
     bool onlyShown = false;    // Its rows are no part of the record.
+    // What was entered into columns that are not stored, such as the wishes from which a plan is worked out: the save uses it all the same.
+    struct Entered {
+        Row row;
+        QString column;
+        QVariant before;
+    };
+    std::vector<Entered> entered;
+
     QString Name() const { return table.as.isEmpty() ? table.name : table.as; }
     QString KeyColumn() const { return Schema::Get().Find(table.name)->Keys()[0]->name; }
+    void NoteEntered(Row row, const QString& column, const QVariant& before);
+    bool HasEntered(const QString& butIn = {}) const;    // The column named doesn't count.
 };
 
 // One change and all that follows it.

@@ -33,6 +33,7 @@ void EntityModule::Load(const std::function<void()>& read)
 {
     const AskOnce once;
     offers.clear();
+    for (auto& part : parts) part->entered.clear();
     unanswered.reset();
     try {
         const QScopedValueRollback silent(quiet, true);
@@ -180,14 +181,15 @@ bool EntityModule::MayLeave(const QString& field) const
     for (const auto& part : parts) {
         RecordSet& set = *part->set;
         if (&set != &SetOf(field)) {
-            otherChanges |= !part->onlyShown && set.IsChanged();
+            otherChanges |= !part->onlyShown && (set.IsChanged() || part->HasEntered());
             continue;
         }
+        otherChanges |= part->HasEntered(ColumnOf(field));
         for (const Row& row : set.Rows())
             for (int c = 0; c < set.columnCount(); ++c)
                 otherChanges |= !row.IsNew() && set.Stored(c) && set.ColumnName(c) != ColumnOf(field) && row.Changed(set.ColumnName(c));
     }
-    return IsNew() || !otherChanges || ask->Yes("Changes were made. Do you really want to open the other record");
+    return IsNew() || !otherChanges || ask->MayLose("Changes were made. Do you really want to open the other record");
 }
 
 bool EntityModule::ShowOther(const QVariant& other, const QString& field)

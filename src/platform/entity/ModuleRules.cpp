@@ -6,6 +6,16 @@
 
 using namespace entity;
 
+namespace {
+// A field with a first value of its own tells the dialog what to show, and is no part of the record.
+bool IsSetting(const Entity& entity, const QString& column)
+{
+    return std::ranges::any_of(entity.pages, [&](const Page& page) {
+        return std::ranges::any_of(page.fields, [&](const Field& field) { return field.column == column && field.start.isValid(); });
+    });
+}
+}
+
 void EntityModule::Change(Row row, const QString& column, const QVariant& old)
 {
     if (quiet) return;
@@ -14,6 +24,7 @@ void EntityModule::Change(Row row, const QString& column, const QVariant& old)
     const auto part = std::find_if(parts.begin(), parts.end(), [&](const auto& p) { return p->set.get() == &row.In(); });
     const Wave::Step step{row, (*part)->Name(), column, old};
     if (wave) return wave->steps.push_back(step);
+    if (entity.HasRecord() && !column.isEmpty() && !IsSetting(entity, column)) (*part)->NoteEntered(row, column, old);
     wave = std::make_unique<Wave>();
     wave->steps.push_back(step);
     try {

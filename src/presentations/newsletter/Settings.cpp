@@ -3,6 +3,7 @@
 #include "platform/data/Dates.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Settings.h"
+#include "platform/system/Signals.h"
 #include "presentations/common/Covers.h"
 #include "presentations/common/Quotations.h"
 #include "presentations/newsletter/Choices.h"
@@ -113,7 +114,7 @@ Fields MainFields(const State& state)
     for (int style = 1; style <= 7; ++style) styles.push_back({"Style " + QString::number(style), 'N' + QString::number(style)});
     const Codes languages{{"English", "ENG"}, {"Marathi", "MAR"}, {"Hindi", "HIN"}, {"Gujrati", "GUJ"}};
     const Pick introductions{.sql = "select IntroductionInternalNo, Name from Introduction order by Name"};
-    return {{"Report Title :", "title", notScheme},
+    return {{"Report Title :", "title", Wide, notScheme},
             {"Format Style :", "style", styles, notScheme, Start{"N2"}, Kept{"PresentationFormat"}},
             {"", "preview", Picture, Start{QByteArray("")}},
             {"Introduction Type :", "introduction", introductions, notScheme, Start{0}},
@@ -158,14 +159,19 @@ void Begin(Row settings)
     settings["introduction"] = Db().Value("select IntroductionInternalNo from Introduction order by coalesce(IsDefault, 0) desc, Name limit 1");
 }
 
-// The link of the number opens the document, which may come back changed.
+// The link of the number opens the document. Only when that was saved is it read anew: the title, details and top-ups that the user has
+// entered here would be lost.
 Fields Reloading(Fields fields, const Source& source, const State& state)
 {
     for (Field& field : fields)
         if (field.Is(Link) && field.pick)
             field.press = Press{[source, state, entity = field.pick->entity, column = field.column](Row settings, Screens& screens) {
                 Refuse(!settings.Has(column), "Invalid No", column);
+                bool isSaved = false;
+                TSignalClient bus;
+                bus.Subscribe(Signal::Saved(entity), [&](const Signal&) { isSaved = true; });
                 screens.Open(entity, settings.Value(column));
+                if (!isSaved) return;
                 for (const Rule& rule : source.rules) rule.then(settings);
                 Load(source, *state, settings);
             }};
