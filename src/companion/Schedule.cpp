@@ -112,7 +112,7 @@ void Reset(Row schedule, Screens&)
     Refuse(!runs.Count(), "Cannot reset since no SMS has yet been scheduled for the selected SMS Schedule");
     const QDate execOn = runs.At(0).Date("ExecOn");
     const QString day = execOn.toString("dd/MM/yyyy") + " 00:00:00";
-    if (!ask->Yes(
+    if (!ask->MayLose(
             QString("All the SMS Scheduled on %1 will be deleted and SMS will again be scheduled for %2. Do you want to continue ?").arg(day, day)))
         return;
     const QString runsOfDay =
@@ -193,7 +193,7 @@ Entity SMSSchedule()
                                  {"Mode", "RepeatMode", modes},
                                  {"SMS Message", "SMSMessage"},
                                  {"Next Run", "NextExecOn"}},
-                     .buttons = {{"Rese&t", Reset, "back"}},
+                     .buttons = {{"Rese&t", Reset, "undo"}},
                      .question = "Do you Really want to delete this record"}};
 }
 

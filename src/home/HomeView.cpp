@@ -85,6 +85,7 @@ HomeView::HomeView(Database& db, Screens& screens, const HomeList& list, QWidget
     });
     connect(search, &QLineEdit::returnPressed, this, &HomeView::Search);
     first->addWidget(search);
+    title->setMinimumHeight(search->sizeHint().height());    // stays where it is when a graph hides the search
 
     grid->SetEmptyIcon(list.icon);
     all->addWidget(grid, 1);

@@ -147,9 +147,8 @@ List Register()
                         {"Holder Income Tax Slab", "HolderIncomeTaxSlab"},
                         {"Corporate Income Tax Slab", "CorporateIncomeTaxSlab"}},
             .buttons = {{"Keyman Presentation",
-                         [](Row k, Screens& screens) { screens.ShowReport("Keyman Presentation", k.Value("KeymanQuotationInternalNo")); }}},
-            .favourites = {"Keyman Presentation"},
-            .question = "Do you Really want to delete selected record(s) {QuotationNo}"};
+                         [](Row k, Screens& screens) { screens.ShowReport("Keyman Presentation", k.Value("KeymanQuotationInternalNo")); }, "print"}},
+            .favourites = {"Keyman Presentation"}};
 }
 }
 

@@ -84,8 +84,9 @@ bool TfrmMain::MayExit()
 void TfrmMain::FollowPage()
 {
     const TfrmBase* page = pages->Active();
-    const bool shown = page && page->hasFavorites, wide = width() >= WideEnough;
+    const bool shown = page && page->hasFavorites;
     const QStringList names = shown ? page->Favorites() : QStringList();
+    const bool wide = width() >= WideEnough && !names.isEmpty();    // An empty panel would take room from the list.
     side->setVisible(shown && wide);
     side->Show(names);
     bar->ShowFavorites(shown && !wide, names);

@@ -44,7 +44,13 @@ TopBar::TopBar(Screens& screens, const QString& title, QWidget* parent) : QWidge
                    [&screens](const QString& chosen) { Try([&] { screens.Show(chosen); }); });
     for (QAction* menu : menus->actions())
         if (menu->menu()->isEmpty()) menus->removeAction(menu);    // Hidden, it would still take its Alt letter.
-    menus->setMinimumWidth(menus->sizeHint().width());             // all of them stay in sight
+    for (QAction* language : menus->findChildren<QAction*>()) {
+        const QString name = language->data().toString();
+        if (!name.startsWith("Language")) continue;
+        language->setCheckable(true);
+        language->setChecked(name == "Language" + LanguageCode());
+    }
+    menus->setMinimumWidth(menus->sizeHint().width());    // all of them stay in sight
     row->addWidget(menus);
     row->addStretch(1);
     line = AddLine();

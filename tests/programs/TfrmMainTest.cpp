@@ -305,3 +305,32 @@ TEST_F(MainWindow, SpeaksTheLanguageChosen)
     EXPECT_EQ(choose("English"), "&Go|Maturity");
     EXPECT_NE(marathi, "&Go|Maturity");
 }
+
+// At 1024 x 768 the search and the window's own buttons are within reach, whatever the page and however long its title.
+TEST_F(MainWindow, EveryPageFitsASmallScreen)
+{
+    AddAgency();
+    Start({1024, 768});
+    stuck.start(120'000);
+    Screens& screens = window.AllScreens();
+    for (const char* language : {"ENG", "MAR"}) {
+        const InLanguage speaking(language);
+        QStringList pages{"HomePage", "PlanGlance", "NAV", "Reports", "User", "Import"};
+        for (const Entity* entity : screens.Entities())
+            if (!entity->report && !entity->list.sql.isEmpty() && !screens.FindTool(entity->name)) pages << entity->name;
+        const auto check = [&](const QString& name) {
+            const TfrmBase* page = window.findChild<PageStack*>()->Active();
+            EXPECT_LE(page->minimumSizeHint().width(), 1024) << qPrintable(name) << " in " << language;
+            screens.Show("Home");
+        };
+        for (const QString& name : pages) {
+            screens.Show(name);
+            check(name);
+        }
+        for (const Entity* report : screens.Entities()) {
+            if (!report->report || report->pages.empty()) continue;
+            screens.ShowReport(report->name);
+            check(report->name);
+        }
+    }
+}

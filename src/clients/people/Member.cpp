@@ -20,9 +20,9 @@ const auto isMarried = [](Row client) { return client.Bit("Married"); };
 Field AddressBlock(const QString& caption, const QString& set)
 {
     return {caption, "",
-            Fields{{"Address1 :", set + ".Add1", Words},
-                   {"Address2 :", set + ".Add2", Words},
-                   {"Address3 :", set + ".Add3", Words},
+            Fields{{"Address1 :", set + ".Add1", Words, Wide},
+                   {"Address2 :", set + ".Add2", Words, Wide},
+                   {"Address3 :", set + ".Add3", Words, Wide},
                    {"City :", set + ".City", Recalls, Words},
                    {"Pin :", set + ".Zip"},
                    {"District :", set + ".District", Recalls, Words},
@@ -173,7 +173,7 @@ Entity Member()
                              {"Annual Income", "AnnualIncome"},
                              {"Aadhar", "AadharNo", Hidden}},
                  .buttons = {AttachDocument(DocumentsOf::Member, "MemberInternalNo"),
-                             {.caption = "T&ransfer", .press = TransferMember, .icon = "right"},
-                             {.caption = "&Swap First,Last Name", .press = SwapNames, .icon = "update", .always = true},
+                             {.caption = "T&ransfer", .press = TransferMember, .icon = "move"},
+                             {.caption = "&Swap First,Last Name", .press = SwapNames, .icon = "swap", .always = true},
                              {.caption = "&Change Family", .icon = "family", .ticked = ChangeFamily}}}};
 }

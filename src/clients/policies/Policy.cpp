@@ -32,7 +32,7 @@ Page MainPage()
                      {"Live Assured :", "HolderInternalNo", Person("The Record of "), Link},
                      {"Proposer :", "ProposerInternalNo", Person("The Proposer Record of "), Link},
                      {"Joint Live :", "JointHolderInternalNo", Person("The Record of "), Link}}},
-             {"Plan No :", "PlanInternalNo", Then{AskPlanOptions}, Unlisted{WhyPlanIsNotOffered}},
+             {"Plan No :", "PlanInternalNo", Wide, Then{AskPlanOptions}, Unlisted{WhyPlanIsNotOffered}},
              {"Term :", "Term", Choice("Term")},
              {"Sum Assured :", "SumAssured", Format{"#,0"}},
              {"PPT :", "PremiumPayiTerm", Choice("PremiumPayiTerm")},

@@ -212,6 +212,7 @@ Entity Compose(const QVariantList& dues)
                         {"Recipient Group :", "list", Translated, Pick{"EmailSMSMember", "The Recipient List "}, Start{0},
                          If{[plain = dues.isEmpty()](Row) { return plain; }}},
                         {"Import From Text File...", "", Press{ImportRecipients}},
+                        {"Select All", "all", Start{true}},
                         {"", grid,
                          Fields{{"", "Select", Start{true}},
                                 {"Name", "Name", Recalls, Names{"select distinct Name from Member order by Name"}},
@@ -220,7 +221,6 @@ Entity Compose(const QVariantList& dues)
                                 {"", "Email", Hidden},
                                 {"", "MemberInternalNo", Hidden},
                                 {"", "due", Hidden, Start{0}}}},
-                        {"Select All", "all", Start{true}},
                         {"", "count", ReadOnly}}}}};
 }
 

@@ -41,7 +41,7 @@ void DeletePending(Row shown, Screens&)
     const QString pending = " from SMSQueue where " + immediate + " and " + month.sql;
     const int count = Db().Int("select count(*)" + pending, month.values);
     if (!count) return ask->Say("No SMS Pending");
-    if (!ask->Yes(QString("There are %1 SMS pending. Are you sure you want to delete all of them.").arg(count))) return;
+    if (!ask->MayLose(QString("There are %1 SMS pending. Are you sure you want to delete all of them.").arg(count))) return;
     Db().Transaction([&] { Db().Run("delete" + pending, month.values); });
     Db().Tell({"SMSQueue"});
     ask->Say("Pending SMS Deleted successfully");
@@ -97,10 +97,10 @@ Entity SMSHistory()
                              {"Actual Delivery Status", "Status"},
                              {"Actual Delivered On", "StatusDate"}},
                  .buttons = {{.caption = "Send &Pending SMS", .press = SendPending, .icon = "sms", .always = true, .inMenu = true},
-                             {"De&lete Pending SMS", DeletePending, {}, true},
-                             {.caption = "Delete &Scheduled SMS", .always = true, .ticked = DeleteScheduled},
-                             {"SMS Stat&us", FetchStatus, {}, true}},
-                 .question = "Do you Really want to delete selected record(s) "}};
+                             {"De&lete Pending SMS", DeletePending, "delete", true},
+                             {.caption = "Delete &Scheduled SMS", .icon = "delete", .always = true, .ticked = DeleteScheduled},
+                             {"SMS Stat&us", FetchStatus, "status", true}},
+                 .question = "Do you Really want to delete selected record(s)"}};
 }
 
 }

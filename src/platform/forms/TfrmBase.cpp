@@ -2,11 +2,16 @@
 #include "platform/system/Settings.h"
 #include "platform/system/Signals.h"
 
+namespace {
+const QString none = "-";    // The user has emptied the list. Where nothing is stored, he has never chosen.
+}
+
 QString TfrmBase::FavoriteValue(int number) const { return objectName() + "Favorite " + QString::number(number); }
 
 QStringList TfrmBase::Favorites() const
 {
     QStringList names;
+    if (ReadRegValue(FavoriteValue(1), "") == none) return names;
     for (int i = 1; i <= MaxFavorites; ++i)
         if (const QString name = ReadRegValue(FavoriteValue(i), "").toString(); !name.isEmpty()) names << name;
     return names.isEmpty() ? defaultFavorites : names;
@@ -15,6 +20,7 @@ QStringList TfrmBase::Favorites() const
 void TfrmBase::SetFavorites(const QStringList& names)
 {
     for (int i = 1; i <= MaxFavorites; ++i) WriteRegValue(FavoriteValue(i), names.value(i - 1));
+    if (names.isEmpty()) WriteRegValue(FavoriteValue(1), none);
 }
 
 void TfrmBase::SetHint(const QString& text)

@@ -73,7 +73,7 @@ QWidget* TfrmCalculator::MakeButtons()
     auto* row = new QHBoxLayout(bottom);
     row->setContentsMargins(look::margin, 12, 24, 12);
     row->addStretch();
-    for (QPushButton* button : {refresh, calculate, close}) {
+    for (QPushButton* button : {calculate, refresh, close}) {
         button->setMinimumWidth(96);
         row->addWidget(button);
     }

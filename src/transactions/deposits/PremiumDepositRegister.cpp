@@ -44,7 +44,7 @@ List PremiumDepositRegister()
                         {"Chq Bounce Date", "BounceDate"},
                         {"Receipt No", "ReceiptNo"},
                         {"Mobile", "Mobile"}},
-            .buttons = {{"Chq Return", [](Row d, Screens& screens) { ReturnCheque(screens, d.Int("PremiumDepositInternalNo")); }, "back"},
+            .buttons = {{"Chq Return", [](Row d, Screens& screens) { ReturnCheque(screens, d.Int("PremiumDepositInternalNo")); }, "undo"},
                         SmsButton(PremiumDepositSms, "Premium Deposit SMS not defined. Please create SMS related to premium deposit")},
             .question = "Do you Really want to delete this record"};
 }

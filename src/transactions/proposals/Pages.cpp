@@ -59,7 +59,7 @@ Page PremiumPage()
     const auto plan = [](Row p) -> const plans::tariff::InsurancePlan& { return plans::PlanRow(p.Int("PlanInternalNo")); };
     const If pension{IsPension, true}, other{[](Row p) { return !IsPension(p); }, true};
     return {"Premium",
-            {{"Plan No :", "PlanInternalNo", Then{AskPlanOptions}},
+            {{"Plan No :", "PlanInternalNo", Wide, Then{AskPlanOptions}},
              {"Term :", "Term", choice("Term")},
              {"PP Term :", "PremiumPayingTerm", choice("PremiumPayingTerm")},
              {"Mode :", "Mode", choice("Mode")},

@@ -5,6 +5,7 @@
 #include "platform/forms/editors/NameLists.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/CleanText.h"
+#include "platform/system/Signals.h"
 #include "platform/system/Tr.h"
 #include <QApplication>
 #include <QContextMenuEvent>
@@ -124,6 +125,9 @@ void EntityDialog::FormSave()
     save->setEnabled(true);
     if (!saved && focusWidget() == cancel) save->setFocus();    // it lost the focus while it was off
     if (!saved) return;
+    if (const Field* name = NameLists::OwnName(module->entity); name && module->entity.HasRecord())
+        TSignalClient().Send(Signal::DisplayHint,
+                             Tr("Saved: %1").arg(module->SetOf(name->column).Current().Text(EntityModule::ColumnOf(name->column))));
     if (module->entity.saved)
         Try([this] {
             ShowAnew();    // it stands behind the message
@@ -135,7 +139,7 @@ void EntityDialog::FormSave()
     if (isVisible()) Try([this] { FormRefresh(); });
 }
 
-bool EntityDialog::MayLeave(const QString& question) const { return (!pages->IsTyped() && !module->Changed()) || ask->Yes(question); }
+bool EntityDialog::MayLeave(const QString& question) const { return (!pages->IsTyped() && !module->Changed()) || ask->MayLose(question); }
 
 void EntityDialog::reject()
 {
@@ -173,7 +177,7 @@ void EntityDialog::contextMenuEvent(QContextMenuEvent* event)
 void EntityDialog::FillGoMenu(QMenu& menu)
 {
     menu.addAction(Tr("Refresh"), this, [this] {
-        if (MayLeave("Changes were made. Do you really want to open the other record")) Try([this] { FormRefresh(); });
+        if (MayLeave("Changes were made. Do you really want to discard them")) Try([this] { FormRefresh(); });
     });
     menu.addSeparator();
     AddScreens(menu, screens, "Go", [this](const QString& name) {

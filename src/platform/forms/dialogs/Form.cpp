@@ -99,7 +99,11 @@ void Form::AddFixed(const Field& field)
 void Form::AddFigure(const Field& field, bool isAmount)
 {
     auto* figure = new QLabel;
-    if (isAmount) figure->setFont(look::Font(18, true));
+    if (isAmount) {    // under the amounts that are typed
+        amounts.push_back(figure);
+        figure->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+        figure->setContentsMargins(0, 0, 10, 0);
+    }
     figure->setMinimumHeight(look::RowHeight() - 4);
     figure->setObjectName(EntityModule::ColumnOf(field.column));
     figure->setWordWrap(field.Is(::Wide));
@@ -124,7 +128,7 @@ void Form::AddEditor(const Field& field, bool isDate)
         row->addWidget(editor, 1);
         row->addWidget(PressButton(field));
     }
-    if (narrow && field.Is(::Wide) && !field.caption.isEmpty()) {    // A panel has room for a long name only below its caption.
+    if (narrow && (field.Is(::Wide) || field.pick) && !field.caption.isEmpty()) {    // A panel has room for a name only below its caption.
         auto* caption = static_cast<QLabel*>(Caption(field, editor));
         caption->setAlignment(Qt::AlignLeft);
         items.push_back({Full, nullptr, caption, {&field}});
@@ -228,6 +232,7 @@ void Form::Arrange()
     bool afterTicks = false;
     for (const Item& item : items) {
         if (!item.shown) continue;
+        const Qt::Alignment side = qobject_cast<QPushButton*>(item.content) ? Qt::AlignLeft : Qt::Alignment();    // as wide as its words
         const auto shape = narrow && item.shape == Half && !right && !beginsPair(item) ? Line : item.shape;
         if (shape != Half) line();
         const int first = right ? 3 : 0;
@@ -235,13 +240,16 @@ void Form::Arrange()
         if (!item.fields.empty() && item.fields.back()->Is(Memo)) memo = row;
         switch (shape) {
         case Half:
-            grid->addWidget(item.content, row, first + 1);
+            grid->addWidget(item.content, row, first + 1, side);
             if (right) ++row;
             right = !right;
             break;
-        case Line: grid->addWidget(item.content, row++, start, 1, 5 - start); break;
+        case Line: grid->addWidget(item.content, row++, start, 1, 5 - start, side); break;
         case Ticks: {
-            const int column = item.fields.size() == 1 && !narrow && !afterTicks ? start : 0;    // alone it stands below the fields
+            // Alone it stands below the fields, but "Select All" over the ticks of its list.
+            const Item* next = &item == &items.back() ? nullptr : &item + 1;
+            const bool ticksAll = next && !next->fields.empty() && !next->fields[0]->fields.empty();
+            const int column = item.fields.size() == 1 && !narrow && !afterTicks && !ticksAll ? start : 0;
             grid->addWidget(item.content, row++, column, 1, 5 - column);
             break;
         }
@@ -279,7 +287,17 @@ bool Form::Follow()
         moved = true;
     }
     if (moved) Arrange();
+    StressResult();
     return moved;
+}
+
+// The last amount worked out is what the others lead to: the net amount.
+void Form::StressResult()
+{
+    const QWidget* result = nullptr;
+    for (const Item& item : items)
+        if (item.shown && item.caption && item.caption->isEnabledTo(this) && std::ranges::count(amounts, item.content)) result = item.content;
+    for (QLabel* amount : amounts) amount->setFont(look::Font(amount == result ? 18 : 13, true));
 }
 
 QStringList Form::NamesWanted() const

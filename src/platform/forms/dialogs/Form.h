@@ -45,6 +45,7 @@ private:
     QWidget* PressButton(const Field& field);
     void Run(const std::function<void()>& work);
     void Arrange();
+    void StressResult();
     Row RowOf(const Field& field) const;
 
     const Fields fields;
@@ -53,6 +54,7 @@ private:
     std::vector<Item> items;
     std::vector<Editor*> editors;
     std::vector<std::pair<const Field*, QLabel*>> figures;
+    std::vector<QLabel*> amounts;    // among the figures
     std::vector<QWidget*> stops;
     QGridLayout* grid;
 };

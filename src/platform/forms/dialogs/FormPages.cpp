@@ -9,6 +9,7 @@
 #include <QPointer>
 #include <QPushButton>
 #include <QScrollArea>
+#include <QScrollBar>
 #include <QStackedWidget>
 #include <QTabBar>
 
@@ -24,7 +25,9 @@ public:
         setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         setFocusPolicy(Qt::NoFocus);
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
-            if (now && isAncestorOf(now)) ensureWidgetVisible(now, 24, 24);
+            if (!now || !isAncestorOf(now) || QApplication::mouseButtons()) return;    // a button would move away from its click
+            ensureWidgetVisible(now, 0, 24);
+            horizontalScrollBar()->setValue(0);
         });
     }
     QSize sizeHint() const override { return widget()->sizeHint(); }
@@ -62,7 +65,6 @@ FormPages::FormPages(const Editor::Place& place, Form::Width width, QWidget* par
     auto* inStrip = new QHBoxLayout(strip);
     inStrip->setContentsMargins(12, 4, 12, 0);
     inStrip->addWidget(tabs);
-    strip->setVisible(forms.size() > 1);
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
     all->setSpacing(0);
@@ -81,11 +83,17 @@ void FormPages::Follow()
         names.removeDuplicates();
         NameLists::Of(module.Base()).AskAhead(names);
     }
+    int shown = 0;
     for (size_t i = 0; i < forms.size(); ++i) {
         if (forms[i]->Follow() || !isVisible())    // Layouts learn late what fields have come up, hidden ones never.
             for (QWidget* around = forms[i]; around; around = around->isWindow() ? nullptr : around->parentWidget()) around->updateGeometry();
-        if (const auto& shown = module.entity.pages[i].shown) tabs->setTabVisible(int(i), shown->holds(module.Set().Current()));
+        // The tab bar forgets that it must lay out a tab anew when the next call changes nothing.
+        const auto& only = module.entity.pages[i].shown;
+        const bool holds = !only || only->holds(module.Set().Current());
+        if (holds != tabs->isTabVisible(int(i))) tabs->setTabVisible(int(i), holds);
+        shown += holds;
     }
+    tabs->parentWidget()->setVisible(shown > 1);
 }
 
 bool FormPages::TakeOver()

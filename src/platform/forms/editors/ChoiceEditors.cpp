@@ -126,8 +126,10 @@ TreeEditor::TreeEditor(const Field& field, const Place& place, QWidget* parent)
     tree->setRootIsDecorated(Levels() > 1);
     tree->setUniformRowHeights(true);
     tree->setIndentation(22);
-    column->addWidget(tree);
-    if (Levels() == 1) tree->setContentsMargins(16, 0, 0, 0);
+    auto* below = new QHBoxLayout;    // the ticks of one level stand in from that of all
+    below->setContentsMargins(Levels() == 1 && !field.caption.isEmpty() ? 16 : 0, 0, 0, 0);
+    below->addWidget(tree);
+    column->addLayout(below);
     control->setFocusProxy(tree);
     connect(tree, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* item) { Try([&] { Load(item); }); });
     connect(tree, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item) { Try([&] { Ticked(item); }); });

@@ -81,12 +81,7 @@ void Editor::Show(Row shown)
     row = shown;
     on = row && !field.Is(ReadOnly) && (!field.only || field.only->holds(row));
     SetOn(on);
-    if (auto* box = qobject_cast<QLineEdit*>(control); box && required) {
-        QPalette faint = box->palette();    // The word must not pass for a value.
-        faint.setColor(QPalette::PlaceholderText, look::edge.lighter(125));
-        box->setPalette(faint);
-        box->setPlaceholderText(on ? Tr("required") : QString());
-    }
+    if (auto* box = qobject_cast<QLineEdit*>(control); box && required) box->setPlaceholderText(on ? Tr("required") : QString());
     if (typed) return;
     look::SetRefused(control, false);
     if (row) ShowValue();

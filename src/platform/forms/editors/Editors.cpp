@@ -18,8 +18,12 @@
 using namespace entity;
 
 namespace {
-// A record's own name is free: "Patil" is a new family, though "Ramesh Patil" is offered.
-ListBox::Kind KindOf(const Field& field) { return field.pick ? ListBox::Names : !field.codes.empty() ? ListBox::Closed : ListBox::Free; }
+// A record's own name is free: "Patil" is a new family, though "Ramesh Patil" is offered. A nominee is mostly one of the names offered.
+ListBox::Kind KindOf(const Field& field)
+{
+    if (field.pick || (field.Is(Recalls) && !field.names.isEmpty())) return ListBox::Names;
+    return field.codes.empty() ? ListBox::Free : ListBox::Closed;
+}
 
 constexpr int longestSecret = 20;
 
@@ -189,6 +193,7 @@ void TextEditor::ShowValue()
         box->SetKind(IsClosed() ? ListBox::Closed : ListBox::Free);
         LimitLength();
         OfferTranslated(*box, texts);
+        if (type != Type::Date && place.module.Offered(row, ColumnName())) box->KeepArrow();
         box->Choose(line, line >= 0 ? Tr(texts[line]) : ShownText(field, value));
     }
 }
@@ -263,6 +268,9 @@ void TextEditor::OpenCalendar()
 
 bool TextEditor::eventFilter(QObject* watched, QEvent* event)
 {
+    // Whoever clicks into an amount wants to type another one, as after Tab. A second click sets the cursor.
+    if (event->type() == QEvent::FocusIn) comesByMouse = type != Type::Text && static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason;
+    if (event->type() == QEvent::MouseButtonRelease && std::exchange(comesByMouse, false) && !box->hasSelectedText()) box->selectAll();
     if (type == Type::Date && event->type() == QEvent::KeyPress && Choices().empty())
         if (const int key = static_cast<QKeyEvent*>(event)->key(); key == Qt::Key_F4 || key == Qt::Key_Down) return OpenCalendar(), true;
     return Editor::eventFilter(watched, event);

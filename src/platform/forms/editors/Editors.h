@@ -35,7 +35,7 @@ private:
     void OpenCalendar();
 
     ListBox* box;
-    bool prepared = false;
+    bool prepared = false, comesByMouse = false;
 };
 
 class TickEditor : public Editor {

@@ -6,7 +6,9 @@
 #include <QApplication>
 #include <QListView>
 #include <QScrollBar>
+#include <QStyleOption>
 #include <QStyledItemDelegate>
+#include <QToolButton>
 
 // The lines of the list that are offered.
 class ListBox::Lines : public QAbstractListModel {
@@ -66,6 +68,7 @@ void ListBox::SetList(const QStringList& list, const QStringList& more)
     texts = list;
     beside = more;
     arrow->setVisible(kind != Free || !texts.isEmpty());
+    arrow->setEnabled(!texts.isEmpty());
     if (chosen >= texts.size()) chosen = -1;
 }
 
@@ -197,8 +200,11 @@ void ListBox::keyPressEvent(QKeyEvent* event)
         case Qt::Key_Return:
         case Qt::Key_Enter: Take(popup->currentIndex()); break;    // and on to the next field
         }
-    else if (!texts.isEmpty() && (event->key() == Qt::Key_F4 || event->key() == Qt::Key_Down))    // Without a list, Down is the grid's.
-        return Open({});
+    else if (!texts.isEmpty() && (event->key() == Qt::Key_F4 || event->key() == Qt::Key_Down)) {    // Without a list, Down is the grid's.
+        Open({});
+        if (text().isEmpty() && !popup->currentIndex().isValid()) step(1);
+        return;
+    }
     QLineEdit::keyPressEvent(event);
 }
 
@@ -225,6 +231,26 @@ void ListBox::focusOutEvent(QFocusEvent* event)
     Close();
     QLineEdit::focusOutEvent(event);
     if (window()->focusWidget() != this) setCursorPosition(0);    // as in Choose; not while it only waits for another window
+}
+
+// What is longer than the field ends in "..." while nobody types in it.
+void ListBox::paintEvent(QPaintEvent* event)
+{
+    QLineEdit::paintEvent(event);
+    if (hasFocus() || echoMode() != Normal || alignment() & Qt::AlignRight) return;
+    QStyleOptionFrame option;
+    initStyleOption(&option);
+    QRect place = style()->subElementRect(QStyle::SE_LineEditContents, &option, this).adjusted(2, 0, -2, 0);
+    for (const auto* icon : findChildren<QToolButton*>())
+        if (icon->isVisible()) place.setRight(std::min(place.right(), icon->x() - 2));
+    const QString cut = fontMetrics().elidedText(text(), Qt::ElideRight, place.width());
+    if (cut == text()) return;
+    const int whole = fontMetrics().horizontalAdvance(cut.chopped(1));
+    QPainter painter(this);
+    painter.fillRect(QRect(place.left() + whole, place.top() + 1, place.width() - whole + 2, place.height() - 2),
+                     isEnabled() && !isReadOnly() ? look::paper : look::canvas);
+    painter.setPen(palette().color(QPalette::Text));
+    look::DrawText(painter, place.adjusted(whole, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter, cut.right(1));
 }
 
 // A press anywhere else closes the list.

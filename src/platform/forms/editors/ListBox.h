@@ -1,6 +1,7 @@
 #pragma once
 #include <QLineEdit>
 #include <QPointer>
+class QAction;
 class QListView;
 
 // A text box with a list below it. Typing narrows the list to texts with a word that begins so; Down, F4 or the arrow open all of it.
@@ -19,6 +20,8 @@ public:
     void SetKind(Kind now) { kind = now; }
     // `beside`: what tells equal texts apart, line by line; it is found as well.
     void SetList(const QStringList& texts, const QStringList& beside = {});
+    // Its list follows other fields and is empty until they are filled: the arrow stays, and is pale for as long.
+    void KeepArrow() { arrow->setVisible(true); }
     // Shows a line of the list, or a text that is none of its lines.
     void Choose(int line, const QString& text);
     // The line that was chosen or whose text was typed; -1: none.
@@ -33,6 +36,7 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
     bool event(QEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 

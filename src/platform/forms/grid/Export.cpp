@@ -123,7 +123,11 @@ void AskAndExport(Grid& grid, const QString& title, const QString& name)
 void PrintGrid(const Grid& grid, const QString& title, Screens& screens)
 {
     const Lines& lines = grid.Shown();
-    const std::vector<int> written = Written(grid);
+    std::vector<int> written = Written(grid);
+    // On paper a column without any value only takes the room that names need.
+    std::erase_if(written, [&](int c) {
+        return !lines.Rows().empty() && std::ranges::all_of(lines.Rows(), [&](int row) { return lines.Text(row, c).isEmpty(); });
+    });
     std::vector<print::Column<int>> columns;
     for (const int c : written) {
         const Field& field = lines.Columns()[size_t(c)];

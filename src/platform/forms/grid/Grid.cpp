@@ -110,6 +110,7 @@ void Grid::Show(RecordSet* set, const QString& key)
     connect(set, &QAbstractItemModel::modelReset, this, read);
     if (table->IsTypedInto()) {
         connect(set, &QAbstractItemModel::rowsInserted, this, read);
+        connect(set, &QAbstractItemModel::rowsRemoved, this, read);
         // A rule may fill a cell with a long text. Several changes are measured once.
         connect(set, &QAbstractItemModel::dataChanged, this, [this, read, waits = std::make_shared<bool>(false)] {
             if (!std::exchange(*waits, true)) QTimer::singleShot(0, this, [read, waits] { *waits = false, read(); });
@@ -123,6 +124,7 @@ void Grid::KeepAs(const QString& name)
     columns.Restore(name);
     keptAs = name;
     if (!lines->Chosen().groups.empty()) ShowGroupBox(true);
+    GoTop();
 }
 
 void Grid::Keep() const
@@ -145,7 +147,7 @@ bool Grid::eventFilter(QObject* watched, QEvent* event)
 void Grid::SetEmptyIcon(const QString& icon) { table->SetEmptyIcon(icon); }
 void Grid::SetEmptyText(const QString& text) { table->SetEmptyText(text); }
 
-// ---- the chosen row, which stays where it stood on the screen whatever is read anew, sorted or filtered
+// ---- the chosen row, which stays where it stood on the screen when the list is read anew or filtered
 
 Row Grid::Current() const { return lines->RowAt(table->Current()); }
 
@@ -208,12 +210,14 @@ void Grid::Return()
 
 // ---- what the user chooses
 
+// Another order begins at its first row: whoever sorts by the amount wants to see the largest.
 void Grid::Choose(const std::function<void(Lines::Choice&)>& change)
 {
     Lines::Choice choice = lines->Chosen();
     change(choice);
     lines->Choose(choice);
     Keep();
+    GoTop();
 }
 
 void Grid::SetOrder(int column, bool falling)

@@ -14,6 +14,7 @@ using namespace entity;
 namespace {
 constexpr int beside = 14;               // the room left and right of a text
 constexpr int name = 110, most = 300;    // from here on a text counts as a name, which may be cut; none asks for more
+constexpr int leastEmpty = 40;           // what remains of a column without values
 
 // Adding up the widths of letters is never too small and much faster than measuring every text.
 class Ruler {
@@ -52,6 +53,19 @@ int Longest(std::vector<int> widths, int room)
         --others;
     }
     return room / std::max(others, 1);
+}
+
+// How long the first name and the others may be. The first is mostly the one by which a record is looked for, so it gives way after
+// addresses and the like.
+std::pair<int, int> Limits(const std::vector<int>& widths, int room)
+{
+    const std::vector<int> others(widths.begin() + 1, widths.end());
+    if (const int longest = Longest(others, room - widths[0]); longest >= name) return {widths[0], longest};
+    int left = room;
+    for (const int width : others) left -= std::min(width, name);
+    if (left >= name) return {left, name};
+    const int alike = Longest(widths, room);
+    return {alike, alike};
 }
 }
 
@@ -131,9 +145,18 @@ void GridColumns::Share(int room)
         names += wanted.back();
         widths.push_back(wanted.back());
     }
+    // Where names would be cut, columns without any value give way first.
+    for (size_t i = 0; i < shown.size() && all > room; ++i) {
+        const size_t c = size_t(shown[i]);
+        if (own[c] || content[c] > beside || lines.Columns()[c].Is(Ticks)) continue;
+        const int given = std::clamp(wanted[i] - leastEmpty, 0, all - room);
+        wanted[i] -= given;
+        all -= given;
+    }
     int left = std::min(room - all, names);    // no name gets more than twice its room
     if (left < -names / 4) left = 0;           // it has to be scrolled anyway
-    const int longest = left < 0 ? Longest(widths, names + left) : 0;
+    const auto [first, longest] = left < 0 ? Limits(widths, names + left) : std::pair(0, 0);
+    bool isFirst = true;
     for (size_t i = 0; i < shown.size() && left > 0; ++i) {    // a long text that would be cut comes first
         const int cut = IsName(shown[i]) ? std::clamp(content[size_t(shown[i])] - most, 0, left) : 0;
         wanted[i] += cut;
@@ -141,7 +164,7 @@ void GridColumns::Share(int room)
         left -= cut;
     }
     for (size_t i = 0; i < shown.size(); ++i) {
-        if (IsName(shown[i]) && left < 0) wanted[i] = std::min(wanted[i], longest);
+        if (IsName(shown[i]) && left < 0) wanted[i] = std::min(wanted[i], std::exchange(isFirst, false) ? first : longest);
         if (IsName(shown[i]) && left > 0) {
             const int part = int(qint64(left) * wanted[i] / names);
             names -= wanted[i];

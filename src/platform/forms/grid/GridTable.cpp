@@ -130,7 +130,7 @@ void GridTable::PaintCell(QPainter& painter, int line, int column, const QRect& 
     if (isCurrent && (IsTypedInto() ? hasFocus() : marked == column)) PaintBox(painter, place.adjusted(0, 0, 0, -1), Qt::transparent, leaf, 2);
     if (!isFoot && (field.Is(Ticks) || lines.ColumnType(column) == Type::Bit)) {
         const bool on = lines.Value(shown.index, column).toBool();
-        if (field.Is(Ticks) || IsTypedInto()) {
+        if (field.Is(Ticks) || (IsTypedInto() && !field.Is(ReadOnly))) {
             QStyleOption tick;
             tick.state = QStyle::State_Enabled | (on ? QStyle::State_On : QStyle::State_Off);
             tick.rect = QRect(field.Is(Ticks) ? place.right() - 15 - gap : place.left() + gap, place.center().y() - 7, 16, 16);

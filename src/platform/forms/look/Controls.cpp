@@ -1,5 +1,6 @@
 #include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
+#include "platform/forms/look/LookStyle.h"
 #include "platform/system/Tr.h"
 #include <QAction>
 #include <QButtonGroup>
@@ -71,6 +72,24 @@ void LinkLabel::Underline(bool on)
     QFont underlined = font();
     underlined.setUnderline(on);
     setFont(underlined);
+}
+
+QSize TitleLabel::minimumSizeHint() const { return {0, QLabel::minimumSizeHint().height()}; }
+
+bool TitleLabel::IsCut() const { return fontMetrics().horizontalAdvance(text()) > contentsRect().width(); }
+
+void TitleLabel::paintEvent(QPaintEvent* event)
+{
+    if (!IsCut()) return QLabel::paintEvent(event);
+    QPainter painter(this);
+    painter.setPen(palette().color(foregroundRole()));
+    look::DrawText(painter, contentsRect(), int(alignment()), fontMetrics().elidedText(text(), Qt::ElideRight, contentsRect().width()));
+}
+
+bool TitleLabel::event(QEvent* event)
+{
+    if (event->type() == QEvent::ToolTip) setToolTip(IsCut() ? text() : QString());
+    return QLabel::event(event);
 }
 
 SearchBox::SearchBox(QWidget* parent) : QLineEdit(parent)

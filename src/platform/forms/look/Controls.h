@@ -43,6 +43,20 @@ private:
     void Underline(bool on);
 };
 
+// A title that may be longer than its place: it ends in "..." there, and the mouse shows the whole of it.
+class TitleLabel : public QLabel {
+public:
+    using QLabel::QLabel;
+    QSize minimumSizeHint() const override;
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    bool event(QEvent* event) override;
+
+private:
+    bool IsCut() const;
+};
+
 // The box above a list. Its magnifier does what Enter does.
 class SearchBox : public QLineEdit {
 public:

@@ -89,4 +89,7 @@ void ApplyLook(QApplication& app)
     QPalette headers = colours;
     headers.setColor(QPalette::ButtonText, softInk);
     app.setPalette(headers, "QHeaderView");
+    QPalette fields = colours;    // LookStyle writes what an empty field asks for.
+    fields.setColor(QPalette::PlaceholderText, Qt::transparent);
+    app.setPalette(fields, "QLineEdit");
 }

@@ -1,11 +1,15 @@
 #include "platform/forms/look/LookStyle.h"
 #include "platform/forms/look/Look.h"
+#include <QAbstractScrollArea>
 #include <QAction>
+#include <QHeaderView>
+#include <QLineEdit>
 #include <QPainterPath>
 #include <QPushButton>
 #include <QStyleFactory>
 #include <QStyleOption>
 #include <QTextLayout>
+#include <QTreeView>
 
 using namespace look;
 
@@ -31,6 +35,18 @@ void PaintField(QPainter& painter, const QRect& rect, QStyle::State state, const
     if (on && (state & QStyle::State_HasFocus)) return PaintBox(painter, rect, readOnly ? canvas : paper, leaf, 2);
     if (!on || readOnly) return PaintBox(painter, rect, canvas, line);
     PaintBox(painter, rect, paper, edge);
+}
+
+// What an empty field asks for: pale enough not to pass for a value, and on the line of what is typed, whatever the script.
+void PaintRequest(QPainter& painter, const QRect& place, const QWidget* widget)
+{
+    const auto* field = qobject_cast<const QLineEdit*>(widget);
+    if (!field || !field->text().isEmpty() || field->placeholderText().isEmpty()) return;
+    painter.save();
+    painter.setFont(field->font());
+    painter.setPen(off);
+    DrawText(painter, place, int(field->alignment() & Qt::AlignHorizontal_Mask) | Qt::AlignVCenter, field->placeholderText());
+    painter.restore();
 }
 
 bool IsMemo(const QWidget* widget) { return widget && (widget->inherits("QPlainTextEdit") || widget->inherits("QTextEdit")); }
@@ -190,6 +206,12 @@ void LookStyle::polish(QWidget* widget)
 {
     QProxyStyle::polish(widget);
     if (widget->inherits("QAbstractButton") || widget->inherits("QTabBar")) widget->setAttribute(Qt::WA_Hover);
+    // Two backups of one day differ only in their time, which the file dialog would cut.
+    if (auto* files = qobject_cast<QTreeView*>(widget); files && files->window()->inherits("QFileDialog") && files->header()->count() > 3)
+        files->header()->setSectionResizeMode(3, QHeaderView::ResizeToContents);
+    // The frame paints the ground of a memo, since it shows whether one can type there.
+    if (auto* memo = qobject_cast<QAbstractScrollArea*>(widget); IsMemo(widget) && memo->frameShape() != QFrame::NoFrame)
+        memo->viewport()->setAutoFillBackground(false);
 }
 
 void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const
@@ -198,7 +220,7 @@ void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
     case PE_PanelLineEdit: {
         const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option);
         if (frame && frame->lineWidth > 0) PaintField(*painter, option->rect, option->state, widget, option->state & State_ReadOnly);
-        return;
+        return PaintRequest(*painter, subElementRect(SE_LineEditContents, option, widget).adjusted(2, 0, -2, 0), widget);
     }
     case PE_FrameFocusRect:
         if (widget && (widget->inherits("QCheckBox") || widget->inherits("QRadioButton")))
@@ -348,6 +370,9 @@ QRect LookStyle::subElementRect(SubElement element, const QStyleOption* option, 
         const bool hasIcon = std::any_of(icons.begin(), icons.end(), [](const QAction* a) { return a->isVisible(); });
         return option->rect.adjusted(8, 1, hasIcon ? -1 : -8, -1);
     }
+    if (const auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option);
+        element == SE_ItemViewItemText && item && item->features & QStyleOptionViewItem::HasCheckIndicator)
+        return QProxyStyle::subElementRect(element, option, widget).adjusted(-7, 0, 0, 0);    // as near to its box as elsewhere
     if (element == SE_CheckBoxFocusRect || element == SE_RadioButtonFocusRect) return option->rect;
     if (element == SE_CheckBoxIndicator || element == SE_RadioButtonIndicator)
         return QProxyStyle::subElementRect(element, option, widget).translated(4, 0);

@@ -58,12 +58,13 @@ QWidget* Preview::MakeHead(const QString& title)
     auto* row = new QHBoxLayout(head);
     row->setContentsMargins(look::margin, 10, 12, 10);
     row->setSpacing(4);
-    auto* name = new QLabel(title);
+    auto* name = new TitleLabel(title);
     name->setFont(look::Font(18, true));
     row->addWidget(name);
     row->addSpacing(16);
     const auto add = [&](const char* text, const char* icon, const std::function<void()>& press) {
         QPushButton* button = look::Button(Tr(text), icon, look::Flat);
+        button->setToolTip(button->text());
         connect(button, &QPushButton::clicked, this, press);
         row->addWidget(button);
         return button;
@@ -84,6 +85,13 @@ QWidget* Preview::MakeHead(const QString& title)
     customize->setCheckable(true);
     customize->setChecked(true);
     return head;
+}
+
+// Below this width the buttons that turn the pages show their icon only.
+void Preview::resizeEvent(QResizeEvent* event)
+{
+    TfrmBase::resizeEvent(event);
+    for (QPushButton* turn : {back[0], back[1], on[0], on[1], goTo}) turn->setText(window()->width() < 1500 ? QString() : turn->toolTip());
 }
 
 void Preview::ShowSettings(bool shown)

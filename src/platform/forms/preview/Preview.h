@@ -23,6 +23,9 @@ public:
     // Whom the report on show lists for messages; null when it is of another kind.
     QVariant Recipients() const;
 
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
 private:
     QWidget* MakeHead(const QString& title);
     bool Make();    // false: there is nothing to print

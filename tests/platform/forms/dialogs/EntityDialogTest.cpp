@@ -11,6 +11,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
+#include <QTabBar>
 
 using namespace entity;
 
@@ -171,7 +172,7 @@ TEST_F(EntityDialogKeys, ALineOfAListIsTakenWithArrowsAlone)
 {
     auto dialog = Open(Agency());
     dialog->findChild<QWidget*>("Club")->setFocus(Qt::TabFocusReason);
-    for (const int key : {Qt::Key_F4, Qt::Key_Down, Qt::Key_Return}) PressKey(key);
+    for (const int key : {Qt::Key_F4, Qt::Key_Return}) PressKey(key);
     EXPECT_TRUE(dialog->Module().Set().Current().Has("Club"));
 }
 
@@ -293,4 +294,80 @@ TEST_F(EntityDialogKeys, TabReachesTheWorkingsThatEnterPassesOver)
     EXPECT_EQ(shown, 1);
     PressKey(Qt::Key_Return);
     EXPECT_EQ(Focused(), "Division");
+}
+
+TEST_F(EntityDialogKeys, ACaptionThatComesUpWithAnotherPageUnchangedShows)
+{
+    const auto has = [](const char* column) { return If{[column](Row branch) { return branch.Has(column); }}; };
+    Entity branch = Branch();
+    branch.pages = {{"Main", {{"Branch No :", "BranchNo", OwnName}, {"Manager :", "Manager"}, {"Division :", "Division"}}},
+                    {"Female", {{"Phone 3:", "Phone3"}}, has("Manager")},
+                    {"Minor", {{"City :", "Address.City"}}, has("Division")}};
+    auto dialog = Open(branch);
+    EnterText("962");
+    EnterText("Meena Joshi");
+    const auto* tabs = dialog->findChild<QTabBar*>();
+    EXPECT_GT(tabs->tabRect(1).width(), 0);
+    EXPECT_GE(tabs->width(), tabs->tabRect(1).right());
+    EXPECT_FALSE(tabs->isTabVisible(2));
+}
+
+// What is entered into columns that are not stored serves the save all the same.
+TEST_F(EntityDialogKeys, NothingEnteredIsLostWithoutAQuestion)
+{
+    db->Run("insert into Address (AddressInternalNo) values (900)");
+    db->Run("insert into Branch (BranchInternalNo, BranchNo, AddressInternalNo) values (900, '961', 900)");
+    Entity branch = Branch();
+    for (Table& table : branch.tables)
+        if (table.name == "Branch") table.figures = {{"Wish", Type::Money}, {"ShownFor", Type::Text}};
+    branch.pages = {{"Main", {{"Branch No :", "BranchNo"}, {"Wish :", "Wish"}, {"Preview For :", "ShownFor", Start{""}}}}};
+    auto dialog = Open(branch, 900);
+    dialog->findChild<QWidget*>("ShownFor")->setFocus(Qt::TabFocusReason);
+    EnterText("Meena Joshi");
+    EXPECT_FALSE(dialog->Module().Changed()) << "it only says what to show";
+    dialog->findChild<QWidget*>("Wish")->setFocus(Qt::TabFocusReason);
+    EnterText("5000");
+    answers.yes = false;
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(answers.said, QStringList("Changes were made. Do you really want to close"));
+    EXPECT_TRUE(dialog->isVisible());
+    dialog->findChild<QWidget*>("Wish")->setFocus(Qt::TabFocusReason);
+    PressKey(Qt::Key_Delete);
+    PressKey(Qt::Key_Return);
+    EXPECT_FALSE(dialog->Module().Changed()) << "as it was";
+}
+
+TEST_F(EntityDialogKeys, AClickIntoAnAmountSelectsItAndOneIntoANameDoesNot)
+{
+    auto dialog = Open(Agency());
+    EnterText("Sunil Kulkarni");
+    auto* date = dialog->findChild<QLineEdit*>("LicenceDate");
+    date->setFocus(Qt::TabFocusReason);
+    EnterText("1/4/2020");
+    const auto click = [](QLineEdit* field) { QTest::mouseClick(field, Qt::LeftButton, {}, QPoint(30, field->height() / 2)); };
+    click(date);
+    EnterText("1/5/2021");
+    EXPECT_EQ(date->text(), "01/05/2021");
+    auto* name = dialog->findChild<QLineEdit*>("AgencyName");
+    click(name);
+    EXPECT_FALSE(name->hasSelectedText());
+}
+
+TEST_F(EntityDialogKeys, ANameThatMayBeNewTakesTheOneMatchOnEnter)
+{
+    db->Run("insert into Address (AddressInternalNo, City) values (900, 'Anthony Almeida')");
+    Entity branch = Branch();
+    branch.pages = {{"Main", {{"Branch No :", "BranchNo"}, {"Manager :", "Manager", Recalls, Words, Names{"select City from Address"}}}}};
+    for (const auto& [typed, escapes, kept] : {std::tuple{"Anthony Al", false, "Anthony Almeida"},
+                                               {"Anthony Al", true, "Anthony Al"},
+                                               {"Anthony Alm", false, "Anthony Almeida"},
+                                               {"Anthony Alb", false, "Anthony Alb"}}) {
+        auto dialog = Open(branch);
+        EnterText("962");
+        TypeText(typed);
+        if (escapes) PressKey(Qt::Key_Escape);
+        EXPECT_TRUE(dialog->isVisible()) << "Escape closes the list first";
+        PressKey(Qt::Key_Return);
+        EXPECT_EQ(dialog->Module().Set().Current().Text("Manager"), kept);
+    }
 }

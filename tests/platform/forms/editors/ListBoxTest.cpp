@@ -81,7 +81,9 @@ TEST_F(ListBoxKeys, TypingFindsAndEnterTakes)
         {ListBox::Free, "sun", {Qt::Key_Return}, "sun", -1},                     // only offered
         {ListBox::Free, "sun", {Qt::Key_Down, Qt::Key_Return}, "Sunita Ramesh Patil", 1},
         {ListBox::Closed, "yu", {Qt::Key_Escape, Qt::Key_Return}, "yu", 3},
-        {ListBox::Closed, "", {Qt::Key_F4, Qt::Key_Down, Qt::Key_Return}, "Anita Patil", 0},
+        {ListBox::Closed, "", {Qt::Key_F4, Qt::Key_Return}, "Anita Patil", 0},
+        {ListBox::Free, "", {Qt::Key_Down, Qt::Key_Return}, "Anita Patil", 0},
+        {ListBox::Free, "", {Qt::Key_Down, Qt::Key_Escape, Qt::Key_Return}, "", -1},
     };
     for (const Case& c : cases) {
         ListBox box(c.kind);

@@ -112,20 +112,24 @@ TEST_F(GridList, KeysOfAList)
     EXPECT_EQ(Name(), "Aarti Dinesh Shah");
 }
 
-TEST_F(GridList, SortingKeepsTheChosenRowInItsPlace)
+TEST_F(GridList, ANewOrderShowsItsFirstRowAndAFreshReadingKeepsThePlace)
 {
     TypeText("alka");
     ClickCaption("SumAssured");
     EXPECT_EQ(Names()[0], "Abdul Rahim Shaikh");
+    EXPECT_EQ(Name(), "Abdul Rahim Shaikh");
+    PressKey(Qt::Key_End);
     ClickCaption("SumAssured");
-    EXPECT_EQ(Names()[0], "Aarti Dinesh Shah");
-    EXPECT_EQ(Name(), "Alka Sanjay Bhosale");
+    EXPECT_EQ(Name(), "Aarti Dinesh Shah");
+    EXPECT_EQ(Table().verticalScrollBar()->value(), 0);
+    for (int i = 0; i < 3; ++i) PressKey(Qt::Key_Down);
+    const QString chosen = Name();
     const int line = Table().Current(), y = Table().rowViewportPosition(line);
     EXPECT_TRUE(Table().viewport()->rect().contains(0, y));
     set.Reopen();
-    EXPECT_EQ(Name(), "Alka Sanjay Bhosale");
+    EXPECT_EQ(Name(), chosen);
     EXPECT_EQ(Table().Current(), line);
-    EXPECT_EQ(set.Current().Text("Name"), "Alka Sanjay Bhosale");
+    EXPECT_EQ(set.Current().Text("Name"), chosen);
     EXPECT_EQ(Table().rowViewportPosition(line), y);
 }
 
@@ -217,6 +221,7 @@ TEST_F(GridList, TheUsersColumnsAreKept)
     EXPECT_FALSE(order.contains("BranchNo"));
     EXPECT_EQ(later.findChild<GridTable*>()->Header().sectionSize(ColumnOf(columns, "Term")), width);
     EXPECT_EQ(later.Shown().Chosen().sorts, (std::vector<Lines::Order>{{ColumnOf(columns, "DOC")}}));
+    EXPECT_EQ(later.Current(), later.Shown().RowAt(0)) << "a sorted list opens at its first row";
 }
 
 TEST_F(GridList, FindGoesFromHitToHit)

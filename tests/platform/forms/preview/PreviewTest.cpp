@@ -57,7 +57,7 @@ struct PreviewTest : testing::Test {
     void Press(const QString& text)
     {
         for (QPushButton* button : preview.findChildren<QPushButton*>())
-            if (button->text() == text) return button->click();
+            if (button->text() == text || button->toolTip() == text) return button->click();
         ADD_FAILURE() << "no button " << qPrintable(text);
     }
     // Clicks on a text and chooses from the menu that opens.
