@@ -42,6 +42,8 @@ void PaintRequest(QPainter& painter, const QRect& place, const QWidget* widget)
 {
     const auto* field = qobject_cast<const QLineEdit*>(widget);
     if (!field || !field->text().isEmpty() || field->placeholderText().isEmpty()) return;
+    const bool hasIcon = std::ranges::any_of(field->actions(), &QAction::isVisible);
+    if (field->fontMetrics().horizontalAdvance(field->placeholderText()) > place.width() - (hasIcon ? 22 : 0)) return;    // in a narrow cell
     painter.save();
     painter.setFont(field->font());
     painter.setPen(off);
