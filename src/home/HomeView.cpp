@@ -54,7 +54,7 @@ QString EmptyText(Database& db)
 
 HomeView::HomeView(Database& db, Screens& screens, const HomeList& list, QWidget* parent)
     : QWidget(parent), db(db), screens(screens), list(list), actions(list.actions(list.name)), set(list.MakeSet(db)), grid(new Grid(list.columns)),
-      find(*grid), chart(new ChartView), title(new QLabel), footer(new QLabel), search(new SearchBox)
+      find(*grid), chart(new ChartView), title(new TitleLabel), footer(new QLabel), search(new SearchBox)
 {
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
@@ -227,12 +227,12 @@ void HomeView::ExportTo()
 void HomeView::AddActions(QBoxLayout& all)
 {
     if (actions.empty()) return;
-    auto* strip = new QWidget;
+    strip = new QWidget;
+    strip->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     look::SetGround(strip, look::canvas);
     auto* row = new QHBoxLayout(strip);
     row->setContentsMargins(look::margin - 10, 5, look::margin, 5);
     row->setSpacing(4);
-    std::vector<QPushButton*> buttons;
     for (const HomeAction& action : actions) {
         if (action.caption.isEmpty()) {
             auto* line = new QWidget;
@@ -244,6 +244,7 @@ void HomeView::AddActions(QBoxLayout& all)
             continue;
         }
         QPushButton* button = look::Button(Tr(action.caption), action.icon, look::Flat);
+        button->setToolTip(button->text());
         connect(button, &QPushButton::clicked, this, [this, &action, button] {
             if (!action.offers) return Run(action);
             QMenu menu;
@@ -255,10 +256,21 @@ void HomeView::AddActions(QBoxLayout& all)
     }
     row->addStretch();
     all.addWidget(strip);
-    connect(grid, &Grid::Moved, this, [this, buttons] {
+    connect(grid, &Grid::Moved, this, [this] {
         const bool hasRow = bool(grid->Current());
         for (QPushButton* button : buttons) button->setEnabled(hasRow);
     });
+}
+
+// Where the texts have no room, the first buttons show their icon only.
+void HomeView::resizeEvent(QResizeEvent* event)
+{
+    QWidget::resizeEvent(event);
+    for (QPushButton* button : buttons) button->setText(button->toolTip());
+    for (QPushButton* button : buttons) {
+        if (strip->layout()->sizeHint().width() <= width()) return;
+        button->setText({});
+    }
 }
 
 void HomeView::Run(const HomeAction& action, const QVariant& offer)

@@ -28,6 +28,7 @@ signals:
 
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
 
 private:
     void AddChoice(const HomeChoice& choice, QBoxLayout& beside, QBoxLayout& below);
@@ -57,4 +58,6 @@ private:
     QLabel* footer;
     QLineEdit* search;
     QPushButton* filters;
+    QWidget* strip = nullptr;    // of the buttons for the actions
+    std::vector<QPushButton*> buttons;
 };

@@ -3,7 +3,6 @@
 #include "platform/data/Dates.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Settings.h"
-#include "platform/system/Signals.h"
 #include "presentations/common/Covers.h"
 #include "presentations/common/Quotations.h"
 #include "presentations/newsletter/Choices.h"
@@ -168,8 +167,8 @@ Fields Reloading(Fields fields, const Source& source, const State& state)
             field.press = Press{[source, state, entity = field.pick->entity, column = field.column](Row settings, Screens& screens) {
                 Refuse(!settings.Has(column), "Invalid No", column);
                 bool isSaved = false;
-                TSignalClient bus;
-                bus.Subscribe(Signal::Saved(entity), [&](const Signal&) { isSaved = true; });
+                QObject whileOpen;
+                Db().OnSave(&whileOpen, [&](const Changes& changes) { isSaved |= !changes.keys.isEmpty(); });
                 screens.Open(entity, settings.Value(column));
                 if (!isSaved) return;
                 for (const Rule& rule : source.rules) rule.then(settings);
