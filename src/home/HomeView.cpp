@@ -70,15 +70,17 @@ HomeView::HomeView(Database& db, Screens& screens, const HomeList& list, QWidget
     first->setSpacing(8);
     first->setContentsMargins(0, 0, flat, 0);
     second->setSpacing(16);
-    for (const HomeChoice& choice : list.choices) AddChoice(choice, *first, *second);
-    second->addStretch();
+    auto* choices = new FlowLayout;
+    choices->setSpacing(16);
+    second->addLayout(choices, 1);
+    for (const HomeChoice& choice : list.choices) AddChoice(choice, *first, *choices);
     head->addLayout(first);
     head->addLayout(second);
     all->addLayout(head);
 
     filters = look::Button(Tr("Enable Filter"), "filter", look::Flat);
     filters->setCheckable(true);
-    second->addWidget(filters);
+    second->addWidget(filters, 0, Qt::AlignTop);
     connect(filters, &QPushButton::toggled, this, [this](bool on) {
         if (on && grid->Ticked().size() == grid->Shown().Rows().size()) grid->TickAll(false);
         grid->ShowFilters(on);
@@ -114,7 +116,7 @@ HomeView::~HomeView() = default;
 
 // ---- what is chosen
 
-void HomeView::AddChoice(const HomeChoice& choice, QBoxLayout& beside, QBoxLayout& below)
+void HomeView::AddChoice(const HomeChoice& choice, QLayout& beside, QLayout& below)
 {
     chosen[choice.kept] = ReadRegValue(choice.kept, choice.start);
     if (!choice.offers) {
@@ -227,50 +229,38 @@ void HomeView::ExportTo()
 void HomeView::AddActions(QBoxLayout& all)
 {
     if (actions.empty()) return;
-    strip = new QWidget;
-    strip->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    auto* strip = new ButtonRow;
     look::SetGround(strip, look::canvas);
-    auto* row = new QHBoxLayout(strip);
-    row->setContentsMargins(look::margin - 10, 5, look::margin, 5);
-    row->setSpacing(4);
+    QHBoxLayout& row = strip->Row();
+    row.setContentsMargins(look::margin - 10, 5, look::margin, 5);
+    row.setSpacing(4);
+    std::vector<QPushButton*> buttons;
     for (const HomeAction& action : actions) {
         if (action.caption.isEmpty()) {
             auto* line = new QWidget;
             line->setFixedSize(1, 20);
             look::SetGround(line, look::line);
-            row->addSpacing(6);
-            row->addWidget(line);
-            row->addSpacing(6);
+            row.addSpacing(6);
+            row.addWidget(line);
+            row.addSpacing(6);
             continue;
         }
         QPushButton* button = look::Button(Tr(action.caption), action.icon, look::Flat);
-        button->setToolTip(button->text());
         connect(button, &QPushButton::clicked, this, [this, &action, button] {
             if (!action.offers) return Run(action);
             QMenu menu;
             FillOffers(menu, action);
             menu.exec(button->mapToGlobal(QPoint(0, -menu.sizeHint().height())));
         });
-        row->addWidget(button);
+        row.addWidget(button);
         buttons.push_back(button);
     }
-    row->addStretch();
+    row.addStretch();
     all.addWidget(strip);
-    connect(grid, &Grid::Moved, this, [this] {
+    connect(grid, &Grid::Moved, this, [this, buttons] {
         const bool hasRow = bool(grid->Current());
         for (QPushButton* button : buttons) button->setEnabled(hasRow);
     });
-}
-
-// Where the texts have no room, the first buttons show their icon only.
-void HomeView::resizeEvent(QResizeEvent* event)
-{
-    QWidget::resizeEvent(event);
-    for (QPushButton* button : buttons) button->setText(button->toolTip());
-    for (QPushButton* button : buttons) {
-        if (strip->layout()->sizeHint().width() <= width()) return;
-        button->setText({});
-    }
 }
 
 void HomeView::Run(const HomeAction& action, const QVariant& offer)

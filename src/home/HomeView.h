@@ -6,6 +6,7 @@ class ChartView;
 class Grid;
 class QBoxLayout;
 class QLabel;
+class QLayout;
 class QLineEdit;
 class QMenu;
 class QPushButton;
@@ -28,10 +29,9 @@ signals:
 
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
-    void resizeEvent(QResizeEvent* event) override;
 
 private:
-    void AddChoice(const HomeChoice& choice, QBoxLayout& beside, QBoxLayout& below);
+    void AddChoice(const HomeChoice& choice, QLayout& beside, QLayout& below);
     void Choose(const HomeChoice& choice, const QVariant& value);
     void Follow();
     void ShowTable(std::optional<HomeTable> next);
@@ -58,6 +58,4 @@ private:
     QLabel* footer;
     QLineEdit* search;
     QPushButton* filters;
-    QWidget* strip = nullptr;    // of the buttons for the actions
-    std::vector<QPushButton*> buttons;
 };

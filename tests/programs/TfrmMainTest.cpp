@@ -306,7 +306,7 @@ TEST_F(MainWindow, SpeaksTheLanguageChosen)
     EXPECT_NE(marathi, "&Go|Maturity");
 }
 
-// The search and the window's own buttons are within reach, whatever the page and however long its title.
+// At 1024 x 768 the search and the window's own buttons are within reach, whatever the page and however long its title.
 TEST_F(MainWindow, EveryPageFitsASmallScreen)
 {
     AddAgency();
@@ -320,7 +320,7 @@ TEST_F(MainWindow, EveryPageFitsASmallScreen)
             if (!entity->report && !entity->list.sql.isEmpty() && !screens.FindTool(entity->name)) pages << entity->name;
         const auto check = [&](const QString& name) {
             const TfrmBase* page = window.findChild<PageStack*>()->Active();
-            EXPECT_LE(page->minimumSizeHint().width(), 1280) << qPrintable(name) << " in " << language;
+            EXPECT_LE(page->minimumSizeHint().width(), 1024) << qPrintable(name) << " in " << language;
             screens.Show("Home");
         };
         for (const QString& name : pages) {

@@ -32,7 +32,7 @@ TfrmPlanGlance::TfrmPlanGlance(Screens& screens, QWidget* parent) : TfrmBase(par
     tree->setObjectName("trvPlan");
     tree->setHeaderHidden(true);
     tree->setFrameShape(QFrame::NoFrame);
-    tree->setFixedWidth(330);
+    tree->setMinimumWidth(300);
     tree->setIndentation(14);
     FillTree();
     plan.FormShowRecord(tree->currentItem() ? tree->currentItem()->data(0, Qt::UserRole) : QVariant());
@@ -40,9 +40,9 @@ TfrmPlanGlance::TfrmPlanGlance(Screens& screens, QWidget* parent) : TfrmBase(par
     auto* all = new QHBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
     all->setSpacing(0);
-    all->addWidget(tree);
+    all->addWidget(tree, 3);
     all->addWidget(Hairline(Qt::Vertical));
-    all->addWidget(MakeDetail(), 1);
+    all->addWidget(MakeDetail(), 7);
     setFocusProxy(tree);
 
     rested.setSingleShot(true);

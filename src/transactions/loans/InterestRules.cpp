@@ -86,7 +86,7 @@ void CalcLateFee(Row payment)
 void CalcBalanceLoan(Row payment)
 {
     const Money balance = payment.Amount("LoanAmount") - payment.Amount("Principal");
-    payment["BalanceLoanAmount"] = payment.Has(policyKey) ? FormatAmount("#,0", balance) : QString();
+    payment.Set("BalanceLoanAmount", payment.Has(policyKey) ? QVariant::fromValue(balance) : QVariant());
     const TdmPolicy policy(payment.Int(policyKey));
     const QDate day = DateOf(payment);
     const bool repays = payment.Amount("Principal") > 0 && policy.PolicyPropInternalNo && day.isValid();

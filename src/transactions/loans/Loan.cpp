@@ -52,9 +52,9 @@ void FollowPolicy(Row loan)
     const QDate day = DateOf(loan);
     const PreviousLoan previous = FindPreviousLoan(loan);
     ShowPolicy(loan, policy);
-    loan["TotalLoan"] = FormatAmount({}, CalcTotalLoanAvailable(policy, day));
+    loan["TotalLoan"] = CalcTotalLoanAvailable(policy, day);
     loan["PreviousAmount"] = previous.amount;
-    loan["PrevLoanTaken"] = FormatAmount({}, previous.amount);
+    loan["PrevLoanTaken"] = previous.amount;
     if (loan.Woke(policyKey) || (loan.IsNew() && loan.Woke(date))) loan["Interest"] = Money();
     if (!policy.PolicyPropInternalNo || !day.isValid()) return;
     if (policy.plan && previous.amount > 0 && previous.firstUnpaid.isValid()) {
@@ -84,7 +84,7 @@ void CalcNetAmount(Row loan)
 {
     for (const char* amount : {"Interest", "xCharge", "RevivalDeduction"}) loan[amount] = loan.Amount(amount);
     const Money balance = loan.Amount("Amount") - loan.Amount("Interest") - loan.Amount("PreviousAmount");
-    loan["LoanAvailable"] = FormatAmount({}, std::max(balance, Money()));
+    loan["LoanAvailable"] = std::max(balance, Money());
     loan["NetAmount"] = std::max(balance - loan.Amount("xCharge") - loan.Amount("RevivalDeduction"), Money());
 }
 
@@ -172,10 +172,10 @@ Entity Loan()
     return {.name = "Loan",
             .caption = "Policy Loan",
             .tables = {{.name = "Loan",
-                        .figures = WithPolicySummary({{"TotalLoan", Type::Text},
+                        .figures = WithPolicySummary({{"TotalLoan", Type::Money},
                                                       {"PreviousAmount", Type::Money},
-                                                      {"PrevLoanTaken", Type::Text},
-                                                      {"LoanAvailable", Type::Text},
+                                                      {"PrevLoanTaken", Type::Money},
+                                                      {"LoanAvailable", Type::Money},
                                                       {"NetAmount", Type::Money}})}},
             .document = "PLN",
             .same = {policyKey, date},

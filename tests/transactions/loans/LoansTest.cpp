@@ -34,7 +34,7 @@ TEST_P(PolicyLoans, IncludeTheLoanBefore)
 {
     Lend({2025, 3, 15}, 40'000);
     const Row row = Begin(loan, {{policyKey, policy}, {"Date", QDate(2025, 12, 15)}, {"Amount", 60'000}});
-    EXPECT_EQ(Texts(row, {"PrevLoanTaken", "Interest", "NetAmount"}), "40,000.00 2850 17150") << "nine months of interest";
+    EXPECT_EQ(Texts(row, {"PrevLoanTaken", "Interest", "NetAmount"}), "40000 2850 17150") << "nine months of interest";
     loan.FormSave();
     EXPECT_EQ(Running(), QStringList("60000 15/03/2026"));
 

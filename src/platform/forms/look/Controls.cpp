@@ -92,6 +92,86 @@ bool TitleLabel::event(QEvent* event)
     return QLabel::event(event);
 }
 
+ButtonRow::ButtonRow(QWidget* parent) : QWidget(parent), row(new QHBoxLayout(this)) { row->setContentsMargins(0, 0, 0, 0); }
+
+QSize ButtonRow::sizeHint() const { return {whole ? whole : row->sizeHint().width(), row->sizeHint().height()}; }
+
+QSize ButtonRow::minimumSizeHint() const
+{
+    constexpr int bare = 38;    // a button with its icon only
+    return {row->count() * (bare + row->spacing()), row->sizeHint().height()};
+}
+
+void ButtonRow::resizeEvent(QResizeEvent* event)
+{
+    QWidget::resizeEvent(event);
+    std::vector<QPushButton*> buttons;
+    for (int i = 0; i < row->count(); ++i)
+        if (auto* button = qobject_cast<QPushButton*>(row->itemAt(i)->widget()); button && !button->icon().isNull()) buttons.push_back(button);
+    for (QPushButton* button : buttons)
+        if (button->text().isEmpty()) button->setText(button->property("words").toString());
+    const int wanted = row->sizeHint().width();
+    whole = wanted > width() ? wanted : 0;
+    for (QPushButton* button : buttons) {
+        if (row->sizeHint().width() <= width()) return;
+        button->setProperty("words", button->text());
+        button->setToolTip(button->text().remove('&'));
+        button->setText({});
+    }
+}
+
+FlowLayout::~FlowLayout()
+{
+    for (const QLayoutItem* item : items) delete item;
+}
+
+QLayoutItem* FlowLayout::takeAt(int index)
+{
+    QLayoutItem* item = itemAt(index);
+    if (item) items.erase(items.begin() + index);
+    return item;
+}
+
+QSize FlowLayout::sizeHint() const
+{
+    QSize all(0, 0);
+    for (const QLayoutItem* item : items)
+        if (!item->isEmpty())
+            all = {all.width() + (all.width() ? spacing() : 0) + item->sizeHint().width(), std::max(all.height(), item->sizeHint().height())};
+    return all;
+}
+
+QSize FlowLayout::minimumSize() const
+{
+    QSize widest(0, 0);
+    for (const QLayoutItem* item : items)
+        if (!item->isEmpty()) widest = widest.expandedTo(item->minimumSize());
+    return widest;
+}
+
+void FlowLayout::setGeometry(const QRect& rect)
+{
+    QLayout::setGeometry(rect);
+    Place(rect, true);
+}
+
+int FlowLayout::Place(const QRect& within, bool moves) const
+{
+    const int lineHeight = sizeHint().height();
+    int x = within.left(), y = within.top();
+    for (QLayoutItem* item : items) {
+        if (item->isEmpty()) continue;
+        const QSize size = item->sizeHint();
+        if (x > within.left() && x + size.width() > within.left() + within.width()) {
+            x = within.left();
+            y += lineHeight + spacing() / 2;
+        }
+        if (moves) item->setGeometry({QPoint(x, y + (lineHeight - size.height()) / 2), size});
+        x += size.width() + spacing();
+    }
+    return y + lineHeight - within.top();
+}
+
 SearchBox::SearchBox(QWidget* parent) : QLineEdit(parent)
 {
     setObjectName("edtSearch");

@@ -1,4 +1,5 @@
 #pragma once
+#include <QBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QValidator>
@@ -55,6 +56,42 @@ protected:
 
 private:
     bool IsCut() const;
+};
+
+// Buttons beside each other. Where their texts have no room, the first ones show only their icon, and the text under the mouse.
+class ButtonRow : public QWidget {
+public:
+    explicit ButtonRow(QWidget* parent = nullptr);
+    QHBoxLayout& Row() const { return *row; }
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    QHBoxLayout* row;
+    int whole = 0;    // the width with all texts, while some are left out
+};
+
+// What stands in it goes on in the next line where one is full.
+class FlowLayout : public QLayout {
+public:
+    ~FlowLayout() override;
+    void addItem(QLayoutItem* item) override { items.push_back(item); }
+    int count() const override { return int(items.size()); }
+    QLayoutItem* itemAt(int index) const override { return index >= 0 && index < count() ? items[size_t(index)] : nullptr; }
+    QLayoutItem* takeAt(int index) override;
+    QSize sizeHint() const override;    // in one line
+    QSize minimumSize() const override;
+    bool hasHeightForWidth() const override { return true; }
+    int heightForWidth(int width) const override { return Place({0, 0, width, 0}, false); }
+    void setGeometry(const QRect& rect) override;
+
+private:
+    int Place(const QRect& within, bool moves) const;    // Gives the height.
+
+    std::vector<QLayoutItem*> items;
 };
 
 // The box above a list. Its magnifier does what Enter does.

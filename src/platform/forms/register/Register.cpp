@@ -98,7 +98,11 @@ QWidget* Register::MakeHead()
         AddButton(*first, look::Button(Tr("&Modify"), "edit"), true, [this] { Modify(); });
     }
     if (HasDialog() || !entity.list.question.isEmpty()) AddButton(*first, look::Button(Tr("&Delete"), "delete"), true, [this] { Delete(); });
-    AddOwnButtons(*first);
+    auto* own = new ButtonRow;
+    own->Row().setSpacing(8);
+    first->addWidget(own);
+    AddOwnButtons(own->Row());
+    own->setVisible(own->Row().count() > 0);
 
     second->addWidget(filter);
     second->addStretch();

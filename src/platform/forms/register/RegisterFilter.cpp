@@ -12,6 +12,8 @@ using namespace entity;
 using namespace look;
 
 namespace {
+constexpr int letter = 27, narrowLetter = 22;    // its width, and that on a small screen
+
 QString MonthName(int month) { return LanguageLocale().monthName(month, QLocale::ShortFormat); }
 }
 
@@ -31,7 +33,7 @@ RegisterFilter::RegisterFilter(const List& list, QWidget* parent) : QWidget(pare
     }
     setVisible(by != Nothing);
     setMouseTracking(true);
-    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    setSizePolicy(by == Letter ? QSizePolicy::Maximum : QSizePolicy::Fixed, QSizePolicy::Fixed);
 }
 
 QDate RegisterFilter::First() const { return by == Month ? QDate(year, chosen - 2, 1) : QDate(year, 4, 1); }
@@ -123,20 +125,23 @@ void RegisterFilter::ChooseNone()
     update();
 }
 
-std::vector<QRect> RegisterFilter::Places() const
+std::vector<QRect> RegisterFilter::Places() const { return Places(by == Letter && width() < sizeHint().width() ? narrowLetter : letter); }
+
+std::vector<QRect> RegisterFilter::Places(int letterWidth) const
 {
     const QFontMetrics metrics(Font(13, true));
     std::vector<QRect> places;
     int x = 0, i = 0;
     for (const QString& text : texts) {
-        const int width = text.size() == 1 ? 27 : metrics.horizontalAdvance(text) + 18;
+        const int width = text.size() == 1 ? letterWidth : metrics.horizontalAdvance(text) + 18;
         places.push_back({x, 0, width, RowHeight() - 2});
         x += width + (i++ == 0 && texts[0].size() > 1 ? 6 : 0);    // after "All"
     }
     return places;
 }
 
-QSize RegisterFilter::sizeHint() const { return {texts.isEmpty() ? 0 : Places().back().right() + 1, RowHeight() - 2}; }
+QSize RegisterFilter::sizeHint() const { return {texts.isEmpty() ? 0 : Places(letter).back().right() + 1, RowHeight() - 2}; }
+QSize RegisterFilter::minimumSizeHint() const { return {texts.isEmpty() ? 0 : Places(narrowLetter).back().right() + 1, RowHeight() - 2}; }
 
 int RegisterFilter::At(const QPoint& at) const
 {

@@ -23,6 +23,7 @@ public:
     }
     void ChooseNone();    // No month is marked, since the list shows other days.
     QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
 
 signals:
     void Changed();
@@ -36,6 +37,7 @@ protected:
 private:
     enum By { Nothing, Letter, Digit, Month, Year };
     std::vector<QRect> Places() const;
+    std::vector<QRect> Places(int letterWidth) const;
     int At(const QPoint& at) const;
     Values Chosen() const;
     QDate First() const;
