@@ -33,7 +33,8 @@ QString MessageIn(QString arguments, int which)
 
 TEST(Messages, SpeakTheUsersLanguage)
 {
-    static const QRegularExpression call(R"(\b(Refuse|DatabaseError|ask->(?:Say|Yes|GoesOn))[({])"), words(R"([A-Za-z']{2,}\W+[A-Za-z']{2,})");
+    static const QRegularExpression call(R"(\b(Refuse|DatabaseError|ask->(?:Say|Yes|MayLose|GoesOn))[({])"),
+        words(R"([A-Za-z']{2,}\W+[A-Za-z']{2,})");
     // What is worked out in these is the program's own words, so that each case has a row.
     const QStringList completed{"X not entered",
                                 "New Name : X",
