@@ -193,7 +193,7 @@ void TfrmImportWizard::Save()
 void TfrmImportWizard::closeEvent(QCloseEvent* event)
 {
     const bool isShown = !isSaved && pages->currentIndex() == VerifySave && (!book.families.empty() || !book.changes.empty());
-    event->setAccepted(!isShown || ask->Yes("Nothing has been imported yet. Do you want to close the wizard and lose your corrections?"));
+    event->setAccepted(!isShown || ask->MayLose("Nothing has been imported yet. Do you want to close the wizard and lose your corrections?"));
 }
 
 void TfrmImportWizard::OpenPortal()
