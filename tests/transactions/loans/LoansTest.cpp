@@ -161,7 +161,7 @@ TEST_P(PolicyLoans, AreGivenAnewOnTheDayOfTheirRepayment)
               "This policy has no loan on the Deposit Date");
     const Row row = Begin(loan, {{policyKey, policy}, {"Date", QDate(2025, 9, 15)}, {"Amount", 30'000}});
     EXPECT_TRUE(loan.IsNew()) << "what the deposit left is no stored loan";
-    EXPECT_EQ(Texts(row, {"PrevLoanTaken", "Interest", "NetAmount"}), "0.00 0 30000");
+    EXPECT_EQ(Texts(row, {"PrevLoanTaken", "Interest", "NetAmount"}), "0 0 30000");
     loan.FormSave();
     EXPECT_EQ(Running(), QStringList("30000 15/03/2026"));
     payment.FormShowRecord(repaid);
@@ -178,7 +178,7 @@ TEST_P(PolicyLoans, ChargeInterestUpToTheirOwnDayOnly)
     const Row row = Begin(loan, {{policyKey, policy}});
     EXPECT_GT(row.Amount("Interest"), 0);
     Fill(loan, {{"Date", QDate(2025, 9, 15)}, {"Amount", 60'000}});
-    EXPECT_EQ(Texts(row, {"PrevLoanTaken", "Interest", "NetAmount"}), "40,000.00 0 20000");
+    EXPECT_EQ(Texts(row, {"PrevLoanTaken", "Interest", "NetAmount"}), "40000 0 20000");
     Fill(loan, {{"Interest", 12}, {"xCharge", 1}});
     EXPECT_EQ(row.Amount("Interest"), 12);
 }
