@@ -21,16 +21,21 @@ void WarnOfLicences()
 }
 }
 
+void BeginDay(const std::function<void(QDate)>& setStatus)
+{
+    const QDate dayZero(1899, 12, 30);
+    const int lastRun = DatabaseSetting("StatusChangeDate").toInt();
+    setStatus(lastRun > 0 ? dayZero.addDays(lastRun) : QDate());
+    SetDatabaseSetting("StatusChangeDate", QString::number(dayZero.daysTo(Today())));
+}
+
 void OpenSettings(const std::function<void(QDate)>& setStatus)
 {
     if (!GetLetterHeadCount()) ask->Say("Letter head information does not exists");
     if (!IsDataProper() &&
         ask->Yes("The database seems to be corrupt while importing data. Would you like to restore from an earlier taken backup ?"))
         RestoreSafetyArchive();
-    const QDate dayZero(1899, 12, 30);
-    const int lastRun = DatabaseSetting("StatusChangeDate").toInt();
-    setStatus(lastRun > 0 ? dayZero.addDays(lastRun) : QDate());
-    SetDatabaseSetting("StatusChangeDate", QString::number(dayZero.daysTo(Today())));
+    BeginDay(setStatus);
     WarnOfLicences();
 }
 

@@ -7,6 +7,9 @@
 // (`setStatus`, told the day on which that was last done, if any) and warns of licences that are about to expire.
 void OpenSettings(const std::function<void(QDate lastRun)>& setStatus);
 
+// What every day begins with: brings the policies' statuses up to date.
+void BeginDay(const std::function<void(QDate lastRun)>& setStatus);
+
 // Where the safety archive is written unless its writer names another place.
 QString UsualSafetyArchive();
 // Puts back the archive that an import or an upgrade wrote before it began.

@@ -89,9 +89,15 @@ void HomePage::Reload()
     view ? view->Read() : ShowList(tabs->currentIndex());
 }
 
-// Premiums may have been deposited in another window.
+// Premiums may have been deposited in another window or at another desk, and a new day may have begun.
 bool HomePage::event(QEvent* event)
 {
-    if (outdated && (event->type() == QEvent::Show || event->type() == QEvent::WindowActivate)) Reload();
+    if (event->type() == QEvent::Show || event->type() == QEvent::WindowActivate) {
+        try {
+            db.Hear();
+        } catch (...) {    // A message would bring the window back to the front, and with it the next one. Whatever reads the list tells of it.
+        }
+        if (outdated) Reload();
+    }
     return TfrmBase::event(event);
 }

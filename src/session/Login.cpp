@@ -4,8 +4,10 @@
 #include "platform/system/IniText.h"
 #include "platform/system/Programs.h"
 #include "platform/system/Settings.h"
+#include "platform/system/Today.h"
 #include "session/Users.h"
 #include <QFile>
+#include <QScopedValueRollback>
 
 DatabasePlace PlaceOfDatabase(const QString& user, const QString& password)
 {
@@ -41,5 +43,13 @@ std::unique_ptr<Database> OpenDatabase(const QString& user, const QString& passw
 void BeginSession(Database& db)
 {
     ledger::Attach(db);
-    OpenSettings([&](QDate lastRun) { ledger::SetStatusSince(db, lastRun); });
+    const auto setStatus = [&db](QDate lastRun) { ledger::SetStatusSince(db, lastRun); };
+    OpenSettings(setStatus);
+    // The program may stay open overnight. What is done first on the new day tells of changes.
+    db.OnSave(&db, [setStatus, day = std::make_shared<QDate>(Today())](const Changes&) {
+        if (*day == Today()) return;
+        QScopedValueRollback begun(*day, Today());    // If it fails, the next change tries again.
+        BeginDay(setStatus);
+        begun.commit();
+    });
 }

@@ -33,7 +33,8 @@ void PageStack::Back()
 
 void PageStack::Home()
 {
-    if (pages.size() > 1) Drop(pages.size() - 1);
+    if (pages.size() > 1) return Drop(pages.size() - 1);
+    if (!pages.empty()) pages.back()->Reload();
 }
 
 void PageStack::Clear()

@@ -253,3 +253,13 @@ TEST_F(HomePages, NoRowIsActedOnThatAnotherDeskHasSettled)
     Click("Insurance Calculator");
     EXPECT_EQ(screens.names, QStringList("InsuranceCalculator 4"));
 }
+
+TEST_F(HomePages, ANewDayBringsItsPremiums)
+{
+    const ClockAt later(QDate(2024, 6, 20));
+    QWidget other;
+    ShowOnTop(other);
+    page->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(page.get()));
+    EXPECT_EQ(Policies(), (QStringList{"951", "952", "953", "PLI4"}));
+}

@@ -67,6 +67,13 @@ std::unique_ptr<Database> TfrmMain::Connect(const QString& user, const QString& 
 void TfrmMain::LoggedIn()
 {
     db->OnSave(this, [this](const Changes&) { outdated = true; });
+    BeginDay();
+}
+
+void TfrmMain::BeginDay()
+{
+    day = Today();
+    db->Hear();    // The statuses of the policies follow the day.
     CheckSMSValidity(*db);
     Try([this] { PostSchedules(*db, screens, Upload::InBackground); });
 }
@@ -77,6 +84,11 @@ void TfrmMain::AwaitNextMinute() { minute.start(60'500 - Now().time().msecsSince
 void TfrmMain::PollReminders()
 {
     if (net::Waiting()) return minute.start(1'000);
+    if (db && pages->Active() && day != Today() && !QApplication::activeModalWidget())
+        Try([this] {
+            BeginDay();
+            FollowOtherPrograms();
+        });
     if (db) Try([this] { ShowDueReminders(*db, screens); });
     AwaitNextMinute();
 }

@@ -1,10 +1,11 @@
 #pragma once
 #include "shell/TfrmBaseMain.h"
+#include <QDate>
 #include <QTimer>
 
 namespace companion {
 
-// The companion's main window. After the login it posts the SMS schedules, and from then on it looks for due appointments every minute.
+// The companion's main window. After the login and on each new day it posts the SMS schedules, and every minute it looks for due appointments.
 class TfrmMain : public TfrmBaseMain {
     Q_OBJECT
 public:
@@ -15,11 +16,13 @@ protected:
     void LoggedIn() override;
 
 private:
+    void BeginDay();
     void PollReminders();
     void AwaitNextMinute();
     void FollowOtherPrograms();
 
     QTimer minute;
+    QDate day;                // for which the schedules were posted
     bool outdated = false;    // something was saved since the list in sight was read
 };
 

@@ -5,6 +5,7 @@
 #include "platform/data/ServerResult.h"
 #include "platform/data/SqlFunctions.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Today.h"
 #include "platform/system/Try.h"
 #include <QDateTime>
 #include <QDir>
@@ -53,7 +54,12 @@ std::optional<DatabaseError> Explained(const QSqlError& error)
 // Without the address that the driver puts before the server's own words.
 LoginRefused Refused(const QSqlError& error) { return {error.databaseText().section("FATAL:", -1).remove('\t').trimmed()}; }
 
-const QString fileState = "pragma data_version";
+// Another number on every day, and after each write of another program to the file, which tells that it was written, but not what.
+int StateOf(Database& db)
+{
+    constexpr int days = 1'000, writes = 1'000'000;
+    return int(Today().toJulianDay() % days) * writes + (db.IsServer() ? 0 : db.Int("pragma data_version") % writes);
+}
 
 const QString lost = "The connection to the database was lost. Please try again.";
 
@@ -132,7 +138,7 @@ Database::Database(const DatabasePlace& where, Opening opening) : place(where)
         if (!HasTables(*this)) MakeNewDatabase(*this);
         if (opening == ThisVersion) CheckVersion();
         if (!IsServer()) QSqlQuery(handle).exec("pragma journal_mode = wal");    // readers and a writer don't wait for each other
-        if (!IsServer()) heard = Int(fileState);
+        heard = StateOf(*this);
     } catch (...) {
         failed.reset();
         handle = {};
@@ -521,7 +527,7 @@ void Database::Announce(const Changes& changes)
 void Database::Hear()
 {
     Changes changes;
-    const int state = IsServer() ? 0 : Int(fileState);    // The file tells that it was written, but not what.
+    const int state = StateOf(*this);
     if (IsServer()) changes.tables = ServerResult::Heard(Native<PGconn>());
     if (std::exchange(heard, state) != state)
         for (const TableInfo& table : Schema::Get().Tables()) changes.tables << table.name;

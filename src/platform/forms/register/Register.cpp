@@ -181,6 +181,7 @@ void Register::ShowRange(QDate from, QDate to, const QString& titleLine)
 void Register::Reload()
 {
     const BusyCursor busy;
+    if (set.Sql().contains(":today")) set.OpensWith(filter->Parameters());    // It may be another day.
     Try([&] { set.Reopen(); });
     outdated = false;
 }
