@@ -3,6 +3,7 @@
 #include "platform/system/Ask.h"
 #include <QCryptographicHash>
 #include <QFileInfo>
+#include <QRegularExpression>
 
 namespace backup {
 
@@ -23,12 +24,13 @@ QString PieceName(const QString& archive, int number)
 QString PassingName(const QString& archive)
 {
     const QFileInfo file(archive);
-    return file.fileName().startsWith(passingPrefix) ? archive : file.path() + '/' + passingPrefix + file.fileName();
+    static const QRegularExpression ofFirstPiece("\\.[0-9a-f]{16}\\.1$");
+    return file.fileName().startsWith(passingPrefix) ? QString(archive).remove(ofFirstPiece) : file.path() + '/' + passingPrefix + file.fileName();
 }
 
-QString PassingName(const QString& archive, const QString& fingerprint, int number)
+QString PassingName(const QString& archive, const QString& tag, int number)
 {
-    return PassingName(archive) + (number == 1 ? QString() : '.' + fingerprint + '.' + QString::number(number));
+    return PassingName(archive) + '.' + tag + '.' + QString::number(number);
 }
 
 QString Fingerprint(const QString& firstPiece)

@@ -20,10 +20,11 @@ inline constexpr char segmentMark[4] = "EC2", nextDisk[] = "NEXT:DISK", fileList
 QString PieceName(const QString& archive, int number);
 
 // A new archive is written under passing names, and replaces the earlier one at the moment when its first piece is renamed. The passing
-// names of the further pieces hold the fingerprint of that first piece, so a reader finds them if the program ended before renaming them.
+// name of that piece holds a tag of the run, since two desks may write to one archive at once. Those of the further pieces hold the fingerprint
+// of the first, so a reader finds them if the program ended before renaming them.
 inline constexpr char passingPrefix[] = ".new.";
 QString PassingName(const QString& archive);
-QString PassingName(const QString& archive, const QString& fingerprint, int number);
+QString PassingName(const QString& archive, const QString& tag, int number);
 QString Fingerprint(const QString& firstPiece);
 
 // Asks the user for the disk with this number. Throws Abort when he cancels.

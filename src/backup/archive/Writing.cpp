@@ -5,8 +5,10 @@
 #include "platform/system/Today.h"
 #include <QBuffer>
 #include <QDir>
+#include <QRandomGenerator>
 #include <QtEndian>
 #include <fcntl.h>
+#include <sys/file.h>
 #include <unistd.h>
 #include <zlib.h>
 
@@ -40,6 +42,24 @@ QFileInfoList FilesToStore(const QStringList& fileList, const QString& archive, 
     return files;
 }
 
+// Keeps a file from being taken for one that a killed run has left.
+class Hold {
+public:
+    ~Hold() { Release(); }
+    bool Take(int file)
+    {
+        handle = file;
+        return handle >= 0 && flock(handle, LOCK_EX | LOCK_NB) == 0;
+    }
+    void Release()
+    {
+        if (handle >= 0) close(std::exchange(handle, -1));
+    }
+
+private:
+    int handle = -1;
+};
+
 // Writes the pieces under their passing names, and removes them when it ends before the first has taken its own name.
 class Writer {
 public:
@@ -61,8 +81,12 @@ public:
     {
         if (!WritesFiles()) return;
         file.setFileName(Passing(++pieces));
-        file.remove();    // A run that was killed has left it.
+        if (pieces == 1)
+            RemoveLeftovers("1");
+        else
+            file.remove();    // A run that was killed has left it.
         if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly, QFile::ReadOwner | QFile::WriteOwner)) Fail();
+        if (pieces == 1) hold.Take(dup(file.handle()));
     }
     void EndPiece()
     {
@@ -89,6 +113,7 @@ public:
             Text(nextDisk + QByteArray::number(pieces + 1).rightJustified(3, '0'));
             EndPiece();
             if (pieces == 1) fingerprint = Fingerprint(Passing(1));
+            hold.Release();    // The user takes the disk out.
             AskForDisk(pieces + 1);
             BeginPiece();
         }
@@ -104,7 +129,7 @@ public:
         for (int number = 1; number <= pieces; ++number) {
             if (rename(QFile::encodeName(Written(number)), QFile::encodeName(PieceName(archive, number))) != 0) Fail();
             replacedEarlier = true;
-            RemoveLeftovers();
+            RemoveLeftovers("\\d+");
             // The new name must be on the disk before the user takes that out.
             const int folder = open(QFile::encodeName(QFileInfo(archive).path()), O_RDONLY | O_DIRECTORY);
             fsync(folder);
@@ -119,14 +144,19 @@ private:
         if (file.error() != QFile::NoError) error.message += ": " + file.errorString();
         throw error;
     }
-    QString Passing(int piece) const { return PassingName(archive, fingerprint, piece); }
-    // Removes the pieces that killed runs have left on this disk.
-    void RemoveLeftovers() const
+    QString Passing(int piece) const { return PassingName(archive, piece == 1 ? run : fingerprint, piece); }
+    // Removes the pieces with these numbers that killed runs have left on this disk.
+    void RemoveLeftovers(const QString& numbers) const
     {
-        const QFileInfo first(Passing(1));
-        const QRegularExpression piece('^' + QRegularExpression::escape(first.fileName()) + "\\.([0-9a-f]{16})\\.\\d+$");
-        for (const QString& name : first.dir().entryList(QDir::Files | QDir::Hidden))
-            if (const auto found = piece.match(name); found.hasMatch() && found.captured(1) != fingerprint) first.dir().remove(name);
+        const QFileInfo all(PassingName(archive));
+        const QRegularExpression piece('^' + QRegularExpression::escape(all.fileName()) + "\\.([0-9a-f]{16})\\." + numbers + '$');
+        for (const QString& name : all.dir().entryList(QDir::Files | QDir::Hidden)) {
+            const auto found = piece.match(name);
+            if (!found.hasMatch() || found.captured(1) == fingerprint) continue;
+            const QString left = all.dir().filePath(name);
+            if (!QFileInfo(left).size()) continue;    // Its run may only be about to hold it.
+            if (Hold nobody; nobody.Take(open(QFile::encodeName(left), O_RDWR | O_CLOEXEC))) QFile::remove(left);
+        }
     }
     void Bytes(const char* bytes, qint64 count)
     {
@@ -163,7 +193,9 @@ private:
     const QString archive;
     QFile file;
     QIODevice* const out;
+    const QString run = QString::number(QRandomGenerator::system()->generate64(), 16).rightJustified(16, '0');
     QString fingerprint;
+    Hold hold;
     int pieces = 0;
     bool replacedEarlier = false;
     z_stream zlib{};

@@ -2,6 +2,7 @@
 #include "backup/archive/Format.h"
 #include "platform/system/Files.h"
 #include "support/Answers.h"
+#include "support/Desk.h"
 #include "support/Print.h"
 #include "support/Refusal.h"
 #include <QBuffer>
@@ -102,7 +103,7 @@ TEST_F(Archive, StaysWholeWhenStoppedBetweenTheRenamesOfItsPieces)
             EXPECT_EQ(restored(), before);
             TBackupFile().Restore(first, out);
             EXPECT_EQ(FileContent(out + "/data"), after);
-            passing = PassingName(archive, Fingerprint(first), piece);
+            passing = piece == 1 ? first : PassingName(archive, Fingerprint(first), piece);
             EXPECT_TRUE(QFile::rename(passing, folder.filePath("out/disk")));
             user.yes = false;
         };
@@ -113,6 +114,33 @@ TEST_F(Archive, StaysWholeWhenStoppedBetweenTheRenamesOfItsPieces)
     }
     writer.Backup({Put("in/data", QByteArray(120'000, 'z'))}, archive);
     EXPECT_EQ(Files(), (QStringList{"x.002", "x.003", "x.bak"}));
+}
+
+TEST_F(Archive, TwoRunsAtOnceLeaveEachOtherAlone)
+{
+    const QString one = Put("in/one", "1"), two = Put("in/two", "2");
+    Put(".new.x.bak.0123456789abcdef.1", "left by a killed run");
+    const auto restored = [&](const QString& from) {
+        QDir(out).removeRecursively();
+        TBackupFile().Restore(from, out);
+        return Files("out").join(' ');
+    };
+    TBackupFile().Backup({one}, archive, [&](const QString& first) {
+        TBackupFile().Backup({two}, archive);
+        EXPECT_EQ(restored(archive), "two");
+        EXPECT_EQ(restored(first), "one");
+    });
+    EXPECT_EQ(restored(archive), "one");
+
+    const auto work = [&] {
+        for (int i = 0; i < 100; ++i) TBackupFile().Backup({one}, archive);
+        if (!user.said.isEmpty()) throw DatabaseError{user.said[0]};
+    };
+    Desk first(work), second(work);
+    EXPECT_TRUE(first.Finished() && second.Finished());
+    EXPECT_EQ(restored(archive), "one");
+    EXPECT_EQ(Files(), QStringList("x.bak"));
+    EXPECT_EQ(user.said, QStringList());
 }
 
 TEST_F(Archive, IncrementalTakesWhatChangedSinceTheFlagsWereCleared)
