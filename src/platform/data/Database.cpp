@@ -54,6 +54,13 @@ std::optional<DatabaseError> Explained(const QSqlError& error)
 // Without the address that the driver puts before the server's own words.
 LoginRefused Refused(const QSqlError& error) { return {error.databaseText().section("FATAL:", -1).remove('\t').trimmed()}; }
 
+// Asked after a failure. An error without the server's code is the client's own, which may have lost the server without knowing it yet.
+bool IsConnected(const Database& db, const QSqlDatabase& handle, const QSqlError& error)
+{
+    const bool isDoubtful = db.IsServer() && error.isValid() && error.nativeErrorCode().isEmpty();
+    return handle.isOpen() && (!isDoubtful || ServerResult::IsThere(db.Native<PGconn>()));
+}
+
 // Another number on every day, and after each write of another program to the file, which tells that it was written, but not what.
 int StateOf(Database& db)
 {
@@ -233,7 +240,9 @@ void Database::Fail(QSqlQuery& query, const QString& sql)
 {
     const QSqlError error = query.lastError();
     const bool strange = error.databaseText().contains("not a database");
-    const std::optional<DatabaseError> told = strange ? DatabaseError{NotOurs()} : !handle.isOpen() ? DatabaseError{lost} : Explained(error);
+    const std::optional<DatabaseError> told = strange                              ? DatabaseError{NotOurs()}
+                                              : !IsConnected(*this, handle, error) ? DatabaseError{lost}
+                                                                                   : Explained(error);
     // The server repeats a piece of the statement in its further lines. Quoted texts may be secrets.
     static const QRegularExpression quoted("'([^']|'')*'");
     const QString statement = QString(sql.isEmpty() ? query.lastQuery() : sql).replace(quoted, "'...'");
@@ -256,7 +265,7 @@ QSqlQuery Database::Prepared(const QString& sql)
         QSqlQuery query = inOneJourney ? QSqlQuery(new ServerResult(*handle.driver(), Native<PGconn>())) : QSqlQuery(handle);
         query.setForwardOnly(!IsServer());    // on the server it would end an outer query that is still being read
         if (query.prepare(sql)) return query;
-        if (!first || depth || handle.isOpen()) Fail(query, sql);    // else the connection was lost before anything ran
+        if (!first || depth || IsConnected(*this, handle, query.lastError())) Fail(query, sql);    // else the connection was lost before anything ran
     }
 }
 
@@ -295,7 +304,8 @@ QSqlQuery Database::Run(const QString& sql, const Values& values)
         QSqlQuery query = Prepared(text);
         for (const auto& [name, value] : single) query.bindValue(':' + name, Bound(value, IsServer()));
         if (query.exec()) return query;
-        if (!first || depth || handle.isOpen() || !IsQuestion(text)) Fail(query);    // Otherwise the connection was lost, and is made anew.
+        if (!first || depth || IsConnected(*this, handle, query.lastError()) || !IsQuestion(text))
+            Fail(query);    // Otherwise the connection was lost, and is made anew.
     }
 }
 
@@ -337,8 +347,9 @@ qint64 Database::Begin()
         QSqlQuery query(handle);
         if (query.exec(begin) && !IsServer()) return 0;
         if (query.isActive() && query.nextResult() && query.next()) return query.value(0).toLongLong();
-        if (IsServer() && handle.isOpen()) QSqlQuery(handle).exec("rollback");
-        if (!first || handle.isOpen()) Fail(query);    // Otherwise the connection had been lost before, and is made anew.
+        const bool isConnected = IsConnected(*this, handle, query.lastError());
+        if (IsServer() && isConnected) QSqlQuery(handle).exec("rollback");
+        if (!first || isConnected) Fail(query);    // Otherwise the connection had been lost before, and is made anew.
     }
 }
 

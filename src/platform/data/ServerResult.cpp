@@ -6,6 +6,7 @@
 #include <QSqlField>
 #include <QSqlRecord>
 #include <libpq-fe.h>
+#include <poll.h>
 
 // ---- What is asked, and what is remembered
 
@@ -58,6 +59,16 @@ AskOnce::~AskOnce()
 }
 
 void ServerResult::Forget() { remembered.clear(); }
+
+// The end of a connection is read behind the last words of the server.
+bool ServerResult::IsThere(PGconn* connection)
+{
+    constexpr int patience = 200;
+    pollfd socket{PQsocket(connection), POLLIN, 0};
+    while (PQstatus(connection) == CONNECTION_OK && poll(&socket, 1, patience) > 0 && PQconsumeInput(connection)) {
+    }
+    return PQstatus(connection) == CONNECTION_OK;
+}
 
 // The server sends its notifications unasked, so this waits for nothing.
 QSet<QString> ServerResult::Heard(PGconn* connection)

@@ -12,6 +12,7 @@ class ServerResult : public QSqlResult {
 public:
     ServerResult(const QSqlDriver& driver, PGconn* connection) : QSqlResult(&driver), connection(connection) {}
     static QSet<QString> Heard(PGconn* connection);    // The tables that other desks have told of since the last time.
+    static bool IsThere(PGconn* connection);           // Asked after a failure: a connection learns late that its server has crashed.
     static void Forget();    // Something is about to be written past these results, so nothing that AskOnce remembers is sure any more.
 
 protected:

@@ -2,6 +2,9 @@
 #include "platform/data/RecordSet.h"
 #include "support/Refusal.h"
 #include "support/TestDatabase.h"
+#include <libpq-fe.h>
+#include <poll.h>
+#include <sys/socket.h>
 
 class DatabaseRun : public DatabaseTest {};
 BOTH_ENGINES(DatabaseRun);
@@ -84,6 +87,27 @@ TEST_P(DatabaseRun, ServerLostBetweenTwoStepsIsFoundAgainInSilence)
     lose();
     db->Transaction([&] { db->Run("update Setting set Value = 'kept'"); });
     EXPECT_EQ(db->Value("select Value from Setting"), "kept");
+}
+
+// A server that crashes says a last word to each desk. The desk can't send any more then, but has something to read, and takes the connection for
+// a sound one.
+TEST_P(DatabaseRun, ServerThatCrashedIsFoundAgainInSilence)
+{
+    if (!db->IsServer()) return;
+    const auto crash = [&, other = db.Connect()] {
+        other->Tell({"Caption"});
+        pollfd news{PQsocket(db->Native<PGconn>()), POLLIN, 0};
+        ASSERT_EQ(poll(&news, 1, 5'000), 1);
+        shutdown(news.fd, SHUT_WR);
+    };
+    crash();
+    EXPECT_EQ(db->Int("select 7"), 7);
+    crash();
+    db->Transaction([&] { db->Run("update Setting set Value = 'kept'"); });
+    EXPECT_EQ(db->Value("select Value from Setting"), "kept");
+    crash();
+    db->Run("update Setting set Value = 'written'");
+    EXPECT_EQ(db->Value("select Value from Setting"), "written");
 }
 
 // What a step has read is good for that step, but never for a save.
