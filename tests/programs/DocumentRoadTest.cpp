@@ -33,7 +33,8 @@ protected:
     // All that is stored but the counters. An interest due that comes back gets a new key, so these are read without.
     static QStringList Book()
     {
-        return AllCells(Db(), {"IdGenerator", "LastTranNo", "LoanInterestDue"})
+        static const QRegularExpression lastDay("StatusChangeDate=\\d+");    // which every new day sets
+        return AllCells(Db(), {"IdGenerator", "LastTranNo", "LoanInterestDue"}).replaceInStrings(lastDay, "")
                << Stored("select LoanInternalNo, DueDate, Amount, InterestPaymentInternalNo from LoanInterestDue order by DueDate");
     }
 
