@@ -104,6 +104,16 @@ TEST_P(ClientReports, TheBacksOfTheDiaryAreMirrored)
     EXPECT_THAT(leaves(1), ElementsAre("", "16", "", "28", "", "40"));
 }
 
+TEST_P(ClientReports, PremiumsOfAllModesCountByTheYear)
+{
+    Add("1", "M", "1.1.2020", 10, 1, "");
+    Add("2", "S", "1.1.2020", 10, 10, "");
+    Add("3", "Q", "1.1.2020", 10, 1'000, "");
+    Add("4", "H", "1.1.2020", 10, 10'000, "");
+    Add("5", "Y", "1.1.2020", 10, 1'00'000, "");
+    EXPECT_EQ(Column(Make(ProspectiveClientList()), "Premium p.a."), "1,24,132.00");
+}
+
 TEST_P(ClientReports, ProspectsAreFilteredByTheFigureThatSortsThem)
 {
     Add("1", "M", "1.1.2020", 10, 1'000, "");
