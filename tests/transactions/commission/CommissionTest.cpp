@@ -55,7 +55,11 @@ TEST_P(Commissions, LinesTakeRateAndBonusOfTheirPolicyYear)
         EXPECT_EQ(RefusalOf([&] { line["DueDate"] = wrong; }), "Entered date is not a valid due date");
     line["DueDate"] = QDate(2023, 3, 15);
     AddLine(policy, {2025, 3, 15});
-    AddLine(policy, {2026, 3, 15})["CommissionAmount"] = Money(450.5);
+    const Row later = AddLine(policy, {2026, 3, 15});
+    later["Bonus"] = 20;
+    later["CommissionAmount"] = Money(450.5);
+    EXPECT_EQ(later.Amount("Bonus"), 20) << "a bonus follows a corrected commission in the first year only";
+    later["Bonus"] = 0;
     line["CommissionAmount"] = 2'000;
     const QStringList lines{"15/03/2023 1 10000 2000 800", "15/03/2025 3 10000 750 0", "15/03/2026 4 10000 450.5 0"};
     EXPECT_EQ(Lines(), lines);
