@@ -1,4 +1,5 @@
 #include "platform/data/Database.h"
+#include "platform/data/EngineErrors.h"
 #include "platform/data/NewDatabase.h"
 #include "platform/data/RecordSet.h"
 #include "platform/data/Schema.h"
@@ -21,39 +22,6 @@
 namespace {
 Database* opened = nullptr;
 
-// The driver's error in words for the user, with the column it speaks of. There are none for a mistake of the program.
-std::optional<DatabaseError> Explained(const QSqlError& error)
-{
-    const QString text = error.databaseText().trimmed(), code = error.nativeErrorCode();
-    static const QRegularExpression sqliteColumn("(UNIQUE|NOT NULL) constraint failed: \\w+\\.(\\w+)"), key("Key \\((\\w+)"),
-        nullColumn("null value in column \"(\\w+)\"");
-    if (const auto hit = sqliteColumn.match(text); hit.hasMatch())
-        return hit.captured(1) == "UNIQUE" ? DatabaseError{ColumnCaption(hit.captured(2)) + " exists already", hit.captured(2)}
-                                           : DatabaseError{ColumnCaption(hit.captured(2)) + " must have a value", hit.captured(2)};
-    if (const auto hit = key.match(text); code == "23505" && hit.hasMatch())
-        return DatabaseError{ColumnCaption(hit.captured(1)) + " exists already", hit.captured(1)};
-    if (const auto hit = nullColumn.match(text); hit.hasMatch())
-        return DatabaseError{ColumnCaption(hit.captured(1)) + " must have a value", hit.captured(1)};
-    if (text.contains("database or disk is full") || code == "53100") return DatabaseError{"The disk is full. Nothing was saved."};
-    if (text.contains("database is locked") || code == "40P01" || code == "55P03")    // deadlock, waited too long
-        return DatabaseError{"Somebody else is writing to the database. Please try again."};
-    if (text.contains("readonly database")) return DatabaseError{"The database can only be read."};
-    if (text.contains("unable to open database"))
-        return DatabaseError{"The database can't be opened. Please check that its folder exists and can be written."};
-    if (text.contains("malformed")) return DatabaseError{"The database is damaged. Please restore a backup."};
-    if (text.contains("disk I/O error")) return DatabaseError{"The disk with the database can't be read or written. Nothing was saved."};
-    if (code == "42501") return DatabaseError{"You have no right to do this in the database"};
-    if (code == "22003" || code == "22008" || text == "integer overflow") return DatabaseError{"A number or a date is too large for the database"};
-    // The classes of a wrong statement, wrong data and a wrong call on the server; the general error, a type mismatch and misuse in SQLite.
-    const bool isFault =
-        code.size() == 5 ? QStringList{"42", "22", "21", "0A", "25"}.contains(code.left(2)) : QStringList{"", "1", "20", "21"}.contains(code);
-    if (isFault) return std::nullopt;
-    return DatabaseError{text.isEmpty() ? error.text() : text};
-}
-
-// Without the address that the driver puts before the server's own words.
-LoginRefused Refused(const QSqlError& error) { return {error.databaseText().section("FATAL:", -1).remove('\t').trimmed()}; }
-
 // Asked after a failure. An error without the server's code is the client's own, which may have lost the server without knowing it yet.
 bool IsConnected(const Database& db, const QSqlDatabase& handle, const QSqlError& error)
 {
@@ -61,7 +29,7 @@ bool IsConnected(const Database& db, const QSqlDatabase& handle, const QSqlError
     return handle.isOpen() && (!isDoubtful || ServerResult::IsThere(db.Native<PGconn>()));
 }
 
-// Another number on every day, and after each write of another program to the file, which tells that it was written, but not what.
+// A number that changes every day and whenever another program has written to the file. SQLite tells only that it was written, not what.
 int StateOf(Database& db)
 {
     constexpr int days = 1'000, writes = 1'000'000;
@@ -191,7 +159,7 @@ void Database::Open()
                              "application_name=Trivenska;options='-c lock_timeout=10s -c idle_in_transaction_session_timeout=5min "
                              "-c tcp_keepalives_idle=30 -c tcp_keepalives_interval=10 -c tcp_keepalives_count=3'");
     if (handle.open()) return void(QSqlQuery(handle).exec("listen saved"));
-    const LoginRefused refused = Refused(handle.lastError());
+    const LoginRefused refused = RefusedLogin(handle.lastError());
     if (!refused.message.contains("\"" + place.name + "\" does not exist")) throw refused;
     handle.setDatabaseName("postgres");
     if (!handle.open()) throw refused;
@@ -200,7 +168,7 @@ void Database::Open()
                            "\" template template0 encoding 'UTF8' locale 'C.UTF-8'");
     handle.close();
     handle.setDatabaseName(place.name);
-    if (!handle.open()) throw Refused(handle.lastError());
+    if (!handle.open()) throw RefusedLogin(handle.lastError());
     QSqlQuery(handle).exec("listen saved");
 }
 

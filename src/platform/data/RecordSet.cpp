@@ -161,7 +161,7 @@ void RecordSet::Read(const Values& values, int stood)
         for (auto& record : fresh) readRow({this, record.get()});
     rows = std::move(fresh);
     current = std::min(std::max(stood, 0), Count() - 1);
-    endResetModel();    // a screen may choose another one now
+    endResetModel();    // This lets a screen choose another current row.
 }
 
 void RecordSet::OpenBy(const QString& other, const Values& values)
