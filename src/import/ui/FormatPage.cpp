@@ -59,7 +59,7 @@ QWidget* FormatPage::MakeEditor(Screens& screens)
             std::tie(column.Size, column.Precision, column.Required) = std::tuple(line.Int("Size"), line.Int("Precision"), line.Bit("Required"));
             ShowPreview();
         },
-        Form::Narrow);
+        Form::PanelWidth);
     columns->findChild<Form*>()->layout()->setContentsMargins(0, 0, 0, 0);
 
     auto* buttons = new QHBoxLayout;

@@ -11,7 +11,7 @@ class Panel : public QWidget {
 public:
     // `changed` hears what the user has entered: a field, or a line of the grid of that name. It may refuse it.
     using Changed = std::function<void(Row, const QString& field)>;
-    Panel(Screens& screens, const Fields& fields, const Changed& changed = {}, Form::Width width = Form::Wide);
+    Panel(Screens& screens, const Fields& fields, const Changed& changed = {}, Form::Width width = Form::PageWidth);
 
     ~Panel() override;
 

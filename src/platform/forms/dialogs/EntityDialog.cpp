@@ -71,7 +71,7 @@ EntityDialog::~EntityDialog()
 void EntityDialog::FormRefresh() { module->FormRefresh(); }
 void EntityDialog::FormShowRecord(const QVariant& key) { module->FormShowRecord(key); }
 
-// A stored record as it stands now, unless the user has changed it.
+// Reads a stored record anew, unless the user has changed it.
 void EntityDialog::ShowAnew()
 {
     if (const QVariant key = module->Key(); !key.isNull() && !module->Changed()) FormShowRecord(key);
@@ -93,7 +93,7 @@ void EntityDialog::BeginAt(const QString& column)
     pages->BeginAt(column);
 }
 
-// Another record is on show: from its first field on.
+// Leads to the first field after another record has come on show.
 void EntityDialog::Begin()
 {
     pages->Forget();

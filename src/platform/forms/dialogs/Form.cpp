@@ -27,8 +27,8 @@ constexpr int widestTicks = 720;    // what fits in one line of ticks
 }
 
 Form::Form(const Fields& declared, const Editor::Place& shared, Width width, QWidget* parent)
-    : QWidget(parent), fields(declared), place{shared.module, shared.screens, width == Narrow ? 18 * look::LineHeight() : shared.room},
-      narrow(width == Narrow), grid(new QGridLayout(this))
+    : QWidget(parent), fields(declared), place{shared.module, shared.screens, width == PanelWidth ? 18 * look::LineHeight() : shared.room},
+      narrow(width == PanelWidth), grid(new QGridLayout(this))
 {
     const int side = narrow ? 20 : 24;
     grid->setContentsMargins(side, 18, side, 18);
@@ -92,7 +92,7 @@ void Form::AddFixed(const Field& field)
         note->setFont(look::Font(12));
         note->setForegroundRole(QPalette::PlaceholderText);
         note->setWordWrap(narrow);
-        items.push_back({narrow ? Full : field.Is(::Wide) ? Line : Half, nullptr, note, {&field}});
+        items.push_back({narrow ? Full : field.Is(Wide) ? Line : Half, nullptr, note, {&field}});
     }
 }
 
@@ -106,15 +106,15 @@ void Form::AddFigure(const Field& field, bool isAmount)
     }
     figure->setMinimumHeight(look::RowHeight() - 4);
     figure->setObjectName(EntityModule::ColumnOf(field.column));
-    figure->setWordWrap(field.Is(::Wide));
+    figure->setWordWrap(field.Is(Wide));
     figures.push_back({&field, figure});
-    items.push_back({field.Is(::Wide) ? Line : Half, Caption(field, figure), figure, {&field}});
+    items.push_back({field.Is(Wide) ? Line : Half, Caption(field, figure), figure, {&field}});
 }
 
 void Form::AddEditor(const Field& field, bool isDate)
 {
     Editor* editor = MakeEditor(field);
-    if (field.tree || field.Is(::Ticks) || (narrow && field.Is(Radio))) {
+    if (field.tree || field.Is(Ticks) || (narrow && field.Is(Radio))) {
         if (!field.tree && !field.caption.isEmpty()) items.push_back({Full, nullptr, Heading(Tr(field.caption)), {&field}});
         items.push_back({Full, nullptr, editor, {&field}});
         return;
@@ -128,14 +128,14 @@ void Form::AddEditor(const Field& field, bool isDate)
         row->addWidget(editor, 1);
         row->addWidget(PressButton(field));
     }
-    if (narrow && (field.Is(::Wide) || field.pick) && !field.caption.isEmpty()) {    // A panel has room for a name only below its caption.
+    if (narrow && (field.Is(Wide) || field.pick) && !field.caption.isEmpty()) {    // A panel has room for a name only below its caption.
         auto* caption = static_cast<QLabel*>(Caption(field, editor));
         caption->setAlignment(Qt::AlignLeft);
         items.push_back({Full, nullptr, caption, {&field}});
         items.push_back({Full, nullptr, content, {&field}});
         return;
     }
-    const bool hasOwnLine = field.Is(::Wide) || field.Is(Memo) || field.Is(Radio) || (narrow && !isDate);
+    const bool hasOwnLine = field.Is(Wide) || field.Is(Memo) || field.Is(Radio) || (narrow && !isDate);
     items.push_back({hasOwnLine ? Line : Half, Caption(field, editor), content, {&field}});
 }
 
@@ -143,9 +143,9 @@ void Form::AddEditor(const Field& field, bool isDate)
 void Form::AddTick(const Field& field)
 {
     Editor* editor = MakeEditor(field);
-    Item* line = items.empty() || items.back().shape != Ticks || field.Is(::Wide) || items.back().fields.back()->Is(::Wide) ? nullptr : &items.back();
+    Item* line = items.empty() || items.back().shape != TickLine || field.Is(Wide) || items.back().fields.back()->Is(Wide) ? nullptr : &items.back();
     if (!line || line->content->sizeHint().width() + editor->sizeHint().width() > (narrow ? 0 : widestTicks)) {
-        items.push_back({Ticks, nullptr, new QWidget, {}});
+        items.push_back({TickLine, nullptr, new QWidget, {}});
         line = &items.back();
         auto* row = new QHBoxLayout(line->content);
         row->setContentsMargins(0, narrow ? 0 : 4, 0, narrow ? 0 : 4);
@@ -245,7 +245,7 @@ void Form::Arrange()
             right = !right;
             break;
         case Line: grid->addWidget(item.content, row++, start, 1, 5 - start, side); break;
-        case Ticks: {
+        case TickLine: {
             // Alone it stands below the fields, but "Select All" over the ticks of its list.
             const Item* next = &item == &items.back() ? nullptr : &item + 1;
             const bool ticksAll = next && !next->fields.empty() && !next->fields[0]->fields.empty();
@@ -255,7 +255,7 @@ void Form::Arrange()
         }
         case Full: grid->addWidget(item.content, row++, 0, 1, 5); break;
         }
-        afterTicks = shape == Ticks && item.fields.size() > 1;
+        afterTicks = shape == TickLine && item.fields.size() > 1;
     }
     line();
     // Lines take what is left of the page, or else the last memo.
@@ -277,7 +277,7 @@ bool Form::Follow()
             shown |= holds || !field->only->hide;
             on |= holds;
         }
-        if (item.shape == Ticks)    // each for itself
+        if (item.shape == TickLine)    // Each tick of the line comes and goes by itself.
             for (Editor* tick : item.content->findChildren<Editor*>()) tick->setVisible(tick->IsOn() || !tick->field.only || !tick->field.only->hide);
         if (item.caption) item.caption->setEnabled(on);
         if (item.shown == shown) continue;

@@ -8,8 +8,8 @@ class QLabel;
 class Form : public QWidget {
     Q_OBJECT
 public:
-    enum Width { Wide, Narrow };    // narrow: the panel beside a report's pages
-    Form(const Fields& fields, const Editor::Place& place, Width width = Wide, QWidget* parent = nullptr);
+    enum Width { PageWidth, PanelWidth };    // PanelWidth: the narrow strip beside a report's pages
+    Form(const Fields& fields, const Editor::Place& place, Width width = PageWidth, QWidget* parent = nullptr);
 
     bool Follow();                      // Whether other fields have come into sight.
     QStringList NamesWanted() const;    // The queries of the names that its fields will offer.
@@ -27,7 +27,7 @@ signals:
     void Refused(QWidget* field);    // after the mouse left it
 
 private:
-    enum Shape { Half, Line, Ticks, Full };
+    enum Shape { Half, Line, TickLine, Full };
     struct Item {
         Shape shape;
         QWidget *caption, *content;

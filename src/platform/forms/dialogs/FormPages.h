@@ -8,7 +8,7 @@ class QTabBar;
 class FormPages : public QWidget {
     Q_OBJECT
 public:
-    FormPages(const Editor::Place& place, Form::Width width = Form::Wide, QWidget* parent = nullptr);
+    FormPages(const Editor::Place& place, Form::Width width = Form::PageWidth, QWidget* parent = nullptr);
 
     void Follow();
     bool TakeOver();

@@ -45,7 +45,7 @@ QString PickSql(const Field& field, const Editor::Place& place)
     return NameLists::SqlOfNames(*other, *name);
 }
 
-// A record may have a name that its list leaves out.
+// The name of a record, also of one that the list of names leaves out.
 QString NameOf(const Field& field, const Editor::Place& place, const QVariant& key)
 {
     const NameLists::List& names = NameLists::Of(place.module.Base()).Get(PickSql(field, place));
@@ -121,7 +121,7 @@ TextEditor::TextEditor(const Field& field, const Place& place, QWidget* parent) 
     if (field.Is(Secret)) box->setEchoMode(QLineEdit::Password);
 }
 
-// What depends on the column's type, which is known only after the editor was made.
+// Does what depends on the column's type, which is known only after the editor was made.
 void TextEditor::Prepare()
 {
     prepared = true;
@@ -133,7 +133,7 @@ void TextEditor::Prepare()
     if (field.Is(Secret)) box->setMaxLength(longestSecret);
 }
 
-// Of what is stored as it is typed: a code is shorter than its text.
+// No text may be longer than its column. Where a code is stored in its place, it may.
 void TextEditor::LimitLength()
 {
     constexpr int none = 32'767;

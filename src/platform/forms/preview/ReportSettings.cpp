@@ -9,7 +9,7 @@
 using namespace entity;
 
 ReportSettings::ReportSettings(Database& db, const Entity& report, Screens& screens, QWidget* parent)
-    : QWidget(parent), module(MakeModule(db, report)), pages(new FormPages({*module, screens}, Form::Narrow))
+    : QWidget(parent), module(MakeModule(db, report)), pages(new FormPages({*module, screens}, Form::PanelWidth))
 {
     setFixedWidth(20 * look::LineHeight() + 12);
     look::SetGround(this, look::paper);

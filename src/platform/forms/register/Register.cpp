@@ -17,10 +17,11 @@
 using namespace entity;
 
 namespace {
-// A row whose record was made by another entity's names that one here, and Modify opens its dialog: what a loan deposit left of a loan.
+// The column in which a row names the entity that made its record, where that isn't the register's own. Modify opens the dialog of that entity:
+// what a loan deposit left of a loan is changed through the deposit.
 const QString enteredAs = "EnteredAs";
 
-// Left out where many buttons would cut it: the letters below tell the same.
+// A text that shows whole or not at all. The letters below it say the same, so it may go where many buttons leave too little room.
 struct WholeLabel : QLabel {
     void paintEvent(QPaintEvent* event) override
     {
@@ -257,7 +258,7 @@ void Register::ShowRecord(const QVariant& record)
     grid->GoTo(set.Find({{key, record}}));
 }
 
-// The ticked records, else the current one.
+// Deletes the ticked records, or the current one if none is ticked.
 void Register::Delete()
 {
     std::vector<Row> rows = grid->Ticked();
@@ -291,7 +292,8 @@ void Register::Delete()
     Reload();
 }
 
-// On the rows as they are stored. Where another desk has deleted the current one, that in its place is not meant.
+// Works on the rows as they are stored at this moment. Where another desk has deleted the current one, another row stands in its place, which the
+// user didn't mean.
 void Register::Press(const Button& button)
 {
     const auto record = [this] { return grid->Current() && grid->Current().Has(key) ? grid->Current().Value(key) : QVariant(); };

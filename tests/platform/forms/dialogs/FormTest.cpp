@@ -29,7 +29,7 @@ struct SettingsForm : testing::Test {
     std::unique_ptr<Form> Show(const Fields& fields)
     {
         settings = std::make_unique<EntityModule>(*db, Entity{.name = "Settings", .pages = {{"Main", fields}}});
-        auto form = std::make_unique<Form>(fields, Editor::Place{*settings, screens}, Form::Narrow);
+        auto form = std::make_unique<Form>(fields, Editor::Place{*settings, screens}, Form::PanelWidth);
         QObject::connect(settings.get(), &EntityModule::Waved, form.get(), &Form::Follow);
         settings->FormRefresh();
         form->Follow();
