@@ -111,6 +111,14 @@ TEST_P(PolicyLoans, PaymentTiesCountTicksAndAmount)
     EXPECT_EQ(Paid(), QStringList()) << "a due beyond the new date is given back too";
 }
 
+TEST_P(PolicyLoans, LoseNoInstalmentToAShortMonth)
+{
+    const int monthEnd = AddPolicy({2016, 8, 31}, {2027, 8, 31});
+    Add(Loan(), {{policyKey, monthEnd}, {"Date", QDate(2025, 6, 15)}, {"Amount", 40'000}});
+    Begin(payment, {{"Date", QDate(2026, 8, 1)}, {policyKey, monthEnd}});
+    EXPECT_EQ(Texts(payment.Set("LoanInterestDue"), {"InstallmentCount", "DueDate"}), QStringList({"1 31/08/2025", "2 28/02/2026", "3 31/08/2026"}));
+}
+
 TEST_P(PolicyLoans, LateInterestCostsAFee)
 {
     Lend({2023, 3, 15}, 40'000);
