@@ -6,6 +6,7 @@
 #include "ledger/Ledger.h"
 #include "platform/system/Tr.h"
 #include "support/Answers.h"
+#include "support/Cells.h"
 #include "support/Desk.h"
 #include "support/Refusal.h"
 #include <QTest>
@@ -375,8 +376,7 @@ TEST_P(ShippedSchedules, EveryStatementFillsItsMessageOnTheSampleBook)
         module.FormSave();
         CreateDueRuns(db);
         ASSERT_EQ(QueueRun(db, db.Int("select max(SMSScheduleDetailID) from SMSScheduleDetail")), "") << statement;
-        QStringList texts;
-        for (QSqlQuery queued = db.Run("select Message from SMSQueue"); queued.next();) texts << queued.value(0).toString();
+        const QStringList texts = RowsOf(db, "select Message from SMSQueue");
         EXPECT_THAT(texts, Not(IsEmpty())) << statement;
         EXPECT_EQ(texts.filter(QRegularExpression(pattern)), texts);
         EXPECT_THAT(texts.filter("{"), IsEmpty());

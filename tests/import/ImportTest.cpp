@@ -29,38 +29,25 @@ const std::vector<DataLine> madeUpBook{{.policyNo = "012345678",
 class Imports : public PolicyBook {
 protected:
     static WorkBook Read(const std::vector<DataLine>& lines) { return Analyse(TextOf(lines), Layout::BuiltIn()); }
-    static QStringList Rows(const QString& sql)
-    {
-        QStringList rows;
-        for (QSqlQuery row = Db().Run(sql); row.next();) {
-            QStringList cells;
-            for (int i = 0; i < row.record().count(); ++i) {
-                bool isNumber = false;
-                const double number = row.value(i).toDouble(&isNumber);
-                cells << (isNumber && i > 0 ? Money(number).ToText() : row.value(i).toString());
-            }
-            rows << cells.join('|');
-        }
-        return rows;
-    }
     static QStringList Policies()
     {
-        return Rows("select PolicyNo, m.Name, m.BirthDate, f.Name, Date, PlanInternalNo, Term, Mode, ECS, SumAssured, AccidentAmount, Premium, "
-                    "LastUnPaidPremium, Nominee, AgencyInternalNo from PolicyProposal join Member m on MemberInternalNo = HolderInternalNo "
-                    "join Client using (MemberInternalNo) join Family f using (FamilyInternalNo) "
-                    "join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo order by PolicyNo");
+        return RowsOf(Db(),
+                      "select PolicyNo, m.Name, m.BirthDate, f.Name, Date, PlanInternalNo, Term, Mode, ECS, SumAssured, AccidentAmount, Premium, "
+                      "LastUnPaidPremium, Nominee, AgencyInternalNo from PolicyProposal join Member m on MemberInternalNo = HolderInternalNo "
+                      "join Client using (MemberInternalNo) join Family f using (FamilyInternalNo) "
+                      "join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo order by PolicyNo");
     }
     static QStringList Dues(const QString& number)
     {
-        return Rows("select DueDate, PremiumDueInternalNo, PremiumAmount, AdjustAmount, ServiceTax from PremiumDue join PolicyProposal "
-                    "using (PolicyPropInternalNo) where PolicyNo = '" +
-                    number + "' order by DueDate");
+        return RowsOf(Db(), "select DueDate, PremiumDueInternalNo, PremiumAmount, AdjustAmount, ServiceTax from PremiumDue join PolicyProposal "
+                            "using (PolicyPropInternalNo) where PolicyNo = '" +
+                                number + "' order by DueDate");
     }
     static QString State()
     {
-        return (Rows("select LastUnPaidPremium, Mode, Premium from PolicyProposal") +
-                Rows("select NoOfInstallment, PremiumAmount, BounceDate from PremiumDeposit order by PremiumDepositInternalNo") +
-                Rows("select ApplicableFrom, Mode from Conversion"))
+        return (RowsOf(Db(), "select LastUnPaidPremium, Mode, Premium from PolicyProposal") +
+                RowsOf(Db(), "select NoOfInstallment, PremiumAmount, BounceDate from PremiumDeposit order by PremiumDepositInternalNo") +
+                RowsOf(Db(), "select ApplicableFrom, Mode from Conversion"))
             .join(' ');
     }
 };
@@ -81,8 +68,9 @@ TEST_P(Imports, EverySourceGivesTheSamePolicies)
         EXPECT_EQ(Analyse(book).errors, QStringList());
         SaveImport(Analyse(book));
         EXPECT_EQ(Policies(), expected);
-        EXPECT_THAT(Rows("select Sex, Height, WeddingAnniversary, Cellular from Member m join Client using (MemberInternalNo) join Family using "
-                         "(FamilyInternalNo) join Address using (AddressInternalNo) where m.Name = 'Usha Rao'"),
+        EXPECT_THAT(RowsOf(Db(),
+                           "select Sex, Height, WeddingAnniversary, Cellular from Member m join Client using (MemberInternalNo) join Family using "
+                           "(FamilyInternalNo) join Address using (AddressInternalNo) where m.Name = 'Usha Rao'"),
                     ElementsAre("F|172.5|2005-12-01|9822012345"));
         const QStringList saved = AllCells(*other);
         SaveImport(Analyse(book));
@@ -94,7 +82,7 @@ TEST_P(Imports, EverySourceGivesTheSamePolicies)
 
     // The ledger finds nothing to put right, and a policy typed in by hand has the same dues.
     const QStringList saved = AllCells(*db);
-    for (const QString& key : Rows("select PolicyPropInternalNo from PolicyProposal")) ledger::spPostPremiumDue(*db, {key.toInt()});
+    for (const QString& key : RowsOf(Db(), "select PolicyPropInternalNo from PolicyProposal")) ledger::spPostPremiumDue(*db, {key.toInt()});
     EXPECT_EQ(Difference(AllCells(*db), saved), "");
     EntityModule typed(*db, Policy());
     Enter(typed, "5", {2019, 6, 10}, {2026, 6, 10});
@@ -102,7 +90,7 @@ TEST_P(Imports, EverySourceGivesTheSamePolicies)
     typed.FormSave();
     EXPECT_EQ(Dues("012345678").size(), 13);
     EXPECT_EQ(Dues("012345678"), Dues("5"));
-    EXPECT_THAT(Rows("select No from InsuranceTransaction order by TransactionInternalNo"), ElementsAre("1", "2", "3", "4", "5", "6"));
+    EXPECT_THAT(RowsOf(Db(), "select No from InsuranceTransaction order by TransactionInternalNo"), ElementsAre("1", "2", "3", "4", "5", "6"));
 }
 
 TEST_P(Imports, LaterFilesPayBounceAndConvert)
@@ -177,9 +165,10 @@ TEST_P(Imports, AnotherModeBeginsOnItsOwnDays)
             line.modeMonths = c.newMonths;
             line.paise = 100'000 * c.newMonths / c.months + 100;
             SaveImport(Read({line}));
-            const QStringList dues = Rows("select DueDate from PremiumDue join PolicyProposal using (PolicyPropInternalNo) where PremiumAmount > "
-                                          "AdjustAmount and PolicyNo = '" +
-                                          line.policyNo + "' order by DueDate limit 2");
+            const QStringList dues =
+                RowsOf(Db(), "select DueDate from PremiumDue join PolicyProposal using (PolicyPropInternalNo) where PremiumAmount > "
+                             "AdjustAmount and PolicyNo = '" +
+                                 line.policyNo + "' order by DueDate limit 2");
             EXPECT_EQ(dues.join(' '), c.next);
             EXPECT_EQ(Read({line}).changes.size(), 0u);
         }
@@ -199,9 +188,9 @@ TEST_P(Imports, SavesOnlyWhatIsTickedAndMakesProspectsClients)
     book.SetChecked(WorkBook::Family, 1, false);
     book.SetChecked(WorkBook::Policy, 2, true);
     SaveImport(book);
-    EXPECT_THAT(Rows("select PolicyNo from PolicyProposal order by 1"), ElementsAre("2", "3"));
-    EXPECT_THAT(Rows("select m.Name, f.Name from Member m join Client using (MemberInternalNo) join Family f using (FamilyInternalNo) "
-                     "where MemberInternalNo >= 20 order by MemberInternalNo"),
+    EXPECT_THAT(RowsOf(Db(), "select PolicyNo from PolicyProposal order by 1"), ElementsAre("2", "3"));
+    EXPECT_THAT(RowsOf(Db(), "select m.Name, f.Name from Member m join Client using (MemberInternalNo) join Family f using (FamilyInternalNo) "
+                             "where MemberInternalNo >= 20 order by MemberInternalNo"),
                 ElementsAre("Usha Rao|Anil Rao", "सुनील कुलकर्णी|सुनील कुलकर्णी"));
     EXPECT_EQ(db->Int("select count(*) from ProspectiveClient") + db->Int("select count(*) from Family where Name = 'Not Mine'"), 0);
 }

@@ -1,8 +1,8 @@
 #include "fixtures/SampleTest.h"
 #include "ledger/Ledger.h"
 #include "platform/data/Schema.h"
+#include "support/Cells.h"
 #include <QCryptographicHash>
-#include <QSqlRecord>
 #include <gmock/gmock.h>
 
 namespace {
@@ -20,14 +20,6 @@ QByteArray Contents(Database& db)
     }
     return hash.result();
 }
-
-QStringList Texts(Database& db, const QString& sql)
-{
-    QStringList all;
-    for (QSqlQuery query = db.Run(sql); query.next();) all << query.value(0).toString();
-    return all;
-}
-
 }
 
 class SampleBook : public sample::SampleTest {};
@@ -39,8 +31,8 @@ TEST_P(SampleBook, EveryReferencePointsToARow)
         for (const ColumnInfo& c : table.columns) {
             if (c.refTable.isEmpty()) continue;
             const QString name = Schema::Sql(c.name);
-            EXPECT_EQ(Texts(db, "select distinct " + name + " from " + table.name + " where " + name + " is not null and " + name +
-                                    " not in (select " + c.refColumn + " from " + c.refTable + " where " + c.refColumn + " is not null)"),
+            EXPECT_EQ(RowsOf(db, "select distinct " + name + " from " + table.name + " where " + name + " is not null and " + name +
+                                     " not in (select " + c.refColumn + " from " + c.refTable + " where " + c.refColumn + " is not null)"),
                       QStringList())
                 << qPrintable(table.name + '.' + c.name);
         }
@@ -49,10 +41,10 @@ TEST_P(SampleBook, EveryReferencePointsToARow)
 TEST_P(SampleBook, HasEveryKindOfPolicyAndDocument)
 {
     using testing::IsSupersetOf;
-    EXPECT_THAT(Texts(db, "select distinct Mode from PolicyProposal"), IsSupersetOf({"Y", "H", "Q", "M", "S", "E", "P"}));
-    EXPECT_THAT(Texts(db, "select distinct PolicyStatus from PolicyProposal"), IsSupersetOf({"I", "L", "R", "E", "F", "M", "C", "S"}));
-    EXPECT_THAT(Texts(db, "select distinct MaturityType from Maturity"), IsSupersetOf({"SB", "MA", "SU", "DT"}));
-    EXPECT_THAT(Texts(db, "select distinct Type from InsuranceTransaction"),
+    EXPECT_THAT(RowsOf(db, "select distinct Mode from PolicyProposal"), IsSupersetOf({"Y", "H", "Q", "M", "S", "E", "P"}));
+    EXPECT_THAT(RowsOf(db, "select distinct PolicyStatus from PolicyProposal"), IsSupersetOf({"I", "L", "R", "E", "F", "M", "C", "S"}));
+    EXPECT_THAT(RowsOf(db, "select distinct MaturityType from Maturity"), IsSupersetOf({"SB", "MA", "SU", "DT"}));
+    EXPECT_THAT(RowsOf(db, "select distinct Type from InsuranceTransaction"),
                 IsSupersetOf({"POL", "PDP", "CLA", "CON", "PLN", "PLD", "OTP", "OPD", "QUO", "PRO", "COM", "AGL"}));
     EXPECT_GT(db.Int("select count(*) from PremiumDeposit where BounceDate is not null"), 0);
     EXPECT_GT(db.Int("select count(*) from Proposal where PolicyPropInternalNo is not null"), 3);
@@ -84,7 +76,7 @@ TEST_P(SampleBook, IsWhatTheLedgerMakesOfItsDocuments)
 {
     const auto keys = [&](const QString& sql) {
         ledger::Keys all;
-        for (const QString& key : Texts(db, sql)) all.insert(key.toInt());
+        for (const QString& key : RowsOf(db, sql)) all.insert(key.toInt());
         return all;
     };
     const QByteArray contents = Contents(db);
@@ -99,12 +91,12 @@ TEST_P(SampleBook, IsWhatTheLedgerMakesOfItsDocuments)
 TEST_P(SampleBook, DepositsPayTheDuesTheySay)
 {
     const QString dues = " from PremiumDue where PremiumDepositInternalNo = d.PremiumDepositInternalNo)";
-    EXPECT_EQ(Texts(db, "select ReceiptNo from PremiumDeposit d where BounceDate is null and (NoOfInstallment <> (select count(*)" + dues +
-                            " or round(PremiumAmount - (select sum(PremiumAmount)" + dues + ", 2) <> 0)"),
+    EXPECT_EQ(RowsOf(db, "select ReceiptNo from PremiumDeposit d where BounceDate is null and (NoOfInstallment <> (select count(*)" + dues +
+                             " or round(PremiumAmount - (select sum(PremiumAmount)" + dues + ", 2) <> 0)"),
               QStringList());
-    EXPECT_EQ(Texts(db, "select DueDate from CommissionDetail c where not exists (select 1 from PremiumDue d where d.DueDate = c.DueDate "
-                        "and d.PolicyPropInternalNo = c.PolicyPropInternalNo and d.PremiumDepositInternalNo is not null) and DueDate <> "
-                        "(select Date from InsuranceTransaction where TransactionInternalNo = c.PolicyPropInternalNo)"),
+    EXPECT_EQ(RowsOf(db, "select DueDate from CommissionDetail c where not exists (select 1 from PremiumDue d where d.DueDate = c.DueDate "
+                         "and d.PolicyPropInternalNo = c.PolicyPropInternalNo and d.PremiumDepositInternalNo is not null) and DueDate <> "
+                         "(select Date from InsuranceTransaction where TransactionInternalNo = c.PolicyPropInternalNo)"),
               QStringList())
         << "only the first premium has no deposit";
 }
@@ -112,9 +104,9 @@ TEST_P(SampleBook, DepositsPayTheDuesTheySay)
 TEST_P(SampleBook, DatesAreInOrder)
 {
     const auto none = [&](const QString& condition) {
-        EXPECT_EQ(Texts(db, "select PolicyNo from PolicyProposal p join InsuranceTransaction d on d.TransactionInternalNo = p.PolicyPropInternalNo "
-                            "join Member m on m.MemberInternalNo = p.HolderInternalNo where " +
-                                condition),
+        EXPECT_EQ(RowsOf(db, "select PolicyNo from PolicyProposal p join InsuranceTransaction d on d.TransactionInternalNo = p.PolicyPropInternalNo "
+                             "join Member m on m.MemberInternalNo = p.HolderInternalNo where " +
+                                 condition),
                   QStringList())
             << qPrintable(condition);
     };

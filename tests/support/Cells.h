@@ -4,6 +4,22 @@
 #include "support/Refusal.h"
 #include <QSqlRecord>
 
+// A query's rows, each as a text with '|' between its values. An amount behind the first column reads alike on both engines.
+inline QStringList RowsOf(Database& db, const QString& sql)
+{
+    QStringList rows;
+    for (QSqlQuery row = db.Run(sql); row.next();) {
+        QStringList cells;
+        for (int i = 0; i < row.record().count(); ++i) {
+            bool isNumber = false;
+            const double number = row.value(i).toDouble(&isNumber);
+            cells << (isNumber && i > 0 ? Money(number).ToText() : row.value(i).toString());
+        }
+        rows << cells.join('|');
+    }
+    return rows;
+}
+
 // Every cell of a table in one form for both engines, a row to a line, sorted.
 inline QStringList CellsOf(Database& db, const TableInfo& table)
 {

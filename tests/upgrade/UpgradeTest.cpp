@@ -83,12 +83,7 @@ protected:
         run.log.show = [this](const QString& line) { log << line; };
         return RefusalOf([&] { run.StartUpgrade(); }).toStdString();
     }
-    std::string Trace()
-    {
-        QStringList scripts;
-        for (QSqlQuery row = db->Run("select Script from Trace order by Number"); row.next();) scripts << row.value(0).toString();
-        return scripts.join(' ').toStdString();
-    }
+    std::string Trace() { return RowsOf(*db, "select Script from Trace order by Number").join(' ').toStdString(); }
     QString Text(const QString& sql) { return db->Value(sql).toString(); }
     QString DatabaseFolder() { return db->IsServer() ? DataFolder() : QFileInfo(db.Place().file).path(); }
 
@@ -194,7 +189,7 @@ TEST_P(Upgrades, BringTheSuppliedTextsOfVersion2133ToTodays)
         for (const char* sql :
              {"select Message from SMS order by SMSInternalNo", "select SQLStatement from SQLStatement order by SQLStatementID",
               "select LetterBody from Letter order by LetterInternalNo", "select LetterHeadType from Letter order by LetterInternalNo"})
-            for (QSqlQuery found = db->Run(sql); found.next();) all << found.value(0).toString();
+            all << RowsOf(*db, sql);
         return all;
     };
     const QStringList today = texts();

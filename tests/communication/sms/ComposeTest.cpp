@@ -4,6 +4,7 @@
 #include "communication/sms/Templates.h"
 #include "fixtures/SampleTest.h"
 #include "support/Answers.h"
+#include "support/Cells.h"
 #include "support/Refusal.h"
 
 using namespace sms;
@@ -86,9 +87,7 @@ TEST_P(Composing, RandomMessagesGoRoundTheGroup)
     form["random"] = true;
     AddRecipients(7);
     module->FormSave();
-    QString texts;
-    for (QSqlQuery queued = db.Run("select Message from SMSQueue order by MobileNo"); queued.next();) texts += queued.value(0).toString();
-    EXPECT_EQ(texts, "1231231");
+    EXPECT_EQ(RowsOf(db, "select Message from SMSQueue order by MobileNo").join(""), "1231231");
     EXPECT_EQ(answers.said, QStringList{"Message Successfully send."});
     form["message"] = "My own words";
     module->FormSave();

@@ -14,6 +14,7 @@
 #include "presentations/goals/GoalEntry.h"
 #include "presentations/goals/GoalTest.h"
 #include "presentations/ui/TfrmCombinationDlg.h"
+#include "support/Cells.h"
 #include "support/Keys.h"
 #include "support/Refusal.h"
 #include <QLabel>
@@ -92,12 +93,6 @@ protected:
     QStringList Stored()
     {
         return AllCells(*db, {"IdGenerator", "LastTranNo", "Member", "BasicPremium", "BasicPremiumAnnuity", "RiderPremium", "Bonus"});
-    }
-    QStringList Rows(const QString& sql)
-    {
-        QStringList rows;
-        for (QSqlQuery row = db->Run(sql); row.next();) rows << row.value(0).toString();
-        return rows;
     }
     // The lines as they are stored, without their keys.
     QStringList StoredLines()
@@ -189,13 +184,13 @@ TEST_P(GoalDialogs, KeepTheirInputsInMembersAndNeeds)
         const auto module = Entered(goal, age, "Amount", goal == 11 ? 0 : 3'00'000);
         module->FormSave();
         const QString its = " join Member m on m.MemberInternalNo = c.MemberInternalNo where BestCombinationInternalNo = " + module->Key().toString();
-        EXPECT_EQ(Rows("select Name || ' ' || c.Relationship || ' ' || cast(TaxSlab as int) from BestCombinationMember c" + its +
-                       " order by BestCombinationMemberInternalNo")
+        EXPECT_EQ(RowsOf(*db, "select Name || ' ' || c.Relationship || ' ' || cast(TaxSlab as int) from BestCombinationMember c" + its +
+                                  " order by BestCombinationMemberInternalNo")
                       .join(", "),
                   members);
-        EXPECT_EQ(Rows("select GoalName || ' ' || Name || ' ' || PaymentType || ' ' || RequiredAtAge || ' ' || coalesce(UptoAge, 0) "
-                       "from BestCombinationNeed c" +
-                       its + " order by BestCombinationNeedInternalNo")
+        EXPECT_EQ(RowsOf(*db, "select GoalName || ' ' || Name || ' ' || PaymentType || ' ' || RequiredAtAge || ' ' || coalesce(UptoAge, 0) "
+                              "from BestCombinationNeed c" +
+                                  its + " order by BestCombinationNeedInternalNo")
                       .value(0),
                   need);
     }
@@ -216,8 +211,9 @@ TEST_P(GoalDialogs, TheSaveWorksOutWhatHasChanged)
     Entered(6, 30, "Budget", 1'00'000)->FormSave();
     module->FormSave();
     EXPECT_THAT(
-        Rows("select No || '/' || QuotationNo from BestCombination join InsuranceTransaction on TransactionInternalNo = BestCombinationInternalNo "
-             "order by QuotationNo"),
+        RowsOf(*db,
+               "select No || '/' || QuotationNo from BestCombination join InsuranceTransaction on TransactionInternalNo = BestCombinationInternalNo "
+               "order by QuotationNo"),
         ElementsAre("1/1", "2/2"));
     EXPECT_EQ(db->Int("select count(*) from BestCombinationPlan where HolderInternalNo = :other and AccidentAmount = 0", {{"other", other}}), 5);
 
