@@ -17,7 +17,7 @@
 namespace {
 constexpr int WideEnough = 1500;    // for the favourites to stand beside the page
 
-// The desktop's own.
+// Opens the calculator that the desktop brings along.
 void StartCalculator()
 {
     for (const char* name : {"gnome-calculator", "kcalc", "mate-calc", "galculator", "qalculate-gtk", "xcalc"})
@@ -41,7 +41,7 @@ TfrmMain::TfrmMain(const AddScreensTo& addScreens) : TfrmBaseMain("Trivenska", "
         {"TrivenskaPlus", [](auto&) { ActivateOrLaunch(companionProgram); }},
     };
     for (const Screens::Tool& command : commands) screens.Add(command);
-    // Not before the key or click is over: the page that got it is about to go.
+    // The language changes once the key or click is over, since the page that got it is replaced.
     for (const QString code : {"ENG", "MAR", "GUJ", "HIN"})
         screens.Add({"Language" + code, [this, code](auto&) { QTimer::singleShot(0, this, [this, code] { Try([&] { ChangeLanguage(code); }); }); }});
     Build(addScreens);

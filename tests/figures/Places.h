@@ -24,7 +24,7 @@ inline const QStringList questions{"premium", "maturity", "benefits on the way",
 using Figures = std::map<Question, Money>;
 struct Place {
     QString name;
-    std::function<std::optional<Figures>(Sale&)> ask;    // none: it doesn't offer the plan
+    std::function<std::optional<Figures>(Sale&)> ask;    // No figures: the place doesn't offer the plan.
 };
 
 inline void Type(Row row, const Values& values)
@@ -32,7 +32,7 @@ inline void Type(Row row, const Values& values)
     for (const auto& [column, value] : values) row[column] = value;
 }
 
-// In the order in which the fields stand, on whatever page has them.
+// Enters plan and terms as a user does, from the first field to the last, since each decides what the next one offers.
 inline void TypePlan(Row row, const Sale& sale)
 {
     const plans::BenefitArgs& wish = sale.wish;
@@ -133,11 +133,12 @@ inline std::optional<Figures> AskNewsletter(Sale& sale)
             .body;
     Figures figures{{Premium, Get(body, "Premium")}, {Maturity, Find(body, "Maturity Amount").value_or(0)}};
     if (lines::IsPension(*sale.plan)) return figures;
-    if (!sale.plan->GetExtendedCoverYears(sale.wish)) {    // It counts in what the heirs of a very old client receive.
+    // Of a plan that covers the client beyond its term, the newsletter also counts what his heirs receive in the end.
+    if (!sale.plan->GetExtendedCoverYears(sale.wish)) {
         figures[AllReturns] = Find(body, "Amount", {"Description=Returns (Maturity + Survival Benefit)"}).value_or(0);
         figures[Yield] = Find(body, "Amount", {"Description=Yield (Without tax benefit)"}).value_or(0);
     }
-    if (sale.plan->traits.unitLinked) return figures;    // The units of the stored policy are others.
+    if (sale.plan->traits.unitLinked) return figures;    // The stored policy has other units than the quotation assumes.
     figures[SurrenderValue] = Find(body, "*Surrender Value", {"End Of Year=6"}).value_or(0);
     figures[Loan] = Find(body, "*Total Loan Available", {"End Of Year=6"}).value_or(0);
     return figures;
@@ -203,7 +204,7 @@ inline std::optional<Figures> AskPlanReturns(Sale& sale)
 {
     const plans::BenefitArgs& wish = sale.wish;
     const int age = sale.plan->GetAge(wish.HolderBirthDate, Today());
-    if (lines::IsPension(*sale.plan) || sale.plan->traits.unitLinked) return {};    // for a fund it assumes 10 %
+    if (lines::IsPension(*sale.plan) || sale.plan->traits.unitLinked) return {};    // For a fund it assumes a growth of 10 %.
     lines::PlanLine line = ReturnCase(wish.PlanInternalNo, age, wish.Term, wish.PremiumPayingTerm, wish.Mode, wish.SumAssured);
     lines::SetSum(line, wish.SumAssured);    // It leaves out the accident cover, which all others add.
     const auto yield = CalcCaseYield(line);
@@ -213,7 +214,7 @@ inline std::optional<Figures> AskPlanReturns(Sale& sale)
 
 // ---- What a stored policy is worth
 
-// As an agent enters a policy that runs already.
+// Enters the policy as an agent does who takes over one that has been running for some years.
 inline std::optional<Figures> AskPolicy(Sale& sale)
 {
     EntityModule policy(Db(), Policy());

@@ -9,18 +9,19 @@
 
 namespace sms {
 namespace {
-constexpr int mostNumbers = 51;    // In one request.
+constexpr int mostNumbers = 51;    // in one request
+// Rows that nobody has taken yet, and those that the gateway certainly never got.
 const QString unclaimed = "SentOn is null and SentID is null", neverLeft = "SentOn is null and coalesce(SentID, 0) = 0";
 
 int Minute() { return int(Now().toSecsSinceEpoch() / 60); }
 QString Stamp() { return '\'' + QLocale::c().toString(Now(), "dd MMM, yyyy HH:mm:ss") + "'. "; }
 QVariant KeyOrNull(int key) { return key ? QVariant(key) : QVariant(); }
 
-// Rows that go out in one request.
+// Rows with the same text and moment, which go out in one request.
 struct Batch {
     QString message;
     QDateTime scheduleOn;
-    QMap<QString, QVariantList> keys{};    // By number: a message that was queued twice goes once.
+    QMap<QString, QVariantList> keys{};    // The rows of each number. A message that was queued twice goes to it once.
 };
 
 std::vector<Batch> BatchesOf(const std::vector<Row>& rows)
@@ -38,7 +39,8 @@ std::vector<Batch> BatchesOf(const std::vector<Row>& rows)
     return batches;
 }
 
-// Leaves in the batch what nobody else has taken. The remark is for the case that the program ends before the answer is stored.
+// Takes the rows for this program, and leaves in the batch only those that no other one has taken. The remark holds if the program ends before
+// the answer is stored.
 void Claim(Database& db, Batch& batch)
 {
     QVariantList wanted;
@@ -89,11 +91,11 @@ public:
     size_t Done() const { return done; }
     bool HasNext() const { return isUp && done < batches.size(); }
     const Batch& Next() const { return batches[done]; }
-    // Begins the next batch. Nothing is to be asked if others have taken its rows.
+    // Takes the next batch and gives its request. There is none if others have taken all its rows.
     std::optional<Gateway::Call> Begin();
-    // Notes the answer. Without credit for one service the same numbers may go by another; then this is the request for that.
+    // Stores the answer. If one service has no credit left and another may carry the batch, this gives the request to that one.
     std::optional<Gateway::Call> Take(const net::Reply& reply);
-    // After a failure the other batches wait.
+    // Batches that never had their turn count as stopped if the user cancelled, else as failed.
     Outcome Result(bool isStopped = false) const;
 
     const Gateway gateway;
@@ -109,12 +111,13 @@ private:
     const QStringList templates;
     const std::vector<Batch> batches;
     size_t done = 0;
-    Batch batch;                          // The one under way,
-    std::vector<ServiceType> services;    // and how it may go, the first one first.
-    bool isUp = true, knowsStatus = true;
+    Batch batch;                          // the one under way
+    std::vector<ServiceType> services;    // those that may carry it, the best one first
+    bool isUp = true;                     // The gateway has answered so far. Once it doesn't, the other batches wait in the queue.
+    bool knowsStatus = true;              // So has the host that knows who has opted in.
 };
 
-// The number decides between two services only, so its host may be down.
+// This only decides between two services. So the sending goes on without the host that knows the answer.
 bool Sending::HasOptedIn(const QString& number)
 {
     try {
@@ -193,6 +196,7 @@ Outcome SendRows(Database& db, const Gateway& gateway, ServiceType service, cons
     return sending.Result(isStopped);
 }
 
+// Sends batch after batch from the event loop: each answer begins the next request.
 void GoOn(Database& db, const std::shared_ptr<Sending>& sending, std::optional<Gateway::Call> call = {})
 {
     while (!call && sending->HasNext()) call = sending->Begin();
@@ -208,7 +212,7 @@ void OpenWaiting(RecordSet& set, const QString& kind, const Rows& rows)
     set.Open(rows.values);
 }
 
-// Notes in the rows who may get messages, and takes those that may not out of the list.
+// Asks who has opted in, notes it in the queue, and leaves in `rows` only those that may be sent.
 void RefreshOptInStatus(Database& db, const Gateway& gateway, std::vector<Row>& rows)
 {
     QStringList numbers;
@@ -218,7 +222,7 @@ void RefreshOptInStatus(Database& db, const Gateway& gateway, std::vector<Row>& 
     QHash<QString, OptIn> verdicts;
     try {
         verdicts = gateway.GetOptInStatus(numbers);
-    } catch (const DatabaseError&) {    // Then the gateway itself decides, as it does without such a host.
+    } catch (const DatabaseError&) {    // The gateway itself decides then, as it does where no such host is set.
     }
     db.Transaction([&] {
         std::erase_if(rows, [&](const Row& row) {
@@ -234,7 +238,7 @@ void RefreshOptInStatus(Database& db, const Gateway& gateway, std::vector<Row>& 
     });
 }
 
-// Reminders of appointments are of no use once their minute is over; other messages may still go after their day.
+// A reminder of an appointment is withdrawn once its minute is over. Other messages whose day is over go if the user says so.
 void JudgeLateRows(Database& db, std::vector<Row>& rows)
 {
     QVariantList reminders, late;

@@ -21,7 +21,8 @@ size_t Append(char* data, size_t, size_t size, void* answer)
     return size;
 }
 
-// Through a proxy, an https request begins with one to the proxy, which curl counts as written too.
+// Whether the request itself has left. Through a proxy, an https request begins with one to the proxy, which curl counts in the size too; the
+// second figure stays 0 until the server is reached.
 bool WasWritten(CURL* request)
 {
     long size = 0;
@@ -31,7 +32,7 @@ bool WasWritten(CURL* request)
     return size > 0 && connected > 0;
 }
 
-// The window with the Cancel button is modal, so input reaches nothing else. Held back here, its clicks would get lost.
+// Whether the window with the Cancel button is open. Then input may be let through: the window is modal, so nothing else gets any.
 bool ShowsProgress()
 {
     const QWindow* modal = QGuiApplication::modalWindow();
@@ -62,7 +63,7 @@ public:
     Transfer(const Transfer&) = delete;
     Transfer& operator=(const Transfer&) = delete;
 
-    // Waits up to so many milliseconds for something to happen. False: it is over.
+    // Goes on with what has arrived, then waits for more, up to `patience` milliseconds. False: the transfer is over.
     bool Advance(int patience)
     {
         int running = 0;
