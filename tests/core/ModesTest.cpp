@@ -56,6 +56,7 @@ TEST(Modes, LastDueDate)
     EXPECT_EQ(GetLastPremiumDate(1, "M", D("31.3.2000")), D("2.3.2001"));
     EXPECT_EQ(GetLastPremiumDate(1, "M", D("28.3.2000")), D("28.2.2001"));
     EXPECT_EQ(GetLastPremiumDate(10, "H", D("31.8.2000")), D("2.3.2010"));
+    EXPECT_EQ(GetLastPremiumDate(4, "H", D("31.8.2000")), D("1.3.2004"));    // a leap year
     EXPECT_EQ(GetLastPremiumDate(1, "P", D("5.3.2000")), D("5.3.2000"));
 }
 

@@ -292,17 +292,6 @@ void Grid::ShowColumn(const QString& column, bool on)
         if (lines->Columns()[size_t(c)].column == column) columns.SetShown(c, on);
 }
 
-void Grid::GroupBy(const QStringList& names)
-{
-    Choose([&](Lines::Choice& choice) {
-        choice.groups.clear();
-        for (const QString& name : names)
-            for (int c = 0; c < lines->columnCount(); ++c)
-                if (lines->Columns()[size_t(c)].column == name) choice.groups.push_back({c});
-    });
-    if (!names.isEmpty()) ShowGroupBox(true);
-}
-
 void Grid::ShowGroupBox(bool on)
 {
     if (on == groups->isVisibleTo(this)) return;

@@ -34,7 +34,6 @@ public:
     void ShowGroupBox(bool on);
     void ShowFilters(bool on);
     void ShowColumn(const QString& column, bool on);
-    void GroupBy(const QStringList& columns);
     void Customize();
 
     const Lines& Shown() const { return *lines; }
