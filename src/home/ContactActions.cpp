@@ -10,11 +10,9 @@
 // The ways to reach the client of a row of the home page's lists.
 
 namespace {
-bool IsBirthday(Row row) { return row.Text("Description") == "Birthday"; }
-
 Codes TemplatesFor(const QString& list, Row row)
 {
-    if (list == "Wishing") return sms::TemplatesOf(IsBirthday(row) ? BirthdaySms : AnniversarySms, true);
+    if (list == "Wishing") return sms::TemplatesOf(row.Text("LetterType") == "B" ? BirthdaySms : AnniversarySms, true);
     if (list != "Due") return sms::TemplatesOf(list == "Claim" ? ClaimSms : LoanInterestSms, true);
     Codes templates = sms::TemplatesOf(PremiumDueSms, true);
     std::erase_if(templates, [](const auto& one) { return one.second != sms::premiumDueTemplate && one.second != sms::dueSummaryTemplate; });
@@ -24,7 +22,7 @@ Codes TemplatesFor(const QString& list, Row row)
 Codes LettersFor(Row row)
 {
     return codes::Of(Db().Run("select LetterName, LetterInternalNo from Letter where LetterType = :type order by LetterName",
-                              {{"type", IsBirthday(row) ? "B" : "A"}}));
+                              {{"type", row.Value("LetterType")}}));
 }
 }
 
@@ -33,7 +31,7 @@ HomeAction SmsAction(const QString& list)
     const auto send = list == "Due" ? sms::SendPremiumDue : list == "Wishing" ? sms::SendWishes : sms::SendTemplate;
     const auto offers = [=](Row row) {
         const Codes templates = TemplatesFor(list, row);
-        Refuse(templates.empty(), "There is no SMS in use for this list");
+        Refuse(templates.empty(), "There is no SMS in use for this list. Please tick In Use in one of its kind under Go > Masters > SMS.");
         return templates;
     };
     return {"SMS", "sms", [=](Row row, Screens& screens, const QVariant& key) { send(row, key.toInt(), screens); }, offers};

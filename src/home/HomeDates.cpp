@@ -13,15 +13,15 @@ const Codes windows{{"Today's", 0}, {"Next 7 days", 7}, {"Next 15 days", 15}, {"
 // The days of this year and of the next, since the window may reach into it. Nobody is wished who has died. A prospect who became a client
 // keeps his record as a prospect; then the client's counts.
 const QString wishes = R"(
-select d.Date, d.Description, m.MemberInternalNo, m.Name as MemberName, m.FamilyInternalNo,
+select d.Date, d.Description, d.LetterType, m.MemberInternalNo, m.Name as MemberName, m.FamilyInternalNo,
     coalesce(f.Name, 'Prospective Client') as FamilyName, m.ActualBirthDate, YearOf(d.Date) - YearOf(m.ActualBirthDate) as Age,
     Letter.Phone1, Letter.Phone2, )" +
                        MobileOfMember() + R"( as Mobile
 from (
-    select MemberInternalNo, Description, AddMonths(Since, 12 * (:year + Ahead - YearOf(Since))) as Date
-    from (select MemberInternalNo, 'Birthday' as Description, ActualBirthDate as Since from Member
-          union all select MemberInternalNo, 'Wedding Anniversary', WeddingAnniversary from Client
-          union all select ProspectiveClientInternalNo, 'Wedding Anniversary', WeddingAnniversary from ProspectiveClient
+    select MemberInternalNo, Description, LetterType, AddMonths(Since, 12 * (:year + Ahead - YearOf(Since))) as Date
+    from (select MemberInternalNo, 'Birthday' as Description, 'B' as LetterType, ActualBirthDate as Since from Member
+          union all select MemberInternalNo, 'Wedding Anniversary', 'A', WeddingAnniversary from Client
+          union all select ProspectiveClientInternalNo, 'Wedding Anniversary', 'A', WeddingAnniversary from ProspectiveClient
           where ProspectiveClientInternalNo not in (select MemberInternalNo from Client)) days
     cross join (select 0 as Ahead union all select 1) years) d
 join Member m on m.MemberInternalNo = d.MemberInternalNo

@@ -270,6 +270,21 @@ TEST_P(HomeRows, Wishes)
     EXPECT_EQ(shown(30), (QStringList{"5/1/25 Soon Patil Birthday 25 phone2 98 1", "5/1/25 Sunita Patil Wedding Anniversary  phone2 98 1"}));
 }
 
+TEST_P(HomeRows, EachDayHasItsOwnWishes)
+{
+    db->Run("update Member set ActualBirthDate = :date", {{"date", QDate(1980, 6, 10)}});    // Sunita married on her birthday.
+    const HomeList list = WishingList();
+    const auto set = list.MakeSet(*db);
+    list.read(*set, Chosen(list, {}));
+    QStringList offered;
+    for (const Row& row : set->Rows())
+        for (const HomeAction& action : {SmsAction("Wishing"), FaxLetterAction()})
+            for (const auto& [name, key] : action.offers(row)) offered << row.Text("Description") + ": " + name;
+    offered.sort();
+    EXPECT_EQ(offered, (QStringList{"Birthday: Birthday Wishes", "Birthday: Birthday Wishes", "Wedding Anniversary: Anniversary Wishes",
+                                    "Wedding Anniversary: Anniversary Wishes"}));
+}
+
 TEST_P(HomeRows, Appointments)
 {
     Put(*db, "SubAgency", {{"SubAgencyInternalNo", 1}, {"Name", "Ahire"}});

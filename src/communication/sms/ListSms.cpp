@@ -161,11 +161,11 @@ void SendWishes(Row current, int templateKey, Screens& screens)
 {
     const std::vector<Row> ticked = ChosenRows(current);
     std::vector<Row> rows = ticked;
-    if (std::erase_if(rows, [&](Row row) { return row.Text("Description") != current.Text("Description"); }))
-        ask->Say(current.Text("Description") == "Birthday" ? "You are sending birthday sms but you have also selected wedding anniversary members. "
-                                                             "However sms will be send to birthday members only"
-                                                           : "You are Wedding Anniversary sms but you have also selected birthday members. However "
-                                                             "sms will be send to wedding anniversary members only");
+    if (std::erase_if(rows, [&](Row row) { return row.Text("LetterType") != current.Text("LetterType"); }))
+        ask->Say(current.Text("LetterType") == "B" ? "You are sending birthday sms but you have also selected wedding anniversary members. "
+                                                     "However sms will be send to birthday members only"
+                                                   : "You are Wedding Anniversary sms but you have also selected birthday members. However "
+                                                     "sms will be send to wedding anniversary members only");
     Send(MessagesTo(rows, templateKey), ticked,
          {noMobile, "Following Message is being send to selected recipient. ", "Do you want to send this message?", "Message sent Successfully"},
          screens);
