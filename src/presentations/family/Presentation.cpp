@@ -288,27 +288,40 @@ private:
         return {MakeTable<C>(rows, columns, {{.key = key, .name = headline, .total = "Holder Total", .foot = Foot::Always}}, "Grand Total")};
     }
 
-    // A holder's years stand side by side under their dates, in as many tables as the width of the paper asks for. They end with his cover.
+    // A holder's years stand side by side under their dates, in as many rows as the width of the paper asks for. They end with his cover.
     Blocks RiskCover() const
     {
-        using Line = std::pair<QString, std::function<Cell(const YearCover&)>>;
-        const std::vector<Line> lines{
-            {"Age", &YearCover::age}, {"Normal Risk Cover", &YearCover::normal}, {"Accident Risk Cover", &YearCover::accident}};
+        struct Line {
+            size_t first;    // of the years in this row
+            QString caption;
+            std::function<Cell(const YearCover&)> value;
+        };
+        const auto date = [](const YearCover& year) {
+            Cell cell(FormatDate(year.date));
+            cell.bold = true;
+            return cell;
+        };
         const size_t across = byFamily ? 14 : 10;
         return OnePer(BuildRiskCover(details), &YearCover::holderKey, [&](std::vector<YearCover> years) {
             while (years.size() > 1 && years.back().normal == 0 && years.back().accident == 0) years.pop_back();
-            Block holder{.space = 2};
+            std::vector<Line> lines;
             for (size_t first = 0; first < years.size(); first += across) {
-                std::vector<Column<Line>> columns{{"Date", &Line::first}};
-                for (size_t i = first; i < first + across; ++i)
-                    if (i < years.size())
-                        columns.push_back({FormatDate(years[i].date), [&year = years[i]](const Line& line) { return line.second(year); }, rupees});
-                    else
-                        columns.push_back({"", [](const Line&) { return Cell(); }});
-                Block table{.blocks = {MakeTable<Line>(lines, columns)}, .keep = true};
-                if (byFamily && !first) table.blocks.insert(table.blocks.begin(), {.text = years[0].holder, .role = Role::Group});
-                holder.blocks.push_back(table);
+                if (first) lines.push_back({first, "Date", date});    // Those of the first row are the headings.
+                lines.push_back({first, "Age", &YearCover::age});
+                lines.push_back({first, "Normal Risk Cover", &YearCover::normal});
+                lines.push_back({first, "Accident Risk Cover", &YearCover::accident});
             }
+            std::vector<Column<Line>> columns{{"Date", &Line::caption}};
+            for (size_t i = 0; i < std::min(across, years.size()); ++i)
+                columns.push_back(
+                    {FormatDate(years[i].date),
+                     [&years, i](const Line& line) { return line.first + i < years.size() ? line.value(years[line.first + i]) : Cell(); }, rupees});
+            Block holder{
+                .blocks = {MakeTable<Line>(
+                    lines, columns, {{.key = [](const Line& line) { return int(line.first); }, .foot = Foot::Never, .keep = true, .rule = true}})},
+                .space = 2,
+                .keep = true};
+            if (byFamily) holder.blocks.insert(holder.blocks.begin(), {.text = years[0].holder, .role = Role::Group});
             return holder;
         });
     }

@@ -82,11 +82,16 @@ void Save(Row entry)
     const QDate day = entry.Date("Date"), readFrom = entry.Date("ReadFrom");
     std::vector<QVariantList> rows = ValuesIn(entry.Lines("values"));
     for (QVariantList& row : rows) row << day;
+    const bool goesOn = !readFrom.isValid() && day == entry.Date("LastSaved");    // more values of the day that was just entered
     db.Transaction([&] {
         const bool changed = readFrom.isValid() && Fingerprint(StoredOn(db, readFrom)) != entry.Text("AsRead");
-        Refuse(changed || (day != readFrom && !StoredOn(db, day).empty()),
+        Refuse(changed || (day != readFrom && !goesOn && !StoredOn(db, day).empty()),
                "Another user has changed the values of this day. Please open them again.");
         if (readFrom.isValid()) db.Run("delete from InsurancePlanNAV where Date = :day", {{"day", readFrom}});
+        for (const QVariantList& row : rows)
+            if (goesOn)
+                db.Run("delete from InsurancePlanNAV where Date = :day and PlanInternalNo = :plan and FundInternalNo = :fund",
+                       {{"day", day}, {"plan", row[0]}, {"fund", row[1]}});
         db.Insert("InsurancePlanNAV", columns + QStringList{"Date"}, rows);
     });
     db.Tell({"InsurancePlanNAV"});
@@ -96,13 +101,23 @@ void Save(Row entry)
 
 Entity DayEntry()
 {
+    const auto saved = std::make_shared<QDate>();    // The next entry begins with this day.
     return {.name = "NAV",
             .caption = "NAV Register",
+            .newRow =
+                [saved](Row entry) {
+                    if (saved->isValid()) entry["Date"] = entry["LastSaved"] = *saved;
+                },
             .check = Check,
             .rules = {{{"Date"}, FollowDate}, {{"values"}, OfferFunds}},
-            .save = Save,
+            .save =
+                [saved](Row entry) {
+                    Save(entry);
+                    *saved = entry.Date("Date");
+                },
             .pages = {{"Main",
                        {{"Date :", "Date", Start{QDate()}},
+                        {"", "LastSaved", Start{QDate()}, Hidden},
                         {"", "ReadFrom", Start{QDate()}, Hidden},
                         {"", "AsRead", Hidden},
                         {"", "values", Fields{{"Plan", "PlanInternalNo"}, {"Fund", "FundInternalNo"}, {"NAV", "NAV", Format{"#,0.0000"}}}}}}}};

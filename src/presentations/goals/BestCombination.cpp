@@ -74,7 +74,7 @@ Entity Quorvane()
                   .columns = {{"No", "No"},
                               {"Date", "Date"},
                               {"Holder Name", "HolderName", Count},
-                              {"Combination Name", "CombinationName"},
+                              {"Combination Name", "CombinationName", Translated},
                               {"Income Tax Slab", "TaxSlab"}},
                   .buttons = {PresentationButton("Quorvane Presentation")},
                   .favourites = {"Quorvane Presentation"}};

@@ -16,23 +16,11 @@
 using namespace family;
 
 namespace {
-constexpr QColor ground{0xFA, 0xDA, 0xA4}, headings{0xF9, 0xCE, 0x88}, buttons{0xF0, 0xBA, 0x60};
 constexpr int keyRole = Qt::UserRole, treeWidth = 240, restMs = 1'000;
 
 Selection::Kind KindOf(const QTreeWidgetItem& node)
 {
     return !node.parent() ? Selection::Family : !node.parent()->parent() ? Selection::Member : Selection::Policy;
-}
-
-// The lists on it stand on the window's own colours, and the chosen row on white.
-void Tint(QWidget* widget)
-{
-    QPalette colours = widget->palette();
-    for (const QPalette::ColorRole role : {QPalette::Window, QPalette::Base}) colours.setColor(role, ground);
-    colours.setColor(QPalette::AlternateBase, headings);
-    colours.setColor(QPalette::Highlight, look::paper);
-    widget->setPalette(colours);
-    widget->setAutoFillBackground(true);
 }
 
 QVBoxLayout* Column(QWidget* widget)
@@ -68,6 +56,9 @@ TfrmFamilyGlance::TfrmFamilyGlance(Database& db, Screens& screens, int family, Q
         connect(tree, chosen, this, [this] {
             if (rest.isActive()) Choose();
         });
+    connect(tree, &QTreeWidget::itemSelectionChanged, this, [this] {    // a click beside the nodes chooses none
+        if (tree->currentItem() && tree->selectedItems().isEmpty()) tree->currentItem()->setSelected(true);
+    });
     connect(tree, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* node) { Try([&] { AddNodes(node); }); });
     connect(tabs, &QTabWidget::currentChanged, this, [this] { rest.isActive() ? Choose() : ShowPage(); });
     db.OnSave(this, [this](const Changes&) { outdated = true; });
@@ -88,6 +79,8 @@ QWidget* TfrmFamilyGlance::MakeTree()
     title->setFont(look::Font(18, true));
     auto* search = new SearchBox;
     search->setObjectName("Search");
+    search->setMinimumWidth(0);
+    search->setMaximumWidth(QWIDGETSIZE_MAX);    // It ends where the tree ends.
     connect(search, &QLineEdit::textEdited, this, &TfrmFamilyGlance::Search);
     connect(search, &QLineEdit::returnPressed, this, [this] {
         tree->setFocus();
@@ -96,7 +89,6 @@ QWidget* TfrmFamilyGlance::MakeTree()
     tree->setObjectName("trvFamily");
     tree->setHeaderHidden(true);
     tree->setUniformRowHeights(true);
-    Tint(tree);
     auto* column = new QVBoxLayout(side);
     column->setContentsMargins(look::margin, 14, 8, 8);
     column->setSpacing(8);
@@ -112,7 +104,7 @@ QWidget* TfrmFamilyGlance::MakePages()
         tabs->addTab(int(pages.size()) - 1 == AttachmentPage ? BesideViewer(grid) : grid, Tr(page.caption));
     }
     tabs->setDocumentMode(true);
-    Tint(tabs);
+    look::SetGround(tabs, look::canvas);
     heading->setObjectName("Heading");
     heading->setFont(look::Font(13, true));
     heading->setTextFormat(Qt::PlainText);
@@ -135,7 +127,7 @@ QWidget* TfrmFamilyGlance::BesideViewer(Grid* grid)
     auto* list = new QWidget;
     QPushButton* attach = look::Button(Tr("Attach Document..."), "clip");
     auto* panel = new QWidget;
-    look::SetGround(panel, buttons);
+    look::SetGround(panel, look::canvas);
     auto* row = new QHBoxLayout(panel);
     row->setContentsMargins(look::margin, 8, look::margin, 8);
     row->addWidget(attach);

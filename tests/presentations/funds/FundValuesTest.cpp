@@ -103,6 +103,17 @@ TEST_P(FundValues, ADaysValuesAreOpenedByItsDateAndMoveWithIt)
     otherDesk(21.25);
     entry.FormSave();
     EXPECT_EQ(Stored(), "2/1=11.75 3/1=12 9/1=11.6 9/2=21.25");
+
+    entry.FormRefresh();
+    EXPECT_EQ(entry.Set().Current().Date("Date"), Day(9)) << "the next values may be of the same day";
+    for (const auto& [fund, nav] : {std::pair{2, 22}, {3, 31}}) {
+        const Row value = values.Add();
+        value["PlanInternalNo"] = 802;
+        value["FundInternalNo"] = fund;
+        value["NAV"] = Money(nav);
+    }
+    entry.FormSave();
+    EXPECT_EQ(Stored(), "2/1=11.75 3/1=12 9/1=11.6 9/2=22 9/3=31");
 }
 
 TEST_P(FundValues, TheRegisterListsDrawsAndDeletesWholeDays)
