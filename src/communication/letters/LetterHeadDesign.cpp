@@ -75,6 +75,23 @@ void ChooseStyle(Row row)
     });
 }
 
+void FillFromAgency(Row row)
+{
+    RecordSet agencies(Db(), "select AgencyName, " + reports::AddressColumns("a", "") +
+                                 " from Agency g left join Address a on a.AddressInternalNo = g.AddressInternalNo "
+                                 "where AgencyName <> 'Others' order by AgencyInternalNo limit 1");
+    agencies.Open();
+    const Row agency = agencies.Current();
+    if (!agency) return;
+    if (!row.Has("Name")) row["Name"] = agency.Text("AgencyName").left(50);
+    if (!row.Has("SubHeading")) row["SubHeading"] = "Personal Finance Consultant";
+    const auto joined = [](QStringList parts, const QString& between) { return parts.removeAll(""), parts.join(between); };
+    const QString city = agency.Text("City"), district = agency.Text("District");
+    const QString town = joined({joined({city, city.compare(district, Qt::CaseInsensitive) ? district : ""}, ", "), agency.Text("Zip")}, "-");
+    const QString phones = agency.Has("Phone1") ? joined({agency.Text("Phone1"), agency.Text("Phone2")}, "/") : agency.Text("Cellular");
+    if (!row.Has("Address1")) row["Address1"] = joined({agency.Text("Add1"), agency.Text("Add2"), agency.Text("Add3"), town, phones}, "\n");
+}
+
 void HideLogo(Row row)
 {
     if (row.Woke("HideLogo")) return ChangeObject(row, logoObject, [&](LetterheadObject& logo) { logo.hidden = row.Bit("HideLogo"); });
@@ -96,22 +113,6 @@ void ChangeObject(Row row, const QString& name, const std::function<void(Letterh
     Keep(row, design);
 }
 
-void FillFromAgency(Row row)
-{
-    RecordSet agencies(Db(), "select AgencyName, " + reports::AddressColumns("a", "") +
-                                 " from Agency g left join Address a on a.AddressInternalNo = g.AddressInternalNo "
-                                 "where AgencyName <> 'Others' order by AgencyInternalNo limit 1");
-    agencies.Open();
-    const Row agency = agencies.Current();
-    if (!agency) return;
-    if (!row.Has("Name")) row["Name"] = agency.Text("AgencyName").left(50);
-    if (!row.Has("SubHeading")) row["SubHeading"] = "Personal Finance Consultant";
-    const auto joined = [](QStringList parts, const QString& between) { return parts.removeAll(""), parts.join(between); };
-    const QString town = joined({joined({agency.Text("City"), agency.Text("District")}, ", "), agency.Text("Zip")}, "-");
-    const QString phones = agency.Has("Phone1") ? joined({agency.Text("Phone1"), agency.Text("Phone2")}, "/") : QString("");
-    if (!row.Has("Address1")) row["Address1"] = joined({agency.Text("Add1"), agency.Text("Add2"), agency.Text("Add3"), town, phones}, "\n");
-}
-
 Entity LetterHeadCustomisation()
 {
     Entity entity = LetterHead();
@@ -120,6 +121,10 @@ Entity LetterHeadCustomisation()
         start(row);
         row["LetterHeadStyleInternalNo"] = Db().Value("select LetterHeadStyleInternalNo from LetterHeadStyle order by IsDefault desc, 1 limit 1");
         FillFromAgency(row);
+    };
+    // The letterhead of a new database has no name; reports print the agency's in its place.
+    entity.complete = [](Row row) {
+        if (!row.Has("Name")) FillFromAgency(row);
     };
     entity.check = [](Row row) {
         Refuse(!row.Has("LetterHeadName"), "Letter Head Name must have a value", "LetterHeadName");

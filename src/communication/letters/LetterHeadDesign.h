@@ -12,9 +12,6 @@ reports::Letterhead DesignOf(Row letterHead);
 void ChangeObject(Row letterHead, const QString& object, const std::function<void(reports::LetterheadObject&)>& change);
 inline constexpr auto logoObject = "rpImgLogo";
 
-// Gives a letterhead without a name the name and the address of the first agency.
-void FillFromAgency(Row letterHead);
-
 // The dialog that moves, sizes and aligns an object, and offers the style's sample pictures for it. Each change shows at once.
 Entity ObjectProperties(Row letterHead, const QString& object);
 

@@ -87,10 +87,6 @@ TfrmLetterHead::TfrmLetterHead(Screens& all) : PreviewDialog(all, *all.Find("Let
     connect(view, &PageView::Clicked, this, [this](const print::Item& item, const QPoint& at) {
         OfferChanges(view->Pages().BlockOf(item).name, item.kind == print::Item::Picture, at);
     });
-    // The letterhead of a new database has no name; reports print the agency's in its place.
-    connect(&Module(), &EntityModule::Shown, this, [this] {
-        if (!Record().Has("Name")) Try([this] { letters::FillFromAgency(Record()); });
-    });
 }
 
 void TfrmLetterHead::LoadPicture(const QString& object)

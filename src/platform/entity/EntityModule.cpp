@@ -208,6 +208,8 @@ void EntityModule::Complete()
     for (auto& part : parts)
         if (part->single && part->set->Count() == 0 && part->other->set->Count() > 0) part->set->Add();
     if (entity.complete) entity.complete(main->set->Current());
+    for (auto& part : parts)
+        if (part->set->IsChanged()) part->completed = part->StoredValues();
 }
 
 void EntityModule::Share(const QString& set, const QVariant& wanted)
@@ -249,10 +251,17 @@ bool EntityModule::Part::HasEntered(const QString& butIn) const
         entered, [&](const Entered& e) { return e.column != butIn && !e.row.IsStale() && !e.row.IsRemoved() && e.row.Value(e.column) != e.before; });
 }
 
+QVariantHash EntityModule::Part::StoredValues() const
+{
+    QVariantHash values;
+    for (int c = 0; set->Count() == 1 && c < set->columnCount(); ++c)
+        if (set->Stored(c)) values[set->ColumnName(c)] = set->Value(0, c);
+    return values;
+}
+
 bool EntityModule::Changed() const
 {
-    return std::any_of(parts.begin(), parts.end(),
-                       [](const auto& part) { return !part->onlyShown && (part->set->IsChanged() || part->HasEntered()); });
+    return std::any_of(parts.begin(), parts.end(), [](const auto& part) { return !part->onlyShown && (part->IsChanged() || part->HasEntered()); });
 }
 
 std::unique_ptr<EntityModule> MakeModule(Database& db, const Entity& entity)

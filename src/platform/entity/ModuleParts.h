@@ -20,11 +20,15 @@ struct EntityModule::Part {
         QVariant before;
     };
     std::vector<Entered> entered;
+    // The stored columns as the entity's `complete` left them when the record was opened, if it changed any: that is no change of the user's.
+    QVariantHash completed;
 
     QString Name() const { return table.as.isEmpty() ? table.name : table.as; }
     QString KeyColumn() const { return Schema::Get().Find(table.name)->Keys()[0]->name; }
     void NoteEntered(Row row, const QString& column, const QVariant& before);
     bool HasEntered(const QString& butIn = {}) const;    // The column named doesn't count.
+    QVariantHash StoredValues() const;                   // Of its only row.
+    bool IsChanged() const { return set->IsChanged() && (completed.isEmpty() || completed != StoredValues()); }
 };
 
 // One change and all that follows it.

@@ -27,9 +27,13 @@ Heading ReadHeading(Database& db)
                                " from Agency as g left join Address as a on a.AddressInternalNo = g.AddressInternalNo "
                                "where AgencyName <> 'Others' order by AgencyInternalNo limit 1");
     agencies.Open();
-    if (!agencies.Count()) return heading;
-    heading.name = agencies.At(0).Text("AgencyName");
-    if (heading.address.isEmpty()) heading.address = AddressLines(agencies.At(0), "").join('\n');
+    const Row agency = agencies.Current();
+    if (!agency) return heading;
+    heading.name = agency.Text("AgencyName");
+    if (!heading.address.isEmpty()) return heading;
+    QStringList lines = AddressLines(agency, "");
+    if (!agency.Has("Phone1") && !agency.Has("Phone2") && agency.Has("Cellular")) lines << "Mob : " + agency.Text("Cellular");
+    heading.address = lines.join('\n');
     return heading;
 }
 

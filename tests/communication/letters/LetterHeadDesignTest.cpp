@@ -1,4 +1,5 @@
 #include "communication/letters/LetterHeadDesign.h"
+#include "core/LetterHead.h"
 #include "ledger/Ledger.h"
 #include "platform/entity/EntityModule.h"
 #include "support/TestDatabase.h"
@@ -7,6 +8,24 @@ using namespace letters;
 
 class LetterHeads : public DatabaseTest {};
 BOTH_ENGINES(LetterHeads);
+
+TEST_P(LetterHeads, ThatOfANewBookShowsTheAgencyWithoutHavingChanged)
+{
+    ledger::Attach(*db);
+    Put(*db, "Address", {{"AddressInternalNo", 1}, {"City", "Pune"}, {"District", "PUNE"}, {"Zip", "411030"}, {"Cellular", "98220 12345"}});
+    Put(*db, "Agency", {{"AgencyInternalNo", 1}, {"AgencyName", "Ravi Joshi"}, {"AddressInternalNo", 1}});
+    EXPECT_EQ(reports::LetterheadAddress(*db), "Pune 411030\nMob : 98220 12345") << "its only number";
+    EntityModule module(*db, LetterHeadCustomisation());
+    module.FormShowRecord(GetDefaultLetterHead());
+    EXPECT_EQ(module.Set().Current().Text("Name"), "Ravi Joshi");
+    EXPECT_EQ(module.Set().Current().Text("Address1"), "Pune-411030\n98220 12345");
+    EXPECT_FALSE(module.Changed());
+
+    module.Set().Current()["SubHeading"] = "Adviser";
+    EXPECT_TRUE(module.Changed());
+    module.FormSave();
+    EXPECT_EQ(db->Value("select Name from LetterHead where SubHeading = 'Adviser'"), "Ravi Joshi");
+}
 
 TEST_P(LetterHeads, ANewOneStartsFromTheAgencyAndReportsPrintItAsDesigned)
 {
