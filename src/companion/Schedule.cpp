@@ -79,6 +79,7 @@ QString FullText(Row row) { return sms::Signed(row.Text("SMSMessage")); }
 
 void Check(Row row)
 {
+    Refuse(!row.Has("DeliveryField"), "Please choose the date that the SMS is sent before", "DeliveryField");
     sms::RefuseTooLong(FullText(row), "SMSMessage");
     Refuse(!FaultOfRule(row).isEmpty(), FaultOfRule(row),
            row.Int("RepeatEvery") < 1      ? "RepeatMode"

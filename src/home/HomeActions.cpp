@@ -79,7 +79,7 @@ std::vector<HomeAction> HomeActions(const QString& list)
     const HomeAction dialMember = DialAction(PhonesOfMember), sms = SmsAction(list), reminder = ReminderAction(), fax = FaxReminderAction();
     const HomeAction mail = MailAction(list == "Claim" ? "FUP" : "DueDate");
     if (list == "Due") return {dialMember, mail, fax, sms, line, reminder, line, family, premiumDeposit, calculator};
-    if (list == "Loan") return {dialMember, mail, fax, sms, line, reminder, line, family, loanDeposit, calculator};
+    if (list == "Loan") return {dialMember, mail, sms, line, reminder, line, family, loanDeposit, calculator};    // No letter is about interest.
     if (list == "Wishing") return {dialMember, FaxLetterAction(), sms, line, reminder, line, family};
     if (list == "Appointment") return {DialAction(PhonesIn({"Phone1", "Phone2"})), line, reminder};
     if (list == "Claim")

@@ -93,7 +93,9 @@ bool CheckNewVersion(bool silent)
         ask->Say("Unable to determine new version information. Make sure Internet is working and Vellmoor is able to connect to " +
                  ReadRegValue("PublisherSite", "https://korvell.example").toString());
     else if (!QFile::exists(Beside(agent)))
-        ask->Say("Unable to determine new version information. The update program Vellmoor is not installed on this computer.");
+        ask->Say("You have version " + QString(fileVersion).section(' ', -1) +
+                 ". This computer can't look for a newer one, since the update program Vellmoor is not installed. Please ask whoever installed "
+                 "Trivenska.");
     else if (ask->Yes("Unable to determine latest version available on website. Trivenska Vellmoor feature is not enabled. Do you want to enable"))
         ask->Say(StartAgent() ? "Trivenska Vellmoor feature enabled. Please check for new ver after few minutes." : notEnabled);
     return false;

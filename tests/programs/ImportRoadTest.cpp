@@ -165,6 +165,14 @@ TEST_F(ImportRoad, FromAnotherProgramWithItsPassword)
 
 TEST_F(ImportRoad, ThePortalsWindowsFetchNothing)
 {
+    QString title;
+    InNextWindow([&] {
+        title = TopWindow()->windowTitle();
+        PressKey(Qt::Key_Escape);
+    });
+    window.AllScreens().Show("ImportNew");
+    EXPECT_EQ(title, "Download From Portal");
+
     InNextWindow([&] {
         KeepPicture(*TopWindow(), "portal download");
         TopWindow()->findChild<QWidget*>("slePortalFileName")->setFocus();

@@ -103,7 +103,7 @@ TEST_F(Outages, ARowThatAnotherDeskHasDeletedIsOpened)
     QApplication::processEvents();
     (*book)->Run("delete from Caption");
     PressKey(Qt::Key_Return);
-    EXPECT_EQ(answers.said, QStringList("This Caption does not exist any more"));
+    EXPECT_EQ(answers.said, QStringList("This record does not exist any more"));
     EXPECT_EQ(list.Set().Count(), 0);
 }
 

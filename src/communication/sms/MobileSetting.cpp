@@ -28,8 +28,10 @@ void TestConnection(Row row, Screens&)
     StoreSettings(row);
     for (const char* figure : {"oldBalance", "newBalance", "validity"}) row[figure] = QVariant();
     const Gateway older(OldGateway), newer(NewGateway);
-    Refuse(!older.HasLogin() && !newer.HasLogin(), "Please enter the user name and the password of a gateway");
-    Refuse(older.HasLogin() != older.IsSet() || newer.HasLogin() != newer.IsSet(), "Please enter the host of the gateway");
+    Refuse(!older.HasLogin() && !newer.HasLogin(),
+           "Please enter the Email and the Password of the new gateway, or the User Name and the Password of the old one", "SMSUserName24x7");
+    Refuse(newer.HasLogin() != newer.IsSet(), "Please enter the host of the gateway", "SMSHost24x7");
+    Refuse(older.HasLogin() != older.IsSet(), "Please enter the host of the gateway", "SMSHost");
     if (older.IsSet()) row["oldBalance"] = older.GetBalance(Promotional);
     if (newer.IsSet()) {
         row["newBalance"] = newer.GetTotalBalance();

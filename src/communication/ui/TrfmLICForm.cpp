@@ -70,9 +70,10 @@ QByteArray TrfmLICForm::Content() const
     return file.readAll();
 }
 
-void TrfmLICForm::ShowForm(int key)
+void TrfmLICForm::ShowForm(int key, const QString& name)
 {
     for (QTreeWidgetItemIterator form(tree); *form; ++form)
         if ((*form)->data(0, keyRole) == key) return tree->setCurrentItem(*form);
-    ask->Say(QString("This form is not there. Its file name must begin with %1 and a blank.").arg(key));
+    ask->Say(QString("The form %1 is not there yet. Please save it as \"%2\" in a folder below %3")
+                 .arg(name, QString::number(key) + ' ' + name + ".pdf", DataFolder("Forms")));
 }

@@ -8,7 +8,7 @@ class TrfmLICForm : public Dialog {
     Q_OBJECT
 public:
     explicit TrfmLICForm(QWidget* parent = nullptr);
-    void ShowForm(int key);
+    void ShowForm(int key, const QString& name);
 
 private:
     QString ChosenFile() const;    // Empty while no form is chosen.

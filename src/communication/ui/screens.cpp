@@ -51,10 +51,10 @@ void SendSms(Screens& screens, const QVariant& given)
     });
 }
 
-void ShowForms(int key)
+void ShowForms(int key = 0, const QString& name = {})
 {
     TrfmLICForm forms(QApplication::activeWindow());
-    if (key) forms.ShowForm(key);
+    if (key) forms.ShowForm(key, name);
     forms.exec();
 }
 
@@ -83,8 +83,8 @@ void AddLetterScreens(ScreenWindows& screens)
     screens.Add(letters::LetterHeadCustomisation());
     screens.Add({"LetterHead", {}, [](Screens& all, const QVariant& key) { TfrmLetterHead(all).Run(key); }});
     screens.AddReport(letters::Letters());
-    screens.Add(Screens::Tool{"LIC Forms", [](Screens&) { ShowForms(0); }});
-    screens.Add(Screens::Tool{"ReadyReckoner", [](Screens&) { ShowForms(nriReadyReckoner); }});
+    screens.Add(Screens::Tool{"LIC Forms", [](Screens&) { ShowForms(); }});
+    screens.Add(Screens::Tool{"ReadyReckoner", [](Screens&) { ShowForms(nriReadyReckoner, "NRI Ready Reckoner"); }});
     AddForm(screens, contact::ExportToMobile());
     AddForm(screens, contact::DataValidation());
 }

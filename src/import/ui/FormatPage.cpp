@@ -54,7 +54,7 @@ QWidget* FormatPage::MakeEditor(Screens& screens)
         screens, fields,
         [this](Row line, const QString&) {
             Refuse(line.Int("Size") < 0 || line.Int("Size") > 999 || line.Int("Precision") < 0 || line.Int("Precision") > 9,
-                   "The number is out of range");
+                   "Size must be between 0 and 999, Precision between 0 and 9");
             LayoutColumn& column = chosen.columns.at(size_t(line.In().IndexOf(line)));
             std::tie(column.Size, column.Precision, column.Required) = std::tuple(line.Int("Size"), line.Int("Precision"), line.Bit("Required"));
             ShowPreview();

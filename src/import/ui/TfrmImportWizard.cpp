@@ -64,7 +64,10 @@ TfrmImportWizard::TfrmImportWizard(Screens& screens)
 
     connect(source, &SourcePage::Changed, this, &TfrmImportWizard::FollowPage);
     connect(source, &SourcePage::PortalChosen, this, [this] { Try([this] { OpenPortal(); }); });
-    bus.Subscribe(Signal::UseLicPortalIndy, [this](const Signal&) { usesHttpsPortal = true; });
+    bus.Subscribe(Signal::UseLicPortalIndy, [this](const Signal&) {
+        usesHttpsPortal = true;
+        if (pages->currentIndex() == FileName) Try([this] { OpenPortal(); });    // It was asked for by the menu.
+    });
     FollowPage();
 }
 

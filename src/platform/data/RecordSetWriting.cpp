@@ -67,8 +67,7 @@ void RecordSet::Write(std::vector<Row>& written)
         QSqlQuery& query = found->second;
         for (int i = 0; i < values.size(); ++i) query.bindValue(i, Bound(values[i], db.IsServer()));
         if (!query.exec()) db.Fail(query);
-        if (query.numRowsAffected() == 0)
-            throw DatabaseError{"Another user has changed or deleted this record (" + table + "). Please open it again."};
+        if (query.numRowsAffected() == 0) throw DatabaseError{"Another user has changed or deleted this record. Please open it again."};
     };
     for (auto& record : removed) {
         QVariantList values;

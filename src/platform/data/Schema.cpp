@@ -2,6 +2,7 @@
 #include "platform/data/Money.h"
 #include "platform/system/Resource.h"
 #include <QDateTime>
+#include <QRegularExpression>
 
 namespace {
 Type TypeOfKind(const QString& kind)
@@ -180,7 +181,8 @@ QString ColumnCaption(const QString& column)
         if (c.isUpper() && !words.isEmpty() && words.back().isLower()) words += ' ';
         words += c;
     }
-    return words;
+    static const QRegularExpression ofKey(" ?Internal No$");
+    return words.remove(ofKey);
 }
 
 QVariant Normal(Type type, const QVariant& value)

@@ -33,7 +33,10 @@ void EntityModule::Load(const std::function<void()>& read)
 {
     const AskOnce once;
     offers.clear();
-    for (auto& part : parts) part->entered.clear();
+    for (auto& part : parts) {
+        part->entered.clear();
+        part->completed.clear();
+    }
     unanswered.reset();
     try {
         const QScopedValueRollback silent(quiet, true);
@@ -79,7 +82,7 @@ void EntityModule::FormShowRecord(const QVariant& record)
         for (auto& part : parts)
             if (part->companion) Open(*part, part->other->set->Current().Value(part->link));
     });
-    Refuse(key.isNull(), "This " + entity.caption + " does not exist any more");
+    Refuse(key.isNull(), "This record does not exist any more");
 }
 
 // Finds out whether a save whose answer was lost went through. If so, the stored record is shown.
@@ -102,9 +105,9 @@ void EntityModule::CheckInSave()
 {
     if (!IsNew())
         Refuse(!db.Int("select count(*) from " + main->table.name + " where " + main->KeyColumn() + " = :key", {{"key", key}}),
-               "This " + entity.caption + " does not exist any more");
+               "This record does not exist any more");
     if (std::ranges::any_of(entity.same, [this](const QString& name) { return SetOf(name).Current().Changed(ColumnOf(name)); }))
-        Refuse(!FindSame().isNull(), "Another user has just saved this " + entity.caption, entity.same.front());
+        Refuse(!FindSame().isNull(), "Another user has just saved this record", entity.same.front());
     if (entity.recheck) entity.recheck(main->set->Current());
 }
 
@@ -181,13 +184,16 @@ bool EntityModule::MayLeave(const QString& field) const
     for (const auto& part : parts) {
         RecordSet& set = *part->set;
         if (&set != &SetOf(field)) {
-            otherChanges |= !part->onlyShown && (set.IsChanged() || part->HasEntered());
+            otherChanges |= !part->onlyShown && (part->IsChanged() || part->HasEntered());
             continue;
         }
         otherChanges |= part->HasEntered(ColumnOf(field));
         for (const Row& row : set.Rows())
-            for (int c = 0; c < set.columnCount(); ++c)
-                otherChanges |= !row.IsNew() && set.Stored(c) && set.ColumnName(c) != ColumnOf(field) && row.Changed(set.ColumnName(c));
+            for (int c = 0; c < set.columnCount(); ++c) {
+                const QString& column = set.ColumnName(c);
+                otherChanges |= !row.IsNew() && set.Stored(c) && column != ColumnOf(field) &&
+                                row.Value(column) != part->completed.value(column, row.Before(column));
+            }
     }
     return IsNew() || !otherChanges || ask->MayLose("Changes were made. Do you really want to open the other record");
 }

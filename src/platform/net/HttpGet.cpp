@@ -83,7 +83,7 @@ public:
             const bool written = WasWritten(request);
             reply.outcome = written ? Reply::Unclear : Reply::NotWritten;
             reply.error =
-                Tr(written ? "The server gave no clear answer (%1)." : "The server could not be reached (%1).").arg(curl_easy_strerror(result));
+                Tr(written ? "The server gave no clear answer: %1." : "The server could not be reached: %1.").arg(curl_easy_strerror(result));
             return reply;
         }
         reply.body = body;

@@ -43,6 +43,8 @@ void FillPendingCommission(Row receipt)
                         QVariant::fromValue(earned), QVariant::fromValue(rate ? earned * rate->BonusRate : Money()), true});
     }
     if (rows.empty()) return ask->Say(" No commission pending. ");
+    for (const Row& line : lines.Rows())
+        if (line.IsUntouched()) lines.Remove(line);    // the empty one that waits to be typed into
     int key = Db().GetNextId("CommissionDetail", int(rows.size()));
     for (QVariantList& row : rows) row[0] = key++;
     lines.Append({"CommissionDetailInternalNo", "CommissionInternalNo", "PolicyPropInternalNo", "DueDate", "Name", "StrPlanTermPPT", "PolicyInYear",

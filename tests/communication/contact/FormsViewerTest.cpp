@@ -14,10 +14,10 @@ TEST(FormsViewer, AFormIsFoundByTheNumberInItsFileName)
     Answers answers;
     TrfmLICForm viewer;
     viewer.show();
-    viewer.ShowForm(3);
-    EXPECT_EQ(answers.said.size(), 1);
+    viewer.ShowForm(3, "Loan");
+    EXPECT_EQ(answers.said, QStringList("The form Loan is not there yet. Please save it as \"3 Loan.pdf\" in a folder below " + DataFolder("Forms")));
     EXPECT_TRUE(viewer.findChild<DocumentView*>()->IsEmpty());
-    viewer.ShowForm(39);
+    viewer.ShowForm(39, "Nomination");
     EXPECT_EQ(answers.said.size(), 1);
     EXPECT_FALSE(viewer.findChild<DocumentView*>()->IsEmpty());
     QCoreApplication::processEvents();

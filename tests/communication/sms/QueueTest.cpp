@@ -257,6 +257,6 @@ TEST_P(SmsQueue, TheConnectionTestNamesWhatIsMissing)
     row["SMSHost24x7"] = "";
     EXPECT_EQ(test(), "Please enter the host of the gateway");
     row["SMSPassword24x7"] = "";
-    EXPECT_EQ(test(), "Please enter the user name and the password of a gateway");
+    EXPECT_EQ(test(), "Please enter the Email and the Password of the new gateway, or the User Name and the Password of the old one");
     EXPECT_EQ(answers.said, QStringList{"Connection Successful"});
 }

@@ -146,7 +146,7 @@ TEST_P(Races, TheLoserIsToldAndKeepsWhatHeTyped)
 
     other.FormShowRecord(policies[0]);
     ledger::spdPolicyProposal(*db, policies[0]);
-    EXPECT_EQ(RefusalOf([&] { other.FormSave(); }), "This Policy does not exist any more");
+    EXPECT_EQ(RefusalOf([&] { other.FormSave(); }), "This record does not exist any more");
 
     RecordSet members(*db, "select * from Member where 0 = 1", "Member");
     members.Open();
