@@ -10,8 +10,8 @@ using namespace entity;
 namespace {
 const Codes windows{{"Today's", 0}, {"Next 7 days", 7}, {"Next 15 days", 15}, {"Next 30 days", 30}};
 
-// The days of this year and of the next, since the window may reach into it. Nobody is wished who has died. A prospect who became a client
-// keeps his record as a prospect; then the client's counts.
+// The days of this year and of the next, since the window may reach into it, but none before the wedding itself. Nobody is wished who has
+// died. A prospect who became a client keeps his record as a prospect; then the client's counts.
 const QString wishes = R"(
 select d.Date, d.Description, d.LetterType, m.MemberInternalNo, m.Name as MemberName, m.FamilyInternalNo,
     coalesce(f.Name, 'Prospective Client') as FamilyName, m.ActualBirthDate, YearOf(d.Date) - YearOf(m.ActualBirthDate) as Age,
@@ -23,7 +23,8 @@ from (
           union all select MemberInternalNo, 'Wedding Anniversary', 'A', WeddingAnniversary from Client
           union all select ProspectiveClientInternalNo, 'Wedding Anniversary', 'A', WeddingAnniversary from ProspectiveClient
           where ProspectiveClientInternalNo not in (select MemberInternalNo from Client)) days
-    cross join (select 0 as Ahead union all select 1) years) d
+    cross join (select 0 as Ahead union all select 1) years
+    where :year + Ahead >= YearOf(Since)) d
 join Member m on m.MemberInternalNo = d.MemberInternalNo
 )" + JoinAddresses() + R"(where d.Date between :from and :to and not exists (
     select 1 from PolicyProposal x join Maturity y on y.PolicyPropInternalNo = x.PolicyPropInternalNo
@@ -126,7 +127,9 @@ HomeList ClaimList()
     list.read = [](RecordSet& set, const HomeChosen& chosen) {
         const QDate today = Today(), first(today.year(), today.month(), 1);
         const int window = chosen["Claim"].toInt();
-        set.Open({{"from", first}, {"to", window == 90 ? today.addDays(90) : first.addDays(window)}});
+        QDate to = window == 90 ? today.addDays(90) : first.addDays(window);
+        if (window == 60) to = std::max(to, first.addMonths(2).addDays(-1));    // In July, 60 days leave out 31 August.
+        set.Open({{"from", first}, {"to", to}});
         for (const Row& row : set.Rows())
             if (row.Text("ClaimType") == "Survival Benefit" && !row.Value("MaturityAmount").isNull() && !row.Has("MaturityAmount")) set.Remove(row);
     };

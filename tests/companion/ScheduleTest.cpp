@@ -414,6 +414,12 @@ TEST_P(ShippedSchedules, LeaveOutWhomNobodyShouldRemind)
     Put(db, "PolicyProposal", {{"PolicyPropInternalNo", 900'001}, {"HolderInternalNo", member.Value("MemberInternalNo")}});
     Put(db, "Maturity", {{"MaturityInternalNo", 900'001}, {"PolicyPropInternalNo", 900'001}, {"MaturityType", "DT"}});
     EXPECT_EQ(listed(2, birthdays).size(), wishes - 1);
+
+    const QDate weddings = next(3);
+    const auto couples = listed(3, weddings);
+    db.Run("update Client set WeddingAnniversary = :planned where MemberInternalNo = :member",
+           {{"planned", weddings.addYears(1)}, {"member", couples[0].Value("MemberInternalNo")}});
+    EXPECT_EQ(listed(3, weddings).size(), couples.size() - 1);
 }
 
 TEST_P(ShippedSchedules, TheLeapDayIsWishedOnceInEveryYear)

@@ -268,6 +268,8 @@ TEST_P(HomeRows, Wishes)
     db->Run("update Member set ActualBirthDate = :date where MemberInternalNo = 4", {{"date", QDate(2000, 1, 5)}});
     db->Run("update Client set WeddingAnniversary = :date where MemberInternalNo = 1", {{"date", QDate(2015, 1, 5)}});
     EXPECT_EQ(shown(30), (QStringList{"5/1/25 Soon Patil Birthday 25 phone2 98 1", "5/1/25 Sunita Patil Wedding Anniversary  phone2 98 1"}));
+    db->Run("update Client set WeddingAnniversary = :date where MemberInternalNo = 1", {{"date", QDate(2026, 1, 5)}});
+    EXPECT_EQ(shown(30), QStringList("5/1/25 Soon Patil Birthday 25 phone2 98 1")) << "the wedding is still to come";
 }
 
 TEST_P(HomeRows, EachDayHasItsOwnWishes)
@@ -317,6 +319,11 @@ TEST_P(HomeRows, Claims)
     const QStringList month{"1 1/6/24 Maturity 981", "3 30/6/24 Survival Benefit 981", "4 1/7/24 Survival Benefit 981"};
     EXPECT_EQ(shown(30), month);
     EXPECT_EQ(shown(60), month + QStringList("2 2/7/24 Maturity 981"));
+
+    // Next month ends on its last day, which is the 62nd in July.
+    const ClockAt july(QDate(2024, 7, 5));
+    db->Run("update InsuranceTransaction set Date = :date where TransactionInternalNo = 1", {{"date", QDate(2004, 8, 31)}});
+    EXPECT_EQ(shown(60).value(2), "1 31/8/24 Maturity 981");
 }
 
 TEST_P(HomeRows, AgencyStatus)

@@ -11,7 +11,8 @@ namespace {
 constexpr int shown = 7;
 
 struct Record {
-    QDate start;    // of the first year
+    QDate begin;    // Each year begins on its day and month.
+    QDate start;    // of the first year shown
     AgencyYear years[shown];
 };
 
@@ -29,6 +30,7 @@ public:
             if (financialYearWise || !begin.isValid()) begin = GetFinancialYear(Today()).StartDate;
             Record& record = records[row.Int("AgencyInternalNo")];
             order.push_back(&record);
+            record.begin = begin;
             record.start = DateAddYears(WholeYearsApart(Today(), begin) - (shown - 1), begin);
             from = from.isValid() ? std::min(from, record.start) : record.start;
             for (int y = 0; y < shown; ++y) {
@@ -58,10 +60,11 @@ private:
         for (int i = 0; i < rows.Count(); ++i)
             if (const auto found = records.find(rows.At(i).Int("AgencyInternalNo")); found != records.end()) add(found->second, rows.At(i));
     }
-    // The year a day lies in.
+    // The year a day lies in. Those of an agent since a 29 February begin on the 28th only where there is no 29th.
     AgencyYear* Year(Record& record, QDate date)
     {
-        const int y = WholeYearsApart(date, record.start);
+        const bool isBeforeItsDay = date < DateAddYears(date.year() - record.begin.year(), record.begin);
+        const int y = date.year() - record.start.year() - isBeforeItsDay;
         return y >= 0 && y < shown ? &record.years[y] : nullptr;
     }
 

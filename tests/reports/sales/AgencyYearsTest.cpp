@@ -47,3 +47,14 @@ TEST_P(AgencyYears, WhatAnAgencyDidInSevenYears)
     EXPECT_EQ(own[6].YearNo, "2023-24");
     EXPECT_EQ(own[4].NoOfPolicy, 2);
 }
+
+TEST_P(AgencyYears, OfAnAgentSinceA29February)
+{
+    db->Run("delete from Agency");
+    Put(*db, "Agency", {{"AgencyInternalNo", 9}, {"AgencyName", "Amber"}, {"AgentSince", D("29.2.2012")}});
+    // The year before begins on 28 February 2023, this one on 29 February 2024.
+    for (const char* date : {"27.2.2023", "28.2.2023", "28.2.2024", "29.2.2024"}) Policy("Y", D(date), 20, 5'000, D(date), {{"AgencyInternalNo", 9}});
+    QStringList policies;
+    for (const reports::AgencyYear& year : reports::spAgencyPerformance(*db, 9, false)) policies << QString::number(year.NoOfPolicy);
+    EXPECT_EQ(policies.join(' '), "0 0 0 0 1 2 1");
+}
