@@ -263,3 +263,11 @@ TEST_F(HomePages, ANewDayBringsItsPremiums)
     ASSERT_TRUE(QTest::qWaitForWindowActive(page.get()));
     EXPECT_EQ(Policies(), (QStringList{"951", "952", "953", "PLI4"}));
 }
+
+// A click on what is chosen already asks for the list as it is now.
+TEST_F(HomePages, TodaysIsReadAnewByItsButton)
+{
+    const ClockAt later(QDate(2024, 6, 20));
+    Click("Today's");
+    EXPECT_EQ(Policies(), (QStringList{"951", "952", "953", "PLI4"}));
+}

@@ -19,9 +19,7 @@ Segments::Segments(const QStringList& choices, QWidget* parent) : QWidget(parent
         row->addWidget(button);
     }
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
-    connect(buttons, &QButtonGroup::idToggled, this, [this](int index, bool on) {
-        if (on) emit Changed(index);
-    });
+    connect(buttons, &QButtonGroup::idClicked, this, &Segments::Changed);
 }
 
 int Segments::Chosen() const { return buttons->checkedId(); }

@@ -15,7 +15,7 @@ public:
     void Choose(int index);    // tells nobody
 
 signals:
-    void Changed(int index);
+    void Changed(int index);    // also after a click on the one that is chosen already
 
 protected:
     void paintEvent(QPaintEvent*) override;
