@@ -9,7 +9,6 @@
 
 std::function<void(const QString& archive)> restoreArchive;
 
-namespace {
 void WarnOfLicences()
 {
     QSqlQuery agency = Db().Run("select AgencyName, LicenceRenewalDate from Agency where MonthsBetween(:today, LicenceRenewalDate) <= 3 "
@@ -18,7 +17,6 @@ void WarnOfLicences()
     QStringList lines;
     while (agency.next()) lines << agency.value(0).toString() + " on " + FormatDate(Normal(Type::Date, agency.value(1)).toDate());
     if (!lines.isEmpty()) ask->Say("Licence of the following Agent(s)  is about to expire : \n" + lines.join('\n'), Ask::Warning);
-}
 }
 
 void BeginDay(const std::function<void(QDate)>& setStatus)

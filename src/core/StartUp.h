@@ -9,6 +9,7 @@ void OpenSettings(const std::function<void(QDate lastRun)>& setStatus);
 
 // What every day begins with: brings the policies' statuses up to date.
 void BeginDay(const std::function<void(QDate lastRun)>& setStatus);
+void WarnOfLicences();
 
 // Where the safety archive is written unless its writer names another place.
 QString UsualSafetyArchive();

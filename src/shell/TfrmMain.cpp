@@ -1,8 +1,10 @@
 #include "shell/TfrmMain.h"
+#include "core/StartUp.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/preview/Preview.h"
 #include "platform/system/Running.h"
 #include "platform/system/Settings.h"
+#include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "shell/NewVersion.h"
 #include "shell/PageStack.h"
@@ -66,6 +68,14 @@ void TfrmMain::ChangeLanguage(const QString& language)
 
 void TfrmMain::LoggedIn()
 {
+    // The program may stay open over weeks. The first work of a new day is done before the message comes, since timers wait for it.
+    day = Today();
+    db->OnSave(this, [this](const Changes&) {
+        if (std::exchange(day, Today()) == Today()) return;
+        QTimer::singleShot(1, this, [this] {
+            if (db) WarnOfLicences();
+        });
+    });
     StartUpdateAgent();
     if (CheckNewVersion(true)) return QCoreApplication::exit();
     if (!TfrmLicenseAgreement::IsDue()) return;

@@ -1,5 +1,6 @@
 #pragma once
 #include "shell/TfrmBaseMain.h"
+#include <QDate>
 class SidePanel;
 
 // The window of the main program. It adds the favourites, the choice of language, the check for a new version and the backup at the end.
@@ -19,4 +20,5 @@ private:
     void ChangeLanguage(const QString& language);
 
     SidePanel* side = nullptr;
+    QDate day;    // on which the user was last warned of licences
 };

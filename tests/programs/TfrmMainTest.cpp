@@ -5,6 +5,7 @@
 #include "platform/forms/look/Look.h"
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
+#include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "programs/MainScreens.h"
 #include "shell/PageStack.h"
@@ -36,10 +37,12 @@ protected:
     }
     ~MainWindow() override { ask = before; }
 
-    void AddAgency()
+    void AddAgency(const Values& more = {})
     {
         Database db({.file = database});
-        Put(db, "Agency", {{"AgencyName", "Sunil Kulkarni"}});
+        Values values{{"AgencyName", "Sunil Kulkarni"}};
+        values.insert(values.end(), more.begin(), more.end());
+        Put(db, "Agency", values);
     }
     void Start(const QSize& size = {1280, 720})
     {
@@ -215,6 +218,24 @@ TEST_F(MainWindow, RefusedLogins)
     EXPECT_EQ(answers.said.size(), 1);
     EXPECT_EQ(faults.logged.filter("LetterHead").size(), 1);
     EXPECT_EQ(Focused(), "edtUser");
+}
+
+TEST_F(MainWindow, LeftOpenWarnsOfALicenceOnTheNextDay)
+{
+    Answers answers;
+    const ClockAt today(QDate(2026, 12, 31));
+    AddAgency({{"LicenceRenewalDate", QDate(2027, 4, 1)}});
+    Start();
+    answers.said.clear();
+    const auto showPage = [&] {
+        ChooseEntry(Qt::Key_G, {"Masters", "Branch"});
+        QTest::qWait(50);
+    };
+    showPage();
+    EXPECT_EQ(answers.said, QStringList());
+    const ClockAt tomorrow(QDate(2027, 1, 1));
+    for (int i = 0; i < 2; ++i) showPage();
+    EXPECT_EQ(answers.said, QStringList("Licence of the following Agent(s)  is about to expire : \nSunil Kulkarni on 01/04/2027"));
 }
 
 TEST_F(MainWindow, KeepsItsDatabaseWhenAWrongConnectionFileIsChosen)
