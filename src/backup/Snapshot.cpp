@@ -10,7 +10,14 @@
 
 namespace backup {
 namespace {
-const QString damaged = "The backup is damaged";
+const QString damaged = "The backup is damaged", foreign = "This is no backup of this program";
+
+// The archives of the earlier product hold a file of its server.
+bool IsOurKind(const QString& name)
+{
+    QFile file(name);
+    return file.open(QIODevice::ReadOnly) && file.read(15) == "SQLite format 3";
+}
 }
 
 Snapshot::Snapshot() : folder(TempFolder() + "/BackupXXXXXX")
@@ -67,6 +74,7 @@ QString Snapshot::Checksum() const
 
 void Snapshot::Check(Origin origin)
 {
+    if (!IsOurKind(File())) throw DatabaseError{foreign};
     SqliteFile file(File());
     // Before a restore every index is compared with its table as well, which takes longer than the whole backup.
     if (file.Value(origin == JustWritten ? "pragma quick_check(1)" : "pragma integrity_check(1)") != "ok") throw DatabaseError{damaged};
@@ -74,7 +82,7 @@ void Snapshot::Check(Origin origin)
     const bool ours = file.Value("select count(*) from sqlite_master where type not in ('table', 'index') or sql like 'create virtual%'") == "0" &&
                       file.Value("select count(*) from pragma_table_info('Setting') where name like 'Version'") == "1" &&
                       file.Value("select count(*) from Setting") != "0";
-    if (!ours) throw DatabaseError{"This is no backup of this program"};
+    if (!ours) throw DatabaseError{foreign};
     policies = file.Value("select count(*) from PolicyProposal").toInt();
 }
 

@@ -188,6 +188,12 @@ TEST_P(Backups, RefuseADamagedOrForeignArchive)
     SqliteFile(earlier.File()).Execute("create trigger t after insert on Member begin delete from Family; end");
     pack(earlier);
     EXPECT_THAT(RefusedRestore(), HasSubstr("no backup of this program"));
+
+    // What an archive of the earlier product holds begins so.
+    const QString dump = folder.filePath("Tmp1.bak");
+    ReplaceFile(dump, "TAPE" + QByteArray(10'000, 1));
+    TBackupFile().Backup({dump}, archive);
+    EXPECT_THAT(RefusedRestore(), HasSubstr("no backup of this program"));
     EXPECT_EQ(Marked(), "live");
 }
 
