@@ -16,8 +16,13 @@
 
 namespace upgrade {
 namespace {
-const QString othersRunning = "Upgrade can't continue when trivenska is running. Please close Trivenska";
 const QString thisTool = "upgrade";
+
+QString OthersRunning(const Database& db)
+{
+    return db.IsServer() ? "Upgrade can't continue when trivenska is running. Please close Trivenska on every desk"
+                         : "Upgrade can't continue when trivenska is running. Please close Trivenska";
+}
 
 QString DatabaseFolder(const Database& db) { return db.IsServer() ? DataFolder() : QFileInfo(db.Place().file).absolutePath(); }
 QString ProgramFolder(const Upgrade& run) { return QFileInfo(run.toolFolder).absolutePath(); }
@@ -87,7 +92,7 @@ void RefreshIdGenerators(const Upgrade& run)
 
 void UpgradeLoop(const Upgrade& run, const std::vector<Step>& steps)
 {
-    const backup::Alone alone(run.db, othersRunning);
+    const backup::Alone alone(run.db, OthersRunning(run.db));
     Progress progress("Upgrading From version - " + steps[0].version.ToText(), std::ssize(steps), Progress::ToTheEnd);
     SetDataProper(false, thisTool);
     for (const Step& step : steps) {
@@ -103,7 +108,7 @@ void Upgrade::StartUpgrade()
 {
     const bool isCurrentBuild = target == Money::FromText(Database::Version);
     const std::vector<Step> steps = StepsBetween(GetDatabaseVersion(), target);
-    backup::Alone(db, othersRunning);    // This only asks: the archive needs a connection of its own.
+    backup::Alone(db, OthersRunning(db));    // This only asks: the archive needs a connection of its own.
     RefuseMissingFiles(*this, steps);
     const QStringList programs = isCurrentBuild ? NewPrograms(*this) : QStringList();
     log.LogLine("Found the database in directory " + DatabaseFolder(db));

@@ -10,6 +10,7 @@
 #include <QAbstractItemView>
 #include <QClipboard>
 #include <QLabel>
+#include <QLineEdit>
 #include <QTreeWidget>
 
 namespace {
@@ -90,6 +91,7 @@ TEST_F(ImportRoad, FromADataFileToItsPoliciesAndLaterChanges)
     TypeInto("Family", "Vijay Shah");
     KeepPicture(window, "import member");
     EXPECT_EQ(tree->currentItem()->parent()->text(0), "Vijay Shah");
+    EXPECT_TRUE(tree->hasFocus());
     tree->setCurrentItem(tree->findItems("902", Qt::MatchRecursive)[0]);
     TypeInto("Nominee", "anil rao");
     KeepPicture(window, "import policy");
@@ -113,6 +115,23 @@ TEST_F(ImportRoad, FromADataFileToItsPoliciesAndLaterChanges)
     PressKey(Qt::Key_Space);
     Next(), Next();
     EXPECT_EQ(Value("select group_concat(PolicyNo) from PolicyProposal where Premium = 6000"), "902,903");
+}
+
+TEST_F(ImportRoad, ARefusedMoveIsTakenBack)
+{
+    TypeText(FileOf(TextOf(lines)));
+    Next(), Next();
+    ASSERT_EQ(Next(), "Click the Next");
+    auto* tree = window.findChild<QTreeWidget*>("trvFamily");
+    tree->setCurrentItem(tree->findItems("901", Qt::MatchRecursive)[0]);
+    TypeInto("Holder", "Vijay Shah");
+    ASSERT_EQ(user.said.size(), 1);
+    EXPECT_TRUE(user.said[0].startsWith("This Policy Cannot be Transfered")) << qPrintable(user.said[0]);
+    for (const QLineEdit* box : window.findChildren<QLineEdit*>("Holder")) EXPECT_EQ(box->text(), "Anil Rao");
+    tree->setFocus();
+    tree->setCurrentItem(tree->findItems("903", Qt::MatchRecursive)[0]);
+    QTest::qWait(50);
+    EXPECT_EQ(user.said.size(), 1) << "the next click has nothing more to say";
 }
 
 TEST_F(ImportRoad, AKeyDoesNotThrowTheCorrectionsAway)

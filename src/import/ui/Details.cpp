@@ -4,6 +4,7 @@
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
+#include "platform/system/Try.h"
 
 using namespace entity;
 
@@ -62,7 +63,7 @@ int ChosenRow(Row fields, const QString& field)
 }
 }
 
-Details::Details(Screens& screens, WorkBook& book, const std::function<void()>& moved) : book(book), moved(moved)
+Details::Details(Screens& screens, WorkBook& book, const Moved& moved) : book(book), moved(moved)
 {
     panels[WorkBook::Family] = new Panel(screens,
                                          AroundAddress({{"Name :", "Name", ReadOnly}, {"Salutation :", "Salutation", Words, isNew}},
@@ -140,11 +141,7 @@ void Details::ShowMember(Row fields) const
 
 void Details::ChangeMember(Row fields, const QString& field)
 {
-    if (field == "Family") {
-        const int chosen = ChosenRow(fields, field);
-        book.MoveMember(row, chosen < 0 ? book.TakeOtherFamily(-chosen - 2) : chosen);
-        return moved();
-    }
+    if (field == "Family") return Move(fields, field);
     Refuse(field == "PrintName" && !fields.Has(field), "Print Name must have a value", field);
     Refuse(field == "Sex" && !fields.Has(field), "Sex must have a value", field);
     WorkMember& member = book.members[row];
@@ -179,12 +176,23 @@ void Details::ShowPolicy(Row fields) const
 
 void Details::ChangePolicy(Row fields, const QString& field)
 {
-    if (field == "Holder") book.ChangeHolder(row, ChosenRow(fields, field));
-    if (field == "Proposer") book.ChangeProposer(row, ChosenRow(fields, field));
-    if (field == "Holder" || field == "Proposer") return moved();
+    if (field == "Holder" || field == "Proposer") return Move(fields, field);
     Refuse(!fields.Has("Mode"), "Mode must have a value", "Mode");
     book.policies[row].record.mode = fields.Text("Mode");
     book.policies[row].record.nominee = fields.Text("Nominee");
+}
+
+// A row that can't be moved stays where it is, and its field shows that again.
+void Details::Move(Row fields, const QString& field)
+{
+    const bool isMoved = Try([&] {
+        const int chosen = ChosenRow(fields, field);
+        if (field == "Family") book.MoveMember(row, chosen < 0 ? book.TakeOtherFamily(-chosen - 2) : chosen);
+        if (field == "Holder") book.ChangeHolder(row, chosen);
+        if (field == "Proposer") book.ChangeProposer(row, chosen);
+    });
+    moved(isMoved && field != "Holder");
+    if (!isMoved) throw Abort{};
 }
 
 }

@@ -9,8 +9,9 @@ namespace importing {
 // the database has already is not changed here, but for a member's family.
 class Details : public QTabWidget {
 public:
-    // `moved` is called when a row has got another place in the tree.
-    Details(Screens& screens, WorkBook& book, const std::function<void()>& moved);
+    // `moved` is called when the tree must be built anew, and told whether the user goes on there.
+    using Moved = std::function<void(bool goesOnThere)>;
+    Details(Screens& screens, WorkBook& book, const Moved& moved);
     void Show(WorkBook::Level level, int row);
     void TakeOver() { panels[currentIndex()]->TakeOver(); }
 
@@ -21,9 +22,10 @@ private:
     void ChangeFamily(Row fields);
     void ChangeMember(Row fields, const QString& field);
     void ChangePolicy(Row fields, const QString& field);
+    void Move(Row fields, const QString& field);
 
     WorkBook& book;
-    std::function<void()> moved;
+    Moved moved;
     Panel* panels[3];
     int row = none;
 };

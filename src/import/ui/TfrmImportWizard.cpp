@@ -30,7 +30,9 @@ const struct {
     {"Click the Next button to start saving",
      "Families, their members and their policies: only what is ticked is saved. A green family is in your data already, a blue member has another "
      "address than his family, and a red policy has a name to check. Right click a member to give him a family of his own. Should an import go "
-     "wrong, File > Restore brings back your data from before it: choose TrivenskaBack.bak."}};
+     "wrong, File > Restore on this computer brings back your data from before it: choose TrivenskaBack.bak. In an office only an administrator "
+     "can do that."}};
+const QString leftOut = "These rows will be left out.";    // Only a data file has formats to choose from.
 }
 
 TfrmImportWizard::TfrmImportWizard(Screens& screens)
@@ -150,7 +152,7 @@ void TfrmImportWizard::FollowPage()
 {
     const int page = pages->currentIndex();
     heading->setText(Tr(pageTexts[page].heading));
-    explanation->setText(Tr(pageTexts[page].explanation));
+    explanation->setText(Tr(page == ErrorMessage && !source->IsDataFile() ? leftOut : pageTexts[page].explanation));
     ownFormat->setVisible(page == SelectDataFormat);
     previous->setEnabled(page != FileName);
     const bool hasNothing = page == VerifySave && book.families.empty() && book.changes.empty();

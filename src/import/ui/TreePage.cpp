@@ -22,7 +22,14 @@ template<class Rows> qsizetype CountNew(const Rows& rows)
 TreePage::TreePage(Screens& screens, WorkBook& book)
     : book(book), tree(new QTreeWidget),
       // The tree is built anew only when the field that has changed it is done.
-      details(new Details(screens, book, [this] { QTimer::singleShot(0, this, &TreePage::Show); })), summary(new QLabel)
+      details(new Details(screens, book,
+                          [this](bool goesOnThere) {
+                              QTimer::singleShot(0, this, [this, goesOnThere] {
+                                  Show();
+                                  if (goesOnThere) tree->setFocus();
+                              });
+                          })),
+      summary(new QLabel)
 {
     tree->setObjectName("trvFamily");
     tree->setHeaderHidden(true);

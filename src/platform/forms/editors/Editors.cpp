@@ -26,6 +26,9 @@ ListBox::Kind KindOf(const Field& field)
 }
 
 constexpr int longestSecret = 20;
+const QString sealedElsewhere =
+    "This password was stored on another computer, which can't read one from here. To share it, copy the file Secrets.key "
+    "from there. Do you want to replace it all the same?";
 
 // A parameter ":Column" stands for the number that the record in edit has there.
 QString ForRecord(QString sql, const Editor::Place& place)
@@ -172,7 +175,9 @@ void TextEditor::ShowValue()
     const QVariant value = Value();
     const Codes& choices = Choices();
     if (field.Is(Secret)) {
-        box->setText(Unseal(value.toString()).value_or(QString()));
+        const std::optional<QString> secret = Unseal(value.toString());
+        box->setText(secret.value_or(QString()));
+        box->setPlaceholderText(secret ? QString() : Tr("stored elsewhere"));
     } else if (field.pick && !place.module.Offered(row, ColumnName())) {
         const NameLists::List& names = Names();
         const int line = names.Find(value);
@@ -201,7 +206,10 @@ void TextEditor::ShowValue()
 void TextEditor::Enter()
 {
     const QString typed = box->text().trimmed();
-    if (field.Is(Secret)) return row.Set(ColumnName(), Seal(box->text()));
+    if (field.Is(Secret)) {
+        if (Unseal(Value().toString()) || ask->MayLose(sealedElsewhere)) row.Set(ColumnName(), Seal(box->text()));
+        return;
+    }
     if (field.pick) return EnterPick(typed);
     if (field.Is(OwnName)) return EnterName(typed);
     const int line = box->Chosen();

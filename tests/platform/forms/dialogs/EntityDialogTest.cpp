@@ -3,11 +3,13 @@
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Secrets.h"
+#include "platform/system/Settings.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "support/Keys.h"
 #include "support/Pictures.h"
 #include "support/TestDatabase.h"
+#include <QFile>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
@@ -105,6 +107,26 @@ TEST_F(EntityDialogKeys, AnAgencyByKeysAlone)
     const QString password = db->Value("select PortalPassword from Agency where AgencyCode = '0123A'").toString();
     EXPECT_FALSE(password.contains("mango"));
     EXPECT_EQ(Unseal(password), "green mango");
+}
+
+TEST_F(EntityDialogKeys, APasswordOfAnotherComputerIsReplacedOnlyAfterAQuestion)
+{
+    Put(*db, "Agency", {{"AgencyInternalNo", 900}, {"AgencyName", "Sunil"}, {"AgencyCode", "0123A"}, {"PortalPassword", Seal("green mango")}});
+    QFile::remove(DataFolder() + "/Secrets.key");
+    auto dialog = Open(Agency(), 900);
+    const auto stored = [&] { return dialog->Module().Set().Current().Text("PortalPassword"); };
+    const QString before = stored();
+    auto* box = dialog->findChild<QLineEdit*>("PortalPassword");
+    for (const bool yes : {false, true}) {
+        EXPECT_EQ(box->text() + box->placeholderText(), "stored elsewhere");
+        KeepPicture(*dialog, "Agency-other-key");
+        answers.yes = yes;
+        box->setFocus();
+        EnterText("ripe mango");
+        EXPECT_EQ(stored() == before, !yes);
+    }
+    EXPECT_EQ(Unseal(stored()), "ripe mango");
+    EXPECT_EQ(answers.said.size(), 2);
 }
 
 TEST_F(EntityDialogKeys, TheScreenFollowsTheRecord)
