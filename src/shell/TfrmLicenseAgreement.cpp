@@ -15,10 +15,11 @@ TfrmLicenseAgreement::TfrmLicenseAgreement(QWidget* parent) : Dialog("Version Hi
     auto* text = new QTextBrowser;
     text->setObjectName("rftMainFeature");
     text->setFrameShape(QFrame::NoFrame);
+    text->document()->setDefaultStyleSheet("li { margin-bottom: 6px }");
     text->setHtml(QString::fromUtf8(Resource("version-history.html")));
     content->addWidget(text);
     AddButton("&OK", Accepted, true);
-    resize(560, 330);
+    resize(640, 480);
     connect(this, &QDialog::finished, this, [] { WriteRegValue(seen, Database::Version); });
 }
 
