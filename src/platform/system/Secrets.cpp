@@ -20,7 +20,7 @@ QByteArray Random(int size)
     return bytes;
 }
 
-// Empty when there is none.
+// Empty when there is none, or a damaged one.
 QByteArray StoredKey(const QString& name)
 {
     QFile file(name);
@@ -36,7 +36,11 @@ QByteArray KeyToSealWith()
 {
     const QString name = KeyFile();
     if (const QByteArray key = StoredKey(name); !key.isEmpty()) return key;
-    if (const QFileInfo old(name); old.exists() && old.size() != KeySize) QFile::remove(name);    // damaged: it opens nothing any more
+    // Often it can be mended, as where an editor has added a line end. A new key would make all stored passwords worthless.
+    if (QFile::exists(name))
+        throw DatabaseError{"The file " + name +
+                            " is damaged, so no password can be stored. Please bring it back from a copy or from another desk. "
+                            "If there is none, delete it and enter all passwords again."};
     // Complete before it takes its name. When another program was quicker, its key holds.
     QTemporaryFile fresh(name + ".XXXXXX");
     if (fresh.open() && fresh.write(Random(KeySize)) == KeySize && fresh.flush()) QFile::rename(fresh.fileName(), name);

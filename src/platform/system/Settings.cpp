@@ -3,6 +3,7 @@
 #include "platform/system/Files.h"
 #include "platform/system/IniText.h"
 #include <QDir>
+#include <QLockFile>
 #include <QSettings>
 #include <QStandardPaths>
 
@@ -28,6 +29,18 @@ IniText Read(const QString& file)
     if (!f.open(QIODevice::ReadOnly)) throw DatabaseError{f.fileName() + " can't be read"};
     return IniText(QString::fromUtf8(f.readAll()));
 }
+
+// Reads, changes and writes a file while the other programs wait.
+void Change(const QString& file, const std::function<void(IniText&)>& change)
+{
+    constexpr int patience = 5'000;
+    const QString name = InData(file);
+    QLockFile lock(name + ".lock");
+    if (!lock.tryLock(patience) && lock.error() == QLockFile::LockFailedError) throw DatabaseError{name + " can't be written"};
+    IniText ini = Read(file);    // Where no lock can be made, the write below fails and says why.
+    change(ini);
+    ReplaceFile(name, ini.ToText().toUtf8());
+}
 }
 
 QVariant ReadRegValue(const QString& name, const QVariant& start)
@@ -41,7 +54,13 @@ QVariant ReadRegValue(const QString& name, const QVariant& start)
     return value.convert(start.metaType()) ? value : start;
 }
 
-void WriteRegValue(const QString& name, const QVariant& value) { Open().setValue(name, value); }
+void WriteRegValue(const QString& name, const QVariant& value)
+{
+    QSettings settings = Open();
+    settings.setValue(name, value);
+    settings.sync();
+    if (settings.status() != QSettings::NoError) throw DatabaseError{settings.fileName() + " can't be written"};
+}
 
 QString DataFolder(const QString& inner)
 {
@@ -57,7 +76,9 @@ QString ReadIniString(const QString& file, const QString& section, const QString
     const IniText ini = Read(file);
     if (!ini.Has(section)) {
         try {
-            WriteIniString(file, section, key, start);
+            Change(file, [&](IniText& now) {
+                if (!now.Has(section)) now.Set(section, key, start);
+            });
         } catch (const DatabaseError&) {    // a file that can only be read serves as well
         }
     }
@@ -66,9 +87,7 @@ QString ReadIniString(const QString& file, const QString& section, const QString
 
 void WriteIniString(const QString& file, const QString& section, const QString& key, const QString& value)
 {
-    IniText ini = Read(file);
-    ini.Set(section, key, value);
-    ReplaceFile(InData(file), ini.ToText().toUtf8());
+    Change(file, [&](IniText& ini) { ini.Set(section, key, value); });
 }
 
 QString GetConnectionFileName() { return ReadRegValue("ConnectionFile1", "").toString(); }

@@ -1,6 +1,8 @@
 #include "platform/system/Secrets.h"
+#include "platform/system/Files.h"
 #include "platform/system/Settings.h"
 #include "support/Print.h"
+#include "support/Refusal.h"
 #include <QFile>
 #include <gtest/gtest.h>
 
@@ -35,10 +37,16 @@ TEST(Secrets, AnotherDeskAsksAgain)
     // The first desk's key, brought over.
     ASSERT_TRUE(QFile::remove(file) && QFile::rename(file + ".other", file));
     EXPECT_EQ(Unseal(sealed), "secret");
+}
 
-    QFile damaged(file);
-    ASSERT_TRUE(damaged.open(QIODevice::WriteOnly) && damaged.write("half") == 4);
-    damaged.close();
+TEST(Secrets, ADamagedKeyIsKeptForMending)
+{
+    const QString sealed = Seal("secret"), file = DataFolder() + "/Secrets.key";
+    const QByteArray key = FileContent(file);
+    ReplaceFile(file, key + '\n');    // saved with an editor
     EXPECT_EQ(Unseal(sealed), std::nullopt);
-    EXPECT_EQ(Unseal(Seal("typed again")), "typed again");
+    EXPECT_TRUE(RefusalOf([] { Seal("typed again"); }).startsWith("The file " + file + " is damaged"));
+    EXPECT_EQ(FileContent(file), key + '\n');
+    ReplaceFile(file, key);
+    EXPECT_EQ(Unseal(sealed), "secret");
 }

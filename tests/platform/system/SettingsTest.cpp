@@ -1,12 +1,15 @@
 #include "platform/system/Settings.h"
 #include "platform/system/Files.h"
 #include "platform/system/IniText.h"
+#include "support/Desk.h"
 #include "support/Print.h"
 #include <QFile>
 #include <QFileInfo>
 #include <QSettings>
 #include <QTemporaryDir>
+#include <csignal>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 TEST(Settings, MissingValuesAreCreatedWithTheirType)
 {
@@ -50,6 +53,39 @@ TEST(Settings, IniFilesAreCompletedOnlyByMissingSections)
     EXPECT_EQ(FileContent(file), "[LicPortal]\nDelayExecBy=5\n");
     EXPECT_EQ(ReadIniString("Trivenska.ini", "LicPortal", "Other", "7"), "7");
     EXPECT_EQ(FileContent(file), "[LicPortal]\nDelayExecBy=5\n");
+}
+
+TEST(Settings, TwoProgramsLoseNoneOfEachOthers)
+{
+    constexpr int each = 100;
+    const auto write = [](const QString& program) {
+        return [program] {
+            for (int i = 0; i < each; ++i) {
+                WriteIniString("Both.ini", "General", program + QString::number(i), "1");
+                WriteRegValue("Both/" + program + QString::number(i), 1);
+            }
+        };
+    };
+    Desk first(write("a")), second(write("b"));
+    EXPECT_TRUE(first.Finished() && second.Finished());
+    EXPECT_EQ(FileContent(DataFolder() + "/Both.ini").count("=1"), 2 * each);
+    int kept = 0;
+    for (const QString program : {"a", "b"})
+        for (int i = 0; i < each; ++i) kept += ReadRegValue("Both/" + program + QString::number(i), 0).toInt();
+    EXPECT_EQ(kept, 2 * each);
+}
+
+TEST(Settings, SayWhenTheyCannotBeWritten)
+{
+    WriteRegValue("Language", "ENG");
+    Desk full([] {
+        signal(SIGXFSZ, SIG_IGN);
+        const rlimit none{0, 0};
+        setrlimit(RLIMIT_FSIZE, &none);
+        WriteRegValue("Language", "MAR");
+    });
+    EXPECT_FALSE(full.Finished());
+    EXPECT_EQ(ReadRegValue("Language", ""), "ENG");
 }
 
 TEST(Settings, AnOfficeChoosesItsDocumentsFolder)
