@@ -11,7 +11,8 @@
 // is first prepared on an empty copy of the tables, where SQLite's authorizer sees all that it would touch.
 
 namespace {
-constexpr int longestRun = 30'000;    // milliseconds
+constexpr int longestRun = 30'000;            // milliseconds
+constexpr qint64 mostMemory = 400'000'000;    // bytes
 const QStringList ownFunctions{"yearof", "monthof", "addmonths", "monthsbetween", "daysbetween"};
 const QStringList functions = ownFunctions + QString("abs avg coalesce count length like lower ltrim max min nullif replace round rtrim substr "
                                                      "substring sum trim upper")
@@ -84,6 +85,13 @@ std::vector<std::pair<QString, std::optional<Type>>> Inspect(const QString& sql,
     return columns;
 }
 
+// About the bytes that a value takes besides its place in the row.
+qint64 LengthOf(const QVariant& value)
+{
+    if (value.typeId() == QMetaType::QByteArray) return value.toByteArray().size();
+    return value.typeId() == QMetaType::QString ? 2 * value.toString().size() : 0;
+}
+
 // A date that a query has put together may be a 29 February that doesn't exist.
 QVariant ValueOf(const QVariant& read, std::optional<Type> type)
 {
@@ -126,14 +134,30 @@ CheckedRows RunCheckedSql(Database& db, const QString& typed, const Values& valu
         if (type == Type::Date || type == Type::DateTime) result.dateColumns << name;
     }
     QDeadlineTimer deadline(longestRun);
+    qint64 memory = 0;
+    const auto take = [&](QSqlQuery& query) {
+        bool any = false;
+        for (; query.next(); any = true) {
+            constexpr qint64 emptyRow = 3'000;
+            memory += emptyRow;
+            NamedValues& row = result.rows.emplace_back();
+            for (size_t i = 0; i < columns.size(); ++i) {
+                const QVariant value = query.value(int(i));
+                memory += LengthOf(value);
+                row.Set(columns[i].first, ValueOf(value, columns[i].second));
+            }
+            if (memory > mostMemory || deadline.hasExpired()) throw DatabaseError{"it finds too many rows"};
+        }
+        return any;
+    };
     const auto release = Confine(db, deadline);
     QString failure;
     try {
-        QSqlQuery query = db.Run(sql, given);
-        while (query.next()) {
-            NamedValues& row = result.rows.emplace_back();
-            for (size_t i = 0; i < columns.size(); ++i) row.Set(columns[i].first, ValueOf(query.value(int(i)), columns[i].second));
-        }
+        // A server would send all rows at once, however many there are, so it is asked for them in portions.
+        QSqlQuery query = db.Run(db.IsServer() ? "declare typed no scroll cursor for " + sql : sql, given);
+        do {
+            if (db.IsServer()) query = db.Run("fetch 500 from typed");
+        } while (take(query) && db.IsServer());
         failure = query.lastError().databaseText();
     } catch (const std::exception& error) {    // Whatever the engine doesn't understand here is no fault of the program.
         failure = error.what();

@@ -50,7 +50,12 @@ void CheckParameters(const QString& sql, const Values& values)
 }
 
 // It only reads, so it may be asked again when the connection was lost.
-bool IsQuestion(const QString& sql) { return QStringView(sql).trimmed().startsWith(QLatin1String("select"), Qt::CaseInsensitive); }
+bool IsQuestion(const QString& sql)
+{
+    static const QStringList reading{"select", "declare", "fetch"};
+    return std::ranges::any_of(reading,
+                               [text = QStringView(sql).trimmed()](const QString& word) { return text.startsWith(word, Qt::CaseInsensitive); });
+}
 
 bool IsThisMachine(const QString& server)
 {

@@ -2,6 +2,7 @@
 #include "support/Cells.h"
 #include "support/Refusal.h"
 #include "support/TestDatabase.h"
+#include <sys/resource.h>
 
 class CheckedSql : public DatabaseTest {};
 BOTH_ENGINES(CheckedSql);
@@ -56,4 +57,18 @@ TEST_P(CheckedSql, BindsValuesAndLeavesTheConnectionWritable)
     }
     db->Run("delete from SMS");
     EXPECT_EQ(db->Int("select count(*) from SMS"), 0);
+}
+
+// A join without its condition has billions of rows.
+TEST_P(CheckedSql, EndsBeforeTheMemoryDoes)
+{
+    const auto memory = [] {    // kilobytes
+        rusage used;
+        getrusage(RUSAGE_SELF, &used);
+        return used.ru_maxrss;
+    };
+    const long before = memory();
+    EXPECT_EQ(RefusalOf([&] { RunCheckedSql(*db, "select a.Name, b.Name as Other, c.Name as Third from SMS a, SMS b, SMS c, SMS d, SMS e, SMS f"); }),
+              "The query can't be used: it finds too many rows");
+    EXPECT_LT(memory() - before, 1'000'000);
 }
