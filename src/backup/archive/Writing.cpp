@@ -1,14 +1,17 @@
 #include "backup/archive/ArchiveFlag.h"
 #include "backup/archive/Format.h"
 #include "backup/archive/TBackupFile.h"
+#include "platform/system/Files.h"
 #include "platform/system/Progress.h"
+#include "platform/system/Settings.h"
 #include "platform/system/Today.h"
 #include <QBuffer>
+#include <QCryptographicHash>
 #include <QDir>
+#include <QLockFile>
 #include <QRandomGenerator>
 #include <QtEndian>
 #include <fcntl.h>
-#include <sys/file.h>
 #include <unistd.h>
 #include <zlib.h>
 
@@ -42,24 +45,6 @@ QFileInfoList FilesToStore(const QStringList& fileList, const QString& archive, 
     return files;
 }
 
-// Keeps a file from being taken for one that a killed run has left.
-class Hold {
-public:
-    ~Hold() { Release(); }
-    bool Take(int file)
-    {
-        handle = file;
-        return handle >= 0 && flock(handle, LOCK_EX | LOCK_NB) == 0;
-    }
-    void Release()
-    {
-        if (handle >= 0) close(std::exchange(handle, -1));
-    }
-
-private:
-    int handle = -1;
-};
-
 // Writes the pieces under their passing names, and removes them when it ends before the first has taken its own name.
 class Writer {
 public:
@@ -67,6 +52,10 @@ public:
         : options(options), archive(archive), out(archive == streamName ? options.BackupStream : &file)
     {
         if (!out) Fail();
+        // Nothing on a disk that the user has taken out tells that its run is still at work.
+        alone.setStaleLockTime(0);
+        if (options.MaxSize && WritesFiles() && !alone.tryLock())
+            throw DatabaseError{"Another backup is being written to " + archive + ". Please try again when it is done."};
         const int levels[] = {1, 0, Z_DEFAULT_COMPRESSION, 9};
         if (deflateInit(&zlib, levels[options.CompressionLevel]) != Z_OK) throw ArchiveError(ArchiveError::Compression);
     }
@@ -86,7 +75,7 @@ public:
         else
             file.remove();    // A run that was killed has left it.
         if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly, QFile::ReadOwner | QFile::WriteOwner)) Fail();
-        if (pieces == 1) hold.Take(dup(file.handle()));
+        if (pieces == 1) hold.Take(file.fileName());
     }
     void EndPiece()
     {
@@ -155,7 +144,7 @@ private:
             if (!found.hasMatch() || found.captured(1) == fingerprint) continue;
             const QString left = all.dir().filePath(name);
             if (!QFileInfo(left).size()) continue;    // Its run may only be about to hold it.
-            if (Hold nobody; nobody.Take(open(QFile::encodeName(left), O_RDWR | O_CLOEXEC))) QFile::remove(left);
+            if (Hold nobody; nobody.Take(left)) QFile::remove(left);
         }
     }
     void Bytes(const char* bytes, qint64 count)
@@ -196,6 +185,7 @@ private:
     const QString run = QString::number(QRandomGenerator::system()->generate64(), 16).rightJustified(16, '0');
     QString fingerprint;
     Hold hold;
+    QLockFile alone{DataFolder() + '/' + QCryptographicHash::hash(archive.toUtf8(), QCryptographicHash::Sha256).toHex().left(16) + ".lock"};
     int pieces = 0;
     bool replacedEarlier = false;
     z_stream zlib{};

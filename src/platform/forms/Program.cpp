@@ -1,5 +1,6 @@
 #include "platform/forms/Program.h"
 #include "platform/forms/look/Look.h"
+#include "platform/system/Files.h"
 #include "platform/system/Log.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
@@ -12,4 +13,5 @@ Program::Program(int& argc, char** argv, const QString& title) : Application(arg
     SetLanguage(ReadRegValue("ScreenLanguage", "ENG").toString());
     ask = &boxes;
     Try(KeepLog);
+    RemoveLeftFolders();
 }

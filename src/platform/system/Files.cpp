@@ -5,7 +5,9 @@
 #include <QTemporaryDir>
 #include <QTemporaryFile>
 #include <QUuid>
+#include <fcntl.h>
 #include <filesystem>
+#include <sys/file.h>
 #include <unistd.h>
 
 QByteArray FileContent(const QString& name)
@@ -45,11 +47,43 @@ void ReplaceFile(const QString& name, const QByteArray& content)
     });
 }
 
+bool Hold::Take(const QString& name)
+{
+    Release();
+    // Network disks lock only what may be written, which a folder never is.
+    for (const int mode : {O_RDWR, O_RDONLY})
+        if (handle < 0) handle = open(QFile::encodeName(name), mode | O_NOFOLLOW | O_CLOEXEC);
+    if (handle >= 0 && flock(handle, LOCK_EX | LOCK_NB) != 0) Release();
+    return handle >= 0;
+}
+
+void Hold::Release()
+{
+    if (handle >= 0) close(std::exchange(handle, -1));
+}
+
+namespace {
+const char* const runFolder = "Trivenska-";
+}
+
 QString TempFolder()
 {
-    static const QTemporaryDir folder(QDir::tempPath() + "/Trivenska-XXXXXX");
-    if (!folder.isValid()) throw DatabaseError{"Cannot create Temprory file"};
-    return folder.path();
+    static const struct Run {
+        Run() { hold.Take(folder.path()); }
+        const QTemporaryDir folder{QDir::temp().filePath(runFolder + QString("XXXXXX"))};
+        Hold hold;
+    } run;
+    if (!run.folder.isValid()) throw DatabaseError{"Cannot create Temprory file"};
+    return run.folder.path();
+}
+
+void RemoveLeftFolders()
+{
+    for (const QFileInfo& folder : QDir::temp().entryInfoList({runFolder + QString("??????")}, QDir::Dirs | QDir::NoSymLinks)) {
+        QDir left(folder.filePath());
+        const bool isEmpty = left.isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);    // It may be new, and about to be held.
+        if (Hold nobody; !isEmpty && folder.ownerId() == getuid() && nobody.Take(left.path())) left.removeRecursively();
+    }
 }
 
 QString CreateTempFile(const QString& extension)

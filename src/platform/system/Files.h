@@ -10,9 +10,24 @@ QByteArray FileContent(const QString& name);
 void ReplaceFile(const QString& name, const std::function<void(const QString& temporary)>& write);
 void ReplaceFile(const QString& name, const QByteArray& content);
 
+// Keeps a file or folder from being taken for one that a killed program has left: the lock goes with its program, however that ends.
+class Hold {
+public:
+    Hold() = default;
+    Hold(const Hold&) = delete;
+    ~Hold() { Release(); }
+    bool Take(const QString& name);    // False: a living program holds it.
+    void Release();
+
+private:
+    int handle = -1;
+};
+
 // A folder of this run, readable by its user only, and a new, empty file with this extension in it. All vanish when the program ends.
 QString TempFolder();
 QString CreateTempFile(const QString& extension);
+// Removes the folders of runs that were killed, which may hold whole databases. Every program begins with it.
+void RemoveLeftFolders();
 
 // A typed text as a file's name, without folder and extension. Throws when nothing is left of it.
 QString MakeSafeFileName(const QString& text);

@@ -143,6 +143,30 @@ TEST_F(Archive, TwoRunsAtOnceLeaveEachOtherAlone)
     EXPECT_EQ(user.said, QStringList());
 }
 
+TEST_F(Archive, OfSeveralDisksIsWrittenByOneRunAtATime)
+{
+    const TBackupFile writer{.CompressionLevel = clNone, .MaxSize = 60'000};
+    const QString one = Put("in/one", QByteArray(120'000, '1')), two = Put("in/two", QByteArray(120'000, '2'));
+    int refused = 0;
+    struct Second : Answers {
+        bool GoesOn(const QString&) override { return other(), true; }
+        std::function<void()> other;
+    } disks;
+    disks.other = [&] {
+        if (refused++) return;
+        EXPECT_EQ(RefusalOf([&] { writer.Backup({two}, archive); }),
+                  "Another backup is being written to " + archive + ". Please try again when it is done.");
+    };
+    writer.Backup({one}, archive);
+    EXPECT_GT(refused, 1);
+    EXPECT_EQ(Files(), (QStringList{"x.002", "x.003", "x.bak"}));
+    TBackupFile().Restore(archive, out);
+    EXPECT_EQ(FileContent(out + "/one"), QByteArray(120'000, '1'));
+    writer.Backup({two}, archive);
+    TBackupFile().Restore(archive, out);
+    EXPECT_EQ(FileContent(out + "/two"), QByteArray(120'000, '2'));
+}
+
 TEST_F(Archive, IncrementalTakesWhatChangedSinceTheFlagsWereCleared)
 {
     if (setxattr(QFile::encodeName(Put("in/a", "1")), "user.test", "", 0, 0) != 0) GTEST_SKIP() << "This file system has no extended attributes";

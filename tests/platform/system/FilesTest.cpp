@@ -51,6 +51,27 @@ TEST(Files, TemporaryFiles)
     EXPECT_TRUE(QFileInfo::exists(one));
 }
 
+TEST(Files, FoldersOfKilledRunsGo)
+{
+    const QTemporaryDir temporary;
+    const QByteArray before = qgetenv("TMPDIR");
+    qputenv("TMPDIR", temporary.path().toUtf8());
+    const auto leave = [&](const QString& name) {
+        EXPECT_TRUE(QDir(temporary.path()).mkdir(name));
+        ReplaceFile(temporary.filePath(name) + "/Trivenska.db", "a whole book");
+        return temporary.filePath(name);
+    };
+    const QString killed = leave("Trivenska-killed"), living = leave("Trivenska-living"), foreign = leave("Trivenska-of others");
+    Hold hold;
+    EXPECT_TRUE(hold.Take(living));
+    RemoveLeftFolders();
+    EXPECT_FALSE(QFile::exists(killed));
+    EXPECT_TRUE(QFile::exists(living) && QFile::exists(foreign));
+    before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
+
+    EXPECT_FALSE(Hold().Take(TempFolder())) << "a run holds its own";
+}
+
 TEST(Files, SafeNames)
 {
     for (const auto& [text, name] : {std::pair{"a/b:c", "a b c"}, {" R. Patil\t", "R. Patil"}, {"../x", ".. x"}, {"शाह \"HUF\"", "शाह  HUF"}})
