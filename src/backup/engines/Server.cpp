@@ -40,11 +40,14 @@ void TableToFile(Database& db, const Shape& table, SqliteFile& file, Progress& p
     const int columns = int(table.columns.size());
     file.Execute(table.CreateTable(false));
     const auto insert = file.Prepare("insert into " + table.Quoted(false) + " values (" + QStringList(columns, "?").join(", ") + ')');
-    db.Execute("declare copied no scroll cursor for select " + table.ColumnList(true) + " from " + table.Quoted(true));
     const bool hasPictures = std::ranges::count(table.columns, Type::Blob, &Shape::Column::type);
     const int atOnce = hasPictures ? 50 : 5000;
-    for (int count = atOnce; count == atOnce;) {
-        const Result rows = Checked(server, PQexec(server, "fetch " + QByteArray::number(atOnce) + " from copied"), PGRES_TUPLES_OK);
+    // A small table takes one journey. Its cursor goes with the next one's, or with the transaction.
+    const QByteArray fetch = "fetch " + QByteArray::number(atOnce) + " from copied";
+    QByteArray statement =
+        ("close all; declare copied no scroll cursor for select " + table.ColumnList(true) + " from " + table.Quoted(true) + "; ").toUtf8() + fetch;
+    for (int count = atOnce; count == atOnce; statement = fetch) {
+        const Result rows = Checked(server, PQexec(server, statement), PGRES_TUPLES_OK);
         count = PQntuples(rows.get());
         for (int row = 0; row < count; ++row) {
             sqlite3_clear_bindings(insert.get());
@@ -56,7 +59,6 @@ void TableToFile(Database& db, const Shape& table, SqliteFile& file, Progress& p
         }
         progress.Step(0);
     }
-    db.Execute("close copied");
     for (const QString& index : table.CreateIndexes(false)) file.Execute(index);
 }
 
