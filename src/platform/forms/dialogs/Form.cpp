@@ -99,6 +99,7 @@ void Form::AddFixed(const Field& field)
 void Form::AddFigure(const Field& field, bool isAmount)
 {
     auto* figure = new QLabel;
+    figure->setTextFormat(Qt::PlainText);
     if (isAmount) {    // under the amounts that are typed
         amounts.push_back(figure);
         figure->setAlignment(Qt::AlignRight | Qt::AlignVCenter);

@@ -10,6 +10,7 @@
 #include <QGuiApplication>
 #include <QLineEdit>
 #include <QPointer>
+#include <QTextDocument>
 #include <QTimer>
 
 using namespace entity;
@@ -125,7 +126,9 @@ bool Editor::eventFilter(QObject* watched, QEvent* event)
 {
     // A text that is longer than its field can be read under the mouse.
     if (const auto* box = qobject_cast<QLineEdit*>(control); event->type() == QEvent::ToolTip && box && box->echoMode() == QLineEdit::Normal)
-        control->setToolTip(box->fontMetrics().horizontalAdvance(box->text()) > box->width() - 40 ? box->text() : QString());
+        control->setToolTip(box->fontMetrics().horizontalAdvance(box->text()) > box->width() - 40
+                                ? Qt::convertFromPlainText(box->text(), Qt::WhiteSpaceNormal)
+                                : QString());
     // Alt with a letter that nothing has would be typed over the value.
     if (event->type() == QEvent::KeyPress)
         if (const auto* key = static_cast<QKeyEvent*>(event);

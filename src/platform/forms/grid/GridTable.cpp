@@ -6,6 +6,7 @@
 #include <QHelpEvent>
 #include <QScrollBar>
 #include <QStyleOption>
+#include <QTextDocument>
 #include <QToolTip>
 
 using namespace entity;
@@ -187,7 +188,7 @@ bool GridTable::viewportEvent(QEvent* event)
     const QModelIndex at = indexAt(help->pos());
     const QString text = at.isValid() && lines.At(at.row()).kind == Lines::Record ? lines.Text(lines.At(at.row()).index, at.column()) : QString();
     const bool cut = QFontMetrics(CellFont(false)).horizontalAdvance(text) > columnWidth(at.column()) - 2 * gap;
-    QToolTip::showText(help->globalPos(), cut ? text : QString(), this, visualRect(at));
+    QToolTip::showText(help->globalPos(), cut ? Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal) : QString(), this, visualRect(at));
     return true;
 }
 

@@ -6,6 +6,7 @@
 #include <QButtonGroup>
 #include <QPushButton>
 #include <QScreen>
+#include <QTextDocument>
 
 Segments::Segments(const QStringList& choices, QWidget* parent) : QWidget(parent), buttons(new QButtonGroup(this))
 {
@@ -86,7 +87,7 @@ void TitleLabel::paintEvent(QPaintEvent* event)
 
 bool TitleLabel::event(QEvent* event)
 {
-    if (event->type() == QEvent::ToolTip) setToolTip(IsCut() ? text() : QString());
+    if (event->type() == QEvent::ToolTip) setToolTip(IsCut() ? Qt::convertFromPlainText(text(), Qt::WhiteSpaceNormal) : QString());
     return QLabel::event(event);
 }
 

@@ -88,6 +88,7 @@ QWidget* Register::MakeHead()
     QPalette soft = title->palette();
     soft.setColor(QPalette::WindowText, look::softInk);
     title->setPalette(soft);
+    title->setTextFormat(Qt::PlainText);    // It names what was searched for.
     title->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     title->setContentsMargins(0, QFontMetrics(name->font()).ascent() - fontMetrics().ascent(), 0, 0);    // on the line of the name
     first->addWidget(name, 0, Qt::AlignVCenter);

@@ -6,7 +6,10 @@
 #include "support/Print.h"
 #include "support/TestDatabase.h"
 #include <QCheckBox>
+#include <QHelpEvent>
 #include <QLabel>
+#include <QLineEdit>
+#include <QTextDocumentFragment>
 #include <QTreeWidget>
 
 using namespace entity;
@@ -132,4 +135,16 @@ TEST_F(SettingsForm, OnlyTwoDatesShareALine)
     EXPECT_GT(dates[2]->width(), 2 * dates[0]->width());
     EXPECT_EQ(form->findChild<QLabel*>("paid")->x(), form->findChild<QLabel*>("bonus")->x());
     EXPECT_LT(form->minimumSizeHint().width(), 364);
+}
+
+TEST_F(SettingsForm, ALongTextIsReadAsItStandsUnderTheMouse)
+{
+    auto form = Show({{"Remark", "remark"}});
+    const QString text = QString("Paid < 5,000 & <b>not</b> <img src=\"file:///etc/hosts\"> ").repeated(5).trimmed();
+    Chosen()["remark"] = text;
+    form->Follow();
+    auto* box = form->findChild<QLineEdit*>();
+    QHelpEvent rest(QEvent::ToolTip, {5, 5}, box->mapToGlobal(QPoint(5, 5)));
+    QApplication::sendEvent(box, &rest);
+    EXPECT_EQ(QTextDocumentFragment::fromHtml(box->toolTip()).toPlainText(), text);
 }
