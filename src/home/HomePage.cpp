@@ -37,7 +37,7 @@ HomePage::HomePage(Database& db, Screens& screens, std::vector<HomeList> shown, 
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
     all->setSpacing(0);
-    all->addWidget(strip);
+    all->addWidget(strip, 0, Qt::AlignTop);    // Also over an empty page.
 
     defaultFavorites = {"Policy",      "Proposal",         "Premium Deposit",      "Family Member",
                         "Premium Due", "Premium Reminder", "Insurance Calculator", "Family at a Glance",
@@ -97,7 +97,7 @@ bool HomePage::event(QEvent* event)
             db.Hear();
         } catch (...) {    // A message would bring the window back to the front, and with it the next one. Whatever reads the list tells of it.
         }
-        if (outdated) Reload();
+        if (outdated || (!view && event->type() == QEvent::Show)) Reload();    // Without a view the server was away.
     }
     return TfrmBase::event(event);
 }

@@ -1,5 +1,6 @@
 #include "clients/Masters.h"
 #include "home/HomePage.h"
+#include "home/HomeView.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/EntityDialog.h"
 #include "platform/forms/register/Register.h"
@@ -85,8 +86,12 @@ TEST_F(Outages, EveryTabOfTheHomePageSaysSo)
         QTest::mouseClick(&tabs, Qt::LeftButton, {}, tabs.tabRect(tab).center());
         QTest::qWait(20);
         EXPECT_FALSE(answers.said.filter("connection to the database was lost").isEmpty()) << tab;
+        EXPECT_LT(tabs.mapTo(&home, QPoint()).y(), tabs.height()) << "the tabs stay at the top of the empty page";
     }
     relay->down = false;
+    home.hide();
+    home.show();    // Back from another page, it is read anew.
+    EXPECT_TRUE(home.findChild<HomeView*>());
     answers.said.clear();
     QTest::mouseClick(&tabs, Qt::LeftButton, {}, tabs.tabRect(3).center());
     QTest::qWait(20);
