@@ -23,6 +23,12 @@ DatabasePlace PlaceOfDatabase(const QString& user, const QString& password)
     DatabasePlace place{.server = ini.Value("General", "ServerName"), .name = ini.Value("General", "DatabaseName")};
     if (place.server.isEmpty()) return builtIn;
     if (place.name.isEmpty()) throw DatabaseError{"Connection File " + name + " names no database"};
+    // "desk1:5433"; an address of the newer kind has colons of its own: "[fe80::1]:5433".
+    static const QRegularExpression withPort("^(?:\\[(.+)\\]|([^:]+)):(\\d+)$");
+    if (const auto parts = withPort.match(place.server); parts.hasMatch()) {
+        place.server = parts.captured(1) + parts.captured(2);
+        place.port = parts.captured(3).toInt();
+    }
     place.mayGoInClear = ini.Value("General", "AllowUnencrypted", "False").compare("True", Qt::CaseInsensitive) == 0;
     if (ini.Value("General", "OSAuthentic", "False").compare("True", Qt::CaseInsensitive) != 0) {
         place.user = user.toLower();    // as PostgreSQL keeps names

@@ -1,5 +1,6 @@
 #include "session/Users.h"
 #include "platform/data/Database.h"
+#include "platform/system/Ask.h"
 #include <QCryptographicHash>
 #include <libpq-fe.h>
 #include <openssl/crypto.h>
@@ -50,27 +51,37 @@ bool Fits(const QString& password, const QString& sealed)
     return stored.size() == typed.size() && CRYPTO_memcmp(stored.constData(), typed.constData(), size_t(typed.size())) == 0;
 }
 
-bool Exists(Database& db, const QString& name)
-{
-    return db.Int(db.IsServer() ? "select count(*) from pg_roles where lower(rolname) = lower(:name)"
-                                : "select count(*) from DatabaseUser where UserName = :name",
-                  {{"name", name}});
-}
-
 // The server itself puts names and passwords into statements that take no values.
 void ExecuteFormatted(Database& db, const QString& statement, const Values& values)
 {
     db.Execute(db.Value("select format(" + statement + ')', values).toString());
 }
 
-void AddRole(Database& db, const QString& name, const QString& password)
+// The role of a new user, or one that works in another book of the server already.
+void AddRole(Database& db, const QString& name, const QString& password, bool exists)
 {
     const QString role = RoleOf(db);
-    if (!Exists(db, role)) db.Execute(QString("create role %1 nologin").arg(role));
+    if (!db.Int("select count(*) from pg_roles where rolname = :role", {{"role", role}})) db.Execute(QString("create role %1 nologin").arg(role));
     db.Execute(QString("grant usage on schema public to %1").arg(role));
     db.Execute(QString("grant select, insert, update, delete on all tables in schema public to %1").arg(role));
+    if (exists) return ExecuteFormatted(db, "'grant %I to %I', cast(:role as text), cast(:name as text)", {{"role", role}, {"name", name}});
     ExecuteFormatted(db, "'create role %I login password %L in role %I', cast(:name as text), cast(:verifier as text), cast(:role as text)",
-                     {{"name", name.toLower()}, {"verifier", Verifier(db, name.toLower(), password)}, {"role", role}});
+                     {{"name", name}, {"verifier", Verifier(db, name, password)}, {"role", role}});
+}
+
+// Who has other work on the server than this book keeps his login.
+void RemoveRole(Database& db, const QString& name)
+{
+    const QString role = RoleOf(db);
+    const bool hasOtherWork = db.Int("select count(*) from pg_roles as u join pg_auth_members as m on m.member = u.oid "
+                                     "where u.rolname = :name and m.roleid = (select oid from pg_roles where rolname = :role) "
+                                     "and (u.rolcreaterole or u.rolcreatedb or u.rolsuper or "
+                                     "exists (select 1 from pg_auth_members as o where o.member = u.oid and o.roleid <> m.roleid))",
+                                     {{"name", name}, {"role", role}});
+    if (hasOtherWork)
+        ExecuteFormatted(db, "'revoke %I from %I', cast(:role as text), cast(:name as text)", {{"role", role}, {"name", name}});
+    else
+        ExecuteFormatted(db, "'drop role %I', cast(:name as text)", {{"name", name}});
 }
 }
 
@@ -110,10 +121,18 @@ void AddUser(Database& db, const QString& name, const QString& password)
     if (password.isEmpty()) throw DatabaseError{"Please enter the password", "Password"};
     if (password.size() > 128) throw DatabaseError{"Password length excedes maximum limit.", "Password"};
     if (!IsAdministrator(db)) throw DatabaseError{"Only an administrator can create a user"};
-    if (Exists(db, name)) throw DatabaseError{"The user " + name + " already exists", "UserName"};
+    const bool isListed = db.Int("select count(*) from (" + UsersSql(db) + ") as listed where lower(UserName) = lower(:name)", {{"name", name}});
+    // The program logs in with small letters. True: a login of another book.
+    const QVariant onServer =
+        db.IsServer() ? db.Value("select rolcanlogin and rolname = lower(:name) from pg_roles where lower(rolname) = lower(:name)", {{"name", name}})
+                      : QVariant();
+    if (isListed || (onServer.isValid() && !onServer.toBool())) throw DatabaseError{"The user " + name + " already exists", "UserName"};
+    if (onServer.toBool() &&
+        !ask->Yes(name + " has a login on the server already. Do you want to let him into this database, with the password that he has?"))
+        throw Abort{};
     try {
         db.Transaction([&] {
-            if (db.IsServer()) return AddRole(db, name, password);
+            if (db.IsServer()) return AddRole(db, name.toLower(), password, onServer.toBool());
             db.Run("insert into DatabaseUser (UserName, PasswordHash, IsAdministrator) select :name, :hash, count(*) = 0 from DatabaseUser",
                    {{"name", name}, {"hash", Sealed(password)}});
         });
@@ -128,10 +147,12 @@ void DeleteUser(Database& db, const QString& name)
     if (CurrentUser(db).compare(name, Qt::CaseInsensitive) == 0)
         throw DatabaseError{"Can't delete the current user. Log in as a diffrent user and then delete this user"};
     if (!IsAdministrator(db)) throw DatabaseError{"Only an administrator can delete a user"};
-    if (db.IsServer()) return ExecuteFormatted(db, "'drop role %I', cast(:name as text)", {{"name", name}});
-    // Who came in without a name isn't among the users. On a server the one who deletes is an administrator who stays.
+    if (db.IsServer()) return RemoveRole(db, name);
+    // Who came in without a name isn't among the users. On a server the one who deletes is an administrator who stays. The only user may go, since
+    // without users everybody is an administrator: his password may have been mistyped, and nobody could log in any more.
     db.Transaction([&] {
         db.Run("delete from DatabaseUser where UserName = :name", {{"name", name}});
-        if (!db.Int("select count(*) from DatabaseUser where IsAdministrator = 1")) throw DatabaseError{"The last administrator can't be deleted"};
+        if (db.Int("select count(*) from DatabaseUser") && !db.Int("select count(*) from DatabaseUser where IsAdministrator = 1"))
+            throw DatabaseError{"The last administrator can't be deleted"};
     });
 }

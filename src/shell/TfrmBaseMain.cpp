@@ -180,16 +180,17 @@ void TfrmBaseMain::CompleteLogin()
     BeginSession(*db);
     bar->EnableMainMenu(true);
     bus.Send(Signal::AfterLogin);
-    // On the built-in database the program stays open: a new desk may have to choose its connection file, or a backup to restore.
-    if (!CheckAgencyExists() && db->IsServer()) return ExitProgram();
+    CheckAgencyExists();
     screens.Show("HomePage");
     LoggedIn();
 }
 
-bool TfrmBaseMain::CheckAgencyExists()
+// A new desk may go on without one: it has a connection file to choose, or a backup to restore.
+void TfrmBaseMain::CheckAgencyExists()
 {
-    return db->Int("select count(*) from Agency where AgencyName <> 'Others'") ||
-           (ask->Yes("There is no Agency Registered in the software.\nWould you like to register a new Agency?") && screens.Edit("Agency"));
+    if (!db->Int("select count(*) from Agency where AgencyName <> 'Others'") &&
+        ask->Yes("There is no Agency Registered in the software.\nWould you like to register a new Agency?"))
+        screens.Edit("Agency");
 }
 
 void TfrmBaseMain::ChooseConnectionFile()

@@ -49,7 +49,7 @@ private:
     void AddCommands();
     void Subscribe();
     void CompleteLogin();
-    bool CheckAgencyExists();
+    void CheckAgencyExists();
     void ChooseConnectionFile();
     void Logout();
     void ExitProgram();

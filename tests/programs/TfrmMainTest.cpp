@@ -289,22 +289,30 @@ TEST_F(MainWindow, UsersOfTheBuiltInDatabase)
 TEST_F(MainWindow, ANewOfficeServer)
 {
     if (Engines().size() < 2) GTEST_SKIP() << "no server";
-    Answers answers;
-    answers.yes = false;
+    struct : Answers {
+        bool Yes(const QString& question) override { return Answers::Yes(question) && !question.contains("Agency"); }
+    } answers;
     const QString file = DataFolder() + "/office.ini", name = "office_" + QString::number(QCoreApplication::applicationPid());
     ReplaceFile(file, ("[General]\nServerName=" + qEnvironmentVariable("PGHOST") + "\nDatabaseName=" + name + '\n').toUtf8());
     WriteRegValue("ConnectionFile1", file);
+    const QString makes = "The server has no database " + name + ". Do you want to make a new, empty one?",
+                  registers = "There is no Agency Registered in the software.\nWould you like to register a new Agency?";
+    answers.yes = false;
+    Start();
+    EXPECT_FALSE(IsDatabaseOpen());
+    EXPECT_EQ(answers.said, QStringList(makes));
+
+    // A new desk can go on without an agency, to restore a backup or to choose its connection file.
+    answers.yes = true;
     Start();
     EXPECT_TRUE(Db().IsServer());
     EXPECT_GT(Db().Int("select count(*) from InsurancePlan"), 0);
-    EXPECT_EQ(answers.said, QStringList("There is no Agency Registered in the software.\nWould you like to register a new Agency?"));
-    EXPECT_EQ(Page(), "");    // and the program ends
-
-    // A new desk can go on without an agency, to choose its connection file.
+    EXPECT_EQ(answers.said, QStringList({makes, makes, registers}));
+    EXPECT_EQ(Page(), "frmMainChild");
     WriteRegValue("ConnectionFile1", "");
     Start();
     EXPECT_EQ(Page(), "frmMainChild");
-    TestDatabase(Engine::Server)->Execute("drop database " + name);
+    DropOnServer(name);
 }
 
 TEST_F(MainWindow, SpeaksTheLanguageChosen)

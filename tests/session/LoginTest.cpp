@@ -1,7 +1,11 @@
 #include "session/Login.h"
 #include "core/Setting.h"
+#include "platform/system/Files.h"
+#include "platform/system/Settings.h"
 #include "platform/system/Today.h"
+#include "session/Users.h"
 #include "support/Answers.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 
 class Session : public DatabaseTest {};
@@ -34,4 +38,46 @@ TEST_P(Session, ANewDayBeginsWithWhatIsDoneFirst)
     EXPECT_EQ(status(), "L");
     EXPECT_EQ(DatabaseSetting("StatusChangeDate"), QString::number(QDate(1899, 12, 30).daysTo(Today())));
     EXPECT_EQ(user.said, QStringList());
+}
+
+TEST(ConnectionFiles, MayNameAPort)
+{
+    const QTemporaryDir folder;
+    const QString name = folder.filePath("office.ini");
+    WriteRegValue("ConnectionFile1", name);
+    for (const auto& [typed, server, port] : std::vector<std::tuple<QByteArray, QString, int>>{{"office", "office", 5432},
+                                                                                               {"192.168.1.5:5433", "192.168.1.5", 5433},
+                                                                                               {"/run/postgresql:5433", "/run/postgresql", 5433},
+                                                                                               {"fe80::1", "fe80::1", 5432},
+                                                                                               {"[fe80::1]:5433", "fe80::1", 5433}}) {
+        ReplaceFile(name, "[General]\nDatabaseName=book\nServerName=" + typed);
+        EXPECT_EQ(PlaceOfDatabase().server, server);
+        EXPECT_EQ(PlaceOfDatabase().port, port) << typed.data();
+    }
+    WriteRegValue("ConnectionFile1", "");
+}
+
+TEST(Server, MakesADatabaseOnlyAfterAQuestion)
+{
+    if (Engines().back() != Engine::Server) GTEST_SKIP() << "there is no server";
+    Answers user;
+    TestDatabase db(Engine::Server);
+    DatabasePlace place = db.Place();
+    place.name = place.name.toUpper();
+    EXPECT_EQ(Database(place).Place().name, db.Place().name) << "one desk has it in capital letters";
+    EXPECT_EQ(user.said, QStringList());
+
+    place.name += " of '\"Asha\"'";
+    user.yes = false;
+    EXPECT_EQ(RefusalOf([&] { Database mistyped(place); }), "stopped");
+    EXPECT_EQ(user.said, QStringList("The server has no database " + place.name + ". Do you want to make a new, empty one?"));
+    user.yes = true;
+    EXPECT_EQ(Database(place).Int("select count(*) from Setting"), 1);
+    DropOnServer('"' + place.name.replace('"', "\"\"") + '"');
+
+    // Who may make none is told what is wrong.
+    AddUser(*db, "Meena", "monsoon");
+    place.user = "meena";
+    EXPECT_TRUE(RefusalOf([&] { Database mistyped(place); }).contains("does not exist"));
+    DeleteUser(*db, "meena");
 }

@@ -1,4 +1,5 @@
 #include "session/Users.h"
+#include "support/Answers.h"
 #include "support/Refusal.h"
 #include "support/TestDatabase.h"
 
@@ -47,23 +48,41 @@ TEST_P(Users, AreAddedAndRemoved)
         EXPECT_EQ(RefusalOf([&] { DeleteUser(own, "O'BRIEN"); }),
                   "Can't delete the current user. Log in as a diffrent user and then delete this user");
     }
-    // He has no rights in another book of the same server.
+    // He has no rights in another book of the same server before he is let in, and goes on working here when he is sent out again.
     if (db->IsServer()) {
+        Answers user;
         TestDatabase other(Engine::Server);
-        AddUser(*other, "Kiran", "summer");
         DatabasePlace foreign = other.Place();
         foreign.user = place.user;
-        EXPECT_NE(RefusalOf([&] { Database(foreign).Int("select count(*) from Member"); }), "");
-        EXPECT_TRUE(db->Value("select rolpassword from pg_authid where rolname = 'kiran'").toString().startsWith("SCRAM-SHA-256$"));
-        DeleteUser(*other, "kiran");
+        const auto works = [](const DatabasePlace& in) { return RefusalOf([&] { Database(in).Int("select count(*) from Member"); }).isEmpty(); };
+        const auto password = [&] { return db->Value("select rolpassword from pg_authid where rolname = :name", {{"name", place.user}}).toString(); };
+        const QString own = password();
+        EXPECT_TRUE(own.startsWith("SCRAM-SHA-256$"));
+        EXPECT_FALSE(works(foreign));
+        user.yes = false;
+        EXPECT_EQ(RefusalOf([&] { AddUser(*other, "O'Brien", "summer"); }), "stopped");
+        EXPECT_FALSE(works(foreign));
+        user.yes = true;
+        AddUser(*other, "O'Brien", "summer");
+        EXPECT_TRUE(works(foreign));
+        EXPECT_EQ(password(), own);
+        EXPECT_EQ(RefusalOf([&] { AddUser(*other, "O'Brien", "summer"); }), "The user O'Brien already exists");
+        EXPECT_EQ(RefusalOf([&] { AddUser(*other, "pg_monitor", "summer"); }), "The user pg_monitor already exists") << "nobody can log in with it";
+        DeleteUser(*other, place.user);
+        EXPECT_FALSE(works(foreign));
+        EXPECT_TRUE(works(place));
     }
     Database own(place);
+    if (!db->IsServer()) {
+        EXPECT_EQ(RefusalOf([&] { DeleteUser(*db, "meena"); }), "The last administrator can't be deleted");
+    }
     DeleteUser(*db, "o'brien");
     if (!db->IsServer()) {
         EXPECT_FALSE(IsAdministrator(own)) << "he was deleted while logged in";
     }
     EXPECT_EQ(Listed(), db->IsServer() ? QStringList("meena") : QStringList());
-    EXPECT_EQ(RefusalOf([&] { DeleteUser(*db, "meena"); }), db->IsServer() ? "" : "The last administrator can't be deleted");
+    DeleteUser(*db, "meena");    // The only one may go, or a slip in his password would lock everybody out.
+    EXPECT_EQ(Listed() + Listed("Administrator").filter("meena"), QStringList());
 }
 
 TEST(Passwords, OfTheBuiltInDatabase)

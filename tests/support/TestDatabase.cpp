@@ -1,5 +1,6 @@
 #include "support/TestDatabase.h"
 #include "platform/data/Schema.h"
+#include "support/Answers.h"
 #include <QCoreApplication>
 #include <QCryptographicHash>
 #include <QDir>
@@ -60,6 +61,7 @@ QString Template(Engine engine)
             last.write(name.toUtf8());
         }
         {
+            Answers agrees;
             Database fresh(Server(name));
         }
         return name;

@@ -22,6 +22,21 @@
 namespace {
 Database* opened = nullptr;
 
+// The server knows no database of this name. It tells capital letters apart, which an office doesn't. A new name may be a slip.
+QString FindOrMakeDatabase(const QSqlDatabase& server, const QString& name, const LoginRefused& refused)
+{
+    QSqlQuery query(server);
+    query.prepare("select datname from pg_database where lower(datname) = lower(?)");
+    query.addBindValue(name);
+    if (query.exec() && query.next()) return query.value(0).toString();
+    query.exec("select rolcreatedb or rolsuper from pg_roles where rolname = current_user");
+    if (!query.next() || !query.value(0).toBool()) throw refused;
+    if (!ask->Yes("The server has no database " + name + ". Do you want to make a new, empty one?")) throw Abort{};
+    // Sorts as the built-in engine does. Another desk may be faster.
+    query.exec("create database \"" + QString(name).replace('"', "\"\"") + "\" template template0 encoding 'UTF8' locale 'C.UTF-8'");
+    return name;
+}
+
 // Asked after a failure. An error without the server's code is the client's own, which may have lost the server without knowing it yet.
 bool IsConnected(const Database& db, const QSqlDatabase& handle, const QSqlError& error)
 {
@@ -168,9 +183,7 @@ void Database::Open()
     if (!refused.message.contains("\"" + place.name + "\" does not exist")) throw refused;
     handle.setDatabaseName("postgres");
     if (!handle.open()) throw refused;
-    // Sorts as the built-in engine does. Another desk may be faster.
-    QSqlQuery(handle).exec("create database \"" + QString(place.name).replace('"', "\"\"") +
-                           "\" template template0 encoding 'UTF8' locale 'C.UTF-8'");
+    place.name = FindOrMakeDatabase(handle, place.name, refused);
     handle.close();
     handle.setDatabaseName(place.name);
     if (!handle.open()) throw RefusedLogin(handle.lastError());

@@ -1,4 +1,5 @@
 #include "platform/data/RecordSet.h"
+#include "support/Answers.h"
 #include "support/Desk.h"
 #include "support/TestDatabase.h"
 #include <atomic>
@@ -98,6 +99,7 @@ TEST_P(Desks, KilledAtTheFirstStartLeaveADatabaseThatTheNextOneCompletes)
     };
     const QStringList complete = contents(*db);
     const QTemporaryDir folder;
+    Answers agrees;
     DatabasePlace place = db.Place();
     const bool server = GetParam() == Engine::Server;
     std::mt19937 dice(1);
