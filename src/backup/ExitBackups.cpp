@@ -5,6 +5,7 @@
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
+#include "platform/system/Try.h"
 
 namespace backup {
 
@@ -15,7 +16,7 @@ std::vector<ExitBackup> BackupsDue()
     if (ReadRegValue("Auto Floppy Backup", false).toBool()) {
         const QDate last = QDate::fromString(ReadRegValue("Floppy Backup Date", "").toString(), Qt::ISODate);
         if (!last.isValid())
-            WriteRegValue("Floppy Backup Date", Today().toString(Qt::ISODate));                        // The days count from now on.
+            Try([] { WriteRegValue("Floppy Backup Date", Today().toString(Qt::ISODate)); });           // The days count from now on.
         else if (last > Today() || Today() >= last.addDays(ReadRegValue("Backup Days", 0).toInt()))    // The clock may have been ahead.
             due.push_back(ExitBackup::Removable);
     }
