@@ -40,6 +40,13 @@ Form::Form(const Fields& declared, const Editor::Place& shared, Width width, QWi
         if (!narrow) grid->setColumnMinimumWidth(column, narrowest);
     }
     Add(fields);
+    // Fields that take each other's place have equally wide captions, so that the others stay where they are.
+    const auto comesAndGoes = [](const Item& item) { return item.caption && item.fields[0]->only && item.fields[0]->only->hide; };
+    for (size_t i = 1; i < items.size() && !narrow; ++i) {
+        if (!comesAndGoes(items[i - 1]) || !comesAndGoes(items[i])) continue;
+        const int widest = std::max(items[i - 1].caption->sizeHint().width(), items[i].caption->sizeHint().width());
+        for (const size_t at : {i - 1, i}) items[at].caption->setMinimumWidth(widest);
+    }
     Arrange();
 }
 
