@@ -8,6 +8,7 @@
 #include <QLabel>
 #include <QPdfDocument>
 #include <QPrinter>
+#include <QScrollBar>
 #include <QVBoxLayout>
 
 namespace {
@@ -72,7 +73,7 @@ DocumentView::DocumentView(QWidget* parent) : QScrollArea(parent), pages(new Pag
     setWidget(pages);
     setFrameShape(NoFrame);
     setAlignment(Qt::AlignHCenter);
-    look::SetGround(viewport(), look::canvas);
+    for (QWidget* part : {viewport(), static_cast<QWidget*>(verticalScrollBar())}) look::SetGround(part, look::canvas);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);    // else the width would follow the height
 }
 

@@ -131,16 +131,18 @@ Entity LetterHeadCustomisation()
         Keep(row, DesignOf(row));
     };
     entity.rules = {{{"LetterHeadStyleInternalNo"}, ChooseStyle}, {{"HideLogo"}, HideLogo}};
-    entity.pages = {
-        {"Main",
-         {{"Letter Head Name :", "LetterHeadName", OwnName},
-          {"Style :", "LetterHeadStyleInternalNo", Translated,
-           Pick{.sql = "select LetterHeadStyleInternalNo, Name from LetterHeadStyle order by Name"}},
-          {"Name :", "Name"},
-          {"Sub-Heading :", "SubHeading"},
-          {"Set this as my default letterhead", "IsDefault"},
-          {"Hide Logo", "HideLogo"}}},
-        {"Address", {{"Address 1 :", "Address1", Memo}, {"Address 2 :", "Address2", Memo}, {"2nd Page Prefix :", "Prefix"}, {"Suffix :", "Suffix"}}}};
+    entity.pages = {{"Main",
+                     {{"Letter Head Name :", "LetterHeadName", OwnName},
+                      {"Style :", "LetterHeadStyleInternalNo", Translated,
+                       Pick{.sql = "select LetterHeadStyleInternalNo, Name from LetterHeadStyle order by Name"}},
+                      {"Name :", "Name"},
+                      {"Sub-Heading :", "SubHeading"},
+                      {"Address 1 :", "Address1", Memo},
+                      {"Address 2 :", "Address2", Memo},
+                      {"2nd Page Prefix :", "Prefix"},
+                      {"Suffix :", "Suffix"},
+                      {"Set this as my default letterhead", "IsDefault"},
+                      {"Hide Logo", "HideLogo"}}}};
     entity.list = {.caption = "Letterhead Customization Register",
                    .sql = "select LetterHeadInternalNo, LetterHeadName, Name, SubHeading, IsDefault from LetterHead order by LetterHeadName",
                    .columns = {{"Letterhead Name", "LetterHeadName"}, {"Name", "Name"}, {"Sub Heading", "SubHeading"}, {"Default", "IsDefault"}},

@@ -58,7 +58,7 @@ print::Report PreviewOfLetterHead(Row row)
 {
     print::Block head = reports::DesignedLetterhead(letters::DesignOf(row));
     for (print::Block& object : head.blocks) object.role = print::Role::Text;    // A letterhead's own roles take no clicks.
-    const QPageLayout strip(QPageSize(QSizeF(210, 46), QPageSize::Millimeter, {}, QPageSize::ExactMatch), QPageLayout::Portrait, {12, 6, 12, 2},
+    const QPageLayout strip(QPageSize(QSizeF(210, 39), QPageSize::Millimeter, {}, QPageSize::ExactMatch), QPageLayout::Portrait, {12, 6, 12, 2},
                             QPageLayout::Millimeter);
     return {.name = row.Text("LetterHeadName"), .page = strip, .body = {head}};
 }
@@ -74,7 +74,7 @@ TfrmLetterCreateDlg::TfrmLetterCreateDlg(Screens& all) : PreviewDialog(all, *all
 
 // ---- Letterheads
 
-TfrmLetterHead::TfrmLetterHead(Screens& all) : PreviewDialog(all, *all.Find("LetterHead"), PreviewOfLetterHead, 200)
+TfrmLetterHead::TfrmLetterHead(Screens& all) : PreviewDialog(all, *all.Find("LetterHead"), PreviewOfLetterHead, 172)
 {
     // While there is no logo, nothing in the preview could be clicked.
     AddButton("&Logo...", "clip", [this] { OfferChanges(letters::logoObject, true, view->mapToGlobal(QPoint(24, 0))); });

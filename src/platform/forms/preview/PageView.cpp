@@ -11,6 +11,7 @@ PageView::PageView(QWidget* parent) : QAbstractScrollArea(parent)
 {
     setFrameShape(NoFrame);
     viewport()->setMouseTracking(true);
+    look::SetGround(verticalScrollBar(), look::desk);
     setFocusPolicy(Qt::StrongFocus);
 }
 
