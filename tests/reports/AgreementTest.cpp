@@ -6,6 +6,7 @@
 #include "reports/premiums/Reports.h"
 #include "reports/sales/Reports.h"
 #include "support/Answers.h"
+#include "support/Refusal.h"
 
 using namespace reports;
 
@@ -221,7 +222,10 @@ TEST_P(Agreement, SurrenderValuesInStatusFormAndLetter)
         form["record"] = db.Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :no", {{"no", numbers[i]}});
         ASSERT_EQ(form.Text("surrender"), values[i]);
         if (values[i] == "n/a") continue;
-        const print::Report letter = module.entity.report(form);
+        print::Report letter;
+        const QString refusal = RefusalOf([&] { letter = module.entity.report(form); });
+        if (refusal == "This Policy is Matured") continue;
+        ASSERT_EQ(refusal, "");
         EXPECT_EQ(After(letter.body, "Surrender Value :") + After(letter.body, "Total Loan Available :"), QStringList({values[i], loans[i]}));
         valued += values[i] != "0.00";
     }

@@ -156,6 +156,7 @@ TEST_P(Combinations, AnOptaraIsEnteredByHandAndAddsUpItsLines)
     module.FormSave();
 
     Register list(db, *screens.Find("BestCombination"), screens);
+    list.ShowRecord(module.Key());
     const Row listed = list.Set().Find({{"BestCombinationInternalNo", module.Key()}});
     EXPECT_GT(premium, 0);
     EXPECT_EQ(listed.Amount("Premium"), premium);
