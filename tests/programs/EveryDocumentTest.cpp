@@ -8,7 +8,7 @@
 #include "support/Refusal.h"
 #include <QSqlRecord>
 
-// Saving a document anew must not move anything: no due, no status, no amount. DOCUMENT=Loan keeps to those with Loan in their name.
+// Saving a record anew must not move anything: no due, no status, no amount. DOCUMENT=Loan keeps to those with Loan in their name.
 
 namespace {
 // These rest on later documents or on what was paid, and say so.
@@ -53,26 +53,36 @@ void ExpectSame(const Contents& before, const Contents& now)
     }
 }
 
-// Changes the remark of each document in the register, as a user does after Modify. Gives how many were saved.
+// The column that holds the remark: of documents, members and families. Empty where there is none to type into.
+QString RemarkOf(const Entity& entity)
+{
+    if (!entity.HasRecord() || entity.list.sql.isEmpty() || entity.pages.empty()) return {};
+    if (!entity.document.isEmpty()) return "InsuranceTransaction.Remark";
+    return Schema::Get().Find(entity.MainTable()->name)->Find("Remark") ? "Remark" : QString();
+}
+
+// Changes the remark of each record in the register, as a user does after Modify. Gives how many were saved.
 int SaveAll(Database& db, const Entity& entity)
 {
     const QString key = Schema::Get().Find(entity.MainTable()->name)->Keys()[0]->name;
     RecordSet list(db, entity.list.sql);
     list.Open(RegisterFilter(entity.list).WideOpen());
-    std::set<int> documents;
+    std::set<int> records;
     for (const Row& row : list.Rows())
-        if (list.ColumnIndex("EnteredAs") < 0 || !row.Has("EnteredAs")) documents.insert(row.Int(key));
+        if (list.ColumnIndex("EnteredAs") < 0 || !row.Has("EnteredAs")) records.insert(row.Int(key));
+    EXPECT_FALSE(records.empty());
+    const QString remark = RemarkOf(entity);
     const auto module = MakeModule(db, entity);
     int saved = 0;
-    for (const int document : documents) {
+    for (const int record : records) {
         const QString refusal = RefusalOf([&] {
-            module->FormShowRecord(document);
-            module->Set("InsuranceTransaction").Current()["Remark"] = "Looked at again";
+            module->FormShowRecord(record);
+            module->SetOf(remark).Current()["Remark"] = "Looked at again";
             module->FormSave();
             ++saved;
         });
         const bool isClosed = std::ranges::any_of(closed, [&](const QString& words) { return refusal.startsWith(words); });
-        EXPECT_TRUE(isClosed || refusal.isEmpty()) << document << ": " << qPrintable(refusal);
+        EXPECT_TRUE(isClosed || refusal.isEmpty()) << record << ": " << qPrintable(refusal);
     }
     return saved;
 }
@@ -88,12 +98,14 @@ TEST_P(EveryDocument, SavedAnewChangesNothingElse)
     ScreenWindows screens;
     AddMainScreens(screens);
     int saved = 0;
+    Contents before = Read(db);
     for (const Entity* entity : screens.Entities()) {
-        if (entity->document.isEmpty() || entity->list.sql.isEmpty() || !entity->name.contains(qEnvironmentVariable("DOCUMENT"))) continue;
+        if (RemarkOf(*entity).isEmpty() || !entity->name.contains(qEnvironmentVariable("DOCUMENT"))) continue;
         SCOPED_TRACE(qPrintable(entity->name));
-        const Contents before = Read(db);
         saved += SaveAll(db, *entity);
-        ExpectSame(before, Read(db));
+        const Contents now = Read(db);
+        ExpectSame(before, now);
+        before = now;
     }
     EXPECT_GT(saved, 500);
 }
