@@ -135,7 +135,8 @@ TreeEditor::TreeEditor(const Field& field, const Place& place, QWidget* parent)
     connect(tree, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item) { Try([&] { Ticked(item); }); });
     connect(all, &QCheckBox::clicked, this, [this](bool on) { Try([&] { TickAll(on); }); });
     if (Levels() > 1) return;
-    if (!follows) Load(nullptr);    // The page is laid out by the length of the list.
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);    // What the page has to spare goes to other lists.
+    if (!follows) Load(nullptr);                                  // The page is laid out by the length of the list.
     FitHeight();
 }
 
