@@ -96,7 +96,8 @@ int Gateway::GetBalance(ServiceType service) const
     const Call call = CallOf(host, page, parameters);
     const QString reply = Get(call);
     if (const int balance = ParseBalance(type, reply); balance >= 0) return balance;
-    const QString message = "Unable to Retrieve Balance ( " + Masked(reply).simplified().left(200) + ')';
+    const QString answer = Masked(reply).simplified().left(200);
+    const QString message = "Unable to Retrieve Balance ( " + (answer.isEmpty() ? "the gateway gave an empty answer" : answer) + ')';
     LogGatewayError(call.shown, message);
     throw DatabaseError{message};
 }

@@ -254,6 +254,8 @@ TEST_P(SmsQueue, TheConnectionTestNamesWhatIsMissing)
     EXPECT_EQ(row.Text("newBalance") + ' ' + row.Text("validity") + ' ' + Setting("SMSMobile24x7"), "15000 12 days left 919822012345");
     server.Always({"INVALID username or password"});
     EXPECT_EQ(test(), "Unable to Retrieve Balance ( INVALID username or password)");
+    server.Always({""});
+    EXPECT_EQ(test(), "Unable to Retrieve Balance ( the gateway gave an empty answer)");
     row["SMSHost24x7"] = "";
     EXPECT_EQ(test(), "Please enter the host of the gateway");
     row["SMSPassword24x7"] = "";

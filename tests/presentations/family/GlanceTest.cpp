@@ -76,6 +76,9 @@ TEST_P(Glance, TheWindowFollowsTheTree)
     EXPECT_EQ(heading(), "Policy Details of Policy 501");
     EXPECT_FALSE(tabs->isTabVisible(SummaryPage));
 
+    QTest::mouseClick(tree->viewport(), Qt::LeftButton, {}, tree->viewport()->rect().bottomLeft());
+    EXPECT_EQ(tree->selectedItems().size(), 1) << "a click beside the nodes";
+
     db->Run("update PolicyProposal set SumAssured = 300000");
     window.Reload();
     EXPECT_EQ(heading(), "Policy Details of Policy 501");

@@ -178,7 +178,9 @@ TEST_P(Commissions, PendingLinesAreFilledOnce)
     EXPECT_EQ(Lines(), QStringList({"15/06/2026 2 10000 750 0", "15/12/2025 1 10000 2500 1000"})) << "December of the year before counts";
     EXPECT_EQ(Texts(june, {"NoOfRecords", "NetAmount"}), "2 records entered 4250");
     bill.FormSave();
-    FillPendingCommission(BeginBill("JUL"));
+    const Row july = BeginBill("JUL");
+    july.Lines("CommissionDetail").Add();    // A click into the list begins a line.
+    FillPendingCommission(july);
     EXPECT_EQ(Lines(), QStringList("15/03/2026 11 10000 500 0"));
     answers.said.clear();
     FillPendingCommission(bill.Set().Current());
