@@ -23,7 +23,7 @@ bool IsOurKind(const QString& name)
 Snapshot::Snapshot() : folder(TempFolder() + "/BackupXXXXXX")
 {
     QFile file(File());
-    if (!folder.isValid() || !file.open(QIODevice::WriteOnly)) throw DatabaseError{"Cannot create Temprory file"};
+    if (!folder.isValid() || !file.open(QIODevice::WriteOnly)) throw DatabaseError{WhyNotWritten(File(), "Cannot create Temprory file")};
 }
 
 Snapshot Snapshot::Take(Database& db)

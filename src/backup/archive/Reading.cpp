@@ -8,6 +8,13 @@
 
 namespace backup {
 namespace {
+[[noreturn]] void Unwritable(const QFile& out)
+{
+    ArchiveError error(ArchiveError::Overwrite);
+    error.message = WhyNotWritten(out.fileName(), error.message);
+    throw error;
+}
+
 [[noreturn]] void Unreadable() { throw ArchiveError(ArchiveError::ReadArchive); }
 
 // Reads the pieces one after the other. No length that it reads is trusted.
@@ -73,7 +80,7 @@ private:
             uLongf count = length < 0 ? uLongf(-length) : blockSize;
             if (length > 0 && uncompress(reinterpret_cast<Bytef*>(plain), &count, reinterpret_cast<Bytef*>(stored), uLong(length)) != Z_OK)
                 throw ArchiveError(ArchiveError::Compression);
-            if (out->write(length < 0 ? stored : plain, qint64(count)) != qint64(count)) throw ArchiveError(ArchiveError::Overwrite);
+            if (out->write(length < 0 ? stored : plain, qint64(count)) != qint64(count)) Unwritable(*out);
             progress.Step(qint64(count));
         }
     }
@@ -129,9 +136,9 @@ void TBackupFile::Restore(const QString& archiveName, const QString& targetFolde
         QDir().mkpath(QFileInfo(file).path());
         ReplaceFile(file, [&](const QString& temporary) {
             QFile out(temporary);
-            if (!out.open(QIODevice::WriteOnly)) throw ArchiveError(ArchiveError::Overwrite);
+            if (!out.open(QIODevice::WriteOnly)) Unwritable(out);
             name = reader.File(&out, progress);
-            if (!out.flush()) throw ArchiveError(ArchiveError::Overwrite);
+            if (!out.flush()) Unwritable(out);
             out.setFileTime(FromDosTime(date), QFile::FileModificationTime);
         });
     }

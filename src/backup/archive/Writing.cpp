@@ -130,7 +130,7 @@ private:
     [[noreturn]] void Fail() const
     {
         ArchiveError error(ArchiveError::WriteArchive);
-        if (file.error() != QFile::NoError) error.message += ": " + file.errorString();
+        if (file.error() != QFile::NoError) error.message = WhyNotWritten(archive, error.message + ": " + file.errorString());
         throw error;
     }
     QString Passing(int piece) const { return PassingName(archive, piece == 1 ? run : fingerprint, piece); }

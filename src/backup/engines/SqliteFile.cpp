@@ -1,5 +1,6 @@
 #include "backup/engines/SqliteFile.h"
 #include "platform/system/Errors.h"
+#include "platform/system/Files.h"
 #include "platform/system/Progress.h"
 #include <sqlite3.h>
 
@@ -15,7 +16,17 @@ SqliteFile::SqliteFile(const QString& file) : handle(nullptr, sqlite3_close_v2)
     sqlite3_db_config(opened, SQLITE_DBCONFIG_TRUSTED_SCHEMA, 0, nullptr);
 }
 
-void SqliteFile::Fail(sqlite3* connection) { throw DatabaseError{QString::fromUtf8(sqlite3_errmsg(connection))}; }
+namespace {
+// In the engine's words, unless the disk is full.
+DatabaseError ErrorOf(sqlite3* connection, int result, const char* words)
+{
+    const int kind = result & 0xff;
+    const QString text = QString::fromUtf8(words);
+    return {kind == SQLITE_FULL || kind == SQLITE_IOERR ? WhyNotWritten(sqlite3_db_filename(connection, "main"), text) : text};
+}
+}
+
+void SqliteFile::Fail(sqlite3* connection) { throw ErrorOf(connection, sqlite3_errcode(connection), sqlite3_errmsg(connection)); }
 
 void SqliteFile::Execute(const QString& sql)
 {
@@ -74,7 +85,7 @@ void SqliteFile::CopyInto(sqlite3* target, const QString& doing)
     while ((result = sqlite3_backup_step(copy.get(), pagesAtOnce)) == SQLITE_OK) progress.Step(pagesAtOnce);
     copy.reset();
     Execute("commit");
-    if (result != SQLITE_DONE) throw DatabaseError{QString::fromUtf8(sqlite3_errstr(result))};
+    if (result != SQLITE_DONE) throw ErrorOf(target, result, sqlite3_errstr(result));
 }
 
 }

@@ -6,6 +6,7 @@
 #include "platform/data/ServerResult.h"
 #include "platform/data/SqlFunctions.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Files.h"
 #include "platform/system/Today.h"
 #include "platform/system/Try.h"
 #include <QDateTime>
@@ -226,9 +227,10 @@ void Database::Fail(QSqlQuery& query, const QString& sql)
 {
     const QSqlError error = query.lastError();
     const bool strange = error.databaseText().contains("not a database");
-    const std::optional<DatabaseError> told = strange                              ? DatabaseError{NotOurs()}
-                                              : !IsConnected(*this, handle, error) ? DatabaseError{lost}
-                                                                                   : Explained(error);
+    std::optional<DatabaseError> told = strange                              ? DatabaseError{NotOurs()}
+                                        : !IsConnected(*this, handle, error) ? DatabaseError{lost}
+                                                                             : Explained(error);
+    if (error.databaseText().contains("disk I/O error")) told = DatabaseError{WhyNotWritten(place.file, told->message)};
     // The server repeats a piece of the statement in its further lines. Quoted texts may be secrets.
     static const QRegularExpression quoted("'([^']|'')*'");
     const QString statement = QString(sql.isEmpty() ? query.lastQuery() : sql).replace(quoted, "'...'");

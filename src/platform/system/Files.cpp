@@ -2,6 +2,7 @@
 #include "platform/system/Errors.h"
 #include <QDir>
 #include <QScopeGuard>
+#include <QStorageInfo>
 #include <QTemporaryDir>
 #include <QTemporaryFile>
 #include <QUuid>
@@ -14,6 +15,13 @@ QByteArray FileContent(const QString& name)
 {
     QFile file(name);
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+QString WhyNotWritten(const QString& file, const QString& otherwise)
+{
+    constexpr qint64 nothing = 100'000;    // bytes; the engines write by the block
+    const QStorageInfo disk(QFileInfo(file).absolutePath());
+    return disk.isValid() && disk.bytesAvailable() < nothing ? "The disk with " + file + " is full" : otherwise;
 }
 
 void ReplaceFile(const QString& name, const std::function<void(const QString& temporary)>& write)
@@ -33,7 +41,7 @@ void ReplaceFile(const QString& name, const std::function<void(const QString& te
     written.close();
     if (!failed && target.exists()) written.setPermissions(target.permissions());
     if (!failed) std::filesystem::rename(temporary.toStdString(), target.filePath().toStdString(), failed);
-    if (failed) throw DatabaseError{name + " can't be written: " + QString::fromLocal8Bit(failed.message().c_str())};
+    if (failed) throw DatabaseError{WhyNotWritten(name, name + " can't be written: " + QString::fromLocal8Bit(failed.message().c_str()))};
 }
 
 void ReplaceFile(const QString& name, const QByteArray& content)
@@ -43,7 +51,7 @@ void ReplaceFile(const QString& name, const QByteArray& content)
         // A disk that fills up takes what fits, and says why only when it is given the rest.
         bool goesOn = file.open(QIODevice::WriteOnly | QIODevice::Unbuffered);
         while (goesOn && file.pos() < content.size()) goesOn = file.write(content.constData() + file.pos(), content.size() - file.pos()) > 0;
-        if (!goesOn) throw DatabaseError{name + " can't be written: " + file.errorString()};
+        if (!goesOn) throw DatabaseError{WhyNotWritten(name, name + " can't be written: " + file.errorString())};
     });
 }
 
@@ -73,7 +81,7 @@ QString TempFolder()
         const QTemporaryDir folder{QDir::temp().filePath(runFolder + QString("XXXXXX"))};
         Hold hold;
     } run;
-    if (!run.folder.isValid()) throw DatabaseError{"Cannot create Temprory file"};
+    if (!run.folder.isValid()) throw DatabaseError{WhyNotWritten(QDir::tempPath(), "Cannot create Temprory file")};
     return run.folder.path();
 }
 
@@ -90,7 +98,7 @@ QString CreateTempFile(const QString& extension)
 {
     QTemporaryFile file(TempFolder() + "/TMPXXXXXX" + (extension.startsWith('.') ? "" : ".") + extension);
     file.setAutoRemove(false);
-    if (!file.open()) throw DatabaseError{"Cannot create Temprory file"};
+    if (!file.open()) throw DatabaseError{WhyNotWritten(TempFolder(), "Cannot create Temprory file")};
     return file.fileName();
 }
 

@@ -10,6 +10,9 @@ QByteArray FileContent(const QString& name);
 void ReplaceFile(const QString& name, const std::function<void(const QString& temporary)>& write);
 void ReplaceFile(const QString& name, const QByteArray& content);
 
+// What to say after a failed write: that the disk with this file is full, or else `otherwise`.
+QString WhyNotWritten(const QString& file, const QString& otherwise);
+
 // Keeps a file or folder from being taken for one that a killed program has left: the lock goes with its program, however that ends.
 class Hold {
 public:

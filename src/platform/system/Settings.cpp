@@ -59,7 +59,7 @@ void WriteRegValue(const QString& name, const QVariant& value)
     QSettings settings = Open();
     settings.setValue(name, value);
     settings.sync();
-    if (settings.status() != QSettings::NoError) throw DatabaseError{settings.fileName() + " can't be written"};
+    if (settings.status() != QSettings::NoError) throw DatabaseError{WhyNotWritten(settings.fileName(), settings.fileName() + " can't be written")};
 }
 
 QString DataFolder(const QString& inner)

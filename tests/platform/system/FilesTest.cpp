@@ -34,6 +34,14 @@ TEST(Files, AReplacedFileIsWholeOrTheOldOne)
     EXPECT_EQ(Everything(folder), QStringList{"Report.pdf"});
 }
 
+TEST(Files, AFullDiskIsCalledFull)
+{
+    // /proc has no room for anything.
+    EXPECT_EQ(RefusalOf([] { ReplaceFile("/proc/Report.pdf", "new"); }), "The disk with /proc/Report.pdf is full");
+    const QTemporaryDir folder;
+    EXPECT_EQ(WhyNotWritten(folder.filePath("Report.pdf"), "It is open elsewhere"), "It is open elsewhere");
+}
+
 TEST(Files, ALinkedFileIsReplacedWhereItLies)
 {
     const QTemporaryDir folder, disk;
