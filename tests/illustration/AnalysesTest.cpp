@@ -45,6 +45,46 @@ TEST_F(Analyses, BreakEvenNeverAsksTheHolderToPayAgain)
     EXPECT_TRUE(Illustrate({line}, {.Loan = true, .BreakEvenFromYear = 22}).BreakEven.empty());
 }
 
+TEST_F(Analyses, WhatAPayoutLeavesOfALoanIsStillOwed)
+{
+    const Illustration figures = Illustrate({MoneyBack(20'00'000)}, {.Survival = true, .Loan = true, .TakeLoanWhenAvailable = true});
+    const LineRow& line = figures.Lines[0];
+    ASSERT_EQ(figures.BreakEven.size(), 21u);
+    bool isMoreThanAPayout = false;
+    Money owed;
+    for (size_t n = 0; n < 20; ++n) {
+        const BreakEvenRow& row = figures.BreakEven[n];
+        const Money interest = RoundAmount(Percent(owed, line.Years[n].LoanInterestRate)), payout = line.Years[n].BenefitDue;
+        EXPECT_EQ(row.InterestOnPrevLoan, interest) << n;
+        isMoreThanAPayout |= payout > 0 && owed + interest > payout;
+        if (payout > 0) owed = std::max(owed + interest - payout, Money());
+        owed += row.LoanTaken;
+    }
+    EXPECT_TRUE(isMoreThanAPayout);
+}
+
+TEST_F(Analyses, ACompanyIsTaxedOnReturnsAndRelievedOnPremiums)
+{
+    const auto yield = [](Options options) {
+        options.ExcludeServiceTax = true;
+        return *Illustrate({Endowment()}, options).YieldWithoutTaxBenefit;
+    };
+    EXPECT_NEAR(yield({.KeyManMode = true, .CorporateIncomeTaxSlab = 50}).ToDouble(), yield({}).ToDouble(), 0.001);
+}
+
+TEST_F(Analyses, ADiseasePaysHalfTheSumAndThenATenthEachYear)
+{
+    const Line line = Priced(Unpriced(121, 30, 20, 20, 2'00'000));
+    const Illustration figures = Illustrate({line}, {.PlanTables = true});
+    ASSERT_EQ(figures.DiseaseYears.size(), 21u);
+    for (const auto& [scenario, disease] : {std::pair{0u, 4u}, {1u, 9u}, {2u, 14u}})
+        for (size_t n = 0; n < 20; ++n) {
+            const ScenarioRow::Case& then = figures.DiseaseYears[n].Cases[scenario];
+            EXPECT_EQ(then.Premium, n <= disease ? line.Premium : 0) << disease << ' ' << n;
+            EXPECT_EQ(then.Return, n == disease ? 1'00'000 : n > disease ? 20'000 : 0) << disease << ' ' << n;
+        }
+}
+
 TEST_F(Analyses, OtherModesAndCommission)
 {
     const Line line = Endowment(), quarterly = Priced(Unpriced(814, 30, 20, 20, 5'00'000, "Q"));

@@ -18,6 +18,7 @@ TEST_F(Years, Endowment)
     const Illustration figures = Illustrate({line}, {.IncludeTaxBenefit = true});
     ASSERT_EQ(figures.Years.size(), 13u);
     std::vector<Money> flows, flowsWithTaxSaved;
+    Money lent;
     for (int n = 0; n <= 12; ++n) {
         SCOPED_TRACE(n);
         const YearRow& year = figures.Years[size_t(n)];
@@ -33,6 +34,10 @@ TEST_F(Years, Endowment)
             EXPECT_EQ(year.SurrenderValue > 0, n >= 2);
         }    // From the third premium on.
         EXPECT_LE(year.TotalLoanAvailable, year.SurrenderValue);
+        lent += year.NewLoanAvailable;
+        if (n < 12) {
+            EXPECT_EQ(year.TotalLoanAvailable, lent);
+        }
         flows.push_back(received - paid);
         flowsWithTaxSaved.push_back(received - paid + saved);
     }
@@ -65,17 +70,20 @@ TEST_F(Years, MoneyBackAndChildPayInParts)
 
 TEST_F(Years, PensionPaysItsInstalmentsAndThenItsPrice)
 {
-    Line line = Unpriced(842, 62, 10, 1, 6'00'000, "P");
-    line.AnnuityMode = "M";
-    line = Priced(line);
-    const Illustration figures = Illustrate({line}, {.ExcludeServiceTax = true, .NCOForYield = false});
-    std::vector<Money> returns(11, 12 * 4'000);    // 8 % of the price a year, from a month after the start.
-    returns.front() = 11 * 4'000;
-    returns.back() = 4'000 + 6'00'000;
-    EXPECT_EQ(ColumnOf(figures.Years, &YearRow::LicReturn), returns);
-    EXPECT_EQ(figures.TotalPremiumPaid, Money(6'00'000));
-    returns.front() -= 6'00'000;
-    EXPECT_NEAR(Discounted(returns, *figures.YieldWithoutTaxBenefit), 0, 5);
+    for (const QDate begin : {start, QDate(2021, 1, 31)}) {    // Short months move the instalments of the second one.
+        SCOPED_TRACE(begin.toString().toStdString());
+        Line line = Unpriced(842, 62, 10, 1, 6'00'000, "P", begin);
+        line.AnnuityMode = "M";
+        line = Priced(line);
+        const Illustration figures = Illustrate({line}, {.ExcludeServiceTax = true, .NCOForYield = false});
+        std::vector<Money> returns(11, 12 * 4'000);    // 8 % of the price a year, from a month after the start.
+        returns.front() = 11 * 4'000;
+        returns.back() = 4'000 + 6'00'000;
+        EXPECT_EQ(ColumnOf(figures.Years, &YearRow::LicReturn), returns);
+        EXPECT_EQ(figures.TotalPremiumPaid, Money(6'00'000));
+        returns.front() -= 6'00'000;
+        EXPECT_NEAR(Discounted(returns, *figures.YieldWithoutTaxBenefit), 0, 5);
+    }
 }
 
 TEST_F(Years, EachPensionCountsItsOwnVestingAmount)
@@ -118,6 +126,13 @@ TEST_F(Years, FundGrowsByWhatItsStatementShows)
     }
     EXPECT_EQ(figures.Years[15].LicReturn, line.MaturityAmount);
     EXPECT_EQ(row.Fund.Rows.back().UnitValue, line.MaturityAmount);
+}
+
+TEST_F(Years, AccidentCoverEndsWithTheAgeOf70)
+{
+    const Illustration figures = Illustrate({Priced(Unpriced(814, 55, 20, 20, 5'00'000))}, {});
+    for (const auto& [n, cover] : {std::pair{0u, 5'00'000}, {14u, 5'00'000}, {15u, 5'00'000}, {16u, 0}})
+        EXPECT_EQ(figures.Years[n].AccidentRiskCover - figures.Years[n].NormalRiskCover, cover) << figures.Years[n].Age;
 }
 
 TEST_F(Years, InstalmentsInAdvanceAreDueOnlyOnce)

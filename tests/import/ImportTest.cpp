@@ -174,6 +174,43 @@ TEST_P(Imports, AnotherModeBeginsOnItsOwnDays)
         }
 }
 
+TEST_P(Imports, UnderstandTheDatesOfOtherPrograms)
+{
+    const QString line = DataLine{.policyNo = "1", .holder = "ANIL RAO", .commencement = {2016, 8, 31}, .fup = {2027, 2, 1}, .modeMonths = 6}.Text();
+    Layout wholeDates = Layout::BuiltIn();
+    std::ranges::find(wholeDates.columns, "FUP", &LayoutColumn::FieldName)->Size = 8;
+    const auto firstUnpaid = [&](const Layout& layout, const QString& typed) {
+        const WorkBook book = Analyse({QString(line).replace(207, 6, typed)}, layout);
+        return book.policies.empty() ? QDate() : book.policies[0].record.FUP;
+    };
+    EXPECT_EQ(firstUnpaid(wholeDates, "28022027"), QDate(2027, 2, 28));
+    EXPECT_EQ(firstUnpaid(wholeDates, "28082027"), QDate(2027, 8, 28)) << "the day that February cut stays cut in some of them";
+    EXPECT_EQ(firstUnpaid(wholeDates, "27082027"), QDate());
+    EXPECT_EQ(firstUnpaid(Layout::BuiltIn(), "080000"), QDate(2026, 8, 31)) << "without its year it is of this one";
+}
+
+TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .fup = {2027, 1, 1}, .modeMonths = 1, .paise = 50'000};
+    const auto import = [&](const QString& text) {
+        SaveImport(Analyse({text}, Layout::BuiltIn()));
+        return RowsOf(*db, "select PolicyNo, Mode, ECS, Premium, AccidentAmount, PremiumPayiTerm from PolicyProposal").join(' ');
+    };
+    EXPECT_EQ(import(line.Text().chopped(1) + 'N'), "7|S|1|500|0|20") << "the employer pays, and there is no accident cover";
+    // Files write the mode of salary savings and that of a single premium alike.
+    line.paise = 51'000;
+    EXPECT_EQ(import(line.Text().replace(184, 2, "00")), "7|S|1|510|0|20");
+    // A second premium that is known already is no new one.
+    db->Run("update PolicyProposal set Premium2 = 520, Premium2DOC = '2030-03-15'");
+    line.paise = 52'000;
+    EXPECT_EQ(import(line.Text()), "7|S|1|510|0|20");
+    line.modeMonths = 12;
+    line.paise = 6'00'000;
+    line.fup = {2027, 3, 1};
+    EXPECT_EQ(import(line.Text()), "7|Y|0|6000|0|20") << "the client pays himself again";
+}
+
 TEST_P(Imports, SavesOnlyWhatIsTickedAndMakesProspectsClients)
 {
     Put(*db, "Member", {{"MemberInternalNo", 20}, {"Name", "Usha Rao"}});

@@ -84,6 +84,7 @@ TEST_P(Composing, RandomMessagesGoRoundTheGroup)
         Put(db, "SMS", {{"SMSInternalNo", 900 + i}, {"SMSGroupInternalNo", 900}, {"Name", QString::number(i)}, {"Message", QString::number(i)}});
     const Row form = Open(Compose());
     form["group"] = 900;
+    form["template"] = 902;    // It stands in the message, and takes its turn like the others.
     form["random"] = true;
     AddRecipients(7);
     module->FormSave();
@@ -92,6 +93,14 @@ TEST_P(Composing, RandomMessagesGoRoundTheGroup)
     form["message"] = "My own words";
     module->FormSave();
     EXPECT_EQ(db.Int("select count(*) from SMSQueue where Message = 'My own words'"), 7);
+}
+
+TEST_P(Composing, AMessageNamesTheModeAndIsSignedOnce)
+{
+    SetSetting("Signature", "Ravi");
+    const NamedValues due(QVariantMap{{"Name", "Asha"}, {"Mode", "H"}});
+    for (const char* text : {"Dear {Name}, your {Mode} premium is due", "Dear {Name}, your {Mode} premium is due. - Ravi"})
+        EXPECT_EQ(MessageTo(due, {text, true}).text, "Dear Asha, your Hly premium is due. - Ravi");
 }
 
 TEST_P(Composing, NothingGoesOutAfterANo)

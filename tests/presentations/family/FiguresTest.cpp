@@ -74,6 +74,23 @@ TEST_P(Figures, TheMaturityGoesByTheStatus)
     EXPECT_EQ(DetailOf(Add({.plan = 2, .term = 0, .ppt = 45})).maturityDate, QDate(2086, 6, 15)) << "a whole life from the age of 35";
 }
 
+TEST_P(Figures, APolicyThatMaturesTodayIsStillToBePaid)
+{
+    const int today = Add({.doc = {2006, 12, 26}, .fup = {}}), yesterday = Add({.doc = {2006, 12, 25}, .fup = {}});
+    EXPECT_EQ(DetailOf(today).maturityDate, QDate(2026, 12, 26));
+    EXPECT_EQ(ReturnsOf(today, {.past = false}), QStringList{"26/12/2026 Maturity 41"});
+    EXPECT_TRUE(Details({Selection::Policy, yesterday}).empty());
+}
+
+TEST_P(Figures, ADetailNamesItsBranchAndATaxThatTheClientPays)
+{
+    const int policy = Add({});
+    EXPECT_EQ(DetailOf(policy).policy.branchNo, "962") << "the policy names none, so it is that of its agency";
+    EXPECT_EQ(DetailOf(policy).firstWithTax, 5'225) << "the tax of 2021";
+    db->Run("update Client set IsServiceTaxApplicable = 0");
+    EXPECT_EQ(DetailOf(policy).firstWithTax, 0);
+}
+
 TEST_P(Figures, OnlyARunningLoanCounts)
 {
     const int policy = Add({});

@@ -129,3 +129,18 @@ TEST_P(ConversionTable, DuesBeforeAndAfter)
         }
     }
 }
+
+TEST_P(ConversionTable, BeginsOnADueAlsoWhereAMonthIsTooShortForIt)
+{
+    const int single = Enter({2024, 3, 15}, {}, "P", 1), monthEnd = Enter({2016, 8, 31}, {2027, 8, 31}, "H", 20);
+    const auto conversion = MakeModule(*db, Conversion());
+    const auto proposed = [&](int policy) {
+        Begin(*conversion, {{policyKey, policy}});
+        return conversion->Set("InsuranceTransaction").Current().Date("Date");
+    };
+    EXPECT_EQ(proposed(monthEnd), QDate(2027, 8, 31));
+    EXPECT_EQ(proposed(single), QDate(2026, 12, 26)) << "nothing is due on it any more, so the day of today";
+    for (const auto& [day, refusal] : {std::pair{27, "Conversion date must be policy anniversary date"}, {28, ""}})
+        EXPECT_EQ(Refused(Conversion(), {{"Date", QDate(2027, 2, day)}, {policyKey, monthEnd}, {"SumAssured", 3'00'000}, {"Premium", 14'000}}),
+                  refusal);
+}

@@ -130,6 +130,34 @@ TEST_P(Commissions, SummaryAddsAndDeducts)
     EXPECT_EQ(Delete(AgencyLoan(), advance), "Commission Receipt Details exists for this Agency Loan. Can't delete");
 }
 
+TEST_P(Commissions, APremiumWhoseCommissionWasTakenBackMayEarnItAgain)
+{
+    const int policy = AddPolicy({2025, 3, 15}, {2026, 3, 15});
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 4, 1)}, {policyKey, policy}});
+    const auto offered = [&] {
+        const Row line = bill.Set("CommissionDetail").Add();
+        line[policyKey] = policy;
+        const QStringList dates = Choices(bill, line, "DueDate");
+        bill.Set("CommissionDetail").Remove(line);
+        return dates.join(' ');
+    };
+    BeginBill();
+    EXPECT_EQ(offered(), "15/03/2025 15/03/2026");
+    AddLine(policy, {2026, 3, 15});
+    bill.FormSave();
+    BeginBill();
+    EXPECT_EQ(offered(), "15/03/2025");
+    const Row recovery = bill.Set("CommissionRecovery").Add();
+    recovery[policyKey] = policy;
+    EXPECT_EQ(Choices(bill, recovery, "DueDate"), QStringList("15/03/2026"));
+    recovery["DueDate"] = QDate(2026, 3, 15);
+    recovery["Type"] = "DIS";
+    recovery["Amount"] = 750;
+    bill.FormSave();
+    BeginBill();
+    EXPECT_EQ(offered(), "15/03/2025 15/03/2026");
+}
+
 TEST_P(Commissions, AnUnpaidPremiumIsDepositedFirst)
 {
     const int policy = AddPolicy({2020, 3, 15}, {2024, 3, 15});

@@ -43,6 +43,14 @@ TEST_P(PolicyLoans, IncludeTheLoanBefore)
     EXPECT_EQ(Texts(Fill(loan, {{"Date", QDate(2025, 12, 16)}}), {"Interest", "FirstInstallment"}), "2850 1425") << "its own dues are no arrears";
 }
 
+TEST_P(PolicyLoans, RepayOnlyWhatWasLentBefore)
+{
+    Lend({2025, 3, 15}, 40'000);
+    Lend({2026, 3, 15}, 60'000);
+    for (const auto& [day, amount] : {std::pair{QDate(2024, 12, 15), 0}, {QDate(2025, 12, 15), 40'000}, {QDate(2026, 12, 15), 60'000}})
+        EXPECT_EQ(Begin(loan, {{policyKey, policy}, {"Date", day}}).Amount("PrevLoanTaken"), amount);
+}
+
 TEST_P(PolicyLoans, AreRefusedWhenIncomplete)
 {
     const std::pair<Values, const char*> cases[] = {
