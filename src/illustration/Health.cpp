@@ -57,7 +57,7 @@ void FillMedicalReport(Illustration& result, const Options& options)
             const auto tests = [&](int grid) {
                 QStringList list;
                 plans::GetMedicalRequirements(policies, grid, isHealth, list);
-                return list.join(", ");
+                return plans::TranslatedTests(list);
             };
             const Money cover = plans::SumRecentRiskCover(policies, isHealth);
             if (!isHealth || cover > 0)

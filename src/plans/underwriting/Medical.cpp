@@ -1,6 +1,7 @@
 #include "plans/underwriting/Medical.h"
 #include "plans/Plan.h"
 #include "platform/data/Dates.h"
+#include "platform/system/Tr.h"
 
 namespace plans {
 namespace {
@@ -143,6 +144,13 @@ template<class Include> Money SumRecent(const std::vector<TPolicyDetail>& polici
             if (const TDMPlan* plan = FindPlan(policy.PlanInternalNo); plan && include(*plan)) sum += plan->GetBenefitSATotal(policy);
     return sum;
 }
+}
+
+QString TranslatedTests(const QStringList& tests)
+{
+    QStringList shown;
+    for (const QString& test : tests) shown << Tr(test);
+    return shown.join(", ");
 }
 
 const std::vector<MedicalBand>& MedicalChart(bool ofMinors) { return ofMinors ? juvenile : usual; }

@@ -9,6 +9,7 @@ namespace plans {
 
 // Adds them to a list. Scheme 0 has the grids 1 to 3, scheme 1 (daily benefits) only one, whose tests are added once.
 void GetMedicalRequirements(const std::vector<TPolicyDetail>& policies, int gridNo, int scheme, QStringList& list);
+QString TranslatedTests(const QStringList& tests);    // One after the other. What has no translation is a name that doctors know.
 // The first grid of scheme 0 as a chart: up to an age and a cover, these tests. The last band of each has no end.
 struct MedicalBand {
     int toAge;

@@ -61,7 +61,7 @@ void ShowMedicalRequirements(Row page)
     QStringList tests;
     plans::GetMedicalRequirements(policies, 1, 0, tests);
     page["Requirements"] = Tr("Calculation On : ") + FormatDate(page.Date("CalculationDate")) + '\n' + Tr("Birth Date : ") +
-                           FormatDate(page.Date("BirthDate")) + " (" + Tr("Age : ") + page.Text("Age") + ")\n" + tests.join(", ");
+                           FormatDate(page.Date("BirthDate")) + " (" + Tr("Age : ") + page.Text("Age") + ")\n" + plans::TranslatedTests(tests);
 }
 
 void Calculate(Row page)
@@ -87,7 +87,8 @@ print::Report MedicalChart(Row)
             const QString ages = toAge > 120 ? Tr("%1 and above").arg(fromAge) : QString("%1 - %2").arg(fromAge).arg(toAge);
             const Money last = Money(int(std::min(band.upTo, Money(INT_MAX)).ToDouble()));
             const QString from = FormatAmount("#,0", below + (below > 0 ? 1 : 0));
-            lines.push_back({ages, band.upTo == plans::Most ? Tr("%1 and above").arg(from) : from + " - " + FormatAmount("#,0", last), band.tests});
+            lines.push_back({ages, band.upTo == plans::Most ? Tr("%1 and above").arg(from) : from + " - " + FormatAmount("#,0", last),
+                             plans::TranslatedTests(band.tests.split(", "))});
             below = last;
         }
     return {.name = "Medical Chart",
