@@ -82,10 +82,12 @@ PlanTable BonusHistory(Row plan)
 PlanTable RevisionaryBonus(Row plan)
 {
     std::map<std::pair<int, QString>, std::array<QVariant, 8>> cells;
+    // Rates "from the beginning" are dated long before 1956, when the insurer was founded.
+    const QDate beginning(std::max(1956, plan.Date("StartDate").year()), 1, 1);
     int year = 0;
     QDate commencement;    // It runs on in half-years through all the rows of one valuation.
     for (const Declared& r : BonusRows(plan, 1)) {
-        if (std::exchange(year, r.year) != r.year) commencement = r.from;
+        if (std::exchange(year, r.year) != r.year) commencement = r.from.year() < 1956 ? beginning : r.from;
         for (; commencement.isValid() && commencement <= std::min(r.to, Today()); commencement = DateAddMonths(6, commencement))
             if (r.from <= commencement) AddRevision(cells, r, commencement);
     }

@@ -20,7 +20,8 @@ std::vector<Row> Prospects(Query& query)
 {
     return query.Rows("select m.Name, m.PrintName, " + Place("l") +
                       R"(, p.Cellular, p.Pager, p.Email, l.Phone1 as RPhone1, l.Phone2 as RPhone2, '' as OPhone1, '' as OPhone2
-        from ProspectiveClient as p join Member as m on m.MemberInternalNo = p.ProspectiveClientInternalNo left join Address as l on l.AddressInternalNo = p.AddressInternalNo {where})");
+        from ProspectiveClient as p join Member as m on m.MemberInternalNo = p.ProspectiveClientInternalNo
+        left join Address as l on l.AddressInternalNo = p.AddressInternalNo {where} order by m.MemberInternalNo)");
 }
 
 // The mail list has only those who hold a policy, of the chosen agencies.
@@ -31,9 +32,9 @@ std::vector<Row> ToMail(Query& query, Row settings)
                 all ? Values() : Values{{"agencies", Ticked(settings, "agencies")}});
     if (settings.Bit("familyOnly"))
         return query.Rows("select distinct f.FamilyInternalNo, f.Name, f.PrintName, " + Place("Home") + ", Home.Pager, Home.Cellular, Home.Email" +
-                          Members() + "{where}");
+                          Members() + "{where} order by f.FamilyInternalNo");
     return query.Rows("select m.Name, m.PrintName, " + Place("Letter") + ", Letter.Pager, " + MobileOfMember() + " as Cellular, " + EmailOfMember() +
-                      " as Email" + Members() + "{where}");
+                      " as Email" + Members() + "{where} order by m.MemberInternalNo");
 }
 
 // A prospect stands in the diary with his own address, not also with his family's.
@@ -43,7 +44,7 @@ std::vector<Row> ForDiary(Query& query)
     return query.Rows(
         "select m.Name, " + Place("Letter") +
         ", Office.Cellular, Office.Pager, Home.Phone1 as RPhone1, Home.Phone2 as RPhone2, Office.Phone1 as OPhone1, Office.Phone2 as OPhone2" +
-        Members() + "{where}");
+        Members() + "{where} order by m.MemberInternalNo");
 }
 
 // The members to choose from are those whom the report can print.
@@ -84,6 +85,7 @@ Report Make(Row settings)
     std::vector<Row> people;
     if (types.contains("C")) people = isDiary ? ForDiary(clients) : ToMail(clients, settings);
     if (types.contains("P")) std::ranges::copy(Prospects(prospects), std::back_inserter(people));
+    // The queries give those of one name by their keys.
     std::ranges::stable_sort(people,
                              [](Row a, Row b) { return a.Text("Name").trimmed().compare(b.Text("Name").trimmed(), Qt::CaseInsensitive) < 0; });
 

@@ -24,9 +24,7 @@ bool IsByAgency(Row settings) { return settings.Text("order") == "G"; }
 std::vector<Row> Clients(Query& query, Row settings)
 {
     const QString date = IsWedding(settings) ? "c.WeddingAnniversary" : "m.ActualBirthDate";
-    query.Where(date +
-                R"( is not null and c.MemberInternalNo is not null and m.MemberInternalNo not in (select HolderInternalNo from PolicyProposal as p
-        join Maturity as x on x.PolicyPropInternalNo = p.PolicyPropInternalNo where x.MaturityType in ('AD', 'DT')))");
+    query.Where(date + " is not null and c.MemberInternalNo is not null and m.MemberInternalNo not in " + DeadHolders());
     const bool byAgency = IsByAgency(settings);
     if (byAgency) query.Only("g.AgencyInternalNo", "agencies");
     const QString agencies = R"( join (select HolderInternalNo as MemberInternalNo, AgencyInternalNo from PolicyProposal

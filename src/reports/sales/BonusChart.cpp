@@ -82,6 +82,12 @@ std::vector<Column<ChartLine>> Columns()
     return columns;
 }
 
+// The financial year in which the plan was launched. Those of 1956, when the insurer was founded, have no date.
+int FirstYear(const plans::tariff::InsurancePlan& plan)
+{
+    return plan.StartDate.isValid() ? GetFinancialYear(plan.StartDate).StartDate.year() : 1956;
+}
+
 Report Make(Row settings)
 {
     Refuse(!settings.Has("plan"), "Plan No must be selected", "plan");
@@ -90,7 +96,8 @@ Report Make(Row settings)
     const plans::tariff::InsurancePlan& row = plan->Row();
     const QDate valued = Db().Date("select max(ValuationOn) from Bonus where BonusType = :type", {{"type", row.BonusType}});
     Refuse(!valued.isValid(), "The tariff lacks the bonus rates of plan " + row.PlanNo, "plan");
-    const int from = std::max(1956, settings.Int("from")), to = settings.Has("to") ? std::min(settings.Int("to"), Today().year()) : valued.year();
+    const int from = settings.Has("from") ? settings.Int("from") : FirstYear(row),
+              to = settings.Has("to") ? std::min(settings.Int("to"), Today().year()) : valued.year();
 
     std::vector<ChartLine> lines;
     for (const TermBand band : Bands(row.BonusType, from, to))
@@ -112,13 +119,12 @@ Report Make(Row settings)
                       "The bonus is that of each 1,000 of the sum assured. The number of yearly premiums stands in brackets.");
 }
 
-// The years run from the latest valuation back to the financial year in which the plan was launched.
+// The years run back from the latest valuation.
 void OfferYears(Row settings)
 {
     Codes years;
-    if (const QDate launched = plans::PlanRow(settings.Int("plan")).StartDate; settings.Has("plan"))
-        for (int year = GetLastBonusValuationDate().year(), first = launched.isValid() ? GetFinancialYear(launched).StartDate.year() : 1956;
-             year >= first; --year)
+    if (settings.Has("plan"))
+        for (int year = GetLastBonusValuationDate().year(), first = FirstYear(plans::PlanRow(settings.Int("plan"))); year >= first; --year)
             years.push_back({QString::number(year), year});
     for (const char* field : {"from", "to"}) {
         settings[field] = QVariant();

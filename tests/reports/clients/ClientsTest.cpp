@@ -133,6 +133,8 @@ TEST_P(ClientReports, ProspectsAreFilteredByTheFigureThatSortsThem)
     EXPECT_EQ(Make(ProspectiveClientList()).recipients().size(), 0);
     db->Run("update Address set Cellular = '5822000001'");
     EXPECT_EQ(Make(ProspectiveClientList()).recipients().size(), 2);
+    Put(*db, "Maturity", {{"MaturityInternalNo", 77}, {"PolicyPropInternalNo", Add("3", "Y", "1.1.2022", 10, 1'000, "")}, {"MaturityType", "DT"}});
+    EXPECT_EQ(Column(Make(ProspectiveClientList()), "Holder Name"), "Bela") << "the other one has died";
 }
 
 TEST_P(ClientReports, TheDataSheetHasRunningPoliciesAndTodaysAges)

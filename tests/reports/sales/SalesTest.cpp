@@ -98,6 +98,7 @@ TEST_P(SalesReports, TheBonusChartAddsUpTheDeclaredRates)
     plans::ForgetTariff();
     EXPECT_EQ(Printed(Print(BonusChart(), {{"plan", 832}, {"from", 2020}}).body[0], "S.A. Upto 25000|Jan To Mar"),
               Printed(report.body[0], "S.A. Upto 25000|Jan To Mar"));
+    EXPECT_TRUE(Column(Print(BonusChart(), {{"plan", 832}}), "Year").startsWith("2013 2014")) << "the plan was launched in January 2014";
 }
 
 TEST_P(SalesReports, TheRegisterTellsPendingFromCompletedProposals)
