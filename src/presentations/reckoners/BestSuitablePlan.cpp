@@ -43,16 +43,15 @@ std::vector<Result> Search(Row settings, const Wish& wish, QStringList& unrated)
     return results;
 }
 
-Block Ranking(const QString& title, std::vector<Result> rows, int best)
+Block Ranking(const QString& title, const std::vector<Result>& rows, bool isByCategory)
 {
     using R = Result;
-    if (best > 0 && int(rows.size()) > best) rows.resize(size_t(best));
     const auto amount = [](const QString& caption, std::function<print::Cell(const R&)> value) { return Rupees<R>(caption, std::move(value)); };
     const auto terms = [](const R& r) {
         return QString("%1/%2/%3").arg(r.Line().plan->Row().PlanNo).arg(r.Line().Term).arg(r.Line().PremiumPayingTerm);
     };
     std::vector<print::Group<R>> groups;
-    if (best == byCategory)
+    if (isByCategory)
         groups = {{.key = &R::category, .caption = "Plan Type", .name = [](const R& r) { return Tr("Plan Type") + " : " + Tr(r.category); }}};
     Block table = Table<R>(rows,
                            {{"P/T/PPT", terms},
@@ -72,22 +71,33 @@ Block Ranking(const QString& title, std::vector<Result> rows, int best)
                             {"Yield (No TB)", &R::YieldWithoutTaxBenefit, "0.00"},
                             {"Yield(Tax Benefit)", &R::YieldWithTaxBenefit, "0.00"}},
                            groups);
-    QStringList notes;
-    for (const R& row : rows)
-        for (const QString& note : row.PlanNotes) notes << row.Line().plan->Row().PlanNo + " : " + note;
-    return Section(title, {table, Notes(notes)});
+    return Section(title, {table});
 }
 
+// The notes on their plans stand once, below all of them.
 print::Blocks Rankings(std::vector<Result> results, const Wish& wish, int best)
 {
+    print::Blocks blocks;
+    QStringList notes;
+    const auto rank = [&](const QString& title) {
+        const size_t count = best > 0 ? std::min(results.size(), size_t(best)) : results.size();
+        const std::vector<Result> rows(results.begin(), results.begin() + qptrdiff(count));
+        blocks.push_back(Ranking(title, rows, best == byCategory));
+        for (const Result& row : rows)
+            for (const QString& text : row.PlanNotes)
+                if (const QString note = row.Line().plan->Row().PlanNo + " : " + text; !notes.contains(note)) notes << note;
+    };
     std::ranges::stable_sort(results, std::greater(), &Result::YieldWithTaxBenefit);
     if (best == byCategory) {
         std::ranges::stable_sort(results, std::greater(), &Result::category);
-        return {Ranking("Category Wise", results, best)};
+        rank("Category Wise");
+    } else {
+        rank("Yield Wise");
+        std::ranges::stable_sort(results, {}, [&](const Result& r) { return wish.sum > 0 ? r.Line().Premium : -r.Line().SumAssured; });
+        rank(wish.sum > 0 ? "Premium Wise" : "Sum Assured Wise");
     }
-    const Block byYield = Ranking("Yield Wise", results, best);
-    std::ranges::stable_sort(results, {}, [&](const Result& r) { return wish.sum > 0 ? r.Line().Premium : -r.Line().SumAssured; });
-    return {byYield, Ranking(wish.sum > 0 ? "Premium Wise" : "Sum Assured Wise", results, best)};
+    blocks.push_back(Notes(notes));
+    return blocks;
 }
 
 print::Report Make(Row settings)

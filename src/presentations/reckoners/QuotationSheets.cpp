@@ -47,8 +47,16 @@ print::Report MakeProductReturns(Row settings)
     const Offer offer = LoadQuotation(settings.Int("record"));
     Refuse(offer.Number.isEmpty(), "Please, Select Presentation No", "record");
     std::vector<P> rows;
-    for (const Line& line : offer.Lines)
-        if (line.Plan() && (line.Riders.empty() || lines::HasRider(line, plans::termRider))) rows.push_back(ProductOf(line));
+    QStringList leftOut;
+    for (const Line& line : offer.Lines) {
+        if (!line.Plan()) continue;
+        if (line.Riders.empty() || lines::HasRider(line, plans::termRider))
+            rows.push_back(ProductOf(line));
+        else
+            leftOut << PlanAndTerms(line, " / ");
+    }
+    const QString note = leftOut.empty() ? QString() : Tr("Left out because of their riders: %1").arg(leftOut.join(", "));
+    Refuse(rows.empty() && !note.isEmpty(), note, "record");
     const Block table =
         Table<P>(rows, {{"Plan / Term / PPT", [](const P& p) { return PlanAndTerms(p, " / "); }},
                         {"Plan Name", [](const P& p) { return p.Plan()->Row().PlanName; }},
@@ -68,7 +76,8 @@ print::Report MakeProductReturns(Row settings)
                         Rupees<P>("Returns|Total", &P::returns, Summed),
                         {"Yield (%)", &P::yield, "0.00"}});
     const Block about = Given({{"Name :", settings.Text("name")}, {"Age :", settings.Int("age")}, {"Presentation No :", offer.Number}}, 4);
-    return Reckoner("Product Return Presentation", QPageLayout::Landscape, rows.empty() ? print::Blocks() : print::Blocks{about, table});
+    return Reckoner("Product Return Presentation", QPageLayout::Landscape,
+                    rows.empty() ? print::Blocks() : print::Blocks{about, table, Notes({note})});
 }
 
 Money RiderCover(const Line& line, std::initializer_list<int> riders)

@@ -198,6 +198,7 @@ TEST_P(Reckoners, SheetsOfAQuotation)
 
     const print::Blocks returns = Made(OpenReport(ProductReturnPresentation(), {{"record", quotation}}), "returns");
     EXPECT_THAT(PrintedColumn(returns, "Total Premium"), ElementsAre(Shown(quarterly.Premium * 60)));
+    EXPECT_EQ(returns.back().text, "Left out because of their riders: 814 / 20 / 20");
     const double growth = 1 + Read(PrintedColumn(returns, "Yield (%)").first()).ToDouble() / 100;
     const double grown = 4 * quarterly.Premium.ToDouble() * std::pow(growth, 6) * (std::pow(growth, 15) - 1) / (growth - 1);
     EXPECT_NEAR(grown / (quarterly.MaturityAmount + 3'00'000).ToDouble(), 1, 0.002);

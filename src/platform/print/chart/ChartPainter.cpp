@@ -35,7 +35,8 @@ QPen ChartPainter::PenOf(int series) const
 // The hatching is made of lines of our own: Qt's patterns consist of a device's dots, and so come out grey on a printer.
 void ChartPainter::Fill(const QPainterPath& area, int series)
 {
-    const QPen edge(look.edge, 1.2 * dot);
+    // An area in the colour of its edge would not be seen.
+    const QPen edge(!look.hasPatterns && chart.ColourOf(series) == look.edge ? look.ink : look.edge, 1.2 * dot);
     painter.save();
     if (look.hasPatterns) {
         const QRectF box = area.boundingRect();
