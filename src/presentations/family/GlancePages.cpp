@@ -267,7 +267,10 @@ GlancePage Attachments()
 
 const std::vector<StoredPolicy>& TDmFamilyGlance::Policies()
 {
-    if (!policies) policies = ReadPolicies(selection);
+    if (!policies) {
+        policies = ReadPolicies(selection);
+        UseFundValues(*policies, BuildPlanNAVReturn(selection));    // As the family's printed presentation does.
+    }
     return *policies;
 }
 

@@ -6,7 +6,6 @@
 #include "reports/common/PolicyRows.h"
 #include "reports/common/Query.h"
 #include "reports/common/Worth.h"
-#include <cmath>
 
 using namespace plans;
 using reports::Query;
@@ -180,10 +179,7 @@ std::vector<FundValue> BuildPlanNAVReturn(const Selection& selection)
                                                          .docNAV = row.Amount("DOCNAV"),
                                                          .lastKnownNAV = prices.front().NAV,
                                                          .policyAnnualReturn = row.Amount("AnnualReturn")});
-        if (value.docNAV <= 0) continue;
-        value.annualReturn = ReturnEarned(value);
-        const int months = std::max(0, WholeMonthsApart(Today(), value.lastKnownDate));
-        value.nav = value.lastKnownNAV.ToDouble() * std::pow(1 + value.annualReturn.ToDouble() / 1200, months);
+        if (value.docNAV > 0) value.annualReturn = ReturnEarned(value);
     }
     return values;
 }
@@ -191,10 +187,8 @@ std::vector<FundValue> BuildPlanNAVReturn(const Selection& selection)
 void UseFundValues(std::vector<StoredPolicy>& policies, const std::vector<FundValue>& values)
 {
     for (StoredPolicy& policy : policies)
-        if (const auto value = std::ranges::find(values, policy.key, &FundValue::policy); value != values.end() && value->nav != 0) {
-            policy.args.NAV = value->nav;
+        if (const auto value = std::ranges::find(values, policy.key, &FundValue::policy); value != values.end() && value->docNAV > 0)
             policy.fundReturn = value->annualReturn;
-        }
 }
 
 }

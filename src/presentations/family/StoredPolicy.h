@@ -62,12 +62,11 @@ struct FundValue {
     int policy = 0;
     QString policyNo{}, planNo{}, fund{};
     QDate doc{}, lastKnownDate{};
-    Money docNAV{}, lastKnownNAV{};    // Without a price on the day of commencement, docNAV, nav and annualReturn are 0.
-    Money nav{};                       // The last known price, grown to today.
+    Money docNAV{}, lastKnownNAV{};    // Without a price on the day of commencement, docNAV and annualReturn are 0.
     Money policyAnnualReturn{}, annualReturn{};
 };
 std::vector<FundValue> BuildPlanNAVReturn(const Selection& selection);
-// These prices and returns take the place of those that the plans assume, where they are known.
+// Where these returns are known, the funds go on growing by them, and not by those that the plans assume.
 void UseFundValues(std::vector<StoredPolicy>& policies, const std::vector<FundValue>& values);
 
 }

@@ -1,5 +1,6 @@
 #include "platform/data/Show.h"
 #include "presentations/family/FamilyBook.h"
+#include "presentations/family/GlancePages.h"
 #include "quotations/calculator/Calculator.h"
 #include "reports/Settings.h"
 #include "reports/policies/Reports.h"
@@ -266,13 +267,16 @@ TEST_P(Figures, AFundsReturnIsThatOfItsPrices)
     const std::vector<FundValue> values = BuildPlanNAVReturn({Selection::Family, 1});
     ASSERT_EQ(values.size(), 2u);
     EXPECT_NEAR(values[0].annualReturn.ToDouble(), 10, 0.001);
-    EXPECT_NEAR(values[0].nav.ToDouble(), 12.1 * std::pow(1 + 0.1 / 12, 18), 0.001);
-    EXPECT_EQ(values[1].nav, 0) << "its first day has no price";
+    EXPECT_EQ(values[1].annualReturn, 0) << "its first day has no price";
 
     std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, priced});
-    EXPECT_GE(policies[0].args.NAV, 12.1) << "its units are valued at the price in the book, not at the one that the plan assumes";
+    const Money price = policies[0].args.NAV;
+    EXPECT_GE(price, 12.1) << "its units are valued at the price in the book, not at the one that the plan assumes";
     UseFundValues(policies, values);
-    EXPECT_EQ(policies[0].args.NAV, values[0].nav);
+    EXPECT_EQ(policies[0].AnnualReturn(), values[0].annualReturn);
+    EXPECT_EQ(policies[0].args.NAV, price) << "today it is worth what the letters say";
+    EXPECT_EQ(TDmFamilyGlance({Selection::Policy, priced}).Details().at(0).maturityAmount, BuildPolicyDetail(policies).at(0).maturityAmount)
+        << "the window promises what the printed presentation does";
     policies = ReadPolicies({Selection::Policy, unpriced});
     const Money assumed = policies[0].AnnualReturn();
     UseFundValues(policies, values);
