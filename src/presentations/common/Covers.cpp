@@ -171,7 +171,7 @@ Block Agent(const Design& design, const CoverTexts& texts)
     if (!design.band.isValid()) return {.blocks = {reports::LetterheadBlock(Db())}, .place = {12.7, 12.7, 184.6, 0}};
     const QString number = texts.number.isEmpty() ? QString() : Tr("Presentation No :") + ' ' + texts.number;
     return {
-        .blocks = {{.blocks = {Words(reports::LetterheadName(Db()), 13, true, design.bandInk),
+        .blocks = {{.blocks = {Words(reports::LetterheadFullName(Db()), 13, true, design.bandInk),
                                Words(reports::LetterheadAddress(Db()).replace(QRegularExpression(",?\\s*\\n"), ", "), 8.5, false, design.bandInk)},
                     .place = {0, 0, 124, 0}},
                    {.blocks = {Words(number + '\n' + Tr("Date :") + ' ' + FormatDate(texts.date), 9, false, design.bandInk, Qt::AlignRight)},

@@ -1,5 +1,4 @@
 #include "presentations/goals/GoalCard.h"
-#include "core/LetterHead.h"
 #include "platform/system/Tr.h"
 #include "presentations/goals/Goal.h"
 #include "reports/common/Letterhead.h"
@@ -93,12 +92,8 @@ void PaintCard(QPainter& painter, const QRectF& box, const GoalCard& card)
 
 print::Report SharedPage(const GoalCard& card, const QImage& profile)
 {
-    QSqlQuery head = Db().Run("select Prefix, Name, Suffix from LetterHead where LetterHeadInternalNo = :key", {{"key", GetDefaultLetterHead()}});
-    head.next();
-    const QString own = head.value(1).toString().trimmed();    // A letterhead that nobody has filled in shows the first agency.
-    const QString name =
-        (head.value(0).toString() + ' ' + (own.isEmpty() ? reports::LetterheadName(Db()) : own) + ' ' + head.value(2).toString()).simplified();
-    const auto paint = [=, address = reports::LetterheadAddress(Db())](QPainter& painter, const QRectF& page, const print::Look&) {
+    const auto paint = [=, name = reports::LetterheadFullName(Db()),
+                        address = reports::LetterheadAddress(Db())](QPainter& painter, const QRectF& page, const print::Look&) {
         const double upper = page.height() * cardSize.height() / (cardSize.height() + footSize.height());
         PaintCard(painter, page.adjusted(0, 0, 0, upper - page.height()), card);
         PaintFoot(painter, page.adjusted(0, upper, 0, 0), card, name, address, profile);

@@ -84,7 +84,7 @@ Blocks Header(const Content& content)
     QStringList about{Tr("Age %1 Yrs").arg(age)};
     if (!content.offer.Number.isEmpty()) about << Tr("Presentation No :") + ' ' + content.offer.Number;
     const bool whole = content.Has("LetterHeadEveryPage");
-    const Block line{.blocks = {{.text = whole ? QString() : reports::LetterheadName(Db()), .role = Role::Strong, .place = {0, 0, 80, 0}},
+    const Block line{.blocks = {{.text = whole ? QString() : reports::LetterheadFullName(Db()), .role = Role::Strong, .place = {0, 0, 80, 0}},
                                 {.blocks = {{.text = content.client, .role = Role::Strong, .align = Qt::AlignRight},
                                             {.text = about.join("   ·   "), .role = Role::Note, .align = Qt::AlignRight}},
                                  .place = {80, 0, 0, 12}}},

@@ -170,4 +170,12 @@ QString LetterheadName(Database& db)
     return heading.name;
 }
 
+QString LetterheadFullName(Database& db)
+{
+    QSqlQuery own = db.Run("select Prefix, Name, Suffix from LetterHead where LetterHeadInternalNo = :key", {{"key", GetDefaultLetterHead()}});
+    own.next();
+    const QString name = own.value(1).toString().trimmed();
+    return QStringList{own.value(0).toString(), name.isEmpty() ? LetterheadName(db) : name, own.value(2).toString()}.join(' ').simplified();
+}
+
 }

@@ -24,6 +24,7 @@ QString LetterheadText(const Letterhead& letterhead);
 print::Block LetterheadBlock(Database& db, QPageLayout::Orientation orientation = QPageLayout::Portrait);
 print::Block DesignedLetterhead(const Letterhead& design);    // As it stands on upright paper.
 QString LetterheadName(Database& db);                         // as it stands there: letters are signed with it
+QString LetterheadFullName(Database& db);                     // With its prefix and suffix, as pages bear it that have no letterhead.
 QString LetterheadAddress(Database& db);                      // Its first address; while it has none, the address that it prints.
 
 // Fonts as letterheads store them: character set, colour, height, name, pitch, size and style.
