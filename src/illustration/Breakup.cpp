@@ -54,8 +54,9 @@ void FillBreakup(LineRow& line)
         (plan.traits.fundDetails ? line.UnitValue : line.AdditionalBenefit) = total - line.Bonus;
         return;
     }
-    if (line.Years.size() <= size_t(line.Term) || (plan.traits.switches.FWithdrawalsReduceSA && !line.Withdrawals.empty())) {
-        line.AdditionalBenefit = total;    // A surrender, whole or in part, has no such parts.
+    const bool isReduced = line.StoppedOn.isValid() || (plan.traits.switches.FWithdrawalsReduceSA && !line.Withdrawals.empty());
+    if (isReduced || line.Years.size() <= size_t(line.Term)) {
+        line.AdditionalBenefit = total;    // A surrender, whole or in part, and a paid-up value have no such parts.
         return;
     }
 

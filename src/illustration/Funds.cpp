@@ -36,7 +36,7 @@ FundProjection ProjectUnitAccount(const LineRow& line, BenefitArgs args, Money r
 {
     const plans::TDMPlan& plan = *line.plan;
     const int months = line.Mode == "P" ? 12 : GetModeMonths(line.Mode);
-    const QDate premiumsEnd = DateAddYears(line.ShownPPT, line.DOC);
+    const QDate premiumsEnd = PremiumsEnd(line);
     FundProjection fund{rate};
     Money units;
     for (int month = 0; month < 12 * line.ShownTerm; month += months) {
@@ -88,9 +88,9 @@ std::vector<ChargeRow> ChargesByYear(const LineRow& line)
     for (int year = 0; year < line.ShownTerm; ++year) {
         BenefitArgs now = OnAnniversary(line, year);
         const QDate date = now.AsOnDate;
-        now.FUP = DateAddYears(std::min(year + 1, line.ShownPPT), line.DOC);
+        now.FUP = std::min(DateAddYears(year + 1, line.DOC), PremiumsEnd(line));
         ChargeRow row{date, plan.GetAge(line.HolderBirthDate, date)};
-        if (year < line.ShownPPT) row.Premium = GetAnnualisedAmount(line.Mode, plan.CalcPremiumWithWorking(now, year + 1));
+        if (date < PremiumsEnd(line)) row.Premium = GetAnnualisedAmount(line.Mode, plan.CalcPremiumWithWorking(now, year + 1));
         now.NAV = plan.ProjectFundGrowth(now, {line.AnnualReturn, line.DOC, date});
         row.AllocationCharge = plan.GetULIPMaturityAddition(now, ChargeType::Allocation, {date, row.Premium});
         if (const Money topUp = On(date, line.TopUps); topUp > 0) {

@@ -172,12 +172,12 @@ void IllustrateLine(LineRow& line, int lastRow, const Options& options, Illustra
 {
     FillYears(line, lastRow, options, result);
     const bool stops = line.plan->traits.stopPremium && line.StopPremiumPayment > 0;
-    if (stops || (line.IsPrevious && line.Units > 0)) line.FullMaturityAmount = MaturityPaid(line);
+    if (stops || line.StoppedOn.isValid() || (line.IsPrevious && line.Units > 0)) line.FullMaturityAmount = MaturityPaid(line);
     FillBreakup(line);
     AddNotes(line, result);
     if (options.PlanTables) FillPlanTables(line, options, result);
-    if (options.OtherPremiums) FillOtherModePremiums(line, options);
-    if (options.CommissionDetail) FillCommission(line);
+    if (options.OtherPremiums && !line.StoppedOn.isValid()) FillOtherModePremiums(line, options);
+    if (options.CommissionDetail && !line.StoppedOn.isValid()) FillCommission(line);
     if (options.BackDating && line.plan->AllowsBackdating() && !line.IsPrevious) FillBackDating(line);
     if (options.BenefitIllustration) FillBenefitIllustration(line, result);
     if (options.Disability && options.DisabilityPeriod > 0 && !result.IsGroup) FillDisability(line, options.DisabilityPeriod, result);

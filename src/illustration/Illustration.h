@@ -17,6 +17,7 @@ struct Line : lines::PlanLine {
     int SurrenderAtAge = 0;
     QString GoalName{};         // Stands beside the line's returns.
     bool IsPrevious = false;    // A policy that the holder has already.
+    QDate StoppedOn{};          // Its first unpaid premium, if it is paid up for less.
 };
 
 struct Options {

@@ -34,7 +34,7 @@ std::vector<YearPremium> PremiumsByYear(const LineRow& line, const plans::Benefi
     std::vector<YearPremium> years(size_t(std::max(line.ShownPPT, 0)));
     for (size_t i = 0; i < due.size(); ++i) {
         const int months = int(i) * GetModeMonths(line.Mode), year = months / 12;
-        if (year >= line.ShownPPT) break;
+        if (year >= line.ShownPPT || DateAddMonths(months, line.DOC) >= PremiumsEnd(line)) break;
         YearPremium& premium = years[size_t(year)];
         premium.due += due[i];
         premium.paid += paid[i];

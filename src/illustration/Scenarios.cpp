@@ -13,7 +13,7 @@ using plans::BenefitArgs;
 BenefitArgs InYear(const LineRow& line, int year)
 {
     BenefitArgs args = OnAnniversary(line, year - 1);
-    args.FUP = DateAddYears(std::min(year, line.ShownPPT), line.DOC);
+    args.FUP = std::min(DateAddYears(year, line.DOC), PremiumsEnd(line));
     ValueFund(line, args, args.AsOnDate);
     return args;
 }

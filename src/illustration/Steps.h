@@ -10,6 +10,7 @@ inline constexpr Money DeductionLimit = 1'50'000;
 // Valuation.cpp
 // The line on one of its anniversaries, with the premium due on that day paid. A fund is not valued yet.
 plans::BenefitArgs OnAnniversary(const LineRow& line, int year);
+QDate PremiumsEnd(const LineRow& line);    // The first day on which none is paid any more.
 // The line on its maturity date, with all premiums paid and its fund valued.
 plans::BenefitArgs AtMaturity(const LineRow& line);
 // Sets Units and NAV to those of a date. A fund stops growing at the end of the term.
@@ -65,7 +66,7 @@ void FillDiseaseYears(const LineRow& line, Illustration& result);
 void FillJeevanTarunScenarios(const LineRow& line, const Options& options, Illustration& result);
 void FillBenefitIllustration(LineRow& line, Illustration& result);
 
-// StoredPolicies.cpp: the policies on a member's life. Those that ended in a claim, a maturity or a surrender come only if wanted.
+// StoredPolicies.cpp: the policies on a member's life. Those that have lapsed, or ended in a claim, a maturity or a surrender, come only if wanted.
 std::vector<Line> StoredPolicies(int member, bool endedToo);
 
 template<class Row> Row& RowAt(std::vector<Row>& rows, int index, const Illustration& result)

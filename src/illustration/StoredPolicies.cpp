@@ -1,3 +1,5 @@
+#include "core/LookUps.h"
+#include "core/PolicyStatus.h"
 #include "illustration/Steps.h"
 #include "lines/LineTable.h"
 #include "lines/Price.h"
@@ -18,20 +20,22 @@ void CompletePension(Line& policy)
 
 std::vector<Line> StoredPolicies(int member, bool endedToo)
 {
-    QSqlQuery keys = Db().Run(R"(select p.PolicyPropInternalNo from PolicyProposal as p
+    QSqlQuery policies = Db().Run(R"(select p.PolicyPropInternalNo, p.PolicyStatus from PolicyProposal as p
         join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
-        where (p.HolderInternalNo = :member or p.JointHolderInternalNo = :member) and (:endedToo = 1 or not exists (select 1 from Maturity as m
-            where m.PolicyPropInternalNo = p.PolicyPropInternalNo and m.MaturityType in ('MA', 'DT', 'ND', 'AD', 'SU')))
+        where (p.HolderInternalNo = :member or p.JointHolderInternalNo = :member) and (:endedToo = 1
+            or coalesce(p.PolicyStatus, '') not in ('L', 'S', 'C') and not exists (select 1 from Maturity as m
+                where m.PolicyPropInternalNo = p.PolicyPropInternalNo and m.MaturityType in ('MA', 'DT', 'ND', 'AD', 'SU')))
         order by t.Date, p.PolicyNo)",
-                              {{"member", member}, {"endedToo", int(endedToo)}});
-    std::vector<int> found;
-    while (keys.next()) found.push_back(keys.value(0).toInt());
+                                  {{"member", member}, {"endedToo", int(endedToo)}});
+    std::vector<std::pair<int, QString>> found;
+    while (policies.next()) found.push_back({policies.value(0).toInt(), policies.value(1).toString()});
     std::vector<Line> stored;
-    for (const int key : found) {
+    for (const auto& [key, status] : found) {
         Line policy{lines::policyLine.Load(key).at(0)};
         if (!policy.Plan()) continue;
         policy.Key = key;
         policy.IsPrevious = true;
+        if (HasStoppedPaying(status)) policy.StoppedOn = GetFirstUnpaidDueDate(key);
         if (policy.Plan()->IsAnnuity()) CompletePension(policy);
         stored.push_back(policy);
     }

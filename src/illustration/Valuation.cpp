@@ -7,11 +7,17 @@
 
 namespace illustration {
 
+QDate PremiumsEnd(const LineRow& line)
+{
+    const QDate end = DateAddYears(line.ShownPPT, line.DOC);
+    return line.StoppedOn.isValid() ? std::min(line.StoppedOn, end) : end;
+}
+
 plans::BenefitArgs OnAnniversary(const LineRow& line, int year)
 {
     plans::BenefitArgs args = line;
     args.AsOnDate = DateAddYears(year, line.DOC);
-    args.FUP = std::min(GetNextDueDate(line.Mode, line.DOC, args.AsOnDate), DateAddYears(line.ShownPPT, line.DOC));
+    args.FUP = std::min(GetNextDueDate(line.Mode, line.DOC, args.AsOnDate), PremiumsEnd(line));
     return args;
 }
 

@@ -99,6 +99,8 @@ print::Report CalculatePresentation(const Source& source, Loaded& loaded, Row se
     loaded.schedule.ApplyTo(content->offer.Lines);
     const InLanguage speaking(content->language);
     content->figures = illustration::Illustrate(content->offer.Lines, content->options);
+    // The plan has company if the holder's policies come in.
+    if (content->kind == Kind::SpecificPlan && content->figures.Lines.size() > 1) content->kind = Kind::MultiPlan;
     ReadTexts(*content, settings.Int("introduction"));
     return MakeNewsletter(content);
 }
