@@ -131,7 +131,8 @@ inline std::optional<Figures> AskNewsletter(Sale& sale)
         OpenReport(presentations::MultiPlanPresentation(), {{"record", sale.quotation}, {"CashInHand", false}, {"SurrenderValueList", true}})
             .Make()
             .body;
-    Figures figures{{Premium, Get(body, "Premium")}, {Maturity, Find(body, "Maturity Amount").value_or(0)}};
+    const QString maturity = lines::IsPension(*sale.plan) ? "Mat./Annuity" : "Maturity Amount";
+    Figures figures{{Premium, Get(body, "Premium")}, {Maturity, Find(body, maturity).value_or(0)}};
     if (lines::IsPension(*sale.plan)) return figures;
     // Of a plan that covers the client beyond its term, the newsletter also counts what his heirs receive in the end.
     if (!sale.plan->GetExtendedCoverYears(sale.wish)) {
@@ -139,8 +140,8 @@ inline std::optional<Figures> AskNewsletter(Sale& sale)
         figures[Yield] = Find(body, "Amount", {"Description=Yield (Without tax benefit)"}).value_or(0);
     }
     if (sale.plan->traits.unitLinked) return figures;    // The stored policy has other units than the quotation assumes.
-    figures[SurrenderValue] = Find(body, "*Surrender Value", {"End Of Year=6"}).value_or(0);
-    figures[Loan] = Find(body, "*Total Loan Available", {"End Of Year=6"}).value_or(0);
+    figures[SurrenderValue] = Find(body, "*Surrender Value", {"Policy Year=6"}).value_or(0);
+    figures[Loan] = Find(body, "*Total Loan Available", {"Policy Year=6"}).value_or(0);
     return figures;
 }
 

@@ -23,8 +23,6 @@ Block UnitAccount(const LineRow& line)
     return Section(FundName(line), {Intro(intro),
                                     FilledTable<F>(line.Fund.Rows, {{"Date", &F::Date},
                                                                     Rupees<F>("Premium", &F::Premium, Summed),
-                                                                    Rupees<F>("Topup", &F::Topup, Summed),
-                                                                    Rupees<F>("Withdraw", &F::Withdrawl, Summed),
                                                                     {"NAV", &F::NAV, units},
                                                                     Rupees<F>("Allocation|Amount", &F::AmountPurchase),
                                                                     {"Allocation|Units", &F::UnitPurchase, units},
@@ -32,7 +30,9 @@ Block UnitAccount(const LineRow& line)
                                                                     {"Deduction|Units", &F::UnitDeducted, units},
                                                                     {"At Year End|Units", &F::TotalUnit, units},
                                                                     Rupees<F>("At Year End|Unit Value*", &F::UnitValue),
-                                                                    Rupees<F>("At Year End|Surrender Value*", &F::SurrenderValue)}),
+                                                                    Rupees<F>("At Year End|Surrender Value*", &F::SurrenderValue),
+                                                                    Rupees<F>("Topup", &F::Topup, Summed),
+                                                                    Rupees<F>("Withdraw", &F::Withdrawl, Summed)}),
                                     Notes({atYearEnd})});
 }
 

@@ -150,17 +150,17 @@ Blocks Highlights(const Content& content)
         if (!text.isEmpty())
             cards.push_back(Card(heading, text, plan.colour.isValid() ? plan.colour : QColor(247, 228, 196), plan.picture, cards.size() % 2));
     }
-    if (!cards.empty()) cards.front().space = 7;
+    if (cards.empty()) return {};
+    cards.front().space = 7;
+    if (HasBandCover(content.style)) cards.insert(cards.begin(), HighlightsBanner(content.style));
     return cards;
 }
 
-// In an employer-employee scheme the scheme is described in place of the plan.
 Blocks Description(const Content& content)
 {
     const Content::Text& plan = content.plans.at(content.offer.Lines.front().PlanInternalNo);
-    const QByteArray& text = content.options.EmployerEmployeeIncomeTaxRule ? content.introduction.description : plan.description;
-    if (content.kind != Kind::SpecificPlan || text.isEmpty()) return {};
-    return {Section(plan.name, {Prose(text)})};
+    if (content.kind != Kind::SpecificPlan || plan.description.isEmpty()) return {};
+    return {Section(plan.name, {Prose(plan.description)})};
 }
 
 Blocks ChildPlanTitle(const Content& content)
@@ -173,6 +173,8 @@ Blocks PresentationDetail(const Content& content)
 {
     const Column<Line> name = content.NamesHolders() ? Column<Line>{"Holder Name", &LineRow::HolderName}
                                                      : Column<Line>{"Name of Plan", [&](Line line) { return content.PlanName(*line); }};
+    const bool hasPension = std::ranges::any_of(content.figures.Lines, [](const LineRow& line) { return lines::IsPension(*line.plan); });
+    const auto whilePaid = [](Money LineRow::*amount) { return [amount](Line line) { return line->StoppedOn.isValid() ? Money() : line->*amount; }; };
     Blocks blocks = LineSection("Presentation Details", LinesWith(content),
                                 {{"SNo", &LineRow::SNo},
                                  {"Plan", PlanNo},
@@ -182,11 +184,11 @@ Blocks PresentationDetail(const Content& content)
                                  {"Mode", ModeName},
                                  Rupees<Line>("Sum Assured", &LineRow::SumAssured, Summed),
                                  Rupees<Line>("Accident Benefit", &LineRow::AccidentAmount, Summed),
-                                 Rupees<Line>("Premium", &LineRow::Premium, Summed),
-                                 Rupees<Line>("G.S.T.", &LineRow::ServiceTax, Summed),
+                                 Rupees<Line>("Premium", whilePaid(&LineRow::Premium), Summed),
+                                 Rupees<Line>("G.S.T.", whilePaid(&LineRow::ServiceTax), Summed),
                                  {"Bonus / G.A*", [](Line line) { return GetBonusAndGAText(*line); }},
                                  {"Date of Commence", &LineRow::DOC},
-                                 Rupees<Line>("Maturity Amount", &LineRow::FullMaturityAmount, Summed)});
+                                 Rupees<Line>(hasPension ? "Mat./Annuity" : "Maturity Amount", &LineRow::FullMaturityAmount, Summed)});
     for (const Blocks& more : {Riders(content), content.Has("srpMaturityInstallmentDetail") ? Instalments(content) : Blocks(), OtherHolders(content),
                                Postponements(content)})
         blocks.insert(blocks.end(), more.begin(), more.end());
@@ -261,12 +263,12 @@ Blocks Commission(const Content& content)
                                                  {"DOC", &LineRow::DOC},
                                                  {"1st Year|%", of(&C::Commission1YearPerc), "0.00"},
                                                  Rupees<Line>("1st Year|Amt/Year", of(&C::Commission1Year), Summed),
-                                                 Rupees<Line>("1st Year|Bonus", of(&C::CommissionBonus), Summed),
                                                  Rupees<Line>("1st Year|Total", of(&C::Commission1YearTotal), Summed),
                                                  {"2nd & 3rd Yr|%", of(&C::Commission2YearPerc), "0.00"},
                                                  Rupees<Line>("2nd & 3rd Yr|Amt/Year", of(&C::Commission2Year), Summed),
                                                  {"Remaining Year|%", of(&C::CommissionRemainingYearPerc), "0.00"},
                                                  Rupees<Line>("Remaining Year|Amt", of(&C::CommissionRemainingYear), Summed),
+                                                 Rupees<Line>("Bonus", of(&C::CommissionBonus), Summed),
                                                  Rupees<Line>("Total Comm.", of(&C::CommissionTotal), Summed)});
 }
 

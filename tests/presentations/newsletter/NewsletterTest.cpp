@@ -4,6 +4,7 @@
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
 #include "presentations/OfferBook.h"
+#include "presentations/family/PolicyDetail.h"
 #include "presentations/newsletter/AllSections.h"
 #include <QTextDocument>
 
@@ -105,7 +106,51 @@ TEST_P(Newsletter, StoredTextsFollowTheLanguageAndTheScheme)
     EXPECT_THAT(TextsIn(open.Set({{"title", "आपले भविष्य"}}).Make().cover), testing::Contains("आपले भविष्य"));
 
     const print::Report scheme = open.Set({{"language", "ENG"}, {"EmployerEmployeeIncomeTaxRule", true}}).Make();
-    EXPECT_TRUE(ProseIn(scheme.body).startsWith("Good people are hard to find"));
+    EXPECT_TRUE(ProseIn(scheme.cover).startsWith("Good people are hard to find"));
+    EXPECT_TRUE(ProseIn(scheme.body).startsWith("A savings plan with life cover.")) << "the scheme is described once";
+}
+
+TEST_P(Newsletter, PagesBearTheAgentsNameWithItsPrefixAndSuffix)
+{
+    db->Run("update LetterHead set Prefix = 'From', Suffix = '(MDRT)'");
+    OpenReport open(MultiPlanPresentation(), {{"record", Quote({Endowment()})}});
+    const print::Report report = open.Make();
+    EXPECT_THAT(TextsIn(report.header), testing::Contains("From S. V. Kulkarni (MDRT)"));
+    EXPECT_THAT(TextsIn(report.cover), testing::Contains("From S. V. Kulkarni (MDRT)"));
+    EXPECT_THAT(TextsIn(open.Set({{"LetterHeadEveryPage", true}}).Make().header), testing::Not(testing::Contains("From S. V. Kulkarni (MDRT)")));
+}
+
+TEST_P(Newsletter, PreviousPoliciesStandAsTheyAre)
+{
+    const auto add = [&](int key, const QString& status, int sum) {
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Type", "POL"}, {"Date", QDate(2016, 12, 26)}});
+        Put(*db, "PolicyProposal",
+            {{"PolicyPropInternalNo", key},
+             {"HolderInternalNo", client},
+             {"PlanInternalNo", 814},
+             {"Term", 20},
+             {"PremiumPayiTerm", 20},
+             {"Mode", "Y"},
+             {"PolicyStatus", status},
+             {"SumAssured", sum},
+             {"Premium", sum / 20}});
+        const QDate unpaid = status == "I" ? QDate(2027, 12, 26) : QDate(2022, 12, 26);
+        Put(*db, "PremiumDue", {{"PolicyPropInternalNo", key}, {"PremiumDueInternalNo", key}, {"DueDate", unpaid}, {"PremiumAmount", sum / 20}});
+    };
+    add(9'000, "I", 2'00'000);
+    add(9'001, "R", 3'00'000);
+    add(9'002, "L", 4'00'000);
+    OpenReport open(SpecificPlanPresentation(), {{"record", KeyOf(Quote({Endowment()}))}});
+    EXPECT_THAT(SectionsOf(open.Make()), testing::Contains("srpDescription"));
+
+    const print::Report report = open.Set({{"IncludePreviousPolicy", true}}).Make();
+    EXPECT_THAT(SectionsOf(report), testing::AllOf(testing::Contains("srpHighLight"), testing::Not(testing::Contains("srpDescription"))));
+    EXPECT_THAT(PrintedColumn(report.body, "Sum Assured"), ElementsAre("2,00,000", "3,00,000", "10,00,000")) << "one has lapsed";
+    for (const int row : {0, 1}) {
+        const auto held = family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, 9'000 + row}));
+        EXPECT_EQ(PrintedColumn(report.body, "Maturity Amount")[row], FormatAmount("#,0", held.at(0).maturityAmount)) << row;
+    }
+    EXPECT_EQ(PrintedColumn(report.body, "Premium")[1], "") << "it is paid up";
 }
 
 TEST_P(Newsletter, TablesShowYearsUnlessDatesAreAskedFor)
