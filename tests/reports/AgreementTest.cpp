@@ -55,6 +55,10 @@ TEST_P(Agreement, AllOrdersHaveTheTotalOfAPlainQuery)
     const QString paid = R"(select PolicyPropInternalNo, DueDate, PremiumAmount, DueDate as Date from PremiumDue where AdjustAmount >= PremiumAmount
         union all select PolicyPropInternalNo, Date, Premium, Date from PolicyProposal join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo
         where PolicyPropInternalNo not in (select PolicyPropInternalNo from PremiumDue as y where y.DueDate = Date))";
+    // Only a changed mode keeps a policy that was converted, or has no premium to come, among those with gaps.
+    const QString hasGaps = R"( and (p.PolicyPropInternalNo in (select PolicyPropInternalNo from Conversion where Mode is not null)
+        or p.PolicyPropInternalNo in (select PolicyPropInternalNo from PremiumDue where PremiumAmount > AdjustAmount)
+            and p.PolicyPropInternalNo not in (select PolicyPropInternalNo from ConversionHistory)))";
     const QString thisYear = " where YearOf(AddMonths(t.Date, -3)) = 2026 and" + own;
     const QString written = "from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo" + thisYear;
     const QString yearly = "Premium * case Mode when 'H' then 2 when 'Q' then 4 when 'M' then 12 else 1 end";
@@ -94,7 +98,7 @@ TEST_P(Agreement, AllOrdersHaveTheTotalOfAPlainQuery)
         {CommissionOutstanding(), year, "MP", "Commission Receivable", unbilled(deposited, "MonthsBetween(t.Date, d.DueDate) / 12 + 1") + usual},
         {GapCommission(), year, "FP", "Commi. Receivable",
          unbilled(paid, "case when MonthsBetween(t.Date, d.DueDate) < 12 then 1 when MonthsBetween(t.Date, d.DueDate) < 36 then 2 else 4 end") +
-             living},
+             living + hasGaps},
         {CommissionBill(),
          {{"month", "SEP"}},
          "",

@@ -46,12 +46,18 @@ Gaps GapsOf(const std::vector<Row>& policies, QDate from, QDate to)
 
 int DueYear(const Gap& gap) { return gap.paid.date.year(); }
 
+// Policies on which premiums are still to come, by the terms that they began with; or those whose mode was changed.
+const QString hasGaps = R"((exists (select 1 from Conversion as x where x.PolicyPropInternalNo = p.PolicyPropInternalNo and x.Mode is not null)
+    or )" + FirstUnpaid() +
+                        R"( is not null
+        and not exists (select 1 from ConversionHistory as x where x.PolicyPropInternalNo = p.PolicyPropInternalNo)))";
+
 Report Make(Row settings)
 {
     const bool byFamily = settings.Text("order") == "F";
     RequireDates(settings);
     Query query(settings);
-    query.TickedPolicies().In("p.PolicyPropInternalNo", "policies").In("p.PlanInternalNo", "plans");
+    query.TickedPolicies().In("p.PolicyPropInternalNo", "policies").In("p.PlanInternalNo", "plans").Where(hasGaps);
     auto [lines, unrated] =
         GapsOf(query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}" + OrderOf("G", byFamily ? "f.Name, f.FamilyInternalNo" : "")),
                settings.Date("from"), settings.Date("to"));

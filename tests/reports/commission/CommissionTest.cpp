@@ -66,6 +66,17 @@ TEST_P(CommissionReports, GapsFollowAConversionAndEndAtTheFirstUnpaidPremium)
     EXPECT_EQ(Column(report, "Commi. Receivable"), "1,500.0 75.0 1,500.0 75.0 75.0 3,225.0");
 }
 
+TEST_P(CommissionReports, GapsAreThoseOfPoliciesThatStillPayOrChangedTheirMode)
+{
+    Add("paid up", "Y", "1.4.2020", 3, 1'000, "1.4.2023");
+    const int other = Add("other nominee", "Y", "1.4.2020", 10, 1'000, "1.4.2023");
+    Convert(other, D("1.4.2022"), {{"Nominee", "Chitra"}});
+    const int mode = Add("mode", "Y", "1.4.2020", 3, 1'000, "");
+    Convert(mode, D("1.4.2022"), {{"Mode", "H"}, {"Premium", 510}});
+    Add("paying", "Y", "1.4.2020", 10, 1'000, "1.4.2021");
+    EXPECT_EQ(Column(Print(GapCommission(), "1.4.2020", "31.3.2021", {{"order", "P"}}), "Policy No"), "mode paying");
+}
+
 TEST_P(CommissionReports, APlanWithoutRatesIsNamed)
 {
     Deposit(Add("1", "Y", "1.6.2020", 10, 1'000, "1.6.2024", {{"PlanInternalNo", 75}}), D("1.6.2024"), 1);
