@@ -33,8 +33,8 @@ PlanTable BasicRates(Row plan)
     mode.codes = {{"Mly", "M"}, {"Mly (ECS)", "E"}, {"Qly", "Q"}, {"Hly", "H"}, {"Yly", "Y"}, {"SSS", "S"}, {"Single Premium", "P"}};
     return Queried({Number("Age"), mode, Number("From Deferment"), Number("To Deferment"), Amount("Rate"), Words("Annuity Option")},
                    "select r.Age, r.Mode, r.FromDefermentPeriod, r.ToDefermentPeriod, r.Rate, o.Name from BasicPremiumAnnuity r "
-                   "left join AnnuityOption o on o.AnnuityOptionInternalNo = r.AnnuityOptionInternalNo where r.PlanInternalNo = :plan "
-                   "order by 1, 2, 3, 4, r.AnnuityOptionInternalNo",
+                   "left join AnnuityOption o on o.AnnuityOptionInternalNo = r.AnnuityOptionInternalNo where r.PlanInternalNo = :plan and " +
+                       current + " order by 1, 2, 3, 4, r.AnnuityOptionInternalNo",
                    Of(plan));
 }
 
