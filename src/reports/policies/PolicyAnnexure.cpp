@@ -26,7 +26,6 @@ Report Make(Row settings)
     const Block list =
         MakeTable<Row>(policies,
                        {{"SNo", [&count](Row) { return ++count; }},
-                        policyNo,
                         {"Insurance Company from where the previous policy have been purchased with address", [](Row) { return "L.I.C."; }},
                         {"Table Term PPT", [](Row policy) { return PlanText(policy).replace("/", "\u00a0/\u00a0"); }},
                         sumAssured.Summed(),
@@ -40,7 +39,8 @@ Report Make(Row settings)
                         Blank("Medical or Non Medical"),
                         Blank("Whether in Force for Full S.A ?"),
                         Blank("If not, Give date of Last Premium Paid or Date of Surrender"),
-                        Blank("Have you Revived any policy within two years")},
+                        Blank("Have you Revived any policy within two years"),
+                        policyNo},
                        {{.key = policyKey, .foot = Foot::Never, .rule = true}}, "Total");
     return {.name = "Annexure Of Previous Policies",
             .page = print::A4(Landscape, 10),
