@@ -83,6 +83,7 @@ struct Block {
     std::function<void(QPainter&, const QRectF&, const Look&)> drawing{};    // Paints a chart.
 
     Blocks blocks{};                 // The inner blocks of a section, a letter, a label or a cover.
+    Blocks header{};                 // Stands above the rest of the block on each further page, below the report's own header.
     std::vector<double> tracks{};    // The left edges of columns in which the inner blocks run from top to bottom.
     bool rowByRow = false;           // The inner blocks fill those columns from left to right instead.
 
@@ -94,6 +95,8 @@ struct Block {
     Begin start = Begin::Flow;
     bool keep = false, hidden = false;    // A block to keep is not broken if it fits on one page.
     bool editable = false;                // A click on its figures offers the report's editTable.
+    // Whom or what a form, a sheet or a letter is about. In Excel, where the lists of all of them run on in one, it leads each row.
+    std::vector<std::pair<QString, QString>> about{};
 };
 
 struct Report {
@@ -106,6 +109,7 @@ struct Report {
     bool ownPaper = false;                         // The page setup doesn't change its paper: labels, forms.
     std::function<QVariantList()> recipients{};    // The people it lists, each as a map of the values that an SMS may name.
     Blocks cover{};                                // A first page without margins, header and footer.
+    Blocks list{};                                 // What Excel gets in place of a body without lists, such as labels.
     // Lets the user edit what an editable table shows, and gives the report anew; none if he cancels.
     std::function<std::optional<Report>(Screens&)> editTable{};
 };

@@ -99,6 +99,15 @@ struct SheetKeys {
 };
 void Complete(Sheet& sheet, const SheetKeys& keys);
 
+// The columns in which something stands: on paper an empty one only takes the room that names need.
+template<class Row> std::vector<Column<Row>> Filled(const std::vector<Row>& rows, std::vector<Column<Row>> columns)
+{
+    std::erase_if(columns, [&](const Column<Row>& column) {
+        return std::ranges::all_of(rows, [&](const Row& row) { return ShownText(column.value(row).value, column.format).isEmpty(); });
+    });
+    return columns;
+}
+
 template<class Row> Block MakeTable(const std::vector<Row>& rows, const std::vector<Column<Row>>& columns, const std::vector<Group<Row>>& groups = {},
                                     const QString& grandTotal = {}, const std::function<QVariant(const Row&)>& key = {})
 {

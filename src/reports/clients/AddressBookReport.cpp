@@ -1,4 +1,5 @@
 #include "core/MemberAddresses.h"
+#include "reports/clients/AddressTable.h"
 #include "reports/clients/Diary.h"
 #include "reports/clients/Reports.h"
 #include "reports/common/Columns.h"
@@ -90,8 +91,10 @@ Report Make(Row settings)
                              [](Row a, Row b) { return a.Text("Name").trimmed().compare(b.Text("Name").trimmed(), Qt::CaseInsensitive) < 0; });
 
     if (isDiary) return Diary(people, settings.Bit("address"));
-    return ListReport("Address Book", Portrait,
-                      people.empty() ? Blocks() : Blocks{{.blocks = Worked(people, MailEntry), .tracks = {4, 67, 130}, .space = 3}});
+    Report book = ListReport("Address Book", Portrait,
+                             people.empty() ? Blocks() : Blocks{{.blocks = Worked(people, MailEntry), .tracks = {4, 67, 130}, .space = 3}});
+    book.list = {AddressTable(people)};
+    return book;
 }
 
 }

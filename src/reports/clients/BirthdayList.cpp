@@ -1,5 +1,6 @@
 #include "core/MemberAddresses.h"
 #include "platform/system/Today.h"
+#include "reports/clients/AddressTable.h"
 #include "reports/clients/Reports.h"
 #include "reports/common/Address.h"
 #include "reports/common/Columns.h"
@@ -104,15 +105,21 @@ Report Labels(const std::vector<Occasion>& occasions, Row settings)
     const double height = settings.Amount("height").ToDouble() * mmPerInch;
     Refuse(height <= 0 || height > 280, "Please enter Height of each Label", "height");
     std::set<int> addressed;
+    std::vector<Row> people;
     for (const Occasion& one : occasions)
-        if (addressed.insert(one.Int("MemberInternalNo")).second)
-            sheet.blocks.push_back(
-                {.blocks = {{.text = one.Text("Name"), .role = Role::Total}, {.text = FormatDataSetAddress(one).join('\n'), .role = Role::Data}},
-                 .height = height});
+        if (addressed.insert(one.Int("MemberInternalNo")).second) people.push_back(one);
+    for (const Row& one : people)
+        sheet.blocks.push_back(
+            {.blocks = {{.text = one.Text("Name"), .role = Role::Total}, {.text = FormatDataSetAddress(one).join('\n'), .role = Role::Data}},
+             .height = height});
     QPageLayout paper = print::A4(Portrait, margin * mmPerInch);
     paper.setLeftMargin(0);
     paper.setRightMargin(0);
-    return {.name = "Address Labels", .page = paper, .body = sheet.blocks.empty() ? Blocks() : Blocks{sheet}, .ownPaper = true};
+    return {.name = "Address Labels",
+            .page = paper,
+            .body = sheet.blocks.empty() ? Blocks() : Blocks{sheet},
+            .ownPaper = true,
+            .list = {AddressTable(people)}};
 }
 
 Report Make(Row settings)

@@ -1,5 +1,6 @@
 #include "reports/clients/Diary.h"
 #include "platform/print/Look.h"
+#include "reports/clients/AddressTable.h"
 #include <QPageSize>
 
 using namespace print;
@@ -52,7 +53,7 @@ Report Diary(const std::vector<Row>& people, bool withAddress)
 {
     const QPageLayout paper(QPageSize(QSizeF(215.9, 297.1), QPageSize::Millimeter, "16K", QPageSize::ExactMatch), QPageLayout::Portrait,
                             {34.8, 6.35, 0, 6.35}, QPageLayout::Millimeter);
-    Report report{.name = "Diary", .page = paper, .ownPaper = true};
+    Report report{.name = "Diary", .page = paper, .ownPaper = true, .list = {AddressTable(people)}};
     for (int sheet = 0; sheet * entriesPerSheet < int(people.size()); ++sheet)
         for (const int back : {0, 1}) {
             Block page{.tracks = {0, leafWidth}, .rowByRow = true, .start = Begin::NewPage};

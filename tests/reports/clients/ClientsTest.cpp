@@ -49,6 +49,8 @@ TEST_P(ClientReports, AnniversariesAndTheirLabels)
     const print::Block sheet = Make(BirthdayList(), {{"kind", "WL"}, {"order", "D"}, {"across", 2}}).body.at(0);
     EXPECT_EQ(Names(sheet), "Asha Bela");
     EXPECT_TRUE(Says(sheet, "House 1"));
+    const print::Block list = Make(BirthdayList(), {{"kind", "WL"}, {"order", "D"}, {"across", 2}}).list.at(0);
+    EXPECT_EQ(Line(list, "Name") + ' ' + Line(list, "Address 1"), "Asha Bela House 1 House 1") << "for Excel";
     EXPECT_THAT(sheet.tracks, ElementsAre(testing::DoubleNear(6.35, 0.01), testing::DoubleNear(105, 0.01)));
     EXPECT_EQ(Refused([] { Make(BirthdayList(), {{"kind", "WL"}, {"across", 1}}); }), "Please enter no of labels in a row");
 }
@@ -102,6 +104,7 @@ TEST_P(ClientReports, TheBacksOfTheDiaryAreMirrored)
     };
     EXPECT_THAT(leaves(0), ElementsAre("10", "46", "22", "", "34", ""));
     EXPECT_THAT(leaves(1), ElementsAre("", "16", "", "28", "", "40"));
+    EXPECT_EQ(ListIn(diary.list.at(0)).rows.size(), 37u) << "for Excel, in the order of names";
 }
 
 TEST_P(ClientReports, PremiumsOfAllModesCountByTheYear)

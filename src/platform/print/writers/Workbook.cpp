@@ -1,6 +1,7 @@
 #include "platform/print/Table.h"
 #include "platform/print/writers/Write.h"
 #include "platform/print/writers/Xls.h"
+#include "platform/system/Errors.h"
 #include <QTextDocument>
 #include <set>
 
@@ -11,13 +12,14 @@ namespace {
 // because they repeat. Label and value pairs are the columns of one line. Of the totals only the last is there, as a value.
 class Workbook {
 public:
-    Workbook(const Pages& pages, const Chosen& chosen) : title(pages.report->name), all(chosen.size() == pages.pages.size())
+    Workbook(const Pages& pages, const Chosen& chosen)
+        : title(pages.report->name), all(chosen.size() == pages.pages.size()), isOnPaper(pages.report->list.empty())
     {
         for (const int page : chosen)
             for (const Item& item : pages.pages[size_t(page)].items)
                 if (item.line >= 0) shown.insert({&pages.BlockOf(item), pages.BlockOf(item).rich ? 0 : item.line});
         Add(pages.report->firstHeader);
-        Add(pages.report->body);
+        Add(isOnPaper ? pages.report->body : pages.report->list);
     }
     std::vector<XlsSheet> Sheets()
     {
@@ -29,7 +31,7 @@ public:
             }
             sheets.push_back(std::move(list.sheet));
         }
-        if (sheets.empty()) sheets.push_back({title});
+        if (sheets.empty()) throw DatabaseError{"This report has no list that Excel could show. Please choose another kind of file.", "file"};
         return sheets;
     }
 
@@ -41,22 +43,34 @@ private:
 
     void Add(const Blocks& blocks)
     {
-        for (const Block& block : blocks) {
+        for (size_t i = 0; i < blocks.size(); ++i) {
+            const Block& block = blocks[i];
             if (block.hidden) continue;
-            if (block.role == Role::Title && !block.text.isEmpty()) title = block.text.section(" (", 0, 0);    // without the dates
+            if (block.role == Role::Title && !block.text.isEmpty() && !NamesOne(block.text))
+                title = block.text.section(" (", 0, 0);    // without the dates
+            const size_t around = about.size();
+            about.insert(about.end(), block.about.begin(), block.about.end());
+            heading = i && blocks[i - 1].role == Role::Strong ? blocks[i - 1].text : QString();
             if (block.table)
                 AddTable(block, *block.table);
             else if (!block.fields.empty())
                 AddFields(block);
-            else if (block.rich && shown.count({&block, 0}))
+            else if (block.rich && IsShown(block, 0))
                 AddParagraphs(*block.rich);
             Add(block.blocks);
+            about.resize(around);
         }
+    }
+    bool IsShown(const Block& block, int line) const { return !isOnPaper || shown.count({&block, line}); }
+    // The sheet that such a title stands on has the lines of others too.
+    bool NamesOne(const QString& text) const
+    {
+        return std::ranges::any_of(about, [&](const auto& one) { return !one.second.isEmpty() && text.contains(one.second); });
     }
     void AddParagraphs(const QTextDocument& text)
     {
         for (const QString& line : text.toPlainText().remove(QChar::ObjectReplacementCharacter).split('\n', Qt::SkipEmptyParts))
-            ListWith({"Text"}).sheet.rows.push_back({line});
+            AddRow(ListWith({"Text"}), {line});
     }
     void AddFields(const Block& block)
     {
@@ -65,7 +79,7 @@ private:
             captions << caption;
             values << cell.value;
         }
-        if (shown.count({&block, 0})) ListWith(captions).sheet.rows.push_back(values);
+        if (IsShown(block, 0)) AddRow(ListWith(captions), values);
     }
     void AddTable(const Block& block, const Sheet& table)
     {
@@ -85,30 +99,40 @@ private:
         for (int row = 0; row < int(table.rows.size()); ++row) {
             for (; group < table.groups.size() && table.groups[group].first == row; ++group)
                 names[size_t(table.groups[group].level)] = table.groups[group].name;
-            if (!shown.count({&block, row})) continue;
+            if (!IsShown(block, row)) continue;
             QVariantList cells;
             for (const size_t level : levels) cells << names[level];
             for (size_t c = 0; c < table.columns.size(); ++c) cells << XlsValue(table.rows[size_t(row)][c].value, table.columns[c].format);
-            list.sheet.rows.push_back(cells);
+            AddRow(list, cells);
         }
         // Lists that run on have no total.
         list.sheet.totals = before == 1 && all && !table.grandTotal.isEmpty() && list.sheet.rows.size() > 1;
         if (!list.sheet.totals) return;
-        list.totals = QVariantList(qsizetype(levels.size()));
+        list.totals = QVariantList(qsizetype(about.size() + levels.size()));
         for (size_t c = 0; c < table.columns.size(); ++c) list.totals << XlsValue(table.totals[qsizetype(c)], table.columns[c].format);
         if (list.totals[0].isNull()) list.totals[0] = table.grandTotal.trimmed();
     }
     // The lists of all letters go into one sheet.
-    List& ListWith(const QVariantList& captions)
+    List& ListWith(const QVariantList& own)
     {
+        QVariantList captions;
+        for (const auto& [caption, name] : about) captions << caption;
+        captions << own;
         for (List& list : lists)
             if (list.sheet.rows[0] == captions) return list;
-        lists.push_back({{title, {captions}}});
+        lists.push_back({{heading.isEmpty() ? title : heading, {captions}}});
         return lists.back();
     }
+    void AddRow(List& list, const QVariantList& own)
+    {
+        QVariantList cells;
+        for (const auto& [caption, name] : about) cells << name;
+        list.sheet.rows.push_back(cells << own);
+    }
 
-    QString title;
-    const bool all;
+    QString title, heading;    // of the whole report, and right above a list
+    std::vector<std::pair<QString, QString>> about;
+    const bool all, isOnPaper;
     std::set<std::pair<const Block*, int>> shown;    // what stands on the pages
     std::vector<List> lists;
 };

@@ -78,6 +78,32 @@ TEST_F(Written, ListsBecomeRowsAndColumnsInExcel)
     EXPECT_THAT(XlsReader(Read("second.xls")).sheets[0].cells, ElementsAre(cells[0], cells[3]));
 }
 
+TEST_F(Written, TheSheetsOfSeveralPeopleBecomeOneListWithTheirNames)
+{
+    Report report{"Data Sheets", A4()};
+    for (const QString name : {"Anil", "Bela"})
+        report.body.push_back({.blocks = {{.text = "Data sheet of " + name, .role = Role::Title},
+                                          {.blocks = {{.text = "Personal Details", .role = Role::Strong}, {.fields = {{"City", "Pune"}}}}},
+                                          {.fields = {{"Remark", "none"}}}},
+                               .start = Begin::NewRun,
+                               .about = {{"Name", name}}});
+    const auto sheets = [&](const Report& written) {
+        Write(LayOut(std::make_shared<Report>(written)), File("sheets.xls"));
+        return XlsReader(Read("sheets.xls")).sheets;
+    };
+    const auto both = sheets(report);
+    ASSERT_EQ(both.size(), 2u);
+    EXPECT_EQ(both[0].name, "Personal Details");
+    EXPECT_THAT(both[0].cells, ElementsAre(ElementsAre("Name", "City"), ElementsAre("Anil", "Pune"), ElementsAre("Bela", "Pune")));
+    EXPECT_EQ(both[1].name, "Data Sheets") << "not that of the first one";
+
+    Report labels{"Labels", A4()};
+    labels.body = {{.text = "Anil, Pune"}};
+    EXPECT_THAT([&] { sheets(labels); }, testing::ThrowsMessage<DatabaseError>(testing::StartsWith("This report has no list")));
+    labels.list = {MakeTable<Due>(dues, {{"Name", &Due::name}})};
+    EXPECT_EQ(sheets(labels).at(0).cells.size(), 4u);
+}
+
 TEST_F(Written, TextsOfAllScriptsAndSigns)
 {
     Write(pages, File("dues.htm"));

@@ -1,0 +1,33 @@
+#include "reports/clients/AddressTable.h"
+#include "platform/print/Table.h"
+
+namespace reports {
+
+print::Block AddressTable(const std::vector<Row>& people)
+{
+    const auto has = [](const Row& person, const char* name) { return person.In().ColumnIndex(name) >= 0; };
+    const char* const mobile = !people.empty() && has(people[0], "Mobile") ? "Mobile" : "Cellular";
+    std::vector<print::Column<Row>> columns;
+    for (const auto& [caption, name] : {std::pair("Name", "Name"),
+                                        {"Address 1", "Add1"},
+                                        {"Address 2", "Add2"},
+                                        {"Address 3", "Add3"},
+                                        {"City", "City"},
+                                        {"District", "District"},
+                                        {"State", "State"},
+                                        {"Pin", "Zip"},
+                                        {"Telephone", "Phone1"},
+                                        {"Telephone 2", "Phone2"},
+                                        {"Residence", "RPhone1"},
+                                        {"Residence 2", "RPhone2"},
+                                        {"Office", "OPhone1"},
+                                        {"Office 2", "OPhone2"},
+                                        {"Fax", "Fax"},
+                                        {"Pager", "Pager"},
+                                        {"Mobile", mobile},
+                                        {"E-mail", "Email"}})
+        columns.push_back({caption, [has, name](const Row& person) { return has(person, name) ? person.Text(name).trimmed() : QString(); }});
+    return print::MakeTable<Row>(people, print::Filled(people, columns));
+}
+
+}
