@@ -61,7 +61,7 @@ TEST_P(Paper, NoReportStartsEmptyOnTheFirstOfAMonth)
 TEST_P(Paper, Commission)
 {
     CheckAll("commcalendar", CommissionCalendar(), {{"order", {"F", "T", "D", "S"}}});
-    CheckAll("commbill", CommissionBill(), {}, {{"month", "SEP"}});
+    CheckAll("commbill", CommissionBill(), {{"newPage", {false, true}}}, {{"month", "SEP"}});
     CheckAll("commregister", CommissionRegister());
     CheckAll("commoutstanding", CommissionOutstanding(), {{"order", {"M", "P"}}}, year);
     CheckAll("commshort", ShortCommission(), {}, year);

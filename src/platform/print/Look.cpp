@@ -21,6 +21,7 @@ QFont PaperFont(double points, bool bold)
     font.setPixelSize(qRound(points * unitsPerPoint));
     font.setWeight(bold ? QFont::DemiBold : QFont::Normal);
     font.setHintingPreference(QFont::PreferNoHinting);
+    font.setLetterSpacing(QFont::AbsoluteSpacing, 1 / 64.);    // The least there is: "fi" stays two letters, which a search in a PDF finds.
     return font;
 }
 

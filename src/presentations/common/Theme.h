@@ -58,12 +58,9 @@ print::Block Table(const std::vector<Row>& rows, std::vector<print::Column<Row>>
 }
 
 // The same without the columns in which nothing would stand.
-template<class Row> print::Block FilledTable(const std::vector<Row>& rows, std::vector<print::Column<Row>> columns)
+template<class Row> print::Block FilledTable(const std::vector<Row>& rows, const std::vector<print::Column<Row>>& columns)
 {
-    std::erase_if(columns, [&](const print::Column<Row>& column) {
-        return std::ranges::all_of(rows, [&](const Row& row) { return print::ShownText(column.value(row).value, column.format).isEmpty(); });
-    });
-    return Table(rows, std::move(columns));
+    return Table(rows, print::Filled(rows, columns));
 }
 
 }

@@ -111,8 +111,8 @@ private:
     Block PolicyTable(const std::vector<Column<D>>& columns) const
     {
         const std::vector<Group<D>> byHolder{{.key = &D::holderKey, .total = "Holder Total", .keep = true}};
-        return MakeTable<D>(details, columns, byFamily ? byHolder : std::vector<Group<D>>(), byFamily ? "Family Total" : "Total",
-                            [](const D& d) { return d.policy.key; });
+        return MakeTable<D>(details, print::Filled(details, columns), byFamily ? byHolder : std::vector<Group<D>>(),
+                            byFamily ? "Family Total" : "Total", [](const D& d) { return d.policy.key; });
     }
 
     Blocks Summary() const
@@ -198,10 +198,13 @@ private:
         };
         std::vector<D> rows = details;
         std::erase_if(rows, [](const D& d) { return d.isJointRow || d.policy.args.Riders.empty(); });
-        return {MakeTable<D>(rows, {c.holder.As("Name of Policy Holder").Once(), c.number, sum("Term Rider", {plans::termRider, plans::newTermRider}),
-                                    sum("Premium Waiver", {plans::premiumWaiver}),
-                                    sum("Critical Illness (CI)", {plans::criticalIllness, plans::newCriticalIllness}),
-                                    sum("CI Premium Waiver", {plans::illnessWaiver})})};
+        const std::vector<Column<D>> columns{c.holder.As("Name of Policy Holder").Once(),
+                                             c.number,
+                                             sum("Term Rider", {plans::termRider, plans::newTermRider}),
+                                             sum("Premium Waiver", {plans::premiumWaiver}),
+                                             sum("Critical Illness (CI)", {plans::criticalIllness, plans::newCriticalIllness}),
+                                             sum("CI Premium Waiver", {plans::illnessWaiver})};
+        return {MakeTable<D>(rows, print::Filled(rows, columns))};
     }
 
     Blocks ReturnList() const

@@ -13,7 +13,8 @@ struct Entry {
     const char* name;
     const char* option;    // Without one it always prints.
     Blocks (*make)(const Content&);
-    int last = 0;    // With "Print On Last Page" it moves to this place at the end.
+    int last = 0;             // With "Print On Last Page" it moves to this place at the end.
+    bool mayBreak = false;    // Its tables go on on the next page. All others stay whole if they fit on one.
 };
 
 Blocks Details(const Content& content) { return content.offer.Details; }
@@ -24,7 +25,7 @@ const Entry entries[] = {{"srpHighLight", "srpPresentationDetail", sections::Hig
                          {"srpCombinationPresentationDetail", nullptr, Details},
                          {"srpPresentationDetail", "srpPresentationDetail", sections::PresentationDetail, 1},
                          {"srpPremiumRiskLoan", "srpPremiumRiskLoan", sections::PremiumRiskLoan},
-                         {"srpRiskCoverWithCashFlow", "srpRiskCoverWithCashFlow", sections::RiskCoverWithCashFlow},
+                         {"srpRiskCoverWithCashFlow", "srpRiskCoverWithCashFlow", sections::RiskCoverWithCashFlow, 0, true},
                          {"srpHolderWise", nullptr, sections::HolderWise},
                          {"srpPlan114", nullptr, sections::Dependant},
                          {"srpPlan121", nullptr, sections::Disease},
@@ -33,20 +34,20 @@ const Entry entries[] = {{"srpHighLight", "srpPresentationDetail", sections::Hig
                          {"srpDisability", "srpDisability", sections::Disability},
                          {"srpJeevanTarun", nullptr, sections::PlanOptions},
                          {"srpCancerCoverOption", nullptr, sections::IllnessStages},
-                         {"srpReturnCalender", "srpReturnCalender", sections::ReturnCalender},
+                         {"srpReturnCalender", "srpReturnCalender", sections::ReturnCalender, 0, true},
                          {"srpOtherPremiums", "srpOtherPremiums", sections::OtherPremiums, 2},
                          {"srpClassExtra", "srpClassExtra", sections::ClassExtra, 3},
                          {"srpBackDating", "srpBackDating", sections::BackDating, 4},
-                         {"srpFund", nullptr, sections::Funds},
+                         {"srpFund", nullptr, sections::Funds, 0, true},
                          {"srpHealthPlus", nullptr, sections::HealthCover},
                          {"srpAnnuityPeriod", "srpPresentationDetail", sections::AnnuityPeriod},
-                         {"srpMaturityInstallment", "srpMaturityOption", sections::Settlements},
+                         {"srpMaturityInstallment", "srpMaturityOption", sections::Settlements, 0, true},
                          {"srpReturnReinvestment", "srpReturnReinvestment", sections::ReturnReinvestment},
                          {"srpLoanReinvestment", "srpLoanReinvestment", sections::LoanReinvestment},
                          {"srpBreakevenInterest", "srpBreakevenInterest", sections::BreakEven},
-                         {"srpLicVsPPF", "srpLicVsPPF", sections::LicVsPPF},
-                         {"srpLicVsMarket", "srpLicVsMarket", sections::LicVsMarket},
-                         {"srpIllustrationPlanDetail", "srpIllustrationPlanDetail", sections::BenefitIllustration},
+                         {"srpLicVsPPF", "srpLicVsPPF", sections::LicVsPPF, 0, true},
+                         {"srpLicVsMarket", "srpLicVsMarket", sections::LicVsMarket, 0, true},
+                         {"srpIllustrationPlanDetail", "srpIllustrationPlanDetail", sections::BenefitIllustration, 0, true},
                          {"srpSummary", nullptr, sections::Summary},
                          {"srpMedicalReport", "srpMedicalReport", sections::MedicalReport},
                          {"srpCommissionDetail", "srpCommissionDetail", sections::Commission, 5}};
@@ -57,8 +58,10 @@ Blocks Body(const Content& content)
     if (content.Has("PrintOnLastPage")) std::ranges::stable_sort(order, {}, &Entry::last);
     Blocks body;
     for (const Entry& entry : order)
-        if (Blocks blocks = !entry.option || content.Has(entry.option) ? entry.make(content) : Blocks(); !blocks.empty())
+        if (Blocks blocks = !entry.option || content.Has(entry.option) ? entry.make(content) : Blocks(); !blocks.empty()) {
+            for (Block& section : blocks) section.keep &= !entry.mayBreak;
             body.push_back({.name = entry.name, .blocks = std::move(blocks)});
+        }
     return body;
 }
 

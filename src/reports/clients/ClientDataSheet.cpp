@@ -169,16 +169,20 @@ Report Make(Row settings)
         const int key = member.Int("MemberInternalNo");
         Block held = HeldPolicies(policies.value(key));
         if (settings.Bit("newPage") && policies.contains(key)) held.start = Begin::NewPage;
-        return Block{.blocks = {{.text = "Data sheet Of      " + member.Text("PrintName"), .role = Role::Title},
+        const Block title{.text = "Data sheet Of      " + member.Text("PrintName"), .role = Role::Title};
+        return Block{.blocks = {title,
                                 {.blocks = Particulars(member, accounts.value(key))},
                                 Accounts(accounts.value(key)),
                                 {.blocks = Medical(member, relatives.value(key))},
                                 held,
-                                {.fields = {{"Remark :", member.Text("Remark")}}, .space = 4}},
-                     .start = Begin::NewRun};
+                                {.fields = {{"Remark :", member.Text("Remark")}}, .space = 4, .hidden = member.Text("Remark").trimmed().isEmpty()}},
+                     .header = {title},
+                     .start = Begin::NewRun,
+                     .about = {{"Name", member.Text("PrintName")}}};
     };
-    return {
-        .name = "Client Datasheet", .page = print::A4(Portrait, 12.7), .body = Worked(members, sheet), .scheme = print::Sized({Role::Strong}, 8.5)};
+    Report report = LetterReport("Client Datasheet", Worked(members, sheet));
+    report.scheme = print::Sized({Role::Strong}, 8.5);
+    return report;
 }
 
 }

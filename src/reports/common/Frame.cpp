@@ -54,6 +54,7 @@ Report LetterReport(const QString& name, Blocks letters)
 
 Block Boxed(const QString& title) { return {.text = title, .role = Role::Title, .align = Qt::AlignHCenter, .space = 3, .frame = true}; }
 Block Dated() { return {.text = DateText(), .align = Qt::AlignRight}; }
+Blocks Continued(const QStringList& names) { return {{.text = names.join("   ·   "), .role = Role::Strong, .rule = true}}; }
 
 Block Addressed(const QString& name, const QStringList& address)
 {
@@ -79,7 +80,12 @@ Block Stationery::Write(const Letter& letter) const
     blocks.insert(blocks.end(), letter.body.begin(), letter.body.end());
     if (!letter.regards.isEmpty())
         blocks.push_back({.blocks = {{.text = letter.regards}, {.text = signature, .space = letter.ownPage ? 12. : 6.}}, .space = 3, .keep = true});
-    return {.blocks = std::move(blocks), .space = 10, .start = letter.ownPage ? Begin::NewRun : Begin::Flow, .keep = !letter.ownPage};
+    return {.blocks = std::move(blocks),
+            .header = letter.ownPage ? Continued({letter.title, letter.to}) : Blocks(),
+            .space = 10,
+            .start = letter.ownPage ? Begin::NewRun : Begin::Flow,
+            .keep = !letter.ownPage,
+            .about = {{"Name", letter.to}}};
 }
 
 }

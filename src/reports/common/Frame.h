@@ -21,6 +21,8 @@ Report LetterReport(const QString& name, Blocks letters);
 // Of letters:
 Block Boxed(const QString& title);
 Block Dated();
+// Names a letter, a form or a data sheet above its further pages.
+Blocks Continued(const QStringList& names);
 Block Addressed(const QString& name, const QStringList& address);
 // Captions with their values under a heading, so many in a line.
 Block Section(const QString& heading, std::vector<std::pair<QString, Cell>> fields, int across = 1);

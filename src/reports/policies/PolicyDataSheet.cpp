@@ -180,7 +180,11 @@ Report Make(Row settings)
             for (const History& history : histories)
                 if (const auto own = history.rows.value(policy.Int("PolicyPropInternalNo")); !own.empty())
                     sheet.insert(sheet.end(), {{.text = history.title, .role = Role::Title, .space = 5}, MakeTable<Row>(own, history.columns)});
-            return Block{.blocks = std::move(sheet), .start = Begin::NewRun};
+            const QString number = policy.Text("PolicyNo"), name = policy.Text("Name");
+            return Block{.blocks = std::move(sheet),
+                         .header = Continued({"Policy No : " + number, name}),
+                         .start = Begin::NewRun,
+                         .about = {{"Policy No", number}, {"Live Assured", name}}};
         }));
     report.scheme = print::Sized({Role::Note, Role::Data, Role::Heading}, 8.5);
     return report;

@@ -100,7 +100,11 @@ Block Forms::Form(Row p) const
     Blocks form{stationery.letterhead, Boxed("Proposal"), Dated()};
     for (const auto part : {&Forms::Person, &Forms::Cover, &Forms::Work, &Forms::EarlierInsurance, &Forms::Health})
         for (Block& block : (this->*part)(p)) form.push_back(std::move(block));
-    return {.blocks = std::move(form), .start = Begin::NewRun};
+    const QString number = p.Text("ProposalNo"), name = p.Text("Name");
+    return {.blocks = std::move(form),
+            .header = Continued({"Proposal No. : " + number, name}),
+            .start = Begin::NewRun,
+            .about = {{"Proposal No.", number}, {"Name", name}}};
 }
 
 Blocks Forms::Person(Row p) const

@@ -7,6 +7,23 @@
 namespace print {
 namespace {
 int Indent(Qt::Alignment align, int rest) { return align & Qt::AlignRight ? rest : align & Qt::AlignHCenter ? rest / 2 : 0; }
+
+Place PlaceOf(const Blocks& blocks, size_t index, Place around)
+{
+    return blocks[index].name.isEmpty() ? qHashMulti(around, index) : qHashMulti(around, blocks[index].name);
+}
+
+// The fields that a block is, or has below its heading; with their place.
+std::pair<const Block*, Place> FieldsOf(const Block& block, Place place)
+{
+    if (!block.fields.empty()) return {&block, place};
+    const Blocks& inner = block.blocks;
+    const bool isSection = inner.size() == 2 && !inner[0].text.isEmpty() && !inner[1].fields.empty() && block.tracks.empty();
+    if (!isSection) return {nullptr, place};
+    return {&inner[1], PlaceOf(inner, 1, place)};
+}
+
+bool IsAmount(const std::pair<QString, Cell>& field) { return field.second.value.typeId() == qMetaTypeId<Money>(); }
 }
 
 Item FillItem(const QRect& box, StyleNo style, int source)
@@ -37,10 +54,11 @@ void Composer::Emit(Strip&& strip)
     strip.start = std::max(strip.start, next.start);
     strip.space += next.space;
     strip.room = std::max(strip.room, next.room);
-    strip.tied = next.tied && strip.start == Begin::Flow;
+    strip.tie = strip.start == Begin::Flow ? next.tie : loose;
     strip.tracks = tracks;
     strip.headings = headings;
-    next = {.tied = keeping > 0};
+    if (!std::exchange(beginsBlock, false)) strip.header = header;
+    next = {.tie = keeping};
     out(std::move(strip));
 }
 
@@ -48,6 +66,7 @@ Strip Composer::Joined(const std::function<void()>& lay)
 {
     Strip all;
     const Next after = std::exchange(next, {});
+    const bool begins = std::exchange(beginsBlock, false);
     Out around = std::exchange(out, [&all](Strip&& strip) {
         const int top = all.height ? all.height + strip.space : 0;
         for (Item& item : strip.items) {
@@ -59,6 +78,7 @@ Strip Composer::Joined(const std::function<void()>& lay)
     lay();
     out = std::move(around);
     next = after;
+    beginsBlock = begins;
     return all;
 }
 
@@ -66,15 +86,26 @@ bool Composer::Shows(const Block& block) const { return !block.hidden && (block.
 
 void Composer::Lay(const Blocks& blocks, Place around, int left, int width)
 {
+    const FieldWidths outer = std::move(aligned);
+    FieldWidths common = outer;
+    for (size_t i = 0; i < blocks.size() && outer.empty(); ++i)
+        if (const auto [fields, place] = FieldsOf(blocks[i], PlaceOf(blocks, i, around)); fields && Shows(blocks[i]))
+            Widen(common, *fields, place, width);
     for (size_t i = 0; i < blocks.size(); ++i) {
         const Block& block = blocks[i];
+        const Place place = PlaceOf(blocks, i, around);
         if (!Shows(block)) continue;
-        Lay(block, block.name.isEmpty() ? qHashMulti(around, i) : qHashMulti(around, block.name), left, width);
-        next.tied |= block.table && i + 1 < blocks.size() && blocks[i + 1].role == Role::Note && Shows(blocks[i + 1]);
-        if (block.role != Role::Title || block.text.isEmpty()) continue;
-        next.tied = true;    // never stands alone
-        next.space += 80;
+        aligned = FieldsOf(block, place).first ? common : FieldWidths();
+        Lay(block, place, left, width);
+        if (block.role == Role::Title && !block.text.isEmpty()) {
+            next.tie = fast;    // never stands alone
+            next.space += 80;
+        }
+        if (i + 1 == blocks.size() || !Shows(blocks[i + 1])) continue;
+        const bool leadsToTable = !block.text.isEmpty() && blocks[i + 1].table, hasNote = block.table && blocks[i + 1].role == Role::Note;
+        if (leadsToTable || hasNote) next.tie = fast;
     }
+    aligned = outer;
 }
 
 void Composer::Lay(const Block& block, Place place, int left, int width)
@@ -85,6 +116,13 @@ void Composer::Lay(const Block& block, Place place, int left, int width)
     next.space += Units(block.space);
     next.room = std::max(next.room, Units(block.room));
     keeping += block.keep;
+    const auto around = header;
+    if (!block.header.empty()) {
+        Strip strip = Joined([&] { Lay(block.header, qHashMulti(place, 'h'), left, width); });
+        strip.height += 100;
+        header = std::make_shared<const Strip>(std::move(strip));
+        beginsBlock = true;
+    }
 
     if (block.frame && !block.text.isEmpty()) {
         constexpr int sides = 700;
@@ -97,13 +135,14 @@ void Composer::Lay(const Block& block, Place place, int left, int width)
     else
         LayContent(block, source, place, left, width);
     if (block.rule && !HasBoxGround(block, place)) {
-        next.tied = true;
+        next.tie = fast;
         Strip strip{.height = 120};
         strip.items.push_back(FillItem({left, 60, width, 2 * hairline}, ruler.Add({.ground = pages.look.rule}), source));
         Emit(std::move(strip));
     }
     keeping -= block.keep;
-    if (!keeping) next.tied = false;
+    if (next.tie != fast) next.tie = std::min(next.tie, keeping);
+    header = around;
 }
 
 void Composer::LayContent(const Block& block, int source, Place place, int left, int width)
@@ -177,30 +216,45 @@ void Composer::LayRich(const Block& block, int source, Place place, int left, in
         .Lay(block.rich->rootFrame()->begin(), left, width);
 }
 
+// Amounts below each other stand as in a column, so that they can be added up.
+void Composer::Widen(FieldWidths& widths, const Block& block, Place place, int width)
+{
+    const size_t across = size_t(block.across);
+    const int share = width / block.across;
+    const Style plain = pages.look.Of(Role::Data, place);
+    const StyleNo caption = ruler.Add(pages.look.Of(Role::Note, place));
+    std::vector<FieldColumn>& columns = widths[block.across];
+    columns.resize(across);
+    for (size_t first = 0; first < across; ++first) {
+        int amounts = 0;
+        bool follow = false;
+        for (size_t i = first; i < block.fields.size(); i += across) {
+            const auto& [name, cell] = block.fields[i];
+            columns[first].caption = std::max(columns[first].caption, std::min(share / 2, ruler.Width(caption, name)));
+            if (!IsAmount(block.fields[i])) continue;
+            amounts = std::max(amounts, ruler.Width(ruler.Add(Restyled(plain, cell)), ShownText(cell.value, {})));
+            follow |= i >= across && IsAmount(block.fields[i - across]);
+        }
+        if (follow) columns[first].amount = std::max(columns[first].amount, amounts);
+    }
+}
+
 void Composer::LayFields(const Block& block, int source, Place place, int left, int width)
 {
-    const int across = std::max(1, block.across), share = width / across, count = int(block.fields.size());
+    const int across = block.across, share = width / across, count = int(block.fields.size());
     const Style plain = pages.look.Of(Role::Data, place);
     const StyleNo caption = ruler.Add(pages.look.Of(Role::Note, place)), data = ruler.Add(plain);
     constexpr int gap = 120;
-    std::vector<int> captions(size_t(across), 0);    // their widths
-    for (int i = 0; i < count; ++i) {
-        int& widest = captions[size_t(i % across)];
-        widest = std::max(widest, std::min(share / 2, ruler.Width(caption, block.fields[size_t(i)].first)));
-    }
-    // Amounts alone below each other stand as in a column, so that they can be added up.
-    int amounts = 0;
-    const bool isSum = across == 1 && count > 1 &&
-                       std::ranges::all_of(block.fields, [](const auto& field) { return field.second.value.typeId() == qMetaTypeId<Money>(); });
-    for (int i = 0; isSum && i < count; ++i) {
-        const Cell& cell = block.fields[size_t(i)].second;
-        amounts = std::max(amounts, ruler.Width(ruler.Add(Restyled(plain, cell)), ShownText(cell.value, {})));
-    }
+    FieldWidths widths = aligned;
+    if (!widths.contains(across)) Widen(widths, block, place, width);
+    const std::vector<FieldColumn>& columns = widths.at(across);
     for (int first = 0; first < count; first += across) {
         Strip strip{.height = ruler.Height(data)};
         for (int i = first; i < std::min(count, first + across); ++i) {
             const auto& [name, cell] = block.fields[size_t(i)];
-            const int x = left + (i - first) * share, room = captions[size_t(i - first)];
+            const auto [room, amounts] = columns[size_t(i - first)];
+            const int x = left + (i - first) * share;
+            const bool isInColumn = amounts && IsAmount(block.fields[size_t(i)]);
             const auto add = [&](Role role, StyleNo style, int at, int wide, const QString& text) {
                 int top = 0;
                 for (const QString& line : ruler.Lines(style, text, wide)) {
@@ -211,8 +265,9 @@ void Composer::LayFields(const Block& block, int source, Place place, int left, 
                 strip.height = std::max(strip.height, top);
             };
             add(Role::Note, caption, x, room, name);
-            add(Role::Data, ruler.Add(Restyled(plain, cell)), x + room + gap, isSum ? amounts : share - room - 2 * gap, ShownText(cell.value, {}));
-            if (isSum) strip.items.back().align = Qt::AlignRight;
+            add(Role::Data, ruler.Add(Restyled(plain, cell)), x + room + gap, isInColumn ? amounts : share - room - 2 * gap,
+                ShownText(cell.value, {}));
+            if (isInColumn) strip.items.back().align = Qt::AlignRight;
         }
         AddGround(strip, plain, FillItem({left, 0, width, strip.height}, data, source));
         Emit(std::move(strip));

@@ -1,7 +1,11 @@
 #pragma once
 #include "platform/print/layout/Ruler.h"
+#include <limits>
 
 namespace print {
+
+// How firmly a strip stays on the page of the one before: not at all, by so many kept blocks that hold both, or always.
+inline constexpr int loose = 0, fast = std::numeric_limits<int>::max();
 
 // What never breaks: a line of text, a row of a table, a label. Places are from its own top.
 struct Strip {
@@ -11,7 +15,8 @@ struct Strip {
     int space = 0;    // before it, but not at the top of a page
     int room = 0;     // that must be left on the page
     Begin start = Begin::Flow;
-    bool tied = false;                                   // stays on the page of the one before
+    int tie = loose;
+    std::shared_ptr<const Strip> header{};               // of the block that goes on with it: stands above it when it begins a page
     std::shared_ptr<const Strip> headings{};             // come first when it begins a page, below headings of their own
     std::shared_ptr<const std::vector<int>> tracks{};    // the columns of the page in which it runs
 };
@@ -31,7 +36,7 @@ public:
     struct Next {    // of the strip that comes next
         int space = 0, room = 0;
         Begin start = Begin::Flow;
-        bool tied = false;
+        int tie = loose;
     } next;
     int keeping = 0;                          // blocks around it that stay together
     std::shared_ptr<const Strip> headings;    // of the table being laid
@@ -39,6 +44,12 @@ public:
     std::function<QString(const QString&)> fill;    // what stands in braces
 
 private:
+    // What fields below each other have in common, so that their values stand below each other too.
+    struct FieldColumn {
+        int caption = 0, amount = 0;    // The second is 0 if no two amounts stand below each other.
+    };
+    using FieldWidths = std::map<int, std::vector<FieldColumn>>;    // by the number of fields in a line
+    void Widen(FieldWidths& widths, const Block& fields, Place place, int width);
     bool Shows(const Block& block) const;
     void Lay(const Block& block, Place place, int left, int width);
     QString TextOf(const Block& block, Place place) const;
@@ -58,6 +69,9 @@ private:
     Ruler& ruler;
     Out out;
     std::shared_ptr<const std::vector<int>> tracks;
+    std::shared_ptr<const Strip> header;    // of the block being laid
+    bool beginsBlock = false;               // The next strip is the first of that block.
+    FieldWidths aligned;                    // of the fields around the next ones
     friend class TableLayout;
 };
 

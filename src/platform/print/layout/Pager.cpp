@@ -33,9 +33,11 @@ void AddBackgrounds(Pages& pages, Ruler& ruler)
     }
 }
 
+// What stands above it when it begins a page.
 int HeightOfHeadings(const Strip& strip)
 {
-    return strip.headings ? HeightOfHeadings(*strip.headings) + strip.headings->space + strip.headings->height : 0;
+    const int header = strip.header ? strip.header->height : 0;
+    return header + (strip.headings ? HeightOfHeadings(*strip.headings) + strip.headings->space + strip.headings->height : 0);
 }
 }
 
@@ -59,28 +61,41 @@ Pager::Pager(Pages& pages, Ruler& ruler) : pages(pages), composer(pages, ruler, 
     Turn(true);
 }
 
-// A run that fits on no page flows.
 void Pager::Take(Strip&& strip)
 {
-    if (!strip.tied) Flush();
+    if (strip.tie == loose) Flush();
     run.push_back(std::move(strip));
 }
 
 void Pager::Flush()
 {
-    if (run.empty()) return;
-    const Strip& first = run.front();
-    int height = 0;
-    for (const Strip& strip : run) height += strip.space + strip.height;
-    const int left = bottom - y, whole = bottom - body.top() - HeightOfHeadings(first);
+    if (!run.empty()) Settle(run);
+    run.clear();
+}
+
+// What fits on no page parts where it is tied least: the total of a long table keeps its last rows, and a heading its first ones.
+void Pager::Settle(std::span<Strip> strips)
+{
+    const Strip& first = strips.front();
+    int height = 0, least = fast;
+    for (const Strip& strip : strips) height += strip.space + strip.height;
+    for (const Strip& strip : strips.subspan(1)) least = std::min(least, strip.tie);
+    const bool isInTracks = first.tracks && first.tracks == tracks;
+    const int left = bottom - y, whole = isInTracks ? bottom - trackTop : bottom - body.top() - header - HeightOfHeadings(first);
+    if (height > whole && least < fast) {
+        for (size_t begin = 0, end = 1; begin < strips.size(); begin = end++) {
+            while (end < strips.size() && strips[end].tie > least) ++end;
+            Settle(strips.subspan(begin, end - begin));
+        }
+        return;
+    }
     const bool wanted = first.start != Begin::Flow, wider = height > left && height <= whole;
-    if (first.tracks && first.tracks == tracks) {
-        if (height > left && height <= bottom - trackTop) Advance();
+    if (isInTracks) {
+        if (wider) Advance();
     } else if (!isEmpty && (wanted || wider || first.room > left)) {
         Turn(first.start == Begin::NewRun);
     }
-    for (Strip& strip : run) Put(std::move(strip));
-    run.clear();
+    for (Strip& strip : strips) Put(std::move(strip));
 }
 
 void Pager::Put(Strip&& strip)
@@ -98,7 +113,7 @@ void Pager::Put(Strip&& strip)
         strip.space = 0;
     }
     if (isEmpty) DrawHeadings(strip);
-    if (!isTop || strip.headings) y += strip.space;    // All columns of a page begin at the same height.
+    if (!isTop || strip.headings || strip.header) y += strip.space;    // All columns of a page begin at the same height.
     const int height = hasRow ? strip.height : std::max(strip.height, strip.whole);
     Draw(std::move(strip), tracks ? (*tracks)[track] : 0, y);
     y += height;
@@ -108,6 +123,10 @@ void Pager::Put(Strip&& strip)
 
 void Pager::DrawHeadings(const Strip& strip)
 {
+    if (strip.header) {
+        Draw(Strip(*strip.header), 0, y);
+        y += strip.header->height;
+    }
     if (!strip.headings) return;
     DrawHeadings(*strip.headings);
     y += strip.headings->space;
@@ -158,11 +177,14 @@ void Pager::Turn(bool newRun)
     page.number = int(pages.pages.size() - runStart);
     page.items.reserve(usual + usual / 8);
     const bool hasFirst = newRun && !report.firstHeader.empty();
-    Strip header = Frame(hasFirst ? report.firstHeader : report.header, hasFirst ? 1 : 2);
-    if (isFirst) footer = Frame(report.footer, 3).height;
-    y = body.top() + header.height;
+    Strip head = Frame(hasFirst ? report.firstHeader : report.header, hasFirst ? 1 : 2);
+    if (isFirst) {
+        footer = Frame(report.footer, 3).height;
+        header = Frame(report.header, 2).height;
+    }
+    y = body.top() + head.height;
     bottom = body.bottom() + 1 - footer;
-    DrawFrame(std::move(header), body.top());
+    DrawFrame(std::move(head), body.top());
     tracks = nullptr;
     track = 0;
     trackTop = trackEnd = y;

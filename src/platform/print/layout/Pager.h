@@ -1,5 +1,6 @@
 #pragma once
 #include "platform/print/layout/Composer.h"
+#include <span>
 
 namespace print {
 
@@ -14,6 +15,7 @@ public:
 
 private:
     void Flush();
+    void Settle(std::span<Strip> strips);
     void Turn(bool newRun);
     void Advance();    // to the next column of the page, or the next page
     void EndPage();
@@ -29,7 +31,7 @@ private:
     std::vector<Strip> run;    // strips that want to stay together
     std::shared_ptr<const std::vector<int>> tracks;
     size_t track = 0;
-    int footer = 0;    // its height
+    int footer = 0, header = 0;    // their heights; the header's is that of further pages
     int y = 0, bottom = 0;
     int trackTop = 0, trackEnd = 0;                 // where the columns of the page begin, and how far the longest came
     bool isEmpty = true;                            // nothing but the header is on the page

@@ -36,7 +36,7 @@ void TableLayout::Lay()
     if (Strip strip = Headings(); strip.height) {
         headings = std::make_shared<const Strip>(strip);
         to.Emit(std::move(strip));
-        to.next.tied = true;
+        to.next.tie = fast;
     }
     const auto around = std::exchange(to.headings, headings);
     size_t group = 0;
@@ -47,13 +47,16 @@ void TableLayout::Lay()
     std::vector<Running> open;
     for (int row = 0; row < int(sheet.rows.size()); ++row) {
         int opened = int(sheet.levels.size());    // the outermost group that begins here
+        // Groups that begin together turn the page once, before the name of the outermost.
+        for (size_t i = group; row > 0 && i < sheet.groups.size() && sheet.groups[i].first == row; ++i)
+            to.next.start = std::max(to.next.start, sheet.levels[size_t(sheet.groups[i].level)].start);
         for (; group < sheet.groups.size() && sheet.groups[group].first == row; ++group) {
             open.push_back({sheet.groups[group], Open(sheet.groups[group], open.empty() ? headings : open.back().headings)});
             opened = std::min(opened, open.back().group.level);
         }
         const bool beginsGroup = opened < int(sheet.levels.size());
         const int end = int(sheet.rows.size()), groupEnd = open.empty() ? end : open.back().group.last + 1;
-        to.next.tied |= row > 0 && (row > end - lastRows || (!beginsGroup && row > groupEnd - lastRows));
+        if (row > 0 && (row > end - lastRows || (!beginsGroup && row > groupEnd - lastRows))) to.next.tie = fast;
         to.Emit(RowOf(row, opened));
         if (!open.empty()) to.headings = open.back().headings;
         for (; !open.empty() && open.back().group.last == row; open.pop_back()) Close(open.back().group);
@@ -108,7 +111,7 @@ void TableLayout::Measure()
         Column& column = columns[c];
         column.isRight |= sheet.columns[c].sum != Add::No;
         const QString caption = Caption(int(c));
-        column.least = ruler.WidestWord(headingStyle, caption);
+        column.least = column.caption = ruler.WidestWord(headingStyle, caption);
         column.width = std::max(column.least, column.width);
         while (ruler.Lines(headingStyle, caption, column.width).size() > 2) column.width += 20;
     }
@@ -143,12 +146,13 @@ void TableLayout::MeasureTotals()
     see(sheet.totals);
     for (size_t c = 0; c < columns.size(); ++c)
         columns[c].width = std::max(columns[c].width, ruler.Width(totalStyle, TotalText(largest[c].second, sheet.columns[c])));
-    // What the last line is called stands before the first sum.
+    // What the last line is called stands before the first sum; where that is the count in the first column, within it.
     const auto isSum = [](const Sheet::Column& column) { return column.sum != Add::No; };
     const auto before = std::ranges::find_if(sheet.columns, isSum) - sheet.columns.begin();
     int lacking = ruler.Width(totalStyle, Edited(sheet.grandTotal)) + mostAir;
     for (ptrdiff_t c = 0; c < before; ++c) lacking -= columns[size_t(c)].width + (c ? 2 * side : 0);
-    if (before && before < ptrdiff_t(columns.size())) columns[0].width += std::max(0, lacking);
+    if (!before && !columns.empty()) lacking += ruler.Width(totalStyle, TotalText(largest[0].second, sheet.columns[0])) - columns[0].width;
+    if (!sheet.grandTotal.isEmpty() && before < ptrdiff_t(columns.size())) columns[0].width += std::max(0, lacking);
 }
 
 // How far names can give way.
@@ -161,6 +165,20 @@ void TableLayout::MeasureWords()
             const StyleNo style = StyleOf(sheet.rows[size_t(row)][size_t(c)]);
             if (ruler.Width(style, Text(row, c)) > column.least) column.least = std::max(column.least, ruler.WidestWord(style, Text(row, c)));
         }
+}
+
+// Rather than that all letters become too small to read, the longest words of names break.
+void TableLayout::BreakWords(int letters)
+{
+    constexpr double readable = 6.5 * unitsPerPoint;
+    int size = data.font.pixelSize(), spare = 0;
+    for (const StyleNo style : {headingStyle, totalStyle}) size = std::min(size, to.pages.styles[style].font.pixelSize());
+    for (const Column& column : columns)
+        if (column.isText) spare += column.least - column.caption;
+    const int excess = std::min(spare, Needed(&Column::least) - int(0.98 * letters * std::max(1., size / readable)));
+    if (excess <= 0) return;
+    for (Column& column : columns)
+        if (column.isText) column.least -= int(qint64(column.least - column.caption) * excess / spare);
 }
 
 int TableLayout::Needed(int Column::*width) const
@@ -177,6 +195,7 @@ void TableLayout::Share()
         for (Column& column : columns) column.width = column.ample;
     if (Needed(&Column::width) + mostAir * gaps > letters) {
         MeasureWords();
+        BreakWords(letters);
         if (const int least = Needed(&Column::least); least > letters) {
             const double scale = std::max(0.05, 0.99 * letters / least);
             FindStyles(scale);
@@ -346,7 +365,6 @@ void TableLayout::WriteUnder(Strip& strip, int row, int opened)
 std::shared_ptr<const Strip> TableLayout::Open(const Sheet::Group& group, std::shared_ptr<const Strip> above)
 {
     const Sheet::Level& level = sheet.levels[size_t(group.level)];
-    if (group.first > 0) to.next.start = std::max(to.next.start, level.start);
     to.next.room = std::max(to.next.room, Units(level.room));
     to.keeping += level.keep;
     const bool isNamed = level.headline && !group.name.isEmpty();
@@ -365,13 +383,13 @@ std::shared_ptr<const Strip> TableLayout::Open(const Sheet::Group& group, std::s
                 again->headings = std::exchange(above, again);
             }
             to.Emit(std::move(strip));
-            to.next.tied = true;
+            to.next.tie = fast;
         }
     }
     ++to.keeping;
     to.Lay(group.header, qHashMulti(place, 'h', group.level), left + side, room - 2 * side);
     --to.keeping;
-    to.next.tied = true;
+    to.next.tie = fast;
     return above;
 }
 
@@ -380,17 +398,17 @@ void TableLayout::Close(const Sheet::Group& group)
     const Sheet::Level& level = sheet.levels[size_t(group.level)];
     if (group.hasFoot) LayTotals(QString(Edited(level.total)).replace("{name}", group.name), group.totals);
     if (!group.footer.empty()) {
-        to.next.tied = true;
+        to.next.tie = fast;
         to.Lay(group.footer, qHashMulti(place, 'f', group.level), left + side, room - 2 * side);
     }
     if (level.rule && group.last + 1 < int(sheet.rows.size())) {
-        to.next.tied = true;
+        to.next.tie = fast;
         Strip strip{.height = 60};
         DrawRule(strip, left, 50, pale);
         to.Emit(std::move(strip));
     }
     to.keeping -= level.keep;
-    to.next.tied = to.keeping > 0;
+    to.next.tie = to.keeping;
 }
 
 void TableLayout::LayTotals(const QString& caption, const QVariantList& totals)
@@ -400,9 +418,11 @@ void TableLayout::LayTotals(const QString& caption, const QVariantList& totals)
     if (first == int(columns.size()) && caption.isEmpty()) return;
     Strip strip;
     const Item like{.role = Role::Total, .style = totalStyle};
-    const int width = ruler.Width(totalStyle, caption), end = first < int(columns.size()) ? columns[size_t(first)].x - mostAir : left + room;
+    int end = first < int(columns.size()) ? columns[size_t(first)].x - mostAir : left + room;
+    if (first == 0 && !columns.empty()) end += columns[0].width - ruler.Width(totalStyle, Total(totals, 0));
+    const int width = ruler.Width(totalStyle, caption), top = above + 25;
     const bool fits = end - side - width >= left + side;
-    const int from = fits ? end - side - width : left + side, top = above + 25;
+    const int from = fits && first > 0 ? end - side - width : left + side;
     for (int c = 0; c < int(columns.size()); ++c)
         if (const QString text = Total(totals, c); !text.isEmpty()) Write(strip, like, c, top + (fits ? 0 : ruler.Height(totalStyle)), text);
     if (!caption.isEmpty()) {
@@ -412,7 +432,7 @@ void TableLayout::LayTotals(const QString& caption, const QVariantList& totals)
         strip.items.back().align = Qt::AlignLeft;
     }
     SetOff(strip, totalStyle, from - side, 20);
-    to.next.tied = true;
+    to.next.tie = fast;
     to.Emit(std::move(strip));
 }
 }

@@ -16,12 +16,14 @@ private:
         bool isRight = false, isText = false, wraps = false;
         int width = 0, x = 0;
         int least = 0, ample = 0;    // with names on several lines, with its caption on one
+        int caption = 0;             // the widest word of its caption
         int restart = 0;             // up to this level a new group shows its value again
     };
     void FindStyles(double scale);
     void Measure();
     void MeasureTotals();
     void MeasureWords();
+    void BreakWords(int letters);
     int Needed(int Column::*width) const;
     void Share();
     void SetSideBySide(int air, const std::function<bool(const Column& before, const Column& column)>& isDue);

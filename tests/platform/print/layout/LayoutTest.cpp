@@ -3,6 +3,8 @@
 #include "platform/print/writers/Write.h"
 #include "platform/system/Settings.h"
 #include "support/Print.h"
+#include <QGlyphRun>
+#include <QTextLayout>
 #include <gmock/gmock.h>
 using namespace print;
 using testing::ElementsAre;
@@ -144,11 +146,73 @@ TEST(Layout, LongTables)
 
 TEST(Layout, ATableNeverEndsWithALineOrTwoOnAPageOfTheirOwn)
 {
-    for (int count = 30; count < 80; ++count) {
-        const Pages pages = LayOut({MakeTable<Due>(Dues(count), columns, {}, "Total")});
-        EXPECT_GE(std::ranges::count_if(pages.pages.back().items, [](const Item& item) { return item.role == Role::Data && item.column == 1; }), 3)
-            << count;
+    Report headed{"Dues", A4()};
+    headed.header = {{.text = "Letterhead", .height = 20}};
+    for (const bool keep : {false, true})    // Kept together it is soon higher than a page.
+        for (int count = 30; count < 80; ++count) {
+            const Block title{.text = "Dues", .role = Role::Title}, list = MakeTable<Due>(Dues(count), columns, {}, "Total");
+            const Pages pages = LayOut({{.text = "first"}, {.blocks = {title, list}, .keep = keep}}, headed);
+            const auto isRow = [](const Item& item) { return item.role == Role::Data && item.column == 1; };
+            for (const Page& page : pages.pages)
+                EXPECT_GE(std::ranges::count_if(page.items, isRow), &page == &pages.pages[0] && keep ? 0 : 3) << count << ' ' << keep;
+        }
+}
+
+TEST(Layout, GroupsThatBeginTogetherTurnThePageOnce)
+{
+    std::vector<Group<Due>> groups = Families();
+    groups[0].start = Begin::NewPage;
+    groups[1].start = Begin::NewRun;
+    const std::vector<Due> dues = {{1, 1, "A", "11"}, {1, 2, "B", "12"}, {2, 3, "C", "13"}, {2, 4, "D", "14"}};
+    const Pages pages = LayOut({MakeTable<Due>(dues, columns, groups)});
+    ASSERT_EQ(pages.pages.size(), 4u) << "one for each holder, and none with a family's name alone";
+    for (size_t i = 0; i < 4; ++i) {
+        EXPECT_THAT(TextsOf(pages.pages[i]), testing::IsSupersetOf({i < 2 ? "Family 1" : "Family 2", qPrintable(dues[i].policy)}));
+        EXPECT_EQ(pages.pages[i].number, 1);
     }
+}
+
+TEST(Layout, FurtherPagesNameWhomTheyAreAbout)
+{
+    Blocks sheets;
+    for (const QString name : {"Anil", "Bela"})
+        sheets.push_back({.blocks = {{.text = "Sheet of " + name, .role = Role::Title}, MakeTable<Due>(Dues(70), columns), {.text = "Remark"}},
+                          .header = {{.text = name + " goes on", .rule = true}},
+                          .start = Begin::NewRun});
+    sheets[1].blocks.push_back({.text = "alone", .start = Begin::NewPage});
+    sheets.push_back({.text = "nobody", .start = Begin::NewPage});
+    QStringList heads;
+    for (const QStringList& texts : TextsOf(LayOut(sheets))) heads << texts.first();
+    EXPECT_THAT(heads, ElementsAre("Sheet of Anil", "Anil goes on", "Sheet of Bela", "Bela goes on", "Bela goes on", "nobody"));
+}
+
+TEST(Layout, AmountsOfOneReckoningStandBelowEachOther)
+{
+    const auto section = [](const char* heading, std::vector<std::pair<QString, Cell>> fields) {
+        return Block{.blocks = {{.text = heading, .role = Role::Strong}, {.fields = std::move(fields)}}};
+    };
+    const Pages pages = LayOut({section("Policy", {{"No :", "0957"}, {"Sum :", Money(5'00'000)}, {"Premium :", Money(950)}}),
+                                section("Value", {{"On :", QDate(2026, 12, 26)}, {"Guaranteed Surrender Value :", Money(12)}, {"Loan :", "n/a"}})});
+    std::set<int> starts, ends;
+    for (const Item& item : pages.pages[0].items)
+        if (item.role == Role::Data) {
+            starts.insert(item.box.left());
+            if (item.text.endsWith(".00")) ends.insert(int(pages.InkOf(item).right()));
+        }
+    EXPECT_EQ(starts.size(), 1u);
+    EXPECT_EQ(ends.size(), 1u);
+}
+
+TEST(Layout, ACountInTheFirstColumnStandsBesideTheWordsForIt)
+{
+    std::vector<Column<Due>> counted{columns[1], columns[2], columns[3]};
+    counted[0].sum = Add::EachRow;
+    counted[0].adds = [](const Due&) { return 1; };
+    const Pages pages = LayOut({MakeTable<Due>({{1, 1, "A", "11"}, {1, 1, "A", "12"}}, counted, {}, "Grand Total")});
+    std::vector<Item> totals;
+    std::ranges::copy_if(pages.pages[0].items, std::back_inserter(totals), [](const Item& item) { return item.role == Role::Total; });
+    ASSERT_EQ(totals.size(), 3u);
+    for (const Item& item : totals) EXPECT_EQ(item.box.top(), totals[0].box.top()) << qPrintable(item.text);
 }
 
 TEST(Layout, NamesGiveWayAndAmountsStayWhole)
@@ -175,6 +239,27 @@ TEST(Layout, NamesGiveWayAndAmountsStayWhole)
         EXPECT_EQ(name.join(amounts == 24 ? "" : " ").remove(' '), QString(rows[0].name).remove(' '));
         EXPECT_EQ(name.size() > 1, amounts > 2);
     }
+}
+
+TEST(Layout, LongWordsBreakBeforeAllBecomesTooSmallToRead)
+{
+    const std::vector<QString> names{"Venkatanarasimharajuvaripeta", "Anil"};
+    const Pages pages = LayOut({MakeTable<QString>(names, std::vector<Column<QString>>(11, {"Holder", [](const QString& name) { return name; }}))});
+    for (const Item& item : pages.pages[0].items) {
+        if (item.kind != Item::Text) continue;
+        EXPECT_GE(pages.styles[item.style].font.pixelSize(), 6.5 * unitsPerPoint) << qPrintable(item.text);
+        EXPECT_LE(pages.InkOf(item).width(), item.box.width() + 1) << qPrintable(item.text);
+        EXPECT_TRUE(item.role != Role::Heading || item.text == "Holder") << qPrintable(item.text);
+    }
+}
+
+TEST(Layout, JoinedLettersStaySearchable)
+{
+    QTextLayout line("Office", PaperFont(10));
+    line.beginLayout();
+    line.createLine();
+    line.endLayout();
+    EXPECT_EQ(line.glyphRuns().at(0).glyphIndexes().size(), 6) << "a PDF would hold one sign for three letters";
 }
 
 TEST(Layout, PageNumbersAndCaptions)
