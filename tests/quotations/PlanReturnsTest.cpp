@@ -139,12 +139,12 @@ TEST_P(PlanReturns, ThePlansTablesSortItsRatesIntoBands)
     for (const Chart::Series& series : graph.series) bands << series.name;
     EXPECT_EQ(bands, QStringList({"0-15", "16-20", "21-99"}));
     EXPECT_EQ(graph.groups.at(0).values.at(1).amount, 48);
-    details.FormShowRecord(189);
+    glance::PlanDetails pension(*db);
+    pension.FormShowRecord(189);
     for (const int year : {2015, 9999})
         Put(*db, "BasicPremiumAnnuity",
             {{"BasicPremiumAnnuityInternalNo", ++key}, {"PlanInternalNo", 189}, {"Age", 60}, {"Rate", year}, {"EndDate", QDate(year, 12, 31)}});
-    EXPECT_EQ(texts(glance::BasicRates(details.Set().Current())), QStringList("60||0|0|9999|")) << "not those that have ended";
-    details.FormShowRecord(814);
+    EXPECT_EQ(texts(glance::BasicRates(pension.Set().Current())), QStringList("60||||9999|")) << "not those that have ended";
     for (const auto table : {glance::FinalAdditionalBonus, glance::LoyaltyAdditions, glance::BasicRates, glance::FundPrices}) table(plan);
     EXPECT_FALSE(glance::ServiceTaxes(plan).rows.empty());
 }
