@@ -30,11 +30,12 @@ void FollowType(Row claim)
     if (!policy.PolicyPropInternalNo || !(claim.Woke("MaturityType") || claim.Woke(policyKey))) return;
     Refuse(IsOfType(claim, "SB") && plans::Rows<plans::tariff::SurvivalBenefit>(policy.PlanInternalNo).empty(),
            "This Policy is not eligible for survival benefit", "MaturityType");
-    const QDate matures = policy.GetMaturityDate();
+    const Row header = claim.In("InsuranceTransaction");
+    const QDate matures = policy.GetMaturityDate(), stored = header.Before("Date").toDate();
     if (IsOfType(claim, "MA"))
-        claim.In("InsuranceTransaction")["Date"] = matures;
-    else if (claim.Woke("MaturityType") && DateOf(claim) == matures && matures > Today())    // another type was chosen by mistake
-        claim.In("InsuranceTransaction")["Date"] = Today();
+        header["Date"] = matures;
+    else if (claim.Woke("MaturityType") && DateOf(claim) == matures)    // "Maturity" was chosen by mistake
+        header["Date"] = std::min(stored.isValid() ? stored : matures, Today());
 }
 
 void Check(Row claim)

@@ -53,13 +53,18 @@ TEST_P(Claims, KeepToTheDatesOfThePlan)
               QStringList({"15/03/2011", "15/03/2016", "15/03/2026"}));
 }
 
-TEST_P(Claims, ADeathChosenAfterAMaturityIsNotInTheFuture)
+TEST_P(Claims, ADeathChosenAfterAMaturityHasItsOwnDate)
 {
     EntityModule claim(*db, Claim());
-    const Row c = Begin(claim, ClaimOf(AddPolicy(), "MA"));
-    EXPECT_EQ(document::DateOf(c), QDate(2036, 3, 15));
-    c["MaturityType"] = "DT";
-    EXPECT_EQ(document::DateOf(c), QDate(2026, 12, 26));
+    const auto chooseAnew = [&] {
+        const Row c = claim.Set().Current();
+        for (const char* type : {"MA", "DT"}) c["MaturityType"] = type;
+        return document::DateOf(c);
+    };
+    Begin(claim, ClaimOf(AddPolicy(), "SU"));
+    EXPECT_EQ(chooseAnew(), QDate(2026, 12, 26)) << "not in the future, when the policy would mature";
+    claim.FormShowRecord(Add(Claim(), ClaimOf(AddPolicy(), "DT", {2026, 12, 1})));
+    EXPECT_EQ(chooseAnew(), QDate(2026, 12, 1));
 }
 
 TEST_P(Claims, CannotLieBeforeLaterDocuments)
