@@ -1,7 +1,7 @@
 #include "shell/TfrmBaseMain.h"
 #include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/preview/PageSetup.h"
 #include "platform/forms/preview/Preview.h"
-#include "platform/forms/preview/Printing.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
 #include "session/Login.h"
@@ -100,7 +100,7 @@ void TfrmBaseMain::AddCommands()
              const auto* preview = qobject_cast<const Preview*>(pages->Active());
              screens.Hand("Send SMS", preview ? preview->Recipients() : QVariant());
          }},
-        {"PageSetup", [this](auto&) { AskForPageSetup(this); }},
+        {"PageSetup", AskForPageSetup},
         {"Cut", [](auto&) { TellFocused("cut"); }},
         {"Copy", [](auto&) { TellFocused("copy"); }},
         {"Paste", [](auto&) { TellFocused("paste"); }},

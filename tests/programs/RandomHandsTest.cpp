@@ -17,6 +17,7 @@
 #include <QDir>
 #include <QLineEdit>
 #include <QScopedValueRollback>
+#include <QScreen>
 #include <QTabBar>
 #include <QThread>
 #include <random>
@@ -25,6 +26,7 @@
 // A run takes minutes and is never quite the same, so it is not part of ./test:
 //     HANDS=200 SEED=7 ./test RandomHands     200 actions in each window; SCREEN=Loan keeps to some, TONGUE=MAR speaks Marathi
 // With PICTURES it leaves a picture of each window as it opens, and of each page behind its tabs; HANDS may then be missing.
+// DESK=1024x768 is another screen than 1280x720.
 // FAMILIES=1 takes a nearly empty book, FAMILIES=0 one that holds only its agency, as a new user sees it.
 namespace {
 class RandomHands : public testing::Test {
@@ -148,7 +150,7 @@ protected:
     {
         main.Start();
         main.showNormal();
-        main.resize(1280, 720);
+        main.resize(main.screen()->size());
         Screens& screens = main.AllScreens();
         std::vector<std::pair<QString, std::function<void()>>> windows{{"HomePage", [] {}}};
         const QStringList leaving{"Exit", "ConnectionFile", "Restore", "User"};

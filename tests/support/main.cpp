@@ -41,8 +41,10 @@ int main(int argc, char** argv)
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) {    // A screen as agents have it: Qt's own is smaller, and cuts wide dialogs.
         QFile screen(home.filePath("screen.json"));
         if (!screen.open(QFile::WriteOnly)) qFatal("%s", qPrintable(screen.errorString()));
-        screen.write(
-            R"({"screens": [{"name": "desk", "x": 0, "y": 0, "width": 1280, "height": 720, "logicalDpi": 96, "logicalBaseDpi": 96, "dpr": 1}]})");
+        const QStringList size = qEnvironmentVariable("DESK", "1280x720").split('x');
+        const QString desk =
+            R"({"screens": [{"name": "desk", "x": 0, "y": 0, "width": %1, "height": %2, "logicalDpi": 96, "logicalBaseDpi": 96, "dpr": 1}]})";
+        screen.write(desk.arg(size.value(0), size.value(1)).toUtf8());
         qputenv("QT_QPA_PLATFORM", "offscreen:configfile=" + screen.fileName().toUtf8());
     }
     for (const char* folder : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"}) qputenv(folder, home.filePath(folder).toUtf8());

@@ -8,6 +8,7 @@
 #include "communication/ui/PreviewDialogs.h"
 #include "communication/ui/TrfmLICForm.h"
 #include "platform/forms/ScreenWindows.h"
+#include "platform/forms/preview/PageSetup.h"
 #include "platform/forms/preview/Printing.h"
 #include "platform/forms/register/Register.h"
 #include "platform/system/Today.h"

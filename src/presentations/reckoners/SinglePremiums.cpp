@@ -33,7 +33,7 @@ print::Report MakePensions(Row settings)
 {
     constexpr int mostRows = 20'000;
     const TDMPlan& plan = *plans::FindPlan(828);
-    const int from = settings.Int("from"), to = settings.Int("to"), step = settings.Int("step");
+    const Money from = settings.Amount("from"), to = settings.Amount("to"), step = settings.Amount("step");
     Refuse(plan.CheckMode(Pension(plan, from, "Y")), "Invalid Starting Amt", "from");
     Refuse(plan.CheckMode(Pension(plan, to, "Y")), "Invalid Ending Amt", "to");
     Refuse(to < from, "Stating Amt Should Be Less than or equal to Endinf Amt", "to");
@@ -42,7 +42,7 @@ print::Report MakePensions(Row settings)
     Refuse(Pension(plan, to, "Y").Annuity == 0, lines::NoRate({{Pension(plan, to, "Y")}}));
 
     std::vector<Money> prices;
-    for (qint64 price = from; price <= to; price += step) prices.push_back(price);
+    for (Money price = from; price <= to; price += step) prices.push_back(price);
     std::vector<print::Column<Money>> columns{{"Premium", [](Money price) { return price; }, "#,0"}};
     for (const auto& [mode, caption] : {std::pair{"M", "Mly"}, {"Q", "Qly"}, {"H", "Hly"}, {"Y", "Yly"}}) {
         const auto pension = [&plan, mode = mode](Money price) {
@@ -154,12 +154,13 @@ void OfferBases(Row settings)
 
 Entity VarishtaPensionReckoner()
 {
+    const auto rupees = [](int whole) { return Start{QVariant::fromValue(Money(whole))}; };
     return {.name = "Varishta Pension Yojana Ready Recknor",
             .caption = "Varishta Pension Yojana Ready Recknor",
             .pages = {{"Main",
-                       {{"Starting Premium :", "from", Start{64'000}},
-                        {"Ending Premium :", "to", Start{6'66'000}},
-                        {"Increment :", "step", Start{1'000}}}}},
+                       {{"Starting Premium :", "from", rupees(64'000)},
+                        {"Ending Premium :", "to", rupees(6'66'000)},
+                        {"Increment :", "step", rupees(1'000)}}}},
             .report = InOwnLanguage(MakePensions)};
 }
 

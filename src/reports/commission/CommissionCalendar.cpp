@@ -146,17 +146,14 @@ Report Make(Row settings)
 
 Entity CommissionCalendar()
 {
-    const If hasPeriod{[](Row settings) { return settings.Text("order") != "T"; }};
+    const auto hasPeriod = [](Row settings) { return settings.Text("order") != "T"; };
     return {.name = "Commission Calender",
             .caption = "Commission Calender",
             .newRow = ThisFinancialYear,
             .pages = {{"Main",
-                       {{"Period of Commission", "",
-                         Fields{{"From Year :", "from", Start{QDate()}, hasPeriod, Wide}, {"To Year :", "to", Start{QDate()}, hasPeriod, Wide}}},
+                       {OnlyIf(hasPeriod, Dates("Period of Commission")),
                         Orders({{"Family Wise", "F"}, {"Family Wise Total Comm.", "T"}, {"Month Wise Detailed", "D"}, {"Month Wise Summary", "S"}}),
-                        Modes(),
-                        Statuses(),
-                        Agencies()}},
+                        Modes(), Statuses(), Agencies()}},
                       {"Family", {Policies()}}},
             .report = Make};
 }

@@ -143,8 +143,7 @@ void GridTable::PaintCell(QPainter& painter, int line, int column, const QRect& 
         return;
     }
     if (!isFoot && field.Is(Picture)) {
-        if (lines.RowAt(line).Has(field.column))
-            PaintPicture(painter, Icon(field.format.isEmpty() ? "clip" : field.format, softInk).pixmap({15, 15}, devicePixelRatioF()), place);
+        if (lines.RowAt(line).Has(field.column)) PaintPicture(painter, Icon("clip", softInk).pixmap({15, 15}, devicePixelRatioF()), place);
         return;
     }
     QColor own = !isFoot && field.colour ? field.colour->of(lines.RowAt(line)) : QColor();

@@ -5,6 +5,7 @@
 #include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
 #include "platform/forms/preview/ExportDialog.h"
+#include "platform/forms/preview/PageSetup.h"
 #include "platform/forms/preview/PageView.h"
 #include "platform/forms/preview/Printing.h"
 #include "platform/forms/preview/ReportSettings.h"

@@ -1,25 +1,16 @@
 #include "platform/forms/preview/Printing.h"
 #include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/preview/PageSetup.h"
 #include "platform/print/writers/Write.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Files.h"
-#include <QApplication>
 #include <QLibrary>
-#include <QPageSetupDialog>
 #include <QPainter>
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QPrinterInfo>
-#include <QScopeGuard>
-#include <optional>
 
 namespace {
-struct Setup {
-    QString printer;
-    QPageLayout page;
-};
-std::optional<Setup> setup;
-
 print::Chosen PagesFor(const QPrinter& printer, int count)
 {
     const QPageRanges ranges = printer.pageRanges();
@@ -40,37 +31,10 @@ bool SpoolerRefused()
 }
 }
 
-void AskForPageSetup(QWidget* parent)
-{
-    QPrinter printer;
-    if (setup) {
-        printer.setPrinterName(setup->printer);
-        printer.setPageLayout(setup->page);
-    } else {
-        printer.setPageLayout(print::A4());
-    }
-    // Its sample page is written in a quarter of the program's font, which Qt works out from points.
-    const QFont usual = QApplication::font();
-    QFont inPoints = usual;
-    inPoints.setPointSizeF(QFontInfo(usual).pointSizeF());
-    QApplication::setFont(inPoints);
-    const auto restore = qScopeGuard([&] { QApplication::setFont(usual); });
-    if (QPageSetupDialog(&printer, parent).exec() == QDialog::Accepted) setup = {printer.printerName(), printer.pageLayout()};
-}
-
-print::Report WithPageSetup(print::Report report)
-{
-    if (!setup || report.ownPaper) return report;
-    const QPageLayout::Orientation own = report.page.orientation();
-    report.page = setup->page;
-    report.page.setOrientation(own);
-    return report;
-}
-
 void PrintPages(const print::Pages& pages, QWidget* parent)
 {
     QPrinter printer;
-    if (setup) printer.setPrinterName(setup->printer);
+    if (const QString chosen = ChosenPrinter(); !chosen.isEmpty()) printer.setPrinterName(chosen);
     printer.setDocName(pages.report->name);
     printer.setPageLayout(pages.report->page);
     QPrintDialog dialog(&printer, parent);

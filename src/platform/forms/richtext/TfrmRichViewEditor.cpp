@@ -2,12 +2,14 @@
 #include "platform/forms/dialogs/AskFor.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/Look.h"
+#include "platform/forms/preview/PageSetup.h"
 #include "platform/forms/preview/PageView.h"
 #include "platform/forms/preview/Printing.h"
 #include "platform/forms/richtext/IndentRuler.h"
 #include "platform/print/writers/Write.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Files.h"
+#include "platform/system/Signals.h"
 #include "platform/system/Tr.h"
 #include <QClipboard>
 #include <QFileDialog>
@@ -164,7 +166,7 @@ void TfrmRichViewEditor::AddFileMenu()
             print::Write(pages(), file);
     });
     menu->addSeparator();
-    Add(menu, "Page &Setup...", [this] { AskForPageSetup(this); });
+    Add(menu, "Page &Setup...", [] { TSignalClient().Send(Signal::SystemMenuClick, "PageSetup"); });
     const auto setBackground = [this](const QBrush& ground) {
         print::SetPagePicture(*edit->document(), {});
         QTextFrameFormat format = edit->document()->rootFrame()->frameFormat();

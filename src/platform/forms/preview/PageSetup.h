@@ -1,0 +1,8 @@
+#pragma once
+#include "platform/print/Report.h"
+
+// The page setup of the program: its printer, paper and margins hold for all reports, which turn the paper as they need it. Reports on a
+// paper of their own take only the printer from it. Until the user has chosen, each report has its own margins.
+void AskForPageSetup(Screens& screens);
+print::Report WithPageSetup(print::Report report);
+QString ChosenPrinter();    // Empty: the system's default.
