@@ -339,7 +339,7 @@ TEST_F(MainWindow, SpeaksTheLanguageChosen)
 TEST_F(MainWindow, EveryPageFitsASmallScreen)
 {
     AddAgency();
-    Start({1280, 720});
+    Start({1024, 768});
     stuck.start(120'000);
     Screens& screens = window.AllScreens();
     for (const char* language : {"ENG", "MAR"}) {
@@ -349,7 +349,9 @@ TEST_F(MainWindow, EveryPageFitsASmallScreen)
             if (!entity->report && !entity->list.sql.isEmpty() && !screens.FindTool(entity->name)) pages << entity->name;
         const auto check = [&](const QString& name) {
             const TfrmBase* page = window.findChild<PageStack*>()->Active();
-            EXPECT_LE(page->minimumSizeHint().width(), 1024) << qPrintable(name) << " in " << language;
+            QApplication::processEvents();
+            EXPECT_LE(std::max(window.width(), page->minimumSizeHint().width()), 1024) << qPrintable(name) << " in " << language;
+            window.resize(1024, 768);
             screens.Show("Home");
         };
         for (const QString& name : pages) {

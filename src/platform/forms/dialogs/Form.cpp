@@ -22,23 +22,26 @@ QLabel* Heading(const QString& text)
     return heading;
 }
 
-constexpr int narrowest = 223;      // of a field
-constexpr int widestTicks = 720;    // what fits in one line of ticks
+constexpr int roomForName = 218;             // with the gap beside it
+constexpr int usualGap = 8, leastGap = 4;    // between two lines
+constexpr int narrowest = 223;               // of a field
+constexpr int widestTicks = 720;             // what fits in one line of ticks
 }
 
 Form::Form(const Fields& declared, const Editor::Place& shared, Width width, QWidget* parent)
-    : QWidget(parent), fields(declared), place{shared.module, shared.screens, width == PanelWidth ? 18 * look::LineHeight() : shared.room},
+    : QWidget(parent), fields(declared), place{shared.module, shared.screens, width == PanelWidth ? 20 * look::LineHeight() - 2 * 20 : shared.room},
       narrow(width == PanelWidth), grid(new QGridLayout(this))
 {
     const int side = narrow ? 20 : 24;
     grid->setContentsMargins(side, 18, side, 18);
     grid->setHorizontalSpacing(8);
-    grid->setVerticalSpacing(8);
+    grid->setVerticalSpacing(usualGap);
     grid->setColumnMinimumWidth(2, narrow ? 0 : 24);
     for (int column : {1, 4}) {
         grid->setColumnStretch(column, 1);
         if (!narrow) grid->setColumnMinimumWidth(column, narrowest);
     }
+    namesBelow = narrow && place.room - LongestCaption(fields) < roomForName;
     Add(fields);
     // Fields that take each other's place have equally wide captions, so that the others stay where they are.
     const auto comesAndGoes = [](const Item& item) { return item.caption && item.fields[0]->only && item.fields[0]->only->hide; };
@@ -48,6 +51,20 @@ Form::Form(const Fields& declared, const Editor::Place& shared, Width width, QWi
         for (const size_t at : {i - 1, i}) items[at].caption->setMinimumWidth(widest);
     }
     Arrange();
+}
+
+// Of those that stand beside their field.
+int Form::LongestCaption(const Fields& all) const
+{
+    int longest = 0;
+    for (const Field& field : all) {
+        if (field.Is(Hidden) || field.tree || field.Is(Ticks) || field.Is(Radio) || field.Is(FixedOptions)) continue;
+        if (field.column.isEmpty())
+            longest = std::max(longest, LongestCaption(field.fields));
+        else if (field.fields.empty() && Editor::TypeOf(field, place.module) != Type::Bit)
+            longest = std::max(longest, fontMetrics().horizontalAdvance(Tr(field.caption)));
+    }
+    return longest;
 }
 
 void Form::Add(const Fields& all, bool isToRead)
@@ -136,7 +153,7 @@ void Form::AddEditor(const Field& field, bool isDate)
         row->addWidget(editor, 1);
         row->addWidget(PressButton(field));
     }
-    if (narrow && (field.Is(Wide) || field.pick) && !field.caption.isEmpty()) {    // A panel has room for a name only below its caption.
+    if (namesBelow && (field.Is(Wide) || field.pick) && !field.caption.isEmpty()) {
         auto* caption = static_cast<QLabel*>(Caption(field, editor));
         caption->setAlignment(Qt::AlignLeft);
         items.push_back({Full, nullptr, caption, {&field}});
@@ -252,7 +269,11 @@ void Form::Arrange()
             if (right) ++row;
             right = !right;
             break;
-        case Line: grid->addWidget(item.content, row++, start, 1, 5 - start, side); break;
+        case Line: {
+            const int column = narrow && !item.caption ? 0 : start;
+            grid->addWidget(item.content, row++, column, 1, 5 - column, side);
+            break;
+        }
         case TickLine: {
             // Alone it stands below the fields, but "Select All" over the ticks of its list.
             const Item* next = &item == &items.back() ? nullptr : &item + 1;
@@ -297,6 +318,15 @@ bool Form::Follow()
     if (moved) Arrange();
     StressResult();
     return moved;
+}
+
+void Form::FitInto(int height)
+{
+    const auto wanted = [this] { return hasHeightForWidth() ? heightForWidth(width()) : minimumSizeHint().height(); };
+    grid->setVerticalSpacing(usualGap);
+    if (wanted() <= height) return;
+    grid->setVerticalSpacing(leastGap);
+    if (wanted() > height) grid->setVerticalSpacing(usualGap);    // It scrolls anyway.
 }
 
 // The last amount worked out is what the others lead to: the net amount.

@@ -11,7 +11,9 @@ public:
     enum Width { PageWidth, PanelWidth };    // PanelWidth: the narrow strip beside a report's pages
     Form(const Fields& fields, const Editor::Place& place, Width width = PageWidth, QWidget* parent = nullptr);
 
-    bool Follow();                      // Whether other fields have come into sight.
+    bool Follow();    // Whether other fields have come into sight.
+    // Its lines stand closer together where it would just not fit into this height.
+    void FitInto(int height);
     QStringList NamesWanted() const;    // The queries of the names that its fields will offer.
     // What was typed goes into the record. False: a field was refused, and it has the focus.
     bool TakeOver();
@@ -34,6 +36,7 @@ private:
         std::vector<const Field*> fields;    // several ticks share a line
         bool shown = true;
     };
+    int LongestCaption(const Fields& fields) const;
     void Add(const Fields& fields, bool isToRead = false);    // `isToRead`: nobody types in this box.
     void AddField(const Field& field, bool isToRead);
     void AddFixed(const Field& field);
@@ -51,6 +54,7 @@ private:
     const Fields fields;
     const Editor::Place place;
     const bool narrow;
+    bool namesBelow = false;    // In a panel they stand below their caption, where the longest caption leaves them no room beside it.
     std::vector<Item> items;
     std::vector<Editor*> editors;
     std::vector<std::pair<const Field*, QLabel*>> figures;

@@ -17,7 +17,7 @@ namespace {
 // As large as what it holds; it scrolls where the screen is smaller.
 class PageArea : public QScrollArea {
 public:
-    explicit PageArea(QWidget* page)
+    explicit PageArea(Form* page) : page(page)
     {
         setWidget(page);
         setWidgetResizable(true);
@@ -31,6 +31,17 @@ public:
         });
     }
     QSize sizeHint() const override { return widget()->sizeHint(); }
+    void Fit() { page->FitInto(viewport()->height()); }
+
+protected:
+    void resizeEvent(QResizeEvent* event) override
+    {
+        QScrollArea::resizeEvent(event);
+        Fit();
+    }
+
+private:
+    Form* page;
 };
 
 // What is typed next replaces the field's text. The focus alone doesn't select it where the field had it already, or right after a
@@ -85,8 +96,10 @@ void FormPages::Follow()
     }
     int shown = 0;
     for (size_t i = 0; i < forms.size(); ++i) {
-        if (forms[i]->Follow() || !isVisible())    // Layouts learn late what fields have come up, hidden ones never.
+        if (forms[i]->Follow() || !isVisible()) {    // Layouts learn late what fields have come up, hidden ones never.
             for (QWidget* around = forms[i]; around; around = around->isWindow() ? nullptr : around->parentWidget()) around->updateGeometry();
+            if (isVisible()) static_cast<PageArea*>(stack->widget(int(i)))->Fit();
+        }
         // The tab bar forgets that it must lay out a tab anew when the next call changes nothing.
         const auto& only = module.entity.pages[i].shown;
         const bool holds = !only || only->holds(module.Set().Current());

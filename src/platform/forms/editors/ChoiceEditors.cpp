@@ -9,31 +9,49 @@
 #include <QRadioButton>
 #include <QTimer>
 #include <QTreeWidget>
+#include <numeric>
 
 using namespace entity;
 
 // ---- Choices
+
+namespace {
+// In how many columns they stand, each as wide as its widest: as many as there is room for, in lines of equal length.
+int ColumnsWithin(int room, const std::vector<int>& widths, int gap)
+{
+    const int count = int(widths.size());
+    for (int columns = count; columns > 1; --columns) {
+        std::vector<int> widest(size_t(columns), 0);
+        for (size_t i = 0; i < widths.size(); ++i) widest[i % widest.size()] = std::max(widest[i % widest.size()], widths[i]);
+        if (std::accumulate(widest.begin(), widest.end(), (columns - 1) * gap) > room) continue;
+        const int lines = (count + columns - 1) / columns;
+        return (count + lines - 1) / lines;
+    }
+    return 1;
+}
+}
 
 ChoicesEditor::ChoicesEditor(const Field& field, const Place& place, QWidget* parent) : Editor(field, place, new QWidget, parent)
 {
     const bool many = field.Is(Ticks);
     auto* group = new QButtonGroup(this);
     group->setExclusive(!many);
-    int widest = 1;
+    std::vector<int> widths;
     for (const auto& [text, code] : field.codes) {
         QAbstractButton* button = many ? static_cast<QAbstractButton*>(new QCheckBox(Tr(text))) : new QRadioButton(Tr(text));
         buttons.push_back(button);
         group->addButton(button);
-        widest = std::max(widest, button->sizeHint().width());
+        widths.push_back(button->sizeHint().width());
     }
-    // As many beside each other as there is room for, in columns.
     auto* grid = new QGridLayout(control);
     grid->setContentsMargins(0, 2, 0, 2);
-    grid->setHorizontalSpacing(14);
+    constexpr int gap = 14, captions = 80;
+    grid->setHorizontalSpacing(gap);
     grid->setVerticalSpacing(3);
-    const int columns = std::clamp((place.room + 14) / (widest + 14), 1, std::max(1, int(buttons.size())));
+    const bool isPanel = place.room <= 400;
+    const int columns = ColumnsWithin(place.room + (many && !isPanel ? captions : 0), widths, gap);    // ticks begin under the captions
     for (int i = 0; i < int(buttons.size()); ++i) grid->addWidget(buttons[size_t(i)], i / columns, i % columns);
-    grid->setColumnStretch(columns, place.room > 400 ? 1 : 0);
+    grid->setColumnStretch(columns, isPanel ? 0 : 1);
     if (!buttons.empty()) control->setFocusProxy(buttons[0]);
     connect(group, &QButtonGroup::buttonClicked, this, [this] {
         typed = true;
@@ -212,9 +230,9 @@ void TreeEditor::FitHeight()
 {
     constexpr int shortList = 8;
     const int count = follows ? shortList + 1 : tree->topLevelItemCount(), height = std::clamp(count, 1, shortList) * look::RowHeight() + 2;
-    if (count <= shortList) return tree->setFixedHeight(height);
-    tree->setMinimumHeight(height);
-    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
+    const bool isShort = count <= shortList;
+    isShort ? tree->setFixedHeight(height) : tree->setMinimumHeight(height);
+    setSizePolicy(QSizePolicy::Preferred, isShort ? QSizePolicy::Fixed : QSizePolicy::Expanding);
 }
 
 void TreeEditor::ShowValue()

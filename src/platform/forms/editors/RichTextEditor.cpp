@@ -10,8 +10,10 @@ RichTextEditor::RichTextEditor(const Field& field, const Place& place, QWidget* 
     view->setReadOnly(true);
     view->setFocusPolicy(Qt::NoFocus);
     view->setMinimumHeight(6 * look::LineHeight());
-    static_cast<QBoxLayout*>(layout())->insertWidget(0, view, 1);
-    layout()->setAlignment(control, Qt::AlignTop);
+    auto* line = static_cast<QBoxLayout*>(layout());
+    line->insertWidget(0, view, 1);
+    line->setAlignment(control, Qt::AlignTop | Qt::AlignLeft);
+    if (place.room < 400) line->setDirection(QBoxLayout::TopToBottom);    // a panel is too narrow for text and button
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     connect(static_cast<QPushButton*>(control), &QPushButton::clicked, this, &RichTextEditor::Edit);
     connect(view, &RichTextEdit::DoubleClicked, this, &RichTextEditor::Edit);

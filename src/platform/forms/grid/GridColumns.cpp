@@ -123,6 +123,8 @@ int GridColumns::RoomToType(int c) const
     case Type::Text: return int(std::min(length, 24) * letter * 0.8) + beside;
     case Type::Money: return int(TheRuler().Width("99,99,999.00")) + beside;
     case Type::Date: return int(TheRuler().Width("28/08/2028")) + 40;
+    case Type::Int:
+    case Type::Number: return int(TheRuler().Width("999")) + beside;
     default: return 0;
     }
 }
@@ -145,13 +147,18 @@ void GridColumns::Share(int room)
         names += wanted.back();
         widths.push_back(wanted.back());
     }
-    // Where names would be cut, columns without any value give way first.
-    for (size_t i = 0; i < shown.size() && all > room; ++i) {
+    // Where names would be cut, columns without any value give way first, unless the list has to be scrolled anyway.
+    const auto spare = [&](size_t i) {
         const size_t c = size_t(shown[i]);
-        if (own[c] || content[c] > beside || lines.Columns()[c].Is(Ticks)) continue;
-        const int given = std::clamp(wanted[i] - leastEmpty, 0, all - room);
+        return own[c] || content[c] > beside || lines.Columns()[c].Is(Ticks) ? 0 : std::max(0, wanted[i] - leastEmpty);
+    };
+    int spared = 0;
+    for (size_t i = 0; i < shown.size(); ++i) spared += spare(i);
+    for (size_t i = 0; i < shown.size() && names > 0 && all > room && all - spared <= room + names / 4; ++i) {
+        const int given = std::min(spare(i), all - room);
         wanted[i] -= given;
         all -= given;
+        spared -= given;
     }
     int left = std::min(room - all, names);    // no name gets more than twice its room
     if (left < -names / 4) left = 0;           // it has to be scrolled anyway

@@ -193,6 +193,12 @@ QValidator::State Capitals::validate(QString& text, int& cursor) const
     return Acceptable;
 }
 
+void ShowTexts(const std::vector<QPushButton*>& buttons, int windowWidth)
+{
+    constexpr int wide = 1500;
+    for (QPushButton* button : buttons) button->setText(windowWidth < wide ? QString() : button->toolTip());
+}
+
 QRect PlaceBelow(const QWidget& field, const QSize& size)
 {
     const QRect screen = field.screen()->availableGeometry();

@@ -5,6 +5,7 @@
 #include <QValidator>
 #include <QWidget>
 class QButtonGroup;
+class QPushButton;
 
 // One of a few: joined buttons, the chosen one on marigold.
 class Segments : public QWidget {
@@ -106,6 +107,10 @@ public:
     using QValidator::QValidator;
     State validate(QString& text, int& cursor) const override;
 };
+
+// Buttons that have an icon, and their text under the mouse, show that text in a wide window only. They are made without it, else a
+// small window would grow for it.
+void ShowTexts(const std::vector<QPushButton*>& buttons, int windowWidth);
 
 // Divides the parts of a window.
 QWidget* Hairline(Qt::Orientation runs = Qt::Horizontal);

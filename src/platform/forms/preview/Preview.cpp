@@ -74,6 +74,7 @@ QWidget* Preview::MakeHead(const QString& title)
     on = {add("Next page", "right", [this] { view->GoTo(view->Current() + 1); }),
           add("Last page", "last", [this] { view->GoTo(view->Count() - 1); })};
     goTo = add("Goto Page", "goto", [this] { GoToPage(); });
+    ShowTexts({back[0], back[1], on[0], on[1], goTo}, 0);
     row->addStretch();
 
     auto* zoom = new Segments({Tr("Whole Page"), Tr("Actual Size"), Tr("Page Width")});
@@ -88,11 +89,10 @@ QWidget* Preview::MakeHead(const QString& title)
     return head;
 }
 
-// Below this width the buttons that turn the pages show their icon only.
 void Preview::resizeEvent(QResizeEvent* event)
 {
     TfrmBase::resizeEvent(event);
-    for (QPushButton* turn : {back[0], back[1], on[0], on[1], goTo}) turn->setText(window()->width() < 1500 ? QString() : turn->toolTip());
+    ShowTexts({back[0], back[1], on[0], on[1], goTo}, window()->width());
 }
 
 void Preview::ShowSettings(bool shown)

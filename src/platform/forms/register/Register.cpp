@@ -108,13 +108,12 @@ QWidget* Register::MakeHead()
 
     second->addWidget(filter);
     second->addStretch();
-    auto *groups = look::Button(Tr("Group Box"), "group", look::Flat), *filters = look::Button(Tr("Enable Filter"), "filter", look::Flat),
+    auto *groups = look::Button({}, "group", look::Flat), *filters = look::Button({}, "filter", look::Flat),
          *customize = look::Button({}, "sliders", look::Flat);
-    for (QPushButton* toggle : {groups, filters}) {
-        toggle->setCheckable(true);
-        toggle->setToolTip(toggle->text());
-        toggles.push_back(toggle);
-    }
+    groups->setToolTip(Tr("Group Box"));
+    filters->setToolTip(Tr("Enable Filter"));
+    toggles = {groups, filters};
+    for (QPushButton* toggle : toggles) toggle->setCheckable(true);
     customize->setToolTip(Tr("Customize Register..."));
     for (QPushButton* button : {groups, filters, customize}) {
         button->setFocusPolicy(Qt::TabFocus);    // a click leaves the list its keys
@@ -366,7 +365,7 @@ bool Register::event(QEvent* event)
 void Register::resizeEvent(QResizeEvent* event)
 {
     TfrmBase::resizeEvent(event);
-    for (QPushButton* toggle : toggles) toggle->setText(window()->width() < 1500 ? QString() : toggle->toolTip());
+    ShowTexts(toggles, window()->width());
 }
 
 void Register::contextMenuEvent(QContextMenuEvent* event)

@@ -13,6 +13,9 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QTabBar>
 
 using namespace entity;
@@ -332,6 +335,19 @@ TEST_F(EntityDialogKeys, ACaptionThatComesUpWithAnotherPageUnchangedShows)
     EXPECT_GT(tabs->tabRect(1).width(), 0);
     EXPECT_GE(tabs->width(), tabs->tabRect(1).right());
     EXPECT_FALSE(tabs->isTabVisible(2));
+}
+
+// A page that is a little too high for the screen needs no scroll bar: its lines stand closer together.
+TEST_F(EntityDialogKeys, APageThatJustFitsIsNotScrolled)
+{
+    for (const int lines : {10, 15, 25}) {
+        Entity branch = Branch();
+        branch.pages[0].fields = {{"Branch No :", "BranchNo", OwnName}};
+        while (int(branch.pages[0].fields.size()) < lines) branch.pages[0].fields.push_back({"Manager :", "Manager", Wide});
+        auto dialog = Open(branch);
+        EXPECT_LE(dialog->height(), dialog->screen()->availableSize().height() - 60);
+        EXPECT_EQ(dialog->findChild<QScrollArea*>()->verticalScrollBar()->maximum() > 0, lines == 25) << lines;
+    }
 }
 
 // What is entered into columns that are not stored serves the save all the same.
