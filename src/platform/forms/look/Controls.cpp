@@ -104,6 +104,7 @@ QSize ButtonRow::minimumSizeHint() const
 void ButtonRow::resizeEvent(QResizeEvent* event)
 {
     QWidget::resizeEvent(event);
+    row->setContentsMargins(0, 0, 0, 0);
     std::vector<QPushButton*> buttons;
     for (int i = 0; i < row->count(); ++i)
         if (auto* button = qobject_cast<QPushButton*>(row->itemAt(i)->widget()); button && !button->icon().isNull()) buttons.push_back(button);
@@ -112,11 +113,12 @@ void ButtonRow::resizeEvent(QResizeEvent* event)
     const int wanted = row->sizeHint().width();
     whole = wanted > width() ? wanted : 0;
     for (QPushButton* button : buttons) {
-        if (row->sizeHint().width() <= width()) return;
+        if (row->sizeHint().width() <= width()) break;
         button->setProperty("words", button->text());
         button->setToolTip(button->text().remove('&'));
         button->setText({});
     }
+    if (whole) row->setContentsMargins(std::max(0, width() - row->sizeHint().width()), 0, 0, 0);    // they stay together at the right
 }
 
 FlowLayout::~FlowLayout()
