@@ -354,10 +354,14 @@ TEST_P(HomeRows, AgencyStatus)
     EXPECT_EQ(chart(1).groups[5].values[0].amount, 2);
     EXPECT_EQ(chart(2).groups[6].values[1].amount, 250);
     EXPECT_EQ(chart(3).title, "Total Policy : 2");
-    const Chart months = chart(4);    // June and July of last year, first the policies, then the lives
-    QStringList bars;
-    for (const Chart::Group& group : months.groups) bars << group.label + (group.values.empty() ? QString() : group.values[0].amount.ToText());
-    EXPECT_EQ(bars.join(' '), "Jun231  Jul231  Jun231  Jul231");
+    const auto months = [&](int view) {
+        QStringList bars;
+        for (const Chart::Group& group : chart(view).groups)
+            if (!group.values.empty()) bars << group.label + ": " + group.values[0].amount.ToText();
+        return bars.join(", ");
+    };
+    EXPECT_EQ(months(4), "Jun23: 1, Jul23: 1, Jun23: 1, Jul23: 1") << "first the policies, then the lives";
+    EXPECT_EQ(months(5), "Jun23: 100000, Jul23: 100000, Jun23: 250, Jul23: 0, Jun23: 75, Jul23: 0") << "the thirteenth month is of the second year";
 }
 
 TEST_P(HomeRows, GraphsCountALifeOnceAndReachOverTheNewYear)

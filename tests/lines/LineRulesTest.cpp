@@ -150,6 +150,36 @@ TEST_P(LineRulesTest, ARiderIsOfferedBesideTheOthersOfItsLife)
     EXPECT_FALSE(LargestRider(line, client, plans::accidentRider));
     line.Riders = {*LargestRider(line, client, plans::newTermRider)};
     EXPECT_TRUE(LargestRider(line, client, plans::accidentRider));
+    line.AccidentAmount = 1'00'000;
+    EXPECT_FALSE(LargestRider(line, client, plans::accidentRider)) << "the line has accident cover of its own";
+
+    const QDate born{1993, 11, 1};
+    line.Members.push_back({.HolderInternalNo = wife, .BirthDate = born, .Relationship = "S", .SumAssured = 2'00'000, .Sex = "F"});
+    EXPECT_EQ(LargestRider(line, wife, plans::newTermRider)->HolderBirthDate, born);
+}
+
+TEST_P(LineRulesTest, AWaiverCoversThePremiumsOfTheOtherRiders)
+{
+    PlanLine line = OfPlan(832, 20, 5'00'000);
+    line.HolderInternalNo = child;
+    line.ProposerInternalNo = client;
+    plans::LoadLives(line);
+    const auto waiver = LargestRider(line, client, plans::premiumWaiver);
+    ASSERT_TRUE(waiver);
+    line.Riders = {*waiver, {.HolderInternalNo = client, .RiderInternalNo = plans::newTermRider, .RiderSumAssured = 5'00'000}};
+    PriceRiders(line);
+    const Money once = line.Riders[0].RiderSumAssured;
+    PriceRiders(line);
+    EXPECT_EQ(line.Riders[0].RiderSumAssured, once);
+}
+
+TEST_P(LineRulesTest, WhatAnExtraRiskCostsBuysNoAnnuity)
+{
+    PlanLine usual = OfPlan(818, 20, 0), risky = usual;
+    usual.Premium = 45'000;
+    risky.Premium = 50'000;
+    risky.ExtraPremium = 5'000;
+    EXPECT_EQ(Priced(risky, Given::Premium).Annuity, Priced(usual, Given::Premium).Annuity);
 }
 
 TEST_P(LineRulesTest, TheSumForAMaturityAmountIsFoundWithItsOwnBonusRate)

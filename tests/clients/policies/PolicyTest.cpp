@@ -50,6 +50,21 @@ TEST_P(PolicyEntry, FollowsThePlan)
     EXPECT_EQ(answers.said, QStringList("Plan 814 is not applicable for members of age 77"));
 }
 
+TEST_P(PolicyEntry, AnAdultProposesForHimselfAndAChildDoesNot)
+{
+    AddMember(14, "Anil Patil", {2010, 6, 10});
+    EntityModule module(*db, Policy());
+    const auto proposer = [&](int holder, QDate doc) {
+        module.FormRefresh();
+        const Row p = module.Set().Current();
+        module.Set("InsuranceTransaction").Current()["Date"] = doc;
+        p["HolderInternalNo"] = holder;
+        return p.Int("ProposerInternalNo");
+    };
+    EXPECT_EQ(proposer(client, {2026, 6, 10}), client);
+    EXPECT_EQ(proposer(14, {2026, 6, 10}), 0);
+}
+
 TEST_P(PolicyEntry, AnOlderAgeProofShowsItsText)
 {
     EntityModule module(*db, Policy());
