@@ -75,13 +75,13 @@ void RaiseRiders(PlanLine& line, bool dropsRefused)
 void PriceRiders(PlanLine& line)
 {
     const plans::TDMPlan& plan = *line.Plan();
-    for (const bool waivers : {false, true})    // A waiver may cover the premiums of the other riders.
-        for (plans::TRider& rider : line.Riders) {
-            if (IsWaiver(rider.RiderInternalNo) != waivers) continue;
-            const plans::TPolicyDetail policy = Without(line, rider.HolderInternalNo, rider.RiderInternalNo);
-            if (const Money waived = waivers ? plan.GetRiderMaxSA(policy, rider) : Money(); waived > 0) rider.RiderSumAssured = RoundAmount(waived);
-            if (const Money premium = plan.CalcRiderPremium(policy, rider); premium > 0) rider.RiderPremium = RoundAmount(premium);
-        }
+    for (plans::TRider& rider : line.Riders) {
+        const plans::TPolicyDetail policy = Without(line, rider.HolderInternalNo, rider.RiderInternalNo);
+        // A waiver covers the premium of the policy, whatever that has become.
+        const Money waived = IsWaiver(rider.RiderInternalNo) ? plan.GetRiderMaxSA(policy, rider) : Money();
+        if (waived > 0) rider.RiderSumAssured = RoundAmount(waived);
+        if (const Money premium = plan.CalcRiderPremium(policy, rider); premium > 0) rider.RiderPremium = RoundAmount(premium);
+    }
 }
 
 }

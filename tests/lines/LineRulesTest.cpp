@@ -158,7 +158,7 @@ TEST_P(LineRulesTest, ARiderIsOfferedBesideTheOthersOfItsLife)
     EXPECT_EQ(LargestRider(line, wife, plans::newTermRider)->HolderBirthDate, born);
 }
 
-TEST_P(LineRulesTest, AWaiverCoversThePremiumsOfTheOtherRiders)
+TEST_P(LineRulesTest, AWaiverFollowsThePremiumThatItCovers)
 {
     PlanLine line = OfPlan(832, 20, 5'00'000);
     line.HolderInternalNo = child;
@@ -166,11 +166,11 @@ TEST_P(LineRulesTest, AWaiverCoversThePremiumsOfTheOtherRiders)
     plans::LoadLives(line);
     const auto waiver = LargestRider(line, client, plans::premiumWaiver);
     ASSERT_TRUE(waiver);
-    line.Riders = {*waiver, {.HolderInternalNo = client, .RiderInternalNo = plans::newTermRider, .RiderSumAssured = 5'00'000}};
+    line.Riders = {*waiver};
+    SetSum(line, 10'00'000);
     PriceRiders(line);
-    const Money once = line.Riders[0].RiderSumAssured;
-    PriceRiders(line);
-    EXPECT_EQ(line.Riders[0].RiderSumAssured, once);
+    EXPECT_GT(line.Riders[0].RiderSumAssured, waiver->RiderSumAssured * 3 / 2);
+    EXPECT_GT(line.Riders[0].RiderPremium, waiver->RiderPremium * 3 / 2);
 }
 
 TEST_P(LineRulesTest, WhatAnExtraRiskCostsBuysNoAnnuity)

@@ -41,7 +41,8 @@ void LoadInterestDues(Row payment)
                 "and (d.InterestPaymentInternalNo = :key or (d.InterestPaymentInternalNo is null and d.DueDate <= :upTo)) order by d.DueDate",
                 {{"policy", payment.Int(policyKey)}, {"key", payment.Value(ownKey)}, {"upTo", DateAddMonths(2, DateOf(payment))}});
     for (const Row& due : dues.Rows()) {
-        due["InstallmentCount"] = WholeMonthsApart(due.Date("DueDate").addDays(3), payment.Date("FULI")) / 6 + 1;    // 3: days cut at a month's end
+        // The 31st that February has cut to the 28th may have stayed there, three days short of a whole half-year.
+        due["InstallmentCount"] = WholeMonthsApart(due.Date("DueDate").addDays(3), payment.Date("FULI")) / 6 + 1;
         due["Selected"] = due.Has(ownKey);
     }
 }

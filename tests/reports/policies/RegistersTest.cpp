@@ -47,18 +47,20 @@ TEST_P(PolicyLists, AClubCountsLivesOfLivingPolicies)
     EXPECT_TRUE(Says(ListIn(report.body[0]).groups[0].footer, "2 lives, 2 policies"));
 }
 
-TEST_P(PolicyLists, StatusKnowsOnlyTheRunningLoanAndNothingOfASurrenderedPolicy)
+TEST_P(PolicyLists, StatusKnowsOnlyTheRunningLoanAndNothingOfAPolicyThatWasPaidOut)
 {
-    const int running = Add("1", "H", "1.2.2014", 20, 1'000, "1.8.2024"), ended = Add("2", "Y", "1.2.2014", 20, 1'000, "1.2.2020");
+    const int running = Add("1", "H", "1.2.2014", 20, 1'000, "1.8.2024"), ended = Add("2", "Y", "1.2.2014", 20, 1'000, "1.2.2020"),
+              claimed = Add("3", "Y", "1.2.2014", 20, 1'000, "1.2.2020");
     Lend(running, "1.8.2020", 10'000, "1.2.2021", 475, 475);
     Lend(running, "1.8.2023", 15'000, "1.2.2024", 700, 700);
     Lend(ended, "1.8.2019", 5'000, "1.2.2020", 200, 200);
     Claim(ended, "SU", "1.3.2020");
+    Claim(claimed, "DT", "1.3.2020");
     const print::Report report = Print(PolicyStatus(), {{"statuses", ""}});
-    EXPECT_EQ(Column(report, "Loan Taken"), "15,000.00 0.00 15,000.00");
-    EXPECT_EQ(Column(report, "Premium Paid"), "21,000.00 6,000.00 27,000.00");
-    EXPECT_THAT(Printed(report.body[0], "FUP Date"), ElementsAre("01/08/2024", ""));
-    EXPECT_EQ(Printed(report.body[0], "Risk Cover")[1], "0.00");
+    EXPECT_EQ(Column(report, "Loan Taken"), "15,000.00 0.00 0.00 15,000.00");
+    EXPECT_EQ(Column(report, "Premium Paid"), "21,000.00 6,000.00 6,000.00 33,000.00");
+    EXPECT_THAT(Printed(report.body[0], "FUP Date"), ElementsAre("01/08/2024", "", ""));
+    EXPECT_THAT(Printed(report.body[0], "Risk Cover").mid(1, 2), ElementsAre("0.00", "0.00"));
 }
 
 TEST_P(PolicyLists, WhatLacksRatesIsNotZero)

@@ -123,8 +123,14 @@ TEST_P(PolicyLoans, LoseNoInstalmentToAShortMonth)
 {
     const int monthEnd = AddPolicy({2016, 8, 31}, {2027, 8, 31});
     Add(Loan(), {{policyKey, monthEnd}, {"Date", QDate(2025, 6, 15)}, {"Amount", 40'000}});
-    Begin(payment, {{"Date", QDate(2026, 8, 1)}, {policyKey, monthEnd}});
-    EXPECT_EQ(Texts(payment.Set("LoanInterestDue"), {"InstallmentCount", "DueDate"}), QStringList({"1 31/08/2025", "2 28/02/2026", "3 31/08/2026"}));
+    const auto dues = [&] {
+        Begin(payment, {{"Date", QDate(2026, 8, 1)}, {policyKey, monthEnd}});
+        return Texts(payment.Set("LoanInterestDue"), {"InstallmentCount", "DueDate"}).join(", ");
+    };
+    EXPECT_EQ(dues(), "1 31/08/2025, 2 28/02/2026, 3 31/08/2026");
+    // In books that were brought along, a day that February has cut may have stayed cut.
+    db->Run("update LoanInterestDue set DueDate = '2026-08-28' where DueDate = '2026-08-31'");
+    EXPECT_EQ(dues(), "1 31/08/2025, 2 28/02/2026, 3 28/08/2026");
 }
 
 TEST_P(PolicyLoans, LateInterestCostsAFee)

@@ -23,8 +23,6 @@ Segments::Segments(const QStringList& choices, QWidget* parent) : QWidget(parent
     connect(buttons, &QButtonGroup::idClicked, this, &Segments::Changed);
 }
 
-int Segments::Chosen() const { return buttons->checkedId(); }
-
 void Segments::Choose(int index)
 {
     const QSignalBlocker quiet(buttons);

@@ -12,7 +12,6 @@ class Segments : public QWidget {
     Q_OBJECT
 public:
     explicit Segments(const QStringList& choices, QWidget* parent = nullptr);
-    int Chosen() const;
     void Choose(int index);    // tells nobody
 
 signals:
