@@ -168,12 +168,16 @@ TEST_F(ImportRoad, WithALayoutOfOnesOwn)
 
 TEST_F(ImportRoad, FromAnotherProgramWithItsPassword)
 {
+    lines.push_back({.policyNo = "904", .holder = "MEENA JOSHI", .plan = 999});
     TypeText(WriteOtherProgram(importing::OtherProgram::Magic, lines, "secret"));
     PressButton(Qt::Key_M);
     InNextWindow([] {
         EnterText("wrong");
         EnterText("secret");
     });
+    EXPECT_EQ(Next(), "Following Errors occured");
+    const QList<QLabel*> texts = window.findChildren<QLabel*>();
+    EXPECT_TRUE(std::ranges::any_of(texts, [](const QLabel* label) { return label->text() == "These rows will be left out."; }));
     EXPECT_EQ(Next(), "Click the Next");
     PressButton(Qt::Key_P);
     KeepPicture(window, "import other");
