@@ -178,8 +178,7 @@ private:
     void FillReturn()
     {
         const Money withdrawal = OfYear(row.Date, line.Withdrawals);
-        const bool isPaidUp = line.StoppedOn.isValid() && year == line.Term;
-        Money benefit = plan.IsAnnuity() ? PayAnnuities() : isPaidUp ? plan.CalcPaidUpValue(now) : plan.CalcMaturityValue(now), lumpSums = withdrawal;
+        Money benefit = plan.IsAnnuity() ? PayAnnuities() : plan.CalcMaturityValue(now), lumpSums = withdrawal;
         if (benefit > 0 && year == line.Term && !plan.IsAnnuity() && options.MaturityInstallment && line.InstallmentPeriod >= 2)
             spread = std::exchange(benefit, Money());
         else if (!plan.IsAnnuity())

@@ -48,7 +48,7 @@ void AddMaturity(PolicyDetail& detail)
     const StoredPolicy& policy = detail.policy;
     const TDMPlan& plan = *policy.plan;
     BenefitArgs before = policy.On(detail.maturityDate, YearsOf(policy.args));
-    detail.maturityAmount = policy.MaturityAmount(before);
+    detail.maturityAmount = plan.CalcMaturityValue(before);
     before.AsOnDate = DateAddYears(-1, detail.maturityDate);
     detail.survivalAmount = plan.CalcSurvivalBenefit(before);
 

@@ -33,7 +33,7 @@ public:
         else if (policy.IsAnnuity() && !policy.HasStopped())
             AddPension();
         else if (policy.plan)
-            Add(maturity, "Maturity", policy.MaturityAmount(On(maturity)));
+            Add(maturity, "Maturity", policy.plan->CalcMaturityValue(On(maturity)));
     }
 
 private:

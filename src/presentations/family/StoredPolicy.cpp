@@ -127,12 +127,6 @@ void StoredPolicy::GrowFund(BenefitArgs& then) const
     if (plan) plans::GrowFund(*plan, args, AnnualReturn(), then);
 }
 
-Money StoredPolicy::MaturityAmount(const BenefitArgs& onThatDay) const
-{
-    if (status == "L") return {};
-    return HasStopped() ? plan->CalcPaidUpValue(onThatDay) : plan->CalcMaturityValue(onThatDay);
-}
-
 std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
 {
     const bool isMember = selection.kind == Selection::Member;

@@ -50,8 +50,7 @@ struct StoredPolicy {
     // The policy on another day, with its fund grown and all premiums paid up to it, unless they have stopped. A whole life runs for
     // `yearsOfLife` years.
     plans::BenefitArgs On(QDate day, int yearsOfLife) const;
-    void GrowFund(plans::BenefitArgs& then) const;                      // to then.AsOnDate
-    Money MaturityAmount(const plans::BenefitArgs& onThatDay) const;    // Nothing of a lapsed policy.
+    void GrowFund(plans::BenefitArgs& then) const;    // to then.AsOnDate
 };
 
 // A member's policies include those of which he is the joint holder. The number of statements doesn't depend on that of the policies.

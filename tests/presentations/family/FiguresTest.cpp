@@ -75,6 +75,20 @@ TEST_P(Figures, TheMaturityGoesByTheStatus)
     EXPECT_EQ(DetailOf(Add({.plan = 2, .term = 0, .ppt = 45})).maturityDate, QDate(2086, 6, 15)) << "a whole life from the age of 35";
 }
 
+// Plan 830 is worth something after two years already, though the policy counts as lapsed.
+TEST_P(Figures, TheRegisterNamesTheSameMaturity)
+{
+    for (const Held& held :
+         {Held{.plan = 830, .term = 16, .ppt = 9, .status = "L", .fup = {2023, 6, 15}}, Held{.plan = 848, .status = "L", .fup = {2023, 6, 15}},
+          Held{.plan = 165, .status = "R", .fup = {2026, 6, 15}}, Held{.plan = 75, .status = "R", .fup = {2025, 6, 15}}, Held{.plan = 814}}) {
+        const int policy = Add(held);
+        db->Run("update PolicyProposal set SumAssured = 104167");
+        const print::Report report = Make(reports::MaturityRegister(), {{"from", Today()}, {"to", Today().addYears(30)}});
+        EXPECT_EQ(Printed(report.body.at(0), "Amount Receivable").value(0), FormatAmount("#,0.00", DetailOf(policy).maturityAmount)) << held.plan;
+        db->Run("delete from PolicyProposal");
+    }
+}
+
 TEST_P(Figures, APolicyThatMaturesTodayIsStillToBePaid)
 {
     const int today = Add({.doc = {2006, 12, 26}, .fup = {}}), yesterday = Add({.doc = {2006, 12, 25}, .fup = {}});
