@@ -24,7 +24,7 @@ void StartCalculator()
 {
     for (const char* name : {"gnome-calculator", "kcalc", "mate-calc", "galculator", "qalculate-gtk", "xcalc"})
         if (const QString program = QStandardPaths::findExecutable(name); !program.isEmpty() && QProcess::startDetached(program, {})) return;
-    throw DatabaseError{"There is no calculator on this computer"};
+    throw DatabaseError{"There is no calculator on this computer. Please install one"};
 }
 }
 

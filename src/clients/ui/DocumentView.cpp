@@ -137,7 +137,8 @@ QImage DocumentView::Page(int page, QSize size) const
 void DocumentView::Print(QPrinter& printer) const
 {
     QPainter painter;
-    if (!painter.begin(&printer)) throw DatabaseError{"The printer " + printer.printerName() + " doesn't take the document"};
+    if (!painter.begin(&printer))
+        throw DatabaseError{"The printer " + printer.printerName() + " doesn't take the document. Please check that it is there and switched on"};
     const int last = printer.toPage() ? std::min(printer.toPage(), PageCount()) : PageCount();
     for (int page = std::max(1, printer.fromPage()); page <= last; ++page) {
         const QSizeF paper = printer.pageRect(QPrinter::DevicePixel).size(), own = PageSize(page - 1) * printer.resolution() / pointsPerInch;

@@ -40,7 +40,7 @@ public:
             throw DatabaseError{"Please enter the address of the portal"};
         }
         WriteRegValue("PortalAddress", typed);
-        if (!QDesktopServices::openUrl(url)) throw DatabaseError{"No browser could be started"};
+        if (!QDesktopServices::openUrl(url)) throw DatabaseError{"No browser could be started. Please open the address in one yourself"};
     }
     void BeginAt(QWidget* field) { (address->text().isEmpty() ? address : field)->setFocus(); }
 

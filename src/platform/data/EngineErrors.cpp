@@ -23,7 +23,7 @@ std::optional<DatabaseError> Explained(const QSqlError& error)
         return DatabaseError{"The database can't be opened. Please check that its folder exists and can be written."};
     if (text.contains("malformed")) return DatabaseError{"The database is damaged. Please restore a backup."};
     if (text.contains("disk I/O error")) return DatabaseError{"The disk with the database can't be read or written. Nothing was saved."};
-    if (code == "42501") return DatabaseError{"You have no right to do this in the database"};
+    if (code == "42501") return DatabaseError{"You have no right to do this in the database. Please ask your administrator"};
     if (code == "22003" || code == "22008" || text == "integer overflow") return DatabaseError{"A number or a date is too large for the database"};
     // The classes of a wrong statement, wrong data and a wrong call on the server; the general error, a type mismatch and misuse in SQLite.
     const bool isFault =

@@ -61,7 +61,7 @@ QString HandToMailProgram(const Mail& mail)
     for (const QString& file : kept) options << "--attach" << file;
     // Detached, since it may not return until the mail program ends.
     if (HasHandler("mailto") && QProcess::startDetached("xdg-email", options + to)) return folder;
-    throw DatabaseError{kept.isEmpty() ? "There is no mail program on this computer."
+    throw DatabaseError{kept.isEmpty() ? "There is no mail program on this computer. Please install one and try again."
                                        : QString("There is no mail program on this computer. The attachment is kept in %1").arg(folder)};
 }
 

@@ -20,7 +20,7 @@ Modem::Modem(const QString& port) : file(open(QFile::encodeName(port), O_RDWR | 
         if (tcsetattr(file, TCSAFLUSH, &line) == 0) return;
     }
     if (file >= 0) close(file);
-    throw DatabaseError{QString("The modem port %1 can't be opened").arg(port)};
+    throw DatabaseError{QString("The modem port %1 can't be opened. Please check that the modem is there and switched on").arg(port)};
 }
 
 Modem::~Modem() { close(file); }

@@ -16,7 +16,7 @@ void UpdateReturns(Row, Screens& screens)
     std::vector<int> plans;
     for (const QString& key : ticked->split(',', Qt::SkipEmptyParts)) plans.push_back(key.toInt());
     if (const QStringList unrated = RebuildPlanReturns(plans); !unrated.isEmpty())
-        ask->Say("The tariff has no rates for these plans: " + unrated.join(", "));
+        ask->Say("The tariff has no rates for these plans: " + unrated.join(", ") + ". The program Trivenska Upgrade loads the insurer's tables");
 }
 
 void Compare(Row, Screens&)

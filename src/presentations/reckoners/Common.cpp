@@ -95,7 +95,8 @@ void SetOption(plans::TPolicyDetail& policy, Money option)
 
 void RefuseUnrated(const QStringList& planNumbers)
 {
-    Refuse(!planNumbers.isEmpty(), "The tariff has no rates for these plans: " + planNumbers.join(", "));
+    Refuse(!planNumbers.isEmpty(),
+           "The tariff has no rates for these plans: " + planNumbers.join(", ") + ". The program Trivenska Upgrade loads the insurer's tables");
 }
 
 bool HasPremiumsByAgeAndTerm(const TDMPlan& plan) { return !plan.traits.unitLinked && !plan.traits.switches.FMultiMember; }

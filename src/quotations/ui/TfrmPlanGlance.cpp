@@ -222,7 +222,7 @@ void TfrmPlanGlance::ChangePicture()
     const QString file = QFileDialog::getOpenFileName(this, Tr("Picture"), {}, "*.jpg *.jpeg *.png *.bmp");
     if (file.isEmpty()) return;
     const QByteArray bytes = FileContent(file);
-    Refuse(QImage::fromData(bytes).isNull(), "This file is no picture");
+    Refuse(QImage::fromData(bytes).isNull(), "This file is no picture. Please choose another");
     plan.Set().Current()["PlanImage"] = bytes;
     ShowTexts();
 }

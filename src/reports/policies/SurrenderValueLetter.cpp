@@ -53,7 +53,8 @@ Report Make(Row form)
     const plans::BenefitArgs& args = policy.worth.args;
     const QString planNo = policy.worth.plan->Row().PlanNo;
     const Results values = ValuesOf(policy);
-    Refuse(!values.surrender, "The tariff lacks the surrender factors of plan " + planNo, "record");
+    Refuse(!values.surrender,
+           "The tariff lacks the surrender factors of plan " + planNo + ". The program Trivenska Upgrade loads the insurer's tables", "record");
 
     Blocks body{Section("Policy Detail :", {{"Policy No :", policy.stored.Text("PolicyNo")},
                                             {"Comm. Date :", args.DOC},

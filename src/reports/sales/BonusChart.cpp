@@ -95,7 +95,8 @@ Report Make(Row settings)
     Refuse(!plan, "The values of this plan can't be worked out", "plan");
     const plans::tariff::InsurancePlan& row = plan->Row();
     const QDate valued = Db().Date("select max(ValuationOn) from Bonus where BonusType = :type", {{"type", row.BonusType}});
-    Refuse(!valued.isValid(), "The tariff lacks the bonus rates of plan " + row.PlanNo, "plan");
+    Refuse(!valued.isValid(), "The tariff lacks the bonus rates of plan " + row.PlanNo + ". The program Trivenska Upgrade loads the insurer's tables",
+           "plan");
     const int from = settings.Has("from") ? settings.Int("from") : FirstYear(row),
               to = settings.Has("to") ? std::min(settings.Int("to"), Today().year()) : valued.year();
 

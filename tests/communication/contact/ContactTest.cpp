@@ -95,7 +95,7 @@ TEST_P(Contact, NoSuccessWithoutAProgramOrWithABadAddress)
 {
     const Desktop desktop(false);
     WriteRegValue("ModemPort", "");
-    EXPECT_EQ(RefusalOf([] { SendMail({"a@b.in"}); }), "There is no mail program on this computer.");
+    EXPECT_EQ(RefusalOf([] { SendMail({"a@b.in"}); }), "There is no mail program on this computer. Please install one and try again.");
     for (const char* address : {"a'b@c.in", "--attach=/etc/passwd", "a@b.in?bcc=x@y.in"})
         EXPECT_TRUE(RefusalOf([&] { SendMail({address}); }).endsWith("is not an e-mail address")) << address;
     EXPECT_TRUE(RefusalOf([] { DialNumber("123"); }).startsWith("This computer has no telephone program"));

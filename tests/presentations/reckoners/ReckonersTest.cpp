@@ -172,9 +172,11 @@ TEST_P(Reckoners, SayThatThereAreNoRates)
     EXPECT_EQ(RefusalOf([&] {
                   OpenReport(ReadyReckoner(), {{"plan", 814}, {"sum1", 2'00'000}}).Make();
               }),
-              "The tariff has no rates for these plans: 814");
-    EXPECT_EQ(RefusalOf([&] { OpenReport(SummarisedReadyReckoner(), person).Make(); }), "The tariff has no rates for these plans: 814");
-    EXPECT_EQ(RefusalOf([&] { OpenReport(BestSuitablePlan(), wish).Make(); }), "The tariff has no rates for these plans: 814, 815");
+              "The tariff has no rates for these plans: 814. The program Trivenska Upgrade loads the insurer's tables");
+    EXPECT_EQ(RefusalOf([&] { OpenReport(SummarisedReadyReckoner(), person).Make(); }),
+              "The tariff has no rates for these plans: 814. The program Trivenska Upgrade loads the insurer's tables");
+    EXPECT_EQ(RefusalOf([&] { OpenReport(BestSuitablePlan(), wish).Make(); }),
+              "The tariff has no rates for these plans: 814, 815. The program Trivenska Upgrade loads the insurer's tables");
 }
 
 TEST_P(Reckoners, SpeakTheLanguageOfTheProgram)
