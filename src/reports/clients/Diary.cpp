@@ -31,7 +31,8 @@ Blocks Entry(Row person, bool withAddress)
     };
     double points = 6;
     while (points > 4 && height(points) > entryHeight - 3.6) points -= 0.25;
-    return {Small(person.Text("Name").trimmed(), 7, true), Small(first, points), Small(second, points)};
+    const QString name = person.Text("Name").trimmed();
+    return {Small(name, std::min(7., 320. / double(std::max<qsizetype>(1, name.size()))), true), Small(first, points), Small(second, points)};
 }
 
 // Side 1 is the front of the first leaf, side 2 its back, and so on.

@@ -97,18 +97,21 @@ void TableLayout::Measure()
 {
     const size_t count = columns.size();
     texts.reserve(sheet.rows.size() * count);
+    std::vector<bool> holds(count);
     for (const std::vector<Cell>& row : sheet.rows)
         for (size_t c = 0; c < count; ++c) {
             Column& column = columns[c];
             texts.push_back(ShownText(row[c].value, sheet.columns[c].format));
             column.width = std::max(column.width, ruler.Width(StyleOf(row[c]), texts.back()));
             const int type = row[c].value.typeId();
+            holds[c] = holds[c] || type != QMetaType::UnknownType;
             column.isText |= type == QMetaType::QString;
             column.isRight |= type == QMetaType::Int || type == QMetaType::LongLong || type == qMetaTypeId<Money>();
         }
     MeasureTotals();
     for (size_t c = 0; c < count; ++c) {
         Column& column = columns[c];
+        column.isText |= !holds[c];    // Where nothing stands, the caption may take as many lines as it has words.
         column.isRight |= sheet.columns[c].sum != Add::No;
         const QString caption = Caption(int(c));
         column.least = column.caption = ruler.WidestWord(headingStyle, caption);

@@ -244,12 +244,15 @@ TEST(Layout, NamesGiveWayAndAmountsStayWhole)
 TEST(Layout, LongWordsBreakBeforeAllBecomesTooSmallToRead)
 {
     const std::vector<QString> names{"Venkatanarasimharajuvaripeta", "Anil"};
-    const Pages pages = LayOut({MakeTable<QString>(names, std::vector<Column<QString>>(11, {"Holder", [](const QString& name) { return name; }}))});
+    const auto table = [](const std::vector<QString>& rows, size_t columns, const char* caption) {
+        return MakeTable<QString>(rows, std::vector<Column<QString>>(columns, {caption, [](const QString& name) { return name; }}));
+    };
+    const Pages pages = LayOut({table(names, 11, "Holder"), table({}, 10, "Whether Accepted As Proposed At Ordinary Rates")});
     for (const Item& item : pages.pages[0].items) {
         if (item.kind != Item::Text) continue;
         EXPECT_GE(pages.styles[item.style].font.pixelSize(), 6.5 * unitsPerPoint) << qPrintable(item.text);
         EXPECT_LE(pages.InkOf(item).width(), item.box.width() + 1) << qPrintable(item.text);
-        EXPECT_TRUE(item.role != Role::Heading || item.text == "Holder") << qPrintable(item.text);
+        EXPECT_TRUE(item.role != Role::Heading || item.text == "Holder" || pages.BlockOf(item).table->rows.empty()) << qPrintable(item.text);
     }
 }
 
