@@ -128,7 +128,7 @@ void AddUser(Database& db, const QString& name, const QString& password)
                       : QVariant();
     if (isListed || (onServer.isValid() && !onServer.toBool())) throw DatabaseError{"The user " + name + " already exists", "UserName"};
     if (onServer.toBool() &&
-        !ask->Yes(name + " has a login on the server already. Do you want to let him into this database, with the password that he has?"))
+        !ask->Yes(name + " has a login on the server already. Do you want to open this database to that user? The password stays the same."))
         throw Abort{};
     try {
         db.Transaction([&] {

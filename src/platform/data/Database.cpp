@@ -230,7 +230,7 @@ void Database::Fail(QSqlQuery& query, const QString& sql)
     std::optional<DatabaseError> told = strange                              ? DatabaseError{NotOurs()}
                                         : !IsConnected(*this, handle, error) ? DatabaseError{lost}
                                                                              : Explained(error);
-    if (error.databaseText().contains("disk I/O error")) told = DatabaseError{WhyNotWritten(place.file, told->message)};
+    if (!IsServer() && error.databaseText().contains("disk I/O error")) told = DatabaseError{WhyNotWritten(place.file, told->message)};
     // The server repeats a piece of the statement in its further lines. Quoted texts may be secrets.
     static const QRegularExpression quoted("'([^']|'')*'");
     const QString statement = QString(sql.isEmpty() ? query.lastQuery() : sql).replace(quoted, "'...'");
