@@ -77,6 +77,11 @@ public:
         if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly, QFile::ReadOwner | QFile::WriteOwner)) Fail();
         if (pieces == 1) hold.Take(file.fileName());
     }
+    // An empty piece may be about to be held. So if this run is killed from now on, the next one knows what it has left.
+    void ShowItself()
+    {
+        if (WritesFiles()) file.flush();
+    }
     void EndPiece()
     {
         if (!file.flush() || fsync(file.handle()) != 0) Fail();
@@ -209,6 +214,7 @@ void TBackupFile::Backup(const QStringList& fileList, const QString& archiveName
     writer.Text(BackupTitle.toUtf8());
     writer.Number(total);
     writer.Number(files.size());
+    writer.ShowItself();
     {
         Progress progress("Backup in progress...", total);
         if (SaveFileID) writer.Entry(fileListName, Now(), list, progress);
