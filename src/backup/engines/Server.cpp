@@ -2,6 +2,7 @@
 #include "backup/engines/Shape.h"
 #include "backup/engines/SqliteFile.h"
 #include "platform/data/Database.h"
+#include "platform/data/ServerResult.h"
 #include "platform/data/SqlFunctions.h"
 #include "platform/system/Progress.h"
 #include <QLocale>
@@ -77,10 +78,7 @@ void AppendCell(QByteArray& line, sqlite3_stmt* row, int column, Type type)
             line += "\\\\x" + cell.toByteArray().toHex();
             return;
         }
-        for (const char c : cell) {
-            if (c == '\\' || c == '\t' || c == '\n' || c == '\r') line += '\\';
-            line += c == '\t' ? 't' : c == '\n' ? 'n' : c == '\r' ? 'r' : c;
-        }
+        ServerResult::AddCell(line, cell);
     }
 }
 

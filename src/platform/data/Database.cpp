@@ -309,15 +309,19 @@ QDate Database::Date(const QString& sql, const Values& values) { return Normal(T
 
 void Database::Insert(const QString& table, const QStringList& columns, const std::vector<QVariantList>& rows)
 {
-    // Each statement is a journey to the server, which takes up to 65,535 values.
+    // Each statement is a journey to the server, which takes up to 65,535 values. A copy takes two, but many rows are read much faster.
+    constexpr size_t many = 100;
     const size_t most = IsServer() ? std::max<size_t>(1, 50'000 / size_t(columns.size())) : 1;
+    const bool copies = IsServer() && depth && rows.size() > many;
     QStringList names;
     for (const QString& column : columns) names << Schema::Sql(column);
     const QString places = '(' + QStringList(names.size(), "?").join(", ") + ')';
     QSqlQuery query;
     for (size_t from = 0, count = 0; from < rows.size(); from += count) {
         const size_t next = std::min(most, rows.size() - from);
-        if (next != count) query = Prepared("insert into " + table + " (" + names.join(", ") + ") values " + QStringList(next, places).join(", "));
+        const QString into = table + " (" + names.join(", ") + ')';
+        if (copies || next != count)
+            query = Prepared(copies ? "copy " + into + " from stdin" : "insert into " + into + " values " + QStringList(next, places).join(", "));
         count = next;
         int place = 0;
         for (size_t i = from; i < from + count; ++i)

@@ -145,6 +145,38 @@ QByteArray Numbered(const QString& sql)
 }
 }
 
+void ServerResult::AddCell(QByteArray& line, QByteArrayView text)
+{
+    for (const char c : text) {
+        if (c == '\\' || c == '\t' || c == '\n' || c == '\r') line += '\\';
+        line += c == '\t' ? 't' : c == '\n' ? 'n' : c == '\r' ? 'r' : c;
+    }
+}
+
+namespace {
+// Sends the rows that the server waits for after "copy ... from stdin".
+Answer Copied(PGconn* connection, int columns, const QVariantList& cells)
+{
+    QByteArray lines;
+    for (qsizetype i = 0; i < cells.size(); ++i) {
+        const QVariant& cell = cells[i];
+        if (cell.typeId() == QMetaType::QByteArray && !cell.toByteArray().isNull())
+            lines += "\\\\x" + cell.toByteArray().toHex();
+        else if (const QString text = cell.toString(); !text.isNull())
+            ServerResult::AddCell(lines, text.toUtf8());
+        else
+            lines += "\\N";
+        lines += (i + 1) % columns ? '\t' : '\n';
+    }
+    PQputCopyData(connection, lines.constData(), int(lines.size()));
+    PQputCopyEnd(connection, nullptr);
+    Answer answer = Owned(PQgetResult(connection));
+    while (Owned(PQgetResult(connection))) {
+    }
+    return answer;
+}
+}
+
 bool ServerResult::prepare(const QString& sql)
 {
     statement = Numbered(sql);
@@ -153,8 +185,9 @@ bool ServerResult::prepare(const QString& sql)
 
 bool ServerResult::exec()
 {
+    const bool isCopy = statement.startsWith("copy ");
     Question question{connection, statement};
-    for (const QVariant& value : boundValues()) {
+    for (const QVariant& value : isCopy ? QVariantList() : boundValues()) {
         const bool isBytes = value.typeId() == QMetaType::QByteArray, isNull = isBytes ? value.toByteArray().isNull() : value.toString().isNull();
         question.areBytes.push_back(isBytes);
         question.values.push_back(isNull ? std::nullopt : std::optional(isBytes ? value.toByteArray() : value.toString().toUtf8()));
@@ -164,6 +197,7 @@ bool ServerResult::exec()
         return true;
     }
     answer = Ask(question);
+    if (PQresultStatus(answer.get()) == PGRES_COPY_IN) answer = Copied(connection, PQnfields(answer.get()), boundValues());
     const ExecStatusType status = PQresultStatus(answer.get());
     const bool isDone = status == PGRES_TUPLES_OK || status == PGRES_COMMAND_OK;
     if (!isDone)

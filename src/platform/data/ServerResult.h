@@ -11,8 +11,9 @@ typedef struct pg_result PGresult;
 class ServerResult : public QSqlResult {
 public:
     ServerResult(const QSqlDriver& driver, PGconn* connection) : QSqlResult(&driver), connection(connection) {}
-    static QSet<QString> Heard(PGconn* connection);    // The tables that other desks have told of since the last time.
-    static bool IsThere(PGconn* connection);           // Asked after a failure: a connection learns late that its server has crashed.
+    static QSet<QString> Heard(PGconn* connection);                // The tables that other desks have told of since the last time.
+    static bool IsThere(PGconn* connection);                       // Asked after a failure: a connection learns late that its server has crashed.
+    static void AddCell(QByteArray& line, QByteArrayView text);    // As the server's COPY reads it.
     static void Forget();    // Something is about to be written past these results, so nothing that AskOnce remembers is sure any more.
 
 protected:

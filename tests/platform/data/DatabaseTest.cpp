@@ -50,6 +50,37 @@ TEST_P(DatabaseRun, WritesADateThatIsNoneAsNull)
     EXPECT_FALSE(plans.At(0).Has("ExpiryDate"));
 }
 
+// Many rows go to a server in another way than few.
+TEST_P(DatabaseRun, InsertsFewAndManyRowsAlike)
+{
+    const QString text = "O'Brien\t\"R\\n\\N\"\r\nशाह";
+    const QByteArray bytes("\0\\\xFF\n", 4);
+    const auto rows = [&](int from, int count) {
+        std::vector<QVariantList> made;
+        for (int key = from; key < from + count; ++key)
+            made.push_back({key, "S" + QString::number(key), text, QVariant(), key % 2 ? QVariant(bytes) : QVariant()});
+        return made;
+    };
+    const auto insert = [&](int from, int count) {
+        db->Transaction([&] {
+            db->Insert("LetterHead", {"LetterHeadInternalNo", "LetterHeadName", "SubHeading", "Prefix", "LetterHeadTemplate"}, rows(from, count));
+        });
+    };
+    insert(1'001, 2);
+    insert(2'001, 300);
+    QSqlQuery stored =
+        db->Run("select SubHeading, Prefix, LetterHeadTemplate, LetterHeadInternalNo from LetterHead where LetterHeadInternalNo > 1000");
+    int count = 0;
+    for (; stored.next(); ++count) {
+        ASSERT_EQ(stored.value(0).toString(), text);
+        ASSERT_TRUE(stored.isNull(1));
+        ASSERT_EQ(stored.value(2).toByteArray(), stored.value(3).toInt() % 2 ? bytes : QByteArray());
+    }
+    EXPECT_EQ(count, 302);
+    EXPECT_TRUE(RefusalOf([&] { insert(1'900, 200); }).endsWith("exists already"));
+    EXPECT_EQ(db->Int("select count(*) from LetterHead where LetterHeadInternalNo > 1000"), 302);
+}
+
 TEST_P(DatabaseRun, HandsOutKeysAndProposesNumbers)
 {
     const int key = db->GetNextId("Caption");
