@@ -58,7 +58,7 @@ TrfmLICForm::TrfmLICForm(QWidget* parent) : Dialog("LIC Forms", parent), tree(ne
         if (!file.isEmpty()) Try([&] { ReplaceFile(file, Content()); });
     });
     follow();
-    resize(1060, 640);
+    resize(980, 640);
 }
 
 QString TrfmLICForm::ChosenFile() const { return tree->currentItem() ? tree->currentItem()->data(0, fileRole).toString() : QString(); }

@@ -153,6 +153,10 @@ void PrintGrid(const Grid& grid, const QString& title, Screens& screens)
     auto sheet = std::make_shared<print::Sheet>(*table.table);
     sheet->totals.clear();    // those of all rows are other ones than a group's
     for (const int c : written) sheet->totals << lines.TotalValue(c);
+    if (!written.empty() && lines.Columns()[size_t(written[0])].Is(Count)) {    // else it would stand on a line of its own, below its words
+        sheet->grandTotal += " : " + sheet->totals[0].toString();
+        sheet->totals[0] = {};
+    }
     table.table = sheet;
     const print::Report report{.name = title,
                                .page = print::A4(QPageLayout::Landscape),

@@ -8,12 +8,14 @@
 #include <QListWidget>
 #include <QPushButton>
 #include <array>
+#include <numeric>
 
 using namespace entity;
 
 namespace {
 constexpr int beside = 14;               // the room left and right of a text
 constexpr int name = 110, most = 300;    // from here on a text counts as a name, which may be cut; none asks for more
+constexpr int person = 170;              // nearly every name of a person fits into it
 constexpr int leastEmpty = 40;           // what remains of a column without values
 
 // Adding up the widths of letters is never too small and much faster than measuring every text.
@@ -56,11 +58,13 @@ int Longest(std::vector<int> widths, int room)
 }
 
 // How long the first name and the others may be. The first is mostly the one by which a record is looked for, so it gives way after
-// addresses and the like.
+// addresses and the like, down to what nearly all people's names need.
 std::pair<int, int> Limits(const std::vector<int>& widths, int room)
 {
     const std::vector<int> others(widths.begin() + 1, widths.end());
-    if (const int longest = Longest(others, room - widths[0]); longest >= name) return {widths[0], longest};
+    const int first = std::min(widths[0], person), all = std::accumulate(others.begin(), others.end(), 0);
+    if (all <= room - first) return {room - all, most};    // the others need not give way
+    if (const int longest = Longest(others, room - first); longest >= name) return {first, longest};
     int left = room;
     for (const int width : others) left -= std::min(width, name);
     if (left >= name) return {left, name};

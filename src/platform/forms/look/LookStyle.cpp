@@ -9,6 +9,7 @@
 #include <QStyleFactory>
 #include <QStyleOption>
 #include <QTextLayout>
+#include <QTimer>
 #include <QTreeView>
 
 using namespace look;
@@ -208,9 +209,13 @@ void LookStyle::polish(QWidget* widget)
 {
     QProxyStyle::polish(widget);
     if (widget->inherits("QAbstractButton") || widget->inherits("QTabBar")) widget->setAttribute(Qt::WA_Hover);
-    // Two backups of one day differ only in their time, which the file dialog would cut.
-    if (auto* files = qobject_cast<QTreeView*>(widget); files && files->window()->inherits("QFileDialog") && files->header()->count() > 3)
-        files->header()->setSectionResizeMode(3, QHeaderView::ResizeToContents);
+    // Two backups of one day differ only in their time, which the file dialog would cut. First it restores the widths of the last time.
+    if (widget->inherits("QFileDialog"))
+        QTimer::singleShot(0, widget, [widget] {
+            for (const QTreeView* files : widget->findChildren<QTreeView*>())
+                for (int column = 0; column < files->header()->count(); ++column)
+                    files->header()->setSectionResizeMode(column, column ? QHeaderView::ResizeToContents : QHeaderView::Stretch);
+        });
     // The frame paints the ground of a memo, since it shows whether one can type there.
     if (auto* memo = qobject_cast<QAbstractScrollArea*>(widget); IsMemo(widget) && memo->frameShape() != QFrame::NoFrame)
         memo->viewport()->setAutoFillBackground(false);

@@ -5,12 +5,16 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScrollBar>
 #include <QTabBar>
+#include <QTemporaryDir>
+#include <QTest>
+#include <QTreeView>
 #include <gtest/gtest.h>
 
 namespace {
@@ -162,4 +166,20 @@ TEST_F(Look, IconsTakeTheColourAsked)
         EXPECT_GT(inked, 20) << qPrintable(file);
         EXPECT_EQ(other, 0) << qPrintable(file);
     }
+}
+
+// Backups of one day differ only in their time.
+TEST_F(Look, TheFileDialogShowsTheWholeTimeOfAFile)
+{
+    const QTemporaryDir folder;
+    QFile(folder.filePath("Trivenska.Bak")).open(QFile::WriteOnly);
+    QFileDialog dialog(nullptr, {}, folder.path());
+    dialog.setOption(QFileDialog::DontUseNativeDialog);
+    dialog.show();
+    const auto* files = dialog.findChild<QTreeView*>("treeView");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return files->model()->rowCount(files->rootIndex()) == 1; }));
+    QApplication::processEvents();
+    constexpr int modified = 3;
+    const QString time = files->model()->index(0, modified, files->rootIndex()).data().toString();
+    EXPECT_GT(files->columnWidth(modified), files->fontMetrics().horizontalAdvance(time)) << qPrintable(time);
 }
