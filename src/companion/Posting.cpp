@@ -136,16 +136,35 @@ void CreateDueRuns(Database& db)
         }
 }
 
-void PostSchedules(Database& db, Screens& screens, Upload upload)
+namespace {
+void QueueUnasked(Database& db)
 {
     CreateDueRuns(db);
     RecordSet waiting(db, waitingRuns);
     waiting.Open({{"confirmed", false}});
     QueueRuns(db, waiting.Rows());
-    waiting.Open({{"confirmed", true}});
-    if (waiting.Count()) ConfirmRuns(db, waiting, screens);
     db.Tell({"SMSSchedule"});
-    upload == Upload::InBackground ? sms::UploadInBackground(db) : sms::UploadScheduledQueue(db).Tell({});
+}
+}
+
+void PostUnasked(Database& db)
+{
+    QueueUnasked(db);
+    sms::UploadInBackground(db);
+}
+
+void PostSchedules(Database& db, Screens& screens, Upload upload)
+{
+    // In the background nobody may be there to answer the question that follows.
+    upload == Upload::InBackground ? PostUnasked(db) : QueueUnasked(db);
+    RecordSet waiting(db, waitingRuns);
+    waiting.Open({{"confirmed", true}});
+    if (waiting.Count()) {
+        ConfirmRuns(db, waiting, screens);
+        db.Tell({"SMSSchedule"});
+        if (upload == Upload::InBackground) sms::UploadInBackground(db);
+    }
+    if (upload == Upload::Now) sms::UploadScheduledQueue(db).Tell({});
 }
 
 void CheckSMSValidity(Database& db)

@@ -8,6 +8,8 @@ namespace companion {
 enum class Upload { Now, InBackground };
 // Makes the runs that are due, queues those that need no confirmation, offers the others, and hands the queue to the gateway.
 void PostSchedules(Database& db, Screens& screens, Upload upload = Upload::Now);
+// The same in the background for the runs that need no confirmation alone.
+void PostUnasked(Database& db);
 
 // One run for each period whose day has come; one that is too late is recorded as missed.
 void CreateDueRuns(Database& db);

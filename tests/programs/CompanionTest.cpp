@@ -5,9 +5,10 @@
 #include "programs/MainScreens.h"
 #include "support/Keys.h"
 #include "support/TestDatabase.h"
+#include <QDialog>
 
-// Nobody touches the companion over night: its timer alone makes the next day's run of a schedule.
-TEST(Companion, PostsTheSchedulesOfANewDayWithItsFirstMinute)
+// Nobody touches the companion over the weekend, and a dialog stands open from Saturday on: its timer alone makes each day's run.
+TEST(Companion, PostsTheSchedulesOfEachDayWithItsFirstMinute)
 {
     ApplyLook(*qApp);
     Answers answers;
@@ -32,11 +33,17 @@ TEST(Companion, PostsTheSchedulesOfANewDayWithItsFirstMinute)
     }
     const auto runs = [] { return Db().Int("select count(*) from SMSScheduleDetail"); };
 
-    auto clock = std::make_unique<ClockAt>(QDateTime(today, QTime(23, 59, 59, 900)));
+    const auto minuteTo = [](QDate day) { return QDateTime(day.addDays(-1), QTime(23, 59, 59, 900)); };
+    auto clock = std::make_unique<ClockAt>(minuteTo(today.addDays(1)));
     companion::TfrmMain window(AddCompanionScreens);
     window.Start();
     EXPECT_EQ(runs(), 1) << qPrintable(answers.said.join('\n'));
-    clock.reset();
-    clock = std::make_unique<ClockAt>(QDateTime(today.addDays(1), QTime(0, 0, 0, 500)));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return runs() == 2; })) << qPrintable(answers.said.join('\n'));
+    QDialog dialog(&window);
+    dialog.setModal(true);
+    for (int days = 1; days <= 2; ++days) {
+        clock.reset();
+        clock = std::make_unique<ClockAt>(minuteTo(today.addDays(days + 1)));    // The next minute is a moment away.
+        EXPECT_TRUE(QTest::qWaitFor([&] { return runs() == days + 1; })) << qPrintable(answers.said.join('\n'));
+        dialog.show();
+    }
 }

@@ -81,16 +81,24 @@ void TfrmMain::BeginDay()
 // The timer keeps to the clock, so that no minute is passed over.
 void TfrmMain::AwaitNextMinute() { minute.start(60'500 - Now().time().msecsSinceStartOfDay() % 60'000); }
 
+// A dialog may stand open for days with nobody there, those of this function too. The messages that need no confirmation go all the same.
 void TfrmMain::PollReminders()
 {
     if (net::Waiting()) return minute.start(1'000);
-    if (db && pages->Active() && day != Today() && !QApplication::activeModalWidget())
-        Try([this] {
-            BeginDay();
-            FollowOtherPrograms();
-        });
-    if (db) Try([this] { ShowDueReminders(*db, screens); });
     AwaitNextMinute();
+    if (db && pages->Active() && day != Today())
+        Try([this] {
+            if (!QApplication::activeModalWidget()) {
+                BeginDay();
+                FollowOtherPrograms();
+            } else if (std::exchange(unaskedDay, Today()) != Today()) {
+                db->Hear();
+                PostUnasked(*db);
+            }
+        });
+    if (!db || std::exchange(isReminding, true)) return;
+    Try([this] { ShowDueReminders(*db, screens); });
+    isReminding = false;
 }
 
 }

@@ -22,7 +22,9 @@ private:
     void FollowOtherPrograms();
 
     QTimer minute;
-    QDate day;                // for which the schedules were posted
+    QDate day;           // for which the schedules were posted
+    QDate unaskedDay;    // for which those without confirmation were, while a dialog was open
+    bool isReminding = false;
     bool outdated = false;    // something was saved since the list in sight was read
 };
 
