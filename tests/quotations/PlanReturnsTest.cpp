@@ -109,6 +109,7 @@ TEST_P(PlanReturns, ThePlansTablesSortItsRatesIntoBands)
     bonus(0, 2001, 0, 99, 1, {2000, 4, 1}, {2000, 12, 31}, 70);    // Before the plan's time.
     bonus(1, 2005, 11, 99, 25'001, {2003, 1, 1}, {2003, 12, 31}, 5);
     bonus(1, 2006, 21, 99, 50'001, {2003, 4, 1}, {2003, 9, 30}, 2);
+    bonus(1, 2007, 0, 99, 1, {1900, 1, 1}, {2001, 12, 31}, 9);    // "From the beginning", but the plan is younger.
     for (const auto& [from, to, year, percent] : {std::tuple{1, 1, 1, 2}, {10, 20, 1, 25}, {10, 20, 2, 7}, {10, 20, 4, 5}})
         Put(*db, "CommissionRate",
             {{"CommissionRateInternalNo", ++key},

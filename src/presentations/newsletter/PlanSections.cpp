@@ -186,7 +186,7 @@ Blocks PresentationDetail(const Content& content)
                                  Rupees<Line>("Accident Benefit", &LineRow::AccidentAmount, Summed),
                                  Rupees<Line>("Premium", whilePaid(&LineRow::Premium), Summed),
                                  Rupees<Line>("G.S.T.", whilePaid(&LineRow::ServiceTax), Summed),
-                                 {"Bonus / G.A*", [](Line line) { return GetBonusAndGAText(*line); }},
+                                 {"Bonus / G.A*", [](Line line) { return line->StoppedOn.isValid() ? QString() : GetBonusAndGAText(*line); }},
                                  {"Date of Commence", &LineRow::DOC},
                                  Rupees<Line>(hasPension ? "Mat./Annuity" : "Maturity Amount", &LineRow::FullMaturityAmount, Summed)});
     for (const Blocks& more : {Riders(content), content.Has("srpMaturityInstallmentDetail") ? Instalments(content) : Blocks(), OtherHolders(content),
