@@ -113,6 +113,7 @@ void TableLayout::Measure()
         Column& column = columns[c];
         column.isText |= !holds[c];    // Where nothing stands, the caption may take as many lines as it has words.
         column.isRight |= sheet.columns[c].sum != Add::No;
+        column.isText |= sheet.rows.empty();    // Captions alone can be broken into more lines.
         const QString caption = Caption(int(c));
         column.least = column.caption = ruler.WidestWord(headingStyle, caption);
         column.width = std::max(column.least, column.width);
