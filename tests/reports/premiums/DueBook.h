@@ -39,7 +39,7 @@ protected:
         AddPolicy(101, 1, "Y", 12'000, {{2026, 9, 1}});
         AddPolicy(102, 1, "H", 5'000, {{2026, 6, 10}, {2026, 12, 10}});
         AddPolicy(103, 2, "Y", 7'000, {{2026, 12, 20}}, {{"AgencyCode", " "}, {"AgencyInternalNo", 2}});
-        AddPolicy(104, 3, "Y", 8'000, {{2026, 12, 24}}, {{"Premium2", 9'000}, {"Premium2DOC", QDate(2026, 12, 1)}, {"PolicyStatus", "L"}});
+        AddPolicy(104, 3, "Y", 8'000, {{2026, 12, 24}}, {{"Premium2", 9'000}, {"Premium2DOC", QDate(2026, 12, 24)}, {"PolicyStatus", "L"}});
     }
     void AddFamily(int key, const QString& name)
     {

@@ -50,7 +50,7 @@ TEST_P(Dues, WhatIsOwedToday)
     EXPECT_EQ(reports::BranchAgencyText(rows[3]), "962/OTHERS");
     EXPECT_EQ(rows[3].owed.LateFee, Money(0));
     EXPECT_FALSE(rows[3].owed.ValidUpto.isValid());
-    EXPECT_EQ(rows[0].premium, Money(9'000)) << "the premium that holds since December";
+    EXPECT_EQ(rows[0].premium, Money(9'000)) << "the new premium holds from this due on";
     EXPECT_EQ(rows[0].owed.Premiums, Money(9'000));
 }
 
