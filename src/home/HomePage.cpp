@@ -3,6 +3,7 @@
 #include "platform/forms/look/Look.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
+#include "platform/system/Try.h"
 #include <QTabBar>
 
 namespace {
@@ -44,7 +45,7 @@ HomePage::HomePage(Database& db, Screens& screens, std::vector<HomeList> shown, 
                         "Letters"};
 
     if (ConnectionValue("PremiumDueOnStartUp", "True") != "True") tabs->setCurrentIndex(1);
-    ShowList(tabs->currentIndex());
+    Try([this] { ShowList(tabs->currentIndex()); });    // The other tabs and the menus may work all the same.
     connect(tabs, &QTabBar::currentChanged, this, &HomePage::ShowList);
     db.OnSave(this, [this](const Changes& changes) { outdated |= changes.Touch(lists[size_t(tabs->currentIndex())].sql); });
 }

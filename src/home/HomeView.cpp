@@ -106,7 +106,7 @@ HomeView::HomeView(Database& db, Screens& screens, const HomeList& list, QWidget
         for (const HomeAction& action : actions)
             if (action.onEnter) Run(action);
     });
-    Read();
+    Fill();    // A list that can't be read must not look like an empty one.
     grid->Show(set.get(), list.key);
     grid->KeepAs("Home " + list.name);
     Follow();
@@ -166,22 +166,25 @@ void HomeView::Follow()
     for (const auto& [choice, column] : list.hidden) grid->ShowColumn(column, !chosen[choice].toBool());
 }
 
-void HomeView::Read()
+void HomeView::Fill()
 {
     const BusyCursor busy;
-    Try([&] {
-        const std::optional<Chart> drawn = list.chart ? list.chart(db, chosen) : std::nullopt;
-        ShowTable(list.table ? list.table(db, chosen) : std::nullopt);
-        if (drawn)
-            chart->Show(*drawn);
-        else if (!table)
-            list.read(*set, chosen);
-        if (!set->Count()) grid->SetEmptyText(EmptyText(db));
-        chart->setVisible(drawn.has_value());
-        for (QWidget* part : std::initializer_list<QWidget*>{grid, search, filters}) part->setVisible(!drawn && !table);
-    });
-    if (grid->Shown().Set() && list.sql.isEmpty()) grid->Show(set.get(), list.key);    // whose rows came one by one
-    if (grid->Shown().Set()) Follow();
+    const std::optional<Chart> drawn = list.chart ? list.chart(db, chosen) : std::nullopt;
+    ShowTable(list.table ? list.table(db, chosen) : std::nullopt);
+    if (drawn)
+        chart->Show(*drawn);
+    else if (!table)
+        list.read(*set, chosen);
+    if (!set->Count()) grid->SetEmptyText(EmptyText(db));
+    chart->setVisible(drawn.has_value());
+    for (QWidget* part : std::initializer_list<QWidget*>{grid, search, filters}) part->setVisible(!drawn && !table);
+}
+
+void HomeView::Read()
+{
+    Try([this] { Fill(); });
+    if (list.sql.isEmpty()) grid->Show(set.get(), list.key);    // whose rows came one by one
+    Follow();
 }
 
 void HomeView::ShowTable(std::optional<HomeTable> next)

@@ -34,6 +34,7 @@ private:
     void AddChoice(const HomeChoice& choice, QLayout& beside, QLayout& below);
     void Choose(const HomeChoice& choice, const QVariant& value);
     void Follow();
+    void Fill();    // Throws what Read tells the user.
     void ShowTable(std::optional<HomeTable> next);
     Grid& ShownGrid() const { return tableGrid ? *tableGrid : *grid; }
     void AddActions(QBoxLayout& all);

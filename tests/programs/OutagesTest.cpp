@@ -86,6 +86,7 @@ TEST_F(Outages, EveryTabOfTheHomePageSaysSo)
         QTest::mouseClick(&tabs, Qt::LeftButton, {}, tabs.tabRect(tab).center());
         QTest::qWait(20);
         EXPECT_FALSE(answers.said.filter("connection to the database was lost").isEmpty()) << tab;
+        EXPECT_FALSE(home.findChild<HomeView*>()) << "an unread list looks like an empty one";
         EXPECT_LT(tabs.mapTo(&home, QPoint()).y(), tabs.height()) << "the tabs stay at the top of the empty page";
     }
     relay->down = false;
