@@ -62,14 +62,13 @@ int Longest(std::vector<int> widths, int room)
 std::pair<int, int> Limits(const std::vector<int>& widths, int room)
 {
     const std::vector<int> others(widths.begin() + 1, widths.end());
-    const int first = std::min(widths[0], person), all = std::accumulate(others.begin(), others.end(), 0);
+    const int alike = Longest(widths, room), first = std::min(widths[0], person), all = std::accumulate(others.begin(), others.end(), 0);
+    if (alike >= first) return {alike, alike};
     if (all <= room - first) return {room - all, most};    // the others need not give way
     if (const int longest = Longest(others, room - first); longest >= name) return {first, longest};
     int left = room;
     for (const int width : others) left -= std::min(width, name);
-    if (left >= name) return {left, name};
-    const int alike = Longest(widths, room);
-    return {alike, alike};
+    return left >= name ? std::pair(left, name) : std::pair(alike, alike);
 }
 }
 
