@@ -1,3 +1,4 @@
+#include "platform/data/Show.h"
 #include "platform/print/writers/Write.h"
 #include "platform/system/Files.h"
 #include "platform/system/Today.h"
@@ -102,7 +103,8 @@ Report Reminder(int member, QDate from, QDate to)
     const QDate asOn = Today();
     const std::vector<DueRow> dues =
         FindDues(query, {.from = from, .to = to, .order = "H", .asOn = asOn, .upTo = std::max(asOn, to), .chargesAll = true});
-    Refuse(dues.empty(), "No records to print");
+    Refuse(dues.empty() && from.isValid(), "No unpaid premium of this client falls due on " + FormatDate(from));
+    Refuse(dues.empty(), "No premium of this client is unpaid");
     return Letters().Written(dues);
 }
 

@@ -57,7 +57,8 @@ TEST_P(Contact, TheReminderIsHandedOverWithAnAttachmentThatOutlivesTheProgram)
     ASSERT_TRUE(due.next());
     const int member = due.value(0).toInt();
     const Desktop desktop(true);
-    EXPECT_TRUE(RefusalOf([&] { MailPremiumReminder(member, QDate(1990, 1, 1), screens); }).startsWith("Could not send the premium reminder"));
+    EXPECT_EQ(RefusalOf([&] { MailPremiumReminder(member, QDate(1990, 1, 1), screens); }),
+              "Could not send the premium reminder\nNo unpaid premium of this client falls due on 01/01/1990");
     MailPremiumReminder(member, due.value(1).toDate(), screens);
     const QStringList arguments = desktop.Arguments();
     ASSERT_THAT(arguments, ElementsAre("--utf8", "--subject", "Premium Reminder ", "--body", "Please view the attachment", "--attach", _,
