@@ -151,6 +151,11 @@ TEST_P(Newsletter, PreviousPoliciesStandAsTheyAre)
         EXPECT_EQ(PrintedColumn(report.body, "Maturity Amount")[row], FormatAmount("#,0", held.at(0).maturityAmount)) << row;
     }
     EXPECT_EQ(PrintedColumn(report.body, "Premium")[1], "") << "it is paid up";
+
+    db->Run("update PolicyProposal set PlanInternalNo = 835, Term = 15, PremiumPayiTerm = 15, FundInternalNo = 2 where PolicyStatus = 'I'");
+    EXPECT_THAT(SectionsOf(open.Make()), testing::Contains("srpFund"));
+    db->Run("update PolicyProposal set Unit = 9000 where PolicyStatus = 'I'");
+    EXPECT_THAT(SectionsOf(open.Make()), testing::Not(testing::Contains("srpFund"))) << "no account from its beginning would come to these units";
 }
 
 TEST_P(Newsletter, TablesShowYearsUnlessDatesAreAskedFor)
