@@ -229,6 +229,7 @@ void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
         if (frame && frame->lineWidth > 0) PaintField(*painter, option->rect, option->state, widget, option->state & State_ReadOnly);
         return PaintRequest(*painter, subElementRect(SE_LineEditContents, option, widget).adjusted(2, 0, -2, 0), widget);
     }
+    case PE_FrameGroupBox: return;    // the system's dialogs have them
     case PE_FrameFocusRect:
         if (widget && (widget->inherits("QCheckBox") || widget->inherits("QRadioButton")))
             PaintBox(*painter, option->rect, Qt::transparent, leaf, 1.5);

@@ -1,14 +1,17 @@
 #include "platform/forms/preview/Printing.h"
 #include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/look/Look.h"
 #include "platform/forms/preview/PageSetup.h"
 #include "platform/print/writers/Write.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Files.h"
+#include <QDialogButtonBox>
 #include <QLibrary>
 #include <QPainter>
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QPrinterInfo>
+#include <QPushButton>
 
 namespace {
 print::Chosen PagesFor(const QPrinter& printer, int count)
@@ -43,6 +46,7 @@ void PrintPages(const print::Pages& pages, QWidget* parent)
     // Qt 6.4 refuses whatever is typed into its list of pages; "from" and "to" work.
     for (const char* name : {"pagesRadioButton", "pagesLineEdit"})
         if (auto* broken = dialog.findChild<QWidget*>(name)) broken->hide();
+    if (const auto* buttons = dialog.findChild<QDialogButtonBox*>()) look::SetKind(buttons->button(QDialogButtonBox::Ok), look::Main);
     if (dialog.exec() != QDialog::Accepted) return;
     const BusyCursor busy;
     PrintPages(pages, printer);
