@@ -7,6 +7,9 @@ print::Block AddressTable(const std::vector<Row>& people)
 {
     const auto has = [](const Row& person, const char* name) { return person.In().ColumnIndex(name) >= 0; };
     const char* const mobile = !people.empty() && has(people[0], "Mobile") ? "Mobile" : "Cellular";
+    // A diary has the numbers of home and office, whichever the address is.
+    const bool byPlace = std::ranges::all_of(people, [&](const Row& person) { return has(person, "RPhone1"); });
+    const QStringList leftOut = byPlace ? QStringList{"Phone1", "Phone2"} : QStringList{"RPhone1", "RPhone2", "OPhone1", "OPhone2"};
     std::vector<print::Column<Row>> columns;
     for (const auto& [caption, name] : {std::pair("Name", "Name"),
                                         {"Address 1", "Add1"},
@@ -26,7 +29,8 @@ print::Block AddressTable(const std::vector<Row>& people)
                                         {"Pager", "Pager"},
                                         {"Mobile", mobile},
                                         {"E-mail", "Email"}})
-        columns.push_back({caption, [has, name](const Row& person) { return has(person, name) ? person.Text(name).trimmed() : QString(); }});
+        if (!leftOut.contains(name))
+            columns.push_back({caption, [has, name](const Row& person) { return has(person, name) ? person.Text(name).trimmed() : QString(); }});
     return print::MakeTable<Row>(people, print::Filled(people, columns));
 }
 

@@ -76,7 +76,10 @@ private:
     {
         QVariantList captions, values;
         for (const auto& [caption, cell] : block.fields) {
-            captions << caption;
+            QString plain = caption;
+            while (plain.endsWith(':') || plain.endsWith(' ')) plain.chop(1);
+            if (std::ranges::count(about, plain, &std::pair<QString, QString>::first)) continue;    // It leads the row already.
+            captions << plain;
             values << cell.value;
         }
         if (IsShown(block, 0)) AddRow(ListWith(captions), values);
