@@ -85,6 +85,12 @@ void TableLayout::FindStyles(double scale)
     noteStyle = find(Role::Note);
 }
 
+// Nothing can stand before a sum in the first column, such as a count: it follows the caption.
+QString TableLayout::CountAfter(const QString& caption, const QVariantList& totals) const
+{
+    return caption.isEmpty() || columns.empty() ? QString() : Total(totals, 0);
+}
+
 StyleNo TableLayout::StyleOf(const Cell& cell) { return cell.bold || cell.strike || cell.ink ? ruler.Add(Restyled(data, cell)) : dataStyle; }
 
 QString TableLayout::Total(const QVariantList& totals, int column) const
@@ -98,11 +104,14 @@ void TableLayout::Measure()
     const size_t count = columns.size();
     texts.reserve(sheet.rows.size() * count);
     std::vector<bool> holds(count);
+    std::vector<qint64> widths(count);
     for (const std::vector<Cell>& row : sheet.rows)
         for (size_t c = 0; c < count; ++c) {
             Column& column = columns[c];
             texts.push_back(ShownText(row[c].value, sheet.columns[c].format));
-            column.width = std::max(column.width, ruler.Width(StyleOf(row[c]), texts.back()));
+            const int width = ruler.Width(StyleOf(row[c]), texts.back());
+            column.width = std::max(column.width, width);
+            widths[c] += width;
             const int type = row[c].value.typeId();
             holds[c] = holds[c] || type != QMetaType::UnknownType;
             column.isText |= type == QMetaType::QString;
@@ -129,6 +138,7 @@ void TableLayout::Measure()
     for (size_t c = 0; c < count; ++c) {
         Column& column = columns[c];
         if (!column.isText) column.least = column.width;
+        column.usual = int(widths[c] / std::max<qint64>(1, qint64(sheet.rows.size())));
         column.ample = std::max(column.width, ruler.Width(headingStyle, Caption(int(c))));
     }
 }
@@ -150,13 +160,14 @@ void TableLayout::MeasureTotals()
     see(sheet.totals);
     for (size_t c = 0; c < columns.size(); ++c)
         columns[c].width = std::max(columns[c].width, ruler.Width(totalStyle, TotalText(largest[c].second, sheet.columns[c])));
-    // What the last line is called stands before the first sum; where that is the count in the first column, within it.
-    const auto isSum = [](const Sheet::Column& column) { return column.sum != Add::No; };
-    const auto before = std::ranges::find_if(sheet.columns, isSum) - sheet.columns.begin();
-    int lacking = ruler.Width(totalStyle, Edited(sheet.grandTotal)) + mostAir;
-    for (ptrdiff_t c = 0; c < before; ++c) lacking -= columns[size_t(c)].width + (c ? 2 * side : 0);
-    if (!before && !columns.empty()) lacking += ruler.Width(totalStyle, TotalText(largest[0].second, sheet.columns[0])) - columns[0].width;
-    if (!sheet.grandTotal.isEmpty() && before < ptrdiff_t(columns.size())) columns[0].width += std::max(0, lacking);
+    // What the last line is called stands before its first sum.
+    if (sheet.totals.isEmpty()) return;
+    const QString caption = Edited(sheet.grandTotal), counted = CountAfter(caption, sheet.totals);
+    int lacking = ruler.Width(totalStyle, caption) + mostAir + (counted.isEmpty() ? 0 : mostAir + ruler.Width(totalStyle, counted));
+    size_t before = !counted.isEmpty();
+    while (before < columns.size() && sheet.totals[qsizetype(before)].isNull()) ++before;
+    for (size_t c = 0; c < before; ++c) lacking -= columns[c].width + (c ? 2 * side : 0);
+    if (before && before < columns.size()) columns[0].width += std::max(0, lacking);
 }
 
 // How far names can give way.
@@ -206,6 +217,7 @@ void TableLayout::Share()
             for (Column& column : columns) {
                 column.width = int(column.width * scale) + 1;
                 column.least = int(column.least * scale) + 1;
+                column.usual = int(column.usual * scale);
             }
         }
     }
@@ -217,9 +229,20 @@ void TableLayout::Share()
     int crowded = 0;
     for (size_t c = 1; c < columns.size(); ++c) crowded += crowds(columns[c - 1], columns[c]);
     const int spare = std::max(0, letters - least), air = std::min(mostAir, spare / 3 / std::max(1, crowded));
+    // Each column gets the same multiple of what its texts usually need: one long name in an empty column breaks, not all in a full one.
+    const auto sharedBy = [](const Column& column, double times) {
+        return std::max(column.least, std::min(column.width, int(times * std::max(1, column.usual))));
+    };
+    double most = 1000, times = 0;
+    for (int i = 0; i < 30; ++i) {
+        const double middle = (times + most) / 2;
+        int sum = 0;
+        for (const Column& column : columns) sum += sharedBy(column, middle);
+        (sum > least + spare - air * crowded ? most : times) = middle;
+    }
     for (Column& column : columns) {
         column.wraps = column.width > column.least;
-        if (width > least) column.width = column.least + int(qint64(column.width - column.least) * (spare - air * crowded) / (width - least));
+        column.width = sharedBy(column, times);
     }
     SetSideBySide(air, crowds);
 }
@@ -417,24 +440,28 @@ void TableLayout::Close(const Sheet::Group& group)
 
 void TableLayout::LayTotals(const QString& caption, const QVariantList& totals)
 {
-    int first = 0;    // the first sum: the caption stands before it
-    while (first < int(columns.size()) && totals[first].isNull()) ++first;
-    if (first == int(columns.size()) && caption.isEmpty()) return;
+    const int count = int(columns.size());
+    const QString counted = CountAfter(caption, totals);
+    int first = !counted.isEmpty();    // the first sum: the caption stands before it
+    while (first < count && totals[first].isNull()) ++first;
+    if (first == count && caption.isEmpty()) return;
     Strip strip;
     const Item like{.role = Role::Total, .style = totalStyle};
-    int end = first < int(columns.size()) ? columns[size_t(first)].x - mostAir : left + room;
-    if (first == 0 && !columns.empty()) end += columns[0].width - ruler.Width(totalStyle, Total(totals, 0));
-    const int width = ruler.Width(totalStyle, caption), top = above + 25;
+    const int named = ruler.Width(totalStyle, caption), width = counted.isEmpty() ? named : named + mostAir + ruler.Width(totalStyle, counted);
+    const int end = first < count ? columns[size_t(first)].x - mostAir : left + room, top = above + 25;
     const bool fits = end - side - width >= left + side;
-    const int from = fits && first > 0 ? end - side - width : left + side;
-    for (int c = 0; c < int(columns.size()); ++c)
+    const int from = fits && counted.isEmpty() ? end - side - width : left + side;
+    for (int c = !counted.isEmpty(); c < count; ++c)
         if (const QString text = Total(totals, c); !text.isEmpty()) Write(strip, like, c, top + (fits ? 0 : ruler.Height(totalStyle)), text);
-    if (!caption.isEmpty()) {
-        Write(strip, like, 0, top, caption);
-        strip.items.back().box.setLeft(from);
-        strip.items.back().box.setWidth(width);
+    const auto lead = [&](const QString& text, int at, int wide) {
+        if (text.isEmpty()) return;
+        Write(strip, like, 0, top, text);
+        strip.items.back().box.setLeft(at);
+        strip.items.back().box.setWidth(wide);
         strip.items.back().align = Qt::AlignLeft;
-    }
+    };
+    lead(caption, from, named);
+    lead(counted, from + named + mostAir, width - named - mostAir);
     SetOff(strip, totalStyle, from - side, 20);
     to.next.tie = fast;
     to.Emit(std::move(strip));

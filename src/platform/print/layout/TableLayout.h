@@ -17,6 +17,7 @@ private:
         int width = 0, x = 0;
         int least = 0, ample = 0;    // with names on several lines, with its caption on one
         int caption = 0;             // the widest word of its caption
+        int usual = 0;               // the average of its texts
         int restart = 0;             // up to this level a new group shows its value again
     };
     void FindStyles(double scale);
@@ -41,6 +42,7 @@ private:
     QString Common(int column) const { return Edited(CommonOf(sheet, column)); }
     const QString& Text(int row, int column) const { return texts[size_t(row) * columns.size() + size_t(column)]; }
     QString Total(const QVariantList& totals, int column) const;
+    QString CountAfter(const QString& caption, const QVariantList& totals) const;
     StyleNo StyleOf(const Cell& cell);
     void Write(Strip& strip, const Item& like, int column, int top, const QString& line);
     void WriteLines(Strip& strip, const Item& like, int column, int top, const QStringList& lines);

@@ -241,6 +241,25 @@ TEST(Layout, NamesGiveWayAndAmountsStayWhole)
     }
 }
 
+TEST(Layout, AColumnThatIsNearlyEmptyGivesWayToNames)
+{
+    struct Holding {
+        QString name, fund;
+    };
+    std::vector<Holding> rows(20, {"Aditya Ashok Jagtap", ""});
+    rows[3].fund = "Balanced Growth Fund";
+    std::vector<Column<Holding>> wide = {{"Name", &Holding::name}, {"Fund", &Holding::fund}};
+    for (int i = 0; i < 7; ++i) wide.push_back({"Amount", [](const Holding&) { return Money(1'23'45'678); }, "#,0.00"});
+    const Pages pages = LayOut({MakeTable<Holding>(rows, wide)});
+    int whole = 0, parts = 0;
+    for (const Item& item : pages.pages[0].items) {
+        whole += item.text == rows[0].name;
+        parts += item.role == Role::Data && item.column == 1;
+    }
+    EXPECT_EQ(whole, 20);
+    EXPECT_GT(parts, 1);
+}
+
 TEST(Layout, LongWordsBreakBeforeAllBecomesTooSmallToRead)
 {
     const std::vector<QString> names{"Venkatanarasimharajuvaripeta", "Anil"};
