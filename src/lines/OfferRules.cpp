@@ -17,8 +17,6 @@ void FollowMembers(const LineTable& table, Row row)
         members.clear();
     } else if (line.HolderInternalNo) {
         std::erase_if(members, [&](const auto& m) { return m.HolderInternalNo == line.HolderInternalNo && m.Relationship != "P"; });
-        if (members.empty() && line.IsQuoted && line.Plan()->Row().JointLife && line.JointHolderInternalNo)
-            members.push_back({.HolderInternalNo = line.JointHolderInternalNo, .Relationship = "S"});
         auto principal = std::ranges::find(members, "P", &plans::THolderDetail::Relationship);
         if (principal == members.end()) principal = members.insert(members.begin(), {.Relationship = "P"});
         principal->HolderInternalNo = line.HolderInternalNo;
