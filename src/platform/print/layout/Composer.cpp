@@ -102,7 +102,8 @@ void Composer::Lay(const Blocks& blocks, Place around, int left, int width)
             next.space += 80;
         }
         if (i + 1 == blocks.size() || !Shows(blocks[i + 1])) continue;
-        const bool leadsToTable = !block.text.isEmpty() && blocks[i + 1].table, hasNote = block.table && blocks[i + 1].role == Role::Note;
+        const bool leadsToTable = !block.text.isEmpty() && blocks[i + 1].table;
+        const bool hasNote = (block.table || !block.blocks.empty()) && blocks[i + 1].role == Role::Note;
         if (leadsToTable || hasNote) next.tie = fast;
     }
     aligned = outer;
