@@ -5,7 +5,6 @@ namespace plans {
 
 struct Grace {    // after the first unpaid premium: the months, for as many days at least, and then the days
     int days = 0, months = 0, leastDays = 0;
-    bool wholeMonths = false;    // a month from the 31st isn't over on the 30th
 };
 
 // The account of a unit-linked plan: premiums buy units, charges cancel them month by month. Policy years count from 0 here.

@@ -17,9 +17,7 @@ QDate GraceEnd(const Table<Grace>& table, const BenefitArgs& args)
     facts.count = WholeYearsApart(fup, args.DOC);
     const Grace* grace = args.Mode == "P" ? nullptr : Find(table, facts);
     if (!grace) return {};
-    QDate end = DateAddMonths(grace->months, fup);
-    if (grace->wholeMonths && end.day() < fup.day()) end = end.addDays(1);
-    return std::max(end, fup.addDays(grace->leastDays)).addDays(grace->days);
+    return std::max(DateAddMonths(grace->months, fup), fup.addDays(grace->leastDays)).addDays(grace->days);
 }
 
 // Goes through a list in its own order. What isn't later than the last one taken is left out, so there is one a day at most.

@@ -85,6 +85,23 @@ TEST_F(UnitAccountTest, Charges)
     }
 }
 
+TEST_F(UnitAccountTest, APolicyOfTheLastDayLapsesAfterAMonthToo)
+{
+    PlanTraits t = Bare();
+    t.unit.lapse = LapseInFirstYears();
+    t.unit.discontinued = {};
+    t.mortalityPlan = 180;
+    t.unit.risk = Unit::WholeSum;
+    const auto units = [&](int day) {
+        BenefitArgs args = Args(0, 0);
+        args.DOC = {2011, 1, day};
+        args.FUP = {2012, 1, day};
+        args.AsOnDate = {2012, 8, 31};
+        return Units(t, args);
+    };
+    EXPECT_EQ(units(31), units(15));
+}
+
 TEST_F(UnitAccountTest, ChargesThatChangeOnceAYear)
 {
     PlanTraits t = Bare();

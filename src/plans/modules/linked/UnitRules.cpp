@@ -52,7 +52,7 @@ void ChargeOnceAYear(Unit& u, Money firstYear, Money later)
     u.risk = Unit::WholeSum;
 }
 
-Table<Grace> LapseInFirstYears() { return {{{.count = {INT_MIN, 2}}, {.days = -1, .months = 1, .wholeMonths = true}}}; }
+Table<Grace> LapseInFirstYears() { return {{{.count = {INT_MIN, 2}}, {.days = -1, .months = 1}}}; }
 
 void EndAfterRevivalPeriod(Unit& u, Base premium)
 {

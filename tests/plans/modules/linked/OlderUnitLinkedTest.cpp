@@ -131,14 +131,14 @@ TEST_F(OlderUnitLinked, DeathClaims)
     }
 }
 
-// A month from 31 May is whole on 1 July.
+// A month from 31 May is whole on the last day of June.
 TEST_F(OlderUnitLinked, LapsesAfterAWholeMonth)
 {
     BenefitArgs args = Args(0, 0, 3'00'000);
     args.DOC = {2009, 5, 31};
     args.FUP = {2010, 5, 31};
     args.Units = 1'000;
-    for (const auto& [date, claim] : {std::pair(QDate(2010, 6, 30), 3'00'000), {{2010, 7, 1}, 0}}) {
+    for (const auto& [date, claim] : {std::pair(QDate(2010, 6, 29), 3'00'000), {{2010, 6, 30}, 0}}) {
         args.AsOnDate = date;
         EXPECT_EQ(MakePlan(193)->CalcDeathClaimValue(args), claim) << date.day();
     }
