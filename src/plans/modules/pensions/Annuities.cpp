@@ -108,7 +108,7 @@ PlanTraits Plan810()
     t.annuityChecks = ForModes(Of::Annuity, {{152, Is::Below, 3'000, 2'000, 1'000, 500}});
     t.leastPremium = {{{.modes = H}, 50'000}, {{.modes = Q}, 25'000}, {{.modes = M | S | E}, 8'333}, {{}, 1'00'000}};
     t.entryAge = {{"", Of::LastBirthday, Is::BelowOrUnknown, {30}}, {"", Of::LastBirthday, Is::Above, {85}}};
-    t.incentive = AnnuityIncentive();
+    t.incentive = AnnuityIncentive810();
     t.guaranteedYears = SureFrom(151);
     t.priceAt100 = {158, 159};
     t.lastAge = 100;
@@ -122,6 +122,7 @@ PlanTraits Plan189()
     const Dates secondEra{second, third.addDays(-1)};
     PlanTraits t = Sister(Plan810(), 189);
     t.annuityPlan = 810;
+    t.incentive = AnnuityIncentive();
     t.serviceTax = Since(second);
     t.notes = {};
     t.payoutList = ListTraits::YearlyBenefits;

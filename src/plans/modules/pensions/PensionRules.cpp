@@ -2,16 +2,22 @@
 
 namespace plans {
 
+Rates AnnuityIncentive810()
+{
+    return ForModes({{{.sum = {2'50'000, Below(5'00'000)}}, 3.75, 3.45, 3.35, 2.9},
+                     {{.sum = {5'00'000, Below(7'50'000)}}, 4, 3.7, 3.6, 3.5},
+                     {{.sum = {7'50'000, Below(10'00'000)}}, 4.3, 4, 3.9, 3.8},
+                     {{.sum = {10'00'000, Most}}, 4.35, 4.05, 3.95, 3.9}});
+}
+
 Rates AnnuityIncentive()
 {
-    const Dates before = Before({2012, 5, 16}), since = Since({2012, 5, 16});
-    return ForModes({{{.doc = before, .sum = {1'50'000, Below(3'00'000)}}, 3, 2.5, 2.5, 2},
-                     {{.doc = before, .sum = {3'00'000, Below(5'00'000)}}, 3.75, 3.5, 3.5, 3.25},
-                     {{.doc = before, .sum = {5'00'000, Most}}, 4, 3.75, 3.75, 3.5},
-                     {{.doc = since, .sum = {2'50'000, Below(5'00'000)}}, 3.75, 3.45, 3.35, 2.9},
-                     {{.doc = since, .sum = {5'00'000, Below(7'50'000)}}, 4, 3.7, 3.6, 3.5},
-                     {{.doc = since, .sum = {7'50'000, Below(10'00'000)}}, 4.3, 4, 3.9, 3.8},
-                     {{.doc = since, .sum = {10'00'000, Most}}, 4.35, 4.05, 3.95, 3.9}});
+    const Dates before = Before({2012, 5, 16});
+    Rates rates = ForModes({{{.doc = before, .sum = {1'50'000, Below(3'00'000)}}, 3, 2.5, 2.5, 2},
+                            {{.doc = before, .sum = {3'00'000, Below(5'00'000)}}, 3.75, 3.5, 3.5, 3.25},
+                            {{.doc = before, .sum = {5'00'000, Most}}, 4, 3.75, 3.75, 3.5}});
+    for (const auto& rate : AnnuityIncentive810()) rates.push_back(rate);
+    return rates;
 }
 
 Table<int> SureFrom(int option, int options)

@@ -4,7 +4,9 @@
 // Rules that several pensions and annuities share, unit-linked ones too.
 namespace plans {
 
-// ‰ on the annuity rate of a large purchase price, by annuity mode: that of plan 189, which most pensions borrow at vesting.
+// ‰ on the annuity rate of a large purchase price, by annuity mode: that of plan 810, and that of plan 189, which most pensions borrow at
+// vesting. They differ before 16 May 2012 only.
+Rates AnnuityIncentive810();
 Rates AnnuityIncentive();
 
 // Guaranteed years of annuity options that are numbered one after the other: 5 under the first, then 10, 15 and 20.
