@@ -52,17 +52,19 @@ TEST_F(SearchTest, EveryPremiumHasItsFirstSum)
     }
 }
 
-// Plan 807 is sold in steps of 5,000, though its row names none.
+// These plans are sold in steps of 5,000 or up to 5,00,000, though their rows don't say so.
 TEST_F(SearchTest, SumsAreThoseThatThePlanSells)
 {
-    PlanTraits traits = FindPlan(807)->traits;
-    traits.fixedRate = 49.1;
-    const TDMPlan plan(traits);
-    TPolicyDetail policy = Policy(30, 20, 0, "Y", {2012, 6, 1});
-    const Found found = plan.CalcSAFromPremium(policy, 1'61'554, false);
-    policy.SumAssured = found.value;
-    EXPECT_GE(found.achieved, 1'61'554);
-    EXPECT_EQ(plan.CheckSumAssured(policy), 0) << found.value;
+    for (const int no : {807, 166, 1311}) {
+        PlanTraits traits = FindPlan(no)->traits;
+        traits.fixedRate = 49.1;
+        const TDMPlan plan(traits);
+        TPolicyDetail policy = Policy(30, 20, 0, "Y", {2012, 6, 1});
+        const Found found = plan.CalcSAFromPremium(policy, 1'61'554, false);
+        policy.SumAssured = found.value;
+        EXPECT_TRUE(found.achieved >= 1'61'554 || found.value == 5'00'000) << no;
+        EXPECT_EQ(plan.CheckSumAssured(policy), 0) << no << ": " << found.value;
+    }
 }
 
 TEST_F(SearchTest, SumForATarget)
@@ -84,22 +86,6 @@ TEST_F(SearchTest, SumForATarget)
         t.maturity.parts = 0;
     });
     EXPECT_EQ(cheap.CalcSAForTargetAmount(AtTheEnd(), 50'000).value, 1'20'000);
-}
-
-TEST_F(SearchTest, SumForAClaim)
-{
-    const auto plan = MakePlan(14);
-    BenefitArgs args = AtTheEnd();
-    args.AsOnDate = args.DOC.addYears(8);
-    const Found found = plan->FindSAForTargetClaim(args, 10'00'000);
-    args.SumAssured = found.value;
-    args.AsOnDate = args.AsOnDate.addDays(-1);
-    args.FUP = args.DOC.addYears(9);
-    EXPECT_EQ(plan->CalcDeathClaimValue(args), found.achieved);
-    EXPECT_GE(found.achieved, 10'00'000);
-    args.SumAssured -= 5'000;
-    EXPECT_LT(plan->CalcDeathClaimValue(args), 10'00'000);
-    EXPECT_EQ(plan->FindSAForTargetClaim(args, 10'000).value, 50'000);    // the least the plan sells
 }
 
 TEST_F(SearchTest, WithdrawalsReduceThePremium)

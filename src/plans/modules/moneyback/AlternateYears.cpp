@@ -34,6 +34,7 @@ PlanTraits Plan131()
     t.switches.FAccidentUpToTwiceSA = true;
     t.sumRebate = {{{.modes = Regular, .sum = {1'00'000, 2'49'999}}, -1}, {{.modes = Regular, .sum = {2'50'000, Most}}, -2}};
     t.sisters = {129, 131};
+    t.mostSum = {{{}, {5'00'000}}};
     t.sumChecks = {{38, Of::SumOfSisters, Is::Above, {5'00'000}}, {5, Of::SumAssured, Is::Below, {50'000}}};
     t.accident = {.ceiling = Most, .ownCeiling = 10'00'000, .ownPlan = 131, .countsEnded = true, .fromAge = 0, .countedFromAge = 18};
     t.paidUp.monthly = {{{}, 62}};
