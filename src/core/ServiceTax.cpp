@@ -38,12 +38,4 @@ Money PlanTariff::Add(const TaxTerms& t, Money amount) const
     return tax > 0 ? RoundAmount(Percent(amount, 100 + tax)) : amount;
 }
 
-Money GetPlanServiceTax(const TaxTerms& terms) { return PlanTariff(Db(), terms.PlanInternalNo).On(terms); }
-
 Money AddServiceTax(const TaxTerms& terms, Money amount) { return PlanTariff(Db(), terms.PlanInternalNo).Add(terms, amount); }
-
-bool IsServiceTaxApplicable(int memberInternalNo)
-{
-    const QVariant applies = Db().Value("select IsServiceTaxApplicable from Client where MemberInternalNo = :member", {{"member", memberInternalNo}});
-    return applies.isNull() || applies.toBool();
-}

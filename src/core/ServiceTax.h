@@ -15,12 +15,10 @@ struct TaxTerms {
     int PlanInternalNo, Duration, PremiumPayingTerm;    // Duration: the policy year
     QDate Date;
 };
-Money GetPlanServiceTax(const TaxTerms& terms);    // percent; 0 when nothing fits
-// The same for many premiums of one plan, with its tariff read once.
 class PlanTariff {
 public:
     PlanTariff(Database& db, int planInternalNo);
-    Money On(const TaxTerms& terms) const;
+    Money On(const TaxTerms& terms) const;                   // GetPlanServiceTax: percent; 0 when nothing fits
     Money Add(const TaxTerms& terms, Money amount) const;    // AddServiceTax
 
 private:
@@ -33,6 +31,3 @@ private:
 };
 // In whole rupees. Without tax the amount stays as it is.
 Money AddServiceTax(const TaxTerms& terms, Money amount);
-
-// A client may be free of it.
-bool IsServiceTaxApplicable(int memberInternalNo);

@@ -15,9 +15,8 @@ struct Delete {
 inline constexpr Delete
     // policies and their documents
     spdPolicyProposal{"PolicyProposal"}, spdLoan{"Loan"}, spdInterestPayment{"InterestPayment"}, spdMaturity{"Maturity"},
-    spdConversion{"Conversion"}, spdpremiumdeposit{"PremiumDeposit"},
-    spdPremiumDepositDetail{"PremiumDeposit", "PremiumDepositDetailInternalNo"},    // one row of a deposit on several policies
-    spdOtherPolicy{"OtherPolicy"}, spdOtherPremiumDeposit{"OtherPremiumDeposit"},
+    spdConversion{"Conversion"}, spdpremiumdeposit{"PremiumDeposit"}, spdOtherPolicy{"OtherPolicy"},
+    spdOtherPremiumDeposit{"OtherPremiumDeposit"},
     spdcommissionreceipt{"Commission"}, spdAgencyLoan{"AgencyAdvance"},
     // quotations and combinations
     spdQuotation{"Quotation"}, spdKeymanQuotation{"KeymanQuotation"}, spdBestCombination{"BestCombination"},

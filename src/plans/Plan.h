@@ -75,7 +75,6 @@ public:
     std::vector<int> GetTermList(int age, QDate doc) const;
     virtual std::vector<int> GetEntryTermList(int age, int childAge, QDate doc) const;
     std::vector<int> GetPPTList(int age, int term, QDate doc) const;
-    bool HasPPT(int age, int term, int premiumPayingTerm) const;
     Years GetEntryAges() const;    // GetMinEntryAge, GetMaxEntryAge
     Money GetSAStep() const;
     virtual Money GetMinSA(const TPolicyDetail& policy) const;
@@ -99,7 +98,6 @@ public:
     // Search.cpp: the sum for an amount of money
     virtual Found CalcSAFromPremium(const TPolicyDetail& policy, Money premium, bool withAccident) const;
     virtual Found CalcSAForTargetAmount(const BenefitArgs& args, Money target) const;
-    Found FindSAForTargetClaim(const BenefitArgs& args, Money target) const;
     Money CalcPremiumAfterWithdrawals(const BenefitArgs& args) const;
     bool AreWithdrawalsCovered(const BenefitArgs& args) const;
     virtual Money CalcMaturitySA(const TPolicyDetail& policy, Money sum) const;                // the maturity sum of a policy sum: ConvertSAToPremium
@@ -184,7 +182,6 @@ public:
     virtual Money CalcRiderPremium(const TPolicyDetail& policy, const TRider& rider, Working& working = NoWorking) const;
     // Of a waiver the premium that it covers.
     virtual Money GetRiderMaxSA(const TPolicyDetail& policy, const TRider& rider, const std::vector<std::pair<int, Money>>& inHand = {}) const;
-    int GetRiderMaxEntryAge(const TPolicyDetail& policy, int no) const;
     int GetRiderDefaultTerm(const TPolicyDetail& policy, const TRider& rider) const;    // 0: can't be offered
     int GetRiderDefaultPPT(const TPolicyDetail& policy, const TRider& rider) const;
     int CheckRiderSA(const TPolicyDetail& policy, const TRider& rider) const;
@@ -205,7 +202,6 @@ public:
     std::vector<std::pair<int, QString>> FillAnnuityOptionList(int vestingAge) const;
     QStringList FillAnnuityModeList(const TPolicyDetail& policy) const;    // mode letters
     int GetDefaultAnnuityOption() const;
-    int GetAnnuityOptionNo(const QString& name) const;
 
     // Funds.cpp: look-ups. The account itself is in UnitLinkedPlan; other plans have none
     QString GetFundName(int fund) const;

@@ -31,7 +31,8 @@ TEST_P(ServiceTaxOfPlan, FromTheTariff)
     add({2017, 7, 1}, {}, 1, 1, 4.5);
     add({2017, 7, 1}, {}, 2, 99, 2.25);
 
-    const auto tax = [](int year, int ppt, QDate date) { return GetPlanServiceTax({14, year, ppt, date}); };
+    const PlanTariff tariff(*db, 14);
+    const auto tax = [&](int year, int ppt, QDate date) { return tariff.On({14, year, ppt, date}); };
     EXPECT_EQ(tax(1, 20, {2017, 6, 30}), Money(3.5));
     EXPECT_EQ(tax(1, 20, {2031, 1, 1}), Money(4.5));
     EXPECT_EQ(tax(2, 20, {2017, 7, 1}), Money(2.25));

@@ -97,7 +97,7 @@ TEST_P(Premiums, ADepositMovesToAnotherPolicy)
     EXPECT_EQ(Standing(other), "1.2.2022 L");
 }
 
-TEST_P(Premiums, OneDepositOnTwoPoliciesGoesRowByRow)
+TEST_P(Premiums, OneDepositOnTwoPoliciesGoesFromBoth)
 {
     const int one = Policy("Y", D("15.3.2020"), 20, 5'000, D("15.3.2024")), other = Policy("Y", D("1.2.2020"), 20, 7'000, D("1.2.2024"));
     const int deposit = Deposit(one, D("10.6.2024"), 1), detail = db->Int("select max(PremiumDepositDetailInternalNo) from PremiumDeposit");
@@ -107,11 +107,9 @@ TEST_P(Premiums, OneDepositOnTwoPoliciesGoesRowByRow)
          {"PolicyPropInternalNo", other},
          {"NoOfInstallment", 1}});
     ledger::spPostPremiumDue(*db, {other});
-    ledger::spdPremiumDepositDetail(*db, detail);
-    EXPECT_EQ(Standing(one), "15.3.2024 I");
     EXPECT_EQ(Settled(other), QStringList{"1.2.2024 7000 by " + QString::number(deposit)});
-    EXPECT_EQ(db->Int("select count(*) from InsuranceTransaction"), 3);
-    ledger::spdPremiumDepositDetail(*db, detail + 1);
+    ledger::spdpremiumdeposit(*db, deposit);
+    EXPECT_EQ(Standing(one), "15.3.2024 I");
     EXPECT_EQ(Settled(other), QStringList());
     EXPECT_EQ(db->Int("select count(*) from InsuranceTransaction"), 2);
 }

@@ -59,13 +59,6 @@ Money TdmPolicy::GetTotalPremiumDue(QDate upTo) const
     return total;
 }
 
-Money TdmPolicy::GetLatestLoanAmount() const
-{
-    return Db().Amount("select Amount from Loan join InsuranceTransaction on TransactionInternalNo = LoanInternalNo "
-                       "where PolicyPropInternalNo = :policy order by Date desc, LoanInternalNo desc limit 1",
-                       {{"policy", PolicyPropInternalNo}});
-}
-
 plans::Arrears TdmPolicy::GetPrice(int count, QDate paidOn) const
 {
     if (count <= 0) return {.Count = count};

@@ -17,7 +17,6 @@ struct TdmPolicy : plans::UnpaidPolicy {
     int GetDueInstalmentCount(QDate asOn) const;
     QDate GetLastDueDate(int count) const;    // of so many instalments from the FUP on
     Money GetTotalPremiumDue(QDate upTo) const;
-    Money GetLatestLoanAmount() const;    // 0: it has none
     // What so many instalments cost on a day, with late fee and taxes.
     plans::Arrears GetPrice(int count, QDate paidOn) const;
 };

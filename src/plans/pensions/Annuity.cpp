@@ -265,11 +265,4 @@ int TDMPlan::GetDefaultAnnuityOption() const
     return found == options.end() ? 0 : found->AnnuityOptionInternalNo;
 }
 
-int TDMPlan::GetAnnuityOptionNo(const QString& name) const
-{
-    const auto& options = Rows<tariff::AnnuityOption>(traits.annuityPlan);
-    const auto found = std::ranges::find(options, name, &tariff::AnnuityOption::Name);
-    return found == options.end() ? 0 : found->AnnuityOptionInternalNo;
-}
-
 }

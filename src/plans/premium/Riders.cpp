@@ -121,12 +121,6 @@ Money TDMPlan::GetRiderMaxSA(const TPolicyDetail& policy, const TRider& rider, c
 
 Money TDMPlan::RiderStep(const RiderRow& row) const { return row.step > 0 ? row.step : GetMultipleOf(); }
 
-int TDMPlan::GetRiderMaxEntryAge(const TPolicyDetail& policy, int no) const
-{
-    const RiderRow* row = Rider(no, policy.DOC);
-    return row ? Answer(row->oldest, FactsOf(policy, 0)) : 0;
-}
-
 int TDMPlan::GetRiderDefaultTerm(const TPolicyDetail& policy, const TRider& rider) const
 {
     const RiderRow* row = Rider(rider.RiderInternalNo, policy.DOC);

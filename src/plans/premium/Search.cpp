@@ -87,21 +87,6 @@ Found TDMPlan::CalcSAForTargetAmount(const BenefitArgs& args, Money target) cons
     return {sum, yieldOf(sum)};
 }
 
-Found TDMPlan::FindSAForTargetClaim(const BenefitArgs& args, Money target) const
-{
-    BenefitArgs tried = args;
-    tried.AccidentAmount = 0;
-    tried.Riders.clear();
-    tried.AsOnDate = args.AsOnDate.addDays(-1);
-    tried.FUP = GetNextDueDate(args.Mode, args.DOC, args.AsOnDate);
-    const Money step = StepOf(*this, args);
-    const auto found = Approach(ToNearest(target, step), step, target, [&](Money sum) {
-        tried.SumAssured = sum;
-        return CalcDeathClaimValue(tried);
-    });
-    return found ? Found{std::max(found->value, Row().MinSA), found->achieved} : Found();
-}
-
 Money TDMPlan::CalcPremiumAfterWithdrawals(const BenefitArgs& args) const
 {
     if (!traits.switches.FWithdrawalsReduceSA || args.Withdrawals.empty()) return {};

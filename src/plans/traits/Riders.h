@@ -59,7 +59,7 @@ struct RiderRow {
 
     // Ages at entry
     int youngest = 18, tooYoung = 52;
-    Table<int> oldest{{{}, 50}};    // by term and premium paying term of the policy: GetRiderMaxEntryAge
+    Table<int> oldest{{{}, 50}};    // at entry, by term and premium paying term of the policy
     int tooOld = 53;
     bool byPlanAge = false;          // else youngest on the last, oldest on the nearest birthday
     YearsRule checkAge = nullptr;    // in place of these, as on a proposer's life

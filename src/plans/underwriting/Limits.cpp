@@ -70,11 +70,6 @@ std::vector<int> TDMPlan::GetEntryTermList(int age, int childAge, QDate doc) con
 
 std::vector<int> TDMPlan::GetPPTList(int age, int term, QDate doc) const { return Offered(traits.ppts, age, term, doc); }
 
-bool TDMPlan::HasPPT(int age, int term, int premiumPayingTerm) const
-{
-    return !Rows<tariff::BasicPremium>(traits.tariffPlan, term, premiumPayingTerm, age).empty();
-}
-
 Years TDMPlan::GetEntryAges() const
 {
     if (traits.entryAges) return *traits.entryAges;

@@ -203,21 +203,6 @@ TEST_P(PolicyEntry, AnInBuiltAccidentBenefitTakesNoAmount)
     EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "This Plan has InBuilt Accident Benefit. Accident Amount should be equal to 0");
 }
 
-TEST_P(PolicyEntry, TellsItsLatestLoan)
-{
-    EntityModule module(*db, Policy());
-    Enter(module, "958999001", {2016, 12, 26});
-    module.FormSave();
-    const TdmPolicy policy(module.Key().toInt());
-    EXPECT_EQ(policy.GetLatestLoanAmount(), Money());
-    for (const auto& [key, year] : {std::pair{900, 2021}, {901, 2024}, {902, 2022}}) {
-        Put(*db, "InsuranceTransaction",
-            {{"TransactionInternalNo", key}, {"Type", "PLN"}, {"No", QString::number(key)}, {"Date", QDate(year, 1, 1)}});
-        Put(*db, "Loan", {{"LoanInternalNo", key}, {"PolicyPropInternalNo", module.Key()}, {"Amount", key}});
-    }
-    EXPECT_EQ(policy.GetLatestLoanAmount(), Money(901));
-}
-
 // Plan 131 gives a life 5,00,000 at most.
 TEST_P(PolicyEntry, AStoredPolicyCountsOnceTowardsALimit)
 {

@@ -307,8 +307,15 @@ TEST_F(RecentPlans, Plan847LimitsItsAccidentRider)
         rider.RiderSumAssured = sum;
         EXPECT_EQ(plan->CheckRiderSA(policy, rider), message) << sum;
     }
-    for (const auto& [term, ppt, oldest] : {std::tuple(14, 10, 55), {16, 12, 51}, {18, 14, 48}, {20, 16, 45}, {15, 11, 0}})
-        EXPECT_EQ(plan->GetRiderMaxEntryAge(After({847, 30, term, ppt, "Y", 1'00'00'000}, 0), 11), oldest) << term;
+    for (const auto& [term, ppt, oldest] : {std::tuple(14, 10, 55), {16, 12, 51}, {18, 14, 48}, {20, 16, 45}, {15, 11, 0}}) {
+        const auto isTooOld = [&](int age) {
+            const TPolicyDetail lives = After({847, age, term, ppt, "Y", 1'00'00'000}, 0);
+            TRider cover{.HolderInternalNo = 1, .RiderInternalNo = 11};
+            cover.HolderBirthDate = lives.HolderBirthDate;
+            return std::ranges::count(plan->ValidateRider(lives, cover), 280) > 0;
+        };
+        EXPECT_TRUE(!isTooOld(oldest) && isTooOld(oldest + 1)) << term;
+    }
 }
 
 TEST_F(RecentPlans, BonusOfPlan845)

@@ -174,7 +174,6 @@ TEST_F(PensionTest, Plan189Offers)
     EXPECT_EQ(options[1], std::pair(151, QString("Annuity for life, sure for 5 years")));
     EXPECT_TRUE(plan189->FillAnnuityOptionList(61).empty());
     EXPECT_EQ(plan189->GetDefaultAnnuityOption(), 150);
-    EXPECT_EQ(plan189->GetAnnuityOptionNo("Annuity for life, sure for 5 years"), 151);
     EXPECT_EQ(plan189->FillAnnuityModeList(Immediate(0)), (QStringList{"Y", "H", "Q", "M"}));
 }
 

@@ -19,8 +19,6 @@ TEST_F(Limits, TermsComeFromTheRates)
     EXPECT_EQ(plan.GetTermList(30, doc.addDays(-1)), (List{15, 20, 25}));
     EXPECT_EQ(plan.GetTermList(31, doc), List{});
     EXPECT_EQ(plan.GetPPTList(30, 15, doc), (List{5, 10}));
-    EXPECT_TRUE(plan.HasPPT(30, 25, 25));
-    EXPECT_FALSE(plan.HasPPT(30, 25, 10));
     EXPECT_EQ(plan.GetEntryAges(), (Years{30, 50}));
     EXPECT_TRUE(plan.IsTermAllowed(Policy(50, 10, 0, "Y", doc), false, false));
     EXPECT_FALSE(plan.IsTermAllowed(Policy(50, 15, 0, "Y", doc), false, false));
