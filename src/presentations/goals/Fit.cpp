@@ -26,6 +26,7 @@ Proposal Fit::To(Money budget) const
         const Money by = largeStep > 0 && gap() > largeStep ? largeStep : step;
         rebuild(fromBelow ? amount + by : amount - by);
     }
+    if (notBelow && cost < budget) rebuild(amount + step);
     return proposal;
 }
 

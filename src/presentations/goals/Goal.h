@@ -11,6 +11,7 @@ struct GoalRow {
     QDate earliest;
     plans::Years entryAges{};    // {0, 0}: those of its plan.
     Second second = Nobody;
+    bool nearBirthday = true;    // Ages go by the nearer birthday, else by the last one.
     bool allowsAccident = true;
     bool showsResults = true;    // If not, the amount reached and the premium take the place of the amount and the budget.
     QString budgetColumn{};      // The column of BestCombination that keeps the budget, if one does.
@@ -63,7 +64,7 @@ public:
     // The policies for a valid wish: for its amount, else for its budget.
     Proposal Calculate(const Wish& wish) const;
     virtual Outcome OutcomeOf(const Wish& wish, const Proposal& proposal) const;
-    virtual int GetHolderAge(const Wish& wish) const { return wish.Age(wish.holder); }
+    int GetHolderAge(const Wish& wish) const { return row.nearBirthday ? wish.Age(wish.holder) : wish.AgeLastBirthday(wish.holder); }
 
     // The dialog's fields below number and date, and the choices that they offer.
     virtual Fields Inputs() const = 0;

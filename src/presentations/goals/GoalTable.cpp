@@ -25,8 +25,8 @@ std::vector<std::unique_ptr<const Goal>> MakeGoals()
             .smsText = "Invest for 13 years only & Get Rs. 2,00,000 every year for 30 years from LIC."}},
         {FreeInsurance, {.no = 9, .earliest = february2014, .entryAges = {18, 55}, .allowsAccident = false, .showsResults = false, .budgetColumn = "Premium",
             .smsText = "Get Insurance Free From LIC. High Risk Cover from day one and at the end of policy term get total premium paid back."}},
-        {JeevanUmang, {.no = 10, .earliest = april2014, .entryAges = {0, 12}, .second = GoalRow::Proposer, .allowsAccident = false,
-            .budgetColumn = "PremiumBudget", .tooYoung = unborn,
+        {JeevanUmang, {.no = 10, .earliest = april2014, .entryAges = {0, 12}, .second = GoalRow::Proposer, .nearBirthday = false,
+            .allowsAccident = false, .budgetColumn = "PremiumBudget", .tooYoung = unborn,
             .smsText = "Save 5,600 monthly & gift your child Rs.1,00,000 every year between Age 18 to 24 & Rs.18,00,000 at age 25. "
                        "Premium waived in case of death of Proposer."}},
         {ChildCare, {.no = 11, .earliest = april2014, .entryAges = {18, 50}, .second = GoalRow::Child,

@@ -2,6 +2,7 @@
 #include "platform/data/Dates.h"
 #include "presentations/common/Theme.h"
 #include "presentations/goals/BestCombination.h"
+#include "presentations/goals/Goal.h"
 #include "presentations/newsletter/Newsletter.h"
 
 namespace goals {
@@ -65,16 +66,16 @@ print::Block NeedsTable(int key)
                              {"Increase With Inflation", [&](const Need& n) { return Tr(n.grows && inflation > 0 ? "Yes" : "No"); }}})});
 }
 
-print::Block MembersTable(const std::vector<Member>& members, QDate date)
+print::Block MembersTable(const std::vector<Member>& members, QDate date, bool nearBirthday)
 {
     const auto relationship = [](const Member& m) { return Tr(codes::Text(codes::familyRelations, m.relationship)); };
-    return presentations::Section(
-        "Member Details", {presentations::FilledTable<Member>(members, {{"Name Of Member", &Member::name},
-                                                                        {"Birth Date", &Member::born},
-                                                                        {"Age", [date](const Member& m) { return GetAgeOnDate(true, m.born, date); }},
-                                                                        {"Relationship", relationship},
-                                                                        Rupees<Member>("Min Risk Cover", &Member::minRiskCover),
-                                                                        {"Income Tax Slab", &Member::taxSlab, "#,0.00;;"}})});
+    return presentations::Section("Member Details", {presentations::FilledTable<Member>(
+                                                        members, {{"Name Of Member", &Member::name},
+                                                                  {"Birth Date", &Member::born},
+                                                                  {"Age", [=](const Member& m) { return GetAgeOnDate(nearBirthday, m.born, date); }},
+                                                                  {"Relationship", relationship},
+                                                                  Rupees<Member>("Min Risk Cover", &Member::minRiskCover),
+                                                                  {"Income Tax Slab", &Member::taxSlab, "#,0.00;;"}})});
 }
 
 // The slab of the proposer, who pays. A goal on a child's life keeps the one slab that it asks for with the child.
@@ -89,14 +90,18 @@ Money SlabOf(const lines::PlanLine& line, const std::vector<Member>& members)
 Offer LoadCombination(int key)
 {
     Offer offer;
-    EachRow("select t.No, t.Date, g.Child as Name from BestCombination c "
+    const Goal* goal = nullptr;    // An Optara has none.
+    EachRow("select t.No, t.Date, c.CombinationPlanInternalNo, g.Child as Name from BestCombination c "
             "join InsuranceTransaction t on t.TransactionInternalNo = c.BestCombinationInternalNo "
             "left join CombinationPlan g on g.CombinationPlanInternalNo = c.CombinationPlanInternalNo "
             "where c.BestCombinationInternalNo = :key",
-            key, [&](Row c) { offer = {.Number = c.Text("No"), .Title = c.Text("Name"), .Date = c.Date("Date")}; });
+            key, [&](Row c) {
+                offer = {.Number = c.Text("No"), .Title = c.Text("Name"), .Date = c.Date("Date")};
+                goal = FindGoal(c.Int("CombinationPlanInternalNo"));
+            });
     const std::vector<Member> members = MembersOf(key);
     for (const lines::PlanLine& line : combinationLines.Load(key)) offer.Lines.push_back({line, SlabOf(line, members)});
-    offer.Details = {NeedsTable(key), MembersTable(members, offer.Date)};
+    offer.Details = {NeedsTable(key), MembersTable(members, offer.Date, !goal || goal->row.nearBirthday)};
     return offer;
 }
 

@@ -71,6 +71,18 @@ TEST_P(Combinations, EachIsPresentedWithItsNeedsAndLinesAndNothingIsStored)
     EXPECT_EQ(Difference(CellsOf(db, *Schema::Get().Find("BestCombinationPlan")), before), "");
 }
 
+// Jeevan Umang reckons with completed years.
+TEST_P(Combinations, ItsMembersAreAsOldAsTheGoalReckons)
+{
+    const int key = db.Int("select BestCombinationInternalNo from BestCombination where CombinationPlanInternalNo = 10");
+    const QDate date = db.Value("select Date from InsuranceTransaction where TransactionInternalNo = :key", {{"key", key}}).toDate();
+    const QVariant child =
+        db.Value("select MemberInternalNo from BestCombinationMember where BestCombinationInternalNo = :key and Relationship = 'C'", {{"key", key}});
+    const QDate born = date.addMonths(-20);
+    db.Run("update Member set BirthDate = :born where MemberInternalNo = :child", {{"born", born}, {"child", child}});
+    EXPECT_THAT(Printed(Presented(OptaraPresentation(), key), "optara-ages"), HasSubstr(born.toString("dd/MM/yyyy").toStdString() + " 1 "));
+}
+
 // The presentation has its own engine, which must show the years that the goal has promised.
 TEST_P(Combinations, ThePresentationShowsTheIncomeThatTheGoalWasAskedFor)
 {

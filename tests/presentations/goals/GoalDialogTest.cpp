@@ -247,6 +247,23 @@ TEST_P(GoalDialogs, ACorrectedLifeGetsWhatWasAskedFor)
     EXPECT_NEAR(income->Set().Current().Amount("Budget").ToDouble(), 1'00'000, 3'000);
 }
 
+TEST_P(GoalDialogs, AnIncomeDoesNotGrowWithEachChange)
+{
+    sample::LoadTariff(*db);
+    for (const int goal : {8, 15}) {
+        const auto module = Entered(goal, 30, "Amount", 2'00'000);
+        const Money income = module->Set().Current().Amount("Amount");
+        for (int day = 1; day < 4; ++day) {
+            module->FormSave();
+            module->FormShowRecord(module->Key());
+            module->Set("InsuranceTransaction").Current()["Date"] = goalDay.addDays(day);
+        }
+        module->FormSave();
+        module->FormShowRecord(module->Key());
+        EXPECT_EQ(module->Set().Current().Amount("Amount"), income) << goal;
+    }
+}
+
 TEST_P(GoalDialogs, WithoutRatesNothingIsStored)
 {
     const QStringList before = Stored();
@@ -271,8 +288,11 @@ TEST_P(GoalDialogs, OfferWhatSuitsTheLife)
     EXPECT_EQ(std::pair(entry.Int("BenefitStartAge"), entry.Int("BenefitEndAge")), std::pair(42, 74));
     entry["BenefitStartAge"] = 60;
     entry["ProposeMinPlan"] = false;
+    entry["Inflation"] = 5;
     EXPECT_EQ(offered(*pension, "BenefitEndAge"), "60-65");
     EXPECT_EQ(entry.Int("BenefitEndAge"), 65);
+    entry["ProposeMinPlan"] = true;
+    EXPECT_EQ(entry.Amount("Inflation"), 0) << "such a pension doesn't grow";
 
     const auto annuity = Entered(7, 30, "Amount", 1'00'000);
     annuity->Set().Current()["PlanInternalNo"] = 830;
@@ -281,6 +301,14 @@ TEST_P(GoalDialogs, OfferWhatSuitsTheLife)
     EXPECT_EQ(offered(*annuity, "PPT"), "8-9");
     annuity->Set().Current()["BenefitStartAge"] = 47;
     EXPECT_TRUE(annuity->Set().Current().IsSettled("PPT"));
+
+    // An income of Bandhan begins after 15, 20, 25 or 30 years.
+    const auto income = Entered(18, 25, "Amount", 60'000);
+    const Row bandhan = income->Set().Current();
+    EXPECT_EQ(RefusalOf([&] { bandhan["BenefitStartTerm"] = 22; }), "After Years must be one of 15, 20, 25, 30");
+    bandhan["HolderInternalNo"] = AddMember("Child", BornAt(8));
+    EXPECT_FALSE(bandhan.Has("BenefitStartTerm"));
+    EXPECT_EQ(offered(*income, "BenefitStartTerm"), "25-30");
 
     const auto schooling = Entered(14, 30, "Amount", 1'00'000);
     EXPECT_EQ(RefusalOf([&] { schooling->Set().Current()["SecondInternalNo"] = AddMember("Older", BornAt(2)); }),

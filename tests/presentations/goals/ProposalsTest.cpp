@@ -69,8 +69,7 @@ TEST_F(Proposals, EveryGoalReachesItsAmountWithinOneStepOfTheSums)
                 EXPECT_TRUE(line.Mode == "P" || line.Plan()->CheckSumAssured(line) == 0) << line.PlanInternalNo;
             }
             if (c.amount == 0) continue;
-            const bool mayStayBelow = c.goal == 5 || c.goal == 13;
-            EXPECT_GE(Reached(c.goal, wish, Stepped(proposal, mayStayBelow)), c.amount);
+            EXPECT_GE(Reached(c.goal, wish, Stepped(proposal, c.goal == 13)), c.amount);    // Which may stay a step below.
             // Three steps for the policies of a child, which get one on top of their rounded share.
             EXPECT_LT(Reached(c.goal, wish, Stepped(proposal, c.goal == 10 ? -3 : -1)), c.amount + (c.goal == 1 || c.goal == 2 ? 1'000 : 0));
         }
@@ -97,6 +96,11 @@ TEST_F(Proposals, EveryRoundFigureIsReached)
             const Wish wish = Wanting(6, age, 0, budget);
             EXPECT_NEAR(FindGoal(6)->OutcomeOf(wish, Made(6, wish)).ComputedPremium.ToDouble(), budget, 4'000) << age;
         }
+    for (int amount = 10'00'000; amount <= 80'00'000; amount += 1'00'000) {
+        const Wish wish = Wanting(5, 30, amount);
+        const Money reached = Reached(5, wish, Made(5, wish));
+        EXPECT_TRUE(reached >= amount && reached < amount * 1.02) << amount << ' ' << reached.ToDouble();
+    }
     for (int age = 45; age <= 55; ++age)
         for (int annuity = 10'000; annuity <= 80'000; annuity += 1'000) {
             const Wish wish = Wanting(7, age, annuity);
@@ -300,6 +304,8 @@ TEST_F(Proposals, AnInvalidWishIsToldWhatIsWrong)
         {14, 30, second(2), "Age of Child must be <= 1 yrs"},
         {14, 50, {}, "The tariff has no rate for plan 821 at age 50 and term 25"},
         {17, 45, [](Wish& w) { w.BenefitStartTerm = 30; }, "After Years must be one of 15, 20, 25"},
+        {18, 8, [&](Wish& w) { w.second = Aged(42, 2), w.BenefitStartTerm = 22; },
+         "These ages allow no such income. It must begin between 30 and 70, and before the proposer is past 65"},
         {17, 30, [](Wish& w) { w.PPT = 16; }, "Pay Premium for years must be between 3 and 15"},
         {17, 30, [](Wish& w) { w.Amount = 900'00'00'000; }, "Unable to compute Combination"},
         {18, 5, second(36), "Proposer Age at the time of Maturity of Policy Cannot be more than 65 years"}};

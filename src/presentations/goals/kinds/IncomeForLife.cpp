@@ -26,9 +26,7 @@ PlanLine IncomePolicy(const Wish& wish, Money amount, int afterYears, int stopAf
     line.SumAssured = line.Plan()->Row().MinSA;
     for (plans::Rounds rounds; IncomeOf(line) < amount; line.SumAssured += line.Plan()->GetMultipleOf())
         Refuse(!rounds.Go(IncomeOf(line)), "Unable to compute Combination", "Amount");
-    line = WithSum(line, line.SumAssured);
-    line.MaturityAmount = IncomeOf(line);
-    return line;
+    return WithSum(line, line.SumAssured);
 }
 
 class IncomeForLife : public Goal {
@@ -48,19 +46,33 @@ protected:
     std::vector<int> AfterYears(const Wish& wish) const
     {
         std::vector<int> years;
-        const bool known = wish.holder.key && (row.second == GoalRow::Nobody || wish.second.key);
         for (const int after : {15, 20, 25, 30})
-            if (const int age = GetHolderAge(wish) + after; known && age >= 30 && age <= 70 && wish.Age(wish.second) + after <= 65)
+            if (const int age = GetHolderAge(wish) + after; KnowsLives(wish) && age >= 30 && age <= 70 && wish.Age(wish.second) + after <= 65)
                 years.push_back(after);
         return years;
+    }
+
+    // Other years than these are refused as soon as they are typed, and go when another life no longer allows them.
+    void OfferAfterYears(Row entry, const Wish& wish) const
+    {
+        if (entry.Woke("BenefitStartTerm") && entry.Has("BenefitStartTerm") && KnowsLives(wish)) CheckAfterYears(wish);
+        const Codes years = lines::Numbers(AfterYears(wish));
+        if (lines::WokeAny(entry, {"HolderInternalNo", "SecondInternalNo"}) && !lines::IsOffered(years, entry.Value("BenefitStartTerm")))
+            entry["BenefitStartTerm"] = QVariant();
+        entry.Offer("BenefitStartTerm", years);
     }
 
     void CheckAfterYears(const Wish& wish) const
     {
         QStringList offered;
         for (const int years : AfterYears(wish)) offered << QString::number(years);
+        Refuse(offered.empty(), "These ages allow no such income. It must begin between 30 and 70, and before the proposer is past 65",
+               "BenefitStartTerm");
         Refuse(!offered.contains(QString::number(wish.BenefitStartTerm)), "After Years must be one of " + offered.join(", "), "BenefitStartTerm");
     }
+
+private:
+    bool KnowsLives(const Wish& wish) const { return wish.holder.key && (row.second == GoalRow::Nobody || wish.second.key); }
 };
 
 // The premiums stop early, and the reduced policy still pays the income.
@@ -93,7 +105,7 @@ public:
 
     void Offer(Row entry, const Wish& wish) const override
     {
-        entry.Offer("BenefitStartTerm", lines::Numbers(AfterYears(wish)));
+        OfferAfterYears(entry, wish);
         entry.Suggest("PPT", lines::Numbers(PremiumYears(entry.Int("BenefitStartTerm"))));
     }
 
@@ -154,7 +166,7 @@ public:
                 {"", "", Fields{ReturnField(), PremiumField()}}};
     }
 
-    void Offer(Row entry, const Wish& wish) const override { entry.Offer("BenefitStartTerm", lines::Numbers(AfterYears(wish))); }
+    void Offer(Row entry, const Wish& wish) const override { OfferAfterYears(entry, wish); }
 
     void Restore(const StoredGoal& stored, const Proposal& proposal, Wish& wish) const override
     {

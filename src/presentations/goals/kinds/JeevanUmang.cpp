@@ -27,7 +27,6 @@ public:
     {
         return {GetMinimumYearlyReturn(proposal, false), GetPremiumWithTax(proposal)};
     }
-    int GetHolderAge(const Wish& wish) const override { return wish.AgeLastBirthday(wish.holder); }
 
     Fields Inputs() const override
     {

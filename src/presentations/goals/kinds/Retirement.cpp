@@ -1,3 +1,4 @@
+#include "core/Amounts.h"
 #include "lines/Offers.h"
 #include "presentations/goals/Fit.h"
 #include "presentations/goals/kinds/Kinds.h"
@@ -62,6 +63,7 @@ public:
             entry["BenefitStartAge"] = std::max(wish.BenefitStartAge, starts.front());
             if (!wish.BenefitEndAge || wish.BenefitEndAge > ends.back()) entry["BenefitEndAge"] = ends.back();
         }
+        if (entry.Woke("ProposeMinPlan") && wish.MinNoOfPolicy) entry["Inflation"] = Money();    // Such a pension stays as it begins.
         std::erase_if(ends, [&](int age) { return age < entry.Int("BenefitStartAge"); });
         entry.Suggest("BenefitStartAge", lines::Numbers(starts));
         entry.Suggest("BenefitEndAge", lines::Numbers(ends));
@@ -126,6 +128,19 @@ class RegularIncome : public Goal {
 public:
     RegularIncome(GoalRow row, int plan, std::vector<Rung> rungs) : Goal(std::move(row)), plan(plan), rungs(std::move(rungs)) {}
     Fields Inputs() const override { return PlainInputs(row); }
+
+    // The income for which the same policies are found again, so that it doesn't grow with each change. The one stored is what they bring
+    // once the premiums are taxed at the lower rate of later years. Whole instalments may be off by a rupee or two.
+    void Restore(const StoredGoal&, const Proposal& ladder, Wish& wish) const override
+    {
+        Money premiums, income = plans::Most;
+        for (const PlanLine& line : ladder) {
+            const Money factor = GetInstalmentFactor(line.InstallmentPeriod, line.InstallmentMode, line.InstallmentOption);
+            income = std::min(income, RoundAmount(Money::MulDiv(line.MaturityAmount, factor, 1'000)) - premiums);
+            premiums += PremiumWithTax(line);
+        }
+        wish.Amount = income - 2;
+    }
 
 private:
     Proposal ForAmount(const Wish& wish, Money amount) const override

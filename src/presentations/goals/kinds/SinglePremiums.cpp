@@ -38,7 +38,9 @@ private:
     Proposal ForAmount(const Wish& wish, Money amount) const override
     {
         if (firstTerm == lastTerm) return {ForMaturity(NewLine(wish, wish.holder, plan, lastTerm, 1), amount)};
-        return Fit{.build = [&](Money budget) { return Spend(wish, budget); }, .amountOf = GetPremiumWithTax, .reached = TotalMaturity}.To(amount);
+        return Fit{
+            .build = [&](Money budget) { return Spend(wish, budget); }, .amountOf = GetPremiumWithTax, .reached = TotalMaturity, .notBelow = true}
+            .To(amount);
     }
 
     Proposal ForBudget(const Wish& wish) const override { return Spend(wish, wish.PremiumBudget); }
