@@ -55,7 +55,11 @@ void FollowType(Row mix)
     if (mix.Woke("AllPlan"))
         for (const Row& line : mix.Lines("PlanMixDetail").Rows()) line.In().Remove(line);
     if (!mix.Woke("BasedOn")) return;
-    if (IsPremiumBased(mix)) return void(mix["Variance"] = Money());
+    if (IsPremiumBased(mix)) {    // It needs plans of its own.
+        mix["Variance"] = Money();
+        mix["AllPlan"] = false;
+        return;
+    }
     for (const Row& line : PlanLines(mix)) line["PremiumAllocationPercentage"] = line["PremiumAllocationAmount"] = QVariant();
 }
 

@@ -237,6 +237,8 @@ TEST_P(Planning, AMixFollowsItsTypeAndOffersThePlansThatServeAGoal)
     goal.In().Remove(goal);
     header["AllPlan"] = true;
     EXPECT_EQ(lines.Count() + mix.Set("PlanMixNeedDetail").Count(), 0);
+    header["BasedOn"] = "P";
+    EXPECT_FALSE(header.Bit("AllPlan")) << "a premium is shared among plans of its own";
 
     db->Run("update PlanMix set IsSystem = 1");
     mix.FormShowRecord(db->Value("select min(PlanMixInternalNo) from PlanMix"));
