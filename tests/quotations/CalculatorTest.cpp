@@ -142,6 +142,8 @@ TEST_P(Calculators, TheYieldIsThatAtWhichThePremiumsGrowToTheReturns)
     RecordSet& years = page.Lines("Year");
     ASSERT_EQ(years.Count(), 21);
     years.At(0)["AnnualPremium"] = 10'000;
+    EXPECT_EQ(years.At(1).Amount("AnnualPremium"), 0) << "one year's premium can be changed alone";
+    calculator::FillDownYieldColumn(years.At(0));
     EXPECT_EQ(years.At(19).Amount("AnnualPremium"), 10'000);
     EXPECT_EQ(years.At(20).Amount("AnnualPremium"), 0);
     for (const auto& [back, yield] : {std::pair{3'00'000, 3.72}, {4'00'000, 6.22}, {1'00'000, -7.19}, {8'00'000, 11.9}}) {
@@ -149,6 +151,7 @@ TEST_P(Calculators, TheYieldIsThatAtWhichThePremiumsGrowToTheReturns)
         EXPECT_EQ(page.Amount("Yield"), Money(yield));
     }
     years.At(0)["AnnualPremium"] = 0;
+    calculator::FillDownYieldColumn(years.At(0));
     EXPECT_TRUE(page.Value("Yield").isNull());
     EXPECT_NE(RefusalOf([&] { page["Term"] = 101; }), "");
 }

@@ -17,6 +17,7 @@ Page BonusPage();
 Page SurrenderPage();
 Page MedicalPage();
 Page YieldPage();
+void FillDownYieldColumn(Row year);    // Gives its premium to all later years but that of maturity.
 Page LateFeePage();
 Page BackDatingPage();
 

@@ -20,12 +20,6 @@ void MakeYears(Row page)
     if (count) years.At(count - 1)["AnnualPremium"] = Money();
 }
 
-void FillDown(Row from)
-{
-    RecordSet& years = from.In();
-    for (int i = years.IndexOf(from) + 1; i + 1 < years.Count(); ++i) years.At(i)["AnnualPremium"] = from.Value("AnnualPremium");
-}
-
 void FollowTerm(Row page)
 {
     if (!page.Woke("Term")) return;
@@ -66,13 +60,10 @@ void Load(Row page, const TdmPolicy& policy)
 Page YieldPage()
 {
     const Start zero{QVariant::fromValue(Money())};
-    const auto fillDown = [](Row year) {
-        if (year.Woke("AnnualPremium")) year.In().Quietly([&] { FillDown(year); });
-    };
     return {"&Yield",
             {.name = "tsYield",
              .caption = "Yield",
-             .rules = {{{"Term"}, FollowTerm}, {{"Year.AnnualPremium"}, fillDown}, {{"Term", "Year"}, ShowYield}},
+             .rules = {{{"Term"}, FollowTerm}, {{"Term", "Year"}, ShowYield}},
              .save =
                  [](Row page) {
                      Require(page, {{"Term", "Term"}});
@@ -85,6 +76,12 @@ Page YieldPage()
                                  {"Annual Premium", "AnnualPremium", zero, Sum, Dots{160}},
                                  {"Return Value", "ReturnValue", zero, Sum, Dots{160}}}}}}}},
             Load};
+}
+
+void FillDownYieldColumn(Row from)
+{
+    RecordSet& years = from.In();
+    for (int i = years.IndexOf(from) + 1; i + 1 < years.Count(); ++i) years.At(i)["AnnualPremium"] = from.Value("AnnualPremium");
 }
 
 }

@@ -2,6 +2,7 @@
 #include "platform/forms/dialogs/FormPages.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/editors/NameLists.h"
+#include "platform/forms/grid/GridCells.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
 #include <QButtonGroup>
@@ -23,6 +24,10 @@ TfrmCalculator::TfrmCalculator(Screens& screens, QWidget* parent)
         connect(&NameLists::Of(Db()), &NameLists::Changed, form, &FormPages::Follow);
         form->Follow();
     }
+    // Any other key leaves the premium to the one year.
+    connect(forms[size_t(pages.IndexOf("tsYield"))]->findChild<GridCells*>(), &GridCells::Entered, this, [](Row year, const QString& column) {
+        if (column == "AnnualPremium") calculator::FillDownYieldColumn(year);
+    });
     auto* all = new QGridLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
     all->setSpacing(0);

@@ -185,9 +185,12 @@ void GridCells::keyPressEvent(QKeyEvent* event)
     const int column = currentIndex().column();
     switch (event->key()) {
     case Qt::Key_Return:
-    case Qt::Key_Enter:
+    case Qt::Key_Enter: {
+        const Row typed = IsTyped() ? lines.RowAt(Current()) : Row();
         if (!Step(1)) event->ignore();
+        if (typed && !IsTyped()) emit Entered(typed, lines.Columns()[size_t(column)].column);
         return;
+    }
     case Qt::Key_Up:
     case Qt::Key_Down: {
         const int line = Current() + (event->key() == Qt::Key_Up ? -1 : 1);
@@ -298,7 +301,10 @@ LinesEditor::LinesEditor(const Field& field, const Place& place, GridCells* cell
 
 void LinesEditor::Refuse(const QString& cell)
 {
-    if (const Row row = place.module.Set(field.column).Current()) cells->OpenCell(row, cell);
+    if (const Row row = place.module.Set(field.column).Current())
+        cells->OpenCell(row, cell);
+    else
+        cells->setFocus(Qt::TabFocusReason);    // begins a line
 }
 
 QSize LinesEditor::sizeHint() const

@@ -20,6 +20,7 @@ public:
 
 signals:
     void Refused();
+    void Entered(Row row, const QString& column);    // typed into a cell and left with Enter
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
