@@ -24,8 +24,9 @@ QVariant ShownAge(int member, QDate date, int adultFrom)
 Field NumberField(const QString& table)
 {
     return {"Presentation No :", "QuotationNo", OwnName,
-            Names{"select q." + table + "InternalNo, q.QuotationNo, m.Name from " + table +
-                  " q join Member m on m.MemberInternalNo = q.HolderInternalNo order by q.QuotationNo"}};
+            Names{"select q." + table + "InternalNo, q.QuotationNo, t.Date, m.Name from " + table + " q join InsuranceTransaction t on " +
+                  "t.TransactionInternalNo = q." + table +
+                  "InternalNo join Member m on m.MemberInternalNo = q.HolderInternalNo order by q.QuotationNo"}};
 }
 
 void TakeNumber(Row document)

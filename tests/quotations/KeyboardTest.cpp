@@ -62,6 +62,18 @@ TEST_P(ByKeys, AQuotationOfThreePlansWithARider)
     EXPECT_EQ(Focused(), "HolderInternalNo") << "the next quotation begins";
 }
 
+TEST_P(ByKeys, WithoutAPlanTheWayLeadsIntoTheGrid)
+{
+    EntityDialog dialog(screens, Quotation());
+    dialog.FormRefresh();
+    ShowOnTop(dialog);
+    EnterAll({"Ramesh"});
+    PressButton(Qt::Key_A);
+    EXPECT_EQ(answers.said, QStringList("Please enter Presentation details"));
+    const auto* grid = dialog.findChild<Grid*>();
+    EXPECT_TRUE(grid->isAncestorOf(QApplication::focusWidget())) << qPrintable(Focused());
+}
+
 TEST_P(ByKeys, APremiumFromTheCalculator)
 {
     TfrmCalculator window(screens);
@@ -77,6 +89,25 @@ TEST_P(ByKeys, APremiumFromTheCalculator)
     EXPECT_FALSE(window.Pages().Module(0).Set().Current().Has("Premium"));
 }
 
+TEST_P(ByKeys, EnterFillsAPremiumDownAndTabDoesNot)
+{
+    TfrmCalculator window(screens);
+    ShowOnTop(window);
+    PressButton(Qt::Key_Y);
+    EnterAll({"5", "10000"});
+    const int page = window.Pages().IndexOf("tsYield");
+    const auto premiums = [&] {
+        QStringList all;
+        for (const Row& year : window.Pages().Module(page).Set("Year").Rows()) all << year.Amount("AnnualPremium").ToText();
+        return all.join(' ');
+    };
+    EXPECT_EQ(premiums(), "10000 10000 10000 10000 10000 0");
+    EnterAll({"0"});    // the return of the first year; then the premium of the second
+    TypeText("20000");
+    PressKey(Qt::Key_Tab);
+    EXPECT_EQ(premiums(), "10000 20000 10000 10000 10000 0");
+}
+
 TEST_P(ByKeys, APlansChangedFeaturesAreSavedOnTheWayToTheNextPlan)
 {
     TfrmPlanGlance page(screens);
@@ -84,6 +115,7 @@ TEST_P(ByKeys, APlansChangedFeaturesAreSavedOnTheWayToTheNextPlan)
     ShowOnTop(page);
     auto* tree = page.findChild<QTreeWidget*>();
     const int first = tree->currentItem()->data(0, Qt::UserRole).toInt();
+    KeepPicture(page, "plan-at-a-glance");
     page.findChild<Grid*>()->setFocus(Qt::TabFocusReason);
     EnterAll({db->Value("select Name from Feature where FeatureInternalNo = 1").toString(), "From 18 to 55"});
     tree->setFocus();

@@ -127,9 +127,12 @@ bool EditPlanOptions(PlanLine& edited, Screens& screens)
     std::vector<Setting> settings = General(line);
     std::erase_if(settings, [&](const Setting& setting) { return edited.Lacks.contains(setting.field.column); });
     add("General", riders);
-    if (riders)
-        dialog.pages.back().fields.push_back({"No rider is offered: the tariff has no rate for this plan, age and term", "", Wide,
-                                              If{[](Row o) { return o.Lines("Rider").Count() == 0; }, true}});
+    if (riders) {
+        const bool lacksSum = line.plan->traits.hasSum && line.of.SumAssured <= 0;
+        dialog.pages.back().fields.push_back({lacksSum ? "Riders can be chosen once the sum assured is entered"
+                                                       : "No rider is offered: the tariff has no rate for this plan, age and term",
+                                              "", Wide, If{[](Row o) { return o.Lines("Rider").Count() == 0; }, true}});
+    }
     if (!riders && (!settings.empty() || grids.empty()))
         dialog.pages.push_back({"General", {{"", "", Fields{{"This plan has no riders", "", Wide}}}}});
     for (const Setting& setting : settings) dialog.pages.back().fields.push_back(setting.field);

@@ -30,8 +30,10 @@ NameLists::List& NameLists::Get(const QString& sql)
     list->byKey.clear();
     const int text = list->set.columnCount() > 1 ? 1 : 0;
     const Type third = list->set.columnCount() > 2 ? list->set.ColumnType(2) : Type::Blob;
+    const bool hasBoth = third == Type::Date && list->set.columnCount() > 3 && list->set.ColumnType(3) == Type::Text;
     for (int i = 0; i < list->set.Count(); ++i) {
-        if (third == Type::Date) list->beside << FormatDate(list->set.Value(i, 2).toDate());
+        if (third == Type::Date)
+            list->beside << FormatDate(list->set.Value(i, 2).toDate()) + (hasBoth ? "   " + list->set.Value(i, 3).toString() : QString());
         if (third == Type::Text) list->beside << list->set.Value(i, 2).toString();
         list->texts << list->set.data(list->set.index(i, text)).toString();
         list->byKey.insert(list->Key(i).toString(), i);

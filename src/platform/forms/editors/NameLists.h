@@ -11,7 +11,7 @@ public:
     struct List {
         List(Database& db, const QString& sql) : set(db, sql) {}
         RecordSet set;                // key and shown text first, or the text alone
-        QStringList texts, beside;    // a date or name read as well: tells people of one name apart, and whose policy it is
+        QStringList texts, beside;    // a date, a name or both read as well: tells people of one name apart, and whose policy it is
         QHash<QString, int> byKey;
         bool old = true;
 
