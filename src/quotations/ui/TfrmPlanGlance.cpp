@@ -40,7 +40,7 @@ TfrmPlanGlance::TfrmPlanGlance(Screens& screens, QWidget* parent) : TfrmBase(par
     auto* all = new QHBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
     all->setSpacing(0);
-    all->addWidget(tree, 3);
+    all->addWidget(MakeTree(), 3);
     all->addWidget(Hairline(Qt::Vertical));
     all->addWidget(MakeDetail(), 7);
     setFocusProxy(tree);
@@ -57,6 +57,20 @@ TfrmPlanGlance::TfrmPlanGlance(Screens& screens, QWidget* parent) : TfrmBase(par
 // The forms go before the module that they show.
 TfrmPlanGlance::~TfrmPlanGlance() { delete pages; }
 
+QWidget* TfrmPlanGlance::MakeTree()
+{
+    auto* side = new QWidget;
+    look::SetGround(side, look::paper);
+    auto* heading = new QLabel(Tr("Plan at a glance"));
+    heading->setFont(look::Font(18, true));
+    auto* column = new QVBoxLayout(side);
+    column->setContentsMargins(look::margin, 12, 8, 8);
+    column->setSpacing(8);
+    column->addWidget(heading);
+    column->addWidget(tree);
+    return side;
+}
+
 void TfrmPlanGlance::FillTree()
 {
     auto* company = new QTreeWidgetItem(tree, {"LIC"});
@@ -66,6 +80,7 @@ void TfrmPlanGlance::FillTree()
     for (const Row& row : plans.Rows()) {
         auto* item = new QTreeWidgetItem(row.Has("ExpiryDate") && row.Date("ExpiryDate") <= Today() ? expired : active, {glance::PlanTitle(row)});
         item->setData(0, Qt::UserRole, row.Value("PlanInternalNo"));
+        item->setToolTip(0, item->text(0));    // A long name is cut.
     }
     company->setExpanded(true);
     active->setExpanded(true);
@@ -84,6 +99,10 @@ QWidget* TfrmPlanGlance::MakeDetail()
     connect(save, &QPushButton::clicked, this, &TfrmPlanGlance::Save);
 
     features = new Form(plan.entity.pages[0].fields, {plan, screens});
+    features->layout()->setContentsMargins(0, 0, 0, 0);    // a table from edge to edge, as on the other pages
+    auto* featureGrid = features->findChild<Grid*>();
+    featureGrid->SetEmptyIcon("add");
+    featureGrid->SetEmptyText("Click here to add a new row");
     defaults = new Form(plan.entity.pages[1].fields, {plan, screens});
     graph = new ChartView;
     bonus = new TablePanel({{"Bonus History", glance::BonusHistory},

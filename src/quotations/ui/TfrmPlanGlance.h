@@ -26,6 +26,7 @@ protected:
 
 private:
     enum PageNo { Features, Bonus, Rates, MainFeatures, Description };
+    QWidget* MakeTree();
     void FillTree();
     QWidget* MakeDetail();
     QWidget* MakeTextPage(const char* column, bool withPicture);
