@@ -57,6 +57,32 @@ TEST_P(PlanReturns, TheReferenceCheckWritesOnlyTheCasesThatDisagree)
     EXPECT_EQ(RefusalOf([&] { ComparePlanResults(814, folder.path()); }), "twenty-20");
 }
 
+TEST_P(PlanReturns, TheReferenceCheckComparesEachOfTheSixFigures)
+{
+    LoadRates();
+    const QTemporaryDir folder;
+    const auto differing = [&](int plan, const QStringList& cases) {
+        ReplaceFile(folder.filePath(QString("Plan%1.txt").arg(plan)), cases.join('\n').toUtf8());
+        return ComparePlanResults(plan, folder.path());
+    };
+    const auto referenceOf = [](const QStringList& figures) { return "30-Yly-20-20-200000-" + (figures.mid(0, 5) << "x" << figures[5]).join('-'); };
+    ASSERT_EQ(differing(814, {referenceOf({"1", "99", "1", "1", "1", "1"})}), 1);
+    QStringList figures;    // as the program computes them: "99.00(X4.56)"
+    for (const QString& field : QString(FileContent(folder.filePath("Plan814Result.txt"))).trimmed().split('-').mid(5))
+        figures << field.section('(', 1).remove('X').remove(')');
+    ASSERT_EQ(figures.size(), 6);
+    EXPECT_EQ(QSet<QString>(figures.begin(), figures.end()).size(), 6) << qPrintable(figures.join(' '));
+    EXPECT_EQ(differing(814, {referenceOf(figures)}), 0);
+    for (int i = 0; i < 6; ++i) {
+        QStringList other = figures;
+        other[i] = "77";
+        EXPECT_EQ(differing(814, {referenceOf(other)}), 1) << i;
+        EXPECT_EQ(FileContent(folder.filePath("Plan814Result.txt")).count('X'), 1) << i;
+    }
+    // Plan 186 is compared at 1,00,000 only.
+    EXPECT_EQ(differing(186, {"30-Yly-20-20-100000-1-1-1-1-1-x-1", "30-Yly-20-20-200000-1-1-1-1-1-x-1"}), 1);
+}
+
 TEST_P(PlanReturns, OnlyADefaultThatTheyRestOnRebuildsThem)
 {
     LoadRates();
@@ -148,4 +174,8 @@ TEST_P(PlanReturns, ThePlansTablesSortItsRatesIntoBands)
     EXPECT_EQ(texts(glance::BasicRates(pension.Set().Current())), QStringList("60||||9999|")) << "not those that have ended";
     for (const auto table : {glance::FinalAdditionalBonus, glance::LoyaltyAdditions, glance::BasicRates, glance::FundPrices}) table(plan);
     EXPECT_FALSE(glance::ServiceTaxes(plan).rows.empty());
+
+    const QDate start = plan.Date("StartDate");
+    bonus(0, 2011, 0, 20, 1, start, start, 30);    // Valued before the plan's time, but for the day on which it began.
+    EXPECT_TRUE(texts(glance::BonusHistory(plan)).last().startsWith("2011|"));
 }
