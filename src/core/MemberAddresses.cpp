@@ -11,7 +11,8 @@ QString JoinAddresses(const QString& member)
     left join Address as Office on Office.AddressInternalNo = c.OfficeAddressInternalNo
     left join Address as Permanent on Permanent.AddressInternalNo = c.PermanentAddressInternalNo
     left join Address as Letter on Letter.AddressInternalNo = case c.CommunicateAt when 'R' then f.AddressInternalNo
-        when 'O' then c.OfficeAddressInternalNo when 'P' then c.PermanentAddressInternalNo else Prospect.AddressInternalNo end
+        when 'O' then c.OfficeAddressInternalNo when 'P' then c.PermanentAddressInternalNo
+        else coalesce(Prospect.AddressInternalNo, f.AddressInternalNo) end
     )")
         .arg(member);
 }

@@ -38,23 +38,21 @@ std::vector<Row> ToMail(Query& query, Row settings)
                       " as Email" + Members() + "{where} order by m.MemberInternalNo");
 }
 
-// A prospect stands in the diary with his own address, not also with his family's.
 std::vector<Row> ForDiary(Query& query)
 {
-    query.Where("m.MemberInternalNo not in (select ProspectiveClientInternalNo from ProspectiveClient)");
     return query.Rows(
-        "select m.Name, " + Place("Letter") +
-        ", Office.Cellular, Office.Pager, Home.Phone1 as RPhone1, Home.Phone2 as RPhone2, Office.Phone1 as OPhone1, Office.Phone2 as OPhone2" +
-        Members() + "{where} order by m.MemberInternalNo");
+        "select m.Name, " + Place("Letter") + ", " + MobileOfMember() +
+        " as Cellular, Office.Pager, Home.Phone1 as RPhone1, Home.Phone2 as RPhone2, Office.Phone1 as OPhone1, Office.Phone2 as OPhone2" + Members() +
+        "{where} order by m.MemberInternalNo");
 }
 
 // The members to choose from are those whom the report can print.
 constexpr auto choice = R"(select m.MemberInternalNo, m.Name from Member as m
     left join ProspectiveClient as x on x.ProspectiveClientInternalNo = m.MemberInternalNo
     where 'P' in (:types) and x.ProspectiveClientInternalNo is not null
-        or 'C' in (:types) and 'D' in (:kind) and x.ProspectiveClientInternalNo is null
-        or 'C' in (:types) and 'M' in (:kind) and exists (select 1 from PolicyProposal as p where p.HolderInternalNo = m.MemberInternalNo
-            and (p.AgencyInternalNo in (:agencies) or not exists (select 1 from Agency where AgencyInternalNo in (:agencies))))
+        or 'C' in (:types) and x.ProspectiveClientInternalNo is null and ('D' in (:kind)
+            or exists (select 1 from PolicyProposal as p where p.HolderInternalNo = m.MemberInternalNo
+                and (p.AgencyInternalNo in (:agencies) or not exists (select 1 from Agency where AgencyInternalNo in (:agencies)))))
     order by m.Name, m.MemberInternalNo)";
 
 Block MailEntry(Row person)
@@ -82,6 +80,7 @@ Report Make(Row settings)
     Query clients(settings);
     isDiary ? clients.In("m.MemberInternalNo", "members") : clients.Only("m.MemberInternalNo", "members");
     Query prospects = clients;
+    clients.Where("Prospect.ProspectiveClientInternalNo is null");    // He stands there once, even if he holds a policy.
 
     std::vector<Row> people;
     if (types.contains("C")) people = isDiary ? ForDiary(clients) : ToMail(clients, settings);

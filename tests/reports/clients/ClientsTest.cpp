@@ -68,6 +68,15 @@ TEST_P(ClientReports, WhomTheMailListHas)
     for (const auto& [chosen, names] : cases) EXPECT_EQ(Names(Make(AddressBookReport(), chosen).body.at(0)), names);
     EXPECT_TRUE(Make(AddressBookReport(), {{"members", ""}}).body.empty());
     EXPECT_EQ(Refused([] { Make(AddressBookReport(), {{"types", ""}}); }), "No Record to display");
+
+    // A prospect may hold a policy, and older books have people who are neither prospects nor clients.
+    Add("3", "Y", "1.1.2021", 10, 1'000, "", {{"HolderInternalNo", 3}});
+    Put(*db, "Member", {{"MemberInternalNo", 4}, {"Name", "Dina"}, {"PrintName", "Dina"}, {"FamilyInternalNo", 1}});
+    Add("4", "Y", "1.1.2021", 10, 1'000, "", {{"HolderInternalNo", 4}});
+    EXPECT_EQ(Names(Make(AddressBookReport()).body.at(0)), "Chitra Shah Family");
+    const print::Report people = Make(AddressBookReport(), {{"familyOnly", false}});
+    EXPECT_EQ(Names(people.body.at(0)), "Asha Chitra Dina");
+    EXPECT_EQ(Line(people.list.at(0), "Address 1"), "House 1  House 1");
 }
 
 TEST_P(ClientReports, TheAddressBookOffersWhomItCanPrint)
@@ -105,6 +114,9 @@ TEST_P(ClientReports, TheBacksOfTheDiaryAreMirrored)
     EXPECT_THAT(leaves(0), ElementsAre("10", "46", "22", "", "34", ""));
     EXPECT_THAT(leaves(1), ElementsAre("", "16", "", "28", "", "40"));
     EXPECT_EQ(ListIn(diary.list.at(0)).rows.size(), 37u) << "for Excel, in the order of names";
+
+    db->Run("update Address set Cellular = '5822000001'");
+    EXPECT_EQ(Line(Make(AddressBookReport(), {{"kind", "D"}, {"types", "C"}}).list.at(0), "Mobile"), "5822000001 5822000001") << "that of their home";
 }
 
 TEST_P(ClientReports, PremiumsOfAllModesCountByTheYear)
