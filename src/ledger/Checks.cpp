@@ -20,11 +20,19 @@ void RefuseLaterPremiums(bool refuse, const QString& document, const QString& do
     if (refuse) throw DatabaseError{"More Premiums have been entered after this Date. So this " + document + " cannot be " + done};
 }
 
+// Whether a conversion, as it is or as it was, sets this column of the policy. An adult nominee takes the place of a child and his appointee.
+bool SetsNominee(Row conversion, const QVariant& (Row::*value)(Name) const, const QString& column)
+{
+    const bool isAdult = Given((conversion.*value)("Nominee")) && (conversion.*value)("AgeOfNominee").toInt() >= 18;
+    return Given((conversion.*value)(Name(column))) || (isAdult && column == "Appointee");
+}
+
 // Only a conversion that was not edited since the policy shows its nominee.
 void GiveBackNominee(Row policy, Row history, Row conversion)
 {
     for (const char* column : nominee)
-        if (Given(conversion.Before(column)) && policy.Value(column) == conversion.Before(column)) policy[column] = history.Value(column);
+        if (SetsNominee(conversion, &Row::Before, column) && policy.Text(column) == conversion.Before(column).toString())
+            policy[column] = history.Value(column);
 }
 }
 
@@ -32,7 +40,7 @@ void TakeNominee(Row policy, Row history, Row conversion)
 {
     for (const char* column : nominee) {
         history[column] = policy.Value(column);
-        if (Given(conversion.Value(column))) policy[column] = conversion.Value(column);
+        if (SetsNominee(conversion, &Row::Value, column)) policy[column] = conversion.Value(column);
     }
 }
 

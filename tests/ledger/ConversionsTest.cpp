@@ -124,6 +124,18 @@ TEST_P(Conversions, TheNomineeGoesInAtOnceAndBack)
     EXPECT_EQ(Nominee(policy), "Anil");
 }
 
+TEST_P(Conversions, AnAdultNomineeNeedsNoAppointee)
+{
+    const int policy = Policy("Y", D("1.1.2020"), 20, 5'000, D("1.1.2025"), {{"Nominee", "Ravi"}, {"AgeOfNominee", 7}, {"Appointee", "Meera"}});
+    const auto appointee = [&] { return db->Value("select Appointee from PolicyProposal").toString(); };
+    const int conversion = Convert(policy, D("1.6.2024"), {{"Nominee", "Kiran"}, {"AgeOfNominee", 17}});
+    EXPECT_EQ(appointee(), "Meera");
+    Change("Conversion", conversion, {{"AgeOfNominee", 18}});
+    EXPECT_EQ(appointee(), "");
+    ledger::spdConversion(*db, conversion);
+    EXPECT_EQ(appointee(), "Meera");
+}
+
 TEST_P(Conversions, NothingChangesBeforePremiumsPaidInAnotherMode)
 {
     const int policy = Old("Q", 3'000, "1.1.2024");

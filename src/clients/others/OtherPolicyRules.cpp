@@ -84,7 +84,7 @@ std::vector<Rule> OtherPolicyRules()
             {{"HolderInternalNo"}, OfferTaxBenefit},
             {{"JointHolderInternalNo", "HolderInternalNo"}, CheckJointLife},
             {{"AgencyInternalNo"}, FollowAgency},
-            {{"Nominee"}, FollowNominee},
+            {{"Nominee", "AgeOfNominee"}, FollowNominee},
             {{ownKey}, ShowDepositDates},
             {{"PremiumPayiTerm", "Mode", "LastUnPaidPremium", "Premium", date}, RebuildDues}};
 }

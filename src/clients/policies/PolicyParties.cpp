@@ -1,4 +1,5 @@
 #include "clients/policies/PolicyParties.h"
+#include "clients/people/Person.h"
 #include "core/Codes.h"
 #include "lines/LineTable.h"
 #include "platform/data/Dates.h"
@@ -48,10 +49,11 @@ void CheckFirstUnpaid(Row p, QDate commencement)
 
 void FollowNominee(Row p)
 {
-    if (!p.Woke("Nominee") || !p.Has("Nominee")) return;
+    if (!WokeAny(p, {"Nominee", "AgeOfNominee"})) return;
     const QDate birthDate = Db().Date("select BirthDate from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo where Name = :name",
-                                      {{"name", p.Value("Nominee")}});
-    if (birthDate.isValid()) p["AgeOfNominee"] = GetAgeOnDate(false, birthDate, Today());
+                                      {{"name", p.Text("Nominee")}});
+    if (p.Woke("Nominee") && birthDate.isValid()) p["AgeOfNominee"] = GetAgeOnDate(false, birthDate, Today());
+    if (p.Int("AgeOfNominee") >= fullAge) p["Appointee"] = QVariant();
 }
 
 QVariant OnlyAgency()

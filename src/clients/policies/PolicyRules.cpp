@@ -92,7 +92,7 @@ std::vector<Rule> PolicyRules()
         {{"HolderInternalNo"}, FollowLifeAssured},
         {{"AgeProof"}, OfferAgeProofs},
         {{"JointHolderInternalNo", "HolderInternalNo"}, CheckJointLife},
-        {{"Nominee"}, FollowNominee},
+        {{"Nominee", "AgeOfNominee"}, FollowNominee},
         {{"Appointee"}, FollowAppointee},
         {{"AgencyInternalNo"}, FollowAgency},
     };

@@ -1,4 +1,5 @@
 #include "transactions/claims/ConversionRules.h"
+#include "clients/policies/PolicyParties.h"
 #include "clients/policies/TdmPolicy.h"
 #include "core/Codes.h"
 #include "core/LookUps.h"
@@ -80,12 +81,6 @@ void OfferTerms(Row c)
     c.Suggest("Mode", modes);
 }
 
-void FollowNominee(Row c)
-{
-    if (const int member = c.Woke("Nominee") && c.Has("Nominee") ? FindInternalNo("MemberName", c.Text("Nominee")) : 0)
-        c["AgeOfNominee"] = GetMemberAge(false, member, Today());
-}
-
 // The month of the date counts as reached on its last day and on a due of the policy, whose day a short month may have cut.
 bool IsConversionAnniversary(Row c, const TdmPolicy& policy)
 {
@@ -126,7 +121,7 @@ std::vector<Rule> Rules()
             {{"ApplicableFrom", date}, FollowDate},
             {{policyKey, date}, ShowAges},
             {{policyKey, "PlanInternalNo", "Term"}, OfferTerms},
-            {{"Nominee"}, FollowNominee}};
+            {{"Nominee", "AgeOfNominee"}, FollowNominee}};
 }
 
 void Check(Row c)

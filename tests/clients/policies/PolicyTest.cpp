@@ -232,6 +232,20 @@ TEST_P(PolicyEntry, AStoredPolicyCountsOnceTowardsALimit)
     EXPECT_TRUE(isTooMuch());
 }
 
+TEST_P(PolicyEntry, AnAdultNomineeNeedsNoAppointee)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2026, 12, 26});
+    const Row p = module.Set().Current();
+    p["Nominee"] = "Amit";
+    p["AgeOfNominee"] = 7;
+    p["Appointee"] = "Sunita Patil";
+    p["Nominee"] = "Anita";
+    EXPECT_EQ(p.Text("Appointee"), "Sunita Patil");
+    p["Nominee"] = "Sunita Patil";
+    EXPECT_EQ(p.Text("Appointee"), "");
+}
+
 TEST_P(PolicyEntry, KeyTermsStayOnceOtherRecordsRestOnThem)
 {
     EntityModule module(*db, Policy());
