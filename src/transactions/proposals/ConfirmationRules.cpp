@@ -151,6 +151,7 @@ void FollowProposals(Row policy)
 // The first premium went with the proposal.
 void FollowCommencement(Row policy)
 {
+    policy["CompletionDate"] = DateOf(policy);
     policy["LastUnPaidPremium"] = policy.Text("Mode") == "P" || !policy.Has("Mode") ? QDate() : AddOneInstalment(policy.Text("Mode"), DateOf(policy));
 }
 

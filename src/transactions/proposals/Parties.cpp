@@ -112,12 +112,15 @@ void FollowPACode(Row p)
 
 int MemberNamed(Row p, const QString& column) { return p.Has(column) ? FindInternalNo("MemberName", p.Text(column)) : 0; }
 
+// A nominee's age is today's, an appointee's that of the proposal.
+int AgeOf(Row p, const QString& column, int member) { return GetMemberAge(false, member, column == "Nominee" ? Today() : DateOf(p)); }
+
 void FollowNominee(Row p)
 {
     const int member = MemberNamed(p, "Nominee");
     p["IsNomineeAgeKnown"] = GetMemberBirthDate(member).isValid();
     if (!p.Woke("Nominee")) return;
-    p["NomineeAge"] = p.Has("Nominee") ? QVariant(GetMemberAge(false, member, Today())) : QVariant();
+    p["NomineeAge"] = p.Has("Nominee") ? QVariant(AgeOf(p, "Nominee", member)) : QVariant();
     First earlier = Earlier(p, "Nominee = :nominee and NomineeRelationWithHolder <> ''", {{"nominee", p.Text("Nominee")}});
     if (earlier.Count() && p.Has(holderKey)) earlier.CopyTo(p, {"NomineeRelationWithHolder"});
 }
@@ -126,7 +129,7 @@ void FollowAppointee(Row p)
 {
     if (p.Woke("NomineeAge") && !HasMinorNominee(p)) p["Appointee"] = p["AppointeeRelationWithNominee"] = p["ApointeeAge"] = QVariant();
     if (!p.Woke("Appointee") || !p.Has("Appointee")) return;
-    p["ApointeeAge"] = GetMemberAge(false, MemberNamed(p, "Appointee"), DateOf(p));
+    p["ApointeeAge"] = AgeOf(p, "Appointee", MemberNamed(p, "Appointee"));
     First earlier = Earlier(p, "Nominee = :nominee and Appointee = :appointee and AppointeeRelationWithNominee <> ''",
                             {{"nominee", p.Text("Nominee")}, {"appointee", p.Text("Appointee")}});
     if (earlier.Count() && p.Has(holderKey)) earlier.CopyTo(p, {"AppointeeRelationWithNominee"});
@@ -154,7 +157,7 @@ Rules PartyRules()
             {{proposerKey}, FollowProposer},
             {{"ProposalFemale.HusbandInternalNo"}, FollowHusband},
             {{"CompanyPACodeInternalNo"}, FollowPACode},
-            {{"Nominee"}, FollowNominee},
+            {{"Nominee", "NomineeAge"}, FollowNominee},
             {{"NomineeAge", "Appointee"}, FollowAppointee}};
 }
 
@@ -179,7 +182,7 @@ Then OfferNewMember(const QString& column, const QString& ageColumn)
         if (!ask->Yes("The " + column + " Recored of " + name + " does not exist. Do You want to create ?")) return;
         const bool created = screens.Edit("Member", {}, name);
         p[column] = created ? GetMemberName(screens.Saved().toInt()) : QString();
-        if (created) p[ageColumn] = GetMemberAge(true, screens.Saved().toInt(), DateOf(p));
+        if (created) p[ageColumn] = AgeOf(p, column, screens.Saved().toInt());
     }};
 }
 

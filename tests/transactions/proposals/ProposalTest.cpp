@@ -161,6 +161,27 @@ TEST_P(Proposals, FollowTheRecordOfWhoProposesHimself)
     EXPECT_EQ(Texts(p, {"ProposerAnnualIncome", "AnnualIncome", "Height"}), "700000 700000 175");
 }
 
+// On the day of the proposal he is nearer to his 15th birthday.
+TEST_P(Proposals, ANomineeIsAsOldWhenHeIsEnteredAsWhenHeIsChosen)
+{
+    struct : Dialogs {
+        bool Edit(const QString&, const QVariant&, const QString& name, const Screens::Begin&) override
+        {
+            add(saved = 14, name);
+            return true;
+        }
+        std::function<void(const QVariant&, const QString&)> add;
+    } memberDialog;
+    memberDialog.add = [&](const QVariant& key, const QString& name) { AddMember(key.toInt(), name, {2012, 2, 1}); };
+    const Row p = Begin(proposal, Usual());
+    p["Nominee"] = "Kiran Patil";
+    proposal::OfferNewMember("Nominee", "NomineeAge").run(p, memberDialog);
+    EXPECT_EQ(Texts(p, {"Nominee", "NomineeAge", "IsNomineeAgeKnown"}), "Kiran Patil 14 true");
+    p["Nominee"] = QVariant();
+    p["Nominee"] = "Kiran Patil";
+    EXPECT_EQ(p.Int("NomineeAge"), 14);
+}
+
 TEST_P(Proposals, AreCheckedBeforeTheSave)
 {
     const std::pair<Values, const char*> cases[] = {
@@ -238,8 +259,9 @@ TEST_P(Proposals, BecomeAPolicyWithAllTheirValues)
          {"Premium", 250}});
     const int policy = Add(PolicyConfirmation(), {{"PolicyNo", "958111222"}, {"FirstProposal", key}});
     EXPECT_EQ(Stored("select PolicyNo, Date, Mode, SumAssured, Premium, Nominee, AgeOfNominee, RelationWithNominee, AgencyCode, BranchInternalNo, "
-                     "LastUnPaidPremium, PolicyStatus from PolicyProposal join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo"),
-              QStringList("958111222 15/11/2026 H 200000 4850 Sunita Patil 38 Wife 0123A 1 15/05/2027 I"));
+                     "LastUnPaidPremium, PolicyStatus, CompletionDate from PolicyProposal join InsuranceTransaction on TransactionInternalNo = "
+                     "PolicyPropInternalNo"),
+              QStringList("958111222 15/11/2026 H 200000 4850 Sunita Patil 38 Wife 0123A 1 15/05/2027 I 15/11/2026"));
     EXPECT_EQ(Stored("select RiderInternalNo, SumAssured, Premium from PolicyProposalRider"), QStringList("1 100000 250"));
 
     proposal.FormShowRecord(key);
