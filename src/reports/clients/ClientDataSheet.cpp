@@ -15,15 +15,18 @@ namespace {
 using namespace column;
 using Rows = std::vector<Row>;
 
-// The proposal p is the member's latest one.
+// The proposal p is the member's latest one. A prospective client has a few of these particulars in his own record.
 QString MembersSql()
 {
-    return R"(select m.MemberInternalNo, m.PrintName, m.BirthDate, m.Sex, m.Remark, c.WeddingAnniversary, c.AgeProof, c.EmploymentType, c.NatureOfDuty, c.Father,
+    return R"(select m.MemberInternalNo, m.PrintName, m.BirthDate, m.Sex, m.Remark, c.AgeProof, c.EmploymentType, c.NatureOfDuty, c.Father,
         c.IncomeTaxNo, c.AadharNo, c.Married, c.NameOfEmployer, c.RelativeAgeAsOnDate, c.BirthPlace, c.Education, c.IdMark, c.Height, c.Weight, c.Abdomen, c.Chest,
-        c.Teeth, c.Denture, c.SpectacleNoL, c.SpectacleNoR, c.BloodGroup, c.BP, Office.Pager, Office.Email, p.Department, p.Wing, p.Rank, p.SRNo, p.LastMedical, p.ServiceLength,
-        p.Designation, p.AnnualIncome, pa.PACode, w.LastDelivery, w.LastMenstruation, w.WeekPregnant, )" +
-           AddressColumns("Home", "Family") + ", " + AddressColumns("Office", "Office") + ", " + AddressColumns("Permanent", "Permanent") +
-           R"( from Member as m)" + JoinAddresses() +
+        c.Teeth, c.Denture, c.SpectacleNoL, c.SpectacleNoR, c.BloodGroup, c.BP, p.Department, p.Wing, p.Rank, p.SRNo, p.LastMedical, p.ServiceLength,
+        p.Designation, p.AnnualIncome, pa.PACode, w.LastDelivery, w.LastMenstruation, w.WeekPregnant,
+        Prospect.ProspectiveClientInternalNo, coalesce(c.WeddingAnniversary, Prospect.WeddingAnniversary) as WeddingAnniversary,
+        coalesce(Office.Cellular, Prospect.Cellular) as Cellular, coalesce(Office.Pager, Prospect.Pager) as Pager,
+        coalesce(Office.Email, Prospect.Email) as Email, )" +
+           AddressColumns("Home", "Family") + ", " + AddressColumns("Office", "Office") + ", " + AddressColumns("Permanent", "Permanent") + ", " +
+           AddressColumns("Letter", "Letter") + R"( from Member as m)" + JoinAddresses() +
            R"(left join Proposal as p on p.ProposalInternalNo = (select max(ProposalInternalNo) from Proposal where HolderInternalNo = m.MemberInternalNo)
         left join CompanyPACode as pa on pa.CompanyPACodeInternalNo = p.CompanyPACodeInternalNo left join ProposalFemale as w on w.ProposalInternalNo = p.ProposalInternalNo
         {where} order by f.Name, f.FamilyInternalNo, m.Name, m.MemberInternalNo)";
@@ -73,9 +76,10 @@ Blocks Particulars(Row m, const Rows& accounts)
                                     : m.Int("WeekPregnant") > 0      ? "Yes"
                                                                      : "No"}},
                     2),
-            Section("Personal Communication", {{"Cellular :", of("OfficeCellular")}, {"Pager :", of("Pager")}, {"E-Mail :", of("Email")}}, 2),
-            Section("Addresses",
-                    {{"Residential Address", address("Family")}, {"Office Address", address("Office")}, {"Permanent Address", address("Permanent")}}),
+            Section("Personal Communication", {{"Cellular :", of("Cellular")}, {"Pager :", of("Pager")}, {"E-Mail :", of("Email")}}, 2),
+            Section("Addresses", {{"Residential Address", address(m.Has("ProspectiveClientInternalNo") ? "Letter" : "Family")},
+                                  {"Office Address", address("Office")},
+                                  {"Permanent Address", address("Permanent")}}),
             Section("Employment Details",
                     {{"Type :", GetOccupationText(m.Text("EmploymentType"))},
                      {"Organisation :", of("NameOfEmployer")},

@@ -175,6 +175,15 @@ TEST_P(ClientReports, TheDataSheetHasRunningPoliciesAndTodaysAges)
     EXPECT_THAT(After(sheets.body, "A/c No. :"), ElementsAre("222", ""));
 }
 
+TEST_P(ClientReports, TheDataSheetOfAProspectTellsHowToReachHim)
+{
+    Put(*db, "Address", {{"AddressInternalNo", 2}, {"Add1", "House 2"}});
+    AddProspect(3, "Chitra");
+    Change("ProspectiveClient", 3, {{"AddressInternalNo", 2}, {"Cellular", "5822000001"}});
+    const print::Blocks sheets = Make(ClientDataSheet(), {{"members", "3"}}).body;
+    EXPECT_THAT(After(sheets, "Residential Address") + After(sheets, "Cellular :"), ElementsAre("House 2", "5822000001"));
+}
+
 TEST_P(ClientReports, EachPhoneOfADoctorStaysInItsColumn)
 {
     Put(*db, "Address", {{"AddressInternalNo", 2}, {"Phone1", "111"}, {"Phone2", "222"}});
