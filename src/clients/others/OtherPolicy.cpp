@@ -22,7 +22,7 @@ Fields MainFields()
     return {{"Company :", "CompanyShortName", companies, addCompany},
             {"Policy No :", "PolicyNo"},
             {"Live Assured :", "HolderInternalNo", Person("The Recored of "), Link},
-            {"Comm. Date :", "InsuranceTransaction.Date", Start{QDate()}},
+            {"Comm. Date :", "InsuranceTransaction.Date", Start{QDate()}, Required},
             {"Proposer :", "ProposerInternalNo", Person("The Proposer Recored of "), Link},
             {"Joint Live :", "JointHolderInternalNo", Person("The Recored of "), Link},
             {"", ""},

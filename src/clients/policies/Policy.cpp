@@ -28,7 +28,7 @@ Page MainPage()
     return {"Main",
             {{"", "",
               Fields{{"Policy No :", "PolicyNo", OwnName},
-                     {"Comm. Date :", "InsuranceTransaction.Date", Start{QDate()}},
+                     {"Comm. Date :", "InsuranceTransaction.Date", Start{QDate()}, Required},
                      {"Live Assured :", "HolderInternalNo", Person("The Record of "), Link},
                      {"Proposer :", "ProposerInternalNo", Person("The Proposer Record of "), Link},
                      {"Joint Live :", "JointHolderInternalNo", Person("The Record of "), Link}}},

@@ -18,7 +18,7 @@ Fields MainFields()
     }};
     return {{"Policy No :", "PolicyNo", OwnName, confirmed, Link, openPolicy},
             {"Proposal No :", "FirstProposal"},
-            {"Comm. Date :", date, Start{QDate()}},
+            {"Comm. Date :", date, Start{QDate()}, Required},
             {"Joint Live Proposal :", "SecondProposal",
              If{[](Row policy) { return policy.Has("JointHolderInternalNo") || policy.Has("SecondProposal"); }}},
             {"Proposal Details:", "",

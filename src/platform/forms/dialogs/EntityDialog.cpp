@@ -125,9 +125,12 @@ void EntityDialog::FormSave()
     save->setEnabled(true);
     if (!saved && focusWidget() == cancel) save->setFocus();    // it lost the focus while it was off
     if (!saved) return;
-    if (const Field* name = NameLists::OwnName(module->entity); name && module->entity.HasRecord())
-        TSignalClient().Send(Signal::DisplayHint,
-                             Tr("Saved: %1").arg(module->SetOf(name->column).Current().Text(EntityModule::ColumnOf(name->column))));
+    if (module->entity.HasRecord()) {    // The form is empty again and would not tell.
+        const Field* name = NameLists::OwnName(module->entity);
+        QString saved = name ? module->SetOf(name->column).Current().Text(EntityModule::ColumnOf(name->column)) : QString();
+        if (!name || !module->entity.number.isEmpty()) saved = (Tr(module->entity.caption) + ' ' + saved).trimmed();
+        TSignalClient().Send(Signal::DisplayHint, Tr("Saved: %1").arg(saved));
+    }
     if (module->entity.saved)
         Try([this] {
             ShowAnew();    // it stands behind the message

@@ -276,8 +276,9 @@ void TextEditor::OpenCalendar()
 
 bool TextEditor::eventFilter(QObject* watched, QEvent* event)
 {
-    // Whoever clicks into an amount wants to type another one, as after Tab. A second click sets the cursor.
-    if (event->type() == QEvent::FocusIn) comesByMouse = type != Type::Text && static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason;
+    // Whoever clicks into an amount or a chosen name wants to type another one, as after Tab. A second click sets the cursor.
+    if (event->type() == QEvent::FocusIn)
+        comesByMouse = (type != Type::Text || field.pick) && static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason;
     if (event->type() == QEvent::MouseButtonRelease && std::exchange(comesByMouse, false) && !box->hasSelectedText()) box->selectAll();
     if (type == Type::Date && event->type() == QEvent::KeyPress && Choices().empty())
         if (const int key = static_cast<QKeyEvent*>(event)->key(); key == Qt::Key_F4 || key == Qt::Key_Down) return OpenCalendar(), true;
@@ -349,6 +350,17 @@ void MemoEditor::ShowValue()
 }
 
 void MemoEditor::Enter() { row.Set(ColumnName(), box->toPlainText()); }
+
+// Enter begins a line, but moves on from an empty text: whoever only passes by would leave blank lines in it.
+bool MemoEditor::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() == QEvent::KeyPress && box->document()->isEmpty())
+        if (const int key = static_cast<QKeyEvent*>(event)->key(); key == Qt::Key_Return || key == Qt::Key_Enter) {
+            event->ignore();    // so the page gets it
+            return true;
+        }
+    return Editor::eventFilter(watched, event);
+}
 
 // ---- Pictures
 

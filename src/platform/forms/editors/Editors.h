@@ -62,6 +62,7 @@ protected:
     void ShowValue() override;
     void Enter() override;
     void SetOn(bool on) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     bool IsTemplate() const { return row && place.module.Offered(row, ColumnName()); }

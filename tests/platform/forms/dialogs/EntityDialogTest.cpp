@@ -12,6 +12,7 @@
 #include <QFile>
 #include <QLineEdit>
 #include <QMenu>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollArea>
@@ -375,7 +376,7 @@ TEST_F(EntityDialogKeys, NothingEnteredIsLostWithoutAQuestion)
     EXPECT_FALSE(dialog->Module().Changed()) << "as it was";
 }
 
-TEST_F(EntityDialogKeys, AClickIntoAnAmountSelectsItAndOneIntoANameDoesNot)
+TEST_F(EntityDialogKeys, AClickSelectsAnAmountOrAChosenNameAndNoOtherText)
 {
     auto dialog = Open(Agency());
     EnterText("Sunil Kulkarni");
@@ -389,6 +390,25 @@ TEST_F(EntityDialogKeys, AClickIntoAnAmountSelectsItAndOneIntoANameDoesNot)
     auto* name = dialog->findChild<QLineEdit*>("AgencyName");
     click(name);
     EXPECT_FALSE(name->hasSelectedText());
+    auto* company = dialog->findChild<QLineEdit*>("CompanyShortName");
+    click(company);
+    EXPECT_EQ(company->selectedText(), company->text());
+    EXPECT_TRUE(company->hasSelectedText());
+}
+
+TEST_F(EntityDialogKeys, EnterPassesOverAnEmptyTextAndBeginsALineInAnother)
+{
+    Entity branch = Branch();
+    branch.pages = {{"Main", {{"Branch No :", "BranchNo"}, {"Manager :", "Manager", Memo}}}};
+    auto dialog = Open(branch);
+    EnterText("951");
+    EXPECT_EQ(Focused(), "Manager");
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(Focused(), "pbSave");
+    PressKey(Qt::Key_Backtab);
+    EnterText("Mr Rao");
+    EnterText("till June");
+    EXPECT_EQ(dialog->findChild<QPlainTextEdit*>("Manager")->toPlainText(), "Mr Rao\ntill June\n");
 }
 
 TEST_F(EntityDialogKeys, ANameThatMayBeNewTakesTheOneMatchOnEnter)
