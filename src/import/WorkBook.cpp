@@ -28,15 +28,17 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
         "(select min(DueDate) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount), "
         "case when PolicyPropInternalNo in (select PolicyPropInternalNo from PremiumDeposit union select PolicyPropInternalNo from Conversion) "
         "then 1 else 0 end, "
-        "(select count(*) from Maturity m where m.PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType in ('SU', 'DT', 'ND', 'AD', 'MA')) "
-        "from PolicyProposal p order by PolicyPropInternalNo");
+        "(select count(*) from Maturity m where m.PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType in ('SU', 'DT', 'ND', 'AD', 'MA')), "
+        "FamilyInternalNo, ProposerInternalNo, JointHolderInternalNo from PolicyProposal p left join Member on MemberInternalNo = HolderInternalNo "
+        "order by PolicyPropInternalNo");
     const auto number = [&](int column) { return row.value(column).toInt(); };
     const auto amount = [&](int column) { return Normal(Type::Money, row.value(column)).value<Money>(); };
     while (row.next()) {
         // No premium is due on a policy that a claim has closed.
         const QDate firstUnpaid = number(12) ? QDate() : Normal(Type::Date, row.value(10)).toDate();
-        policies[row.value(0).toString()] = {number(1), number(2), number(3), number(4),   row.value(5).toString(), row.value(6).toString(),
-                                             amount(7), amount(8), amount(9), firstUnpaid, number(11) == 1,         deposits.value(number(1))};
+        policies[row.value(0).toString()] = {number(1),  number(2),  number(3), number(4),   row.value(5).toString(), row.value(6).toString(),
+                                             amount(7),  amount(8),  amount(9), firstUnpaid, number(11) == 1,         deposits.value(number(1)),
+                                             number(13), number(14), number(15)};
     }
     return policies;
 }

@@ -57,6 +57,7 @@ struct StoredPolicy {
         int key = 0, detail = 0, instalments = 0;
         bool operator==(const Deposit&) const = default;
     } lastDeposit{};    // The newest that has not bounced.
+    int family = 0, proposer = 0, jointHolder = 0;
     bool operator==(const StoredPolicy&) const = default;
 };
 QHash<QString, StoredPolicy> ReadStoredPolicies();    // By their numbers.
@@ -65,7 +66,8 @@ QHash<QString, StoredPolicy> ReadStoredPolicies();    // By their numbers.
 struct PolicyChange {
     StoredPolicy stored;
     TPolicyRecord record;
-    bool Convert = true;    // The user confirms the new terms.
+    bool Convert = true;                        // The user confirms the new terms.
+    int proposer = none, jointHolder = none;    // Members of the work book whom the stored policy lacks.
 
     // Only a new premium makes a conversion.
     bool HasNewTerms() const;
@@ -79,7 +81,8 @@ struct PolicyChange {
     int InstalmentsPaid() const { return InstalmentsPaidBefore() + InstalmentsPaidAfter(); }
     bool Bounces() const { return InstalmentsPaid() < 0 && stored.lastDeposit.key; }
     bool HasNewNominee() const;
-    bool ChangesAnything() const { return HasNewTerms() || InstalmentsPaid() || HasNewNominee(); }
+    bool HasNewMember() const { return proposer != none || jointHolder != none; }
+    bool ChangesAnything() const { return HasNewTerms() || InstalmentsPaid() || HasNewNominee() || HasNewMember(); }
 };
 
 struct WorkBook {

@@ -26,8 +26,7 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
         const QString policy = "Policy No : " + record.policyNo;
         if (seen.contains(record.policyNo)) throw DatabaseError{Tr(policy + " has been skipped as it comes a second time")};
         if (const auto known = stored.find(record.policyNo); known != stored.end()) {
-            const PolicyChange change{*known, record};
-            change.ChangesAnything() ? book.changes.push_back(change) : void(++book.unchanged);
+            book.changes.push_back({*known, record});
         } else {
             if (isFile && record.agencyCode.isEmpty()) throw DatabaseError{Tr(policy + " skipped as the policy is new & does not have agencycode")};
             matcher.AddImportedPolicy(record);
@@ -43,6 +42,7 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
         }
     }
     matcher.Finish();
+    book.unchanged = int(std::erase_if(book.changes, [](const PolicyChange& change) { return !change.ChangesAnything(); }));
 }
 }
 

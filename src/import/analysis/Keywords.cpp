@@ -85,6 +85,13 @@ QString Keywords::RemoveUnwantedCharacters(QString text) const
 
 // ---- addresses
 
+// DIST SATARA is not the city of that name.
+bool Keywords::IsDistrict(const QString& line, qsizetype at) const
+{
+    const QString before = line.left(at).trimmed();
+    return std::ranges::any_of(Of('I'), [&](const Rule& rule) { return before.endsWith(rule.keyword); });
+}
+
 QString Keywords::ExtractAddressKeyword(QString& line, char type) const
 {
     QString upper = line;
@@ -92,10 +99,12 @@ QString Keywords::ExtractAddressKeyword(QString& line, char type) const
     // A place at the end of the line comes first: SATARA ROAD, PUNE lies in Pune.
     qsizetype end = upper.size();
     while (end > 0 && !upper[end - 1].isLetter()) --end;
+    std::vector<Rule> rules = Of(type);
+    if (type == 'D') std::ranges::copy(Of('C'), back_inserter(rules));    // Many districts bear the name of their city.
     for (const bool last : {true, false})
-        for (const Rule& rule : Of(type)) {
+        for (const Rule& rule : rules) {
             const qsizetype at = IndexOfWord(upper, rule.keyword, last ? end - rule.keyword.size() : 0);
-            if (at < 0) continue;
+            if (at < 0 || (rule.type == 'C' && IsDistrict(upper, at) != (type == 'D'))) continue;
             line.remove(at, rule.keyword.size());
             if (type == 'D') ExtractAddressKeyword(line, 'I');
             return type == 'C' ? rule.value + ExtractAddressKeyword(line, 'R') : rule.value;
@@ -106,6 +115,8 @@ QString Keywords::ExtractAddressKeyword(QString& line, char type) const
 void Keywords::ExtractCityDistrictState(Address& address) const
 {
     const auto lines = {&address.Add1, &address.Add2, &address.Add3};
+    for (QString* line : lines)    // The PIN code has its own place.
+        if (!address.Zip.isEmpty() && line->contains(address.Zip)) *line = TrimUnwantedCharacters(line->remove(address.Zip));
     for (const auto& [type, value] : {std::pair{'C', &address.City}, {'D', &address.District}, {'T', &address.State}})
         for (QString* line : lines)
             if (value->isEmpty() && !line->isEmpty()) *value = ExtractAddressKeyword(*line, type);

@@ -27,6 +27,7 @@ public:
 private:
     const std::vector<Rule>& Of(char type) const;
     const Rule* FirstIn(const QString& text, char type) const;
+    bool IsDistrict(const QString& line, qsizetype at) const;
     QString ExtractAddressKeyword(QString& line, char type) const;
     bool TakeMarkerFromHolder(QString& holder, QString& proposer, const QString& firstLine) const;
     bool TakeMarker(QString& name) const;

@@ -4,16 +4,33 @@ namespace importing {
 namespace {
 constexpr qsizetype longest = 255;
 
+struct Piece {
+    qsizetype size = 0, inA = 0, inB = 0;
+};
+Piece LongestCommon(QStringView a, QStringView b)
+{
+    Piece best;
+    for (qsizetype i = 0; i + best.size < a.size(); ++i)
+        for (qsizetype j = 0; j + best.size < b.size(); ++j) {
+            qsizetype size = 0;
+            while (i + size < a.size() && j + size < b.size() && a[i + size] == b[j + size]) ++size;
+            if (size > best.size) best = {size, i, j};
+        }
+    return best;
+}
+
 qsizetype Matched(QStringView a, QStringView b)
 {
-    qsizetype best = 0, inA = 0, inB = 0;
-    for (qsizetype i = 0; i + best < a.size(); ++i)
-        for (qsizetype j = 0; j + best < b.size(); ++j) {
-            qsizetype length = 0;
-            while (i + length < a.size() && j + length < b.size() && a[i + length] == b[j + length]) ++length;
-            if (length > best) std::tie(best, inA, inB) = std::tuple(length, i, j);
-        }
-    return best ? best + Matched(a.left(inA), b.left(inB)) + Matched(a.mid(inA + best), b.mid(inB + best)) : 0;
+    const auto [size, inA, inB] = LongestCommon(a, b);
+    return size ? size + Matched(a.left(inA), b.left(inB)) + Matched(a.mid(inA + size), b.mid(inB + size)) : 0;
+}
+
+qsizetype ReplacedIn(QStringView a, QStringView b)
+{
+    constexpr int leastPiece = 4;    // Fewer letters are the same by chance.
+    const auto [size, inA, inB] = LongestCommon(a, b);
+    if (size < leastPiece) return std::min(a.size(), b.size());
+    return ReplacedIn(a.left(inA), b.left(inB)) + ReplacedIn(a.mid(inA + size), b.mid(inB + size));
 }
 }
 
@@ -36,6 +53,12 @@ int Similarity(const QString& first, const QString& second)
 {
     if (first.isEmpty() || second.isEmpty() || std::max(first.size(), second.size()) > longest) return 0;
     return int((2 * Matched(first, second) * 1000 / (first.size() + second.size()) + 5) / 10);
+}
+
+int Replaced(const QString& first, const QString& second)
+{
+    const auto bare = [](QString text) { return text.removeIf([](QChar c) { return !c.isLetterOrNumber() && !c.isMark(); }); };
+    return int(ReplacedIn(bare(first), bare(second)));
 }
 
 QString CapitaliseWords(QString text)

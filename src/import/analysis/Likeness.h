@@ -9,6 +9,8 @@ QString Soundex(const QString& text);
 // The share of characters that the longest common pieces cover, in percent (Ratcliff and Obershelp). Case counts.
 int Similarity(const QString& first, const QString& second);
 inline constexpr int similarEnough = 65;
+// How many letters and digits stand in one text where the other has different ones. What only one of them has, such as a city, doesn't count.
+int Replaced(const QString& first, const QString& second);
 
 // "1ST FLOOR" gives "1St Floor".
 QString CapitaliseWords(QString text);

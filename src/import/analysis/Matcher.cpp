@@ -34,8 +34,29 @@ QString SoundOf(const QString& addressKey)
     return Soundex(addressKey) + number.match(addressKey).captured();
 }
 
+// The numbers and single letters of an address tell flats, wings and buildings apart. Either may leave one out, but not have another instead.
+bool MayBeOneHouse(const Address& a, const Address& b)
+{
+    static const QRegularExpression sign("\\d+|(?<![A-Z])[A-Z](?![A-Z])");
+    const auto signsOf = [](const Address& address) {
+        QSet<QString> signs;
+        for (auto all = sign.globalMatch(QStringList{address.Add1, address.Add2, address.Add3}.join(' ').toUpper()); all.hasNext();)
+            signs << all.next().captured();
+        return signs;
+    };
+    const QSet<QString> its = signsOf(a), others = signsOf(b);
+    return its.contains(others) || others.contains(its);
+}
+
 QString LinesOf(const Address& address) { return (address.Add1 + '\n' + address.Add2 + '\n' + address.Add3).toUpper(); }
-bool MayBeSame(QDate born, QDate other) { return !born.isValid() || !other.isValid() || born == other; }
+bool IsMinor(const TPolicyRecord& r) { return (r.DOB.isValid() ? GetAgeOnDate(false, r.DOB, r.DOC) : r.age) < 18; }
+
+// Some lines have the middle name, others its first letter or nothing.
+bool HasSameEnds(const QString& name, const QString& other)
+{
+    const auto ends = [](const QString& of) { return of.section(' ', 0, 0) + ' ' + of.section(' ', -1); };
+    return ends(BareName(name)) == ends(BareName(other));
+}
 
 // Many towns have an M. G. Road. A town is told by its PIN code, else by its name.
 bool MayBeOneTown(const Address& a, const Address& b)
@@ -64,6 +85,7 @@ Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developm
          row.next();) {
         const WorkMember member{{row.value(0).toInt()}, none, text(1), text(2), text(3), text(4), Normal(Type::Date, row.value(5)).toDate()};
         storedMembers[BareName(member.Name)].push_back({member, row.value(6).toInt()});
+        if (row.value(6).toInt()) namesInStoredFamily.insert(row.value(6).toInt(), BareName(member.Name));
         memberNames << member.Name.toUpper();
     }
     for (row = Db().Run("select AgencyInternalNo, AgencyCode, AgencyName, DOCode, BranchInternalNo from Agency"); row.next();) {
@@ -86,7 +108,7 @@ void Matcher::CleanRecord(TPolicyRecord& r)
         r.holderSalutation.clear();
     }
     r.holder = keywords.TrimUnwantedCharacters(r.holder);
-    if (r.age < 18 || r.plan.JointLife) keywords.SplitHolderAndProposer(r);
+    if (IsMinor(r) || r.plan.JointLife) keywords.SplitHolderAndProposer(r);
     if (r.holder.isEmpty())
         r.holder = FreeName("Blank Name " + QString::number(++blankNames), [this](auto& name) { return memberNames.contains(name); });
     if (r.proposer.isEmpty()) r.proposer = r.holder;
@@ -100,19 +122,33 @@ void Matcher::AddImportedPolicy(TPolicyRecord record)
 {
     CleanRecord(record);
     WorkPolicy policy{.record = record, .holder = FindOrAddMember(record), .agency = FindOrAddAgency(record)};
-    if ((record.DOB.isValid() ? GetAgeOnDate(false, record.DOB, record.DOC) : record.age) > 17) policy.proposer = policy.holder;
+    if (!IsMinor(record)) policy.proposer = policy.holder;
     book.policies.push_back(policy);
 }
 
 void Matcher::Finish()
 {
+    const auto find = [this](const TPolicyRecord& record, Home family) {
+        return MemberNamed(
+            record.proposer, {}, record.address, [=, this] { return FamilyIn(family); }, family);
+    };
     for (WorkPolicy& policy : book.policies) {
         const TPolicyRecord& record = policy.record;
         if (record.proposer == record.holder) continue;
-        const int family = book.members[policy.holder].family, second = MemberNamed(
-                                                                   record.proposer, {}, [family] { return family; }, family);
+        const int second = find(record, book.members[policy.holder].family);
         if (policy.proposer == none) policy.proposer = second;
         if (record.plan.JointLife) policy.jointHolder = second;
+    }
+    for (PolicyChange& change : book.changes) {
+        const StoredPolicy& stored = change.stored;
+        const bool lacksLife = change.record.plan.JointLife && !stored.jointHolder;
+        if (!storedFamilies.contains(stored.family) || (stored.proposer && !lacksLife)) continue;
+        TPolicyRecord record = change.record;
+        CleanRecord(record);
+        if (record.proposer == record.holder) continue;
+        const int second = find(record, -stored.family);
+        if (!stored.proposer) change.proposer = second;
+        if (lacksLife) change.jointHolder = second;
     }
     for (const WorkFamily& family : std::as_const(storedFamilies))
         if (!familyByKey.contains(family.stored)) book.otherFamilies.push_back(family);
@@ -165,21 +201,32 @@ int Matcher::FamilyIn(Home home)
     return familyByKey[-home];
 }
 
-Matcher::Home Matcher::FindHomeByLines(const Address& address) const
+// An address without a number may be that of a whole village, where only people of one surname are a family.
+bool Matcher::MayLiveAt(Home home, const TPolicyRecord& record) const
 {
-    for (const Home home : homesByLines.value(LinesOf(address)))
-        if (MayBeOneTown(AddressOf(home), address)) return home;
+    const auto surname = [](const QString& name) { return BareName(name).section(' ', -1); };
+    const QString family = surname(home < 0 ? storedFamilies.find(-home)->Name : book.families[home].Name), lines = LinesOf(record.address);
+    return MayBeOneTown(AddressOf(home), record.address) && (std::ranges::any_of(lines, [](QChar c) { return c.isDigit(); }) ||
+                                                             family == surname(record.holder) || family == surname(record.proposer));
+}
+
+Matcher::Home Matcher::FindHomeByLines(const TPolicyRecord& record) const
+{
+    for (const Home home : homesByLines.value(LinesOf(record.address)))
+        if (MayLiveAt(home, record)) return home;
     return nowhere;
 }
 
-// Percent; 0 in another town.
+// Percent; 0 in another town or house.
 int Matcher::Likeness(const TPolicyRecord& record, const QString& key, Home home) const
 {
     Address address = AddressOf(home);
-    if (key.isEmpty() || !MayBeOneTown(address, record.address)) return 0;
+    if (key.isEmpty() || !MayLiveAt(home, record)) return 0;
     if (address.Add1.contains(record.holder, Qt::CaseInsensitive) || address.Add1.contains(record.proposer, Qt::CaseInsensitive))
         address.Add1.clear();
-    return Similarity(AddressKey(address), key);
+    constexpr int mostReplaced = 2;    // KOTHRUD and KOTHROOD, but not SAI KRUPA and RAJ HEIGHTS
+    const QString its = AddressKey(address);
+    return MayBeOneHouse(address, record.address) && Replaced(its, key) <= mostReplaced ? Similarity(its, key) : 0;
 }
 
 Matcher::Home Matcher::FindHomeBySound(const TPolicyRecord& record, const QString& key) const
@@ -209,18 +256,17 @@ int Matcher::FindOrAddFamily(const TPolicyRecord& record)
 {
     if (const int known = familyByCode.value(record.familyCode.toUpper(), none); known != none) return known;
     // A minor joins the family of his proposer.
-    const bool byHolder = developmentOfficer || record.age >= 18 || record.proposer == record.holder;
+    const bool byHolder = developmentOfficer || !IsMinor(record) || record.proposer == record.holder;
     const QString name = byHolder ? record.holder : record.proposer, key = developmentOfficer ? QString() : AddressKey(record.address);
-    Home home = key.isEmpty() ? nowhere : FindHomeByLines(record.address);
+    Home home = key.isEmpty() ? nowhere : FindHomeByLines(record);
 
     // Of namesakes the nearest one counts. The family of this name is not his if it is that of a namesake with another birth date.
     std::vector<Home> named;
     if (home == nowhere && (!byHolder || !memberNames.contains(name.toUpper()))) named = HomesNamed(name, !byHolder);
     const auto nearest = std::ranges::max_element(
         named, {}, [&](Home one) { return std::pair(MayBeOneTown(AddressOf(one), record.address), Likeness(record, key, one)); });
-    if (nearest != named.end() && MayBeOneTown(AddressOf(*nearest), record.address)) home = *nearest;
     if (home == nowhere && !key.isEmpty()) home = FindHomeBySound(record, key);
-    if (home == nowhere && nearest != named.end()) home = *nearest;
+    if (home == nowhere && nearest != named.end() && MayBeOneTown(AddressOf(*nearest), record.address)) home = *nearest;
     if (home != nowhere) return FamilyIn(home);
     return AddFamily({{}, name, byHolder ? record.holderSalutation : record.proposerSalutation, {}, record.address});
 }
@@ -260,21 +306,48 @@ int Matcher::AddMember(WorkMember member)
     return row;
 }
 
-// Namesakes with two different birth dates are two members. One in the family that is near goes before all others.
-int Matcher::MemberNamed(const QString& name, QDate birthDate, const std::function<int()>& familyOfProspect, int nearFamily)
+int Matcher::AddStored(const StoredMember& stored, int family)
+{
+    WorkMember member = stored.member;
+    member.family = family;
+    member.address = book.families[family].address;
+    return AddMember(member);
+}
+
+// Namesakes with two different birth dates are two members, and so are those in two towns if a birth date is unknown. One in the family that is
+// near goes before all others.
+int Matcher::MemberNamed(const QString& name, QDate birthDate, const Address& address, const std::function<int()>& familyOfProspect, Home near)
 {
     const QString bare = BareName(name);
-    const int nearKey = nearFamily == none ? 0 : book.families[nearFamily].stored;
+    const int nearKey = near == nowhere ? 0 : near < 0 ? -near : book.families[near].stored;
+    const int nearRow = near < 0 ? familyByKey.value(nearKey, none) : near;
+    const auto isHe = [&](const WorkMember& member, const Address& home) {
+        return member.BirthDate.isValid() && birthDate.isValid() ? member.BirthDate == birthDate : MayBeOneTown(home, address);
+    };
     for (const bool isNear : {true, false}) {
         for (const int row : membersByName.value(bare))
-            if (MayBeSame(book.members[row].BirthDate, birthDate) && (!isNear || book.members[row].family == nearFamily)) return row;
-        for (auto [member, family] : storedMembers.value(bare))
-            if (MayBeSame(member.BirthDate, birthDate) && (!isNear || (nearKey && family == nearKey))) {
-                member.family = storedFamilies.contains(family) ? FamilyIn(-family) : familyOfProspect();
-                member.address = book.families[member.family].address;
-                return AddMember(member);
-            }
+            if (const int family = book.members[row].family; isHe(book.members[row], AddressOf(family)) && (!isNear || family == nearRow)) return row;
+        for (const StoredMember& stored : storedMembers.value(bare))
+            if (isHe(stored.member, storedFamilies.value(stored.family).address) && (!isNear || (nearKey && stored.family == nearKey)))
+                return AddStored(stored, storedFamilies.contains(stored.family) ? FamilyIn(-stored.family) : familyOfProspect());
     }
+    return none;
+}
+
+// His name may be typed in another way.
+int Matcher::SamePersonIn(int family, const TPolicyRecord& r)
+{
+    const auto isHe = [&](const WorkMember& member) {
+        return r.DOB.isValid() && member.BirthDate == r.DOB &&
+               (HasSameEnds(member.Name, r.holder) ||
+                (Soundex(member.Name) == Soundex(r.holder) && Similarity(member.Name.toUpper(), r.holder.toUpper()) >= similarEnough));
+    };
+    for (const int row : membersOfFamily.value(family))
+        if (isHe(book.members[row])) return row;
+    const int key = book.families[family].stored;
+    for (const QString& name : namesInStoredFamily.values(key))
+        for (const StoredMember& stored : storedMembers.value(name))
+            if (stored.family == key && isHe(stored.member)) return AddStored(stored, family);
     return none;
 }
 
@@ -282,19 +355,14 @@ int Matcher::FindOrAddMember(const TPolicyRecord& r)
 {
     if (const int known = memberByCode.value((r.familyCode + '\n' + r.personCode).toUpper(), none); known != none) return known;
     const auto before = std::ssize(book.members);
-    if (const int named = MemberNamed(r.holder, r.DOB, [&] { return FindOrAddFamily(r); }); named != none) {
+    if (const int named = MemberNamed(r.holder, r.DOB, r.address, [&] { return FindOrAddFamily(r); }); named != none) {
         WorkMember& member = book.members[named];
         if (named >= before) member.address = r.address;
         if (!member.stored && !member.BirthDate.isValid()) member.BirthDate = r.DOB;
         return named;
     }
     const int family = FindOrAddFamily(r);
-    for (const int row : membersOfFamily.value(family)) {
-        const WorkMember& member = book.members[row];
-        if (r.DOB.isValid() && member.BirthDate == r.DOB && Soundex(member.Name) == Soundex(r.holder) &&
-            Similarity(member.Name.toUpper(), r.holder.toUpper()) >= similarEnough)
-            return row;
-    }
+    if (const int same = SamePersonIn(family, r); same != none) return same;
     const int age = r.age + std::max(0, WholeYearsApart(Today(), r.DOC));
     const int row = AddMember({{}, family, r.holder, r.holderSalutation, {}, r.sex, r.DOB, age, r.address});
     NameFamilyAfterEldest(row);

@@ -17,7 +17,7 @@ public:
     // Another program brings its families and members, which its policies then name by their codes.
     void ImportOtherFamily(const SourceRows& source, const QStringList& row);
     void ImportOtherMember(const SourceRows& source, const QStringList& row);
-    // Finds proposers and second lives, who may have come later than their policies.
+    // Finds proposers and second lives, who may have come later than their policies, also than those that are stored.
     void Finish();
 
 private:
@@ -33,7 +33,8 @@ private:
     const Address& AddressOf(Home home) const { return home < 0 ? storedFamilies.find(-home)->address : book.families[home].address; }
     void KeepAddress(Home home);
     int FamilyIn(Home home);
-    Home FindHomeByLines(const Address& address) const;
+    bool MayLiveAt(Home home, const TPolicyRecord& record) const;
+    Home FindHomeByLines(const TPolicyRecord& record) const;
     Home FindHomeBySound(const TPolicyRecord& record, const QString& key) const;
     std::vector<Home> HomesNamed(const QString& name, bool isMember) const;
     int FindOrAddFamily(const TPolicyRecord& record);
@@ -42,8 +43,10 @@ private:
     void NameFamilyAfterEldest(int member);
 
     int FindOrAddMember(const TPolicyRecord& record);
-    int MemberNamed(const QString& name, QDate birthDate, const std::function<int()>& familyOfProspect, int nearFamily = none);
+    int MemberNamed(const QString& name, QDate birthDate, const Address& address, const std::function<int()>& familyOfProspect, Home near = nowhere);
     int AddMember(WorkMember member);
+    int AddStored(const StoredMember& stored, int family);
+    int SamePersonIn(int family, const TPolicyRecord& record);
     int FindOrAddAgency(const TPolicyRecord& record);
     QString AddressKey(const Address& address) const;
 
@@ -56,6 +59,7 @@ private:
     QHash<int, WorkFamily> storedFamilies;
     QHash<QString, int> storedFamilyByName;
     QHash<QString, std::vector<StoredMember>> storedMembers;
+    QMultiHash<int, QString> namesInStoredFamily;    // By its key.
     QSet<QString> memberNames;
     QHash<int, int> familyByKey;
     QHash<QString, int> familyByName, familyByCode, memberByCode, agencyByCode;

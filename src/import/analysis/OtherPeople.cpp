@@ -64,7 +64,7 @@ void Matcher::ImportOtherMember(const SourceRows& source, const QStringList& row
     if (membersByName.contains(name.toUpper())) name = WithCode(name, text("FamilyCode"));
     const QDate typed = ParseDate(text("DOB")), born = typed.year() >= 1900 ? typed : QDate();
     int member = MemberNamed(
-        name, born, [family] { return family; }, family);
+        name, born, book.families[family].address, [family] { return family; }, family);
     if (member == none)
         member = AddMember({{},
                             family,

@@ -21,7 +21,8 @@ void UpdatePolicy(int policy, Values values)
 // The premium and whatever else differs.
 Values NewTerms(const PolicyChange& change, const QString& payingTermColumn)
 {
-    const auto& [stored, record, convert] = change;
+    const StoredPolicy& stored = change.stored;
+    const TPolicyRecord& record = change.record;
     Values terms{{"Premium", QVariant::fromValue(record.premium)}};
     if (record.plan.PlanInternalNo != stored.plan) terms.emplace_back("PlanInternalNo", record.plan.PlanInternalNo);
     if (record.term != stored.term) terms.emplace_back("Term", record.term);
@@ -63,15 +64,17 @@ void WriteFupDeposit(const PolicyChange& change, int instalments, bool fromPorta
 }
 
 // A policy without deposits and conversions is simply corrected. False: nothing was to be done.
-bool Apply(const PolicyChange& change, bool mayMoveBack, bool fromPortal, Batch& batch)
+bool Apply(const PolicyChange& change, const std::vector<int>& members, bool mayMoveBack, bool fromPortal, Batch& batch)
 {
     const bool hasHistory = change.stored.hasHistory;
     const int paid = mayMoveBack ? change.InstalmentsPaid() : std::max(0, change.InstalmentsPaid());
-    if (!paid && !change.Converts() && !change.HasNewNominee()) return false;
     Values corrected;
+    for (const auto& [column, member] : {std::pair{"ProposerInternalNo", change.proposer}, {"JointHolderInternalNo", change.jointHolder}})
+        if (member != none && members[member]) corrected.emplace_back(column, members[member]);
+    if (!paid && !change.Converts() && !change.HasNewNominee() && corrected.empty()) return false;
     if (change.Converts() && hasHistory) WriteConversion(change, batch);
     if (change.Converts() && !hasHistory) {
-        corrected = NewTerms(change, "PremiumPayiTerm");
+        std::ranges::copy(NewTerms(change, "PremiumPayiTerm"), back_inserter(corrected));
         const bool isCollected = ledger::IsCollected(change.NewMode());
         if (isCollected || ledger::IsCollected(change.stored.mode)) corrected.emplace_back("ECS", isCollected);
     }
@@ -85,12 +88,12 @@ bool Apply(const PolicyChange& change, bool mayMoveBack, bool fromPortal, Batch&
 }
 }
 
-void SaveFupAndConversions(const WorkBook& book, bool mayMoveBack, Batch& batch)
+void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members, bool mayMoveBack, Batch& batch)
 {
     Progress progress("Saving New FUP Dates along with conversion details...", 4 * std::ssize(book.changes));
     ledger::Keys changed;
     for (const PolicyChange& change : book.changes) {
-        if (Apply(change, mayMoveBack, book.fromPortal, batch)) changed.insert(change.stored.key);
+        if (Apply(change, members, mayMoveBack, book.fromPortal, batch)) changed.insert(change.stored.key);
         progress.Step();
     }
     batch.Write();

@@ -15,6 +15,8 @@ class NewRows {
 public:
     NewRows(const WorkBook& book, Batch& batch) : book(book), batch(batch) {}
 
+    std::vector<int> members;
+
     void SavePeople()
     {
         for (const WorkAgency& agency : book.agencies) agencies.push_back(agency.stored ? agency.stored : AddAgency(agency));
@@ -160,18 +162,19 @@ private:
 
     const WorkBook& book;
     Batch& batch;
-    std::vector<int> agencies, families, members;
+    std::vector<int> agencies, families;
     std::vector<QVariantList> dues;
     std::map<int, PlanTariff> tariffs;
 };
 }
 
-void SaveNewRows(const WorkBook& book, Batch& batch)
+std::vector<int> SaveNewRows(const WorkBook& book, Batch& batch)
 {
     const Progress progress("Saving Client Detail...");
     NewRows rows(book, batch);
     rows.SavePeople();
     rows.SavePolicies();
+    return rows.members;
 }
 
 }

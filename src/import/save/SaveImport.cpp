@@ -53,8 +53,8 @@ void SaveImport(const WorkBook& book)
     Batch batch;
     Db().Transaction([&] {
         RefuseChangedSinceAnalysis(book);
-        SaveNewRows(book, batch);
-        SaveFupAndConversions(book, mayMoveBack, batch);
+        const std::vector<int> members = SaveNewRows(book, batch);
+        SaveFupAndConversions(book, members, mayMoveBack, batch);
     });
     Db().Tell(batch.tables);
 }

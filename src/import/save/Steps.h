@@ -5,9 +5,9 @@
 // The two halves of the save. Both run inside its transaction.
 namespace importing {
 
-// Agencies, families, members, and the new policies with their dues.
-void SaveNewRows(const WorkBook& book, Batch& batch);
-// Conversions, deposits and bounced cheques of stored policies.
-void SaveFupAndConversions(const WorkBook& book, bool mayMoveBack, Batch& batch);
+// Agencies, families, members, and the new policies with their dues. Gives the keys of the book's members, 0 for those that are left out.
+std::vector<int> SaveNewRows(const WorkBook& book, Batch& batch);
+// Conversions, deposits and bounced cheques of stored policies, and the proposers that they lacked.
+void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members, bool mayMoveBack, Batch& batch);
 
 }

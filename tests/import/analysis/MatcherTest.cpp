@@ -72,14 +72,16 @@ TEST_F(Matching, CleansNamesAndAddresses)
 {
     const WorkBook book =
         Read({{.holder = "SMT. SUNITA RAO,", .add1 = "AGRAWAL NIWAS", .add2 = "NAVI MUMBAI (W)", .add3 = "DIST. RAIGAD, MAHARASHTRA"},
-              {.holder = "SHRIKANT", .add3 = "SATARA ROAD, PUNE", .birth = {}},
-              {.holder = "-"}});
+              {.holder = "SHRIKANT", .add3 = "SATARA ROAD, PUNE - 411001", .birth = {}},
+              {.holder = "-", .add3 = "TAL KARAD, DIST. SATARA"}});
     const WorkMember& she = book.members[0];
     const Address& a = she.address;
     EXPECT_EQ((QStringList{she.PrintName, she.Sex, a.Add1, a.Add2, a.Add3, a.City, a.District, a.State}.join('|')),
               "Smt. Sunita Rao|F|Agrawal Niwas|||Navi Mumbai West|Raigad|Maharashtra");
     EXPECT_EQ(book.members[1].Name + book.members[1].Sex + book.members[2].Name, "ShrikantMBlank Name 1");
     EXPECT_EQ(book.members[1].address.Add3 + '|' + book.members[1].address.City, "Satara Road|Pune");
+    const Address& inVillage = book.members[2].address;
+    EXPECT_EQ(inVillage.Add3 + '|' + inVillage.City + '|' + inVillage.District, "Tal Karad||Satara");
     EXPECT_EQ(book.policies[1].record.age, 35);
 }
 
@@ -112,22 +114,33 @@ TEST_F(Matching, ATownAndTheNearerNamesakeDecide)
         {{{.holder = "ANIL"}, {.holder = "BABA", .add1 = "12, M.G. ROAD", .pin = "415043"}}, "Anil/Anil, Baba/Baba"},
         {{{.holder = "ANIL"}, {.holder = "BABA", .add3 = "POONA"}}, "Baba/Anil, Baba/Baba"},
         {{{.holder = "ANIL", .pin = ""}, {.holder = "BABA", .add3 = "MUMBAI", .pin = "400001"}}, "Anil/Anil, Baba/Baba"},
+        {{{.holder = "ANIL", .add1 = "FLAT 5 SAI KRUPA"}, {.holder = "BABA", .add1 = "FLAT 5 RAJ HEIGHTS"}}, "Anil/Anil, Baba/Baba"},
+        {{{.holder = "ANIL", .add1 = "FLAT A-5 SAI KRUPA"}, {.holder = "BABA", .add1 = "FLAT B-5 SAI KRUPA"}}, "Anil/Anil, Baba/Baba"},
+        {{{.holder = "ANIL RAO", .add1 = "AT POST KALE"},
+          {.holder = "BABA MORE", .add1 = "AT POST KALE"},
+          {.holder = "USHA RAO", .add1 = "AT POST KALE", .birth = {1985, 1, 1}}},
+         "Anil Rao/Anil Rao, Baba More/Baba More, Anil Rao/Usha Rao"},
+        {{{.holder = "ANIL VIJAY RAO"}, {.holder = "ANIL RAO"}}, "Anil Vijay Rao/Anil Vijay Rao, Anil Vijay Rao/Anil Vijay Rao"},
+        {{{.holder = "ANIL PR", .add1 = "RAJU", .birth = {1997, 6, 1}}}, "Anil/Raju"},
+        {{there, {.holder = "ANIL PR", .add1 = "RAJU", .add2 = "12 SAI KRUPA", .pin = "400001", .birth = child}}, "Anil/Anil, Anil(1)/Raju"},
         {{there, here, hisFather, hisChild}, "Anil/Anil, Baba/Anil(1), Baba/Baba, Baba/Raju"},
         {{there, here, hisChild, hisFather}, "Anil/Anil, Baba/Anil(1), Baba/Raju, Baba/Baba"}};
     for (const auto& [lines, tree] : cases) EXPECT_EQ(Tree(Read(lines)), tree);
-    const WorkBook book = Read(cases[4].first);
+    const WorkBook book = Read({there, here, hisFather, hisChild});
     EXPECT_EQ(book.policies[3].proposer, book.policies[1].holder);
     EXPECT_EQ(book.policies[3].holder, 3);
 }
 
-// Forty towns' worth of one street: the same house numbers and names come again in each town, and lines are typed in two ways.
+// The same numbers, houses, streets and names come again in each town, and lines are typed in two ways. The second file has the first one's policies,
+// too.
 TEST_F(Matching, EachHouseholdIsOneFamilyInOneFileAndInTwo)
 {
     const std::tuple<const char*, const char*> towns[] = {
         {"PUNE", "411001"}, {"MUMBAI", "400001"}, {"NASHIK", "422001"}, {"SATARA", "415001"}, {"NAGPUR", "440001"}};
     const char *names[] = {"ANIL", "SUNIL", "VIJAY", "RAMESH", "PRAKASH", "DEEPAK", "SANJAY"},
                *surnames[] = {"PATIL", "KULKARNI", "SHAH", "JOSHI", "DESHMUKH", "MORE"},
-               *streets[] = {"M G ROAD", "TILAK PATH", "STATION ROAD", "LAXMI NAGAR", "GANESH PETH", "NEHRU CHOWK"};
+               *buildings[] = {"SAI KRUPA", "RAJ HEIGHTS", "SHANTI NIWAS", "GREEN PARK", "OM SADAN", "LAXMI VIHAR"},
+               *streets[] = {"M G ROAD", "TILAK PATH", "STATION RD"};
     struct Expected {
         int household;
         QString proposer;
@@ -137,20 +150,21 @@ TEST_F(Matching, EachHouseholdIsOneFamilyInOneFileAndInTwo)
     int number = 1000;
     for (int house = 0; house < 600; ++house) {
         const auto& [town, pin] = towns[house % 5];
-        const QString surname = surnames[house % 6], father = names[house % 7] + (' ' + surname), flat = QString::number(1 + house / 5);
-        const QString typed = "FLAT NO " + flat, alsoTyped = "FLAT NO. " + flat + ",";
+        const QString surname = surnames[house % 6], father = names[house % 7] + (' ' + surname), building = buildings[house / 100],
+                      flat = QString::number(1 + house / 5 % 20) + ' ';
+        const QString typed = "FLAT NO " + flat + building, alsoTyped = "FLAT NO. " + flat + building + ",";
         const auto add = [&](const QString& holder, const QString& child, QDate birth, int file) {
             DataLine line{.policyNo = QString::number(++number),
                           .holder = holder,
                           .add1 = number % 2 ? typed : alsoTyped,
-                          .add2 = streets[house % 6],
+                          .add2 = streets[house % 3],
                           .add3 = town,
                           .pin = pin,
                           .birth = birth};
             if (!child.isEmpty()) {
                 line.holder = holder + " PR";
                 line.add1 = child + ' ' + surname;
-                line.add2 = typed + ' ' + streets[house % 6];
+                line.add2 = typed + ' ' + streets[house % 3];
             }
             lines[file].push_back(line);
             expected[line.policyNo] = {house, child.isEmpty() ? "" : holder};
@@ -186,14 +200,26 @@ TEST_F(Matching, EachHouseholdIsOneFamilyInOneFileAndInTwo)
         EXPECT_EQ(book.errors, QStringList());
         SaveImport(book);
     };
-    read(lines[0]);
-    read(lines[1]);
-    check("in two files");
-    const TestDatabase other{Engine::BuiltIn};
     std::vector<DataLine> all = lines[0];
     all.insert(all.end(), lines[1].begin(), lines[1].end());
+    read(lines[0]);
+    read(all);
+    check("in two files");
+    const TestDatabase other{Engine::BuiltIn};
     read(all);
     check("in one file");
+}
+
+TEST_F(Matching, AProposerWhoComesLaterIsTakenUpInTheStoredPolicy)
+{
+    const DataLine of{.policyNo = "1", .holder = "ANIL RAO PR", .add1 = "RAJU RAO", .add2 = "12 M G ROAD", .birth = child};
+    const auto import = [&](const std::vector<DataLine>& lines) {
+        SaveImport(Analyse(TextOf(lines), Layout::BuiltIn()));
+        return Db().Value("select Name from Member join PolicyProposal on ProposerInternalNo = MemberInternalNo where PolicyNo = '1'").toString();
+    };
+    EXPECT_EQ(import({of}), "");
+    EXPECT_EQ(import({of, {.policyNo = "2", .holder = "ANIL RAO"}}), "Anil Rao");
+    EXPECT_EQ(Analyse(TextOf({of}), Layout::BuiltIn()).unchanged, 1);
 }
 
 TEST_F(Matching, AMembersOwnAddressIsStoredWithHim)
