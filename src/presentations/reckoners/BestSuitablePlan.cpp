@@ -126,7 +126,8 @@ print::Report Make(Row settings)
         if (!unrated.isEmpty()) body.push_back(Notes({"The tariff has no rates for these plans: " + unrated.join(", ")}));
     }
     return Reckoner(Tr("Best Suitable Plan For %1 (%2) - Age: %3")
-                        .arg(GetMemberDisplayName(wish.holder), FormatDate(GetMemberBirthDate(wish.holder)), settings.Text("age")),
+                        .arg(GetMemberDisplayName(wish.holder), FormatDate(GetMemberBirthDate(wish.holder)), settings.Text("age"))
+                        .remove(" ()"),    // Of some prospects only the age is known.
                     QPageLayout::Landscape, body);
 }
 

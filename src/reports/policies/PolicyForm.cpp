@@ -118,7 +118,7 @@ Page PolicyPage()
              {"Accident  Amt :", "AccidentAmount", amount, typed},
              {"Premium :", "Premium", amount, typed},
              {"F. U. P.", "FUP", date, typed},
-             {"&Refresh", "", Press{Clear}}}};
+             {"&Refresh", "", Link, Press{Clear}}}};    // Enter, which leads through the page, must not clear it.
 }
 
 Rule ShowPickedPolicy() { return {{"record", "HolderInternalNo", "JointHolderInternalNo"}, Show}; }

@@ -158,6 +158,9 @@ TEST_P(Reckoners, BestSuitablePlanOffersWhatIsOpenToTheHolder)
     EXPECT_EQ(sums.value(plans.indexOf("835/15/15")), "5,00,000");
     EXPECT_EQ(sums.value(plans.indexOf("905/15/15")), "50,00,000") << "the most that is sold";
 
+    db->Run("update Member set BirthDate = null, Age = 35 where MemberInternalNo = :who", {{"who", client}});
+    EXPECT_EQ(open.Make().name, "Best Suitable Plan For Ramesh Patil - Age: 35");
+
     open.Set({{"plans", "814"}, {"holder", child}});
     EXPECT_EQ(open.Settings().Text("plans"), everything);
     EXPECT_TRUE(offered().contains(832) && !offered().contains(905));

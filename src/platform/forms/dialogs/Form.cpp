@@ -219,7 +219,9 @@ QWidget* Form::Caption(const Field& field, QWidget* of)
 
 QWidget* Form::PressButton(const Field& field)
 {
-    QPushButton* button = field.column.isEmpty() ? look::Button(Tr(field.caption)) : look::Button("...", {}, look::Aside);
+    // Enter passes over the button beside a field, and over one that is declared as a link.
+    const bool isBeside = !field.column.isEmpty();
+    QPushButton* button = look::Button(isBeside ? "..." : Tr(field.caption), {}, isBeside || field.Is(Link) ? look::Aside : look::Plain);
     stops.push_back(button);
     connect(button, &QPushButton::clicked, this, [this, &field] {
         if (!TakeOver()) return;

@@ -211,6 +211,7 @@ void FormPages::Move(bool next, bool withLinks)
     if (const int page = leavesFields ? PageAfter(stack->currentIndex(), step) : -1; page >= 0) {
         tabs->setCurrentIndex(page);
         stops = Page()->Stops();
+        if (!withLinks) std::erase_if(stops, IsAside);
         if (stops.empty()) stops = {buttons[0]};
         to = next ? 0 : int(stops.size()) - 1;
     }

@@ -307,11 +307,12 @@ TEST_F(EntityDialogKeys, TheGoMenuOpensWhatBelongsToTheRecord)
 
 TEST_F(EntityDialogKeys, TabReachesTheWorkingsThatEnterPassesOver)
 {
-    int shown = 0;
+    int shown = 0, cleared = 0;
     Entity branch = Branch();
     branch.pages[0].fields = {{"Branch No :", "BranchNo", OwnName},
                               {"Manager :", "Manager", ReadOnly, Link, Press{[&](Row b, Screens&) { shown += b.Text("BranchNo") == "962"; }}},
-                              {"Division :", "Division"}};
+                              {"Division :", "Division"},
+                              {"C&lear", "", Link, Press{[&](Row, Screens&) { ++cleared; }}}};
     auto dialog = Open(branch);
     EnterText("962");
     EXPECT_EQ(Focused(), "Division");
@@ -320,6 +321,10 @@ TEST_F(EntityDialogKeys, TabReachesTheWorkingsThatEnterPassesOver)
     EXPECT_EQ(shown, 1);
     PressKey(Qt::Key_Return);
     EXPECT_EQ(Focused(), "Division");
+    PressKey(Qt::Key_Return);    // on to the buttons
+    PressKey(Qt::Key_Tab, Qt::ShiftModifier);
+    PressKey(Qt::Key_Space);
+    EXPECT_EQ(cleared, 1);
 }
 
 TEST_F(EntityDialogKeys, ACaptionThatComesUpWithAnotherPageUnchangedShows)
