@@ -49,12 +49,13 @@ void CheckFilled(Row p, const plans::TDMPlan& plan)
     p.In().CheckValues(p);
 }
 
-// All dues are counted on from the first unpaid one. Its day may differ, as after a short month.
+// All dues are counted on from the first unpaid one. After a short month its day may have stayed on the 28th or later.
 bool IsDueDate(const plans::TPolicyDetail& policy)
 {
     const int step = GetModeMonths(policy.Mode);
     const int months = MonthsBetween(policy.DOC, policy.FUP);
-    return !step || (months % step == 0 && months <= 12 * policy.PremiumPayingTerm);
+    const bool sameDay = std::min(policy.FUP.day(), 28) == std::min(policy.DOC.day(), 28);
+    return !step || (sameDay && months % step == 0 && months <= 12 * policy.PremiumPayingTerm);
 }
 
 // Terms can be typed, since the policy in hand is right whatever the tariff says; but a slip of the finger would make wrong dues.
@@ -65,7 +66,8 @@ std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, con
     if ((p.Changed("PlanInternalNo") || p.Changed("Term") || p.Changed("PremiumPayiTerm")) && !lines::AreTermsOffered(lines::policyLine.Read(p)))
         objections.push_back(
             {"Term not offered", "The plan does not offer this term and premium paying term at this age. Please compare them with the policy."});
-    if ((p.Changed("LastUnPaidPremium") || p.Changed("Mode")) && policy.FUP.isValid() && !IsDueDate(policy))
+    const bool moved = p.Changed("LastUnPaidPremium") || p.Changed("Mode") || p.In("InsuranceTransaction").Changed("Date");
+    if (moved && policy.FUP.isValid() && !IsDueDate(policy))
         objections.push_back(
             {"F. U. P. is no due date", "By Comm. Date and Mode no premium falls due on the F. U. P. Please compare them with the policy."});
     if (policy.DOC < policy.HolderBirthDate || policy.DOC < policy.JointHolderBirthDate)    // priced as a child of 0

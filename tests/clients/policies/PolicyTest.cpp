@@ -180,7 +180,7 @@ TEST_P(PolicyEntry, WarnsOfAFirstUnpaidDateOnWhichNothingIsDue)
 {
     const std::vector<std::tuple<const char*, QDate, bool>> cases{
         {"Y", {2025, 8, 31}, false}, {"Y", {2025, 8, 28}, false}, {"Y", {2025, 9, 30}, true}, {"Q", {2025, 2, 28}, false},
-        {"H", {2025, 11, 30}, true}, {"Y", {2036, 8, 31}, false}, {"Y", {2052, 8, 31}, true}};
+        {"H", {2025, 11, 30}, true}, {"Y", {2036, 8, 31}, false}, {"Y", {2052, 8, 31}, true}, {"Q", {2025, 8, 27}, true}};
     EntityModule module(*db, Policy());
     int number = 958'999'000;
     for (const auto& [mode, fup, warns] : cases) {
@@ -191,6 +191,14 @@ TEST_P(PolicyEntry, WarnsOfAFirstUnpaidDateOnWhichNothingIsDue)
         module.FormSave();
         EXPECT_EQ(answers.said.join(' ').contains("F. U. P. is no due date"), warns) << number;
     }
+    // The first unpaid premium of a stored policy stays when its commencement is corrected.
+    module.Set("InsuranceTransaction").Current()["Date"] = QDate(2016, 8, 27);
+    answers.said.clear();
+    module.FormSave();
+    EXPECT_FALSE(answers.said.join(' ').contains("F. U. P. is no due date"));
+    module.Set("InsuranceTransaction").Current()["Date"] = QDate(2016, 8, 30);
+    module.FormSave();
+    EXPECT_TRUE(answers.said.join(' ').contains("F. U. P. is no due date"));
 }
 
 TEST_P(PolicyEntry, AnInBuiltAccidentBenefitTakesNoAmount)
