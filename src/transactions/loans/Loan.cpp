@@ -118,7 +118,11 @@ void Recheck(Row loan)
 {
     Refuse(loan.In("InsuranceTransaction").Text("Type") != "PLN",
            "This record is entered through Loan Deposit and therefore can be changed through Loan Deposit only.");
-    const QString paid = CheckPaidInterestDues(loan);
+    // A remark or a charge can be corrected once interest is paid; what the interest was reckoned from can't.
+    const QStringList ofInterest{policyKey, "Amount", firstDue, "FirstInstallment", "RemainingInstallment", "ToDate"};
+    const bool isReckonedAnew = loan.In("InsuranceTransaction").Changed("Date") ||
+                                std::ranges::any_of(ofInterest, [&](const QString& column) { return loan.Changed(column); });
+    const QString paid = isReckonedAnew ? CheckPaidInterestDues(loan) : QString();
     Refuse(!paid.isEmpty(), "Loan can't be Saved. " + paid);
     Refuse(FindPreviousLoan(loan).amount != loan.Amount("PreviousAmount"), "Another user has changed the loan of this policy. Please open it again.");
     Refuse(loan.IsNew() && TdmPolicy(loan.Int(policyKey)).GetCurrentStatus() != loan.Text("Status"),

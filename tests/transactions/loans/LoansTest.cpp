@@ -82,6 +82,8 @@ TEST_P(PolicyLoans, StayOnceInterestIsPaid)
                           "payment is deleted for the above dates.";
     Begin(loan, {{policyKey, policy}, {"Date", QDate(2025, 3, 15)}});
     ASSERT_EQ(loan.Key(), key) << "policy and date open the stored loan";
+    loan.Set("InsuranceTransaction").Current()["Remark"] = "Papers with the branch";
+    EXPECT_EQ(Save(loan), "");
     Fill(loan, {{"Amount", 45'000}});
     EXPECT_EQ(Save(loan), "Loan can't be Saved. " + guard);
     EXPECT_EQ(Delete(Loan(), key), "stopped");
