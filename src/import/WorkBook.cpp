@@ -1,5 +1,6 @@
 #include "import/WorkBook.h"
 #include "core/Modes.h"
+#include "import/analysis/Likeness.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Schema.h"
 #include "platform/system/Ask.h"
@@ -88,11 +89,15 @@ bool PolicyChange::HasNewNominee() const
 
 bool WorkBook::HasNewAgencies() const { return std::ranges::count(agencies, 0, &WorkAgency::stored) > 0; }
 bool WorkBook::HasConversions() const { return std::ranges::any_of(changes, &PolicyChange::HasNewTerms); }
-bool WorkBook::AddressDiffers(const WorkMember& member) const { return member.address.Lines() != families[member.family].address.Lines(); }
+
+bool WorkBook::AddressDiffers(const WorkMember& member) const
+{
+    return OnlyLetters(member.address.Lines()) != OnlyLetters(families[member.family].address.Lines());
+}
 
 bool WorkBook::IsDoubtful(const WorkPolicy& policy) const
 {
-    return !Same(policy.record.holder, members[policy.holder].Name) || policy.proposer == none ||
+    return BareName(policy.record.holder) != BareName(members[policy.holder].Name) || policy.proposer == none ||
            (policy.record.plan.JointLife && policy.jointHolder == none);
 }
 

@@ -55,10 +55,17 @@ int Similarity(const QString& first, const QString& second)
     return int((2 * Matched(first, second) * 1000 / (first.size() + second.size()) + 5) / 10);
 }
 
-int Replaced(const QString& first, const QString& second)
+int Replaced(const QString& first, const QString& second) { return int(ReplacedIn(OnlyLetters(first), OnlyLetters(second))); }
+
+QString OnlyLetters(QString text)
 {
-    const auto bare = [](QString text) { return text.removeIf([](QChar c) { return !c.isLetterOrNumber() && !c.isMark(); }); };
-    return int(ReplacedIn(bare(first), bare(second)));
+    return text.removeIf([](QChar c) { return !c.isLetterOrNumber() && !c.isMark(); });
+}
+
+QString BareName(const QString& name)
+{
+    static const QRegularExpression number("\\(\\d+\\)$");
+    return name.endsWith(')') ? name.toUpper().remove(number) : name.toUpper();
 }
 
 QString CapitaliseWords(QString text)

@@ -12,6 +12,10 @@ inline constexpr int similarEnough = 65;
 // How many letters and digits stand in one text where the other has different ones. What only one of them has, such as a city, doesn't count.
 int Replaced(const QString& first, const QString& second);
 
+// Without blanks and signs, but with the digits and the vowel signs of Indian scripts.
+QString OnlyLetters(QString text);
+// In capitals, without the "(1)" that tells namesakes apart.
+QString BareName(const QString& name);
 // "1ST FLOOR" gives "1St Floor".
 QString CapitaliseWords(QString text);
 

@@ -6,12 +6,6 @@
 
 namespace importing {
 namespace {
-QString BareName(const QString& name)
-{
-    static const QRegularExpression number("\\(\\d+\\)$");
-    return name.endsWith(')') ? name.toUpper().remove(number) : name.toUpper();
-}
-
 // The name itself, or with "(1)", "(2)" and so on behind it.
 QString FreeName(const QString& name, const std::function<bool(const QString&)>& isTaken)
 {

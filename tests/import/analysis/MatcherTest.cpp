@@ -129,6 +129,9 @@ TEST_F(Matching, ATownAndTheNearerNamesakeDecide)
     const WorkBook book = Read({there, here, hisFather, hisChild});
     EXPECT_EQ(book.policies[3].proposer, book.policies[1].holder);
     EXPECT_EQ(book.policies[3].holder, 3);
+    EXPECT_FALSE(book.IsDoubtful(book.policies[1])) << "the number behind a namesake's name is ours";
+    const WorkBook typedTwice = Read({{.holder = "ANIL"}, {.holder = "BABA", .add1 = "12, M.G. ROAD"}});
+    EXPECT_FALSE(typedTwice.AddressDiffers(typedTwice.members[0]));
 }
 
 // The same numbers, houses, streets and names come again in each town, and lines are typed in two ways. The second file has the first one's policies,
