@@ -188,12 +188,13 @@ TEST_P(Upgrades, BringTheSuppliedTextsOfVersion2133ToTodays)
         QStringList all;
         for (const char* sql :
              {"select Message from SMS order by SMSInternalNo", "select SQLStatement from SQLStatement order by SQLStatementID",
-              "select LetterBody from Letter order by LetterInternalNo", "select LetterHeadType from Letter order by LetterInternalNo"})
+              "select Query from EmailSMSQuery order by EmailSMSInternalNo", "select LetterBody from Letter order by LetterInternalNo",
+              "select LetterHeadType from Letter order by LetterInternalNo"})
             all << RowsOf(*db, sql);
         return all;
     };
     const QStringList today = texts();
-    for (const QString table : {"SMS", "SQLStatement", "Letter"}) {
+    for (const QString table : {"SMS", "SQLStatement", "Letter", "EmailSMSQuery"}) {
         const TableFile before = CarriedRows("upgrade/2.134/" + table + ".tsv");
         for (const QVariantList& row : before.rows)
             for (qsizetype i = 1; i < row.size(); ++i)

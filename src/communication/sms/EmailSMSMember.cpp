@@ -7,11 +7,15 @@ using namespace entity;
 
 namespace sms {
 namespace {
+// A client's own number stands in his office address. Where it lacks, that of his home serves, and at last that of his permanent address.
 const auto clientsAndProspects =
     "select member.name, prospectiveClient.cellular, prospectiveClient.email, member.memberInternalNo from member join prospectiveClient On "
-    "Member.MemberInternalNo = prospectiveClient.ProspectiveClientInternalNo Union select member.name, address.cellular, address.email, "
-    "member.memberInternalNo from member join Client On Member.MemberInternalNo = Client.MemberInternalNo join address on "
-    "client.OfficeAddressInternalNo = address.AddressInternalNo";
+    "Member.MemberInternalNo = prospectiveClient.ProspectiveClientInternalNo Union select member.name, coalesce(nullif(office.cellular, ''), "
+    "nullif(home.cellular, ''), permanent.cellular) as cellular, coalesce(nullif(office.email, ''), nullif(home.email, ''), permanent.email) as "
+    "email, member.memberInternalNo from member join Client On Member.MemberInternalNo = Client.MemberInternalNo join address office on "
+    "client.OfficeAddressInternalNo = office.AddressInternalNo left join family on member.FamilyInternalNo = family.FamilyInternalNo left join "
+    "address home on family.AddressInternalNo = home.AddressInternalNo left join address permanent on client.PermanentAddressInternalNo = "
+    "permanent.AddressInternalNo";
 
 // A query that doesn't run leaves the grid empty, so that it can be put right.
 void RefreshMembers(Row list)

@@ -2,6 +2,7 @@
 #include "communication/sms/ListSms.h"
 #include "communication/sms/SmsScreens.h"
 #include "communication/sms/Templates.h"
+#include "core/MemberAddresses.h"
 #include "fixtures/SampleTest.h"
 #include "support/Answers.h"
 #include "support/Cells.h"
@@ -44,6 +45,9 @@ TEST_P(Composing, EveryShippedListGivesRecipients)
         EXPECT_GT(module->Set("Recipients").Count(), 0);
         EXPECT_EQ(form.Text("count"), QString("%1 Person(s) selected").arg(module->Set("Recipients").Count()));
     }
+    Open(Compose())["list"] = 2;
+    for (const Row& client : module->Set("Recipients").Rows())
+        EXPECT_EQ(client.Text("Cellular"), GetMemberMobileNo(client.Int("MemberInternalNo"))) << client.Text("Name").toStdString();
 }
 
 TEST_P(Composing, AListOfFamiliesQueuesFamilyKeysAndLeavesOutWhoWasUnticked)
