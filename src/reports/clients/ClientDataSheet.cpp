@@ -18,7 +18,7 @@ using Rows = std::vector<Row>;
 // The proposal p is the member's latest one. A prospective client has a few of these particulars in his own record.
 QString MembersSql()
 {
-    return R"(select m.MemberInternalNo, m.PrintName, m.BirthDate, m.Sex, m.Remark, c.AgeProof, c.EmploymentType, c.NatureOfDuty, c.Father,
+    return R"(select m.MemberInternalNo, m.PrintName, m.BirthDate, m.Age, m.Sex, m.Remark, c.AgeProof, c.EmploymentType, c.NatureOfDuty, c.Father,
         c.IncomeTaxNo, c.AadharNo, c.Married, c.NameOfEmployer, c.RelativeAgeAsOnDate, c.BirthPlace, c.Education, c.IdMark, c.Height, c.Weight, c.Abdomen, c.Chest,
         c.Teeth, c.Denture, c.SpectacleNoL, c.SpectacleNoR, c.BloodGroup, c.BP, p.Department, p.Wing, p.Rank, p.SRNo, p.LastMedical, p.ServiceLength,
         p.Designation, p.AnnualIncome, pa.PACode, w.LastDelivery, w.LastMenstruation, w.WeekPregnant,
@@ -58,7 +58,7 @@ Blocks Particulars(Row m, const Rows& accounts)
                     {{"Birth Date :", of("BirthDate")},
                      {"Gender :", m.Text("Sex").toUpper() == "M" ? "Male" : "Female"},
                      {"Age Proof :", GetAgeProofText(m.Text("AgeProof"))},
-                     {"Age :", GetAgeOnDate(false, m.Date("BirthDate"), Today())},
+                     {"Age :", m.Has("BirthDate") ? GetAgeOnDate(false, m.Date("BirthDate"), Today()) : m.Int("Age")},
                      {"Married :", m.Bit("Married") ? "Yes" : "No"},
                      {"Birth Place :", of("BirthPlace")},
                      {"Wedding Date :", of("WeddingAnniversary")},

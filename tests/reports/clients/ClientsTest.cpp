@@ -178,10 +178,11 @@ TEST_P(ClientReports, TheDataSheetHasRunningPoliciesAndTodaysAges)
 TEST_P(ClientReports, TheDataSheetOfAProspectTellsHowToReachHim)
 {
     Put(*db, "Address", {{"AddressInternalNo", 2}, {"Add1", "House 2"}});
-    AddProspect(3, "Chitra");
+    AddProspect(3, "Chitra", {{"Age", 48}});
     Change("ProspectiveClient", 3, {{"AddressInternalNo", 2}, {"Cellular", "5822000001"}});
     const print::Blocks sheets = Make(ClientDataSheet(), {{"members", "3"}}).body;
-    EXPECT_THAT(After(sheets, "Residential Address") + After(sheets, "Cellular :"), ElementsAre("House 2", "5822000001"));
+    EXPECT_THAT(After(sheets, "Residential Address") + After(sheets, "Cellular :") + After(sheets, "Age :"),
+                ElementsAre("House 2", "5822000001", "48"));
 }
 
 TEST_P(ClientReports, EachPhoneOfADoctorStaysInItsColumn)
