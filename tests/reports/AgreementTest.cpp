@@ -272,6 +272,24 @@ TEST_P(Agreement, TheAccidentPremiumEarnsNoSurrenderValue)
     EXPECT_EQ(values(), without);
 }
 
+TEST_P(Agreement, APolicyIsWorthTheSameWhereOnlyTheHoldersAgeIsKnown)
+{
+    const QString holders = " where MemberInternalNo in (select HolderInternalNo from PolicyProposal where PlanInternalNo = 165)";
+    const auto values = [&] { return Printed(Make(PolicyStatus()).body[0], "Surr. Value"); };
+    db.Run("update Member set BirthDate = :born, Age = 40" + holders, {{"born", day.addYears(-40)}});
+    const QStringList known = values();
+    db.Run("update Member set BirthDate = null" + holders);
+    EXPECT_EQ(values(), known);
+
+    calculator::Calculator pages(db);
+    pages.Refresh();
+    const int policy = db.Int("select min(PolicyPropInternalNo) from PolicyProposal where PlanInternalNo = 165 and PolicyStatus = 'I'");
+    pages.ShowPolicy(policy);
+    const Money calculated = pages.Module(pages.IndexOf("tsSurrenderValue")).Set().Current().Amount("SurrenderValue");
+    EXPECT_EQ(After(Make(SurrenderValueLetter(), {{"record", policy}}).body, "Surrender Value :"),
+              QStringList(print::ShownText(QVariant::fromValue(calculated), {})));
+}
+
 TEST_P(Agreement, AYearsPremiumsInCalendarAndDueList)
 {
     // Nothing of the year after next is paid yet. The list shows premiums without tax.

@@ -1,4 +1,5 @@
 #include "presentations/reckoners/Common.h"
+#include "core/BirthDate.h"
 #include "core/Modes.h"
 #include "core/Yields.h"
 #include "platform/data/Dates.h"
@@ -118,10 +119,8 @@ void CheckSum(const TDMPlan& plan, Row settings, const char* field)
 void LoadHolder(plans::TPolicyDetail& policy)
 {
     plans::LoadLives(policy);
-    if (policy.HolderBirthDate.isValid()) return;
-    const QVariant age = Db().Value("select Age from Member where MemberInternalNo = :member", {{"member", policy.HolderInternalNo}});
-    if (age.isNull()) return;
-    policy.HolderBirthDate = DateAddYears(-age.toInt(), Today());
+    policy.HolderBirthDate = GetBirthDateFor(
+        policy.HolderBirthDate, Db().Value("select Age from Member where MemberInternalNo = :member", {{"member", policy.HolderInternalNo}}));
     if (policy.ProposerInternalNo == policy.HolderInternalNo) policy.ProposerBirthDate = policy.HolderBirthDate;
     if (policy.JointHolderInternalNo == policy.HolderInternalNo) policy.JointHolderBirthDate = policy.HolderBirthDate;
 }

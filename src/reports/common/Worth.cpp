@@ -1,4 +1,5 @@
 #include "reports/common/Worth.h"
+#include "core/BirthDate.h"
 #include "core/Modes.h"
 #include "plans/Timeline.h"
 #include "plans/premium/ValuedPremium.h"
@@ -13,11 +14,12 @@ namespace {
 
 BenefitArgs ArgsOf(Row p, QDate asOn)
 {
+    const auto born = [&](const char* birthDate, const char* age) { return GetBirthDateFor(p.Date(birthDate), p.Value(age)); };
     BenefitArgs args{{.PlanInternalNo = p.Int("PlanInternalNo"),
                       .HolderInternalNo = p.Int("HolderInternalNo"),
-                      .HolderBirthDate = p.Date("BirthDate"),
-                      .JointHolderBirthDate = p.Date("JointBirthDate"),
-                      .ProposerBirthDate = p.Date("ProposerBirthDate"),
+                      .HolderBirthDate = born("BirthDate", "HolderAge"),
+                      .JointHolderBirthDate = born("JointBirthDate", "JointAge"),
+                      .ProposerBirthDate = born("ProposerBirthDate", "ProposerAge"),
                       .HolderSex = p.Text("Sex"),
                       .DOC = p.Date("DOC"),
                       .AsOnDate = asOn,
@@ -44,6 +46,7 @@ BenefitArgs ArgsOf(Row p, QDate asOn)
 QString Worth::Columns()
 {
     return FirstUnpaid() + R"( as FUP, h.BirthDate, h.Sex, joint.BirthDate as JointBirthDate, proposer.BirthDate as ProposerBirthDate,
+        h.Age as HolderAge, joint.Age as JointAge, proposer.Age as ProposerAge,
         p.SurvivalBenefitOption, p.AnnuityMode, p.Annuity, p.AnnuityOptionInternalNo, p.CashOption, p.FundInternalNo, p.Unit, p.AnnualReturn,
         (select sum(Premium) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo) as RiderPremiums,
         (select sum(Amount) from Loan
