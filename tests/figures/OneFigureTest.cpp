@@ -103,6 +103,7 @@ TEST_F(OneFigure, StandsInAllPlaces)
     std::erase_if(sales, [](const Sale& sale) { return !sale.policy; });
     Ask(ofAPolicy);
     std::erase_if(sales, [&](const Sale& sale) { return !AddTermRider(sale); });
+    std::erase_if(answered, [](const auto& answer) { return answer.first.second == RiskCover; });    // It grows by the rider.
     Ask(Again(ofAPolicy, "with a rider", Premium));
 
     for (size_t i = 0; i < known.size(); ++i)

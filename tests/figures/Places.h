@@ -17,9 +17,9 @@ namespace places {
 
 // All that a policy pays in life is the maturity amount and what it pays on the way. The yield to the end is that at which the premiums grow to
 // this sum by the end of the term, when nothing is paid out before.
-enum Question { Premium, Maturity, OnTheWay, AllReturns, SurrenderValue, Loan, Yield, YieldToEnd };
-inline const QStringList questions{"premium", "maturity", "benefits on the way", "all returns", "surrender value",
-                                   "loan",    "yield",    "yield to the end"};
+enum Question { Premium, Maturity, OnTheWay, AllReturns, SurrenderValue, Loan, RiskCover, VestedBonus, Yield, YieldToEnd };
+inline const QStringList questions{"premium", "maturity",   "benefits on the way", "all returns", "surrender value",
+                                   "loan",    "risk cover", "vested bonus",        "yield",       "yield to the end"};
 
 using Figures = std::map<Question, Money>;
 struct Place {
@@ -247,20 +247,26 @@ inline std::optional<Figures> AskCalculatorOfValues(Sale& sale)
     pages.Refresh();
     pages.ShowPolicy(sale.policy);
     const Row page = pages.Module(pages.IndexOf("tsSurrenderValue")).Set().Current();
-    return Figures{{SurrenderValue, page.Amount("SurrenderValue")}, {Loan, page.Amount("LoanAvailable")}};
+    return Figures{{SurrenderValue, page.Amount("SurrenderValue")},
+                   {Loan, page.Amount("LoanAvailable")},
+                   {VestedBonus, pages.Module(pages.IndexOf("tsVestedBonus")).Set().Current().Amount("VestedBonus")}};
 }
 
 inline std::optional<Figures> AskStatusReport(Sale& sale)
 {
     const print::Blocks body = Make(reports::PolicyStatus(), {{"policies", sale.policy}, {"address", false}}).body;
-    return Figures{{SurrenderValue, Get(body, "Surr. Value")}, {Loan, Get(body, "Tot.Loan Available")}};
+    return Figures{{SurrenderValue, Get(body, "Surr. Value")},
+                   {Loan, Get(body, "Tot.Loan Available")},
+                   {RiskCover, Get(body, "Risk Cover")},
+                   {VestedBonus, Get(body, "Vested Bonus")}};
 }
 
 inline std::optional<Figures> AskSurrenderLetter(Sale& sale)
 {
     const print::Report letter = Make(reports::SurrenderValueLetter(), {{"record", sale.policy}});
     return Figures{{SurrenderValue, Read(After(letter.body, "Surrender Value :").value(0))},
-                   {Loan, Read(After(letter.body, "Total Loan Available :").value(0))}};
+                   {Loan, Read(After(letter.body, "Total Loan Available :").value(0))},
+                   {VestedBonus, Read(After(letter.body, "Vested Bonus :").value(0))}};
 }
 
 inline std::optional<Figures> AskFamily(Sale& sale)
@@ -270,7 +276,9 @@ inline std::optional<Figures> AskFamily(Sale& sale)
                     {Maturity, lines::IsPension(*sale.plan) ? detail.annuity : detail.maturityAmount},
                     {OnTheWay, detail.survivalAmount},
                     {SurrenderValue, detail.surrenderValue.value_or(0)},
-                    {Loan, detail.loanAvailable.value_or(0)}};
+                    {Loan, detail.loanAvailable.value_or(0)},
+                    {RiskCover, detail.riskCover},
+                    {VestedBonus, detail.vestedBonus.value_or(0)}};
     // A fund goes on from the units that it has, which no quotation could know.
     if (sale.plan->traits.unitLinked) figures.erase(Maturity);
     return figures;

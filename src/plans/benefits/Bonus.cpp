@@ -2,6 +2,7 @@
 #include "plans/Plan.h"
 #include "plans/Timeline.h"
 #include "plans/benefits/BonusRates.h"
+#include "plans/benefits/VestedBonus.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 
@@ -189,6 +190,12 @@ Money TDMPlan::CalcGuaranteedAddition(const BenefitArgs& args, QDate upTo) const
         shares += (byPlanRow ? planRate : percent * 10) * std::min(left, 12);
     }
     return rule.form == Additions::Compound ? RoundAmount(grown - sum) : Money::MulDiv(shares, sum, 12'000);
+}
+
+Money CalcBonusOrAdditions(const TDMPlan& plan, const BenefitArgs& args)
+{
+    const Money bonus = plan.CalcVestedBonus(args);
+    return bonus != 0 ? bonus : plan.CalcGuaranteedAddition(args, std::min(PaidTo(args), args.AsOnDate));
 }
 
 }

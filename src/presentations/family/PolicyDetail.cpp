@@ -69,15 +69,10 @@ void AddPresentValues(PolicyDetail& detail)
     detail.surrenderValue = worth.SurrenderValue();
     detail.loanAvailable = worth.Loan();
     detail.vestedBonus = worth.VestedBonus();
-    if (const Money additions = policy.plan->CalcGuaranteedAddition(today, std::min(today.FUP, Today())); detail.vestedBonus.value_or(0) == 0)
-        if (additions != 0) detail.vestedBonus = additions;
+    detail.riskCover = worth.RiskCover().value_or(0);
     detail.lacksRates = worth.lacksRates;
-
     if (!policy.IsAnnuity()) today.Term = YearsOf(today);
-    today.HasLoyaltyAddition = false;
     detail.accidentCover = policy.plan->CalcDeathClaimValueAlt(today);
-    today.AccidentAmount = 0;
-    detail.riskCover = policy.plan->CalcDeathClaimValue(today);
 }
 
 void Sort(std::vector<PolicyDetail>& details)

@@ -67,17 +67,20 @@ StoredPolicy PolicyOf(Row row)
     return policy;
 }
 
-// Gives each row of a query over these policies to its policy.
-void ForRowsOf(std::vector<StoredPolicy>& policies, const QString& sql, const std::function<void(StoredPolicy&, Row)>& take)
+QVariantList KeysOf(const std::vector<StoredPolicy>& policies)
 {
     QVariantList keys;
     for (const StoredPolicy& policy : policies) keys << policy.key;
-    Query query;
-    for (const Row& row : query.Rows(sql, {{"policies", keys}}))
-        take(*std::ranges::lower_bound(policies, row.Int("PolicyPropInternalNo"), {}, &StoredPolicy::key), row);
+    return keys;
 }
 
-void AddRider(StoredPolicy& policy, Row row) { policy.args.Riders.push_back(reports::RiderOf(row)); }
+// Gives each row of a query over these policies to its policy.
+void ForRowsOf(std::vector<StoredPolicy>& policies, const QString& sql, const std::function<void(StoredPolicy&, Row)>& take)
+{
+    Query query;
+    for (const Row& row : query.Rows(sql, {{"policies", KeysOf(policies)}}))
+        take(*std::ranges::lower_bound(policies, row.Int("PolicyPropInternalNo"), {}, &StoredPolicy::key), row);
+}
 
 void AddMember(StoredPolicy& policy, Row row)
 {
@@ -137,9 +140,11 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
         policies.push_back(PolicyOf(row));
         policies.back().heldJointly = isMember && row.Int("HolderInternalNo") != selection.key;
     }
-    const QString withLife = " as x left join Member as m on m.MemberInternalNo = x.HolderInternalNo where x.PolicyPropInternalNo in (:policies) ";
-    ForRowsOf(policies, "select x.*, m.BirthDate, m.Sex from PolicyProposalRider" + withLife + "order by x.PolicyProposalRiderInternalNo", AddRider);
-    ForRowsOf(policies, "select x.*, m.BirthDate, m.Sex from PolicyProposalHolder" + withLife + "order by x.PolicyProposalHolderInternalNo",
+    const auto riders = reports::RidersOf(KeysOf(policies));
+    for (StoredPolicy& policy : policies) policy.args.Riders = riders.value(policy.key);
+    ForRowsOf(policies, R"(select x.*, m.BirthDate, m.Sex from PolicyProposalHolder as x
+        left join Member as m on m.MemberInternalNo = x.HolderInternalNo
+        where x.PolicyPropInternalNo in (:policies) order by x.PolicyProposalHolderInternalNo)",
               AddMember);
     ForRowsOf(policies, R"(select x.PolicyPropInternalNo, x.MaturityType, x.Amount, t.Date from Maturity as x
         join InsuranceTransaction as t on t.TransactionInternalNo = x.MaturityInternalNo

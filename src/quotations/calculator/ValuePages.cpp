@@ -1,3 +1,4 @@
+#include "plans/benefits/VestedBonus.h"
 #include "plans/premium/ValuedPremium.h"
 #include "plans/units/FundPrice.h"
 #include "platform/system/Ask.h"
@@ -57,7 +58,7 @@ lines::PlanLine ValuedLine(Row page)
 void ShowBonus(Row page)
 {
     const lines::PlanLine line = ValuedLine(page);
-    page["VestedBonus"] = HasAll(page, OfValue()) ? line.Plan()->CalcVestedBonus(line) : Money();
+    page["VestedBonus"] = HasAll(page, OfValue()) ? plans::CalcBonusOrAdditions(*line.Plan(), line) : Money();
 }
 
 void ShowSurrender(Row page)

@@ -2,10 +2,12 @@
 #include "core/BirthDate.h"
 #include "core/Modes.h"
 #include "plans/Timeline.h"
+#include "plans/benefits/VestedBonus.h"
 #include "plans/premium/ValuedPremium.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
+#include "reports/common/Query.h"
 
 using namespace plans;
 
@@ -115,9 +117,9 @@ bool Worth::LacksFactors() const
 Figure Worth::Left(bool (Worth::*lacks)() const, const std::function<Money()>& rule) { return isClosed ? Money() : Ask(lacks, rule); }
 
 // clang-format off
-Figure Worth::RiskCover()       { return Left(&Worth::LacksBonus,   [&] { return plan->CalcDeathClaimValue(args); }); }
+Figure Worth::RiskCover()       { return Left(&Worth::LacksBonus,   [&] { return CalcCover(); }); }
 Figure Worth::Payout()          { return Ask(&Worth::LacksBonus,   [&] { return plan->CalcMaturityValue(args); }); }
-Figure Worth::VestedBonus()     { return Left(&Worth::LacksBonus,   [&] { return plan->CalcVestedBonus(args); }); }
+Figure Worth::VestedBonus()     { return Left(&Worth::LacksBonus,   [&] { return CalcBonusOrAdditions(*plan, args); }); }
 Figure Worth::InterimBonus()    { return Left(&Worth::LacksBonus,   [&] { return plan->CalcInterimBonus(args); }); }
 Figure Worth::PaidUpValue()     { return Left(&Worth::LacksBonus,   [&] { return plan->CalcPaidUpValue(args); }); }
 Figure Worth::GuaranteedValue() { return Left(&Worth::LacksFactors, [&] { return plan->CalcGuaranteedSurrenderValue(Saving()); }); }
@@ -130,9 +132,13 @@ Figure Worth::SurrenderValue(Working& working)
     return Left(&Worth::LacksFactors, [&] { return plan->CalcSurrenderValue(Saving(), working); });
 }
 
-Figure Worth::BonusOrAdditions()
+// A whole life is covered up to the age of 100.
+Money Worth::CalcCover() const
 {
-    return !plan || plan->Row().WithProfit ? VestedBonus() : plan->CalcGuaranteedAddition(args, std::min(args.FUP, args.AsOnDate));
+    BenefitArgs covered = args;
+    covered.AccidentAmount = 0;
+    if (!covered.Term && !plan->IsAnnuity()) covered.Term = 100 - GetAgeOnDate(false, args.HolderBirthDate, args.DOC);
+    return plan->CalcDeathClaimValue(covered);
 }
 
 Figure Worth::FinalBonus(int years)
@@ -142,16 +148,23 @@ Figure Worth::FinalBonus(int years)
     return Ask(&Worth::LacksBonus, [&] { return plan->CalcFinalAdditionalBonus(after); });
 }
 
-TRider RiderOf(Row row)
+QHash<int, std::vector<TRider>> RidersOf(const QVariantList& policies)
 {
-    return {.HolderInternalNo = row.Int("HolderInternalNo"),
-            .RiderInternalNo = row.Int("RiderInternalNo"),
-            .RiderTerm = row.Int("Term"),
-            .RiderPremiumPayingTerm = row.Int("PremiumPayingTerm"),
-            .RiderSumAssured = row.Amount("SumAssured"),
-            .RiderPremium = row.Amount("Premium"),
-            .HolderBirthDate = row.Date("BirthDate"),
-            .HolderSex = row.Text("Sex")};
+    QHash<int, std::vector<TRider>> riders;
+    Query query;
+    for (const Row& row : query.Rows("select x.*, m.BirthDate, m.Sex from PolicyProposalRider as x left join Member as m on "
+                                     "m.MemberInternalNo = x.HolderInternalNo where x.PolicyPropInternalNo in (:policies) "
+                                     "order by x.PolicyProposalRiderInternalNo",
+                                     {{"policies", policies}}))
+        riders[row.Int("PolicyPropInternalNo")].push_back({.HolderInternalNo = row.Int("HolderInternalNo"),
+                                                           .RiderInternalNo = row.Int("RiderInternalNo"),
+                                                           .RiderTerm = row.Int("Term"),
+                                                           .RiderPremiumPayingTerm = row.Int("PremiumPayingTerm"),
+                                                           .RiderSumAssured = row.Amount("SumAssured"),
+                                                           .RiderPremium = row.Amount("Premium"),
+                                                           .HolderBirthDate = row.Date("BirthDate"),
+                                                           .HolderSex = row.Text("Sex")});
+    return riders;
 }
 
 Cell Shown(const Figure& figure) { return figure ? Cell(*figure) : Cell("n/a"); }

@@ -19,11 +19,10 @@ public:
 
     bool HasMatured() const;
 
-    Figure RiskCover();
-    Figure Payout();    // The maturity value or the survival benefit that falls due on the day.
-    Figure VestedBonus();
+    Figure RiskCover();      // On a normal death.
+    Figure Payout();         // The maturity value or the survival benefit that falls due on the day.
+    Figure VestedBonus();    // Or the guaranteed additions, where there is no bonus.
     Figure InterimBonus();
-    Figure BonusOrAdditions();    // Plans without profits have guaranteed additions.
     Figure FinalBonus(int years);
     Figure PaidUpValue();
     Figure GuaranteedValue();
@@ -38,6 +37,7 @@ public:
 
 private:
     plans::BenefitArgs Saving() const;
+    Money CalcCover() const;
     Figure Ask(bool (Worth::*lacks)() const, const std::function<Money()>& rule);
     Figure Left(bool (Worth::*lacks)() const, const std::function<Money()>& rule);    // 0 for a closed policy
     bool LacksBonus() const;
@@ -47,8 +47,8 @@ private:
     Money riderPremiums;    // In the instalment.
 };
 
-// A row of PolicyProposalRider that also has the birth date and the sex of its life.
-plans::TRider RiderOf(Row row);
+// The riders of these policies by the policies' keys, each with its life. A policy read from a row has none until it is given them.
+QHash<int, std::vector<plans::TRider>> RidersOf(const QVariantList& policies);
 
 // A figure as it is printed.
 Cell Shown(const Figure& figure);

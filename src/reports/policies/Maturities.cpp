@@ -35,7 +35,7 @@ MaturityRow AtMaturity(Row policy)
         plans::GrowFund(*worth.plan, today.args, own > 0 ? own : worth.plan->GetAnnualReturn(today.args.FundInternalNo), worth.args);
     }
     const int years = stopped ? CompletedYears(doc, worth.args.FUP) : policy.Int("Term");
-    const Figure amount = worth.Payout(), bonus = worth.BonusOrAdditions(), finalBonus = worth.FinalBonus(years);
+    const Figure amount = worth.Payout(), bonus = worth.VestedBonus(), finalBonus = worth.FinalBonus(years);
     return {policy,          amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure(),
             worth.lacksRates};
 }

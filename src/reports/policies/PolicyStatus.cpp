@@ -15,9 +15,10 @@ struct StatusRow : Row {
 };
 
 // Nothing is left of a policy that was surrendered or claimed but the premiums paid.
-StatusRow StatusOf(Row policy)
+StatusRow StatusOf(Row policy, const std::vector<plans::TRider>& riders)
 {
     Worth worth(policy, Today());
+    worth.args.Riders = riders;
     const Money paid = policy.Amount("Premium") * GetNoofPremiumPaid(worth.args.Mode, worth.args.DOC, worth.args.FUP);
     if (worth.isClosed) return {policy, {}, paid};
     return {policy,       policy.Date("FUP"), paid, policy.Amount("LoanAmount"), worth.RiskCover(), worth.VestedBonus(), worth.SurrenderValue(),
@@ -45,7 +46,9 @@ Report Make(Row settings)
     by == "F" ? query.Only("p.PolicyPropInternalNo", "policies") : query.In("p.PolicyPropInternalNo", "policies");
     const auto policies = query.TickedPolicies().Rows("select " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() +
                                                       FromPolicy() + Worth::Joins() + "{where}" + OrderOf(by, by == "F" ? "i.PlanNo" : ""));
-    const std::vector<StatusRow> rows = Worked(policies, StatusOf);
+    const auto riders = RidersOf(KeysOf(policies, "PolicyPropInternalNo"));
+    const std::vector<StatusRow> rows =
+        Worked(policies, [&](Row policy) { return StatusOf(policy, riders.value(policy.Int("PolicyPropInternalNo"))); });
 
     Order order = OrderFor(settings);
     order.columns.insert(order.columns.end(), {mode,

@@ -20,18 +20,6 @@ plans::Arrears Owed(const FormPolicy& policy)
     return plans::GetArrears(unpaid, last, last);
 }
 
-std::vector<plans::TRider> RidersOf(Row policy)
-{
-    std::vector<plans::TRider> riders;
-    if (!policy) return riders;
-    Query query;
-    for (const Row& row : query.Rows("select x.*, m.BirthDate, m.Sex from PolicyProposalRider as x left join Member as m on "
-                                     "m.MemberInternalNo = x.HolderInternalNo where x.PolicyPropInternalNo = :policy",
-                                     {{"policy", policy.Int("PolicyPropInternalNo")}}))
-        riders.push_back(RiderOf(row));
-    return riders;
-}
-
 // The loan counts on all premiums up to the revival, and on the price that the fund had then.
 Figure LoanOnceRevived(Worth worth)
 {
@@ -71,7 +59,7 @@ Revival::Revival(FormPolicy& policy)
     newAge = worth.plan->GetAge(args.HolderBirthDate, newCommencement);
     // Both prices are the tariff's. The policy's own premium may hold an extra, or come from an older tariff.
     plans::TPolicyDetail begun = args;
-    begun.Riders = RidersOf(policy.stored);
+    if (policy.stored) begun.Riders = RidersOf({policy.stored.Int("PolicyPropInternalNo")}).value(policy.stored.Int("PolicyPropInternalNo"));
     const auto priceFrom = [&](QDate commencement) {
         begun.DOC = commencement;
         return args.HolderBirthDate.isValid() ? worth.plan->CalcPremiumWithWorking(begun) : Money();
