@@ -22,15 +22,13 @@ std::optional<HealthRow> CoverOf(const plans::TDMPlan& plan, const plans::TPolic
     return all > 0 ? std::optional(row) : std::nullopt;
 }
 
-// The proposed lines of a holder, and then the policies that he has.
-std::vector<plans::TPolicyDetail> CoverUnderConsideration(const Illustration& result, int holder, const Options& options)
+// The proposed lines of a holder, and then the policies on his life, whether they are presented or not.
+std::vector<plans::TPolicyDetail> CoverUnderConsideration(const Illustration& result, int holder)
 {
     std::vector<plans::TPolicyDetail> policies;
-    for (const bool previous : {false, true})
-        for (const LineRow& line : result.Lines)
-            if (line.HolderInternalNo == holder && line.IsPrevious == previous) policies.push_back(line);
-    if (!options.IncludePreviousPolicy)
-        for (const Line& stored : StoredPolicies(holder, true)) policies.push_back(stored);
+    for (const LineRow& line : result.Lines)
+        if (line.HolderInternalNo == holder && !line.IsPrevious) policies.push_back(line);
+    for (const Line& stored : StoredPolicies(holder, true)) policies.push_back(stored);
     for (plans::TPolicyDetail& policy : policies) policy.AsOnDate = Today();
     return policies;
 }
@@ -46,13 +44,13 @@ void FillHealthCover(LineRow& line)
     }
 }
 
-void FillMedicalReport(Illustration& result, const Options& options)
+void FillMedicalReport(Illustration& result)
 {
     QSet<int> done;
     for (const LineRow& line : result.Lines) {
         if (line.IsPrevious || done.contains(line.HolderInternalNo)) continue;
         done << line.HolderInternalNo;
-        const std::vector<plans::TPolicyDetail> policies = CoverUnderConsideration(result, line.HolderInternalNo, options);
+        const std::vector<plans::TPolicyDetail> policies = CoverUnderConsideration(result, line.HolderInternalNo);
         for (const int isHealth : {0, 1}) {
             const auto tests = [&](int grid) {
                 QStringList list;

@@ -54,6 +54,7 @@ void AddDefaults(LineRow& line, const Options& options)
     if (!plan.traits.topUp) line.TopUps.clear();
     if (!plan.traits.withdrawal) line.Withdrawals.clear();
     if (plan.Row().WithProfit && line.BonusRate == 0) line.BonusRate = plan.GetBonusRate(line);
+    if (plan.traits.switches.FAccruedBonusRule && line.BonusRateAfterPPT == 0) line.BonusRateAfterPPT = plan.GetBonusRateAfterPPT(line);
     if (plan.Row().GuranteedAddition != 0) line.GARate = Money::FromText(plan.GetGuaranteedAdditionText(line.Term));
     if (!plan.traits.unitLinked) return;
     if (!line.FundInternalNo) line.FundInternalNo = plan.GetDefaultFund();
@@ -61,6 +62,7 @@ void AddDefaults(LineRow& line, const Options& options)
         plans::BenefitArgs today = line;
         today.AsOnDate = Today();
         line.NAV = plans::GetCurrentNAV(plan, today, line.AnnualReturn);
+        if (!line.UnitsFrom.isValid()) line.UnitsFrom = Today();
     }
     if (line.NAV == 0) line.NAV = plan.GetNAV(line.FundInternalNo);
     if (line.AnnualReturn == 0) line.AnnualReturn = plan.GetAnnualReturn(line.FundInternalNo);
@@ -177,7 +179,7 @@ void IllustrateLine(LineRow& line, int lastRow, const Options& options, Illustra
     FillBreakup(line);
     AddNotes(line, result);
     if (options.PlanTables) FillPlanTables(line, options, result);
-    if (options.OtherPremiums && !line.StoppedOn.isValid()) FillOtherModePremiums(line, options);
+    if (options.OtherPremiums && !line.IsPrevious) FillOtherModePremiums(line, options);    // Of what is on offer.
     if (options.CommissionDetail && !line.StoppedOn.isValid()) FillCommission(line);
     if (options.BackDating && line.plan->AllowsBackdating() && !line.IsPrevious) FillBackDating(line);
     if (options.BenefitIllustration) FillBenefitIllustration(line, result);
@@ -223,7 +225,7 @@ Illustration Illustrate(std::vector<Line> lines, const Options& options)
     FillTotals(result, options);
     if (options.EarlyDeath && !result.IsGroup) FillEarlyDeathScenarios(result, options);
     if (options.Survival || options.SurvivalInterest || options.Loan) FindBreakEven(result, options);
-    if (options.MedicalReport) FillMedicalReport(result, options);
+    if (options.MedicalReport) FillMedicalReport(result);
     return result;
 }
 

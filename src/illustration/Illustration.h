@@ -18,6 +18,7 @@ struct Line : lines::PlanLine {
     QString GoalName{};         // Stands beside the line's returns.
     bool IsPrevious = false;    // A policy that the holder has already.
     QDate StoppedOn{};          // Its first unpaid premium, if it is paid up for less.
+    QDate UnitsFrom{};          // The units that it has go on from this day, or from today.
 };
 
 struct Options {

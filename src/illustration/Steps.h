@@ -57,7 +57,7 @@ void ProjectUnitLinkedFunds(LineRow& line);
 void FillAnnuityCalendar(LineRow& line);
 void FillDependantBenefits(LineRow& line);
 void FillHealthCover(LineRow& line);
-void FillMedicalReport(Illustration& result, const Options& options);
+void FillMedicalReport(Illustration& result);
 // Scenarios.cpp
 void FillEarlyDeathScenarios(Illustration& result, const Options& options);
 void FillDisability(const LineRow& line, int year, Illustration& result);
@@ -66,7 +66,8 @@ void FillDiseaseYears(const LineRow& line, Illustration& result);
 void FillJeevanTarunScenarios(const LineRow& line, const Options& options, Illustration& result);
 void FillBenefitIllustration(LineRow& line, Illustration& result);
 
-// StoredPolicies.cpp: the policies on a member's life. Those that have lapsed, or ended in a claim, a maturity or a surrender, come only if wanted.
+// StoredPolicies.cpp: the policies on a member's life. Those of which nothing more will come, such as lapsed and surrendered ones, are left out
+// unless they are wanted.
 std::vector<Line> StoredPolicies(int member, bool endedToo);
 
 template<class Row> Row& RowAt(std::vector<Row>& rows, int index, const Illustration& result)

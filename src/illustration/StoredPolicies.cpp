@@ -3,6 +3,9 @@
 #include "illustration/Steps.h"
 #include "lines/LineTable.h"
 #include "lines/Price.h"
+#include "plans/units/FundPrice.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Today.h"
 
 namespace illustration {
 namespace {
@@ -16,6 +19,20 @@ void CompletePension(Line& policy)
     if (!plan.traits.unitLinked) policy.NCO = policy.SumAssured > 0 ? policy.SumAssured : plan.CalcAnnuityAmount(policy);
 }
 
+// Nothing more will come of a policy whose term and cover are over, or that isn't paid any more and has earned no paid-up value.
+bool HasEnded(const Line& policy, const QString& status)
+{
+    const plans::TDMPlan& plan = *policy.Plan();
+    if (policy.Term && !plan.IsAnnuity() && Today() > DateAddYears(policy.Term + plan.GetExtendedCoverYears(policy), policy.DOC)) return true;
+    if (!HasStoppedPaying(status)) return false;
+    if (plan.traits.unitLinked && policy.Units == 0) return status == "L";    // Its fund isn't known.
+    plans::BenefitArgs today = policy;
+    today.AsOnDate = Today();
+    today.FUP = policy.StoppedOn;
+    if (policy.Units > 0) today.NAV = plans::GetCurrentNAV(plan, today, policy.AnnualReturn);
+    return plan.CalcPaidUpValue(today) <= 0;
+}
+
 }
 
 std::vector<Line> StoredPolicies(int member, bool endedToo)
@@ -23,7 +40,7 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
     QSqlQuery policies = Db().Run(R"(select p.PolicyPropInternalNo, p.PolicyStatus from PolicyProposal as p
         join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
         where (p.HolderInternalNo = :member or p.JointHolderInternalNo = :member) and (:endedToo = 1
-            or coalesce(p.PolicyStatus, '') not in ('L', 'S', 'C') and not exists (select 1 from Maturity as m
+            or coalesce(p.PolicyStatus, '') not in ('S', 'C') and not exists (select 1 from Maturity as m
                 where m.PolicyPropInternalNo = p.PolicyPropInternalNo and m.MaturityType in ('MA', 'DT', 'ND', 'AD', 'SU')))
         order by t.Date, p.PolicyNo)",
                                   {{"member", member}, {"endedToo", int(endedToo)}});
@@ -35,7 +52,10 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
         if (!policy.Plan()) continue;
         policy.Key = key;
         policy.IsPrevious = true;
-        if (HasStoppedPaying(status)) policy.StoppedOn = GetFirstUnpaidDueDate(key);
+        const QDate unpaid = GetFirstUnpaidDueDate(key);
+        if (HasStoppedPaying(status)) policy.StoppedOn = unpaid;
+        if (!endedToo && HasEnded(policy, status)) continue;
+        if (!policy.StoppedOn.isValid() && unpaid < Today()) policy.UnitsFrom = unpaid;    // A premium in its grace counts as paid.
         if (policy.Plan()->IsAnnuity()) CompletePension(policy);
         stored.push_back(policy);
     }

@@ -32,8 +32,7 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date)
 {
     if (!line.plan->traits.unitLinked) return;
     plans::Growth growth{line.AnnualReturn, line.DOC, std::min(date, DateAddYears(line.Term, line.DOC))};
-    // The units that a policy on record has go on from today.
-    if (line.IsPrevious && line.Units > 0 && Today() < growth.ToDate) growth.FromDate = Today();
+    if (line.IsPrevious && line.Units > 0 && Today() < growth.ToDate) growth.FromDate = line.UnitsFrom;
     args.NAV = line.NAV;
     args.Units = line.plan->ProjectFundValue(args, growth);
     args.NAV = line.plan->ProjectFundGrowth(args, growth);

@@ -178,10 +178,11 @@ private:
     void FillReturn()
     {
         const Money withdrawal = OfYear(row.Date, line.Withdrawals);
-        Money benefit = plan.IsAnnuity() ? PayAnnuities() : plan.CalcMaturityValue(now), lumpSums = withdrawal;
-        if (benefit > 0 && year == line.Term && !plan.IsAnnuity() && options.MaturityInstallment && line.InstallmentPeriod >= 2)
+        const bool isPension = plan.IsAnnuity() && !line.StoppedOn.isValid();    // One that is paid up for less ends in one payment.
+        Money benefit = isPension ? PayAnnuities() : plan.CalcMaturityValue(now), lumpSums = withdrawal;
+        if (benefit > 0 && year == line.Term && !isPension && options.MaturityInstallment && line.InstallmentPeriod >= 2)
             spread = std::exchange(benefit, Money());
-        else if (!plan.IsAnnuity())
+        else if (!isPension)
             lumpSums += benefit;
         if (line.SurrenderAtAge > 0 && line.SurrenderAtAge == line.EntryAge + year) {
             isSurrendered = true;

@@ -175,6 +175,15 @@ Blocks PresentationDetail(const Content& content)
                                                      : Column<Line>{"Name of Plan", [&](Line line) { return content.PlanName(*line); }};
     const bool hasPension = std::ranges::any_of(content.figures.Lines, [](const LineRow& line) { return lines::IsPension(*line.plan); });
     const auto whilePaid = [](Money LineRow::*amount) { return [amount](Line line) { return line->StoppedOn.isValid() ? Money() : line->*amount; }; };
+    // Instalments of different modes have no sum but that of a year.
+    const bool isMixed = std::ranges::any_of(content.figures.Lines, [&](const LineRow& l) { return l.Mode != content.figures.Lines[0].Mode; });
+    const auto paid = [&](const QString& caption, Money LineRow::*amount) {
+        Column<Line> column = Rupees<Line>(caption, whilePaid(amount), Summed);
+        if (!isMixed) return column;
+        column.adds = [=](Line line) { return GetAnnualisedAmount(line->Mode, whilePaid(amount)(line)); };
+        column.unit = "p.a.";
+        return column;
+    };
     Blocks blocks = LineSection("Presentation Details", LinesWith(content),
                                 {{"SNo", &LineRow::SNo},
                                  {"Plan", PlanNo},
@@ -184,8 +193,8 @@ Blocks PresentationDetail(const Content& content)
                                  {"Mode", ModeName},
                                  Rupees<Line>("Sum Assured", &LineRow::SumAssured, Summed),
                                  Rupees<Line>("Accident Benefit", &LineRow::AccidentAmount, Summed),
-                                 Rupees<Line>("Premium", whilePaid(&LineRow::Premium), Summed),
-                                 Rupees<Line>("G.S.T.", whilePaid(&LineRow::ServiceTax), Summed),
+                                 paid("Premium", &LineRow::Premium),
+                                 paid("G.S.T.", &LineRow::ServiceTax),
                                  {"Bonus / G.A*", [](Line line) { return line->StoppedOn.isValid() ? QString() : GetBonusAndGAText(*line); }},
                                  {"Date of Commence", &LineRow::DOC},
                                  Rupees<Line>(hasPension ? "Mat./Annuity" : "Maturity Amount", &LineRow::FullMaturityAmount, Summed)});

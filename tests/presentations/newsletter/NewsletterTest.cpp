@@ -134,7 +134,7 @@ TEST_P(Newsletter, PreviousPoliciesStandAsTheyAre)
              {"PolicyStatus", status},
              {"SumAssured", sum},
              {"Premium", sum / 20}});
-        const QDate unpaid = status == "I" ? QDate(2027, 12, 26) : QDate(2022, 12, 26);
+        const QDate unpaid(status == "I" ? 2027 : status == "R" ? 2022 : 2018, 12, 26);
         Put(*db, "PremiumDue", {{"PolicyPropInternalNo", key}, {"PremiumDueInternalNo", key}, {"DueDate", unpaid}, {"PremiumAmount", sum / 20}});
     };
     add(9'000, "I", 2'00'000);
@@ -151,11 +151,36 @@ TEST_P(Newsletter, PreviousPoliciesStandAsTheyAre)
         EXPECT_EQ(PrintedColumn(report.body, "Maturity Amount")[row], FormatAmount("#,0", held.at(0).maturityAmount)) << row;
     }
     EXPECT_EQ(PrintedColumn(report.body, "Premium")[1], "") << "it is paid up";
+    EXPECT_THAT(PrintedColumn(report.body, "DOC"), ElementsAre("26/12/2026")) << "only the new plan can be had in another mode";
+
+    db->Run("update PolicyProposal set PlanInternalNo = 830, Term = 16, PremiumPayiTerm = 8 where PolicyStatus = 'L'");
+    EXPECT_EQ(PrintedColumn(open.Make().body, "Sum Assured").size(), 4) << "this plan has a paid-up value after two years, though it lapses";
 
     db->Run("update PolicyProposal set PlanInternalNo = 835, Term = 15, PremiumPayiTerm = 15, FundInternalNo = 2 where PolicyStatus = 'I'");
     EXPECT_THAT(SectionsOf(open.Make()), testing::Contains("srpFund"));
     db->Run("update PolicyProposal set Unit = 9000 where PolicyStatus = 'I'");
     EXPECT_THAT(SectionsOf(open.Make()), testing::Not(testing::Contains("srpFund"))) << "no account from its beginning would come to these units";
+}
+
+TEST_P(Newsletter, MedicalRequirementsCountThePoliciesThatAreNotPresented)
+{
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 9'000}, {"Type", "POL"}, {"Date", QDate(2026, 6, 26)}});
+    Put(*db, "PolicyProposal",
+        {{"PolicyPropInternalNo", 9'000},
+         {"HolderInternalNo", client},
+         {"PlanInternalNo", 814},
+         {"Term", 20},
+         {"PremiumPayiTerm", 20},
+         {"Mode", "Y"},
+         {"PolicyStatus", "L"},
+         {"SumAssured", 7'00'000},
+         {"Premium", 35'000}});
+    Put(*db, "PremiumDue",
+        {{"PolicyPropInternalNo", 9'000}, {"PremiumDueInternalNo", 9'000}, {"DueDate", QDate(2026, 6, 26)}, {"PremiumAmount", 35'000}});
+    OpenReport open(MultiPlanPresentation(), {{"record", Quote({Endowment()})}});
+    const QStringList alone = PrintedColumn(open.Make().body, "SUC");
+    EXPECT_FALSE(alone.isEmpty());
+    EXPECT_EQ(PrintedColumn(open.Set({{"IncludePreviousPolicy", true}}).Make().body, "SUC"), alone);
 }
 
 TEST_P(Newsletter, TablesShowYearsUnlessDatesAreAskedFor)

@@ -1,0 +1,49 @@
+#include "core/Amounts.h"
+#include "fixtures/SampleTest.h"
+#include "illustration/Illustration.h"
+#include "presentations/family/PolicyDetail.h"
+
+using family::PolicyDetail;
+
+class PreviousPolicies : public sample::SampleTest {
+protected:
+    // The policies that a presentation of a new plan for this holder includes.
+    static std::vector<illustration::LineRow> PresentedTo(int holder)
+    {
+        illustration::Line offer;
+        offer.PlanInternalNo = 814;
+        offer.HolderInternalNo = offer.ProposerInternalNo = holder;
+        offer.DOC = day;
+        offer.Term = offer.PremiumPayingTerm = 12;
+        offer.Mode = "Y";
+        offer.SumAssured = 1'00'000;
+        offer.Premium = 9'000;
+        plans::LoadLives(offer);
+        std::vector<illustration::LineRow> lines = illustration::Illustrate({offer}, {.IncludePreviousPolicy = true}).Lines;
+        lines.pop_back();
+        return lines;
+    }
+};
+BOTH_ENGINES(PreviousPolicies);
+
+TEST_P(PreviousPolicies, MatureForWhatTheFamilysPapersSay)
+{
+    std::map<int, PolicyDetail> held;
+    for (QSqlQuery families = db.Run("select FamilyInternalNo from Family"); families.next();) {
+        const family::Selection selection{family::Selection::Family, families.value(0).toInt()};
+        std::vector<family::StoredPolicy> policies = family::ReadPolicies(selection);
+        family::UseFundValues(policies, family::BuildPlanNAVReturn(selection));
+        for (const PolicyDetail& detail : family::BuildPolicyDetail(policies)) held.emplace(detail.policy.key, detail);
+    }
+    std::map<QString, int> compared;
+    for (QSqlQuery holders = db.Run("select distinct HolderInternalNo from PolicyProposal"); holders.next();)
+        for (const illustration::LineRow& line : PresentedTo(holders.value(0).toInt())) {
+            ASSERT_TRUE(held.contains(line.Key)) << "it is over";
+            const PolicyDetail& detail = held.at(line.Key);
+            SCOPED_TRACE(qPrintable(detail.policy.policyNo + ' ' + detail.policy.status + " of plan " + detail.policy.planNo));
+            const bool isPension = line.plan->IsAnnuity() && !detail.policy.HasStopped();
+            EXPECT_EQ(RoundAmount(line.FullMaturityAmount), RoundAmount(isPension ? detail.annuity : detail.maturityAmount));
+            ++compared[detail.policy.status];
+        }
+    for (const char* status : {"I", "R", "E", "F"}) EXPECT_GT(compared[status], 2) << status;
+}
