@@ -20,7 +20,7 @@ PlanLine WithSum(PlanLine line, Money sum);
 PlanLine WithSumAtLeast(const PlanLine& line, Money sum);    // The first sum on sale from there on.
 PlanLine WithLeastSum(const PlanLine& line);
 PlanLine ForMaturity(PlanLine line, Money amount);                  // The first sum that yields so much.
-PlanLine ForPremiumWithTax(const PlanLine& line, Money premium);    // The first sum that costs so much.
+PlanLine ForPremiumWithTax(const PlanLine& line, Money premium);    // The largest sum that costs no more, or the least one.
 // Pure cover on the life assured, for this sum or the next one on sale: plan 822, or plan 823 for a large sum.
 int CoverPlanFor(Money sum);
 PlanLine TermCover(const Wish& wish, Money sum, int term, int ppt);

@@ -21,12 +21,12 @@ Proposal Fit::To(Money budget) const
         if (scaled == amount) break;
         rebuild(scaled);
     }
-    const bool fromBelow = cost < budget;
-    for (plans::Rounds rounds; step > 0 && (fromBelow ? cost < budget : cost > budget) && rounds.Go(cost);) {
-        const Money by = largeStep > 0 && gap() > largeStep ? largeStep : step;
-        rebuild(fromBelow ? amount + by : amount - by);
-    }
-    if (notBelow && cost < budget) rebuild(amount + step);
+    // First across the budget, then back to the side on which the proposal must lie.
+    for (const bool upwards : {!notBelow, notBelow})
+        for (plans::Rounds rounds; (upwards ? cost < budget : cost > budget) && rounds.Go(cost);) {
+            const Money by = largeStep > 0 && gap() > largeStep ? largeStep : step;
+            rebuild(upwards ? amount + by : amount - by);
+        }
     return proposal;
 }
 

@@ -4,13 +4,13 @@
 namespace goals {
 
 // Finds the proposal that costs a budget. A goal builds proposals for an amount; the search scales that amount in proportion while the
-// premium is far off, and then steps across the budget. From below it ends at the first premium that reaches the budget, from above at the
-// first that keeps to it, or one step before with `notBelow`. Where the least proposal costs more than the budget, that one stands.
+// premium is far off, and then goes step by step to the last premium that keeps to the budget, or with `notBelow` to the first that reaches
+// it. Where the least proposal costs more than the budget, that one stands.
 struct Fit {
     std::function<Proposal(Money amount)> build;       // For the amount 0 it gives the least proposal.
     std::function<Money(const Proposal&)> amountOf;    // The amount that a proposal stands for.
-    Money step = 1'000;                                // 0: the search only scales.
-    Money largeStep{};                                 // Taken while the premium is off by more than this.
+    Money step = 1'000;
+    Money largeStep{};    // Taken while the premium is off by more than this.
     Money tolerance = 3'000;
     std::function<Money(const Proposal&)> reached = GetPremiumWithTax;    // What is compared with the budget.
     bool notBelow = false;                                                // The budget is an amount that the client wants at least.

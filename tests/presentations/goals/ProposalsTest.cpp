@@ -69,7 +69,7 @@ TEST_F(Proposals, EveryGoalReachesItsAmountWithinOneStepOfTheSums)
                 EXPECT_TRUE(line.Mode == "P" || line.Plan()->CheckSumAssured(line) == 0) << line.PlanInternalNo;
             }
             if (c.amount == 0) continue;
-            EXPECT_GE(Reached(c.goal, wish, Stepped(proposal, c.goal == 13)), c.amount);    // Which may stay a step below.
+            EXPECT_GE(Reached(c.goal, wish, proposal), c.amount);
             // Three steps for the policies of a child, which get one on top of their rounded share.
             EXPECT_LT(Reached(c.goal, wish, Stepped(proposal, c.goal == 10 ? -3 : -1)), c.amount + (c.goal == 1 || c.goal == 2 ? 1'000 : 0));
         }
@@ -83,7 +83,7 @@ TEST_F(Proposals, APensionIsNoSmallerInTheSecondHalfOfAYearOfLife)
         wish.holder.born = goalDay.addYears(-35).addDays(-250);
         ASSERT_EQ(wish.Age(wish.holder) - wish.AgeLastBirthday(wish.holder), 1);
         const Proposal proposal = Made(goal, wish);
-        EXPECT_GE(Reached(goal, wish, Stepped(proposal, goal == 13)), 2'00'000);
+        EXPECT_GE(Reached(goal, wish, proposal), 2'00'000);
         EXPECT_LT(Reached(goal, wish, Stepped(proposal, -1)), 2'00'000);
     }
 }
@@ -108,7 +108,7 @@ TEST_F(Proposals, EveryRoundFigureIsReached)
         }
 }
 
-TEST_F(Proposals, ABudgetIsMetOrTheLeastProposalStands)
+TEST_F(Proposals, ABudgetIsKeptToAndUsedOrTheLeastProposalStands)
 {
     for (const GoalCase& c : goalCases)
         for (const int age : c.ages) {
@@ -122,7 +122,9 @@ TEST_F(Proposals, ABudgetIsMetOrTheLeastProposalStands)
                 SCOPED_TRACE(testing::Message() << "goal " << c.goal << " at " << age << " for " << budget.ToDouble());
                 // One step of free insurance, or of eight single premiums, costs more than the others' tolerance.
                 const double tolerance = c.goal == 13 ? 1'000 : c.goal == 9 || c.goal == 5 ? 4'000 : 3'000;
-                EXPECT_NEAR(premiumFor(budget).ToDouble(), std::max(budget, least).ToDouble(), budget < least ? 0 : tolerance);
+                const Money premium = premiumFor(budget);
+                EXPECT_LE(premium, std::max(budget, least));
+                EXPECT_NEAR(premium.ToDouble(), std::max(budget, least).ToDouble(), budget < least ? 0 : tolerance);
             }
         }
 }
@@ -212,8 +214,22 @@ TEST_F(Proposals, AccidentCoverStopsAtTheLimitOfTheLife)
 
 TEST_F(Proposals, FreeInsurancePaysAllPremiumsBack)
 {
-    const Proposal pair = Made(9, Wanting(9, 40, 50'00'000));
-    EXPECT_NEAR(pair[1].MaturityAmount.ToDouble(), 30 * GetPremiumWithTax(pair).ToDouble(), 15'000);
+    for (const int age : {18, 40, 55}) {
+        const Proposal pair = Made(9, Wanting(9, age, 50'00'000));
+        const Money paid = GetPremiumWithTax(pair) * pair[0].PremiumPayingTerm;
+        EXPECT_GE(pair[1].MaturityAmount + 20, paid) << age;    // The tax is rounded once a year.
+        EXPECT_LT(pair[1].MaturityAmount, paid + 30'000) << age;
+    }
+}
+
+// Plan 816 sells larger sums for longer terms, and an annuity has a least price.
+TEST_F(Proposals, TheSmallestPensionConsistsOfPoliciesOnSale)
+{
+    for (const auto& [amount, budget] : {std::pair(1'000, 0), {0, 500}}) {
+        Wish wish = Wanting(7, 24, amount, budget);
+        std::tie(wish.PlanInternalNo, wish.PPT, wish.BenefitStartAge) = std::tuple(816, 1, 40);
+        for (const PlanLine& line : Made(7, wish)) EXPECT_EQ(line.Plan()->CheckSumAssured(line), 0) << line.PlanInternalNo;
+    }
 }
 
 TEST_F(Proposals, TheLeastCorpusLeavesRoomForTheTaxAtItsMaturity)
@@ -302,7 +318,7 @@ TEST_F(Proposals, AnInvalidWishIsToldWhatIsWrong)
         {11, 35, [](Wish& w) { w.milestones[0].Amount = 0; }, "Graduation does not contain required amount"},
         {12, 45, [](Wish& w) { w.BenefitStartAge = 29; }, "Benefit Start Age must be between 21 and 28"},
         {14, 30, second(2), "Age of Child must be <= 1 yrs"},
-        {14, 50, {}, "The tariff has no rate for plan 821 at age 50 and term 25"},
+        {14, 41, {}, "Age of Policy Holder must be <= 40 yrs"},
         {17, 45, [](Wish& w) { w.BenefitStartTerm = 30; }, "After Years must be one of 15, 20, 25"},
         {18, 8, [&](Wish& w) { w.second = Aged(42, 2), w.BenefitStartTerm = 22; },
          "These ages allow no such income. It must begin between 30 and 70, and before the proposer is past 65"},

@@ -54,7 +54,7 @@ private:
         const PlanLine blank = NewLine(wish, wish.holder, payBackPlan, term, term);
         // A larger policy has more of its own premiums to pay back, so it is sized again until it does.
         PlanLine payBack = ForMaturity(blank, PaidInAll(cover));
-        for (int round = 0; round < 6 && PaidInAll(cover) + PaidInAll(payBack) > payBack.MaturityAmount; ++round)
+        for (int round = 0; round < 30 && PaidInAll(cover) + PaidInAll(payBack) > payBack.MaturityAmount; ++round)
             payBack = ForMaturity(blank, PaidInAll(cover) + PaidInAll(payBack));
         return {cover, payBack};
     }

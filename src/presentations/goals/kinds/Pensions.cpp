@@ -130,10 +130,16 @@ private:
     Proposal ForAmount(const Wish& wish, Money amount) const override
     {
         const PlanLine annuity = Annuity(wish);
-        return WithAnnuity(wish, ForMaturity(Endowment(wish), RoundAmount(Percent(PriceOfAnnuity(annuity, amount), 100 + TaxPercent(annuity)))));
+        const Money price = std::max(amount > 0 ? PriceOfAnnuity(annuity, amount) : Money(), annuity.Plan()->Row().MinSA);
+        return WithAnnuity(wish, ForMaturity(Endowment(wish), RoundAmount(Percent(price, 100 + TaxPercent(annuity)))));
     }
 
-    Proposal ForBudget(const Wish& wish) const override { return WithAnnuity(wish, ForPremiumWithTax(Endowment(wish), wish.PremiumBudget)); }
+    Proposal ForBudget(const Wish& wish) const override
+    {
+        const Proposal least = ForAmount(wish, 0);
+        const PlanLine endowment = ForPremiumWithTax(Endowment(wish), wish.PremiumBudget);
+        return endowment.SumAssured > least[0].SumAssured ? WithAnnuity(wish, endowment) : least;
+    }
     void KeepNeeds(const Wish& wish, StoredGoal& stored) const override { stored.PayYearly(wish.BenefitStartAge, 100); }
 };
 
@@ -183,7 +189,7 @@ private:
         return Plus(terms, GetHolderAge(wish));
     }
 
-    // The largest policy that pays no more than the amount.
+    // The smallest policy that pays the amount.
     static PlanLine Pension(const PlanLine& blank, Money amount)
     {
         if (amount == 0) return WithLeastSum(blank);
@@ -191,6 +197,8 @@ private:
         PlanLine pension = WithSumAtLeast(blank, plans::CutTo(PriceOfAnnuity(blank, amount), step));
         for (plans::Rounds rounds; pension.Annuity > amount && pension.SumAssured > least && rounds.Go(pension.Annuity);)
             pension = WithSumAtLeast(blank, pension.SumAssured - step);
+        for (plans::Rounds rounds; pension.Annuity < amount && rounds.Go(pension.Annuity);)
+            pension = WithSumAtLeast(blank, pension.SumAssured + step);
         return pension;
     }
 
@@ -208,7 +216,7 @@ private:
     {
         return Fit{.build = [&](Money amount) { return ForAmount(wish, amount); },
                    .amountOf = [](const Proposal& pair) { return pair[0].Annuity; },
-                   .step = 0,
+                   .step = 500,
                    .tolerance = 1'000}
             .To(wish.PremiumBudget);
     }

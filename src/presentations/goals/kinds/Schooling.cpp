@@ -1,4 +1,5 @@
 #include "plans/Rounds.h"
+#include "presentations/goals/Fit.h"
 #include "presentations/goals/kinds/Kinds.h"
 
 using namespace entity;
@@ -17,7 +18,7 @@ public:
         CheckDate(wish);
         Refuse(wish.Age(wish.second) > 1, tooOld, "SecondInternalNo");
         CheckHolder(wish);
-        CheckAges(wish, row.entryAges);
+        CheckAges(wish, {row.entryAges.from, OldestParent(wish.Date)});
         CheckEntered(wish.second, tooOld, "SecondInternalNo");
         CheckAmount(wish, "Required Amount or Premium Budget must be entered");
     }
@@ -74,6 +75,15 @@ public:
 private:
     static constexpr int moneyBackPlan = 821, secondPlan = 833, term = 25, payoutPercent = 15;
 
+    // Both plans insure him for the whole term. Without rates, any age passes.
+    int OldestParent(QDate date) const
+    {
+        const auto isInsured = [&](int age, int plan) { return std::ranges::count(PlanOf(plan).GetTermList(age, date), term) > 0; };
+        for (int age = row.entryAges.to; age >= row.entryAges.from; --age)
+            if (isInsured(age, moneyBackPlan) && isInsured(age, secondPlan)) return age;
+        return row.entryAges.to;
+    }
+
     PlanLine Line(const Wish& wish, int plan, const Proposal& before = {}) const
     {
         return NewLine(wish, wish.holder, plan, term, FirstOf(PlanOf(plan).GetPPTList(GetHolderAge(wish), term, wish.Date)), before);
@@ -93,16 +103,12 @@ private:
         return WithSecond(wish, WithSumAtLeast(Line(wish, moneyBackPlan), sum));
     }
 
-    // The budget is shared as the premiums are, until that changes nothing any more.
     Proposal ForBudget(const Wish& wish) const override
     {
-        Proposal pair = ForAmount(wish, 0);
-        Money before;
-        for (int round = 0; round < 10 && std::exchange(before, pair[0].SumAssured) != pair[0].SumAssured; ++round) {
-            const Money share = Money::MulDiv(wish.PremiumBudget, PremiumWithTax(pair[0]), GetPremiumWithTax(pair));
-            pair = WithSecond(wish, ForPremiumWithTax(Line(wish, moneyBackPlan), share));
-        }
-        return pair;
+        return Fit{.build = [&](Money amount) { return ForAmount(wish, amount); },
+                   .amountOf = [](const Proposal& pair) { return Percent(pair[0].SumAssured, payoutPercent); },
+                   .step = Percent(PlanOf(moneyBackPlan).GetMultipleOf(), payoutPercent)}
+            .To(wish.PremiumBudget);
     }
 
     void KeepNeeds(const Wish& wish, StoredGoal& stored) const override
