@@ -4,6 +4,7 @@
 #include "platform/data/Dates.h"
 #include "platform/data/Schema.h"
 #include "platform/system/Ask.h"
+#include "platform/system/CleanText.h"
 
 namespace importing {
 namespace {
@@ -144,7 +145,7 @@ int WorkBook::CreateFamilyForMember(int row)
     if (std::ranges::any_of(families, [&](const WorkFamily& family) { return Same(family.Name, member.Name); }) ||
         Db().Int("select count(*) from Family where Name = :name", {{"name", member.Name}}))
         throw DatabaseError{"A Family with this Name already exists"};
-    families.push_back({{}, member.Name, member.Salutation, member.Name, member.address});
+    families.push_back({{}, member.Name, member.Salutation, WithoutNumber(member.Name), member.address});
     families.back().Checked = member.Checked;
     return member.family = int(families.size()) - 1;
 }

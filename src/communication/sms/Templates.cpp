@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "platform/entity/Entity.h"
 #include "platform/system/Ask.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Tr.h"
 
 namespace sms {
@@ -11,6 +12,13 @@ QString FirstOf(const NamedValues& row, const QStringList& columns)
     for (const QString& column : columns)
         if (const QString text = row.Text(column).trimmed(); !text.isEmpty()) return text;
     return {};
+}
+
+// A value as a client reads it.
+QString ForClients(const QString& field, const QString& value)
+{
+    if (field.endsWith("Name", Qt::CaseInsensitive)) return WithoutNumber(value);
+    return field.compare("Mode", Qt::CaseInsensitive) == 0 && value.size() == 1 ? GetModeName(value) : value;
 }
 }
 
@@ -63,9 +71,7 @@ QString FillTemplate(const QString& message, const NamedValues& row)
     for (auto all = field.globalMatch(message); all.hasNext();) {
         const QRegularExpressionMatch found = all.next();
         if (!row.Knows(found.captured(1))) continue;
-        const QString value = row.Text(found.captured(1));
-        const bool isModeLetter = found.captured(1).compare("Mode", Qt::CaseInsensitive) == 0 && value.size() == 1;
-        filled += message.mid(at, found.capturedStart() - at) + (isModeLetter ? GetModeName(value) : value);
+        filled += message.mid(at, found.capturedStart() - at) + ForClients(found.captured(1), row.Text(found.captured(1)));
         at = found.capturedEnd();
     }
     return filled + message.mid(at);

@@ -1,4 +1,5 @@
 #include "import/analysis/Likeness.h"
+#include "platform/system/CleanText.h"
 
 namespace importing {
 namespace {
@@ -62,11 +63,7 @@ QString OnlyLetters(QString text)
     return text.removeIf([](QChar c) { return !c.isLetterOrNumber() && !c.isMark(); });
 }
 
-QString BareName(const QString& name)
-{
-    static const QRegularExpression number("\\(\\d+\\)$");
-    return name.endsWith(')') ? name.toUpper().remove(number) : name.toUpper();
-}
+QString BareName(const QString& name) { return WithoutNumber(name).toUpper(); }
 
 QString CapitaliseWords(QString text)
 {

@@ -2,6 +2,7 @@
 #include "import/analysis/Likeness.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Schema.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Today.h"
 
 namespace importing {
@@ -171,7 +172,7 @@ int Matcher::AddFamily(WorkFamily family)
     const int row = int(book.families.size());
     if (!family.stored) {
         family.Name = FreeName(family.Name, [this](const QString& name) { return familyByName.contains(name) || storedFamilyByName.contains(name); });
-        family.ContactPerson = family.Name;
+        family.ContactPerson = WithoutNumber(family.Name);
     }
     familyByName.insert(family.Name.toUpper(), row);
     book.families.push_back(family);
@@ -277,7 +278,8 @@ void Matcher::NameFamilyAfterEldest(int row)
         if (namesake.BirthDate < newcomer.BirthDate || (namesake.BirthDate == newcomer.BirthDate && newcomer.Sex != "M")) return;
         familyByName.remove(family.Name.toUpper());
         familyByName.insert(name, newcomer.family);
-        family.Name = family.ContactPerson = newcomer.Name;
+        family.Name = newcomer.Name;
+        family.ContactPerson = WithoutNumber(newcomer.Name);
         family.Salutation = newcomer.Salutation;
         if (!newcomer.address.Lines().isEmpty()) family.address = newcomer.address;
         return;

@@ -4,6 +4,7 @@
 #include "ledger/Removal.h"
 #include "ledger/Schedule.h"
 #include "platform/data/Dates.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Progress.h"
 
 namespace importing {
@@ -69,7 +70,7 @@ private:
     {
         const int key = batch.NextKey("Family");
         // clang-format off
-        batch.Add("Family", {{"FamilyInternalNo", key}, {"Name", family.Name}, {"PrintName", PrintNameOf(family.Salutation, family.Name)},
+        batch.Add("Family", {{"FamilyInternalNo", key}, {"Name", family.Name}, {"PrintName", PrintNameOf(family.Salutation, WithoutNumber(family.Name))},
                              {"Salutation", family.Salutation}, {"ContactPerson", family.ContactPerson}, {"AddressInternalNo", AddAddress(family)}});
         // clang-format on
         return key;

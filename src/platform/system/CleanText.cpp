@@ -15,6 +15,12 @@ QString KeepDigits(const QString& text) { return Keep(text, Digit); }
 
 QString StripToAlphanumeric(const QString& text) { return Keep(text, LetterOrDigit); }
 
+QString WithoutNumber(const QString& name)
+{
+    static const QRegularExpression number("\\s*\\(\\d+\\)$");
+    return name.endsWith(')') ? QString(name).remove(number) : name;
+}
+
 QString ProperCase(const QString& text)
 {
     QString result = text.toLower();

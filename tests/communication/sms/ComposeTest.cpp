@@ -102,7 +102,7 @@ TEST_P(Composing, RandomMessagesGoRoundTheGroup)
 TEST_P(Composing, AMessageNamesTheModeAndIsSignedOnce)
 {
     SetSetting("Signature", "Ravi");
-    const NamedValues due(QVariantMap{{"Name", "Asha"}, {"Mode", "H"}});
+    const NamedValues due(QVariantMap{{"Name", "Asha(2)"}, {"Mode", "H"}});
     for (const char* text : {"Dear {Name}, your {Mode} premium is due", "Dear {Name}, your {Mode} premium is due. - Ravi"})
         EXPECT_EQ(MessageTo(due, {text, true}).text, "Dear Asha, your Hly premium is due. - Ravi");
 }

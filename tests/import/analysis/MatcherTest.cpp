@@ -100,6 +100,7 @@ TEST_F(Matching, GroupsPeople)
     EXPECT_EQ(Tree(Read(cases[0].first, true)), "Anil/Anil, Baba/Baba");
 
     SaveImport(Read(cases[4].first));
+    EXPECT_EQ(Db().Value("select PrintName || ', ' || ContactPerson from Family where Name = 'Anil(1)'"), "Anil, Anil");
     EXPECT_EQ(Tree(Read({{.holder = "ANIL", .birth = older}, {.holder = "ANIL"}, {.holder = "ANIL", .birth = child}})),
               "Anil(1)/Anil(1)*, Anil/Anil*, Anil/Anil(2)");
 }

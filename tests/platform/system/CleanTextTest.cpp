@@ -11,6 +11,8 @@ TEST(CleanText, Routines)
         // clang-format off
         {KeepDigits, "Tel. 0253-25 71", "02532571"},
         {StripToAlphanumeric, "96-F / Nashik", "96FNashik"},
+        {WithoutNumber, "Anil Rao(12)", "Anil Rao"},
+        {WithoutNumber, "Anil (Raju)", "Anil (Raju)"},
         {ProperCase, "raMESH  pATIL-more", "Ramesh  Patil-more"},
         // clang-format on
     };
