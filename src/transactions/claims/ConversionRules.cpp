@@ -38,8 +38,9 @@ void FollowPolicy(Row c)
     if (!c.Woke(policyKey) || !policy.PolicyPropInternalNo) return;
     c["CashOption"] = policy.CashOption;
     if (!c.Bit("MayChangePlan")) c["PlanInternalNo"] = QVariant();
-    if (c.Has("ApplicableFrom")) return;
+    if (c.Has("ApplicableFrom") && c.Value("ApplicableFrom") != c.Value("ProposedDate")) return;
     const QDate day = policy.Mode == "P" && policy.Dues.empty() ? Today() : policy.FUP;
+    c["ProposedDate"] = day;
     c.In("InsuranceTransaction")["Date"] = day;
     const QVariant same = Db().Value("select ConversionInternalNo from Conversion where PolicyPropInternalNo = :policy and ApplicableFrom = :day",
                                      {{"policy", policy.PolicyPropInternalNo}, {"day", day}});

@@ -129,6 +129,17 @@ TEST_P(Claims, AShorterModeBeginsOnTheDateProposed)
     EXPECT_EQ(Stored("select DueDate, PremiumAmount from PremiumDue order by DueDate limit 2"), QStringList({"15/03/2027 2600", "15/06/2027 2600"}));
 }
 
+TEST_P(Claims, TheDateProposedFollowsThePolicyUntilAnotherIsTyped)
+{
+    const int policy = AddPolicy(), other = AddPolicy({2018, 7, 1}, {2027, 7, 1});
+    const auto conversion = MakeModule(*db, Conversion());
+    const auto date = [&] { return conversion->Set("InsuranceTransaction").Current().Date("Date"); };
+    Begin(*conversion, {{policyKey, policy}, {policyKey, other}});
+    EXPECT_EQ(date(), QDate(2027, 7, 1));
+    Fill(*conversion, {{"Date", QDate(2027, 3, 1)}, {policyKey, policy}});
+    EXPECT_EQ(date(), QDate(2027, 3, 1));
+}
+
 TEST_P(Claims, OnlyTheLatestConversionCanChange)
 {
     const int policy = AddPolicy();
