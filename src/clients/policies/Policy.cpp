@@ -114,6 +114,7 @@ Entity Policy()
                                     {"MSA", Type::Money},
                                     {"LacksRate", Type::Bit},
                                     {"ProposedFUP", Type::Date},
+                                    {"SuggestedProposer", Type::Int},
                                     {"IsOutsideAgent", Type::Bit}}},
                        {.name = "PolicyProposalRider", .match = ByAll},
                        {.name = "PolicyProposalHolder", .match = ByAll},

@@ -29,8 +29,16 @@ void FollowLifeAssured(Row p)
         p["EmployeeCode"] = latest.value(0);
         p["PaysheetCode"] = latest.value(1);
     }
-    if (!p.Has("ProposerInternalNo") && GetMemberAge(false, holder, p.In("InsuranceTransaction").Date("Date")) >= fullAge)
-        p["ProposerInternalNo"] = holder;
+}
+
+// An adult proposes for himself, until another proposer is chosen.
+void SuggestProposer(Row p)
+{
+    if (!p.Woke("HolderInternalNo") && !(p.IsNew() && p.Woke("InsuranceTransaction.Date"))) return;
+    if (p.Has("ProposerInternalNo") && !(p.IsNew() && p.Value("ProposerInternalNo") == p.Value("SuggestedProposer"))) return;
+    const int holder = p.Int("HolderInternalNo");
+    if (holder && GetMemberAge(false, holder, p.In("InsuranceTransaction").Date("Date")) >= fullAge)
+        p["SuggestedProposer"] = p["ProposerInternalNo"] = holder;
 }
 
 void FollowAppointee(Row p)
@@ -90,6 +98,7 @@ std::vector<Rule> PolicyRules()
     const std::vector<Rule> first{
         {{"Term", "PremiumPayiTerm", "AgeOfNominee", "SumAssured", "AccidentAmount"}, CheckNumbers},
         {{"HolderInternalNo"}, FollowLifeAssured},
+        {{"HolderInternalNo", "InsuranceTransaction.Date"}, SuggestProposer},
         {{"AgeProof"}, OfferAgeProofs},
         {{"JointHolderInternalNo", "HolderInternalNo"}, CheckJointLife},
         {{"Nominee", "AgeOfNominee"}, FollowNominee},

@@ -63,6 +63,18 @@ TEST_P(PolicyEntry, AnAdultProposesForHimselfAndAChildDoesNot)
     };
     EXPECT_EQ(proposer(client, {2026, 6, 10}), client);
     EXPECT_EQ(proposer(14, {2026, 6, 10}), 0);
+
+    // Corrected, or entered before the date, he proposes for himself as well.
+    EXPECT_EQ(proposer(client, {}), 0);
+    const Row p = module.Set().Current();
+    module.Set("InsuranceTransaction").Current()["Date"] = QDate(2026, 6, 10);
+    EXPECT_EQ(p.Int("ProposerInternalNo"), client);
+    p["HolderInternalNo"] = wife;
+    EXPECT_EQ(p.Int("ProposerInternalNo"), wife);
+    p["ProposerInternalNo"] = client;
+    p["HolderInternalNo"] = 14;
+    p["HolderInternalNo"] = wife;
+    EXPECT_EQ(p.Int("ProposerInternalNo"), client) << "another proposer was chosen";
 }
 
 TEST_P(PolicyEntry, AnOlderAgeProofShowsItsText)
