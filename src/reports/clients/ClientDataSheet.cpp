@@ -4,6 +4,7 @@
 #include "plans/RiderNo.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 #include "reports/clients/Reports.h"
 #include "reports/common/Address.h"
 #include "reports/common/Columns.h"
@@ -157,6 +158,17 @@ Block HeldPolicies(const Rows& policies)
          fup.As("FUP")});
 }
 
+// By family. Prospects who were entered by themselves have none, and stand together.
+Field People()
+{
+    Field people = Members();
+    people.tree->levels = {"select FamilyInternalNo, Name from Family union all select 0, '" + Tr("Prospective Clients") +
+                               "' where exists (select 1 from Member where FamilyInternalNo is null) order by Name, FamilyInternalNo",
+                           "select MemberInternalNo, Name from Member where coalesce(FamilyInternalNo, 0) in (:parent) "
+                           "order by PrintName, MemberInternalNo"};
+    return people;
+}
+
 Report Make(Row settings)
 {
     Query query(settings), details;
@@ -195,7 +207,7 @@ Entity ClientDataSheet()
 {
     return {.name = "Client Datasheet",
             .caption = "Client Datasheet",
-            .pages = {{"Main", {NewPage("Print Policy Details On New Page"), Members()}}},
+            .pages = {{"Main", {NewPage("Print Policy Details On New Page"), People()}}},
             .report = Make};
 }
 

@@ -183,6 +183,14 @@ TEST_P(ClientReports, TheDataSheetOfAProspectTellsHowToReachHim)
     const print::Blocks sheets = Make(ClientDataSheet(), {{"members", "3"}}).body;
     EXPECT_THAT(After(sheets, "Residential Address") + After(sheets, "Cellular :") + After(sheets, "Age :"),
                 ElementsAre("House 2", "5822000001", "48"));
+
+    // He has no family under which he could be ticked.
+    const std::vector<QString> levels = ClientDataSheet().pages[0].fields[1].tree->levels;
+    QStringList names;
+    for (QSqlQuery top = db->Run(levels[0]); top.next();)
+        for (QSqlQuery m = db->Run(levels[1], {{"parent", QVariantList{top.value(0)}}}); m.next();)
+            names << top.value(1).toString() + ": " + m.value(1).toString();
+    EXPECT_EQ(names.join(", "), "Prospective Clients: Chitra, Shah: Asha, Shah: Bela");
 }
 
 TEST_P(ClientReports, EachPhoneOfADoctorStaysInItsColumn)
