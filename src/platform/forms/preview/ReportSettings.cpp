@@ -43,7 +43,11 @@ ReportSettings::ReportSettings(Database& db, const Entity& report, Screens& scre
     all->setSpacing(0);
     all->addWidget(pages, 1);
     all->addWidget(bottom);
-    connect(module.get(), &EntityModule::Waved, pages, &FormPages::Follow);
+    // A report ticks what it leaves out while it is written, maybe in another language.
+    connect(module.get(), &EntityModule::Waved, pages, [this, language = LanguageCode()] {
+        const InLanguage speaking(language);
+        pages->Follow();
+    });
     module->FormRefresh();
     pages->Follow();
 }

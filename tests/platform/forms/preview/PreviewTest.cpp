@@ -5,6 +5,7 @@
 #include "platform/forms/preview/Printing.h"
 #include "platform/print/Table.h"
 #include "platform/system/Mail.h"
+#include "platform/system/Tr.h"
 #include "support/Keys.h"
 #include "support/Pictures.h"
 #include "support/Print.h"
@@ -277,6 +278,25 @@ TEST_F(PreviewTest, ButtonsWorkOnlyOnAReportThatWasMade)
     }
     EXPECT_EQ(pressed, 1);
     EXPECT_THAT(answers.said, testing::ElementsAre("Too many lines", "No records to print", "\"x\" is not a number"));
+}
+
+// Reports are written in English, and some change their settings on the way.
+TEST_F(PreviewTest, SettingsKeepTheLanguageOfTheScreen)
+{
+    const InLanguage marathi("MAR");
+    Entity report = lines;
+    report.pages = {{"Main", {{"Mode :", "mode", Codes{{"Yearly", "Y"}, {"Monthly", "M"}}, Start{"Y"}}, {"Lines :", "lines", Start{0}}}}};
+    report.report = [](Row settings) {
+        settings["lines"] = 3;
+        return Make(settings);
+    };
+    Preview other(*db, report, screens);
+    const auto* mode = other.findChild<QLineEdit*>();
+    ASSERT_EQ(mode->text(), Tr("Yearly"));
+    for (QPushButton* button : other.findChildren<QPushButton*>())
+        if (button->text() == Tr("&OK")) button->click();
+    EXPECT_EQ(other.findChild<PageView*>()->Count(), 1);
+    EXPECT_EQ(mode->text(), Tr("Yearly"));
 }
 
 TEST_F(PreviewTest, APrinterThatIsGone)
