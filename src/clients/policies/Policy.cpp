@@ -6,6 +6,7 @@
 #include "core/Modes.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Signals.h"
+#include "platform/system/Tr.h"
 
 using namespace entity;
 
@@ -128,7 +129,7 @@ Entity Policy()
             .recheck = RecheckPolicy,
             .rules = PolicyRules(),
             .remove = DeletePolicy,
-            .saved = [](Row) { TSignalClient().Send(Signal::DisplayHint, "Policy Saved"); },
+            .saved = [](Row) { TSignalClient().Send(Signal::DisplayHint, Tr("Policy Saved")); },
             .pages = {MainPage(), AgencyPage(), UnitPage()},
             .list = PolicyRegister()};
 }

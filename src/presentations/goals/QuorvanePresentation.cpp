@@ -155,7 +155,7 @@ Entity QuorvanePresentation()
                        {{"Presentation No :", "record", Start{0}, Pick{"Combination", "The Combination No ", combinations}},
                         {"Report Title :", "title"},
                         {"Format Style :", "style", Codes{{"Catalog Style 1", "T"}}, Start{"T"}},
-                        {"Introduction Type :", "introduction", ReadOnly},
+                        {"Introduction Type :", "introduction", Translated, ReadOnly},
                         options}}},
             .report = Catalogue};
 }

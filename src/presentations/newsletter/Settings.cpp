@@ -118,7 +118,7 @@ Fields MainFields(const State& state)
     return {{"Report Title :", "title", Wide, notScheme},
             {"Format Style :", "style", styles, notScheme, Start{"N2"}, Kept{"PresentationFormat"}},
             {"", "preview", Picture, Start{QByteArray("")}},
-            {"Introduction Type :", "introduction", introductions, notScheme, Start{0}},
+            {"Introduction Type :", "introduction", introductions, Translated, notScheme, Start{0}},
             {"Language :", "language", languages, Start{"ENG"}, Kept{"Language"}},
             {"Report Upto :", "reportUpto", Start{QDate()}},
             {"Maturity Age :", "maturityAge", Start{0}, If{[state](Row) { return std::ranges::any_of(state->offer.Lines, IsLifelong); }, true}},

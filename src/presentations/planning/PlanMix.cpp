@@ -165,7 +165,7 @@ Page GeneralPage()
     return {"General",
             {{"Name :", "Name", OwnName, Words},
              {"Type :", "BasedOn", codes::planMixBases},
-             {"Category :", "Category", Recalls},
+             {"Category :", "Category", Recalls, Translated},
              {"Margin of Error For Req Amt : ", "Variance", needBased},
              {"Give Plan To :", "GivePlanTo", codes::planMixHolders, needBased, Wide},
              {"Use This Plan For Risk Cover : ", "RiskCoverPlanInternalNo", needBased, Wide},

@@ -7,6 +7,7 @@
 #include "platform/system/Tr.h"
 #include <QGridLayout>
 #include <QPushButton>
+#include <QRegularExpression>
 
 using namespace entity;
 
@@ -20,6 +21,13 @@ QLabel* Heading(const QString& text)
     heading->setWordWrap(text.size() > longestLine);
     heading->setContentsMargins(0, 8, 0, 0);
     return heading;
+}
+
+// Captions end in colons that were written with and without blanks around them.
+QString Beside(const QString& caption)
+{
+    static const QRegularExpression colon(R"(\s*:\s*$)");
+    return Tr(caption).replace(colon, " :");
 }
 
 constexpr int roomForName = 218;             // with the gap beside it
@@ -62,7 +70,7 @@ int Form::LongestCaption(const Fields& all) const
         if (field.column.isEmpty())
             longest = std::max(longest, LongestCaption(field.fields));
         else if (field.fields.empty() && Editor::TypeOf(field, place.module) != Type::Bit)
-            longest = std::max(longest, fontMetrics().horizontalAdvance(Tr(field.caption)));
+            longest = std::max(longest, fontMetrics().horizontalAdvance(Beside(field.caption)));
     }
     return longest;
 }
@@ -196,7 +204,7 @@ QWidget* Form::Caption(const Field& field, QWidget* of)
 {
     QLabel* caption;
     if (field.Is(Link)) {
-        auto* link = new LinkLabel(Tr(field.caption));
+        auto* link = new LinkLabel(Beside(field.caption));
         connect(link, &LinkLabel::Clicked, this, [this, &field] {
             Run([&] {
                 const Row row = RowOf(field);
@@ -209,7 +217,7 @@ QWidget* Form::Caption(const Field& field, QWidget* of)
         if (field.Is(ReadOnly) && field.press) stops.push_back(link);    // records are in the Go menu as well
         caption = link;
     } else {
-        caption = new QLabel(Tr(field.caption));
+        caption = new QLabel(Beside(field.caption));
         caption->setForegroundRole(QPalette::PlaceholderText);
     }
     caption->setBuddy(of);
