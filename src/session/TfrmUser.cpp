@@ -4,6 +4,7 @@
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
+#include "platform/system/Signals.h"
 #include "platform/system/Tr.h"
 #include "session/Users.h"
 #include <QFormLayout>
@@ -13,12 +14,13 @@
 #include <QPushButton>
 
 TfrmUser::TfrmUser(Database& db, QWidget* parent)
-    : TfrmBase(parent), db(db), users(db, UsersSql(db)), grid(new Grid({{"Login Name", "UserName"}, {"Group Name", "GroupName"}}))
+    : TfrmBase(parent), db(db), users(db, UsersSql(db)), grid(new Grid({{"Login Name", "UserName"}, {"Group Name", "GroupName"}})),
+      remove(look::Button(Tr("&Delete"), "delete"))
 {
     setWindowTitle(Tr("User Register"));
     auto* title = new QLabel(windowTitle());
     title->setFont(look::Font(18, true));
-    QPushButton *add = look::Button(Tr("&Add"), "add", look::Main), *remove = look::Button(Tr("&Delete"), "delete");
+    QPushButton* add = look::Button(Tr("&Add"), "add", look::Main);
     auto* row = new QHBoxLayout;
     row->setContentsMargins(look::margin, 14, look::margin, 14);
     row->setSpacing(8);
@@ -41,6 +43,7 @@ TfrmUser::TfrmUser(Database& db, QWidget* parent)
 void TfrmUser::Reload()
 {
     Try([this] { users.Open(); });
+    remove->setEnabled(users.Count() > 0);
 }
 
 void TfrmUser::Add()
@@ -70,6 +73,7 @@ TfrmUserDlg::TfrmUserDlg(Database& db, QWidget* parent)
     fields->addRow(Tr("Password :"), password);
     fields->addRow(Tr("Confirm Password :"), confirm);
     name->setMinimumWidth(240);
+    for (QLineEdit* box : std::initializer_list<QLineEdit*>{name, password, confirm}) box->setPlaceholderText(Tr("required"));
     content->addLayout(fields);
     FormRefresh();
     connect(AddButton("&Add", -1, true), &QPushButton::clicked, this, &TfrmUserDlg::FormSave);
@@ -94,6 +98,7 @@ void TfrmUserDlg::FormSave()
             if (password->text() != confirm->text())
                 throw DatabaseError{"Confirm password is not same as new password. Please Retype password.", "Confirm"};
             AddUser(db, name->text().trimmed(), password->text());
+            TSignalClient().Send(Signal::DisplayHint, Tr("Saved: %1").arg(name->text().trimmed()));
             FormRefresh();
         },
         [this](const QString& field) {

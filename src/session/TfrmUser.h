@@ -20,6 +20,7 @@ private:
     Database& db;
     RecordSet users;
     Grid* grid;
+    QPushButton* remove;
 };
 
 // Enters one after the other.

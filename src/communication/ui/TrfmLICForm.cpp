@@ -37,7 +37,7 @@ TrfmLICForm::TrfmLICForm(QWidget* parent) : Dialog("LIC Forms", parent), tree(ne
     content->addLayout(row, 1);
     AddNote(Tr("The forms are PDF files in a folder for each group, below %1").arg(forms.path()));
     QPushButton *print = AddButton("&Print", -1, true), *exportTo = AddButton("&Export...");
-    AddButton("Close", Rejected);
+    AddButton("&Close", Rejected);
 
     const auto follow = [=, this] {
         for (QPushButton* button : {print, exportTo}) button->setEnabled(!ChosenFile().isEmpty());

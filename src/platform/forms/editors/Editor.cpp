@@ -129,11 +129,6 @@ bool Editor::eventFilter(QObject* watched, QEvent* event)
         control->setToolTip(box->fontMetrics().horizontalAdvance(box->text()) > box->width() - 40
                                 ? Qt::convertFromPlainText(box->text(), Qt::WhiteSpaceNormal)
                                 : QString());
-    // Alt with a letter that nothing has would be typed over the value.
-    if (event->type() == QEvent::KeyPress)
-        if (const auto* key = static_cast<QKeyEvent*>(event);
-            key->modifiers() == Qt::AltModifier && !key->text().isEmpty() && key->text()[0].isPrint())
-            return true;
     if (event->type() == QEvent::FocusOut && typed) {
         const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
         if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason)

@@ -3,6 +3,7 @@
 #include <QAbstractScrollArea>
 #include <QAction>
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QPainterPath>
 #include <QPushButton>
@@ -219,6 +220,17 @@ void LookStyle::polish(QWidget* widget)
     // The frame paints the ground of a memo, since it shows whether one can type there.
     if (auto* memo = qobject_cast<QAbstractScrollArea*>(widget); IsMemo(widget) && memo->frameShape() != QFrame::NoFrame)
         memo->viewport()->setAutoFillBackground(false);
+    if (widget->inherits("QLineEdit") || widget->inherits("QPlainTextEdit") || widget->inherits("QTextEdit")) widget->installEventFilter(this);
+}
+
+// Alt with a letter that no button and no menu has would be typed into the text.
+bool LookStyle::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() == QEvent::KeyPress)
+        if (const auto* key = static_cast<QKeyEvent*>(event);
+            key->modifiers() == Qt::AltModifier && !key->text().isEmpty() && key->text()[0].isPrint())
+            return true;
+    return QProxyStyle::eventFilter(watched, event);
 }
 
 void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const

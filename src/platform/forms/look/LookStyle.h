@@ -25,4 +25,7 @@ public:
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* returned) const override;
     void polish(QWidget* widget) override;
     using QProxyStyle::polish;
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
 };

@@ -55,7 +55,7 @@ TfrmRichViewEditor::TfrmRichViewEditor(const QString& title, const QByteArray& h
     content->addWidget(tools);
     content->addWidget(desk, 1);
     AddStatusBar();
-    AddButton("Close", Accepted)->setAutoDefault(false);    // Enter belongs to the text and to the font boxes.
+    AddButton("&Close", Accepted)->setAutoDefault(false);    // Enter belongs to the text and to the font boxes.
 
     AddFileMenu();
     AddEditMenu();
@@ -183,7 +183,7 @@ void TfrmRichViewEditor::AddFileMenu()
         Dialog preview("Print Preview", this);
         auto* view = new PageView;
         preview.content->addWidget(view);
-        preview.AddButton("Close", Accepted, true);
+        preview.AddButton("&Close", Accepted, true);
         preview.resize(size());
         view->Show(pages());
         preview.exec();

@@ -1,4 +1,5 @@
 #include "platform/forms/richtext/TfrmRichViewEditor.h"
+#include "platform/forms/look/Look.h"
 #include "support/Keys.h"
 #include <QAction>
 #include <QTest>
@@ -23,12 +24,14 @@ void Choose(QObject& menu, const QString& command)
 
 TEST(RichViewEditor, AMergeItemStaysWholeThroughDeleteUndoPasteAndSaving)
 {
+    ApplyLook(*qApp);
     TfrmRichViewEditor editor("Editor", "<p>Sum:</p>", {{"Sum Assured", "SumAssured"}});
     const auto* edit = editor.findChild<RichTextEdit*>();
     InNextWindow([&] {
         PressKey(Qt::Key_End);
         editor.InsertMergeField("Sum &Assured", "SumAssured");
         TypeText("x");
+        PressKey(Qt::Key_Q, Qt::AltModifier);    // nothing has this letter
         PressKey(Qt::Key_Left);
         PressKey(Qt::Key_Backspace);
         EXPECT_EQ(edit->toPlainText(), "Sum:x");
