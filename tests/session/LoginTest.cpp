@@ -75,9 +75,9 @@ TEST(Server, MakesADatabaseOnlyAfterAQuestion)
     EXPECT_EQ(Database(place).Int("select count(*) from Setting"), 1);
     DropOnServer('"' + place.name.replace('"', "\"\"") + '"');
 
-    // Who may make none is told what is wrong.
-    AddUser(*db, "Meena", "monsoon");
-    place.user = "meena";
+    // Who may make none is told what is wrong. Users are the whole server's, so no other test has this one.
+    AddUser(*db, "Visitor", "monsoon");
+    place.user = "visitor";
     EXPECT_TRUE(RefusalOf([&] { Database mistyped(place); }).contains("does not exist"));
-    DeleteUser(*db, "meena");
+    DeleteUser(*db, "visitor");
 }

@@ -44,7 +44,7 @@ Page MainPage()
              {"F. U. P. :", "LastUnPaidPremium", If{[](Row p) { return p.Text("Mode") != "P"; }}},
              {"Premium* :", "Premium"},
              {"Suggested Premium :", "SuggestedPremium", ReadOnly, Link, Press{ShowPremiumWorking}},
-             {"* Premium Without G.S.T.", "", If{[](Row p) { return !p.Bit("LacksRate"); }, true}},
+             {"* Premium Without G.S.T.", "", Wide, If{[](Row p) { return !p.Bit("LacksRate"); }, true}},
              {"* The tariff has no rate for this plan, age and term. Please enter the premium without G.S.T.", "", Wide,
               If{[](Row p) { return p.Bit("LacksRate"); }, true}},
              {"", "",

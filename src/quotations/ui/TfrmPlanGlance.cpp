@@ -100,9 +100,6 @@ QWidget* TfrmPlanGlance::MakeDetail()
 
     features = new Form(plan.entity.pages[0].fields, {plan, screens});
     features->layout()->setContentsMargins(0, 0, 0, 0);    // a table from edge to edge, as on the other pages
-    auto* featureGrid = features->findChild<Grid*>();
-    featureGrid->SetEmptyIcon("add");
-    featureGrid->SetEmptyText("Click here to add a new row");
     defaults = new Form(plan.entity.pages[1].fields, {plan, screens});
     graph = new ChartView;
     bonus = new TablePanel({{"Bonus History", glance::BonusHistory},

@@ -135,7 +135,7 @@ Entity Claim()
             .remove = ledger::spdMaturity,
             .pages = {{"Claim",
                        {{"Policy No :", policyKey, Policies(), Link},
-                        {"Claim Type:", "MaturityType", codes::claimTypes},
+                        {"Claim Type:", "MaturityType", codes::claimTypes, Required},
                         PolicySummary(),
                         {"Claim Date :", date},
                         {"Claim Amount :", "Amount"},

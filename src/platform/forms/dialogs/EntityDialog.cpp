@@ -110,6 +110,17 @@ void EntityDialog::Begin()
     pages->BeginAt(module->IsNew() ? module->entity.beginAt : module->entity.number.isEmpty() ? QString() : Schema::Get().DocumentHeader() + ".Date");
 }
 
+// "Anil Deshpande", "Presentation 12" or, where a record has neither name nor number, "Policy Loan".
+QString EntityDialog::NameOfRecord() const
+{
+    const Entity& entity = module->entity;
+    const Field* own = NameLists::OwnName(entity);
+    const QString name = own ? module->SetOf(own->column).Current().Text(EntityModule::ColumnOf(own->column)) : QString();
+    if (own && entity.number.isEmpty()) return name;
+    const Screens::Place* place = screens.FindPlace(entity.name);
+    return (Tr(place ? Screens::MenuText(place->menu) : entity.caption) + ' ' + name).trimmed();
+}
+
 void EntityDialog::FormSave()
 {
     save->setFocus();    // ends what is being typed
@@ -125,12 +136,8 @@ void EntityDialog::FormSave()
     save->setEnabled(true);
     if (!saved && focusWidget() == cancel) save->setFocus();    // it lost the focus while it was off
     if (!saved) return;
-    if (module->entity.HasRecord()) {    // The form is empty again and would not tell.
-        const Field* name = NameLists::OwnName(module->entity);
-        QString saved = name ? module->SetOf(name->column).Current().Text(EntityModule::ColumnOf(name->column)) : QString();
-        if (!name || !module->entity.number.isEmpty()) saved = (Tr(module->entity.caption) + ' ' + saved).trimmed();
-        TSignalClient().Send(Signal::DisplayHint, Tr("Saved: %1").arg(saved));
-    }
+    if (module->entity.HasRecord())    // The form is empty again and would not tell.
+        TSignalClient().Send(Signal::DisplayHint, Tr("Saved: %1").arg(NameOfRecord()));
     if (module->entity.saved)
         Try([this] {
             ShowAnew();    // it stands behind the message

@@ -31,6 +31,7 @@ private:
     void FormSave();
     void Begin();
     void ShowAnew();
+    QString NameOfRecord() const;
     bool MayLeave(const QString& question) const;
     void FillGoMenu(class QMenu& menu);
 

@@ -13,7 +13,8 @@ using namespace entity;
 GridCells::GridCells(const Field& field, const Editor::Place& place)
     : GridTable(field.fields), field(field), place(place), set(place.module.Set(field.column))
 {
-    SetEmptyIcon({});
+    SetEmptyIcon(field.Is(Ticks) || field.Is(ReadOnly) ? "" : "add");
+    SetEmptyText("Click here to add a new row");
     lines.textOf = [this](const Field& column, Row row) { return ShownText(column, this->place, row); };
 }
 

@@ -82,12 +82,14 @@ void GridTable::paintEvent(QPaintEvent* event)
     QPainter painter(viewport());
     const QRect wanted = event->rect();
     if (!lines.Count()) {
-        if (emptyIcon.isEmpty()) return;
+        if (emptyIcon.isEmpty() || !isEnabled()) return;
         const QPoint middle = viewport()->rect().center();
-        PaintPicture(painter, Icon(emptyIcon, edge).pixmap({32, 32}, devicePixelRatioF()), QRect(middle.x() - 16, middle.y() - 34, 32, 32));
+        const bool isLow = viewport()->height() < 90;
+        if (!isLow)
+            PaintPicture(painter, Icon(emptyIcon, edge).pixmap({32, 32}, devicePixelRatioF()), QRect(middle.x() - 16, middle.y() - 34, 32, 32));
         painter.setFont(CellFont(false));
         painter.setPen(softInk);
-        DrawText(painter, QRect(0, middle.y() + 8, viewport()->width(), LineHeight()), Qt::AlignCenter, Tr(emptyText));
+        DrawText(painter, QRect(0, middle.y() + (isLow ? -LineHeight() / 2 : 8), viewport()->width(), LineHeight()), Qt::AlignCenter, Tr(emptyText));
         return;
     }
     int line = std::max(0, rowAt(wanted.top()));

@@ -4,6 +4,7 @@
 #include "platform/forms/look/Look.h"
 #include "platform/system/Secrets.h"
 #include "platform/system/Settings.h"
+#include "platform/system/Signals.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "support/Keys.h"
@@ -414,6 +415,21 @@ TEST_F(EntityDialogKeys, EnterPassesOverAnEmptyTextAndBeginsALineInAnother)
     EnterText("Mr Rao");
     EnterText("till June");
     EXPECT_EQ(dialog->findChild<QPlainTextEdit*>("Manager")->toPlainText(), "Mr Rao\ntill June\n");
+}
+
+TEST_F(EntityDialogKeys, TheStatusBarNamesWhatWasSaved)
+{
+    QStringList hints;
+    TSignalClient bar;
+    bar.Subscribe(Signal::DisplayHint, [&](const Signal& hint) { hints << hint.text; });
+    Entity nameless = Branch();
+    nameless.pages = {{"Main", {{"Branch No :", "BranchNo"}}}};
+    for (const auto& [entity, number] : {std::pair{Branch(), "951"}, {nameless, "952"}}) {
+        auto dialog = Open(entity);
+        EnterText(number);
+        PressButton(Qt::Key_A);
+    }
+    EXPECT_EQ(hints, QStringList({"Saved: 951", "Saved: Branch"}));
 }
 
 TEST_F(EntityDialogKeys, ANameThatMayBeNewTakesTheOneMatchOnEnter)
