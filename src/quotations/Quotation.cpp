@@ -42,7 +42,8 @@ void FollowHolder(Row q)
         throw Abort{};
     for (const Row& line : q.Lines(quotationLines.name).Rows()) quotationLines.Remove(line);
     const int holder = q.Int("HolderInternalNo");
-    if (holder && !q.Has("ProposerInternalNo") && GetMemberAge(false, holder, DateOf(q)) >= fullAge) q["ProposerInternalNo"] = holder;
+    const bool isChosen = q.Has("ProposerInternalNo") && q.Value("ProposerInternalNo") != q.Value("SuggestedProposer");
+    if (holder && !isChosen && GetMemberAge(false, holder, DateOf(q)) >= fullAge) q["SuggestedProposer"] = q["ProposerInternalNo"] = holder;
 }
 
 void ShowAges(Row q)
@@ -170,7 +171,7 @@ Entity Quotation()
 {
     return {.name = "Quotation",
             .caption = "Presentation",
-            .tables = {{.name = "Quotation", .figures = {{"HolderAge", Type::Int}, {"JointAge", Type::Int}}},
+            .tables = {{.name = "Quotation", .figures = {{"HolderAge", Type::Int}, {"JointAge", Type::Int}, {"SuggestedProposer", Type::Int}}},
                        LineSet(quotationLines, {CheckPlan, CheckBonus, CheckJointLife, CheckSex, CheckInBuiltAccident, CheckMode, CheckPrincipal,
                                                 CheckLeastSum, CheckAccident, CheckPensionAge, CheckPriced, CheckUnderwriting}),
                        {"QuotationDetailRider"},

@@ -68,6 +68,18 @@ TEST_P(Quotations, EachTermOfTheListNamesTheAgeAtMaturity)
     EXPECT_TRUE(offers("20 (age 54)"));
 }
 
+TEST_P(Quotations, TheHolderProposesUntilAnotherIsChosen)
+{
+    Start();
+    const Row q = module.Set().Current();
+    q["HolderInternalNo"] = wife;
+    EXPECT_EQ(q.Int("ProposerInternalNo"), wife);
+    q["ProposerInternalNo"] = client;
+    q["HolderInternalNo"] = child;
+    q["HolderInternalNo"] = wife;
+    EXPECT_EQ(q.Int("ProposerInternalNo"), client);
+}
+
 TEST_P(Quotations, ALineFollowsItsFields)
 {
     const ClockAt taxed{QDate(2025, 1, 10)};
