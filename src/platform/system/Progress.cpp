@@ -1,8 +1,8 @@
 #include "platform/system/Progress.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Errors.h"
+#include "platform/system/InScreenLanguage.h"
 #include "platform/system/Signals.h"
-#include "platform/system/Tr.h"
 #include <QDeadlineTimer>
 #include <utility>
 
@@ -53,6 +53,7 @@ bool Progress::Tell(bool always)
     const int percent = int(std::clamp(share * 100, 0., 99.));
     if (always || percent != toldPercent || nextLook.hasExpired()) {
         toldPercent = percent;
+        const InScreenLanguage speaking;
         const QString shown = Tr(innermost->text);
         TSignalClient().Send(Signal::ShowProgress, shown, percent);
         cancelled |= !ask->ShowProgress(shown, percent, cancellable);

@@ -4,7 +4,7 @@
 #include "core/Yields.h"
 #include "platform/data/Dates.h"
 #include "platform/print/Look.h"
-#include "platform/system/Settings.h"
+#include "platform/system/InScreenLanguage.h"
 #include "platform/system/Today.h"
 #include "reports/common/Frame.h"
 
@@ -16,7 +16,7 @@ using plans::TDMPlan, print::Role;
 std::function<print::Report(Row)> InOwnLanguage(const std::function<print::Report(Row)>& make)
 {
     return [make](Row settings) {
-        const InLanguage speaking(ReadRegValue("ScreenLanguage", "ENG").toString());
+        const InScreenLanguage speaking;
         return make(settings);
     };
 }

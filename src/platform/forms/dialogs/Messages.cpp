@@ -3,7 +3,7 @@
 #include "platform/forms/dialogs/Dialog.h"
 #include "platform/forms/dialogs/ProgressWindow.h"
 #include "platform/forms/look/Look.h"
-#include "platform/system/Tr.h"
+#include "platform/system/InScreenLanguage.h"
 #include <QApplication>
 #include <QFileDialog>
 #include <QLabel>
@@ -55,6 +55,7 @@ bool Run(QDialog& box)
 // Enter agrees, unless something would be lost by it.
 bool Confirms(const QString& question, bool loses)
 {
+    const InScreenLanguage speaking;
     Box box("Confirm", Tr(question), "question", look::leaf);
     box.AddButton("&Yes", QDialog::Accepted, !loses);
     QPushButton* no = box.AddButton("&No", QDialog::Rejected, loses);
@@ -73,6 +74,7 @@ QPlainTextEdit* Reader()
 
 void MessageBoxes::Say(const QString& message, Kind kind)
 {
+    const InScreenLanguage speaking;
     Box box = kind == Error     ? Box("Error", Tr(message), "error", look::red)
               : kind == Warning ? Box("Warning", Tr(message), "warning", look::ochre)
                                 : Box("Information", Tr(message), "info", look::leaf);
@@ -85,6 +87,7 @@ bool MessageBoxes::MayLose(const QString& question) { return Confirms(question, 
 
 bool MessageBoxes::GoesOn(const QString& request)
 {
+    const InScreenLanguage speaking;
     Box box("Information", Tr(request), "info", look::leaf);
     box.AddButton("OK", QDialog::Accepted, true);
     box.AddButton("Cancel", QDialog::Rejected);

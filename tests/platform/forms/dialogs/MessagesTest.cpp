@@ -1,9 +1,11 @@
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Errors.h"
+#include "platform/system/InScreenLanguage.h"
 #include "support/Faults.h"
 #include "support/Keys.h"
 #include "support/Pictures.h"
+#include <QLabel>
 #include <gtest/gtest.h>
 
 namespace {
@@ -39,6 +41,21 @@ TEST_F(Messages, QuestionsAnswerToKeys)
         EnterText("Yearly");
     });
     EXPECT_EQ(boxes.Text("Save as", "Name of the new layout", "Layout 1"), "Yearly");
+}
+
+TEST_F(Messages, SpeakTheUsersLanguageWhileAReportIsMadeInAnother)
+{
+    WriteRegValue("ScreenLanguage", "MAR");
+    const InLanguage english("ENG");
+    QString said;
+    InNextWindow([&] {
+        said = TopWindow()->findChild<QLabel*>("message")->text();
+        PressKey(Qt::Key_Return);
+    });
+    boxes.Say("No records to print");
+    WriteRegValue("ScreenLanguage", "ENG");
+    const InLanguage marathi("MAR");
+    EXPECT_EQ(said, Tr("No records to print"));
 }
 
 TEST_F(Messages, OnlyTheButtonPassesOverObjections)
