@@ -38,9 +38,8 @@ Codes PhonesOfMember(Row row)
 {
     RecordSet found(
         row.In().Base(),
-        "select Home.Phone1 as R1, Home.Phone2 as R2, Office.Phone1 as O1, Office.Phone2 as O2, Permanent.Phone1 as P1, Permanent.Phone2 as P2, "
-        "Office.Cellular from Member m" +
-            JoinAddresses() + "where m.MemberInternalNo = :member");
+        "select Home.Phone1 as R1, Home.Phone2 as R2, Office.Phone1 as O1, Office.Phone2 as O2, Permanent.Phone1 as P1, Permanent.Phone2 as P2, " +
+            MobileOfMember() + " as Cellular from Member m" + JoinAddresses() + "where m.MemberInternalNo = :member");
     found.Open({{"member", row.Value("MemberInternalNo")}});
     Codes phones;
     for (const auto& [caption, column] : std::initializer_list<std::pair<const char*, const char*>>{{"Residence 1 (", "R1"},
