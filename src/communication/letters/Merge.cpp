@@ -1,8 +1,7 @@
+#include "communication/ClientText.h"
 #include "communication/letters/Letter.h"
 #include "core/MemberAddresses.h"
-#include "platform/data/NamedValues.h"
 #include "platform/data/Show.h"
-#include "platform/system/CleanText.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
 #include "reports/common/Address.h"
@@ -49,7 +48,7 @@ bool IsCurrentDate(const QString& tag) { return tag.compare("CurrentDate", Qt::C
 QString GetMergeValue(const QString& tag, Row row, const Blanks& blanks)
 {
     if (IsCurrentDate(tag)) return FormatDate(Today());
-    if (row.In().ColumnIndex(tag) >= 0) return tag.endsWith("Name", Qt::CaseInsensitive) ? WithoutNumber(row.Text(tag)) : PlainText(row.Value(tag));
+    if (row.In().ColumnIndex(tag) >= 0) return ClientText(tag, row.Value(tag));
     return blanks.value(row.Int("Id")).value(tag.toLower());
 }
 

@@ -1,8 +1,8 @@
 #include "communication/sms/Templates.h"
+#include "communication/ClientText.h"
 #include "core/Modes.h"
 #include "platform/entity/Entity.h"
 #include "platform/system/Ask.h"
-#include "platform/system/CleanText.h"
 #include "platform/system/Tr.h"
 
 namespace sms {
@@ -14,11 +14,10 @@ QString FirstOf(const NamedValues& row, const QStringList& columns)
     return {};
 }
 
-// A value as a client reads it.
-QString ForClients(const QString& field, const QString& value)
+QString ValueFor(const QString& field, const NamedValues& row)
 {
-    if (field.endsWith("Name", Qt::CaseInsensitive)) return WithoutNumber(value);
-    return field.compare("Mode", Qt::CaseInsensitive) == 0 && value.size() == 1 ? GetModeName(value) : value;
+    const QString text = ClientText(field, row.Value(field));
+    return field.compare("Mode", Qt::CaseInsensitive) == 0 && text.size() == 1 ? GetModeName(text) : text;
 }
 }
 
@@ -71,7 +70,7 @@ QString FillTemplate(const QString& message, const NamedValues& row)
     for (auto all = field.globalMatch(message); all.hasNext();) {
         const QRegularExpressionMatch found = all.next();
         if (!row.Knows(found.captured(1))) continue;
-        filled += message.mid(at, found.capturedStart() - at) + ForClients(found.captured(1), row.Text(found.captured(1)));
+        filled += message.mid(at, found.capturedStart() - at) + ValueFor(found.captured(1), row);
         at = found.capturedEnd();
     }
     return filled + message.mid(at);
@@ -107,7 +106,7 @@ Message SummaryOf(const std::vector<NamedValues>& rows, const QString& dateColum
     std::map<QDate, Money> sums;
     for (const NamedValues& row : rows) sums[row.Date(dateColumn)] += row.Amount("NetPremium");
     QStringList days;
-    for (const auto& [day, sum] : sums) days << day.toString(" d/M/yy") + "-Rs." + sum.ToText();
+    for (const auto& [day, sum] : sums) days << day.toString(" d/M/yy") + "-Rs." + ClientText({}, QVariant::fromValue(sum));
     NamedValues first = rows.front();
     first.Set("No Of Policy", int(rows.size()));
     first.Set("DueDateActualPremium", days.join(','));

@@ -102,9 +102,9 @@ TEST_P(Composing, RandomMessagesGoRoundTheGroup)
 TEST_P(Composing, AMessageNamesTheModeAndIsSignedOnce)
 {
     SetSetting("Signature", "Ravi");
-    const NamedValues due(QVariantMap{{"Name", "Asha(2)"}, {"Mode", "H"}});
-    for (const char* text : {"Dear {Name}, your {Mode} premium is due", "Dear {Name}, your {Mode} premium is due. - Ravi"})
-        EXPECT_EQ(MessageTo(due, {text, true}).text, "Dear Asha, your Hly premium is due. - Ravi");
+    const NamedValues due(QVariantMap{{"Name", "Asha(2)"}, {"Mode", "H"}, {"Premium", QVariant::fromValue(Money(1500.5))}});
+    for (const char* text : {"Dear {Name}, your {Mode} premium is Rs.{Premium}", "Dear {Name}, your {Mode} premium is Rs.{Premium}. - Ravi"})
+        EXPECT_EQ(MessageTo(due, {text, true}).text, "Dear Asha, your Hly premium is Rs.1500.50. - Ravi");
 }
 
 TEST_P(Composing, NothingGoesOutAfterANo)
