@@ -53,8 +53,7 @@ HomePage::HomePage(Database& db, Screens& screens, std::vector<HomeList> shown, 
 void HomePage::ShowList(int tab)
 {
     for (int i = 0; i < tabs->count(); ++i) tabs->setTabIcon(i, Icon(lists[size_t(i)].icon, i == tab ? look::ink : look::softInk));
-    const bool byKeys = tabs->hasFocus();    // else the tabs would inherit the focus of the old list
-    delete std::exchange(view, nullptr);     // If the new list can't be read, the page stays empty until it is read anew.
+    delete std::exchange(view, nullptr);    // If the new list can't be read, the page stays empty until it is read anew.
     outdated = false;
     view = new HomeView(db, screens, lists[size_t(tab)]);
     layout()->addWidget(view);
@@ -66,7 +65,7 @@ void HomePage::ShowList(int tab)
         if (outdated) Reload();
     });
     setFocusProxy(view);
-    if (!byKeys) view->setFocus();
+    if (!tabs->hasFocus()) view->setFocus();
     SetHint(Coloured(lists[size_t(tab)].hint));
 }
 

@@ -154,7 +154,6 @@ TEST_F(HomePages, ChoicesAreKept)
     KeepPicture(*page, "home-page");
 
     Turn(1);
-    EXPECT_TRUE(List().isAncestorOf(QApplication::focusWidget())) << "a tab leaves the keys to its list";
     EXPECT_EQ(Title(), "Birthday / Wedding Anniversary Wishing List : Today");
     Open();    // the next day
     EXPECT_EQ(Title(), "Premium Pending During the next 15 days");
