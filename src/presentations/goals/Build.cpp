@@ -56,8 +56,8 @@ PlanLine WithSum(PlanLine line, Money sum)
 
 PlanLine WithSumAtLeast(const PlanLine& line, Money sum)
 {
-    const Money least = std::max({sum, line.Plan()->Row().MinSA, line.Plan()->GetMinSA(line)}), step = line.Plan()->GetMultipleOf(),
-                below = plans::CutTo(least, step);
+    const Money least = std::max({sum, line.Plan()->Row().MinSA, line.Plan()->GetMinSA(line)});
+    const Money step = line.Plan()->GetMultipleOf(), below = plans::CutTo(least, step);
     return WithSum(line, step == 0 || below == least ? least : below + step);
 }
 PlanLine WithLeastSum(const PlanLine& line) { return WithSumAtLeast(line, 0); }
@@ -71,9 +71,10 @@ PlanLine ForMaturity(PlanLine line, Money amount)
 
 PlanLine ForPremiumWithTax(const PlanLine& line, Money premium)
 {
-    PlanLine paid = line;
-    paid.Premium = plans::CutTo(Money::MulDiv(premium, 100, 100 + TaxPercent(line)), 1);
     const PlanLine least = WithLeastSum(line);
+    PlanLine paid = line;
+    paid.Premium = RoundAmount(Money::MulDiv(premium, 100, 100 + TaxPercent(line)));
+    if (PremiumWithTax(paid) > premium) paid.Premium -= 1;
     return least.Premium >= paid.Premium ? least : lines::Priced(paid, lines::Given::Premium);
 }
 

@@ -124,6 +124,9 @@ TEST_F(Proposals, ABudgetIsKeptToAndUsedOrTheLeastProposalStands)
                 const double tolerance = c.goal == 13 ? 1'000 : c.goal == 9 || c.goal == 5 ? 4'000 : 3'000;
                 const Money premium = premiumFor(budget);
                 EXPECT_LE(premium, std::max(budget, least));
+                if (c.goal == 6 || c.goal == 7 || c.goal == 12) {    // They have a single sum to choose.
+                    EXPECT_EQ(premiumFor(premium), premium);
+                }
                 EXPECT_NEAR(premium.ToDouble(), std::max(budget, least).ToDouble(), budget < least ? 0 : tolerance);
             }
         }
