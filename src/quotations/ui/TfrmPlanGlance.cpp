@@ -32,7 +32,7 @@ TfrmPlanGlance::TfrmPlanGlance(Screens& screens, QWidget* parent) : TfrmBase(par
     tree->setObjectName("trvPlan");
     tree->setHeaderHidden(true);
     tree->setFrameShape(QFrame::NoFrame);
-    tree->setMinimumWidth(300);
+    tree->setMinimumWidth(276);
     tree->setIndentation(14);
     FillTree();
     plan.FormShowRecord(tree->currentItem() ? tree->currentItem()->data(0, Qt::UserRole) : QVariant());
