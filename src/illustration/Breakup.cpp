@@ -44,7 +44,7 @@ void FillBreakup(LineRow& line)
     for (const LineYear& year : line.Years) total += year.BenefitDue;
     if (size_t(line.ShownTerm) < line.Years.size()) atMaturity = line.Years[size_t(line.ShownTerm)].BenefitDue;
 
-    if (plan.IsAnnuity()) {
+    if (plan.IsAnnuity() && !line.StoppedOn.isValid()) {
         line.VestingAmount = RoundAmount(plan.CalcVestedAmount(end));
         if (rule.form == Breakup::PriceBack) line.SAForBreakup = line.SumAssured;
         return;

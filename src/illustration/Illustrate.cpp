@@ -151,7 +151,7 @@ void FillPlanTables(LineRow& line, const Options& options, Illustration& result)
     const plans::PlanTraits& traits = line.plan->traits;
     // The account of a policy on record is known by its units today, not by how they came about.
     if (traits.unitLinked && !(line.IsPrevious && line.Units > 0)) ProjectUnitLinkedFunds(line);
-    if (line.plan->IsAnnuity()) FillAnnuityCalendar(line);
+    if (line.plan->IsAnnuity() && !line.StoppedOn.isValid()) FillAnnuityCalendar(line);
     if (traits.switches.FMemberDailyBenefit) FillHealthCover(line);
     if (traits.extraTable == ListTraits::DependantAnnuity) FillDependantBenefits(line);
     if (result.IsGroup) return;

@@ -7,8 +7,8 @@ using family::PolicyDetail;
 
 class PreviousPolicies : public sample::SampleTest {
 protected:
-    // The policies that a presentation of a new plan for this holder includes.
-    static std::vector<illustration::LineRow> PresentedTo(int holder)
+    // A new plan for this holder, with the policies that he has before it.
+    static illustration::Illustration PresentedTo(int holder)
     {
         illustration::Line offer;
         offer.PlanInternalNo = 814;
@@ -19,9 +19,7 @@ protected:
         offer.SumAssured = 1'00'000;
         offer.Premium = 9'000;
         plans::LoadLives(offer);
-        std::vector<illustration::LineRow> lines = illustration::Illustrate({offer}, {.IncludePreviousPolicy = true}).Lines;
-        lines.pop_back();
-        return lines;
+        return illustration::Illustrate({offer}, {.IncludePreviousPolicy = true});
     }
 };
 BOTH_ENGINES(PreviousPolicies);
@@ -36,8 +34,13 @@ TEST_P(PreviousPolicies, MatureForWhatTheFamilysPapersSay)
         for (const PolicyDetail& detail : family::BuildPolicyDetail(policies)) held.emplace(detail.policy.key, detail);
     }
     std::map<QString, int> compared;
-    for (QSqlQuery holders = db.Run("select distinct HolderInternalNo from PolicyProposal"); holders.next();)
-        for (const illustration::LineRow& line : PresentedTo(holders.value(0).toInt())) {
+    for (QSqlQuery holders = db.Run("select distinct HolderInternalNo from PolicyProposal"); holders.next();) {
+        const illustration::Illustration figures = PresentedTo(holders.value(0).toInt());
+        Money parts;
+        for (const illustration::BreakupRow& part : figures.MaturityBreakup) parts += part.Amount;
+        EXPECT_NEAR(parts.ToDouble(), figures.TotalReturn.ToDouble(), 5) << holders.value(0).toInt();
+        for (const illustration::LineRow& line : figures.Lines) {
+            if (!line.IsPrevious) continue;
             ASSERT_TRUE(held.contains(line.Key)) << "it is over";
             const PolicyDetail& detail = held.at(line.Key);
             SCOPED_TRACE(qPrintable(detail.policy.policyNo + ' ' + detail.policy.status + " of plan " + detail.policy.planNo));
@@ -45,5 +48,6 @@ TEST_P(PreviousPolicies, MatureForWhatTheFamilysPapersSay)
             EXPECT_EQ(RoundAmount(line.FullMaturityAmount), RoundAmount(isPension ? detail.annuity : detail.maturityAmount));
             ++compared[detail.policy.status];
         }
+    }
     for (const char* status : {"I", "R", "E", "F"}) EXPECT_GT(compared[status], 2) << status;
 }
