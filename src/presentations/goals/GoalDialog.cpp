@@ -86,6 +86,7 @@ Fields MainPage(const Goal& goal)
     Fields fields = NumberAndDate("CombinationPlanInternalNo = " + QString::number(goal.row.no));
     for (const Field& input : goal.Inputs()) {
         fields.push_back(input);
+        if (input.column == "HolderInternalNo" || input.column == "SecondInternalNo") fields.back().traits.insert(Required);
         if (input.column == "HolderInternalNo") fields.push_back({"Age :", "HolderAge", ReadOnly});
         if (input.column == "SecondInternalNo") fields.push_back({"Age :", "SecondAge", ReadOnly});
     }
