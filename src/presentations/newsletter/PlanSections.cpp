@@ -173,7 +173,9 @@ Blocks PresentationDetail(const Content& content)
 {
     const Column<Line> name = content.NamesHolders() ? Column<Line>{"Holder Name", &LineRow::HolderName}
                                                      : Column<Line>{"Name of Plan", [&](Line line) { return content.PlanName(*line); }};
-    const bool hasPension = std::ranges::any_of(content.figures.Lines, [](const LineRow& line) { return lines::IsPension(*line.plan); });
+    // A pension's instalment and a sum paid once don't add up.
+    const auto pensions = std::ranges::count_if(content.figures.Lines, [](const LineRow& line) { return lines::IsPension(*line.plan); });
+    const bool addsUp = !pensions || size_t(pensions) == content.figures.Lines.size();
     const auto whilePaid = [](Money LineRow::*amount) { return [amount](Line line) { return line->StoppedOn.isValid() ? Money() : line->*amount; }; };
     // Instalments of different modes have no sum but that of a year.
     const bool isMixed = std::ranges::any_of(content.figures.Lines, [&](const LineRow& l) { return l.Mode != content.figures.Lines[0].Mode; });
@@ -197,7 +199,7 @@ Blocks PresentationDetail(const Content& content)
                                  paid("G.S.T.", &LineRow::ServiceTax),
                                  {"Bonus / G.A*", [](Line line) { return line->StoppedOn.isValid() ? QString() : GetBonusAndGAText(*line); }},
                                  {"Date of Commence", &LineRow::DOC},
-                                 Rupees<Line>(hasPension ? "Mat./Annuity" : "Maturity Amount", &LineRow::FullMaturityAmount, Summed)});
+                                 Rupees<Line>(pensions ? "Mat./Annuity" : "Maturity Amount", &LineRow::FullMaturityAmount, addsUp)});
     for (const Blocks& more : {Riders(content), content.Has("srpMaturityInstallmentDetail") ? Instalments(content) : Blocks(), OtherHolders(content),
                                Postponements(content)})
         blocks.insert(blocks.end(), more.begin(), more.end());

@@ -190,6 +190,25 @@ TEST_P(Newsletter, TablesShowYearsUnlessDatesAreAskedFor)
     EXPECT_EQ(PrintedColumn(open.Set({{"ShowDate", true}}).Make().body, "Date").value(1), "26/12/2027");
 }
 
+TEST_P(Newsletter, TotalsAddWhatAddsUp)
+{
+    const auto totals = [&](const std::vector<lines::PlanLine>& lines) {
+        const print::Report report = OpenReport(MultiPlanPresentation(), {{"record", Quote(lines)}}).Make();
+        QStringList shown;
+        for (const print::Sheet* table : TablesIn(report.body))
+            for (size_t c = 0; c < table->columns.size(); ++c)
+                if (const QString caption = table->columns[c].caption;
+                    caption == "Premium" || caption == "Mat./Annuity" || caption == "Maturity Amount")
+                    shown << print::ShownText(table->totals.value(qsizetype(c)), table->columns[c].format) + table->columns[c].unit;
+        return shown.mid(0, 2);
+    };
+    const auto shown = [](Money amount) { return FormatAmount("#,0", amount); };
+    const lines::PlanLine yearly = Endowment(), halfYearly = Priced(814, 20, 20, 5'00'000, client, 0, "H"), pension = Priced(818, 25, 25, 10'00'000);
+    EXPECT_THAT(totals({yearly, halfYearly}),
+                ElementsAre(shown(yearly.Premium + halfYearly.Premium * 2) + "p.a.", shown(yearly.MaturityAmount + halfYearly.MaturityAmount)));
+    EXPECT_THAT(totals({yearly, pension}), ElementsAre(shown(yearly.Premium + pension.Premium), "")) << "a sum and a yearly instalment";
+}
+
 TEST_P(Newsletter, APensionRunsToTheAgeChosen)
 {
     OpenReport open(MultiPlanPresentation(), {{"record", Quote({Priced(818, 25, 25, 10'00'000)})}});
