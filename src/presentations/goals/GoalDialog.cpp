@@ -93,6 +93,12 @@ Fields MainPage(const Goal& goal)
     const auto isOutdated = [](Row entry) { return entry.Bit("NeedsRecalculation") && entry.Lines(combinationLines.name).Count() > 0; };
     fields.push_back({"Sho&w/Edit Plan Details", "", Press{EditPlanDetails}});
     fields.push_back({"The plans will be worked out anew.", "", If{isOutdated, true}});
+    // The least ones do, for a small budget; so may those that the user has changed.
+    const auto isAboveBudget = [premium = QString(goal.row.showsResults ? "ComputedPremium" : "Budget")](Row entry) {
+        const Money budget = entry.Amount("AskedAmount") > 0 ? Money() : entry.Amount("AskedBudget");
+        return budget > 0 && entry.Amount(premium) > budget;
+    };
+    fields.push_back({"These plans cost more than the budget.", "", If{isAboveBudget, true}});
     return fields;
 }
 

@@ -264,6 +264,20 @@ TEST_P(GoalDialogs, AnIncomeDoesNotGrowWithEachChange)
     }
 }
 
+// The first of them shows the premium in place of the budget.
+TEST_P(GoalDialogs, SayThatABudgetIsTooSmall)
+{
+    sample::LoadTariff(*db);
+    for (const auto& [goal, age] : {std::pair{9, 40}, {14, 30}})
+        for (const int budget : {1'000, 1'00'000}) {
+            const auto module = Entered(goal, age, "Budget", budget);
+            const Fields& fields = module->entity.pages[0].fields;
+            const auto note = std::ranges::find(fields, "These plans cost more than the budget.", &Field::caption);
+            ASSERT_NE(note, fields.end());
+            EXPECT_EQ(note->only->holds(module->Set().Current()), budget == 1'000) << goal;
+        }
+}
+
 TEST_P(GoalDialogs, WithoutRatesNothingIsStored)
 {
     const QStringList before = Stored();
