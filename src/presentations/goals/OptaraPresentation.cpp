@@ -1,9 +1,10 @@
+#include "clients/people/Person.h"
 #include "core/Codes.h"
-#include "platform/data/Dates.h"
+#include "platform/system/Today.h"
 #include "presentations/common/Theme.h"
 #include "presentations/goals/BestCombination.h"
-#include "presentations/goals/Goal.h"
 #include "presentations/newsletter/Newsletter.h"
+#include "quotations/Parties.h"
 
 namespace goals {
 namespace {
@@ -66,13 +67,14 @@ print::Block NeedsTable(int key)
                              {"Increase With Inflation", [&](const Need& n) { return Tr(n.grows && inflation > 0 ? "Yes" : "No"); }}})});
 }
 
-print::Block MembersTable(const std::vector<Member>& members, QDate date, bool nearBirthday)
+// The head of each page names the client's age in the same way.
+print::Block MembersTable(const std::vector<Member>& members)
 {
     const auto relationship = [](const Member& m) { return Tr(codes::Text(codes::familyRelations, m.relationship)); };
     return presentations::Section("Member Details", {presentations::FilledTable<Member>(
                                                         members, {{"Name Of Member", &Member::name},
                                                                   {"Birth Date", &Member::born},
-                                                                  {"Age", [=](const Member& m) { return GetAgeOnDate(nearBirthday, m.born, date); }},
+                                                                  {"Age", [](const Member& m) { return ShownAge(m.key, Today(), fullAge).toInt(); }},
                                                                   {"Relationship", relationship},
                                                                   Rupees<Member>("Min Risk Cover", &Member::minRiskCover),
                                                                   {"Income Tax Slab", &Member::taxSlab, "#,0.00;;"}})});
@@ -90,18 +92,14 @@ Money SlabOf(const lines::PlanLine& line, const std::vector<Member>& members)
 Offer LoadCombination(int key)
 {
     Offer offer;
-    const Goal* goal = nullptr;    // An Optara has none.
-    EachRow("select t.No, t.Date, c.CombinationPlanInternalNo, g.Child as Name from BestCombination c "
+    EachRow("select t.No, t.Date, g.Child as Name from BestCombination c "
             "join InsuranceTransaction t on t.TransactionInternalNo = c.BestCombinationInternalNo "
             "left join CombinationPlan g on g.CombinationPlanInternalNo = c.CombinationPlanInternalNo "
             "where c.BestCombinationInternalNo = :key",
-            key, [&](Row c) {
-                offer = {.Number = c.Text("No"), .Title = c.Text("Name"), .Date = c.Date("Date")};
-                goal = FindGoal(c.Int("CombinationPlanInternalNo"));
-            });
+            key, [&](Row c) { offer = {.Number = c.Text("No"), .Title = c.Text("Name"), .Date = c.Date("Date")}; });
     const std::vector<Member> members = MembersOf(key);
     for (const lines::PlanLine& line : combinationLines.Load(key)) offer.Lines.push_back({line, SlabOf(line, members)});
-    offer.Details = {NeedsTable(key), MembersTable(members, offer.Date, !goal || goal->row.nearBirthday)};
+    offer.Details = {NeedsTable(key), MembersTable(members)};
     return offer;
 }
 

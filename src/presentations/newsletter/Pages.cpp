@@ -1,7 +1,8 @@
-#include "platform/data/Dates.h"
+#include "clients/people/Person.h"
 #include "platform/system/Today.h"
 #include "presentations/common/Covers.h"
 #include "presentations/newsletter/Content.h"
+#include "quotations/Parties.h"
 #include "reports/common/Letterhead.h"
 
 namespace presentations {
@@ -82,9 +83,7 @@ Blocks CoverOf(const Content& content)
 // The agent at the left and the client at the right, or the whole letterhead above the client.
 Blocks Header(const Content& content)
 {
-    const QDate born = content.figures.HolderBirthDate;
-    const int age = GetAgeOnDate(GetAgeOnDate(false, born, Today()) > 17, born, Today());
-    QStringList about{Tr("Age %1 Yrs").arg(age)};
+    QStringList about{Tr("Age %1 Yrs").arg(ShownAge(content.figures.HolderInternalNo, Today(), fullAge).toInt())};
     if (!content.offer.Number.isEmpty()) about << Tr("Presentation No :") + ' ' + content.offer.Number;
     const bool whole = content.Has("LetterHeadEveryPage");
     const Block line{.blocks = {{.text = whole ? QString() : reports::LetterheadFullName(Db()), .role = Role::Strong, .place = {0, 0, 80, 0}},

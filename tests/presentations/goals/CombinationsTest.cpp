@@ -1,6 +1,7 @@
 #include "clients/screens.h"
 #include "core/LookUps.h"
 #include "fixtures/SampleTest.h"
+#include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/EntityDialog.h"
@@ -71,16 +72,19 @@ TEST_P(Combinations, EachIsPresentedWithItsNeedsAndLinesAndNothingIsStored)
     EXPECT_EQ(Difference(CellsOf(db, *Schema::Get().Find("BestCombinationPlan")), before), "");
 }
 
-// Jeevan Umang reckons with completed years.
-TEST_P(Combinations, ItsMembersAreAsOldAsTheGoalReckons)
+// Printed later, the table of members names the ages that the client has by then, as the head of each page does. A child's years are complete.
+TEST_P(Combinations, ItsMembersAreAsOldAsTheHeadOfThePageSays)
 {
     const int key = db.Int("select BestCombinationInternalNo from BestCombination where CombinationPlanInternalNo = 10");
-    const QDate date = db.Value("select Date from InsuranceTransaction where TransactionInternalNo = :key", {{"key", key}}).toDate();
-    const QVariant child =
-        db.Value("select MemberInternalNo from BestCombinationMember where BestCombinationInternalNo = :key and Relationship = 'C'", {{"key", key}});
-    const QDate born = date.addMonths(-20);
-    db.Run("update Member set BirthDate = :born where MemberInternalNo = :child", {{"born", born}, {"child", child}});
-    EXPECT_THAT(Printed(Presented(OptaraPresentation(), key), "optara-ages"), HasSubstr(born.toString("dd/MM/yyyy").toStdString() + " 1 "));
+    const QDate born = db.Value("select m.BirthDate from BestCombinationMember c join Member m on m.MemberInternalNo = c.MemberInternalNo "
+                                "where c.BestCombinationInternalNo = :key and c.Relationship = 'C'",
+                                {{"key", key}})
+                           .toDate();
+    const int age = GetAgeOnDate(false, born, day) + 2;
+    const ClockAt later{born.addMonths(12 * age + 8)};
+    const std::string text = Printed(Presented(OptaraPresentation(), key), "optara-ages");
+    EXPECT_THAT(text, HasSubstr(QString("%1 %2 ").arg(born.toString("dd/MM/yyyy")).arg(age).toStdString()));
+    EXPECT_THAT(text, HasSubstr(QString("Age %1 Yrs").arg(age).toStdString()));
 }
 
 // The presentation has its own engine, which must show the years that the goal has promised.
