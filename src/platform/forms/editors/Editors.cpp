@@ -140,7 +140,8 @@ void TextEditor::Prepare()
 void TextEditor::LimitLength()
 {
     constexpr int none = 32'767;
-    box->setMaxLength(type == Type::Text && stored && stored->length && !IsClosed() ? stored->length : none);
+    const int most = type == Type::Text && stored && stored->length && !IsClosed() ? stored->length : none;
+    if (box->maxLength() != most) box->setMaxLength(most);    // It sets the text anew, so the next key would no longer replace what is selected.
 }
 
 void TextEditor::SetOn(bool on)
