@@ -1,6 +1,7 @@
 #include "upgrade/TariffFiles.h"
 #include "core/Codes.h"
 #include "ledger/Ledger.h"
+#include "plans/Plan.h"
 #include "platform/data/Database.h"
 #include "platform/data/NewDatabase.h"
 #include "platform/data/TableFile.h"
@@ -71,6 +72,35 @@ Rates Read(const RateTable& kind, const QString& name)
     }
     if (file.rows.empty() && file.errors.isEmpty()) file.Complain(-1, {}, "no rows follow");
     return rates;
+}
+
+// The plan whose rows of a table this plan reads.
+int RatesOwner(const QString& table, const plans::TDMPlan& plan)
+{
+    const plans::PlanTraits& traits = plan.traits;
+    if (table == "BasicPremium") return traits.tariffPlan;
+    if (table == "BasicPremiumAnnuity") return traits.annuityPlan;
+    if (table == "AnnuityCashOption") return traits.pricePlan;
+    if (table == "Mortality") return traits.mortalityPlan;
+    const bool isRecent = plan.Row().StartDate.year() >= 2014;    // Older plans have rules in place of these two tables.
+    if (table == "SurrenderGsv" && isRecent) return traits.gsvPlan;
+    if (table == "SurrenderGsvBonus" && isRecent) return traits.gsvBonusPlan;
+    return traits.planNo;
+}
+
+// A plan that shares the rates of another never reads those loaded under its own number.
+QStringList SharedRates(const Rates& rates)
+{
+    QStringList shared;
+    const qsizetype column = rates.file.IndexOf("PlanInternalNo");
+    std::set<int> numbers;
+    if (column >= 0)
+        for (const QVariantList& row : rates.file.rows) numbers.insert(row[column].toInt());
+    for (const int number : numbers)
+        if (const plans::TDMPlan* plan = plans::FindPlan(number))
+            if (const int owner = RatesOwner(rates.kind->name, *plan); owner && owner != number)
+                shared << Tr(QString("%1: plan %2 takes its rates from plan %3").arg(rates.file.name).arg(number).arg(owner));
+    return shared;
 }
 
 // `types` are the bonus types that plans have.
@@ -214,6 +244,10 @@ void LoadTariffFiles(Database& db, const Log& log, const std::function<void()>& 
         const int stored = OnStoredRows(db, rates, "select count(*)");
         summary << Tr(QString("%1: %2 rows in place of %3").arg(rates.file.name).arg(rates.file.rows.size()).arg(stored));
         log.LogLine(summary.last());
+        for (const QString& shared : SharedRates(rates)) {
+            summary << shared;
+            log.LogLine(shared);
+        }
     }
     if (!ask->Yes(FirstErrors(summary) + "\n\n" + Tr("Do you want to load these rates?"))) throw Abort{};
     beforeChange();

@@ -170,8 +170,8 @@ TEST_P(PlanReturns, ThePlansTablesSortItsRatesIntoBands)
     pension.FormShowRecord(189);
     for (const int year : {2015, 9999})
         Put(*db, "BasicPremiumAnnuity",
-            {{"BasicPremiumAnnuityInternalNo", ++key}, {"PlanInternalNo", 189}, {"Age", 60}, {"Rate", year}, {"EndDate", QDate(year, 12, 31)}});
-    EXPECT_EQ(texts(glance::BasicRates(pension.Set().Current())), QStringList("60||||9999|")) << "not those that have ended";
+            {{"BasicPremiumAnnuityInternalNo", ++key}, {"PlanInternalNo", 810}, {"Age", 60}, {"Rate", year}, {"EndDate", QDate(year, 12, 31)}});
+    EXPECT_EQ(texts(glance::BasicRates(pension.Set().Current())), QStringList("60||||9999|")) << "plan 810 has them, without those that have ended";
     for (const auto table : {glance::FinalAdditionalBonus, glance::LoyaltyAdditions, glance::BasicRates, glance::FundPrices}) table(plan);
     EXPECT_FALSE(glance::ServiceTaxes(plan).rows.empty());
 

@@ -74,6 +74,17 @@ TEST_P(TariffLoad, OneErrorLoadsNothing)
     EXPECT_EQ(Difference(AllCells(*db), before), "");
 }
 
+TEST_P(TariffLoad, NamesThePlanUnderWhichSharedRatesBelong)
+{
+    answers.yes = false;
+    Offer("BasicPremiumAnnuity.tsv", "PlanInternalNo\tRate\n189\t70\n810\t70");
+    Offer("SurrenderGsv.tsv", "PlanInternalNo\tTerm\tYear\tRate\n815\t20\t3\t30");
+    EXPECT_EQ(Load(), "stopped");
+    EXPECT_THAT(answers.said.last().toStdString(),
+                testing::AllOf(HasSubstr("BasicPremiumAnnuity.tsv: plan 189 takes its rates from plan 810"),
+                               HasSubstr("SurrenderGsv.tsv: plan 815 takes its rates from plan 814"), testing::Not(HasSubstr("plan 810 takes"))));
+}
+
 TEST_P(TariffLoad, NamesFilesThatItPassesOver)
 {
     Offer("BasicPremium 836.csv", "PlanInternalNo,Amount\n836,1");

@@ -24,18 +24,21 @@ PlanTable BasicRates(Row plan)
     if (module && module->traits.switches.FRatesByTwoAges)
         return Queried({Number("Child-Age"), Number("Proposer-Age"), Amount("Sum Assured", "#,0"), Amount("Amount")},
                        "select ChildAge, ProposerAge, SumAssured, Amount from BasicPremium135 where " + current + " order by 1, 2, 3, 4", {});
-    if (plan.Text("PlanType") != "A")
+    const bool isAnnuity = plan.Text("PlanType") == "A";
+    Values owner = Of(plan);    // Some plans share the rates of another.
+    if (module) owner = {{"plan", isAnnuity ? module->traits.annuityPlan : module->traits.tariffPlan}};
+    if (!isAnnuity)
         return Queried({Number("Age"), Number("Term"), Number("PPT"), Amount("Amount")},
                        "select Age, Term, PremiumPayingTerm, Amount from BasicPremium where PlanInternalNo = :plan and " + current +
                            " order by Age, Term, PremiumPayingTerm, StartDate",
-                       Of(plan));
+                       owner);
     Field mode = Words("Mode");
     mode.codes = {{"Mly", "M"}, {"Mly (ECS)", "E"}, {"Qly", "Q"}, {"Hly", "H"}, {"Yly", "Y"}, {"SSS", "S"}, {"Single Premium", "P"}};
     return Queried({Number("Age"), mode, Number("From Deferment"), Number("To Deferment"), Amount("Rate"), Words("Annuity Option")},
                    "select r.Age, r.Mode, r.FromDefermentPeriod, r.ToDefermentPeriod, r.Rate, o.Name from BasicPremiumAnnuity r "
                    "left join AnnuityOption o on o.AnnuityOptionInternalNo = r.AnnuityOptionInternalNo where r.PlanInternalNo = :plan and " +
                        current + " order by 1, 2, 3, 4, r.AnnuityOptionInternalNo",
-                   Of(plan));
+                   owner);
 }
 
 PlanTable Commission(Row plan)
