@@ -102,7 +102,8 @@ TEST_P(ByKeys, EnterFillsAPremiumDownAndTabDoesNot)
         return all.join(' ');
     };
     EXPECT_EQ(premiums(), "10000 10000 10000 10000 10000 0");
-    EnterAll({"0"});    // the return of the first year; then the premium of the second
+    EnterAll({"700"});    // the return of the first year; then the premium of the second
+    EXPECT_EQ(window.Pages().Module(page).Set("Year").At(0).Amount("ReturnValue"), 700);
     TypeText("20000");
     PressKey(Qt::Key_Tab);
     EXPECT_EQ(premiums(), "10000 20000 10000 10000 10000 0");
@@ -115,6 +116,8 @@ TEST_P(ByKeys, APlansChangedFeaturesAreSavedOnTheWayToTheNextPlan)
     ShowOnTop(page);
     auto* tree = page.findChild<QTreeWidget*>();
     const int first = tree->currentItem()->data(0, Qt::UserRole).toInt();
+    EXPECT_EQ(db->Int("select UseInPresentation from InsurancePlan where PlanInternalNo = :plan", {{"plan", first}}), 1)
+        << "the tree begins with what is sold";
     KeepPicture(page, "plan-at-a-glance");
     page.findChild<Grid*>()->setFocus(Qt::TabFocusReason);
     EnterAll({db->Value("select Name from Feature where FeatureInternalNo = 1").toString(), "From 18 to 55"});

@@ -75,10 +75,13 @@ void TfrmPlanGlance::FillTree()
 {
     auto* company = new QTreeWidgetItem(tree, {"LIC"});
     auto *active = new QTreeWidgetItem(company, {Tr("Active Plan")}), *expired = new QTreeWidgetItem(company, {Tr("Expired Plan")});
-    RecordSet plans(Db(), "select PlanInternalNo, PlanNo, PlanName, ExpiryDate from InsurancePlan where CompanyShortName = 'LIC' order by OrderNo");
+    RecordSet plans(Db(), "select PlanInternalNo, PlanNo, PlanName, ExpiryDate, UseInPresentation from InsurancePlan "
+                          "where CompanyShortName = 'LIC' order by OrderNo");
     plans.Open();
     for (const Row& row : plans.Rows()) {
-        auto* item = new QTreeWidgetItem(row.Has("ExpiryDate") && row.Date("ExpiryDate") <= Today() ? expired : active, {glance::PlanTitle(row)});
+        // Of many old plans nobody knows the day on which they were withdrawn. They are not offered any more.
+        const bool isActive = row.Has("ExpiryDate") ? row.Date("ExpiryDate") > Today() : row.Bit("UseInPresentation");
+        auto* item = new QTreeWidgetItem(isActive ? active : expired, {glance::PlanTitle(row)});
         item->setData(0, Qt::UserRole, row.Value("PlanInternalNo"));
         item->setToolTip(0, item->text(0));    // A long name is cut.
     }
