@@ -80,8 +80,8 @@ void CheckPriced(const PlanLine& line)
 {
     const plans::TDMPlan& plan = *line.Plan();
     Refuse(line.Premium <= 0 && (plan.traits.unitLinked || line.SumAssured <= 0), "Premium must have a value", "Premium");
-    Refuse(line.Premium <= 0, NoRate(line), "Premium");
-    Refuse(IsPension(plan) && line.Annuity <= 0, NoRate(line), "MaturityAmount");
+    Refuse(line.Premium <= 0, NoRate(line) + ". Please enter the premium", "Premium");
+    Refuse(IsPension(plan) && line.Annuity <= 0, NoRate(line) + ". Please enter the annuity", "MaturityAmount");
 }
 
 void CheckUnderwriting(const PlanLine& line)

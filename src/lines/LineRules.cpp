@@ -227,6 +227,15 @@ void PriceAndStore(const LineTable& table, Row row, PlanLine line, bool hadRate)
     });
 }
 
+// The part of the premium that is chosen in the option dialog.
+Money PremiumForOptions(const PlanLine& line)
+{
+    Money part = line.ExtraPremium;
+    if (line.Plan()->traits.ridersInPremium)
+        for (const plans::TRider& rider : line.Riders) part += rider.RiderPremium;
+    return part;
+}
+
 // Only what the user has changed is written, so that the figures of an old line never replace the plan's.
 void StoreFunds(const PlanLine& line, const std::vector<PlanLine::Fund>& before)
 {
@@ -264,7 +273,9 @@ void EditOptions(const LineTable& table, Row row, Screens& screens)
             std::tie(line.NAV, line.AnnualReturn, line.AnnualReturn2, line.AnnualReturn3, line.AnnualReturn4) =
                 std::tie(fund.NAV, fund.AnnualReturn, fund.AnnualReturn2, fund.AnnualReturn3, fund.AnnualReturn4);
     if (line.SumAssured != before.SumAssured) SetSum(line, line.SumAssured);
-    PriceAndStore(table, row, line, Price(before).has_value());
+    const bool hadRate = Price(before).has_value();
+    if (!hadRate && line.Premium > 0) line.Premium += PremiumForOptions(line) - PremiumForOptions(before);    // It was typed.
+    PriceAndStore(table, row, line, hadRate);
 }
 
 void Reprice(const LineTable& table, Row row)

@@ -222,14 +222,27 @@ TEST_P(Quotations, WithoutARateNoLineIsSavedAtZeroButThePremiumMayBeTyped)
     const Row line = Type(814, 20, 5'00'000);
     line["PremiumPayiTerm"] = 20;
     EXPECT_TRUE(line.Value("Premium").isNull());
-    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "The tariff has no rate for plan 814 at age 35 and term 20");
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "The tariff has no rate for plan 814 at age 35 and term 20. Please enter the premium");
     line["Premium"] = Money(24'000);
     EXPECT_EQ(line.Amount("SumAssured"), 5'00'000);
+    desk.user = [](EntityModule& dialog) {
+        dialog.Set().Current()["ExtraPremium"] = Money(500);
+        return true;
+    };
+    EditOptions(quotationLines, line, desk);
+    EXPECT_EQ(line.Amount("Premium"), 24'500);
     line["Mode"] = "H";
     EXPECT_TRUE(line.Value("Premium").isNull()) << "it was the premium of another mode";
     line["Premium"] = Money(12'200);
     module.FormSave();
     EXPECT_EQ(db->Amount("select Premium from QuotationDetail"), 12'200);
+}
+
+TEST_P(Quotations, WithoutARateThePremiumThatWasTypedComesBackAtMaturity)
+{
+    const Row line = Type(816, 12, 1'00'000);
+    line["Premium"] = Money(70'000);
+    EXPECT_GE(line.Amount("MaturityAmount"), 70'000);
 }
 
 TEST_P(Quotations, RefusesWhatThePlanDoesNotAllow)
@@ -293,6 +306,7 @@ TEST_P(Quotations, EachHealthLineHasItsOwnLives)
         };
         EditOptions(quotationLines, line, desk);
         EXPECT_EQ(line.Amount("SumAssured"), 2'00'000);
+        EXPECT_EQ(line.Amount("AccidentAmount"), 0) << "it pays for hospitals, not on death";
         EXPECT_EQ(quotationLines.Read(line).Members.size(), lives);
         EXPECT_TRUE(line.Text("OptionDetail").startsWith("Ramesh Patil(P), IDB: 2000, MSB: 200000"));
         EXPECT_EQ(RefusalOf([&] { Lines().Post(line); }), "");

@@ -56,7 +56,8 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
     const int premiums = GetNoofPremiumPaid(args.Mode, args.DOC, maturity.of == Maturity::PremiumsOfTerm ? t.premiumsEnd : t.paidTo);
     const Money* share = Find(maturity.percentOfTerm, FactsOf(args, 0));
     const bool inFull = maturity.of == Maturity::Premiums || maturity.of == Maturity::PremiumsOfTerm;
-    Money value = inFull                                   ? CalcPremiumWithWorking(args) * premiums
+    const Money byTariff = inFull ? CalcPremiumWithWorking(args) : Money();
+    Money value = inFull                                   ? (byTariff > 0 ? byTariff : args.Premium) * premiums
                   : maturity.of == Maturity::BasicPremiums ? CalcBasicInstalment(args) * premiums
                                                            : RoundAmount(Percent(sum, share ? *share : maturity.percent));
     if (maturity.parts & WithBonus) value += CalcVestedBonus(paid);

@@ -9,6 +9,16 @@ namespace plans {
 namespace {
 
 Money PerThousand(Money rate, Money sum) { return Money::MulDiv(rate, sum, 1000); }
+
+// What the policy pays, less accident cover and riders: the price of its sum where the tariff has no rate.
+Money PaidForTheSum(const TDMPlan& plan, const TPolicyDetail& policy)
+{
+    Money premium = policy.Premium;
+    if (plan.traits.accidentInPremium && premium > 0) premium = plan.CalcPremiumWithoutDAB(policy, premium);
+    if (plan.traits.ridersInPremium)
+        for (const TRider& rider : policy.Riders) premium -= rider.RiderPremium;
+    return std::max(premium, Money());
+}
 }
 
 // The tariff's row for a policy; `term` is the one that the rows are kept by.
@@ -217,7 +227,8 @@ Money TDMPlan::CalcBasicInstalment(const TPolicyDetail& policy) const
 {
     TPolicyDetail basic = policy;
     basic.ClassType = 0;
-    return CalcPremiumWithoutRiders(basic);
+    const Money byTariff = CalcPremiumWithoutRiders(basic);
+    return byTariff > 0 ? byTariff : PaidForTheSum(*this, policy);
 }
 
 Money TDMPlan::InstalmentOf(const TPolicyDetail& policy) const { return policy.Premium != 0 ? policy.Premium : CalcBasicInstalment(policy); }

@@ -9,8 +9,9 @@ Money CalcValuedPremium(const TDMPlan& plan, const TPolicyDetail& policy, Money 
     if (plan.traits.accidentInPremium && bare.Premium > 0) bare.Premium = plan.CalcPremiumWithoutDAB(policy, bare.Premium);
     if (plan.traits.ridersInPremium) bare.Premium -= std::min(ofRiders, bare.Premium);
     if (plan.IsAnnuity() && bare.NCO == 0) bare.NCO = bare.SumAssured;
-    const Money byTariff = plan.CalcBasicInstalment(bare);
-    return byTariff > 0 ? byTariff : bare.Premium;
+    bare.AccidentAmount = 0;    // Their price has just been taken off.
+    bare.Riders.clear();
+    return plan.CalcBasicInstalment(bare);
 }
 
 Money CalcValuedPremium(const TDMPlan& plan, const TPolicyDetail& policy)
