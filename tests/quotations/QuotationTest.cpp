@@ -238,11 +238,18 @@ TEST_P(Quotations, WithoutARateNoLineIsSavedAtZeroButThePremiumMayBeTyped)
     EXPECT_EQ(db->Amount("select Premium from QuotationDetail"), 12'200);
 }
 
-TEST_P(Quotations, WithoutARateThePremiumThatWasTypedComesBackAtMaturity)
+TEST_P(Quotations, WithoutARateBenefitsRestOnWhatWasTyped)
 {
-    const Row line = Type(816, 12, 1'00'000);
-    line["Premium"] = Money(70'000);
-    EXPECT_GE(line.Amount("MaturityAmount"), 70'000);
+    const Row moneyBack = Type(816, 12, 1'00'000);
+    moneyBack["Premium"] = Money(70'000);
+    EXPECT_GE(moneyBack.Amount("MaturityAmount"), 70'000);
+
+    const Row pension = Type(189, 0, 5'00'000);
+    pension["Premium"] = Money(5'00'000);
+    pension["MaturityAmount"] = Money(2'900);
+    PlanLine line = quotationLines.Read(pension);
+    line.AsOnDate = line.DOC.addYears(1);
+    EXPECT_EQ(line.Plan()->CalcMaturityValue(line), 2'900);
 }
 
 TEST_P(Quotations, RefusesWhatThePlanDoesNotAllow)

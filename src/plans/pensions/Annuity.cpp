@@ -18,6 +18,13 @@ int InstalmentsOf(const QString& annuityMode)    // in a year; no annuity is pai
     default: return 0;
     }
 }
+
+// Some options rise by 3 % of the first annuity each year.
+Money Grown(const TDMPlan& plan, const BenefitArgs& args, Money annuity)
+{
+    if (!Among(plan.traits.growing, args.AnnuityOptionInternalNo)) return annuity;
+    return annuity + Percent(annuity, 3 * CompletedYears(plan.AddModeMonths(args.AnnuityMode, plan.GetMaturityDate(args)), args.AsOnDate));
+}
 }
 
 int TDMPlan::VestingAgeOf(const TPolicyDetail& policy) const { return policy.MaturityAge ? policy.MaturityAge : GetVestingAge(policy); }
@@ -201,8 +208,7 @@ Money TDMPlan::CalcAnnuityWithWorking(const BenefitArgs& args, Working& working)
     working.Add("Annuity Basic Rate + Annuity LargeSum Rebate: ", Fixed{rate});
     Money annuity = Money::MulDiv(rate, price, traits.divisor);
     working.Add("Annuity : ", Fixed{rate}, "/ 1000 * ", Fixed{price});
-    if (Among(traits.growing, args.AnnuityOptionInternalNo))
-        annuity += Percent(annuity, 3 * CompletedYears(AddModeMonths(args.AnnuityMode, GetMaturityDate(args)), args.AsOnDate));
+    annuity = Grown(*this, args, annuity);
 
     Money instalment = RoundAmount(annuity / InstalmentsOf(args.AnnuityMode));
     working.Add("Annuity Mode : ", args.AnnuityMode);
@@ -216,7 +222,8 @@ Money TDMPlan::CalcAnnuityDue(const BenefitArgs& args) const
     const int age = GetAge(args.HolderBirthDate, args.AsOnDate);
     if (age >= 100 && Among(traits.priceAt100, args.AnnuityOptionInternalNo)) return age == 100 ? CashOption(args) : Money();
     if (age > traits.lastAge || args.AsOnDate < AddModeMonths(args.AnnuityMode, GetMaturityDate(args))) return {};
-    return CalcAnnuityWithWorking(args);
+    const Money byTariff = CalcAnnuityWithWorking(args);
+    return byTariff > 0 ? byTariff : Grown(*this, args, args.Annuity);    // Without a rate it is what was typed for the policy.
 }
 
 Money TDMPlan::CalcPriceBack(const BenefitArgs& args) const
