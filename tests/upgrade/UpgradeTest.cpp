@@ -45,7 +45,8 @@ protected:
     // The tool carries those of the newest steps with it.
     QStringList FilesToShip(const Step& step)
     {
-        const Toolkit kit(*db, {}, tool, {}, step);
+        const Log log;
+        const Toolkit kit(*db, log, tool, {}, step);
         QStringList files = NeededFiles(step, kit);
         files.removeIf([&](const QString& file) { return kit.Find(file).startsWith(":/"); });
         return files;
@@ -217,7 +218,8 @@ TEST_P(Upgrades, RenewOnlyTextsThatTheUserHasNotChanged)
     db->Run("update SMS set Message = 'Old', Name = 'My own' where SMSInternalNo = 5");
     const Step step{Money(1), Money(1), "", "", {{"renew", {"SMS"}}}};
     Ship("1.000", "SMS.tsv", "SMSInternalNo\tMessage\tName\n2\tOld\tBirthday Wishes\n3\tOld\tAnniversary Wishes\n5\tOld\tClaim Due");
-    Toolkit kit(*db, {}, tool, {}, step);
+    const Log log;
+    Toolkit kit(*db, log, tool, {}, step);
     RunStep(step, kit);
     EXPECT_EQ(Text(message + '2'), today);
     EXPECT_EQ(Text(message + '3'), "My own");
