@@ -1,5 +1,6 @@
 #include "bench/Measure.h"
 #include "platform/forms/grid/Grid.h"
+#include "platform/forms/grid/GridGroups.h"
 #include "platform/forms/grid/GridTable.h"
 #include "platform/forms/look/Look.h"
 #include "tests/platform/forms/PolicyList.h"
@@ -53,7 +54,11 @@ TEST_P(Lists, TwentyThousandPolicies)
     grid.Search({});
     report("find what is not there", 1, [&] { grid.Find("nobody", true, false); });
     report("sorted by name", 1, [&] { emit table.Header().Sort(ColumnOf(columns, "Name")); });
-    report("375 groups with footers", 1, [&] { grid.GroupBy({"Area"}); });
+    grid.ShowGroupBox(true);
+    QApplication::processEvents();
+    const auto& groups = *grid.findChild<GridGroups*>();
+    report("375 groups with footers", 1, [&] { emit table.Header().Dropped(ColumnOf(columns, "Area"), groups.mapToGlobal(groups.rect().center())); });
+    ASSERT_EQ(grid.Shown().Chosen().groups.size(), 1u);
     report("all ticked", 1, [&] { grid.TickAll(true); });
     report("read anew, in its place", 6, [&] { set.Reopen(); });
 }
