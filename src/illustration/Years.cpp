@@ -36,7 +36,7 @@ public:
         BenefitArgs start = line;
         start.Withdrawals.clear();
         premiums = PremiumsByYear(line, start, options);
-        basicInstalment = plans::CalcValuedPremium(plan, line);
+        FindValuedPremium(line);
     }
 
     // Adds the year's row. False: the policy is over, and there is none.
@@ -83,7 +83,13 @@ private:
         now.AccidentAmount = std::min(now.AccidentAmount, sumAssured);
         for (plans::TRider& rider : now.Riders)
             if (rider.RiderInternalNo == plans::termRider) rider.RiderSumAssured = std::min(rider.RiderSumAssured, sumAssured);
-        basicInstalment = plan.CalcBasicInstalment(now);
+        FindValuedPremium(now);
+    }
+
+    void FindValuedPremium(const plans::TPolicyDetail& policy)
+    {
+        valued = policy;
+        plans::UseValuedPremium(plan, valued);
     }
 
     // Values the fund until the policy is discontinued or the term ends. False: nothing is left of the policy.
@@ -165,10 +171,10 @@ private:
 
     void FillValues()
     {
-        const Money instalment = std::exchange(now.Premium, basicInstalment);
-        row.TotalLoanAvailable = plan.CalcLoanAmount(now);
-        row.SurrenderValue = plan.CalcSurrenderValue(now);
-        now.Premium = instalment;
+        BenefitArgs saving = now;
+        std::tie(saving.Premium, saving.AccidentAmount, saving.Riders) = std::tie(valued.Premium, valued.AccidentAmount, valued.Riders);
+        row.TotalLoanAvailable = plan.CalcLoanAmount(saving);
+        row.SurrenderValue = plan.CalcSurrenderValue(saving);
         // On the day on which a policy pays for the last time it can't be surrendered any more.
         if (!plan.IsAnnuity() && (plan.traits.surrenderToAge ? row.Age >= 100 : year == line.Term)) row.SurrenderValue = 0;
         row.NewLoanAvailable = std::max(Money(), row.TotalLoanAvailable - std::exchange(lastLoan, row.TotalLoanAvailable));
@@ -221,7 +227,7 @@ private:
     Illustration& result;
 
     std::vector<YearPremium> premiums;
-    Money basicInstalment;    // Loans and surrender values rest on the premium of the sum assured alone.
+    plans::TPolicyDetail valued;    // as loans and surrender values see the line
     Money sumAssured, inAdvance, lastLoan, units, price, spread;
     size_t withdrawn = 0;
     bool isDiscontinued = false, isSurrendered = false;

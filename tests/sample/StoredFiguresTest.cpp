@@ -48,7 +48,7 @@ TEST_P(StoredFigures, ClaimsPaidWhatThePlanOwed)
         plans::BenefitArgs args = On(policy, query.value(2).toDate());
         Money owed;
         if (type == "SU") {
-            args.Premium = plans::CalcValuedPremium(*policy.plan, args);
+            plans::UseValuedPremium(*policy.plan, args);
             owed = policy.plan->CalcSurrenderValue(args);
         } else {
             owed = type == "DT" || type == "AD" ? policy.plan->CalcDeathClaimValue(args) : policy.plan->CalcMaturityValue(args);
@@ -68,7 +68,7 @@ TEST_P(StoredFigures, LoansAreNoHigherThanThePlanAllows)
          query.next(); ++loans) {
         const TdmPolicy policy(query.value(2).toInt());
         plans::BenefitArgs args = On(policy, query.value(1).toDate());
-        args.Premium = plans::CalcValuedPremium(*policy.plan, args);
+        plans::UseValuedPremium(*policy.plan, args);
         EXPECT_LE(Money(query.value(0).toDouble()), policy.plan->CalcLoanAmount(args)) << "plan " << policy.PlanInternalNo;
     }
     EXPECT_GT(loans, 3);

@@ -3,9 +3,8 @@
 
 namespace plans {
 
-// One instalment as surrender value and loan count it: what the sum assured alone costs by the tariff. Where that has no rate, it is what the
-// policy pays, less accident cover and riders.
-Money CalcValuedPremium(const TDMPlan& plan, const TPolicyDetail& policy, Money ofRiders);
-Money CalcValuedPremium(const TDMPlan& plan, const TPolicyDetail& policy);    // with the riders that the policy names
+// Surrender value and loan count what the sum assured alone costs, so the policy is left with that premium, and without accident cover and
+// riders. Where the tariff has no rate, their price is taken off what the policy pays.
+void UseValuedPremium(const TDMPlan& plan, TPolicyDetail& policy);
 
 }

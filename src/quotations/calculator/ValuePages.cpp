@@ -50,7 +50,10 @@ lines::PlanLine ValuedLine(Row page)
         return std::tie(p.PlanInternalNo, p.DOC, p.HolderBirthDate, p.Term, p.PremiumPayingTerm, p.Mode, p.SumAssured);
     };
     if (!policy.plan || contract(line) != contract(policy)) return line;
-    line.Premium = plans::CalcValuedPremium(*policy.plan, policy);
+    line.Premium = policy.Premium;
+    line.AccidentAmount = policy.AccidentAmount;
+    line.Riders = policy.Riders;
+    plans::UseValuedPremium(*policy.plan, line);
     if (policy.plan->traits.unitLinked) LoadFund(line, policy.PolicyPropInternalNo);
     return line;
 }

@@ -73,7 +73,6 @@ Worth::Worth(Row policy, QDate asOn) : Worth(ArgsOf(policy, asOn))
 Worth::Worth(const BenefitArgs& entered) : args(entered), plan(FindPlan(entered.PlanInternalNo))
 {
     args.FUP = PaidTo(args);
-    for (const TRider& rider : args.Riders) riderPremiums += rider.RiderPremium;
     if (plan && plan->traits.switches.FAccruedBonusRule && args.BonusRateAfterPPT == 0) args.BonusRateAfterPPT = plan->GetBonusRateAfterPPT(args);
     if (plan && args.HolderBirthDate.isValid()) args.MaturityAge = plan->GetAge(args.HolderBirthDate, args.DOC) + args.Term;
 }
@@ -84,7 +83,8 @@ bool Worth::HasMatured() const { return args.Term > 0 && args.AsOnDate >= DateAd
 BenefitArgs Worth::Saving() const
 {
     BenefitArgs saving = args;
-    saving.Premium = CalcValuedPremium(*plan, args, riderPremiums);
+    if (saving.Riders.empty() && riderPremiums > 0) saving.Riders = {{.RiderPremium = riderPremiums}};
+    UseValuedPremium(*plan, saving);
     return saving;
 }
 

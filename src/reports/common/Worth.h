@@ -44,7 +44,7 @@ private:
     bool LacksFactors() const;
     bool LacksPrice() const;
 
-    Money riderPremiums;    // In the instalment.
+    Money riderPremiums;    // In the instalment, where the riders themselves aren't known.
 };
 
 // The riders of these policies by the policies' keys, each with its life. A policy read from a row has none until it is given them.

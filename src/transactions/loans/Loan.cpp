@@ -20,7 +20,7 @@ Money CalcTotalLoanAvailable(const TdmPolicy& policy, QDate day)
     if (!policy.plan || !day.isValid()) return {};
     plans::BenefitArgs args{policy};
     args.AsOnDate = day;
-    args.Premium = plans::CalcValuedPremium(*policy.plan, policy);
+    plans::UseValuedPremium(*policy.plan, args);
     args.Units = Db().Amount("select Unit from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy.PolicyPropInternalNo}});
     args.NAV = GetFundNAVOnDate(policy.PlanInternalNo, policy.FundInternalNo, day);
     return policy.plan->CalcLoanAmount(args);

@@ -1,0 +1,39 @@
+#include "reports/common/Worth.h"
+#include "plans/RiderNo.h"
+#include "platform/system/Today.h"
+#include "support/TestDatabase.h"
+
+// A new book has hardly any rates, so that values rest on the premiums that were typed.
+TEST(Worth, WithoutRatesCoverPaidForEarnsNothingEither)
+{
+    const ClockAt clock{QDate(2026, 12, 26)};
+    TestDatabase db(Engine::BuiltIn);
+    int compared = 0;
+    for (QSqlQuery query = db->Run("select PlanInternalNo from InsurancePlan where CompanyShortName = 'LIC'"); query.next();) {
+        plans::BenefitArgs bare{{.PlanInternalNo = query.value(0).toInt(),
+                                 .HolderBirthDate = {1990, 3, 1},
+                                 .DOC = {2018, 3, 1},
+                                 .AsOnDate = {2026, 12, 26},
+                                 .FUP = {2027, 3, 1},
+                                 .Term = 20,
+                                 .PremiumPayingTerm = 20,
+                                 .Mode = "Y",
+                                 .SumAssured = 5'00'000,
+                                 .Premium = 25'000},
+                                {}};
+        const plans::TDMPlan* plan = plans::FindPlan(bare.PlanInternalNo);
+        if (!plan || plan->traits.unitLinked || plan->IsAnnuity() || !plan->traits.accidentInPremium || !plan->traits.ridersInPremium) continue;
+        if (plan->CalcPremiumWithoutRiders(bare) > 0) continue;    // It has rates.
+        plans::BenefitArgs covered = bare;
+        covered.AccidentAmount = 5'00'000;
+        covered.Riders = {{.RiderInternalNo = plans::termRider, .RiderTerm = 20, .RiderSumAssured = 5'00'000, .RiderPremium = 2'000}};
+        covered.Premium += 2'000 + (bare.Premium - plan->CalcPremiumWithoutDAB(covered, bare.Premium));
+        const auto values = [](const plans::BenefitArgs& of) {
+            reports::Worth worth(of);
+            return std::vector{worth.GuaranteedValue(), worth.SpecialValue(), worth.SurrenderValue(), worth.Loan()};
+        };
+        EXPECT_EQ(values(covered), values(bare)) << "plan " << bare.PlanInternalNo;
+        compared += values(bare)[2].value_or(0) > 0;
+    }
+    EXPECT_GT(compared, 20);
+}
