@@ -29,7 +29,7 @@ protected:
     {
         stuck.setSingleShot(true);
         QObject::connect(&stuck, &QTimer::timeout, [] { qFatal("Stuck in a window: %s", TopWindow() ? qPrintable(Text()) : "none"); });
-        stuck.start(150'000);    // Checks for bad memory make the program many times slower.
+        stuck.start(30'000);
         WriteRegValue("ConnectionFile1", "");
         WriteRegValue("LastVersionUsed", Database::Version);
         QFile::remove(database);

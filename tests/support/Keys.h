@@ -75,7 +75,7 @@ inline QString Focused() { return QApplication::focusWidget() ? QApplication::fo
 // What the user does in the next window that opens over this one. The test fails if none has opened by its end.
 inline void InNextWindow(const std::function<void()>& work, const std::source_location& caller = std::source_location::current())
 {
-    const QWidget* now = TopWindow();
+    const QPointer<QWidget> now = TopWindow();    // The next window may get the place in memory of one that has closed.
     auto* waiting = new QTimer(qApp);
     waiting->setObjectName("InNextWindow");
     waiting->setProperty("file", caller.file_name());
