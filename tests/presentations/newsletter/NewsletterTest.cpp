@@ -27,7 +27,32 @@ QStringList TextsIn(const print::Blocks& blocks)
 }
 }
 
-class Newsletter : public OfferBook {};
+class Newsletter : public OfferBook {
+protected:
+    struct Held {
+        int holder, term = 20, sum, premium;
+        QDate begun, unpaid{};    // the first unpaid premium
+        QString status = "I";
+    };
+    // A policy of plan 814 that is in the book already.
+    void Store(int key, const Held& policy)
+    {
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Type", "POL"}, {"Date", policy.begun}});
+        Put(*db, "PolicyProposal",
+            {{"PolicyPropInternalNo", key},
+             {"HolderInternalNo", policy.holder},
+             {"PlanInternalNo", 814},
+             {"Term", policy.term},
+             {"PremiumPayiTerm", policy.term},
+             {"Mode", "Y"},
+             {"PolicyStatus", policy.status},
+             {"SumAssured", policy.sum},
+             {"Premium", policy.premium}});
+        if (policy.unpaid.isValid())
+            Put(*db, "PremiumDue",
+                {{"PolicyPropInternalNo", key}, {"PremiumDueInternalNo", key}, {"DueDate", policy.unpaid}, {"PremiumAmount", policy.premium}});
+    }
+};
 BOTH_ENGINES(Newsletter);
 
 TEST_P(Newsletter, OpensWithTheUsualSectionsOfAQuotation)
@@ -123,19 +148,8 @@ TEST_P(Newsletter, PagesBearTheAgentsNameWithItsPrefixAndSuffix)
 TEST_P(Newsletter, PreviousPoliciesStandAsTheyAre)
 {
     const auto add = [&](int key, const QString& status, int sum) {
-        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Type", "POL"}, {"Date", QDate(2016, 12, 26)}});
-        Put(*db, "PolicyProposal",
-            {{"PolicyPropInternalNo", key},
-             {"HolderInternalNo", client},
-             {"PlanInternalNo", 814},
-             {"Term", 20},
-             {"PremiumPayiTerm", 20},
-             {"Mode", "Y"},
-             {"PolicyStatus", status},
-             {"SumAssured", sum},
-             {"Premium", sum / 20}});
         const QDate unpaid(status == "I" ? 2027 : status == "R" ? 2022 : 2018, 12, 26);
-        Put(*db, "PremiumDue", {{"PolicyPropInternalNo", key}, {"PremiumDueInternalNo", key}, {"DueDate", unpaid}, {"PremiumAmount", sum / 20}});
+        Store(key, {.holder = client, .sum = sum, .premium = sum / 20, .begun = {2016, 12, 26}, .unpaid = unpaid, .status = status});
     };
     add(9'000, "I", 2'00'000);
     add(9'001, "R", 3'00'000);
@@ -164,19 +178,7 @@ TEST_P(Newsletter, PreviousPoliciesStandAsTheyAre)
 
 TEST_P(Newsletter, MedicalRequirementsCountThePoliciesThatAreNotPresented)
 {
-    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 9'000}, {"Type", "POL"}, {"Date", QDate(2026, 6, 26)}});
-    Put(*db, "PolicyProposal",
-        {{"PolicyPropInternalNo", 9'000},
-         {"HolderInternalNo", client},
-         {"PlanInternalNo", 814},
-         {"Term", 20},
-         {"PremiumPayiTerm", 20},
-         {"Mode", "Y"},
-         {"PolicyStatus", "L"},
-         {"SumAssured", 7'00'000},
-         {"Premium", 35'000}});
-    Put(*db, "PremiumDue",
-        {{"PolicyPropInternalNo", 9'000}, {"PremiumDueInternalNo", 9'000}, {"DueDate", QDate(2026, 6, 26)}, {"PremiumAmount", 35'000}});
+    Store(9'000, {.holder = client, .sum = 7'00'000, .premium = 35'000, .begun = {2026, 6, 26}, .unpaid = {2026, 6, 26}, .status = "L"});
     OpenReport open(MultiPlanPresentation(), {{"record", Quote({Endowment()})}});
     const QStringList alone = PrintedColumn(open.Make().body, "SUC");
     EXPECT_FALSE(alone.isEmpty());
@@ -220,16 +222,7 @@ TEST_P(Newsletter, APensionRunsToTheAgeChosen)
 
 TEST_P(Newsletter, AGroupNamesItsHoldersAndCountsTheirPoliciesOnce)
 {
-    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 9'000}, {"Type", "POL"}, {"Date", QDate(2020, 12, 26)}});
-    Put(*db, "PolicyProposal",
-        {{"PolicyPropInternalNo", 9'000},
-         {"HolderInternalNo", wife},
-         {"PlanInternalNo", 814},
-         {"Term", 16},
-         {"PremiumPayiTerm", 16},
-         {"Mode", "Y"},
-         {"SumAssured", 2'00'000},
-         {"Premium", 12'500}});
+    Store(9'000, {.holder = wife, .term = 16, .sum = 2'00'000, .premium = 12'500, .begun = {2020, 12, 26}});
     const int own = Quote({Endowment()}), hers = Quote({Priced(814, 15, 15, 3'00'000, wife), Priced(820, 20, 15, 2'00'000, wife)});
     OpenReport open(GroupPresentationReport(), {{"record", QString("%1,%2,%3").arg(KeyOf(own)).arg(KeyOf(hers)).arg(KeyOf(hers, 1))}});
     KeepPages(open.Make(), "newsletter-group");
