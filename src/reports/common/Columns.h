@@ -17,8 +17,8 @@ extern const Column<Row> area, mobile;     // These need PolicyAddresses.
 
 // A column of amounts with its totals.
 Column<Row> Amount(const QString& caption, const char* name, const QString& format = paise);
-// A column that is filled in by hand. It is at least as wide as so many blanks.
-Column<Row> Blank(const QString& caption, int blanks = 0);
+// A column that is filled in by hand: room for so many blanks.
+Column<Row> Blank(const QString& caption, int blanks = 8);
 // The holder's name, once; below it the address where he gets letters, if the settings ask for addresses.
 Column<Row> AddressedHolder(Row settings, bool bold = true);
 }
