@@ -1,5 +1,6 @@
 #include "platform/data/AskOnce.h"
 #include "platform/entity/ModuleParts.h"
+#include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Try.h"
 #include <QScopedValueRollback>
@@ -116,8 +117,17 @@ void EntityModule::FormSave()
     if (WasSavedUnanswered()) return;
     const Row row = main->set->Current();
     Refuse(!row, "The record could not be read. Please open it again.");
-    if (entity.check) entity.check(row);
-    if (entity.recheck) entity.recheck(row);
+    const auto chooseAgain = [this](const QString& field) {
+        const Row chosen = SetOf(field).Current();
+        Change(chosen, ColumnOf(field), chosen.Value(ColumnOf(field)));
+    };
+    try {
+        if (entity.check) entity.check(row);
+        if (entity.recheck) entity.recheck(row);
+    } catch (const Outdated& refusal) {
+        chooseAgain(refusal.field);
+        throw;
+    }
     if (!entity.HasRecord()) {
         for (auto& part : parts)
             for (const Row& line : part->set->Rows()) part->set->Post(line);
@@ -151,6 +161,10 @@ void EntityModule::FormSave()
     } catch (const CommitUnanswered& lost) {
         number(proposed);
         unanswered = Unanswered{lost.transaction, saved};
+        throw;
+    } catch (const Outdated& refusal) {
+        number(proposed);
+        chooseAgain(refusal.field);
         throw;
     } catch (...) {
         number(proposed);

@@ -2,6 +2,7 @@
 #include "clients/policies/TdmPolicy.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
+#include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "transactions/PolicyDocument.h"
@@ -187,9 +188,8 @@ void Recheck(Row d)
 {
     if (IsTopUp(d) || !d.Has("PricedOn")) return;
     const TdmPolicy policy = PolicyBefore(d);
-    Refuse(Standing(policy) != d.Text("PricedOn"),
-           "Another user has paid a premium of this policy or changed it meanwhile. Please enter the policy again to see what is due now.",
-           policyKey);
+    RefuseOutdated(Standing(policy) != d.Text("PricedOn"),
+                   "Another user has paid a premium of this policy or changed it meanwhile. Please check what is due now.", policyKey);
 }
 
 }

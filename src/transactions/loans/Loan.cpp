@@ -5,6 +5,7 @@
 #include "plans/premium/ValuedPremium.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
+#include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/loans/Loans.h"
@@ -125,8 +126,8 @@ void Recheck(Row loan)
     const QString paid = isReckonedAnew ? CheckPaidInterestDues(loan) : QString();
     Refuse(!paid.isEmpty(), "Loan can't be Saved. " + paid);
     Refuse(FindPreviousLoan(loan).amount != loan.Amount("PreviousAmount"), "Another user has changed the loan of this policy. Please open it again.");
-    Refuse(loan.IsNew() && TdmPolicy(loan.Int(policyKey)).GetCurrentStatus() != loan.Text("Status"),
-           "The status of this policy has changed meanwhile. Please enter the policy again.", policyKey);
+    RefuseOutdated(loan.IsNew() && TdmPolicy(loan.Int(policyKey)).GetCurrentStatus() != loan.Text("Status"),
+                   "The status of this policy has changed meanwhile. Please check the loan.", policyKey);
 }
 
 void Delete(Database& db, const QVariant& key)

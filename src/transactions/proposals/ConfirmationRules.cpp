@@ -3,6 +3,7 @@
 #include "core/Modes.h"
 #include "ledger/Schedule.h"
 #include "lines/Riders.h"
+#include "platform/entity/Outdated.h"
 #include "transactions/PolicyDocument.h"
 
 using namespace entity;
@@ -195,8 +196,8 @@ void Recheck(Row policy)
                    " in the Proposal Data entry form & enter Deposit Date.",
                field);
         const auto differs = [&](const auto& c) { return policy.Value(c.first) != p.row.Value(c.second.isEmpty() ? c.first : c.second); };
-        Refuse(field == first && !p.row.Has(policyKey) && std::ranges::any_of(taken, differs),
-               "Another user has changed Proposal No " + number + ". Please choose it again.", field);
+        RefuseOutdated(field == first && !p.row.Has(policyKey) && std::ranges::any_of(taken, differs),
+                       "Another user has changed Proposal No " + number + ". Please check the policy.", field);
     }
     CheckPolicyNo(policy);
     Refuse(policy.Changed("PolicyNo") && Taken(policy, "PolicyNo"), "Another user has just saved this Policy", "PolicyNo");

@@ -130,6 +130,24 @@ TEST_P(Deposits, PayWhatIsDueAndGiveItBack)
     EXPECT_EQ(answers.said, QStringList());
 }
 
+TEST_P(Deposits, ShowWhatAnotherDeskHasLeftToPay)
+{
+    const int policy = AddPolicy();
+    EntityModule first(*db, PremiumDeposit()), second(*db, PremiumDeposit());
+    PayOn(Begin(first, policy), {2026, 12, 25});
+    first.Set().Current()["NoOfInstallment"] = 1;
+    const Row d = Begin(second, policy);
+    d["ReceiptNo"] = "77";
+    first.FormSave();
+    EXPECT_EQ(RefusalOf([&] { second.FormSave(); }),
+              "Another user has paid a premium of this policy or changed it meanwhile. Please check what is due now.");
+    EXPECT_EQ(d.Date("FUP"), QDate(2025, 12, 26));
+    EXPECT_EQ(d.Int("NoOfInstallment"), 2);
+    EXPECT_EQ(d.Text("ReceiptNo"), "77");
+    second.FormSave();
+    EXPECT_EQ(GetFirstUnpaidDueDate(policy), QDate(2027, 12, 26));
+}
+
 TEST_P(Deposits, FollowTheirDateAndNumber)
 {
     const int policy = AddPolicy();

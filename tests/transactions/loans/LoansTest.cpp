@@ -72,7 +72,7 @@ TEST_P(PolicyLoans, AreNotGivenOnAPolicyThatAnotherDeskHasJustSurrendered)
 {
     Begin(loan, {{policyKey, policy}, {"Date", QDate(2026, 12, 20)}, {"Amount", 40'000}});
     Add(Claim(), {{policyKey, policy}, {"Date", QDate(2026, 12, 20)}, {"MaturityType", "SU"}, {"Amount", 90'000}});
-    EXPECT_EQ(Save(loan), "The status of this policy has changed meanwhile. Please enter the policy again.");
+    EXPECT_EQ(Save(loan), "The status of this policy has changed meanwhile. Please check the loan.");
 }
 
 TEST_P(PolicyLoans, StayOnceInterestIsPaid)

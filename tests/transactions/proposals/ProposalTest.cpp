@@ -328,7 +328,7 @@ TEST_P(Proposals, TwoDesksConfirmAProposalOnce)
     proposal.FormShowRecord(other);
     Fill(proposal, {{"SumAssured", 3'00'000}});
     proposal.FormSave();
-    EXPECT_EQ(Save(sameNumber), "Another user has changed Proposal No 2. Please choose it again.");
+    EXPECT_EQ(Save(sameNumber), "Another user has changed Proposal No 2. Please check the policy.");
     EXPECT_EQ(db->Int("select count(*) from PolicyProposal"), 1);
 }
 

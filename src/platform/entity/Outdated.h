@@ -1,0 +1,17 @@
+#pragma once
+#include "platform/system/Errors.h"
+
+namespace entity {
+
+// A refusal because another desk has changed the record that `field` names since it was chosen. The module chooses it again before the user
+// reads this, so that he sees how it stands now.
+struct Outdated : DatabaseError {
+    using DatabaseError::DatabaseError;
+};
+
+inline void RefuseOutdated(bool when, const QString& message, const QString& field)
+{
+    if (when) throw Outdated{message, field};
+}
+
+}
