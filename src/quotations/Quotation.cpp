@@ -131,7 +131,7 @@ Page GeneralPage()
              {"Date :", "InsuranceTransaction.Date"},
              LifeField("Life Assured :", "HolderInternalNo", "The Record of "),
              {"Age :", "HolderAge", ReadOnly},
-             LifeField("Joint Holder", "JointHolderInternalNo", "The Recored of "),
+             LifeField("Joint Holder :", "JointHolderInternalNo", "The Recored of "),
              {"Age :", "JointAge", ReadOnly},
              LifeField("Proposer :", "ProposerInternalNo", "The Recored of "),
              {"I. T. Slab :", "HolderIncomeTaxSlab"},

@@ -22,7 +22,6 @@ public:
                                                    QRegularExpression::DotMatchesEverythingOption),
                                 row, cells.value(row.size() + 1).split(' ')});
         }
-        // The one that says more comes first.
         std::stable_sort(patterns.begin(), patterns.end(), [](auto& a, auto& b) { return a.row[0].size() > b.row[0].size(); });
     }
 
@@ -32,22 +31,29 @@ public:
         const auto row = rows.find(text.toCaseFolded());
         return row == rows.end() ? QString() : row->value(active, row->at(0));
     }
+    // Of several rows the one that leaves least of the message as it is; of two alike, the longer.
     QString FindBuilt(const QString& message) const
     {
+        QString best;
+        qsizetype least = 0;
         for (const auto& [english, row, translated] : patterns) {
             const auto parts = english.match(message);
             if (!parts.hasMatch()) continue;
             static const QRegularExpression place("%(\\d)");
             QString text;
-            qsizetype at = 0;
+            qsizetype at = 0, kept = 0;
             for (const auto& found : place.globalMatch(row[active])) {
-                const QString value = parts.captured(found.captured(1).toInt());
-                text += row[active].mid(at, found.capturedStart() - at) + (translated.contains(found.captured(1)) ? Tr(value) : value);
+                const QString given = parts.captured(found.captured(1).toInt());
+                const QString value = translated.contains(found.captured(1)) ? Tr(given) : given;
+                text += row[active].mid(at, found.capturedStart() - at) + value;
                 at = found.capturedEnd();
+                if (value == given) kept += given.size();
             }
-            return text + row[active].mid(at);
+            if (!best.isNull() && kept >= least) continue;
+            best = text + row[active].mid(at);
+            least = kept;
         }
-        return {};
+        return best;
     }
 
 private:

@@ -53,6 +53,20 @@ TEST_P(ProspectRecord, AgeAndBirthDateFollowEachOther)
     EXPECT_TRUE(member().Value("ActualBirthDate").isNull());
 }
 
+TEST_P(ProspectRecord, TheListShowsTheAgeOfTheDialog)
+{
+    member()["Name"] = "Vijay More";
+    member()["Sex"] = "M";
+    for (const QDate birth : {QDate(1996, 12, 26), QDate(1996, 12, 27)}) {
+        member()["BirthDate"] = birth;
+        module.FormSave();
+        RecordSet list(*db, ProspectiveClient().list.sql);
+        list.Open({{"today", Today()}, {"sprmName", "%"}});
+        ASSERT_EQ(list.Count(), 1);
+        EXPECT_EQ(list.At(0).Int("Age"), member().Int("Age"));
+    }
+}
+
 TEST_P(ProspectRecord, AClientIsNoProspect)
 {
     Put(*db, "Member", {{"MemberInternalNo", 900}, {"Name", "Anu Patil"}});

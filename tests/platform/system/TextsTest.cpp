@@ -80,6 +80,16 @@ TEST_F(Texts, MessagesKeepWhatTheUserNamed)
     for (const auto& c : cases) EXPECT_EQ(Tr(c.message), c.hindi);
 }
 
+// Reason and advice have rows of their own.
+TEST_F(Texts, AMessageInsideAnotherIsTranslatedToo)
+{
+    SetLanguage("HIN");
+    const QString reason = "The tariff has no rate for plan 814 at age 35 and term 20";
+    ASSERT_NE(Tr(reason), reason);
+    EXPECT_EQ(Tr(reason + ". Please enter the premium"), Tr(reason) + "। कृपया प्रीमियम लिखें");
+    EXPECT_EQ(Tr("Please enter a number from 1 to 9"), "कृपया 1 से 9 तक की संख्या भरें") << "not as a caption after \"Please enter\"";
+}
+
 TEST_F(Texts, ChangesTheWholeProgram)
 {
     Captioned widget;
