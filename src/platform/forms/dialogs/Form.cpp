@@ -24,7 +24,7 @@ QLabel* Heading(const QString& text)
 }
 
 // Captions end in colons that were written with and without blanks around them.
-QString Beside(const QString& caption)
+QString CaptionText(const QString& caption)
 {
     static const QRegularExpression colon(R"(\s*:\s*$)");
     return Tr(caption).replace(colon, " :");
@@ -70,7 +70,7 @@ int Form::LongestCaption(const Fields& all) const
         if (field.column.isEmpty())
             longest = std::max(longest, LongestCaption(field.fields));
         else if (field.fields.empty() && Editor::TypeOf(field, place.module) != Type::Bit)
-            longest = std::max(longest, fontMetrics().horizontalAdvance(Beside(field.caption)));
+            longest = std::max(longest, fontMetrics().horizontalAdvance(CaptionText(field.caption)));
     }
     return longest;
 }
@@ -86,7 +86,7 @@ void Form::Add(const Fields& all, bool isToRead)
         // A box: under its heading, or between hairlines.
         const bool isNamed = !field.caption.isEmpty();
         if (isNamed)
-            items.push_back({Full, nullptr, Heading(Tr(field.caption)), {}});
+            items.push_back({Full, nullptr, Heading(CaptionText(field.caption)), {}});
         else if (!items.empty())
             items.push_back({Full, nullptr, Hairline(), {}});
         Add(field.fields, std::ranges::all_of(field.fields, [](const Field& inner) { return inner.Is(ReadOnly); }));
@@ -97,7 +97,7 @@ void Form::Add(const Fields& all, bool isToRead)
 void Form::AddField(const Field& field, bool isToRead)
 {
     if (!field.fields.empty()) {    // Lines or options, under their name.
-        if (!field.caption.isEmpty()) items.push_back({Full, nullptr, Heading(Tr(field.caption)), {&field}});
+        if (!field.caption.isEmpty()) items.push_back({Full, nullptr, Heading(CaptionText(field.caption)), {&field}});
         items.push_back({Full, nullptr, MakeEditor(field), {&field}});
         return;
     }
@@ -148,7 +148,7 @@ void Form::AddEditor(const Field& field, bool isDate)
 {
     Editor* editor = MakeEditor(field);
     if (field.tree || field.Is(Ticks) || (narrow && field.Is(Radio))) {
-        if (!field.tree && !field.caption.isEmpty()) items.push_back({Full, nullptr, Heading(Tr(field.caption)), {&field}});
+        if (!field.tree && !field.caption.isEmpty()) items.push_back({Full, nullptr, Heading(CaptionText(field.caption)), {&field}});
         items.push_back({Full, nullptr, editor, {&field}});
         return;
     }
@@ -204,7 +204,7 @@ QWidget* Form::Caption(const Field& field, QWidget* of)
 {
     QLabel* caption;
     if (field.Is(Link)) {
-        auto* link = new LinkLabel(Beside(field.caption));
+        auto* link = new LinkLabel(CaptionText(field.caption));
         connect(link, &LinkLabel::Clicked, this, [this, &field] {
             Run([&] {
                 const Row row = RowOf(field);
@@ -217,7 +217,7 @@ QWidget* Form::Caption(const Field& field, QWidget* of)
         if (field.Is(ReadOnly) && field.press) stops.push_back(link);    // records are in the Go menu as well
         caption = link;
     } else {
-        caption = new QLabel(Beside(field.caption));
+        caption = new QLabel(CaptionText(field.caption));
         caption->setForegroundRole(QPalette::PlaceholderText);
     }
     caption->setBuddy(of);

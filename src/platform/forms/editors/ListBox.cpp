@@ -9,6 +9,7 @@
 #include <QStyleOption>
 #include <QStyledItemDelegate>
 #include <QToolButton>
+#include <array>
 
 // The lines of the list that are offered.
 class ListBox::Lines : public QAbstractListModel {
@@ -96,32 +97,31 @@ int ListBox::Chosen() const
 
 bool ListBox::IsOpen() const { return popup && popup->isVisible(); }
 
-// Texts that begin with what was typed come before those with another word that does, and a first word typed in full before all:
-// plan 14 before 149. What stands beside is found last.
+namespace {
+enum Find { FirstWord, Beginning, Word, Nothing };
+
+Find FindIn(const QString& text, const QString& typed)
+{
+    if (text.startsWith(typed, Qt::CaseInsensitive)) return text.size() == typed.size() || text[typed.size()].isSpace() ? FirstWord : Beginning;
+    for (qsizetype at = text.indexOf(typed, 0, Qt::CaseInsensitive); at >= 0; at = text.indexOf(typed, at + 1, Qt::CaseInsensitive))
+        if (!text[at - 1].isLetterOrNumber()) return Word;
+    return Nothing;
+}
+}
+
+// A first word typed in full comes before all: plan 14 before 149. Texts that begin with what was typed follow, then those with another
+// word that does. What stands beside is found last, in the same order.
 std::vector<int> ListBox::Matches(const QString& typed) const
 {
-    std::vector<int> begin, within, others;
-    size_t whole = 0;
-    const auto hasWord = [&](const QString& text) {
-        for (qsizetype at = text.indexOf(typed, 0, Qt::CaseInsensitive); at >= 0; at = text.indexOf(typed, at + 1, Qt::CaseInsensitive))
-            if (at == 0 || !text[at - 1].isLetterOrNumber()) return true;
-        return false;
-    };
-    for (int i = 0; i < texts.size(); ++i) {
-        const QString& text = texts[i];
-        if (text.startsWith(typed, Qt::CaseInsensitive)) {
-            const bool isWhole = text.size() == typed.size() || text[typed.size()].isSpace();
-            begin.insert(isWhole ? begin.begin() + long(whole++) : begin.end(), i);
-            continue;
-        }
-        if (hasWord(text))
-            within.push_back(i);
-        else if (i < beside.size() && hasWord(beside[i]))
-            others.push_back(i);
-    }
-    begin.insert(begin.end(), within.begin(), within.end());
-    begin.insert(begin.end(), others.begin(), others.end());
-    return begin;
+    std::array<std::vector<int>, 2 * Nothing> found;
+    for (int i = 0; i < texts.size(); ++i)
+        if (const Find here = FindIn(texts[i], typed); here != Nothing)
+            found[here].push_back(i);
+        else if (const Find there = i < beside.size() ? FindIn(beside[i], typed) : Nothing; there != Nothing)
+            found[size_t(Nothing + there)].push_back(i);
+    std::vector<int> lines;
+    for (const std::vector<int>& alike : found) lines.insert(lines.end(), alike.begin(), alike.end());
+    return lines;
 }
 
 void ListBox::Open(const QString& typed)

@@ -31,6 +31,17 @@ TEST_F(ListBoxKeys, ANumberTypedInFullIsThatPlan)
     EXPECT_EQ(box.text(), "14   Endowment");
 }
 
+// In other languages the English text stands beside.
+TEST_F(ListBoxKeys, AnEnglishTextIsFoundByItsBeginningFirst)
+{
+    ListBox box(ListBox::Closed);
+    Show(box);
+    box.SetList({"પંચાયતનો દાખલો", "પાન કાર્ડ"}, {"Certificate By Panchayat", "PAN Card"});
+    TypeText("pan");
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(box.Chosen(), 1);
+}
+
 TEST_F(ListBoxKeys, ALongLineShowsItsNumberOnceItIsLeft)
 {
     ListBox box(ListBox::Closed);
