@@ -23,6 +23,19 @@ std::vector<QDate> SurvivalBenefitDates(const TdmPolicy& policy)
     return dates;
 }
 
+// The latest that has fallen due and was not claimed yet; no date when there is none.
+QDate DueSurvivalBenefit(const TdmPolicy& policy)
+{
+    RecordSet claimed(Db(), "select Date from Maturity join InsuranceTransaction on TransactionInternalNo = MaturityInternalNo "
+                            "where PolicyPropInternalNo = :policy and MaturityType = 'SB'");
+    claimed.Open({{"policy", policy.PolicyPropInternalNo}});
+    QDate latest;
+    for (const QDate day : SurvivalBenefitDates(policy))
+        if (day <= Today() && !claimed.Find({{"Date", day}})) latest = latest.isValid() ? std::max(latest, day) : day;
+    return latest;
+}
+
+// Maturities and survival benefits have their dates from the policy. They go again when another type is chosen.
 void FollowType(Row claim)
 {
     const TdmPolicy policy(claim.Int(policyKey));
@@ -34,8 +47,15 @@ void FollowType(Row claim)
     const QDate matures = policy.GetMaturityDate(), stored = header.Before("Date").toDate();
     if (IsOfType(claim, "MA"))
         header["Date"] = matures;
-    else if (claim.Woke("MaturityType") && DateOf(claim) == matures)    // "Maturity" was chosen by mistake
+    else if (claim.Woke("MaturityType") && DateOf(claim) == matures)
         header["Date"] = std::min(stored.isValid() ? stored : matures, Today());
+    if (!claim.IsNew()) return;
+    const QDate due = DueSurvivalBenefit(policy);
+    if (IsOfType(claim, "SB")) {
+        if (due.isValid() && (DateOf(claim) == Today() || claim.Woke(policyKey))) header["Date"] = due;
+    } else if (claim.Woke("MaturityType") && DateOf(claim) == due) {
+        header["Date"] = Today();
+    }
 }
 
 void Check(Row claim)

@@ -53,6 +53,18 @@ TEST_P(Claims, KeepToTheDatesOfThePlan)
               QStringList({"15/03/2011", "15/03/2016", "15/03/2026"}));
 }
 
+TEST_P(Claims, ASurvivalBenefitHasTheDateOnWhichItFellDue)
+{
+    const int moneyBack = AddMoneyBackPolicy();
+    EntityModule claim(*db, Claim());
+    const Row c = Begin(claim, ClaimOf(moneyBack, "SB"));
+    EXPECT_EQ(document::DateOf(c), QDate(2021, 3, 15));
+    c["MaturityType"] = "DT";
+    EXPECT_EQ(document::DateOf(c), QDate(2026, 12, 26)) << "it goes with its type";
+    Add(Claim(), ClaimOf(moneyBack, "SB"));
+    EXPECT_EQ(document::DateOf(Begin(claim, ClaimOf(moneyBack, "SB"))), QDate(2016, 3, 15)) << "the one after that is claimed";
+}
+
 TEST_P(Claims, ADeathChosenAfterAMaturityHasItsOwnDate)
 {
     EntityModule claim(*db, Claim());
