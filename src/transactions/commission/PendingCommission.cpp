@@ -20,12 +20,33 @@ const QString pendingCommissionSql = R"(
         and not exists (select 1 from CommissionDetail l where l.PolicyPropInternalNo = d.PolicyPropInternalNo and l.DueDate = d.DueDate)
     order by d.PolicyPropInternalNo, d.DueDate)";
 
+namespace {
+// The lines that the fill has added and that stand in a bill of another desk by now.
+std::vector<Row> BilledElsewhere(Row receipt)
+{
+    std::vector<Row> lines = receipt.Lines("CommissionDetail").Rows();
+    std::erase_if(lines, [](const Row& line) { return !line.Bit("IsFilled"); });
+    if (lines.empty()) return {};
+    const Row earliest = std::ranges::min(lines, {}, [](const Row& line) { return line.Date("DueDate"); });
+    QSqlQuery stored = Db().Run(
+        "select l.PolicyPropInternalNo, l.DueDate from CommissionDetail l "
+        "join PolicyProposal p on p.PolicyPropInternalNo = l.PolicyPropInternalNo "
+        "where p.AgencyInternalNo = :agency and l.DueDate >= :earliest and l.CommissionInternalNo <> :receipt",
+        {{"agency", receipt.Value("AgencyInternalNo")}, {"earliest", earliest.Date("DueDate")}, {"receipt", receipt.Value("CommissionInternalNo")}});
+    std::set<std::pair<int, QDate>> billed;
+    while (stored.next()) billed.emplace(stored.value(0).toInt(), Normal(Type::Date, stored.value(1)).toDate());
+    std::erase_if(lines, [&](const Row& line) { return !billed.contains({line.Int(document::policyKey), line.Date("DueDate")}); });
+    return lines;
+}
+}
+
 void FillPendingCommission(Row receipt)
 {
     Refuse(!receipt.Has("AgencyInternalNo"), "Agency must have a value", "AgencyInternalNo");
     Refuse(!receipt.Has("Month") || !receipt.Has("Year"), "Please enter month and year", receipt.Has("Month") ? "Year" : "Month");
     Refuse(!BillMonth(receipt).isValid(), "Please enter a valid month", "Month");
     RecordSet& lines = receipt.Lines("CommissionDetail");
+    for (const Row& line : BilledElsewhere(receipt)) lines.Remove(line);
     std::set<std::pair<int, QDate>> entered;
     for (const Row& line : lines.Rows()) entered.emplace(line.Int(document::policyKey), line.Date("DueDate"));
 
@@ -55,20 +76,11 @@ void FillPendingCommission(Row receipt)
 
 void commission::RecheckFilledLines(Row receipt)
 {
-    std::set<std::pair<int, QDate>> filled;
-    QDate earliest;
-    for (const Row& line : receipt.Lines("CommissionDetail").Rows()) {
-        if (!line.Bit("IsFilled")) continue;
-        const QDate due = filled.emplace(line.Int(document::policyKey), line.Date("DueDate")).first->second;
-        if (!earliest.isValid() || due < earliest) earliest = due;
-    }
-    if (filled.empty()) return;
-    QSqlQuery stored =
-        Db().Run("select l.PolicyPropInternalNo, l.DueDate, p.PolicyNo from CommissionDetail l "
-                 "join PolicyProposal p on p.PolicyPropInternalNo = l.PolicyPropInternalNo "
-                 "where p.AgencyInternalNo = :agency and l.DueDate >= :earliest and l.CommissionInternalNo <> :receipt",
-                 {{"agency", receipt.Value("AgencyInternalNo")}, {"earliest", earliest}, {"receipt", receipt.Value("CommissionInternalNo")}});
-    while (stored.next())
-        if (const QDate due = Normal(Type::Date, stored.value(1)).toDate(); filled.contains({stored.value(0).toInt(), due}))
-            throw DatabaseError{"Another user has entered the commission of Policy No " + stored.value(2).toString() + " for " + FormatDate(due)};
+    const std::vector<Row> lines = BilledElsewhere(receipt);
+    if (lines.empty()) return;
+    const QString policy =
+        Db().Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", lines[0].Value(document::policyKey)}})
+            .toString();
+    throw DatabaseError{"Another user has entered the commission of Policy No " + policy + " for " + FormatDate(lines[0].Date("DueDate")) +
+                        ". Please fill the pending commission again."};
 }
