@@ -9,24 +9,27 @@ int SaveFupUpdates(const std::vector<NewFup>& updates)
 {
     Progress progress("Saving FUP", std::ssize(updates));
     EntityModule deposit(Db(), PremiumDeposit());
-    int skipped = 0;
+    // False if the policy is not behind, or has a deposit of today already.
     const auto save = [&](const NewFup& update) {
         const TdmPolicy policy(update.PolicyPropInternalNo);
-        const bool isBehind = !policy.Dues.empty() && policy.FUP < Today();
         const int count = GetDueInstalmentCount(policy.Mode, policy.FUP, update.NewFUPDate.addDays(-1));
-        if (!isBehind || count <= 0 ||
-            Db().Int("select count(*) from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
-                     "where PolicyPropInternalNo = :policy and Date = :today",
-                     {{"policy", update.PolicyPropInternalNo}, {"today", Today()}}))
-            return void(++skipped);
+        if (policy.Dues.empty() || policy.FUP >= Today() || count <= 0) return false;
         progress.SetText("Saving FUP of Policy No " + policy.PolicyNo);
         deposit.FormRefresh();
         deposit.Set().Current()["PolicyPropInternalNo"] = update.PolicyPropInternalNo;
+        if (!deposit.IsNew()) return false;
         deposit.Set().Current()["NoOfInstallment"] = count;
-        deposit.FormSave();
+        try {
+            deposit.FormSave();
+            return true;
+        } catch (const DatabaseError&) {
+            if (TdmPolicy(update.PolicyPropInternalNo).FUP == policy.FUP) throw;
+            return false;    // Another desk has just paid it.
+        }
     };
+    int skipped = 0;
     for (const NewFup& update : updates) {
-        save(update);
+        skipped += !save(update);
         progress.Step();
     }
     return skipped;

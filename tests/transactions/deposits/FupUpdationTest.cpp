@@ -45,6 +45,27 @@ TEST_P(BulkUpdate, RecordsDepositsOnlyAfterTheBackupAskedFor)
     EXPECT_EQ(Stored("select LastUnPaidPremium from PolicyProposal order by PolicyNo limit 2"), QStringList({"10/01/2027", "10/11/2026"}));
 }
 
+TEST_P(BulkUpdate, GoesOnAfterAPolicyThatAnotherDeskPaysMeanwhile)
+{
+    struct PaysAtTheQuestion : Answers {
+        bool Yes(const QString& question) override
+        {
+            if (question.startsWith("Deposits are being made for future")) std::exchange(pay, [] {})();
+            return true;
+        }
+        std::function<void()> pay;
+    } user;
+    const int policy = db->Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = '958999001'");
+    AddPolicy({2020, 1, 10}, {2026, 12, 10}, "E");
+    Fill(tool, {{"Modes", "S,E"}, {"AllPolicies", true}});
+    tool.Set("Policies").At(0)["NewFUPDate"] = QDate(2027, 2, 10);
+    user.pay = [&] { Add(PremiumDeposit(), {{policyKey, policy}, {"NoOfInstallment", 1}}); };
+    EXPECT_EQ(Save(tool), "");
+    EXPECT_EQ(user.said.last(), "FUP Updated Successfully. Policies skipped : 2");
+    EXPECT_EQ(Stored("select LastUnPaidPremium from PolicyProposal where Mode <> 'H' order by PolicyNo"),
+              QStringList({"10/10/2026", "10/11/2026", "10/09/2026", "10/01/2027"}));
+}
+
 TEST_P(BulkUpdate, PaysNoFutureDueOfAPolicyFromAMonthsEnd)
 {
     const int policy = AddPolicy({2020, 1, 31}, {2026, 4, 28}, "Q");
