@@ -86,6 +86,9 @@ HomeView::HomeView(Database& db, Screens& screens, const HomeList& list, QWidget
         grid->ShowFilters(on);
     });
     connect(search, &QLineEdit::returnPressed, this, &HomeView::Search);
+    connect(search, &QLineEdit::textEdited, this, [this](const QString& text) {
+        if (text.isEmpty()) Search();
+    });
     first->addWidget(search);
     title->setMinimumHeight(search->sizeHint().height());    // stays where it is when a graph hides the search
 

@@ -194,9 +194,9 @@ TEST_F(HomePages, SearchAndTicks)
     EnterText(" shah");
     EXPECT_EQ(Policies(), QStringList()) << "the blank counts";
     EXPECT_FALSE(Button("Premium Deposit")->isEnabled()) << "there is no row to act on";
-    search->clear();
-    PressKey(Qt::Key_Return);
-    EXPECT_EQ(Policies().size(), 3);
+    search->selectAll();
+    PressKey(Qt::Key_Backspace);
+    EXPECT_EQ(Policies().size(), 3) << "an emptied box ends the search";
     EXPECT_TRUE(Button("Premium Deposit")->isEnabled());
 
     List().TickAll(true);

@@ -125,6 +125,9 @@ QWidget* Register::MakeHead()
     connect(customize, &QPushButton::clicked, grid, &Grid::Customize);
 
     connect(search, &QLineEdit::returnPressed, this, &Register::Search);
+    connect(search, &QLineEdit::textEdited, this, [this](const QString& text) {
+        if (text.isEmpty()) Search();    // An empty box over a narrowed list would hide that it is one.
+    });
     second->addWidget(search);
     return head;
 }

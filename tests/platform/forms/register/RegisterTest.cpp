@@ -86,6 +86,8 @@ TEST_F(RegisterPage, LettersAndSearch)
     EXPECT_TRUE(Says(*page, "View Details: All Short Captions"));
     PressKey(Qt::Key_A, Qt::ControlModifier);
     EXPECT_EQ(search->selectedText(), "TIME");
+    PressKey(Qt::Key_Delete);
+    EXPECT_EQ(Names(*page).size(), 5) << "an emptied box ends the search";
     page->setFocus();
     PressKey(Qt::Key_A, Qt::ControlModifier);
     EXPECT_EQ(Names(*page).size(), 2);
