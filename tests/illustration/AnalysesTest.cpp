@@ -45,6 +45,41 @@ TEST_F(Analyses, BreakEvenNeverAsksTheHolderToPayAgain)
     EXPECT_TRUE(Illustrate({line}, {.Loan = true, .BreakEvenFromYear = 22}).BreakEven.empty());
 }
 
+// The first payout, 40,000, goes into a purse that earns 10 % and pays the premiums of 14,011.
+TEST_F(Analyses, ReturnsPayPremiumsAndEarnInterestUntilTheyAreUsedUp)
+{
+    const Line line = MoneyBack();
+    ASSERT_EQ(line.Premium, 14'011);
+    const struct {
+        bool usesInterest;
+        std::array<int, 4> earned, paidBySelf, surplus;
+    } cases[] = {{true, {0, 2'599, 1'458, 202}, {0, 0, 0, 11'785}, {}}, {false, {0, 2'599, 1'198, 0}, {0, 0, 2'033, 14'011}, {0, 2'599, 1'198, 0}}};
+    for (const auto& c : cases) {
+        const Illustration figures =
+            Illustrate({line}, {.ExcludeServiceTax = true, .ReturnReinvestmentRate = 10, .Survival = true, .SurvivalInterest = c.usesInterest});
+        ASSERT_EQ(figures.BreakEven.size(), 21u);
+        EXPECT_EQ(figures.BreakEven[4].PaymentSelf, 14'011);
+        EXPECT_EQ(figures.BreakEven[5].NetLicReturnSaving, 25'989);
+        for (size_t n = 0; n < 4; ++n) {
+            const BreakEvenRow& row = figures.BreakEven[5 + n];
+            EXPECT_EQ(row.InterestEarned, c.earned[n]) << n;
+            EXPECT_EQ(row.PaymentSelf, c.paidBySelf[n]) << n;
+            EXPECT_EQ(row.Surplus, c.surplus[n]) << n;
+        }
+    }
+}
+
+TEST_F(Analyses, LoansComeFromEachLineByItsOwnYears)
+{
+    const Line later = Priced(Unpriced(814, 36, 20, 20, 2'00'000, "Y", start.addYears(6)));
+    const Illustration figures = Illustrate({Endowment(), later}, {.Loan = true});
+    const auto first = std::ranges::find_if(figures.BreakEven, [](const BreakEvenRow& row) { return row.LoanTaken > 0; });
+    ASSERT_NE(first, figures.BreakEven.end());
+    const auto year = size_t(first - figures.BreakEven.begin());
+    ASSERT_GT(year, 8u);
+    EXPECT_EQ(first->LoanAvailable, figures.Lines[0].Years[year].TotalLoanAvailable + figures.Lines[1].Years[year - 6].TotalLoanAvailable);
+}
+
 TEST_F(Analyses, WhatAPayoutLeavesOfALoanIsStillOwed)
 {
     const Illustration figures = Illustrate({MoneyBack(20'00'000)}, {.Survival = true, .Loan = true, .TakeLoanWhenAvailable = true});

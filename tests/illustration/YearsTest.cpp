@@ -162,6 +162,8 @@ TEST_F(Years, MaturityInInstalments)
     EXPECT_EQ(figures.Settlements[0].Amount + figures.Settlements[1].Amount, Money(7'40'000));
     EXPECT_EQ(figures.ReturnCalender.back().FirstYear, 2036);
     EXPECT_EQ(figures.ReturnCalender.back().Months[8], Money(1'65'730));    // December.
+    const auto breakEven = Illustrate({line}, {.MaturityInstallment = true, .Survival = true}).BreakEven;
+    for (size_t n = 11; n < 17; ++n) EXPECT_EQ(breakEven[n].NetLicReturn, n < 12 ? Money() : Money(1'65'730)) << n;
 }
 
 TEST_F(Years, SurrenderEndsTheLine)

@@ -54,6 +54,22 @@ TEST_P(Conversions, WhoLeavesABankOrderPaysHimself)
     EXPECT_EQ(byBank(), 1);
 }
 
+TEST_P(Conversions, APlanThatWasCorrectedIsNotTakenBackWithThem)
+{
+    const auto plan = [&](int policy) {
+        return db->Int("select PlanInternalNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy}});
+    };
+    const int policy = Old("Y", 5'000, "1.1.2023"), other = Old("Y", 5'000, "1.1.2023");
+    int conversion = 0;
+    for (const int one : {policy, other}) conversion = Convert(one, D("1.1.2023"), {{"Mode", "H"}, {"Premium", 2'600}});
+    Change("PolicyProposal", policy, {{"PlanInternalNo", 75}});
+    EXPECT_EQ(plan(policy), 75);
+    ledger::spdConversion(*db, conversion);
+    ledger::spdConversion(*db, db->Int("select ConversionInternalNo from Conversion"));
+    EXPECT_EQ(plan(policy), 75);
+    EXPECT_EQ(plan(other), 14);
+}
+
 TEST_P(Conversions, AChangeAheadShowsOnceThePremiumsBeforeItArePaid)
 {
     const int policy = Old("M", 1'000, "1.7.2022");
@@ -153,6 +169,11 @@ TEST_P(Conversions, NothingChangesBeforePremiumsPaidInAnotherMode)
 
     EXPECT_EQ(Refused([&] { Change("PremiumDeposit", deposit, {{"LateFee", 20}}); }), "done");
     EXPECT_EQ(Refused([&] { ledger::spdpremiumdeposit(*db, returned); }), "done");
+
+    // Premiums that were paid in one mode bind nobody: of the sum alone a conversion can still be corrected.
+    const int sum = Convert(Old("Q", 3'000, "1.1.2024"), D("1.1.2024"), {{"SumAssured", 2'00'000}});
+    Deposit(db->Int("select PolicyPropInternalNo from Conversion where ConversionInternalNo = :key", {{"key", sum}}), D("2.4.2024"), 1);
+    EXPECT_EQ(Refused([&] { Change("Conversion", sum, {{"SumAssured", 3'00'000}}); }), "done");
     EXPECT_EQ(Refused([&] { ledger::spdpremiumdeposit(*db, later); }), "done");
     EXPECT_EQ(Refused([&] { ledger::spdConversion(*db, conversion); }), "done");
     EXPECT_EQ(Refused([&] { ledger::spdpremiumdeposit(*db, deposit); }), "done");

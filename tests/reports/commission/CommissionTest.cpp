@@ -44,13 +44,25 @@ TEST_P(CommissionReports, ExpectedIsReceivedOutstandingAndShort)
 
 TEST_P(CommissionReports, ThePremiumPaidWithAProposalIsOutstandingUntilItIsBilled)
 {
+    const auto propose = [&](int key, int policy, const char* deposited) {
+        Put(*db, "Proposal", {{"ProposalInternalNo", key}, {"PolicyPropInternalNo", policy}, {"Premium", 1'000}, {"DepositDate", D(deposited)}});
+    };
     const int policy = Add("1", "Y", "15.4.2024", 10, 1'000, "15.4.2025");
-    for (const int life : {900, 901})    // a joint policy has a proposal for each, and one premium
-        Put(*db, "Proposal", {{"ProposalInternalNo", life}, {"PolicyPropInternalNo", policy}, {"Premium", 1'000}, {"DepositDate", D("2.5.2024")}});
+    propose(899, Add("2", "Y", "15.3.2024", 10, 1'000, "15.3.2025"), "1.4.2024");
+    propose(900, policy, "2.5.2024");    // A joint policy has a proposal for each life, and one premium. The first one brought it.
+    propose(901, policy, "2.6.2024");
     const auto outstanding = [&] { return Column(Print(CommissionOutstanding(), "1.5.2024", "31.5.2024"), "Commission Receivable"); };
     EXPECT_EQ(outstanding(), "250.00 250.00");
     Billed(Bill("MAY", 2024, 20), policy, "15.4.2024", 250, 250);
     EXPECT_EQ(outstanding(), "");
+
+    const int entered = Add("3", "Y", "20.4.2024", 10, 1'000, "20.4.2024");
+    propose(902, entered, "2.5.2024");
+    EXPECT_EQ(outstanding(), "") << "by the policy its first premium is unpaid";
+    Deposit(entered, D("3.5.2024"), 1);
+    EXPECT_EQ(outstanding(), "250.00 250.00") << "it was paid once, whoever entered it twice";
+    propose(903, Add("4", "P", "25.4.2024", 1, 1'000, ""), "2.5.2024");
+    EXPECT_EQ(outstanding(), "250.00 250.00 500.00");
 }
 
 TEST_P(CommissionReports, GapsFollowAConversionAndEndAtTheFirstUnpaidPremium)

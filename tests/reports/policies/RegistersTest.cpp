@@ -1,3 +1,4 @@
+#include "plans/Tariff.h"
 #include "reports/ReportBook.h"
 #include "reports/policies/Reports.h"
 #include <gmock/gmock.h>
@@ -115,6 +116,30 @@ TEST_P(PolicyLists, MaturitiesAndTheirLetters)
     ASSERT_EQ(letters.body.size(), 1u);
     EXPECT_EQ(Column(letters, "Maturity Amount"), "50,000 25,000 75,000");
     EXPECT_EQ(Column(letters, "Amount Receivable"), "35,000.00 25,000.00 60,000.00");
+
+    // What was repaid on the running loan, as an import leaves it, isn't owed any more; what was repaid on the one before counts no longer.
+    int key = 9'000;
+    for (const auto& [date, principal] : {std::pair("1.3.2022", 2'000), {"1.2.2024", 5'000}}) {
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", ++key}, {"Date", D(date)}, {"Type", "PLD"}});
+        Put(*db, "InterestPayment",
+            {{"InterestPaymentInternalNo", key}, {"InterestPaymentDetailInternalNo", key}, {"PolicyPropInternalNo", kept}, {"Principal", principal}});
+    }
+    const print::Report repaid = Print(MaturityIntimation(), "1.7.2024", "31.7.2024");
+    EXPECT_EQ(Column(repaid, "Bal. Loan").simplified(), "10,000 10,000");
+    EXPECT_EQ(Column(repaid, "Amount Receivable"), "40,000.00 25,000.00 65,000.00");
+
+    // The final bonus goes by the years paid.
+    db->Run("update InsurancePlan set FinalAdditionalBonusType = 'FAB' where PlanInternalNo = 14");
+    for (const auto& [from, to, rate] : {std::tuple(5, 9, 8), {10, 99, 20}})
+        Put(*db, "FinalAdditionalBonus",
+            {{"FinalAdditionalBonusInternalNo", from},
+             {"FinalAdditionalBonusType", "FAB"},
+             {"PremiumPaidFrom", from},
+             {"PremiumPaidTo", to},
+             {"SumAssuredFrom", 0},
+             {"Rate", rate}});
+    plans::ForgetTariff();
+    EXPECT_EQ(Column(Print(MaturityRegister(), "1.7.2024", "31.7.2024"), "Final Add.Bonus"), "1,000.00 400.00 1,400.00");
 }
 
 TEST_P(PolicyLists, SurvivalBenefitsEndWithAClaim)

@@ -48,12 +48,13 @@ BOTH_ENGINES(RevivalForm);
 TEST(SpecialRevival, MovesTheCommencementByLessThanTwoYears)
 {
     EXPECT_EQ(GetNewCommencementDate(D("15.1.2020"), 12, D("10.2.2023")), D("10.2.2022"));
-    EXPECT_EQ(GetNewCommencementDate(D("15.1.2020"), 12, D("20.1.2023")), D("14.1.2022"));
+    for (const char* revival : {"15.1.2023", "20.1.2023"}) EXPECT_EQ(GetNewCommencementDate(D("15.1.2020"), 12, D(revival)), D("14.1.2022"));
     EXPECT_EQ(GetNewCommencementDate(D("15.1.2020"), 0, D("1.3.2022")), D("14.1.2022"));
 }
 
 TEST_P(RevivalForm, AsksWhatTheReminderAsks)
 {
+    Add("2", "Q", "5.3.2021", 20, 9'000, "5.3.2023", {{"HolderInternalNo", 2}});    // Her letter comes after his.
     form["record"] = Add("1", "Q", "5.3.2021", 20, 1'000, "5.3.2023");
     EXPECT_EQ(form.Text("unpaid") + ", " + form.Text("paid") + ", " + form.Text("lapsed"), "6, 8, 15 Month(s)");
     EXPECT_EQ(form.Date("valid"), D("19.6.2024"));
@@ -119,8 +120,8 @@ TEST_P(RevivalForm, SpecialRevivalComparesTwoPricesOfOneKind)
         return After(Letter().body, "Difference in Old and New Premium :").value(0).remove(',').toDouble();
     };
     const double oneYear = difference("10.7.2020"), twoYears = difference("20.1.2022");
-    EXPECT_GT(oneYear, 0);
-    EXPECT_GT(twoYears, oneYear);
+    EXPECT_EQ(oneYear, 97) << "100 less the rebate of 3 % for a yearly premium";
+    EXPECT_EQ(twoYears, 194);
     // Whatever else the client pays for changes nothing.
     Put(*db, "PolicyProposalRider",
         {{"PolicyProposalRiderInternalNo", 1},
@@ -131,6 +132,17 @@ TEST_P(RevivalForm, SpecialRevivalComparesTwoPricesOfOneKind)
     db->Run("update PolicyProposal set Premium = 5650");
     EXPECT_EQ(difference("10.7.2020"), oneYear);
     EXPECT_EQ(After(Letter().body, "New Premium :"), QStringList(print::ShownText(QVariant::fromValue(Money(5'650 + oneYear)), {})));
+}
+
+TEST_P(RevivalForm, SpecialRevivalNeverMakesAPolicyCheaper)
+{
+    AddRates();
+    db->Run("update BasicPremium set Amount = 100 - Age where PlanInternalNo = 14");
+    plans::ForgetTariff();
+    form["record"] = Add("1", "Y", "20.1.2019", 20, 4'000, "20.1.2020");
+    form["date"] = D("20.1.2022");
+    EXPECT_THAT(form.Text("reasons").toStdString(), testing::HasSubstr("The premium would be lower than before"));
+    EXPECT_FALSE(form.Bit("special"));
 }
 
 TEST_P(RevivalForm, WhatHasMaturedCantBeRevived)

@@ -113,6 +113,10 @@ TEST_P(Dues, RemindersBySmsGoOutOnceForEachPolicy)
         EXPECT_EQ(holders["102"]["DueDate"].toDate(), QDate(2026, order == "D" ? 6 : 12, 10));
         EXPECT_EQ(holders["104"]["Premium"].value<Money>(), Money(9'000));
     }
+    db->Run("update Address set Cellular = case AddressInternalNo when 2 then '5822000009' end where AddressInternalNo in (2, 11)");
+    QSet<QString> mobiles;
+    for (const QVariant& holder : Report("P").recipients()) mobiles << holder.toMap()["MobileNo"].toString();
+    EXPECT_EQ(mobiles, (QSet<QString>{"5822000002", "5822000003", "5822000009"})) << "who has none at the office is reached at home";
 }
 
 TEST_P(Dues, LettersTaxAllThatTheyAskFor)
@@ -120,6 +124,13 @@ TEST_P(Dues, LettersTaxAllThatTheyAskFor)
     // A letter on the June premium also asks for that of December: 2.25 % of both.
     const print::Report letters = Make(reports::PremiumReminder(), {{"agencies", "1"}, {"from", QDate(2026, 6, 1)}, {"to", QDate(2026, 6, 30)}});
     EXPECT_THAT(Printed(letters.body.at(0), "G.S.T.|Prem."), ElementsAre("225"));
+}
+
+TEST_P(Dues, ASecondPremiumHoldsFromItsDayOn)
+{
+    AddPolicy(105, 3, "Y", 8'000, {{2026, 12, 24}}, {{"Premium2", 9'000}, {"Premium2DOC", QDate(2027, 12, 24)}});
+    AddPolicy(106, 3, "Y", 8'000, {{2026, 12, 24}}, {{"Premium2DOC", QDate(2026, 12, 24)}});
+    for (const auto& row : Rows("P")) EXPECT_EQ(row.premium == 8'000, row.Int("PolicyPropInternalNo") > 104) << qPrintable(row.Text("PolicyNo"));
 }
 
 TEST_P(Dues, PremiumsEndWithTheirTerm)
