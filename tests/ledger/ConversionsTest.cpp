@@ -35,6 +35,7 @@ TEST_P(Conversions, WhatIsPaidStaysAndCoversItsWholePeriod)
         EXPECT_EQ(Open(policy).size(), 17 * 12 + 6);
         EXPECT_EQ(Mode(policy), "M");
         EXPECT_EQ(History(), "H 6000 to " + Shown(D(from).addDays(-1)));
+        EXPECT_EQ(db->Int("select SumAssured * Term from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy}}), 20'00'000);
 
         ledger::spdConversion(*db, conversion);
         EXPECT_EQ(Open(policy), open);
@@ -52,6 +53,13 @@ TEST_P(Conversions, WhoLeavesABankOrderPaysHimself)
     EXPECT_EQ(byBank(), 0);
     ledger::spdConversion(*db, conversion);
     EXPECT_EQ(byBank(), 1);
+}
+
+TEST_P(Conversions, ABankOrderForAnyModeStays)
+{
+    Policy("Y", D("1.1.2020"), 20, 11'500, D("1.1.2023"), {{"ECS", 1}});
+    Convert(db->Int("select PolicyPropInternalNo from PolicyProposal"), D("1.1.2023"), {{"Mode", "H"}, {"Premium", 5'900}});
+    EXPECT_EQ(db->Int("select ECS from PolicyProposal"), 1);
 }
 
 TEST_P(Conversions, APlanThatWasCorrectedIsNotTakenBackWithThem)
@@ -94,6 +102,7 @@ TEST_P(Conversions, SeveralOfThemAndTheirUndoing)
     Deposit(policy, D("1.1.2022"), 3);
     const int dearer = Convert(policy, D("1.7.2022"), {{"Premium", 3'000}});
     EXPECT_EQ(Open(policy).value(0), "1.7.2022 3000");
+    EXPECT_EQ(db->Amount("select Premium2 from PolicyProposal"), Money(3'000));
     const int single = Convert(policy, D("1.7.2022"), {{"Mode", "P"}, {"Premium", 40'000}});
     EXPECT_EQ(Open(policy), QStringList{"1.7.2022 40000"});
     EXPECT_EQ(History(), "H 2000 to 31.12.2020, H 2500 to 30.6.2022, H 3000 to 30.6.2022");

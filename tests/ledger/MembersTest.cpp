@@ -16,20 +16,20 @@ BOTH_ENGINES(Members);
 TEST_P(Members, EverythingGoesToAnotherMember)
 {
     db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");
-    const int from = Member("Asha R."), to = Member("Asha Rao");
+    const int from = Member("Asha R."), to = Member("Asha Rao"), child = Member("Ravi Rao");
     Put(*db, "Client", {{"MemberInternalNo", from}, {"EmploymentType", "PRO"}});
     Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", to}});
     const int own = Policy("Y", D("1.1.2020"), 20, 5'000, D("1.1.2025"), {{"HolderInternalNo", from}, {"ProposerInternalNo", to}});
-    for (const int member : {from, to})
+    for (const int member : {from, to, child})
         Put(*db, "PolicyProposalHolder", {{"PolicyPropInternalNo", own}, {"PolicyProposalHolderInternalNo", member}, {"HolderInternalNo", member}});
     Put(*db, "PlannerMember", {{"PlannerInternalNo", 5}, {"PlannerMemberInternalNo", 1}, {"MemberInternalNo", from}});
     Put(*db, "FamilyHistory", {{"FamilyHistoryInternalNo", 1}, {"MemberInternalNo", from}});
 
     ledger::spuPolicyProposalHolder(*db, from, to, true);
     EXPECT_EQ(db->Int("select HolderInternalNo from PolicyProposal"), to);
-    EXPECT_EQ(Count("PolicyProposalHolder"), 1);
+    EXPECT_EQ(Count("PolicyProposalHolder"), 2);
     EXPECT_EQ(db->Int("select MemberInternalNo from PlannerMember"), to);
-    EXPECT_EQ(Count("Member", "MemberInternalNo > 1"), 1);
+    EXPECT_EQ(Count("Member", "MemberInternalNo > 1"), 2);
     EXPECT_EQ(Count("FamilyHistory"), 0);
     EXPECT_EQ(Count("ProspectiveClient"), 0);    // he is a client now, with his addresses
     EXPECT_EQ(db->Int("select MemberInternalNo from Client"), to);
@@ -65,6 +65,7 @@ TEST_P(Members, AProspectWhoTakesOverStaysInSight)
     EXPECT_EQ(db->Value("select Cellular from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo "
                         "join Address on AddressInternalNo = OfficeAddressInternalNo where FamilyInternalNo = 7 and Married = 1"),
               "5767");
+    EXPECT_EQ(Count("Member", "FamilyInternalNo = 7"), 1) << "nobody else joins the family";
 }
 
 TEST_P(Members, AFamilyGoesToAnother)

@@ -141,6 +141,8 @@ TEST_P(Premiums, FundUnitsFollowTheirDeposit)
 
     const int deposit = Deposit(policy, D("10.6.2024"), 0, {{"DepositType", "T"}, {"Unit", 12.3456}});
     EXPECT_EQ(units(), Money(12.3456));
+    Deposit(policy, D("10.6.2024"), 1);
+    EXPECT_EQ(db->Int("select count(*) from PolicyProposalUnit"), 1) << "a premium without units buys none";
     EXPECT_EQ(bought("FundInternalNo").toInt(), 2);
     const int row = bought("PolicyProposalUnitInternalNo").toInt();
     Change("InsuranceTransaction", deposit, {{"Date", D("9.6.2024")}});
