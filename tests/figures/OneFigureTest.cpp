@@ -72,6 +72,23 @@ protected:
                 }
             }
     }
+    // Many unit-linked policies are entered without their fund and its units.
+    void AskWithoutUnits()
+    {
+        const auto isLinked = [](const Sale& sale) { return sale.plan->traits.unitLinked; };
+        const auto others = std::ranges::stable_partition(sales, isLinked);
+        const std::vector<Sale> all(sales);
+        sales.erase(others.begin(), others.end());
+        ASSERT_FALSE(sales.empty());
+        for (const Sale& sale : sales) {
+            db->Run("update PolicyProposal set Unit = 0, FundInternalNo = null where PolicyPropInternalNo = :policy", {{"policy", sale.policy}});
+            std::erase_if(answered,
+                          [&](const auto& answer) { return answer.first.first == sale.plan->traits.planNo && answer.first.second != Premium; });
+        }
+        Ask(Again(ofAPolicy, "without units"));
+        for (const Sale& sale : sales) EXPECT_GT((answered[{sale.plan->traits.planNo, RiskCover}].second), 0) << sale.plan->traits.planNo;
+        sales = all;
+    }
     void Complain(const Place& place, int plan, Question question, const QString& how)
     {
         bool isKnown = false;
@@ -102,6 +119,7 @@ TEST_F(OneFigure, StandsInAllPlaces)
     Ask({{"policy", AskPolicy}});
     std::erase_if(sales, [](const Sale& sale) { return !sale.policy; });
     Ask(ofAPolicy);
+    AskWithoutUnits();
     std::erase_if(sales, [&](const Sale& sale) { return !AddTermRider(sale); });
     std::erase_if(answered, [](const auto& answer) { return answer.first.second == RiskCover; });    // It grows by the rider.
     Ask(Again(ofAPolicy, "with a rider", Premium));

@@ -19,6 +19,10 @@ struct InsurancePlanNAV {    // the latest price of one unit
 // The latest price of the policy's fund, grown on to AsOnDate by the policy's own yearly return or else by the fund's. 0 without a price.
 Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn);
 
+// Gives a stored policy the units and the NAV of AsOnDate. Many are entered or imported without a fund and its units: they have the fund that
+// the plan proposes, and what the premiums paid have come to by the return that is expected of it. So have those whose fund has no price.
+void CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn);
+
 // Sets the Units and the NAV of a policy to those of then.AsOnDate. They go on from what it has today, with all premiums up to then.FUP. Without
 // units today the account is worked out from its beginning.
 void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn, BenefitArgs& then);

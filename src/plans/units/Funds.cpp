@@ -45,6 +45,18 @@ Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownRetur
     return plan.ProjectFundGrowth(priced, {ownReturn > 0 ? ownReturn : plan.GetAnnualReturn(args.FundInternalNo), latest.Date, args.AsOnDate});
 }
 
+void CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn)
+{
+    if (!plan.traits.unitLinked) return;
+    if (!args.FundInternalNo) args.FundInternalNo = plan.GetDefaultFund();
+    args.NAV = GetCurrentNAV(plan, args, ownReturn);
+    if (args.Units > 0 && args.NAV > 0) return;
+    BenefitArgs begun = args;
+    begun.Units = 0;
+    begun.NAV = plan.GetNAV(args.FundInternalNo);
+    GrowFund(plan, begun, ownReturn > 0 ? ownReturn : plan.GetAnnualReturn(args.FundInternalNo), args);
+}
+
 void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn, BenefitArgs& then)
 {
     if (!plan.traits.unitLinked || today.NAV <= 0 || annualReturn <= 0) return;

@@ -63,7 +63,6 @@ void AddPresentValues(PolicyDetail& detail)
     const StoredPolicy& policy = detail.policy;
     BenefitArgs today = policy.args;
     today.LoyaltyRate = 0;    // What the agent expects of the future is no part of today's values.
-    if (today.Units == 0) policy.GrowFund(today);
 
     reports::Worth worth(today);
     detail.surrenderValue = worth.SurrenderValue();

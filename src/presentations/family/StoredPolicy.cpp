@@ -57,8 +57,6 @@ StoredPolicy PolicyOf(Row row)
     policy.taxed = !isExempt && policy.plan->IsServiceTaxApplicable(args.DOC);
     args.LoyaltyRate = row.Amount("LoyaltyAddition");
     args.LoyaltyBasis = row.Text("LoyaltyBasedOn");
-    // Units that were entered are worth the latest price in the book, as in the reports. The price that the plan assumes is the last resort.
-    if (args.Units == 0 || args.NAV == 0) args.NAV = policy.plan->GetNAV(args.FundInternalNo);
     policy.fundReturn = policy.plan->GetAnnualReturn(args.FundInternalNo);
     if (policy.IsAnnuity()) {
         if (args.AnnuityMode.isEmpty()) args.AnnuityMode = "M";

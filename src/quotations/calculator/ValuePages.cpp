@@ -27,17 +27,15 @@ Needs OfValue()
     return needs;
 }
 
-// Gives the line the stored policy's units, if their fund has a price.
+// Gives the line the stored policy's units and their price.
 void LoadFund(lines::PlanLine& line, int policy)
 {
     RecordSet held(Db(), "select FundInternalNo, Unit, AnnualReturn from PolicyProposal where PolicyPropInternalNo = :policy");
     held.Open({{"policy", policy}});
     const Row fund = held.Current();
-    lines::PlanLine priced = line;
-    priced.FundInternalNo = fund.Int("FundInternalNo");
-    priced.Units = fund.Amount("Unit");
-    priced.NAV = plans::GetCurrentNAV(*line.Plan(), priced, fund.Amount("AnnualReturn"));
-    if (priced.NAV > 0) line = priced;
+    line.FundInternalNo = fund.Int("FundInternalNo");
+    line.Units = fund.Amount("Unit");
+    plans::CompleteFund(*line.Plan(), line, fund.Amount("AnnualReturn"));
 }
 
 // As long as the page shows the stored policy's contract, that policy's own premium counts where the tariff has none, and so do its units.

@@ -67,7 +67,7 @@ Worth::Worth(Row policy, QDate asOn) : Worth(ArgsOf(policy, asOn))
     riderPremiums = policy.Amount("RiderPremiums");
     // On a day in the past, later premiums had not been paid yet.
     if (asOn < Today() && args.Mode != "P") args.FUP = std::min(args.FUP, GetNextDueDate(args.Mode, args.DOC, asOn));
-    if (plan) args.NAV = GetCurrentNAV(*plan, args, policy.Amount("AnnualReturn"));
+    if (plan) CompleteFund(*plan, args, policy.Amount("AnnualReturn"));
 }
 
 Worth::Worth(const BenefitArgs& entered) : args(entered), plan(FindPlan(entered.PlanInternalNo))
