@@ -122,8 +122,8 @@ Figure Worth::Payout()          { return Ask(&Worth::LacksBonus,   [&] { return 
 Figure Worth::VestedBonus()     { return Left(&Worth::LacksBonus,   [&] { return CalcBonusOrAdditions(*plan, args); }); }
 Figure Worth::InterimBonus()    { return Left(&Worth::LacksBonus,   [&] { return plan->CalcInterimBonus(args); }); }
 Figure Worth::PaidUpValue()     { return Left(&Worth::LacksBonus,   [&] { return plan->CalcPaidUpValue(args); }); }
-Figure Worth::GuaranteedValue() { return Left(&Worth::LacksFactors, [&] { return plan->CalcGuaranteedSurrenderValue(Saving()); }); }
-Figure Worth::SpecialValue()    { return Left(&Worth::LacksFactors, [&] { return std::max(plan->CalcSpecialSurrenderValue(Saving()), Money()); }); }
+Figure Worth::GuaranteedValue() { return Left(&Worth::LacksFactors, [&] { return IfAcquired(plan->CalcGuaranteedSurrenderValue(Saving())); }); }
+Figure Worth::SpecialValue()    { return Left(&Worth::LacksFactors, [&] { return IfAcquired(plan->CalcSpecialSurrenderValue(Saving())); }); }
 Figure Worth::Loan()            { return Left(&Worth::LacksFactors, [&] { return plan->CalcLoanAmount(Saving()); }); }
 // clang-format on
 
@@ -131,6 +131,9 @@ Figure Worth::SurrenderValue(Working& working)
 {
     return Left(&Worth::LacksFactors, [&] { return plan->CalcSurrenderValue(Saving(), working); });
 }
+
+// The formulas give parts of a surrender value also while the policy has none yet.
+Money Worth::IfAcquired(Money part) const { return plan->CalcSurrenderValue(Saving()) > 0 ? std::max(part, Money()) : Money(); }
 
 // A whole life is covered up to the age of 100.
 Money Worth::CalcCover() const

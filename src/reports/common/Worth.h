@@ -38,6 +38,7 @@ public:
 private:
     plans::BenefitArgs Saving() const;
     Money CalcCover() const;
+    Money IfAcquired(Money part) const;
     Figure Ask(bool (Worth::*lacks)() const, const std::function<Money()>& rule);
     Figure Left(bool (Worth::*lacks)() const, const std::function<Money()>& rule);    // 0 for a closed policy
     bool LacksBonus() const;

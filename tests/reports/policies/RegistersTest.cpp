@@ -93,7 +93,9 @@ TEST_P(PolicyLists, TheSurrenderLetterAsksForItsDate)
 TEST_P(PolicyLists, TheSurrenderLetterSaysThatThereIsNoValueYet)
 {
     const int policy = Add("1", "Y", "1.2.2023", 20, 1'000, "1.2.2025");
-    EXPECT_TRUE(Says(Print(SurrenderValueLetter(), {{"record", policy}}).body, "has not acquired a Surrender Value as on 10/06/2024."));
+    const print::Report letter = Print(SurrenderValueLetter(), {{"record", policy}});
+    EXPECT_TRUE(Says(letter.body, "has not acquired a Surrender Value as on 10/06/2024."));
+    EXPECT_THAT(After(letter.body, "Guranteed Surrender Value :"), ElementsAre("0.00"));
 }
 
 TEST_P(PolicyLists, MaturitiesAndTheirLetters)
