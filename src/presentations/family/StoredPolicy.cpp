@@ -184,7 +184,8 @@ std::vector<FundValue> BuildPlanNAVReturn(const Selection& selection)
 void UseFundValues(std::vector<StoredPolicy>& policies, const std::vector<FundValue>& values)
 {
     for (StoredPolicy& policy : policies)
-        if (const auto value = std::ranges::find(values, policy.key, &FundValue::policy); value != values.end() && value->docNAV > 0)
+        if (const auto value = std::ranges::find(values, policy.key, &FundValue::policy);
+            value != values.end() && (value->docNAV > 0 || value->annualReturn > 0))
             policy.fundReturn = value->annualReturn;
 }
 

@@ -296,6 +296,10 @@ TEST_P(Figures, AFundsReturnIsThatOfItsPrices)
     UseFundValues(policies, values);
     EXPECT_GT(assumed, 0);
     EXPECT_EQ(policies[0].AnnualReturn(), assumed) << "what its fund has earned is not known";
+    std::vector<FundValue> typed = values;
+    typed[1].annualReturn = 12;
+    UseFundValues(policies, typed);
+    EXPECT_EQ(policies[0].AnnualReturn(), 12) << "but the agent may name it";
 }
 
 TEST(CashFlow, ASurplusGrowsOverTheYearsBetweenAndPaysLaterPremiums)
