@@ -99,7 +99,7 @@ GlancePage Details()
                         Shows<D>("Payment Upto", "MaxPaymentDate", &D::lastPremiumDate),
                         Shows<D>("Maturity Amt", "MatAmt", &D::maturityAmount),
                         Shows<D>("Survival Amt", "SurvivalAmt", &D::survivalAmount),
-                        Shows<D>("F. U. P", "FUP", term(&Terms::FUP)),
+                        Shows<D>("F. U. P", "FUP", &D::nextDue),
                         Shows<D>("Status", "Status", [](const D& d) { return GetPolicyStatusText(d.policy.status); }),
                         Shows<D>("Total Prem. Paid", "PremiumPaid", &D::premiumPaid),
                         Shows<D>("Risk Cover", "RiskCover", &D::riskCover),
@@ -135,6 +135,7 @@ GlancePage Listed(const QString& caption, const std::function<QString()>& headin
 
 const QString withHolder = " join Member as h on h.MemberInternalNo = p.HolderInternalNo ";
 
+// Nobody owes the later premiums of a policy that was surrendered or ended by a claim.
 GlancePage Premiums()
 {
     const auto heading = [] { return "Premium deposit details and dues till " + FormatDate(Today().addYears(1)) + " of %1"; };
@@ -159,7 +160,7 @@ GlancePage Premiums()
                           join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo
                           left join InsuranceTransaction as paid on paid.TransactionInternalNo = d.PremiumDepositInternalNo
                           left join Branch as b on b.BranchInternalNo = p.BranchInternalNo
-                          where d.DueDate <= :inAYear and )" +
+                          where d.DueDate <= :inAYear and (paid.Date is not null or coalesce(p.PolicyStatus, '') not in ('S', 'C')) and )" +
                              selection.Condition() + " order by d.DueDate desc, h.Name, p.PolicyNo";
                   });
 }

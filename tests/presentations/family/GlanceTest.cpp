@@ -53,6 +53,23 @@ TEST_P(Glance, EachPageListsWhatBelongsToTheSelection)
     }
 }
 
+TEST_P(Glance, NobodyOwesPremiumsAfterASurrenderOrForAPaidPolicy)
+{
+    const auto listed = [&](PageNo page, int policy, const QString& column) {
+        TDmFamilyGlance glance({Selection::Policy, policy});
+        const auto set = GlancePages()[page].MakeSet(*db);
+        GlancePages()[page].fill(*set, glance);
+        QVariantList values;
+        for (const Row& row : set->Rows()) values << row.Value(column);
+        return values;
+    };
+    const int surrendered = Add({.status = "S"}), single = Add({.plan = 817, .ppt = 1, .mode = "P", .status = "F", .fup = {}});
+    EXPECT_EQ(listed(PremiumPage, his, "DueDate").size(), 1);
+    EXPECT_EQ(listed(PremiumPage, surrendered, "DueDate").size(), 0);
+    EXPECT_EQ(listed(DetailsPage, his, "FUP"), QVariantList{QDate(2027, 6, 15)});
+    EXPECT_EQ(listed(DetailsPage, single, "FUP"), QVariantList{QVariant()});
+}
+
 TEST_P(Glance, TheWindowFollowsTheTree)
 {
     ScreenWindows screens;
