@@ -33,7 +33,7 @@ public:
         else if (policy.IsAnnuity() && !policy.HasStopped())
             AddPension();
         else if (policy.plan)
-            Add(maturity, "Maturity", policy.plan->CalcMaturityValue(On(maturity)));
+            AddMaturity();
     }
 
 private:
@@ -75,6 +75,15 @@ private:
                 returns.annuities.push_back({DateAddYears(1, maturity), {}, policy.policyNo, policy.holder, GetModeName(u"Y"), amount, amount});
             if (!paysIncome || options.annuities || date <= maturity || AgeOn(date) >= 100) Add(date, "Survival Benefit", amount);
         }
+    }
+
+    // A few plans cover the holder after their maturity, and pay the sum assured once more when he has outlived that cover.
+    void AddMaturity()
+    {
+        Add(maturity, "Maturity", policy.plan->CalcMaturityValue(On(maturity)));
+        const QDate coverEnd = DateAddYears(policy.plan->GetExtendedCoverYears(args), maturity);
+        if (coverEnd > maturity && !SurvivalDates().contains(coverEnd))
+            Add(coverEnd, "Survival Benefit", policy.plan->CalcMaturityValue(On(coverEnd)));
     }
 
     void AddPension()

@@ -183,9 +183,12 @@ TEST_P(EveryFamily, TheReturnsOfALivePolicyAddUpToItsMaturityAndSurvivalAmounts)
             EXPECT_EQ(returns.annuities.size(), policies[0].status == "I" || policies[0].status == "F" ? 1u : 0u);
             continue;
         }
-        Money sum;
-        for (const Return& one : returns.rows) sum += one.amount;
-        EXPECT_EQ(sum, details.at(0).maturityAmount + details[0].survivalAmount);
+        // At the age of 100, a few plans pay the sum assured once more.
+        Money sum, later;
+        for (const Return& one : returns.rows) (one.date <= details.at(0).maturityDate ? sum : later) += one.amount;
+        EXPECT_EQ(sum, details[0].maturityAmount + details[0].survivalAmount);
+        const bool paysAgain = !policies[0].HasStopped() && QStringList{"149", "815"}.contains(policies[0].planNo);
+        EXPECT_EQ(later, paysAgain ? details[0].sumAssured : Money());
         ++compared;
     }
     EXPECT_GT(compared, 100);
