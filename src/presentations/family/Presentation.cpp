@@ -369,7 +369,7 @@ Report Present(const Selection& selection, const std::vector<FundValue>& funds, 
     Blocks body = Presenter(selection, funds, settings).Sections();
     // Economy mode has no cover, so the first page bears the address.
     if (byFamily && settings.Bit("TransparentTitle") && !body.empty())
-        body.insert(body.begin(), Addressed(found[0].Text("PrintName"), FormatAddressLines(found[0], "Family")));
+        body.insert(body.begin(), Addressed(found[0].Text("PrintName"), AddressLines(found[0], "Family")));
     Report report = byFamily ? ListReport("Family Policy Presentation", Landscape, body)
                              : ListReport("Policy Details Of " + found[0].Text("Name"), Portrait, body);
     report.scheme = SchemeOf(settings.Bit("TransparentTitle"));
@@ -377,7 +377,7 @@ Report Present(const Selection& selection, const std::vector<FundValue>& funds, 
     if (byFamily && !settings.Bit("TransparentTitle"))
         report.cover = presentations::FamilyCover({.title = "Family Policy Presentation",
                                                    .client = found[0].Text("PrintName"),
-                                                   .address = FormatAddressLines(found[0], "Family").join(", "),
+                                                   .address = AddressLines(found[0], "Family").join(", "),
                                                    .date = Today()});
     return report;
 }
