@@ -89,6 +89,8 @@ TEST_F(ListBoxKeys, TypingFindsAndEnterTakes)
         {ListBox::Names, "pat", {Qt::Key_Down, Qt::Key_Down, Qt::Key_Return}, "Yusuf Pathan", 3},
         {ListBox::Names, "rao", {Qt::Key_Tab}, "Rao", 4},                        // what begins so comes first
         {ListBox::Names, "sun", {Qt::Key_Escape, Qt::Key_Return}, "sun", -1},    // a new name
+        {ListBox::Names, "ramesh patil", {Qt::Key_Tab}, "ramesh patil", -1},     // the father of Sunita Ramesh Patil
+        {ListBox::Names, "ramesh patil", {Qt::Key_Down, Qt::Key_Return}, "Sunita Ramesh Patil", 1},
         {ListBox::Free, "sun", {Qt::Key_Return}, "sun", -1},                     // only offered
         {ListBox::Free, "sun", {Qt::Key_Down, Qt::Key_Return}, "Sunita Ramesh Patil", 1},
         {ListBox::Closed, "yu", {Qt::Key_Escape, Qt::Key_Return}, "yu", 3},
