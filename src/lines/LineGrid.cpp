@@ -67,7 +67,12 @@ void CheckLine(const LineTable& table, Row row, const std::vector<LineCheck>& ch
 Table LineSet(const LineTable& table, const std::vector<LineCheck>& checks)
 {
     Table set{.name = table.name,
-              .figures = {{"PremiumWithSTax", Type::Money}, {"Options", Type::Text}, {"Given", Type::Int}, {"GivenAmount", Type::Money}},
+              .figures = {{"PremiumWithSTax", Type::Money},
+                          {"Options", Type::Text},
+                          {"Given", Type::Int},
+                          {"GivenAmount", Type::Money},
+                          {"AccidentWanted", Type::Money},
+                          {"LackedTerms", Type::Bit}},
               .check = [&table, checks](Row row) { CheckLine(table, row, checks); },
               .checkRemove = [&table](Row row) { table.RemoveParts(row); }};
     for (const auto& [column, type] : {std::pair{"Bonus", Type::Money}, {"MaturityAmount", Type::Money}, {"OptionDetail", Type::Text}})

@@ -130,6 +130,15 @@ void Store(const LineTable& table, Row row, const PlanLine& line)
         row["MaturityAmount"] = line.MaturityAmount;
 }
 
+// A mode may allow less accident cover than the client wants. The next mode gives back what it took.
+void FollowMode(Row row, PlanLine& line)
+{
+    const Money wanted = row.Has("AccidentWanted") ? row.Amount("AccidentWanted") : line.AccidentAmount;
+    if (wanted <= 0 || HasRider(line, plans::accidentRider)) return;
+    row["AccidentWanted"] = wanted;
+    line.AccidentAmount = std::min(wanted, AccidentLimit(line));
+}
+
 // What follows from the changed columns before the line is priced.
 void FollowTerms(const LineTable& table, Row row, PlanLine& line)
 {
@@ -141,11 +150,13 @@ void FollowTerms(const LineTable& table, Row row, PlanLine& line)
         const int objection = table.isQuotation && line.SumAssured > 0 ? plan.CheckSumAssured(line) : 0;
         if (objection) Refuse(true, GetUnderwritingRemark(objection), "SumAssured");
         SetSum(line, line.SumAssured);
+        row["AccidentWanted"] = line.AccidentAmount > 0 || plan.Row().AccidentDeathBenefit < 1 ? line.AccidentAmount : line.SumAssured;
         if (line.SumAssured == 0 && plan.traits.switches.FNoRiders) line.Riders.clear();
     } else if (table.Woke(row, ofTerms)) {
         SetBonusRates(line);
     }
-    if (row.Woke("Mode") && line.AccidentAmount > 0) line.AccidentAmount = std::min(line.AccidentAmount, AccidentLimit(line));
+    if (row.Woke("AccidentAmount")) row["AccidentWanted"] = line.AccidentAmount;
+    if (row.Woke("Mode")) FollowMode(row, line);
     if (line.AccidentAmount > 0) std::erase_if(line.Riders, [](const plans::TRider& rider) { return rider.RiderInternalNo == plans::accidentRider; });
     if (table.isQuotation && HasTerms(line) && table.Woke(row, {"Term", "PremiumPayiTerm", "Mode", "SumAssured"})) RaiseRiders(line);
 }
@@ -190,10 +201,13 @@ void PriceLine(const LineTable& table, Row row)
     KeepTyped(row);
     FollowTerms(table, row, line);
     const std::optional<Given> given = WhatLeads(table, row, line);
+    // A premium that was typed for want of a rate, before the terms were complete, was meant for these terms.
+    const bool completes = row.Bit("LackedTerms") && !row.Woke("SumAssured");
     if (const std::optional<PlanLine> priced = given ? PriceFrom(*given, row, line) : std::nullopt)
         line = *priced;
     else
-        termsChanged ? ClearPrice(line) : KeepPrice(line);
+        termsChanged && !completes ? ClearPrice(line) : KeepPrice(line);
+    row["LackedTerms"] = !HasTerms(line);
     Store(table, row, line);
 }
 

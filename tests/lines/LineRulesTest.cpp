@@ -106,6 +106,25 @@ TEST_P(LineRulesTest, APensionKeepsTheFigureThatWasTypedThroughLaterChanges)
         }
 }
 
+TEST_P(LineRulesTest, AccidentCoverThatASinglePremiumLacksComesBackWithInstalments)
+{
+    for (const Money typed : {Money(), Money(2'00'000)}) {
+        const Row line = Type(true, 818, 20, 5'00'000);
+        if (typed > 0) line["AccidentAmount"] = typed;
+        const Money cover = line.Amount("AccidentAmount"), premium = line.Amount("Premium");
+        ASSERT_GT(cover, 0);
+        line["PremiumPayiTerm"] = 1;
+        ASSERT_EQ(line.Amount("AccidentAmount"), 0);
+        line["PremiumPayiTerm"] = 20;
+        EXPECT_EQ(line.Amount("AccidentAmount"), cover);
+        EXPECT_EQ(line.Amount("Premium"), premium);
+    }
+    const Row line = Type(true, 818, 20, 5'00'000);
+    line["AccidentAmount"] = Money();
+    line["Mode"] = "H";
+    EXPECT_EQ(line.Amount("AccidentAmount"), 0) << "the client wants none";
+}
+
 TEST_P(LineRulesTest, ATermPlanKeepsNoMaturityAmount)
 {
     for (const bool inQuotation : {true, false}) {

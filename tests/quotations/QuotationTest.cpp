@@ -238,6 +238,17 @@ TEST_P(Quotations, WithoutARateNoLineIsSavedAtZeroButThePremiumMayBeTyped)
     EXPECT_EQ(db->Amount("select Premium from QuotationDetail"), 12'200);
 }
 
+TEST_P(Quotations, APremiumThatWasTypedBeforeThePayingTermStaysWithIt)
+{
+    const Row line = Type(830, 20, 5'00'000);
+    ASSERT_TRUE(line.Value("PremiumPayiTerm").isNull()) << "8 and 9 are offered";
+    line["Premium"] = Money(40'000);
+    line["PremiumPayiTerm"] = 9;
+    EXPECT_EQ(line.Amount("Premium"), 40'000);
+    line["PremiumPayiTerm"] = 8;
+    EXPECT_TRUE(line.Value("Premium").isNull()) << "it was the premium of nine years";
+}
+
 TEST_P(Quotations, WithoutARateBenefitsRestOnWhatWasTyped)
 {
     const Row moneyBack = Type(816, 12, 1'00'000);
@@ -249,6 +260,13 @@ TEST_P(Quotations, WithoutARateBenefitsRestOnWhatWasTyped)
     pension["MaturityAmount"] = Money(2'900);
     PlanLine line = quotationLines.Read(pension);
     line.AsOnDate = line.DOC.addYears(1);
+    EXPECT_EQ(line.Plan()->CalcMaturityValue(line), 2'900);
+
+    line.PlanInternalNo = 803;    // Its fund buys the annuity.
+    line.Term = line.PremiumPayingTerm = 10;
+    line.MaturityAge = 45;
+    line.AsOnDate = line.DOC.addYears(11);
+    line.FUP = line.DOC.addYears(10);
     EXPECT_EQ(line.Plan()->CalcMaturityValue(line), 2'900);
 }
 

@@ -23,7 +23,8 @@ Money LinkedPensionPlan::AnnuityFrom(QDate vesting, const BenefitArgs& args) con
     if (args.AsOnDate < AddModeMonths(args.AnnuityMode, vesting)) return {};
     const bool priceBack = Among(traits.priceAt100, args.AnnuityOptionInternalNo) && GetAge(args.HolderBirthDate, args.AsOnDate) == 100;
     if (priceBack) return args.NCO > 0 ? args.NCO : CalcAnnuityAmount(args, NoWorking);
-    return CalcAnnuityWithWorking(args);
+    const Money byTariff = CalcAnnuityWithWorking(args);
+    return byTariff > 0 ? byTariff : CalcAnnuityDue(args);    // Without a rate it is what was typed for the policy.
 }
 
 Money LinkedPensionPlan::CalcDeathClaimValue(const BenefitArgs& args) const
