@@ -148,7 +148,8 @@ void SuggestPrice(Row p)
         if (!lacksRate) args.Premium = premium = plan->CalcPremiumWithWorking(open);
         if (IsPension(*plan) && p.Has("AnnuityMode") && p.Has("AnnuityOptionInternalNo")) annuity = plan->CalcAnnuityWithWorking(args);
     }
-    p["LacksRate"] = lacksRate && p.IsNew() && !plan->traits.unitLinked;
+    const bool hasAmount = p.Has("SumAssured") || p.Has("Premium");    // Rates go by the sum, so nothing is known before it is typed.
+    p["LacksRate"] = lacksRate && hasAmount && p.IsNew() && !plan->traits.unitLinked;
     SuggestAmount(p, "Premium", premium, anew);
     SuggestAmount(p, "Annuity", annuity, anew);
 }

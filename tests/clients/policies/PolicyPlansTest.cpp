@@ -89,8 +89,10 @@ TEST_P(PolicyPlans, SampleRatesPriceButDoNotLimit)
     Row p = Begin(836);    // its one rate for this age is for 21 or 25 years
     EXPECT_TRUE(p.Value("Term").isNull());
     p["Term"] = 16;
-    p["SumAssured"] = Money(2'00'000);
     p["PremiumPayiTerm"] = 10;
+    EXPECT_FALSE(p.Bit("LacksRate")) << "rates go by the sum";
+    p["SumAssured"] = Money(2'00'000);
+    EXPECT_TRUE(p.Bit("LacksRate"));
     EXPECT_FALSE(p.IsSettled("Term"));
     EXPECT_TRUE(p.Value("SuggestedPremium").isNull());
     EXPECT_EQ(Save(), "Premium must have a value");
