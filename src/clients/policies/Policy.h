@@ -12,3 +12,6 @@ QStringList DocumentsOfPolicy(Database& db, const QVariant& key);
 const plans::TDMPlan* PlanOf(Row policy);        // none: no plan is chosen yet
 plans::TPolicyDetail PolicyInput(Row policy);    // on the screen
 plans::TPolicyDetail PolicyInput(Row policy, QDate doc, RecordSet& riders, RecordSet& members);
+
+// The rule for plans whose premium changes after a number of years: works out the second one and when it begins.
+void FollowPremium(Row policy);

@@ -153,8 +153,8 @@ void SuggestPrice(Row p)
     SuggestAmount(p, "Premium", premium, anew);
     SuggestAmount(p, "Annuity", annuity, anew);
 }
+}
 
-// Some plans change their premium after a number of years.
 void FollowPremium(Row p)
 {
     if (!WokeAny(p, {"PlanInternalNo", "InsuranceTransaction.Date", "Premium"})) return;
@@ -173,7 +173,6 @@ void FollowPremium(Row p)
     const Money premium = plan->CalcPremiumWithWorking(policy, year);    // 0 would make dues of nothing
     p["Premium2DOC"] = premium > 0 ? DateAddYears(year - 1, policy.DOC) : QDate();
     p["Premium2"] = premium > 0 ? QVariant::fromValue(premium) : QVariant();
-}
 }
 
 std::vector<Rule> PriceRules()

@@ -169,6 +169,7 @@ std::vector<Rule> Rules()
             {{"PolicyNo"}, CheckPolicyNo},
             {{first, second}, FollowProposals},
             {{"Mode", date}, FollowCommencement},
+            {{"PlanInternalNo", "Premium", date}, FollowPremium},
             {{"PlanInternalNo", "PolicyProposalRider"}, Describe}};
 }
 

@@ -285,6 +285,13 @@ TEST_P(Proposals, CollectedPremiumsAreMarked)
     }
 }
 
+TEST_P(Proposals, APremiumThatChangesLaterDoesSoInThePolicy)
+{
+    const int policy = Add(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", Propose({{"PlanInternalNo", 187}, {"Premium", 12'000}})}});
+    EXPECT_EQ(db->Amount("select Premium2 from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}}), 3'000);
+    EXPECT_EQ(db->Amount("select min(PremiumAmount) from PremiumDue where PolicyPropInternalNo = :policy", {{"policy", policy}}), 3'000);
+}
+
 TEST_P(Proposals, ConfirmationsAreChecked)
 {
     AddPolicy();
