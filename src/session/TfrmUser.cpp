@@ -14,7 +14,7 @@
 #include <QPushButton>
 
 TfrmUser::TfrmUser(Database& db, QWidget* parent)
-    : TfrmBase(parent), db(db), users(db, UsersSql(db)), grid(new Grid({{"Login Name", "UserName"}, {"Group Name", "GroupName"}})),
+    : TfrmBase(parent), db(db), users(db, UsersSql(db)), grid(new Grid({{"Login Name", "UserName"}, {"Group Name", "GroupName", entity::Translated}})),
       remove(look::Button(Tr("&Delete"), "delete"))
 {
     setWindowTitle(Tr("User Register"));

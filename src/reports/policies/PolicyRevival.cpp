@@ -48,7 +48,7 @@ void Recalculate(Row form)
     if (policy.IsComplete() && form.Has("FUP")) revival.emplace(policy);
     form["unpaid"] = revival ? QString::number(revival->owed.Count) : QString();
     form["paid"] = revival ? QString::number(revival->premiumsPaid) : QString();
-    form["lapsed"] = revival ? MonthsText(revival->monthsLapsed) : QString();
+    form["lapsed"] = revival ? Tr(MonthsText(revival->monthsLapsed)) : QString();
     form["valid"] = revival ? revival->validUpto : QDate();
     QStringList reasons;
     for (size_t i = 0; i < Revival::Schemes; ++i) {
