@@ -72,6 +72,9 @@ TEST_P(LookUps, MobileOfTheOfficeThenTheFamilyThenThePermanentAddress)
     EXPECT_EQ(GetMemberMobileNo(1), "111");
     db->Run("update Address set Cellular = '222' where AddressInternalNo = 2");
     EXPECT_EQ(GetMemberMobileNo(1), "222");
+    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", 2}, {"Cellular", "555"}});
+    EXPECT_EQ(GetMemberMobileNo(2), "555");
+    EXPECT_EQ(GetMemberMobileNo(3), "");
 }
 
 TEST_P(LookUps, FirstUnpaidDue)
@@ -83,15 +86,16 @@ TEST_P(LookUps, FirstUnpaidDue)
     Due(2, {2010, 8, 29}, 0);
     EXPECT_EQ(GetFirstUnpaidDueDate(10), QDate(2010, 8, 29));
 
-    Document(20, "OTP", {2000, 2, 29});
+    Document(20, "OTP", {2004, 2, 29});
     Put(*db, "OtherPolicy", {{"OtherPolicyInternalNo", 20}, {"PremiumPayiTerm", 15}, {"Mode", "H"}});
-    EXPECT_EQ(GetOtherPolicyFirstUnpaidDueDate(20), QDate(2015, 8, 28));
+    EXPECT_EQ(GetOtherPolicyFirstUnpaidDueDate(20), QDate(2019, 8, 28));
     const auto other = [&](int number, QDate date, QVariant deposit) {
         Put(*db, "OtherPolicyPremium",
             {{"OtherPolicyInternalNo", 20}, {"OtherPolicyPremiumInternalNo", number}, {"DueDate", date}, {"OtherPremiumDepositInternalNo", deposit}});
     };
     other(1, {2001, 1, 1}, 7);
     other(2, {2001, 7, 1}, {});
+    other(3, {2002, 1, 1}, {});
     EXPECT_EQ(GetOtherPolicyFirstUnpaidDueDate(20), QDate(2001, 7, 1));
     EXPECT_FALSE(GetOtherPolicyFirstUnpaidDueDate(21).isValid());
 }
@@ -120,6 +124,8 @@ TEST_P(LookUps, Loans)
     due(2, 30, {2023, 9, 15}, 31);
     due(3, 31, {2024, 3, 15}, {});
     due(4, 31, {2024, 9, 15}, {});
+    Put(*db, "Loan", {{"LoanInternalNo", 32}, {"PolicyPropInternalNo", 11}, {"Amount", 9000}});
+    due(5, 32, {2024, 1, 15}, {});
     EXPECT_EQ(GetFirstUnpaidLoanInterestDate(10, 0), QDate(2024, 3, 15));
     EXPECT_EQ(GetFirstUnpaidLoanInterestDate(10, 31), QDate(2023, 9, 15));
     EXPECT_EQ(CountLoanInterestDue(10, 31, {2024, 3, 15}), 2);
@@ -160,10 +166,11 @@ TEST_P(LookUps, RecordsOfRegisters)
 {
     Document(30, "PLN", {2022, 9, 20});
     Document(31, "PLD", {2023, 9, 20});
+    Document(32, "PLN", {2021, 9, 20});
     Document(41, "PDP", {2021, 9, 20});
     Document(42, "PDP", {2020, 9, 20});
     Document(60, "PRO", {2000, 1, 1});
-    for (int loan : {30, 31}) Put(*db, "Loan", {{"LoanInternalNo", loan}, {"PolicyPropInternalNo", 10}});
+    for (int loan : {30, 31, 32}) Put(*db, "Loan", {{"LoanInternalNo", loan}, {"PolicyPropInternalNo", 10}});
     for (int deposit : {41, 42})
         Put(*db, "PremiumDeposit", {{"PremiumDepositInternalNo", deposit}, {"PremiumDepositDetailInternalNo", 1}, {"PolicyPropInternalNo", 10}});
     Put(*db, "Proposal", {{"ProposalInternalNo", 60}, {"PolicyPropInternalNo", 10}});
