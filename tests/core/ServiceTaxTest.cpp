@@ -36,6 +36,7 @@ TEST_P(ServiceTaxOfPlan, FromTheTariff)
     EXPECT_EQ(tax(1, 20, {2017, 6, 30}), Money(3.5));
     EXPECT_EQ(tax(1, 20, {2031, 1, 1}), Money(4.5));
     EXPECT_EQ(tax(2, 20, {2017, 7, 1}), Money(2.25));
+    for (const int ppt : {2, 99}) EXPECT_EQ(tax(1, ppt, {2017, 7, 1}), Money(4.5)) << ppt;
     EXPECT_EQ(tax(1, 1, {2017, 7, 1}), Money(0));
     EXPECT_EQ(tax(1, 20, {2013, 12, 31}), Money(0));
 

@@ -5,6 +5,7 @@
 #include "core/SmsRequest.h"
 #include "ledger/Deletes.h"
 #include "platform/data/Show.h"
+#include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "transactions/PolicyDocument.h"
@@ -98,8 +99,9 @@ void Check(Row d)
 void Recheck(Row d)
 {
     RefuseLaterDeposits(d);
-    Refuse(PayableDues(d).CountUpTo(DateOf(d)) != d.Int("PayableCount"),
-           "Another user has changed the deposits of this policy. Please open it again.");
+    const bool isOutdated = PayableDues(d).CountUpTo(DateOf(d)) != d.Int("PayableCount");
+    RefuseOutdated(isOutdated && d.IsNew(), "Another user has changed the deposits of this policy. Please check the amounts.", otherKey);
+    Refuse(isOutdated, "Another user has changed the deposits of this policy. Please open it again.");
 }
 
 Fields MainFields()

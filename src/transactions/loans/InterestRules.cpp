@@ -4,6 +4,7 @@
 #include "core/LookUps.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
+#include "platform/entity/Outdated.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/loans/Loans.h"
 
@@ -144,8 +145,9 @@ void ValidatePayment(Row payment)
 
 void Recheck(Row payment)
 {
-    Refuse(CountPending(payment) != payment.Int("InstallmentDue") || LoanPending(payment) != payment.Amount("LoanAmount"),
-           "Another user has changed the loan of this policy. Please open it again.");
+    const bool isOutdated = CountPending(payment) != payment.Int("InstallmentDue") || LoanPending(payment) != payment.Amount("LoanAmount");
+    RefuseOutdated(isOutdated && payment.IsNew(), "Another user has changed the loan of this policy. Please check the amounts.", policyKey);
+    Refuse(isOutdated, "Another user has changed the loan of this policy. Please open it again.");
 }
 
 }

@@ -125,7 +125,9 @@ void Recheck(Row loan)
                                 std::ranges::any_of(ofInterest, [&](const QString& column) { return loan.Changed(column); });
     const QString paid = isReckonedAnew ? CheckPaidInterestDues(loan) : QString();
     Refuse(!paid.isEmpty(), "Loan can't be Saved. " + paid);
-    Refuse(FindPreviousLoan(loan).amount != loan.Amount("PreviousAmount"), "Another user has changed the loan of this policy. Please open it again.");
+    const bool isOutdated = FindPreviousLoan(loan).amount != loan.Amount("PreviousAmount");
+    RefuseOutdated(isOutdated && loan.IsNew(), "Another user has changed the loan of this policy. Please check the amounts.", policyKey);
+    Refuse(isOutdated, "Another user has changed the loan of this policy. Please open it again.");
     RefuseOutdated(loan.IsNew() && TdmPolicy(loan.Int(policyKey)).GetCurrentStatus() != loan.Text("Status"),
                    "The status of this policy has changed meanwhile. Please check the loan.", policyKey);
 }

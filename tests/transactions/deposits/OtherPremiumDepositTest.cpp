@@ -89,5 +89,7 @@ TEST_P(OtherInsurers, DepositsKeepToTheirDates)
 
     Begin(deposit, {{otherKey, key}});
     Add(OtherPremiumDeposit(), {{"Date", QDate(2026, 12, 25)}, {otherKey, key}});
-    EXPECT_EQ(Save(deposit), "Another user has changed the deposits of this policy. Please open it again.");
+    EXPECT_EQ(deposit.Set().Current().Int("PayableCount"), 6);
+    EXPECT_EQ(Save(deposit), "Another user has changed the deposits of this policy. Please check the amounts.");
+    EXPECT_EQ(deposit.Set().Current().Int("PayableCount"), 0);
 }
