@@ -7,6 +7,7 @@
 #include "communication/sms/SmsScreens.h"
 #include "communication/ui/PreviewDialogs.h"
 #include "communication/ui/TrfmLICForm.h"
+#include "platform/data/Show.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/preview/PageSetup.h"
 #include "platform/forms/preview/Printing.h"
@@ -29,9 +30,9 @@ Button DateRange(ScreenWindows& windows)
         const QDate from = form.Date("from"), to = form.Date("to");
         Refuse(!from.isValid() || !to.isValid(), "From & To Date must be enterd", "from");
         Refuse(from > to, "From Date must be less than or equal to To Date", "from");
-        const auto shown = [](QDate day) { return QLocale::c().toString(day, "MMM dd, yyyy"); };
         if (auto* list = qobject_cast<Register*>(windows.activePage()))
-            list->ShowRange(from, to, "View Appointment Details: Appointment of Date between " + shown(from) + " and " + shown(to));
+            list->ShowRange(from, to,
+                            "View Appointment Details: Appointment of Date between " + FormatDateInWords(from) + " and " + FormatDateInWords(to));
     };
     const auto askForRange = [show](Row, Screens& screens) {
         screens.Fill({.name = "AppointmentDateRange",

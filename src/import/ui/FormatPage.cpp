@@ -8,11 +8,20 @@
 #include <QListWidget>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QStyledItemDelegate>
 #include <QTabWidget>
 
 using namespace entity;
 
 namespace importing {
+namespace {
+// The list holds the names as they are stored.
+class TranslatedNames : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+    QString displayText(const QVariant& name, const QLocale&) const override { return Tr(name.toString()); }
+};
+}
 
 FormatPage::FormatPage(Screens& screens)
     : list(new QListWidget), modeInCharacters(new QCheckBox(Tr("This format has mode in character"))), preview(new SourceGrid),
@@ -20,6 +29,7 @@ FormatPage::FormatPage(Screens& screens)
 {
     list->setObjectName("lstDataFormat");
     list->setFixedWidth(250);
+    list->setItemDelegate(new TranslatedNames(list));
     auto* left = new QVBoxLayout;
     left->addWidget(list);
     left->addWidget(modeInCharacters);

@@ -112,6 +112,8 @@ void SourcePage::Read()
     if (now == edition) return;
     if (IsDataFile()) {
         if (File().endsWith(".mdb", Qt::CaseInsensitive)) throw DatabaseError{"This is the database of another program. Please choose Magic or Bix"};
+        if (QFileInfo(File()).suffix().startsWith("xls", Qt::CaseInsensitive))
+            throw DatabaseError{"An Excel list can't be imported. Please choose the data file that LIC gave you"};
         lines = ReadTextLines(File());
         text->setPlainText(lines.mid(0, previewRows).join('\n'));
     } else {

@@ -43,6 +43,10 @@ QString FormatAmount(const QString& format, Money amount)
 }
 
 QString FormatDate(QDate date) { return date.toString(DisplayDateFormat); }
+QString FormatDateInWords(QDate date)
+{
+    return date.isValid() ? LanguageLocale().monthName(date.month(), QLocale::ShortFormat) + date.toString(" dd, yyyy") : QString();
+}
 QString FormatDateAfterYears(int years, QDate date) { return years ? FormatDate(DateAddYears(years, date)) : "---"; }
 
 std::optional<Money> ParseAmount(const QString& text)

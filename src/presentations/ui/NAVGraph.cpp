@@ -84,8 +84,9 @@ void NAVGraph::FollowTicks()
         shown += !chart.series[size_t(i)].hidden;
     }
     all->setChecked(shown == series->count());
-    const auto day = [](QDate date) { return QLocale::c().toString(date, "MMM dd, yyyy"); };
-    chart.title = QString("NAV between '%1'  and '%2'\n(Total %3 Series)").arg(day(choice.range.StartDate), day(choice.range.EndDate)).arg(shown);
+    chart.title = QString("NAV between '%1'  and '%2'\n(Total %3 Series)")
+                      .arg(FormatDateInWords(choice.range.StartDate), FormatDateInWords(choice.range.EndDate))
+                      .arg(shown);
     view->Show(chart);
 }
 

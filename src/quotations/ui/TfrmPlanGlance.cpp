@@ -1,5 +1,6 @@
 #include "quotations/ui/TfrmPlanGlance.h"
 #include "core/Codes.h"
+#include "platform/data/Show.h"
 #include "platform/entity/Screens.h"
 #include "platform/forms/chart/ChartView.h"
 #include "platform/forms/dialogs/Form.h"
@@ -21,8 +22,6 @@
 
 namespace {
 constexpr int pictureSide = 220;
-
-QString DayInWords(QDate date) { return QLocale::c().toString(date, "MMM dd, yyyy"); }
 }
 
 TfrmPlanGlance::TfrmPlanGlance(Screens& screens, QWidget* parent) : TfrmBase(parent), screens(screens), plan(Db()), tree(new QTreeWidget)
@@ -204,7 +203,7 @@ void TfrmPlanGlance::ShowPlanPage()
     title->setText(Tr("Detail of Plan ") + glance::PlanTitle(row));
     QStringList days;
     for (const auto& [caption, column] : {std::pair{"Introduction Date : ", "StartDate"}, {"Expiry Date : ", "ExpiryDate"}})
-        if (row.Has(column)) days << Tr(caption) + DayInWords(row.Date(column));
+        if (row.Has(column)) days << Tr(caption) + FormatDateInWords(row.Date(column));
     dates->setText(days.join("      "));
     for (Form* form : {features, defaults}) form->Follow();
     switch (pages->currentIndex()) {

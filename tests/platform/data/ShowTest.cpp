@@ -1,4 +1,5 @@
 #include "platform/data/Show.h"
+#include "platform/system/Tr.h"
 #include <gtest/gtest.h>
 
 TEST(Show, Amounts)
@@ -46,8 +47,11 @@ TEST(Show, Dates)
 {
     EXPECT_EQ(FormatDate({2024, 6, 1}), "01/06/2024");
     EXPECT_EQ(FormatDate({}), "");
+    EXPECT_EQ(FormatDateInWords({2024, 6, 1}), "Jun 01, 2024");
     EXPECT_EQ(FormatDateAfterYears(1, {2020, 2, 29}), "28/02/2021");
     EXPECT_EQ(FormatDateAfterYears(0, {2020, 2, 29}), "---");
+    const InLanguage hindi("HIN");
+    EXPECT_EQ(FormatDateInWords({2024, 6, 1}), "जून 01, 2024");
 }
 
 TEST(Show, TypedDates)
