@@ -80,13 +80,20 @@ protected:
         const std::vector<Sale> all(sales);
         sales.erase(others.begin(), others.end());
         ASSERT_FALSE(sales.empty());
+        std::map<int, Money> offered;
         for (const Sale& sale : sales) {
+            offered[sale.plan->traits.planNo] = answered[{sale.plan->traits.planNo, Maturity}].second;
             db->Run("update PolicyProposal set Unit = 0, FundInternalNo = null where PolicyPropInternalNo = :policy", {{"policy", sale.policy}});
             std::erase_if(answered,
                           [&](const auto& answer) { return answer.first.first == sale.plan->traits.planNo && answer.first.second != Premium; });
         }
         Ask(Again(ofAPolicy, "without units"));
-        for (const Sale& sale : sales) EXPECT_GT((answered[{sale.plan->traits.planNo, RiskCover}].second), 0) << sale.plan->traits.planNo;
+        for (const Sale& sale : sales) {
+            const int plan = sale.plan->traits.planNo;
+            EXPECT_GT((answered[{plan, RiskCover}].second), 0) << plan;
+            EXPECT_EQ(family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, sale.policy})).at(0).maturityAmount, (offered[plan]))
+                << plan << ": the account grows as in the quotation";
+        }
         sales = all;
     }
     void Complain(const Place& place, int plan, Question question, const QString& how)

@@ -21,7 +21,8 @@ Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownRetur
 
 // Gives a stored policy the units and the NAV of AsOnDate. Many are entered or imported without a fund and its units: they have the fund that
 // the plan proposes, and what the premiums paid have come to by the return that is expected of it. So have those whose fund has no price.
-void CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn);
+// Returns false if the units were worked out in this way.
+bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn);
 
 // Sets the Units and the NAV of a policy to those of then.AsOnDate. They go on from what it has today, with all premiums up to then.FUP. Without
 // units today the account is worked out from its beginning.

@@ -45,16 +45,17 @@ Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownRetur
     return plan.ProjectFundGrowth(priced, {ownReturn > 0 ? ownReturn : plan.GetAnnualReturn(args.FundInternalNo), latest.Date, args.AsOnDate});
 }
 
-void CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn)
+bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn)
 {
-    if (!plan.traits.unitLinked) return;
+    if (!plan.traits.unitLinked) return true;
     if (!args.FundInternalNo) args.FundInternalNo = plan.GetDefaultFund();
     args.NAV = GetCurrentNAV(plan, args, ownReturn);
-    if (args.Units > 0 && args.NAV > 0) return;
+    if (args.Units > 0 && args.NAV > 0) return true;
     BenefitArgs begun = args;
     begun.Units = 0;
     begun.NAV = plan.GetNAV(args.FundInternalNo);
     GrowFund(plan, begun, ownReturn > 0 ? ownReturn : plan.GetAnnualReturn(args.FundInternalNo), args);
+    return false;
 }
 
 void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn, BenefitArgs& then)

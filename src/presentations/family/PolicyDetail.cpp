@@ -1,6 +1,7 @@
 #include "presentations/family/PolicyDetail.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
@@ -63,6 +64,7 @@ void AddPresentValues(PolicyDetail& detail)
     const StoredPolicy& policy = detail.policy;
     BenefitArgs today = policy.args;
     today.LoyaltyRate = 0;    // What the agent expects of the future is no part of today's values.
+    CompleteFund(*policy.plan, today, policy.ownReturn);
 
     reports::Worth worth(today);
     detail.surrenderValue = worth.SurrenderValue();

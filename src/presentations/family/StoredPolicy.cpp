@@ -38,7 +38,7 @@ StoredPolicy PolicyOf(Row row)
                         .branchNo = row.Text(row.Has("BranchNo") ? "BranchNo" : "AgencyBranchNo"),
                         .ecs = row.Bit("ECS"),
                         .plan = worth.plan,
-                        .args = worth.args,
+                        .args = worth.ForProjection(),
                         .loanTaken = row.Amount("LoanAmount"),
                         .ownReturn = row.Amount("AnnualReturn")};
     BenefitArgs& args = policy.args;

@@ -28,7 +28,7 @@ struct StoredPolicy {
     bool settled = false;        // A surrender, a death or its maturity was entered as a claim.
 
     const plans::TDMPlan* plan = nullptr;    // Without a module, the plan's figures are 0.
-    plans::BenefitArgs args{};               // As it stands today, with its riders and insured members.
+    plans::BenefitArgs args{};               // As it stands today, with its riders and insured members. Without units if they aren't known.
     Money premium2{};                        // The premium from premium2From on; 0 if it never changes.
     QDate premium2From{};
     Money loanTaken{};

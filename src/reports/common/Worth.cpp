@@ -67,7 +67,7 @@ Worth::Worth(Row policy, QDate asOn) : Worth(ArgsOf(policy, asOn))
     riderPremiums = policy.Amount("RiderPremiums");
     // On a day in the past, later premiums had not been paid yet.
     if (asOn < Today() && args.Mode != "P") args.FUP = std::min(args.FUP, GetNextDueDate(args.Mode, args.DOC, asOn));
-    if (plan) CompleteFund(*plan, args, policy.Amount("AnnualReturn"));
+    if (plan) unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"));
 }
 
 Worth::Worth(const BenefitArgs& entered) : args(entered), plan(FindPlan(entered.PlanInternalNo))
@@ -78,6 +78,13 @@ Worth::Worth(const BenefitArgs& entered) : args(entered), plan(FindPlan(entered.
 }
 
 bool Worth::HasMatured() const { return args.Term > 0 && args.AsOnDate >= DateAddYears(args.Term, args.DOC); }
+
+BenefitArgs Worth::ForProjection() const
+{
+    BenefitArgs policy = args;
+    if (!unitsAreKnown) std::tie(policy.Units, policy.NAV) = std::pair(Money(), plan->GetNAV(args.FundInternalNo));
+    return policy;
+}
 
 // What is paid for accident cover and riders earns no value.
 BenefitArgs Worth::Saving() const

@@ -19,6 +19,9 @@ public:
 
     bool HasMatured() const;
 
+    // The policy as GrowFund takes it: an account whose units aren't known is worked out from its beginning, for later days too.
+    plans::BenefitArgs ForProjection() const;
+
     Figure RiskCover();      // On a normal death.
     Figure Payout();         // The maturity value or the survival benefit that falls due on the day.
     Figure VestedBonus();    // Or the guaranteed additions, where there is no bonus.
@@ -45,7 +48,8 @@ private:
     bool LacksFactors() const;
     bool LacksPrice() const;
 
-    Money riderPremiums;    // In the instalment, where the riders themselves aren't known.
+    Money riderPremiums;          // In the instalment, where the riders themselves aren't known.
+    bool unitsAreKnown = true;    // Or they were worked out from the premiums.
 };
 
 // The riders of these policies by the policies' keys, each with its life. A policy read from a row has none until it is given them.

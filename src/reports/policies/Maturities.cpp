@@ -31,8 +31,8 @@ MaturityRow AtMaturity(Row policy)
     if (!stopped) worth.args.FUP = end;
     if (worth.plan && end > Today()) {
         const Money own = policy.Amount("AnnualReturn");
-        const Worth today(policy, Today());
-        plans::GrowFund(*worth.plan, today.args, own > 0 ? own : worth.plan->GetAnnualReturn(today.args.FundInternalNo), worth.args);
+        const plans::BenefitArgs today = Worth(policy, Today()).ForProjection();
+        plans::GrowFund(*worth.plan, today, own > 0 ? own : worth.plan->GetAnnualReturn(today.FundInternalNo), worth.args);
     }
     const int years = stopped ? CompletedYears(doc, worth.args.FUP) : policy.Int("Term");
     const Figure amount = worth.Payout(), bonus = worth.VestedBonus(), finalBonus = worth.FinalBonus(years);
