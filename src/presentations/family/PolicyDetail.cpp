@@ -13,15 +13,12 @@ using namespace plans;
 namespace family {
 namespace {
 
-// A whole life is counted up to the age of 100.
-int YearsOf(const BenefitArgs& args) { return args.Term ? args.Term : 100 - GetAgeOnDate(false, args.HolderBirthDate, args.DOC); }
-
 bool IsAlive(const StoredPolicy& policy)
 {
     if (policy.settled || policy.status == "S" || policy.status == "C") return false;
     if (policy.IsAnnuity()) return true;
     const int afterTerm = policy.plan ? policy.plan->GetExtendedCoverYears(policy.args) : 0;
-    return Today() <= DateAddYears(YearsOf(policy.args) + afterTerm, policy.args.DOC);
+    return Today() <= DateAddYears(policy.Years() + afterTerm, policy.args.DOC);
 }
 
 void AddPremiums(PolicyDetail& detail)
@@ -48,12 +45,13 @@ void AddMaturity(PolicyDetail& detail)
 {
     const StoredPolicy& policy = detail.policy;
     const TDMPlan& plan = *policy.plan;
-    BenefitArgs before = policy.On(detail.maturityDate, YearsOf(policy.args));
+    BenefitArgs before = policy.On(detail.maturityDate, policy.Years());
     detail.maturityAmount = plan.CalcMaturityValue(before);
     before.AsOnDate = DateAddYears(-1, detail.maturityDate);
     detail.survivalAmount = plan.CalcSurvivalBenefit(before);
 
     if (!policy.IsAnnuity()) return;
+    if (!policy.args.Term && !policy.PaysPriceBack()) detail.maturityAmount = 0;    // It was the last instalment.
     if (detail.sumAssured == 0) detail.sumAssured = plan.CalcAnnuityAmount(before);
     before.NCO = plan.traits.hasSum ? plan.CalcAnnuityAmount(before) : detail.sumAssured;
     detail.annuity = policy.args.Annuity != 0 ? policy.args.Annuity : plan.CalcAnnuityWithWorking(before);
@@ -72,7 +70,7 @@ void AddPresentValues(PolicyDetail& detail)
     detail.vestedBonus = worth.VestedBonus();
     detail.riskCover = worth.RiskCover().value_or(0);
     detail.lacksRates = worth.lacksRates;
-    if (!policy.IsAnnuity()) today.Term = YearsOf(today);
+    if (!policy.IsAnnuity()) today.Term = policy.Years();
     detail.accidentCover = policy.plan->CalcDeathClaimValueAlt(today);
 }
 
@@ -88,7 +86,7 @@ void Sort(std::vector<PolicyDetail>& details)
 BenefitArgs InYear(const StoredPolicy& policy, int term, int year, QDate day)
 {
     BenefitArgs args = policy.args;
-    args.Term = term;
+    if (!policy.IsAnnuity()) args.Term = term;    // A pension without a term has begun.
     args.AsOnDate = day;
     args.Premium = policy.PremiumOn(policy.args.FUP);
     if (!policy.HasStopped()) {
@@ -115,7 +113,7 @@ std::vector<PolicyDetail> BuildPolicyDetail(const std::vector<StoredPolicy>& pol
                                                                  .holderKey = args.HolderInternalNo,
                                                                  .birthDate = args.HolderBirthDate,
                                                                  .sumAssured = args.SumAssured,
-                                                                 .maturityDate = DateAddYears(YearsOf(args), args.DOC),
+                                                                 .maturityDate = DateAddYears(policy.Years(), args.DOC),
                                                                  .loanTaken = policy.loanTaken});
         AddPremiums(detail);
         if (!policy.plan) continue;
@@ -190,7 +188,8 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
             const QDate day = GetFinancialYear(DateAddYears(year, doc)).StartDate;
             if (day < start) continue;
             const auto known = std::ranges::find_if(covers, [&](const YearCover& c) { return c.holderKey == detail.holderKey && c.date == day; });
-            YearCover& cover = known != covers.end() ? *known : covers.emplace_back(YearCover{detail.holder, detail.holderKey, day, entryAge + year});
+            YearCover& cover =
+                known != covers.end() ? *known : covers.emplace_back(YearCover{detail.holder, detail.holderKey, day, policy.AgeOn(day)});
             if (doc >= day) continue;
             BenefitArgs args = InYear(policy, term, year, day);
             if (entryAge + year <= policy.plan->GetAccidentCoverEndAge(args)) cover.accident += policy.plan->CalcDeathClaimValueAlt(args);

@@ -20,7 +20,7 @@ QString ClaimText(const QString& type)
 class PolicyReturns {
 public:
     PolicyReturns(const StoredPolicy& policy, const PolicyDetail* detail, const ReturnOptions& options, Returns& returns)
-        : policy(policy), args(policy.args), detail(detail), options(options), returns(returns), years(args.Term ? args.Term : 100 - AgeOn(args.DOC)),
+        : policy(policy), args(policy.args), detail(detail), options(options), returns(returns), years(policy.Years()),
           maturity(DateAddYears(years, args.DOC))
     {
     }
@@ -37,17 +37,12 @@ public:
     }
 
 private:
-    int AgeOn(QDate day) const
-    {
-        return policy.plan ? policy.plan->GetAge(args.HolderBirthDate, day) : GetAgeOnDate(false, args.HolderBirthDate, day);
-    }
-
     BenefitArgs On(QDate day) const { return policy.On(day, years); }
 
     void Add(QDate date, const QString& type, Money amount)
     {
         if (amount > 0 && (options.past || date >= Today()))
-            returns.rows.push_back({date, policy.policyNo, policy.holder, type, AgeOn(date), amount});
+            returns.rows.push_back({date, policy.policyNo, policy.holder, type, policy.AgeOn(date), amount});
     }
 
     // What falls due on the day of maturity is part of the maturity value.
@@ -73,7 +68,7 @@ private:
             if (amount <= 0) continue;
             if (paysIncome && detail && std::exchange(isFirst, false))
                 returns.annuities.push_back({DateAddYears(1, maturity), {}, policy.policyNo, policy.holder, GetModeName(u"Y"), amount, amount});
-            if (!paysIncome || options.annuities || date <= maturity || AgeOn(date) >= 100) Add(date, "Survival Benefit", amount);
+            if (!paysIncome || options.annuities || date <= maturity || policy.AgeOn(date) >= 100) Add(date, "Survival Benefit", amount);
         }
     }
 
@@ -101,11 +96,12 @@ private:
         returns.annuities.push_back({first, end > first ? end : QDate(), policy.policyNo, policy.holder, GetModeName(args.AnnuityMode), shown,
                                      GetAnnualisedAmount(args.AnnuityMode, shown)});
 
-        const int payingYears = plan.traits.payingYears, count = payingYears ? payingYears : std::max(0, 100 - AgeOn(first));
+        const int payingYears = plan.traits.payingYears, count = payingYears ? payingYears : std::max(0, 100 - policy.AgeOn(first));
         for (int year = 0; options.annuities && year < count; ++year)
             Add(DateAddYears(year, first), "Pension", GetAnnualisedAmount(args.AnnuityMode, instalment));
 
-        vested.AsOnDate = payingYears ? maturity : DateAddYears(options.annuities ? count : 0, first);
+        if (!policy.PaysPriceBack()) return;
+        vested.AsOnDate = payingYears ? maturity : DateAddYears(count, first);
         vested.NCO = plan.CalcAnnuityAmount(vested);
         Add(vested.AsOnDate, "Maturity", plan.CalcMaturityValue(vested));
     }

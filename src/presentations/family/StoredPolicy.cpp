@@ -110,6 +110,15 @@ QString Selection::Condition() const
 
 bool StoredPolicy::IsUnitLinked() const { return plan && plan->traits.unitLinked; }
 
+int StoredPolicy::AgeOn(QDate day) const { return plan ? plan->GetAge(args.HolderBirthDate, day) : GetAgeOnDate(false, args.HolderBirthDate, day); }
+
+int StoredPolicy::Years() const { return args.Term ? args.Term : 100 - AgeOn(args.DOC); }
+
+bool StoredPolicy::PaysPriceBack() const
+{
+    return IsAnnuity() && (plan->traits.payingYears || std::ranges::count(plan->traits.priceAt100, args.AnnuityOptionInternalNo));
+}
+
 QString StoredPolicy::PlanText() const { return planNo + '/' + QString::number(args.Term) + '/' + QString::number(args.PremiumPayingTerm); }
 
 BenefitArgs StoredPolicy::On(QDate day, int yearsOfLife) const

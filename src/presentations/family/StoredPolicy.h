@@ -45,6 +45,9 @@ struct StoredPolicy {
     bool IsUnitLinked() const;
     bool HasStopped() const { return HasStoppedPaying(status); }
     Money AnnualReturn() const { return ownReturn > 0 ? ownReturn : fundReturn; }
+    int AgeOn(QDate day) const;
+    int Years() const;             // its term; a whole life is counted up to the age of 100
+    bool PaysPriceBack() const;    // A pension whose price comes back when it ends. The others end with an instalment.
     Money PremiumOn(QDate due) const { return premium2 > 0 && premium2From <= due ? premium2 : args.Premium; }
     QString PlanText() const;    // 814/20/20
     // The policy on another day, with its fund grown and all premiums paid up to it, unless they have stopped. A whole life runs for

@@ -235,6 +235,30 @@ TEST_P(Figures, APensionIsListedYearByYearAlsoWhenItHasBegun)
     EXPECT_EQ(ReturnsOf(running, {.past = false}).value(0), "15/09/2027 Pension 41 4000");
 }
 
+// Option 158 pays the price back on death, and to those who live to 100. Option 150 pays only the pension.
+TEST_P(Figures, APensionThatHasBegunIsWorthItsPriceOrNothingMore)
+{
+    for (const auto& [option, paysBack] : {std::pair{150, false}, {158, true}}) {
+        SCOPED_TRACE(option);
+        const int policy = Add({.plan = 189,
+                                .doc = {2026, 2, 17},
+                                .term = 0,
+                                .ppt = 1,
+                                .mode = "P",
+                                .status = "F",
+                                .fup = {},
+                                .more = {{"Annuity", 400}, {"AnnuityMode", "Y"}, {"AnnuityOptionInternalNo", option}}});
+        const PolicyDetail detail = DetailOf(policy);
+        EXPECT_EQ(detail.maturityAmount > 0, paysBack);
+        EXPECT_EQ(detail.riskCover > 0, paysBack);
+        for (const YearCover& year : BuildRiskCover({detail}))
+            EXPECT_EQ(year.normal, year.age < 100 ? detail.riskCover : Money()) << year.age;
+        const QStringList end = ReturnsOf(policy).filter("Maturity");
+        EXPECT_EQ(end, paysBack ? QStringList(FormatDate(detail.maturityDate) + " Maturity 100") : QStringList());
+        EXPECT_EQ(ReturnsOf(policy, {.annuities = false}), end);
+    }
+}
+
 TEST_P(Figures, DuesRunFromThisFinancialYearAndFillItsCalendar)
 {
     db->Run("update Client set IsServiceTaxApplicable = 0");
