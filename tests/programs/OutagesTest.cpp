@@ -99,6 +99,32 @@ TEST_F(Outages, EveryTabOfTheHomePageSaysSo)
     EXPECT_EQ(answers.said, QStringList());
 }
 
+TEST_F(Outages, ARegisterThatCouldNotBeReadIsReadLater)
+{
+    for (const auto& [key, name] : {std::pair{900, "Advice"}, {901, "Bonus"}})
+        Put(*desk, "Caption", {{"CaptionInternalNo", key}, {"ShortCaption", name}});
+    const Entity& caption = *screens.Find("Caption");
+    relay->down = true;
+    EXPECT_NE(RefusalOf([&] { Register list(*desk, caption, screens); }), "") << "an unread list looks like an empty one";
+    relay->down = false;
+    Register list(*desk, caption, screens);
+    list.show();
+    list.activateWindow();
+    list.setFocus();
+    QApplication::processEvents();
+    ASSERT_EQ(list.Set().Count(), 1);
+
+    relay->down = true;
+    PressKey(Qt::Key_B, Qt::ControlModifier);
+    EXPECT_EQ(list.Set().Count(), 0) << "the rows of the old letter would mislead under the new one";
+    EXPECT_EQ(answers.said.size(), 1);
+    relay->down = false;
+    list.hide();
+    list.show();    // Back from another page.
+    ASSERT_EQ(list.Set().Count(), 1);
+    EXPECT_EQ(list.Set().At(0).Text("ShortCaption"), "Bonus");
+}
+
 TEST_F(Outages, ARowThatAnotherDeskHasDeletedIsOpened)
 {
     Put(*desk, "Caption", {{"CaptionInternalNo", 900}, {"ShortCaption", "Advice"}});

@@ -66,7 +66,7 @@ Register::Register(Database& db, const Entity& entity, Screens& screens, QWidget
         Read();
     });
     db.OnSave(this, [this](const Changes& changes) { outdated |= changes.Touch(set.Sql()); });
-    Read();
+    Fill();    // Without its list there is no page: it would look like an empty one.
     grid->Show(&set, key);
     grid->KeepAs(entity.name);
 }
@@ -164,13 +164,22 @@ void Register::AddButton(QHBoxLayout& row, QPushButton* button, bool needsRow, c
 
 // ---- the list
 
-void Register::Read()
+void Register::Fill()
 {
     const BusyCursor busy;
-    Try([&] { set.Open(filter->Parameters()); });
+    const Values chosen = filter->Parameters();
     title->setText(filter->Title());
     outdated = false;
-    if (grid->Shown().Set()) grid->GoTop();
+    set.OpensWith(chosen);
+    set.Open(chosen);
+    FollowList();
+}
+
+void Register::Read()
+{
+    wasRead = Try([this] { Fill(); });
+    if (!wasRead) set.Clear();    // The rows that stood there are not those of the new title.
+    grid->GoTop();
     FollowList();
 }
 
@@ -186,7 +195,7 @@ void Register::Reload()
 {
     const BusyCursor busy;
     if (set.Sql().contains(":today")) set.OpensWith(filter->Parameters());    // It may be another day.
-    Try([&] { set.Reopen(); });
+    wasRead |= Try([&] { set.Reopen(); });
     outdated = false;
 }
 
@@ -345,6 +354,7 @@ bool Register::eventFilter(QObject* watched, QEvent* event)
 bool Register::event(QEvent* event)
 {
     if (event->type() == QEvent::WindowActivate && outdated) Reload();    // a menu's tool has changed the list in sight
+    if (event->type() == QEvent::Hide) outdated |= !wasRead;              // Whoever comes back to it finds it read.
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
     if (!isKey || !TakesKey(*static_cast<QKeyEvent*>(event))) return TfrmBase::event(event);
     const int key = static_cast<QKeyEvent*>(event)->key();

@@ -42,6 +42,7 @@ private:
     void AddButton(class QHBoxLayout& row, QPushButton* button, bool needsRow, const std::function<void()>& press);
     // A list without one is a history: it has no Add and Modify, and Delete only if it has a question for that.
     bool HasDialog() const;
+    void Fill();
     void Read();
     void Edit(const QVariant& record, const QString& as = {});
     void Search();
@@ -62,4 +63,5 @@ private:
     QLineEdit* search;
     std::vector<QPushButton*> forRows, toggles;
     bool outdated = false;    // records were saved while another page was in sight
+    bool wasRead = true;      // Else the server was away when another letter was chosen.
 };
