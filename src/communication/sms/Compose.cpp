@@ -166,6 +166,10 @@ void Send(Row form, const QVariantList& dues)
     Outcome outcome = mobile.Send(messages);
     outcome.skipped += int(TickedLines(form).size() - rows.size());
     outcome.Tell("Message Successfully send.");
+    if (outcome.stopped.isEmpty()) return;
+    // What was typed stays for those whom it hasn't reached.
+    for (const Row& line : TickedLines(form)) line["Select"] = outcome.stopped.contains(NormaliseMobileNo(line.Text("Cellular")));
+    throw Abort{};
 }
 }
 

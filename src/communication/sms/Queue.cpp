@@ -167,7 +167,10 @@ std::optional<Gateway::Call> Sending::Take(const net::Reply& reply)
 Outcome Sending::Result(bool isStopped) const
 {
     Outcome result = outcome;
-    for (size_t left = done; left < batches.size(); ++left) (isStopped ? result.stopped : result.failed) += int(batches[left].keys.size());
+    for (size_t left = done; left < batches.size(); ++left) {
+        const QStringList numbers = batches[left].keys.keys();
+        isStopped ? void(result.stopped << numbers) : void(result.failed += int(numbers.size()));
+    }
     return result;
 }
 
@@ -347,7 +350,7 @@ void Outcome::Tell(const QString& success) const
     count(failed, "%1 message(s) could not be sent and wait in the SMS queue");
     count(unclear, "%1 message(s) may have been sent. Please see the SMS History");
     count(skipped, "%1 message(s) were left out because the mobile number is not valid");
-    count(stopped, "%1 message(s) were not sent, since you cancelled");
+    count(int(stopped.size()), "%1 message(s) were not sent, since you cancelled");
     if (lines.isEmpty()) return success.isEmpty() ? void() : ask->Say(sent ? success : "No SMS Pending");
     count(sent, "%1 message(s) went out");
     if (!problem.isEmpty()) lines << Tr(problem);

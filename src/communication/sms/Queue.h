@@ -33,8 +33,8 @@ void Withdraw(Database& db, const Rows& rows, const QString& why);
 // What came of sending, in messages.
 struct Outcome {
     int sent = 0, failed = 0, unclear = 0, skipped = 0;
-    int stopped = 0;      // The user cancelled before their turn came.
-    QString problem{};    // The last reason for a failure.
+    QStringList stopped{};    // The numbers of those whose turn had not come when the user cancelled.
+    QString problem{};        // The last reason for a failure.
 
     Outcome& operator+=(const Outcome& more);
     // Shows `success` if all went out, else what didn't. An empty text says nothing after a success.

@@ -51,7 +51,7 @@ Outcome TdmMobile::Send(const std::vector<Message>& messages) const
     Refuse(balance < count, QString("You are sending message to %1 person(s) but current balance in your account is %2").arg(count).arg(balance));
     const Queued own = QueueMessages(db, messages);
     Outcome outcome = SendWaiting(own.rows);
-    if (outcome.stopped) Withdraw(db, own.rows, "It was not sent, since the sending was cancelled");
+    if (!outcome.stopped.isEmpty()) Withdraw(db, own.rows, "It was not sent, since the sending was cancelled");
     outcome.skipped += own.skipped;
     return outcome;
 }

@@ -121,6 +121,19 @@ TEST_P(Composing, NothingGoesOutAfterANo)
     EXPECT_THAT(server.Requests(), IsEmpty());
 }
 
+TEST_P(Composing, AfterACancelTheFormStaysForThoseWhomItHasNotReached)
+{
+    const Row form = Open(Compose());
+    AddRecipients(3);
+    form["message"] = "Dear {Name}";
+    answers.cancelAt = 30;    // after the first of three requests
+    EXPECT_THROW(module->FormSave(), Abort);
+    EXPECT_EQ(form.Text("message"), "Dear {Name}");
+    answers.cancelAt = 100;
+    module->FormSave();
+    EXPECT_EQ(server.Delivered(), QStringList({"919800000000 Dear N0", "919800000001 Dear N1", "919800000002 Dear N2"}));
+}
+
 TEST_P(Composing, PremiumsOfOneNumberAreSummedUpButForThosePaidByEcs)
 {
     const QString ecsPolicy = db.Value("select PolicyNo from PolicyProposal where Mode = 'E' or ECS = 1").toString();
