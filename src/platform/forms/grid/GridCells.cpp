@@ -311,7 +311,8 @@ void LinesEditor::Refuse(const QString& cell)
 QSize LinesEditor::sizeHint() const
 {
     const int most = 14;
-    return {std::min(cells->Header().length() + 2, 1180),
+    const int width = std::max(cells->Header().length(), static_cast<Grid*>(control)->Columns().WholeWidth());
+    return {std::min(width + 2, 1180),
             std::max(minimumHeight(), look::HeaderHeight() + std::min(place.module.Set(field.column).Count(), most) * look::RowHeight())};
 }
 

@@ -16,11 +16,13 @@ namespace {
 constexpr int beside = 14;               // the room left and right of a text
 constexpr int name = 110, most = 300;    // from here on a text counts as a name, which may be cut; none asks for more
 constexpr int person = 170;              // nearly every name of a person fits into it
+constexpr int arrow = 28;                // of a list, in the cell that is typed into
 constexpr int leastEmpty = 40;           // what remains of a column without values
 
 // Adding up the widths of letters is never too small and much faster than measuring every text.
 class Ruler {
 public:
+    explicit Ruler(bool strong) : metrics(look::Font(13, strong)) {}
     double Width(const QString& text) const
     {
         double width = 0;
@@ -34,14 +36,14 @@ public:
     }
 
 private:
-    QFontMetricsF metrics{look::Font(13, true)};
+    QFontMetricsF metrics;
     mutable std::array<double, 0x180> letters{};    // measured when first met: one that the font lacks has all other fonts searched
 };
 
-const Ruler& TheRuler()
+const Ruler& TheRuler(bool strong = true)
 {
-    static const Ruler ruler;
-    return ruler;
+    static const Ruler semibold(true), regular(false);
+    return strong ? semibold : regular;
 }
 
 // How long the longest may be for all to fit: only they give way, the others stay whole.
@@ -76,15 +78,17 @@ GridColumns::GridColumns(Lines& lines, GridHeader& header) : lines(lines), heade
 
 void GridColumns::Measure()
 {
-    const Ruler& ruler = TheRuler();
     const Fields& columns = lines.Columns();
     const int count = lines.Set() ? lines.Set()->Count() : 0;
     for (int c = 0; c < int(columns.size()); ++c) {
+        const Field& field = columns[size_t(c)];
+        const Ruler& ruler = TheRuler(field.press || (field.colour && field.colour->strong));
         double widest = 0;
-        if (columns[size_t(c)].Is(Picture) || columns[size_t(c)].Is(Ticks) || lines.ColumnType(c) == Type::Bit) {
-            widest = columns[size_t(c)].Is(Picture) ? 13 : 16;
+        if (field.Is(Picture) || field.Is(Ticks) || lines.ColumnType(c) == Type::Bit) {
+            widest = field.Is(Picture) ? 13 : 16;
         } else if (lines.ColumnType(c) == Type::Date) {
-            widest = count ? ruler.Width("28/08/2028") : 0;
+            for (int row = 0; row < count && widest == 0; ++row)
+                if (!lines.Value(row, c).isNull()) widest = ruler.Width("28/08/2028");
         } else if (lines.IsRight(c) && lines.ColumnType(c) != Type::Number) {    // the largest and the smallest need most
             std::pair<double, int> least{0, -1}, largest{0, -1};
             for (int row = 0; row < count; ++row) {
@@ -95,32 +99,37 @@ void GridColumns::Measure()
             }
             for (int row : {least.second, largest.second})
                 if (row >= 0) widest = std::max(widest, ruler.Width(lines.Text(row, c)));
-            widest = std::max(widest, ruler.Width(lines.Total(c)));
+            widest = std::max(widest, TheRuler().Width(lines.Total(c)));
         } else {
             for (int row = 0; row < count; ++row) widest = std::max(widest, ruler.Width(lines.Text(row, c)));
+            if (IsTypedInto(c) && !field.Is(ReadOnly) && (field.Is(Recalls) || field.pick)) widest += arrow;
         }
-        if (const int dots = columns[size_t(c)].dots)
+        if (const int dots = field.dots)
             content[size_t(c)] = lines.IsRight(c) ? std::max(dots, int(widest + 0.999) + beside) : dots;
         else
             content[size_t(c)] = std::max({content[size_t(c)], int(widest + 0.999) + beside, RoomToType(c)});
     }
 }
 
+bool GridColumns::IsTypedInto(int c) const
+{
+    const RecordSet* set = lines.Set();
+    return set && set->ColumnIndex(lines.Columns()[size_t(c)].column) >= 0 && (!set->Table().isEmpty() || set->Sql().isEmpty());
+}
+
 // Where records are typed in, a column is as wide as what may come.
 int GridColumns::RoomToType(int c) const
 {
+    if (!IsTypedInto(c)) return 0;
     const Field& field = lines.Columns()[size_t(c)];
-    RecordSet* set = lines.Set();
-    const int index = set ? set->ColumnIndex(field.column) : -1;
-    if (index < 0 || (set->Table().isEmpty() && !set->Sql().isEmpty())) return 0;    // only read
-    if (field.Is(Wide)) return int(24 * TheRuler().Width("n"));                      // A rule will bring a name.
-    if (field.Is(ReadOnly) && lines.ColumnType(c) != Type::Money) return 0;          // an amount grows with what is typed beside it
+    if (field.Is(Wide)) return int(24 * TheRuler().Width("n"));                // A rule will bring a name.
+    if (field.Is(ReadOnly) && lines.ColumnType(c) != Type::Money) return 0;    // an amount grows with what is typed beside it
     const double letter = TheRuler().Width("n");
     double widest = 0;
     for (const auto& [text, code] : field.codes) widest = std::max(widest, TheRuler().Width(text));
     if (lines.NamesRecord(c)) return int(20 * letter);
     if (!field.codes.empty()) return int(widest) + 40;
-    const ColumnInfo* stored = set->Stored(index);
+    const ColumnInfo* stored = lines.Set()->Stored(lines.Set()->ColumnIndex(field.column));
     const int length = stored && stored->length ? stored->length : 24;
     switch (lines.ColumnType(c)) {
     case Type::Text: return int(std::min(length, 24) * letter * 0.8) + beside;
@@ -150,6 +159,7 @@ void GridColumns::Share(int room)
         names += wanted.back();
         widths.push_back(wanted.back());
     }
+    whole = all;
     // Where names would be cut, columns without any value give way first, unless the list has to be scrolled anyway.
     const auto spare = [&](size_t i) {
         const size_t c = size_t(shown[i]);

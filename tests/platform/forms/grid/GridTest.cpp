@@ -267,6 +267,19 @@ TEST_F(GridList, ALongTextIsNotCutWhileOthersHaveRoomToSpare)
     EXPECT_GE(questions.findChild<GridTable*>()->Header().sectionSize(0), QFontMetrics(look::Font()).horizontalAdvance(question) + 14);
 }
 
+TEST_F(GridList, ADateThatNoRowHasGivesItsRoomToNames)
+{
+    const QString name = "Subramaniam Raghavan Chettiar";
+    RecordSet rows(*db, "select 1 as PolicyPropInternalNo, '" + name + "' as Name, null as DOC");
+    rows.Open();
+    Grid deposits({{"Name", "Name"}, {"Chq Bounce Date", "DOC"}});
+    deposits.Show(&rows);
+    deposits.resize(QFontMetrics(look::Font()).horizontalAdvance(name) + 80, 200);
+    deposits.show();
+    QApplication::processEvents();
+    EXPECT_GE(deposits.findChild<GridTable*>()->Header().sectionSize(0), QFontMetrics(look::Font()).horizontalAdvance(name) + 14);
+}
+
 TEST_F(GridList, ColumnsUnderOneHeading)
 {
     const auto red = [](Row row) { return row.Text("BranchNo") == "96F" ? look::red : QColor(); };
