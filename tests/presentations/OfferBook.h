@@ -24,8 +24,10 @@ public:
     }
     void Press(const QString& caption, Screens& screens) const
     {
-        const Fields& fields = module->entity.pages[0].fields;
-        std::ranges::find(fields, caption, &Field::caption)->press->run(Settings(), screens);
+        for (const entity::Page& page : module->entity.pages)
+            if (const auto field = std::ranges::find(page.fields, caption, &Field::caption); field != page.fields.end())
+                return field->press->run(Settings(), screens);
+        ADD_FAILURE() << "There is no " << caption.toStdString();
     }
     print::Report Make() const { return module->entity.report(Settings()); }
 

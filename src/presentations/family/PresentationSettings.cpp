@@ -159,12 +159,11 @@ Entity PolicyPresentation()
                         Name("holder", "Member", holders, false),
                         {"", "by", Codes{{"Family wise", "F"}, {"Holder wise", "H"}}, Radio, Start{"F"}},
                         {"Taxfree Investment Rate :", "rate", Start{QVariant::fromValue(Money())}},
-                        {"Enable Multiple Family Selection", "batch", Start{false}},
-                        {"", ""},
-                        Sections()}},
+                        {"Enable Multiple Family Selection", "batch", Start{false}}}},
                       {"Family",
                        {{"Direcotry", "folder", Wide, Press{ChooseFolder}}, {"Select All Families", "families", Tree{{familiesWithPolicies}}}},
                        If{IsBatch, true}},
+                      {"Sections", {Sections()}},
                       {"Fund Details", {{"Following Information will be used for Unit Linked Life Insurance Policies", "", Wide}, FundGrid()}}},
             .report = Make};
 }

@@ -105,12 +105,9 @@ print::Report CalculatePresentation(const Source& source, Loaded& loaded, Row se
     return MakeNewsletter(content);
 }
 
-Fields MainFields(const State& state)
+Fields MainFields()
 {
     const If notScheme{[](Row settings) { return !settings.Bit("EmployerEmployeeIncomeTaxRule"); }};
-    const If hasLines{[state](Row) { return !state->offer.Lines.empty(); }};
-    // Only the plans sold since 2014 have such scenarios.
-    const If isRecent{[state](Row) { return std::ranges::any_of(state->offer.Lines, [](const Line& line) { return line.DOC.year() >= 2014; }); }};
     Codes styles;
     for (int style = 1; style <= 7; ++style) styles.push_back({"Style " + QString::number(style), 'N' + QString::number(style)});
     const Codes languages{{"English", "ENG"}, {"Marathi", "MAR"}, {"Hindi", "HIN"}, {"Gujrati", "GUJ"}};
@@ -120,7 +117,15 @@ Fields MainFields(const State& state)
             {"", "preview", Picture, Start{QByteArray("")}},
             {"Introduction Type :", "introduction", introductions, Translated, notScheme, Start{0}},
             {"Language :", "language", languages, Start{"ENG"}, Kept{"Language"}},
-            {"Report Upto :", "reportUpto", Start{QDate()}},
+            {"Don't show this dialog box", "AutoConfirm", Start{false}}};
+}
+
+Fields DetailFields(const State& state)
+{
+    const If hasLines{[state](Row) { return !state->offer.Lines.empty(); }};
+    // Only the plans sold since 2014 have such scenarios.
+    const If isRecent{[state](Row) { return std::ranges::any_of(state->offer.Lines, [](const Line& line) { return line.DOC.year() >= 2014; }); }};
+    return {{"Report Upto :", "reportUpto", Start{QDate()}},
             {"Maturity Age :", "maturityAge", Start{0}, If{[state](Row) { return std::ranges::any_of(state->offer.Lines, IsLifelong); }, true}},
             ReinvestmentRate("Taxfree Investment Rate :"),
             LoanRate("Loan Reinvestment Rate :"),
@@ -131,8 +136,7 @@ Fields MainFields(const State& state)
             {"", "earlyDeath3", Start{0}, isRecent},
             {"Disability Scenario Period :", "disabilityPeriod", Start{0}, isRecent},
             {"Quotation Detail...", "", Wide, hasLines, Press{[state](Row, Screens& screens) { EditLineDetails(state->offer.Lines, screens); }}},
-            {"Topup && Withdrawal...", "", Wide, hasLines, Press{[state](Row, Screens& screens) { EditTopUps(state->schedule, screens); }}},
-            {"Don't show this dialog box", "AutoConfirm", Start{false}}};
+            {"Topup && Withdrawal...", "", Wide, hasLines, Press{[state](Row, Screens& screens) { EditTopUps(state->schedule, screens); }}}};
 }
 
 std::vector<Rule> Rules(const Source& source, const State& state)
@@ -183,12 +187,12 @@ Entity Declare(const Source& source)
 {
     const auto state = std::make_shared<Loaded>();
     Fields main = Reloading(source.fields, source, state);
-    std::ranges::move(MainFields(state), std::back_inserter(main));
+    std::ranges::move(MainFields(), std::back_inserter(main));
     return {.name = source.name,
             .caption = source.caption,
             .newRow = Begin,
             .rules = Rules(source, state),
-            .pages = {{"Main", main}, {"Sections", {ReportTree(source.kind)}}},
+            .pages = {{"Main", main}, {"Details", DetailFields(state)}, {"Sections", {ReportTree(source.kind)}}},
             .report = [source, state](Row settings) { return CalculatePresentation(source, *state, settings); }};
 }
 
