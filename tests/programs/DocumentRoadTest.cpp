@@ -156,8 +156,7 @@ TEST_P(DocumentRoad, ABillOffersThePoliciesOfItsAgency)
 TEST_P(DocumentRoad, ARiderGoesFromItsDialogIntoProposalAndPolicy)
 {
     const auto inRiderDialog = [](const std::function<void()>& work) {
-        for (int i = 0; i < 40 && Focused() != "Premium"; ++i) PressKey(Qt::Key_Tab);
-        for (int i = 0; i < 5 && QApplication::focusWidget()->property("text") != "..."; ++i) PressKey(Qt::Key_Tab);
+        for (int i = 0; i < 40 && QApplication::focusWidget()->property("text") != "..."; ++i) PressKey(Qt::Key_Tab);
         InNextWindow([&] {
             PressKey(Qt::Key_Space);    // The first rider is ticked or unticked.
             work();
