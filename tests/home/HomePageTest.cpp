@@ -1,6 +1,7 @@
 #include "home/HomePage.h"
 #include "ledger/Ledger.h"
 #include "platform/forms/grid/Grid.h"
+#include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
@@ -202,6 +203,18 @@ TEST_F(HomePages, SearchAndTicks)
     List().TickAll(true);
     Click("Enable Filter");
     EXPECT_TRUE(List().Ticked().empty());
+}
+
+TEST_F(HomePages, ActionsBeginOnTheMarginInAnyWidth)
+{
+    for (const int width : {1416, 1024, 700}) {
+        page->resize(width, 700);
+        QApplication::processEvents();
+        const ButtonRow* actions = page->findChild<ButtonRow*>();
+        const QWidget* first = actions->Row().itemAt(0)->widget();
+        EXPECT_EQ(first->x() + 10, look::margin) << width;
+        EXPECT_GT(first->y(), 0) << width;
+    }
 }
 
 TEST_F(HomePages, RowsAreActedOn)

@@ -1,13 +1,13 @@
 #pragma once
 #include "import/WorkBook.h"
 #include "import/ui/Panel.h"
-#include <QTabWidget>
+#include "platform/forms/look/Controls.h"
 
 namespace importing {
 
 // The fields of the family, member or policy that is selected in the tree. What the user enters goes into the book at once. A record that
 // the database has already is not changed here, but for a member's family.
-class Details : public QTabWidget {
+class Details : public TabPages {
 public:
     // `moved` is called when the tree must be built anew, and told whether the user goes on there.
     using Moved = std::function<void(bool goesOnThere)>;

@@ -1,6 +1,7 @@
 #include "import/ui/FormatPage.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/grid/GridCells.h"
+#include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
@@ -9,7 +10,6 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QStyledItemDelegate>
-#include <QTabWidget>
 
 using namespace entity;
 
@@ -33,7 +33,7 @@ FormatPage::FormatPage(Screens& screens)
     auto* left = new QVBoxLayout;
     left->addWidget(list);
     left->addWidget(modeInCharacters);
-    auto* tabs = new QTabWidget;
+    auto* tabs = new TabPages;
     tabs->addTab(preview, Tr("Column Format"));
     tabs->addTab(raw, Tr("Raw Format"));
     editor = MakeEditor(screens);

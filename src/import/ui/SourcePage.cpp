@@ -54,7 +54,9 @@ SourcePage::SourcePage()
         all->addLayout(row);
     }
     auto* name = new QHBoxLayout;
-    name->addWidget(new QLabel(Tr("File Name :")));
+    auto* caption = new QLabel(Tr("File Name :"));
+    caption->setForegroundRole(QPalette::PlaceholderText);
+    name->addWidget(caption);
     name->addWidget(file, 1);
     all->addLayout(name);
     views->addWidget(text);

@@ -50,7 +50,7 @@ Entity PlanReturn()
                                  {"Plan No", "PlanNo"},
                                  {"Plan Name", "PlanName"},
                                  {"Yield", "IRR"}},
-                     .buttons = {{"Update Return", UpdateReturns, "edit", true}, {"Compare", Compare, {}, true}}}};
+                     .buttons = {{"Update Return", UpdateReturns, "edit", true}, {"Compare", Compare, "status", true}}}};
 }
 
 }

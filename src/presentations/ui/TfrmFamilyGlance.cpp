@@ -10,7 +10,6 @@
 #include <QFile>
 #include <QPushButton>
 #include <QSplitter>
-#include <QTabWidget>
 #include <QTreeWidget>
 
 using namespace family;
@@ -33,7 +32,7 @@ QVBoxLayout* Column(QWidget* widget)
 }
 
 TfrmFamilyGlance::TfrmFamilyGlance(Database& db, Screens& screens, int family, QWidget* parent)
-    : TfrmBase(parent), db(db), screens(screens), tree(new QTreeWidget), tabs(new QTabWidget), heading(new QLabel), note(new QLabel)
+    : TfrmBase(parent), db(db), screens(screens), tree(new QTreeWidget), tabs(new TabPages), heading(new QLabel), note(new QLabel)
 {
     setWindowTitle(Tr("Family at a glance"));
     setObjectName("frmFamilyGlance");
@@ -103,8 +102,6 @@ QWidget* TfrmFamilyGlance::MakePages()
         pages.push_back({page.MakeSet(db), grid, std::make_unique<Find>(*grid)});
         tabs->addTab(int(pages.size()) - 1 == AttachmentPage ? BesideViewer(grid) : grid, Tr(page.caption));
     }
-    tabs->setDocumentMode(true);
-    look::SetGround(tabs, look::canvas);
     heading->setObjectName("Heading");
     heading->setFont(look::Font(13, true));
     heading->setTextFormat(Qt::PlainText);

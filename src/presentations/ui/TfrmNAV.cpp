@@ -4,6 +4,7 @@
 #include "platform/forms/editors/Calendar.h"
 #include "platform/forms/grid/Export.h"
 #include "platform/forms/grid/Grid.h"
+#include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -11,7 +12,6 @@
 #include <QCalendarWidget>
 #include <QLabel>
 #include <QPushButton>
-#include <QTabWidget>
 
 using namespace entity;
 
@@ -28,14 +28,12 @@ Period MonthOf(int year, int month) { return {{year, month, 1}, QDate(year, mont
 
 TfrmNAV::TfrmNAV(Database& db, Screens& screens, QWidget* parent)
     : TfrmBase(parent), db(db), screens(screens), set(db, values), grid(new Grid(columns)), find(*grid), graph(new NAVGraph(db, screens)),
-      calendar(MakeCalendar(Today())), tabs(new QTabWidget), title(new QLabel)
+      calendar(MakeCalendar(Today())), tabs(new TabPages), title(new QLabel)
 {
     setWindowTitle(Tr("NAV Register"));
     setObjectName("frmNAV");
     hasFavorites = false;
     set.AddColumn("Delete", Type::Bit, false);
-    tabs->setDocumentMode(true);
-    look::SetGround(tabs, look::canvas);
     tabs->addTab(grid, Tr("NAV Register"));
     tabs->addTab(graph, Tr("Graph"));
     calendar->setFixedSize(calendar->sizeHint());

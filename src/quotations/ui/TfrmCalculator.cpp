@@ -55,7 +55,7 @@ QWidget* TfrmCalculator::MakeNavigation()
         label->setCheckable(true);
         label->setFocusPolicy(Qt::NoFocus);
         labels->addButton(label, i);
-        column->addWidget(label, 0, Qt::AlignLeft);
+        column->addWidget(label);
     }
     column->addStretch();
     connect(labels, &QButtonGroup::idClicked, this, [this](int page) { ShowPage(Shown().TakeOver() ? page : stack->currentIndex()); });

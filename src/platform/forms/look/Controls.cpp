@@ -102,7 +102,7 @@ QSize ButtonRow::minimumSizeHint() const
 void ButtonRow::resizeEvent(QResizeEvent* event)
 {
     QWidget::resizeEvent(event);
-    row->setContentsMargins(0, 0, 0, 0);
+    Push(0);
     std::vector<QPushButton*> buttons;
     for (int i = 0; i < row->count(); ++i)
         if (auto* button = qobject_cast<QPushButton*>(row->itemAt(i)->widget()); button && !button->icon().isNull()) buttons.push_back(button);
@@ -116,7 +116,17 @@ void ButtonRow::resizeEvent(QResizeEvent* event)
         button->setToolTip(button->text().remove('&'));
         button->setText({});
     }
-    if (whole) row->setContentsMargins(std::max(0, width() - row->sizeHint().width()), 0, 0, 0);    // they stay together at the right
+    // They stay together at the right, unless the row itself says where its room is.
+    if (whole && !(row->expandingDirections() & Qt::Horizontal)) Push(std::max(0, width() - row->sizeHint().width()));
+}
+
+// Leaves this much room before the first button, beside the margins that the row has.
+void ButtonRow::Push(int room)
+{
+    QMargins margins = row->contentsMargins();
+    margins.setLeft(margins.left() + room - pushed);
+    pushed = room;
+    row->setContentsMargins(margins);
 }
 
 FlowLayout::~FlowLayout()
@@ -198,6 +208,14 @@ void ShowTexts(const std::vector<QPushButton*>& buttons, int windowWidth)
     constexpr int wide = 1500;
     for (QPushButton* button : buttons) button->setText(windowWidth < wide ? QString() : button->toolTip());
 }
+
+TabPages::TabPages(QWidget* parent) : QTabWidget(parent)
+{
+    setDocumentMode(true);
+    look::SetGround(this, look::canvas);
+}
+
+void TabPages::tabInserted(int index) { look::SetGround(widget(index), look::paper); }
 
 QRect PlaceBelow(const QWidget& field, const QSize& size)
 {

@@ -2,6 +2,7 @@
 #include <QBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
+#include <QTabWidget>
 #include <QValidator>
 #include <QWidget>
 class QButtonGroup;
@@ -60,6 +61,7 @@ private:
 
 // Buttons beside each other. Where their texts have no room, the first ones show only their icon, and the text under the mouse.
 class ButtonRow : public QWidget {
+    Q_OBJECT
 public:
     explicit ButtonRow(QWidget* parent = nullptr);
     QHBoxLayout& Row() const { return *row; }
@@ -70,8 +72,11 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
+    void Push(int room);
+
     QHBoxLayout* row;
     int whole = 0;    // the width with all texts, while some are left out
+    int pushed = 0;
 };
 
 // What stands in it goes on in the next line where one is full.
@@ -110,6 +115,15 @@ public:
 // Buttons that have an icon, and their text under the mouse, show that text in a wide window only. They are made without it, else a
 // small window would grow for it.
 void ShowTexts(const std::vector<QPushButton*>& buttons, int windowWidth);
+
+// Pages of paper behind tabs, which stand on canvas.
+class TabPages : public QTabWidget {
+public:
+    explicit TabPages(QWidget* parent = nullptr);
+
+protected:
+    void tabInserted(int index) override;
+};
 
 // Divides the parts of a window.
 QWidget* Hairline(Qt::Orientation runs = Qt::Horizontal);

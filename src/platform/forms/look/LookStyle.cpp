@@ -116,6 +116,9 @@ void PaintButtonLabel(QPainter& painter, const QStyleOptionButton& o, const QWid
     const QFont font = ButtonFont(o, widget);
     QRect rect(QPoint(), ButtonContents(o, font));
     rect.moveCenter(o.rect.center());
+    // Flat buttons below each other are equally wide, and their texts begin on one line.
+    constexpr int beside = 10;
+    if (kind == Flat && !o.text.isEmpty()) rect.moveLeft(o.rect.left() + beside);
     painter.save();
     if (!o.icon.isNull()) {
         PaintIcon(painter, o.icon, QRect(rect.left(), o.rect.top(), o.iconSize.width(), o.rect.height()), o.iconSize.width(), on);
@@ -271,6 +274,8 @@ void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
         painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
         return;
     case PE_FrameTabBarBase:
+    case PE_IndicatorTabTearLeft:    // The arrows at the end tell that there are more tabs.
+    case PE_IndicatorTabTearRight:
     case PE_FrameTabWidget:
     case PE_FrameStatusBarItem: return;
     case PE_PanelButtonTool:
