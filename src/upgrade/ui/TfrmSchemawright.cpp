@@ -1,6 +1,7 @@
 #include "upgrade/ui/TfrmSchemawright.h"
 #include "core/LookUps.h"
 #include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
 #include "session/TfrmPassword.h"
@@ -13,7 +14,6 @@
 #include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QPushButton>
-#include <QTabWidget>
 #include <QTimer>
 
 namespace upgrade {
@@ -54,8 +54,8 @@ TfrmSchemawright::TfrmSchemawright(Database& db, Money target, const QString& to
     memStatus->setObjectName("memStatus");
     memStatus->setReadOnly(true);
     memStatus->setFrameShape(QFrame::NoFrame);
-    auto* tabs = new QTabWidget;
-    tabs->addTab(MakeMainPage(target == Money::FromText(Database::Version)), Tr("Main"));
+    auto* tabs = new TabPages;
+    tabs->addTab(MakeMainPage(target), Tr("Main"));
     tabs->addTab(memStatus, Tr("Details"));
     content->setContentsMargins(0, 0, 0, 0);
     content->addWidget(tabs);
@@ -72,20 +72,22 @@ TfrmSchemawright::TfrmSchemawright(Database& db, Money target, const QString& to
     });
 }
 
-QWidget* TfrmSchemawright::MakeMainPage(bool loadsTariff)
+QWidget* TfrmSchemawright::MakeMainPage(Money target)
 {
+    const bool isCurrent = GetDatabaseVersion() == target, loadsTariff = target == Money::FromText(Database::Version);
     auto* page = new QWidget;
     auto* lines = new QVBoxLayout(page);
     lines->setContentsMargins(24, 16, 24, 16);
     lines->setSpacing(10);
     lines->addWidget(Picture());
-    QLabel* title = Line("lblTitle", windowTitle());
+    QLabel* title = Line("lblTitle", isCurrent ? Tr("The database has version %1 already").arg(ThreeDecimals(target)) : windowTitle());
     title->setFont(look::Font(18, true));
     lines->addWidget(title);
     if (const QString user = GetLetterHeadName(); !user.isEmpty()) lines->addWidget(Line("lblUser", Tr("User :") + ' ' + user));
     if (loadsTariff)
-        lines->addWidget(
-            Line("lblTariff", Tr("Start Upgrade also loads the insurer's rates from the files in this folder:") + '\n' + TariffFolder()));
+        lines->addWidget(Line("lblTariff", Tr(isCurrent ? "Start Upgrade loads the insurer's rates from the files in this folder:"
+                                                        : "Start Upgrade also loads the insurer's rates from the files in this folder:") +
+                                               '\n' + TariffFolder()));
     lines->addStretch();
     bar->setTextVisible(false);
     bar->hide();

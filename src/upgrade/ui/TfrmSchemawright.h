@@ -15,7 +15,7 @@ public:
     TfrmSchemawright(Database& db, Money target, const QString& toolFolder);
 
 private:
-    QWidget* MakeMainPage(bool loadsTariff);
+    QWidget* MakeMainPage(Money target);
     void Run(Database& db, Money target, const QString& toolFolder);
 
     QLabel *lblMsg1, *lblMsg2;
