@@ -89,6 +89,8 @@ protected:
 
     static void KeepPictures(QWidget& window, const QString& name)
     {
+        if (qEnvironmentVariableIsEmpty("PICTURES")) return;
+        for (RegisterFilter* letters : window.findChildren<RegisterFilter*>()) letters->ChooseAll();    // Few names begin with A.
         QApplication::sendPostedEvents();
         KeepPicture(window, name);
         for (QTabBar* tabs : window.findChildren<QTabBar*>())
