@@ -1,7 +1,7 @@
-#include "communication/sms/Figures.h"
 #include "core/MemberAddresses.h"
 #include "home/HomeList.h"
 #include "platform/system/Today.h"
+#include "reports/common/Worth.h"
 
 using namespace entity;
 
@@ -41,14 +41,14 @@ order by a.AppointmentDate, a.AppointmentTime, 2)";
 // Maturities, and the survival benefits of the plan that fall into the window.
 const QString claims = WithHolders(R"(
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
-        p.PlanInternalNo, s.Date as DOC, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.AccidentAmount, p.AnnuityOptionInternalNo, p.CashOption, p.LastUnPaidPremium as FUP,
+        p.PlanInternalNo, s.Date as DOC, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium as FUP,
         AddMonths(s.Date, 12 * p.Term) as MaturityDate, 'Maturity' as ClaimType
     from PolicyProposal p join InsuranceTransaction s on s.TransactionInternalNo = p.PolicyPropInternalNo
-    where p.Term <> 0 and p.PolicyStatus not in ('C', 'S', 'L') and AddMonths(s.Date, 12 * p.Term) between :from and :to
+    where p.Term <> 0 and p.PolicyStatus not in ('C', 'S') and AddMonths(s.Date, 12 * p.Term) between :from and :to
         and not exists (select 1 from Maturity y where y.PolicyPropInternalNo = p.PolicyPropInternalNo and y.MaturityType in ('AD', 'MA', 'DT', 'SU'))
     union
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
-        p.PlanInternalNo, s.Date, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.AccidentAmount, p.AnnuityOptionInternalNo, p.CashOption, p.LastUnPaidPremium,
+        p.PlanInternalNo, s.Date, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium,
         AddMonths(s.Date, b.Month), 'Survival Benefit'
     from PolicyProposal p join InsuranceTransaction s on s.TransactionInternalNo = p.PolicyPropInternalNo
     join SurvivalBenefit b on b.PlanInternalNo = p.PlanInternalNo and b.Term in (0, p.Term)
@@ -56,13 +56,13 @@ const QString claims = WithHolders(R"(
     where p.PolicyStatus not in ('M', 'C', 'S', 'L') and AddMonths(s.Date, b.Month) between :from and :to)",
                                    "order by d.MaturityDate, d.PolicyNo");
 
-// What the plan pays on that day. A plan that can't tell, for want of its rates, leaves it empty and doesn't hold up the list.
+// What the policy pays on that day. A plan that can't tell, for want of its rates, leaves it empty and doesn't hold up the list.
 void CompleteClaim(Row row)
 {
     row["MobileNo"] = row.Text("Mobile").remove(' ');
-    const QDate doc = row.Date("DOC"), firstUnpaid = row.Has("FUP") ? row.Date("FUP") : doc.addYears(row.Int("PremiumPayiTerm"));
     try {
-        row["MaturityAmount"] = sms::MaturityAmountOf(NamedValues(row), doc, firstUnpaid);
+        if (const reports::Figure amount = reports::PayoutOf(row.Int("PolicyPropInternalNo"), row.Date("MaturityDate")))
+            row["MaturityAmount"] = QVariant::fromValue(*amount);
     } catch (const DatabaseError&) {
     }
 }
@@ -130,8 +130,11 @@ HomeList ClaimList()
         QDate to = window == 90 ? today.addDays(90) : first.addDays(window);
         if (window == 60) to = std::max(to, first.addMonths(2).addDays(-1));    // In July, 60 days leave out 31 August.
         set.Open({{"from", first}, {"to", to}});
-        for (const Row& row : set.Rows())
-            if (row.Text("ClaimType") == "Survival Benefit" && !row.Value("MaturityAmount").isNull() && !row.Has("MaturityAmount")) set.Remove(row);
+        // Most lapsed policies pay nothing at maturity, but those of some plans are worth something after two years already.
+        for (const Row& row : set.Rows()) {
+            const bool isUnknown = row.Value("MaturityAmount").isNull(), isBenefit = row.Text("ClaimType") == "Survival Benefit";
+            if (!row.Has("MaturityAmount") && (row.Text("PolicyStatus") == "L" || (isBenefit && !isUnknown))) set.Remove(row);
+        }
     };
     list.figures = {{"MaturityAmount", Type::Money}, {"MobileNo", Type::Text}};
     list.complete = CompleteClaim;

@@ -3,6 +3,8 @@
 #include "ledger/Ledger.h"
 #include "platform/forms/look/Look.h"
 #include "platform/print/Chart.h"
+#include "reports/Settings.h"
+#include "reports/policies/Reports.h"
 
 namespace {
 // What is chosen on a list that nobody touched yet, but for `other`.
@@ -320,6 +322,14 @@ TEST_P(HomeRows, Claims)
     EXPECT_EQ(shown(30), month);
     EXPECT_EQ(shown(60), month + QStringList("2 2/7/24 Maturity 981"));
 
+    // Plan 830 is worth something after two years already, though the policy counts as lapsed.
+    const Values lapsed{{"PolicyStatus", "L"}, {"PlanInternalNo", 830}, {"PremiumPayiTerm", 9}};
+    AddPolicy({2008, 6, 9}, "Y", 16, 1'000, {2010, 6, 9}, lapsed);
+    AddPolicy({2008, 6, 9}, "Y", 16, 1'000, {2009, 6, 9}, lapsed);
+    EXPECT_EQ(shown(30).value(1), "6 9/6/24 Maturity 981");
+    EXPECT_EQ(shown(30).size(), month.size() + 1);
+    db->Run("delete from PolicyProposal where PolicyPropInternalNo > 5");
+
     // Next month ends on its last day, which is the 62nd in July.
     const ClockAt july(QDate(2024, 7, 5));
     db->Run("update InsuranceTransaction set Date = :date where TransactionInternalNo = 1", {{"date", QDate(2004, 8, 31)}});
@@ -377,6 +387,24 @@ TEST_P(HomeRows, GraphsCountALifeOnceAndReachOverTheNewYear)
         const Chart months = *list.chart(*db, Chosen(list, {{"Agency Status", 4}}));
         EXPECT_EQ(months.groups.at(0).label + months.groups.at(2).label, "Dec23Jan24");
     }
+}
+
+TEST_P(HomeSample, AMaturityHasTheAmountOfTheRegister)
+{
+    int compared = 0;
+    for (int quarter = 0; quarter < 8; ++quarter) {
+        const ClockAt later(day.addMonths(3 * quarter));
+        const print::Report report = Make(reports::MaturityRegister(), {{"from", Today()}, {"to", Today().addDays(90)}});
+        const QStringList numbers = Printed(report.body.at(0), "PolicyNo"), amounts = Printed(report.body[0], "Amount Receivable"),
+                          loans = Printed(report.body[0], "Balance Loan");
+        for (const QString& row : Rows(db, ClaimList(), {"PolicyNo", "ClaimType", "MaturityAmount"}, {{"Claim", 90}})) {
+            const qsizetype i = numbers.indexOf(row.section(' ', 0, 0));
+            if (i < 0 || loans[i] != "0.00" || row.section(' ', 1, 1) != "Maturity") continue;
+            EXPECT_NEAR(row.section(' ', 2).toDouble(), QString(amounts[i]).remove(',').toDouble(), 0.006) << qPrintable(row);
+            ++compared;
+        }
+    }
+    EXPECT_GT(compared, 3);
 }
 
 // All lists over a whole book, the premiums against a plain look at each policy's dues.

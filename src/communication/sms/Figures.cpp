@@ -5,6 +5,7 @@
 #include "plans/Plan.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
+#include "reports/common/Worth.h"
 
 namespace sms {
 
@@ -36,26 +37,6 @@ void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid)
     loan.SetAmount("PrincipalAmount", principal);
     loan.SetAmount("LateFee", lateFee);
     loan.SetAmount("NetDueAmount", pending + lateFee + principal);
-}
-
-Money MaturityAmountOf(const NamedValues& row, QDate doc, QDate firstUnpaid)
-{
-    plans::BenefitArgs args;
-    args.PlanInternalNo = row.Int("PlanInternalNo");
-    args.HolderInternalNo = row.Int("MemberInternalNo");
-    args.DOC = doc;
-    args.AsOnDate = row.Date("MaturityDate");
-    args.FUP = firstUnpaid;
-    args.Term = row.Int("Term");
-    args.PremiumPayingTerm = row.Int("PremiumPayiTerm");
-    args.Mode = row.Text("Mode");
-    args.SumAssured = row.Amount("SumAssured");
-    args.AccidentAmount = row.Amount("AccidentAmount");
-    args.AnnuityOptionInternalNo = row.Int("AnnuityOptionInternalNo");
-    args.CashOption = row.Value("CashOption").toBool();
-    plans::LoadLives(args);
-    const plans::TDMPlan* plan = plans::FindPlan(args.PlanInternalNo);
-    return plan ? plan->CalcMaturityValue(args) : Money();
 }
 
 void AddPremiumFigures(NamedValues& row)
@@ -108,10 +89,8 @@ void AddLoanFigures(NamedValues& row)
 
 void AddMaturityAmount(NamedValues& row)
 {
-    if (!row.KnowsAll({"Date", "PolicyPropInternalNo", "MaturityDate", "Term", "PremiumPayiTerm", "SumAssured", "AccidentAmount", "Mode",
-                       "PlanInternalNo", "AnnuityOptionInternalNo", "CashOption", "MaturityAmount"}))
-        return;
-    row.SetAmount("MaturityAmount", MaturityAmountOf(row, row.Date("Date"), GetFirstUnpaidDueDate(row.Int("PolicyPropInternalNo"))));
+    if (row.KnowsAll({"PolicyPropInternalNo", "MaturityDate", "MaturityAmount"}))
+        row.SetAmount("MaturityAmount", reports::PayoutOf(row.Int("PolicyPropInternalNo"), row.Date("MaturityDate")).value_or(0));
 }
 
 }

@@ -13,12 +13,10 @@ LateFee LateFeeOf(const NamedValues& policy, Money premium, int instalments, QDa
 // From PlanInternalNo, DOC, LoanDate, DueDate, PrincipalAmount, InterestAmount and NoOfInterestPending: sets LateFee and NetDueAmount.
 // The late fee is what the plan's interest up to the due date has grown beyond the instalments.
 void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid);
-// What the plan pays on the row's MaturityDate.
-Money MaturityAmountOf(const NamedValues& policy, QDate doc, QDate firstUnpaid);
 
 // Completes the row of a schedule's list. Each computation runs only where the list has all its columns.
 void AddPremiumFigures(NamedValues& row);    // Tax, late fee, net premium and ECS date, where they are empty.
 void AddLoanFigures(NamedValues& row);
-void AddMaturityAmount(NamedValues& row);
+void AddMaturityAmount(NamedValues& row);    // What the policy pays on its MaturityDate.
 
 }

@@ -1,12 +1,14 @@
 #include "reports/common/Worth.h"
 #include "core/BirthDate.h"
 #include "core/Modes.h"
+#include "core/PolicyStatus.h"
 #include "plans/Timeline.h"
 #include "plans/benefits/VestedBonus.h"
 #include "plans/premium/ValuedPremium.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
+#include "reports/common/PolicyRows.h"
 #include "reports/common/Query.h"
 
 using namespace plans;
@@ -75,6 +77,17 @@ Worth::Worth(const BenefitArgs& entered) : args(entered), plan(FindPlan(entered.
     args.FUP = PaidTo(args);
     if (plan && plan->traits.switches.FAccruedBonusRule && args.BonusRateAfterPPT == 0) args.BonusRateAfterPPT = plan->GetBonusRateAfterPPT(args);
     if (plan && args.HolderBirthDate.isValid()) args.MaturityAge = plan->GetAge(args.HolderBirthDate, args.DOC) + args.Term;
+}
+
+Worth Worth::OnPayday(Row policy, QDate date)
+{
+    Worth worth(policy, date);
+    if (!HasStoppedPaying(policy.Text("PolicyStatus"))) worth.args.FUP = date;
+    if (!worth.plan || date <= Today()) return worth;
+    const BenefitArgs today = Worth(policy, Today()).ForProjection();
+    const Money own = policy.Amount("AnnualReturn");
+    GrowFund(*worth.plan, today, own > 0 ? own : worth.plan->GetAnnualReturn(today.FundInternalNo), worth.args);
+    return worth;
 }
 
 bool Worth::HasMatured() const { return args.Term > 0 && args.AsOnDate >= DateAddYears(args.Term, args.DOC); }
@@ -156,6 +169,15 @@ Figure Worth::FinalBonus(int years)
     BenefitArgs after = args;
     after.Years = years;
     return Ask(&Worth::LacksBonus, [&] { return plan->CalcFinalAdditionalBonus(after); });
+}
+
+Figure PayoutOf(int policy, QDate date)
+{
+    Query query;
+    const std::vector<Row> found =
+        query.Rows("select " + PolicyColumns() + ", " + Worth::Columns() + FromPolicy() + Worth::Joins() + "where p.PolicyPropInternalNo = :policy",
+                   {{"policy", policy}});
+    return found.empty() ? Figure() : Worth::OnPayday(found[0], date).Payout();
 }
 
 QHash<int, std::vector<TRider>> RidersOf(const QVariantList& policies)

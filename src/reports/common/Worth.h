@@ -16,6 +16,8 @@ public:
 
     Worth(Row policy, QDate asOn);
     explicit Worth(const plans::BenefitArgs& entered);
+    // On a day on which the policy pays. Premiums that are kept up count as paid up to then, and a fund has grown.
+    static Worth OnPayday(Row policy, QDate date);
 
     bool HasMatured() const;
 
@@ -51,6 +53,9 @@ private:
     Money riderPremiums;          // In the instalment, where the riders themselves aren't known.
     bool unitsAreKnown = true;    // Or they were worked out from the premiums.
 };
+
+// What a stored policy pays on a day, at maturity or as a survival benefit.
+Figure PayoutOf(int policy, QDate date);
 
 // The riders of these policies by the policies' keys, each with its life. A policy read from a row has none until it is given them.
 QHash<int, std::vector<plans::TRider>> RidersOf(const QVariantList& policies);

@@ -1,7 +1,5 @@
 #include "core/PolicyStatus.h"
-#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
-#include "platform/system/Today.h"
 #include "reports/policies/Intimation.h"
 #include "reports/policies/Reports.h"
 
@@ -22,18 +20,11 @@ const QString maturityDate = "case when p.Term <> 0 then AddMonths(t.Date, 12 * 
 const QString lastPremiumDate = R"(case when p.Mode = 'P' then t.Date when p.Mode in ('Y', 'H', 'Q', 'M', 'S', 'E')
     then AddMonths(t.Date, 12 * p.PremiumPayiTerm - case p.Mode when 'Y' then 12 when 'H' then 6 when 'Q' then 3 else 1 end) end)";
 
-// A policy that is kept up counts as paid to its end; any other as it stands.
 MaturityRow AtMaturity(Row policy)
 {
     const QDate doc = policy.Date("DOC"), end = DateAddYears(policy.Int("Term"), doc);
     const bool stopped = HasStoppedPaying(policy.Text("PolicyStatus"));
-    Worth worth(policy, end);
-    if (!stopped) worth.args.FUP = end;
-    if (worth.plan && end > Today()) {
-        const Money own = policy.Amount("AnnualReturn");
-        const plans::BenefitArgs today = Worth(policy, Today()).ForProjection();
-        plans::GrowFund(*worth.plan, today, own > 0 ? own : worth.plan->GetAnnualReturn(today.FundInternalNo), worth.args);
-    }
+    Worth worth = Worth::OnPayday(policy, end);
     const int years = stopped ? CompletedYears(doc, worth.args.FUP) : policy.Int("Term");
     const Figure amount = worth.Payout(), bonus = worth.VestedBonus(), finalBonus = worth.FinalBonus(years);
     return {policy,          amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure(),

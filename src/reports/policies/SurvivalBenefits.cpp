@@ -13,12 +13,9 @@ struct BenefitRow : Row {
 
 const QString benefitDate = "AddMonths(t.Date, s.Month)";
 
-// A policy in force counts as paid up to the benefit's date.
 BenefitRow WithAmount(Row benefit)
 {
-    Worth worth(benefit, benefit.Date("DueDate"));
-    if (benefit.Text("PolicyStatus") == "I") worth.args.FUP = benefit.Date("DueDate");
-    const Figure amount = worth.Payout();
+    const Figure amount = Worth::OnPayday(benefit, benefit.Date("DueDate")).Payout();
     return {benefit, amount, !amount};
 }
 
