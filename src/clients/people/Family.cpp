@@ -12,10 +12,19 @@
 using namespace entity;
 
 namespace {
+// The town tells families of one name apart.
+QString NamesAndTowns(const QString& which = {})
+{
+    return "select f.FamilyInternalNo, f.Name, a.City from Family f left join Address a on a.AddressInternalNo = f.AddressInternalNo " + which +
+           " order by f.Name, f.FamilyInternalNo";
+}
 
 Codes FamiliesBut(Database& db, int family)
 {
-    return codes::Of(db.Run("select Name, FamilyInternalNo from Family where FamilyInternalNo <> :family order by Name", {{"family", family}}));
+    Codes families;
+    for (QSqlQuery row = db.Run(NamesAndTowns("where f.FamilyInternalNo <> :family"), {{"family", family}}); row.next();)
+        families.push_back({QStringList{row.value(1).toString(), row.value(2).toString()}.join("   ").trimmed(), row.value(0)});
+    return families;
 }
 
 // Moves all members of one family into another.
@@ -53,7 +62,7 @@ Pick ChooseFamily()
 {
     return {.entity = "Family",
             .question = "The Family Recored of ",
-            .sql = "select FamilyInternalNo, Name from Family where InUse = 1 order by Name",
+            .sql = NamesAndTowns("where f.InUse = 1"),
             .begin = [](Row member, EntityModule& family) {
                 const auto prospect =
                     member.In().ColumnIndex("MemberInternalNo") < 0 ? std::nullopt : GetProspectiveClientDetail(member.Int("MemberInternalNo"));
@@ -75,7 +84,7 @@ Entity Family()
                       Pins("Address")},
             .remove = ledger::spdFamily,
             .pages = {{"Family Information",
-                       {{"Name :", "Name", OwnName, Words},
+                       {{"Name :", "Name", OwnName, Words, Names{NamesAndTowns()}},
                         {"Salutation :", "Salutation", Recalls},
                         {"Print Name :", "PrintName"},
                         {"Contact :", "ContactPerson"},

@@ -13,8 +13,10 @@ using namespace entity;
 namespace family {
 namespace {
 
-const QString familiesWithPolicies = R"(select FamilyInternalNo, Name from Family where FamilyInternalNo in
-    (select h.FamilyInternalNo from PolicyProposal as p join Member as h on h.MemberInternalNo = p.HolderInternalNo) order by Name, FamilyInternalNo)";
+const QString familiesWithPolicies = R"(select f.FamilyInternalNo, f.Name, a.City from Family as f
+    left join Address as a on a.AddressInternalNo = f.AddressInternalNo where f.FamilyInternalNo in
+    (select h.FamilyInternalNo from PolicyProposal as p join Member as h on h.MemberInternalNo = p.HolderInternalNo)
+    order by f.Name, f.FamilyInternalNo)";
 const QString holders = R"(select MemberInternalNo, Name, BirthDate from Member where MemberInternalNo in
     (select HolderInternalNo from PolicyProposal union select JointHolderInternalNo from PolicyProposal) order by Name, MemberInternalNo)";
 
