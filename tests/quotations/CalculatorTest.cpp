@@ -256,6 +256,26 @@ TEST_P(CalculatorOnPolicies, APolicyChosenOnOnePageFillsTheOthers)
     EXPECT_FALSE(page("tsLateFee").Has("PlanInternalNo") || page("tsYield").Lines("Year").Count());
 }
 
+TEST_P(CalculatorOnPolicies, APolicyCostsItsPremiumAlsoWithRidersThatThePageLacks)
+{
+    Calculator pages(db);
+    const Row page = PageOf(pages, "tsPremium").Set().Current();
+    const int key = db.Int("select min(PolicyPropInternalNo) from PolicyProposalRider join PolicyProposal using (PolicyPropInternalNo) "
+                           "where PlanInternalNo = 814 and RiderInternalNo = 11");
+    const Money before = db.Amount("select Premium from PolicyProposal where PolicyPropInternalNo = :key", {{"key", key}});
+    pages.ShowPolicy(key);
+    EXPECT_EQ(page.Amount("Premium"), before);
+    db.Run("insert into PolicyProposalRider (PolicyPropInternalNo, PolicyProposalRiderInternalNo, RiderInternalNo, SumAssured, Term, "
+           "PremiumPayingTerm, Premium, HolderInternalNo) select PolicyPropInternalNo, 99, 12, 100000, Term, PremiumPayingTerm, 0, HolderInternalNo "
+           "from PolicyProposalRider where PolicyPropInternalNo = :key and RiderInternalNo = 11",
+           {{"key", key}});
+    pages.ShowPolicy(key);
+    EXPECT_GT(page.Amount("Premium"), before);
+    EXPECT_EQ(page.Text("Note"), "New Critical Illness : 1,00,000");
+    page["PlanInternalNo"] = 820;
+    EXPECT_EQ(page.Text("Note"), "");
+}
+
 TEST_P(CalculatorOnPolicies, AUnitLinkedPlanIsValuedOnlyForAStoredPolicy)
 {
     Answers answers;

@@ -1,10 +1,12 @@
 #include "core/Amounts.h"
 #include "core/Codes.h"
+#include "core/LookUps.h"
 #include "core/ServiceTax.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
 #include "platform/data/Dates.h"
+#include "platform/data/Show.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -36,8 +38,17 @@ bool NeedsProposer(Row page)
     return page.Bit("PremiumWaiver") || (plan && plan->traits.switches.FRatesByTwoAges) || (page.Bit("TermRider") && !TakesTermRiderAmount(page));
 }
 
-// The ticked riders, each with its default terms. Only the Term Rider has a sum to choose.
-std::vector<plans::TRider> TickedRiders(Row page, const PlanLine& line)
+// The riders of the loaded policy that the page has no box for: "12:500000,7:9048".
+std::vector<plans::TRider> OtherRiders(Row page)
+{
+    std::vector<plans::TRider> riders;
+    for (const QString& rider : page.Text("OtherRiders").split(',', Qt::SkipEmptyParts))
+        riders.push_back({.RiderInternalNo = rider.section(':', 0, 0).toInt(), .RiderSumAssured = Money::FromText(rider.section(':', 1))});
+    return riders;
+}
+
+// The chosen riders, each with its default terms. Only the Term Rider has a sum to choose.
+std::vector<plans::TRider> ChosenRiders(Row page, const PlanLine& line)
 {
     std::vector<plans::TRider> riders;
     const auto add = [&](int no, Money sum) {
@@ -51,6 +62,7 @@ std::vector<plans::TRider> TickedRiders(Row page, const PlanLine& line)
         add(std::ranges::count(RidersOfPlan(line.PlanInternalNo), plans::newTermRider) ? plans::newTermRider : plans::termRider,
             page.Amount("TermRiderAmount"));
     if (page.Bit("PremiumWaiver") && line.ProposerBirthDate.isValid()) add(plans::premiumWaiver, 0);
+    for (const plans::TRider& rider : OtherRiders(page)) add(rider.RiderInternalNo, rider.RiderSumAssured);
     return riders;
 }
 
@@ -66,7 +78,7 @@ PlanLine InputOf(Row page)
     line.Premium = page.Amount("TypedPremium");
     line.Annuity = page.Amount("TypedAnnuity");
     SetBonusRates(line);
-    line.Riders = TickedRiders(page, line);
+    line.Riders = ChosenRiders(page, line);
     return line;
 }
 
@@ -104,6 +116,7 @@ void FollowPlan(Row page)
     const auto& plan = plans::PlanRow(page.Int("PlanInternalNo"));
     if (!plan.TermRider) page["TermRider"] = false;
     if (!plan.PremiumWaiver) page["PremiumWaiver"] = false;
+    page["OtherRiders"] = QString();
     PlanLine usual;
     ChoosePlan(usual, plan.PlanInternalNo);
     page["AnnuityOptionInternalNo"] = usual.AnnuityOptionInternalNo ? usual.AnnuityOptionInternalNo : QVariant();
@@ -137,7 +150,10 @@ void ShowFigures(Row page)
     const PlanLine line = complete ? InputOf(page) : PlanLine();
     const bool asked = complete && HasAmount(page, line);
     const std::optional<PlanLine> priced = asked ? Price(line, GivenOf(page, line)) : std::nullopt;
-    page["Note"] = asked && !priced ? Tr(NoRate(line)) : QString();
+    QStringList others;
+    for (const plans::TRider& rider : OtherRiders(page))
+        others << Tr(GetRiderName(rider.RiderInternalNo)) + " : " + FormatAmount("#,0", rider.RiderSumAssured);
+    page["Note"] = asked && !priced ? Tr(NoRate(line)) : others.join(", ");
     page["MaturityDate"] = complete ? MaturityDate(line) : QDate();
     const bool pension = priced && IsPension(*line.Plan());
     page["MaturityAmount"] = priced && !pension ? QVariant::fromValue(MaturityAmount(*priced)) : QVariant();
@@ -185,6 +201,11 @@ void Load(Row page, const TdmPolicy& policy)
     page["TermRider"] = term != policy.Riders.end();
     page["TermRiderAmount"] = term != policy.Riders.end() ? term->RiderSumAssured : Money();
     page["PremiumWaiver"] = rider([](int no) { return no == plans::premiumWaiver; }) != policy.Riders.end();
+    QStringList others;
+    for (const plans::TRider& one : policy.Riders)
+        if (!std::ranges::count(std::array{plans::termRider, plans::newTermRider, plans::premiumWaiver}, one.RiderInternalNo))
+            others << QString::number(one.RiderInternalNo) + ':' + one.RiderSumAssured.ToText();
+    page["OtherRiders"] = others.join(',');
 }
 
 Fields PageFields()
@@ -222,6 +243,7 @@ Fields PageFields()
                   {"Maturity Amount :", "MaturityAmount", ReadOnly, NoAmount(), noPension},
                   {"", "Note", ReadOnly, Wide},
                   {"", "Given", Hidden, Start{0}},
+                  {"", "OtherRiders", Hidden, Start{""}},
                   {"", "TypedPremium", Hidden, NoAmount()},
                   {"", "TypedAnnuity", Hidden, NoAmount()}};
     for (const Field& unseen : UnseenFields()) fields.push_back(unseen);
