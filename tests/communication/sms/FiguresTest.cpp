@@ -33,3 +33,57 @@ TEST_P(MessageFigures, APremiumIsReckonedForTheDayOnWhichItCanBePaid)
         EXPECT_EQ(row.Amount("LateFee"), c.lateFee) << c.why;
     }
 }
+
+TEST_P(MessageFigures, PremiumsThatHavePiledUpAreAskedForTogether)
+{
+    const ClockAt today(QDate(2025, 9, 10));
+    const auto figures = [](const QString& mode) {
+        NamedValues row(QVariantMap{{"PlanInternalNo", 814},
+                                    {"DOC", QDate(2017, 3, 10)},
+                                    {"FUP", QDate(2025, 3, 10)},
+                                    {"PremiumPayiTerm", 20},
+                                    {"DueDate", QDate(2025, 9, 10)},
+                                    {"Mode", mode},
+                                    {"PremiumWithTax", {}},
+                                    {"LateFee", {}},
+                                    {"NoOfPremiumPending", {}},
+                                    {"NetPremium", {}},
+                                    {"ECSDate", {}}});
+        row.SetAmount("ActualPremium", 4'000);
+        AddPremiumFigures(row);
+        return row;
+    };
+    const NamedValues quarterly = figures("Q");
+    EXPECT_EQ(quarterly.Int("NoOfPremiumPending"), 3);
+    EXPECT_EQ(quarterly.Amount("PremiumGST"), 3 * 90);
+    EXPECT_EQ(quarterly.Amount("LateFee"), 285) << "half a year on 4,000 and a quarter on the next 4,000";
+    EXPECT_EQ(quarterly.Amount("TotalPremiumWithoutTax"), 12'000);
+    EXPECT_EQ(quarterly.Amount("TotalGST"), 3 * 90 + 51);
+    EXPECT_EQ(quarterly.Amount("NetPremium"), 12'000 + 285 + 3 * 90 + 51);
+    EXPECT_EQ(quarterly.Text("ECSDate"), "");
+    EXPECT_EQ(figures("E").Date("ECSDate"), QDate(2025, 9, 15)) << "the day on which the bank takes it";
+}
+
+// 40,000 at 9.5 %: interest of 1,900 for each half-year, which grows as well.
+TEST_P(MessageFigures, ALoanAsksForAllInterestThatIsDue)
+{
+    const auto document = [this](int key, const char* type, QDate date) {
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Type", type}, {"Date", date}});
+    };
+    for (const int policy : {10, 11}) {
+        document(policy, "POL", {2016, 3, 15});
+        Put(*db, "PolicyProposal", {{"PolicyPropInternalNo", policy}, {"PlanInternalNo", policy == 10 ? 814 : 820}});
+    }
+    document(30, "PLN", {2023, 3, 15});
+    Put(*db, "Loan", {{"LoanInternalNo", 30}, {"PolicyPropInternalNo", 10}, {"Amount", 40'000}});
+    for (int half = 1; half <= 5; ++half)
+        Put(*db, "LoanInterestDue",
+            {{"LoanInterestDueInternalNo", half}, {"LoanInternalNo", 30}, {"DueDate", QDate(2023, 3, 15).addMonths(6 * half)}, {"Amount", 1'900}});
+    NamedValues row(QVariantMap{{"PolicyPropInternalNo", 10}, {"DueDate", QDate(2025, 3, 15)}, {"NetDueAmount", {}}});
+    AddLoanFigures(row);
+    EXPECT_EQ(row.Int("NoOfInterestPending"), 4);
+    EXPECT_EQ(row.Amount("InterestAmount"), 7'600);
+    EXPECT_EQ(row.Amount("LateFee"), 560);
+    EXPECT_EQ(row.Amount("NetDueAmount"), 48'160);
+    EXPECT_EQ(row.Date("FULI"), QDate(2023, 9, 15));
+}
