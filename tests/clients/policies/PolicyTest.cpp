@@ -300,6 +300,58 @@ TEST_P(PolicyEntry, KeyTermsStayOnceOtherRecordsRestOnThem)
     EXPECT_EQ(db->Int("select count(*) from PolicyProposal") + db->Int("select count(*) from Loan"), 0);
 }
 
+TEST_P(PolicyEntry, DepositsHoldTheirOwnPolicyOnly)
+{
+    EntityModule module(*db, Policy());
+    QVariantList policies;
+    for (const char* number : {"958999001", "958999002"}) {
+        Enter(module, number, {2016, 12, 26}, {2024, 12, 26});
+        module.FormSave();
+        policies << module.Key();
+    }
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "PDP"}, {"No", "1"}});
+    Put(*db, "PremiumDeposit",
+        {{"PremiumDepositInternalNo", 900}, {"PremiumDepositDetailInternalNo", 1}, {"PolicyPropInternalNo", policies[1]}, {"DepositType", "T"}});
+    for (const QVariant& policy : policies) {
+        module.FormShowRecord(policy);
+        module.Set().Current()["LastUnPaidPremium"] = QDate(2025, 12, 26);
+        EXPECT_EQ(RefusalOf([&] { module.FormSave(); }).isEmpty(), policy == policies[0]);
+    }
+    // Those of a single premium are no reason to ask.
+    db->Run("update PolicyProposal set Mode = 'P' where PolicyNo = '958999002'");
+    answers.said.clear();
+    module.FormShowRecord(policies[1]);
+    module.FormDelete();
+    EXPECT_EQ(answers.said, QStringList());
+}
+
+TEST_P(PolicyEntry, AnAgencyBringsItsCodesAndItsHelpers)
+{
+    Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Meena Joshi"}, {"AgencyCode", "0456B"}});
+    Put(*db, "Agency", {{"AgencyInternalNo", 3}, {"AgencyName", "Others"}});
+    for (const auto& [key, of, name, isAgency] : {std::tuple(5, 1, "Sonar", 0), {6, 1, "Kulkarni", 1}, {7, 2, "Rane", 0}})
+        Put(*db, "SubAgency", {{"SubAgencyInternalNo", key}, {"AgencyInternalNo", of}, {"Name", name}, {"IsAgency", isAgency}});
+    Put(*db, "Member", {{"MemberInternalNo", 20}, {"Name", "Vijay Shah"}, {"FamilyInternalNo", 2}});
+    EntityModule module(*db, Policy());
+    module.FormRefresh();
+    const Row p = module.Set().Current();
+    const auto choose = [&](int key) {
+        p["AgencyInternalNo"] = key;
+        QStringList texts{p.Text("AgencyCode"), p.Text("DOCode"), p.Text("BranchInternalNo"), p.Text("SubAgencyInternalNo")};
+        for (const auto& [name, value] : *module.Offered(p, "SubAgencyInternalNo")) texts << name;
+        return texts.join('|');
+    };
+    EXPECT_EQ(choose(1), "0123A|D12|1||Sonar");
+    p["SubAgencyInternalNo"] = 5;
+    EXPECT_EQ(choose(2), "0456B||1||Rane") << "without a branch of its own it leaves the one that was chosen";
+    EXPECT_EQ(choose(3), "||1|") << "the code of an own agency is not that of a stranger";
+
+    p["HolderInternalNo"] = client;
+    QStringList payers;
+    for (const auto& [name, value] : *module.Offered(p, "TaxBenefitTo")) payers << name;
+    EXPECT_EQ(payers, QStringList({"Ramesh Patil", "Sunita Patil"}));
+}
+
 TEST_P(PolicyEntry, ListsHowItStands)
 {
     EntityModule module(*db, Policy());
