@@ -31,12 +31,20 @@ void DropRecords(const Participants& of, Row row)
     row["Known"] = QVariant();
 }
 
+// With the relationships that the last of these documents gave them.
+constexpr auto membersOfFamily = R"(select m.MemberInternalNo, coalesce(m.Relationship, (select r.Relationship from (
+        select MemberInternalNo, Relationship, GroupPresentationInternalNo as TransactionInternalNo from GroupPresentationMember
+        union all select MemberInternalNo, Relationship, PlannerInternalNo from PlannerMember
+        union all select o.MemberInternalNo, o.Relationship, o.BestCombinationInternalNo from BestCombinationMember as o
+            join BestCombination as c on c.BestCombinationInternalNo = o.BestCombinationInternalNo where c.PlanMixInternalNo is not null) as r
+        where r.MemberInternalNo = m.MemberInternalNo order by r.TransactionInternalNo desc limit 1)) as Relationship
+    from Member as m where m.FamilyInternalNo = :family order by m.MemberInternalNo)";
+
 // Nobody goes until the user has agreed for all.
 void FollowFamily(const Participants& of, Row document)
 {
     if (!document.Woke("FamilyInternalNo") || !document.Has("FamilyInternalNo")) return;
-    RecordSet family(document.In().Base(),
-                     "select MemberInternalNo, Relationship from Member where FamilyInternalNo = :family order by MemberInternalNo");
+    RecordSet family(document.In().Base(), membersOfFamily);
     family.Open({{"family", document.Value("FamilyInternalNo")}});
     RecordSet& members = document.Lines(of.table);
     std::vector<Row> strangers = members.Rows();

@@ -57,6 +57,23 @@ TEST_P(Planning, AFamilyBringsItsMembersEachOnceAndWithOneHead)
     EXPECT_EQ(RefusalOf([&] { group.FormSave(); }), "One member must be selected as Family Head");
 }
 
+TEST_P(Planning, AFamilyIsAskedOnceWhoItsMembersAre)
+{
+    db->Run("update Member set Relationship = null");
+    EntityModule group(*db, planning::GroupPresentation()), planner(*db, planning::Planner());
+    group.FormRefresh();
+    group.Set().Current()["FamilyInternalNo"] = 1;
+    RecordSet& members = group.Set("GroupPresentationMember");
+    members.At(0)["Relationship"] = "W";
+    members.At(1)["Relationship"] = "H";
+    AddLine(group.Set("GroupPresentationDetail"), client);
+    group.FormSave();
+
+    planner.FormRefresh();
+    planner.Set().Current()["FamilyInternalNo"] = 1;
+    EXPECT_EQ(planner.Set("PlannerMember").At(0).Text("Relationship") + planner.Set("PlannerMember").At(1).Text("Relationship"), "WH");
+}
+
 TEST_P(Planning, ALineNeedsAProposerWhomAMinorDoesNotHave)
 {
     constexpr int child = 31;
