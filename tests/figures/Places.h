@@ -15,11 +15,10 @@
 // The places in which a client sees a figure. Each goes the way of the program: what the user would type, choose or print.
 namespace places {
 
-// All that a policy pays in life is the maturity amount and what it pays on the way. The yield to the end is that at which the premiums grow to
-// this sum by the end of the term, when nothing is paid out before.
-enum Question { Premium, Maturity, OnTheWay, AllReturns, SurrenderValue, Loan, RiskCover, VestedBonus, Yield, YieldToEnd };
+// All that a policy pays in life is the maturity amount and what it pays on the way.
+enum Question { Premium, Maturity, OnTheWay, AllReturns, SurrenderValue, Loan, RiskCover, VestedBonus, Yield };
 inline const QStringList questions{"premium", "maturity",   "benefits on the way", "all returns", "surrender value",
-                                   "loan",    "risk cover", "vested bonus",        "yield",       "yield to the end"};
+                                   "loan",    "risk cover", "vested bonus",        "yield"};
 
 using Figures = std::map<Question, Money>;
 struct Place {
@@ -152,7 +151,7 @@ inline std::optional<Figures> AskProductReturns(Sale& sale)
     Figures figures{{Premium, Get(body, "Premium")}};
     if (lines::IsPension(*sale.plan)) return figures;
     figures[AllReturns] = Get(body, "Returns|Total");
-    figures[YieldToEnd] = Get(body, "Yield (%)");
+    figures[Yield] = Get(body, "Yield (%)");
     return figures;
 }
 
@@ -170,7 +169,7 @@ inline std::optional<Figures> AskSummarisedReckoner(Sale& sale)
     return Figures{{Premium, Get(body, "Premium Amount|YLY", terms)},
                    {Maturity, Find(body, "Maturity Amt", terms).value_or(Find(body, "*Maturity Amt", terms).value_or(0))},
                    {OnTheWay, Find(body, "S.B Amt", terms).value_or(0)},
-                   {YieldToEnd, Find(body, "Yield", terms).value_or(0)}};
+                   {Yield, Find(body, "Yield", terms).value_or(0)}};
 }
 
 inline std::optional<Figures> AskReadyReckoner(Sale& sale)

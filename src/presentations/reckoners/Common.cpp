@@ -1,7 +1,7 @@
 #include "presentations/reckoners/Common.h"
+#include "core/Amounts.h"
 #include "core/BirthDate.h"
-#include "core/Modes.h"
-#include "core/Yields.h"
+#include "illustration/Illustration.h"
 #include "platform/data/Dates.h"
 #include "platform/print/Look.h"
 #include "platform/system/InScreenLanguage.h"
@@ -166,16 +166,10 @@ Outlook OutlookOf(const TDMPlan& plan, plans::BenefitArgs policy)
     return outlook;
 }
 
-std::optional<Money> YieldTo(const TDMPlan& plan, const plans::BenefitArgs& policy, Money amount)
+std::optional<Money> YieldOf(const lines::PlanLine& line)
 {
-    if (amount <= 0) return {};
-    std::vector<Payment> payments;
-    for (int i = 0; const Money instalment : plan.FillPremiumSchedule(policy, {})) {
-        const int years = policy.Term - i++ * GetModeMonths(policy.Mode) / 12;
-        if (payments.empty() || payments.back().Years != years) payments.push_back({0, years});
-        payments.back().Amount += instalment;
-    }
-    return SolveReturnRate(payments, amount);
+    const illustration::Illustration figures = illustration::Illustrate({{line}}, {.StopsAtReportUpto = true});
+    return figures.TotalReturn > 0 ? figures.YieldWithoutTaxBenefit : std::nullopt;
 }
 
 }

@@ -71,7 +71,7 @@ struct Outlook {
     Money TotalReturn, TotalSB;
 };
 Outlook OutlookOf(const plans::TDMPlan& plan, plans::BenefitArgs policy);
-// The yearly rate at which its premiums grow to an amount at the end of the term.
-std::optional<Money> YieldTo(const plans::TDMPlan& plan, const plans::BenefitArgs& policy, Money amount);
+// The yield that a presentation of this line shows, of what it pays until the end of its term.
+std::optional<Money> YieldOf(const lines::PlanLine& line);
 
 }

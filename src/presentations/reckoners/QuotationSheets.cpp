@@ -31,7 +31,7 @@ Product ProductOf(const Line& line)
     today.DOC = Today();
     Product product{line, OutlookOf(plan, today)};
     product.returns = plan.IsAnnuity() ? line.SumAssured + product.Bonus_GA + product.FAB_LA : line.MaturityAmount + product.TotalSB;
-    if (!plan.IsAnnuity()) product.yield = YieldTo(plan, today, product.returns);
+    if (!plan.IsAnnuity()) product.yield = YieldOf(line);
     product.declaredRate = plan.GetBonusRate(line);
     return product;
 }

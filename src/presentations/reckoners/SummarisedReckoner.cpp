@@ -62,7 +62,7 @@ Option OptionOf(const TDMPlan& plan, plans::BenefitArgs policy, const RateRow& r
     if (!row.ppt) policy.PremiumPayingTerm = policy.Term;
     lines::SetBonusRates(policy);
     Option option{OutlookOf(plan, policy), policy.Term, policy.PremiumPayingTerm, premiums};
-    option.yield = YieldTo(plan, policy, option.TotalReturn + option.TotalSB);
+    option.yield = YieldOf({policy});
     return option;
 }
 

@@ -205,8 +205,11 @@ TEST_P(Reckoners, SheetsOfAQuotation)
     EXPECT_THAT(PrintedColumn(returns, "Total Premium"), ElementsAre(Shown(quarterly.Premium * 60)));
     EXPECT_EQ(returns.back().text, "Left out because of their riders: 814 / 20 / 20");
     const double growth = 1 + Read(PrintedColumn(returns, "Yield (%)").first()).ToDouble() / 100;
-    const double grown = 4 * quarterly.Premium.ToDouble() * std::pow(growth, 6) * (std::pow(growth, 15) - 1) / (growth - 1);
-    EXPECT_NEAR(grown / (quarterly.MaturityAmount + 3'00'000).ToDouble(), 1, 0.002);
+    const auto atFirst = [&](Money amount, int year) { return amount.ToDouble() / std::pow(growth, year); };
+    double paid = 0, received = atFirst(quarterly.MaturityAmount, 20);
+    for (int year = 0; year < 15; ++year) paid += atFirst(quarterly.Premium * 4, year);
+    for (const int year : {5, 10, 15}) received += atFirst(1'00'000, year);
+    EXPECT_NEAR(received / paid, 1, 0.002);
 }
 
 TEST_P(Reckoners, KeymanPaysCompanyTax)
