@@ -47,14 +47,14 @@ ModePremium PremiumIn(const LineRow& line, const QString& mode, const Options& o
     } else if (line.plan->traits.unitLinked) {
         if (mode == line.Mode) premium.FirstYear = line.Premium;
     } else {
-        if (line.ClassType > 0) premium.WithClassExtra = PriceAnew(line, policy);
-        policy.ClassType = 0;
         premium.FirstYear = PriceAnew(line, policy);
+        policy.ClassType = 0;
+        if (line.ClassType > 0) premium.WithoutClassExtra = PriceAnew(line, policy);
     }
     const auto tax = [&](int year) { return line.plan->GetPlanTaxPercent(year, policy.PremiumPayingTerm, DateAddYears(year - 1, line.DOC)); };
     if (options.ExcludeServiceTax || tax(1) == 0) return premium;
     const auto taxed = [&](Figure amount, int year) { return amount ? RoundAmount(Percent(*amount, 100 + tax(year))) : Figure(); };
-    return {taxed(premium.FirstYear, 1), mode == "P" ? Figure() : taxed(premium.FirstYear, 2), taxed(premium.WithClassExtra, 1)};
+    return {taxed(premium.FirstYear, 1), mode == "P" ? Figure() : taxed(premium.FirstYear, 2), taxed(premium.WithoutClassExtra, 1)};
 }
 
 }

@@ -144,7 +144,7 @@ struct MedicalRow {
 // The instalment of a line in another mode, with tax.
 struct ModePremium {
     Figure FirstYear{}, SecondYear{};    // The second is empty where no tax is due.
-    Figure WithClassExtra{};
+    Figure WithoutClassExtra{};          // The first, if the holder's work were no danger. Empty if it is none.
 };
 
 struct CommissionRow {

@@ -131,6 +131,13 @@ TEST_F(Analyses, OtherModesAndCommission)
     EXPECT_EQ(row.Commission.Commission1YearPerc, Money(25));
     EXPECT_EQ(row.Commission.CommissionTotal, share(25) * 1.4 + share(7.5) * 2 + share(5) * 17);
 
+    Line dangerous = Unpriced(814, 30, 20, 20, 5'00'000);
+    dangerous.ClassType = 2;
+    dangerous = Priced(dangerous);
+    const ModePremium yearly = Illustrate({dangerous}, {.OtherPremiums = true}).Lines[0].OtherModes.at("Y");
+    EXPECT_EQ(yearly.FirstYear, dangerous.Premium + dangerous.ServiceTax);
+    EXPECT_EQ(yearly.WithoutClassExtra, line.Premium + line.ServiceTax);
+
     const LineRow fund = Illustrate({UnitLinked("Y", 1'00'000)}, {.OtherPremiums = true}).Lines[0];
     EXPECT_EQ(fund.OtherModes.at("Q").FirstYear, Money(25'000));
 }

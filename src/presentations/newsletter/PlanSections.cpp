@@ -243,9 +243,9 @@ Blocks ClassExtra(const Content& content)
     for (const auto& [mode, caption] : modes) {
         const auto extra = [mode = mode](Line line) {
             const ModePremium premium = InMode(line, mode);
-            return premium.WithClassExtra ? *premium.WithClassExtra - *premium.FirstYear : Figure();
+            return premium.WithoutClassExtra ? *premium.FirstYear - *premium.WithoutClassExtra : Figure();
         };
-        columns.push_back(Rupees<Line>(caption + "|Premium", [mode = mode](Line line) { return InMode(line, mode).WithClassExtra; }));
+        columns.push_back(Rupees<Line>(caption + "|Premium", [mode = mode](Line line) { return InMode(line, mode).FirstYear; }));
         columns.push_back(Rupees<Line>(caption + "|Extra", extra));
     }
     return LineSection("Class Extra Premiums Details", LinesWith(content, [](const LineRow& l) { return l.ClassType > 0 && !l.OtherModes.empty(); }),
