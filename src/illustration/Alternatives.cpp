@@ -97,8 +97,10 @@ void FillBackDating(LineRow& line)
 {
     const plans::TDMPlan& plan = *line.plan;
     TPolicyDetail earlier = line;
-    earlier.DOC = earlier.AsOnDate = plan.CalcSuggestedBackdate(line);
-    if (const int term = plan.FindBackdatedTermAndPPT(line, earlier.DOC)) earlier.Term = term;
+    earlier.DOC = plan.CalcSuggestedBackdate(line);
+    earlier.Term = plan.FindBackdatedTermAndPPT(line, earlier.DOC);
+    if (!earlier.Term) earlier.DOC = line.DOC, earlier.Term = line.Term;    // At that age the plan is sold for other terms.
+    earlier.AsOnDate = earlier.DOC;
     earlier.MaturityAge = plan.GetVestingAge(earlier);
     BackDatingRow& row = line.BackDating.emplace(BackDatingRow{earlier.DOC, earlier.Term, earlier.PremiumPayingTerm});
     row.NewPremium = earlier.DOC == line.DOC || plan.traits.unitLinked ? line.Premium : PriceAnew(line, earlier);

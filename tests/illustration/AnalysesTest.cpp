@@ -156,6 +156,16 @@ TEST_F(Analyses, BackDatingToALowerAge)
     EXPECT_TRUE(row.IsRecommended());
 }
 
+// A year younger, a child would have to pay for a year more.
+TEST_F(Analyses, BackDatingSuggestsNoPolicyThatIsNotSold)
+{
+    Line line = Unpriced(834, 5, 20, 15, 5'00'000);
+    line.HolderBirthDate = {2015, 9, 5};
+    const BackDatingRow row = *Illustrate({Priced(line)}, {.BackDating = true}).Lines[0].BackDating;
+    EXPECT_EQ(row.SuggestedDOC, line.DOC);
+    EXPECT_EQ(row.BackDatingSaving, Money());
+}
+
 TEST_F(Analyses, EarlyDeathStopsPremiumsAndPaysTheCover)
 {
     const Line later = Priced(Unpriced(814, 36, 20, 20, 2'00'000, "Y", start.addYears(6)));

@@ -255,7 +255,8 @@ Blocks ClassExtra(const Content& content)
 Blocks BackDating(const Content& content)
 {
     const auto of = [](auto field) { return [field](Line line) { return *line->BackDating.*field; }; };
-    return LineSection("Back Dating Suggestion", LinesWith(content, [](const LineRow& line) { return line.BackDating.has_value(); }),
+    const auto couldBeginEarlier = [](const LineRow& line) { return line.BackDating && line.BackDating->SuggestedDOC < line.DOC; };
+    return LineSection("Back Dating Suggestion", LinesWith(content, couldBeginEarlier),
                        Naming(content) + Columns{{"Suggested|DOC", of(&BackDatingRow::SuggestedDOC)},
                                                  {"Suggested|Term", of(&BackDatingRow::SuggestedTerm)},
                                                  {"Suggested|PPT", of(&BackDatingRow::SuggestedPPT)},
