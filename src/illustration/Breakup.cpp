@@ -41,7 +41,10 @@ void FillBreakup(LineRow& line)
     const Breakup& rule = plan.traits.breakup;
     const plans::BenefitArgs end = AtMaturity(line);
     Money total, atMaturity;
-    for (const LineYear& year : line.Years) total += year.BenefitDue;
+    for (const LineYear& year : line.Years) {
+        total += year.BenefitDue;
+        line.InstalmentInterest += year.LicReturn - year.BenefitDue;
+    }
     if (size_t(line.ShownTerm) < line.Years.size()) atMaturity = line.Years[size_t(line.ShownTerm)].BenefitDue;
 
     if (plan.IsAnnuity() && !line.StoppedOn.isValid()) {
@@ -89,7 +92,7 @@ std::vector<BreakupRow> MaturityBreakup(const Illustration& result)
                  {"Final Additional Bonus", "F.A.B", &LineRow::FAB},     {"Guaranteed Addition", "G.A", &LineRow::GAAmount},
                  {"Loyalty Addition", "L.A", &LineRow::LoyaltyAddition}, {"Premium Returned On Maturity", "Prem.Ret", &LineRow::TotalPremiumReturn},
                  {"Survival Benefits", "SB.Amt", &LineRow::SBAmount},    {"Maturity Amount", "Maturity", &LineRow::AdditionalBenefit},
-                 {"Unit Value", "Unit Value", &LineRow::UnitValue}};
+                 {"Unit Value", "Unit Value", &LineRow::UnitValue},      {"Interest", "Interest", &LineRow::InstalmentInterest}};
     std::vector<BreakupRow> rows;
     for (const auto& part : parts) {
         rows.push_back({Tr(part.type), part.label, 0});

@@ -69,6 +69,7 @@ struct LineRow : Line {
 
     // What its returns consist of.
     Money SAForBreakup{}, Bonus{}, FAB{}, GAAmount{}, LoyaltyAddition{}, TotalPremiumReturn{}, SBAmount{}, AdditionalBenefit{}, UnitValue{};
+    Money InstalmentInterest{};      // By how much the instalments of its maturity exceed that.
     Money VestingAmount{};           // Of a pension.
     Figure MaturityInstallment{};    // Where the maturity is paid in instalments: the first one.
 

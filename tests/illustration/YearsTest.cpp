@@ -164,6 +164,8 @@ TEST_F(Years, MaturityInInstalments)
     EXPECT_EQ(figures.ReturnCalender.back().Months[8], Money(1'65'730));    // December.
     const auto breakEven = Illustrate({line}, {.MaturityInstallment = true, .Survival = true}).BreakEven;
     for (size_t n = 11; n < 17; ++n) EXPECT_EQ(breakEven[n].NetLicReturn, n < 12 ? Money() : Money(1'65'730)) << n;
+    EXPECT_EQ(figures.MaturityBreakup.back().TypeOfReturn, "Interest");
+    EXPECT_EQ(figures.MaturityBreakup.back().Amount, Money(1'65'730) * 5 - 7'40'000);
 }
 
 TEST_F(Years, SurrenderEndsTheLine)
