@@ -18,7 +18,8 @@ struct YearRow {
     Money AnnualPremium{};          // What is paid, with tax and top-ups.
     Money ServiceTax{};             // The tax in it.
     Money ActualAnnualPremium{};    // What falls due in the year, without tax: income tax is saved on this.
-    Money TaxSaved{}, NetPremium{}, TotalNetPremium{};
+    Money TaxSaved{}, NetPremium{};
+    Money TotalPremium{};               // What has been paid by then.
     Money LicReturn{}, YlyAnnuity{};    // The annuity is part of the return.
     Money LumpSumAmount{};              // What a plan offers in place of its returns.
     Money SurrenderValue{}, SurrenderValueAfterTax{}, NewLoanAvailable{}, TotalLoanAvailable{};
