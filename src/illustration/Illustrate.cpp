@@ -184,7 +184,6 @@ void IllustrateLine(LineRow& line, int lastRow, const Options& options, Illustra
     if (options.CommissionDetail && !line.StoppedOn.isValid()) FillCommission(line);
     if (options.BackDating && line.plan->AllowsBackdating() && !line.IsPrevious) FillBackDating(line);
     if (options.BenefitIllustration) FillBenefitIllustration(line, result);
-    if (options.Disability && options.DisabilityPeriod > 0 && !result.IsGroup) FillDisability(line, options.DisabilityPeriod, result);
 }
 
 }
@@ -225,6 +224,7 @@ Illustration Illustrate(std::vector<Line> lines, const Options& options)
     if (options.LoanReinvestmentRate != 0) ReinvestLoans(result, options);
     FillTotals(result, options);
     if (options.EarlyDeath && !result.IsGroup) FillEarlyDeathScenarios(result, options);
+    if (options.Disability && options.DisabilityPeriod > 0 && !result.IsGroup) FillDisability(result, options.DisabilityPeriod);
     if (options.Survival || options.SurvivalInterest || options.Loan) FindBreakEven(result, options);
     if (options.MedicalReport) FillMedicalReport(result);
     return result;

@@ -27,14 +27,15 @@ int FirstNewYear(const Illustration& result)
     return first;
 }
 
-// What the line pays, by policy year, if its holder dies in one of them. The older plans have no such schedule.
+// What the line pays, by policy year, if its holder dies in one of them.
 std::vector<Money> PayoutsWithDeathIn(const LineRow& line, int year)
 {
     BenefitArgs args = InYear(line, year);
     args.AccidentAmount = 0;
     std::vector<Money> payouts = line.plan->FillPayoutSchedule(args);
-    if (payouts.empty() || line.plan->IsAnnuity() || line.Term == 0 || year <= line.Term) return payouts;
-    // It has matured before, and paid as usual. A few plans cover the holder even then.
+    const bool hasMatured = !line.plan->IsAnnuity() && line.Term > 0 && year > line.Term;
+    if (!payouts.empty() && !hasMatured) return payouts;
+    // What has matured before paid as usual, and a few plans cover the holder even then. An older plan has no schedule of its own.
     payouts.assign(size_t(year), {});
     for (size_t i = 0; i < std::min(payouts.size(), line.Years.size()); ++i) payouts[i] = line.Years[i].BenefitDue;
     payouts.back() += line.plan->CalcDeathClaimValue(args);
@@ -62,7 +63,7 @@ void FillEarlyDeathScenarios(Illustration& result, const Options& options)
             if (death <= line.FirstRow) continue;
             for (int row = line.FirstRow; const Money amount : PayoutsWithDeathIn(line, death - line.FirstRow)) {
                 if (amount != 0) RowAt(result.EarlyDeath, row, result).Cases[scenario].Return += amount;
-                pays |= amount != 0;
+                pays |= amount != 0 && line.plan->traits.payoutList != plans::ListTraits::NoPayouts;
                 ++row;
             }
         }
@@ -70,16 +71,29 @@ void FillEarlyDeathScenarios(Illustration& result, const Options& options)
     if (!pays) result.EarlyDeath.clear();
 }
 
-void FillDisability(const LineRow& line, int year, Illustration& result)
+void FillDisability(Illustration& result, int year)
 {
-    if (line.IsPrevious) year += FirstNewYear(result) - line.FirstRow;
-    for (int index = line.FirstRow; const plans::IllustrationRow& after : line.plan->FillIllustrationSchedule(InYear(line, year))) {
-        YearRow& row = RowAt(result.Disability, index++, result);
-        row.LicReturn += after.payout;
-        row.AnnualPremium += after.premium;
-        row.NormalRiskCover += after.death;
-        row.AccidentRiskCover += after.secondDeath;
+    const auto add = [&](int index, Money payout, Money premium, Money death, Money accident) {
+        YearRow& row = RowAt(result.Disability, index, result);
+        row.LicReturn += payout;
+        row.AnnualPremium += premium;
+        row.NormalRiskCover += death;
+        row.AccidentRiskCover += accident;
+    };
+    bool pays = false;
+    for (const LineRow& line : result.Lines) {
+        const int own = line.IsPrevious ? year + FirstNewYear(result) - line.FirstRow : year;
+        const std::vector<plans::IllustrationRow> schedule = line.plan->FillIllustrationSchedule(InYear(line, own));
+        pays |= !schedule.empty();
+        int index = line.FirstRow;
+        for (const plans::IllustrationRow& after : schedule) add(index++, after.payout, after.premium, after.death, after.secondDeath);
+        if (schedule.empty())    // Without accident cover all goes on as before.
+            for (const LineYear& usual : line.Years)
+                add(index++, usual.LicReturn, usual.AnnualPremium, usual.NormalRiskCover, usual.AccidentRiskCover);
     }
+    if (!pays) result.Disability.clear();
+    const auto isOver = [](const YearRow& row) { return row.LicReturn + row.AnnualPremium + row.NormalRiskCover + row.AccidentRiskCover == 0; };
+    while (!result.Disability.empty() && isOver(result.Disability.back())) result.Disability.pop_back();
 }
 
 void FillCancerCoverStages(const LineRow& line, int year, Illustration& result)

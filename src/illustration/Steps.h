@@ -60,7 +60,7 @@ void FillHealthCover(LineRow& line);
 void FillMedicalReport(Illustration& result);
 // Scenarios.cpp
 void FillEarlyDeathScenarios(Illustration& result, const Options& options);
-void FillDisability(const LineRow& line, int year, Illustration& result);
+void FillDisability(Illustration& result, int year);
 void FillCancerCoverStages(const LineRow& line, int year, Illustration& result);
 void FillDiseaseYears(const LineRow& line, Illustration& result);
 void FillJeevanTarunScenarios(const LineRow& line, const Options& options, Illustration& result);

@@ -206,6 +206,15 @@ TEST_F(Analyses, ADisabilityAddsNothingToWhatHasMatured)
     EXPECT_EQ(figures.Disability[16].LicReturn, 50'000) << "a tenth of the accident sum";
 }
 
+TEST_F(Analyses, ADisabilityChangesNothingWithoutAccidentCover)
+{
+    const Line cover = Priced(Unpriced(822, 30, 20, 20, 10'00'000));
+    const Illustration both = Illustrate({Endowment(), cover}, {.DisabilityPeriod = 10, .Disability = true});
+    EXPECT_EQ(both.Disability[0].AnnualPremium, both.Years[0].AnnualPremium);
+    EXPECT_EQ(both.Disability[0].NormalRiskCover, both.Years[0].NormalRiskCover);
+    EXPECT_TRUE(Illustrate({cover}, {.DisabilityPeriod = 10, .Disability = true}).Disability.empty());
+}
+
 TEST_F(Analyses, NobodyDiesBeforeThePresentation)
 {
     Line earlier = Priced(Unpriced(814, 25, 20, 20, 2'00'000, "Y", start.addYears(-5)));
