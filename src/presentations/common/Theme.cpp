@@ -102,13 +102,19 @@ Report PresentationReport(const QString& name, Blocks body, const Scheme& scheme
 Block Section(const QString& title, Blocks blocks)
 {
     if (!blocks.empty() && (blocks.front().table || !blocks.front().blocks.empty())) blocks.front().space = 1;
-    // A table that fills more than a page doesn't begin at the foot of one.
-    const bool isLong = std::ranges::any_of(blocks, [](const Block& block) { return block.table && block.table->rows.size() > 35; });
+    // A table that fills more than a page doesn't begin at the foot of one, and no other leaves a row or two there.
+    size_t rows = 0;
+    for (const Block& block : blocks)
+        if (block.table) rows = std::max(rows, block.table->rows.size());
     blocks.insert(blocks.begin(), {.text = Tr(title), .role = Role::Title, .padding = 1, .rule = true});
-    return {.blocks = std::move(blocks), .space = 7, .room = isLong ? 80. : 30., .keep = true};
+    return {.blocks = std::move(blocks), .space = 7, .room = rows > 35 ? 80. : rows > 5 ? 45. : 30., .keep = true};
 }
 
-Block Intro(const QString& text) { return {.text = text.trimmed(), .style = Style{PaperFont(8.5), softInk}}; }
+Block Intro(const QString& text)
+{
+    // A rate stays in one line with its sign.
+    return {.text = text.trimmed().replace("@ ", QString("@") + QChar(QChar::Nbsp)), .style = Style{PaperFont(8.5), softInk}};
+}
 
 Block Notes(const QStringList& notes)
 {

@@ -15,7 +15,7 @@ struct Entry {
     const char* option;    // Without one it always prints.
     Blocks (*make)(const Content&);
     int last = 0;             // With "Print On Last Page" it moves to this place at the end.
-    bool mayBreak = false;    // Its tables go on on the next page. All others stay whole if they fit on one.
+    bool mayBreak = false;    // Its long tables go on on the next page. All others stay whole if they fit on one.
 };
 
 Blocks Details(const Content& content) { return content.offer.Details; }
@@ -53,6 +53,11 @@ const Entry entries[] = {{"srpHighLight", "srpPresentationDetail", sections::Hig
                          {"srpMedicalReport", "srpMedicalReport", sections::MedicalReport},
                          {"srpCommissionDetail", "srpCommissionDetail", sections::Commission, 5}};
 
+bool HasLongTable(const Block& section)
+{
+    return std::ranges::any_of(section.blocks, [](const Block& block) { return block.table && block.table->rows.size() > 12; });
+}
+
 Blocks Body(const Content& content)
 {
     std::vector<Entry> order(std::begin(entries), std::end(entries));
@@ -60,7 +65,7 @@ Blocks Body(const Content& content)
     Blocks body;
     for (const Entry& entry : order)
         if (Blocks blocks = !entry.option || content.Has(entry.option) ? entry.make(content) : Blocks(); !blocks.empty()) {
-            for (Block& section : blocks) section.keep &= !entry.mayBreak;
+            for (Block& section : blocks) section.keep &= !entry.mayBreak || !HasLongTable(section);
             body.push_back({.name = entry.name, .blocks = std::move(blocks)});
         }
     return body;

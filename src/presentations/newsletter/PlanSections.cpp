@@ -35,7 +35,7 @@ QString ModeName(Line line) { return GetModeName(line->Mode); }
 // Without the presentation details, the plans stay unnamed throughout.
 Columns Naming(const Content& content)
 {
-    Columns columns{{"Plan SNo", &LineRow::SNo}, {"Plan", PlanNo}, {"Term", &LineRow::ShownTerm}, {"PPT", &LineRow::ShownPPT}};
+    Columns columns{{"Plan SNo", &LineRow::SNo}, {"Plan", PlanNo}, {"Term", &LineRow::ShownTerm, rupees}, {"PPT", &LineRow::ShownPPT}};
     if (!content.Has("srpPresentationDetail")) columns.erase(columns.begin() + 1);
     return columns;
 }
@@ -177,11 +177,12 @@ Blocks PresentationDetail(const Content& content)
     const auto pensions = std::ranges::count_if(content.figures.Lines, [](const LineRow& line) { return lines::IsPension(*line.plan); });
     const bool addsUp = !pensions || size_t(pensions) == content.figures.Lines.size();
     const auto whilePaid = [](Money LineRow::*amount) { return [amount](Line line) { return line->StoppedOn.isValid() ? Money() : line->*amount; }; };
-    // Instalments of different modes have no sum but that of a year.
+    // Instalments of different modes have no sum but that of a year, and none with a premium that is paid once.
     const bool isMixed = std::ranges::any_of(content.figures.Lines, [&](const LineRow& l) { return l.Mode != content.figures.Lines[0].Mode; });
+    const bool isPartlySingle = isMixed && std::ranges::any_of(content.figures.Lines, [](const LineRow& l) { return l.Mode == "P"; });
     const auto paid = [&](const QString& caption, Money LineRow::*amount) {
-        Column<Line> column = Rupees<Line>(caption, whilePaid(amount), Summed);
-        if (!isMixed) return column;
+        Column<Line> column = Rupees<Line>(caption, whilePaid(amount), !isPartlySingle);
+        if (!isMixed || isPartlySingle) return column;
         column.adds = [=](Line line) { return GetAnnualisedAmount(line->Mode, whilePaid(amount)(line)); };
         column.unit = "p.a.";
         return column;
@@ -288,7 +289,11 @@ Blocks MedicalReport(const Content& content)
 {
     std::vector<MedicalRow> rows = content.figures.MedicalReport;
     std::erase_if(rows, [](const MedicalRow& row) { return row.SUC == 0; });
-    if (rows.empty()) return {};
+    const auto asksForNothing = [](const MedicalRow& row) {
+        return std::ranges::all_of(QStringList{row.NMPReport, row.NMSReport, row.OtherReport},
+                                   [](const QString& tests) { return tests.isEmpty() || tests == "-"; });
+    };
+    if (std::ranges::all_of(rows, asksForNothing)) return {};
     return {Section("Special Medical Reports Requirement", {Table<MedicalRow>(rows, {{"Holder Name", &MedicalRow::HolderName},
                                                                                      {"Type", &MedicalRow::Type},
                                                                                      {"SUC", &MedicalRow::SUC, "#,0"},

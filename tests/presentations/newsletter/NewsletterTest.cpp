@@ -178,6 +178,8 @@ TEST_P(Newsletter, PreviousPoliciesStandAsTheyAre)
 
 TEST_P(Newsletter, MedicalRequirementsCountThePoliciesThatAreNotPresented)
 {
+    const print::Report none = OpenReport(MultiPlanPresentation(), {{"record", Quote({Priced(814, 20, 20, 3'00'000)})}}).Make();
+    EXPECT_THAT(SectionsOf(none), testing::Not(testing::Contains("srpMedicalReport")));
     Store(9'000, {.holder = client, .sum = 7'00'000, .premium = 35'000, .begun = {2026, 6, 26}, .unpaid = {2026, 6, 26}, .status = "L"});
     OpenReport open(MultiPlanPresentation(), {{"record", Quote({Endowment()})}});
     const QStringList alone = PrintedColumn(open.Make().body, "SUC");
@@ -208,6 +210,7 @@ TEST_P(Newsletter, TotalsAddWhatAddsUp)
     const lines::PlanLine yearly = Endowment(), halfYearly = Priced(814, 20, 20, 5'00'000, client, 0, "H"), pension = Priced(818, 25, 25, 10'00'000);
     EXPECT_THAT(totals({yearly, halfYearly}),
                 ElementsAre(shown(yearly.Premium + halfYearly.Premium * 2) + "p.a.", shown(yearly.MaturityAmount + halfYearly.MaturityAmount)));
+    EXPECT_THAT(totals({yearly, Priced(817, 15, 1, 5'00'000, client, 0, "P")}), ElementsAre("", testing::Ne(""))) << "a yearly and a single premium";
     EXPECT_THAT(totals({yearly, pension}), ElementsAre(shown(yearly.Premium + pension.Premium), "")) << "a sum and a yearly instalment";
 }
 
