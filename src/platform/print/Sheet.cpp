@@ -54,8 +54,11 @@ QString CommonOf(const Sheet& sheet, int column) { return sheet.columns[size_t(c
 QString ShownText(const QVariant& value, const QString& format)
 {
     const auto number = [&](Money amount) {
-        const bool hidesNothing = amount == 0 && format.count(';') == 2 && format.endsWith(';');
-        return hidesNothing ? QString() : FormatAmount(format, amount);
+        const bool hidesNothing = format.count(';') == 2 && format.endsWith(';');
+        if (hidesNothing && amount == 0) return QString();
+        const QString text = FormatAmount(format, amount);
+        const auto counts = [](QChar c) { return c >= u'1' && c <= u'9'; };
+        return hidesNothing && std::ranges::none_of(text, counts) ? QString() : text;    // What rounds to nothing, too.
     };
     switch (value.typeId()) {
     case QMetaType::UnknownType: return {};

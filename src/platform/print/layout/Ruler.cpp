@@ -75,4 +75,18 @@ QStringList Ruler::Lines(int style, const QString& text, int width)
     return lines;
 }
 
+QStringList Ruler::EvenLines(int style, const QString& text, int width)
+{
+    QStringList lines = Lines(style, text, width);
+    if (lines.size() < 2 || text.contains('\n')) return lines;
+    for (int less = width - WidestWord(style, text); less > 20;) {
+        less /= 2;
+        if (QStringList even = Lines(style, text, width - less); even.size() == lines.size()) {
+            lines = std::move(even);
+            width -= less;
+        }
+    }
+    return lines;
+}
+
 }

@@ -15,6 +15,8 @@ public:
     int Width(int style, QStringView text);    // of one line; never too small
     int WidestWord(int style, const QString& text);
     QStringList Lines(int style, const QString& text, int width);
+    // As many lines, but without one short word alone in the last.
+    QStringList EvenLines(int style, const QString& text, int width);
 
 private:
     struct Metrics {

@@ -20,10 +20,13 @@ TableLayout::TableLayout(Composer& to, const Sheet& sheet, int source, Place pla
       columns(sheet.columns.size())
 {
     // The last value that is not repeated belongs to the innermost group, the one before it to the group around that.
-    // All are printed again where an outermost group begins.
-    int level = int(sheet.levels.size());
+    // All are printed again where an outermost group begins, and below a headline or a total that always stands between two groups.
+    int level = int(sheet.levels.size()), parted = sheet.levels.empty() ? 0 : 1;
+    for (const Sheet::Group& group : sheet.groups)
+        if (const Sheet::Level& own = sheet.levels[size_t(group.level)]; own.foot == Foot::Always || (own.headline && !group.name.isEmpty()))
+            parted = std::max(parted, group.level + 1);
     for (size_t c = columns.size(); c-- > 0;)
-        if (sheet.columns[c].hideRepeats) columns[c].restart = std::max(level--, sheet.levels.empty() ? 0 : 1);
+        if (sheet.columns[c].hideRepeats) columns[c].restart = std::max(level--, parted);
 }
 
 void TableLayout::Lay()
@@ -138,7 +141,8 @@ void TableLayout::Measure()
     for (size_t c = 0; c < count; ++c) {
         Column& column = columns[c];
         if (!column.isText) column.least = column.width;
-        column.usual = int(widths[c] / std::max<qint64>(1, qint64(sheet.rows.size())));
+        // A long caption over a column that is nearly empty takes four lines, not ten.
+        column.usual = std::max(int(widths[c] / std::max<qint64>(1, qint64(sheet.rows.size()))), ruler.Width(headingStyle, Caption(int(c))) / 4);
         column.ample = std::max(column.width, ruler.Width(headingStyle, Caption(int(c))));
     }
 }
@@ -344,7 +348,7 @@ Strip TableLayout::RowOf(int row, int opened)
         const int height = strip.height, room = at.width - 2 * side;
         const Item like{.role = Role::Data, .repeats = repeats, .style = StyleOf(cell), .line = row};
         if (at.wraps || text.contains('\n'))
-            WriteLines(strip, like, c, above, ruler.Lines(like.style, text, room));
+            WriteLines(strip, like, c, above, ruler.EvenLines(like.style, text, room));
         else
             Write(strip, like, c, above, text);
         if (!repeats) continue;
@@ -429,10 +433,11 @@ void TableLayout::Close(const Sheet::Group& group)
         to.Lay(group.footer, qHashMulti(place, 'f', group.level), left + side, room - 2 * side);
     }
     if (level.rule && group.last + 1 < int(sheet.rows.size())) {
+        const bool isRuledOff = to.pages.look.rowRule.isValid() && !group.hasFoot && group.footer.empty();    // by the line below its last row
         to.next.tie = fast;
         Strip strip{.height = 60};
-        DrawRule(strip, left, 50, pale);
-        to.Emit(std::move(strip));
+        if (!isRuledOff) DrawRule(strip, left, 50, pale);
+        if (!isRuledOff || group.last > group.first) to.Emit(std::move(strip));
     }
     to.keeping -= level.keep;
     to.next.tie = to.keeping;

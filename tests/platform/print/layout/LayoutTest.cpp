@@ -95,6 +95,21 @@ TEST(Table, GroupsBreakOnTheirKeyWhateverTheName)
     EXPECT_EQ(texts.count("Family 2"), 1);
 }
 
+TEST(Table, ARepeatedValueStandsAgainBelowAHeadline)
+{
+    // Both columns are printed once; the months within the families have headlines, the holders have none.
+    std::vector<Column<Due>> names{columns[0], columns[1]};
+    names[1].hideRepeats = true;
+    std::vector<Group<Due>> months{{.key = &Due::family, .name = [](const Due&) { return QString("Family"); }},
+                                   {.key = &Due::date, .name = [](const Due& due) { return due.date.toString("MMMM"); }}};
+    const std::vector<Due> dues = {{1, 1, "A", "11", {2026, 5, 1}}, {1, 1, "A", "11", {2026, 5, 1}}, {1, 1, "A", "11", {2026, 6, 1}}};
+    const auto count = [&](const char* text) { return TextsOf(LayOut({MakeTable<Due>(dues, names, months)}).pages[0]).count(text); };
+    EXPECT_EQ(count("A"), 2);
+    EXPECT_EQ(count("11"), 2);
+    months[1].name = {};
+    EXPECT_EQ(count("A"), 1);
+}
+
 TEST(Table, NumbersReadAsTheyAreMeant)
 {
     const struct {
@@ -103,6 +118,7 @@ TEST(Table, NumbersReadAsTheyAreMeant)
     } cases[] = {{QVariant::fromValue(Money(1'24'350.5)), "#,0.00", "1,24,350.50"},
                  {QVariant::fromValue(Money(0)), "#,0", "0"},
                  {QVariant::fromValue(Money(0)), "#,0;-#,0;", ""},
+                 {QVariant::fromValue(Money(0.3)), "#,0;-#,0;", ""},
                  {QVariant::fromValue(Money(-5)), "#,0;-#,0;", "-5"},
                  {123456, "#,0", "1,23,456"},
                  {2026, "", "2026"},
