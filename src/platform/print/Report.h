@@ -47,7 +47,7 @@ struct Scheme {
 // A value in a table. It keeps its type, so that it can be added up and written to Excel, and has a look only where that differs from its role's.
 struct Cell {
     QVariant value{};
-    QString under{};    // A smaller text below the value, such as an address below a name.
+    QString under{};    // An address in smaller print below a name.
     QRgb ink = 0;       // 0 means the colour of its role.
     bool bold = false, strike = false;
 
@@ -97,6 +97,7 @@ struct Block {
     bool editable = false;                // A click on its figures offers the report's editTable.
     // Whom or what a form, a sheet or a letter is about. In Excel, where the lists of all of them run on in one, it leads each row.
     std::vector<std::pair<QString, QString>> about{};
+    int listed = -1;    // Of a text: the row of the report's own list that it stands for.
 };
 
 struct Report {

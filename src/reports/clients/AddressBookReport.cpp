@@ -55,7 +55,7 @@ constexpr auto choice = R"(select m.MemberInternalNo, m.Name from Member as m
                 and (p.AgencyInternalNo in (:agencies) or not exists (select 1 from Agency where AgencyInternalNo in (:agencies)))))
     order by m.Name, m.MemberInternalNo)";
 
-Block MailEntry(Row person)
+Block MailEntry(Row person, int row)
 {
     const auto line = [](QStringList parts) { return parts.removeAll(QString()), parts.join(' ').trimmed(); };
     const auto labelled = [](const char* label, const QString& text) { return text.isEmpty() ? text : label + text; };
@@ -69,7 +69,9 @@ Block MailEntry(Row person)
                       line({labelled("Pager : ", of("Pager")), labelled("Mob : ", of("Cellular"))}),
                       labelled("Email : ", of("Email"))};
     lines.removeAll(QString());
-    return {.blocks = {{.text = of("PrintName"), .role = Role::Total}, {.text = lines.join('\n'), .role = Role::Data}}, .height = 37, .space = 3};
+    return {.blocks = {{.text = of("PrintName"), .role = Role::Total, .listed = row}, {.text = lines.join('\n'), .role = Role::Data}},
+            .height = 37,
+            .space = 3};
 }
 
 Report Make(Row settings)
@@ -90,8 +92,10 @@ Report Make(Row settings)
                              [](Row a, Row b) { return a.Text("Name").trimmed().compare(b.Text("Name").trimmed(), Qt::CaseInsensitive) < 0; });
 
     if (isDiary) return Diary(people, settings.Bit("address"));
+    int row = 0;
+    const auto entry = [&row](Row person) { return MailEntry(person, row++); };
     Report book = ListReport("Address Book", Portrait,
-                             people.empty() ? Blocks() : Blocks{{.blocks = Worked(people, MailEntry), .tracks = {4, 67, 130}, .space = 3}});
+                             people.empty() ? Blocks() : Blocks{{.blocks = Worked(people, entry), .tracks = {4, 67, 130}, .space = 3}});
     book.list = {AddressTable(people)};
     return book;
 }

@@ -108,10 +108,10 @@ Report Labels(const std::vector<Occasion>& occasions, Row settings)
     std::vector<Row> people;
     for (const Occasion& one : occasions)
         if (addressed.insert(one.Int("MemberInternalNo")).second) people.push_back(one);
-    for (const Row& one : people)
-        sheet.blocks.push_back(
-            {.blocks = {{.text = one.Text("Name"), .role = Role::Total}, {.text = FormatDataSetAddress(one).join('\n'), .role = Role::Data}},
-             .height = height});
+    for (int row = 0; const Row& one : people)
+        sheet.blocks.push_back({.blocks = {{.text = one.Text("Name"), .role = Role::Total, .listed = row++},
+                                           {.text = FormatDataSetAddress(one).join('\n'), .role = Role::Data}},
+                                .height = height});
     QPageLayout paper = print::A4(Portrait, margin * mmPerInch);
     paper.setLeftMargin(0);
     paper.setRightMargin(0);

@@ -40,8 +40,11 @@ Block Side(const std::vector<Row>& people, int side, bool withAddress)
 {
     Block block{.name = "Leaf" + QString::number(side)};
     for (int i = 0; i < entriesPerSide; ++i)
-        if (const auto index = size_t((side - 1) * entriesPerSide + i); index < people.size())
-            block.blocks.push_back({.blocks = Entry(people[index], withAddress), .place = {2, i * entryHeight, leafWidth - 4, entryHeight}});
+        if (const auto index = size_t((side - 1) * entriesPerSide + i); index < people.size()) {
+            Blocks entry = Entry(people[index], withAddress);
+            entry.front().listed = int(index);
+            block.blocks.push_back({.blocks = std::move(entry), .place = {2, i * entryHeight, leafWidth - 4, entryHeight}});
+        }
     Block number = Small(QString::number(side), 6);
     number.align = Qt::AlignHCenter;
     number.place = {0, entriesPerSide * entryHeight, leafWidth, footHeight};

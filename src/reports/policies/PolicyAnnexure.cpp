@@ -18,10 +18,6 @@ Report Make(Row settings)
     const auto policies = query.Rows("select " + RiderSum(plans::termRider) + " as TermRiderAmount, " + RiderSum(plans::criticalIllness) +
                                      " as CriticalIllnessSA, coalesce(" + RiderSum(plans::accidentRider) + ", p.AccidentAmount) as DabSA, " +
                                      PolicyColumns() + FromPolicy() + "{where}" + OrderOf({}, "t.Date"));
-    // Amounts stand as texts under the long captions of the insurer's form, so that these may take several lines.
-    const auto sum = [](const QString& caption, const char* name) {
-        return Column<Row>{caption, [name](Row policy) { return policy.Has(name) ? print::ShownText(policy.Value(name), rupees) : QString(""); }};
-    };
     int count = 0;
     const Block list =
         MakeTable<Row>(policies,
@@ -32,12 +28,12 @@ Report Make(Row settings)
                         commencement.As("D.O.C."),
                         mode,
                         premium.In(rupees),
-                        sum("Term Rider S.A.", "TermRiderAmount"),
-                        sum("Critical Illness S.A.", "CriticalIllnessSA"),
-                        sum("Amt of Accident Benefit Taken", "DabSA"),
+                        {"Term Rider S.A.", Of("TermRiderAmount"), rupeesOrBlank},
+                        {"Critical Illness S.A.", Of("CriticalIllnessSA"), rupeesOrBlank},
+                        {"Amt of Accident Benefit Taken", Of("DabSA"), rupeesOrBlank},
                         Blank("Whether Accepted as proposed at OR, If not Give details"),
                         Blank("Medical or Non Medical"),
-                        Blank("Whether in Force for Full S.A ?"),
+                        Blank("Whether in Force for Full S.A\u00a0?"),
                         Blank("If not, Give date of Last Premium Paid or Date of Surrender"),
                         Blank("Have you Revived any policy within two years"),
                         policyNo},

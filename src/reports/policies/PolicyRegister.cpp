@@ -1,3 +1,4 @@
+#include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -19,6 +20,8 @@ QString Select()
             and StartDate <= :today and coalesce(EndDate, :today) >= :today) as Tax, )";
 }
 
+Cell MaturityOf(Row policy) { return policy.Int("Term") ? Cell(DateAddYears(policy.Int("Term"), policy.Date("DOC"))) : Cell("---"); }
+
 bool IsTaxed(Row policy) { return policy.Amount("Tax") > 0; }
 
 Columns With(Columns leading, const Column<Row>& planColumn = plan)
@@ -31,7 +34,7 @@ Columns With(Columns leading, const Column<Row>& planColumn = plan)
                                    {"", [](Row policy) { return IsTaxed(policy) ? "*" : ""; }},
                                    fup,
                                    Amount("Accident Amount", "AccidentAmount", rupees),
-                                   {"Maturity Date", [](Row policy) { return FormatDateAfterYears(policy.Int("Term"), policy.Date("DOC")); }},
+                                   {"Maturity Date", MaturityOf},
                                    agency,
                                    status});
     return leading;

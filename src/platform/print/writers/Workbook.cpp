@@ -8,6 +8,13 @@
 namespace print {
 namespace {
 
+// "Agency : Kulkarni" is "Kulkarni" in a column of agencies.
+QString WithoutCaption(const QString& name, const QString& caption)
+{
+    const QString start = caption + " : ";
+    return name.startsWith(start) ? name.mid(start.size()) : name;
+}
+
 // Rows and columns to go on working with: one line for each row, with the names of its groups and all the values that paper leaves out
 // because they repeat. Label and value pairs are the columns of one line. Of the totals only the last is there, as a value.
 class Workbook {
@@ -16,8 +23,11 @@ public:
         : title(pages.report->name), all(chosen.size() == pages.pages.size()), isOnPaper(pages.report->list.empty())
     {
         for (const int page : chosen)
-            for (const Item& item : pages.pages[size_t(page)].items)
-                if (item.line >= 0) shown.insert({&pages.BlockOf(item), pages.BlockOf(item).rich ? 0 : item.line});
+            for (const Item& item : pages.pages[size_t(page)].items) {
+                const Block& block = pages.BlockOf(item);
+                if (item.line >= 0) shown.insert({&block, block.rich ? 0 : item.line});
+                if (block.listed >= 0) listed.insert(block.listed);
+            }
         Add(pages.report->firstHeader);
         Add(isOnPaper ? pages.report->body : pages.report->list);
     }
@@ -61,7 +71,7 @@ private:
             about.resize(around);
         }
     }
-    bool IsShown(const Block& block, int line) const { return !isOnPaper || shown.count({&block, line}); }
+    bool IsShown(const Block& block, int line) const { return isOnPaper ? shown.contains({&block, line}) : all || listed.contains(line); }
     // The sheet that such a title stands on has the lines of others too.
     bool NamesOne(const QString& text) const
     {
@@ -93,7 +103,13 @@ private:
                 levels.push_back(level);
                 captions << table.levels[level].caption;
             }
-        for (const Sheet::Column& column : table.columns) captions << QString(column.caption).replace('|', ' ').simplified();
+        std::set<size_t> addressed;    // columns with addresses below their values
+        for (size_t c = 0; c < table.columns.size(); ++c) {
+            captions << QString(table.columns[c].caption).replace('|', ' ').simplified();
+            if (std::ranges::all_of(table.rows, [c](const std::vector<Cell>& row) { return row[c].under.isEmpty(); })) continue;
+            addressed.insert(c);
+            captions << "Address";
+        }
 
         List& list = ListWith(captions);
         const size_t before = list.sheet.rows.size();
@@ -101,18 +117,25 @@ private:
         size_t group = 0;
         for (int row = 0; row < int(table.rows.size()); ++row) {
             for (; group < table.groups.size() && table.groups[group].first == row; ++group)
-                names[size_t(table.groups[group].level)] = table.groups[group].name;
+                names[size_t(table.groups[group].level)] =
+                    WithoutCaption(table.groups[group].name, table.levels[size_t(table.groups[group].level)].caption);
             if (!IsShown(block, row)) continue;
             QVariantList cells;
             for (const size_t level : levels) cells << names[level];
-            for (size_t c = 0; c < table.columns.size(); ++c) cells << XlsValue(table.rows[size_t(row)][c].value, table.columns[c].format);
+            for (size_t c = 0; c < table.columns.size(); ++c) {
+                cells << XlsValue(table.rows[size_t(row)][c].value, table.columns[c].format);
+                if (addressed.contains(c)) cells << table.rows[size_t(row)][c].under;
+            }
             AddRow(list, cells);
         }
         // Lists that run on have no total.
         list.sheet.totals = before == 1 && all && !table.grandTotal.isEmpty() && list.sheet.rows.size() > 1;
         if (!list.sheet.totals) return;
         list.totals = QVariantList(qsizetype(about.size() + levels.size()));
-        for (size_t c = 0; c < table.columns.size(); ++c) list.totals << XlsValue(table.totals[qsizetype(c)], table.columns[c].format);
+        for (size_t c = 0; c < table.columns.size(); ++c) {
+            list.totals << XlsValue(table.totals[qsizetype(c)], table.columns[c].format);
+            if (addressed.contains(c)) list.totals << QVariant();
+        }
         if (list.totals[0].isNull()) list.totals[0] = table.grandTotal.trimmed();
     }
     // The lists of all letters go into one sheet.
@@ -137,6 +160,7 @@ private:
     std::vector<std::pair<QString, QString>> about;
     const bool all, isOnPaper;
     std::set<std::pair<const Block*, int>> shown;    // what stands on the pages
+    std::set<int> listed;                            // rows of the report's own list whose texts stand there
     std::vector<List> lists;
 };
 

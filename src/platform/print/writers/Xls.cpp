@@ -82,7 +82,7 @@ void WriteCell(Bytes& sheet, int row, int column, const QVariant& value, bool st
     case QMetaType::QDateTime: return number(Serial(value.toDateTime()), Time);
     default:
         if (value.typeId() == qMetaTypeId<Money>()) return number(value.value<Money>().ToDouble(), Amount);
-        if (const QString text = value.toString().left(mostLetters); !text.isEmpty())
+        if (const QString text = value.toString().left(mostLetters); !text.trimmed().isEmpty())    // On paper, blanks make room for a pen.
             Record(sheet, 0xFD, Bytes().Words({row, column, strong ? Strong : Plain}).Add(texts.Number(text)));
     }
 }
@@ -190,7 +190,8 @@ QString SheetName(QString name, const QStringList& taken)
 {
     static const QString refused = "[]:*?/\\'";
     name.removeIf([](QChar c) { return refused.contains(c); });
-    QString free = name.left(31);
+    name = name.trimmed();
+    QString free = name.left(31).trimmed();
     for (int i = 2; taken.contains(free, Qt::CaseInsensitive) || free.isEmpty(); ++i) {
         const QString more = " (" + QString::number(i) + ')';
         free = name.left(31 - more.size()) + more;

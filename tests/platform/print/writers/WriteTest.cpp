@@ -102,6 +102,24 @@ TEST_F(Written, TheSheetsOfSeveralPeopleBecomeOneListWithTheirNames)
     EXPECT_THAT([&] { sheets(labels); }, testing::ThrowsMessage<DatabaseError>(testing::StartsWith("This report has no list")));
     labels.list = {MakeTable<Due>(dues, {{"Name", &Due::name}})};
     EXPECT_EQ(sheets(labels).at(0).cells.size(), 4u);
+    labels.body = {{.text = "C", .listed = 2}, {.text = "A", .start = Begin::NewPage, .listed = 0}, {.text = "B", .listed = 1}};
+    Write(LayOut(std::make_shared<Report>(labels)), File("second.xls"), "2");
+    EXPECT_EQ(XlsReader(Read("second.xls")).sheets[0].cells.size(), 3u) << "only those on the second page";
+}
+
+TEST_F(Written, WhatPaperHasBesideAValueIsAColumnOrNothingInExcel)
+{
+    const auto addressed = [](const Due& due) {
+        Cell cell(due.name);
+        cell.under = due.family == 1 ? "Nashik" : "";
+        return cell;
+    };
+    const Block list = MakeTable<Due>(dues, {{"Name", addressed}, {"Remark", [](const Due&) { return QString(8, QChar::Nbsp); }}},
+                                      {{.key = &Due::family, .caption = "Agency", .name = [](const Due&) { return QString("Agency : Kulkarni"); }}});
+    Write(LayOut(std::make_shared<Report>(Report{.name = "Dues", .page = A4(), .body = {list}})), File("dues.xls"));
+    const auto cells = XlsReader(Read("dues.xls")).sheets[0].cells;
+    EXPECT_THAT(cells[0], ElementsAre("Agency", "Name", "Address", "Remark"));
+    EXPECT_THAT(cells[1], ElementsAre("Kulkarni", dues[0].name, "Nashik")) << "and nothing where paper leaves room for a pen";
 }
 
 TEST_F(Written, TextsOfAllScriptsAndSigns)
