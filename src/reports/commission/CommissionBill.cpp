@@ -18,9 +18,12 @@ QString Sql()
         (select max(paid.Date) from PremiumDue as due join InsuranceTransaction as paid on paid.TransactionInternalNo = due.PremiumDepositInternalNo
             where due.PolicyPropInternalNo = d.PolicyPropInternalNo and due.DueDate = d.DueDate) as PaidOn, )" +
            SumOfBill("CommissionRecovery", "Amount") + " as TotRecovery, " + SumOfBill("CommissionDeduction", "Amount") + " as TotDeduction, " +
-           SumOfBill("CommissionDetail", "CommissionAmount", "x.Bonus <> 0") + " as CommEntBonus, " + PolicyColumns() +
-           " from CommissionDetail as d join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo" + JoinPolicy("d") + "{where}" +
-           OrderOf("G", band + ", h.Name, h.MemberInternalNo") + ", d.DueDate";
+           SumOfBill("CommissionDetail", "CommissionAmount", "x.Bonus <> 0") +
+           " as CommEntBonus, m.CommissionInternalNo, billed.AgencyName as BilledAgency, " + PolicyColumns() +
+           R"( from CommissionDetail as d join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo
+        join Agency as billed on billed.AgencyInternalNo = m.AgencyInternalNo)" +
+           JoinPolicy("d") + "{where}" +
+           OrderOf({}, "billed.AgencyName, m.AgencyInternalNo, m.CommissionInternalNo, " + band + ", h.Name, h.MemberInternalNo") + ", d.DueDate";
 }
 
 // Turns the commission of an agency's lines into the net amount of its bill.
@@ -56,12 +59,15 @@ Report Make(Row settings)
 {
     Refuse(!settings.Has("year"), "Bill Year cannot be blank", "year");
     Query query(settings);
-    query.In("p.AgencyInternalNo", "agencies");
+    query.In("m.AgencyInternalNo", "agencies");
     query.Where("m.Month = :month and m.Year = :year and m.BillNo = :no",
                 {{"month", settings.Text("month")}, {"year", settings.Int("year")}, {"no", settings.Int("no")}});
     if (settings.Int("band") != allBands) query.Where(band + " = :band", {{"band", settings.Int("band")}});
 
+    // A bill stays that of its agency, whoever serves its policies today.
     Group<Row> agencies = group::Agency(Begin::NewPage);
+    agencies.key = Of("CommissionInternalNo");
+    agencies.name = [](Row line) { return "Agency : " + line.Text("BilledAgency"); };
     agencies.total = "Total";
     if (settings.Int("band") == allBands) agencies.footer = Settlement;    // The deductions are those of the whole bill.
     const auto bandName = [](Row line) { return QStringList{"First Year", "Second and Third Year", "Subsequent Year"}[BandOfLine(line)]; };

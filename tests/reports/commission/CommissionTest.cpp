@@ -89,6 +89,19 @@ TEST_P(CommissionReports, GapsAreThoseOfPoliciesThatStillPayOrChangedTheirMode)
     EXPECT_EQ(Column(Print(GapCommission(), "1.4.2020", "31.3.2021", {{"order", "P"}}), "Policy No"), "mode paying");
 }
 
+TEST_P(CommissionReports, ABillStaysThatOfItsAgency)
+{
+    Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Amber"}, {"AgencyCode", "2"}});
+    const int bill = Bill("APR", 2023, 1), moved = Add("2", "Y", "1.4.2020", 10, 1'000, "");
+    Billed(bill, Add("1", "Y", "1.4.2020", 10, 1'000, ""), "1.4.2023", 50, 50);
+    Billed(bill, moved, "1.4.2023", 50, 50);
+    db->Run("update PolicyProposal set AgencyInternalNo = 2 where PolicyPropInternalNo = :moved", {{"moved", moved}});
+    const print::Report report = Print(CommissionBill(), {{"month", "APR"}, {"year", 2023}, {"no", 1}});
+    EXPECT_EQ(Column(report, "PolicyNo"), "1 2");
+    EXPECT_EQ(ListIn(report.body[0]).groups[0].name, "Agency : Kulkarni");
+    EXPECT_EQ(ListIn(report.body[0]).groups[0].last, 1);
+}
+
 TEST_P(CommissionReports, APlanWithoutRatesIsNamed)
 {
     Deposit(Add("1", "Y", "1.6.2020", 10, 1'000, "1.6.2024", {{"PlanInternalNo", 75}}), D("1.6.2024"), 1);
