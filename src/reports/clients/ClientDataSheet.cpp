@@ -4,7 +4,6 @@
 #include "plans/RiderNo.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
-#include "platform/system/Tr.h"
 #include "reports/clients/Reports.h"
 #include "reports/common/Address.h"
 #include "reports/common/Columns.h"
@@ -55,9 +54,19 @@ Blocks Particulars(Row m, const Rows& accounts)
     const auto of = [&](const char* name) { return Cell(m.Value(name)); };
     const auto address = [&](const char* prefix) { return FormatAddressLines(m, prefix).join('\n'); };
     const auto usual = std::ranges::find_if(accounts, [](Row account) { return account.Bit("IsDefault"); });
+    const bool isMale = m.Text("Sex").toUpper() == "M";
+    Block female = Section("Female Related",
+                           {{"Last Delivery Date :", of("LastDelivery")},
+                            {"Last Menstruation Date :", of("LastMenstruation")},
+                            {"Pregnancy Week :", of("WeekPregnant")},
+                            {"Pregnant :", m.Value("WeekPregnant").isNull() ? ""
+                                           : m.Int("WeekPregnant") > 0      ? "Yes"
+                                                                            : "No"}},
+                           2);
+    female.hidden = isMale;
     return {Section("Personal Details",
                     {{"Birth Date :", of("BirthDate")},
-                     {"Gender :", m.Text("Sex").toUpper() == "M" ? "Male" : "Female"},
+                     {"Gender :", isMale ? "Male" : "Female"},
                      {"Age Proof :", GetAgeProofText(m.Text("AgeProof"))},
                      {"Age :", m.Has("BirthDate") ? GetAgeOnDate(false, m.Date("BirthDate"), Today()) : m.Int("Age")},
                      {"Married :", m.Bit("Married") ? "Yes" : "No"},
@@ -69,14 +78,7 @@ Blocks Particulars(Row m, const Rows& accounts)
                      {"PAN No :", of("IncomeTaxNo")},
                      {"Aadhar No :", of("AadharNo")}},
                     2),
-            Section("Female Related",
-                    {{"Last Delivery Date :", of("LastDelivery")},
-                     {"Last Menstruation Date :", of("LastMenstruation")},
-                     {"Pregnancy Week :", of("WeekPregnant")},
-                     {"Pregnant :", m.Value("WeekPregnant").isNull() ? ""
-                                    : m.Int("WeekPregnant") > 0      ? "Yes"
-                                                                     : "No"}},
-                    2),
+            std::move(female),
             Section("Personal Communication", {{"Cellular :", of("Cellular")}, {"Pager :", of("Pager")}, {"E-Mail :", of("Email")}}, 2),
             Section("Addresses", {{"Residential Address", address(m.Has("ProspectiveClientInternalNo") ? "Letter" : "Family")},
                                   {"Office Address", address("Office")},
@@ -158,17 +160,6 @@ Block HeldPolicies(const Rows& policies)
          fup.As("FUP")});
 }
 
-// By family. Prospects who were entered by themselves have none, and stand together.
-Field People()
-{
-    Field people = Members();
-    people.tree->levels = {"select FamilyInternalNo, Name from Family union all select 0, '" + Tr("Prospective Clients") +
-                               "' where exists (select 1 from Member where FamilyInternalNo is null) order by Name, FamilyInternalNo",
-                           "select MemberInternalNo, Name from Member where coalesce(FamilyInternalNo, 0) in (:parent) "
-                           "order by PrintName, MemberInternalNo"};
-    return people;
-}
-
 Report Make(Row settings)
 {
     Query query(settings), details;
@@ -185,7 +176,7 @@ Report Make(Row settings)
         const int key = member.Int("MemberInternalNo");
         Block held = HeldPolicies(policies.value(key));
         if (settings.Bit("newPage") && policies.contains(key)) held.start = Begin::NewPage;
-        const Block title{.text = "Data sheet Of      " + member.Text("PrintName"), .role = Role::Title};
+        const Block title{.text = "Data sheet Of " + member.Text("PrintName"), .role = Role::Title};
         return Block{.blocks = {title,
                                 {.blocks = Particulars(member, accounts.value(key))},
                                 Accounts(accounts.value(key)),
@@ -207,7 +198,7 @@ Entity ClientDataSheet()
 {
     return {.name = "Client Datasheet",
             .caption = "Client Datasheet",
-            .pages = {{"Main", {NewPage("Print Policy Details On New Page"), People()}}},
+            .pages = {{"Main", {NewPage("Print Policy Details On New Page"), {"Select All", "members", Tree{PeopleByFamily()}, Start{everything}}}}},
             .report = Make};
 }
 

@@ -3,6 +3,7 @@
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 
 using namespace entity;
 
@@ -11,10 +12,16 @@ namespace {
 const Codes modes{{"Yearly", "Y"}, {"Half Yearly", "H"}, {"Quarterly", "Q"}, {"Monthly", "M"}, {"Single", "P"}, {"SSS", "S"}, {"Mly (ECS)", "E"}};
 const Codes statuses{{"Inforce Policies", "I"}, {"Lapsed", "L"},      {"Reduced Paidup", "R,E"}, {"Fully Paidup", "F"},
                      {"Matured", "M"},          {"Death Claim", "C"}, {"Surrendered", "S"}};
-const std::vector<QString> policies{
-    "select FamilyInternalNo, Name from Family order by Name, FamilyInternalNo",
-    "select MemberInternalNo, Name from Member where FamilyInternalNo in (:parent) order by PrintName, MemberInternalNo",
-    "select PolicyPropInternalNo, PolicyNo from PolicyProposal where HolderInternalNo in (:parent) order by PolicyNo"};
+const QString policiesOfHolders = "select PolicyPropInternalNo, PolicyNo from PolicyProposal where HolderInternalNo in (:parent) order by PolicyNo";
+const QString holders = "MemberInternalNo in (select HolderInternalNo from PolicyProposal)";
+}
+
+std::vector<QString> PeopleByFamily(const QString& without)
+{
+    return {"select FamilyInternalNo, Name from Family union all select 0, '" + Tr("Prospective Clients") +
+                "' where exists (select 1 from Member where FamilyInternalNo is null and " + without + ") order by Name, FamilyInternalNo",
+            "select MemberInternalNo, Name from Member where FamilyInternalNo in (:parent) or 0 in (:parent) and FamilyInternalNo is null and " +
+                without + " order by PrintName, MemberInternalNo"};
 }
 
 Field Agencies()
@@ -23,8 +30,13 @@ Field Agencies()
 }
 Field Modes(const QString& caption) { return {caption, "modes", Ticks, modes, Start{"Y,H,Q,M,P"}}; }
 Field Statuses(const QString& caption) { return {caption, "statuses", Ticks, statuses, Start{"I,L,R,E,F"}}; }
-Field Policies() { return {"Select All", "policies", Tree{policies}, Start{everything}}; }
-Field Members() { return {"Select All", "members", Tree{{policies[0], policies[1]}}, Start{everything}}; }
+Field Policies()
+{
+    std::vector<QString> levels = PeopleByFamily(holders);
+    levels.push_back(policiesOfHolders);
+    return {"Select All", "policies", Tree{levels}, Start{everything}};
+}
+Field Members() { return {"Select All", "members", Tree{PeopleByFamily(holders)}, Start{everything}}; }
 Field Dates(const QString& caption) { return {caption, "", Fields{{"From :", "from", Start{QDate()}}, {"To :", "to", Start{QDate()}}}}; }
 Field FiveYears(const QString& years)
 {

@@ -16,6 +16,9 @@ Field Orders(const Codes& orders);                                           // 
 Field Layouts();                                                             // layout: S saves pages, D is detailed
 Field NewPage(const QString& caption = "Start new page for  each group");    // newPage
 Field AllAgencies();                                                         // agencies, starting with "Others" too
+// The levels of a tree of people by families. Prospects who were entered by themselves have none and stand together, as far as the condition
+// lets them through.
+std::vector<QString> PeopleByFamily(const QString& without = "1 = 1");
 // The field, or all fields of a box, enabled only while this holds.
 Field OnlyIf(const std::function<bool(Row)>& holds, Field field);
 // The field `address` can be ticked in these orders. The rule unticks it when an order other than by family or holder is chosen.

@@ -22,10 +22,15 @@ QString JoinPolicy(const QString& to)
 
 QString PolicyColumns(const QString& codeOf)
 {
-    return R"(p.PolicyPropInternalNo, p.HolderInternalNo, f.FamilyInternalNo, p.PlanInternalNo, p.AgencyInternalNo, p.PolicyNo, t.Date as DOC,
+    return FamilyColumns() + R"(, p.PolicyPropInternalNo, p.HolderInternalNo, p.PlanInternalNo, p.AgencyInternalNo, p.PolicyNo, t.Date as DOC,
         i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.ECS, p.SumAssured, p.AccidentAmount, p.Premium, p.Premium2, p.Premium2DOC, p.PolicyStatus,
-        b.BranchNo, h.PrintName as HolderName, f.PrintName as FamilyName, g.AgencyName, )" +
+        b.BranchNo, h.PrintName as HolderName, g.AgencyName, )" +
            codeOf + ".AgencyCode";
+}
+
+QString FamilyColumns()
+{
+    return "coalesce(f.FamilyInternalNo, -h.MemberInternalNo) as FamilyInternalNo, coalesce(f.PrintName, h.PrintName) as FamilyName";
 }
 
 QString PolicyAddresses()

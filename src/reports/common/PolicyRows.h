@@ -11,6 +11,8 @@ QString JoinPolicy(const QString& to);
 // Of these: PolicyNo and the policy's figures, DOC, HolderName, FamilyName, and the keys of policy, holder and family. The agency
 // code is the agency's (g) or the one written on the policy (p).
 QString PolicyColumns(const QString& codeOf = "g");
+// FamilyInternalNo and FamilyName of the holder. One without a family, who was entered as a prospect, stands for his own.
+QString FamilyColumns();
 // The addresses that AddressLines reads as "Family" and "Letter", and the holder's Mobile. A query without them reads no addresses at all.
 QString PolicyAddresses();
 // The date of the first unpaid premium of p; null when all are paid.

@@ -47,7 +47,7 @@ std::function<Blocks(std::span<const Row>)> SinglePremiumNote(const Calendar& ca
 {
     const char* const key = calendar.GroupKey();
     const auto singles =
-        RowsBy(query.Rows("select p.PolicyPropInternalNo, p.HolderInternalNo, f.FamilyInternalNo" + FromPolicy() + "where p.Mode = 'P'"), key);
+        RowsBy(query.Rows("select p.PolicyPropInternalNo, p.HolderInternalNo, " + FamilyColumns() + FromPolicy() + "where p.Mode = 'P'"), key);
     return [singles, key](std::span<const Row> lines) -> Blocks {
         const auto isListed = [&](Row single) { return std::ranges::any_of(lines, [&](Row line) { return policyKey(line) == policyKey(single); }); };
         if (std::ranges::all_of(singles.value(lines[0].Int(key)), isListed)) return {};

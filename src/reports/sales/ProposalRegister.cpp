@@ -59,10 +59,9 @@ Report Make(Row settings)
     // The area of a proposal is the family's town.
     Order order = OrderFor(settings);
     const auto rows =
-        query.Rows(R"(select p.*, 0 as ECS, t.Date as DOC, i.PlanNo, g.AgencyCode, g.AgencyName, h.PrintName as HolderName, h.BirthDate,
-        f.FamilyInternalNo, f.PrintName as FamilyName, )" +
-                   AddressColumns("Home", "Family") + ", " + AddressColumns(settings.Text("order") == "A" ? "Home" : "Letter", "Letter") +
-                   FromPolicy(proposals) + "{where}" + order.sql);
+        query.Rows(R"(select p.*, 0 as ECS, t.Date as DOC, i.PlanNo, g.AgencyCode, g.AgencyName, h.PrintName as HolderName, h.BirthDate, )" +
+                   FamilyColumns() + ", " + AddressColumns("Home", "Family") + ", " +
+                   AddressColumns(settings.Text("order") == "A" ? "Home" : "Letter", "Letter") + FromPolicy(proposals) + "{where}" + order.sql);
     order.leading.insert(order.leading.end(), {plan, mode, sumAssured.Summed(), agency});
     if (!byPolicy) order.leading.insert(order.leading.end(), {policyNo, Blank("Remark", 40)});
     return ListReport(order.title + " Proposal Register" + (dated ? Period(settings) : QString()), byPolicy ? Portrait : Landscape,

@@ -1,5 +1,6 @@
 #include "reports/ReportBook.h"
 #include "reports/clients/Reports.h"
+#include "reports/premiums/Reports.h"
 #include <gmock/gmock.h>
 
 using namespace reports;
@@ -19,6 +20,15 @@ protected:
         for (const print::Block& entry : block.blocks)
             if (!entry.blocks.empty()) names << entry.blocks[0].text;
         return names.join(' ');
+    }
+    // The people in a tree, below their families.
+    QString Offered(const Field& tree)
+    {
+        QStringList names;
+        for (QSqlQuery top = db->Run(tree.tree->levels[0]); top.next();)
+            for (QSqlQuery m = db->Run(tree.tree->levels[1], {{"parent", QVariantList{top.value(0)}}}); m.next();)
+                names << top.value(1).toString() + ": " + m.value(1).toString();
+        return names.join(", ");
     }
 };
 BOTH_ENGINES(ClientReports);
@@ -184,13 +194,19 @@ TEST_P(ClientReports, TheDataSheetOfAProspectTellsHowToReachHim)
     EXPECT_THAT(After(sheets, "Residential Address") + After(sheets, "Cellular :") + After(sheets, "Age :"),
                 ElementsAre("House 2", "5822000001", "48"));
 
-    // He has no family under which he could be ticked.
-    const std::vector<QString> levels = ClientDataSheet().pages[0].fields[1].tree->levels;
-    QStringList names;
-    for (QSqlQuery top = db->Run(levels[0]); top.next();)
-        for (QSqlQuery m = db->Run(levels[1], {{"parent", QVariantList{top.value(0)}}}); m.next();)
-            names << top.value(1).toString() + ": " + m.value(1).toString();
-    EXPECT_EQ(names.join(", "), "Prospective Clients: Chitra, Shah: Asha, Shah: Bela");
+    EXPECT_EQ(Offered(ClientDataSheet().pages[0].fields[1]), "Prospective Clients: Chitra, Shah: Asha, Shah: Bela");
+}
+
+TEST_P(ClientReports, WhoHasNoFamilyStandsForHisOwn)
+{
+    AddProspect(3, "Chitra");
+    AddProspect(4, "Dina");
+    AddProspect(5, "Esha");
+    for (const int holder : {3, 4}) Add(holder == 3 ? "3" : "4", "Y", "1.5.2020", 10, 1'000, "1.5.2024", {{"HolderInternalNo", holder}});
+    EXPECT_EQ(Offered(PremiumReminder().pages[1].fields[0]), "Prospective Clients: Chitra, Prospective Clients: Dina, Shah: Asha, Shah: Bela");
+    const print::Report letters = Print(PremiumReminder(), "1.5.2024", "31.5.2024", {{"order", "F"}});
+    ASSERT_EQ(letters.body.size(), 2u) << "neither reads what the other owes";
+    EXPECT_TRUE(Says(letters.body[0], "Chitra"));
 }
 
 TEST_P(ClientReports, EachPhoneOfADoctorStaysInItsColumn)
