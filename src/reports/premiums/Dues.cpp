@@ -64,8 +64,9 @@ std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
         policy.Dues = dues.value(row.Int("PolicyPropInternalNo"));
         const bool changed = policy.Premium2 > 0 && policy.Premium2DOC.isValid() && policy.FUP >= policy.Premium2DOC;
         const QDate lastPremium = GetLastPremiumDate(policy.PremiumPayingTerm, policy.Mode, policy.DOC);
-        const QDate lastCharged = std::max(row.Date("DueDate"), choice.chargesAll ? std::min(choice.upTo, lastPremium) : QDate());
-        return DueRow{row, changed ? policy.Premium2 : policy.Premium, plans::GetArrears(policy, lastCharged, choice.upTo)};
+        const QDate due = row.Date("DueDate"), lastCharged = std::max(due, choice.chargesAll ? std::min(choice.upTo, lastPremium) : QDate());
+        const QDate upTo = choice.each && !choice.chargesAll ? due : choice.upTo;
+        return DueRow{row, changed ? policy.Premium2 : policy.Premium, plans::GetArrears(policy, lastCharged, upTo)};
     });
 }
 
@@ -117,6 +118,14 @@ Column<Row> Day(Row settings)
     const bool isOneYear = settings.Date("from").year() == settings.Date("to").year();
     return column::dueDate.In(isOneYear ? "MMM dd" : "").Once();
 }
+}
+
+Report NarrowList(const QString& title, Row settings, const Block& list)
+{
+    Report report = ListReport(title, Portrait, {list});
+    const QString period = Period(settings).remove(" (").remove(')');
+    report.firstHeader.back().blocks.push_back({.text = period, .role = Role::Note, .place = {0, 2.3, 0, 0}});
+    return report;
 }
 
 Entity DueSettings(const QString& name, const std::function<Report(Row)>& make)

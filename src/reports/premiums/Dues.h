@@ -17,7 +17,7 @@ struct DueChoice {
     bool each = false;          // A row for each premium; else one for each policy, with its last one.
     QString order{};            // By family, holder, policy number, area or due date: F, H, P, A, D.
     QDate asOn{};               // The day of payment.
-    QDate upTo{};               // Premiums are added up to this day.
+    QDate upTo{};               // Premiums are added up to this day; in a list of each premium, up to its own.
     bool chargesAll = false;    // Late fee and tax are those of all instalments up to there; else of those up to the due date.
 };
 // The query's conditions may name what JoinPolicy joins, and the first unpaid premium u.FUP. The rows live as long as the query.
@@ -32,6 +32,9 @@ extern const Column<DueRow> instalment, pending, graceDays, lateFee, validUpto, 
 // Leads a list by date. The year stands only where the period has several.
 Column<Row> Day(Row settings);
 }
+
+// A list that saves pages names its period beside the title, not in it.
+Report NarrowList(const QString& title, Row settings, const Block& list);
 
 // The settings that the lists of premiums and of loan interest due share.
 Entity DueSettings(const QString& name, const std::function<Report(Row)>& make);

@@ -67,7 +67,7 @@ Report Make(Row settings)
     const Block list = MakeTable<InterestRow>(Worked(query.Rows(Sql(order)), WithInterest), Columns(settings, saving),
                                               DueGroups<InterestRow>(settings, false), "Grand Total", policyKey);
     const QHash<QString, QString> words{{"F", "Family"}, {"H", "Holder"}, {"P", "Policy No"}, {"A", "Area"}, {"D", "Date"}};
-    if (saving) return ListReport(words[order] + (order == "F" ? " Wise" : " wise") + " Loan Interest Due", Portrait, {list});
+    if (saving) return NarrowList(words[order] + (order == "F" ? " Wise" : " wise") + " Loan Interest Due", settings, list);
     return ListReport(words[order] + " Wise Loan Interest Due" + Period(settings), Landscape, {list});
 }
 

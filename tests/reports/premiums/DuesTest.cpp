@@ -96,6 +96,9 @@ TEST_P(Dues, EachUnpaidPremiumInTheOrderOfDates)
     const print::Report report = Report("D", {{"address", true}});
     EXPECT_THAT(Printed(report.body[0], "Due Date"), ElementsAre("Jun 10", "Sep 01", "Dec 10", "Dec 20", "Dec 24"));
     EXPECT_THAT(Printed(report.body[0], "Prem Pend"), ElementsAre("1", "1", "2", "1", "1"));
+    const auto owed = [](const print::Report& made) { return Printed(made.body[0], "Due Amount"); };
+    EXPECT_LT(owed(report)[0].remove(',').toDouble(), 6'000) << "the premium of June alone";
+    EXPECT_EQ(owed(report).last(), owed(Report("H")).last()) << "each policy counts with all that it owes";
     for (const print::Cell& cell : ListIn(report.body[0]).rows[0]) EXPECT_EQ(cell.under, "") << "this order has no addresses";
 }
 
