@@ -13,7 +13,7 @@ constexpr int yearsShown = 3;
 struct Written {
     Money sumAssured, premium;
     std::set<int> lives;
-    int policies = 0;
+    int policies = 0, newLives = 0;    // Whoever buys in two months of a year counts once in its total.
 };
 // An agency's new policies of one month or of the whole year, in each of the years from the latest one back. The row is one of them.
 struct Business : Row {
@@ -36,7 +36,12 @@ std::vector<Business> BusinessOf(const std::vector<Row>& policies, int latestYea
         ++year.policies;
     }
     std::vector<Business> lines;
-    for (const auto& [key, line] : all) lines.push_back(line);
+    std::map<std::pair<int, size_t>, std::set<int>> counted;
+    for (auto& [key, line] : all) {
+        for (size_t back = 0; back < yearsShown; ++back)
+            for (const int life : line.years[back].lives) line.years[back].newLives += counted[{std::get<1>(key), back}].insert(life).second;
+        lines.push_back(line);
+    }
     return lines;
 }
 
@@ -62,6 +67,7 @@ Report Make(Row settings)
         add("SA", &Written::sumAssured);
         add("FPI", &Written::premium);
         add("Lives", [](const Written& year) { return int(year.lives.size()); });
+        columns.back().adds = [=](const Business& line) { return line.years[back].newLives; };
         add("Policy", &Written::policies);
     }
     const auto lines = BusinessOf(query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}"), latest, monthly);
@@ -69,10 +75,12 @@ Report Make(Row settings)
                       {MakeTable<Business>(lines, columns, {{.key = Of("AgencyInternalNo"), .total = "Total", .keep = true, .rule = true}})});
 }
 
+int ThisYear() { return GetFinancialYear(Today()).StartDate.year(); }
+
 // The later year is this one at most, and the earlier one lies at most two years before it.
 void KeepYears(Row settings)
 {
-    const int latest = std::min(settings.Int("latest"), Today().year()), earliest = latest + 1 - yearsShown;
+    const int latest = std::min(settings.Int("latest"), ThisYear()), earliest = latest + 1 - yearsShown;
     const bool moved = settings.Woke("latest");
     settings["latest"] = latest;
     if (moved || settings.Int("earliest") < earliest) settings["earliest"] = earliest;
@@ -84,7 +92,7 @@ Entity AgencyPerformance()
 {
     return {.name = "Agency Performance",
             .caption = "Agency Performance",
-            .newRow = [](Row settings) { settings["latest"] = Today().year(); },
+            .newRow = [](Row settings) { settings["latest"] = ThisYear(); },
             .rules = {{{"latest", "earliest"}, KeepYears}},
             .pages = {{"Main",
                        {{"Financial Year Range", "", Fields{{"From :", "latest", Start{0}}, {"To :", "earliest", Start{0}}}},

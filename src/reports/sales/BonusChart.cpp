@@ -82,10 +82,13 @@ std::vector<Column<ChartLine>> Columns()
     return columns;
 }
 
-// The financial year in which the plan was launched. Those of 1956, when the insurer was founded, have no date.
+// The financial year in which the plan was launched. Old plans have no date: theirs is the first year for which the tariff has a bonus.
 int FirstYear(const plans::tariff::InsurancePlan& plan)
 {
-    return plan.StartDate.isValid() ? GetFinancialYear(plan.StartDate).StartDate.year() : 1956;
+    const QDate first = plan.StartDate.isValid()
+                            ? plan.StartDate
+                            : Db().Date("select min(ValuationOn) from Bonus where BonusType = :type", {{"type", plan.BonusType}});
+    return GetFinancialYear(first.isValid() ? first : Today()).StartDate.year();
 }
 
 Report Make(Row settings)

@@ -32,6 +32,9 @@ TEST_P(SalesReports, PerformanceGoesByFinancialYears)
     EXPECT_EQ(Column(months, "Duration"), "Apr Dec Mar") << "the fourth year is left out";
     EXPECT_THAT(Printed(months.body[0], "01/04/2023-31/03/2024|Policy"), ElementsAre("", "1", "2", "3"));
     EXPECT_EQ(Column(Print(AgencyPerformance(), {{"order", "Y"}}), "01/04/2023-31/03/2024|Lives"), "1");
+    EXPECT_EQ(Printed(months.body[0], "01/04/2023-31/03/2024|Lives").last(), "1") << "in both months the same";
+    const ClockAt january{D("10.1.2025")};
+    EXPECT_EQ(Column(Print(AgencyPerformance(), {{"order", "Y"}}), "01/04/2024-31/03/2025|Lives"), "") << "the year that runs comes first";
     EXPECT_EQ(Refused([] { Print(AgencyPerformance(), {{"agencies", ""}}); }), "Select Agency ");
 }
 
@@ -91,6 +94,7 @@ TEST_P(SalesReports, TheBonusChartAddsUpTheDeclaredRates)
     EXPECT_EQ(Column(report, "Year"), "2020 2021 2022 2020 2021 2022");
     EXPECT_THAT(Printed(report.body[0], "S.A. Upto 25000|Jan To Mar"), ElementsAre("120.0", "80.0", "40.0", "", "60.0", "30.0"));
     EXPECT_TRUE(ListIn(report.body[0]).groups[1].name.endsWith("For Term (1-2) As On 31/03/2022"));
+    EXPECT_TRUE(Column(Print(BonusChart(), {{"plan", 14}}), "Year").startsWith("2019 2020")) << "the first year with a bonus";
     EXPECT_EQ(Refused([] { Print(BonusChart()); }), "Plan No must be selected");
 
     // A plan in which the bonus of a child begins later shows that of an adult.

@@ -223,6 +223,8 @@ TEST_F(RegisterPage, ParametersOfTheListMakeItsFilter)
         EXPECT_EQ(filter.Parameters(), c.values) << qPrintable(c.sql);
         EXPECT_EQ(filter.Title(), c.says);
     }
+    const ClockAt january{QDate(2027, 1, 10)};
+    EXPECT_EQ(RegisterFilter({.sql = ":dtprmFromDate"}).Parameters()[0].second, QDate(2026, 4, 1)) << "the financial year that runs";
 }
 
 TEST_F(RegisterPage, ReadsAnewWhatWasSavedMeanwhile)
