@@ -199,6 +199,9 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
     }
     const auto placeOf = [&](const YearCover& c) { return std::ranges::find(details, c.holderKey, &PolicyDetail::holderKey) - details.begin(); };
     std::ranges::stable_sort(covers, {}, [&](const YearCover& c) { return std::pair(placeOf(c), c.date); });
+    // Plans count the age at entry in different ways; the holder still gets older by one each year.
+    for (size_t i = 1; i < covers.size(); ++i)
+        if (covers[i].holderKey == covers[i - 1].holderKey) covers[i].age = covers[i - 1].age + covers[i].date.year() - covers[i - 1].date.year();
     return covers;
 }
 

@@ -68,13 +68,13 @@ Report Register(Row settings)
 }
 
 const Wording toHolder{"Maturity Intimation", "Dear Sir/Madam, ",
-                       "I am pleased to inform you that you are eligible to recieve the  maturity amount for your policies as detailed below.",
-                       "Kindly Contact us along with the original policy document duly signed by you, discharge form and  last premium receipt,  to "
+                       "I am pleased to inform you that you are eligible to recieve the maturity amount for your policies as detailed below.",
+                       "Kindly Contact us along with the original policy document duly signed by you, discharge form and last premium receipt, to "
                        "enable us to proceed in obtaining of maturity amount.",
                        "Yours Sincerly"};
 const Wording toFamily{"Maturity Intimation", "Dear Sir / Madam, ",
                        "I am pleased to inform you that following policies are maturing in your family on the dates given below. ",
-                       "Kindly Contact us along with the original policy document, discharge form and  last premium receipt, duly signed by "
+                       "Kindly Contact us along with the original policy document, discharge form and last premium receipt, duly signed by "
                        "respective family member(s), to enable us to proceed in obtaining the maturity amount.",
                        "Yours Sincerly"};
 
@@ -90,8 +90,8 @@ Report Letters(Row settings)
     const auto balance = [](Row policy) { return policy.Amount("LoanAmount") - policy.Amount("Principal"); };
     columns.insert(columns.end(), {sumAssured.Summed(),
                                    maturesOn,
-                                   Figures("Maturity Amount", &MaturityRow::amount, rupees),
-                                   {byFamily ? "Bal. Loan" : "Balance Loan", balance, rupeesOrBlank, Add::EachRow},
+                                   Figures("Maturity Amount", &MaturityRow::amount),
+                                   {byFamily ? "Bal. Loan" : "Balance Loan", balance, paiseOrBlank, Add::EachRow},
                                    Figures("Amount Receivable", &MaturityRow::lessLoan)});
     return Intimations(byFamily ? toFamily : toHolder, Maturing(query, OrderOf(settings.Text("order"))), byFamily,
                        [&](const std::vector<MaturityRow>& own) {

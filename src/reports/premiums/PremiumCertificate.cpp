@@ -37,13 +37,14 @@ Block Certificate(const std::vector<Row>& paid, const QString& period)
                         {"Mode", [](Row policy) { return GetModeName(policy.Text("Mode")); }},
                         {"Premium Paid", Of("Amount"), "#,0.00", Add::EachRow}},
                        {{.key = Of("HolderInternalNo"), .caption = "Issued To", .name = TextOf("PrintName"), .total = "Total", .headline = false}});
-    return {.blocks = {{.text = "L.I.C of India, Branch No " + first.Text("BranchNo"), .role = Role::Title, .align = Qt::AlignHCenter},
+    const QString branch = first.Has("BranchNo") ? ", Branch No " + first.Text("BranchNo") : QString();
+    return {.blocks = {{.text = "L.I.C of India" + branch, .role = Role::Title, .align = Qt::AlignHCenter},
                        {.text = AddressLines(first, "Branch", false).join('\n'), .align = Qt::AlignHCenter, .rule = true},
                        Boxed("Premium Certificate"),
                        Dated(),
                        {.text = "Issued To :"},
                        Addressed(holder, AddressLines(first, "Holder", false)),
-                       {.text = "This is to certify that  " + holder + "  has paid the premiums as detailed below during the period  " + period + '.',
+                       {.text = "This is to certify that " + holder + " has paid the premiums as detailed below during the period " + period + '.',
                         .space = 6},
                        list,
                        {.text = "For L.I.C of India", .align = Qt::AlignRight, .space = 12},

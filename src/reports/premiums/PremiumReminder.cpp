@@ -66,8 +66,8 @@ Block Letters::List(const std::vector<DueRow>& dues) const
 
 QString Letters::Opening() const
 {
-    const QString start = !two ? "This is to bring to your kind notice" : toFamily ? "This is to inform you" : "This is to inform you ";
-    return start + " that the following premiums of your life insurance policy are due on the below mentioned dates.";
+    return QString(two ? "This is to inform you" : "This is to bring to your kind notice") +
+           " that the following premiums of your life insurance policy are due on the below mentioned dates.";
 }
 
 Blocks Letters::Closing() const
@@ -76,7 +76,7 @@ Blocks Letters::Closing() const
         return {{.text = "Please issue the cheque in favour of"},
                 {.text = "L.I.C. of India", .role = Role::Strong},
                 {.text = "at the earliest. If you have already deposited the premium(s) kindly inform us immediately."}};
-    return {{.text = QString("Kindly send your Cheque(s) %1, at the earliest.  Please inform us if the above premium(s) have already been paid.")
+    return {{.text = QString("Kindly send your Cheque(s) %1, at the earliest. Please inform us if the above premium(s) have already been paid.")
                          .arg(toFamily ? "along with this reminder" : "alongwith this Intimation")}};
 }
 

@@ -160,7 +160,10 @@ Blocks Forms::Work(Row p) const
 {
     const auto of = [&](const char* name) { return OrNa(p.Value(name)); };
     return {Section("4A", {{"Present Occupation", of("Designation")}, {"Extact Nature of Duties", of("ClientDuty")}}, 2),
-            Section("4B", {{"Name of present employer", of("ClientEmployer")}, {"Length of Service with Him.", of("ServiceLength")}}, 2),
+            Section("4B",
+                    {{"Name of present employer", of("ClientEmployer")},
+                     {"Length of Service with Him.", p.Amount("ServiceLength") > 0 ? of("ServiceLength") : Cell("NA")}},
+                    2),
             Section("5",
                     {{"Educational Qualification", "NA"},
                      {"Annual Income Rs.", of("AnnualIncome")},

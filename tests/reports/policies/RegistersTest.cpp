@@ -116,7 +116,7 @@ TEST_P(PolicyLists, MaturitiesAndTheirLetters)
 
     const print::Report letters = Print(MaturityIntimation(), "1.7.2024", "31.7.2024");
     ASSERT_EQ(letters.body.size(), 1u);
-    EXPECT_EQ(Column(letters, "Maturity Amount"), "50,000 25,000 75,000");
+    EXPECT_EQ(Column(letters, "Maturity Amount"), "50,000.00 25,000.00 75,000.00");
     EXPECT_EQ(Column(letters, "Amount Receivable"), "35,000.00 25,000.00 60,000.00");
 
     // What was repaid on the running loan, as an import leaves it, isn't owed any more; what was repaid on the one before counts no longer.
