@@ -14,8 +14,8 @@
 #include <QPushButton>
 
 TfrmUser::TfrmUser(Database& db, QWidget* parent)
-    : TfrmBase(parent), db(db), users(db, UsersSql(db)), grid(new Grid({{"Login Name", "UserName"}, {"Group Name", "GroupName", entity::Translated}})),
-      remove(look::Button(Tr("&Delete"), "delete"))
+    : TfrmBase(parent), db(db), users(db, UsersSql(db)),
+      grid(new Grid({{"Login Name", "UserName"}, {"Group Name", "GroupName", entity::Translated}})), remove(look::Button(Tr("&Delete"), "delete"))
 {
     setWindowTitle(Tr("User Register"));
     auto* title = new QLabel(windowTitle());

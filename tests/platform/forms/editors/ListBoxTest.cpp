@@ -91,7 +91,7 @@ TEST_F(ListBoxKeys, TypingFindsAndEnterTakes)
         {ListBox::Names, "sun", {Qt::Key_Escape, Qt::Key_Return}, "sun", -1},    // a new name
         {ListBox::Names, "ramesh patil", {Qt::Key_Tab}, "ramesh patil", -1},     // the father of Sunita Ramesh Patil
         {ListBox::Names, "ramesh patil", {Qt::Key_Down, Qt::Key_Return}, "Sunita Ramesh Patil", 1},
-        {ListBox::Free, "sun", {Qt::Key_Return}, "sun", -1},                     // only offered
+        {ListBox::Free, "sun", {Qt::Key_Return}, "sun", -1},    // only offered
         {ListBox::Free, "sun", {Qt::Key_Down, Qt::Key_Return}, "Sunita Ramesh Patil", 1},
         {ListBox::Closed, "yu", {Qt::Key_Escape, Qt::Key_Return}, "yu", 3},
         {ListBox::Closed, "", {Qt::Key_F4, Qt::Key_Return}, "Anita Patil", 0},
