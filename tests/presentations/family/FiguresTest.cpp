@@ -282,6 +282,15 @@ TEST_P(Figures, DuesRunFromThisFinancialYearAndFillItsCalendar)
     EXPECT_EQ(premiums.calendar[1].Total(), 12 * 5'000) << "April of next year is among its first twelve months";
 }
 
+TEST_P(Figures, AfterAChangeOfModeTheDuesGoOnFromTheNextOne)
+{
+    const std::vector<PolicyDetail> details = {DetailOf(Add({.mode = "H", .fup = {2027, 3, 15}}))};
+    QStringList dues;
+    for (const PremiumDue& due : BuildPremiumDue(details).dues) dues << FormatDate(due.date);
+    EXPECT_EQ(dues.mid(0, 3), (QStringList{"15/09/2026", "15/03/2027", "15/09/2027"}));
+    EXPECT_EQ(dues.last(), "15/03/2041");
+}
+
 TEST_P(Figures, TheCoverIsSummedByFinancialYear)
 {
     Add({.plan = 164, .doc = {2010, 6, 15}});
