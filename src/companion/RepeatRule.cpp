@@ -1,4 +1,5 @@
 #include "companion/Schedule.h"
+#include "platform/data/Show.h"
 #include "platform/system/Tr.h"
 
 namespace companion {
@@ -75,7 +76,7 @@ QString ScheduleSummaryText(Row schedule)
                                            {"C", "SMS will be Scheduled to remind Clients about Claims."}};
     const QString purpose = purposes.value(schedule.Text("Type"));
     const QDate day = schedule.Date("StartOn");
-    const QString start = day.toString("dd ") + LanguageLocale().monthName(day.month(), QLocale::ShortFormat) + day.toString(", yyyy");
+    const QString start = day.toString("dd ") + ShortMonthName(day.month()) + day.toString(", yyyy");
     return (purpose.isEmpty() ? QString() : Tr(purpose) + '\n') + Tr("This SMS Schedule is setup to start scheduling from %1").arg(start) + ", " +
            RuleText(schedule);
 }

@@ -47,7 +47,10 @@ HomePage::HomePage(Database& db, Screens& screens, std::vector<HomeList> shown, 
     if (ConnectionValue("PremiumDueOnStartUp", "True") != "True") tabs->setCurrentIndex(1);
     Try([this] { ShowList(tabs->currentIndex()); });    // The other tabs and the menus may work all the same.
     connect(tabs, &QTabBar::currentChanged, this, &HomePage::ShowList);
-    db.OnSave(this, [this](const Changes& changes) { outdated |= changes.Touch(lists[size_t(tabs->currentIndex())].sql); });
+    db.OnSave(this, [this](const Changes& changes) {
+        const QString& sql = lists[size_t(tabs->currentIndex())].sql;
+        outdated |= sql.isEmpty() || changes.Touch(sql);    // Figures without a query of their own may come from any table.
+    });
 }
 
 void HomePage::ShowList(int tab)

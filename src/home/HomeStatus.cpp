@@ -1,11 +1,11 @@
 #include "core/Codes.h"
 #include "home/HomeList.h"
+#include "platform/data/Show.h"
 #include "platform/print/Chart.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "reports/sales/AgencyYears.h"
 #include "reports/sales/TdmAgencyPerformance.h"
-#include <QLocale>
 #include <span>
 
 using namespace entity;
@@ -120,8 +120,8 @@ Chart MonthlyChart(Database& db, int agency, bool sums)
             const Row row = months.At(i);
             const QDate month(row.Int("Year"), row.Int("MonthNo"), 1);
             if (!chart.groups.empty() && (i == 0 || months.At(i - 1).Int("MonthNo") != month.month())) chart.groups.push_back({});
-            chart.groups.push_back({Tr(QLocale::c().toString(month, "MMM")) + month.toString("yy"),
-                                    {{series, Normal(Type::Money, row.Value(columns[series])).value<Money>()}}});
+            chart.groups.push_back(
+                {ShortMonthName(month.month()) + month.toString("yy"), {{series, Normal(Type::Money, row.Value(columns[series])).value<Money>()}}});
         }
     return chart;
 }

@@ -70,13 +70,14 @@ QString OptionText(const PlanLine& line, bool namesLives)
         parts << GetMemberName(life.HolderInternalNo) + '(' + life.Relationship +
                      (plan->traits.switches.FMemberDailyBenefit ? "), IDB: " + plan->GetIDBFromSA(life.SumAssured).ToText() + ", MSB: " : "), SA: ") +
                      life.SumAssured.ToText();
-    if (plan->traits.unitLinked && line.FundInternalNo) parts << (namesLives ? Tr("Fund : ") : QString()) + plan->GetFundName(line.FundInternalNo);
+    if (plan->traits.unitLinked && line.FundInternalNo)
+        parts << (namesLives ? Tr("Fund : ") : QString()) + Tr(plan->GetFundName(line.FundInternalNo));
     for (const plans::TRider& rider : line.Riders)
-        parts << (namesLives ? GetRiderName(rider.RiderInternalNo) : RiderShortName(rider.RiderInternalNo)) + "( " +
+        parts << (namesLives ? Tr(GetRiderName(rider.RiderInternalNo)) : RiderShortName(rider.RiderInternalNo)) + "( " +
                      RoundAmount(rider.RiderSumAssured).ToText() + ") ";
     QStringList annuity;
-    if (line.AnnuityOptionInternalNo) annuity << Tr("Option : ") + GetAnnuityOptionName(line.AnnuityOptionInternalNo) + ' ';
-    if (!line.AnnuityMode.isEmpty()) annuity << Tr("Mode : ") + GetModeName(line.AnnuityMode);
+    if (line.AnnuityOptionInternalNo) annuity << Tr("Option : ") + Tr(GetAnnuityOptionName(line.AnnuityOptionInternalNo)) + ' ';
+    if (!line.AnnuityMode.isEmpty()) annuity << Tr("Mode : ") + Tr(GetModeName(line.AnnuityMode));
     if (!annuity.isEmpty()) parts << Tr("Annuity Details") + " (" + annuity.join(", ") + ')';
     return parts.join('\r');
 }

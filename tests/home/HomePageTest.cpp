@@ -181,6 +181,15 @@ TEST_F(HomePages, AgenciesAreChosenByKey)
     Turn(0);
     Turn(3);
     EXPECT_EQ(Title(), "Kulkarni & Sons Performance in the Last 7  'Financial Year'");
+
+    const auto collected = [&] { return List().Shown().Set()->At(6).Amount("TotalPremium"); };
+    const Money before = collected();
+    Pay(*db);
+    QWidget other;
+    ShowOnTop(other);
+    page->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(page.get()));
+    EXPECT_EQ(collected(), before + 3'000) << "the figures follow what was saved elsewhere";
 }
 
 TEST_F(HomePages, SearchAndTicks)

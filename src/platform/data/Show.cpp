@@ -43,10 +43,8 @@ QString FormatAmount(const QString& format, Money amount)
 }
 
 QString FormatDate(QDate date) { return date.toString(DisplayDateFormat); }
-QString FormatDateInWords(QDate date)
-{
-    return date.isValid() ? LanguageLocale().monthName(date.month(), QLocale::ShortFormat) + date.toString(" dd, yyyy") : QString();
-}
+QString ShortMonthName(int month) { return Tr(QLocale::c().monthName(month, QLocale::ShortFormat)); }
+QString FormatDateInWords(QDate date) { return date.isValid() ? ShortMonthName(date.month()) + date.toString(" dd, yyyy") : QString(); }
 QString FormatDateAfterYears(int years, QDate date) { return years ? FormatDate(DateAddYears(years, date)) : "---"; }
 
 std::optional<Money> ParseAmount(const QString& text)

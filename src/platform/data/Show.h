@@ -10,6 +10,8 @@
 QString FormatAmount(const QString& format, Money amount);
 // 10/06/2024; nothing for no date.
 QString FormatDate(QDate date);
+// "Jan" to "Dec" in the user's language.
+QString ShortMonthName(int month);
 // Jun 10, 2024, with the month in the user's language.
 QString FormatDateInWords(QDate date);
 // The date so many years later; "---" for 0 years.

@@ -106,10 +106,9 @@ QLayout* TfrmNAV::MakeHead()
 void TfrmNAV::List(const Period& wanted)
 {
     days = wanted;
-    title->setText(Tr("View Net Asset Value : As on " + (days.StartDate == days.EndDate
-                                                             ? FormatDate(days.StartDate)
-                                                             : LanguageLocale().monthName(days.StartDate.month(), QLocale::ShortFormat) + ", " +
-                                                                   QString::number(days.StartDate.year()))));
+    title->setText(Tr("View Net Asset Value : As on " +
+                      (days.StartDate == days.EndDate ? FormatDate(days.StartDate)
+                                                      : ShortMonthName(days.StartDate.month()) + ", " + QString::number(days.StartDate.year()))));
     Reload();
 }
 

@@ -10,7 +10,12 @@ template<class T> Field Column(const QString& caption, const QString& format = {
 
 Field Number(const QString& caption) { return Column<int>(caption); }
 Field Amount(const QString& caption, const QString& format) { return Column<Money>(caption, format); }
-Field Words(const QString& caption) { return Column<QString>(caption); }
+Field Words(const QString& caption)
+{
+    Field words = Column<QString>(caption);
+    words.traits.insert(entity::Translated);
+    return words;
+}
 Field Day(const QString& caption) { return Column<QDate>(caption); }
 
 Type TypeOf(const Field& column)

@@ -13,8 +13,6 @@ using namespace look;
 
 namespace {
 constexpr int letter = 27, narrowLetter = 22;    // its width, and that on a small screen
-
-QString MonthName(int month) { return LanguageLocale().monthName(month, QLocale::ShortFormat); }
 }
 
 RegisterFilter::RegisterFilter(const List& list, QWidget* parent) : QWidget(parent), list(list), year(Today().year())
@@ -29,7 +27,7 @@ RegisterFilter::RegisterFilter(const List& list, QWidget* parent) : QWidget(pare
         chosen = 1;
     } else if (by == Month || by == Year) {
         texts << "<" << QString::number(year) << ">";
-        for (int m = 1; m <= 12 && by == Month; ++m) texts << MonthName(m);
+        for (int m = 1; m <= 12 && by == Month; ++m) texts << ShortMonthName(m);
         chosen = by == Month ? Today().month() + 2 : 1;
     }
     setVisible(by != Nothing);
@@ -99,7 +97,7 @@ QString RegisterFilter::Title() const
     case Digit:
         if (!chosen) return Tr("View Details: All " + (list.all.isEmpty() ? QString("Clients") : list.all));
         return Tr("View Details: " + (list.title.isEmpty() ? QString("Client Name") : list.title) + " starting with " + texts[chosen]);
-    case Month: return Tr(list.title) + ' ' + MonthName(First().month()) + ", " + QString::number(year);
+    case Month: return Tr(list.title) + ' ' + ShortMonthName(First().month()) + ", " + QString::number(year);
     case Year: return Tr(list.title + " From : " + FormatDate(First()) + " To : " + FormatDate(First().addYears(1).addDays(-1)));
     default: return {};
     }
