@@ -290,6 +290,23 @@ TEST_P(Schedules, WhatMissedItsDayGoesAfterAQuestionOrTellsWhy)
         }
 }
 
+TEST_P(Schedules, WithinTheDaysAllowedForAMissedRunItsMessagesGoUnasked)
+{
+    db->Run("update Member set ActualBirthDate = :day", {{"day", today.addYears(-40)}});
+    for (const int days : {2, 3}) {
+        for (const char* table : {"SMSQueue", "SMSScheduleDetail", "SMSSchedule"}) db->Run(QString("delete from ") + table);
+        Save({{"ConfirmBeforeScheduling", false}, {"ExecuteOnMiss", true}, {"MaxMissDays", 2}, {"EndMode", "O"}, {"EndOn", today}});
+        SetSetting("SMSHost24x7", HttpServer::DeadHost());
+        PostSchedules(*db, screens);
+        SetSetting("SMSHost24x7", server.Host());
+        const ClockAt later(QDateTime(today.addDays(days), QTime(9, 0)));
+        answers.said.clear();
+        PostSchedules(*db, screens);
+        EXPECT_EQ(answers.said.isEmpty(), days == 2) << days;
+        EXPECT_EQ(db->Int("select count(*) from SMSQueue where SentOn is not null"), 3) << days;
+    }
+}
+
 TEST_P(Schedules, ParametersAreBoundByTheirWholeNames)
 {
     int key = 0;

@@ -60,6 +60,7 @@ TEST_F(Analyses, ReturnsPayPremiumsAndEarnInterestUntilTheyAreUsedUp)
         ASSERT_EQ(figures.BreakEven.size(), 21u);
         EXPECT_EQ(figures.BreakEven[4].PaymentSelf, 14'011);
         EXPECT_EQ(figures.BreakEven[5].NetLicReturnSaving, 25'989);
+        EXPECT_EQ(figures.BreakEven[6].NetLicReturnSaving, c.usesInterest ? -14'011 : -16'610);
         for (size_t n = 0; n < 4; ++n) {
             const BreakEvenRow& row = figures.BreakEven[5 + n];
             EXPECT_EQ(row.InterestEarned, c.earned[n]) << n;

@@ -109,10 +109,18 @@ TEST_P(Loans, NothingChangesBeforePrincipalWasRepaid)
     EXPECT_EQ(Refused([&] { Change("Loan", loan, {{"xCharge", 100}}); }), "done");
     int again = 0;
     EXPECT_EQ(Refused([&] { again = Loan(D("20.3.2024"), 90'000); }), "done") << "repaid and lent anew on one day";
+    EXPECT_EQ(Refused([&] { Change("Loan", again, {{"Amount", 80'000}}); }), "done");
     EXPECT_EQ(Refused([&] { ledger::spdLoan(*db, again); }), "done");
     EXPECT_EQ(Book(), book);
     EXPECT_EQ(Refused([&] { ledger::spdInterestPayment(*db, second); }), "done");
     EXPECT_EQ(Refused([&] { ledger::spdInterestPayment(*db, first); }), "done");
     EXPECT_EQ(Refused([&] { ledger::spdLoan(*db, loan); }), "done");
     EXPECT_EQ(db->Int("select count(*) from Loan") + db->Int("select count(*) from LoanInterestDue"), 0);
+}
+
+TEST_P(Loans, OnOneDayTheOrderOfEntryDecides)
+{
+    const int loan = Loan(D("20.9.2023"), 50'000);
+    Repay(D("20.9.2023"), 0, 10'000, balance);
+    EXPECT_EQ(Refused([&] { ledger::spdLoan(*db, loan); }), "Loan Deposit details have been entered after this Date. So this Loan cannot be deleted");
 }

@@ -16,9 +16,8 @@ QString Sql(const DueChoice& choice)
                                      : "select PolicyPropInternalNo, max(DueDate) as DueDate, max(PremiumAmount) as PremiumAmount " + inRange +
                                            " group by PolicyPropInternalNo";
     const QString order = choice.order == "D" ? OrderOf({}, "d.DueDate, h.Name") : OrderOf(choice.order) + ", d.DueDate";
-    return "select d.DueDate, d.PremiumAmount, u.FUP, c.IsServiceTaxApplicable, Permanent.Cellular as PermanentMobile, " + PolicyColumns("p") + ", " +
-           PolicyAddresses() + " from (" + dues + ") as d join " + firstUnpaid + " on u.PolicyPropInternalNo = d.PolicyPropInternalNo" +
-           JoinPolicy("d") + "{where}" + order;
+    return "select d.DueDate, d.PremiumAmount, u.FUP, c.IsServiceTaxApplicable, " + PolicyColumns("p") + ", " + PolicyAddresses() + " from (" + dues +
+           ") as d join " + firstUnpaid + " on u.PolicyPropInternalNo = d.PolicyPropInternalNo" + JoinPolicy("d") + "{where}" + order;
 }
 
 // What the tax is charged on, by policy: the premiums from the first unpaid one to the last that is charged.
@@ -80,7 +79,7 @@ QVariantList HolderList(const std::vector<DueRow>& rows, const char* dueDate)
         if (last[row.Int("PolicyPropInternalNo")] != &row) continue;
         holders << QVariantMap{{"MemberInternalNo", row.Int("HolderInternalNo")},
                                {"HolderName", row.Text("HolderName")},
-                               {"MobileNo", row.Has("Mobile") ? row.Text("Mobile") : row.Text("PermanentMobile")},
+                               {"MobileNo", row.Text("Mobile")},
                                {"PolicyPropInternalNo", row.Int("PolicyPropInternalNo")},
                                {"PolicyNo", row.Text("PolicyNo")},
                                {"DueDate", row.Date(dueDate)},

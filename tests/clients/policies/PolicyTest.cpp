@@ -252,6 +252,36 @@ TEST_P(PolicyEntry, AStoredPolicyCountsOnceTowardsALimit)
     EXPECT_TRUE(isTooMuch());
 }
 
+TEST_P(PolicyEntry, ANewPolicyKnowsWhatThePeopleSaidOnTheLatestOne)
+{
+    EntityModule module(*db, Policy());
+    int number = 958'999'000;
+    for (const auto& [holder, year, code, nominee, relation] : {std::tuple(client, 2018, "E18", "Amit", "Son"),
+                                                                {client, 2016, "E16", "Amit", "Nephew"},
+                                                                {wife, 2019, "E19", "Anil", "Brother"},
+                                                                {wife, 2020, "E20", "Amit", ""}}) {
+        Enter(module, QString::number(++number), {year, 12, 26}, {2026, 12, 26});
+        const Row p = module.Set().Current();
+        for (const auto& [column, value] : Values{{"HolderInternalNo", holder},
+                                                  {"Term", 20},
+                                                  {"Premium", 9'000},
+                                                  {"EmployeeCode", code},
+                                                  {"PaysheetCode", QString("P") + code},
+                                                  {"Nominee", nominee},
+                                                  {"AgeOfNominee", 7},
+                                                  {"Appointee", "Sunita Patil"},
+                                                  {"RelationWithNominee", relation}})
+            p[column] = value;
+        module.FormSave();
+    }
+    Enter(module, "958999010", {2021, 12, 26});
+    const Row p = module.Set().Current();
+    EXPECT_EQ(p.Text("EmployeeCode") + ' ' + p.Text("PaysheetCode"), "E18 PE18");
+    p["Nominee"] = "Amit";
+    p["Appointee"] = "Sunita Patil";
+    EXPECT_EQ(p.Text("RelationWithNominee"), "Son");
+}
+
 TEST_P(PolicyEntry, AnAdultNomineeNeedsNoAppointee)
 {
     EntityModule module(*db, Policy());

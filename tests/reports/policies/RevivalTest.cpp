@@ -54,13 +54,15 @@ TEST(SpecialRevival, MovesTheCommencementByLessThanTwoYears)
 
 TEST_P(RevivalForm, AsksWhatTheReminderAsks)
 {
-    Add("2", "Q", "5.3.2021", 20, 9'000, "5.3.2023", {{"HolderInternalNo", 2}});    // Her letter comes after his.
-    form["record"] = Add("1", "Q", "5.3.2021", 20, 1'000, "5.3.2023");
+    const Values taxed{{"PlanInternalNo", 814}};
+    Add("2", "Q", "5.3.2021", 20, 9'000, "5.3.2023", Or({{"HolderInternalNo", 2}}, taxed));    // Her letter comes after his.
+    form["record"] = Add("1", "Q", "5.3.2021", 20, 1'000, "5.3.2023", taxed);
     EXPECT_EQ(form.Text("unpaid") + ", " + form.Text("paid") + ", " + form.Text("lapsed"), "6, 8, 15 Month(s)");
     EXPECT_EQ(form.Date("valid"), D("19.6.2024"));
     const Money owed = Total(Print(PremiumReminder(), "1.1.2023", "10.6.2024", {{"order", "H"}}), "Due Amount");
     const QString amount = print::ShownText(QVariant::fromValue(owed), {});
     EXPECT_GT(owed, 6'000);
+    EXPECT_THAT(After(Letter().body, "G.S.T."), ElementsAre("135.00")) << "2.25 % of six premiums";
     EXPECT_THAT(After(Letter().body, "Total Amount For Revival:"), ElementsAre(amount));
 
     form["ordinary"] = false;
