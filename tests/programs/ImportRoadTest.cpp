@@ -1,6 +1,7 @@
 #include "import/OtherPrograms.h"
 #include "import/sources/Layout.h"
 #include "platform/forms/TfrmBase.h"
+#include "platform/forms/look/Look.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
 #include "programs/MainScreens.h"
@@ -70,6 +71,7 @@ protected:
                                 {.policyNo = "903", .holder = "VIJAY SHAH", .add1 = "7 STATION ROAD"}};
     const ClockAt today{QDate(2026, 12, 26)};
     Answers user;
+    const bool looks = (ApplyLook(*qApp), true);    // before the window is made
     TfrmMain window{AddMainScreens};
 };
 }

@@ -234,7 +234,7 @@ Blocks FamilyCover(const CoverTexts& texts)
 
 QByteArray CoverPreview(const QString& style)
 {
-    QImage picture((paper * 0.9).toSize(), QImage::Format_RGB32);
+    QImage picture((paper * 0.8).toSize(), QImage::Format_RGB32);
     picture.fill(Qt::white);
     QPainter painter(&picture);
     Background(DesignOf(style)).drawing(painter, picture.rect(), Look());

@@ -308,7 +308,7 @@ MemoEditor::MemoEditor(const Field& field, const Place& place, QWidget* parent) 
     box = static_cast<QPlainTextEdit*>(control);
     box->setTabChangesFocus(true);
     box->document()->setDocumentMargin(6);
-    box->setMinimumHeight(5 * look::LineHeight() + 20);    // an address with its phone
+    box->setMinimumHeight(4 * look::LineHeight() + 20);
     connect(box, &QPlainTextEdit::textChanged, this, [this] {
         if (!box->hasFocus()) return;
         typed = true;

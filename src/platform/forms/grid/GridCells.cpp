@@ -66,6 +66,7 @@ void GridCells::Open(int line, int column)
     editor->show();
     editor->setFocus(Qt::TabFocusReason);
     if (auto* text = qobject_cast<QLineEdit*>(editor->focusProxy())) {    // also right after a message
+        if (lines.IsRight(column)) text->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         text->end(false);
         text->home(true);    // selected backwards, so that what is too long shows its beginning
     }
@@ -311,8 +312,8 @@ void LinesEditor::Refuse(const QString& cell)
 QSize LinesEditor::sizeHint() const
 {
     const int most = 14;
-    const int width = std::max(cells->Header().length(), static_cast<Grid*>(control)->Columns().WholeWidth());
-    return {std::min(width + 2, 1180),
+    const int whole = static_cast<Grid*>(control)->Columns().WholeWidth() + style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    return {std::min(std::max(cells->Header().length(), whole) + 2, 1180),
             std::max(minimumHeight(), look::HeaderHeight() + std::min(place.module.Set(field.column).Count(), most) * look::RowHeight())};
 }
 

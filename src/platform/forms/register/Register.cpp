@@ -85,6 +85,7 @@ QWidget* Register::MakeHead()
 
     auto* name = new QLabel(windowTitle());
     name->setFont(look::Font(18, true));
+    name->setMinimumHeight(look::FieldHeight());    // also where no button stands beside it
     QPalette soft = title->palette();
     soft.setColor(QPalette::WindowText, look::softInk);
     title->setPalette(soft);
