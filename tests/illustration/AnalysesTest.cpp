@@ -199,6 +199,18 @@ TEST_F(Analyses, ABenefitOfTheDayOnWhichTheYearOfDeathBeginsWasPaid)
         }
 }
 
+// The accident sum has been paid by then.
+TEST_F(Analyses, ADisabilityChangesNoPension)
+{
+    for (const QString mode : {"Y", "M"}) {
+        Line line = Unpriced(818, 40, 15, 15, 5'00'000);
+        line.AnnuityMode = mode;
+        const Illustration figures = Illustrate({Priced(line)}, {.DisabilityPeriod = 2, .Disability = true});
+        ASSERT_GT(figures.Disability.size(), 20u);
+        for (size_t n = 12; n < 20; ++n) EXPECT_EQ(figures.Disability[n].LicReturn, figures.Years[n].LicReturn) << qPrintable(mode) << n;
+    }
+}
+
 TEST_F(Analyses, ADisabilityAddsNothingToWhatHasMatured)
 {
     const Line matured = Priced(Unpriced(814, 30, 12, 12, 5'00'000)), running = Priced(Unpriced(814, 30, 35, 35, 5'00'000));

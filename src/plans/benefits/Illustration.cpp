@@ -66,8 +66,9 @@ Money TDMPlan::AnnuityOfYear(const BenefitArgs& args, QDate begins) const
 {
     const QDate vesting = GetMaturityDate(args), from = std::max(begins, AddModeMonths(args.AnnuityMode, vesting));
     const int months = GetModeMonths(args.AnnuityMode);
-    if (begins < vesting || !months) return {};
-    return CalcAnnuityWithWorking(args) * (WholeMonthsApart(DateAddYears(1, begins).addDays(-1), from) / months + 1);
+    const QDate last = DateAddYears(1, begins).addDays(-1);
+    if (begins < vesting || !months || from > last) return {};    // A yearly pension begins in the second year.
+    return CalcAnnuityWithWorking(args) * (WholeMonthsApart(last, from) / months + 1);
 }
 
 }
