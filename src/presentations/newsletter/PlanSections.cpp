@@ -40,6 +40,19 @@ Columns Naming(const Content& content)
     return columns;
 }
 
+// Instalments of different modes have no sum but that of a year, and none with a premium that is paid once.
+template<class Row> Column<Row> Instalment(const QString& caption, const std::vector<Line>& lines, std::function<Money(const Row&)> amount,
+                                           std::function<Line(const Row&)> lineOf)
+{
+    const bool isMixed = std::ranges::any_of(lines, [&](Line line) { return line->Mode != lines[0]->Mode; });
+    const bool isPartlySingle = isMixed && std::ranges::any_of(lines, [](Line line) { return line->Mode == "P"; });
+    Column<Row> column = Rupees<Row>(caption, amount, !isPartlySingle);
+    if (!isMixed || isPartlySingle) return column;
+    column.adds = [=](const Row& row) { return GetAnnualisedAmount(lineOf(row)->Mode, amount(row)); };
+    column.unit = "p.a.";
+    return column;
+}
+
 Blocks LineSection(const QString& title, const std::vector<Line>& lines, const Columns& columns)
 {
     return lines.empty() ? Blocks() : Blocks{Section(title, {FilledTable(lines, columns)})};
@@ -65,6 +78,7 @@ Blocks Riders(const Content& content)
     for (const Line line : LinesWith(content))
         for (const plans::TRider& rider : line->Riders) rows.push_back({line, rider});
     if (rows.empty()) return {};
+    const std::vector<Line> withRiders = LinesWith(content, [](const LineRow& line) { return !line.Riders.empty(); });
     const auto name = [&](const Rider& r) {
         return content.riders.contains(r.second.RiderInternalNo) ? content.riders.at(r.second.RiderInternalNo).name : "";
     };
@@ -75,8 +89,8 @@ Blocks Riders(const Content& content)
                {"Term", [](const Rider& r) { return r.second.RiderTerm; }},
                {"PPT", [](const Rider& r) { return r.second.RiderPremiumPayingTerm; }},
                Rupees<Rider>("Sum Assured", [](const Rider& r) { return lines::IsWaiver(r.second.RiderInternalNo) ? 0 : r.second.RiderSumAssured; }),
-               Rupees<Rider>(
-                   "Premium", [](const Rider& r) { return r.second.RiderPremium; }, Summed)})};
+               Instalment<Rider>(
+                   "Premium", withRiders, [](const Rider& r) { return r.second.RiderPremium; }, [](const Rider& r) { return r.first; })})};
     for (const auto& [key, rider] : content.riders)
         if (!rider.description.isEmpty())
             blocks.push_back({.blocks = {{.text = rider.name, .role = Role::Strong}, Prose(rider.description)}, .space = 2.5});
@@ -177,15 +191,8 @@ Blocks PresentationDetail(const Content& content)
     const auto pensions = std::ranges::count_if(content.figures.Lines, [](const LineRow& line) { return lines::IsPension(*line.plan); });
     const bool addsUp = !pensions || size_t(pensions) == content.figures.Lines.size();
     const auto whilePaid = [](Money LineRow::*amount) { return [amount](Line line) { return line->StoppedOn.isValid() ? Money() : line->*amount; }; };
-    // Instalments of different modes have no sum but that of a year, and none with a premium that is paid once.
-    const bool isMixed = std::ranges::any_of(content.figures.Lines, [&](const LineRow& l) { return l.Mode != content.figures.Lines[0].Mode; });
-    const bool isPartlySingle = isMixed && std::ranges::any_of(content.figures.Lines, [](const LineRow& l) { return l.Mode == "P"; });
     const auto paid = [&](const QString& caption, Money LineRow::*amount) {
-        Column<Line> column = Rupees<Line>(caption, whilePaid(amount), !isPartlySingle);
-        if (!isMixed || isPartlySingle) return column;
-        column.adds = [=](Line line) { return GetAnnualisedAmount(line->Mode, whilePaid(amount)(line)); };
-        column.unit = "p.a.";
-        return column;
+        return Instalment<Line>(caption, LinesWith(content), whilePaid(amount), [](Line line) { return line; });
     };
     Blocks blocks = LineSection("Presentation Details", LinesWith(content),
                                 {{"SNo", &LineRow::SNo},
@@ -271,8 +278,9 @@ Blocks Commission(const Content& content)
 {
     using C = CommissionRow;
     const auto of = [](auto field) { return [field](Line line) { return line->Commission.*field; }; };
-    return LineSection("Commission Details", LinesWith(content, [](const LineRow& line) { return line.Commission.CommissionTotal > 0; }),
-                       Naming(content) + Columns{Rupees<Line>("Premium", &LineRow::Premium, Summed),
+    const std::vector<Line> lines = LinesWith(content, [](const LineRow& line) { return line.Commission.CommissionTotal > 0; });
+    return LineSection("Commission Details", lines,
+                       Naming(content) + Columns{Instalment<Line>("Premium", lines, &LineRow::Premium, [](Line line) { return line; }),
                                                  {"DOC", &LineRow::DOC},
                                                  {"1st Year|%", of(&C::Commission1YearPerc), "0.00"},
                                                  Rupees<Line>("1st Year|Amt/Year", of(&C::Commission1Year), Summed),

@@ -196,7 +196,7 @@ TEST_P(Newsletter, TablesShowYearsUnlessDatesAreAskedFor)
 
 TEST_P(Newsletter, TotalsAddWhatAddsUp)
 {
-    const auto totals = [&](const std::vector<lines::PlanLine>& lines) {
+    const auto totals = [&](const std::vector<lines::PlanLine>& lines, int count = 2) {
         const print::Report report = OpenReport(MultiPlanPresentation(), {{"record", Quote(lines)}}).Make();
         QStringList shown;
         for (const print::Sheet* table : TablesIn(report.body))
@@ -204,7 +204,7 @@ TEST_P(Newsletter, TotalsAddWhatAddsUp)
                 if (const QString caption = table->columns[c].caption;
                     caption == "Premium" || caption == "Mat./Annuity" || caption == "Maturity Amount")
                     shown << print::ShownText(table->totals.value(qsizetype(c)), table->columns[c].format) + table->columns[c].unit;
-        return shown.mid(0, 2);
+        return shown.mid(0, count);
     };
     const auto shown = [](Money amount) { return FormatAmount("#,0", amount); };
     const lines::PlanLine yearly = Endowment(), halfYearly = Priced(814, 20, 20, 5'00'000, client, 0, "H"), pension = Priced(818, 25, 25, 10'00'000);
@@ -212,6 +212,16 @@ TEST_P(Newsletter, TotalsAddWhatAddsUp)
                 ElementsAre(shown(yearly.Premium + halfYearly.Premium * 2) + "p.a.", shown(yearly.MaturityAmount + halfYearly.MaturityAmount)));
     EXPECT_THAT(totals({yearly, Priced(817, 15, 1, 5'00'000, client, 0, "P")}), ElementsAre("", testing::Ne(""))) << "a yearly and a single premium";
     EXPECT_THAT(totals({yearly, pension}), ElementsAre(shown(yearly.Premium + pension.Premium), "")) << "a sum and a yearly instalment";
+
+    std::vector covered{yearly, halfYearly};
+    for (lines::PlanLine& line : covered)
+        line.Riders = {{.HolderInternalNo = client,
+                        .RiderInternalNo = plans::newTermRider,
+                        .RiderTerm = 20,
+                        .RiderPremiumPayingTerm = 20,
+                        .RiderSumAssured = 1'00'000,
+                        .RiderPremium = 500}};
+    EXPECT_EQ(totals(covered, 3).last(), "1,500p.a.") << "two riders";
 }
 
 TEST_P(Newsletter, APensionRunsToTheAgeChosen)
