@@ -25,10 +25,8 @@ void AddPremiums(PolicyDetail& detail)
 {
     const StoredPolicy& policy = detail.policy;
     const BenefitArgs& args = policy.args;
-    const auto paid = [&](QDate until) { return GetModeMonths(args.Mode) ? GetNoofPremiumPaid(args.Mode, args.DOC, until) : 0; };
-    const int all = paid(args.FUP), atFirstRate = policy.premium2 > 0 ? std::min(all, paid(policy.premium2From)) : all;
     detail.instalment = policy.PremiumOn(args.FUP);
-    detail.premiumPaid = args.Premium * atFirstRate + policy.premium2 * (all - atFirstRate);
+    detail.premiumPaid = policy.premiumsPaid;
     detail.lastPremiumDate = GetLastPremiumDate(args.PremiumPayingTerm, args.Mode, args.DOC);
     if (detail.lastPremiumDate >= args.FUP && policy.status != "F") detail.annualPremium = GetAnnualisedAmount(args.Mode, detail.instalment);
     if (DateAddYears(args.PremiumPayingTerm, args.DOC) > args.FUP && args.Mode != "P") detail.nextDue = args.FUP;

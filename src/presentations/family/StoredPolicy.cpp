@@ -143,8 +143,11 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
     Query query;
     query.Where(isMember ? "(p.HolderInternalNo = :key or p.JointHolderInternalNo = :key)" : selection.Condition(), {{"key", selection.key}});
     std::vector<StoredPolicy> policies;
-    for (const Row& row : query.Rows(PolicySql())) {
+    const std::vector<Row> rows = query.Rows(PolicySql());
+    const auto paid = reports::PremiumsPaid(rows);
+    for (const Row& row : rows) {
         policies.push_back(PolicyOf(row));
+        policies.back().premiumsPaid = paid.value(policies.back().key);
         policies.back().heldJointly = isMember && row.Int("HolderInternalNo") != selection.key;
     }
     const auto riders = reports::RidersOf(KeysOf(policies));

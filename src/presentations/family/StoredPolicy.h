@@ -31,7 +31,7 @@ struct StoredPolicy {
     plans::BenefitArgs args{};               // As it stands today, with its riders and insured members. Without units if they aren't known.
     Money premium2{};                        // The premium from premium2From on; 0 if it never changes.
     QDate premium2From{};
-    Money loanTaken{};
+    Money loanTaken{}, premiumsPaid{};
 
     // The latest claim that is no survival benefit.
     QDate claimDate{};

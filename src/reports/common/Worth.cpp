@@ -180,6 +180,43 @@ Figure PayoutOf(int policy, QDate date)
     return found.empty() ? Figure() : Worth::OnPayday(found[0], date).Payout();
 }
 
+// Dues begin where the agent took the policy over. What fell due before counts as paid, on the terms that the policy began with.
+QHash<int, Money> PremiumsPaid(const std::vector<Row>& policies)
+{
+    struct Terms {
+        QString mode;
+        Money premium;
+    };
+    const Values keys{{"policies", KeysOf(policies, "PolicyPropInternalNo")}};
+    Query query;
+    QHash<int, Terms> begun;    // of those that were converted since
+    for (const Row& old : query.Rows("select PolicyPropInternalNo, Mode, Premium from ConversionHistory where PolicyPropInternalNo in (:policies) "
+                                     "order by ConversionInternalNo desc",
+                                     keys))
+        begun[old.Int("PolicyPropInternalNo")] = {old.Text("Mode"), old.Amount("Premium")};
+    QHash<int, std::pair<QDate, Money>> settled;
+    for (const Row& dues : query.Rows("select PolicyPropInternalNo, min(DueDate) as DueDate, sum(case when PremiumAmount > AdjustAmount then 0 "
+                                      "else PremiumAmount end) as PremiumAmount from PremiumDue "
+                                      "where PolicyPropInternalNo in (:policies) group by PolicyPropInternalNo",
+                                      keys))
+        settled[dues.Int("PolicyPropInternalNo")] = {dues.Date("DueDate"), dues.Amount("PremiumAmount")};
+
+    QHash<int, Money> paid;
+    for (const Row& policy : policies) {
+        const int key = policy.Int("PolicyPropInternalNo");
+        const Terms terms = begun.value(key, {policy.Text("Mode"), policy.Amount("Premium")});
+        const auto [firstDue, later] = settled.value(key);
+        const QDate doc = policy.Date("DOC"), end = firstDue.isValid() ? firstDue : DateAddYears(policy.Int("PremiumPayiTerm"), doc);
+        const bool isSingle = terms.mode == "P";
+        if (!isSingle && !GetModeMonths(terms.mode)) continue;
+        const auto count = [&](QDate until) { return isSingle ? int(doc < until) : GetNoofPremiumPaid(terms.mode, doc, until); };
+        const Money second = begun.contains(key) || !policy.Has("Premium2DOC") ? Money() : policy.Amount("Premium2");
+        const int all = count(end), first = second > 0 ? std::min(all, count(policy.Date("Premium2DOC"))) : all;
+        paid[key] = terms.premium * first + second * (all - first) + later;
+    }
+    return paid;
+}
+
 QHash<int, std::vector<TRider>> RidersOf(const QVariantList& policies)
 {
     QHash<int, std::vector<TRider>> riders;

@@ -57,6 +57,9 @@ private:
 // What a stored policy pays on a day, at maturity or as a survival benefit.
 Figure PayoutOf(int policy, QDate date);
 
+// What was paid in premiums on these policies so far, by their keys and without tax. The rows hold the columns of Worth.
+QHash<int, Money> PremiumsPaid(const std::vector<Row>& policies);
+
 // The riders of these policies by the policies' keys, each with its life. A policy read from a row has none until it is given them.
 QHash<int, std::vector<plans::TRider>> RidersOf(const QVariantList& policies);
 

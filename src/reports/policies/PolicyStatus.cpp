@@ -1,4 +1,3 @@
-#include "core/Modes.h"
 #include "platform/system/Today.h"
 #include "reports/common/Worth.h"
 #include "reports/policies/Reports.h"
@@ -15,11 +14,10 @@ struct StatusRow : Row {
 };
 
 // Nothing is left of a policy that was surrendered or claimed but the premiums paid.
-StatusRow StatusOf(Row policy, const std::vector<plans::TRider>& riders)
+StatusRow StatusOf(Row policy, Money paid, const std::vector<plans::TRider>& riders)
 {
     Worth worth(policy, Today());
     worth.args.Riders = riders;
-    const Money paid = policy.Amount("Premium") * GetNoofPremiumPaid(worth.args.Mode, worth.args.DOC, worth.args.FUP);
     if (worth.isClosed) return {policy, {}, paid};
     return {policy,       policy.Date("FUP"), paid, policy.Amount("LoanAmount"), worth.RiskCover(), worth.VestedBonus(), worth.SurrenderValue(),
             worth.Loan(), worth.lacksRates};
@@ -47,8 +45,11 @@ Report Make(Row settings)
     const auto policies = query.TickedPolicies().Rows("select " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() +
                                                       FromPolicy() + Worth::Joins() + "{where}" + OrderOf(by, by == "F" ? "i.PlanNo" : ""));
     const auto riders = RidersOf(KeysOf(policies, "PolicyPropInternalNo"));
-    const std::vector<StatusRow> rows =
-        Worked(policies, [&](Row policy) { return StatusOf(policy, riders.value(policy.Int("PolicyPropInternalNo"))); });
+    const auto paid = PremiumsPaid(policies);
+    const std::vector<StatusRow> rows = Worked(policies, [&](Row policy) {
+        const int key = policy.Int("PolicyPropInternalNo");
+        return StatusOf(policy, paid.value(key), riders.value(key));
+    });
 
     Order order = OrderFor(settings);
     order.columns.insert(order.columns.end(), {mode,

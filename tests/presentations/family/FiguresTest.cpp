@@ -282,6 +282,25 @@ TEST_P(Figures, DuesRunFromThisFinancialYearAndFillItsCalendar)
     EXPECT_EQ(premiums.calendar[1].Total(), 12 * 5'000) << "April of next year is among its first twelve months";
 }
 
+// Half-yearly since 15/9/2026, after 21 quarterly premiums of 2,600. The last two were entered here.
+TEST_P(Figures, AChangeOfModeDoesNotChangeWhatWasPaid)
+{
+    const int policy = Add({.mode = "H", .fup = {2027, 3, 15}});
+    Put(*db, "Conversion", {{"ConversionInternalNo", AddHeader("CON", {2026, 9, 15})}, {"PolicyPropInternalNo", policy}, {"Mode", "H"}});
+    Put(*db, "ConversionHistory", {{"ConversionInternalNo", lastKey}, {"PolicyPropInternalNo", policy}, {"Mode", "Q"}, {"Premium", 2'600}});
+    for (const auto& [due, amount] : {std::pair{QDate(2026, 6, 15), 2'600}, {QDate(2026, 9, 15), 5'000}})
+        Put(*db, "PremiumDue",
+            {{"PolicyPropInternalNo", policy},
+             {"PremiumDueInternalNo", due.month()},
+             {"DueDate", due},
+             {"PremiumAmount", amount},
+             {"AdjustAmount", amount}});
+    const Money paid = 21 * 2'600 + 5'000;
+    EXPECT_EQ(DetailOf(policy).premiumPaid, paid);
+    const print::Report status = Make(reports::PolicyStatus(), {{"policies", policy}, {"address", false}});
+    EXPECT_EQ(Printed(status.body.at(0), "Premium Paid").value(0), FormatAmount("#,0.00", paid));
+}
+
 TEST_P(Figures, AfterAChangeOfModeTheDuesGoOnFromTheNextOne)
 {
     const std::vector<PolicyDetail> details = {DetailOf(Add({.mode = "H", .fup = {2027, 3, 15}}))};

@@ -127,7 +127,7 @@ TEST_P(PolicyLists, MaturitiesAndTheirLetters)
             {{"InterestPaymentInternalNo", key}, {"InterestPaymentDetailInternalNo", key}, {"PolicyPropInternalNo", kept}, {"Principal", principal}});
     }
     const print::Report repaid = Print(MaturityIntimation(), "1.7.2024", "31.7.2024");
-    EXPECT_EQ(Column(repaid, "Bal. Loan").simplified(), "10,000 10,000");
+    EXPECT_EQ(Column(repaid, "Bal. Loan").simplified(), "10,000.00 10,000.00");
     EXPECT_EQ(Column(repaid, "Amount Receivable"), "40,000.00 25,000.00 65,000.00");
 
     // The final bonus goes by the years paid.
