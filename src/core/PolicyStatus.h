@@ -2,6 +2,8 @@
 #include <QDate>
 
 QString GetPolicyStatusText(const QString& status);
+// The claims that close a policy, for a query: "MaturityType in " + closingClaims. Older books write ND for a normal death.
+inline const QString closingClaims = "('SU', 'MA', 'DT', 'ND', 'AD')";
 // Its premiums ended before their time: it has lapsed or is paid up for less.
 bool HasStoppedPaying(const QString& status);
 

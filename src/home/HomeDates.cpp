@@ -1,4 +1,5 @@
 #include "core/MemberAddresses.h"
+#include "core/PolicyStatus.h"
 #include "home/HomeList.h"
 #include "platform/system/Today.h"
 #include "reports/common/Worth.h"
@@ -45,7 +46,8 @@ const QString claims = WithHolders(R"(
         AddMonths(s.Date, 12 * p.Term) as MaturityDate, 'Maturity' as ClaimType
     from PolicyProposal p join InsuranceTransaction s on s.TransactionInternalNo = p.PolicyPropInternalNo
     where p.Term <> 0 and p.PolicyStatus not in ('C', 'S') and AddMonths(s.Date, 12 * p.Term) between :from and :to
-        and not exists (select 1 from Maturity y where y.PolicyPropInternalNo = p.PolicyPropInternalNo and y.MaturityType in ('AD', 'MA', 'DT', 'SU'))
+        and not exists (select 1 from Maturity y where y.PolicyPropInternalNo = p.PolicyPropInternalNo and y.MaturityType in )" +
+                                       closingClaims + R"()
     union
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
         p.PlanInternalNo, s.Date, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium,

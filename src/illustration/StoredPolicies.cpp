@@ -41,8 +41,8 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
         join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
         where (p.HolderInternalNo = :member or p.JointHolderInternalNo = :member) and (:endedToo = 1
             or coalesce(p.PolicyStatus, '') not in ('S', 'C') and not exists (select 1 from Maturity as m
-                where m.PolicyPropInternalNo = p.PolicyPropInternalNo and m.MaturityType in ('MA', 'DT', 'ND', 'AD', 'SU')))
-        order by t.Date, p.PolicyNo)",
+                where m.PolicyPropInternalNo = p.PolicyPropInternalNo and m.MaturityType in )" +
+                                      closingClaims + ")) order by t.Date, p.PolicyNo",
                                   {{"member", member}, {"endedToo", int(endedToo)}});
     std::vector<std::pair<int, QString>> found;
     while (policies.next()) found.push_back({policies.value(0).toInt(), policies.value(1).toString()});

@@ -1,8 +1,10 @@
 #include "import/WorkBook.h"
 #include "core/Modes.h"
+#include "core/PolicyStatus.h"
 #include "import/analysis/Likeness.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Schema.h"
+#include "platform/data/SqlFunctions.h"
 #include "platform/system/Ask.h"
 #include "platform/system/CleanText.h"
 
@@ -30,8 +32,10 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
         "(select min(DueDate) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount), "
         "case when PolicyPropInternalNo in (select PolicyPropInternalNo from PremiumDeposit union select PolicyPropInternalNo from Conversion) "
         "then 1 else 0 end, "
-        "(select count(*) from Maturity m where m.PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType in ('SU', 'DT', 'ND', 'AD', 'MA')), "
-        "FamilyInternalNo, ProposerInternalNo, JointHolderInternalNo from PolicyProposal p left join Member on MemberInternalNo = HolderInternalNo "
+        "(select count(*) from Maturity m where m.PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType in " +
+        closingClaims +
+        "), FamilyInternalNo, ProposerInternalNo, JointHolderInternalNo from PolicyProposal p left join Member on MemberInternalNo = "
+        "HolderInternalNo "
         "order by PolicyPropInternalNo");
     const auto number = [&](int column) { return row.value(column).toInt(); };
     const auto amount = [&](int column) { return Normal(Type::Money, row.value(column)).value<Money>(); };
@@ -53,22 +57,18 @@ bool PolicyChange::HasNewTerms() const
 // Files write "S" both for salary savings and for a single premium.
 QString PolicyChange::NewMode() const { return stored.mode == "S" && record.mode == "P" ? stored.mode : record.mode; }
 
-namespace {
-// Months are counted by their names, since a due of the 31st stays on the 28th after February.
-int MonthsApart(QDate from, QDate to) { return 12 * (to.year() - from.year()) + to.month() - from.month(); }
-}
-
+// Here and below only the months' names are compared, since a due of the 31st stays on the 28th after February.
 QDate PolicyChange::ConvertsFrom() const
 {
     const int months = GetModeMonths(stored.mode), newMonths = GetModeMonths(NewMode());
     if (!record.FUP.isValid() || !months || !newMonths || record.FUP <= stored.firstUnpaid) return stored.firstUnpaid;
-    const int ahead = MonthsApart(stored.firstUnpaid, record.FUP) % newMonths;
+    const int ahead = MonthsBetween(stored.firstUnpaid, record.FUP) % newMonths;
     return ahead && ahead % months == 0 ? DateAddMonths(ahead, stored.firstUnpaid) : stored.firstUnpaid;
 }
 
 int PolicyChange::InstalmentsPaidBefore() const
 {
-    return Converts() && stored.mode != "P" ? MonthsApart(stored.firstUnpaid, ConvertsFrom()) / std::max(1, GetModeMonths(stored.mode)) : 0;
+    return Converts() && stored.mode != "P" ? MonthsBetween(stored.firstUnpaid, ConvertsFrom()) / std::max(1, GetModeMonths(stored.mode)) : 0;
 }
 
 int PolicyChange::InstalmentsPaidAfter() const
@@ -76,7 +76,7 @@ int PolicyChange::InstalmentsPaidAfter() const
     const QString mode = Converts() ? NewMode() : stored.mode;
     const QDate from = Converts() ? ConvertsFrom() : stored.firstUnpaid;
     if (!from.isValid() || !record.FUP.isValid() || mode == "P" || !GetModeMonths(mode)) return 0;
-    return MonthsApart(from, record.FUP) / GetModeMonths(mode);
+    return MonthsBetween(from, record.FUP) / GetModeMonths(mode);
 }
 
 // A file cuts long names short. Once a policy has deposits, its nominee is changed by a conversion.

@@ -1,4 +1,5 @@
 #include "plans/Status.h"
+#include "core/PolicyStatus.h"
 #include "ledger/Records.h"
 #include "plans/Plan.h"
 #include "platform/data/Dates.h"
@@ -8,8 +9,8 @@ namespace ledger {
 namespace {
 // Of several claims that close a policy the earliest decides.
 const QString closingClaim = "(select c.MaturityType from Maturity c join InsuranceTransaction h on h.TransactionInternalNo = c.MaturityInternalNo "
-                             "where c.PolicyPropInternalNo = p.PolicyPropInternalNo and c.MaturityType in ('SU', 'DT', 'ND', 'AD', 'MA') "
-                             "order by h.Date, c.MaturityInternalNo limit 1)";
+                             "where c.PolicyPropInternalNo = p.PolicyPropInternalNo and c.MaturityType in " +
+                             closingClaims + " order by h.Date, c.MaturityInternalNo limit 1)";
 
 struct Status {
     int policy;

@@ -1,6 +1,7 @@
 #include "quotations/Parties.h"
 #include "core/LookUps.h"
 #include "core/MemberAddresses.h"
+#include "core/People.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Ask.h"
 
@@ -10,8 +11,7 @@ Field LifeField(const QString& caption, const QString& column, const QString& qu
 {
     const Press open{
         [column](Row row, Screens& screens) { screens.Open(IsClient(row.Int(column)) ? "Member" : "ProspectiveClient", row.Value(column)); }};
-    return {caption, column, Link, open,
-            Pick{"ProspectiveClient", question, "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name"}};
+    return {caption, column, Link, open, Pick{"ProspectiveClient", question, peopleInUse}};
 }
 
 QVariant ShownAge(int member, QDate date, int adultFrom)

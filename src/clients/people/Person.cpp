@@ -1,5 +1,6 @@
 #include "clients/people/Person.h"
 #include "core/LookUps.h"
+#include "core/People.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Ask.h"
 
@@ -15,8 +16,7 @@ Rule PrintedName(const QString& set)
 
 Pick Person(const QString& question, bool clientsOnly)
 {
-    return {"Member", question, "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name",
-            [clientsOnly](Row member, Screens& screens) {
+    return {"Member", question, peopleInUse, [clientsOnly](Row member, Screens& screens) {
                 const int key = member.Int("MemberInternalNo");
                 const QString name = member.Text("Name");
                 if (!member.Has("BirthDate") && ask->Yes("Birth date of " + name + " is not entered in Member record. Do you want to enter it ?") &&

@@ -1,7 +1,7 @@
 #include "clients/policies/TdmPolicy.h"
 #include "clients/policies/Policy.h"
-#include "core/BirthDate.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "ledger/Ledger.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"

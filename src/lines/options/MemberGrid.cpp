@@ -1,5 +1,6 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
+#include "core/People.h"
 #include "lines/options/OptionLines.h"
 
 using namespace entity;
@@ -60,9 +61,7 @@ std::optional<Grid> MemberGrid(Line& line)
     if (!has.FMultiMember) return {};
     Codes relationships = codes::insuredLives;
     if (!has.FMemberDailyBenefit) relationships.resize(2);    // principal and spouse
-    Fields columns{{"Holder Name", "HolderInternalNo",
-                    Pick{line.of.IsQuoted ? "ProspectiveClient" : "Member", "The Record of ",
-                         "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name"}},
+    Fields columns{{"Holder Name", "HolderInternalNo", Pick{line.of.IsQuoted ? "ProspectiveClient" : "Member", "The Record of ", peopleInUse}},
                    {"RelationShip", "Relationship", relationships}};
     if (has.FMemberDailyBenefit) columns.push_back({"Daily Benefit", "IDB", Start{QVariant::fromValue(Money())}});
     columns.push_back({has.FMemberDailyBenefit ? "Surgical Benefit" : "S.A.", "SumAssured"});

@@ -2,6 +2,7 @@
 #include "clients/people/Family.h"
 #include "core/Codes.h"
 #include "core/LookUps.h"
+#include "core/People.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Ask.h"
 
@@ -122,13 +123,11 @@ std::vector<Rule> Participants::Rules() const
 
 Field Participants::Grid(const Fields& more) const
 {
-    Fields columns{
-        {"Name", "MemberInternalNo",
-         Pick{"ProspectiveClient", "The Record of ", "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name"}},
-        {"Relationship", "Relationship", codes::familyRelations},
-        {"Birth", "DOB", ReadOnly},
-        {"Age", "Age", ReadOnly},
-        {"Gender", "Gender", codes::sexes, ReadOnly}};
+    Fields columns{{"Name", "MemberInternalNo", Pick{"ProspectiveClient", "The Record of ", peopleInUse}},
+                   {"Relationship", "Relationship", codes::familyRelations},
+                   {"Birth", "DOB", ReadOnly},
+                   {"Age", "Age", ReadOnly},
+                   {"Gender", "Gender", codes::sexes, ReadOnly}};
     columns.insert(columns.end(), more.begin(), more.end());
     return {"Family Members:", table, columns};
 }

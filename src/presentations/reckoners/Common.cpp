@@ -1,6 +1,6 @@
 #include "presentations/reckoners/Common.h"
 #include "core/Amounts.h"
-#include "core/BirthDate.h"
+#include "core/People.h"
 #include "illustration/Illustration.h"
 #include "platform/data/Dates.h"
 #include "platform/print/Look.h"
@@ -59,9 +59,7 @@ const TDMPlan& ChosenPlan(Row settings)
 
 Field HolderField(const QString& caption, bool mayCreate)
 {
-    return {caption, "holder", Start{0},
-            Pick{"ProspectiveClient", mayCreate ? "The Record of " : "",
-                 "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name"}};
+    return {caption, "holder", Start{0}, Pick{"ProspectiveClient", mayCreate ? "The Record of " : "", peopleInUse}};
 }
 
 Money UsualOption(const TDMPlan& plan) { return std::max(plan.traits.defaultOption, Money(1)); }

@@ -1,6 +1,7 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "core/MemberAddresses.h"
+#include "core/PolicyStatus.h"
 #include "plans/RiderNo.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -40,8 +41,8 @@ QString PoliciesSql()
         p.MedicalConducted, coalesce((select nullif(BranchNo, '') from Branch where BranchInternalNo = g.BranchInternalNo), b.BranchNo) as OfficeNo)" +
            FromPolicy() + R"(
         where p.HolderInternalNo in (:members) and (p.Term = 0 or AddMonths(t.Date, 12 * p.Term) >= :today)
-        and p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType in ('SU', 'DT', 'AD', 'MA')))" +
-           OrderOf({}, "t.Date");
+        and p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType in )" +
+           closingClaims + ')' + OrderOf({}, "t.Date");
 }
 
 Block IfAny(const QString& heading, const Rows& rows, const std::vector<Column<Row>>& columns)

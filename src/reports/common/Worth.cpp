@@ -1,6 +1,6 @@
 #include "reports/common/Worth.h"
-#include "core/BirthDate.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "plans/Timeline.h"
 #include "plans/benefits/VestedBonus.h"

@@ -1,3 +1,4 @@
+#include "core/PolicyStatus.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
@@ -132,7 +133,7 @@ Report ClubMembership(Row settings)
     Query query(settings);
     settings.Text("agencies").isEmpty() ? query.Where("g.AgencyName <> 'Others'") : query.In("p.AgencyInternalNo", "agencies");
     query.Where("coalesce(" + FirstUnpaid() + ", :since) >= :since", {{"since", Today().addYears(-5)}});
-    query.Where("p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType in ('SU', 'MA', 'DT', 'ND', 'AD'))");
+    query.Where("p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType in " + closingClaims + ')');
     const std::vector<Row> lives = query.Rows(Select() + "m.PrintName, m.BirthDate" + FromPolicy() + R"(
         join (select x.PolicyPropInternalNo, coalesce(y.HolderInternalNo, x.HolderInternalNo) as MemberInternalNo from PolicyProposal as x
                 left join PolicyProposalHolder as y on y.PolicyPropInternalNo = x.PolicyPropInternalNo

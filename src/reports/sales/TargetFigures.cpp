@@ -1,4 +1,5 @@
 #include "reports/sales/TargetFigures.h"
+#include "core/PolicyStatus.h"
 #include "platform/data/Dates.h"
 #include "platform/data/SqlFunctions.h"
 #include "platform/system/Today.h"
@@ -28,8 +29,8 @@ TargetFigures::TargetFigures(int agency) : agency(agency)
     policies = query.Rows(
         R"(select p.PolicyPropInternalNo, p.PlanInternalNo, i.PlanNo, p.Mode, p.HolderInternalNo, p.JointHolderInternalNo, p.SumAssured, p.Premium,
         p.PremiumPayiTerm, t.Date as DOC, (select count(*) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo
-            and MaturityType in ('SU', 'MA', 'DT', 'ND', 'AD')) as ClosingClaims, )" +
-            FirstUnpaid() + R"( as FUP
+            and MaturityType in )" +
+            closingClaims + ") as ClosingClaims, " + FirstUnpaid() + R"( as FUP
         from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
         join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo where p.AgencyInternalNo = :agency)",
         {{"agency", agency}});

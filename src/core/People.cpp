@@ -1,4 +1,4 @@
-#include "core/BirthDate.h"
+#include "core/People.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include <QVariant>
