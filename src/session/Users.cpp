@@ -1,11 +1,11 @@
 #include "session/Users.h"
 #include "platform/data/Database.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Secrets.h"
 #include <QCryptographicHash>
 #include <libpq-fe.h>
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
-#include <openssl/rand.h>
 
 namespace {
 // The role that holds the program's rights in this book. Roles belong to the whole server, so each book has one of its own.
@@ -23,15 +23,13 @@ QString Verifier(Database& db, const QString& name, const QString& password)
     return verifier.get();
 }
 
-uchar* Bytes(QByteArray& data) { return reinterpret_cast<uchar*>(data.data()); }
-
 // 32 MB and about 0.1 s for each guess.
 QByteArray Hash(const QString& password, const QByteArray& salt)
 {
     const QByteArray text = password.normalized(QString::NormalizationForm_KC).toUtf8();
     QByteArray key(32, 0);
     if (EVP_PBE_scrypt(text.constData(), size_t(text.size()), reinterpret_cast<const uchar*>(salt.constData()), size_t(salt.size()), 1 << 15, 8, 1,
-                       64 << 20, Bytes(key), size_t(key.size())) != 1)
+                       64 << 20, reinterpret_cast<uchar*>(key.data()), size_t(key.size())) != 1)
         throw DatabaseError{"The password can't be checked: not enough memory"};
     return key;
 }
@@ -39,8 +37,7 @@ QByteArray Hash(const QString& password, const QByteArray& salt)
 // Salt and hash.
 QString Sealed(const QString& password)
 {
-    QByteArray salt(16, 0);
-    if (RAND_bytes(Bytes(salt), int(salt.size())) != 1) throw DatabaseError{"This computer gives no random numbers to protect the password with"};
+    const QByteArray salt = RandomBytes(16);
     return salt.toBase64() + '$' + Hash(password, salt).toBase64();
 }
 

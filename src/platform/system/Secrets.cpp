@@ -13,13 +13,6 @@ constexpr int KeySize = 32, NonceSize = 12, TagSize = 16;
 uchar* Bytes(QByteArray& data) { return reinterpret_cast<uchar*>(data.data()); }
 const uchar* Bytes(const QByteArray& data) { return reinterpret_cast<const uchar*>(data.data()); }
 
-QByteArray Random(int size)
-{
-    QByteArray bytes(size, 0);
-    if (RAND_bytes(Bytes(bytes), size) != 1) throw DatabaseError{"This computer gives no random numbers to protect the password with"};
-    return bytes;
-}
-
 // Empty when there is none, or a damaged one.
 QByteArray StoredKey(const QString& name)
 {
@@ -43,7 +36,7 @@ QByteArray KeyToSealWith()
                             "If there is none, delete it and enter all passwords again."};
     // Complete before it takes its name. When another program was quicker, its key holds.
     QTemporaryFile fresh(name + ".XXXXXX");
-    if (fresh.open() && fresh.write(Random(KeySize)) == KeySize && fresh.flush()) QFile::rename(fresh.fileName(), name);
+    if (fresh.open() && fresh.write(RandomBytes(KeySize)) == KeySize && fresh.flush()) QFile::rename(fresh.fileName(), name);
     const QByteArray key = StoredKey(name);
     if (key.isEmpty()) throw DatabaseError{name + " can't be written"};
     return key;
@@ -62,10 +55,17 @@ bool Crypt(bool seal, const QByteArray& key, const QByteArray& nonce, QByteArray
 }
 }
 
+QByteArray RandomBytes(int count)
+{
+    QByteArray bytes(count, 0);
+    if (RAND_bytes(Bytes(bytes), count) != 1) throw DatabaseError{"This computer gives no random numbers to protect the password with"};
+    return bytes;
+}
+
 QString Seal(const QString& text)
 {
     if (text.isEmpty()) return {};
-    const QByteArray nonce = Random(NonceSize);
+    const QByteArray nonce = RandomBytes(NonceSize);
     QByteArray bytes = text.toUtf8(), tag(TagSize, 0);
     if (!Crypt(true, KeyToSealWith(), nonce, bytes, tag)) throw DatabaseError{"The password can't be protected"};
     return QString::fromLatin1((nonce + bytes + tag).toBase64());

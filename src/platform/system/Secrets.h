@@ -7,3 +7,6 @@
 QString Seal(const QString& text);
 // Nothing when it was changed, or sealed with a key that this desk doesn't have: the user must enter the password again.
 std::optional<QString> Unseal(const QString& sealed);
+
+// For keys, nonces and salts.
+QByteArray RandomBytes(int count);
