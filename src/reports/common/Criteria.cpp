@@ -102,6 +102,11 @@ void RequireDates(Row settings)
     for (const char* field : {"from", "to"}) Refuse(!settings.Has(field), "Please enter both dates", field);
 }
 
+void RequireYear(Row settings, const QString& field)
+{
+    Refuse(settings.Int(field) < 1900 || settings.Int(field) > 2200, "Please enter the year with four digits", field);
+}
+
 void RequireTicks(Row settings, const QString& noAgency)
 {
     Refuse(settings.Text("modes").isEmpty(), "Atleast one Mode should be selected", "modes");

@@ -34,6 +34,7 @@ void WholeMonth(Row settings);
 void ThisFinancialYear(Row settings);
 
 void RequireDates(Row settings);    // Stops the report unless both are there.
+void RequireYear(Row settings, const QString& field = "year");
 // Stops the report unless a mode, a status and an agency are ticked.
 void RequireTicks(Row settings, const QString& noAgency = "Atleast one Agency should be selected");
 QString Period(Row settings);    // " (01/12/2026 - 26/12/2026)" for its title, if both dates are there

@@ -41,7 +41,7 @@ Entity Calendar::Settings(const QString& name, const std::function<Report(const 
                       {"Family", {Members()}}},
             .report =
                 [make](Row settings) {
-                    Refuse(settings.Int("year") < 1900 || settings.Int("year") > 2200, "Please enter the year with four digits", "year");
+                    RequireYear(settings);
                     RequireTicks(settings);
                     return make(Calendar(settings));
                 }};
@@ -61,12 +61,12 @@ QString Calendar::Title(const Paper& paper) const
     return paper.title + " - " + (isFinancial ? '(' + from.toString("yyyy-") + to.toString("yy") + ')' : from.toString("yyyy"));
 }
 
-Group<Row> Calendar::Owner(const Paper& paper, const QString& total, Foot foot, Begin start) const
+Group<Row> Calendar::Owner(const Paper& paper, Foot foot, Begin start) const
 {
     return {.key = Of(GroupKey()),
             .caption = byFamily ? "Family" : "Policy Holder",
             .name = TextOf(byFamily ? "FamilyName" : "HolderName"),
-            .total = total,
+            .total = "Grand Total",
             .foot = foot,
             .start = start,
             .keep = start == Begin::Flow,
@@ -90,7 +90,7 @@ Report Calendar::QuickLook(const Paper& paper, const std::vector<CalendarEntry>&
     columns.push_back({"Total", &MonthsLine::total, rupees, Add::EachRow});
     columns.insert(columns.end(), more.begin(), more.end());
 
-    const Block list = MakeTable<MonthsLine>(lines, columns, {Owner(paper, "Grand Total", Foot::Always, group::StartOf(settings))});
+    const Block list = MakeTable<MonthsLine>(lines, columns, {Owner(paper, Foot::Always, group::StartOf(settings))});
     Report report = ListReport(Title(paper), Landscape, {list}, paper.note);
     report.firstHeader.front().hidden = !settings.Bit("letterhead");
     HeadEveryPage(report);
@@ -108,8 +108,7 @@ Report Calendar::Detailed(const Paper& paper, std::vector<CalendarEntry> entries
     columns.insert(columns.end(), {column::branch.As("Brn"), column::Blank("Date Of Payment", 24), column::Blank("Cheque No", 20)});
 
     const Block list = MakeTable<CalendarEntry>(
-        entries, columns,
-        {Owner(paper, "Grand Total", Foot::SeveralGroups, Begin::NewRun), {.key = month, .total = "Total :", .keep = true, .rule = true}});
+        entries, columns, {Owner(paper, Foot::SeveralGroups, Begin::NewRun), {.key = month, .total = "Total :", .keep = true, .rule = true}});
     return ListReport(Title(paper), Portrait, {list}, paper.note);
 }
 

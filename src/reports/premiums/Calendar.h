@@ -34,7 +34,7 @@ public:
 
 private:
     QString Title(const Paper& paper) const;
-    Group<Row> Owner(const Paper& paper, const QString& total, Foot foot, Begin start) const;
+    Group<Row> Owner(const Paper& paper, Foot foot, Begin start) const;
 
     Row settings;
 };

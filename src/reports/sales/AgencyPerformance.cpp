@@ -48,8 +48,8 @@ std::vector<Business> BusinessOf(const std::vector<Row>& policies, int latestYea
 Report Make(Row settings)
 {
     Refuse(settings.Text("agencies").isEmpty(), "Select Agency ", "agencies");
+    RequireYear(settings, "latest");
     const int latest = settings.Int("latest"), earliest = std::max(settings.Int("earliest"), latest + 1 - yearsShown);
-    Refuse(latest < 1900 || latest > 2200, "Please enter the year with four digits", "latest");
     Query query(settings);
     query.In("p.AgencyInternalNo", "agencies")
         .Where("t.Date between :from and :to", {{"from", QDate(earliest, 4, 1)}, {"to", QDate(latest + 1, 3, 31)}});

@@ -42,8 +42,8 @@ constexpr auto sql = R"(select g.AgencyName, goal.SA, goal.Policy, goal.Lives, g
 
 Report Make(Row settings)
 {
+    RequireYear(settings);
     const int year = settings.Int("year");
-    Refuse(year < 1900 || year > 2200, "Please enter the year with four digits", "year");
     Query query(settings);
     query.Only("g.AgencyInternalNo", "agencies")
         .Where("coalesce(goal.AgencyInternalNo, sold.AgencyInternalNo, paid.AgencyInternalNo, billed.AgencyInternalNo) is not null");
