@@ -21,7 +21,7 @@ Needs NeedsOf(Row page)
 
 void FollowSum(Row page)
 {
-    for (const char* amount : {"SumAssured", "AccidentAmount"}) Refuse(page.Amount(amount) < 0, "An amount can't be less than 0", amount);
+    RefuseNegative(page, {"SumAssured", "AccidentAmount"});
     PlanLine line = LineOf(page);
     if (!WokeAny(page, {"SumAssured", "PlanInternalNo"}) || !line.Plan() || !line.HolderBirthDate.isValid()) return;
     SetSum(line, line.SumAssured);

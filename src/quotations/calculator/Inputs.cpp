@@ -184,6 +184,11 @@ void Require(Row page, const Needs& needs, const QStringList& more)
     Refuse(HasColumn(page, "PlanInternalNo") && !plans::FindPlan(page.Int("PlanInternalNo")), "Please select plan no", "PlanInternalNo");
 }
 
+void RefuseNegative(Row page, std::initializer_list<const char*> amounts)
+{
+    for (const char* amount : amounts) Refuse(page.Amount(amount) < 0, "An amount can't be less than 0", amount);
+}
+
 void ValidateWithPlan(const lines::PlanLine& line)
 {
     QStringList remarks;

@@ -33,6 +33,7 @@ void LoadPolicy(Row page, const TdmPolicy& policy);
 using Needs = std::vector<std::pair<const char*, const char*>>;
 bool HasAll(Row page, const Needs& needs);
 void Require(Row page, const Needs& needs, const QStringList& more = {});
+void RefuseNegative(Row page, std::initializer_list<const char*> amounts);
 // Shows what the plan objects to, and then stops.
 void ValidateWithPlan(const lines::PlanLine& line);
 

@@ -28,7 +28,7 @@ Money TaxOnPremiums(const lines::PlanLine& line, int count)
 void ShowLateFee(Row page)
 {
     Refuse(page.Int("InstallmentsPaid") < 0 || page.Int("InstallmentsPaid") > mostInstalments, "Invalid No of Installment", "InstallmentsPaid");
-    Refuse(page.Amount("Premium") < 0, "An amount can't be less than 0", "Premium");
+    RefuseNegative(page, {"Premium"});
     const lines::PlanLine line = LineOf(page);
     const bool complete = HasAll(page, ofDues);
     const QDate lastDue = complete ? std::min(line.AsOnDate, GetLastPremiumDate(line.PremiumPayingTerm, line.Mode, line.DOC)) : QDate();

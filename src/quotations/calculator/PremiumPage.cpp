@@ -127,8 +127,7 @@ void FollowPlan(Row page)
 
 void FollowAmounts(Row page)
 {
-    for (const char* amount : {"SumAssured", "AccidentAmount", "TermRiderAmount", "Premium", "Annuity"})
-        Refuse(page.Amount(amount) < 0, "An amount can't be less than 0", amount);
+    RefuseNegative(page, {"SumAssured", "AccidentAmount", "TermRiderAmount", "Premium", "Annuity"});
     if (page.Woke("Premium")) page["TypedPremium"] = page.Value("Premium");
     if (page.Woke("Annuity")) page["TypedAnnuity"] = page.Value("Annuity");
     if (WokeAny(page, {"Premium", "Annuity", "SumAssured"}))
