@@ -26,6 +26,12 @@ void CheckSex(const PlanLine& line)
     Refuse(plan.ApplicableFemale && !plan.ApplicableMale && line.HolderSex == "M", "This Plan allows only Female Lives", "PlanInternalNo");
 }
 
+QString SexObjection(const plans::tariff::InsurancePlan& plan, const QString& sex)
+{
+    if (sex == "M") return plan.ApplicableMale ? "" : "This Plan is not applicable for male";
+    return plan.ApplicableFemale ? "" : "This Plan is not applicable for female";
+}
+
 void CheckInBuiltAccident(const PlanLine& line)
 {
     if (!line.Plan()->Row().InBuiltAccident) return;

@@ -12,6 +12,8 @@ void CheckPlan(const PlanLine& line);
 void CheckBonus(const PlanLine& line);
 void CheckJointLife(const PlanLine& line);
 void CheckSex(const PlanLine& line);
+// Why the plan doesn't take a life of this sex; empty if it does. Where none is recorded, it counts as female.
+QString SexObjection(const plans::tariff::InsurancePlan& plan, const QString& sex);
 void CheckInBuiltAccident(const PlanLine& line);
 void CheckMode(const PlanLine& line);
 void CheckLeastSum(const PlanLine& line);

@@ -14,9 +14,7 @@ namespace {
 void TellWhoMayTakeIt(const PlanLine& line)
 {
     const plans::TDMPlan& plan = *line.Plan();
-    const bool male = line.HolderSex == "M";
-    if (!(male ? plan.Row().ApplicableMale : plan.Row().ApplicableFemale))
-        ask->Say(male ? "This Plan is not applicable for male" : "This Plan is not applicable for female");
+    if (const QString why = SexObjection(plan.Row(), line.HolderSex); !why.isEmpty()) ask->Say(why);
     const Allowed terms = AllowedTerms(line);
     try {
         if (terms && (!plan.CheckEntryAge(line) || terms->empty())) ask->Say("The plan is not applicable for holders of this age ");

@@ -1,6 +1,6 @@
 #include "lines/Checks.h"
 #include "clients/policies/Policy.h"
-#include "core/LookUps.h"
+#include "clients/policies/PolicyParties.h"
 #include "lines/Price.h"
 #include "platform/system/Tr.h"
 #include "transactions/PolicyDocument.h"
@@ -23,8 +23,7 @@ void CheckHolder(Row p)
 {
     Refuse(!p.Has("HolderInternalNo"), "Life Assured must be entered",
            p.Text("RelationWithHolder") == "S" ? "ProposerInternalNo" : "HolderInternalNo");
-    Refuse(!GetMemberBirthDate(p.Int("HolderInternalNo")).isValid(),
-           "Life Assured Birth date not entered. Please make sure Birth date of Life Assured is entered in Family member", "HolderInternalNo");
+    CheckLifeAssured(p);
 }
 
 void CheckDates(Row p)

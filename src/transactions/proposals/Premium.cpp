@@ -1,3 +1,4 @@
+#include "lines/Checks.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
@@ -149,13 +150,10 @@ PlanLine LineForWorking(Row p)
 
 bool IsPension(Row p) { return PlanOf(p) && lines::IsPension(*PlanOf(p)); }
 
-// A holder whose sex is not recorded counts as female.
 void CheckSex(Row p)
 {
-    const auto& plan = plans::PlanRow(p.Int("PlanInternalNo"));
-    const bool male = p.Text("HolderSex") == "M";
-    Refuse(!(male ? plan.ApplicableMale : plan.ApplicableFemale),
-           male ? "This Plan is not applicable for male" : "This Plan is not applicable for female", "PlanInternalNo");
+    const QString why = lines::SexObjection(plans::PlanRow(p.Int("PlanInternalNo")), p.Text("HolderSex"));
+    Refuse(!why.isEmpty(), why, "PlanInternalNo");
 }
 
 // Which modes and terms a plan has stands in its lists. What it has against one of them for these lives it throws.
