@@ -133,6 +133,74 @@ Money TDMPlan::AddAccidentCover(const TPolicyDetail& policy, int age, Money annu
     return annual + accident;
 }
 
+// ---- the steps from the tabular rate to the instalment, each with its lines
+
+namespace {
+Money AfterRebates(const TDMPlan& plan, const TPolicyDetail& policy, int fromYear, Money rate, Working& working)
+{
+    Money left = rate;
+    const auto add = [&](const char* name, Money rebate) {
+        if (rebate == 0) return;
+        left += rebate;
+        working.More(name, rebate);
+    };
+    working.Add("T P : ", rate);
+    if (!policy.Mode.isEmpty()) add(", Mode Rebate : ", plan.CalcModeRebate(policy.Mode, rate));
+    if (policy.SumAssured != 0) add(", S A Rebate : ", plan.GetSARebate(policy, rate, fromYear));
+    working.Add("T P After Rebate : ", left);
+    return left;
+}
+
+Money HighPremiumRebate(const std::vector<Tier>& tiers, Money premium)
+{
+    const auto tier = std::ranges::find_if(tiers, [&](const Tier& t) { return premium > t.above; });
+    return tier == tiers.end() ? Money() : tier->plus + Percent(premium - tier->above, tier->percent);
+}
+
+// For a high premium, for the age, and for the part of the sum without accident cover.
+Money AfterSpecialRebates(const PlanTraits& traits, const TPolicyDetail& policy, const Facts& facts, Money rate, Money annual, Working& working)
+{
+    const Money high = HighPremiumRebate(traits.highPremium, PerThousand(rate, policy.SumAssured));
+    if (high > 0) {
+        annual -= high;
+        working.Add("High Premium Rebate : ", high);
+    }
+    if (const Money special = PerThousand(Percent(rate, Answer(traits.ageRebate, facts)), policy.SumAssured); special != 0) {
+        annual += RoundAmount(special);
+        if (high <= 0) working.Add("");
+        working.More(", Special Rebate : ", special);
+    }
+    const Money uncovered = std::max(policy.SumAssured - policy.AccidentAmount, Money());
+    if (const Money rebate = PerThousand(Answer(traits.uncoveredRebate, facts), uncovered); rebate != 0) {
+        annual += rebate;
+        working.Add(", Accidental Rebate : ", rebate);
+    }
+    return annual;
+}
+
+Money WithOccupationExtra(const TDMPlan& plan, const TPolicyDetail& policy, int age, int fromYear, Money annual, Working& working)
+{
+    const Money rate = policy.ClassType > 0 ? plan.GetOccupationExtraRate(policy, age, fromYear) : Money();
+    if (rate <= 0) return annual;
+    const Money exact = PerThousand(rate, policy.SumAssured), extra = plan.traits.ridersInPremium ? exact : RoundAmount(exact);
+    working.Add("Class ", policy.ClassType, " Extra : (", rate, " * ", policy.SumAssured, " / 1000) = ", extra);
+    working.Add("Annual Premium With Class", policy.ClassType, " Extra = ", annual + extra);
+    return annual + extra;
+}
+
+// The amount is left to the caller, who writes it behind the last line.
+Money PremiumOfMode(const TPolicyDetail& policy, Money annual, Working& working)
+{
+    const int months = ModeOf(policy.Mode) == P ? 0 : GetModeMonths(policy.Mode);
+    const int instalments = months ? 12 / months : 1;
+    if (instalments == 1)
+        working.Add("Yly Premium : ");
+    else
+        working.Add(instalments == 12 ? "M" : instalments == 4 ? "Q" : "H", "ly Premium ( ", annual, "/", instalments, " ) : ");
+    return annual / instalments;
+}
+}
+
 Money TDMPlan::CalcPremiumBreakup(const TPolicyDetail& policy, int fromYear, Money rate, Working& working) const
 {
     const tariff::InsurancePlan& plan = Row();
@@ -145,70 +213,21 @@ Money TDMPlan::CalcPremiumBreakup(const TPolicyDetail& policy, int fromYear, Mon
         working.Add("Age : ", age, ", Holder : ", holder, ", Joint : ", joint);
     }
     if (rate == 0) return {};
-    const Money sum = policy.SumAssured;
 
-    working.Add("T P : ", rate);
-    Money tabular = rate;
-    if (!policy.Mode.isEmpty())
-        if (const Money rebate = CalcModeRebate(policy.Mode, rate); rebate != 0) {
-            tabular += rebate;
-            working.More(", Mode Rebate : ", rebate);
-        }
-    if (sum != 0)
-        if (const Money rebate = GetSARebate(policy, rate, fromYear); rebate != 0) {
-            tabular += rebate;
-            working.More(", S A Rebate : ", rebate);
-        }
-    working.Add("T P After Rebate : ", tabular);
-    Money annual = PerThousand(tabular, sum);
-    working.Add("Annual Premium (", tabular, " * ", sum, " / 1000) : ", annual);
-
+    const Money rebated = AfterRebates(*this, policy, fromYear, rate, working);
+    Money annual = PerThousand(rebated, policy.SumAssured);
+    working.Add("Annual Premium (", rebated, " * ", policy.SumAssured, " / 1000) : ", annual);
     annual = AddAccidentCover(policy, age, annual, working);
+    annual = AfterSpecialRebates(traits, policy, FactsOf(policy, age), rate, annual, working);
+    annual = WithOccupationExtra(*this, policy, age, fromYear, annual, working);
 
-    const Facts facts = FactsOf(policy, age);
-    const Money tabularPremium = PerThousand(rate, sum);
-    Money high;
-    for (const Tier& tier : traits.highPremium)
-        if (tabularPremium > tier.above) {
-            high = tier.plus + Percent(tabularPremium - tier.above, tier.percent);
-            break;
-        }
-    if (high > 0) {
-        annual -= high;
-        working.Add("High Premium Rebate : ", high);
-    }
-    if (const Money special = PerThousand(Percent(rate, Answer(traits.ageRebate, facts)), sum); special != 0) {
-        annual += RoundAmount(special);
-        if (high <= 0) working.Add("");
-        working.More(", Special Rebate : ", special);
-    }
-    const Money uncovered = std::max(sum - policy.AccidentAmount, Money());
-    if (const Money rebate = PerThousand(Answer(traits.uncoveredRebate, facts), uncovered); rebate != 0) {
-        annual += rebate;
-        working.Add(", Accidental Rebate : ", rebate);
-    }
-    if (policy.ClassType > 0)
-        if (const Money extraRate = GetOccupationExtraRate(policy, age, fromYear); extraRate > 0) {
-            const Money exact = PerThousand(extraRate, sum), extra = traits.ridersInPremium ? exact : RoundAmount(exact);
-            working.Add("Class ", policy.ClassType, " Extra : (", extraRate, " * ", sum, " / 1000) = ", extra);
-            annual += extra;
-            working.Add("Annual Premium With Class", policy.ClassType, " Extra = ", annual);
-        }
-
-    const int months = facts.mode == P ? 0 : GetModeMonths(policy.Mode);
-    const int instalments = months ? 12 / months : 1;
-    Money premium = annual / instalments;
-    if (instalments == 1)
-        working.Add("Yly Premium : ");
-    else
-        working.Add(instalments == 12 ? "M" : instalments == 4 ? "Q" : "H", "ly Premium ( ", annual, "/", instalments, " ) : ");
+    Money premium = PremiumOfMode(policy, annual, working);
     if (!traits.ridersInPremium) {
         premium = RoundAmount(premium);
         working.More(Fixed{premium});
         return premium;
     }
     working.More(premium);
-
     for (const TRider& rider : policy.Riders) premium += CalcRiderPremium(policy, rider, working);
     premium = RoundAmountHalfDown(premium);
     working.Add("Premium + Rider Premiums : ", premium);
