@@ -13,7 +13,8 @@ constexpr int mostRelatives = 99;    // of one kind
 
 bool IsAdult(const QVariant& birthDate) { return GetAgeOnDate(false, birthDate.toDate(), Today()) >= fullAge; }
 
-// As many lines as there are brothers, sisters or children: "Brother 1", "Brother 2".
+// As many lines as there are brothers, sisters or children: "Brother 1", "Brother 2". Of those beyond the count, one that bears the name of the last
+// line kept stays.
 void RelationChange(RecordSet& history, const QString& word, int count)
 {
     Refuse(count < 0 || count > mostRelatives, "A number from 0 to 99 is needed here");

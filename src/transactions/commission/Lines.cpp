@@ -168,7 +168,7 @@ QVariant PolicyYear(QDate commencement, QDate due)
     return commencement.isValid() && commencement <= due ? QVariant(WholeYearsApart(due, commencement) + 1) : QVariant();
 }
 
-// Offers the premiums up to the end of the bill month that have earned no commission on another line, or whose commission was taken back.
+// Offers the premiums up to the first day after the bill month that have earned no commission on another line, or whose commission was taken back.
 // Those paid before the policy's first due row are counted from its commencement.
 void OfferDueDates(Row line)
 {
