@@ -1,4 +1,5 @@
 #include "home/HomeList.h"
+#include "core/Codes.h"
 #include "core/MemberAddresses.h"
 #include "platform/system/Tr.h"
 
@@ -36,9 +37,8 @@ HomeChoice HomeWindow(const QString& list, const Codes& windows)
 HomeChoice HomeNames(const QString& kept, const QString& caption, const QVariant& all, const QString& sql)
 {
     const auto offers = [=](Database& db) {
-        Codes names{{Tr("All"), all}};
-        QSqlQuery found = db.Run(sql);
-        while (found.next()) names.push_back({found.value(0).toString(), found.value(1)});
+        Codes names = codes::Of(db.Run(sql));
+        names.insert(names.begin(), {Tr("All"), all});
         return names;
     };
     return {kept, caption, all, offers};

@@ -243,9 +243,8 @@ void HomeView::AddActions(QBoxLayout& all)
     std::vector<QPushButton*> buttons;
     for (const HomeAction& action : actions) {
         if (action.caption.isEmpty()) {
-            auto* line = new QWidget;
-            line->setFixedSize(1, 20);
-            look::SetGround(line, look::line);
+            QWidget* line = Hairline(Qt::Vertical);
+            line->setFixedHeight(20);
             row.addSpacing(6);
             row.addWidget(line);
             row.addSpacing(6);

@@ -36,8 +36,10 @@ constexpr int narrowest = 223;               // of a field
 constexpr int widestTicks = 720;             // what fits in one line of ticks
 }
 
+int Form::WidthOfPanel() { return 20 * look::LineHeight(); }
+
 Form::Form(const Fields& declared, const Editor::Place& shared, Width width, QWidget* parent)
-    : QWidget(parent), fields(declared), place{shared.module, shared.screens, width == PanelWidth ? 20 * look::LineHeight() - 2 * 20 : shared.room},
+    : QWidget(parent), fields(declared), place{shared.module, shared.screens, width == PanelWidth ? WidthOfPanel() - 2 * 20 : shared.room},
       narrow(width == PanelWidth), grid(new QGridLayout(this))
 {
     const int side = narrow ? 20 : 24;

@@ -10,6 +10,7 @@ class Form : public QWidget {
 public:
     enum Width { PageWidth, PanelWidth };    // PanelWidth: the narrow strip beside a report's pages
     Form(const Fields& fields, const Editor::Place& place, Width width = PageWidth, QWidget* parent = nullptr);
+    static int WidthOfPanel();
 
     bool Follow();    // Whether other fields have come into sight.
     // Its lines stand closer together where it would just not fit into this height.
@@ -20,8 +21,8 @@ public:
     void Forget();
     bool IsTyped() const;
 
-    // What the keyboard goes through, in order, as the record stands.
-    // The fields and buttons to go through. The one that holds `from` counts even if it is off.
+    // The fields and buttons that the keyboard goes through, in order, as the record stands. The one that holds `from` counts even if
+    // it is off.
     std::vector<QWidget*> Stops(const QWidget* from = nullptr) const;
     Editor* Find(const QString& column) const;
 

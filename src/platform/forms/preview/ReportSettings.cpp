@@ -11,7 +11,7 @@ using namespace entity;
 ReportSettings::ReportSettings(Database& db, const Entity& report, Screens& screens, QWidget* parent)
     : QWidget(parent), module(MakeModule(db, report)), pages(new FormPages({*module, screens}, Form::PanelWidth))
 {
-    setFixedWidth(20 * look::LineHeight() + 12);
+    setFixedWidth(Form::WidthOfPanel() + 12);    // and the scroll bar
     look::SetGround(this, look::paper);
     auto* bottom = new QWidget;
     look::SetGround(bottom, look::canvas);
