@@ -21,7 +21,7 @@ TEST(Amounts, SumPaidOutInInstalments)
         EXPECT_EQ(none, Money(0));
 }
 
-TEST(Amounts, Compound)
+TEST(Amounts, GrowByTheYearAndThenAtSimpleInterest)
 {
     const auto grown = [](QDate to, Money rate) { return CompoundAmount({2020, 1, 10}, to, 1'000, rate); };
     EXPECT_EQ(grown({2021, 7, 10}, 10), Money(1'155));

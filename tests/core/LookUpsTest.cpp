@@ -37,7 +37,7 @@ protected:
 };
 BOTH_ENGINES(LookUps);
 
-TEST_P(LookUps, Members)
+TEST_P(LookUps, NameSexAndAgeOfAMember)
 {
     EXPECT_EQ(GetPolicyHolder(10), 1);
     EXPECT_EQ(GetPolicyHolder(11), 0);
@@ -100,7 +100,7 @@ TEST_P(LookUps, FirstUnpaidDue)
     EXPECT_FALSE(GetOtherPolicyFirstUnpaidDueDate(21).isValid());
 }
 
-TEST_P(LookUps, Loans)
+TEST_P(LookUps, TheLoanAndTheInterestDueOnADay)
 {
     Document(30, "PLN", {2022, 9, 20});
     Document(31, "PLD", {2023, 9, 20});
@@ -136,7 +136,7 @@ TEST_P(LookUps, Loans)
     EXPECT_EQ(GetPendingLoanInterest(10, {2024, 3, 14}).Amount, Money(0));
 }
 
-TEST_P(LookUps, Messages)
+TEST_P(LookUps, TheMessageThatSumsUpSeveral)
 {
     Put(*db, "SMS", {{"SMSInternalNo", 9001}, {"Name", "Due of one"}, {"Message", "One is due"}});
     Put(*db, "SMS", {{"SMSInternalNo", 9002}, {"Name", "Dues of all"}, {"Message", "Some are due"}, {"SummarySMSOfSMSID", 9001}});
@@ -152,7 +152,7 @@ TEST_P(LookUps, PriceOfAFund)
     EXPECT_EQ(GetFundNAVOnDate(801, 1, {2023, 1, 1}), Money(0));
 }
 
-TEST_P(LookUps, ECS)
+TEST_P(LookUps, APolicyIsCollectedByItsModeOrItsTick)
 {
     Policy(11, "1", "E");
     Policy(12, "2", "Y", true);

@@ -6,7 +6,7 @@ namespace {
 QDate D(const char* text) { return QDate::fromString(text, "d.M.yyyy"); }
 }
 
-TEST(Modes, Conversions)
+TEST(Modes, MonthsAndInstalmentsOfEachMode)
 {
     struct Case {
         const char* mode;
@@ -21,7 +21,7 @@ TEST(Modes, Conversions)
     }
 }
 
-TEST(Modes, Names)
+TEST(Modes, SayWhatIsCollectedElectronically)
 {
     struct Case {
         const char *mode, *name, *ecsName;

@@ -15,7 +15,7 @@ TEST(PolicyStatus, GraceOfADueDate)
     }
 }
 
-TEST(PolicyStatus, Text)
+TEST(PolicyStatus, AnUnknownStatusHasNoText)
 {
     EXPECT_EQ(GetPolicyStatusText("E"), "Reduced Paidup");
     EXPECT_EQ(GetPolicyStatusText("S"), "Surrendered");

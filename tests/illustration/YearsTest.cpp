@@ -11,7 +11,7 @@ class Years : public IllustrationTest {};
 // The tax on premiums is 4.5 % in the first year and 2.25 % later, until it was abolished in September 2025.
 Money WithTax(Money premium, int year) { return premium + RoundAmount(Percent(premium, year == 0 ? 4.5 : year < 5 ? 2.25 : 0)); }
 
-TEST_F(Years, Endowment)
+TEST_F(Years, AnEndowmentGrowsByItsBonusUntilItMatures)
 {
     Line line = Priced(Unpriced(814, 30, 12, 12, 5'00'000));    // Too short for a final bonus.
     line.BonusRate = 40;

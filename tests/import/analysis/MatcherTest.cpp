@@ -33,7 +33,7 @@ protected:
 };
 }
 
-TEST(Likeness, Codes)
+TEST(Likeness, NamesThatSoundAlikeShareACode)
 {
     for (const auto& [text, code] : {std::pair{"ROBERT", "R163"},
                                      {"Tymczak", "T520"},

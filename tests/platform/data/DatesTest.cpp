@@ -40,7 +40,7 @@ TEST(Dates, WholeMonthsAndYears)
     EXPECT_EQ(GetYearsRoundedToHalf(D("10.1.2010"), D("10.10.2015")), Money(6));
 }
 
-TEST(Dates, Age)
+TEST(Dates, AgeOnTheLastAndTheNearestBirthday)
 {
     struct Case {
         bool nearBirthday;

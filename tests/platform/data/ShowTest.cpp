@@ -2,7 +2,7 @@
 #include "platform/system/Tr.h"
 #include <gtest/gtest.h>
 
-TEST(Show, Amounts)
+TEST(Show, AmountsAreGroupedInLakhs)
 {
     struct Case {
         const char *format, *amount, *shown;
@@ -43,7 +43,7 @@ TEST(Show, TypedAmounts)
     for (const char* wrong : {"", "-", ".", "12a", "1.2.3", "--5", "123456789012345678"}) EXPECT_FALSE(ParseAmount(wrong)) << wrong;
 }
 
-TEST(Show, Dates)
+TEST(Show, AMissingDateShowsNothing)
 {
     EXPECT_EQ(FormatDate({2024, 6, 1}), "01/06/2024");
     EXPECT_EQ(FormatDate({}), "");

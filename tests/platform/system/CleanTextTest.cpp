@@ -2,7 +2,7 @@
 #include "support/Print.h"
 #include <gtest/gtest.h>
 
-TEST(CleanText, Routines)
+TEST(CleanText, KeepsOnlyWhatIsWanted)
 {
     const struct {
         QString (*clean)(const QString&);
