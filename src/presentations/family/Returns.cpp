@@ -28,7 +28,7 @@ public:
     void AddAll()
     {
         if (policy.plan) AddSurvivalBenefits();
-        if (policy.settled || policy.status == "S" || policy.status == "C")
+        if (policy.settled)
             Add(policy.claimDate, ClaimText(policy.claimType), policy.claimAmount);
         else if (policy.IsAnnuity() && !policy.HasStopped())
             AddPension();

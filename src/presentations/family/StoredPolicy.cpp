@@ -37,6 +37,7 @@ StoredPolicy PolicyOf(Row row)
                         .taxBenefitTo = row.Text("TaxBenefitTo"),
                         .branchNo = row.Text(row.Has("BranchNo") ? "BranchNo" : "AgencyBranchNo"),
                         .ecs = row.Bit("ECS"),
+                        .settled = worth.isClosed,
                         .plan = worth.plan,
                         .args = worth.ForProjection(),
                         .loanTaken = row.Amount("LoanAmount"),
@@ -91,7 +92,7 @@ void AddClaim(StoredPolicy& policy, Row row)
     policy.claimDate = row.Date("Date");
     policy.claimType = row.Text("MaturityType");
     policy.claimAmount = row.Amount("Amount");
-    policy.settled |= QStringList{"SU", "DT", "ND", "AD", "MA"}.contains(policy.claimType);
+    policy.settled |= row.Bit("IsClosing");
 }
 
 // In percent a year. Less than a year gives what has been earned so far, since a few good weeks say nothing about a year.
@@ -107,8 +108,6 @@ QString Selection::Condition() const
 {
     return kind == Family ? "h.FamilyInternalNo = :key" : kind == Member ? "h.MemberInternalNo = :key" : "p.PolicyPropInternalNo = :key";
 }
-
-bool StoredPolicy::IsUnitLinked() const { return plan && plan->traits.unitLinked; }
 
 int StoredPolicy::AgeOn(QDate day) const { return plan ? plan->GetAge(args.HolderBirthDate, day) : GetAgeOnDate(false, args.HolderBirthDate, day); }
 
@@ -156,7 +155,9 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
         left join Member as m on m.MemberInternalNo = x.HolderInternalNo
         where x.PolicyPropInternalNo in (:policies) order by x.PolicyProposalHolderInternalNo)",
               AddMember);
-    ForRowsOf(policies, R"(select x.PolicyPropInternalNo, x.MaturityType, x.Amount, t.Date from Maturity as x
+    ForRowsOf(policies,
+              "select x.PolicyPropInternalNo, x.MaturityType, x.MaturityType in " + closingClaims +
+                  R"( as IsClosing, x.Amount, t.Date from Maturity as x
         join InsuranceTransaction as t on t.TransactionInternalNo = x.MaturityInternalNo
         where x.PolicyPropInternalNo in (:policies) and x.MaturityType <> 'SB' order by t.Date, x.MaturityInternalNo)",
               AddClaim);

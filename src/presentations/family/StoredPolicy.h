@@ -25,7 +25,7 @@ struct StoredPolicy {
     bool ecs = false;
     bool heldJointly = false;    // The selected member is only its joint holder.
     bool taxed = false;          // Its premiums carry tax.
-    bool settled = false;        // A surrender, a death or its maturity was entered as a claim.
+    bool settled = false;        // It was surrendered, or a death or its maturity was claimed.
 
     const plans::TDMPlan* plan = nullptr;    // Without a module, the plan's figures are 0.
     plans::BenefitArgs args{};               // As it stands today, with its riders and insured members. Without units if they aren't known.
@@ -42,7 +42,6 @@ struct StoredPolicy {
     Money ownReturn{}, fundReturn{};
 
     bool IsAnnuity() const { return plan && plan->IsAnnuity(); }
-    bool IsUnitLinked() const;
     bool HasStopped() const { return HasStoppedPaying(status); }
     Money AnnualReturn() const { return ownReturn > 0 ? ownReturn : fundReturn; }
     int AgeOn(QDate day) const;

@@ -48,6 +48,10 @@ TEST_P(Figures, OnlyLivePoliciesAreListedAndAMembersIncludeHisJointOnes)
 
     AddMember(13, "Asha Patil", {2015, 1, 1});
     EXPECT_EQ(BuildPolicySummary(details, 1).back().holder, "Asha Patil");
+
+    AddMember(14, "Ramesh Patil", {2012, 1, 1});
+    Add({.holder = 14});
+    EXPECT_EQ(BuildPolicySummary(Details()).size(), holders.size() + 1) << "the grandson has a row of his own, though he bears the name";
 }
 
 TEST_P(Figures, PremiumsFollowAChangeAndEndWithTheLastOne)

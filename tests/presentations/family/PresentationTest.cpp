@@ -201,7 +201,7 @@ TEST_P(EveryFamily, SurrenderValueLoanAndBonusAreTheCalculators)
     int withValue = 0, fullyPaid = 0;
     for (const int family : Keys("select FamilyInternalNo from Family"))
         for (const PolicyDetail& detail : BuildPolicyDetail(ReadPolicies({Selection::Family, family}))) {
-            if (detail.policy.IsUnitLinked()) continue;
+            if (detail.policy.plan->traits.unitLinked) continue;
             SCOPED_TRACE(qPrintable(detail.policy.PlanText() + ' ' + detail.policy.status));
             calculator.ShowPolicy(detail.policy.key);
             const auto shown = [&](const char* name, const char* figure) {
