@@ -1,5 +1,5 @@
 #include "core/MemberAddresses.h"
-#include "core/PolicyStatus.h"
+#include "core/People.h"
 #include "home/HomeList.h"
 #include "platform/system/Today.h"
 #include "reports/common/Worth.h"
@@ -27,9 +27,8 @@ from (
     cross join (select 0 as Ahead union all select 1) years
     where :year + Ahead >= YearOf(Since)) d
 join Member m on m.MemberInternalNo = d.MemberInternalNo
-)" + JoinAddresses() + R"(where d.Date between :from and :to and not exists (
-    select 1 from PolicyProposal x join Maturity y on y.PolicyPropInternalNo = x.PolicyPropInternalNo
-    where x.HolderInternalNo = m.MemberInternalNo and y.MaturityType in ('AD', 'DT'))
+)" + JoinAddresses() + "where d.Date between :from and :to and m.MemberInternalNo not in " +
+                       peopleWhoDied + R"(
 order by d.Date, f.Name, m.Name)";
 
 const QString appointments = R"(

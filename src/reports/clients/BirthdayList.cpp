@@ -1,4 +1,5 @@
 #include "core/MemberAddresses.h"
+#include "core/People.h"
 #include "platform/system/Today.h"
 #include "reports/clients/AddressTable.h"
 #include "reports/clients/Reports.h"
@@ -25,7 +26,7 @@ bool IsByAgency(Row settings) { return settings.Text("order") == "G"; }
 std::vector<Row> Clients(Query& query, Row settings)
 {
     const QString date = IsWedding(settings) ? "c.WeddingAnniversary" : "m.ActualBirthDate";
-    query.Where(date + " is not null and c.MemberInternalNo is not null and m.MemberInternalNo not in " + DeadHolders());
+    query.Where(date + " is not null and c.MemberInternalNo is not null and m.MemberInternalNo not in " + peopleWhoDied);
     const bool byAgency = IsByAgency(settings);
     if (byAgency) query.Only("g.AgencyInternalNo", "agencies");
     const QString agencies = R"( join (select HolderInternalNo as MemberInternalNo, AgencyInternalNo from PolicyProposal

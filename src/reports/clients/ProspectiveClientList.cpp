@@ -1,4 +1,5 @@
 #include "core/MemberAddresses.h"
+#include "core/People.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Today.h"
@@ -50,7 +51,7 @@ Report Make(Row settings)
     const auto criterion = std::ranges::find(criteria, settings.Text("order"), &Criterion::name);
     const bool filters = criterion != std::end(criteria);
     if (filters) Filter(query, settings, *criterion);
-    query.Where("m.MemberInternalNo not in " + DeadHolders());
+    query.Where("m.MemberInternalNo not in " + peopleWhoDied);
     const auto holders = query.Rows(
         R"(select m.MemberInternalNo, m.Name, m.PrintName, m.AnnualIncome, m.BirthDate, held.SumAssured, held.Premium, held.DOC, )" +
         MobileOfMember() + " as Mobile, " + AddressColumns("Home", "Family") + R"(

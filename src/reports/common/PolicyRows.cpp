@@ -43,12 +43,6 @@ QString FirstUnpaid()
     return "(select min(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount)";
 }
 
-QString DeadHolders()
-{
-    return R"((select HolderInternalNo from PolicyProposal as p join Maturity as x on x.PolicyPropInternalNo = p.PolicyPropInternalNo
-        where x.MaturityType in ('AD', 'DT', 'ND')))";
-}
-
 QString RiderSum(int rider)
 {
     return "(select max(SumAssured) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo and RiderInternalNo = " +

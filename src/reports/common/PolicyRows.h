@@ -17,8 +17,6 @@ QString FamilyColumns();
 QString PolicyAddresses();
 // The date of the first unpaid premium of p; null when all are paid.
 QString FirstUnpaid();
-// The keys of all on whose policy a death was claimed.
-QString DeadHolders();
 // The sum assured of a rider of p; null without it.
 QString RiderSum(int rider);
 // What "order by" begins with for the groups of F families, H holders, A areas, G agencies and N plans. All end with the policy number,

@@ -83,7 +83,8 @@ Report Letters(Row settings)
     const bool byFamily = settings.Text("order") == "F";
     Query query(settings);
     query.Between(maturityDate)
-        .Where("p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType in ('DT', 'AD', 'SU'))");
+        .Where("p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType = 'SU' or MaturityType in " +
+               deathClaims + ')');
 
     std::vector<Column<MaturityRow>> columns{policyNo, commencement.As("Comm. Date"), plan, mode};
     if (byFamily) columns = {holder.As("Name of Policy Holder").Once(), policyNo, commencement.As("Comm. Date"), plan};
