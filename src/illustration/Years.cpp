@@ -218,6 +218,7 @@ private:
             paid += instalment;
         }
         row.YlyAnnuity = endsWithPrice ? paid - line.SumAssured : paid;
+        if (isLast) row.NormalRiskCover = row.AccidentRiskCover = 0;    // The purchase price has been paid back.
         return paid;
     }
 

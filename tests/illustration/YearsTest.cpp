@@ -168,6 +168,16 @@ TEST_F(Years, MaturityInInstalments)
     EXPECT_EQ(figures.MaturityBreakup.back().Amount, Money(1'65'730) * 5 - 7'40'000);
 }
 
+TEST_F(Years, ThePriceOfAPensionIsPaidBackOnce)
+{
+    Line line = Unpriced(818, 35, 25, 25, 10'00'000);
+    line.AnnuityOptionInternalNo = 158;
+    const std::vector<YearRow> years = Illustrate({Priced(line)}, {.ReportUpto = start.addYears(65)}).Years;
+    EXPECT_GT(years.at(64).NormalRiskCover, Money(10'00'000));
+    EXPECT_EQ(years.at(65).LicReturn, years.at(64).NormalRiskCover);
+    EXPECT_EQ(years.at(65).NormalRiskCover, Money());
+}
+
 TEST_F(Years, SurrenderEndsTheLine)
 {
     for (Line line : {Endowment(), UnitLinked()}) {
