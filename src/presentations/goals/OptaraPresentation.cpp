@@ -45,26 +45,30 @@ std::vector<Member> MembersOf(int key)
     return members;
 }
 
-print::Block NeedsTable(int key)
+std::vector<Need> NeedsOf(int key)
 {
+    const auto inflation = Db().Amount("select Inflation from BestCombination where BestCombinationInternalNo = :key", {{"key", key}});
     std::vector<Need> needs;
     EachRow("select n.*, coalesce(nullif(m.PrintName, ''), m.Name) as Name from BestCombinationNeed n "
             "join Member m on m.MemberInternalNo = n.MemberInternalNo where BestCombinationInternalNo = :key order by BestCombinationNeedInternalNo",
             key, [&](Row n) {
-                needs.push_back({n.Text("GoalName"), n.Text("Name"), n.Text("PaymentType") == "A", n.Bit("IncreaseWithInflation"),
+                needs.push_back({n.Text("GoalName"), n.Text("Name"), n.Text("PaymentType") == "A", n.Bit("IncreaseWithInflation") && inflation > 0,
                                  n.Amount("ExpectedCost"), n.Int("RequiredAtAge"), n.Int("UptoAge")});
             });
+    return needs;
+}
+
+print::Block NeedsTable(const std::vector<Need>& needs)
+{
     if (needs.empty()) return {.hidden = true};
-    const auto inflation = Db().Amount("select Inflation from BestCombination where BestCombinationInternalNo = :key", {{"key", key}});
     return presentations::Section(
-        "Needs", {presentations::FilledTable<Need>(
-                     needs, {{"Need Name", [](const Need& n) { return Tr(n.name); }},
-                             Rupees<Need>("Amount", &Need::amount),
-                             {"Required For", &Need::member},
-                             {"Type", [](const Need& n) { return Tr(n.isYearly ? "Yearly" : "Lump Sum"); }},
-                             {"Required|From Age", &Need::fromAge, presentations::rupees},
-                             {"Required|Upto Age", &Need::uptoAge, presentations::rupees},
-                             {"Increase With Inflation", [&](const Need& n) { return Tr(n.grows && inflation > 0 ? "Yes" : "No"); }}})});
+        "Needs", {presentations::FilledTable<Need>(needs, {{"Need Name", [](const Need& n) { return Tr(n.name); }},
+                                                           Rupees<Need>("Amount", &Need::amount),
+                                                           {"Required For", &Need::member},
+                                                           {"Type", [](const Need& n) { return Tr(n.isYearly ? "Yearly" : "Lump Sum"); }},
+                                                           {"Required|From Age", &Need::fromAge, presentations::rupees},
+                                                           {"Required|Upto Age", &Need::uptoAge, presentations::rupees},
+                                                           {"Increase With Inflation", [](const Need& n) { return Tr(n.grows ? "Yes" : "No"); }}})});
 }
 
 // The head of each page names the client's age in the same way.
@@ -99,7 +103,7 @@ Offer LoadCombination(int key)
             key, [&](Row c) { offer = {.Number = c.Text("No"), .Title = c.Text("Name"), .Date = c.Date("Date")}; });
     const std::vector<Member> members = MembersOf(key);
     for (const lines::PlanLine& line : combinationLines.Load(key)) offer.Lines.push_back({line, SlabOf(line, members)});
-    offer.Details = {NeedsTable(key), MembersTable(members)};
+    offer.Details = [needs = NeedsOf(key), members] { return print::Blocks{NeedsTable(needs), MembersTable(members)}; };
     return offer;
 }
 

@@ -11,7 +11,8 @@ struct Offer {
     QString Number{}, Title{};    // Without a title it is a "Group Plan Presentation".
     QDate Date{};
     std::vector<illustration::Line> Lines{};
-    print::Blocks Details{};    // The needs and members of a combination; they stand before the tables.
+    // Makes the needs and members of a combination, in the language of the moment. They stand before the tables.
+    std::function<print::Blocks()> Details{};
 };
 
 // The report of a stored combination of plans, with all settings of the newsletter. `number` is the look-up of the combinations, on the

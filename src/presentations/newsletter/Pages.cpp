@@ -18,7 +18,7 @@ struct Entry {
     bool mayBreak = false;    // Its long tables go on on the next page. All others stay whole if they fit on one.
 };
 
-Blocks Details(const Content& content) { return content.offer.Details; }
+Blocks Details(const Content& content) { return content.offer.Details ? content.offer.Details() : Blocks(); }
 
 const Entry entries[] = {{"srpHighLight", "srpPresentationDetail", sections::Highlights, 6},
                          {"srpDescription", nullptr, sections::Description},

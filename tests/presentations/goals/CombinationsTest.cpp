@@ -87,6 +87,18 @@ TEST_P(Combinations, ItsMembersAreAsOldAsTheHeadOfThePageSays)
     EXPECT_THAT(text, HasSubstr(QString("Age %1 Yrs").arg(age).toStdString()));
 }
 
+TEST_P(Combinations, NeedsAndMembersSpeakTheLanguageOfThePresentation)
+{
+    EntityModule settings(db, OptaraPresentation());
+    settings.FormRefresh();
+    const Row chosen = settings.Set().Current();
+    chosen["record"] = OptaraKey();
+    chosen["language"] = "MAR";
+    const std::string text = Printed(settings.entity.report(chosen), "optara-marathi");
+    chosen["language"] = "ENG";
+    EXPECT_THAT(text, testing::Not(testing::AnyOf(HasSubstr("Need Name"), HasSubstr("Lump Sum"), HasSubstr("Birth Date"))));
+}
+
 // The presentation has its own engine, which must show the years that the goal has promised.
 TEST_P(Combinations, ThePresentationShowsTheIncomeThatTheGoalWasAskedFor)
 {
