@@ -136,8 +136,8 @@ Report Make(Row settings)
     const QString period = from.isValid() ? " (" + FormatDate(from) + " to " + FormatDate(to) + ')' : QString();
     Report report = ListReport("Commission Calender *" + period, order == "S" ? Portrait : Landscape,
                                NoteUnrated(List(order, order == "S" ? ByMonth(lines) : lines), unrated),
-                               "* Commission Calender is forecast of commission Receivable. The commission is shown in the same month in which "
-                               "policy premium becomes due.");
+                               "* Commission Calender is forecast  of commission Receivable . The commission is shown in the same month in which "
+                               "policy premium becomes due..");
     report.name = "Commission Calender";
     return report;
 }

@@ -68,13 +68,13 @@ Report Register(Row settings)
 }
 
 const Wording toHolder{"Maturity Intimation", "Dear Sir/Madam, ",
-                       "I am pleased to inform you that you are eligible to recieve the maturity amount for your policies as detailed below.",
-                       "Kindly Contact us along with the original policy document duly signed by you, discharge form and last premium receipt, to "
+                       "I am pleased to inform you that you are eligible to recieve the  maturity amount for your policies as detailed below.",
+                       "Kindly Contact us along with the original policy document duly signed by you, discharge form and  last premium receipt,  to "
                        "enable us to proceed in obtaining of maturity amount.",
                        "Yours Sincerly"};
 const Wording toFamily{"Maturity Intimation", "Dear Sir / Madam, ",
                        "I am pleased to inform you that following policies are maturing in your family on the dates given below. ",
-                       "Kindly Contact us along with the original policy document, discharge form and last premium receipt, duly signed by "
+                       "Kindly Contact us along with the original policy document, discharge form and  last premium receipt, duly signed by "
                        "respective family member(s), to enable us to proceed in obtaining the maturity amount.",
                        "Yours Sincerly"};
 

@@ -74,7 +74,7 @@ Report Make(Row form)
     if (policy.worth.lacksRates) body.push_back(MissingRatesNote({planNo}, "These values may be too low."));
     if (form.Has("remark"))
         body.insert(body.end(), {{.text = "Remarks :", .role = Role::Strong, .space = 4, .rule = true}, {.text = form.Text("remark")}});
-    const QString acquired = *values.surrender > 0 ? "has acquired a Surrender Value of " + FormatAmount(paise, *values.surrender) + "/-"
+    const QString acquired = *values.surrender > 0 ? "has acquired a Surrender Value of  " + FormatAmount(paise, *values.surrender) + "/-"
                                                    : QString("has not acquired a Surrender Value");
     return OneLetter(policy.LetterTo("Loan/ Surrender Value",
                                      "This is to bring to your kind notice that the Policy " + acquired + " as on " + FormatDate(args.AsOnDate) +

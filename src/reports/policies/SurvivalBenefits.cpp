@@ -61,7 +61,7 @@ Report Register(Row settings)
 const Wording toHolder{"Survival Benefit Intimation",
                        "Dear Sir / Madam, ",
                        "I am Pleased to inform you that following policies are eligible for survival benefits on the dates given below.",
-                       "Kindly contact us along with original policy document and S.B due form duly signed by you to enable us to procede in "
+                       "Kindly contact us along with  original policy document and S.B due form duly signed by you to enable us to procede in "
                        "obtaining the survival benefit amount from L.I.C of India.",
                        "Yours Sincerly,",
                        false};
@@ -69,7 +69,7 @@ const Wording toFamily{
     "Survival Benefit Intimation",
     "Dear Sir / Madam, ",
     "I am Pleased to inform you that following policies are eligible for survival benefits in your family on the dates given below.",
-    "Kindly contact us along with original policy document and S.B due form duly signed by respective family member(s) to enable "
+    "Kindly contact us along with  original policy document and S.B due form duly signed by respective family member(s) to enable "
     "us to proceed in obtaining the survival benefit amount.",
     "Yours Sincerly,",
     false};

@@ -44,7 +44,7 @@ Block Certificate(const std::vector<Row>& paid, const QString& period)
                        Dated(),
                        {.text = "Issued To :"},
                        Addressed(holder, AddressLines(first, "Holder", false)),
-                       {.text = "This is to certify that " + holder + " has paid the premiums as detailed below during the period " + period + '.',
+                       {.text = "This is to certify that  " + holder + "  has paid the premiums as detailed below during the period  " + period + '.',
                         .space = 6},
                        list,
                        {.text = "For L.I.C of India", .align = Qt::AlignRight, .space = 12},

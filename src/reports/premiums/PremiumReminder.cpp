@@ -76,7 +76,7 @@ Blocks Letters::Closing() const
         return {{.text = "Please issue the cheque in favour of"},
                 {.text = "L.I.C. of India", .role = Role::Strong},
                 {.text = "at the earliest. If you have already deposited the premium(s) kindly inform us immediately."}};
-    return {{.text = QString("Kindly send your Cheque(s) %1, at the earliest. Please inform us if the above premium(s) have already been paid.")
+    return {{.text = QString("Kindly send your Cheque(s) %1, at the earliest.  Please inform us if the above premium(s) have already been paid.")
                          .arg(toFamily ? "along with this reminder" : "alongwith this Intimation")}};
 }
 

@@ -121,7 +121,7 @@ TEST_P(Letters, CertificatesOfAYear)
     EXPECT_THAT(Printed(report.body[0], "Policy No"), ElementsAre("101", "102"));
     EXPECT_THAT(Printed(report.body[0], "Premium Paid"), ElementsAre("12,150.00", "5,000.00", "17,150.00"));
     EXPECT_THAT(Printed(report.body[1], "Premium Paid"), ElementsAre("7,000.50")) << "one policy needs no total";
-    EXPECT_TRUE(Says(report.body[1], "This is to certify that Anil Shah has paid the premiums as detailed below during the period 01/04/2025 to "
+    EXPECT_TRUE(Says(report.body[1], "This is to certify that  Anil Shah  has paid the premiums as detailed below during the period  01/04/2025 to "
                                      "31/03/2026."));
     EXPECT_EQ(Make(reports::PremiumCertificate(), {{"year", 2026}}).body.size(), 1u);
     EXPECT_TRUE(RefusalOf([] {
