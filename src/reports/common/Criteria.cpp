@@ -3,7 +3,6 @@
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
-#include "platform/system/Tr.h"
 
 using namespace entity;
 
@@ -18,8 +17,9 @@ const QString holders = "MemberInternalNo in (select HolderInternalNo from Polic
 
 std::vector<QString> PeopleByFamily(const QString& without)
 {
-    return {"select FamilyInternalNo, Name from Family union all select 0, '" + Tr("Prospective Clients") +
-                "' where exists (select 1 from Member where FamilyInternalNo is null and " + without + ") order by Name, FamilyInternalNo",
+    return {"select FamilyInternalNo, Name from Family union all select 0, 'Prospective Clients' "
+            "where exists (select 1 from Member where FamilyInternalNo is null and " +
+                without + ") order by Name, FamilyInternalNo",
             "select MemberInternalNo, Name from Member where FamilyInternalNo in (:parent) or 0 in (:parent) and FamilyInternalNo is null and " +
                 without + " order by PrintName, MemberInternalNo"};
 }

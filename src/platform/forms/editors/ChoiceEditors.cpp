@@ -185,12 +185,13 @@ void TreeEditor::Load(QTreeWidgetItem* above)
     QSqlQuery records = Records(level, above ? QVariantList{above->data(0, Qt::UserRole)} : QVariantList());
     QList<QTreeWidgetItem*> items;
     while (records.next()) {
-        const bool isCode = records.value(0).typeId() == QMetaType::QString;    // whose name is a word of the program
-        auto* item = new QTreeWidgetItem({isCode ? Tr(records.value(1).toString()) : records.value(1).toString()});
+        const QString name = records.value(1).toString();
+        const bool isRecord = records.value(0).typeId() != QMetaType::QString && records.value(0).toInt() != 0;    // Others are words of the program.
+        auto* item = new QTreeWidgetItem({isRecord ? name : Tr(name)});
         item->setData(0, Qt::UserRole, records.value(0));
-        const Qt::CheckState state = above                                                                     ? above->checkState(0)
-                                     : field.tree->unticked.isEmpty() || item->text(0) == field.tree->unticked ? Qt::Unchecked
-                                                                                                               : Qt::Checked;
+        const Qt::CheckState state = above                                                            ? above->checkState(0)
+                                     : field.tree->unticked.isEmpty() || name == field.tree->unticked ? Qt::Unchecked
+                                                                                                      : Qt::Checked;
         item->setCheckState(0, state);
         if (level + 1 < Levels()) item->setChildIndicatorPolicy(QTreeWidgetItem::ShowIndicator);
         items << item;

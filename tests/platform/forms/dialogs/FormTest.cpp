@@ -2,6 +2,7 @@
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/editors/Editor.h"
 #include "platform/forms/look/Look.h"
+#include "platform/system/Tr.h"
 #include "support/Keys.h"
 #include "support/Print.h"
 #include "support/TestDatabase.h"
@@ -71,6 +72,18 @@ TEST_F(SettingsForm, OneLevelStartsTickedButForOne)
     form->findChild<QTreeWidget*>()->topLevelItem(0)->setCheckState(0, Qt::Unchecked);
     EXPECT_EQ(Ticked(Chosen(), "branches"), QVariantList({2, 3}));
     EXPECT_FALSE(form->findChild<QCheckBox*>()->isChecked());
+}
+
+TEST_F(SettingsForm, OnlyHeadingsAmongTheRecordsAreTranslated)
+{
+    const InLanguage hindi("HIN");
+    auto form = Show(
+        {{"Select All", "people", Tree{{"select 0, 'Prospective Clients' union all select BranchInternalNo, BranchNo from Branch order by 1"}}}});
+    QStringList shown;
+    for (const auto* tree = form->findChild<QTreeWidget*>(); shown.size() < tree->topLevelItemCount();)
+        shown << tree->topLevelItem(int(shown.size()))->text(0);
+    EXPECT_EQ(shown.first(), "संभावित ग्राहक");
+    EXPECT_TRUE(shown.contains("Others")) << shown.join(", ").toStdString();
 }
 
 TEST_F(SettingsForm, OneLevelCanBeNarrowedByAnotherField)
