@@ -111,6 +111,24 @@ TEST_P(PolicyPlans, SampleRatesPriceButDoNotLimit)
     EXPECT_EQ(answers.said, QStringList());
 }
 
+TEST_P(PolicyPlans, OffersWhatWasSoldForSoManyLives)
+{
+    module.FormRefresh();
+    const Row p = module.Set().Current();
+    // Plan 826 was withdrawn on 29 November 2014, and plan 89 covers two lives.
+    for (const auto& [plan, doc, isJoint, isOffered] : {std::tuple(826, QDate(2014, 6, 1), false, true),
+                                                        {826, {2015, 11, 29}, false, true},
+                                                        {826, {2015, 11, 30}, false, false},
+                                                        {826, {2014, 6, 1}, true, false},
+                                                        {89, {2005, 6, 1}, true, true},
+                                                        {89, {2005, 6, 1}, false, false}}) {
+        p.In("InsuranceTransaction")["Date"] = doc;
+        p["JointHolderInternalNo"] = isJoint ? QVariant(wife) : QVariant();
+        const Codes& offered = *module.Offered(p, "PlanInternalNo");
+        EXPECT_EQ(std::ranges::count(offered, QVariant(plan), &Codes::value_type::second), isOffered) << plan << qPrintable(doc.toString());
+    }
+}
+
 TEST_P(PolicyPlans, TellsWhatDoesNotFit)
 {
     AddMember(13, "Old Patil", {1940, 1, 1});

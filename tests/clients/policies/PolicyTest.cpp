@@ -355,6 +355,20 @@ TEST_P(PolicyEntry, DepositsHoldTheirOwnPolicyOnly)
     EXPECT_EQ(answers.said, QStringList());
 }
 
+TEST_P(PolicyEntry, ABankOrderStaysWhenTheModeIsCorrected)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26}, {2026, 12, 26});
+    module.Set().Current()["ECS"] = true;
+    module.FormSave();
+    module.FormShowRecord(module.Key());
+    const Row p = module.Set().Current();
+    for (const auto& [mode, isByBank] : {std::pair{"H", true}, {"M", false}, {"E", true}, {"Q", true}}) {
+        p["Mode"] = mode;
+        EXPECT_EQ(p.Bit("ECS"), isByBank) << mode;
+    }
+}
+
 TEST_P(PolicyEntry, AnAgencyBringsItsCodesAndItsHelpers)
 {
     Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Meena Joshi"}, {"AgencyCode", "0456B"}});
