@@ -101,7 +101,9 @@ QWidget* TfrmPlanGlance::MakeDetail()
     connect(save, &QPushButton::clicked, this, &TfrmPlanGlance::Save);
 
     features = new Form(plan.entity.pages[0].fields, {plan, screens});
-    features->layout()->setContentsMargins(-1, -1, -1, -1);    // a table from edge to edge without its frame, as on the other pages
+    // A table from edge to edge that covers its frame, as on the other pages.
+    for (const QWidget* around : std::initializer_list<QWidget*>{features, features->findChild<Grid*>()->parentWidget()})
+        around->layout()->setContentsMargins(0, 0, 0, 0);
     defaults = new Form(plan.entity.pages[1].fields, {plan, screens});
     graph = new ChartView;
     bonus = new TablePanel({{"Bonus History", glance::BonusHistory},
