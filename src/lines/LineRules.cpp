@@ -216,7 +216,7 @@ void ShowFigures(const LineTable& table, Row row)
 {
     PlanLine line = table.Read(row);
     row["PremiumWithSTax"] = line.Premium > 0 ? QVariant::fromValue(line.Premium + line.ServiceTax) : QVariant();
-    const QString options = OptionText(line, table.NamesLives()).replace('\r', ", ");
+    const QString options = OptionText(line, table.NamesLives()).replace(" \r", ", ").replace('\r', ", ").trimmed();
     row["Options"] = options.isEmpty() && line.Plan() ? "..." : options;    // The dots show that the cell is a button.
     if (row.IsChanged() || !table.Has("OptionDetail")) table.Describe(row, line);
     if (!line.Plan() || line.Premium <= 0) return;
