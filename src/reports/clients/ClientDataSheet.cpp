@@ -36,8 +36,8 @@ QString MembersSql()
 // The policies that still run. One for life has no term to run out.
 QString PoliciesSql()
 {
-    return "select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, coalesce(" + RiderSum(plans::newTermRider) + ", " +
-           RiderSum(plans::termRider) + ") as TermRiderAmount, " + RiderSum(plans::criticalIllness) + R"( as CriticalIllnessSA,
+    return "select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, " + RiderSum({plans::termRider, plans::newTermRider}) +
+           " as TermRiderAmount, " + RiderSum({plans::criticalIllness, plans::newCriticalIllness}) + R"( as CriticalIllnessSA,
         p.MedicalConducted, coalesce((select nullif(BranchNo, '') from Branch where BranchInternalNo = g.BranchInternalNo), b.BranchNo) as OfficeNo)" +
            FromPolicy() + R"(
         where p.HolderInternalNo in (:members) and (p.Term = 0 or AddMonths(t.Date, 12 * p.Term) >= :today)

@@ -43,10 +43,12 @@ QString FirstUnpaid()
     return "(select min(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount)";
 }
 
-QString RiderSum(int rider)
+QString RiderSum(std::initializer_list<int> riders)
 {
-    return "(select max(SumAssured) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo and RiderInternalNo = " +
-           QString::number(rider) + ')';
+    QStringList numbers;
+    for (const int rider : riders) numbers << QString::number(rider);
+    return "(select max(SumAssured) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo and RiderInternalNo in (" +
+           numbers.join(", ") + "))";
 }
 
 // By name, then by key: two people of one name stay apart.

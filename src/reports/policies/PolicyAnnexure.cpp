@@ -15,9 +15,10 @@ Report Make(Row settings)
     const int member = settings.Int("record");
     Query query;
     query.Where(":member in (p.HolderInternalNo, p.JointHolderInternalNo)", {{"member", member}});
-    const auto policies = query.Rows("select " + RiderSum(plans::termRider) + " as TermRiderAmount, " + RiderSum(plans::criticalIllness) +
-                                     " as CriticalIllnessSA, coalesce(" + RiderSum(plans::accidentRider) + ", p.AccidentAmount) as DabSA, " +
-                                     PolicyColumns() + FromPolicy() + "{where}" + OrderOf({}, "t.Date"));
+    const auto policies = query.Rows("select " + RiderSum({plans::termRider, plans::newTermRider}) + " as TermRiderAmount, " +
+                                     RiderSum({plans::criticalIllness, plans::newCriticalIllness}) + " as CriticalIllnessSA, coalesce(" +
+                                     RiderSum({plans::accidentRider}) + ", p.AccidentAmount) as DabSA, " + PolicyColumns() + FromPolicy() +
+                                     "{where}" + OrderOf({}, "t.Date"));
     int count = 0;
     const Block list =
         MakeTable<Row>(policies,

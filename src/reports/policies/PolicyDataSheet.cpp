@@ -159,14 +159,15 @@ Report Make(Row settings)
 {
     const QString hasRider = "(select max(1) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo and RiderInternalNo in ";
     Query query(settings), details;
-    const auto policies = query.Only("p.PolicyPropInternalNo", "policies")
-                              .Rows("select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, " + hasRider + "(1)) as TermRider, " + hasRider +
-                                    R"((2, 7)) as PremiumWaiver,
+    const auto policies =
+        query.Only("p.PolicyPropInternalNo", "policies")
+            .Rows("select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, " + hasRider + "(1, 11)) as TermRider, " + hasRider +
+                  R"((2, 7)) as PremiumWaiver,
         h.Name, joint.Name as JointHolderName, proposer.Name as ProposerName, p.ProposerInternalNo, p.CashOption, p.Nominee, p.AgeOfNominee, p.Appointee, p.RelationWithNominee)" +
-                                    FromPolicy() + R"(
+                  FromPolicy() + R"(
         left join Member as joint on joint.MemberInternalNo = p.JointHolderInternalNo
         left join Member as proposer on proposer.MemberInternalNo = p.ProposerInternalNo {where})" +
-                                    OrderOf("H"));
+                  OrderOf("H"));
 
     std::vector<History> histories{PremiumsPaid(), Conversions(), Claims(), Loans(), LoanPayments()};
     if (settings.Bit("commission")) histories.insert(histories.begin() + 1, CommissionReceived());

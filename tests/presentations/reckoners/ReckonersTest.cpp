@@ -194,12 +194,13 @@ TEST_P(Reckoners, SpeakTheLanguageOfTheProgram)
 TEST_P(Reckoners, SheetsOfAQuotation)
 {
     lines::PlanLine covered = Endowment();
-    covered.Riders = {*lines::LargestRider(covered, client, 11)};
+    covered.Riders = {*lines::LargestRider(covered, client, 11), *lines::LargestRider(covered, client, 12)};
     const lines::PlanLine quarterly = Priced(820, 20, 15, 5'00'000, client, 0, "Q");
     const int quotation = Quote({lines::Priced(covered), quarterly});
     const print::Blocks annexure = Made(OpenReport(ProposalAnnexure(), {{"record", quotation}}), "annexure");
     EXPECT_EQ(annexure[0].text, "Annexure for proposal of Ramesh Patil");
     EXPECT_THAT(PrintedColumn(annexure, "Term Assurance Rider Sum Assured"), ElementsAre(Shown(covered.Riders[0].RiderSumAssured), "0"));
+    EXPECT_THAT(PrintedColumn(annexure, "Critical Illness Rider Sum Assured"), ElementsAre(Shown(covered.Riders[1].RiderSumAssured), "0"));
 
     const print::Blocks returns = Made(OpenReport(ProductReturnPresentation(), {{"record", quotation}}), "returns");
     EXPECT_THAT(PrintedColumn(returns, "Total Premium"), ElementsAre(Shown(quarterly.Premium * 60)));

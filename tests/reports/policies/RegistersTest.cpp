@@ -204,14 +204,18 @@ TEST_P(PolicyLists, TheDataSheetTellsAPolicysHistory)
 TEST_P(PolicyLists, TheAnnexureHasJointLivesAndRiders)
 {
     const int own = Add("2", "Y", "1.2.2014", 20, 1'000, "1.2.2025", {{"HolderInternalNo", 2}, {"AccidentAmount", 70'000}});
-    Add("1", "Y", "1.2.2016", 20, 1'000, "1.2.2025", {{"JointHolderInternalNo", 2}, {"AccidentAmount", 80'000}});
+    const int joint = Add("1", "Y", "1.2.2016", 20, 1'000, "1.2.2025", {{"JointHolderInternalNo", 2}, {"AccidentAmount", 80'000}});
     Add("3", "Y", "1.2.2016", 20, 1'000, "1.2.2025");
-    for (const int rider : {1, 6})
+    for (const auto& [policy, rider] : {std::pair{own, 1}, {own, 3}, {own, 6}, {joint, 11}, {joint, 12}})
         Put(*db, "PolicyProposalRider",
-            {{"PolicyPropInternalNo", own}, {"PolicyProposalRiderInternalNo", rider}, {"RiderInternalNo", rider}, {"SumAssured", rider * 100'000}});
+            {{"PolicyPropInternalNo", policy},
+             {"PolicyProposalRiderInternalNo", rider},
+             {"RiderInternalNo", rider},
+             {"SumAssured", rider * 100'000}});
     const print::Report report = Print(PolicyAnnexure(), {{"record", 2}});
     EXPECT_EQ(Column(report, "Policy No"), "2 1");
-    EXPECT_THAT(Printed(report.body[0], "Term Rider S.A."), ElementsAre("1,00,000", ""));
+    EXPECT_EQ(Column(report, "Term Rider S.A."), "1,00,000 11,00,000");
+    EXPECT_EQ(Column(report, "Critical Illness S.A."), "3,00,000 12,00,000");
     EXPECT_EQ(Column(report, "Amt of Accident Benefit Taken"), "6,00,000 80,000");
     EXPECT_EQ(Refused([] { Print(PolicyAnnexure()); }), "Name must be entered");
 }
