@@ -19,6 +19,14 @@ struct InsurancePlanNAV {    // the latest price of one unit
 // The latest price of the policy's fund, grown on to AsOnDate by the policy's own yearly return or else by the fund's. 0 without a price.
 Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn);
 
+// In percent a year, from one price to another. Less than a year gives what has been earned so far, since a few good weeks say nothing about
+// a year.
+Money ReturnEarned(QDate from, Money price, QDate to, Money latest);
+
+// The yearly return on which a stored policy's fund goes on growing: the policy's own assumption, else what the fund has earned since the
+// policy began, if it had a price on that day, else what the plan assumes.
+Money ExpectedReturn(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn, Money firstPrice);
+
 // Gives a stored policy the units and the NAV of AsOnDate. Many are entered or imported without a fund and its units: they have the fund that
 // the plan proposes, and what the premiums paid have come to by the return that is expected of it. So have those whose fund has no price.
 // Returns false if the units were worked out in this way.

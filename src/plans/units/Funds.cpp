@@ -1,3 +1,4 @@
+#include "core/Yields.h"
 #include "plans/Plan.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Database.h"
@@ -43,6 +44,20 @@ Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownRetur
     BenefitArgs priced = args;
     priced.NAV = latest.NAV;
     return plan.ProjectFundGrowth(priced, {ownReturn > 0 ? ownReturn : plan.GetAnnualReturn(args.FundInternalNo), latest.Date, args.AsOnDate});
+}
+
+Money ReturnEarned(QDate from, Money price, QDate to, Money latest)
+{
+    if (from.daysTo(to) < 365) return std::max(Money(), Money::MulDiv(latest - price, 100, price));
+    return InternalRateOfReturn(std::vector<DatedFlow>{{from, -price}, {to, latest}}).value_or(0);
+}
+
+Money ExpectedReturn(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn, Money firstPrice)
+{
+    if (ownReturn > 0) return ownReturn;
+    const auto prices = Rows<tariff::InsurancePlanNAV>(plan.traits.planNo, args.FundInternalNo);
+    return firstPrice > 0 && !prices.empty() ? ReturnEarned(args.DOC, firstPrice, prices.front().Date, prices.front().NAV)
+                                             : plan.GetAnnualReturn(args.FundInternalNo);
 }
 
 bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn)

@@ -1,5 +1,4 @@
 #include "presentations/family/StoredPolicy.h"
-#include "core/Yields.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -95,13 +94,6 @@ void AddClaim(StoredPolicy& policy, Row row)
     policy.settled |= row.Bit("IsClosing");
 }
 
-// In percent a year. Less than a year gives what has been earned so far, since a few good weeks say nothing about a year.
-Money ReturnEarned(const FundValue& value)
-{
-    if (value.doc.daysTo(value.lastKnownDate) < 365) return std::max(Money(), Money::MulDiv(value.lastKnownNAV - value.docNAV, 100, value.docNAV));
-    return InternalRateOfReturn(std::vector<DatedFlow>{{value.doc, -value.docNAV}, {value.lastKnownDate, value.lastKnownNAV}}).value_or(0);
-}
-
 }
 
 QString Selection::Condition() const
@@ -189,7 +181,7 @@ std::vector<FundValue> BuildPlanNAVReturn(const Selection& selection)
                                                          .docNAV = row.Amount("DOCNAV"),
                                                          .lastKnownNAV = prices.front().NAV,
                                                          .policyAnnualReturn = row.Amount("AnnualReturn")});
-        if (value.docNAV > 0) value.annualReturn = ReturnEarned(value);
+        if (value.docNAV > 0) value.annualReturn = ReturnEarned(value.doc, value.docNAV, value.lastKnownDate, value.lastKnownNAV);
     }
     return values;
 }

@@ -52,6 +52,8 @@ QString Worth::Columns()
     return FirstUnpaid() + R"( as FUP, h.BirthDate, h.Sex, joint.BirthDate as JointBirthDate, proposer.BirthDate as ProposerBirthDate,
         h.Age as HolderAge, joint.Age as JointAge, proposer.Age as ProposerAge,
         p.SurvivalBenefitOption, p.AnnuityMode, p.Annuity, p.AnnuityOptionInternalNo, p.CashOption, p.FundInternalNo, p.Unit, p.AnnualReturn,
+        (select NAV from InsurancePlanNAV as price where price.PlanInternalNo = p.PlanInternalNo
+            and price.FundInternalNo = p.FundInternalNo and price.Date = t.Date) as FirstNAV,
         (select sum(Premium) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo) as RiderPremiums,
         (select sum(Amount) from Loan
             where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount)";
@@ -85,8 +87,7 @@ Worth Worth::OnPayday(Row policy, QDate date)
     if (!HasStoppedPaying(policy.Text("PolicyStatus"))) worth.args.FUP = date;
     if (!worth.plan || date <= Today()) return worth;
     const BenefitArgs today = Worth(policy, Today()).ForProjection();
-    const Money own = policy.Amount("AnnualReturn");
-    GrowFund(*worth.plan, today, own > 0 ? own : worth.plan->GetAnnualReturn(today.FundInternalNo), worth.args);
+    GrowFund(*worth.plan, today, ExpectedReturn(*worth.plan, today, policy.Amount("AnnualReturn"), policy.Amount("FirstNAV")), worth.args);
     return worth;
 }
 

@@ -346,6 +346,8 @@ TEST_P(Figures, AFundsReturnIsThatOfItsPrices)
     EXPECT_EQ(policies[0].args.NAV, price) << "today it is worth what the letters say";
     EXPECT_EQ(TDmFamilyGlance({Selection::Policy, priced}).Details().at(0).maturityAmount, BuildPolicyDetail(policies).at(0).maturityAmount)
         << "the window promises what the printed presentation does";
+    const print::Report report = Make(reports::MaturityRegister(), {{"from", Today()}, {"to", Today().addYears(30)}});
+    EXPECT_EQ(Printed(report.body.at(0), "Amount Receivable").value(0), FormatAmount("#,0.00", BuildPolicyDetail(policies).at(0).maturityAmount));
     policies = ReadPolicies({Selection::Policy, unpriced});
     const Money assumed = policies[0].AnnualReturn();
     UseFundValues(policies, values);
