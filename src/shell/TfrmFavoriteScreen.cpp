@@ -29,6 +29,13 @@ QTreeWidgetItem* Below(QTreeWidgetItem* above, const QString& text)
     return Add(above, text);
 }
 
+void Choose(const QString& text, QListWidget* list)
+{
+    auto* item = new QListWidgetItem(Tr(text), list);
+    item->setData(Qt::UserRole, text);
+    item->setFlags(item->flags() & ~Qt::ItemIsDropEnabled);    // Others are dropped between items, never on one.
+}
+
 std::vector<QTreeWidgetItem*> Leaves(QTreeWidgetItem* item)
 {
     if (!item->childCount()) return {item};
@@ -60,11 +67,7 @@ TfrmFavoriteScreen::TfrmFavoriteScreen(const Screens& screens, TfrmBase& page, Q
     resize(680, 560);
 
     FillTree(screens);
-    for (const QString& name : page.Favorites()) {
-        auto* item = new QListWidgetItem(Tr(name), list);
-        item->setData(Qt::UserRole, name);
-        item->setFlags(item->flags() & ~Qt::ItemIsDropEnabled);
-    }
+    for (const QString& name : page.Favorites()) Choose(name, list);
     FollowList();
     connect(tree, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item) { Try([&] { Ticked(item); }); });
     connect(list, &QListWidget::currentItemChanged, this, [this](const QListWidgetItem* chosen) {
@@ -106,11 +109,7 @@ void TfrmFavoriteScreen::Ticked(QTreeWidgetItem* item)
     }
     for (const QString& text : before)
         if (!after.contains(text)) delete list->takeItem(int(Chosen().indexOf(text)));
-    for (const QString& text : after.mid(list->count())) {
-        auto* added = new QListWidgetItem(Tr(text), list);
-        added->setData(Qt::UserRole, text);
-        added->setFlags(added->flags() & ~Qt::ItemIsDropEnabled);
-    }
+    for (const QString& text : after.mid(list->count())) Choose(text, list);
     FollowList();
 }
 

@@ -54,9 +54,9 @@ QString Template(Engine engine)
     name = TemplateName();
     if (engine == Engine::Server) {
         QFile last(folder.filePath("template.server"));    // a server that stays would gather one for each build
-        if (last.open(QIODevice::ReadWrite); last.readAll() != name.toUtf8()) {
-            last.seek(0);
-            if (const QString old = last.readAll(); !old.isEmpty()) DropOnServer(old);
+        last.open(QIODevice::ReadWrite);
+        if (const QString old = last.readAll(); old != name) {
+            if (!old.isEmpty()) DropOnServer(old);
             last.resize(0);
             last.write(name.toUtf8());
         }

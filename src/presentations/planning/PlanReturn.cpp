@@ -2,6 +2,7 @@
 #include "platform/system/Ask.h"
 #include "platform/system/Settings.h"
 #include "presentations/planning/Planning.h"
+#include "presentations/reckoners/Common.h"
 #include "quotations/PlanReturns.h"
 
 using namespace entity;
@@ -16,7 +17,7 @@ void UpdateReturns(Row, Screens& screens)
     std::vector<int> plans;
     for (const QString& key : ticked->split(',', Qt::SkipEmptyParts)) plans.push_back(key.toInt());
     if (const QStringList unrated = RebuildPlanReturns(plans); !unrated.isEmpty())
-        ask->Say("The tariff has no rates for these plans: " + unrated.join(", ") + ". The program Trivenska Upgrade loads the insurer's tables");
+        ask->Say(presentations::WithoutRates(unrated) + ". The program Trivenska Upgrade loads the insurer's tables");
 }
 
 void Compare(Row, Screens&)

@@ -123,7 +123,7 @@ print::Report Make(Row settings)
                                          {"Loan Reinvestment Rate :", settings.Amount("loanRate")},
                                          {"I. T. Slab :", wish.taxSlab}},
                                         3));
-        if (!unrated.isEmpty()) body.push_back(Notes({"The tariff has no rates for these plans: " + unrated.join(", ")}));
+        if (!unrated.isEmpty()) body.push_back(Notes({WithoutRates(unrated)}));
     }
     return Reckoner(Tr("Best Suitable Plan For %1 (%2) - Age: %3")
                         .arg(GetMemberDisplayName(wish.holder), FormatDate(GetMemberBirthDate(wish.holder)), settings.Text("age"))

@@ -92,10 +92,11 @@ void SetOption(plans::TPolicyDetail& policy, Money option)
     policy.CancerCoverOption = int(option.ToDouble());
 }
 
+QString WithoutRates(const QStringList& planNumbers) { return "The tariff has no rates for these plans: " + planNumbers.join(", "); }
+
 void RefuseUnrated(const QStringList& planNumbers)
 {
-    Refuse(!planNumbers.isEmpty(),
-           "The tariff has no rates for these plans: " + planNumbers.join(", ") + ". The program Trivenska Upgrade loads the insurer's tables");
+    Refuse(!planNumbers.isEmpty(), WithoutRates(planNumbers) + ". The program Trivenska Upgrade loads the insurer's tables");
 }
 
 bool HasPremiumsByAgeAndTerm(const TDMPlan& plan) { return !plan.traits.unitLinked && !plan.traits.switches.FMultiMember; }

@@ -176,7 +176,7 @@ print::Report ByAgeAndTerm(Row settings, const Tabulator& tabulator)
         std::ranges::copy(own, std::back_inserter(lines));
     }
     if (lines.empty()) RefuseUnrated(unrated);
-    if (!unrated.isEmpty()) notes << "The tariff has no rates for these plans: " + unrated.join(", ");
+    if (!unrated.isEmpty()) notes << WithoutRates(unrated);
     std::ranges::stable_sort(lines, {}, [](const Line& line) { return std::pair(line.age, line.term); });
 
     Progress progress("Ready Reckoner", qint64(lines.size()));
