@@ -237,7 +237,7 @@ Fields PageFields()
                   {"", ""},
                   {"Premium :", "Premium", NoAmount(), Link, Press{[](Row page, Screens&) { ShowWorking(page, false); }}},
                   {"Suggested Annuity :", "Annuity", NoAmount(), Link, Press{[](Row page, Screens&) { ShowWorking(page, true); }}, pension},
-                  Result("Class Extra :", "ClassExtra"),
+                  {"Class Extra :", "ClassExtra", ReadOnly, NoAmount(), If{[](Row page) { return page.Int("ClassType") > 0; }}},
                   {"Maturity Date :", "MaturityDate", ReadOnly, NoDate()},
                   {"Maturity Amount :", "MaturityAmount", ReadOnly, NoAmount(), noPension},
                   {"", "Note", ReadOnly, Wide},
