@@ -1,7 +1,6 @@
 #include "platform/data/Show.h"
 #include "platform/print/chart/ChartPainter.h"
 #include "platform/system/Tr.h"
-#include <QLocale>
 #include <cmath>
 
 // The part of ChartPainter that paints lines with their two axes.
@@ -38,7 +37,7 @@ std::vector<std::pair<qreal, QString>> Calendar(double from, double to)
     const bool months = to - from > 30;
     for (auto day = qint64(std::ceil(from)); day <= qint64(to); ++day)
         if (const QDate date = QDate::fromJulianDay(day); !months || date.day() == 1)
-            labels.push_back({qreal(day), months ? QLocale::c().toString(date, "MMM yyyy") : FormatDate(date)});
+            labels.push_back({qreal(day), months ? ShortMonthName(date.month()) + date.toString(" yyyy") : FormatDate(date)});
     return labels;
 }
 }
