@@ -26,6 +26,29 @@ QTextTableFormat RuledTable(int columns)
     return format;
 }
 
+// The other columns share the rest of the table's width.
+void SetColumnWidth(QTextTable& table, int column, double percent)
+{
+    QTextTableFormat format = table.format();
+    QList<QTextLength> widths = format.columnWidthConstraints();
+    widths.resize(table.columns());
+    const auto share = [&](const QTextLength& width) {
+        return width.type() == QTextLength::PercentageLength ? width.rawValue() : 100.0 / table.columns();
+    };
+    double others = -share(widths[column]);
+    for (const QTextLength& width : widths) others += share(width);
+    for (int i = 0; i < widths.size(); ++i)
+        widths[i] = QTextLength(QTextLength::PercentageLength, i == column ? percent : share(widths[i]) * (100 - percent) / others);
+    format.setColumnWidthConstraints(widths);
+    table.setFormat(format);
+}
+
+void AddColumn(QTextTable& table, int at)
+{
+    table.insertColumns(at, 1);
+    SetColumnWidth(table, at, 100.0 / table.columns());
+}
+
 // A border around paragraphs is a table of one cell, because a stored text keeps no border of a paragraph.
 bool HasBorder(const QTextCursor& cursor)
 {
@@ -351,37 +374,18 @@ void TfrmRichViewEditor::AddTableMenu()
             Add(menu, text, [=, this] { change(*edit->textCursor().currentTable(), edit->textCursor().currentTable()->cellAt(edit->textCursor())); });
         followers.push_back([=, this] { action->setEnabled(edit->textCursor().currentTable()); });
     };
-    // The other columns share the rest of the table's width.
-    const auto setWidth = [](QTextTable& table, int column, double percent) {
-        QTextTableFormat format = table.format();
-        QList<QTextLength> widths = format.columnWidthConstraints();
-        widths.resize(table.columns());
-        const auto share = [&](const QTextLength& width) {
-            return width.type() == QTextLength::PercentageLength ? width.rawValue() : 100.0 / table.columns();
-        };
-        double others = -share(widths[column]);
-        for (const QTextLength& width : widths) others += share(width);
-        for (int i = 0; i < widths.size(); ++i)
-            widths[i] = QTextLength(QTextLength::PercentageLength, i == column ? percent : share(widths[i]) * (100 - percent) / others);
-        format.setColumnWidthConstraints(widths);
-        table.setFormat(format);
-    };
-    const auto addColumn = [=](QTextTable& table, int at) {
-        table.insertColumns(at, 1);
-        setWidth(table, at, 100.0 / table.columns());
-    };
     menu->addSeparator();
     inTable("Insert Row &Above", [](QTextTable& table, QTextTableCell cell) { table.insertRows(cell.row(), 1); });
     inTable("Insert Row &Below", [](QTextTable& table, QTextTableCell cell) { table.insertRows(cell.row() + cell.rowSpan(), 1); });
-    inTable("Insert Column &Left", [=](QTextTable& table, QTextTableCell cell) { addColumn(table, cell.column()); });
-    inTable("Insert Column &Right", [=](QTextTable& table, QTextTableCell cell) { addColumn(table, cell.column() + cell.columnSpan()); });
+    inTable("Insert Column &Left", [](QTextTable& table, QTextTableCell cell) { AddColumn(table, cell.column()); });
+    inTable("Insert Column &Right", [](QTextTable& table, QTextTableCell cell) { AddColumn(table, cell.column() + cell.columnSpan()); });
     inTable("&Delete Row", [](QTextTable& table, QTextTableCell cell) { table.removeRows(cell.row(), 1); });
     inTable("Delete &Column", [](QTextTable& table, QTextTableCell cell) { table.removeColumns(cell.column(), 1); });
     menu->addSeparator();
     inTable("&Merge Cells", [this](QTextTable& table, QTextTableCell) { table.mergeCells(edit->textCursor()); });
     inTable("&Split Cell", [](QTextTable& table, QTextTableCell cell) { table.splitCell(cell.row(), cell.column(), 1, 1); });
-    inTable("Column &Width...", [=, this](QTextTable& table, QTextTableCell cell) {
-        setWidth(table, cell.column(), AskForNumber("Column Width", "Percent of the line", 100 / table.columns(), 90));
+    inTable("Column &Width...", [this](QTextTable& table, QTextTableCell cell) {
+        SetColumnWidth(table, cell.column(), AskForNumber("Column Width", "Percent of the line", 100 / table.columns(), 90));
     });
     inTable("&Fill Color...", [this](QTextTable&, QTextTableCell cell) {
         QTextCharFormat format = cell.format();
