@@ -60,9 +60,15 @@ Field PolicySummary()
 
 Page RemarkPage() { return {"Remark", {{"Remark :", "InsuranceTransaction.Remark", Memo}}}; }
 
-void RequirePolicyAndDate(Row d)
+void RequirePolicy(Row d)
 {
     Refuse(!d.Has(policyKey), "Policy No must have a value", policyKey);
+    Refuse(!TdmPolicy(d.Int(policyKey)).PolicyPropInternalNo, "Another user has deleted this policy", policyKey);
+}
+
+void RequirePolicyAndDate(Row d)
+{
+    RequirePolicy(d);
     Refuse(!DateOf(d).isValid(), d.Lines("InsuranceTransaction").captionOf("Date") + " must have a value", date);
 }
 

@@ -23,7 +23,8 @@ Field PolicySummary();
 Field Holder(const QString& caption = "Holder :", const QString& column = "HolderInternalNo");
 entity::Page RemarkPage();
 
-// Refuses a document without its policy or its date.
+// Refuse a document without its policy, which another desk may have deleted meanwhile, or without its date.
+void RequirePolicy(Row document);
 void RequirePolicyAndDate(Row document);
 // Refuses an amount below 0 in any of these columns.
 void RefuseNegative(Row document, std::initializer_list<const char*> columns);

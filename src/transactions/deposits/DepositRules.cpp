@@ -174,7 +174,7 @@ std::vector<Rule> Rules()
 
 void Check(Row d)
 {
-    Refuse(!d.Has(policyKey), "Policy No must have a value", policyKey);
+    RequirePolicy(d);
     Refuse(d.Has("BounceDate") && DateOf(d) > d.Date("BounceDate"), "BounceDate must be >= Deposit Date", "BounceDate");
     Refuse(!IsTopUp(d) && d.Int("NoOfInstallment") <= 0, "Please enter the No of installments", "NoOfInstallment");
     Refuse(!IsTopUp(d) && d.Changed(policyKey) && TdmPolicy(d.Int(policyKey)).Dues.empty(), "No payment pending", policyKey);

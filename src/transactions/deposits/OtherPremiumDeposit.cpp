@@ -85,6 +85,8 @@ void RefuseLaterDeposits(Row d)
 void Check(Row d)
 {
     Refuse(!d.Has(otherKey), "Policy No must have a value", otherKey);
+    Refuse(!Db().Int("select count(*) from OtherPolicy where OtherPolicyInternalNo = :policy", {{"policy", d.Value(otherKey)}}),
+           "Another user has deleted this policy", otherKey);
     Refuse(!DateOf(d).isValid(), "Deposit Date must have a value", date);
     Refuse(d.Int("NoOfInstallment") < 1, "Please enter the No of installments", "NoOfInstallment");
     document::RefuseNegative(d, {"LateFee"});

@@ -2,6 +2,7 @@
 #include "clients/policies/PolicyBook.h"
 #include "clients/policies/TdmPolicy.h"
 #include "core/LookUps.h"
+#include "ledger/Deletes.h"
 #include "transactions/deposits/DepositRules.h"
 #include "transactions/deposits/FupUpdates.h"
 
@@ -146,6 +147,15 @@ TEST_P(Deposits, ShowWhatAnotherDeskHasLeftToPay)
     EXPECT_EQ(d.Text("ReceiptNo"), "77");
     second.FormSave();
     EXPECT_EQ(GetFirstUnpaidDueDate(policy), QDate(2027, 12, 26));
+}
+
+TEST_P(Deposits, SayThatTheirPolicyWasDeleted)
+{
+    const int policy = AddPolicy();
+    EntityModule deposit(*db, PremiumDeposit());
+    Begin(deposit, policy);
+    ledger::spdPolicyProposal(*db, policy);
+    EXPECT_EQ(RefusalOf([&] { deposit.FormSave(); }), "Another user has deleted this policy");
 }
 
 TEST_P(Deposits, FollowTheirDateAndNumber)
