@@ -111,6 +111,21 @@ TEST_P(PolicyPlans, SampleRatesPriceButDoNotLimit)
     EXPECT_EQ(answers.said, QStringList());
 }
 
+TEST_P(PolicyPlans, TheDearerPremiumAfterFiveYearsIsKnownFromTheStart)
+{
+    Load("BasicPremium", {"PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tApplicableFromYear\tStartDate\tFromSumAssured\tToSumAssured\tAmount",
+                          "95\t30\t20\t20\t0\t1900-01-01\t0\t999999999\t20", "95\t30\t20\t20\t6\t1900-01-01\t0\t999999999\t60"});
+    const Row p = Begin(95);
+    p["Term"] = 20;
+    p["PremiumPayiTerm"] = 20;
+    p["SumAssured"] = Money(1'00'000);
+    p["Mode"] = "Y";
+    EXPECT_EQ(p.Date("Premium2DOC"), QDate(2021, 6, 10));
+    EXPECT_EQ(p.Amount("Premium2") - p.Amount("Premium"), 40 * 100 * 0.97) << "less the rebate for the year";
+    p["PlanInternalNo"] = 814;
+    EXPECT_TRUE(p.Value("Premium2").isNull() && p.Value("Premium2DOC").isNull());
+}
+
 TEST_P(PolicyPlans, OffersWhatWasSoldForSoManyLives)
 {
     module.FormRefresh();
