@@ -3,6 +3,7 @@
 #include "platform/entity/Options.h"
 #include "presentations/common/Covers.h"
 #include "presentations/common/Graphs.h"
+#include "presentations/common/PlanNames.h"
 #include "presentations/common/Theme.h"
 #include "presentations/goals/OlderCombination.h"
 #include "reports/common/Letterhead.h"
@@ -42,20 +43,21 @@ Block Riders(const std::vector<LineRow>& lines)
 
 Block Details(const std::vector<LineRow>& lines)
 {
-    return Section("Presentation Details",
-                   {presentations::Table<LineRow>(lines, {{"SNo", &LineRow::SNo},
-                                                          {"Plan", [](const LineRow& l) { return l.plan->Row().PlanNo; }},
-                                                          {"Name of Plan", [](const LineRow& l) { return l.plan->Row().PlanName; }},
-                                                          {"Term", &LineRow::Term},
-                                                          {"PPT", &LineRow::PremiumPayingTerm},
-                                                          {"Mode", [](const LineRow& l) { return Tr(GetModeName(l.Mode)); }},
-                                                          Rupees<LineRow>("Sum Assured", &LineRow::SumAssured, Summed),
-                                                          Rupees<LineRow>("Accident Benefit", &LineRow::AccidentAmount, Summed),
-                                                          Rupees<LineRow>("Premium", &LineRow::Premium, Summed),
-                                                          {"Bonus / G.A*", presentations::GetBonusAndGAText},
-                                                          {"Date of Commence", &LineRow::DOC},
-                                                          Rupees<LineRow>("Maturity Amount", &LineRow::FullMaturityAmount, Summed)}),
-                    presentations::Notes({presentations::liableToChange})});
+    return Section(
+        "Presentation Details",
+        {presentations::Table<LineRow>(lines, {{"SNo", &LineRow::SNo},
+                                               {"Plan", [](const LineRow& l) { return l.plan->Row().PlanNo; }},
+                                               {"Name of Plan", [names = presentations::PlanNames()](const LineRow& l) { return names.Of(*l.plan); }},
+                                               {"Term", &LineRow::Term},
+                                               {"PPT", &LineRow::PremiumPayingTerm},
+                                               {"Mode", [](const LineRow& l) { return Tr(GetModeName(l.Mode)); }},
+                                               Rupees<LineRow>("Sum Assured", &LineRow::SumAssured, Summed),
+                                               Rupees<LineRow>("Accident Benefit", &LineRow::AccidentAmount, Summed),
+                                               Rupees<LineRow>("Premium", &LineRow::Premium, Summed),
+                                               {"Bonus / G.A*", presentations::GetBonusAndGAText},
+                                               {"Date of Commence", &LineRow::DOC},
+                                               Rupees<LineRow>("Maturity Amount", &LineRow::FullMaturityAmount, Summed)}),
+         presentations::Notes({presentations::liableToChange})});
 }
 
 // The catalogues of retirement and of child care differ in one column each: the tax, and the child's age.

@@ -55,7 +55,7 @@ Block Ranking(const QString& title, const std::vector<Result>& rows, bool isByCa
         groups = {{.key = &R::category, .caption = "Plan Type", .name = [](const R& r) { return Tr("Plan Type") + " : " + Tr(r.category); }}};
     Block table = Table<R>(rows,
                            {{"P/T/PPT", terms},
-                            {"Plan Name", [](const R& r) { return r.Line().plan->Row().PlanName; }},
+                            {"Plan Name", [names = PlanNames()](const R& r) { return names.Of(*r.Line().plan); }},
                             amount("Sum Assured", [](const R& r) { return r.Line().SumAssured; }),
                             amount("Premium", [](const R& r) { return r.Line().Premium; }),
                             {"Maturity Date", [](const R& r) { return r.Line().MaturityDate(); }},

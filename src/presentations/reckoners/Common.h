@@ -1,6 +1,7 @@
 #pragma once
 #include "lines/PlanLine.h"
 #include "platform/entity/Entity.h"
+#include "presentations/common/PlanNames.h"
 #include "presentations/common/Theme.h"
 
 // What several reckoners share.

@@ -59,7 +59,7 @@ print::Report MakeProductReturns(Row settings)
     Refuse(rows.empty() && !note.isEmpty(), note, "record");
     const Block table =
         Table<P>(rows, {{"Plan / Term / PPT", [](const P& p) { return PlanAndTerms(p, " / "); }},
-                        {"Plan Name", [](const P& p) { return p.Plan()->Row().PlanName; }},
+                        {"Plan Name", [names = PlanNames()](const P& p) { return names.Of(*p.Plan()); }},
                         Rupees<P>("Sum Assured", &P::SumAssured, Summed),
                         {"Mode", [](const P& p) { return p.Mode == "P" ? "Sgl" : GetModeName(p.Mode); }},
                         Rupees<P>("Premium", &P::Premium),

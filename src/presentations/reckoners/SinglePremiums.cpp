@@ -137,7 +137,7 @@ print::Report MakeInvestments(Row settings)
                                                      Rupees<I>("Total", &I::total),
                                                      {"IRR|W/O Loyalty", [](const I& row) { return row.Yield(row.Maturity()); }, "0.00"},
                                                      {"IRR|With Loyalty", [](const I& row) { return row.Yield(row.total); }, "0.00"}});
-    return Reckoner(Tr("Ready Reckoner For Plan %1 (Plan No. %2)").arg(plan.Row().PlanName, plan.Row().PlanNo), QPageLayout::Portrait,
+    return Reckoner(Tr("Ready Reckoner For Plan %1 (Plan No. %2)").arg(PlanNames().Of(plan), plan.Row().PlanNo), QPageLayout::Portrait,
                     {table, Notes({"* Premium Includes Service Tax if applicable"})});
 }
 

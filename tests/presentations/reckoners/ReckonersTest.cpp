@@ -188,6 +188,7 @@ TEST_P(Reckoners, SpeakTheLanguageOfTheProgram)
     const print::Report report = OpenReport(ReadyReckoner(), {{"plan", 814}, {"sum1", 2'00'000}}).Make();
     WriteRegValue("ScreenLanguage", "ENG");
     EXPECT_TRUE(report.name.contains("रेडी रेकनर"));
+    EXPECT_FALSE(report.name.contains("Endowment"));
     EXPECT_FALSE(PrintedColumn(report.body, "अवधि/भुगतान").isEmpty());
 }
 
