@@ -149,7 +149,10 @@ Report ClubMembership(Row settings)
         if (column.sum == Add::EachRow) column.sum = Add::OncePerKey;
     Group<Row> agencies = group::Agency(group::StartOf(settings));
     agencies.footer = [&](std::span<const Row>) {
-        return Blocks{{.text = QString("In the whole list : %1 lives, %2 policies").arg(names.Count()).arg(policies.Count()), .role = Role::Note}};
+        const auto counted = [](auto count, const char* one, const char* many) { return QString("%1 %2").arg(count).arg(count == 1 ? one : many); };
+        return Blocks{
+            {.text = "In the whole list : " + counted(names.Count(), "life", "lives") + ", " + counted(policies.Count(), "policy", "policies"),
+             .role = Role::Note}};
     };
     return Register({"Policy Details From Club Membership", {}, columns, {agencies}}, lives, policyKey);
 }

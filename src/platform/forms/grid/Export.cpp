@@ -158,9 +158,10 @@ void PrintGrid(const Grid& grid, const QString& title, Screens& screens)
         sheet->totals[0] = {};
     }
     table.table = sheet;
-    const print::Report report{.name = title,
-                               .page = print::A4(QPageLayout::Landscape),
-                               .footer = {{.text = "Page {page} of {pages}", .role = print::Role::Footer, .align = Qt::AlignRight}},
-                               .body = {{.text = title, .role = print::Role::Title}, table}};
+    const print::Report report{
+        .name = title,
+        .page = print::A4(QPageLayout::Landscape),
+        .footer = {{.text = Tr("Page %1 of %2").arg("{page}", "{pages}"), .role = print::Role::Footer, .align = Qt::AlignRight}},
+        .body = {{.text = title, .role = print::Role::Title}, table}};
     screens.Preview({.name = "List", .caption = title, .report = [report](Row) { return report; }});
 }
