@@ -120,7 +120,7 @@ void AskAndExport(Grid& grid, const QString& title, const QString& name)
     if (!file.isEmpty()) Export(grid, title, file);
 }
 
-void PrintGrid(const Grid& grid, const QString& title, Screens& screens)
+void PrintGrid(const Grid& grid, const QString& title, Screens& screens, const QString& part)
 {
     const Lines& lines = grid.Shown();
     std::vector<int> written = Written(grid);
@@ -158,10 +158,11 @@ void PrintGrid(const Grid& grid, const QString& title, Screens& screens)
         sheet->totals[0] = {};
     }
     table.table = sheet;
-    const print::Report report{
-        .name = title,
-        .page = print::A4(QPageLayout::Landscape),
-        .footer = {{.text = Tr("Page %1 of %2").arg("{page}", "{pages}"), .role = print::Role::Footer, .align = Qt::AlignRight}},
-        .body = {{.text = title, .role = print::Role::Title}, table}};
+    print::Report report{.name = title,
+                         .page = print::A4(QPageLayout::Landscape),
+                         .footer = {{.text = Tr("Page %1 of %2").arg("{page}", "{pages}"), .role = print::Role::Footer, .align = Qt::AlignRight}},
+                         .body = {{.text = title, .role = print::Role::Title}}};
+    if (!part.isEmpty()) report.body.push_back({.text = part, .role = print::Role::Note});
+    report.body.push_back(table);
     screens.Preview({.name = "List", .caption = title, .report = [report](Row) { return report; }});
 }

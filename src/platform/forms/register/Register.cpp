@@ -328,7 +328,7 @@ bool Register::PressFavorite(const QString& text)
 
 void Register::FormPrint()
 {
-    Try([&] { PrintGrid(*grid, windowTitle(), screens); });
+    Try([&] { PrintGrid(*grid, windowTitle(), screens, filter->TakesAll() ? QString() : title->text()); });
 }
 
 void Register::ExportTo()

@@ -14,6 +14,7 @@ public:
     // Turns to the letter, month or year under which a row of the list stands; `holds` tries the parameters. False if none is found.
     bool TurnTo(Row row, const std::function<bool(const Values&)>& holds);
     QString Title() const;
+    bool TakesAll() const { return (by == Letter || by == Digit) && !chosen; }
     bool Takes(QChar letter) const;    // a key that chooses here
     void Choose(int index);            // of the letters, 0 is all; of the months. The chosen one again reads its list anew.
     void Choose(QChar letter) { Choose(int(texts.indexOf(letter.toUpper()))); }

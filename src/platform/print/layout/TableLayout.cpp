@@ -455,7 +455,7 @@ void TableLayout::LayTotals(const QString& caption, const QVariantList& totals)
     const int named = ruler.Width(totalStyle, caption), width = counted.isEmpty() ? named : named + mostAir + ruler.Width(totalStyle, counted);
     const int end = first < count ? columns[size_t(first)].x - mostAir : left + room, top = above + 25;
     const bool fits = end - side - width >= left + side;
-    const int from = fits && counted.isEmpty() ? end - side - width : left + side;
+    const int from = fits && counted.isEmpty() && first < count ? end - side - width : left + side;
     for (int c = !counted.isEmpty(); c < count; ++c)
         if (const QString text = Total(totals, c); !text.isEmpty()) Write(strip, like, c, top + (fits ? 0 : ruler.Height(totalStyle)), text);
     const auto lead = [&](const QString& text, int at, int wide) {

@@ -5,6 +5,7 @@
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/look/Look.h"
 #include "platform/forms/register/RegisterFilter.h"
+#include "platform/print/Report.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
 #include "support/Keys.h"
@@ -92,6 +93,22 @@ TEST_F(RegisterPage, LettersAndSearch)
     PressKey(Qt::Key_A, Qt::ControlModifier);
     EXPECT_EQ(Names(*page).size(), 2);
     EXPECT_EQ(search->text(), "");
+}
+
+TEST_F(RegisterPage, PaperTellsWhichPartOfTheListItShows)
+{
+    const Entity caption = Caption();
+    auto page = Open(caption);
+    QStringList texts;
+    screens.showReport = [&](const Entity& list, const QVariant&) {
+        texts.clear();
+        for (const print::Block& block : list.report({}).body) texts << block.text;
+    };
+    page->FormPrint();
+    EXPECT_EQ(texts, QStringList({"Caption Register", "View Details: Short Caption starting with A", ""}));
+    page->findChild<RegisterFilter*>()->ChooseAll();
+    page->FormPrint();
+    EXPECT_EQ(texts, QStringList({"Caption Register", ""}));
 }
 
 TEST_F(RegisterPage, ARowThatAnotherEntityMadeOpensThere)
