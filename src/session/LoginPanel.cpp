@@ -11,9 +11,7 @@ namespace {
 QLabel* Caption(const QString& text, QWidget* of)
 {
     auto* caption = new QLabel(Tr(text));
-    QPalette soft = caption->palette();
-    soft.setColor(QPalette::WindowText, look::softInk);
-    caption->setPalette(soft);
+    caption->setForegroundRole(QPalette::PlaceholderText);
     caption->setBuddy(of);
     return caption;
 }

@@ -86,9 +86,7 @@ QWidget* Register::MakeHead()
     auto* name = new QLabel(windowTitle());
     name->setFont(look::Font(18, true));
     name->setMinimumHeight(look::FieldHeight());    // also where no button stands beside it
-    QPalette soft = title->palette();
-    soft.setColor(QPalette::WindowText, look::softInk);
-    title->setPalette(soft);
+    title->setForegroundRole(QPalette::PlaceholderText);
     title->setTextFormat(Qt::PlainText);    // It names what was searched for.
     title->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     title->setContentsMargins(0, QFontMetrics(name->font()).ascent() - fontMetrics().ascent(), 0, 0);    // on the line of the name
