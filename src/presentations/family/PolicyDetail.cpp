@@ -150,9 +150,8 @@ std::vector<HolderSummary> BuildPolicySummary(const std::vector<PolicyDetail>& d
     std::vector<HolderSummary> holders;
     for (const PolicyDetail& detail : details) {
         if (detail.isJointRow) continue;
-        const auto known = std::ranges::find(holders, detail.holderKey, &HolderSummary::holderKey);
-        HolderSummary& holder =
-            known != holders.end() ? *known : holders.emplace_back(HolderSummary{detail.holderKey, detail.holder, detail.birthDate});
+        const auto known = std::ranges::find(holders, detail.holder, &HolderSummary::holder);
+        HolderSummary& holder = known != holders.end() ? *known : holders.emplace_back(HolderSummary{detail.holder, detail.birthDate});
         ++holder.policies;
         holder.sumAssured += detail.sumAssured;
         holder.riskCover += detail.riskCover;
@@ -163,10 +162,10 @@ std::vector<HolderSummary> BuildPolicySummary(const std::vector<PolicyDetail>& d
     }
     if (!withMembersOf) return holders;
     reports::Query query;
-    for (const Row& member : query.Rows("select MemberInternalNo, Name, BirthDate from Member as m where FamilyInternalNo = :family and not exists "
+    for (const Row& member : query.Rows("select Name, BirthDate from Member as m where FamilyInternalNo = :family and not exists "
                                         "(select 1 from PolicyProposal where HolderInternalNo = m.MemberInternalNo) order by Name",
                                         {{"family", withMembersOf}}))
-        holders.push_back({member.Int("MemberInternalNo"), member.Text("Name"), member.Date("BirthDate")});
+        holders.push_back({member.Text("Name"), member.Date("BirthDate")});
     std::ranges::stable_sort(holders, {}, &HolderSummary::birthDate);
     return holders;
 }

@@ -30,14 +30,13 @@ void AddJointHolderRows(std::vector<PolicyDetail>& details);
 std::set<QString> PlansLackingRates(const std::vector<PolicyDetail>& details);    // By their numbers.
 
 struct HolderSummary {
-    int holderKey;
     QString holder;
     QDate birthDate;
     int policies = 0;
     Money sumAssured{}, riskCover{}, accidentCover{}, maturityAmount{}, survivalAmount{}, premium{};
     Money Total() const { return maturityAmount + survivalAmount; }
 };
-// One row for each holder, the eldest first. With a family given, its members who hold no policy get a row too.
+// One row for each name, the eldest first: people of one name share theirs. With a family given, its members who hold no policy get a row too.
 std::vector<HolderSummary> BuildPolicySummary(const std::vector<PolicyDetail>& details, int withMembersOf = 0);
 
 // A holder's cover on the first day of each financial year from the present one on, summed over his policies.

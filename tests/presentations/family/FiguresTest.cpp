@@ -51,7 +51,7 @@ TEST_P(Figures, OnlyLivePoliciesAreListedAndAMembersIncludeHisJointOnes)
 
     AddMember(14, "Ramesh Patil", {2012, 1, 1});
     Add({.holder = 14});
-    EXPECT_EQ(BuildPolicySummary(Details()).size(), holders.size() + 1) << "the grandson has a row of his own, though he bears the name";
+    EXPECT_EQ(BuildPolicySummary(Details()).size(), holders.size()) << "the grandson bears the name, and shares the row";
 }
 
 TEST_P(Figures, PremiumsFollowAChangeAndEndWithTheLastOne)
