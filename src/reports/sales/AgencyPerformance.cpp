@@ -75,12 +75,10 @@ Report Make(Row settings)
                       {MakeTable<Business>(lines, columns, {{.key = Of("AgencyInternalNo"), .total = "Total", .keep = true, .rule = true}})});
 }
 
-int ThisYear() { return GetFinancialYear(Today()).StartDate.year(); }
-
 // The later year is this one at most, and the earlier one lies at most two years before it.
 void KeepYears(Row settings)
 {
-    const int latest = std::min(settings.Int("latest"), ThisYear()), earliest = latest + 1 - yearsShown;
+    const int latest = std::min(settings.Int("latest"), Today().year()), earliest = latest + 1 - yearsShown;
     const bool moved = settings.Woke("latest");
     settings["latest"] = latest;
     if (moved || settings.Int("earliest") < earliest) settings["earliest"] = earliest;
@@ -92,7 +90,7 @@ Entity AgencyPerformance()
 {
     return {.name = "Agency Performance",
             .caption = "Agency Performance",
-            .newRow = [](Row settings) { settings["latest"] = ThisYear(); },
+            .newRow = [](Row settings) { settings["latest"] = Today().year(); },
             .rules = {{{"latest", "earliest"}, KeepYears}},
             .pages = {{"Main",
                        {{"Financial Year Range", "", Fields{{"From :", "latest", Start{0}}, {"To :", "earliest", Start{0}}}},

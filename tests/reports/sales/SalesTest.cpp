@@ -34,7 +34,8 @@ TEST_P(SalesReports, PerformanceGoesByFinancialYears)
     EXPECT_EQ(Column(Print(AgencyPerformance(), {{"order", "Y"}}), "01/04/2023-31/03/2024|Lives"), "1");
     EXPECT_EQ(Printed(months.body[0], "01/04/2023-31/03/2024|Lives").last(), "1") << "in both months the same";
     const ClockAt january{D("10.1.2025")};
-    EXPECT_EQ(Column(Print(AgencyPerformance(), {{"order", "Y"}}), "01/04/2024-31/03/2025|Lives"), "") << "the year that runs comes first";
+    const print::Report years = Print(AgencyPerformance(), {{"order", "Y"}});
+    EXPECT_THAT(Printed(years.body[0], "01/04/2025-31/03/2026|Lives"), ElementsAre("")) << "the first year has not begun yet";
     EXPECT_EQ(Refused([] { Print(AgencyPerformance(), {{"agencies", ""}}); }), "Select Agency ");
 }
 

@@ -19,7 +19,6 @@ RegisterFilter::RegisterFilter(const List& list, QWidget* parent) : QWidget(pare
 {
     const auto has = [&](const char* parameter) { return list.sql.contains(parameter, Qt::CaseInsensitive); };
     by = has(":sprmName") ? Letter : has(":sprmNo") ? Digit : has(":dtprmStartDate") ? Month : has(":dtprmFromDate") ? Year : Nothing;
-    if (by == Year) year = GetFinancialYear(Today()).StartDate.year();
     if (by == Letter || by == Digit) {
         texts << Tr("All");
         for (char c = by == Letter ? 'A' : '1'; c <= (by == Letter ? 'Z' : '9'); ++c) texts << QString(c);

@@ -241,7 +241,7 @@ TEST_F(RegisterPage, ParametersOfTheListMakeItsFilter)
         EXPECT_EQ(filter.Title(), c.says);
     }
     const ClockAt january{QDate(2027, 1, 10)};
-    EXPECT_EQ(RegisterFilter({.sql = ":dtprmFromDate"}).Parameters()[0].second, QDate(2026, 4, 1)) << "the financial year that runs";
+    EXPECT_EQ(RegisterFilter({.sql = ":dtprmFromDate"}).Parameters()[0].second, QDate(2027, 4, 1)) << "the financial year that begins in this one";
 }
 
 TEST_F(RegisterPage, ReadsAnewWhatWasSavedMeanwhile)
