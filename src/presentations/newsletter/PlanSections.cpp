@@ -263,8 +263,7 @@ Blocks ClassExtra(const Content& content)
 Blocks BackDating(const Content& content)
 {
     const auto of = [](auto field) { return [field](Line line) { return *line->BackDating.*field; }; };
-    const auto couldBeginEarlier = [](const LineRow& line) { return line.BackDating && line.BackDating->SuggestedDOC < line.DOC; };
-    return LineSection("Back Dating Suggestion", LinesWith(content, couldBeginEarlier),
+    return LineSection("Back Dating Suggestion", LinesWith(content, [](const LineRow& line) { return line.BackDating.has_value(); }),
                        Naming(content) + Columns{{"Suggested|DOC", of(&BackDatingRow::SuggestedDOC)},
                                                  {"Suggested|Term", of(&BackDatingRow::SuggestedTerm)},
                                                  {"Suggested|PPT", of(&BackDatingRow::SuggestedPPT)},
@@ -297,11 +296,7 @@ Blocks MedicalReport(const Content& content)
 {
     std::vector<MedicalRow> rows = content.figures.MedicalReport;
     std::erase_if(rows, [](const MedicalRow& row) { return row.SUC == 0; });
-    const auto asksForNothing = [](const MedicalRow& row) {
-        return std::ranges::all_of(QStringList{row.NMPReport, row.NMSReport, row.OtherReport},
-                                   [](const QString& tests) { return tests.isEmpty() || tests == "-"; });
-    };
-    if (std::ranges::all_of(rows, asksForNothing)) return {};
+    if (rows.empty()) return {};
     return {Section("Special Medical Reports Requirement", {Table<MedicalRow>(rows, {{"Holder Name", &MedicalRow::HolderName},
                                                                                      {"Type", &MedicalRow::Type},
                                                                                      {"SUC", &MedicalRow::SUC, "#,0"},

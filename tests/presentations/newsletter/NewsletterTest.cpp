@@ -179,7 +179,7 @@ TEST_P(Newsletter, PreviousPoliciesStandAsTheyAre)
 TEST_P(Newsletter, MedicalRequirementsCountThePoliciesThatAreNotPresented)
 {
     const print::Report none = OpenReport(MultiPlanPresentation(), {{"record", Quote({Priced(814, 20, 20, 3'00'000)})}}).Make();
-    EXPECT_THAT(SectionsOf(none), testing::Not(testing::Contains("srpMedicalReport")));
+    EXPECT_THAT(PrintedColumn(none.body, "General"), ElementsAre("-")) << "the client reads that he needs none";
     Store(9'000, {.holder = client, .sum = 7'00'000, .premium = 35'000, .begun = {2026, 6, 26}, .unpaid = {2026, 6, 26}, .status = "L"});
     OpenReport open(MultiPlanPresentation(), {{"record", Quote({Endowment()})}});
     const QStringList alone = PrintedColumn(open.Make().body, "SUC");
