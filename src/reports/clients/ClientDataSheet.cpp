@@ -55,19 +55,9 @@ Blocks Particulars(Row m, const Rows& accounts)
     const auto of = [&](const char* name) { return Cell(m.Value(name)); };
     const auto address = [&](const char* prefix) { return FormatAddressLines(m, prefix).join('\n'); };
     const auto usual = std::ranges::find_if(accounts, [](Row account) { return account.Bit("IsDefault"); });
-    const bool isMale = m.Text("Sex").toUpper() == "M";
-    Block female = Section("Female Related",
-                           {{"Last Delivery Date :", of("LastDelivery")},
-                            {"Last Menstruation Date :", of("LastMenstruation")},
-                            {"Pregnancy Week :", of("WeekPregnant")},
-                            {"Pregnant :", m.Value("WeekPregnant").isNull() ? ""
-                                           : m.Int("WeekPregnant") > 0      ? "Yes"
-                                                                            : "No"}},
-                           2);
-    female.hidden = isMale;
     return {Section("Personal Details",
                     {{"Birth Date :", of("BirthDate")},
-                     {"Gender :", isMale ? "Male" : "Female"},
+                     {"Gender :", m.Text("Sex").toUpper() == "M" ? "Male" : "Female"},
                      {"Age Proof :", GetAgeProofText(m.Text("AgeProof"))},
                      {"Age :", m.Has("BirthDate") ? GetAgeOnDate(false, m.Date("BirthDate"), Today()) : m.Int("Age")},
                      {"Married :", m.Bit("Married") ? "Yes" : "No"},
@@ -79,7 +69,14 @@ Blocks Particulars(Row m, const Rows& accounts)
                      {"PAN No :", of("IncomeTaxNo")},
                      {"Aadhar No :", of("AadharNo")}},
                     2),
-            std::move(female),
+            Section("Female Related",
+                    {{"Last Delivery Date :", of("LastDelivery")},
+                     {"Last Menstruation Date :", of("LastMenstruation")},
+                     {"Pregnancy Week :", of("WeekPregnant")},
+                     {"Pregnant :", m.Value("WeekPregnant").isNull() ? ""
+                                    : m.Int("WeekPregnant") > 0      ? "Yes"
+                                                                     : "No"}},
+                    2),
             Section("Personal Communication", {{"Cellular :", of("Cellular")}, {"Pager :", of("Pager")}, {"E-Mail :", of("Email")}}, 2),
             Section("Addresses", {{"Residential Address", address(m.Has("ProspectiveClientInternalNo") ? "Letter" : "Family")},
                                   {"Office Address", address("Office")},
@@ -177,7 +174,7 @@ Report Make(Row settings)
         const int key = member.Int("MemberInternalNo");
         Block held = HeldPolicies(policies.value(key));
         if (settings.Bit("newPage") && policies.contains(key)) held.start = Begin::NewPage;
-        const Block title{.text = "Data sheet Of " + member.Text("PrintName"), .role = Role::Title};
+        const Block title{.text = "Data sheet Of      " + member.Text("PrintName"), .role = Role::Title};
         return Block{.blocks = {title,
                                 {.blocks = Particulars(member, accounts.value(key))},
                                 Accounts(accounts.value(key)),
