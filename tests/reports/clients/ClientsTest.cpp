@@ -1,5 +1,6 @@
 #include "reports/ReportBook.h"
 #include "reports/clients/Reports.h"
+#include "reports/commission/Reports.h"
 #include "reports/premiums/Reports.h"
 #include <gmock/gmock.h>
 
@@ -207,6 +208,13 @@ TEST_P(ClientReports, WhoHasNoFamilyStandsForHisOwn)
     const print::Report letters = Print(PremiumReminder(), "1.5.2024", "31.5.2024", {{"order", "F"}});
     ASSERT_EQ(letters.body.size(), 2u) << "neither reads what the other owes";
     EXPECT_TRUE(Says(letters.body[0], "Chitra"));
+
+    Add("5", "Y", "1.5.2020", 10, 1'000, "1.5.2024", {{"HolderInternalNo", 3}});
+    const print::Report gaps = Print(GapCommission(), "1.1.2020", "31.12.2020", {{"order", "F"}});
+    QStringList families;
+    for (const auto& group : ListIn(gaps.body[0]).groups)
+        if (group.level == 1) families << group.name;
+    EXPECT_THAT(families, testing::ElementsAre("Chitra", "Dina"));
 }
 
 TEST_P(ClientReports, EachPhoneOfADoctorStaysInItsColumn)
