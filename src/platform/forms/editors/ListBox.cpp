@@ -149,9 +149,10 @@ void ListBox::Open(const QString& typed)
     for (size_t i = 0; i < std::min<size_t>(shown.size(), 200); ++i)
         widest = std::max(widest, fontMetrics().horizontalAdvance(texts[shown[i]] + "    " + beside.value(shown[i])));
     // Free texts are only offered. Of names the first match stands ready, but not a child's for his father's: "Ramesh Patil" is a person of
-    // his own beside "Sunita Ramesh Patil".
-    const bool isWithinName = typed.trimmed().contains(' ') && texts[shown[0]].indexOf(typed, 0, Qt::CaseInsensitive) > 0;
-    const bool isOnlyOffered = typed.isEmpty() || kind == Free || (kind == Names && isWithinName);
+    // his own beside "Sunita Ramesh Patil". What begins with a number, such as a plan, is no person.
+    const QString &first = texts[shown[0]], whole = typed.trimmed();
+    const bool isFather = whole.contains(' ') && first.size() > whole.size() && first.endsWith(whole, Qt::CaseInsensitive) && first[0].isLetter();
+    const bool isOnlyOffered = typed.isEmpty() || kind == Free || (kind == Names && isFather);
     const auto current = std::find(shown.begin(), shown.end(), typed.isEmpty() ? Chosen() : -1);
     popup->setCurrentIndex(current != shown.end() ? lines->index(int(current - shown.begin())) : isOnlyOffered ? QModelIndex() : lines->index(0));
     const int rows = std::min(10, int(shown.size())), height = rows * look::RowHeight() + 2;

@@ -42,6 +42,16 @@ TEST_F(ListBoxKeys, AnEnglishTextIsFoundByItsBeginningFirst)
     EXPECT_EQ(box.Chosen(), 1);
 }
 
+TEST_F(ListBoxKeys, APlanIsFoundByItsWholeName)
+{
+    ListBox box(ListBox::Names);
+    Show(box);
+    box.SetList({"149   Jeevan Anand", "836   Jeevan Labh"});
+    TypeText("jeevan labh");
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(box.text(), "836   Jeevan Labh");
+}
+
 TEST_F(ListBoxKeys, ALongLineShowsItsNumberOnceItIsLeft)
 {
     ListBox box(ListBox::Closed);
