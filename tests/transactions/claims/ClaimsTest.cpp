@@ -63,6 +63,11 @@ TEST_P(Claims, ASurvivalBenefitHasTheDateOnWhichItFellDue)
     EXPECT_EQ(document::DateOf(c), QDate(2026, 12, 26)) << "it goes with its type";
     Add(Claim(), ClaimOf(moneyBack, "SB"));
     EXPECT_EQ(document::DateOf(Begin(claim, ClaimOf(moneyBack, "SB"))), QDate(2016, 3, 15)) << "the one after that is claimed";
+
+    const int other = AddMoneyBackPolicy();
+    Add(Claim(), ClaimOf(moneyBack, "MA"));
+    EXPECT_EQ(document::DateOf(Begin(claim, ClaimOf(other, "SB"))), QDate(2021, 3, 15)) << "what another policy has paid plays no part";
+    EXPECT_EQ(Save(claim), "");
 }
 
 TEST_P(Claims, ADeathChosenAfterAMaturityHasItsOwnDate)
