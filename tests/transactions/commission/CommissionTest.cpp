@@ -133,6 +133,7 @@ TEST_P(Commissions, SummaryAddsAndDeducts)
 TEST_P(Commissions, APremiumWhoseCommissionWasTakenBackMayEarnItAgain)
 {
     const int policy = AddPolicy({2025, 3, 15}, {2026, 3, 15});
+    AddPolicy({2025, 3, 15}, {2026, 3, 15});    // another one, which is unpaid
     Add(PremiumDeposit(), {{"Date", QDate(2026, 4, 1)}, {policyKey, policy}});
     const auto offered = [&] {
         const Row line = bill.Set("CommissionDetail").Add();
@@ -156,6 +157,9 @@ TEST_P(Commissions, APremiumWhoseCommissionWasTakenBackMayEarnItAgain)
     bill.FormSave();
     BeginBill();
     EXPECT_EQ(offered(), "15/03/2025 15/03/2026");
+    const Row again = bill.Set("CommissionRecovery").Add();
+    again[policyKey] = policy;
+    EXPECT_EQ(Choices(bill, again, "DueDate"), QStringList()) << "it is taken back once";
 }
 
 TEST_P(Commissions, AnUnpaidPremiumIsDepositedFirst)
