@@ -25,7 +25,6 @@ StoredPolicy PolicyOf(Row row)
 {
     const reports::Worth worth(row, Today());
     StoredPolicy policy{.key = row.Int("PolicyPropInternalNo"),
-                        .family = row.Int("FamilyInternalNo"),
                         .policyNo = row.Text("PolicyNo"),
                         .holder = row.Text("HolderName"),
                         .jointHolder = row.Text("JointHolder"),

@@ -20,7 +20,7 @@ struct Selection {
 
 // A stored policy of any status, with everything that its figures are worked out from.
 struct StoredPolicy {
-    int key = 0, family = 0;
+    int key = 0;
     QString policyNo{}, holder{}, jointHolder{}, status{}, planNo{}, planName{}, nominee{}, taxBenefitTo{}, branchNo{};
     bool ecs = false;
     bool heldJointly = false;    // The selected member is only its joint holder.

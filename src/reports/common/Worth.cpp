@@ -186,15 +186,23 @@ QHash<int, Money> PremiumsPaid(const std::vector<Row>& policies)
 {
     struct Terms {
         QString mode;
-        Money premium;
+        Money premium, second;
+        QDate secondFrom;
     };
     const Values keys{{"policies", KeysOf(policies, "PolicyPropInternalNo")}};
     Query query;
-    QHash<int, Terms> begun;    // of those that were converted since
-    for (const Row& old : query.Rows("select PolicyPropInternalNo, Mode, Premium from ConversionHistory where PolicyPropInternalNo in (:policies) "
-                                     "order by ConversionInternalNo desc",
-                                     keys))
-        begun[old.Int("PolicyPropInternalNo")] = {old.Text("Mode"), old.Amount("Premium")};
+    QHash<int, Terms> begun;
+    for (const Row& policy : policies)
+        begun[policy.Int("PolicyPropInternalNo")] = {policy.Text("Mode"), policy.Amount("Premium"),
+                                                     policy.Has("Premium2DOC") ? policy.Amount("Premium2") : Money(), policy.Date("Premium2DOC")};
+    // Each conversion keeps the mode before it, and that of the two premiums which was paid then.
+    for (const Row& old : query.Rows("select PolicyPropInternalNo, Mode, Premium, ApplicableTo from ConversionHistory "
+                                     "where PolicyPropInternalNo in (:policies) order by ConversionInternalNo desc",
+                                     keys)) {
+        Terms& terms = begun[old.Int("PolicyPropInternalNo")];
+        terms.mode = old.Text("Mode");
+        (terms.second > 0 && old.Date("ApplicableTo").addDays(1) >= terms.secondFrom ? terms.second : terms.premium) = old.Amount("Premium");
+    }
     QHash<int, std::pair<QDate, Money>> settled;
     for (const Row& dues : query.Rows("select PolicyPropInternalNo, min(DueDate) as DueDate, sum(case when PremiumAmount > AdjustAmount then 0 "
                                       "else PremiumAmount end) as PremiumAmount from PremiumDue "
@@ -205,15 +213,14 @@ QHash<int, Money> PremiumsPaid(const std::vector<Row>& policies)
     QHash<int, Money> paid;
     for (const Row& policy : policies) {
         const int key = policy.Int("PolicyPropInternalNo");
-        const Terms terms = begun.value(key, {policy.Text("Mode"), policy.Amount("Premium")});
+        const Terms terms = begun.value(key);
         const auto [firstDue, later] = settled.value(key);
         const QDate doc = policy.Date("DOC"), end = firstDue.isValid() ? firstDue : DateAddYears(policy.Int("PremiumPayiTerm"), doc);
         const bool isSingle = terms.mode == "P";
         if (!isSingle && !GetModeMonths(terms.mode)) continue;
         const auto count = [&](QDate until) { return isSingle ? int(doc < until) : GetNoofPremiumPaid(terms.mode, doc, until); };
-        const Money second = begun.contains(key) || !policy.Has("Premium2DOC") ? Money() : policy.Amount("Premium2");
-        const int all = count(end), first = second > 0 ? std::min(all, count(policy.Date("Premium2DOC"))) : all;
-        paid[key] = terms.premium * first + second * (all - first) + later;
+        const int all = count(end), first = terms.second > 0 ? std::min(all, count(terms.secondFrom)) : all;
+        paid[key] = terms.premium * first + terms.second * (all - first) + later;
     }
     return paid;
 }

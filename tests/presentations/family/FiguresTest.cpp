@@ -60,6 +60,13 @@ TEST_P(Figures, PremiumsFollowAChangeAndEndWithTheLastOne)
     EXPECT_EQ(changed.instalment, 4'000);
     EXPECT_EQ(changed.annualPremium, 8'000);
     EXPECT_EQ(changed.premiumPaid, 8 * 5'000 + 4 * 4'000);
+    Put(*db, "ConversionHistory",
+        {{"ConversionInternalNo", AddHeader("CON", {2026, 12, 15})},
+         {"PolicyPropInternalNo", changed.policy.key},
+         {"Mode", "H"},
+         {"Premium", 4'500},
+         {"ApplicableTo", QDate(2026, 12, 14)}});
+    EXPECT_EQ(DetailOf(changed.policy.key).premiumPaid, 8 * 5'000 + 4 * 4'500) << "what the conversion changed was the second premium";
 
     for (const Held& paidUp : {Held{.ppt = 5, .status = "F", .fup = {}}, Held{.plan = 817, .ppt = 1, .mode = "P", .fup = {}}}) {
         const PolicyDetail detail = DetailOf(Add(paidUp));
