@@ -26,10 +26,9 @@ void AddDues(const PolicyDetail& detail, const Period& year, Premiums& premiums)
         const QDate due = DateAddMonths(months, args.DOC);
         if (due < year.StartDate) continue;
         const Money percent = policy.taxed ? policy.plan->GetPlanTaxPercent(months / 12 + 1, args.PremiumPayingTerm, due) : Money();
-        const auto withTax = [&](Money premium) { return premium + RoundAmount(Percent(premium, percent)); };
-        premiums.dues.push_back({&detail, due, withTax(policy.PremiumOn(due))});
-        if (!single && (due <= year.EndDate || (args.DOC >= year.StartDate && months < 12)))
-            calendar.months[size_t(due.month() + 8) % 12] += withTax(detail.instalment);
+        const Money premium = policy.PremiumOn(due), withTax = premium + RoundAmount(Percent(premium, percent));
+        premiums.dues.push_back({&detail, due, withTax});
+        if (!single && due <= year.EndDate) calendar.months[size_t(due.month() + 8) % 12] += withTax;
     }
     if (calendar.Total() != 0) premiums.calendar.push_back(calendar);
 }

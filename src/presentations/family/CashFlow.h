@@ -11,7 +11,7 @@ struct PremiumDue {
     Money premium;    // With tax.
 };
 
-// What a policy costs in each month of the present financial year; of a policy begun in this year, in its first twelve months.
+// What a policy costs in each month of the present financial year: the sums of its dues. A single premium has no row.
 struct CalendarRow {
     const PolicyDetail* detail;
     std::array<Money, 12> months{};    // From April on.
