@@ -58,9 +58,9 @@ Report Make(Row settings)
     RequireDates(settings);
     Query query(settings);
     query.TickedPolicies().In("p.PolicyPropInternalNo", "policies").In("p.PlanInternalNo", "plans").Where(hasGaps);
-    auto [lines, unrated] =
-        GapsOf(query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}" + OrderOf("G", byFamily ? "f.Name, FamilyName, FamilyInternalNo" : "")),
-               settings.Date("from"), settings.Date("to"));
+    auto [lines, unrated] = GapsOf(
+        query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}" + OrderOf("G", byFamily ? "f.Name, FamilyName, FamilyInternalNo" : "")),
+        settings.Date("from"), settings.Date("to"));
     if (byFamily)
         SortWithin(lines, {"AgencyInternalNo", "FamilyInternalNo"}, DueYear);
     else
