@@ -18,11 +18,9 @@ void AddDues(const PolicyDetail& detail, const Period& year, Premiums& premiums)
     const int step = single ? 12 : GetModeMonths(args.Mode);
     if (!step || policy.status == "F" || detail.isJointRow) return;
 
-    // After a change of mode the dues may go on between the anniversaries, as the first unpaid one does.
-    const int begun = 12 * (args.FUP.year() - args.DOC.year()) + args.FUP.month() - args.DOC.month();
     const QDate end = single ? args.DOC.addDays(1) : DateAddYears(args.PremiumPayingTerm, args.DOC);
     CalendarRow calendar{&detail};
-    for (int months = single ? 0 : begun % step; DateAddMonths(months, args.DOC) < end; months += step) {
+    for (int months = policy.MonthsToFirstDue(); DateAddMonths(months, args.DOC) < end; months += step) {
         const QDate due = DateAddMonths(months, args.DOC);
         if (due < year.StartDate) continue;
         const Money percent = policy.taxed ? policy.plan->GetPlanTaxPercent(months / 12 + 1, args.PremiumPayingTerm, due) : Money();

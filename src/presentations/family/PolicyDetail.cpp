@@ -27,7 +27,9 @@ void AddPremiums(PolicyDetail& detail)
     const BenefitArgs& args = policy.args;
     detail.instalment = policy.PremiumOn(args.FUP);
     detail.premiumPaid = policy.premiumsPaid;
-    detail.lastPremiumDate = GetLastPremiumDate(args.PremiumPayingTerm, args.Mode, args.DOC);
+    const int late = policy.MonthsToFirstDue();
+    detail.lastPremiumDate = late ? DateAddMonths(late, GetFinalDueDate(args.Mode, args.PremiumPayingTerm, args.DOC))
+                                  : GetLastPremiumDate(args.PremiumPayingTerm, args.Mode, args.DOC);
     if (detail.lastPremiumDate >= args.FUP && policy.status != "F") detail.annualPremium = GetAnnualisedAmount(args.Mode, detail.instalment);
     if (DateAddYears(args.PremiumPayingTerm, args.DOC) > args.FUP && args.Mode != "P") detail.nextDue = args.FUP;
     if (!policy.taxed) return;

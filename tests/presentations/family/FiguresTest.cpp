@@ -320,6 +320,10 @@ TEST_P(Figures, AfterAChangeOfModeTheDuesGoOnFromTheNextOne)
     for (const PremiumDue& due : BuildPremiumDue(details).dues) dues << FormatDate(due.date);
     EXPECT_EQ(dues.mid(0, 3), (QStringList{"15/09/2026", "15/03/2027", "15/09/2027"}));
     EXPECT_EQ(dues.last(), "15/03/2041");
+    EXPECT_EQ(FormatDate(details[0].lastPremiumDate), dues.last());
+    const PolicyDetail lastUnpaid = DetailOf(Add({.doc = {2006, 12, 30}, .mode = "H", .fup = {2026, 9, 30}}));
+    EXPECT_EQ(lastUnpaid.lastPremiumDate, QDate(2026, 9, 30));
+    EXPECT_EQ(lastUnpaid.annualPremium, 10'000) << "one is still to be paid";
 }
 
 TEST_P(Figures, TheCoverIsSummedByFinancialYear)
