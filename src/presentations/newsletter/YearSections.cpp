@@ -112,7 +112,7 @@ Blocks RiskCoverWithCashFlow(const Content& content)
                                                                                  age,
                                                                                  Rupees<Y>("Risk Cover|Normal", &Y::NormalRiskCover),
                                                                                  Rupees<Y>("Risk Cover|Accident", &Y::AccidentRiskCover),
-                                                                                 Rupees<Y>("Annual Premium", &Y::NetPremiumPaid, Summed),
+                                                                                 Rupees<Y>("Premium Less Returns", &Y::NetPremiumPaid, Summed),
                                                                                  Rupees<Y>("Cash In Hand", &Y::NetCashInHand, Summed),
                                                                                  Rupees<Y>("Loan Value", &Y::TotalLoanAvailable),
                                                                                  {"Remark", &Y::ShortRemark},

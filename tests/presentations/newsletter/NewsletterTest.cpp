@@ -224,6 +224,19 @@ TEST_P(Newsletter, TotalsAddWhatAddsUp)
     EXPECT_EQ(totals(covered, 3).last(), "1,500p.a.") << "two riders";
 }
 
+TEST_P(Newsletter, OneCaptionMeansOneFigure)
+{
+    OpenReport open(MultiPlanPresentation(), {{"record", Quote({MoneyBack()})}, {"srpRiskCoverWithCashFlow", true}});
+    const print::Blocks body = open.Make().body;
+    const auto section = std::ranges::find(body, QString("srpRiskCoverWithCashFlow"), &print::Block::name);
+    ASSERT_NE(section, body.end());
+    // In the sixth year a fifth of the sum assured comes back, which is more than the premium.
+    EXPECT_NE(PrintedColumn(body, "Annual Premium").value(5), "");
+    EXPECT_EQ(PrintedColumn({*section}, "Premium Less Returns").value(4), PrintedColumn(body, "Annual Premium").value(4));
+    EXPECT_EQ(PrintedColumn({*section}, "Premium Less Returns").value(5), "");
+    EXPECT_EQ(PrintedColumn({*section}, "Annual Premium"), QStringList());
+}
+
 TEST_P(Newsletter, APensionRunsToTheAgeChosen)
 {
     OpenReport open(MultiPlanPresentation(), {{"record", Quote({Priced(818, 25, 25, 10'00'000)})}});
