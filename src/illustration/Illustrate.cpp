@@ -151,6 +151,7 @@ void AddNotes(const LineRow& line, Illustration& result)
         notes << Tr("The tariff has no mortality rates for plan %1: its fund is shown without the charge for life cover.").arg(plan.Row().PlanNo);
     for (const QString& note : notes)
         if (!note.isEmpty() && !result.PlanNotes.contains(note)) result.PlanNotes << note;
+    if (std::ranges::none_of(line.Years, [](const YearRow& year) { return year.TotalLoanAvailable > 0; })) return;
     const QString rate = QString("@ %1% (%2 %3)").arg(FormatAmount("#,0.00", plan.GetLoanInterestRate(line.DOC)), Tr("Plan"), plan.Row().PlanNo);
     if (!result.LoanRateText.contains(rate)) result.LoanRateText += (result.LoanRateText.isEmpty() ? "" : ", ") + rate;
 }

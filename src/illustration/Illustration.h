@@ -120,7 +120,7 @@ struct Illustration {
     std::vector<MedicalRow> MedicalReport;
 
     QStringList PlanNotes;
-    QString LoanRateText;    // "@ 9.50% (Plan 814), @ 9.00% (Plan 820)"
+    QString LoanRateText;    // "@ 9.50% (Plan 814), @ 9.00% (Plan 820)"; plans without loans aren't named
 };
 
 // Refuses a line without a plan or without a premium. Texts are in the language of the moment.

@@ -109,8 +109,9 @@ Blocks BreakEven(const Content& content)
     using B = BreakEvenRow;
     const Illustration& figures = content.figures;
     if (figures.BreakEven.empty() || figures.TotalReturn == 0) return {};
+    const QString loanRates = figures.LoanRateText.isEmpty() ? "%" : Text(9) + figures.LoanRateText;
     return {Section(Text(17),
-                    {Intro(Text(8) + Rate(content.options.ReturnReinvestmentRate) + Text(9) + figures.LoanRateText + Text(22)),
+                    {Intro(Text(8) + Rate(content.options.ReturnReinvestmentRate) + loanRates + Text(22)),
                      FilledTable<B>(figures.BreakEven,
                                     {DateColumn<B>(content), Rupees<B>("Annual Premium", &B::AnnualPremium, Summed),
                                      Rupees<B>("Interest of Prev Loan", &B::InterestOnPrevLoan, Summed),

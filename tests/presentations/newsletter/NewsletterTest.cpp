@@ -237,6 +237,17 @@ TEST_P(Newsletter, OneCaptionMeansOneFigure)
     EXPECT_EQ(PrintedColumn({*section}, "Annual Premium"), QStringList());
 }
 
+TEST_P(Newsletter, OnlyPlansWithLoansNameTheirInterest)
+{
+    for (const auto& [lines, sentence] :
+         {std::pair{std::vector{UnitLinked()}, "7.10%."}, {std::vector{UnitLinked(), Endowment()}, "9.50% (Plan 814)."}}) {
+        const print::Report report = OpenReport(MultiPlanPresentation(), allSections).Set({{"record", Quote(lines)}}).Make();
+        const std::string texts = TextsIn(report.body).join('\n').toStdString();
+        EXPECT_THAT(texts, testing::HasSubstr(sentence));
+        EXPECT_THAT(texts, testing::Not(testing::HasSubstr("(Plan 835)")));
+    }
+}
+
 TEST_P(Newsletter, APensionRunsToTheAgeChosen)
 {
     OpenReport open(MultiPlanPresentation(), {{"record", Quote({Priced(818, 25, 25, 10'00'000)})}});
