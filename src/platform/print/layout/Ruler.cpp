@@ -77,16 +77,11 @@ QStringList Ruler::Lines(int style, const QString& text, int width)
 
 QStringList Ruler::EvenLines(int style, const QString& text, int width)
 {
-    QStringList lines = Lines(style, text, width);
-    if (lines.size() < 2 || text.contains('\n')) return lines;
-    for (int less = width - WidestWord(style, text); less > 20;) {
-        less /= 2;
-        if (QStringList even = Lines(style, text, width - less); even.size() == lines.size()) {
-            lines = std::move(even);
-            width -= less;
-        }
-    }
-    return lines;
+    const QStringList lines = Lines(style, text, width);
+    if (lines.size() < 2 || text.contains('\n') || 2 * Width(style, lines.back()) > width) return lines;
+    const int least = std::max(WidestWord(style, text), Width(style, text) / int(lines.size()));
+    const QStringList even = least < width ? Lines(style, text, (least + width) / 2) : lines;
+    return even.size() == lines.size() ? even : lines;
 }
 
 }
