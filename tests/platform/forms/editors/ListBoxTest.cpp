@@ -31,27 +31,6 @@ TEST_F(ListBoxKeys, ANumberTypedInFullIsThatPlan)
     EXPECT_EQ(box.text(), "14   Endowment");
 }
 
-// In other languages the English text stands beside.
-TEST_F(ListBoxKeys, AnEnglishTextIsFoundByItsBeginningFirst)
-{
-    ListBox box(ListBox::Closed);
-    Show(box);
-    box.SetList({"પંચાયતનો દાખલો", "પાન કાર્ડ"}, {"Certificate By Panchayat", "PAN Card"});
-    TypeText("pan");
-    PressKey(Qt::Key_Return);
-    EXPECT_EQ(box.Chosen(), 1);
-}
-
-TEST_F(ListBoxKeys, APlanIsFoundByItsWholeName)
-{
-    ListBox box(ListBox::Names);
-    Show(box);
-    box.SetList({"149   Jeevan Anand", "836   Jeevan Labh"});
-    TypeText("jeevan labh");
-    PressKey(Qt::Key_Return);
-    EXPECT_EQ(box.text(), "836   Jeevan Labh");
-}
-
 TEST_F(ListBoxKeys, ALongLineShowsItsNumberOnceItIsLeft)
 {
     ListBox box(ListBox::Closed);
@@ -74,14 +53,25 @@ TEST_F(ListBoxKeys, WhatIsTypedIntoAnOpenListReplacesTheText)
     EXPECT_EQ(box.text(), "Anita");
 }
 
-TEST_F(ListBoxKeys, APolicyIsFoundByItsHolder)
+TEST_F(ListBoxKeys, ALineIsFoundByItsOtherWordsAndByWhatStandsBeside)
 {
-    ListBox box(ListBox::Names);
-    Show(box);
-    box.SetList({"953352311", "958612340"}, {"Krishnan Iyengar", "Sunita Ramesh Patil"});
-    TypeText("ramesh");
-    PressKey(Qt::Key_Return);
-    EXPECT_EQ(box.text(), "958612340");
+    const struct {
+        ListBox::Kind kind;
+        QStringList lines, beside;
+        QString typed;
+    } cases[] = {{ListBox::Names, {"149   Jeevan Anand", "836   Jeevan Labh"}, {}, "jeevan labh"},
+                 {ListBox::Names, {"953352311", "958612340"}, {"Krishnan Iyengar", "Sunita Ramesh Patil"}, "ramesh"},
+                 // In other languages the English text stands beside. Its beginning counts more than a word within.
+                 {ListBox::Closed, {"પંચાયતનો દાખલો", "પાન કાર્ડ"}, {"Certificate By Panchayat", "PAN Card"}, "pan"}};
+    for (const auto& c : cases) {
+        ListBox box(c.kind);
+        Show(box);
+        box.SetList(c.lines, c.beside);
+        TypeText(c.typed);
+        PressKey(Qt::Key_Return);
+        EXPECT_EQ(box.Chosen(), 1) << qPrintable(c.typed);
+        EXPECT_EQ(box.text(), c.lines[1]);
+    }
 }
 
 TEST_F(ListBoxKeys, TypingFindsAndEnterTakes)

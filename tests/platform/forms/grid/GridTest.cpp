@@ -256,28 +256,25 @@ TEST_F(GridList, ColumnsAreChosenInADialog)
 
 TEST_F(GridList, ALongTextIsNotCutWhileOthersHaveRoomToSpare)
 {
-    const QString question = "Do you have, or did you have, diabetes, high blood pressure, cancer, tuberculosis or epilepsy?";
-    RecordSet rows(*db, "select 1 as PolicyPropInternalNo, '" + question + "' as Name, 'Nothing of the kind, as far as I know' as AgencyName");
-    rows.Open();
-    Grid questions({{"Question", "Name"}, {"Remark", "AgencyName"}});
-    questions.Show(&rows);
-    questions.resize(900, 200);
-    questions.show();
-    QApplication::processEvents();
-    EXPECT_GE(questions.findChild<GridTable*>()->Header().sectionSize(0), QFontMetrics(look::Font()).horizontalAdvance(question) + 14);
-}
-
-TEST_F(GridList, ADateThatNoRowHasGivesItsRoomToNames)
-{
-    const QString name = "Subramaniam Raghavan Chettiar";
-    RecordSet rows(*db, "select 1 as PolicyPropInternalNo, '" + name + "' as Name, null as DOC");
-    rows.Open();
-    Grid deposits({{"Name", "Name"}, {"Chq Bounce Date", "DOC"}});
-    deposits.Show(&rows);
-    deposits.resize(QFontMetrics(look::Font()).horizontalAdvance(name) + 80, 200);
-    deposits.show();
-    QApplication::processEvents();
-    EXPECT_GE(deposits.findChild<GridTable*>()->Header().sectionSize(0), QFontMetrics(look::Font()).horizontalAdvance(name) + 14);
+    const auto lettersOf = [](const QString& text) { return QFontMetrics(look::Font()).horizontalAdvance(text); };
+    const QString question = "Do you have, or did you have, diabetes, high blood pressure, cancer, tuberculosis or epilepsy?",
+                  name = "Subramaniam Raghavan Chettiar";
+    const struct {
+        QString text, other;
+        Field beside;
+        int width;
+    } cases[] = {{question, "'Nothing of the kind, as far as I know' as AgencyName", {"Remark", "AgencyName"}, 900},
+                 {name, "null as DOC", {"Chq Bounce Date", "DOC"}, lettersOf(name) + 80}};    // No row has a date.
+    for (const auto& c : cases) {
+        RecordSet rows(*db, "select 1 as PolicyPropInternalNo, '" + c.text + "' as Name, " + c.other);
+        rows.Open();
+        Grid list({{"Name", "Name"}, c.beside});
+        list.Show(&rows);
+        list.resize(c.width, 200);
+        list.show();
+        QApplication::processEvents();
+        EXPECT_GE(list.findChild<GridTable*>()->Header().sectionSize(0), lettersOf(c.text) + 14) << qPrintable(c.text);
+    }
 }
 
 TEST_F(GridList, ColumnsUnderOneHeading)
