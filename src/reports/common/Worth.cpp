@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
+#include "plans/Status.h"
 #include "plans/Timeline.h"
 #include "plans/benefits/VestedBonus.h"
 #include "plans/premium/ValuedPremium.h"
@@ -45,6 +46,20 @@ BenefitArgs ArgsOf(Row p, QDate asOn)
     return args;
 }
 
+// Whether its premiums had ended before their time on the as-on date. A claim takes the place of the letter that would tell.
+bool HadStoppedPaying(Row p, const BenefitArgs& args)
+{
+    const QString status = p.Text("PolicyStatus");
+    if (status != "M" && status != "S" && status != "C") return HasStoppedPaying(status);
+    return HasStoppedPaying(GetPolicyStatus(StandingOf(args.PlanInternalNo), {.Mode = args.Mode,
+                                                                              .Term = args.Term,
+                                                                              .PremiumPayingTerm = args.PremiumPayingTerm,
+                                                                              .DOC = args.DOC,
+                                                                              .FUP = p.Date("FUP"),
+                                                                              .HolderBirthDate = args.HolderBirthDate,
+                                                                              .AsOnDate = args.AsOnDate}));
+}
+
 }
 
 QString Worth::Columns()
@@ -84,7 +99,7 @@ Worth::Worth(const BenefitArgs& entered) : args(entered), plan(FindPlan(entered.
 Worth Worth::OnPayday(Row policy, QDate date)
 {
     Worth worth(policy, date);
-    if (!HasStoppedPaying(policy.Text("PolicyStatus"))) worth.args.FUP = date;
+    if (!HadStoppedPaying(policy, worth.args)) worth.args.FUP = date;
     if (!worth.plan || date <= Today()) return worth;
     const BenefitArgs today = Worth(policy, Today()).ForProjection();
     GrowFund(*worth.plan, today, ExpectedReturn(*worth.plan, today, policy.Amount("AnnualReturn"), policy.Amount("FirstNAV")), worth.args);

@@ -23,9 +23,8 @@ const QString lastPremiumDate = R"(case when p.Mode = 'P' then t.Date when p.Mod
 MaturityRow AtMaturity(Row policy)
 {
     const QDate doc = policy.Date("DOC"), end = DateAddYears(policy.Int("Term"), doc);
-    const bool stopped = HasStoppedPaying(policy.Text("PolicyStatus"));
     Worth worth = Worth::OnPayday(policy, end);
-    const int years = stopped ? CompletedYears(doc, worth.args.FUP) : policy.Int("Term");
+    const int years = worth.args.FUP < end ? CompletedYears(doc, worth.args.FUP) : policy.Int("Term");
     const Figure amount = worth.Payout(), bonus = worth.VestedBonus(), finalBonus = worth.FinalBonus(years);
     return {policy,          amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure(),
             worth.lacksRates};

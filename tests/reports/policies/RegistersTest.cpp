@@ -144,6 +144,17 @@ TEST_P(PolicyLists, MaturitiesAndTheirLetters)
     EXPECT_EQ(Column(Print(MaturityRegister(), "1.7.2024", "31.7.2024"), "Final Add.Bonus"), "1,000.00 400.00 1,400.00");
 }
 
+TEST_P(PolicyLists, TheClaimOfAPaidUpPolicyLeavesItsAmount)
+{
+    const Values ended{{"SumAssured", 50'000}};
+    const int half = Add("1", "Y", "1.6.2004", 20, 4'000, "1.6.2014", ended), whole = Add("2", "Y", "1.6.2004", 20, 4'000, "1.6.2024", ended);
+    db->Run("delete from Bonus");
+    const auto amounts = [&] { return Column(Print(MaturityRegister(), "1.6.2024", "30.6.2024"), "Amount Receivable"); };
+    EXPECT_EQ(amounts(), "25,000.00 50,000.00 75,000.00");
+    for (const int policy : {half, whole}) Claim(policy, "MA", "5.6.2024");
+    EXPECT_EQ(amounts(), "25,000.00 50,000.00 75,000.00");
+}
+
 TEST_P(PolicyLists, SurvivalBenefitsEndWithAClaim)
 {
     // Plan 75 pays a fifth of the sum after 5, 10 and 15 years.
