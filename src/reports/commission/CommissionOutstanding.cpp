@@ -16,7 +16,7 @@ struct Unbilled : Row {
 Unbilled Valued(Row due)
 {
     const int year = MonthsBetween(due.Date("DOC"), due.Date("DueDate")) / 12 + 1;
-    const auto earning = EarningOn(due, due.Text("Mode"), year, due.Amount("Premium"));
+    const auto earning = EarningOn(due, due.Text("Mode"), year, due.Amount("PremiumAmount"));
     return earning ? Unbilled{due, year, earning->commission, earning->bonus, false} : Unbilled{due, year};
 }
 
@@ -31,14 +31,14 @@ Report Make(Row settings)
     if (const int band = settings.Int("band"); band != allBands)
         query.Where(years + (band == FirstYear ? " < 1" : band == SecondOrThirdYear ? " between 1 and 2" : " >= 3"));
     const std::vector<Unbilled> rows =
-        Worked(query.Rows("select d.DueDate, d.PaidOn, " + PolicyColumns() + " from " + PaidPremiums() + " as d" + JoinPolicy("d") + "{where}" +
-                          OrderOf({}, byMonth ? "d.PaidOn, h.Name" : "") + ", d.DueDate"),
+        Worked(query.Rows("select d.DueDate, d.PremiumAmount, d.PaidOn, " + PolicyColumns() + " from " + PaidPremiums() + " as d" + JoinPolicy("d") +
+                          "{where}" + OrderOf({}, byMonth ? "d.PaidOn, h.Name" : "") + ", d.DueDate"),
                Valued);
 
-    const Column<Row> paidOn{"Payment Date", Of("PaidOn")};
-    std::vector<Column<Unbilled>> columns{policyNo.Once(), holder.Once(), commencement.Once(), plan.Once(), mode.Once(), premium.Once(),
+    const Column<Row> paidOn{"Payment Date", Of("PaidOn")}, paid{"Premium", Of("PremiumAmount"), paise};
+    std::vector<Column<Unbilled>> columns{policyNo.Once(), holder.Once(), commencement.Once(), plan.Once(), mode.Once(), paid.Once(),
                                           dueDate,         paidOn};
-    if (byMonth) columns = {paidOn.As("Date").Once(), holder.Once(), policyNo.Once(), commencement, plan, mode, premium, dueDate};
+    if (byMonth) columns = {paidOn.As("Date").Once(), holder.Once(), policyNo.Once(), commencement, plan, mode, paid, dueDate};
     const auto type = [](const Unbilled& due) {
         return BandText(due.policyYear == 1 ? FirstYear : due.policyYear <= 3 ? SecondOrThirdYear : SubsequentYear);
     };

@@ -42,6 +42,16 @@ TEST_P(CommissionReports, ExpectedIsReceivedOutstandingAndShort)
     EXPECT_EQ(total(CommissionCalendar(), "Total Commission", {{"order", "S"}}), total(CommissionRegister(), "Total") + outstanding + 40);
 }
 
+TEST_P(CommissionReports, WhatIsOutstandingOnAPremiumStaysWhenTheNextOnesChange)
+{
+    const int policy = Add("1", "Q", "1.1.2020", 10, 3'000, "1.1.2024");
+    Deposit(policy, D("5.1.2024"), 1);
+    Convert(policy, D("1.4.2024"), {{"Mode", "Y"}, {"Premium", 11'600}});
+    const print::Report report = Print(CommissionOutstanding(), "1.1.2024", "31.1.2024");
+    EXPECT_EQ(Column(report, "Premium"), "3,000.00");
+    EXPECT_EQ(Column(report, "Commission Receivable"), "150.00 150.00");
+}
+
 TEST_P(CommissionReports, ThePremiumPaidWithAProposalIsOutstandingUntilItIsBilled)
 {
     const auto propose = [&](int key, int policy, const char* deposited) {
