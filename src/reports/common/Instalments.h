@@ -38,6 +38,7 @@ private:
     QDate from, to;
     QHash<int, Posted> posted;
     QHash<int, std::vector<Earlier>> earlier;
+    QHash<int, QString> latestMode;    // A change dated ahead is still to come on the policy.
 };
 
 }

@@ -93,6 +93,10 @@ TEST_P(PremiumLists, TheCalendarFollowsAChangeOfMode)
     Deposit(policy, D("10.4.2024"), 1);
     EXPECT_EQ(Column(Print(PremiumCalendar(), {{"type", "D"}}), "Premium Amount").section(' ', 0, 2), "1,000 1,000 1,990");
     EXPECT_EQ(Total(Print(PremiumCalendar()), "Total"), 3'990) << "nothing is projected into October";
+
+    // From next year on the policy is paid by the year, though it still shows the monthly premiums that are due before.
+    Convert(Add("2", "M", "1.1.2020", 10, 1'000, "1.5.2024"), D("1.1.2025"), {{"Mode", "Y"}, {"Premium", 11'500}});
+    EXPECT_EQ(Column(Print(PremiumCalendar(), {{"year", 2029}, {"type", "D"}}), "Due Date"), "01/01/2029 10/01/2029 10/07/2029");
 }
 
 TEST_P(PremiumLists, LoanInterestCountsOnceForEachPolicy)
