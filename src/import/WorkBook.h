@@ -79,7 +79,8 @@ struct PolicyChange {
     int InstalmentsPaidBefore() const;
     int InstalmentsPaidAfter() const;
     int InstalmentsPaid() const { return InstalmentsPaidBefore() + InstalmentsPaidAfter(); }
-    bool Bounces() const { return InstalmentsPaid() < 0 && stored.lastDeposit.key; }
+    // Without deposits the date itself is set back, otherwise the last of them bounces.
+    bool MovesBack() const { return InstalmentsPaid() < 0 && (stored.lastDeposit.key || !stored.hasHistory); }
     bool HasNewNominee() const;
     bool HasNewMember() const { return proposer != none || jointHolder != none; }
     bool ChangesAnything() const { return HasNewTerms() || InstalmentsPaid() || HasNewNominee() || HasNewMember(); }

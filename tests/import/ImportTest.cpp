@@ -108,7 +108,12 @@ TEST_P(Imports, LaterFilesPayBounceAndConvert)
     };
     EXPECT_EQ(import({2025, 4, 1}), "2025-04-30|Q|1000");
     EXPECT_EQ(db->Int("select HolderInternalNo from PolicyProposal"), client);
+    answers.yes = false;
+    EXPECT_EQ(import({2025, 1, 1}), "2025-04-30|Q|1000") << "an old file takes nothing back unasked";
+    answers.yes = true;
     EXPECT_EQ(import({2025, 1, 1}), "2025-01-31|Q|1000");
+    EXPECT_TRUE(answers.said.value(1).startsWith("In 1 policies the file has an earlier F. U. P."));
+    answers.said.clear();
     EXPECT_EQ(import({2025, 10, 1}), "2025-10-30|Q|1000 3|3000|");
     const QStringList before = AllCells(*db);
     import({2025, 10, 1});
@@ -116,7 +121,7 @@ TEST_P(Imports, LaterFilesPayBounceAndConvert)
 
     answers.yes = false;
     import({2025, 4, 1});
-    EXPECT_TRUE(answers.said.value(0).startsWith("In 1 policies the file has an earlier F. U. P."));
+    EXPECT_EQ(answers.said.size(), 1);
     EXPECT_EQ(Difference(AllCells(*db), before), "");
     answers.yes = true;
     EXPECT_EQ(import({2025, 4, 1}), "2025-04-30|Q|1000 3|3000|2026-12-26 1|1000|");
@@ -261,6 +266,10 @@ TEST_P(Imports, AFailedSaveLeavesNoRow)
     SaveImport(book);
     EXPECT_THAT(RefusalOf([&] { SaveImport(book); }).toStdString(), HasSubstr("Another user has changed 012345678"));
     EXPECT_EQ(Policies().size(), 5);
+
+    const WorkBook ofNewAgency = Read({{.policyNo = "7", .holder = "ANIL RAO", .agency = "9x"}});
+    Put(*db, "Agency", {{"AgencyInternalNo", 99}, {"AgencyCode", "9X"}});
+    EXPECT_THAT(RefusalOf([&] { SaveImport(ofNewAgency); }).toStdString(), HasSubstr("Another user has changed 9x"));
 }
 
 TEST_P(Imports, BadRowsAreListedAndTheOthersGoOn)

@@ -9,10 +9,11 @@ namespace {
 // An old file looks just like cheques that came back.
 bool MayMoveBack(const WorkBook& book)
 {
-    const auto count = std::ranges::count_if(book.changes, &PolicyChange::Bounces);
+    const auto count = std::ranges::count_if(book.changes, &PolicyChange::MovesBack);
     return !count ||
            ask->MayLose(QString("In %1 policies the file has an earlier F. U. P. than your data. Either cheques have bounced, or the file is old. Do "
-                                "you want to mark their last deposits as bounced? No leaves their dates as they are.")
+                                "you want to go back to the dates of the file? The last deposits of these policies are then marked as bounced. No "
+                                "leaves their dates as they are.")
                             .arg(count));
 }
 
@@ -32,9 +33,11 @@ void RefuseChangedSinceAnalysis(const WorkBook& book)
     for (const WorkPolicy& policy : book.policies) refuse(policy.IsSaved() && stored.contains(policy.record.policyNo), policy.record.policyNo);
     for (const PolicyChange& change : book.changes) refuse(stored.value(change.record.policyNo) != change.stored, change.record.policyNo);
     const QSet<QString> families = Column("select FamilyInternalNo from Family"), agencies = Column("select AgencyInternalNo from Agency"),
-                        members = Column("select MemberInternalNo from Member"), names = Column("select Name from Member");
+                        codes = Column("select AgencyCode from Agency"), members = Column("select MemberInternalNo from Member"),
+                        names = Column("select Name from Member");
     for (const WorkFamily& family : book.families) refuse(family.stored && !families.contains(QString::number(family.stored)), family.Name);
-    for (const WorkAgency& agency : book.agencies) refuse(agency.stored && !agencies.contains(QString::number(agency.stored)), agency.AgencyName);
+    for (const WorkAgency& agency : book.agencies)
+        refuse(agency.stored ? !agencies.contains(QString::number(agency.stored)) : codes.contains(agency.AgencyCode.toUpper()), agency.AgencyName);
     for (const WorkMember& member : book.members)
         refuse(member.stored ? !members.contains(QString::number(member.stored)) : member.IsSaved() && names.contains(member.Name.toUpper()),
                member.Name);

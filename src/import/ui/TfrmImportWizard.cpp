@@ -155,8 +155,9 @@ void TfrmImportWizard::FollowPage()
     explanation->setText(Tr(page == ErrorMessage && !source->IsDataFile() ? leftOut : pageTexts[page].explanation));
     ownFormat->setVisible(page == SelectDataFormat);
     previous->setEnabled(page != FileName);
-    const bool hasNothing = page == VerifySave && book.families.empty() && book.changes.empty();
-    explanation->setVisible(page != VerifySave || !book.families.empty());
+    const bool hasFamilies = !std::ranges::all_of(book.families, &WorkFamily::dropped);
+    const bool hasNothing = page == VerifySave && !hasFamilies && book.changes.empty();
+    explanation->setVisible(page != VerifySave || hasFamilies);
     if (hasNothing) heading->setText(Tr("There is nothing new to import"));
     next->setEnabled(!source->File().isEmpty() && !hasNothing);
 }
