@@ -109,6 +109,7 @@ Report Make(Row form)
     Refuse(!form.Has("FUP"), "Please enter the date of the first unpaid premium", "FUP");
     Refuse(form.Amount("Premium") <= 0, "Please enter the premium", "Premium");
     const Revival revival(policy);
+    if (const QStringList& why = revival.objections[Revival::Ordinary]; !why.isEmpty()) Refuse(true, why[0], "date");
     const plans::BenefitArgs& args = policy.worth.args;
     Blocks body{Section("Policy Detail :",
                         {{"Policy No :", policy.stored.Text("PolicyNo")},

@@ -84,6 +84,8 @@ Revival::Revival(FormPolicy& policy)
 
     lumpSum = Money::MulDiv(args.Premium, 6, GetModeMonths(args.Mode));
     object(ByInstalment, policy.stored && WholeYearsApart(date, args.FUP) < 1, "The Lapsed duration of this policy is less than 1 year");
+    // The insurer's tables of interest end after six years. Three of the other schemes ask for the ordinary amount, and the special one is over.
+    if (monthsLapsed > 6 && owed.Premiums > 0 && owed.LateFee == 0) objections.fill({"The tariff has no interest for so long a delay"});
     if (worth.HasMatured()) objections.fill({"This Policy is Matured"});
 }
 

@@ -92,6 +92,16 @@ TEST_P(RevivalForm, SchemesGoByTheTimeSinceTheLapse)
     EXPECT_THAT(After(Letter().body, "New First Unpaid Premium :"), ElementsAre("19/01/2022"));
 }
 
+TEST_P(RevivalForm, NobodyIsAskedForSevenYearsWithoutInterest)
+{
+    form["record"] = Add("1", "Y", "1.6.2010", 25, 4'000, "1.6.2018");
+    EXPECT_EQ(Possible(), "");
+    EXPECT_EQ(Refused([&] { Letter(); }), "The tariff has no interest for so long a delay");
+    form["date"] = D("31.5.2024");
+    EXPECT_EQ(Possible(), "ordinary loan instalment");
+    EXPECT_THAT(After(Letter().body, "Interest Payable :"), ElementsAre(testing::Ne("0.00")));
+}
+
 TEST_P(RevivalForm, APolicyTypedInByHand)
 {
     EXPECT_EQ(Refused([&] { Letter(); }), "Please select a policy, or enter its plan, date of commencement, terms and mode");
