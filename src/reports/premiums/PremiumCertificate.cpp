@@ -1,4 +1,5 @@
 #include "core/Modes.h"
+#include "core/PaidPremiums.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
 #include "reports/common/Address.h"
@@ -13,11 +14,14 @@ using namespace entity;
 namespace reports {
 namespace {
 
-// What was paid on each policy within the year. The branch that certifies is that of the agency.
+// What was paid on each policy within the year, the first premium with its proposal. The branch that certifies is that of the agency.
 QString Sql()
 {
-    const QString paid = R"((select d.PolicyPropInternalNo, sum(d.PremiumAmount + d.OtherAmount) as Amount from PremiumDeposit as d
-        join InsuranceTransaction as t on t.TransactionInternalNo = d.PremiumDepositInternalNo {where} group by d.PolicyPropInternalNo) as s)";
+    const QString paid = R"((select d.PolicyPropInternalNo, sum(d.Amount) as Amount from (
+            select x.PolicyPropInternalNo, x.PremiumAmount + x.OtherAmount as Amount, t.Date as PaidOn from PremiumDeposit as x
+            join InsuranceTransaction as t on t.TransactionInternalNo = x.PremiumDepositInternalNo where x.BounceDate is null
+            union all select PolicyPropInternalNo, PremiumAmount, PaidOn from )" +
+                         PremiumsWithProposals() + " as first) as d {where} group by d.PolicyPropInternalNo) as s";
     return "select s.Amount, p.PolicyNo, p.Premium, p.SumAssured, p.Mode, p.HolderInternalNo, h.PrintName, gb.BranchInternalNo, gb.BranchNo, " +
            AddressColumns("Home", "Holder") + ", " + AddressColumns("ga", "Branch") + " from " + paid + JoinPolicy("s") + R"(
         left join Branch as gb on gb.BranchInternalNo = g.BranchInternalNo
@@ -58,7 +62,7 @@ Report Make(Row settings)
     Refuse(year < 1900 || year > 2200, "Please enter the year in which the financial year begins", "year");
     const QDate from(year, 4, 1), to(year + 1, 3, 31);
     Query query(settings);
-    query.Where("t.Date between :from and :to and d.BounceDate is null", {{"from", from}, {"to", to}}).Only("d.PolicyPropInternalNo", "policies");
+    query.Where("d.PaidOn between :from and :to", {{"from", from}, {"to", to}}).Only("d.PolicyPropInternalNo", "policies");
     const auto holderAtBranch = [](Row paid) { return std::pair(paid.Int("HolderInternalNo"), paid.Int("BranchInternalNo")); };
     const QString period = FormatDate(from) + " to " + FormatDate(to);
     const std::vector<Row> deposits = query.Rows(Sql());

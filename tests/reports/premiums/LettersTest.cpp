@@ -124,6 +124,10 @@ TEST_P(Letters, CertificatesOfAYear)
     EXPECT_TRUE(Says(report.body[1], "This is to certify that  Anil Shah  has paid the premiums as detailed below during the period  01/04/2025 to "
                                      "31/03/2026."));
     EXPECT_EQ(Make(reports::PremiumCertificate(), {{"year", 2026}}).body.size(), 1u);
+
+    // His first premium went with the proposal.
+    Put(*db, "Proposal", {{"ProposalInternalNo", 600}, {"PolicyPropInternalNo", 103}, {"Premium", 7'001}, {"DepositDate", QDate(2025, 4, 2)}});
+    EXPECT_THAT(Printed(Make(reports::PremiumCertificate(), {{"year", 2025}}).body[1], "Premium Paid"), ElementsAre("14,001.50"));
     EXPECT_TRUE(RefusalOf([] {
                     Make(reports::PremiumCertificate(), {{"year", 2025}, {"policies", ""}});
                 }).startsWith("No records to print. The certificate counts only"));
