@@ -24,10 +24,10 @@ QString MembersSql()
         c.Teeth, c.Denture, c.SpectacleNoL, c.SpectacleNoR, c.BloodGroup, c.BP, p.Department, p.Wing, p.Rank, p.SRNo, p.LastMedical, p.ServiceLength,
         p.Designation, p.AnnualIncome, pa.PACode, w.LastDelivery, w.LastMenstruation, w.WeekPregnant,
         Prospect.ProspectiveClientInternalNo, coalesce(c.WeddingAnniversary, Prospect.WeddingAnniversary) as WeddingAnniversary,
-        coalesce(Office.Cellular, Prospect.Cellular) as Cellular, coalesce(Office.Pager, Prospect.Pager) as Pager,
-        coalesce(Office.Email, Prospect.Email) as Email, )" +
-           AddressColumns("Home", "Family") + ", " + AddressColumns("Office", "Office") + ", " + AddressColumns("Permanent", "Permanent") + ", " +
-           AddressColumns("Letter", "Letter") + R"( from Member as m)" + JoinAddresses() +
+        coalesce(Office.Pager, Prospect.Pager) as Pager, )" +
+           MobileOfMember() + " as Cellular, " + EmailOfMember() + " as Email, " + AddressColumns("Home", "Family") + ", " +
+           AddressColumns("Office", "Office") + ", " + AddressColumns("Permanent", "Permanent") + ", " + AddressColumns("Letter", "Letter") +
+           R"( from Member as m)" + JoinAddresses() +
            R"(left join Proposal as p on p.ProposalInternalNo = (select max(ProposalInternalNo) from Proposal where HolderInternalNo = m.MemberInternalNo)
         left join CompanyPACode as pa on pa.CompanyPACodeInternalNo = p.CompanyPACodeInternalNo left join ProposalFemale as w on w.ProposalInternalNo = p.ProposalInternalNo
         {where} order by f.Name, f.FamilyInternalNo, m.Name, m.MemberInternalNo)";
@@ -54,13 +54,15 @@ Blocks Particulars(Row m, const Rows& accounts)
 {
     const auto of = [&](const char* name) { return Cell(m.Value(name)); };
     const auto address = [&](const char* prefix) { return FormatAddressLines(m, prefix).join('\n'); };
+    // A prospect's record has only the day of his wedding, which may lie ahead.
+    const bool isProspect = m.Has("ProspectiveClientInternalNo"), isWed = m.Has("WeddingAnniversary") && m.Date("WeddingAnniversary") <= Today();
     const auto usual = std::ranges::find_if(accounts, [](Row account) { return account.Bit("IsDefault"); });
     return {Section("Personal Details",
                     {{"Birth Date :", of("BirthDate")},
                      {"Gender :", m.Text("Sex").toUpper() == "M" ? "Male" : "Female"},
                      {"Age Proof :", GetAgeProofText(m.Text("AgeProof"))},
                      {"Age :", m.Has("BirthDate") ? GetAgeOnDate(false, m.Date("BirthDate"), Today()) : m.Int("Age")},
-                     {"Married :", m.Bit("Married") ? "Yes" : "No"},
+                     {"Married :", (isProspect ? isWed : m.Bit("Married")) ? "Yes" : "No"},
                      {"Birth Place :", of("BirthPlace")},
                      {"Wedding Date :", of("WeddingAnniversary")},
                      {"ID Mark :", of("IdMark")},
@@ -78,7 +80,7 @@ Blocks Particulars(Row m, const Rows& accounts)
                                                                      : "No"}},
                     2),
             Section("Personal Communication", {{"Cellular :", of("Cellular")}, {"Pager :", of("Pager")}, {"E-Mail :", of("Email")}}, 2),
-            Section("Addresses", {{"Residential Address", address(m.Has("ProspectiveClientInternalNo") ? "Letter" : "Family")},
+            Section("Addresses", {{"Residential Address", address(isProspect ? "Letter" : "Family")},
                                   {"Office Address", address("Office")},
                                   {"Permanent Address", address("Permanent")}}),
             Section("Employment Details",

@@ -190,10 +190,12 @@ TEST_P(ClientReports, TheDataSheetOfAProspectTellsHowToReachHim)
 {
     Put(*db, "Address", {{"AddressInternalNo", 2}, {"Add1", "House 2"}});
     AddProspect(3, "Chitra", {{"Age", 48}});
-    Change("ProspectiveClient", 3, {{"AddressInternalNo", 2}, {"Cellular", "5822000001"}});
+    Change("ProspectiveClient", 3, {{"AddressInternalNo", 2}, {"Cellular", "5822000001"}, {"WeddingAnniversary", D("1.5.2003")}});
     const print::Blocks sheets = Make(ClientDataSheet(), {{"members", "3"}}).body;
-    EXPECT_THAT(After(sheets, "Residential Address") + After(sheets, "Cellular :") + After(sheets, "Age :"),
-                ElementsAre("House 2", "5822000001", "48"));
+    EXPECT_THAT(After(sheets, "Residential Address") + After(sheets, "Cellular :") + After(sheets, "Age :") + After(sheets, "Married :"),
+                ElementsAre("House 2", "5822000001", "48", "Yes"));
+    db->Run("update Address set Cellular = '5822000002' where AddressInternalNo = 1");
+    EXPECT_EQ(After(Make(ClientDataSheet(), {{"members", "2"}}).body, "Cellular :").join(' '), "5822000002") << "of her home, as SMS have it";
 
     EXPECT_EQ(Offered(ClientDataSheet().pages[0].fields[1]), "Prospective Clients: Chitra, Shah: Asha, Shah: Bela");
 }
