@@ -90,10 +90,9 @@ void Take(Line& line, Row o)
 }
 
 // What the line has, also when it couldn't be taken anew, and what else it can have, at the most and with its price.
-void Fill(Line& line, Row o)
+void Show(const Line& line, Row o)
 {
     RecordSet& set = o.Lines("Rider");
-    Take(line, o);
     for (const Row& r : set.Rows()) set.Remove(r);
     RecordSet ofPlan(Db(), "select r.RiderInternalNo, r.Name from InsurancePlanRider p join Rider r on r.RiderInternalNo = p.RiderInternalNo "
                            "where p.PlanInternalNo = :plan order by r.RiderInternalNo");
@@ -120,6 +119,23 @@ void Fill(Line& line, Row o)
                      {"HolderInternalNo", life},
                      {"RiderInternalNo", rider.RiderInternalNo}});
         }
+}
+
+void Fill(Line& line, Row o)
+{
+    Take(line, o);
+    Show(line, o);
+}
+
+// A waiver insures the proposer. With another one it has another price, and without one it isn't offered.
+void FollowProposer(Line& line, Row o)
+{
+    if (!o.Woke("ProposerInternalNo")) return;
+    Take(line, o);
+    line.of.ProposerInternalNo = o.Int("ProposerInternalNo");
+    plans::LoadLives(line.of);
+    PriceRiders(line.of);
+    Show(line, o);
 }
 
 void FollowTick(const Line& line, Row r)
@@ -160,21 +176,24 @@ std::optional<Grid> RiderGrid(Line& line)
 {
     if (!Db().Int("select count(*) from InsurancePlanRider where PlanInternalNo = :plan", {{"plan", line.plan->traits.planNo}})) return {};
     const If ticked{[](Row r) { return r.Bit("Selected"); }};
-    return Grid{.field = {"Rider Options :", "Rider", Ticks,
-                          Fields{{"", "Selected", Start{false}},
-                                 {"Holder", "HolderName", ReadOnly},
-                                 {"Rider Name", "RiderName", ReadOnly},
-                                 {"Term", "Term", ticked},
-                                 {"PPT", "PremiumPayingTerm", ticked},
-                                 {"Sum Assured", "SumAssured", Format{"#,0"}, ticked},
-                                 {"Premium", "Premium", ticked},
-                                 {"", "HolderInternalNo", Hidden},
-                                 {"", "RiderInternalNo", Hidden}}},
-                .fill = [&line](Row o) { Fill(line, o); },
-                .rules = {{{"Rider.Selected"}, [&line](Row r) { FollowTick(line, r); }},
-                          {{"Rider.Selected", "Rider.Term", "Rider.PremiumPayingTerm", "Rider.SumAssured"}, [&line](Row r) { Price(line, r); }}},
-                .check = [&line](Row r) { Check(line, r); },
-                .take = [&line](Row o) { Take(line, o); }};
+    Grid grid{.field = {"Rider Options :", "Rider", Ticks,
+                        Fields{{"", "Selected", Start{false}},
+                               {"Holder", "HolderName", ReadOnly},
+                               {"Rider Name", "RiderName", ReadOnly},
+                               {"Term", "Term", ticked},
+                               {"PPT", "PremiumPayingTerm", ticked},
+                               {"Sum Assured", "SumAssured", Format{"#,0"}, ticked},
+                               {"Premium", "Premium", ticked},
+                               {"", "HolderInternalNo", Hidden},
+                               {"", "RiderInternalNo", Hidden}}},
+              .fill = [&line](Row o) { Fill(line, o); },
+              .rules = {{{"Rider.Selected"}, [&line](Row r) { FollowTick(line, r); }},
+                        {{"Rider.Selected", "Rider.Term", "Rider.PremiumPayingTerm", "Rider.SumAssured"}, [&line](Row r) { Price(line, r); }}},
+              .check = [&line](Row r) { Check(line, r); },
+              .take = [&line](Row o) { Take(line, o); }};
+    // Where the line has a proposer of its own, he is chosen beside the riders.
+    if (!line.of.People.empty()) grid.rules.push_back({{"ProposerInternalNo"}, [&line](Row o) { FollowProposer(line, o); }});
+    return grid;
 }
 
 }

@@ -1,5 +1,6 @@
 #include "lines/options/PlanOptions.h"
 #include "clients/policies/PolicyBook.h"
+#include "fixtures/Tariff.h"
 #include "lines/options/AdvanceInstalments.h"
 
 using namespace lines;
@@ -161,6 +162,33 @@ TEST_P(Options, ChoicesGoBackIntoTheLine)
     ASSERT_TRUE(EditPlanOptions(line, desk));
     EXPECT_EQ(std::tuple(line.ProposerInternalNo, line.SurvivalBenefitOption, line.ClassType, line.ExtraPremium),
               std::tuple(int(wife), Money(2), 3, Money(120)));
+}
+
+// A minor begins without a proposer.
+TEST_P(Options, AWaiverIsOfferedAndPricedForTheProposerChosenBesideIt)
+{
+    sample::LoadTariff(*db);
+    AddMember(13, "Anu Patil", {2014, 1, 1});
+    AddMember(14, "Baba Patil", {1962, 1, 1});
+    PlanLine line = Line(832);
+    line.IsQuoted = true;
+    line.HolderInternalNo = 13;
+    line.ProposerInternalNo = 0;
+    line.Term = line.PremiumPayingTerm = 25;
+    line.People = {{"Ramesh Patil", client}, {"Baba Patil", 14}};
+    desk.user = [&](EntityModule& module) {
+        const Row o = module.Set().Current();
+        EXPECT_FALSE(Rider(module, 13, plans::premiumWaiver));
+        o["ProposerInternalNo"] = client;
+        Rider(module, 13, plans::premiumWaiver)["Selected"] = true;
+        const Money young = Rider(module, 13, plans::premiumWaiver).Amount("Premium");
+        EXPECT_GT(young, 0);
+        o["ProposerInternalNo"] = 14;
+        EXPECT_GT(Rider(module, 13, plans::premiumWaiver).Amount("Premium"), young);
+        return true;
+    };
+    ASSERT_TRUE(EditPlanOptions(line, desk));
+    EXPECT_EQ(line.Riders.size(), 1u);
 }
 
 TEST_P(Options, AnnuityModesAreThoseOfTheOptionChosen)
