@@ -189,7 +189,9 @@ std::optional<PlanLine> PriceFrom(Given given, Row row, PlanLine line)
     if (!HasTerms(line)) return {};
     if (given == Given::Premium) line.Premium = row.Amount("GivenAmount");
     if (given == Given::Maturity) line.MaturityAmount = row.Amount("GivenAmount");
-    return Price(line, given);
+    std::optional<PlanLine> priced = Price(line, given);
+    // Health plans find no sum for a premium. Theirs is the price of the benefits chosen.
+    return priced || given != Given::Premium || IsPension(*line.Plan()) ? priced : Price(line);
 }
 
 void PriceLine(const LineTable& table, Row row)

@@ -129,6 +129,12 @@ TEST_P(Quotations, TheSumForAPremiumNeverCostsMoreAndIsTheLargest)
     EXPECT_LE(line.Amount("Premium"), 50'000);
     EXPECT_EQ(Riders().At(0).Amount("SumAssured"), line.Amount("SumAssured"));
     EXPECT_TRUE(RefusalOf([&] { line["Premium"] = Money(100); }).startsWith("The least sum assured of this plan, 1,00,000, costs"));
+
+    const Row cover = Type(905, 20, 10'00'000);
+    const Money price = cover.Amount("Premium");
+    ASSERT_GT(price, 0);
+    cover["Premium"] = Money(90'000);
+    EXPECT_EQ(cover.Amount("Premium"), price) << "this plan finds no sum for a premium";
 }
 
 TEST_P(Quotations, AMaturityAmountFindsTheSumAndAnAnnuityThePremium)
