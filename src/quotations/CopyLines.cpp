@@ -4,6 +4,7 @@
 #include "lines/Riders.h"
 #include "platform/data/Dates.h"
 #include "quotations/Quotation.h"
+#include <QScopeGuard>
 
 using namespace entity;
 using namespace lines;
@@ -21,8 +22,16 @@ void StepTerms(PlanLine& line, int step)
     refuse("PPT", line.PremiumPayingTerm, AllowedPayingTerms(line));
 }
 
+// The accident cover of a line whose client wants less than he could have; none where it follows the sum assured.
+std::optional<Money> ChosenCover(const PlanLine& line)
+{
+    PlanLine most = line;
+    SetSum(most, line.SumAssured);
+    return line.AccidentAmount < most.AccidentAmount ? std::optional(line.AccidentAmount) : std::nullopt;
+}
+
 // The copy is added before it is priced, so that the lines before it count as cover in hand.
-void AddCopy(RecordSet& set, PlanLine copy)
+void AddCopy(RecordSet& set, PlanLine copy, std::optional<Money> chosenCover)
 {
     copy.AdvanceInstallment.clear();
     copy.TopUps = copy.Withdrawals = {};
@@ -30,6 +39,7 @@ void AddCopy(RecordSet& set, PlanLine copy)
     const Row row = quotationLines.Add(set, copy);
     PlanLine line = quotationLines.Read(row);
     SetSum(line, line.SumAssured);
+    if (chosenCover) line.AccidentAmount = std::min(line.AccidentAmount, *chosenCover);
     RaiseRiders(line, true);
     const std::optional<PlanLine> priced = Price(line);
     if (!priced) quotationLines.Remove(row);
@@ -45,13 +55,15 @@ void CopyLines(Row row, int count, bool changesTerm, int step)
     RecordSet& set = row.In();
     set.Post(row);
     PlanLine line = quotationLines.Read(row);
+    const std::optional<Money> chosenCover = ChosenCover(line);
+    const auto stay = qScopeGuard([&] { set.SetCurrent(set.IndexOf(row)); });    // The user is still on the line that he copies.
     set.Quietly([&] {
         for (int i = 0; i < count; ++i) {
             if (changesTerm)
                 StepTerms(line, step);
             else
                 line.DOC = DateAddYears(step, line.DOC);
-            AddCopy(set, line);
+            AddCopy(set, line, chosenCover);
         }
     });
 }

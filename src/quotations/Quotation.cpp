@@ -226,6 +226,7 @@ bool EditLines(Screens& screens, QDate date, std::vector<PlanLine>& edited)
             q["ProposerInternalNo"] = first.ProposerInternalNo ? first.ProposerInternalNo : first.HolderInternalNo;
             if (first.JointHolderInternalNo) q["JointHolderInternalNo"] = first.JointHolderInternalNo;
             for (const PlanLine& line : edited) rows.push_back(quotationLines.Add(set, line));
+            set.SetCurrent(0);
         });
         for (size_t i = 0; i < rows.size(); ++i) given[rows[i].Int(quotationLines.key)] = {edited[i], StateOf(rows[i])};
     });

@@ -380,7 +380,10 @@ TEST_P(Quotations, CopiesArePricedAndEndAtATermThatThePlanLacks)
     EXPECT_NE(Lines().At(2).Amount("Premium"), Lines().At(1).Amount("Premium"));
     EXPECT_EQ(Lines().At(2).Amount("Premium"), Priced(quotationLines.Read(Lines().At(2))).Premium);
     EXPECT_EQ(Riders().At(1).Amount("SumAssured"), 5'00'000);
+    EXPECT_EQ(Lines().Current(), line) << "the buttons go on with the line in sight";
+    line["AccidentAmount"] = Money(1'00'000);
     CopyLines(line, 1, false, 2);
+    EXPECT_EQ(Lines().At(3).Amount("AccidentAmount"), 1'00'000) << "more was not wanted";
     EXPECT_EQ(Lines().At(3).Date("CommencementDate"), Today().addYears(2));
     EXPECT_GT(Lines().At(3).Amount("Premium"), line.Amount("Premium"));
     module.FormSave();
