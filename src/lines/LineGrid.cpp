@@ -114,6 +114,8 @@ void ShowPremiumWorking(const LineTable& table, Row row)
         steps << Tr("Please enter Life Assured, Term, Sum Assured and Mode first.");
     else if (!Price(line))
         steps << Tr(NoRate(line));
+    else if (line.ExtraPremium != 0)
+        steps << Tr("Extra Premium :") + ' ' + line.ExtraPremium.ToText() << Tr("Premium :") + ' ' + line.Premium.ToText();
     ask->Show("Premium Calculation", steps);
 }
 
