@@ -5,6 +5,8 @@
 #include "ledger/Deletes.h"
 #include "lines/LineGrid.h"
 #include "lines/Offers.h"
+#include "lines/Price.h"
+#include "lines/Riders.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
 #include "quotations/Parties.h"
@@ -61,13 +63,40 @@ void OfferTaxSlabs(Row q)
     Refuse(q.Woke("HolderIncomeTaxSlab") && (slab < 0 || slab >= 100), "I. T. Slab must be between 0 and 100", "HolderIncomeTaxSlab");
 }
 
+// A waiver of premiums goes by the age of the proposer, so another one may not get it.
+void RenewWaivers(Row row)
+{
+    const PlanLine before = quotationLines.Read(row);
+    PlanLine line = before;
+    for (const plans::TRider& waiver : before.Riders) {
+        if (!IsWaiver(waiver.RiderInternalNo)) continue;
+        std::erase_if(line.Riders, [&](const plans::TRider& rider) {
+            return rider.HolderInternalNo == waiver.HolderInternalNo && rider.RiderInternalNo == waiver.RiderInternalNo;
+        });
+        if (const auto renewed = LargestRider(line, waiver.HolderInternalNo, waiver.RiderInternalNo))
+            line.Riders.push_back(*renewed);
+        else if (const plans::Messages why = line.Plan()->ValidateRider(line, waiver); !why.empty())
+            ask->Say(GetUnderwritingRemark(why[0]));
+    }
+    row.In().Quietly([&] { quotationLines.Write(row, line); });
+}
+
 // The joint holder's age prices a plan for two lives, and the proposer's a waiver of premiums.
 void FollowOtherLives(Row q)
 {
-    for (const Row& row : LinesWithPlan(q))
-        if ((q.Woke("JointHolderInternalNo") && plans::PlanRow(row.Int("PlanInternalNo")).JointLife) ||
-            (q.Woke("ProposerInternalNo") && !quotationLines.Read(row).Riders.empty()))
-            Reprice(quotationLines, row);
+    for (const Row& row : LinesWithPlan(q)) {
+        const bool hasRiders = q.Woke("ProposerInternalNo") && !quotationLines.Read(row).Riders.empty();
+        if (hasRiders) RenewWaivers(row);
+        if (hasRiders || (q.Woke("JointHolderInternalNo") && plans::PlanRow(row.Int("PlanInternalNo")).JointLife)) Reprice(quotationLines, row);
+    }
+}
+
+// Premiums are taxed at the rate of the quotation's date.
+void FollowDate(Row header)
+{
+    if (!header.Woke("Date")) return;
+    for (const Row& row : header.Lines(quotationLines.name).Rows())
+        if (row.Has("Premium")) row["ServiceTax"] = FirstYearTax(quotationLines.Read(row));
 }
 
 // Clients choose a term by the age at which the policy matures, so each term of the list names it.
@@ -95,7 +124,8 @@ std::vector<Rule> Rules()
                             {{"HolderInternalNo"}, FollowHolder},
                             {{"HolderInternalNo", "JointHolderInternalNo", date}, ShowAges},
                             {{"HolderIncomeTaxSlab"}, OfferTaxSlabs},
-                            {{"JointHolderInternalNo", "ProposerInternalNo"}, FollowOtherLives}};
+                            {{"JointHolderInternalNo", "ProposerInternalNo"}, FollowOtherLives},
+                            {{date}, FollowDate}};
     for (const Rule& rule : LineRules(quotationLines)) rules.push_back(rule);
     rules.push_back({quotationLines.When({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "HandicapChildAge", "CommencementDate"}),
                      NameMaturityAges});

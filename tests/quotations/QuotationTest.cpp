@@ -104,6 +104,9 @@ TEST_P(Quotations, ALineFollowsItsFields)
 
     EXPECT_NE(RefusalOf([&] { line["SumAssured"] = Money(5'00'001); }), "");
     EXPECT_EQ(line.Amount("SumAssured"), 5'00'000);
+    module.Set("InsuranceTransaction").Current()["Date"] = QDate(2025, 9, 22);    // The day on which the tax ended.
+    EXPECT_EQ(line.Amount("ServiceTax"), 0);
+    EXPECT_EQ(line.Amount("PremiumWithSTax"), line.Amount("Premium"));
     line["CommencementDate"] = Today().addDays(3);
     EXPECT_FALSE(line.Has("PlanInternalNo") || line.Has("Term") || line.Has("Premium") || line.Has("SumAssured"));
 }
@@ -186,6 +189,26 @@ TEST_P(Quotations, RidersBelongToTheirLine)
     Lines().Remove(Lines().At(0));
     module.FormSave();
     EXPECT_EQ(db->Int("select count(*) from QuotationDetailRider"), 0);
+}
+
+TEST_P(Quotations, AWaiverOfPremiumsGoesWithAProposerWhoCanHaveIt)
+{
+    LoadRates();
+    AddMember(14, "Vishnu Patil", {1966, 2, 28}, "M");
+    Start(child);
+    const Row q = module.Set().Current(), line = Type(832, 20, 2'00'000);
+    q["ProposerInternalNo"] = client;
+    const Money bare = line.Amount("Premium");
+    TickRider(line, plans::premiumWaiver, 0);
+    const Money waived = line.Amount("Premium");
+    ASSERT_GT(waived, bare);
+    q["ProposerInternalNo"] = wife;
+    EXPECT_EQ(Riders().Count(), 1);
+    EXPECT_LT(line.Amount("Premium"), waived) << "she is younger";
+    q["ProposerInternalNo"] = 14;
+    EXPECT_EQ(answers.said.value(answers.said.size() - 1), "The age of the proposer is outside the limits of the Premium Waiver Benefit.");
+    EXPECT_EQ(Riders().Count(), 0);
+    EXPECT_EQ(line.Amount("Premium"), bare);
 }
 
 TEST_P(Quotations, AccidentCoverOverAllLinesStaysWithinItsLimit)
