@@ -57,6 +57,13 @@ void AddMaturity(PolicyDetail& detail)
     detail.annuity = policy.args.Annuity != 0 ? policy.args.Annuity : plan.CalcAnnuityWithWorking(before);
 }
 
+// What an accident pays at an age. When the accident benefit has ended, that is what any other death pays.
+Money AccidentCover(const StoredPolicy& policy, BenefitArgs args, int age)
+{
+    if (age > policy.plan->GetAccidentCoverEndAge(args)) args.AccidentAmount = 0;
+    return policy.plan->CalcDeathClaimValueAlt(args);
+}
+
 void AddPresentValues(PolicyDetail& detail)
 {
     const StoredPolicy& policy = detail.policy;
@@ -71,7 +78,7 @@ void AddPresentValues(PolicyDetail& detail)
     detail.riskCover = worth.RiskCover().value_or(0);
     detail.lacksRates = worth.lacksRates;
     if (!policy.IsAnnuity()) today.Term = policy.Years();
-    detail.accidentCover = policy.plan->CalcDeathClaimValueAlt(today);
+    detail.accidentCover = AccidentCover(policy, today, policy.AgeOn(Today()));
 }
 
 void Sort(std::vector<PolicyDetail>& details)
@@ -192,7 +199,7 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
                 known != covers.end() ? *known : covers.emplace_back(YearCover{detail.holder, detail.holderKey, day, policy.AgeOn(day)});
             if (doc >= day) continue;
             BenefitArgs args = InYear(policy, term, year, day);
-            if (entryAge + year <= policy.plan->GetAccidentCoverEndAge(args)) cover.accident += policy.plan->CalcDeathClaimValueAlt(args);
+            cover.accident += AccidentCover(policy, args, entryAge + year);
             args.AccidentAmount = 0;
             cover.normal += policy.plan->CalcDeathClaimValue(args);
         }

@@ -339,6 +339,19 @@ TEST_P(Figures, TheCoverIsSummedByFinancialYear)
     EXPECT_EQ(years[5].normal, 1'00'000) << "the first one has ended";
 }
 
+TEST_P(Figures, WhenTheAccidentBenefitHasEndedAnAccidentPaysWhatAnyDeathDoes)
+{
+    const Values covered{{"AccidentAmount", 1'00'000}};
+    Add({.plan = 845, .doc = {2020, 6, 15}, .term = 0, .ppt = 15, .more = covered});
+    for (const YearCover& year : BuildRiskCover(Details()))
+        EXPECT_EQ(year.accident - year.normal, year.date < QDate(2057, 4, 1) ? 1'00'000 : 0) << year.age;
+
+    AddMember(31, "Baba Patil", {1950, 1, 1});
+    const PolicyDetail old = DetailOf(Add({.plan = 845, .doc = {2004, 6, 15}, .term = 0, .ppt = 15, .holder = 31, .more = covered}));
+    EXPECT_GT(old.riskCover, 0);
+    EXPECT_EQ(old.accidentCover, old.riskCover);
+}
+
 TEST_P(Figures, AFundsReturnIsThatOfItsPrices)
 {
     const int priced = Add({.plan = 802, .doc = {2023, 6, 26}, .more = {{"FundInternalNo", 2}, {"Unit", 1'000}}});
