@@ -1,6 +1,5 @@
 #include "core/LookUps.h"
 #include "core/Codes.h"
-#include "core/Modes.h"
 #include "platform/data/Dates.h"
 #include <QRegularExpression>
 
@@ -23,20 +22,6 @@ int GetMemberAge(bool nearBirthday, int memberInternalNo, QDate asOnDate)
     if (!member.next()) return 0;
     const QDate birthDate = Normal(Type::Date, member.value(0)).toDate();
     return birthDate.isValid() ? GetAgeOnDate(nearBirthday, birthDate, asOnDate) : member.value(1).toInt();
-}
-
-QDate GetOtherPolicyFirstUnpaidDueDate(int otherPolicyInternalNo)
-{
-    const Values key{{"policy", otherPolicyInternalNo}};
-    const QDate due = Db().Date("select min(DueDate) from OtherPolicyPremium where OtherPolicyInternalNo = :policy "
-                                "and OtherPremiumDepositInternalNo is null",
-                                key);
-    if (due.isValid()) return due;
-    QSqlQuery policy = Db().Run("select Date, PremiumPayiTerm, Mode from OtherPolicy "
-                                "join InsuranceTransaction on TransactionInternalNo = OtherPolicyInternalNo where OtherPolicyInternalNo = :policy",
-                                key);
-    if (!policy.next()) return {};
-    return AddOneInstalment(policy.value(2).toString(), DateAddYears(policy.value(1).toInt(), Normal(Type::Date, policy.value(0)).toDate()));
 }
 
 PendingInterest GetPendingLoanInterest(int policyPropInternalNo, QDate date)

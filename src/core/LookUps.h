@@ -75,8 +75,6 @@ inline constexpr LookUp<Money>
 
 // By the birth date, else the age that was entered.
 int GetMemberAge(bool nearBirthday, int memberInternalNo, QDate asOnDate);
-// Another insurer's policy. One instalment after the end of the premium-paying term when all premiums are paid.
-QDate GetOtherPolicyFirstUnpaidDueDate(int otherPolicyInternalNo);
 
 struct PendingInterest {
     int Count = 0;

@@ -21,9 +21,11 @@ void PostOtherPremiums(Database& db, const Keys& otherPolicies)
                 for (const Row& deposit : byDate(deposits->Of(key), "Date"))
                     for (int n = deposit.Int("NoOfInstallment"); n > 0 && due != rows.end(); --n, ++due)
                         (*due)["OtherPremiumDepositInternalNo"] = deposit.Value("OtherPremiumDepositInternalNo");
-                if (!rows.empty())    // a general insurer's renewal date stays as typed
+                if (due != rows.end())
+                    policy["LastUnPaidPremium"] = due->Date("DueDate");
+                else if (!rows.empty())    // without dues it is a general insurer's renewal date, which stays as typed
                     policy["LastUnPaidPremium"] =
-                        due != rows.end() ? due->Date("DueDate") : AddOneInstalment(policy.Text("Mode"), rows.back().Date("DueDate"));
+                        policy.Text("Mode") == "P" ? QDate() : AddOneInstalment(policy.Text("Mode"), rows.back().Date("DueDate"));
                 for (; due != rows.end(); ++due) (*due)["OtherPremiumDepositInternalNo"] = QVariant();
             }
             Write(db, {dues.get(), policies.get()});

@@ -85,19 +85,6 @@ TEST_P(LookUps, FirstUnpaidDue)
     Due(3, {2010, 11, 29}, 0);
     Due(2, {2010, 8, 29}, 0);
     EXPECT_EQ(GetFirstUnpaidDueDate(10), QDate(2010, 8, 29));
-
-    Document(20, "OTP", {2004, 2, 29});
-    Put(*db, "OtherPolicy", {{"OtherPolicyInternalNo", 20}, {"PremiumPayiTerm", 15}, {"Mode", "H"}});
-    EXPECT_EQ(GetOtherPolicyFirstUnpaidDueDate(20), QDate(2019, 8, 28));
-    const auto other = [&](int number, QDate date, QVariant deposit) {
-        Put(*db, "OtherPolicyPremium",
-            {{"OtherPolicyInternalNo", 20}, {"OtherPolicyPremiumInternalNo", number}, {"DueDate", date}, {"OtherPremiumDepositInternalNo", deposit}});
-    };
-    other(1, {2001, 1, 1}, 7);
-    other(2, {2001, 7, 1}, {});
-    other(3, {2002, 1, 1}, {});
-    EXPECT_EQ(GetOtherPolicyFirstUnpaidDueDate(20), QDate(2001, 7, 1));
-    EXPECT_FALSE(GetOtherPolicyFirstUnpaidDueDate(21).isValid());
 }
 
 TEST_P(LookUps, TheLoanAndTheInterestDueOnADay)

@@ -51,7 +51,8 @@ void ShowDepositDates(Row p)
     for (const Row& due : p.Lines("OtherPolicyPremium").Rows()) due["DepositDate"] = deposits.Find({{depositKey, due.Int(depositKey)}}).Value("Date");
 }
 
-// Writes the unpaid dues anew, from the first unpaid premium to the end of the premium-paying term. Those that a deposit has paid stay.
+// Writes the unpaid dues anew, from the first unpaid premium to the end of the premium-paying term. Those that a deposit has paid stay. A short month
+// may have cut the day of a premium, which then comes up to three days before the end and is none any more.
 void RebuildDues(Row p)
 {
     const int months = p.Text("Mode") == "P" ? 12 : GetModeMonths(p.Text("Mode"));
@@ -66,7 +67,8 @@ void RebuildDues(Row p)
             dues.Remove(due);
     if (!months || !p.Has("LastUnPaidPremium") || !p.Has("Premium")) return;
     std::vector<QVariantList> rows;
-    for (QDate day = p.Date("LastUnPaidPremium"); day < DateAddYears(p.Int("PremiumPayiTerm"), Commencement(p)); day = DateAddMonths(months, day))
+    const QDate end = DateAddYears(p.Int("PremiumPayiTerm"), Commencement(p)).addDays(-3);
+    for (QDate day = p.Date("LastUnPaidPremium"); day < end; day = DateAddMonths(months, day))
         if (day > lastPaid) rows.push_back({QVariant(), p.Value(ownKey), day, p.Value("Premium")});
     if (rows.empty()) return;
     int key = Db().GetNextId("OtherPolicyPremium", int(rows.size()));

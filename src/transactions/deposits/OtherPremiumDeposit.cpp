@@ -1,5 +1,4 @@
 #include "transactions/deposits/OtherPremiumDeposit.h"
-#include "core/LookUps.h"
 #include "core/MemberAddresses.h"
 #include "core/Modes.h"
 #include "core/SmsRequest.h"
@@ -52,7 +51,7 @@ void Describe(Row d)
     PayableDues dues(d);
     const int count = dues.CountUpTo(DateOf(d));
     show("Mode", GetModeName(policy.Text("Mode"), policy.Bit("ECS")));
-    show("FUP", GetOtherPolicyFirstUnpaidDueDate(d.Int(otherKey)));
+    show("FUP", policy.Value("LastUnPaidPremium"));
     show("SumAssured", FormatAmount("#,0", policy.Amount("SumAssured")));
     show("Premium", FormatAmount({}, policy.Amount("Premium")));
     show("PayablePremium", FormatAmount({}, dues.SumOfFirst(count)));
@@ -90,6 +89,7 @@ void Check(Row d)
     Refuse(!DateOf(d).isValid(), "Deposit Date must have a value", date);
     Refuse(d.Int("NoOfInstallment") < 1, "Please enter the No of installments", "NoOfInstallment");
     document::RefuseNegative(d, {"LateFee"});
+    Refuse(d.Amount("NetAmount") <= 0 && d.Changed(otherKey), "No payment pending", otherKey);
     RefuseLaterDeposits(d);
     PayableDues dues(d);
     const int due = dues.CountUpTo(DateOf(d));

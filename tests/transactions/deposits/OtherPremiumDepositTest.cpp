@@ -42,6 +42,33 @@ TEST_P(OtherInsurers, ANewPremiumReplacesOnlyTheUnpaidDues)
     EXPECT_EQ(Dues().mid(4), QStringList({"15/01/2026 1000 20/01/2026", "15/04/2026 1200 ", "15/07/2026 1200 "}));
 }
 
+TEST_P(OtherInsurers, ASinglePremiumIsPaidOnce)
+{
+    Begin(policy, Usual());
+    Fill(policy, {{"Term", 5}, {"PremiumPayiTerm", 1}, {"Mode", "P"}, {"LastUnPaidPremium", QDate(2024, 10, 15)}});
+    policy.FormSave();
+    const Values paid{{"Date", QDate(2024, 10, 20)}, {otherKey, policy.Key()}, {"NoOfInstallment", 1}};
+    EXPECT_EQ(Texts(Begin(deposit, paid), {"FUP", "NetAmount"}), "15/10/2024 1000");
+    deposit.FormSave();
+    policy.FormShowRecord(policy.Key());
+    Fill(policy, {{"Premium", 1'200}});
+    policy.FormSave();
+    policy.FormShowRecord(policy.Key());
+    EXPECT_EQ(Dues(), QStringList("15/10/2024 1000 20/10/2024"));
+    EXPECT_FALSE(policy.Set().Current().Has("LastUnPaidPremium"));
+    Values again = paid;
+    again[0].second = QDate(2025, 10, 20);
+    EXPECT_EQ(Refused(OtherPremiumDeposit(), again), "No payment pending");
+}
+
+// Four premiums a year from 31 January, the first of them paid: April's day stays cut.
+TEST_P(OtherInsurers, AMonthsEndBringsNoPremiumMore)
+{
+    Begin(policy, Usual());
+    Fill(policy, {{"Date", QDate(2024, 1, 31)}, {"Term", 1}, {"PremiumPayiTerm", 1}, {"Mode", "Q"}, {"LastUnPaidPremium", QDate(2024, 4, 30)}});
+    EXPECT_EQ(Dues(), QStringList({"30/04/2024 1000 ", "30/07/2024 1000 ", "30/10/2024 1000 "}));
+}
+
 TEST_P(OtherInsurers, GeneralInsuranceRunsForAYear)
 {
     EXPECT_EQ(Texts(Begin(policy, Usual("GIC")), {"Term", "PremiumPayiTerm", "Mode", "LastUnPaidPremium", "AgencyCode"}), "1 1 Y 15/10/2025 0123A");
