@@ -56,7 +56,9 @@ void TfrmUser::Delete()
 {
     const Row user = grid->Current();
     if (!user || !ask->MayLose(Tr("Do you Really want to delete this user") + '\n' + user.Text("UserName"))) return;
-    if (Try([&] { DeleteUser(db, user.Text("UserName")); })) Reload();
+    if (!Try([&] { DeleteUser(db, user.Text("UserName")); })) return;
+    Reload();
+    SetHint(Hint());    // He may just have been saved.
 }
 
 TfrmUserDlg::TfrmUserDlg(Database& db, QWidget* parent)

@@ -57,8 +57,18 @@ void TfrmBaseMain::Build(const AddScreensTo& addScreens)
     BuildBars();
     connect(pages, &PageStack::Turned, this, [this] {
         FollowPage();
-        if (const TfrmBase* page = pages->Active()) status->DisplayHint(page->Hint());
+        ShowHint();
     });
+    news = new QTimer(this);
+    news->setSingleShot(true);
+    news->setInterval(10'000);
+    connect(news, &QTimer::timeout, this, &TfrmBaseMain::ShowHint);
+}
+
+// The page's own again, in place of what was told meanwhile.
+void TfrmBaseMain::ShowHint()
+{
+    if (const TfrmBase* page = pages->Active()) status->DisplayHint(page->Hint());
 }
 
 // Makes the top bar and the login panel anew, in the current language.
@@ -116,7 +126,10 @@ void TfrmBaseMain::Subscribe()
     const auto on = [this](const QString& name, const TSignalClient::Handler& handler) {
         bus.Subscribe(name, [handler](const Signal& signal) { Try([&] { handler(signal); }); });
     };
-    on(Signal::DisplayHint, [this](const Signal& s) { status->DisplayHint(s.text); });
+    on(Signal::DisplayHint, [this](const Signal& s) {
+        status->DisplayHint(s.text);
+        news->start();
+    });
     on(Signal::ShowProgress, [this](const Signal& s) { status->ShowProgress(s.number, s.text); });
     on(Signal::Login, [this](const Signal&) { QTimer::singleShot(0, this, &TfrmBaseMain::Start); });    // The sender's window closes first.
     on(Signal::ShowRegister, [this](const Signal& s) { screens.Show(s.text); });
@@ -178,6 +191,7 @@ void TfrmBaseMain::Logout()
 void TfrmBaseMain::CompleteLogin()
 {
     BeginSession(*db);
+    db->OnSave(this, [this](const Changes&) { ShowHint(); });    // "Policy Saved" is no longer true of one that was deleted.
     bar->EnableMainMenu(true);
     bus.Send(Signal::AfterLogin);
     CheckAgencyExists();

@@ -5,6 +5,7 @@
 class Database;
 class LoginPanel;
 class PageStack;
+class QTimer;
 class StatusBar;
 class TopBar;
 
@@ -54,8 +55,10 @@ private:
     void Logout();
     void ExitProgram();
     void Appear();
+    void ShowHint();
 
     LoginPanel* loginPanel = nullptr;
     StatusBar* status = nullptr;
-    int previews = 0;    // Counts the previews, so that each gets a page of its own.
+    QTimer* news = nullptr;    // What was just done is told for so long.
+    int previews = 0;          // Counts the previews, so that each gets a page of its own.
 };

@@ -112,6 +112,12 @@ TEST_F(MainWindow, FromTheFirstStartToTheExit)
     PressKey(Qt::Key_Return);
     EXPECT_EQ(Value("select Caption1 from Caption where ShortCaption = 'Monsoon'"), "Stay Dry, Stay Well");
     KeepPicture(window, "captions");
+    const auto* hint = window.findChild<QLabel*>("msgPanel");
+    EXPECT_EQ(hint->text(), "Saved: Monsoon");
+    InNextWindow([] { PressKey(Qt::Key_Y); });
+    PressButton(Qt::Key_D);
+    EXPECT_EQ(Value("select count(*) from Caption where ShortCaption = 'Monsoon'"), "0");
+    EXPECT_EQ(hint->text(), "") << "it was saved, and is gone";
 
     // Goes back home, closes the program.
     ChooseEntry(Qt::Key_G, {"Masters", "Branch"});

@@ -64,6 +64,7 @@ TfrmImportWizard::TfrmImportWizard(Screens& screens)
     all->addWidget(MakeBottomBar());
     setFocusProxy(source);
 
+    connect(tree, &TreePage::Hinted, this, &TfrmBase::SetHint);
     connect(source, &SourcePage::Changed, this, &TfrmImportWizard::FollowPage);
     connect(source, &SourcePage::PortalChosen, this, [this] { Try([this] { OpenPortal(); }); });
     bus.Subscribe(Signal::UseLicPortalIndy, [this](const Signal&) {
@@ -151,6 +152,7 @@ void TfrmImportWizard::ShowPage(Page page)
 void TfrmImportWizard::FollowPage()
 {
     const int page = pages->currentIndex();
+    if (page != VerifySave) SetHint({});
     heading->setText(Tr(pageTexts[page].heading));
     explanation->setText(Tr(page == ErrorMessage && !source->IsDataFile() ? leftOut : pageTexts[page].explanation));
     ownFormat->setVisible(page == SelectDataFormat);

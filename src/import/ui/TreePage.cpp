@@ -1,7 +1,6 @@
 #include "import/ui/TreePage.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/Look.h"
-#include "platform/system/Signals.h"
 #include "platform/system/Tr.h"
 #include <QAction>
 #include <QLabel>
@@ -123,7 +122,7 @@ void TreePage::ShowDetails(const QTreeWidgetItem* node)
                            ("To Create a new family right click and select Create New Family. To Change the member to another family Select the "
                             "family name from the Family Name List"),
                            "To Change the Policy to another member Select a member name from the Member Name List"};
-    TSignalClient().Send(Signal::DisplayHint, Tr(hints[LevelOf(node)]));
+    emit Hinted(Tr(hints[LevelOf(node)]));
 }
 
 // A tick in one of several selected rows goes to all of them.
