@@ -83,7 +83,7 @@ struct PolicyChange {
     bool MovesBack() const { return InstalmentsPaid() < 0 && (stored.lastDeposit.key || !stored.hasHistory); }
     bool HasNewNominee() const;
     bool HasNewMember() const { return proposer != none || jointHolder != none; }
-    bool ChangesAnything() const { return HasNewTerms() || InstalmentsPaid() || HasNewNominee() || HasNewMember(); }
+    bool ChangesAnything() const { return HasNewTerms() || InstalmentsPaid() > 0 || MovesBack() || HasNewNominee() || HasNewMember(); }
 };
 
 struct WorkBook {

@@ -109,7 +109,8 @@ TEST_P(Imports, LaterFilesPayBounceAndConvert)
     EXPECT_EQ(import({2025, 4, 1}), "2025-04-30|Q|1000");
     EXPECT_EQ(db->Int("select HolderInternalNo from PolicyProposal"), client);
     answers.yes = false;
-    EXPECT_EQ(import({2025, 1, 1}), "2025-04-30|Q|1000") << "an old file takes nothing back unasked";
+    EXPECT_THROW(import({2025, 1, 1}), Abort);
+    EXPECT_EQ(State(), "2025-04-30|Q|1000") << "an old file takes nothing back unasked";
     answers.yes = true;
     EXPECT_EQ(import({2025, 1, 1}), "2025-01-31|Q|1000");
     EXPECT_TRUE(answers.said.value(1).startsWith("In 1 policies the file has an earlier F. U. P."));
@@ -120,7 +121,7 @@ TEST_P(Imports, LaterFilesPayBounceAndConvert)
     EXPECT_EQ(answers.said, QStringList());
 
     answers.yes = false;
-    import({2025, 4, 1});
+    EXPECT_THROW(import({2025, 4, 1}), Abort);
     EXPECT_EQ(answers.said.size(), 1);
     EXPECT_EQ(Difference(AllCells(*db), before), "");
     answers.yes = true;

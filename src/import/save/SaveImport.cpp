@@ -17,6 +17,11 @@ bool MayMoveBack(const WorkBook& book)
                             .arg(count));
 }
 
+bool OnlyMovesBack(const PolicyChange& change)
+{
+    return change.MovesBack() && !change.Converts() && !change.HasNewNominee() && !change.HasNewMember();
+}
+
 QSet<QString> Column(const QString& sql)
 {
     QSet<QString> values;
@@ -47,6 +52,7 @@ void RefuseChangedSinceAnalysis(const WorkBook& book)
 void SaveImport(const WorkBook& book)
 {
     const bool mayMoveBack = MayMoveBack(book);
+    if (!mayMoveBack && book.families.empty() && std::ranges::all_of(book.changes, OnlyMovesBack)) throw Abort{};    // Nothing is left to save.
     try {
         backup::WriteSafetyArchive(Db());
     } catch (const DatabaseError& error) {
