@@ -24,7 +24,11 @@ Money TDMPlan::CalcDeathClaimValue(const BenefitArgs& args) const
     const Death& rule = traits.death;
     const Timeline t(args, traits);
     if (args.AsOnDate < args.DOC) return {};
-    if (args.AsOnDate >= t.maturity) return CalcCoverAfterTerm(args, t);
+    if (args.AsOnDate >= t.maturity) {
+        if (t.status == "L" || (t.status == "R" && traits.paidUp.form == PaidUp::None)) return {};
+        const Money cover = CalcCoverAfterTerm(args, t);
+        return t.status == "R" ? PaidShare(args, cover) : cover;
+    }
 
     const QDate riskStart = GetBonusCalcDate(args);
     const Death::Pay pay = t.status == "L" ? rule.lapsed : t.status == "R" ? rule.reduced : Death::Full;
@@ -40,6 +44,7 @@ Money TDMPlan::CalcDeathClaimValue(const BenefitArgs& args) const
     case Death::Full: break;
     }
     if (riskStart > args.AsOnDate) return CalcPremiumsBack(args, t);
+    if (pay == Death::ProRata && t.status == "L" && CalcPaidUpValue(args) == 0) return {};    // it lapsed without a value
 
     const int paid = GetNoofPremiumPaid(args.Mode, args.DOC, t.fup);
     const Money premium = rule.timesAnnual != 0 || rule.premiumsPercent != 0 ? CalcBasicInstalment(args) : Money();

@@ -40,7 +40,7 @@ Money TDMPlan::ValueForLoan(const BenefitArgs& args, Working& working) const
     case Loan::LargerValue:
     case Loan::SpecialValue: break;
     }
-    if (!IsSurrenderValueAcquired(args)) return {};
+    if (traits.surrender == ValueTraits::NoValue || !IsSurrenderValueAcquired(args)) return {};
     BenefitArgs forLoan = args;
     forLoan.NoInterimBonus = true;
     // Nobody may borrow more than a surrender would bring.

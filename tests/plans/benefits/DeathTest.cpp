@@ -190,6 +190,8 @@ TEST_F(DeathTest, CoverAfterTheEnd)
         EXPECT_EQ(plan.CalcDeathClaimValue(On(end, end)), 40'000);
         EXPECT_EQ(plan.CalcDeathClaimValue(On(c.last, end)), 40'000);
         EXPECT_EQ(plan.CalcDeathClaimValue(On(c.last.addDays(1), end)), 0);
+        EXPECT_EQ(plan.CalcDeathClaimValue(On(end, {2015, 6, 1})), 20'000) << "paid up halfway";
+        EXPECT_EQ(plan.CalcDeathClaimValue(On(end, {2007, 6, 1})), 0) << "lapsed";
     }
 }
 

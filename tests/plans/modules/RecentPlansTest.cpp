@@ -137,6 +137,8 @@ TEST_F(RecentPlans, OnDeath)
         {{847, 30, 14, 10, "Y", 1'00'00'000}, 75, 0, 1'61'00'000},          // 125 %, and seven years of additions
         {{848, 30, 14, 10, "Y", 10'00'000}, 75, 0, 16'10'000},              // 125 % and seven years of additions
         {{848, 30, 14, 10, "Y", 10'00'000}, 100, 0, 8'75'000, "", 0, 5},    // half of it and five years
+        {{848, 30, 14, 10, "Y", 10'00'000}, 100, 0, 0, "", 0, 1},
+        {{827, 30, 20, 20, "Y", 2'00'000}, 87, 1'00'000, 0, "Y", 10, 2},
         {{845, 30, 70, 15, "Y", 5'00'000}, 75, 1'00'000, 7'82'000},
         {{845, 6, 70, 15, "Y", 5'00'000}, 23, 1'00'000, 47'750},
         {{846, 30, 12, 1, "P", 1'50'000}, 87, 0, 1'56'000, "Y", 10},
@@ -155,6 +157,7 @@ TEST_F(RecentPlans, OnDeath)
         {{834, 5, 20, 15, "Y", 1'00'000}, 18, 0, 12'750},
         {{834, 5, 20, 15, "Y", 1'00'000}, 24, 0, 1'25'000},
         {{834, 5, 20, 15, "Y", 1'00'000}, 120, 0, 41'666.6667, "", 0, 5},    // a third
+        {{834, 5, 20, 15, "Y", 1'00'000}, 120, 0, 0, "", 0, 2},
     };
     for (const auto& c : cases) {
         BenefitArgs args = After(c.sold, c.months, c.paid);
@@ -197,6 +200,7 @@ TEST_F(RecentPlans, Payouts)
         {{845, 30, 70, 15, "Y", 5'00'000}, 181, 0},
         {{845, 30, 70, 15, "Y", 6'00'000}, 180, 16'000, "", 0, 5},    // 8 % of a paid-up sum of 2,00,000
         {{845, 30, 70, 15, "Y", 5'75'000}, 180, 0, "", 0, 5},
+        {{845, 30, 70, 15, "Y", 20'00'000}, 180, 0, "", 0, 2},    // lapsed
         {{845, 30, 70, 15, "Y", 5'00'000}, 828, 40'000},
         {{845, 30, 70, 15, "Y", 5'00'000}, 840, 8'90'000},    // with 15 years of 52 ‰
         {{848, 30, 14, 10, "Y", 10'00'000}, 168, 9'25'000},
@@ -234,6 +238,9 @@ TEST_F(RecentPlans, Payouts)
         args.LoyaltyRate = c.loyalty;
         EXPECT_EQ(MakePlan(c.sold.plan)->CalcMaturityValue(args), c.value) << c.sold.plan << " after " << c.months;
     }
+    BenefitArgs lapsed = After({847, 30, 14, 10, "H", 1'00'00'000}, 120);
+    lapsed.FUP = DateAddMonths(6, lapsed.DOC);
+    EXPECT_EQ(MakePlan(847)->CalcMaturityValue(lapsed), 1'50'000) << "one premium of twenty";
     // Taken two years later, with 24 months of interest, beside the one that is due then.
     BenefitArgs later = After({832, 5, 20, 20, "Y", 2'00'000}, 156);
     later.SBPostpones = {{later.AsOnDate, 13, 2}};

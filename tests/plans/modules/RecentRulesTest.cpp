@@ -181,6 +181,19 @@ TEST_F(RecentPlans, Plan815IsWorthItsCoverForLife)
     EXPECT_EQ(plan->CalcMaturityValue(shorter), 2'01'000);
 }
 
+TEST_F(RecentPlans, APaidUpPolicyKeepsItsShareOfTheCoverForLife)
+{
+    for (const int no : {149, 815}) {
+        BenefitArgs args = After({no, 30, 20, 20, "Y", 2'00'000}, 240, 5);
+        args.BonusRate = 40;
+        EXPECT_EQ(MakePlan(no)->CalcMaturityValue(args), 50'000 + 40'000) << no;
+        args.AsOnDate = DateAddYears(21, args.DOC);
+        EXPECT_EQ(MakePlan(no)->CalcDeathClaimValue(args), 50'000) << no << " without the bonus, which was paid";
+        args.FUP = DateAddYears(1, args.DOC);
+        EXPECT_EQ(MakePlan(no)->CalcDeathClaimValue(args), 0) << no << " lapsed";
+    }
+}
+
 // The cover after maturity is worth 3.49 % of 1,00,000 and 2,810.43 then, together 6,300.43.
 TEST_F(RecentPlans, Plan841SurrendersUntilItsCoverEnds)
 {
@@ -188,13 +201,20 @@ TEST_F(RecentPlans, Plan841SurrendersUntilItsCoverEnds)
     const struct {
         QDate day;
         Money value;
-    } cases[] = {{{2033, 6, 1}, 1'06'694},                             // 1,10,000 at 0.9174, and the cover a year early: 5,780.21
-                 {{2033, 12, 28}, 1'11'897},                           // five months: 0.9647
-                 {{2034, 5, 10}, 1'14'988},                            // less than one: 0.9928
-                 {{2034, 6, 1}, 6'300},      {{2036, 6, 1}, 4'725},    // six of its eight years are left
-                 {{2045, 6, 1}, 0}};
+        int paid = 10;
+    } cases[] = {{{2033, 6, 1}, 1'06'694},      // 1,10,000 at 0.9174, and the cover a year early: 5,780.21
+                 {{2033, 12, 28}, 1'11'897},    // five months: 0.9647
+                 {{2034, 5, 10}, 1'14'988},     // less than one: 0.9928
+                 {{2034, 6, 1}, 6'300},
+                 {{2036, 6, 1}, 4'725},    // six of its eight years are left
+                 {{2045, 6, 1}, 0},
+                 {{2033, 6, 1}, 64'630, 5},    // paid up halfway: 91.74 % of 1,00,000 less a payout, and half of the
+                                               // cover's worth
+                 {{2033, 12, 28}, 64'630, 5},
+                 {{2034, 6, 1}, 3'150, 5},
+                 {{2036, 6, 1}, 2'363, 5}};
     for (const auto& c : cases) {
-        BenefitArgs args = After({841, 30, 16, 10, "Y", 2'00'000}, 120);
+        BenefitArgs args = After({841, 30, 16, 10, "Y", 2'00'000}, 120, c.paid);
         args.AsOnDate = c.day;
         EXPECT_EQ(plan->CalcSurrenderValue(args), c.value) << c.day.toString(Qt::ISODate).toStdString();
     }

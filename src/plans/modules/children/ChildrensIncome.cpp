@@ -95,8 +95,10 @@ public:
     Money CalcDeathClaimValue(const BenefitArgs& args) const override
     {
         const Timeline t(args, traits);
+        const bool over = args.AsOnDate >= t.maturity;
+        if (over && !t.IsInForce()) return {};    // a paid-up policy ended with the term
         const Money claim = TDMPlan::CalcDeathClaimValue(args);
-        if (args.AsOnDate < t.maturity || claim == 0) return claim;
+        if (!over || claim == 0) return claim;
         BenefitArgs then = args;
         then.OnDeath = true;
         then.Years = t.years;
@@ -105,7 +107,7 @@ public:
     Money CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& working) const override
     {
         const Timeline t(args, traits);
-        if (args.AsOnDate >= t.maturity) return RoundAmount(Percent(args.SumAssured, 85));
+        if (args.AsOnDate >= t.maturity) return t.IsInForce() ? RoundAmount(Percent(args.SumAssured, 85)) : Money();
         const int yearsPaid = CompletedYears(args.DOC, std::min(args.AsOnDate, t.fup));
         if ((args.Mode != "P" || t.years <= 1) && yearsPaid < 3) return {};
         return GetAge(args.HolderBirthDate, args.DOC) > 12 ? TDMPlan::CalcGuaranteedSurrenderValue(args, working)
@@ -113,8 +115,8 @@ public:
     }
     Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working& working) const override
     {
-        const bool over = args.AsOnDate >= DateAddYears(args.Term, args.DOC);
-        return over ? RoundAmount(Percent(args.SumAssured, 90)) : TDMPlan::CalcSpecialSurrenderValue(args, working);
+        if (args.AsOnDate < DateAddYears(args.Term, args.DOC)) return TDMPlan::CalcSpecialSurrenderValue(args, working);
+        return Timeline(args, traits).IsInForce() ? RoundAmount(Percent(args.SumAssured, 90)) : Money();
     }
 
 private:

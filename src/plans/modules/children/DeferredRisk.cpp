@@ -182,7 +182,7 @@ public:
     Money CalcMaturityValue(const BenefitArgs& args) const override
     {
         const Timeline t(args, traits);
-        if (args.AsOnDate == t.premiumsEnd) return args.SumAssured;
+        if (args.AsOnDate == t.premiumsEnd) return t.status == "L" ? Money() : t.status == "R" ? PaidShare(args, args.SumAssured) : args.SumAssured;
         if (args.AsOnDate != t.maturity) return {};
         BenefitArgs paid = args;
         paid.FUP = t.paidTo;

@@ -81,7 +81,8 @@ public:
     {
         const auto table = std::ranges::find(tables, policy.Term, &SurrenderTable::term);
         const int halfYears = int((GetYearsRoundedToHalf(policy.DOC, policy.AsOnDate) * 2).ToDouble());
-        return At((table == std::end(tables) ? tables[2] : *table).factors, halfYears - 4);
+        const std::vector<double>& factors = (table == std::end(tables) ? tables[2] : *table).factors;
+        return At(factors, std::min(halfYears - 4, int(factors.size()) - 1));    // the last one holds until maturity
     }
 
     // The paid-up sum less payouts (in the last year: the maturity value), and the cover after maturity discounted at 9 % a year.
@@ -91,9 +92,9 @@ public:
         if (t.yearsPaid < 2) return {};
         const int years = CompletedYears(args.DOC, t.factorDate);
         const Money later = CoverAfterMaturity(args);
-        if (years >= args.Term) {
+        if (t.years >= args.Term) {
             const int covered = GetExtendedCoverYears(args), gone = GetAgeOnDate(true, t.maturity, args.AsOnDate);
-            return args.AsOnDate < t.maturity ? Money() : RoundAmount(std::max(Money::MulDiv(later, covered - gone, covered), Money()));
+            return RoundAmount(std::max(PaidShare(args, Money::MulDiv(later, covered - gone, covered)), Money()));
         }
         BenefitArgs then = args;
         then.Years = years;

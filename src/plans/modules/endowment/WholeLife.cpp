@@ -95,15 +95,15 @@ Money WholeLifeEndowment::CalcMaturityValue(const BenefitArgs& args) const
 
 Money WholeLifeEndowment::CoverForLife(const BenefitArgs& args) const
 {
-    if (GetAge(args.HolderBirthDate, args.AsOnDate) > 99) return {};
+    const QString status = Timeline(args, traits).status;
+    if (status == "L" || GetAge(args.HolderBirthDate, args.AsOnDate) > 99) return {};
+    if (status == "R") return PaidShare(args, args.SumAssured);    // its bonus was paid at maturity
     return Row().NormalDeathBenefit * args.SumAssured + (traits.death.accident == Death::WhilePaying ? Money() : args.AccidentAmount);
 }
 
 Money WholeLifeEndowment::CalcDeathClaimValue(const BenefitArgs& args) const
 {
-    const Timeline t(args, traits);
-    if (args.AsOnDate < t.premiumsEnd) return TDMPlan::CalcDeathClaimValue(args);
-    return t.status == "L" || t.status == "R" ? CalcPaidUpValue(args) : CoverForLife(args);
+    return args.AsOnDate < Timeline(args, traits).premiumsEnd ? TDMPlan::CalcDeathClaimValue(args) : CoverForLife(args);
 }
 
 // What the cover for life is worth, discounted at 8 % while premiums run, beside the value of other plans.

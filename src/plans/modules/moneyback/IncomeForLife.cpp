@@ -162,7 +162,7 @@ public:
         if (t.years < args.PremiumPayingTerm || t.months % 12 || age > 100) return {};
         if (t.IsInForce()) return age == 100 ? args.SumAssured : Percent(args.SumAssured, 8);
         const Money left = PaidShare(args, args.SumAssured);
-        return age < 100 && left >= LeastForIncome ? RoundAmount(Percent(left, 8)) : Money();
+        return age < 100 && t.status != "L" && left >= LeastForIncome ? RoundAmount(Percent(left, 8)) : Money();
     }
     // Before the risk starts a child's premiums come back even when they had stopped.
     Money CalcDeathClaimValue(const BenefitArgs& args) const override

@@ -72,7 +72,7 @@ PlanTraits Plan847()
     t.accident.ownCeiling = 1'00'00'000;
     t.accident.ownPlan = 847;
     t.acquired = {{{}, {.yearsPaid = 1, .yearsGone = 1}}};
-    t.whenPaidUp.lapsed = WhenPaidUp::Full;
+    t.whenPaidUp.lapsed = WhenPaidUp::ProRata;
     t.ForRider(accidentRider, [](RiderRow& r) { r.least = 20'000; });
     return t;
 }
@@ -89,6 +89,7 @@ PlanTraits Plan848()
     t.accident.ownPlan = 847;
     t.acquired = {{{}, {.yearsPaid = 2, .yearsGone = 0}}};
     t.whenPaidUp.lapsedAtEnd = WhenPaidUp::Nothing;
+    t.death.lapsed = Death::Nothing;
     t.whenPaidUp.extendedAtEnd = WhenPaidUp::Full;
     WaivesPremiums(t, 848, years::WaivedWhilePaying<8, 17>);
     t.ForRider(accidentRider, [](RiderRow& r) { r.least = 5'000; });

@@ -243,7 +243,8 @@ TEST_F(ChildrensIncome, DeathClaims)
                  {178, 5, 15, 180, 1140, 0, 0},        {184, 3, 15, 24, 12, 0, 627},    // with a year's interest on the first premium
                  {184, 3, 15, 108, 100, 0, 1'36'000},  {184, 3, 15, 132, 130, 0, 1'00'000}, {185, 3, 15, 132, 130, 0, 1'44'000},
                  {184, 3, 15, 180, 180, -1, 1'00'000}, {185, 3, 15, 180, 180, -1, 0},       {185, 3, 15, 180, 263, 0, 1'00'000},
-                 {185, 3, 15, 180, 264, 0, 0},         {185, 3, 15, 12, 30, 0, 0},          {184, 3, 15, 12, 200, 0, 0}};
+                 {185, 3, 15, 180, 264, 0, 0},         {185, 3, 15, 12, 30, 0, 0},          {184, 3, 15, 12, 200, 0, 0},
+                 {178, 5, 15, 60, 181, 0, 0}};    // paid up: its share was paid at the end of the term
     for (const auto& c : cases) {
         BenefitArgs args = At(c.age, c.term, c.paid, c.gone);
         args.AsOnDate = args.AsOnDate.addDays(c.days);
@@ -282,6 +283,8 @@ TEST_F(ChildrensIncome, Surrenders)
     EXPECT_EQ(MakePlan(178)->CalcGuaranteedSurrenderValue(single), 45'000) << "as much for a child as for others";
     EXPECT_EQ(MakePlan(178)->CalcLoanAmount(At(5, 15, 180, 200)), 81'000);
     EXPECT_EQ(MakePlan(178)->CalcSurrenderValue(At(5, 15, 180, 1140)), 0);    // at 100
+    EXPECT_EQ(MakePlan(178)->CalcSurrenderValue(At(5, 15, 60, 200)), 0) << "paid up and paid out";
+    EXPECT_EQ(MakePlan(178)->CalcLoanAmount(At(5, 15, 60, 200)), 0);
 }
 
 TEST_F(ChildrensIncome, RebatesAndChecks)

@@ -119,6 +119,11 @@ TEST_F(DeferredRisk, MaturityValues)
     BenefitArgs args = At(5, 180, 180, 50);    // paid for 15 years
     args.PremiumPayingTerm = 15;
     EXPECT_EQ(MakePlan(109)->CalcMaturityValue(args), 1'00'000);
+    for (const auto& [paid, value] : {std::pair(1, 0), {6, 40'000}}) {
+        BenefitArgs stopped = args;
+        stopped.FUP = args.DOC.addYears(paid);
+        EXPECT_EQ(MakePlan(109)->CalcMaturityValue(stopped), value) << paid;
+    }
     args.AsOnDate = args.AsOnDate.addDays(1);
     EXPECT_EQ(MakePlan(109)->CalcMaturityValue(args), 0);
     args.AsOnDate = args.DOC.addYears(25);

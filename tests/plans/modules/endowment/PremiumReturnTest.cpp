@@ -135,7 +135,7 @@ TEST_F(PremiumReturn, Plan111CoversTenMoreYears)
         int paid, gone, days;
         Money claim;
     } cases[] = {{10, 10, 0, 3'00'000}, {15, 15, 0, 3'32'959}, {10, 12, 0, 0}, {20, 20, 0, 1'20'000},
-                 {20, 22, 0, 1'20'000}, {20, 29, 0, 1'20'000}, {20, 29, 1, 0}};
+                 {20, 22, 0, 1'20'000}, {20, 29, 0, 1'20'000}, {20, 29, 1, 0}, {10, 20, 0, 0}};
     for (const auto& c : cases) {
         BenefitArgs args = Paid(c.paid, c.gone);
         args.AsOnDate = args.AsOnDate.addDays(c.days);
@@ -172,7 +172,8 @@ TEST_F(PremiumsLessPayouts, PayoutsAndMaturity)
                  {174, 16, 192, 144, 30'000},
                  {179, 20, 240, 192, 20'000},
                  {179, 12, 12, 48, 0},
-                 {174, 12, 72, 144, 70'464 - 60'000}};
+                 {174, 12, 72, 144, 70'464 - 60'000},
+                 {174, 12, 36, 144, 0}};    // premiums of 35,232
     for (const auto& c : cases) EXPECT_EQ(MakePlan(c.plan)->CalcMaturityValue(At(c.term, c.paid, c.gone)), c.value) << c.plan << ' ' << c.gone;
     BenefitArgs args = At(12, 144, 144);
     args.LoyaltyRate = 100;

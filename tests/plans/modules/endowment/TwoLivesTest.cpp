@@ -65,6 +65,8 @@ TEST_F(TwoLives, Plan114Values)
     EXPECT_EQ(plan->CalcDeathClaimValueAlt(at(18)), 2'50'000);
     EXPECT_EQ(plan->CalcDeathClaimValue(at(18)), 3'00'000);
     EXPECT_EQ(plan->CalcSurrenderValue(at(10)), 0);
+    AddRows("Surrender", {"FactorTable\tPolicyTerm\tDuration\tSurrenderFactor", "1A\t20\t10\t40"});
+    EXPECT_EQ(plan->CalcLoanAmount(at(10)), 0) << "nothing to lend on";
     EXPECT_EQ(plan->CheckSumAssured(Policy(40, 20, 45'000)), 5);
 }
 
