@@ -48,8 +48,11 @@ void FillBreakup(LineRow& line)
     if (size_t(line.ShownTerm) < line.Years.size()) atMaturity = line.Years[size_t(line.ShownTerm)].BenefitDue;
 
     if (plan.IsAnnuity() && !line.StoppedOn.isValid()) {
-        line.VestingAmount = RoundAmount(plan.CalcVestedAmount(end));
-        if (rule.form == Breakup::PriceBack) line.SAForBreakup = line.SumAssured;
+        const bool vests = !line.SurrenderAtAge || line.SurrenderAtAge >= line.MaturityAge;
+        if (vests) line.VestingAmount = RoundAmount(plan.CalcVestedAmount(end));
+        if (vests && rule.form == Breakup::PriceBack) line.SAForBreakup = line.SumAssured;
+        line.AdditionalBenefit = total - line.SAForBreakup;    // What it pays beside annuities, when it is surrendered.
+        for (const LineYear& year : line.Years) line.AdditionalBenefit -= year.YlyAnnuity;
         return;
     }
     if (plan.traits.unitLinked) {

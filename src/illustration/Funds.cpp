@@ -1,3 +1,4 @@
+#include "core/Amounts.h"
 #include "core/Modes.h"
 #include "core/Yields.h"
 #include "illustration/Steps.h"
@@ -68,7 +69,7 @@ FundProjection ProjectUnitAccount(const LineRow& line, BenefitArgs args, Money r
     return fund;
 }
 
-// The statement shows each year as if its premiums were paid at once.
+// The statement shows each year as if its premiums were paid at once. Its charges are whole rupees, so that rows and columns add up as printed.
 std::vector<ChargeRow> ChargesByYear(const LineRow& line)
 {
     constexpr std::pair<int, Money ChargeRow::*> kinds[] = {{ChargeType::Mortality, &ChargeRow::TermRider},
@@ -92,10 +93,13 @@ std::vector<ChargeRow> ChargesByYear(const LineRow& line)
         ChargeRow row{date, plan.GetAge(line.HolderBirthDate, date)};
         if (date < PremiumsEnd(line)) row.Premium = GetAnnualisedAmount(line.Mode, plan.CalcPremiumWithWorking(now, year + 1));
         now.NAV = plan.ProjectFundGrowth(now, {line.AnnualReturn, line.DOC, date});
-        row.AllocationCharge = plan.GetULIPMaturityAddition(now, ChargeType::Allocation, {date, row.Premium});
+        const auto charge = [&](int kind, const plans::FundPayment& payment) {
+            return RoundAmount(plan.GetULIPMaturityAddition(now, kind, payment));
+        };
+        row.AllocationCharge = charge(ChargeType::Allocation, {date, row.Premium});
         if (const Money topUp = On(date, line.TopUps); topUp > 0) {
             row.Premium += topUp;
-            row.AllocationCharge += plan.GetULIPMaturityAddition(now, ChargeType::Allocation, {date, topUp, true});
+            row.AllocationCharge += charge(ChargeType::Allocation, {date, topUp, true});
         }
         row.NetAllocation = row.Premium - row.AllocationCharge;
         now.Units = units += row.NetAllocation / now.NAV;
@@ -103,7 +107,7 @@ std::vector<ChargeRow> ChargesByYear(const LineRow& line)
 
         now.Premium = GetAnnualisedAmount(line.Mode, line.Premium);
         if (line.Mode != "P") now.Mode = "Y";
-        for (const auto& [kind, column] : kinds) row.Total += row.*column = plan.GetULIPMaturityAddition(now, kind, {date, now.Premium});
+        for (const auto& [kind, column] : kinds) row.Total += row.*column = charge(kind, {date, now.Premium});
         units -= (row.Total + On(date, line.Withdrawals)) / now.NAV;
         rows.push_back(row);
     }

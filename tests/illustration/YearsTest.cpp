@@ -180,12 +180,17 @@ TEST_F(Years, ThePriceOfAPensionIsPaidBackOnce)
 
 TEST_F(Years, SurrenderEndsTheLine)
 {
-    for (Line line : {Endowment(), UnitLinked()}) {
+    for (Line line : {Endowment(), UnitLinked(), Priced(Unpriced(818, 30, 30, 30, 5'00'000))}) {
+        SCOPED_TRACE(line.PlanInternalNo);
         line.SurrenderAtAge = 40;
-        const LineRow row = Illustrate({line}, {.ReportUpto = start.addYears(20)}).Lines[0];
+        const Illustration figures = Illustrate({line}, {.ReportUpto = start.addYears(20)});
+        const LineRow& row = figures.Lines[0];
         ASSERT_EQ(row.Years.size(), 11u);
         EXPECT_GT(row.Years.back().LicReturn, line.Premium * 5);
         EXPECT_EQ(row.Years.back().LicReturn, row.Years.back().SurrenderValue);
+        EXPECT_EQ(figures.TotalVestingAmount, Money()) << "it never vests";
+        ASSERT_EQ(figures.MaturityBreakup.size(), 1u);
+        EXPECT_EQ(figures.MaturityBreakup[0].Amount, figures.TotalReturn);
     }
 }
 

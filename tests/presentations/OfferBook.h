@@ -57,6 +57,20 @@ inline QStringList PrintedColumn(const print::Blocks& blocks, const QString& cap
     return {};
 }
 
+// The client may add up any column that has a total. Those with a unit add up whole years instead.
+inline void ExpectTotalsAddUp(const print::Blocks& body)
+{
+    const auto read = [](const QVariant& value, const QString& format) { return Money::FromText(print::ShownText(value, format).remove(',')); };
+    for (const print::Sheet* table : TablesIn(body))
+        for (size_t c = 0; c < table->columns.size() && !table->totals.empty(); ++c) {
+            const print::Sheet::Column& column = table->columns[c];
+            if (column.sum == print::Add::No || !column.unit.isEmpty()) continue;
+            Money sum;
+            for (const auto& row : table->rows) sum += read(row[c].value, column.format);
+            EXPECT_EQ(read(table->totals[qsizetype(c)], column.format), sum) << column.caption.toStdString();
+        }
+}
+
 inline QStringList SectionsOf(const print::Report& report)
 {
     QStringList names;

@@ -26,6 +26,7 @@ TEST(NewsletterOfEveryPlan, HasNoEmptySectionAndNoPremiumOfNothing)
         const print::Report report = open.Set({{"record", number}}).Make();
         for (const print::Block& section : report.body)
             for (const print::Sheet* table : TablesIn(section.blocks)) EXPECT_FALSE(table->rows.empty()) << section.name.toStdString();
+        ExpectTotalsAddUp(report.body);
         EXPECT_NE(PrintedColumn(report.body, "Premium").value(0), "");
         EXPECT_NE(PrintedColumn(report.body, "Annual Premium").value(0), "");
         EXPECT_EQ(SectionsOf(report).contains("srpDescription135"), number == 135);

@@ -90,7 +90,8 @@ TEST_P(Newsletter, AllStylesAndLanguagesGiveTheSameFigures)
                     if (cell.value.typeId() != QMetaType::QString) all << print::ShownText(cell.value, {});
         return all;
     };
-    const QStringList usual = figures(open.Set(allSections).Make());
+    ExpectTotalsAddUp(open.Set(allSections).Make().body);
+    const QStringList usual = figures(open.Make());
     EXPECT_GT(usual.size(), 2'000);
     const char* languages[] = {"ENG", "MAR", "HIN", "GUJ"};
     for (int style = 1; style <= 7; ++style) {
