@@ -105,6 +105,12 @@ Money TotalMaturity(const Proposal& proposal)
     return total;
 }
 
+const PlanLine* FindLine(const Proposal& proposal, int plan)
+{
+    const auto found = std::ranges::find(proposal, plan, &PlanLine::PlanInternalNo);
+    return found == proposal.end() ? nullptr : &*found;
+}
+
 std::vector<plans::TCashFlow> YearlyFlows(const Proposal& proposal)
 {
     std::vector<plans::TCashFlow> years;

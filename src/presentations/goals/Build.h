@@ -29,6 +29,7 @@ Money TaxPercent(const PlanLine& line);        // Of the first year.
 Money PremiumWithTax(const PlanLine& line);    // Of the whole first year, whatever mode the user has given the line.
 Money GetPremiumWithTax(const Proposal& proposal);
 Money TotalMaturity(const Proposal& proposal);
+const PlanLine* FindLine(const Proposal& proposal, int plan);    // The first one of that plan, or null.
 // Premiums and benefits of all lines, added up by year.
 std::vector<plans::TCashFlow> YearlyFlows(const Proposal& proposal);
 // The least that a year brings, of those that bring anything; if `net`, after that year's premiums. 0 if no year does.

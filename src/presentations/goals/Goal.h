@@ -73,6 +73,7 @@ public:
 
     // The inputs that no column of their own keeps are stored in members and needs, and found there again.
     StoredGoal Keep(const Wish& wish) const;
+    // Years come from the policies where they can: the needs have ages, and one of the birth dates may have been corrected since.
     virtual void Restore(const StoredGoal&, const Proposal&, Wish&) const {}
 
 protected:

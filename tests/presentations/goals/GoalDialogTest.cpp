@@ -247,6 +247,24 @@ TEST_P(GoalDialogs, ACorrectedLifeGetsWhatWasAskedFor)
     EXPECT_NEAR(income->Set().Current().Amount("Budget").ToDouble(), 1'00'000, 3'000);
 }
 
+// Of a prospect the agent often knows no more than the age at first.
+TEST_P(GoalDialogs, YearsStayAsTheyAreWhenTheHoldersBirthDateIsCorrected)
+{
+    sample::LoadTariff(*db);
+    const QStringList years{"BenefitStartAge", "BenefitStartTerm", "PPT", "Age1", "Age2", "Age3"};
+    for (const auto& [goal, expected] : {std::pair{11, "0 0 0 18 19 25"}, {12, "23 0 0 0 0 0"}, {17, "0 15 10 0 0 0"}, {18, "0 15 0 0 0 0"}}) {
+        const auto module = Entered(goal, 35, "Amount", goal == 11 ? 0 : 2'00'000);
+        const int holder = module->Set().Current().Int("HolderInternalNo");
+        module->FormSave();
+        db->Run("update Member set BirthDate = :born where MemberInternalNo = :holder", {{"born", BornAt(36)}, {"holder", holder}});
+        db->Tell({"Member"});
+        module->FormShowRecord(module->Key());
+        QStringList shown;
+        for (const QString& column : years) shown << QString::number(module->Set().Current().Int(column));
+        EXPECT_EQ(shown.join(' '), expected) << goal;
+    }
+}
+
 TEST_P(GoalDialogs, AnIncomeDoesNotGrowWithEachChange)
 {
     sample::LoadTariff(*db);

@@ -59,13 +59,14 @@ public:
         return {{"Graduation", 18}, {"Post-Graduation/Advance Studies", 21}, {"Marriage/Business", 25}};
     }
 
-    void Restore(const StoredGoal& stored, const Proposal&, Wish& wish) const override
+    void Restore(const StoredGoal& stored, const Proposal& proposal, Wish& wish) const override
     {
         wish.RegularAmount = stored.SA;
         wish.Amount = 0;
+        const int parent = ParentsAge(stored, proposal).value_or(GetHolderAge(wish));
         for (Milestone& milestone : wish.milestones)
             if (const auto need = std::ranges::find(stored.needs, milestone.EventName, &StoredGoal::Need::GoalName); need != stored.needs.end()) {
-                milestone.Age = need->RequiredAtAge - GetHolderAge(wish) + wish.Age(wish.second);
+                milestone.Age = need->RequiredAtAge - parent + wish.Age(wish.second);
                 milestone.Amount = need->ExpectedCost;
             }
     }
@@ -78,6 +79,19 @@ private:
     {
         const int term = LargestUpTo(PlanOf(planNo).GetTermList(GetHolderAge(wish), wish.Date), years);
         return {term, term ? LargestUpTo(PlanOf(planNo).GetPPTList(GetHolderAge(wish), term, wish.Date), years) : 0};
+    }
+
+    // The age by which the needs were stored: the longest policy matures at the last of them, and the shortest at the first. None if the user
+    // has changed one of these two.
+    static std::optional<int> ParentsAge(const StoredGoal& stored, const Proposal& proposal)
+    {
+        std::vector<int> terms;
+        for (const PlanLine& line : proposal)
+            if (line.PlanInternalNo == plan) terms.push_back(line.Term);
+        if (terms.empty()) return {};
+        const auto [shortest, longest] = std::ranges::minmax(terms);
+        const auto [first, last] = std::ranges::minmax(stored.needs, {}, &StoredGoal::Need::RequiredAtAge);
+        return first.RequiredAtAge - shortest == last.RequiredAtAge - longest ? std::optional(last.RequiredAtAge - longest) : std::nullopt;
     }
 
     static Money NeedAt(const Wish& wish, int age)

@@ -11,8 +11,8 @@ constexpr Rung early{16, 9}, late{25, 10};
 
 Money GetCorpusMaturityValue(const Proposal& proposal)
 {
-    const auto corpus = std::ranges::find(proposal, corpusPlan, &PlanLine::PlanInternalNo);
-    return corpus == proposal.end() ? Money() : corpus->MaturityAmount;
+    const PlanLine* corpus = FindLine(proposal, corpusPlan);
+    return corpus ? corpus->MaturityAmount : Money();
 }
 
 // A large amount after 35 years. From the 16th year on, the instalments of two shorter policies pay its premium.

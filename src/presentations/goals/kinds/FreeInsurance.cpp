@@ -40,8 +40,7 @@ public:
     // The stored amount is the cover of both policies.
     void Restore(const StoredGoal&, const Proposal& proposal, Wish& wish) const override
     {
-        const auto cover = std::ranges::find(proposal, coverPlan, &PlanLine::PlanInternalNo);
-        if (cover != proposal.end()) wish.Amount = cover->SumAssured;
+        if (const PlanLine* cover = FindLine(proposal, coverPlan)) wish.Amount = cover->SumAssured;
     }
 
 private:

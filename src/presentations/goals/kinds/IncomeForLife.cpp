@@ -109,10 +109,11 @@ public:
         entry.Suggest("PPT", lines::Numbers(PremiumYears(entry.Int("BenefitStartTerm"))));
     }
 
-    void Restore(const StoredGoal& stored, const Proposal&, Wish& wish) const override
+    void Restore(const StoredGoal& stored, const Proposal& proposal, Wish& wish) const override
     {
-        wish.BenefitStartTerm = stored.needs[0].RequiredAtAge - GetHolderAge(wish);
-        wish.PPT = stored.PremiumPaymentUpto - GetHolderAge(wish);
+        const PlanLine* policy = FindLine(proposal, incomePlan);
+        wish.BenefitStartTerm = policy ? policy->PremiumPayingTerm : stored.needs[0].RequiredAtAge - GetHolderAge(wish);
+        wish.PPT = policy && policy->StopPremiumPayment ? policy->StopPremiumPayment : stored.PremiumPaymentUpto - GetHolderAge(wish);
     }
 
 private:
@@ -170,7 +171,8 @@ public:
 
     void Restore(const StoredGoal& stored, const Proposal& proposal, Wish& wish) const override
     {
-        wish.BenefitStartTerm = stored.PremiumPaymentUpto - GetHolderAge(wish);
+        const PlanLine* policy = FindLine(proposal, incomePlan);
+        wish.BenefitStartTerm = policy ? policy->PremiumPayingTerm : stored.PremiumPaymentUpto - GetHolderAge(wish);
         wish.IncludeTermRider = std::ranges::any_of(
             proposal, [&](const PlanLine& line) { return line.HolderInternalNo == wish.second.key && lines::HasRider(line, plans::newTermRider); });
     }

@@ -38,9 +38,10 @@ public:
         entry.Suggest("BenefitStartAge", lines::Numbers(wish.holder.key && wish.second.key ? MarriageAges(wish) : std::vector<int>()));
     }
 
-    void Restore(const StoredGoal& stored, const Proposal&, Wish& wish) const override
+    void Restore(const StoredGoal& stored, const Proposal& proposal, Wish& wish) const override
     {
-        wish.BenefitStartAge = wish.Age(wish.second) + stored.needs[0].RequiredAtAge - GetHolderAge(wish);
+        const PlanLine* savings = FindLine(proposal, plan);
+        wish.BenefitStartAge = wish.Age(wish.second) + (savings ? savings->Term : stored.needs[0].RequiredAtAge - GetHolderAge(wish));
     }
 
 private:

@@ -32,8 +32,8 @@ Money PriceOfAnnuity(PlanLine pension, Money annuity)
 
 Money AnnuityOf(const Proposal& proposal, int plan)
 {
-    const auto pension = std::ranges::find(proposal, plan, &PlanLine::PlanInternalNo);
-    return pension == proposal.end() ? Money() : pension->Annuity;
+    const PlanLine* pension = FindLine(proposal, plan);
+    return pension ? pension->Annuity : Money();
 }
 
 // An endowment policy matures a year before the income is to begin, and buys an immediate annuity.
