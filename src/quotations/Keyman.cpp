@@ -5,7 +5,6 @@
 #include "lines/Checks.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
-#include "platform/entity/EntityModule.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Try.h"
 #include "quotations/Parties.h"
@@ -53,24 +52,13 @@ void PriceKeyman(Row k)
 }
 
 // Age, offered terms and premium follow the keyman's saved record. A premium that was typed for want of rates stays.
-void FollowMemberRecord(Row k)
+void FollowMemberRecord(Row k, const QVariantList& people)
 {
+    if (!people.contains(k.Value("HolderInternalNo"))) return;
     const PlanLine line = keymanLine.Read(k);
     k.In().Quietly([&] {
         if (line.Plan() && HasRates(*line.Plan())) k["Premium"] = PremiumOf(line);
     });
-}
-
-// The keyman's record can be changed while his quotation is open.
-std::unique_ptr<EntityModule> ListeningModule(Database& db)
-{
-    auto module = std::make_unique<EntityModule>(db, Keyman());
-    db.OnSave(module.get(), [&quotation = module->Set()](const Changes& changes) {
-        const Row k = quotation.Current();
-        const QVariantList people = changes.keys.value("Member") + changes.keys.value("ProspectiveClient");
-        if (k && people.contains(k.Value("HolderInternalNo"))) FollowMemberRecord(k);
-    });
-    return module;
 }
 
 void Check(Row k)
@@ -167,5 +155,5 @@ Entity Keyman()
             .beginAt = "HolderInternalNo",
             .pages = {MainPage(), {"Address", {PostalFields("Address")}}, {"Remark", {{"Remark :", "InsuranceTransaction.Remark", Memo}}}},
             .list = Register(),
-            .module = ListeningModule};
+            .module = [](Database& db) { return ListeningModule(db, Keyman(), FollowMemberRecord); }};
 }

@@ -48,8 +48,19 @@ void FollowHolder(Row q)
     if (holder && !isChosen && GetMemberAge(false, holder, DateOf(q)) >= fullAge) q["SuggestedProposer"] = q["ProposerInternalNo"] = holder;
 }
 
+// Birth date and sex of all for whom the lines are priced.
+QString LivesOf(Row q)
+{
+    std::set<int> people{q.Int("HolderInternalNo"), q.Int("JointHolderInternalNo"), q.Int("ProposerInternalNo")};
+    for (const Row& life : q.Lines(quotationLines.lives).Rows()) people.insert(life.Int("HolderInternalNo"));
+    QStringList lives;
+    for (const int person : people) lives << GetMemberBirthDate(person).toString(Qt::ISODate) + GetMemberSex(person);
+    return lives.join(' ');
+}
+
 void ShowAges(Row q)
 {
+    q["Lives"] = LivesOf(q);
     q["HolderAge"] = ShownAge(q.Int("HolderInternalNo"), DateOf(q), fullAge);
     q["JointAge"] = ShownAge(q.Int("JointHolderInternalNo"), DateOf(q), fullAge);
 }
@@ -91,6 +102,21 @@ void FollowOtherLives(Row q)
     }
 }
 
+// A birth date may be put right while the quotation is open.
+void FollowPeople(Row q, const QVariantList&)
+{
+    if (q.Text("Lives") == LivesOf(q)) return;
+    q.In().Quietly([&] {
+        for (const Row& row : LinesWithPlan(q)) {
+            RenewWaivers(row);
+            Reprice(quotationLines, row);
+        }
+    });
+    for (const Row& row : LinesWithPlan(q))    // Another age may mean other terms.
+        if (const Allowed terms = AllowedTerms(quotationLines.Read(row)); terms && !std::ranges::count(*terms, row.Int("Term")))
+            row["Term"] = terms->size() == 1 ? QVariant(terms->front()) : QVariant();
+}
+
 // Premiums are taxed at the rate of the quotation's date.
 void FollowDate(Row header)
 {
@@ -122,7 +148,7 @@ std::vector<Rule> Rules()
     const QString date = "InsuranceTransaction.Date";
     std::vector<Rule> rules{{{"QuotationNo"}, TakeNumber},
                             {{"HolderInternalNo"}, FollowHolder},
-                            {{"HolderInternalNo", "JointHolderInternalNo", date}, ShowAges},
+                            {{"HolderInternalNo", "JointHolderInternalNo", "ProposerInternalNo", date}, ShowAges},
                             {{"HolderIncomeTaxSlab"}, OfferTaxSlabs},
                             {{"JointHolderInternalNo", "ProposerInternalNo"}, FollowOtherLives},
                             {{date}, FollowDate}};
@@ -201,7 +227,8 @@ Entity Quotation()
 {
     return {.name = "Quotation",
             .caption = "Presentation",
-            .tables = {{.name = "Quotation", .figures = {{"HolderAge", Type::Int}, {"JointAge", Type::Int}, {"SuggestedProposer", Type::Int}}},
+            .tables = {{.name = "Quotation",
+                        .figures = {{"HolderAge", Type::Int}, {"JointAge", Type::Int}, {"SuggestedProposer", Type::Int}, {"Lives", Type::Text}}},
                        LineSet(quotationLines, {CheckPlan, CheckBonus, CheckJointLife, CheckSex, CheckInBuiltAccident, CheckMode, CheckPrincipal,
                                                 CheckLeastSum, CheckAccident, CheckPensionAge, CheckPriced, CheckUnderwriting}),
                        {"QuotationDetailRider"},
@@ -216,7 +243,8 @@ Entity Quotation()
             .leadsOn = OfferPreview,
             .beginAt = "HolderInternalNo",
             .pages = {GeneralPage()},
-            .list = QuotationRegister()};
+            .list = QuotationRegister(),
+            .module = [](Database& db) { return ListeningModule(db, Quotation(), FollowPeople); }};
 }
 
 bool EditLines(Screens& screens, QDate date, std::vector<PlanLine>& edited)

@@ -340,6 +340,33 @@ TEST_P(Quotations, AnotherHolderRemovesTheLinesOrIsTakenBack)
     EXPECT_EQ(Lines().Count() + Riders().Count(), 0);
 }
 
+TEST_P(Quotations, IsRepricedWhenABirthDateIsPutRight)
+{
+    LoadRates();
+    const std::unique_ptr<EntityModule> open = MakeModule(*db, Quotation());
+    open->FormRefresh();
+    const Row q = open->Set().Current();
+    q["HolderInternalNo"] = client;
+    const Row line = open->Set("QuotationDetail").Add();
+    line["PlanInternalNo"] = 814;
+    line["Term"] = 20;
+    line["SumAssured"] = Money(5'00'000);
+    const Money premium = line.Amount("Premium");
+    db->Run("update BasicPremium set Amount = Amount + 3");
+    plans::ForgetTariff();
+    db->Tell({"Member.Cellular"}, {{"Member", {int(client)}}});
+    EXPECT_EQ(line.Amount("Premium"), premium) << "only his phone is another";
+    db->Run("update Member set BirthDate = '1981-10-10' where MemberInternalNo = :key", {{"key", int(client)}});
+    db->Tell({"Member.BirthDate"}, {{"Member", {int(client)}}});
+    EXPECT_EQ(q.Int("HolderAge"), 45);
+    EXPECT_GT(line.Amount("Premium"), premium);
+    EXPECT_EQ(line.Amount("Premium"), Priced(quotationLines.Read(line)).Premium);
+    line["Term"] = 30;
+    db->Run("update Member set BirthDate = '1971-10-10' where MemberInternalNo = :key", {{"key", int(client)}});
+    db->Tell({"Member.BirthDate"}, {{"Member", {int(client)}}});
+    EXPECT_FALSE(line.Has("Term") || line.Has("Premium")) << "he would be too old";
+}
+
 TEST_P(Quotations, EachHealthLineHasItsOwnLives)
 {
     LoadRates();
