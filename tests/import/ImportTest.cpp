@@ -193,6 +193,7 @@ TEST_P(Imports, UnderstandTheDatesOfOtherPrograms)
     EXPECT_EQ(firstUnpaid(wholeDates, "28082027"), QDate(2027, 8, 28)) << "the day that February cut stays cut in some of them";
     EXPECT_EQ(firstUnpaid(wholeDates, "27082027"), QDate());
     EXPECT_EQ(firstUnpaid(Layout::BuiltIn(), "080000"), QDate(2026, 8, 31)) << "without its year it is of this one";
+    EXPECT_EQ(firstUnpaid(Layout::BuiltIn(), "080   "), QDate()) << "but not when the year was cut";
 }
 
 TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)

@@ -122,6 +122,7 @@ void RecordReader::ReadFup(const QStringList& row, TPolicyRecord& r) const
     const QString text = source.Text(row, "FUP").trimmed();
     const bool hasNoColumn = column == layout.columns.end() || (!source.lines.empty() && column->Size == 0);
     if (hasNoColumn || (r.mode == "P" && text.count('0') == text.size())) return;
+    if (!text.isEmpty() && QString(text).remove('/').size() < 6) Reject(r.policyNo, "invalid FUP");    // It was cut within its year.
     if (text.size() < 8) {
         const QDate month = ParseImportDate("01" + text, Today().year());
         r.FUP = month.addDays(std::min(r.DOC.day(), month.daysInMonth()) - 1);
