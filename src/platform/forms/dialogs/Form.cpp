@@ -40,17 +40,12 @@ int Form::WidthOfPanel() { return 20 * look::LineHeight(); }
 
 Form::Form(const Fields& declared, const Editor::Place& shared, Width width, QWidget* parent)
     : QWidget(parent), fields(declared), place{shared.module, shared.screens, width == PanelWidth ? WidthOfPanel() - 2 * 20 : shared.room},
-      narrow(width == PanelWidth), grid(new QGridLayout(this))
+      narrow(width == PanelWidth)
 {
-    const int side = narrow ? 20 : 24;
-    grid->setContentsMargins(side, 18, side, 18);
-    grid->setHorizontalSpacing(8);
-    grid->setVerticalSpacing(usualGap);
-    grid->setColumnMinimumWidth(2, narrow ? 0 : 24);
-    for (int column : {1, 4}) {
-        grid->setColumnStretch(column, 1);
-        if (!narrow) grid->setColumnMinimumWidth(column, narrowest);
-    }
+    auto* columns = new QHBoxLayout(this);
+    columns->setContentsMargins(0, 0, 0, 0);
+    columns->setSpacing(0);
+    grid = NewColumn();
     namesBelow = narrow && place.room - LongestCaption(fields) < roomForName;
     Add(fields);
     // Fields that take each other's place have equally wide captions, so that the others stay where they are.
@@ -61,6 +56,22 @@ Form::Form(const Fields& declared, const Editor::Place& shared, Width width, QWi
         for (const size_t at : {i - 1, i}) items[at].caption->setMinimumWidth(widest);
     }
     Arrange();
+}
+
+QGridLayout* Form::NewColumn()
+{
+    auto* column = new QGridLayout;
+    const int side = narrow ? 20 : 24;
+    column->setContentsMargins(side, 18, side, 18);
+    column->setHorizontalSpacing(8);
+    column->setVerticalSpacing(usualGap);
+    column->setColumnMinimumWidth(2, narrow ? 0 : 24);
+    for (int i : {1, 4}) {
+        column->setColumnStretch(i, 1);
+        if (!narrow) column->setColumnMinimumWidth(i, narrowest);
+    }
+    static_cast<QHBoxLayout*>(layout())->addLayout(column, 1);
+    return column;
 }
 
 // Of those that stand beside their field.
@@ -251,7 +262,32 @@ Row Form::RowOf(const Field& field) const { return place.module.SetOf(field.colu
 
 void Form::Arrange()
 {
-    while (QLayoutItem* old = grid->takeAt(0)) delete old;
+    for (QGridLayout* column : {grid, second})
+        while (QLayoutItem* old = column ? column->takeAt(0) : nullptr) delete old;
+    const std::span<const Item> all(items);
+    const size_t middle = second ? Middle() : all.size();
+    ArrangeIn(*grid, all.first(middle));
+    if (second) ArrangeIn(*second, all.subspan(middle));
+}
+
+// The first item of the second column: a box, which begins with its heading or its tree. The higher column is as low as can be.
+size_t Form::Middle() const
+{
+    std::vector<int> above{0};
+    for (const Item& item : items) above.push_back(above.back() + (item.shown ? item.content->sizeHint().height() + usualGap : 0));
+    const auto higher = [&](size_t at) { return std::max(above[at], above.back() - above[at]); };
+    const auto beginsBox = [](const Item& item) {
+        const bool isHeading = item.shape == Full && !item.caption && qobject_cast<QLabel*>(item.content) && item.content->font().bold();
+        return item.shown && (isHeading || (!item.fields.empty() && item.fields[0]->tree));
+    };
+    size_t middle = items.size();
+    for (size_t i = 1; i < items.size(); ++i)
+        if (beginsBox(items[i]) && higher(i) < higher(middle)) middle = i;
+    return middle;
+}
+
+void Form::ArrangeIn(QGridLayout& into, std::span<const Item> part)
+{
     int row = 0;
     bool right = false;
     const auto line = [&] {
@@ -260,50 +296,50 @@ void Form::Arrange()
     };
     // In a panel only two dates have room side by side.
     const auto isDate = [&](const Item& item) { return item.shown && item.shape == Half && qobject_cast<Editor*>(item.content); };
-    const auto beginsPair = [&](const Item& item) { return isDate(item) && &item != &items.back() && isDate(*std::next(&item)); };
+    const auto beginsPair = [&](const Item& item) { return isDate(item) && &item != &part.back() && isDate(*std::next(&item)); };
     // Where no field has a caption, all of them begin at the margin.
-    const bool hasCaptions = std::any_of(items.begin(), items.end(),
-                                         [](const Item& item) { return item.caption && !static_cast<QLabel*>(item.caption)->text().isEmpty(); });
+    const bool hasCaptions =
+        std::any_of(part.begin(), part.end(), [](const Item& item) { return item.caption && !static_cast<QLabel*>(item.caption)->text().isEmpty(); });
     const int start = hasCaptions ? 1 : 0;
     int memo = -1;
     bool afterTicks = false;
-    for (const Item& item : items) {
+    for (const Item& item : part) {
         if (!item.shown) continue;
         const Qt::Alignment side = qobject_cast<QPushButton*>(item.content) ? Qt::AlignLeft : Qt::Alignment();    // as wide as its words
         const auto shape = narrow && item.shape == Half && !right && !beginsPair(item) ? Line : item.shape;
         if (shape != Half) line();
         const int first = right ? 3 : 0;
-        if (item.caption && hasCaptions) grid->addWidget(item.caption, row, first);
+        if (item.caption && hasCaptions) into.addWidget(item.caption, row, first);
         if (!item.fields.empty() && item.fields.back()->Is(Memo)) memo = row;
         switch (shape) {
         case Half:
-            grid->addWidget(item.content, row, first + 1, side);
+            into.addWidget(item.content, row, first + 1, side);
             if (right) ++row;
             right = !right;
             break;
         case Line: {
             const int column = narrow && !item.caption ? 0 : start;
-            grid->addWidget(item.content, row++, column, 1, 5 - column, side);
+            into.addWidget(item.content, row++, column, 1, 5 - column, side);
             break;
         }
         case TickLine: {
             // Alone it stands below the fields, but "Select All" over the ticks of its list.
-            const Item* next = &item == &items.back() ? nullptr : &item + 1;
+            const Item* next = &item == &part.back() ? nullptr : &item + 1;
             const bool ticksAll = next && !next->fields.empty() && !next->fields[0]->fields.empty();
             const int column = item.fields.size() == 1 && !narrow && !afterTicks && !ticksAll ? start : 0;
-            grid->addWidget(item.content, row++, column, 1, 5 - column);
+            into.addWidget(item.content, row++, column, 1, 5 - column);
             break;
         }
-        case Full: grid->addWidget(item.content, row++, 0, 1, 5); break;
+        case Full: into.addWidget(item.content, row++, 0, 1, 5); break;
         }
         afterTicks = shape == TickLine && item.fields.size() > 1;
     }
     line();
     // Lines take what is left of the page, or else the last memo.
-    const bool filled = std::any_of(items.begin(), items.end(), [](const Item& item) {
+    const bool filled = std::any_of(part.begin(), part.end(), [](const Item& item) {
         return item.shown && item.content->sizePolicy().verticalPolicy() == QSizePolicy::Expanding;
     });
-    for (int i = 0; i <= std::max(row, grid->rowCount() - 1); ++i) grid->setRowStretch(i, !filled && i == (memo < 0 ? row : memo));
+    for (int i = 0; i <= std::max(row, into.rowCount() - 1); ++i) into.setRowStretch(i, !filled && i == (memo < 0 ? row : memo));
 }
 
 bool Form::Follow()
@@ -332,13 +368,43 @@ bool Form::Follow()
     return moved;
 }
 
+int Form::Tall() const
+{
+    const int wide = narrow ? (second ? 2 : 1) * WidthOfPanel() : width();
+    return hasHeightForWidth() ? heightForWidth(wide) : minimumSizeHint().height();
+}
+
+void Form::Space(int gap)
+{
+    for (QGridLayout* column : {grid, second})
+        if (column) column->setVerticalSpacing(gap);
+    layout()->invalidate();    // An outer layout doesn't hear of it by itself.
+}
+
 void Form::FitInto(int height)
 {
-    const auto wanted = [this] { return hasHeightForWidth() ? heightForWidth(width()) : minimumSizeHint().height(); };
-    grid->setVerticalSpacing(usualGap);
-    if (wanted() <= height) return;
-    grid->setVerticalSpacing(leastGap);
-    if (wanted() > height) grid->setVerticalSpacing(usualGap);    // It scrolls anyway.
+    Space(usualGap);
+    if (Tall() <= height) return;
+    Space(leastGap);
+    if (Tall() > height) Space(usualGap);    // It scrolls anyway.
+}
+
+bool Form::SpreadIn(int height)
+{
+    if (!second) {
+        const int gap = grid->verticalSpacing();
+        Space(leastGap);
+        tallInOne = Tall();
+        Space(gap);
+    }
+    const bool spread = tallInOne > height && Middle() < items.size();
+    if (spread == bool(second)) return spread;
+    if (spread)
+        second = NewColumn();
+    else
+        delete std::exchange(second, nullptr);
+    Arrange();
+    return spread;
 }
 
 // The last amount worked out is what the others lead to: the net amount.

@@ -1,5 +1,6 @@
 #pragma once
 #include "platform/forms/editors/Editor.h"
+#include <span>
 class QGridLayout;
 class QLabel;
 
@@ -15,6 +16,8 @@ public:
     bool Follow();    // Whether other fields have come into sight.
     // Its lines stand closer together where it would just not fit into this height.
     void FitInto(int height);
+    // Puts the boxes of a panel into two columns where one would scroll in this height. False if one is enough, or there is only one box.
+    bool SpreadIn(int height);
     QStringList NamesWanted() const;    // The queries of the names that its fields will offer.
     // What was typed goes into the record. False: a field was refused, and it has the focus.
     bool TakeOver();
@@ -48,7 +51,12 @@ private:
     Editor* MakeEditor(const Field& field);
     QWidget* PressButton(const Field& field);
     void Run(const std::function<void()>& work);
+    QGridLayout* NewColumn();
+    size_t Middle() const;
+    int Tall() const;
+    void Space(int gap);
     void Arrange();
+    void ArrangeIn(QGridLayout& into, std::span<const Item> part);
     void StressResult();
     Row RowOf(const Field& field) const;
 
@@ -61,5 +69,6 @@ private:
     std::vector<std::pair<const Field*, QLabel*>> figures;
     std::vector<QLabel*> amounts;    // among the figures
     std::vector<QWidget*> stops;
-    QGridLayout* grid;
+    QGridLayout *grid, *second = nullptr;    // The second column of a panel comes and goes.
+    int tallInOne = 0;                       // Its height before.
 };

@@ -109,6 +109,12 @@ void FormPages::Follow()
     tabs->parentWidget()->setVisible(shown > 1);
 }
 
+bool FormPages::SpreadIn(int height)
+{
+    if (tabs->parentWidget()->isVisibleTo(this)) height -= tabs->parentWidget()->sizeHint().height();
+    return std::ranges::count_if(forms, [height](Form* form) { return form->SpreadIn(height); }) > 0;
+}
+
 bool FormPages::TakeOver()
 {
     return std::all_of(forms.begin(), forms.end(), [](Form* form) { return form->TakeOver(); });

@@ -11,6 +11,7 @@ public:
     FormPages(const Editor::Place& place, Form::Width width = Form::PageWidth, QWidget* parent = nullptr);
 
     void Follow();
+    bool SpreadIn(int height);    // Whether a page of a panel stands in two columns now, since one would scroll.
     bool TakeOver();
     void Forget();
     bool IsTyped() const;

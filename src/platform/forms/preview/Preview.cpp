@@ -119,6 +119,7 @@ bool Preview::Make()
         ask->Say("No records to print");
         return false;
     }
+    settings->StandBesideReport();
     view->setFocus();
     return true;
 }

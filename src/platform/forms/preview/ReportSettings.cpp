@@ -9,11 +9,10 @@
 using namespace entity;
 
 ReportSettings::ReportSettings(Database& db, const Entity& report, Screens& screens, QWidget* parent)
-    : QWidget(parent), module(MakeModule(db, report)), pages(new FormPages({*module, screens}, Form::PanelWidth))
+    : QWidget(parent), module(MakeModule(db, report)), pages(new FormPages({*module, screens}, Form::PanelWidth)), bottom(new QWidget)
 {
     setFixedWidth(Form::WidthOfPanel() + 12);    // and the scroll bar
     look::SetGround(this, look::paper);
-    auto* bottom = new QWidget;
     look::SetGround(bottom, look::canvas);
     auto* row = new QHBoxLayout(bottom);
     row->setContentsMargins(20, 12, 20, 12);
@@ -58,6 +57,26 @@ Row ReportSettings::Chosen() const { return module->Set().Current(); }
 print::Report ReportSettings::Make() const { return module->entity.report(Chosen()); }
 
 void ReportSettings::GoTo(const QString& field) { pages->GoTo(field); }
+
+void ReportSettings::StandBesideReport()
+{
+    isBesideReport = true;
+    Spread();
+}
+
+void ReportSettings::Spread()
+{
+    const int column = Form::WidthOfPanel();
+    const bool hasRoom = !isBesideReport && parentWidget() && parentWidget()->width() >= 3 * column;
+    const bool isSpread = pages->SpreadIn(hasRoom ? height() - bottom->sizeHint().height() : QWIDGETSIZE_MAX);
+    setFixedWidth((isSpread ? 2 : 1) * column + 12);    // and the scroll bar
+}
+
+void ReportSettings::resizeEvent(QResizeEvent* event)
+{
+    QWidget::resizeEvent(event);
+    Spread();
+}
 
 void ReportSettings::focusInEvent(QFocusEvent*) { pages->Begin(); }
 

@@ -14,6 +14,8 @@ public:
     // The report as chosen; throws.
     print::Report Make() const;
     void GoTo(const QString& field);    // which was refused
+    // Until there is a report beside them, settings that would scroll take its room and stand in two columns.
+    void StandBesideReport();
 
     std::function<bool()> showReport;    // OK; false: no report came of it
 
@@ -24,8 +26,13 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
     bool focusNextPrevChild(bool next) override;
     void focusInEvent(QFocusEvent*) override;
+    void resizeEvent(QResizeEvent* event) override;
 
 private:
+    void Spread();
+
     std::unique_ptr<EntityModule> module;
     FormPages* pages;
+    QWidget* bottom;
+    bool isBesideReport = false;
 };

@@ -1,8 +1,10 @@
 #include "platform/forms/preview/Preview.h"
 #include "platform/forms/ScreenWindows.h"
+#include "platform/forms/dialogs/Form.h"
 #include "platform/forms/look/Look.h"
 #include "platform/forms/preview/PageView.h"
 #include "platform/forms/preview/Printing.h"
+#include "platform/forms/preview/ReportSettings.h"
 #include "platform/print/Table.h"
 #include "platform/system/Mail.h"
 #include "platform/system/Tr.h"
@@ -297,6 +299,25 @@ TEST_F(PreviewTest, SettingsKeepTheLanguageOfTheScreen)
         if (button->text() == Tr("&OK")) button->click();
     EXPECT_EQ(other.findChild<PageView*>()->Count(), 1);
     EXPECT_EQ(mode->text(), Tr("Yearly"));
+}
+
+TEST_F(PreviewTest, SettingsThatWouldScrollStandInTwoColumnsUntilThereIsAReport)
+{
+    Entity report = lines;
+    Codes orders;
+    for (int i = 0; i < 6; ++i) orders.push_back({"An order whose name is as long as a line " + QString::number(i), i});
+    for (int i = 0; i < 4; ++i) report.pages[0].fields.push_back({"Order", "order" + QString::number(i), orders, Radio, Start{0}});
+    for (const int width : {1280, 1000}) {
+        Preview other(*db, report, screens);
+        other.resize(width, 650);
+        other.show();
+        QApplication::processEvents();
+        const auto* settings = other.findChild<ReportSettings*>();
+        EXPECT_EQ(settings->width() > 2 * Form::WidthOfPanel(), width == 1280);
+        for (QPushButton* button : other.findChildren<QPushButton*>())
+            if (button->text() == "&OK") button->click();
+        EXPECT_LT(settings->width(), 2 * Form::WidthOfPanel());
+    }
 }
 
 TEST_F(PreviewTest, APrinterThatIsGone)
