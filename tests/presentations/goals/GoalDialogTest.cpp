@@ -247,6 +247,21 @@ TEST_P(GoalDialogs, ACorrectedLifeGetsWhatWasAskedFor)
     EXPECT_NEAR(income->Set().Current().Amount("Budget").ToDouble(), 1'00'000, 3'000);
 }
 
+// The lists of names leave him out.
+TEST_P(GoalDialogs, ALifeThatIsNoLongerInUseKeepsItsName)
+{
+    sample::LoadTariff(*db);
+    const auto module = Entered(5, 30, "Amount", 50'00'000);
+    module->FormSave();
+    db->Run("update Member set InUse = 0");
+    db->Tell({"Member"});
+    InNextWindow([] {
+        EXPECT_EQ(TopWindow()->findChild<QLineEdit*>("HolderInternalNo")->text(), "Holder 5");
+        Click("&Cancel");
+    });
+    screens.Open("Combination", module->Key());
+}
+
 // Of a prospect the agent often knows no more than the age at first.
 TEST_P(GoalDialogs, YearsStayAsTheyAreWhenTheHoldersBirthDateIsCorrected)
 {

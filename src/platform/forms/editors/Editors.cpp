@@ -55,10 +55,12 @@ QString NameOf(const Field& field, const Editor::Place& place, const QVariant& k
     if (const int line = names.Find(key); line >= 0) return names.texts[line];
     const Entity* other = key.isNull() ? nullptr : place.screens.Find(field.pick->entity);
     const Field* name = other ? NameLists::OwnName(*other) : nullptr;
-    if (!name || name->column.contains('.')) return {};
-    const QString table = other->MainTable()->name;
+    if (!name) return {};
+    // A prospect has his name in the table of members, under the same key.
+    const QString table = name->column.contains('.') ? name->column.section('.', 0, 0) : other->MainTable()->name,
+                  column = name->column.section('.', -1);
     return place.module.Base()
-        .Value("select " + name->column + " from " + table + " where " + Schema::Get().Find(table)->Keys()[0]->name + " = :key", {{"key", key}})
+        .Value("select " + column + " from " + table + " where " + Schema::Get().Find(table)->Keys()[0]->name + " = :key", {{"key", key}})
         .toString();
 }
 
