@@ -33,7 +33,7 @@ void DropRecords(const Participants& of, Row row)
 }
 
 // With the relationships that the last of these documents gave them.
-constexpr auto membersOfFamily = R"(select m.MemberInternalNo, coalesce(m.Relationship, (select r.Relationship from (
+constexpr auto membersOfFamily = R"(select m.MemberInternalNo, m.InUse, coalesce(m.Relationship, (select r.Relationship from (
         select MemberInternalNo, Relationship, GroupPresentationInternalNo as TransactionInternalNo from GroupPresentationMember
         union all select MemberInternalNo, Relationship, PlannerInternalNo from PlannerMember
         union all select o.MemberInternalNo, o.Relationship, o.BestCombinationInternalNo from BestCombinationMember as o
@@ -56,7 +56,7 @@ void FollowFamily(const Participants& of, Row document)
         members.Remove(row);
     }
     for (const Row& person : family.Rows()) {
-        if (members.Find({{"MemberInternalNo", person.Value("MemberInternalNo")}})) continue;
+        if (!person.Bit("InUse") || members.Find({{"MemberInternalNo", person.Value("MemberInternalNo")}})) continue;
         const QString relationship = person.Text("Relationship");
         const bool fits = !codes::Text(codes::familyRelations, relationship).isEmpty() && (relationship != "H" || !of.Head(document));
         const Row row = members.Add();

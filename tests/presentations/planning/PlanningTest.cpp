@@ -74,6 +74,16 @@ TEST_P(Planning, AFamilyIsAskedOnceWhoItsMembersAre)
     EXPECT_EQ(planner.Set("PlannerMember").At(0).Text("Relationship") + planner.Set("PlannerMember").At(1).Text("Relationship"), "WH");
 }
 
+TEST_P(Planning, AFamilyBringsNobodyWhoIsNoLongerInUse)
+{
+    db->Run("update Member set InUse = 0 where MemberInternalNo = 12");
+    EntityModule group(*db, planning::GroupPresentation());
+    group.FormRefresh();
+    group.Set().Current()["FamilyInternalNo"] = 1;
+    ASSERT_EQ(group.Set("GroupPresentationMember").Count(), 1);
+    EXPECT_EQ(group.Set("GroupPresentationMember").At(0).Int("MemberInternalNo"), client);
+}
+
 TEST_P(Planning, ALineNeedsAProposerWhomAMinorDoesNotHave)
 {
     constexpr int child = 31;
