@@ -22,6 +22,14 @@ void StepTerms(PlanLine& line, int step)
     refuse("PPT", line.PremiumPayingTerm, AllowedPayingTerms(line));
 }
 
+// Some plans end at a certain age, so that a later commencement has another term.
+void StepCommencement(PlanLine& line, int step)
+{
+    line.DOC = DateAddYears(step, line.DOC);
+    if (const Allowed terms = AllowedTerms(line); terms && terms->size() == 1) line.Term = terms->front();
+    if (const Allowed terms = AllowedPayingTerms(line); terms && terms->size() == 1) line.PremiumPayingTerm = terms->front();
+}
+
 // The accident cover of a line whose client wants less than he could have; none where it follows the sum assured.
 std::optional<Money> ChosenCover(const PlanLine& line)
 {
@@ -59,10 +67,7 @@ void CopyLines(Row row, int count, bool changesTerm, int step)
     const auto stay = qScopeGuard([&] { set.SetCurrent(set.IndexOf(row)); });    // The user is still on the line that he copies.
     set.Quietly([&] {
         for (int i = 0; i < count; ++i) {
-            if (changesTerm)
-                StepTerms(line, step);
-            else
-                line.DOC = DateAddYears(step, line.DOC);
+            changesTerm ? StepTerms(line, step) : StepCommencement(line, step);
             AddCopy(set, line, chosenCover);
         }
     });

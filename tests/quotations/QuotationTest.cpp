@@ -437,6 +437,12 @@ TEST_P(Quotations, CopiesArePricedAndEndAtATermThatThePlanLacks)
     EXPECT_EQ(Lines().At(3).Date("CommencementDate"), Today().addYears(2));
     EXPECT_GT(Lines().At(3).Amount("Premium"), line.Amount("Premium"));
     module.FormSave();
+
+    Start(child);
+    const Row toTwentyFive = Type(834, 20, 2'00'000);
+    CopyLines(toTwentyFive, 1, false, 1);
+    EXPECT_EQ(Lines().At(1).Int("Term"), toTwentyFive.Int("Term") - 1);
+    EXPECT_EQ(Lines().At(1).Int("PremiumPayiTerm"), toTwentyFive.Int("PremiumPayiTerm") - 1);
 }
 
 TEST_P(Quotations, TheNumberIsTakenInTheSaveAndTheLinesChooseThePreview)
