@@ -136,11 +136,11 @@ void TargetFigures::AddReceived(Shares& shares, const TargetPeriod& period) cons
 {
     Query billed;
     for (const Row& line :
-         billed.Rows(R"(select d.PolicyPropInternalNo, d.DueDate, d.ActualCommission, d.Bonus, m.Month, m.Year, 1 as BillNo from CommissionDetail as d
+         billed.Rows(R"(select d.PolicyPropInternalNo, d.DueDate, d.CommissionAmount, d.Bonus, m.Month, m.Year, 1 as BillNo from CommissionDetail as d
         join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo where m.Year between :first and :last)",
                      {{"first", period.start.year()}, {"last", period.end.year()}})) {
         if (!Within(BillDate(line), period.start, period.end)) continue;
-        const Money commission = line.Amount("ActualCommission");
+        const Money commission = line.Amount("CommissionAmount");
         for (const Row& policy : byKey.value(line.Int(policyKey))) {
             const bool isFirstYear = BandOf(policy.Date("DOC"), line.Date("DueDate")) == FirstYear;
             shares[isFirstYear ? "FYR" : "RCR"].push_back({policy, commission});

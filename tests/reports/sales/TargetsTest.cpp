@@ -49,7 +49,7 @@ TEST_P(Targets, EachCriterionHasItsFigure)
 
     const std::pair<const char*, Money> figures[] = {{"LIV", 1},     {"LIF", 2},     {"POL", 1},     {"SAS", 100'000}, {"FPI", 4'500},
                                                      {"TPR", 9'500}, {"FYP", 8'500}, {"FYE", 2'125}, {"FBE", 2'975},   {"RCE", 2'175},
-                                                     {"FYR", 1'000}, {"FBR", 1'400}, {"RCR", 50},    {"XXX", 0}};
+                                                     {"FYR", 900},   {"FBR", 1'300}, {"RCR", 50},    {"XXX", 0}};
     for (const auto& [code, figure] : figures) EXPECT_EQ(Achieved(code), figure) << code;
 }
 
