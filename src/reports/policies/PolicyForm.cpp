@@ -1,6 +1,8 @@
 #include "reports/policies/PolicyForm.h"
 #include "core/LookUps.h"
 #include "core/MemberAddresses.h"
+#include "core/Modes.h"
+#include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "reports/common/Address.h"
 
@@ -34,6 +36,14 @@ Row Stored(Query& query, int policy)
     return found[0];
 }
 
+// Where nobody names an unpaid premium, those that fell due by the day of the calculation are paid, and no later ones.
+QDate FirstUnpaidOf(Row form)
+{
+    if (form.Has("FUP") || form.Text("Mode") == "P") return form.Date("FUP");
+    return std::min(GetNextDueDate(form.Text("Mode"), form.Date("DOC"), form.Date("date")),
+                    DateAddYears(form.Int("PremiumPayiTerm"), form.Date("DOC")));
+}
+
 plans::BenefitArgs Typed(Row form)
 {
     return {{.PlanInternalNo = form.Int("PlanInternalNo"),
@@ -44,7 +54,7 @@ plans::BenefitArgs Typed(Row form)
              .HolderSex = form.Has("HolderInternalNo") ? GetMemberSex(form.Int("HolderInternalNo")) : "M",
              .DOC = form.Date("DOC"),
              .AsOnDate = form.Date("date"),
-             .FUP = form.Date("FUP"),
+             .FUP = FirstUnpaidOf(form),
              .Term = form.Int("Term"),
              .PremiumPayingTerm = form.Int("PremiumPayiTerm"),
              .Mode = form.Text("Mode"),

@@ -192,3 +192,22 @@ TEST_P(SurrenderForm, ADayInThePastCountsThePremiumsDueByThen)
     EXPECT_EQ(valuesOn("5.3.2025", "10.6.2015"), valuesOn("5.3.2016", "10.6.2015"));
     EXPECT_NE(valuesOn("5.3.2025", "10.6.2015"), valuesOn("5.3.2014", "10.6.2015"));
 }
+
+TEST_P(SurrenderForm, ATypedPolicyIsPaidUpToTheDayUnlessItSaysMore)
+{
+    EntityModule module(*db, SurrenderValueLetter());
+    module.FormRefresh();
+    const Row form = module.Set().Current();
+    for (const auto& [field, value] : Values{{"HolderInternalNo", 2},
+                                             {"PlanInternalNo", 14},
+                                             {"DOC", D("1.3.2018")},
+                                             {"Term", 20},
+                                             {"PremiumPayiTerm", 20},
+                                             {"Mode", "Y"},
+                                             {"SumAssured", 100'000},
+                                             {"Premium", 5'000}})
+        form[field] = value;
+    EXPECT_EQ(form.Text("surrender"), "9,000.00") << "30 % of six premiums; the first one doesn't count";
+    form["FUP"] = D("1.3.2022");
+    EXPECT_EQ(form.Text("surrender"), "4,500.00");
+}
