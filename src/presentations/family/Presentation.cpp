@@ -68,6 +68,8 @@ public:
         details = BuildPolicyDetail(policies);
         if (byFamily) AddJointHolderRows(details);
         isTaxed = std::ranges::any_of(details, IsTaxed);
+        // The premiums of a joint holder's policies are listed here, so what they pay back is as well.
+        for (StoredPolicy& policy : policies) policy.heldJointly = false;
         returns = BuildReturns(policies, details, {settings.Bit("PASTRETURN"), settings.Bit("ANNUITYRETURN")});
         premiums = BuildPremiumDue(details);
     }

@@ -55,6 +55,16 @@ TEST_P(Presentation, HasTheSectionsThatAreTicked)
     EXPECT_EQ(RefusalOf([] { Make(PolicyPresentation()); }), "Name must be selected");
 }
 
+TEST_P(Presentation, AJointHoldersCashFlowHasWhatHisPremiumsPayBack)
+{
+    Add({.plan = 89, .holder = wife, .more = {{"JointHolderInternalNo", client}}});
+    const print::Report holder = Make(PolicyPresentation(), {{"by", "H"}, {"holder", client}});
+    const Money maturity = TotalOf(Section(holder, "Policy Detail"), "Maturity Amount");
+    EXPECT_GT(maturity, 0);
+    EXPECT_EQ(TotalOf(Section(holder, "Returns"), "Return Amount"), maturity);
+    EXPECT_EQ(TotalOf(Section(holder, "Cash Flow"), "Cash In"), maturity);
+}
+
 TEST_P(Presentation, ABatchWritesOneFileForEachFamily)
 {
     Add({});
