@@ -67,7 +67,7 @@ Report Make(Row settings)
         add("SA", &Written::sumAssured);
         add("FPI", &Written::premium);
         add("Lives", [](const Written& year) { return int(year.lives.size()); });
-        columns.back().adds = [=](const Business& line) { return line.years[back].newLives; };
+        columns.back().adds = [=](const Business& line) { return line.years[back].policies ? Cell(line.years[back].newLives) : Cell(); };
         add("Policy", &Written::policies);
     }
     const auto lines = BusinessOf(query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}"), latest, monthly);
