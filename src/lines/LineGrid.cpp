@@ -70,6 +70,7 @@ Table LineSet(const LineTable& table, const std::vector<LineCheck>& checks)
                           {"Given", Type::Int},
                           {"GivenAmount", Type::Money},
                           {"AccidentWanted", Type::Money},
+                          {"ExtraOfYear", Type::Money},
                           {"LackedTerms", Type::Bit}},
               .check = [&table, checks](Row row) { CheckLine(table, row, checks); },
               .checkRemove = [&table](Row row) { table.RemoveParts(row); }};

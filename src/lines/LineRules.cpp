@@ -1,4 +1,6 @@
+#include "core/Amounts.h"
 #include "core/LookUps.h"
+#include "core/Modes.h"
 #include "lines/Checks.h"
 #include "lines/LineGrid.h"
 #include "lines/Offers.h"
@@ -139,6 +141,13 @@ void FollowMode(Row row, PlanLine& line)
     line.AccidentAmount = std::min(wanted, AccidentLimit(line));
 }
 
+// The extra premium is that of a year, whatever the mode. It is kept whole, since its instalments are rounded.
+void ShareOutExtra(Row row, PlanLine& line)
+{
+    if (row.Woke("Mode") && row.Has("ExtraOfYear") && !line.Mode.isEmpty())
+        line.ExtraPremium = RoundAmount(row.Amount("ExtraOfYear") / GetInstalmentsInYears(line.Mode, 1));
+}
+
 // What follows from the changed columns before the line is priced.
 void FollowTerms(const LineTable& table, Row row, PlanLine& line)
 {
@@ -157,6 +166,7 @@ void FollowTerms(const LineTable& table, Row row, PlanLine& line)
     }
     if (row.Woke("AccidentAmount")) row["AccidentWanted"] = line.AccidentAmount;
     if (row.Woke("Mode")) FollowMode(row, line);
+    ShareOutExtra(row, line);
     if (line.AccidentAmount > 0) std::erase_if(line.Riders, [](const plans::TRider& rider) { return rider.RiderInternalNo == plans::accidentRider; });
     if (table.isQuotation && HasTerms(line) && table.Woke(row, {"Term", "PremiumPayiTerm", "Mode", "SumAssured"})) RaiseRiders(line);
 }
@@ -221,6 +231,7 @@ void ShowFigures(const LineTable& table, Row row)
     const QString options = OptionText(line, table.NamesLives()).replace(" \r", ", ").replace('\r', ", ").trimmed();
     row["Options"] = options.isEmpty() && line.Plan() ? "..." : options;    // The dots show that the cell is a button.
     if (row.IsChanged() || !table.Has("OptionDetail")) table.Describe(row, line);
+    if (!row.Has("ExtraOfYear")) row["ExtraOfYear"] = GetAnnualisedAmount(line.Mode, line.ExtraPremium);
     if (!line.Plan() || line.Premium <= 0) return;
     if (!table.Has("Bonus") && row.Value("Bonus").isNull()) {
         SetBonusRates(line);
@@ -292,6 +303,7 @@ void EditOptions(const LineTable& table, Row row, Screens& screens)
     const bool hadRate = Price(before).has_value();
     if (!hadRate && line.Premium > 0) line.Premium += PremiumForOptions(line) - PremiumForOptions(before);    // It was typed.
     PriceAndStore(table, row, line, hadRate);
+    if (line.ExtraPremium != before.ExtraPremium) row.In().Quietly([&] { row["ExtraOfYear"] = QVariant(); });    // Another one was typed.
 }
 
 void Reprice(const LineTable& table, Row row)

@@ -125,6 +125,26 @@ TEST_P(LineRulesTest, AccidentCoverThatASinglePremiumLacksComesBackWithInstalmen
     EXPECT_EQ(line.Amount("AccidentAmount"), 0) << "the client wants none";
 }
 
+TEST_P(LineRulesTest, AnExtraPremiumIsSharedOutOverTheInstalments)
+{
+    const Row line = Type(true, 814, 20, 5'00'000);
+    const auto typeExtra = [&](Money extra) {
+        desk.user = [=](EntityModule& dialog) {
+            dialog.Set().Current()["ExtraPremium"] = extra;
+            return true;
+        };
+        EditOptions(quotationLines, line, desk);
+    };
+    typeExtra(1'000);
+    typeExtra(500);
+    const Money premium = line.Amount("Premium");
+    for (const auto& [mode, extra] : {std::pair{"Q", 125}, {"E", 42}, {"H", 250}, {"Y", 500}}) {
+        line["Mode"] = mode;
+        EXPECT_EQ(line.Amount("ExtraPremium"), extra) << mode;
+    }
+    EXPECT_EQ(line.Amount("Premium"), premium);
+}
+
 TEST_P(LineRulesTest, ATermPlanKeepsNoMaturityAmount)
 {
     for (const bool inQuotation : {true, false}) {
