@@ -17,8 +17,7 @@ QString Home(QStandardPaths::StandardLocation kind)
     return folder + "/Trivenska";
 }
 
-// Opened anew each time: the other programs write it too.
-QSettings Open() { return QSettings(Home(QStandardPaths::GenericConfigLocation) + ".conf", QSettings::IniFormat); }
+QString SettingsFile() { return Home(QStandardPaths::GenericConfigLocation) + ".conf"; }
 
 QString InData(const QString& file) { return file.contains('/') ? file : DataFolder() + '/' + file; }
 
@@ -45,9 +44,12 @@ void Change(const QString& file, const std::function<void(IniText&)>& change)
 
 QVariant ReadRegValue(const QString& name, const QVariant& start)
 {
-    QSettings settings = Open();
+    const QSettings settings(SettingsFile(), QSettings::IniFormat);    // opened anew each time: the other programs write it too
     if (!settings.contains(name)) {
-        settings.setValue(name, start);
+        try {
+            WriteRegValue(name, start);
+        } catch (const DatabaseError&) {    // a file that can only be read serves as well
+        }
         return start;
     }
     QVariant value = settings.value(name);
@@ -56,7 +58,10 @@ QVariant ReadRegValue(const QString& name, const QVariant& start)
 
 void WriteRegValue(const QString& name, const QVariant& value)
 {
-    QSettings settings = Open();
+    // QSettings reads the file before it locks it, and would take back what another program writes in between.
+    QLockFile writing(SettingsFile() + ".writing");
+    writing.lock();
+    QSettings settings(SettingsFile(), QSettings::IniFormat);
     settings.setValue(name, value);
     settings.sync();
     if (settings.status() != QSettings::NoError) throw DatabaseError{WhyNotWritten(settings.fileName(), settings.fileName() + " can't be written")};
