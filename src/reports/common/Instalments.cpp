@@ -32,15 +32,10 @@ Instalments::Instalments(const std::vector<Row>& policies, QDate first, QDate la
             {DateAt(due, 1), premium, {}, AmountAt(due, 4), true, AmountAt(due, 3) >= premium, !due.value(5).isNull()});
     }
 
-    QSqlQuery old =
-        Db().Run("select h.PolicyPropInternalNo, h.ApplicableTo, h.Mode, h.Premium, c.Mode from ConversionHistory as h "
-                 "left join Conversion as c on c.ConversionInternalNo = h.ConversionInternalNo where h.PolicyPropInternalNo in (:policies) "
-                 "and h.Mode is not null and h.ApplicableTo is not null order by h.ApplicableTo, h.ConversionInternalNo",
-                 {keys});
-    while (old.next()) {
-        earlier[old.value(0).toInt()].push_back({DateAt(old, 1), old.value(2).toString(), AmountAt(old, 3)});
-        if (!old.value(4).isNull()) latestMode[old.value(0).toInt()] = old.value(4).toString();
-    }
+    QSqlQuery old = Db().Run("select PolicyPropInternalNo, ApplicableTo, Mode, Premium from ConversionHistory" + ofThese +
+                                 "and Mode is not null and ApplicableTo is not null order by ApplicableTo, ConversionInternalNo",
+                             {keys});
+    while (old.next()) earlier[old.value(0).toInt()].push_back({DateAt(old, 1), old.value(2).toString(), AmountAt(old, 3)});
 }
 
 std::vector<Instalment> Instalments::Of(Row policy) const
@@ -55,7 +50,9 @@ std::vector<Instalment> Instalments::Of(Row policy) const
         due.mode = TermsOn(policy, due.date).mode;
         all.push_back(due);
     }
-    if (rows.last.isValid()) Project(policy, FirstOfMonth(AddOneInstalment(TermsOn(policy, rows.last).mode, rows.last)), latest, false, all);
+    // The rows of a converted policy reach to its end, on terms that may not stand on the policy yet.
+    const bool isConverted = earlier.contains(policy.Int("PolicyPropInternalNo"));
+    if (rows.last.isValid() && !isConverted) Project(policy, FirstOfMonth(rows.last).addMonths(1), latest, false, all);
     return all;
 }
 
@@ -64,7 +61,7 @@ Instalments::Earlier Instalments::TermsOn(Row policy, QDate date) const
     if (const auto found = earlier.constFind(policy.Int("PolicyPropInternalNo")); found != earlier.constEnd())
         for (const Earlier& terms : *found)
             if (date <= terms.until) return terms;
-    return {latest, latestMode.value(policy.Int("PolicyPropInternalNo"), policy.Text("Mode")), policy.Amount("Premium")};
+    return {latest, policy.Text("Mode"), policy.Amount("Premium")};
 }
 
 // Adds the instalments from `start` on and before `before`, by the terms that held on the first of these days.

@@ -38,7 +38,6 @@ private:
     QDate from, to;
     QHash<int, Posted> posted;
     QHash<int, std::vector<Earlier>> earlier;
-    QHash<int, QString> latestMode;    // A change dated ahead is still to come on the policy.
 };
 
 }
