@@ -38,13 +38,6 @@ std::vector<Line> WithPreviousPolicies(const std::vector<Line>& lines)
     return all;
 }
 
-// Of the policy's fund, on the day on which the policy began; 0 if the book has none.
-Money FirstPrice(const LineRow& line)
-{
-    return Db().Amount("select NAV from InsurancePlanNAV where PlanInternalNo = :plan and FundInternalNo = :fund and Date = :day",
-                       {{"plan", line.PlanInternalNo}, {"fund", line.FundInternalNo}, {"day", line.DOC}});
-}
-
 // Fills in what the line leaves to its plan, and drops what the plan doesn't allow.
 void AddDefaults(LineRow& line, const Options& options)
 {
@@ -64,7 +57,6 @@ void AddDefaults(LineRow& line, const Options& options)
     if (plan.traits.switches.FAccruedBonusRule && line.BonusRateAfterPPT == 0) line.BonusRateAfterPPT = plan.GetBonusRateAfterPPT(line);
     if (plan.Row().GuranteedAddition != 0) line.GARate = Money::FromText(plan.GetGuaranteedAdditionText(line.Term));
     if (!plan.traits.unitLinked) return;
-    const Money firstPrice = line.IsPrevious ? FirstPrice(line) : Money();
     if (!line.FundInternalNo) line.FundInternalNo = plan.GetDefaultFund();
     if (line.IsPrevious && line.Units > 0) {
         plans::BenefitArgs today = line;
@@ -74,7 +66,7 @@ void AddDefaults(LineRow& line, const Options& options)
         if (!line.UnitsFrom.isValid()) line.UnitsFrom = Today();
     }
     if (line.NAV == 0) line.NAV = plan.GetNAV(line.FundInternalNo);
-    if (line.AnnualReturn == 0) line.AnnualReturn = plans::ExpectedReturn(plan, line, 0, firstPrice);
+    if (line.AnnualReturn == 0) line.AnnualReturn = plans::ExpectedReturn(plan, line, 0, line.FirstPrice);
 }
 
 void SetShownYears(LineRow& line, const Options& options)

@@ -19,6 +19,7 @@ struct Line : lines::PlanLine {
     bool IsPrevious = false;    // A policy that the holder has already.
     QDate StoppedOn{};          // Its first unpaid premium, if it is paid up for less.
     QDate UnitsFrom{};          // The units that it has go on from this day, or from today.
+    Money FirstPrice{};         // Of its fund, on the day on which it began; 0 if the book has none.
 };
 
 struct Options {

@@ -37,21 +37,23 @@ bool HasEnded(const Line& policy, const QString& status)
 
 std::vector<Line> StoredPolicies(int member, bool endedToo)
 {
-    QSqlQuery policies = Db().Run(R"(select p.PolicyPropInternalNo, p.PolicyStatus from PolicyProposal as p
+    QSqlQuery policies = Db().Run("select p.PolicyPropInternalNo, p.PolicyStatus, " + plans::FirstPrice() + R"( from PolicyProposal as p
         join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
         where (p.HolderInternalNo = :member or p.JointHolderInternalNo = :member) and (:endedToo = 1
             or coalesce(p.PolicyStatus, '') not in ('S', 'C') and not exists (select 1 from Maturity as m
                 where m.PolicyPropInternalNo = p.PolicyPropInternalNo and m.MaturityType in )" +
                                       closingClaims + ")) order by t.Date, p.PolicyNo",
                                   {{"member", member}, {"endedToo", int(endedToo)}});
-    std::vector<std::pair<int, QString>> found;
-    while (policies.next()) found.push_back({policies.value(0).toInt(), policies.value(1).toString()});
+    std::vector<std::tuple<int, QString, Money>> found;
+    while (policies.next())
+        found.push_back({policies.value(0).toInt(), policies.value(1).toString(), Normal(Type::Money, policies.value(2)).value<Money>()});
     std::vector<Line> stored;
-    for (const auto& [key, status] : found) {
+    for (const auto& [key, status, firstPrice] : found) {
         Line policy{lines::policyLine.Load(key).at(0)};
         if (!policy.Plan()) continue;
         policy.Key = key;
         policy.IsPrevious = true;
+        policy.FirstPrice = firstPrice;
         const QDate unpaid = GetFirstUnpaidDueDate(key);
         if (HasStoppedPaying(status)) policy.StoppedOn = unpaid;
         if (!endedToo && HasEnded(policy, status)) continue;

@@ -16,6 +16,9 @@ struct InsurancePlanNAV {    // the latest price of one unit
 
 }
 
+// In a query on policies p with their headers t: the price of the fund chosen for p on the day on which the policy began, or null.
+QString FirstPrice();
+
 // The latest price of the policy's fund, grown on to AsOnDate by the policy's own yearly return or else by the fund's. 0 without a price.
 Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn);
 

@@ -35,6 +35,12 @@ Money TDMPlan::GetNAV(int fund) const { return FundOf(traits.planNo, fund).NAV; 
 
 Money TDMPlan::GetAnnualReturn(int fund) const { return FundOf(traits.planNo, fund).AnnualReturn; }
 
+QString FirstPrice()
+{
+    return "(select NAV from InsurancePlanNAV as price where price.PlanInternalNo = p.PlanInternalNo and price.FundInternalNo = p.FundInternalNo "
+           "and price.Date = t.Date)";
+}
+
 Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn)
 {
     const auto prices = Rows<tariff::InsurancePlanNAV>(plan.traits.planNo, args.FundInternalNo);

@@ -167,14 +167,13 @@ std::vector<FundValue> BuildPlanNAVReturn(const Selection& selection)
     Query query;
     query.Where(selection.Condition(), {{"key", selection.key}});
     std::vector<FundValue> values;
-    for (const Row& row : query.Rows(R"(
-        select p.PolicyPropInternalNo, p.PolicyNo, p.PlanInternalNo, p.FundInternalNo, i.PlanNo, u.Name, t.Date as DOC, p.AnnualReturn, n.NAV as DOCNAV
+    for (const Row& row : query.Rows("select " + FirstPrice() + R"( as DOCNAV,
+            p.PolicyPropInternalNo, p.PolicyNo, p.PlanInternalNo, p.FundInternalNo, i.PlanNo, u.Name, t.Date as DOC, p.AnnualReturn
         from PolicyProposal as p
         join Member as h on h.MemberInternalNo = p.HolderInternalNo
         join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
         join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo
         join Fund as u on u.FundInternalNo = p.FundInternalNo
-        left join InsurancePlanNAV as n on n.PlanInternalNo = p.PlanInternalNo and n.FundInternalNo = p.FundInternalNo and n.Date = t.Date
         {where} order by t.Date, p.PolicyNo)")) {
         const auto prices = Rows<tariff::InsurancePlanNAV>(row.Int("PlanInternalNo"), row.Int("FundInternalNo"));
         if (prices.empty()) continue;

@@ -66,9 +66,8 @@ QString Worth::Columns()
 {
     return FirstUnpaid() + R"( as FUP, h.BirthDate, h.Sex, joint.BirthDate as JointBirthDate, proposer.BirthDate as ProposerBirthDate,
         h.Age as HolderAge, joint.Age as JointAge, proposer.Age as ProposerAge,
-        p.SurvivalBenefitOption, p.AnnuityMode, p.Annuity, p.AnnuityOptionInternalNo, p.CashOption, p.FundInternalNo, p.Unit, p.AnnualReturn,
-        (select NAV from InsurancePlanNAV as price where price.PlanInternalNo = p.PlanInternalNo
-            and price.FundInternalNo = p.FundInternalNo and price.Date = t.Date) as FirstNAV,
+        p.SurvivalBenefitOption, p.AnnuityMode, p.Annuity, p.AnnuityOptionInternalNo, p.CashOption, p.FundInternalNo, p.Unit, p.AnnualReturn, )" +
+           FirstPrice() + R"( as FirstNAV,
         (select sum(Premium) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo) as RiderPremiums,
         (select sum(Amount) from Loan
             where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount)";
