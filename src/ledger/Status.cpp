@@ -23,6 +23,8 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
     QSqlQuery row = db.Run("select p.PolicyPropInternalNo, p.PolicyStatus, p.PlanInternalNo, p.Mode, p.Term, p.PremiumPayiTerm, t.Date, "
                            "p.LastUnPaidPremium, m.BirthDate, m.Age, i.NearBirthday, " +
                                closingClaim +
+                               ", case when p.Mode = 'P' and p.LastUnPaidPremium is not null then (select count(*) from PremiumDue u "
+                               "where u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.PremiumAmount > u.AdjustAmount) end" +
                                " from PolicyProposal p "
                                "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
                                "left join Member m on m.MemberInternalNo = p.HolderInternalNo "
@@ -44,7 +46,8 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
                                                                                              .DOC = commencement,
                                                                                              .FUP = date(7),
                                                                                              .HolderBirthDate = birth,
-                                                                                             .AsOnDate = asOn});
+                                                                                             .AsOnDate = asOn,
+                                                                                             .OwesSingle = row.value(12).toInt() > 0});
         }
         take(status);
     }

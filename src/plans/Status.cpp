@@ -25,7 +25,7 @@ QDate CoverEnd(const Standing& plan, const StatusTerms& t, int yearsPaid)
 QString GetPolicyStatus(const Standing& plan, const StatusTerms& t)
 {
     const bool paid = t.Mode == "P" || !t.FUP.isValid() || DateAddYears(t.PremiumPayingTerm, t.DOC) <= t.FUP;
-    if (paid) return DateAddYears(t.Term, t.DOC) > t.AsOnDate ? "F" : "M";
+    if (paid && !t.OwesSingle) return DateAddYears(t.Term, t.DOC) > t.AsOnDate ? "F" : "M";
 
     const int yearsPaid = CompletedYears(t.DOC, t.FUP);
     if (CoverEnd(plan, t, yearsPaid) >= t.AsOnDate) return "I";

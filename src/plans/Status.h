@@ -9,6 +9,7 @@ struct StatusTerms {
     QString Mode{};
     int Term = 0, PremiumPayingTerm = 0;
     QDate DOC{}, FUP{}, HolderBirthDate{}, AsOnDate{};
+    bool OwesSingle = false;    // A conversion made the rest a single premium, and that is due on the FUP.
 };
 
 // I in force, L lapsed, R and E reduced paid-up (E: five years paid and unpaid for less than one), F fully paid-up, M matured.

@@ -122,6 +122,21 @@ TEST_P(Conversions, SeveralOfThemAndTheirUndoing)
     EXPECT_EQ(db->Amount("select Premium2 from PolicyProposal"), Money(2'500));
 }
 
+TEST_P(Conversions, TheRestAsASinglePremiumIsOwedUntilItIsPaid)
+{
+    const Values single{{"Mode", "P"}, {"Premium", 40'000}, {"PremiumPayingTerm", 1}};
+    const int running = Old("Y", 5'000, "1.1.2025"), late = Old("Y", 5'000, "1.1.2024"), lapsed = Old("Y", 5'000, "1.1.2022"),
+              paid = Policy("Y", D("1.1.2010"), 10, 5'000, D("1.1.2020"));
+    for (const int policy : {running, late, lapsed, paid})
+        Convert(policy, db->Date("select LastUnPaidPremium from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy}}), single);
+    EXPECT_EQ(Standing(running), "1.1.2025 I");
+    EXPECT_EQ(Standing(late), "1.1.2024 I") << "for six months, since four years are paid";
+    EXPECT_EQ(Standing(lapsed), "1.1.2022 L");
+    EXPECT_EQ(Standing(paid), "1.1.2020 F") << "nothing is due any more";
+    Deposit(running, D("10.6.2024"), 1);
+    EXPECT_EQ(Standing(running), "none F");
+}
+
 TEST_P(Conversions, TheMonthOfAnInstalmentIsChargedOnce)
 {
     // Commenced on the 31st, its dues have come to stand on the 30th; the conversion counts from commencement.
