@@ -58,6 +58,20 @@ QDate GetLastPremiumDate(int years, QAnyStringView mode, QDate startDate)
     return startDate.day() > 28 && last.daysInMonth() < 30 ? DateAddDays(30 - last.daysInMonth(), last) : last;
 }
 
+int GetMonthsToFirstDue(QAnyStringView mode, QDate startDate, QDate dueDate)
+{
+    const int step = GetModeMonths(mode);
+    if (!step || dueDate <= startDate) return 0;
+    // A due date some days off its month's usual day, such as one that was cut by a February, stands for that day.
+    const int months = 12 * (dueDate.year() - startDate.year()) + dueDate.month() - startDate.month() + (dueDate.day() - startDate.day()) / 16;
+    return months % step;
+}
+
+bool IsAfterLastPremium(int years, QAnyStringView mode, QDate startDate, QDate date)
+{
+    return date > DateAddYears(years, startDate).addDays(-15 * GetModeMonths(mode));
+}
+
 QDate GetNextDueDate(QAnyStringView mode, QDate startDate, QDate date)
 {
     const int months = GetModeMonths(mode);

@@ -19,6 +19,11 @@ QDate SubtractOneInstalment(QAnyStringView mode, QDate date);
 QDate GetFinalDueDate(QAnyStringView mode, int years, QDate date);
 // As the insurer prints it: past the end of February for policies from the last days of a month.
 QDate GetLastPremiumDate(int years, QAnyStringView mode, QDate startDate);
+// How many months after commencement the first premium of this mode would have fallen due, by one of its due dates. It is 0, except where a
+// change of mode between anniversaries left the dues there.
+int GetMonthsToFirstDue(QAnyStringView mode, QDate startDate, QDate dueDate);
+// No premium falls due any more when less than half an instalment is left of the paying term.
+bool IsAfterLastPremium(int years, QAnyStringView mode, QDate startDate, QDate date);
 // The first one after a date, never the start itself.
 QDate GetNextDueDate(QAnyStringView mode, QDate startDate, QDate date);
 bool IsPremiumDueDate(QAnyStringView mode, int years, QDate startDate, QDate date);

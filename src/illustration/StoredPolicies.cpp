@@ -55,6 +55,7 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
         policy.IsPrevious = true;
         policy.FirstPrice = firstPrice;
         const QDate unpaid = GetFirstUnpaidDueDate(key);
+        plans::FindShiftedDue(policy, unpaid);
         if (HasStoppedPaying(status)) policy.StoppedOn = unpaid;
         if (!endedToo && HasEnded(policy, status)) continue;
         if (!policy.StoppedOn.isValid() && unpaid < Today()) policy.UnitsFrom = unpaid;    // A premium in its grace counts as paid.

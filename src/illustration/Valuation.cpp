@@ -1,5 +1,4 @@
 #include "core/Amounts.h"
-#include "core/Modes.h"
 #include "illustration/Steps.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -17,7 +16,7 @@ plans::BenefitArgs OnAnniversary(const LineRow& line, int year)
 {
     plans::BenefitArgs args = line;
     args.AsOnDate = DateAddYears(year, line.DOC);
-    args.FUP = std::min(GetNextDueDate(line.Mode, line.DOC, args.AsOnDate), PremiumsEnd(line));
+    args.FUP = std::min(plans::NextDue(line, args.AsOnDate), PremiumsEnd(line));
     return args;
 }
 

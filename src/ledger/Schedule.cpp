@@ -63,8 +63,8 @@ private:
     // A first date some days off the policy's own is forgiven.
     bool Ended(QDate date) const
     {
-        const int months = GetModeMonths(Now().mode);
-        return !months || (Now().mode != "P" && date > DateAddYears(Now().payingYears, policy.commencement).addDays(-15 * months));
+        const QString& mode = Now().mode;
+        return !GetModeMonths(mode) || (mode != "P" && IsAfterLastPremium(Now().payingYears, mode, policy.commencement, date));
     }
 
     void Add(QDate date, const Entry& deposit)

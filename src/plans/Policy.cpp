@@ -69,10 +69,46 @@ TPolicyDetail Bare(const TPolicyDetail& policy)
 
 QDate PaidTo(const TPolicyDetail& policy) { return policy.FUP.isValid() ? policy.FUP : DateAddYears(policy.PremiumPayingTerm, policy.DOC); }
 
+void FindShiftedDue(TPolicyDetail& policy, QDate firstUnpaid)
+{
+    policy.ShiftedDue = GetMonthsToFirstDue(policy.Mode, policy.DOC, firstUnpaid) ? firstUnpaid : QDate();
+}
+
+QDate NextDue(const TPolicyDetail& policy, QDate date)
+{
+    if (!policy.ShiftedDue.isValid()) return GetNextDueDate(policy.Mode, policy.DOC, date);
+    QDate next = policy.ShiftedDue;
+    while (next <= date) next = AddOneInstalment(policy.Mode, next);
+    for (QDate due = next; due > std::max(date, policy.DOC); due = SubtractOneInstalment(policy.Mode, due)) next = due;
+    return next;
+}
+
+QDate LastDue(const TPolicyDetail& policy)
+{
+    const QDate usual = GetLastPremiumDate(policy.PremiumPayingTerm, policy.Mode, policy.DOC);
+    if (!policy.FUP.isValid() || policy.Mode == "P" || !GetModeMonths(policy.Mode)) return usual;
+    const auto isAfterLast = [&](QDate due) { return IsAfterLastPremium(policy.PremiumPayingTerm, policy.Mode, policy.DOC, due); };
+    QDate last = policy.FUP;
+    while (isAfterLast(last)) last = SubtractOneInstalment(policy.Mode, last);
+    for (QDate due = last; !isAfterLast(due); due = AddOneInstalment(policy.Mode, due)) last = due;
+    return GetMonthsToFirstDue(policy.Mode, policy.DOC, policy.FUP) ? last : std::max(last, usual);
+}
+
+int MonthsPaid(const TPolicyDetail& policy, QDate before)
+{
+    const int step = GetModeMonths(policy.Mode);
+    if (!policy.ShiftedDue.isValid()) return step * GetNoofPremiumPaid(policy.Mode, policy.DOC, before);
+    int months = GetMonthsToFirstDue(policy.Mode, policy.DOC, policy.ShiftedDue);
+    for (QDate due = NextDue(policy, policy.DOC); due < before; due = AddOneInstalment(policy.Mode, due)) months += step;
+    return std::min(months, 12 * policy.PremiumPayingTerm);
+}
+
+Money CountPremiums(const TPolicyDetail& policy, QDate before) { return Money(MonthsPaid(policy, before)) / std::max(GetModeMonths(policy.Mode), 1); }
+
 Money PaidShare(const TPolicyDetail& policy, Money amount)
 {
-    return Money::MulDiv(amount, GetNoofPremiumPaid(policy.Mode, policy.DOC, PaidTo(policy)),
-                         GetInstalmentsInYears(policy.Mode, policy.PremiumPayingTerm));
+    return Money::MulDiv(amount, MonthsPaid(policy, PaidTo(policy)),
+                         GetModeMonths(policy.Mode) * GetInstalmentsInYears(policy.Mode, policy.PremiumPayingTerm));
 }
 
 Facts FactsOf(const TPolicyDetail& policy, int age)

@@ -43,6 +43,7 @@ struct TPolicyDetail {
     QDate HolderBirthDate{}, JointHolderBirthDate{}, ProposerBirthDate{};
     QString HolderSex = "M";
     QDate DOC{}, AsOnDate{}, FUP{};    // commencement, the day of the calculation, first unpaid premium
+    QDate ShiftedDue{};                // of a stored policy: a due date, if a change of mode left these between the anniversaries
     int Term = 0, PremiumPayingTerm = 0;
     QString Mode{};    // Y H Q M S E P
     Money SumAssured{}, AccidentAmount{};
@@ -77,6 +78,16 @@ std::vector<HeldPolicy> HeldPolicies(const TPolicyDetail& policy, int butKey = 0
 TPolicyDetail Bare(const TPolicyDetail& policy);
 // The first unpaid premium; once all are paid, the end of premiums.
 QDate PaidTo(const TPolicyDetail& policy);
+// Tells a stored policy where its dues lie, by the first unpaid one.
+void FindShiftedDue(TPolicyDetail& policy, QDate firstUnpaid);
+// The first premium that falls due after a date.
+QDate NextDue(const TPolicyDetail& policy, QDate date);
+// The last one of all, since they go on from the FUP.
+QDate LastDue(const TPolicyDetail& policy);
+// The premiums that have fallen due before a date, and the months that they pay for. Where the dues are shifted, what was paid until the
+// first of them is a part of a premium: 4.25.
+Money CountPremiums(const TPolicyDetail& policy, QDate before);
+int MonthsPaid(const TPolicyDetail& policy, QDate before);
 // So much of an amount as the premiums paid are of all premiums.
 Money PaidShare(const TPolicyDetail& policy, Money amount);
 // What the tables of a plan are asked with; a rule sets what else its table speaks of.

@@ -96,6 +96,22 @@ protected:
         }
         sales = all;
     }
+    // A change of mode can leave the dues there.
+    void AskBetweenAnniversaries()
+    {
+        const auto before = answered;
+        const auto move = [&](int months) {
+            for (const Sale& sale : sales)
+                if (sale.wish.Mode == "Y")
+                    db->Run("update PremiumDue set DueDate = AddMonths(DueDate, :months) where PolicyPropInternalNo = :policy",
+                            {{"months", months}, {"policy", sale.policy}});
+        };
+        std::erase_if(answered, [](const auto& answer) { return answer.first.second != Premium; });
+        move(3);
+        Ask(Again(ofAPolicy, "due between anniversaries"));
+        move(-3);
+        answered = before;
+    }
     void Complain(const Place& place, int plan, Question question, const QString& how)
     {
         bool isKnown = false;
@@ -127,6 +143,7 @@ TEST_F(OneFigure, StandsInAllPlaces)
     std::erase_if(sales, [](const Sale& sale) { return !sale.policy; });
     Ask(ofAPolicy);
     AskWithoutUnits();
+    AskBetweenAnniversaries();
     std::erase_if(sales, [&](const Sale& sale) { return !AddTermRider(sale); });
     std::erase_if(answered, [](const auto& answer) { return answer.first.second == RiskCover; });    // It grows by the rider.
     Ask(Again(ofAPolicy, "with a rider", Premium));

@@ -36,6 +36,7 @@ TdmPolicy::TdmPolicy(int key, int exceptDeposit)
                               {{"policy", key}, {"deposit", exceptDeposit ? exceptDeposit : INT_MAX}});
     while (dues.next()) Dues.push_back({Normal(Type::Date, dues.value(0)).toDate(), Normal(Type::Money, dues.value(1)).value<Money>()});
     FUP = Dues.empty() ? DateAddYears(PremiumPayingTerm, DOC) : Dues[0].Date;
+    FindShiftedDue(*this, FUP);
 }
 
 QString TdmPolicy::GetCurrentStatus() const { return ledger::GetStatus(Db(), PolicyPropInternalNo, Today()); }
@@ -48,8 +49,7 @@ QDate TdmPolicy::GetMaturityDate() const
 
 int TdmPolicy::GetDueInstalmentCount(QDate asOn) const
 {
-    if (Mode == "P" || GetLastPremiumDate(PremiumPayingTerm, Mode, DOC) < FUP) return 0;
-    return ::GetDueInstalmentCount(Mode, FUP, asOn);
+    return int(std::ranges::count_if(Dues, [&](const plans::Flow& due) { return due.Date <= asOn; }));
 }
 
 QDate TdmPolicy::GetLastDueDate(int count) const { return DateAddMonths(GetModeMonths(Mode) * std::max(0, count - 1), FUP); }

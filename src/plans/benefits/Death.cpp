@@ -46,7 +46,7 @@ Money TDMPlan::CalcDeathClaimValue(const BenefitArgs& args) const
     if (riskStart > args.AsOnDate) return CalcPremiumsBack(args, t);
     if (pay == Death::ProRata && t.status == "L" && CalcPaidUpValue(args) == 0) return {};    // it lapsed without a value
 
-    const int paid = GetNoofPremiumPaid(args.Mode, args.DOC, t.fup);
+    const Money paid = CountPremiums(args, t.fup);
     const Money premium = rule.timesAnnual != 0 || rule.premiumsPercent != 0 ? CalcBasicInstalment(args) : Money();
     const Money sum = CalcSumOnDeath(args, t, premium), additions = CalcDeathAdditions(args, t, rule);
     if (pay == Death::ProRata) return PaidShare(args, sum) + additions;
@@ -96,11 +96,12 @@ Money TDMPlan::CalcPremiumsBack(const BenefitArgs& args, const Timeline& t) cons
     const bool waived =
         std::ranges::find(args.Riders, premiumWaiver, &TRider::RiderInternalNo) != args.Riders.end();    // its premium isn't given back
     const Money premium = rule.premiumsAsPaid && args.Premium != 0 && !waived ? args.Premium : CalcBasicInstalment(args);
-    const int paid = GetNoofPremiumPaid(args.Mode, args.DOC, t.paidTo);
+    const Money paid = CountPremiums(args, t.paidTo);
     if (rule.interestBeforeRisk == 0) return RoundAmount(premium * paid);
     Money total;
     for (int i = 0; i < paid; ++i)
-        total += CompoundAmount(DateAddMonths(i * GetModeMonths(args.Mode), args.DOC), args.AsOnDate, premium, rule.interestBeforeRisk);
+        total += CompoundAmount(DateAddMonths(i * GetModeMonths(args.Mode), args.DOC), args.AsOnDate, premium * std::min<Money>(paid - i, 1),
+                                rule.interestBeforeRisk);
     return total;
 }
 

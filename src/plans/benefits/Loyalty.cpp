@@ -24,8 +24,7 @@ Money TDMPlan::CalcLoyaltyAddition(const BenefitArgs& args) const
         const Timeline t(args, traits);
         Facts facts = FactsOf(args, 0);
         facts.count = t.yearsPaid;
-        const int paid = GetNoofPremiumPaid(args.Mode, args.DOC, t.fup);
-        return RoundAmount(Percent(CalcBasicInstalment(args) * paid, Answer(rule.ofPremiums, facts)));
+        return RoundAmount(Percent(CalcBasicInstalment(args) * CountPremiums(args, t.fup), Answer(rule.ofPremiums, facts)));
     }
     if (Row().LoyaltyAdditionType.isEmpty()) return {};
     const QDate maturity = DateAddYears(args.Term, args.DOC);
@@ -72,11 +71,12 @@ Money TDMPlan::GrowthOfPremiums(const BenefitArgs& args, Money rate) const
     const QString mode = single ? "Y" : args.Mode;
     const Money premium = CalcBasicInstalment(args);
     const QDate fup = Timeline(args, traits).fup, until = single ? args.AsOnDate : std::min(args.AsOnDate, fup);
-    const int paid = GetNoofPremiumPaid(mode, args.DOC, fup);
+    const Money paid = single ? GetNoofPremiumPaid(mode, args.DOC, fup) : CountPremiums(args, fup);
     Money growth;
     for (int i = 0; i < paid; ++i) {
         const int years = CompletedYears(DateAddMonths(i * GetModeMonths(mode), args.DOC), until);
-        growth += RoundAmount(premium.ToDouble() * std::pow(1 + rate.ToDouble() / 100, years)) - premium;
+        const Money part = premium * std::min<Money>(paid - i, 1);
+        growth += RoundAmount(part.ToDouble() * std::pow(1 + rate.ToDouble() / 100, years)) - part;
     }
     return growth;
 }

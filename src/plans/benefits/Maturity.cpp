@@ -1,5 +1,4 @@
 #include "core/Amounts.h"
-#include "core/Modes.h"
 #include "plans/Plan.h"
 #include "plans/Timeline.h"
 #include "platform/data/Dates.h"
@@ -53,7 +52,7 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
         return RoundAmount(pay == WhenPaidUp::Full ? full : PaidShare(args, full));
     }
 
-    const int premiums = GetNoofPremiumPaid(args.Mode, args.DOC, maturity.of == Maturity::PremiumsOfTerm ? t.premiumsEnd : t.paidTo);
+    const Money premiums = CountPremiums(args, maturity.of == Maturity::PremiumsOfTerm ? t.premiumsEnd : t.paidTo);
     const Money* share = Find(maturity.percentOfTerm, FactsOf(args, 0));
     const bool inFull = maturity.of == Maturity::Premiums || maturity.of == Maturity::PremiumsOfTerm;
     const Money byTariff = inFull ? CalcPremiumWithWorking(args) : Money();

@@ -31,7 +31,7 @@ Money TDMPlan::CalcPaidUpValue(const BenefitArgs& args) const
 {
     const PaidUp& rule = traits.paidUp;
     const Timeline t(args, traits);
-    const int paid = GetNoofPremiumPaid(args.Mode, args.DOC, t.fup);
+    const Money paid = CountPremiums(args, t.fup);
     Money value;
     switch (rule.form) {
     case PaidUp::None: return {};

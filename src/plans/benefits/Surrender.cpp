@@ -16,8 +16,7 @@ bool TDMPlan::IsSurrenderValueAcquired(const TPolicyDetail& policy) const
     if (!rule) return false;
     const Timeline t(policy, traits);
     if (rule->beforeMaturity && policy.AsOnDate >= t.maturity) return false;
-    if (rule->tenthPaid && GetNoofPremiumPaid(policy.Mode, policy.DOC, t.fup) * 10 <= GetInstalmentsInYears(policy.Mode, policy.PremiumPayingTerm))
-        return false;
+    if (rule->tenthPaid && CountPremiums(policy, t.fup) * 10 <= GetInstalmentsInYears(policy.Mode, policy.PremiumPayingTerm)) return false;
     if (rule->andMore && t.fup <= DateAddYears(rule->yearsPaid, policy.DOC)) return false;
     return policy.AsOnDate >= policy.DOC && t.yearsPaid >= rule->yearsPaid && t.years >= rule->yearsGone;
 }
@@ -90,7 +89,7 @@ Money TDMPlan::CalcGuaranteedPremiums(const BenefitArgs& args, const Timeline& t
     Money premium = gsv.pricedAnew || args.Premium == 0 ? CalcBasicInstalment(args) : Money();
     if (premium == 0) premium = args.Premium;    // also where the tariff has no rate
     const Money annual = GetAnnualisedAmount(args.Mode, premium);
-    int paid = std::min(GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm), GetNoofPremiumPaid(args.Mode, args.DOC, t.fup));
+    Money paid = std::min<Money>(GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm), CountPremiums(args, t.fup));
     const bool single = args.Mode == "P" && !gsv.single.empty();
     Facts facts = FactsOf(args, 0);
 
@@ -98,9 +97,9 @@ Money TDMPlan::CalcGuaranteedPremiums(const BenefitArgs& args, const Timeline& t
         facts.count = t.years;
         if (single || args.PremiumPayingTerm < 2) return Percent(annual, Answer(gsv.single, facts));
         const QDate risk = GetBonusCalcDate(args);
-        const int before = GetNoofPremiumPaid(args.Mode, args.DOC, std::min(risk, t.fup));
+        const Money before = CountPremiums(args, std::min(risk, t.fup));
         const Money early = Percent(premium * before - annual, Answer(gsv.beforeRisk, facts));
-        return early + (t.fup > risk ? Percent(premium * GetNoofPremiumPaid(args.Mode, risk, t.fup), Answer(gsv.percent, facts)) : Money());
+        return early + (t.fup > risk ? Percent(premium * (CountPremiums(args, t.fup) - before), Answer(gsv.percent, facts)) : Money());
     }
 
     const bool byRates = HasGSVRates(), full = gsv.lines == GuaranteedValue::Full;
@@ -196,7 +195,7 @@ Money TDMPlan::CalcSpecialSurrenderValue(const BenefitArgs& args, Working& worki
 {
     const SpecialValue& ssv = traits.ssv;
     const Timeline t(args, traits);
-    const int paid = GetNoofPremiumPaid(args.Mode, args.DOC, t.fup);
+    const Money paid = CountPremiums(args, t.fup);
     if (ssv.form == SpecialValue::None || !(ssv.modes & ModeOf(args.Mode))) return {};
     if (ssv.afterTenth && (!t.yearsPaid || paid * 10 <= GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm))) return {};
     const auto rounded = [&](Money value) { return ssv.rounded ? RoundAmount(value) : value; };

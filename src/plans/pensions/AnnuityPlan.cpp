@@ -55,7 +55,7 @@ Money TdmAnnuityPlan::CalcGuaranteedSurrenderValue(const BenefitArgs& args, Work
     BenefitArgs priced = args;
     if (priced.NCO == 0) priced.NCO = args.SumAssured;
     const Money premium = args.Premium != 0 ? args.Premium : CalcBasicInstalment(priced), annual = GetAnnualisedAmount(args.Mode, premium);
-    const int paid = GetNoofPremiumPaid(args.Mode, args.DOC, t.fup);
+    const Money paid = CountPremiums(args, t.fup);
     working.Add("Annual Premium :", Fixed{annual});
     working.Add("No. Of Premium Paid :", paid);
 
@@ -96,7 +96,7 @@ Money TdmAnnuityPlan::CalcPriceSoFar(const BenefitArgs& args) const
 
 Money TdmAnnuityPlan::PriceAfter(const BenefitArgs& args, int years, int deferment) const
 {
-    if (years <= 1) return args.Premium * GetNoofPremiumPaid(args.Mode, args.DOC, Timeline(args, traits).paidTo);
+    if (years <= 1) return args.Premium * CountPremiums(args, Timeline(args, traits).paidTo);
     if (years >= args.Term) return PurchasePrice(args);
     BenefitArgs shorter = args;
     shorter.Term = years;

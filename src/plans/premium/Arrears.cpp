@@ -52,8 +52,7 @@ Arrears GetLateCharges(const UnpaidPolicy& policy, int count)
 Arrears GetArrears(const UnpaidPolicy& policy, QDate lastDue, QDate upTo)
 {
     Arrears owed = GetLateCharges(policy, GetDueInstalmentCount(policy.Mode, policy.FUP, lastDue));
-    owed.Premiums = SumPremiumsDue(policy.Mode, policy.FUP, std::min(upTo, GetLastPremiumDate(policy.PremiumPayingTerm, policy.Mode, policy.DOC)),
-                                   policy.Premium2DOC, policy.Premium, policy.Premium2);
+    owed.Premiums = SumPremiumsDue(policy.Mode, policy.FUP, std::min(upTo, LastDue(policy)), policy.Premium2DOC, policy.Premium, policy.Premium2);
     return owed;
 }
 

@@ -18,9 +18,9 @@ void AddDues(const PolicyDetail& detail, const Period& year, Premiums& premiums)
     const int step = single ? 12 : GetModeMonths(args.Mode);
     if (!step || policy.status == "F" || detail.isJointRow) return;
 
-    const QDate end = single ? args.DOC.addDays(1) : DateAddYears(args.PremiumPayingTerm, args.DOC);
+    const auto isPaid = [&](QDate date) { return single ? date > args.DOC : IsAfterLastPremium(args.PremiumPayingTerm, args.Mode, args.DOC, date); };
     CalendarRow calendar{&detail};
-    for (int months = policy.MonthsToFirstDue(); DateAddMonths(months, args.DOC) < end; months += step) {
+    for (int months = GetMonthsToFirstDue(args.Mode, args.DOC, args.FUP); !isPaid(DateAddMonths(months, args.DOC)); months += step) {
         const QDate due = DateAddMonths(months, args.DOC);
         if (due < year.StartDate) continue;
         const Money percent = policy.taxed ? policy.plan->GetPlanTaxPercent(months / 12 + 1, args.PremiumPayingTerm, due) : Money();

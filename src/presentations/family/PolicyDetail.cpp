@@ -27,9 +27,7 @@ void AddPremiums(PolicyDetail& detail)
     const BenefitArgs& args = policy.args;
     detail.instalment = policy.PremiumOn(args.FUP);
     detail.premiumPaid = policy.premiumsPaid;
-    const int late = policy.MonthsToFirstDue();
-    detail.lastPremiumDate = late ? DateAddMonths(late, GetFinalDueDate(args.Mode, args.PremiumPayingTerm, args.DOC))
-                                  : GetLastPremiumDate(args.PremiumPayingTerm, args.Mode, args.DOC);
+    detail.lastPremiumDate = LastDue(args);
     if (detail.lastPremiumDate >= args.FUP && policy.status != "F") detail.annualPremium = GetAnnualisedAmount(args.Mode, detail.instalment);
     if (DateAddYears(args.PremiumPayingTerm, args.DOC) > args.FUP && args.Mode != "P") detail.nextDue = args.FUP;
     if (!policy.taxed) return;

@@ -1,5 +1,4 @@
 #include "presentations/family/StoredPolicy.h"
-#include "core/Modes.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -108,12 +107,6 @@ int StoredPolicy::Years() const { return args.Term ? args.Term : 100 - AgeOn(arg
 bool StoredPolicy::PaysPriceBack() const
 {
     return IsAnnuity() && (plan->traits.payingYears || std::ranges::count(plan->traits.priceAt100, args.AnnuityOptionInternalNo));
-}
-
-int StoredPolicy::MonthsToFirstDue() const
-{
-    const int step = GetModeMonths(args.Mode);
-    return step ? (12 * (args.FUP.year() - args.DOC.year()) + args.FUP.month() - args.DOC.month()) % step : 0;
 }
 
 QString StoredPolicy::PlanText() const { return planNo + '/' + QString::number(args.Term) + '/' + QString::number(args.PremiumPayingTerm); }

@@ -47,9 +47,6 @@ struct StoredPolicy {
     int AgeOn(QDate day) const;
     int Years() const;             // its term; a whole life is counted up to the age of 100
     bool PaysPriceBack() const;    // A pension whose price comes back when it ends. The others end with an instalment.
-    // The months from commencement to the first due date by its present mode: 0, except where a change of mode left the dues between those
-    // dates. Then they go on as the first unpaid one does.
-    int MonthsToFirstDue() const;
     Money PremiumOn(QDate due) const { return premium2 > 0 && premium2From <= due ? premium2 : args.Premium; }
     QString PlanText() const;    // 814/20/20
     // The policy on another day, with its fund grown and all premiums paid up to it, unless they have stopped. A whole life runs for

@@ -31,7 +31,7 @@ void ShowLateFee(Row page)
     RefuseNegative(page, {"Premium"});
     const lines::PlanLine line = LineOf(page);
     const bool complete = HasAll(page, ofDues);
-    const QDate lastDue = complete ? std::min(line.AsOnDate, GetLastPremiumDate(line.PremiumPayingTerm, line.Mode, line.DOC)) : QDate();
+    const QDate lastDue = complete ? std::min(line.AsOnDate, plans::LastDue(line)) : QDate();
     page["InstallmentsDue"] = complete ? GetDueInstalmentCount(line.Mode, line.FUP, lastDue) : QVariant();
     if (!page.Woke("InstallmentsPaid")) page["InstallmentsPaid"] = page.Value("InstallmentsDue");
 

@@ -51,6 +51,7 @@ lines::PlanLine ValuedLine(Row page)
     line.Premium = policy.Premium;
     line.AccidentAmount = policy.AccidentAmount;
     line.Riders = policy.Riders;
+    if (line.FUP == policy.FUP) line.ShiftedDue = policy.ShiftedDue;
     plans::UseValuedPremium(*policy.plan, line);
     if (policy.plan->traits.unitLinked) LoadFund(line, policy.PolicyPropInternalNo);
     return line;

@@ -43,6 +43,7 @@ BenefitArgs ArgsOf(Row p, QDate asOn)
                       .CashOption = p.Bit("CashOption")},
                      {}};
     args.Units = p.Amount("Unit");
+    FindShiftedDue(args, args.FUP);
     return args;
 }
 
@@ -84,7 +85,7 @@ Worth::Worth(Row policy, QDate asOn) : Worth(ArgsOf(policy, asOn))
     isClosed = policy.Text("PolicyStatus") == "S" || policy.Text("PolicyStatus") == "C";
     riderPremiums = policy.Amount("RiderPremiums");
     // On a day in the past, later premiums had not been paid yet.
-    if (asOn < Today() && args.Mode != "P") args.FUP = std::min(args.FUP, GetNextDueDate(args.Mode, args.DOC, asOn));
+    if (asOn < Today() && args.Mode != "P") args.FUP = std::min(args.FUP, NextDue(args, asOn));
     if (plan) unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"));
 }
 

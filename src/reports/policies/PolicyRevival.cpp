@@ -47,7 +47,7 @@ void Recalculate(Row form)
     std::optional<Revival> revival;
     if (policy.IsComplete() && form.Has("FUP")) revival.emplace(policy);
     form["unpaid"] = revival ? QString::number(revival->owed.Count) : QString();
-    form["paid"] = revival ? QString::number(revival->premiumsPaid) : QString();
+    form["paid"] = revival ? revival->premiumsPaid.ToText() : QString();
     form["lapsed"] = revival ? Tr(MonthsText(revival->monthsLapsed)) : QString();
     form["valid"] = revival ? revival->validUpto : QDate();
     QStringList reasons;
@@ -79,7 +79,7 @@ Blocks SchemeSections(const Revival& r)
                  {"G.S.T. (Interest Payable) :", r.owed.LateFeeServiceTax},
                  {"Total Amount For Revival:", amount}},
                 2),
-        Section("Special Revival :", {{"No Of Premium Paid :", r.premiumsPaid},
+        Section("Special Revival :", {{"No Of Premium Paid :", r.premiumsPaid.ToText()},
                                       {"New Comm. Date :", r.newCommencement},
                                       {"New Age :", r.newAge},
                                       {"New Premium :", r.newPremium},

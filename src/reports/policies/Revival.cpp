@@ -16,7 +16,7 @@ plans::Arrears Owed(const FormPolicy& policy)
              "select DueDate, PremiumAmount from PremiumDue where PolicyPropInternalNo = :policy and PremiumAmount > AdjustAmount order by DueDate",
              {{"policy", policy.stored.Int("PolicyPropInternalNo")}}))
         unpaid.Dues.push_back({due.Date("DueDate"), due.Amount("PremiumAmount")});
-    const QDate last = std::max(unpaid.FUP, std::min(unpaid.AsOnDate, GetLastPremiumDate(unpaid.PremiumPayingTerm, unpaid.Mode, unpaid.DOC)));
+    const QDate last = std::max(unpaid.FUP, std::min(unpaid.AsOnDate, LastDue(unpaid)));
     return plans::GetArrears(unpaid, last, last);
 }
 
@@ -24,7 +24,7 @@ plans::Arrears Owed(const FormPolicy& policy)
 Figure LoanOnceRevived(Worth worth)
 {
     plans::BenefitArgs& args = worth.args;
-    args.FUP = GetNextDueDate(args.Mode, args.DOC, args.AsOnDate);
+    args.FUP = NextDue(args, args.AsOnDate);
     args.NAV = GetFundNAVOnDate(args.PlanInternalNo, args.FundInternalNo, args.AsOnDate);
     return worth.Loan();
 }
@@ -46,14 +46,14 @@ Revival::Revival(FormPolicy& policy)
     const auto object = [this](Scheme scheme, bool when, const QString& why) {
         if (when) objections[scheme] << why;
     };
-    premiumsPaid = GetNoofPremiumPaid(args.Mode, args.DOC, args.FUP);
+    premiumsPaid = CountPremiums(args, args.FUP);
     monthsLapsed = GetMonthsBetween(true, args.FUP, date);
     validUpto = plans::GetLateFeeValidity(args.FUP, date);
     surrenderValue = worth.SurrenderValue();
     owed = Owed(policy);
     interestRate = worth.plan->GetRevivalInterestRate(args.DOC);
 
-    const int monthsPaid = args.Mode == "P" ? 0 : premiumsPaid * GetModeMonths(args.Mode);
+    const int monthsPaid = args.Mode == "P" ? 0 : MonthsPaid(args, args.FUP);
     newCommencement = GetNewCommencementDate(args.DOC, monthsPaid, date);
     newFup = DateAddMonths(monthsPaid, newCommencement);
     newAge = worth.plan->GetAge(args.HolderBirthDate, newCommencement);

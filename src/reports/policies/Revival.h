@@ -11,7 +11,8 @@ struct Revival {
     enum Scheme { Ordinary, Special, WithLoan, WithSurvivalBenefit, ByInstalment, Schemes };
     std::array<QStringList, Schemes> objections;    // A scheme is possible when it has none.
 
-    int premiumsPaid, monthsLapsed;
+    Money premiumsPaid;    // Their number.
+    int monthsLapsed;
     QDate validUpto;
     Figure surrenderValue;
     plans::Arrears owed;    // The ordinary revival. Three of the other schemes set something against its total.

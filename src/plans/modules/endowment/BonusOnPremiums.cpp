@@ -69,8 +69,7 @@ public:
             total += Money::MulDiv(rate + args.BonusIncreaseRate * year, premiums.Paid(args, std::min(end, DateAddYears(year + 1, args.DOC))), 1'000);
         }
         if (const tariff::Bonus* declared = months % 12 ? rates.OfYear(years) : nullptr)
-            total += Money::MulDiv(declared->Rate / 12 * (months % 12),
-                                   premiums.Paid(args, std::min(end, GetNextDueDate(args.Mode, args.DOC, bonusDate))), 1'000);
+            total += Money::MulDiv(declared->Rate / 12 * (months % 12), premiums.Paid(args, std::min(end, NextDue(args, bonusDate))), 1'000);
         return RoundAmount(total);
     }
     Money CalcVestedBonus(const BenefitArgs& args) const override
@@ -111,7 +110,7 @@ private:
         Money first, later;    // an instalment of the first year and of the others
         Money Paid(const TPolicyDetail& policy, QDate to) const
         {
-            const int paid = GetNoofPremiumPaid(policy.Mode, policy.DOC, to), ofFirst = std::min(paid, GetInstalmentsInYears(policy.Mode, 1));
+            const Money paid = CountPremiums(policy, to), ofFirst = std::min<Money>(paid, GetInstalmentsInYears(policy.Mode, 1));
             return first * ofFirst + later * (paid - ofFirst);
         }
     };

@@ -74,7 +74,7 @@ Money ConvertiblePlan::CalcPaidUpValue(const BenefitArgs& args) const
     const int years = CompletedYears(args.DOC, fup);
     Money sum, bonus;
     if (years < 6) {
-        sum = Money::MulDiv(args.SumAssured, GetNoofPremiumPaid(args.Mode, args.DOC, fup), GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm));
+        sum = PaidShare(args, args.SumAssured);
     } else {
         const auto rows = Rows<tariff::Surrender>("9A", args.Term, Money(GetAge(args.HolderBirthDate, args.DOC)));
         const Money factor = rows.empty() ? Money() : rows.front().SurrenderFactor;
@@ -93,17 +93,16 @@ Money ConvertiblePlan::CalcGuaranteedSurrenderValue(const BenefitArgs& args, Wor
 {
     TPolicyDetail basic = args;
     basic.ClassType = 0;
-    const auto instalments = [&](QDate from, QDate to) { return GetNoofPremiumPaid(args.Mode, from, to); };
     const QDate fup = PaidTo(args), change = DateAddYears(5, args.DOC);
     const Money first = args.Premium != 0 ? args.Premium : CalcPremiumWithoutRiders(basic, 0), annual = GetAnnualisedAmount(args.Mode, first);
     if (fup < change) {
-        const int paid = instalments(args.DOC, fup);
+        const Money paid = CountPremiums(args, fup);
         working.Add("Annual Premium :", Fixed{annual});
         working.Add("No. Of Premium Paid :", paid);
         working.Add("Total Premium : (", Fixed{first}, "*", paid, ") - ", Fixed{annual});
         return CalcValueOfPremiums(args, first * paid - annual, working);
     }
-    const int early = instalments(args.DOC, change), late = instalments(change, fup);
+    const Money early = CountPremiums(args, change), late = CountPremiums(args, fup) - early;
     const Money earlyTotal = first * early - annual, later = CalcPremiumWithoutRiders(basic, 6), lateTotal = later * late;
     working.Add("Premium For First 5 Years :", Fixed{first});
     working.Add("No.Of Premium Paid in 5 Years :", GetInstalmentsInYears(args.Mode, 5));

@@ -204,8 +204,8 @@ public:
         const Money first = CalcPremiumWithoutRiders(basic, 0), later = CalcPremiumWithoutRiders(basic, 6);
         const Money firstYears = GetAnnualisedAmount(args.Mode, first) * 5;
         const Money payable = firstYears + GetAnnualisedAmount(args.Mode, later) * (args.PremiumPayingTerm - 5);
-        const int count = GetNoofPremiumPaid(args.Mode, args.DOC, fup);
-        const Money paid = fup <= change ? first * count : firstYears + later * (count - GetNoofPremiumPaid(args.Mode, args.DOC, change));
+        const Money count = CountPremiums(args, fup);
+        const Money paid = fup <= change ? first * count : firstYears + later * (count - CountPremiums(args, change));
         return RoundAmount(Money::MulDiv(args.SumAssured, paid, payable));
     }
 };

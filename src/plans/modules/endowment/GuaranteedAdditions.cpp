@@ -128,7 +128,7 @@ public:
 protected:
     struct Premiums {
         Money instalment, annual;
-        int paid;
+        Money paid;
         Money AllPaid() const { return instalment * paid; }
         Money Counted() const { return AllPaid() - annual; }    // the first year's don't
     };
@@ -140,7 +140,7 @@ protected:
 Money AdditionsPlan::CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& working) const
 {
     const Money instalment = InstalmentOf(args);
-    const Premiums premiums{instalment, GetAnnualisedAmount(args.Mode, instalment), GetNoofPremiumPaid(args.Mode, args.DOC, PaidTo(args))};
+    const Premiums premiums{instalment, GetAnnualisedAmount(args.Mode, instalment), CountPremiums(args, PaidTo(args))};
     working.Add("Annual Premium :", Fixed{premiums.annual});
     Money value;
     if (args.Mode == "P") {

@@ -266,7 +266,7 @@ Money TDMPlan195::CalcLoyaltyAddition(const BenefitArgs& args) const
     if (rate > 0) {
         if (args.LoyaltyBasis == "S") return Money::MulDiv(sum, rate, 1'000);
         if (args.LoyaltyBasis == "Y") return Money::MulDiv(sum * CompletedYears(maturity, args.AsOnDate), rate, 1'000);
-        const Money paid = CalcBasicInstalment(args) * GetNoofPremiumPaid(args.Mode, args.DOC, PaidTo(args));
+        const Money paid = CalcBasicInstalment(args) * CountPremiums(args, PaidTo(args));
         return RoundAmount(Percent(paid, 100 + rate)) - paid;
     }
     if (CompletedYears(args.DOC, std::min(args.Mode == "P" ? maturity : PaidTo(args), args.AsOnDate)) < 5) return {};
@@ -295,7 +295,7 @@ Money TDMPlan195::CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working&
     if (args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity) return {};
     const bool single = args.Mode == "P";
     const Money premium = args.Premium != 0 ? args.Premium : CalcBasicInstalment(args), annual = GetAnnualisedAmount(args.Mode, premium);
-    const int paid = std::min(GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm), GetNoofPremiumPaid(args.Mode, args.DOC, t.fup));
+    const Money paid = std::min<Money>(GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm), CountPremiums(args, t.fup));
     const Money total = single ? annual : premium * paid - annual, rate = single ? 90 : 30, value = Percent(total, rate);
     if (!working.Lines().isEmpty()) working.Add(Separator);
     working.Add("Annual Premium :", Fixed{annual});

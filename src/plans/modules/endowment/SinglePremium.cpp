@@ -45,7 +45,7 @@ public:
     Money CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& working) const override
     {
         const Money premium = InstalmentOf(args), annual = GetAnnualisedAmount(args.Mode, premium);
-        const int paid = GetNoofPremiumPaid(args.Mode, args.DOC, PaidTo(args));
+        const Money paid = CountPremiums(args, PaidTo(args));
         working.Add("Annual Premium :", Fixed{annual});
         working.Add("No. Of Premium Paid :", paid);
         working.Add("Total Premium : (", Fixed{premium}, "*", paid, ") - ", Fixed{annual});

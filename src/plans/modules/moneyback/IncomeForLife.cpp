@@ -1,5 +1,4 @@
 #include "core/Amounts.h"
-#include "core/Modes.h"
 #include "plans/Modules.h"
 #include "plans/Rounds.h"
 #include "plans/Timeline.h"
@@ -168,7 +167,7 @@ public:
     Money CalcDeathClaimValue(const BenefitArgs& args) const override
     {
         if (args.AsOnDate < args.DOC || args.AsOnDate >= GetBonusCalcDate(args)) return TDMPlan::CalcDeathClaimValue(args);
-        return RoundAmount(CalcBasicInstalment(args) * GetNoofPremiumPaid(args.Mode, args.DOC, Timeline(args, traits).fup));
+        return RoundAmount(CalcBasicInstalment(args) * CountPremiums(args, Timeline(args, traits).fup));
     }
 
     // Once premiums have ended, half of the yearly payout must cover the interest.

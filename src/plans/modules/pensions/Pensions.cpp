@@ -120,11 +120,11 @@ protected:
         Money total;
         // With interest, all instalments that fell due count, whether or not they were paid.
         const bool allDue = rate > 0 && ModeOf(args.Mode) != P;
-        const int count = allDue ? GetDueInstalmentCount(args.Mode, args.DOC, args.AsOnDate) : GetNoofPremiumPaid(args.Mode, args.DOC, t.paidTo);
+        const Money count = allDue ? GetDueInstalmentCount(args.Mode, args.DOC, args.AsOnDate) : CountPremiums(args, t.paidTo);
         for (int i = 0; i < count; ++i) {
             const int months = std::max(0, t.months - i * GetModeMonths(args.Mode));
-            const Money interest = Money::MulDiv(args.Premium * months, rate, 1'200);
-            total += args.Premium + (ModeOf(args.Mode) == P ? interest : RoundAmount(interest));
+            const Money premium = args.Premium * std::min<Money>(count - i, 1), interest = Money::MulDiv(premium * months, rate, 1'200);
+            total += premium + (ModeOf(args.Mode) == P ? interest : RoundAmount(interest));
         }
         return total;
     }
