@@ -29,7 +29,8 @@ struct WorkMember : WorkRow {
     int Age = 0;          // Today's, where the birth date is unknown.
     Address address{};    // As the source has it. A family that is made for him gets it.
     Money AnnualIncome{};
-    Values details{};    // Columns of Client that another program has brought.
+    Values details{};        // Columns of Client that another program has brought.
+    int familyBefore = 0;    // The key of the family in which a stored member was found.
 };
 
 struct WorkPolicy : WorkRow {

@@ -274,6 +274,16 @@ TEST_P(Imports, AFailedSaveLeavesNoRow)
     EXPECT_THAT(RefusalOf([&] { SaveImport(ofNewAgency); }).toStdString(), HasSubstr("Another user has changed 9x"));
 }
 
+TEST_P(Imports, AClientStaysWhereAColleagueHasJustMovedHim)
+{
+    RaiseKeyCounters(*db);
+    const WorkBook book = Read({{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}}});
+    Put(*db, "Family", {{"FamilyInternalNo", 2}, {"Name", "Shah"}, {"AddressInternalNo", 1}});
+    db->Run("update Member set FamilyInternalNo = 2 where MemberInternalNo = :client", {{"client", client}});
+    SaveImport(book);
+    EXPECT_EQ(db->Int("select FamilyInternalNo from PolicyProposal join Member on MemberInternalNo = HolderInternalNo"), 2);
+}
+
 TEST_P(Imports, BadRowsAreListedAndTheOthersGoOn)
 {
     const DataLine good{.policyNo = "1", .holder = "JOSÉ D’SA"};

@@ -306,6 +306,7 @@ int Matcher::AddStored(const StoredMember& stored, int family)
 {
     WorkMember member = stored.member;
     member.family = family;
+    member.familyBefore = stored.family;
     member.address = book.families[family].address;
     return AddMember(member);
 }

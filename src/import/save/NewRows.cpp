@@ -98,20 +98,21 @@ private:
         batch.Add("Client", row);
     }
 
-    // A prospect who has a policy now becomes a client, and a client goes to the family that the user has chosen.
+    // A prospect who has a policy now becomes a client, and a client goes to the family that the user has chosen. If he has chosen none, the client
+    // stays where he is, even if a colleague has just moved him.
     void SettleStoredMembers()
     {
-        QHash<int, int> familyOfClient;
-        for (QSqlQuery row = Db().Run("select MemberInternalNo, FamilyInternalNo from Member join Client using (MemberInternalNo)"); row.next();)
-            familyOfClient[row.value(0).toInt()] = row.value(1).toInt();
+        QSet<int> clients;
+        for (QSqlQuery row = Db().Run("select MemberInternalNo from Client"); row.next();) clients << row.value(0).toInt();
         QVariantList prospects;
         for (const WorkMember& member : book.members) {
-            if (!member.stored || !member.IsSaved() || familyOfClient.value(member.stored) == families[member.family]) continue;
+            const bool isClient = clients.contains(member.stored);
+            if (!member.stored || !member.IsSaved() || (isClient && member.familyBefore == families[member.family])) continue;
             Db().Run("update Member set FamilyInternalNo = :family where MemberInternalNo = :member",
                      {{"family", families[member.family]}, {"member", member.stored}});
             batch.tables << "Member"
                          << "ProspectiveClient";
-            if (familyOfClient.contains(member.stored)) continue;
+            if (isClient) continue;
             AddClient(member.stored, member, {});
             prospects << member.stored;
         }
