@@ -88,6 +88,14 @@ TEST_F(Proposals, APensionIsNoSmallerInTheSecondHalfOfAYearOfLife)
     }
 }
 
+// Its anniversaries are on the 28th but in leap years.
+TEST_F(Proposals, APolicyFrom29FebruaryPaysWhatAChildTakesLater)
+{
+    Wish wish = Wanting(10, 8, 1'00'000);
+    wish.Date = {2020, 2, 29};
+    EXPECT_GE(Reached(10, wish, Made(10, wish)), 1'00'000);
+}
+
 // One search in a hundred can lose its way among the steps and bands of the tariff.
 TEST_F(Proposals, EveryRoundFigureIsReached)
 {

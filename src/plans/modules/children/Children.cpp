@@ -240,7 +240,8 @@ public:
         for (const TSBPostpone& payout : args.SBPostpones) {
             if (payout.Withdrawal <= 0) continue;
             postponed |= payout.Date == args.AsOnDate;
-            if (DateAddYears(payout.Withdrawal, payout.Date) != args.AsOnDate) continue;
+            // Counted from commencement, as all anniversaries are: one on 29 February follows one on the 28th.
+            if (DateAddYears(payout.Topup + payout.Withdrawal, args.DOC) != args.AsOnDate) continue;
             BenefitArgs then = args;
             then.AsOnDate = payout.Date;
             value += AddMonthlyInterest(TDMPlan::CalcMaturityValue(then), payout.Date, args.AsOnDate);
