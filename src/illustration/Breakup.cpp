@@ -15,10 +15,10 @@ void FillAdditions(LineRow& line, plans::BenefitArgs end)
     const plans::Timeline timeline(end, plan.traits);
     end.Years = (plan.traits.maturity.unpaidYearsToo || !line.Term ? timeline.years : timeline.bonusYears) - beforeRisk;
     const unsigned parts = plan.traits.maturity.parts;
-    if (parts & plans::WithBonus) line.Bonus = plan.CalcVestedBonus(end);
-    if (parts & plans::WithAdditions) line.GAAmount = plan.CalcGuaranteedAddition(end, timeline.paidTo);
-    if (parts & plans::WithFinalBonus) line.FAB = plan.CalcFinalAdditionalBonus(end);
-    if (parts & plans::WithLoyalty) line.LoyaltyAddition = plan.CalcLoyaltyAddition(end);
+    if (parts & plans::WithBonus) line.Bonus = RoundAmount(plan.CalcVestedBonus(end));
+    if (parts & plans::WithAdditions) line.GAAmount = RoundAmount(plan.CalcGuaranteedAddition(end, timeline.paidTo));
+    if (parts & plans::WithFinalBonus) line.FAB = RoundAmount(plan.CalcFinalAdditionalBonus(end));
+    if (parts & plans::WithLoyalty) line.LoyaltyAddition = RoundAmount(plan.CalcLoyaltyAddition(end));
 }
 
 // The sum assured and the loyalty addition come at the age of 100, long after the term.
@@ -75,7 +75,7 @@ void FillBreakup(LineRow& line)
     if (plan.traits.switches.FMaturityAmountMarked)
         line.TotalPremiumReturn = atMaturity - additions();
     else if (rule.form == Breakup::MaturitySum || plan.traits.maturity.of == plans::Maturity::MaturitySum)
-        line.AdditionalBenefit = plan.CalcMaturitySA(end, line.SumAssured);
+        line.AdditionalBenefit = RoundAmount(plan.CalcMaturitySA(end, line.SumAssured));
     else if (rule.form == Breakup::MaturityValue || plan.traits.switches.FNoSABreakup)
         line.AdditionalBenefit = atMaturity - additions();
     else if (rule.form == Breakup::AtHundred)

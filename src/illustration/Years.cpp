@@ -174,7 +174,7 @@ private:
         BenefitArgs saving = now;
         std::tie(saving.Premium, saving.AccidentAmount, saving.Riders) = std::tie(valued.Premium, valued.AccidentAmount, valued.Riders);
         row.TotalLoanAvailable = plan.CalcLoanAmount(saving);
-        row.SurrenderValue = plan.CalcSurrenderValue(saving);
+        row.SurrenderValue = RoundAmount(plan.CalcSurrenderValue(saving));
         // On the day on which a policy pays for the last time it can't be surrendered any more.
         if (!plan.IsAnnuity() && (plan.traits.surrenderToAge ? row.Age >= 100 : year == line.Term)) row.SurrenderValue = 0;
         row.NewLoanAvailable = std::max(Money(), row.TotalLoanAvailable - std::exchange(lastLoan, row.TotalLoanAvailable));
@@ -185,7 +185,7 @@ private:
     {
         const Money withdrawal = OfYear(row.Date, line.Withdrawals);
         const bool isPension = plan.IsAnnuity() && !line.StoppedOn.isValid();    // One that is paid up for less ends in one payment.
-        Money benefit = isPension ? PayAnnuities() : plan.CalcMaturityValue(now), lumpSums = withdrawal;
+        Money benefit = isPension ? PayAnnuities() : RoundAmount(plan.CalcMaturityValue(now)), lumpSums = withdrawal;
         if (benefit > 0 && year == line.Term && !isPension && options.MaturityInstallment && line.InstallmentPeriod >= 2)
             spread = std::exchange(benefit, Money());
         else if (!isPension)

@@ -206,6 +206,7 @@ TEST_F(Years, AFundIsPaidOutAtTheEndOfItsLockInWhenPremiumsStop)
         const Money paid = 50'000 * paidYears, received = row.Years.back().LicReturn;
         EXPECT_TRUE(received > paid && received < paid * 3 / 2) << received.ToDouble();
         EXPECT_EQ(figures.TotalReturn, received);
+        EXPECT_EQ(received, RoundAmount(received)) << "the returns of several lines add up as they are printed";
         EXPECT_EQ(figures.TotalPremiumPaid, paid);
         EXPECT_EQ(row.FullMaturityAmount, received);
         EXPECT_GT(figures.YieldWithoutTaxBenefit.value_or(0), 0);
