@@ -166,7 +166,9 @@ Press OpenParty(const QString& column)
     return {[column](Row p, Screens& screens) {
         const int member = p.Int(column);
         if (!member) return screens.Open("Member");
+        const QDate born = GetMemberBirthDate(member);
         if (!screens.Edit("Member", member)) return;
+        if (GetMemberBirthDate(member) != born) PriceAnew(p);
         if (member == p.Int(proposerKey)) p["ProposerAnnualIncome"] = IncomeOf(member);
         if (member != p.Int(holderKey)) return;
         TakeMemberData(p);

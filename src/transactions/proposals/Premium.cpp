@@ -178,6 +178,19 @@ Rules PremiumRules()
     return rules;
 }
 
+void PriceAnew(Row p)
+{
+    if (!PlanOf(p)) return;
+    if (CanPrice(p) && p.Lines("ProposalRider").Count()) {
+        PlanLine line = planLine.Read(p);
+        lines::PriceRiders(line);
+        planLine.Write(p, line);
+    }
+    RecalcPremium(p);
+    RecalcAnnuity(p);
+    if (!IsPension(p) && !PlanOf(p)->traits.unitLinked) p["Premium"] = p.Value("SuggestedPremium");
+}
+
 void EditRiders(Row p, Screens& screens)
 {
     Refuse(!PlanOf(p), "Please enter Plan No", "PlanInternalNo");

@@ -19,6 +19,7 @@ bool HasMinorNominee(Row proposal);
 
 // Premium.cpp: the plan and its price.
 Rules PremiumRules();
+void PriceAnew(Row proposal);    // After a birth date was put right.
 bool IsPension(Row proposal);
 void CheckSex(Row proposal);
 void CheckModeAndTerm(Row proposal);

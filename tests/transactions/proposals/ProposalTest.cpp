@@ -152,13 +152,22 @@ TEST_P(Proposals, FollowTheRecordOfWhoProposesHimself)
         bool Edit(const QString&, const QVariant& member, const QString&, const Screens::Begin&) override
         {
             Db().Run("update Member set AnnualIncome = 700000 where MemberInternalNo = :member", {{"member", member}});
+            if (born.isValid())
+                Db().Run("update Member set BirthDate = :born where MemberInternalNo = :member", {{"born", born}, {"member", member}});
             Db().Run("update Client set Height = 175 where MemberInternalNo = :member", {{"member", member}});
             return true;
         }
+        QDate born;
     } memberDialog;
     const Row p = Begin(proposal, Usual());
+    p["Premium"] = 9'500;
     proposal::OpenParty("ProposerInternalNo").run(p, memberDialog);
-    EXPECT_EQ(Texts(p, {"ProposerAnnualIncome", "AnnualIncome", "Height"}), "700000 700000 175");
+    EXPECT_EQ(Texts(p, {"ProposerAnnualIncome", "AnnualIncome", "Height", "Premium"}), "700000 700000 175 9500");
+    db->Run("update BasicPremium set Amount = 60 where PlanInternalNo = 814 and Age = 50");
+    plans::ForgetTariff();
+    memberDialog.born = {1976, 12, 1};
+    proposal::OpenParty("ProposerInternalNo").run(p, memberDialog);
+    EXPECT_EQ(Texts(p, {"Premium", "SuggestedPremium"}), "11560 11560");
 }
 
 // On the day of the proposal he is nearer to his 15th birthday.
