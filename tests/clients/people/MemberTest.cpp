@@ -203,7 +203,11 @@ TEST_P(MemberRecord, AProspectBecomesAClient)
     Put(*db, "Member",
         {{"MemberInternalNo", 77}, {"Name", "Vijay More"}, {"PrintName", "Vijay More"}, {"Sex", "M"}, {"BirthDate", QDate(1990, 1, 2)}});
     Put(*db, "ProspectiveClient",
-        {{"ProspectiveClientInternalNo", 77}, {"AddressInternalNo", 70}, {"WeddingAnniversary", QDate(2015, 2, 3)}, {"Cellular", "5767"}});
+        {{"ProspectiveClientInternalNo", 77},
+         {"AddressInternalNo", 70},
+         {"WeddingAnniversary", QDate(2015, 2, 3)},
+         {"Cellular", "5767"},
+         {"Email", "vijay@more.in"}});
 
     module.FormRefresh();
     answers.yes = false;
@@ -216,7 +220,7 @@ TEST_P(MemberRecord, AProspectBecomesAClient)
     EXPECT_EQ(module.Key().toInt(), 77);
     EXPECT_EQ(client().Date("WeddingAnniversary"), QDate(2015, 2, 3));
     EXPECT_EQ(Relatives(), (QStringList{"Father", "Mother", "Wife"}));
-    EXPECT_EQ(module.Set("Office").Current().Text("Cellular"), "5767");
+    EXPECT_EQ(module.Set("Office").Current().Text("Cellular") + ' ' + module.Set("Office").Current().Text("Email"), "5767 vijay@more.in");
     member()["FamilyInternalNo"] = 5;
     module.FormSave();
     EXPECT_EQ(db->Int("select count(*) from Client join Address on AddressInternalNo = OfficeAddressInternalNo where MemberInternalNo = 77"), 1);

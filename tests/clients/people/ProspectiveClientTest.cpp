@@ -84,9 +84,10 @@ TEST_P(ProspectRecord, ItsPresentationsGoOnlyAfterAQuestion)
     const int key = module.Key().toInt();
     Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "QUT"}});
     Put(*db, "Quotation", {{"QuotationInternalNo", 900}, {"HolderInternalNo", key}, {"ProposerInternalNo", key}});
+    Put(*db, "Appointment", {{"AppointmentInternalNo", 1}, {"MemberInternalNo", key}});
     answers.yes = false;
     EXPECT_THROW(module.FormDelete(), Abort);
-    EXPECT_EQ(answers.said, QStringList("Presentation,\ndetails for this Prospective Client exists.\n"
+    EXPECT_EQ(answers.said, QStringList("Appointment, Presentation,\ndetails for this Prospective Client exists.\n"
                                         "Continuing deletion will delete all the related records also.\nDo you want to Continue deletion ?"));
     EXPECT_EQ(module.Key().toInt(), key);
     answers.yes = true;

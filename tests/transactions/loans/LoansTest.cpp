@@ -51,6 +51,14 @@ TEST_P(PolicyLoans, RepayOnlyWhatWasLentBefore)
         EXPECT_EQ(Begin(loan, {{policyKey, policy}, {"Date", day}}).Amount("PrevLoanTaken"), amount);
 }
 
+TEST_P(PolicyLoans, AreAvailableAsThePolicyStandsOnTheirDay)
+{
+    const auto available = [&](QDate day) { return Begin(loan, {{policyKey, policy}, {"Date", day}}).Amount("TotalLoan"); };
+    EXPECT_EQ(available({2016, 6, 15}), 0) << "three months old";
+    EXPECT_GT(available({2021, 6, 15}), 0);
+    EXPECT_GT(available({2025, 6, 15}), available({2021, 6, 15}));
+}
+
 TEST_P(PolicyLoans, AreRefusedWhenIncomplete)
 {
     const std::pair<Values, const char*> cases[] = {
@@ -84,8 +92,11 @@ TEST_P(PolicyLoans, StayOnceInterestIsPaid)
     ASSERT_EQ(loan.Key(), key) << "policy and date open the stored loan";
     loan.Set("InsuranceTransaction").Current()["Remark"] = "Papers with the branch";
     EXPECT_EQ(Save(loan), "");
-    Fill(loan, {{"Amount", 45'000}});
-    EXPECT_EQ(Save(loan), "Loan can't be Saved. " + guard);
+    for (const char* column : {"Amount", "RemainingInstallment"}) {
+        loan.FormShowRecord(key);
+        Fill(loan, {{column, 2'000}});
+        EXPECT_EQ(Save(loan), "Loan can't be Saved. " + guard);
+    }
     EXPECT_EQ(Delete(Loan(), key), "stopped");
     EXPECT_EQ(answers.said, QStringList(guard));
     EXPECT_EQ(Delete(InterestPayment(), paid), "");
@@ -142,6 +153,8 @@ TEST_P(PolicyLoans, LateInterestCostsAFee)
     EXPECT_EQ(Texts(Begin(payment, {{"Date", QDate(2023, 9, 15)}, {policyKey, policy}, {"NoOfInstallment", 1}}), columns), "1900 0 1900");
     // 40,000 x (1.0475 ^ 4 - 1) is 8,160, with the factor at four decimals.
     EXPECT_EQ(Texts(Begin(payment, {{"Date", QDate(2025, 3, 15)}, {policyKey, policy}, {"NoOfInstallment", 4}}), columns), "7600 560 8160");
+    // The interest of the last year stays unpaid: 3,800, as it is simple within a year.
+    EXPECT_EQ(Texts(Begin(payment, {{"Date", QDate(2025, 3, 15)}, {policyKey, policy}, {"NoOfInstallment", 2}}), columns), "3800 560 4360");
     payment.FormRefresh();
     BeginInterestPayment(payment, policy);
     EXPECT_EQ(payment.Set().Current().Int("NoOfInstallment"), 7) << "all that is due today";
@@ -234,6 +247,18 @@ TEST_P(PolicyLoans, WhatADepositLeftIsChangedThroughTheDeposit)
     EXPECT_EQ(Save(loan), "This record is entered through Loan Deposit and therefore can be changed through Loan Deposit only.");
 }
 
+TEST_P(PolicyLoans, TheRegistersTellWhatIsPaidAndWhatIsDueNext)
+{
+    Lend({2025, 3, 15}, 40'000);
+    Pay({2025, 9, 15}, 1);
+    for (const auto& [entity, columns, line] : {std::tuple{Loan(), QStringList{"PolicyNo", "Amount", "DueDate"}, "958999001 40000 15/03/2026"},
+                                                {InterestPayment(), {"PolicyNo", "DepositDate", "InterestAmount"}, "958999001 15/09/2025 1900"}}) {
+        RecordSet listed(*db, entity.list.sql);
+        listed.Open({{"sprmName", "%"}});
+        EXPECT_EQ(Texts(listed, columns), QStringList(line));
+    }
+}
+
 // Both desks have the dialog filled in before either saves.
 TEST_P(PolicyLoans, TwoDesksPayTheSameInterestOnce)
 {
@@ -260,6 +285,9 @@ TEST_P(PolicyLoans, AgencyAdvancesKeepToTheirKind)
     EXPECT_EQ(RefusalOf([&] { Fill(advance, {{"Interest", 0}}); }), "Interest should be greater than 0");
     advance.FormSave();
     const QVariant key = advance.Key();
+    RecordSet listed(*db, AgencyLoan().list.sql);
+    listed.Open({{"sprmName", "%"}});
+    EXPECT_EQ(Texts(listed, {"AmountPaid", "BalanceAmount"}), QStringList("5000 7000"));
     Begin(advance, {{"AgencyInternalNo", agency}, {"AdvanceInternalNo", 3}});
     EXPECT_EQ(advance.Key(), key);
     EXPECT_EQ(Refused(AgencyLoan(), {{"AgencyInternalNo", agency}, {"AdvanceInternalNo", 1}}), "No of Installment should be greater than zero");

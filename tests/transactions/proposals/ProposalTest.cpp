@@ -52,6 +52,9 @@ TEST_P(Proposals, FollowTheProposerAndThePlan)
     p["AccidentAmount"] = 0;
     EXPECT_EQ(Texts(p, price), "20 Y 0 9400 9400 9400") << "a typed premium gives way to the next calculation";
 
+    p["SumAssured"] = 50'00'00'000;
+    EXPECT_EQ(p.Amount("AccidentAmount"), 1'00'00'000) << "all the accident cover that a life can have";
+
     p["Term"] = 25;
     p["PremiumPayingTerm"] = 25;
     EXPECT_EQ(Texts(p, {"Premium", "SuggestedPremium"}), " ") << "no rate is no price, and not the price of the terms before";
@@ -125,8 +128,9 @@ TEST_P(Proposals, TakeTheirNumberWhenSaved)
 
 TEST_P(Proposals, CarryAnswersForward)
 {
+    Put(*db, "CompanyPACode", {{"CompanyPACodeInternalNo", 5}, {"PACode", "R17"}, {"CompanyName", "Railways"}});
     Begin(proposal, Usual(wife));
-    Fill(proposal, {{"NameOfEmployer", "Railways"},
+    Fill(proposal, {{"CompanyPACodeInternalNo", 5},
                     {"ServiceLength", 7},
                     {"Nominee", "Amit Patil"},
                     {"NomineeRelationWithHolder", "Son"},
@@ -242,8 +246,12 @@ TEST_P(Proposals, KeepTheAnswersOfTickedQuestions)
 TEST_P(Proposals, KnowTheHoldersPolicies)
 {
     AddPolicy();
+    int key = 0;
+    for (const auto& [member, relative] : {std::pair{wife, "Mother"}, {client, "Father"}})
+        Put(*db, "FamilyHistory", {{"FamilyHistoryInternalNo", ++key}, {"MemberInternalNo", member}, {"Relationship", relative}});
     Begin(proposal, Usual());
     EXPECT_EQ(Texts(proposal.Set("PreviousPolicies"), {"PolicyNo", "Date", "PlanNo", "SumAssured"}), QStringList("958999001 15/03/2016 814 200000"));
+    EXPECT_EQ(Texts(proposal.Set("HolderFamilyHistory"), {"Relationship"}), QStringList("Father"));
     const Row decided = proposal.Set("DecidedApplications").Add();
     decided["No"] = "958999001";
     EXPECT_EQ(Texts(decided, {"PolicyProposal", "BranchInternalNo", "Year", "SumAssured", "PlanInternalNo", "Term"}), "P 1 2016 200000 814 20");
@@ -252,6 +260,21 @@ TEST_P(Proposals, KnowTheHoldersPolicies)
     proposal.FormSave();
     proposal.FormShowRecord(proposal.Key());
     EXPECT_EQ(proposal.Set("DecidedApplications").Count() * 10 + proposal.Set("PendingApplications").Count(), 10);
+}
+
+TEST_P(Proposals, OfAWifeKnowHerHusbandsPolicies)
+{
+    AddPolicy();
+    Begin(proposal, Usual(wife));
+    const Row female = proposal.Set("ProposalFemale").Current();
+    female["HusbandInternalNo"] = client;
+    EXPECT_EQ(Texts(proposal.Set("HusbandPolicies"), {"PolicyNo"}), QStringList("958999001"));
+    female["IsPregnant"] = true;
+    female["WeekPregnant"] = 20;
+    female["IsPregnant"] = false;
+    EXPECT_EQ(female.Int("WeekPregnant"), 0);
+    female["LastDelivery"] = QDate(2026, 12, 27);
+    EXPECT_EQ(Save(proposal), "Holder Last Delivery date can't be greater than proposal date");
 }
 
 TEST_P(Proposals, BecomeAPolicyWithAllTheirValues)
@@ -272,6 +295,10 @@ TEST_P(Proposals, BecomeAPolicyWithAllTheirValues)
                      "PolicyPropInternalNo"),
               QStringList("958111222 15/11/2026 H 200000 4850 Sunita Patil 38 Wife 0123A 1 15/05/2027 I 15/11/2026"));
     EXPECT_EQ(Stored("select RiderInternalNo, SumAssured, Premium from PolicyProposalRider"), QStringList("1 100000 250"));
+
+    RecordSet listed(*db, Proposal().list.sql);
+    listed.Open({{"sprmName", "%"}});
+    EXPECT_EQ(Texts(listed, {"PolicyNo"}), QStringList("958111222"));
 
     proposal.FormShowRecord(key);
     EXPECT_EQ(Save(proposal), "Proposal has already been confirmed. To make any changes please remove the confirmation entry");
@@ -350,13 +377,19 @@ TEST_P(Proposals, TwoDesksConfirmAProposalOnce)
 
 TEST_P(Proposals, GoWithTheirPolicyOnlyAfterTheQuestion)
 {
-    const int key = Propose({{"Date", QDate(2025, 6, 1)}});
-    Add(PremiumDeposit(), {{policyKey, Add(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", key}})}});
+    const int key = Propose({{"Date", QDate(2025, 6, 1)}}), other = Propose({}, wife),
+              policy = Add(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", key}});
+    Add(PremiumDeposit(), {{policyKey, policy}});
+    confirmation.FormShowRecord(policy);
+    EXPECT_EQ(RefusalOf([&] { Fill(confirmation, {{"FirstProposal", other}}); }), "Policy can't be Saved. To Edit the policy, Use Policy Conversion");
     answers.yes = false;
+    EXPECT_EQ(Delete(PolicyConfirmation(), policy), "stopped");
+    EXPECT_EQ(db->Int("select count(*) from PremiumDeposit"), 1);
+    answers.said.clear();
     EXPECT_EQ(Delete(Proposal(), key), "stopped");
     EXPECT_EQ(answers.said, QStringList("Policy, Premium Deposit, Policy Confirmation,\ndetails for this Policy exists.\nContinuing deletion will "
                                         "delete all the related records also.\nDo you want to Continue deletion ?"));
     answers.yes = true;
     EXPECT_EQ(Delete(Proposal(), key), "");
-    EXPECT_EQ(Stored("select No from InsuranceTransaction"), QStringList());
+    EXPECT_EQ(Stored("select Type, No from InsuranceTransaction"), QStringList("PRO 2"));
 }
