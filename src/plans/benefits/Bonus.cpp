@@ -4,14 +4,11 @@
 #include "plans/benefits/BonusRates.h"
 #include "plans/benefits/VestedBonus.h"
 #include "platform/data/Dates.h"
-#include "platform/system/Today.h"
 
 namespace plans {
 namespace {
 
 using Rate = tariff::Bonus;
-
-QDate InYear(QDate date, int year) { return date.addYears(year - date.year()); }
 }
 
 bool TDMPlan::IsBonusVested(QDate doc, QDate onDate) const { return Row().WithProfit && WholeYearsApart(onDate, doc) >= YearsToVest(doc, onDate); }
@@ -115,16 +112,9 @@ Money TDMPlan::CalcInterimBonus(const BenefitArgs& args) const
         return RoundAmount(Money::MulDiv(Money::FromText(GetGuaranteedAdditionText(args.Term)) * months, sum, 12'000));
     }
 
+    // It begins where the vested bonus ends.
     const Money rate = GetInterimBonusRate(args);
-    QDate from;
-    if (Today() >= args.AsOnDate) {
-        from = DateAddYears(CompletedYears(args.DOC, std::min(t.fup, args.AsOnDate)), args.DOC);
-        const QDate declared = VestedUpTo();
-        const int months = WholeMonthsApart(t.fup, from);
-        if (declared.isValid() && from > declared && months > 0 && months < 12) from = InYear(from, declared.year());
-    } else {
-        from = InYear(args.DOC, t.premiumsEnd > t.fup ? std::min(t.fup, args.AsOnDate).year() : std::max(t.fup, args.AsOnDate).year());
-    }
+    const QDate from = LastVested(DateAddYears(CompletedYears(args.DOC, std::min(t.fup, args.AsOnDate)), args.DOC), args.AsOnDate);
     if (t.fup > from) return RoundAmount(sum * WholeMonthsApart(t.fup, from) / 1000 * rate / 12);
     return t.fup == t.premiumsEnd ? RoundAmount(Money::MulDiv(sum, rate, 1000)) : Money();
 }

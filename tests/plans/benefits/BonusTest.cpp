@@ -113,6 +113,27 @@ TEST_F(BonusTest, InterimBonusOfTheRunningYear)
     EXPECT_EQ(WithAdditions().CalcInterimBonus(On({2010, 12, 1})), 2'500);
 }
 
+TEST_F(BonusTest, InterimBonusBeginsWhereTheVestedOneEnds)
+{
+    const struct {
+        const char* declaredUpTo;
+        QDate paidTo;
+        int vested, interim;    // months
+    } cases[] = {{"2011-03-31", {2012, 6, 1}, 72, 12},
+                 {"2010-03-31", {2012, 6, 1}, 60, 24},
+                 {"2010-03-31", {2012, 3, 1}, 60, 21},
+                 {"2010-07-31", {2012, 3, 1}, 72, 9},    // ten months before the anniversary
+                 {"2010-07-31", {2012, 6, 1}, 72, 12}};
+    for (const auto& c : cases) {
+        DeclareUpTo(c.declaredUpTo);
+        const BenefitArgs args = On({2011, 12, 1}, c.paidTo);
+        EXPECT_EQ(plan->CalcVestedBonus(args), 21'100 + (c.vested - 60) * 350) << c.declaredUpTo;
+        EXPECT_EQ(plan->CalcInterimBonus(args), c.interim * 350) << c.declaredUpTo << ' ' << c.paidTo.toString().toStdString();
+    }
+    const ClockAt before{QDate(2011, 1, 1)};    // nor does it depend on the month when a later day is asked for
+    for (const QDate day : {QDate(2011, 12, 1), QDate(2012, 3, 1)}) EXPECT_EQ(plan->CalcInterimBonus(On(day, {2012, 6, 1})), 4'200);
+}
+
 TEST_F(BonusTest, FinalAdditionalBonusByYears)
 {
     db->Run("update InsurancePlan set FinalAdditionalBonusType = 'FAB' where PlanInternalNo = 14");
