@@ -17,7 +17,7 @@ Money TDMPlan::CalcPaidUpSum(const BenefitArgs& args) const
     Money left;
     if (rule.form == PaidUp::Shares) {
         const PaidUpShare share = Answer(rule.shares, facts);
-        left = Percent(sum, t.fup <= args.AsOnDate ? share.due : share.notDue);
+        left = Percent(sum, DateAddYears(t.yearsPaid, args.DOC) <= args.AsOnDate ? share.due : share.notDue);
     } else {
         left = PaidShare(args, sum);
     }

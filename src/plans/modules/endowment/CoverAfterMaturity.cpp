@@ -27,6 +27,7 @@ PlanTraits Plan841()
     t.maturity = {.percentOfTerm = {{{.term = Only(16)}, 55}, {{}, 40}}, .parts = WithLoyalty, .rounded = true, .unpaidYearsToo = true};
     t.maturity.onlyTerms = {16, 20, 24};
     t.loyalty.leastYears = 5;
+    t.paidUp.lessBenefits = true;
     t.death = {};
     t.afterTerm = {.form = AfterTerm::HalfTerm, .percent = {{{}, 50}}, .coveredTo = AfterTerm::YearBefore};
 

@@ -196,7 +196,7 @@ PlanTraits Plan128()
     t.standing = {.yearsPaid = 2, .coverMonths = 36};
     t.modeRebate = {};
     t.accident.equalsSum = true;
-    t.paidUp = {.monthly = {{{}, 62}}, .monthlyOnLoans = true};
+    t.paidUp = {.monthly = {{{}, 62}}, .monthlyOnLoans = true, .lessBenefits = true};
     return t;
 }
 

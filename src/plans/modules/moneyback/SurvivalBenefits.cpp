@@ -102,8 +102,7 @@ PlanTraits Plan106()
     Pays(t, 30, {48, 96});
     Pays(t, 40, {144});
     Keeps(t, {{39, 39, 13, 26, 39, 39, 13, 26, 39, 39}, {{4, 0}, {8, 0}, {12, 0}}});
-    t.paidUp.shares.push_back({{}, {.due = 0, .notDue = 39}});    // in all later years
-    t.paidUp.monthly = {{{}, 130}};
+    t.paidUp.monthly = {{{.count = {0, 11}}, 130}};    // until all is paid back
     t.gsv.leftOut = YearsPaidBack({12, 8, 4});
     return t;
 }
@@ -113,7 +112,7 @@ PlanTraits Plan107()
     PlanTraits t = Surabhi(107);
     Pays(t, 25, {48, 96, 144, 180});
     Keeps(t, {{33, 33, 11, 22, 33, 33, 11, 22, 33, 33, 12, 24, 24}, {{4, 0}, {8, 0}, {12, 0}, {15, 0}}});
-    t.paidUp.monthly = {{{}, 110}};
+    t.paidUp.monthly = {{{.count = {0, 14}}, 110}};
     t.gsv.leftOut = YearsPaidBack({15, 12, 8, 4});
     t.death.yearly.push_back({{.count = {16, 20}}, 150});
     return t;
@@ -124,7 +123,7 @@ PlanTraits Plan108()
     PlanTraits t = Surabhi(108);
     Pays(t, 20, {48, 96, 144, 180, 216});
     Keeps(t, {{30, 30, 10, 20, 30, 30, 10, 20, 30, 30, 11, 22, 22, 11, 22, 22}, {{4, 0}, {8, 0}, {12, 0}, {15, 0}, {18, 0}}});
-    t.paidUp.monthly = {{{}, 100}};
+    t.paidUp.monthly = {{{.count = {0, 17}}, 100}};
     t.gsv.leftOut = YearsPaidBack({18, 15, 12, 8, 4});
     t.death.yearly.push_back({{.count = {16, 20}}, 150});
     t.death.yearly.push_back({{.count = {21, 25}}, 200});
