@@ -4,6 +4,7 @@
 #include "reports/commission/Reports.h"
 #include "reports/policies/Reports.h"
 #include "reports/premiums/Reports.h"
+#include "reports/sales/AgencyYears.h"
 #include "reports/sales/Reports.h"
 #include "support/Answers.h"
 #include "support/Refusal.h"
@@ -111,13 +112,7 @@ TEST_P(Agreement, AllOrdersHaveTheTotalOfAPlainQuery)
         {AgencyPerformance(), {}, "MY", "01/04/2026-31/03/2027|SA", "select sum(p.SumAssured) " + written},
         {AgencyPerformance(), {}, "MY", "01/04/2026-31/03/2027|FPI", "select sum(p.Premium) " + written},
         {TargetVsCompleted(), {}, "12345", "Sum Assured|Completed", "select sum(p.SumAssured) " + written},
-        {TargetVsCompleted(),
-         {},
-         "12345",
-         "Premium|Completed",
-         R"(select sum(d.PremiumAmount) from PremiumDeposit as d join InsuranceTransaction as t on t.TransactionInternalNo = d.PremiumDepositInternalNo
-            join PolicyProposal as p on p.PolicyPropInternalNo = d.PolicyPropInternalNo)" +
-             thisYear + "and BounceDate is null"},
+        {TargetVsCompleted(), {}, "12345", "Premium|Completed"},
         {ProposalRegister(), {}, "FHDAG", "Sum Assured", "select sum(SumAssured) from Proposal as p where" + usual},
     };
     for (const auto& c : cases) {
@@ -130,6 +125,22 @@ TEST_P(Agreement, AllOrdersHaveTheTotalOfAPlainQuery)
         for (const QString order : c.orders)
             EXPECT_EQ(Total(Make(c.report, With(c.chosen, {{"order", order}})), c.column), first) << qPrintable(order);
     }
+}
+
+// The home page shows the years of the agencies.
+TEST_P(Agreement, AnAgencyHasCompletedWhatItsYearTells)
+{
+    AgencyYear all;
+    for (const AgencyYear& one : spAgencyPerformance(db, 0, true))
+        if (one.YearNo == "2026-27") {
+            all.TotalPremium += one.TotalPremium;
+            all.SumComm1 += one.SumComm1;
+            all.SumComm2 += one.SumComm2;
+        }
+    const print::Report report = Make(TargetVsCompleted());
+    for (const auto& [column, sum] :
+         {std::pair("Premium|Completed", all.TotalPremium), {"1st Yr Comm.|Completed", all.SumComm1}, {"Renewal Comm.|Completed", all.SumComm2}})
+        EXPECT_EQ(Total(report, column), sum) << column;
 }
 
 // Each commission is rounded, and a policy year has 365 days.
