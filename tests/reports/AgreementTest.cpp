@@ -6,6 +6,7 @@
 #include "reports/premiums/Reports.h"
 #include "reports/sales/AgencyYears.h"
 #include "reports/sales/Reports.h"
+#include "reports/sales/TargetFigures.h"
 #include "support/Answers.h"
 #include "support/Refusal.h"
 
@@ -141,6 +142,17 @@ TEST_P(Agreement, AnAgencyHasCompletedWhatItsYearTells)
     for (const auto& [column, sum] :
          {std::pair("Premium|Completed", all.TotalPremium), {"1st Yr Comm.|Completed", all.SumComm1}, {"Renewal Comm.|Completed", all.SumComm2}})
         EXPECT_EQ(Total(report, column), sum) << column;
+}
+
+TEST_P(Agreement, TheCriteriaOfTargetsHaveWhatTheYearTells)
+{
+    for (const int first : {2022, 2024, 2026})
+        for (const auto& [agency, told] : AgenciesIn(db, first)) {
+            TargetFigures figures(agency);
+            const TargetPeriod period{{first, 4, 1}, {first + 1, 3, 31}};
+            for (const auto& [code, sum] : {std::pair("TPR", told.TotalPremium), {"FPI", told.FPI}, {"FYR", told.SumComm1}, {"RCR", told.SumComm2}})
+                EXPECT_EQ(figures.GetAchievement(code, period), sum) << code << ' ' << first;
+        }
 }
 
 // Each commission is rounded, and a policy year has 365 days.

@@ -1,9 +1,9 @@
 #include "reports/sales/AgencyYears.h"
-#include "core/Modes.h"
 #include "plans/premium/Commission.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "reports/common/Commission.h"
+#include "reports/common/Instalments.h"
 #include <map>
 
 namespace reports {
@@ -32,6 +32,7 @@ public:
             record.begin = begin;
             record.start = DateAddYears(WholeYearsApart(last, begin) - (shown - 1), begin);
             from = from.isValid() ? std::min(from, record.start) : record.start;
+            until = std::max(until, DateAddYears(shown, record.start));
             for (int y = 0; y < shown; ++y) {
                 const int year = record.start.year() + y;
                 record.years[y].YearNo = QString("%1-%2").arg(year).arg((year + 1) % 100, 2, 10, QChar('0'));
@@ -104,21 +105,16 @@ private:
              "where d.AdjustAmount > 0 and coalesce(t.Date, d.DueDate) >= :from",
              [&](Record& record, Row due) { add(record, due.Date("Date"), due.Amount("PremiumAmount")); });
         // Instalments before the first row were paid when they fell due.
-        Each("select p.AgencyInternalNo, t.Date, p.Mode, p.Premium, p.PremiumPayiTerm, d.DueDate from PolicyProposal p "
-             "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
-             "left join (select PolicyPropInternalNo, min(DueDate) as DueDate from PremiumDue group by PolicyPropInternalNo) d "
-             "on d.PolicyPropInternalNo = p.PolicyPropInternalNo where p.Mode <> 'P' and coalesce(d.DueDate, :from) >= :from",
-             [&](Record& record, Row policy) {
-                 const int months = GetModeMonths(policy.Text("Mode"));
-                 const QDate commencement = policy.Date("Date"), first = policy.Date("DueDate");
-                 const QDate end = first.isValid() ? first : DateAddYears(policy.Int("PremiumPayiTerm"), commencement);
-                 if (!months) return;
-                 for (int i = GetMonthsBetween(false, commencement, record.start) / months;; ++i) {
-                     const QDate date = DateAddMonths(i * months, commencement);
-                     if (date >= end) return;
-                     add(record, date, policy.Amount("Premium"));
-                 }
-             });
+        RecordSet policies(db,
+                           "select p.PolicyPropInternalNo, p.AgencyInternalNo, p.Mode, p.Premium, p.PremiumPayiTerm, t.Date as DOC "
+                           "from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo where "
+                           "coalesce((select min(DueDate) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo), :from) >= :from");
+        policies.Open({{"from", from}});
+        const Instalments instalments(policies.Rows(), from, until);
+        for (const Row& policy : policies.Rows())
+            if (const auto found = records.find(policy.Int("AgencyInternalNo")); found != records.end())
+                for (const Instalment& instalment : instalments.Of(policy))
+                    if (instalment.isPaid && !instalment.isPosted) add(found->second, instalment.date, instalment.premium);
     }
 
     // A bill counts on the first day of its month.
@@ -137,7 +133,7 @@ private:
     Database& db;
     std::map<int, Record> records;
     std::vector<Record*> order;
-    QDate from;
+    QDate from, until;    // of all years shown
 };
 }
 
