@@ -64,14 +64,6 @@ bool FindSumForPremium(const TDMPlan& plan, PlanLine& line)
     return true;
 }
 
-// The first sum that the plan sells, from the line's own on upwards, or downwards by a step below 0.
-std::optional<Money> NextSold(const TDMPlan& plan, plans::TPolicyDetail line, Money step)
-{
-    for (plans::Rounds rounds; line.SumAssured > 0 && rounds.Go(line.SumAssured); line.SumAssured += step)
-        if (!plan.CheckSumAssured(line)) return line.SumAssured;
-    return {};
-}
-
 // The plan's own search knows its yield, but not which sums are sold.
 void GoToSumSold(const TDMPlan& plan, PlanLine& line)
 {
@@ -148,6 +140,13 @@ bool PricePension(const TDMPlan& plan, PlanLine& line, Given given)
 }
 
 bool HasRate(const TDMPlan& plan, const plans::TPolicyDetail& policy) { return plan.CalcPremiumWithoutRiders(policy) > 0; }
+
+std::optional<Money> NextSold(const TDMPlan& plan, plans::TPolicyDetail policy, Money step)
+{
+    for (plans::Rounds rounds; policy.SumAssured > 0 && rounds.Go(policy.SumAssured); policy.SumAssured += step)
+        if (!plan.CheckSumAssured(policy)) return policy.SumAssured;
+    return {};
+}
 
 void FindPurchasePrice(const TDMPlan& plan, plans::BenefitArgs& pension, bool sumIsGiven)
 {

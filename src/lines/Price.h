@@ -23,6 +23,8 @@ void SetSum(PlanLine& line, Money sum);
 void SetBonusRates(plans::BenefitArgs& policy);
 // What the plan sells in place of this sum: another one where only the sums that a maturity sum gives are sold.
 Money SoldSum(const plans::TPolicyDetail& policy, Money sum);
+// The first sum that the plan sells, from the policy's own on upwards, or downwards by a step below 0.
+std::optional<Money> NextSold(const plans::TDMPlan& plan, plans::TPolicyDetail policy, Money step);
 // The most accident cover that the line may have, beside the holder's policies and the other lines.
 Money AccidentLimit(const PlanLine& line);
 Money FirstYearTax(const PlanLine& line);    // On one instalment, in whole rupees.

@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "core/Yields.h"
 #include "lines/Price.h"
+#include "plans/Rounds.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
@@ -17,10 +18,17 @@ QString PlansWithReturns()
 namespace {
 constexpr int yieldOfFunds = 10;
 
-std::vector<Money> SumBands(const plans::TDMPlan& plan)
+// The usual choices are no sums that every plan sells, so each stands for the next one that is sold.
+std::vector<Money> SumBands(const plans::TDMPlan& plan, lines::PlanLine line)
 {
     std::vector<Money> bands;
-    for (const QString& sum : plan.traits.sumChoices.split(',', Qt::SkipEmptyParts)) bands.push_back(Money::FromText(sum.trimmed()));
+    const Money least = plan.GetMinSA(line), most = plan.Row().MaxSA, step = plan.GetMultipleOf();
+    for (const QString& choice : plan.traits.sumChoices.split(',', Qt::SkipEmptyParts)) {
+        line.SumAssured = plans::CutTo(std::max(Money::FromText(choice.trimmed()), least) - 1, step) + step;
+        if (most != 0 && line.SumAssured > most) break;
+        const Money sold = lines::NextSold(plan, line, step).value_or(line.SumAssured);    // Health plans check their members' sums.
+        if (bands.empty() || sold > bands.back()) bands.push_back(sold);
+    }
     return bands;
 }
 
@@ -34,7 +42,7 @@ void AddCaseReturns(const plans::TDMPlan& plan, int age, int term, int ppt, std:
         rows.push_back({age, planNo, term, ppt, mode, end(from), end(to), QVariant::fromValue(std::max(yield, Money()))});
     };
     if (plan.traits.unitLinked) return add(0, 0, yieldOfFunds);
-    const std::vector<Money> bands = SumBands(plan);
+    const std::vector<Money> bands = SumBands(plan, ReturnCase(planNo, age, term, ppt, mode, 0));
     for (size_t i = 0; i < bands.size(); ++i)
         if (const std::optional<Money> yield = CalcCaseYield(ReturnCase(planNo, age, term, ppt, mode, bands[i])))
             add(bands[i], i + 1 < bands.size() ? bands[i + 1] - plan.GetMultipleOf() : Money(), *yield);

@@ -36,6 +36,12 @@ TEST_P(PlanReturns, APlanIsRebuiltWholeOrNotAtAll)
     EXPECT_TRUE(rows.At(rows.Count() - 1).Value("ToSA").isNull());
     const lines::PlanLine line = lines::Priced(ReturnCase(817, 30, 15, 1, "P", rows.At(0).Amount("FromSA")));
     EXPECT_NEAR(rows.At(0).Amount("IRR").ToDouble(), 100 * (std::pow(line.MaturityAmount.ToDouble() / line.Premium.ToDouble(), 1. / 15) - 1), 0.001);
+
+    // Plan 847 is sold from a crore on, and has that one band.
+    BuildPlanReturns(847);
+    EXPECT_GT(RowsOf(847), 0);
+    EXPECT_EQ(RowsOf(847), db->Int("select count(*) from PlanReturn where PlanInternalNo = 847 and FromSA = :crore and ToSA is null",
+                                   {{"crore", QVariant::fromValue(Money(1'00'00'000))}}));
 }
 
 TEST_P(PlanReturns, TheReferenceCheckWritesOnlyTheCasesThatDisagree)
