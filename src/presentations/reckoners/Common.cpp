@@ -7,6 +7,7 @@
 #include "platform/system/InScreenLanguage.h"
 #include "platform/system/Today.h"
 #include "reports/common/Frame.h"
+#include <numeric>
 
 using namespace entity;
 
@@ -150,6 +151,12 @@ print::Cell PremiumCell(Money premium, const QString& mode, bool isAllowed)
     print::Cell cell = RoundAmount(premium);
     cell.strike = !isAllowed || premium < least;
     return premium > 0 ? cell : print::Cell();
+}
+
+Money TotalPremiumOf(const plans::BenefitArgs& policy)
+{
+    const std::vector<Money> instalments = plans::FindPlan(policy.PlanInternalNo)->FillPremiumSchedule(policy, {});
+    return std::accumulate(instalments.begin(), instalments.end(), Money());
 }
 
 Outlook OutlookOf(const TDMPlan& plan, plans::BenefitArgs policy)

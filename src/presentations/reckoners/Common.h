@@ -66,6 +66,9 @@ std::vector<RateRow> RatesOf(const plans::TDMPlan& plan, plans::TPolicyDetail li
 // The premium as it is printed: in whole rupees, and struck out below the least that its mode takes.
 print::Cell PremiumCell(Money premium, const QString& mode, bool isAllowed = true);
 
+// All instalments of the policy's premium, without those of a cover that has ended by then.
+Money TotalPremiumOf(const plans::BenefitArgs& policy);
+
 // What a policy that begins today earns until the end of its term.
 struct Outlook {
     bool isGuaranteed;    // The additions are guaranteed additions and loyalty addition, not bonus and final bonus.

@@ -57,24 +57,22 @@ print::Report MakeProductReturns(Row settings)
     }
     const QString note = leftOut.empty() ? QString() : Tr("Left out because of their riders: %1").arg(leftOut.join(", "));
     Refuse(rows.empty() && !note.isEmpty(), note, "record");
-    const Block table =
-        Table<P>(rows, {{"Plan / Term / PPT", [](const P& p) { return PlanAndTerms(p, " / "); }},
-                        {"Plan Name", [names = PlanNames()](const P& p) { return names.Of(*p.Plan()); }},
-                        Rupees<P>("Sum Assured", &P::SumAssured, Summed),
-                        {"Mode", [](const P& p) { return p.Mode == "P" ? "Sgl" : GetModeName(p.Mode); }},
-                        Rupees<P>("Premium", &P::Premium),
-                        Rupees<P>(
-                            "Total Premium", [](const P& p) { return p.Premium * GetInstalmentsInYears(p.Mode, p.PremiumPayingTerm); }, Summed),
-                        {"Bonus Rate", &P::declaredRate, "0.00;-0.00;"},
-                        {"Comm. Date", &P::DOC},
-                        {"Maturity Date", [](const P& p) { return DateAddYears(p.Term, p.DOC); }},
-                        {"Returns|Year", [](const P& p) { return Today().year() + p.Term; }},
-                        Rupees<P>(
-                            "Returns|Amount", [](const P& p) { return p.returns - p.Bonus_GA - p.FAB_LA; }, Summed),
-                        Rupees<P>("Returns|Bonus / G.A", &P::Bonus_GA, Summed),
-                        Rupees<P>("Returns|F.A.B / L.A", &P::FAB_LA, Summed),
-                        Rupees<P>("Returns|Total", &P::returns, Summed),
-                        {"Yield (%)", &P::yield, "0.00"}});
+    const Block table = Table<P>(rows, {{"Plan / Term / PPT", [](const P& p) { return PlanAndTerms(p, " / "); }},
+                                        {"Plan Name", [names = PlanNames()](const P& p) { return names.Of(*p.Plan()); }},
+                                        Rupees<P>("Sum Assured", &P::SumAssured, Summed),
+                                        {"Mode", [](const P& p) { return p.Mode == "P" ? "Sgl" : GetModeName(p.Mode); }},
+                                        Rupees<P>("Premium", &P::Premium),
+                                        Rupees<P>("Total Premium", TotalPremiumOf, Summed),
+                                        {"Bonus Rate", &P::declaredRate, "0.00;-0.00;"},
+                                        {"Comm. Date", &P::DOC},
+                                        {"Maturity Date", [](const P& p) { return DateAddYears(p.Term, p.DOC); }},
+                                        {"Returns|Year", [](const P& p) { return Today().year() + p.Term; }},
+                                        Rupees<P>(
+                                            "Returns|Amount", [](const P& p) { return p.returns - p.Bonus_GA - p.FAB_LA; }, Summed),
+                                        Rupees<P>("Returns|Bonus / G.A", &P::Bonus_GA, Summed),
+                                        Rupees<P>("Returns|F.A.B / L.A", &P::FAB_LA, Summed),
+                                        Rupees<P>("Returns|Total", &P::returns, Summed),
+                                        {"Yield (%)", &P::yield, "0.00"}});
     const Block about = Given({{"Name :", settings.Text("name")}, {"Age :", settings.Int("age")}, {"Presentation No :", offer.Number}}, 4);
     return Reckoner("Product Return Presentation", QPageLayout::Landscape,
                     rows.empty() ? print::Blocks() : print::Blocks{about, table, Notes({note})});

@@ -1,6 +1,5 @@
 #include "core/Amounts.h"
 #include "core/LookUps.h"
-#include "core/Modes.h"
 #include "lines/Price.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
@@ -18,7 +17,7 @@ constexpr int endAge = 80;    // Of a policy for life.
 
 struct Option : Outlook {
     int term, ppt;
-    std::map<QString, Money> premiums{};    // By mode.
+    std::map<QString, Money> premiums{}, paid{};    // By mode: one instalment, and all of them.
     std::optional<Money> yield{};
 };
 
@@ -62,6 +61,12 @@ Option OptionOf(const TDMPlan& plan, plans::BenefitArgs policy, const RateRow& r
     if (!row.ppt) policy.PremiumPayingTerm = policy.Term;
     lines::SetBonusRates(policy);
     Option option{OutlookOf(plan, policy), policy.Term, policy.PremiumPayingTerm, premiums};
+    for (const auto& [mode, premium] : premiums) {
+        plans::BenefitArgs inMode = policy;
+        inMode.Mode = row.ppt == 1 ? "P" : mode;
+        inMode.Premium = premium;
+        option.paid[mode] = TotalPremiumOf(inMode);
+    }
     option.yield = YieldOf({policy});
     return option;
 }
@@ -79,12 +84,14 @@ print::Block OptionTable(const TDMPlan& plan, const std::vector<Option>& options
     std::vector<print::Column<Option>> columns{{"Term", &Option::term, {}, print::Add::No, true},
                                                {"PPT", [](const Option& o) { return o.ppt == 1 ? Cell("* 1") : Cell(o.ppt); }}};
     const std::pair<QString, QString> modes[] = {{"Y", "YLY"}, {"H", "HLY"}, {"Q", "QLY"}};
-    const auto premium = [](const Option& o, const QString& mode) { return o.premiums.contains(mode) ? o.premiums.at(mode) : Money(); };
+    const auto inMode = [](const std::map<QString, Money>& amounts, const QString& mode) {
+        return amounts.contains(mode) ? amounts.at(mode) : Money();
+    };
     for (const auto& [mode, name] : modes)
-        columns.push_back({"Premium Amount|" + name, [=, mode = mode](const Option& o) { return PremiumCell(premium(o, mode), mode); }, "#,0"});
+        columns.push_back(
+            {"Premium Amount|" + name, [=, mode = mode](const Option& o) { return PremiumCell(inMode(o.premiums, mode), mode); }, "#,0"});
     for (const auto& [mode, name] : modes)
-        columns.push_back(Rupees<Option>("Premium Paid|" + name,
-                                         [=, mode = mode](const Option& o) { return premium(o, mode) * GetInstalmentsInYears(mode, o.ppt); }));
+        columns.push_back(Rupees<Option>("Premium Paid|" + name, [=, mode = mode](const Option& o) { return inMode(o.paid, mode); }));
     const bool isGuaranteed = options.front().isGuaranteed;
     columns.insert(columns.end(),
                    {Rupees<Option>(isGuaranteed ? "G.A" : "Bonus", &Option::Bonus_GA),

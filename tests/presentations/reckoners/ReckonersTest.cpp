@@ -1,5 +1,6 @@
 #include "presentations/reckoners/Reckoners.h"
 #include "core/Amounts.h"
+#include "illustration/Illustration.h"
 #include "lines/Riders.h"
 #include "platform/data/Show.h"
 #include "platform/system/Settings.h"
@@ -94,6 +95,18 @@ TEST_P(Reckoners, SummarisedReckonerHasEveryTermOfOnePerson)
     EXPECT_EQ(of("Bonus") + of("F.A.B") + 10'00'000, line.MaturityAmount);
     const double growth = 1 + of("Yield").ToDouble() / 100;
     EXPECT_NEAR(line.Premium.ToDouble() * growth * (std::pow(growth, 20) - 1) / (growth - 1) / line.MaturityAmount.ToDouble(), 1, 0.002);
+}
+
+TEST_P(Reckoners, AccidentCoverIsPaidUntilItEnds)
+{
+    AddMember(14, "Vasant Patil", {1974, 10, 10}, "M");
+    const lines::PlanLine line = Priced(845, 48, 30, 5'00'000, 14);    // He pays until 82; the cover ends at 70.
+    const Money paid = illustration::Illustrate({{line}}, {}).TotalPremiumPaid;
+    EXPECT_LT(paid, line.Premium * 30);
+    const print::Blocks returns = OpenReport(ProductReturnPresentation(), {{"record", Quote({line})}}).Make().body;
+    EXPECT_THAT(PrintedColumn(returns, "Total Premium"), ElementsAre(Shown(paid)));
+    const print::Blocks terms = OpenReport(SummarisedReadyReckoner(), {{"plan", 845}, {"holder", 14}, {"sum", 5'00'000}}).Make().body;
+    EXPECT_THAT(PrintedColumn(terms, "Premium Paid|YLY"), testing::Contains(Shown(paid)));
 }
 
 TEST_P(Reckoners, SinglePremiumTables)
