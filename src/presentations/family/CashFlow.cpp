@@ -19,9 +19,13 @@ void AddDues(const PolicyDetail& detail, const Period& year, Premiums& premiums)
     if (!step || policy.status == "F" || detail.isJointRow) return;
 
     const auto isPaid = [&](QDate date) { return single ? date > args.DOC : IsAfterLastPremium(args.PremiumPayingTerm, args.Mode, args.DOC, date); };
+    // The posted dues keep a day that the end of a month has cut, also in longer months. The first unpaid one tells it.
+    int day = args.DOC.day() > 28 && args.FUP.day() >= 28 ? args.FUP.day() : 31;
     CalendarRow calendar{&detail};
     for (int months = GetMonthsToFirstDue(args.Mode, args.DOC, args.FUP); !isPaid(DateAddMonths(months, args.DOC)); months += step) {
-        const QDate due = DateAddMonths(months, args.DOC);
+        QDate due = DateAddMonths(months, args.DOC);
+        if (months > 0 && due.day() > day) due = due.addDays(day - due.day());
+        if (due >= args.FUP) day = std::min(day, due.day());
         if (due < year.StartDate) continue;
         const Money percent = policy.taxed ? policy.plan->GetPlanTaxPercent(months / 12 + 1, args.PremiumPayingTerm, due) : Money();
         const Money premium = policy.PremiumOn(due), withTax = premium + RoundAmount(Percent(premium, percent));

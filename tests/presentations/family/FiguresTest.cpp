@@ -326,6 +326,16 @@ TEST_P(Figures, AfterAChangeOfModeTheDuesGoOnFromTheNextOne)
     EXPECT_EQ(lastUnpaid.annualPremium, 10'000) << "one is still to be paid";
 }
 
+// Posted dues don't spring back to the 31st after a February.
+TEST_P(Figures, TheNextDueStandsAmongThePremiumsOfTheYear)
+{
+    const std::vector<PolicyDetail> details = {DetailOf(Add({.doc = {2021, 5, 31}, .mode = "Q", .fup = {2026, 11, 28}}))};
+    QStringList dues;
+    for (const PremiumDue& due : BuildPremiumDue(details).dues) dues << FormatDate(due.date);
+    EXPECT_EQ(dues.mid(0, 4).join(' '), "28/05/2026 28/08/2026 28/11/2026 28/02/2027");
+    EXPECT_EQ(details[0].nextDue, QDate(2026, 11, 28));
+}
+
 TEST_P(Figures, TheCoverIsSummedByFinancialYear)
 {
     Add({.plan = 164, .doc = {2010, 6, 15}});
