@@ -28,7 +28,9 @@ void AddPremiums(PolicyDetail& detail)
     detail.instalment = policy.PremiumOn(args.FUP);
     detail.premiumPaid = policy.premiumsPaid;
     detail.lastPremiumDate = LastDue(args);
-    if (detail.lastPremiumDate >= args.FUP && policy.status != "F") detail.annualPremium = GetAnnualisedAmount(args.Mode, detail.instalment);
+    const bool hasEnded = policy.HasStopped() && detail.lastPremiumDate < GetFinancialYear(Today()).StartDate;    // The calendar has no due either.
+    if (detail.lastPremiumDate >= args.FUP && policy.status != "F" && !hasEnded)
+        detail.annualPremium = GetAnnualisedAmount(args.Mode, detail.instalment);
     if (DateAddYears(args.PremiumPayingTerm, args.DOC) > args.FUP && args.Mode != "P") detail.nextDue = args.FUP;
     if (!policy.taxed) return;
     const auto withTax = [&](int year, QDate date) {
@@ -39,6 +41,18 @@ void AddPremiums(PolicyDetail& detail)
     detail.renewalWithTax = withTax(2, Today());
 }
 
+// What a policy pays before its maturity. Some go on paying when they are reduced.
+Money SurvivalBenefits(const StoredPolicy& policy, const BenefitArgs& before)
+{
+    if (!policy.HasStopped()) return policy.plan->CalcSurvivalBenefit(before);
+    const std::vector<int> years = policy.plan->FillSurvivalBenefitMonths(before.Term);
+    Money total;
+    for (const int year : std::set(years.begin(), years.end()))
+        if (const QDate day = DateAddYears(year, policy.args.DOC); day <= before.AsOnDate)
+            total += policy.plan->CalcMaturityValue(policy.On(day, policy.Years()));
+    return total;
+}
+
 void AddMaturity(PolicyDetail& detail)
 {
     const StoredPolicy& policy = detail.policy;
@@ -46,7 +60,7 @@ void AddMaturity(PolicyDetail& detail)
     BenefitArgs before = policy.On(detail.maturityDate, policy.Years());
     detail.maturityAmount = plan.CalcMaturityValue(before);
     before.AsOnDate = DateAddYears(-1, detail.maturityDate);
-    detail.survivalAmount = plan.CalcSurvivalBenefit(before);
+    detail.survivalAmount = SurvivalBenefits(policy, before);
 
     if (!policy.IsAnnuity()) return;
     if (!policy.args.Term && !policy.PaysPriceBack()) detail.maturityAmount = 0;    // It was the last instalment.

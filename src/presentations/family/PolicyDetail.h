@@ -14,7 +14,7 @@ struct PolicyDetail {
     bool isJointRow = false;
 
     Money sumAssured{};                                     // Of a pension without one, its purchase price.
-    Money instalment{}, annualPremium{}, premiumPaid{};     // The annual premium is 0 once all premiums are paid.
+    Money instalment{}, annualPremium{}, premiumPaid{};     // The annual premium is 0 once none falls due any more.
     Money firstWithTax{}, renewalWithTax{};                 // One instalment of the first year and of the second; 0 without tax.
     QDate maturityDate{}, lastPremiumDate{}, nextDue{};     // There is no next due once all premiums are paid.
     Money maturityAmount{}, survivalAmount{}, annuity{};    // The annuity is one instalment.

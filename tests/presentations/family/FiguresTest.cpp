@@ -68,6 +68,9 @@ TEST_P(Figures, PremiumsFollowAChangeAndEndWithTheLastOne)
          {"ApplicableTo", QDate(2026, 12, 14)}});
     EXPECT_EQ(DetailOf(changed.policy.key).premiumPaid, 8 * 5'000 + 4 * 4'500) << "what the conversion changed was the second premium";
 
+    const PolicyDetail reduced = DetailOf(Add({.doc = {2011, 6, 15}, .ppt = 10, .status = "R", .fup = {2018, 6, 15}}));
+    EXPECT_EQ(reduced.annualPremium, 0) << "nobody pays it after its paying term";
+
     for (const Held& paidUp : {Held{.ppt = 5, .status = "F", .fup = {}}, Held{.plan = 817, .ppt = 1, .mode = "P", .fup = {}}}) {
         const PolicyDetail detail = DetailOf(Add(paidUp));
         EXPECT_EQ(detail.annualPremium, 0);
@@ -347,6 +350,19 @@ TEST_P(Figures, TheCoverIsSummedByFinancialYear)
     EXPECT_EQ(years[0].normal, 1'00'000) << "the second policy has not begun";
     EXPECT_EQ(years[4].normal, 2'00'000);
     EXPECT_EQ(years[5].normal, 1'00'000) << "the first one has ended";
+}
+
+TEST_P(Figures, AReducedPolicyIsListedWithTheIncomeThatItGoesOnPaying)
+{
+    const int policy = Add({.plan = 845, .doc = {2016, 6, 15}, .term = 70, .ppt = 15, .status = "R", .fup = {2024, 6, 15}});
+    db->Run("update PolicyProposal set SumAssured = 1000000");
+    const std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
+    const std::vector<PolicyDetail> details = BuildPolicyDetail(policies);
+    Money paid;
+    for (const Return& one : BuildReturns(policies, details).rows)
+        if (one.type == "Survival Benefit") paid += one.amount;
+    EXPECT_GT(paid, 0);
+    EXPECT_EQ(details[0].survivalAmount, paid);
 }
 
 TEST_P(Figures, WhenTheAccidentBenefitHasEndedAnAccidentPaysWhatAnyDeathDoes)
