@@ -180,15 +180,8 @@ public:
 
     Money CalcPaidUpValue(const BenefitArgs& args) const override
     {
-        return PaidTo(args) <= GetBonusCalcDate(args) ? Money() : TDMPlan::CalcPaidUpValue(args);
-    }
-    // What lapsed or was paid up has no cover after the term either.
-    Money CalcDeathClaimValue(const BenefitArgs& args) const override
-    {
-        const Timeline t(args, traits);
-        if (args.AsOnDate >= t.maturity && t.status == "L") return {};
-        if (args.AsOnDate >= t.maturity && t.status == "R") return CalcPaidUpValue(args);
-        return TDMPlan::CalcDeathClaimValue(args);
+        if (PaidTo(args) <= GetBonusCalcDate(args)) return {};
+        return std::max(TDMPlan::CalcPaidUpValue(args) - PaidBack(args, Timeline(args, traits)), Money());
     }
     Money CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working&) const override
     {
@@ -200,9 +193,7 @@ public:
     Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working&) const override
     {
         if (args.AsOnDate < GetBonusCalcDate(args)) return {};
-        const Timeline t(args, traits);
-        const Money left = std::max(CalcPaidUpValue(args) - PaidBack(args, t), Money());
-        return RoundAmount(Percent(left, GetSpecialSurrenderFactor(args, t.factorDate)));
+        return RoundAmount(Percent(CalcPaidUpValue(args), GetSpecialSurrenderFactor(args, Timeline(args, traits).factorDate)));
     }
 
 private:
@@ -227,7 +218,7 @@ public:
     {
         const Timeline t(args, traits);
         const bool lastDay = args.AsOnDate == t.maturity.addDays(-1);
-        return lastDay && t.status != "R" ? Money() : PaysBackToChild::CalcDeathClaimValue(args);
+        return lastDay && t.status != "R" ? Money() : TDMPlan::CalcDeathClaimValue(args);
     }
 };
 
@@ -245,7 +236,7 @@ public:
     Money CalcDeathClaimValue(const BenefitArgs& args) const override
     {
         const Timeline t(args, traits);
-        const Money claim = PaysBackToChild::CalcDeathClaimValue(args);
+        const Money claim = TDMPlan::CalcDeathClaimValue(args);
         const bool paidBonus = args.AsOnDate >= DateAddYears(args.Term - 5, args.DOC) && args.AsOnDate < t.maturity;
         if (!paidBonus || t.status == "L" || t.status == "R") return claim;
         return claim - CalcAccruedBonus(args, DateAddYears(t.deathYears, args.DOC));

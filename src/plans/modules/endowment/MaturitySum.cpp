@@ -149,7 +149,8 @@ PlanTraits Plan846()
     for (int halfYears = 1; const double percent : {24.35, 48.7,  50.18, 51.65, 53.23, 54.8, 56.49, 58.18, 60.0,  61.81, 63.05,
                                                     64.29, 66.17, 68.05, 70.08, 72.11, 74.3, 76.48, 78.78, 81.08, 86.41, 91.74})
         t.ssv.early.push_back({{.count = Only(halfYears++)}, percent});
-    t.ssv.early.push_back({{}, 0});
+    t.ssv.early.push_back({{.count = Only(0)}, 0});
+    t.ssv.early.push_back({{}, 91.74});    // until maturity
     t.loan.fromMonth = 3;
     t.loan.percent = {{{}, 90}};
     return t;

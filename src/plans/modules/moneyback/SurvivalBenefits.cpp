@@ -21,6 +21,7 @@ PlanTraits PaysInLastYears(int planNo, Money percent, Money atEnd)
     t.maturity = {.percent = atEnd, .parts = WithBonus | WithFinalBonus, .unpaidYearsToo = true};
     t.death.parts = WithAccident | WithTermRider;
     t.death.riderOfAnyLife = true;
+    t.paidUp.lessBenefits = true;
     t.benefitSum.percent = 150;
     return t;
 }
@@ -30,7 +31,6 @@ PlanTraits Plan103()
     PlanTraits t = PaysInLastYears(103, 25, 25);
     t.backdating = Backdating::Seasonal;
     t.sumRebate = SumRebateB();
-    t.paidUp.lessBenefits = true;
     t.loyaltyNotes = {"IDS_38"};
     t.ForRider(termRider, [](RiderRow& r) { r.offered = {{2002, 1, 16}, {2003, 10, 31}}; });
     return t;

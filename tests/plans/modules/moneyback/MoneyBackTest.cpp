@@ -290,7 +290,8 @@ TEST_F(MoneyBack, PaidUpValueByYearsPaid)
                  // The payout of the fifth year was made three months ago, and all of the sum by the twelfth.
                  {75, 66, 63, 3'500},
                  {93, 66, 63, 3'100},
-                 {106, 150, 148, 0}};
+                 {106, 150, 148, 0},
+                 {168, 168, 170, 33'333.3333}};
     for (const auto& c : cases) EXPECT_EQ(MakePlan(c.plan)->CalcPaidUpValue(At(c.plan, c.paid, c.gone, "M")), c.value) << c.plan << ' ' << c.paid;
     BenefitArgs loan = At(156, 89, 130, "M");    // seven years and five months
     loan.NoInterimBonus = true;
