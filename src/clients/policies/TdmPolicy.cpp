@@ -47,9 +47,12 @@ QDate TdmPolicy::GetMaturityDate() const
     return DateAddYears(Term > 0 ? Term : 100 - age, DOC);
 }
 
+// In instalments of the mode in force on the FUP, as a deposit counts them: dues of a longer mode that follow stand for several.
 int TdmPolicy::GetDueInstalmentCount(QDate asOn) const
 {
-    return int(std::ranges::count_if(Dues, [&](const plans::Flow& due) { return due.Date <= asOn; }));
+    const auto next = std::ranges::find_if(Dues, [&](const plans::Flow& due) { return due.Date > asOn; });
+    if (next == Dues.begin()) return 0;
+    return std::max(int(next - Dues.begin()), ::GetDueInstalmentCount(Mode, FUP, std::prev(next)->Date));
 }
 
 QDate TdmPolicy::GetLastDueDate(int count) const { return DateAddMonths(GetModeMonths(Mode) * std::max(0, count - 1), FUP); }

@@ -16,9 +16,8 @@ namespace {
 TdmPolicy PolicyBefore(Row d) { return TdmPolicy(d.Int(policyKey), d.IsNew() ? 0 : d.Int("PremiumDepositInternalNo")); }
 bool IsPayable(Row d) { return !d.Has(policyKey) || TakesPremiums(TdmPolicy(d.Int(policyKey))); }
 
-// The calendar goes on after the last premium; the dues don't.
-int AtMostOpen(const TdmPolicy& policy, int count) { return std::min(count, int(policy.Dues.size())); }
-int CountDue(const TdmPolicy& policy, QDate asOn) { return AtMostOpen(policy, policy.GetDueInstalmentCount(asOn)); }
+// No more than are left to pay.
+int AtMostOpen(const TdmPolicy& policy, int count) { return std::min(count, policy.GetDueInstalmentCount(QDate(9999, 12, 31))); }
 
 void RefuseFuture(QDate day, const QString& field)
 {
@@ -52,7 +51,7 @@ void Describe(Row d)
 {
     const TdmPolicy policy(d.Int(policyKey));
     const bool known = policy.PolicyPropInternalNo;
-    const int due = known ? CountDue(policy, DateOf(d)) : 0;
+    const int due = known ? policy.GetDueInstalmentCount(DateOf(d)) : 0;
     const plans::Arrears owed = policy.GetPrice(due, DateOf(d));
     const auto show = [&](const char* column, const QVariant& value) { d[column] = known ? value : QVariant(); };
     ShowPolicy(d, policy);
@@ -93,7 +92,7 @@ void FollowPolicy(Row d)
     if (!d.Has(policyKey) || IsTopUp(d) || !(isChosen || isMoved || isCounted)) return;
     const TdmPolicy policy = PolicyBefore(d);
     const QDate paidOn = DateOf(d);
-    const int due = CountDue(policy, paidOn);
+    const int due = policy.GetDueInstalmentCount(paidOn);
     if (isChosen || (isMoved && d.Int("NoOfInstallment") == d.Int("ProposedCount"))) d["NoOfInstallment"] = due;
     d["ProposedCount"] = due;
     d["PricedOn"] = Standing(policy);

@@ -1,3 +1,4 @@
+#include "clients/policies/TdmPolicy.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/claims/Claims.h"
 
@@ -143,4 +144,30 @@ TEST_P(ConversionTable, BeginsOnADueAlsoWhereAMonthIsTooShortForIt)
     for (const auto& [day, refusal] : {std::pair{27, "Conversion date must be policy anniversary date"}, {28, ""}})
         EXPECT_EQ(Refused(Conversion(), {{"Date", QDate(2027, 2, day)}, {policyKey, monthEnd}, {"SumAssured", 3'00'000}, {"Premium", 14'000}}),
                   refusal);
+}
+
+// Monthly premiums to 15 February, and longer ones from 15 March: all are paid at once.
+TEST_P(ConversionTable, PremiumsBeforeAndAfterArePaidTogether)
+{
+    const struct {
+        const char* mode;
+        int premium;
+        QDate paidOn;
+        int asked;
+        QDate next;
+    } cases[] = {
+        {"Q", 30'000, {2026, 12, 26}, 1'30'000, {2027, 3, 15}},
+        {"Q", 30'000, {2026, 3, 20}, 40'000, {2026, 6, 15}},
+        {"Q", 30'000, {2026, 3, 10}, 10'000, {2026, 3, 15}},
+        {"H", 60'000, {2026, 12, 26}, 1'30'000, {2027, 3, 15}},
+    };
+    for (const auto& c : cases) {
+        const int policy = AddPolicy({2016, 3, 15}, {2026, 2, 15}, "E");
+        Add(Conversion(), {{policyKey, policy}, {"Date", QDate(2026, 3, 15)}, {"Mode", c.mode}, {"Premium", c.premium}});
+        EntityModule deposit(*db, PremiumDeposit());
+        const Row d = Begin(deposit, {{"Date", c.paidOn}, {policyKey, policy}});
+        EXPECT_EQ(d.Amount("PremiumAmount"), Money(c.asked)) << c.mode << qPrintable(c.paidOn.toString(" d.M."));
+        deposit.FormSave();
+        EXPECT_EQ(TdmPolicy(policy).FUP, c.next) << c.mode << qPrintable(c.paidOn.toString(" d.M."));
+    }
 }
