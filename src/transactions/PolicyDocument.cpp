@@ -33,7 +33,7 @@ void ShowPolicy(Row d, const TdmPolicy& policy)
     show("HolderInternalNo", policy.HolderInternalNo);
     show("Status", known ? policy.GetCurrentStatus() : QString());
     show("DOC", policy.DOC);
-    show("FUP", policy.Mode == "P" ? QVariant() : policy.FUP);
+    show("FUP", policy.Mode == "P" && policy.Dues.empty() ? QVariant() : policy.FUP);
     show("PlanNo", plan);
     show("PTPPT", QString("%1/%2/%3").arg(plan).arg(policy.Term).arg(policy.PremiumPayingTerm));
     show("PolicyTerm", policy.Term);

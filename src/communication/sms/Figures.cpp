@@ -9,6 +9,12 @@
 
 namespace sms {
 
+int CountPending(const QString& mode, QDate firstUnpaid, QDate upTo)
+{
+    if (mode == "P") return firstUnpaid.isValid();
+    return GetDueInstalmentCount(mode, firstUnpaid, std::max(upTo, firstUnpaid));
+}
+
 LateFee LateFeeOf(const NamedValues& row, Money premium, int instalments, QDate paidOn)
 {
     const plans::TDMPlan* plan = plans::FindPlan(row.Int("PlanInternalNo"));
@@ -46,7 +52,7 @@ void AddPremiumFigures(NamedValues& row)
     if (lacks("ECSDate") && row.Text("Mode") == "E" && due.isValid()) row.Set("ECSDate", RoundToReminderDay(due));
     if (!row.KnowsAll({"PlanInternalNo", "DOC", "FUP", "PremiumPayiTerm", "DueDate", "ActualPremium", "Mode"})) return;
     const Money premium = row.Amount("ActualPremium");
-    const int pending = GetDueInstalmentCount(row.Text("Mode"), firstUnpaid, std::max(due, firstUnpaid));
+    const int pending = CountPending(row.Text("Mode"), firstUnpaid, due);
     if (lacks("PremiumWithTax")) {
         const plans::TDMPlan* plan = plans::FindPlan(row.Int("PlanInternalNo"));
         const int year = CompletedYears(row.Date("DOC"), due) + 1;

@@ -4,6 +4,9 @@
 // The figures that messages name and that no query can give, since they come from the plans. A plan without a module gives 0.
 namespace sms {
 
+// The premiums from the first unpaid one to a date; that one counts before it is due, too.
+int CountPending(const QString& mode, QDate firstUnpaid, QDate upTo);
+
 // From PlanInternalNo, DOC, FUP, PremiumPayiTerm and Mode: the late fee and its tax on so many instalments of `premium`.
 struct LateFee {
     Money fee, tax;

@@ -90,8 +90,7 @@ int ChooseTemplate(const Values& templates, const SmsRequest& request, Screens& 
 NamedValues DueOf(Row row)
 {
     NamedValues due(row);
-    const QDate firstUnpaid = row.Date("FUP");
-    const int count = GetDueInstalmentCount(row.Text("ShortMode"), firstUnpaid, std::max(firstUnpaid, Today()));
+    const int count = CountPending(row.Text("ShortMode"), row.Date("FUP"), Today());
     const Money bare = row.Amount("OnlyPremium"), taxed = row.Amount("PremiumAmount");
     due.Set("Mode", row.Text("ShortMode"));
     const LateFee late = LateFeeOf(due, bare, count, Today());

@@ -51,6 +51,12 @@ Arrears GetLateCharges(const UnpaidPolicy& policy, int count)
 
 Arrears GetArrears(const UnpaidPolicy& policy, QDate lastDue, QDate upTo)
 {
+    // A single premium is owed only where a conversion put it in the place of the others.
+    if (policy.Mode == "P" && !policy.Dues.empty()) {
+        Arrears owed = GetLateCharges(policy, 1);
+        owed.Premiums = policy.Dues[0].Amount;
+        return owed;
+    }
     Arrears owed = GetLateCharges(policy, GetDueInstalmentCount(policy.Mode, policy.FUP, lastDue));
     owed.Premiums = SumPremiumsDue(policy.Mode, policy.FUP, std::min(upTo, LastDue(policy)), policy.Premium2DOC, policy.Premium, policy.Premium2);
     return owed;

@@ -61,6 +61,7 @@ TEST_P(MessageFigures, PremiumsThatHavePiledUpAreAskedForTogether)
     EXPECT_EQ(quarterly.Amount("TotalGST"), 3 * 90 + 51);
     EXPECT_EQ(quarterly.Amount("NetPremium"), 12'000 + 285 + 3 * 90 + 51);
     EXPECT_EQ(quarterly.Text("ECSDate"), "");
+    EXPECT_EQ(figures("P").Int("NoOfPremiumPending"), 1) << "what a conversion left to be paid at once";
     EXPECT_EQ(figures("E").Date("ECSDate"), QDate(2025, 9, 15)) << "the day on which the bank takes it";
 }
 

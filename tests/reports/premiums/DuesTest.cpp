@@ -54,6 +54,15 @@ TEST_P(Dues, WhatIsOwedToday)
     EXPECT_EQ(rows[0].owed.Premiums, Money(9'000));
 }
 
+TEST_P(Dues, ASinglePremiumIsOwedWhereAConversionLeftIt)
+{
+    AddPolicy(105, 3, "P", 50'000, {{2026, 12, 1}});
+    const auto rows = Rows("P");
+    EXPECT_EQ(rows.back().owed.Count, 1);
+    EXPECT_EQ(rows.back().owed.Premiums, Money(50'000));
+    EXPECT_EQ(rows.back().owed.ServiceTax, Money(1'125));
+}
+
 TEST_P(Dues, OrdersAndChoices)
 {
     const struct {

@@ -115,10 +115,17 @@ Money WholeLifeEndowment::CalcSpecialSurrenderValue(const BenefitArgs& args, Wor
     const auto factors = Rows<tariff::Surrender>("2A", GetAge(args.HolderBirthDate, paying ? t.premiumsEnd : args.AsOnDate),
                                                  std::clamp(duration, Money(6), Money(10)));
     const Money left = PaidShare(args, args.SumAssured);
-    Money value = factors.empty() ? Money() : Percent(left, factors.front().SurrenderFactor);
-    if (paying)
-        value = value.ToDouble() * std::pow(1.08, (duration - args.PremiumPayingTerm).ToDouble()) + TDMPlan::CalcSpecialSurrenderValue(args, working);
-    return RoundAmount(value);
+    const Money factor = factors.empty() ? Money() : factors.front().SurrenderFactor, cover = Percent(left, factor);
+    if (!paying) {
+        working.Add("SSV = ", Fixed{left}, "*", Fixed{factor}, "/100 = ", Fixed{RoundAmount(cover)});
+        return RoundAmount(cover);
+    }
+    const Money today = cover.ToDouble() * std::pow(1.08, (duration - args.PremiumPayingTerm).ToDouble());
+    const Money base = TDMPlan::CalcSpecialSurrenderValue(args, working), value = RoundAmount(today + base);
+    working.Add("Cover after the premium paying term : ", Fixed{left}, "*", Fixed{factor}, "/100, today ", Fixed{today});
+    working.Add("SSV = ", Fixed{base}, " + ", Fixed{today}, " = ", Fixed{value});
+    working.Add(Separator);
+    return value;
 }
 
 Modules WholeLifePlans()
