@@ -54,8 +54,13 @@ EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* pare
 
     connect(module.get(), &EntityModule::Waved, this, [this] {
         pages->Follow();
-        if (const int wanted = sizeHint().width(); isVisible() && wanted > width())    // A field with a longer caption has come up.
-            resize(std::min(wanted, screen()->availableSize().width() - 40), height());
+        if (!isVisible()) return;
+        const QRect room = screen()->availableGeometry();
+        const int wanted = std::min(sizeHint().width(), room.width() - 40);
+        if (wanted <= width()) return;
+        // A field with a longer caption has come up, or a list with longer rows. All of it stays in sight.
+        if (const int beyond = x() + wanted - room.right(); beyond > 0) move(std::max(room.left(), x() - beyond), y());
+        resize(wanted, height());
     });
     connect(module.get(), &EntityModule::Shown, this, &EntityDialog::Begin);
     connect(module.get(), &EntityModule::Lost, this, [this] { done(Rejected); });
@@ -101,6 +106,7 @@ void EntityDialog::Begin()
     save->setText(Tr(!entity.button.isEmpty() ? entity.button : !entity.HasRecord() ? "&Save" : module->IsNew() ? "&Add" : "S&ave"));
     pages->Follow();
     if (!isVisible()) {
+        for (QLayout* inner : findChildren<QLayout*>()) inner->invalidate();    // Before the dialog is shown, none hears of the rows of a list.
         const QSize room = screen()->availableSize() - QSize(40, 60), wanted = sizeHint();
         resize(QSize(wanted.width() + (wanted.height() > room.height() ? style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0), wanted.height())
                    .boundedTo(room));

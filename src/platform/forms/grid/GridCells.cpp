@@ -314,7 +314,7 @@ QSize LinesEditor::sizeHint() const
     const int most = 14;
     const int whole = static_cast<Grid*>(control)->Columns().WholeWidth() + style()->pixelMetric(QStyle::PM_ScrollBarExtent);
     return {std::min(std::max(cells->Header().length(), whole) + 2, 1180),
-            std::max(minimumHeight(), look::HeaderHeight() + std::min(place.module.Set(field.column).Count(), most) * look::RowHeight())};
+            std::max(minimumHeight(), look::HeaderHeight() + std::min(place.module.Set(field.column).Count(), most) * look::RowHeight() + 2)};
 }
 
 void LinesEditor::paintEvent(QPaintEvent*)

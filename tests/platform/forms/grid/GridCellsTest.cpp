@@ -11,6 +11,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScrollBar>
 
 using namespace entity;
 
@@ -137,6 +138,25 @@ TEST_F(GridCellsKeys, CellsHaveTheEditorsOfAPage)
     const auto& shown = branch.findChild<GridCells*>()->Shown();
     EXPECT_EQ(shown.Text(0, 0) + '|' + shown.Text(0, 1), "Life Insurance Corporation of India|Zonal Manager");
     KeepPicture(branch, "cells");
+}
+
+TEST_F(GridCellsKeys, ADialogOpensAsLargeAsTheLinesThatItsRulesList)
+{
+    const auto list = [](Row form) {
+        for (int i = 0; i < 12; ++i)
+            form.Lines("People").Add()["Name"] = QString("A name that needs much more room than its caption " + QString::number(i));
+    };
+    EntityDialog people(screens, {.name = "People",
+                                  .caption = "People",
+                                  .newRow = [](Row form) { form["Wanted"] = "A"; },
+                                  .rules = {{{"Wanted"}, list}},
+                                  .save = [](Row) {},
+                                  .pages = {{"Main", {{"Wanted :", "Wanted"}, {"", "People", Fields{{"Name", "Name", ReadOnly}}}}}}});
+    people.FormRefresh();
+    ShowOnTop(people);
+    const auto* lines = people.findChild<GridCells*>();
+    EXPECT_EQ(lines->horizontalScrollBar()->maximum(), 0);
+    EXPECT_EQ(lines->verticalScrollBar()->maximum(), 0);
 }
 
 TEST_F(GridCellsKeys, AClickInAnEmptyGridBeginsALineBehindItsTick)
