@@ -1,8 +1,10 @@
 #include "clients/people/Person.h"
 #include "core/Codes.h"
+#include "core/LookUps.h"
 #include "platform/system/Today.h"
 #include "presentations/common/Theme.h"
 #include "presentations/goals/BestCombination.h"
+#include "presentations/goals/Goal.h"
 #include "presentations/newsletter/Newsletter.h"
 #include "quotations/Parties.h"
 
@@ -18,8 +20,8 @@ struct Member {
 };
 
 struct Need {
-    QString name, member;
-    bool isYearly, grows;
+    QString name, member, type;
+    bool grows;
     Money amount;
     int fromAge, uptoAge;
 };
@@ -49,12 +51,21 @@ std::vector<Need> NeedsOf(int key)
 {
     const auto inflation = Db().Amount("select Inflation from BestCombination where BestCombinationInternalNo = :key", {{"key", key}});
     std::vector<Need> needs;
-    EachRow("select n.*, coalesce(nullif(m.PrintName, ''), m.Name) as Name from BestCombinationNeed n "
-            "join Member m on m.MemberInternalNo = n.MemberInternalNo where BestCombinationInternalNo = :key order by BestCombinationNeedInternalNo",
-            key, [&](Row n) {
-                needs.push_back({n.Text("GoalName"), n.Text("Name"), n.Text("PaymentType") == "A", n.Bit("IncreaseWithInflation") && inflation > 0,
-                                 n.Amount("ExpectedCost"), n.Int("RequiredAtAge"), n.Int("UptoAge")});
-            });
+    EachRow(
+        "select n.*, c.CombinationPlanInternalNo, t.Date, coalesce(nullif(m.PrintName, ''), m.Name) as Name from BestCombinationNeed n "
+        "join BestCombination c on c.BestCombinationInternalNo = n.BestCombinationInternalNo "
+        "join InsuranceTransaction t on t.TransactionInternalNo = c.BestCombinationInternalNo "
+        "join Member m on m.MemberInternalNo = n.MemberInternalNo where n.BestCombinationInternalNo = :key order by BestCombinationNeedInternalNo",
+        key, [&](Row n) {
+            Need& need = needs.emplace_back(Need{n.Text("GoalName"), n.Text("Name"), n.Text("PaymentType") == "A" ? "Yearly" : "Lump Sum",
+                                                 n.Bit("IncreaseWithInflation") && inflation > 0, n.Amount("ExpectedCost"), n.Int("RequiredAtAge"),
+                                                 n.Int("UptoAge")});
+            const Goal* goal = FindGoal(n.Int("CombinationPlanInternalNo"));
+            if (!goal || !goal->row.needsCover) return;
+            need.type = "Risk Cover";
+            need.uptoAge = need.fromAge - 1;    // The age in store is that of the year after the policies.
+            need.fromAge = GetMemberAge(true, n.Int("MemberInternalNo"), n.Date("Date"));
+        });
     return needs;
 }
 
@@ -65,7 +76,7 @@ print::Block NeedsTable(const std::vector<Need>& needs)
         "Needs", {presentations::FilledTable<Need>(needs, {{"Need Name", [](const Need& n) { return Tr(n.name); }},
                                                            Rupees<Need>("Amount", &Need::amount),
                                                            {"Required For", &Need::member},
-                                                           {"Type", [](const Need& n) { return Tr(n.isYearly ? "Yearly" : "Lump Sum"); }},
+                                                           {"Type", [](const Need& n) { return Tr(n.type); }},
                                                            {"Required|From Age", &Need::fromAge, presentations::rupees},
                                                            {"Required|Upto Age", &Need::uptoAge, presentations::rupees},
                                                            {"Increase With Inflation", [](const Need& n) { return Tr(n.grows ? "Yes" : "No"); }}})});

@@ -87,6 +87,16 @@ TEST_P(Combinations, ItsMembersAreAsOldAsTheHeadOfThePageSays)
     EXPECT_THAT(text, HasSubstr(QString("Age %1 Yrs").arg(age).toStdString()));
 }
 
+// It is no amount that anybody would be paid when the policies have ended.
+TEST_P(Combinations, FreeInsuranceIsPresentedAsCoverFromTheFirstYearToTheLast)
+{
+    const int key = db.Int("select BestCombinationInternalNo from BestCombination where CombinationPlanInternalNo = 9");
+    const lines::PlanLine line = combinationLines.Load(key).front();
+    const int age = GetAgeOnDate(true, line.HolderBirthDate, line.DOC);
+    EXPECT_THAT(Printed(Presented(OptaraPresentation(), key), "optara-cover"),
+                HasSubstr(QString("Risk Cover %1 %2 ").arg(age).arg(age + line.Term).toStdString()));
+}
+
 TEST_P(Combinations, NeedsAndMembersSpeakTheLanguageOfThePresentation)
 {
     EntityModule settings(db, OptaraPresentation());
