@@ -43,6 +43,12 @@ QString FirstUnpaid()
     return "(select min(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount)";
 }
 
+QString FirstPremium()
+{
+    return "coalesce((select Premium from ConversionHistory where PolicyPropInternalNo = p.PolicyPropInternalNo and Premium is not null "
+           "and ApplicableTo is not null order by ApplicableTo, ConversionInternalNo limit 1), p.Premium)";
+}
+
 QString RiderSum(std::initializer_list<int> riders)
 {
     QStringList numbers;

@@ -31,7 +31,7 @@ std::vector<Business> BusinessOf(const std::vector<Row>& policies, int latestYea
         Business& line = all.try_emplace({policy.Text("AgencyName").toLower(), policy.Int("AgencyInternalNo"), fromApril}, empty).first->second;
         Written& year = line.years[size_t(latestYear - GetFinancialYear(doc).StartDate.year())];
         year.sumAssured += policy.Amount("SumAssured");
-        year.premium += policy.Amount("Premium");
+        year.premium += policy.Amount("FirstPremium");
         year.lives.insert(policy.Int("HolderInternalNo"));
         ++year.policies;
     }
@@ -70,7 +70,8 @@ Report Make(Row settings)
         columns.back().adds = [=](const Business& line) { return line.years[back].policies ? Cell(line.years[back].newLives) : Cell(); };
         add("Policy", &Written::policies);
     }
-    const auto lines = BusinessOf(query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}"), latest, monthly);
+    const auto lines =
+        BusinessOf(query.Rows("select " + PolicyColumns() + ", " + FirstPremium() + " as FirstPremium" + FromPolicy() + "{where}"), latest, monthly);
     return ListReport("Agency Performance", Landscape,
                       {MakeTable<Business>(lines, columns, {{.key = Of("AgencyInternalNo"), .total = "Total", .keep = true, .rule = true}})});
 }

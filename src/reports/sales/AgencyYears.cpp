@@ -4,6 +4,7 @@
 #include "platform/system/Today.h"
 #include "reports/common/Commission.h"
 #include "reports/common/Instalments.h"
+#include "reports/common/PolicyRows.h"
 #include <map>
 
 namespace reports {
@@ -81,8 +82,9 @@ private:
 
     void AddPolicies()
     {
-        Each("select p.AgencyInternalNo, t.Date, p.HolderInternalNo, p.SumAssured, p.Premium from PolicyProposal p "
-             "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo where t.Date >= :from",
+        Each("select p.AgencyInternalNo, t.Date, p.HolderInternalNo, p.SumAssured, " + FirstPremium() +
+                 " as FirstPremium from PolicyProposal p "
+                 "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo where t.Date >= :from",
              [&](Record& record, Row policy) {
                  AgencyYear* const year = Year(record, policy.Date("Date"));
                  if (!year) return;
@@ -90,7 +92,7 @@ private:
                  year->NoOfLives = int(year->Lives.size());
                  ++year->NoOfPolicy;
                  year->TotalSumAssured += policy.Amount("SumAssured");
-                 year->FPI += policy.Amount("Premium");
+                 year->FPI += policy.Amount("FirstPremium");
              });
     }
 

@@ -1,5 +1,6 @@
 #include "plans/Tariff.h"
 #include "reports/ReportBook.h"
+#include "reports/sales/AgencyYears.h"
 #include "reports/sales/Reports.h"
 #include <gmock/gmock.h>
 
@@ -38,6 +39,14 @@ TEST_P(SalesReports, PerformanceGoesByFinancialYears)
     const print::Report years = Print(AgencyPerformance(), {{"order", "Y"}});
     EXPECT_THAT(Printed(years.body[0], "01/04/2025-31/03/2026|Lives"), ElementsAre("")) << "the first year has not begun yet";
     EXPECT_EQ(Refused([] { Print(AgencyPerformance(), {{"agencies", ""}}); }), "Select Agency ");
+}
+
+TEST_P(SalesReports, AChangeOfModeLeavesTheFirstPremiumAsItWas)
+{
+    Convert(Add("1", "Y", "10.6.2023", 10, 12'000, "10.6.2024"), D("10.6.2024"), {{"Mode", "M"}, {"Premium", 1'100}});
+    EXPECT_EQ(db->Amount("select Premium from PolicyProposal"), 1'100);
+    EXPECT_EQ(Column(Print(AgencyPerformance(), {{"order", "Y"}, {"latest", 2023}}), "01/04/2023-31/03/2024|FPI"), "12,000");
+    EXPECT_EQ(spAgencyPerformance(*db, 1, true)[5].FPI, 12'000);
 }
 
 TEST_P(SalesReports, TargetsStandBesideWhatWasCompleted)
