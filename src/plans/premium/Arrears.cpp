@@ -59,6 +59,15 @@ Arrears GetArrears(const UnpaidPolicy& policy, QDate lastDue, QDate upTo)
     }
     Arrears owed = GetLateCharges(policy, GetDueInstalmentCount(policy.Mode, policy.FUP, lastDue));
     owed.Premiums = SumPremiumsDue(policy.Mode, policy.FUP, std::min(upTo, LastDue(policy)), policy.Premium2DOC, policy.Premium, policy.Premium2);
+    // Where the dues are known, they tell also of a change of mode that is still to come.
+    int count = 0;
+    Money premiums;
+    for (const Flow& due : policy.Dues) {
+        if (due.Date < policy.FUP) continue;
+        count += due.Date <= lastDue;
+        if (due.Date == policy.FUP || due.Date <= upTo) premiums += due.Amount;
+    }
+    if (count) std::tie(owed.Count, owed.Premiums) = std::pair(count, premiums);
     return owed;
 }
 

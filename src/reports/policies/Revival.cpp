@@ -16,7 +16,7 @@ plans::Arrears Owed(const FormPolicy& policy)
              "select DueDate, PremiumAmount from PremiumDue where PolicyPropInternalNo = :policy and PremiumAmount > AdjustAmount order by DueDate",
              {{"policy", policy.stored.Int("PolicyPropInternalNo")}}))
         unpaid.Dues.push_back({due.Date("DueDate"), due.Amount("PremiumAmount")});
-    const QDate last = std::max(unpaid.FUP, std::min(unpaid.AsOnDate, LastDue(unpaid)));
+    const QDate end = unpaid.Dues.empty() ? LastDue(unpaid) : unpaid.Dues.back().Date, last = std::max(unpaid.FUP, std::min(unpaid.AsOnDate, end));
     return plans::GetArrears(unpaid, last, last);
 }
 

@@ -72,13 +72,18 @@ protected:
             values.push_back({column, value});
         }
         Put(*db, "PolicyProposal", values);
+        const auto given = [&](const char* column) {
+            const auto found = std::ranges::find(more, column, &Values::value_type::first);
+            return found == more.end() ? QVariant() : found->second;
+        };
         int number = 0;
         const auto add = [&](QDate due, int paid) {
+            const bool changed = given("Premium2").toInt() > 0 && due >= given("Premium2DOC").toDate();
             Put(*db, "PremiumDue",
                 {{"PolicyPropInternalNo", key},
                  {"PremiumDueInternalNo", ++number},
                  {"DueDate", due},
-                 {"PremiumAmount", premium},
+                 {"PremiumAmount", changed ? given("Premium2").toInt() : premium},
                  {"AdjustAmount", paid}});
         };
         add(start, premium);

@@ -36,6 +36,18 @@ TEST_P(PremiumLists, OutstandingEndsWithTheLastPremium)
     EXPECT_EQ(Total(report, "Due Amount") - Total(report, "Late Fee") - Total(report, "G.S.T.|L.Fee"), 1'000);
 }
 
+TEST_P(PremiumLists, WhatIsOwedFollowsAChangeOfModeDatedAhead)
+{
+    const int policy = Add("1", "M", "1.1.2020", 10, 1'000, "1.6.2024", {{"HolderInternalNo", 2}});
+    Convert(policy, D("1.8.2024"), {{"Mode", "Y"}, {"Premium", 11'500}});
+    const print::Report list = Print(PremiumDue(), "1.6.2024", "31.12.2024");
+    EXPECT_EQ(Column(list, "Prem Pend"), "3");
+    EXPECT_EQ(Total(list, "Due Amount"), 2 * 1'000 + 11'500);
+    EXPECT_EQ(Total(Print(PremiumReminder(), "1.6.2024", "31.12.2024", {{"order", "H"}}), "Due Amount") - 13'500,
+              Total(Print(PremiumReminder(), "1.6.2024", "31.12.2024", {{"order", "H"}}), "Late Fee") +
+                  Total(Print(PremiumReminder(), "1.6.2024", "31.12.2024", {{"order", "H"}}), "G.S.T.|L.Fee"));
+}
+
 TEST_P(PremiumLists, DepositsOfOneMonthInTwoYearsStayApart)
 {
     const int policy = Add("1", "Y", "5.1.2021", 10, 1'000, "5.1.2023");
