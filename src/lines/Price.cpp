@@ -187,7 +187,7 @@ PlanLine Priced(const PlanLine& line, Given given)
 {
     Refuse(!line.Plan(), "Please select plan no", "PlanInternalNo");
     const std::optional<PlanLine> priced = Price(line, given);
-    Refuse(!priced, NoRate(line));
+    Refuse(!priced, NoPrice(line));
     return *priced;
 }
 
@@ -197,6 +197,12 @@ QString NoRate(const PlanLine& line)
         .arg(plans::PlanRow(line.PlanInternalNo).PlanNo)
         .arg(line.Age())
         .arg(line.Term);
+}
+
+QString NoPrice(const PlanLine& line)
+{
+    const int objection = line.SumAssured > 0 ? line.Plan()->CheckSumAssured(line) : 0;
+    return objection ? GetUnderwritingRemark(objection) : NoRate(line);
 }
 
 QStringList PremiumWorking(const PlanLine& line)

@@ -12,9 +12,10 @@ enum class Given { Sum, Premium, Annuity, Maturity };
 //   Premium   Finds the largest sum that costs no more, and sets it with SetSum and RaiseRiders. Refuses if the least sum costs more.
 //   Maturity  Finds the least sum on sale that yields MaturityAmount. Refuses if none does. For a pension, that is the annuity.
 std::optional<PlanLine> Price(PlanLine line, Given given = Given::Sum);
-// The same, but a line without a rate is refused with NoRate.
+// The same, but a line without a price is refused with NoPrice.
 PlanLine Priced(const PlanLine& line, Given given = Given::Sum);
-QString NoRate(const PlanLine& line);    // The message, which names plan, age and term.
+QString NoRate(const PlanLine& line);     // The message, which names plan, age and term.
+QString NoPrice(const PlanLine& line);    // The same, or what the plan has against the sum assured.
 // The steps by which the line's premium comes about.
 QStringList PremiumWorking(const PlanLine& line);
 

@@ -73,7 +73,7 @@ void Check(Row k)
     for (const char* column : {"Term", "PremiumPayiTerm"}) Refuse(!k.Has(column), k.In().captionOf(column) + " must have a value", column);
     CheckMode(line);
     for (const char* column : {"SumAssured", "CompanyName"}) Refuse(!k.Has(column), k.In().captionOf(column) + " must have a value", column);
-    Refuse(k.Value("Premium").isNull() && !Price(line), NoRate(line), "Premium");
+    Refuse(k.Value("Premium").isNull() && !Price(line), NoPrice(line), "Premium");
     Refuse(line.Premium <= 0, "Invalid Premium Amount", "Premium");
     WarnOfUnderwriting(line.Plan()->ValidatePolicy(line));
 }

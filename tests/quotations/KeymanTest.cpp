@@ -56,6 +56,15 @@ TEST_P(Keymen, WithoutARateThePremiumMustBeTyped)
     EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "");
 }
 
+TEST_P(Keymen, ASumThatThePlanDoesNotSellIsNamedAsTheReason)
+{
+    LoadRates();
+    const Row k = Enter();
+    k["PlanInternalNo"] = 822;
+    EXPECT_TRUE(k.Value("Premium").isNull());
+    EXPECT_TRUE(RefusalOf([&] { module.FormSave(); }).startsWith("This plan is sold up to a certain sum assured only."));
+}
+
 TEST_P(Keymen, IsRepricedWhenHisOwnRecordIsSaved)
 {
     LoadRates();

@@ -152,7 +152,7 @@ void ShowFigures(Row page)
     QStringList others;
     for (const plans::TRider& rider : OtherRiders(page))
         others << Tr(GetRiderName(rider.RiderInternalNo)) + " : " + FormatAmount("#,0", rider.RiderSumAssured);
-    page["Note"] = asked && !priced ? Tr(NoRate(line)) : others.join(", ");
+    page["Note"] = asked && !priced ? Tr(NoPrice(line)) : others.join(", ");
     page["MaturityDate"] = complete ? MaturityDate(line) : QDate();
     const bool pension = priced && IsPension(*line.Plan());
     page["MaturityAmount"] = priced && !pension ? QVariant::fromValue(MaturityAmount(*priced)) : QVariant();
