@@ -18,6 +18,11 @@ void AddDues(const PolicyDetail& detail, const Period& year, Premiums& premiums)
     const int step = single ? 12 : GetModeMonths(args.Mode);
     if (!step || policy.status == "F" || detail.isJointRow) return;
 
+    if (single && detail.nextDue.isValid()) {
+        if (detail.nextDue >= year.StartDate)
+            premiums.dues.push_back({&detail, detail.nextDue, policy.taxed ? detail.renewalWithTax : detail.instalment});
+        return;
+    }
     const auto isPaid = [&](QDate date) { return single ? date > args.DOC : IsAfterLastPremium(args.PremiumPayingTerm, args.Mode, args.DOC, date); };
     // The posted dues keep a day that the end of a month has cut, also in longer months. The first unpaid one tells it.
     int day = args.DOC.day() > 28 && args.FUP.day() >= 28 ? args.FUP.day() : 31;

@@ -27,11 +27,12 @@ void AddPremiums(PolicyDetail& detail)
     const BenefitArgs& args = policy.args;
     detail.instalment = policy.PremiumOn(args.FUP);
     detail.premiumPaid = policy.premiumsPaid;
-    detail.lastPremiumDate = LastDue(args);
+    if (DateAddYears(args.PremiumPayingTerm, args.DOC) > args.FUP) detail.nextDue = args.FUP;
+    const bool single = args.Mode == "P";    // It is due once where a conversion put it in the place of the others, and is no yearly premium.
+    detail.lastPremiumDate = single && detail.nextDue.isValid() ? detail.nextDue : LastDue(args);
     const bool hasEnded = policy.HasStopped() && detail.lastPremiumDate < GetFinancialYear(Today()).StartDate;    // The calendar has no due either.
-    if (detail.lastPremiumDate >= args.FUP && policy.status != "F" && !hasEnded)
+    if (detail.lastPremiumDate >= args.FUP && policy.status != "F" && !hasEnded && !single)
         detail.annualPremium = GetAnnualisedAmount(args.Mode, detail.instalment);
-    if (DateAddYears(args.PremiumPayingTerm, args.DOC) > args.FUP && args.Mode != "P") detail.nextDue = args.FUP;
     if (!policy.taxed) return;
     const auto withTax = [&](int year, QDate date) {
         const Money percent = policy.plan->GetPlanTaxPercent(year, args.PremiumPayingTerm, date);

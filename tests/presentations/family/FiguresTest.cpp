@@ -316,6 +316,18 @@ TEST_P(Figures, AChangeOfModeDoesNotChangeWhatWasPaid)
     EXPECT_EQ(Printed(status.body.at(0), "Premium Paid").value(0), FormatAmount("#,0.00", paid));
 }
 
+TEST_P(Figures, TheRestAsASinglePremiumFallsDueOnce)
+{
+    const std::vector<PolicyDetail> details = {DetailOf(Add({.mode = "P", .fup = {2027, 6, 15}}))};
+    EXPECT_EQ(details[0].annualPremium, 0);
+    EXPECT_EQ(details[0].nextDue, QDate(2027, 6, 15));
+    EXPECT_EQ(details[0].lastPremiumDate, details[0].nextDue);
+    const std::vector<PremiumDue> dues = BuildPremiumDue(details).dues;
+    ASSERT_EQ(dues.size(), 1);
+    EXPECT_EQ(dues[0].date, details[0].nextDue);
+    EXPECT_EQ(dues[0].premium, 5'000);
+}
+
 TEST_P(Figures, AfterAChangeOfModeTheDuesGoOnFromTheNextOne)
 {
     const std::vector<PolicyDetail> details = {DetailOf(Add({.mode = "H", .fup = {2027, 3, 15}}))};
