@@ -37,15 +37,21 @@ std::vector<Row> LinesWithPlan(Row q)
     return rows;
 }
 
+// An adult proposes for himself until another proposer is chosen.
+void SuggestProposer(Row q)
+{
+    const int holder = q.Int("HolderInternalNo");
+    const bool isChosen = q.Has("ProposerInternalNo") && q.Value("ProposerInternalNo") != q.Value("SuggestedProposer");
+    if (holder && !isChosen && GetMemberAge(false, holder, DateOf(q)) >= fullAge) q["SuggestedProposer"] = q["ProposerInternalNo"] = holder;
+}
+
 void FollowHolder(Row q)
 {
     if (!q.Woke("HolderInternalNo")) return;
     if (!LinesWithPlan(q).empty() && !ask->MayLose("Changing Holder name will remove already existing plan details. Do you still want to continue"))
         throw Abort{};
     for (const Row& line : q.Lines(quotationLines.name).Rows()) quotationLines.Remove(line);
-    const int holder = q.Int("HolderInternalNo");
-    const bool isChosen = q.Has("ProposerInternalNo") && q.Value("ProposerInternalNo") != q.Value("SuggestedProposer");
-    if (holder && !isChosen && GetMemberAge(false, holder, DateOf(q)) >= fullAge) q["SuggestedProposer"] = q["ProposerInternalNo"] = holder;
+    SuggestProposer(q);
 }
 
 // Birth date and sex of all for whom the lines are priced.
@@ -106,6 +112,7 @@ void FollowOtherLives(Row q)
 void FollowPeople(Row q, const QVariantList&)
 {
     if (q.Text("Lives") == LivesOf(q)) return;
+    SuggestProposer(q);
     q.In().Quietly([&] {
         for (const Row& row : LinesWithPlan(q)) {
             RenewWaivers(row);

@@ -346,6 +346,15 @@ TEST_P(Quotations, IsRepricedWhenABirthDateIsPutRight)
     const std::unique_ptr<EntityModule> open = MakeModule(*db, Quotation());
     open->FormRefresh();
     const Row q = open->Set().Current();
+    const auto putRight = [&](int member, QDate born) {
+        db->Run("update Member set BirthDate = :born where MemberInternalNo = :key", {{"born", born}, {"key", member}});
+        db->Tell({"Member.BirthDate"}, {{"Member", {member}}});
+    };
+    q["HolderInternalNo"] = child;
+    EXPECT_FALSE(q.Has("ProposerInternalNo"));
+    putRight(child, {2001, 9, 5});
+    EXPECT_EQ(q.Int("ProposerInternalNo"), child);
+
     q["HolderInternalNo"] = client;
     const Row line = open->Set("QuotationDetail").Add();
     line["PlanInternalNo"] = 814;
@@ -356,14 +365,12 @@ TEST_P(Quotations, IsRepricedWhenABirthDateIsPutRight)
     plans::ForgetTariff();
     db->Tell({"Member.Cellular"}, {{"Member", {int(client)}}});
     EXPECT_EQ(line.Amount("Premium"), premium) << "only his phone is another";
-    db->Run("update Member set BirthDate = '1981-10-10' where MemberInternalNo = :key", {{"key", int(client)}});
-    db->Tell({"Member.BirthDate"}, {{"Member", {int(client)}}});
+    putRight(client, {1981, 10, 10});
     EXPECT_EQ(q.Int("HolderAge"), 45);
     EXPECT_GT(line.Amount("Premium"), premium);
     EXPECT_EQ(line.Amount("Premium"), Priced(quotationLines.Read(line)).Premium);
     line["Term"] = 30;
-    db->Run("update Member set BirthDate = '1971-10-10' where MemberInternalNo = :key", {{"key", int(client)}});
-    db->Tell({"Member.BirthDate"}, {{"Member", {int(client)}}});
+    putRight(client, {1971, 10, 10});
     EXPECT_FALSE(line.Has("Term") || line.Has("Premium")) << "he would be too old";
 }
 
