@@ -47,11 +47,10 @@ BenefitArgs ArgsOf(Row p, QDate asOn)
     return args;
 }
 
-// Whether its premiums had ended before their time on the as-on date. A claim takes the place of the letter that would tell.
+// Whether its premiums have ended before their time by the as-on date. Today's status doesn't tell of a day in the past, least of all after a claim.
 bool HadStoppedPaying(Row p, const BenefitArgs& args)
 {
-    const QString status = p.Text("PolicyStatus");
-    if (status != "M" && status != "S" && status != "C") return HasStoppedPaying(status);
+    if (args.AsOnDate > Today()) return HasStoppedPaying(p.Text("PolicyStatus"));
     return HasStoppedPaying(GetPolicyStatus(StandingOf(args.PlanInternalNo), {.Mode = args.Mode,
                                                                               .Term = args.Term,
                                                                               .PremiumPayingTerm = args.PremiumPayingTerm,
