@@ -19,7 +19,7 @@ struct WorkRow {
 struct WorkFamily : WorkRow {
     QString Name{}, Salutation{}, ContactPerson{};
     Address address{};
-    QString Phone1{}, Phone2{}, Fax{}, Cellular{};
+    QString Phone1{}, Phone2{}, Fax{}, Cellular{}, Pager{}, Email{};
 };
 
 struct WorkMember : WorkRow {

@@ -221,7 +221,9 @@ TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)
 TEST_P(Imports, SavesOnlyWhatIsTickedAndMakesProspectsClients)
 {
     Put(*db, "Member", {{"MemberInternalNo", 20}, {"Name", "Usha Rao"}});
-    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", 20}});
+    Put(*db, "Address", {{"AddressInternalNo", 20}, {"Add1", "5 Lake View"}, {"Phone1", "020-1"}});
+    Put(*db, "ProspectiveClient",
+        {{"ProspectiveClientInternalNo", 20}, {"AddressInternalNo", 20}, {"Cellular", "5822000001"}, {"WeddingAnniversary", QDate(2003, 5, 1)}});
     RaiseKeyCounters(*db);
     std::vector<DataLine> lines = madeUpBook;
     lines.push_back({.policyNo = "5", .holder = "NOT MINE", .add1 = "99 ELSEWHERE", .agency = "NEW"});
@@ -237,6 +239,10 @@ TEST_P(Imports, SavesOnlyWhatIsTickedAndMakesProspectsClients)
                              "where MemberInternalNo >= 20 order by MemberInternalNo"),
                 ElementsAre("Usha Rao|Anil Rao", "सुनील कुलकर्णी|सुनील कुलकर्णी"));
     EXPECT_EQ(db->Int("select count(*) from ProspectiveClient") + db->Int("select count(*) from Family where Name = 'Not Mine'"), 0);
+    EXPECT_THAT(RowsOf(Db(), "select BirthDate, Married, WeddingAnniversary, o.Cellular, p.Add1, p.Phone1 from Client join Member using "
+                             "(MemberInternalNo) join Address o on o.AddressInternalNo = OfficeAddressInternalNo join Address p on "
+                             "p.AddressInternalNo = PermanentAddressInternalNo where MemberInternalNo = 20"),
+                ElementsAre("1980-05-17|1|2003-05-01|5822000001|5 Lake View|020-1"));
 }
 
 TEST_P(Imports, AFailedSaveLeavesNoRow)

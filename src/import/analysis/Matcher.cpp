@@ -355,7 +355,7 @@ int Matcher::FindOrAddMember(const TPolicyRecord& r)
     if (const int named = MemberNamed(r.holder, r.DOB, r.address, [&] { return FindOrAddFamily(r); }); named != none) {
         WorkMember& member = book.members[named];
         if (named >= before) member.address = r.address;
-        if (!member.stored && !member.BirthDate.isValid()) member.BirthDate = r.DOB;
+        if (!member.BirthDate.isValid()) member.BirthDate = r.DOB;
         return named;
     }
     const int family = FindOrAddFamily(r);

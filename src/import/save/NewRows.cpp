@@ -1,3 +1,4 @@
+#include "core/LookUps.h"
 #include "core/ServiceTax.h"
 #include "import/save/Steps.h"
 #include "ledger/Ledger.h"
@@ -50,7 +51,7 @@ private:
         // clang-format off
         batch.Add("Address", {{"AddressInternalNo", key}, {"Add1", a.Add1}, {"Add2", a.Add2}, {"Add3", a.Add3}, {"City", a.City},
                               {"District", a.District}, {"State", a.State}, {"Zip", a.Zip}, {"Phone1", of.Phone1}, {"Phone2", of.Phone2},
-                              {"Fax", of.Fax}, {"Cellular", of.Cellular}});
+                              {"Fax", of.Fax}, {"Cellular", of.Cellular}, {"Pager", of.Pager}, {"Email", of.Email}});
         // clang-format on
         return key;
     }
@@ -90,12 +91,31 @@ private:
     }
 
     // An address that is not his family's stands as his permanent one. He gets his letters with the family until the user says otherwise.
-    void AddClient(int key, const WorkMember& member, Values row)
+    void AddClient(int key, const WorkMember& member, Values row, const WorkFamily& office = {}, const WorkFamily& home = {})
     {
-        const WorkFamily own{.address = book.AddressDiffers(member) ? member.address : Address()};
+        const WorkFamily own = book.AddressDiffers(member) ? WorkFamily{.address = member.address} : home;
         row.insert(row.end(),
-                   {{"MemberInternalNo", key}, {"OfficeAddressInternalNo", AddAddress()}, {"PermanentAddressInternalNo", AddAddress(own)}});
+                   {{"MemberInternalNo", key}, {"OfficeAddressInternalNo", AddAddress(office)}, {"PermanentAddressInternalNo", AddAddress(own)}});
         batch.Add("Client", row);
+    }
+
+    // What was known of a prospect stays with the client: his own numbers, his wedding, and where he lives.
+    void MakeClient(const WorkMember& member)
+    {
+        const auto known = GetProspectiveClientDetail(member.stored).value_or(TProspectiveClientDetail());
+        WorkFamily home;
+        QSqlQuery a =
+            Db().Run("select Add1, Add2, Add3, City, District, State, Zip, Phone1, Phone2, Fax from Address where AddressInternalNo = :address",
+                     {{"address", known.AddressInternalNo}});
+        const auto text = [&](int column) { return a.value(column).toString(); };
+        if (a.next())
+            home = {.address = {text(0), text(1), text(2), text(3), text(4), text(5), text(6)}, .Phone1 = text(7), .Phone2 = text(8), .Fax = text(9)};
+        Values row;
+        if (known.WeddingAnniversary.year() >= 1900) row = {{"Married", true}, {"WeddingAnniversary", known.WeddingAnniversary}};
+        AddClient(member.stored, member, row, {.Cellular = known.Cellular, .Pager = known.Pager, .Email = known.Email}, home);
+        Db().Run("update Member set BirthDate = coalesce(BirthDate, :born), ActualBirthDate = coalesce(ActualBirthDate, :born) "
+                 "where MemberInternalNo = :member",
+                 {{"born", member.BirthDate}, {"member", member.stored}});
     }
 
     // A prospect who has a policy now becomes a client, and a client goes to the family that the user has chosen. If he has chosen none, the client
@@ -113,7 +133,7 @@ private:
             batch.tables << "Member"
                          << "ProspectiveClient";
             if (isClient) continue;
-            AddClient(member.stored, member, {});
+            MakeClient(member);
             prospects << member.stored;
         }
         if (prospects.isEmpty()) return;
