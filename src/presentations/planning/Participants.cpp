@@ -32,14 +32,20 @@ void DropRecords(const Participants& of, Row row)
     row["Known"] = QVariant();
 }
 
-// With the relationships that the last of these documents gave them.
-constexpr auto membersOfFamily = R"(select m.MemberInternalNo, m.InUse, coalesce(m.Relationship, (select r.Relationship from (
-        select MemberInternalNo, Relationship, GroupPresentationInternalNo as TransactionInternalNo from GroupPresentationMember
-        union all select MemberInternalNo, Relationship, PlannerInternalNo from PlannerMember
-        union all select o.MemberInternalNo, o.Relationship, o.BestCombinationInternalNo from BestCombinationMember as o
-            join BestCombination as c on c.BestCombinationInternalNo = o.BestCombinationInternalNo where c.PlanMixInternalNo is not null) as r
-        where r.MemberInternalNo = m.MemberInternalNo order by r.TransactionInternalNo desc limit 1)) as Relationship
-    from Member as m where m.FamilyInternalNo = :family order by m.MemberInternalNo)";
+// With the relationships that the last of these documents gave them. A prospect has no family of his own: he comes with the one in whose
+// documents he has taken part.
+constexpr auto membersOfFamily = R"(with Earlier as (
+        select r.MemberInternalNo, r.Relationship, d.FamilyInternalNo, d.GroupPresentationInternalNo as TransactionInternalNo
+            from GroupPresentationMember as r join GroupPresentation as d on d.GroupPresentationInternalNo = r.GroupPresentationInternalNo
+        union all select r.MemberInternalNo, r.Relationship, d.FamilyInternalNo, d.PlannerInternalNo
+            from PlannerMember as r join Planner as d on d.PlannerInternalNo = r.PlannerInternalNo
+        union all select r.MemberInternalNo, r.Relationship, d.FamilyInternalNo, d.BestCombinationInternalNo from BestCombinationMember as r
+            join BestCombination as d on d.BestCombinationInternalNo = r.BestCombinationInternalNo where d.PlanMixInternalNo is not null)
+    select m.MemberInternalNo, m.InUse, coalesce(m.Relationship, (select e.Relationship from Earlier as e
+        where e.MemberInternalNo = m.MemberInternalNo order by e.TransactionInternalNo desc limit 1)) as Relationship
+    from Member as m where m.FamilyInternalNo = :family or (m.FamilyInternalNo is null
+        and m.MemberInternalNo in (select e.MemberInternalNo from Earlier as e where e.FamilyInternalNo = :family))
+    order by m.MemberInternalNo)";
 
 // Nobody goes until the user has agreed for all.
 void FollowFamily(const Participants& of, Row document)

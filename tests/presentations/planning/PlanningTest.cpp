@@ -74,6 +74,28 @@ TEST_P(Planning, AFamilyIsAskedOnceWhoItsMembersAre)
     EXPECT_EQ(planner.Set("PlannerMember").At(0).Text("Relationship") + planner.Set("PlannerMember").At(1).Text("Relationship"), "WH");
 }
 
+TEST_P(Planning, AFamilyBringsTheProspectsOfItsEarlierDocuments)
+{
+    db->Run("update Member set FamilyInternalNo = null, Relationship = null where MemberInternalNo = 21");
+    EntityModule group(*db, planning::GroupPresentation()), planner(*db, planning::Planner());
+    group.FormRefresh();
+    group.Set().Current()["FamilyInternalNo"] = 2;
+    RecordSet& members = group.Set("GroupPresentationMember");
+    const Row prospect = members.Count() ? members.At(0) : members.Add();
+    prospect["MemberInternalNo"] = stranger;
+    prospect["Relationship"] = "H";
+    AddLine(group.Set("GroupPresentationDetail"), stranger);
+    group.FormSave();
+
+    planner.FormRefresh();
+    planner.Set().Current()["FamilyInternalNo"] = 2;
+    ASSERT_EQ(planner.Set("PlannerMember").Count(), 1);
+    EXPECT_EQ(planner.Set("PlannerMember").At(0).Int("MemberInternalNo"), stranger);
+    EXPECT_EQ(planner.Set("PlannerMember").At(0).Text("Relationship"), "H");
+    planner.Set().Current()["FamilyInternalNo"] = 1;
+    EXPECT_EQ(planner.Set("PlannerMember").Count(), 2);
+}
+
 TEST_P(Planning, AFamilyBringsNobodyWhoIsNoLongerInUse)
 {
     db->Run("update Member set InUse = 0 where MemberInternalNo = 12");
