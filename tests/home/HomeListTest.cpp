@@ -1,10 +1,13 @@
 #include "home/HomeList.h"
+#include "communication/SmsDesk.h"
+#include "communication/sms/Templates.h"
 #include "fixtures/SampleTest.h"
 #include "ledger/Ledger.h"
 #include "platform/forms/look/Look.h"
 #include "platform/print/Chart.h"
 #include "reports/Settings.h"
 #include "reports/policies/Reports.h"
+#include "support/Answers.h"
 
 namespace {
 // What is chosen on a list that nobody touched yet, but for `other`.
@@ -287,6 +290,27 @@ TEST_P(HomeRows, EachDayHasItsOwnWishes)
     offered.sort();
     EXPECT_EQ(offered, (QStringList{"Birthday: Birthday Wishes", "Birthday: Birthday Wishes", "Wedding Anniversary: Anniversary Wishes",
                                     "Wedding Anniversary: Anniversary Wishes"}));
+}
+
+TEST_P(HomeRows, AMessageAsksForThePremiumsThatAreOpen)
+{
+    AddPolicy({2014, 5, 15}, "M", 10, 1'000, {2024, 4, 15});    // the last one
+    AddPolicy({2014, 3, 15}, "M", 20, 1'000, {2024, 4, 15});
+    AddPolicy({2014, 3, 15}, "Y", 20, 1'000, {2024, 6, 15});
+    AddPolicy({2014, 5, 15}, "Q", 20, 1'000, {2024, 2, 15}, {{"Premium2", 900}, {"Premium2DOC", QDate(2024, 5, 15)}});
+    const HomeList list = PremiumDueList();
+    const auto set = list.MakeSet(*db);
+    list.read(*set, Chosen(list, {{"Due", 15}}));
+    Answers answers;
+    answers.yes = false;
+    FormFiller screens;
+    QStringList asked;
+    for (const Row& row : set->Rows()) {
+        SmsAction("Due").run(row, screens, sms::premiumDueTemplate);
+        asked << row.Text("PolicyNo") + ' ' + answers.said.last().section("Rs.", 1).section(' ', 0, 0);
+    }
+    asked.sort();
+    EXPECT_EQ(asked, (QStringList{"1 1019", "2 2028", "3 1000", "4 1938"})) << "with interest of 9.5 %, and its tax";
 }
 
 TEST_P(HomeRows, Appointments)

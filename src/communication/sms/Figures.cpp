@@ -8,13 +8,18 @@
 #include "reports/common/Worth.h"
 
 namespace sms {
+namespace {
 
+// The premiums from the first unpaid one to a date; that one counts before it is due, too.
 int CountPending(const QString& mode, QDate firstUnpaid, QDate upTo)
 {
     if (mode == "P") return firstUnpaid.isValid();
     return GetDueInstalmentCount(mode, firstUnpaid, std::max(upTo, firstUnpaid));
 }
 
+struct LateFee {
+    Money fee, tax;
+};
 LateFee LateFeeOf(const NamedValues& row, Money premium, int instalments, QDate paidOn)
 {
     const plans::TDMPlan* plan = plans::FindPlan(row.Int("PlanInternalNo"));
@@ -27,6 +32,7 @@ LateFee LateFeeOf(const NamedValues& row, Money premium, int instalments, QDate 
     policy.PremiumPayingTerm = row.Int("PremiumPayiTerm");
     policy.Premium = premium;
     return {plan->CalcRevivalLateFee(policy, instalments), plan->CalcLateFeeWithTax(policy, instalments)};
+}
 }
 
 void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid)

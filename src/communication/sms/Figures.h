@@ -4,15 +4,6 @@
 // The figures that messages name and that no query can give, since they come from the plans. A plan without a module gives 0.
 namespace sms {
 
-// The premiums from the first unpaid one to a date; that one counts before it is due, too.
-int CountPending(const QString& mode, QDate firstUnpaid, QDate upTo);
-
-// From PlanInternalNo, DOC, FUP, PremiumPayiTerm and Mode: the late fee and its tax on so many instalments of `premium`.
-struct LateFee {
-    Money fee, tax;
-};
-LateFee LateFeeOf(const NamedValues& policy, Money premium, int instalments, QDate paidOn);
-
 // From PlanInternalNo, DOC, LoanDate, DueDate, PrincipalAmount, InterestAmount and NoOfInterestPending: sets LateFee and NetDueAmount.
 // The late fee is what the plan's interest up to the due date has grown beyond the instalments.
 void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid);

@@ -1,7 +1,7 @@
 #include "communication/sms/ListSms.h"
-#include "communication/sms/Figures.h"
 #include "communication/sms/TdmMobile.h"
 #include "core/Modes.h"
+#include "plans/premium/Arrears.h"
 #include "platform/system/Ask.h"
 #include "platform/system/CleanText.h"
 #include "platform/system/Today.h"
@@ -86,25 +86,44 @@ int ChooseTemplate(const Values& templates, const SmsRequest& request, Screens& 
     return chosen < 0 || !request.current ? 0 : templates[size_t(chosen)].second.toInt();
 }
 
-// What there is to collect today on a row of the home page's premiums.
+// What a deposit of today would pay; a first unpaid premium that lies ahead counts, too. Other insurers have no plan: neither fee nor tax.
+plans::Arrears OwedOn(Row row)
+{
+    plans::UnpaidPolicy policy;
+    policy.PlanInternalNo = row.Int("PlanInternalNo");
+    policy.DOC = row.Date("DOC");
+    policy.FUP = row.Date("FUP");
+    policy.AsOnDate = Today();
+    policy.PremiumPayingTerm = row.Int("PremiumPayiTerm");
+    policy.Mode = row.Text("ShortMode");
+    policy.IsTaxed = row.Bit("IsServiceTaxApplicable");
+    const QString open = row.Has("PlanInternalNo")
+                             ? "select DueDate, PremiumAmount from PremiumDue where PolicyPropInternalNo = :policy and PremiumAmount > AdjustAmount"
+                             : "select DueDate, Premium from OtherPolicyPremium where OtherPolicyInternalNo = :policy "
+                               "and OtherPremiumDepositInternalNo is null";
+    QSqlQuery dues = Db().Run(open + " and DueDate <= :upTo order by DueDate",
+                              {{"policy", row.Int("PolicyPropInternalNo")}, {"upTo", std::max(policy.FUP, Today())}});
+    while (dues.next()) policy.Dues.push_back({Normal(Type::Date, dues.value(0)).toDate(), Normal(Type::Money, dues.value(1)).value<Money>()});
+    if (policy.Dues.empty()) return {};    // Another user has just taken the money.
+    policy.Premium = policy.Dues.front().Amount;
+    return plans::GetArrears(policy, policy.Dues.back().Date, policy.Dues.back().Date);
+}
+
+// A row of the home page's premiums, with what there is to collect today.
 NamedValues DueOf(Row row)
 {
     NamedValues due(row);
-    const int count = CountPending(row.Text("ShortMode"), row.Date("FUP"), Today());
-    const Money bare = row.Amount("OnlyPremium"), taxed = row.Amount("PremiumAmount");
-    due.Set("Mode", row.Text("ShortMode"));
-    const LateFee late = LateFeeOf(due, bare, count, Today());
-    due.Set("Mode", row.Text("Mode"));
+    const plans::Arrears owed = OwedOn(row);
     due.Set("Name", row.Text("MemberName"));
     due.Set("PPT", row.Int("PremiumPayiTerm"));
-    due.SetAmount("Premium", taxed);
-    due.SetAmount("TotalPremiumWithoutTax", bare * count);
-    due.SetAmount("ActualPremium", taxed * count);
-    due.SetAmount("LateFee", late.fee);
-    due.SetAmount("LateFeeServiceTax", late.tax);
-    due.SetAmount("ServiceTax", (taxed - bare) * count);
-    due.SetAmount("TotalGST", (taxed - bare) * count + late.tax);
-    due.SetAmount("NetPremium", taxed * count + late.fee + late.tax);
+    due.SetAmount("Premium", row.Amount("PremiumAmount"));
+    due.SetAmount("TotalPremiumWithoutTax", owed.Premiums);
+    due.SetAmount("ActualPremium", owed.Premiums + owed.ServiceTax);
+    due.SetAmount("LateFee", owed.LateFee);
+    due.SetAmount("LateFeeServiceTax", owed.LateFeeServiceTax);
+    due.SetAmount("ServiceTax", owed.ServiceTax);
+    due.SetAmount("TotalGST", owed.ServiceTax + owed.LateFeeServiceTax);
+    due.SetAmount("NetPremium", owed.Total());
     const bool byEcs = row.Text("ShortMode") == "E" || row.Bit("ECS");
     due.Set("ECSDate", byEcs ? QVariant(RoundToReminderDay(row.Date("DueDate"))) : QVariant());
     return due;
