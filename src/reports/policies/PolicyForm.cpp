@@ -155,6 +155,8 @@ QString FormPolicy::PlanText() const
     return QString("%1/%2/%3").arg(worth.plan->Row().PlanNo).arg(worth.args.Term).arg(worth.args.PremiumPayingTerm);
 }
 
+Money FormPolicy::Premium() const { return stored ? PremiumOn(stored, worth.args.FUP) : worth.args.Premium; }
+
 Letter FormPolicy::LetterTo(const QString& title, const QString& opening, Blocks body) const
 {
     const int holder = worth.args.HolderInternalNo;

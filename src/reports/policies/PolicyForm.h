@@ -21,6 +21,7 @@ public:
     bool IsComplete() const;    // Enough is known of it to work out figures.
     void RequireComplete() const;
     QString PlanText() const;
+    Money Premium() const;    // the one that is due next
     Letter LetterTo(const QString& title, const QString& opening, Blocks body) const;
 
 private:

@@ -117,7 +117,7 @@ Report Make(Row form)
                          {"Comm. Date :", args.DOC},
                          {"Sum Assured :", args.SumAssured},
                          {"P/T/PPT :", policy.PlanText()},
-                         {"Premium :", args.Premium},
+                         {"Premium :", policy.Premium()},
                          {"First Unpaid Premium :", args.FUP},
                          {"Duration Of Laspsed :", MonthsText(revival.monthsLapsed)},
                          {"Revival Date :", args.AsOnDate},

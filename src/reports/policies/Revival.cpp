@@ -67,7 +67,7 @@ Revival::Revival(FormPolicy& policy)
     const Money oldPrice = priceFrom(args.DOC), newPrice = priceFrom(newCommencement);
     const bool isPriced = oldPrice > 0 && newPrice > 0;
     difference = isPriced ? newPrice - oldPrice : Money();
-    newPremium = args.Premium + difference;
+    newPremium = policy.Premium() + difference;
     object(Special, monthsLapsed < 6 || monthsLapsed > 36 || (monthsLapsed == 36 && date.day() < args.FUP.day()),
            "The Revival Date does not fall between 6 months and 3 years from FUP");
     object(Special, !surrenderValue || *surrenderValue > 0, "Surrender Value is already acquired by the policy");
@@ -82,7 +82,7 @@ Revival::Revival(FormPolicy& policy)
     survivalBenefit = worth.Payout().value_or(0);
     object(WithSurvivalBenefit, survivalBenefit == 0, "No Survival Amount Pending");
 
-    lumpSum = Money::MulDiv(args.Premium, 6, GetModeMonths(args.Mode));
+    lumpSum = Money::MulDiv(policy.Premium(), 6, GetModeMonths(args.Mode));
     object(ByInstalment, policy.stored && WholeYearsApart(date, args.FUP) < 1, "The Lapsed duration of this policy is less than 1 year");
     // The insurer's tables of interest end after six years. Three of the other schemes ask for the ordinary amount, and the special one is over.
     if (monthsLapsed > 6 && owed.Premiums > 0 && owed.LateFee == 0) objections.fill({"The tariff has no interest for so long a delay"});

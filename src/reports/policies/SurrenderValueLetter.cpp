@@ -61,7 +61,7 @@ Report Make(Row form)
                                             {"Plan/Term/Premium Paying Term :", policy.PlanText()},
                                             {"Mode :", GetModeName(args.Mode)},
                                             {"Sum Assured :", args.SumAssured},
-                                            {"Premium :", args.Premium}}),
+                                            {"Premium :", policy.Premium()}}),
                 Section("Surrender Value Detail :", {{"Calculation Date :", args.AsOnDate},
                                                      {"Special Surrender Value :", Shown(values.special)},
                                                      {"Guranteed Surrender Value :", Shown(values.guaranteed)},

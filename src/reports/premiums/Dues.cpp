@@ -60,11 +60,10 @@ std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
     return Worked(query.Rows(Sql(choice), range), [&](Row row) {
         plans::UnpaidPolicy policy = PolicyOf(row, choice);
         policy.Dues = dues.value(row.Int("PolicyPropInternalNo"));
-        const bool changed = policy.Premium2 > 0 && policy.Premium2DOC.isValid() && policy.FUP >= policy.Premium2DOC;
         const QDate due = row.Date("DueDate"),
                     lastCharged = std::max(due, choice.chargesAll ? std::min(choice.upTo, policy.Dues.back().Date) : QDate());
         const QDate upTo = choice.each && !choice.chargesAll ? due : choice.upTo;
-        return DueRow{row, changed ? policy.Premium2 : policy.Premium, plans::GetArrears(policy, lastCharged, upTo)};
+        return DueRow{row, PremiumOn(row, policy.FUP), plans::GetArrears(policy, lastCharged, upTo)};
     });
 }
 

@@ -92,6 +92,14 @@ TEST_P(RevivalForm, SchemesGoByTheTimeSinceTheLapse)
     EXPECT_THAT(After(Letter().body, "New First Unpaid Premium :"), ElementsAre("19/01/2022"));
 }
 
+TEST_P(RevivalForm, NamesThePremiumThatIsDueNow)
+{
+    form["record"] = Add("1", "H", "1.4.2015", 15, 2'000, "1.10.2022", {{"Premium2", 2'500}, {"Premium2DOC", D("1.4.2022")}});
+    EXPECT_THAT(After(Letter().body, "Premium :"), ElementsAre("2,500.00"));
+    EXPECT_THAT(After(Letter().body, "Total Pending Premium :"), ElementsAre("10,000.00"));
+    EXPECT_THAT(After(Letter().body, "Lumpsum Amount :"), ElementsAre("2,500.00"));
+}
+
 TEST_P(RevivalForm, NobodyIsAskedForSevenYearsWithoutInterest)
 {
     form["record"] = Add("1", "Y", "1.6.2010", 25, 4'000, "1.6.2018");
