@@ -35,7 +35,7 @@ Money TDMPlan::CalcDeathClaimValue(const BenefitArgs& args) const
     BenefitArgs then = args;
     switch (pay) {
     case Death::Nothing: return {};
-    case Death::PaidUpValue: return std::max(CalcPaidUpValue(args), Money());    // payouts may have exceeded it
+    case Death::PaidUpValue: return CalcPaidUpValue(args);
     case Death::PaidUpAndLoyalty: then.Years = t.years; return CalcPaidUpValue(args) + CalcLoyaltyAddition(then);
     case Death::SurrenderValue:
         then.Premium = 0;

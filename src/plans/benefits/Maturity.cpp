@@ -44,7 +44,7 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
         pay = isEnd ? rule.reducedAtEnd : rule.reduced;
     if (t.status == "E") pay = (isEnd ? rule.extendedAtEnd : rule.extended).value_or(pay);
     if (pay == WhenPaidUp::Nothing) return {};
-    if (pay == WhenPaidUp::PaidUpValue) return std::max(CalcPaidUpValue(paid), Money());    // payouts may have exceeded it
+    if (pay == WhenPaidUp::PaidUpValue) return CalcPaidUpValue(paid);
 
     const Money sum = maturity.of == Maturity::MaturitySum ? CalcMaturitySA(args, args.SumAssured) : args.SumAssured;
     if (payout) {

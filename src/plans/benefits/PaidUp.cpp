@@ -36,7 +36,10 @@ Money TDMPlan::CalcPaidUpValue(const BenefitArgs& args) const
     switch (rule.form) {
     case PaidUp::None: return {};
     case PaidUp::OnePremium: return CalcBasicInstalment(args);
-    case PaidUp::PremiumsPaid: value = CalcBasicInstalment(args) * paid; break;
+    case PaidUp::PremiumsPaid:
+        if (t.yearsCovered < Answer(rule.leastYears, FactsOf(args, 0))) return {};
+        value = CalcBasicInstalment(args) * paid;
+        break;
     case PaidUp::Proportion:
     case PaidUp::Shares:
         const bool before1973 = args.DOC < QDate(1973, 4, 1);
@@ -52,12 +55,7 @@ Money TDMPlan::CalcPaidUpValue(const BenefitArgs& args) const
         else if (rule.leastValues && sum < (large ? 250 : 100))
             value = rule.bonusStays ? bonus + additions : additions;
     }
-    if (rule.lessBenefits) {
-        BenefitArgs due = args;
-        if (rule.unpaidBenefitsToo) due.FUP = {};
-        value -= CalcSurvivalBenefit(due);
-        if (rule.notBelowZero) value = std::max(value, Money());
-    }
+    if (rule.lessBenefits) value = std::max(value - CalcSurvivalBenefit(args), Money());
     return rule.rounded ? RoundAmount(value) : value;
 }
 

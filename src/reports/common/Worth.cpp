@@ -156,7 +156,7 @@ Figure Worth::RiskCover()       { return Left(&Worth::LacksBonus,   [&] { return
 Figure Worth::Payout()          { return Ask(&Worth::LacksBonus,   [&] { return plan->CalcMaturityValue(args); }); }
 Figure Worth::VestedBonus()     { return Left(&Worth::LacksBonus,   [&] { return CalcBonusOrAdditions(*plan, args); }); }
 Figure Worth::InterimBonus()    { return Left(&Worth::LacksBonus,   [&] { return plan->CalcInterimBonus(args); }); }
-Figure Worth::PaidUpValue()     { return Left(&Worth::LacksBonus,   [&] { return std::max(plan->CalcPaidUpValue(args), Money()); }); }
+Figure Worth::PaidUpValue()     { return Left(&Worth::LacksBonus,   [&] { return plan->CalcPaidUpValue(args); }); }
 Figure Worth::GuaranteedValue() { return Left(&Worth::LacksFactors, [&] { return IfAcquired(plan->CalcGuaranteedSurrenderValue(Saving())); }); }
 Figure Worth::SpecialValue()    { return Left(&Worth::LacksFactors, [&] { return IfAcquired(plan->CalcSpecialSurrenderValue(Saving())); }); }
 Figure Worth::Loan()            { return Left(&Worth::LacksFactors, [&] { return plan->CalcLoanAmount(Saving()); }); }

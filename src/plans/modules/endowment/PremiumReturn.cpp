@@ -101,7 +101,7 @@ PlanTraits Plan174()
     t.death.parts = WithBonus | WithFinalBonus | WithAdditions | WithAccident | WithTermRider;
     t.death.riderOfAnyLife = true;
 
-    t.paidUp = {.form = PaidUp::PremiumsPaid, .lessBenefits = true, .notBelowZero = false, .rounded = true, .unpaidBenefitsToo = true};
+    t.paidUp = {.form = PaidUp::PremiumsPaid, .lessBenefits = true, .rounded = true, .leastYears = {{{}, 3}}};
     t.gsv.benefits = 30;
     t.gsv.notBelowZero = false;
     return t;
@@ -116,7 +116,6 @@ PlanTraits Plan179()
     t.sumChecks.front() = {5, Of::SumAssured, Is::Below, {50'000}};
     t.leastSum = Traditional(179).leastSum;
     t.sumChoices = "50000,100000,200000";
-    t.paidUp.notBelowZero = true;
     t.afterTerm = {.form = AfterTerm::HalfTerm, .percent = {{{}, 50}}, .coveredTo = AfterTerm::YearBefore};
     return t;
 }

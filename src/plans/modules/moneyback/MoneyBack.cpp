@@ -271,8 +271,7 @@ PlanTraits Plan196()
                  {Payout::MonthsFromStart, 72, 20},
                  {Payout::MonthsFromStart, 108, 30}};
     t.maturity = {.parts = WithAdditions | WithLoyalty, .lessPayouts = true, .unpaidYearsToo = true, .onlyTerms = {9, 12}};
-    t.paidUp.lessBenefits = t.paidUp.unpaidBenefitsToo = true;
-    t.paidUp.notBelowZero = false;
+    t.paidUp.lessBenefits = true;
     t.gsv.benefits = 30;
     t.gsv.notBelowZero = false;
     return t;

@@ -279,8 +279,7 @@ PlanTraits Plan192()
     t.sumChoices = "50000,100000,500000";
     t.entryAge.push_back({"Max age allowed is 55 years Near Birthday", Of::NearestBirthday, Is::Above, {55}});
     t.maturity.parts = WithBonus | WithFinalBonus;
-    t.paidUp.lessBenefits = t.paidUp.unpaidBenefitsToo = true;
-    t.paidUp.notBelowZero = false;
+    t.paidUp.lessBenefits = true;
 
     t.ForRider(criticalIllness, [](RiderRow& r) {
         r.offeredTerm = [](const RiderYears& y) { return IsAdult(y) ? std::min(60 - y.age, y.policyTerm) : 0; };

@@ -172,8 +172,8 @@ TEST_F(PremiumsLessPayouts, PayoutsAndMaturity)
                  {174, 16, 192, 144, 30'000},
                  {179, 20, 240, 192, 20'000},
                  {179, 12, 12, 48, 0},
-                 {174, 12, 72, 144, 70'464 - 60'000},
-                 {174, 12, 36, 144, 0}};    // premiums of 35,232
+                 {174, 12, 72, 144, 70'464 - 30'000},    // it missed the second payout
+                 {174, 12, 36, 144, 35'232}};
     for (const auto& c : cases) EXPECT_EQ(MakePlan(c.plan)->CalcMaturityValue(At(c.term, c.paid, c.gone)), c.value) << c.plan << ' ' << c.gone;
     BenefitArgs args = At(12, 144, 144);
     args.LoyaltyRate = 100;
@@ -190,8 +190,8 @@ TEST_F(PremiumsLessPayouts, PayoutsAndMaturity)
 TEST_F(PremiumsLessPayouts, ValuesOnTheWay)
 {
     EXPECT_EQ(MakePlan(174)->CalcPaidUpValue(At(12, 72, 80)), 40'464);
-    EXPECT_EQ(MakePlan(174)->CalcPaidUpValue(At(12, 36, 110)), 35'232 - 60'000);    // a payout that it missed counts too
-    EXPECT_EQ(MakePlan(179)->CalcPaidUpValue(At(12, 36, 110)), 0);
+    EXPECT_EQ(MakePlan(174)->CalcPaidUpValue(At(12, 36, 110)), 35'232);    // it missed both payouts
+    EXPECT_EQ(MakePlan(179)->CalcPaidUpValue(At(12, 24, 40)), 0);
     EXPECT_EQ(MakePlan(174)->CalcGuaranteedSurrenderValue(At(12, 72, 72)), 8'616);    // 30 % of five premiums less a payout
     const struct {
         int plan, gone;

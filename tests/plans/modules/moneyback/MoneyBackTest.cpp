@@ -550,9 +550,9 @@ TEST_F(ShortMoneyBack, Plan196)
     const struct {
         int term, paid, gone;
         Money value;
-    } cases[] = {{9, 36, 36, 15'000},      {9, 72, 72, 25'000},      {9, 108, 108, 1'18'500}, {12, 36, 36, 10'000},
-                 {12, 72, 72, 20'000},     {12, 108, 108, 30'000},   {12, 108, 107, 0},       {12, 48, 108, 0},
-                 {12, 144, 144, 1'24'000}, {12, 48, 144, 1'333.3333}};    // 61,333.3333 less three payouts
+    } cases[] = {{9, 36, 36, 15'000},      {9, 72, 72, 25'000},       {9, 108, 108, 1'18'500}, {12, 36, 36, 10'000},
+                 {12, 72, 72, 20'000},     {12, 108, 108, 30'000},    {12, 108, 107, 0},       {12, 48, 108, 0},
+                 {12, 144, 144, 1'24'000}, {12, 48, 144, 51'333.3333}};    // 61,333.3333 less the one payout that it got
     for (const auto& c : cases) EXPECT_EQ(plan->CalcMaturityValue(At(c.term, c.paid, c.gone, 1'00'000, "Y")), c.value) << c.term << ' ' << c.gone;
     EXPECT_EQ(plan->CalcGuaranteedAddition(At(9, 30, 30, 1'00'000, "H"), QDate(2011, 8, 16)), 16'250);
     // Paid for nine years of twelve: additions go as far as premiums do, and once all are paid with the time.

@@ -150,12 +150,10 @@ TEST_F(SurvivalBenefits, Plan160AddsForFiveYears)
     EXPECT_TRUE(working.Lines().isEmpty());
 }
 
-// Payouts that a paid-up policy missed are taken off as well.
+// The payout of the fifteenth year, which a paid-up policy misses, costs it nothing.
 TEST_F(SurvivalBenefits, Plan192PaidUp)
 {
-    const auto plan = MakePlan(192);
-    EXPECT_EQ(plan->CalcPaidUpValue(At(20, 120, 130)), 50'000 - 40'000);
-    EXPECT_EQ(plan->CalcPaidUpValue(At(20, 120, 190)), 50'000 - 60'000);
+    for (const int gone : {130, 190}) EXPECT_EQ(MakePlan(192)->CalcPaidUpValue(At(20, 120, gone)), 50'000 - 40'000) << gone;
 }
 
 }
