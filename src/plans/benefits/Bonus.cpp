@@ -112,9 +112,15 @@ Money TDMPlan::CalcInterimBonus(const BenefitArgs& args) const
         return RoundAmount(Money::MulDiv(Money::FromText(GetGuaranteedAdditionText(args.Term)) * months, sum, 12'000));
     }
 
-    // It begins where the vested bonus ends.
+    // It begins where the vested bonus ends. Bonus that starts late waits for no declaration, and months count where their year has a rate.
     const Money rate = GetInterimBonusRate(args);
-    const QDate from = LastVested(DateAddYears(CompletedYears(args.DOC, std::min(t.fup, args.AsOnDate)), args.DOC), args.AsOnDate);
+    const QDate paidTo = std::min(t.fup, args.AsOnDate), anniversary = DateAddYears(CompletedYears(args.DOC, paidTo), args.DOC);
+    QDate from = anniversary;
+    if (traits.bonus.vestsAfter || traits.bonus.band == Bonus::FromVesting) {
+        if (CalcVestedBonus(args) > CalcAccruedBonus(args, anniversary)) from = DateAddMonths(WholeMonthsApart(paidTo, args.DOC), args.DOC);
+    } else if (t.status != "M") {
+        from = std::max(LastVested(anniversary, args.AsOnDate), args.DOC);
+    }
     if (t.fup > from) return RoundAmount(sum * WholeMonthsApart(t.fup, from) / 1000 * rate / 12);
     return t.fup == t.premiumsEnd ? RoundAmount(Money::MulDiv(sum, rate, 1000)) : Money();
 }

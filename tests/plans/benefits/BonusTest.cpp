@@ -134,6 +134,17 @@ TEST_F(BonusTest, InterimBonusBeginsWhereTheVestedOneEnds)
     for (const QDate day : {QDate(2011, 12, 1), QDate(2012, 3, 1)}) EXPECT_EQ(plan->CalcInterimBonus(On(day, {2012, 6, 1})), 4'200);
 }
 
+TEST_F(BonusTest, InterimBonusLeavesOutWhatIsVestedAndWhatWasNeverEarned)
+{
+    DeclareUpTo("2004-03-31");
+    const BenefitArgs paidHalfAYear = On({2014, 2, 1}, {2012, 12, 1});
+    EXPECT_EQ(plan->CalcInterimBonus(paidHalfAYear), 90 * 350) << "since the policy began, not since the declaration";
+    // The bonus of this plan starts after five years, and vests with the months of the last one.
+    const auto late = MakePlan(160);
+    EXPECT_EQ(late->CalcVestedBonus(paidHalfAYear), 10'000);
+    EXPECT_EQ(late->CalcInterimBonus(paidHalfAYear), 0);
+}
+
 TEST_F(BonusTest, FinalAdditionalBonusByYears)
 {
     db->Run("update InsurancePlan set FinalAdditionalBonusType = 'FAB' where PlanInternalNo = 14");
