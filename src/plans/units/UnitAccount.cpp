@@ -128,7 +128,7 @@ public:
         if (!runs) now.Units = 0;
         if (rule.order == Unit::YearByYear) return;
         now.FUP = lastWithdrawal = lastTopUp = start;
-        if (runs) now.FUP = args.Mode == "P" ? args.DOC : std::min(PaidTo(args), GetNextDueDate(args.Mode, args.DOC, start.addDays(-1)));
+        if (runs) now.FUP = args.Mode == "P" ? args.DOC : std::min(PaidTo(args), DueAfter(start.addDays(-1)));
     }
 
     Money Units()
@@ -154,6 +154,19 @@ public:
     }
 
 private:
+    // Dues that a change of mode has moved still fall on a day on which the account works.
+    QDate DueAfter(QDate date) const
+    {
+        const QDate due = NextDue(args, date);
+        const int months = 12 * (due.year() - args.DOC.year()) + due.month() - args.DOC.month();
+        return args.ShiftedDue.isValid() ? DateAddMonths(months, args.DOC) : due;
+    }
+    bool IsAfterLastPremium(QDate day) const
+    {
+        return args.ShiftedDue.isValid() ? ::IsAfterLastPremium(args.PremiumPayingTerm, args.Mode, args.DOC, day)
+                                         : day > GetLastPremiumDate(args.PremiumPayingTerm, args.Mode, args.DOC);
+    }
+
     Money PriceOn(QDate date)    // grown from the first price, by the premiums paid so far
     {
         const Money current = std::exchange(now.NAV, args.NAV);
@@ -188,9 +201,9 @@ private:
     void InvestDue(QDate day)
     {
         const bool stops = args.StopPremiumPayment > 0 && day >= DateAddYears(args.StopPremiumPayment, args.DOC);
-        if (!stops && day == now.FUP && day >= growth.FromDate && day <= GetLastPremiumDate(args.PremiumPayingTerm, args.Mode, args.DOC)) {
+        if (!stops && day == now.FUP && day >= growth.FromDate && !IsAfterLastPremium(day)) {
             Buy({day, plan.InstalmentOn(args, day)}, now.NAV);
-            if (args.Mode != "P") now.FUP = std::min(PaidTo(args), GetNextDueDate(args.Mode, args.DOC, day));
+            if (args.Mode != "P") now.FUP = std::min(PaidTo(args), DueAfter(day));
         }
         if (rule.order == Unit::MonthByMonth)
             for (const Flow& paid : args.TopUps)

@@ -1,4 +1,5 @@
 #include "plans/PlanTest.h"
+#include "platform/data/Dates.h"
 
 namespace plans {
 namespace {
@@ -151,6 +152,25 @@ TEST_F(UnitFundsTest, PoliciesOfTheLastDayOfAMonth)
         args.Premium = 2'500;
         args.NAVHistory = {{args.DOC, 10}, {{2011, 3, 1}, 20}};
         EXPECT_EQ(Units(plan, args), units) << plan;
+    }
+}
+
+// Five yearly premiums are still to come, on the anniversaries or, after a change of mode, three months later.
+TEST_F(UnitFundsTest, PremiumsBetweenAnniversariesBuyUnitsOnTheirDay)
+{
+    for (const QDate doc : {QDate(2011, 6, 1), QDate(2011, 1, 31)}) {
+        const auto units = [&](int monthsLater) {
+            BenefitArgs args = Args(802);
+            args.DOC = doc;
+            args.Mode = "Y";
+            args.Premium = 30'000;
+            args.FUP = args.AsOnDate = DateAddYears(10, doc);
+            args.Units = 5'000;
+            const QDate unpaid = DateAddMonths(60 + monthsLater, doc);
+            FindShiftedDue(args, unpaid);
+            return FindPlan(802)->ProjectFundValue(args, {8, unpaid, args.AsOnDate}).ToDouble();
+        };
+        EXPECT_NEAR(units(3) / units(0), 1, 0.02);
     }
 }
 
