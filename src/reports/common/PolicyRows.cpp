@@ -45,8 +45,11 @@ QString FirstUnpaid()
 
 QString FirstPremium()
 {
-    return "coalesce((select Premium from ConversionHistory where PolicyPropInternalNo = p.PolicyPropInternalNo and Premium is not null "
-           "and ApplicableTo is not null order by ApplicableTo, ConversionInternalNo limit 1), p.Premium)";
+    // A conversion of the second of two premiums left the first one on the policy.
+    return "coalesce((select h.Premium from ConversionHistory as h join Conversion as c on c.ConversionInternalNo = h.ConversionInternalNo "
+           "where h.PolicyPropInternalNo = p.PolicyPropInternalNo and h.Premium is not null and h.ApplicableTo is not null "
+           "and case when p.Premium2 <> 0 and c.ApplicableFrom >= p.Premium2DOC then 0 else 1 end = 1 "
+           "order by h.ApplicableTo, h.ConversionInternalNo limit 1), p.Premium)";
 }
 
 QString RiderSum(std::initializer_list<int> riders)

@@ -47,6 +47,9 @@ TEST_P(SalesReports, AChangeOfModeLeavesTheFirstPremiumAsItWas)
     EXPECT_EQ(db->Amount("select Premium from PolicyProposal"), 1'100);
     EXPECT_EQ(Column(Print(AgencyPerformance(), {{"order", "Y"}, {"latest", 2023}}), "01/04/2023-31/03/2024|FPI"), "12,000");
     EXPECT_EQ(spAgencyPerformance(*db, 1, true)[5].FPI, 12'000);
+    const Values later{{"Premium2", 30'000}, {"Premium2DOC", D("10.6.2023")}};
+    Convert(Add("2", "Y", "10.6.2021", 10, 20'000, "10.6.2024", later), D("10.6.2024"), {{"Mode", "M"}, {"Premium", 2'600}});
+    EXPECT_EQ(Column(Print(AgencyPerformance(), {{"order", "Y"}, {"latest", 2023}}), "01/04/2021-31/03/2022|FPI"), "20,000");
 }
 
 TEST_P(SalesReports, TargetsStandBesideWhatWasCompleted)
