@@ -9,7 +9,7 @@ void ReinvestReturns(Illustration& result, const Options& options)
     for (const YearRow& year : result.Years) {
         if (year.LicReturn <= 0 || year.Date > result.ReportUpto) continue;
         ReturnReinvestmentRow row{year.Date, year.LicReturn};
-        row.TaxSaved = std::max(Money(), std::min(Percent(year.LicReturn, result.IncomeTaxSlab), mostSaved - year.TaxSaved));
+        row.TaxSaved = std::max(Money(), std::min(RoundAmount(Percent(year.LicReturn, result.IncomeTaxSlab)), mostSaved - year.TaxSaved));
         row.NetValue = Compounded(year.LicReturn, options.ReturnReinvestmentRate, year.Date, result.ReportUpto);
         row.InterestEarned = RoundAmount(row.NetValue - row.AmountInvested);
         row.InvestmentGrowth = row.NetValue / row.AmountInvested;

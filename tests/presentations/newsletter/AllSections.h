@@ -8,4 +8,5 @@ inline const Values allSections{{"reinvestmentRate", 7.1},     {"loanRate", 12},
                                 {"srpMaturityOption", true},   {"srpIllustrationPlanDetail", true},
                                 {"srpCommissionDetail", true}, {"srpMaturityInstallment", true},
                                 {"srpLicVsPPF", true},         {"srpBreakevenInterest", true},
-                                {"srpLicVsMarket", true},      {"TransparentTitle", true}};
+                                {"srpLicVsMarket", true},      {"ReturnsSec88", true},
+                                {"TransparentTitle", true}};
