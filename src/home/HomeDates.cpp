@@ -38,7 +38,7 @@ where a.AppointmentDate between :from and :to and (:subAgency = 0 or exists (
     select 1 from PolicyProposal p where p.HolderInternalNo = a.MemberInternalNo and p.SubAgencyInternalNo = :subAgency))
 order by a.AppointmentDate, a.AppointmentTime, 2)";
 
-// Maturities, and the survival benefits of the plan that fall into the window.
+// Maturities, and the survival benefits of the plan that fall into the window, but for what was claimed already.
 const QString claims = WithHolders(R"(
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
         p.PlanInternalNo, s.Date as DOC, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium as FUP,
@@ -53,8 +53,11 @@ const QString claims = WithHolders(R"(
         AddMonths(s.Date, b.Month), 'Survival Benefit'
     from PolicyProposal p join InsuranceTransaction s on s.TransactionInternalNo = p.PolicyPropInternalNo
     join SurvivalBenefit b on b.PlanInternalNo = p.PlanInternalNo and b.Term in (0, p.Term)
+        and coalesce(b.PremiumPayingTerm, 0) in (0, p.PremiumPayiTerm)
         and b.Month between MonthsBetween(s.Date, :from) and MonthsBetween(s.Date, :to)
-    where p.PolicyStatus not in ('M', 'C', 'S', 'L') and AddMonths(s.Date, b.Month) between :from and :to)",
+    where p.PolicyStatus not in ('M', 'C', 'S', 'L') and AddMonths(s.Date, b.Month) between :from and :to
+        and not exists (select 1 from Maturity y join InsuranceTransaction c on c.TransactionInternalNo = y.MaturityInternalNo
+            where y.PolicyPropInternalNo = p.PolicyPropInternalNo and y.MaturityType = 'SB' and c.Date = AddMonths(s.Date, b.Month)))",
                                    "order by d.MaturityDate, d.PolicyNo");
 
 // What the policy pays on that day. A plan that can't tell, for want of its rates, leaves it empty and doesn't hold up the list.

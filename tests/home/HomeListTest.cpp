@@ -346,6 +346,14 @@ TEST_P(HomeRows, Claims)
     EXPECT_EQ(shown(30), month);
     EXPECT_EQ(shown(60), month + QStringList("2 2/7/24 Maturity 981"));
 
+    // A survival benefit goes once it is claimed, but the next one comes.
+    AddDocument(61, {2019, 7, 1}, "CLA");
+    Put(*db, "Maturity", {{"MaturityInternalNo", 61}, {"PolicyPropInternalNo", 4}, {"MaturityType", "SB"}});
+    EXPECT_EQ(shown(30), month);
+    db->Run("update InsuranceTransaction set Date = :date where TransactionInternalNo = 61", {{"date", QDate(2024, 7, 1)}});
+    EXPECT_EQ(shown(30), month.mid(0, 2));
+    db->Run("delete from Maturity where MaturityInternalNo = 61");
+
     // Plan 830 is worth something after two years already, though the policy counts as lapsed.
     const Values lapsed{{"PolicyStatus", "L"}, {"PlanInternalNo", 830}, {"PremiumPayiTerm", 9}};
     AddPolicy({2008, 6, 9}, "Y", 16, 1'000, {2010, 6, 9}, lapsed);
