@@ -85,12 +85,16 @@ public:
         for (const Flow& payout : Payouts(args)) total += payout.Amount;
         return total;
     }
-    // What was paid out is taken off with its interest.
+    Money CalcPaidUpValue(const BenefitArgs& args) const override
+    {
+        return std::max(TDMPlan::CalcPaidUpValue(args) - CalcSurvivalBenefit(args), Money());
+    }
+    // Here what was paid out is taken off with its interest.
     Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working&) const override
     {
         if (args.AsOnDate < GetBonusCalcDate(args)) return {};
         const Timeline t(args, traits);
-        Money value = RoundAmount(Percent(CalcPaidUpValue(args), GetSpecialSurrenderFactor(args, t.factorDate)));
+        Money value = RoundAmount(Percent(TDMPlan::CalcPaidUpValue(args), GetSpecialSurrenderFactor(args, t.factorDate)));
         for (const Flow& payout : Payouts(args)) value -= payout.Amount.ToDouble() * Growth(payout.Date, args.AsOnDate);
         return std::max(value, Money());
     }

@@ -224,7 +224,9 @@ TEST_F(ChildrensIncome, Payouts)
                  {185, 3, 15, 12, 120, 0},
                  {185, 3, 15, 132, 180, 73'333.3333 + 44'000 - 35'000},    // paid up after two payouts
                  {113, 5, 21, 252, 156, 20'000},
-                 {113, 5, 21, 252, 204, 30'000}};
+                 {113, 5, 21, 252, 204, 30'000},
+                 {113, 5, 21, 168, 252, 66'666.6667 - 20'000},    // paid up after the first payout
+                 {159, 5, 21, 168, 252, 66'666.6667 - 20'000 + 1'05'000}};
     for (const auto& c : cases)
         EXPECT_EQ(MakePlan(c.plan)->CalcMaturityValue(At(c.age, c.term, c.paid, c.gone)), c.value) << c.plan << ' ' << c.paid << ' ' << c.gone;
     BenefitArgs args = At(5, 21, 252, 252);
