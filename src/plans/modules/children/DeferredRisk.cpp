@@ -179,6 +179,11 @@ public:
         const QDate upTo = BonusPaidFor(args, Timeline(args, traits));
         return CompletedYears(args.DOC, upTo) < YearsToVest(args.DOC, args.AsOnDate) ? Money() : CalcAccruedBonus(args, upTo);
     }
+    Money CalcPaidUpValue(const BenefitArgs& args) const override
+    {
+        const Money value = TDMPlan::CalcPaidUpValue(args);
+        return args.AsOnDate < Timeline(args, traits).premiumsEnd ? value : std::min(value, CalcVestedBonus(args));
+    }
     Money CalcMaturityValue(const BenefitArgs& args) const override
     {
         const Timeline t(args, traits);

@@ -124,6 +124,14 @@ TEST_F(DeferredRisk, MaturityValues)
         stopped.FUP = args.DOC.addYears(paid);
         EXPECT_EQ(MakePlan(109)->CalcMaturityValue(stopped), value) << paid;
     }
+    // A policy that is paid up for less keeps its bonus once its sum was paid.
+    BenefitArgs reduced = args;
+    reduced.FUP = args.DOC.addYears(6);
+    for (const auto& [days, value] : {std::pair(-1, 70'000), {1, 30'000}}) {
+        reduced.AsOnDate = args.AsOnDate.addDays(days);
+        EXPECT_EQ(MakePlan(109)->CalcPaidUpValue(reduced), value) << days;
+        EXPECT_EQ(MakePlan(109)->CalcDeathClaimValue(reduced), value) << days;
+    }
     args.AsOnDate = args.AsOnDate.addDays(1);
     EXPECT_EQ(MakePlan(109)->CalcMaturityValue(args), 0);
     args.AsOnDate = args.DOC.addYears(25);
