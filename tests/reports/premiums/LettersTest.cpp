@@ -46,6 +46,9 @@ TEST_P(Letters, TheReminderOfOneClient)
     QFile pdf(file);
     ASSERT_TRUE(pdf.open(QIODevice::ReadOnly));
     EXPECT_TRUE(pdf.readAll().startsWith("%PDF"));
+
+    db->Run("update PolicyProposal set PolicyStatus = 'S' where PolicyNo = '102'");
+    EXPECT_THAT(Printed(reports::MemberReminder(1).body[0], "PolicyNo"), ElementsAre("101")) << "nothing is asked for a surrendered policy";
 }
 
 TEST_P(Letters, ToFamiliesAndHolders)
