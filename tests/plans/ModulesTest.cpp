@@ -75,7 +75,7 @@ private:
         Add("Maturity", [&] { return plan.CalcMaturityValue(args); });
         Add("Death claim", [&] { return plan.CalcDeathClaimValue(args); });
         Add("Second death claim", [&] { return plan.CalcDeathClaimValueAlt(args); });
-        if (plan.traits.paidUp.notBelowZero) Add("Paid-up value", [&] { return plan.CalcPaidUpValue(args); });
+        Add("Paid-up value", [&] { return plan.CalcPaidUpValue(args); });
         Add("Surrender value", [&] { return plan.CalcSurrenderValue(args, working); });
         Add("Loan", [&] { return plan.CalcLoanAmount(args, working); });
         if (args.FUP < args.AsOnDate) Add("Late fee", [&] { return plan.CalcRevivalLateFee(args, 1); });

@@ -21,12 +21,11 @@ struct PaidUp {
     Rates monthly{};                   // ‰ of the sum a year for the months after the last full year, by term
     bool monthlyOnLoans = false;       // these count for loans too
     bool additionsByMonths = false;    // for loans too, which else count whole years
-    bool lessBenefits = false, notBelowZero = true, rounded = false;
-    bool unpaidBenefitsToo = false;    // less those that the policy missed since its premiums stopped
-    bool leastValues = true;           // those of 1973 and 1976, from two or three years paid on
-    bool bonusStays = false;           // when the paid-up sum is below them; else only guaranteed additions do
-    Table<int> leastYears{};           // paid, in plans without them
-    bool afterTenth = false;           // 0 before a tenth of the instalments
+    bool lessBenefits = false, rounded = false;
+    bool leastValues = true;    // those of 1973 and 1976, from two or three years paid on
+    bool bonusStays = false;    // when the paid-up sum is below them; else only guaranteed additions do
+    Table<int> leastYears{};    // paid, in plans without them
+    bool afterTenth = false;    // 0 before a tenth of the instalments
 };
 
 struct GuaranteedValue {
