@@ -112,7 +112,8 @@ Money TDMPlan::CalcInterimBonus(const BenefitArgs& args) const
         return RoundAmount(Money::MulDiv(Money::FromText(GetGuaranteedAdditionText(args.Term)) * months, sum, 12'000));
     }
 
-    // It begins where the vested bonus ends. Bonus that starts late waits for no declaration, and months count where their year has a rate.
+    // It begins where the vested bonus ends: at an anniversary, or at the last one declared. In plans whose bonus starts late, no declaration is
+    // waited for, and the months after the anniversary have vested, too, if a rate is declared for their year.
     const Money rate = GetInterimBonusRate(args);
     const QDate paidTo = std::min(t.fup, args.AsOnDate), anniversary = DateAddYears(CompletedYears(args.DOC, paidTo), args.DOC);
     QDate from = anniversary;
