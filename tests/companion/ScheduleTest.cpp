@@ -430,7 +430,10 @@ TEST_P(ShippedSchedules, LeaveOutWhomNobodyShouldRemind)
     EXPECT_LT(listed(5, interest).size(), loans);
     Put(db, "PolicyProposal", {{"PolicyPropInternalNo", 900'001}, {"HolderInternalNo", member.Value("MemberInternalNo")}});
     Put(db, "Maturity", {{"MaturityInternalNo", 900'001}, {"PolicyPropInternalNo", 900'001}, {"MaturityType", "DT"}});
-    EXPECT_EQ(listed(2, birthdays).size(), wishes - 1);
+    for (const char* death : {"DT", "AD", "ND"}) {
+        db.Run("update Maturity set MaturityType = :type where MaturityInternalNo = 900001", {{"type", death}});
+        EXPECT_EQ(listed(2, birthdays).size(), wishes - 1) << death;
+    }
 
     const QDate weddings = next(3);
     const auto couples = listed(3, weddings);
