@@ -44,7 +44,6 @@ Money TDMPlan::CalcDeathClaimValue(const BenefitArgs& args) const
     case Death::Full: break;
     }
     if (riskStart > args.AsOnDate) return CalcPremiumsBack(args, t);
-    if (pay == Death::ProRata && t.status == "L" && CalcPaidUpValue(args) == 0) return {};    // it lapsed without a value
 
     const Money paid = CountPremiums(args, t.fup);
     const Money premium = rule.timesAnnual != 0 || rule.premiumsPercent != 0 ? CalcBasicInstalment(args) : Money();

@@ -36,10 +36,7 @@ Money TDMPlan::CalcPaidUpValue(const BenefitArgs& args) const
     switch (rule.form) {
     case PaidUp::None: return {};
     case PaidUp::OnePremium: return CalcBasicInstalment(args);
-    case PaidUp::PremiumsPaid:
-        if (t.yearsCovered < Answer(rule.leastYears, FactsOf(args, 0))) return {};
-        value = CalcBasicInstalment(args) * paid;
-        break;
+    case PaidUp::PremiumsPaid: value = CalcBasicInstalment(args) * paid; break;
     case PaidUp::Proportion:
     case PaidUp::Shares:
         const bool before1973 = args.DOC < QDate(1973, 4, 1);

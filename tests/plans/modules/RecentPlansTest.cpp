@@ -134,11 +134,13 @@ TEST_F(RecentPlans, OnDeath)
         {{841, 30, 16, 10, "Y", 2'00'000}, 100, 0, 2'00'000},
         {{841, 30, 16, 10, "Y", 2'00'000}, 276, 0, 1'00'000},    // half the sum up to the year before the cover's end
         {{841, 30, 16, 10, "Y", 2'00'000}, 277, 0, 0},
-        {{847, 30, 14, 10, "Y", 1'00'00'000}, 75, 0, 1'61'00'000},          // 125 %, and seven years of additions
-        {{848, 30, 14, 10, "Y", 10'00'000}, 75, 0, 16'10'000},              // 125 % and seven years of additions
-        {{848, 30, 14, 10, "Y", 10'00'000}, 100, 0, 8'75'000, "", 0, 5},    // half of it and five years
-        {{848, 30, 14, 10, "Y", 10'00'000}, 100, 0, 0, "", 0, 1},
-        {{827, 30, 20, 20, "Y", 2'00'000}, 87, 1'00'000, 0, "Y", 10, 2},
+        {{847, 30, 14, 10, "Y", 1'00'00'000}, 75, 0, 1'61'00'000},              // 125 %, and seven years of additions
+        {{848, 30, 14, 10, "Y", 10'00'000}, 75, 0, 16'10'000},                  // 125 % and seven years of additions
+        {{848, 30, 14, 10, "Y", 10'00'000}, 100, 0, 8'75'000, "", 0, 5},        // half of it and five years
+        {{848, 30, 14, 10, "Y", 10'00'000}, 100, 0, 1'75'000, "", 0, 1},        // lapsed: a tenth and one year
+        {{827, 30, 20, 20, "Y", 2'00'000}, 87, 1'00'000, 4'000, "Y", 10, 2},    // lapsed: the loyalty alone
+        {{843, 30, 20, 20, "Y", 2'00'000}, 87, 1'00'000, 4'000, "Y", 10, 2},
+        {{844, 30, 20, 20, "Y", 2'00'000}, 87, 1'00'000, 4'000, "Y", 10, 2},
         {{845, 30, 70, 15, "Y", 5'00'000}, 75, 1'00'000, 7'82'000},
         {{845, 6, 70, 15, "Y", 5'00'000}, 23, 1'00'000, 47'750},
         {{846, 30, 12, 1, "P", 1'50'000}, 87, 0, 1'56'000, "Y", 10},
@@ -157,7 +159,7 @@ TEST_F(RecentPlans, OnDeath)
         {{834, 5, 20, 15, "Y", 1'00'000}, 18, 0, 12'750},
         {{834, 5, 20, 15, "Y", 1'00'000}, 24, 0, 1'25'000},
         {{834, 5, 20, 15, "Y", 1'00'000}, 120, 0, 41'666.6667, "", 0, 5},    // a third
-        {{834, 5, 20, 15, "Y", 1'00'000}, 120, 0, 0, "", 0, 2},
+        {{834, 5, 20, 15, "Y", 1'00'000}, 120, 0, 16'666.6667, "", 0, 2},    // lapsed: two of fifteen parts
     };
     for (const auto& c : cases) {
         BenefitArgs args = After(c.sold, c.months, c.paid);
@@ -169,6 +171,9 @@ TEST_F(RecentPlans, OnDeath)
     BenefitArgs loyal = After({816, 30, 12, 1, "P", 1'00'000}, 60);
     loyal.IllustrationBasis = Assumptions::At8Percent;
     EXPECT_EQ(MakePlan(816)->CalcDeathClaimValue(loyal), 1'05'000);
+    BenefitArgs lapsed = After({832, 5, 20, 20, "Y", 2'00'000}, 120, 2);
+    lapsed.BonusRate = 40;
+    EXPECT_EQ(MakePlan(832)->CalcDeathClaimValue(lapsed), 20'000 + 16'000) << "its share, and the bonus of the two years that were paid";
 }
 
 TEST_F(RecentPlans, Payouts)

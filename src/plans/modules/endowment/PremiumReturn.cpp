@@ -101,7 +101,7 @@ PlanTraits Plan174()
     t.death.parts = WithBonus | WithFinalBonus | WithAdditions | WithAccident | WithTermRider;
     t.death.riderOfAnyLife = true;
 
-    t.paidUp = {.form = PaidUp::PremiumsPaid, .lessBenefits = true, .rounded = true, .leastYears = {{{}, 3}}};
+    t.paidUp = {.form = PaidUp::PremiumsPaid, .lessBenefits = true, .rounded = true};
     t.gsv.benefits = 30;
     t.gsv.notBelowZero = false;
     return t;

@@ -29,7 +29,7 @@ PlanTraits Loyal(int planNo)
     t.loyalty.leastYears = t.loyalty.yearsLess = 5;
     t.death.parts = WithLoyalty | WithAccident;
     t.death.loyaltyYears = Death::Begun;
-    t.death.reduced = Death::PaidUpAndLoyalty;
+    t.death.lapsed = t.death.reduced = Death::PaidUpAndLoyalty;
     t.benefitSum.percent = 0;
     return t;
 }

@@ -89,7 +89,6 @@ PlanTraits Plan848()
     t.accident.ownPlan = 847;
     t.acquired = {{{}, {.yearsPaid = 2, .yearsGone = 0}}};
     t.whenPaidUp.lapsedAtEnd = WhenPaidUp::Nothing;
-    t.death.lapsed = Death::Nothing;
     t.whenPaidUp.extendedAtEnd = WhenPaidUp::Full;
     WaivesPremiums(t, 848, years::WaivedWhilePaying<8, 17>);
     t.ForRider(accidentRider, [](RiderRow& r) { r.least = 5'000; });

@@ -191,7 +191,9 @@ TEST_F(PremiumsLessPayouts, ValuesOnTheWay)
 {
     EXPECT_EQ(MakePlan(174)->CalcPaidUpValue(At(12, 72, 80)), 40'464);
     EXPECT_EQ(MakePlan(174)->CalcPaidUpValue(At(12, 36, 110)), 35'232);    // it missed both payouts
-    EXPECT_EQ(MakePlan(179)->CalcPaidUpValue(At(12, 24, 40)), 0);
+    // On the death of a lapsed policy the premiums come back.
+    EXPECT_EQ(MakePlan(174)->CalcDeathClaimValue(At(12, 24, 40)), 23'488);
+    EXPECT_EQ(MakePlan(179)->CalcDeathClaimValue(At(12, 12, 40)), 12'244);
     EXPECT_EQ(MakePlan(174)->CalcGuaranteedSurrenderValue(At(12, 72, 72)), 8'616);    // 30 % of five premiums less a payout
     const struct {
         int plan, gone;
