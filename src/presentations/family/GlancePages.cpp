@@ -99,7 +99,7 @@ GlancePage Details()
                         Shows<D>("Payment Upto", "MaxPaymentDate", &D::lastPremiumDate),
                         Shows<D>("Maturity Amt", "MatAmt", &D::maturityAmount),
                         Shows<D>("Survival Amt", "SurvivalAmt", &D::survivalAmount),
-                        Shows<D>("F. U. P", "FUP", &D::nextDue),
+                        Shows<D>("F. U. P", "FUP", term(&Terms::FUP)),
                         Shows<D>("Status", "Status", [](const D& d) { return GetPolicyStatusText(d.policy.status); }),
                         Shows<D>("Total Prem. Paid", "PremiumPaid", &D::premiumPaid),
                         Shows<D>("Risk Cover", "RiskCover", &D::riskCover),

@@ -53,7 +53,7 @@ TEST_P(Glance, EachPageListsWhatBelongsToTheSelection)
     }
 }
 
-TEST_P(Glance, NobodyOwesPremiumsAfterASurrenderOrForAPaidPolicy)
+TEST_P(Glance, NobodyOwesPremiumsAfterASurrenderAndAPaidPolicyIsPaidUpToItsEnd)
 {
     const auto listed = [&](PageNo page, int policy, const QString& column) {
         TDmFamilyGlance glance({Selection::Policy, policy});
@@ -67,7 +67,7 @@ TEST_P(Glance, NobodyOwesPremiumsAfterASurrenderOrForAPaidPolicy)
     EXPECT_EQ(listed(PremiumPage, his, "DueDate").size(), 1);
     EXPECT_EQ(listed(PremiumPage, surrendered, "DueDate").size(), 0);
     EXPECT_EQ(listed(DetailsPage, his, "FUP"), QVariantList{QDate(2027, 6, 15)});
-    EXPECT_EQ(listed(DetailsPage, single, "FUP"), QVariantList{QVariant()});
+    EXPECT_EQ(listed(DetailsPage, single, "FUP"), QVariantList{QDate(2022, 6, 15)});
 }
 
 TEST_P(Glance, TheWindowFollowsTheTree)
