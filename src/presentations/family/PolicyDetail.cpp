@@ -59,7 +59,7 @@ void AddMaturity(PolicyDetail& detail)
     const StoredPolicy& policy = detail.policy;
     const TDMPlan& plan = *policy.plan;
     BenefitArgs before = policy.On(detail.maturityDate, policy.Years());
-    detail.maturityAmount = plan.CalcMaturityValue(before);
+    if (policy.status != "L") detail.maturityAmount = plan.CalcMaturityValue(before);
     before.AsOnDate = DateAddYears(-1, detail.maturityDate);
     detail.survivalAmount = SurvivalBenefits(policy, before);
 

@@ -89,12 +89,18 @@ TEST_P(Figures, TheMaturityGoesByTheStatus)
     EXPECT_EQ(DetailOf(Add({.plan = 2, .term = 0, .ppt = 45})).maturityDate, QDate(2086, 6, 15)) << "a whole life from the age of 35";
 }
 
-// Plan 830 is worth something after two years already, though the policy counts as lapsed.
+// Plan 830 is worth something after two years already, though the policy counts as lapsed. That stands among the returns alone.
+TEST_P(Figures, ALapsedPolicyHasNoMaturityAmountButReturnsWhatItIsWorth)
+{
+    const int policy = Add({.plan = 830, .term = 16, .ppt = 9, .status = "L", .fup = {2023, 6, 15}});
+    EXPECT_EQ(DetailOf(policy).maturityAmount, 0);
+    EXPECT_EQ(ReturnsOf(policy), QStringList{"15/06/2037 Maturity 51"});
+}
+
 TEST_P(Figures, TheRegisterNamesTheSameMaturity)
 {
     for (const Held& held :
-         {Held{.plan = 830, .term = 16, .ppt = 9, .status = "L", .fup = {2023, 6, 15}}, Held{.plan = 848, .status = "L", .fup = {2023, 6, 15}},
-          Held{.plan = 165, .status = "R", .fup = {2026, 6, 15}}, Held{.plan = 75, .status = "R", .fup = {2025, 6, 15}}, Held{.plan = 814}}) {
+         {Held{.plan = 165, .status = "R", .fup = {2026, 6, 15}}, Held{.plan = 75, .status = "R", .fup = {2025, 6, 15}}, Held{.plan = 814}}) {
         const int policy = Add(held);
         db->Run("update PolicyProposal set SumAssured = 104167");
         const print::Report report = Make(reports::MaturityRegister(), {{"from", Today()}, {"to", Today().addYears(30)}});
