@@ -33,9 +33,10 @@ void AddDues(const PolicyDetail& detail, const Period& year, Premiums& premiums)
         if (due >= args.FUP) day = std::min(day, due.day());
         if (due < year.StartDate) continue;
         const Money percent = policy.taxed ? policy.plan->GetPlanTaxPercent(months / 12 + 1, args.PremiumPayingTerm, due) : Money();
-        const Money premium = policy.PremiumOn(due), withTax = premium + RoundAmount(Percent(premium, percent));
-        premiums.dues.push_back({&detail, due, withTax});
-        if (!single && due <= year.EndDate) calendar.months[size_t(due.month() + 8) % 12] += withTax;
+        const auto withTax = [&](Money premium) { return premium + RoundAmount(Percent(premium, percent)); };
+        premiums.dues.push_back({&detail, due, withTax(policy.PremiumOn(due))});
+        if (!single && (due <= year.EndDate || (args.DOC >= year.StartDate && months < 12)))
+            calendar.months[size_t(due.month() + 8) % 12] += withTax(detail.instalment);
     }
     if (calendar.Total() != 0) premiums.calendar.push_back(calendar);
 }

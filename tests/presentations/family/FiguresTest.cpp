@@ -282,7 +282,7 @@ TEST_P(Figures, DuesRunFromThisFinancialYearAndFillItsCalendar)
 {
     db->Run("update Client set IsServiceTaxApplicable = 0");
     Add({.more = {{"Premium2", 4'000}, {"Premium2DOC", QDate(2030, 6, 15)}}});
-    Add({.doc = {2026, 11, 10}, .mode = "M", .fup = {2027, 1, 10}, .more = {{"Premium2", 4'000}, {"Premium2DOC", QDate(2027, 1, 10)}}});
+    Add({.doc = {2026, 5, 10}, .mode = "M", .fup = {2027, 1, 10}, .more = {{"Premium2", 4'000}, {"Premium2DOC", QDate(2027, 1, 10)}}});
     Add({.plan = 817, .doc = {2026, 7, 1}, .ppt = 1, .mode = "P", .fup = {}});
     Add({.ppt = 10, .status = "F"});
     const std::vector<PolicyDetail> details = Details();
@@ -299,8 +299,8 @@ TEST_P(Figures, DuesRunFromThisFinancialYearAndFillItsCalendar)
     ASSERT_EQ(premiums.calendar.size(), 2u);
     EXPECT_EQ(premiums.calendar[0].months[2], 5'000);
     EXPECT_EQ(premiums.calendar[0].Total(), 5'000);
-    EXPECT_EQ(premiums.calendar[1].months, (std::array<Money, 12>{0, 0, 0, 0, 0, 0, 0, 5'000, 5'000, 4'000, 4'000, 4'000}))
-        << "nothing before it began, and each month at its own premium";
+    EXPECT_EQ(premiums.calendar[1].months[0], 4'000) << "April of next year is among its first twelve months";
+    EXPECT_EQ(premiums.calendar[1].Total(), 12 * 4'000) << "the premium in force stands in every month";
 }
 
 // Half-yearly since 15/9/2026, after 21 quarterly premiums of 2,600. The last two were entered here.
