@@ -214,13 +214,12 @@ inline std::optional<Figures> AskPlanReturns(Sale& sale)
 
 // ---- What a stored policy is worth
 
-// Enters the policy as an agent does who takes over one that has been running for some years.
-inline std::optional<Figures> AskPolicy(Sale& sale)
+// Types a policy as an agent does who takes over one that has been running for some years.
+inline Row BeginPolicy(EntityModule& policy, const Sale& sale, const QString& number)
 {
-    EntityModule policy(Db(), Policy());
     policy.FormRefresh();
     const Row p = policy.Set().Current();
-    p["PolicyNo"] = QString::number(sale.wish.HolderInternalNo);
+    p["PolicyNo"] = number;
     p.In("InsuranceTransaction")["Date"] = firstDay;
     TypeLives(p, sale);
     TypePlan(p, sale);
@@ -231,9 +230,16 @@ inline std::optional<Figures> AskPolicy(Sale& sale)
         p["FundInternalNo"] = sale.wish.FundInternalNo;
         policy.Set("PolicyProposalUnit").At(0)["Purchase"] = 10'000;
     }
+    if (!p.Has("Premium")) p["Premium"] = sale.wish.SumAssured;
+    return p;
+}
+
+inline std::optional<Figures> AskPolicy(Sale& sale)
+{
+    EntityModule policy(Db(), Policy());
+    const Row p = BeginPolicy(policy, sale, QString::number(sale.wish.HolderInternalNo));
     if (sale.wish.Mode != "P") p["LastUnPaidPremium"] = seventhPremium;
     const Money suggested = p.Amount("SuggestedPremium");
-    if (!p.Has("Premium")) p["Premium"] = sale.wish.SumAssured;
     policy.FormSave();
     sale.policy = policy.Key().toInt();
     if (sale.plan->traits.unitLinked) return {};    // The client chooses the premium, and none is suggested.

@@ -30,7 +30,7 @@ class SoldPlans : public testing::Test {
 protected:
     static constexpr int firstClient = 100;
 
-    SoldPlans()
+    explicit SoldPlans(Engine engine = Engine::BuiltIn) : db(engine)
     {
         ledger::Attach(*db);
         Put(*db, "Address", {{"AddressInternalNo", 1}});
@@ -103,7 +103,7 @@ protected:
         return true;
     }
 
-    TestDatabase db{Engine::BuiltIn};
+    TestDatabase db;
     ClockAt today{firstDay};
     Answers answers;
     std::vector<Sale> sales;

@@ -1,0 +1,139 @@
+#pragma once
+#include "clients/others/OtherPolicy.h"
+#include "figures/Places.h"
+#include "transactions/claims/Claims.h"
+#include "transactions/deposits/PremiumDeposit.h"
+
+// How a policy of the plans on sale can stand when somebody asks about it. Each got there by the documents that an agent enters.
+struct StateOfPolicy {
+    QString name;
+    QString mode;                               // in which it begins
+    int paidMonths;                             // What was paid when it came into the book.
+    std::function<void(Row policy)> typed{};    // what the agent enters in it besides
+    std::function<void(int policy)> after{};    // the documents that follow
+    bool hasMatured = false;
+};
+
+struct PolicyInState {
+    const Sale* sale;    // none: it is another insurer's
+    QString state;
+    int key;
+    QDate today;    // the day on which it stands so; hold the clock there when you ask
+};
+
+// Use it on both engines:
+//     class Values : public PolicyStates {};
+//     BOTH_ENGINES(Values);
+//     TEST_P(Values, Agree)
+//     {
+//         for (const PolicyInState& policy : InEveryState()) {
+//             const ClockAt day(policy.today);
+class PolicyStates : public SoldPlans, public testing::WithParamInterface<Engine> {
+protected:
+    PolicyStates() : SoldPlans(GetParam()) {}
+
+    // Seven years, a month and 15 days after commencement: a yearly premium of that time is 46 days late.
+    static inline const QDate day{2034, 2, 10};
+    static QDate After(int months) { return firstDay.addMonths(months); }
+
+    static int Enter(const Entity& document, const Values& values)
+    {
+        const auto module = MakeModule(Db(), document);
+        module->FormRefresh();
+        for (const auto& [column, value] : values) module->Set(column == "Date" ? "InsuranceTransaction" : "").Current()[column] = value;
+        module->FormSave();
+        return module->Key().toInt();
+    }
+    static void Pay(int policy, int instalments)
+    {
+        Enter(PremiumDeposit(), {{"Date", Today()}, {"PolicyPropInternalNo", policy}, {"NoOfInstallment", instalments}});
+    }
+    static void Convert(int policy, int months, const QString& mode, Money premium)
+    {
+        Enter(Conversion(), {{"PolicyPropInternalNo", policy}, {"Date", After(months)}, {"Mode", mode}, {"Premium", QVariant::fromValue(premium)}});
+    }
+    static void Claim(int policy, const char* type, QDate date)
+    {
+        Enter(::Claim(), {{"PolicyPropInternalNo", policy}, {"MaturityType", type}, {"Date", date}, {"Amount", 1'00'000}});
+    }
+
+    static std::vector<StateOfPolicy> States()
+    {
+        const auto premium = [](int policy) {
+            return Db().Amount("select Premium from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}});
+        };
+        return {
+            {"paying", "Y", 72, {}, [](int policy) { Pay(policy, 2); }},
+            {"overdue by one premium", "Y", 84},
+            {"overdue by four premiums", "Q", 75},
+            {"overdue since before its second premium", "H", 66,
+             [](Row p) {
+                 p["Premium2"] = p.Amount("Premium") * 3;
+                 p["Premium2DOC"] = After(72);
+             }},
+            {"overdue, converted to a longer mode", "H", 78, {}, [=](int policy) { Convert(policy, 84, "Y", premium(policy) * 19 / 10); }},
+            {"overdue, converted to a shorter mode", "Y", 72, {}, [=](int policy) { Convert(policy, 72, "Q", premium(policy) * 26 / 100); }},
+            {"paid ahead", "Q", 84, {}, [](int policy) { Pay(policy, 2); }},
+            {"owing a single premium", "Y", 84, {}, [=](int policy) { Convert(policy, 84, "P", premium(policy) * 5); }},
+            {"reduced", "Y", 60},
+            {"unpaid for six years", "Y", 12},
+            {"claimed", "Y", 84, {}, [](int policy) { Claim(policy, "DT", day.addDays(-5)); }},
+            {"surrendered", "Y", 60, {}, [](int policy) { Claim(policy, "SU", day.addDays(-5)); }},
+            {.name = "matured", .mode = "Y", .paidMonths = 1200, .hasMatured = true},
+            {.name = "matured after it was reduced", .mode = "Y", .paidMonths = 60, .hasMatured = true},
+        };
+    }
+
+    // Where a plan can't come into a state, there is none: it has no such mode, too few premiums, or no end.
+    std::optional<PolicyInState> Enter(const StateOfPolicy& state, const Sale& sold)
+    {
+        Sale sale = sold;
+        const int paying = 12 * sale.wish.PremiumPayingTerm;
+        if (sale.wish.Mode == "P" || plans::Rows<plans::tariff::Mode>(sale.plan->traits.planNo, state.mode).empty()) return {};
+        if (paying <= 96 && !state.hasMatured) return {};
+        if (state.hasMatured && !sale.wish.Term) return {};
+        const QDate asked = state.hasMatured ? After(12 * sale.wish.Term).addDays(46) : day;
+        const ClockAt then(asked);
+        sale.wish.Mode = state.mode;
+        EntityModule policy(Db(), Policy());
+        const Row p = places::BeginPolicy(policy, sale, QString::number(++entered));
+        p["LastUnPaidPremium"] = After(std::min(state.paidMonths, paying));
+        if (state.typed) state.typed(p);
+        policy.FormSave();
+        const int key = policy.Key().toInt();
+        if (state.after) state.after(key);
+        return PolicyInState{&sold, state.name, key, asked};
+    }
+    // Quarterly premiums of 1,000, unpaid since the policy was half a year old.
+    PolicyInState EnterAnotherInsurers()
+    {
+        const ClockAt then(day);
+        return {nullptr, "another insurer's",
+                Enter(OtherPolicy(), {{"CompanyShortName", "PST"},
+                                      {"PolicyNo", "RD-1"},
+                                      {"HolderInternalNo", firstClient},
+                                      {"Date", After(78)},
+                                      {"PlanName", "Deposit"},
+                                      {"SumAssured", 10'000},
+                                      {"Premium", 1'000},
+                                      {"AgencyInternalNo", 1},
+                                      {"Term", 5},
+                                      {"PremiumPayiTerm", 5},
+                                      {"Mode", "Q"},
+                                      {"LastUnPaidPremium", After(81)}}),
+                day};
+    }
+
+    // Each plan on sale in each state.
+    std::vector<PolicyInState> InEveryState()
+    {
+        std::vector<PolicyInState> policies;
+        for (const StateOfPolicy& state : States())
+            for (const Sale& sale : sales)
+                if (const auto policy = Enter(state, sale)) policies.push_back(*policy);
+        return policies;
+    }
+
+private:
+    int entered = 0;
+};
