@@ -1,6 +1,6 @@
 # Handing the programs out:
 #
-#   cmake --build build --target deb               a Debian package, build/trivenska_2.134.0.0_amd64.deb
+#   cmake --build build --target deb               a Debian package, build/trivenska_2.133.0.0_amd64.deb
 #   cmake --install build --prefix FOLDER          the programs into a folder
 set(CMAKE_SKIP_INSTALL_ALL_DEPENDENCY ON)    # Tests are not handed out.
 

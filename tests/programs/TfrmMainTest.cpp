@@ -286,8 +286,8 @@ TEST_F(MainWindow, UsersOfTheBuiltInDatabase)
     Db().Run("update Setting set Version = 2.121");
     answers.said.clear();
     Start();
-    EXPECT_EQ(answers.said, QStringList(QString("Your Database is from Ver 2.121 whereas EXE file is from Ver %1. Please Restore the Database of "
-                                                "version %1 to run Trivenska Properly")
+    EXPECT_EQ(answers.said, QStringList(QString("Your Database is from Ver 2.121 whereas EXE file is from Ver %1. Please start the program "
+                                                "Trivenska Upgrade, which brings it to this version")
                                             .arg(Database::Version)));
     EXPECT_EQ(Page(), "");
 }

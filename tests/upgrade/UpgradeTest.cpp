@@ -178,52 +178,33 @@ TEST_P(Upgrades, BringTodaysTablesAndPlans)
 TEST_P(Upgrades, BringTheAgencyForOtherInsurers)
 {
     db->Run("delete from Agency");
-    SetBack("2.133");
+    SetBack(AllSteps().back().version.ToText());
     ASSERT_EQ(Run(), "");
     EXPECT_EQ(db->Int("select count(*) from Agency where AgencyName = 'Others' and CompanyShortName is null"), 1);
 }
 
-TEST_P(Upgrades, BringTheSuppliedTextsOfVersion2133ToTodays)
-{
-    const auto texts = [&] {
-        QStringList all;
-        for (const char* sql :
-             {"select Message from SMS order by SMSInternalNo", "select SQLStatement from SQLStatement order by SQLStatementID",
-              "select Query from EmailSMSQuery order by EmailSMSInternalNo", "select LetterBody from Letter order by LetterInternalNo",
-              "select LetterHeadType from Letter order by LetterInternalNo"})
-            all << RowsOf(*db, sql);
-        return all;
-    };
-    const QStringList today = texts();
-    for (const QString table : {"SMS", "SQLStatement", "Letter", "EmailSMSQuery"}) {
-        const TableFile before = CarriedRows("upgrade/2.134/" + table + ".tsv");
-        for (const QVariantList& row : before.rows)
-            for (qsizetype i = 1; i < row.size(); ++i)
-                db->Run("update " + table + " set " + before.columns[i] + " = :old where " + before.columns[0] + " = :key",
-                        {{"old", row[i]}, {"key", row[0]}});
-    }
-    EXPECT_NE(texts(), today);
-    Put(*db, "SMSSchedule", {{"SMSScheduleID", 1}, {"SMSMessage", db->Value("select Message from SMS where SMSInternalNo = 17")}});
-    SetBack("2.133");
-    ASSERT_EQ(Run(), "");
-    EXPECT_EQ(texts(), today);
-    EXPECT_EQ(db->Value("select SMSMessage from SMSSchedule"), db->Value("select Message from SMS where SMSInternalNo = 17"));
-}
-
-TEST_P(Upgrades, RenewOnlyTextsThatTheUserHasNotChanged)
+// The step that a release after this one will have.
+TEST_P(Upgrades, ANextVersionBringsTablesPlansAndTheTextsThatTheUserHasNotChanged)
 {
     const QString message = "select Message from SMS where SMSInternalNo = ", today = Text(message + '2');
     db->Run("update SMS set Message = 'Old' where SMSInternalNo = 2");
     db->Run("update SMS set Message = 'My own' where SMSInternalNo = 3");
     db->Run("update SMS set Message = 'Old', Name = 'My own' where SMSInternalNo = 5");
-    const Step step{Money(1), Money(1), "", "", {{"renew", {"SMS"}}}};
-    Ship("1.000", "SMS.tsv", "SMSInternalNo\tMessage\tName\n2\tOld\tBirthday Wishes\n3\tOld\tAnniversary Wishes\n5\tOld\tClaim Due");
+    db->Execute("drop table Caption");
+    for (const TableInfo& table : Schema::Get().Tables())
+        if (table.name != "Caption" && table.Find("PlanInternalNo")) db->Run("delete from " + table.name + " where PlanInternalNo = 820");
+    const Step step{Money::FromText(Database::Version), Money(2.999), "", "", {{"tables", {}}, {"newplans", {}}, {"renew", {"SMS"}}}};
+    Ship(ThreeDecimals(step.version), "SMS.tsv",
+         "SMSInternalNo\tMessage\tName\n2\tOld\tBirthday Wishes\n3\tOld\tAnniversary Wishes\n5\tOld\tClaim Due");
     const Log log;
     Toolkit kit(*db, log, tool, {}, step);
     RunStep(step, kit);
+    EXPECT_EQ(GetDatabaseVersion(), step.writes);
     EXPECT_EQ(Text(message + '2'), today);
     EXPECT_EQ(Text(message + '3'), "My own");
     EXPECT_EQ(Text(message + '5'), "Old");
+    EXPECT_EQ(db->Int("select count(*) from Caption"), 0);
+    EXPECT_EQ(Text("select PlanNo from InsurancePlan where PlanInternalNo = 820"), "820");
 }
 
 TEST_P(Upgrades, AFailedStepLeavesTheVersionBeforeAndTheNextRunGoesOn)

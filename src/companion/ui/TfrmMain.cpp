@@ -3,6 +3,7 @@
 #include "companion/Posting.h"
 #include "companion/Reminders.h"
 #include "companion/Schedule.h"
+#include "platform/data/Version.h"
 #include "platform/forms/TfrmBase.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/system/Running.h"
@@ -21,14 +22,13 @@ void ExplainOptIn()
              sms::Gateway(sms::NewGateway).Sender());
 }
 
-// The versions run 2.0 to 2.99, and then on from 2.101.
 void CheckVersion(Database& db)
 {
     const Money version = db.Amount("select Version from Setting");
-    const qint64 above = version.Units() - 20'000, place = above / (above % 100 ? 10 : 100);
-    Refuse(place < 112, QString("Minium Database Ver 2.112 is required to run Trivenska Plus. Your current Database ver is %1. Please Restore the "
-                                "Database of version 2.112 to run Trivenska Properly")
-                            .arg(version.ToText()));
+    Refuse(PlaceOfVersion(version) < 112,
+           QString("Minium Database Ver 2.112 is required to run Trivenska Plus. Your current Database ver is %1. Please Restore the "
+                   "Database of version 2.112 to run Trivenska Properly")
+               .arg(version.ToText()));
 }
 }
 

@@ -5,6 +5,7 @@
 #include "platform/data/Schema.h"
 #include "platform/data/ServerResult.h"
 #include "platform/data/SqlFunctions.h"
+#include "platform/data/Version.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Files.h"
 #include "platform/system/Today.h"
@@ -202,9 +203,12 @@ void Database::CheckVersion()
         throw DatabaseError{NotOurs()};
     const Money version = Amount("select Version from Setting");
     if (version == Money::FromText(Version)) return;
-    throw DatabaseError{
-        QString("Your Database is from Ver %1 whereas EXE file is from Ver %2. Please Restore the Database of version %2 to run Trivenska Properly")
-            .arg(version.ToText(), Version)};
+    const bool isOlder = PlaceOfVersion(version) < PlaceOfVersion(Money::FromText(Version));
+    throw DatabaseError{QString(isOlder ? "Your Database is from Ver %1 whereas EXE file is from Ver %2. Please start the program Trivenska Upgrade, "
+                                          "which brings it to this version"
+                                        : "Your Database is from Ver %1 whereas EXE file is from Ver %2. Please Restore the Database of version %2 "
+                                          "to run Trivenska Properly")
+                            .arg(version.ToText(), Version)};
 }
 
 void Database::Reconnect()

@@ -161,10 +161,14 @@ TEST_P(DatabaseRun, AsksAServerOnceUntilItWrites)
 
 TEST_P(DatabaseRun, OtherDatabasesAreRefusedAndLeftAlone)
 {
-    db->Run("update Setting set Version = 2.121");
-    EXPECT_EQ(RefusalOf([&] { db.Connect(); }), QString("Your Database is from Ver 2.121 whereas EXE file is from Ver %1. "
-                                                        "Please Restore the Database of version %1 to run Trivenska Properly")
-                                                    .arg(Database::Version));
+    for (const auto& [version, wayOut] : std::map<QString, QString>{
+             {"2.132", "Please start the program Trivenska Upgrade, which brings it to this version"},
+             {"2.99", "Please start the program Trivenska Upgrade, which brings it to this version"},
+             {"2.134", QString("Please Restore the Database of version %1 to run Trivenska Properly").arg(Database::Version)}}) {
+        db->Execute("update Setting set Version = " + version);
+        EXPECT_EQ(RefusalOf([&] { db.Connect(); }),
+                  QString("Your Database is from Ver %1 whereas EXE file is from Ver %2. ").arg(version, Database::Version) + wayOut);
+    }
     db->Execute("alter table Setting rename to Settings");
     EXPECT_EQ(RefusalOf([&] { db.Connect(); }), (db->IsServer() ? db.Place().name : db.Place().file) + " is no database of this program");
 }
