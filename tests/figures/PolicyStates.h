@@ -34,7 +34,7 @@ protected:
 
     // Seven years, a month and 15 days after commencement: a yearly premium of that time is 46 days late.
     static inline const QDate day{2034, 2, 10};
-    static QDate After(int months) { return firstDay.addMonths(months); }
+    static QDate AfterMonths(int months) { return firstDay.addMonths(months); }
 
     static int Enter(const Entity& document, const Values& values)
     {
@@ -46,11 +46,11 @@ protected:
     }
     static void Pay(int policy, int instalments)
     {
-        Enter(PremiumDeposit(), {{"Date", Today()}, {"PolicyPropInternalNo", policy}, {"NoOfInstallment", instalments}});
+        Enter(PremiumDeposit(), {{"Date", Today().addDays(-1)}, {"PolicyPropInternalNo", policy}, {"NoOfInstallment", instalments}});
     }
     static void Convert(int policy, int months, const QString& mode, Money premium)
     {
-        Enter(Conversion(), {{"PolicyPropInternalNo", policy}, {"Date", After(months)}, {"Mode", mode}, {"Premium", QVariant::fromValue(premium)}});
+        Enter(Conversion(), {{"PolicyPropInternalNo", policy}, {"Date", AfterMonths(months)}, {"Mode", mode}, {"Premium", QVariant::fromValue(premium)}});
     }
     static void Claim(int policy, const char* type, QDate date)
     {
@@ -69,7 +69,7 @@ protected:
             {"overdue since before its second premium", "H", 66,
              [](Row p) {
                  p["Premium2"] = p.Amount("Premium") * 3;
-                 p["Premium2DOC"] = After(72);
+                 p["Premium2DOC"] = AfterMonths(72);
              }},
             {"overdue, converted to a longer mode", "H", 78, {}, [=](int policy) { Convert(policy, 84, "Y", premium(policy) * 19 / 10); }},
             {"overdue, converted to a shorter mode", "Y", 72, {}, [=](int policy) { Convert(policy, 72, "Q", premium(policy) * 26 / 100); }},
@@ -92,12 +92,12 @@ protected:
         if (sale.wish.Mode == "P" || plans::Rows<plans::tariff::Mode>(sale.plan->traits.planNo, state.mode).empty()) return {};
         if (paying <= 96 && !state.hasMatured) return {};
         if (state.hasMatured && !sale.wish.Term) return {};
-        const QDate asked = state.hasMatured ? After(12 * sale.wish.Term).addDays(46) : day;
+        const QDate asked = state.hasMatured ? AfterMonths(12 * sale.wish.Term).addDays(46) : day;
         const ClockAt then(asked);
         sale.wish.Mode = state.mode;
         EntityModule policy(Db(), Policy());
         const Row p = places::BeginPolicy(policy, sale, QString::number(++entered));
-        p["LastUnPaidPremium"] = After(std::min(state.paidMonths, paying));
+        p["LastUnPaidPremium"] = AfterMonths(std::min(state.paidMonths, paying));
         if (state.typed) state.typed(p);
         policy.FormSave();
         const int key = policy.Key().toInt();
@@ -112,7 +112,7 @@ protected:
                 Enter(OtherPolicy(), {{"CompanyShortName", "PST"},
                                       {"PolicyNo", "RD-1"},
                                       {"HolderInternalNo", firstClient},
-                                      {"Date", After(78)},
+                                      {"Date", AfterMonths(78)},
                                       {"PlanName", "Deposit"},
                                       {"SumAssured", 10'000},
                                       {"Premium", 1'000},
@@ -120,7 +120,7 @@ protected:
                                       {"Term", 5},
                                       {"PremiumPayiTerm", 5},
                                       {"Mode", "Q"},
-                                      {"LastUnPaidPremium", After(81)}}),
+                                      {"LastUnPaidPremium", AfterMonths(81)}}),
                 day};
     }
 
