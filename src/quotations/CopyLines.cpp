@@ -30,16 +30,9 @@ void StepCommencement(PlanLine& line, int step)
     if (const Allowed terms = AllowedPayingTerms(line); terms && terms->size() == 1) line.PremiumPayingTerm = terms->front();
 }
 
-// The accident cover of a line whose client wants less than he could have; none where it follows the sum assured.
-std::optional<Money> ChosenCover(const PlanLine& line)
-{
-    PlanLine most = line;
-    SetSum(most, line.SumAssured);
-    return line.AccidentAmount < most.AccidentAmount ? std::optional(line.AccidentAmount) : std::nullopt;
-}
-
-// The copy is added before it is priced, so that the lines before it count as cover in hand.
-void AddCopy(RecordSet& set, PlanLine copy, std::optional<Money> chosenCover)
+// A copy has the largest accident cover and riders that its plan allows. It is added before it is priced, so that the lines before it count as
+// cover in hand.
+void AddCopy(RecordSet& set, PlanLine copy)
 {
     copy.AdvanceInstallment.clear();
     copy.TopUps = copy.Withdrawals = {};
@@ -47,7 +40,6 @@ void AddCopy(RecordSet& set, PlanLine copy, std::optional<Money> chosenCover)
     const Row row = quotationLines.Add(set, copy);
     PlanLine line = quotationLines.Read(row);
     SetSum(line, line.SumAssured);
-    if (chosenCover) line.AccidentAmount = std::min(line.AccidentAmount, *chosenCover);
     RaiseRiders(line, true);
     const std::optional<PlanLine> priced = Price(line);
     if (!priced) quotationLines.Remove(row);
@@ -63,12 +55,11 @@ void CopyLines(Row row, int count, bool changesTerm, int step)
     RecordSet& set = row.In();
     set.Post(row);
     PlanLine line = quotationLines.Read(row);
-    const std::optional<Money> chosenCover = ChosenCover(line);
     const auto stay = qScopeGuard([&] { set.SetCurrent(set.IndexOf(row)); });    // The user is still on the line that he copies.
     set.Quietly([&] {
         for (int i = 0; i < count; ++i) {
             changesTerm ? StepTerms(line, step) : StepCommencement(line, step);
-            AddCopy(set, line, chosenCover);
+            AddCopy(set, line);
         }
     });
 }

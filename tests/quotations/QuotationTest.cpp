@@ -440,7 +440,7 @@ TEST_P(Quotations, CopiesArePricedAndEndAtATermThatThePlanLacks)
     EXPECT_EQ(Lines().Current(), line) << "the buttons go on with the line in sight";
     line["AccidentAmount"] = Money(1'00'000);
     CopyLines(line, 1, false, 2);
-    EXPECT_EQ(Lines().At(3).Amount("AccidentAmount"), 1'00'000) << "more was not wanted";
+    EXPECT_EQ(Lines().At(3).Amount("AccidentAmount"), line.Amount("SumAssured")) << "it is priced in full";
     EXPECT_EQ(Lines().At(3).Date("CommencementDate"), Today().addYears(2));
     EXPECT_GT(Lines().At(3).Amount("Premium"), line.Amount("Premium"));
     module.FormSave();
