@@ -13,7 +13,7 @@ constexpr int yearsShown = 3;
 struct Written {
     Money sumAssured, premium;
     std::set<int> lives;
-    int policies = 0, newLives = 0;    // Whoever buys in two months of a year counts once in its total.
+    int policies = 0;
 };
 // An agency's new policies of one month or of the whole year, in each of the years from the latest one back. The row is one of them.
 struct Business : Row {
@@ -36,12 +36,7 @@ std::vector<Business> BusinessOf(const std::vector<Row>& policies, int latestYea
         ++year.policies;
     }
     std::vector<Business> lines;
-    std::map<std::pair<int, size_t>, std::set<int>> counted;
-    for (auto& [key, line] : all) {
-        for (size_t back = 0; back < yearsShown; ++back)
-            for (const int life : line.years[back].lives) line.years[back].newLives += counted[{std::get<1>(key), back}].insert(life).second;
-        lines.push_back(line);
-    }
+    for (const auto& [key, line] : all) lines.push_back(line);
     return lines;
 }
 
@@ -67,7 +62,6 @@ Report Make(Row settings)
         add("SA", &Written::sumAssured);
         add("FPI", &Written::premium);
         add("Lives", [](const Written& year) { return int(year.lives.size()); });
-        columns.back().adds = [=](const Business& line) { return line.years[back].policies ? Cell(line.years[back].newLives) : Cell(); };
         add("Policy", &Written::policies);
     }
     const auto lines =

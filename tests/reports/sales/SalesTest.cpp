@@ -33,8 +33,8 @@ TEST_P(SalesReports, PerformanceGoesByFinancialYears)
     EXPECT_EQ(Column(months, "Duration"), "Apr Dec Mar") << "the fourth year is left out";
     EXPECT_THAT(Printed(months.body[0], "01/04/2023-31/03/2024|Policy"), ElementsAre("", "1", "2", "3"));
     EXPECT_EQ(Column(Print(AgencyPerformance(), {{"order", "Y"}}), "01/04/2023-31/03/2024|Lives"), "1");
-    EXPECT_EQ(Printed(months.body[0], "01/04/2023-31/03/2024|Lives").last(), "1") << "in both months the same";
-    EXPECT_EQ(Column(months, "01/04/2024-31/03/2025|Lives").simplified(), "") << "nor a total of nothing";
+    EXPECT_THAT(Printed(months.body[0], "01/04/2023-31/03/2024|Lives"), ElementsAre("", "1", "1", "2"));
+    EXPECT_EQ(Column(months, "01/04/2024-31/03/2025|Lives").simplified(), "") << "there is no total of nothing";
     const ClockAt january{D("10.1.2025")};
     const print::Report years = Print(AgencyPerformance(), {{"order", "Y"}});
     EXPECT_THAT(Printed(years.body[0], "01/04/2025-31/03/2026|Lives"), ElementsAre("")) << "the first year has not begun yet";
