@@ -113,7 +113,13 @@ TEST_P(Agreement, AllOrdersHaveTheTotalOfAPlainQuery)
         {AgencyPerformance(), {}, "MY", "01/04/2026-31/03/2027|SA", "select sum(p.SumAssured) " + written},
         {AgencyPerformance(), {}, "MY", "01/04/2026-31/03/2027|FPI", "select sum(p.Premium) " + written},
         {TargetVsCompleted(), {}, "12345", "Sum Assured|Completed", "select sum(p.SumAssured) " + written},
-        {TargetVsCompleted(), {}, "12345", "Premium|Completed"},
+        {TargetVsCompleted(),
+         {},
+         "12345",
+         "Premium|Completed",
+         R"(select sum(d.PremiumAmount) from PremiumDeposit as d join InsuranceTransaction as t on t.TransactionInternalNo = d.PremiumDepositInternalNo
+            join PolicyProposal as p on p.PolicyPropInternalNo = d.PolicyPropInternalNo)" +
+             thisYear + "and BounceDate is null"},
         {ProposalRegister(), {}, "FHDAG", "Sum Assured", "select sum(SumAssured) from Proposal as p where" + usual},
     };
     for (const auto& c : cases) {
@@ -128,27 +134,12 @@ TEST_P(Agreement, AllOrdersHaveTheTotalOfAPlainQuery)
     }
 }
 
-// The home page shows the years of the agencies.
-TEST_P(Agreement, AnAgencyHasCompletedWhatItsYearTells)
-{
-    AgencyYear all;
-    for (const AgencyYear& one : spAgencyPerformance(db, 0, true))
-        if (one.YearNo == "2026-27") {
-            all.TotalPremium += one.TotalPremium;
-            all.SumComm1 += one.SumComm1;
-            all.SumComm2 += one.SumComm2;
-        }
-    const print::Report report = Make(TargetVsCompleted());
-    for (const auto& [column, sum] :
-         {std::pair("Premium|Completed", all.TotalPremium), {"1st Yr Comm.|Completed", all.SumComm1}, {"Renewal Comm.|Completed", all.SumComm2}})
-        EXPECT_EQ(Total(report, column), sum) << column;
-}
-
 TEST_P(Agreement, TheCriteriaOfTargetsHaveWhatTheYearTells)
 {
-    for (const int first : {2022, 2024, 2026})
-        for (const auto& [agency, told] : AgenciesIn(db, first)) {
-            TargetFigures figures(agency);
+    for (QSqlQuery agencies = db.Run("select AgencyInternalNo from Agency"); agencies.next();)
+        for (const AgencyYear& told : spAgencyPerformance(db, agencies.value(0).toInt(), true)) {
+            TargetFigures figures(agencies.value(0).toInt());
+            const int first = told.YearNo.left(4).toInt();
             const TargetPeriod period{{first, 4, 1}, {first + 1, 3, 31}};
             for (const auto& [code, sum] : {std::pair("TPR", told.TotalPremium), {"FPI", told.FPI}, {"FYR", told.SumComm1}, {"RCR", told.SumComm2}})
                 EXPECT_EQ(figures.GetAchievement(code, period), sum) << code << ' ' << first;

@@ -19,19 +19,20 @@ struct Record {
 
 class Performance {
 public:
-    // `last` lies in the last year shown.
-    Performance(Database& db, const QString& agenciesSql, const Values& bound, bool financialYearWise, QDate last) : db(db)
+    Performance(Database& db, int agency, bool financialYearWise) : db(db)
     {
-        RecordSet agencies(db, agenciesSql);
-        agencies.Open(bound);
+        RecordSet agencies(db, "select * from Agency where " +
+                                   QString(agency ? "AgencyInternalNo = :agency" : "InUse = 1 and AgencyName <> 'Others'") +
+                                   " order by AgencyName, AgencyInternalNo");
+        agencies.Open(agency ? Values{{"agency", agency}} : Values());
         for (int i = 0; i < agencies.Count(); ++i) {
             const Row row = agencies.At(i);
             QDate begin = row.Date(row.Has("AgentSince") ? "AgentSince" : "LicenceDate");
-            if (financialYearWise || !begin.isValid()) begin = GetFinancialYear(last).StartDate;
+            if (financialYearWise || !begin.isValid()) begin = GetFinancialYear(Today()).StartDate;
             Record& record = records[row.Int("AgencyInternalNo")];
             order.push_back(&record);
             record.begin = begin;
-            record.start = DateAddYears(WholeYearsApart(last, begin) - (shown - 1), begin);
+            record.start = DateAddYears(WholeYearsApart(Today(), begin) - (shown - 1), begin);
             from = from.isValid() ? std::min(from, record.start) : record.start;
             until = std::max(until, DateAddYears(shown, record.start));
             for (int y = 0; y < shown; ++y) {
@@ -44,27 +45,16 @@ public:
 
     std::vector<AgencyYear> Rows()
     {
-        Add();
+        AddPolicies();
+        AddPremiums();
+        AddCommission();
         std::vector<AgencyYear> rows;
         for (int y = 0; y < shown; ++y)
             for (const Record* record : order) rows.push_back(record->years[y]);
         return rows;
     }
-    std::map<int, AgencyYear> LastYear()
-    {
-        Add();
-        std::map<int, AgencyYear> years;
-        for (const auto& [agency, record] : records) years[agency] = record.years[shown - 1];
-        return years;
-    }
 
 private:
-    void Add()
-    {
-        AddPolicies();
-        AddPremiums();
-        AddCommission();
-    }
     template<class F> void Each(const QString& sql, F add)
     {
         RecordSet rows(db, sql);
@@ -141,12 +131,7 @@ private:
 
 std::vector<AgencyYear> spAgencyPerformance(Database& db, int agency, bool financialYearWise)
 {
-    const QString which = agency ? "AgencyInternalNo = :agency" : "InUse = 1 and AgencyName <> 'Others'";
-    return Performance(db, "select * from Agency where " + which + " order by AgencyName, AgencyInternalNo",
-                       agency ? Values{{"agency", agency}} : Values(), financialYearWise, Today())
-        .Rows();
+    return Performance(db, agency, financialYearWise).Rows();
 }
-
-std::map<int, AgencyYear> AgenciesIn(Database& db, int year) { return Performance(db, "select * from Agency", {}, true, {year, 4, 1}).LastYear(); }
 
 }

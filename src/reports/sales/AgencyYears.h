@@ -1,6 +1,5 @@
 #pragma once
 #include "platform/data/Database.h"
-#include <map>
 #include <set>
 
 namespace reports {
@@ -17,7 +16,5 @@ struct AgencyYear {
 // This year and the six before, empty ones too, by year and name. Agency 0: all in use. Years begin in April, or on the day the
 // agent began.
 std::vector<AgencyYear> spAgencyPerformance(Database& db, int agency, bool financialYearWise);
-// The same of every agency, by its key, in the financial year that begins in April of `year`.
-std::map<int, AgencyYear> AgenciesIn(Database& db, int year);
 
 }

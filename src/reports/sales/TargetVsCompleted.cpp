@@ -1,7 +1,6 @@
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "reports/common/Columns.h"
-#include "reports/sales/AgencyYears.h"
 #include "reports/sales/Reports.h"
 
 using namespace entity;
@@ -9,56 +8,58 @@ using namespace entity;
 namespace reports {
 namespace {
 
-// What is measured: its caption, its column in TargetDetail, and what an agency completed of it.
+// What is measured: its caption, and its columns in the query for the target and for what was completed.
 struct Measure {
-    const char *caption, *target;
-    Money (*completed)(const AgencyYear&);
+    const char *caption, *target, *completed;
 };
-constexpr Measure measures[] = {{"Sum Assured", "SA", [](const AgencyYear& year) { return year.TotalSumAssured; }},
-                                {"Policy(s)", "Policy", [](const AgencyYear& year) { return Money(year.NoOfPolicy); }},
-                                {"Live(s)", "Lives", [](const AgencyYear& year) { return Money(year.NoOfLives); }},
-                                {"Premium", "Premium", [](const AgencyYear& year) { return year.TotalPremium; }},
-                                {"1st Yr Comm.", "FirstYearCommission", [](const AgencyYear& year) { return year.SumComm1; }},
-                                {"Renewal Comm.", "RenewalCommission", [](const AgencyYear& year) { return year.SumComm2; }}};
+constexpr Measure measures[] = {{"Sum Assured", "SA", "SumAssured"},
+                                {"Policy(s)", "Policy", "NoOfPolicy"},
+                                {"Live(s)", "Lives", "NoOfLives"},
+                                {"Premium", "Premium", "PremiumAmount"},
+                                {"1st Yr Comm.", "FirstYearCommission", "SumComm1"},
+                                {"Renewal Comm.", "RenewalCommission", "SumComm2"}};
 
-// An agency with its targets and its year.
-struct Line : Row {
-    AgencyYear year;
-    bool HasDone(const Measure& measure) const { return measure.completed(year) != 0; }
-};
-
-constexpr auto sql = R"(select g.AgencyInternalNo, g.AgencyName, goal.* from Agency as g
-    left join (select d.AgencyInternalNo as Agency, sum(SA) as SA, sum(Policy) as Policy, sum(Lives) as Lives, sum(Premium) as Premium,
+constexpr auto sql = R"(select g.AgencyName, goal.SA, goal.Policy, goal.Lives, goal.Premium, goal.FirstYearCommission, goal.RenewalCommission,
+        sold.SumAssured, sold.NoOfPolicy, sold.NoOfLives, paid.PremiumAmount, billed.SumComm1, billed.SumComm2
+    from Agency as g
+    left join (select d.AgencyInternalNo, sum(SA) as SA, sum(Policy) as Policy, sum(Lives) as Lives, sum(Premium) as Premium,
             sum(FirstYearCommission) as FirstYearCommission, sum(RenewalCommission) as RenewalCommission
         from TargetDetail as d join Target as t on t.TargetInternalNo = d.TargetInternalNo
-        where t.StartDate between :from and :to group by d.AgencyInternalNo) as goal on goal.Agency = g.AgencyInternalNo
-    {where} order by g.AgencyName, g.AgencyInternalNo)";
+        where t.StartDate between :from and :to group by d.AgencyInternalNo) as goal on goal.AgencyInternalNo = g.AgencyInternalNo
+    left join (select AgencyInternalNo, sum(SumAssured) as SumAssured, count(PolicyNo) as NoOfPolicy, count(distinct HolderInternalNo) as NoOfLives
+        from PolicyProposal join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo
+        where Date between :from and :to group by AgencyInternalNo) as sold on sold.AgencyInternalNo = g.AgencyInternalNo
+    left join (select p.AgencyInternalNo, sum(d.PremiumAmount) as PremiumAmount
+        from PremiumDeposit as d join InsuranceTransaction on TransactionInternalNo = d.PremiumDepositInternalNo
+        join PolicyProposal as p on p.PolicyPropInternalNo = d.PolicyPropInternalNo
+        where Date between :from and :to and d.BounceDate is null group by p.AgencyInternalNo) as paid on paid.AgencyInternalNo = g.AgencyInternalNo
+    left join (select m.AgencyInternalNo, sum(case when MonthsBetween(t.Date, d.DueDate) < 12 then d.CommissionAmount else 0 end) as SumComm1,
+            sum(case when MonthsBetween(t.Date, d.DueDate) < 12 then 0 else d.CommissionAmount end) as SumComm2
+        from CommissionDetail as d join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo
+        join InsuranceTransaction as t on t.TransactionInternalNo = d.PolicyPropInternalNo
+        where d.DueDate between :from and :to group by m.AgencyInternalNo) as billed on billed.AgencyInternalNo = g.AgencyInternalNo
+    {where} order by g.AgencyName)";
 
 Report Make(Row settings)
 {
     RequireYear(settings);
     const int year = settings.Int("year");
     Query query(settings);
-    query.Only("g.AgencyInternalNo", "agencies");
-    std::map<int, AgencyYear> completed = AgenciesIn(Db(), year);
-    std::vector<Line> lines;
-    for (const Row& agency : query.Rows(sql, {{"from", QDate(year, 4, 1)}, {"to", QDate(year + 1, 3, 31)}})) {
-        const Line line{agency, completed[agency.Int("AgencyInternalNo")]};
-        if (agency.Has("Agency") || std::ranges::any_of(measures, [&](const Measure& measure) { return line.HasDone(measure); }))
-            lines.push_back(line);
-    }
-    std::ranges::stable_sort(lines, std::greater(), [&](const Line& line) { return measures[settings.Int("order")].completed(line.year); });
+    query.Only("g.AgencyInternalNo", "agencies")
+        .Where("coalesce(goal.AgencyInternalNo, sold.AgencyInternalNo, paid.AgencyInternalNo, billed.AgencyInternalNo) is not null");
+    std::vector<Row> agencies = query.Rows(sql, {{"from", QDate(year, 4, 1)}, {"to", QDate(year + 1, 3, 31)}});
+    const auto amount = [](Row agency, const char* column) { return Normal(Type::Money, agency.Value(column)).value<Money>(); };
+    std::ranges::stable_sort(agencies, std::greater(), [&](Row agency) { return amount(agency, measures[settings.Int("order")].completed); });
 
-    std::vector<Column<Line>> columns{{"Agency Name", [](const Line& line) { return line.Text("AgencyName").left(30); }}};
+    std::vector<Column<Row>> columns{{"Agency Name", [](Row agency) { return agency.Text("AgencyName").left(30); }}};
     for (const Measure& measure : measures) {
         const QString common = measure.caption;
-        columns.push_back({common + "|Target", [=](const Line& line) { return Normal(Type::Money, line.Value(measure.target)).value<Money>(); },
-                           rupees, Add::EachRow});
+        columns.push_back({common + "|Target", [=](Row agency) { return amount(agency, measure.target); }, rupees, Add::EachRow});
         columns.push_back({common + "|Completed",
-                           [=](const Line& line) { return line.HasDone(measure) ? Cell(measure.completed(line.year)) : Cell(); }, rupees,
-                           Add::EachRow});
+                           [=](Row agency) { return agency.Value(measure.completed).isNull() ? Cell() : Cell(amount(agency, measure.completed)); },
+                           rupees, Add::EachRow});
     }
-    return ListReport(QString("Target Vs Completed (%1-%2)").arg(year).arg(year + 1), Landscape, {MakeTable<Line>(lines, columns, {}, "Total")});
+    return ListReport(QString("Target Vs Completed (%1-%2)").arg(year).arg(year + 1), Landscape, {MakeTable<Row>(agencies, columns, {}, "Total")});
 }
 
 }

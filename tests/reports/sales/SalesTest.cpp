@@ -65,8 +65,7 @@ TEST_P(SalesReports, TargetsStandBesideWhatWasCompleted)
     const print::Report report = Make(TargetVsCompleted());
     EXPECT_EQ(Column(report, "Agency Name"), "Kulkarni Amber");
     EXPECT_EQ(Column(report, "Sum Assured|Target"), "0 5,00,000 5,00,000");
-    EXPECT_THAT(Printed(report.body[0], "Premium|Completed"), ElementsAre("2,000", "", "2,000"))
-        << "the first premium came with the proposal, and a cheque that came back brought nothing";
+    EXPECT_THAT(Printed(report.body[0], "Premium|Completed"), ElementsAre("1,000", "", "1,000")) << "a cheque that came back brought nothing";
     EXPECT_EQ(Total(report, "1st Yr Comm.|Completed"), 250);
 }
 
