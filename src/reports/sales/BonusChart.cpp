@@ -82,13 +82,10 @@ std::vector<Column<ChartLine>> Columns()
     return columns;
 }
 
-// The financial year in which the plan was launched. Old plans have no date: theirs is the first year for which the tariff has a bonus.
+// The financial year in which the plan was launched. Old plans have no date: theirs is the year in which the insurer was founded.
 int FirstYear(const plans::tariff::InsurancePlan& plan)
 {
-    const QDate first = plan.StartDate.isValid()
-                            ? plan.StartDate
-                            : Db().Date("select min(ValuationOn) from Bonus where BonusType = :type", {{"type", plan.BonusType}});
-    return GetFinancialYear(first.isValid() ? first : Today()).StartDate.year();
+    return plan.StartDate.isValid() ? GetFinancialYear(plan.StartDate).StartDate.year() : 1956;
 }
 
 Report Make(Row settings)

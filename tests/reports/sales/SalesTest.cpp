@@ -108,7 +108,7 @@ TEST_P(SalesReports, TheBonusChartAddsUpTheDeclaredRates)
     EXPECT_EQ(Column(report, "Year"), "2020 2021 2022 2020 2021 2022");
     EXPECT_THAT(Printed(report.body[0], "S.A. Upto 25000|Jan To Mar"), ElementsAre("120.0", "80.0", "40.0", "", "60.0", "30.0"));
     EXPECT_TRUE(ListIn(report.body[0]).groups[1].name.endsWith("For Term (1-2) As On 31/03/2022"));
-    EXPECT_TRUE(Column(Print(BonusChart(), {{"plan", 14}}), "Year").startsWith("2019 2020")) << "the first year with a bonus";
+    EXPECT_TRUE(Column(Print(BonusChart(), {{"plan", 14}}), "Year").startsWith("1956 1957")) << "the day of its launch is not known";
     EXPECT_EQ(Refused([] { Print(BonusChart()); }), "Plan No must be selected");
 
     // A plan in which the bonus of a child begins later shows that of an adult.
