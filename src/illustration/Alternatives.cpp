@@ -73,7 +73,7 @@ void FillOtherModePremiums(LineRow& line, const Options& options)
             const Money premium = line.plan->CalcPremiumWithWorking(alone);
             line.MemberPremiums.push_back(premium > 0 ? premium : Figure());
         }
-    if (line.Mode != "P") line.PerDayPremium = RoundAmount(GetAnnualisedAmount(line.Mode, line.Premium + line.ServiceTax) / 365);
+    if (line.Mode != "P") line.PerDayPremium = GetAnnualisedAmount(line.Mode, line.Premium + line.ServiceTax) / 365;
 }
 
 void FillCommission(LineRow& line)
@@ -85,7 +85,7 @@ void FillCommission(LineRow& line)
         if (!rate) continue;
         const Money premium = year >= changes ? line.Premium2 : line.Premium;
         const Money percent = rate->Percentage, amount = RoundAmount(Percent(GetAnnualisedAmount(line.Mode, premium), percent));
-        const Money bonus = year == 1 ? RoundAmount(amount * rate->BonusRate) : Money();
+        const Money bonus = year == 1 ? amount * rate->BonusRate : Money();
         if (year == 1) commission = {percent, amount, bonus, amount + bonus};
         if (year == 2) commission.Commission2YearPerc = percent, commission.Commission2Year = amount;
         if (year == 4) commission.CommissionRemainingYearPerc = percent, commission.CommissionRemainingYear = amount;

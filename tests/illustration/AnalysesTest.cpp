@@ -130,7 +130,11 @@ TEST_F(Analyses, OtherModesAndCommission)
     EXPECT_EQ(row.OtherModes.at("Q").SecondYear, RoundAmount(quarterly.Premium * 1.0225));
     const auto share = [&](Money percent) { return RoundAmount(Percent(line.Premium, percent)); };
     EXPECT_EQ(row.Commission.Commission1YearPerc, Money(25));
-    EXPECT_EQ(row.Commission.CommissionTotal, share(25) + RoundAmount(share(25) * 0.4) + share(7.5) * 2 + share(5) * 17);
+    EXPECT_EQ(row.Commission.CommissionTotal, share(25) * 1.4 + share(7.5) * 2 + share(5) * 17);
+
+    Line typed = quarterly;
+    std::tie(typed.Premium, typed.ServiceTax) = std::tuple(2'500, 112.5);
+    EXPECT_EQ(Illustrate({typed}, {.OtherPremiums = true}).Lines[0].PerDayPremium, Money::FromText("28.6301"));
 
     Line dangerous = Unpriced(814, 30, 20, 20, 5'00'000);
     dangerous.ClassType = 2;

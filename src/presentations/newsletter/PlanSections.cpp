@@ -1,3 +1,4 @@
+#include "core/Amounts.h"
 #include "core/Modes.h"
 #include "lines/Riders.h"
 #include "platform/print/Look.h"
@@ -51,6 +52,13 @@ template<class Row> Column<Row> Instalment(const QString& caption, const std::ve
     column.adds = [=](const Row& row) { return GetAnnualisedAmount(lineOf(row)->Mode, amount(row)); };
     column.unit = "p.a.";
     return column;
+}
+
+// Each amount is rounded as it is printed, so that the column adds up to its total.
+Column<Line> WholeRupees(const QString& caption, std::function<Figure(Line)> amount)
+{
+    const auto whole = [=](Line line) { return amount(line) ? Figure(RoundAmount(*amount(line))) : Figure(); };
+    return Rupees<Line>(caption, whole, Summed);
 }
 
 Blocks LineSection(const QString& title, const std::vector<Line>& lines, const Columns& columns)
@@ -219,7 +227,7 @@ Blocks OtherPremiums(const Content& content)
     Columns columns = Naming(content) + Columns{Rupees<Line>("Sum Assured", &LineRow::SumAssured, Summed),
                                                 Rupees<Line>("Accident Benefit", &LineRow::AccidentAmount, Summed),
                                                 {"DOC", &LineRow::DOC},
-                                                Rupees<Line>("Daily Premium", &LineRow::PerDayPremium, Summed)};
+                                                WholeRupees("Daily Premium", &LineRow::PerDayPremium)};
     // The first year's premium stands above that of the later years, where less tax is due.
     struct Year {
         Line line;
@@ -283,13 +291,13 @@ Blocks Commission(const Content& content)
                                                  {"DOC", &LineRow::DOC},
                                                  {"1st Year|%", of(&C::Commission1YearPerc), "0.00"},
                                                  Rupees<Line>("1st Year|Amt/Year", of(&C::Commission1Year), Summed),
-                                                 Rupees<Line>("1st Year|Total", of(&C::Commission1YearTotal), Summed),
+                                                 WholeRupees("1st Year|Total", of(&C::Commission1YearTotal)),
                                                  {"2nd & 3rd Yr|%", of(&C::Commission2YearPerc), "0.00"},
                                                  Rupees<Line>("2nd & 3rd Yr|Amt/Year", of(&C::Commission2Year), Summed),
                                                  {"Remaining Year|%", of(&C::CommissionRemainingYearPerc), "0.00"},
                                                  Rupees<Line>("Remaining Year|Amt", of(&C::CommissionRemainingYear), Summed),
-                                                 Rupees<Line>("Bonus", of(&C::CommissionBonus), Summed),
-                                                 Rupees<Line>("Total Comm.", of(&C::CommissionTotal), Summed)});
+                                                 WholeRupees("Bonus", of(&C::CommissionBonus)),
+                                                 WholeRupees("Total Comm.", of(&C::CommissionTotal))});
 }
 
 Blocks MedicalReport(const Content& content)
