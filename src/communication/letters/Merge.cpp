@@ -113,14 +113,6 @@ Block LetterBlock(const Block& head, const print::RichText& text)
 }
 
 Block OwnHead(const Template& letter) { return letter.letterHeadType == "M" ? reports::LetterheadBlock(Db()) : Block(); }
-
-// What clients write themselves lacks the agent's captions at the foot.
-print::Report Bound(const Template& letter, print::Blocks letters)
-{
-    print::Report report = reports::LetterReport(letter.name, std::move(letters));
-    if (letter.letterHeadType == "C") report.caption = {};
-    return report;
-}
 }
 
 Template Template::Of(Row row)
@@ -164,8 +156,8 @@ print::Report MergedLetters(const Template& letter, const Keys& keys, const Blan
             letter.letterHeadType == "C" ? reports::Addressed(rows[0].Text("PrintName"), reports::FormatDataSetAddress(rows[0])) : ownHead;
         return LetterBlock(head, MergeItems(*text, rows, letter.isPolicyLetter, blanks));
     };
-    return Bound(letter, print::OnePer(
-                             data->Rows(), [](Row row) { return row.Int("MemberInternalNo"); }, write));
+    return reports::LetterReport(letter.name, print::OnePer(
+                                                  data->Rows(), [](Row row) { return row.Int("MemberInternalNo"); }, write));
 }
 
 print::Report LetterTo(const Template& letter, int member)
@@ -180,7 +172,7 @@ print::Report LetterTo(const Template& letter, int member)
 print::Report UnmergedLetter(const Template& letter)
 {
     const Block head = letter.letterHeadType == "C" ? reports::Addressed("{Holder Print Name}", {"{Address}"}) : OwnHead(letter);
-    return Bound(letter, {LetterBlock(head, print::LoadRichText(letter.body))});
+    return reports::LetterReport(letter.name, {LetterBlock(head, print::LoadRichText(letter.body))});
 }
 
 }

@@ -43,7 +43,7 @@ TEST_P(Merging, EveryShippedLetterAndEveryFieldOfTheMenuIsFilled)
         EXPECT_THAT(FillInNames(letter), IsEmpty());
         const print::Report report = LetterTo(letter, holder);
         ASSERT_EQ(Laid(report).pages.size(), 1u);
-        EXPECT_EQ(bool(report.caption), letter.letterHeadType != "C");
+        EXPECT_TRUE(report.caption) << "the letterhead's footer is that of every letter";
         EXPECT_THAT(TextOf(report.body[0]).toPlainText().toStdString(), AllOf(HasSubstr(name.section(' ', 0, 0).toStdString()), Not(HasSubstr("{"))));
     }
     QString all;
