@@ -65,12 +65,10 @@ Report Make(Row settings)
     query.Where("d.PaidOn between :from and :to", {{"from", from}, {"to", to}}).Only("d.PolicyPropInternalNo", "policies");
     const auto holderAtBranch = [](Row paid) { return std::pair(paid.Int("HolderInternalNo"), paid.Int("BranchInternalNo")); };
     const QString period = FormatDate(from) + " to " + FormatDate(to);
-    const std::vector<Row> deposits = query.Rows(Sql());
-    Refuse(deposits.empty(), "No records to print. The certificate counts only the premium deposits that were entered here for this year.");
     return {.name = "Premium Certificate",
             .page = print::A4(Portrait, 18),
             .footer = {{.rule = true}},
-            .body = OnePer(deposits, holderAtBranch, [&](const auto& paid) { return Certificate(paid, period); }),
+            .body = OnePer(query.Rows(Sql()), holderAtBranch, [&](const auto& paid) { return Certificate(paid, period); }),
             .scheme = print::Sized({Role::Heading, Role::Data, Role::Total}, 10)};
 }
 

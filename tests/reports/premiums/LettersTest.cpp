@@ -131,10 +131,6 @@ TEST_P(Letters, CertificatesOfAYear)
     // His first premium went with the proposal.
     Put(*db, "Proposal", {{"ProposalInternalNo", 600}, {"PolicyPropInternalNo", 103}, {"Premium", 7'001}, {"DepositDate", QDate(2025, 4, 2)}});
     EXPECT_THAT(Printed(Make(reports::PremiumCertificate(), {{"year", 2025}}).body[1], "Premium Paid"), ElementsAre("14,001.50"));
-    EXPECT_TRUE(RefusalOf([] {
-                    Make(reports::PremiumCertificate(), {{"year", 2025}, {"policies", ""}});
-                }).startsWith("No records to print. The certificate counts only"));
-    EXPECT_TRUE(RefusalOf([] {
-                    Make(reports::PremiumCertificate(), {{"year", 2024}});
-                }).startsWith("No records to print. The certificate counts only"));
+    EXPECT_TRUE(Make(reports::PremiumCertificate(), {{"year", 2025}, {"policies", ""}}).body.empty());
+    EXPECT_TRUE(Make(reports::PremiumCertificate(), {{"year", 2024}}).body.empty());
 }
