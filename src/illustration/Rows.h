@@ -19,7 +19,7 @@ struct YearRow {
     Money ServiceTax{};             // The tax in it.
     Money ActualAnnualPremium{};    // What falls due in the year, without tax: income tax is saved on this.
     Money TaxSaved{}, NetPremium{};
-    Money TotalPremium{};               // What has been paid by then.
+    Money TotalNetPremium{};            // What has been paid by then, less the tax saved.
     Money LicReturn{}, YlyAnnuity{};    // The annuity is part of the return.
     Money LumpSumAmount{};              // What a plan offers in place of its returns.
     Money SurrenderValue{}, SurrenderValueAfterTax{}, NewLoanAvailable{}, TotalLoanAvailable{};

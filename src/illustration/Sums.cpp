@@ -86,7 +86,7 @@ void AddUpYears(Illustration& result, const Options& options)
     Money total;
     for (YearRow& year : result.Years) {
         year.NetPremium = year.AnnualPremium - year.TaxSaved;
-        year.TotalPremium = total += year.AnnualPremium;
+        year.TotalNetPremium = total += year.NetPremium;
         year.CashInHand = std::max(year.LicReturn - year.AnnualPremium, Money());
         year.NetPremiumPaid = std::max(year.AnnualPremium - year.LicReturn, Money());
         if (year.Age >= options.BenefitStartAge) year.NetCashInHand = year.CashInHand;

@@ -139,8 +139,8 @@ inline std::optional<Figures> AskNewsletter(Sale& sale)
         figures[Yield] = Find(body, "Amount", {"Description=Yield (Without tax benefit)"}).value_or(0);
     }
     if (sale.plan->traits.unitLinked) return figures;    // The stored policy has other units than the quotation assumes.
-    figures[SurrenderValue] = Find(body, "*Surrender Value", {"Policy Year=6"}).value_or(0);
-    figures[Loan] = Find(body, "*Total Loan Available", {"Policy Year=6"}).value_or(0);
+    figures[SurrenderValue] = Find(body, "*Surrender Value", {"End Of Year=6"}).value_or(0);
+    figures[Loan] = Find(body, "*Total Loan Available", {"End Of Year=6"}).value_or(0);
     return figures;
 }
 

@@ -31,7 +31,7 @@ TEST_F(Sums, LinesAddUpFromTheYearInWhichEachBegins)
         for (size_t n = 0; n <= 20; ++n) sum[n + 3] += second.Years[n].*figure;
         EXPECT_EQ(ColumnOf(both.Years, figure), sum);
     }
-    EXPECT_EQ(both.Years.back().TotalPremium, both.TotalPremiumPaid);
+    EXPECT_EQ(both.Years.back().TotalNetPremium, both.TotalPremiumPaid - both.TotalTaxSaved);
 }
 
 TEST_F(Sums, TaxSavedHasALimitForEachProposer)

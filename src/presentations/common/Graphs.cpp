@@ -29,7 +29,7 @@ print::Block TotalPremiumGraph(const Illustration& figures)
     auto end = figures.Years.end();    // The cover doesn't fall to nothing: it ends.
     while (end - figures.Years.begin() > 2 && end[-1].NormalRiskCover == 0 && end[-1].AnnualPremium == 0) --end;
     for (auto year = figures.Years.begin(); year != end; ++year)
-        chart.Add(QString::number(year->Date.year()), {year->NormalRiskCover, year->AccidentRiskCover, year->TotalPremium});
+        chart.Add(QString::number(year->Date.year()), {year->NormalRiskCover, year->AccidentRiskCover, year->TotalNetPremium});
     chart.series[1].hidden = figures.MaxAccidentRiskCover == figures.MaxNormalRiskCover;
     print::Block graph = print::ChartBlock(chart, 64);
     graph.space = 3;

@@ -9,7 +9,7 @@ using namespace print;
 
 namespace {
 using Y = YearRow;
-constexpr auto ofFirstDay = "*Surrender and loan values, survival benefits and maturity amounts are those of the first day of the policy year.";
+constexpr auto atYearEnd = "*Surrender / Loan Value are calculated at the end of the policy year.";
 constexpr auto ageOfFirstLife = "The above table shows the age of Live Assured and not the age of Joint Live Assured.";
 
 bool AnyLine(const Content& content, const std::function<bool(const LineRow&)>& holds) { return std::ranges::any_of(content.figures.Lines, holds); }
@@ -31,14 +31,6 @@ Column<Y> Returns(const QString& caption)
         return cell;
     };
     return Rupees<Y>(caption, bold, Summed);
-}
-
-// Plans that begin in different years have no policy year in common.
-Column<Y> YearOfPlans(const Content& content)
-{
-    if (content.Has("ShowDate")) return DateColumn<Y>(content);
-    if (AnyLine(content, [](const LineRow& line) { return line.FirstRow > 0; })) return {"Year", [](const Y& year) { return year.Date.year(); }};
-    return {"Policy Year", &Y::Year};
 }
 
 // The table has room for two of these, and for the beneficiary.
@@ -82,7 +74,7 @@ Blocks PremiumRiskLoan(const Content& content)
     QString intro = Tr("Presentation.IDS_0");
     const QString percent = content.language == "ENG" ? "%" : "";    // The translations have the sign before the figure.
     if (content.options.IncludeTaxBenefit && figures.IncomeTaxSlab > 0) intro += Tr("Presentation.IDS_1") + Rate(figures.IncomeTaxSlab) + percent;
-    std::vector<Column<Y>> columns{YearOfPlans(content),
+    std::vector<Column<Y>> columns{content.Has("ShowDate") ? DateColumn<Y>(content) : Column<Y>{"End Of Year", &Y::Year},
                                    age,
                                    Rupees<Y>("Risk Cover|Normal", &Y::NormalRiskCover),
                                    Rupees<Y>("Risk Cover|Accident", &Y::AccidentRiskCover),
@@ -92,7 +84,7 @@ Blocks PremiumRiskLoan(const Content& content)
     std::ranges::copy(OptionalColumns(content), std::back_inserter(columns));
 
     QStringList notes{liableToChange};
-    if (std::ranges::any_of(figures.Years, [](const Y& year) { return year.SurrenderValue > 0 || year.TotalLoanAvailable > 0; })) notes << ofFirstDay;
+    if (std::ranges::any_of(figures.Years, [](const Y& year) { return year.SurrenderValue > 0 || year.TotalLoanAvailable > 0; })) notes << atYearEnd;
     notes << figures.PlanNotes;
     if (IsJointLife(content)) notes << ageOfFirstLife;
     Block section =
