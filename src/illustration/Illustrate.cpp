@@ -159,8 +159,7 @@ void FillPlanTables(LineRow& line, const Options& options, Illustration& result)
     if (result.IsGroup) return;
     if (traits.extraTable == ListTraits::DiseaseYears) FillDiseaseYears(line, result);
     if (traits.extraTable == ListTraits::OptionsCompared) FillJeevanTarunScenarios(line, options, result);
-    if (traits.extraTable == ListTraits::IllnessStages && !options.EarlyDeathYears.empty())
-        FillCancerCoverStages(line, options.EarlyDeathYears.front(), result);
+    if (traits.extraTable == ListTraits::IllnessStages && !options.EarlyDeathYears.empty()) FillCancerCoverStages(line, options, result);
 }
 
 // What the line pays in the end, as its years have it; of a pension the first instalment of its annuity.
@@ -225,7 +224,7 @@ Illustration Illustrate(std::vector<Line> lines, const Options& options)
     if (options.LoanReinvestmentRate != 0) ReinvestLoans(result, options);
     FillTotals(result, options);
     if (options.EarlyDeath && !result.IsGroup) FillEarlyDeathScenarios(result, options);
-    if (options.Disability && options.DisabilityPeriod > 0 && !result.IsGroup) FillDisability(result, options.DisabilityPeriod);
+    if (options.Disability && options.DisabilityPeriod > 0 && !result.IsGroup) FillDisability(result, options);
     if (options.Survival || options.SurvivalInterest || options.Loan) FindBreakEven(result, options);
     if (options.MedicalReport) FillMedicalReport(result);
     return result;

@@ -27,6 +27,12 @@ int YearOfSecondPremium(const LineRow& line)
     return periods.size() > 1 && line.Premium2 > 0 ? periods[1] : INT_MAX;
 }
 
+Money TaxOn(const LineRow& line, Money paid, int months, const Options& options)
+{
+    if (options.ExcludeServiceTax) return {};
+    return Percent(paid, line.plan->GetPlanTaxPercent(months / 12 + 1, line.PremiumPayingTerm, DateAddMonths(months, line.DOC)));
+}
+
 std::vector<YearPremium> PremiumsByYear(const LineRow& line, const plans::BenefitArgs& args, const Options& options)
 {
     const std::vector<Money> due = Schedule(line, args, {});
@@ -38,8 +44,7 @@ std::vector<YearPremium> PremiumsByYear(const LineRow& line, const plans::Benefi
         YearPremium& premium = years[size_t(year)];
         premium.due += due[i];
         premium.paid += paid[i];
-        if (!options.ExcludeServiceTax)
-            premium.tax += Percent(paid[i], line.plan->GetPlanTaxPercent(year + 1, line.PremiumPayingTerm, DateAddMonths(months, line.DOC)));
+        premium.tax += TaxOn(line, paid[i], months, options);
     }
     for (YearPremium& premium : years) premium.tax = RoundAmount(premium.tax);
     return years;

@@ -71,7 +71,7 @@ void FillEarlyDeathScenarios(Illustration& result, const Options& options)
     if (!pays) result.EarlyDeath.clear();
 }
 
-void FillDisability(Illustration& result, int year)
+void FillDisability(Illustration& result, const Options& options)
 {
     const auto add = [&](int index, Money payout, Money premium, Money death, Money accident) {
         YearRow& row = RowAt(result.Disability, index, result);
@@ -82,11 +82,14 @@ void FillDisability(Illustration& result, int year)
     };
     bool pays = false;
     for (const LineRow& line : result.Lines) {
-        const int own = line.IsPrevious ? year + FirstNewYear(result) - line.FirstRow : year;
+        const int own = options.DisabilityPeriod + (line.IsPrevious ? FirstNewYear(result) - line.FirstRow : 0);
         const std::vector<plans::IllustrationRow> schedule = line.plan->FillIllustrationSchedule(InYear(line, own));
         pays |= !schedule.empty();
         int index = line.FirstRow;
-        for (const plans::IllustrationRow& after : schedule) add(index++, after.payout, after.premium, after.death, after.secondDeath);
+        for (const plans::IllustrationRow& then : schedule) {
+            const Money tax = TaxOn(line, then.premium, 12 * (index - line.FirstRow), options);
+            add(index++, then.payout, then.premium + RoundAmount(tax), then.death, then.secondDeath);
+        }
         if (schedule.empty())    // Without accident cover all goes on as before.
             for (const LineYear& usual : line.Years)
                 add(index++, usual.LicReturn, usual.AnnualPremium, usual.NormalRiskCover, usual.AccidentRiskCover);
@@ -96,12 +99,13 @@ void FillDisability(Illustration& result, int year)
     while (!result.Disability.empty() && isOver(result.Disability.back())) result.Disability.pop_back();
 }
 
-void FillCancerCoverStages(const LineRow& line, int year, Illustration& result)
+void FillCancerCoverStages(const LineRow& line, const Options& options, Illustration& result)
 {
+    const QDate found = DateAddYears(options.EarlyDeathYears.front(), line.DOC);
     for (const int stage : {1, 2})
-        for (const plans::TCashFlow& flow : line.plan->FillBenefitTable(line, stage, DateAddYears(year, line.DOC))) {
+        for (const plans::TCashFlow& flow : line.plan->FillBenefitTable(line, stage, found)) {
             ScenarioRow::Case& figures = RowAt(result.IllnessStages, line.FirstRow + flow.Year, result).Cases[size_t(stage - 1)];
-            figures.Premium += flow.Premium;
+            figures.Premium += flow.Premium + RoundAmount(TaxOn(line, flow.Premium, 12 * flow.Year, options));
             figures.Return += flow.Benefit;
         }
 }

@@ -28,6 +28,8 @@ struct YearPremium {
 // The policy year from which the line's second premium holds, in plans whose premium changes.
 int YearOfSecondPremium(const LineRow& line);
 std::vector<YearPremium> PremiumsByYear(const LineRow& line, const plans::BenefitArgs& args, const Options& options);
+// The tax on what is paid so many months after the commencement.
+Money TaxOn(const LineRow& line, Money paid, int months, const Options& options);
 
 // Years.cpp: fills the line's years up to the last row, and enters its returns in the calendar and the settlements.
 void FillYears(LineRow& line, int lastRow, const Options& options, Illustration& result);
@@ -60,8 +62,8 @@ void FillHealthCover(LineRow& line);
 void FillMedicalReport(Illustration& result);
 // Scenarios.cpp
 void FillEarlyDeathScenarios(Illustration& result, const Options& options);
-void FillDisability(Illustration& result, int year);
-void FillCancerCoverStages(const LineRow& line, int year, Illustration& result);
+void FillDisability(Illustration& result, const Options& options);
+void FillCancerCoverStages(const LineRow& line, const Options& options, Illustration& result);
 void FillDiseaseYears(const LineRow& line, Illustration& result);
 void FillJeevanTarunScenarios(const LineRow& line, const Options& options, Illustration& result);
 void FillBenefitIllustration(LineRow& line, Illustration& result);

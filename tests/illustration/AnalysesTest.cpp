@@ -232,6 +232,33 @@ TEST_F(Analyses, ADisabilityChangesNothingWithoutAccidentCover)
     EXPECT_TRUE(Illustrate({cover}, {.DisabilityPeriod = 10, .Disability = true}).Disability.empty());
 }
 
+// The client compares the tables with what he is quoted. Where the tariff has no rate, the agent types the premium.
+TEST_F(Analyses, TablesOfMisfortuneHaveThePremiumsOfTheQuotation)
+{
+    Line extra = Unpriced(814, 30, 20, 20, 5'00'000, "H");
+    extra.ExtraPremium = 500;
+    Line typed = Unpriced(814, 30, 20, 20, 5'00'000);
+    typed.HolderBirthDate = {};
+    typed.Premium = 25'000;
+    Line illness = Unpriced(905, 30, 20, 20, 10'00'000);
+    illness.CancerCoverOption = 1;
+    illness.HolderSex = "M";
+    Line typedIllness = illness;
+    typedIllness.HolderSex = "";
+    typedIllness.Premium = 4'000;
+    for (const Line& line : {Priced(extra), typed, Priced(illness), typedIllness})
+        for (const bool withoutTax : {false, true}) {
+            const Illustration figures = Illustrate(
+                {line}, {.ExcludeServiceTax = withoutTax, .EarlyDeathYears = {5}, .DisabilityPeriod = 5, .Disability = true, .PlanTables = true});
+            SCOPED_TRACE(testing::Message() << line.PlanInternalNo << ' ' << line.Premium.ToText().toStdString() << withoutTax);
+            const bool isIllness = line.PlanInternalNo == 905;
+            ASSERT_GT(isIllness ? figures.IllnessStages.size() : figures.Disability.size(), 5u);
+            for (size_t n = 0; n < 5; ++n)
+                EXPECT_EQ(isIllness ? figures.IllnessStages[n].Cases[1].Premium : figures.Disability[n].AnnualPremium, figures.Years[n].AnnualPremium)
+                    << n;
+        }
+}
+
 TEST_F(Analyses, NobodyDiesBeforeThePresentation)
 {
     Line earlier = Priced(Unpriced(814, 25, 20, 20, 2'00'000, "Y", start.addYears(-5)));

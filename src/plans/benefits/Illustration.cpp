@@ -1,6 +1,5 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
-#include "core/ServiceTax.h"
 #include "plans/Plan.h"
 #include "plans/Timeline.h"
 #include "platform/data/Dates.h"
@@ -17,9 +16,9 @@ std::vector<IllustrationRow> TDMPlan::FillIllustrationSchedule(const BenefitArgs
     const Timeline t(args, traits);
     const QDate start = args.AsOnDate, lastPart = std::min(DateAddYears(10, start), t.maturity);
     const int entryAge = GetAge(args.HolderBirthDate, args.DOC);
-    const PlanTariff& tax = TaxOf(traits.planNo);
-    const Money before = GetAnnualisedAmount(args.Mode, CalcPremiumWithWorking(args));
-    const Money after = GetAnnualisedAmount(args.Mode, CalcPremiumWithoutRiders(args));
+    const Money byTariff = CalcPremiumWithWorking(args), paid = args.Premium != 0 ? args.Premium : byTariff;
+    const Money forTheSum = byTariff > 0 ? paid - (byTariff - CalcPremiumWithoutRiders(args)) : CalcBasicInstalment(args);
+    const Money before = GetAnnualisedAmount(args.Mode, paid), after = GetAnnualisedAmount(args.Mode, forTheSum);
     Money left = deposit, forPremiums = deposit;
 
     std::vector<IllustrationRow> rows;
@@ -40,7 +39,6 @@ std::vector<IllustrationRow> TDMPlan::FillIllustrationSchedule(const BenefitArgs
             for (const TRider& rider : args.Riders)
                 if (rider.RiderPremiumPayingTerm > year) row.premium += GetAnnualisedAmount(args.Mode, rider.RiderPremium);
         }
-        row.premium = tax.Add({traits.planNo, year + 1, args.PremiumPayingTerm, day}, row.premium);
 
         if (day >= start && day < lastPart && left > 0) {
             row.payout = RoundAmount(deposit / 10);

@@ -154,18 +154,17 @@ TEST_F(SchedulesTest, AnAccidentPaysPremiumsAndAPension)
     // The newer form adds the plan's own payouts.
     EXPECT_EQ(plan(ListTraits::NewDepositRows).FillIllustrationSchedule(args)[5].payout, 25'000);
 
-    // Half-yearly premiums count for the year, tax once on top; what is left of the deposit comes at the end.
-    AddTax();
+    // Half-yearly premiums count for the year; what is left of the deposit comes at the end.
     args.Mode = "H";
     args.AsOnDate = {2011, 6, 1};
     for (const auto kind : {ListTraits::DepositRows, ListTraits::NewDepositRows}) {
         const auto late = plan(kind).FillIllustrationSchedule(args);
-        EXPECT_EQ(late[0].premium, 10'502);    // 10,050 and 4.5 %
-        EXPECT_EQ(late[11].premium, 0);        // the fifth from the deposit
+        EXPECT_EQ(late[0].premium, 10'050);
+        EXPECT_EQ(late[11].premium, 0);    // the fifth from the deposit
         EXPECT_EQ(late[12].payout, 1'20'000);
     }
     args.AsOnDate = {2007, 6, 1};
-    EXPECT_EQ(plan(ListTraits::DepositRows).FillIllustrationSchedule(args)[3].premium, 204);    // 200 and 2.25 %
+    EXPECT_EQ(plan(ListTraits::DepositRows).FillIllustrationSchedule(args)[3].premium, 200);
     args.AccidentAmount = 0;
     EXPECT_TRUE(plan(ListTraits::DepositRows).FillIllustrationSchedule(args).empty());
 }

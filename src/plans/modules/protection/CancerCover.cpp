@@ -1,6 +1,5 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
-#include "core/ServiceTax.h"
 #include "plans/Modules.h"
 #include "plans/Timeline.h"
 #include "platform/data/Dates.h"
@@ -85,16 +84,15 @@ private:
         return Percent(policy.SumAssured, 100 + 10 * years);
     }
 
-    Money YearlyPremium(const TPolicyDetail& policy, QDate taxedOn) const
+    Money YearlyPremium(const TPolicyDetail& policy) const
     {
-        return AddServiceTax({905, 1, policy.PremiumPayingTerm, taxedOn},
-                             GetAnnualisedAmount(policy.Mode, CalcPremiumWithWorking(policy, 0, NoWorking)));
+        return GetAnnualisedAmount(policy.Mode, policy.Premium != 0 ? policy.Premium : CalcPremiumWithWorking(policy, 0, NoWorking));
     }
 
     // A quarter at once, and no premiums for three years.
     std::vector<TCashFlow> AfterEarlyStage(const TPolicyDetail& policy, QDate eventDate) const
     {
-        const Money premium = YearlyPremium(policy, policy.DOC);
+        const Money premium = YearlyPremium(policy);
         const int eventYear = BegunYears(policy.DOC, eventDate);
         std::vector<TCashFlow> rows;
         for (int year = 0; year <= policy.Term; ++year) {
@@ -110,7 +108,7 @@ private:
     {
         const Money sum = SumInsured(policy, eventDate);
         const QDate lastIncome = DateAddYears(10, eventDate);
-        Money premium = YearlyPremium(policy, eventDate);
+        Money premium = YearlyPremium(policy);
         bool paid = false;
         std::vector<TCashFlow> rows;
         for (int year = 0, last = std::max(policy.Term, WholeYearsApart(lastIncome, policy.DOC)); year <= last; ++year) {
