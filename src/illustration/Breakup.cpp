@@ -50,6 +50,7 @@ void FillBreakup(LineRow& line)
     if (plan.IsAnnuity() && !line.StoppedOn.isValid()) {
         const bool vests = !line.SurrenderAtAge || line.SurrenderAtAge >= line.MaturityAge;
         if (vests) line.VestingAmount = RoundAmount(plan.CalcVestedAmount(end));
+        if (vests) FillAdditions(line, end);
         if (vests && rule.form == Breakup::PriceBack) line.SAForBreakup = line.SumAssured;
         line.AdditionalBenefit = total - line.SAForBreakup;    // What it pays beside annuities, when it is surrendered.
         for (const LineYear& year : line.Years) line.AdditionalBenefit -= year.YlyAnnuity;
@@ -88,6 +89,7 @@ void FillBreakup(LineRow& line)
 
 std::vector<BreakupRow> MaturityBreakup(const Illustration& result)
 {
+    constexpr Money LineRow::*additions[] = {&LineRow::Bonus, &LineRow::FAB, &LineRow::GAAmount, &LineRow::LoyaltyAddition};
     const struct {
         const char *type, *label;
         Money LineRow::*amount;
@@ -99,7 +101,9 @@ std::vector<BreakupRow> MaturityBreakup(const Illustration& result)
     std::vector<BreakupRow> rows;
     for (const auto& part : parts) {
         rows.push_back({Tr(part.type), part.label, 0});
-        for (const LineRow& line : result.Lines) rows.back().Amount += line.*part.amount;
+        for (const LineRow& line : result.Lines)
+            if (line.VestingAmount == 0 || !std::ranges::count(additions, part.amount))    // Those of a pension are part of its amount at vesting.
+                rows.back().Amount += line.*part.amount;
     }
     rows.push_back({Tr("Annuity"), "Annuity", 0});
     for (const YearRow& year : result.Years) rows.back().Amount += year.YlyAnnuity;

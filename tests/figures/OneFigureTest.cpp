@@ -13,6 +13,8 @@ const std::vector<Place> offers{{"quotation", AskQuotation},
                                 {"product returns", AskProductReturns},
                                 {"plan returns", AskPlanReturns},
                                 {"ready reckoner", AskReadyReckoner}};
+const std::vector<Place> ofAQuotation{
+    {"quotation with typed rates", AskQuotationWithTypedRates}, {"newsletter", AskNewsletter}, {"product returns", AskProductReturns}};
 // These find their client in the book, who may be known by his age alone.
 const std::vector<Place> ofAClient{{"summarised reckoner", AskSummarisedReckoner}, {"best suitable plan", AskBestSuitablePlan}};
 const std::vector<Place> ofAPolicy{{"family at a glance", AskFamily},
@@ -137,6 +139,10 @@ TEST_F(OneFigure, StandsInAllPlaces)
     for (const Sale& sale : sales)
         db->Run("update Member set BirthDate = :born where MemberInternalNo = :key",
                 {{"born", sale.wish.HolderBirthDate}, {"key", sale.wish.HolderInternalNo}});
+
+    const auto usual = std::exchange(answered, {});
+    Ask(ofAQuotation);
+    answered = usual;
 
     const ClockAt later{sixthPremium};
     Ask({{"policy", AskPolicy}});

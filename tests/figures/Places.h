@@ -15,10 +15,11 @@
 // The places in which a client sees a figure. Each goes the way of the program: what the user would type, choose or print.
 namespace places {
 
-// All that a policy pays in life is the maturity amount and what it pays on the way.
-enum Question { Premium, Maturity, OnTheWay, AllReturns, SurrenderValue, Loan, RiskCover, VestedBonus, Yield };
-inline const QStringList questions{"premium", "maturity",   "benefits on the way", "all returns", "surrender value",
-                                   "loan",    "risk cover", "vested bonus",        "yield"};
+// All that a policy pays in life is the maturity amount and what it pays on the way. Additions are bonus, guaranteed and loyalty additions.
+// A pension is worth its amount at vesting.
+enum Question { Premium, Maturity, OnTheWay, AllReturns, Additions, AtVesting, SurrenderValue, Loan, RiskCover, VestedBonus, Yield };
+inline const QStringList questions{"premium",         "maturity", "benefits on the way", "all returns",  "additions", "amount at vesting",
+                                   "surrender value", "loan",     "risk cover",          "vested bonus", "yield"};
 
 using Figures = std::map<Question, Money>;
 struct Place {
@@ -90,6 +91,21 @@ inline std::optional<Figures> AskQuotation(Sale& sale)
     return figures;
 }
 
+// The agent reckons with rates of his own, and the client's health costs more.
+inline std::optional<Figures> AskQuotationWithTypedRates(Sale& sale)
+{
+    EntityModule quotation(Db(), Quotation());
+    quotation.FormShowRecord(sale.quotation);
+    const Row line = quotation.Set("QuotationDetail").At(0);
+    line["ExtraPremium"] = 1'000;
+    if (sale.plan->Row().WithProfit) line["Bonus"] = 30;
+    if (!sale.plan->Row().LoyaltyAdditionType.isEmpty() && !sale.plan->traits.loyalty.basisCodes.isEmpty())
+        Type(line, {{"LoyaltyBasedOn", sale.plan->traits.loyalty.basisCodes.left(1)}, {"LoyaltyAddition", 20}});
+    const Figures figures{{Premium, line.Amount("Premium")}, {Maturity, line.Amount("MaturityAmount")}};
+    quotation.FormSave();
+    return figures;
+}
+
 inline std::optional<Figures> AskCalculator(Sale& sale)
 {
     calculator::Calculator pages(Db());
@@ -132,7 +148,13 @@ inline std::optional<Figures> AskNewsletter(Sale& sale)
             .body;
     const QString maturity = lines::IsPension(*sale.plan) ? "Mat./Annuity" : "Maturity Amount";
     Figures figures{{Premium, Get(body, "Premium")}, {Maturity, Find(body, maturity).value_or(0)}};
-    if (lines::IsPension(*sale.plan)) return figures;
+    if (lines::IsPension(*sale.plan)) {
+        figures[AtVesting] = Get(body, "Amount", {"Description=Accoumulated Amt. Under Annuity Plans"});
+        return figures;
+    }
+    figures[Additions] = 0;
+    for (const char* part : {"Bonus", "Final Additional Bonus", "Guaranteed Addition", "Loyalty Addition"})
+        figures[Additions] += Find(body, "Amount", {QString("Returns From LIC=") + part}).value_or(0);
     // Of a plan that covers the client beyond its term, the newsletter also counts what his heirs receive in the end.
     if (!sale.plan->GetExtendedCoverYears(sale.wish)) {
         figures[AllReturns] = Find(body, "Amount", {"Description=Returns (Maturity + Survival Benefit)"}).value_or(0);
@@ -149,8 +171,10 @@ inline std::optional<Figures> AskProductReturns(Sale& sale)
     if (!sale.quotation) return {};
     const print::Blocks body = OpenReport(presentations::ProductReturnPresentation(), {{"record", sale.quotation}}).Make().body;
     Figures figures{{Premium, Get(body, "Premium")}};
+    const Money total = Get(body, "Returns|Total");
+    figures[lines::IsPension(*sale.plan) ? AtVesting : AllReturns] = total;
     if (lines::IsPension(*sale.plan)) return figures;
-    figures[AllReturns] = Get(body, "Returns|Total");
+    figures[Additions] = total - Get(body, "Returns|Amount");
     figures[Yield] = Get(body, "Yield (%)");
     return figures;
 }
@@ -169,6 +193,8 @@ inline std::optional<Figures> AskSummarisedReckoner(Sale& sale)
     return Figures{{Premium, Get(body, "Premium Amount|YLY", terms)},
                    {Maturity, Find(body, "Maturity Amt", terms).value_or(Find(body, "*Maturity Amt", terms).value_or(0))},
                    {OnTheWay, Find(body, "S.B Amt", terms).value_or(0)},
+                   {Additions, Find(body, "Bonus", terms).value_or(0) + Find(body, "F.A.B", terms).value_or(0) +
+                                   Find(body, "G.A", terms).value_or(0) + Find(body, "L.A", terms).value_or(0)},
                    {Yield, Find(body, "Yield", terms).value_or(0)}};
 }
 

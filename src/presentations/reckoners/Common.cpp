@@ -159,23 +159,18 @@ Money TotalPremiumOf(const plans::BenefitArgs& policy)
     return std::accumulate(instalments.begin(), instalments.end(), Money());
 }
 
-Outlook OutlookOf(const TDMPlan& plan, plans::BenefitArgs policy)
-{
-    const QDate end = DateAddYears(policy.Term, policy.DOC);
-    policy.AsOnDate = policy.FUP = end;
-    policy.Years = plan.traits.forFullTerm ? policy.Term : policy.PremiumPayingTerm;
-    Outlook outlook{!plan.Row().WithProfit && plan.Row().GuranteedAddition != 0, 0, 0, plan.CalcMaturityValue(policy), 0};
-    outlook.Bonus_GA = outlook.isGuaranteed ? plan.CalcGuaranteedAddition(policy, end) : plan.CalcVestedBonus(policy);
-    outlook.FAB_LA = outlook.isGuaranteed ? plan.CalcLoyaltyAddition(policy) : plan.CalcFinalAdditionalBonus(policy);
-    policy.AsOnDate = policy.FUP = DateAddYears(-1, end);
-    outlook.TotalSB = plan.CalcSurvivalBenefit(policy);
-    return outlook;
-}
-
-std::optional<Money> YieldOf(const lines::PlanLine& line)
+Outlook OutlookOf(const lines::PlanLine& line)
 {
     const illustration::Illustration figures = illustration::Illustrate({{line}}, {.StopsAtReportUpto = true});
-    return figures.TotalReturn > 0 ? figures.YieldWithoutTaxBenefit : std::nullopt;
+    const illustration::LineRow& row = figures.Lines.front();
+    const plans::tariff::InsurancePlan& plan = row.plan->Row();
+    Outlook outlook{
+        !plan.WithProfit && plan.GuranteedAddition != 0, row.Bonus + row.GAAmount, row.FAB + row.LoyaltyAddition, row.VestingAmount, {}, {}};
+    if (row.plan->IsAnnuity()) return outlook;
+    outlook.Maturity = row.FullMaturityAmount;
+    outlook.TotalSB = figures.TotalReturn - row.FullMaturityAmount;
+    if (figures.TotalReturn > 0) outlook.yield = figures.YieldWithoutTaxBenefit;
+    return outlook;
 }
 
 }

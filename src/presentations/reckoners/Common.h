@@ -69,14 +69,13 @@ print::Cell PremiumCell(Money premium, const QString& mode, bool isAllowed = tru
 // All instalments of the policy's premium, without those of a cover that has ended by then.
 Money TotalPremiumOf(const plans::BenefitArgs& policy);
 
-// What a policy that begins today earns until the end of its term.
+// What a policy earns until the end of its term, as a presentation of this line shows it.
 struct Outlook {
-    bool isGuaranteed;    // The additions are guaranteed additions and loyalty addition, not bonus and final bonus.
-    Money Bonus_GA, FAB_LA;
-    Money TotalReturn, TotalSB;
+    bool isGuaranteed;          // The additions are guaranteed ones, not bonus.
+    Money Bonus_GA, FAB_LA;     // They are part of what follows.
+    Money Maturity, TotalSB;    // Of a pension, its amount at vesting.
+    std::optional<Money> yield;
 };
-Outlook OutlookOf(const plans::TDMPlan& plan, plans::BenefitArgs policy);
-// The yield that a presentation of this line shows, of what it pays until the end of its term.
-std::optional<Money> YieldOf(const lines::PlanLine& line);
+Outlook OutlookOf(const lines::PlanLine& line);
 
 }

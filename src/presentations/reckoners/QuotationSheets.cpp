@@ -18,22 +18,16 @@ using illustration::Line;
 using print::Block;
 
 struct Product : Line, Outlook {
-    Money returns{};
-    std::optional<Money> yield{};
-    Money declaredRate{};
+    Money Returns() const { return Maturity + TotalSB; }
 };
 
-// The figures are those of a policy that begins today. A pension returns what it is worth when it vests.
-Product ProductOf(const Line& line)
+// The figures are those of a policy that begins today.
+Product ProductOf(Line line)
 {
-    const plans::TDMPlan& plan = *line.Plan();
-    plans::BenefitArgs today{line};
-    today.DOC = Today();
-    Product product{line, OutlookOf(plan, today)};
-    product.returns = plan.IsAnnuity() ? line.SumAssured + product.Bonus_GA + product.FAB_LA : line.MaturityAmount + product.TotalSB;
-    if (!plan.IsAnnuity()) product.yield = YieldOf(line);
-    product.declaredRate = plan.GetBonusRate(line);
-    return product;
+    if (line.BonusRate == 0) line.BonusRate = line.Plan()->GetBonusRate(line);
+    Line today = line;
+    today.DOC = today.AsOnDate = Today();
+    return {line, OutlookOf(today)};
 }
 
 QString PlanAndTerms(const Line& line, const QString& between)
@@ -63,15 +57,15 @@ print::Report MakeProductReturns(Row settings)
                                         {"Mode", [](const P& p) { return p.Mode == "P" ? "Sgl" : GetModeName(p.Mode); }},
                                         Rupees<P>("Premium", &P::Premium),
                                         Rupees<P>("Total Premium", TotalPremiumOf, Summed),
-                                        {"Bonus Rate", &P::declaredRate, "0.00;-0.00;"},
+                                        {"Bonus Rate", &P::BonusRate, "0.00;-0.00;"},
                                         {"Comm. Date", &P::DOC},
                                         {"Maturity Date", [](const P& p) { return DateAddYears(p.Term, p.DOC); }},
                                         {"Returns|Year", [](const P& p) { return Today().year() + p.Term; }},
                                         Rupees<P>(
-                                            "Returns|Amount", [](const P& p) { return p.returns - p.Bonus_GA - p.FAB_LA; }, Summed),
+                                            "Returns|Amount", [](const P& p) { return p.Returns() - p.Bonus_GA - p.FAB_LA; }, Summed),
                                         Rupees<P>("Returns|Bonus / G.A", &P::Bonus_GA, Summed),
                                         Rupees<P>("Returns|F.A.B / L.A", &P::FAB_LA, Summed),
-                                        Rupees<P>("Returns|Total", &P::returns, Summed),
+                                        Rupees<P>("Returns|Total", &P::Returns, Summed),
                                         {"Yield (%)", &P::yield, "0.00"}});
     const Block about = Given({{"Name :", settings.Text("name")}, {"Age :", settings.Int("age")}, {"Presentation No :", offer.Number}}, 4);
     return Reckoner("Product Return Presentation", QPageLayout::Landscape,

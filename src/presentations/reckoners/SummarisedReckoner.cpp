@@ -18,7 +18,6 @@ constexpr int endAge = 80;    // Of a policy for life.
 struct Option : Outlook {
     int term, ppt;
     std::map<QString, Money> premiums{}, paid{};    // By mode: one instalment, and all of them.
-    std::optional<Money> yield{};
 };
 
 plans::BenefitArgs PolicyOf(const TDMPlan& plan, Row settings)
@@ -60,14 +59,13 @@ Option OptionOf(const TDMPlan& plan, plans::BenefitArgs policy, const RateRow& r
     if (!row.term) policy.Term = endAge - row.age;
     if (!row.ppt) policy.PremiumPayingTerm = policy.Term;
     lines::SetBonusRates(policy);
-    Option option{OutlookOf(plan, policy), policy.Term, policy.PremiumPayingTerm, premiums};
+    Option option{OutlookOf({policy}), policy.Term, policy.PremiumPayingTerm, premiums};
     for (const auto& [mode, premium] : premiums) {
         plans::BenefitArgs inMode = policy;
         inMode.Mode = row.ppt == 1 ? "P" : mode;
         inMode.Premium = premium;
         option.paid[mode] = TotalPremiumOf(inMode);
     }
-    option.yield = YieldOf({policy});
     return option;
 }
 
@@ -93,10 +91,9 @@ print::Block OptionTable(const TDMPlan& plan, const std::vector<Option>& options
     for (const auto& [mode, name] : modes)
         columns.push_back(Rupees<Option>("Premium Paid|" + name, [=, mode = mode](const Option& o) { return inMode(o.paid, mode); }));
     const bool isGuaranteed = options.front().isGuaranteed;
-    columns.insert(columns.end(),
-                   {Rupees<Option>(isGuaranteed ? "G.A" : "Bonus", &Option::Bonus_GA),
-                    Rupees<Option>(isGuaranteed ? "L.A" : "F.A.B", &Option::FAB_LA), Rupees<Option>("S.B Amt", &Option::TotalSB),
-                    Rupees<Option>(plan.traits.switches.FMaturityAmountMarked ? "*Maturity Amt" : "Maturity Amt", &Option::TotalReturn)});
+    columns.insert(columns.end(), {Rupees<Option>(isGuaranteed ? "G.A" : "Bonus", &Option::Bonus_GA),
+                                   Rupees<Option>(isGuaranteed ? "L.A" : "F.A.B", &Option::FAB_LA), Rupees<Option>("S.B Amt", &Option::TotalSB),
+                                   Rupees<Option>(plan.traits.switches.FMaturityAmountMarked ? "*Maturity Amt" : "Maturity Amt", &Option::Maturity)});
     if (showsYield) columns.push_back({"Yield", &Option::yield, "0.00"});
     return FilledTable(options, columns);
 }
