@@ -1,6 +1,7 @@
 #include "core/Modes.h"
 #include "platform/data/Database.h"
 #include "platform/data/Dates.h"
+#include "platform/data/SqlFunctions.h"
 #include "platform/system/Tr.h"
 #include <algorithm>
 
@@ -116,6 +117,14 @@ Money SumPremiumsDue(QAnyStringView mode, QDate fromDate, QDate toDate, QDate ch
     for (QDate due = fromDate; due == fromDate || due <= toDate; due = AddOneInstalment(mode, due))
         sum += changes && due >= changeDate ? newPremium : premium;
     return sum;
+}
+
+int InstalmentCounter::Next(QDate due)
+{
+    if (!number) first = due;
+    const int since = MonthsBetween(first, due);
+    if (number == 1) months = std::max(1, since);
+    return number = std::max(number + 1, number ? since / months + 1 : 1);
 }
 
 QDate RoundToReminderDay(QDate date)

@@ -34,6 +34,17 @@ int GetDueInstalmentCount(QAnyStringView mode, QDate fromDate, QDate toDate);
 // The instalment at fromDate and all up to toDate; those from changeDate on at the new premium, if there is one.
 Money SumPremiumsDue(QAnyStringView mode, QDate fromDate, QDate toDate, QDate changeDate, Money premium, Money newPremium);
 
+// Numbers the premiums that a deposit may pay, by their due dates from the first unpaid one on: a deposit of n instalments pays those up to
+// number n. The time to the second one is an instalment, and a later due that covers more stands for several.
+class InstalmentCounter {
+public:
+    int Next(QDate due);
+
+private:
+    QDate first;
+    int months = 0, number = 0;    // of one instalment; of the last due
+};
+
 // The reminder day of a due date paid by ECS: the 7th, the 15th or the 28th.
 QDate RoundToReminderDay(QDate date);
 

@@ -82,9 +82,8 @@ private:
 
     void Pay(const Entry& deposit)
     {
-        if (deposit.instalments < 1) return;
-        const QDate last = DateAddMonths(GetModeMonths(Now().mode) * (deposit.instalments - 1), open);
-        while (open.isValid() && open <= last) Take(deposit);
+        InstalmentCounter counter;
+        while (open.isValid() && counter.Next(open) <= deposit.instalments) Take(deposit);
     }
 
     static Terms Changed(Terms t, const Entry& entry)

@@ -44,9 +44,8 @@ TEST(Schedule, EntriesTakeEffectInTheirOrder)
     Policy policy{D("1.1.2020"), D("1.1.2021"), Of("H", 3, 600), {}};
     EXPECT_EQ(Lines(policy), (QStringList{"1.1.2021 600", "1.7.2021 600", "1.1.2022 600", "1.7.2022 600"}));
     policy.entries = {{.key = 4, .instalments = 1}, {.key = 5, .from = D("1.1.2022"), .mode = "Q", .premium = 310}, {.key = 6, .instalments = 3}};
-    // Three instalments are counted as half-years: that is how they fall due next.
-    EXPECT_EQ(Lines(policy), (QStringList{"1.1.2021 600 by 4", "1.7.2021 600 by 6", "1.1.2022 310 by 6", "1.4.2022 310 by 6", "1.7.2022 310 by 6",
-                                          "1.10.2022 310"}));
+    EXPECT_EQ(Lines(policy),
+              (QStringList{"1.1.2021 600 by 4", "1.7.2021 600 by 6", "1.1.2022 310 by 6", "1.4.2022 310 by 6", "1.7.2022 310", "1.10.2022 310"}));
     // Paid to the end: a longer paying term brings new instalments.
     policy.entries = {{.key = 4, .instalments = 9}, {.key = 5, .from = D("1.7.2022"), .payingYears = 4}};
     EXPECT_EQ(Lines(policy).mid(4), (QStringList{"1.1.2023 600", "1.7.2023 600"}));

@@ -47,15 +47,23 @@ QDate TdmPolicy::GetMaturityDate() const
     return DateAddYears(Term > 0 ? Term : 100 - age, DOC);
 }
 
-// In instalments of the mode in force on the FUP, as a deposit counts them: dues of a longer mode that follow stand for several.
 int TdmPolicy::GetDueInstalmentCount(QDate asOn) const
 {
-    const auto next = std::ranges::find_if(Dues, [&](const plans::Flow& due) { return due.Date > asOn; });
-    if (next == Dues.begin()) return 0;
-    return std::max(int(next - Dues.begin()), ::GetDueInstalmentCount(Mode, FUP, std::prev(next)->Date));
+    InstalmentCounter counter;
+    int count = 0;
+    for (const plans::Flow& due : Dues)
+        if (due.Date <= asOn) count = counter.Next(due.Date);
+    return count;
 }
 
-QDate TdmPolicy::GetLastDueDate(int count) const { return DateAddMonths(GetModeMonths(Mode) * std::max(0, count - 1), FUP); }
+QDate TdmPolicy::GetLastDueDate(int count) const
+{
+    InstalmentCounter counter;
+    QDate last;
+    for (const plans::Flow& due : Dues)
+        if (counter.Next(due.Date) <= count) last = due.Date;
+    return last;
+}
 
 Money TdmPolicy::GetTotalPremiumDue(QDate upTo) const
 {

@@ -14,8 +14,8 @@ struct TdmPolicy : plans::UnpaidPolicy {
 
     QString GetCurrentStatus() const;
     QDate GetMaturityDate() const;
-    int GetDueInstalmentCount(QDate asOn) const;
-    QDate GetLastDueDate(int count) const;    // of so many instalments from the FUP on
+    int GetDueInstalmentCount(QDate asOn) const;    // as a deposit counts them
+    QDate GetLastDueDate(int count) const;          // that a deposit of so many instalments pays
     Money GetTotalPremiumDue(QDate upTo) const;
     // What so many instalments cost on a day, with late fee and taxes.
     plans::Arrears GetPrice(int count, QDate paidOn) const;

@@ -43,7 +43,9 @@ void CheckCount(Row d)
 // All that the price of the next premiums rests on, as one text that can be compared.
 QString Standing(const TdmPolicy& policy)
 {
-    return QStringList{policy.FUP.toString(Qt::ISODate), policy.Mode, policy.Premium.ToText(), QString::number(policy.Dues.size())}.join(' ');
+    QStringList parts{policy.FUP.toString(Qt::ISODate), policy.Mode, policy.Premium.ToText()};
+    for (const plans::Flow& due : policy.Dues) parts << due.Date.toString(Qt::ISODate) << due.Amount.ToText();
+    return parts.join(' ');
 }
 
 // What the user wants to know of the policy before he takes money for it.

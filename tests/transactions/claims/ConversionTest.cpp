@@ -171,3 +171,31 @@ TEST_P(ConversionTable, PremiumsBeforeAndAfterArePaidTogether)
         EXPECT_EQ(TdmPolicy(policy).FUP, c.next) << c.mode << qPrintable(c.paidOn.toString(" d.M."));
     }
 }
+
+// A quarterly premium is unpaid again after the change to monthly ones: each costs what it did, and none is paid with another.
+TEST_P(ConversionTable, ADepositPaysWhatItsDialogAddsUp)
+{
+    const int policy = AddPolicy({2016, 3, 15}, {2026, 3, 15}, "Q");
+    const int returned = Add(PremiumDeposit(), {{"Date", QDate(2026, 3, 20)}, {policyKey, policy}});
+    Add(Conversion(), {{policyKey, policy}, {"Mode", "M"}, {"Premium", 3'500}});
+    EntityModule cheque(*db, PremiumDeposit()), deposit(*db, PremiumDeposit());
+    cheque.FormShowRecord(returned);
+    Fill(cheque, {{"BounceDate", QDate(2026, 4, 2)}});
+    cheque.FormSave();
+    const Row d = Begin(deposit, {{"Date", QDate(2026, 8, 20)}, {policyKey, policy}});
+    EXPECT_EQ(Texts(d, {"NoOfInstallment", "PremiumAmount"}), "4 20500");
+    deposit.FormSave();
+    EXPECT_EQ(Due(policy), "3500 from 15/09/2026, 114 times");
+}
+
+TEST_P(ConversionTable, AnOpenDepositNoticesThatItsDuesHaveChanged)
+{
+    const int policy = AddPolicy({2016, 3, 15}, {2026, 3, 15}),
+              dearer = Add(Conversion(), {{policyKey, policy}, {"Date", QDate(2026, 3, 15)}, {"Premium", 13'000}});
+    EntityModule deposit(*db, PremiumDeposit());
+    const Row d = Begin(deposit, {{policyKey, policy}});
+    EXPECT_EQ(Delete(Conversion(), dearer), "");
+    EXPECT_NE(Save(deposit), "");
+    EXPECT_EQ(d.Amount("PremiumAmount"), Money(10'000));
+    EXPECT_EQ(Save(deposit), "");
+}
