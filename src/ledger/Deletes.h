@@ -14,7 +14,7 @@ struct Delete {
 // clang-format off
 inline constexpr Delete
     // policies and their documents
-    spdPolicyProposal{"PolicyProposal"}, spdLoan{"Loan"}, spdInterestPayment{"InterestPayment"}, spdMaturity{"Maturity"},
+    spdPolicyProposal{"PolicyProposal"}, spdInterestPayment{"InterestPayment"}, spdMaturity{"Maturity"},
     spdConversion{"Conversion"}, spdpremiumdeposit{"PremiumDeposit"}, spdOtherPolicy{"OtherPolicy"},
     spdOtherPremiumDeposit{"OtherPremiumDeposit"},
     spdcommissionreceipt{"Commission"}, spdAgencyLoan{"AgencyAdvance"},
@@ -26,6 +26,7 @@ inline constexpr Delete
     spdInsurancePlanNAV{"InsurancePlanNAV", "Date"};    // all values of a day
 // clang-format on
 
+void spdLoan(Database& db, const QVariant& key);
 void spdProposal(Database& db, const QVariant& key);    // with the policy it was confirmed into
 void spdMember(Database& db, const QVariant& key);
 void spdProspectiveClient(Database& db, const QVariant& key);    // who is a client already stays one

@@ -46,8 +46,9 @@ std::vector<Entry> Entries(const Rows& deposits, const Rows& conversions)
     return entries;
 }
 
-// The policy's own, as they were before its first conversion.
-Terms OpeningTerms(Row policy, const Rows& history)
+// The policy's own, as they were before its first conversion. A second premium that stands on the policy in place of one that a conversion
+// ended was entered for the new mode.
+Terms OpeningTerms(Row policy, const Rows& history, std::vector<Entry>& entries)
 {
     Terms terms{.plan = policy.Int("PlanInternalNo"),
                 .term = policy.Int("Term"),
@@ -59,6 +60,13 @@ Terms OpeningTerms(Row policy, const Rows& history)
                 .premium2 = policy.Amount("Premium2"),
                 .premium2From = policy.Date("Premium2DOC")};
     for (auto before = history.rbegin(); before != history.rend(); ++before) {
+        if (!before->Value("Premium2").isNull() && terms.mode != before->Text("Mode")) {
+            const Money ended = before->Amount("Premium2");
+            for (Entry& entry : entries)
+                if (entry.IsConversion() && entry.key == before->Int("ConversionInternalNo") && terms.premium2 != ended)
+                    entry.premium2 = terms.premium2;
+            terms.premium2 = ended;
+        }
         terms.plan = before->Int("PlanInternalNo");
         terms.term = before->Int("Term");
         terms.payingYears = before->Int("PremiumPayingTerm");
@@ -103,8 +111,9 @@ void KeepDues(RecordSet& set, int policy, const Rows& stored, const std::vector<
 }
 
 // One row a conversion: the terms before it.
-void KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Rows& conversions, std::vector<Terms> before)
+void KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Rows& conversions, Schedule made)
 {
+    std::vector<Terms>& before = made.before;
     std::map<int, Row> left;
     for (const Row& row : stored) left[row.Int("ConversionInternalNo")] = row;
     for (size_t i = 0; i < conversions.size(); ++i) {
@@ -124,6 +133,7 @@ void KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Rows& con
         row["SumAssured"] = before[i].sumAssured;
         row["AccidentAmount"] = before[i].accidentAmount;
         row["Premium"] = before[i].PremiumOn(from);
+        row["Premium2"] = made.ended[i] ? QVariant::fromValue(*made.ended[i]) : QVariant();
         row["ApplicableTo"] = from.addDays(-1);
     }
     for (const auto& [key, row] : left) set.Remove(row);
@@ -179,15 +189,16 @@ void Post(Database& db, Book& book, Row policy, const TaxRate& tax)
     KeepUnits(db, book.units, policy, book.units.Of(key), deposits);
     const QDate commencement = policy.Date("Date");
     if (!commencement.isValid()) return;
-    const Terms terms = OpeningTerms(policy, history);
+    std::vector<Entry> entries = Entries(deposits, conversions);
+    const Terms terms = OpeningTerms(policy, history, entries);
     const Schedule made =
         MakeSchedule({.commencement = commencement,
                       .opening = OpeningDate(Stored(rows), !deposits.empty(), policy.Date("LastUnPaidPremium"), commencement, terms.mode),
                       .terms = terms,
-                      .entries = Entries(deposits, conversions)},
+                      .entries = std::move(entries)},
                      tax);
     KeepDues(book.dues, key, rows, made.dues);
-    KeepHistory(book.history, policy, history, conversions, made.before);
+    KeepHistory(book.history, policy, history, conversions, made);
     policy["PlanInternalNo"] = made.terms.plan;
     policy["Term"] = made.terms.term;
     policy["PremiumPayiTerm"] = made.terms.payingYears;

@@ -14,6 +14,7 @@ public:
             made.dues.back().paid = made.dues.back().amount;
         } else {
             MoveTo(policy.opening);
+            paidUpTo = open.isValid() ? open : FirstUnpaid();
         }
     }
 
@@ -33,12 +34,14 @@ private:
     };
     const Terms& Now() const { return parts[at].terms; }
 
-    // A policy that was fully paid when it was entered keeps its date, whatever it is turned into: it has no dues that could tell.
+    // A policy without dues keeps its date, whatever it is turned into: nothing else could tell it when that is undone.
     QDate FirstUnpaid() const
     {
         if (open.isValid()) return open;
         if (Now().mode == "P") return made.dues.empty() ? policy.opening : QDate();
-        return GetModeMonths(Now().mode) ? DateAddYears(Now().payingYears, policy.commencement) : policy.opening;
+        if (!GetModeMonths(Now().mode)) return policy.opening;
+        const QDate end = DateAddYears(Now().payingYears, policy.commencement);
+        return made.dues.empty() ? std::max(end, paidUpTo) : end;
     }
 
     // The next instalment falls on a date, or where other terms begin before it. A change within the month of an instalment
@@ -77,7 +80,9 @@ private:
     void Take(const Entry& deposit)
     {
         Add(open, deposit);
-        MoveTo(Now().mode == "P" ? QDate() : AddOneInstalment(Now().mode, open));
+        const QDate next = Now().mode == "P" ? QDate() : AddOneInstalment(Now().mode, open);
+        if (deposit.key) paidUpTo = next;
+        MoveTo(next);
     }
 
     void Pay(const Entry& deposit)
@@ -86,8 +91,17 @@ private:
         while (open.isValid() && counter.Next(open) <= deposit.instalments) Take(deposit);
     }
 
+    // A second premium that was still to come was meant for the mode before, and ends with it where the new one falls due more or less often.
+    static bool EndsSecondPremium(const Terms& t, const Entry& entry)
+    {
+        const QString mode = entry.mode.value_or(t.mode);
+        const bool isAsOften = (mode == "P") == (t.mode == "P") && GetModeMonths(mode) == GetModeMonths(t.mode);
+        return !isAsOften && !t.HasSecondPremium(entry.from);
+    }
+
     static Terms Changed(Terms t, const Entry& entry)
     {
+        if (EndsSecondPremium(t, entry)) t.premium2 = entry.premium2;
         t.plan = entry.plan.value_or(t.plan);
         t.term = entry.term.value_or(t.term);
         t.payingYears = entry.payingYears.value_or(t.payingYears);
@@ -101,10 +115,11 @@ private:
     // What is paid stays as it is. A conversion that leaves the terms as they are, such as one of the nominee, moves no instalment.
     void Convert(const Entry& entry)
     {
-        const QDate from = std::max(entry.from, FirstUnpaid());
+        const QDate from = std::max({entry.from, FirstUnpaid(), open.isValid() ? open : paidUpTo});
         auto part = std::find_if(parts.begin() + qsizetype(at) + 1, parts.end(), [&](const Part& p) { return p.from > from; });
         const Terms before = (part - 1)->terms;
         made.before.push_back(before);
+        made.ended.push_back(EndsSecondPremium(before, entry) ? std::optional(before.premium2) : std::nullopt);
         if (Changed(before, entry) != before) part = parts.insert(part, {from, before});
         for (; part != parts.end(); ++part) part->terms = Changed(part->terms, entry);
         MoveTo(open);
@@ -114,7 +129,8 @@ private:
     const TaxRate& tax;
     std::vector<Part> parts;    // each holds until the next one begins
     size_t at = 0;
-    QDate open;    // the first unpaid instalment
+    QDate open;        // the first unpaid instalment
+    QDate paidUpTo;    // also where no instalment falls due any more
     Schedule made;
 };
 }

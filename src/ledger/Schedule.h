@@ -15,7 +15,8 @@ struct Terms {
     Money sumAssured, accidentAmount, premium, premium2;
     QDate premium2From;
 
-    bool HasSecondPremium(QDate on) const { return premium2 != 0 && premium2From.isValid() && on >= premium2From; }
+    // A due whose day February has cut from the 31st to the 28th counts as that of the 31st.
+    bool HasSecondPremium(QDate on) const { return premium2 != 0 && premium2From.isValid() && on.addDays(3) >= premium2From; }
     Money& PremiumOn(QDate on) { return HasSecondPremium(on) ? premium2 : premium; }
     bool operator==(const Terms&) const = default;
 };
@@ -30,6 +31,7 @@ struct Entry {
     std::optional<int> plan, term, payingYears;
     std::optional<QString> mode;
     std::optional<Money> sumAssured, accidentAmount, premium;
+    Money premium2{};    // entered later, for the mode that the conversion brought
 
     bool IsConversion() const { return from.isValid(); }
 };
@@ -50,9 +52,10 @@ struct Policy {
 
 struct Schedule {
     std::vector<Due> dues;
-    QDate firstUnpaid;            // the day the premiums end when all are paid; none for a single premium
-    Terms terms;                  // in force on it
-    std::vector<Terms> before;    // what held before each conversion
+    QDate firstUnpaid;                          // the day the premiums end when all are paid; none for a single premium
+    Terms terms;                                // in force on it
+    std::vector<Terms> before;                  // what held before each conversion
+    std::vector<std::optional<Money>> ended;    // the second premium of each conversion that takes none over
 };
 
 using TaxRate = std::function<Money(const Terms& terms, QDate due)>;

@@ -93,6 +93,22 @@ TEST_P(Conversions, AChangeAheadShowsOnceThePremiumsBeforeItArePaid)
     EXPECT_EQ(Mode(policy), "M");
 }
 
+TEST_P(Conversions, ASecondPremiumEndsWithTheModeThatItWasEnteredFor)
+{
+    const int policy = Policy("Y", D("15.3.2020"), 10, 10'000, D("15.3.2024"), {{"Premium2", 10'500}, {"Premium2DOC", D("15.3.2025")}});
+    const QStringList untouched = Dues(policy);
+    const int monthly = Convert(policy, D("15.3.2024"), {{"Mode", "M"}, {"Premium", 900}});
+    EXPECT_EQ(Dues(policy).value(12), "15.3.2025 900");
+    // One that is entered now is for the monthly premiums.
+    Change("PolicyProposal", policy, {{"Premium2", 950}});
+    EXPECT_EQ(Dues(policy).mid(11, 2), (QStringList{"15.2.2025 900", "15.3.2025 950"}));
+    const int salary = Convert(policy, D("15.3.2024"), {{"Mode", "S"}, {"Premium", 890}});
+    EXPECT_EQ(Dues(policy).mid(11, 2), (QStringList{"15.2.2025 890", "15.3.2025 950"})) << "as often as before";
+    ledger::spdConversion(*db, salary);
+    ledger::spdConversion(*db, monthly);
+    EXPECT_EQ(Dues(policy), untouched);
+}
+
 TEST_P(Conversions, SeveralOfThemAndTheirUndoing)
 {
     const int policy = Policy("H", D("1.1.2020"), 20, 2'000, D("1.1.2021"), {{"Premium2", 2'500}, {"Premium2DOC", D("1.1.2022")}});

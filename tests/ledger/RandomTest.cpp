@@ -1,130 +1,339 @@
-#include "core/Modes.h"
 #include "ledger/Book.h"
 #include "ledger/Deletes.h"
+#include "ledger/PlainAccount.h"
+#include "ledger/Removal.h"
 #include <random>
 
-// Deposits, returned cheques and conversions in any order that the screens allow.
+// Documents at random, as the screens allow them, against a plain account of what was entered. POLICIES=100000 tries that many, and SEED
+// others.
 class Random : public LedgerTest {
 protected:
+    using Paper = plain::Paper;
+    struct Policy : plain::Policy {
+        int key = 0;
+    };
+    // What all policies get in one save, and what is deleted after it.
+    struct Round {
+        QDate day;
+        int nextKey = 0;
+        std::map<QString, std::vector<Values>> added;
+        std::map<QString, std::map<int, Values>> changed;
+        std::map<QString, QVariantList> deleted;
+    };
+
     int Below(int n) { return int(dice() % unsigned(n)); }
+    char AnyMode() { return "YHQM"[Below(4)]; }
 
-    // Everything the ledger keeps of a policy.
-    QStringList State(int policy)
+    Policy Draw(Round& round)
     {
-        QStringList lines;
-        for (const QString table : {"PolicyProposal", "PremiumDue", "ConversionHistory"}) {
-            RecordSet rows(*db, "select * from " + table + " where PolicyPropInternalNo = :policy order by " +
-                                    Schema::Get().Find(table)->Keys().back()->name);
-            rows.Open({{"policy", policy}});
-            for (int i = 0; i < rows.Count(); ++i) {
-                QStringList cells;
-                for (int c = 0; c < rows.columnCount(); ++c) cells << rows.data(rows.index(i, c)).toString();
-                lines << cells.join('|');
-            }
+        Policy policy;
+        policy.key = round.nextKey++;
+        policy.begun = QDate(2010 + Below(13), 1 + Below(12), 1 + Below(28));
+        if (!Below(10)) policy.begun = QDate(policy.begun.year(), 1 + 2 * Below(4), 31);
+        plain::Terms& terms = policy.terms;
+        terms = {.mode = Below(20) ? AnyMode() : 'P', .term = 5 + Below(15), .premium = 1'000 + Below(100)};
+        terms.years = terms.mode == 'P' ? 1 : 2 + Below(4);
+        if (terms.mode != 'P') policy.firstUnpaid = policy.begun.addMonths(terms.Months() * Below(terms.years * 12 / terms.Months() + 1));
+        if (terms.mode != 'P' && !Below(4)) {
+            terms.later = 2'000 + Below(100);
+            terms.laterFrom = policy.begun.addYears(1 + Below(terms.years));
         }
-        return lines;
+        Enter(round, "PolicyProposal", "POL", policy.key, policy.begun,
+              {{"PolicyNo", QString::number(policy.key)},
+               {"HolderInternalNo", 1},
+               {"PlanInternalNo", 14},
+               {"Term", terms.term},
+               {"PremiumPayiTerm", terms.years},
+               {"Mode", QString(terms.mode)},
+               {"Premium", terms.premium},
+               {"Premium2", terms.later ? QVariant(terms.later) : QVariant()},
+               {"Premium2DOC", terms.laterFrom},
+               {"LastUnPaidPremium", policy.firstUnpaid}});
+        return policy;
     }
 
-    // A date and mode that the conversion dialog accepts; the changes are empty when there is none.
-    std::pair<QDate, Values> Conversion(int policy)
+    static void Enter(Round& round, const QString& table, const QString& type, int key, QDate date, Values values)
     {
-        RecordSet row(
-            *db, "select p.*, t.Date as DOC from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
-                 "where p.PolicyPropInternalNo = :policy");
-        row.Open({{"policy", policy}});
-        const Row p = row.At(0);
-        const QString mode = Below(2) ? QString("YHQM"[Below(4)]) : p.Text("Mode");
-        const QDate unpaid = p.Date("LastUnPaidPremium"), from = SubtractOneInstalment(p.Text("Mode"), unpaid),
-                    to = std::max(AddOneInstalment(mode, from), unpaid);
-        const QDate latest = db->Date("select max(ApplicableFrom) from Conversion where PolicyPropInternalNo = :policy", {{"policy", policy}});
-        std::vector<QDate> dates;
-        for (int i = 0; i < 400; ++i)
-            if (const QDate date = p.Date("DOC").addMonths(i * GetModeMonths(mode)); date >= from && date <= to && !(date < latest))
-                dates.push_back(date);
-        if (dates.empty()) return {};
-        return {dates[size_t(Below(int(dates.size())))], {{"Mode", mode}, {"Premium", 500 + Below(500)}}};
+        values.emplace_back(Schema::Get().Find(table)->Keys()[0]->name, key);
+        round.added["InsuranceTransaction"].push_back({{"TransactionInternalNo", key}, {"Date", date}, {"No", QString::number(key)}, {"Type", type}});
+        round.added[table].push_back(WithRequired(table, values));
     }
 
-    std::mt19937 dice{20240610};
+    void PayPremiums(Round& round, Policy& policy)
+    {
+        Paper paper{.kind = Paper::Deposit, .key = round.nextKey++, .date = round.day, .instalments = 1 + Below(Below(3) ? 4 : 30)};
+        Enter(round, "PremiumDeposit", "PDP", paper.key, paper.date,
+              {{"PremiumDepositDetailInternalNo", paper.key}, {"PolicyPropInternalNo", policy.key}, {"NoOfInstallment", paper.instalments}});
+        policy.papers.push_back(paper);
+    }
+
+    // On one of the days that the dialog accepts: see the rules of conversions.
+    void Convert(Round& round, Policy& policy)
+    {
+        plain::Account account = Reckon(policy);
+        const plain::Terms now = account.Now();
+        if (now.mode == 'P' || account.latest.mode == 'P') return;
+        Paper paper{.kind = Paper::Conversion};
+        const int what = Below(5);
+        if (what < 3) paper.mode = Below(8) ? AnyMode() : 'P';
+        if (paper.mode == account.latest.mode) paper.mode = 0;
+        if (what >= 2) paper.years = 1 + Below(6);
+        if (what == 3) paper.term = paper.years + Below(10);
+        if (paper.mode || what == 4) paper.premium = paper.mode == 'P' ? 20'000 : 3'000 + Below(100);
+        const int step = paper.mode ? plain::Terms{.mode = paper.mode}.Months() : now.Months();
+        const QDate unpaid = account.Unpaid().isValid() ? account.Unpaid() : policy.begun.addYears(now.years);
+        const QDate from = unpaid.addMonths(-now.Months()), to = std::max(from.addMonths(step), unpaid);
+        QDate latest;
+        for (const Paper& other : policy.papers)
+            if (other.kind == Paper::Conversion) latest = other.date;
+        std::vector<QDate> days;
+        for (QDate day = policy.begun; day <= to; day = policy.begun.addMonths(step * int(days.size() + 1))) days.push_back(day);
+        std::erase_if(days, [&](QDate day) { return day < from || day < latest; });
+        if (days.empty()) return;
+        paper.date = days[size_t(Below(int(days.size())))];
+        paper.key = round.nextKey++;
+        Enter(round, "Conversion", "CON", paper.key, paper.date,
+              Or({{"PolicyPropInternalNo", policy.key}, {"ApplicableFrom", paper.date}}, Changes(paper)));
+        policy.papers.push_back(paper);
+    }
+    static Values Changes(const Paper& paper)
+    {
+        const auto given = [](int value) { return value ? QVariant(value) : QVariant(); };
+        return {{"Mode", paper.mode ? QVariant(QString(paper.mode)) : QVariant()},
+                {"Term", given(paper.term)},
+                {"PremiumPayingTerm", given(paper.years)},
+                {"Premium", given(paper.premium)}};
+    }
+
+    void Lend(Round& round, Policy& policy)
+    {
+        Paper paper{.kind = Paper::Loan, .key = round.nextKey++, .date = round.day, .amount = 1'000 * (1 + Below(50))};
+        paper.firstInterest = paper.date.addMonths(1 + Below(6));
+        Enter(round, "Loan", "PLN", paper.key, paper.date,
+              {{"PolicyPropInternalNo", policy.key},
+               {"Amount", paper.amount},
+               {"FirstUnpaidLoanInstallmentDate", paper.firstInterest},
+               {"ToDate", EndOfLoans(policy)}});
+        policy.papers.push_back(paper);
+    }
+    static QDate EndOfLoans(const Policy& policy) { return policy.begun.addYears(20); }
+
+    // The first dues, in their order, and perhaps some of the loan.
+    void Repay(Round& round, Policy& policy, int owed)
+    {
+        Paper paper{.kind = Paper::Repayment, .key = round.nextKey++, .date = round.day};
+        std::vector<std::pair<QDate, int>>& dues = interest[policy.key];
+        for (int count = std::min(Below(3), int(dues.size())); count > 0; --count) {
+            const auto& [date, due] = dues[paper.interest.size()];
+            paper.interest.push_back(date);
+            round.changed["LoanInterestDue"][due] = {{"InterestPaymentInternalNo", paper.key}, {"InterestPaymentDetailInternalNo", paper.key}};
+        }
+        if (paper.interest.empty() || !Below(2)) paper.amount = Below(3) ? 1 + Below(owed) : owed;
+        paper.firstInterest = paper.date.addMonths(1 + Below(6));
+        Enter(round, "InterestPayment", "PLD", paper.key, paper.date,
+              {{"InterestPaymentDetailInternalNo", paper.key},
+               {"PolicyPropInternalNo", policy.key},
+               {"NoOfInstallment", int(paper.interest.size())},
+               {"Principal", paper.amount},
+               {"FirstUnpaidLoanInstallmentDate", paper.firstInterest}});
+        policy.papers.push_back(paper);
+    }
+
+    void ClaimOn(Round& round, Policy& policy)
+    {
+        static constexpr std::array types{"SB", "SU", "DT", "AD", "MA"};
+        Paper paper{.kind = Paper::Claim, .key = round.nextKey++, .date = round.day, .claim = types[size_t(Below(5))]};
+        Enter(round, "Maturity", "CLA", paper.key, paper.date, {{"PolicyPropInternalNo", policy.key}, {"MaturityType", paper.claim}});
+        policy.papers.push_back(paper);
+    }
+
+    // Only the latest conversion can change. Nothing can before premiums that were paid in another mode, nor before a later loan or repayment.
+    static bool IsBound(const Policy& policy, size_t at)
+    {
+        const Paper& paper = policy.papers[at];
+        bool hasOtherMode = paper.mode;
+        for (size_t i = at + 1; i < policy.papers.size(); ++i) {
+            const Paper& later = policy.papers[i];
+            hasOtherMode |= paper.kind == Paper::Deposit && later.mode;
+            if (later.kind == Paper::Deposit && hasOtherMode) return true;
+            if (later.kind == Paper::Conversion && paper.kind == Paper::Conversion) return true;
+            const bool isOfLoan = later.kind == Paper::Loan || later.kind == Paper::Repayment;
+            if (isOfLoan && (paper.kind == Paper::Loan || paper.kind == Paper::Repayment)) return true;
+        }
+        return false;
+    }
+
+    void Correct(Round& round, Policy& policy)
+    {
+        if (policy.papers.empty()) return;
+        const size_t at = size_t(Below(int(policy.papers.size())));
+        Paper& paper = policy.papers[at];
+        if (IsBound(policy, at)) return;
+        if (!Below(3)) {
+            static const std::map<Paper::Kind, QString> tables{{Paper::Deposit, "PremiumDeposit"},
+                                                               {Paper::Conversion, "Conversion"},
+                                                               {Paper::Loan, "Loan"},
+                                                               {Paper::Repayment, "InterestPayment"},
+                                                               {Paper::Claim, "Maturity"}};
+            round.deleted[tables.at(paper.kind)] << paper.key;
+            policy.papers.erase(policy.papers.begin() + qsizetype(at));
+        } else if (paper.kind == Paper::Deposit && Below(2)) {
+            paper.isReturned = !paper.isReturned;
+            round.changed["PremiumDeposit"][paper.key] = {{"BounceDate", paper.isReturned ? QVariant(round.day) : QVariant()}};
+        } else if (paper.kind == Paper::Deposit) {
+            paper.instalments = 1 + Below(5);
+            round.changed["PremiumDeposit"][paper.key] = {{"NoOfInstallment", paper.instalments}};
+        } else if (paper.kind == Paper::Conversion && paper.premium) {
+            paper.premium = 4'000 + Below(100);
+            round.changed["Conversion"][paper.key] = {{"Premium", paper.premium}};
+        } else if (paper.kind == Paper::Claim) {
+            paper.claim = paper.claim == "SU" ? "SB" : "SU";
+            round.changed["Maturity"][paper.key] = {{"MaturityType", paper.claim}};
+        }
+    }
+
+    void Save(Round& round)
+    {
+        std::vector<std::unique_ptr<RecordSet>> sets;
+        std::vector<RecordSet*> all;
+        const auto open = [&](const QString& table, const QString& condition, const Values& values = {}) -> RecordSet& {
+            sets.push_back(std::make_unique<RecordSet>(*db, "select * from " + table + " where " + condition, table));
+            sets.back()->Open(values);
+            all.push_back(sets.back().get());
+            return *sets.back();
+        };
+        for (const auto& [table, rows] : round.added) {
+            RecordSet& set = open(table, "1 = 0");
+            set.writesUntouched = true;
+            for (const Values& row : rows) set.Add(row);
+        }
+        for (const auto& [table, rows] : round.changed) {
+            const QString key = Schema::Get().Find(table)->Keys()[0]->name;
+            QVariantList keys;
+            for (const auto& row : rows) keys << row.first;
+            for (const Row& row : open(table, key + " in (:keys)", {{"keys", keys}}).Rows())
+                for (const auto& [column, value] : rows.at(row.Int(key))) row[column] = value;
+        }
+        std::ranges::stable_partition(all, [](const RecordSet* set) { return set->Table() == "InsuranceTransaction"; });
+        db->ApplyUpdatesInTransaction(all);
+        db->Transaction([&] {
+            ledger::Removal removal(*db);
+            for (const auto& [table, keys] : round.deleted)
+                if (table != "Loan") removal.Take(table, Schema::Get().Find(table)->Keys()[0]->name, keys);
+            removal.Finish();
+            for (const QVariant& loan : round.deleted["Loan"]) ledger::spdLoan(*db, loan);
+        });
+    }
+
+    static QString Shown(const QString& what, const QStringList& premiums, const QString& loan)
+    {
+        return what + ": " + premiums.join(", ") + "; loan " + loan;
+    }
+    static QString Stands(const plain::Terms& terms, QDate unpaid, const QString& status)
+    {
+        return QString("%1 %2/%3, unpaid %4, %5").arg(QChar(terms.mode)).arg(terms.term).arg(terms.years).arg(::Shown(unpaid), status);
+    }
+    static QString Expected(const Policy& policy)
+    {
+        plain::Account account = Reckon(policy);
+        QStringList premiums;
+        for (const plain::Premium& p : account.premiums)
+            premiums << ::Shown(p.due) + ' ' + QString::number(p.amount) + (p.paidBy ? " by " + QString::number(std::max(0, p.paidBy)) : QString());
+        return Shown(Stands(account.Now(), account.Unpaid(), plain::Status(policy, Today())), premiums, Loan(policy, EndOfLoans(policy)));
+    }
+    // The same as the database has it, for all policies.
+    std::map<int, QString> Stored()
+    {
+        const auto date = [](const QSqlQuery& row, int column) { return Normal(Type::Date, row.value(column)).toDate(); };
+        std::map<int, QStringList> premiums, interestDues;
+        std::map<int, QDate> unpaid;
+        QSqlQuery row = db->Run("select PolicyPropInternalNo, DueDate, PremiumAmount, AdjustAmount, PremiumDepositInternalNo from PremiumDue "
+                                "order by PolicyPropInternalNo, PremiumDueInternalNo");
+        while (row.next()) {
+            const int policy = row.value(0).toInt();
+            const bool isPaid = row.value(3).toDouble() > 0;
+            premiums[policy] << ::Shown(date(row, 1)) + ' ' + QString::number(row.value(2).toDouble()) +
+                                    (isPaid ? " by " + QString::number(row.value(4).toInt()) : QString());
+            if (!isPaid) unpaid.try_emplace(policy, date(row, 1));
+        }
+        interest.clear();
+        row = db->Run("select l.PolicyPropInternalNo, d.DueDate, d.LoanInterestDueInternalNo from LoanInterestDue d "
+                      "join Loan l on l.LoanInternalNo = d.LoanInternalNo where d.InterestPaymentInternalNo is null order by d.DueDate");
+        while (row.next()) {
+            interestDues[row.value(0).toInt()] << ::Shown(date(row, 1));
+            interest[row.value(0).toInt()].push_back({date(row, 1), row.value(2).toInt()});
+        }
+        std::map<int, QString> loans, all;
+        row = db->Run("select PolicyPropInternalNo, Amount from Loan where InterestPaymentInternalNo is null");
+        while (row.next())
+            loans[row.value(0).toInt()] = QString::number(row.value(1).toDouble()) + ", interest due " + interestDues[row.value(0).toInt()].join(' ');
+        row = db->Run("select PolicyPropInternalNo, Mode, Term, PremiumPayiTerm, LastUnPaidPremium, PolicyStatus from PolicyProposal");
+        while (row.next()) {
+            const int policy = row.value(0).toInt();
+            const plain::Terms terms{row.value(1).toString()[0].toLatin1(), row.value(2).toInt(), row.value(3).toInt()};
+            all[policy] =
+                Shown(Stands(terms, unpaid[policy], row.value(5).toString()), premiums[policy], loans.contains(policy) ? loans[policy] : "none");
+        }
+        return all;
+    }
+    static QString Described(const Policy& policy)
+    {
+        const plain::Terms& t = policy.terms;
+        QString text = QString("begun %1, %2 %3/%4, %5, later %6 from %7, unpaid %8")
+                           .arg(::Shown(policy.begun), QChar(t.mode))
+                           .arg(t.term)
+                           .arg(t.years)
+                           .arg(t.premium)
+                           .arg(t.later)
+                           .arg(::Shown(t.laterFrom), ::Shown(policy.firstUnpaid));
+        static const QStringList kinds{"deposit", "conversion", "loan", "repayment", "claim"};
+        for (const Paper& p : policy.papers) {
+            text += "\n  " + QString::number(p.key) + ' ' + kinds[p.kind] + ' ' + ::Shown(p.date);
+            if (p.kind == Paper::Deposit) text += QString(", %1 instalments").arg(p.instalments) + (p.isReturned ? ", returned" : "");
+            if (p.kind == Paper::Conversion)
+                text += QString(", %1 %2/%3 %4").arg(QChar(p.mode ? p.mode : '-')).arg(p.term).arg(p.years).arg(p.premium);
+            if (p.amount) text += QString(", %1").arg(p.amount);
+            text += p.claim;
+        }
+        return text;
+    }
+
+    std::mt19937 dice{qEnvironmentVariable("SEED", "20240610").toUInt()};
+    std::map<int, std::vector<std::pair<QDate, int>>> interest;    // the unpaid dues of each policy's loan, and their keys
 };
 BOTH_ENGINES(Random);
 
-TEST_P(Random, EntriesAndTheirUndoing)
+TEST_P(Random, DocumentsComeToWhatWasEntered)
 {
-    std::map<int, std::vector<int>> deposits, conversions;
-    std::vector<int> policies;
-    for (int i = 0; i < 12; ++i) {
-        const QDate commencement(2015 + Below(8), 1 + Below(12), 1 + Below(28) + (i % 4 ? 0 : 3));
-        const char* const mode = std::array{"Y", "H", "Q", "M"}[size_t(Below(4))];
-        const QDate start = commencement.isValid() ? commencement : QDate(2016, 1, 31);
-        policies.push_back(Policy(mode, start, 8 + Below(10), 1'000, start.addMonths(GetModeMonths(mode) * Below(12))));
+    const int count = qEnvironmentVariable("POLICIES", "2000").toInt();
+    std::vector<Policy> policies;
+    int wrong = 0;
+    for (int number = 0; number <= 6; ++number) {
+        Round round{QDate(2024, 3, 1).addDays(10 * number), db->GetNextId("InsuranceTransaction", count)};
+        if (!number)
+            for (int i = 0; i < count; ++i) policies.push_back(Draw(round));
+        else
+            for (Policy& policy : policies) {
+                const int what = Below(14), owed = Loan(policy, EndOfLoans(policy)).section(',', 0, 0).toInt();
+                if (what < 4)
+                    PayPremiums(round, policy);
+                else if (what < 7)
+                    Convert(round, policy);
+                else if (what < 11)
+                    Correct(round, policy);
+                else if (what < 12)
+                    Lend(round, policy);
+                else if (what < 13 && owed)
+                    Repay(round, policy, owed);
+                else if (!Below(3))
+                    ClaimOn(round, policy);
+            }
+        Save(round);
+        std::map<int, QString> stored = Stored();
+        for (const Policy& policy : policies)
+            if (const QString expected = Expected(policy); stored[policy.key] != expected && ++wrong <= 3)
+                ADD_FAILURE() << "round " << number << ", policy " << policy.key << ' ' << qPrintable(Described(policy)) << "\nstored   "
+                              << qPrintable(stored[policy.key]) << "\nexpected " << qPrintable(expected);
     }
-    int refused = 0, undone = 0;
-    const int steps = GetParam() == Engine::Server ? 200 : 800;
-    for (int step = 0; step < steps && !HasFailure(); ++step) {
-        const int policy = policies[size_t(Below(int(policies.size())))];
-        auto &paid = deposits[policy], &changed = conversions[policy];
-        const QStringList before = State(policy);
-        const QString standing = Standing(policy);
-        const QDate day = QDate(2024, 1, 1).addDays(step / 10);
-        QString answer = "done";
-        std::function<void()> undo;
-        switch (Below(6)) {
-        case 0:
-        case 1: {
-            const int key = Deposit(policy, day, 1 + Below(5));
-            paid.push_back(key);
-            undo = [&, key] { ledger::spdpremiumdeposit(*db, key), paid.pop_back(); };
-            break;
-        }
-        case 2:
-            if (const auto [from, values] = Conversion(policy); !values.empty()) {
-                const int key = Convert(policy, from, values);
-                changed.push_back(key);
-                EXPECT_EQ(Standing(policy).section(' ', 0, 0), standing.section(' ', 0, 0)) << "a conversion moved the first unpaid date";
-                undo = [&, key] { ledger::spdConversion(*db, key), changed.pop_back(); };
-            }
-            break;
-        case 3:
-            if (!paid.empty()) {
-                const int key = paid[size_t(Below(int(paid.size())))];
-                const bool returned =
-                    db->Int("select count(*) from PremiumDeposit where PremiumDepositInternalNo = :key and BounceDate is null", {{"key", key}});
-                const auto set = [&, key](bool bounced) { Change("PremiumDeposit", key, {{"BounceDate", bounced ? QVariant(day) : QVariant()}}); };
-                answer = Refused([&] { set(returned); });
-                if (returned) undo = [=] { set(false); };
-            }
-            break;
-        case 4:
-            if (!paid.empty()) {
-                const auto which = paid.begin() + Below(int(paid.size()));
-                answer = Refused([&] { ledger::spdpremiumdeposit(*db, *which); });
-                if (answer == "done") paid.erase(which);
-            }
-            break;
-        case 5:
-            if (!changed.empty()) {
-                answer = Refused([&] { ledger::spdConversion(*db, changed.back()); });
-                if (answer == "done") changed.pop_back();
-            }
-        }
-        const QStringList after = State(policy);
-        if (answer != "done") {
-            EXPECT_EQ(after, before) << qPrintable(answer);
-            ++refused;
-            continue;
-        }
-        ledger::spPostPremiumDue(*db, {policy});
-        EXPECT_EQ(State(policy), after) << "a second run changed something";
-        const QStringList dues = Dues(policy);
-        EXPECT_TRUE(std::is_partitioned(dues.begin(), dues.end(), [](const QString& due) { return due.contains("by"); }))
-            << "settled dues have a gap";
-        if (undo && Below(3) == 0) {
-            undo();
-            EXPECT_EQ(State(policy), before) << "undoing left something";
-            ++undone;
-        }
-    }
-    EXPECT_GT(refused, 0);
-    EXPECT_GT(undone, 0);
+    EXPECT_EQ(wrong, 0) << "policies of " << count;
 }

@@ -1,0 +1,171 @@
+#pragma once
+#include <QDate>
+#include <QStringList>
+#include <algorithm>
+#include <vector>
+
+// What the papers of a policy come to, reckoned as with pencil and paper: the sheet is written anew from the first paper to the last, in
+// the order in which they were saved. It shares nothing with the ledger, which is held against it.
+namespace plain {
+
+inline bool IsOneMonth(QDate a, QDate b) { return a.year() == b.year() && a.month() == b.month(); }
+
+struct Terms {
+    char mode = 'Y';
+    int term = 0, years = 0;       // how long the policy runs, and how long premiums are paid
+    int premium = 0, later = 0;    // `later` is paid from `laterFrom` on
+    QDate laterFrom{};
+
+    int Months() const { return mode == 'Y' ? 12 : mode == 'H' ? 6 : mode == 'Q' ? 3 : 1; }
+    bool IsLater(QDate day) const { return later && (day >= laterFrom || IsOneMonth(day, laterFrom)); }
+    int On(QDate due) const { return IsLater(due) ? later : premium; }
+};
+
+// A document as it was entered. What a conversion leaves at 0 stays as it was.
+struct Paper {
+    enum Kind { Deposit, Conversion, Loan, Repayment, Claim } kind;
+    int key = 0;
+    QDate date{};
+    int instalments = 0;
+    bool isReturned = false;    // the deposit's cheque came back
+    char mode = 0;
+    int term = 0, years = 0, premium = 0;
+    int amount = 0;                   // lent, or repaid
+    QDate firstInterest{};            // of the loan, or of what a repayment leaves of it
+    std::vector<QDate> interest{};    // the dues that a repayment has taken
+    QString claim{};
+};
+
+struct Policy {
+    QDate begun{}, firstUnpaid{};
+    Terms terms{};
+    std::vector<Paper> papers{};    // in the order of their saves
+};
+
+struct Premium {
+    QDate due;
+    int amount;
+    Terms terms;
+    int paidBy = 0;
+};
+
+inline auto FirstUnpaid(std::vector<Premium>& sheet) { return std::ranges::find(sheet, 0, &Premium::paidBy); }
+
+// One premium after the other, until less than half a period is left.
+inline void WriteFrom(std::vector<Premium>& sheet, QDate due, QDate begun, const Terms& terms)
+{
+    if (terms.mode == 'P') return sheet.push_back({due, terms.premium, terms});
+    for (; due.addDays(15 * terms.Months()) <= begun.addYears(terms.years); due = due.addMonths(terms.Months()))
+        sheet.push_back({due, terms.On(due), terms});
+}
+
+// The first unpaid premium is the first instalment, the next one the second. One that covers more than that stands for several.
+inline void Pay(std::vector<Premium>& sheet, const Paper& deposit)
+{
+    const auto first = FirstUnpaid(sheet);
+    int number = 0;
+    for (auto next = first; next != sheet.end(); ++next) {
+        const int months = 12 * (next->due.year() - first->due.year()) + next->due.month() - first->due.month();
+        number = std::max(number + 1, months / first->terms.Months() + 1);
+        if (number > deposit.instalments) return;
+        next->paidBy = deposit.key;
+    }
+}
+
+// What is paid stays. The premiums from the day of the change on are struck out, and the new ones written in their place.
+inline void Change(std::vector<Premium>& sheet, QDate begun, QDate firstUnpaid, Terms& now, const Paper& c)
+{
+    if (now.mode == 'P' || !(c.mode || c.term || c.years || c.premium)) return;
+    const auto unpaid = FirstUnpaid(sheet);
+    const QDate end = begun.addYears(now.years),
+                paidUpTo = unpaid == sheet.begin() ? firstUnpaid : (unpaid - 1)->due.addMonths((unpaid - 1)->terms.Months());
+    const QDate from = std::max(c.date, unpaid != sheet.end() ? unpaid->due : std::max(end, paidUpTo));
+    Terms then = now;
+    if (c.mode) then.mode = c.mode;
+    if (c.term) then.term = c.term;
+    if (c.years) then.years = c.years;
+    if (c.mode && (c.mode == 'P' || then.Months() != now.Months())) {
+        then.premium = c.premium ? c.premium : now.On(c.date);
+        then.later = 0;
+    } else if (c.premium) {
+        (now.IsLater(c.date) ? then.later : then.premium) = c.premium;
+    }
+    const auto givesWay = std::find_if(unpaid, sheet.end(), [&](const Premium& p) { return p.due >= from || IsOneMonth(p.due, from); });
+    const bool hasEnded = givesWay == sheet.end();
+    const QDate next = !hasEnded && givesWay->due < from ? givesWay->due : from;
+    sheet.erase(givesWay, sheet.end());
+    now = then;
+    if (!hasEnded || now.mode != 'P') WriteFrom(sheet, next, begun, now);
+}
+
+struct Account {
+    std::vector<Premium> premiums;
+    Terms latest;
+    // As the policy stands: what is agreed for its first unpaid premium, else what was agreed last.
+    Terms Now()
+    {
+        const auto unpaid = FirstUnpaid(premiums);
+        return unpaid == premiums.end() ? latest : unpaid->terms;
+    }
+    QDate Unpaid()
+    {
+        const auto unpaid = FirstUnpaid(premiums);
+        return unpaid == premiums.end() ? QDate() : unpaid->due;
+    }
+};
+
+inline Account Reckon(const Policy& policy)
+{
+    Account account{{}, policy.terms};
+    if (policy.terms.mode == 'P')
+        account.premiums.push_back({policy.begun, policy.terms.premium, policy.terms, -1});
+    else
+        WriteFrom(account.premiums, policy.firstUnpaid, policy.begun, policy.terms);
+    for (const Paper& paper : policy.papers) {
+        if (paper.kind == Paper::Deposit && !paper.isReturned) Pay(account.premiums, paper);
+        if (paper.kind == Paper::Conversion) Change(account.premiums, policy.begun, policy.firstUnpaid, account.latest, paper);
+    }
+    return account;
+}
+
+// For a plan that is paid up after three years, and covered for six months from then on.
+inline QString Status(const Policy& policy, QDate today)
+{
+    const Paper* closing = nullptr;
+    for (const Paper& paper : policy.papers)
+        if (paper.kind == Paper::Claim && paper.claim != "SB" && (!closing || paper.date < closing->date)) closing = &paper;
+    if (closing) return closing->claim == "SU" ? "S" : closing->claim == "MA" ? "M" : "C";
+    Account account = Reckon(policy);
+    const QDate unpaid = account.Unpaid();
+    const Terms now = account.Now();
+    if (!unpaid.isValid()) return policy.begun.addYears(now.term) > today ? "F" : "M";
+    int years = 0;
+    while (policy.begun.addYears(years + 1) <= unpaid) ++years;
+    const QDate grace = now.mode != 'P' && now.Months() == 1 ? unpaid.addDays(15) : std::max(unpaid.addMonths(1), unpaid.addDays(30));
+    if ((years < 3 ? grace : unpaid.addMonths(6)) >= today) return "I";
+    return years < 3 ? "L" : years >= 5 && unpaid.addMonths(12) > today ? "E" : "R";
+}
+
+// "30000, interest due 15.3.2024 15.9.2024": what is owed of the latest loan. Each includes the one before.
+inline QString Loan(const Policy& policy, QDate matures)
+{
+    std::vector<Paper> papers = policy.papers;
+    std::ranges::stable_sort(papers, {}, &Paper::date);
+    int owed = 0;
+    QDate due;
+    std::vector<QDate> paid;
+    for (const Paper& paper : papers) {
+        if (paper.kind != Paper::Loan && paper.kind != Paper::Repayment) continue;
+        paid.insert(paid.end(), paper.interest.begin(), paper.interest.end());
+        if (!paper.amount) continue;
+        owed = paper.kind == Paper::Loan ? paper.amount : owed - paper.amount;
+        due = paper.firstInterest;
+    }
+    if (!owed) return "none";
+    QStringList dues;
+    for (int i = 0; due.addMonths(6 * i) <= matures; ++i)
+        if (const QDate day = due.addMonths(6 * i); !std::ranges::count(paid, day)) dues << day.toString("d.M.yyyy");
+    return QString::number(owed) + ", interest due " + dues.join(' ');
+}
+
+}
