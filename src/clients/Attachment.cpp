@@ -73,44 +73,58 @@ std::vector<Document> ReadDocuments(Database& db, DocumentsOf kind, int owner)
 void SaveDocuments(Database& db, DocumentsOf kind, int owner, const std::vector<Document>& read, const std::vector<Document>& documents)
 {
     const QString folder = DocumentsFolder();
-    const std::vector<Document> stored = ReadDocuments(db, kind, owner);
-    std::vector<Document> gone, fresh, renamed;
+    std::vector<Document> changed;    // as they were read
+    std::vector<Document> written;    // New ones, and those with a new description.
     for (const Document& before : read) {
-        if (!std::ranges::count(stored, before.key, &Document::key)) continue;    // another desk has removed or renamed it
         const auto kept = std::ranges::find(documents, before.key, &Document::key);
         if (kept != documents.end() && kept->description == before.description) continue;
-        const QByteArray content = kept != documents.end() ? kept->Read() : QByteArray();
-        if (kept != documents.end() && content.isEmpty()) {    // its file may only be out of reach
-            renamed.push_back(*kept);
-            continue;
-        }
-        gone.push_back(before);
-        if (kept == documents.end()) continue;
-        fresh.push_back(*kept);
-        fresh.back().content = content;
+        changed.push_back(before);
+        if (kept != documents.end()) written.push_back(*kept);
     }
-    std::ranges::copy_if(documents, std::back_inserter(fresh), [](const Document& document) { return !document.key; });
-    QStringList written;
+    std::ranges::copy_if(documents, std::back_inserter(written), [](const Document& document) { return !document.key; });
+
+    QStringList files;
     try {
-        for (Document& document : fresh) {
-            document.key = db.GetNextId("Attachment");
-            document.savedAs = FileNameOf(document, document.key);
-            written << folder + '/' + document.savedAs;
-            ReplaceFile(written.back(), document.content);
+        for (Document& document : written) {
+            const QByteArray content = document.Read();
+            if (document.key && content.isEmpty()) continue;    // Its file may only be out of reach.
+            if (!document.key) document.key = db.GetNextId("Attachment");
+            files << MakeFreeFile(folder + '/' + FileNameOf(document, document.key));
+            ReplaceFile(files.back(), content);
+            document.savedAs = QFileInfo(files.back()).fileName();
         }
         db.Transaction([&] {
-            for (const Document& document : gone) ledger::Delete{LinkTable(kind), "AttachmentInternalNo"}(db, document.key);
-            for (const Document& document : renamed)
-                db.Run("update Attachment set Description = :text where AttachmentInternalNo = :key",
-                       {{"text", document.description}, {"key", document.key}});
-            for (const Document& d : fresh) {
+            Refuse(!db.Int(QString("select count(*) from %1 where %2 = :owner")
+                               .arg(kind == DocumentsOf::Member ? "Member" : "InsuranceTransaction", OwnerColumn(kind)),
+                           {{"owner", owner}}),
+                   "Another user has deleted this record");
+            const std::vector<Document> stored = ReadDocuments(db, kind, owner);
+            for (const Document& before : changed) {
+                const auto now = std::ranges::find(stored, before.key, &Document::key);
+                const auto kept = std::ranges::find(written, before.key, &Document::key);
+                const bool isGone = now == stored.end();
+                if (isGone && kept == written.end()) continue;
+                Refuse(isGone || now->description != before.description,
+                       "Another user has changed or deleted the document " + before.description + ". Please open the documents again.");
+                if (kept == written.end()) {
+                    ledger::Delete{LinkTable(kind), "AttachmentInternalNo"}(db, before.key);
+                    continue;
+                }
+                db.Run("update Attachment set Description = :text, SavedAs = :file where AttachmentInternalNo = :key",
+                       {{"text", kept->description}, {"file", kept->savedAs}, {"key", kept->key}});
+                if (kept->savedAs != now->savedAs) db.AfterCommit([file = FileInFolder(folder, now->savedAs)] { QFile::remove(file); });
+            }
+            for (const Document& d : written) {
+                if (std::ranges::count(changed, d.key, &Document::key)) continue;
                 db.Insert("Attachment", {"AttachmentInternalNo", "ImageType", "Description", "LastModify", "Extension", "SavedAs"},
                           {{d.key, "O", d.description, d.lastModify, d.extension, d.savedAs}});
                 db.Insert(LinkTable(kind), {"AttachmentInternalNo", OwnerColumn(kind)}, {{d.key, owner}});
             }
         });
+    } catch (const CommitUnanswered&) {
+        throw;    // They may be stored.
     } catch (...) {
-        for (const QString& file : written) QFile::remove(file);
+        for (const QString& file : files) QFile::remove(file);
         throw;
     }
     db.Tell({"Attachment", LinkTable(kind)});

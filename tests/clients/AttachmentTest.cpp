@@ -2,6 +2,7 @@
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 #include <QDir>
 
@@ -70,12 +71,35 @@ TEST_P(Documents, NoneIsLostWhenASaveFails)
     EXPECT_EQ(Read().at(0).description, "Passport");
 }
 
+TEST_P(Documents, TakeNoOthersPlace)
+{
+    Save({Scan("pan.pdf", "own")});
+    const QString own = Read().at(0).savedAs;
+    // A second book counts its documents from 1 too.
+    TestDatabase office(GetParam());
+    Put(*office, "Member", {{"MemberInternalNo", 7}});
+    SaveDocuments(*office, DocumentsOf::Member, 7, {}, {Scan("pan.pdf", "another's")});
+    const std::vector<Document> theirs = ReadDocuments(*office, DocumentsOf::Member, 7);
+    EXPECT_EQ(Read().at(0).Read(), "own");
+    EXPECT_EQ(theirs.at(0).Read(), "another's");
+    EXPECT_EQ(theirs.at(0).savedAs, QString(own).replace(".pdf", "-2.pdf"));
+    SaveDocuments(*office, DocumentsOf::Member, 7, theirs, {});
+    EXPECT_EQ(Files(), QStringList{own});
+}
+
+TEST_P(Documents, OfADeletedOwnerAreRefused)
+{
+    db->Run("delete from Member");
+    EXPECT_EQ(RefusalOf([&] { Save({Scan("scan.jpeg", "one")}); }), "Another user has deleted this record");
+    EXPECT_EQ(db->Int("select count(*) from Attachment") + Files().size(), 0);
+}
+
 TEST_P(Documents, OfAnotherDeskStayAsItLeftThem)
 {
     Save({Scan("scan.jpeg", "one"), Scan("policy.pdf", "two"), Scan("photo.jpg", "three")});
     const std::vector<Document> read = Read();
 
-    // Another desk removes one, renames one and attaches one. This desk still shows them as they were, and renames the one that is gone.
+    // Another desk removes one, renames one and attaches one. This desk still shows them as they were.
     std::vector<Document> others = read;
     others.erase(others.begin());
     others[0].description = "Bond.pdf";
@@ -87,13 +111,17 @@ TEST_P(Documents, OfAnotherDeskStayAsItLeftThem)
         all.sort();
         return all.join(' ');
     };
-    std::vector<Document> own = read;
-    SaveDocuments(*db, DocumentsOf::Member, 7, read, own);
+    const auto save = [&](const std::vector<Document>& documents) {
+        return RefusalOf([&] { SaveDocuments(*db, DocumentsOf::Member, 7, read, documents); });
+    };
+    EXPECT_EQ(save(read), "");
+    for (const size_t changed : {0, 1}) {
+        std::vector<Document> own = read;
+        own[changed].description = "Passport.jpeg";
+        EXPECT_EQ(save(own), "Another user has changed or deleted the document " + read[changed].description + ". Please open the documents again.");
+    }
     EXPECT_EQ(contents(), "Bond.pdf=two cheque.jpg=four photo.jpg=three");
-    own[0].description = "Passport.jpeg";
-    own.pop_back();
-    own.push_back(Scan("pan.pdf", "five"));
-    SaveDocuments(*db, DocumentsOf::Member, 7, read, own);
+    EXPECT_EQ(save({read[1], Scan("pan.pdf", "five")}), "");
     EXPECT_EQ(contents(), "Bond.pdf=two cheque.jpg=four pan.pdf=five");
     EXPECT_EQ(Files().size(), 3);
 }

@@ -55,6 +55,16 @@ void ReplaceFile(const QString& name, const QByteArray& content)
     });
 }
 
+QString MakeFreeFile(const QString& name)
+{
+    const QString suffix = QFileInfo(name).suffix(), extension = suffix.isEmpty() ? "" : '.' + suffix;
+    for (int number = 1;; ++number) {
+        QFile file(number == 1 ? name : name.chopped(extension.size()) + '-' + QString::number(number) + extension);
+        if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly)) return file.fileName();
+        if (!file.exists()) throw DatabaseError{WhyNotWritten(name, name + " can't be written: " + file.errorString())};
+    }
+}
+
 bool Hold::Take(const QString& name)
 {
     Release();

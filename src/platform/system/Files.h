@@ -10,6 +10,9 @@ QByteArray FileContent(const QString& name);
 void ReplaceFile(const QString& name, const std::function<void(const QString& temporary)>& write);
 void ReplaceFile(const QString& name, const QByteArray& content);
 
+// Makes a new, empty file that takes no other's place: beside a scan-7.jpg that is there it becomes scan-7-2.jpg. Returns its name.
+QString MakeFreeFile(const QString& name);
+
 // What to say after a failed write: that the disk with this file is full, or else `otherwise`.
 QString WhyNotWritten(const QString& file, const QString& otherwise);
 
