@@ -5,10 +5,12 @@
 #include "core/StartUp.h"
 #include "platform/data/Database.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Files.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Settings.h"
 #include <QDir>
 #include <QStorageInfo>
+#include <filesystem>
 
 namespace backup {
 namespace {
@@ -66,6 +68,18 @@ void Verify(const QString& written)
         throw DatabaseError{"Backup failed verification test.(\n" + error.message + ')'};
     }
 }
+
+// What stands at the archive's place and is no earlier state of this book is kept beside it, under its date.
+void KeepOther(const Snapshot& snapshot, const QString& archive)
+{
+    const QFileInfo other(archive);
+    if (!other.exists() || snapshot.Continues(archive)) return;
+    const QString extension = other.suffix().isEmpty() ? "" : '.' + other.suffix();
+    const QString aside = MakeFreeFile(archive.chopped(extension.size()) + other.lastModified().toString(" yyyy-MM-dd") + extension);
+    std::error_code failed;
+    std::filesystem::rename(archive.toStdString(), aside.toStdString(), failed);
+    if (failed) throw DatabaseError{archive + " holds another book and can't be renamed"};
+}
 }
 
 QString DefaultArchive() { return ArchiveIn(DataFolder("Backup")); }
@@ -93,6 +107,7 @@ void BackupDatabase(Database& db, const QString& target)
     writer.Backup({snapshot.File()}, archive, [&](const QString& written) {
         progress.Step();
         Verify(written);
+        if (!writer.MaxSize) KeepOther(snapshot, archive);    // A small disk has no room for two.
     });
 }
 

@@ -72,6 +72,26 @@ QString Snapshot::Checksum() const
     return sum.toHex();
 }
 
+bool Snapshot::Continues(const QString& archive) const
+{
+    try {
+        const Snapshot earlier = Unpack(archive, JustWritten);
+        SqliteFile file(earlier.File());
+        for (const auto& [table, column] : {std::pair("Member", "Name"), std::pair("PolicyProposal", "PolicyNo")}) {
+            QSet<QString> here;
+            const QString sql = QString("select distinct lower(%1) from %2").arg(column, table);
+            for (const QStringList& row : SqliteFile(File()).Rows(sql)) here << row[0];
+            qsizetype found = 0;
+            const auto before = file.Rows(sql);
+            for (const QStringList& row : before) found += here.contains(row[0]);
+            if (2 * found < std::ssize(before)) return false;
+        }
+        return true;
+    } catch (const DatabaseError&) {
+        return false;
+    }
+}
+
 void Snapshot::Check(Origin origin)
 {
     if (!IsOurKind(File())) throw DatabaseError{foreign};

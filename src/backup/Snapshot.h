@@ -15,6 +15,8 @@ public:
 
     QString File() const { return folder.filePath("Trivenska.db"); }
     QString Checksum() const;
+    // True for an archive of the same book: most of its people and policies are here too. Also false when it can't be read.
+    bool Continues(const QString& archive) const;
 
     // Unpack fills these, so that the user can be told what he is about to restore.
     QDateTime taken;

@@ -162,6 +162,32 @@ TEST_P(Backups, AskBeforeCancelEndsThem)
     }
 }
 
+// An agent loses his database, starts with an empty one and closes the program, which backs it up.
+TEST_P(Backups, KeepAnotherBooksArchiveBesideTheirOwn)
+{
+    sample::FillSampleBook(*db, 12);
+    BackupDatabase(*db, archive);
+    const QByteArray good = FileContent(archive);
+    const auto archives = [&] { return QDir(folder.path()).entryList(QDir::Files, QDir::Name); };
+    {
+        const TestDatabase empty(GetParam());
+        BackupDatabase(Db(), archive);
+        BackupDatabase(Db(), archive);
+    }
+    ASSERT_EQ(archives().size(), 2);
+    EXPECT_EQ(FileContent(folder.filePath("Trivenska " + QDate::currentDate().toString(Qt::ISODate) + ".Bak")), good);
+    EXPECT_EQ(Snapshot::Unpack(archive).policies, 0);
+
+    // A later state of the same book takes its archive's place.
+    BackupDatabase(*db, archive);
+    db->Run("delete from PolicyProposal where PolicyPropInternalNo = (select min(PolicyPropInternalNo) from PolicyProposal)");
+    BackupDatabase(*db, archive);
+    EXPECT_EQ(archives().size(), 2);
+    ReplaceFile(archive, "a letter");
+    BackupDatabase(*db, archive);
+    EXPECT_EQ(archives().size(), 3);
+}
+
 TEST_P(Backups, RefuseADamagedOrForeignArchive)
 {
     Mark("earlier");
