@@ -112,10 +112,11 @@ void Canvas::Text(QPointF at, const QString& text)
     const double width = size.horizontalAdvance(text);
     at.rx() -= (now.align & Center) == Center ? width / 2 : now.align & Right ? width : 0;
     at.ry() += (now.align & OnTheLine) == OnTheLine ? 0 : now.align & Bottom ? -size.descent() : size.ascent();
+    // Letters drawn as text would be made in the size on the picture, and an uneven scale can make that larger than the font library bears.
+    QPainterPath letters;
+    letters.addText(at, now.font, text);
     SetTransform();
-    painter.setFont(now.font);
-    painter.setPen(now.ink);
-    painter.drawText(at, text);
+    painter.fillPath(letters, now.ink);
 }
 
 void Canvas::Picture(const QRectF& box, const QImage& picture)

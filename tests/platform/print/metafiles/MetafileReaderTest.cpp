@@ -1,4 +1,6 @@
 #include "platform/print/metafiles/MetafileReader.h"
+#include "platform/print/metafiles/Records.h"
+#include "platform/print/writers/Bytes.h"
 #include "platform/print/writers/Write.h"
 #include <QPainter>
 
@@ -47,4 +49,22 @@ TEST(MetafileReader, ReadsWhatThePagesWereWrittenAs)
     EXPECT_GT(ink[0], 1000);
     EXPECT_EQ(ink[0], ink[1]);
     EXPECT_TRUE(ReadMetafile("GIF89a").isNull());
+}
+
+TEST(MetafileReader, BearsTextUnderAnExtremelyUnevenScale)
+{
+    const auto record = [](int kind, const Bytes& numbers) { return Bytes().Longs({int(numbers.size() + 6) / 2}).Words({kind}).Plus(numbers); };
+    for (const int height : {1, 20, 20'000}) {
+        const Bytes file =
+            Bytes()
+                .Longs({0x00090001})
+                .Words({0x300, 0, 0, 1, 0, 0, 0})
+                .Plus(record(wmf::SetWindowSize, Bytes().Words({30'000, 30'000})))
+                .Plus(record(wmf::CreateFont, Bytes().Words({height, 0, 0, 0, 400}).Plus(QByteArray(8, 0)).Plus(QByteArray("Open Sans", 10))))
+                .Plus(record(wmf::SelectObject, Bytes().Words({0})))
+                .Plus(record(wmf::SetWindowSize, Bytes().Words({1, 30'000})))
+                .Plus(record(wmf::Text, Bytes().Words({0, 0, 2, 0}).Plus("Ay")))
+                .Plus(record(wmf::EndOfFile, {}));
+        EXPECT_FALSE(ReadMetafile(file).isNull());
+    }
 }
