@@ -83,24 +83,26 @@ void BackupBeforeUpgrade(const Upgrade& run)
 // An older version lacks some of today's tables.
 void RefreshIdGenerators(const Upgrade& run)
 {
-    run.db.Transaction([&] {
-        for (const TableInfo* table : CountedTables())
-            run.log.LogLine((run.db.Attempt([&] { RaiseKeyCounter(run.db, *table); }) ? "Updated" : "Countnot updated") +
-                            (" IdGenerator for " + table->name));
-    });
+    for (const TableInfo* table : CountedTables())
+        run.log.LogLine((run.db.Attempt([&] { RaiseKeyCounter(run.db, *table); }) ? "Updated" : "Countnot updated") +
+                        (" IdGenerator for " + table->name));
 }
 
-void UpgradeLoop(const Upgrade& run, const std::vector<Step>& steps)
+// The data are proper again with the last step, unless there are programs to install, whose failure the next run mends.
+void UpgradeLoop(const Upgrade& run, const std::vector<Step>& steps, bool hasPrograms)
 {
     const backup::Alone alone(run.db, OthersRunning(run.db));
     Progress progress("Upgrading From version - " + steps[0].version.ToText(), std::ssize(steps), Progress::ToTheEnd);
     SetDataProper(false, thisTool);
     for (const Step& step : steps) {
         Toolkit kit(run.db, run.log, run.toolFolder, DatabaseFolder(run.db), step);
-        RunStep(step, kit);
+        RunStep(step, kit, [&] {
+            if (&step != &steps.back()) return;
+            RefreshIdGenerators(run);
+            if (!hasPrograms) SetDataProper(true);
+        });
         progress.Step();
     }
-    RefreshIdGenerators(run);
 }
 }
 
@@ -119,10 +121,10 @@ void Upgrade::StartUpgrade()
             log.LogLine("Continuing the upgrade that broke off. Its backup is kept");
         else
             BackupBeforeUpgrade(*this);
-        UpgradeLoop(*this, steps);
+        UpgradeLoop(*this, steps, !programs.isEmpty());
     }
     for (const QString& program : programs) CopyNewFile(*this, program);
-    SetDataProper(true);
+    if (!IsDataProper()) SetDataProper(true);
     // After an upgrade the safety archive stays that of the old version.
     if (isCurrentBuild) LoadTariffFiles(db, log, [&] { steps.empty() ? BackupBeforeUpgrade(*this) : void(); });
 }

@@ -148,7 +148,7 @@ QStringList NeededFiles(const Step& step, const Toolkit& kit)
     return files;
 }
 
-void RunStep(const Step& step, Toolkit& kit)
+void RunStep(const Step& step, Toolkit& kit, const std::function<void()>& last)
 {
     Progress progress("Upgrading to version - " + step.writes.ToText(), std::ssize(step.operations), Progress::ToTheEnd);
     const auto run = [&](const Operation& operation) {
@@ -164,6 +164,7 @@ void RunStep(const Step& step, Toolkit& kit)
                 }
                 kit.GrantAll();
                 kit.db.Run("update Setting set Version = :version", {{"version", QVariant::fromValue(step.writes)}});
+                if (last) last();
             });
         });
     } catch (const std::exception&) {
