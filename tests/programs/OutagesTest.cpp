@@ -1,6 +1,7 @@
 #include "clients/Masters.h"
 #include "home/HomePage.h"
 #include "home/HomeView.h"
+#include "platform/data/ServerResult.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/EntityDialog.h"
 #include "platform/forms/register/Register.h"
@@ -9,6 +10,7 @@
 #include "support/Refusal.h"
 #include "support/Relay.h"
 #include "support/TestDatabase.h"
+#include <QScopedValueRollback>
 #include <QTabBar>
 
 // The server goes away at an awkward moment. The user is told, nothing is stored twice or over another record, and the program goes on.
@@ -57,6 +59,48 @@ TEST_F(Outages, ASaveFindsOutWhetherItWentThrough)
         EXPECT_FALSE(caption.IsNew());
         EXPECT_EQ(Stored(name), 1);
     }
+}
+
+// The server takes what is sent and says nothing. The window lives on meanwhile, and its Cancel is a lost connection.
+TEST_F(Outages, AServerThatHangsIsWaitedForOrGivenUp)
+{
+    struct : Answers {
+        bool ShowProgress(const QString& text, int, bool cancellable) override
+        {
+            EXPECT_EQ(text, "The server doesn't answer yet. Waiting for it...");
+            EXPECT_TRUE(cancellable);
+            if (++looks % 3) return true;
+            if (comesBack) relay->hangs = false;
+            return comesBack;
+        }
+        Relay* relay;
+        int looks = 0;
+        bool comesBack = true;
+    } user;
+    user.relay = &*relay;
+    const QScopedValueRollback hurry(ServerResult::patience, 30);
+    const auto count = [&] { return desk->Int("select count(*) from Caption where ShortCaption = 'Holi'"); };
+    ASSERT_EQ(count(), 0);
+    relay->hangs = true;
+    EXPECT_EQ(count(), 0);
+    EXPECT_EQ(user.looks, 3);
+
+    user.comesBack = false;
+    relay->hangs = true;
+    EXPECT_TRUE(RefusalOf([&] { count(); }).contains("connection to the database was lost"));
+    relay->hangs = false;
+    EXPECT_EQ(count(), 0);
+    EXPECT_NE(RefusalOf([&] {
+                  desk->Transaction([&] {
+                      Put(*desk, "Caption", {{"CaptionInternalNo", 900}, {"ShortCaption", "Holi"}});
+                      relay->hangs = true;
+                  });
+              }),
+              "");
+    relay->hangs = false;
+    EXPECT_EQ(count(), 0);
+    EXPECT_EQ(RefusalOf([&] { Put(*desk, "Caption", {{"CaptionInternalNo", 900}, {"ShortCaption", "Holi"}}); }), "");
+    EXPECT_EQ(Stored("Holi"), 1);
 }
 
 TEST_F(Outages, TheNextRecordNeverOverwritesTheLast)

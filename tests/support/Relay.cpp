@@ -40,6 +40,11 @@ void Relay::Serve(int desk, const QByteArray& path)
     const int server = Socket(path, connect);
     pollfd ends[]{{desk, POLLIN}, {server, POLLIN}};
     for (bool committing = false; poll(ends, 2, 20) >= 0 && !down;) {
+        if (hangs) {
+            pollfd line{desk, POLLRDHUP};
+            if (poll(&line, 1, 5) > 0) break;    // The desk has given up.
+            continue;
+        }
         if (!ends[0].revents && !ends[1].revents) continue;
         const bool fromDesk = ends[0].revents;
         journeys += fromDesk;

@@ -12,6 +12,7 @@ public:
     const DatabasePlace& Place() const { return place; }    // Connect to this.
 
     std::atomic<bool> down = false;           // Connections are cut and refused.
+    std::atomic<bool> hangs = false;          // Connections are held, but nothing passes.
     std::atomic<bool> losesCommit = false;    // The next commit reaches the server, but its answer is lost.
     std::atomic<bool> staysDown = false;      // After that, `down` is set.
     std::atomic<int> journeys = 0;            // How often the desk has sent something and waited for the answer.

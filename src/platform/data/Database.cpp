@@ -46,6 +46,18 @@ bool IsConnected(const Database& db, const QSqlDatabase& handle, const QSqlError
     return handle.isOpen() && (!isDoubtful || ServerResult::IsThere(db.Native<PGconn>()));
 }
 
+// Whether something that had no effect yet may be tried once more on a new connection: the old one was lost, and not by the user's wish.
+bool MayTryAgain(const Database& db, const QSqlDatabase& handle, const QSqlError& error)
+{
+    return !IsConnected(db, handle, error) && error.nativeErrorCode() != ServerResult::givenUp;
+}
+
+// For statements without values, which both engines run at once.
+QSqlQuery Script(const Database& db, const QSqlDatabase& handle)
+{
+    return db.IsServer() ? QSqlQuery(new ServerResult(*handle.driver(), db.Native<PGconn>(), ServerResult::Script)) : QSqlQuery(handle);
+}
+
 // A number that changes every day and whenever another program has written to the file. SQLite tells only that it was written, not what.
 int StateOf(Database& db)
 {
@@ -176,10 +188,11 @@ void Database::Open()
     handle.setDatabaseName(place.name);
     // When power or network fail, neither side learns it. The desk gives the server up after 20 seconds, or its window would hang for a
     // quarter of an hour. The server gives the desk up after a minute, or the others would wait for the rows it held.
-    handle.setConnectOptions(QString(place.mayGoInClear || IsThisMachine(place.server) ? "" : "sslmode=require;") +
-                             "connect_timeout=10;keepalives_idle=10;keepalives_interval=5;keepalives_count=3;tcp_user_timeout=20000;"
-                             "application_name=Trivenska;options='-c lock_timeout=10s -c idle_in_transaction_session_timeout=5min "
-                             "-c tcp_keepalives_idle=30 -c tcp_keepalives_interval=10 -c tcp_keepalives_count=3'");
+    handle.setConnectOptions(
+        QString(place.mayGoInClear || IsThisMachine(place.server) ? "" : "sslmode=require;") +
+        "connect_timeout=10;keepalives_idle=10;keepalives_interval=5;keepalives_count=3;tcp_user_timeout=20000;"
+        "application_name=Trivenska;client_encoding=UTF8;options='-c datestyle=iso -c lock_timeout=10s -c idle_in_transaction_session_timeout=5min "
+        "-c tcp_keepalives_idle=30 -c tcp_keepalives_interval=10 -c tcp_keepalives_count=3'");
     if (handle.open()) return void(QSqlQuery(handle).exec("listen saved"));
     const LoginRefused refused = RefusedLogin(handle.lastError());
     if (!refused.message.contains("\"" + place.name + "\" does not exist")) throw refused;
@@ -214,16 +227,16 @@ void Database::CheckVersion()
 void Database::Reconnect()
 {
     if (depth || handle.isOpen()) return;
-    handle.close();
-    if (!handle.open()) throw DatabaseError{lost};
-    if (IsServer()) QSqlQuery(handle).exec("listen saved");
+    if (!IsServer()) handle.close();
+    if (!(IsServer() ? ServerResult::Reconnect(Native<PGconn>()) : handle.open())) throw DatabaseError{lost};
+    if (IsServer()) Script(*this, handle).exec("listen saved");
     heard = -1;
 }
 
 void Database::Execute(const QString& sql)
 {
     ServerResult::Forget();
-    QSqlQuery query(handle);
+    QSqlQuery query = Script(*this, handle);
     if (!query.exec(sql)) Fail(query, sql);
 }
 
@@ -251,13 +264,13 @@ QSqlQuery Database::Prepared(const QString& sql)
 {
     for (bool first = true;; first = false) {
         Reconnect();
-        // Preparing a change outside of a transaction shows whether the server is still there, before anything runs.
-        const bool inOneJourney = IsServer() && (depth || IsQuestion(sql));
-        if (!inOneJourney) ServerResult::Forget();
-        QSqlQuery query = inOneJourney ? QSqlQuery(new ServerResult(*handle.driver(), Native<PGconn>())) : QSqlQuery(handle);
-        query.setForwardOnly(!IsServer());    // on the server it would end an outer query that is still being read
-        if (query.prepare(sql)) return query;
-        if (!first || depth || IsConnected(*this, handle, query.lastError())) Fail(query, sql);    // else the connection was lost before anything ran
+        // A change outside of a transaction must not run twice, so the server is asked first whether it is still there.
+        const bool isLoneChange = IsServer() && !depth && !IsQuestion(sql);
+        if (!IsServer() || isLoneChange) ServerResult::Forget();
+        QSqlQuery query = IsServer() ? QSqlQuery(new ServerResult(*handle.driver(), Native<PGconn>())) : QSqlQuery(handle);
+        query.setForwardOnly(true);
+        if ((!isLoneChange || query.exec("select 1")) && query.prepare(sql)) return query;
+        if (!first || depth || !MayTryAgain(*this, handle, query.lastError())) Fail(query, sql);
     }
 }
 
@@ -296,8 +309,7 @@ QSqlQuery Database::Run(const QString& sql, const Values& values)
         QSqlQuery query = Prepared(text);
         for (const auto& [name, value] : single) query.bindValue(':' + name, Bound(value, IsServer()));
         if (query.exec()) return query;
-        if (!first || depth || IsConnected(*this, handle, query.lastError()) || !IsQuestion(text))
-            Fail(query);    // Otherwise the connection was lost, and is made anew.
+        if (!first || depth || !IsQuestion(text) || !MayTryAgain(*this, handle, query.lastError())) Fail(query);
     }
 }
 
@@ -340,12 +352,11 @@ qint64 Database::Begin()
     const QString begin = IsServer() ? "begin; select txid_current(), pg_advisory_xact_lock(2133)" : "begin immediate";
     for (bool first = true;; first = false) {
         Reconnect();
-        QSqlQuery query(handle);
+        QSqlQuery query = Script(*this, handle);
         if (query.exec(begin) && !IsServer()) return 0;
-        if (query.isActive() && query.nextResult() && query.next()) return query.value(0).toLongLong();
-        const bool isConnected = IsConnected(*this, handle, query.lastError());
-        if (IsServer() && isConnected) QSqlQuery(handle).exec("rollback");
-        if (!first || isConnected) Fail(query);    // Otherwise the connection had been lost before, and is made anew.
+        if (query.isActive() && query.next()) return query.value(0).toLongLong();
+        if (IsServer() && IsConnected(*this, handle, query.lastError())) Script(*this, handle).exec("rollback");
+        if (!first || !MayTryAgain(*this, handle, query.lastError())) Fail(query);
     }
 }
 
@@ -393,7 +404,7 @@ void Database::Transaction(const std::function<void()>& work)
         Commit(transaction);
         depth = 0;
     } catch (...) {
-        if (handle.isOpen()) QSqlQuery(handle).exec("rollback");
+        if (handle.isOpen()) Script(*this, handle).exec("rollback");
         depth = 0;
         failed.reset();
         broken = nullptr;
@@ -516,7 +527,7 @@ void Database::PassOn()
             for (QString& table : tables) table = table.section('.', 0, 0);
             tables.removeDuplicates();
         }
-        QSqlQuery(handle).exec("notify saved, '" + tables.join(',') + '\'');
+        Script(*this, handle).exec("notify saved, '" + tables.join(',') + '\'');
     }
     Announce(changes);
 }

@@ -1,18 +1,94 @@
 #include "platform/data/ServerResult.h"
 #include "platform/data/AskOnce.h"
+#include "platform/system/Ask.h"
 #include <QDateTime>
+#include <QDeadlineTimer>
 #include <QScopedValueRollback>
 #include <QSqlError>
 #include <QSqlField>
 #include <QSqlRecord>
 #include <libpq-fe.h>
 #include <poll.h>
+#include <sys/socket.h>
 
-// ---- What is asked, and what is remembered
+// ---- Waiting for the server
 
 namespace {
 using Answer = std::shared_ptr<PGresult>;
 Answer Owned(PGresult* result) { return {result, PQclear}; }
+
+bool hasGivenUp = false;    // The user has cancelled the last wait.
+
+// True as soon as something has arrived or, when there is more to send, there is room for it. False after a moment.
+bool IsReady(PGconn* connection, bool sends)
+{
+    constexpr int moment = 50;
+    pollfd socket{PQsocket(connection), short(sends ? POLLIN | POLLOUT : POLLIN), 0};
+    return poll(&socket, 1, moment) > 0;
+}
+
+class Wait {
+public:
+    Wait() { hasGivenUp = false; }
+    ~Wait()
+    {
+        if (isShown) ask->EndProgress();
+    }
+    bool GoesOn()
+    {
+        if (!patience.hasExpired()) return true;
+        isShown = true;
+        hasGivenUp = !ask->ShowProgress("The server doesn't answer yet. Waiting for it...", 0, true);
+        return !hasGivenUp;
+    }
+
+private:
+    const QDeadlineTimer patience{ServerResult::patience};
+    bool isShown = false;
+};
+
+// As PQgetResult, which would let the window freeze.
+Answer NextAnswer(PGconn* connection)
+{
+    Wait wait;
+    for (int unsent; (unsent = PQflush(connection)) > 0 || (!unsent && PQisBusy(connection));) {
+        if (!IsReady(connection, unsent) && !wait.GoesOn()) shutdown(PQsocket(connection), SHUT_RDWR);
+        if (!PQconsumeInput(connection)) break;
+    }
+    return Owned(PQgetResult(connection));
+}
+
+// Sends something, whose size may be more than the line takes at once, and waits for the last of its answers.
+Answer LastAnswer(PGconn* connection, const std::function<int()>& send)
+{
+    PQsetnonblocking(connection, true);
+    Answer last;
+    if (send())
+        while (const Answer next = NextAnswer(connection)) {
+            last = next;
+            if (PQresultStatus(last.get()) == PGRES_COPY_IN || PQstatus(connection) != CONNECTION_OK) break;
+        }
+    PQsetnonblocking(connection, false);
+    return last;
+}
+}
+
+bool ServerResult::Reconnect(PGconn* connection)
+{
+    if (!PQresetStart(connection)) return false;
+    const QDeadlineTimer limit(10'000);
+    Wait wait;
+    for (auto state = PGRES_POLLING_WRITING; state != PGRES_POLLING_OK; state = PQresetPoll(connection)) {
+        if (state == PGRES_POLLING_FAILED) return false;
+        while (!IsReady(connection, state == PGRES_POLLING_WRITING))
+            if (limit.hasExpired() || !wait.GoesOn()) return false;
+    }
+    return true;
+}
+
+// ---- What is asked, and what is remembered
+
+namespace {
 
 struct Question {
     PGconn* connection;
@@ -39,13 +115,14 @@ int remembering = 0;    // How many AskOnce live.
 std::map<Question, Answer> remembered;
 std::vector<Question>* gathered = nullptr;    // While it is set, questions are only collected.
 
-Answer Ask(const Question& question)
+Answer AnswerTo(const Question& question)
 {
     const bool isWriting = PQtransactionStatus(question.connection) != PQTRANS_IDLE;
+    const auto answered = [&] { return LastAnswer(question.connection, [&] { return question.Through(PQsendQueryParams); }); };
     if (isWriting) remembered.clear();
-    if (isWriting || !remembering) return Owned(question.Through(PQexecParams));
+    if (isWriting || !remembering) return answered();
     if (const auto known = remembered.find(question); known != remembered.end()) return known->second;
-    const Answer answer = Owned(question.Through(PQexecParams));
+    const Answer answer = answered();
     if (PQresultStatus(answer.get()) == PGRES_TUPLES_OK) remembered.emplace(question, answer);
     return answer;
 }
@@ -96,11 +173,11 @@ void AskOnce::Ahead(Database& db, const Questions& questions)
     PQpipelineSync(connection);
     for (const Question& question : all) {
         // What fails here is asked again by itself, and fails where somebody hears of it.
-        const Answer answer = Owned(PQgetResult(connection));
+        const Answer answer = NextAnswer(connection);
         if (PQresultStatus(answer.get()) == PGRES_TUPLES_OK) remembered.emplace(question, answer);
-        Owned(PQgetResult(connection));    // The end of this answer.
+        NextAnswer(connection);    // The end of this answer.
     }
-    Owned(PQgetResult(connection));    // The end of all.
+    NextAnswer(connection);    // The end of all.
     PQexitPipelineMode(connection);
 }
 
@@ -168,18 +245,14 @@ Answer Copied(PGconn* connection, int columns, const QVariantList& cells)
             lines += "\\N";
         lines += (i + 1) % columns ? '\t' : '\n';
     }
-    PQputCopyData(connection, lines.constData(), int(lines.size()));
-    PQputCopyEnd(connection, nullptr);
-    Answer answer = Owned(PQgetResult(connection));
-    while (Owned(PQgetResult(connection))) {
-    }
-    return answer;
+    return LastAnswer(connection,
+                      [&] { return PQputCopyData(connection, lines.constData(), int(lines.size())) > 0 && PQputCopyEnd(connection, nullptr) > 0; });
 }
 }
 
 bool ServerResult::prepare(const QString& sql)
 {
-    statement = Numbered(sql);
+    statement = kind == Script ? sql.toUtf8() : Numbered(sql);
     return true;
 }
 
@@ -196,13 +269,14 @@ bool ServerResult::exec()
         gathered->push_back(question);
         return true;
     }
-    answer = Ask(question);
+    answer = kind == Script ? LastAnswer(connection, [&] { return PQsendQuery(connection, statement.constData()); }) : AnswerTo(question);
     if (PQresultStatus(answer.get()) == PGRES_COPY_IN) answer = Copied(connection, PQnfields(answer.get()), boundValues());
     const ExecStatusType status = PQresultStatus(answer.get());
     const bool isDone = status == PGRES_TUPLES_OK || status == PGRES_COMMAND_OK;
     if (!isDone)
-        setLastError(QSqlError("The server refused the statement", QString::fromUtf8(PQerrorMessage(connection)), QSqlError::StatementError,
-                               PQresultErrorField(answer.get(), PG_DIAG_SQLSTATE)));
+        setLastError(QSqlError("The server refused the statement",
+                               QString::fromUtf8(answer ? PQresultErrorMessage(answer.get()) : PQerrorMessage(connection)), QSqlError::StatementError,
+                               hasGivenUp ? givenUp : QString(PQresultErrorField(answer.get(), PG_DIAG_SQLSTATE))));
     setAt(QSql::BeforeFirstRow);
     setSelect(status == PGRES_TUPLES_OK);
     setActive(isDone);

@@ -8,9 +8,16 @@ typedef struct pg_result PGresult;
 
 // One question to PostgreSQL and its answer, for a QSqlQuery. The statement travels together with its values, in one journey over the network.
 // Qt's own result makes three: it prepares the statement, runs it and drops it again.
+// When the server lets the user wait, a living window says so. Its Cancel ends the connection.
 class ServerResult : public QSqlResult {
 public:
-    ServerResult(const QSqlDriver& driver, PGconn* connection) : QSqlResult(&driver), connection(connection) {}
+    // A script is any number of statements without values. Its result is that of the last one.
+    enum Kind { Statement, Script };
+    ServerResult(const QSqlDriver& driver, PGconn* connection, Kind kind = Statement) : QSqlResult(&driver), connection(connection), kind(kind) {}
+    static bool Reconnect(PGconn* connection);
+    static inline int patience = 5'000;                  // How many milliseconds the server may take before the user is told.
+    static inline const QString givenUp = "given up";    // The code of the error after that Cancel.
+
     static QSet<QString> Heard(PGconn* connection);                // The tables that other desks have told of since the last time.
     static bool IsThere(PGconn* connection);                       // Asked after a failure: a connection learns late that its server has crashed.
     static void AddCell(QByteArray& line, QByteArrayView text);    // As the server's COPY reads it.
@@ -31,6 +38,7 @@ protected:
 
 private:
     PGconn* connection;
+    const Kind kind;
     QByteArray statement;
     std::shared_ptr<PGresult> answer;
 };

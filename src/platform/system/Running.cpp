@@ -35,7 +35,13 @@ bool BringForward(const QString& program)
     QLocalSocket socket;
     socket.connectToServer(SocketOf(program));
     if (!socket.waitForConnected(1'000)) return false;
-    if (QGuiApplication::platformName().startsWith("wayland")) ask->Say(program + " is already open");    // There no window can raise itself.
+    // It closes the line as soon as it has heard. One that is stopped still takes the call.
+    constexpr int patience = 2'000;
+    if (socket.state() == QLocalSocket::ConnectedState && !socket.waitForDisconnected(patience))
+        ask->Say(program + " is open, but doesn't answer. It may be waiting for the server or for a disk. Please try again in a minute.",
+                 Ask::Warning);
+    else if (QGuiApplication::platformName().startsWith("wayland"))
+        ask->Say(program + " is already open");    // There no window can raise itself.
     return true;
 }
 
