@@ -70,6 +70,8 @@ void AddRole(Database& db, const QString& name, const QString& password, bool ex
 void RemoveRole(Database& db, const QString& name)
 {
     const QString role = RoleOf(db);
+    if (db.Int("select count(*) from pg_database where datname = current_database() and pg_get_userbyid(datdba) = :name", {{"name", name}}))
+        throw DatabaseError{"The user " + name + " owns the database and can't be deleted"};
     const bool hasOtherWork = db.Int("select count(*) from pg_roles as u join pg_auth_members as m on m.member = u.oid "
                                      "where u.rolname = :name and m.roleid = (select oid from pg_roles where rolname = :role) "
                                      "and (u.rolcreaterole or u.rolcreatedb or u.rolsuper or "

@@ -29,7 +29,13 @@ std::optional<DatabaseError> Explained(const QSqlError& error)
     const bool isFault =
         code.size() == 5 ? QStringList{"42", "22", "21", "0A", "25"}.contains(code.left(2)) : QStringList{"", "1", "20", "21"}.contains(code);
     if (isFault) return std::nullopt;
-    return DatabaseError{text.isEmpty() ? error.text() : text};
+    return DatabaseError{text.isEmpty() ? error.text() : text.section('\n', 0, 0)};    // The server's further lines can be hundreds.
 }
 
-LoginRefused RefusedLogin(const QSqlError& error) { return {error.databaseText().section("FATAL:", -1).remove('\t').trimmed()}; }
+LoginRefused RefusedLogin(const QSqlError& error)
+{
+    const QString text = error.databaseText().section("FATAL:", -1).remove('\t').trimmed();
+    static const QRegularExpression wrongPassword("^password authentication failed for user \"(.*)\"");
+    const auto hit = wrongPassword.match(text);
+    return {hit.hasMatch() ? "Login failed for user " + hit.captured(1) : text};
+}
