@@ -10,6 +10,8 @@ QtMessageHandler console;
 
 void Write(QtMsgType type, const QMessageLogContext& context, const QString& message)
 {
+    // Qt tries the font for Latin letters on Indian ones as well, and tells of each text that another font has them.
+    if (message.contains("OpenType support missing for")) return;
     static QMutex one;
     static QFile file(DataFolder() + "/Trivenska.log");
     {
