@@ -74,21 +74,29 @@ Rates Read(const RateTable& kind, const QString& name)
     return rates;
 }
 
-// The plan whose rows of a table this plan reads.
-int RatesOwner(const QString& table, const plans::TDMPlan& plan)
+// Where a plan reads what a file has under its number.
+struct RatesPlace {
+    QString table;
+    int owner;
+};
+RatesPlace PlaceOfRates(const QString& table, const plans::TDMPlan& plan)
 {
     const plans::PlanTraits& traits = plan.traits;
-    if (table == "BasicPremium") return traits.tariffPlan;
-    if (table == "BasicPremiumAnnuity") return traits.annuityPlan;
-    if (table == "AnnuityCashOption") return traits.pricePlan;
-    if (table == "Mortality") return traits.mortalityPlan;
+    if (table == "BasicPremium" && plan.IsAnnuity() && traits.sumFromMaturity) {    // The premium of a pension is one for its purchase price.
+        const bool beginsAtOnce = traits.vesting.form == plans::Vesting::Start;
+        return beginsAtOnce ? RatesPlace{"BasicPremiumAnnuity", traits.annuityPlan} : RatesPlace{"AnnuityCashOption", traits.pricePlan};
+    }
+    if (table == "BasicPremium") return {table, traits.tariffPlan};
+    if (table == "BasicPremiumAnnuity") return {table, traits.annuityPlan};
+    if (table == "AnnuityCashOption") return {table, traits.pricePlan};
+    if (table == "Mortality") return {table, traits.mortalityPlan};
     const bool isRecent = plan.Row().StartDate.year() >= 2014;    // Older plans have rules in place of these two tables.
-    if (table == "SurrenderGsv" && isRecent) return traits.gsvPlan;
-    if (table == "SurrenderGsvBonus" && isRecent) return traits.gsvBonusPlan;
-    return traits.planNo;
+    if (table == "SurrenderGsv" && isRecent) return {table, traits.gsvPlan};
+    if (table == "SurrenderGsvBonus" && isRecent) return {table, traits.gsvBonusPlan};
+    return {table, traits.planNo};
 }
 
-// A plan that shares the rates of another never reads those loaded under its own number.
+// A plan never reads rates that are loaded into another place than its own.
 QStringList SharedRates(const Rates& rates)
 {
     QStringList shared;
@@ -96,10 +104,16 @@ QStringList SharedRates(const Rates& rates)
     std::set<int> numbers;
     if (column >= 0)
         for (const QVariantList& row : rates.file.rows) numbers.insert(row[column].toInt());
-    for (const int number : numbers)
-        if (const plans::TDMPlan* plan = plans::FindPlan(number))
-            if (const int owner = RatesOwner(rates.kind->name, *plan); owner && owner != number)
-                shared << Tr(QString("%1: plan %2 takes its rates from plan %3").arg(rates.file.name).arg(number).arg(owner));
+    for (const int number : numbers) {
+        const plans::TDMPlan* plan = plans::FindPlan(number);
+        if (!plan) continue;
+        const auto& [table, owner] = PlaceOfRates(rates.kind->name, *plan);
+        const QString told = QString("%1: plan %2 takes its rates from ").arg(rates.file.name).arg(number);
+        if (table != rates.kind->name)
+            shared << Tr(told + QString("the table %1, plan %2").arg(table).arg(owner));
+        else if (owner && owner != number)
+            shared << Tr(told + QString("plan %1").arg(owner));
+    }
     return shared;
 }
 
@@ -150,6 +164,8 @@ void CheckDoubles(Rates& rates, QSet<QString>& seen)
         if (!rates.kind->rates.isEmpty() && !rates.kind->rates.contains(column.name) && column.name != file.CountedKey()) identity << column.name;
     if (rates.kind->name == "SurvivalBenefit" || rates.kind->name == "Mode") identity << rates.kind->rates;    // Their rows are mere lists.
     for (qsizetype i = 0; i < std::ssize(file.rows); ++i) {
+        const auto isEmpty = [&](const QString& owner) { return file.rows[size_t(i)].value(file.IndexOf(owner)).isNull(); };
+        if (!rates.kind->owners.isEmpty() && std::ranges::all_of(rates.kind->owners, isEmpty)) continue;    // It has an error already.
         const qsizetype before = seen.size();
         seen << file.table.name + '\t' + file.Joined(file.rows[size_t(i)], identity);
         if (seen.size() == before) file.Complain(i, {}, "an earlier row is for the same case");
@@ -169,14 +185,17 @@ std::vector<Rates> ReadAll(Database& db, const Log& log)
             errors << name + ": the name doesn't begin with that of a rate table";
             continue;
         }
-        all.push_back(Read(*kind, name));
+        try {
+            all.push_back(Read(*kind, name));
+        } catch (const DatabaseError& error) {
+            errors << error.message;
+        }
     }
     const QSet<QString> types = BonusTypes(db, all);
     for (Rates& rates : all) {
-        if (rates.file.errors.isEmpty()) {
-            CheckReferences(db, rates.file, types);
-            CheckDoubles(rates, seen);
-        }
+        if (rates.file.rows.empty()) continue;
+        CheckReferences(db, rates.file, types);
+        CheckDoubles(rates, seen);
         errors << rates.file.errors;
     }
     for (const QString& error : errors) log.LogLine(error);

@@ -74,15 +74,26 @@ TEST_P(TariffLoad, OneErrorLoadsNothing)
     EXPECT_EQ(Difference(AllCells(*db), before), "");
 }
 
+TEST_P(TariffLoad, TellsAllErrorsAtOnce)
+{
+    Offer("Loyalty.tsv", "PlanInternalNo\tRate\n814\tten\n9999\t1\n815\n814\t2\n814\t3");
+    Offer("Mode.tsv", "PK\3\4" + QByteArray(9, 0));
+    EXPECT_THAT(Load(), testing::AllOf(HasSubstr("line 2, Rate"), HasSubstr("line 3, PlanInternalNo"), HasSubstr("line 4: there are 1 cells"),
+                                       HasSubstr("line 6: an earlier row"), HasSubstr("Mode.tsv is no text file")));
+}
+
 TEST_P(TariffLoad, NamesThePlanUnderWhichSharedRatesBelong)
 {
     answers.yes = false;
     Offer("BasicPremiumAnnuity.tsv", "PlanInternalNo\tRate\n189\t70\n810\t70");
     Offer("SurrenderGsv.tsv", "PlanInternalNo\tTerm\tYear\tRate\n815\t20\t3\t30");
+    Offer("BasicPremium.tsv", "PlanInternalNo\tAmount\n818\t70\n814\t70");
     EXPECT_EQ(Load(), "stopped");
     EXPECT_THAT(answers.said.last().toStdString(),
                 testing::AllOf(HasSubstr("BasicPremiumAnnuity.tsv: plan 189 takes its rates from plan 810"),
-                               HasSubstr("SurrenderGsv.tsv: plan 815 takes its rates from plan 814"), testing::Not(HasSubstr("plan 810 takes"))));
+                               HasSubstr("SurrenderGsv.tsv: plan 815 takes its rates from plan 814"),
+                               HasSubstr("BasicPremium.tsv: plan 818 takes its rates from the table AnnuityCashOption, plan 812"),
+                               testing::Not(HasSubstr("plan 810 takes"))));
 }
 
 TEST_P(TariffLoad, NamesFilesThatItPassesOver)
