@@ -1,6 +1,7 @@
 #include "import/analysis/Keywords.h"
 #include "platform/data/Database.h"
 #include "platform/system/CleanText.h"
+#include <QRegularExpression>
 
 namespace importing {
 namespace {
@@ -27,6 +28,14 @@ qsizetype IndexOfWord(const QString& text, const QString& word, qsizetype from)
         if (!joinsBefore && !joinsAfter) return at;
     }
     return -1;
+}
+
+// What follows the name of a place, if that belongs to a street or a building.
+bool IsInStreet(const QString& rest)
+{
+    static const QRegularExpression street("^\\W*(ROAD|RD|STREET|ST|LANE|MARG|PATH|HIGHWAY|BYPASS|COLONY|NAGAR|CHOWK|NAKA|GATE|BAZAA?R|PETH|"
+                                           "SOCIETY|CHS|APARTMENTS?|APTS?|BUILDING|BLDG|HOUSE|BHAVAN|BHAWAN|HOTEL|BANK)\\b");
+    return rest.contains(street);
 }
 }
 
@@ -92,34 +101,38 @@ bool Keywords::IsDistrict(const QString& line, qsizetype at) const
     return std::ranges::any_of(Of('I'), [&](const Rule& rule) { return before.endsWith(rule.keyword); });
 }
 
-QString Keywords::ExtractAddressKeyword(QString& line, char type) const
+QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place) const
 {
     QString upper = line;
     for (QChar& c : upper) c = c.toUpper();    // Letter by letter, so that the places stay the same.
-    // A place at the end of the line comes first: SATARA ROAD, PUNE lies in Pune.
     qsizetype end = upper.size();
     while (end > 0 && !upper[end - 1].isLetter()) --end;
     std::vector<Rule> rules = Of(type);
     if (type == 'D') std::ranges::copy(Of('C'), back_inserter(rules));    // Many districts bear the name of their city.
-    for (const bool last : {true, false})
-        for (const Rule& rule : rules) {
-            const qsizetype at = IndexOfWord(upper, rule.keyword, last ? end - rule.keyword.size() : 0);
-            if (at < 0 || (rule.type == 'C' && IsDistrict(upper, at) != (type == 'D'))) continue;
-            line.remove(at, rule.keyword.size());
-            if (type == 'D') ExtractAddressKeyword(line, 'I');
-            return type == 'C' ? rule.value + ExtractAddressKeyword(line, 'R') : rule.value;
-        }
+    for (const Rule& rule : rules) {
+        const qsizetype at = IndexOfWord(upper, rule.keyword, place == AtTheEnd ? end - rule.keyword.size() : 0);
+        if (at < 0 || (rule.type == 'C' && IsDistrict(upper, at) != (type == 'D')) || IsInStreet(upper.sliced(at + rule.keyword.size()))) continue;
+        line.remove(at, rule.keyword.size());
+        const auto takeAlso = [&](char more) {
+            const QString found = ExtractAddressKeyword(line, more, AtTheEnd);
+            return found.isEmpty() ? ExtractAddressKeyword(line, more, Anywhere) : found;
+        };
+        if (type == 'D') takeAlso('I');
+        return type == 'C' ? rule.value + takeAlso('R') : rule.value;
+    }
     return {};
 }
 
+// A place mostly stands at the end of the last line. Inside a line it may only name a street: SATARA ROAD, BIBWEWADI lies in Pune.
 void Keywords::ExtractCityDistrictState(Address& address) const
 {
-    const auto lines = {&address.Add1, &address.Add2, &address.Add3};
+    const std::vector<QString*> lines{&address.Add1, &address.Add2, &address.Add3};
     for (QString* line : lines)    // The PIN code has its own place.
         if (!address.Zip.isEmpty() && line->contains(address.Zip)) *line = TrimUnwantedCharacters(line->remove(address.Zip));
-    for (const auto& [type, value] : {std::pair{'C', &address.City}, {'D', &address.District}, {'T', &address.State}})
-        for (QString* line : lines)
-            if (value->isEmpty() && !line->isEmpty()) *value = ExtractAddressKeyword(*line, type);
+    for (const auto& [type, value] : {std::pair{'C', &address.City}, {'D', &address.District}, {'T', &address.State}}) {
+        for (auto line = lines.rbegin(); line != lines.rend() && value->isEmpty(); ++line) *value = ExtractAddressKeyword(**line, type, AtTheEnd);
+        for (auto line = lines.begin(); line != lines.end() && value->isEmpty(); ++line) *value = ExtractAddressKeyword(**line, type, Anywhere);
+    }
     for (QString* line : lines) *line = TrimUnwantedCharacters(*line);
 }
 

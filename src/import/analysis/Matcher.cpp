@@ -61,6 +61,8 @@ bool MayBeOneTown(const Address& a, const Address& b)
     if (!pin.isEmpty() && !otherPin.isEmpty()) return pin == otherPin;
     return a.City.isEmpty() || b.City.isEmpty() || !a.City.compare(b.City, Qt::CaseInsensitive);
 }
+
+bool MayBeOneHouseInTown(const Address& a, const Address& b) { return MayBeOneTown(a, b) && MayBeOneHouse(a, b); }
 }
 
 Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developmentOfficer(developmentOfficer)
@@ -261,7 +263,7 @@ int Matcher::FindOrAddFamily(const TPolicyRecord& record)
     const auto nearest = std::ranges::max_element(
         named, {}, [&](Home one) { return std::pair(MayBeOneTown(AddressOf(one), record.address), Likeness(record, key, one)); });
     if (home == nowhere && !key.isEmpty()) home = FindHomeBySound(record, key);
-    if (home == nowhere && nearest != named.end() && MayBeOneTown(AddressOf(*nearest), record.address)) home = *nearest;
+    if (home == nowhere && nearest != named.end() && MayBeOneHouseInTown(AddressOf(*nearest), record.address)) home = *nearest;
     if (home != nowhere) return FamilyIn(home);
     return AddFamily({{}, name, byHolder ? record.holderSalutation : record.proposerSalutation, {}, record.address});
 }
@@ -271,6 +273,12 @@ void Matcher::NameFamilyAfterEldest(int row)
     const WorkMember& newcomer = book.members[row];
     WorkFamily& family = book.families[newcomer.family];
     const QString name = newcomer.Name.toUpper();
+    // A child's line may have come first: it begins with his name, and the end of the address is cut off.
+    if (!family.stored && BareName(newcomer.Name) == BareName(family.Name) && !newcomer.address.Lines().isEmpty() &&
+        LinesOf(newcomer.address) != LinesOf(family.address)) {
+        family.address = newcomer.address;
+        KeepAddress(newcomer.family);
+    }
     if (family.stored || !newcomer.BirthDate.isValid() || familyByName.contains(name) || storedFamilyByName.contains(name)) return;
     for (const int other : membersOfFamily[newcomer.family]) {
         const WorkMember& namesake = book.members[other];
@@ -312,16 +320,17 @@ int Matcher::AddStored(const StoredMember& stored, int family)
 }
 
 // Namesakes with two different birth dates are two members, and so are those in two towns if a birth date is unknown. One in the family that is
-// near goes before all others.
+// near goes before all others, who must then live in the same house.
 int Matcher::MemberNamed(const QString& name, QDate birthDate, const Address& address, const std::function<int()>& familyOfProspect, Home near)
 {
     const QString bare = BareName(name);
     const int nearKey = near == nowhere ? 0 : near < 0 ? -near : book.families[near].stored;
     const int nearRow = near < 0 ? familyByKey.value(nearKey, none) : near;
-    const auto isHe = [&](const WorkMember& member, const Address& home) {
-        return member.BirthDate.isValid() && birthDate.isValid() ? member.BirthDate == birthDate : MayBeOneTown(home, address);
-    };
     for (const bool isNear : {true, false}) {
+        const auto isHe = [&](const WorkMember& member, const Address& home) {
+            if (member.BirthDate.isValid() && birthDate.isValid()) return member.BirthDate == birthDate;
+            return isNear || near == nowhere ? MayBeOneTown(home, address) : MayBeOneHouseInTown(home, address);
+        };
         for (const int row : membersByName.value(bare))
             if (const int family = book.members[row].family; isHe(book.members[row], AddressOf(family)) && (!isNear || family == nearRow)) return row;
         for (const StoredMember& stored : storedMembers.value(bare))

@@ -25,6 +25,7 @@ public:
         for (const WorkFamily& family : book.families) families.push_back(family.stored || !family.IsSaved() ? family.stored : AddFamily(family));
         for (const WorkMember& member : book.members) members.push_back(member.stored || !member.IsSaved() ? member.stored : AddMember(member));
         SettleStoredMembers();
+        AddBirthDates();
         batch.Write();
     }
 
@@ -113,9 +114,20 @@ private:
         Values row;
         if (known.WeddingAnniversary.year() >= 1900) row = {{"Married", true}, {"WeddingAnniversary", known.WeddingAnniversary}};
         AddClient(member.stored, member, row, {.Cellular = known.Cellular, .Pager = known.Pager, .Email = known.Email}, home);
-        Db().Run("update Member set BirthDate = coalesce(BirthDate, :born), ActualBirthDate = coalesce(ActualBirthDate, :born) "
-                 "where MemberInternalNo = :member",
-                 {{"born", member.BirthDate}, {"member", member.stored}});
+    }
+
+    void AddBirthDates()
+    {
+        QSet<int> unknown;
+        for (QSqlQuery row = Db().Run("select MemberInternalNo from Member where BirthDate is null or ActualBirthDate is null"); row.next();)
+            unknown << row.value(0).toInt();
+        for (const WorkMember& member : book.members) {
+            if (!unknown.contains(member.stored) || !member.IsSaved() || !member.BirthDate.isValid()) continue;
+            Db().Run("update Member set BirthDate = coalesce(BirthDate, :born), ActualBirthDate = coalesce(ActualBirthDate, :born), Age = null "
+                     "where MemberInternalNo = :member",
+                     {{"born", member.BirthDate}, {"member", member.stored}});
+            batch.tables << "Member";
+        }
     }
 
     // A prospect who has a policy now becomes a client, and a client goes to the family that the user has chosen. If he has chosen none, the client

@@ -85,6 +85,23 @@ TEST_F(Matching, CleansNamesAndAddresses)
     EXPECT_EQ(book.policies[1].record.age, 35);
 }
 
+TEST(Keywords, FindTheTownAndLeaveStreetsAlone)
+{
+    const TestDatabase db{Engine::BuiltIn};
+    const Keywords keywords = Keywords::Load();
+    const std::tuple<std::array<const char*, 3>, QString> cases[] = {
+        {{"12 SATARA ROAD", "BIBWEWADI", "PUNE, 411037"}, "12 SATARA ROAD|BIBWEWADI||Pune"},
+        {{"12 SOLAPUR RD", "HADAPSAR PUNE", "NEAR SATARA BUS STAND"}, "12 SOLAPUR RD|HADAPSAR|NEAR SATARA BUS STAND|Pune"},
+        {{"4 SURAT STREET", "MUMBAI", "MASJID"}, "4 SURAT STREET||MASJID|Mumbai"},
+        {{"7 HYDERABAD COLONY", "", ""}, "7 HYDERABAD COLONY|||"},
+        {{"7 SHANTI NIWAS", "PUNE CITY", ""}, "7 SHANTI NIWAS|CITY||Pune"}};
+    for (const auto& [lines, expected] : cases) {
+        Address a{.Add1 = lines[0], .Add2 = lines[1], .Add3 = lines[2], .Zip = "411037"};
+        keywords.ExtractCityDistrictState(a);
+        EXPECT_EQ((QStringList{a.Add1, a.Add2, a.Add3, a.City}.join('|')), expected);
+    }
+}
+
 TEST_F(Matching, GroupsPeople)
 {
     const std::pair<std::vector<DataLine>, QString> cases[] = {
@@ -124,6 +141,8 @@ TEST_F(Matching, ATownAndTheNearerNamesakeDecide)
         {{{.holder = "ANIL VIJAY RAO"}, {.holder = "ANIL RAO"}}, "Anil Vijay Rao/Anil Vijay Rao, Anil Vijay Rao/Anil Vijay Rao"},
         {{{.holder = "ANIL PR", .add1 = "RAJU", .birth = {1997, 6, 1}}}, "Anil/Raju"},
         {{there, {.holder = "ANIL PR", .add1 = "RAJU", .add2 = "12 SAI KRUPA", .pin = "400001", .birth = child}}, "Anil/Anil, Anil(1)/Raju"},
+        {{there, {.holder = "ANIL PR", .add1 = "RAJU", .add2 = "12 SAI KRUPA", .birth = child}}, "Anil/Anil, Anil(1)/Raju"},
+        {{{.holder = "ANIL PR", .add1 = "RAJU", .add2 = "12 SAI KRUPA", .birth = child}, there}, "Anil/Raju, Anil(1)/Anil"},
         {{there, here, hisFather, hisChild}, "Anil/Anil, Baba/Anil(1), Baba/Baba, Baba/Raju"},
         {{there, here, hisChild, hisFather}, "Anil/Anil, Baba/Anil(1), Baba/Raju, Baba/Baba"}};
     for (const auto& [lines, tree] : cases) EXPECT_EQ(Tree(Read(lines)), tree);
@@ -224,6 +243,33 @@ TEST_F(Matching, AProposerWhoComesLaterIsTakenUpInTheStoredPolicy)
     EXPECT_EQ(import({of}), "");
     EXPECT_EQ(import({of, {.policyNo = "2", .holder = "ANIL RAO"}}), "Anil Rao");
     EXPECT_EQ(Analyse(TextOf({of}), Layout::BuiltIn()).unchanged, 1);
+}
+
+TEST_F(Matching, AChildsNamesakeOfTheFatherIsNotTheProposer)
+{
+    const WorkBook book = Read({{.holder = "ANIL", .add1 = "FLAT 501 LAKE TOWERS", .birth = {1975, 1, 1}},
+                                {.holder = "ANIL PR", .add1 = "RAJU", .add2 = "12 SAI KRUPA", .birth = child}});
+    EXPECT_EQ(book.policies[1].proposer, none);
+}
+
+TEST_F(Matching, AFamilyThatBeganWithAChildGetsTheFathersWholeAddress)
+{
+    const WorkBook book =
+        Read({{.holder = "ANIL RAO PR", .add1 = "RAJU RAO", .add2 = "FLAT NO 344 MORYA CHS", .add3 = "M G ROAD, MUM", .pin = "", .birth = child},
+              {.holder = "ANIL RAO", .add1 = "FLAT NO 344 MORYA CHS", .add2 = "M G ROAD", .add3 = "MUMBAI", .pin = ""}});
+    EXPECT_EQ(Tree(book), "Anil Rao/Raju Rao, Anil Rao/Anil Rao");
+    const Address& home = book.families[0].address;
+    EXPECT_EQ((QStringList{home.Add1, home.Add2, home.City}.join('|')), "Flat No 344 Morya Chs|M G Road|Mumbai");
+}
+
+TEST_F(Matching, AStoredClientGetsTheBirthDateOfTheFile)
+{
+    SaveImport(Read({{.holder = "ANIL", .birth = {}}}));
+    EXPECT_EQ(Db().Date("select BirthDate from Member where Name = 'Anil'"), QDate());
+    SaveImport(Read({{.holder = "ANIL"}, {.holder = "ANIL", .birth = {}}}));
+    const DataLine usual;
+    EXPECT_EQ(Db().Date("select BirthDate from Member where Name = 'Anil'"), usual.birth);
+    EXPECT_EQ(Db().Date("select ActualBirthDate from Member where Name = 'Anil'"), usual.birth);
 }
 
 TEST_F(Matching, AMembersOwnAddressIsStoredWithHim)
