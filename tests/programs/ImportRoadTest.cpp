@@ -164,7 +164,24 @@ TEST_F(ImportRoad, WithALayoutOfOnesOwn)
     user.text = "Mine";
     PressButton(Qt::Key_V);
     EXPECT_EQ(importing::LoadDataFormat("Mine").columns[0], (importing::LayoutColumn{"Skip Field", "SkipField1", "C", 5}));
+    user.yes = false;
+    PressButton(Qt::Key_L);
+    EXPECT_EQ(user.said.last(), "Do you want to delete the data format Mine?");
+    user.yes = true;
     Next();
+    EXPECT_EQ(Next(), "Click the Next");
+}
+
+TEST_F(ImportRoad, TheMenuBeginsWithTheFirstPage)
+{
+    const auto heading = [this] { return window.findChild<QLabel*>("heading")->text().section(' ', 0, 2); };
+    TypeText(FileOf(TextOf(lines)));
+    Next(), Next();
+    ASSERT_EQ(Next(), "Click the Next");
+    Open("Policy");
+    Open("Import");
+    EXPECT_EQ(heading(), "Please specify the");
+    Next(), Next();
     EXPECT_EQ(Next(), "Click the Next");
 }
 

@@ -170,6 +170,7 @@ void FormatPage::Save()
 
 void FormatPage::Delete()
 {
+    if (!ask->MayLose("Do you want to delete the data format " + ChosenName() + "?")) return;
     DeleteDataFormat(ChosenName());
     {
         const QSignalBlocker quiet(list);

@@ -20,6 +20,7 @@ class TreePage;
 class TfrmImportWizard : public TfrmBase {
 public:
     explicit TfrmImportWizard(Screens& screens);
+    void BeginAnew() { ShowPage(FileName); }    // Corrections come back if the user chooses the same file again.
 
 protected:
     void closeEvent(QCloseEvent* event) override;

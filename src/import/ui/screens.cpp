@@ -2,12 +2,17 @@
 #include "import/ui/Portal.h"
 #include "import/ui/TfrmImportWizard.h"
 #include "platform/forms/ScreenWindows.h"
+#include <QPointer>
 
 using namespace importing;
 
 void AddImportScreens(ScreenWindows& screens)
 {
-    screens.AddPage("Import", "frmImportWizard", [&screens] { return new TfrmImportWizard(screens); });
+    // The menu begins an import, also when an earlier one was left open behind another page.
+    screens.Add({"Import", [&screens, open = QPointer<TfrmImportWizard>()](Screens&) mutable {
+                     if (open) open->BeginAnew();
+                     screens.showPage("frmImportWizard", [&] { return open = new TfrmImportWizard(screens); });
+                 }});
     screens.Add({"ImportNew", [](Screens& all) {
                      all.Show("Import");
                      TSignalClient().Send(Signal::UseLicPortalIndy);
