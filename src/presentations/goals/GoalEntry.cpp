@@ -200,7 +200,8 @@ void StoreEntry(const Goal& goal, Row entry)
 {
     Calculate(goal, entry);
     Refuse(entry.Lines(combinationLines.name).Count() == 0, "Unable to compute Combination");
-    const Wish wish = ReadWish(goal, entry);
+    Wish wish = ReadWish(goal, entry);
+    if (entry.Amount("AskedAmount") > 0) wish.Amount = entry.Amount("AskedAmount");    // The field may show what was reached.
     if (!goal.row.budgetColumn.isEmpty()) entry[goal.row.budgetColumn] = OrEmpty(wish.PremiumBudget);
     WriteStored(entry, goal.Keep(wish), GetCombinationCaption(goal.row.no));
 }

@@ -280,11 +280,12 @@ TEST_P(GoalDialogs, YearsStayAsTheyAreWhenTheHoldersBirthDateIsCorrected)
     }
 }
 
-TEST_P(GoalDialogs, AnIncomeDoesNotGrowWithEachChange)
+TEST_P(GoalDialogs, AGoalDoesNotGrowWithEachChange)
 {
     sample::LoadTariff(*db);
-    for (const int goal : {8, 15}) {
-        const auto module = Entered(goal, 30, "Amount", 2'00'000);
+    for (const GoalCase& c : goalCases) {
+        if (c.amount == 0) continue;
+        const auto module = Entered(c.goal, c.ages[1], "Amount", c.amount);
         const Money income = module->Set().Current().Amount("Amount");
         for (int day = 1; day < 4; ++day) {
             module->FormSave();
@@ -293,7 +294,10 @@ TEST_P(GoalDialogs, AnIncomeDoesNotGrowWithEachChange)
         }
         module->FormSave();
         module->FormShowRecord(module->Key());
-        EXPECT_EQ(module->Set().Current().Amount("Amount"), income) << goal;
+        EXPECT_EQ(module->Set().Current().Amount("Amount"), income) << c.goal;
+        EXPECT_EQ(db->Amount("select ExpectedCost from BestCombinationNeed where BestCombinationInternalNo = :goal", {{"goal", module->Key()}}),
+                  c.amount)
+            << c.goal;
     }
 }
 

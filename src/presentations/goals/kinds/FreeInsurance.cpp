@@ -37,12 +37,6 @@ public:
 
     Fields Inputs() const override { return PlainInputs(row, "Risk Cover Required :"); }
 
-    // The stored amount is the cover of both policies.
-    void Restore(const StoredGoal&, const Proposal& proposal, Wish& wish) const override
-    {
-        if (const PlanLine* cover = FindLine(proposal, coverPlan)) wish.Amount = cover->SumAssured;
-    }
-
 private:
     int Term(const Wish& wish) const { return std::min(70 - GetHolderAge(wish), 35); }
 

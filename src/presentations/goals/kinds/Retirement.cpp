@@ -129,19 +129,6 @@ public:
     RegularIncome(GoalRow row, int plan, std::vector<Rung> rungs) : Goal(std::move(row)), plan(plan), rungs(std::move(rungs)) {}
     Fields Inputs() const override { return PlainInputs(row); }
 
-    // The income for which the same policies are found again, so that it doesn't grow with each change. The one stored is what they bring
-    // once the premiums are taxed at the lower rate of later years. Whole instalments may be off by a rupee or two.
-    void Restore(const StoredGoal&, const Proposal& ladder, Wish& wish) const override
-    {
-        Money premiums, income = plans::Most;
-        for (const PlanLine& line : ladder) {
-            const Money factor = GetInstalmentFactor(line.InstallmentPeriod, line.InstallmentMode, line.InstallmentOption);
-            income = std::min(income, RoundAmount(Money::MulDiv(line.MaturityAmount, factor, 1'000)) - premiums);
-            premiums += PremiumWithTax(line);
-        }
-        wish.Amount = income - 2;
-    }
-
 private:
     Proposal ForAmount(const Wish& wish, Money amount) const override
     {
