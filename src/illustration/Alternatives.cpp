@@ -80,7 +80,7 @@ void FillCommission(LineRow& line)
 {
     const int changes = YearOfSecondPremium(line);
     CommissionRow& commission = line.Commission;
-    for (int year = 1; year <= line.ShownPPT; ++year) {
+    for (int year = 1; year <= std::min(line.ShownPPT, int(line.Years.size())); ++year) {
         const auto* rate = plans::FindCommissionRate(line.PlanInternalNo, line.Mode, line.ShownPPT, year);
         if (!rate) continue;
         const Money premium = year >= changes ? line.Premium2 : line.Premium;

@@ -48,7 +48,7 @@ void FillBreakup(LineRow& line)
     if (size_t(line.ShownTerm) < line.Years.size()) atMaturity = line.Years[size_t(line.ShownTerm)].BenefitDue;
 
     if (plan.IsAnnuity() && !line.StoppedOn.isValid()) {
-        const bool vests = !line.SurrenderAtAge || line.SurrenderAtAge >= line.MaturityAge;
+        const bool vests = !IsSurrendered(line);
         if (vests) line.VestingAmount = RoundAmount(plan.CalcVestedAmount(end));
         if (vests) FillAdditions(line, end);
         if (vests && rule.form == Breakup::PriceBack) line.SAForBreakup = line.SumAssured;

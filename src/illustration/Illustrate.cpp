@@ -153,7 +153,7 @@ void FillPlanTables(LineRow& line, const Options& options, Illustration& result)
     const plans::PlanTraits& traits = line.plan->traits;
     // The account of a policy on record is known by its units today, not by how they came about.
     if (traits.unitLinked && !(line.IsPrevious && line.Units > 0)) ProjectUnitLinkedFunds(line);
-    if (line.plan->IsAnnuity() && !line.StoppedOn.isValid()) FillAnnuityCalendar(line);
+    if (line.plan->IsAnnuity() && !line.StoppedOn.isValid() && !IsSurrendered(line)) FillAnnuityCalendar(line);
     if (traits.switches.FMemberDailyBenefit) FillHealthCover(line);
     if (traits.extraTable == ListTraits::DependantAnnuity) FillDependantBenefits(line);
     if (result.IsGroup) return;
@@ -176,7 +176,7 @@ void IllustrateLine(LineRow& line, int lastRow, const Options& options, Illustra
 {
     FillYears(line, lastRow, options, result);
     const bool stops = line.plan->traits.stopPremium && line.StopPremiumPayment > 0;
-    if (stops || line.StoppedOn.isValid() || (line.IsPrevious && line.Units > 0)) line.FullMaturityAmount = MaturityPaid(line);
+    if (stops || IsSurrendered(line) || line.StoppedOn.isValid() || (line.IsPrevious && line.Units > 0)) line.FullMaturityAmount = MaturityPaid(line);
     FillBreakup(line);
     AddNotes(line, result);
     if (options.PlanTables) FillPlanTables(line, options, result);

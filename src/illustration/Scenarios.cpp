@@ -27,18 +27,21 @@ int FirstNewYear(const Illustration& result)
     return first;
 }
 
+// The client has surrendered the line by then.
+bool HasEnded(const LineRow& line, int year) { return IsSurrendered(line) && line.EntryAge + year > line.SurrenderAtAge; }
+
 // What the line pays, by policy year, if its holder dies in one of them.
 std::vector<Money> PayoutsWithDeathIn(const LineRow& line, int year)
 {
     BenefitArgs args = InYear(line, year);
     args.AccidentAmount = 0;
     std::vector<Money> payouts = line.plan->FillPayoutSchedule(args);
-    const bool hasMatured = !line.plan->IsAnnuity() && line.Term > 0 && year > line.Term;
-    if (!payouts.empty() && !hasMatured) return payouts;
+    const bool hasEnded = HasEnded(line, year), hasMatured = !line.plan->IsAnnuity() && line.Term > 0 && year > line.Term;
+    if (!payouts.empty() && !hasMatured && !hasEnded) return payouts;
     // What has matured before paid as usual, and a few plans cover the holder even then. An older plan has no schedule of its own.
     payouts.assign(size_t(year), {});
     for (size_t i = 0; i < std::min(payouts.size(), line.Years.size()); ++i) payouts[i] = line.Years[i].BenefitDue;
-    payouts.back() += line.plan->CalcDeathClaimValue(args);
+    if (!hasEnded) payouts.back() += line.plan->CalcDeathClaimValue(args);
     return payouts;
 }
 
@@ -83,7 +86,8 @@ void FillDisability(Illustration& result, const Options& options)
     bool pays = false;
     for (const LineRow& line : result.Lines) {
         const int own = options.DisabilityPeriod + (line.IsPrevious ? FirstNewYear(result) - line.FirstRow : 0);
-        const std::vector<plans::IllustrationRow> schedule = line.plan->FillIllustrationSchedule(InYear(line, own));
+        std::vector<plans::IllustrationRow> schedule = line.plan->FillIllustrationSchedule(InYear(line, own));
+        if (HasEnded(line, own)) schedule.clear();
         pays |= !schedule.empty();
         int index = line.FirstRow;
         for (const plans::IllustrationRow& then : schedule) {

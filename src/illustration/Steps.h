@@ -11,6 +11,8 @@ inline constexpr Money DeductionLimit = 1'50'000;
 // The line on one of its anniversaries, with the premium due on that day paid. A fund is not valued yet.
 plans::BenefitArgs OnAnniversary(const LineRow& line, int year);
 QDate PremiumsEnd(const LineRow& line);    // The first day on which none is paid any more.
+// The client ends it before it matures or vests.
+bool IsSurrendered(const LineRow& line);
 // The line on its maturity date, with all premiums paid and its fund valued.
 plans::BenefitArgs AtMaturity(const LineRow& line);
 // Sets Units and NAV to those of a date. A fund stops growing at the end of the term.

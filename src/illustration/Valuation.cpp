@@ -20,6 +20,8 @@ plans::BenefitArgs OnAnniversary(const LineRow& line, int year)
     return args;
 }
 
+bool IsSurrendered(const LineRow& line) { return line.SurrenderAtAge > 0 && (line.SurrenderAtAge < line.MaturityAge || !line.Term); }
+
 plans::BenefitArgs AtMaturity(const LineRow& line)
 {
     plans::BenefitArgs args = OnAnniversary(line, line.ShownTerm);

@@ -183,9 +183,14 @@ TEST_F(Years, SurrenderEndsTheLine)
     for (Line line : {Endowment(), UnitLinked(), Priced(Unpriced(818, 30, 30, 30, 5'00'000))}) {
         SCOPED_TRACE(line.PlanInternalNo);
         line.SurrenderAtAge = 40;
-        const Illustration figures = Illustrate({line}, {.ReportUpto = start.addYears(20)});
+        const Illustration figures =
+            Illustrate({line}, {.ReportUpto = start.addYears(20), .EarlyDeathYears = {15}, .EarlyDeath = true, .PlanTables = true});
         const LineRow& row = figures.Lines[0];
         ASSERT_EQ(row.Years.size(), 11u);
+        EXPECT_EQ(row.FullMaturityAmount, row.Years.back().LicReturn) << "nothing else is promised";
+        EXPECT_TRUE(row.AnnuityOptions.empty());
+        for (const ScenarioRow& then : figures.EarlyDeath)
+            EXPECT_EQ(then.Cases[0].Return, then.Year == 11 ? row.Years.back().LicReturn : 0) << then.Year;
         EXPECT_GT(row.Years.back().LicReturn, line.Premium * 5);
         EXPECT_EQ(row.Years.back().LicReturn, row.Years.back().SurrenderValue);
         EXPECT_EQ(figures.TotalVestingAmount, Money()) << "it never vests";
