@@ -135,6 +135,7 @@ TEST_F(OneFigure, StandsInAllPlaces)
     Ask(ofAClient);
     db->Run("update Member set Age = YearOf(:today) - YearOf(BirthDate), BirthDate = null where MemberInternalNo >= :first",
             {{"today", firstDay}, {"first", firstClient}});
+    Ask(Again(offers, "by age"));
     Ask(Again(ofAClient, "by age"));
     for (const Sale& sale : sales)
         db->Run("update Member set BirthDate = :born where MemberInternalNo = :key",

@@ -1,7 +1,6 @@
 #include "clients/policies/TdmPolicy.h"
 #include "clients/policies/Policy.h"
 #include "core/Modes.h"
-#include "core/People.h"
 #include "ledger/Ledger.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -9,9 +8,8 @@
 TdmPolicy::TdmPolicy(int key, int exceptDeposit)
 {
     const Values of{{"policy", key}};
-    RecordSet policies(Db(), "select p.*, t.Date as DOC, c.IsServiceTaxApplicable, h.Age as HolderAge from PolicyProposal p "
+    RecordSet policies(Db(), "select p.*, t.Date as DOC, c.IsServiceTaxApplicable from PolicyProposal p "
                              "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
-                             "left join Member h on h.MemberInternalNo = p.HolderInternalNo "
                              "left join Client c on c.MemberInternalNo = p.HolderInternalNo where p.PolicyPropInternalNo = :policy"),
         riders(Db(), "select * from PolicyProposalRider where PolicyPropInternalNo = :policy"),
         members(Db(), "select * from PolicyProposalHolder where PolicyPropInternalNo = :policy");
@@ -21,7 +19,6 @@ TdmPolicy::TdmPolicy(int key, int exceptDeposit)
     members.Open(of);
     const Row p = policies.At(0);
     static_cast<TPolicyDetail&>(*this) = PolicyInput(p, p.Date("DOC"), riders, members);
-    HolderBirthDate = GetBirthDateFor(HolderBirthDate, p.Value("HolderAge"));
     PolicyPropInternalNo = key;
     BranchInternalNo = p.Int("BranchInternalNo");
     PolicyNo = p.Text("PolicyNo");

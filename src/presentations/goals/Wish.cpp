@@ -1,4 +1,5 @@
 #include "presentations/goals/Wish.h"
+#include "core/People.h"
 #include "platform/data/Dates.h"
 
 namespace goals {
@@ -6,9 +7,9 @@ namespace goals {
 Person ReadPerson(int member)
 {
     if (!member) return {};
-    QSqlQuery row = Db().Run("select Name, Sex, BirthDate from Member where MemberInternalNo = :member", {{"member", member}});
+    QSqlQuery row = Db().Run("select Name, Sex, BirthDate, Age from Member where MemberInternalNo = :member", {{"member", member}});
     if (!row.next()) return {};
-    return {member, row.value(0).toString(), row.value(1).toString(), Normal(Type::Date, row.value(2)).toDate(),
+    return {member, row.value(0).toString(), row.value(1).toString(), GetBirthDateFor(Normal(Type::Date, row.value(2)).toDate(), row.value(3)),
             plans::HeldPolicies({.HolderInternalNo = member})};
 }
 

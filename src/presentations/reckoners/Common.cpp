@@ -116,15 +116,6 @@ void CheckSum(const TDMPlan& plan, Row settings, const char* field)
     Refuse(step != 0 && sum.Units() % step.Units() != 0, "Sum Assured should be a multiple of " + step.ToText(), field);
 }
 
-void LoadHolder(plans::TPolicyDetail& policy)
-{
-    plans::LoadLives(policy);
-    policy.HolderBirthDate = GetBirthDateFor(
-        policy.HolderBirthDate, Db().Value("select Age from Member where MemberInternalNo = :member", {{"member", policy.HolderInternalNo}}));
-    if (policy.ProposerInternalNo == policy.HolderInternalNo) policy.ProposerBirthDate = policy.HolderBirthDate;
-    if (policy.JointHolderInternalNo == policy.HolderInternalNo) policy.JointHolderBirthDate = policy.HolderBirthDate;
-}
-
 std::vector<RateRow> RatesOf(const TDMPlan& plan, plans::TPolicyDetail like)
 {
     std::vector<RateRow> rows;

@@ -52,9 +52,6 @@ void RefuseWithoutRates(const plans::TDMPlan& plan);    // Says why there is not
 // Refuses a sum in this field that lies outside the plan's limits or off its step.
 void CheckSum(const plans::TDMPlan& plan, Row settings, const char* field);
 
-// Reads the lives of a policy on the person who is its holder. Where only his age is known, he is taken to have it since today.
-void LoadHolder(plans::TPolicyDetail& policy);
-
 // A tabular rate that is in force today.
 struct RateRow {
     int age, term, ppt;

@@ -104,7 +104,7 @@ Line LineOfHolder(const Wish& wish)
     line.HolderInternalNo = line.ProposerInternalNo = line.JointHolderInternalNo = wish.holder;
     line.DOC = line.AsOnDate = Today();
     line.IncomeTaxSlab = wish.taxSlab;
-    LoadHolder(line);
+    plans::LoadLives(line);
     line.Held = plans::HeldPolicies(line);
     return line;
 }

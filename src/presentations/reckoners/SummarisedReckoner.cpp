@@ -25,7 +25,7 @@ plans::BenefitArgs PolicyOf(const TDMPlan& plan, Row settings)
     plans::BenefitArgs policy;
     policy.PlanInternalNo = plan.traits.planNo;
     policy.HolderInternalNo = settings.Int("holder");
-    LoadHolder(policy);
+    plans::LoadLives(policy);
     policy.HolderInternalNo = 0;    // The policies that he has don't count here.
     policy.DOC = policy.AsOnDate = Today();
     policy.Mode = "Y";
