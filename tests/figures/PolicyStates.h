@@ -50,7 +50,8 @@ protected:
     }
     static void Convert(int policy, int months, const QString& mode, Money premium)
     {
-        Enter(Conversion(), {{"PolicyPropInternalNo", policy}, {"Date", AfterMonths(months)}, {"Mode", mode}, {"Premium", QVariant::fromValue(premium)}});
+        Enter(Conversion(),
+              {{"PolicyPropInternalNo", policy}, {"Date", AfterMonths(months)}, {"Mode", mode}, {"Premium", QVariant::fromValue(premium)}});
     }
     static void Claim(int policy, const char* type, QDate date)
     {
