@@ -186,10 +186,12 @@ void Database::Open()
     handle.setUserName(place.user);
     handle.setPassword(place.password);
     handle.setDatabaseName(place.name);
+    // Somebody else in the network may take the server's place. Who asks for the password itself, or can't prove to know it over this very line,
+    // doesn't get it.
     // When power or network fail, neither side learns it. The desk gives the server up after 20 seconds, or its window would hang for a
     // quarter of an hour. The server gives the desk up after a minute, or the others would wait for the rows it held.
     handle.setConnectOptions(
-        QString(place.mayGoInClear || IsThisMachine(place.server) ? "" : "sslmode=require;") +
+        QString(place.mayGoInClear || IsThisMachine(place.server) ? "" : "sslmode=require;channel_binding=require;") +
         "connect_timeout=10;keepalives_idle=10;keepalives_interval=5;keepalives_count=3;tcp_user_timeout=20000;"
         "application_name=Trivenska;client_encoding=UTF8;options='-c datestyle=iso -c lock_timeout=10s -c idle_in_transaction_session_timeout=5min "
         "-c tcp_keepalives_idle=30 -c tcp_keepalives_interval=10 -c tcp_keepalives_count=3'");

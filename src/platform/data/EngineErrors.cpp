@@ -37,5 +37,7 @@ LoginRefused RefusedLogin(const QSqlError& error)
     const QString text = error.databaseText().section("FATAL:", -1).remove('\t').trimmed();
     static const QRegularExpression wrongPassword("^password authentication failed for user \"(.*)\"");
     const auto hit = wrongPassword.match(text);
+    if (text.contains("channel binding"))
+        return {"The server can't prove who it is, so it did not get your password. It must offer TLS and check passwords by scram-sha-256."};
     return {hit.hasMatch() ? "Login failed for user " + hit.captured(1) : text};
 }
