@@ -85,6 +85,18 @@ TEST_P(Users, AreAddedAndRemoved)
     EXPECT_EQ(Listed() + Listed("Administrator").filter("meena"), QStringList());
 }
 
+TEST_P(Users, TheOwnerOfTheDatabaseStays)
+{
+    if (!db->IsServer()) GTEST_SKIP() << "a file has no owner among them";
+    const QString owner = CurrentUser(*db);
+    db->Execute("create role vijay_too superuser login");
+    DatabasePlace place = db.Place();
+    place.user = "vijay_too";
+    EXPECT_EQ(RefusalOf([&] { DeleteUser(*std::make_unique<Database>(place), owner); }),
+              "The user " + owner + " owns the database and can't be deleted");
+    db->Execute("drop role vijay_too");
+}
+
 TEST(Passwords, OfTheBuiltInDatabase)
 {
     TestDatabase db(Engine::BuiltIn);

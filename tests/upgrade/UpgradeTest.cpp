@@ -81,7 +81,10 @@ protected:
     std::string Run(const QString& target = Database::Version)
     {
         Upgrade run{*db, Money::FromText(target), tool};
-        run.log.show = [this](const QString& line) { log << line; };
+        run.log.show = [this](const QString& line) {
+            log << line;
+            if (atLine) atLine(line);
+        };
         return RefusalOf([&] { run.StartUpgrade(); }).toStdString();
     }
     std::string Trace() { return RowsOf(*db, "select Script from Trace order by Number").join(' ').toStdString(); }
@@ -92,6 +95,7 @@ protected:
     QTemporaryDir programs;
     const QString tool = programs.filePath("Update");
     QStringList log;
+    std::function<void(const QString& line)> atLine;
 };
 }
 BOTH_ENGINES(Upgrades);
@@ -227,6 +231,28 @@ TEST_P(Upgrades, AFailedStepLeavesTheVersionBeforeAndTheNextRunGoesOn)
     backup::RestoreDatabase(*db, ReadRegValue("DataImportBackup", "").toString());
     EXPECT_EQ(GetDatabaseVersion(), Money(2.6));
     EXPECT_EQ(Trace(), "");
+}
+
+// As on a disk that becomes full at the very end.
+TEST_P(Upgrades, FailingAtTheEndLeaveTheVersionBefore)
+{
+    const QString before = AllSteps().back().version.ToText();
+    SetBack(before);
+    atLine = [this](const QString& line) {
+        if (!line.contains("Repost Premium Deposit")) return;
+        const QString ends = "before update on Setting %1 when (new.Value like '%ProperData=1%') ";
+        db->Execute(db->IsServer() ? "create function full_disk() returns trigger language plpgsql as 'begin raise exception ''disk full''; end'; "
+                                     "create trigger full_disk " +
+                                         ends.arg("for each row") + "execute function full_disk()"
+                                   : "create trigger full_disk " + ends.arg("") + "begin select raise(abort, 'disk full'); end");
+    };
+    EXPECT_THAT(Run(), HasSubstr("Couldnot Upgrade from"));
+    EXPECT_EQ(GetDatabaseVersion().ToText(), before);
+    EXPECT_FALSE(IsDataProper());
+    atLine = {};
+    EXPECT_EQ(Run(), "");
+    EXPECT_EQ(GetDatabaseVersion(), Money::FromText(Database::Version));
+    EXPECT_TRUE(IsDataProper());
 }
 
 TEST_P(Upgrades, KilledAgainAndAgainEndAsIfNothingHadHappened)
