@@ -144,7 +144,7 @@ QPen PenOf(int style, double width, const QColor& colour)
     constexpr int none = 5;
     constexpr Qt::PenStyle styles[] = {Qt::SolidLine, Qt::DashLine, Qt::DotLine, Qt::DashDotLine, Qt::DashDotDotLine, Qt::NoPen};
     const int kind = style & 15;
-    return {colour, width, styles[kind > none ? 0 : kind]};
+    return {colour, std::max(0., width), styles[kind > none ? 0 : kind]};
 }
 
 QBrush BrushOf(int style, const QColor& colour) { return style == 1 ? QBrush(Qt::NoBrush) : QBrush(colour); }

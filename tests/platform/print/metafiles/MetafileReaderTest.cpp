@@ -51,20 +51,20 @@ TEST(MetafileReader, ReadsWhatThePagesWereWrittenAs)
     EXPECT_TRUE(ReadMetafile("GIF89a").isNull());
 }
 
-TEST(MetafileReader, BearsTextUnderAnExtremelyUnevenScale)
+TEST(MetafileReader, BearsWhatNoDrawingProgramWrites)
 {
     const auto record = [](int kind, const Bytes& numbers) { return Bytes().Longs({int(numbers.size() + 6) / 2}).Words({kind}).Plus(numbers); };
-    for (const int height : {1, 20, 20'000}) {
-        const Bytes file =
-            Bytes()
-                .Longs({0x00090001})
-                .Words({0x300, 0, 0, 1, 0, 0, 0})
-                .Plus(record(wmf::SetWindowSize, Bytes().Words({30'000, 30'000})))
-                .Plus(record(wmf::CreateFont, Bytes().Words({height, 0, 0, 0, 400}).Plus(QByteArray(8, 0)).Plus(QByteArray("Open Sans", 10))))
-                .Plus(record(wmf::SelectObject, Bytes().Words({0})))
-                .Plus(record(wmf::SetWindowSize, Bytes().Words({1, 30'000})))
-                .Plus(record(wmf::Text, Bytes().Words({0, 0, 2, 0}).Plus("Ay")))
-                .Plus(record(wmf::EndOfFile, {}));
-        EXPECT_FALSE(ReadMetafile(file).isNull());
-    }
+    const auto select = record(wmf::SelectObject, Bytes().Words({0}));
+    constexpr int dashed = 1;
+    const auto reads = [&](const QByteArray& records) {
+        const Bytes head = Bytes().Longs({0x00090001}).Words({0x300, 0, 0, 1, 0, 0, 0});
+        return !ReadMetafile(QByteArray(head) + record(wmf::SetWindowSize, Bytes().Words({7'488, 24'164})) + records).isNull();
+    };
+    const Bytes font = Bytes().Words({2, 0, 0, 0, 400}).Plus(QByteArray(8, 0)).Plus(QByteArray("Open Sans", 10));
+    EXPECT_TRUE(reads(record(wmf::CreateFont, font) + select + record(wmf::SetWindowSize, Bytes().Words({32'767, 2})) +
+                      record(wmf::Text, Bytes().Words({0, 0, 2, 0}).Plus("Ay"))))
+        << "text under an extremely uneven scale";
+    EXPECT_TRUE(reads(record(wmf::CreatePen, Bytes().Words({dashed, -26'391, 0, 0, 0})) + select +
+                      record(wmf::Rectangle, Bytes().Words({1'550, 11'440, 460, 460}))))
+        << "a dashed line of a width below 0";
 }
