@@ -237,6 +237,7 @@ void TfrmBaseMain::ComeForward()
     QWidget* top = QApplication::activeModalWidget();
     setWindowState(windowState() & ~Qt::WindowMinimized);
     raise();
+    if (top) top->raise();
     (top ? top : this)->activateWindow();
 }
 
