@@ -69,15 +69,20 @@ TEST_F(Outages, AServerThatHangsIsWaitedForOrGivenUp)
         {
             EXPECT_EQ(text, "The server doesn't answer yet. Waiting for it...");
             EXPECT_TRUE(cancellable);
+            // What an event may start meanwhile.
+            EXPECT_EQ(RefusalOf([&] { desk->Int("select 1"); }), "stopped");
+            EXPECT_EQ(RefusalOf([&] { desk->Transaction([] {}); }), "stopped");
             if (++looks % 3) return true;
             if (comesBack) relay->hangs = false;
             return comesBack;
         }
         Relay* relay;
+        Database* desk;
         int looks = 0;
         bool comesBack = true;
     } user;
     user.relay = &*relay;
+    user.desk = &*desk;
     const QScopedValueRollback hurry(ServerResult::patience, 30);
     const auto count = [&] { return desk->Int("select count(*) from Caption where ShortCaption = 'Holi'"); };
     ASSERT_EQ(count(), 0);

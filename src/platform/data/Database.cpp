@@ -389,6 +389,7 @@ bool Database::WasCommitted(qint64 transaction)
 
 void Database::Transaction(const std::function<void()>& work)
 {
+    ServerResult::RefuseWhileWaiting();    // It would spoil the one that waits.
     if (depth) {
         try {
             return work();

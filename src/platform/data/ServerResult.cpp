@@ -1,6 +1,7 @@
 #include "platform/data/ServerResult.h"
 #include "platform/data/AskOnce.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Errors.h"
 #include <QDateTime>
 #include <QDeadlineTimer>
 #include <QScopedValueRollback>
@@ -17,6 +18,7 @@ namespace {
 using Answer = std::shared_ptr<PGresult>;
 Answer Owned(PGresult* result) { return {result, PQclear}; }
 
+bool isWaiting = false;
 bool hasGivenUp = false;    // The user has cancelled the last wait.
 
 // True as soon as something has arrived or, when there is more to send, there is room for it. False after a moment.
@@ -43,6 +45,7 @@ public:
     }
 
 private:
+    const QScopedValueRollback<bool> waiting{isWaiting, true};
     const QDeadlineTimer patience{ServerResult::patience};
     bool isShown = false;
 };
@@ -73,8 +76,14 @@ Answer LastAnswer(PGconn* connection, const std::function<int()>& send)
 }
 }
 
+void ServerResult::RefuseWhileWaiting()
+{
+    if (isWaiting) throw Abort{};
+}
+
 bool ServerResult::Reconnect(PGconn* connection)
 {
+    RefuseWhileWaiting();
     if (!PQresetStart(connection)) return false;
     const QDeadlineTimer limit(10'000);
     Wait wait;

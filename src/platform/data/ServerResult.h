@@ -13,7 +13,12 @@ class ServerResult : public QSqlResult {
 public:
     // A script is any number of statements without values. Its result is that of the last one.
     enum Kind { Statement, Script };
-    ServerResult(const QSqlDriver& driver, PGconn* connection, Kind kind = Statement) : QSqlResult(&driver), connection(connection), kind(kind) {}
+    ServerResult(const QSqlDriver& driver, PGconn* connection, Kind kind = Statement) : QSqlResult(&driver), connection(connection), kind(kind)
+    {
+        RefuseWhileWaiting();
+    }
+    // The window that says so lets events through, and one of them may want to ask the server too. That ends silently, since the line is taken.
+    static void RefuseWhileWaiting();
     static bool Reconnect(PGconn* connection);
     static inline int patience = 5'000;                  // How many milliseconds the server may take before the user is told.
     static inline const QString givenUp = "given up";    // The code of the error after that Cancel.
