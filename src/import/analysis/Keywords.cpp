@@ -30,12 +30,12 @@ qsizetype IndexOfWord(const QString& text, const QString& word, qsizetype from)
     return -1;
 }
 
-// What follows the name of a place, if that belongs to a street or a building.
-bool IsInStreet(const QString& rest)
+// The letters of a line end here.
+qsizetype EndOfLetters(const QString& line)
 {
-    static const QRegularExpression street("^\\W*(ROAD|RD|STREET|ST|LANE|MARG|PATH|HIGHWAY|BYPASS|COLONY|NAGAR|CHOWK|NAKA|GATE|BAZAA?R|PETH|"
-                                           "SOCIETY|CHS|APARTMENTS?|APTS?|BUILDING|BLDG|HOUSE|BHAVAN|BHAWAN|HOTEL|BANK)\\b");
-    return rest.contains(street);
+    qsizetype end = line.size();
+    while (end > 0 && !line[end - 1].isLetter()) --end;
+    return end;
 }
 }
 
@@ -101,12 +101,26 @@ bool Keywords::IsDistrict(const QString& line, qsizetype at) const
     return std::ranges::any_of(Of('I'), [&](const Rule& rule) { return before.endsWith(rule.keyword); });
 }
 
+// SATARA ROAD is a street, and so is MUMBAI PUNE ROAD. `rest` follows the name of a place.
+bool Keywords::IsInStreet(const QString& rest) const
+{
+    static const QRegularExpression street("^(ROAD|RD|STREET|ST|LANE|MARG|PATH|HIGHWAY|BYPASS|COLONY|NAGAR|CHOWK|NAKA|GATE|BAZAA?R|PETH|"
+                                           "SOCIETY|CHS|APARTMENTS?|APTS?|BUILDING|BLDG|HOUSE|BHAVAN|BHAWAN|HOTEL|BANK)\\b"),
+        gap("^\\W+");
+    const QString next = QString(rest).remove(gap);
+    return next.contains(street) || std::ranges::any_of(Of('C'), [&](const Rule& place) {
+               return next.startsWith(place.keyword) && IsInStreet(next.sliced(place.keyword.size()));
+           });
+}
+
 QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place) const
 {
     QString upper = line;
     for (QChar& c : upper) c = c.toUpper();    // Letter by letter, so that the places stay the same.
-    qsizetype end = upper.size();
-    while (end > 0 && !upper[end - 1].isLetter()) --end;
+    qsizetype end = EndOfLetters(upper);
+    for (const Rule& part : Of('R'))    // THANE (W)
+        if (const qsizetype at = upper.lastIndexOf(part.keyword); type == 'C' && at >= 0 && at + part.keyword.size() >= end)
+            end = EndOfLetters(upper.left(at));
     std::vector<Rule> rules = Of(type);
     if (type == 'D') std::ranges::copy(Of('C'), back_inserter(rules));    // Many districts bear the name of their city.
     for (const Rule& rule : rules) {
@@ -129,7 +143,7 @@ void Keywords::ExtractCityDistrictState(Address& address) const
     const std::vector<QString*> lines{&address.Add1, &address.Add2, &address.Add3};
     for (QString* line : lines)    // The PIN code has its own place.
         if (!address.Zip.isEmpty() && line->contains(address.Zip)) *line = TrimUnwantedCharacters(line->remove(address.Zip));
-    for (const auto& [type, value] : {std::pair{'C', &address.City}, {'D', &address.District}, {'T', &address.State}}) {
+    for (const auto& [type, value] : {std::pair{'T', &address.State}, {'C', &address.City}, {'D', &address.District}}) {
         for (auto line = lines.rbegin(); line != lines.rend() && value->isEmpty(); ++line) *value = ExtractAddressKeyword(**line, type, AtTheEnd);
         for (auto line = lines.begin(); line != lines.end() && value->isEmpty(); ++line) *value = ExtractAddressKeyword(**line, type, Anywhere);
     }

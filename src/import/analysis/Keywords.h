@@ -28,6 +28,7 @@ private:
     const std::vector<Rule>& Of(char type) const;
     const Rule* FirstIn(const QString& text, char type) const;
     bool IsDistrict(const QString& line, qsizetype at) const;
+    bool IsInStreet(const QString& rest) const;
     enum Place { AtTheEnd, Anywhere };
     QString ExtractAddressKeyword(QString& line, char type, Place place) const;
     bool TakeMarkerFromHolder(QString& holder, QString& proposer, const QString& firstLine) const;

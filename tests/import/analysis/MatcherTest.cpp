@@ -94,6 +94,8 @@ TEST(Keywords, FindTheTownAndLeaveStreetsAlone)
         {{"12 SOLAPUR RD", "HADAPSAR PUNE", "NEAR SATARA BUS STAND"}, "12 SOLAPUR RD|HADAPSAR|NEAR SATARA BUS STAND|Pune"},
         {{"4 SURAT STREET", "MUMBAI", "MASJID"}, "4 SURAT STREET||MASJID|Mumbai"},
         {{"7 HYDERABAD COLONY", "", ""}, "7 HYDERABAD COLONY|||"},
+        {{"OLD MUMBAI-PUNE ROAD", "KASARWADI", ""}, "OLD MUMBAI-PUNE ROAD|KASARWADI||"},
+        {{"OPP HOTEL SATARA", "THANE (W) MAHARASHTRA", ""}, "OPP HOTEL SATARA|||Thane West"},
         {{"7 SHANTI NIWAS", "PUNE CITY", ""}, "7 SHANTI NIWAS|CITY||Pune"}};
     for (const auto& [lines, expected] : cases) {
         Address a{.Add1 = lines[0], .Add2 = lines[1], .Add3 = lines[2], .Zip = "411037"};
