@@ -89,6 +89,17 @@ QString ArchiveIn(const QString& target)
     return target.endsWith('/') || QFileInfo(target).isDir() ? QDir(target).filePath("Trivenska.Bak") : target;
 }
 
+QString ArchiveOfBook(Database& db, const QString& archive)
+{
+    const QFileInfo file(archive);
+    QStringList candidates{archive};
+    for (const QFileInfo& kept : file.dir().entryInfoList({file.completeBaseName() + " *." + file.suffix()}, QDir::Files, QDir::Time))
+        candidates << kept.filePath();
+    const Snapshot now = Snapshot::Take(db);
+    const auto own = std::ranges::find_if(candidates, [&](const QString& one) { return now.Continues(one, true); });
+    return own == candidates.end() ? archive : *own;
+}
+
 void BackupDatabase(Database& db, const QString& target)
 {
     if (!IsDataProper()) throw DatabaseError{"It seems data has become corrupt while importing Data. Can't Backup"};

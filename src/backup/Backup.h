@@ -19,5 +19,7 @@ void BackupDatabase(Database& db, const QString& archive);
 // then not begin. The start of the program offers this archive when the data was left improper. Without a name it is Backup/TrivenskaBack.bak in
 // the data folder.
 void WriteSafetyArchive(Database& db, const QString& archive = {});
+// Another book of this desk may have written its own to the same place since. Then this is the one that was kept beside it.
+QString ArchiveOfBook(Database& db, const QString& archive);
 
 }

@@ -72,21 +72,23 @@ QString Snapshot::Checksum() const
     return sum.toHex();
 }
 
-bool Snapshot::Continues(const QString& archive) const
+// Whether most of the people and policies of the other book are in this one.
+bool Snapshot::Holds(const Snapshot& other) const
+{
+    for (const char* sql : {"select distinct lower(Name) from Member", "select distinct lower(PolicyNo) from PolicyProposal"}) {
+        QSet<QString> here;
+        for (const QStringList& row : SqliteFile(File()).Rows(sql)) here << row[0];
+        const auto there = SqliteFile(other.File()).Rows(sql);
+        if (2 * std::ranges::count_if(there, [&](const QStringList& row) { return here.contains(row[0]); }) < std::ssize(there)) return false;
+    }
+    return true;
+}
+
+bool Snapshot::Continues(const QString& archive, bool isRecent) const
 {
     try {
         const Snapshot earlier = Unpack(archive, JustWritten);
-        SqliteFile file(earlier.File());
-        for (const auto& [table, column] : {std::pair("Member", "Name"), std::pair("PolicyProposal", "PolicyNo")}) {
-            QSet<QString> here;
-            const QString sql = QString("select distinct lower(%1) from %2").arg(column, table);
-            for (const QStringList& row : SqliteFile(File()).Rows(sql)) here << row[0];
-            qsizetype found = 0;
-            const auto before = file.Rows(sql);
-            for (const QStringList& row : before) found += here.contains(row[0]);
-            if (2 * found < std::ssize(before)) return false;
-        }
-        return true;
+        return Holds(earlier) && (!isRecent || earlier.Holds(*this));
     } catch (const DatabaseError&) {
         return false;
     }

@@ -15,8 +15,9 @@ public:
 
     QString File() const { return folder.filePath("Trivenska.db"); }
     QString Checksum() const;
-    // True for an archive of the same book: most of its people and policies are here too. Also false when it can't be read.
-    bool Continues(const QString& archive) const;
+    // True for an archive of the same book: most of its people and policies are here too. A recent one has most of these as well. Also false when
+    // it can't be read.
+    bool Continues(const QString& archive, bool isRecent = false) const;
 
     // Unpack fills these, so that the user can be told what he is about to restore.
     QDateTime taken;
@@ -24,6 +25,7 @@ public:
 
 private:
     Snapshot();
+    bool Holds(const Snapshot& other) const;
     void Check(Origin origin);
     QTemporaryDir folder;
 };

@@ -177,6 +177,7 @@ TEST_P(Backups, KeepAnotherBooksArchiveBesideTheirOwn)
     ASSERT_EQ(archives().size(), 2);
     EXPECT_EQ(FileContent(folder.filePath("Trivenska " + QDate::currentDate().toString(Qt::ISODate) + ".Bak")), good);
     EXPECT_EQ(Snapshot::Unpack(archive).policies, 0);
+    EXPECT_EQ(FileContent(ArchiveOfBook(*db, archive)), good);
 
     // A later state of the same book takes its archive's place.
     BackupDatabase(*db, archive);

@@ -64,7 +64,7 @@ TfrmRestore::TfrmRestore(QWidget* parent) : Dialog("Restore Database", parent)
 
 void RestoreAtStart(const QString& archive)
 {
-    RestoreAsAdministrator(Db(), archive);
+    RestoreAsAdministrator(Db(), ArchiveOfBook(Db(), archive));
     ask->Say("Database Restored successfully");
     Db().CheckVersion();    // The safety archive of an upgrade holds the version before it.
 }
