@@ -3,7 +3,7 @@
 #include "core/Modes.h"
 #include "core/PolicyStatus.h"
 #include "home/HomeList.h"
-#include "plans/Plan.h"
+#include "plans/premium/Arrears.h"
 #include "plans/premium/Commission.h"
 #include "platform/data/AskOnce.h"
 #include "platform/forms/look/Look.h"
@@ -23,7 +23,7 @@ const QString latestFirst = " order by d.DueDate desc, f.Name, m.Name, d.PolicyN
 Values Dates(int days)
 {
     const QDate today = Today();
-    return {{"from", today.addDays(-180)}, {"to", today.addDays(days)}, {"floor", today.addYears(-5)}};
+    return {{"today", today}, {"from", today.addDays(-180)}, {"to", today.addDays(days)}, {"floor", today.addYears(-5)}};
 }
 
 QString Title(const QString& what, int days)
@@ -50,11 +50,13 @@ const QString premiums =
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
         p.PlanInternalNo, 'LIC' as CompanyShortName, p.Mode as ShortMode, p.ECS, p.PremiumPayiTerm, p.LastUnPaidPremium as FUP,
         u.DueDate, u.PremiumAmount as OnlyPremium, u.ServiceTax
-    from PolicyProposal p join PremiumDue u on u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.DueDate =
+    from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
+        join PremiumDue u on u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.DueDate =
         (select max(DueDate) from PremiumDue
          where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount and DueDate between :from and :to)
     where p.PolicyPropInternalNo in (select PolicyPropInternalNo from PolicyProposal where LastUnPaidPremium between :floor and :to)
-        and p.Mode <> 'S' and p.PolicyStatus not in ('M', 'C', 'S') and (:remark = 'All' or p.SpecialRemark = :remark)
+        and p.Mode <> 'S' and )" +
+                    plans::OwesPremiums() + R"( and (:remark = 'All' or p.SpecialRemark = :remark)
     union all
     select o.OtherPolicyInternalNo, o.PolicyNo, o.HolderInternalNo, o.AgencyInternalNo, o.BranchInternalNo, null,
         o.CompanyShortName, o.Mode, o.ECS, o.PremiumPayiTerm, o.LastUnPaidPremium, u.DueDate, u.Premium, null

@@ -1,6 +1,139 @@
+#include "communication/SmsDesk.h"
+#include "communication/sms/Figures.h"
+#include "communication/sms/Templates.h"
 #include "figures/PolicyStates.h"
+#include "home/HomeList.h"
+#include "reports/premiums/Reports.h"
 
-class WhatIsOwed : public PolicyStates {};
+namespace {
+
+// What a place asks a client for on a policy; nothing where it leaves the policy out.
+struct Owed {
+    Money total, fee;
+    QDate since, last;    // The first and the last premium that the total counts. A place may not tell the last.
+};
+using OwedByPolicy = std::map<QString, Owed>;    // by policy number
+
+}
+
+class WhatIsOwed : public PolicyStates {
+protected:
+    WhatIsOwed()
+    {
+        db->Run("update Address set Cellular = '9822000001'");
+        db->Run("update SMS set Message = '|{NetPremium}|{LateFee}|{FUP}|{DueDate}|', AddSignature = 0 where SMSInternalNo in (225, 234)");
+    }
+
+    // ---- places that list what is owed on a day
+
+    // The columns are the number, the total, the fee and the first unpaid premium.
+    static OwedByPolicy Listed(const print::Report& report, const QStringList& captions)
+    {
+        OwedByPolicy owed;
+        for (const print::Sheet* sheet : TablesIn(report.body))
+            for (const auto& row : sheet->rows) {
+                QVariantList values;
+                for (const QString& caption : captions)
+                    values
+                        << row.at(size_t(std::ranges::find(sheet->columns, caption, &print::Sheet::Column::caption) - sheet->columns.begin())).value;
+                owed[values[0].toString()] = {values[1].value<Money>(), values[2].value<Money>(), values[3].toDate(), {}};
+            }
+        return owed;
+    }
+    static OwedByPolicy InDueList()
+    {
+        const Values all{{"order", "P"}, {"from", QDate(2000, 1, 1)}, {"to", Today()}, {"statuses", ""}, {"fiveYears", false}};
+        return Listed(Make(reports::PremiumDue(), all), {"Policy No", "Due Amount", "Late Fee", "FUP Date"});
+    }
+    static OwedByPolicy InOutstandingList()
+    {
+        return Listed(Make(reports::PremiumOutstanding(), {{"order", "P"}, {"from", QDate(2000, 1, 1)}}),
+                      {"Policy No", "Due Amount", "Late Fee", "FUP Date"});
+    }
+    static OwedByPolicy InLetters()
+    {
+        return Listed(Make(reports::PremiumReminder(),
+                           {{"from", QDate(2000, 1, 1)}, {"to", Today()}, {"statuses", "I,L,R,E,F,M,C,S"}, {"agencies", "1"}, {"fiveYears", false}}),
+                      {"PolicyNo", "Total Due", "Late Fee", "Unpaid Since"});
+    }
+    // The home page leaves out what has been unpaid for long.
+    static OwedByPolicy InMessages()
+    {
+        const HomeList list = PremiumDueList();
+        const auto set = list.MakeSet(Db());
+        HomeChosen chosen{{"Due", 15}};
+        for (const HomeChoice& choice : list.choices)
+            if (!chosen.contains(choice.kept)) chosen[choice.kept] = choice.start;
+        list.read(*set, chosen);
+        Answers answers;
+        answers.yes = false;
+        FormFiller screens;
+        OwedByPolicy owed;
+        for (const Row& row : set->Rows()) {
+            SmsAction("Due").run(row, screens, sms::premiumDueTemplate);
+            owed[row.Text("PolicyNo")] = Told(answers.said.last());
+        }
+        return owed;
+    }
+    static Owed Told(const QString& message)
+    {
+        const auto date = [&](int part) { return QDate::fromString(message.section('|', part, part), "dd/MM/yyyy"); };
+        return {places::Read(message.section('|', 1, 1)), places::Read(message.section('|', 2, 2)), date(3), date(4)};
+    }
+    static OwedByPolicy InScheduledMessages()
+    {
+        RecordSet list(Db(), Db().Value("select SQLStatement from SQLStatement where SQLStatementID = 1").toString());
+        list.Open({{"FromDay", Today().addYears(-7)}, {"UptoDay", Today()}, {"ExecOn", Today()}});
+        OwedByPolicy owed;
+        for (const Row& row : list.Rows()) {
+            NamedValues due(row);
+            sms::AddPremiumFigures(due);
+            owed[due.Text("PolicyNo")] = {due.Amount("NetPremium"), due.Amount("LateFee"), due.Date("FUP"), due.Date("DueDate")};
+        }
+        return owed;
+    }
+
+    // ---- places that are asked for one policy
+
+    static Owed InDeposit(int policy)
+    {
+        EntityModule deposit(Db(), PremiumDeposit());
+        deposit.FormRefresh();
+        const Row d = deposit.Set().Current();
+        d["PolicyPropInternalNo"] = policy;
+        return {d.Amount("NetAmount"), d.Amount("LateFee"), d.Date("FUP"), {}};
+    }
+    static Owed InRevivalLetter(int policy)
+    {
+        const print::Report letter = Make(reports::PolicyRevival(), {{"record", policy}});
+        const auto amount = [&](const QString& caption) { return places::Read(After(letter.body, caption).value(0)); };
+        return {amount("Total Amount For Revival:"), amount("Interest Payable :"), {}, {}};
+    }
+    static Owed InCalculator(int policy)
+    {
+        calculator::Calculator pages(Db());
+        pages.Refresh();
+        pages.ShowPolicy(policy);
+        const Row page = pages.Module(pages.IndexOf("tsLateFee")).Set().Current();
+        return {page.Amount("TotalDue"), page.Amount("LateFee"), page.Date("FUP"), {}};
+    }
+
+    void Compare(const PolicyInState& policy, const QString& place, const Owed& told, const Owed& right)
+    {
+        QString wrong;
+        if (told.total != right.total) wrong += " asks " + told.total.ToText() + ", not " + right.total.ToText();
+        if (told.fee != right.fee) wrong += " with a fee of " + told.fee.ToText() + ", not " + right.fee.ToText();
+        if (right.total > 0 && told.since.isValid() && told.since != right.since) wrong += " since " + told.since.toString(Qt::ISODate);
+        if (right.total > 0 && told.last.isValid() && told.last != right.last) wrong += " up to " + told.last.toString(Qt::ISODate);
+        if (!wrong.isEmpty()) Complain(policy, place, wrong);
+    }
+    void Complain(const PolicyInState& policy, const QString& place, const QString& how)
+    {
+        faults[place + ", " + policy.state] << QString::number(policy.sale->plan->traits.planNo) + ' ' + how.trimmed();
+    }
+
+    std::map<QString, QStringList> faults;
+};
 BOTH_ENGINES(WhatIsOwed);
 
 // Status, and the number of premiums that lie open up to the day, as patterns.
@@ -34,4 +167,48 @@ TEST_P(WhatIsOwed, EachPolicyStandsAsItsStateSays)
     EXPECT_EQ(db->Int("select count(*) from OtherPolicyPremium where OtherPolicyInternalNo = :key and DueDate <= :today",
                       {{"key", EnterAnotherInsurers().key}, {"today", day}}),
               2);
+}
+
+// The premiums are those that lie open, the fee is the deposit's.
+TEST_P(WhatIsOwed, IsTheSameInAllPlaces)
+{
+    const QStringList oweNothing{"paying", "paid ahead", "unpaid for six years", "claimed", "surrendered", "matured", "matured after it was reduced"};
+    std::map<QDate, std::vector<PolicyInState>> byDay;
+    for (const PolicyInState& policy : InEveryState()) byDay[policy.today].push_back(policy);
+    for (const auto& [today, policies] : byDay) {
+        const ClockAt then(today);
+        const std::pair<QString, OwedByPolicy> lists[]{{"Premium Due", InDueList()},
+                                                       {"Premium Outstanding", InOutstandingList()},
+                                                       {"reminder letter", InLetters()},
+                                                       {"SMS", InMessages()},
+                                                       {"scheduled SMS", InScheduledMessages()}};
+        for (const PolicyInState& policy : policies) {
+            QSqlQuery stored =
+                db->Run("select PolicyNo, PolicyStatus, sum(PremiumAmount), min(DueDate), max(DueDate) from PolicyProposal as p "
+                        "left join PremiumDue as d on d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount "
+                        "and DueDate <= :today where p.PolicyPropInternalNo = :key group by PolicyNo, PolicyStatus",
+                        {{"key", policy.key}, {"today", today}});
+            stored.next();
+            const Owed deposit = InDeposit(policy.key);
+            Owed right;
+            if (!oweNothing.contains(policy.state)) {
+                right = {Normal(Type::Money, stored.value(2)).value<Money>() + deposit.fee, deposit.fee, Normal(Type::Date, stored.value(3)).toDate(),
+                         Normal(Type::Date, stored.value(4)).toDate()};
+                const bool isFree = policy.state == "owing a single premium" || policy.sale->plan->traits.unitLinked;
+                if (isFree == (deposit.fee > 0)) Complain(policy, "deposit", "has a fee of " + deposit.fee.ToText());
+            }
+            Compare(policy, "deposit", deposit, right);
+            Compare(policy, "calculator", InCalculator(policy.key), right);
+            for (const auto& [place, owed] : lists) {
+                const auto told = owed.find(stored.value(0).toString());
+                const bool isTooOldForHome = place == "SMS" && right.last.isValid() && right.last.addDays(180) < today;
+                if (told != owed.end() || !isTooOldForHome) Compare(policy, place, told == owed.end() ? Owed() : told->second, right);
+            }
+            if (!QString("LRE").contains(stored.value(1).toString())) continue;    // Nobody revives it.
+            Owed revival;
+            const QString refusal = RefusalOf([&] { revival = InRevivalLetter(policy.key); });
+            if (refusal.isEmpty() || right.total > 0) Compare(policy, "revival letter", revival, right);
+        }
+    }
+    for (const auto& [where, what] : faults) ADD_FAILURE() << qPrintable(where + ": " + QString::number(what.size()) + " plans, such as " + what[0]);
 }

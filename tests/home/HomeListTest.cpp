@@ -110,7 +110,7 @@ TEST_P(HomeRows, APolicyShowsItsLatestPremiumDue)
     AddPolicy({2014, 3, 15}, "Y", 20, 12'000, {2025, 3, 15});
     AddPolicy({2014, 3, 15}, "Q", 20, 3'000, {2023, 9, 15});
     AddPolicy({2023, 5, 1}, "P", 1, 50'000, {}, {{"Term", 10}});
-    AddPolicy({2022, 1, 31}, "M", 2, 1'000, {2022, 2, 28});
+    AddPolicy({2022, 1, 31}, "M", 2, 1'000, {2022, 2, 28}, {{"Term", 10}});
     AddPolicy({2020, 4, 1}, "H", 15, 2'000, {2023, 10, 1}, {{"Premium2", 2'500}, {"Premium2DOC", QDate(2024, 4, 1)}});
     AddPolicy({2015, 1, 1}, "Y", 20, 700, {2019, 1, 1});    // unpaid for more than five years
     AddPolicy({2015, 1, 1}, "S", 20, 700, {2024, 6, 1});    // collected by the employer
@@ -294,7 +294,7 @@ TEST_P(HomeRows, EachDayHasItsOwnWishes)
 
 TEST_P(HomeRows, AMessageAsksForThePremiumsThatAreOpen)
 {
-    AddPolicy({2014, 5, 15}, "M", 10, 1'000, {2024, 4, 15});    // the last one
+    AddPolicy({2014, 5, 15}, "M", 10, 1'000, {2024, 4, 15}, {{"Term", 15}});    // the last one
     AddPolicy({2014, 3, 15}, "M", 20, 1'000, {2024, 4, 15});
     AddPolicy({2014, 3, 15}, "Y", 20, 1'000, {2024, 6, 15});
     AddPolicy({2014, 5, 15}, "Q", 20, 1'000, {2024, 2, 15}, {{"Premium2", 900}, {"Premium2DOC", QDate(2024, 5, 15)}});

@@ -48,9 +48,9 @@ protected:
 
     const State nothing{};
     const State unpaid{"958999001 26/12/2024", "958999001 Mohan Desai Desai 26/12/2024 Reduced Paidup 8", "", "958999001 26/12/2024 R", "", 12};
-    // The late fee is 10,000 x (3.30123 - 3), its tax 18 %; premiums carry none since September 2025.
+    // The late fee is 10,000 x (3.30123 - 3). There has been no tax since September 2025.
     const State paid{
-        "", "958999001 Mohan Desai Desai 26/12/2027 Inforce 11", "4711 Cheque 3 33,554.00 ", "958999001 26/12/2027 I", "3 30,000.00 3,012.00 542.00 ",
+        "", "958999001 Mohan Desai Desai 26/12/2027 Inforce 11", "4711 Cheque 3 33,012.00 ", "958999001 26/12/2027 I", "3 30,000.00 3,012.00 0.00 ",
         9};
 };
 BOTH_ENGINES(PolicyRoad);

@@ -23,8 +23,7 @@ TdmPolicy::TdmPolicy(int key, int exceptDeposit)
     BranchInternalNo = p.Int("BranchInternalNo");
     PolicyNo = p.Text("PolicyNo");
     ECS = p.Bit("ECS");
-    Premium2 = p.Amount("Premium2");
-    Premium2DOC = p.Date("Premium2DOC");
+    Status = p.Text("PolicyStatus");
     IsTaxed = p.Bit("IsServiceTaxApplicable");
     plan = PlanOf(p);
 
@@ -53,6 +52,8 @@ int TdmPolicy::GetDueInstalmentCount(QDate asOn) const
     return count;
 }
 
+int TdmPolicy::GetOwedInstalmentCount(QDate asOn) const { return IsOver(asOn) ? 0 : GetDueInstalmentCount(asOn); }
+
 QDate TdmPolicy::GetLastDueDate(int count) const
 {
     InstalmentCounter counter;
@@ -62,20 +63,9 @@ QDate TdmPolicy::GetLastDueDate(int count) const
     return last;
 }
 
-Money TdmPolicy::GetTotalPremiumDue(QDate upTo) const
-{
-    Money total;
-    for (const plans::Flow& due : Dues)
-        if (due.Date <= upTo) total += due.Amount;
-    return total;
-}
-
 plans::Arrears TdmPolicy::GetPrice(int count, QDate paidOn) const
 {
-    if (count <= 0) return {.Count = count};
     plans::UnpaidPolicy then = *this;
     then.AsOnDate = paidOn;
-    plans::Arrears price = plans::GetLateCharges(then, count);
-    price.Premiums = GetTotalPremiumDue(GetLastDueDate(count));
-    return price;
+    return plans::GetPrice(then, count > 0 ? CountUpTo(GetLastDueDate(count)) : 0);
 }

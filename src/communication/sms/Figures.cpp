@@ -2,7 +2,7 @@
 #include "core/Amounts.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
-#include "plans/Plan.h"
+#include "plans/premium/Arrears.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "reports/common/Worth.h"
@@ -10,28 +10,25 @@
 namespace sms {
 namespace {
 
-// The premiums from the first unpaid one to a date; that one counts before it is due, too.
-int CountPending(const QString& mode, QDate firstUnpaid, QDate upTo)
+// The policy of a list's row, to be paid on its due date, or today if that is over. A list that lacks its key knows one premium alone.
+plans::UnpaidPolicy PolicyOf(const NamedValues& row)
 {
-    if (mode == "P") return firstUnpaid.isValid();
-    return GetDueInstalmentCount(mode, firstUnpaid, std::max(upTo, firstUnpaid));
-}
-
-struct LateFee {
-    Money fee, tax;
-};
-LateFee LateFeeOf(const NamedValues& row, Money premium, int instalments, QDate paidOn)
-{
-    const plans::TDMPlan* plan = plans::FindPlan(row.Int("PlanInternalNo"));
-    if (!plan) return {};
-    plans::TPolicyDetail policy;
-    policy.DOC = row.Date("DOC");
-    policy.FUP = row.Date("FUP");
-    policy.AsOnDate = paidOn;
-    policy.Mode = row.Text("Mode");
-    policy.PremiumPayingTerm = row.Int("PremiumPayiTerm");
-    policy.Premium = premium;
-    return {plan->CalcRevivalLateFee(policy, instalments), plan->CalcLateFeeWithTax(policy, instalments)};
+    const QDate due = std::max(row.Date("DueDate"), row.Date("FUP"));
+    plans::UnpaidPolicy policy;
+    if (const int key = row.Int("PolicyPropInternalNo")) {
+        policy = plans::ReadUnpaidPolicies({key}, due).value(key);
+    } else {
+        policy.PlanInternalNo = row.Int("PlanInternalNo");
+        policy.DOC = row.Date("DOC");
+        policy.FUP = row.Date("FUP");
+        policy.Mode = row.Text("Mode");
+        policy.PremiumPayingTerm = row.Int("PremiumPayiTerm");
+        policy.Premium = row.Amount("ActualPremium");
+        policy.IsTaxed = true;
+        policy.Dues = plans::EqualDues(policy, policy.Mode == "P" ? policy.FUP.isValid() : GetDueInstalmentCount(policy.Mode, policy.FUP, due));
+    }
+    policy.AsOnDate = std::max(due, Today());
+    return policy;
 }
 }
 
@@ -54,29 +51,24 @@ void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid)
 void AddPremiumFigures(NamedValues& row)
 {
     const auto lacks = [&](const char* column) { return row.Knows(column) && row.Value(column).isNull(); };
-    const QDate due = row.Date("DueDate"), firstUnpaid = row.Date("FUP"), paidOn = std::max(due, Today());
+    const QDate due = row.Date("DueDate"), firstUnpaid = row.Date("FUP");
     if (lacks("ECSDate") && row.Text("Mode") == "E" && due.isValid()) row.Set("ECSDate", RoundToReminderDay(due));
     if (!row.KnowsAll({"PlanInternalNo", "DOC", "FUP", "PremiumPayiTerm", "DueDate", "ActualPremium", "Mode"})) return;
-    const Money premium = row.Amount("ActualPremium");
-    const int pending = CountPending(row.Text("Mode"), firstUnpaid, due);
+    const plans::Arrears owed = plans::GetArrears(PolicyOf(row), std::max(due, firstUnpaid));
     if (lacks("PremiumWithTax")) {
-        const plans::TDMPlan* plan = plans::FindPlan(row.Int("PlanInternalNo"));
-        const int year = CompletedYears(row.Date("DOC"), due) + 1;
-        const Money tax = plan ? RoundAmount(Percent(premium, plan->GetPlanTaxPercent(year, row.Int("PremiumPayiTerm"), paidOn))) : Money();
-        row.SetAmount("PremiumWithTax", premium + tax);
-        row.SetAmount("PremiumGST", tax * pending);
+        row.SetAmount("PremiumWithTax",
+                      owed.Dues.empty() ? row.Amount("ActualPremium") : owed.Dues.back().Premium + RoundAmount(owed.Dues.back().ServiceTax));
+        row.SetAmount("PremiumGST", owed.ServiceTax);
     }
     if (lacks("LateFee")) {
-        const LateFee late = LateFeeOf(row, premium, pending, paidOn);
-        row.SetAmount("LateFee", late.fee);
-        row.SetAmount("LateFeeGST", late.tax);
-        row.Set("NoOfPremiumPending", pending);
+        row.SetAmount("LateFee", owed.LateFee);
+        row.SetAmount("LateFeeGST", owed.LateFeeServiceTax);
+        row.Set("NoOfPremiumPending", owed.Count);
     }
-    if (!lacks("NetPremium") || !row.KnowsAll({"NoOfPremiumPending", "PremiumWithTax", "LateFee"})) return;
-    const Money count = row.Amount("NoOfPremiumPending");
-    row.SetAmount("TotalPremiumWithoutTax", count * premium);
-    row.SetAmount("TotalGST", RoundAmount(row.Amount("PremiumGST") + row.Amount("LateFeeGST")));
-    row.SetAmount("NetPremium", count * row.Amount("PremiumWithTax") + row.Amount("LateFee") + row.Amount("LateFeeGST"));
+    if (!lacks("NetPremium")) return;
+    row.SetAmount("TotalPremiumWithoutTax", owed.Premiums);
+    row.SetAmount("TotalGST", owed.ServiceTax + owed.LateFeeServiceTax);
+    row.SetAmount("NetPremium", owed.Total());
 }
 
 void AddLoanFigures(NamedValues& row)

@@ -86,27 +86,19 @@ int ChooseTemplate(const Values& templates, const SmsRequest& request, Screens& 
     return chosen < 0 || !request.current ? 0 : templates[size_t(chosen)].second.toInt();
 }
 
-// What a deposit of today would pay; a first unpaid premium that lies ahead counts, too. Other insurers have no plan: neither fee nor tax.
+// What a deposit of today would pay; a first unpaid premium that lies ahead counts, too.
 plans::Arrears OwedOn(Row row)
 {
-    plans::UnpaidPolicy policy;
-    policy.PlanInternalNo = row.Int("PlanInternalNo");
-    policy.DOC = row.Date("DOC");
-    policy.FUP = row.Date("FUP");
-    policy.AsOnDate = Today();
-    policy.PremiumPayingTerm = row.Int("PremiumPayiTerm");
-    policy.Mode = row.Text("ShortMode");
-    policy.IsTaxed = row.Bit("IsServiceTaxApplicable");
-    const QString open = row.Has("PlanInternalNo")
-                             ? "select DueDate, PremiumAmount from PremiumDue where PolicyPropInternalNo = :policy and PremiumAmount > AdjustAmount"
-                             : "select DueDate, Premium from OtherPolicyPremium where OtherPolicyInternalNo = :policy "
-                               "and OtherPremiumDepositInternalNo is null";
-    QSqlQuery dues = Db().Run(open + " and DueDate <= :upTo order by DueDate",
-                              {{"policy", row.Int("PolicyPropInternalNo")}, {"upTo", std::max(policy.FUP, Today())}});
-    while (dues.next()) policy.Dues.push_back({Normal(Type::Date, dues.value(0)).toDate(), Normal(Type::Money, dues.value(1)).value<Money>()});
-    if (policy.Dues.empty()) return {};    // Another user has just taken the money.
-    policy.Premium = policy.Dues.front().Amount;
-    return plans::GetArrears(policy, policy.Dues.back().Date, policy.Dues.back().Date);
+    const int key = row.Int("PolicyPropInternalNo");
+    const QDate upTo = std::max(row.Date("FUP"), Today());
+    if (row.Has("PlanInternalNo")) return plans::GetArrears(plans::ReadUnpaidPolicies({key}, upTo).value(key), upTo);
+    plans::UnpaidPolicy ofOtherInsurer{{.AsOnDate = Today(), .FUP = row.Date("FUP")}};
+    QSqlQuery dues = Db().Run("select DueDate, Premium from OtherPolicyPremium where OtherPolicyInternalNo = :policy "
+                              "and OtherPremiumDepositInternalNo is null order by DueDate",
+                              {{"policy", key}});
+    while (dues.next())
+        ofOtherInsurer.Dues.push_back({Normal(Type::Date, dues.value(0)).toDate(), Normal(Type::Money, dues.value(1)).value<Money>()});
+    return plans::GetArrears(ofOtherInsurer, upTo);
 }
 
 // A row of the home page's premiums, with what there is to collect today.
@@ -114,6 +106,8 @@ NamedValues DueOf(Row row)
 {
     NamedValues due(row);
     const plans::Arrears owed = OwedOn(row);
+    const QDate last = owed.Dues.empty() ? row.Date("DueDate") : owed.Dues.back().Date;    // Another user may just have taken the money.
+    due.Set("DueDate", last);
     due.Set("Name", row.Text("MemberName"));
     due.Set("PPT", row.Int("PremiumPayiTerm"));
     due.SetAmount("Premium", row.Amount("PremiumAmount"));
@@ -125,7 +119,7 @@ NamedValues DueOf(Row row)
     due.SetAmount("TotalGST", owed.ServiceTax + owed.LateFeeServiceTax);
     due.SetAmount("NetPremium", owed.Total());
     const bool byEcs = row.Text("ShortMode") == "E" || row.Bit("ECS");
-    due.Set("ECSDate", byEcs ? QVariant(RoundToReminderDay(row.Date("DueDate"))) : QVariant());
+    due.Set("ECSDate", byEcs ? QVariant(RoundToReminderDay(last)) : QVariant());
     return due;
 }
 }

@@ -1,33 +1,35 @@
 #include "plans/premium/Arrears.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
+#include "core/ServiceTax.h"
 #include "platform/data/Dates.h"
+#include "platform/data/RecordSet.h"
+#include "platform/system/Today.h"
 
 namespace plans {
 namespace {
-
-// In whole rupees, on the first `count` dues.
-Money TaxOnDues(const TDMPlan& plan, const UnpaidPolicy& policy, int count)
-{
-    const QDate taxDate = policy.TaxDate.isValid() ? policy.TaxDate : policy.AsOnDate;
-    if (!policy.IsTaxed || !plan.IsServiceTaxApplicable(taxDate)) return {};
-    const QDate last = DateAddMonths(GetModeMonths(policy.Mode) * std::max(0, count - 1), policy.FUP);
-    Money tax, before;
-    TPolicyDetail one = policy;
-    for (const Flow& due : policy.Dues) {
-        if (due.Date < policy.FUP || due.Date > last) continue;
-        const int year = WholeYearsApart(due.Date, policy.DOC) + 1;
-        Money taxed = due.Amount;
-        if (due.Date > policy.AsOnDate) {    // paid ahead: what it changes the price by is taxed, too
-            one.FUP = due.Date;
-            one.Premium = due.Amount;
-            const Money fee = plan.CalcRevivalLateFee(one, GetDueInstalmentCount(policy.Mode, policy.AsOnDate, due.Date));
-            taxed += fee - std::exchange(before, fee);
-        }
-        tax += Percent(taxed, TaxOf(policy.PlanInternalNo).On({policy.PlanInternalNo, year, policy.PremiumPayingTerm, taxDate}));
-    }
-    return RoundAmount(tax);
+constexpr int yearsToRevive = 6;
 }
+
+QDate UnpaidPolicy::End() const
+{
+    const QDate lastRevival = DateAddYears(yearsToRevive, FUP);
+    return Term > 0 ? std::min(lastRevival, DateAddYears(Term, DOC)) : lastRevival;
+}
+
+bool UnpaidPolicy::IsOver(QDate day) const { return Status == "M" || Status == "C" || Status == "S" || day >= End(); }
+
+int UnpaidPolicy::CountUpTo(QDate day) const
+{
+    return int(std::ranges::count_if(Dues, [&](const Flow& due) { return due.Date <= day; }));
+}
+
+QString OwesPremiums(const QString& firstUnpaid)
+{
+    return QString(
+               " p.PolicyStatus not in ('M', 'C', 'S') and %1 > AddMonths(:today, %2) and (p.Term < 1 or AddMonths(t.Date, 12 * p.Term) > :today) ")
+        .arg(firstUnpaid)
+        .arg(-12 * yearsToRevive);
 }
 
 QDate GetLateFeeValidity(QDate fup, QDate asOnDate)
@@ -36,39 +38,66 @@ QDate GetLateFeeValidity(QDate fup, QDate asOnDate)
     return start.addDays(start.daysTo(asOnDate) <= 14 ? 14 : 44);
 }
 
-Arrears GetLateCharges(const UnpaidPolicy& policy, int count)
+Arrears GetArrears(const UnpaidPolicy& policy, QDate upTo) { return GetPrice(policy, policy.IsOver(policy.AsOnDate) ? 0 : policy.CountUpTo(upTo)); }
+
+Arrears GetPrice(const UnpaidPolicy& policy, int count)
 {
-    Arrears owed{.Count = count};
-    const TDMPlan* plan = FindPlan(policy.PlanInternalNo);
-    if (!plan) return owed;
-    owed.GraceDays = plan->GetGraceDays(policy.Mode);
-    owed.LateFee = plan->CalcRevivalLateFee(policy, count);
-    owed.LateFeeServiceTax = plan->CalcLateFeeWithTax(policy, count);
-    owed.ServiceTax = TaxOnDues(*plan, policy, count);
+    Arrears owed{.Count = std::min(count, int(policy.Dues.size()))};
+    if (owed.Count <= 0) return owed;
+    const TDMPlan* plan = FindPlan(policy.PlanInternalNo);    // Other insurers have none: neither fee nor tax.
+    const std::vector<Money> fees = plan ? CalcLateFees(*plan, policy, policy.Dues) : std::vector<Money>(policy.Dues.size());
+    const bool isTaxed = plan && policy.IsTaxed && plan->IsServiceTaxApplicable(policy.AsOnDate);
+    for (size_t i = 0; i < size_t(owed.Count); ++i) {
+        const auto& [date, premium] = policy.Dues[i];
+        const int year = WholeYearsApart(date, policy.DOC) + 1;
+        const Money tax = isTaxed ? Percent(premium, plan->GetPlanTaxPercent(year, policy.PremiumPayingTerm, policy.AsOnDate)) : Money();
+        owed.Dues.push_back({date, premium, fees[i], tax});
+        owed.Premiums += premium;
+        owed.LateFee += fees[i];
+        owed.ServiceTax += tax;
+    }
+    owed.ServiceTax = RoundAmount(owed.ServiceTax);
+    owed.LateFeeServiceTax = RoundAmount(owed.LateFee * TDMPlan::GetGSTRate(policy.AsOnDate));
+    if (plan) owed.GraceDays = plan->GetGraceDays(policy.Mode);
     if (owed.LateFee != 0) owed.ValidUpto = GetLateFeeValidity(policy.FUP, policy.AsOnDate);
     return owed;
 }
 
-Arrears GetArrears(const UnpaidPolicy& policy, QDate lastDue, QDate upTo)
+std::vector<Flow> EqualDues(const TPolicyDetail& policy, int count)
 {
-    // A single premium is owed only where a conversion put it in the place of the others.
-    if (policy.Mode == "P" && !policy.Dues.empty()) {
-        Arrears owed = GetLateCharges(policy, 1);
-        owed.Premiums = policy.Dues[0].Amount;
-        return owed;
+    std::vector<Flow> dues;
+    for (QDate due = policy.FUP; int(dues.size()) < count; due = AddOneInstalment(policy.Mode, due)) dues.push_back({due, policy.Premium});
+    return dues;
+}
+
+QHash<int, UnpaidPolicy> ReadUnpaidPolicies(const QVariantList& keys, QDate upTo)
+{
+    QHash<int, UnpaidPolicy> policies;
+    RecordSet rows(Db(),
+                   "select p.PolicyPropInternalNo, p.PlanInternalNo, t.Date as DOC, p.Term, p.PremiumPayiTerm, p.Mode, p.Premium, p.PolicyStatus, "
+                   "c.IsServiceTaxApplicable from PolicyProposal p "
+                   "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
+                   "left join Client c on c.MemberInternalNo = p.HolderInternalNo where p.PolicyPropInternalNo in (:policies)"),
+        dues(Db(), "select PolicyPropInternalNo, DueDate, PremiumAmount from PremiumDue where PolicyPropInternalNo in (:policies) "
+                   "and PremiumAmount > AdjustAmount and DueDate <= :upTo order by PolicyPropInternalNo, DueDate");
+    rows.Open({{"policies", keys}});
+    for (const Row& row : rows.Rows()) {
+        UnpaidPolicy& policy = policies[row.Int("PolicyPropInternalNo")];
+        policy.PlanInternalNo = row.Int("PlanInternalNo");
+        policy.DOC = row.Date("DOC");
+        policy.AsOnDate = Today();
+        policy.Term = row.Int("Term");
+        policy.PremiumPayingTerm = row.Int("PremiumPayiTerm");
+        policy.Mode = row.Text("Mode");
+        policy.Premium = row.Amount("Premium");
+        policy.Status = row.Text("PolicyStatus");
+        policy.IsTaxed = row.Bit("IsServiceTaxApplicable");
     }
-    Arrears owed = GetLateCharges(policy, GetDueInstalmentCount(policy.Mode, policy.FUP, lastDue));
-    owed.Premiums = SumPremiumsDue(policy.Mode, policy.FUP, std::min(upTo, LastDue(policy)), policy.Premium2DOC, policy.Premium, policy.Premium2);
-    // Where the dues are known, they tell also of a change of mode that is still to come.
-    int count = 0;
-    Money premiums;
-    for (const Flow& due : policy.Dues) {
-        if (due.Date < policy.FUP) continue;
-        count += due.Date <= lastDue;
-        if (due.Date == policy.FUP || due.Date <= upTo) premiums += due.Amount;
-    }
-    if (count) std::tie(owed.Count, owed.Premiums) = std::pair(count, premiums);
-    return owed;
+    dues.Open({{"policies", keys}, {"upTo", DateAddYears(1, std::max(upTo, Today()))}});
+    for (const Row& due : dues.Rows()) policies[due.Int("PolicyPropInternalNo")].Dues.push_back({due.Date("DueDate"), due.Amount("PremiumAmount")});
+    for (UnpaidPolicy& policy : policies)
+        if (!policy.Dues.empty()) policy.FUP = policy.Dues.front().Date;
+    return policies;
 }
 
 }

@@ -1,31 +1,49 @@
 #pragma once
-#include "core/ServiceTax.h"
 #include "plans/Plan.h"
 
+// What a client owes on a policy. Every list, letter, message and dialog that asks him for premiums asks here, so that he hears one amount.
 namespace plans {
 
-// What is owed on a policy with unpaid premiums.
+// A policy with its open premiums. FUP is the date of the first one, AsOnDate the day of payment.
+struct UnpaidPolicy : TPolicyDetail {
+    QString Status{};
+    bool IsTaxed = false;        // The client's premiums carry tax.
+    std::vector<Flow> Dues{};    // By date, also those still to come.
+
+    // From this day on nothing is owed, whatever lies open: the policy has matured, or it can't be revived any more, since the insurer's
+    // tables of interest end after six years.
+    QDate End() const;
+    bool IsOver(QDate day) const;      // That day has come, or the policy was surrendered or ended by a claim.
+    int CountUpTo(QDate day) const;    // How many open premiums fall due by then.
+};
+
 struct Arrears {
-    int Count = 0;    // instalments
-    int GraceDays = 0;
-    Money Premiums{}, LateFee{}, ServiceTax{}, LateFeeServiceTax{};
-    QDate ValidUpto{};    // until when the late fee holds; none without one
+    // Each premium with what it costs besides. Paid alone, the first ones cost just their own part.
+    struct Due {
+        QDate Date;
+        Money Premium, LateFee, ServiceTax;
+    };
+    std::vector<Due> Dues{};
+    int Count = 0, GraceDays = 0;
+    Money Premiums{}, LateFee{}, ServiceTax{}, LateFeeServiceTax{};    // The taxes are in whole rupees.
+    QDate ValidUpto{};                                                 // until when the late fee holds; none without one
     Money Total() const { return Premiums + LateFee + ServiceTax + LateFeeServiceTax; }
 };
 
-// FUP is the first unpaid premium's date, AsOnDate the day of payment.
-struct UnpaidPolicy : TPolicyDetail {
-    Money Premium2{};    // from Premium2DOC on
-    QDate Premium2DOC{};
-    bool IsTaxed = false;        // the client's premiums carry tax
-    QDate TaxDate{};             // whose tariff holds, where that is not the day of payment
-    std::vector<Flow> Dues{};    // from the FUP on, by date
-};
+// What is owed of the premiums due up to a day.
+Arrears GetArrears(const UnpaidPolicy& policy, QDate upTo);
+// What so many premiums cost, be they owed or paid ahead.
+Arrears GetPrice(const UnpaidPolicy& policy, int count);
 
-// Late fee and taxes on so many instalments from the FUP on, but not the premiums. Plans without a module have neither.
-Arrears GetLateCharges(const UnpaidPolicy& policy, int count);
-// The instalments from the FUP to `lastDue` are charged; premiums are added up to `upTo`.
-Arrears GetArrears(const UnpaidPolicy& policy, QDate lastDue, QDate upTo);
+// These stored policies by their keys, to be paid today. Their dues reach a year beyond `upTo`.
+QHash<int, UnpaidPolicy> ReadUnpaidPolicies(const QVariantList& keys, QDate upTo);
+// Of a policy that is not stored: so many premiums from its FUP on, all alike.
+std::vector<Flow> EqualDues(const TPolicyDetail& policy, int count);
+// The part of a query's condition that leaves out policies on which nothing is owed today. It needs the policy p, its header t and :today.
+QString OwesPremiums(const QString& firstUnpaid = "p.LastUnPaidPremium");
+
+// What each of these unpaid premiums adds to the late fee, if they are paid on AsOnDate. The first one is that of the FUP.
+std::vector<Money> CalcLateFees(const TDMPlan& plan, const TPolicyDetail& policy, const std::vector<Flow>& dues);
 // Late fees hold for 14 days from each monthly return of the FUP.
 QDate GetLateFeeValidity(QDate fup, QDate asOnDate);
 

@@ -1,4 +1,3 @@
-#include "core/Amounts.h"
 #include "core/Modes.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -13,16 +12,20 @@ const Needs ofDues{{"CommencementDate", "Date Of Comm."}, {"CalculationDate", "C
                    {"PlanInternalNo", "Plan No"},         {"PremiumPayiTerm", "Premium Paying Term"}, {"Mode", "Mode"}};
 constexpr int mostInstalments = 1'200;
 
-// Each instalment is taxed by its policy year, at the rates of the day of payment.
-Money TaxOnPremiums(const lines::PlanLine& line, int count)
+// A stored policy has its own premiums until something else is typed over what they follow from.
+plans::UnpaidPolicy PolicyOf(Row page, const lines::PlanLine& line)
 {
-    if (!line.Plan()->IsServiceTaxApplicable(line.DOC)) return {};
-    Money tax;
-    for (int i = 0; i < count; ++i) {
-        const int year = WholeYearsApart(DateAddMonths(i * GetModeMonths(line.Mode), line.FUP), line.DOC) + 1;
-        tax += Percent(line.Premium, plans::TaxOf(line.PlanInternalNo).On({line.PlanInternalNo, year, line.PremiumPayingTerm, line.AsOnDate}));
+    const auto terms = [](const plans::TPolicyDetail& p) {
+        return std::tuple(p.PlanInternalNo, p.DOC, p.PremiumPayingTerm, p.Mode, p.Premium, p.FUP);
+    };
+    plans::UnpaidPolicy policy = TdmPolicy(page.Int("PolicyPropInternalNo"));
+    if (terms(policy) != terms(line)) {
+        policy = {line};
+        policy.IsTaxed = true;
+        policy.Dues = plans::EqualDues(line, GetInstalmentsInYears(line.Mode, line.PremiumPayingTerm));
     }
-    return RoundAmount(tax);
+    policy.AsOnDate = line.AsOnDate;
+    return policy;
 }
 
 void ShowLateFee(Row page)
@@ -31,18 +34,12 @@ void ShowLateFee(Row page)
     RefuseNegative(page, {"Premium"});
     const lines::PlanLine line = LineOf(page);
     const bool complete = HasAll(page, ofDues);
-    const QDate lastDue = complete ? std::min(line.AsOnDate, plans::LastDue(line)) : QDate();
-    page["InstallmentsDue"] = complete ? GetDueInstalmentCount(line.Mode, line.FUP, lastDue) : QVariant();
+    const plans::UnpaidPolicy policy = complete ? PolicyOf(page, line) : plans::UnpaidPolicy();
+    page["InstallmentsDue"] = complete ? plans::GetArrears(policy, line.AsOnDate).Count : QVariant();
     if (!page.Woke("InstallmentsPaid")) page["InstallmentsPaid"] = page.Value("InstallmentsDue");
-
-    plans::Arrears owed;
-    if (const int count = page.Int("InstallmentsPaid"); complete && line.Premium > 0 && count > 0)
-        owed = {.Premiums = line.Premium * count,
-                .LateFee = line.Plan()->CalcRevivalLateFee(line, count),
-                .ServiceTax = TaxOnPremiums(line, count),
-                .LateFeeServiceTax = line.Plan()->CalcLateFeeWithTax(line, count)};
+    const plans::Arrears owed = line.Premium > 0 ? plans::GetPrice(policy, page.Int("InstallmentsPaid")) : plans::Arrears();
     page["LateFee"] = owed.LateFee;
-    page["LateFeeUpto"] = owed.LateFee != 0 ? plans::GetLateFeeValidity(line.FUP, line.AsOnDate) : QDate();
+    page["LateFeeUpto"] = owed.ValidUpto;
     page["ServiceTax"] = owed.ServiceTax;
     page["LateFeeServiceTax"] = owed.LateFeeServiceTax;
     page["TotalDue"] = owed.Total();

@@ -6,18 +6,18 @@
 namespace reports {
 namespace {
 
-// Only the premiums of a stored policy are taxed, since only they are known one by one.
-plans::Arrears Owed(const FormPolicy& policy)
+// A policy that was typed in has equal premiums without tax.
+plans::Arrears Owed(const FormPolicy& form)
 {
-    plans::UnpaidPolicy unpaid{policy.worth.args, policy.stored.Amount("Premium2"), policy.stored.Date("Premium2DOC"),
-                               policy.stored.Bit("IsServiceTaxApplicable")};
-    Query query;
-    for (const Row& due : query.Rows(
-             "select DueDate, PremiumAmount from PremiumDue where PolicyPropInternalNo = :policy and PremiumAmount > AdjustAmount order by DueDate",
-             {{"policy", policy.stored.Int("PolicyPropInternalNo")}}))
-        unpaid.Dues.push_back({due.Date("DueDate"), due.Amount("PremiumAmount")});
-    const QDate end = unpaid.Dues.empty() ? LastDue(unpaid) : unpaid.Dues.back().Date, last = std::max(unpaid.FUP, std::min(unpaid.AsOnDate, end));
-    return plans::GetArrears(unpaid, last, last);
+    const plans::BenefitArgs& args = form.worth.args;
+    const QDate upTo = std::max(args.FUP, args.AsOnDate);
+    plans::UnpaidPolicy policy{args};
+    if (const int key = form.stored.Int("PolicyPropInternalNo"))
+        policy = plans::ReadUnpaidPolicies({key}, upTo).value(key);
+    else
+        policy.Dues = plans::EqualDues(args, GetDueInstalmentCount(args.Mode, args.FUP, std::min(upTo, LastDue(args))));
+    policy.AsOnDate = args.AsOnDate;
+    return plans::GetArrears(policy, upTo);
 }
 
 // The loan counts on all premiums up to the revival, and on the price that the fund had then.
@@ -84,8 +84,8 @@ Revival::Revival(FormPolicy& policy)
 
     lumpSum = Money::MulDiv(policy.Premium(), 6, GetModeMonths(args.Mode));
     object(ByInstalment, policy.stored && WholeYearsApart(date, args.FUP) < 1, "The Lapsed duration of this policy is less than 1 year");
-    // The insurer's tables of interest end after six years. Three of the other schemes ask for the ordinary amount, and the special one is over.
-    if (monthsLapsed > 6 && owed.Premiums > 0 && owed.LateFee == 0) objections.fill({"The tariff has no interest for so long a delay"});
+    // Three of the other schemes ask for the ordinary amount, and the special one is over by then.
+    if (!owed.Count) objections.fill({"The tariff has no interest for so long a delay"});
     if (worth.HasMatured()) objections.fill({"This Policy is Matured"});
 }
 

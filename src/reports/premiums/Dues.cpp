@@ -15,40 +15,8 @@ QString Sql(const DueChoice& choice)
                                      : "select PolicyPropInternalNo, max(DueDate) as DueDate, max(PremiumAmount) as PremiumAmount " + inRange +
                                            " group by PolicyPropInternalNo";
     const QString order = choice.order == "D" ? OrderOf({}, "d.DueDate, h.Name") : OrderOf(choice.order) + ", d.DueDate";
-    return "select d.DueDate, d.PremiumAmount, u.FUP, c.IsServiceTaxApplicable, " + PolicyColumns("p") + ", " + PolicyAddresses() + " from (" + dues +
-           ") as d join " + firstUnpaid + " on u.PolicyPropInternalNo = d.PolicyPropInternalNo" + JoinPolicy("d") + "{where}" + order;
-}
-
-// What the tax is charged on, by policy: the premiums from the first unpaid one to the last that is charged.
-QHash<int, std::vector<plans::Flow>> DuesOf(Values range, QDate last)
-{
-    range.push_back({"last", last});
-    Query query;
-    QHash<int, std::vector<plans::Flow>> all;
-    for (const Row& due : query.Rows("select d.PolicyPropInternalNo, DueDate, PremiumAmount from " + firstUnpaid +
-                                         " join PremiumDue as d on d.PolicyPropInternalNo = u.PolicyPropInternalNo "
-                                         "where DueDate between u.FUP and :last and u.PolicyPropInternalNo in (select PolicyPropInternalNo " +
-                                         inRange + ") order by DueDate",
-                                     range))
-        all[due.Int("PolicyPropInternalNo")].push_back({due.Date("DueDate"), due.Amount("PremiumAmount")});
-    return all;
-}
-
-plans::UnpaidPolicy PolicyOf(Row row, const DueChoice& choice)
-{
-    plans::UnpaidPolicy policy;
-    policy.PlanInternalNo = row.Int("PlanInternalNo");
-    policy.DOC = row.Date("DOC");
-    policy.FUP = row.Date("FUP");
-    policy.AsOnDate = choice.asOn;
-    policy.Term = row.Int("Term");
-    policy.PremiumPayingTerm = row.Int("PremiumPayiTerm");
-    policy.Mode = row.Text("Mode");
-    policy.Premium = row.Amount("Premium");
-    policy.Premium2 = row.Amount("Premium2");
-    policy.Premium2DOC = row.Date("Premium2DOC");
-    policy.IsTaxed = row.Bit("IsServiceTaxApplicable");
-    return policy;
+    return "select d.DueDate, d.PremiumAmount, u.FUP, " + PolicyColumns("p") + ", " + PolicyAddresses() + " from (" + dues + ") as d join " +
+           firstUnpaid + " on u.PolicyPropInternalNo = d.PolicyPropInternalNo" + JoinPolicy("d") + "{where}" + order;
 }
 
 }
@@ -56,15 +24,16 @@ plans::UnpaidPolicy PolicyOf(Row row, const DueChoice& choice)
 std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
 {
     const Values range{{"from", choice.from.isValid() ? choice.from : QDate(1900, 1, 1)}, {"to", choice.to}};
-    const auto dues = DuesOf(range, std::max(choice.to, choice.upTo));
-    return Worked(query.Rows(Sql(choice), range), [&](Row row) {
-        plans::UnpaidPolicy policy = PolicyOf(row, choice);
-        policy.Dues = dues.value(row.Int("PolicyPropInternalNo"));
-        const QDate due = row.Date("DueDate"),
-                    lastCharged = std::max(due, choice.chargesAll ? std::min(choice.upTo, policy.Dues.back().Date) : QDate());
-        const QDate upTo = choice.each && !choice.chargesAll ? due : choice.upTo;
-        return DueRow{row, PremiumOn(row, policy.FUP), plans::GetArrears(policy, lastCharged, upTo)};
+    const std::vector<Row> found = query.Rows(Sql(choice), range);
+    const auto policies = plans::ReadUnpaidPolicies(KeysOf(found, "PolicyPropInternalNo"), std::max(choice.to, choice.upTo));
+    std::vector<DueRow> rows = Worked(found, [&](Row row) {
+        plans::UnpaidPolicy policy = policies.value(row.Int("PolicyPropInternalNo"));
+        policy.AsOnDate = choice.asOn;
+        const QDate upTo = choice.each && !choice.chargesAll ? row.Date("DueDate") : choice.upTo;
+        return DueRow{row, policy.Dues.empty() ? Money() : policy.Dues[0].Amount, plans::GetArrears(policy, upTo)};
     });
+    std::erase_if(rows, [](const DueRow& row) { return !row.owed.Count; });
+    return rows;
 }
 
 QVariantList HolderList(const std::vector<DueRow>& rows, const char* dueDate)

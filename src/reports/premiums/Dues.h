@@ -17,10 +17,11 @@ struct DueChoice {
     bool each = false;          // A row for each premium; else one for each policy, with its last one.
     QString order{};            // By family, holder, policy number, area or due date: F, H, P, A, D.
     QDate asOn{};               // The day of payment.
-    QDate upTo{};               // Premiums are added up to this day; in a list of each premium, up to its own.
-    bool chargesAll = false;    // Late fee and tax are those of all instalments up to there; else of those up to the due date.
+    QDate upTo{};               // What is owed counts the premiums due up to this day; in a list of each premium, those up to its own.
+    bool chargesAll = false;    // There, too, each has all of it.
 };
-// The query's conditions may name what JoinPolicy joins, and the first unpaid premium u.FUP. The rows live as long as the query.
+// Policies on which nothing is owed any more are left out. The query's conditions may name what JoinPolicy joins, and the first unpaid premium
+// u.FUP. The rows live as long as the query.
 std::vector<DueRow> FindDues(Query& query, const DueChoice& choice);
 
 // Whom reminders by SMS go to: each policy once, with all that is owed on it under the names that messages know. `dueDate` names a column.

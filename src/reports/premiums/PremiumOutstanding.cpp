@@ -47,7 +47,7 @@ Report Make(Row settings)
     const QString order = settings.Text("order");
     const QDate from = settings.Date("from"), to = settings.Date("to");
     Query query = ChosenForDues(settings).In("p.AgencyInternalNo", "agencies").In("p.Mode", "modes");
-    query.Where("u.FUP >= :from and p.PolicyStatus not in ('M', 'S', 'C')");
+    query.Where("u.FUP >= :from");
     std::vector<DueRow> rows = FindDues(query, {.from = from, .to = to, .order = order, .asOn = Today(), .upTo = to});
     std::erase_if(rows, IsInGrace);
 

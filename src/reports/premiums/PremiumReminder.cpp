@@ -99,8 +99,7 @@ Report Reminder(int member, QDate from, QDate to)
 {
     const InLanguage english("ENG");
     Query query;
-    // Premiums stay open on a policy that was surrendered or ended by a claim, but nobody owes them.
-    query.Where("p.HolderInternalNo = :member and p.PolicyStatus not in ('M', 'C', 'S')", {{"member", member}});
+    query.Where("p.HolderInternalNo = :member", {{"member", member}});
     const QDate asOn = Today();
     const std::vector<DueRow> dues =
         FindDues(query, {.from = from, .to = to, .order = "H", .asOn = asOn, .upTo = std::max(asOn, to), .chargesAll = true});

@@ -16,9 +16,6 @@ namespace {
 TdmPolicy PolicyBefore(Row d) { return TdmPolicy(d.Int(policyKey), d.IsNew() ? 0 : d.Int("PremiumDepositInternalNo")); }
 bool IsPayable(Row d) { return !d.Has(policyKey) || TakesPremiums(TdmPolicy(d.Int(policyKey))); }
 
-// No more than are left to pay.
-int AtMostOpen(const TdmPolicy& policy, int count) { return std::min(count, policy.GetDueInstalmentCount(QDate(9999, 12, 31))); }
-
 void RefuseFuture(QDate day, const QString& field)
 {
     Refuse(day > Today(), "Please enter a date which is less than or equal to current date", field);
@@ -53,7 +50,7 @@ void Describe(Row d)
 {
     const TdmPolicy policy(d.Int(policyKey));
     const bool known = policy.PolicyPropInternalNo;
-    const int due = known ? policy.GetDueInstalmentCount(DateOf(d)) : 0;
+    const int due = known ? policy.GetOwedInstalmentCount(DateOf(d)) : 0;
     const plans::Arrears owed = policy.GetPrice(due, DateOf(d));
     const auto show = [&](const char* column, const QVariant& value) { d[column] = known ? value : QVariant(); };
     ShowPolicy(d, policy);
@@ -94,13 +91,13 @@ void FollowPolicy(Row d)
     if (!d.Has(policyKey) || IsTopUp(d) || !(isChosen || isMoved || isCounted)) return;
     const TdmPolicy policy = PolicyBefore(d);
     const QDate paidOn = DateOf(d);
-    const int due = policy.GetDueInstalmentCount(paidOn);
+    const int due = policy.GetOwedInstalmentCount(paidOn);
     if (isChosen || (isMoved && d.Int("NoOfInstallment") == d.Int("ProposedCount"))) d["NoOfInstallment"] = due;
     d["ProposedCount"] = due;
     d["PricedOn"] = Standing(policy);
     const int count = d.Int("NoOfInstallment");
     if (isCounted) CheckAdvance(policy, count, paidOn);
-    const plans::Arrears price = policy.GetPrice(AtMostOpen(policy, count), paidOn);
+    const plans::Arrears price = policy.GetPrice(count, paidOn);
     d["PremiumAmount"] = price.Premiums;
     d["LateFee"] = price.LateFee;
     d["ServiceTax"] = price.ServiceTax;

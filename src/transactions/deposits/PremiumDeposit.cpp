@@ -108,5 +108,5 @@ int PolicyWithPremiumsDue(Row shown)
 {
     if (shown.In().ColumnIndex("PolicyPropInternalNo") < 0) return 0;
     const TdmPolicy policy(shown.Int("PolicyPropInternalNo"));
-    return !policy.Dues.empty() && policy.FUP <= Today() && deposit::TakesPremiums(policy) ? policy.PolicyPropInternalNo : 0;
+    return policy.GetOwedInstalmentCount(Today()) && deposit::TakesPremiums(policy) ? policy.PolicyPropInternalNo : 0;
 }

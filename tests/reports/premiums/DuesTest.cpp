@@ -28,13 +28,13 @@ TEST_P(Dues, WhatIsOwedToday)
     const auto rows = Rows("F");
     ASSERT_EQ(Policies("F"), QStringList({"104", "101", "102", "103"}));
 
-    // One yearly premium, four months late at 9.5 % a year: 12,000 x 4 x 9.5 / 1200 = 380, its tax 68.40; 2.25 % of 12,000 is 270.
+    // One yearly premium, four months late at 9.5 % a year: 12,000 x 4 x 9.5 / 1200 = 380; 2.25 % of 12,000 is 270.
     const reports::DueRow& yearly = rows[1];
     EXPECT_EQ(yearly.owed.Count, 1);
     EXPECT_EQ(yearly.owed.LateFee, Money(380));
-    EXPECT_EQ(yearly.owed.LateFeeServiceTax, Money(68));
+    EXPECT_EQ(yearly.owed.LateFeeServiceTax, Money(0)) << "It ended in September 2025.";
     EXPECT_EQ(yearly.owed.ServiceTax, Money(270));
-    EXPECT_EQ(yearly.owed.Total(), Money(12'718));
+    EXPECT_EQ(yearly.owed.Total(), Money(12'650));
     EXPECT_EQ(yearly.owed.ValidUpto, QDate(2027, 1, 14)) << "44 days after 1 December";
     EXPECT_EQ(reports::PlanText(yearly), "826/20/15");
     EXPECT_EQ(reports::BranchAgencyText(yearly), "962/0417");
@@ -118,8 +118,8 @@ TEST_P(Dues, RemindersBySmsGoOutOnceForEachPolicy)
         const QVariantList recipients = Report(order).recipients();
         for (const QVariant& holder : recipients) holders[holder.toMap()["PolicyNo"].toString()] = holder.toMap();
         ASSERT_EQ(recipients.size(), 4);
-        EXPECT_EQ(holders["101"]["NetAmount"].value<Money>(), Money(12'718));
-        EXPECT_EQ(holders["101"]["TotalGST"].value<Money>(), Money(270 + 68));
+        EXPECT_EQ(holders["101"]["NetAmount"].value<Money>(), Money(12'650));
+        EXPECT_EQ(holders["101"]["TotalGST"].value<Money>(), Money(270));
         EXPECT_EQ(holders["101"]["MobileNo"].toString(), "5822000001");
         EXPECT_EQ(holders["102"]["ServiceTax"].value<Money>(), Money(225)) << "of both premiums";
         EXPECT_EQ(holders["102"]["DueDate"].toDate(), QDate(2026, order == "D" ? 6 : 12, 10));
@@ -147,10 +147,10 @@ TEST_P(Dues, ASecondPremiumHoldsFromItsDayOn)
 
 TEST_P(Dues, PremiumsEndWithTheirTerm)
 {
-    // The last of 15 yearly premiums was due in September 2020: letters of today ask for that one only.
-    AddPolicy(105, 3, "Y", 1'000, {{2020, 9, 1}});
-    db->Run("update InsuranceTransaction set Date = :start where TransactionInternalNo = 105", {{"start", QDate(2006, 9, 1)}});
-    const auto rows = Rows("H", {2020, 1, 1}, {2020, 12, 31});
+    // The last of 15 yearly premiums was due in September 2021: letters of today ask for that one only.
+    AddPolicy(105, 3, "Y", 1'000, {{2021, 9, 1}});
+    db->Run("update InsuranceTransaction set Date = :start where TransactionInternalNo = 105", {{"start", QDate(2007, 9, 1)}});
+    const auto rows = Rows("H", {2021, 1, 1}, {2021, 12, 31});
     ASSERT_EQ(rows.size(), 1u);
     EXPECT_EQ(rows[0].owed.Premiums, Money(1'000));
 }

@@ -36,7 +36,7 @@ TEST_P(Letters, TheReminderOfOneClient)
     EXPECT_TRUE(Says(letter, "Anil Shah"));
     EXPECT_THAT(Printed(letter, "PolicyNo"), ElementsAre("101", "102"));
     EXPECT_THAT(Printed(letter, "Late Fee"), ElementsAre("380", testing::_, testing::_));
-    EXPECT_EQ(Printed(letter, "Due Amount")[0], "12,718");
+    EXPECT_EQ(Printed(letter, "Due Amount")[0], "12,650");
     EXPECT_EQ(reports::MemberReminder(3).body[0].blocks.size(), letter.blocks.size());
     EXPECT_THAT(Printed(reports::MemberReminder(3).body[0], "Late Fee"), ElementsAre("0")) << "one line needs no total";
     EXPECT_THROW(reports::ExportMemberReminderPdf(1, {2026, 12, 11}), DatabaseError) << "nobody is sent an empty page";

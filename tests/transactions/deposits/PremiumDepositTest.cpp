@@ -60,7 +60,7 @@ protected:
 };
 BOTH_ENGINES(Deposits);
 
-// Interest is 9.5 %, tax 2.25 % of the premiums and 18 % of the late fee.
+// Interest is 9.5 %, tax 2.25 % of the premiums; late fees carry none any more.
 TEST_P(Deposits, CostWhatTheInsurerAsks)
 {
     struct Case {
@@ -73,9 +73,9 @@ TEST_P(Deposits, CostWhatTheInsurerAsks)
     const Case cases[] = {
         {"on the day", doc, {2026, 12, 26}, 0, "1 10000 0 225 0 10225"},
         {"on the last day of grace", {2016, 11, 26}, {2026, 11, 26}, 0, "1 10000 0 225 0 10225"},
-        {"four months late: 10,000 x 9.5 % x 4/12", {2016, 8, 26}, {2026, 8, 26}, 0, "1 10000 317 225 57 10599"},
-        {"three years: 10,000 x (3.30123 - 3)", doc, {2024, 12, 26}, 0, "3 30000 3012 675 542 34229"},
-        {"the first of them: less 10,000 x (2.09726 - 2)", doc, {2024, 12, 26}, 1, "1 10000 2039 225 367 12631"},
+        {"four months late: 10,000 x 9.5 % x 4/12", {2016, 8, 26}, {2026, 8, 26}, 0, "1 10000 317 225 0 10542"},
+        {"three years: 10,000 x (3.30123 - 3)", doc, {2024, 12, 26}, 0, "3 30000 3012 675 0 33687"},
+        {"the first of them: less 10,000 x (2.09726 - 2)", doc, {2024, 12, 26}, 1, "1 10000 2039 225 0 12264"},
     };
     EntityModule deposit(*db, PremiumDeposit());
     for (const Case& c : cases) {
@@ -92,10 +92,10 @@ TEST_P(Deposits, ChargeNothingForYearsAfterTheLastPremium)
     ledger::spPostPremiumDue(*db, {policy});
     EntityModule deposit(*db, PremiumDeposit());
     const Row d = Begin(deposit, policy);
-    EXPECT_EQ(Amounts(d), "1 10000 2039 225 367 12631");
-    EXPECT_EQ(d.Text("NetPayable"), "12,039.00");
+    EXPECT_EQ(Amounts(d), "1 10000 2040 225 0 12265");
+    EXPECT_EQ(d.Text("NetPayable"), "12,040.00");
     d["NoOfInstallment"] = 3;
-    EXPECT_EQ(Amounts(d), "3 10000 2039 225 367 12631");
+    EXPECT_EQ(Amounts(d), "3 10000 2040 225 0 12265");
 }
 
 TEST_P(Deposits, PayWhatIsDueAndGiveItBack)
@@ -250,7 +250,7 @@ TEST_P(Deposits, TopUpsStayWithinTheirLimit)
     // A policy without units has no top-ups.
     d["Unit"] = Money(12);
     d["PolicyPropInternalNo"] = AddPolicy();
-    EXPECT_EQ(d.Text("DepositType") + ' ' + d.Amount("Unit").ToText() + ' ' + Amounts(d), "P 0 3 30000 3012 675 542 34229");
+    EXPECT_EQ(d.Text("DepositType") + ' ' + d.Amount("Unit").ToText() + ' ' + Amounts(d), "P 0 3 30000 3012 675 0 33687");
 }
 
 TEST_P(Deposits, AreRefusedInWordsThatHelp)
@@ -330,7 +330,7 @@ TEST_P(Deposits, ListAMonthWithTheChequesThatCameBackInIt)
         list.Open({{"dtprmStartDate", first}, {"dtprmEndDate", first.addMonths(1).addDays(-1)}});
         EXPECT_EQ(list.Count(), count) << month;
     }
-    EXPECT_GT(deposit.Set().Current().Amount("LateFeeServiceTax"), Money());
+    EXPECT_GT(deposit.Set().Current().Amount("ServiceTax"), Money());
     EXPECT_EQ(list.At(0).Amount("NetAmount"), cheque);
     for (const Field& column : PremiumDeposit().list.columns) EXPECT_GE(list.ColumnIndex(column.column), 0) << column.column.toStdString();
 }
@@ -342,7 +342,7 @@ TEST_P(Deposits, KnowTheirPolicy)
     for (const auto& [asOn, count] : {std::pair{QDate(2026, 3, 25), 0}, {QDate(2026, 3, 26), 1}, {QDate(2026, 6, 25), 1}, {QDate(2026, 6, 26), 2}})
         EXPECT_EQ(policy.GetDueInstalmentCount(asOn), count) << asOn.toString().toStdString();
     EXPECT_EQ(policy.GetMaturityDate(), QDate(2036, 12, 26));
-    EXPECT_EQ(policy.GetTotalPremiumDue({2026, 9, 25}), policy.Premium * 2);
+    EXPECT_EQ(policy.GetPrice(2, Today()).Premiums, policy.Premium * 2);
     EXPECT_GT(policy.GetPrice(2, Today()).ServiceTax, Money());
     db->Run("update Client set IsServiceTaxApplicable = 0");
     EXPECT_EQ(TdmPolicy(quarterly).GetPrice(2, Today()).ServiceTax, Money());
