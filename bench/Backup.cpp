@@ -34,6 +34,6 @@ TEST_P(Backup, TenThousandPolicies)
 
     const backup::Snapshot snapshot = backup::Snapshot::Take(*db);
     const double bare = Least(3, [&](int) { qCompress(FileContent(snapshot.File()), 1); });
-    // A server's rows must be read and indexed first.
-    Measure("back up and verify " + book + " against deflating the file", Least(3, [&](int) { backUp(); }), bare, db->IsServer() ? 8 : 3);
+    // A server's rows must be read and indexed first. The archive is read back, and so is the earlier one, to see whether it may be replaced.
+    Measure("back up and verify " + book + " against deflating the file", Least(3, [&](int) { backUp(); }), bare, db->IsServer() ? 8 : 4);
 }

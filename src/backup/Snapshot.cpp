@@ -45,13 +45,14 @@ Snapshot Snapshot::Unpack(const QString& archive, Origin origin)
     Snapshot snapshot;
     Progress progress("Checking the backup...", 2);
     int files = 0;
-    TBackupFile reader{.AsksForEveryDisk = origin != JustWritten, .OnRestoreFile = [&](QString& file, const QDateTime& date, bool&) {
+    TBackupFile reader{.AsksForEveryDisk = origin == Unknown, .OnRestoreFile = [&](QString& file, const QDateTime& date, bool&) {
                            if (++files > 1) throw DatabaseError{damaged};
                            file = snapshot.File();
                            snapshot.taken = date;
                        }};
     reader.Restore(archive, snapshot.folder.path());
     progress.Step();
+    if (origin == Compared) return snapshot;
     if (!reader.BackupTitle.isEmpty() && reader.BackupTitle != snapshot.Checksum()) throw DatabaseError{damaged};
     snapshot.Check(origin);
     return snapshot;
@@ -87,7 +88,7 @@ bool Snapshot::Holds(const Snapshot& other) const
 bool Snapshot::Continues(const QString& archive, bool isRecent) const
 {
     try {
-        const Snapshot earlier = Unpack(archive, JustWritten);
+        const Snapshot earlier = Unpack(archive, Compared);
         return Holds(earlier) && (!isRecent || earlier.Holds(*this));
     } catch (const DatabaseError&) {
         return false;

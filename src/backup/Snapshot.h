@@ -9,8 +9,9 @@ namespace backup {
 class Snapshot {
 public:
     static Snapshot Take(Database& db);
-    // Unpacks an archive and checks what it holds. Throws a DatabaseError when that is not a whole database of this program.
-    enum Origin { Unknown, JustWritten };
+    // Unpacks an archive and checks what it holds, unless that is only compared. Throws a DatabaseError when it is not a whole database of this
+    // program.
+    enum Origin { Unknown, JustWritten, Compared };
     static Snapshot Unpack(const QString& archive, Origin origin = Unknown);
 
     QString File() const { return folder.filePath("Trivenska.db"); }

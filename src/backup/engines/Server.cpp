@@ -13,13 +13,12 @@
 // Rows pass through the server's own client library: Qt has neither cursors nor COPY, and takes three times as long.
 namespace backup {
 namespace {
-using Result = std::unique_ptr<PGresult, void (*)(PGresult*)>;
+using Result = std::shared_ptr<PGresult>;
 
-Result Checked(PGconn* server, PGresult* given, ExecStatusType expected)
+Result Checked(PGconn* server, const Result& result, ExecStatusType expected)
 {
-    Result result(given, PQclear);
-    if (PQresultStatus(given) != expected) throw DatabaseError{QString::fromUtf8(PQerrorMessage(server)).trimmed()};
-    return result;
+    if (PQresultStatus(result.get()) == expected) return result;
+    throw DatabaseError{QString::fromUtf8(result ? PQresultErrorMessage(result.get()) : PQerrorMessage(server)).trimmed()};
 }
 
 void Bind(sqlite3_stmt* insert, int place, Type type, const char* text, int length)
@@ -48,7 +47,7 @@ void TableToFile(Database& db, const Shape& table, SqliteFile& file, Progress& p
     QByteArray statement =
         ("close all; declare copied no scroll cursor for select " + table.ColumnList(true) + " from " + table.Quoted(true) + "; ").toUtf8() + fetch;
     for (int count = atOnce; count == atOnce; statement = fetch) {
-        const Result rows = Checked(server, PQexec(server, statement), PGRES_TUPLES_OK);
+        const Result rows = Checked(server, ServerResult::RunScript(server, statement), PGRES_TUPLES_OK);
         count = PQntuples(rows.get());
         for (int row = 0; row < count; ++row) {
             sqlite3_clear_bindings(insert.get());
@@ -87,7 +86,7 @@ void TableToServer(SqliteFile& file, const Shape& table, Database& db, Progress&
     auto* server = db.Native<PGconn>();
     db.Execute(table.CreateTable(true));
     const auto rows = file.Prepare("select " + table.ColumnList(false) + " from " + table.Quoted(false));
-    Checked(server, PQexec(server, ("copy " + table.Quoted(true) + " from stdin").toUtf8()), PGRES_COPY_IN);
+    Checked(server, ServerResult::RunScript(server, ("copy " + table.Quoted(true) + " from stdin").toUtf8()), PGRES_COPY_IN);
     // However this ends, the connection must leave COPY before it takes the next statement.
     auto leave = qScopeGuard([server] {
         PQputCopyEnd(server, "cancelled");
@@ -107,7 +106,7 @@ void TableToServer(SqliteFile& file, const Shape& table, Database& db, Progress&
     }
     leave.dismiss();
     PQputCopyEnd(server, nullptr);
-    PGresult* outcome = PQgetResult(server);
+    const Result outcome(PQgetResult(server), PQclear);
     while (PGresult* rest = PQgetResult(server)) PQclear(rest);
     Checked(server, outcome, PGRES_COMMAND_OK);
     for (const QString& index : table.CreateIndexes(true)) db.Execute(index);
@@ -130,7 +129,7 @@ void CopyServerToFile(Database& db, SqliteFile& file)
 {
     db.Value("select 1");    // A connection that was lost is opened anew.
     db.Execute("begin isolation level repeatable read read only; set local bytea_output = hex; set local extra_float_digits = 3");
-    const auto end = qScopeGuard([&] { PQclear(PQexec(db.Native<PGconn>(), "rollback")); });
+    const auto end = qScopeGuard([&] { ServerResult::RunScript(db.Native<PGconn>(), "rollback"); });
     const std::vector<Shape> tables = ShapesOnServer(db);
     Progress progress("Backup in progress...", std::ssize(tables));
     file.Execute("begin");

@@ -76,6 +76,11 @@ Answer LastAnswer(PGconn* connection, const std::function<int()>& send)
 }
 }
 
+std::shared_ptr<PGresult> ServerResult::RunScript(PGconn* connection, const QByteArray& script)
+{
+    return LastAnswer(connection, [&] { return PQsendQuery(connection, script.constData()); });
+}
+
 void ServerResult::RefuseWhileWaiting()
 {
     if (isWaiting) throw Abort{};
@@ -278,7 +283,7 @@ bool ServerResult::exec()
         gathered->push_back(question);
         return true;
     }
-    answer = kind == Script ? LastAnswer(connection, [&] { return PQsendQuery(connection, statement.constData()); }) : AnswerTo(question);
+    answer = kind == Script ? RunScript(connection, statement) : AnswerTo(question);
     if (PQresultStatus(answer.get()) == PGRES_COPY_IN) answer = Copied(connection, PQnfields(answer.get()), boundValues());
     const ExecStatusType status = PQresultStatus(answer.get());
     const bool isDone = status == PGRES_TUPLES_OK || status == PGRES_COMMAND_OK;

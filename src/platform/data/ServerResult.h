@@ -19,6 +19,8 @@ public:
     }
     // The window that says so lets events through, and one of them may want to ask the server too. That ends silently, since the line is taken.
     static void RefuseWhileWaiting();
+    // For whom Qt's results are too slow: the last answer to a script, waited for in the same way.
+    static std::shared_ptr<PGresult> RunScript(PGconn* connection, const QByteArray& script);
     static bool Reconnect(PGconn* connection);
     static inline int patience = 5'000;                  // How many milliseconds the server may take before the user is told.
     static inline const QString givenUp = "given up";    // The code of the error after that Cancel.
