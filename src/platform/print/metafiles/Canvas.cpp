@@ -116,7 +116,9 @@ void Canvas::Text(QPointF at, const QString& text)
     QPainterPath letters;
     letters.addText(at, now.font, text);
     SetTransform();
-    painter.fillPath(letters, now.ink);
+    constexpr int legible = 20'000;    // Of letters far larger than the picture nothing can be read, and to fill them takes seconds.
+    const QSizeF shown = painter.transform().mapRect(letters.boundingRect()).size();
+    if (shown.width() < legible && shown.height() < legible) painter.fillPath(letters, now.ink);
 }
 
 void Canvas::Picture(const QRectF& box, const QImage& picture)
