@@ -73,8 +73,10 @@ struct Entity {
     // The type of a numbered document, such as "POL". The module adds the set of its header, which holds type, number and date.
     QString document{};
     QString number{};    // A column of the main table that repeats the number of the document. The module fills it.
-    // Columns whose values no two records share, such as policy and date. Typing those of a stored record opens that record.
+    // Columns whose values no two records share, such as policy and date. Typing those of a stored record opens that record. Whoever then
+    // types others goes on with the record that he had before: the one that came up by itself never moves to another policy or date.
     QStringList same{};
+    bool sameIsFixed = false;    // A stored record never changes these values: typing others begins a new record.
     std::function<void(Row)> newRow{};
     // Runs before the save. It may ask questions and complete the record.
     std::function<void(Row)> check{};

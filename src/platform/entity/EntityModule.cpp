@@ -6,7 +6,6 @@
 
 using namespace entity;
 
-namespace {
 const Field* FieldOf(const Fields& fields, const QString& column)
 {
     for (const Field& field : fields)
@@ -14,6 +13,7 @@ const Field* FieldOf(const Fields& fields, const QString& column)
     return nullptr;
 }
 
+namespace {
 // As the screen names a column: "Premium* :" is Premium. Empty when it doesn't show it.
 QString CaptionIn(const Fields& fields, const QString& set, const QString& column, bool isMain)
 {
@@ -241,14 +241,18 @@ RecordSet& EntityModule::SetOf(const QString& column) const { return Set(column.
 
 void EntityModule::Part::NoteEntered(Row row, const QString& column, const QVariant& before)
 {
+    const bool isStored = set->Stored(set->ColumnIndex(column));
+    if (isStored && IsLines()) {
+        linesEntered = true;
+        return;
+    }
     const bool isKnown = std::ranges::any_of(entered, [&](const Entered& e) { return e.row == row && e.column == column; });
-    if (!isKnown && !set->Stored(set->ColumnIndex(column))) entered.push_back({row, column, before});
+    if (!isKnown) entered.push_back({row, column, isStored && !row.IsNew() ? row.Before(column) : before});
 }
 
-bool EntityModule::Part::HasEntered(const QString& butIn) const
+bool EntityModule::Part::HasEntered(const QStringList& butIn) const
 {
-    return std::ranges::any_of(
-        entered, [&](const Entered& e) { return e.column != butIn && !e.row.IsStale() && !e.row.IsRemoved() && e.row.Value(e.column) != e.before; });
+    return std::ranges::any_of(entered, [&](const Entered& e) { return !butIn.contains(e.column, Qt::CaseInsensitive) && e.Stands(); });
 }
 
 QVariantHash EntityModule::Part::StoredValues() const

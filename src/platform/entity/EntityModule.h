@@ -14,9 +14,10 @@ public:
     void FormShowRecord(const QVariant& key);
     virtual void FormSave();
     void FormDelete();
-    // Shows another stored record that the user has named in `field`. If the record in edit has other changes, he is asked first; false
-    // means that he said No.
-    bool ShowOther(const QVariant& other, const QString& field);
+    // Shows another stored record that the user has named in `field`. If he has entered more than that, he is asked first; false means that
+    // he said No. A record whose name he has only typed may not be the one that he means, so its name can't be typed over: that leads back.
+    enum Naming { Chosen, Typed };
+    bool ShowOther(const QVariant& other, const QString& field, Naming = Chosen);
 
     const QVariant& Key() const { return key; }    // Null while the record is new.
     bool IsNew() const { return key.isNull(); }
@@ -67,7 +68,11 @@ private:
     void RunRules();
     void ShowRules();
     QVariant FindSame() const;
-    void OpenSame(const QString& column);
+    void OpenSame();
+    bool IsAmong(const QStringList& names, Row row, const QString& column) const;
+    void ShowFound(const QVariant& other, const QStringList& by);
+    void AskForLines() const;
+    void LeaveFound(Row row, const QString& typed);
 
     Database& db;
     std::vector<std::unique_ptr<Part>> parts;    // In the order of the save.
@@ -76,6 +81,13 @@ private:
     std::unique_ptr<Wave> wave;
     bool quiet = false;      // While rows are being opened or started, no rule wakes.
     bool checked = false;    // The declaration was compared with the sets.
+    // Set while the record in edit is one that came up by itself, because these columns were typed.
+    struct Found {
+        QStringList by;
+        QVariant before;    // The record that the user had opened himself; null if he was entering a new one.
+    };
+    std::optional<Found> found;
+    bool repeats = false;    // While what was typed is entered anew, no other record comes up.
     // The last save, if the answer to its commit was lost.
     struct Unanswered {
         qint64 transaction;

@@ -3,6 +3,9 @@
 
 // The inner types of EntityModule, for its own source files.
 
+// The field of this column, also within a box; null if the page has none.
+const Field* FieldOf(const Fields& fields, const QString& column);
+
 // A set of the module and how it hangs together with the others: rows before the main one are referred to (an address, the
 // document's header), rows after it refer to it, to each other, or are referred to by one that does (a client's office).
 struct EntityModule::Part {
@@ -13,21 +16,26 @@ struct EntityModule::Part {
     bool companion = false;    // it is referred to
     bool single = false;       // it has the other one's key: each record has exactly one
     bool onlyShown = false;    // Its rows are no part of the record.
-    // What was entered into columns that are not stored, such as the wishes from which a plan is worked out: the save uses it all the same.
+    // What the user has entered since the record was shown. That counts as a change also in columns that are not stored, such as the wishes
+    // from which a plan is worked out: the save uses them all the same.
     struct Entered {
         Row row;
         QString column;
         QVariant before;
+
+        bool Stands() const { return !row.IsStale() && !row.IsRemoved() && row.Value(column) != before; }
     };
     std::vector<Entered> entered;
+    bool linesEntered = false;    // The stored columns of lines, of which a bill has thousands, are not noted one by one.
     // The stored columns as the entity's `complete` left them when the record was opened, if it changed any: that is no change of the user's.
     QVariantHash completed;
 
     QString Name() const { return table.as.isEmpty() ? table.name : table.as; }
+    bool IsLines() const { return other && !companion && !single; }
     QString KeyColumn() const { return Schema::Get().Find(table.name)->Keys()[0]->name; }
     void NoteEntered(Row row, const QString& column, const QVariant& before);
-    bool HasEntered(const QString& butIn = {}) const;    // The column named doesn't count.
-    QVariantHash StoredValues() const;                   // Of its only row.
+    bool HasEntered(const QStringList& butIn = {}) const;    // The columns named don't count.
+    QVariantHash StoredValues() const;                       // Of its only row.
     bool IsChanged() const { return set->IsChanged() && (completed.isEmpty() || completed != StoredValues()); }
 };
 

@@ -36,6 +36,7 @@ void EntityModule::Load(const std::function<void()>& read)
     offers.clear();
     for (auto& part : parts) {
         part->entered.clear();
+        part->linesEntered = false;
         part->completed.clear();
     }
     unanswered.reset();
@@ -56,6 +57,7 @@ void EntityModule::Load(const std::function<void()>& read)
 
 void EntityModule::FormRefresh()
 {
+    found.reset();
     Load([this] {
         key = {};
         for (auto& part : parts) part->set->Open({{"key", {}}});
@@ -66,6 +68,7 @@ void EntityModule::FormRefresh()
 void EntityModule::FormShowRecord(const QVariant& record)
 {
     const QVariant wanted = record;    // The caller may hand over a value of a row that is about to go.
+    if (wanted != key) found.reset();
     Load([&] {
         AskOnce::Questions sets;
         for (const auto& part : parts)    // A document's header has the key of the document.
@@ -191,31 +194,100 @@ void EntityModule::FormDelete()
     }
 }
 
-// Asks when the stored record on show has other changes than in this field.
-bool EntityModule::MayLeave(const QString& field) const
+namespace {
+void AddOwnNames(QStringList& names, const Fields& fields)
 {
-    bool otherChanges = false;
-    for (const auto& part : parts) {
-        RecordSet& set = *part->set;
-        if (&set != &SetOf(field)) {
-            otherChanges |= !part->onlyShown && (part->IsChanged() || part->HasEntered());
-            continue;
-        }
-        otherChanges |= part->HasEntered(ColumnOf(field));
-        for (const Row& row : set.Rows())
-            for (int c = 0; c < set.columnCount(); ++c) {
-                const QString& column = set.ColumnName(c);
-                otherChanges |= !row.IsNew() && set.Stored(c) && column != ColumnOf(field) &&
-                                row.Value(column) != part->completed.value(column, row.Before(column));
-            }
+    for (const Field& field : fields) {
+        if (field.Is(OwnName)) names << EntityModule::ColumnOf(field.column);
+        AddOwnNames(names, field.fields);
     }
-    return IsNew() || !otherChanges || ask->MayLose("Changes were made. Do you really want to open the other record");
+}
 }
 
-bool EntityModule::ShowOther(const QVariant& other, const QString& field)
+// Asks before another record takes the place of what the user has entered. Of a new record he may lose what he typed to find the other one:
+// its name, or its policy and date. Of a stored one, only what he typed in this field.
+bool EntityModule::MayLeave(const QString& field) const
+{
+    QStringList names;
+    for (const QString& name : entity.same) names << ColumnOf(name);
+    for (const Page& page : entity.pages) AddOwnNames(names, page.fields);
+    const auto hasChangedRows = [&](const Part& part) {
+        const std::vector<Row> rows = part.set->Rows();
+        return std::ranges::any_of(rows, [&](const Row& row) {
+            for (int c = 0; !row.IsNew() && c < part.set->columnCount(); ++c) {
+                const QString& column = part.set->ColumnName(c);
+                if (part.set->Stored(c) && column != ColumnOf(field) && row.Value(column) != part.completed.value(column, row.Before(column)))
+                    return true;
+            }
+            return false;
+        });
+    };
+    const bool losesMore = std::ranges::any_of(parts, [&](const auto& part) {
+        if (part->onlyShown) return false;
+        if (IsNew()) return part->HasEntered(names) || (part->linesEntered && part->IsChanged());
+        return part->set.get() == &SetOf(field) ? part->HasEntered({ColumnOf(field)}) || hasChangedRows(*part)
+                                                : part->HasEntered() || part->IsChanged();
+    });
+    return !losesMore || ask->MayLose("Changes were made. Do you really want to open the other record");
+}
+
+bool EntityModule::ShowOther(const QVariant& other, const QString& field, Naming naming)
 {
     if (other == key) return true;
     if (!MayLeave(field)) return false;
-    FormShowRecord(other);
+    ShowFound(other, naming == Typed ? QStringList(field) : QStringList());
     return true;
+}
+
+// `by`: the columns that brought the record up by itself. Without any, the user has chosen it.
+void EntityModule::ShowFound(const QVariant& other, const QStringList& by)
+{
+    const QVariant before = found ? found->before : key;
+    FormShowRecord(other);
+    if (!by.isEmpty() && other != before) found = Found{by, before};
+}
+
+// Lines belong to the record in which they were entered, so they don't go with the user to another.
+void EntityModule::AskForLines() const
+{
+    const bool hasLines = std::ranges::any_of(parts, [](const auto& part) { return part->linesEntered && part->IsChanged(); });
+    if (hasLines && !ask->MayLose("Changes were made. Do you really want to discard them")) throw Abort{};
+}
+
+// The record in edit came up by itself, and the user has typed another policy, date or name over its own. It stays as it is stored. He goes
+// on with the record that he had before, and all that he has typed is entered there, as if he had named the right one at once.
+void EntityModule::LeaveFound(Row row, const QString& typed)
+{
+    const QStringList names = found ? found->by : entity.same;
+    const QVariant before = found ? found->before : QVariant();
+    const auto nameOf = [this](RecordSet& set, const QString& column) {
+        const auto part = std::ranges::find_if(parts, [&](const auto& p) { return p->set.get() == &set; });
+        return part->get() == main ? column : (*part)->Name() + '.' + column;
+    };
+    const std::pair<QString, QVariant> last(nameOf(row.In(), typed), row.Value(typed));
+    Values first, others;
+    for (const QString& name : names)
+        if (name != last.first) first.emplace_back(name, SetOf(name).Current().Value(ColumnOf(name)));
+    for (const auto& part : parts)
+        for (const Part::Entered& entered : part->entered)
+            if (entered.Stands() && !part->IsLines() && !part->onlyShown && !IsAmong(names, entered.row, entered.column))
+                others.emplace_back(nameOf(*part->set, entered.column), entered.row.Value(entered.column));
+    {
+        const QScopedValueRollback goesOn(entity.beginAt, last.first);    // The user is at this field.
+        before.isNull() ? FormRefresh() : FormShowRecord(before);
+    }
+    const auto enter = [this](const std::pair<QString, QVariant>& value) {
+        const Row now = SetOf(value.first).Current();
+        const Field* field = nullptr;
+        for (const Page& page : entity.pages)
+            if (!field) field = FieldOf(page.fields, value.first);
+        if (!field || !field->only || field->only->holds(now)) now[ColumnOf(value.first)] = value.second;
+    };
+    {
+        const QScopedValueRollback alone(repeats, true);
+        for (const auto& value : first) enter(value);
+    }
+    enter(last);
+    for (const auto& value : others)
+        if (key == before) Try([&] { enter(value); });
 }

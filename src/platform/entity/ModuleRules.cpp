@@ -25,11 +25,14 @@ void EntityModule::Change(Row row, const QString& column, const QVariant& old)
     const Wave::Step step{row, (*part)->Name(), column, old};
     if (wave) return wave->steps.push_back(step);
     if (entity.HasRecord() && !column.isEmpty() && !IsSetting(entity, column)) (*part)->NoteEntered(row, column, old);
+    const bool isSame = IsAmong(entity.same, row, column);
+    const bool leaves =
+        !IsNew() && !column.isEmpty() && row.Value(column) != old && ((found && IsAmong(found->by, row, column)) || (entity.sameIsFixed && isSame));
     wave = std::make_unique<Wave>();
     wave->steps.push_back(step);
     try {
-        OpenSame(column);
-        if (wave->other.isNull()) RunRules();
+        if (isSame) OpenSame();
+        if (wave->other.isNull()) leaves ? AskForLines() : RunRules();
     } catch (...) {
         {
             const QScopedValueRollback silent(quiet, true);
@@ -44,7 +47,10 @@ void EntityModule::Change(Row row, const QString& column, const QVariant& old)
     const bool filledQuietly = wave->filledQuietly;
     wave.reset();
     if (filledQuietly) ShowRules();
-    if (!other.isNull()) FormShowRecord(other);
+    if (!other.isNull())
+        ShowFound(other, isSame ? entity.same : QStringList());
+    else if (leaves)
+        LeaveFound(row, column);
     emit Waved();
 }
 
@@ -102,6 +108,8 @@ void EntityModule::Quietly(const std::function<void()>& fill)
         ShowRules();
         emit Waved();
     };
+    if (!quiet && !wave)
+        for (auto& part : parts) part->linesEntered |= part->IsLines();
     try {
         const QScopedValueRollback silent(quiet, true);
         fill();
@@ -136,18 +144,23 @@ QVariant EntityModule::FindSame() const
 }
 
 // A stored record with the same policy and date opens in place of the one in edit, so that there never are two.
-void EntityModule::OpenSame(const QString& column)
+void EntityModule::OpenSame()
 {
-    if (std::ranges::none_of(entity.same, [&](const QString& name) { return ColumnOf(name) == column; })) return;
-    if (const QVariant found = FindSame(); !found.isNull()) OpenOther(found);
+    if (repeats) return;
+    if (const QVariant same = FindSame(); !same.isNull()) OpenOther(same);
 }
 
 void EntityModule::OpenOther(const QVariant& other)
 {
-    if (!wave || wave->showing || other == key) return;
+    if (!wave || wave->showing || repeats || other == key) return;
     const Wave::Step& typed = wave->steps.front();
     if (!MayLeave(typed.set + '.' + typed.column)) throw Abort{};
     wave->other = other;
+}
+
+bool EntityModule::IsAmong(const QStringList& names, Row row, const QString& column) const
+{
+    return std::ranges::any_of(names, [&](const QString& name) { return &SetOf(name) == &row.In() && ColumnOf(name) == column; });
 }
 
 bool EntityModule::Woke(Row row, const QString& field)

@@ -9,28 +9,6 @@ using namespace entity;
 using namespace document;
 
 namespace {
-// Policy and date name a conversion. Typing others over those of a stored one begins a new conversion and leaves the stored one as it is.
-class TdmConversion : public EntityModule {
-public:
-    explicit TdmConversion(Database& base) : EntityModule(base, Conversion())
-    {
-        connect(this, &EntityModule::Waved, this, [this] { BeginAnother(); });
-    }
-
-private:
-    void BeginAnother()
-    {
-        const Row stored = Set().Current();
-        if (IsNew() || !stored.Has(policyKey) || !DateOf(stored).isValid()) return;
-        if (!stored.Changed(policyKey) && !stored.In("InsuranceTransaction").Changed("Date")) return;
-        const int policy = stored.Int(policyKey);
-        const QDate day = DateOf(stored);
-        FormRefresh();
-        Set().Current()["ApplicableFrom"] = Set("InsuranceTransaction").Current()["Date"] = day;
-        Set().Current()[policyKey] = policy;
-    }
-};
-
 // The policy as it stands is on the left, what changes on the right.
 Fields MainFields()
 {
@@ -117,11 +95,11 @@ Entity Conversion()
                                                       {"PolicyAppointee", Type::Text}})}},
             .document = "CON",
             .same = {policyKey, date},
+            .sameIsFixed = true,
             .check = conversion::Check,
             .recheck = conversion::Recheck,
             .rules = conversion::Rules(),
             .remove = conversion::Delete,
             .pages = {{"Main", MainFields()}, RemarkPage()},
-            .list = ConversionRegister(),
-            .module = [](Database& db) { return std::make_unique<TdmConversion>(db); }};
+            .list = ConversionRegister()};
 }

@@ -211,6 +211,60 @@ TEST_P(EntityModuleRules, AnotherRecordOpensOnlyAfterAQuestion)
     EXPECT_EQ(module.Key(), second);
 }
 
+// Division and manager name a branch here, as policy and date name a deposit.
+TEST_P(EntityModuleRules, ARecordThatCameUpByItselfStaysAsItIs)
+{
+    Answers user;
+    Entity named = BranchWith();
+    named.same = {"Division", "Manager"};
+    EntityModule module(*db, named);
+    const auto enter = [&](const QString& column, const QString& value) { module.SetOf(column).Current()[EntityModule::ColumnOf(column)] = value; };
+    const auto save = [&](const QString& division, const QString& number) {
+        module.FormRefresh();
+        enter("Division", division);
+        enter("Manager", "Rao");
+        enter("BranchNo", number);
+        module.FormSave();
+        return module.Key();
+    };
+    const QVariant pune = save("Pune", "962"), nashik = save("Nashik", "963");
+
+    // The wrong division, noticed late: what was typed over the stored branch goes with the user.
+    module.FormRefresh();
+    enter("Manager", "Rao");
+    enter("Division", "Pune");
+    ASSERT_EQ(module.Key(), pune);
+    enter("BranchNo", "964");
+    enter("Address.City", "Satara");
+    enter("Division", "Satara");
+    ASSERT_TRUE(module.IsNew());
+    module.FormSave();
+    EXPECT_EQ(db->Value("select City from Address a join Branch b on b.AddressInternalNo = a.AddressInternalNo where Division = 'Satara' "
+                        "and Manager = 'Rao' and BranchNo = '964'"),
+              "Satara");
+    EXPECT_EQ(db->Value("select BranchNo from Branch where Division = 'Pune'"), "962");
+
+    // A record that the user has opened himself moves, also past the names of another one.
+    module.FormShowRecord(nashik);
+    enter("Division", "Pune");
+    ASSERT_EQ(module.Key(), pune);
+    enter("Division", "Solapur");
+    EXPECT_EQ(module.Key(), nashik);
+    module.FormSave();
+    EXPECT_EQ(db->Value("select Division from Branch where BranchNo = '963'"), "Solapur");
+    EXPECT_EQ(user.said, QStringList());
+
+    // Of a new record, no more than its names may be lost without a question.
+    user.yes = false;
+    module.FormRefresh();
+    enter("Address.City", "Pune");
+    enter("Manager", "Rao");
+    EXPECT_THROW(enter("Division", "Pune"), Abort);
+    EXPECT_EQ(user.said, QStringList("Changes were made. Do you really want to open the other record"));
+    EXPECT_TRUE(module.IsNew());
+    EXPECT_EQ(module.Set("Address").Current().Text("City"), "Pune");
+}
+
 TEST_P(EntityModuleRules, SettingsAreARowWithoutATable)
 {
     EntityModule settings(*db, {.name = "Premium Due",
