@@ -37,7 +37,7 @@ Entity CompanyPACode()
             .caption = "Company PA Code Master",
             .tables = {{"CompanyPACode"}},
             .remove = ledger::Delete{"CompanyPACode"},
-            .pages = {{"Main", {{"Company Name :", "CompanyName", OwnName}, {"P A Code :", "PACode", OwnName}}}},
+            .pages = {{"Main", {{"Company Name :", "CompanyName", Recalls}, {"P A Code :", "PACode", OwnName}}}},
             .list = {
                 .caption = "Company P A Code Register",
                 .title = "Company Name",

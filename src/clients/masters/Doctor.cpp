@@ -51,7 +51,7 @@ Entity Doctor()
             .rules = {Pins("Office"), Pins("Residence")},
             .remove = ledger::Delete{"Doctor"},
             .pages = {{"Main",
-                       {{"Name :", "Name", OwnName, Words},
+                       {{"Name :", "Name", OwnName, Namesakes, Words},
                         {"Sex :", "Sex", codes::sexes},
                         {"Specialist Of :", "SpecialistOf", Recalls},
                         {"Qualify :", "Qualification", Recalls},

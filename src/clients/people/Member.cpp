@@ -35,7 +35,7 @@ Field AddressBlock(const QString& caption, const QString& set)
 Page General()
 {
     return {"General",
-            {{"Name :", "Name", OwnName, Words,
+            {{"Name :", "Name", OwnName, Namesakes, Words,
               Names{"select Member.MemberInternalNo, Name, BirthDate from Member join Client on Client.MemberInternalNo = Member.MemberInternalNo "
                     "order by Name"}},
              {"Family :", "FamilyInternalNo", ChooseFamily(), Link, Required},

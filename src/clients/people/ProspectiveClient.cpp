@@ -30,7 +30,7 @@ void FollowAge(Row member)
         Refuse(member.Int("Age") < 0 || member.Int("Age") > oldest, "Invalid Age", "Age");
         if (!member.Has("BirthDate") || age() != member.Int("Age")) member["BirthDate"] = DateAddYears(-member.Int("Age"), Today());
     }
-    member["Age"] = age();
+    member["Age"] = member.Has("BirthDate") ? QVariant(age()) : QVariant();
     member["ActualBirthDate"] = member.Value("BirthDate");
 }
 
@@ -66,7 +66,7 @@ Entity ProspectiveClient()
             .rules = {{{"Member.Name"}, CheckName}, PrintedName("Member"), {{"Member.BirthDate", "Member.Age"}, FollowAge}, Pins("Address")},
             .remove = Remove,
             .pages = {{"General",
-                       {{"Name :", "Member.Name", OwnName, Words,
+                       {{"Name :", "Member.Name", OwnName, Namesakes, Words,
                          Names{"select MemberInternalNo, Name, BirthDate from Member "
                                "join ProspectiveClient on ProspectiveClientInternalNo = MemberInternalNo order by Name"}},
                         {"Sex :", "Member.Sex", codes::sexes, Required},

@@ -51,6 +51,9 @@ TEST_P(ProspectRecord, AgeAndBirthDateFollowEachOther)
     EXPECT_EQ(member().Date("BirthDate"), QDate(1996, 12, 27)) << "it fits already";
     member()["BirthDate"] = QVariant();
     EXPECT_TRUE(member().Value("ActualBirthDate").isNull());
+    member()["Name"] = "Vijay More";
+    member()["Sex"] = "M";
+    EXPECT_EQ(Refusal(), "Either Birth Date or Age is compulsory") << "he isn't a new-born child";
 }
 
 TEST_P(ProspectRecord, TheListShowsTheAgeOfTheDialog)

@@ -101,6 +101,43 @@ TEST_P(FamilyBook, ByKeysAlone)
     EXPECT_EQ(db->Int("select count(*) from Family"), 2);
 }
 
+TEST_P(FamilyBook, WhoeverTypesTheNameOfAClientIsAskedWhomHeMeans)
+{
+    Put(*db, "Address", {{"AddressInternalNo", 1}});
+    Put(*db, "Family", {{"FamilyInternalNo", 1}, {"Name", "Patil"}, {"AddressInternalNo", 1}});
+    for (const auto& [key, name, born] :
+         {std::tuple{11, "Vijay Patil", 1980}, {12, "Sunita Patil", 1985}, {13, "Sunita Patil", 1991}, {14, "Sunita Patil Rao", 1992}}) {
+        Put(*db, "Member",
+            {{"MemberInternalNo", key}, {"Name", name}, {"PrintName", name}, {"BirthDate", QDate(born, 1, 2)}, {"FamilyInternalNo", 1}});
+        Put(*db, "Client", {{"MemberInternalNo", key}, {"OfficeAddressInternalNo", 1}, {"PermanentAddressInternalNo", 1}});
+    }
+    const QString another = "If you answer No, another person of this name is entered.";
+    auto members = Open("Member");
+    InNextWindow([&] {
+        answers.yes = false;
+        EnterText("vijay patil");
+        EXPECT_EQ(answers.said, QStringList("Vijay Patil (02/01/1980) is entered already. Do you want to open this record? " + another));
+        EXPECT_EQ(Shown("Name") + '/' + Shown("BirthDate"), "Vijay Patil/") << "a namesake";
+
+        answers.yes = true;
+        answers.said.clear();
+        TopWindow()->findChild<QLineEdit*>("Name")->setFocus(Qt::TabFocusReason);
+        EnterText("sunita patil");
+        EXPECT_EQ(answers.said,
+                  QStringList("Sunita Patil is entered already, more than once. Do you want to choose a record from the list? " + another));
+        QTest::qWait(10);
+        for (const int key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Return}) PressKey(key);
+        EXPECT_EQ(Shown("Name") + '/' + Shown("BirthDate"), "Sunita Patil/02/01/1991") << "a record chosen from the list opens";
+        EXPECT_EQ(answers.said.size(), 1);
+
+        TopWindow()->findChild<QLineEdit*>("Name")->setFocus(Qt::TabFocusReason);
+        EnterText("vijay patil");
+        EXPECT_EQ(Shown("BirthDate"), "02/01/1980");
+        PressKey(Qt::Key_Escape);
+    });
+    PressButton(Qt::Key_A);
+}
+
 TEST_P(FamilyBook, AProspectBringsHisAddressIntoHisNewFamily)
 {
     Put(*db, "Address", {{"AddressInternalNo", 70}, {"City", "Satana"}});

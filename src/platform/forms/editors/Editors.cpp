@@ -14,6 +14,7 @@
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QRegularExpression>
+#include <QTimer>
 
 using namespace entity;
 
@@ -224,22 +225,44 @@ void TextEditor::Enter()
     row.Set(ColumnName(), TypedValue(type, typed));
 }
 
-// Another desk may just have entered the name that this one doesn't offer yet.
-QVariant TextEditor::KeyAnew(const QString& typed)
+// The names that read as typed. Another desk may just have entered one that this one doesn't offer yet.
+std::vector<int> TextEditor::LinesOf(const QString& typed)
 {
-    place.module.Base().Hear();
-    const NameLists::List& names = Names();
-    const auto line = names.texts.indexOf(QRegularExpression(QRegularExpression::escape(typed), QRegularExpression::CaseInsensitiveOption));
-    return line >= 0 ? names.Key(int(line)) : QVariant();
+    std::vector<int> lines;
+    const auto find = [&] {
+        const QStringList& texts = Names().texts;
+        for (int i = 0; i < texts.size(); ++i)
+            if (texts[i].compare(typed, Qt::CaseInsensitive) == 0) lines.push_back(i);
+        return !lines.empty();
+    };
+    if (!typed.isEmpty() && !find()) {
+        place.module.Base().Hear();
+        find();
+    }
+    return lines;
 }
 
 // The name of a stored record opens it.
 void TextEditor::EnterName(const QString& typed)
 {
-    const int line = typed.isEmpty() ? -1 : box->Chosen();
-    const QVariant key = line >= 0 ? Names().Key(line) : typed.isEmpty() ? QVariant() : KeyAnew(typed);
-    if (key.isNull() || key == place.module.Key()) return row.Set(ColumnName(), typed);
-    place.module.ShowOther(key, field.column);
+    const bool isTaken = box->TakenLine() >= 0;
+    const std::vector<int> lines = isTaken ? std::vector{box->TakenLine()} : LinesOf(typed);
+    const bool isOwn = std::ranges::any_of(lines, [this](int line) { return Names().Key(line) == place.module.Key(); });
+    const bool asks = field.Is(Namesakes) && !isTaken;
+    if (lines.empty() || isOwn || (asks && !MeansStored(lines))) return row.Set(ColumnName(), typed);
+    place.module.ShowOther(Names().Key(lines[0]), field.column, isTaken || asks ? EntityModule::Chosen : EntityModule::Typed);
+}
+
+// Whether the name typed is that of a person who is stored, not of another one.
+bool TextEditor::MeansStored(const std::vector<int>& namesakes)
+{
+    const QString name = Names().texts[namesakes[0]], date = Names().beside.value(namesakes[0]);
+    const QString another = " If you answer No, another person of this name is entered.";
+    if (namesakes.size() == 1)
+        return ask->Yes(name + (date.isEmpty() ? QString() : " (" + date + ')') + " is entered already. Do you want to open this record?" + another);
+    if (!ask->Yes(name + " is entered already, more than once. Do you want to choose a record from the list?" + another)) return false;
+    QTimer::singleShot(0, box, &ListBox::Help);
+    throw Abort{};
 }
 
 void TextEditor::EnterPick(const QString& typed)
@@ -250,7 +273,9 @@ void TextEditor::EnterPick(const QString& typed)
     if (const Codes* offered = place.module.Offered(row, ColumnName())) {    // a name beyond them is for the rules to refuse, who know why
         if (line >= 0) return row.Set(ColumnName(), (*offered)[size_t(line)].second);
     }
-    QVariant key = line >= 0 ? names->Key(line) : KeyAnew(typed);
+    if (line < 0)
+        if (const std::vector<int> lines = LinesOf(typed); !lines.empty()) line = lines[0];
+    QVariant key = line >= 0 ? names->Key(line) : QVariant();
     if (key.isNull()) {
         if (const QString why = field.unlisted ? field.unlisted->why(row, typed) : QString(); !why.isEmpty()) throw DatabaseError{why, field.column};
         if (field.pick->question.isEmpty()) throw DatabaseError{Tr("\"%1\" is not in the list").arg(typed), field.column};

@@ -26,8 +26,9 @@ protected:
 
 private:
     void Prepare();
-    QVariant KeyAnew(const QString& typed);
+    std::vector<int> LinesOf(const QString& typed);
     void EnterName(const QString& typed);
+    bool MeansStored(const std::vector<int>& namesakes);
     void EnterPick(const QString& typed);
     NameLists::List& Names() const;
     bool IsClosed() const;

@@ -10,9 +10,9 @@ class ListBox : public QLineEdit {
     Q_OBJECT
 public:
     enum Kind {
-        Free,     // any text may be typed, the list only helps
-        Names,    // a name of the list, or a new one that the form deals with
-        Closed    // a line of the list, nothing else
+        Free,        // any text may be typed, the list only helps
+        Names,       // a name of the list, or a new one that the form deals with
+        Closed       // a line of the list, nothing else
     };
     explicit ListBox(Kind kind, QWidget* parent = nullptr);
     ~ListBox() override;
@@ -26,6 +26,9 @@ public:
     void Choose(int line, const QString& text);
     // The line that was chosen or whose text was typed; -1: none.
     int Chosen() const;
+    int TakenLine() const { return chosen; }    // -1 also for a text that was only typed.
+    // Opens the lines that fit the text as it stands.
+    void Help() { Open(text()); }
     bool IsOpen() const;
 
 signals:

@@ -278,6 +278,24 @@ TEST_F(EntityDialogKeys, AMissingCompanyIsCreatedUnderItsTypedKey)
     EXPECT_EQ(db->Value("select CompanyType from Company where CompanyShortName = 'bgi'"), "G");
 }
 
+TEST_F(EntityDialogKeys, ANewCodeOfAKnownCompanyLeavesItsOtherCodesAlone)
+{
+    Put(*db, "CompanyPACode", {{"CompanyPACodeInternalNo", 3}, {"CompanyName", "Ambad Tools"}, {"PACode", "4523"}});
+    auto dialog = Open(CompanyPACode());
+    for (const char* text : {"ambad tools", "9999", ""}) EnterText(text);
+    const auto codes = [&] { return db->Value("select group_concat(PACode) from (select PACode from CompanyPACode order by PACode) as known"); };
+    EXPECT_EQ(codes(), "4523,9999");
+
+    // A code typed by mistake opens its record, and the right one leads away from it.
+    for (const char* text : {"bhosari castings", "4523"}) EnterText(text);
+    EXPECT_EQ(dialog->Module().Key(), 3);
+    dialog->findChild<QWidget*>("PACode")->setFocus(Qt::TabFocusReason);
+    EnterText("4524");
+    EXPECT_TRUE(dialog->Module().IsNew());
+    EXPECT_EQ(Text(*dialog, "PACode"), "4524");
+    EXPECT_EQ(codes(), "4523,9999");
+}
+
 TEST_F(EntityDialogKeys, TheGoMenuOpensWhatBelongsToTheRecord)
 {
     const QVariant branch = db->GetNextId("Branch");
