@@ -88,6 +88,13 @@ void CheckFund(Row p, const plans::TDMPlan& plan)
     unit["Date"] = p.In("InsuranceTransaction").Value("Date");
     unit["FundInternalNo"] = plan.GetDefaultFund();
 }
+
+void CheckUnitsHeld(Row p)
+{
+    const std::vector<Row> units = p.Lines("PolicyProposalUnit").Rows();
+    Refuse(!units.empty() && units.back().Amount("ClosingBalance") < 0 && std::ranges::any_of(units, &Row::IsChanged),
+           "More units are withdrawn than the policy holds", "PolicyProposalUnit");
+}
 }
 
 void RecheckPolicy(Row p)
@@ -121,6 +128,7 @@ void CheckPolicy(Row p)
     CheckFilled(p, *plan);
     lines::CheckPayingTerm(p, "PremiumPayiTerm");
     CheckFund(p, *plan);
+    CheckUnitsHeld(p);
     plans::TPolicyDetail besideOthers = policy;    // once stored, it must not count twice towards a limit
     besideOthers.Held = plans::HeldPolicies(policy, p.Int("PolicyPropInternalNo"));
     const plans::Messages messages = plan->ValidatePolicy(besideOthers);

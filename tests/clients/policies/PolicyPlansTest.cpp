@@ -275,6 +275,9 @@ TEST_P(PolicyPlans, UnitsAreKeptInTheFundChosen)
         EXPECT_EQ(unit.Value("FundInternalNo"), fund);
     }
     EXPECT_EQ(RefusalOf([&] { units.At(1)["Sale"] = Money(-30); }), "Units can't be less than 0");
+    units.At(1)["Sale"] = Money(180);
+    EXPECT_EQ(Save(), "More units are withdrawn than the policy holds");
+    units.At(1)["Sale"] = Money(30);
     EXPECT_EQ(Save(), "");
     module.FormShowRecord(module.Key());
     QStringList balances;
