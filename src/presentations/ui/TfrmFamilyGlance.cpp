@@ -49,17 +49,17 @@ TfrmFamilyGlance::TfrmFamilyGlance(Database& db, Screens& screens, int family, Q
 
     rest.setSingleShot(true);
     rest.setInterval(restMs);
-    connect(&rest, &QTimer::timeout, this, &TfrmFamilyGlance::Choose);
-    connect(tree, &QTreeWidget::currentItemChanged, &rest, qOverload<>(&QTimer::start));
-    for (const auto chosen : {&QTreeWidget::itemClicked, &QTreeWidget::itemActivated})
-        connect(tree, chosen, this, [this] {
-            if (rest.isActive()) Choose();
-        });
+    connect(&rest, &QTimer::timeout, this, &TfrmFamilyGlance::Follow);
+    connect(tree, &QTreeWidget::currentItemChanged, this, [this] {
+        hasMoved = true;
+        rest.start();
+    });
+    for (const auto chosen : {&QTreeWidget::itemClicked, &QTreeWidget::itemActivated}) connect(tree, chosen, this, &TfrmFamilyGlance::Follow);
     connect(tree, &QTreeWidget::itemSelectionChanged, this, [this] {    // a click beside the nodes chooses none
         if (tree->currentItem() && tree->selectedItems().isEmpty()) tree->currentItem()->setSelected(true);
     });
     connect(tree, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* node) { Try([&] { AddNodes(node); }); });
-    connect(tabs, &QTabWidget::currentChanged, this, [this] { rest.isActive() ? Choose() : ShowPage(); });
+    connect(tabs, &QTabWidget::currentChanged, this, &TfrmFamilyGlance::Follow);
     db.OnSave(this, [this](const Changes&) { outdated = true; });
     ShowFamily(family);
 }
@@ -82,8 +82,9 @@ QWidget* TfrmFamilyGlance::MakeTree()
     search->setMaximumWidth(QWIDGETSIZE_MAX);    // It ends where the tree ends.
     connect(search, &QLineEdit::textEdited, this, &TfrmFamilyGlance::Search);
     connect(search, &QLineEdit::returnPressed, this, [this] {
+        if (!tree->currentItem()) return;
         tree->setFocus();
-        Choose();
+        Follow();
     });
     tree->setObjectName("trvFamily");
     tree->setHeaderHidden(true);
@@ -172,19 +173,47 @@ void TfrmFamilyGlance::AddNodes(QTreeWidgetItem* above)
     if (above) above->setChildIndicatorPolicy(QTreeWidgetItem::DontShowIndicatorWhenChildless);
 }
 
-// Goes to the first family whose name holds the text.
+// Goes to the first family whose name holds the text. Another desk may just have entered it.
 void TfrmFamilyGlance::Search(const QString& text)
 {
-    const QList<QTreeWidgetItem*> found = tree->findItems(text.trimmed(), Qt::MatchStartsWith) + tree->findItems(text.trimmed(), Qt::MatchContains);
-    if (!found.isEmpty()) tree->setCurrentItem(found[0]);
+    const QString name = text.trimmed();
+    const auto find = [&] { return tree->findItems(name, Qt::MatchStartsWith) + tree->findItems(name, Qt::MatchContains); };
+    QList<QTreeWidgetItem*> found = find();
+    if (found.isEmpty() && HearOthers()) {
+        Reload();
+        found = find();
+    }
+    tree->setCurrentItem(found.value(0));
+    if (!found.isEmpty()) return;
+    Choose();
+    heading->setText(Tr("\"%1\" is not in the list").arg(name));
 }
 
 // ---- The pages
 
+// True if anything was saved, here or at another desk, since the tree and its pages were read.
+bool TfrmFamilyGlance::HearOthers()
+{
+    try {
+        db.Hear();
+    } catch (...) {    // Whatever reads the pages tells of it.
+    }
+    return outdated;
+}
+
+// The user looks at another node or page, or comes back to the window.
+void TfrmFamilyGlance::Follow()
+{
+    if (HearOthers())
+        Reload();
+    else
+        hasMoved ? Choose() : ShowPage();
+}
+
 void TfrmFamilyGlance::Choose()
 {
     rest.stop();
-    outdated = false;
+    hasMoved = outdated = false;
     const QTreeWidgetItem* node = tree->currentItem();
     const Selection selection = node ? Selection{KindOf(*node), node->data(0, keyRole).toInt()} : Selection();
     const QString name = node ? node->text(0) : QString();
@@ -235,7 +264,7 @@ void TfrmFamilyGlance::ShowDocument()
 
 void TfrmFamilyGlance::Attach()
 {
-    if (rest.isActive()) Choose();
+    if (hasMoved) Choose();
     const Selection selection = glance->selection;
     Refuse(selection.kind == Selection::Family, "Attachment cannot be done for Family.");
     screens.Open(selection.kind == Selection::Member ? "MemberAttachment" : "TransactionAttachment", selection.key);
@@ -261,10 +290,10 @@ void TfrmFamilyGlance::Reload()
     Choose();
 }
 
-void TfrmFamilyGlance::showEvent(QShowEvent* event)
+bool TfrmFamilyGlance::event(QEvent* event)
 {
-    TfrmBase::showEvent(event);
-    if (outdated) Reload();
+    if ((event->type() == QEvent::Show || event->type() == QEvent::WindowActivate) && HearOthers()) Reload();
+    return TfrmBase::event(event);
 }
 
 void TfrmFamilyGlance::FormPrint()

@@ -27,7 +27,7 @@ public:
     void ExportTo() override;
 
 protected:
-    void showEvent(QShowEvent* event) override;
+    bool event(QEvent* event) override;
 
 private:
     struct Page {
@@ -41,6 +41,8 @@ private:
     QWidget* BesideViewer(Grid* grid);
     void AddNodes(QTreeWidgetItem* above);
     void Search(const QString& text);
+    bool HearOthers();
+    void Follow();
     void Choose();
     void ShowPage();
     void ShowDocument();
@@ -56,7 +58,8 @@ private:
     DocumentView* viewer = nullptr;
     std::vector<Page> pages;
     std::optional<family::TDmFamilyGlance> glance;
-    QString subject;    // Names the selection in the heading.
-    QTimer rest;        // The pages follow the arrow keys only when these have come to rest.
+    QString subject;          // Names the selection in the heading.
+    QTimer rest;              // The pages follow the arrow keys only when these have come to rest.
+    bool hasMoved = false;    // The pages are still those of another node.
     bool outdated = false;
 };

@@ -6,6 +6,7 @@
 #include "presentations/ui/TfrmFamilyGlance.h"
 #include "support/Keys.h"
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QTabWidget>
 #include <QTreeWidget>
@@ -108,6 +109,38 @@ TEST_P(Glance, TheWindowFollowsTheTree)
     for (QPushButton* button : tabs->currentWidget()->findChildren<QPushButton*>())
         if (button->text() == "Attach Document...") button->click();
     EXPECT_EQ(answers.said, QStringList{"Attachment cannot be done for Family."});
+}
+
+TEST_P(Glance, TheWindowHearsOtherDesksAndFindsNoStranger)
+{
+    ScreenWindows screens;
+    TfrmFamilyGlance window(*db, screens, 1);
+    ShowOnTop(window);
+    auto* tabs = window.findChild<QTabWidget*>();
+    const auto heading = [&] { return window.findChild<QLabel*>("Heading")->text(); };
+    const auto listed = [&] { return qobject_cast<Grid*>(tabs->currentWidget())->Shown().Count(); };
+    tabs->setCurrentIndex(CommunicationPage);
+    const int before = listed();
+    const auto other = db.Connect();
+    Put(*other, "SMSQueue", {{"SMSID", 3}, {"FamilyInternalNo", 1}, {"Message", "From another desk"}});
+    other->Tell({"SMSQueue"});
+    tabs->setCurrentIndex(DetailsPage);
+    tabs->setCurrentIndex(CommunicationPage);
+    EXPECT_EQ(listed(), before + 1);
+
+    window.ShowFamily(0);
+    auto* search = window.findChild<QLineEdit*>("Search");
+    search->setFocus();
+    TypeText("Pa");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return heading().endsWith("Patil family."); }));
+    TypeText("war");
+    EXPECT_EQ(heading(), "\"Pawar\" is not in the list");
+    EXPECT_EQ(listed(), 0) << "those of nobody";
+    Put(*other, "Family", {{"FamilyInternalNo", 3}, {"Name", "Pawar"}, {"AddressInternalNo", 1}});
+    other->Tell({"Family"});
+    search->clear();
+    EnterText("Pawar");
+    EXPECT_TRUE(heading().endsWith("Pawar family.")) << qPrintable(heading());
 }
 
 class WithoutFamilies : public DatabaseTest {};
