@@ -2,6 +2,7 @@
 #include "communication/appointments/SmsReminder.h"
 #include "communication/sms/Gateway.h"
 #include "core/LookUps.h"
+#include "platform/data/Show.h"
 #include "platform/system/Today.h"
 
 using namespace entity;
@@ -37,14 +38,10 @@ void ChooseMember(Row row)
     for (const char* column : {"Name", "Phone1", "Phone2"}) row[column] = found.Current().Value(column);
 }
 
-// "9", "9:30", "9.30" and "4:30 pm".
 void TakeTime(Row row)
 {
     if (row.Woke("TimeOfDay")) {
-        const QString typed = row.Text("TimeOfDay").toUpper().remove(' ').replace('.', ':');
-        QTime time;
-        for (const char* format : {"H:mm", "H", "h:mmAP", "hAP"})
-            if (!time.isValid()) time = QLocale::c().toTime(typed, format);
+        const QTime time = ParseTime(row.Text("TimeOfDay"));
         Refuse(!time.isValid(), QString("\"%1\" is not a time").arg(row.Text("TimeOfDay")), "TimeOfDay");
         row["AppointmentTime"] = QDateTime(Today(), time);
     }

@@ -65,3 +65,16 @@ QDate ParseDate(const QString& text)
     if (typed.captured(first + 2).size() == 2) year += year < 50 ? 2000 : 1900;
     return {year, typed.captured(first + 1).toInt(), typed.captured(first).toInt()};
 }
+
+QTime ParseTime(const QString& text)
+{
+    static const QRegularExpression time(R"(^(\d{1,2})(?:[:.](\d{1,2})|(\d{2}))?\s*([AP]M)?$)", QRegularExpression::CaseInsensitiveOption);
+    const auto typed = time.match(text.trimmed());
+    const int minute = (typed.captured(2) + typed.captured(3)).toInt();
+    int hour = typed.captured(1).toInt();
+    if (const QString half = typed.captured(4).toUpper(); !half.isEmpty()) {
+        if (hour < 1 || hour > 12) return {};
+        hour = hour % 12 + (half == "PM" ? 12 : 0);
+    }
+    return typed.hasMatch() ? QTime(hour, minute) : QTime();
+}

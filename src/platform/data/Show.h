@@ -21,3 +21,5 @@ QString FormatDateAfterYears(int years, QDate date);
 std::optional<Money> ParseAmount(const QString& text);
 // 10/6/24, 10.6.2024, 10-6-24 and 100624; an invalid date when the text is none. Two-digit years are 1950 to 2049.
 QDate ParseDate(const QString& text);
+// 9, 9:30, 9.30, 0930 and 4:30 pm; an invalid time when the text is none.
+QTime ParseTime(const QString& text);

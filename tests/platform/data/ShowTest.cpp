@@ -60,4 +60,8 @@ TEST(Show, TypedDates)
     EXPECT_EQ(ParseDate("1/1/50"), QDate(1950, 1, 1));
     EXPECT_EQ(ParseDate("1/1/49"), QDate(2049, 1, 1));
     for (const char* wrong : {"", "10", "31/2/2024", "10/13/24", "1/1/024", "10624", "10/6/24x"}) EXPECT_FALSE(ParseDate(wrong).isValid()) << wrong;
+    for (const char* typed : {"9:30", "9.30", "930", "0930", "9:30 am"}) EXPECT_EQ(ParseTime(typed), QTime(9, 30)) << typed;
+    for (const char* typed : {"16", "1600", "4pm", "4:00 PM"}) EXPECT_EQ(ParseTime(typed), QTime(16, 0)) << typed;
+    EXPECT_EQ(ParseTime("12:05 am"), QTime(0, 5));
+    for (const char* wrong : {"", "25", "9:60", "13 pm", "10300", "soon"}) EXPECT_FALSE(ParseTime(wrong).isValid()) << wrong;
 }

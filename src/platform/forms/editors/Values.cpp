@@ -34,7 +34,7 @@ QVariant TypedValue(Type type, const QString& typed)
     case Type::DateTime: {
         const QDate date = ParseDate(text.section(' ', 0, 0));
         const QString clock = text.section(' ', 1).trimmed();
-        const QTime time = clock.isEmpty() ? QTime(0, 0) : QTime::fromString(clock, "h:m");
+        const QTime time = clock.isEmpty() ? QTime(0, 0) : ParseTime(clock);
         if (!date.isValid() || !time.isValid()) refuse("\"%1\" is not a date");
         return QDateTime(date, time);
     }
