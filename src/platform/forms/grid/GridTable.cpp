@@ -233,21 +233,26 @@ void GridTable::keyboardSearch(const QString& letters)
     }
 }
 
+// A line runs across the window, so a click beyond its last column chooses it as well.
 void GridTable::mousePressEvent(QMouseEvent* event)
 {
-    const QModelIndex at = indexAt(event->position().toPoint());
+    const QPoint at = event->position().toPoint();
+    const int line = rowAt(at.y()), column = columnAt(at.x());
     marked = -1;
     QTableView::mousePressEvent(event);
-    if (!at.isValid() || event->button() != Qt::LeftButton) return;
-    if (lines.At(at.row()).kind == Lines::Head) return lines.Toggle(at.row());
-    const Field& field = lines.Columns()[size_t(at.column())];
-    if (field.Is(Ticks)) return Tick(at.row());
-    if (field.press && lines.RowAt(at.row())) emit Pressed(at.column());
+    if (line >= 0 && column < 0) GoTo(line);
+    if (line < 0 || event->button() != Qt::LeftButton) return;
+    if (lines.At(line).kind == Lines::Head) return lines.Toggle(line);
+    if (column < 0) return;
+    const Field& field = lines.Columns()[size_t(column)];
+    if (field.Is(Ticks)) return Tick(line);
+    if (field.press && lines.RowAt(line)) emit Pressed(column);
 }
 
 void GridTable::mouseDoubleClickEvent(QMouseEvent* event)
 {
-    const QModelIndex at = indexAt(event->position().toPoint());
-    if (!at.isValid() || lines.Columns()[size_t(at.column())].Is(Ticks) || !lines.RowAt(at.row())) return mousePressEvent(event);
+    const QPoint at = event->position().toPoint();
+    const int line = rowAt(at.y()), column = columnAt(at.x());
+    if (line < 0 || (column >= 0 && lines.Columns()[size_t(column)].Is(Ticks)) || !lines.RowAt(line)) return mousePressEvent(event);
     emit Opened();
 }

@@ -112,6 +112,22 @@ TEST_F(GridList, KeysOfAList)
     EXPECT_EQ(Name(), "Aarti Dinesh Shah");
 }
 
+// The highlight runs across the window, and so does a row for the mouse.
+TEST_F(GridList, AClickBesideTheLastColumnChoosesItsRow)
+{
+    int opened = 0;
+    QObject::connect(&grid, &Grid::Opened, [&] { ++opened; });
+    for (int column = 3; column < grid.Shown().columnCount(); ++column) Table().hideColumn(column);
+    const auto beside = [&](int line) { return QPoint(Table().viewport()->width() - 3, Table().rowViewportPosition(line) + 5); };
+    ASSERT_EQ(Table().columnAt(beside(0).x()), -1);
+    for (const int line : {3, 1}) {
+        QTest::mouseClick(Table().viewport(), Qt::LeftButton, {}, beside(line));
+        EXPECT_EQ(Name(), Names()[line]);
+    }
+    QTest::mouseDClick(Table().viewport(), Qt::LeftButton, {}, beside(1));
+    EXPECT_EQ(opened, 1);
+}
+
 TEST_F(GridList, ANewOrderShowsItsFirstRowAndAFreshReadingKeepsThePlace)
 {
     TypeText("alka");
