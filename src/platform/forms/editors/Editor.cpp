@@ -82,7 +82,7 @@ void Editor::Show(Row shown)
     row = shown;
     on = row && !field.Is(ReadOnly) && (!field.only || field.only->holds(row));
     SetOn(on);
-    if (auto* box = qobject_cast<QLineEdit*>(control); box && required) box->setPlaceholderText(on ? Tr("required") : QString());
+    if (auto* box = qobject_cast<QLineEdit*>(control); box && required && !isCell) box->setPlaceholderText(on ? Tr("required") : QString());
     if (typed) return;
     look::SetRefused(control, false);
     if (row) ShowValue();

@@ -32,6 +32,7 @@ public:
     bool IsOn() const { return on; }
 
     const Field field;
+    bool isCell = false;    // It stands in a grid, where a hint has no room.
 
 signals:
     void Refused();    // The text was refused after the user had left the field by mouse.

@@ -58,6 +58,7 @@ void GridCells::Open(int line, int column)
     Field inSet = cell;
     inSet.column = field.column + '.' + cell.column;
     editor = Editor::Make(inSet, place, viewport());
+    editor->isCell = true;
     editor->setAutoFillBackground(true);
     editor->Show(lines.RowAt(line));
     connect(editor, &Editor::Refused, this, &GridCells::Refused);
@@ -240,24 +241,30 @@ void GridCells::focusInEvent(QFocusEvent* event)
     if (column >= 0) Open(line, column);
 }
 
+// Below the lines a click adds one.
 void GridCells::mousePressEvent(QMouseEvent* event)
 {
     const QPoint at = event->position().toPoint();
     if (editor && !editor->TakeOver()) return;
-    if (const QModelIndex cell = indexAt(at); cell.row() != Current() && !LeaveLine()) return;
-    const QModelIndex cell = indexAt(at);    // the line left may be gone
-    if (!cell.isValid() && !AddLine()) return;
-    const int line = cell.isValid() ? cell.row() : lines.Count() - 1, column = cell.isValid() ? cell.column() : First(line);
+    if (rowAt(at.y()) != Current() && !LeaveLine()) return;
+    int line = rowAt(at.y());    // the line left may be gone
+    if (line < 0 && !AddLine()) return;
+    const bool isInCell = line >= 0 && columnAt(at.x()) >= 0;
+    if (line < 0) line = lines.Count() - 1;
+    const int column = isInCell ? columnAt(at.x()) : First(line);
     if (column < 0) return;
     Open(line, column);
-    if (event->button() == Qt::RightButton && !field.Is(Ticks) && !field.Is(ReadOnly)) {
-        auto* menu = new QMenu(this);
-        menu->setAttribute(Qt::WA_DeleteOnClose);
-        menu->addAction(Icon("delete"), Tr("Delete"), Qt::CTRL | Qt::Key_Delete, this, &GridCells::RemoveLine);
-        menu->popup(event->globalPosition().toPoint());
-    } else if (!editor && cell.isValid()) {
-        Press(line, column);
-    }
+    if (event->button() == Qt::LeftButton && !editor && isInCell) Press(line, column);
+}
+
+// The line's own menu. Where lines can't be deleted, the dialog shows its menu.
+void GridCells::contextMenuEvent(QContextMenuEvent* event)
+{
+    if (field.Is(Ticks) || field.Is(ReadOnly) || !lines.RowAt(Current())) return event->ignore();
+    auto* menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->addAction(Icon("delete"), Tr("Delete"), Qt::CTRL | Qt::Key_Delete, this, &GridCells::RemoveLine);
+    menu->popup(event->globalPos());
 }
 
 // ---- among the fields of a page

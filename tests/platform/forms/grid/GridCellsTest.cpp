@@ -10,6 +10,7 @@
 #include "support/TestDatabase.h"
 #include <QLabel>
 #include <QLineEdit>
+#include <QMenu>
 #include <QPushButton>
 #include <QScrollBar>
 
@@ -157,6 +158,25 @@ TEST_F(GridCellsKeys, ADialogOpensAsLargeAsTheLinesThatItsRulesList)
     const auto* lines = people.findChild<GridCells*>();
     EXPECT_EQ(lines->horizontalScrollBar()->maximum(), 0);
     EXPECT_EQ(lines->verticalScrollBar()->maximum(), 0);
+}
+
+TEST_F(GridCellsKeys, ARightClickOffersToDeleteTheLineOnly)
+{
+    for (auto* text : {"S. V. Kulkarni", "0123A", "L-77", "D12", "1/4/20"}) EnterText(text);
+    TurnToSubAgencies();
+    for (auto* text : {"R. D. Ahire", "77/1", "M. K. Sonar", "77/2"}) EnterText(text);
+    QTimer::singleShot(100, [] {
+        auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        ASSERT_TRUE(menu);
+        ASSERT_EQ(menu->actions().size(), 1);
+        QTest::keyClick(menu, Qt::Key_Down);
+        QTest::keyClick(menu, Qt::Key_Return);
+    });
+    const QPoint inFirstLine = Cells().viewport()->mapTo(&dialog, QPoint(30, 10));
+    QTest::mouseClick(dialog.windowHandle(), Qt::RightButton, {}, inFirstLine);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !answers.said.isEmpty(); }));
+    EXPECT_EQ(answers.said, QStringList("Delete record?\nR. D. Ahire, 77/1"));
+    EXPECT_EQ(Lines().value(0), "M. K. Sonar|77/2");
 }
 
 TEST_F(GridCellsKeys, AClickInAnEmptyGridBeginsALineBehindItsTick)
