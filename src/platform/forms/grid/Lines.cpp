@@ -90,7 +90,7 @@ void Lines::FindColumns()
     for (size_t i = 0; set && i < columns.size(); ++i) {
         sources[i] = set->ColumnIndex(columns[i].column);
         if (sources[i] >= 0)
-            types[i] = set->ColumnType(sources[i]);
+            types[i] = set->ColumnType(sources[i]) == Type::Bit && !columns[i].codes.empty() ? Type::Text : set->ColumnType(sources[i]);
         else if (set->IsOpen() && !columns[i].column.isEmpty())
             reportFault("A list shows the column " + columns[i].column + ", which is not in " + set->Description());
     }
@@ -240,7 +240,7 @@ QString Lines::Text(int row, int column) const
     if (sources[size_t(column)] < 0) return field.press ? "..." : QString();
     if (textOf) return textOf(field, set->At(row));
     const QVariant& value = Value(row, column);
-    return value.typeId() == QMetaType::Bool ? value.toBool() ? Tr("Yes") : QString() : ShownText(field, value);
+    return value.typeId() == QMetaType::Bool && field.codes.empty() ? value.toBool() ? Tr("Yes") : QString() : ShownText(field, value);
 }
 
 QString Lines::Naming(int row) const

@@ -58,6 +58,16 @@ TEST_F(LinesOf, SortsAsPeopleDo)
     EXPECT_EQ(Read(), (QStringList{"Agrawal", "shinde", "", "Patil"}));
 }
 
+TEST_F(LinesOf, ABitWithCodesShowsTheirTexts)
+{
+    RecordSet groups(*db, "select AllowChange from (select 1 as AllowChange union all select 0 as AllowChange) as kinds");
+    groups.Open();
+    Lines kinds({{"Type", "AllowChange", Codes{{"User Defined", true}, {"System Defined", false}}}});
+    kinds.Show(&groups);
+    EXPECT_EQ(kinds.Text(0, 0) + ", " + kinds.Text(1, 0), "User Defined, System Defined");
+    EXPECT_NE(kinds.ColumnType(0), Type::Bit) << "it would show as a tick";
+}
+
 TEST_F(LinesOf, GroupsHaveHeadsAndTotals)
 {
     Open("select 'S. V. Kulkarni' as AgencyName, 'Y' as Mode, 'Asha' as Name, 100000 as SumAssured union all select 's. v. kulkarni', 'H', 'Bina', "
