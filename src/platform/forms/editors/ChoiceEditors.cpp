@@ -1,5 +1,6 @@
 #include "platform/forms/editors/ChoiceEditors.h"
 #include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
 #include <QButtonGroup>
@@ -133,8 +134,9 @@ TreeEditor::TreeEditor(const Field& field, const Place& place, QWidget* parent)
     if (Levels() > 1) {
         setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
         tree->setMinimumHeight(6 * look::RowHeight());
-        auto* search = new QLineEdit;
-        search->setPlaceholderText(Tr("Search"));
+        auto* search = new SearchBox;
+        search->setMinimumWidth(0);
+        search->setMaximumWidth(QWIDGETSIZE_MAX);
         column->addWidget(search);
         connect(search, &QLineEdit::textEdited, this, [this](const QString& text) { Search(text, false); });
         connect(search, &QLineEdit::returnPressed, this, [this, search] { Search(search->text(), true); });

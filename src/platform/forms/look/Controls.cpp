@@ -191,6 +191,12 @@ SearchBox::SearchBox(QWidget* parent) : QLineEdit(parent)
     connect(magnifier, &QAction::triggered, this, &QLineEdit::returnPressed);
 }
 
+void SearchBox::keyPressEvent(QKeyEvent* event)
+{
+    QLineEdit::keyPressEvent(event);
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) event->accept();
+}
+
 // The letter before the cursor tells. After an apostrophe it takes two letters, so that D'Souza gets his and St. Anne's does not;
 // after a digit it stays as typed: 1st Floor, 12A.
 QValidator::State Capitals::validate(QString& text, int& cursor) const

@@ -99,10 +99,13 @@ private:
     std::vector<QLayoutItem*> items;
 };
 
-// The box above a list. Its magnifier does what Enter does.
+// The box above a list. Its magnifier does what Enter does, which goes no further than the search.
 class SearchBox : public QLineEdit {
 public:
     explicit SearchBox(QWidget* parent = nullptr);
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
 };
 
 // Each word begins with a capital while one types.

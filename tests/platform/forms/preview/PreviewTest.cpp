@@ -19,6 +19,7 @@
 #include <QPrinter>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QTreeWidget>
 #include <gmock/gmock.h>
 
 using namespace entity;
@@ -318,6 +319,29 @@ TEST_F(PreviewTest, SettingsThatWouldScrollStandInTwoColumnsUntilThereIsAReport)
             if (button->text() == "&OK") button->click();
         EXPECT_LT(settings->width(), 2 * Form::WidthOfPanel());
     }
+}
+
+TEST_F(PreviewTest, EnterInASearchFindsTheNextMatchAndRunsNothing)
+{
+    Entity report = lines;
+    report.pages[0].fields.push_back({"All", "plans",
+                                      Tree{{"select PlanInternalNo, PlanName from InsurancePlan order by OrderNo",
+                                            "select PlanInternalNo, PlanNo from InsurancePlan where PlanInternalNo in (:parent)"}},
+                                      Start{everything}});
+    Preview other(*db, report, screens);
+    other.resize(1280, 650);
+    ShowOnTop(other);
+    auto* search = other.findChild<QLineEdit*>("edtSearch");
+    search->setFocus();
+    TypeText("jeevan");
+    QStringList found;
+    for (int i = 0; i < 3; ++i) {
+        found << other.findChild<QTreeWidget*>()->currentItem()->text(0);
+        PressKey(Qt::Key_Return);
+    }
+    EXPECT_EQ(found.removeDuplicates(), 0) << qPrintable(found.join(", "));
+    EXPECT_TRUE(search->hasFocus());
+    EXPECT_EQ(other.findChild<PageView*>()->Count(), 0);
 }
 
 TEST_F(PreviewTest, APrinterThatIsGone)
