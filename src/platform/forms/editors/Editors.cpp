@@ -23,7 +23,7 @@ namespace {
 ListBox::Kind KindOf(const Field& field)
 {
     if (field.pick || (field.Is(Recalls) && !field.names.isEmpty())) return ListBox::Names;
-    return field.codes.empty() ? ListBox::Free : ListBox::Closed;
+    return !field.codes.empty() ? ListBox::Closed : field.Is(Recalls) ? ListBox::Recalled : ListBox::Free;
 }
 
 constexpr int longestSecret = 20;

@@ -50,7 +50,7 @@ public:
 ListBox::ListBox(Kind kind, QWidget* parent) : QLineEdit(parent), kind(kind)
 {
     arrow = addAction(Icon("down", look::softInk), TrailingPosition);
-    arrow->setVisible(kind != Free);
+    arrow->setVisible(!IsFree());
     connect(arrow, &QAction::triggered, this, [this] {
         if (isReadOnly()) return;
         setFocus(Qt::MouseFocusReason);
@@ -68,7 +68,7 @@ void ListBox::SetList(const QStringList& list, const QStringList& more)
 {
     texts = list;
     beside = more;
-    arrow->setVisible(kind != Free || !texts.isEmpty());
+    arrow->setVisible(!IsFree() || !texts.isEmpty());
     arrow->setEnabled(!texts.isEmpty());
     if (chosen >= texts.size()) chosen = -1;
 }
@@ -152,7 +152,8 @@ void ListBox::Open(const QString& typed)
     // his own beside "Sunita Ramesh Patil". What begins with a number, such as a plan, is no person.
     const QString &first = texts[shown[0]], whole = typed.trimmed();
     const bool isFather = whole.contains(' ') && first.size() > whole.size() && first.endsWith(whole, Qt::CaseInsensitive) && first[0].isLetter();
-    const bool isOnlyOffered = typed.isEmpty() || kind == Free || (kind == Names && isFather);
+    const bool isNew = kind == Recalled && (shown.size() > 1 || FindIn(first, whole) != Beginning);
+    const bool isOnlyOffered = typed.isEmpty() || kind == Free || isNew || (kind == Names && isFather);
     const auto current = std::find(shown.begin(), shown.end(), typed.isEmpty() ? Chosen() : -1);
     popup->setCurrentIndex(current != shown.end() ? lines->index(int(current - shown.begin())) : isOnlyOffered ? QModelIndex() : lines->index(0));
     const int rows = std::min(10, int(shown.size())), height = rows * look::RowHeight() + 2;

@@ -11,6 +11,7 @@ class ListBox : public QLineEdit {
 public:
     enum Kind {
         Free,        // any text may be typed, the list only helps
+        Recalled,    // any text as well, but a word that only one line goes on with is taken from there: "Mah" is Maharashtra
         Names,       // a name of the list, or a new one that the form deals with
         Closed       // a line of the list, nothing else
     };
@@ -44,6 +45,7 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    bool IsFree() const { return kind == Free || kind == Recalled; }
     void Open(const QString& typed);
     void Close();
     void Take(const QModelIndex& line);

@@ -93,6 +93,9 @@ TEST_F(ListBoxKeys, TypingFindsAndEnterTakes)
         {ListBox::Names, "ramesh patil", {Qt::Key_Down, Qt::Key_Return}, "Sunita Ramesh Patil", 1},
         {ListBox::Free, "sun", {Qt::Key_Return}, "sun", -1},    // only offered
         {ListBox::Free, "sun", {Qt::Key_Down, Qt::Key_Return}, "Sunita Ramesh Patil", 1},
+        {ListBox::Recalled, "yu", {Qt::Key_Return}, "Yusuf Pathan", 3},    // the only one that goes on so
+        {ListBox::Recalled, "sun", {Qt::Key_Return}, "sun", -1},
+        {ListBox::Recalled, "anita", {Qt::Key_Tab}, "anita", -1},    // a whole word, which may be all
         {ListBox::Closed, "yu", {Qt::Key_Escape, Qt::Key_Return}, "yu", 3},
         {ListBox::Closed, "", {Qt::Key_F4, Qt::Key_Return}, "Anita Patil", 0},
         {ListBox::Free, "", {Qt::Key_Down, Qt::Key_Return}, "Anita Patil", 0},
