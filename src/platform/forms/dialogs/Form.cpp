@@ -1,6 +1,7 @@
 #include "platform/forms/dialogs/Form.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/editors/Editors.h"
+#include "platform/forms/editors/OptionsEditor.h"
 #include "platform/forms/editors/Values.h"
 #include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
@@ -391,14 +392,18 @@ void Form::FitInto(int height)
 
 bool Form::SpreadIn(int height)
 {
-    if (!second) {
+    // A tree of options has its page to itself, and no box after which the page could be divided.
+    auto* options = items.empty() || Middle() < items.size() ? nullptr : qobject_cast<OptionsEditor*>(items.back().content);
+    const bool wasSpread = options ? options->IsSpread() : bool(second);
+    if (!wasSpread) {
         const int gap = grid->verticalSpacing();
         Space(leastGap);
         tallInOne = Tall();
         Space(gap);
     }
-    const bool spread = tallInOne > height && Middle() < items.size();
-    if (spread == bool(second)) return spread;
+    const bool spread = tallInOne > height && (options || Middle() < items.size());
+    if (spread == wasSpread) return spread;
+    if (options) return options->Spread(spread), spread;
     if (spread)
         second = NewColumn();
     else

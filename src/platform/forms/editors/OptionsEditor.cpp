@@ -11,25 +11,41 @@ namespace {
 constexpr int indent = 22, boxWidth = 30;
 }
 
-OptionsEditor::OptionsEditor(const Field& tree, const Place& place, QWidget* parent) : Editor(tree, place, new QWidget, parent)
+OptionsEditor::OptionsEditor(const Field& tree, const Place& place, QWidget* parent)
+    : Editor(tree, place, new QWidget, parent), first(new QVBoxLayout), second(new QVBoxLayout)
 {
-    auto* column = new QVBoxLayout(control);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(3);
+    auto* columns = new QHBoxLayout(control);
+    columns->setContentsMargins(0, 0, 0, 0);
+    for (QVBoxLayout* column : {first, second}) {
+        column->setSpacing(3);
+        column->setAlignment(Qt::AlignTop);
+        columns->addLayout(column);
+    }
     for (const Field& option : field.fields) {
-        auto* line = new QHBoxLayout;
-        line->setContentsMargins(option.depth * indent, 0, 0, 0);
+        QWidget* line;
         if (option.column.isEmpty()) {
-            auto* heading = new QLabel(Tr(option.caption));
-            heading->setFont(look::Font(13, true));
-            heading->setContentsMargins(0, 5, 0, 1);
-            line->addWidget(heading);
+            line = new QLabel(Tr(option.caption));
+            line->setFont(look::Font(13, true));
+            line->setContentsMargins(option.depth * indent, 5, 0, 1);
         } else {
-            line->addWidget(MakeButton(option, place.room - option.depth * indent - boxWidth));
+            line = new QWidget;
+            auto* indented = new QHBoxLayout(line);
+            indented->setContentsMargins(option.depth * indent, 0, 0, 0);
+            indented->addWidget(MakeButton(option, place.room - option.depth * indent - boxWidth));
         }
-        column->addLayout(line);
+        first->addWidget(line);
     }
     if (!buttons.isEmpty()) control->setFocusProxy(buttons[0]);
+}
+
+// What lies below an option stays in its column.
+void OptionsEditor::Spread(bool on)
+{
+    while (second->count()) first->addWidget(second->itemAt(0)->widget());
+    const auto lines = int(field.fields.size());
+    int middle = (lines + 1) / 2;
+    while (middle < lines && field.fields[size_t(middle)].depth) ++middle;
+    while (on && first->count() > middle) second->addWidget(first->itemAt(middle)->widget());
 }
 
 QWidget* OptionsEditor::MakeButton(const Field& option, int room)
