@@ -142,7 +142,7 @@ void EntityDialog::FormSave()
     save->setEnabled(true);
     if (!saved && focusWidget() == cancel) save->setFocus();    // it lost the focus while it was off
     if (!saved) return;
-    if (module->entity.HasRecord())    // The form is empty again and would not tell.
+    if (module->entity.HasRecord() || (!closeOnSave && !module->entity.saved))    // The form is empty again and would not tell.
         TSignalClient().Send(Signal::DisplayHint, Tr("Saved: %1").arg(NameOfRecord()));
     if (module->entity.saved)
         Try([this] {
