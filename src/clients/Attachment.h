@@ -20,7 +20,7 @@ struct Document {
 QString DocumentsFolder();
 std::vector<Document> ReadDocuments(Database& db, DocumentsOf kind, int owner);
 // Stores what was changed between the documents that were read and these. What other desks have attached meanwhile stays, and what was
-// removed goes only when the new ones are safe.
+// removed goes only when the new ones are safe. Throws when another desk has changed the same one, or deleted the owner.
 void SaveDocuments(Database& db, DocumentsOf kind, int owner, const std::vector<Document>& read, const std::vector<Document>& documents);
 
 // For registers, whose rows bring the count as DocumentAttached: the column, which tells what there is, and the button that opens them.
