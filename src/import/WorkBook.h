@@ -20,6 +20,7 @@ struct WorkFamily : WorkRow {
     QString Name{}, Salutation{}, ContactPerson{};
     Address address{};
     QString Phone1{}, Phone2{}, Fax{}, Cellular{}, Pager{}, Email{};
+    bool hasNewAddress = false;    // A stored one gets the rest of its address.
 };
 
 struct WorkMember : WorkRow {

@@ -62,6 +62,12 @@ bool MayBeOneTown(const Address& a, const Address& b)
     return a.City.isEmpty() || b.City.isEmpty() || !a.City.compare(b.City, Qt::CaseInsensitive);
 }
 
+bool IsCutOff(const Address& address, const Address& whole)
+{
+    return address.City.isEmpty() && !whole.City.isEmpty() &&
+           OnlyLetters(whole.Lines() + whole.City.toUpper()).startsWith(OnlyLetters(address.Lines()));
+}
+
 bool MayBeOneHouseInTown(const Address& a, const Address& b) { return MayBeOneTown(a, b) && MayBeOneHouse(a, b); }
 }
 
@@ -273,10 +279,11 @@ void Matcher::NameFamilyAfterEldest(int row)
     const WorkMember& newcomer = book.members[row];
     WorkFamily& family = book.families[newcomer.family];
     const QString name = newcomer.Name.toUpper();
-    // A child's line may have come first: it begins with his name, and the end of the address is cut off.
-    if (!family.stored && BareName(newcomer.Name) == BareName(family.Name) && !newcomer.address.Lines().isEmpty() &&
-        LinesOf(newcomer.address) != LinesOf(family.address)) {
+    // A child's line may have come first, also in an earlier file: it begins with his name, and the end of the address is cut off.
+    if (BareName(newcomer.Name) == BareName(family.Name) && !newcomer.address.Lines().isEmpty() &&
+        (family.stored ? IsCutOff(family.address, newcomer.address) : LinesOf(newcomer.address) != LinesOf(family.address))) {
         family.address = newcomer.address;
+        family.hasNewAddress = family.stored;
         KeepAddress(newcomer.family);
     }
     if (family.stored || !newcomer.BirthDate.isValid() || familyByName.contains(name) || storedFamilyByName.contains(name)) return;

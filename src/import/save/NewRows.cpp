@@ -26,6 +26,7 @@ public:
         for (const WorkMember& member : book.members) members.push_back(member.stored || !member.IsSaved() ? member.stored : AddMember(member));
         SettleStoredMembers();
         AddBirthDates();
+        CompleteAddresses();
         batch.Write();
     }
 
@@ -114,6 +115,25 @@ private:
         Values row;
         if (known.WeddingAnniversary.year() >= 1900) row = {{"Married", true}, {"WeddingAnniversary", known.WeddingAnniversary}};
         AddClient(member.stored, member, row, {.Cellular = known.Cellular, .Pager = known.Pager, .Email = known.Email}, home);
+    }
+
+    void CompleteAddresses()
+    {
+        for (const WorkFamily& family : book.families) {
+            if (!family.hasNewAddress || !family.IsSaved()) continue;
+            const Address& a = family.address;
+            Db().Run("update Address set Add1 = :one, Add2 = :two, Add3 = :three, City = :city, District = :district, State = :state, Zip = :zip "
+                     "where AddressInternalNo = (select AddressInternalNo from Family where FamilyInternalNo = :family)",
+                     {{"one", a.Add1},
+                      {"two", a.Add2},
+                      {"three", a.Add3},
+                      {"city", a.City},
+                      {"district", a.District},
+                      {"state", a.State},
+                      {"zip", a.Zip},
+                      {"family", family.stored}});
+            batch.tables << "Address";
+        }
     }
 
     void AddBirthDates()

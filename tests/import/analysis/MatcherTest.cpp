@@ -45,6 +45,7 @@ TEST(Likeness, NamesThatSoundAlikeShareACode)
         EXPECT_EQ(Soundex(text), code);
     EXPECT_EQ(Similarity("PENNSYLVANIA", "PENCILVANEYA"), 67);
     EXPECT_EQ(Similarity("", ""), 0);
+    EXPECT_EQ(Similarity("RAO", "RAO RAO"), 60) << "a letter counts once";
     EXPECT_EQ(CapitaliseWords("1ST o'neil"), "1St O'Neil");
 }
 
@@ -256,12 +257,22 @@ TEST_F(Matching, AChildsNamesakeOfTheFatherIsNotTheProposer)
 
 TEST_F(Matching, AFamilyThatBeganWithAChildGetsTheFathersWholeAddress)
 {
-    const WorkBook book =
-        Read({{.holder = "ANIL RAO PR", .add1 = "RAJU RAO", .add2 = "FLAT NO 344 MORYA CHS", .add3 = "M G ROAD, MUM", .pin = "", .birth = child},
-              {.holder = "ANIL RAO", .add1 = "FLAT NO 344 MORYA CHS", .add2 = "M G ROAD", .add3 = "MUMBAI", .pin = ""}});
-    EXPECT_EQ(Tree(book), "Anil Rao/Raju Rao, Anil Rao/Anil Rao");
-    const Address& home = book.families[0].address;
-    EXPECT_EQ((QStringList{home.Add1, home.Add2, home.City}.join('|')), "Flat No 344 Morya Chs|M G Road|Mumbai");
+    const DataLine ofChild{
+        .holder = "ANIL RAO PR", .add1 = "RAJU RAO", .add2 = "FLAT NO 344 MORYA CHS", .add3 = "M G ROAD, MUM", .pin = "", .birth = child},
+        ofFather{.holder = "ANIL RAO", .add1 = "FLAT NO 344 MORYA CHS", .add2 = "M G ROAD", .add3 = "MUMBAI", .pin = ""};
+    const auto read = [](const std::vector<DataLine>& lines) {
+        const WorkBook book = Read(lines);
+        SaveImport(book);
+        EXPECT_EQ(Db().Int("select count(*) from Family"), 1);
+        return Db()
+            .Value("select coalesce(Add1, '') || '|' || Add2 || '|' || coalesce(City, '') from Address where AddressInternalNo = "
+                   "(select AddressInternalNo from Family)")
+            .toString();
+    };
+    EXPECT_EQ(read({ofChild, ofFather}), "Flat No 344 Morya Chs|M G Road|Mumbai");
+    const TestDatabase other{Engine::BuiltIn};
+    EXPECT_EQ(read({ofChild}), "|Flat No 344 Morya Chs|");
+    EXPECT_EQ(read({ofFather}), "Flat No 344 Morya Chs|M G Road|Mumbai") << "in the next file";
 }
 
 TEST_F(Matching, AStoredClientGetsTheBirthDateOfTheFile)
