@@ -34,15 +34,16 @@ plans::UnpaidPolicy PolicyOf(const NamedValues& row)
 
 void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid)
 {
-    const Money pending = loan.Amount("InterestAmount");
-    Money principal, lateFee;
-    if (const plans::TDMPlan* plan = plans::FindPlan(loan.Int("PlanInternalNo"))) {
-        principal = loan.Amount("PrincipalAmount");
-        const auto since = [&](QDate from) {
-            return plan->CalcLoanInterest(loan.Date("DOC"), loan.Date("LoanDate"), from, loan.Date("DueDate"), principal);
-        };
-        lateFee = std::max(Money(), RoundAmount(since(firstUnpaid) - since(firstUnpaid.addMonths(6 * loan.Int("NoOfInterestPending"))) - pending));
-    }
+    const Money pending = loan.Amount("InterestAmount"),
+                principal = plans::FindPlan(loan.Int("PlanInternalNo")) ? loan.Amount("PrincipalAmount") : Money(),
+                lateFee = plans::CalcLoanLateFee({.PlanInternalNo = loan.Int("PlanInternalNo"),
+                                                  .DOC = loan.Date("DOC"),
+                                                  .LoanDate = loan.Date("LoanDate"),
+                                                  .FirstDue = firstUnpaid,
+                                                  .Count = loan.Int("NoOfInterestPending"),
+                                                  .Principal = principal,
+                                                  .Amount = pending},
+                                                 loan.Date("DueDate"));
     loan.SetAmount("PrincipalAmount", principal);
     loan.SetAmount("LateFee", lateFee);
     loan.SetAmount("NetDueAmount", pending + lateFee + principal);

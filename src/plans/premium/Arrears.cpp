@@ -38,6 +38,15 @@ QDate GetLateFeeValidity(QDate fup, QDate asOnDate)
     return start.addDays(start.daysTo(asOnDate) <= 14 ? 14 : 44);
 }
 
+Money CalcLoanLateFee(const UnpaidInterest& interest, QDate paidOn)
+{
+    const TDMPlan* plan = FindPlan(interest.PlanInternalNo);
+    if (!plan || !interest.Count || !interest.FirstDue.isValid() || !interest.LoanDate.isValid()) return {};
+    const auto since = [&](QDate due) { return plan->CalcLoanInterest(interest.DOC, interest.LoanDate, due, paidOn, interest.Principal); };
+    const Money grown = since(interest.FirstDue) - since(DateAddMonths(6 * interest.Count, interest.FirstDue));
+    return std::max(RoundAmount(grown - interest.Amount), Money());
+}
+
 Arrears GetArrears(const UnpaidPolicy& policy, QDate upTo) { return GetPrice(policy, policy.IsOver(policy.AsOnDate) ? 0 : policy.CountUpTo(upTo)); }
 
 Arrears GetPrice(const UnpaidPolicy& policy, int count)

@@ -47,4 +47,14 @@ std::vector<Money> CalcLateFees(const TDMPlan& plan, const TPolicyDetail& policy
 // Late fees hold for 14 days from each monthly return of the FUP.
 QDate GetLateFeeValidity(QDate fup, QDate asOnDate);
 
+// Instalments of the interest on a policy's loan, from the first unpaid one on.
+struct UnpaidInterest {
+    int PlanInternalNo = 0;
+    QDate DOC{}, LoanDate{}, FirstDue{};
+    int Count = 0;
+    Money Principal{}, Amount{};    // the loan, and the sum of these instalments
+};
+// What their half-years have grown to by the day of payment, beyond the instalments.
+Money CalcLoanLateFee(const UnpaidInterest& interest, QDate paidOn);
+
 }

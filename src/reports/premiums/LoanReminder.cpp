@@ -15,10 +15,11 @@ struct InterestRow : Row {
 // Only a policy's running loan has unpaid instalments; u sums them up.
 QString Sql(const QString& order)
 {
-    return "select d.DueDate, d.Amount, n.Amount as LoanAmount, u.FUP, u.LoanDate, u.Principal, u.InterestAmount, " + PolicyColumns() + ", " +
-           PolicyAddresses() +
+    return "select d.DueDate, d.Amount, n.Amount as LoanAmount, u.FUP, u.LoanDate, u.Principal, u.InterestAmount, u.Pending, " + PolicyColumns() +
+           ", " + PolicyAddresses() +
            R"( from LoanInterestDue as d join Loan as n on n.LoanInternalNo = d.LoanInternalNo
-        join (select PolicyPropInternalNo, min(DueDate) as FUP, max(Date) as LoanDate, max(Loan.Amount) as Principal, sum(unpaid.Amount) as InterestAmount
+        join (select PolicyPropInternalNo, min(DueDate) as FUP, max(Date) as LoanDate, max(Loan.Amount) as Principal, sum(unpaid.Amount) as InterestAmount,
+                count(*) as Pending
             from LoanInterestDue as unpaid join Loan on Loan.LoanInternalNo = unpaid.LoanInternalNo
             join InsuranceTransaction on TransactionInternalNo = Loan.LoanInternalNo
             where unpaid.InterestPaymentInternalNo is null and DueDate <= :to group by PolicyPropInternalNo) as u
@@ -26,14 +27,18 @@ QString Sql(const QString& order)
            JoinPolicy("n") + "{where}" + (order == "D" ? OrderOf({}, "d.DueDate, h.Name") : OrderOf(order) + ", d.DueDate");
 }
 
-// What the interest up to today exceeds the recorded instalments by is the late fee.
+// As the deposit of today asks for it.
 InterestRow WithInterest(Row due)
 {
-    const plans::TDMPlan* plan = plans::FindPlan(due.Int("PlanInternalNo"));
-    const Money recorded = due.Amount("InterestAmount");
-    const Money accrued =
-        plan ? plan->CalcLoanInterest(due.Date("DOC"), due.Date("LoanDate"), due.Date("FUP"), Today(), due.Amount("Principal")) : Money();
-    return {due, std::max(accrued - recorded, Money()), std::max(accrued, recorded)};
+    const Money pending = due.Amount("InterestAmount"), lateFee = plans::CalcLoanLateFee({.PlanInternalNo = due.Int("PlanInternalNo"),
+                                                                                          .DOC = due.Date("DOC"),
+                                                                                          .LoanDate = due.Date("LoanDate"),
+                                                                                          .FirstDue = due.Date("FUP"),
+                                                                                          .Count = due.Int("Pending"),
+                                                                                          .Principal = due.Amount("Principal"),
+                                                                                          .Amount = pending},
+                                                                                         Today());
+    return {due, lateFee, pending + lateFee};
 }
 
 std::vector<Column<InterestRow>> Columns(Row settings, bool saving)
@@ -62,7 +67,7 @@ Report Make(Row settings)
 {
     const QString order = settings.Text("order");
     Query query = ChosenForDues(settings).TickedPolicies().Between("d.DueDate").NotOlder("u.FUP");
-    if (order == "D") query.Where("d.InterestPaymentInternalNo is null");
+    query.Where("d.InterestPaymentInternalNo is null");
     const bool saving = settings.Text("layout") == "S";
     const Block list = MakeTable<InterestRow>(Worked(query.Rows(Sql(order)), WithInterest), Columns(settings, saving),
                                               DueGroups<InterestRow>(settings, false), "Grand Total", policyKey);

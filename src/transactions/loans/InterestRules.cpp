@@ -72,16 +72,18 @@ void TieCountAndTicks(Row payment)
     payment["InterestAmount"] = amount;
 }
 
-// The late fee is what the interest for the half-years paid has grown to by the day of payment, less that interest itself.
 void CalcLateFee(Row payment)
 {
     const TdmPolicy policy(payment.Int(policyKey));
-    const QDate day = DateOf(payment), first = payment.Date("FULI"), lent = GetLoanDateOnDate(policy.PolicyPropInternalNo, day.addDays(-1));
-    if (!policy.plan) return;
-    const auto since = [&](QDate due) { return policy.plan->CalcLoanInterest(policy.DOC, lent, due, day, payment.Amount("LoanAmount")); };
-    const int count = payment.Int("NoOfInstallment");
-    const Money grown = count && first.isValid() && lent.isValid() ? since(first) - since(DateAddMonths(6 * count, first)) : Money();
-    payment["LateFee"] = std::max(RoundAmount(grown - payment.Amount("InterestAmount")), Money());
+    const QDate day = DateOf(payment);
+    payment["LateFee"] = plans::CalcLoanLateFee({.PlanInternalNo = policy.PlanInternalNo,
+                                                 .DOC = policy.DOC,
+                                                 .LoanDate = GetLoanDateOnDate(policy.PolicyPropInternalNo, day.addDays(-1)),
+                                                 .FirstDue = payment.Date("FULI"),
+                                                 .Count = payment.Int("NoOfInstallment"),
+                                                 .Principal = payment.Amount("LoanAmount"),
+                                                 .Amount = payment.Amount("InterestAmount")},
+                                                day);
 }
 
 // Works out the instalments of the loan that a repayment leaves.

@@ -113,7 +113,7 @@ TEST_P(PremiumLists, TheCalendarFollowsAChangeOfMode)
 
 TEST_P(PremiumLists, LoanInterestCountsOnceForEachPolicy)
 {
-    // Paid up when it was entered, the policy has no premium dues. 10 months and 10 days at 9.5 % of 10,000 are 818.
+    // Paid up when it was entered, the policy has no premium dues. Half a year at 9.5 % of 10,000 is 475.
     const int policy = Add("1", "Y", "1.2.2005", 10, 1'000, "1.2.2015", {{"Term", 30}});
     Lend(policy, "1.8.2023", 10'000, "1.2.2024", 475, 475);
     for (const char* order : {"F", "H", "P", "A", "D"}) {
@@ -122,11 +122,24 @@ TEST_P(PremiumLists, LoanInterestCountsOnceForEachPolicy)
         EXPECT_EQ(Total(report, "Late Fee"), 0) << order;
     }
     const print::Report report = Print(LoanReminder(), "1.1.2024", "10.6.2024");
-    EXPECT_EQ(Column(report, "Total Pending"), "818 818");
-    EXPECT_EQ(Total(report, "Late Fee"), 818 - 475);
+    EXPECT_EQ(Column(report, "Total Pending"), "475 475");
+    EXPECT_EQ(Total(report, "Late Fee"), 0) << "The interest since the first of February falls due in August.";
     EXPECT_EQ(Column(Print(LoanReminder(), "1.1.2023", "31.1.2024"), "Policy No"), "");
     for (const auto& [to, dates] : {std::pair("31.12.2024", "Feb 01 Aug 01"), {"1.2.2025", "01/02/2024 01/08/2024 01/02/2025"}})
         EXPECT_EQ(Column(Print(LoanReminder(), "1.1.2024", to, {{"order", "D"}}), "Due Date"), dates);
+}
+
+TEST_P(PremiumLists, LateLoanInterestGrowsAndWhatIsPaidIsNotDue)
+{
+    // Half-years of 475 since February 2023: 16, 10 and 4 months late at 9.5 %, they have grown by 114; the last two by 56.
+    const int policy = Add("1", "Y", "1.2.2005", 10, 1'000, "1.2.2015", {{"Term", 30}});
+    Lend(policy, "1.8.2022", 10'000, "1.2.2023", 475, 475);
+    const auto pending = [](const char* order) {
+        return Column(Print(LoanReminder(), "1.1.2023", "10.6.2024", {{"order", order}}), "Total Pending");
+    };
+    EXPECT_EQ(pending("F"), "1,539 1,539 1,539 1,539");
+    db->Run("update LoanInterestDue set InterestPaymentInternalNo = 1 where DueDate = :first", {{"first", D("1.2.2023")}});
+    for (const char* order : {"F", "D"}) EXPECT_EQ(pending(order), "1,006 1,006 1,006") << order;
 }
 
 TEST_P(PremiumLists, EachLoanHasItsLineInTheCalendar)
