@@ -81,6 +81,9 @@ Report Letters(Row settings)
         policyNo, Begun(), plan, mode, sumAssured.Summed(), FallsDue(), number, Figures("S.B. Amount", &BenefitRow::amount, paiseOrBlank)};
     byFamily ? columns.insert(columns.begin(), holder) : columns.insert(columns.end(), branch);
     Query query(settings);
+    query.Where("not exists (select 1 from Maturity join InsuranceTransaction as claim on claim.TransactionInternalNo = MaturityInternalNo "
+                "where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'SB' and claim.Date = " +
+                benefitDate + ')');
     return Intimations(byFamily ? toFamily : toHolder, Benefits(query, byFamily ? OrderOf("F", benefitDate) : OrderOf("H") + ", s.Month"), byFamily,
                        [&](const std::vector<BenefitRow>& own) {
                            return NoteMissingRates(MakeTable<BenefitRow>(own, columns, {}, own.size() > 1 ? "Total" : ""), own);
