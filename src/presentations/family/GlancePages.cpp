@@ -1,6 +1,7 @@
 #include "presentations/family/GlancePages.h"
 #include "core/Modes.h"
 #include "core/PolicyStatus.h"
+#include "plans/premium/Arrears.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -124,18 +125,19 @@ GlancePage Claims()
 
 using Sql = std::function<QString(const Selection&)>;
 
-// The query gets the selection's key as :key, and the day a year from now as :inAYear. A column StrMode shows the row's mode by its name.
+// The query gets the selection's key as :key, this day as :today and that a year from now as :inAYear. A column StrMode shows the row's mode by its
+// name.
 GlancePage Listed(const QString& caption, const std::function<QString()>& heading, const Fields& columns, const Sql& sql)
 {
     return {caption, heading, columns, [sql](RecordSet& set, TDmFamilyGlance& glance) {
                 set.SetSql(sql(glance.selection));
-                set.Open({{"key", glance.selection.key}, {"inAYear", Today().addYears(1)}});
+                set.Open({{"key", glance.selection.key}, {"today", Today()}, {"inAYear", Today().addYears(1)}});
             }};
 }
 
 const QString withHolder = " join Member as h on h.MemberInternalNo = p.HolderInternalNo ";
 
-// Nobody owes the later premiums of a policy that was surrendered or ended by a claim.
+// A premium that went with the proposal has no deposit. Open ones stand here as long as somebody owes them.
 GlancePage Premiums()
 {
     const auto heading = [] { return "Premium deposit details and dues till " + FormatDate(Today().addYears(1)) + " of %1"; };
@@ -154,14 +156,15 @@ GlancePage Premiums()
                    {"ECS", "ECS"}},
                   [](const Selection& selection) {
                       return R"(select h.Name as HolderName, p.PolicyNo, t.Date as DOC, i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.ECS,
-                          d.PremiumAmount, d.DueDate, paid.Date as PaidOn, b.BranchNo from PolicyProposal as p)" +
+                          d.PremiumAmount, d.DueDate, b.BranchNo,
+                          coalesce(paid.Date, case when d.AdjustAmount >= d.PremiumAmount then d.DueDate end) as PaidOn from PolicyProposal as p)" +
                              withHolder + R"(join PremiumDue as d on d.PolicyPropInternalNo = p.PolicyPropInternalNo
                           join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
                           join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo
                           left join InsuranceTransaction as paid on paid.TransactionInternalNo = d.PremiumDepositInternalNo
                           left join Branch as b on b.BranchInternalNo = p.BranchInternalNo
-                          where d.DueDate <= :inAYear and (paid.Date is not null or coalesce(p.PolicyStatus, '') not in ('S', 'C')) and )" +
-                             selection.Condition() + " order by d.DueDate desc, h.Name, p.PolicyNo";
+                          where d.DueDate <= :inAYear and (d.AdjustAmount >= d.PremiumAmount or )" +
+                             plans::OwesPremiums() + ") and " + selection.Condition() + " order by d.DueDate desc, h.Name, p.PolicyNo";
                   });
 }
 

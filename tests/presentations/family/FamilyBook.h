@@ -18,17 +18,12 @@ protected:
     int Add(const Held& held)
     {
         const int key = AddHeader("POL", held.doc);
-        Values values{{"PolicyPropInternalNo", key},
-                      {"PolicyNo", QString::number(key)},
-                      {"AgencyInternalNo", agency},
-                      {"HolderInternalNo", held.holder},
-                      {"PlanInternalNo", held.plan},
-                      {"Term", held.term},
-                      {"PremiumPayiTerm", held.ppt},
-                      {"Mode", held.mode},
-                      {"PolicyStatus", held.status},
-                      {"SumAssured", 1'00'000},
-                      {"Premium", 5'000}};
+        Values values{{"PolicyPropInternalNo", key}, {"PolicyNo", QString::number(key)},
+                      {"AgencyInternalNo", agency},  {"HolderInternalNo", held.holder},
+                      {"PlanInternalNo", held.plan}, {"Term", held.term},
+                      {"PremiumPayiTerm", held.ppt}, {"Mode", held.mode},
+                      {"PolicyStatus", held.status}, {"LastUnPaidPremium", held.fup},
+                      {"SumAssured", 1'00'000},      {"Premium", 5'000}};
         values.insert(values.end(), held.more.begin(), held.more.end());
         Put(*db, "PolicyProposal", values);
         if (held.fup.isValid())

@@ -67,6 +67,9 @@ TEST_P(Glance, NobodyOwesPremiumsAfterASurrenderAndAPaidPolicyIsPaidUpToItsEnd)
     const int surrendered = Add({.status = "S"}), single = Add({.plan = 817, .ppt = 1, .mode = "P", .status = "F", .fup = {}});
     EXPECT_EQ(listed(PremiumPage, his, "DueDate").size(), 1);
     EXPECT_EQ(listed(PremiumPage, surrendered, "DueDate").size(), 0);
+    Put(*db, "PremiumDue",
+        {{"PolicyPropInternalNo", single}, {"PremiumDueInternalNo", 1}, {"DueDate", QDate(2021, 6, 15)}, {"PremiumAmount", 1}, {"AdjustAmount", 1}});
+    EXPECT_EQ(listed(PremiumPage, single, "PaidOn"), QVariantList{QDate(2021, 6, 15)}) << "with the proposal";
     EXPECT_EQ(listed(DetailsPage, his, "FUP"), QVariantList{QDate(2027, 6, 15)});
     EXPECT_EQ(listed(DetailsPage, single, "FUP"), QVariantList{QDate(2022, 6, 15)});
 }
