@@ -40,6 +40,7 @@ HomeAction SmsAction(const QString& list)
 HomeAction MailAction(const QString& dateColumn)
 {
     return {"Send E-mail", "mail", [=](Row row, Screens& screens, const QVariant&) {
+                Refuse(IsOfOtherInsurer(row), "Premium reminders cover LIC policies only");
                 contact::MailPremiumReminder(row.Int("MemberInternalNo"), row.Date(dateColumn), screens);
             }};
 }

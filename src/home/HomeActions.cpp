@@ -20,8 +20,7 @@ Run Open(const QString& screen, const QString& key)
 // Another insurer's premium has a deposit of its own.
 void DepositPremium(Row row, Screens& screens, const QVariant&)
 {
-    const bool other = row.In().ColumnIndex("CompanyShortName") >= 0 && row.Text("CompanyShortName") != "LIC";
-    if (other) return DepositOtherPremiums(screens, row.Int("PolicyPropInternalNo"));
+    if (IsOfOtherInsurer(row)) return DepositOtherPremiums(screens, row.Int("PolicyPropInternalNo"));
     DepositPremiums(screens, row.Int("PolicyPropInternalNo"));
 }
 
@@ -72,6 +71,8 @@ std::function<Codes(Row)> PhonesIn(const QStringList& columns)
     };
 }
 }
+
+bool IsOfOtherInsurer(Row row) { return row.In().ColumnIndex("CompanyShortName") >= 0 && row.Text("CompanyShortName") != "LIC"; }
 
 std::vector<HomeAction> HomeActions(const QString& list)
 {

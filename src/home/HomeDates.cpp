@@ -134,11 +134,9 @@ HomeList ClaimList()
         QDate to = window == 90 ? today.addDays(90) : first.addDays(window);
         if (window == 60) to = std::max(to, first.addMonths(2).addDays(-1));    // In July, 60 days leave out 31 August.
         set.Open({{"from", first}, {"to", to}});
-        // Most lapsed policies pay nothing at maturity, but those of some plans are worth something after two years already.
-        for (const Row& row : set.Rows()) {
-            const bool isUnknown = row.Value("MaturityAmount").isNull(), isBenefit = row.Text("ClaimType") == "Survival Benefit";
-            if (!row.Has("MaturityAmount") && (row.Text("PolicyStatus") == "L" || (isBenefit && !isUnknown))) set.Remove(row);
-        }
+        // Term assurance pays nothing in life, and most lapsed policies don't either. An amount that can't be worked out is no 0.
+        for (const Row& row : set.Rows())
+            if (!row.Has("MaturityAmount") && (row.Text("PolicyStatus") == "L" || !row.Value("MaturityAmount").isNull())) set.Remove(row);
     };
     list.figures = {{"MaturityAmount", Type::Money}, {"MobileNo", Type::Text}};
     list.complete = CompleteClaim;

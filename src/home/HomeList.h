@@ -35,6 +35,7 @@ struct HomeAction {
 };
 std::vector<HomeAction> HomeActions(const QString& list);
 std::vector<HomeAction> CompanionActions(const QString& list);
+bool IsOfOtherInsurer(Row row);    // Its policy lies in OtherPolicy.
 // Those that reach the client.
 HomeAction DialAction(const std::function<Codes(Row)>& numbers);    // Without a number, the user types one.
 HomeAction MailAction(const QString& dateColumn);                   // Mails the reminder of the premiums due on that day.

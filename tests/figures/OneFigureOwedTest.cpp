@@ -1,9 +1,11 @@
 #include "communication/SmsDesk.h"
 #include "communication/sms/Figures.h"
+#include "communication/sms/ListSms.h"
 #include "communication/sms/Templates.h"
 #include "figures/PolicyStates.h"
 #include "home/HomeList.h"
 #include "reports/premiums/Reports.h"
+#include "transactions/deposits/OtherPremiumDeposit.h"
 
 namespace {
 
@@ -56,15 +58,19 @@ protected:
                            {{"from", QDate(2000, 1, 1)}, {"to", Today()}, {"statuses", "I,L,R,E,F,M,C,S"}, {"agencies", "1"}, {"fiveYears", false}}),
                       {"PolicyNo", "Total Due", "Late Fee", "Unpaid Since"});
     }
+    static HomeChosen Chosen()
+    {
+        HomeChosen chosen;
+        for (const HomeChoice& choice : PremiumDueList().choices) chosen[choice.kept] = choice.start;
+        chosen["Due"] = 15;
+        return chosen;
+    }
     // The home page leaves out what has been unpaid for long.
     static OwedByPolicy InMessages()
     {
         const HomeList list = PremiumDueList();
         const auto set = list.MakeSet(Db());
-        HomeChosen chosen{{"Due", 15}};
-        for (const HomeChoice& choice : list.choices)
-            if (!chosen.contains(choice.kept)) chosen[choice.kept] = choice.start;
-        list.read(*set, chosen);
+        list.read(*set, Chosen());
         Answers answers;
         answers.yes = false;
         FormFiller screens;
@@ -211,4 +217,51 @@ TEST_P(WhatIsOwed, IsTheSameInAllPlaces)
         }
     }
     for (const auto& [where, what] : faults) ADD_FAILURE() << qPrintable(where + ": " + QString::number(what.size()) + " plans, such as " + what[0]);
+}
+
+// An SMS on a policy names its next premium, but where none falls due any more.
+TEST_P(WhatIsOwed, TheNextPremiumIsNamedWhereThereIsOne)
+{
+    db->Run("update SMS set Message = '|{NextDue}|', AddSignature = 0 where SMSGroupInternalNo = 18");
+    const std::map<QString, QString> expected{{"paying", "next due on 26/12/2034"},
+                                              {"overdue by one premium", "next due on 26/12/2033"},
+                                              {"overdue by four premiums", "next due on 26/03/2033"},
+                                              {"overdue since before its second premium", "next due on 26/06/2032"},
+                                              {"overdue, converted to a longer mode", "next due on 26/06/2033"},
+                                              {"overdue, converted to a shorter mode", "next due on 26/12/2032"},
+                                              {"paid ahead", "next due on 26/06/2034"},
+                                              {"owing a single premium", "next due on 26/12/2033"},
+                                              {"reduced", "next due on 26/12/2031"}};
+    const Sale& sale = *std::ranges::find(sales, 814, [](const Sale& one) { return one.plan->traits.planNo; });
+    FormFiller screens;
+    for (const StateOfPolicy& state : States()) {
+        const PolicyInState policy = Enter(state, sale).value();
+        const ClockAt then(policy.today);
+        Answers sendsNothing;
+        sendsNothing.yes = false;
+        RecordSet policies(*db, Policy().list.sql);
+        policies.Open({{"sprmName", "%"}});
+        sms::SendFromRegister({policies.Find({{"PolicyPropInternalNo", policy.key}}), PolicySms, {}}, screens);
+        const auto told = expected.find(state.name);
+        EXPECT_EQ(sendsNothing.said.last().section('|', 1, 1), told == expected.end() ? "no premium is due" : told->second) << qPrintable(state.name);
+    }
+}
+
+TEST_P(WhatIsOwed, AnotherInsurersPremiumsHaveADepositButNoReminder)
+{
+    const PolicyInState other = EnterAnotherInsurers();
+    const ClockAt then(other.today);
+    EXPECT_EQ(InMessages().at("RD-1").total, 2'000);
+    EntityModule deposit(*db, OtherPremiumDeposit());
+    deposit.FormRefresh();
+    deposit.Set().Current()["OtherPolicyInternalNo"] = other.key;
+    EXPECT_EQ(deposit.Set().Current().Amount("NetAmount"), 2'000);
+
+    const auto list = PremiumDueList().MakeSet(*db);
+    PremiumDueList().read(*list, Chosen());
+    FormFiller screens;
+    EXPECT_EQ(RefusalOf([&] {
+                  MailAction("DueDate").run(list->Find({{"PolicyNo", "RD-1"}}), screens, {});
+              }),
+              "Premium reminders cover LIC policies only");
 }

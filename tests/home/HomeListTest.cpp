@@ -359,6 +359,7 @@ TEST_P(HomeRows, Claims)
     AddPolicy({2008, 6, 9}, "Y", 16, 1'000, {2010, 6, 9}, lapsed);
     AddPolicy({2008, 6, 9}, "Y", 16, 1'000, {2009, 6, 9}, lapsed);
     EXPECT_EQ(shown(30).value(1), "6 9/6/24 Maturity 981");
+    AddPolicy({2004, 6, 3}, "Y", 20, 1'000, {2024, 6, 3}, {{"PlanInternalNo", 822}});    // Term assurance pays nothing in life.
     EXPECT_EQ(shown(30).size(), month.size() + 1);
     db->Run("delete from PolicyProposal where PolicyPropInternalNo > 5");
 

@@ -67,12 +67,23 @@ void Send(std::vector<Message> messages, const std::vector<Row>& rows, const Wor
     outcome.Tell(words.success);
 }
 
+// As a part of a sentence, since some policies have no next premium.
+QString NextDueOf(int policy)
+{
+    const plans::UnpaidPolicy unpaid = plans::ReadUnpaidPolicies({policy}, Today().addYears(10)).value(policy);
+    return unpaid.Dues.empty() || unpaid.IsOver(Today()) ? "no premium is due" : "next due on " + PlainText(unpaid.FUP);
+}
+
 std::vector<Message> MessagesTo(const std::vector<Row>& rows, int templateKey)
 {
     const TSMSMessage text = GetSMSTemplateById(templateKey);
     Refuse(text.Message.isEmpty(), "Message must be entered");
     std::vector<Message> messages;
-    for (const Row& row : rows) messages.push_back(MessageTo(NamedValues(row), text));
+    for (const Row& row : rows) {
+        NamedValues values(row);
+        if (text.Message.contains("{NextDue}")) values.Set("NextDue", NextDueOf(values.Int("PolicyPropInternalNo")));
+        messages.push_back(MessageTo(values, text));
+    }
     return messages;
 }
 
