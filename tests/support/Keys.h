@@ -12,6 +12,7 @@
 
 inline void ShowOnTop(QWidget& window)
 {
+    window.setProperty("answered", true);
     window.show();
     window.activateWindow();
     EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
@@ -84,7 +85,10 @@ inline void InNextWindow(const std::function<void()>& work, const std::source_lo
         if (TopWindow() == now || !TopWindow() || !TopWindow()->isActiveWindow()) return;
         waiting->stop();
         waiting->deleteLater();
+        const QPointer<QWidget> window = TopWindow();
+        window->setProperty("answered", true);
         work();
+        if (window) window->setProperty("answered", false);    // Whoever has left it open waits in vain.
     });
     waiting->start(5);
 }

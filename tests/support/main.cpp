@@ -1,4 +1,6 @@
 #include "platform/system/Application.h"
+#include <QDialog>
+#include <QLabel>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <gtest/gtest.h>
@@ -14,6 +16,40 @@ struct MissedWindows : testing::EmptyTestEventListener {
             waiting->stop();
         }
     }
+};
+
+// A window that no step of the test answers would wait for ever. Once nothing has happened to it for a moment, it fails the test and closes.
+// InNextWindow and ShowOnTop mark the windows that the test is at work in.
+class UnansweredWindows : public QObject {
+public:
+    UnansweredWindows()
+    {
+        qApp->installEventFilter(this);
+        look.callOnTimeout(this, &UnansweredWindows::Look);
+        look.start(100);
+    }
+
+private:
+    void Look()
+    {
+        QWidget* window = QApplication::activePopupWidget() ? QApplication::activePopupWidget() : QApplication::activeModalWidget();
+        if (!window || window->property("answered").toBool()) idle = 0;
+        constexpr int patience = 20;    // A busy computer looks less often as well.
+        if (!window || ++idle < patience) return;
+        idle = 0;
+        const QLabel* message = window->findChild<QLabel*>("message");
+        ADD_FAILURE() << "Nobody answers the window \"" << qPrintable(window->windowTitle()) << "\" " << (message ? qPrintable(message->text()) : "");
+        auto* dialog = qobject_cast<QDialog*>(window);
+        dialog ? dialog->done(QDialog::Rejected) : void(window->close());
+    }
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress) idle = 0;
+        return false;
+    }
+
+    QTimer look;
+    int idle = 0;
 };
 
 // The tests that stand in one source file, as a filter of GoogleTest.
@@ -53,6 +89,7 @@ int main(int argc, char** argv)
     Application app(argc, argv);
     reportFault = [](const QString& text) { ADD_FAILURE() << "A fault of the program: " << qPrintable(text); };
     testing::UnitTest::GetInstance()->listeners().Append(new MissedWindows);
+    const UnansweredWindows watch;
     const int result = RUN_ALL_TESTS();
     if (testing::UnitTest::GetInstance()->test_to_run_count() == 0) qFatal("There is no such test");
     return result;

@@ -6,7 +6,7 @@
 #include "support/Keys.h"
 #include "support/Pictures.h"
 #include <QLabel>
-#include <gtest/gtest.h>
+#include <gtest/gtest-spi.h>
 
 namespace {
 struct Messages : testing::Test {
@@ -96,3 +96,5 @@ TEST_F(Messages, BusyCursorsNestAndEndWithAFailure)
     }));
     EXPECT_FALSE(QApplication::overrideCursor());
 }
+
+TEST_F(Messages, OneThatNoTestExpectsFailsItAtOnce) { EXPECT_NONFATAL_FAILURE(boxes.Say("Something is wrong"), "Something is wrong"); }
