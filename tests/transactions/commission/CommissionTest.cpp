@@ -219,6 +219,20 @@ TEST_P(Commissions, PendingLinesAreFilledOnce)
     EXPECT_EQ(answers.said, QStringList(" No commission pending. "));
 }
 
+TEST_P(Commissions, FilledLinesMakeRoomForAStoredBillOnlyAfterAQuestion)
+{
+    BeginBill("MAY");
+    bill.FormSave();
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 4, 1)}, {policyKey, AddPolicy({2016, 3, 15}, {2026, 3, 15})}});
+    FillPendingCommission(Begin(bill, {{"AgencyInternalNo", agency}, {"Month", "JUN"}, {"Year", 2026}}));
+    answers.said.clear();
+    answers.yes = false;
+    EXPECT_THROW(Fill(bill, {{"Month", "MAY"}}), Abort);
+    EXPECT_EQ(answers.said, QStringList("Changes were made. Do you really want to open the other record"));
+    EXPECT_EQ(Lines().size(), 1);
+    EXPECT_TRUE(bill.IsNew());
+}
+
 TEST_P(Commissions, ThePremiumPaidWithAProposalIsPendingOnceItIsAPolicy)
 {
     for (const auto& [mode, number] : {std::pair{"Y", "1"}, {"H", "2"}}) {
