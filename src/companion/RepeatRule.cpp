@@ -69,6 +69,13 @@ QDate NextRunDay(Row schedule, QDate after)
     return mode == "W" ? NextWeekly(schedule, after) : mode == "M" ? NextMonthly(schedule, after) : after.addDays(schedule.Int("RepeatEvery"));
 }
 
+QDate RunDayFrom(Row schedule, QDate day)
+{
+    QDate run = FirstRunDay(schedule);
+    while (run < day) run = NextRunDay(schedule, run);
+    return run;
+}
+
 QString ScheduleSummaryText(Row schedule)
 {
     const QHash<QString, QString> purposes{{"P", "SMS will be Scheduled to remind Clients about Premium Due."},

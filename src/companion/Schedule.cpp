@@ -8,9 +8,11 @@ using namespace entity;
 
 namespace companion {
 namespace {
-const QString parameters = "SMSScheduleSQLParam";
+const QString parameters = "SMSScheduleSQLParam", waitingRuns = "SMSScheduleDetail";
 const Codes types{{"Claim", "C"}, {"Loan Interest", "L"}, {"Premium Due", "P"}, {"Wishing List", "W"}};
 const Codes modes{{"Daily", "D"}, {"Monthly", "M"}, {"Weekly", "W"}};
+
+QStringList RuleColumns() { return QStringList{"StartOn", "RepeatMode", "RepeatEvery", "RepeatDay"} + weekdays; }
 
 If Repeats(const QString& mode, bool hide = true)
 {
@@ -77,6 +79,29 @@ void TakeTemplate(Row row)
 
 QString FullText(Row row) { return sms::Signed(row.Text("SMSMessage")); }
 
+// A run that waits for its confirmation must go by the schedule as it is now. It takes the new list; if the days have changed, it goes, and
+// the next run is worked out anew.
+void AdjustRuns(Row row)
+{
+    if (row.IsNew() || !row.Has("NextExecOn")) return;
+    RecordSet& waiting = row.Lines(waitingRuns);
+    waiting.Reopen();    // Another desk may have made one meanwhile.
+    const auto changed = [row](const QString& column) { return row.Changed(column); };
+    if (row.Changed("IsActive") || std::ranges::any_of(RuleColumns(), changed)) {
+        const Values today{{"key", row.Value("SMSScheduleID")}, {"today", Today()}};
+        const bool isTodayOver =
+            row.Date("NextExecOn") > Today() &&
+            Db().Int("select count(*) from SMSScheduleDetail where SMSScheduleID = :key and ExecOn = :today and IsActive = 0", today);
+        row["NextExecOn"] = RunDayFrom(row, Today().addDays(isTodayOver));
+        // Who switches a schedule off drops its runs. One that is off and has some has ended by itself.
+        if (waiting.Count() && !row.Changed("IsActive")) row["IsActive"] = true;
+        for (const Row& run : waiting.Rows()) waiting.Remove(run);
+    } else if (row.Changed("SQLStatementID")) {
+        const QVariant list = Db().Value("select SQLStatement from SQLStatement where SQLStatementID = :key", {{"key", row.Value("SQLStatementID")}});
+        for (const Row& run : waiting.Rows()) run["SQLStatement"] = list;
+    }
+}
+
 void Check(Row row)
 {
     Refuse(!row.Has("DeliveryField"), "Please choose the date that the SMS is sent before", "DeliveryField");
@@ -91,6 +116,7 @@ void Check(Row row)
     const Codes* dates = row.In().host->Offered(row, "DeliveryField");
     Refuse(dates && !dates->empty() && row.Has("DeliveryField") && !HasDeliveryField(*dates, row),
            QString("\"%1\" is not in the list").arg(row.Text("DeliveryField")), "DeliveryField");
+    AdjustRuns(row);
 }
 
 // What still waits in the queue goes with the schedule; what has gone out stays in the SMS history.
@@ -154,13 +180,13 @@ Page MainPage()
 
 Entity SMSSchedule()
 {
-    const QStringList summarised = QStringList{"Type", "StartOn", "RepeatMode", "RepeatEvery", "RepeatDay"} + weekdays;
     return {.name = "SMSSchedule",
             .caption = "SMS Schedule",
             .tables = {{.name = "SMSSchedule", .figures = {{"Summary", Type::Text}, {"Counter", Type::Text}}},
                        {.name = parameters,
                         .figures = {{"ParamName", Type::Text}, {"ParamDataType", Type::Text}},
-                        .check = [](Row line) { ParameterValue(line.Text("ParamDataType"), line.Text("ParamValue"), Today()); }}},
+                        .check = [](Row line) { ParameterValue(line.Text("ParamDataType"), line.Text("ParamValue"), Today()); }},
+                       {.name = waitingRuns, .where = "IsActive = 1", .match = ByAll}},
             .newRow = Start,
             .check = Check,
             .rules = {{{"SQLStatementID"}, StartParameters},
@@ -168,7 +194,7 @@ Entity SMSSchedule()
                       {{"SQLStatementID"}, OfferColumns},
                       {{"SMSInternalNo"}, TakeTemplate},
                       {{"SMSMessage"}, [](Row row) { row["Counter"] = sms::LengthText(FullText(row), "SMS"); }},
-                      {summarised, [](Row row) { row["Summary"] = ScheduleSummaryText(row); }}},
+                      {QStringList{"Type"} + RuleColumns(), [](Row row) { row["Summary"] = ScheduleSummaryText(row); }}},
             .remove = Remove,
             .pages = {MainPage(),
                       {"SMS Detail",

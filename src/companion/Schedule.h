@@ -15,6 +15,7 @@ QString ScheduleSummaryText(Row schedule);
 QString FaultOfRule(Row schedule);
 QDate FirstRunDay(Row schedule);    // The first day of the rule from the start on.
 QDate NextRunDay(Row schedule, QDate after);
+QDate RunDayFrom(Row schedule, QDate day);    // The first day of the rule that is not before this one.
 
 // The value of a statement's parameter, by its type: S a text or a list with commas, I and B a whole number, D a date, A a number of days
 // after the run. Throws when the text doesn't fit the type.

@@ -153,6 +153,58 @@ TEST_P(Schedules, RunsWaitUntilTheyAreConfirmedOrDropped)
     EXPECT_EQ(db->Int("select count(*) from SMSScheduleDetail where IsActive = 1"), 0);
 }
 
+TEST_P(Schedules, AWaitingRunGoesToTheCorrectedList)
+{
+    Put(*db, "SQLStatement",
+        {{"SQLStatementID", 91},
+         {"SQLStatement",
+          "select MemberInternalNo, Name, '9800000009' as MobileNo, ActualBirthDate as Date from Member where MemberInternalNo = 2"}});
+    for (const bool aDayLater : {false, true}) {
+        Save({{"DeliveryField", "Date"}, {"EndMode", "O"}, {"EndOn", today}});    // Its only run ends the schedule.
+        screens.fill = {};
+        PostSchedules(*db, screens);
+        const ClockAt corrected(QDateTime(today.addDays(aDayLater), QTime(13, 0)));
+        module->FormShowRecord(module->Key());
+        module->Set().Current()["SQLStatementID"] = 91;
+        module->Set().Current()["DeliveryField"] = "Date";
+        module->FormSave();
+        screens.fill = [](EntityModule&) {};
+        PostSchedules(*db, screens);
+        EXPECT_EQ(RowsOf(*db, "select MobileNo from SMSQueue"), QStringList{"919800000009"}) << aDayLater;
+        module->FormDelete();
+        db->Run("delete from SMSQueue");
+    }
+}
+
+TEST_P(Schedules, AChangedRuleHasItsOwnNextDay)
+{
+    const QDate start(2027, 2, 1);
+    for (const bool wasConfirmed : {true, false})
+        for (const auto& [change, next, runs] :
+             std::vector<std::tuple<Values, QDate, QString>>{{{{"Title", "Other"}}, today.addDays(1), "30:1"},
+                                                             {{{"StartOn", start}}, start, ""},
+                                                             {{{"RepeatMode", "M"}, {"RepeatDay", 5}}, {2027, 1, 5}, ""},
+                                                             {{{"RepeatEvery", 2}}, today.addDays(wasConfirmed ? 2 : 0), ""}}) {
+            Save({{"DeliveryField", "Date"}});
+            screens.fill = wasConfirmed ? std::function([](EntityModule&) {}) : nullptr;
+            PostSchedules(*db, screens);
+            module->FormShowRecord(module->Key());
+            for (const auto& [column, value] : change) module->Set().Current().Set(column, value);
+            module->FormSave();
+            EXPECT_EQ(db->Date("select NextExecOn from SMSSchedule"), next);
+            EXPECT_EQ(Runs(), wasConfirmed ? "30:0" : runs) << qPrintable(next.toString());
+            module->FormDelete();
+            db->Run("delete from SMSQueue");
+        }
+    Save({{"DeliveryField", "Date"}, {"EndMode", "O"}, {"EndOn", today}});
+    CreateDueRuns(*db);
+    module->FormShowRecord(module->Key());
+    module->Set().Current()["RepeatEvery"] = 2;
+    module->FormSave();
+    CreateDueRuns(*db);
+    EXPECT_EQ(Runs(), "30:1") << "the last run of the schedule is made anew, too";
+}
+
 TEST_P(Schedules, OneSmsForSeveralPremiumsComesBeforeTheFirstOfThem)
 {
     const int summarised = db->Int("select SummarySMSOfSMSID from SMS where Message like '%{DueDateActualPremium}%' and SummarySMSOfSMSID > 0");
@@ -226,7 +278,9 @@ TEST_P(Schedules, ResetTakesBackWhatWentOutAndWhatStillWaits)
     PostSchedules(*db, screens);
     EXPECT_EQ(db->Int("select count(*) from SMSQueue where SentOn is not null"), 3);
     module->FormShowRecord(module->Key());
+    Put(*db, "SMSQueue", {{"SMSID", 900}, {"SMSScheduleID", module->Key()}, {"MobileNo", "919800000009"}});
     module->FormDelete();
+    EXPECT_EQ(RowsOf(*db, "select MobileNo from SMSQueue where SentOn is null"), QStringList()) << "what waits goes with the schedule";
     EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 3) << "the history keeps what went out";
 }
 
