@@ -84,7 +84,7 @@ Entity Family()
                       Pins("Address")},
             .remove = ledger::spdFamily,
             .pages = {{"Family Information",
-                       {{"Name :", "Name", OwnName, Words, Names{NamesAndTowns()}},
+                       {{"Name :", "Name", OwnName, Namesakes, Words, Names{NamesAndTowns()}},
                         {"Salutation :", "Salutation", Recalls},
                         {"Print Name :", "PrintName"},
                         {"Contact :", "ContactPerson"},

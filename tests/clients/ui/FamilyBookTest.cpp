@@ -95,10 +95,17 @@ TEST_P(FamilyBook, ByKeysAlone)
         PressButton(Qt::Key_A);
         EnterText("patil wadi");
         EXPECT_EQ(Shown("City"), "Satana");
+        PressButton(Qt::Key_A);
+
+        answers.yes = false;
+        EnterText("patil wadi");
+        EXPECT_TRUE(answers.said.last().startsWith("Patil Wadi (Satana) is entered already.")) << qPrintable(answers.said.last());
+        EXPECT_EQ(Shown("City"), "") << "there are two families of this name";
+        PressButton(Qt::Key_A);
         PressKey(Qt::Key_Escape);
     });
     PressButton(Qt::Key_A);
-    EXPECT_EQ(db->Int("select count(*) from Family"), 2);
+    EXPECT_EQ(db->Int("select count(*) from Family where Name = 'Patil Wadi'"), 2);
 }
 
 TEST_P(FamilyBook, WhoeverTypesTheNameOfAClientIsAskedWhomHeMeans)
@@ -111,7 +118,7 @@ TEST_P(FamilyBook, WhoeverTypesTheNameOfAClientIsAskedWhomHeMeans)
             {{"MemberInternalNo", key}, {"Name", name}, {"PrintName", name}, {"BirthDate", QDate(born, 1, 2)}, {"FamilyInternalNo", 1}});
         Put(*db, "Client", {{"MemberInternalNo", key}, {"OfficeAddressInternalNo", 1}, {"PermanentAddressInternalNo", 1}});
     }
-    const QString another = "If you answer No, another person of this name is entered.";
+    const QString another = "If you answer No, another one of this name is entered.";
     auto members = Open("Member");
     InNextWindow([&] {
         answers.yes = false;

@@ -257,7 +257,7 @@ void TextEditor::EnterName(const QString& typed)
 bool TextEditor::MeansStored(const std::vector<int>& namesakes)
 {
     const QString name = Names().texts[namesakes[0]], date = Names().beside.value(namesakes[0]);
-    const QString another = " If you answer No, another person of this name is entered.";
+    const QString another = " If you answer No, another one of this name is entered.";
     if (namesakes.size() == 1)
         return ask->Yes(name + (date.isEmpty() ? QString() : " (" + date + ')') + " is entered already. Do you want to open this record?" + another);
     if (!ask->Yes(name + " is entered already, more than once. Do you want to choose a record from the list?" + another)) return false;
