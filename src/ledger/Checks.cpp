@@ -3,14 +3,10 @@
 // Documents that can't be entered, changed or deleted any more, because later ones were reckoned from them.
 namespace ledger {
 namespace {
-using Columns = std::initializer_list<const char*>;
-const Columns nominee{"Nominee", "AgeOfNominee", "RelationWithNominee", "Appointee"};
-
-bool AnyTouched(Row row, Columns columns)
+bool AnyTouched(Row row, std::initializer_list<const char*> columns)
 {
     return std::any_of(columns.begin(), columns.end(), [&](const char* column) { return Touched(row, Name(column)); });
 }
-bool Given(const QVariant& value) { return !value.toString().isEmpty(); }
 
 // The policy it belongs to and the one it belonged to.
 QVariantList Policies(Row document) { return {document.Value("PolicyPropInternalNo"), document.Before("PolicyPropInternalNo")}; }
@@ -19,29 +15,6 @@ void RefuseLaterPremiums(bool refuse, const QString& document, const QString& do
 {
     if (refuse) throw DatabaseError{"More Premiums have been entered after this Date. So this " + document + " cannot be " + done};
 }
-
-// Whether a conversion, as it is or as it was, sets this column of the policy. An adult nominee takes the place of a child and his appointee.
-bool SetsNominee(Row conversion, const QVariant& (Row::*value)(Name) const, const QString& column)
-{
-    const bool isAdult = Given((conversion.*value)("Nominee")) && (conversion.*value)("AgeOfNominee").toInt() >= 18;
-    return Given((conversion.*value)(Name(column))) || (isAdult && column == "Appointee");
-}
-
-// Only a conversion that was not edited since the policy shows its nominee.
-void GiveBackNominee(Row policy, Row history, Row conversion)
-{
-    for (const char* column : nominee)
-        if (SetsNominee(conversion, &Row::Before, column) && policy.Text(column) == conversion.Before(column).toString())
-            policy[column] = history.Value(column);
-}
-}
-
-void TakeNominee(Row policy, Row history, Row conversion)
-{
-    for (const char* column : nominee) {
-        history[column] = policy.Value(column);
-        if (SetsNominee(conversion, &Row::Value, column)) policy[column] = conversion.Value(column);
-    }
 }
 
 // It paid instalments of the mode of its day. Once premiums were paid in another mode, it can't pay others.
@@ -63,31 +36,21 @@ void CheckDeposit(Database& db, Row deposit, Row)
                         "Premium Deposit", gone ? "deleted" : "changed");
 }
 
+// Once premiums were paid after a change of mode, that can't be changed. Nor can one be entered before them.
 void CheckConversion(Database& db, Row conversion, Row)
 {
-    if (conversion.IsNew()) return;
-    const QVariant key = conversion.Value("ConversionInternalNo");
-    const bool gone = conversion.IsRemoved(), moved = gone || Touched(conversion, "PolicyPropInternalNo");
-    RecordSet history(db, "select * from ConversionHistory where ConversionInternalNo = :key", "ConversionHistory");
-    history.Open({{"key", key}});
-    if (!history.Count()) return;
-    const Row before = history.At(0);
-    const auto changesMode = [&](const QVariant& mode) { return Given(mode) && mode != before.Value("Mode"); };
-    if ((changesMode(conversion.Value("Mode")) || changesMode(conversion.Before("Mode"))) &&
-        (moved || AnyTouched(conversion,
-                             {"ApplicableFrom", "PlanInternalNo", "Term", "PremiumPayingTerm", "SumAssured", "Mode", "AccidentAmount", "Premium"})))
+    const Values named{{"key", conversion.Value("ConversionInternalNo")}, {"policies", Policies(conversion)}};
+    const QVariant before = conversion.IsNew() ? db.Value("select Mode from PolicyProposal where PolicyPropInternalNo in (:policies)", {named[1]})
+                                               : db.Value("select Mode from ConversionHistory where ConversionInternalNo = :key", {named[0]});
+    const auto changesMode = [&](const QVariant& mode) { return !mode.toString().isEmpty() && mode != before; };
+    if (before.isNull() || !(changesMode(conversion.Value("Mode")) || changesMode(conversion.Before("Mode")))) return;
+    const bool gone = conversion.IsRemoved(), moved = gone || conversion.IsNew() || Touched(conversion, "PolicyPropInternalNo");
+    if (moved ||
+        AnyTouched(conversion, {"ApplicableFrom", "PlanInternalNo", "Term", "PremiumPayingTerm", "SumAssured", "Mode", "AccidentAmount", "Premium"}))
         RefuseLaterPremiums(db.Int("select count(*) from PremiumDeposit where PolicyPropInternalNo in (:policies) and DepositType = 'P' "
                                    "and PremiumDepositInternalNo > :key",
-                                   {{"policies", Policies(conversion)}, {"key", key}}),
+                                   named),
                             "Conversion", gone ? "deleted" : "saved");
-
-    if (!moved && !AnyTouched(conversion, nominee)) return;
-    RecordSet policies(db, "select * from PolicyProposal where PolicyPropInternalNo = :policy", "PolicyProposal");
-    policies.Open({{"policy", conversion.Before("PolicyPropInternalNo")}});
-    if (!policies.Count()) return;
-    GiveBackNominee(policies.At(0), before, conversion);
-    if (!moved) TakeNominee(policies.At(0), before, conversion);
-    Write(db, {&policies, &history});
 }
 
 // A deposit that repays principal was reckoned from the loan before it: from then on nothing before it can change.

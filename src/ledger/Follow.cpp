@@ -9,7 +9,7 @@ void FollowTariff(Database& db, const Keys& plans)
 }
 
 // A plan that is corrected held before the conversions, too.
-void FollowPlan(Database& db, Row policy, Row)
+void FollowPlan(Database& db, Row policy)
 {
     if (policy.IsNew() || policy.IsRemoved() || !Touched(policy, "PlanInternalNo")) return;
     db.Run("update ConversionHistory set PlanInternalNo = :now where PolicyPropInternalNo = :policy and PlanInternalNo = :before",
@@ -17,14 +17,14 @@ void FollowPlan(Database& db, Row policy, Row)
 }
 
 // The sum is kept while there are rows to add up; without the last one nothing is left.
-void FollowUnit(Database& db, Row unit, Row)
+void FollowUnit(Database& db, Row unit)
 {
     if (unit.IsRemoved())
         db.Run("update PolicyProposal set Unit = 0 where PolicyPropInternalNo = :policy", {{"policy", unit.Value("PolicyPropInternalNo")}});
 }
 
 // Who becomes a client is no prospect any more.
-void FollowClient(Database& db, Row client, Row)
+void FollowClient(Database& db, Row client)
 {
     if (!client.IsNew()) return;
     Removal prospect(db);
@@ -33,7 +33,7 @@ void FollowClient(Database& db, Row client, Row)
 }
 
 // Only one letterhead is the default one.
-void FollowLetterHead(Database& db, Row letterHead, Row)
+void FollowLetterHead(Database& db, Row letterHead)
 {
     if (letterHead.IsRemoved() || !letterHead.Bit("IsDefault")) return;
     db.Run("update LetterHead set IsDefault = 0 where LetterHeadInternalNo <> :key", {{"key", letterHead.Value("LetterHeadInternalNo")}});
@@ -41,28 +41,29 @@ void FollowLetterHead(Database& db, Row letterHead, Row)
 
 using Service = void (*)(Database&, const Keys&);
 
-// The tables that matter: the column that names the record a row belongs to, the service that runs for it, and what the row itself
-// must pass. A header of this type matters when its date changes.
+// The tables that matter: the column that names the record a row belongs to, the service that runs for it, what the row itself must pass, and
+// what it changes at once elsewhere. A header of this type matters when its date changes.
 const struct Watch {
     QString table, header, owner;
     Service service;
-    void (*check)(Database&, Row, Row);
+    void (*check)(Database&, Row row, Row header);
+    void (*follow)(Database&, Row row);
 } watched[]{
     // clang-format off
-    {"PolicyProposal",      "POL", "PolicyPropInternalNo",  spPostPremiumDue,  FollowPlan},
-    {"PolicyProposalUnit",  "-",   "PolicyPropInternalNo",  spPostPremiumDue,  FollowUnit},
-    {"PremiumDeposit",      "PDP", "PolicyPropInternalNo",  spPostPremiumDue,  CheckDeposit},
-    {"Conversion",          "-",   "PolicyPropInternalNo",  spPostPremiumDue,  CheckConversion},
-    {"Maturity",            "CLA", "PolicyPropInternalNo",  SetStatus,         nullptr},
-    {"Loan",                "PLN", "PolicyPropInternalNo",  PostLoans,         CheckLoan},
-    {"InterestPayment",     "PLD", "PolicyPropInternalNo",  PostLoans,         CheckLoan},
-    {"LoanInterestDue",     "-",   "LoanInternalNo",        PostLoans,         nullptr},
-    {"OtherPolicy",         "-",   "OtherPolicyInternalNo", PostOtherPremiums, nullptr},
-    {"OtherPolicyPremium",  "-",   "OtherPolicyInternalNo", PostOtherPremiums, nullptr},
-    {"OtherPremiumDeposit", "OPD", "OtherPolicyInternalNo", PostOtherPremiums, nullptr},
-    {"PlanServiceTax",      "-",   "PlanInternalNo",        FollowTariff,      nullptr},
-    {"Client",              "-",   "MemberInternalNo",      nullptr,           FollowClient},
-    {"LetterHead",          "-",   "LetterHeadInternalNo",  nullptr,           FollowLetterHead},
+    {"PolicyProposal",      "POL", "PolicyPropInternalNo",  spPostPremiumDue,  nullptr,         FollowPlan},
+    {"PolicyProposalUnit",  "-",   "PolicyPropInternalNo",  spPostPremiumDue,  nullptr,         FollowUnit},
+    {"PremiumDeposit",      "PDP", "PolicyPropInternalNo",  spPostPremiumDue,  CheckDeposit,    nullptr},
+    {"Conversion",          "-",   "PolicyPropInternalNo",  spPostPremiumDue,  CheckConversion, FollowConversion},
+    {"Maturity",            "CLA", "PolicyPropInternalNo",  SetStatus,         nullptr,         nullptr},
+    {"Loan",                "PLN", "PolicyPropInternalNo",  PostLoans,         CheckLoan,       nullptr},
+    {"InterestPayment",     "PLD", "PolicyPropInternalNo",  PostLoans,         CheckLoan,       nullptr},
+    {"LoanInterestDue",     "-",   "LoanInternalNo",        PostLoans,         nullptr,         nullptr},
+    {"OtherPolicy",         "-",   "OtherPolicyInternalNo", PostOtherPremiums, nullptr,         nullptr},
+    {"OtherPolicyPremium",  "-",   "OtherPolicyInternalNo", PostOtherPremiums, nullptr,         nullptr},
+    {"OtherPremiumDeposit", "OPD", "OtherPolicyInternalNo", PostOtherPremiums, nullptr,         nullptr},
+    {"PlanServiceTax",      "-",   "PlanInternalNo",        FollowTariff,      nullptr,         nullptr},
+    {"Client",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowClient},
+    {"LetterHead",          "-",   "LetterHeadInternalNo",  nullptr,           nullptr,         FollowLetterHead},
     // clang-format on
 };
 
@@ -83,11 +84,12 @@ void Follow(Database& db, const std::vector<Row>& written)
 {
     std::vector<std::pair<const Watch*, Row>> rows;
     std::map<int, Row> headers;
-    Keys gone;
+    Keys gone, fresh;    // policies
     for (const Row& row : written) {
         const QString table = row.Table();
         if (table == "InsuranceTransaction") headers[row.Int("TransactionInternalNo")] = row;
         if (row.IsRemoved() && (table == "PolicyProposal" || table == "OtherPolicy")) gone.insert(row.Int(KeyOf(table)));
+        if (row.IsNew() && table == "PolicyProposal") fresh.insert(row.Int(KeyOf(table)));
         for (const Watch& watch : watched)
             if (watch.table == table) rows.push_back({&watch, row});
     }
@@ -104,8 +106,11 @@ void Follow(Database& db, const std::vector<Row>& written)
 
     std::map<Service, Keys> work;
     for (const auto& [watch, row] : rows) work[watch->service].merge(Owners(db, *watch, row));
+    // The documents that are written together with their policy, as by a service, have been put in order by it.
     for (const auto& [watch, row] : rows)
-        if (watch->check) watch->check(db, row, headers[row.Int(KeyOf(watch->table))]);
+        if (watch->check && !fresh.contains(row.Int(watch->owner))) watch->check(db, row, headers[row.Int(KeyOf(watch->table))]);
+    for (const auto& [watch, row] : rows)
+        if (watch->follow) watch->follow(db, row);
     for (const Watch& watch : watched)
         if (const auto due = work.extract(watch.service); due && watch.service) watch.service(db, due.mapped());
 }

@@ -6,13 +6,14 @@ namespace ledger {
 // Checks the rows that a save or a delete has just written, and runs the services for the records they touched.
 void Follow(Database& db, const std::vector<Row>& written);
 
-// What a written row must pass, or does at once. `header` is its document's when that was written too.
+// What a written row must pass. `header` is its document's when that was written too.
 void CheckDeposit(Database& db, Row deposit, Row header);
 void CheckConversion(Database& db, Row conversion, Row header);
 void CheckLoan(Database& db, Row document, Row header);    // a loan, or a deposit on one
 
-// The nominee a conversion names goes into the policy; `history` keeps the one before.
+// The nominee that a conversion names goes into the policy; `history` keeps the one before.
 void TakeNominee(Row policy, Row history, Row conversion);
+void FollowConversion(Database& db, Row conversion);    // one that was changed or deleted
 
 // A column that the set doesn't have can't have changed.
 inline bool Touched(Row row, Name column) { return row.In().ColumnIndex(column) >= 0 && row.Changed(column); }

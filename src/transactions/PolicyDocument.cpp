@@ -25,6 +25,8 @@ Figures WithPolicySummary(Figures own)
     return own;
 }
 
+QDate NextPremium(const TdmPolicy& policy) { return policy.Mode == "P" && policy.Dues.empty() ? QDate() : policy.FUP; }
+
 void ShowPolicy(Row d, const TdmPolicy& policy)
 {
     const bool known = policy.PolicyPropInternalNo;
@@ -33,7 +35,7 @@ void ShowPolicy(Row d, const TdmPolicy& policy)
     show("HolderInternalNo", policy.HolderInternalNo);
     show("Status", known ? policy.GetCurrentStatus() : QString());
     show("DOC", policy.DOC);
-    show("FUP", policy.Mode == "P" && policy.Dues.empty() ? QVariant() : policy.FUP);
+    show("FUP", NextPremium(policy));
     show("PlanNo", plan);
     show("PTPPT", QString("%1/%2/%3").arg(plan).arg(policy.Term).arg(policy.PremiumPayingTerm));
     show("PolicyTerm", policy.Term);
@@ -70,6 +72,18 @@ void RequirePolicyAndDate(Row d)
 {
     RequirePolicy(d);
     Refuse(!DateOf(d).isValid(), d.Lines("InsuranceTransaction").captionOf("Date") + " must have a value", date);
+}
+
+void RefuseClosed(const TdmPolicy& policy)
+{
+    const QString status = policy.GetCurrentStatus();
+    const auto byAccident = [&] {
+        return Db().Int("select count(*) from Maturity where PolicyPropInternalNo = :policy and MaturityType = 'AD'",
+                        {{"policy", policy.PolicyPropInternalNo}}) > 0;
+    };
+    Refuse(status == "C", "This Policy is already claimed under " + codes::Text(codes::claimTypes, status == "C" && byAccident() ? "AD" : "DT"));
+    Refuse(status == "M", "This Policy is Matured");
+    Refuse(status == "S", "This Policy  is Surrendered  ");
 }
 
 void RefuseNegative(Row d, std::initializer_list<const char*> columns)

@@ -18,6 +18,7 @@ entity::Pick Policies(const QString& condition = {});
 using Figures = std::vector<std::pair<QString, Type>>;
 Figures WithPolicySummary(Figures own = {});
 void ShowPolicy(Row document, const TdmPolicy& policy);
+QDate NextPremium(const TdmPolicy& policy);    // as shown: a single premium that is paid has none
 // The usual box of these figures.
 Field PolicySummary();
 Field Holder(const QString& caption = "Holder :", const QString& column = "HolderInternalNo");
@@ -26,6 +27,8 @@ entity::Page RemarkPage();
 // Refuse a document without its policy, which another desk may have deleted meanwhile, or without its date.
 void RequirePolicy(Row document);
 void RequirePolicyAndDate(Row document);
+// Refuses a policy that a claim has closed, or whose term has ended.
+void RefuseClosed(const TdmPolicy& policy);
 // Refuses an amount below 0 in any of these columns.
 void RefuseNegative(Row document, std::initializer_list<const char*> columns);
 

@@ -63,6 +63,7 @@ private:
     bool WasSavedUnanswered();
     void CheckDeclaration();
     void CheckInSave();
+    void ChangeKey(const QVariant& from, const QVariant& to);
     bool MayLeave(const QString& field) const;
     void Change(Row row, const QString& column, const QVariant& old);
     void RunRules();

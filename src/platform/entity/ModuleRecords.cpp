@@ -115,6 +115,24 @@ void EntityModule::CheckInSave()
     if (entity.recheck) entity.recheck(main->set->Current());
 }
 
+// Documents take effect in the order of their keys, and a key is taken when the document is begun. So one that others have overtaken gets the
+// newest. Whatever else of the record names it follows.
+void EntityModule::ChangeKey(const QVariant& named, const QVariant& to)
+{
+    const QVariant from = named;    // The row that it was read from changes, too.
+    const QString& header = Schema::Get().DocumentHeader();
+    const std::function<bool(const ColumnInfo&)> namesDocument = [&](const ColumnInfo& c) {
+        return c.refTable == header || (!c.refTable.isEmpty() && namesDocument(*Schema::Get().Find(c.refTable)->Find(c.refColumn)));
+    };
+    for (auto& part : parts)
+        for (int i = 0; from != to && i < part->set->columnCount(); ++i) {
+            const ColumnInfo* column = part->set->Stored(i);
+            if (!column || !((part->table.name == header && column->key) || namesDocument(*column))) continue;
+            for (const Row& row : part->set->Rows())
+                if (row.Value(column->name) == from) row[column->name] = to;
+        }
+}
+
 void EntityModule::FormSave()
 {
     if (WasSavedUnanswered()) return;
@@ -142,35 +160,41 @@ void EntityModule::FormSave()
             const QScopedValueRollback silent(quiet, true);
             part->other->set->Current()[part->link] = part->set->At(0).Value(part->KeyColumn());
         }
-    const QVariant saved = row.Value(main->KeyColumn());
     std::vector<RecordSet*> sets;
-    for (auto& part : parts) {
-        part->set->OpensWith({{"key", part->companion ? part->set->Current().Value(part->KeyColumn()) : saved}});
-        sets.push_back(part->set.get());
-    }
-    const Row header = entity.document.isEmpty() || !IsNew() ? Row() : Set(Schema::Get().DocumentHeader()).Current();
-    const QVariant proposed = header ? header.Value("No") : QVariant();
-    const auto number = [&](const QVariant& value) {
+    for (auto& part : parts) sets.push_back(part->set.get());
+    const QString& headers = Schema::Get().DocumentHeader();
+    const Row header = entity.document.isEmpty() || !IsNew() ? Row() : Set(headers).Current();
+    const QString headerKey = header ? Find(headers)->KeyColumn() : QString();
+    const QVariant proposed = header ? header.Value("No") : QVariant(), begun = header ? header.Value(headerKey) : QVariant();
+    const auto identify = [&](const QVariant& number, const QVariant& documentKey) {
+        if (!header) return;
         const QScopedValueRollback silent(quiet, true);
-        if (header) header["No"] = value;
-        if (header && !entity.number.isEmpty()) row[entity.number] = value;
+        header["No"] = number;
+        if (!entity.number.isEmpty()) row[entity.number] = number;
+        ChangeKey(header.Value(headerKey), documentKey);
     };
+    QVariant saved;
     try {
         db.ApplyUpdatesInTransaction(sets, [&] {
             CheckInSave();
+            if (header) {
+                const bool isOvertaken = db.Int("select max(" + headerKey + ") from " + headers) > begun.toInt();
+                identify(QString::number(db.TakeTransactionNo(entity.document)), isOvertaken ? QVariant(db.GetNextId(headers)) : begun);
+            }
+            saved = row.Value(main->KeyColumn());
+            for (auto& part : parts) part->set->OpensWith({{"key", part->companion ? part->set->Current().Value(part->KeyColumn()) : saved}});
             db.Tell({}, {{main->table.name, {saved}}});
-            if (header) number(QString::number(db.TakeTransactionNo(entity.document)));
         });
     } catch (const CommitUnanswered& lost) {
-        number(proposed);
+        identify(proposed, begun);
         unanswered = Unanswered{lost.transaction, saved};
         throw;
     } catch (const Outdated& refusal) {
-        number(proposed);
+        identify(proposed, begun);
         chooseAgain(refusal.field);
         throw;
     } catch (...) {
-        number(proposed);
+        identify(proposed, begun);
         throw;
     }
     key = saved;

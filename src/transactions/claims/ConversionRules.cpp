@@ -10,6 +10,7 @@
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/data/SqlFunctions.h"
+#include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "transactions/PolicyDocument.h"
@@ -69,8 +70,11 @@ void OfferTerms(Row c)
     const TdmPolicy policy(c.Int(policyKey));
     const plans::TDMPlan* plan = c.Has("PlanInternalNo") ? plans::FindPlan(c.Int("PlanInternalNo")) : policy.plan;
     Refuse(c.Woke("PlanInternalNo") && c.Has("PlanInternalNo") && !plan, "Please select plan no", "PlanInternalNo");
+    // What was the only choice for the policy before may be none for this one.
+    for (const char* field : {"Term", "PremiumPayingTerm"})
+        if (c.Woke(policyKey) && c.IsSettled(field)) c[field] = QVariant();
     const auto offer = [&](const char* field, const Codes& choices, const char* after) {
-        c.Woke(after) && c.Has(after) ? c.Offer(field, choices) : c.Suggest(field, choices);
+        (c.Woke(after) || c.Woke(policyKey)) && c.Has(after) ? c.Offer(field, choices) : c.Suggest(field, choices);
     };
     const int age = plan ? plan->GetAge(policy.HolderBirthDate, policy.DOC) : 0;
     offer("Term", plan ? Numbers(plan->GetTermList(age, policy.DOC)) : Codes(), "PlanInternalNo");
@@ -130,6 +134,8 @@ void Check(Row c)
     RequirePolicyAndDate(c);
     RefuseNegative(c, {"Term", "PremiumPayingTerm", "SumAssured", "AccidentAmount", "Premium", "AgeOfNominee"});
     const TdmPolicy policy(c.Int(policyKey));
+    for (const char* years : {"Term", "PremiumPayingTerm"})
+        Refuse(!c.Value(years).isNull() && !c.Int(years), c.In().captionOf(years) + " must be greater than 0", years);
     lines::CheckPayingTerm(c, "PremiumPayingTerm", policy.Term, policy.PremiumPayingTerm);
     c["ApplicableFrom"] = DateOf(c);
     // Left empty, the premium stays, and would be due as often as the new mode says.
@@ -141,7 +147,11 @@ void Check(Row c)
 // Terms that are stored and unchanged are not held against premiums that were paid since.
 void Recheck(Row c)
 {
-    if (std::ranges::any_of(terms, [&](const char* column) { return !c.Value(column).isNull() && c.Changed(column); })) CheckDate(c);
+    if (std::ranges::any_of(terms, [&](const char* column) { return !c.Value(column).isNull() && c.Changed(column); })) {
+        RefuseOutdated(c.IsNew() && NextPremium(TdmPolicy(c.Int(policyKey))) != c.Date("FUP"),
+                       "Another user has paid a premium of this policy or changed it meanwhile. Please check what is due now.", policyKey);
+        CheckDate(c);
+    }
     Refuse(!IsLatestConversion(c.Value("ConversionInternalNo"), c.Value(policyKey), DateOf(c)), later + "edited");
 }
 

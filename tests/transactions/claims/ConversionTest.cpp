@@ -199,3 +199,31 @@ TEST_P(ConversionTable, AnOpenDepositNoticesThatItsDuesHaveChanged)
     EXPECT_EQ(d.Amount("PremiumAmount"), Money(10'000));
     EXPECT_EQ(Save(deposit), "");
 }
+
+// The dialog was opened for the premium of 24 December, which is paid meanwhile.
+TEST_P(ConversionTable, WhatIsPaidWhileTheDialogIsOpenStaysPaid)
+{
+    const int policy = AddPolicy({2016, 12, 24}, {2026, 12, 24}, "Q");
+    const auto conversion = MakeModule(*db, Conversion());
+    Begin(*conversion, {{policyKey, policy}, {"Mode", "Y"}, {"Premium", 38'000}});
+    Add(PremiumDeposit(), {{policyKey, policy}});
+    EXPECT_EQ(Save(*conversion).left(44), "Another user has paid a premium of this poli");
+    EXPECT_EQ(Save(*conversion), "Conversion date must be policy anniversary date") << "24 March, which is proposed now";
+    Fill(*conversion, {{"Date", QDate(2027, 12, 24)}});
+    EXPECT_EQ(Save(*conversion), "");
+    EXPECT_EQ(Due(policy), "10000 from 24/03/2027, 3 times, 38000 from 24/12/2027, 9 times");
+    EXPECT_EQ(Delete(Conversion(), conversion->Key().toInt()), "") << "no premium was paid after it";
+}
+
+TEST_P(ConversionTable, YearsAreThoseOfThePolicyChosen)
+{
+    const int moneyBack = AddPolicy(), endowment = AddPolicy();
+    db->Run("update PolicyProposal set PlanInternalNo = 820, PremiumPayiTerm = 15 where PolicyPropInternalNo = :policy", {{"policy", moneyBack}});
+    const auto conversion = MakeModule(*db, Conversion());
+    const Row c = Begin(*conversion, {{policyKey, moneyBack}, {"Term", 20}});
+    EXPECT_EQ(c.Int("PremiumPayingTerm"), 15) << "the only one of this plan";
+    c[policyKey] = endowment;
+    EXPECT_NE(c.Int("PremiumPayingTerm"), 15);
+    for (const auto& [years, caption] : {std::pair{"Term", "Term"}, {"PremiumPayingTerm", "PP Term"}})
+        EXPECT_EQ(Refused(Conversion(), {{policyKey, endowment}, {years, 0}}), QString(caption) + " must be greater than 0");
+}

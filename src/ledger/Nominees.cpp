@@ -1,0 +1,48 @@
+#include "ledger/Follow.h"
+
+// The nominee that a conversion names goes into its policy at once, and back when the conversion is deleted.
+namespace ledger {
+namespace {
+const std::vector<const char*> columns{"Nominee", "AgeOfNominee", "RelationWithNominee", "Appointee"};
+
+bool Given(const QVariant& value) { return !value.toString().isEmpty(); }
+
+// Whether a conversion, as it is or as it was, sets this column of the policy. An adult nominee takes the place of a child and his appointee.
+bool SetsNominee(Row conversion, const QVariant& (Row::*value)(Name) const, const QString& column)
+{
+    const bool isAdult = Given((conversion.*value)("Nominee")) && (conversion.*value)("AgeOfNominee").toInt() >= 18;
+    return Given((conversion.*value)(Name(column))) || (isAdult && column == "Appointee");
+}
+
+// Only a conversion that was not edited since the policy shows its nominee.
+void GiveBackNominee(Row policy, Row history, Row conversion)
+{
+    for (const char* column : columns)
+        if (SetsNominee(conversion, &Row::Before, column) && policy.Text(column) == conversion.Before(column).toString())
+            policy[column] = history.Value(column);
+}
+}
+
+void TakeNominee(Row policy, Row history, Row conversion)
+{
+    for (const char* column : columns) {
+        history[column] = policy.Value(column);
+        if (SetsNominee(conversion, &Row::Value, column)) policy[column] = conversion.Value(column);
+    }
+}
+
+void FollowConversion(Database& db, Row conversion)
+{
+    const bool moved = conversion.IsRemoved() || Touched(conversion, "PolicyPropInternalNo");
+    if (conversion.IsNew() || !(moved || std::ranges::any_of(columns, [&](const char* column) { return Touched(conversion, column); }))) return;
+    RecordSet history(db, "select * from ConversionHistory where ConversionInternalNo = :key", "ConversionHistory"),
+        policies(db, "select * from PolicyProposal where PolicyPropInternalNo = :policy", "PolicyProposal");
+    history.Open({{"key", conversion.Value("ConversionInternalNo")}});
+    policies.Open({{"policy", conversion.Before("PolicyPropInternalNo")}});
+    if (!history.Count() || !policies.Count()) return;
+    GiveBackNominee(policies.At(0), history.At(0), conversion);
+    if (!moved) TakeNominee(policies.At(0), history.At(0), conversion);
+    Write(db, {&policies, &history});
+}
+
+}
