@@ -114,7 +114,7 @@ Entity OtherPolicy()
 {
     return {.name = "OtherPolicy",
             .caption = "Other Policy",
-            .tables = {{.name = "OtherPolicy", .figures = {{"IsOutsideAgent", Type::Bit}, {"DepositCount", Type::Int}}},
+            .tables = {{.name = "OtherPolicy", .figures = {{"IsOutsideAgent", Type::Bit}, {"DepositCount", Type::Int}, {"IsGeneral", Type::Bit}}},
                        {.name = "OtherPolicyPremium", .figures = {{"DepositDate", Type::Date}}}},
             .document = "OTP",
             .same = {"PolicyNo", "CompanyShortName"},

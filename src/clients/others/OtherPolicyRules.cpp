@@ -31,9 +31,16 @@ void FollowCompany(Row p)
     p.Suggest("AgencyInternalNo", agencies);
 }
 
+// A general insurer's policy runs for a year, and is reminded of then. With another company none of this holds.
 void FollowGeneralInsurance(Row p)
 {
-    if (!IsGeneralInsurance(p)) return;
+    const bool wasGeneral = p.Bit("IsGeneral"), isCorrected = p.Woke("CompanyShortName") && !p.Has("DepositCount");
+    p["IsGeneral"] = IsGeneralInsurance(p);
+    if (!IsGeneralInsurance(p)) {
+        for (const char* column : {"Term", "PremiumPayiTerm", "Mode", "LastUnPaidPremium"})
+            if (wasGeneral && isCorrected) p[column] = QVariant();
+        return;
+    }
     if (p.Woke("CompanyShortName")) {
         p["Term"] = p["PremiumPayiTerm"] = 1;
         p["Mode"] = "Y";

@@ -120,3 +120,13 @@ TEST_P(OtherInsurers, DepositsKeepToTheirDates)
     EXPECT_EQ(Save(deposit), "Another user has changed the deposits of this policy. Please check the amounts.");
     EXPECT_EQ(deposit.Set().Current().Int("PayableCount"), 0);
 }
+
+TEST_P(OtherInsurers, TheYearOfAGeneralInsurerGoesWithIt)
+{
+    const Row p = Begin(policy, Usual("GIC"));
+    EXPECT_EQ(Texts(p, {"Term", "Mode", "LastUnPaidPremium"}), "1 Y 15/10/2025");
+    p["CompanyShortName"] = "PST";
+    Fill(policy, {{"Term", 5}, {"PremiumPayiTerm", 5}, {"Mode", "P"}});
+    EXPECT_FALSE(p.Has("LastUnPaidPremium"));
+    EXPECT_EQ(Dues(), QStringList());
+}
