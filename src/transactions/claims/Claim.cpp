@@ -35,27 +35,24 @@ QDate DueSurvivalBenefit(const TdmPolicy& policy)
     return latest;
 }
 
-// Maturities and survival benefits have their dates from the policy. They go again when another type is chosen.
+// Maturities and survival benefits have their dates from the policy. They go again when another type or policy is chosen.
 void FollowType(Row claim)
 {
     const TdmPolicy policy(claim.Int(policyKey));
     ShowPolicy(claim, policy);
+    const QDate matures = policy.GetMaturityDate(), day = DateOf(claim), before = claim.Date("ProposedDate");
+    const QDate proposed = IsOfType(claim, "MA") ? matures : IsOfType(claim, "SB") && claim.IsNew() ? DueSurvivalBenefit(policy) : QDate();
+    claim["ProposedDate"] = proposed;
     if (!policy.PolicyPropInternalNo || !(claim.Woke("MaturityType") || claim.Woke(policyKey))) return;
     Refuse(IsOfType(claim, "SB") && plans::Rows<plans::tariff::SurvivalBenefit>(policy.PlanInternalNo).empty(),
            "This Policy is not eligible for survival benefit", "MaturityType");
     const Row header = claim.In("InsuranceTransaction");
-    const QDate matures = policy.GetMaturityDate(), stored = header.Before("Date").toDate();
-    if (IsOfType(claim, "MA"))
-        header["Date"] = matures;
-    else if (claim.Woke("MaturityType") && DateOf(claim) == matures)
-        header["Date"] = std::min(stored.isValid() ? stored : matures, Today());
-    if (!claim.IsNew()) return;
-    const QDate due = DueSurvivalBenefit(policy);
-    if (IsOfType(claim, "SB")) {
-        if (due.isValid() && (DateOf(claim) == Today() || claim.Woke(policyKey))) header["Date"] = due;
-    } else if (claim.Woke("MaturityType") && DateOf(claim) == due) {
-        header["Date"] = Today();
-    }
+    const QDate stored = header.Before("Date").toDate();
+    const bool wasProposed = day == before || (claim.IsNew() && day == Today());
+    if (proposed.isValid() && (wasProposed || IsOfType(claim, "MA") || claim.Woke(policyKey)))
+        header["Date"] = proposed;
+    else if (!proposed.isValid() && day == before)
+        header["Date"] = std::min(stored.isValid() ? stored : Today(), Today());
 }
 
 void Check(Row claim)
@@ -68,12 +65,8 @@ void Check(Row claim)
 // A policy that has matured by date still takes its maturity claim and the survival benefits that were not entered in their time.
 void CheckStatus(Row claim, const TdmPolicy& policy, RecordSet& others)
 {
-    const QString status = policy.GetCurrentStatus();
     const bool isOwed = (IsOfType(claim, "MA") || IsOfType(claim, "SB")) && !others.Find({{"MaturityType", "MA"}});
-    Refuse(status == "C",
-           "This Policy is already claimed under " + codes::Text(codes::claimTypes, others.Find({{"MaturityType", "AD"}}) ? "AD" : "DT"));
-    Refuse(status == "M" && !isOwed, "This Policy is Matured");
-    Refuse(status == "S", "This Policy  is Surrendered  ");
+    if (!isOwed || policy.GetCurrentStatus() != "M") RefuseClosed(policy);
 }
 
 void CheckOtherClaims(Row claim, const TdmPolicy& policy)
@@ -146,7 +139,7 @@ Entity Claim()
 {
     return {.name = "Claim",
             .caption = "Maturity / Claim",
-            .tables = {{.name = "Maturity", .figures = WithPolicySummary()}},
+            .tables = {{.name = "Maturity", .figures = WithPolicySummary({{"ProposedDate", Type::Date}})}},
             .document = "CLA",
             .same = {policyKey, date},
             .check = Check,

@@ -175,7 +175,11 @@ void Check(Row d)
     RequirePolicy(d);
     Refuse(d.Has("BounceDate") && DateOf(d) > d.Date("BounceDate"), "BounceDate must be >= Deposit Date", "BounceDate");
     Refuse(!IsTopUp(d) && d.Int("NoOfInstallment") <= 0, "Please enter the No of installments", "NoOfInstallment");
-    Refuse(!IsTopUp(d) && d.Changed(policyKey) && TdmPolicy(d.Int(policyKey)).Dues.empty(), "No payment pending", policyKey);
+    if (d.Changed(policyKey)) {
+        const TdmPolicy policy(d.Int(policyKey));
+        const bool isClosed = QStringList{"S", "C", "M"}.contains(policy.GetCurrentStatus());
+        Refuse(isClosed || (!IsTopUp(d) && policy.Dues.empty()), "No payment pending", policyKey);
+    }
     RefuseNegative(d, {"Unit", "LateFee", "ServiceTax", "LateFeeServiceTax", "OtherAmount"});
     if (!d.IsNew()) return;
     Recheck(d);    // else the question would be of premiums that another desk has left to pay

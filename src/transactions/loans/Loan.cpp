@@ -18,7 +18,7 @@ const QString firstDue = "FirstUnpaidLoanInstallmentDate";
 
 Money CalcTotalLoanAvailable(const TdmPolicy& policy, QDate day)
 {
-    if (!policy.plan || !day.isValid()) return {};
+    if (!policy.plan || !day.isValid() || QStringList{"S", "C", "M"}.contains(policy.GetCurrentStatus())) return {};
     plans::BenefitArgs args{policy};
     args.AsOnDate = day;
     plans::UseValuedPremium(*policy.plan, args);
@@ -113,6 +113,20 @@ void Check(Row loan)
     Refuse(loan.Amount("RemainingInstallment") <= 0, "Invalid Remaining Installment", "RemainingInstallment");
     RefuseNegative(loan, {"Interest", "xCharge", "RevivalDeduction"});
     if (loan.Date("ToDate") < DateOf(loan)) loan["ToDate"] = TdmPolicy(loan.Int(policyKey)).GetMaturityDate();
+    // The amount granted includes the loan before, which the new one closes.
+    const Money before = loan.Amount("PreviousAmount"), owed = before + loan.Amount("Interest");
+    if (loan.IsNew() && before > 0 && loan.Amount("Amount") < owed &&
+        !ask->MayLose("The new loan repays the one before it, of which " + FormatAmount({}, owed) +
+                      " are owed with interest. Is the whole loan granted really only " + FormatAmount({}, loan.Amount("Amount")) + '?'))
+        throw Abort{};
+}
+
+// A policy that was paid up for less never gets the status of a matured one.
+void CheckPolicy(Row loan)
+{
+    const TdmPolicy policy(loan.Int(policyKey));
+    RefuseClosed(policy);
+    Refuse(policy.GetMaturityDate() <= DateOf(loan), "This Policy is Matured", policyKey);
 }
 
 void Recheck(Row loan)
@@ -130,6 +144,7 @@ void Recheck(Row loan)
     Refuse(isOutdated, "Another user has changed the loan of this policy. Please open it again.");
     RefuseOutdated(loan.IsNew() && TdmPolicy(loan.Int(policyKey)).GetCurrentStatus() != loan.Text("Status"),
                    "The status of this policy has changed meanwhile. Please check the loan.", policyKey);
+    if (loan.IsNew() || loan.Changed(policyKey)) CheckPolicy(loan);
 }
 
 void Delete(Database& db, const QVariant& key)

@@ -55,7 +55,8 @@ TEST_P(Claims, KeepToTheDatesOfThePlan)
 
 TEST_P(Claims, ASurvivalBenefitHasTheDateOnWhichItFellDue)
 {
-    const int moneyBack = AddMoneyBackPolicy();
+    const int moneyBack = AddMoneyBackPolicy(), young = AddPolicy({2024, 3, 15}, {2027, 3, 15});
+    db->Run("update PolicyProposal set PlanInternalNo = 75 where PolicyPropInternalNo = :policy", {{"policy", young}});
     EntityModule claim(*db, Claim());
     const Row c = Begin(claim, ClaimOf(moneyBack, "SB"));
     EXPECT_EQ(document::DateOf(c), QDate(2021, 3, 15));
@@ -67,6 +68,8 @@ TEST_P(Claims, ASurvivalBenefitHasTheDateOnWhichItFellDue)
     const int other = AddMoneyBackPolicy();
     Add(Claim(), ClaimOf(moneyBack, "MA"));
     EXPECT_EQ(document::DateOf(Begin(claim, ClaimOf(other, "SB"))), QDate(2021, 3, 15)) << "what another policy has paid plays no part";
+    claim.Set().Current()[policyKey] = young;
+    EXPECT_EQ(document::DateOf(claim.Set().Current()), Today()) << "it has paid nothing yet";
     EXPECT_EQ(Save(claim), "");
 }
 

@@ -292,3 +292,27 @@ TEST_P(PolicyLoans, AgencyAdvancesKeepToTheirKind)
     EXPECT_EQ(advance.Key(), key);
     EXPECT_EQ(Refused(AgencyLoan(), {{"AgencyInternalNo", agency}, {"AdvanceInternalNo", 1}}), "No of Installment should be greater than zero");
 }
+
+TEST_P(PolicyLoans, AskWhenTheyDoNotCoverTheLoanBefore)
+{
+    Lend({2025, 3, 15}, 40'000);
+    const Values again{{policyKey, policy}, {"Date", QDate(2025, 12, 15)}, {"Amount", 42'849}};    // 2,850 of interest are owed
+    answers.yes = false;
+    EXPECT_EQ(Refused(Loan(), again), "stopped");
+    EXPECT_TRUE(answers.said.value(0).contains("42,850"));
+    answers.yes = true;
+    EXPECT_EQ(Refused(Loan(), again), "");
+}
+
+TEST_P(PolicyLoans, NeedAPolicyThatRuns)
+{
+    const int surrendered = AddPolicy({2016, 3, 15}, {2026, 3, 15}), matured = AddPolicy({2006, 3, 15}, {2020, 3, 15});
+    Add(Claim(), {{policyKey, surrendered}, {"Date", QDate(2026, 12, 1)}, {"MaturityType", "SU"}, {"Amount", 90'000}});
+    for (const auto& [closed, refusal] : {std::pair{surrendered, "This Policy  is Surrendered  "}, {matured, "This Policy is Matured"}}) {
+        Begin(loan, {{policyKey, closed}, {"Date", QDate(2026, 12, 20)}, {"Amount", 40'000}});
+        Fill(loan, {{"FirstInstallment", 900}, {"RemainingInstallment", 1'900}});
+        EXPECT_EQ(Save(loan), refusal);
+    }
+    EXPECT_EQ(Begin(loan, {{policyKey, surrendered}}).Amount("TotalLoan"), 0);
+    EXPECT_EQ(Refused(PremiumDeposit(), {{policyKey, surrendered}, {"NoOfInstallment", 1}}), "No payment pending");
+}
