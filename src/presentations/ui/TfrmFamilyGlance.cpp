@@ -22,6 +22,13 @@ Selection::Kind KindOf(const QTreeWidgetItem& node)
     return !node.parent() ? Selection::Family : !node.parent()->parent() ? Selection::Member : Selection::Policy;
 }
 
+QTreeWidgetItem* ChildOf(QTreeWidgetItem* above, const QVariant& key)
+{
+    for (int i = 0; i < above->childCount(); ++i)
+        if (above->child(i)->data(0, keyRole) == key) return above->child(i);
+    return nullptr;
+}
+
 QVBoxLayout* Column(QWidget* widget)
 {
     auto* column = new QVBoxLayout(widget);
@@ -173,18 +180,30 @@ void TfrmFamilyGlance::AddNodes(QTreeWidgetItem* above)
     if (above) above->setChildIndicatorPolicy(QTreeWidgetItem::DontShowIndicatorWhenChildless);
 }
 
-// Goes to the first family whose name holds the text. Another desk may just have entered it.
+// The first family whose name holds the text, else the first member whose name does.
+QTreeWidgetItem* TfrmFamilyGlance::NodeOf(const QString& name)
+{
+    const QList<QTreeWidgetItem*> families = tree->findItems(name, Qt::MatchStartsWith) + tree->findItems(name, Qt::MatchContains);
+    if (!families.isEmpty()) return families[0];
+    QSqlQuery member = db.Run("select FamilyInternalNo, MemberInternalNo from Member where Name like :name" +
+                                  QString(onlyFamily ? " and FamilyInternalNo = :key" : "") + " order by Name limit 1",
+                              {{"name", '%' + name + '%'}, {"key", onlyFamily}});
+    QTreeWidgetItem* family = member.next() ? ChildOf(tree->invisibleRootItem(), member.value(0)) : nullptr;
+    if (!family) return nullptr;
+    family->setExpanded(true);
+    return ChildOf(family, member.value(1));
+}
+
 void TfrmFamilyGlance::Search(const QString& text)
 {
     const QString name = text.trimmed();
-    const auto find = [&] { return tree->findItems(name, Qt::MatchStartsWith) + tree->findItems(name, Qt::MatchContains); };
-    QList<QTreeWidgetItem*> found = find();
-    if (found.isEmpty() && HearOthers()) {
+    QTreeWidgetItem* found = NodeOf(name);
+    if (!found && HearOthers()) {    // Another desk may just have entered it.
         Reload();
-        found = find();
+        found = NodeOf(name);
     }
-    tree->setCurrentItem(found.value(0));
-    if (!found.isEmpty()) return;
+    tree->setCurrentItem(found);
+    if (found) return;
     Choose();
     heading->setText(Tr("\"%1\" is not in the list").arg(name));
 }
@@ -281,10 +300,9 @@ void TfrmFamilyGlance::Reload()
     QTreeWidgetItem* reached = tree->invisibleRootItem();
     for (const QVariant& key : path) {
         reached->setExpanded(true);
-        int at = 0;
-        while (at < reached->childCount() && reached->child(at)->data(0, keyRole) != key) ++at;
-        if (at == reached->childCount()) break;
-        reached = reached->child(at);
+        QTreeWidgetItem* next = ChildOf(reached, key);
+        if (!next) break;
+        reached = next;
     }
     tree->setCurrentItem(reached == tree->invisibleRootItem() ? tree->topLevelItem(0) : reached);
     Choose();

@@ -40,6 +40,7 @@ private:
     QWidget* MakePages();
     QWidget* BesideViewer(Grid* grid);
     void AddNodes(QTreeWidgetItem* above);
+    QTreeWidgetItem* NodeOf(const QString& name);
     void Search(const QString& text);
     bool HearOthers();
     void Follow();

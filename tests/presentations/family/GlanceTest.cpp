@@ -134,6 +134,10 @@ TEST_P(Glance, TheWindowHearsOtherDesksAndFindsNoStranger)
     window.ShowFamily(0);
     auto* search = window.findChild<QLineEdit*>("Search");
     search->setFocus();
+    EnterText(db->Value("select Name from Member where MemberInternalNo = :key", {{"key", wife}}).toString());
+    EXPECT_EQ(window.findChild<QTreeWidget*>()->currentItem()->data(0, Qt::UserRole), wife) << "a member of a family that was closed";
+    search->setFocus();
+    search->clear();
     TypeText("Pa");
     EXPECT_TRUE(QTest::qWaitFor([&] { return heading().endsWith("Patil family."); }));
     TypeText("war");
