@@ -52,15 +52,13 @@ std::vector<sms::Message> MessagesOf(Row run, const CheckedRows& list)
 {
     const std::vector<NamedValues> rows = WithFigures(list.rows, run.Text("Type"));
     const QString dateColumn = run.Text("DeliveryField"), summary = GetSummarySMSMessage(run.Int("SMSInternalNo"));
-    const auto single = [&](const NamedValues& row) {
-        return Scheduled(sms::MessageTo(row, {run.Text("SMSMessage"), true}), run, row.Date(dateColumn));
-    };
+    const sms::PremiumText texts({run.Text("SMSMessage"), true});
+    const auto single = [&](const NamedValues& row) { return Scheduled(sms::MessageTo(row, texts.For(row)), run, row.Date(dateColumn)); };
+    const bool isSummarised = !rows.empty() && sms::IsSummary(summary) && rows[0].KnowsAll({"NetPremium", dateColumn});
     std::vector<sms::Message> messages;
-    if (rows.empty() || !sms::IsSummary(summary) || !rows[0].KnowsAll({"NetPremium", dateColumn})) {
-        std::ranges::transform(rows, back_inserter(messages), single);
-        return messages;
-    }
-    for (const auto& own : sms::ByMobile(rows, dateColumn))
+    std::vector<NamedValues> shared;
+    for (const NamedValues& row : rows) isSummarised && !texts.IsByBank(row) ? shared.push_back(row) : messages.push_back(single(row));
+    for (const auto& own : sms::ByMobile(shared, dateColumn))
         messages.push_back(own.size() == 1 ? single(own[0])
                                            : Scheduled(sms::SummaryOf(own, dateColumn, {summary, true}), run, own.front().Date(dateColumn)));
     return messages;

@@ -102,6 +102,18 @@ void AdjustRuns(Row row)
     }
 }
 
+// The client would read "{Nmae}". A list that doesn't run has no columns to go by.
+void ConfirmFields(Row row)
+{
+    const Codes* columns = row.In().host->Offered(row, "SMSMessage");
+    if (!columns || columns->empty()) return;
+    NamedValues known;
+    for (const auto& [column, field] : *columns) known.Set(column, "");
+    const QString open = sms::OpenField(sms::FillTemplate(row.Text("SMSMessage"), known));
+    if (!open.isEmpty() && !ask->Yes(QString("%1 is no field of this list and would be sent as it stands. Do you want to save?").arg(open)))
+        throw Abort{};
+}
+
 void Check(Row row)
 {
     Refuse(!row.Has("DeliveryField"), "Please choose the date that the SMS is sent before", "DeliveryField");
@@ -116,6 +128,7 @@ void Check(Row row)
     const Codes* dates = row.In().host->Offered(row, "DeliveryField");
     Refuse(dates && !dates->empty() && row.Has("DeliveryField") && !HasDeliveryField(*dates, row),
            QString("\"%1\" is not in the list").arg(row.Text("DeliveryField")), "DeliveryField");
+    ConfirmFields(row);
     AdjustRuns(row);
 }
 

@@ -2,6 +2,7 @@
 #include "communication/SmsDesk.h"
 #include "companion/Posting.h"
 #include "companion/Reminders.h"
+#include "core/LookUps.h"
 #include "fixtures/SampleTest.h"
 #include "ledger/Ledger.h"
 #include "platform/system/Tr.h"
@@ -151,6 +152,14 @@ TEST_P(Schedules, RunsWaitUntilTheyAreConfirmedOrDropped)
     EXPECT_EQ(SmsServer::ValueIn(server.Sends().value(0), "ScheduleDate"), "") << "its hour has passed, so it goes at once";
     EXPECT_EQ(SmsServer::ValueIn(server.Sends().value(1), "ScheduleDate"), "12-31-2026 10:00:00") << "the birthday nearest to the run";
     EXPECT_EQ(db->Int("select count(*) from SMSScheduleDetail where IsActive = 1"), 0);
+}
+
+TEST_P(Schedules, AFieldThatTheListLacksIsAskedAbout)
+{
+    answers.yes = false;
+    EXPECT_THROW(Save({{"DeliveryField", "Date"}, {"SMSMessage", "Dear {name} of {Nmae}"}}), Abort);
+    EXPECT_THAT(answers.said, ElementsAre("{Nmae} is no field of this list and would be sent as it stands. Do you want to save?"));
+    Save({{"DeliveryField", "Date"}, {"SMSMessage", "Dear {name}"}});
 }
 
 TEST_P(Schedules, AWaitingRunGoesToTheCorrectedList)
@@ -452,6 +461,12 @@ TEST_P(ShippedSchedules, EveryStatementFillsItsMessageOnTheSampleBook)
         EXPECT_EQ(texts.filter(QRegularExpression(pattern)), texts);
         EXPECT_THAT(texts.filter("{"), IsEmpty());
         EXPECT_EQ(texts.filter("Premiums of").isEmpty(), statement != 1);
+        if (statement != 1) continue;
+        const QString sql = db.Value("select SQLStatement from SQLStatement where SQLStatementID = 1").toString();
+        const auto rows = ResolveScheduleSQL(db, sql, module.Key().toInt(), 1, day).rows;
+        EXPECT_EQ(texts.filter("will be taken from your bank").size(), std::ranges::count_if(rows, [](const NamedValues& row) {
+                      return IsPolicyECS(row.Text("PolicyNo")) && !row.Text("MobileNo").isEmpty();
+                  }));
     }
 }
 

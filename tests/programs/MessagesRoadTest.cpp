@@ -115,6 +115,8 @@ TEST_P(SmsButtons, PremiumsAreAskedOnceAndThosePaidByEcsGetTheirOwnText)
     EXPECT_EQ(server.Delivered().size(), 2);
     EXPECT_EQ(server.Delivered().filter(ecs->Text("PolicyNo") + " will be taken from your bank").size(), 1);
     EXPECT_FALSE(plain->Bit("Selected"));
+    SmsAction("Due").run(*ecs, screens, sms::dueSummaryTemplate);
+    EXPECT_EQ(server.Delivered().filter(ecs->Text("PolicyNo") + " will be taken from your bank").size(), 2) << "nor does a summary ask him to pay";
 }
 
 TEST_P(SmsButtons, BirthdayWishesDoNotGoToAnniversaries)
@@ -172,7 +174,7 @@ TEST_P(SmsButtons, APromotionFallsBackOnAPhoneThatIsAMobile)
     const auto send = [&] { return RefusalOf([&] { Press(entity, "Promotional SMS...", row, screens); }); };
     for (const char* column : {"Mobile", "Phone1", "Phone2"}) row[column] = "2345678";
     EXPECT_EQ(send(), "SMS cannot be send. Mobile no not found.");
-    row["Phone2"] = "9800000002";
+    row["Phone2"] = "9800000002 / 9800000003";
     EXPECT_EQ(send(), "");
     EXPECT_THAT(server.Delivered().filter("919800000002 "), testing::SizeIs(1));
     db.Run("update SMS set InUse = 0");

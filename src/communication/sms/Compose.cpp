@@ -118,24 +118,22 @@ std::vector<NamedValues> RecipientsOf(Row form, const QVariantList& dues)
 // Each premium paid by ECS has a message of its own; the others of one number share one.
 std::vector<Message> Summaries(const std::vector<NamedValues>& rows, const TSMSMessage& text, const QString& summary)
 {
-    const TSMSMessage ecsText{GetSMSTemplateById(ecsTemplate).Message, text.AddSignature};
+    const PremiumText texts(text);
     std::vector<Message> messages;
     std::vector<NamedValues> others;
-    for (const NamedValues& row : rows)
-        row.Knows("ECSDate") && !ecsText.Message.isEmpty() ? messages.push_back(MessageTo(row, ecsText)) : others.push_back(row);
+    for (const NamedValues& row : rows) texts.IsByBank(row) ? messages.push_back(MessageTo(row, texts.For(row))) : others.push_back(row);
     for (const auto& own : ByMobile(others, "DueDate"))
         messages.push_back(own.size() == 1 ? MessageTo(own[0], text) : SummaryOf(own, "DueDate", {summary, text.AddSignature}));
     return messages;
 }
 
-// A client must not get a message that still says "{PolicyNo}".
 void ConfirmFields(const std::vector<Message>& messages)
 {
-    static const QRegularExpression field("\\{[\\w ]+\\}");
-    const auto open = std::ranges::find_if(messages, [](const Message& message) { return message.text.contains(field); });
-    if (open != messages.end() &&
-        !ask->Yes(QString("%1 cannot be filled in for these recipients. Do you want to send?").arg(field.match(open->text).captured())))
-        throw Abort{};
+    for (const Message& message : messages)
+        if (const QString open = OpenField(message.text); !open.isEmpty()) {
+            if (!ask->Yes(QString("%1 cannot be filled in for these recipients. Do you want to send?").arg(open))) throw Abort{};
+            return;
+        }
 }
 
 void Send(Row form, const QVariantList& dues)

@@ -53,7 +53,8 @@ void AddPremiumFigures(NamedValues& row)
 {
     const auto lacks = [&](const char* column) { return row.Knows(column) && row.Value(column).isNull(); };
     const QDate due = row.Date("DueDate"), firstUnpaid = row.Date("FUP");
-    if (lacks("ECSDate") && row.Text("Mode") == "E" && due.isValid()) row.Set("ECSDate", RoundToReminderDay(due));
+    if (lacks("ECSDate") && due.isValid() && (row.Text("Mode") == "E" || IsPolicyECS(row.Text("PolicyNo"))))
+        row.Set("ECSDate", RoundToReminderDay(due));
     if (!row.KnowsAll({"PlanInternalNo", "DOC", "FUP", "PremiumPayiTerm", "DueDate", "ActualPremium", "Mode"})) return;
     const plans::Arrears owed = plans::GetArrears(PolicyOf(row), std::max(due, firstUnpaid));
     if (lacks("PremiumWithTax")) {

@@ -148,7 +148,7 @@ void SendPromotion(const SmsRequest& request, Screens& screens)
     const int templateKey = ChooseTemplate(TemplatesOf(request.group, true), request, screens);
     if (!templateKey) return;
     const QStringList columns{"Mobile", "Phone1", "Phone2"};
-    const auto column = std::ranges::find_if(columns, [&](const QString& name) { return IsMobileNumber(request.current.Text(name)); });
+    const auto column = std::ranges::find_if(columns, [&](const QString& name) { return IsValidMobileNo(request.current.Text(name)); });
     Refuse(column == columns.end(), "SMS cannot be send. Mobile no not found.");
     const std::vector<Row> rows = ChosenRows(request.current);
     std::vector<Message> messages = MessagesTo(rows, templateKey);
@@ -165,19 +165,19 @@ void SendTemplate(Row current, int templateKey, Screens& screens)
 void SendPremiumDue(Row current, int templateKey, Screens& screens)
 {
     const std::vector<Row> rows = ChosenRows(current);
-    const TSMSMessage text = GetSMSTemplateById(templateKey), ecsText{GetSMSTemplateById(ecsTemplate).Message, text.AddSignature};
+    const TSMSMessage text = GetSMSTemplateById(templateKey);
     Refuse(text.Message.isEmpty(), "Premium Due SMS not defined. Please create SMS related to Premium Due");
     std::vector<NamedValues> dues;
     std::ranges::transform(rows, back_inserter(dues), DueOf);
+    const PremiumText texts(text);
+    const auto byBank = std::ranges::stable_partition(dues, [&](const NamedValues& due) { return !texts.IsByBank(due); });
+    const bool isSummary = templateKey == dueSummaryTemplate;
     std::vector<Message> messages;
-    if (templateKey == dueSummaryTemplate) {
-        for (const auto& own : ByMobile(dues, "DueDate")) messages.push_back(SummaryOf(own, "DueDate", {text.Message, true}));
-        return Send(messages, rows, {.noNumber = noCellular, .before = {}, .success = {}}, screens);
-    }
-    std::ranges::stable_partition(dues, [](const NamedValues& due) { return due.Value("ECSDate").isNull(); });
-    for (const NamedValues& due : dues)
-        messages.push_back(MessageTo(due, due.Value("ECSDate").isNull() || ecsText.Message.isEmpty() ? text : ecsText));
-    Send(messages, rows, {noCellular}, screens);
+    if (isSummary)
+        for (const auto& own : ByMobile({dues.begin(), byBank.begin()}, "DueDate"))
+            messages.push_back(SummaryOf(own, "DueDate", {text.Message, true}));
+    for (auto due = isSummary ? byBank.begin() : dues.begin(); due != dues.end(); ++due) messages.push_back(MessageTo(*due, texts.For(*due)));
+    Send(messages, rows, isSummary ? Wording{.noNumber = noCellular, .before = {}, .success = {}} : Wording{noCellular}, screens);
 }
 
 void SendWishes(Row current, int templateKey, Screens& screens)

@@ -78,12 +78,23 @@ bool IsTemplateMessage(const QString& message, const QStringList& templates)
     });
 }
 
-QString NormaliseMobileNo(const QString& number)
+static QString WithCountryCode(const QString& number)
 {
     QString digits = KeepDigits(number);
     if (digits.startsWith('0')) digits.remove(0, 1);
     if (digits.startsWith("91") && digits.size() >= 12) digits.remove(0, 2);
     return digits.startsWith("91") && digits.size() != 10 ? digits : "91" + digits;
+}
+
+QString NormaliseMobileNo(const QString& text)
+{
+    const QString whole = WithCountryCode(text);
+    if (whole.size() <= 12) return whole;
+    static const QRegularExpression marks("[/,;&|\\n]"), blanks("\\s+");
+    for (const QRegularExpression& between : {marks, blanks})
+        for (const QString& part : text.split(between))
+            if (const QString number = WithCountryCode(part); number.size() == 12) return number;
+    return whole;
 }
 
 int CountSms(const QString& text)

@@ -76,6 +76,12 @@ QString FillTemplate(const QString& message, const NamedValues& row)
     return filled + message.mid(at);
 }
 
+QString OpenField(const QString& text)
+{
+    static const QRegularExpression field("\\{[\\w ]+\\}");
+    return field.match(text).captured();
+}
+
 QString MobileOf(const NamedValues& row) { return FirstOf(row, {"Mobile", "Cellular", "MobileNo"}); }
 
 Message MessageTo(const NamedValues& row, const TSMSMessage& text)
@@ -86,6 +92,8 @@ Message MessageTo(const NamedValues& row, const TSMSMessage& text)
             .member = row.Int("MemberInternalNo"),
             .family = row.Int("FamilyInternalNo")};
 }
+
+PremiumText::PremiumText(const TSMSMessage& text) : own(text), byBank{GetSMSTemplateById(234).Message, text.AddSignature} {}
 
 std::vector<std::vector<NamedValues>> ByMobile(const std::vector<NamedValues>& rows, const QString& dateColumn)
 {

@@ -11,7 +11,7 @@ struct TSMSMessage {
 };
 // An empty one if there is none.
 TSMSMessage GetSMSTemplateById(int key);
-inline constexpr int premiumDueTemplate = 225, dueSummaryTemplate = 230, ecsTemplate = 234;
+inline constexpr int premiumDueTemplate = 225, dueSummaryTemplate = 230;
 // The names and keys of a group's templates.
 Values TemplatesOf(int group, bool onlyInUse = false);
 
@@ -25,10 +25,23 @@ void ConfirmLength(const QString& text);
 
 // Replaces each "{Name}" that the row knows. What a value holds is not looked at again.
 QString FillTemplate(const QString& message, const NamedValues& row);
+// The first "{Name}" in a text, if there is one: a client must not get it.
+QString OpenField(const QString& text);
 // The number of a row, whichever of the usual names its column has.
 QString MobileOf(const NamedValues& row);
 // The filled and signed template, addressed to the person of the row.
 Message MessageTo(const NamedValues& row, const TSMSMessage& text);
+
+// What reminds of a premium. Whoever pays by ECS, so that the row has an ECSDate, is told when his bank will pay, lest he pays it twice.
+class PremiumText {
+public:
+    explicit PremiumText(const TSMSMessage& text);
+    bool IsByBank(const NamedValues& due) const { return !due.Value("ECSDate").isNull() && !byBank.Message.isEmpty(); }
+    const TSMSMessage& For(const NamedValues& due) const { return IsByBank(due) ? byBank : own; }
+
+private:
+    TSMSMessage own, byBank;
+};
 
 // The rows of each mobile number, in the order of their dates.
 std::vector<std::vector<NamedValues>> ByMobile(const std::vector<NamedValues>& rows, const QString& dateColumn);
