@@ -76,6 +76,21 @@ QDate RunDayFrom(Row schedule, QDate day)
     return run;
 }
 
+int DaysToNextRun(Row schedule, QDate run) { return FaultOfRule(schedule).isEmpty() ? int(run.daysTo(NextRunDay(schedule, run))) : 1; }
+
+QString SuggestedUptoDay(Row schedule, int daily)
+{
+    if (!FaultOfRule(schedule).isEmpty() || !schedule.Has("StartOn")) return QString::number(daily);
+    int most = 0;
+    QDate run = FirstRunDay(schedule);
+    for (int runs = 0; runs < 12; ++runs) {    // enough for each weekday, and for the longest months
+        const int days = DaysToNextRun(schedule, run);
+        most = std::max(most, days);
+        run = run.addDays(days);
+    }
+    return QString::number(daily + most - 1);
+}
+
 QString ScheduleSummaryText(Row schedule)
 {
     const QHash<QString, QString> purposes{{"P", "SMS will be Scheduled to remind Clients about Premium Due."},

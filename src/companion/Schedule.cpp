@@ -36,17 +36,30 @@ void StartParameters(Row row)
     for (const Row& given : defaults.Rows()) {
         const Row line = lines.Add();
         for (const char* column : {"SQLStatementID", "SQLStatementParamID", "ParamValue"}) line[column] = given.Value(column);
+        line["Suggested"] = given.Value("ParamValue");
     }
 }
 
 void NameParameter(Row line)
 {
-    QSqlQuery found =
-        Db().Run("select ParamName, ParamDataType from SQLStatementParam where SQLStatementID = :statement and SQLStatementParamID = :key",
-                 {{"statement", line.Int("SQLStatementID")}, {"key", line.Int("SQLStatementParamID")}});
+    QSqlQuery found = Db().Run(
+        "select ParamName, ParamDataType, ParamValue from SQLStatementParam where SQLStatementID = :statement and SQLStatementParamID = :key",
+        {{"statement", line.Int("SQLStatementID")}, {"key", line.Int("SQLStatementParamID")}});
     if (!found.next()) return;
     line["ParamName"] = found.value(0);
     line["ParamDataType"] = found.value(1);
+    line["Daily"] = found.value(2);
+}
+
+// Until the user enters another value, the list reaches to the next run.
+void SuggestUptoDay(Row row)
+{
+    for (const Row& line : row.Lines(parameters).Rows()) {
+        if (line.Text("ParamName") != "UptoDay") continue;
+        const QString suggested = SuggestedUptoDay(row, line.Int("Daily"));
+        if (line.Text("ParamValue") == line.Text("Suggested")) line["ParamValue"] = suggested;
+        line["Suggested"] = suggested;
+    }
 }
 
 bool HasDeliveryField(const Codes& dates, Row row)
@@ -83,7 +96,7 @@ QString FullText(Row row) { return sms::Signed(row.Text("SMSMessage")); }
 // the next run is worked out anew.
 void AdjustRuns(Row row)
 {
-    if (row.IsNew() || !row.Has("NextExecOn")) return;
+    if (row.IsNew() || !row.Has("NextExecOn") || !row.Has("StartOn")) return;
     RecordSet& waiting = row.Lines(waitingRuns);
     waiting.Reopen();    // Another desk may have made one meanwhile.
     const auto changed = [row](const QString& column) { return row.Changed(column); };
@@ -197,13 +210,14 @@ Entity SMSSchedule()
             .caption = "SMS Schedule",
             .tables = {{.name = "SMSSchedule", .figures = {{"Summary", Type::Text}, {"Counter", Type::Text}}},
                        {.name = parameters,
-                        .figures = {{"ParamName", Type::Text}, {"ParamDataType", Type::Text}},
+                        .figures = {{"ParamName", Type::Text}, {"ParamDataType", Type::Text}, {"Daily", Type::Int}, {"Suggested", Type::Text}},
                         .check = [](Row line) { ParameterValue(line.Text("ParamDataType"), line.Text("ParamValue"), Today()); }},
                        {.name = waitingRuns, .where = "IsActive = 1", .match = ByAll}},
             .newRow = Start,
             .check = Check,
             .rules = {{{"SQLStatementID"}, StartParameters},
                       {{parameters + ".SQLStatementParamID"}, NameParameter},
+                      {QStringList{"SQLStatementID"} + RuleColumns(), SuggestUptoDay},
                       {{"SQLStatementID"}, OfferColumns},
                       {{"SMSInternalNo"}, TakeTemplate},
                       {{"SMSMessage"}, [](Row row) { row["Counter"] = sms::LengthText(FullText(row), "SMS"); }},

@@ -27,13 +27,22 @@ QVariant ParameterValue(const QString& type, const QString& text, QDate execOn)
 
 CheckedRows ResolveScheduleSQL(Database& db, const QString& statement, int scheduleID, int statementID, QDate execOn)
 {
-    RecordSet parameters(db, "select p.ParamName, p.ParamDataType, coalesce(v.ParamValue, p.ParamValue) as ParamValue from SQLStatementParam p "
+    RecordSet schedules(db, "select * from SMSSchedule where SMSScheduleID = :schedule");
+    schedules.Open({{"schedule", scheduleID}});
+    const Row schedule = schedules.Current();
+    RecordSet parameters(db, "select p.ParamName, p.ParamDataType, p.ParamValue as Daily, coalesce(v.ParamValue, p.ParamValue) as ParamValue "
+                             "from SQLStatementParam p "
                              "left join SMSScheduleSQLParam v on v.SMSScheduleID = :schedule and v.SQLStatementID = p.SQLStatementID "
                              "and v.SQLStatementParamID = p.SQLStatementParamID where p.SQLStatementID = :statement");
     parameters.Open({{"schedule", scheduleID}, {"statement", statementID}});
     Values values{{"ExecOn", execOn}};
-    for (const Row& row : parameters.Rows())
-        values.push_back({row.Text("ParamName"), ParameterValue(row.Text("ParamDataType"), row.Text("ParamValue"), execOn)});
+    for (const Row& row : parameters.Rows()) {
+        QString value = row.Text("ParamValue");
+        const int daily = row.Int("Daily");
+        if (schedule && row.Text("ParamName") == "UptoDay" && value == SuggestedUptoDay(schedule, daily))
+            value = QString::number(daily + DaysToNextRun(schedule, execOn) - 1);
+        values.push_back({row.Text("ParamName"), ParameterValue(row.Text("ParamDataType"), value, execOn)});
+    }
     return RunCheckedSql(db, statement, values);
 }
 

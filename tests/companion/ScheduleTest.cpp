@@ -212,6 +212,9 @@ TEST_P(Schedules, AChangedRuleHasItsOwnNextDay)
     module->FormSave();
     CreateDueRuns(*db);
     EXPECT_EQ(Runs(), "30:1") << "the last run of the schedule is made anew, too";
+    for (const Values& weekly : {Values{{"RepeatMode", "W"}, {"Monday", true}}, {{"StartOn", {}}}})
+        for (const auto& [column, value] : weekly) module->Set().Current().Set(column, value);
+    EXPECT_NE(RefusalOf([&] { module->FormSave(); }), "");
 }
 
 TEST_P(Schedules, OneSmsForSeveralPremiumsComesBeforeTheFirstOfThem)
@@ -435,7 +438,32 @@ TEST_P(Schedules, TheUserGoesOnWhileASlowGatewayTakesTheMessages)
     EXPECT_EQ(server.Delivered().size(), 3);
 }
 
-class ShippedSchedules : public sample::SampleTest {};
+class ShippedSchedules : public sample::SampleTest {
+protected:
+    // Runs a schedule over the list from today on, for this many days, and gives the texts that it queues.
+    QStringList Queue(const Values& values, int days)
+    {
+        db.Run("delete from SMSQueue");
+        module = std::make_unique<EntityModule>(db, SMSSchedule());
+        module->FormRefresh();
+        module->Set().Current()["Title"] = "T";
+        for (const auto& [column, value] : values) module->Set().Current().Set(column, value);
+        module->Set("SMSScheduleSQLParam").At(0)["ParamValue"] = "0";
+        module->Set("SMSScheduleSQLParam").At(1)["ParamValue"] = QString::number(days);
+        module->FormSave();
+        CreateDueRuns(db);
+        EXPECT_EQ(QueueRun(db, db.Int("select max(SMSScheduleDetailID) from SMSScheduleDetail")), "");
+        return RowsOf(db, "select Message from SMSQueue");
+    }
+    // The rows that the schedule has listed.
+    std::vector<NamedValues> Listed()
+    {
+        const int list = module->Set().Current().Int("SQLStatementID");
+        const QString sql = db.Value("select SQLStatement from SQLStatement where SQLStatementID = :key", {{"key", list}}).toString();
+        return ResolveScheduleSQL(db, sql, module->Key().toInt(), list, day).rows;
+    }
+    std::unique_ptr<EntityModule> module;
+};
 BOTH_ENGINES(ShippedSchedules);
 
 TEST_P(ShippedSchedules, EveryStatementFillsItsMessageOnTheSampleBook)
@@ -445,28 +473,71 @@ TEST_P(ShippedSchedules, EveryStatementFillsItsMessageOnTheSampleBook)
                                                                  {3, "W", 3, "Date", "Dear \\w"},
                                                                  {4, "C", 5, "MaturityDate", "on \\d\\d/\\d\\d/20"},
                                                                  {5, "L", 17, "DueDate", "Rs\\.[1-9]"}}) {
-        db.Run("delete from SMSQueue");
-        EntityModule module(db, SMSSchedule());
-        module.FormRefresh();
-        for (const auto& [column, value] :
-             Values{{"Title", "T"}, {"Type", type}, {"SQLStatementID", statement}, {"SMSInternalNo", smsKey}, {"DeliveryField", date}})
-            module.Set().Current().Set(column, value);
-        module.Set("SMSScheduleSQLParam").At(0)["ParamValue"] = "0";
-        module.Set("SMSScheduleSQLParam").At(1)["ParamValue"] = statement == 4 ? "1500" : "200";
-        module.FormSave();
-        CreateDueRuns(db);
-        ASSERT_EQ(QueueRun(db, db.Int("select max(SMSScheduleDetailID) from SMSScheduleDetail")), "") << statement;
-        const QStringList texts = RowsOf(db, "select Message from SMSQueue");
+        const QStringList texts =
+            Queue({{"Type", type}, {"SQLStatementID", statement}, {"SMSInternalNo", smsKey}, {"DeliveryField", date}}, statement == 4 ? 1500 : 200);
         EXPECT_THAT(texts, Not(IsEmpty())) << statement;
         EXPECT_EQ(texts.filter(QRegularExpression(pattern)), texts);
         EXPECT_THAT(texts.filter("{"), IsEmpty());
         EXPECT_EQ(texts.filter("Premiums of").isEmpty(), statement != 1);
         if (statement != 1) continue;
-        const QString sql = db.Value("select SQLStatement from SQLStatement where SQLStatementID = 1").toString();
-        const auto rows = ResolveScheduleSQL(db, sql, module.Key().toInt(), 1, day).rows;
-        EXPECT_EQ(texts.filter("will be taken from your bank").size(), std::ranges::count_if(rows, [](const NamedValues& row) {
-                      return IsPolicyECS(row.Text("PolicyNo")) && !row.Text("MobileNo").isEmpty();
-                  }));
+        const std::vector<NamedValues> rows = Listed();
+        const auto isPaidByBank = [](const NamedValues& row) { return IsPolicyECS(row.Text("PolicyNo")) && !row.Text("MobileNo").isEmpty(); };
+        EXPECT_GT(texts.filter("will be taken from your bank").size(), 0);
+        EXPECT_EQ(texts.filter("will be taken from your bank").size(), std::ranges::count_if(rows, isPaidByBank));
+    }
+}
+
+TEST_P(ShippedSchedules, TheMessagesAboutOnePolicyAskForNoPremiumTwice)
+{
+    db.Run("delete from SMS");
+    std::map<QString, Money> asked;
+    for (const QString& text :
+         Queue({{"Type", "P"}, {"SQLStatementID", 1}, {"SMSMessage", "{PolicyNo} {NetPremium}"}, {"DeliveryField", "DueDate"}}, 200))
+        asked[text.section(' ', 0, 0)] += Money::FromText(text.section(' ', 1).remove(','));
+    std::map<QString, Money> owed;
+    bool hasSeveral = false;
+    for (const NamedValues& row : Listed())
+        if (row.Date("FUP") >= day && asked.contains(row.Text("PolicyNo"))) {
+            hasSeveral |= owed.contains(row.Text("PolicyNo"));
+            owed[row.Text("PolicyNo")] += row.Amount("ActualPremium");
+        }
+    EXPECT_TRUE(hasSeveral);
+    for (const auto& [policy, sum] : owed) EXPECT_EQ(asked[policy], sum) << qPrintable(policy);
+}
+
+// The premiums and birthdays of six weeks, by the lists of schedules that run on different days.
+TEST_P(ShippedSchedules, WhateverTheRuleEachDayIsListedOnce)
+{
+    const QDate start(2027, 1, 4), from(2027, 2, 20), to(2027, 4, 2);
+    for (const auto& [statement, date] : {std::pair{1, "DueDate"}, {2, "Date"}}) {
+        const QString sql = db.Value("select SQLStatement from SQLStatement where SQLStatementID = :key", {{"key", statement}}).toString();
+        QStringList daily;
+        for (const auto& [rule, suggested] : std::vector<std::pair<Values, int>>{{{}, 0},
+                                                                                 {{{"RepeatEvery", 3}}, 2},
+                                                                                 {{{"RepeatMode", "W"}, {"Monday", true}, {"Thursday", true}}, 3},
+                                                                                 {{{"RepeatMode", "M"}, {"RepeatDay", 30}}, 30}}) {
+            EntityModule module(db, SMSSchedule());
+            module.FormRefresh();
+            for (const Values& values : {Values{{"Title", "T"}, {"Type", "W"}, {"SQLStatementID", statement}, {"StartOn", start}}, rule})
+                for (const auto& [column, value] : values) module.Set().Current().Set(column, value);
+            module.Set().Current()["SMSMessage"] = "Hi";
+            module.Set().Current()["DeliveryField"] = date;
+            module.FormSave();
+            const Row schedule = module.Set().Current();
+            EXPECT_EQ(module.Set("SMSScheduleSQLParam").At(1).Int("ParamValue"), suggested + (statement == 1 ? 7 : 0));
+            QStringList listed;
+            for (QDate run = FirstRunDay(schedule); run <= to; run = NextRunDay(schedule, run))
+                for (const NamedValues& row : ResolveScheduleSQL(db, sql, module.Key().toInt(), statement, run).rows)
+                    if (const QDate day(2027, row.Date(date).month(), row.Date(date).day()); day >= from && day <= to)
+                        listed << day.toString("MMdd ") + row.Text("Name") + row.Text("PolicyNo");
+            std::ranges::sort(listed);
+            if (daily.isEmpty()) daily = listed;
+            EXPECT_FALSE(listed.isEmpty());
+            EXPECT_EQ(listed, daily) << suggested;
+            module.Set("SMSScheduleSQLParam").At(1)["ParamValue"] = "40";
+            module.Set().Current()["RepeatEvery"] = 2;
+            EXPECT_EQ(module.Set("SMSScheduleSQLParam").At(1).Int("ParamValue"), 40) << "what the user has entered stays";
+        }
     }
 }
 

@@ -7,6 +7,8 @@
 
 namespace sms {
 namespace {
+constexpr int ecsTemplate = 234;
+
 QString FirstOf(const NamedValues& row, const QStringList& columns)
 {
     for (const QString& column : columns)
@@ -93,7 +95,7 @@ Message MessageTo(const NamedValues& row, const TSMSMessage& text)
             .family = row.Int("FamilyInternalNo")};
 }
 
-PremiumText::PremiumText(const TSMSMessage& text) : own(text), byBank{GetSMSTemplateById(234).Message, text.AddSignature} {}
+PremiumText::PremiumText(const TSMSMessage& text) : own(text), byBank{GetSMSTemplateById(ecsTemplate).Message, text.AddSignature} {}
 
 std::vector<std::vector<NamedValues>> ByMobile(const std::vector<NamedValues>& rows, const QString& dateColumn)
 {
