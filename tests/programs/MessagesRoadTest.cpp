@@ -129,6 +129,18 @@ TEST_P(SmsButtons, BirthdayWishesDoNotGoToAnniversaries)
     wish.run(birthday, screens, wish.offers(birthday).at(0).second);
     EXPECT_TRUE(answers.said[0].startsWith("You are sending birthday sms"));
     EXPECT_EQ(server.Delivered().size(), 1);
+
+    for (const int ahead : {0, 5}) {
+        const Row next = *std::ranges::find_if(rows, [&](Row row) { return isBirthday(row) && row != birthday; });
+        birthday["Date"] = day;
+        next["Date"] = day.addDays(ahead);
+        next["Selected"] = true;
+        answers.said.clear();
+        wish.run(birthday, screens, wish.offers(birthday).at(0).second);
+        const QString early = "\nThe SMS goes out today, though the day is still to come (26/12/2026 - 31/12/2026).";
+        EXPECT_TRUE(answers.said[0].endsWith("\n2 Person(s) selected" + (ahead ? early : QString()) + "\nDo you want to send this message?"))
+            << qPrintable(answers.said[0]);
+    }
 }
 
 TEST(CompanionWindow, TakesDatabasesFromVersion2112On)

@@ -2,6 +2,7 @@
 #include "communication/sms/TdmMobile.h"
 #include "core/Modes.h"
 #include "plans/premium/Arrears.h"
+#include "platform/data/Show.h"
 #include "platform/system/Ask.h"
 #include "platform/system/CleanText.h"
 #include "platform/system/Today.h"
@@ -51,6 +52,7 @@ struct Wording {
     QString noNumber = noMobile;
     QString before = "Following message is being sent ", after = "Do you want to send?";    // Without them nothing is asked.
     QString success = "Message Sent Successfully";
+    QStringList notes{};    // What else the question says, in the user's language.
 };
 
 void Send(std::vector<Message> messages, const std::vector<Row>& rows, const Wording& words, Screens& screens)
@@ -58,7 +60,8 @@ void Send(std::vector<Message> messages, const std::vector<Row>& rows, const Wor
     const auto withoutNumber = std::erase_if(messages, [](const Message& message) { return message.mobile.isEmpty(); });
     Refuse(messages.empty(), words.noNumber);
     TicksOff ticks(rows);
-    if (!words.before.isEmpty() && !ask->Yes(Tr(words.before) + '\n' + messages[0].text + '\n' + Tr(words.after))) return;
+    const QStringList question = QStringList{Tr(words.before), messages[0].text} + words.notes + QStringList{Tr(words.after)};
+    if (!words.before.isEmpty() && !ask->Yes(question.join('\n'))) return;
     const TdmMobile mobile(Db(), messages);
     mobile.RequireGateway(screens);
     Outcome outcome = mobile.Send(messages);
@@ -180,6 +183,19 @@ void SendPremiumDue(Row current, int templateKey, Screens& screens)
     Send(messages, rows, isSummary ? Wording{.noNumber = noCellular, .before = {}, .success = {}} : Wording{noCellular}, screens);
 }
 
+// A wish that was sent can't be taken back: to how many it goes, and how early, if it isn't for today.
+static QStringList NotesOnWishes(const std::vector<Row>& rows)
+{
+    QStringList notes;
+    if (rows.size() > 1) notes << Tr("%1 Person(s) selected").arg(rows.size());
+    const auto date = [](Row row) { return row.Date("Date"); };
+    const QDate first = date(std::ranges::min(rows, {}, date)), last = date(std::ranges::max(rows, {}, date));
+    if (last > Today())
+        notes << Tr("The SMS goes out today, though the day is still to come (%1).")
+                     .arg(first < last ? FormatDate(first) + " - " + FormatDate(last) : FormatDate(last));
+    return notes;
+}
+
 void SendWishes(Row current, int templateKey, Screens& screens)
 {
     const std::vector<Row> ticked = ChosenRows(current);
@@ -190,7 +206,8 @@ void SendWishes(Row current, int templateKey, Screens& screens)
                                                    : "You are Wedding Anniversary sms but you have also selected birthday members. However "
                                                      "sms will be send to wedding anniversary members only");
     Send(MessagesTo(rows, templateKey), ticked,
-         {noMobile, "Following Message is being send to selected recipient. ", "Do you want to send this message?", "Message sent Successfully"},
+         {noMobile, "Following Message is being send to selected recipient. ", "Do you want to send this message?", "Message sent Successfully",
+          NotesOnWishes(rows)},
          screens);
 }
 
