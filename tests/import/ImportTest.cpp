@@ -218,6 +218,15 @@ TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)
     EXPECT_EQ(import(line.Text()), "7|Y|0|6000|0|20") << "the client pays himself again";
 }
 
+TEST_P(Imports, AWholeLifePolicyWithoutATermRunsToTheAgeOf100)
+{
+    const DataLine line{.policyNo = "8", .holder = "RAMESH PATIL", .birth = {1985, 3, 10}, .plan = 2};
+    const WorkBook book = Analyse({line.Text().replace(172, 2, "00")}, Layout::BuiltIn());
+    ASSERT_EQ(book.policies.size(), 1U);
+    EXPECT_EQ(book.policies[0].record.term, 70);
+    EXPECT_EQ(book.policies[0].record.payingTerm, 20);
+}
+
 TEST_P(Imports, SavesOnlyWhatIsTickedAndMakesProspectsClients)
 {
     Put(*db, "Member", {{"MemberInternalNo", 20}, {"Name", "Usha Rao"}});

@@ -164,6 +164,8 @@ TPolicyRecord RecordReader::ReadPolicyRecord(const QStringList& row) const
     if (const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo); plan && Answer(plan->traits.termIsPpt, {.ppt = r.payingTerm}))
         r.term = r.payingTerm;
     if (r.DOB.isValid()) r.age = GetAgeOnDate(r.plan.NearBirthday, r.DOB, r.DOC);
+    // Files write 00 for a policy that runs for the whole life, which is to the age of 100.
+    if (!r.term && r.age && r.plan.needsSum) r.term = 100 - r.age;
     return r;
 }
 
