@@ -124,3 +124,13 @@ TEST_P(Loans, OnOneDayTheOrderOfEntryDecides)
     Repay(D("20.9.2023"), 0, 10'000, balance);
     EXPECT_EQ(Refused([&] { ledger::spdLoan(*db, loan); }), "Loan Deposit details have been entered after this Date. So this Loan cannot be deleted");
 }
+
+// The interest of 15 March is paid before a newer loan, whose delete leaves it paid.
+TEST_P(Loans, InterestThatWasPaidAheadStaysPaid)
+{
+    Loan(D("1.10.2022"), 50'000);
+    Repay(D("1.3.2023"), 1);
+    const int newer = Loan(D("5.3.2023"), 60'000, {{"FirstUnpaidLoanInstallmentDate", D("15.9.2023")}});
+    ledger::spdLoan(*db, newer);
+    EXPECT_EQ(Book(), QStringList{"50000, 1 paid, 22 open from 15.9.2023 of 2300, 2300"});
+}

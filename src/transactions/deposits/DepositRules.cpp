@@ -177,8 +177,9 @@ void Check(Row d)
     Refuse(!IsTopUp(d) && d.Int("NoOfInstallment") <= 0, "Please enter the No of installments", "NoOfInstallment");
     if (d.Changed(policyKey)) {
         const TdmPolicy policy(d.Int(policyKey));
-        const bool isClosed = QStringList{"S", "C", "M"}.contains(policy.GetCurrentStatus());
-        Refuse(isClosed || (!IsTopUp(d) && policy.Dues.empty()), "No payment pending", policyKey);
+        const QString status = policy.GetCurrentStatus();
+        const bool isPaid = !IsTopUp(d) && (status == "M" || policy.Dues.empty());
+        Refuse(isPaid || status == "S" || status == "C", "No payment pending", policyKey);
     }
     RefuseNegative(d, {"Unit", "LateFee", "ServiceTax", "LateFeeServiceTax", "OtherAmount"});
     if (!d.IsNew()) return;

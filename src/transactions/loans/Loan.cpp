@@ -18,7 +18,7 @@ const QString firstDue = "FirstUnpaidLoanInstallmentDate";
 
 Money CalcTotalLoanAvailable(const TdmPolicy& policy, QDate day)
 {
-    if (!policy.plan || !day.isValid() || QStringList{"S", "C", "M"}.contains(policy.GetCurrentStatus())) return {};
+    if (!policy.plan || !day.isValid() || QStringList{"S", "C"}.contains(policy.GetCurrentStatus())) return {};
     plans::BenefitArgs args{policy};
     args.AsOnDate = day;
     plans::UseValuedPremium(*policy.plan, args);
@@ -121,11 +121,13 @@ void Check(Row loan)
         throw Abort{};
 }
 
-// A policy that was paid up for less never gets the status of a matured one.
+// A loan from the time before it matured can still be entered on a policy whose maturity was not claimed yet.
 void CheckPolicy(Row loan)
 {
     const TdmPolicy policy(loan.Int(policyKey));
-    RefuseClosed(policy);
+    if (policy.GetCurrentStatus() != "M" || Db().Int("select count(*) from Maturity where PolicyPropInternalNo = :policy and MaturityType = 'MA'",
+                                                     {{"policy", policy.PolicyPropInternalNo}}))
+        RefuseClosed(policy);
     Refuse(policy.GetMaturityDate() <= DateOf(loan), "This Policy is Matured", policyKey);
 }
 
