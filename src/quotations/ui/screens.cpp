@@ -6,24 +6,31 @@
 #include <QPointer>
 
 namespace {
-// There is one calculator that stays beside the main window. It goes with the database, whose lists it shows.
+// A calculator stays beside the main window, where it prints. It goes with the database, whose lists it shows.
+TfrmCalculator* NewCalculator(Screens& screens)
+{
+    auto* window = new TfrmCalculator(screens, QApplication::activeWindow());
+    QObject::connect(window, &QDialog::finished, window, &QObject::deleteLater);
+    QObject::connect(&Db(), &QObject::destroyed, window, [window] { delete window; });
+    return window;
+}
+
+// The menu has a single one.
 void ShowCalculator(Screens& screens)
 {
     static QPointer<TfrmCalculator> open;
-    if (!open) {
-        open = new TfrmCalculator(screens, QApplication::activeWindow());
-        QObject::connect(open, &QDialog::finished, open, &QObject::deleteLater);
-        QObject::connect(&Db(), &QObject::destroyed, open, [] { delete open; });
-    }
+    if (!open) open = NewCalculator(screens);
     open->showNormal();
     open->activateWindow();
 }
 
+// Over a dialog it must be a dialog, too, since that one would keep all keys and clicks from it.
 void CalculateForPolicy(Screens& screens, const QVariant& policy)
 {
-    TfrmCalculator window(screens, QApplication::activeWindow());
-    window.Pages().ShowPolicy(policy.toInt());
-    window.exec();
+    const bool isOverDialog = QApplication::activeModalWidget();
+    std::unique_ptr<TfrmCalculator> window(NewCalculator(screens));
+    window->Pages().ShowPolicy(policy.toInt());
+    isOverDialog ? void(window->exec()) : window.release()->show();
 }
 }
 
