@@ -91,7 +91,7 @@ public:
     {
         const Timeline t(args, traits);
         if (t.yearsPaid < 2) return {};
-        const int years = CompletedYears(args.DOC, t.factorDate);
+        const int years = std::min(t.years, CompletedYears(args.DOC, t.factorDate));
         const Money later = CoverAfterMaturity(args);
         if (t.years >= args.Term) {
             const int covered = GetExtendedCoverYears(args), gone = GetAgeOnDate(true, t.maturity, args.AsOnDate);
