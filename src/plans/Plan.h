@@ -113,7 +113,8 @@ public:
     virtual Money GetInterimBonusRate(const BenefitArgs& args) const;    // ‰, of the running year
     virtual Money GetBonusRateAfterPPT(const TPolicyDetail&) const { return {}; }
     bool IsBonusVested(QDate doc, QDate onDate) const;
-    Money GetIllustrationRate(const BenefitArgs& args) const;    // ‰ of the illustration, or the one entered
+    virtual QDate BonusVestedTo(const BenefitArgs& args) const;    // none: no bonus has vested
+    Money GetIllustrationRate(const BenefitArgs& args) const;      // ‰ of the illustration, or the one entered
     QString GetGuaranteedAdditionText(int term) const;
     // Loyalty.cpp
     virtual Money CalcLoyaltyAddition(const BenefitArgs& args) const;    // for args.Years
@@ -252,7 +253,10 @@ protected:
     Money CashOption(const BenefitArgs& args, Working& working = NoWorking) const;    // both
     Money CalcAnnuityDue(const BenefitArgs& args) const;                              // on the as-on date, after vesting
     Money CalcPriceBack(const BenefitArgs& args) const;                               // on death after vesting
-    Money PayoutsOfYears(const BenefitArgs& args, int years) const;                   // all that fell due in them, before the end
+    // What is left of an amount that the policy was to pay: its share once it is paid up, nothing once it lapsed.
+    Money ShareKept(const TPolicyDetail& policy, const Timeline& t, Money amount) const;
+    std::vector<Flow> PayoutsReceived(const BenefitArgs& args) const;
+    Money PaidUpBeforePayouts(const BenefitArgs& args) const;
     Money CalcCoverAfterTerm(const BenefitArgs& args, const Timeline& t) const;
     Money MaturitySumRate(const TPolicyDetail& policy) const;
     // The two parts of a guaranteed value.

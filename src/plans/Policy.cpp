@@ -72,6 +72,23 @@ TPolicyDetail Bare(const TPolicyDetail& policy)
 
 QDate PaidTo(const TPolicyDetail& policy) { return policy.FUP.isValid() ? policy.FUP : DateAddYears(policy.PremiumPayingTerm, policy.DOC); }
 
+void KeepTermsUntilPaid(TPolicyDetail& policy, int key)
+{
+    if (policy.Mode != "P" || !policy.FUP.isValid()) return;
+    QSqlQuery before = Db().Run("select PlanInternalNo, Term, PremiumPayingTerm, Mode, SumAssured, AccidentAmount, Premium from ConversionHistory "
+                                "where PolicyPropInternalNo = :policy and Mode <> 'P' order by ApplicableTo desc, ConversionInternalNo desc limit 1",
+                                {{"policy", key}});
+    if (!before.next()) return;
+    const auto amount = [&](int column) { return Normal(Type::Money, before.value(column)).value<Money>(); };
+    policy.PlanInternalNo = before.value(0).toInt();
+    policy.Term = before.value(1).toInt();
+    policy.PremiumPayingTerm = before.value(2).toInt();
+    policy.Mode = before.value(3).toString();
+    policy.SumAssured = amount(4);
+    policy.AccidentAmount = amount(5);
+    policy.Premium = amount(6);
+}
+
 void FindShiftedDue(TPolicyDetail& policy, QDate firstUnpaid)
 {
     policy.ShiftedDue = GetMonthsToFirstDue(policy.Mode, policy.DOC, firstUnpaid) ? firstUnpaid : QDate();
@@ -99,11 +116,11 @@ QDate LastDue(const TPolicyDetail& policy)
 
 int MonthsPaid(const TPolicyDetail& policy, QDate before)
 {
-    const int step = GetModeMonths(policy.Mode);
-    if (!policy.ShiftedDue.isValid()) return step * GetNoofPremiumPaid(policy.Mode, policy.DOC, before);
+    const int step = GetModeMonths(policy.Mode), most = policy.PremiumPayingTerm ? 12 * policy.PremiumPayingTerm : INT_MAX;
+    if (!policy.ShiftedDue.isValid()) return std::min(step * GetNoofPremiumPaid(policy.Mode, policy.DOC, before), most);
     int months = GetMonthsToFirstDue(policy.Mode, policy.DOC, policy.ShiftedDue);
     for (QDate due = NextDue(policy, policy.DOC); due < before; due = AddOneInstalment(policy.Mode, due)) months += step;
-    return std::min(months, 12 * policy.PremiumPayingTerm);
+    return std::min(months, most);
 }
 
 Money CountPremiums(const TPolicyDetail& policy, QDate before) { return Money(MonthsPaid(policy, before)) / std::max(GetModeMonths(policy.Mode), 1); }
@@ -112,6 +129,14 @@ Money PaidShare(const TPolicyDetail& policy, Money amount)
 {
     return Money::MulDiv(amount, MonthsPaid(policy, PaidTo(policy)),
                          GetModeMonths(policy.Mode) * GetInstalmentsInYears(policy.Mode, policy.PremiumPayingTerm));
+}
+
+std::vector<Flow> FirstPremiums(const TPolicyDetail& policy, Money count, Money premium)
+{
+    std::vector<Flow> premiums;
+    for (int i = 0; i < count; ++i)
+        premiums.push_back({DateAddMonths(i * GetModeMonths(policy.Mode), policy.DOC), premium * std::min<Money>(count - i, 1)});
+    return premiums;
 }
 
 Facts FactsOf(const TPolicyDetail& policy, int age)

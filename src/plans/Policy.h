@@ -78,6 +78,8 @@ std::vector<HeldPolicy> HeldPolicies(const TPolicyDetail& policy, int butKey = 0
 TPolicyDetail Bare(const TPolicyDetail& policy);
 // The first unpaid premium; once all are paid, the end of premiums.
 QDate PaidTo(const TPolicyDetail& policy);
+// Gives a stored policy the terms before a conversion that made the rest a single premium, until that is paid.
+void KeepTermsUntilPaid(TPolicyDetail& policy, int key);
 // Tells a stored policy where its dues lie, by the first unpaid one.
 void FindShiftedDue(TPolicyDetail& policy, QDate firstUnpaid);
 // The first premium that falls due after a date.
@@ -93,10 +95,12 @@ Money PaidShare(const TPolicyDetail& policy, Money amount);
 // What the tables of a plan are asked with; a rule sets what else its table speaks of.
 Facts FactsOf(const TPolicyDetail& policy, int age);
 
-struct Flow {    // a top-up, a withdrawal or a fund's price on its date
+struct Flow {    // a premium, a payout, a top-up, a withdrawal or a fund's price on its date
     QDate Date{};
     Money Amount{};
 };
+// The first premiums, each on its day. Of 4.25 the last is a quarter of one.
+std::vector<Flow> FirstPremiums(const TPolicyDetail& policy, Money count, Money premium);
 
 // What the figures of the future rest on.
 struct Assumptions {

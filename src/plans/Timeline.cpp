@@ -25,23 +25,24 @@ Timeline::Timeline(const TPolicyDetail& policy, const PlanTraits& traits)
     maturity = DateAddYears(policy.Term, doc);
     fup = PaidTo(policy);
     paidTo = status == "F" || status == "M" ? premiumsEnd : fup;
-    stopped = premiumsEnd > paidTo;
+    owesMore = premiumsEnd > paidTo;
     years = completed(asOn);
     months = GetMonthsBetween(false, doc, asOn);
     yearsPaid = completed(fup);
     yearsCovered = ModeOf(policy.Mode) == P ? years : yearsPaid;
     factorDate = premiumsEnd > fup ? fup : asOn;
 
-    if (stopped) {
+    if (owesMore) {
         bonusYears = completed(paidTo);
-        payoutYears = completed(std::min(asOn, paidTo));
+        yearsPaidFor = completed(std::min(asOn, paidTo));
         deathYears = BegunYears(doc, std::max(asOn, paidTo));
     } else if (traits.forFullTerm) {
         bonusYears = policy.Term;
-        payoutYears = years;
+        yearsPaidFor = std::min(years, policy.Term);
         deathYears = years + 1;
     } else {
-        bonusYears = payoutYears = deathYears = policy.PremiumPayingTerm;
+        bonusYears = deathYears = policy.PremiumPayingTerm;
+        yearsPaidFor = std::min(years, policy.PremiumPayingTerm);
     }
 }
 

@@ -16,12 +16,12 @@ struct Timeline {
     QDate premiumsEnd;    // commencement and the premium paying term
     QDate maturity;       // and the term
     QDate paidTo;         // the first unpaid premium; of fully paid policies (F, M) the end of premiums
-    bool stopped;         // premiums ended before their time
+    bool owesMore;        // Premiums are left to pay, or were left unpaid.
     int years, months;    // completed since commencement
     int yearsPaid;        // completed from commencement to the first unpaid premium
     int yearsCovered;     // by the premiums paid: a single one covers all years
     int bonusYears;       // that count at maturity
-    int payoutYears;      // that count for payouts so far
+    int yearsPaidFor;     // completed so far and paid for; those after the last premium count, too
     int deathYears;       // that count on death: the running year in full
     QDate factorDate;     // at which surrender factors are looked up
 

@@ -32,7 +32,7 @@ TEST(TimelineTest, KnowsHowFarPremiumsWent)
 {
     const Timeline lapsed = At({2006, 1, 15}, {2002, 6, 1});
     EXPECT_EQ(lapsed.status, "L");
-    EXPECT_TRUE(lapsed.stopped);
+    EXPECT_TRUE(lapsed.owesMore);
     EXPECT_EQ(lapsed.yearsPaid, 2);
     EXPECT_EQ(lapsed.bonusYears, 2);
     EXPECT_EQ(lapsed.years, 5);
@@ -43,7 +43,7 @@ TEST(TimelineTest, KnowsHowFarPremiumsWent)
     EXPECT_EQ(paid.status, "F");
     EXPECT_EQ(paid.paidTo, QDate(2010, 6, 1));
     EXPECT_EQ(paid.bonusYears, 20);
-    EXPECT_EQ(paid.payoutYears, 15);
+    EXPECT_EQ(paid.yearsPaidFor, 15);
     EXPECT_EQ(paid.factorDate, QDate(2015, 6, 1));
     EXPECT_EQ(paid.maturity, QDate(2020, 6, 1));
 }

@@ -77,19 +77,28 @@ Money TDMPlan::CalcAccruedBonus(const BenefitArgs& args, QDate bonusDate) const
     return RoundAmount(Money::MulDiv(total, args.SumAssured, 1000));
 }
 
+QDate TDMPlan::BonusVestedTo(const BenefitArgs& args) const
+{
+    const Bonus& rule = traits.bonus;
+    const Timeline t(args, traits);
+    const QDate anniversary = DateAddYears(t.yearsPaidFor, args.DOC);
+    if (rule.band != Bonus::FromVesting && !rule.vestsAfter) {
+        if (!IsBonusVested(args.DOC, args.AsOnDate)) return {};
+        return t.status == "M" ? anniversary : std::max(LastVested(anniversary, args.AsOnDate), args.DOC);
+    }
+    // Where the bonus starts late, no declaration is waited for, and the months after the anniversary have vested, too, if a rate is declared
+    // for their year.
+    const QDate start = rule.band == Bonus::FromVesting ? GetMaturityDate(args) : DateAddYears(rule.startsAfter, args.DOC);
+    if (rule.band == Bonus::FromVesting ? args.AsOnDate < start : t.yearsPaidFor < rule.vestsAfter) return {};
+    const QDate paidTo = std::min(t.fup, args.AsOnDate);
+    const bool isDeclared = BonusRates(Row().BonusType, BonusTerm(args, args.AsOnDate), args.SumAssured, start).OfYear(CompletedYears(start, paidTo));
+    return t.owesMore && isDeclared ? DateAddMonths(WholeMonthsApart(paidTo, args.DOC), args.DOC) : anniversary;
+}
+
 Money TDMPlan::CalcVestedBonus(const BenefitArgs& args) const
 {
-    if (!Row().WithProfit) return {};
-    const Timeline t(args, traits);
-    const QDate paidTo = std::min(t.fup, args.AsOnDate);
-    const int years = t.stopped ? CompletedYears(args.DOC, paidTo) : std::min(t.years, traits.forFullTerm ? args.Term : args.PremiumPayingTerm);
-    QDate date = DateAddYears(years, args.DOC);
-    if (traits.bonus.band == Bonus::FromVesting)
-        return args.AsOnDate < GetMaturityDate(args) ? Money() : CalcAccruedBonus(args, t.stopped ? paidTo : date);
-    if (traits.bonus.vestsAfter) return years < traits.bonus.vestsAfter ? Money() : CalcAccruedBonus(args, t.stopped ? paidTo : date);
-
-    if (t.status != "M") date = LastVested(date, args.AsOnDate);
-    return IsBonusVested(args.DOC, args.AsOnDate) ? CalcAccruedBonus(args, date) : Money();
+    const QDate date = Row().WithProfit ? BonusVestedTo(args) : QDate();
+    return date.isValid() ? CalcAccruedBonus(args, date) : Money();
 }
 
 Money TDMPlan::GetInterimBonusRate(const BenefitArgs& args) const
@@ -112,18 +121,11 @@ Money TDMPlan::CalcInterimBonus(const BenefitArgs& args) const
         return RoundAmount(Money::MulDiv(Money::FromText(GetGuaranteedAdditionText(args.Term)) * months, sum, 12'000));
     }
 
-    // It begins where the vested bonus ends: at an anniversary, or at the last one declared. In plans whose bonus starts late, no declaration is
-    // waited for, and the months after the anniversary have vested, too, if a rate is declared for their year.
+    // It begins where the vested bonus ends.
     const Money rate = GetInterimBonusRate(args);
-    const QDate paidTo = std::min(t.fup, args.AsOnDate), anniversary = DateAddYears(CompletedYears(args.DOC, paidTo), args.DOC);
-    QDate from = anniversary;
-    if (traits.bonus.vestsAfter || traits.bonus.band == Bonus::FromVesting) {
-        if (CalcVestedBonus(args) > CalcAccruedBonus(args, anniversary)) from = DateAddMonths(WholeMonthsApart(paidTo, args.DOC), args.DOC);
-    } else if (t.status != "M") {
-        from = std::max(LastVested(anniversary, args.AsOnDate), args.DOC);
-    }
+    const QDate vested = BonusVestedTo(args), from = vested.isValid() ? vested : DateAddYears(t.yearsPaidFor, args.DOC);
     if (t.fup > from) return RoundAmount(sum * WholeMonthsApart(t.fup, from) / 1000 * rate / 12);
-    return t.fup == t.premiumsEnd ? RoundAmount(Money::MulDiv(sum, rate, 1000)) : Money();
+    return t.fup == t.premiumsEnd && t.fup <= args.AsOnDate ? RoundAmount(Money::MulDiv(sum, rate, 1000)) : Money();
 }
 
 Money TDMPlan::CalcFinalAdditionalBonus(const BenefitArgs& args) const

@@ -24,11 +24,7 @@ Money TDMPlan::CalcDeathClaimValue(const BenefitArgs& args) const
     const Death& rule = traits.death;
     const Timeline t(args, traits);
     if (args.AsOnDate < args.DOC) return {};
-    if (args.AsOnDate >= t.maturity) {
-        if (t.status == "L" || (t.status == "R" && traits.paidUp.form == PaidUp::None)) return {};
-        const Money cover = CalcCoverAfterTerm(args, t);
-        return t.status == "R" ? PaidShare(args, cover) : cover;
-    }
+    if (args.AsOnDate >= t.maturity) return ShareKept(args, t, CalcCoverAfterTerm(args, t));
 
     const QDate riskStart = GetBonusCalcDate(args);
     const Death::Pay pay = t.status == "L" ? rule.lapsed : t.status == "R" ? rule.reduced : Death::Full;
@@ -36,6 +32,7 @@ Money TDMPlan::CalcDeathClaimValue(const BenefitArgs& args) const
     switch (pay) {
     case Death::Nothing: return {};
     case Death::PaidUpValue: return CalcPaidUpValue(args);
+    case Death::PaidUpCover: return PaidUpBeforePayouts(args);
     case Death::PaidUpAndLoyalty: then.Years = t.years; return CalcPaidUpValue(args) + CalcLoyaltyAddition(then);
     case Death::SurrenderValue:
         then.Premium = 0;
@@ -83,7 +80,7 @@ Money TDMPlan::CalcDeathAdditions(const BenefitArgs& args, const Timeline& t, co
     if (rule.parts & WithAdditions) value += CalcGuaranteedAddition(then, t.paidTo);
     if (rule.parts & WithLoyalty && (!traits.maturitySum.term || t.years >= traits.maturitySum.loyaltyAfter)) {
         then.Years = t.deathYears - YearsBeforeRisk(args) - (rule.loyaltyYears == Death::Completed);
-        if (rule.loyaltyYears == Death::Paid && t.stopped) then.Years = BegunYears(args.DOC, t.fup);
+        if (rule.loyaltyYears == Death::Paid && t.owesMore) then.Years = BegunYears(args.DOC, t.fup);
         value += CalcLoyaltyAddition(then);
     }
     return value;
@@ -98,9 +95,8 @@ Money TDMPlan::CalcPremiumsBack(const BenefitArgs& args, const Timeline& t) cons
     const Money paid = CountPremiums(args, t.paidTo);
     if (rule.interestBeforeRisk == 0) return RoundAmount(premium * paid);
     Money total;
-    for (int i = 0; i < paid; ++i)
-        total += CompoundAmount(DateAddMonths(i * GetModeMonths(args.Mode), args.DOC), args.AsOnDate, premium * std::min<Money>(paid - i, 1),
-                                rule.interestBeforeRisk);
+    for (const Flow& paidThen : FirstPremiums(args, paid, premium))
+        total += CompoundAmount(paidThen.Date, args.AsOnDate, paidThen.Amount, rule.interestBeforeRisk);
     return total;
 }
 

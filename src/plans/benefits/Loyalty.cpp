@@ -67,17 +67,10 @@ Money TDMPlan::CalcLoyaltyAddition(const BenefitArgs& args) const
 // What the premiums paid have earned at a yearly rate, each for its full years.
 Money TDMPlan::GrowthOfPremiums(const BenefitArgs& args, Money rate) const
 {
-    const bool single = args.Mode == "P";
-    const QString mode = single ? "Y" : args.Mode;
-    const Money premium = CalcBasicInstalment(args);
-    const QDate fup = Timeline(args, traits).fup, until = single ? args.AsOnDate : std::min(args.AsOnDate, fup);
-    const Money paid = single ? GetNoofPremiumPaid(mode, args.DOC, fup) : CountPremiums(args, fup);
+    const QDate fup = Timeline(args, traits).fup, until = args.Mode == "P" ? args.AsOnDate : std::min(args.AsOnDate, fup);
     Money growth;
-    for (int i = 0; i < paid; ++i) {
-        const int years = CompletedYears(DateAddMonths(i * GetModeMonths(mode), args.DOC), until);
-        const Money part = premium * std::min<Money>(paid - i, 1);
-        growth += RoundAmount(part.ToDouble() * std::pow(1 + rate.ToDouble() / 100, years)) - part;
-    }
+    for (const Flow& premium : FirstPremiums(args, CountPremiums(args, fup), CalcBasicInstalment(args)))
+        growth += RoundAmount(premium.Amount.ToDouble() * std::pow(1 + rate.ToDouble() / 100, CompletedYears(premium.Date, until))) - premium.Amount;
     return growth;
 }
 

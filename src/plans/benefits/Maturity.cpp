@@ -44,7 +44,10 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
         pay = isEnd ? rule.reducedAtEnd : rule.reduced;
     if (t.status == "E") pay = (isEnd ? rule.extendedAtEnd : rule.extended).value_or(pay);
     if (pay == WhenPaidUp::Nothing) return {};
-    if (pay == WhenPaidUp::PaidUpValue) return CalcPaidUpValue(paid);
+    if (pay == WhenPaidUp::PaidUpValue) {
+        if (payout) paid.AsOnDate = args.AsOnDate.addDays(-1);    // Afterwards it is taken off.
+        return CalcPaidUpValue(paid);
+    }
 
     const Money sum = maturity.of == Maturity::MaturitySum ? CalcMaturitySA(args, args.SumAssured) : args.SumAssured;
     if (payout) {
@@ -67,17 +70,25 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
     return maturity.rounded ? RoundAmount(value) : value;
 }
 
-Money TDMPlan::CalcSurvivalBenefit(const BenefitArgs& args) const { return PayoutsOfYears(args, Timeline(args, traits).payoutYears); }
+// Before the end, up to the as-on date; each as the policy stood on its day.
+std::vector<Flow> TDMPlan::PayoutsReceived(const BenefitArgs& args) const
+{
+    std::vector<Flow> payouts;
+    if (IsAnnuity() || (!traits.periodicPayouts && traits.payouts.empty())) return payouts;
+    BenefitArgs then = args;
+    then.SBPostpones.clear();    // What fell due counts, whenever it is drawn.
+    for (int year = 1; !args.Term || year < args.Term; ++year) {
+        then.AsOnDate = DateAddYears(year, args.DOC);
+        if (then.AsOnDate > args.AsOnDate) break;
+        if (const Money amount = CalcMaturityValue(then); amount > 0) payouts.push_back({then.AsOnDate, amount});
+    }
+    return payouts;
+}
 
-Money TDMPlan::PayoutsOfYears(const BenefitArgs& args, int years) const
+Money TDMPlan::CalcSurvivalBenefit(const BenefitArgs& args) const
 {
     Money total;
-    BenefitArgs then = args;
-    for (const auto& row : Rows<tariff::SurvivalBenefit>(traits.planNo, args.Term)) {
-        if (row.Month > 12 * years || row.Month >= 12 * args.Term) continue;    // what falls due at the end is the maturity value
-        then.AsOnDate = DateAddMonths(row.Month, args.DOC);
-        total += CalcMaturityValue(then);
-    }
+    for (const Flow& payout : PayoutsReceived(args)) total += payout.Amount;
     return total;
 }
 

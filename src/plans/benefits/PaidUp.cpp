@@ -6,6 +6,12 @@
 
 namespace plans {
 
+Money TDMPlan::ShareKept(const TPolicyDetail& policy, const Timeline& t, Money amount) const
+{
+    if (t.status == "L" || (t.status == "R" && traits.paidUp.form == PaidUp::None)) return {};
+    return t.status == "R" ? PaidShare(policy, amount) : amount;
+}
+
 // What is left of the sum assured when premiums stop, before anything is added.
 Money TDMPlan::CalcPaidUpSum(const BenefitArgs& args) const
 {
@@ -27,32 +33,42 @@ Money TDMPlan::CalcPaidUpSum(const BenefitArgs& args) const
     return left + (rule.form == PaidUp::Shares ? RoundAmount(broken) : broken);
 }
 
-Money TDMPlan::CalcPaidUpValue(const BenefitArgs& args) const
+// Before the payouts that its holder received are taken off.
+Money TDMPlan::PaidUpBeforePayouts(const BenefitArgs& args) const
 {
     const PaidUp& rule = traits.paidUp;
     const Timeline t(args, traits);
     const Money paid = CountPremiums(args, t.fup);
-    Money value;
     switch (rule.form) {
     case PaidUp::None: return {};
     case PaidUp::OnePremium: return CalcBasicInstalment(args);
-    case PaidUp::PremiumsPaid: value = CalcBasicInstalment(args) * paid; break;
+    case PaidUp::PremiumsPaid: return CalcBasicInstalment(args) * paid;
     case PaidUp::Proportion:
-    case PaidUp::Shares:
-        const bool before1973 = args.DOC < QDate(1973, 4, 1);
-        if (t.yearsCovered < (!rule.leastValues ? Answer(rule.leastYears, FactsOf(args, 0)) : before1973 ? 2 : 3)) return {};
-        if (rule.afterTenth && paid * 10 < GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm)) return {};
-        BenefitArgs earning = args;
-        if (rule.additionsByMonths) earning.NoInterimBonus = false;
-        const Money sum = CalcPaidUpSum(args), bonus = CalcVestedBonus(args), additions = CalcGuaranteedAddition(earning, t.fup);
-        const bool large = args.SumAssured >= 1'000;
-        value = sum + bonus + additions;
-        if (rule.leastValues && args.DOC < QDate(1976, 1, 1))
-            value = value < (large ? 100 : 50) ? Money() : value;
-        else if (rule.leastValues && sum < (large ? 250 : 100))
-            value = rule.bonusStays ? bonus + additions : additions;
+    case PaidUp::Shares: break;
     }
-    if (rule.lessBenefits) value = std::max(value - CalcSurvivalBenefit(args), Money());
+    const bool before1973 = args.DOC < QDate(1973, 4, 1);
+    if (t.yearsCovered < (!rule.leastValues ? Answer(rule.leastYears, FactsOf(args, 0)) : before1973 ? 2 : 3)) return {};
+    if (rule.afterTenth && paid * 10 < GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm)) return {};
+    BenefitArgs earning = args;
+    if (rule.additionsByMonths) earning.NoInterimBonus = false;
+    const Money sum = CalcPaidUpSum(args), bonus = CalcVestedBonus(args), additions = CalcGuaranteedAddition(earning, t.fup);
+    const Money value = sum + bonus + additions;
+    const bool large = args.SumAssured >= 1'000;
+    if (rule.leastValues && args.DOC < QDate(1976, 1, 1)) return value < (large ? 100 : 50) ? Money() : value;
+    if (rule.leastValues && sum < (large ? 250 : 100)) return rule.bonusStays ? bonus + additions : additions;
+    return value;
+}
+
+Money TDMPlan::CalcPaidUpValue(const BenefitArgs& args) const
+{
+    const PaidUp& rule = traits.paidUp;
+    // The shares of a plan's table take in the payouts up to the last anniversary that was paid for.
+    const QDate takenIn = rule.form == PaidUp::Shares ? DateAddYears(Timeline(args, traits).yearsPaid, args.DOC) : args.DOC;
+    Money value = PaidUpBeforePayouts(args);
+    if (rule.lessBenefits || rule.form == PaidUp::Shares)
+        for (const Flow& payout : PayoutsReceived(args))
+            if (payout.Date > takenIn) value -= payout.Amount;
+    value = std::max(value, Money());
     return rule.rounded ? RoundAmount(value) : value;
 }
 

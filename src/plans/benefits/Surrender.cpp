@@ -187,7 +187,7 @@ Money TDMPlan::LoyaltyShare(const BenefitArgs& args, const Timeline& t, Money va
 {
     if (t.years < traits.maturitySum.loyaltyAfter) return {};
     BenefitArgs loyal = args;
-    loyal.Years = t.stopped ? t.yearsPaid : t.years;
+    loyal.Years = t.owesMore ? t.yearsPaid : t.years;
     return Money::MulDiv(value, CalcLoyaltyAddition(loyal), CalcMaturitySA(args, args.SumAssured));
 }
 

@@ -90,7 +90,7 @@ Money TdmAnnuityPlan::CalcPriceSoFar(const BenefitArgs& args) const
 {
     const Timeline t(args, traits);
     if (t.status == "L" || t.status == "R") return CalcPaidUpValue(args);
-    const int years = t.stopped ? BegunYears(args.DOC, std::min(args.AsOnDate, t.paidTo)) : t.deathYears;
+    const int years = t.owesMore ? BegunYears(args.DOC, std::min(args.AsOnDate, t.paidTo)) : t.deathYears;
     return PriceAfter(args, years, years) + TermRiderCover(args, t.years);
 }
 

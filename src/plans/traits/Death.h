@@ -15,8 +15,9 @@ struct Death {
     Rates yearly{};                                                     // percent by policy year (count)
     enum { Added, Factor } yearlyIs = Added;                            // of the sum assured; what the sum on death is multiplied by
     bool rounded = false;
-    // What a lapsed policy (L) and a reduced one (R) pay. SurrenderValue: from the third year on; once the risk had started, the paid-up value.
-    enum Pay { PaidUpValue, PaidUpAndLoyalty, SurrenderValue, ProRata, Full, Nothing };
+    // What a lapsed policy (L) and a reduced one (R) pay. PaidUpCover: the paid-up value, whatever was paid out. SurrenderValue: from the third
+    // year on; once the risk had started, the paid-up value.
+    enum Pay { PaidUpValue, PaidUpCover, PaidUpAndLoyalty, SurrenderValue, ProRata, Full, Nothing };
     Pay lapsed = PaidUpValue, reduced = PaidUpValue;
     // Before the risk starts the premiums come back.
     Money interestBeforeRisk{};         // percent a year

@@ -231,7 +231,7 @@ TEST_F(OlderPlans, Plan117IsPricedOnTheElderLife)
                                             "Annual Premium (37.9959 * 37500 / 1000) : 1424.8462", "Yly Premium : 1425.00"}));
     EXPECT_EQ(plan->CalcMaturityValue(args), 12'500);
     args.FUP = args.DOC.addYears(10);
-    EXPECT_EQ(plan->CalcMaturityValue(args), 18'750);    // the paid-up value
+    EXPECT_EQ(plan->CalcMaturityValue(args), 6'250);    // half of it
     args.AsOnDate = args.FUP = args.DOC.addYears(19);
     EXPECT_EQ(plan->CalcMaturityValue(args), 0);
 }

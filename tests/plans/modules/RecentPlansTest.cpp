@@ -304,12 +304,12 @@ TEST_F(RecentPlans, Plan847IsSurrendered)
     args.LoyaltyBasis = "Y";
     EXPECT_EQ(plan->CalcPaidUpValue(args), 26'00'000 + 33'25'000 + 2'00'000);
     Working working;
-    EXPECT_EQ(plan->CalcSpecialSurrenderValue(args, working), 31'12'500);
+    EXPECT_EQ(plan->CalcSpecialSurrenderValue(args, working), 50'12'500);
     EXPECT_EQ(working.Lines(),
-              (QStringList{"Surr.Value Factor :50.00", "PaidUp Value :2700000.00", "GA Amount :3325000.00", "PaidUp Value + GA (A):6025000.00",
+              (QStringList{"Surr.Value Factor :50.00", "PaidUp Value :6500000.00", "GA Amount :3325000.00", "PaidUp Value + GA (A):9825000.00",
                            "Loyalty Addition :100000.00", "Survival Benefit Paid + Due :0.00",
-                           "SSV ((A * Factor) + Loyalty - Survival Benefit) = (6025000.00 * 0.50000) + 100000.00 - 0.00 = 3112500.00", Separator}));
-    EXPECT_EQ(plan->CalcLoanAmount(args), 28'01'250) << "90 % of it, the half year included";
+                           "SSV ((A * Factor) + Loyalty - Survival Benefit) = (9825000.00 * 0.50000) + 100000.00 - 0.00 = 5012500.00", Separator}));
+    EXPECT_EQ(plan->CalcLoanAmount(args), 45'11'250) << "90 % of it, the half year included";
 
     args.NoInterimBonus = true;
     EXPECT_EQ(plan->CalcGuaranteedAddition(args, args.DOC.addYears(7)), 30'50'000) << "for a loan's guaranteed value, the years gone";

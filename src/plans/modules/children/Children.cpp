@@ -23,6 +23,7 @@ PlanTraits ForStudies(int planNo)
     t.maturity = {.percent = 0, .parts = WithAdditions | WithLoyalty, .onlyThatDay = true};
     t.death.parts = WithAdditions | WithLoyalty;
     t.death.lapsed = Death::SurrenderValue;
+    t.paidUp.lessBenefits = true;
     t.gsv = ByPhases();
     t.gsv.interim = false;
     t.gsv.benefits = 100;
@@ -79,41 +80,18 @@ public:
         until26.Term = 26 - GetAgeOnDate(false, args.HolderBirthDate, args.DOC);
         return TDMPlan::CalcMaturityValue(until26);
     }
-    Money CalcSurvivalBenefit(const BenefitArgs& args) const override
-    {
-        Money total;
-        for (const Flow& payout : Payouts(args)) total += payout.Amount;
-        return total;
-    }
-    Money CalcPaidUpValue(const BenefitArgs& args) const override
-    {
-        return std::max(TDMPlan::CalcPaidUpValue(args) - CalcSurvivalBenefit(args), Money());
-    }
-    // Here what was paid out is taken off with its interest.
+    // What was paid out is taken off with its interest.
     Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working&) const override
     {
         if (args.AsOnDate < GetBonusCalcDate(args)) return {};
         const Timeline t(args, traits);
-        Money value = RoundAmount(Percent(TDMPlan::CalcPaidUpValue(args), GetSpecialSurrenderFactor(args, t.factorDate)));
-        for (const Flow& payout : Payouts(args)) value -= payout.Amount.ToDouble() * Growth(payout.Date, args.AsOnDate);
+        Money value = RoundAmount(Percent(PaidUpBeforePayouts(args), GetSpecialSurrenderFactor(args, t.factorDate)));
+        for (const Flow& payout : PayoutsReceived(args)) value -= payout.Amount.ToDouble() * Growth(payout.Date, args.AsOnDate);
         return std::max(value, Money());
     }
 
 protected:
     virtual double Growth(QDate from, QDate to) const = 0;    // of a rupee that was paid out
-
-private:
-    // Up to the as-on date, as long as premiums were paid.
-    std::vector<Flow> Payouts(const BenefitArgs& args) const
-    {
-        std::vector<Flow> payouts;
-        BenefitArgs then = args;
-        for (int year = 0, years = Timeline(args, traits).payoutYears; year <= years && year < args.Term; ++year) {
-            then.AsOnDate = then.FUP = DateAddYears(year, args.DOC);
-            if (const Money amount = CalcMaturityValue(then); amount > 0) payouts.push_back({then.AsOnDate, amount});
-        }
-        return payouts;
-    }
 };
 
 class TDMPlan159 : public StudiesPlan {
@@ -251,13 +229,6 @@ public:
             value += AddMonthlyInterest(TDMPlan::CalcMaturityValue(then), payout.Date, args.AsOnDate);
         }
         return RoundAmount(postponed ? value : value + TDMPlan::CalcMaturityValue(args));
-    }
-    // What fell due is taken off paid-up and surrender values, whenever it is drawn.
-    Money CalcSurvivalBenefit(const BenefitArgs& args) const override
-    {
-        BenefitArgs onTime = args;
-        onTime.SBPostpones.clear();
-        return TDMPlan::CalcSurvivalBenefit(onTime);
     }
 };
 

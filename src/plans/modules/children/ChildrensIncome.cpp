@@ -83,7 +83,7 @@ public:
     {
         const Timeline t(args, traits);
         if (!args.Term || t.years < args.Term) return {};
-        if (!t.IsInForce()) return t.years == args.Term ? CalcPaidUpValue(args) : Money();
+        if (!WasKeptUp(args)) return t.years == args.Term ? CalcPaidUpValue(args) : Money();
         BenefitArgs paid = args;
         paid.FUP = t.paidTo;
         paid.Years = t.years;
@@ -96,7 +96,7 @@ public:
     {
         const Timeline t(args, traits);
         const bool over = args.AsOnDate >= t.maturity;
-        if (over && !t.IsInForce()) return {};    // a paid-up policy ended with the term
+        if (over && !WasKeptUp(args)) return {};    // a paid-up policy ended with the term
         const Money claim = TDMPlan::CalcDeathClaimValue(args);
         if (!over || claim == 0) return claim;
         BenefitArgs then = args;
@@ -107,7 +107,7 @@ public:
     Money CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& working) const override
     {
         const Timeline t(args, traits);
-        if (args.AsOnDate >= t.maturity) return t.IsInForce() ? RoundAmount(Percent(args.SumAssured, 85)) : Money();
+        if (args.AsOnDate >= t.maturity) return WasKeptUp(args) ? RoundAmount(Percent(args.SumAssured, 85)) : Money();
         const int yearsPaid = CompletedYears(args.DOC, std::min(args.AsOnDate, t.fup));
         if ((args.Mode != "P" || t.years <= 1) && yearsPaid < 3) return {};
         return GetAge(args.HolderBirthDate, args.DOC) > 12 ? TDMPlan::CalcGuaranteedSurrenderValue(args, working)
@@ -116,10 +116,18 @@ public:
     Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working& working) const override
     {
         if (args.AsOnDate < DateAddYears(args.Term, args.DOC)) return TDMPlan::CalcSpecialSurrenderValue(args, working);
-        return Timeline(args, traits).IsInForce() ? RoundAmount(Percent(args.SumAssured, 90)) : Money();
+        return WasKeptUp(args) ? RoundAmount(Percent(args.SumAssured, 90)) : Money();
     }
 
 private:
+    // In force to the end of its term, perhaps with its last premium in arrears, it stays so.
+    bool WasKeptUp(const BenefitArgs& args) const
+    {
+        BenefitArgs then = args;
+        then.AsOnDate = std::min(args.AsOnDate, DateAddYears(args.Term, args.DOC));
+        return Timeline(then, traits).IsInForce();
+    }
+
     const TDMPlan young{Young178()};
 };
 
@@ -150,6 +158,7 @@ PlanTraits Plan185()
     t.afterTerm = {.form = AfterTerm::Years, .years = 7, .percent = {{{}, 100}}};
     t.paidUp.leastValues = false;
     t.paidUp.leastYears = {{{}, 3}};
+    t.paidUp.lessBenefits = true;
     t.gsv = ByPhases();
     t.gsv.interim = false;
 
@@ -180,32 +189,18 @@ public:
 
     Money CalcPaidUpValue(const BenefitArgs& args) const override
     {
-        if (PaidTo(args) <= GetBonusCalcDate(args)) return {};
-        return std::max(TDMPlan::CalcPaidUpValue(args) - PaidBack(args, Timeline(args, traits)), Money());
+        return PaidTo(args) <= GetBonusCalcDate(args) ? Money() : TDMPlan::CalcPaidUpValue(args);
     }
     Money CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working&) const override
     {
         const Timeline t(args, traits);
-        Money value = CalcGuaranteedPremiums(args, t);
-        if (t.payoutYears < args.Term - 5) value += CalcCashValueOfBonus(args, t);
-        return std::max(RoundAmount(value - PaidBack(args, t)), Money());
+        const Money received = CalcSurvivalBenefit(args), bonus = received == 0 ? CalcCashValueOfBonus(args, t) : Money();
+        return std::max(RoundAmount(CalcGuaranteedPremiums(args, t) + bonus - received), Money());
     }
     Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working&) const override
     {
         if (args.AsOnDate < GetBonusCalcDate(args)) return {};
         return RoundAmount(Percent(CalcPaidUpValue(args), GetSpecialSurrenderFactor(args, Timeline(args, traits).factorDate)));
-    }
-
-private:
-    Money PaidBack(const BenefitArgs& args, const Timeline& t) const
-    {
-        BenefitArgs then = args;
-        Money total;
-        for (int year = std::max(args.Term - 5, 0); year <= t.payoutYears; ++year) {
-            then.AsOnDate = then.FUP = DateAddYears(year, args.DOC);
-            total += CalcMaturityValue(then);
-        }
-        return total;
     }
 };
 

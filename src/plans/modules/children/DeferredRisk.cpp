@@ -79,14 +79,14 @@ PlanTraits Plan101()
 // While premiums are due, the bonus counts up to the first unpaid one, though that lies ahead.
 QDate BonusPaidFor(const TPolicyDetail& policy, const Timeline& t)
 {
-    return t.stopped ? t.fup : DateAddYears(std::min(t.years, policy.Term), policy.DOC);
+    return t.owesMore ? t.fup : DateAddYears(std::min(t.years, policy.Term), policy.DOC);
 }
 
 class TDMPlan101 : public TDMPlan {
 public:
     TDMPlan101() : TDMPlan(Plan101()) {}
 
-    Money CalcVestedBonus(const BenefitArgs& args) const override { return CalcAccruedBonus(args, BonusPaidFor(args, Timeline(args, traits))); }
+    QDate BonusVestedTo(const BenefitArgs& args) const override { return BonusPaidFor(args, Timeline(args, traits)); }
     // Before vesting the premiums come back as they were paid, the waiver's too.
     Money CalcDeathClaimValue(const BenefitArgs& args) const override
     {
@@ -137,7 +137,8 @@ PlanTraits Plan109()
 {
     PlanTraits t = RiskLater(109);
     t.standing.waitsForRisk = true;
-    t.periodicPayouts = true;
+    t.periodicPayouts = t.paidUp.lessBenefits = true;
+    t.death.reduced = Death::PaidUpCover;
     t.sisters = {102};
     t.sumChecks = {{5, Of::SumAssured, Is::Below, {50'000}}, {6, Of::SumOfSisters, Is::Above, {5'00'000}}};
     t.riskStart = {{{.age = {1, 3}}, {.untilAge = 6}}, {{}, {.years = 2}}};
@@ -150,9 +151,9 @@ class TDMPlan102 : public TDMPlan {
 public:
     TDMPlan102() : TDMPlan(Plan102()) {}
 
-    Money CalcVestedBonus(const BenefitArgs& args) const override
+    QDate BonusVestedTo(const BenefitArgs& args) const override
     {
-        return Timeline(args, traits).payoutYears < YearsToVest(args.DOC, args.AsOnDate) ? Money() : TDMPlan::CalcVestedBonus(args);
+        return Timeline(args, traits).yearsPaidFor < YearsToVest(args.DOC, args.AsOnDate) ? QDate() : TDMPlan::BonusVestedTo(args);
     }
     Money CalcPaidUpValue(const BenefitArgs& args) const override
     {
@@ -174,20 +175,15 @@ class TDMPlan109 : public TDMPlan {
 public:
     TDMPlan109() : TDMPlan(Plan109()) {}
 
-    Money CalcVestedBonus(const BenefitArgs& args) const override
+    QDate BonusVestedTo(const BenefitArgs& args) const override
     {
         const QDate upTo = BonusPaidFor(args, Timeline(args, traits));
-        return CompletedYears(args.DOC, upTo) < YearsToVest(args.DOC, args.AsOnDate) ? Money() : CalcAccruedBonus(args, upTo);
-    }
-    Money CalcPaidUpValue(const BenefitArgs& args) const override
-    {
-        const Money value = TDMPlan::CalcPaidUpValue(args);
-        return args.AsOnDate < Timeline(args, traits).premiumsEnd ? value : std::min(value, CalcVestedBonus(args));
+        return CompletedYears(args.DOC, upTo) < YearsToVest(args.DOC, args.AsOnDate) ? QDate() : upTo;
     }
     Money CalcMaturityValue(const BenefitArgs& args) const override
     {
         const Timeline t(args, traits);
-        if (args.AsOnDate == t.premiumsEnd) return t.status == "L" ? Money() : t.status == "R" ? PaidShare(args, args.SumAssured) : args.SumAssured;
+        if (args.AsOnDate == t.premiumsEnd) return ShareKept(args, t, args.SumAssured);
         if (args.AsOnDate != t.maturity) return {};
         BenefitArgs paid = args;
         paid.FUP = t.paidTo;

@@ -72,12 +72,11 @@ public:
             total += Money::MulDiv(declared->Rate / 12 * (months % 12), premiums.Paid(args, std::min(end, NextDue(args, bonusDate))), 1'000);
         return RoundAmount(total);
     }
-    Money CalcVestedBonus(const BenefitArgs& args) const override
+    QDate BonusVestedTo(const BenefitArgs& args) const override
     {
-        if (!Row().WithProfit) return {};
         const Timeline t(args, traits);
-        const int years = t.stopped && !t.payoutYears ? 0 : std::min(args.Term, t.years);
-        return years < 3 ? Money() : CalcAccruedBonus(args, LastVested(DateAddYears(years, args.DOC), args.AsOnDate));
+        const int years = t.yearsPaidFor ? std::min(args.Term, t.years) : 0;
+        return years < 3 ? QDate() : LastVested(DateAddYears(years, args.DOC), args.AsOnDate);
     }
     Money CalcInterimBonus(const BenefitArgs& args) const override { return OnPremiums(args, TDMPlan::CalcInterimBonus(args)); }
     Money CalcFinalAdditionalBonus(const BenefitArgs& args) const override

@@ -28,6 +28,7 @@ PlanTraits Plan117()
     t.sumChecks = {{56, Of::SumAssured, Is::Below, {37'500}}, {55, Of::SumAssured, Is::NotMultiple, {7'500}}};
     t.ridersInPremium = false;
     t.maturity = {.of = Maturity::MaturitySum, .parts = WithFinalBonus};
+    t.death.reduced = Death::PaidUpCover;
     return t;
 }
 
@@ -35,7 +36,9 @@ class TDMPlan117 : public TDMPlan {
 public:
     TDMPlan117() : TDMPlan(Plan117()) {}
 
+    // A third of the sum is paid to the living.
     Money CalcMaturitySA(const TPolicyDetail&, Money sum) const override { return sum / 3; }
+    Money CalcPaidUpValue(const BenefitArgs& args) const override { return TDMPlan::CalcPaidUpValue(args) / 3; }
     Money CalcPremiumWithWorking(const TPolicyDetail& policy, int, Working& working) const override    // by the elder life
     {
         working.Clear();

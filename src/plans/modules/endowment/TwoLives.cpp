@@ -103,7 +103,7 @@ public:
         if (age == 23) {
             BenefitArgs paid = args;
             paid.FUP = t.paidTo;
-            paid.Years = t.stopped ? t.yearsPaid : t.years;
+            paid.Years = t.owesMore ? t.yearsPaid : t.years;
             return args.SumAssured + CalcGuaranteedAddition(paid, t.paidTo) + CalcLoyaltyAddition(paid);
         }
         // Whoever enters after the third birthday waits for two years, others until the fifth.

@@ -95,9 +95,9 @@ Money WholeLifeEndowment::CalcMaturityValue(const BenefitArgs& args) const
 
 Money WholeLifeEndowment::CoverForLife(const BenefitArgs& args) const
 {
-    const QString status = Timeline(args, traits).status;
-    if (status == "L" || GetAge(args.HolderBirthDate, args.AsOnDate) > 99) return {};
-    if (status == "R") return PaidShare(args, args.SumAssured);    // its bonus was paid at maturity
+    const Timeline t(args, traits);
+    if (GetAge(args.HolderBirthDate, args.AsOnDate) > 99) return {};
+    if (t.status == "L" || t.status == "R") return ShareKept(args, t, args.SumAssured);    // its bonus was paid at maturity
     return Row().NormalDeathBenefit * args.SumAssured + (traits.death.accident == Death::WhilePaying ? Money() : args.AccidentAmount);
 }
 

@@ -38,6 +38,7 @@ PlanTraits Plan131()
     t.sumChecks = {{38, Of::SumOfSisters, Is::Above, {5'00'000}}, {5, Of::SumAssured, Is::Below, {50'000}}};
     t.accident = {.ceiling = Most, .ownCeiling = 10'00'000, .ownPlan = 131, .countsEnded = true, .fromAge = 0, .countedFromAge = 18};
     t.paidUp.monthly = {{{}, 62}};
+    t.paidUp.lessBenefits = true;
     t.gsv.lines = GuaranteedValue::Old;
     t.gsv.additions = false;
     t.gsv.leftOut = YearsPaidBack({15, 10, 5});

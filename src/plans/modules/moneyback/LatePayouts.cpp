@@ -114,7 +114,6 @@ public:
         if (months <= 60) return Money::MulDiv(Row().GuranteedAddition * months, args.SumAssured, 12'000);
         return Money::MulDiv(Money(25 * 12) + Money(5.5) * (months - 60), args.SumAssured, 1'200);
     }
-    Money CalcSurvivalBenefit(const BenefitArgs& args) const override { return PayoutsOfYears(args, Timeline(args, traits).years); }
     Money CalcPaidUpValue(const BenefitArgs& args) const override
     {
         const Timeline t(args, traits);
@@ -127,7 +126,7 @@ public:
         const Timeline t(args, traits);
         const Money factor = GetSpecialSurrenderFactor(args, t.factorDate), additions = AdditionsPaidFor(args, t);
         const Money loyalty = Loyalty(args, YearsForSurrender(args, t)), benefits = CalcSurvivalBenefit(args);
-        const Money left = SumForSurrender(args, t, loyalty);
+        const Money left = PaidShare(args, args.SumAssured) + additions;
         const Money value = RoundAmount(Percent(left, factor) + loyalty - benefits);
         if (!working.Lines().isEmpty()) working.Add(Separator);
         working.Add("Surr.Value Factor :", Fixed{factor});
@@ -179,10 +178,9 @@ protected:
     }
     static int LoyaltyYears(const BenefitArgs& args, const Timeline& t)    // a year that has begun counts
     {
-        return t.stopped ? BegunYears(args.DOC, t.fup) : t.years + 1;
+        return t.owesMore ? BegunYears(args.DOC, t.fup) : t.years + 1;
     }
     virtual int YearsForSurrender(const BenefitArgs& args, const Timeline& t) const { return LoyaltyYears(args, t) - 1; }
-    virtual Money SumForSurrender(const BenefitArgs& args, const Timeline&, Money loyalty) const { return CalcPaidUpValue(args) - loyalty; }
 
 private:
     Money Loyalty(const BenefitArgs& args, int years) const
@@ -201,10 +199,6 @@ protected:
     Money AccidentCover(int life) const override { return TDMPlan847::AccidentCover(life) + AccidentRiders(life, "<> 847"); }
     Money MostOfBasic(const TPolicyDetail&) const override { return Most; }
     int YearsForSurrender(const BenefitArgs& args, const Timeline& t) const override { return LoyaltyYears(args, t) - (t.status != "R"); }
-    Money SumForSurrender(const BenefitArgs& args, const Timeline& t, Money) const override
-    {
-        return PaidShare(args, args.SumAssured) + AdditionsPaidFor(args, t);
-    }
 };
 }
 

@@ -28,6 +28,7 @@ void Keeps(PlanTraits& t, const Kept& kept, Years term)
         const auto paidOut = std::ranges::find(kept.paidOut, year, &std::pair<int, Money>::first);
         t.paidUp.shares.push_back({{.term = term, .count = Only(year++)}, {paidOut == kept.paidOut.end() ? share : paidOut->second, share}});
     }
+    if (kept.paidOut.empty()) t.paidUp.shares.back().when.count.to = INT_MAX;    // The last share stays for who pays to the end.
 }
 
 namespace {

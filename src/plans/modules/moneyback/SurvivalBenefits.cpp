@@ -180,16 +180,6 @@ public:
         const Timeline t(args, traits);
         return t.months && t.months % 60 == 0 && t.IsInForce() ? RoundAmount(args.SumAssured / 10) : Money();
     }
-    // Its terms run to any age, beyond those that have rows of survival benefits.
-    Money CalcSurvivalBenefit(const BenefitArgs& args) const override
-    {
-        const Timeline t(args, traits);
-        if (t.status == "L" || t.status == "R") return {};
-        BenefitArgs then = args;
-        if (!then.PremiumPayingTerm) then.PremiumPayingTerm = then.Term;    // paid for as long as it runs
-        const int years = std::min(Timeline(then, traits).payoutYears, args.Term ? args.Term - 1 : INT_MAX);
-        return RoundAmount(args.SumAssured / 10) * std::max(years / 5, 0);
-    }
 };
 
 // A fifth of the sum every five years. The terms are 15 and 20 years.

@@ -121,10 +121,10 @@ protected:
         // With interest, all instalments that fell due count, whether or not they were paid.
         const bool allDue = rate > 0 && ModeOf(args.Mode) != P;
         const Money count = allDue ? GetDueInstalmentCount(args.Mode, args.DOC, args.AsOnDate) : CountPremiums(args, t.paidTo);
-        for (int i = 0; i < count; ++i) {
-            const int months = std::max(0, t.months - i * GetModeMonths(args.Mode));
-            const Money premium = args.Premium * std::min<Money>(count - i, 1), interest = Money::MulDiv(premium * months, rate, 1'200);
-            total += premium + (ModeOf(args.Mode) == P ? interest : RoundAmount(interest));
+        for (const Flow& premium : FirstPremiums(args, count, args.Premium)) {
+            const int months = std::max(0, WholeMonthsApart(args.AsOnDate, premium.Date));
+            const Money interest = Money::MulDiv(premium.Amount * months, rate, 1'200);
+            total += premium.Amount + (ModeOf(args.Mode) == P ? interest : RoundAmount(interest));
         }
         return total;
     }

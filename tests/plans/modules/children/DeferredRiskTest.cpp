@@ -124,14 +124,16 @@ TEST_F(DeferredRisk, MaturityValues)
         stopped.FUP = args.DOC.addYears(paid);
         EXPECT_EQ(MakePlan(109)->CalcMaturityValue(stopped), value) << paid;
     }
-    // A policy that is paid up for less keeps its bonus once its sum was paid.
+    // A policy that is paid up for less keeps its bonus once its sum was paid, and all of its cover.
     BenefitArgs reduced = args;
     reduced.FUP = args.DOC.addYears(6);
     for (const auto& [days, value] : {std::pair(-1, 70'000), {1, 30'000}}) {
         reduced.AsOnDate = args.AsOnDate.addDays(days);
         EXPECT_EQ(MakePlan(109)->CalcPaidUpValue(reduced), value) << days;
-        EXPECT_EQ(MakePlan(109)->CalcDeathClaimValue(reduced), value) << days;
+        EXPECT_EQ(MakePlan(109)->CalcDeathClaimValue(reduced), 70'000) << days;
     }
+    const BenefitArgs running = At(5, 120, 114, 50);
+    EXPECT_EQ(MakePlan(109)->CalcVestedBonus(running) + MakePlan(109)->CalcInterimBonus(running), 50'000) << "ten years, the running one once";
     args.AsOnDate = args.AsOnDate.addDays(1);
     EXPECT_EQ(MakePlan(109)->CalcMaturityValue(args), 0);
     args.AsOnDate = args.DOC.addYears(25);

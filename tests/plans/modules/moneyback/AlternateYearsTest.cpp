@@ -52,8 +52,8 @@ TEST_F(AlternateYears, PaidUpValues)
         int plan, term, months;
         bool forLoan;
         Money value;
-    } cases[] = {{129, 15, 60, false, 23'800},  {129, 20, 96, false, 22'000}, {129, 25, 287, false, 50'400}, {129, 20, 24, false, 0},
-                 {131, 20, 126, false, 55'600}, {131, 20, 126, true, 52'500}, {1311, 20, 126, false, 55'600}};
+    } cases[] = {{129, 15, 60, false, 23'800},  {129, 20, 96, false, 22'000},  {129, 25, 287, false, 50'400}, {129, 20, 24, false, 0},
+                 {129, 15, 180, false, 77'000}, {131, 20, 126, false, 47'600}, {131, 20, 126, true, 44'500},  {1311, 20, 126, false, 55'600}};
     for (const auto& c : cases) {
         BenefitArgs args = At(c.term, QDate(2005, 6, 1).addMonths(c.months));
         args.Mode = "M";
@@ -71,7 +71,7 @@ TEST_F(AlternateYears, Additions)
     forLoan.Mode = "H";
     forLoan.NoInterimBonus = true;
     EXPECT_EQ(MakePlan(129)->CalcPaidUpValue(forLoan), 23'800 + 38'500);
-    EXPECT_EQ(MakePlan(131)->CalcPaidUpValue(forLoan), 36'666.6667 + 35'000);
+    EXPECT_EQ(MakePlan(131)->CalcPaidUpValue(forLoan), 36'666.6667 + 35'000 - 4'000);
 }
 
 TEST_F(AlternateYears, LimitsCountOtherPolicies)

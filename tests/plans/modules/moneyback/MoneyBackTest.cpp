@@ -215,10 +215,11 @@ TEST_F(MoneyBack, PaysBackDuringTheTerm)
     EXPECT_EQ(MakePlan(156)->CalcSurvivalBenefit(At(156, 150, 150)), 40'000);
 
     // Once it is paid up only plan 73 pays anything before the end.
-    EXPECT_EQ(MakePlan(73)->CalcMaturityValue(At(73, 36, 48)), 30'000);
+    for (const auto& [month, value] : {std::pair(48, 30'000), {96, 0}, {144, 0}})
+        EXPECT_EQ(MakePlan(73)->CalcMaturityValue(At(73, 36, month)), value);
     EXPECT_EQ(MakePlan(74)->CalcMaturityValue(At(74, 48, 60)), 0);
     EXPECT_EQ(MakePlan(152)->CalcSurvivalBenefit(At(152, 240, 130)), 20'000);
-    EXPECT_EQ(MakePlan(152)->CalcSurvivalBenefit(At(152, 84, 130)), 0);    // not even what was paid before
+    EXPECT_EQ(MakePlan(152)->CalcSurvivalBenefit(At(152, 84, 130)), 10'000);    // before it was paid up
 }
 
 TEST_F(MoneyBack, BonusComesWithTheLastPayout)
@@ -249,7 +250,7 @@ TEST_F(MoneyBack, PaidUpValueByYearsPaid)
                  {155, 120, 130, 7'500},      {155, 120, 119, 34'000}, {155, 168, 170, 41'500},
                  {156, 89, 130, 16'917},      {156, 180, 190, 5'000},  {156, 228, 230, 33'000},
                  {157, 72, 130, 6'200},       {157, 240, 250, 9'000},  {157, 240, 239, 24'800},
-                 {157, 288, 290, 33'800},     {73, 48, 40, 30'000},    {73, 48, 130, 5'000},
+                 {157, 288, 290, 33'800},     {73, 48, 40, 30'000},    {73, 48, 130, 0},
                  {73, 144, 140, 50'000},      {73, 108, 130, 30'000},  {74, 120, 130, 7'500},
                  {74, 120, 119, 34'000},      {75, 120, 130, 0},       {75, 120, 119, 28'000},
                  {76, 126, 130, 55'600},      {93, 60, 70, 0},         {93, 252, 260, 15'200},

@@ -150,10 +150,14 @@ TEST_F(SurvivalBenefits, Plan160AddsForFiveYears)
     EXPECT_TRUE(working.Lines().isEmpty());
 }
 
-// The payout of the fifteenth year, which a paid-up policy misses, costs it nothing.
+// A payout that a paid-up policy misses costs it nothing. One that it got in the three years after its last premium does.
 TEST_F(SurvivalBenefits, Plan192PaidUp)
 {
-    for (const int gone : {130, 190}) EXPECT_EQ(MakePlan(192)->CalcPaidUpValue(At(20, 120, gone)), 50'000 - 40'000) << gone;
+    const struct {
+        int paid, gone;
+        Money value;
+    } cases[] = {{120, 130, 10'000}, {120, 190, 10'000}, {60, 100, 5'000}, {48, 90, 0}, {36, 80, 0}};
+    for (const auto& c : cases) EXPECT_EQ(MakePlan(192)->CalcPaidUpValue(At(20, c.paid, c.gone)), c.value) << c.paid << ' ' << c.gone;
 }
 
 }

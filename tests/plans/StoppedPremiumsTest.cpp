@@ -1,0 +1,119 @@
+#include "core/Modes.h"
+#include "fixtures/EveryPlan.h"
+#include "plans/PlanTest.h"
+#include "plans/Timeline.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Today.h"
+#include <set>
+
+// Whoever stops paying gets no more than one who pays on, and each premium is worth something. Every plan is tried with its shortest and its
+// longest term, after each number of premiums and on many days.
+namespace plans {
+namespace {
+
+const QDate doc(2014, 6, 1);
+
+// A policy that was paid for so many months, until its holder would be 100.
+class Life {
+public:
+    Life(const TDMPlan& plan, const BenefitArgs& sold, int monthsPaid) : plan(&plan), sold(sold), monthsPaid(monthsPaid)
+    {
+        const int years = std::max(sold.Term, 100 - GetAgeOnDate(false, sold.HolderBirthDate, doc));
+        for (int year = 1; year <= years; ++year) received.push_back(received.back() + plan.CalcMaturityValue(After(12 * year)));
+    }
+    BenefitArgs After(int months) const
+    {
+        BenefitArgs then = sold;
+        then.FUP = DateAddMonths(monthsPaid, doc);
+        then.AsOnDate = DateAddMonths(months, doc);
+        return then;
+    }
+    Money Received(int months) const { return received.at(months / 12); }
+    Money InAll() const { return received.back(); }
+    Money IfSurrendered(int months) const { return Received(months) + plan->CalcSurrenderValue(After(months)); }
+
+private:
+    const TDMPlan* plan;
+    BenefitArgs sold;
+    int monthsPaid;
+    std::vector<Money> received{0};
+};
+
+// As it is sold to the youngest and to a man of 30.
+std::vector<BenefitArgs> Trials(const TDMPlan& plan)
+{
+    std::vector<BenefitArgs> trials;
+    std::set<int> terms;
+    for (const int age : {0, 8, 12, 18, 30}) {
+        std::vector<int> offered = sample::TermsFor(plan, doc, age);
+        if (const auto& only = plan.traits.maturity.onlyTerms; !only.empty())
+            std::erase_if(offered, [&](int term) { return !std::ranges::count(only, term); });
+        if (offered.empty() || (!trials.empty() && age < 30)) continue;
+        const auto [shortest, longest] = std::ranges::minmax(offered);
+        for (const int term : {shortest, longest})
+            for (BenefitArgs sold : sample::ProposalsFor(plan, doc, age, term)) {
+                if (sold.Mode != (age == 30 ? "H" : "Y") || !terms.insert(2 * sold.Term + (age == 30)).second) continue;
+                if (plan.traits.planNo == 109) sold.PremiumPayingTerm = sold.Term - 5;    // It pays its sum when premiums end.
+                sold.BonusRate = 40;
+                sold.HasLoyaltyAddition = false;
+                sold.Premium = plan.CalcPremiumWithWorking(sold);
+                trials.push_back(sold);
+            }
+    }
+    return trials;
+}
+
+class StoppedPremiums : public PlanTest {
+protected:
+    const ClockAt clock{QDate(2026, 12, 26)};
+
+    void Check(const TDMPlan& plan, const BenefitArgs& sold)
+    {
+        const int step = GetModeMonths(sold.Mode), all = 12 * sold.PremiumPayingTerm;
+        const Life full(plan, sold, all);
+        if (full.InAll() == 0) return;
+        // By some tables a premium more, which brings the next payout, leaves less than that payout.
+        const bool byTable = plan.traits.paidUp.form == PaidUp::Shares || !plan.traits.paidUp.monthly.empty();
+        const bool takesInterest = plan.traits.planNo == 113;    // on a payout, when it is taken off
+        Life before(plan, sold, 0);
+        for (int paid = step; paid <= all; paid += step) {
+            const Life life(plan, sold, paid);
+            const auto expect = [&](bool holds, const char* what, int month, Money value, Money limit) {
+                if (!holds && failed.insert({plan.traits.planNo, what}).second)
+                    ADD_FAILURE() << "plan " << plan.traits.planNo << ", " << sold << ", " << paid << " months paid, after " << month << ": " << what
+                                  << ", " << value << " and " << limit;
+            };
+            expect(life.InAll() <= full.InAll(), "more than of a full policy", 12 * sold.Term, life.InAll(), full.InAll());
+            expect(byTable || life.InAll() >= before.InAll(), "less for a premium more", 12 * sold.Term, life.InAll(), before.InAll());
+            for (int month = paid - step; month < 12 * sold.Term; month += 6) {
+                const BenefitArgs then = life.After(month);
+                const Money surrender = life.IfSurrendered(month), earlier = before.IfSurrendered(month);
+                expect(byTable || takesInterest || surrender >= earlier, "a lower surrender value for a premium more", month, surrender, earlier);
+                if (Timeline(then, plan.traits).status != "R") continue;
+                const Money received = life.Received(month), left = received + plan.CalcPaidUpValue(then);
+                expect(left <= full.InAll(), "a paid-up value that makes more than a full policy", month, left, full.InAll());
+                if (!plan.traits.paidUp.lessBenefits || plan.traits.paidUp.form != PaidUp::Proportion || then.FUP <= plan.GetBonusCalcDate(then))
+                    continue;
+                const Money cover = received + plan.CalcDeathClaimValue(then), share = PaidShare(then, then.SumAssured);
+                expect(cover >= share, "a cover below the share paid for", month, cover, share);
+            }
+            before = life;
+        }
+    }
+
+private:
+    std::set<std::pair<int, std::string>> failed;
+};
+
+TEST_F(StoppedPremiums, BringNoMoreThanAFullPolicyAndNoLessThanWasPaidFor)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    for (const TDMPlan* plan : sample::EveryPlan()) {
+        // The values of three plans follow tables of the insurer that the sample tariff lacks.
+        if (plan->traits.unitLinked || plan->IsAnnuity() || std::set{165, 271, 272}.contains(plan->traits.planNo)) continue;
+        for (const BenefitArgs& sold : Trials(*plan)) Check(*plan, sold);
+    }
+}
+
+}
+}
