@@ -1,6 +1,6 @@
 #include "core/ServiceTax.h"
 #include "ledger/Follow.h"
-#include "ledger/Schedule.h"
+#include "ledger/TermsHeld.h"
 #include "platform/data/Dates.h"
 
 namespace ledger {
@@ -50,30 +50,13 @@ std::vector<Entry> Entries(const Rows& deposits, const Rows& conversions)
 // ended was entered for the new mode.
 Terms OpeningTerms(Row policy, const Rows& history, std::vector<Entry>& entries)
 {
-    Terms terms{.plan = policy.Int("PlanInternalNo"),
-                .term = policy.Int("Term"),
-                .payingYears = policy.Int("PremiumPayiTerm"),
-                .mode = policy.Text("Mode"),
-                .sumAssured = policy.Amount("SumAssured"),
-                .accidentAmount = policy.Amount("AccidentAmount"),
-                .premium = policy.Amount("Premium"),
-                .premium2 = policy.Amount("Premium2"),
-                .premium2From = policy.Date("Premium2DOC")};
+    Terms terms = TermsOf(policy);
     for (auto before = history.rbegin(); before != history.rend(); ++before) {
-        if (!before->Value("Premium2").isNull() && terms.mode != before->Text("Mode")) {
-            const Money ended = before->Amount("Premium2");
-            for (Entry& entry : entries)
-                if (entry.IsConversion() && entry.key == before->Int("ConversionInternalNo") && terms.premium2 != ended)
-                    entry.premium2 = terms.premium2;
-            terms.premium2 = ended;
-        }
-        terms.plan = before->Int("PlanInternalNo");
-        terms.term = before->Int("Term");
-        terms.payingYears = before->Int("PremiumPayingTerm");
-        terms.mode = before->Text("Mode");
-        terms.sumAssured = before->Amount("SumAssured");
-        terms.accidentAmount = before->Amount("AccidentAmount");
-        terms.PremiumOn(before->Date("ApplicableTo").addDays(1)) = before->Amount("Premium");
+        const bool hasEnded =
+            !before->Value("Premium2").isNull() && terms.mode != before->Text("Mode") && terms.premium2 != before->Amount("Premium2");
+        for (Entry& entry : entries)
+            if (hasEnded && entry.IsConversion() && entry.key == before->Int("ConversionInternalNo")) entry.premium2 = terms.premium2;
+        terms = TermsBefore(terms, *before);
     }
     return terms;
 }

@@ -18,6 +18,7 @@ struct Terms {
     // A due whose day February has cut from the 31st to the 28th counts as that of the 31st.
     bool HasSecondPremium(QDate on) const { return premium2 != 0 && premium2From.isValid() && on.addDays(3) >= premium2From; }
     Money& PremiumOn(QDate on) { return HasSecondPremium(on) ? premium2 : premium; }
+    Money PremiumOn(QDate on) const { return HasSecondPremium(on) ? premium2 : premium; }
     bool operator==(const Terms&) const = default;
 };
 

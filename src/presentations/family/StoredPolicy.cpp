@@ -1,4 +1,5 @@
 #include "presentations/family/StoredPolicy.h"
+#include "ledger/TermsHeld.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -38,6 +39,7 @@ StoredPolicy PolicyOf(Row row)
                         .settled = worth.isClosed,
                         .plan = worth.plan,
                         .args = worth.ForProjection(),
+                        .terms = ledger::TermsOf(row),
                         .loanTaken = row.Amount("LoanAmount"),
                         .ownReturn = row.Amount("AnnualReturn")};
     BenefitArgs& args = policy.args;
@@ -46,10 +48,6 @@ StoredPolicy PolicyOf(Row row)
     args.ProposerInternalNo = row.Int("ProposerInternalNo");
     args.CancerCoverOption = row.Int("CancerCoverOption");
     if (const Money own = row.Amount("BonusRateAfterPPT"); own != 0) args.BonusRateAfterPPT = own;
-    if (row.Has("Premium2") && row.Has("Premium2DOC") && row.Amount("Premium2") != args.Premium) {
-        policy.premium2 = row.Amount("Premium2");
-        policy.premium2From = row.Date("Premium2DOC");
-    }
     if (!policy.plan) return policy;
 
     const bool isExempt = !row.Value("IsServiceTaxApplicable").isNull() && !row.Bit("IsServiceTaxApplicable");

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/PolicyStatus.h"
+#include "ledger/Schedule.h"
 #include "plans/Plan.h"
 #include "platform/data/Database.h"
 
@@ -29,8 +30,7 @@ struct StoredPolicy {
 
     const plans::TDMPlan* plan = nullptr;    // Without a module, the plan's figures are 0.
     plans::BenefitArgs args{};               // As it stands today, with its riders and insured members. Without units if they aren't known.
-    Money premium2{};                        // The premium from premium2From on; 0 if it never changes.
-    QDate premium2From{};
+    ledger::Terms terms{};
     Money loanTaken{}, premiumsPaid{};
 
     // The latest claim that is no survival benefit.
@@ -47,7 +47,7 @@ struct StoredPolicy {
     int AgeOn(QDate day) const;
     int Years() const;             // its term; a whole life is counted up to the age of 100
     bool PaysPriceBack() const;    // A pension whose price comes back when it ends. The others end with an instalment.
-    Money PremiumOn(QDate due) const { return premium2 > 0 && premium2From <= due ? premium2 : args.Premium; }
+    Money PremiumOn(QDate due) const { return terms.PremiumOn(due); }
     QString PlanText() const;    // 814/20/20
     // The policy on another day, with its fund grown and all premiums paid up to it, unless they have stopped. A whole life runs for
     // `yearsOfLife` years.

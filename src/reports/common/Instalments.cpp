@@ -12,7 +12,8 @@ QDate FirstOfMonth(QDate date) { return date.addDays(1 - date.day()); }
 }
 
 Instalments::Instalments(const std::vector<Row>& policies, QDate first, QDate last)
-    : from(first.isValid() ? first : earliest), to(last.isValid() ? last : latest)
+    : from(first.isValid() ? first : earliest), to(last.isValid() ? last : latest),
+      terms(ledger::ReadTerms(Db(), KeysOf(policies, "PolicyPropInternalNo")))
 {
     const std::pair<QString, QVariant> keys{"policies", KeysOf(policies, "PolicyPropInternalNo")};
     const QString ofThese = " where PolicyPropInternalNo in (:policies) ";
@@ -31,11 +32,6 @@ Instalments::Instalments(const std::vector<Row>& policies, QDate first, QDate la
         posted[due.value(0).toInt()].dues.push_back(
             {DateAt(due, 1), premium, {}, AmountAt(due, 4), true, AmountAt(due, 3) >= premium, !due.value(5).isNull()});
     }
-
-    QSqlQuery old = Db().Run("select PolicyPropInternalNo, ApplicableTo, Mode, Premium from ConversionHistory" + ofThese +
-                                 "and Mode is not null and ApplicableTo is not null order by ApplicableTo, ConversionInternalNo",
-                             {keys});
-    while (old.next()) earlier[old.value(0).toInt()].push_back({DateAt(old, 1), old.value(2).toString(), AmountAt(old, 3)});
 }
 
 std::vector<Instalment> Instalments::Of(Row policy) const
@@ -45,37 +41,29 @@ std::vector<Instalment> Instalments::Of(Row policy) const
     const Posted& rows = found == posted.constEnd() ? none : *found;
     std::vector<Instalment> all;
     all.reserve(rows.dues.size() + 1);
-    Project(policy, earliest, rows.first.isValid() ? FirstOfMonth(rows.first) : latest, true, all);
+    const ledger::TermsHeld held = terms.value(policy.Int("PolicyPropInternalNo"));
+    Project(policy, held, earliest, rows.first.isValid() ? FirstOfMonth(rows.first) : latest, true, all);
     for (Instalment due : rows.dues) {
-        due.mode = TermsOn(policy, due.date).mode;
+        due.mode = held.On(due.date).mode;
         all.push_back(due);
     }
     // The rows of a converted policy reach to its end, on terms that may not stand on the policy yet.
-    const bool isConverted = earlier.contains(policy.Int("PolicyPropInternalNo"));
-    if (rows.last.isValid() && !isConverted) Project(policy, FirstOfMonth(rows.last).addMonths(1), latest, false, all);
+    if (rows.last.isValid() && !held.HaveChanged()) Project(policy, held, FirstOfMonth(rows.last).addMonths(1), latest, false, all);
     return all;
 }
 
-Instalments::Earlier Instalments::TermsOn(Row policy, QDate date) const
-{
-    if (const auto found = earlier.constFind(policy.Int("PolicyPropInternalNo")); found != earlier.constEnd())
-        for (const Earlier& terms : *found)
-            if (date <= terms.until) return terms;
-    return {latest, policy.Text("Mode"), policy.Amount("Premium")};
-}
-
-// Adds the instalments from `start` on and before `before`, by the terms that held on the first of these days.
-void Instalments::Project(Row policy, QDate start, QDate before, bool paid, std::vector<Instalment>& into) const
+// Adds the instalments from `start` on and before `before`, in the mode that held on the first of these days.
+void Instalments::Project(Row policy, const ledger::TermsHeld& held, QDate start, QDate before, bool paid, std::vector<Instalment>& into) const
 {
     const QDate doc = policy.Date("DOC");
-    const Earlier terms = TermsOn(policy, start);
-    const int months = GetModeMonths(terms.mode), count = GetInstalmentsInYears(terms.mode, policy.Int("PremiumPayiTerm"));
+    const QString mode = held.On(start).mode;
+    const int months = GetModeMonths(mode), count = GetInstalmentsInYears(mode, policy.Int("PremiumPayiTerm"));
     if (!months) return;
     start = std::max(start, from);
     for (int i = GetMonthsBetween(false, doc, start) / months; i < count; ++i) {
         const QDate date = DateAddMonths(i * months, doc);
         if (date > to || date >= before) return;
-        if (date >= start) into.push_back({.date = date, .premium = terms.premium, .mode = terms.mode, .isPaid = paid});
+        if (date >= start) into.push_back({.date = date, .premium = held.PremiumOn(date), .mode = mode, .isPaid = paid});
     }
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "ledger/TermsHeld.h"
 #include "reports/common/Query.h"
 
 namespace reports {
@@ -26,18 +27,11 @@ private:
         QDate first, last;    // Of all its rows, also those outside the period.
         std::vector<Instalment> dues;
     };
-    // What held before a conversion.
-    struct Earlier {
-        QDate until;
-        QString mode;
-        Money premium;
-    };
-    Earlier TermsOn(Row policy, QDate date) const;
-    void Project(Row policy, QDate start, QDate before, bool paid, std::vector<Instalment>& into) const;
+    void Project(Row policy, const ledger::TermsHeld& held, QDate start, QDate before, bool paid, std::vector<Instalment>& into) const;
 
     QDate from, to;
     QHash<int, Posted> posted;
-    QHash<int, std::vector<Earlier>> earlier;
+    QHash<int, ledger::TermsHeld> terms;
 };
 
 }

@@ -72,12 +72,6 @@ QString OrderOf(const QString& order, const QString& before)
     return " order by " + groups.value(order) + (before.isEmpty() ? before : before + ", ") + "p.PolicyNo, p.PolicyPropInternalNo";
 }
 
-Money PremiumOn(Row policy, QDate due)
-{
-    const bool changed = policy.Amount("Premium2") > 0 && policy.Has("Premium2DOC") && due >= policy.Date("Premium2DOC");
-    return policy.Amount(changed ? "Premium2" : "Premium");
-}
-
 QString PlanText(Row policy) { return policy.Text("PlanNo") + '/' + policy.Text("Term") + '/' + policy.Text("PremiumPayiTerm"); }
 QString ModeText(Row policy) { return GetModeName(policy.Text("Mode"), policy.Bit("ECS")); }
 

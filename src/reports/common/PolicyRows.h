@@ -26,7 +26,6 @@ QString RiderSum(std::initializer_list<int> riders);
 QString OrderOf(const QString& order, const QString& before = {});
 
 // Of a row with these columns:
-Money PremiumOn(Row policy, QDate due);    // the instalment that falls due then
 QString PlanText(Row policy);              // 814/20/20
 QString ModeText(Row policy);              // Yly(E)
 QString AgencyText(Row policy);            // 0318427 or OTHERS

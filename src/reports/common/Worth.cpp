@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
+#include "ledger/TermsHeld.h"
 #include "plans/Status.h"
 #include "plans/Timeline.h"
 #include "plans/benefits/VestedBonus.h"
@@ -195,46 +196,31 @@ Figure PayoutOf(int policy, QDate date)
     return found.empty() ? Figure() : Worth::OnPayday(found[0], date).Payout();
 }
 
-// Dues begin where the agent took the policy over. What fell due before counts as paid, on the terms that the policy began with.
+// Dues begin where the agent took the policy over. What fell due before counts as paid, on the terms that held then.
 QHash<int, Money> PremiumsPaid(const std::vector<Row>& policies)
 {
-    struct Terms {
-        QString mode;
-        Money premium, second;
-        QDate secondFrom;
-    };
-    const Values keys{{"policies", KeysOf(policies, "PolicyPropInternalNo")}};
+    const QVariantList keys = KeysOf(policies, "PolicyPropInternalNo");
     Query query;
-    QHash<int, Terms> begun;
-    for (const Row& policy : policies)
-        begun[policy.Int("PolicyPropInternalNo")] = {policy.Text("Mode"), policy.Amount("Premium"),
-                                                     policy.Has("Premium2DOC") ? policy.Amount("Premium2") : Money(), policy.Date("Premium2DOC")};
-    // Each conversion keeps the mode before it, and that of the two premiums which was paid then.
-    for (const Row& old : query.Rows("select PolicyPropInternalNo, Mode, Premium, ApplicableTo from ConversionHistory "
-                                     "where PolicyPropInternalNo in (:policies) order by ConversionInternalNo desc",
-                                     keys)) {
-        Terms& terms = begun[old.Int("PolicyPropInternalNo")];
-        terms.mode = old.Text("Mode");
-        (terms.second > 0 && old.Date("ApplicableTo").addDays(1) >= terms.secondFrom ? terms.second : terms.premium) = old.Amount("Premium");
-    }
     QHash<int, std::pair<QDate, Money>> settled;
     for (const Row& dues : query.Rows("select PolicyPropInternalNo, min(DueDate) as DueDate, sum(case when PremiumAmount > AdjustAmount then 0 "
                                       "else PremiumAmount end) as PremiumAmount from PremiumDue "
                                       "where PolicyPropInternalNo in (:policies) group by PolicyPropInternalNo",
-                                      keys))
+                                      {{"policies", keys}}))
         settled[dues.Int("PolicyPropInternalNo")] = {dues.Date("DueDate"), dues.Amount("PremiumAmount")};
+    const auto terms = ledger::ReadTerms(Db(), keys);
 
     QHash<int, Money> paid;
     for (const Row& policy : policies) {
         const int key = policy.Int("PolicyPropInternalNo");
-        const Terms terms = begun.value(key);
+        const ledger::TermsHeld held = terms.value(key);
         const auto [firstDue, later] = settled.value(key);
         const QDate doc = policy.Date("DOC"), end = firstDue.isValid() ? firstDue : DateAddYears(policy.Int("PremiumPayiTerm"), doc);
-        const bool isSingle = terms.mode == "P";
-        if (!isSingle && !GetModeMonths(terms.mode)) continue;
-        const auto count = [&](QDate until) { return isSingle ? int(doc < until) : GetNoofPremiumPaid(terms.mode, doc, until); };
-        const int all = count(end), first = terms.second > 0 ? std::min(all, count(terms.secondFrom)) : all;
-        paid[key] = terms.premium * first + terms.second * (all - first) + later;
+        const QString mode = held.On(doc).mode;
+        if (mode != "P" && !GetModeMonths(mode)) continue;
+        Money before;
+        for (int i = 0, count = mode == "P" ? int(doc < end) : GetNoofPremiumPaid(mode, doc, end); i < count; ++i)
+            before += held.PremiumOn(DateAddMonths(i * GetModeMonths(mode), doc));
+        paid[key] = before + later;
     }
     return paid;
 }

@@ -2,6 +2,7 @@
 #include "core/LookUps.h"
 #include "core/MemberAddresses.h"
 #include "core/Modes.h"
+#include "ledger/TermsHeld.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "reports/common/Address.h"
@@ -155,7 +156,7 @@ QString FormPolicy::PlanText() const
     return QString("%1/%2/%3").arg(worth.plan->Row().PlanNo).arg(worth.args.Term).arg(worth.args.PremiumPayingTerm);
 }
 
-Money FormPolicy::Premium() const { return stored ? PremiumOn(stored, worth.args.FUP) : worth.args.Premium; }
+Money FormPolicy::Premium() const { return stored ? ledger::TermsOf(stored).PremiumOn(worth.args.FUP) : worth.args.Premium; }
 
 Letter FormPolicy::LetterTo(const QString& title, const QString& opening, Blocks body) const
 {

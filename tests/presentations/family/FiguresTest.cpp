@@ -65,7 +65,7 @@ TEST_P(Figures, PremiumsFollowAChangeAndEndWithTheLastOne)
          {"PolicyPropInternalNo", changed.policy.key},
          {"Mode", "H"},
          {"Premium", 4'500},
-         {"ApplicableTo", QDate(2026, 12, 14)}});
+         {"ApplicableTo", QDate(2027, 6, 14)}});
     EXPECT_EQ(DetailOf(changed.policy.key).premiumPaid, 8 * 5'000 + 4 * 4'500) << "what the conversion changed was the second premium";
 
     const PolicyDetail reduced = DetailOf(Add({.doc = {2011, 6, 15}, .ppt = 10, .status = "R", .fup = {2018, 6, 15}}));
@@ -308,7 +308,12 @@ TEST_P(Figures, AChangeOfModeDoesNotChangeWhatWasPaid)
 {
     const int policy = Add({.mode = "H", .fup = {2027, 3, 15}});
     Put(*db, "Conversion", {{"ConversionInternalNo", AddHeader("CON", {2026, 9, 15})}, {"PolicyPropInternalNo", policy}, {"Mode", "H"}});
-    Put(*db, "ConversionHistory", {{"ConversionInternalNo", lastKey}, {"PolicyPropInternalNo", policy}, {"Mode", "Q"}, {"Premium", 2'600}});
+    Put(*db, "ConversionHistory",
+        {{"ConversionInternalNo", lastKey},
+         {"PolicyPropInternalNo", policy},
+         {"Mode", "Q"},
+         {"Premium", 2'600},
+         {"ApplicableTo", QDate(2026, 9, 14)}});
     for (const auto& [due, amount] : {std::pair{QDate(2026, 6, 15), 2'600}, {QDate(2026, 9, 15), 5'000}})
         Put(*db, "PremiumDue",
             {{"PolicyPropInternalNo", policy},
