@@ -26,10 +26,10 @@ QString RiderSum(std::initializer_list<int> riders);
 QString OrderOf(const QString& order, const QString& before = {});
 
 // Of a row with these columns:
-QString PlanText(Row policy);              // 814/20/20
-QString ModeText(Row policy);              // Yly(E)
-QString AgencyText(Row policy);            // 0318427 or OTHERS
-QString BranchAgencyText(Row policy);      // 962/0318427
-QString AreaText(Row policy);              // The town where the holder gets letters.
+QString PlanText(Row policy);            // 814/20/20
+QString ModeText(Row policy);            // Yly(E)
+QString AgencyText(Row policy);          // 0318427 or OTHERS
+QString BranchAgencyText(Row policy);    // 962/0318427
+QString AreaText(Row policy);            // The town where the holder gets letters.
 
 }
