@@ -1,10 +1,12 @@
 #include "home/HomePage.h"
 #include "home/HomeView.h"
 #include "platform/forms/look/Look.h"
+#include "platform/net/HttpGet.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
 #include "platform/system/Try.h"
 #include <QTabBar>
+#include <QTimer>
 
 namespace {
 // "Red - with expired Grace Period." with its colour word in its colour.
@@ -23,7 +25,7 @@ QString Coloured(const QString& hint)
 }
 
 HomePage::HomePage(Database& db, Screens& screens, std::vector<HomeList> shown, QWidget* parent)
-    : TfrmBase(parent), db(db), screens(screens), lists(std::move(shown)), tabs(new QTabBar)
+    : TfrmBase(parent), db(db), screens(screens), lists(std::move(shown)), tabs(new QTabBar), halfMinute(new QTimer(this))
 {
     setWindowTitle(Tr("Home Page"));
     for (const HomeList& list : lists) tabs->addTab(Tr(list.caption));
@@ -51,6 +53,8 @@ HomePage::HomePage(Database& db, Screens& screens, std::vector<HomeList> shown, 
         const QString& sql = lists[size_t(tabs->currentIndex())].sql;
         outdated |= sql.isEmpty() || changes.Touch(sql);    // Figures without a query of their own may come from any table.
     });
+    connect(halfMinute, &QTimer::timeout, this, &HomePage::LookQuietly);
+    halfMinute->start(30'000);
 }
 
 void HomePage::ShowList(int tab)
@@ -90,7 +94,22 @@ void HomePage::ExportTo()
 void HomePage::Reload()
 {
     outdated = false;
+    halfMinute->start();
     view ? view->Read() : ShowList(tabs->currentIndex());
+}
+
+// People phone from this list while other desks take the premiums. Nothing is read unless something was saved.
+void HomePage::LookQuietly()
+{
+    if (!isVisible() || !view || view->IsInUse() || QApplication::activeModalWidget() || QApplication::activePopupWidget() || net::Waiting()) return;
+    try {
+        db.Hear();
+        if (!outdated) return;
+        view->ReadQuietly();
+        outdated = false;
+    } catch (...) {
+        halfMinute->stop();    // Nobody has asked for anything. Whoever does will hear of it, and the looks go on.
+    }
 }
 
 // Premiums may have been deposited in another window or at another desk, and a new day may have begun.

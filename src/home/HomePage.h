@@ -4,6 +4,7 @@
 class Database;
 class HomeView;
 class QTabBar;
+class QTimer;
 
 // What the agent sees first: what falls due, whom to wish or to meet, and how business goes. One list at a time.
 class HomePage : public TfrmBase {
@@ -21,11 +22,13 @@ protected:
 
 private:
     void ShowList(int tab);
+    void LookQuietly();
 
     Database& db;
     Screens& screens;
     const std::vector<HomeList> lists;
     QTabBar* tabs;
     HomeView* view = nullptr;
+    QTimer* halfMinute;
     bool outdated = false;    // something that the list shows was saved
 };

@@ -7,6 +7,7 @@
 #include "platform/forms/look/Look.h"
 #include "platform/print/Report.h"
 #include "platform/system/Settings.h"
+#include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include <QCheckBox>
 #include <QComboBox>
@@ -113,6 +114,7 @@ HomeView::HomeView(Database& db, Screens& screens, const HomeList& list, QWidget
     grid->Show(set.get(), list.key);
     grid->KeepAs("Home " + list.name);
     Follow();
+    qApp->installEventFilter(this);
 }
 
 HomeView::~HomeView() = default;
@@ -181,13 +183,35 @@ void HomeView::Fill()
     if (!set->Count()) grid->SetEmptyText(EmptyText(db));
     chart->setVisible(drawn.has_value());
     for (QWidget* part : std::initializer_list<QWidget*>{grid, search, filters}) part->setVisible(!drawn && !table);
+    touched = {};
 }
 
 void HomeView::Read()
 {
     Try([this] { Fill(); });
+    ShowRows();
+}
+
+void HomeView::ReadQuietly()
+{
+    Fill();
+    ShowRows();
+}
+
+void HomeView::ShowRows()
+{
     if (list.sql.isEmpty()) grid->Show(set.get(), list.key);    // whose rows came one by one
     Follow();
+}
+
+// Who has left his desk doesn't hold up the list.
+bool HomeView::IsInUse() const { return touched.isValid() && touched.secsTo(Now()) < 600; }
+
+bool HomeView::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
+        if (const auto* widget = qobject_cast<QWidget*>(watched); widget && isAncestorOf(widget)) touched = Now();
+    return QWidget::eventFilter(watched, event);
 }
 
 void HomeView::ShowTable(std::optional<HomeTable> next)

@@ -1,6 +1,7 @@
 #pragma once
 #include "home/HomeList.h"
 #include "platform/forms/grid/Find.h"
+#include <QDateTime>
 #include <QWidget>
 class ChartView;
 class Grid;
@@ -19,6 +20,10 @@ public:
     ~HomeView() override;
 
     void Read();
+    // The same while nobody asks for it. It throws what Read tells.
+    void ReadQuietly();
+    // Somebody has typed or clicked here since the list was read: he may be on the phone about the row that he has chosen.
+    bool IsInUse() const;
     void FormPrint();
     void FormSearch(bool again);
     void ExportTo();
@@ -29,11 +34,13 @@ signals:
 
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     void AddChoice(const HomeChoice& choice, QLayout& beside, QLayout& below);
     void Choose(const HomeChoice& choice, const QVariant& value);
     void Follow();
+    void ShowRows();
     void Fill();    // Throws what Read tells the user.
     void ShowTable(std::optional<HomeTable> next);
     Grid& ShownGrid() const { return tableGrid ? *tableGrid : *grid; }
@@ -59,4 +66,5 @@ private:
     QLabel* footer;
     QLineEdit* search;
     QPushButton* filters;
+    QDateTime touched;    // when somebody last typed or clicked here; null since the list was read
 };

@@ -15,6 +15,7 @@
 #include <QMenu>
 #include <QPushButton>
 #include <QTabBar>
+#include <QTimer>
 
 namespace {
 // Remembers what was opened.
@@ -259,6 +260,26 @@ TEST_F(HomePages, FollowsWhatWasSaved)
     ASSERT_TRUE(QTest::qWaitForWindowActive(page.get()));
     EXPECT_EQ(Policies(), (QStringList{"952", "PLI4"}));
     EXPECT_EQ(List().Current().Text("PolicyNo"), "PLI4");
+}
+
+TEST_F(HomePages, FollowsOtherDesksUnlessSomebodyIsAtWorkInIt)
+{
+    const auto other = db.Connect();
+    const auto rename = [&](const QString& policy) {
+        other->Run("update PolicyProposal set PolicyNo = :policy where PolicyPropInternalNo = 3", {{"policy", policy}});
+        page->findChild<QTimer*>()->start(1);
+        QTest::qWait(50);
+        return Policies().value(1);
+    };
+    EXPECT_EQ(rename("953a"), "953a");
+    PressKey(Qt::Key_Down);
+    EXPECT_EQ(rename("953b"), "953a") << "he may be phoning about this row";
+    const ClockAt later(QDateTime(Today(), Now().time().addSecs(660)));
+    EXPECT_EQ(rename("953c"), "953c");
+    EXPECT_EQ(List().Current().Text("PolicyNo"), "953c") << "the row stays chosen";
+    page->findChild<QLineEdit*>("edtSearch")->setFocus();
+    EnterText("S");
+    EXPECT_EQ(rename("953d"), "953c") << "nor while one types";
 }
 
 TEST_F(HomePages, NoRowIsActedOnThatAnotherDeskHasSettled)
