@@ -152,7 +152,8 @@ void ListBox::Open(const QString& typed)
     // his own beside "Sunita Ramesh Patil". What begins with a number, such as a plan, is no person.
     const QString &first = texts[shown[0]], whole = typed.trimmed();
     const bool isFather = whole.contains(' ') && first.size() > whole.size() && first.endsWith(whole, Qt::CaseInsensitive) && first[0].isLetter();
-    const bool isNew = kind == Recalled && (shown.size() > 1 || FindIn(first, whole) != Beginning);
+    const bool isWord = !whole.isEmpty() && whole.back().isLetter();    // 5 is not the beginning of 50.
+    const bool isNew = kind == Recalled && (shown.size() > 1 || !isWord || FindIn(first, whole) != Beginning);
     const bool isOnlyOffered = typed.isEmpty() || kind == Free || isNew || (kind == Names && isFather);
     const auto current = std::find(shown.begin(), shown.end(), typed.isEmpty() ? Chosen() : -1);
     popup->setCurrentIndex(current != shown.end() ? lines->index(int(current - shown.begin())) : isOnlyOffered ? QModelIndex() : lines->index(0));

@@ -112,6 +112,16 @@ TEST_F(ListBoxKeys, TypingFindsAndEnterTakes)
     }
 }
 
+TEST_F(ListBoxKeys, ANumberIsNeverCompleted)
+{
+    ListBox box(ListBox::Recalled);
+    Show(box);
+    box.SetList({"50", "Lakh"});
+    TypeText("5");
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(box.text(), "5");
+}
+
 TEST_F(ListBoxKeys, AClickPicksAndOneElsewhereCloses)
 {
     ListBox box(ListBox::Names);
