@@ -6,6 +6,7 @@
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
+#include "platform/system/Try.h"
 #include "programs/MainScreens.h"
 #include "shell/TfrmMain.h"
 #include "support/Cells.h"
@@ -136,7 +137,7 @@ protected:
             run(open);
         });
         loop.exec();
-        main.AllScreens().Show("Home");
+        Try([this] { main.AllScreens().Show("Home"); });    // The server may be away.
     }
 
     static QVariant FirstRecord(const Entity& entity)
