@@ -36,6 +36,13 @@ const Terms& TermsHeld::On(QDate due) const
     return parts.empty() ? none : parts.back().second;
 }
 
+const Terms& TermsHeld::Regular() const
+{
+    for (const auto& [from, terms] : parts)
+        if (terms.mode != "P") return terms;
+    return On({});
+}
+
 QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
 {
     QHash<int, TermsHeld> held;

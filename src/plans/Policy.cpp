@@ -72,23 +72,6 @@ TPolicyDetail Bare(const TPolicyDetail& policy)
 
 QDate PaidTo(const TPolicyDetail& policy) { return policy.FUP.isValid() ? policy.FUP : DateAddYears(policy.PremiumPayingTerm, policy.DOC); }
 
-void KeepTermsUntilPaid(TPolicyDetail& policy, int key)
-{
-    if (policy.Mode != "P" || !policy.FUP.isValid()) return;
-    QSqlQuery before = Db().Run("select PlanInternalNo, Term, PremiumPayingTerm, Mode, SumAssured, AccidentAmount, Premium from ConversionHistory "
-                                "where PolicyPropInternalNo = :policy and Mode <> 'P' order by ApplicableTo desc, ConversionInternalNo desc limit 1",
-                                {{"policy", key}});
-    if (!before.next()) return;
-    const auto amount = [&](int column) { return Normal(Type::Money, before.value(column)).value<Money>(); };
-    policy.PlanInternalNo = before.value(0).toInt();
-    policy.Term = before.value(1).toInt();
-    policy.PremiumPayingTerm = before.value(2).toInt();
-    policy.Mode = before.value(3).toString();
-    policy.SumAssured = amount(4);
-    policy.AccidentAmount = amount(5);
-    policy.Premium = amount(6);
-}
-
 void FindShiftedDue(TPolicyDetail& policy, QDate firstUnpaid)
 {
     policy.ShiftedDue = GetMonthsToFirstDue(policy.Mode, policy.DOC, firstUnpaid) ? firstUnpaid : QDate();

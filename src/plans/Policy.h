@@ -78,8 +78,6 @@ std::vector<HeldPolicy> HeldPolicies(const TPolicyDetail& policy, int butKey = 0
 TPolicyDetail Bare(const TPolicyDetail& policy);
 // The first unpaid premium; once all are paid, the end of premiums.
 QDate PaidTo(const TPolicyDetail& policy);
-// Gives a stored policy the terms before a conversion that made the rest a single premium, until that is paid.
-void KeepTermsUntilPaid(TPolicyDetail& policy, int key);
 // Tells a stored policy where its dues lie, by the first unpaid one.
 void FindShiftedDue(TPolicyDetail& policy, QDate firstUnpaid);
 // The first premium that falls due after a date.

@@ -1,5 +1,6 @@
 #include "ledger/Book.h"
 #include "ledger/Deletes.h"
+#include "ledger/TermsHeld.h"
 
 class Conversions : public LedgerTest {
 protected:
@@ -151,6 +152,14 @@ TEST_P(Conversions, TheRestAsASinglePremiumIsOwedUntilItIsPaid)
     EXPECT_EQ(Standing(paid), "1.1.2020 F") << "nothing is due any more";
     Deposit(running, D("10.6.2024"), 1);
     EXPECT_EQ(Standing(running), "none F");
+}
+
+TEST_P(Conversions, TheTermsBeforeASinglePremiumAreKnown)
+{
+    const int policy = Old("H", 5'000, "1.7.2024");
+    Convert(policy, D("1.7.2024"), {{"Mode", "P"}, {"Premium", 40'000}, {"PremiumPayingTerm", 1}, {"SumAssured", 3'00'000}});
+    const ledger::Terms before = ledger::ReadTerms(*db, {policy}).value(policy).Regular();
+    EXPECT_EQ(before, (ledger::Terms{before.plan, 20, 20, "H", 1'00'000, before.accidentAmount, 5'000}));
 }
 
 TEST_P(Conversions, TheMonthOfAnInstalmentIsChargedOnce)
