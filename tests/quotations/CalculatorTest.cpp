@@ -119,6 +119,17 @@ TEST_P(Calculators, ThePremiumPageAddsTaxAndRidersAndSaysWhatIsMissing)
     EXPECT_EQ(Calculate("tsPremium"), "stopped") << "the plan objects to so small a sum";
 }
 
+TEST_P(Calculators, AUnitLinkedPlanGetsASumThatItSellsForThePremium)
+{
+    LoadRates();
+    const Row page = Page("tsPremium");
+    Enter(page,
+          {{"Age", 35}, {"PlanInternalNo", 835}, {"Term", 15}, {"PremiumPayiTerm", 15}, {"Mode", "Y"}, {"SumAssured", 1'000}, {"Premium", 50'000}});
+    EXPECT_EQ(page.Amount("SumAssured"), 5'00'000);
+    EXPECT_EQ(page.Amount("Premium"), 50'000);
+    EXPECT_EQ(Calculate("tsPremium"), "");
+}
+
 TEST_P(Calculators, APensionFollowsTheAmountTypedLast)
 {
     LoadRates();

@@ -82,7 +82,12 @@ PlanLine InputOf(Row page)
     return line;
 }
 
-Given GivenOf(Row page, const PlanLine& line) { return IsPension(*line.Plan()) ? Given(page.Int("Given")) : Given::Sum; }
+// A unit-linked plan sells the sums that fit the premium.
+Given GivenOf(Row page, const PlanLine& line)
+{
+    if (IsPension(*line.Plan())) return Given(page.Int("Given"));
+    return line.Plan()->traits.unitLinked ? Given::Premium : Given::Sum;
+}
 
 // Whether the amount that the plan is priced from has been entered.
 bool HasAmount(Row page, const PlanLine& line)
@@ -158,7 +163,10 @@ void ShowFigures(Row page)
     page["MaturityAmount"] = priced && !pension ? QVariant::fromValue(MaturityAmount(*priced)) : QVariant();
     if (priced || !page.Woke("Premium")) page["Premium"] = priced ? QVariant::fromValue(WithTax(*priced)) : QVariant();
     if (priced || !page.Woke("Annuity")) page["Annuity"] = pension ? QVariant::fromValue(priced->Annuity) : QVariant();
-    if (pension) page["SumAssured"] = priced->SumAssured;
+    if (priced && priced->SumAssured != line.SumAssured) {
+        page["SumAssured"] = priced->SumAssured;
+        if (!pension) page["AccidentAmount"] = priced->AccidentAmount;
+    }
 
     PlanLine healthy = priced.value_or(line);
     healthy.ClassType = 0;
