@@ -94,11 +94,14 @@ Report Make(Row settings)
     const plans::TDMPlan* plan = plans::FindPlan(settings.Int("plan"));
     Refuse(!plan, "The values of this plan can't be worked out", "plan");
     const plans::tariff::InsurancePlan& row = plan->Row();
-    const QDate valued = Db().Date("select max(ValuationOn) from Bonus where BonusType = :type", {{"type", row.BonusType}});
-    Refuse(!valued.isValid(), "The tariff lacks the bonus rates of plan " + row.PlanNo + ". The program Trivenska Upgrade loads the insurer's tables",
-           "plan");
+    const auto lastValuation = [&](int year) {
+        return Db().Date("select max(ValuationOn) from Bonus where BonusType = :type and YearOf(ValuationOn) <= :year",
+                         {{"type", row.BonusType}, {"year", year}});
+    };
+    const int latest = lastValuation(9999).year();
+    Refuse(!latest, "The tariff lacks the bonus rates of plan " + row.PlanNo + ". The program Trivenska Upgrade loads the insurer's tables", "plan");
     const int from = settings.Has("from") ? settings.Int("from") : FirstYear(row),
-              to = settings.Has("to") ? std::min(settings.Int("to"), Today().year()) : valued.year();
+              to = settings.Has("to") ? std::min(settings.Int("to"), Today().year()) : latest;
 
     std::vector<ChartLine> lines;
     for (const TermBand band : Bands(row.BonusType, from, to))
@@ -112,7 +115,7 @@ Report Make(Row settings)
             .arg(row.PlanNo, row.PlanName)
             .arg(line.band.lowest)
             .arg(line.band.highest)
-            .arg(FormatDate(valued));
+            .arg(FormatDate(lastValuation(to)));
     };
     return ListReport("Bonus Chart", Portrait,
                       {MakeTable<ChartLine>(lines, Columns(),

@@ -108,6 +108,8 @@ TEST_P(SalesReports, TheBonusChartAddsUpTheDeclaredRates)
     EXPECT_EQ(Column(report, "Year"), "2020 2021 2022 2020 2021 2022");
     EXPECT_THAT(Printed(report.body[0], "S.A. Upto 25000|Jan To Mar"), ElementsAre("120.0", "80.0", "40.0", "", "60.0", "30.0"));
     EXPECT_TRUE(ListIn(report.body[0]).groups[1].name.endsWith("For Term (1-2) As On 31/03/2022"));
+    const print::Report earlier = Print(BonusChart(), {{"plan", 14}, {"from", 2020}, {"to", 2021}});
+    EXPECT_TRUE(ListIn(earlier.body[0]).groups[0].name.endsWith("As On 31/03/2021")) << "the day to which it counts";
     EXPECT_TRUE(Column(Print(BonusChart(), {{"plan", 14}}), "Year").startsWith("1956 1957")) << "the day of its launch is not known";
     EXPECT_EQ(Refused([] { Print(BonusChart()); }), "Plan No must be selected");
 
