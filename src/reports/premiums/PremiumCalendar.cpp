@@ -6,11 +6,13 @@ namespace reports {
 namespace {
 using namespace column;
 
-// The quick look projects the premiums of four modes. The list of a family projects all but single ones, that of a holder none.
-bool IsShown(const Calendar& calendar, const Instalment& premium)
+// The quick look projects the premiums of four modes. The list of a family projects all but single ones, that of a holder only the first one,
+// which is paid with the proposal.
+bool IsShown(const Calendar& calendar, Row policy, const Instalment& premium)
 {
     if (premium.isPosted) return true;
-    return calendar.isQuickLook ? QString("YHQM").contains(premium.mode) : calendar.byFamily && premium.mode != "P";
+    if (calendar.isQuickLook) return QString("YHQM").contains(premium.mode);
+    return premium.mode != "P" && (calendar.byFamily || premium.date == policy.Date("DOC"));
 }
 
 // A posted due counts with its tax, cut to whole rupees.
@@ -30,7 +32,7 @@ std::vector<CalendarEntry> Entries(const Calendar& calendar, const std::vector<R
         // The detailed list repeats the year's last posted amount, tax included, for the same premium in the months that follow.
         Money postedPremium{}, postedAmount{};
         for (const Instalment& due : instalments.Of(policy)) {
-            if (!IsShown(calendar, due) || due.premium <= 0) continue;
+            if (!IsShown(calendar, policy, due) || due.premium <= 0) continue;
             const bool repeats = !calendar.isQuickLook && !due.isPosted && due.premium == postedPremium;
             entries.push_back({policy, due.date, repeats ? postedAmount : AmountOf(policy, due)});
             if (!due.isPosted) continue;

@@ -80,6 +80,9 @@ TEST_P(PremiumLists, TheCalendarProjectsWhatIsNotPosted)
         EXPECT_EQ(Total(list, "Premium Amount"), Total(Print(PremiumCalendar(), year), "Total")) << c.year;
     }
 
+    EXPECT_EQ(Column(Print(PremiumCalendar(), {{"year", 2022}, {"type", "D"}, {"order", "H"}}), "Due Date"), "10/02/2022")
+        << "the first one was paid with the proposal";
+
     // Posted dues carry their tax of 2.25 %, cut to whole rupees.
     const print::Report quick = Print(PremiumCalendar(), {{"year", 2023}, {"financial", true}});
     EXPECT_EQ(ListIn(quick.body[0]).columns[2].caption, "Apr");
