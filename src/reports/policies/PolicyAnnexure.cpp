@@ -39,11 +39,13 @@ Report Make(Row settings)
                         Blank("Have you Revived any policy within two years"),
                         policyNo},
                        {{.key = policyKey, .foot = Foot::Never, .rule = true}}, "Total");
+    Blocks body{list};
+    if (policies.empty()) body.push_back({.text = "Total   0", .role = Role::Total});
     return {.name = "Annexure Of Previous Policies",
             .page = print::A4(Landscape, 10),
             .header = {Boxed("Annexure Of Previous Policies"),
                        {.text = "Name : " + GetMemberName(member), .role = Role::Strong, .height = 8, .space = 2}},
-            .body = {list}};
+            .body = body};
 }
 
 }

@@ -233,5 +233,7 @@ TEST_P(PolicyLists, TheAnnexureHasJointLivesAndRiders)
     EXPECT_EQ(Column(report, "Term Rider S.A."), "1,00,000 11,00,000");
     EXPECT_EQ(Column(report, "Critical Illness S.A."), "3,00,000 12,00,000");
     EXPECT_EQ(Column(report, "Amt of Accident Benefit Taken"), "6,00,000 80,000");
+    Put(*db, "Member", {{"MemberInternalNo", 5}, {"Name", "Dina"}, {"PrintName", "Dina"}, {"FamilyInternalNo", 1}});
+    EXPECT_TRUE(Says(Print(PolicyAnnexure(), {{"record", 5}}).body[1], "Total   0")) << "who has no policy says so";
     EXPECT_EQ(Refused([] { Print(PolicyAnnexure()); }), "Name must be entered");
 }
