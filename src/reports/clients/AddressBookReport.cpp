@@ -40,10 +40,9 @@ std::vector<Row> ToMail(Query& query, Row settings)
 
 std::vector<Row> ForDiary(Query& query)
 {
-    return query.Rows(
-        "select m.Name, " + Place("Letter") + ", " + MobileOfMember() +
-        " as Cellular, Office.Pager, Home.Phone1 as RPhone1, Home.Phone2 as RPhone2, Office.Phone1 as OPhone1, Office.Phone2 as OPhone2" + Members() +
-        "{where} order by m.MemberInternalNo");
+    return query.Rows("select m.Name, " + Place("Letter") + ", " + MobileOfMember() + " as Cellular, " + EmailOfMember() +
+                      " as Email, Office.Pager, Home.Phone1 as RPhone1, Home.Phone2 as RPhone2, Office.Phone1 as OPhone1, Office.Phone2 as OPhone2" +
+                      Members() + "{where} order by m.MemberInternalNo");
 }
 
 // The members to choose from are those whom the report can print.

@@ -12,7 +12,7 @@ using namespace entity;
 namespace reports {
 namespace {
 
-// The row has Name, Date (of the birth or the wedding), an address with Email, Mobile, and the agency where the list goes by agencies.
+// The row has Name, Date (of the birth or the wedding), an address, Mobile, Email, and the agency where the list goes by agencies.
 struct Occasion : Row {
     QDate day;
     int Years() const { return day.year() - Date("Date").year(); }
@@ -21,6 +21,8 @@ struct Occasion : Row {
 bool IsWedding(Row settings) { return settings.Text("kind").startsWith('W'); }
 bool IsLabels(Row settings) { return settings.Text("kind").endsWith('L'); }
 bool IsByAgency(Row settings) { return settings.Text("order") == "G"; }
+
+QString ToReach() { return AddressColumns("Letter", "") + ", " + MobileOfMember() + " as Mobile, " + EmailOfMember() + " as Email"; }
 
 // Nobody is greeted on whose policy a death was claimed. By agencies, a client stands under each one that has a policy with him on it.
 std::vector<Row> Clients(Query& query, Row settings)
@@ -32,7 +34,7 @@ std::vector<Row> Clients(Query& query, Row settings)
     const QString agencies = R"( join (select HolderInternalNo as MemberInternalNo, AgencyInternalNo from PolicyProposal
             union select ProposerInternalNo, AgencyInternalNo from PolicyProposal union select JointHolderInternalNo, AgencyInternalNo from PolicyProposal) as served
         on served.MemberInternalNo = m.MemberInternalNo join Agency as g on g.AgencyInternalNo = served.AgencyInternalNo )";
-    return query.Rows("select m.MemberInternalNo, m.Name, " + date + " as Date, Letter.*, " + MobileOfMember() + " as Mobile" +
+    return query.Rows("select m.MemberInternalNo, m.Name, " + date + " as Date, " + ToReach() +
                       (byAgency ? ", g.AgencyInternalNo, g.AgencyName" : "") + " from Member as m" + JoinAddresses() +
                       (byAgency ? agencies : QString()) + "{where}");
 }
@@ -40,8 +42,7 @@ std::vector<Row> Clients(Query& query, Row settings)
 std::vector<Row> Prospects(Query& query, Row settings)
 {
     return query.Rows("select m.MemberInternalNo, m.Name, " + QString(IsWedding(settings) ? "Prospect.WeddingAnniversary" : "m.ActualBirthDate") +
-                      " as Date, Letter.*, " + MobileOfMember() + " as Mobile from Member as m" + JoinAddresses() +
-                      "where Prospect.ProspectiveClientInternalNo is not null");
+                      " as Date, " + ToReach() + " from Member as m" + JoinAddresses() + "where Prospect.ProspectiveClientInternalNo is not null");
 }
 
 // Adds the people whose date comes round between the two days.

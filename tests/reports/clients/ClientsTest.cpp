@@ -46,6 +46,10 @@ TEST_P(ClientReports, BirthdaysReachOverTheNewYear)
     const print::Report all = list({{"order", "D"}, {"types", "C,P"}});
     EXPECT_EQ(Column(all, "Birth Date"), "25/12/2024 01/01/2025 28/02/2025");
     EXPECT_EQ(Column(all, "Age"), "39 35 45");
+    Put(*db, "Address", {{"AddressInternalNo", 77}, {"Email", "bela@example.com"}});
+    Change("Client", 2, {{"OfficeAddressInternalNo", 77}});
+    EXPECT_EQ(Printed(list({{"order", "D"}}).body[0], "E mail").first(), "bela@example.com") << "her own, not that of her family";
+    EXPECT_THAT(Printed(Make(AddressBookReport(), {{"kind", "D"}, {"types", "C"}}).list[0], "E-mail"), testing::Contains("bela@example.com"));
     Claim(policy, "AD", "1.5.2024");
     EXPECT_EQ(Column(list({{"order", "D"}}), "Name"), "Bela");
     EXPECT_EQ(Refused([] { Make(BirthdayList(), {{"to", D("11.6.2025")}}); }), "Difference Must Be Less Than One Year");
