@@ -56,7 +56,7 @@ Forms::Forms(Row settings) : query(settings)
     proposals = query.Only("p.ProposalInternalNo", "proposals")
                     .Rows(R"(select p.*, t.Date, g.AgencyCode, g.DOCode, b.BranchNo, i.PlanNo, h.Name, h.Sex, h.BirthDate,
             c.CommunicateAt, c.AgeProof as ClientAgeProof, c.NameOfEmployer as ClientEmployer, c.NatureOfDuty as ClientDuty, pa.PACode, w.LastDelivery, w.LastMenstruation,
-            w.WeekPregnant, w.FemaleDiseaseRemark, w.HusbandInternalNo, w.HusbandAnnualIncome, w.HusbandNatureOfDuty, husband.Name as HusbandName, )" +
+            w.WeekPregnant, w.AbortionMiscarriage, w.FemaleDiseaseRemark, w.HusbandInternalNo, w.HusbandAnnualIncome, w.HusbandNatureOfDuty, husband.Name as HusbandName, )" +
                           AddressColumns("Home", "Family") + R"(
         from Proposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.ProposalInternalNo
         join Agency as g on g.AgencyInternalNo = p.AgencyInternalNo left join Branch as b on b.BranchInternalNo = g.BranchInternalNo
@@ -255,7 +255,8 @@ Blocks Forms::Health(Row p) const
                     {{"Height", of("Height")}, {"Weight", of("Weight")}}, 2),
             Section("13A", {{"Are you pregnant now?", YesOrNo(p.Has("WeekPregnant"))},
                             {"Date of last delivery", of("LastDelivery")},
-                            {"Have you had any abortion or miscarriage or Ceasarian Section? If so, give details", of("FemaleDiseaseRemark")},
+                            {"Have you had any abortion or miscarriage or Ceasarian Section? If so, give details", p.Value("AbortionMiscarriage")},
+                            {"Suffered or Suffering from any disease of breast, ovaries or uterus ? Give Details", of("FemaleDiseaseRemark")},
                             {"Date of last Menstruation", of("LastMenstruation")}}),
             Section("13B", {{"Husband's Full Name", of("HusbandName")},
                             {"His Occupation", of("HusbandNatureOfDuty")},

@@ -151,13 +151,19 @@ TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
     db->Run("update Member set Name = 'Asha Ramesh Shah' where MemberInternalNo = 1");
     const int proposal = Propose("7", "1.8.2023", {{"Nominee", "Bela"}});
     Propose("8", "1.1.2023");
+    Put(*db, "ProposalFemale", {{"ProposalInternalNo", proposal}, {"FemaleDiseaseRemark", "Cyst in 2019"}});
     Add("55", "Y", "5.2.2022", 10, 1'000, "5.2.2023");
     Add("56", "Y", "5.2.2000", 10, 1'000, "5.2.2010");    // It has matured.
     EXPECT_TRUE(Print(ProposalForm()).body.empty());
     const print::Report form = Print(ProposalForm(), {{"record", proposal}});
     ASSERT_EQ(form.body.size(), 1u);
-    for (const auto& [caption, value] :
-         {std::pair("Short Name", "A R Shah"), {"Age (nearer birthday)", "44"}, {"Term/PPT", "20 / 15"}, {"BOC No.", "NA"}, {"", "House 1, Nashik"}})
+    for (const auto& [caption, value] : {std::pair("Short Name", "A R Shah"),
+                                         {"Age (nearer birthday)", "44"},
+                                         {"Term/PPT", "20 / 15"},
+                                         {"BOC No.", "NA"},
+                                         {"", "House 1, Nashik"},
+                                         {"Have you had any abortion or miscarriage or Ceasarian Section? If so, give details", ""},
+                                         {"Suffered or Suffering from any disease of breast, ovaries or uterus ? Give Details", "Cyst in 2019"}})
         EXPECT_EQ(After(form.body, caption).value(0), value) << caption;
     const auto held =
         std::ranges::find_if(form.body[0].blocks, [](const print::Block& item) { return !item.blocks.empty() && item.blocks[0].text == "9"; });
