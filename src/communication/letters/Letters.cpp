@@ -10,10 +10,12 @@ const QString ofAgencies = "select HolderInternalNo from PolicyProposal where Ag
 const Tree people{
     {"select FamilyInternalNo, Name from Family where FamilyInternalNo in (select FamilyInternalNo from Member where MemberInternalNo in (" +
          ofAgencies + ")) union select 0, 'Prospective Clients' from ProspectiveClient order by 2",
-     "select MemberInternalNo, Name from Member where FamilyInternalNo in (:parent) or (0 in (:parent) and MemberInternalNo in "
+     "select MemberInternalNo, Name, coalesce(FamilyInternalNo, 0) from Member where FamilyInternalNo in (:parent) or (0 in (:parent) and "
+     "MemberInternalNo in "
      "(select ProspectiveClientInternalNo from ProspectiveClient)) order by Name"}};
-const Tree holders{{"select MemberInternalNo, Name from Member where MemberInternalNo in (" + ofAgencies + ") order by Name",
-                    "select PolicyPropInternalNo, PolicyNo from PolicyProposal where HolderInternalNo in (:parent) order by PolicyNo"}};
+const Tree holders{
+    {"select MemberInternalNo, Name from Member where MemberInternalNo in (" + ofAgencies + ") order by Name",
+     "select PolicyPropInternalNo, PolicyNo, HolderInternalNo from PolicyProposal where HolderInternalNo in (:parent) order by PolicyNo"}};
 
 Keys ChosenKeys(Row settings)
 {

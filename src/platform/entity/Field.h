@@ -52,7 +52,7 @@ struct Pick {
 };
 // A tree of tick boxes; the field's value is the list of ticked keys (see Ticked).
 struct Tree {
-    std::vector<QString> levels;    // One query for each level, giving key and text; :parent is a list of keys of the level above.
+    std::vector<QString> levels;    // One query for each level, giving key, text and the key above; :parent is a list of keys of the level above.
     QString unticked{};
 };
 // A button in the box or in the cell.

@@ -158,8 +158,9 @@ Tree PlanTree()
     QString names;
     for (const auto& [name, code] : codes::planCategories) names += " when '" + code.toString() + "' then '" + name + "'";
     const QString offered = " from InsurancePlan where PlanInternalNo in (:offered)";
-    return {{"select distinct Category, case Category" + names + " end as Name" + offered + " and Category is not null order by 1",
-             "select PlanInternalNo, PlanNo || '  (' || PlanName || ')' as Name" + offered + " and Category in (:parent) order by OrderNo"}};
+    return {
+        {"select distinct Category, case Category" + names + " end as Name" + offered + " and Category is not null order by 1",
+         "select PlanInternalNo, PlanNo || '  (' || PlanName || ')' as Name, Category" + offered + " and Category in (:parent) order by OrderNo"}};
 }
 
 }

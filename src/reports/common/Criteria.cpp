@@ -11,7 +11,8 @@ namespace {
 const Codes modes{{"Yearly", "Y"}, {"Half Yearly", "H"}, {"Quarterly", "Q"}, {"Monthly", "M"}, {"Single", "P"}, {"SSS", "S"}, {"Mly (ECS)", "E"}};
 const Codes statuses{{"Inforce Policies", "I"}, {"Lapsed", "L"},      {"Reduced Paidup", "R,E"}, {"Fully Paidup", "F"},
                      {"Matured", "M"},          {"Death Claim", "C"}, {"Surrendered", "S"}};
-const QString policiesOfHolders = "select PolicyPropInternalNo, PolicyNo from PolicyProposal where HolderInternalNo in (:parent) order by PolicyNo";
+const QString policiesOfHolders =
+    "select PolicyPropInternalNo, PolicyNo, HolderInternalNo from PolicyProposal where HolderInternalNo in (:parent) order by PolicyNo";
 const QString holders = "MemberInternalNo in (select HolderInternalNo from PolicyProposal)";
 }
 
@@ -20,7 +21,8 @@ std::vector<QString> PeopleByFamily(const QString& without)
     return {"select FamilyInternalNo, Name from Family union all select 0, 'Prospective Clients' "
             "where exists (select 1 from Member where FamilyInternalNo is null and " +
                 without + ") order by Name, FamilyInternalNo",
-            "select MemberInternalNo, Name from Member where FamilyInternalNo in (:parent) or 0 in (:parent) and FamilyInternalNo is null and " +
+            "select MemberInternalNo, Name, coalesce(FamilyInternalNo, 0) from Member where FamilyInternalNo in (:parent) or 0 in (:parent) and "
+            "FamilyInternalNo is null and " +
                 without + " order by PrintName, MemberInternalNo"};
 }
 
@@ -49,7 +51,7 @@ Field Plans()
     for (const auto& [text, code] : codes::planCategories) name += " when '" + code.toString() + "' then '" + text + "'";
     return {"Select All", "plans", Start{everything},
             Tree{{"select distinct Category, " + name + " end as Name from InsurancePlan where Category <> '' order by Category",
-                  "select PlanInternalNo, PlanNo || ' (' || PlanName || ')' as Name from InsurancePlan "
+                  "select PlanInternalNo, PlanNo || ' (' || PlanName || ')' as Name, Category from InsurancePlan "
                   "where Category in (:parent) and CompanyShortName = 'LIC' order by OrderNo, PlanInternalNo"}}};
 }
 Field Orders(const Codes& orders) { return {"Sorting Option", "order", orders, Radio, Start{orders[0].second}}; }

@@ -103,6 +103,13 @@ QStringList OthersIn(const QString& sql)
 
 bool IsRead(const QTreeWidgetItem* item) { return item->data(0, Qt::UserRole + 1).toBool(); }
 
+int LevelOf(const QTreeWidgetItem* item)
+{
+    int level = 0;
+    while ((item = item->parent())) ++level;
+    return level;
+}
+
 // A node is ticked, unticked or partly so, as what lies below it.
 Qt::CheckState StateBelow(const QTreeWidgetItem* above)
 {
@@ -151,12 +158,12 @@ TreeEditor::TreeEditor(const Field& field, const Place& place, QWidget* parent)
     below->addWidget(tree);
     column->addLayout(below);
     control->setFocusProxy(tree);
-    connect(tree, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* item) { Try([&] { Load(item); }); });
+    connect(tree, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* item) { Try([&] { Load({item}); }); });
     connect(tree, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item) { Try([&] { Ticked(item); }); });
     connect(all, &QCheckBox::clicked, this, [this](bool on) { Try([&] { TickAll(on); }); });
     if (Levels() > 1) return;
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);    // What the page has to spare goes to other lists.
-    if (!follows) Load(nullptr);                                  // The page is laid out by the length of the list.
+    if (!follows) Load({});                                       // The page is laid out by the length of the list.
     FitHeight();
 }
 
@@ -176,17 +183,25 @@ QSqlQuery TreeEditor::Records(int level, const QVariantList& above) const
     return place.module.Base().Run(field.tree->levels[size_t(level)], values);
 }
 
-// The records below this one; none: the first level. They are ticked as it is.
-void TreeEditor::Load(QTreeWidgetItem* above)
+// The records below these, which are of one level; none: the first level. They are ticked as the one above them.
+void TreeEditor::Load(const QList<QTreeWidgetItem*>& nodes)
 {
-    int level = 0;
-    for (QTreeWidgetItem* item = above; item; item = item->parent()) ++level;
-    if (level >= Levels() || (above && IsRead(above))) return;
+    const int level = nodes.empty() ? 0 : LevelOf(nodes[0]) + 1;
     const QSignalBlocker quiet(tree);    // Looking into a node ticks nothing.
-    if (above) above->setData(0, Qt::UserRole + 1, true);
-    QSqlQuery records = Records(level, above ? QVariantList{above->data(0, Qt::UserRole)} : QVariantList());
-    QList<QTreeWidgetItem*> items;
+    QHash<QString, QTreeWidgetItem*> unread;
+    QVariantList keys;
+    for (QTreeWidgetItem* node : nodes) {
+        if (level >= Levels() || IsRead(node)) continue;
+        node->setData(0, Qt::UserRole + 1, true);
+        keys << node->data(0, Qt::UserRole);
+        unread[keys.back().toString()] = node;
+    }
+    if (level && keys.empty()) return;
+    QSqlQuery records = Records(level, keys);
+    QHash<QTreeWidgetItem*, QList<QTreeWidgetItem*>> below;
     while (records.next()) {
+        QTreeWidgetItem* const above = level ? unread.value(records.value(2).toString()) : nullptr;
+        if (level && !above) continue;
         const QString name = records.value(1).toString();
         const bool isRecord = records.value(0).typeId() != QMetaType::QString && records.value(0).toInt() != 0;    // Others are words of the program.
         auto* item = new QTreeWidgetItem({isRecord ? name : Tr(name)});
@@ -196,9 +211,9 @@ void TreeEditor::Load(QTreeWidgetItem* above)
                                                                                                       : Qt::Checked;
         item->setCheckState(0, state);
         if (level + 1 < Levels()) item->setChildIndicatorPolicy(QTreeWidgetItem::ShowIndicator);
-        items << item;
+        below[above] << item;
     }
-    above ? above->addChildren(items) : tree->addTopLevelItems(items);
+    for (const auto& [above, items] : below.asKeyValueRange()) above ? above->addChildren(items) : tree->addTopLevelItems(items);
 }
 
 void TreeEditor::Ticked(QTreeWidgetItem* item)
@@ -248,7 +263,7 @@ void TreeEditor::ShowValue()
     if (!loaded) {
         loaded = true;
         loadedFor = OtherTicks(0);
-        if (Levels() > 1 || follows) Load(nullptr);
+        if (Levels() > 1 || follows) Load({});
         if (Levels() > 1) {
             all->setChecked(Value().toString() == everything);
             ShowAll(all->isChecked());
@@ -289,10 +304,17 @@ void TreeEditor::Enter()
     row.Set(ColumnName(), isAll ? QString(everything) : keys.join(','));
 }
 
-// The next one of the first level with this text; while one types, from the top.
+// The next one with this text on any level; while one types, from the top.
 void TreeEditor::Search(const QString& text, bool next)
 {
-    int from = next && tree->currentItem() ? tree->indexOfTopLevelItem(tree->currentItem()) + 1 : 0;
-    for (; from < tree->topLevelItemCount(); ++from)
-        if (tree->topLevelItem(from)->text(0).contains(text, Qt::CaseInsensitive)) return tree->setCurrentItem(tree->topLevelItem(from));
+    for (int level = 0; level + 1 < Levels(); ++level) {
+        QList<QTreeWidgetItem*> nodes;
+        for (QTreeWidgetItemIterator node(tree); *node; ++node)
+            if (LevelOf(*node) == level) nodes << *node;
+        if (!nodes.empty()) Load(nodes);
+    }
+    QTreeWidgetItemIterator found(tree);
+    if (next && tree->currentItem()) ++(found = QTreeWidgetItemIterator(tree->currentItem()));
+    while (*found && !(*found)->text(0).contains(text, Qt::CaseInsensitive)) ++found;
+    if (*found) tree->setCurrentItem(*found);
 }

@@ -34,7 +34,7 @@ private:
     void FitHeight();
     Values OtherTicks(int level) const;
     QSqlQuery Records(int level, const QVariantList& above) const;
-    void Load(QTreeWidgetItem* above);
+    void Load(const QList<QTreeWidgetItem*>& nodes);
     void Ticked(QTreeWidgetItem* item);
     void TickAll(bool on);
     void ShowAll(bool on);

@@ -109,8 +109,9 @@ TEST_F(SettingsForm, OneLevelCanBeNarrowedByAnotherField)
 
 TEST_F(SettingsForm, AboveAndBelowAreTickedAlike)
 {
-    const QString people =
-        "select BranchDetaInternalNo, ContactPerson from BranchDetail where BranchInternalNo in (:parent) order by BranchDetaInternalNo";
+    const QString people = "select BranchDetaInternalNo, ContactPerson, BranchInternalNo from BranchDetail where BranchInternalNo in (:parent) order "
+                           "by BranchDetaInternalNo";
+    db->Run("update BranchDetail set ContactPerson = 'Zubin' where BranchDetaInternalNo = 32");
     auto form = Show({{"Select All", "people", Tree{{branches, people}}, Start{everything}}});
     auto* all = form->findChild<QCheckBox*>();
     QTreeWidgetItem* top = form->findChild<QTreeWidget*>()->invisibleRootItem();
@@ -123,6 +124,13 @@ TEST_F(SettingsForm, AboveAndBelowAreTickedAlike)
     EXPECT_EQ(states(), (std::vector{Qt::Checked, Qt::PartiallyChecked, Qt::Checked}));
     EXPECT_FALSE(all->isChecked());
     EXPECT_THAT(Ticked(Chosen(), "people"), testing::UnorderedElementsAre(11, 12, 22, 31, 32)) << "also what was never opened";
+
+    auto* search = form->findChild<QLineEdit*>();
+    const auto* tree = form->findChild<QTreeWidget*>();
+    emit search->textEdited("zub");
+    ASSERT_TRUE(tree->currentItem());
+    EXPECT_EQ(tree->currentItem()->text(0), "Zubin") << "though his branch was never opened";
+    EXPECT_THAT(Ticked(Chosen(), "people"), testing::UnorderedElementsAre(11, 12, 22, 31, 32));
 
     all->click();
     EXPECT_EQ(Chosen().Text("people"), everything);
