@@ -109,7 +109,7 @@ Rule BreakEvenRule()
             }};
 }
 
-QSet<QString> ApplyReportTree(Row settings, Kind kind)
+QHash<QString, bool> ApplyReportTree(Row settings, Kind kind)
 {
     if (settings.Amount("reinvestmentRate") <= 0) settings["srpReturnReinvestment"] = false;
     if (settings.Amount("loanRate") <= 0) settings["srpLoanReinvestment"] = false;
@@ -117,20 +117,25 @@ QSet<QString> ApplyReportTree(Row settings, Kind kind)
     FillColumns(settings, kind);
     for (const char* shared : {"YieldWithoutTaxBenefit", "YieldWithTaxBenefit", "LetterHeadEveryPage"}) WriteRegValue(shared, settings.Bit(shared));
 
-    QSet<QString> ticked;
-    const Field tree = ReportTree(kind);
-    for (const Field& option : tree.fields)
-        if (!option.column.isEmpty() && settings.Bit(option.column)) ticked << option.column;
+    QHash<QString, bool> choices;
+    for (const Field& option : ReportTree(Kind::Group).fields) choices[option.column] = false;    // A group has them all.
+    for (const Field& option : ReportTree(kind).fields)
+        if (!option.column.isEmpty()) choices[option.column] = settings.Bit(option.column);
     if (kind == Kind::Combination)
-        ticked << "srpPresentationDetail"
-               << "srpMaturityInstallmentDetail"
-               << "PrintOnLastPage";
-    return ticked;
+        for (const char* always : {"srpPresentationDetail", "srpMaturityInstallmentDetail", "PrintOnLastPage"}) choices[always] = true;
+    return choices;
 }
 
-illustration::Options OptionsOf(Row settings, const QSet<QString>& ticked)
+bool IsOn(const QHash<QString, bool>& choices, const char* option)
 {
-    const auto on = [&](const char* option) { return ticked.contains(option); };
+    const auto choice = choices.constFind(option);
+    if (choice == choices.cend()) throw ProgramFault(QString("The newsletter has no option ") + option);
+    return *choice;
+}
+
+illustration::Options OptionsOf(Row settings, const QHash<QString, bool>& choices)
+{
+    const auto on = [&](const char* option) { return IsOn(choices, option); };
     std::vector<int> deaths;
     for (const char* field : {"earlyDeath1", "earlyDeath2", "earlyDeath3"})
         if (settings.Int(field) > 0) deaths.push_back(settings.Int(field));

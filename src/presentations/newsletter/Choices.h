@@ -7,8 +7,8 @@ namespace presentations {
 Field ReportTree(Kind kind);
 // The break-even analysis takes its options with it.
 entity::Rule BreakEvenRule();
-// Ticks and unticks what the other settings ask for, and gives the names of all options that are on.
-QSet<QString> ApplyReportTree(Row settings, Kind kind);
-illustration::Options OptionsOf(Row settings, const QSet<QString>& ticked);
+// Ticks and unticks what the other settings ask for, and gives all options.
+QHash<QString, bool> ApplyReportTree(Row settings, Kind kind);
+illustration::Options OptionsOf(Row settings, const QHash<QString, bool>& choices);
 
 }

@@ -6,13 +6,16 @@ namespace presentations {
 
 enum class Kind { SpecificPlan, MultiPlan, Group, Combination };
 
+// A name that no option has is a fault of the program.
+bool IsOn(const QHash<QString, bool>& choices, const char* option);
+
 // All that a newsletter shows. Its sections are made of this alone, and ask the database nothing.
 struct Content {
     Kind kind;
     Offer offer;
     illustration::Options options{};
     illustration::Illustration figures{};
-    QSet<QString> ticked{};    // The names of the options that are on.
+    QHash<QString, bool> choices{};    // All options by their names, and whether they are on.
     QString style{}, language{};
 
     // Stored texts in the newsletter's language, or in English where it has none.
@@ -26,7 +29,7 @@ struct Content {
     Text introduction{};
     QString client{}, address{};
 
-    bool Has(const char* option) const { return ticked.contains(option); }
+    bool Has(const char* option) const { return IsOn(choices, option); }
     bool HasBalVidya() const { return plans.contains(135); }
     bool NamesHolders() const { return kind == Kind::Group || kind == Kind::Combination; }
     QString PlanName(const illustration::LineRow& line) const;    // With the option of the plan that the line has chosen.

@@ -94,8 +94,8 @@ print::Report CalculatePresentation(const Source& source, Loaded& loaded, Row se
     content->offer.Title = settings.Text("title");
     content->style = StyleOf(settings);
     content->language = settings.Has("language") ? settings.Text("language") : "ENG";
-    content->ticked = ApplyReportTree(settings, source.kind);
-    content->options = OptionsOf(settings, content->ticked);
+    content->choices = ApplyReportTree(settings, source.kind);
+    content->options = OptionsOf(settings, content->choices);
     loaded.schedule.ApplyTo(content->offer.Lines);
     const InLanguage speaking(content->language);
     content->figures = illustration::Illustrate(content->offer.Lines, content->options);
