@@ -102,7 +102,8 @@ struct Illustration {
     std::vector<YearRow> Years;
     std::vector<HolderYear> HolderYears;    // Of a group.
 
-    Money MaxNormalRiskCover, MaxAccidentRiskCover, TotalPremiumPaid, TotalTaxSaved, TotalReturn, TotalVestingAmount;
+    Money MaxNormalRiskCover, MaxAccidentRiskCover, TotalPremiumPaid, TotalReturn, TotalVestingAmount;
+    Money TotalTaxSaved;                                   // On the premiums.
     Figure YieldWithoutTaxBenefit, YieldWithTaxBenefit;    // In KeyManMode the first is after all taxes, and there is no second.
     std::vector<BreakupRow> MaturityBreakup;
     std::vector<CalendarRow> ReturnCalender;

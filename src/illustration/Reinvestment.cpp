@@ -13,7 +13,6 @@ void ReinvestReturns(Illustration& result, const Options& options)
         row.NetValue = Compounded(year.LicReturn, options.ReturnReinvestmentRate, year.Date, result.ReportUpto);
         row.InterestEarned = RoundAmount(row.NetValue - row.AmountInvested);
         row.InvestmentGrowth = row.NetValue / row.AmountInvested;
-        result.TotalTaxSaved += row.TaxSaved;
         result.ReinvestmentInterest += row.InterestEarned;
         result.ReturnReinvestment.push_back(row);
     }

@@ -7,8 +7,6 @@
 // Tr takes a caption or a message in English, or the key of a text that has one:
 //   IDS_n                 modes and notes on plans
 //   Mail.IDS_n            words that mean something else in an e-mail: "To"
-//   Newsletter.IDS_n      the newsletter report
-//   Presentation.IDS_n    the settings of the multi-plan presentation
 //   Illustration.IDS_n    the illustration engine
 // The table holds captions bare: mnemonic, colon, dots, blanks and a last number are kept ("Sa&ve" finds "Save", "Child 2" "Child"). What has no
 // translation comes back as it is.

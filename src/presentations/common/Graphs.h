@@ -6,6 +6,7 @@
 namespace presentations {
 
 inline constexpr auto liableToChange = "*Liable to change according to Government / Corporation Policy";
+inline constexpr auto aboutYears = "The below table shows the Annual Premium Paid, Risk Cover, Returns & Loan Availability at the end of each year.";
 
 print::Block BreakupTable(const illustration::Illustration& figures);
 // The slices take these colours in turn, and then those of the charts.

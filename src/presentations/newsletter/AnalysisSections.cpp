@@ -11,12 +11,21 @@ using namespace print;
 namespace {
 using FigureList = std::vector<std::pair<QString, Cell>>;
 
-QString Text(int number) { return Tr("Presentation.IDS_" + QString::number(number)); }
-
 Cell Bold(Cell cell)
 {
     cell.bold = true;
     return cell;
+}
+
+// What the loans cost, after a sentence about what they bring.
+QString WithLoanInterest(const QString& sentence, const Illustration& figures)
+{
+    return figures.LoanRateText.isEmpty() ? sentence : sentence + ' ' + Tr("The interest of the loans is %1.").arg(figures.LoanRateText);
+}
+
+std::pair<QString, Cell> NetInHand(const Illustration& figures, Money amount)
+{
+    return {Tr("Net Amount in hand %1").arg(FormatDate(figures.ReportUpto)), Bold(amount)};
 }
 
 void DropEmpty(FigureList& list)
@@ -66,7 +75,7 @@ Block BreakEvenSummary(const Content& content)
                     {"Returns Used in Premium", sum.NetLicReturn - figures.BreakEvenInvestment},
                     {"Returns In Hand", figures.BreakEvenInvestment},
                     {"Compounded Value of Surplus Interest", sum.CompoundValue},
-                    {Text(10) + FormatDate(figures.ReportUpto), Bold(sum.CompoundValue + figures.BreakEvenInvestment)}};
+                    NetInHand(figures, sum.CompoundValue + figures.BreakEvenInvestment)};
     if (content.Has("YieldWithoutTaxBenefit") && content.Has("YieldWithTaxBenefit"))
         list.push_back({"Yield", Percentage(InternalRateOfReturn(flows, 2))});
     DropEmpty(list);
@@ -78,14 +87,17 @@ Blocks ReturnReinvestment(const Content& content)
 {
     using R = ReturnReinvestmentRow;
     if (content.figures.ReturnReinvestment.empty()) return {};
-    return {Section(Text(15), {Intro(Text(2) + Rate(content.options.ReturnReinvestmentRate) + '%'),
-                               FilledTable<R>(content.figures.ReturnReinvestment,
-                                              {DateColumn<R>(content),
-                                               Rupees<R>("Amount Invested", &R::AmountInvested, Summed),
-                                               Rupees<R>("Tax Saved", &R::TaxSaved, Summed),
-                                               Rupees<R>("Interest Earned", &R::InterestEarned, Summed),
-                                               Rupees<R>(Text(4) + FormatDate(content.figures.ReportUpto), &R::NetValue, Summed),
-                                               {"Investment Growth (Times)", &R::InvestmentGrowth, "#,0.00"}})})};
+    const QString intro =
+        Tr("The below table shows the growth of investment, if the returns from L I C are re-invested under any sec. 80C scheme @ %1%");
+    return {Section("Return Re-Investment Table*",
+                    {Intro(intro.arg(Rate(content.options.ReturnReinvestmentRate))),
+                     FilledTable<R>(content.figures.ReturnReinvestment,
+                                    {DateColumn<R>(content),
+                                     Rupees<R>("Amount Invested", &R::AmountInvested, Summed),
+                                     Rupees<R>("Tax Saved", &R::TaxSaved, Summed),
+                                     Rupees<R>("Interest Earned", &R::InterestEarned, Summed),
+                                     Rupees<R>(Tr("Net Value As On %1").arg(FormatDate(content.figures.ReportUpto)), &R::NetValue, Summed),
+                                     {"Investment Growth (Times)", &R::InvestmentGrowth, "#,0.00"}})})};
 }
 
 Blocks LoanReinvestment(const Content& content)
@@ -93,15 +105,17 @@ Blocks LoanReinvestment(const Content& content)
     using L = LoanReinvestmentRow;
     const Illustration& figures = content.figures;
     if (figures.LoanReinvestment.empty()) return {};
-    return {
-        Section(Text(16),
-                {Intro(Text(5) + Rate(content.options.LoanReinvestmentRate) + Text(6) + Rate(content.options.ReturnReinvestmentRate) + Text(7) +
-                       figures.LoanRateText),
-                 FilledTable<L>(figures.LoanReinvestment,
-                                {DateColumn<L>(content), Rupees<L>("Loan in Hand", &L::LoanInHand),
-                                 Rupees<L>("Interest Payable", &L::InterestPayable, Summed), Rupees<L>("Interest Earned", &L::InterestEarned, Summed),
-                                 Rupees<L>("Tax on Diff. of Interest", &L::TaxOnInterest, Summed), Rupees<L>("Net Gain", &L::NetGain, Summed),
-                                 Rupees<L>(Text(20) + FormatDate(figures.ReportUpto) + Text(21), &L::NetGainCompoundValue, Summed)})})};
+    const QString intro = Tr("This table shows what grows if you take the loans of the policies and invest them @ %1% a year and the returns of the "
+                             "policies @ %2% a year.")
+                              .arg(Rate(content.options.LoanReinvestmentRate), Rate(content.options.ReturnReinvestmentRate));
+    return {Section(
+        "Loan Re-investment Table*",
+        {Intro(WithLoanInterest(intro, figures)),
+         FilledTable<L>(figures.LoanReinvestment,
+                        {DateColumn<L>(content), Rupees<L>("Loan in Hand", &L::LoanInHand),
+                         Rupees<L>("Interest Payable", &L::InterestPayable, Summed), Rupees<L>("Interest Earned", &L::InterestEarned, Summed),
+                         Rupees<L>("Tax on Diff. of Interest", &L::TaxOnInterest, Summed), Rupees<L>("Net Gain", &L::NetGain, Summed),
+                         Rupees<L>(Tr("Comp. Value of Net Gain in %1").arg(FormatDate(figures.ReportUpto)), &L::NetGainCompoundValue, Summed)})})};
 }
 
 Blocks BreakEven(const Content& content)
@@ -109,9 +123,10 @@ Blocks BreakEven(const Content& content)
     using B = BreakEvenRow;
     const Illustration& figures = content.figures;
     if (figures.BreakEven.empty() || figures.TotalReturn == 0) return {};
-    const QString loanRates = figures.LoanRateText.isEmpty() ? "%" : Text(9) + figures.LoanRateText;
-    return {Section(Text(17),
-                    {Intro(Text(8) + Rate(content.options.ReturnReinvestmentRate) + loanRates + Text(22)),
+    const QString intro = Tr("This table shows when the returns cover the premiums, if the returns are invested @ %1% a year.")
+                              .arg(Rate(content.options.ReturnReinvestmentRate));
+    return {Section("Breakeven Analysis",
+                    {Intro(WithLoanInterest(intro, figures)),
                      FilledTable<B>(figures.BreakEven,
                                     {DateColumn<B>(content), Rupees<B>("Annual Premium", &B::AnnualPremium, Summed),
                                      Rupees<B>("Interest of Prev Loan", &B::InterestOnPrevLoan, Summed),
@@ -127,36 +142,39 @@ Blocks LicVsPPF(const Content& content)
 {
     using D = Deposit;
     const Money rate = content.options.ReturnReinvestmentRate;
-    return {Section(Text(18), {Intro(Text(13) + Rate(rate) + Text(24)),
-                               Table<D>(Deposits(content.figures, rate, 0), {{"Date", &D::Date},
-                                                                             Rupees<D>("Opening Balance", &D::opening),
-                                                                             Rupees<D>("Interest", &D::interest, Summed),
-                                                                             Rupees<D>("Amount Deposited", &D::deposited, Summed),
-                                                                             Rupees<D>("Closing Balance", &D::Closing)}),
-                               Compared("PPF", {{"Life Risk Cover", "Yes", "No"},
-                                                {"Accidental Risk Cover", "Yes", "No"},
-                                                {"Min Lock in Period", "3 Years", "7 Years"},
-                                                {"Mode of Payment", "(Yly, Hly, Qly, Mly, SSS, Single)", "At a time (Min Rs. 100)"},
-                                                {"Compulsory Saving", "Yes", "No"}})})};
+    return {Section("LIC v/s PPF", {Intro(Tr("This table compares the plan with a Public Provident Fund account that earns %1%.").arg(Rate(rate))),
+                                    Table<D>(Deposits(content.figures, rate, 0), {{"Date", &D::Date},
+                                                                                  Rupees<D>("Opening Balance", &D::opening),
+                                                                                  Rupees<D>("Interest", &D::interest, Summed),
+                                                                                  Rupees<D>("Amount Deposited", &D::deposited, Summed),
+                                                                                  Rupees<D>("Closing Balance", &D::Closing)}),
+                                    Compared("PPF", {{"Life Risk Cover", "Yes", "No"},
+                                                     {"Accidental Risk Cover", "Yes", "No"},
+                                                     {"Min Lock in Period", "3 Years", "7 Years"},
+                                                     {"Mode of Payment", "(Yly, Hly, Qly, Mly, SSS, Single)", "At a time (Min Rs. 100)"},
+                                                     {"Compulsory Saving", "Yes", "No"}})})};
 }
 
 Blocks LicVsMarket(const Content& content)
 {
     using D = Deposit;
     const Money rate = content.options.LoanReinvestmentRate, slab = content.figures.IncomeTaxSlab;
-    return {Section(Text(19), {Intro(Text(14) + Rate(rate) + Text(23) + Rate(slab) + Text(24)),
-                               Table<D>(Deposits(content.figures, rate, slab), {{"Date", &D::Date},
-                                                                                Rupees<D>("Opening Balance", &D::opening),
-                                                                                Rupees<D>("Interest", &D::interest, Summed),
-                                                                                Rupees<D>("Tax On Interest", &D::tax, Summed),
-                                                                                Rupees<D>("Net Interest", &D::NetInterest, Summed),
-                                                                                Rupees<D>("Amount Deposited", &D::deposited, Summed),
-                                                                                Rupees<D>("Closing Balance", &D::Closing)}),
-                               Compared("Market", {{"Life Risk Cover", "Yes", "No"},
-                                                   {"Accidental Risk Cover", "Yes", "No"},
-                                                   {"Compulsory Saving", "Yes", "No"},
-                                                   {"Secured Investment", "Yes", "Secured / UnSecured"},
-                                                   {"Treatment of Returns", "Tax Free", "Tax Applicable"}})})};
+    const QString intro = Tr("This table compares the plan with an investment in the market that earns %1%.").arg(Rate(rate)) + ' ' +
+                          Tr("The tax on interest is deducted @ %1%.").arg(Rate(slab));
+    return {
+        Section("LIC v/s Market Investment", {Intro(intro),
+                                              Table<D>(Deposits(content.figures, rate, slab), {{"Date", &D::Date},
+                                                                                               Rupees<D>("Opening Balance", &D::opening),
+                                                                                               Rupees<D>("Interest", &D::interest, Summed),
+                                                                                               Rupees<D>("Tax On Interest", &D::tax, Summed),
+                                                                                               Rupees<D>("Net Interest", &D::NetInterest, Summed),
+                                                                                               Rupees<D>("Amount Deposited", &D::deposited, Summed),
+                                                                                               Rupees<D>("Closing Balance", &D::Closing)}),
+                                              Compared("Market", {{"Life Risk Cover", "Yes", "No"},
+                                                                  {"Accidental Risk Cover", "Yes", "No"},
+                                                                  {"Compulsory Saving", "Yes", "No"},
+                                                                  {"Secured Investment", "Yes", "Secured / UnSecured"},
+                                                                  {"Treatment of Returns", "Tax Free", "Tax Applicable"}})})};
 }
 
 Blocks Summary(const Content& content)
@@ -171,7 +189,7 @@ Blocks Summary(const Content& content)
     list.push_back({"Accoumulated Amt. Under Annuity Plans", figures.TotalVestingAmount});
     if (figures.ReinvestmentInterest != 0) list.push_back({"Compounded Value of Returns", figures.GetTotalReturn()});
     list.push_back({"Addition Gain by Loan Recycling", figures.LoanRecyclingGain});
-    list.push_back({Text(10) + FormatDate(figures.ReportUpto), Bold(figures.GetTotalReturn() + figures.LoanRecyclingGain)});
+    list.push_back(NetInHand(figures, figures.GetTotalReturn() + figures.LoanRecyclingGain));
     if (content.Has("YieldWithoutTaxBenefit")) list.push_back({"Yield (Without tax benefit)", Percentage(figures.YieldWithoutTaxBenefit)});
     if (content.Has("YieldWithTaxBenefit")) list.push_back({"Yield (With tax benefit)", Percentage(figures.YieldWithTaxBenefit)});
     DropEmpty(list);

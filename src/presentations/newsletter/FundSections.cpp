@@ -13,13 +13,13 @@ using C = ChargeRow;
 constexpr auto units = "#,0.000;-#,0.000;";
 constexpr auto atYearEnd = "*The Value has been calculated using NAV at the end of year.";
 
-QString Titled(const char* key, const QString& name) { return Tr(key).replace("%s", name); }
 QString FundName(const LineRow& line) { return Tr(line.plan->GetFundName(line.FundInternalNo)); }
 
 Block UnitAccount(const LineRow& line)
 {
-    const QString intro = Tr("Newsletter.IDS_7") + '\n' + Tr("Newsletter.IDS_8") + FormatAmount("#0.000", line.NAV) + Tr("Newsletter.IDS_9") +
-                          Rate(line.AnnualReturn) + '%';
+    const QString intro =
+        Tr("The below table shows Datewise Growth in NAV, Alloted Units, Deductions, Total units in hand and surrender Value.") + '\n' +
+        Tr("The NAV is assumed %1 and the expected growth is assumed to be %2%").arg(FormatAmount("#0.000", line.NAV), Rate(line.AnnualReturn));
     return Section(FundName(line), {Intro(intro),
                                     FilledTable<F>(line.Fund.Rows, {{"Date", &F::Date},
                                                                     Rupees<F>("Premium", &F::Premium, Summed),
@@ -39,7 +39,7 @@ Block UnitAccount(const LineRow& line)
 Block Charges(const LineRow& line)
 {
     const auto admin = [](const C& row) { return row.FlatFee + row.AdminCharge + row.PolicyCharge; };
-    return Section(Titled("Newsletter.IDS_46", FundName(line)),
+    return Section(Tr("Details of Charges For %1").arg(FundName(line)),
                    {FilledTable<C>(line.Charges, {{"Year", [](const C& row) { return row.Date.year(); }},
                                                   {"Age", &C::Age},
                                                   Rupees<C>("Premium", &C::Premium, Summed),
@@ -81,7 +81,7 @@ Block OtherGrowths(const LineRow& line)
         columns.push_back(Rupees<F>(heading + "Unit Value*", of(&F::UnitValue)));
         columns.push_back(Rupees<F>(heading + "S. V.*", of(&F::SurrenderValue)));
     }
-    return Section(Titled("Newsletter.IDS_47", FundName(line)),
+    return Section(Tr("Comparitive Analysis Under Different Growth Scenario(%1)").arg(FundName(line)),
                    {Table(line.Fund.Rows, columns), Notes({atYearEnd}), {.blocks = {Beside({}, Outcomes(line))}, .space = 4}});
 }
 
@@ -95,7 +95,7 @@ Block PlainAccount(const LineRow& line)
         };
     };
     return Section("Detailed Calculation for Variable Insurance Plan",
-                   {Intro(Titled("Newsletter.IDS_51", line.plan->Row().PlanNo)),
+                   {Intro(Tr("Calculation Detail for Plan - %1").arg(line.plan->Row().PlanNo)),
                     FilledTable<F>(line.Fund.Rows, {{"Date", &F::Date},
                                                     Rupees<F>("Premium", &F::Premium, Summed),
                                                     Rupees<F>("Topup", &F::Topup, Summed),

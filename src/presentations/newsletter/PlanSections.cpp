@@ -168,7 +168,7 @@ Blocks Highlights(const Content& content)
     Blocks cards;
     for (const auto& [key, plan] : content.plans) {
         const QByteArray& text = plan.feature.isEmpty() ? plan.description : plan.feature;
-        const QString heading = Tr("Highlights of Plan No. ") + plans::PlanRow(key).PlanNo + " (" + plan.name + ')';
+        const QString heading = Tr("Highlights of Plan No. %1 (%2)").arg(plans::PlanRow(key).PlanNo, plan.name);
         if (!text.isEmpty())
             cards.push_back(Card(heading, text, plan.colour.isValid() ? plan.colour : QColor(247, 228, 196), plan.picture, cards.size() % 2));
     }

@@ -27,9 +27,12 @@ Block CaseTable(const std::vector<S>& rows, std::vector<Column<S>> columns, cons
 
 std::vector<Column<S>> DateAndAge(const Content& content) { return {DateColumn<S>(content), {"Age", &S::Age}}; }
 
+// "33rd"; the other languages have the bare number.
 QString Ordinal(int number)
 {
-    return QString::number(number) + Tr("Newsletter.IDS_" + QString::number(number >= 1 && number <= 3 ? 52 + number : 56));
+    const int last = number / 10 % 10 == 1 ? 0 : number % 10;
+    const QString ending = last == 1 ? "st" : last == 2 ? "nd" : last == 3 ? "rd" : "th";
+    return QString::number(number) + (LanguageCode() == "ENG" ? ending : QString());
 }
 }
 
@@ -61,7 +64,7 @@ Blocks EarlyDeath(const Content& content)
 {
     if (content.figures.EarlyDeath.empty()) return {};
     QStringList cases;
-    for (const int year : content.options.EarlyDeathYears) cases << Tr("Newsletter.IDS_52").replace("%s", Ordinal(year)).simplified();
+    for (const int year : content.options.EarlyDeathYears) cases << Tr("During %1 Yr").arg(Ordinal(year));
     return {Section("Early Death Benefit Analysis", {CaseTable(content.figures.EarlyDeath, DateAndAge(content), cases, paidAndReceived)})};
 }
 
@@ -99,10 +102,7 @@ Blocks IllnessStages(const Content& content)
 {
     if (content.figures.IllnessStages.empty()) return {};
     QStringList cases;
-    for (const QString stage : {"1", "2"}) {
-        QString heading = Tr("Newsletter.IDS_59");
-        cases << heading.replace(heading.indexOf("%s"), 2, stage).replace("%s", Ordinal(content.options.EarlyDeathYears.front()));
-    }
+    for (const QString stage : {"1", "2"}) cases << Tr("Stage %1 (During %2 year)").arg(stage, Ordinal(content.options.EarlyDeathYears.front()));
     return {Section("Cancer Detection Benefit Analysis", {CaseTable(content.figures.IllnessStages, DateAndAge(content), cases, paidAndReceived)})};
 }
 

@@ -47,7 +47,7 @@ std::vector<Column<Y>> OptionalColumns(const Content& content)
         {"YieldOnDeath", {"Yield On Death", &Y::YieldOnRiskCover, "#,0.00"}},
         {"GoalName", {"Beneficiary", &Y::GoalName}},
         {"SurrenderValueAfterTax", Rupees<Y>("Surrender Value After Tax", &Y::SurrenderValueAfterTax)}};
-    std::vector<Column<Y>> columns{Returns(content.HasBalVidya() ? Tr("Newsletter.IDS_3") : "Returns From LIC")};
+    std::vector<Column<Y>> columns{Returns(content.HasBalVidya() ? "**Returns From LIC" : "Returns From LIC")};
     for (const auto& [option, column] : offered)
         if (content.Has(option) && (columns.size() < 3 || option == QString("GoalName"))) columns.push_back(column);
     return columns;
@@ -71,9 +71,13 @@ Block Editable(Block table)
 Blocks PremiumRiskLoan(const Content& content)
 {
     const Illustration& figures = content.figures;
-    QString intro = Tr("Presentation.IDS_0");
-    const QString percent = content.language == "ENG" ? "%" : "";    // The translations have the sign before the figure.
-    if (content.options.IncludeTaxBenefit && figures.IncomeTaxSlab > 0) intro += Tr("Presentation.IDS_1") + Rate(figures.IncomeTaxSlab) + percent;
+    QString intro = Tr(aboutYears);
+    if (content.options.IncludeTaxBenefit && figures.TotalTaxSaved > 0) {
+        QStringList slabs;    // Each proposer has his own.
+        for (const LineRow& line : figures.Lines)
+            if (const QString slab = Rate(line.IncomeTaxSlab); line.IncomeTaxSlab > 0 && !slabs.contains(slab)) slabs << slab;
+        intro += ' ' + Tr("The Tax saved is calculated @ %1%").arg(slabs.join(" / "));
+    }
     std::vector<Column<Y>> columns{content.Has("ShowDate") ? DateColumn<Y>(content) : Column<Y>{"End Of Year", &Y::Year},
                                    age,
                                    Rupees<Y>("Risk Cover|Normal", &Y::NormalRiskCover),

@@ -72,7 +72,7 @@ Block Details(const LineRow& line)
 Blocks YearTable(const Case& keyman)
 {
     using Y = YearRow;
-    const QString intro = Tr("Presentation.IDS_0") + '\n' +
+    const QString intro = Tr(aboutYears) + '\n' +
                           Tr("Tax saved is calculated @ %1% and Compounded Value is determined @ %2%")
                               .arg(Rate(keyman.options.CorporateIncomeTaxSlab), Rate(keyman.options.ReturnReinvestmentRate));
     const auto yield = [](const Y& year) { return year.YieldOnRiskCover ? Figure(std::max(*year.YieldOnRiskCover, Money())) : Figure(); };

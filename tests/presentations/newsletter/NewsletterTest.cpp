@@ -241,12 +241,51 @@ TEST_P(Newsletter, OneCaptionMeansOneFigure)
 TEST_P(Newsletter, OnlyPlansWithLoansNameTheirInterest)
 {
     for (const auto& [lines, sentence] :
-         {std::pair{std::vector{UnitLinked()}, "7.10%."}, {std::vector{UnitLinked(), Endowment()}, "9.50% (Plan 814)."}}) {
+         {std::pair{std::vector{UnitLinked()}, "7.10% a year."}, {std::vector{UnitLinked(), Endowment()}, "9.50% (Plan 814)."}}) {
         const print::Report report = OpenReport(MultiPlanPresentation(), allSections).Set({{"record", Quote(lines)}}).Make();
         const std::string texts = TextsIn(report.body).join('\n').toStdString();
         EXPECT_THAT(texts, testing::HasSubstr(sentence));
         EXPECT_THAT(texts, testing::Not(testing::HasSubstr("(Plan 835)")));
     }
+}
+
+TEST_P(Newsletter, TheSummaryHasThePremiumsOfItsYears)
+{
+    OpenReport open(MultiPlanPresentation(), {{"record", Quote({Endowment()})}, {"reinvestmentRate", 7}, {"ReturnsSec88", true}});
+    const print::Blocks body = open.Make().body;
+    EXPECT_NE(PrintedColumn(body, "Amount Invested").value(0), "") << "the returns save tax of their own";
+    const QStringList captions = PrintedColumn(body, "Description"), amounts = PrintedColumn(body, "Amount");
+    for (const auto& [line, column] : {std::pair("Less : Tax Saved", "Tax Saved"), {"Net Premium", "Nett. Premium"}}) {
+        Money sum;
+        for (QString year : PrintedColumn(body, column)) sum += Money::FromText(year.remove(','));
+        EXPECT_EQ(amounts.value(captions.indexOf(line)), FormatAmount("#,0.00", sum)) << line;
+    }
+}
+
+TEST_P(Newsletter, EachPayersTaxIsNamed)
+{
+    const int own = Quote({Endowment()}), hers = Quote({Priced(814, 15, 15, 3'00'000, wife)});
+    db->Run("update Quotation set HolderIncomeTaxSlab = 20, ProposerInternalNo = :wife where QuotationInternalNo = :key",
+            {{"wife", wife}, {"key", hers}});
+    OpenReport open(GroupPresentationReport(), {{"record", QString("%1,%2").arg(KeyOf(own)).arg(KeyOf(hers))}});
+    EXPECT_THAT(TextsIn(open.Make().body).join('\n').toStdString(), testing::HasSubstr("30.00 / 20.00%"));
+}
+
+TEST_P(Newsletter, YearsOfDeathAreNumberedAsOneSpeaks)
+{
+    OpenReport open(MultiPlanPresentation(), {{"record", Quote({Priced(814, 35, 35, 5'00'000)})}, {"srpEarlyDeath", true}});
+    const auto headings = [&](int first, int second, int third, const QString& returns = "Returns") {
+        const print::Report report = open.Set({{"earlyDeath1", first}, {"earlyDeath2", second}, {"earlyDeath3", third}}).Make();
+        QStringList found;
+        for (const print::Sheet* table : TablesIn(report.body))
+            for (const print::Sheet::Column& column : table->columns)
+                if (column.caption.endsWith('|' + returns)) found << column.caption.section('|', 0, 0);
+        return found;
+    };
+    EXPECT_THAT(headings(2, 11, 33), ElementsAre("During 2nd Yr", "During 11th Yr", "During 33rd Yr"));
+    EXPECT_THAT(headings(12, 21, 30), ElementsAre("During 12th Yr", "During 21st Yr", "During 30th Yr"));
+    open.Set({{"language", "MAR"}});
+    EXPECT_THAT(headings(2, 11, 33, "परतावा"), ElementsAre("2 वर्षात", "11 वर्षात", "33 वर्षात"));
 }
 
 TEST_P(Newsletter, APensionRunsToTheAgeChosen)
