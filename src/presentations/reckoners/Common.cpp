@@ -155,8 +155,9 @@ Outlook OutlookOf(const lines::PlanLine& line)
     const illustration::Illustration figures = illustration::Illustrate({{line}}, {.StopsAtReportUpto = true});
     const illustration::LineRow& row = figures.Lines.front();
     const plans::tariff::InsurancePlan& plan = row.plan->Row();
-    Outlook outlook{
-        !plan.WithProfit && plan.GuranteedAddition != 0, row.Bonus + row.GAAmount, row.FAB + row.LoyaltyAddition, row.VestingAmount, {}, {}};
+    const bool isGuaranteed = !plan.WithProfit && plan.GuranteedAddition != 0;
+    Outlook outlook{isGuaranteed, isGuaranteed || row.LoyaltyAddition > 0, row.Bonus + row.GAAmount, row.FAB + row.LoyaltyAddition,
+                    row.VestingAmount};
     if (row.plan->IsAnnuity()) return outlook;
     outlook.Maturity = row.FullMaturityAmount;
     outlook.TotalSB = figures.TotalReturn - row.FullMaturityAmount;

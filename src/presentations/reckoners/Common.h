@@ -68,10 +68,10 @@ Money TotalPremiumOf(const plans::BenefitArgs& policy);
 
 // What a policy earns until the end of its term, as a presentation of this line shows it.
 struct Outlook {
-    bool isGuaranteed;          // The additions are guaranteed ones, not bonus.
-    Money Bonus_GA, FAB_LA;     // They are part of what follows.
-    Money Maturity, TotalSB;    // Of a pension, its amount at vesting.
-    std::optional<Money> yield;
+    bool isGuaranteed, isLoyalty;    // What the additions are, and not bonus and final bonus.
+    Money Bonus_GA, FAB_LA;          // They are part of what follows.
+    Money Maturity, TotalSB{};       // Of a pension, its amount at vesting.
+    std::optional<Money> yield{};
 };
 Outlook OutlookOf(const lines::PlanLine& line);
 

@@ -90,9 +90,9 @@ print::Block OptionTable(const TDMPlan& plan, const std::vector<Option>& options
             {"Premium Amount|" + name, [=, mode = mode](const Option& o) { return PremiumCell(inMode(o.premiums, mode), mode); }, "#,0"});
     for (const auto& [mode, name] : modes)
         columns.push_back(Rupees<Option>("Premium Paid|" + name, [=, mode = mode](const Option& o) { return inMode(o.paid, mode); }));
-    const bool isGuaranteed = options.front().isGuaranteed;
+    const bool isGuaranteed = options.front().isGuaranteed, isLoyalty = std::ranges::any_of(options, &Option::isLoyalty);
     columns.insert(columns.end(), {Rupees<Option>(isGuaranteed ? "G.A" : "Bonus", &Option::Bonus_GA),
-                                   Rupees<Option>(isGuaranteed ? "L.A" : "F.A.B", &Option::FAB_LA), Rupees<Option>("S.B Amt", &Option::TotalSB),
+                                   Rupees<Option>(isLoyalty ? "L.A" : "F.A.B", &Option::FAB_LA), Rupees<Option>("S.B Amt", &Option::TotalSB),
                                    Rupees<Option>(plan.traits.switches.FMaturityAmountMarked ? "*Maturity Amt" : "Maturity Amt", &Option::Maturity)});
     if (showsYield) columns.push_back({"Yield", &Option::yield, "0.00"});
     return FilledTable(options, columns);
