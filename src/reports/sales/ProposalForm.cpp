@@ -256,7 +256,7 @@ Blocks Forms::Health(Row p) const
             Section("13A", {{"Are you pregnant now?", YesOrNo(p.Has("WeekPregnant"))},
                             {"Date of last delivery", of("LastDelivery")},
                             {"Have you had any abortion or miscarriage or Ceasarian Section? If so, give details", p.Value("AbortionMiscarriage")},
-                            {"Suffered or Suffering from any disease of breast, ovaries or uterus ? Give Details", of("FemaleDiseaseRemark")},
+                            {"Suffered or Suffering from any disease of breast, ovaries or uterus? Give Details", of("FemaleDiseaseRemark")},
                             {"Date of last Menstruation", of("LastMenstruation")}}),
             Section("13B", {{"Husband's Full Name", of("HusbandName")},
                             {"His Occupation", of("HusbandNatureOfDuty")},

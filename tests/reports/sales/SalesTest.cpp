@@ -163,7 +163,7 @@ TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
                                          {"BOC No.", "NA"},
                                          {"", "House 1, Nashik"},
                                          {"Have you had any abortion or miscarriage or Ceasarian Section? If so, give details", ""},
-                                         {"Suffered or Suffering from any disease of breast, ovaries or uterus ? Give Details", "Cyst in 2019"}})
+                                         {"Suffered or Suffering from any disease of breast, ovaries or uterus? Give Details", "Cyst in 2019"}})
         EXPECT_EQ(After(form.body, caption).value(0), value) << caption;
     const auto held =
         std::ranges::find_if(form.body[0].blocks, [](const print::Block& item) { return !item.blocks.empty() && item.blocks[0].text == "9"; });
