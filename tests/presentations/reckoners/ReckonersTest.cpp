@@ -109,6 +109,13 @@ TEST_P(Reckoners, AccidentCoverIsPaidUntilItEnds)
     EXPECT_THAT(PrintedColumn(terms, "Premium Paid|YLY"), testing::Contains(Shown(paid)));
 }
 
+TEST_P(Reckoners, TheAgeIsKnownWithoutABirthDate)
+{
+    const int quotation = Quote({Endowment()});
+    db->Run("update Member set Age = 35, BirthDate = null where MemberInternalNo = :client", {{"client", client}});
+    EXPECT_EQ(OpenReport(ProductReturnPresentation(), {{"record", quotation}}).Settings().Int("age"), 35);
+}
+
 TEST_P(Reckoners, SinglePremiumTables)
 {
     const print::Blocks pensions = Made(OpenReport(VarishtaPensionReckoner()), "pension");
