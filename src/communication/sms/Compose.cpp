@@ -1,3 +1,4 @@
+#include "communication/sms/Figures.h"
 #include "communication/sms/SmsScreens.h"
 #include "communication/sms/TdmMobile.h"
 #include "core/LookUps.h"
@@ -109,8 +110,7 @@ std::vector<NamedValues> RecipientsOf(Row form, const QVariantList& dues)
         if (!row.Knows("PolicyNo")) continue;
         row.Set("ActualPremium", row.Value("Premium"));
         row.Set("NetPremium", row.Value("NetAmount"));
-        if (form.Int("template") == premiumDueTemplate && IsPolicyECS(row.Text("PolicyNo")))
-            row.Set("ECSDate", RoundToReminderDay(row.Date("DueDate")));
+        if (form.Int("template") == premiumDueTemplate && IsPolicyECS(row.Text("PolicyNo"))) row.Set("ECSDate", GetDebitDay(row.Date("DueDate")));
     }
     return rows;
 }

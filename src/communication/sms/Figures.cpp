@@ -32,6 +32,13 @@ plans::UnpaidPolicy PolicyOf(const NamedValues& row)
 }
 }
 
+QDate GetDebitDay(QDate due)
+{
+    int months = 0;
+    while (due.isValid() && RoundToReminderDay(due.addMonths(months)) < Today()) ++months;
+    return RoundToReminderDay(due.addMonths(months));
+}
+
 void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid)
 {
     const Money pending = loan.Amount("InterestAmount"),
@@ -53,8 +60,7 @@ void AddPremiumFigures(NamedValues& row)
 {
     const auto lacks = [&](const char* column) { return row.Knows(column) && row.Value(column).isNull(); };
     const QDate due = row.Date("DueDate"), firstUnpaid = row.Date("FUP");
-    if (lacks("ECSDate") && due.isValid() && (row.Text("Mode") == "E" || IsPolicyECS(row.Text("PolicyNo"))))
-        row.Set("ECSDate", RoundToReminderDay(due));
+    if (lacks("ECSDate") && due.isValid() && (row.Text("Mode") == "E" || IsPolicyECS(row.Text("PolicyNo")))) row.Set("ECSDate", GetDebitDay(due));
     if (!row.KnowsAll({"PlanInternalNo", "DOC", "FUP", "PremiumPayiTerm", "DueDate", "ActualPremium", "Mode"})) return;
     const plans::Arrears owed = plans::GetArrears(PolicyOf(row), std::max(due, firstUnpaid));
     if (lacks("PremiumWithTax")) {

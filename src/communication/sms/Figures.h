@@ -8,6 +8,9 @@ namespace sms {
 // The late fee is what the plan's interest up to the due date has grown beyond the instalments.
 void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid);
 
+// When the bank next takes a premium by ECS. A debit that failed is tried again a month later.
+QDate GetDebitDay(QDate due);
+
 // Completes the row of a schedule's list. Each computation runs only where the list has all its columns.
 void AddPremiumFigures(NamedValues& row);    // Tax, late fee, net premium and ECS date, where they are empty.
 void AddLoanFigures(NamedValues& row);

@@ -1,4 +1,5 @@
 #include "communication/sms/ListSms.h"
+#include "communication/sms/Figures.h"
 #include "communication/sms/TdmMobile.h"
 #include "core/Modes.h"
 #include "plans/premium/Arrears.h"
@@ -133,7 +134,7 @@ NamedValues DueOf(Row row)
     due.SetAmount("TotalGST", owed.ServiceTax + owed.LateFeeServiceTax);
     due.SetAmount("NetPremium", owed.Total());
     const bool byEcs = row.Text("ShortMode") == "E" || row.Bit("ECS");
-    due.Set("ECSDate", byEcs ? QVariant(RoundToReminderDay(last)) : QVariant());
+    due.Set("ECSDate", byEcs ? QVariant(GetDebitDay(last)) : QVariant());
     return due;
 }
 }

@@ -4,6 +4,7 @@
 #include "communication/sms/Templates.h"
 #include "core/MemberAddresses.h"
 #include "fixtures/SampleTest.h"
+#include "platform/system/Today.h"
 #include "support/Answers.h"
 #include "support/Cells.h"
 #include "support/Refusal.h"
@@ -136,6 +137,7 @@ TEST_P(Composing, AfterACancelTheFormStaysForThoseWhomItHasNotReached)
 
 TEST_P(Composing, PremiumsOfOneNumberAreSummedUpButForThosePaidByEcs)
 {
+    const ClockAt newYear(QDate(2025, 1, 1));
     const QString ecsPolicy = db.Value("select PolicyNo from PolicyProposal where Mode = 'E' or ECS = 1").toString();
     const auto due = [](const QString& mobile, const QString& policy, int day, int amount) {
         return QVariantMap{{"HolderName", "Asha"},
